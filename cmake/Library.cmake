@@ -1,0 +1,16 @@
+# libvelantro exports one function. It stays loaded until the process ends, since event sources and thread-local data
+# outlive an unload.
+add_library(velantro SHARED $<TARGET_OBJECTS:velantro_objects>)
+target_link_libraries(velantro PRIVATE ${system_libraries})
+target_link_options(velantro PRIVATE
+  -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map -Wl,-z,nodelete -Wl,--as-needed -Wl,--gc-sections)
+set_target_properties(velantro PROPERTIES LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/exports.map)
+
+# The host program sees the library as its users do: its interfaces, and the exported function.
+file(GLOB host_sources CONFIGURE_DEPENDS host/*.cpp)
+if(host_sources)
+  add_executable(velantro-host ${host_sources})
+  target_include_directories(velantro-host PRIVATE src)
+  target_link_libraries(velantro-host PRIVATE velantro)
+  set_target_properties(velantro-host PROPERTIES OUTPUT_NAME velantro BUILD_RPATH_USE_ORIGIN ON)
+endif()

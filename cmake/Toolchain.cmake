@@ -1,0 +1,21 @@
+# Warnings, sanitizers, the fast linker, and a compiler cache that all worktrees beside this one share.
+add_compile_options(-Wall -Wextra -fno-math-errno)
+
+if(VELANTRO_SANITIZE)
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer -O1)
+  add_link_options(-fsanitize=address,undefined)
+endif()
+
+find_program(mold_linker mold)
+if(mold_linker)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+find_program(ccache_program ccache)
+if(ccache_program)
+  cmake_path(GET CMAKE_SOURCE_DIR PARENT_PATH above_all_worktrees)
+  set(CMAKE_CXX_COMPILER_LAUNCHER
+    ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_NOHASHDIR=1
+    CCACHE_BASEDIR=${above_all_worktrees} ${ccache_program})
+  add_compile_options(-fpch-preprocess)
+endif()

@@ -1,0 +1,51 @@
+// Numbers as files hold them: always with a point, whatever locale the host has set.
+#pragma once
+
+#include <charconv>
+#include <cmath>
+#include <cstdint>
+#include <limits>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+namespace QV {
+
+/// The nearest value of an integer type; 0 for what is not a number. Fractions are cut off.
+template<class Integer, class Float>
+constexpr Integer ClampTo(Float value) noexcept
+{
+    static_assert(std::is_integral_v<Integer> && std::is_floating_point_v<Float>);
+    // The largest integers are not exact in floating point: compare with the power of two above them.
+    constexpr Float above = Float(std::numeric_limits<Integer>::max() / 2 + 1) * 2;
+    if (value != value) return 0;
+    if (value >= above) return std::numeric_limits<Integer>::max();
+    if (value <= Float(std::numeric_limits<Integer>::min())) return std::numeric_limits<Integer>::min();
+    return Integer(value);
+}
+
+/// The number at the start of a text, with an optional "+" as files write it; nothing when there is none. `used` gets
+/// the length read.
+template<class Number>
+std::optional<Number> ParseNumber(std::string_view text, std::size_t* used = nullptr) noexcept
+{
+    const std::size_t sign = text.starts_with('+') ? 1 : 0;
+    const char* begin = text.data() + sign;
+    Number value{};
+    const auto result = std::from_chars(begin, text.data() + text.size(), value);
+    if (used) *used = 0;
+    if (result.ptr == begin) return std::nullopt;
+    if (used) *used = std::size_t(result.ptr - text.data());
+    if (result.ec == std::errc::result_out_of_range) return std::nullopt;
+    return value;
+}
+
+/// As "%.*f" writes it in the "C" locale.
+std::string FormatFixed(double value, int decimals);
+/// As "%.*e" writes it in the "C" locale.
+std::string FormatExponent(double value, int decimals);
+/// The shortest text that reads back as the same value.
+std::string FormatShortest(double value);
+
+} // namespace QV

@@ -1,0 +1,71 @@
+// The one kind of byte stream of the system: files, memory, temporary data, and windows on other streams.
+#pragma once
+
+#include "base/RefObject.h"
+
+#include <cstdint>
+
+namespace QV {
+
+/// Distances are never negative; the origin says which way they count.
+enum class SeekOrigin : std::uint32_t { Start = 1, Forward = 2, Backward = 3, End = 4 };
+
+class ISequentialStream : public IRefObject {
+public:
+    virtual std::uint64_t GetSize() = 0;
+    virtual void Rewind() = 0;
+    /// Answers the number of bytes read; 0 at the end.
+    virtual std::uint32_t Read(void* buffer, std::uint32_t count) = 0;
+    /// Writes everything or throws.
+    virtual std::uint32_t Write(const void* data, std::uint32_t count) = 0;
+};
+
+/// A stream with a position, which always lies between 0 and the size. One thread at a time.
+class IStream : public ISequentialStream {
+public:
+    virtual std::uint64_t GetPosition() = 0;
+    /// Stops at the start and at the end. Code 0x4007 for an unknown origin.
+    virtual void Seek(std::uint64_t distance, SeekOrigin origin = SeekOrigin::Start) = 0;
+    /// Bytes added by growth have no defined value.
+    virtual void SetSize(std::uint64_t size) = 0;
+    /// Copies from here on, at most what is there. Moves the position of a file, but not that of a memory stream: seek
+    /// before each copy.
+    virtual void CopyTo(IStream& target, std::uint64_t count) = 0;
+    /// The stream's own bytes from `position` to its end, or null when it has none in memory. They stay there until the
+    /// next change of the stream.
+    virtual std::uint8_t* GetDirectBuffer(std::uint32_t& length, std::uint64_t position) = 0;
+    /// A number that changes whenever a pointer from `GetDirectBuffer` may have become invalid. It lives as long as the
+    /// stream; null for streams that never give such a pointer.
+    virtual const std::uint64_t* GetMemoryVersion() { return nullptr; }
+};
+
+/// A stream that moves its data to a temporary file when they outgrow its memory limit.
+class ISmartStream : public IStream {
+public:
+    virtual std::uint32_t GetMemoryLimit() = 0;
+    virtual void SetMemoryLimit(std::uint32_t limit) = 0;
+    /// Brings all data back into memory. A window on another stream becomes one on a copy of its part.
+    virtual void MoveToMemory() = 0;
+    virtual void Skip(std::int32_t distance) = 0;
+};
+
+using StreamPtr = ISmartPtr<IStream>;
+
+/// The temporary stream of the whole system: in memory, and in a file when it grows beyond 805,306,367 bytes or the
+/// limit set.
+ISmartPtr<ISmartStream> CreateMemoryStream();
+/// A memory stream with these bytes, at position 0.
+ISmartPtr<ISmartStream> CreateMemoryStream(const void* data, std::size_t size);
+/// Over the given stream; over a new temporary file when there is none, or in memory when no file can be made.
+ISmartPtr<ISmartStream> CreateSmartStream(const StreamPtr& stream);
+/// A read-only window. It may promise more than its source holds; reading then ends where the source does.
+ISmartPtr<ISmartStream> CreateStreamSection(const StreamPtr& source, std::uint64_t start, std::uint64_t length);
+/// A file that vanishes when it is closed; null (and a line in the log) when none can be made.
+StreamPtr CreateTempFileStream();
+
+/// Copies the whole source and leaves the target at the position that the source has.
+void CopyStreamData(IStream& source, IStream& target);
+/// Copies from the source's position to the target's; at most what is there.
+void CopyStreamRange(IStream& source, IStream& target, std::uint64_t count);
+
+} // namespace QV
