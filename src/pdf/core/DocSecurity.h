@@ -1,0 +1,109 @@
+// The one place that knows how a document is protected, and how its next save will be.
+#pragma once
+
+#include "pdf/core/SecurityHandler.h"
+
+#include <unordered_map>
+
+namespace QV::PDF {
+
+class IDOMService;
+class IObject;
+
+/// Part of the document service and as old as it.
+///
+/// Reading goes through `GetLoadedHandler`, which stays while objects wait to be read, whatever is saved meanwhile.
+/// Writing has two ways: a full save takes `GetHandlerForSave`; whatever is appended to a file takes
+/// `GetHandlerForUpdate`, since the newest "Encrypt" rules the whole file. Both answer null for files in the clear.
+/// Each save holds a `CSecuritySaveGuard`.
+class CDocSecurity final : public IDocSecurity {
+public:
+    CDocSecurity();
+    ~CDocSecurity();
+
+    SecurityKind GetSecurityKind() const override;
+    SecurityKind GetLoadedSecurityKind() const override { return loaded_kind_; }
+    IStandardSecurity& GetStandardSecurity() override;
+    std::u16string GetFilter() const override;
+    std::u16string GetSubFilter() const override;
+    void SetSecurity(SecurityKind kind) override;
+    void SetCustomHandler(ICryptoHandler* handler) override;
+
+    void SetService(IDOMService* service) { service_ = service; }
+
+    // Loading.
+
+    /// Reads "Encrypt". No password is tried here. Attach the string filter afterwards.
+    void Load(IDictionary& trailer);
+    /// Forgets all handlers, before another revision's trailer is loaded.
+    void Reset();
+    IStandardSecurityHandler* GetLoadedHandler() const { return loaded_handler_.get(); }
+    /// For the strings of a document that waits for the host's handler: raises 0x400B.
+    ICryptoFilter* GetPlaceholderFilter() const { return placeholder_filter_.get(); }
+
+    // Saving.
+
+    /// For a full save, with the trailer's new "ID" in place: makes or removes its "Encrypt". The version may rise.
+    void PrepareSave(IDictionary& trailer, SFileVersion& version, bool may_adjust);
+    /// `from_loaded` derives the protection from the loaded document when none was chosen: code 0x400B when that takes
+    /// passwords or keys that nobody gave. A protected document never answers null.
+    IStandardSecurityHandler* GetHandlerForSave(bool from_loaded);
+    /// For what is appended to the document's file. Code 0x4008 when protection or file identifier were changed since
+    /// it was read or written: that takes a full save.
+    IStandardSecurityHandler* GetHandlerForUpdate();
+
+    // After a full save objects have new numbers, but data that are still in the old file need their old ones.
+
+    using LoadedIds = std::unordered_map<const IObject*, std::pair<std::uint32_t, std::uint32_t>>;
+    bool IsRenumberMapOn() const { return renumber_map_on_; }
+    LoadedIds& GetRenumberMap(bool switch_on);
+    /// False when the map is off or does not have the object.
+    bool LookupLoadedId(const IObject* object, std::uint32_t& number, std::uint32_t& generation) const;
+
+private:
+    friend class CSecuritySaveGuard;
+    using HandlerPtr = std::shared_ptr<IStandardSecurityHandler>;
+
+    void DeriveSaveHandler();
+    bool IsIdentifierChanged() const;
+
+    IDOMService* service_ = nullptr;
+    IDictionary* trailer_ = nullptr;
+    IDictionary* encryption_ = nullptr;
+    SecurityKind loaded_kind_ = SecurityKind::None;
+    SecurityKind save_kind_ = SecurityKind::Loaded;
+    HandlerPtr loaded_handler_;
+    HandlerPtr save_handler_;
+    ICryptoHandler* host_handler_ = nullptr;
+    std::unique_ptr<ICryptoFilter> placeholder_filter_;
+    bool renumber_map_on_ = false;
+    LoadedIds renumber_map_;
+
+    // What the document's file has, which is neither what was loaded nor what the next save will write.
+    SecurityKind source_kind_ = SecurityKind::None;
+    HandlerPtr source_handler_;
+    HandlerPtr update_handler_;
+    std::string source_identifier_;
+};
+
+/// Held during a save. What the save changes in the protection is put back when it fails, or when it was only a copy.
+class CSecuritySaveGuard {
+public:
+    explicit CSecuritySaveGuard(CDocSecurity& security);
+    ~CSecuritySaveGuard();
+    CSecuritySaveGuard(const CSecuritySaveGuard&) = delete;
+    CSecuritySaveGuard& operator=(const CSecuritySaveGuard&) = delete;
+
+    /// The full save has written the file: updates of the same save continue it.
+    void FollowOutput();
+    /// The save is complete, and its output is the document's file now.
+    void Commit() { committed_ = true; }
+
+private:
+    struct SState;
+    CDocSecurity& security_;
+    std::unique_ptr<SState> before_;
+    bool committed_ = false;
+};
+
+} // namespace QV::PDF
