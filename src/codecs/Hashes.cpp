@@ -75,4 +75,25 @@ std::string CHasher::Final()
 CEncoderMD5::CEncoderMD5() : CHasher(FetchMD5()) {}
 CEncoderSHA::CEncoderSHA(unsigned variant) : CHasher(FetchSHA(variant)) {}
 
+std::unique_ptr<IHasher> CreateHasher(DigestAlgorithm algorithm)
+{
+    switch (algorithm) {
+    case DigestAlgorithm::MD5: return std::make_unique<CEncoderMD5>();
+    case DigestAlgorithm::SHA1: return std::make_unique<CEncoderSHA>(1);
+    case DigestAlgorithm::SHA256: return std::make_unique<CEncoderSHA>(256);
+    case DigestAlgorithm::SHA384: return std::make_unique<CEncoderSHA>(384);
+    case DigestAlgorithm::SHA512: return std::make_unique<CEncoderSHA>(512);
+    default: ThrowError(Error::InvalidParam);
+    }
+}
+
+std::string DigestStream(IHasher& hasher, IStream& stream)
+{
+    std::string piece(65536, '\0');
+    stream.Rewind();
+    while (const std::uint32_t read = stream.Read(piece.data(), std::uint32_t(piece.size())))
+        hasher.UpdateData(piece.data(), read);
+    return hasher.Final();
+}
+
 } // namespace QV::Encoders

@@ -1,7 +1,10 @@
 // Digests: MD5, SHA-1 and the SHA-2 family.
 #pragma once
 
+#include "platform/Stream.h"
+
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -52,6 +55,15 @@ public:
     /// 1 for SHA-1, else the size of a SHA-2 digest in bits: 224, 256, 384 or 512. Code 0x4007 for others.
     explicit CEncoderSHA(unsigned variant);
 };
+
+/// The numbers by which signatures and time stamps name their digest.
+enum class DigestAlgorithm : std::uint32_t { None = 0, MD5 = 1, SHA1 = 2, SHA256 = 3, SHA384 = 4, SHA512 = 5 };
+
+/// Code 0x4007 for none.
+std::unique_ptr<IHasher> CreateHasher(DigestAlgorithm algorithm);
+
+/// The digest of a whole stream, in memory that does not grow with it.
+std::string DigestStream(IHasher& hasher, IStream& stream);
 
 /// The digest of one piece.
 template<class Hasher, class... Arguments>

@@ -1,0 +1,85 @@
+// What tests of several folders need: files that vanish, and the programs that judge our files.
+#pragma once
+
+#include "platform/Stream.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <string>
+
+namespace Tools {
+
+/// A folder that is deleted with everything in it.
+class CTempFolder {
+public:
+    CTempFolder()
+    {
+        std::string name = (std::filesystem::temp_directory_path() / "velantro-test-XXXXXX").string();
+        if (!::mkdtemp(name.data())) std::abort();
+        path_ = name;
+    }
+    ~CTempFolder()
+    {
+        std::error_code ignored;
+        std::filesystem::remove_all(path_, ignored);
+    }
+    CTempFolder(const CTempFolder&) = delete;
+    CTempFolder& operator=(const CTempFolder&) = delete;
+
+    std::string operator/(const std::string& name) const { return (path_ / name).string(); }
+    std::string Write(const std::string& name, std::string_view data) const
+    {
+        std::ofstream(path_ / name, std::ios::binary) << data;
+        return *this / name;
+    }
+    std::string Read(const std::string& name) const
+    {
+        std::ifstream file(path_ / name, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    /// Runs a shell command in the folder; its messages are in `output`.
+    bool Run(const std::string& command) const
+    {
+        output.clear();
+        std::FILE* pipe = ::popen(("cd '" + path_.string() + "' && { " + command + "; } 2>&1 </dev/null").c_str(), "r");
+        if (!pipe) return false;
+        char buffer[4096];
+        while (const std::size_t read = std::fread(buffer, 1, sizeof buffer, pipe)) output.append(buffer, read);
+        return ::pclose(pipe) == 0;
+    }
+    mutable std::string output;
+
+private:
+    std::filesystem::path path_;
+};
+
+inline QV::StreamPtr MakeStream(std::string_view data)
+{
+    return QV::CreateMemoryStream(data.data(), data.size());
+}
+
+inline std::string ReadAll(QV::IStream& stream)
+{
+    std::string data(stream.GetSize(), '\0');
+    stream.Rewind();
+    data.resize(stream.Read(data.data(), std::uint32_t(data.size())));
+    return data;
+}
+
+/// The code of the exception that an action throws; 0 for none.
+template<class Action>
+std::uint32_t CodeOf(Action action)
+{
+    try {
+        action();
+    } catch (const QV::CException& error) {
+        return error.GetCode();
+    }
+    return 0;
+}
+
+} // namespace Tools
