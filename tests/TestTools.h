@@ -62,11 +62,12 @@ inline QV::StreamPtr MakeStream(std::string_view data)
     return QV::CreateMemoryStream(data.data(), data.size());
 }
 
-inline std::string ReadAll(QV::IStream& stream)
+inline std::string ReadAll(QV::ISequentialStream& stream)
 {
-    std::string data(stream.GetSize(), '\0');
+    std::string data;
+    char buffer[4096];
     stream.Rewind();
-    data.resize(stream.Read(data.data(), std::uint32_t(data.size())));
+    while (const std::uint32_t read = stream.Read(buffer, sizeof buffer)) data.append(buffer, read);
     return data;
 }
 

@@ -87,7 +87,7 @@ std::unique_ptr<IHasher> CreateHasher(DigestAlgorithm algorithm)
     }
 }
 
-std::string DigestStream(IHasher& hasher, IStream& stream)
+std::string DigestStream(IHasher& hasher, ISequentialStream& stream)
 {
     std::string piece(65536, '\0');
     stream.Rewind();

@@ -63,7 +63,7 @@ enum class DigestAlgorithm : std::uint32_t { None = 0, MD5 = 1, SHA1 = 2, SHA256
 std::unique_ptr<IHasher> CreateHasher(DigestAlgorithm algorithm);
 
 /// The digest of a whole stream, in memory that does not grow with it.
-std::string DigestStream(IHasher& hasher, IStream& stream);
+std::string DigestStream(IHasher& hasher, ISequentialStream& stream);
 
 /// The digest of one piece.
 template<class Hasher, class... Arguments>

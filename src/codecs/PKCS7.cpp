@@ -103,7 +103,7 @@ void WriteAll(BIO* chain, std::string_view data)
     }
 }
 
-void WriteAll(BIO* chain, IStream& content)
+void WriteAll(BIO* chain, ISequentialStream& content)
 {
     std::string piece(65536, '\0');
     content.Rewind();
@@ -178,12 +178,12 @@ bool CPKCS7::VerifySignature(std::string_view data) const
     return VerifySigners(data, nullptr);
 }
 
-bool CPKCS7::VerifyContent(IStream& content) const
+bool CPKCS7::VerifyContent(ISequentialStream& content) const
 {
     return VerifySigners({}, &content);
 }
 
-bool CPKCS7::VerifySigners(std::string_view data, IStream* content) const
+bool CPKCS7::VerifySigners(std::string_view data, ISequentialStream* content) const
 {
     const CErrorScope errors;
     if (!FindSigner()) return false;

@@ -55,7 +55,7 @@ public:
     /// message holds. Only for data that can't have been chosen by whoever wrote the message.
     bool VerifySignature(std::string_view data) const;
     /// The content itself, from its start, and nothing else: a message that holds a content of its own is refused.
-    bool VerifyContent(IStream& content) const;
+    bool VerifyContent(ISequentialStream& content) const;
     /// Whether the signed attributes name the signer's certificate. Some formats ask for it, since otherwise another
     /// certificate for the same key could take its place.
     bool CheckSigningCertificate() const;
@@ -86,7 +86,7 @@ public:
     /// Of a signature: whether the token that it carries was made for it.
     STimeStamp VerifyEmbeddedTimeStamp() const;
     /// Of a token: whether it was made for this content, or for this digest.
-    STimeStamp VerifyTimeStampToken(IStream& content) const;
+    STimeStamp VerifyTimeStampToken(ISequentialStream& content) const;
     STimeStamp VerifyTimeStampToken(std::string_view digest, DigestAlgorithm algorithm) const;
 
 private:
@@ -95,7 +95,7 @@ private:
     CMS_SignerInfo_st* FindSigner() const;
     std::string GetSignatureValue() const;
     const asn1_type_st* FindAttribute(int nid, bool is_signed) const;
-    bool VerifySigners(std::string_view data, IStream* content) const;
+    bool VerifySigners(std::string_view data, ISequentialStream* content) const;
     STimeStamp CheckToken(const DigestSource& get_digest) const;
 
     std::unique_ptr<CMS_ContentInfo_st, void (*)(CMS_ContentInfo_st*)> message_;

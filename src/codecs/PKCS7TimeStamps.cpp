@@ -85,7 +85,7 @@ STimeStamp CPKCS7::VerifyEmbeddedTimeStamp() const
     });
 }
 
-STimeStamp CPKCS7::VerifyTimeStampToken(IStream& content) const
+STimeStamp CPKCS7::VerifyTimeStampToken(ISequentialStream& content) const
 {
     return CheckToken([&content](int nid) {
         const auto hasher = CreateHasherByNID(nid);

@@ -65,7 +65,6 @@ private:
     using HandlerPtr = std::shared_ptr<IStandardSecurityHandler>;
 
     void DeriveSaveHandler();
-    bool IsIdentifierChanged() const;
 
     IDOMService* service_ = nullptr;
     IDictionary* trailer_ = nullptr;
@@ -74,16 +73,17 @@ private:
     SecurityKind save_kind_ = SecurityKind::Loaded;
     HandlerPtr loaded_handler_;
     HandlerPtr save_handler_;
-    ICryptoHandler* host_handler_ = nullptr;
     std::unique_ptr<ICryptoFilter> placeholder_filter_;
     bool renumber_map_on_ = false;
     LoadedIds renumber_map_;
 
-    // What the document's file has, which is neither what was loaded nor what the next save will write.
-    SecurityKind source_kind_ = SecurityKind::None;
-    HandlerPtr source_handler_;
-    HandlerPtr update_handler_;
-    std::string source_identifier_;
+    /// The protection of the document's file, which is neither what was loaded nor what the next save will write.
+    struct SSource {
+        SecurityKind kind = SecurityKind::None;
+        HandlerPtr handler;
+        HandlerPtr update_handler;
+    };
+    SSource source_;
 };
 
 /// Held during a save. What the save changes in the protection is put back when it fails, or when it was only a copy.
@@ -100,9 +100,10 @@ public:
     void Commit() { committed_ = true; }
 
 private:
-    struct SState;
     CDocSecurity& security_;
-    std::unique_ptr<SState> before_;
+    SecurityKind save_kind_;
+    CDocSecurity::HandlerPtr save_handler_;
+    CDocSecurity::SSource source_;
     bool committed_ = false;
 };
 

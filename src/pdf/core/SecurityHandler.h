@@ -7,7 +7,7 @@ namespace QV::PDF {
 
 class IDictionary;
 
-/// The version that a file is written with. Saving compares texts, as readers do.
+/// The version that a file is written with. Versions are compared as texts, as readers do.
 struct SFileVersion {
     std::string version;
     /// Level of the "ADBE" extension; 0 for none.
@@ -32,10 +32,11 @@ public:
     virtual IDictionary* PrepareEncryption(IDictionary& trailer, SFileVersion& version, bool may_adjust) = 0;
     /// Ends what `PrepareEncryption` began. A save that failed, or made a copy, leaves the settings as they were.
     virtual void EndSave(bool written) = 0;
-    /// For writing more into a file that this handler reads or has written: with its dictionary and its key.
+
+    /// For writing more into the file that this handler reads or has written: with its dictionary and its key.
     virtual std::unique_ptr<IStandardSecurityHandler> CreateUpdateHandler() = 0;
-    /// Whether settings differ from those in the file that was read or written.
-    virtual bool IsChanged() const = 0;
+    /// Whether settings, or the file identifier where the key depends on it, differ from those of that file.
+    virtual bool IsChanged(std::string_view identifier) const = 0;
 };
 
 } // namespace QV::PDF
