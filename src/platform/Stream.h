@@ -63,6 +63,9 @@ ISmartPtr<ISmartStream> CreateStreamSection(const StreamPtr& source, std::uint64
 /// A file that vanishes when it is closed; null (and a line in the log) when none can be made.
 StreamPtr CreateTempFileStream();
 
+/// Where a seek ends: never before the start or behind the size. For those who implement streams.
+std::uint64_t ResolveSeek(std::uint64_t position, std::uint64_t size, std::uint64_t distance, SeekOrigin origin);
+
 /// Copies the whole source and leaves the target at the position that the source has.
 void CopyStreamData(IStream& source, IStream& target);
 /// Copies from the source's position to the target's; at most what is there.

@@ -10,8 +10,8 @@
 
 namespace QV {
 
-/// Collects UTF-16 text. Numbers have at most six decimals, no trailing zeros, no zero before the point and no exponent,
-/// whatever the host's locale: ".5", "-2", "123.456".
+/// Collects UTF-16 text. Numbers have at most six decimals, no trailing zeros, no zero before the point and no
+/// exponent, whatever the host's locale: ".5", "-2", "123.456".
 class CTextBuilder {
 public:
     void AppendChar(char16_t character) { text_.push_back(character); }
@@ -40,7 +40,8 @@ private:
     std::u16string text_;
 };
 
-/// The number format of `CTextBuilder` as 8-bit text. Values beyond ±9.2e12 are clamped, 0 stands for what is not a number.
+/// The number format of `CTextBuilder` as 8-bit text. Values beyond ±9.2e12 are clamped, 0 stands for what is not a
+/// number.
 std::string FormatNumber(double value);
 
 /// Two upper-case digits a byte.

@@ -1,0 +1,38 @@
+#include "platform/ClusterHeap.h"
+
+#include "base/Exception.h"
+#include "platform/Memory.h"
+
+#include <sys/mman.h>
+
+namespace QV::OS {
+
+CClusterHeap::CClusterHeap(std::uint32_t multiplier)
+    : cluster_size_(std::size_t(CMemory::Instance().GetInstalledMemoryMB()) * std::max(multiplier, 1u))
+{}
+
+CClusterHeap::~CClusterHeap()
+{
+    // An object may drop references to others while it goes; new entries can't appear, since nobody holds the heap any
+    // more.
+    for (const Destructor& destructor : destructors_) destructor.destroy(destructor.object);
+    for (const Cluster& cluster : clusters_) munmap(cluster.start, cluster.size);
+}
+
+void* CClusterHeap::AllocInNewCluster(std::size_t size)
+{
+    if (size > std::size_t(-1) / 2) ThrowError(Error::OutOfMemory);
+    const std::size_t rounded = (size + 15) & ~std::size_t(15);
+    if (!clusters_.empty() && clusters_.size() % 8 == 0) cluster_size_ *= 2;
+    const std::size_t wanted = rounded > cluster_size_ ? (rounded / cluster_size_ + 1) * cluster_size_ : cluster_size_;
+    clusters_.reserve(clusters_.size() + 1);
+    void* start = mmap(nullptr, wanted, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (start == MAP_FAILED) ThrowError(Error::OutOfMemory);
+    clusters_.push_back({start, wanted});
+    reserved_ += wanted;
+    position_ = static_cast<std::uint8_t*>(start) + rounded;
+    end_ = static_cast<std::uint8_t*>(start) + wanted;
+    return start;
+}
+
+} // namespace QV::OS

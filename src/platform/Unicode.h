@@ -1,0 +1,29 @@
+// UTF-8 and UTF-16, and the pair of functions for names in files.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace QV {
+
+std::string ToUtf8(std::u16string_view text);
+/// Bytes that are not valid UTF-8 become U+FFFD.
+std::u16string FromUtf8(std::string_view bytes);
+bool IsValidUtf8(std::string_view bytes);
+
+/// Names of files, archive and storage entries, and PDF names shown as text: UTF-8, and windows-1252 where the bytes
+/// are not valid UTF-8.
+std::u16string DecodeName(std::string_view bytes);
+inline std::string EncodeName(std::u16string_view name)
+{
+    return ToUtf8(name);
+}
+
+/// The character at `index`, which moves behind it; U+FFFD for half a surrogate pair.
+char32_t NextCodePoint(std::u16string_view text, std::size_t& index);
+void AppendCodePoint(std::u16string& text, char32_t character);
+
+/// windows-1252, where all 256 bytes have a character.
+char16_t FromWindows1252(unsigned char byte);
+
+} // namespace QV
