@@ -28,8 +28,6 @@ class IFile : public IStream {
 public:
     /// The code of the last failed operation, 0 after one that went well.
     virtual std::uint32_t GetLastError() const = 0;
-    /// The same file for another thread, with a position of its own. It stays open when this one is closed.
-    virtual StreamPtr CreateView() const = 0;
 };
 
 /// The process-wide file service. Names are UTF-16, with "/" or "\" between folders. A file that is open for writing
@@ -41,7 +39,8 @@ public:
     /// Codes 3, 5, 14, 112 or 0x4001 as the system says; 0x4007 for an empty name; 0x4008 for a temporary file while
     /// these are switched off.
     ISmartPtr<IFile> OpenFile(std::u16string_view name, OpenMode mode, std::uint32_t access = ReadAccess);
-    bool CopyFile(std::u16string_view source, std::u16string_view target, bool overwrite);
+    /// Code 5 when the target is there and must not be overwritten.
+    void CopyFile(std::u16string_view source, std::u16string_view target, bool overwrite);
     /// False when it could not be deleted.
     bool DeleteFile(std::u16string_view name);
 
@@ -54,17 +53,16 @@ private:
     bool temp_files_enabled_ = true;
 };
 
-/// Replaces a file as a whole or not at all: `write` fills a temporary file beside the target, which is then flushed to
-/// the disk and renamed. Follows a symbolic link and keeps the mode of the file that it replaces. Whatever fails, the
-/// old file stays as it was and the error is thrown on.
+/// Replaces a file as a whole or not at all: `write` fills (and checks) a temporary file beside the target, which is
+/// then flushed to the disk and renamed. Follows a symbolic link and keeps owner and mode of the file that it replaces.
+/// Whatever fails, the old file stays as it was and the error is thrown on.
 ///
-/// The stream stays usable after the rename: who saves a document goes on reading from it.
+/// Answers the stream that was written: who saves a document goes on reading from it, and nobody can open the file for
+/// writing meanwhile.
 StreamPtr SaveToFile(std::u16string_view name, const std::function<void(const StreamPtr&)>& write);
 
-/// The code for an `errno` value, never 0.
-std::uint32_t GetErrorCodeOf(int error_number);
-
-/// UTF-16 file names as the system's functions take them, with "/" between folders, and back.
+/// UTF-16 file names as the system's functions take them, with "/" between folders, and back. Code 0x4007 for an empty
+/// name.
 std::string ToSystemPath(std::u16string_view name);
 std::u16string FromSystemPath(std::string_view path);
 

@@ -1,20 +1,11 @@
 #include "platform/MemoryStream.h"
 
-#include "platform/Memory.h"
-
 #include <cstdlib>
 
 namespace QV {
 
 constexpr std::uint64_t LargestMemoryStream = 0x7FFFFFFF;
-
-// Small streams stay small; with the cluster factor 0 growth must not follow single writes.
-static std::uint32_t GetFirstGrowStep()
-{
-    return std::max<std::uint32_t>(256, 8 * OS::CMemory::Instance().GetClusterSizeKB());
-}
-
-CMemoryStream::CMemoryStream() : grow_step_(GetFirstGrowStep()) {}
+constexpr std::uint64_t SmallestCapacity = 256;
 
 CMemoryStream::~CMemoryStream()
 {
@@ -36,6 +27,12 @@ void CMemoryStream::Reallocate(std::uint64_t capacity)
     capacity_ = capacity;
 }
 
+void CMemoryStream::Grow(std::uint64_t needed)
+{
+    const std::uint64_t wanted = std::min(std::max(2 * capacity_, SmallestCapacity), LargestMemoryStream);
+    Reallocate(std::max(needed, wanted));
+}
+
 std::uint32_t CMemoryStream::Read(void* buffer, std::uint32_t count)
 {
     if (!buffer) ThrowError(Error::InvalidParam);
@@ -50,13 +47,12 @@ std::uint32_t CMemoryStream::Write(const void* data, std::uint32_t count)
     if (!data) ThrowError(Error::InvalidParam);
     if (count == 0) return 0;
     if (position_ + count > capacity_) {
-        const std::uint64_t wanted = position_ + std::max(count, grow_step_);
-        Reallocate(position_ + count > LargestMemoryStream ? wanted : std::min(wanted, LargestMemoryStream));
-        // At first in steps of four times the last, then by half of what is there: a large stream is copied few times.
-        if (grow_step_ < 8192 * std::uint64_t(OS::CMemory::Instance().GetClusterSizeKB())) grow_step_ *= 4;
-        grow_step_ = std::uint32_t(std::max<std::uint64_t>(grow_step_, capacity_ / 2));
+        // The data may be the stream's own: copies within a stream read from the memory that moves here.
+        const auto distance = std::uintptr_t(data) - std::uintptr_t(data_);
+        Grow(position_ + count);
+        if (distance < size_) data = data_ + distance;
     }
-    std::memcpy(data_ + position_, data, count);
+    std::memmove(data_ + position_, data, count);
     position_ += count;
     if (position_ > size_) {
         size_ = position_;

@@ -9,7 +9,6 @@ namespace QV {
 class CMemoryStream final : public CRefCounter<IStream> {
 public:
     static ISmartPtr<CMemoryStream> Create() { return MakeRef<CMemoryStream>(); }
-    CMemoryStream();
     ~CMemoryStream() override;
 
     std::uint32_t GetKind() const override { return 3; }
@@ -25,13 +24,13 @@ public:
     const std::uint64_t* GetMemoryVersion() override { return &version_; }
 
 private:
+    void Grow(std::uint64_t needed);
     void Reallocate(std::uint64_t capacity);
 
     std::uint8_t* data_ = nullptr;
     std::uint64_t position_ = 0;
     std::uint64_t size_ = 0;
     std::uint64_t capacity_ = 0;
-    std::uint32_t grow_step_;
     std::uint64_t version_ = 1;
 };
 

@@ -7,27 +7,55 @@ namespace {
 
 constexpr std::uint32_t DefaultMemoryLimit = 0x2FFFFFFF;
 
-class CSmartStream final : public CRefCounter<ISmartStream> {
+/// What both kinds of smart streams share.
+class CSmartBase : public CRefCounter<ISmartStream> {
 public:
-    CSmartStream() : inner_(CMemoryStream::Create()), in_memory_(true) {}
-    explicit CSmartStream(const StreamPtr& inner) : inner_(inner) {}
-
     std::uint32_t GetKind() const override { return 3; }
+    void Rewind() override { Seek(0, SeekOrigin::Start); }
+    void Skip(std::int32_t distance) override
+    {
+        if (distance > 0)
+            Seek(std::uint64_t(distance), SeekOrigin::Forward);
+        else
+            Seek(std::uint64_t(-std::int64_t(distance)), SeekOrigin::Backward);
+    }
+
+protected:
+    explicit CSmartBase(const StreamPtr& inner) : inner_(inner) {}
+
+    StreamPtr ReplaceInner(const StreamPtr& inner)
+    {
+        // Iterators may still watch the change number of the stream that goes.
+        if (inner_->GetMemoryVersion()) watched_ = inner_;
+        return std::exchange(inner_, inner);
+    }
+
+    StreamPtr inner_;
+
+private:
+    StreamPtr watched_;
+};
+
+class CSmartStream final : public CSmartBase {
+public:
+    CSmartStream() : CSmartBase(CMemoryStream::Create()), in_memory_(true) {}
+    explicit CSmartStream(const StreamPtr& inner) : CSmartBase(inner) {}
+
     std::uint64_t GetSize() override { return inner_->GetSize(); }
-    void Rewind() override { inner_->Rewind(); }
     std::uint32_t Read(void* buffer, std::uint32_t count) override { return inner_->Read(buffer, count); }
     std::uint32_t Write(const void* data, std::uint32_t count) override
     {
-        if (in_memory_ && inner_->GetPosition() + count > memory_limit_) Spill();
-        ++version_;
-        return inner_->Write(data, count);
+        // The data may lie in the memory that a spill leaves.
+        const StreamPtr former = in_memory_ && inner_->GetPosition() + count > memory_limit_ ? Spill() : nullptr;
+        const std::uint32_t written = inner_->Write(data, count);
+        if (former) former->SetSize(0);
+        return written;
     }
     std::uint64_t GetPosition() override { return inner_->GetPosition(); }
     void Seek(std::uint64_t distance, SeekOrigin origin) override { inner_->Seek(distance, origin); }
     void SetSize(std::uint64_t size) override
     {
-        if (in_memory_ && size > memory_limit_) Spill();
-        ++version_;
+        if (in_memory_ && size > memory_limit_) SpillAndFree();
         inner_->SetSize(size);
     }
     void CopyTo(IStream& target, std::uint64_t count) override { inner_->CopyTo(target, count); }
@@ -35,64 +63,56 @@ public:
     {
         return inner_->GetDirectBuffer(length, position);
     }
-    const std::uint64_t* GetMemoryVersion() override { return &version_; }
+    const std::uint64_t* GetMemoryVersion() override { return inner_->GetMemoryVersion(); }
+    StreamPtr CreateView() override { return inner_->CreateView(); }
 
     std::uint32_t GetMemoryLimit() override { return memory_limit_; }
     void SetMemoryLimit(std::uint32_t limit) override
     {
         memory_limit_ = limit;
-        if (in_memory_ && inner_->GetSize() > limit) Spill();
+        if (in_memory_ && inner_->GetSize() > limit) SpillAndFree();
     }
     void MoveToMemory() override
     {
         if (in_memory_) return;
         const StreamPtr memory = CMemoryStream::Create();
         CopyStreamData(*inner_, *memory);
-        inner_ = memory;
+        ReplaceInner(memory);
         in_memory_ = true;
-        ++version_;
-    }
-    void Skip(std::int32_t distance) override { SkipIn(*this, distance); }
-
-    static void SkipIn(IStream& stream, std::int32_t distance)
-    {
-        if (distance > 0)
-            stream.Seek(std::uint64_t(distance), SeekOrigin::Forward);
-        else
-            stream.Seek(std::uint64_t(-std::int64_t(distance)), SeekOrigin::Backward);
     }
 
 private:
-    void Spill()
+    /// Goes on in a temporary file and answers the memory left behind; null when there is no file to be had.
+    StreamPtr Spill()
     {
         const StreamPtr file = CreateTempFileStream();
         if (!file) {
             memory_limit_ = DefaultMemoryLimit;
-            return;
+            return nullptr;
         }
         CopyStreamData(*inner_, *file);
-        inner_ = file;
         in_memory_ = false;
-        ++version_;
+        return ReplaceInner(file);
+    }
+    void SpillAndFree()
+    {
+        // A new size tells iterators that the memory is gone.
+        if (const StreamPtr former = Spill()) former->SetSize(0);
     }
 
-    StreamPtr inner_;
     bool in_memory_ = false;
     std::uint32_t memory_limit_ = DefaultMemoryLimit;
-    std::uint64_t version_ = 1;
 };
 
-class CStreamSection final : public CRefCounter<ISmartStream> {
+class CStreamSection final : public CSmartBase {
 public:
     CStreamSection(const StreamPtr& source, std::uint64_t start, std::uint64_t length)
-        : source_(source),
+        : CSmartBase(source),
           start_(start),
           length_(length)
     {}
 
-    std::uint32_t GetKind() const override { return 3; }
     std::uint64_t GetSize() override { return length_; }
-    void Rewind() override { position_ = 0; }
     std::uint32_t Read(void* buffer, std::uint32_t count) override;
     std::uint32_t Write(const void*, std::uint32_t) override { ThrowError(Error::Library); }
     std::uint64_t GetPosition() override { return position_; }
@@ -103,15 +123,14 @@ public:
     void SetSize(std::uint64_t) override { ThrowError(Error::Library); }
     void CopyTo(IStream& target, std::uint64_t count) override { CopyStreamRange(*this, target, count); }
     std::uint8_t* GetDirectBuffer(std::uint32_t& length, std::uint64_t position) override;
-    const std::uint64_t* GetMemoryVersion() override { return source_->GetMemoryVersion(); }
+    const std::uint64_t* GetMemoryVersion() override { return inner_->GetMemoryVersion(); }
+    StreamPtr CreateView() override;
 
     std::uint32_t GetMemoryLimit() override { return DefaultMemoryLimit; }
     void SetMemoryLimit(std::uint32_t) override {}
     void MoveToMemory() override;
-    void Skip(std::int32_t distance) override { CSmartStream::SkipIn(*this, distance); }
 
 private:
-    StreamPtr source_;
     std::uint64_t start_;
     std::uint64_t length_;
     std::uint64_t position_ = 0;
@@ -121,11 +140,12 @@ std::uint32_t CStreamSection::Read(void* buffer, std::uint32_t count)
 {
     const std::uint64_t wanted = start_ + position_;
     if (wanted < start_ || position_ >= length_) return 0;
-    if (source_->GetPosition() != wanted) source_->Seek(wanted);
-    // A source that ends before the window begins stops at its end: there is nothing to read then.
-    if (source_->GetPosition() != wanted) return 0;
-    const std::uint32_t done =
-        source_->Read(buffer, std::uint32_t(std::min<std::uint64_t>(count, length_ - position_)));
+    if (inner_->GetPosition() != wanted) {
+        inner_->Seek(wanted);
+        // A source that ends before stops at its end: there is nothing to read then.
+        if (inner_->GetPosition() != wanted) return 0;
+    }
+    const std::uint32_t done = inner_->Read(buffer, std::uint32_t(std::min<std::uint64_t>(count, length_ - position_)));
     position_ += done;
     return done;
 }
@@ -134,20 +154,27 @@ std::uint8_t* CStreamSection::GetDirectBuffer(std::uint32_t& length, std::uint64
 {
     length = 0;
     if (position >= length_ || start_ + position < start_) return nullptr;
-    std::uint8_t* bytes = source_->GetDirectBuffer(length, start_ + position);
+    std::uint8_t* bytes = inner_->GetDirectBuffer(length, start_ + position);
     length = std::uint32_t(std::min<std::uint64_t>(length, length_ - position));
     return bytes;
+}
+
+StreamPtr CStreamSection::CreateView()
+{
+    std::uint32_t length;
+    // Of a source in memory only this part is copied.
+    if (GetDirectBuffer(length, 0)) return IStream::CreateView();
+    return MakeRef<CStreamSection>(inner_->CreateView(), start_, length_);
 }
 
 void CStreamSection::MoveToMemory()
 {
     const StreamPtr memory = CMemoryStream::Create();
-    const std::uint64_t position = position_;
     CopyStreamData(*this, *memory);
-    source_ = memory;
+    ReplaceInner(memory);
     start_ = 0;
     length_ = memory->GetSize();
-    position_ = std::min(position, length_);
+    position_ = std::min(position_, length_);
 }
 
 } // namespace
@@ -161,6 +188,7 @@ ISmartPtr<ISmartStream> CreateMemoryStream(const void* data, std::size_t size)
 {
     ISmartPtr<ISmartStream> stream = CreateMemoryStream();
     if (size > 0x7FFFFFFF) ThrowError(Error::OutOfMemory);
+    stream->SetSize(size);
     if (size) stream->Write(data, std::uint32_t(size));
     stream->Rewind();
     return stream;

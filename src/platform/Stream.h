@@ -37,6 +37,9 @@ public:
     /// A number that changes whenever a pointer from `GetDirectBuffer` may have become invalid. It lives as long as the
     /// stream; null for streams that never give such a pointer.
     virtual const std::uint64_t* GetMemoryVersion() { return nullptr; }
+    /// The same bytes for another thread, with a position of their own. Reading, saving or closing this stream doesn't
+    /// disturb them: a file is shared, what lies in memory is copied.
+    virtual ISmartPtr<IStream> CreateView();
 };
 
 /// A stream that moves its data to a temporary file when they outgrow its memory limit.
@@ -66,9 +69,9 @@ StreamPtr CreateTempFileStream();
 /// Where a seek ends: never before the start or behind the size. For those who implement streams.
 std::uint64_t ResolveSeek(std::uint64_t position, std::uint64_t size, std::uint64_t distance, SeekOrigin origin);
 
-/// Copies the whole source and leaves the target at the position that the source has.
+/// Gives the target the content and the position of the source. An empty source changes nothing.
 void CopyStreamData(IStream& source, IStream& target);
-/// Copies from the source's position to the target's; at most what is there.
+/// Copies from the source's position to the target's, and moves both; at most what is there.
 void CopyStreamRange(IStream& source, IStream& target, std::uint64_t count);
 
 } // namespace QV

@@ -1,7 +1,8 @@
-#include "platform/Memory.h"
 #include "platform/Stream.h"
 
 namespace QV {
+
+constexpr std::uint32_t CopyBufferSize = 256 * 1024;
 
 std::uint64_t ResolveSeek(std::uint64_t position, std::uint64_t size, std::uint64_t distance, SeekOrigin origin)
 {
@@ -16,25 +17,34 @@ std::uint64_t ResolveSeek(std::uint64_t position, std::uint64_t size, std::uint6
     ThrowError(Error::InvalidParam);
 }
 
+ISmartPtr<IStream> IStream::CreateView()
+{
+    const StreamPtr copy = CreateMemoryStream();
+    CopyStreamData(*this, *copy);
+    copy->Rewind();
+    return copy;
+}
+
 void CopyStreamData(IStream& source, IStream& target)
 {
-    const std::uint64_t size = source.GetSize();
-    if (size == 0) return;
+    if (source.GetSize() == 0) return;
     const std::uint64_t position = source.GetPosition();
     source.Rewind();
     target.Rewind();
-    CopyStreamRange(source, target, size);
+    CopyStreamRange(source, target, source.GetSize());
+    if (target.GetPosition() < target.GetSize()) target.SetSize(target.GetPosition());
     source.Seek(position);
     target.Seek(position);
 }
 
-/// Without the copy through a buffer where the source lies in memory.
-static std::uint64_t CopyDirectly(IStream& source, IStream& target, std::uint64_t count)
+/// Copies what the source has in memory, without a buffer between.
+static std::uint64_t CopyFromMemory(IStream& source, IStream& target, std::uint64_t count)
 {
+    const std::uint64_t start = source.GetPosition();
     std::uint64_t done = 0;
     while (done < count) {
-        std::uint32_t length;
-        const std::uint8_t* bytes = source.GetDirectBuffer(length, source.GetPosition() + done);
+        std::uint32_t length = 0;
+        const std::uint8_t* bytes = source.GetDirectBuffer(length, start + done);
         if (!bytes || length == 0) break;
         length = std::uint32_t(std::min<std::uint64_t>(length, count - done));
         target.Write(bytes, length);
@@ -45,21 +55,22 @@ static std::uint64_t CopyDirectly(IStream& source, IStream& target, std::uint64_
 
 void CopyStreamRange(IStream& source, IStream& target, std::uint64_t count)
 {
-    if (&source != &target) {
-        const std::uint64_t done = CopyDirectly(source, target, count);
-        if (done) source.Seek(done, SeekOrigin::Forward);
-        count -= done;
-    }
-    const std::uint64_t available = source.GetSize() - std::min(source.GetSize(), source.GetPosition());
-    count = std::min(count, available);
-    if (count == 0) return;
-    std::vector<std::uint8_t> buffer(std::min<std::uint64_t>(count, std::max(65536u, OS::GetBlockSize())));
-    while (count) {
-        const std::uint32_t wanted = std::uint32_t(std::min<std::uint64_t>(count, buffer.size()));
-        const std::uint32_t length = source.Read(buffer.data(), wanted);
+    if (&source == &target) return;
+    const std::uint64_t start = source.GetPosition();
+    count = std::min(count, source.GetSize() - std::min(source.GetSize(), start));
+    const std::uint64_t target_start = target.GetPosition();
+    std::uint64_t done = CopyFromMemory(source, target, count);
+    source.Seek(start + done);
+    if (done == count) return;
+    std::vector<std::uint8_t> buffer(std::min<std::uint64_t>(count - done, CopyBufferSize));
+    while (done < count) {
+        const std::uint64_t wanted = std::min<std::uint64_t>(count - done, buffer.size());
+        const std::uint32_t length = source.Read(buffer.data(), std::uint32_t(wanted));
         if (length == 0) break;
+        // A source that is a window on the target has moved its position.
+        if (target.GetPosition() != target_start + done) target.Seek(target_start + done);
         target.Write(buffer.data(), length);
-        count -= length;
+        done += length;
     }
 }
 

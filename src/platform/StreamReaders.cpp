@@ -1,8 +1,9 @@
 #include "platform/StreamReaders.h"
 
-#include "platform/Memory.h"
-
 namespace QV {
+
+constexpr std::uint32_t SmallestRead = 4096;
+constexpr std::uint32_t LargestRead = 65536;
 
 CStreamAccess::CStreamAccess(const StreamPtr& stream, std::uint32_t maximum_buffer) : stream_(stream)
 {
@@ -40,58 +41,71 @@ CStreamIterator::CStreamIterator(const StreamPtr& stream, std::uint64_t position
 void CStreamIterator::Rebind(const StreamPtr& stream, std::uint64_t position)
 {
     stream_ = stream;
-    LoadChunkAt(position);
+    memory_version_ = &NeverChanges;
+    loaded_version_ = NeverChanges;
+    JumpTo(position);
 }
 
-std::uint64_t CStreamIterator::GetStreamSize()
+/// What is there is loaded when somebody asks for it.
+void CStreamIterator::JumpTo(std::uint64_t position)
 {
-    return stream_ ? stream_->GetSize() : 0;
-}
-
-void CStreamIterator::LoadChunkAt(std::uint64_t position)
-{
-    offset_ = chunk_size_ = 0;
     chunk_start_ = position;
-    memory_version_ = stream_ ? stream_->GetMemoryVersion() : nullptr;
-    if (!stream_) return;
-    if (memory_version_) loaded_version_ = *memory_version_;
-    chunk_ = stream_->GetDirectBuffer(chunk_size_, position);
-    if (chunk_ && chunk_size_) return;
-    if (buffer_.empty()) buffer_.resize(OS::GetBlockSize());
-    stream_->Seek(position);
-    chunk_size_ = stream_->GetPosition() == position ? stream_->Read(buffer_.data(), std::uint32_t(buffer_.size())) : 0;
-    chunk_ = buffer_.data();
+    chunk_size_ = offset_ = 0;
 }
 
-std::uint8_t CStreamIterator::PeekBeyondChunk()
+bool CStreamIterator::UseMemory(std::uint64_t start, std::uint64_t position)
 {
-    const std::uint64_t position = GetPosition();
-    if (position >= GetStreamSize()) return 0;
-    LoadChunkAt(position);
-    return chunk_size_ ? chunk_[0] : 0;
+    std::uint32_t length = 0;
+    const std::uint8_t* bytes = stream_->GetDirectBuffer(length, start);
+    if (!bytes || position - start >= length) return false;
+    chunk_ = bytes;
+    chunk_start_ = start;
+    chunk_size_ = length;
+    offset_ = std::uint32_t(position - start);
+    return true;
+}
+
+bool CStreamIterator::LoadChunkAt(std::uint64_t position, std::uint32_t bytes_before)
+{
+    // Who jumps about reads a little at each place, who goes on reads more each time.
+    const bool goes_on = chunk_size_ && position == chunk_start_ + chunk_size_;
+    const std::uint32_t wanted = goes_on ? std::min(2 * chunk_size_, LargestRead) : SmallestRead;
+    JumpTo(position);
+    if (!stream_) return false;
+    memory_version_ = stream_->GetMemoryVersion();
+    if (!memory_version_) memory_version_ = &NeverChanges;
+    loaded_version_ = *memory_version_;
+    if (UseMemory(0, position) || UseMemory(position, position)) return true;
+
+    const std::uint32_t before = std::uint32_t(std::min<std::uint64_t>(position, bytes_before));
+    stream_->Seek(position - before);
+    if (stream_->GetPosition() != position - before) return false;
+    if (buffer_.size() < wanted + before) buffer_.resize(wanted + before);
+    const std::uint32_t length = stream_->Read(buffer_.data(), wanted + before);
+    if (length <= before) return false;
+    chunk_ = buffer_.data();
+    chunk_start_ = position - before;
+    chunk_size_ = length;
+    offset_ = before;
+    return true;
 }
 
 const std::uint8_t* CStreamIterator::GetAhead(std::uint32_t& length)
 {
-    PeekByte();
-    length = offset_ < chunk_size_ ? chunk_size_ - offset_ : 0;
+    length = IsAtEnd() ? 0 : chunk_size_ - offset_;
     return length ? chunk_ + offset_ : nullptr;
 }
 
 std::uint8_t CStreamIterator::Advance(std::uint32_t distance)
 {
     const std::uint8_t current = PeekByte();
-    if (distance < chunk_size_ - offset_) {
+    if (distance <= chunk_size_ - offset_) {
         offset_ += distance;
         return current;
     }
     const std::uint64_t target = GetPosition() + distance;
     if (target > GetStreamSize()) ThrowError(Error::OutOfRange);
-    // Standing just behind the chunk is enough: the byte there is loaded when somebody asks for it.
-    if (distance == chunk_size_ - offset_)
-        offset_ = chunk_size_;
-    else
-        LoadChunkAt(target);
+    JumpTo(target);
     return current;
 }
 
@@ -102,27 +116,20 @@ std::uint8_t CStreamIterator::Back(std::uint32_t distance)
         offset_ -= distance;
         return current;
     }
-    const std::uint64_t position = GetPosition();
-    if (distance > position) ThrowError(Error::OutOfRange);
-    const std::uint64_t target = position - distance;
-    // The buffer reaches half of its size back, since whoever goes back usually goes on so.
-    const std::uint64_t before = std::min<std::uint64_t>(target, OS::GetBlockSize() / 2);
-    LoadChunkAt(target - before);
-    if (before <= chunk_size_)
-        offset_ = std::uint32_t(before);
-    else
-        LoadChunkAt(target);
+    if (distance > GetPosition()) ThrowError(Error::OutOfRange);
+    // Whoever goes back usually goes on so.
+    LoadChunkAt(GetPosition() - distance, SmallestRead);
     return current;
 }
 
 void CStreamIterator::SetPosition(std::uint64_t position)
 {
-    if (!IsStale() && position >= chunk_start_ && position - chunk_start_ < chunk_size_) {
+    if (position >= chunk_start_ && position - chunk_start_ < chunk_size_ && !IsStale()) {
         offset_ = std::uint32_t(position - chunk_start_);
         return;
     }
     if (position > GetStreamSize()) ThrowError(Error::OutOfRange);
-    LoadChunkAt(position);
+    JumpTo(position);
 }
 
 } // namespace QV

@@ -40,23 +40,20 @@ public:
     /// These answer the byte at the current position and then move.
     std::uint8_t Next()
     {
-        if (offset_ + 1 < chunk_size_ && !IsStale()) return chunk_[offset_++];
-        return Advance(1);
+        if (IsAtEnd()) ThrowError(Error::OutOfRange);
+        return chunk_[offset_++];
     }
     std::uint8_t Prev() { return Back(1); }
     std::uint8_t Advance(std::uint32_t distance);
     std::uint8_t Back(std::uint32_t distance);
     /// The current byte, 0 at the end.
-    std::uint8_t PeekByte()
-    {
-        if (IsStale()) LoadChunkAt(GetPosition());
-        return offset_ < chunk_size_ ? chunk_[offset_] : PeekBeyondChunk();
-    }
-    bool IsAtEnd() { return GetPosition() >= GetStreamSize(); }
+    std::uint8_t PeekByte() { return IsAtEnd() ? 0 : chunk_[offset_]; }
+    /// No byte is left, even if the stream promises more.
+    bool IsAtEnd() { return (offset_ >= chunk_size_ || IsStale()) && !LoadChunkAt(GetPosition()); }
 
     std::uint64_t GetPosition() const { return chunk_start_ + offset_; }
     void SetPosition(std::uint64_t position);
-    std::uint64_t GetStreamSize();
+    std::uint64_t GetStreamSize() const { return stream_ ? stream_->GetSize() : 0; }
     /// Goes on in another stream, at the given position.
     void Rebind(const StreamPtr& stream, std::uint64_t position);
     const StreamPtr& GetStream() const { return stream_; }
@@ -67,18 +64,22 @@ protected:
     const std::uint8_t* GetAhead(std::uint32_t& length);
 
 private:
-    bool IsStale() const { return memory_version_ && *memory_version_ != loaded_version_; }
-    void LoadChunkAt(std::uint64_t position);
-    std::uint8_t PeekBeyondChunk();
+    static constexpr std::uint64_t NeverChanges = 0;
+
+    bool IsStale() const { return *memory_version_ != loaded_version_; }
+    /// Makes `position` the current one and loads what is there; false when there is nothing.
+    bool LoadChunkAt(std::uint64_t position, std::uint32_t bytes_before = 0);
+    bool UseMemory(std::uint64_t start, std::uint64_t position);
+    void JumpTo(std::uint64_t position);
 
     StreamPtr stream_;
-    std::vector<std::uint8_t> buffer_;
     const std::uint8_t* chunk_ = nullptr;
     std::uint32_t offset_ = 0;
     std::uint32_t chunk_size_ = 0;
     std::uint64_t chunk_start_ = 0;
-    const std::uint64_t* memory_version_ = nullptr;
-    std::uint64_t loaded_version_ = 0;
+    const std::uint64_t* memory_version_ = &NeverChanges;
+    std::uint64_t loaded_version_ = NeverChanges;
+    std::vector<std::uint8_t> buffer_;
 };
 
 } // namespace QV

@@ -2,12 +2,13 @@
 #include "platform/FileSystem.h"
 #include "platform/StreamReaders.h"
 
-#include "Support.h"
+#include "TestTools.h"
 
 #include <random>
 #include <sys/stat.h>
 
 using namespace QV;
+using namespace Tools;
 
 namespace {
 
@@ -126,6 +127,49 @@ TEST(Stream, IteratorNoticesThatMemoryMoved)
     EXPECT_EQ(iterator.Next(), 'b');
     iterator.Advance(1000);
     EXPECT_EQ(iterator.PeekByte(), 'z');
+}
+
+TEST(Stream, IteratorFollowsAStreamThatSpills)
+{
+    const ISmartPtr<ISmartStream> stream = CreateMemoryStream("abcdef", 6);
+    CStreamIterator iterator(stream, 0);
+    EXPECT_EQ(iterator.Next(), 'a');
+    stream->SetMemoryLimit(3);
+    EXPECT_EQ(iterator.Next(), 'b');
+    stream->MoveToMemory();
+    EXPECT_EQ(iterator.Next(), 'c');
+}
+
+TEST(Stream, IteratorEndsWhereASectionHasNoMoreBytes)
+{
+    CStreamIterator iterator(CreateStreamSection(MakeBytes(120), 118, 1ull << 40), 0);
+    iterator.Next();
+    iterator.Next();
+    EXPECT_TRUE(iterator.IsAtEnd());
+    EXPECT_EQ(CodeOf([&] { iterator.Next(); }), Error::OutOfRange);
+}
+
+TEST(Stream, CopiesWithinOneStream)
+{
+    for (const std::uint32_t limit : {0u, 150u, 1000u}) {
+        const ISmartPtr<ISmartStream> stream = CreateMemoryStream(std::string(100, 'x').data(), 100);
+        stream->SetMemoryLimit(limit);
+        stream->Seek(100);
+        CopyStreamRange(*CreateStreamSection(stream, 0, 100), *stream, 100);
+        EXPECT_EQ(ReadAll(*stream), std::string(200, 'x')) << limit;
+    }
+}
+
+TEST(Stream, ViewsForOtherThreadsStayAsTheyWere)
+{
+    for (const std::uint32_t limit : {0u, 1000u}) {
+        const ISmartPtr<ISmartStream> stream = CreateMemoryStream("0123456789", 10);
+        stream->SetMemoryLimit(limit);
+        const StreamPtr view = CreateStreamSection(stream, 2, 5)->CreateView();
+        stream->Rewind();
+        EXPECT_EQ(view->GetPosition(), 0u);
+        EXPECT_EQ(ReadAll(*view), "23456");
+    }
 }
 
 TEST(Files, ErrorsTellWhatHappened)
