@@ -1,5 +1,5 @@
 #include "platform/TextBuilder.h"
-#include "platform/Unicode.h"
+#include "base/Unicode.h"
 
 #include "base/Exception.h"
 

@@ -1,4 +1,4 @@
-#include "platform/Unicode.h"
+#include "base/Unicode.h"
 
 namespace QV {
 
@@ -101,13 +101,22 @@ bool IsValidUtf8(std::string_view bytes)
     return true;
 }
 
+static constexpr char16_t upper_controls[32] = {0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                                0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x008D, 0x017D, 0x008F,
+                                                0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                                0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
+
 char16_t FromWindows1252(unsigned char byte)
 {
-    static constexpr char16_t upper_controls[32] = {0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
-                                                    0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x008D, 0x017D, 0x008F,
-                                                    0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
-                                                    0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
     return byte >= 0x80 && byte < 0xA0 ? upper_controls[byte - 0x80] : byte;
+}
+
+std::optional<unsigned char> ToWindows1252(char32_t character)
+{
+    if (character < 0x80 || (character >= 0xA0 && character < 0x100)) return static_cast<unsigned char>(character);
+    const auto* found = std::find(std::begin(upper_controls), std::end(upper_controls), character);
+    if (found == std::end(upper_controls)) return std::nullopt;
+    return static_cast<unsigned char>(0x80 + (found - upper_controls));
 }
 
 std::u16string DecodeName(std::string_view bytes)

@@ -1,6 +1,7 @@
 // UTF-8 and UTF-16, and the pair of functions for names in files.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -25,5 +26,7 @@ void AppendCodePoint(std::u16string& text, char32_t character);
 
 /// windows-1252, where all 256 bytes have a character.
 char16_t FromWindows1252(unsigned char byte);
+/// The byte for a character; nothing where windows-1252 has none.
+std::optional<unsigned char> ToWindows1252(char32_t character);
 
 } // namespace QV
