@@ -1,6 +1,7 @@
 // An arena for the many small objects that die together: PDF objects, operators, rich content.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <new>
@@ -67,6 +68,51 @@ private:
     std::uint64_t reserved_ = 0;
     std::vector<Cluster> clusters_;
     std::vector<Destructor> destructors_;
+};
+
+/// A growable list of plain values inside an arena. Growing leaves the old room behind until the arena goes.
+template <class T>
+class CHeapVector {
+    static_assert(std::is_trivially_copyable_v<T> && std::is_trivially_destructible_v<T>);
+
+public:
+    std::uint32_t size() const { return size_; }
+    bool empty() const { return size_ == 0; }
+    T& operator[](std::size_t index) { return data_[index]; }
+    const T& operator[](std::size_t index) const { return data_[index]; }
+    T* begin() { return data_; }
+    T* end() { return data_ + size_; }
+    const T* begin() const { return data_; }
+    const T* end() const { return data_ + size_; }
+
+    void Add(CClusterHeap& heap, const T& value) { Insert(heap, size_, value); }
+    void Insert(CClusterHeap& heap, std::uint32_t index, const T& value)
+    {
+        if (size_ == capacity_) Reserve(heap, size_ ? size_ * 2 : 4);
+        std::copy_backward(data_ + index, data_ + size_, data_ + size_ + 1);
+        data_[index] = value;
+        ++size_;
+    }
+    void Remove(std::uint32_t index)
+    {
+        std::copy(data_ + index + 1, data_ + size_, data_ + index);
+        --size_;
+    }
+    void Clear() { size_ = 0; }
+    /// Room for exactly `capacity` values, when there is less.
+    void Reserve(CClusterHeap& heap, std::uint32_t capacity)
+    {
+        if (capacity <= capacity_) return;
+        T* larger = static_cast<T*>(heap.Alloc(std::size_t(capacity) * sizeof(T)));
+        std::copy(data_, data_ + size_, larger);
+        data_ = larger;
+        capacity_ = capacity;
+    }
+
+private:
+    T* data_ = nullptr;
+    std::uint32_t size_ = 0;
+    std::uint32_t capacity_ = 0;
 };
 
 } // namespace QV::OS

@@ -1,0 +1,19 @@
+// How far a PDF file may drive the parser and the object model. See `base/Guards.h` for the guards.
+#pragma once
+
+#include <cstdint>
+
+namespace QV::PDF::Limits {
+
+/// Arrays and dictionaries inside each other. Bounds everything that descends into what was parsed.
+constexpr std::uint32_t ParseDepth = 500;
+/// Object numbers; the largest that the format's readers accept.
+constexpr std::uint32_t ObjectNumber = 8'388'607;
+/// Levels of "Parent" and the like that a look-up climbs.
+constexpr std::uint32_t ParentSteps = 1000;
+/// Bytes that a repair scan may read a second time, for each byte of the file.
+constexpr std::uint32_t RepeatedScanFactor = 4;
+/// Filters of one stream.
+constexpr std::uint32_t FiltersOfStream = 32;
+
+} // namespace QV::PDF::Limits
