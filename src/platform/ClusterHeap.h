@@ -71,7 +71,7 @@ private:
 };
 
 /// A growable list of plain values inside an arena. Growing leaves the old room behind until the arena goes.
-template <class T>
+template<class T>
 class CHeapVector {
     static_assert(std::is_trivially_copyable_v<T> && std::is_trivially_destructible_v<T>);
 

@@ -1,7 +1,7 @@
 // Arrays, dictionaries and streams.
 //
-// An edit marks the document as modified, is recorded for undo, and marks the indirect object that holds the change, so that
-// a save finds it. Filling a container that stands nowhere yet is no edit; storing it is.
+// An edit marks the document as modified, is recorded for undo, and marks the indirect object that holds the change, so
+// that a save finds it. Filling a container that stands nowhere yet is no edit; storing it is.
 #pragma once
 
 #include "pdf/core/Object.h"
@@ -56,7 +56,7 @@ public:
     IObject* GetRaw(std::uint32_t index) const;
     /// As `GetRaw`, with a reference followed.
     IObject* Get(std::uint32_t index) const { return ResolveObject(GetRaw(index)); }
-    template <class T>
+    template<class T>
     T* GetAs(std::uint32_t index) const
     {
         return As<T>(Get(index));
@@ -88,8 +88,8 @@ private:
     OS::CHeapVector<IObject*> elements_;
 };
 
-/// Keys and values of a dictionary, in the order of the keys' bytes. Writing here marks and records nothing: that is for
-/// parser, save and undo.
+/// Keys and values of a dictionary, in the order of the keys' bytes. Writing here marks and records nothing: that is
+/// for parser, save and undo.
 class IDictEntries {
 public:
     struct Entry {
@@ -129,7 +129,7 @@ public:
     /// As `GetRaw`, with a reference followed.
     IObject* Get(std::string_view key) const { return ResolveObject(GetRaw(key)); }
     /// These answer null for a value of another kind too.
-    template <class T>
+    template<class T>
     T* GetAs(std::string_view key) const
     {
         return As<T>(Get(key));
@@ -183,9 +183,9 @@ class IStreamObject final : public IDictionary {
 public:
     static constexpr ObjectType Type = ObjectType::Stream;
     IStreamObject(IDOMService& owner, const StreamPtr& data, std::uint16_t flags)
-        : IDictionary(Type, owner, flags), data_(data)
-    {
-    }
+        : IDictionary(Type, owner, flags),
+          data_(data)
+    {}
 
     /// The bytes as stored: filtered, and enciphered while the flag says so. Null when there are none.
     StreamPtr& GetDataSlot() { return data_; }
@@ -203,7 +203,8 @@ private:
 /// A dictionary or the dictionary of a stream, else null.
 inline IDictionary* AsDictionary(IObject* object)
 {
-    const bool is_one = object && (object->GetType() == ObjectType::Dictionary || object->GetType() == ObjectType::Stream);
+    const bool is_one =
+        object && (object->GetType() == ObjectType::Dictionary || object->GetType() == ObjectType::Stream);
     return is_one ? static_cast<IDictionary*>(object) : nullptr;
 }
 

@@ -27,8 +27,8 @@ public:
     virtual IUndoPDFTransaction* GetUndoRecorder(bool mark_modified) = 0;
     virtual void SetUndoRecorder(IUndoPDFTransaction* recorder) = 0;
 
-    /// All filters undone, within the document's ceiling for one stream or the budget given. With `copy` a stream of its own
-    /// even when there is no filter.
+    /// All filters undone, within the document's ceiling for one stream or the budget given. With `copy` a stream of
+    /// its own even when there is no filter.
     virtual StreamPtr DecodeStream(IStreamObject& stream, bool copy, COutputBudget* budget = nullptr) = 0;
     /// The bytes as stored, deciphered.
     virtual StreamPtr GetStreamData(IStreamObject& stream) = 0;
@@ -50,8 +50,8 @@ private:
     std::vector<CContainer*> quietly_changed_;
 };
 
-/// While one lives, edits are made but not announced, recorded or marked: for what the program completes on its own while it
-/// only shows a document. The first real edit of one of the objects touched makes all of them count.
+/// While one lives, edits are made but not announced, recorded or marked: for what the program completes on its own
+/// while it only shows a document. The first real edit of one of the objects touched makes all of them count.
 class CQuietEdits {
 public:
     explicit CQuietEdits(IDOMService& service) : service_(service) { ++service_.quiet_depth_; }

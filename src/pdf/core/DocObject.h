@@ -21,9 +21,9 @@ protected:
     ~IDocObject() = default;
 };
 
-/// Base of all wrappers. The object holds the first reference to its wrapper, so one object never has two; make wrappers
-/// through `GetWrapper` only. Using a wrapper whose document is gone raises 0x4008.
-template <class... Interfaces>
+/// Base of all wrappers. The object holds the first reference to its wrapper, so one object never has two; make
+/// wrappers through `GetWrapper` only. Using a wrapper whose document is gone raises 0x4008.
+template<class... Interfaces>
 class CDocObjectT : public CRefCounter<Interfaces...>, public IDocObject {
 public:
     std::uint32_t GetKind() const override { ThrowError(Error::NotImplemented); }
@@ -65,9 +65,9 @@ private:
     bool modified_ = false;
 };
 
-/// The wrapper of an object: the one attached if it has the interface `I`, a new `Wrapper` when none is attached. Null for no
-/// object, and for one that is bound to something else: files do use one dictionary in two roles.
-template <class I, class Wrapper, class Object, class... Arguments>
+/// The wrapper of an object: the one attached if it has the interface `I`, a new `Wrapper` when none is attached. Null
+/// for no object, and for one that is bound to something else: files do use one dictionary in two roles.
+template<class I, class Wrapper, class Object, class... Arguments>
 ISmartPtr<I> GetWrapper(Object* object, Arguments&&... arguments)
 {
     if (!object) return nullptr;
@@ -78,7 +78,7 @@ ISmartPtr<I> GetWrapper(Object* object, Arguments&&... arguments)
 
 /// The value of an attribute that pages and fields inherit: the nearest one of that kind up the "Parent" chain.
 IObject* GetInheritedValue(IDictionary* dictionary, std::string_view key, ObjectType type);
-template <class T>
+template<class T>
 T* GetInherited(IDictionary* dictionary, std::string_view key)
 {
     return static_cast<T*>(GetInheritedValue(dictionary, key, T::Type));

@@ -117,7 +117,7 @@ private:
 
 /// The object as one of the classes below, or null when it is another kind or null. A stream is no dictionary here; see
 /// `AsDictionary`.
-template <class T>
+template<class T>
 T* As(IObject* object)
 {
     return object && object->GetType() == T::Type ? static_cast<T*>(object) : nullptr;
@@ -194,7 +194,8 @@ class IIndirect final : public IObject {
 public:
     static constexpr ObjectType Type = ObjectType::Indirect;
     IIndirect(IObject* target, std::uint32_t number, std::uint32_t generation)
-        : IObject(Type, std::uint16_t(generation)), target_(target)
+        : IObject(Type, std::uint16_t(generation)),
+          target_(target)
     {
         SetObjectNumber(number);
     }

@@ -8,8 +8,8 @@
 
 namespace QV::PDF {
 
-/// Objects made here are new ones, unless `from_file` says otherwise. Direct values need nothing more: a value becomes an
-/// indirect object when a reference to it is made.
+/// Objects made here are new ones, unless `from_file` says otherwise. Direct values need nothing more: a value becomes
+/// an indirect object when a reference to it is made.
 class CObjectStorage {
 public:
     explicit CObjectStorage(IDOMService& owner);
@@ -35,8 +35,8 @@ public:
     /// For a value that may have to stand alone: the value itself, or a reference to it when it is indirect.
     IObject* MakeValue(IObject* object) { return object->IsIndirect() ? MakeReference(object) : object; }
 
-    /// All references go back to the state before loading, so that they find what another revision has. Those made from an
-    /// object stay.
+    /// All references go back to the state before loading, so that they find what another revision has. Those made from
+    /// an object stay.
     void ResetReferences();
     const std::vector<IIndirect*>& GetReferences() const { return references_; }
 
@@ -49,7 +49,7 @@ public:
 private:
     friend class IDictionary;
 
-    template <class T, class... Arguments>
+    template<class T, class... Arguments>
     T* Make(Arguments&&... arguments)
     {
         ++count_;
@@ -68,7 +68,7 @@ private:
 void MakeIndirect(IObject* object);
 
 /// A pointer to a PDF object that may be kept beyond the document's life: using it then raises 0x4008.
-template <class T>
+template<class T>
 class CObjectHandle {
 public:
     CObjectHandle() = default;

@@ -11,14 +11,14 @@ namespace QV::PDF {
 
 class ICryptoFilter;
 
-/// Tolerates what real files get wrong (stream lengths, missing "endobj", keywords glued to what follows) and raises 0x4005
-/// for everything else; the position is undefined then.
+/// Tolerates what real files get wrong (stream lengths, missing "endobj", keywords glued to what follows) and raises
+/// 0x4005 for everything else; the position is undefined then.
 class CStreamReader : public CStreamIterator {
 public:
     CStreamReader(const StreamPtr& stream, CObjectStorage& storage, std::uint64_t position = 0)
-        : CStreamIterator(stream, position), storage_(storage)
-    {
-    }
+        : CStreamIterator(stream, position),
+          storage_(storage)
+    {}
 
     /// Where the "%" of the header stands: the file counts its offsets from there.
     void SetBaseOffset(std::uint64_t offset) { base_offset_ = offset; }
@@ -40,7 +40,8 @@ public:
     bool ReadUnsigned(std::uint32_t& value);
     bool ReadUnsigned64(std::uint64_t& value);
     void SkipLineEnds();
-    /// Goes back over what separates tokens and then over 1 to 10 digits, to the first of them; false when there are none.
+    /// Goes back over what separates tokens and then over 1 to 10 digits, to the first of them; false when there are
+    /// none.
     bool StepBackOverNumber();
     /// These read behind their first byte, which the caller has seen.
     std::string_view ReadName();

@@ -1,6 +1,6 @@
 #include "pdf/core/TextString.h"
 
-#include "platform/Unicode.h"
+#include "base/Unicode.h"
 
 namespace QV::PDF {
 
@@ -31,7 +31,8 @@ bool EncodeSingleByte(std::u16string_view text, std::string& bytes)
 {
     for (const char16_t unit : text) {
         const bool is_plain = unit < 0x80 && PDFDocEncoding[unit] == unit;
-        const auto* found = is_plain ? PDFDocEncoding + unit : std::find(PDFDocEncoding, std::end(PDFDocEncoding), unit);
+        const auto* found =
+            is_plain ? PDFDocEncoding + unit : std::find(PDFDocEncoding, std::end(PDFDocEncoding), unit);
         if (found == std::end(PDFDocEncoding)) return false;
         bytes += char(found - PDFDocEncoding);
     }

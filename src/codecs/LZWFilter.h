@@ -1,0 +1,12 @@
+#pragma once
+
+#include "codecs/FlateFilter.h"
+
+namespace QV::Filters {
+
+class CLZWFilter final : public CPredictedFilter {
+private:
+    void Expand(const StreamPtr& input, IStream& output) override;
+};
+
+} // namespace QV::Filters

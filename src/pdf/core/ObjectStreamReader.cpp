@@ -1,0 +1,35 @@
+#include "pdf/core/ObjectStreamReader.h"
+
+namespace QV::PDF {
+
+CObjectStreamReader::CObjectStreamReader(IStreamObject& stream)
+    : CStreamReader(stream.GetDecodedData(), stream.GetFactory())
+{
+    const INumeric* count = stream.GetNumeric("N");
+    const INumeric* first = stream.GetNumeric("First");
+    if (stream.GetNameValue("Type") != "ObjStm" || !count || !first || count->GetInteger() <= 0 ||
+        first->GetInteger() <= 0)
+        ThrowError(Error::InvalidFormat);
+    // Each object takes at least four bytes of the header and one of its own.
+    if (std::uint64_t(count->GetInteger()) > GetStreamSize() / 4) ThrowError(Error::InvalidFormat);
+    objects_.resize(std::size_t(count->GetInteger()));
+    for (Place& place : objects_) {
+        if (!ReadUnsigned(place.number) || !ReadUnsigned64(place.offset)) ThrowError(Error::InvalidFormat);
+        place.offset += std::uint64_t(first->GetInteger());
+    }
+}
+
+IObject* CObjectStreamReader::GetObject(std::uint32_t index)
+{
+    if (index >= objects_.size()) ThrowError(Error::InvalidFormat);
+    SetPosition(objects_[index].offset);
+    IObject* object = ParseObject();
+    if (!object) ThrowError(Error::InvalidFormat);
+    if (object->GetType() == ObjectType::Indirect) return object;
+    object->SetFlags(ObjectFlag::Indirect);
+    object->SetObjectNumber(objects_[index].number);
+    if (object->IsContainer()) static_cast<CContainer*>(object)->SetParent(nullptr);
+    return object;
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,161 @@
+// Finding the objects of a file whose cross-reference data are damaged.
+#include "pdf/core/Limits.h"
+#include "pdf/core/ObjectStreamReader.h"
+#include "pdf/core/XRefTable.h"
+#include "platform/Log.h"
+
+namespace QV::PDF {
+
+/// Reads object after object; where that fails, looks for the next header byte by byte. The last definition in the file
+/// counts, and an object inside an object stream stands where its stream stands.
+class CRepairScan {
+public:
+    CRepairScan(CXRefTable& table, CStreamReader& reader) : table_(table), reader_(reader) {}
+
+    bool Run(std::uint64_t start)
+    {
+        reader_.SetPosition(start);
+        while (ReadObjects() && FindNext()) {
+        }
+        OpenObjectStreams();
+        for (const auto& [key, found] : found_) table_.scanned_[key] = found.object;
+        Log::WriteLine(3, "ScanObjects: Recovered ", found_.size(), " objects. Trailer ",
+                       table_.scanned_trailer_ ? "found." : "not found.");
+        return !found_.empty() && table_.scanned_trailer_;
+    }
+
+private:
+    using Key = std::pair<std::uint32_t, std::uint32_t>;
+    struct Found {
+        std::uint64_t position;
+        IObject* object;
+    };
+
+    bool IsAtEnd() { return reader_.GetPosition() >= reader_.GetStreamSize(); }
+
+    static bool IsFatal(const CException& error)
+    {
+        return error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity;
+    }
+
+    /// False at the end of the file; true where something else than an object follows.
+    bool ReadObjects()
+    {
+        for (;;) {
+            reader_.SkipWhitespace();
+            if (IsAtEnd()) return false;
+            const std::uint64_t start = reader_.GetPosition();
+            try {
+                std::uint32_t number, generation;
+                IObject* object = reader_.ReadIndirectObject(number, generation);
+                Note(number, generation, object, start);
+                if (!reader_.ExpectKeyword("endobj")) return true;
+            } catch (const CException& error) {
+                if (IsFatal(error)) throw;
+                GoOnBehind(start);
+                return true;
+            }
+        }
+    }
+
+    /// One unterminated string would swallow all objects behind it: what it has read is read again, within a limit.
+    void GoOnBehind(std::uint64_t start)
+    {
+        const std::uint64_t stopped = std::min(reader_.GetPosition(), reader_.GetStreamSize());
+        const std::uint64_t repeated = stopped > start ? stopped - start : 0;
+        read_again_ += repeated;
+        if (read_again_ > Limits::RepeatedScanFactor * reader_.GetStreamSize()) {
+            reader_.SetPosition(stopped);
+            return;
+        }
+        reader_.SetPosition(start);
+        std::uint32_t number;
+        if (!reader_.ReadUnsigned(number) || !reader_.ReadUnsigned(number) || !reader_.ExpectKeyword("obj"))
+            reader_.SetPosition(std::min(start + 1, reader_.GetStreamSize()));
+    }
+
+    void Note(std::uint32_t number, std::uint32_t generation, IObject* object, std::uint64_t position)
+    {
+        found_[{number, generation}] = {position, object};
+        IStreamObject* stream = As<IStreamObject>(object);
+        if (!stream) return;
+        const std::string_view type = stream->GetNameValue("Type");
+        if (type == "ObjStm") object_streams_.push_back({position, stream});
+        if (type == "XRef" && stream->GetRaw("Root")) table_.scanned_trailer_ = stream;
+    }
+
+    /// True at the next object header, or behind a trailer; false at the end.
+    bool FindNext()
+    {
+        while (!IsAtEnd()) {
+            const std::uint8_t byte = reader_.PeekByte();
+            const std::uint64_t position = reader_.GetPosition();
+            if (byte == 't' && reader_.ExpectKeyword("trailer")) {
+                if (ReadTrailer()) return true;
+                reader_.SetPosition(position + 7);
+            } else if (byte == 'o' && reader_.ExpectKeyword("obj")) {
+                reader_.SetPosition(position);
+                if (reader_.StepBackOverNumber() && reader_.StepBackOverNumber() && !IsKnown(reader_.GetPosition())) {
+                    Log::WriteLine(3, "ScanObjects: Continue scan, next object found at offset ", reader_.GetPosition(),
+                                   ". Scanning continue...");
+                    return true;
+                }
+                reader_.SetPosition(position + 3);
+            } else {
+                reader_.SetPosition(position + 1);
+            }
+        }
+        return false;
+    }
+
+    /// A header that has led nowhere before.
+    bool IsKnown(std::uint64_t position) { return !tried_.insert(position).second; }
+
+    /// The word may stand in the text of a page as well.
+    bool ReadTrailer()
+    {
+        Log::WriteLine(3, "ScanObjects: Trailer found at offset ", reader_.GetPosition());
+        try {
+            IDictionary* trailer = As<IDictionary>(reader_.ParseObject());
+            if (!trailer) return false;
+            if (trailer->GetRaw("Root")) table_.scanned_trailer_ = trailer;
+            return true;
+        } catch (const CException& error) {
+            if (IsFatal(error)) throw;
+            return false;
+        }
+    }
+
+    void OpenObjectStreams()
+    {
+        for (const auto& [position, stream] : object_streams_) {
+            try {
+                CObjectStreamReader objects(*stream);
+                for (std::uint32_t index = 0; index < objects.GetCount(); ++index) {
+                    Found& found = found_[{objects.GetNumber(index), 0}];
+                    if (!found.object || found.position < position) found = {position, objects.GetObject(index)};
+                }
+            } catch (const CException& error) {
+                if (error.GetCode() == Error::OutOfMemory) throw;
+            }
+        }
+        std::erase_if(found_, [](const auto& entry) { return !entry.second.object; });
+    }
+
+    CXRefTable& table_;
+    CStreamReader& reader_;
+    std::map<Key, Found> found_;
+    std::vector<std::pair<std::uint64_t, IStreamObject*>> object_streams_;
+    std::unordered_set<std::uint64_t> tried_;
+    std::uint64_t read_again_ = 0;
+};
+
+bool CXRefTable::ScanObjects(CStreamReader& reader, std::uint64_t start)
+{
+    ClearSections();
+    scanned_.clear();
+    scanned_trailer_ = nullptr;
+    return CRepairScan(*this, reader).Run(start);
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,173 @@
+#include "pdf/core/XRefTable.h"
+
+#include "base/Guards.h"
+#include "base/Numbers.h"
+
+namespace QV::PDF {
+
+/// How far before the end of the file "startxref" is looked for.
+constexpr std::uint64_t StartXrefWindow = 131072;
+
+std::uint64_t CXRefTable::FindStartXref(CStreamReader& reader)
+{
+    constexpr std::string_view keyword = "startxref";
+    const std::uint64_t size = reader.GetStreamSize();
+    const std::uint64_t window = std::min(size, StartXrefWindow);
+    std::string tail(window, '\0');
+    reader.GetStream()->Seek(size - window);
+    tail.resize(window ? reader.GetStream()->Read(tail.data(), std::uint32_t(window)) : 0);
+    const std::size_t found = tail.rfind(keyword);
+    if (found == std::string::npos) return 0;
+    reader.SetPosition(size - window + found + keyword.size());
+    std::uint64_t offset;
+    reader.ReadUnsigned64(offset);
+    return offset;
+}
+
+std::uint32_t CXRefTable::Read(CStreamReader& reader)
+{
+    ClearSections();
+    last_section_offset_ = FindStartXref(reader);
+    try {
+        CVisitedSet<std::uint64_t> visited;
+        std::uint64_t offset = last_section_offset_;
+        while (visited.Enter(offset) && ReadSection(reader, offset)) {
+        }
+    } catch (const CException& error) {
+        // Whatever is wrong with a section, the objects themselves may be whole.
+        if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
+        ClearSections();
+    }
+    return GetRevisionCount();
+}
+
+/// A cross-reference stream at an offset, or null when something else stands there.
+static IStreamObject* FindXRefStream(CStreamReader& reader, std::uint64_t offset)
+{
+    IStreamObject* stream = As<IStreamObject>(reader.ReadObjectAt(offset, 0, 0));
+    return stream && stream->GetNameValue("Type") == "XRef" ? stream : nullptr;
+}
+
+static std::uint64_t GetOffset(IDictionary& dictionary, std::string_view key)
+{
+    const INumeric* offset = dictionary.GetNumeric(key);
+    return offset ? ClampTo<std::uint64_t>(offset->GetValue()) : 0;
+}
+
+bool CXRefTable::ReadSection(CStreamReader& reader, std::uint64_t& offset)
+{
+    if (offset == 0 || offset >= reader.GetStreamSize() - std::min(reader.GetStreamSize(), reader.GetBaseOffset()))
+        return false;
+    reader.SetPosition(reader.GetBaseOffset() + offset);
+    XRefRevision revision;
+    XRefForm form = XRefForm::Tables;
+    std::uint32_t count = 0;
+    if (reader.ExpectKeyword("xref")) {
+        count = ReadClassicSection(reader, revision);
+        // A file for old and new programs: its compressed objects are listed in a stream beside the table.
+        if (const std::uint64_t hybrid = GetOffset(*revision.trailer, "XRefStm")) {
+            try {
+                if (IStreamObject* stream = FindXRefStream(reader, hybrid))
+                    count = std::max(count, ReadStreamSection(*stream, revision));
+            } catch (const CException& error) {
+                if (error.GetCode() == Error::OutOfMemory) throw;
+            }
+        }
+    } else if (IStreamObject* stream = FindXRefStream(reader, offset)) {
+        form = XRefForm::Streams;
+        count = ReadStreamSection(*stream, revision);
+    }
+    if (!revision.trailer) ThrowError(Error::InvalidFormat);
+    offset = GetOffset(*revision.trailer, "Prev");
+    object_count_ = std::max(object_count_, count);
+    AppendSection(std::move(revision), form);
+    return offset != 0;
+}
+
+void CXRefTable::AppendSection(XRefRevision&& revision, XRefForm form)
+{
+    revisions_.push_back(std::move(revision));
+    form_ = XRefForm(std::uint8_t(form_) | std::uint8_t(form));
+    index_is_built_ = false;
+}
+
+bool CXRefTable::ReadSectionHere(CStreamReader& reader)
+{
+    reader.SkipWhitespace();
+    std::uint64_t offset = reader.GetPosition() - reader.GetBaseOffset();
+    ReadSection(reader, offset);
+    current_ = 0;
+    return !revisions_.empty();
+}
+
+void CXRefTable::ClearSections()
+{
+    revisions_.clear();
+    current_ = 0;
+    index_.clear();
+    index_is_built_ = false;
+    form_ = XRefForm::None;
+}
+
+void CXRefTable::SelectRevision(std::uint32_t revision)
+{
+    if (revision >= revisions_.size()) ThrowError(Error::OutOfRange);
+    current_ = revisions_.size() - 1 - revision;
+    index_is_built_ = false;
+}
+
+IDictionary* CXRefTable::GetTrailer() const
+{
+    return revisions_.empty() ? scanned_trailer_ : revisions_[current_].trailer;
+}
+
+void CXRefTable::BuildIndex()
+{
+    index_.assign(object_count_, nullptr);
+    for (std::size_t section = current_; section < revisions_.size(); ++section) {
+        for (XRefSubsection& subsection : revisions_[section].subsections) {
+            const std::size_t end = std::min<std::size_t>(subsection.entries.size(),
+                                                          object_count_ - std::min(object_count_, subsection.first));
+            for (std::size_t row = 0; row < end; ++row)
+                if (!index_[subsection.first + row]) index_[subsection.first + row] = &subsection.entries[row];
+        }
+    }
+    index_is_built_ = true;
+}
+
+XRefEntry* CXRefTable::FindEntry(std::uint32_t number, std::uint32_t generation)
+{
+    if (!index_is_built_) BuildIndex();
+    if (number >= index_.size() || !index_[number]) return nullptr;
+    if (index_[number]->generation == generation) return index_[number];
+    // Rare: the newest row has another generation, an older one may have this.
+    for (std::size_t section = current_; section < revisions_.size(); ++section)
+        for (XRefSubsection& subsection : revisions_[section].subsections)
+            if (number >= subsection.first && number - subsection.first < subsection.entries.size() &&
+                subsection.entries[number - subsection.first].generation == generation)
+                return &subsection.entries[number - subsection.first];
+    return nullptr;
+}
+
+IObject* CXRefTable::FindScanned(std::uint32_t number, std::uint32_t generation) const
+{
+    const auto found = scanned_.find({number, generation});
+    return found == scanned_.end() ? nullptr : found->second;
+}
+
+std::uint32_t CXRefTable::GetGeneration(IObject* object)
+{
+    if (!object || !object->IsIndirect()) return 0;
+    if (!index_is_built_) BuildIndex();
+    const std::uint32_t number = object->GetObjectNumber();
+    if (number >= index_.size() || !index_[number]) return 0;
+    if (index_[number]->object == object) return index_[number]->generation;
+    for (std::size_t section = current_; section < revisions_.size(); ++section)
+        for (const XRefSubsection& subsection : revisions_[section].subsections)
+            if (number >= subsection.first && number - subsection.first < subsection.entries.size() &&
+                subsection.entries[number - subsection.first].object == object)
+                return subsection.entries[number - subsection.first].generation;
+    return 0;
+}
+
+} // namespace QV::PDF
