@@ -1,8 +1,10 @@
-#include "platform/File.h"
 #include "base/Unicode.h"
+#include "platform/File.h"
+#include "platform/Log.h"
 
 #include <cerrno>
 #include <cstdlib>
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -31,12 +33,27 @@ std::string GetEnvironment(const char* name)
     return value && *value == '/' ? value : "";
 }
 
-std::string GetUserDataFolder()
+} // namespace
+
+std::vector<std::string> GetAppDataFolders()
 {
-    std::string folder = GetEnvironment("XDG_CONFIG_HOME");
-    if (folder.empty()) folder = GetEnvironment("HOME") + "/.config";
-    return folder + "/";
+    std::string own = GetEnvironment("XDG_CONFIG_HOME");
+    if (own.empty()) own = GetEnvironment("HOME") + "/.config";
+    return {own + "/", "/etc/xdg/"};
 }
+
+std::u16string GetModuleFolder()
+{
+    static const char inside_library = 0;
+    Dl_info library{};
+    if (!dladdr(&inside_library, &library) || !library.dli_fname) return {};
+    // A program that is linked with us directly gives its name as the user typed it.
+    const std::unique_ptr<char, void (*)(void*)> path(realpath(library.dli_fname, nullptr), std::free);
+    const std::string_view file = path ? path.get() : library.dli_fname;
+    return FromSystemPath(file.substr(0, file.rfind('/') + 1));
+}
+
+namespace {
 
 /// Refuses a folder that somebody else has put there: decrypted documents are written into it.
 std::string PrepareTempFolder()
@@ -76,12 +93,19 @@ int PrepareDescriptor(int descriptor, OpenMode mode, std::uint32_t access)
     return empties && ftruncate(descriptor, 0) != 0 ? errno : 0;
 }
 
+[[noreturn]] void RefuseToOpen(const std::string& path, int error)
+{
+    Log::WriteLine(2, "File (", path, ") can't be opened.");
+    ThrowError(GetErrorCodeOf(error));
+}
+
 ISmartPtr<IFile> OpenPath(const std::string& path, OpenMode mode, std::uint32_t access)
 {
     const int descriptor = OpenDescriptor(path, mode, access);
-    if (descriptor < 0) ThrowError(GetErrorCodeOf(errno));
+    if (descriptor < 0) RefuseToOpen(path, errno);
     auto handle = std::make_shared<CHandle>(descriptor);
-    if (const int error = PrepareDescriptor(descriptor, mode, access)) ThrowError(GetErrorCodeOf(error));
+    if (const int error = PrepareDescriptor(descriptor, mode, access)) RefuseToOpen(path, error);
+    Log::WriteLine(5, "File (", path, ") opened.");
     ISmartPtr<IFile> file = MakeRef<CFile>(std::move(handle));
     if (mode == OpenMode::Append) file->Seek(0, SeekOrigin::End);
     return file;
@@ -114,12 +138,14 @@ ISmartPtr<IFile> CFileSystem::OpenFile(std::u16string_view name, OpenMode mode, 
     }
     const std::string path = ToSystemPath(name);
     if (mode == OpenMode::CreateAppData) {
-        mkdir(GetUserDataFolder().c_str(), 0700);
-        return OpenPath(GetUserDataFolder() + path, mode, access);
+        const std::string folder = GetAppDataFolders().front();
+        mkdir(folder.c_str(), 0700);
+        return OpenPath(folder + path, mode, access);
     }
     if (mode == OpenMode::ExistingAppData) {
-        const std::string own = GetUserDataFolder() + path;
-        return OpenPath(::access(own.c_str(), F_OK) == 0 ? own : "/etc/xdg/" + path, mode, access);
+        for (const std::string& folder : GetAppDataFolders())
+            if (::access((folder + path).c_str(), F_OK) == 0) return OpenPath(folder + path, mode, access);
+        ThrowError(Error::PathNotFound);
     }
     return OpenPath(path, mode, access);
 }
@@ -150,6 +176,7 @@ StreamPtr CreateTempFileStream()
     try {
         return OS::CFileSystem::Instance().OpenFile({}, OS::OpenMode::Temporary, OS::ReadAccess | OS::WriteAccess);
     } catch (const CException&) {
+        Log::WriteLine(3, "Can't create temp file");
         return nullptr;
     }
 }

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 namespace QV::OS {
 
@@ -60,6 +61,12 @@ private:
 /// Answers the stream that was written: who saves a document goes on reading from it, and nobody can open the file for
 /// writing meanwhile.
 StreamPtr SaveToFile(std::u16string_view name, const std::function<void(const StreamPtr&)>& write);
+
+/// Where application data lie: the user's folder, then the machine's. Each ends in "/".
+std::vector<std::string> GetAppDataFolders();
+
+/// The folder of the library's own file, with a "/" at its end.
+std::u16string GetModuleFolder();
 
 /// UTF-16 file names as the system's functions take them, with "/" between folders, and back. Code 0x4007 for an empty
 /// name.

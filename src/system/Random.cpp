@@ -10,10 +10,27 @@ namespace QV::OS {
 
 std::string RandomBytes(std::size_t count)
 {
-    std::string bytes(count, '\0');
+    std::string bytes(count ? count : 16, '\0');
     if (count > INT_MAX) ThrowError(Error::InvalidParam);
-    if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), int(count)) != 1) ThrowError(Error::CryptoEngine);
+    if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), int(bytes.size())) != 1)
+        ThrowError(Error::CryptoEngine);
     return bytes;
+}
+
+std::string NewGuidText()
+{
+    constexpr char digits[] = "0123456789abcdef";
+    std::string bytes = RandomBytes(16);
+    // These bits say that the identifier is random.
+    bytes[6] = char((bytes[6] & 0x0F) | 0x40);
+    bytes[8] = char((bytes[8] & 0x3F) | 0x80);
+    std::string text;
+    for (std::size_t index = 0; index < bytes.size(); ++index) {
+        if (index == 4 || index == 6 || index == 8 || index == 10) text += '-';
+        text += digits[static_cast<unsigned char>(bytes[index]) >> 4];
+        text += digits[bytes[index] & 15];
+    }
+    return text;
 }
 
 } // namespace QV::OS

@@ -1,5 +1,5 @@
-#include "platform/TextBuilder.h"
 #include "base/Unicode.h"
+#include "platform/TextBuilder.h"
 
 #include "base/Exception.h"
 

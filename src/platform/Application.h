@@ -1,0 +1,36 @@
+// What a host gets from the library: one exported function, and the object that it returns.
+#pragma once
+
+#include "platform/AppFactory.h"
+#include "platform/AppSettings.h"
+#include "platform/CritSection.h"
+
+namespace QV {
+
+/// The process-wide object on which everything hangs. It lives until the process ends and is never released.
+///
+/// Texts are UTF-16. Whatever fails throws `QV::CException`. Objects belong to one thread at a time.
+class IApplication {
+public:
+    /// Four numbers with points between.
+    virtual std::u16string GetVersion() const = 0;
+    virtual IAppSettings& GetSettings() = 0;
+    virtual IAppFactory& GetFactory() = 0;
+    /// Writes a line of the host's own into the library's log.
+    virtual void WriteHostLog(std::u16string_view text) = 0;
+    /// Held while the library works on what all threads share.
+    virtual OS::ICriticalSection& GetGlobalLock() = 0;
+    /// For the host's own use.
+    virtual OS::ICriticalSection& GetCritSection() = 0;
+    /// The byte of WinAnsiEncoding for a character, 0 when it has none.
+    virtual std::uint8_t LookupCodeTable(char16_t character) = 0;
+    virtual bool HasCJKCharacters(std::u16string_view text) = 0;
+
+protected:
+    ~IApplication() = default;
+};
+
+} // namespace QV
+
+/// Returns the same object on every call and every thread.
+extern "C" QV::IApplication* EntryPoint();
