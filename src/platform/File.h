@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/FileSystem.h"
+#include "platform/Kinds.h"
 
 #include <memory>
 #include <unistd.h>
@@ -28,7 +29,7 @@ class CFile final : public CRefCounter<IFile> {
 public:
     explicit CFile(std::shared_ptr<CHandle> handle) : handle_(std::move(handle)) {}
 
-    std::uint32_t GetKind() const override { return 3; }
+    std::uint32_t GetKind() const override { return KindStream; }
     std::uint64_t GetSize() override;
     void Rewind() override { position_ = 0; }
     std::uint32_t Read(void* buffer, std::uint32_t count) override;

@@ -1,6 +1,7 @@
 // A growable block of bytes as a stream.
 #pragma once
 
+#include "platform/Kinds.h"
 #include "platform/Stream.h"
 
 namespace QV {
@@ -11,7 +12,7 @@ public:
     static ISmartPtr<CMemoryStream> Create() { return MakeRef<CMemoryStream>(); }
     ~CMemoryStream() override;
 
-    std::uint32_t GetKind() const override { return 3; }
+    std::uint32_t GetKind() const override { return KindStream; }
     std::uint64_t GetSize() override { return size_; }
     void Rewind() override { position_ = 0; }
     std::uint32_t Read(void* buffer, std::uint32_t count) override;

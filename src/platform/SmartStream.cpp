@@ -1,4 +1,5 @@
 // The temporary stream, which spills to a file when it grows, and the read-only window on another stream.
+#include "platform/Kinds.h"
 #include "platform/MemoryStream.h"
 
 namespace QV {
@@ -10,7 +11,7 @@ constexpr std::uint32_t DefaultMemoryLimit = 0x2FFFFFFF;
 /// What both kinds of smart streams share.
 class CSmartBase : public CRefCounter<ISmartStream> {
 public:
-    std::uint32_t GetKind() const override { return 3; }
+    std::uint32_t GetKind() const override { return KindStream; }
     void Rewind() override { Seek(0, SeekOrigin::Start); }
     void Skip(std::int32_t distance) override
     {

@@ -1,0 +1,31 @@
+// Copying pages from one document into another.
+#pragma once
+
+#include "base/RefObject.h"
+
+#include <cstdint>
+
+namespace QV {
+
+/// How hosts follow long work, and stop it.
+class ICombineProgress {
+public:
+    /// Before each page, document or the like; `total` is 0 when unknown. False stops the work.
+    virtual bool OnPage(std::uint32_t done, std::uint32_t total) = 0;
+
+protected:
+    ~ICombineProgress() = default;
+};
+
+/// Choose pages, then call `Finish`, which does the copying. The target document must outlive the combiner.
+class ICombiner : public IRefObject {
+public:
+    /// All pages, inserted from this index on. Code 0x4008 once pages were added. The mask says which kinds of
+    /// annotations go with them.
+    virtual void AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress) = 0;
+    /// One page, which can't be added twice.
+    virtual void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) = 0;
+    virtual void Finish() = 0;
+};
+
+} // namespace QV
