@@ -7,6 +7,7 @@
 #include "base/RefObject.h"
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 namespace QV::PDF {

@@ -1,9 +1,8 @@
 // Reads PDF syntax and builds objects from it.
 #pragma once
 
-#include "pdf/core/CharClass.h"
+#include "pdf/core/Lexer.h"
 #include "pdf/core/ObjectStorage.h"
-#include "platform/StreamReaders.h"
 
 #include <unordered_set>
 
@@ -13,10 +12,10 @@ class ICryptoFilter;
 
 /// Tolerates what real files get wrong (stream lengths, missing "endobj", keywords glued to what follows) and raises
 /// 0x4005 for everything else; the position is undefined then.
-class CStreamReader : public CStreamIterator {
+class CStreamReader : public CLexer {
 public:
     CStreamReader(const StreamPtr& stream, CObjectStorage& storage, std::uint64_t position = 0)
-        : CStreamIterator(stream, position),
+        : CLexer(stream, position),
           storage_(storage)
     {}
 
@@ -30,28 +29,6 @@ public:
         marks_streams_ = decryptor != nullptr;
     }
 
-    // Tokens.
-
-    /// Comments too.
-    void SkipWhitespace();
-    /// Behind the keyword when it follows, whatever comes then; else where the comparison began.
-    bool ExpectKeyword(std::string_view keyword);
-    /// False, and the value 0, when no digit follows.
-    bool ReadUnsigned(std::uint32_t& value);
-    bool ReadUnsigned64(std::uint64_t& value);
-    void SkipLineEnds();
-    /// Goes back over what separates tokens and then over 1 to 10 digits, to the first of them; false when there are
-    /// none.
-    bool StepBackOverNumber();
-    /// These read behind their first byte, which the caller has seen.
-    std::string_view ReadName();
-    std::string_view ReadLiteralString();
-    std::string_view ReadHexadecimalString();
-    /// `is_plain`: neither sign nor point.
-    double ReadNumber(bool& is_plain);
-
-    // Objects.
-
     /// Null at the "]" of an enclosing array, which stays unread.
     IObject* ParseObject();
     /// Number, generation, "obj" and the object. "endobj" is left alone.
@@ -64,10 +41,6 @@ public:
     CObjectStorage& GetStorage() const { return storage_; }
 
 private:
-    bool IsAtRealEnd() { return PeekByte() == 0 && IsAtEnd(); }
-    [[noreturn]] static void Fail() { ThrowError(Error::InvalidFormat); }
-    std::uint8_t NextInString();
-
     IObject* ParseNumberOrReference();
     IObject* ParseString(std::string_view bytes);
     IObject* ParseArray();
@@ -84,7 +57,6 @@ private:
     std::uint32_t number_ = 0;
     std::uint32_t generation_ = 0;
     std::uint32_t depth_ = 0;
-    std::string scratch_;
     /// Objects named by "EF" entries: their streams are protected as attachments.
     std::unordered_set<std::uint32_t> embedded_files_;
     /// No "endstream" stands behind this position; later searches need not look again.

@@ -1,0 +1,54 @@
+// Turns the decoded bytes of a content stream into operators.
+#pragma once
+
+#include "base/Guards.h"
+#include "pdf/content/Operators.h"
+#include "pdf/core/Containers.h"
+#include "pdf/core/Lexer.h"
+
+namespace QV::PDF::Content {
+
+/// Operators and everything they hold live in the heap given here.
+class CContentReader final : private CLexer {
+public:
+    /// The resources, which may be null, tell how many components an inline image's colour space has.
+    CContentReader(const StreamPtr& data, OS::CClusterHeap& heap, IDictionary* resources);
+
+    /// Appends all operators. Unknown keywords are skipped with their operands. On an error (0x4005) those read so far
+    /// stay.
+    void ReadOperators(std::vector<IOperator*>& operators);
+
+private:
+    /// More than any operator takes; what stands before them is ignored.
+    static constexpr std::uint32_t MaximumOperands = 33;
+
+    std::string_view Keep(std::string_view bytes);
+    bool ReadObject(COperand& operand);
+    float ReadFloat();
+    COperandArray* ReadArray();
+    COperandDict* ReadDictionary();
+
+    IOperator* ReadOperator();
+    template<class T>
+    IOperator* Make();
+    template<class T>
+    void Fill(T& op);
+
+    IOperator* ReadInlineImage();
+    std::string_view ReadInlineData(const COperandDict& parameters);
+    std::uint64_t GetPlainLength(const COperandDict& parameters);
+    std::string_view ReadUntilEndOfImage(std::uint64_t start);
+    bool IsAtEndOfImage();
+    std::string_view KeepRange(std::uint64_t start, std::uint64_t end);
+
+    OS::CClusterHeap& heap_;
+    IDictionary* color_spaces_;
+    COperand operands_[MaximumOperands];
+    std::uint32_t count_ = 0;
+    std::uint32_t depth_ = 0;
+};
+
+/// Components of a colour space as far as its name or array tells; 0 when unknown.
+std::uint32_t GetColorSpaceComponentCount(IObject* color_space);
+
+} // namespace QV::PDF::Content

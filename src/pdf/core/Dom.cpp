@@ -1,0 +1,97 @@
+#include "pdf/core/Dom.h"
+
+#include "platform/Log.h"
+
+namespace QV::PDF {
+
+CDom::CDom(IBaseDocEvents* events)
+    : storage_(std::make_unique<CObjectStorage>(*this)),
+      xref_(std::make_unique<CXRefTable>()),
+      events_(events)
+{}
+
+CDom::~CDom()
+{
+    object_streams_.clear();
+    reader_.reset();
+}
+
+void CDom::SetModified()
+{
+    options_.is_modified = true;
+}
+
+IUndoPDFTransaction* CDom::GetUndoRecorder(bool mark_modified)
+{
+    if (mark_modified) SetModified();
+    return undo_recorder_;
+}
+
+IObject* CDom::ResolveReference(IIndirect& reference)
+{
+    const std::uint32_t number = reference.GetReferencedNumber(), generation = reference.GetReferencedGeneration();
+    if (is_repaired_) return xref_->FindScanned(number, generation);
+    return LoadObject(xref_->FindEntry(number, generation), number);
+}
+
+namespace {
+
+/// An object may ask for itself while it is read, as the "Length" of its own stream for instance.
+class CLoadingMark {
+public:
+    explicit CLoadingMark(XRefEntry& entry) : entry_(entry) { entry_.is_loading = true; }
+    ~CLoadingMark() { entry_.is_loading = false; }
+    CLoadingMark(const CLoadingMark&) = delete;
+    CLoadingMark& operator=(const CLoadingMark&) = delete;
+
+private:
+    XRefEntry& entry_;
+};
+
+} // namespace
+
+IObject* CDom::LoadObject(XRefEntry* entry, std::uint32_t number)
+{
+    if (!entry || entry->object) return entry ? entry->object : nullptr;
+    if (entry->is_loading || entry->kind == XRefKind::Free) return nullptr;
+    if (!reader_) {
+        Log::WriteLine(2, "CStreamReader not available.");
+        return nullptr;
+    }
+    const CLoadingMark mark(*entry);
+    IObject* object = nullptr;
+    if (entry->kind == XRefKind::InUse) {
+        std::uint32_t found = 0;
+        object = reader_->ReadObjectAt(entry->place, number, entry->generation, &found);
+        if (found != number) object = nullptr;
+    } else if (CObjectStreamReader* objects = GetObjectStream(std::uint32_t(entry->place))) {
+        object = objects->GetObject(entry->index);
+    }
+    // An object may consist of nothing but a reference to another one.
+    if (object && object->GetType() == ObjectType::Indirect) object = static_cast<IIndirect*>(object)->Resolve();
+    return entry->object = object;
+}
+
+CObjectStreamReader* CDom::GetObjectStream(std::uint32_t number)
+{
+    const auto known = object_streams_.find(number);
+    if (known != object_streams_.end()) return known->second.get();
+    // Stays empty while the stream is being opened, and for good when that fails.
+    std::unique_ptr<CObjectStreamReader>& objects = object_streams_[number];
+    try {
+        XRefEntry* entry = xref_->FindEntry(number, 0);
+        IStreamObject* stream =
+            entry && entry->kind == XRefKind::InUse ? As<IStreamObject>(LoadObject(entry, number)) : nullptr;
+        if (!stream) ThrowError(Error::InvalidFormat);
+        objects = std::make_unique<CObjectStreamReader>(*stream);
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::DocSecurity) {
+            object_streams_.erase(number);
+            throw;
+        }
+        Log::WriteLine(1, "Object stream (num=", number, ") not found or invalid");
+    }
+    return objects.get();
+}
+
+} // namespace QV::PDF

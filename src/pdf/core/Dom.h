@@ -1,0 +1,78 @@
+// The service behind one open PDF or FDF file: it loads objects when they are asked for, decodes their data, and saves
+// them.
+#pragma once
+
+#include "pdf/core/DOMService.h"
+#include "pdf/core/ObjectStreamReader.h"
+#include "pdf/core/SaveOptions.h"
+#include "pdf/core/SourceStream.h"
+#include "pdf/core/XRefTable.h"
+
+namespace QV::PDF {
+
+/// Owned by its document, which replaces it whole when it loads another file.
+class CDom final : public IRelay, public IDOMService {
+public:
+    /// An empty document. The sink may be null and must outlive the service.
+    explicit CDom(IBaseDocEvents* events = nullptr);
+    ~CDom();
+
+    // Loading. Failures are exceptions; the service can only be destroyed then.
+
+    void Load(const StreamPtr& stream);
+    /// Form data, which often have no cross-references at all.
+    void LoadFDF(const StreamPtr& stream);
+
+    IDictionary* GetTrailer() const { return trailer_; }
+    /// The trailer's "Root"; null for a new document.
+    IDictionary* GetCatalog() const { return trailer_ ? trailer_->GetDictionary("Root") : nullptr; }
+    /// The objects come from a scan of the file: it can only be saved whole.
+    bool IsRepaired() const { return is_repaired_; }
+    bool CanSaveIncrementally() const { return !is_repaired_ && source_; }
+    CCommonDocProps& GetSaveOptions() { return options_; }
+    CXRefTable& GetXRefTable() { return *xref_; }
+    void SetEventSink(IBaseDocEvents* events) { events_ = events; }
+
+    // IRelay
+
+    IObject* ResolveReference(IIndirect& reference) override;
+    IObject* LoadObject(XRefEntry* entry, std::uint32_t number);
+
+    // IDOMService
+
+    IRelay& GetRelay() override { return *this; }
+    CObjectStorage& GetObjectStorage() override { return *storage_; }
+    StreamPtr GetSourceStream() override { return source_ ? source_->GetTarget() : nullptr; }
+    IBaseDocEvents* GetEventSink() override { return events_; }
+    void SetModified() override;
+    IUndoPDFTransaction* GetUndoRecorder(bool mark_modified) override;
+    void SetUndoRecorder(IUndoPDFTransaction* recorder) override { undo_recorder_ = recorder; }
+    StreamPtr DecodeStream(IStreamObject& stream, bool copy, COutputBudget* budget = nullptr) override;
+    StreamPtr GetStreamData(IStreamObject& stream) override;
+
+private:
+    void OpenReader(const StreamPtr& stream);
+    void CheckHeader();
+    void ReadRevisions();
+    bool IsLinearized();
+    bool HasPages() const;
+    void Repair();
+    CObjectStreamReader* GetObjectStream(std::uint32_t number);
+
+    std::unique_ptr<CObjectStorage> storage_;
+    std::unique_ptr<CXRefTable> xref_;
+    std::unique_ptr<CStreamReader> reader_;
+    ISmartPtr<CSourceStream> source_;
+    /// Null for a stream that could not be opened.
+    std::map<std::uint32_t, std::unique_ptr<CObjectStreamReader>> object_streams_;
+    /// Position behind the header line.
+    std::uint64_t body_offset_ = 0;
+    bool is_repaired_ = false;
+    bool is_fdf_ = false;
+    IDictionary* trailer_ = nullptr;
+    IBaseDocEvents* events_;
+    CCommonDocProps options_;
+    IUndoPDFTransaction* undo_recorder_ = nullptr;
+};
+
+} // namespace QV::PDF

@@ -1,0 +1,105 @@
+// Opening a file.
+#include "pdf/core/Dom.h"
+#include "platform/Log.h"
+
+namespace QV::PDF {
+
+constexpr std::uint64_t SmallestFile = 256;
+/// How far into the file its header may begin.
+constexpr std::uint64_t HeaderWindow = 1024;
+
+void CDom::Load(const StreamPtr& stream)
+{
+    Log::WriteLine(4, "Load document");
+    if (!stream) ThrowError(Error::InvalidParam);
+    if (!is_fdf_ && stream->GetSize() < SmallestFile) ThrowError(Error::InvalidFormat);
+    OpenReader(stream);
+    CheckHeader();
+    ReadRevisions();
+    if (!is_repaired_ && !HasPages()) {
+        Log::WriteLine(1, "Catalog not found. Scan objects.");
+        Repair();
+        if (!trailer_->GetDictionary("Root")) ThrowError(Error::InvalidFormat);
+    }
+    options_.is_modified = is_repaired_;
+}
+
+void CDom::LoadFDF(const StreamPtr& stream)
+{
+    is_fdf_ = true;
+    if (stream) Load(stream);
+}
+
+void CDom::OpenReader(const StreamPtr& stream)
+{
+    is_repaired_ = false;
+    source_ = MakeRef<CSourceStream>(stream);
+    reader_ = std::make_unique<CStreamReader>(source_, *storage_);
+}
+
+void CDom::CheckHeader()
+{
+    const std::string_view marker = is_fdf_ ? "FDF-" : "PDF-";
+    std::string head(HeaderWindow + marker.size() + 4, '\0');
+    source_->Rewind();
+    head.resize(source_->Read(head.data(), std::uint32_t(head.size())));
+    const std::size_t found = head.find("%" + std::string(marker));
+    if (found == std::string::npos || found > HeaderWindow) ThrowError(Error::InvalidFormat);
+    options_.version = head.substr(found + 1 + marker.size(), 3);
+    reader_->SetPosition(found);
+    reader_->SkipWhitespace();
+    body_offset_ = reader_->GetPosition();
+    // Whatever stands in front of the header, the file counts its offsets from there.
+    reader_->SetBaseOffset(found);
+}
+
+void CDom::ReadRevisions()
+{
+    std::uint32_t revisions = is_fdf_ ? 0 : xref_->Read(*reader_);
+    if (revisions == 0) {
+        if (!is_fdf_) Log::WriteLine(1, "XRef table corrupted. Scan objects.");
+        Repair();
+        return;
+    }
+    // The two sections of a linearized file are one revision.
+    if (revisions >= 2 && IsLinearized()) {
+        if (revisions == 2) options_.is_linearized = options_.linearize = true;
+        --revisions;
+    }
+    options_.revision_count = revisions;
+    options_.selected_revision = revisions - 1;
+    trailer_ = xref_->GetTrailer();
+    if (!trailer_) ThrowError(Error::InvalidFormat);
+    if (trailer_->GetRaw("Encrypt")) ThrowError(Error::DocSecurity);
+}
+
+bool CDom::IsLinearized()
+{
+    IDictionary* first = As<IDictionary>(reader_->ReadObjectAt(body_offset_ - reader_->GetBaseOffset(), 0, 0));
+    return first && first->GetRaw("Linearized");
+}
+
+/// A row that points beside its object gives nothing, without an error. If the page tree is lost that way, the objects
+/// may still be there.
+bool CDom::HasPages() const
+{
+    IDictionary* catalog = GetCatalog();
+    return catalog && (!catalog->GetRaw("Pages") || catalog->GetDictionary("Pages"));
+}
+
+void CDom::Repair()
+{
+    object_streams_.clear();
+    // While the scan runs, references find what it has found.
+    is_repaired_ = true;
+    if (!xref_->ScanObjects(*reader_, body_offset_)) ThrowError(Error::InvalidFormat);
+    reader_.reset();
+    trailer_ = xref_->GetTrailer();
+    // References that were resolved before may have led to the wrong objects.
+    storage_->ResetReferences();
+    options_.revision_count = 1;
+    options_.selected_revision = 0;
+    options_.is_linearized = options_.linearize = false;
+}
+
+} // namespace QV::PDF

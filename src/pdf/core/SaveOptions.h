@@ -1,0 +1,29 @@
+// What a document's next save does beside writing its objects.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace QV::PDF {
+
+struct CCommonDocProps {
+    std::uint32_t revision_count = 1;
+    /// 0 is the oldest.
+    std::uint32_t selected_revision = 0;
+    /// From the header; the catalog may name a later one.
+    std::string version = "1.7";
+    /// The file as loaded or last saved.
+    bool is_linearized = false;
+    bool is_modified = false;
+
+    // Set by the host.
+    bool update_id = true;
+    bool update_mod_date = true;
+    bool update_metadata = false;
+    bool encryption_flag = true;
+    bool reset_modified_on_save = true;
+    std::uint32_t pdfa_level = 0;
+    bool linearize = false;
+};
+
+} // namespace QV::PDF

@@ -1,0 +1,42 @@
+// The one stream that all data of a document stand in.
+#pragma once
+
+#include "platform/Stream.h"
+
+namespace QV::PDF {
+
+/// Stream data are windows on this object, so the file behind it can change (a save into its place, a move to memory)
+/// without anybody noticing. Read-only.
+class CSourceStream final : public CRefCounter<IStream> {
+public:
+    explicit CSourceStream(const StreamPtr& stream) : stream_(stream) {}
+
+    /// The new stream must hold the same bytes at the places that are still read.
+    void Repoint(const StreamPtr& stream)
+    {
+        stream_ = stream;
+        ++version_;
+    }
+    const StreamPtr& GetTarget() const { return stream_; }
+
+    std::uint32_t GetKind() const override { return 3; }
+    std::uint64_t GetSize() override { return stream_->GetSize(); }
+    void Rewind() override { stream_->Rewind(); }
+    std::uint32_t Read(void* buffer, std::uint32_t count) override { return stream_->Read(buffer, count); }
+    std::uint32_t Write(const void*, std::uint32_t) override { ThrowError(Error::Library); }
+    std::uint64_t GetPosition() override { return stream_->GetPosition(); }
+    void Seek(std::uint64_t distance, SeekOrigin origin) override { stream_->Seek(distance, origin); }
+    void SetSize(std::uint64_t) override { ThrowError(Error::Library); }
+    void CopyTo(IStream& target, std::uint64_t count) override { stream_->CopyTo(target, count); }
+    std::uint8_t* GetDirectBuffer(std::uint32_t& length, std::uint64_t position) override
+    {
+        return stream_->GetDirectBuffer(length, position);
+    }
+    const std::uint64_t* GetMemoryVersion() override { return &version_; }
+
+private:
+    StreamPtr stream_;
+    std::uint64_t version_ = 1;
+};
+
+} // namespace QV::PDF

@@ -1,0 +1,144 @@
+#include "pdf/core/StreamData.h"
+
+#include "codecs/FlateFilter.h"
+#include "pdf/core/Dom.h"
+#include "pdf/core/FilterParamsDom.h"
+#include "pdf/core/Limits.h"
+#include "platform/Log.h"
+
+namespace QV::PDF {
+
+std::int32_t CFilterParamsDom::GetInteger(std::string_view name, std::int32_t otherwise) const
+{
+    const INumeric* number = dictionary_ ? dictionary_->GetNumeric(name) : nullptr;
+    return CFilterParams::GetInteger(name, number ? number->GetInteger() : otherwise);
+}
+
+bool CFilterParamsDom::GetBoolean(std::string_view name, bool otherwise) const
+{
+    const IBoolean* value = dictionary_ ? dictionary_->GetBoolean(name) : nullptr;
+    return CFilterParams::GetBoolean(name, value ? value->GetValue() : otherwise);
+}
+
+StreamPtr CFilterParamsDom::GetObject(std::string_view name) const
+{
+    IStreamObject* stream = dictionary_ ? dictionary_->GetStream(name) : nullptr;
+    return stream ? stream->GetDecodedData() : nullptr;
+}
+
+std::vector<FilterStep> GetFilterSteps(IDictionary& stream)
+{
+    IObject* filter = stream.Get("Filter");
+    if (!filter) filter = stream.Get("F");
+    IObject* params = stream.Get("DecodeParms");
+    if (!params) params = stream.Get("DP");
+    if (const IName* name = As<IName>(filter)) {
+        if (IArray* list = As<IArray>(params)) params = list->GetCount() ? list->Get(0) : nullptr;
+        return {{name->GetName(), As<IDictionary>(params)}};
+    }
+    std::vector<FilterStep> steps;
+    IArray* names = As<IArray>(filter);
+    if (!names) return steps;
+    if (names->GetCount() > Limits::FiltersOfStream) {
+        Log::WriteLine(2, "Unknown filter.");
+        ThrowError(Error::NotImplemented);
+    }
+    IArray* list = As<IArray>(params);
+    for (std::uint32_t index = 0; index < names->GetCount(); ++index) {
+        const IName* name = names->GetName(index);
+        if (!name) ThrowError(Error::NotImplemented);
+        const bool has_params = list && index < list->GetCount();
+        // Some writers give the parameters of a single filter without the array around them.
+        IDictionary* own = has_params               ? list->GetDictionary(index)
+                           : names->GetCount() == 1 ? As<IDictionary>(params)
+                                                    : nullptr;
+        steps.push_back({name->GetName(), own});
+    }
+    return steps;
+}
+
+static bool DecodesPictures(std::string_view name)
+{
+    return name == "DCTDecode" || name == "DCT" || name == "JPXDecode" || name == "JBIG2Decode";
+}
+
+void ApplyDecodeFilter(const FilterStep& step, const StreamPtr& input, IStream& output, IDictionary* image,
+                       COutputBudget* budget)
+{
+    const std::unique_ptr<Filters::IFilter> filter = Filters::CreateFilter(step.name);
+    CFilterParamsDom params(step.params);
+    if (image && DecodesPictures(step.name))
+        for (const std::string_view key : {"Width", "Height"})
+            if (const INumeric* value = image->GetNumeric(key)) params.SetInteger(key, value->GetInteger());
+    filter->SetParams(&params);
+    filter->SetBudget(budget);
+    filter->Decode(input, output);
+}
+
+static ISmartPtr<ISmartStream> CreateScratchStream()
+{
+    ISmartPtr<ISmartStream> stream = CreateMemoryStream();
+    stream->SetMemoryLimit(64 << 20);
+    return stream;
+}
+
+StreamPtr CDom::GetStreamData(IStreamObject& stream)
+{
+    return stream.GetDataSlot();
+}
+
+StreamPtr CDom::DecodeStream(IStreamObject& stream, bool copy, COutputBudget* budget)
+{
+    try {
+        StreamPtr data = GetStreamData(stream);
+        if (!data) ThrowError(Error::InvalidParam);
+        COutputBudget own_budget;
+        bool is_own = false;
+        for (const FilterStep& step : GetFilterSteps(stream)) {
+            // The security handler has done its part already.
+            if (step.name == "Crypt") continue;
+            const ISmartPtr<ISmartStream> output = CreateScratchStream();
+            ApplyDecodeFilter(step, data, *output, &stream, budget ? budget : &own_budget);
+            data = output;
+            is_own = true;
+        }
+        if (copy && !is_own) {
+            const ISmartPtr<ISmartStream> output = CreateScratchStream();
+            CopyStreamData(*data, *output);
+            data = output;
+        }
+        data->Rewind();
+        return data;
+    } catch (const CException&) {
+        Log::WriteLine(1, "Decode failed, stream obj =", stream.GetObjectNumber());
+        throw;
+    }
+}
+
+IStreamObject* WriteStreamData(IDOMService& service, const StreamPtr& plain, IStreamObject* stream,
+                               Compression compression)
+{
+    if (!plain) ThrowError(Error::InvalidParam);
+    CObjectStorage& storage = service.GetObjectStorage();
+    const ISmartPtr<ISmartStream> data = CreateScratchStream();
+    plain->Rewind();
+    if (compression == Compression::Flate)
+        Filters::CFlateFilter().Encode(plain, *data);
+    else
+        CopyStreamData(*plain, *data);
+    data->Rewind();
+    if (stream)
+        stream->SetRawData(data);
+    else
+        stream = storage.MakeStream(data);
+    // An empty stream has no data that a filter could read.
+    if (compression == Compression::Flate && data->GetSize())
+        stream->Set("Filter", storage.MakeName("FlateDecode"));
+    else
+        stream->Remove("Filter");
+    stream->Remove("DecodeParms");
+    stream->Set("Length", storage.MakeNumber(double(data->GetSize())));
+    return stream;
+}
+
+} // namespace QV::PDF
