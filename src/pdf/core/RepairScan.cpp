@@ -18,6 +18,7 @@ public:
         while (ReadObjects() && FindNext()) {
         }
         OpenObjectStreams();
+        if (!table_.scanned_trailer_) MakeTrailer();
         for (const auto& [key, found] : found_) table_.scanned_[key] = found.object;
         Log::WriteLine(3, "ScanObjects: Recovered ", found_.size(), " objects. Trailer ",
                        table_.scanned_trailer_ ? "found." : "not found.");
@@ -140,6 +141,22 @@ private:
             }
         }
         std::erase_if(found_, [](const auto& entry) { return !entry.second.object; });
+    }
+
+    /// The end of the file may be gone, and the only trailer with it.
+    void MakeTrailer()
+    {
+        const std::pair<const Key, Found>* catalog = nullptr;
+        for (const auto& entry : found_) {
+            IDictionary* dictionary = As<IDictionary>(entry.second.object);
+            if (!dictionary || dictionary->GetNameValue("Type") != "Catalog") continue;
+            if (!catalog || catalog->second.position <= entry.second.position) catalog = &entry;
+        }
+        if (!catalog) return;
+        CObjectStorage& storage = reader_.GetStorage();
+        table_.scanned_trailer_ = storage.MakeDictionary(true);
+        IObject* root = storage.MakeReference(catalog->first.first, catalog->first.second);
+        table_.scanned_trailer_->GetEntries().Set(storage, "Root", root);
     }
 
     CXRefTable& table_;
