@@ -1,6 +1,6 @@
+#include "base/DateTime.h"
 #include "base/Exception.h"
 #include "platform/App.h"
-#include "platform/DateTime.h"
 #include "platform/FileSystem.h"
 #include "platform/Memory.h"
 

@@ -1,8 +1,8 @@
 #include "platform/Log.h"
 
+#include "base/DateTime.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
-#include "platform/DateTime.h"
 #include "platform/Version.h"
 
 #include <cstdio>

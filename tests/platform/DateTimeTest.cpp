@@ -1,5 +1,5 @@
-#include "platform/DateTime.h"
 #include "platform/App.h"
+#include "platform/DateText.h"
 
 #include "TestTools.h"
 

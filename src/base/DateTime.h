@@ -1,9 +1,7 @@
-// Dates and times: the record, the calendar, and the texts of PDF files and ISO 8601.
+// Dates and times: the record, the calendar and the clock. `platform/DateText.h` has their texts.
 #pragma once
 
 #include <cstdint>
-#include <string>
-#include <string_view>
 
 namespace QV {
 
@@ -31,6 +29,8 @@ struct qv_datetime {
     void FromDayNumber(int number);
     int GetDayOfWeek() const;
     bool IsLeapYear() const;
+    /// Days of a month (1 to 12) in this record's year.
+    int GetMonthLength(int of_month) const;
     /// For dates from 1901 to 2199.
     bool IsValid() const;
     /// The week (1 to 53), and the year that it belongs to.
@@ -40,15 +40,6 @@ struct qv_datetime {
     bool SetFromISOWeek(int week, int weekday);
 };
 
-/// With the zone offset of the settings, which the time must have: "D:20230102030405+01'00'", or in ISO 8601 form
-/// "2023-01-02T03:04:05+01:00". Empty for years before 1900 and after 3000.
-std::string FormatDateTime(const qv_datetime& time, bool pdf_form);
-/// Reads either form, with all the mistakes that files contain, and answers local time. `zone_offset` gets the minutes
-/// that the text names. False, and a time of zeros, when there is no year.
-bool ParsePDFDate(qv_datetime& time, std::string_view text, int* zone_offset = nullptr);
-qv_datetime GetCurrentLocalTime();
-/// The current local time in the form of PDF files.
-std::string FormatCurrentDateTime();
 /// -1, 0 or 1. Times within the same tenth of a second are equal.
 int CompareSystemTime(const qv_datetime& a, const qv_datetime& b);
 

@@ -1,0 +1,21 @@
+// Dates as PDF files and ISO 8601 write them, in the time zone of the application's settings.
+#pragma once
+
+#include "base/DateTime.h"
+
+#include <string>
+#include <string_view>
+
+namespace QV {
+
+/// With the zone offset of the settings, which the time must have: "D:20230102030405+01'00'", or in ISO 8601 form
+/// "2023-01-02T03:04:05+01:00". Empty for years before 1900 and after 3000.
+std::string FormatDateTime(const qv_datetime& time, bool pdf_form);
+/// Reads either form, with all the mistakes that files contain, and answers local time. `zone_offset` gets the minutes
+/// that the text names. False, and a time of zeros, when there is no year.
+bool ParsePDFDate(qv_datetime& time, std::string_view text, int* zone_offset = nullptr);
+qv_datetime GetCurrentLocalTime();
+/// The current local time in the form of PDF files.
+std::string FormatCurrentDateTime();
+
+} // namespace QV
