@@ -1,0 +1,43 @@
+#include "system/drawing/Bitmap.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace QV::Drawing {
+
+PixelRect PixelRect::Intersected(const PixelRect& other) const
+{
+    return {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
+            std::min(bottom, other.bottom)};
+}
+
+PixelRect PixelRect::United(const PixelRect& other) const
+{
+    if (IsEmpty()) return other;
+    if (other.IsEmpty()) return *this;
+    return {std::min(left, other.left), std::min(top, other.top), std::max(right, other.right),
+            std::max(bottom, other.bottom)};
+}
+
+void Bitmap::Free::operator()(std::uint8_t* data) const
+{
+    std::free(data);
+}
+
+ISmartPtr<Bitmap> Bitmap::Create(PixelSize size, bool alpha_only, double dpi_x, double dpi_y)
+{
+    if (size.width < 1 || size.height < 1 || size.width > LargestSide || size.height > LargestSide)
+        ThrowError(Error::InvalidParam);
+    ISmartPtr<Bitmap> bitmap = MakeRef<Bitmap>();
+    bitmap->size_ = size;
+    bitmap->alpha_only_ = alpha_only;
+    bitmap->dpi_x_ = dpi_x;
+    bitmap->dpi_y_ = dpi_y;
+    bitmap->stride_ = alpha_only ? (std::uint32_t(size.width) + 3) & ~3u : std::uint32_t(size.width) * 4;
+    // The system hands out large blocks clear and only when they are touched.
+    bitmap->data_.reset(static_cast<std::uint8_t*>(std::calloc(std::size_t(size.height), bitmap->stride_)));
+    if (!bitmap->data_) ThrowError(Error::OutOfMemory);
+    return bitmap;
+}
+
+} // namespace QV::Drawing

@@ -1,0 +1,74 @@
+// Pictures in memory, for drawing and imaging.
+#pragma once
+
+#include "base/RefObject.h"
+
+#include <cstdint>
+#include <memory>
+
+namespace QV::Drawing {
+
+/// A pixel as a number: alpha in the highest byte, then red, green and blue, multiplied by alpha. In memory that is B,
+/// G, R, A.
+using Pixel = std::uint32_t;
+
+struct PixelSize {
+    std::int32_t width = 0;
+    std::int32_t height = 0;
+    bool operator==(const PixelSize&) const = default;
+};
+
+/// Whole pixels; empty when a side is not positive.
+struct PixelRect {
+    std::int32_t left = 0, top = 0, right = 0, bottom = 0;
+
+    std::int32_t GetWidth() const { return right - left; }
+    std::int32_t GetHeight() const { return bottom - top; }
+    bool IsEmpty() const { return right <= left || bottom <= top; }
+    PixelRect Intersected(const PixelRect& other) const;
+    PixelRect United(const PixelRect& other) const;
+    bool operator==(const PixelRect&) const = default;
+};
+
+/// Premultiplied B, G, R, A bytes, or alpha alone. Starts clear.
+class Bitmap final : public CRefCounter<IRefObject> {
+public:
+    static constexpr std::int32_t LargestSide = 32767;
+
+    /// Code 0x4007 for a side below 1 or above the largest, 14 when there is no memory.
+    static ISmartPtr<Bitmap> Create(PixelSize size, bool alpha_only = false, double dpi_x = 96, double dpi_y = 96);
+
+    PixelSize GetSize() const { return size_; }
+    bool IsAlphaOnly() const { return alpha_only_; }
+    double GetDpiX() const { return dpi_x_; }
+    double GetDpiY() const { return dpi_y_; }
+    void SetDpi(double x, double y) { dpi_x_ = x, dpi_y_ = y; }
+
+    /// Bytes from one row to the next.
+    std::uint32_t GetStride() const { return stride_; }
+    std::uint8_t* GetRow(std::int32_t y) { return data_.get() + std::size_t(y) * stride_; }
+    const std::uint8_t* GetRow(std::int32_t y) const { return data_.get() + std::size_t(y) * stride_; }
+    Pixel* GetPixels(std::int32_t y) { return reinterpret_cast<Pixel*>(GetRow(y)); }
+    const Pixel* GetPixels(std::int32_t y) const { return reinterpret_cast<const Pixel*>(GetRow(y)); }
+    /// All pixels are opaque: a promise of whoever filled them, which makes drawing faster.
+    bool IsOpaque() const { return is_opaque_; }
+    void SetOpaque(bool opaque) { is_opaque_ = opaque; }
+
+private:
+    struct Free {
+        void operator()(std::uint8_t* data) const;
+    };
+
+    template<class T, class... Arguments>
+    friend ISmartPtr<T> QV::MakeRef(Arguments&&... arguments);
+    Bitmap() = default;
+
+    PixelSize size_;
+    bool alpha_only_ = false;
+    bool is_opaque_ = false;
+    double dpi_x_ = 96, dpi_y_ = 96;
+    std::uint32_t stride_ = 0;
+    std::unique_ptr<std::uint8_t[], Free> data_;
+};
+
+} // namespace QV::Drawing

@@ -1,0 +1,67 @@
+#include "system/drawing/Flatten.h"
+
+namespace QV::Drawing {
+
+static bool IsFinite(const qv_point& point)
+{
+    return std::isfinite(point.x) && std::isfinite(point.y);
+}
+
+/// Even steps: their number follows from how far the curve bends.
+static void FlattenCubic(const qv_point& p0, const qv_point& p1, const qv_point& p2, const qv_point& p3,
+                         double tolerance, LineSink& sink)
+{
+    const qv_point d1 = p0 - p1 - p1 + p2, d2 = p1 - p2 - p2 + p3;
+    const double bend = std::max(d1.x * d1.x + d1.y * d1.y, d2.x * d2.x + d2.y * d2.y);
+    const int steps = int(std::clamp(std::ceil(std::sqrt(std::sqrt(bend) * 0.75 / tolerance)), 1.0, 500.0));
+    for (int step = 1; step < steps; ++step) {
+        const double t = double(step) / steps, u = 1 - t;
+        const double a = u * u * u, b = 3 * u * u * t, c = 3 * u * t * t, d = t * t * t;
+        sink.AddLine({a * p0.x + b * p1.x + c * p2.x + d * p3.x, a * p0.y + b * p1.y + c * p2.y + d * p3.y});
+    }
+    sink.AddLine(p3);
+}
+
+void Flatten(const Geometry& geometry, const qv_matrix& matrix, double tolerance, LineSink& sink)
+{
+    const qv_matrix full = geometry.GetMatrix() * matrix;
+    const PathData& path = geometry.GetPath();
+    const auto map = [&](const qv_pointf& point) {
+        return qv_point(full.a * point.x + full.c * point.y + full.e, full.b * point.x + full.d * point.y + full.f);
+    };
+    const qv_pointf* next = path.points.data();
+    qv_point current;
+    bool is_open = false;
+    const auto end = [&](bool closed) {
+        if (is_open) sink.EndFigure(closed);
+        is_open = false;
+    };
+    for (const Verb verb : path.verbs) {
+        switch (verb) {
+        case Verb::MoveTo:
+        case Verb::MoveToHollow:
+            end(false);
+            current = map(*next++);
+            is_open = IsFinite(current);
+            if (is_open) sink.BeginFigure(current, verb == Verb::MoveTo);
+            break;
+        case Verb::LineTo:
+            current = map(*next++);
+            if (!IsFinite(current)) end(false);
+            if (is_open) sink.AddLine(current);
+            break;
+        case Verb::CubicTo: {
+            const qv_point p1 = map(next[0]), p2 = map(next[1]), p3 = map(next[2]);
+            next += 3;
+            if (!IsFinite(p1) || !IsFinite(p2) || !IsFinite(p3)) end(false);
+            if (is_open) FlattenCubic(current, p1, p2, p3, tolerance, sink);
+            current = p3;
+            break;
+        }
+        case Verb::Close: end(true); break;
+        }
+    }
+    end(false);
+}
+
+} // namespace QV::Drawing

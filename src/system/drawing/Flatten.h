@@ -1,0 +1,21 @@
+// Curves as lines, fine enough for a given scale.
+#pragma once
+
+#include "system/drawing/Geometry.h"
+
+namespace QV::Drawing {
+
+/// Receives the figures of a path.
+class LineSink {
+public:
+    virtual ~LineSink() = default;
+    virtual void BeginFigure(const qv_point& start, bool filled) = 0;
+    virtual void AddLine(const qv_point& end) = 0;
+    virtual void EndFigure(bool closed) = 0;
+};
+
+/// Every point passes `matrix`; no line strays further than `tolerance` from its curve. Points that are not finite end
+/// a figure.
+void Flatten(const Geometry& geometry, const qv_matrix& matrix, double tolerance, LineSink& sink);
+
+} // namespace QV::Drawing

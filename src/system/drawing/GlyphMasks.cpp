@@ -1,0 +1,99 @@
+#include "system/drawing/GlyphMasks.h"
+
+#include "system/drawing/Rasterizer.h"
+
+#include <atomic>
+#include <cstring>
+#include <mutex>
+#include <unordered_map>
+
+namespace QV::Drawing {
+
+std::uint64_t GetNextFontNumber()
+{
+    static std::atomic<std::uint64_t> last{0};
+    return ++last;
+}
+
+namespace {
+
+constexpr double LargestGlyph = 200;
+constexpr std::size_t MemoryLimit = 16 << 20;
+
+struct Key {
+    GlyphId id;
+    /// The 2 × 2 matrix.
+    float scale[4];
+    std::uint32_t phase;
+    bool operator==(const Key& other) const
+    {
+        return id == other.id && phase == other.phase && std::memcmp(scale, other.scale, sizeof scale) == 0;
+    }
+};
+
+struct Hash {
+    std::size_t operator()(const Key& key) const
+    {
+        std::uint32_t words[4];
+        std::memcpy(words, key.scale, sizeof words);
+        std::uint64_t hash = key.id.font * 0x9E3779B97F4A7C15 + key.id.glyph;
+        for (const std::uint32_t word : words) hash = (hash ^ word) * 0xFF51AFD7ED558CCD;
+        return std::size_t((hash ^ key.phase) * 0xC4CEB9FE1A85EC53 >> 17);
+    }
+};
+
+/// When it is full it starts anew: pages repeat their glyphs, and what they need is made again in a moment.
+struct Cache {
+    std::mutex mutex;
+    std::unordered_map<Key, GlyphMask, Hash> masks;
+    std::size_t size = 0;
+};
+
+GlyphMask MakeMask(const Geometry& outline, const qv_matrix& matrix)
+{
+    const qv_rect bounds = outline.GetBounds(matrix);
+    if (bounds.width <= 0 || bounds.height <= 0) return {};
+    const PixelRect box{std::int32_t(std::floor(bounds.x)), std::int32_t(std::floor(bounds.y)),
+                        std::int32_t(std::ceil(bounds.GetMaxX())), std::int32_t(std::ceil(bounds.GetMaxY()))};
+    GlyphMask mask{Bitmap::Create({box.GetWidth(), box.GetHeight()}, true), box.left, box.top};
+    Rasterizer rasterizer(box);
+    Flatten(outline, matrix, 0.1, rasterizer);
+    rasterizer.Sweep(outline.GetFillRule(),
+                     [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
+                         std::copy(coverage, coverage + count, mask.coverage->GetRow(y - box.top) + (x - box.left));
+                     });
+    return mask;
+}
+
+} // namespace
+
+std::optional<GlyphMask> GetGlyphMask(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix,
+                                      std::int32_t& origin_x, std::int32_t& origin_y)
+{
+    if (!(matrix.GetMaxScale() < LargestGlyph) || !(std::fabs(matrix.e) < 1e6) || !(std::fabs(matrix.f) < 1e6))
+        return std::nullopt;
+    const double x = std::floor(matrix.e * 4 + 0.5) / 4, y = std::floor(matrix.f * 4 + 0.5) / 4;
+    origin_x = std::int32_t(std::floor(x));
+    origin_y = std::int32_t(std::floor(y));
+    const double phase_x = x - origin_x, phase_y = y - origin_y;
+    const Key key{id,
+                  {float(matrix.a), float(matrix.b), float(matrix.c), float(matrix.d)},
+                  std::uint32_t(phase_x * 4) * 4 + std::uint32_t(phase_y * 4)};
+
+    static Cache& cache = *new Cache;
+    const std::lock_guard lock(cache.mutex);
+    const auto known = cache.masks.find(key);
+    if (known != cache.masks.end()) return known->second;
+    const GlyphMask mask = MakeMask(outline, {matrix.a, matrix.b, matrix.c, matrix.d, phase_x, phase_y});
+    if (cache.size > MemoryLimit) {
+        cache.masks.clear();
+        cache.size = 0;
+    }
+    cache.size += sizeof(Key) + 128;
+    if (mask.coverage)
+        cache.size += std::size_t(mask.coverage->GetStride()) * std::size_t(mask.coverage->GetSize().height);
+    cache.masks.emplace(key, mask);
+    return mask;
+}
+
+} // namespace QV::Drawing

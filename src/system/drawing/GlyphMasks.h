@@ -1,0 +1,19 @@
+// Pictures of glyphs, kept for the whole process.
+#pragma once
+
+#include "system/drawing/Target.h"
+
+namespace QV::Drawing {
+
+/// Coverage of one glyph at one size, and where it lies from the glyph's origin. Null bitmap: nothing to see.
+struct GlyphMask {
+    ISmartPtr<Bitmap> coverage;
+    std::int32_t left = 0, top = 0;
+};
+
+/// Finds or makes the picture. `matrix` leads to pixels; its translation is cut to quarter pixels, and `origin` gets
+/// the whole pixels. Nothing for a glyph so large that it is better filled as a path.
+std::optional<GlyphMask> GetGlyphMask(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix,
+                                      std::int32_t& origin_x, std::int32_t& origin_y);
+
+} // namespace QV::Drawing

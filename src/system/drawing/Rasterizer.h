@@ -1,0 +1,74 @@
+// Which share of each pixel a shape covers.
+#pragma once
+
+#include "system/drawing/Flatten.h"
+
+#include <functional>
+
+namespace QV::Drawing {
+
+/// Adds up signed areas, edge by edge, in floating point: nothing wraps at far coordinates, and what lies outside the
+/// box costs nothing. Collect the lines, then read the rows from top to bottom.
+class Rasterizer final : public LineSink {
+public:
+    /// Only pixels inside `box` are of interest.
+    explicit Rasterizer(const PixelRect& box) : box_(box) {}
+
+    void BeginFigure(const qv_point& start, bool filled) override;
+    void AddLine(const qv_point& end) override;
+    void EndFigure(bool closed) override;
+    /// A closed polygon, whatever its direction.
+    void AddEdge(const qv_point& from, const qv_point& to);
+
+    /// `row` (y, first x, coverage, count) is called for each row that has any; coverage is 1 to 255 somewhere in it.
+    template<class Row>
+    void Sweep(FillRule rule, Row&& row);
+
+private:
+    /// From top to bottom, relative to the box.
+    struct Edge {
+        float x0, y0, x1, y1;
+        float direction;
+    };
+    static constexpr std::int32_t BandHeight = 16;
+
+    void AddClipped(double x0, double y0, double x1, double y1, float direction);
+    void PrepareBands();
+    void AccumulateBand(std::int32_t top, std::int32_t bottom);
+    void Accumulate(const Edge& edge, std::int32_t top, std::int32_t bottom);
+    bool ReadRow(std::int32_t row, FillRule rule, std::int32_t& first, std::int32_t& count);
+
+    PixelRect box_;
+    qv_point start_, current_;
+    bool is_filled_ = true;
+    std::vector<Edge> edges_;
+    float top_ = INFINITY, bottom_ = -INFINITY;
+
+    struct Extent {
+        std::int32_t first, last;
+    };
+    std::vector<float> areas_;
+    Extent extents_[BandHeight];
+    std::vector<std::uint8_t> coverage_;
+    std::vector<std::uint32_t> active_;
+    std::size_t next_edge_ = 0;
+};
+
+template<class Row>
+void Rasterizer::Sweep(FillRule rule, Row&& row)
+{
+    if (edges_.empty()) return;
+    PrepareBands();
+    const std::int32_t first_row = std::int32_t(top_),
+                       end_row = std::min(std::int32_t(std::ceil(bottom_)), box_.GetHeight());
+    for (std::int32_t top = first_row; top < end_row; top += BandHeight) {
+        const std::int32_t bottom = std::min(top + BandHeight, end_row);
+        AccumulateBand(top, bottom);
+        for (std::int32_t y = top; y < bottom; ++y) {
+            std::int32_t first, count;
+            if (ReadRow(y - top, rule, first, count)) row(box_.top + y, box_.left + first, coverage_.data(), count);
+        }
+    }
+}
+
+} // namespace QV::Drawing

@@ -1,0 +1,290 @@
+#include "system/drawing/Stroke.h"
+
+namespace QV::Drawing {
+
+namespace {
+
+/// More pieces than this are no pattern any more but a grey line.
+constexpr std::size_t MostDashes = 100'000;
+
+qv_point Normal(const qv_point& direction, double length)
+{
+    return {-direction.y * length, direction.x * length};
+}
+
+/// Draws one open or closed polyline with a pen.
+class Pen {
+public:
+    Pen(const qv_matrix& matrix, double width, const StrokeStyle& style, double tolerance, LineSink& sink)
+        : matrix_(matrix),
+          radius_(width / 2),
+          join_(style.join),
+          miter_limit_(style.miter_limit < 1 ? 10 : style.miter_limit),
+          sink_(sink)
+    {
+        // An arc of this angle strays no further than the tolerance.
+        const double ratio = std::clamp(1 - tolerance / std::max(radius_, tolerance * 1.001), -1.0, 1.0);
+        arc_step_ = std::clamp(2 * std::acos(ratio), 0.05, 1.0);
+    }
+
+    void Stroke(std::vector<qv_point>& points, bool closed, Cap start, Cap end)
+    {
+        points.erase(std::unique(points.begin(), points.end(),
+                                 [](const qv_point& a, const qv_point& b) { return (a - b).GetLength() < 1e-9; }),
+                     points.end());
+        if (closed && points.size() > 1 && (points.front() - points.back()).GetLength() < 1e-9) points.pop_back();
+        if (points.size() < 2) {
+            if (!points.empty()) DrawDot(points[0], {1, 0}, closed ? Cap::Round : start);
+            return;
+        }
+        directions_.clear();
+        lengths_.clear();
+        const std::size_t count = points.size();
+        for (std::size_t index = 0; index + (closed ? 0 : 1) < count; ++index) {
+            const qv_point line = points[(index + 1) % count] - points[index];
+            const double length = line.GetLength();
+            directions_.push_back({line.x / length, line.y / length});
+            lengths_.push_back(length);
+        }
+        is_first_ = true;
+        if (closed)
+            StrokeRing(points);
+        else
+            StrokeLine(points, start, end);
+    }
+
+    /// A dash or figure without length shows its caps, if these have any extent.
+    void DrawDot(const qv_point& center, const qv_point& direction, Cap cap)
+    {
+        if (cap == Cap::Flat) return;
+        is_first_ = true;
+        AddCap(center, direction, cap);
+        AddCap(center, {-direction.x, -direction.y}, cap);
+        Finish();
+    }
+
+private:
+    void Put(const qv_point& point)
+    {
+        const qv_point mapped = point.Transformed(matrix_);
+        if (is_first_)
+            sink_.BeginFigure(mapped, true);
+        else
+            sink_.AddLine(mapped);
+        is_first_ = false;
+    }
+    void Finish()
+    {
+        if (!is_first_) sink_.EndFigure(true);
+        is_first_ = true;
+    }
+
+    void StrokeLine(const std::vector<qv_point>& points, Cap start, Cap end)
+    {
+        const std::size_t last = points.size() - 1;
+        for (std::size_t index = 1; index < last; ++index)
+            AddJoin(points[index], directions_[index - 1], directions_[index], GetReach(index - 1, index));
+        AddCap(points[last], directions_[last - 1], end);
+        for (std::size_t index = last; index-- > 1;)
+            AddJoin(points[index], Reversed(directions_[index]), Reversed(directions_[index - 1]),
+                    GetReach(index - 1, index));
+        AddCap(points[0], Reversed(directions_[0]), start);
+        Finish();
+    }
+
+    void StrokeRing(const std::vector<qv_point>& points)
+    {
+        const std::size_t count = points.size();
+        for (std::size_t index = 0; index < count; ++index)
+            AddJoin(points[index], directions_[(index + count - 1) % count], directions_[index],
+                    GetReach((index + count - 1) % count, index));
+        Finish();
+        for (std::size_t index = count; index-- > 0;)
+            AddJoin(points[index], Reversed(directions_[index]), Reversed(directions_[(index + count - 1) % count]),
+                    GetReach((index + count - 1) % count, index));
+        Finish();
+    }
+
+    static qv_point Reversed(const qv_point& direction) { return {-direction.x, -direction.y}; }
+
+    double GetReach(std::size_t in, std::size_t out) const { return std::min(lengths_[in], lengths_[out]); }
+
+    /// The corner on the left side of a line that turns from `in` to `out`; `reach` is the length of the shorter one.
+    void AddJoin(const qv_point& corner, const qv_point& in, const qv_point& out, double reach)
+    {
+        const qv_point from = corner + Normal(in, radius_), to = corner + Normal(out, radius_);
+        const double turn = in.x * out.y - in.y * out.x, along = in.x * out.x + in.y * out.y;
+        if (std::fabs(turn) < 1e-6 && along > 0) return Put(from);
+        if (turn > 0) {
+            // The inner side. The two edges meet, unless a line is too short for that: passing through the corner then
+            // keeps the area whole.
+            const qv_point middle = Normal(in, 1) + Normal(out, 1);
+            const double square = middle.x * middle.x + middle.y * middle.y;
+            if (along > 0 && radius_ * turn / (1 + along) < reach) {
+                const double length = 2 * radius_ / square;
+                return Put({corner.x + middle.x * length, corner.y + middle.y * length});
+            }
+            Put(from);
+            Put(corner);
+            Put(to);
+            return;
+        }
+        Put(from);
+        if (join_ == Join::Round) {
+            AddArc(corner, from - corner, to - corner);
+        } else if (join_ == Join::Miter) {
+            // 1 / sin (half the angle) is the length of the miter in line widths.
+            const double half = std::sqrt(std::max((1 + along) / 2, 0.0));
+            if (half > 1e-6 && 1 / half <= miter_limit_) {
+                const qv_point middle = Normal(in, 1) + Normal(out, 1);
+                const double length = radius_ / half / middle.GetLength();
+                Put({corner.x + middle.x * length, corner.y + middle.y * length});
+            }
+        }
+        Put(to);
+    }
+
+    /// Clockwise from one offset to the other, both excluded.
+    void AddArc(const qv_point& center, const qv_point& from, const qv_point& to)
+    {
+        double sweep = std::atan2(from.y, from.x) - std::atan2(to.y, to.x);
+        if (sweep <= 1e-9) sweep += 2 * std::numbers::pi;
+        const int steps = int(std::ceil(sweep / arc_step_));
+        const double angle = -sweep / steps, cosine = std::cos(angle), sine = std::sin(angle);
+        qv_point offset = from;
+        for (int step = 1; step < steps; ++step) {
+            offset = {offset.x * cosine - offset.y * sine, offset.x * sine + offset.y * cosine};
+            Put(center + offset);
+        }
+    }
+
+    /// From the left side of a line that ends in this direction round to its right side.
+    void AddCap(const qv_point& end, const qv_point& direction, Cap cap)
+    {
+        const qv_point side = Normal(direction, radius_);
+        const qv_point ahead(direction.x * radius_, direction.y * radius_);
+        Put(end + side);
+        if (cap == Cap::Square) {
+            Put(end + side + ahead);
+            Put(end - side + ahead);
+        } else if (cap == Cap::Triangle) {
+            Put(end + ahead);
+        } else if (cap == Cap::Round) {
+            AddArc(end, side, qv_point() - side);
+        }
+        Put(end - side);
+    }
+
+    qv_matrix matrix_;
+    double radius_;
+    Join join_;
+    double miter_limit_;
+    double arc_step_;
+    LineSink& sink_;
+    std::vector<qv_point> directions_;
+    std::vector<double> lengths_;
+    bool is_first_ = true;
+};
+
+/// Collects figures and hands them to the pen, cut into dashes.
+class Stroker final : public LineSink {
+public:
+    Stroker(Pen& pen, const StrokeStyle& style, double width) : pen_(pen), style_(style)
+    {
+        double sum = 0;
+        for (const double dash : style.dashes) {
+            if (!(dash >= 0) || !std::isfinite(dash)) return;
+            sum += dash;
+        }
+        if (!(sum * width > 0)) return;
+        for (int round = 0; round < (style.dashes.size() % 2 ? 2 : 1); ++round)
+            for (const double dash : style.dashes) dashes_.push_back(dash * width);
+        period_ = sum * width * (style.dashes.size() % 2 ? 2 : 1);
+        offset_ = std::fmod(style.dash_offset * width, period_);
+        if (!(offset_ >= 0)) offset_ = std::isfinite(offset_) ? offset_ + period_ : 0;
+    }
+
+    void BeginFigure(const qv_point& start, bool) override { points_.assign(1, start); }
+    void AddLine(const qv_point& end) override { points_.push_back(end); }
+    void EndFigure(bool closed) override
+    {
+        if (dashes_.empty() || GetLength(closed) / period_ * double(dashes_.size()) > double(MostDashes))
+            pen_.Stroke(points_, closed, style_.start_cap, style_.end_cap);
+        else
+            StrokeDashes(closed);
+    }
+
+private:
+    double GetLength(bool closed) const
+    {
+        double length = closed ? (points_.front() - points_.back()).GetLength() : 0;
+        for (std::size_t index = 1; index < points_.size(); ++index)
+            length += (points_[index] - points_[index - 1]).GetLength();
+        return length;
+    }
+
+    void StrokeDashes(bool closed)
+    {
+        if (closed) points_.push_back(points_.front());
+        std::size_t dash = 0;
+        double left = offset_;
+        // A dash without length at the very start shows its caps.
+        while (left > 0 && left >= dashes_[dash]) {
+            left -= dashes_[dash];
+            dash = (dash + 1) % dashes_.size();
+        }
+        left = dashes_[dash] - left;
+        bool is_first = true;
+        piece_.assign(1, points_[0]);
+        for (std::size_t index = 1; index < points_.size(); ++index) {
+            const qv_point from = points_[index - 1], line = points_[index] - from;
+            const double length = line.GetLength();
+            double done = 0;
+            while (length - done > left) {
+                done += left;
+                const qv_point cut(from.x + line.x * done / length, from.y + line.y * done / length);
+                piece_.push_back(cut);
+                if (dash % 2 == 0)
+                    StrokePiece(line, length, is_first ? style_.start_cap : style_.dash_cap, style_.dash_cap);
+                is_first = false;
+                piece_.assign(1, cut);
+                dash = (dash + 1) % dashes_.size();
+                left = dashes_[dash];
+            }
+            left -= length - done;
+            piece_.push_back(points_[index]);
+        }
+        if (dash % 2 == 0 && piece_.size() > 1)
+            pen_.Stroke(piece_, false, is_first ? style_.start_cap : style_.dash_cap, style_.end_cap);
+    }
+
+    void StrokePiece(const qv_point& line, double length, Cap start, Cap end)
+    {
+        if (piece_.size() == 2 && (piece_[0] - piece_[1]).GetLength() < 1e-9)
+            pen_.DrawDot(piece_[0], {line.x / length, line.y / length}, end);
+        else
+            pen_.Stroke(piece_, false, start, end);
+    }
+
+    Pen& pen_;
+    const StrokeStyle& style_;
+    std::vector<double> dashes_;
+    double period_ = 0;
+    double offset_ = 0;
+    std::vector<qv_point> points_;
+    std::vector<qv_point> piece_;
+};
+
+} // namespace
+
+void WidenStroke(const Geometry& geometry, const qv_matrix& matrix, double width, const StrokeStyle& style,
+                 double tolerance, LineSink& sink)
+{
+    const double scale = matrix.GetMaxScale();
+    if (!(width > 0) || !(scale > 0) || !std::isfinite(width) || !std::isfinite(scale)) return;
+    Pen pen(matrix, width, style, tolerance / scale, sink);
+    Stroker stroker(pen, style, width);
+    Flatten(geometry, {}, tolerance / scale, stroker);
+}
+
+} // namespace QV::Drawing

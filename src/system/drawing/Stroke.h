@@ -1,0 +1,30 @@
+// Outlines as areas.
+#pragma once
+
+#include "system/drawing/Flatten.h"
+
+#include <vector>
+
+namespace QV::Drawing {
+
+enum class Cap : std::uint8_t { Flat, Square, Round, Triangle };
+enum class Join : std::uint8_t { Miter, Bevel, Round };
+
+struct StrokeStyle {
+    Cap start_cap = Cap::Flat;
+    Cap end_cap = Cap::Flat;
+    Cap dash_cap = Cap::Flat;
+    Join join = Join::Miter;
+    /// Below 1 it counts as 10.
+    double miter_limit = 10;
+    /// In stroke widths, as is the offset. Solid when one is negative or all are 0.
+    std::vector<double> dashes;
+    double dash_offset = 0;
+};
+
+/// Gives the area that a pen of `width` covers to `sink` as closed figures, which together are filled by the non-zero
+/// rule. The pen works in the geometry's own space, so `matrix` shapes it too.
+void WidenStroke(const Geometry& geometry, const qv_matrix& matrix, double width, const StrokeStyle& style,
+                 double tolerance, LineSink& sink);
+
+} // namespace QV::Drawing

@@ -1,0 +1,88 @@
+// Where drawing goes.
+//
+// Units are 1/96 inch with y down; a pixel is a point × transform × dpi / 96. Calls take effect in order. What can't be
+// drawn (a singular matrix, a width that is no number, a missing shape) is left out and spoils nothing that follows.
+#pragma once
+
+#include "system/drawing/Blend.h"
+#include "system/drawing/Brush.h"
+#include "system/drawing/Geometry.h"
+#include "system/drawing/Stroke.h"
+
+#include <optional>
+
+namespace QV::Drawing {
+
+/// Names an outline for the whole process, so that its picture can be kept. The font's number comes from
+/// `GetNextFontNumber`.
+struct GlyphId {
+    std::uint64_t font = 0;
+    std::uint32_t glyph = 0;
+    bool operator==(const GlyphId&) const = default;
+};
+std::uint64_t GetNextFontNumber();
+
+class Target : public CRefCounter<IRefObject> {
+public:
+    /// Draws on the bitmap's own memory.
+    static ISmartPtr<Target> CreateForBitmap(const ISmartPtr<Bitmap>& bitmap);
+
+    /// Everything but clips and layers.
+    struct State {
+        qv_matrix transform;
+        /// Edges follow pixel centres instead of being smooth.
+        bool is_aliased = false;
+        BlendMode blend = BlendMode::Normal;
+    };
+    State& GetState() { return state_; }
+    void SetTransform(const qv_matrix& transform) { state_.transform = transform; }
+    const qv_matrix& GetTransform() const { return state_.transform; }
+
+    virtual PixelSize GetPixelSize() const = 0;
+    /// What clips leave of the pixels.
+    virtual PixelRect GetClipBox() const = 0;
+    /// From units to pixels.
+    virtual qv_matrix GetDeviceMatrix() const = 0;
+
+    /// Replaces the pixels within the clips instead of blending.
+    virtual void Clear(const Color& color) = 0;
+    /// The opacity brush's alpha multiplies the fill.
+    virtual void FillGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush = nullptr) = 0;
+    /// The transform shapes the pen, whose width counts in the geometry's units.
+    virtual void DrawGeometry(const Geometry& geometry, const Brush& brush, double width,
+                              const StrokeStyle& style = {}) = 0;
+    /// Fills `destination` with the part `source` of the bitmap, or with all of it.
+    virtual void DrawBitmap(const ISmartPtr<Bitmap>& bitmap, const qv_rect& destination, float opacity,
+                            Sampling sampling, const qv_rect* source = nullptr) = 0;
+    /// An outline that comes again and again: its coverage is kept. `matrix` leads from the outline to units.
+    virtual void FillGlyph(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, const Brush& brush) = 0;
+
+    /// What follows shows only inside the shape, until `PopClip`. However much is drawn under a smooth edge, it covers
+    /// each pixel there once.
+    virtual void PushClip(const Geometry& geometry) = 0;
+    virtual void PopClip() = 0;
+
+    /// What follows appears as one group at `PopLayer`, times `opacity` and the alpha of the brush (under the transform
+    /// of the push), blended as the state says at the push. Inside it starts with normal blending.
+    virtual void PushLayer(const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush = nullptr) = 0;
+    virtual void PopLayer() = 0;
+
+protected:
+    State state_;
+};
+
+using TargetPtr = ISmartPtr<Target>;
+
+/// Keeps pushes balanced, whatever is thrown.
+class ClipGuard {
+public:
+    ClipGuard(Target& target, const Geometry& geometry) : target_(target) { target.PushClip(geometry); }
+    ~ClipGuard() { target_.PopClip(); }
+    ClipGuard(const ClipGuard&) = delete;
+    ClipGuard& operator=(const ClipGuard&) = delete;
+
+private:
+    Target& target_;
+};
+
+} // namespace QV::Drawing

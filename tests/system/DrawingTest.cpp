@@ -1,0 +1,172 @@
+#include "system/drawing/Rasterizer.h"
+#include "system/drawing/Target.h"
+
+using namespace QV;
+using namespace QV::Drawing;
+
+namespace {
+
+const Color Black{0, 0, 0, 1}, White{1, 1, 1, 1}, Red{1, 0, 0, 1};
+
+StrokeStyle Dashed(std::vector<double> dashes, Cap cap = Cap::Flat)
+{
+    StrokeStyle style;
+    style.start_cap = style.end_cap = style.dash_cap = cap;
+    style.dashes = std::move(dashes);
+    return style;
+}
+
+StrokeStyle Capped(Cap start, Cap end)
+{
+    StrokeStyle style;
+    style.start_cap = start;
+    style.end_cap = end;
+    return style;
+}
+
+class DrawingOnBitmap : public testing::Test {
+protected:
+    DrawingOnBitmap() : bitmap(Bitmap::Create({100, 100})), target(Target::CreateForBitmap(bitmap))
+    {
+        target->Clear(White);
+    }
+    int Gray(int x, int y) const { return int(bitmap->GetPixels(y)[x] & 255); }
+    void FillRect(double x, double y, double width, double height, const Color& color = Black)
+    {
+        target->FillGeometry(*Geometry::CreateRectangle({x, y, width, height}), *Brush::CreateSolid(color));
+    }
+    /// Sum of darkness in whole black pixels.
+    double GetInk() const
+    {
+        double ink = 0;
+        for (int y = 0; y < 100; ++y)
+            for (int x = 0; x < 100; ++x) ink += 1 - Gray(x, y) / 255.0;
+        return ink;
+    }
+
+    ISmartPtr<Bitmap> bitmap;
+    TargetPtr target;
+};
+
+} // namespace
+
+TEST_F(DrawingOnBitmap, ShapesCoverTheirArea)
+{
+    target->FillGeometry(*Geometry::CreateEllipse({10.3, 20.7, 50, 30}), *Brush::CreateSolid(Black));
+    EXPECT_NEAR(GetInk(), std::numbers::pi * 25 * 15, 3);
+    target->Clear(White);
+    target->SetTransform(qv_matrix::Rotation(30) * qv_matrix::Translation(50, 20));
+    FillRect(0, 0, 40, 20);
+    EXPECT_NEAR(GetInk(), 800, 3);
+    target->Clear(White);
+    target->SetTransform({});
+    FillRect(10.5, 10.25, 3, 2);
+    EXPECT_NEAR(GetInk(), 6, 0.05);
+    EXPECT_EQ(Gray(10, 11), 127);
+}
+
+TEST_F(DrawingOnBitmap, StrokesHaveTheirWidth)
+{
+    GeometryBuilder builder;
+    builder.MoveTo(20, 50);
+    builder.LineTo(80, 50);
+    const GeometryPtr line = builder.Finish();
+    const std::pair<StrokeStyle, double> cases[] = {
+        {{}, 60 * 6},
+        {Capped(Cap::Square, Cap::Square), 66 * 6},
+        {Capped(Cap::Round, Cap::Triangle), 60 * 6 + std::numbers::pi * 4.5 + 9},
+        {Dashed({2, 1}), 252},
+        {Dashed({0, 0}), 60 * 6},
+        {Dashed({-1, 2}), 60 * 6},
+        {Dashed({0, 5}, Cap::Round), 2 * std::numbers::pi * 9},
+    };
+    for (const auto& [style, ink] : cases) {
+        target->Clear(White);
+        target->DrawGeometry(*line, *Brush::CreateSolid(Black), 6, style);
+        EXPECT_NEAR(GetInk(), ink, 3) << "dashes " << style.dashes.size();
+    }
+    target->Clear(White);
+    target->DrawGeometry(*Geometry::CreateRectangle({20, 20, 60, 60}), *Brush::CreateSolid(Black), 10);
+    EXPECT_NEAR(GetInk(), 70 * 70 - 50 * 50, 2);
+    target->Clear(White);
+    target->DrawGeometry(*Geometry::CreateEllipse({20, 20, 60, 60}), *Brush::CreateSolid(Black), 4);
+    EXPECT_NEAR(GetInk(), std::numbers::pi * (32 * 32 - 28 * 28), 4);
+}
+
+TEST_F(DrawingOnBitmap, NothingSpoilsWhatFollows)
+{
+    target->SetTransform({0, 0, 0, 0, 0, 0});
+    FillRect(0, 0, 50, 50);
+    target->SetTransform({std::nan(""), 0, 0, 1, 0, 0});
+    FillRect(0, 0, 50, 50);
+    target->PushClip(*Geometry::CreateRectangle({0, 0, 100, 100}));
+    target->PopClip();
+    target->SetTransform({});
+    FillRect(16777266, 0, 10, 10);
+    EXPECT_EQ(GetInk(), 0);
+    GeometryBuilder builder;
+    builder.MoveTo(-1e7, -1e7);
+    builder.LineTo(1e7, 1e7);
+    target->DrawGeometry(*builder.Finish(), *Brush::CreateSolid(Black), 2);
+    EXPECT_NEAR(GetInk(), 2 * std::numbers::sqrt2 * 100, 5);
+}
+
+TEST_F(DrawingOnBitmap, ClipEdgesCoverOnce)
+{
+    target->PushClip(*Geometry::CreateRectangle({10.5, 10, 20, 20}));
+    for (int time = 0; time < 5; ++time) FillRect(0, 0, 100, 100);
+    target->PopClip();
+    EXPECT_NEAR(Gray(10, 15), 127, 1);
+    EXPECT_EQ(Gray(11, 15), 0);
+    EXPECT_EQ(Gray(9, 15), 255);
+    target->Clear(White);
+    target->SetTransform({1, 0.5, 0, 1, 0, 0});
+    {
+        const ClipGuard slanted(*target, *Geometry::CreateRectangle({10, 10, 20, 20}));
+        const ClipGuard circle(*target, *Geometry::CreateEllipse({10, 10, 20, 20}));
+        target->SetTransform({});
+        FillRect(0, 0, 100, 100);
+    }
+    EXPECT_NEAR(GetInk(), std::numbers::pi * 100, 3);
+}
+
+TEST_F(DrawingOnBitmap, LayersAppearAsOneGroup)
+{
+    target->PushLayer(nullptr, 0.5f);
+    FillRect(10, 10, 20, 20);
+    FillRect(20, 10, 20, 20);
+    target->PopLayer();
+    EXPECT_NEAR(Gray(25, 15), 128, 1);
+    EXPECT_NEAR(Gray(15, 15), 128, 1);
+    target->GetState().blend = BlendMode::Multiply;
+    FillRect(10, 10, 10, 10, Red);
+    EXPECT_EQ(bitmap->GetPixels(15)[15] & 0xFFFFFF, 0x7F0000u | (Gray(15, 15) & 0));
+}
+
+TEST_F(DrawingOnBitmap, GradientsAndTiles)
+{
+    const BrushPtr gradient = Brush::CreateLinear({0, 0}, {100, 0}, {{0, Black}, {1, White}}, Extend::Clamp);
+    target->FillGeometry(*Geometry::CreateRectangle({0, 0, 100, 100}), *gradient);
+    EXPECT_NEAR(Gray(50, 50), 129, 2);
+    const BrushPtr light = Brush::CreateLinear({0, 0}, {100, 0}, {{0, Black}, {1, White}}, Extend::Clamp, true);
+    target->FillGeometry(*Geometry::CreateRectangle({0, 0, 100, 100}), *light);
+    EXPECT_NEAR(Gray(50, 50), 187, 2);
+
+    const ISmartPtr<Bitmap> tile = Bitmap::Create({2, 2});
+    tile->GetPixels(0)[0] = tile->GetPixels(1)[1] = 0xFF000000;
+    tile->GetPixels(0)[1] = tile->GetPixels(1)[0] = 0xFFFFFFFF;
+    const BrushPtr tiles = Brush::CreateBitmap(tile, Extend::Wrap, Extend::Wrap, Sampling::Nearest);
+    target->FillGeometry(*Geometry::CreateRectangle({0, 0, 100, 100}), *tiles);
+    EXPECT_EQ(GetInk(), 5000);
+}
+
+TEST_F(DrawingOnBitmap, GlyphsAreKeptAtTheirPlace)
+{
+    const GeometryPtr outline = Geometry::CreateRectangle({0, 0, 1, 1});
+    const std::uint64_t font = GetNextFontNumber();
+    for (int index = 0; index < 5; ++index)
+        target->FillGlyph({font, 1}, *outline, qv_matrix(10, 0, 0, 10, 12.5 * index + 5, 20),
+                          *Brush::CreateSolid(Black));
+    EXPECT_NEAR(GetInk(), 500, 1);
+    EXPECT_EQ(Gray(17, 25), 127);
+}
