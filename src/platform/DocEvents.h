@@ -18,10 +18,13 @@ class IBaseDocument;
 
 namespace DocEvent {
 constexpr std::uint32_t Destroyed = 1;
+constexpr std::uint32_t Reset = 2;
 /// The first change since the document was loaded or saved.
 constexpr std::uint32_t Modified = 3;
 constexpr std::uint32_t ContentIsReplaced = 4;
 constexpr std::uint32_t ContentWasReplaced = 5;
+constexpr std::uint32_t SaveBegins = 6;
+constexpr std::uint32_t SaveHasEnded = 7;
 constexpr std::uint32_t Field = 52;
 constexpr std::uint32_t CJKFont = 53;
 } // namespace DocEvent

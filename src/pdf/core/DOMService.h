@@ -5,13 +5,30 @@
 #include "pdf/core/ObjectStorage.h"
 #include "pdf/core/Undo.h"
 
+#include <map>
+#include <memory>
+#include <typeindex>
+
 namespace QV {
+class CCMap;
+class CUMap;
 class IBaseDocEvents;
+class IFontFile;
+class IRGBHelper;
+} // namespace QV
+namespace QV::Encoders {
+class CColorProfile;
 }
 
 namespace QV::PDF {
 
+class CDocProps;
+class CFont;
 class CQuietEdits;
+class ICSTransformer;
+enum class ColorSpaceFamily : std::uint32_t;
+struct SFontOptions;
+struct SFontRequest;
 
 class IDOMService {
 public:
@@ -25,13 +42,43 @@ public:
     virtual void SetModified() = 0;
     /// The open recorder or null. With `mark_modified` the document counts as changed first.
     virtual IUndoPDFTransaction* GetUndoRecorder(bool mark_modified) = 0;
-    virtual void SetUndoRecorder(IUndoPDFTransaction* recorder) = 0;
 
     /// All filters undone, within the document's ceiling for one stream or the budget given. With `copy` a stream of
     /// its own even when there is no filter.
     virtual StreamPtr DecodeStream(IStreamObject& stream, bool copy, COutputBudget* budget = nullptr) = 0;
     /// The bytes as stored, deciphered.
     virtual StreamPtr GetStreamData(IStreamObject& stream) = 0;
+    /// What belongs to the document as a whole: catalog, pages, information, collections.
+    virtual CDocProps& GetDocProps() = 0;
+
+    // What the folders below do for a document. Each operation is defined there.
+
+    /// The object itself when it is at home here, else its copy.
+    IObject* Import(IObject* object);
+    /// Made once for each colour space, and once for each family that needs no object. Null when there is none such.
+    ISmartPtr<ICSTransformer> GetColorSpace(ColorSpaceFamily family, IObject* object);
+    ISmartPtr<ICSTransformer> GetCmykTransformer();
+    ISmartPtr<IRGBHelper> GetColorTransformer(bool to_cmyk);
+    /// 1 RGB with four channels, 2 RGB, 3 CMYK; null for other kinds.
+    ISmartPtr<Encoders::CColorProfile> GetIccProfile(std::uint32_t kind);
+    /// Whether content that belongs to this layer, or set of layers, is shown. True without one.
+    bool IsLayerVisible(IDictionary* layer);
+    /// The ready-made appearance of an icon or stamp; null when there is none.
+    IStreamObject* GetAppearanceTemplate(std::int32_t icon);
+    ISmartPtr<CCMap> GetCMap(IObject* object);
+    ISmartPtr<CUMap> GetUnicodeMap(IObject* object);
+    ISmartPtr<CFont> CreateFont(const SFontRequest& request);
+    ISmartPtr<CFont> CreateFontFromProgram(const ISmartPtr<IFontFile>& program, const SFontOptions& options);
+
+    /// Where a folder keeps what it has made for this document: one `T`, on `CBaseMemObject`, made at the first call.
+    /// It goes before the objects do, and when another revision is chosen.
+    template<class T>
+    T& GetCache()
+    {
+        std::unique_ptr<CBaseMemObject>& cache = caches_[std::type_index(typeid(T))];
+        if (!cache) cache = std::make_unique<T>();
+        return static_cast<T&>(*cache);
+    }
 
     /// Quiet edits keep the document as it counts, modified or not. See `CQuietEdits`.
     bool IsEditingQuietly() const { return quiet_depth_ != 0; }
@@ -42,12 +89,14 @@ public:
 
 protected:
     ~IDOMService() = default;
+    void ClearCaches() { std::exchange(caches_, {}).clear(); }
 
 private:
     friend class CQuietEdits;
 
     std::uint32_t quiet_depth_ = 0;
     std::vector<CContainer*> quietly_changed_;
+    std::map<std::type_index, std::unique_ptr<CBaseMemObject>> caches_;
 };
 
 /// While one lives, edits are made but not announced, recorded or marked: for what the program completes on its own

@@ -1,5 +1,6 @@
 #include "pdf/core/Dom.h"
 
+#include "platform/Document.h"
 #include "platform/Log.h"
 
 namespace QV::PDF {
@@ -12,13 +13,33 @@ CDom::CDom(IBaseDocEvents* events)
 
 CDom::~CDom()
 {
-    object_streams_.clear();
-    reader_.reset();
+    ClearCaches();
+    // Wrappers may ask this service while they go.
+    storage_->EndLife();
 }
 
 void CDom::SetModified()
 {
+    if (options_.is_modified) return;
     options_.is_modified = true;
+    if (events_) events_->FireDocEvent(DocEvent::Modified);
+}
+
+CDocProps& CDom::GetDocProps()
+{
+    if (!trailer_) SetTrailer(storage_->MakeDictionary(true));
+    if (auto* properties = QueryInterface<CDocProps>(trailer_->GetDocObject())) return *properties;
+    // The trailer takes over the first reference.
+    return *new CDocProps(trailer_, options_);
+}
+
+/// What is put into the trailer counts as an edit, though no reference leads to it.
+void CDom::SetTrailer(IDictionary* trailer)
+{
+    if (!trailer) ThrowError(Error::InvalidFormat);
+    trailer->AddFlags(ObjectFlag::Indirect);
+    trailer->SetParent(nullptr);
+    trailer_ = trailer;
 }
 
 IUndoPDFTransaction* CDom::GetUndoRecorder(bool mark_modified)

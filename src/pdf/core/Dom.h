@@ -3,15 +3,19 @@
 #pragma once
 
 #include "pdf/core/DOMService.h"
+#include "pdf/core/DocProps.h"
 #include "pdf/core/ObjectStreamReader.h"
 #include "pdf/core/SaveOptions.h"
 #include "pdf/core/SourceStream.h"
 #include "pdf/core/XRefTable.h"
+#include "platform/Undo.h"
 
 namespace QV::PDF {
 
+enum class LinearizedPart : std::uint32_t;
+
 /// Owned by its document, which replaces it whole when it loads another file.
-class CDom final : public IRelay, public IDOMService {
+class CDom final : public IRelay, public IDOMService, public Viewer::IUndoListener {
 public:
     /// An empty document. The sink may be null and must outlive the service.
     explicit CDom(IBaseDocEvents* events = nullptr);
@@ -22,6 +26,20 @@ public:
     void Load(const StreamPtr& stream);
     /// Form data, which often have no cross-references at all.
     void LoadFDF(const StreamPtr& stream);
+    /// The first page of a file that is still arriving. See `IDocumentEx::LoadLinearized`.
+    std::uint64_t LoadLinearizedPart(const StreamPtr& stream, LinearizedPart part);
+    /// See `IDocumentEx::SelectRevision`.
+    void SelectRevision(std::uint32_t revision);
+
+    // Saving. A failure leaves document and output's owner as they were; what the output holds then is of no use.
+
+    /// Writes the whole document from the stream's start on. With `keep_source` the document goes on reading from the
+    /// output, and can be saved as an update there.
+    void Save(const StreamPtr& output, bool keep_source);
+    /// Code 0x4008 for what was not loaded or made as form data.
+    void SaveFDF(const StreamPtr& output);
+    /// The source with the changes behind it; several updates when several signatures wait.
+    void SaveIncremental(const StreamPtr& output);
 
     IDictionary* GetTrailer() const { return trailer_; }
     /// The trailer's "Root"; null for a new document.
@@ -46,11 +64,16 @@ public:
     IBaseDocEvents* GetEventSink() override { return events_; }
     void SetModified() override;
     IUndoPDFTransaction* GetUndoRecorder(bool mark_modified) override;
-    void SetUndoRecorder(IUndoPDFTransaction* recorder) override { undo_recorder_ = recorder; }
     StreamPtr DecodeStream(IStreamObject& stream, bool copy, COutputBudget* budget = nullptr) override;
     StreamPtr GetStreamData(IStreamObject& stream) override;
+    CDocProps& GetDocProps() override;
+
+    // IUndoListener
+
+    void OnPDFTransaction(IUndoPDFTransaction* transaction) override { undo_recorder_ = transaction; }
 
 private:
+    void SetTrailer(IDictionary* trailer);
     void OpenReader(const StreamPtr& stream);
     void CheckHeader();
     void ReadRevisions();

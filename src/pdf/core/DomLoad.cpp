@@ -68,8 +68,7 @@ void CDom::ReadRevisions()
     }
     options_.revision_count = revisions;
     options_.selected_revision = revisions - 1;
-    trailer_ = xref_->GetTrailer();
-    if (!trailer_) ThrowError(Error::InvalidFormat);
+    SetTrailer(xref_->GetTrailer());
     if (trailer_->GetRaw("Encrypt")) ThrowError(Error::DocSecurity);
 }
 
@@ -94,7 +93,7 @@ void CDom::Repair()
     is_repaired_ = true;
     if (!xref_->ScanObjects(*reader_, body_offset_)) ThrowError(Error::InvalidFormat);
     reader_.reset();
-    trailer_ = xref_->GetTrailer();
+    SetTrailer(xref_->GetTrailer());
     // References that were resolved before may have led to the wrong objects.
     storage_->ResetReferences();
     options_.revision_count = 1;

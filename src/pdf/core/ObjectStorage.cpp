@@ -14,8 +14,19 @@ CObjectStorage::CObjectStorage(IDOMService& owner) : owner_(owner), heap_(8), li
 
 CObjectStorage::~CObjectStorage()
 {
+    EndLife();
+}
+
+void CObjectStorage::EndLife()
+{
+    while (!listeners_.empty()) {
+        IStorageListener* listener = listeners_.back();
+        listeners_.pop_back();
+        listener->OnStorageEnds(*this);
+    }
     // Wrappers may still look at their objects while they go, but whoever else holds one must not afterwards.
     for (std::size_t index = 0; index < wrapped_.size(); ++index) wrapped_[index]->SetDocObject(nullptr);
+    wrapped_.clear();
     life_mark_->EndLife();
 }
 

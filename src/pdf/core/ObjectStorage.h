@@ -8,12 +8,22 @@
 
 namespace QV::PDF {
 
+/// Told before the objects of a document go, also when it is loaded anew: copy what you need, or let go. A listener
+/// that goes earlier removes itself.
+class IStorageListener {
+public:
+    virtual void OnStorageEnds(CObjectStorage& storage) = 0;
+
+protected:
+    ~IStorageListener() = default;
+};
+
 /// Objects made here are new ones, unless `from_file` says otherwise. Direct values need nothing more: a value becomes
 /// an indirect object when a reference to it is made.
 class CObjectStorage {
 public:
     explicit CObjectStorage(IDOMService& owner);
-    /// First releases the typed wrappers and tells everybody through the life mark, then frees all objects at once.
+    /// Frees all objects at once, after `EndLife`.
     ~CObjectStorage();
     CObjectStorage(const CObjectStorage&) = delete;
     CObjectStorage& operator=(const CObjectStorage&) = delete;
@@ -40,6 +50,12 @@ public:
     void ResetReferences();
     const std::vector<IIndirect*>& GetReferences() const { return references_; }
 
+    /// Tells the listeners, releases the typed wrappers, and lets the life mark fall. The owner calls it while it can
+    /// still answer those who ask.
+    void EndLife();
+    void AddListener(IStorageListener& listener) { listeners_.push_back(&listener); }
+    void RemoveListener(IStorageListener& listener) { std::erase(listeners_, &listener); }
+
     CLifeMark& GetLifeMark() const { return *life_mark_; }
     IDOMService& GetOwner() const { return owner_; }
     OS::CClusterHeap& GetHeap() { return heap_; }
@@ -61,6 +77,7 @@ private:
     ISmartPtr<CLifeMark> life_mark_;
     std::vector<IIndirect*> references_;
     std::vector<IDictionary*> wrapped_;
+    std::vector<IStorageListener*> listeners_;
     std::uint64_t count_ = 0;
 };
 

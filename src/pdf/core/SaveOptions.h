@@ -6,6 +6,9 @@
 
 namespace QV::PDF {
 
+/// The value of `pdfa_level` for a loaded document whose claim nobody has read yet.
+constexpr std::uint32_t PDFALevelUndecided = 255;
+
 struct CCommonDocProps {
     std::uint32_t revision_count = 1;
     /// 0 is the oldest.

@@ -28,7 +28,7 @@ public:
         modified |= mark;
         return nullptr;
     }
-    void SetUndoRecorder(IUndoPDFTransaction*) override {}
+    CDocProps& GetDocProps() override { ThrowError(Error::NotImplemented); }
     StreamPtr DecodeStream(IStreamObject& stream, bool, COutputBudget*) override { return stream.GetDataSlot(); }
     StreamPtr GetStreamData(IStreamObject& stream) override { return stream.GetDataSlot(); }
 

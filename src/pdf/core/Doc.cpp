@@ -1,0 +1,130 @@
+#include "pdf/core/Doc.h"
+
+#include "platform/FileSystem.h"
+
+namespace QV::PDF {
+
+CDoc::CDoc() : dom_(std::make_unique<CDom>()) {}
+
+CDoc::~CDoc()
+{
+    if (GetEventSink()) FireDocEvent(DocEvent::Destroyed);
+    SetViewer(nullptr);
+}
+
+void CDoc::SetEventSink(QV::IDocEvents* sink)
+{
+    CBaseEventDocument::SetEventSink(sink);
+    dom_->SetEventSink(sink ? this : nullptr);
+}
+
+IDocProperties& CDoc::GetProperties()
+{
+    return dom_->GetDocProps();
+}
+
+IDocCollections& CDoc::GetCollections()
+{
+    return dom_->GetDocProps();
+}
+
+std::unique_ptr<CDom> CDoc::MakeDom()
+{
+    return std::make_unique<CDom>(GetEventSink() ? this : nullptr);
+}
+
+/// What a viewer could undo refers to the objects that go now.
+void CDoc::ReplaceDom(std::unique_ptr<CDom> dom)
+{
+    Viewer::IUndoOwner* viewer = viewer_;
+    SetViewer(nullptr);
+    dom_ = std::move(dom);
+    SetViewer(viewer);
+}
+
+void CDoc::SetViewer(Viewer::IUndoOwner* viewer)
+{
+    if (viewer_) {
+        viewer_->GetUndoStack().Clear();
+        viewer_->GetUndoStack().SetListener(nullptr);
+        dom_->OnPDFTransaction(nullptr);
+    }
+    viewer_ = viewer;
+    if (viewer_) viewer_->GetUndoStack().SetListener(dom_.get());
+}
+
+void CDoc::Reset()
+{
+    FireDocEvent(DocEvent::Reset);
+    combiner_ = nullptr;
+    file_name_.clear();
+    ReplaceDom(MakeDom());
+}
+
+void CDoc::LoadDom(const StreamPtr& stream)
+{
+    FireDocEvent(DocEvent::ContentIsReplaced);
+    std::unique_ptr<CDom> dom = MakeDom();
+    dom->Load(stream);
+    ReplaceDom(std::move(dom));
+    FireDocEvent(DocEvent::ContentWasReplaced);
+}
+
+static StreamPtr RequireStream(const ISmartPtr<ISequentialStream>& stream, std::uint32_t code)
+{
+    StreamPtr seekable = QueryInterface<IStream>(stream);
+    if (!seekable) ThrowError(code);
+    return seekable;
+}
+
+void CDoc::LoadFromStream(const ISmartPtr<ISequentialStream>& stream)
+{
+    LoadDom(RequireStream(stream, Error::InvalidParam));
+    file_name_.clear();
+}
+
+static StreamPtr CopyToMemory(IStream& file)
+{
+    const StreamPtr memory = CreateMemoryStream();
+    CopyStreamData(file, *memory);
+    memory->Rewind();
+    return memory;
+}
+
+void CDoc::LoadFromFile(std::u16string_view path, std::uint32_t memory_limit)
+{
+    const StreamPtr file = OS::CFileSystem::Instance().OpenFile(path, OS::OpenMode::Existing);
+    LoadDom(file->GetSize() <= memory_limit ? CopyToMemory(*file) : file);
+    file_name_ = path;
+}
+
+void CDoc::LoadFromFileCopy(std::u16string_view path, std::uint32_t memory_limit)
+{
+    const StreamPtr file = OS::CFileSystem::Instance().OpenFile(path, OS::OpenMode::Existing);
+    StreamPtr copy;
+    if (file->GetSize() <= memory_limit) {
+        copy = CopyToMemory(*file);
+    } else {
+        copy = CreateTempFileStream();
+        if (!copy) ThrowError(Error::InvalidUse);
+        CopyStreamData(*file, *copy);
+        copy->Rewind();
+    }
+    LoadDom(copy);
+    file_name_ = path;
+}
+
+std::uint64_t CDoc::LoadLinearized(const ISmartPtr<ISequentialStream>& stream, LinearizedPart part)
+{
+    const StreamPtr source = RequireStream(stream, Error::InvalidParam);
+    if (part != LinearizedPart::FirstPage) return CDom().LoadLinearizedPart(source, part);
+    FireDocEvent(DocEvent::ContentIsReplaced);
+    std::unique_ptr<CDom> dom = MakeDom();
+    dom->LoadLinearizedPart(source, part);
+    ReplaceDom(std::move(dom));
+    file_name_.clear();
+    FireDocEvent(DocEvent::ContentWasReplaced);
+    return 0;
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,87 @@
+// The PDF document.
+#pragma once
+
+#include "pdf/core/DocumentEx.h"
+#include "pdf/core/Dom.h"
+#include "platform/BaseEventDocument.h"
+#include "platform/Kinds.h"
+#include "platform/Undo.h"
+
+namespace QV::PDF {
+
+/// Holds little itself: what is in the file lives in its document service, which each load and reset replaces as a
+/// whole. Each operation is defined in the folder that does its work.
+class CDoc final : public CBaseEventDocument<IDocumentEx> {
+public:
+    static ISmartPtr<CDoc> Create() { return MakeRef<CDoc>(); }
+    CDoc();
+    ~CDoc() override;
+
+    std::uint32_t GetKind() const override { return KindPDFDocument; }
+
+    // IBaseDocument
+
+    ISmartPtr<Viewer::IDocumentProvider> CreateViewable() override;
+    ISmartPtr<ISearchProvider> CreateSearchProvider() override;
+    ISmartPtr<IPrintProvider> CreatePrintProvider(const SPrintTarget& target) override;
+    void SetEventSink(QV::IDocEvents* sink) override;
+    void Reset() override;
+
+    // IDocumentEx
+
+    std::u16string GetFileName() const override { return file_name_; }
+    IDocProperties& GetProperties() override;
+    IDocCollections& GetCollections() override;
+    ISmartPtr<IPagesEx> GetPages() override;
+    ISmartPtr<COutlineItem> GetOutlines() override;
+    ISmartPtr<INamedDestsEx> GetNamedDests() override;
+    ISmartPtr<IFormFieldsEx> GetFormFields() override;
+    ISmartPtr<ILayersEx> GetLayers() override;
+    ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() override;
+    CArticles& GetArticles() override;
+    COptimizer& GetOptimizer() override;
+    ISmartPtr<IPortfolio> GetPortfolio(bool create) override;
+    void RemovePortfolio() override;
+    ISmartPtr<COutlineItem> FindOutlineItemForPage(std::uint32_t page) override;
+
+    void LoadFromStream(const ISmartPtr<ISequentialStream>& stream) override;
+    void LoadFromFile(std::u16string_view path, std::uint32_t memory_limit) override;
+    void LoadFromFileCopy(std::u16string_view path, std::uint32_t memory_limit) override;
+    std::uint64_t LoadLinearized(const ISmartPtr<ISequentialStream>& stream, LinearizedPart part) override;
+    void SelectRevision(std::uint32_t revision) override { dom_->SelectRevision(revision); }
+
+    std::uint64_t SaveToStream(const ISmartPtr<ISequentialStream>& stream) override;
+    void SaveToFile(std::u16string_view path) override;
+    bool CanSaveIncrementally() const override { return dom_->CanSaveIncrementally(); }
+    std::uint64_t SaveIncrementalToStream(const ISmartPtr<ISequentialStream>& stream) override;
+    void SaveIncrementalToFile(std::u16string_view path) override;
+
+    void BeginAppend(IBaseDocument& source, std::uint32_t options) override;
+    void AppendPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override;
+    void AppendPages(std::uint32_t target_index, std::uint32_t annotation_mask, ICombineProgress* progress) override;
+    void EndAppend() override;
+    void ConvertToPDFA(std::uint32_t level, std::uint32_t options, IPDFAMessages* messages) override;
+
+    CDom& GetDOMService() override { return *dom_; }
+
+    // For the library
+
+    void LoadDom(const StreamPtr& stream);
+    /// The viewer that shows this document, whose undo stack records its edits; null when it goes. Held without a
+    /// reference.
+    void SetViewer(Viewer::IUndoOwner* viewer);
+    Viewer::IUndoOwner* GetViewer() const { return viewer_; }
+
+private:
+    std::unique_ptr<CDom> MakeDom();
+    void ReplaceDom(std::unique_ptr<CDom> dom);
+    void CheckCanSave();
+    ICombiner& GetPendingCombiner();
+
+    std::unique_ptr<CDom> dom_;
+    ISmartPtr<ICombiner> combiner_;
+    std::u16string file_name_;
+    Viewer::IUndoOwner* viewer_ = nullptr;
+};
+
+} // namespace QV::PDF

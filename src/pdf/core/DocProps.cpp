@@ -1,0 +1,82 @@
+#include "pdf/core/DocProps.h"
+
+#include "base/Unicode.h"
+#include "platform/DateText.h"
+#include "platform/Version.h"
+#include "system/Random.h"
+
+namespace QV::PDF {
+
+IDictionary& EnsureDictionary(IDictionary& dictionary, std::string_view key, bool indirect, std::string_view type)
+{
+    if (IDictionary* found = dictionary.GetDictionary(key)) return *found;
+    CObjectStorage& storage = dictionary.GetFactory();
+    IDictionary* made = storage.MakeDictionary();
+    if (!type.empty()) made->Set("Type", storage.MakeName(type));
+    dictionary.Set(key, indirect ? static_cast<IObject*>(storage.MakeReference(made)) : made);
+    return *made;
+}
+
+// Only looking at a new document must not make it a changed one.
+IDictionary& CDocProps::GetCatalog()
+{
+    if (catalog_) return *catalog_;
+    catalog_ = GetObject().GetDictionary("Root");
+    if (catalog_) {
+        // Its claim to be PDF/A is decided when somebody asks.
+        if (catalog_->GetStream("Metadata")) options_.pdfa_level = PDFALevelUndecided;
+        return *catalog_;
+    }
+    const CQuietEdits quiet(GetService());
+    CObjectStorage& storage = GetFactory();
+    catalog_ = &EnsureDictionary(GetObject(), "Root", true, "Catalog");
+    catalog_->Set("Version", storage.MakeName(options_.version));
+    GetInfo().Set("CreationDate", storage.MakeString(FormatCurrentDateTime()));
+    return *catalog_;
+}
+
+bool CDocProps::HasPages()
+{
+    IDictionary* pages = GetCatalog().GetDictionary("Pages");
+    const IArray* kids = pages ? pages->GetArray("Kids") : nullptr;
+    return kids ? kids->GetCount() != 0 : pages && pages->GetNameValue("Type") == "Page";
+}
+
+IDictionary& CDocProps::GetInfo()
+{
+    return EnsureDictionary(GetObject(), "Info", true);
+}
+
+void CDocProps::PrepareSave(SaveKind kind)
+{
+    GetCatalog();
+    CObjectStorage& storage = GetFactory();
+    IDictionary& info = GetInfo();
+    info.Set("Producer", storage.MakeString(ToUtf8(std::u16string(LibraryTitle) + u' ' + LibraryVersion)));
+    if (options_.update_id) RenewIdentifier(kind);
+    if (options_.update_mod_date) info.Set("ModDate", storage.MakeString(FormatCurrentDateTime()));
+}
+
+void CDocProps::RenewIdentifier(SaveKind kind)
+{
+    CObjectStorage& storage = GetFactory();
+    IString* identifier = storage.MakeString(OS::RandomBytes(16));
+    identifier->AddFlags(ObjectFlag::Hexadecimal);
+    IArray* identifiers = GetObject().GetArray("ID");
+    if (!identifiers) GetObject().Set("ID", identifiers = storage.MakeArray());
+    if (identifiers->GetCount() == 0)
+        identifiers->Add(identifier);
+    else if (kind == SaveKind::Full)
+        identifiers->Set(0, identifier);
+    if (identifiers->GetCount() == 1)
+        identifiers->Add(identifier);
+    else
+        identifiers->Set(1, identifier);
+}
+
+void CDocProps::AddPendingSignature(const ISmartPtr<IPendingSignature>& signature)
+{
+    if (signature) pending_signatures_.push_back(signature);
+}
+
+} // namespace QV::PDF

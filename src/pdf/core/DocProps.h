@@ -1,0 +1,60 @@
+// The document properties: the wrapper of the trailer, through which everything is reached that belongs to a document
+// as a whole.
+#pragma once
+
+#include "pdf/core/DocCollections.h"
+#include "pdf/core/DocObject.h"
+#include "pdf/core/DocProperties.h"
+#include "pdf/core/PendingSignature.h"
+
+namespace QV::PDF {
+
+enum class SaveKind : std::uint8_t { Full, Update };
+
+/// All operations are declared here; each is defined in the folder that does its work. Reach it through
+/// `IDOMService::GetDocProps`.
+class CDocProps final : public CDocObjectT<IRefObject>, public IDocProperties, public IDocCollections {
+public:
+    CDocProps(IDictionary* trailer, CCommonDocProps& options) : CDocObjectT(trailer), options_(options) {}
+
+    std::uint32_t GetKind() const override { return 0x1000; }
+
+    // IDocProperties
+
+    bool IsModified() const override { return options_.is_modified; }
+    bool IsLinearized() const override { return options_.is_linearized; }
+    std::uint32_t GetRevisionCount() const override { return options_.revision_count; }
+    std::uint32_t GetSelectedRevision() const override { return options_.selected_revision; }
+    CCommonDocProps& GetSaveOptions() override { return options_; }
+
+    // IDocCollections
+
+    IDictionary& GetCatalog() override;
+    ISmartPtr<IPagesEx> GetPages() override;
+
+    // For the library
+
+    /// Looks at the page tree only as far as it must.
+    bool HasPages();
+    /// The trailer's "Info", made when missing.
+    IDictionary& GetInfo();
+    /// Brings trailer and catalog up to date before a save. An update keeps the first file identifier.
+    void PrepareSave(SaveKind kind);
+
+    /// Signatures that the next save writes.
+    void AddPendingSignature(const ISmartPtr<IPendingSignature>& signature);
+    const std::vector<ISmartPtr<IPendingSignature>>& GetPendingSignatures() const { return pending_signatures_; }
+    void RemovePendingSignatures() { pending_signatures_.clear(); }
+
+private:
+    void RenewIdentifier(SaveKind kind);
+
+    CCommonDocProps& options_;
+    IDictionary* catalog_ = nullptr;
+    std::vector<ISmartPtr<IPendingSignature>> pending_signatures_;
+};
+
+/// The dictionary under a key; when missing, a new one is stored there, with a "Type" if one is given.
+IDictionary& EnsureDictionary(IDictionary& dictionary, std::string_view key, bool indirect, std::string_view type = {});
+
+} // namespace QV::PDF

@@ -1,0 +1,86 @@
+// Operations of a document whose folders are still to come. Each body moves to the folder that does its work.
+#include "pdf/core/Doc.h"
+
+namespace QV::PDF {
+
+ISmartPtr<IPagesEx> CDocProps::GetPages()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<IPagesEx> CDoc::GetPages()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<Viewer::IDocumentProvider> CDoc::CreateViewable()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<ISearchProvider> CDoc::CreateSearchProvider()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<IPrintProvider> CDoc::CreatePrintProvider(const SPrintTarget&)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<COutlineItem> CDoc::GetOutlines()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<INamedDestsEx> CDoc::GetNamedDests()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<IFormFieldsEx> CDoc::GetFormFields()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<ILayersEx> CDoc::GetLayers()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<IEmbeddedFilesEx> CDoc::GetEmbeddedFiles()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+CArticles& CDoc::GetArticles()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+COptimizer& CDoc::GetOptimizer()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<IPortfolio> CDoc::GetPortfolio(bool)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+void CDoc::RemovePortfolio()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<COutlineItem> CDoc::FindOutlineItemForPage(std::uint32_t)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+void CDoc::ConvertToPDFA(std::uint32_t, std::uint32_t, IPDFAMessages*)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,63 @@
+// Services of a document whose folders are still to come. Each body moves to the folder that does its work.
+#include "pdf/core/DOMService.h"
+
+namespace QV::PDF {
+
+IObject* IDOMService::Import(IObject* object)
+{
+    if (object && object->IsContainer() && &static_cast<CContainer*>(object)->GetOwner() != this)
+        ThrowError(Error::NotImplemented);
+    return object;
+}
+
+ISmartPtr<ICSTransformer> IDOMService::GetColorSpace(ColorSpaceFamily, IObject*)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<ICSTransformer> IDOMService::GetCmykTransformer()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<IRGBHelper> IDOMService::GetColorTransformer(bool)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<Encoders::CColorProfile> IDOMService::GetIccProfile(std::uint32_t)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+bool IDOMService::IsLayerVisible(IDictionary*)
+{
+    return true;
+}
+
+IStreamObject* IDOMService::GetAppearanceTemplate(std::int32_t)
+{
+    return nullptr;
+}
+
+ISmartPtr<CCMap> IDOMService::GetCMap(IObject*)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<CUMap> IDOMService::GetUnicodeMap(IObject*)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<CFont> IDOMService::CreateFont(const SFontRequest&)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<CFont> IDOMService::CreateFontFromProgram(const ISmartPtr<IFontFile>&, const SFontOptions&)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,33 @@
+#include "pdf/core/Doc.h"
+
+#include "TestTools.h"
+
+using namespace QV;
+using namespace QV::PDF;
+using Tools::CodeOf;
+
+namespace {
+struct CSink final : QV::IDocEvents {
+    void OnEvent(IDocEvent& event) override { codes.push_back(event.GetCode()); }
+    std::vector<std::uint32_t> codes;
+};
+} // namespace
+
+TEST(Document, AFailedLoadLeavesTheOldContent)
+{
+    CSink sink;
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->SetEventSink(&sink);
+    IDictionary* catalog = &document->GetCollections().GetCatalog();
+    EXPECT_EQ(catalog->GetNameValue("Type"), "Catalog");
+    EXPECT_FALSE(document->GetProperties().IsModified());
+
+    EXPECT_EQ(CodeOf([&] { document->LoadFromStream(Tools::MakeStream("no PDF")); }), Error::InvalidFormat);
+    EXPECT_EQ(&document->GetCollections().GetCatalog(), catalog);
+    document->Reset();
+    document->GetCollections().GetCatalog().Set("Lang", document->GetDOMService().GetObjectStorage().MakeString("en"));
+    EXPECT_TRUE(document->GetProperties().IsModified());
+    EXPECT_EQ(sink.codes,
+              (std::vector<std::uint32_t>{DocEvent::ContentIsReplaced, DocEvent::Reset, DocEvent::Modified}));
+    document->SetEventSink(nullptr);
+}
