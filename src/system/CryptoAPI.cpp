@@ -6,6 +6,7 @@
 #include <openssl/x509v3.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace QV::OS {
 
@@ -55,6 +56,18 @@ ISmartPtr<CStoredCertificate> CCryptoAPI::FindIssuerCertificate(const CStoredCer
             return record;
     }
     return nullptr;
+}
+
+CCryptoAPI& GetCryptoAPI()
+{
+    static auto* const store = [] {
+        const char* const data = std::getenv("XDG_DATA_HOME");
+        const char* const home = std::getenv("HOME");
+        const std::filesystem::path folder =
+            data && *data ? std::filesystem::path(data) : std::filesystem::path(home ? home : "/") / ".local/share";
+        return new CCryptoAPI(folder / "velantro" / "certificates");
+    }();
+    return *store;
 }
 
 } // namespace QV::OS

@@ -38,4 +38,7 @@ private:
     std::filesystem::path folder_;
 };
 
+/// The store in the user's data folder: "velantro/certificates" below XDG_DATA_HOME or ~/.local/share.
+CCryptoAPI& GetCryptoAPI();
+
 } // namespace QV::OS

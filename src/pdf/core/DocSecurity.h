@@ -18,7 +18,7 @@ class IObject;
 /// Each save holds a `CSecuritySaveGuard`.
 class CDocSecurity final : public IDocSecurity {
 public:
-    CDocSecurity();
+    explicit CDocSecurity(IDOMService& service);
     ~CDocSecurity();
 
     SecurityKind GetSecurityKind() const override;
@@ -29,17 +29,15 @@ public:
     void SetSecurity(SecurityKind kind) override;
     void SetCustomHandler(ICryptoHandler* handler) override;
 
-    void SetService(IDOMService* service) { service_ = service; }
-
     // Loading.
 
-    /// Reads "Encrypt". No password is tried here. Attach the string filter afterwards.
+    /// Reads "Encrypt". No password is tried here.
     void Load(IDictionary& trailer);
     /// Forgets all handlers, before another revision's trailer is loaded.
     void Reset();
     IStandardSecurityHandler* GetLoadedHandler() const { return loaded_handler_.get(); }
-    /// For the strings of a document that waits for the host's handler: raises 0x400B.
-    ICryptoFilter* GetPlaceholderFilter() const { return placeholder_filter_.get(); }
+    /// For all strings that are read: code 0x400B until the document is opened. Null for a document in the clear.
+    ICryptoFilter* GetStringFilter() const;
 
     // Saving.
 
@@ -62,18 +60,19 @@ public:
 
 private:
     friend class CSecuritySaveGuard;
+    class CStringFilter;
     using HandlerPtr = std::shared_ptr<IStandardSecurityHandler>;
 
     void DeriveSaveHandler();
 
-    IDOMService* service_ = nullptr;
+    IDOMService& service_;
     IDictionary* trailer_ = nullptr;
     IDictionary* encryption_ = nullptr;
     SecurityKind loaded_kind_ = SecurityKind::None;
     SecurityKind save_kind_ = SecurityKind::Loaded;
     HandlerPtr loaded_handler_;
     HandlerPtr save_handler_;
-    std::unique_ptr<ICryptoFilter> placeholder_filter_;
+    std::unique_ptr<ICryptoFilter> string_filter_;
     bool renumber_map_on_ = false;
     LoadedIds renumber_map_;
 

@@ -4,6 +4,7 @@
 
 #include "pdf/core/DOMService.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/DocSecurity.h"
 #include "pdf/core/ObjectStreamReader.h"
 #include "pdf/core/SaveOptions.h"
 #include "pdf/core/SourceStream.h"
@@ -49,6 +50,7 @@ public:
     bool CanSaveIncrementally() const { return !is_repaired_ && source_; }
     CCommonDocProps& GetSaveOptions() { return options_; }
     CXRefTable& GetXRefTable() { return *xref_; }
+    CDocSecurity& GetSecurity() { return security_; }
     void SetEventSink(IBaseDocEvents* events) { events_ = events; }
 
     // IRelay
@@ -95,6 +97,7 @@ private:
     IDictionary* trailer_ = nullptr;
     IBaseDocEvents* events_;
     CCommonDocProps options_;
+    CDocSecurity security_{*this};
     IUndoPDFTransaction* undo_recorder_ = nullptr;
 };
 

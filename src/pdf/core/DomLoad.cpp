@@ -16,7 +16,8 @@ void CDom::Load(const StreamPtr& stream)
     OpenReader(stream);
     CheckHeader();
     ReadRevisions();
-    if (!is_repaired_ && !HasPages()) {
+    // Nothing more is known of a protected file before it is opened.
+    if (security_.GetLoadedSecurityKind() == SecurityKind::None && !is_repaired_ && !HasPages()) {
         Log::WriteLine(1, "Catalog not found. Scan objects.");
         Repair();
         if (!trailer_->GetDictionary("Root")) ThrowError(Error::InvalidFormat);
@@ -69,7 +70,8 @@ void CDom::ReadRevisions()
     options_.revision_count = revisions;
     options_.selected_revision = revisions - 1;
     SetTrailer(xref_->GetTrailer());
-    if (trailer_->GetRaw("Encrypt")) ThrowError(Error::DocSecurity);
+    security_.Load(*trailer_);
+    reader_->SetDecryptor(security_.GetStringFilter());
 }
 
 bool CDom::IsLinearized()
@@ -94,6 +96,8 @@ void CDom::Repair()
     if (!xref_->ScanObjects(*reader_, body_offset_)) ThrowError(Error::InvalidFormat);
     reader_.reset();
     SetTrailer(xref_->GetTrailer());
+    // The scan has read all strings as they stand in the file, enciphered.
+    if (trailer_->GetRaw("Encrypt")) ThrowError(Error::InvalidFormat);
     // References that were resolved before may have led to the wrong objects.
     storage_->ResetReferences();
     options_.revision_count = 1;

@@ -1,5 +1,6 @@
 #include "pdf/core/PasswordKeys.h"
 
+#include "base/Unicode.h"
 #include "codecs/Ciphers.h"
 #include "codecs/Hashes.h"
 #include "system/Random.h"
@@ -117,6 +118,18 @@ void StoreKey(std::uint32_t revision, std::string_view password, std::string_vie
 }
 
 } // namespace
+
+std::string CPasswordKeys::EncodePassword(std::u16string_view password, std::uint32_t revision, bool exact)
+{
+    if (revision >= 5) return ToUtf8(password).substr(0, 127);
+    std::string bytes;
+    for (std::size_t index = 0; index < password.size();) {
+        const std::optional<unsigned char> byte = ToWindows1252(NextCodePoint(password, index));
+        if (!byte && exact) ThrowError(Error::InvalidParam);
+        bytes += char(byte.value_or('?'));
+    }
+    return bytes.substr(0, 32);
+}
 
 // "Algorithm 2", revisions 2 to 4.
 std::string CPasswordKeys::ComputeFileKey(std::string_view password) const

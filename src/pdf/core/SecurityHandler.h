@@ -6,6 +6,7 @@
 namespace QV::PDF {
 
 class IDictionary;
+class IStreamObject;
 
 /// The version that a file is written with. Versions are compared as texts, as readers do.
 struct SFileVersion {
@@ -38,5 +39,9 @@ public:
     /// Whether settings, or the file identifier where the key depends on it, differ from those of that file.
     virtual bool IsChanged(std::string_view identifier) const = 0;
 };
+
+/// The filter for a stream's data: that of its "Crypt" filter, or the one for its kind. Code 0x400B for a filter that
+/// the file names and does not have.
+ICryptoFilter& FindCryptFilter(IStandardSecurityHandler& handler, IStreamObject& stream);
 
 } // namespace QV::PDF

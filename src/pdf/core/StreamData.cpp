@@ -84,7 +84,20 @@ static ISmartPtr<ISmartStream> CreateScratchStream()
 
 StreamPtr CDom::GetStreamData(IStreamObject& stream)
 {
-    return stream.GetDataSlot();
+    if (!stream.HasFlag(ObjectFlag::Enciphered) || !stream.GetDataSlot()) return stream.GetDataSlot();
+    IStandardSecurityHandler* handler = security_.GetLoadedHandler();
+    if (!handler) ThrowError(Error::DocSecurity);
+    ICryptoFilter& filter = FindCryptFilter(*handler, stream);
+    if (filter.IsIdentity()) return stream.GetDataSlot();
+    std::uint32_t number = stream.GetObjectNumber(), generation = 0;
+    if (!security_.IsRenumberMapOn())
+        generation = xref_->GetGeneration(&stream);
+    else if (!security_.LookupLoadedId(&stream, number, generation))
+        ThrowError(Error::Library);
+    const ISmartPtr<ISmartStream> plain = CreateScratchStream();
+    filter.ProcessStream(*stream.GetDataSlot(), *plain, number, generation);
+    plain->Rewind();
+    return plain;
 }
 
 StreamPtr CDom::DecodeStream(IStreamObject& stream, bool copy, COutputBudget* budget)

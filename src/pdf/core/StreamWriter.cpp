@@ -197,41 +197,15 @@ void IStreamWriter::SetSecurityHandler(IStandardSecurityHandler* handler)
     string_filter_ = handler ? handler->GetCryptFilter(CryptoDataKind::Strings) : nullptr;
 }
 
-/// The name that a leading "Crypt" filter asks for; none without such a filter.
-static std::optional<std::string_view> GetOwnCryptFilter(IStreamObject& stream)
-{
-    IObject* filter = stream.Get("Filter");
-    IObject* parameters = stream.Get("DecodeParms");
-    if (IArray* filters = As<IArray>(filter)) {
-        filter = filters->GetCount() ? filters->Get(0) : nullptr;
-        IArray* list = As<IArray>(parameters);
-        parameters = list && list->GetCount() ? list->Get(0) : nullptr;
-    }
-    const IName* name = As<IName>(filter);
-    if (!name || name->GetName() != "Crypt") return std::nullopt;
-    IDictionary* settings = As<IDictionary>(parameters);
-    const std::string_view wanted = settings ? settings->GetNameValue("Name") : std::string_view();
-    return wanted.empty() ? "Identity" : wanted;
-}
-
-ICryptoFilter* IStreamWriter::FindFilter(IStreamObject& stream) const
-{
-    if (!security_ || !is_protecting_) return nullptr;
-    if (const auto own = GetOwnCryptFilter(stream))
-        return *own == "Identity" ? nullptr : security_->FindCryptFilter(*own);
-    if (stream.HasFlag(ObjectFlag::EmbeddedFile)) return security_->GetCryptFilter(CryptoDataKind::EmbeddedFiles);
-    const bool is_metadata = stream.GetNameValue("Type") == "Metadata";
-    return security_->GetCryptFilter(is_metadata ? CryptoDataKind::Metadata : CryptoDataKind::Streams);
-}
-
 StreamPtr IStreamWriter::EncryptStream(const StreamPtr& data, IStreamObject& stream)
 {
-    ICryptoFilter* filter = FindFilter(stream);
-    if (!filter || filter->IsIdentity()) return data;
+    if (!security_ || !is_protecting_) return data;
+    ICryptoFilter& filter = FindCryptFilter(*security_, stream);
+    if (filter.IsIdentity()) return data;
     const ISmartPtr<ISmartStream> enciphered = CreateMemoryStream();
     enciphered->SetMemoryLimit(16 << 20);
     data->Rewind();
-    filter->ProcessStream(*data, *enciphered, number_, generation_);
+    filter.ProcessStream(*data, *enciphered, number_, generation_);
     return enciphered;
 }
 

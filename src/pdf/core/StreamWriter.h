@@ -78,7 +78,6 @@ private:
 
     void Separate();
     void Empty();
-    ICryptoFilter* FindFilter(IStreamObject& stream) const;
 
     StreamPtr output_;
     IXrefHelper* generations_;
