@@ -15,14 +15,19 @@ static StreamPtr OpenSample(const std::string& name)
 TEST(Loading, DamagedSamplesShowTheirPages)
 {
     if (!std::filesystem::exists(SHARED_CORPUS)) GTEST_SKIP();
-    const std::pair<const char*, int> samples[] = {
-        {"helloworld-bad.pdf", 1},      {"issue2177.pdf", 1}, {"xref_command_missing.pdf", 1},
-        {"outlines_for_editor.pdf", 5}, {"issue6069.pdf", 1}, {"issue15893_reduced.pdf", 1}};
+    const std::pair<const char*, int> samples[] = {{"helloworld-bad.pdf", 1},
+                                                   {"issue2177.pdf", 1},
+                                                   {"xref_command_missing.pdf", 1},
+                                                   {"outlines_for_editor.pdf", 5},
+                                                   {"issue6069.pdf", 1}};
     for (const auto& [name, pages] : samples) {
         CDom dom;
         dom.Load(OpenSample(name));
         EXPECT_EQ(dom.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", 0), pages) << name;
     }
+    // Protected as well: what the scan finds can't be deciphered.
+    CDom dom;
+    EXPECT_EQ(Tools::CodeOf([&] { dom.Load(OpenSample("issue15893_reduced.pdf")); }), Error::InvalidFormat);
 }
 
 TEST(Loading, FileWithCutOffEndIsScanned)
