@@ -23,6 +23,7 @@ class CColorProfile;
 namespace QV::PDF {
 
 class CDocProps;
+class CDocSecurity;
 class CFont;
 class CQuietEdits;
 class ICSTransformer;
@@ -50,6 +51,7 @@ public:
     virtual StreamPtr GetStreamData(IStreamObject& stream) = 0;
     /// What belongs to the document as a whole: catalog, pages, information, collections.
     virtual CDocProps& GetDocProps() = 0;
+    virtual CDocSecurity& GetSecurity() = 0;
 
     // What the folders below do for a document. Each operation is defined there.
 

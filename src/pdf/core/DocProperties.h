@@ -5,6 +5,8 @@
 
 namespace QV::PDF {
 
+class IDocSecurity;
+
 /// Belongs to its document and is gone when that is loaded anew.
 class IDocProperties {
 public:
@@ -16,6 +18,8 @@ public:
     virtual std::uint32_t GetRevisionCount() const = 0;
     virtual std::uint32_t GetSelectedRevision() const = 0;
     virtual CCommonDocProps& GetSaveOptions() = 0;
+    /// How the document is protected, and how its next save will be. See `Security.h`.
+    virtual IDocSecurity& GetSecurity() = 0;
 
 protected:
     ~IDocProperties() = default;

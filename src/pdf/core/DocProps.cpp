@@ -21,6 +21,7 @@ IDictionary& EnsureDictionary(IDictionary& dictionary, std::string_view key, boo
 IDictionary& CDocProps::GetCatalog()
 {
     if (catalog_) return *catalog_;
+    CheckUnlocked();
     catalog_ = GetObject().GetDictionary("Root");
     if (catalog_) {
         // Its claim to be PDF/A is decided when somebody asks.
@@ -55,6 +56,8 @@ void CDocProps::PrepareSave(SaveKind kind)
     info.Set("Producer", storage.MakeString(ToUtf8(std::u16string(LibraryTitle) + u' ' + LibraryVersion)));
     if (options_.update_id) RenewIdentifier(kind);
     if (options_.update_mod_date) info.Set("ModDate", storage.MakeString(FormatCurrentDateTime()));
+    // Last, because the key may depend on the identifier. An update keeps the protection that the file has.
+    if (kind == SaveKind::Full) PrepareEncryption();
 }
 
 void CDocProps::RenewIdentifier(SaveKind kind)

@@ -26,6 +26,7 @@ public:
     std::uint32_t GetRevisionCount() const override { return options_.revision_count; }
     std::uint32_t GetSelectedRevision() const override { return options_.selected_revision; }
     CCommonDocProps& GetSaveOptions() override { return options_; }
+    IDocSecurity& GetSecurity() override;
 
     // IDocCollections
 
@@ -48,6 +49,8 @@ public:
 
 private:
     void RenewIdentifier(SaveKind kind);
+    void CheckUnlocked() const;
+    void PrepareEncryption();
 
     CCommonDocProps& options_;
     IDictionary* catalog_ = nullptr;

@@ -50,7 +50,6 @@ public:
     bool CanSaveIncrementally() const { return !is_repaired_ && source_; }
     CCommonDocProps& GetSaveOptions() { return options_; }
     CXRefTable& GetXRefTable() { return *xref_; }
-    CDocSecurity& GetSecurity() { return security_; }
     void SetEventSink(IBaseDocEvents* events) { events_ = events; }
 
     // IRelay
@@ -69,6 +68,7 @@ public:
     StreamPtr DecodeStream(IStreamObject& stream, bool copy, COutputBudget* budget = nullptr) override;
     StreamPtr GetStreamData(IStreamObject& stream) override;
     CDocProps& GetDocProps() override;
+    CDocSecurity& GetSecurity() override { return security_; }
 
     // IUndoListener
 

@@ -29,6 +29,7 @@ public:
         return nullptr;
     }
     CDocProps& GetDocProps() override { ThrowError(Error::NotImplemented); }
+    CDocSecurity& GetSecurity() override { ThrowError(Error::NotImplemented); }
     StreamPtr DecodeStream(IStreamObject& stream, bool, COutputBudget*) override { return stream.GetDataSlot(); }
     StreamPtr GetStreamData(IStreamObject& stream) override { return stream.GetDataSlot(); }
 
