@@ -10,7 +10,7 @@ namespace QV::PDF {
 
 using Encoders::RenderingIntent;
 
-enum class ColorSpaceFamily : std::uint8_t {
+enum class ColorSpaceFamily : std::uint32_t {
     Unknown = 0,
     DeviceRGB = 1,
     DeviceGray = 2,
