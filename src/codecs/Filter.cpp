@@ -2,7 +2,9 @@
 
 #include "codecs/ASCIIFilters.h"
 #include "codecs/CCITTFaxFilter.h"
+#include "codecs/DCTFilter.h"
 #include "codecs/FlateFilter.h"
+#include "codecs/JPXFilter.h"
 #include "codecs/Jbig2Filter.h"
 #include "codecs/LZWFilter.h"
 #include "codecs/RunLengthFilter.h"
@@ -36,10 +38,11 @@ static std::unique_ptr<IFilter> FindFilter(std::string_view name)
     switch (name.empty() ? '\0' : name[0]) {
     case 'A': return CreateASCIIFilter(name);
     case 'C': return std::make_unique<CCCITTFaxFilter>();
+    case 'D': return std::make_unique<CDCTFilter>();
     case 'F': return std::make_unique<CFlateFilter>();
     case 'J':
         if (name.starts_with("JB")) return std::make_unique<CJbig2Filter>();
-        return nullptr;
+        return name.starts_with("JP") ? std::make_unique<CJPXFilter>() : nullptr;
     case 'L': return std::make_unique<CLZWFilter>();
     case 'R': return std::make_unique<CRunLengthFilter>();
     default: return nullptr;
