@@ -124,9 +124,12 @@ void JpegLibrary(benchmark::State& state)
         jpeg_mem_src(&info, data, size);
         jpeg_read_header(&info, TRUE);
         jpeg_start_decompress(&info);
-        std::vector<JSAMPLE> row(std::size_t(Width) * 3);
-        JSAMPROW rows = row.data();
-        while (info.output_scanline < info.output_height) jpeg_read_scanlines(&info, &rows, 1);
+        std::unique_ptr<JSAMPLE[]> out(new JSAMPLE[GetPicture().size()]);
+        while (info.output_scanline < info.output_height) {
+            JSAMPROW row = out.get() + std::size_t(info.output_scanline) * Width * 3;
+            jpeg_read_scanlines(&info, &row, 1);
+        }
+        if (errors.num_warnings) state.SkipWithError("damaged");
         jpeg_destroy_decompress(&info);
     }
     state.SetBytesProcessed(std::int64_t(state.iterations() * GetPicture().size()));

@@ -2,6 +2,8 @@
 
 #include "codecs/FilterWriter.h"
 
+#include <bit>
+
 namespace QV::Filters {
 
 namespace {
@@ -46,7 +48,7 @@ const Tables& GetTables()
     return tables;
 }
 
-void SetBits(std::uint8_t* row, std::uint32_t from, std::uint32_t to)
+[[gnu::always_inline]] inline void SetBits(std::uint8_t* row, std::uint32_t from, std::uint32_t to)
 {
     if (from >= to) return;
     const std::uint32_t first = from / 8, last = to / 8;
@@ -64,6 +66,15 @@ void SetBits(std::uint8_t* row, std::uint32_t from, std::uint32_t to)
 
 void CFaxBits::Fill()
 {
+    if (end_ - next_ >= 8) {
+        std::uint64_t ahead;
+        std::memcpy(&ahead, next_, sizeof ahead);
+        if constexpr (std::endian::native == std::endian::little) ahead = __builtin_bswap64(ahead);
+        bits_ |= ahead >> held_;
+        next_ += (63 - held_) / 8;
+        held_ |= 56;
+        return;
+    }
     while (held_ <= 56) {
         if (next_ == end_) {
             std::uint32_t length = 0;
@@ -110,7 +121,7 @@ std::uint32_t CCCITTFaxDecoder::ReadRun(bool black)
     }
 }
 
-void CCCITTFaxDecoder::AddEdge(std::uint32_t position, bool black)
+[[gnu::always_inline]] inline void CCCITTFaxDecoder::AddEdge(std::uint32_t position, bool black)
 {
     if (position <= edges_[edge_]) return;
     position = std::min(position, params_.columns);
@@ -131,7 +142,7 @@ void CCCITTFaxDecoder::KeepEdgesAbove()
     above_.insert(above_.end(), 3, params_.columns);
 }
 
-void CCCITTFaxDecoder::AdvanceAbove()
+inline void CCCITTFaxDecoder::AdvanceAbove()
 {
     while (above_[above_edge_] <= edges_[edge_] && above_[above_edge_] < params_.columns) above_edge_ += 2;
 }

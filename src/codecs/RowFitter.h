@@ -17,16 +17,26 @@ public:
     /// Sides of `wanted` that are 0 stay as they are in the picture.
     CRowFitter(IStream& output, COutputBudget& budget, Size picture, Size wanted, std::uint32_t bits_per_pixel,
                std::uint8_t filling = 0)
-        : writer_(output, budget),
+        : output_(output),
+          writer_(output, budget),
           filling_(filling),
           row_size_((picture.width * bits_per_pixel + 7) / 8),
           wanted_row_size_(((wanted.width ? wanted.width : picture.width) * bits_per_pixel + 7) / 8),
           rows_left_(wanted.height ? wanted.height : picture.height)
     {
         // An impossible size fails here, before its rows are made one by one.
-        if (MultiplySizes(wanted_row_size_, rows_left_, Error::InvalidFormat) > budget.GetLeft())
-            ThrowError(Error::InvalidFormat);
+        const std::uint64_t size = MultiplySizes(wanted_row_size_, rows_left_, Error::InvalidFormat);
+        if (size > budget.GetLeft()) ThrowError(Error::InvalidFormat);
+        // Growing by and by would cost more than decoding.
+        output.SetSize(output.GetPosition() + size);
     }
+    ~CRowFitter()
+    {
+        // A decoder failed: what it did not write is not there.
+        if (rows_left_) output_.SetSize(output_.GetPosition());
+    }
+    CRowFitter(const CRowFitter&) = delete;
+    CRowFitter& operator=(const CRowFitter&) = delete;
 
     /// No further row is wanted.
     bool IsFull() const { return rows_left_ == 0; }
@@ -46,6 +56,7 @@ public:
     }
 
 private:
+    IStream& output_;
     CFilterWriter writer_;
     std::uint8_t filling_;
     std::uint64_t row_size_;
