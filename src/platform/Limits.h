@@ -6,5 +6,7 @@
 namespace QV::Limits {
 
 constexpr std::uint32_t XmlDepth = 1000;
+/// The bytes of one answer from a web server.
+constexpr std::uint64_t HttpAnswer = std::uint64_t(1) << 30;
 
 } // namespace QV::Limits

@@ -1,0 +1,231 @@
+// HTTP over libcurl, one easy handle for each request.
+#include "system/HttpModule.h"
+
+#include <curl/curl.h>
+
+#include <algorithm>
+#include <exception>
+#include <memory>
+
+namespace QV::OS {
+
+namespace {
+
+constexpr long ConnectSeconds = 30;
+constexpr long SilentSeconds = 30;
+constexpr int MaximumRedirects = 10;
+
+template<auto Free>
+struct SFreeWith {
+    template<class T>
+    void operator()(T* object) const
+    {
+        Free(object);
+    }
+};
+using HandlePtr = std::unique_ptr<CURL, SFreeWith<curl_easy_cleanup>>;
+using UrlPtr = std::unique_ptr<CURLU, SFreeWith<curl_url_cleanup>>;
+using HeadersPtr = std::unique_ptr<curl_slist, SFreeWith<curl_slist_free_all>>;
+
+/// One address, taken apart by libcurl.
+class CAddress {
+public:
+    CAddress() : url_(curl_url()) {}
+
+    /// Relative addresses are resolved against the one that is set.
+    bool Set(const std::string& address)
+    {
+        constexpr unsigned flags = CURLU_GUESS_SCHEME | CURLU_URLENCODE | CURLU_ALLOW_SPACE;
+        return curl_url_set(url_.get(), CURLUPART_URL, address.c_str(), flags) == CURLUE_OK;
+    }
+    std::string Get(CURLUPart part, unsigned flags = 0) const
+    {
+        char* text = nullptr;
+        if (curl_url_get(url_.get(), part, &text, flags) != CURLUE_OK || !text) return {};
+        const std::unique_ptr<char, SFreeWith<curl_free>> owner(text);
+        return text;
+    }
+    void Remove(CURLUPart part) { curl_url_set(url_.get(), part, nullptr, 0); }
+    void MakeSecure()
+    {
+        if (Get(CURLUPART_SCHEME) != "http") return;
+        if (Get(CURLUPART_PORT) == "80") Remove(CURLUPART_PORT);
+        curl_url_set(url_.get(), CURLUPART_SCHEME, "https", 0);
+    }
+    bool IsWeb() const
+    {
+        const std::string scheme = Get(CURLUPART_SCHEME);
+        return scheme == "http" || scheme == "https";
+    }
+    std::string GetOrigin() const
+    {
+        return Get(CURLUPART_SCHEME) + "://" + Get(CURLUPART_HOST) + ":" + Get(CURLUPART_PORT, CURLU_DEFAULT_PORT);
+    }
+
+private:
+    UrlPtr url_;
+};
+
+/// The steps of one request, from the first address to the last.
+class CExchange {
+public:
+    CExchange(const SHttpExchange& request, SHttpAnswer& answer) : request_(request), answer_(answer) {}
+
+    bool Run()
+    {
+        if (!address_.Set(request_.url) || !address_.IsWeb()) return Fail("not a web address");
+        TakeCredentials();
+        if (request_.secure) address_.MakeSecure();
+        address_.Remove(CURLUPART_FRAGMENT);
+        std::string method = request_.method;
+        for (int step = 0; step <= MaximumRedirects; ++step) {
+            std::string target;
+            if (!Perform(method, target)) return false;
+            if (target.empty()) return true;
+            const std::string origin = address_.GetOrigin();
+            if (!address_.Set(target) || !address_.IsWeb())
+                return Fail("redirect to something else than a web address");
+            address_.Remove(CURLUPART_USER);
+            address_.Remove(CURLUPART_PASSWORD);
+            address_.Remove(CURLUPART_FRAGMENT);
+            if (address_.GetOrigin() != origin) user_ = password_ = {};
+            // 307 and 308 ask for the same request again.
+            if (method == "POST" && answer_.status != 307 && answer_.status != 308) method = "GET";
+        }
+        return Fail("too many redirects");
+    }
+
+private:
+    bool Fail(const char* reason)
+    {
+        answer_.failure = reason;
+        return false;
+    }
+
+    void TakeCredentials()
+    {
+        const bool has_own = !request_.user.empty() || !request_.password.empty();
+        user_ = has_own ? request_.user : address_.Get(CURLUPART_USER, CURLU_URLDECODE);
+        password_ = has_own ? request_.password : address_.Get(CURLUPART_PASSWORD, CURLU_URLDECODE);
+        address_.Remove(CURLUPART_USER);
+        address_.Remove(CURLUPART_PASSWORD);
+    }
+
+    /// `target` gets the address of a redirect.
+    bool Perform(const std::string& method, std::string& target)
+    {
+        const HandlePtr owner(curl_easy_init());
+        handle_ = owner.get();
+        if (!handle_) return Fail("no memory");
+        const std::string url = address_.Get(CURLUPART_URL);
+        curl_easy_setopt(handle_, CURLOPT_URL, url.c_str());
+        curl_easy_setopt(handle_, CURLOPT_NOSIGNAL, 1L);
+        curl_easy_setopt(handle_, CURLOPT_CONNECTTIMEOUT, ConnectSeconds);
+        curl_easy_setopt(handle_, CURLOPT_LOW_SPEED_LIMIT, 1L);
+        curl_easy_setopt(handle_, CURLOPT_LOW_SPEED_TIME, SilentSeconds);
+        if (!user_.empty() || !password_.empty()) {
+            curl_easy_setopt(handle_, CURLOPT_HTTPAUTH, CURLAUTH_ANY);
+            curl_easy_setopt(handle_, CURLOPT_USERNAME, user_.c_str());
+            curl_easy_setopt(handle_, CURLOPT_PASSWORD, password_.c_str());
+        }
+        HeadersPtr headers;
+        for (const std::string& header : request_.headers)
+            headers.reset(curl_slist_append(headers.release(), header.c_str()));
+        curl_easy_setopt(handle_, CURLOPT_HTTPHEADER, headers.get());
+        if (method == "HEAD") curl_easy_setopt(handle_, CURLOPT_NOBODY, 1L);
+        if (method == "POST") SendBody();
+        curl_easy_setopt(handle_, CURLOPT_WRITEFUNCTION, &CExchange::Write);
+        curl_easy_setopt(handle_, CURLOPT_WRITEDATA, this);
+
+        const CURLcode result = curl_easy_perform(handle_);
+        if (result != CURLE_OK) return Fail(curl_easy_strerror(result));
+        ReadAnswer(url, target);
+        return true;
+    }
+
+    void SendBody()
+    {
+        curl_easy_setopt(handle_, CURLOPT_POST, 1L);
+        curl_easy_setopt(handle_, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request_.body_size));
+        curl_easy_setopt(handle_, CURLOPT_READFUNCTION, &CExchange::Read);
+        curl_easy_setopt(handle_, CURLOPT_READDATA, this);
+        // After an answer that asks for a password the body is sent again.
+        curl_easy_setopt(handle_, CURLOPT_SEEKFUNCTION, &CExchange::Seek);
+        curl_easy_setopt(handle_, CURLOPT_SEEKDATA, this);
+        offset_ = 0;
+    }
+
+    void ReadAnswer(const std::string& url, std::string& target)
+    {
+        long status = 0;
+        curl_easy_getinfo(handle_, CURLINFO_RESPONSE_CODE, &status);
+        answer_.status = std::uint32_t(status);
+        answer_.url = url;
+        const char* type = nullptr;
+        curl_easy_getinfo(handle_, CURLINFO_CONTENT_TYPE, &type);
+        answer_.content_type = type ? type : "";
+        const char* redirect = nullptr;
+        curl_easy_getinfo(handle_, CURLINFO_REDIRECT_URL, &redirect);
+        if (redirect) target = redirect;
+        curl_header* location = nullptr;
+        if (curl_easy_header(handle_, "Content-Location", 0, CURLH_HEADER, -1, &location) != CURLHE_OK) return;
+        CAddress named;
+        if (!named.Set(url) || !named.Set(location->value) || !named.IsWeb()) return;
+        for (const CURLUPart part : {CURLUPART_FRAGMENT, CURLUPART_USER, CURLUPART_PASSWORD}) named.Remove(part);
+        answer_.url = named.Get(CURLUPART_URL);
+    }
+
+    static std::size_t Read(char* buffer, std::size_t size, std::size_t count, void* self)
+    {
+        auto& exchange = *static_cast<CExchange*>(self);
+        const std::size_t read = exchange.request_.read_body(exchange.offset_, buffer, size * count);
+        exchange.offset_ += read;
+        return read;
+    }
+    static int Seek(void* self, curl_off_t offset, int origin)
+    {
+        if (origin != SEEK_SET || offset < 0) return CURL_SEEKFUNC_CANTSEEK;
+        static_cast<CExchange*>(self)->offset_ = std::uint64_t(offset);
+        return CURL_SEEKFUNC_OK;
+    }
+    static std::size_t Write(char* data, std::size_t size, std::size_t count, void* self)
+    {
+        auto& exchange = *static_cast<CExchange*>(self);
+        // The text of a redirect is for people who read it.
+        long status = 0;
+        curl_easy_getinfo(exchange.handle_, CURLINFO_RESPONSE_CODE, &status);
+        const bool is_wanted = status / 100 != 3 && exchange.request_.write_answer;
+        const bool taken = !is_wanted || exchange.request_.write_answer(data, size * count);
+        return taken ? size * count : 0;
+    }
+
+    const SHttpExchange& request_;
+    SHttpAnswer& answer_;
+    CAddress address_;
+    std::string user_;
+    std::string password_;
+    CURL* handle_ = nullptr;
+    std::uint64_t offset_ = 0;
+};
+
+bool Exchange(const SHttpExchange& request, SHttpAnswer& answer)
+{
+    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
+    if (ready != CURLE_OK) return false;
+    try {
+        return CExchange(request, answer).Run();
+    } catch (const std::exception& error) {
+        answer.failure = error.what();
+        return false;
+    }
+}
+
+} // namespace
+
+} // namespace QV::OS
+
+extern "C" __attribute__((visibility("default"))) const QV::OS::SHttpModule* GetModuleTable()
+{
+    static constexpr QV::OS::SHttpModule table{QV::OS::SHttpModule::Version, &QV::OS::Exchange};
+    return &table;
+}

@@ -1,0 +1,58 @@
+"""A small web server for the tests. Prints its port, then the requests that it gets."""
+import http.server
+import sys
+
+
+class Handler(http.server.BaseHTTPRequestHandler):
+    protocol_version = 'HTTP/1.1'
+
+    def log_message(self, *arguments):
+        pass
+
+    def answer(self, status, body=b'', headers=()):
+        self.send_response(status)
+        for name, value in headers:
+            self.send_header(name, value)
+        if not any(name == 'Content-Length' for name, _ in headers):
+            self.send_header('Content-Length', str(len(body)))
+        self.end_headers()
+        if self.command != 'HEAD':
+            self.wfile.write(body)
+
+    def do_GET(self):
+        body = self.rfile.read(int(self.headers.get('Content-Length', 0)))
+        known = self.headers.get('Authorization')
+        print(self.command, self.path, known or '-', len(body), flush=True)
+        path = self.path.split('?')[0]
+        if path == '/circle':
+            self.answer(302, b'text', [('Location', '/circle')])
+        elif path == '/moved':
+            self.answer(302, b'text for people', [('Location', '/page')])
+        elif path == '/away':
+            self.answer(302, b'', [('Location', f'http://localhost:{other.server_port}/locked')])
+        elif path == '/local':
+            self.answer(302, b'', [('Location', 'file:///etc/passwd')])
+        elif path == '/short':
+            self.answer(200, b'half', [('Content-Length', '1000')])
+            self.close_connection = True
+        elif path == '/locked' and not known:
+            self.answer(401, b'who are you?', [('WWW-Authenticate', 'Basic realm="test"')])
+        elif path == '/large':
+            self.answer(200, b'x' * 5000000)
+        elif path == '/missing':
+            self.answer(404, b'none')
+        elif path == '/nothing':
+            self.answer(204)
+        else:
+            self.answer(200, f'{self.command} {self.path} '.encode() + body, [('Content-Type', 'text/plain; charset=utf-8')])
+
+    do_POST = do_HEAD = do_GET
+
+
+server = http.server.ThreadingHTTPServer(('127.0.0.1', 0), Handler)
+other = http.server.ThreadingHTTPServer(('127.0.0.1', 0), Handler)
+print(server.server_port, flush=True)
+import threading
+threading.Thread(target=other.serve_forever, daemon=True).start()
+threading.Thread(target=server.serve_forever, daemon=True).start()
+sys.stdin.read()
