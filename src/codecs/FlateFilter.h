@@ -1,7 +1,6 @@
 #pragma once
 
 #include "codecs/Filter.h"
-#include "system/ByteStream.h"
 
 namespace QV::Filters {
 
@@ -11,8 +10,7 @@ public:
     void Decode(const StreamPtr& input, IStream& output) final;
 
 protected:
-    /// Counts what it writes against the budget.
-    virtual void Expand(const StreamPtr& input, IByteSink& output) = 0;
+    virtual void Expand(const StreamPtr& input, IStream& output) = 0;
 };
 
 class CFlateFilter final : public CPredictedFilter {
@@ -20,7 +18,7 @@ public:
     void Encode(const StreamPtr& input, IStream& output) override;
 
 private:
-    void Expand(const StreamPtr& input, IByteSink& output) override;
+    void Expand(const StreamPtr& input, IStream& output) override;
 };
 
 } // namespace QV::Filters

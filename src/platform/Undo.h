@@ -1,7 +1,7 @@
 // Edits that can be undone, and the stack on which viewers keep them.
 #pragma once
 
-#include "base/RefObject.h"
+#include "base/LifeMark.h"
 
 #include <unordered_set>
 
@@ -59,6 +59,12 @@ public:
     virtual void Push(const ISmartPtr<IUndoOperation>& operation) = 0;
     /// Drops what refers to these contents.
     virtual void Clean(const RichContentSet& contents) = 0;
+
+    // For transactions, which may outlive the stack.
+
+    virtual CLifeMark& GetLifeMark() = 0;
+    /// What was pushed since the transaction began becomes one step.
+    virtual void EndTransaction() = 0;
 
 protected:
     ~IUndoStack() = default;

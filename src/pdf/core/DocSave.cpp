@@ -1,7 +1,6 @@
 // Saving a document, and appending pages, which keeps it from being saved.
 #include "pdf/core/Doc.h"
 #include "platform/DocumentProvider.h"
-#include "platform/FileSystem.h"
 
 namespace QV::PDF {
 
@@ -49,7 +48,7 @@ void CDoc::SaveToFile(std::u16string_view path)
 {
     CheckCanSave();
     const CSaveEvents events(*this);
-    OS::SaveToFile(path, [&](const StreamPtr& file) { dom_->Save(file, false); });
+    dom_->SaveToFile(path, false);
     file_name_ = path;
 }
 
@@ -67,7 +66,7 @@ void CDoc::SaveIncrementalToFile(std::u16string_view path)
     CheckCanSave();
     if (!dom_->GetDocProps().IsModified()) ThrowError(Error::InvalidUse);
     const CSaveEvents events(*this);
-    OS::SaveToFile(path, [&](const StreamPtr& file) { dom_->SaveIncremental(file); });
+    dom_->SaveIncrementalToFile(path);
 }
 
 void CDoc::BeginAppend(IBaseDocument& source, std::uint32_t options)

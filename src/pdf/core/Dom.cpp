@@ -27,6 +27,8 @@ void CDom::SetModified()
 
 CDocProps& CDom::GetDocProps()
 {
+    const IStandardSecurityHandler* handler = first_page_ ? security_.GetLoadedHandler() : nullptr;
+    if (handler && handler->IsKeyed()) ShowFirstPage();
     if (!trailer_) SetTrailer(storage_->MakeDictionary(true));
     if (auto* properties = QueryInterface<CDocProps>(trailer_->GetDocObject())) return *properties;
     // The trailer takes over the first reference.
@@ -44,6 +46,7 @@ void CDom::SetTrailer(IDictionary* trailer)
 
 IUndoPDFTransaction* CDom::GetUndoRecorder(bool mark_modified)
 {
+    if (save_recorder_) return save_recorder_;
     if (mark_modified) SetModified();
     return undo_recorder_;
 }
@@ -53,6 +56,14 @@ IObject* CDom::ResolveReference(IIndirect& reference)
     const std::uint32_t number = reference.GetReferencedNumber(), generation = reference.GetReferencedGeneration();
     if (is_repaired_) return xref_->FindScanned(number, generation);
     return LoadObject(xref_->FindEntry(number, generation), number);
+}
+
+IObject* CDom::FindLoadedObject(const IIndirect& reference)
+{
+    const std::uint32_t number = reference.GetReferencedNumber(), generation = reference.GetReferencedGeneration();
+    if (is_repaired_) return xref_->FindScanned(number, generation);
+    const XRefEntry* entry = xref_->FindEntry(number, generation);
+    return entry ? entry->object : nullptr;
 }
 
 namespace {
@@ -90,6 +101,11 @@ IObject* CDom::LoadObject(XRefEntry* entry, std::uint32_t number)
     }
     // An object may consist of nothing but a reference to another one.
     if (object && object->GetType() == ObjectType::Indirect) object = static_cast<IIndirect*>(object)->Resolve();
+    // The newest file doesn't have it, or it would have been loaded for that save.
+    if (object && is_renumbered_) {
+        object->AddFlags(ObjectFlag::New);
+        object->SetObjectNumber(0);
+    }
     return entry->object = object;
 }
 

@@ -8,7 +8,7 @@
 #include "pdf/core/ObjectStreamReader.h"
 #include "pdf/core/SaveOptions.h"
 #include "pdf/core/SourceStream.h"
-#include "pdf/core/XRefTable.h"
+#include "pdf/core/XRefWriter.h"
 #include "platform/Undo.h"
 
 namespace QV::PDF {
@@ -37,17 +37,19 @@ public:
     /// Writes the whole document from the stream's start on. With `keep_source` the document goes on reading from the
     /// output, and can be saved as an update there.
     void Save(const StreamPtr& output, bool keep_source);
+    void SaveToFile(std::u16string_view path, bool keep_source);
     /// Code 0x4008 for what was not loaded or made as form data.
     void SaveFDF(const StreamPtr& output);
     /// The source with the changes behind it; several updates when several signatures wait.
     void SaveIncremental(const StreamPtr& output);
+    void SaveIncrementalToFile(std::u16string_view path);
 
     IDictionary* GetTrailer() const { return trailer_; }
     /// The trailer's "Root"; null for a new document.
     IDictionary* GetCatalog() const { return trailer_ ? trailer_->GetDictionary("Root") : nullptr; }
     /// The objects come from a scan of the file: it can only be saved whole.
     bool IsRepaired() const { return is_repaired_; }
-    bool CanSaveIncrementally() const { return !is_repaired_ && source_; }
+    bool CanSaveIncrementally() const { return tail_.file != nullptr; }
     CCommonDocProps& GetSaveOptions() { return options_; }
     CXRefTable& GetXRefTable() { return *xref_; }
     void SetEventSink(IBaseDocEvents* events) { events_ = events; }
@@ -55,13 +57,14 @@ public:
     // IRelay
 
     IObject* ResolveReference(IIndirect& reference) override;
+    IObject* FindLoadedObject(const IIndirect& reference) override;
     IObject* LoadObject(XRefEntry* entry, std::uint32_t number);
 
     // IDOMService
 
     IRelay& GetRelay() override { return *this; }
     CObjectStorage& GetObjectStorage() override { return *storage_; }
-    StreamPtr GetSourceStream() override { return source_ ? source_->GetTarget() : nullptr; }
+    StreamPtr GetSourceStream() override { return tail_.file; }
     IBaseDocEvents* GetEventSink() override { return events_; }
     void SetModified() override;
     IUndoPDFTransaction* GetUndoRecorder(bool mark_modified) override;
@@ -75,6 +78,8 @@ public:
     void OnPDFTransaction(IUndoPDFTransaction* transaction) override { undo_recorder_ = transaction; }
 
 private:
+    friend class CSave;
+
     void SetTrailer(IDictionary* trailer);
     void OpenReader(const StreamPtr& stream);
     void CheckHeader();
@@ -82,9 +87,11 @@ private:
     bool IsLinearized();
     bool HasPages() const;
     void Repair();
+    void ShowFirstPage();
     CObjectStreamReader* GetObjectStream(std::uint32_t number);
 
     std::unique_ptr<CObjectStorage> storage_;
+    /// Reading goes on from the file that was loaded, whatever is saved meanwhile.
     std::unique_ptr<CXRefTable> xref_;
     std::unique_ptr<CStreamReader> reader_;
     ISmartPtr<CSourceStream> source_;
@@ -93,12 +100,20 @@ private:
     /// Position behind the header line.
     std::uint64_t body_offset_ = 0;
     bool is_repaired_ = false;
+    /// Of a file that is still arriving, until it is opened with its password.
+    std::uint32_t first_page_ = 0;
     bool is_fdf_ = false;
+    SFileTail tail_;
+    bool is_saved_ = false;
+    /// Saved in full since it was loaded: the objects have other numbers than in the loaded file.
+    bool is_renumbered_ = false;
     IDictionary* trailer_ = nullptr;
     IBaseDocEvents* events_;
     CCommonDocProps options_;
     CDocSecurity security_{*this};
     IUndoPDFTransaction* undo_recorder_ = nullptr;
+    /// In its place while a save completes trailer and catalog.
+    IUndoPDFTransaction* save_recorder_ = nullptr;
 };
 
 } // namespace QV::PDF

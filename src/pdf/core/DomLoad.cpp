@@ -23,6 +23,9 @@ void CDom::Load(const StreamPtr& stream)
         if (!trailer_->GetDictionary("Root")) ThrowError(Error::InvalidFormat);
     }
     options_.is_modified = is_repaired_;
+    if (is_repaired_) return;
+    tail_ = {stream, reader_->GetBaseOffset(), xref_->GetLastSectionOffset(), xref_->GetObjectCount(),
+             xref_->GetForm()};
 }
 
 void CDom::LoadFDF(const StreamPtr& stream)

@@ -1,24 +1,41 @@
-#include "pdf/core/Dom.h"
+// The ways to save a document. `CSave` does the work.
+#include "pdf/core/Save.h"
+#include "platform/FileSystem.h"
 
 namespace QV::PDF {
-std::uint64_t CDom::LoadLinearizedPart(const StreamPtr&, LinearizedPart)
+
+void CDom::Save(const StreamPtr& output, bool keep_source)
 {
-    ThrowError(Error::NotImplemented);
+    CSave save(*this);
+    save.WriteDocument(output);
+    save.Commit(keep_source);
 }
-void CDom::SelectRevision(std::uint32_t)
+
+void CDom::SaveToFile(std::u16string_view path, bool keep_source)
 {
-    ThrowError(Error::NotImplemented);
+    CSave save(*this);
+    OS::SaveToFile(path, [&](const StreamPtr& file) { save.WriteDocument(file); });
+    save.Commit(keep_source);
 }
-void CDom::Save(const StreamPtr&, bool)
+
+void CDom::SaveFDF(const StreamPtr& output)
 {
-    ThrowError(Error::NotImplemented);
+    if (!is_fdf_) ThrowError(Error::InvalidUse);
+    Save(output, false);
 }
-void CDom::SaveFDF(const StreamPtr&)
+
+void CDom::SaveIncremental(const StreamPtr& output)
 {
-    ThrowError(Error::NotImplemented);
+    CSave save(*this);
+    save.WriteUpdate(output);
+    save.Commit(true);
 }
-void CDom::SaveIncremental(const StreamPtr&)
+
+void CDom::SaveIncrementalToFile(std::u16string_view path)
 {
-    ThrowError(Error::NotImplemented);
+    CSave save(*this);
+    OS::SaveToFile(path, [&](const StreamPtr& file) { save.WriteUpdate(file); });
+    save.Commit(true);
 }
+
 } // namespace QV::PDF

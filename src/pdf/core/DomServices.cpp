@@ -10,6 +10,11 @@ IObject* IDOMService::Import(IObject* object)
     return object;
 }
 
+ISmartPtr<ICSTransformer> IDOMService::GetColorSpace(ColorSpaceFamily, IObject*)
+{
+    ThrowError(Error::NotImplemented);
+}
+
 ISmartPtr<ICSTransformer> IDOMService::GetCmykTransformer()
 {
     ThrowError(Error::NotImplemented);

@@ -186,6 +186,8 @@ public:
     static constexpr ObjectType Type = ObjectType::Relay;
     IRelay() : IObject(Type, 0) {}
     virtual IObject* ResolveReference(IIndirect& reference) = 0;
+    /// What the reference leads to, if that is in memory already because another reference has loaded it.
+    virtual IObject* FindLoadedObject(const IIndirect& reference) = 0;
 
 protected:
     ~IRelay() = default;
@@ -204,7 +206,10 @@ public:
     /// The object, which is loaded when it must be; null when there is none.
     IObject* Resolve();
     /// Never loads.
-    IObject* GetLoadedTarget() const { return IsLoaded() ? target_ : nullptr; }
+    IObject* GetLoadedTarget() const
+    {
+        return IsLoaded() ? target_ : static_cast<IRelay*>(target_)->FindLoadedObject(*this);
+    }
     bool IsLoaded() const { return !target_ || target_->GetType() != ObjectType::Relay; }
     /// Leads to another object from now on, which becomes an indirect one.
     void SetTarget(IObject* target);

@@ -1,6 +1,7 @@
 #include "pdf/core/ObjectStorage.h"
 
 #include "pdf/core/DOMService.h"
+#include "pdf/core/DocObject.h"
 #include "pdf/core/TextString.h"
 
 namespace QV::PDF {
@@ -25,9 +26,28 @@ void CObjectStorage::EndLife()
         listener->OnStorageEnds(*this);
     }
     // Wrappers may still look at their objects while they go, but whoever else holds one must not afterwards.
-    for (std::size_t index = 0; index < wrapped_.size(); ++index) wrapped_[index]->SetDocObject(nullptr);
-    wrapped_.clear();
+    DetachWrappers();
     life_mark_->EndLife();
+}
+
+void CObjectStorage::DetachWrappers()
+{
+    for (std::size_t index = 0; index < wrapped_.size(); ++index) wrapped_[index]->SetDocObject(nullptr);
+}
+
+void CObjectStorage::FlushWrappers()
+{
+    for (std::size_t index = 0; index < listeners_.size(); ++index) listeners_[index]->OnSave(*this);
+    // One may change what another has written already, a page its resources for instance.
+    constexpr int rounds = 4;
+    std::uint64_t before = ~std::uint64_t(0);
+    for (int round = 0; round < rounds && before != life_mark_->GetChangeNumber(); ++round) {
+        before = life_mark_->GetChangeNumber();
+        for (std::size_t index = 0; index < wrapped_.size(); ++index) {
+            const ISmartPtr<IRefObject> wrapper(wrapped_[index]->GetDocObject());
+            if (auto* object = QueryInterface<IDocObject>(wrapper.Get())) object->Flush();
+        }
+    }
 }
 
 std::string_view CObjectStorage::Keep(std::string_view bytes)

@@ -8,11 +8,13 @@
 
 namespace QV::PDF {
 
-/// Told before the objects of a document go, also when it is loaded anew: copy what you need, or let go. A listener
-/// that goes earlier removes itself.
+/// What keeps something of a document outside of its objects. A listener that goes earlier removes itself.
 class IStorageListener {
 public:
+    /// The objects go, also because the document is loaded anew: copy what you need, or let go.
     virtual void OnStorageEnds(CObjectStorage& storage) = 0;
+    /// The document is saved: write into its objects what they still lack.
+    virtual void OnSave(CObjectStorage&) {}
 
 protected:
     ~IStorageListener() = default;
@@ -53,6 +55,10 @@ public:
     /// Tells the listeners, releases the typed wrappers, and lets the life mark fall. The owner calls it while it can
     /// still answer those who ask.
     void EndLife();
+    /// Before a save: wrappers and listeners write into their objects what they still keep to themselves.
+    void FlushWrappers();
+    /// The objects will be wrapped anew when somebody asks.
+    void DetachWrappers();
     void AddListener(IStorageListener& listener) { listeners_.push_back(&listener); }
     void RemoveListener(IStorageListener& listener) { std::erase(listeners_, &listener); }
 

@@ -1,5 +1,5 @@
 // How each object writes itself.
-#include "pdf/core/DocObject.h"
+#include "pdf/core/Containers.h"
 #include "pdf/core/PendingSignature.h"
 #include "pdf/core/StreamWriter.h"
 
@@ -7,18 +7,16 @@ namespace QV::PDF {
 
 namespace {
 
+/// What has not been loaded keeps its numbers where the output does; elsewhere it is missing from the file.
 void WriteReference(IStreamWriter& writer, IIndirect& reference)
 {
     IObject* target = reference.GetLoadedTarget();
-    if (reference.IsLoaded() && !target) {
+    if (!target && (reference.IsLoaded() || !writer.KeepsGenerations())) {
         writer.WriteKeyword("null");
         return;
     }
     writer.WriteUInt(target ? target->GetObjectNumber() : reference.GetReferencedNumber());
-    std::uint32_t generation = 0;
-    if (writer.KeepsGenerations())
-        generation = target ? writer.GetGeneration(target) : reference.GetReferencedGeneration();
-    writer.WriteUInt(generation);
+    writer.WriteUInt(target ? writer.GetGeneration(target) : reference.GetReferencedGeneration());
     writer.WriteKeyword("R");
 }
 
@@ -59,10 +57,6 @@ void WriteSignatureDictionary(IStreamWriter& writer, IDictionary& dictionary)
 
 void WriteStream(IStreamWriter& writer, IStreamObject& stream)
 {
-    // The wrapper may still replace the data: its length is known afterwards.
-    if (stream.GetDocObject())
-        if (IDocObject* wrapper = QueryInterface<IDocObject>(stream.GetDocObject()); wrapper && wrapper->IsModified())
-            wrapper->Flush();
     StreamPtr data = stream.GetRawData();
     if (data) data = writer.EncryptStream(data, stream);
     const std::uint64_t size = data ? data->GetSize() : 0;

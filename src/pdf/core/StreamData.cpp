@@ -59,8 +59,7 @@ std::vector<FilterStep> GetFilterSteps(IDictionary& stream)
 
 static bool DecodesPictures(std::string_view name)
 {
-    return name == "DCTDecode" || name == "DCT" || name == "JPXDecode" || name == "JBIG2Decode" ||
-           name == "CCITTFaxDecode" || name == "CCF";
+    return name == "DCTDecode" || name == "DCT" || name == "JPXDecode" || name == "JBIG2Decode";
 }
 
 void ApplyDecodeFilter(const FilterStep& step, const StreamPtr& input, IStream& output, IDictionary* image,

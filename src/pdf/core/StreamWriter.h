@@ -55,6 +55,7 @@ public:
     /// Writes "number generation obj". Strings and streams are protected with these numbers from now on.
     void BeginObject(std::uint32_t number, std::uint32_t generation);
     bool KeepsGenerations() const { return generations_ != nullptr; }
+    IXrefHelper* GetXrefHelper() const { return generations_; }
     std::uint32_t GetGeneration(IObject* object) { return generations_ ? generations_->GetGeneration(object) : 0; }
 
     void SetSecurityHandler(IStandardSecurityHandler* handler);

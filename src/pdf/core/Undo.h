@@ -1,14 +1,10 @@
 // What the object model tells an open edit transaction, so that it can be undone.
 #pragma once
 
-#include "base/RefObject.h"
 #include "platform/Stream.h"
+#include "platform/Undo.h"
 
 #include <string_view>
-
-namespace QV::Viewer {
-class IUndoOperation;
-}
 
 namespace QV::PDF {
 
@@ -24,7 +20,7 @@ public:
 };
 
 /// Each change is reported before it is made. Null stands for "nothing there".
-class IUndoPDFTransaction : public IRefObject {
+class IUndoPDFTransaction : public Viewer::IUndoTransaction {
 public:
     virtual void RecordStreamChange(IStreamObject& stream, const StreamPtr& old_data, const StreamPtr& new_data) = 0;
     virtual void RecordArrayChange(IArray& array, std::uint32_t index, IObject* old_value, IObject* new_value) = 0;

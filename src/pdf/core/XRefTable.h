@@ -69,11 +69,8 @@ public:
 
     /// The next free object number.
     std::uint32_t GetObjectCount() const { return object_count_; }
-    void SetObjectCount(std::uint32_t count) { object_count_ = count; }
     std::uint64_t GetLastSectionOffset() const { return last_section_offset_; }
-    void SetLastSectionOffset(std::uint64_t offset) { last_section_offset_ = offset; }
     XRefForm GetForm() const { return form_; }
-    void SetForm(XRefForm form) { form_ = form; }
 
 private:
     friend class CRepairScan;

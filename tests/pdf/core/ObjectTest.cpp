@@ -11,13 +11,15 @@ using Tools::ReadAll;
 namespace {
 
 /// A document without a file.
-class CMemoryService final : public IRelay, public IDOMService {
+class CMemoryService final : public IRelay, public IDOMService, public IXrefHelper {
 public:
+    std::uint32_t GetGeneration(IObject*) override { return 0; }
     IObject* ResolveReference(IIndirect& reference) override
     {
         const auto found = objects.find(reference.GetReferencedNumber());
         return found == objects.end() ? nullptr : found->second;
     }
+    IObject* FindLoadedObject(const IIndirect&) override { return nullptr; }
     IRelay& GetRelay() override { return *this; }
     CObjectStorage& GetObjectStorage() override { return storage; }
     StreamPtr GetSourceStream() override { return nullptr; }
@@ -48,7 +50,7 @@ protected:
     std::string Write(IObject* object)
     {
         const StreamPtr output = CreateMemoryStream();
-        IStreamWriter writer(output);
+        IStreamWriter writer(output, &service);
         object->Serialize(writer);
         writer.Flush();
         return ReadAll(*output);

@@ -1,0 +1,56 @@
+// One save of a document.
+#pragma once
+
+#include "pdf/core/Dom.h"
+
+namespace QV::PDF {
+
+/// Writing gives objects new numbers and marks, completes trailer and catalog, and uses up signatures. All of that
+/// counts only once `Commit` is called, which belongs behind the very last step: for a path, behind the renaming of the
+/// file. Without it the destructor puts everything back, whether the save has failed or was meant as a copy.
+class CSave {
+public:
+    explicit CSave(CDom& dom);
+    ~CSave();
+    CSave(const CSave&) = delete;
+    CSave& operator=(const CSave&) = delete;
+
+    /// The whole document, from the start of the stream on.
+    void WriteDocument(const StreamPtr& output);
+    /// The document's file as it is and the changes behind it; one update for each signature that waits.
+    void WriteUpdate(const StreamPtr& output);
+    /// The output is the document's file now. An update that is neither signed nor written in place is only a copy:
+    /// then this does nothing.
+    void Commit(bool keep_source);
+
+private:
+    class CPreparation;
+
+    void Prepare(SaveKind kind);
+    void LeaveOutput(const StreamPtr& output);
+    std::vector<IObject*> GetRoots();
+    CSaveWalker& AddPart(SaveKind kind);
+    void WriteHeader(IStreamWriter& writer);
+    void WriteBody(IStreamWriter& writer, CSaveWalker& objects, SaveKind kind);
+    void AppendUpdate(IPendingSignature* signature);
+    void ForgetUnreached();
+
+    CDom& dom_;
+    CCommonDocProps old_options_;
+    /// Of the output.
+    SFileTail tail_;
+    bool is_renumbered_;
+    bool is_whole_ = false;
+    bool is_copy_ = false;
+    bool is_in_place_ = false;
+    bool is_committed_ = false;
+    /// Where a file that is updated in place ended before.
+    std::uint64_t old_end_ = 0;
+    CSecuritySaveGuard security_;
+    ISmartPtr<CPreparation> preparation_;
+    std::vector<ISmartPtr<IPendingSignature>> signatures_;
+    /// One for each part written.
+    std::vector<std::unique_ptr<CSaveWalker>> parts_;
+};
+
+} // namespace QV::PDF

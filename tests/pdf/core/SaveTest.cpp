@@ -1,0 +1,209 @@
+#include "pdf/core/Doc.h"
+#include "pdf/core/StreamData.h"
+#include "platform/FileSystem.h"
+#include "platform/MemoryStream.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+using Tools::CodeOf;
+using Tools::MakePDF;
+using Tools::MakeStream;
+using Tools::ReadAll;
+
+namespace {
+
+/// Saves are equal when nothing new is made up.
+void KeepIdentity(CDom& dom)
+{
+    dom.GetSaveOptions().update_id = false;
+    dom.GetSaveOptions().update_mod_date = false;
+}
+
+std::string GetPageContent(CDom& dom)
+{
+    IDictionary* page = dom.GetCatalog()->GetDictionary("Pages")->GetArray("Kids")->GetDictionary(0);
+    return ReadAll(*page->GetStream("Contents")->GetDecodedData());
+}
+
+/// A disk that is full after some bytes.
+class CFullDisk final : public CRefCounter<IStream> {
+public:
+    explicit CFullDisk(std::uint64_t room) : room_(room) {}
+    std::uint64_t GetSize() override { return memory_->GetSize(); }
+    void Rewind() override { memory_->Rewind(); }
+    std::uint32_t Read(void* buffer, std::uint32_t count) override { return memory_->Read(buffer, count); }
+    std::uint32_t Write(const void* data, std::uint32_t count) override
+    {
+        if (memory_->GetPosition() + count > room_) ThrowError(Error::OutOfSpace);
+        return memory_->Write(data, count);
+    }
+    std::uint64_t GetPosition() override { return memory_->GetPosition(); }
+    void Seek(std::uint64_t distance, SeekOrigin origin) override { memory_->Seek(distance, origin); }
+    void SetSize(std::uint64_t size) override { memory_->SetSize(size); }
+    void CopyTo(IStream& target, std::uint64_t count) override { memory_->CopyTo(target, count); }
+    std::uint8_t* GetDirectBuffer(std::uint32_t& length, std::uint64_t position) override
+    {
+        return memory_->GetDirectBuffer(length, position);
+    }
+
+private:
+    StreamPtr memory_ = CMemoryStream::Create();
+    std::uint64_t room_;
+};
+
+} // namespace
+
+TEST(Saving, OtherProgramsReadTheWholeFileAndTheUpdate)
+{
+    const Tools::CTempFolder folder;
+    // Two object streams and more; a catalog that the trailer holds directly has no number.
+    std::string list = "[";
+    for (int index = 0; index < 300; ++index) list += " " + std::to_string(index + 3) + " 0 R";
+    std::vector<std::string> objects = {"<</Type/Pages/Count 1/Kids[2 0 R]>>",
+                                        "<</Type/Page/Parent 1 0 R/MediaBox[0 0 9 9]/QVList " + list + "]>>"};
+    for (int index = 0; index < 300; ++index) objects.push_back("<</N " + std::to_string(index) + ">>");
+    const std::string source = MakePDF(objects, "/Root<</Type/Catalog/Pages 1 0 R>>/Info<</Title(T)>>/ID[(a)(b)]");
+    for (const std::string version : {"1.4", "1.7"}) {
+        CDom dom;
+        dom.Load(MakeStream(source));
+        dom.GetSaveOptions().version = version;
+        const StreamPtr whole = CreateMemoryStream();
+        dom.Save(whole, true);
+        folder.Write("whole.pdf", ReadAll(*whole));
+        EXPECT_TRUE(folder.Run("qpdf --check whole.pdf && pdfinfo whole.pdf | grep 'Title: *T'")) << folder.output;
+
+        // The document stands on its new file now.
+        dom.GetDocProps().GetInfo().Set("Title", dom.GetObjectStorage().MakeString("U"));
+        const StreamPtr update = CreateMemoryStream();
+        dom.SaveIncremental(update);
+        EXPECT_TRUE(ReadAll(*update).starts_with(ReadAll(*whole)));
+        EXPECT_LT(update->GetSize(), whole->GetSize() + 1500);
+        folder.Write("update.pdf", ReadAll(*update));
+        EXPECT_TRUE(folder.Run("qpdf --check update.pdf && pdfinfo update.pdf | grep 'Title: *U'")) << folder.output;
+        EXPECT_EQ(folder.output.find("WARNING"), std::string::npos) << folder.output;
+    }
+}
+
+TEST(Saving, UpdateKeepsGenerationsAndWhatStandsInFrontOfTheHeader)
+{
+    const Tools::CTempFolder folder;
+    std::string source = Tools::MakePageFile();
+    // The catalog has generation 2.
+    for (const auto& [from, to] : {std::pair<std::string, std::string>{"1 0 obj", "1 2 obj"},
+                                   {"Root 1 0 R", "Root 1 2 R"},
+                                   {"0000000015 00000", "0000000015 00002"}}) {
+        ASSERT_NE(source.find(from), std::string::npos);
+        source.replace(source.find(from), from.size(), to);
+    }
+    source = "ten bytes\n" + source;
+    CDom dom;
+    dom.Load(MakeStream(source));
+    ASSERT_FALSE(dom.IsRepaired());
+    dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
+    const StreamPtr update = CreateMemoryStream();
+    dom.SaveIncremental(update);
+    CDom again;
+    again.Load(update);
+    EXPECT_FALSE(again.IsRepaired());
+    EXPECT_EQ(again.GetCatalog()->GetString("Lang")->GetBytes(), "de");
+    folder.Write("update.pdf", ReadAll(*update));
+    EXPECT_TRUE(folder.Run("qpdf --json update.pdf | grep '\"/Lang\": \"u:de\"'")) << folder.output;
+}
+
+TEST(Saving, AFailedSaveChangesNothing)
+{
+    const std::string source = Tools::MakePageFile();
+    const auto prepare = [&](CDom& dom) {
+        dom.Load(MakeStream(source));
+        KeepIdentity(dom);
+        IDictionary& added = EnsureDictionary(dom.GetDocProps().GetCatalog(), "QVNew", true);
+        added.Set("A", dom.GetObjectStorage().MakeNumber(1));
+    };
+    for (const bool is_update : {false, true}) {
+        const auto save = [&](CDom& dom, const StreamPtr& output) {
+            is_update ? dom.SaveIncremental(output) : dom.Save(output, false);
+        };
+        CDom undisturbed;
+        prepare(undisturbed);
+        const StreamPtr expected = CreateMemoryStream();
+        save(undisturbed, expected);
+        for (const std::uint64_t room : {std::uint64_t(0), source.size() + 1, expected->GetSize() - 1}) {
+            CDom dom;
+            prepare(dom);
+            EXPECT_EQ(CodeOf([&] { save(dom, MakeRef<CFullDisk>(std::min(room, expected->GetSize() - 1))); }),
+                      Error::OutOfSpace);
+            EXPECT_TRUE(dom.GetSaveOptions().is_modified);
+            const StreamPtr second = CreateMemoryStream();
+            save(dom, second);
+            EXPECT_EQ(ReadAll(*second), ReadAll(*expected)) << is_update << room;
+        }
+    }
+}
+
+TEST(Saving, IntoTheStreamThatTheDocumentStandsOn)
+{
+    const StreamPtr file = MakeStream(Tools::MakePageFile() + std::string(5000, '\n'));
+    CDom dom;
+    dom.Load(file);
+    const std::string content = GetPageContent(dom);
+    dom.Save(file, true);
+    EXPECT_LT(file->GetSize(), 5000u);
+    EXPECT_EQ(GetPageContent(dom), content);
+
+    dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
+    dom.SaveIncremental(file);
+    EXPECT_FALSE(dom.GetSaveOptions().is_modified);
+    EXPECT_EQ(dom.GetSaveOptions().revision_count, 2u);
+    EXPECT_EQ(GetPageContent(dom), content);
+    CDom again;
+    again.Load(file);
+    EXPECT_EQ(GetPageContent(again), content);
+    EXPECT_EQ(again.GetCatalog()->GetString("Lang")->GetBytes(), "de");
+    EXPECT_EQ(again.GetSaveOptions().revision_count, 2u);
+    again.SelectRevision(0);
+    EXPECT_FALSE(again.GetCatalog()->GetRaw("Lang"));
+    again.SelectRevision(1);
+    EXPECT_TRUE(again.GetCatalog()->GetRaw("Lang"));
+}
+
+// A save gives objects new numbers, but what is still unread knows only the old ones.
+TEST(Saving, ADeletedPageComesBackWhole)
+{
+    CDom dom;
+    dom.Load(MakeStream(Tools::MakePageFile()));
+    IArray* kids = dom.GetCatalog()->GetDictionary("Pages")->GetArray("Kids");
+    IObject* page = kids->GetRaw(0);
+    const std::string content = GetPageContent(dom);
+    kids->Clear();
+    const StreamPtr without = CreateMemoryStream();
+    dom.Save(without, true);
+    kids->Add(page);
+    for (const bool is_update : {true, false}) {
+        const StreamPtr output = CreateMemoryStream();
+        is_update ? dom.SaveIncremental(output) : dom.Save(output, true);
+        CDom again;
+        again.Load(output);
+        EXPECT_EQ(GetPageContent(again), content) << is_update;
+    }
+}
+
+TEST(Saving, WhatWasOnlyCompletedForShowingStaysOut)
+{
+    CDom dom;
+    dom.Load(MakeStream(Tools::MakePageFile()));
+    IDictionary& pages = *dom.GetCatalog()->GetDictionary("Pages");
+    {
+        const CQuietEdits quiet(dom);
+        EnsureDictionary(pages, "QVShown", true).Set("A", dom.GetObjectStorage().MakeNumber(1));
+    }
+    EXPECT_FALSE(dom.GetSaveOptions().is_modified);
+    const StreamPtr update = CreateMemoryStream();
+    dom.SaveIncremental(update);
+    EXPECT_EQ(ReadAll(*update).find("QVShown"), std::string::npos);
+    EXPECT_EQ(ReadAll(*update).find("/A 1"), std::string::npos);
+    pages.Set("QVReal", dom.GetObjectStorage().MakeNumber(1));
+    dom.SaveIncremental(update);
+    EXPECT_NE(ReadAll(*update).find("/A 1"), std::string::npos);
+}
