@@ -2,7 +2,7 @@
 
 #include "codecs/Predictor.h"
 #include "codecs/ZStream.h"
-#include "platform/Memory.h"
+#include "platform/ByteStreams.h"
 
 namespace QV::Filters {
 
@@ -14,20 +14,19 @@ void CPredictedFilter::Decode(const StreamPtr& input, IStream& output)
     PredictorParams params;
     params.predictor = ParamInteger("Predictor", 1);
     if (params.predictor == 1) {
-        Expand(input, output);
+        CStreamSink sink(output);
+        Expand(input, sink);
         return;
     }
     params.bits = ParamInteger("BitsPerComponent", 8);
     params.colors = ParamInteger("Colors", 1);
     params.columns = ParamInteger("Columns", 1);
-    const ISmartPtr<ISmartStream> differences = CreateMemoryStream();
-    differences->SetMemoryLimit(
-        std::max(1u << 20, 16 * 1024 * std::min(OS::CMemory::Instance().GetClusterSizeKB(), 4096u)));
-    Expand(input, *differences);
-    CPredictorReader(differences, params).DecodeTo(output, GetBudget());
+    CPredictorSink rows(params, output);
+    Expand(input, rows);
+    rows.Finish();
 }
 
-void CFlateFilter::Expand(const StreamPtr& input, IStream& output)
+void CFlateFilter::Expand(const StreamPtr& input, IByteSink& output)
 {
     CZStream(input, false).Inflate(output, GetBudget());
 }

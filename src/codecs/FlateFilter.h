@@ -1,6 +1,7 @@
 #pragma once
 
 #include "codecs/Filter.h"
+#include "system/ByteStream.h"
 
 namespace QV::Filters {
 
@@ -10,7 +11,8 @@ public:
     void Decode(const StreamPtr& input, IStream& output) final;
 
 protected:
-    virtual void Expand(const StreamPtr& input, IStream& output) = 0;
+    /// Counts what it writes against the budget.
+    virtual void Expand(const StreamPtr& input, IByteSink& output) = 0;
 };
 
 class CFlateFilter final : public CPredictedFilter {
@@ -18,7 +20,7 @@ public:
     void Encode(const StreamPtr& input, IStream& output) override;
 
 private:
-    void Expand(const StreamPtr& input, IStream& output) override;
+    void Expand(const StreamPtr& input, IByteSink& output) override;
 };
 
 } // namespace QV::Filters

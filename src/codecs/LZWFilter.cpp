@@ -94,18 +94,21 @@ private:
 
 } // namespace
 
-void CLZWFilter::Expand(const StreamPtr& input, IStream& output)
+void CLZWFilter::Expand(const StreamPtr& input, IByteSink& output)
 {
     const auto decoder = std::make_unique<CLZWDecoder>(input, ParamInteger("EarlyChange", 1) ? 1 : 0);
     std::string chunk;
+    const auto write = [&] {
+        GetBudget().Take(chunk.size());
+        output.Write(chunk.data(), chunk.size());
+        chunk.clear();
+    };
     constexpr std::size_t chunk_size = 65536;
     for (std::string_view text = decoder->ReadString(); !text.empty(); text = decoder->ReadString()) {
         chunk += text;
-        if (chunk.size() < chunk_size) continue;
-        Put(output, chunk.data(), std::uint32_t(chunk.size()));
-        chunk.clear();
+        if (chunk.size() >= chunk_size) write();
     }
-    Put(output, chunk.data(), std::uint32_t(chunk.size()));
+    write();
 }
 
 } // namespace QV::Filters

@@ -6,7 +6,7 @@ namespace QV::Filters {
 
 class CLZWFilter final : public CPredictedFilter {
 private:
-    void Expand(const StreamPtr& input, IStream& output) override;
+    void Expand(const StreamPtr& input, IByteSink& output) override;
 };
 
 } // namespace QV::Filters

@@ -1,8 +1,8 @@
 // The stage behind Flate and LZW that turns differences back into samples.
 #pragma once
 
-#include "base/Guards.h"
-#include "codecs/Filter.h"
+#include "platform/Stream.h"
+#include "system/ByteStream.h"
 
 #include <vector>
 
@@ -16,26 +16,34 @@ struct PredictorParams {
     bool IsValid() const;
 };
 
-/// Rows out of order or invalid parameters give nothing; a last row that breaks off is filled up from the row before
-/// it.
-class CPredictorReader {
+/// Takes the unpacked bytes piece by piece and puts out rows. Invalid parameters give nothing; a last row that breaks
+/// off is filled up from the row before it.
+class CPredictorSink final : public IByteSink {
 public:
-    /// Reads the stream from its start.
-    CPredictorReader(const StreamPtr& source, const PredictorParams& params);
-    void DecodeTo(IStream& output, COutputBudget& budget);
+    CPredictorSink(const PredictorParams& params, IStream& output);
+
+    void Write(const void* data, std::size_t count) override;
+    /// Call at the end of the data.
+    void Finish();
 
 private:
-    bool ReadRow();
-    void UndoPng(int type);
-    void UndoTiff();
+    /// A whole row with the byte in front of it, if it has one.
+    void AddRow(const std::uint8_t* coded);
+    void Flush();
 
     PredictorParams params_;
-    StreamPtr source_;
-    /// Bytes of the pixel to the left; that many zero bytes stand before each row.
+    IStream& output_;
+    bool is_png_;
+    /// Bytes of the pixel to the left.
     std::size_t pixel_ = 0;
     std::size_t row_ = 0;
-    std::vector<std::uint8_t> current_;
-    std::vector<std::uint8_t> above_;
+    std::size_t coded_row_ = 0;
+    /// The start of a row whose rest is still to come.
+    std::vector<std::uint8_t> pending_;
+    /// The row before these, then those that wait to be written.
+    std::vector<std::uint8_t> rows_;
+    std::size_t row_count_ = 0;
+    std::size_t room_ = 0;
 };
 
 } // namespace QV::Filters

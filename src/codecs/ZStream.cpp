@@ -43,7 +43,7 @@ bool CZStream::Fill()
     return length != 0;
 }
 
-void CZStream::Inflate(IStream& target, COutputBudget& budget)
+void CZStream::Inflate(IByteSink& target, COutputBudget& budget)
 {
     if (is_compressing_) ThrowError(Error::Library);
     std::uint8_t* output = GetOutputBuffer();

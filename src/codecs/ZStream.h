@@ -3,6 +3,7 @@
 
 #include "base/Guards.h"
 #include "platform/Stream.h"
+#include "system/ByteStream.h"
 
 #include <memory>
 #include <zlib.h>
@@ -18,7 +19,7 @@ public:
     CZStream& operator=(const CZStream&) = delete;
 
     /// From the source's position on. Damaged data end quietly with what they gave. Leaves the source anywhere.
-    void Inflate(IStream& target, COutputBudget& budget);
+    void Inflate(IByteSink& target, COutputBudget& budget);
     /// From the source's position to its end; an empty source gives nothing at all.
     void Deflate(IStream& target);
 

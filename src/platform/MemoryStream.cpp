@@ -1,11 +1,25 @@
 #include "platform/MemoryStream.h"
 
 #include <cstdlib>
+#include <sys/mman.h>
 
 namespace QV {
 
 constexpr std::uint64_t LargestMemoryStream = 0x7FFFFFFF;
 constexpr std::uint64_t SmallestCapacity = 256;
+
+/// Decoded pictures are large. Made of small pages, their memory takes the system longer to hand out than the decoder
+/// takes to fill it.
+constexpr std::uint64_t LargePage = 2 << 20;
+constexpr std::uint64_t LargeBlock = 2 * LargePage;
+
+static void* AllocateLargeBlock(std::uint64_t size)
+{
+    const std::uint64_t rounded = (size + LargePage - 1) & ~(LargePage - 1);
+    void* block = std::aligned_alloc(LargePage, rounded);
+    if (block) ::madvise(block, rounded, MADV_HUGEPAGE);
+    return block;
+}
 
 CMemoryStream::~CMemoryStream()
 {
@@ -19,6 +33,11 @@ void CMemoryStream::Reallocate(std::uint64_t capacity)
     ++version_;
     if (capacity == 0) {
         std::free(std::exchange(data_, nullptr));
+    } else if (capacity >= LargeBlock) {
+        void* block = AllocateLargeBlock(capacity);
+        if (!block) ThrowError(Error::OutOfMemory);
+        if (data_) std::memcpy(block, data_, std::min(size_, capacity));
+        std::free(std::exchange(data_, static_cast<std::uint8_t*>(block)));
     } else {
         void* moved = std::realloc(data_, capacity);
         if (!moved) ThrowError(Error::OutOfMemory);
@@ -68,7 +87,8 @@ void CMemoryStream::Seek(std::uint64_t distance, SeekOrigin origin)
 
 void CMemoryStream::SetSize(std::uint64_t size)
 {
-    Reallocate(size);
+    // Cutting off a little is no reason to move everything.
+    if (size > capacity_ || size < capacity_ / 2) Reallocate(size);
     ++version_;
     size_ = size;
     position_ = std::min(position_, size);

@@ -3,16 +3,6 @@
 
 namespace QV::PDF {
 
-ISmartPtr<IPagesEx> CDocProps::GetPages()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IPagesEx> CDoc::GetPages()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<Viewer::IDocumentProvider> CDoc::CreateViewable()
 {
     ThrowError(Error::NotImplemented);

@@ -10,11 +10,6 @@ IObject* IDOMService::Import(IObject* object)
     return object;
 }
 
-ISmartPtr<ICSTransformer> IDOMService::GetColorSpace(ColorSpaceFamily, IObject*)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<ICSTransformer> IDOMService::GetCmykTransformer()
 {
     ThrowError(Error::NotImplemented);

@@ -59,7 +59,8 @@ std::vector<FilterStep> GetFilterSteps(IDictionary& stream)
 
 static bool DecodesPictures(std::string_view name)
 {
-    return name == "DCTDecode" || name == "DCT" || name == "JPXDecode" || name == "JBIG2Decode";
+    return name == "DCTDecode" || name == "DCT" || name == "JPXDecode" || name == "JBIG2Decode" ||
+           name == "CCITTFaxDecode" || name == "CCF";
 }
 
 void ApplyDecodeFilter(const FilterStep& step, const StreamPtr& input, IStream& output, IDictionary* image,

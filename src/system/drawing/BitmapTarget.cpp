@@ -77,7 +77,7 @@ public:
 
     PixelSize GetPixelSize() const override { return size_; }
     PixelRect GetClipBox() const override { return clips_.back().box; }
-    qv_matrix GetDeviceMatrix() const override { return state_.transform * scale_; }
+    qv_matrix GetScale() const override { return scale_; }
 
     void Clear(const Color& color) override;
     void FillGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush) override;

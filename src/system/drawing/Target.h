@@ -41,8 +41,10 @@ public:
     virtual PixelSize GetPixelSize() const = 0;
     /// What clips leave of the pixels.
     virtual PixelRect GetClipBox() const = 0;
-    /// From units to pixels.
-    virtual qv_matrix GetDeviceMatrix() const = 0;
+    /// Pixels a unit: dpi / 96.
+    virtual qv_matrix GetScale() const = 0;
+    /// From what is drawn now to pixels.
+    qv_matrix GetDeviceMatrix() const { return state_.transform * GetScale(); }
 
     /// Replaces the pixels within the clips instead of blending.
     virtual void Clear(const Color& color) = 0;

@@ -1,0 +1,60 @@
+// ICC profiles, and conversions between them.
+#pragma once
+
+#include "base/RefObject.h"
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+namespace QV::Encoders {
+
+/// As PDF numbers them.
+enum class RenderingIntent : std::uint8_t {
+    Perceptual = 1,
+    RelativeColorimetric = 2,
+    Saturation = 3,
+    AbsoluteColorimetric = 4
+};
+
+class CColorTransform;
+
+class CColorProfile final : public CRefCounter<IRefObject> {
+public:
+    /// Null for data that are no usable profile.
+    static ISmartPtr<CColorProfile> Create(std::span<const std::uint8_t> data);
+    static ISmartPtr<CColorProfile> CreateSRGB();
+    ~CColorProfile() override;
+
+    /// Colour components of one pixel.
+    std::uint32_t GetChannelCount() const { return channels_; }
+    /// Ink values count in percent in floating point.
+    bool IsInkSpace() const;
+    bool IsLab() const;
+    /// The standard screen space, for which a conversion to the screen does nothing.
+    bool IsSRGB() const { return is_srgb_; }
+
+private:
+    friend class CColorTransform;
+    explicit CColorProfile(void* handle);
+
+    void* handle_;
+    std::uint32_t channels_;
+    bool is_srgb_ = false;
+};
+
+/// From one profile to another, for one intent.
+class CColorTransform final : public CRefCounter<IRefObject> {
+public:
+    /// Null when the library finds no way. 8-bit samples, or 32-bit floating-point ones.
+    static ISmartPtr<CColorTransform> Create(const CColorProfile& from, const CColorProfile& to, RenderingIntent intent,
+                                             bool floating);
+    ~CColorTransform() override;
+    void Convert(const void* input, void* output, std::uint32_t pixels) const;
+
+private:
+    explicit CColorTransform(void* handle) : handle_(handle) {}
+    void* handle_;
+};
+
+} // namespace QV::Encoders

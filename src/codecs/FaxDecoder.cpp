@@ -1,0 +1,249 @@
+#include "codecs/FaxDecoder.h"
+
+#include "codecs/FilterWriter.h"
+
+#include <bit>
+
+namespace QV::Filters {
+
+namespace {
+
+/// What the next bits mean; length 0 where they mean nothing.
+struct Meaning {
+    std::int16_t value;
+    std::uint8_t length;
+};
+
+constexpr unsigned RunBits = 13;
+constexpr unsigned ModeBits = 7;
+constexpr std::int16_t PassMode = 100;
+constexpr std::int16_t HorizontalMode = 101;
+
+void Enter(Meaning* table, unsigned table_bits, FaxCode code, std::int16_t value)
+{
+    const unsigned free_bits = table_bits - code.length;
+    std::fill_n(table + (std::size_t(code.bits) << free_bits), std::size_t(1) << free_bits,
+                Meaning{value, code.length});
+}
+
+struct Tables {
+    Meaning runs[2][1 << RunBits]{};
+    Meaning modes[1 << ModeBits]{};
+
+    Tables()
+    {
+        for (std::size_t index = 0; index < FaxRunCodes; ++index) {
+            Enter(runs[0], RunBits, WhiteRunCodes[index], std::int16_t(GetFaxRun(index)));
+            Enter(runs[1], RunBits, BlackRunCodes[index], std::int16_t(GetFaxRun(index)));
+        }
+        Enter(modes, ModeBits, PassCode, PassMode);
+        Enter(modes, ModeBits, HorizontalCode, HorizontalMode);
+        for (int index = 0; index < 7; ++index) Enter(modes, ModeBits, VerticalCodes[index], std::int16_t(index - 3));
+    }
+};
+
+const Tables& GetTables()
+{
+    static const Tables tables;
+    return tables;
+}
+
+[[gnu::always_inline]] inline void SetBits(std::uint8_t* row, std::uint32_t from, std::uint32_t to)
+{
+    if (from >= to) return;
+    const std::uint32_t first = from / 8, last = to / 8;
+    const unsigned head = 0xFFu >> (from % 8), tail = 0xFF00u >> (to % 8) & 0xFF;
+    if (first == last) {
+        row[first] |= std::uint8_t(head & tail);
+        return;
+    }
+    row[first] |= std::uint8_t(head);
+    if (last - first > 1) std::memset(row + first + 1, 0xFF, last - first - 1);
+    if (tail) row[last] |= std::uint8_t(tail);
+}
+
+} // namespace
+
+void CFaxBits::Fill()
+{
+    if (end_ - next_ >= 8) {
+        std::uint64_t ahead;
+        std::memcpy(&ahead, next_, sizeof ahead);
+        if constexpr (std::endian::native == std::endian::little) ahead = __builtin_bswap64(ahead);
+        bits_ |= ahead >> held_;
+        next_ += (63 - held_) / 8;
+        held_ |= 56;
+        return;
+    }
+    while (held_ <= 56) {
+        if (next_ == end_) {
+            std::uint32_t length = 0;
+            next_ = access_.ReadChunk(length);
+            end_ = next_ + length;
+            if (!length) return;
+        }
+        bits_ |= std::uint64_t(*next_++) << (56 - held_);
+        held_ += 8;
+    }
+}
+
+CCCITTFaxDecoder::CCCITTFaxDecoder(const StreamPtr& source, const FaxParams& params)
+    : params_(params),
+      bits_(source),
+      edges_(1024),
+      is_next_2d_(params.k < 0)
+{}
+
+void CCCITTFaxDecoder::Start()
+{
+    while (!bits_.IsAtEnd() && bits_.Look(EndOfLineCode.length) == 0) bits_.Skip(1);
+    if (IsLineEnd()) {
+        bits_.Skip(EndOfLineCode.length);
+        params_.end_of_line = true;
+    }
+    ReadRowKind();
+}
+
+std::uint32_t CCCITTFaxDecoder::ReadRun(bool black)
+{
+    const Meaning* const runs = GetTables().runs[black];
+    std::uint32_t run = 0;
+    while (true) {
+        const Meaning code = runs[bits_.Look(RunBits)];
+        if (code.length == 0 || bits_.IsAtEnd()) {
+            // Damaged: try again one bit later.
+            bits_.Skip(1);
+            return run + 1;
+        }
+        bits_.Skip(code.length);
+        run = std::min(run + std::uint32_t(code.value), params_.columns + 1);
+        if (code.value < 64) return run;
+    }
+}
+
+[[gnu::always_inline]] inline void CCCITTFaxDecoder::AddEdge(std::uint32_t position, bool black)
+{
+    if (position <= edges_[edge_]) return;
+    position = std::min(position, params_.columns);
+    if ((edge_ & 1) != std::size_t(black) && ++edge_ == edges_.size()) edges_.resize(edges_.size() * 2);
+    edges_[edge_] = position;
+}
+
+void CCCITTFaxDecoder::MoveEdgeBack(std::uint32_t position)
+{
+    while (edge_ > 0 && position <= edges_[edge_ - 1]) --edge_;
+    edges_[edge_] = position;
+}
+
+void CCCITTFaxDecoder::KeepEdgesAbove()
+{
+    above_.assign(edges_.begin(), edges_.begin() + std::ptrdiff_t(row_ ? edge_ + 1 : 0));
+    while (!above_.empty() && above_.back() >= params_.columns) above_.pop_back();
+    above_.insert(above_.end(), 3, params_.columns);
+}
+
+inline void CCCITTFaxDecoder::AdvanceAbove()
+{
+    while (above_[above_edge_] <= edges_[edge_] && above_[above_edge_] < params_.columns) above_edge_ += 2;
+}
+
+void CCCITTFaxDecoder::DecodeRow1D()
+{
+    for (bool black = false; edges_[edge_] < params_.columns; black = !black)
+        AddEdge(edges_[edge_] + ReadRun(black), black);
+}
+
+void CCCITTFaxDecoder::DecodeRow2D()
+{
+    const Meaning* const modes = GetTables().modes;
+    const std::uint32_t columns = params_.columns;
+    bool black = false;
+    while (edges_[edge_] < columns) {
+        const Meaning mode = modes[bits_.Look(ModeBits)];
+        if (mode.length == 0 || bits_.IsAtEnd()) {
+            AddEdge(columns, false);
+            is_at_end_ = true;
+            return;
+        }
+        bits_.Skip(mode.length);
+        if (mode.value == PassMode) {
+            const std::uint32_t position = above_[above_edge_ + 1];
+            AddEdge(position, black);
+            if (position < columns) above_edge_ += 2;
+            continue;
+        }
+        if (mode.value == HorizontalMode) {
+            for (const bool colour : {black, !black})
+                if (const std::uint32_t run = ReadRun(colour); edges_[edge_] < columns)
+                    AddEdge(edges_[edge_] + run, colour);
+            AdvanceAbove();
+            continue;
+        }
+        const std::uint32_t above = above_[above_edge_];
+        const std::uint32_t position = mode.value < 0 && above < std::uint32_t(-mode.value) ? 0 : above + mode.value;
+        if (mode.value < 0 && position < edges_[edge_])
+            MoveEdgeBack(position);
+        else
+            AddEdge(position, black);
+        black = !black;
+        if (edges_[edge_] >= columns) continue;
+        if (mode.value < 0 && above_edge_ > 0)
+            --above_edge_;
+        else
+            ++above_edge_;
+        AdvanceAbove();
+    }
+}
+
+void CCCITTFaxDecoder::FinishRow()
+{
+    ++row_;
+    if ((!params_.end_of_block && row_ == params_.rows) || row_ == params_.height) is_at_end_ = true;
+    if (is_at_end_) return;
+    bool was_line_end = false;
+    if (!params_.byte_align || params_.end_of_line) {
+        while (!bits_.IsAtEnd() && (params_.end_of_line ? !IsLineEnd() : bits_.Look(EndOfLineCode.length) == 0))
+            bits_.Skip(1);
+        was_line_end = IsLineEnd();
+        if (was_line_end) bits_.Skip(EndOfLineCode.length);
+    }
+    if (params_.byte_align && !was_line_end) bits_.AlignToByte();
+    is_at_end_ = bits_.IsAtEnd();
+    if (is_at_end_) return;
+    ReadRowKind();
+    if (!params_.end_of_block) return;
+    if (params_.byte_align && !params_.end_of_line && bits_.Look(24) == 0x001001) is_at_end_ = true;
+    // Two marks in a row end the page.
+    if (was_line_end && IsLineEnd()) is_at_end_ = true;
+}
+
+void CCCITTFaxDecoder::WriteRow(std::uint8_t* row) const
+{
+    const std::size_t size = (params_.columns + 7) / 8;
+    std::memset(row, 0, size);
+    for (std::size_t edge = 1; edge <= edge_; edge += 2) SetBits(row, edges_[edge - 1], edges_[edge]);
+    SetBits(row, params_.columns, std::uint32_t(size * 8));
+    if (params_.black_is_1) return;
+    for (std::size_t index = 0; index < size; ++index) row[index] = std::uint8_t(~row[index]);
+}
+
+void CCCITTFaxDecoder::DecodeTo(IStream& output, COutputBudget& budget)
+{
+    Start();
+    const std::size_t size = (params_.columns + 7) / 8;
+    CFilterWriter writer(output, budget);
+    std::vector<std::uint8_t> row(size);
+    is_at_end_ = bits_.IsAtEnd();
+    while (!is_at_end_) {
+        if (is_next_2d_) KeepEdgesAbove();
+        edge_ = above_edge_ = 0;
+        edges_[0] = 0;
+        is_next_2d_ ? DecodeRow2D() : DecodeRow1D();
+        WriteRow(row.data());
+        writer.Write(row.data(), size);
+        FinishRow();
+    }
+    writer.Flush();
+}
+
+} // namespace QV::Filters

@@ -1,0 +1,101 @@
+#include "fonts/Type1Font.h"
+
+#include "base/Unicode.h"
+#include "fonts/MultipleMaster.h"
+
+#include <numbers>
+
+namespace QV {
+
+std::u16string CType1Font::GetName() const
+{
+    return options_.name.empty() ? FromUtf8(font_name_) : options_.name;
+}
+
+std::uint16_t CType1Font::FindGlyph(std::uint32_t, std::string_view name, char32_t) const
+{
+    const auto found = glyph_map_.find(name);
+    return found == glyph_map_.end() ? 0 : found->second;
+}
+
+bool CType1Font::GetGlyphNames(std::set<std::string>& names) const
+{
+    for (const auto& [name, glyph] : glyph_map_) names.insert(name);
+    return true;
+}
+
+bool CType1Font::GetBuiltInEncoding(std::array<std::string, 256>& names) const
+{
+    if (encoding_.empty()) return false;
+    std::copy(encoding_.begin(), encoding_.end(), names.begin());
+    return true;
+}
+
+CFontData CType1Font::GetSubr(std::int32_t number, bool) const
+{
+    return std::uint32_t(number) < subrs_.size() ? subrs_[std::uint32_t(number)] : CFontData();
+}
+
+CFontData CType1Font::GetComponent(std::string_view glyph_name) const
+{
+    return charstrings_[FindGlyph(0, glyph_name, 0)];
+}
+
+// A font made from masters says which instance of them it is.
+MasterWeights CType1Font::GetMasterWeights() const
+{
+    return own_weights_.count && !IsMultipleMaster()
+               ? own_weights_
+               : CMasterDesign(font_name_, options_.design_weight, 0).GetWeights();
+}
+
+double CType1Font::GetAdvanceWidth(std::uint16_t glyph) const
+{
+    if (glyph >= charstrings_.size()) return 0;
+    CCharstringParser parser(CharstringFormat::Type1, nullptr, matrix_, *this);
+    parser.SetMasterWeights(GetMasterWeights());
+    parser.Run(charstrings_[glyph]);
+    qv_point advance(parser.GetWidth().value_or(0), 0);
+    matrix_.TransformVectors(&advance, 1);
+    return advance.GetLength();
+}
+
+void CType1Font::GetGlyphOutline(std::uint16_t glyph, IGlyphBuilder& builder, double width) const
+{
+    if (glyph >= charstrings_.size()) return;
+    qv_matrix matrix = matrix_;
+    if (options_.italic_angle != 0) {
+        const double slant = std::fabs(std::tan(options_.italic_angle * std::numbers::pi / 180));
+        matrix *= {1, 0, std::min(slant, 0.3), 1, 0, 0};
+    }
+    MasterWeights masters = GetMasterWeights();
+    if (IsMultipleMaster() && width > 0)
+        matrix.Translate(FitGlyph(charstrings_[glyph], width * 1000, masters), 0, false);
+
+    builder.BeginGlyph(glyph);
+    CCharstringParser parser(CharstringFormat::Type1, &builder, matrix, *this);
+    parser.SetMasterWeights(masters);
+    parser.Run(charstrings_[glyph]);
+    builder.EndGlyph();
+}
+
+// Chooses the masters that make the glyph as wide as asked for, in 1/1000 em. Answers how far it must move to be
+// centred in what is left of that width.
+double CType1Font::FitGlyph(const CFontData& charstring, double width, MasterWeights& masters) const
+{
+    const auto measure = [&](double design_width, MasterWeights& blend) {
+        const CMasterDesign design(font_name_, options_.design_weight, design_width);
+        masters = design.GetWeights();
+        CCharstringParser parser(CharstringFormat::Type1, nullptr, matrix_, *this);
+        parser.SetMasterWeights(masters);
+        parser.Run(charstring);
+        blend = parser.GetLastBlend();
+        return std::fabs(parser.GetWidth().value_or(0));
+    };
+    MasterWeights blend;
+    measure(width, blend);
+    const double solved = CMasterDesign(font_name_, options_.design_weight, width).SolveWidthAxis(width, blend);
+    return (width - measure(solved, blend)) / 2;
+}
+
+} // namespace QV

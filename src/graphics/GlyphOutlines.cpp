@@ -1,0 +1,51 @@
+#include "graphics/GlyphOutlines.h"
+
+namespace QV::Graphics {
+
+namespace {
+
+class COutlineBuilder final : public CRefCounter<IGlyphBuilder> {
+public:
+    void BeginGlyph(std::uint16_t) override {}
+    void MoveTo(double x, double y) override
+    {
+        path_.Close();
+        path_.MoveTo(x, y);
+    }
+    void LineTo(double x, double y) override { path_.LineTo(x, y); }
+    void QuadTo(double cx, double cy, double x, double y) override { path_.QuadraticTo(cx, cy, x, y); }
+    void CubicTo(double x1, double y1, double x2, double y2, double x, double y) override
+    {
+        path_.CubicTo(x1, y1, x2, y2, x, y);
+    }
+    void ClosePath() override { path_.Close(); }
+    void EndGlyph() override { path_.Close(); }
+
+    Drawing::GeometryPtr Finish() { return path_.Finish(); }
+
+private:
+    Drawing::GeometryBuilder path_;
+};
+
+} // namespace
+
+GlyphOutline CGlyphOutlines::Get(PDF::IFontEx& font, std::uint32_t code, double width)
+{
+    Font& known = fonts_[&font];
+    if (!known.font) {
+        known.font = ISmartPtr<PDF::IFontEx>(&font);
+        known.program = font.GetFontProgram(PDF::Substitutes::Allowed);
+        known.number = Drawing::GetNextFontNumber();
+    }
+    const auto [place, is_new] = known.codes.try_emplace(code);
+    GlyphOutline& outline = place->second;
+    if (is_new && known.program) {
+        const std::uint16_t glyph = font.GetEncoding().GetGlyphIndex(code);
+        const ISmartPtr<COutlineBuilder> builder = MakeRef<COutlineBuilder>();
+        known.program->GetGlyphOutline(glyph, *builder, width);
+        outline = {builder->Finish(), {known.number, code}};
+    }
+    return outline;
+}
+
+} // namespace QV::Graphics

@@ -1,0 +1,13 @@
+// How far page content may drive the renderer.
+#pragma once
+
+#include <cstdint>
+
+namespace QV::Graphics::Limits {
+
+/// Pixels a side of one cell of a tiling pattern, or of a soft mask.
+constexpr std::int32_t PatternSide = 3000;
+/// Masks, pattern cells and glyphs that are drawn inside each other, each by a renderer of its own.
+constexpr std::uint32_t NestedRenderers = 8;
+
+} // namespace QV::Graphics::Limits

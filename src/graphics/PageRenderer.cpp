@@ -1,0 +1,375 @@
+#include "graphics/PageRenderer.h"
+
+#include "base/Numbers.h"
+#include "pdf/content/ImageRaster.h"
+#include "pdf/core/ValueConversions.h"
+#include "platform/Log.h"
+
+namespace QV::Graphics {
+
+using namespace PDF;
+using PDF::Content::ColorState;
+using PDF::Content::PathRule;
+
+CPageRenderer::CPageRenderer(Drawing::Target& target, IDOMService& service, const qv_matrix& matrix,
+                             const GraphicsState& initial)
+    : target_(target),
+      service_(service),
+      matrix_(matrix),
+      pattern_bases_{matrix},
+      walker_(*this, service, initial)
+{}
+
+CPageRenderer::~CPageRenderer()
+{
+    // A rendering that was given up leaves the target as it was.
+    for (; clips_.size() > 1; clips_.pop_back())
+        for (; clips_.back(); --clips_.back()) target_.PopClip();
+    for (; clips_.back(); --clips_.back()) target_.PopClip();
+}
+
+void CPageRenderer::StartPage(IPageEx& page)
+{
+    walker_.Begin(page.GetOperators(), page.GetResourceDictionary(), &page.GetDictionary());
+    IArray* annotations = page.GetDictionary().GetArray("Annots");
+    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
+        if (IDictionary* annotation = annotations->GetDictionary(index)) annotations_.push_back(annotation);
+}
+
+void CPageRenderer::StartContent(IStreamObject& content, IDictionary* resources)
+{
+    walker_.Begin(std::make_shared<const PDF::Content::COperatorList>(content.GetDecodedData(), resources), resources,
+                  &content);
+}
+
+void CPageRenderer::StartForm(IStreamObject& form)
+{
+    walker_.BeginForm(form);
+}
+
+bool CPageRenderer::RenderNextBlock(std::uint32_t operators)
+{
+    while (!walker_.Run(operators))
+        if (!BeginNextAnnotation()) return false;
+    return true;
+}
+
+// State
+
+void CPageRenderer::SaveState()
+{
+    clips_.push_back(0);
+}
+
+void CPageRenderer::RestoreState()
+{
+    for (; clips_.back(); --clips_.back()) target_.PopClip();
+    clips_.pop_back();
+}
+
+// Paths
+
+void CPageRenderer::MoveTo(double x, double y)
+{
+    path_.MoveTo(x, y);
+}
+void CPageRenderer::LineTo(double x, double y)
+{
+    path_.LineTo(x, y);
+}
+void CPageRenderer::CurveTo(double x1, double y1, double x2, double y2, double x3, double y3)
+{
+    path_.CubicTo(x1, y1, x2, y2, x3, y3);
+}
+void CPageRenderer::ClosePath()
+{
+    path_.Close();
+}
+
+static Drawing::FillRule ToFillRule(PathRule rule)
+{
+    return rule == PathRule::EvenOdd ? Drawing::FillRule::EvenOdd : Drawing::FillRule::NonZero;
+}
+
+void CPageRenderer::PaintPath(const PDF::Content::PathPaint& paint)
+{
+    const Drawing::GeometryPtr path = std::exchange(path_, {}).Finish();
+    target_.SetTransform(GetMatrix());
+    if (IsVisible()) {
+        if (paint.fill) FillShape(*path->WithRule(ToFillRule(*paint.fill)));
+        if (paint.stroke) StrokeShape(*path);
+    }
+    if (!paint.clip) return;
+    target_.SetTransform(GetMatrix());
+    target_.PushClip(*path->WithRule(ToFillRule(*paint.clip)));
+    ++clips_.back();
+}
+
+CPageRenderer::CObjectLayer::CObjectLayer(CPageRenderer& renderer, const qv_rect& bounds) : target_(renderer.target_)
+{
+    target_.GetState().blend = Drawing::BlendMode(renderer.GetState().blend_mode);
+    const Drawing::BrushPtr mask = renderer.GetState().soft_mask ? renderer.GetSoftMask() : nullptr;
+    if (!mask) return;
+    const qv_matrix transform = target_.GetTransform();
+    qv_rect mapped = bounds;
+    mapped.Transform(transform);
+    mapped.InflateXY(1, 1);
+    // The mask's brush counts in the target's units.
+    target_.SetTransform({});
+    target_.PushLayer(&mapped, 1, mask);
+    target_.SetTransform(transform);
+    has_layer_ = true;
+}
+
+CPageRenderer::CObjectLayer::~CObjectLayer()
+{
+    if (has_layer_) target_.PopLayer();
+    target_.GetState().blend = Drawing::BlendMode::Normal;
+}
+
+void CPageRenderer::FillShape(const Drawing::Geometry& geometry)
+{
+    const Drawing::BrushPtr brush = MakePaintBrush(GetState().fill_color, GetState().fill_alpha);
+    if (!brush) return;
+    const qv_rect bounds = geometry.GetBounds();
+    const CObjectLayer layer(*this, bounds);
+    // Bars thinner than a pixel would fade away; as everywhere they show as hairlines.
+    target_.FillGeometry(geometry, *brush);
+    if (bounds.width == 0 || bounds.height == 0) {
+        const double scale = GetMatrix().GetMaxScale();
+        if (scale > 0) target_.DrawGeometry(geometry, *brush, 1 / scale);
+    }
+}
+
+void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry)
+{
+    const GraphicsState& state = GetState();
+    const Drawing::BrushPtr brush = MakePaintBrush(state.stroke_color, state.stroke_alpha);
+    const double scale = target_.GetDeviceMatrix().GetMaxScale();
+    if (!brush || !(scale > 0)) return;
+    static constexpr Drawing::Cap caps[] = {Drawing::Cap::Flat, Drawing::Cap::Round, Drawing::Cap::Square};
+    static constexpr Drawing::Join joins[] = {Drawing::Join::Miter, Drawing::Join::Round, Drawing::Join::Bevel};
+    Drawing::StrokeStyle style;
+    style.start_cap = style.end_cap = style.dash_cap = caps[state.stroke.cap];
+    style.join = joins[state.stroke.join];
+    style.miter_limit = state.stroke.miter_limit;
+    // The thinnest line is one pixel wide.
+    const double width = std::max(state.stroke.width, state.stroke.width == 0 ? 1 / scale : 0.35 / scale);
+    if (state.stroke.dashes) {
+        for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash / width);
+        style.dash_offset = state.stroke.phase / width;
+    }
+    qv_rect bounds = geometry.GetBounds();
+    bounds.InflateXY(width * std::max(style.miter_limit, 1.5), width * std::max(style.miter_limit, 1.5));
+    const CObjectLayer layer(*this, bounds);
+    target_.DrawGeometry(geometry, *brush, width, style);
+}
+
+// Text
+
+void CPageRenderer::BeginText()
+{
+    text_clip_ = {};
+    has_text_clip_ = false;
+}
+
+void CPageRenderer::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
+{
+    const PDF::Content::TextState& text = GetState().text;
+    // Type 3 glyphs draw themselves.
+    if (text.mode == 3 || glyph.font.GetFontType() == FontType::Type3) return;
+    const GlyphOutline outline = outlines_.Get(glyph.font, glyph.code, glyph.width);
+    if (!outline.geometry) {
+        result_code_ |= RenderFailure::Text;
+        return;
+    }
+    qv_matrix matrix = glyph.matrix;
+    // A substitute that is upright where the font leans is slanted.
+    if (!glyph.font.IsEmbedded() && glyph.font.GetStyle() & FontStyle::Italic)
+        matrix = qv_matrix(1, 0, 0.3, 1, 0, 0) * matrix;
+    if (text.IsClip()) {
+        has_text_clip_ = true;
+        text_clip_.Append(*outline.geometry, matrix * GetState().matrix);
+    }
+    if (outline.geometry->IsEmpty()) return;
+    target_.SetTransform(GetMatrix());
+    if (text.IsFilled()) {
+        const ColorState& color = GetState().fill_color;
+        const bool is_simple = !color.pattern && GetState().blend_mode == -1 && !GetState().soft_mask;
+        if (is_simple) {
+            if (const Drawing::BrushPtr brush = MakePaintBrush(color, GetState().fill_alpha))
+                target_.FillGlyph(outline.id, *outline.geometry, matrix, *brush);
+        } else {
+            FillShape(*outline.geometry->Transformed(matrix));
+        }
+    }
+    if (text.IsStroked()) StrokeShape(*outline.geometry->Transformed(matrix));
+}
+
+void CPageRenderer::EndText()
+{
+    if (!has_text_clip_) return;
+    has_text_clip_ = false;
+    target_.SetTransform(matrix_);
+    target_.PushClip(*std::exchange(text_clip_, {}).Finish());
+    ++clips_.back();
+}
+
+// Pictures
+
+void CPageRenderer::DrawInlineImage(const PDF::Content::Operator_BI& op, IDictionary* resources)
+{
+    DrawImage(*MakeImageObject(op, service_, resources));
+}
+
+/// The unit square that a picture fills; along the axes it is widened to whole pixels, so that strips of one picture
+/// meet.
+static Drawing::GeometryPtr MakeImageSquare(const qv_matrix& device, qv_matrix& picture)
+{
+    const qv_rect unit(0, 0, 1, 1);
+    picture = {};
+    if (!device.IsRightAngleRotation()) return Drawing::Geometry::CreateRectangle(unit);
+    qv_rect mapped = unit;
+    mapped.Transform(device);
+    const double left = std::floor(mapped.x + 0.001), top = std::floor(mapped.y + 0.001);
+    const double right = std::max(std::ceil(mapped.GetMaxX() - 0.001), left + 1);
+    const double bottom = std::max(std::ceil(mapped.GetMaxY() - 0.001), top + 1);
+    qv_rect whole(left, top, right - left, bottom - top);
+    whole.Transform(device.GetInverse());
+    picture = qv_matrix::Scaling(whole.width, whole.height) * qv_matrix::Translation(whole.x, whole.y);
+    return Drawing::Geometry::CreateRectangle(whole);
+}
+
+static Drawing::BrushPtr MakeImageBrush(const ISmartPtr<Drawing::Bitmap>& bitmap, const qv_matrix& picture,
+                                        double width, double height)
+{
+    const Drawing::PixelSize size = bitmap->GetSize();
+    // Enlarged pixels stay sharp when they are large enough to be seen.
+    const bool is_enlarged = width >= 4 * size.width && height >= 4 * size.height;
+    const Drawing::BrushPtr brush =
+        Drawing::Brush::CreateBitmap(bitmap, Drawing::Extend::Clamp, Drawing::Extend::Clamp,
+                                     is_enlarged ? Drawing::Sampling::Nearest : Drawing::Sampling::Linear);
+    brush->SetTransform(qv_matrix(1.0 / size.width, 0, 0, -1.0 / size.height, 0, 1) * picture);
+    return brush;
+}
+
+void CPageRenderer::DrawImage(IStreamObject& image)
+{
+    if (!IsVisible() || !service_.IsLayerVisible(image.GetDictionary("OC"))) return;
+    target_.SetTransform(GetMatrix());
+    const qv_matrix device = target_.GetDeviceMatrix();
+    if (!device.IsInvertible()) return;
+    const qv_point size = device.GetScaleFactors();
+    ImageRaster raster;
+    try {
+        raster = DecodeImage(image, service_, size.x, size.y);
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory) throw;
+        Log::WriteLine(1, "PDFRender image draw fail");
+        result_code_ |= RenderFailure::Image;
+        return;
+    }
+    qv_matrix picture;
+    const Drawing::GeometryPtr square = MakeImageSquare(device, picture);
+    const Drawing::BrushPtr mask = raster.mask ? MakeImageBrush(raster.mask, picture, size.x, size.y) : nullptr;
+    if (!raster.colors) return DrawStencil(*square, *mask);
+    const Drawing::BrushPtr colors = MakeImageBrush(raster.colors, picture, size.x, size.y);
+    colors->SetOpacity(GetState().fill_alpha);
+    PaintImage(*square, *colors, mask.Get());
+}
+
+void CPageRenderer::PaintImage(const Drawing::Geometry& square, const Drawing::Brush& colors,
+                               const Drawing::Brush* alpha)
+{
+    const CObjectLayer layer(*this, square.GetBounds());
+    target_.FillGeometry(square, colors, alpha);
+}
+
+void CPageRenderer::DrawStencil(const Drawing::Geometry& square, const Drawing::Brush& stencil)
+{
+    if (const Drawing::BrushPtr brush = MakePaintBrush(GetState().fill_color, GetState().fill_alpha))
+        PaintImage(square, *brush, &stencil);
+}
+
+// Forms
+
+/// Blending inside an isolated group sees only the group.
+static bool IsIsolatedGroup(IDictionary* group)
+{
+    const IBoolean* isolated = group ? group->GetBoolean("I") : nullptr;
+    return isolated && isolated->GetValue();
+}
+
+static bool UsesBlending(IDictionary* resources)
+{
+    IDictionary* states = resources ? resources->GetDictionary("ExtGState") : nullptr;
+    if (!states) return false;
+    for (const auto& entry : states->GetEntries()) {
+        IDictionary* settings = As<IDictionary>(ResolveObject(entry.value));
+        const std::string_view mode = settings ? settings->GetNameValue("BM") : std::string_view();
+        if (settings && settings->Get("BM") && mode != "Normal" && mode != "Compatible") return true;
+    }
+    return false;
+}
+
+bool CPageRenderer::BeginForm(IStreamObject& form)
+{
+    if (!IsVisible() || !service_.IsLayerVisible(form.GetDictionary("OC"))) return false;
+    target_.SetTransform(GetMatrix());
+    IArray* box = form.GetArray("BBox");
+    const qv_rect bounds = ArrayToRect(box);
+    IDictionary* group = form.GetDictionary("Group");
+    GraphicsState& state = walker_.GetState();
+    const bool is_plain = state.fill_alpha == 1 && state.blend_mode == -1 && !state.soft_mask;
+    const bool needs_layer =
+        group && (!is_plain || (IsIsolatedGroup(group) && UsesBlending(form.GetDictionary("Resources"))));
+    if (needs_layer) {
+        const Drawing::BrushPtr mask = state.soft_mask ? GetSoftMask() : nullptr;
+        target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
+        qv_rect mapped = bounds;
+        mapped.Transform(GetMatrix());
+        target_.SetTransform({});
+        target_.PushLayer(box ? &mapped : nullptr, state.fill_alpha, mask);
+        target_.SetTransform(GetMatrix());
+        // What the group as a whole gets, its parts don't get again.
+        state.fill_alpha = state.stroke_alpha = 1;
+        state.blend_mode = -1;
+        state.soft_mask = nullptr;
+    }
+    form_layers_.push_back(needs_layer);
+    pattern_bases_.push_back(GetMatrix());
+    // Inside the layer, so that it ends before it.
+    clips_.push_back(0);
+    if (box) {
+        target_.PushClip(*Drawing::Geometry::CreateRectangle(bounds));
+        ++clips_.back();
+    }
+    return true;
+}
+
+void CPageRenderer::EndForm(IStreamObject&)
+{
+    RestoreState();
+    pattern_bases_.pop_back();
+    if (form_layers_.back()) {
+        target_.PopLayer();
+        target_.GetState().blend = Drawing::BlendMode::Normal;
+    }
+    form_layers_.pop_back();
+}
+
+void CPageRenderer::BeginMarkedContent(std::string_view tag, IDictionary* properties)
+{
+    const bool hides = tag == "OC" && properties && !service_.IsLayerVisible(properties);
+    marked_content_.push_back(hides);
+    hidden_depth_ += hides;
+}
+
+void CPageRenderer::EndMarkedContent()
+{
+    if (marked_content_.empty()) return;
+    hidden_depth_ -= marked_content_.back();
+    marked_content_.pop_back();
+}
+
+} // namespace QV::Graphics

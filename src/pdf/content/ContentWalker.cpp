@@ -1,0 +1,649 @@
+#include "pdf/content/ContentWalker.h"
+
+#include "pdf/content/ContentReader.h"
+#include "pdf/content/Function.h"
+#include "pdf/content/Limits.h"
+#include "pdf/core/DocObject.h"
+#include "pdf/core/ValueConversions.h"
+#include "platform/Log.h"
+
+namespace QV::PDF::Content {
+
+COperatorList::COperatorList(const StreamPtr& data, IDictionary* resources)
+{
+    if (!data) return;
+    try {
+        CContentReader(data, heap_, resources).ReadOperators(operators_);
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory) throw;
+        Log::WriteLine(2, "Invalid content stream");
+        is_complete_ = false;
+    }
+}
+
+CContentWalker::CContentWalker(IContentReceiver& receiver, IDOMService& service, const GraphicsState& initial)
+    : receiver_(receiver),
+      service_(service),
+      states_{initial},
+      operators_left_(Limits::OperatorsOfPage)
+{}
+
+CContentWalker::~CContentWalker()
+{
+    while (!frames_.empty()) {
+        if (frames_.back().owner) frames_.back().owner->RemoveFlags(ObjectFlag::Entered);
+        frames_.pop_back();
+    }
+}
+
+void CContentWalker::Push(Frame&& frame)
+{
+    if (frame.owner) frame.owner->AddFlags(ObjectFlag::Entered);
+    frame.base_depth = states_.size();
+    frames_.push_back(std::move(frame));
+}
+
+void CContentWalker::Begin(std::shared_ptr<const COperatorList> operators, IDictionary* resources, IDictionary* owner)
+{
+    Push({std::move(operators), 0, resources, owner, nullptr, 0});
+}
+
+bool CContentWalker::IsEntered(const IDictionary* owner) const
+{
+    return owner->HasFlag(ObjectFlag::Entered) || frames_.size() >= Limits::ContentDepth;
+}
+
+bool CContentWalker::BeginForm(IStreamObject& form)
+{
+    if (IsEntered(&form)) return false;
+    IDictionary* resources = form.GetDictionary("Resources");
+    if (!resources) resources = GetResources();
+    auto operators = std::make_shared<const COperatorList>(form.GetDecodedData(), resources);
+    Save();
+    GetState().matrix = ArrayToMatrix(form.GetArray("Matrix")) * GetState().matrix;
+    if (!receiver_.BeginForm(form)) {
+        Restore();
+        return false;
+    }
+    Push({std::move(operators), 0, resources, &form, &form, 0});
+    return true;
+}
+
+void CContentWalker::Pop()
+{
+    while (states_.size() > frames_.back().base_depth) Restore();
+    const Frame frame = std::move(frames_.back());
+    frames_.pop_back();
+    if (frame.owner) frame.owner->RemoveFlags(ObjectFlag::Entered);
+    if (frame.form) {
+        receiver_.EndForm(*frame.form);
+        Restore();
+    }
+}
+
+bool CContentWalker::Run(std::uint32_t operators)
+{
+    return RunDownTo(0, operators);
+}
+
+bool CContentWalker::RunDownTo(std::size_t depth, std::uint32_t operators)
+{
+    std::uint32_t done = 0;
+    while (frames_.size() > depth) {
+        Frame& frame = frames_.back();
+        const std::vector<IOperator*>& list = frame.operators->GetOperators();
+        if (frame.next == list.size()) {
+            Pop();
+            continue;
+        }
+        if (operators && done++ == operators) return true;
+        if (!operators_left_.TryTake()) {
+            while (frames_.size() > depth) Pop();
+            return false;
+        }
+        const IOperator& op = *list[frame.next++];
+        try {
+            Visit(op, [this](const auto& own) { Handle(own); });
+        } catch (const CException& error) {
+            // What one operator needs may be missing or damaged; the rest of the page shows all the same.
+            if (error.GetCode() == Error::OutOfMemory) throw;
+        }
+    }
+    return false;
+}
+
+void CContentWalker::Save()
+{
+    if (states_.size() >= Limits::SavedStates) ThrowError(Error::InvalidFormat);
+    states_.push_back(states_.back());
+    receiver_.SaveState();
+}
+
+void CContentWalker::Restore()
+{
+    receiver_.RestoreState();
+    states_.pop_back();
+}
+
+IObject* CContentWalker::Look(std::string_view category, std::string_view name) const
+{
+    // A form without an entry of its own uses what the page has.
+    for (std::size_t frame = frames_.size(); frame-- > 0;) {
+        IDictionary* resources = frames_[frame].resources;
+        IDictionary* entries = resources ? resources->GetDictionary(category) : nullptr;
+        if (IObject* found = entries ? entries->Get(name) : nullptr) return found;
+    }
+    return nullptr;
+}
+
+ColorSpacePtr CContentWalker::FindColorSpace(std::string_view name) const
+{
+    const ColorSpaceFamily family = ColorSpaceFamilyFromName(name);
+    if (const ColorSpacePtr& device = GetDeviceColorSpace(family)) return device;
+    IObject* object = Look("ColorSpace", name);
+    if (object) return service_.GetColorSpace(ColorSpaceFamily::Unknown, object);
+    return family == ColorSpaceFamily::Pattern
+               ? CreateColorSpaceTransformer(service_.GetObjectStorage().MakeName("Pattern"))
+               : nullptr;
+}
+
+// q
+void CContentWalker::Handle(const Operator_q&)
+{
+    Save();
+}
+
+// Q. One that would end what the content did not begin is a mistake of the file.
+void CContentWalker::Handle(const Operator_Q&)
+{
+    if (states_.size() > std::max<std::size_t>(frames_.back().base_depth, 1)) Restore();
+}
+
+// cm. A matrix that can't be inverted hides what follows, up to the next Q; files use that on purpose.
+void CContentWalker::Handle(const Operator_cm& op)
+{
+    GetState().matrix = op.GetMatrix() * GetState().matrix;
+}
+
+void CContentWalker::Handle(const Operator_w& op)
+{
+    GetState().stroke.width = std::fabs(op.width);
+}
+
+void CContentWalker::Handle(const Operator_J& op)
+{
+    if (op.cap >= 0 && op.cap <= 2) GetState().stroke.cap = op.cap;
+}
+
+void CContentWalker::Handle(const Operator_j& op)
+{
+    if (op.join >= 0 && op.join <= 2) GetState().stroke.join = op.join;
+}
+
+void CContentWalker::Handle(const Operator_M& op)
+{
+    GetState().stroke.miter_limit = op.limit;
+}
+
+void CContentWalker::Handle(const Operator_d& op)
+{
+    auto dashes = std::make_shared<std::vector<float>>();
+    if (op.dashes)
+        for (const COperand& dash : *op.dashes) dashes->push_back(dash.GetNumber());
+    GetState().stroke.dashes = std::move(dashes);
+    GetState().stroke.phase = op.phase;
+}
+
+void CContentWalker::Handle(const Operator_ri& op)
+{
+    GetState().intent = IntentFromName(op.intent);
+}
+
+void CContentWalker::Handle(const Operator_gs& op)
+{
+    if (IDictionary* settings = As<IDictionary>(Look("ExtGState", op.name))) ApplyExtGState(*settings);
+}
+
+void CContentWalker::ApplyDashes(IArray* array)
+{
+    if (!array || array->GetCount() < 2) return;
+    auto dashes = std::make_shared<std::vector<float>>(ReadNumbers(array->GetArray(0)));
+    GetState().stroke.dashes = std::move(dashes);
+    const INumeric* phase = array->GetNumeric(1);
+    GetState().stroke.phase = phase ? phase->GetValue() : 0;
+}
+
+/// The first mode that is known, where the file gives several.
+static std::int8_t ReadBlendMode(IObject* object)
+{
+    if (IArray* modes = As<IArray>(object)) {
+        for (std::uint32_t index = 0; index < modes->GetCount(); ++index) {
+            const IName* name = modes->GetName(index);
+            if (!name) continue;
+            const std::int8_t mode = BlendModeFromName(name->GetName());
+            if (mode != -1 || name->GetName() == "Normal" || name->GetName() == "Compatible") return mode;
+        }
+        return -1;
+    }
+    const IName* name = As<IName>(object);
+    return name ? BlendModeFromName(name->GetName()) : -1;
+}
+
+void CContentWalker::ApplyExtGState(IDictionary& settings)
+{
+    GraphicsState& state = GetState();
+    for (const auto& entry : settings.GetEntries()) {
+        IObject* value = ResolveObject(entry.value);
+        const INumeric* number = As<INumeric>(value);
+        const float limited = number ? float(std::clamp(number->GetValue(), 0.0, 1.0)) : 1;
+        if (entry.key == "LW" && number) state.stroke.width = std::fabs(number->GetValue());
+        if (entry.key == "LC" && number) Handle(Operator_J(number->GetInteger()));
+        if (entry.key == "LJ" && number) Handle(Operator_j(number->GetInteger()));
+        if (entry.key == "ML" && number) state.stroke.miter_limit = number->GetValue();
+        if (entry.key == "D") ApplyDashes(As<IArray>(value));
+        if (entry.key == "RI" && As<IName>(value)) state.intent = IntentFromName(As<IName>(value)->GetName());
+        if (entry.key == "CA" && number) state.stroke_alpha = limited;
+        if (entry.key == "ca" && number) state.fill_alpha = limited;
+        if (entry.key == "BM") state.blend_mode = ReadBlendMode(value);
+        if (entry.key == "SA" && As<IBoolean>(value)) state.adjusts_strokes = As<IBoolean>(value)->GetValue();
+        if (entry.key == "SMask") {
+            state.soft_mask = As<IDictionary>(value);
+            state.soft_mask_matrix = state.matrix;
+        }
+        if (IArray* font = entry.key == "Font" ? As<IArray>(value) : nullptr; font && font->GetCount() > 1) {
+            state.text.font = IFontEx::FromObject(font->GetDictionary(0));
+            state.text.size = font->GetNumeric(1) ? font->GetNumeric(1)->GetValue() : 0;
+        }
+    }
+}
+
+void CContentWalker::Handle(const Operator_m& op)
+{
+    current_ = {op.x, op.y};
+    receiver_.MoveTo(op.x, op.y);
+}
+
+void CContentWalker::Handle(const Operator_l& op)
+{
+    current_ = {op.x, op.y};
+    receiver_.LineTo(op.x, op.y);
+}
+
+void CContentWalker::Handle(const Operator_c& op)
+{
+    current_ = {op.x3, op.y3};
+    receiver_.CurveTo(op.x1, op.y1, op.x2, op.y2, op.x3, op.y3);
+}
+
+void CContentWalker::Handle(const Operator_v& op)
+{
+    receiver_.CurveTo(current_.x, current_.y, op.x2, op.y2, op.x3, op.y3);
+    current_ = {op.x3, op.y3};
+}
+
+void CContentWalker::Handle(const Operator_y& op)
+{
+    current_ = {op.x3, op.y3};
+    receiver_.CurveTo(op.x1, op.y1, op.x3, op.y3, op.x3, op.y3);
+}
+
+void CContentWalker::Handle(const Operator_re& op)
+{
+    current_ = {op.x, op.y};
+    receiver_.MoveTo(op.x, op.y);
+    receiver_.LineTo(double(op.x) + op.width, op.y);
+    receiver_.LineTo(double(op.x) + op.width, double(op.y) + op.height);
+    receiver_.LineTo(op.x, double(op.y) + op.height);
+    receiver_.ClosePath();
+}
+
+void CContentWalker::Handle(const Operator_h&)
+{
+    receiver_.ClosePath();
+}
+
+/// The clip that W asked for begins once the path is painted.
+void CContentWalker::PaintPath(std::optional<PathRule> fill, bool stroke)
+{
+    receiver_.PaintPath({fill, stroke, std::exchange(pending_clip_, std::nullopt)});
+}
+
+void CContentWalker::Handle(const Operator_b&)
+{
+    receiver_.ClosePath();
+    PaintPath(PathRule::NonZero, true);
+}
+void CContentWalker::Handle(const Operator_B&)
+{
+    PaintPath(PathRule::NonZero, true);
+}
+void CContentWalker::Handle(const Operator_b_a&)
+{
+    receiver_.ClosePath();
+    PaintPath(PathRule::EvenOdd, true);
+}
+void CContentWalker::Handle(const Operator_B_a&)
+{
+    PaintPath(PathRule::EvenOdd, true);
+}
+void CContentWalker::Handle(const Operator_f&)
+{
+    PaintPath(PathRule::NonZero, false);
+}
+void CContentWalker::Handle(const Operator_F&)
+{
+    PaintPath(PathRule::NonZero, false);
+}
+void CContentWalker::Handle(const Operator_f_a&)
+{
+    PaintPath(PathRule::EvenOdd, false);
+}
+void CContentWalker::Handle(const Operator_s&)
+{
+    receiver_.ClosePath();
+    PaintPath({}, true);
+}
+void CContentWalker::Handle(const Operator_S&)
+{
+    PaintPath({}, true);
+}
+void CContentWalker::Handle(const Operator_n&)
+{
+    PaintPath({}, false);
+}
+void CContentWalker::Handle(const Operator_W&)
+{
+    pending_clip_ = PathRule::NonZero;
+}
+void CContentWalker::Handle(const Operator_W_a&)
+{
+    pending_clip_ = PathRule::EvenOdd;
+}
+
+void CContentWalker::SelectColorSpace(ColorState& color, const ColorSpacePtr& space)
+{
+    if (GetState().are_colors_locked || !space) return;
+    color.space = space;
+    color.pattern = nullptr;
+    color.count = space->GetComponentCount();
+    space->GetInitialColor({color.components, color.count});
+}
+
+void CContentWalker::SetDeviceColor(ColorState& color, ColorSpaceFamily family, std::initializer_list<float> components)
+{
+    if (GetState().are_colors_locked) return;
+    // Resources may put an exact space in the place of a device space.
+    const char* const names[] = {"DefaultRGB", "DefaultGray", "DefaultCMYK"};
+    IObject* stand_in = Look("ColorSpace", names[std::size_t(family) - 1]);
+    ColorSpacePtr space = stand_in ? service_.GetColorSpace(ColorSpaceFamily::Unknown, stand_in) : nullptr;
+    if (!space || space->GetComponentCount() != components.size()) space = GetDeviceColorSpace(family);
+    color.space = space;
+    color.pattern = nullptr;
+    color.count = std::uint32_t(components.size());
+    std::copy(components.begin(), components.end(), color.components);
+}
+
+template<OperatorId Id>
+void CContentWalker::SetColor(ColorState& color, const ColorOperator<Id>& op)
+{
+    if (GetState().are_colors_locked) return;
+    color.count = std::min<std::uint32_t>(op.count, MostComponents);
+    std::copy_n(op.components, color.count, color.components);
+    color.pattern = op.pattern.data() ? AsDictionary(Look("Pattern", op.pattern)) : nullptr;
+}
+
+void CContentWalker::Handle(const Operator_CS& op)
+{
+    SelectColorSpace(GetState().stroke_color, FindColorSpace(op.name));
+}
+void CContentWalker::Handle(const Operator_cs& op)
+{
+    SelectColorSpace(GetState().fill_color, FindColorSpace(op.name));
+}
+void CContentWalker::Handle(const Operator_G& op)
+{
+    SetDeviceColor(GetState().stroke_color, ColorSpaceFamily::DeviceGray, {op.gray});
+}
+void CContentWalker::Handle(const Operator_g& op)
+{
+    SetDeviceColor(GetState().fill_color, ColorSpaceFamily::DeviceGray, {op.gray});
+}
+void CContentWalker::Handle(const Operator_RG& op)
+{
+    SetDeviceColor(GetState().stroke_color, ColorSpaceFamily::DeviceRGB, {op.r, op.g, op.b});
+}
+void CContentWalker::Handle(const Operator_rg& op)
+{
+    SetDeviceColor(GetState().fill_color, ColorSpaceFamily::DeviceRGB, {op.r, op.g, op.b});
+}
+void CContentWalker::Handle(const Operator_K& op)
+{
+    SetDeviceColor(GetState().stroke_color, ColorSpaceFamily::DeviceCMYK, {op.c, op.m, op.y, op.k});
+}
+void CContentWalker::Handle(const Operator_k& op)
+{
+    SetDeviceColor(GetState().fill_color, ColorSpaceFamily::DeviceCMYK, {op.c, op.m, op.y, op.k});
+}
+void CContentWalker::Handle(const Operator_SC& op)
+{
+    SetColor(GetState().stroke_color, op);
+}
+void CContentWalker::Handle(const Operator_SCN& op)
+{
+    SetColor(GetState().stroke_color, op);
+}
+void CContentWalker::Handle(const Operator_scn& op)
+{
+    SetColor(GetState().fill_color, op);
+}
+
+void CContentWalker::Handle(const Operator_sh& op)
+{
+    if (IDictionary* shading = AsDictionary(Look("Shading", op.name))) receiver_.PaintShading(*shading);
+}
+
+void CContentWalker::Handle(const Operator_Do& op)
+{
+    IStreamObject* object = As<IStreamObject>(Look("XObject", op.name));
+    if (!object) return;
+    // Some forms lack their "Subtype"; only pictures have a width.
+    const std::string_view subtype = object->GetNameValue("Subtype");
+    if (subtype == "Image" || (subtype != "Form" && object->GetNumeric("Width")))
+        receiver_.DrawImage(*object);
+    else
+        BeginForm(*object);
+}
+
+void CContentWalker::Handle(const Operator_BI& op)
+{
+    receiver_.DrawInlineImage(op, GetResources());
+}
+
+void CContentWalker::Handle(const Operator_BT&)
+{
+    GetState().text.matrix = GetState().text.line_matrix = {};
+    receiver_.BeginText();
+}
+
+void CContentWalker::Handle(const Operator_ET&)
+{
+    receiver_.EndText();
+}
+
+void CContentWalker::Handle(const Operator_Tc& op)
+{
+    GetState().text.character_spacing = op.spacing;
+}
+void CContentWalker::Handle(const Operator_Tw& op)
+{
+    GetState().text.word_spacing = op.spacing;
+}
+void CContentWalker::Handle(const Operator_Tz& op)
+{
+    GetState().text.horizontal_scale = op.scale / 100;
+}
+void CContentWalker::Handle(const Operator_TL& op)
+{
+    GetState().text.leading = op.leading;
+}
+void CContentWalker::Handle(const Operator_Tr& op)
+{
+    GetState().text.mode = op.mode;
+}
+void CContentWalker::Handle(const Operator_Ts& op)
+{
+    GetState().text.rise = op.rise;
+}
+
+void CContentWalker::Handle(const Operator_Tf& op)
+{
+    GetState().text.size = op.size;
+    GetState().text.font = IFontEx::FromObject(As<IDictionary>(Look("Font", op.font)));
+}
+
+void CContentWalker::MoveText(double x, double y)
+{
+    TextState& text = GetState().text;
+    text.matrix = text.line_matrix = qv_matrix::Translation(x, y) * text.line_matrix;
+}
+
+void CContentWalker::Handle(const Operator_Td& op)
+{
+    MoveText(op.x, op.y);
+}
+
+void CContentWalker::Handle(const Operator_TD& op)
+{
+    GetState().text.leading = -op.y;
+    MoveText(op.x, op.y);
+}
+
+void CContentWalker::Handle(const Operator_Tm& op)
+{
+    GetState().text.matrix = GetState().text.line_matrix = op.GetMatrix();
+}
+
+void CContentWalker::Handle(const Operator_T_a&)
+{
+    MoveText(0, -GetState().text.leading);
+}
+
+void CContentWalker::Handle(const Operator_Tj& op)
+{
+    ShowText(op.text);
+}
+
+void CContentWalker::Handle(const Operator_q_1& op)
+{
+    MoveText(0, -GetState().text.leading);
+    ShowText(op.text);
+}
+
+void CContentWalker::Handle(const Operator_q_2& op)
+{
+    GetState().text.word_spacing = op.word_spacing;
+    GetState().text.character_spacing = op.character_spacing;
+    MoveText(0, -GetState().text.leading);
+    ShowText(op.text);
+}
+
+void CContentWalker::Handle(const Operator_TJ& op)
+{
+    if (!op.items) return;
+    for (const COperand& item : *op.items) {
+        if (item.GetKind() == OperandKind::String)
+            ShowText(item.GetString());
+        else if (item.IsNumber())
+            AdvanceText(-item.GetNumber() / 1000 * GetState().text.size);
+    }
+}
+
+/// Along the line: to the right, or for vertical writing up.
+void CContentWalker::AdvanceText(double distance)
+{
+    TextState& text = GetState().text;
+    const bool is_vertical = text.font && text.font->GetGlyphMetrics().IsVertical();
+    const qv_matrix move =
+        is_vertical ? qv_matrix::Translation(0, distance) : qv_matrix::Translation(distance * text.horizontal_scale, 0);
+    text.matrix = move * text.matrix;
+}
+
+void CContentWalker::ShowText(std::string_view bytes)
+{
+    // The glyphs' own content may change the state; the text goes on with its own.
+    const ISmartPtr<IFontEx> font = GetState().text.font;
+    if (!font) return;
+    IFontEncoding& encoding = font->GetEncoding();
+    IGlyphMetrics& metrics = font->GetGlyphMetrics();
+    const bool is_vertical = metrics.IsVertical();
+    const bool has_content = font->GetFontType() == FontType::Type3 && receiver_.WantsGlyphContent();
+    for (std::size_t before = bytes.size(); const std::optional<std::uint32_t> code = encoding.NextCode(bytes);
+         before = bytes.size()) {
+        const TextState& text = GetState().text;
+        const double width = metrics.GetWidth(*code);
+        qv_matrix matrix = qv_matrix(text.size * text.horizontal_scale, 0, 0, text.size, 0, text.rise) * text.matrix;
+        if (is_vertical) {
+            const qv_point origin = metrics.GetVerticalMetrics(*code);
+            matrix = qv_matrix::Translation(-origin.x, -origin.y) * matrix;
+        }
+        if (receiver_.IsVisible()) {
+            receiver_.ShowGlyph({*font, *code, width, matrix});
+            if (has_content) ShowGlyphContent(*code, matrix);
+        }
+        const bool is_blank = before - bytes.size() == 1 && *code == 32;
+        AdvanceText(width * text.size + text.character_spacing + (is_blank ? text.word_spacing : 0));
+    }
+}
+
+/// Runs the glyph's procedure to its end, since the text behind it has to wait.
+void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matrix)
+{
+    IFontEx& font = *GetState().text.font;
+    if (GetState().text.mode == 3) return;
+    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Refused);
+    IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
+    IStreamObject* procedure = glyphs ? glyphs->GetGlyphProcedure(code) : nullptr;
+    IDocObject* wrapper = QueryInterface<IDocObject>(&font);
+    if (!procedure || !wrapper || IsEntered(procedure)) return;
+    IDictionary& dictionary = wrapper->GetObject();
+    IDictionary* resources = dictionary.GetDictionary("Resources");
+    if (!resources) resources = GetResources();
+    auto operators = std::make_shared<const COperatorList>(procedure->GetDecodedData(), resources);
+
+    Save();
+    GraphicsState& state = GetState();
+    IArray* own_matrix = dictionary.GetArray("FontMatrix");
+    state.matrix = (own_matrix ? ArrayToMatrix(own_matrix) : qv_matrix::Scaling(0.001, 0.001)) * matrix * state.matrix;
+    state.stroke = {};
+    state.text = {};
+    const std::size_t outer = frames_.size();
+    Push({std::move(operators), 0, resources, procedure, nullptr, 0});
+    RunDownTo(outer, 0);
+    Restore();
+}
+
+void CContentWalker::Handle(const Operator_d1&)
+{
+    GetState().are_colors_locked = true;
+}
+
+void CContentWalker::BeginMarked(const Name& tag, const Name& properties_name)
+{
+    IDictionary* properties = properties_name.data() ? As<IDictionary>(Look("Properties", properties_name)) : nullptr;
+    receiver_.BeginMarkedContent(tag, properties);
+}
+
+void CContentWalker::Handle(const Operator_BMC& op)
+{
+    BeginMarked(op.tag, {});
+}
+void CContentWalker::Handle(const Operator_BDC& op)
+{
+    BeginMarked(op.tag, op.properties_name);
+}
+void CContentWalker::Handle(const Operator_EMC&)
+{
+    receiver_.EndMarkedContent();
+}
+
+} // namespace QV::PDF::Content

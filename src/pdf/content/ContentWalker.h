@@ -1,0 +1,215 @@
+// Runs content: keeps the graphics state and tells a receiver what is painted.
+//
+// Whoever draws, measures, extracts or lists page content is one receiver. The walk goes into forms and Type 3 glyphs
+// by itself, and can rest after any number of operators.
+#pragma once
+
+#include "base/Guards.h"
+#include "pdf/content/GraphicsState.h"
+#include "pdf/content/Operators.h"
+
+#include <optional>
+
+namespace QV::PDF::Content {
+
+enum class PathRule : std::uint8_t { NonZero, EvenOdd };
+
+struct PathPaint {
+    std::optional<PathRule> fill;
+    bool stroke = false;
+    /// After the painting the path becomes a part of the clip.
+    std::optional<PathRule> clip;
+};
+
+/// One shown code.
+struct ShownGlyph {
+    IFontEx& font;
+    std::uint32_t code;
+    /// Advance in em.
+    double width;
+    /// From em space, y up, to user space.
+    qv_matrix matrix;
+};
+
+class IContentReceiver {
+public:
+    virtual ~IContentReceiver() = default;
+
+    virtual void SaveState() {}
+    virtual void RestoreState() {}
+
+    // Paths, in user space.
+    virtual void MoveTo(double, double) {}
+    virtual void LineTo(double, double) {}
+    virtual void CurveTo(double, double, double, double, double, double) {}
+    virtual void ClosePath() {}
+    virtual void PaintPath(const PathPaint&) {}
+
+    virtual void BeginText() {}
+    virtual void ShowGlyph(const ShownGlyph&) {}
+    /// Text that was shown for clipping counts from here on.
+    virtual void EndText() {}
+
+    virtual void PaintShading(IDictionary&) {}
+    virtual void DrawImage(IStreamObject&) {}
+    virtual void DrawInlineImage(const Operator_BI&, IDictionary* resources) { (void)resources; }
+
+    /// The state is saved and holds the form's matrix. False: the form is left out.
+    virtual bool BeginForm(IStreamObject&) { return true; }
+    virtual void EndForm(IStreamObject&) {}
+    /// Glyphs that are content themselves. False: only `ShowGlyph` is called for them.
+    virtual bool WantsGlyphContent() const { return false; }
+
+    /// `properties` is the property list, which may be null.
+    virtual void BeginMarkedContent(std::string_view, IDictionary*) {}
+    virtual void EndMarkedContent() {}
+    /// False while what is painted does not show, as on a layer that is switched off.
+    virtual bool IsVisible() const { return true; }
+};
+
+/// Operators that were read once, and the heap that holds them.
+class COperatorList {
+public:
+    /// Reads the data of a stream. What follows an error is missing, and `IsComplete` is false.
+    COperatorList(const StreamPtr& data, IDictionary* resources);
+    const std::vector<IOperator*>& GetOperators() const { return operators_; }
+    bool IsComplete() const { return is_complete_; }
+
+private:
+    OS::CClusterHeap heap_{4};
+    std::vector<IOperator*> operators_;
+    bool is_complete_ = true;
+};
+
+class CContentWalker {
+public:
+    /// The state that the content begins with comes from `initial`.
+    CContentWalker(IContentReceiver& receiver, IDOMService& service, const GraphicsState& initial = {});
+    ~CContentWalker();
+
+    /// Puts content before what is still to be done. `owner`, which may be null, is not entered a second time
+    /// meanwhile.
+    void Begin(std::shared_ptr<const COperatorList> operators, IDictionary* resources, IDictionary* owner = nullptr);
+    /// The content of a form, with its matrix, as `Do` shows it. False when it is left out.
+    bool BeginForm(IStreamObject& form);
+    /// Goes on for at most so many operators; 0 for all. True while something is left.
+    bool Run(std::uint32_t operators = 0);
+
+    GraphicsState& GetState() { return states_.back(); }
+    const GraphicsState& GetState() const { return states_.back(); }
+    IDictionary* GetResources() const { return frames_.empty() ? nullptr : frames_.back().resources; }
+
+private:
+    struct Frame {
+        std::shared_ptr<const COperatorList> operators;
+        std::size_t next = 0;
+        IDictionary* resources = nullptr;
+        /// Of what must not be entered again.
+        IDictionary* owner = nullptr;
+        IStreamObject* form = nullptr;
+        std::size_t base_depth = 0;
+    };
+
+    void Push(Frame&& frame);
+    /// Until so many frames are left.
+    bool RunDownTo(std::size_t depth, std::uint32_t operators);
+    void Pop();
+    bool IsEntered(const IDictionary* owner) const;
+    void Save();
+    void Restore();
+    IObject* Look(std::string_view category, std::string_view name) const;
+    ColorSpacePtr FindColorSpace(std::string_view name) const;
+
+    void SelectColorSpace(ColorState& color, const ColorSpacePtr& space);
+    void SetDeviceColor(ColorState& color, ColorSpaceFamily family, std::initializer_list<float> components);
+    template<OperatorId Id>
+    void SetColor(ColorState& color, const ColorOperator<Id>& op);
+    void ApplyExtGState(IDictionary& settings);
+    void ApplyDashes(IArray* array);
+
+    void PaintPath(std::optional<PathRule> fill, bool stroke);
+    void MoveText(double x, double y);
+    void ShowText(std::string_view text);
+    void ShowGlyphContent(std::uint32_t code, const qv_matrix& matrix);
+    void AdvanceText(double distance);
+    void BeginMarked(const Name& tag, const Name& properties_name);
+
+    // One handler an operator; those without one change nothing that counts here.
+    template<class T>
+    void Handle(const T&)
+    {}
+    void Handle(const Operator_q&);
+    void Handle(const Operator_Q&);
+    void Handle(const Operator_cm& op);
+    void Handle(const Operator_w& op);
+    void Handle(const Operator_J& op);
+    void Handle(const Operator_j& op);
+    void Handle(const Operator_M& op);
+    void Handle(const Operator_d& op);
+    void Handle(const Operator_ri& op);
+    void Handle(const Operator_gs& op);
+    void Handle(const Operator_m& op);
+    void Handle(const Operator_l& op);
+    void Handle(const Operator_c& op);
+    void Handle(const Operator_v& op);
+    void Handle(const Operator_y& op);
+    void Handle(const Operator_re& op);
+    void Handle(const Operator_h&);
+    void Handle(const Operator_b&);
+    void Handle(const Operator_B&);
+    void Handle(const Operator_b_a&);
+    void Handle(const Operator_B_a&);
+    void Handle(const Operator_f&);
+    void Handle(const Operator_F&);
+    void Handle(const Operator_f_a&);
+    void Handle(const Operator_s&);
+    void Handle(const Operator_S&);
+    void Handle(const Operator_n&);
+    void Handle(const Operator_W&);
+    void Handle(const Operator_W_a&);
+    void Handle(const Operator_CS& op);
+    void Handle(const Operator_cs& op);
+    void Handle(const Operator_G& op);
+    void Handle(const Operator_g& op);
+    void Handle(const Operator_RG& op);
+    void Handle(const Operator_rg& op);
+    void Handle(const Operator_K& op);
+    void Handle(const Operator_k& op);
+    void Handle(const Operator_SC& op);
+    void Handle(const Operator_SCN& op);
+    void Handle(const Operator_scn& op);
+    void Handle(const Operator_sh& op);
+    void Handle(const Operator_Do& op);
+    void Handle(const Operator_BI& op);
+    void Handle(const Operator_BT&);
+    void Handle(const Operator_ET&);
+    void Handle(const Operator_Tc& op);
+    void Handle(const Operator_Tw& op);
+    void Handle(const Operator_Tz& op);
+    void Handle(const Operator_TL& op);
+    void Handle(const Operator_Tf& op);
+    void Handle(const Operator_Tr& op);
+    void Handle(const Operator_Ts& op);
+    void Handle(const Operator_Td& op);
+    void Handle(const Operator_TD& op);
+    void Handle(const Operator_Tm& op);
+    void Handle(const Operator_T_a&);
+    void Handle(const Operator_Tj& op);
+    void Handle(const Operator_TJ& op);
+    void Handle(const Operator_q_1& op);
+    void Handle(const Operator_q_2& op);
+    void Handle(const Operator_d1&);
+    void Handle(const Operator_BMC& op);
+    void Handle(const Operator_BDC& op);
+    void Handle(const Operator_EMC&);
+
+    IContentReceiver& receiver_;
+    IDOMService& service_;
+    std::vector<GraphicsState> states_;
+    std::vector<Frame> frames_;
+    std::optional<PathRule> pending_clip_;
+    qv_point current_;
+    CStepBudget operators_left_;
+};
+
+} // namespace QV::PDF::Content

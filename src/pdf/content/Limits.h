@@ -1,0 +1,15 @@
+// How far the content of a page may drive those who read it.
+#pragma once
+
+#include <cstdint>
+
+namespace QV::PDF::Content::Limits {
+
+/// Forms, glyphs and patterns inside each other.
+constexpr std::uint32_t ContentDepth = 30;
+/// Operators of one page with everything that it shows. Real pages have some millions at most.
+constexpr std::uint64_t OperatorsOfPage = 50'000'000;
+/// `q` without its `Q`.
+constexpr std::uint32_t SavedStates = 10'000;
+
+} // namespace QV::PDF::Content::Limits

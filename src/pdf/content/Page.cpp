@@ -1,0 +1,122 @@
+#include "pdf/content/Page.h"
+
+#include "pdf/core/ValueConversions.h"
+#include "platform/Log.h"
+
+namespace QV::PDF {
+
+ISmartPtr<IPageEx> CPage::FromObject(IDictionary* dictionary)
+{
+    return GetWrapper<IPageEx, CPage>(dictionary);
+}
+
+qv_rect CPage::GetMediaBox() const
+{
+    return ArrayToRect(GetInherited<IArray>(&GetObject(), "MediaBox"));
+}
+
+qv_rect CPage::GetCropBox() const
+{
+    return ArrayToRect(GetInherited<IArray>(&GetObject(), "CropBox"));
+}
+
+qv_rect CPage::GetBoxRect() const
+{
+    qv_rect media = GetMediaBox();
+    // A page without a size is shown as a letter, as everywhere.
+    if (media.IsEmpty()) media = {0, 0, 612, 792};
+    qv_rect crop = GetCropBox();
+    if (crop.IsEmpty()) return media;
+    crop.Intersect(media);
+    return crop.IsEmpty() ? media : crop;
+}
+
+std::int32_t CPage::GetRotate() const
+{
+    const INumeric* rotation = GetInherited<INumeric>(&GetObject(), "Rotate");
+    if (!rotation) return 0;
+    const std::int32_t degrees = rotation->GetInteger() % 360;
+    return (degrees < 0 ? degrees + 360 : degrees) / 90 * 90;
+}
+
+double CPage::GetUserUnit() const
+{
+    const INumeric* unit = GetInherited<INumeric>(&GetObject(), "UserUnit");
+    return unit && unit->GetValue() > 0 ? unit->GetValue() : 1;
+}
+
+qv_size CPage::GetDisplaySize() const
+{
+    const qv_rect box = GetBoxRect();
+    const double unit = GetUserUnit();
+    const bool is_upright = GetRotate() % 180 == 0;
+    return is_upright ? qv_size(box.width * unit, box.height * unit) : qv_size(box.height * unit, box.width * unit);
+}
+
+qv_matrix CPage::GetDisplayMatrix(double zoom, std::int32_t rotation, double x, double y, double dots_per_inch) const
+{
+    const qv_rect box = GetBoxRect();
+    const double scale = dots_per_inch / 72 * GetUserUnit() * zoom;
+    qv_matrix matrix = qv_matrix::Translation(-box.x, -box.y) * qv_matrix::Scaling(scale, -scale);
+    // Exact quarter turns: cosines of 90 degrees are not quite 0.
+    const double width = box.width * scale, height = box.height * scale;
+    switch (((GetRotate() + rotation) % 360 + 360) % 360) {
+    case 90: matrix *= {0, 1, -1, 0, 0, 0}; break;
+    case 180: matrix *= {-1, 0, 0, -1, width, 0}; break;
+    case 270: matrix *= {0, -1, 1, 0, height, width}; break;
+    default: matrix *= qv_matrix::Translation(0, height);
+    }
+    return matrix * qv_matrix::Translation(x, y);
+}
+
+IDictionary* CPage::GetResourceDictionary() const
+{
+    return GetInherited<IDictionary>(&GetObject(), "Resources");
+}
+
+static void AppendContent(IObject* object, IStream& data)
+{
+    IStreamObject* stream = As<IStreamObject>(object);
+    if (!stream) return;
+    try {
+        const StreamPtr decoded = stream->GetDecodedData();
+        CopyStreamRange(*decoded, data, decoded->GetSize());
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
+        Log::WriteLine(2, "Content stream of a page is damaged");
+    }
+}
+
+StreamPtr CPage::GetContentData() const
+{
+    IObject* contents = GetObject().Get("Contents");
+    if (IStreamObject* stream = As<IStreamObject>(contents)) {
+        try {
+            return stream->GetDecodedData();
+        } catch (const CException& error) {
+            if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
+        }
+    }
+    const ISmartPtr<ISmartStream> data = CreateMemoryStream();
+    if (IArray* streams = As<IArray>(contents)) {
+        for (std::uint32_t index = 0; index < streams->GetCount(); ++index) {
+            AppendContent(streams->Get(index), *data);
+            // A token never reaches from one stream into the next.
+            data->Write("\n", 1);
+        }
+    }
+    data->Rewind();
+    return data;
+}
+
+std::shared_ptr<const Content::COperatorList> CPage::GetOperators()
+{
+    const std::uint64_t change = GetFactory().GetLifeMark().GetChangeNumber();
+    if (!operators_ || operators_change_ != change) {
+        operators_ = std::make_shared<const Content::COperatorList>(GetContentData(), GetResourceDictionary());
+        operators_change_ = change;
+    }
+    return operators_;
+}
+
+} // namespace QV::PDF

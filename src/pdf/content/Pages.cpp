@@ -1,0 +1,89 @@
+#include "pdf/content/Pages.h"
+
+#include "platform/Log.h"
+
+namespace QV::PDF {
+
+ISmartPtr<CPages> CPages::FromObject(IDictionary* root)
+{
+    return GetWrapper<CPages, CPages>(root);
+}
+
+CPages::CPages(IDictionary* root) : CDocObjectT(root)
+{
+    const CQuietEdits quiet(GetService());
+    PrepareRoot();
+    CollectPages(root);
+    const INumeric* count = root->GetNumeric("Count");
+    if (!count || count->GetValue() != double(pages_.size())) {
+        Log::WriteLine(2, "Correct page count.");
+        root->Set("Count", GetFactory().MakeNumber(double(pages_.size())));
+    }
+}
+
+/// The root of some files is their only page.
+void CPages::PrepareRoot()
+{
+    IDictionary& root = GetObject();
+    if (root.GetArray("Kids")) return;
+    CObjectStorage& storage = GetFactory();
+    IArray* kids = storage.MakeArray();
+    if (root.GetNameValue("Type") == "Page") {
+        IDictionary* page = storage.MakeDictionary();
+        page->SetEntries(root.GetEntries());
+        root.SetEntries({});
+        kids->Add(storage.MakeReference(page));
+    }
+    root.Set("Type", storage.MakeName("Pages"));
+    root.Set("Kids", kids);
+}
+
+static bool IsPage(IDictionary* dictionary)
+{
+    return dictionary->GetNameValue("Type") == "Page" || dictionary->GetRaw("Contents") ||
+           dictionary->GetRaw("Resources") || GetInheritedValue(dictionary, "MediaBox", ObjectType::Array);
+}
+
+/// Depth first with a stack of its own: trees of thousands of levels exist, and circles.
+void CPages::CollectPages(IDictionary* root)
+{
+    struct Level {
+        IDictionary* node;
+        IArray* kids;
+        std::uint32_t next;
+    };
+    std::vector<Level> levels{{root, root->GetArray("Kids"), 0}};
+    CVisitedSet<IDictionary*> visited;
+    (void)visited.Enter(root);
+    CObjectStorage& storage = GetFactory();
+    while (!levels.empty()) {
+        Level& level = levels.back();
+        if (level.next == level.kids->GetCount()) {
+            levels.pop_back();
+            continue;
+        }
+        IDictionary* kid = level.kids->GetDictionary(level.next);
+        const bool is_new = kid && visited.Enter(kid);
+        if (is_new && kid->Get("Parent") != level.node) kid->Set("Parent", storage.MakeReference(level.node));
+        IArray* kids = is_new ? kid->GetArray("Kids") : nullptr;
+        if (!is_new || (!kids && !IsPage(kid))) {
+            level.kids->Remove(level.next);
+            continue;
+        }
+        ++level.next;
+        const std::string_view type = kids ? "Pages" : "Page";
+        if (kid->GetNameValue("Type") != type) kid->Set("Type", storage.MakeName(type));
+        if (kids)
+            levels.push_back({kid, kids, 0});
+        else
+            pages_.push_back(kid);
+    }
+}
+
+ISmartPtr<IPageEx> CPages::GetPage(std::uint32_t index)
+{
+    if (index >= pages_.size()) ThrowError(Error::OutOfRange);
+    return CPage::FromObject(pages_[index]);
+}
+
+} // namespace QV::PDF

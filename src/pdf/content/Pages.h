@@ -1,0 +1,47 @@
+// The page tree of a document, as a list.
+#pragma once
+
+#include "pdf/content/Page.h"
+
+namespace QV::PDF {
+
+class IPages : public IRefObject {
+public:
+    virtual std::uint32_t GetCount() const = 0;
+    /// Code 0x4003 beyond the last one.
+    virtual ISmartPtr<IPageEx> GetPage(std::uint32_t index) = 0;
+
+protected:
+    ~IPages() = default;
+};
+
+class IPagesEx : public IPages {
+public:
+    /// The page dictionaries in order.
+    virtual const std::vector<IDictionary*>& GetPageList() const = 0;
+
+protected:
+    ~IPagesEx() = default;
+};
+
+/// Bound to the root node. Making it walks the tree once and mends what is wrong there, quietly: the document does not
+/// count as changed by being looked at.
+class CPages final : public CDocObjectT<IPagesEx> {
+public:
+    static ISmartPtr<CPages> FromObject(IDictionary* root);
+    explicit CPages(IDictionary* root);
+
+    std::uint32_t GetKind() const override { return 0x1001; }
+    std::uint32_t GetCount() const override { return std::uint32_t(pages_.size()); }
+    ISmartPtr<IPageEx> GetPage(std::uint32_t index) override;
+
+    const std::vector<IDictionary*>& GetPageList() const override { return pages_; }
+
+private:
+    void PrepareRoot();
+    void CollectPages(IDictionary* root);
+
+    std::vector<IDictionary*> pages_;
+};
+
+} // namespace QV::PDF

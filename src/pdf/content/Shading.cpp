@@ -1,0 +1,81 @@
+#include "pdf/content/Shading.h"
+
+#include "pdf/content/Function.h"
+
+#include <cmath>
+
+namespace QV::PDF {
+
+namespace {
+
+/// One function for all components, or one for each.
+class CShadingFunction {
+public:
+    explicit CShadingFunction(IObject* object)
+    {
+        IArray* array = As<IArray>(object);
+        if (!array) functions_.push_back(CPDFFunction::Create(object));
+        for (std::uint32_t index = 0; array && index < array->GetCount(); ++index)
+            functions_.push_back(CPDFFunction::Create(array->Get(index)));
+    }
+    bool IsUsable() const { return !functions_.empty() && functions_[0]; }
+    const CPDFFunction& GetFirst() const { return *functions_[0]; }
+
+    void Evaluate(float input, FunctionNumbers& components)
+    {
+        if (functions_.size() == 1) {
+            functions_[0]->Evaluate({&input, 1}, components);
+            return;
+        }
+        components.assign(functions_.size(), 0);
+        for (std::size_t index = 0; index < functions_.size(); ++index)
+            if (functions_[index] && functions_[index]->Evaluate({&input, 1}, output_) && !output_.empty())
+                components[index] = output_[0];
+    }
+
+private:
+    std::vector<std::unique_ptr<CPDFFunction>> functions_;
+    FunctionNumbers output_;
+};
+
+/// Where pieces meet the colour may jump: both sides get a stop.
+void AddBounds(const CPDFFunction& function, float low, float high, std::vector<float>& inputs)
+{
+    if (function.GetType() != CPDFFunction::Type::Stitching) return;
+    for (const float bound : static_cast<const CPDFFunctionStitching&>(function).GetBounds()) {
+        if (!(bound > low && bound < high)) continue;
+        inputs.push_back(std::nextafter(bound, low));
+        inputs.push_back(bound);
+    }
+}
+
+} // namespace
+
+std::vector<GradientColorStop> ReadShadingColorStops(IDictionary& shading, const ICSTransformer& space,
+                                                     RenderingIntent intent, std::uint32_t count)
+{
+    CShadingFunction function(shading.Get("Function"));
+    if (!function.IsUsable()) return {};
+    const FunctionNumbers domain = ReadNumbers(shading.GetArray("Domain"));
+    const float low = domain.size() > 1 ? domain[0] : 0, high = domain.size() > 1 ? domain[1] : 1;
+    std::vector<float> inputs;
+    count = std::max(count, 2u);
+    for (std::uint32_t index = 0; index < count; ++index)
+        inputs.push_back(low + (high - low) * float(index) / float(count - 1));
+    AddBounds(function.GetFirst(), std::min(low, high), std::max(low, high), inputs);
+    std::sort(inputs.begin(), inputs.end());
+    if (high < low) std::reverse(inputs.begin(), inputs.end());
+
+    std::vector<GradientColorStop> stops;
+    FunctionNumbers components;
+    for (const float input : inputs) {
+        components.assign(space.GetComponentCount(), 0);
+        function.Evaluate(input, components);
+        GradientColorStop stop{high == low ? 0 : (input - low) / (high - low), {}};
+        space.Convert(components, stop.rgb, intent);
+        stops.push_back(stop);
+    }
+    return stops;
+}
+
+} // namespace QV::PDF

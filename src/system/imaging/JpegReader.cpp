@@ -1,0 +1,138 @@
+#include "system/imaging/Jpeg.h"
+#include "system/imaging/JpegErrors.h"
+#include "system/imaging/Limits.h"
+
+#include <algorithm>
+
+namespace QV::Imaging {
+
+constexpr std::size_t BufferSize = 65536;
+
+struct JpegReader::State {
+    explicit State(IByteSource& input) : input(input)
+    {
+        info.err = &errors;
+        errors.Run([this] { jpeg_create_decompress(&info); });
+        info.mem->max_memory_to_use = Limits::CodecMemory;
+        info.client_data = this;
+        info.src = &source;
+        info.progress = &progress;
+        progress.progress_monitor = CheckScans;
+        source.init_source = [](j_decompress_ptr) {};
+        source.fill_input_buffer = [](j_decompress_ptr info) -> boolean {
+            Get(info).Fill(0);
+            return TRUE;
+        };
+        source.skip_input_data = [](j_decompress_ptr info, long count) {
+            if (count > 0) Get(info).Skip(std::size_t(count));
+        };
+        source.resync_to_restart = jpeg_resync_to_restart;
+        source.term_source = [](j_decompress_ptr) {};
+        source.bytes_in_buffer = 0;
+    }
+    ~State() { jpeg_destroy_decompress(&info); }
+
+    static State& Get(j_decompress_ptr info) { return *static_cast<State*>(info->client_data); }
+
+    /// A small file may hold thousands of passes over a large picture.
+    static void CheckScans(j_common_ptr info)
+    {
+        if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > int(Limits::JpegScans))
+            info->err->error_exit(info);
+    }
+
+    void Fill(std::size_t skipped)
+    {
+        std::size_t read = 0;
+        JpegErrors::Shield(reinterpret_cast<j_common_ptr>(&info), [&] {
+            position += skipped;
+            read = input.ReadAt(position, buffer, sizeof buffer);
+        });
+        position += read;
+        if (read == 0) {
+            // The library then completes the picture.
+            buffer[0] = 0xFF;
+            buffer[1] = JPEG_EOI;
+            read = 2;
+        }
+        source.next_input_byte = buffer;
+        source.bytes_in_buffer = read;
+    }
+    void Skip(std::size_t count)
+    {
+        if (count >= source.bytes_in_buffer) {
+            Fill(count - source.bytes_in_buffer);
+            return;
+        }
+        source.next_input_byte += count;
+        source.bytes_in_buffer -= count;
+    }
+    void FindStart()
+    {
+        while (const std::size_t read = input.ReadAt(position, buffer, sizeof buffer)) {
+            for (std::size_t index = 0; index + 1 < read; ++index)
+                if (buffer[index] == 0xFF && buffer[index + 1] == 0xD8) {
+                    position += index;
+                    return;
+                }
+            if (read < 2) return;
+            position += read - 1;
+        }
+    }
+
+    IByteSource& input;
+    JpegErrors errors;
+    jpeg_decompress_struct info{};
+    jpeg_source_mgr source{};
+    jpeg_progress_mgr progress{};
+    std::uint64_t position = 0;
+    std::uint8_t buffer[BufferSize];
+};
+
+static void ReadResolution(const jpeg_decompress_struct& info, JpegHeader& header)
+{
+    if (!info.saw_JFIF_marker || info.density_unit == 0) return;
+    const double factor = info.density_unit == 2 ? 2.54 : 1;
+    header.resolution_x = info.X_density * factor;
+    header.resolution_y = info.Y_density * factor;
+}
+
+JpegReader::JpegReader(IByteSource& source) : state_(new State(source))
+{
+    state_->FindStart();
+    jpeg_decompress_struct& info = state_->info;
+    state_->errors.Run([&] { jpeg_read_header(&info, TRUE); });
+    header_.width = info.image_width;
+    header_.height = info.image_height;
+    header_.components = std::uint32_t(info.num_components);
+    header_.has_adobe_marker = info.saw_Adobe_marker;
+    ReadResolution(info, header_);
+}
+
+JpegReader::~JpegReader() = default;
+
+void JpegReader::Start(JpegColors colors, std::uint32_t reduction)
+{
+    jpeg_decompress_struct& info = state_->info;
+    if (colors != JpegColors::Default && !info.saw_Adobe_marker) {
+        const bool is_plain = colors == JpegColors::Plain;
+        if (info.num_components == 3) info.jpeg_color_space = is_plain ? JCS_RGB : JCS_YCbCr;
+        if (info.num_components == 4) info.jpeg_color_space = is_plain ? JCS_CMYK : JCS_YCCK;
+    }
+    info.scale_num = 1;
+    info.scale_denom = 1u << std::min(reduction, 3u);
+    state_->errors.Run([&] { jpeg_start_decompress(&info); });
+    header_.width = info.output_width;
+    header_.height = info.output_height;
+    header_.components = std::uint32_t(info.output_components);
+}
+
+bool JpegReader::ReadRow(std::uint8_t* row)
+{
+    jpeg_decompress_struct& info = state_->info;
+    if (info.output_scanline >= info.output_height) return false;
+    state_->errors.Run([&] { jpeg_read_scanlines(&info, &row, 1); });
+    return true;
+}
+
+} // namespace QV::Imaging

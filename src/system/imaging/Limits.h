@@ -1,0 +1,16 @@
+// How far picture files may drive the codecs.
+#pragma once
+
+#include <cstdint>
+
+namespace QV::Imaging::Limits {
+
+/// Bytes that a codec may keep while it reads one picture.
+constexpr std::uint64_t CodecMemory = std::uint64_t(1) << 30;
+/// Passes over one JPEG picture; real ones have a dozen.
+constexpr std::uint32_t JpegScans = 500;
+
+/// Samples of one JPEG 2000 picture, four bytes each while it is decoded.
+constexpr std::uint64_t Jpeg2000Samples = std::uint64_t(1) << 28;
+
+} // namespace QV::Imaging::Limits
