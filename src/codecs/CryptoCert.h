@@ -81,11 +81,11 @@ public:
     void SetIssuerCertificate(const ISmartPtr<ICryptoCert>& issuer);
     void SetPrivateKey(const ISmartPtr<ICryptoKey>& key);
 
-    // Signing. These answer nothing when the signing fails, and have code 0x4007 for missing arguments and 0x4008 for a
-    // certificate without a key.
+    // Signing, for certificates of either kind alike. These answer nothing when the signing fails, and have code 0x4007
+    // for missing arguments and 0x4008 for a certificate without a key.
 
-    /// Whether `SignPKCS7` wants the signed content rather than its digest.
-    bool NeedsWholeContent(SignatureForm form) const;
+    bool HasMatchingKey() const;
+
     std::string SignPKCS7(std::string_view data, SignatureForm form, Encoders::DigestAlgorithm digest) const;
     std::string SignX509(std::string_view sha1_digest) const;
     /// The room that a raw signature takes.

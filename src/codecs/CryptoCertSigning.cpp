@@ -2,8 +2,7 @@
 #include "codecs/CryptoCert.h"
 #include "codecs/PKCS7.h"
 #include "platform/Log.h"
-
-#include <openssl/evp.h>
+#include "system/OpenSSL.h"
 
 namespace QV {
 
@@ -30,9 +29,11 @@ OS::PrivateKey GetSigningKey(const CCryptoCert& certificate)
 
 } // namespace
 
-bool CCryptoCert::NeedsWholeContent(SignatureForm form) const
+bool CCryptoCert::HasMatchingKey() const
 {
-    return IsFromStore() && (form == SignatureForm::Detached || form == SignatureForm::CAdES);
+    const OS::CErrorScope errors;
+    const auto key = QueryInterface<CCryptoKey>(GetPrivateKey());
+    return key && X509_check_private_key(GetX509()->Get(), key->Get().get()) == 1;
 }
 
 std::string CCryptoCert::SignPKCS7(std::string_view data, SignatureForm form, DigestAlgorithm digest) const
@@ -40,14 +41,8 @@ std::string CCryptoCert::SignPKCS7(std::string_view data, SignatureForm form, Di
     if (data.empty()) ThrowError(Error::InvalidParam);
     const CPKCS7::Form message_form = GetMessageForm(form);
     Log::WriteLine(5, IsFromStore() ? "Sign PKCS7-MS" : "Sign PKCS7-SSL");
-    std::string signed_data(data);
-    if (NeedsWholeContent(form)) {
-        const auto hasher = CreateHasher(digest);
-        hasher->UpdateString(data);
-        signed_data = hasher->Final();
-    }
     CPKCS7 message;
-    if (!message.Sign(*GetX509(), GetSigningKey(*this).get(), signed_data, digest, message_form)) return {};
+    if (!message.Sign(*GetX509(), GetSigningKey(*this).get(), data, digest, message_form)) return {};
     return message.ToDER();
 }
 
@@ -61,8 +56,7 @@ std::string CCryptoCert::SignX509(std::string_view sha1_digest) const
 // From the key alone: a trial signature would ask for a card's PIN. The octet string around it takes up to six bytes.
 std::uint32_t CCryptoCert::GetSignatureSize() const
 {
-    const std::uint32_t size = std::uint32_t(EVP_PKEY_get_size(GetSigningKey(*this).get())) + 6;
-    return IsFromStore() ? size : std::max(size, 4096u);
+    return std::uint32_t(EVP_PKEY_get_size(GetSigningKey(*this).get())) + 6;
 }
 
 std::string CCryptoCert::EncryptEnvelope(const std::vector<ISmartPtr<ICryptoCert>>& recipients,

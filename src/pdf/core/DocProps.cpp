@@ -77,9 +77,12 @@ void CDocProps::RenewIdentifier(SaveKind kind)
         identifiers->Set(1, identifier);
 }
 
-void CDocProps::AddPendingSignature(const ISmartPtr<IPendingSignature>& signature)
+void CDocProps::AddPendingSignature(const ISmartPtr<IPendingSignature>& signature, bool separate_revision)
 {
-    if (signature) pending_signatures_.push_back(signature);
+    if (!signature) return;
+    if (pending_signatures_.empty() && separate_revision) pending_signatures_.push_back(nullptr);
+    std::erase(pending_signatures_, signature);
+    pending_signatures_.push_back(signature);
 }
 
 } // namespace QV::PDF

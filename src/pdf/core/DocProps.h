@@ -42,8 +42,9 @@ public:
     /// Brings trailer and catalog up to date before a save. An update keeps the first file identifier.
     void PrepareSave(SaveKind kind);
 
-    /// Signatures that the next save writes.
-    void AddPendingSignature(const ISmartPtr<IPendingSignature>& signature);
+    /// Signatures that the next save writes, one after the other: the first with the file, each further one in an
+    /// update. A null in front means that the file itself is not signed.
+    void AddPendingSignature(const ISmartPtr<IPendingSignature>& signature, bool separate_revision = false);
     const std::vector<ISmartPtr<IPendingSignature>>& GetPendingSignatures() const { return pending_signatures_; }
     void RemovePendingSignatures() { pending_signatures_.clear(); }
 

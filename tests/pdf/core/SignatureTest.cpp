@@ -1,0 +1,185 @@
+#include "pdf/core/Signature.h"
+
+#include "TestTools.h"
+#include "pdf/core/Dom.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+constexpr std::size_t Room = 8192;
+
+/// A file with one signature field, signed by openssl.
+class CSignedSample {
+public:
+    CSignedSample()
+    {
+        EXPECT_TRUE(
+            folder_.Run("for n in signer other; do openssl req -x509 -newkey rsa:2048 -nodes -keyout $n.key -out "
+                        "$n.pem -subj /CN=$n; openssl x509 -in $n.pem -outform DER -out $n.der; done"))
+            << folder_.output;
+    }
+
+    /// `entries` stand in the signature's dictionary; `command` reads "content" and writes "signature".
+    std::string Make(const std::string& entries, const std::string& command) const
+    {
+        std::string file = "%PDF-1.7\n", table = "xref\n0 5\n0000000000 65535 f \n";
+        const auto add = [&](const std::string& object) {
+            char row[32];
+            std::snprintf(row, sizeof row, "%010zu 00000 n \n", file.size());
+            table += row;
+            file += object;
+        };
+        add("1 0 obj\n<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[<</FT/Sig/T(s)/V 4 0 "
+            "R>>]>>>>\nendobj\n");
+        add("2 0 obj\n<</Type/Pages/Count 1/Kids[3 0 R]>>\nendobj\n");
+        add("3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]>>\nendobj\n");
+        add("4 0 obj\n<</Type/Sig/Filter/Adobe.PPKLite" + entries + "/ByteRange " + std::string(60, ' ') +
+            "/Contents ");
+        const std::size_t gap = file.size(), gap_end = gap + Room + 2;
+        file += "<" + std::string(Room, '0') + ">>>\nendobj\n";
+        const std::size_t start = file.size();
+        file += table + "trailer<</Size 5/Root 1 0 R>>startxref\n" + std::to_string(start) + "\n%%EOF\n";
+        const std::string range = "[0 " + std::to_string(gap) + " " + std::to_string(gap_end) + " " +
+                                  std::to_string(file.size() - gap_end) + "]";
+        file.replace(file.find("/ByteRange ") + 11, range.size(), range);
+        folder_.Write("content", file.substr(0, gap) + file.substr(gap_end));
+        EXPECT_TRUE(folder_.Run(command)) << folder_.output;
+        std::string digits;
+        for (const char byte : folder_.Read("signature")) {
+            char pair[3];
+            std::snprintf(pair, sizeof pair, "%02x", std::uint8_t(byte));
+            digits += pair;
+        }
+        file.replace(gap + 1, digits.size(), digits);
+        return file;
+    }
+    std::string MakeDetached(const std::string& entries = {}) const
+    {
+        return Make("/SubFilter/adbe.pkcs7.detached" + entries, SignCommand);
+    }
+    std::string ReadHex(const std::string& name) const
+    {
+        folder_.Run("xxd -p " + name + " | tr -d '\\n'");
+        return folder_.output;
+    }
+
+    static inline const std::string SignCommand =
+        "openssl cms -sign -binary -in content -signer signer.pem -inkey signer.key -outform DER -out signature";
+
+private:
+    Tools::CTempFolder folder_;
+};
+
+const CSignedSample& Sample()
+{
+    static const CSignedSample sample;
+    return sample;
+}
+
+struct SOpened {
+    explicit SOpened(const std::string& file)
+    {
+        dom.Load(Tools::MakeStream(file));
+        IArray* fields = dom.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
+        signature = CSignature::FromObject(fields->GetDictionary(0)->GetDictionary("V"));
+    }
+    CDom dom;
+    ISmartPtr<ISignature> signature;
+};
+
+SignatureStatus Verify(const std::string& file)
+{
+    return SOpened(file).signature->GetStatus();
+}
+
+std::string Replace(std::string text, const std::string& from, const std::string& to)
+{
+    const std::size_t position = text.find(from);
+    EXPECT_NE(position, text.npos) << from;
+    return text.replace(position, from.size(), to);
+}
+
+/// Another "ByteRange" in the room of the old one.
+std::string WithRange(const std::string& file, std::string range)
+{
+    const std::size_t start = file.find("/ByteRange ") + 11;
+    EXPECT_LE(range.size(), 60u);
+    range.resize(60, ' ');
+    return file.substr(0, start) + range + file.substr(start + 60);
+}
+
+} // namespace
+
+TEST(SignatureVerifying, Forgeries)
+{
+    const std::string good = Sample().MakeDetached();
+    const std::string size = std::to_string(good.size()), end = std::to_string(good.find(">>>\nendobj") + 1);
+    const std::string start = std::to_string(good.find("/Contents <") + 10);
+    ASSERT_EQ(Verify(good), SignatureStatus::Valid);
+    const std::string forgeries[] = {
+        Replace(good, "595", "596"),
+        Replace(good, "%%EOF", "%%eof"),
+        WithRange(good, "[0 0 " + size + " 0]"),
+        WithRange(good, "[0 " + size + "]"),
+        // The page may be anything when the gap begins before it.
+        WithRange(good, "[0 " + std::to_string(good.find("3 0 obj")) + " " + end + " 400]"),
+        WithRange(good, "[" + end + " 400 0 " + start + "]"),
+        WithRange(good, "[0 " + start + " " + end + " 18446744073709551000]"),
+        Replace(good, "/SubFilter/adbe.pkcs7.detached", "/SubFilter/adbe.unknown       "),
+        Sample().Make("/SubFilter/adbe.pkcs7.detached", CSignedSample::SignCommand + " -nodetach"),
+        Sample().Make("/SubFilter/ETSI.CAdES.detached", CSignedSample::SignCommand),
+        // A genuine signature of the same person over another document.
+        Sample().Make("/SubFilter/adbe.pkcs7.detached", "echo other > content; " + CSignedSample::SignCommand),
+    };
+    for (std::size_t i = 0; i < std::size(forgeries); ++i)
+        EXPECT_EQ(Verify(forgeries[i]), SignatureStatus::Invalid) << "forgery " << i;
+}
+
+TEST(SignatureVerifying, EveryFormat)
+{
+    const std::string cades = Sample().Make("/SubFilter/ETSI.CAdES.detached", CSignedSample::SignCommand + " -cades");
+    EXPECT_EQ(Verify(cades), SignatureStatus::Valid);
+    EXPECT_EQ(Verify(cades + "\n% more\n"), SignatureStatus::ValidExtended);
+    const std::string certified = Sample().MakeDetached("/Reference[<</TransformMethod/DocMDP>>]");
+    EXPECT_EQ(Verify(certified), SignatureStatus::Certified);
+    EXPECT_EQ(Verify(certified + "\n% more\n"), SignatureStatus::CertifiedExtended);
+
+    const std::string raw =
+        Sample().Make("/SubFilter/adbe.x509.rsa_sha1/Cert<" + Sample().ReadHex("signer.der") + ">",
+                      "openssl dgst -sha1 -sign signer.key -out s content; (printf '\\004\\202\\001\\000'; "
+                      "cat s) > signature");
+    SOpened opened(raw);
+    EXPECT_EQ(opened.signature->GetStatus(), SignatureStatus::Valid);
+    EXPECT_EQ(opened.signature->GetSignerName(), u"signer");
+    EXPECT_EQ(Verify(Replace(raw, "595", "596")), SignatureStatus::Invalid);
+
+    // The message holds the SHA-1 digest of the document, and the signer uses SHA-256 over that.
+    const std::string enclosed = Sample().Make(
+        "/SubFilter/adbe.pkcs7.sha1", "openssl dgst -sha1 -binary -out digest content; openssl cms -sign -md "
+                                      "sha256 -nodetach -binary -in digest -signer signer.pem -inkey signer.key "
+                                      "-outform DER -out signature");
+    EXPECT_EQ(Verify(enclosed), SignatureStatus::Valid);
+    EXPECT_EQ(Verify(Replace(enclosed, "595", "596")), SignatureStatus::Invalid);
+}
+
+TEST(SignatureVerifying, DocumentTimeStamp)
+{
+    const std::string stamped = Sample().Make(
+        "/SubFilter/ETSI.RFC3161",
+        "printf "
+        "'[tsa]\\ndefault_tsa=t\\n[t]\\nserial=serial\\ndefault_policy=1.2.3\\ndigests=sha256\\nsigner_digest=sha256\\n"
+        "[ext]\\nextendedKeyUsage=critical,timeStamping\\n' > ts.cnf; echo 01 > serial; openssl req -new -key "
+        "other.key -subj "
+        "/CN=Clock -out c.csr; openssl x509 -req -in c.csr -signkey other.key -extfile ts.cnf -extensions ext -out "
+        "clock.pem; "
+        "openssl ts -query -data content -sha256 -cert -out q; openssl ts -reply -config ts.cnf -queryfile q -signer "
+        "clock.pem "
+        "-inkey other.key -token_out -out signature");
+    SOpened opened(stamped + "\n% more\n");
+    EXPECT_EQ(opened.signature->GetStatus(), SignatureStatus::Valid);
+    EXPECT_EQ(opened.signature->GetTimeStampStatus(), TimeStampState::Valid);
+    EXPECT_EQ(opened.signature->GetSignerName(), u"Clock");
+    EXPECT_EQ(Verify(Replace(stamped, "595", "596")), SignatureStatus::Invalid);
+}
