@@ -12,7 +12,14 @@ namespace {
 
 constexpr std::size_t BlockSize = 16;
 // A whole number of blocks that stays in the processor's cache.
-constexpr std::size_t PieceSize = 65536;
+constexpr std::size_t LargestPiece = 65536;
+
+// Most streams are small, and a document has thousands of them: for these one piece is more than enough.
+std::size_t GetPieceSize(IStream& input)
+{
+    const std::uint64_t left = input.GetSize() - input.GetPosition();
+    return std::size_t(std::min<std::uint64_t>(left / BlockSize * BlockSize + BlockSize, LargestPiece));
+}
 
 const EVP_CIPHER* FetchCipher(std::size_t key_length, CipherMode mode)
 {
@@ -47,6 +54,23 @@ std::size_t GetPaddingLength(char last_byte)
     const auto length = std::uint8_t(last_byte);
     return length >= 1 && length <= BlockSize ? length : 0;
 }
+
+/// Gives the output its final size at once, which spares it from growing, and cuts it where the data end: a window on a
+/// file may promise more than there is.
+class COutputRoom {
+public:
+    COutputRoom(IStream& input, IStream& output) : output_(output)
+    {
+        constexpr std::uint64_t most = std::uint64_t(1) << 30;
+        const std::uint64_t left = input.GetSize() - input.GetPosition();
+        output.SetSize(left ? std::min(left + 2 * BlockSize, most) : 0);
+        output.Rewind();
+    }
+    void Cut() { output_.SetSize(output_.GetPosition()); }
+
+private:
+    IStream& output_;
+};
 
 } // namespace
 
@@ -142,13 +166,14 @@ void CEncoderAES::ProcessStream(IStream& input, IStream& output, std::string_vie
 {
     if (key.empty()) return;
     SetKey(key);
-    output.Rewind();
-    output.SetSize(0);
-    if (input.GetPosition() >= input.GetSize()) return;
-    if (direction_ == CipherDirection::Encipher)
-        EncipherStream(input, output);
-    else
-        DecipherStream(input, output);
+    COutputRoom room(input, output);
+    if (input.GetPosition() < input.GetSize()) {
+        if (direction_ == CipherDirection::Encipher)
+            EncipherStream(input, output);
+        else
+            DecipherStream(input, output);
+    }
+    room.Cut();
 }
 
 void CEncoderAES::EncipherStream(IStream& input, IStream& output)
@@ -158,18 +183,19 @@ void CEncoderAES::EncipherStream(IStream& input, IStream& output)
         SetIV(vector);
         output.Write(vector.data(), BlockSize);
     }
-    std::string piece(PieceSize, '\0');
-    while (piece.size() == PieceSize) {
-        piece.resize(ReadPiece(input, piece.data(), PieceSize));
-        if (piece.size() < PieceSize) {
+    const std::size_t piece_size = GetPieceSize(input);
+    std::string piece(piece_size, '\0');
+    for (;;) {
+        piece.resize(ReadPiece(input, piece.data(), piece_size));
+        if (piece.size() < piece_size) {
             const std::size_t padding = BlockSize - piece.size() % BlockSize;
             piece.append(padding, char(padding));
             ProcessBlocks(piece.data(), piece.size());
             output.Write(piece.data(), std::uint32_t(piece.size()));
             return;
         }
-        ProcessBlocks(piece.data(), PieceSize);
-        output.Write(piece.data(), PieceSize);
+        ProcessBlocks(piece.data(), piece_size);
+        output.Write(piece.data(), std::uint32_t(piece_size));
     }
 }
 
@@ -181,10 +207,11 @@ void CEncoderAES::DecipherStream(IStream& input, IStream& output)
         if (ReadPiece(input, vector.data(), BlockSize) < BlockSize) return;
         vector_ = vector;
     }
-    std::string piece(BlockSize + PieceSize, '\0');
+    const std::size_t piece_size = GetPieceSize(input);
+    std::string piece(BlockSize + piece_size, '\0');
     std::size_t held = 0;
     for (;;) {
-        const std::size_t read = ReadPiece(input, piece.data() + held, PieceSize) / BlockSize * BlockSize;
+        const std::size_t read = ReadPiece(input, piece.data() + held, piece_size) / BlockSize * BlockSize;
         if (read == 0) break;
         ProcessBlocks(piece.data() + held, read);
         output.Write(piece.data(), std::uint32_t(held + read - BlockSize));
@@ -231,13 +258,13 @@ void CEncoderRC4::ProcessStream(IStream& input, IStream& output, std::string_vie
 {
     if (key.empty()) return;
     SetKey(key);
-    output.Rewind();
-    output.SetSize(0);
-    std::string piece(PieceSize, '\0');
-    while (const std::uint32_t read = input.Read(piece.data(), PieceSize)) {
+    COutputRoom room(input, output);
+    std::string piece(GetPieceSize(input), '\0');
+    while (const std::uint32_t read = input.Read(piece.data(), std::uint32_t(piece.size()))) {
         Process(piece.data(), read);
         output.Write(piece.data(), read);
     }
+    room.Cut();
 }
 
 } // namespace QV::Encoders

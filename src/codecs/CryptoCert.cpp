@@ -177,6 +177,7 @@ void CCryptoCert::SavePKCS12(IStream& stream, std::u16string_view password) cons
     const std::string file = Encoders::SavePKCS12({GetX509(), key->Get()}, ToUtf8(password));
     stream.Rewind();
     stream.Write(file.data(), std::uint32_t(file.size()));
+    stream.SetSize(file.size());
 }
 
 ISmartPtr<ICryptoCert> CCryptoCert::GetIssuerCertificate() const
