@@ -225,47 +225,70 @@ void CStandardSecurityT<Interface>::FitToVersion(SFileVersion& version, bool may
 }
 
 template<class Interface>
+int CStandardSecurityT<Interface>::GetFormatVersion() const
+{
+    if (settings_.key_length > 128) return 5;
+    if (settings_.algorithm == CryptoAlgorithm::AES) return 4;
+    return settings_.key_length > 40 ? 2 : 1;
+}
+
+/// Revision 2 knows fewer permissions: it does when these are all granted.
+static bool FitsRevision2(std::uint32_t permissions)
+{
+    constexpr std::uint32_t later =
+        Permission::FillForms | Permission::ExtractForAccessibility | Permission::Assemble | Permission::PrintWell;
+    return (permissions & later) == later;
+}
+
+template<class Interface>
+int CStandardSecurityT<Interface>::GetRevision(const SFileVersion& version) const
+{
+    switch (GetFormatVersion()) {
+    case 1: return FitsRevision2(settings_.permissions) ? 2 : 3;
+    case 2: return 3;
+    case 4: return 4;
+    default: return version.version > "1.7" || version.extension_level >= 8 ? 6 : 5;
+    }
+}
+
+template<class Interface>
 IDictionary& CStandardSecurityT<Interface>::PrepareEncryptDict(IDictionary& trailer, SFileVersion& version,
                                                                bool may_adjust)
 {
     if (IsLoaded()) ThrowError(Error::InvalidUse);
     settings_before_save_ = settings_;
     FitToVersion(version, may_adjust);
-    const std::uint32_t bits = settings_.key_length;
-    const bool is_aes = settings_.algorithm == CryptoAlgorithm::AES;
+    settings_.encrypts_metadata = true;
+    settings_.changed = false;
     filters_ = CCryptFilterTable();
     filters_.Add(filter_name_, settings_.algorithm, true);
     filters_.AssignAll(filter_name_);
-    settings_.encrypts_metadata = true;
-    settings_.changed = false;
 
     CObjectStorage& storage = trailer.GetFactory();
     IDictionary& encryption = *storage.MakeDictionary();
-    const std::uint32_t revision_3_bits =
-        Permission::FillForms | Permission::ExtractForAccessibility | Permission::Assemble | Permission::PrintWell;
-    const bool is_revision_2 = (settings_.permissions & revision_3_bits) == revision_3_bits;
-    const int V = bits > 128 ? 5 : is_aes ? 4 : bits > 40 ? 2 : 1;
-    const int R = V == 5                    ? (version.version > "1.7" || version.extension_level >= 8 ? 6 : 5)
-                  : V == 4                  ? 4
-                  : V == 1 && is_revision_2 ? 2
-                                            : 3;
-    encryption.Set("Length", storage.MakeNumber(bits));
-    encryption.Set("V", storage.MakeNumber(V));
-    if (V >= 4) {
-        IDictionary& filter = *storage.MakeDictionary();
-        filter.Set("CFM", storage.MakeName(V == 5 ? "AESV3" : "AESV2"));
-        filter.Set("Length", storage.MakeNumber(is_public_key_ ? bits : bits / 8));
-        IDictionary& list = *storage.MakeDictionary();
-        list.Set(filter_name_, &filter);
-        encryption.Set("CF", &list);
-        encryption.Set("StrF", storage.MakeName(filter_name_));
-        encryption.Set("StmF", storage.MakeName(filter_name_));
-    }
+    encryption.Set("Length", storage.MakeNumber(settings_.key_length));
+    encryption.Set("V", storage.MakeNumber(GetFormatVersion()));
+    if (GetFormatVersion() >= 4) AddCryptFilter(encryption);
     if (!is_public_key_) {
-        encryption.Set("R", storage.MakeNumber(R));
+        encryption.Set("R", storage.MakeNumber(GetRevision(version)));
         encryption.Set("P", storage.MakeNumber(std::int32_t(GetStoredPermissions(settings_.permissions))));
     }
     return encryption;
+}
+
+template<class Interface>
+void CStandardSecurityT<Interface>::AddCryptFilter(IDictionary& encryption) const
+{
+    CObjectStorage& storage = encryption.GetFactory();
+    const std::uint32_t bits = settings_.key_length;
+    IDictionary& filter = *storage.MakeDictionary();
+    filter.Set("CFM", storage.MakeName(bits > 128 ? "AESV3" : "AESV2"));
+    filter.Set("Length", storage.MakeNumber(is_public_key_ ? bits : bits / 8));
+    IDictionary& list = *storage.MakeDictionary();
+    list.Set(filter_name_, &filter);
+    encryption.Set("CF", &list);
+    encryption.Set("StrF", storage.MakeName(filter_name_));
+    encryption.Set("StmF", storage.MakeName(filter_name_));
 }
 
 template<class Interface>

@@ -87,6 +87,10 @@ private:
     void ReadCryptFilters(IDictionary& encryption);
     void FitToVersion(SFileVersion& version, bool may_adjust);
     void RaiseVersion(SFileVersion& version) const;
+    /// The "V" and "R" of the settings.
+    int GetFormatVersion() const;
+    int GetRevision(const SFileVersion& version) const;
+    void AddCryptFilter(IDictionary& encryption) const;
 
     CCryptFilterTable filters_;
     bool keyed_ = false;
