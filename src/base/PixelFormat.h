@@ -54,4 +54,15 @@ constexpr std::uint64_t GetStride(std::uint64_t width, PixelFormat format)
     return (width * GetBitsPerPixel(format) + 7) / 8;
 }
 
+/// The grey of a colour, everywhere in the system. A grey keeps its value.
+constexpr std::uint8_t GetGrey(std::uint32_t red, std::uint32_t green, std::uint32_t blue)
+{
+    return std::uint8_t((30 * red + 59 * green + 11 * blue + 50) / 100);
+}
+/// A colour byte times alpha. Opaque colours stay what they are.
+constexpr std::uint8_t MultiplyByAlpha(std::uint32_t color, std::uint32_t alpha)
+{
+    return std::uint8_t(alpha == 255 ? color : color * alpha >> 8);
+}
+
 } // namespace QV::Graphics

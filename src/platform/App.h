@@ -64,6 +64,7 @@ public:
     OS::ICriticalSection& GetCritSection() override { return *section_; }
     std::uint8_t LookupCodeTable(char16_t character) override;
     bool HasCJKCharacters(std::u16string_view text) override;
+    ISmartPtr<IRGBHelper> CreateColorTransformer(bool to_cmyk) override;
 
 private:
     CApp();

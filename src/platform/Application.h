@@ -4,6 +4,7 @@
 #include "platform/AppFactory.h"
 #include "platform/AppSettings.h"
 #include "platform/CritSection.h"
+#include "platform/RGBHelper.h"
 
 namespace QV {
 
@@ -25,6 +26,8 @@ public:
     /// The byte of WinAnsiEncoding for a character, 0 when it has none.
     virtual std::uint8_t LookupCodeTable(char16_t character) = 0;
     virtual bool HasCJKCharacters(std::u16string_view text) = 0;
+    /// From CMYK to RGB, or back, with the profiles that the settings ask for.
+    virtual ISmartPtr<IRGBHelper> CreateColorTransformer(bool to_cmyk) = 0;
 
 protected:
     ~IApplication() = default;
