@@ -1,5 +1,7 @@
 #include "base/Unicode.h"
 
+#include <algorithm>
+
 namespace QV {
 
 namespace {

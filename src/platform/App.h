@@ -6,6 +6,7 @@
 #include "platform/Application.h"
 
 #include <memory>
+#include <optional>
 
 namespace QV {
 
@@ -29,6 +30,12 @@ public:
     void SetOptionRef(std::uint32_t value) override { drawing_defaults_[2] = value; }
     std::int32_t GetTimeZoneOffset() const override { return time_zone_offset_; }
     void SetTimeZoneOffset(std::int32_t minutes) override { time_zone_offset_ = minutes; }
+    bool FindFontInfo(std::u16string_view name, SFontChoice& face) override;
+    std::u16string FindFontByFamily(const SFontChoice& face) override;
+    void AddSystemFontSubstitution(std::u16string_view name, const SFontChoice& face) override;
+    void AddCustomFontSubstitution(std::u16string_view key, const StreamPtr& font) override;
+    StreamPtr OpenCustomFontStream(const SFontChoice& face) override;
+    ISmartPtr<IFontFile> OpenCustomFont(const SFontChoice& face, bool lookup_by_code) override;
     std::u16string GetNameSetting() const override { return name_; }
     void SetNameSetting(std::u16string_view name) override { name_ = name; }
     LanguageCode GetLanguage() const override { return language_; }
@@ -50,6 +57,13 @@ public:
     StreamPtr CreateFileForWriting(std::u16string_view path) override;
 };
 
+/// How `CApp::FindFontWithArialFallback` may find a font, and how it did.
+namespace FontMethod {
+constexpr std::uint32_t System = 1;
+constexpr std::uint32_t Custom = 2;
+constexpr std::uint32_t Arial = 4;
+} // namespace FontMethod
+
 class CApp final : public IApplication {
 public:
     /// Made at the first call, by one thread alone, and never destroyed. Nothing that runs while it is made may call
@@ -65,6 +79,25 @@ public:
     std::uint8_t LookupCodeTable(char16_t character) override;
     bool HasCJKCharacters(std::u16string_view text) override;
     ISmartPtr<IRGBHelper> CreateColorTransformer(bool to_cmyk) override;
+
+    // The one look-up of fonts that a document doesn't carry. A face that was found can be opened.
+
+    /// Replaces a family that is sold under another name; false when nothing replaces it.
+    static bool GetFontSubstitution(SFontChoice& face);
+    /// The face that a PostScript name stands for, among the fonts of the machine or those of the host.
+    static std::optional<SFontChoice> FindFont(std::u16string_view name, bool custom, bool refuse_installed = false);
+    /// The same among both; with `arial_fallback` there is always an answer.
+    static std::optional<SFontChoice> FindCustomFont(std::u16string_view name, bool arial_fallback,
+                                                     bool* is_custom = nullptr);
+    /// Gives a face the nearest style that there is, by the given ways in their order; 0 when none of them knows it.
+    static std::uint32_t FindFontWithArialFallback(SFontChoice& face, std::uint32_t methods);
+    /// The font that shows most of a text: the one asked for, Arial, or one for the script. False when none shows any.
+    static bool FindFontWithFallback(SFontChoice& face, std::u16string_view text);
+    static bool HasAllGlyphs(const IFontFile& font, std::u16string_view text);
+    /// The file of an installed font, which may be a collection; null when there is none.
+    static StreamPtr GetSystemFontStream(const SFontChoice& face);
+    /// Shared by all who ask; null when there is no such family.
+    static ISmartPtr<IFontFile> CreateTrueTypeFont(const SFontChoice& face, bool lookup_by_code);
 
 private:
     CApp();

@@ -1,11 +1,14 @@
 // The settings of the process. There is no settings file: hosts set what differs from the defaults.
 #pragma once
 
-#include <cstdint>
-#include <string>
+#include "platform/FontChoice.h"
+#include "platform/Stream.h"
+
 #include <string_view>
 
 namespace QV {
+
+class IFontFile;
 
 /// Two lower-case letters as one number: "en" is 0x656E.
 using LanguageCode = std::uint32_t;
@@ -36,6 +39,20 @@ public:
     /// Minutes that are added to universal time, when dates are shown and written; at first those of the machine.
     virtual std::int32_t GetTimeZoneOffset() const = 0;
     virtual void SetTimeZoneOffset(std::int32_t minutes) = 0;
+
+    /// The family and the style of the font with this PostScript name; false for one that isn't on this machine.
+    virtual bool FindFontInfo(std::u16string_view name, SFontChoice& face) = 0;
+    /// The PostScript name of a face; empty for an unknown one.
+    virtual std::u16string FindFontByFamily(const SFontChoice& face) = 0;
+    /// From now on `name` means the nearest style of a family that is installed or a font of the host; code 0x4007 when
+    /// it is neither.
+    virtual void AddSystemFontSubstitution(std::u16string_view name, const SFontChoice& face) = 0;
+    /// Adds a font of the host's own, under its full name when `key` is empty. The data are copied. Code 0x4005 when
+    /// they are no font.
+    virtual void AddCustomFontSubstitution(std::u16string_view key, const StreamPtr& font) = 0;
+    /// A copy of such a font's data; null for an unknown one.
+    virtual StreamPtr OpenCustomFontStream(const SFontChoice& face) = 0;
+    virtual ISmartPtr<IFontFile> OpenCustomFont(const SFontChoice& face, bool lookup_by_code) = 0;
 
     /// A text that the library only keeps.
     virtual std::u16string GetNameSetting() const = 0;

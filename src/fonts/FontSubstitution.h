@@ -1,0 +1,73 @@
+// Which font stands in for a name that a document or a program asks for. The operations are those of the application
+// object and its settings (AppFonts.cpp); here are their tables.
+#pragma once
+
+#include "platform/FontChoice.h"
+#include "platform/FontFile.h"
+
+#include <map>
+#include <optional>
+
+namespace QV {
+
+/// Set in the style word of a name that no font bears; it only stands for another font.
+constexpr StyleWord AliasFlag = 0x4000;
+/// Set in the style word of a font that was found on this machine, and of some built-in East Asian ones.
+constexpr StyleWord InstalledFlag = 0x8000;
+constexpr StyleWord PlainStyle = 0x3FFF;
+
+/// One for the process; hold the global lock. Names compare without regard to the case of A to Z. Fonts whose family
+/// isn't on this machine count as unknown. The list of installed fonts is read only when the built-in names don't
+/// answer.
+class CFontSubstitution {
+public:
+    struct SCustomFont {
+        SFontChoice face;
+        StreamPtr data;
+        ISmartPtr<IFontFile> program;
+    };
+    using CustomFonts = std::map<std::u16string, SCustomFont, std::less<>>;
+
+    static CFontSubstitution& Instance();
+
+    /// The face that a PostScript name stands for, with its flags.
+    std::optional<SFontChoice> FindName(std::u16string_view name);
+    /// The first name of exactly this face; empty when there is none.
+    std::u16string FindNameOf(const SFontChoice& face);
+    /// Replaces a family that is sold under another name, such as "Arial Narrow"; false when nothing replaces it.
+    bool Substitute(SFontChoice& face);
+    /// Gives the face the nearest style that its family has, after substitution; false for an unknown family.
+    bool MatchSystemFont(SFontChoice& face);
+    bool MatchCustomFont(SFontChoice& face);
+
+    void AddName(std::u16string_view name, const SFontChoice& face);
+    void AddCustomFont(std::u16string_view key, SCustomFont font);
+    const CustomFonts& GetCustomFonts() const { return custom_fonts_; }
+
+    /// The shared program of an installed face: parsed once, its file mapped. Null for an unknown family.
+    ISmartPtr<IFontFile> OpenSystemFont(const SFontChoice& face, bool lookup_by_code);
+    /// Its whole file, which may be a collection.
+    static StreamPtr OpenSystemFontFile(const SFontChoice& face);
+
+private:
+    struct SName {
+        SFontChoice face;
+        std::u16string folded_family;
+    };
+
+    CFontSubstitution();
+    void AddInstalledFonts();
+    const SName* FindKnownName(const std::u16string& folded_name);
+    bool HasNamesOf(const std::u16string& folded_family) const;
+
+    /// By folded name.
+    std::map<std::u16string, SName, std::less<>> names_;
+    /// By folded family, then by the style asked for.
+    std::map<std::u16string, std::map<StyleWord, SFontChoice>, std::less<>> substitutes_;
+    CustomFonts custom_fonts_;
+    bool has_installed_fonts_ = false;
+    std::map<SFontChoice, std::optional<SFontChoice>> matches_;
+    std::map<std::tuple<std::string, std::uint32_t, bool>, ISmartPtr<IFontFile>> programs_;
+};
+
+} // namespace QV

@@ -1,0 +1,214 @@
+#include "system/text/SystemFonts.h"
+
+#include "system/FontsModule.h"
+#include "system/Module.h"
+
+#include <unistd.h>
+
+namespace QV::OS {
+
+namespace {
+
+/// Where the usual packages put the fonts that most documents need: found there, the list of all fonts need not be
+/// read.
+struct SKnownFace {
+    std::u16string_view family;
+    SFontStyle style;
+    std::u16string_view name;
+    const char* file;
+};
+
+constexpr SFontStyle Regular{400, 5, 0};
+constexpr SFontStyle Bold{700, 5, 0};
+constexpr SFontStyle Italic{400, 5, 2};
+constexpr SFontStyle BoldItalic{700, 5, 2};
+
+constexpr SKnownFace KnownFaces[] = {
+    {u"Arial", Regular, u"LiberationSans", "truetype/liberation/LiberationSans-Regular.ttf"},
+    {u"Arial", Bold, u"LiberationSans-Bold", "truetype/liberation/LiberationSans-Bold.ttf"},
+    {u"Arial", Italic, u"LiberationSans-Italic", "truetype/liberation/LiberationSans-Italic.ttf"},
+    {u"Arial", BoldItalic, u"LiberationSans-BoldItalic", "truetype/liberation/LiberationSans-BoldItalic.ttf"},
+    {u"Arial", {400, 3, 0}, u"LiberationSansNarrow", "truetype/liberation/LiberationSansNarrow-Regular.ttf"},
+    {u"Arial", {700, 3, 0}, u"LiberationSansNarrow-Bold", "truetype/liberation/LiberationSansNarrow-Bold.ttf"},
+    {u"Arial", {400, 3, 2}, u"LiberationSansNarrow-Italic", "truetype/liberation/LiberationSansNarrow-Italic.ttf"},
+    {u"Arial",
+     {700, 3, 2},
+     u"LiberationSansNarrow-BoldItalic",
+     "truetype/liberation/LiberationSansNarrow-BoldItalic.ttf"},
+    {u"Times New Roman", Regular, u"LiberationSerif", "truetype/liberation/LiberationSerif-Regular.ttf"},
+    {u"Times New Roman", Bold, u"LiberationSerif-Bold", "truetype/liberation/LiberationSerif-Bold.ttf"},
+    {u"Times New Roman", Italic, u"LiberationSerif-Italic", "truetype/liberation/LiberationSerif-Italic.ttf"},
+    {u"Times New Roman", BoldItalic, u"LiberationSerif-BoldItalic",
+     "truetype/liberation/LiberationSerif-BoldItalic.ttf"},
+    {u"Courier New", Regular, u"LiberationMono", "truetype/liberation/LiberationMono-Regular.ttf"},
+    {u"Courier New", Bold, u"LiberationMono-Bold", "truetype/liberation/LiberationMono-Bold.ttf"},
+    {u"Courier New", Italic, u"LiberationMono-Italic", "truetype/liberation/LiberationMono-Italic.ttf"},
+    {u"Courier New", BoldItalic, u"LiberationMono-BoldItalic", "truetype/liberation/LiberationMono-BoldItalic.ttf"},
+    {u"Calibri", Regular, u"Carlito", "truetype/crosextra/Carlito-Regular.ttf"},
+    {u"Calibri", Bold, u"Carlito-Bold", "truetype/crosextra/Carlito-Bold.ttf"},
+    {u"Calibri", Italic, u"Carlito-Italic", "truetype/crosextra/Carlito-Italic.ttf"},
+    {u"Calibri", BoldItalic, u"Carlito-BoldItalic", "truetype/crosextra/Carlito-BoldItalic.ttf"},
+    {u"Cambria", Regular, u"Caladea-Regular", "truetype/crosextra/Caladea-Regular.ttf"},
+    {u"Cambria", Bold, u"Caladea-Bold", "truetype/crosextra/Caladea-Bold.ttf"},
+    {u"Cambria", Italic, u"Caladea-Italic", "truetype/crosextra/Caladea-Italic.ttf"},
+    {u"Cambria", BoldItalic, u"Caladea-BoldItalic", "truetype/crosextra/Caladea-BoldItalic.ttf"},
+    {u"MS Mincho", Regular, u"IPAMincho", "opentype/ipafont-mincho/ipam.ttf"},
+    {u"MS PMincho", Regular, u"IPAPMincho", "opentype/ipafont-mincho/ipamp.ttf"},
+    {u"MS Gothic", Regular, u"IPAGothic", "opentype/ipafont-gothic/ipag.ttf"},
+    {u"MS PGothic", Regular, u"IPAPGothic", "opentype/ipafont-gothic/ipagp.ttf"},
+    {u"Gulim", Regular, u"NanumGothic", "truetype/nanum/NanumGothic.ttf"},
+    {u"Gulim", Bold, u"NanumGothicBold", "truetype/nanum/NanumGothicBold.ttf"},
+    {u"SimSun", Regular, u"WenQuanYiZenHei", "truetype/wqy/wqy-zenhei.ttc"},
+    {u"MingLiU", Regular, u"WenQuanYiZenHei", "truetype/wqy/wqy-zenhei.ttc"}};
+
+/// What answers for a family that is not installed; the first that is there.
+constexpr std::pair<std::u16string_view, std::u16string_view> StandIns[] = {{u"Arial", u"Liberation Sans"},
+                                                                            {u"Arial", u"Arimo"},
+                                                                            {u"Arial", u"DejaVu Sans"},
+                                                                            {u"Times New Roman", u"Liberation Serif"},
+                                                                            {u"Times New Roman", u"Tinos"},
+                                                                            {u"Times New Roman", u"DejaVu Serif"},
+                                                                            {u"Courier New", u"Liberation Mono"},
+                                                                            {u"Courier New", u"Cousine"},
+                                                                            {u"Courier New", u"DejaVu Sans Mono"},
+                                                                            {u"Courier", u"Courier New"},
+                                                                            {u"Calibri", u"Carlito"},
+                                                                            {u"Calibri", u"Arial"},
+                                                                            {u"Cambria", u"Caladea"},
+                                                                            {u"Cambria", u"Times New Roman"},
+                                                                            {u"MS Mincho", u"IPAMincho"},
+                                                                            {u"MS Mincho", u"Droid Sans Fallback"},
+                                                                            {u"MS Mincho", u"Noto Serif CJK JP"},
+                                                                            {u"MS PMincho", u"MS Mincho"},
+                                                                            {u"MS Gothic", u"IPAGothic"},
+                                                                            {u"MS Gothic", u"Droid Sans Fallback"},
+                                                                            {u"MS Gothic", u"Noto Sans CJK JP"},
+                                                                            {u"MS PGothic", u"MS Gothic"},
+                                                                            {u"Gulim", u"NanumGothic"},
+                                                                            {u"Gulim", u"Droid Sans Fallback"},
+                                                                            {u"Gulim", u"Noto Sans CJK KR"},
+                                                                            {u"SimSun", u"WenQuanYi Zen Hei"},
+                                                                            {u"SimSun", u"Droid Sans Fallback"},
+                                                                            {u"SimSun", u"Noto Sans CJK SC"},
+                                                                            {u"MingLiU", u"WenQuanYi Zen Hei"},
+                                                                            {u"MingLiU", u"Droid Sans Fallback"},
+                                                                            {u"MingLiU", u"Noto Sans CJK TC"}};
+
+bool AreSameNames(std::u16string_view left, std::u16string_view right)
+{
+    return left.size() == right.size() && FoldName(left) == FoldName(right);
+}
+
+/// Empty when none of the known files is there.
+SFontFamily ReadKnownFamily(std::u16string_view folded_name)
+{
+    SFontFamily family;
+    for (const SKnownFace& known : KnownFaces) {
+        if (!AreSameNames(known.family, folded_name)) continue;
+        std::string file = std::string("/usr/share/fonts/") + known.file;
+        if (access(file.c_str(), R_OK) != 0) continue;
+        family.name = known.family;
+        family.faces.push_back({family.name, family.name, std::u16string(known.name), known.style, std::move(file)});
+    }
+    return family;
+}
+
+} // namespace
+
+std::u16string FoldName(std::u16string_view name)
+{
+    std::u16string folded(name);
+    for (char16_t& unit : folded)
+        if (unit >= 'A' && unit <= 'Z') unit = char16_t(unit + 'a' - 'A');
+    return folded;
+}
+
+CSystemFonts& CSystemFonts::Instance()
+{
+    static auto& fonts = *new CSystemFonts;
+    return fonts;
+}
+
+const std::vector<SFontFamily>& CSystemFonts::GetFamilies()
+{
+    if (has_listed_) return families_;
+    has_listed_ = true;
+    std::vector<SFontFace> faces;
+    if (const auto* module = OpenModule<SFontsModule>()) module->list_faces(faces);
+
+    std::map<std::u16string, SFontFamily> by_folded_name;
+    for (SFontFace& face : faces) {
+        SFontFamily& family = by_folded_name[FoldName(face.family)];
+        if (family.name.empty()) family.name = face.family;
+        family.faces.push_back(std::move(face));
+    }
+    for (auto& [folded_name, family] : by_folded_name) families_.push_back(std::move(family));
+    for (const SFontFamily& family : families_)
+        for (const SFontFace& face : family.faces) by_name_.try_emplace(FoldName(face.name), &face);
+    return families_;
+}
+
+const SFontFamily* CSystemFonts::FindInstalledFamily(std::u16string_view folded_name)
+{
+    const auto& families = GetFamilies();
+    const auto found = std::lower_bound(
+        families.begin(), families.end(), folded_name,
+        [](const SFontFamily& family, std::u16string_view name) { return FoldName(family.name) < name; });
+    return found != families.end() && FoldName(found->name) == folded_name ? &*found : nullptr;
+}
+
+const SFontFamily* CSystemFonts::FindStandIn(std::u16string_view folded_name)
+{
+    for (const auto& [family, stand_in] : StandIns)
+        if (AreSameNames(family, folded_name))
+            if (const SFontFamily* found = FindFamily(stand_in)) return found;
+    return nullptr;
+}
+
+const SFontFamily* CSystemFonts::FindFamily(std::u16string_view name)
+{
+    const std::u16string folded_name = FoldName(name);
+    if (const auto found = by_family_.find(folded_name); found != by_family_.end()) return found->second;
+    const SFontFamily* family = nullptr;
+    if (SFontFamily known = ReadKnownFamily(folded_name); !known.faces.empty())
+        family = new SFontFamily(std::move(known));
+    if (!family) family = FindInstalledFamily(folded_name);
+    if (!family) family = FindStandIn(folded_name);
+    return by_family_[folded_name] = family;
+}
+
+const SFontFace* CSystemFonts::Match(const SFontFamily& family, const SFontStyle& style)
+{
+    const auto distance = [&style](const SFontFace& face) {
+        const int slant = style.slant == face.style.slant ? 0 : style.slant && face.style.slant ? 1 : 2;
+        return std::abs(style.stretch - face.style.stretch) * 10000 + slant * 2000 +
+               std::abs(style.weight - face.style.weight);
+    };
+    const auto nearest =
+        std::min_element(family.faces.begin(), family.faces.end(), [&](const SFontFace& left, const SFontFace& right) {
+            return distance(left) < distance(right);
+        });
+    return nearest == family.faces.end() ? nullptr : &*nearest;
+}
+
+const SFontFace* CSystemFonts::FindName(std::u16string_view name)
+{
+    GetFamilies();
+    const auto found = by_name_.find(FoldName(name));
+    return found == by_name_.end() ? nullptr : found->second;
+}
+
+const SFontFace* CSystemFonts::FindForCharacter(char32_t character, const SFontStyle& style)
+{
+    const std::uint32_t key = std::uint32_t(style.weight) << 16 | std::uint32_t(style.stretch) << 8 | style.slant;
+    const auto [entry, is_new] = by_character_.try_emplace({character, key}, nullptr);
+    if (!is_new) return entry->second;
+    SFontFace face;
+    const auto* module = OpenModule<SFontsModule>();
+    if (!module || !module->find_for_character(character, style, face)) return nullptr;
+    // The listed face, where there is one: callers compare faces by their addresses.
+    const SFontFace* listed = FindName(face.name);
+    return entry->second = listed ? listed : new SFontFace(std::move(face));
+}
+
+} // namespace QV::OS
