@@ -79,6 +79,9 @@ std::string CCryptoKey::GetKeyBytes() const
     return OS::GetPrivateKeyDER(Get());
 }
 
+CCryptoCert::CCryptoCert() = default;
+CCryptoCert::~CCryptoCert() = default;
+
 ISmartPtr<CCryptoCert> CCryptoCert::CreateFromDER(std::string_view der)
 {
     if (der.empty()) ThrowError(Error::InvalidUse);

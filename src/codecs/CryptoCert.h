@@ -52,6 +52,8 @@ struct STimeStampServer {
 
 class CCryptoCert final : public CRefCounter<ICryptoCert> {
 public:
+    CCryptoCert();
+    ~CCryptoCert() override;
     /// Not parsed yet: what is no certificate shows with the first question (code 0x4008). Code 0x4008 for no bytes.
     static ISmartPtr<CCryptoCert> CreateFromDER(std::string_view der);
 

@@ -1,6 +1,8 @@
 #include "pdf/core/Dom.h"
 
 #include "TestTools.h"
+#include "codecs/CertificateBuilder.h"
+#include "codecs/CryptoCert.h"
 #include "platform/FileSystem.h"
 
 using namespace QV;
@@ -131,4 +133,181 @@ TEST(Security, ProtectedSamples)
     attachments_only.Load(OpenSample("auth-event-ef-open.pdf"));
     EXPECT_TRUE(attachments_only.GetSecurity().GetLoadedHandler()->IsKeyed());
     EXPECT_GT(attachments_only.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", 0), 0);
+}
+
+namespace {
+
+struct SStrength {
+    CryptoAlgorithm algorithm;
+    std::uint32_t bits;
+    SFileVersion version;
+};
+const SStrength Strengths[] = {
+    {CryptoAlgorithm::RC4, 40, {"1.3", 0}},  {CryptoAlgorithm::RC4, 128, {"1.4", 0}},
+    {CryptoAlgorithm::AES, 128, {"1.7", 0}}, {CryptoAlgorithm::AES, 256, {"1.7", 3}},
+    {CryptoAlgorithm::AES, 256, {"1.7", 8}}, {CryptoAlgorithm::AES, 256, {"2.0", 0}},
+};
+
+void SetVersion(CDom& dom, const SFileVersion& version)
+{
+    dom.GetSaveOptions().version = version.version;
+    if (version.extension_level == 0) return;
+    IDictionary& extensions = EnsureDictionary(dom.GetDocProps().GetCatalog(), "Extensions", false);
+    EnsureDictionary(extensions, "ADBE", false)
+        .Set("ExtensionLevel", dom.GetObjectStorage().MakeNumber(version.extension_level));
+}
+
+/// The sample with new passwords.
+void Protect(CDom& dom, const SStrength& strength, std::u16string_view user, std::u16string_view owner)
+{
+    SetVersion(dom, strength.version);
+    dom.GetSecurity().SetSecurity(SecurityKind::Password);
+    IPasswordSecurity& passwords = GetPasswords(dom);
+    passwords.SetAlgorithm(strength.algorithm);
+    passwords.SetKeyLength(strength.bits);
+    passwords.SetUserPassword(user);
+    if (!owner.empty()) passwords.SetOwnerPassword(owner);
+}
+
+std::string SaveWhole(CDom& dom)
+{
+    const StreamPtr output = CreateMemoryStream();
+    dom.Save(output, true);
+    return Tools::ReadAll(*output);
+}
+
+/// Whether qpdf opens the file without a complaint and finds the page's text in it.
+bool PassesQpdf(const Tools::CTempFolder& folder, const std::string& file, const std::string& password,
+                const std::string& text = "What the page says")
+{
+    folder.Write("ours.pdf", file);
+    return folder.Run("qpdf --password='" + password + "' --decrypt --qdf ours.pdf plain.pdf") &&
+           folder.Read("plain.pdf").find(text) != std::string::npos;
+}
+
+} // namespace
+
+TEST(Security, WhatWeProtectOpensElsewhere)
+{
+    const Tools::CTempFolder folder;
+    for (const SStrength& strength : Strengths) {
+        SCOPED_TRACE(strength.version.version + " " + std::to_string(strength.bits));
+        CDom dom;
+        dom.Load(Tools::MakeStream(MakeSample()));
+        Protect(dom, strength, u"pässwört", u"owner, whose password is longer than it may be");
+        const std::string file = SaveWhole(dom);
+        EXPECT_EQ(file.find("What is attached"), file.npos);
+        EXPECT_EQ(file.find("The title"), file.npos);
+        const std::string latin = strength.bits == 256 ? "pässwört" : "p\xE4ssw\xF6rt";
+        EXPECT_TRUE(PassesQpdf(folder, file, latin)) << folder.output;
+        EXPECT_TRUE(PassesQpdf(folder, file, "owner, whose password is longer than it may be")) << folder.output;
+        ExpectSample(dom);
+
+        CDom again;
+        again.Load(Tools::MakeStream(file));
+        EXPECT_TRUE(GetPasswords(again).SetUserPassword(u"pässwört"));
+        EXPECT_EQ(GetPasswords(again).GetKeyLength(), strength.bits);
+        ExpectSample(again);
+        // The loaded protection stays when both passwords are known.
+        EXPECT_EQ(Tools::CodeOf([&] { SaveWhole(again); }), Error::DocSecurity);
+        EXPECT_TRUE(GetPasswords(again).SetOwnerPassword(u"owner, whose password is longer than it may be"));
+        EXPECT_TRUE(PassesQpdf(folder, SaveWhole(again), latin)) << folder.output;
+        again.GetSecurity().SetSecurity(SecurityKind::None);
+        EXPECT_TRUE(PassesQpdf(folder, SaveWhole(again), "")) << folder.output;
+    }
+}
+
+TEST(Security, UpdatesFitTheFileTheyAreAppendedTo)
+{
+    const Tools::CTempFolder folder;
+    const auto change_title = [](CDom& dom, std::string_view title) {
+        dom.GetTrailer()->GetDictionary("Info")->Set("Title", dom.GetObjectStorage().MakeString(title));
+    };
+    const auto update = [](CDom& dom) {
+        const StreamPtr output = CreateMemoryStream();
+        dom.SaveIncremental(output);
+        return Tools::ReadAll(*output);
+    };
+    for (const SStrength& strength : Strengths) {
+        SCOPED_TRACE(strength.version.version + " " + std::to_string(strength.bits));
+        CDom made;
+        made.Load(Tools::MakeStream(MakeSample()));
+        Protect(made, strength, u"user", u"owner");
+        const std::string file = SaveWhole(made);
+        // From the document that has just been saved, and from one that was opened with the user's password alone.
+        CDom opened;
+        opened.Load(Tools::MakeStream(file));
+        EXPECT_TRUE(GetPasswords(opened).SetUserPassword(u"user"));
+        for (CDom* dom : {&made, &opened}) {
+            change_title(*dom, "A later title");
+            const std::string updated = update(*dom);
+            EXPECT_EQ(updated.substr(0, file.size()), file);
+            EXPECT_EQ(updated.find("A later title"), updated.npos);
+            EXPECT_TRUE(PassesQpdf(folder, updated, "user", "A later title")) << folder.output;
+            EXPECT_NE(folder.Read("plain.pdf").find("What the page says"), std::string::npos);
+        }
+        // A save that can't be completed changes nothing.
+        EXPECT_EQ(Tools::CodeOf([&] { SaveWhole(opened); }), Error::DocSecurity);
+        EXPECT_TRUE(PassesQpdf(folder, update(opened), "user", "A later title")) << folder.output;
+        EXPECT_EQ(Tools::CodeOf([&] { GetPasswords(opened).SetPermissions(Permission::Print); }), Error::DocSecurity);
+        GetPasswords(made).SetPermissions(Permission::Print);
+        EXPECT_EQ(Tools::CodeOf([&] { update(made); }), Error::InvalidUse);
+        opened.GetSecurity().SetSecurity(SecurityKind::None);
+        EXPECT_EQ(Tools::CodeOf([&] { update(opened); }), Error::InvalidUse);
+    }
+}
+
+TEST(Security, CertificatesOpenWhatIsProtectedForThem)
+{
+    const Tools::CTempFolder folder;
+    const auto make_person = [](std::u16string_view name) {
+        auto certificate = MakeRef<CCryptoCert>();
+        qv_datetime later = OS::GetSystemTime();
+        OS::AddMinutes(later, 60);
+        certificate->Create(name, OS::GetSystemTime(), later, Encoders::KeyUsage::KeyEncipherment, false, nullptr);
+        return certificate;
+    };
+    const auto reader = make_person(u"CN=Reader"), editor = make_person(u"CN=Editor"),
+               stranger = make_person(u"CN=Other");
+    const auto open = [](CDom& dom, const ISmartPtr<CCryptoCert>& person) {
+        auto& security = dynamic_cast<IPKISecurity&>(dom.GetSecurity().GetStandardSecurity());
+        return security.OpenWithCertificate(person, nullptr);
+    };
+    for (const SStrength& strength : {Strengths[1], Strengths[2], Strengths[5]}) {
+        SCOPED_TRACE(strength.bits);
+        CDom made;
+        made.Load(Tools::MakeStream(MakeSample()));
+        SetVersion(made, strength.version);
+        made.GetSecurity().SetSecurity(SecurityKind::PublicKey);
+        auto& security = dynamic_cast<IPKISecurity&>(made.GetSecurity().GetStandardSecurity());
+        security.SetAlgorithm(strength.algorithm);
+        security.SetKeyLength(strength.bits);
+        EXPECT_EQ(Tools::CodeOf([&] { SaveWhole(made); }), Error::DocSecurity) << "for nobody";
+        security.AddRecipient(reader, Permission::Print);
+        security.AddRecipient(editor, Permission::All | Permission::FullAccess);
+        const std::string file = SaveWhole(made);
+
+        CDom locked, read, edited;
+        for (CDom* dom : {&locked, &read, &edited}) dom->Load(Tools::MakeStream(file));
+        EXPECT_FALSE(open(locked, stranger));
+        EXPECT_EQ(Tools::CodeOf([&] { locked.GetDocProps().GetCatalog(); }), Error::DocSecurity);
+        EXPECT_TRUE(open(read, reader));
+        EXPECT_EQ(read.GetSecurity().GetStandardSecurity().GetPermissions(), Permission::Print);
+        EXPECT_FALSE(read.GetSecurity().GetStandardSecurity().HasFullAccess());
+        ExpectSample(read);
+        EXPECT_TRUE(open(edited, editor));
+        EXPECT_TRUE(edited.GetSecurity().GetStandardSecurity().HasFullAccess());
+        ExpectSample(edited);
+
+        // What stands in the file is an ordinary envelope.
+        IDictionary* encryption = read.GetTrailer()->GetDictionary("Encrypt");
+        IDictionary* filters = encryption->GetDictionary("CF");
+        IDictionary* owner = filters ? filters->GetDictionary("DefaultCryptFilter") : encryption;
+        folder.Write("envelope", std::string(owner->GetArray("Recipients")->GetString(0)->GetBytes()));
+        folder.Write("key", OS::GetPrivateKeyDER(QueryInterface<CCryptoKey>(reader->GetPrivateKey())->Get()));
+        EXPECT_TRUE(folder.Run("openssl pkey -inform DER -in key -out key.pem && openssl cms -decrypt -inform DER -in "
+                               "envelope -inkey key.pem -out seed"))
+            << folder.output;
+        EXPECT_EQ(folder.Read("seed").size(), 24u);
+    }
 }
