@@ -70,7 +70,8 @@ CSave::CSave(CDom& dom)
 
 CSave::~CSave()
 {
-    for (const auto& signature : signatures_) signature->EndSave(is_committed_);
+    for (const auto& signature : signatures_)
+        if (signature) signature->EndSave(is_committed_);
     if (is_committed_) return;
     while (!parts_.empty()) parts_.pop_back();
     preparation_->TakeBack();

@@ -1,6 +1,7 @@
 #include "pdf/core/Signature.h"
 
 #include "TestTools.h"
+#include "codecs/CertificateBuilder.h"
 #include "pdf/core/Dom.h"
 
 using namespace QV;
@@ -94,6 +95,48 @@ SignatureStatus Verify(const std::string& file)
     return SOpened(file).signature->GetStatus();
 }
 
+/// A document in memory with as many empty signature fields as asked for.
+class CUnsigned {
+public:
+    explicit CUnsigned(int fields)
+    {
+        dom.Load(Tools::MakeStream(Sample().MakeDetached()));
+        IArray* list = dom.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
+        list->Clear();
+        for (int i = 0; i < fields; ++i) AddField(*list, "field" + std::to_string(i));
+    }
+    void AddField(IArray& list, const std::string& name)
+    {
+        CObjectStorage& storage = dom.GetObjectStorage();
+        IDictionary* field = storage.MakeDictionary();
+        IDictionary* value = storage.MakeDictionary();
+        field->Set("FT", storage.MakeName("Sig"));
+        field->Set("T", storage.MakeString(name));
+        field->Set("V", storage.MakeReference(value));
+        IDictionary* page = dom.GetCatalog()->GetDictionary("Pages")->GetArray("Kids")->GetDictionary(0);
+        EnsureArray(*page, "Annots").Add(storage.MakeReference(field));
+        list.Add(storage.MakeReference(field));
+        signatures.push_back(CSignature::FromObject(value, field));
+    }
+    std::string Save()
+    {
+        const StreamPtr output = CreateMemoryStream();
+        dom.Save(output, true);
+        return Tools::ReadAll(*output);
+    }
+
+    CDom dom;
+    std::vector<ISmartPtr<ISignature>> signatures;
+
+private:
+    static IArray& EnsureArray(IDictionary& dictionary, std::string_view key)
+    {
+        IArray* array = dictionary.GetArray(key);
+        if (!array) dictionary.Set(key, array = dictionary.GetFactory().MakeArray());
+        return *array;
+    }
+};
+
 std::string Replace(std::string text, const std::string& from, const std::string& to)
 {
     const std::size_t position = text.find(from);
@@ -182,4 +225,135 @@ TEST(SignatureVerifying, DocumentTimeStamp)
     EXPECT_EQ(opened.signature->GetTimeStampStatus(), TimeStampState::Valid);
     EXPECT_EQ(opened.signature->GetSignerName(), u"Clock");
     EXPECT_EQ(Verify(Replace(stamped, "595", "596")), SignatureStatus::Invalid);
+}
+
+namespace {
+
+struct SPerson {
+    SPerson(std::u16string_view name)
+    {
+        qv_datetime later = OS::GetSystemTime();
+        OS::AddMinutes(later, 60);
+        certificate->Create(name, OS::GetSystemTime(), later, Encoders::KeyUsage::DigitalSignature, false, nullptr);
+    }
+    ISmartPtr<CCryptoCert> certificate = MakeRef<CCryptoCert>();
+};
+const ISmartPtr<CCryptoCert>& Ada()
+{
+    static const SPerson ada(u"CN=Ada");
+    return ada.certificate;
+}
+
+using Encoders::DigestAlgorithm;
+
+void SetSigner(ISignature& signature, SignatureFormat format, DigestAlgorithm digest, bool separate = false)
+{
+    signature.SetSigner(Ada(), nullptr, format, digest, separate, {});
+}
+
+/// Signatures that pdfsig finds valid, and those among them that cover everything.
+std::pair<int, int> CountValid(const Tools::CTempFolder& folder, const std::string& file,
+                               const std::string& options = {})
+{
+    folder.Write("signed.pdf", file);
+    folder.Run("pdfsig -nocert " + options + " signed.pdf");
+    const auto count = [&](const std::string& text) {
+        int found = 0;
+        for (std::size_t at = 0; (at = folder.output.find(text, at)) != std::string::npos; ++at) ++found;
+        return found;
+    };
+    return {count("Signature is Valid"), count("Total document signed")};
+}
+
+} // namespace
+
+TEST(Signing, OthersFindOursValid)
+{
+    const Tools::CTempFolder folder;
+    const std::pair<SignatureFormat, DigestAlgorithm> formats[] = {
+        {SignatureFormat::EnclosedDigest, DigestAlgorithm::SHA1},
+        {SignatureFormat::Detached, DigestAlgorithm::SHA256},
+        {SignatureFormat::CAdES, DigestAlgorithm::SHA512},
+    };
+    for (const auto& [format, digest] : formats) {
+        for (const bool is_protected : {false, true}) {
+            SCOPED_TRACE(std::uint32_t(format));
+            CUnsigned document(1);
+            ISignature& signature = *document.signatures[0];
+            signature.SetReason(u"I agree");
+            SetSigner(signature, format, digest);
+            if (is_protected) {
+                document.dom.GetSecurity().SetSecurity(SecurityKind::Password);
+                auto& passwords = dynamic_cast<IPasswordSecurity&>(document.dom.GetSecurity().GetStandardSecurity());
+                passwords.SetAlgorithm(CryptoAlgorithm::AES);
+                passwords.SetUserPassword(u"user");
+            }
+            const std::string file = document.Save();
+            EXPECT_EQ(CountValid(folder, file, is_protected ? "-upw user" : ""), std::pair(1, 1)) << folder.output;
+            EXPECT_EQ(signature.GetStatus(), SignatureStatus::Valid);
+
+            CDom again;
+            again.Load(Tools::MakeStream(file));
+            if (is_protected)
+                dynamic_cast<IPasswordSecurity&>(again.GetSecurity().GetStandardSecurity()).SetUserPassword(u"user");
+            IArray* fields = again.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
+            const auto read = CSignature::FromObject(fields->GetDictionary(0)->GetDictionary("V"));
+            EXPECT_EQ(read->GetStatus(), SignatureStatus::Valid);
+            EXPECT_EQ(read->GetSignerName(), u"Ada");
+            EXPECT_EQ(read->GetReason(), u"I agree");
+            EXPECT_EQ(read->GetHashAlgorithm(), digest);
+            EXPECT_TRUE(read->GetSigningTime());
+        }
+    }
+}
+
+TEST(Signing, RawSignature)
+{
+    CUnsigned document(1);
+    SetSigner(*document.signatures[0], SignatureFormat::Raw, DigestAlgorithm::SHA1);
+    const std::string file = document.Save();
+    SOpened opened(file);
+    EXPECT_EQ(opened.signature->GetStatus(), SignatureStatus::Valid);
+    EXPECT_EQ(opened.signature->GetSignerName(), u"Ada");
+}
+
+TEST(Signing, SeveralSideBySide)
+{
+    const Tools::CTempFolder folder;
+    // Two in one save, then one more from the document that is still open, then a separate revision.
+    CUnsigned document(4);
+    for (int i = 0; i < 2; ++i) SetSigner(*document.signatures[i], SignatureFormat::Detached, DigestAlgorithm::SHA256);
+    EXPECT_EQ(CountValid(folder, document.Save()), std::pair(2, 1)) << folder.output;
+    SetSigner(*document.signatures[2], SignatureFormat::CAdES, DigestAlgorithm::SHA256);
+    const StreamPtr third = CreateMemoryStream();
+    document.dom.SaveIncremental(third);
+    EXPECT_EQ(CountValid(folder, Tools::ReadAll(*third)), std::pair(3, 1)) << folder.output;
+    SetSigner(*document.signatures[3], SignatureFormat::Detached, DigestAlgorithm::SHA256, true);
+    const StreamPtr fourth = CreateMemoryStream();
+    document.dom.SaveIncremental(fourth);
+    EXPECT_EQ(CountValid(folder, Tools::ReadAll(*fourth)), std::pair(4, 1)) << folder.output;
+}
+
+TEST(Signing, SetUpIsChecked)
+{
+    CUnsigned document(1);
+    ISignature& signature = *document.signatures[0];
+    const auto code = [&](const ISmartPtr<ICryptoCert>& certificate, const ISmartPtr<ICryptoKey>& key,
+                          SignatureFormat format, DigestAlgorithm digest) {
+        return Tools::CodeOf([&] { signature.SetSigner(certificate, key, format, digest, false, {}); });
+    };
+    const auto stranger = CCryptoCert::CreateFromDER(Ada()->GetDER());
+    const SPerson other(u"CN=Other");
+    EXPECT_EQ(code(stranger, nullptr, SignatureFormat::Detached, DigestAlgorithm::SHA256), Error::InvalidParam)
+        << "no key";
+    EXPECT_EQ(code(stranger, other.certificate->GetPrivateKey(), SignatureFormat::Detached, DigestAlgorithm::SHA256),
+              Error::InvalidParam);
+    EXPECT_EQ(code(Ada(), nullptr, SignatureFormat::EnclosedDigest, DigestAlgorithm::SHA256), Error::InvalidParam);
+    EXPECT_EQ(code(Ada(), nullptr, SignatureFormat::Detached, DigestAlgorithm::MD5), Error::InvalidParam);
+    EXPECT_EQ(code(Ada(), nullptr, SignatureFormat::DocumentTimeStamp, DigestAlgorithm::SHA256), Error::InvalidParam);
+    EXPECT_EQ(
+        Tools::CodeOf([&] { signature.SetTimeStampServer(u"http://x", u"", u"", false, DigestAlgorithm::SHA256); }),
+        Error::InvalidUse);
+    EXPECT_TRUE(document.dom.GetDocProps().GetPendingSignatures().empty());
+    EXPECT_EQ(code(stranger, Ada()->GetPrivateKey(), SignatureFormat::Detached, DigestAlgorithm::SHA256), 0u);
 }
