@@ -357,3 +357,81 @@ TEST(Signing, SetUpIsChecked)
     EXPECT_TRUE(document.dom.GetDocProps().GetPendingSignatures().empty());
     EXPECT_EQ(code(stranger, Ada()->GetPrivateKey(), SignatureFormat::Detached, DigestAlgorithm::SHA256), 0u);
 }
+
+namespace {
+
+/// An authority on this machine, which ends with the pipe that it reads from.
+class TimeStamps : public testing::Test {
+protected:
+    static void SetUpTestSuite()
+    {
+        folder_ = std::make_unique<Tools::CTempFolder>();
+        ASSERT_TRUE(folder_->Run("mkfifo control"));
+        const std::string command =
+            "cd '" + (*folder_ / "") + "' && exec python3 '" TEST_FOLDER "/pdf/core/TimeStampServer.py' < control";
+        server_ = ::popen(command.c_str(), "r");
+        control_ = std::fopen((*folder_ / "control").c_str(), "w");
+        ASSERT_EQ(std::fscanf(server_, "%d", &port_), 1);
+    }
+    static void TearDownTestSuite()
+    {
+        std::fclose(control_);
+        ::pclose(server_);
+        folder_.reset();
+    }
+    static void SetServer(ISignature& signature, const std::string& path)
+    {
+        const std::string url = "http://127.0.0.1:" + std::to_string(port_) + path;
+        signature.SetTimeStampServer(std::u16string(url.begin(), url.end()), u"", u"", false, DigestAlgorithm::SHA256);
+    }
+
+    static inline std::unique_ptr<Tools::CTempFolder> folder_;
+    static inline std::FILE* server_ = nullptr;
+    static inline std::FILE* control_ = nullptr;
+    static inline int port_ = 0;
+};
+
+} // namespace
+
+TEST_F(TimeStamps, OnSignatures)
+{
+    for (const char* path : {"/good", "/other", "/refuse", "/large"}) {
+        SCOPED_TRACE(path);
+        CUnsigned document(1);
+        SetSigner(*document.signatures[0], SignatureFormat::Detached, DigestAlgorithm::SHA256);
+        SetServer(*document.signatures[0], path);
+        SOpened opened(document.Save());
+        // Whatever becomes of the stamp, the signature is good.
+        EXPECT_EQ(opened.signature->GetStatus(), SignatureStatus::Valid);
+        const bool is_stamped = path == std::string("/good");
+        EXPECT_EQ(opened.signature->GetTimeStampStatus(), is_stamped ? TimeStampState::Valid : TimeStampState::None);
+        EXPECT_EQ(document.signatures[0]->GetTimeStampStatus(), opened.signature->GetTimeStampStatus());
+        if (!is_stamped) continue;
+        EXPECT_EQ(opened.signature->GetTimeStampCertificate()->GetSubjectName(), u"Clock");
+    }
+}
+
+TEST_F(TimeStamps, OfDocuments)
+{
+    for (const char* path : {"/good", "/other"}) {
+        SCOPED_TRACE(path);
+        CUnsigned document(1);
+        ISignature& stamp = *document.signatures[0];
+        stamp.SetSigner(nullptr, nullptr, SignatureFormat::DocumentTimeStamp, DigestAlgorithm::SHA256, false, {});
+        SetServer(stamp, path);
+        const std::string file = document.Save();
+        const SignatureStatus expected =
+            path == std::string("/good") ? SignatureStatus::Valid : SignatureStatus::Invalid;
+        EXPECT_EQ(stamp.GetStatus(), expected);
+        EXPECT_EQ(Verify(file), expected);
+        if (expected != SignatureStatus::Valid) continue;
+        // The authority's own program agrees.
+        const std::size_t start = file.find("/Contents<") + 9, end = file.find('>', start) + 1;
+        const std::string content = file.substr(0, start) + file.substr(end);
+        folder_->Write("content", content);
+        folder_->Write("token", file.substr(start + 1, end - start - 2));
+        EXPECT_TRUE(folder_->Run("xxd -r -p token token.der; openssl ts -verify -data content -in token.der -token_in "
+                                 "-CAfile tsa.pem"))
+            << folder_->output;
+    }
+}
