@@ -30,7 +30,7 @@ CPageRenderer::~CPageRenderer()
 
 void CPageRenderer::StartPage(IPageEx& page)
 {
-    walker_.Begin(page.GetOperators(), page.GetResourceDictionary(), &page.GetDictionary());
+    walker_.Begin(page.GetContentStream(), page.GetResourceDictionary(), &page.GetDictionary());
     IArray* annotations = page.GetDictionary().GetArray("Annots");
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
         if (IDictionary* annotation = annotations->GetDictionary(index)) annotations_.push_back(annotation);
@@ -38,8 +38,7 @@ void CPageRenderer::StartPage(IPageEx& page)
 
 void CPageRenderer::StartContent(IStreamObject& content, IDictionary* resources)
 {
-    walker_.Begin(std::make_shared<const PDF::Content::COperatorList>(content.GetDecodedData(), resources), resources,
-                  &content);
+    walker_.Begin(MakeRef<PDF::Content::CContentStream>(content.GetDecodedData(), resources), resources, &content);
 }
 
 void CPageRenderer::StartForm(IStreamObject& form)

@@ -5,37 +5,11 @@
 
 namespace QV::PDF::Content {
 
-const COperand* COperandDict::Find(std::string_view key, std::string_view other) const
-{
-    for (const std::string_view wanted : {key, other})
-        for (const Entry& entry : entries)
-            if (entry.key == wanted && !wanted.empty()) return &entry.value;
-    return nullptr;
-}
-
-void COperandDict::Set(OS::CClusterHeap& heap, std::string_view key, const COperand& value)
-{
-    Entry* place = entries.begin();
-    while (place != entries.end() && place->key < key) ++place;
-    if (place != entries.end() && place->key == key)
-        place->value = value;
-    else
-        entries.Insert(heap, std::uint32_t(place - entries.begin()), {key, value});
-}
-
 CContentReader::CContentReader(const StreamPtr& data, OS::CClusterHeap& heap, IDictionary* resources)
     : CLexer(data, 0),
       heap_(heap),
       color_spaces_(resources ? resources->GetDictionary("ColorSpace") : nullptr)
 {}
-
-std::string_view CContentReader::Keep(std::string_view bytes)
-{
-    // Never null: a null pointer stands for a missing operand.
-    char* copy = static_cast<char*>(heap_.Alloc(std::max<std::size_t>(bytes.size(), 1)));
-    std::copy(bytes.begin(), bytes.end(), copy);
-    return {copy, bytes.size()};
-}
 
 void CContentReader::ReadOperators(std::vector<IOperator*>& operators)
 {

@@ -22,7 +22,7 @@ private:
     /// More than any operator takes; what stands before them is ignored.
     static constexpr std::uint32_t MaximumOperands = 33;
 
-    std::string_view Keep(std::string_view bytes);
+    std::string_view Keep(std::string_view bytes) { return KeepBytes(heap_, bytes); }
     bool ReadObject(COperand& operand);
     float ReadFloat();
     COperandArray* ReadArray();

@@ -1,6 +1,5 @@
 #include "pdf/content/ContentWalker.h"
 
-#include "pdf/content/ContentReader.h"
 #include "pdf/content/Function.h"
 #include "pdf/content/Limits.h"
 #include "pdf/core/DocObject.h"
@@ -8,18 +7,6 @@
 #include "platform/Log.h"
 
 namespace QV::PDF::Content {
-
-COperatorList::COperatorList(const StreamPtr& data, IDictionary* resources)
-{
-    if (!data) return;
-    try {
-        CContentReader(data, heap_, resources).ReadOperators(operators_);
-    } catch (const CException& error) {
-        if (error.GetCode() == Error::OutOfMemory) throw;
-        Log::WriteLine(2, "Invalid content stream");
-        is_complete_ = false;
-    }
-}
 
 CContentWalker::CContentWalker(IContentReceiver& receiver, IDOMService& service, const GraphicsState& initial)
     : receiver_(receiver),
@@ -43,9 +30,9 @@ void CContentWalker::Push(Frame&& frame)
     frames_.push_back(std::move(frame));
 }
 
-void CContentWalker::Begin(std::shared_ptr<const COperatorList> operators, IDictionary* resources, IDictionary* owner)
+void CContentWalker::Begin(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner)
 {
-    Push({std::move(operators), 0, resources, owner, nullptr, 0});
+    Push({content, 0, resources, owner, nullptr, 0});
 }
 
 bool CContentWalker::IsEntered(const IDictionary* owner) const
@@ -58,14 +45,14 @@ bool CContentWalker::BeginForm(IStreamObject& form)
     if (IsEntered(&form)) return false;
     IDictionary* resources = form.GetDictionary("Resources");
     if (!resources) resources = GetResources();
-    auto operators = std::make_shared<const COperatorList>(form.GetDecodedData(), resources);
+    auto content = MakeRef<CContentStream>(form.GetDecodedData(), resources);
     Save();
     GetState().matrix = ArrayToMatrix(form.GetArray("Matrix")) * GetState().matrix;
     if (!receiver_.BeginForm(form)) {
         Restore();
         return false;
     }
-    Push({std::move(operators), 0, resources, &form, &form, 0});
+    Push({std::move(content), 0, resources, &form, &form, 0});
     return true;
 }
 
@@ -91,8 +78,8 @@ bool CContentWalker::RunDownTo(std::size_t depth, std::uint32_t operators)
     std::uint32_t done = 0;
     while (frames_.size() > depth) {
         Frame& frame = frames_.back();
-        const std::vector<IOperator*>& list = frame.operators->GetOperators();
-        if (frame.next == list.size()) {
+        const std::vector<IOperator*>& list = frame.content->GetOperators();
+        if (frame.next >= list.size()) {
             Pop();
             continue;
         }
@@ -608,7 +595,7 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
     IDictionary& dictionary = wrapper->GetObject();
     IDictionary* resources = dictionary.GetDictionary("Resources");
     if (!resources) resources = GetResources();
-    auto operators = std::make_shared<const COperatorList>(procedure->GetDecodedData(), resources);
+    auto content = MakeRef<CContentStream>(procedure->GetDecodedData(), resources);
 
     Save();
     GraphicsState& state = GetState();
@@ -617,7 +604,7 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
     state.stroke = {};
     state.text = {};
     const std::size_t outer = frames_.size();
-    Push({std::move(operators), 0, resources, procedure, nullptr, 0});
+    Push({std::move(content), 0, resources, procedure, nullptr, 0});
     RunDownTo(outer, 0);
     Restore();
 }

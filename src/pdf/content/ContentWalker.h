@@ -5,8 +5,8 @@
 #pragma once
 
 #include "base/Guards.h"
+#include "pdf/content/ContentStream.h"
 #include "pdf/content/GraphicsState.h"
-#include "pdf/content/Operators.h"
 
 #include <optional>
 
@@ -67,20 +67,6 @@ public:
     virtual bool IsVisible() const { return true; }
 };
 
-/// Operators that were read once, and the heap that holds them.
-class COperatorList {
-public:
-    /// Reads the data of a stream. What follows an error is missing, and `IsComplete` is false.
-    COperatorList(const StreamPtr& data, IDictionary* resources);
-    const std::vector<IOperator*>& GetOperators() const { return operators_; }
-    bool IsComplete() const { return is_complete_; }
-
-private:
-    OS::CClusterHeap heap_{4};
-    std::vector<IOperator*> operators_;
-    bool is_complete_ = true;
-};
-
 class CContentWalker {
 public:
     /// The state that the content begins with comes from `initial`.
@@ -89,7 +75,7 @@ public:
 
     /// Puts content before what is still to be done. `owner`, which may be null, is not entered a second time
     /// meanwhile.
-    void Begin(std::shared_ptr<const COperatorList> operators, IDictionary* resources, IDictionary* owner = nullptr);
+    void Begin(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner = nullptr);
     /// The content of a form, with its matrix, as `Do` shows it. False when it is left out.
     bool BeginForm(IStreamObject& form);
     /// Goes on for at most so many operators; 0 for all. True while something is left.
@@ -101,7 +87,7 @@ public:
 
 private:
     struct Frame {
-        std::shared_ptr<const COperatorList> operators;
+        ISmartPtr<CContentStream> content;
         std::size_t next = 0;
         IDictionary* resources = nullptr;
         /// Of what must not be entered again.

@@ -281,31 +281,6 @@ ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, double width
     return raster;
 }
 
-static IObject* MakeObject(const Content::COperand& operand, CObjectStorage& storage)
-{
-    using Content::OperandKind;
-    switch (operand.GetKind()) {
-    case OperandKind::Null: return storage.MakeNull();
-    case OperandKind::False:
-    case OperandKind::True: return storage.MakeBoolean(operand.GetKind() == OperandKind::True);
-    case OperandKind::Number: return storage.MakeNumber(operand.GetNumber());
-    case OperandKind::String: return storage.MakeString(operand.GetString());
-    case OperandKind::Name: return storage.MakeName(operand.GetName());
-    case OperandKind::Array: {
-        IArray* array = storage.MakeArray();
-        for (const Content::COperand& item : *operand.GetArray()) array->Add(MakeObject(item, storage));
-        return array;
-    }
-    case OperandKind::Dictionary: {
-        IDictionary* dictionary = storage.MakeDictionary();
-        for (const auto& entry : operand.GetDictionary()->entries)
-            dictionary->Set(entry.key, MakeObject(entry.value, storage));
-        return dictionary;
-    }
-    }
-    return storage.MakeNull();
-}
-
 static std::string_view GetLongName(std::string_view key)
 {
     static constexpr std::pair<std::string_view, std::string_view> names[] = {
@@ -322,7 +297,7 @@ IStreamObject* MakeImageObject(const Content::Operator_BI& op, IDOMService& serv
     CObjectStorage& storage = service.GetObjectStorage();
     IStreamObject* image = storage.MakeStream(CreateMemoryStream(op.data.data(), op.data.size()));
     for (const auto& entry : op.parameters->entries)
-        image->Set(GetLongName(entry.key), MakeObject(entry.value, storage));
+        image->Set(GetLongName(entry.key), MakeObject(storage, entry.value));
     const std::string_view space = image->GetNameValue("ColorSpace");
     IDictionary* spaces = resources ? resources->GetDictionary("ColorSpace") : nullptr;
     if (IObject* named = spaces && !space.empty() ? spaces->GetRaw(space) : nullptr) image->Set("ColorSpace", named);

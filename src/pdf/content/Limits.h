@@ -9,6 +9,8 @@ namespace QV::PDF::Content::Limits {
 constexpr std::uint32_t ContentDepth = 30;
 /// Operators of one page with everything that it shows. Real pages have some millions at most.
 constexpr std::uint64_t OperatorsOfPage = 50'000'000;
+/// Values in a dictionary that is written into content.
+constexpr std::uint64_t OperandsOfOperator = 100'000;
 /// `q` without its `Q`.
 constexpr std::uint32_t SavedStates = 10'000;
 

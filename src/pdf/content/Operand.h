@@ -6,6 +6,11 @@
 #include <cstdint>
 #include <string_view>
 
+namespace QV::PDF {
+class CObjectStorage;
+class IObject;
+} // namespace QV::PDF
+
 namespace QV::PDF::Content {
 
 enum class OperandKind : std::uint8_t { Null, False, True, Number, String, Name, Array, Dictionary };
@@ -66,5 +71,13 @@ struct COperandDict {
     const COperand* Find(std::string_view key, std::string_view other = {}) const;
     void Set(OS::CClusterHeap& heap, std::string_view key, const COperand& value);
 };
+
+/// A copy of the bytes in the heap. It always has data, since a text without stands for a missing operand.
+std::string_view KeepBytes(OS::CClusterHeap& heap, std::string_view bytes);
+
+/// The same value as an operand; references are followed. Null for what can't stand in content, such as a stream. Code
+/// 0x4005 for what contains itself.
+COperand MakeOperand(OS::CClusterHeap& heap, IObject* object);
+IObject* MakeObject(CObjectStorage& storage, const COperand& operand);
 
 } // namespace QV::PDF::Content

@@ -1,7 +1,6 @@
 #include "pdf/content/Page.h"
 
 #include "pdf/core/ValueConversions.h"
-#include "platform/Log.h"
 
 namespace QV::PDF {
 
@@ -72,51 +71,6 @@ qv_matrix CPage::GetDisplayMatrix(double zoom, std::int32_t rotation, double x, 
 IDictionary* CPage::GetResourceDictionary() const
 {
     return GetInherited<IDictionary>(&GetObject(), "Resources");
-}
-
-static void AppendContent(IObject* object, IStream& data)
-{
-    IStreamObject* stream = As<IStreamObject>(object);
-    if (!stream) return;
-    try {
-        const StreamPtr decoded = stream->GetDecodedData();
-        CopyStreamRange(*decoded, data, decoded->GetSize());
-    } catch (const CException& error) {
-        if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
-        Log::WriteLine(2, "Content stream of a page is damaged");
-    }
-}
-
-StreamPtr CPage::GetContentData() const
-{
-    IObject* contents = GetObject().Get("Contents");
-    if (IStreamObject* stream = As<IStreamObject>(contents)) {
-        try {
-            return stream->GetDecodedData();
-        } catch (const CException& error) {
-            if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
-        }
-    }
-    const ISmartPtr<ISmartStream> data = CreateMemoryStream();
-    if (IArray* streams = As<IArray>(contents)) {
-        for (std::uint32_t index = 0; index < streams->GetCount(); ++index) {
-            AppendContent(streams->Get(index), *data);
-            // A token never reaches from one stream into the next.
-            data->Write("\n", 1);
-        }
-    }
-    data->Rewind();
-    return data;
-}
-
-std::shared_ptr<const Content::COperatorList> CPage::GetOperators()
-{
-    const std::uint64_t change = GetFactory().GetLifeMark().GetChangeNumber();
-    if (!operators_ || operators_change_ != change) {
-        operators_ = std::make_shared<const Content::COperatorList>(GetContentData(), GetResourceDictionary());
-        operators_change_ = change;
-    }
-    return operators_;
 }
 
 } // namespace QV::PDF

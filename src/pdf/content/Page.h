@@ -33,10 +33,8 @@ public:
     virtual IDictionary& GetDictionary() const = 0;
     /// May come from an ancestor; null when there are none.
     virtual IDictionary* GetResourceDictionary() const = 0;
-    /// The data of all content streams, with a line end between them.
-    virtual StreamPtr GetContentData() const = 0;
-    /// Read at the first call and kept until `Compact`, or until the page changes.
-    virtual std::shared_ptr<const Content::COperatorList> GetOperators() = 0;
+    /// Read at the first call and kept until `Compact`, or until somebody else changes "Contents".
+    virtual ISmartPtr<Content::CContentStream> GetContentStream() = 0;
 
 protected:
     ~IPageEx() = default;
@@ -49,7 +47,8 @@ public:
     explicit CPage(IDictionary* dictionary) : CDocObjectT(dictionary) {}
 
     std::uint32_t GetKind() const override { return 12; }
-    void Compact(std::uint32_t) override { operators_ = nullptr; }
+    void Flush() override;
+    void Compact(std::uint32_t flags) override;
 
     qv_rect GetMediaBox() const override;
     qv_rect GetCropBox() const override;
@@ -62,12 +61,15 @@ public:
 
     IDictionary& GetDictionary() const override { return GetObject(); }
     IDictionary* GetResourceDictionary() const override;
-    StreamPtr GetContentData() const override;
-    std::shared_ptr<const Content::COperatorList> GetOperators() override;
+    ISmartPtr<Content::CContentStream> GetContentStream() override;
 
 private:
-    std::shared_ptr<const Content::COperatorList> operators_;
-    std::uint64_t operators_change_ = 0;
+    /// What "Contents" led to, and the last change there.
+    using ContentState = std::vector<std::pair<IObject*, std::uint64_t>>;
+    ContentState GetContentState() const;
+
+    ISmartPtr<Content::CContentStream> content_;
+    ContentState content_state_;
 };
 
 } // namespace QV::PDF

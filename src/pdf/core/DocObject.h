@@ -6,6 +6,15 @@
 
 namespace QV::PDF {
 
+/// What `IDocObject::Compact` drops.
+namespace CompactFlag {
+/// The operators of pages and forms.
+constexpr std::uint32_t Content = 0x01;
+constexpr std::uint32_t Forms = 0x02;
+constexpr std::uint32_t Images = 0x04;
+constexpr std::uint32_t Fonts = 0x08;
+} // namespace CompactFlag
+
 /// The way from any wrapper back to its object.
 class IDocObject {
 public:
@@ -14,7 +23,7 @@ public:
     virtual void SetModified(bool modified) = 0;
     /// Writes into the object whatever the wrapper still keeps only in itself.
     virtual void Flush() = 0;
-    /// Drops what can be made again; the flags choose what.
+    /// Drops what can be made again; see `CompactFlag`.
     virtual void Compact(std::uint32_t flags) = 0;
 
 protected:

@@ -1,0 +1,103 @@
+#include "pdf/content/ContentStream.h"
+
+#include "pdf/content/ContentReader.h"
+#include "pdf/core/StreamWriter.h"
+#include "platform/Log.h"
+
+namespace QV::PDF::Content {
+
+bool CContentStream::Load(const StreamPtr& data, IDictionary* resources)
+{
+    if (!data) return is_valid_;
+    try {
+        CContentReader(data, *heap_, resources).ReadOperators(operators_);
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory) throw;
+        Log::WriteLine(2, "Invalid content stream");
+        is_valid_ = false;
+    }
+    return is_valid_;
+}
+
+COperandDict* CContentStream::MakeOperandDict(IDictionary& dictionary)
+{
+    return MakeOperand(*heap_, &dictionary).GetDictionary();
+}
+
+void CContentStream::AddDashes(std::span<const float> dashes, double phase)
+{
+    COperandArray* array = heap_->New<COperandArray>();
+    for (const float dash : dashes) array->Add(*heap_, COperand(dash));
+    Add<Operator_d>(array, phase);
+}
+
+void CContentStream::AddText(std::span<const TextItem> items)
+{
+    COperandArray* array = heap_->New<COperandArray>();
+    for (const TextItem& item : items) {
+        if (item.bytes.empty() && item.adjustment == 0) continue;
+        if (!item.bytes.empty() || &item != &items.front())
+            array->Add(*heap_, {OperandKind::String, KeepBytes(*heap_, item.bytes)});
+        if (item.adjustment != 0 || &item != &items.back()) array->Add(*heap_, COperand(float(item.adjustment)));
+    }
+    Add<Operator_TJ>(array);
+}
+
+StreamPtr CContentStream::Write() const
+{
+    const ISmartPtr<ISmartStream> output = CreateMemoryStream();
+    IStreamWriter writer(output);
+    for (const IOperator* op : operators_) WriteOperator(writer, *op);
+    writer.WriteChar(' ');
+    writer.Flush()->Rewind();
+    return output;
+}
+
+void CContentStream::MoveOperatorsTo(CContentStream& target, bool prepend)
+{
+    if (operators_.empty() || &target == this) return;
+    target.other_heaps_.push_back(heap_);
+    target.other_heaps_.insert(target.other_heaps_.end(), other_heaps_.begin(), other_heaps_.end());
+    target.operators_.insert(prepend ? target.operators_.begin() : target.operators_.end(), operators_.begin(),
+                             operators_.end());
+    target.is_modified_ = true;
+    operators_.clear();
+}
+
+namespace {
+
+/// Null for what is no stream or can't be decoded.
+StreamPtr DecodeContent(IObject* object)
+{
+    IStreamObject* stream = As<IStreamObject>(object);
+    if (!stream) return nullptr;
+    try {
+        return stream->GetDecodedData();
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
+        Log::WriteLine(2, "Content stream of a page is damaged");
+        return nullptr;
+    }
+}
+
+} // namespace
+
+StreamPtr GetContentData(IObject* contents)
+{
+    contents = ResolveObject(contents);
+    if (StreamPtr only = DecodeContent(contents)) return only;
+    const ISmartPtr<ISmartStream> data = CreateMemoryStream();
+    if (IArray* streams = As<IArray>(contents)) {
+        for (std::uint32_t index = 0; index < streams->GetCount(); ++index) {
+            const StreamPtr part = DecodeContent(streams->Get(index));
+            if (!part) continue;
+            CopyStreamRange(*part, *data, part->GetSize());
+            // A token never reaches from one stream into the next.
+            data->Write("\n", 1);
+        }
+    }
+    data->Rewind();
+    return data;
+}
+
+} // namespace QV::PDF::Content

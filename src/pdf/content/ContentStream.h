@@ -1,0 +1,127 @@
+// The content of a page, form or glyph as a list of operators: read, changed, made and written.
+#pragma once
+
+#include "base/RefObject.h"
+#include "pdf/content/Operators.h"
+#include "platform/Stream.h"
+
+#include <memory>
+#include <span>
+#include <vector>
+
+namespace QV::PDF {
+class IDictionary;
+class IObject;
+} // namespace QV::PDF
+
+namespace QV::PDF::Content {
+
+/// A piece of text in `TJ`, and the move behind it in thousandths of text space.
+struct TextItem {
+    std::string bytes;
+    double adjustment = 0;
+};
+
+/// Operators and all that they hold live as long as the stream, or as the one that they were moved to. Whoever walks
+/// them holds a reference: pages drop their content when they fall out of use.
+class CContentStream final : public CRefCounter<IRefObject> {
+public:
+    CContentStream() : heap_(std::make_shared<OS::CClusterHeap>(4)) {}
+    /// See `Load`.
+    CContentStream(const StreamPtr& data, IDictionary* resources) : CContentStream() { Load(data, resources); }
+
+    /// Appends what the decoded data hold. What follows an error is missing, and `IsValid` is false from then on. The
+    /// resources, which may be null, tell how many components the colour spaces of inline images have.
+    bool Load(const StreamPtr& data, IDictionary* resources);
+
+    std::vector<IOperator*>& GetOperators() { return operators_; }
+    const std::vector<IOperator*>& GetOperators() const { return operators_; }
+    /// A list that is incomplete may be shown and searched, but never written back.
+    bool IsValid() const { return is_valid_; }
+    /// Whoever changes the operators says so.
+    void SetModified(bool modified) { is_modified_ = modified; }
+    bool IsModified() const { return is_modified_; }
+
+    /// Appends an operator, with its operands in the order of the file: `Add<Operator_m>(x, y)`. Names and texts are
+    /// copied; without data (`{}`) they are missing. Operators whose operands vary have functions of their own below.
+    template<class T, class... Operands>
+    T& Add(Operands&&... operands)
+    {
+        T* op = heap_->New<T>();
+        if constexpr (sizeof...(Operands) != 0) {
+            static_assert(std::tuple_size_v<decltype(T::Fields())> == sizeof...(Operands));
+            std::apply([&](auto... fields) { (Assign(op->*fields, operands), ...); }, T::Fields());
+        }
+        operators_.push_back(op);
+        return *op;
+    }
+    /// `cm`, `Tm`.
+    template<class T>
+    void AddMatrix(const qv_matrix& m)
+    {
+        Add<T>(m.a, m.b, m.c, m.d, m.e, m.f);
+    }
+    /// `SC`, `SCN`, `scn`: a colour, a pattern, or both. At most 32 components count.
+    template<class T>
+    void AddColor(std::span<const float> components, std::string_view pattern = {})
+    {
+        T& op = Add<T>();
+        op.count = std::uint32_t(std::min<std::size_t>(components.size(), 32));
+        float* copy = static_cast<float*>(heap_->Alloc(op.count * sizeof(float)));
+        std::copy_n(components.begin(), op.count, copy);
+        op.components = copy;
+        if (!pattern.empty()) Assign(op.pattern, pattern);
+    }
+    /// `BDC`, `DP`: the property list stands in the resources, or here.
+    template<class T>
+    void AddMark(std::string_view tag, std::string_view properties)
+    {
+        T& op = Add<T>();
+        Assign(op.tag, tag);
+        Assign(op.properties_name, properties);
+    }
+    template<class T>
+    void AddMark(std::string_view tag, IDictionary& properties)
+    {
+        COperandDict* copy = MakeOperandDict(properties);
+        T& op = Add<T>();
+        Assign(op.tag, tag);
+        op.properties = copy;
+    }
+    void AddDashes(std::span<const float> dashes, double phase);
+    /// Leaves out what says nothing: items without text and move, an empty text in front, a move of 0 at the end.
+    void AddText(std::span<const TextItem> items);
+
+    /// For operands of inline images and the like.
+    OS::CClusterHeap& GetHeap() { return *heap_; }
+
+    /// As a content stream, rewound.
+    StreamPtr Write() const;
+    /// Hands all operators on, in front of the target's own or behind them, and is empty afterwards.
+    void MoveOperatorsTo(CContentStream& target, bool prepend);
+
+private:
+    static void Assign(float& field, double value) { field = float(value); }
+    static void Assign(std::int32_t& field, std::int32_t value) { field = value; }
+    template<class Text>
+    requires std::derived_from<Text, std::string_view>
+    void Assign(Text& field, std::string_view value)
+    {
+        if (value.data()) field = {KeepBytes(*heap_, value)};
+    }
+    static void Assign(COperandArray*& field, COperandArray* value) { field = value; }
+    COperandDict* MakeOperandDict(IDictionary& dictionary);
+
+    std::shared_ptr<OS::CClusterHeap> heap_;
+    /// Of operators that were moved here.
+    std::vector<std::shared_ptr<OS::CClusterHeap>> other_heaps_;
+    std::vector<IOperator*> operators_;
+    bool is_valid_ = true;
+    bool is_modified_ = false;
+};
+
+/// The decoded data of a page's "Contents": a stream, an array of streams, or nothing. What can't be decoded is
+/// missing. Code 0x400B while the document waits for its password.
+StreamPtr GetContentData(IObject* contents);
+
+} // namespace QV::PDF::Content
