@@ -55,6 +55,9 @@ public:
     StreamPtr CreateMemoryStream() override;
     StreamPtr OpenFileForReading(std::u16string_view path) override;
     StreamPtr CreateFileForWriting(std::u16string_view path) override;
+    Graphics::RegionPtr CreateRegion() override;
+    Graphics::IColor& GetColorService() override { return Graphics::GetColorService(); }
+    Graphics::IMatrix& GetMatrixService() override { return Graphics::GetMatrixService(); }
 };
 
 /// How `CApp::FindFontWithArialFallback` may find a font, and how it did.

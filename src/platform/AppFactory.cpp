@@ -18,4 +18,9 @@ StreamPtr CAppFactory::CreateFileForWriting(std::u16string_view path)
     return OS::CFileSystem::Instance().OpenFile(path, OS::OpenMode::Create, OS::WriteAccess);
 }
 
+Graphics::RegionPtr CAppFactory::CreateRegion()
+{
+    return MakeRef<Graphics::CRegion>();
+}
+
 } // namespace QV

@@ -1,6 +1,9 @@
 // Where hosts make their objects.
 #pragma once
 
+#include "platform/ColorValue.h"
+#include "platform/MatrixService.h"
+#include "platform/Region.h"
 #include "platform/Stream.h"
 
 #include <string_view>
@@ -14,6 +17,12 @@ public:
     virtual StreamPtr OpenFileForReading(std::u16string_view path) = 0;
     /// Creates the file, or empties it.
     virtual StreamPtr CreateFileForWriting(std::u16string_view path) = 0;
+    /// An empty one.
+    virtual Graphics::RegionPtr CreateRegion() = 0;
+
+    // Of these there is one each. They live as long as the application object.
+    virtual Graphics::IColor& GetColorService() = 0;
+    virtual Graphics::IMatrix& GetMatrixService() = 0;
 
 protected:
     ~IAppFactory() = default;
