@@ -10,6 +10,9 @@
 
 namespace QV {
 
+class CCMap;
+class CUMap;
+
 class CAppSettings final : public IAppSettings {
 public:
     CAppSettings();
@@ -101,6 +104,10 @@ public:
     static StreamPtr GetSystemFontStream(const SFontChoice& face);
     /// Shared by all who ask; null when there is no such family.
     static ISmartPtr<IFontFile> CreateTrueTypeFont(const SFontChoice& face, bool lookup_by_code);
+
+    /// The predefined maps of composite fonts, read once; null when there is none of that name.
+    ISmartPtr<CCMap> GetCMap(std::string_view name);
+    ISmartPtr<CUMap> GetUMap(std::string_view name);
 
 private:
     CApp();

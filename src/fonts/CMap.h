@@ -1,0 +1,45 @@
+// CMaps: how the bytes of a composite font's strings split into codes, and which CID each code stands for.
+#pragma once
+
+#include "fonts/CMapTable.h"
+
+#include <optional>
+
+namespace QV {
+
+/// Never changes once made.
+class CCMap final : public CRefCounter<IRefObject> {
+public:
+    /// Null when the text is damaged. What a map leaves out its parent answers. Without a source: the identity, two
+    /// bytes a code.
+    static ISmartPtr<CCMap> Create(IStream* source, const ISmartPtr<CCMap>& parent = nullptr);
+
+    /// Reads one code and takes it from the front of `bytes`; nothing at the end.
+    std::optional<std::uint32_t> DecodeCode(std::string_view& bytes) const;
+    std::uint16_t GetCID(std::uint32_t code, std::uint16_t otherwise = 0) const;
+    bool IsIdentity() const { return is_identity_; }
+
+    /// Calls `visit(code, cid)` for each code of this map, without those of its parent.
+    template<class Visitor>
+    void ForEachMapping(Visitor visit) const
+    {
+        for (std::uint32_t length = 1; length <= 4; ++length)
+            for (const CCodeTable::Range& range : table_.GetRanges(length))
+                for (std::uint64_t number = range.low; number <= range.high; ++number)
+                    visit(ToCodeOrder(std::uint32_t(number), length),
+                          std::uint16_t(range.value + range.GetDistance(std::uint32_t(number))));
+    }
+
+private:
+    CCMap() = default;
+    void Read(std::string_view text);
+    void ReadSection(CCMapReader& reader, std::string_view keyword);
+    bool IsTableIdentity() const;
+
+    CCodeSpaces spaces_;
+    CCodeTable table_;
+    bool is_identity_ = false;
+    ISmartPtr<CCMap> parent_;
+};
+
+} // namespace QV
