@@ -76,4 +76,9 @@ ISmartPtr<CUMap> CApp::GetUMap(std::string_view name)
     return cache.Get(name);
 }
 
+bool CApp::HasCJKStorage()
+{
+    return bool(OpenMapFile("UniGB-UTF16-H"));
+}
+
 } // namespace QV

@@ -108,6 +108,8 @@ public:
     /// The predefined maps of composite fonts, read once; null when there is none of that name.
     ISmartPtr<CCMap> GetCMap(std::string_view name);
     ISmartPtr<CUMap> GetUMap(std::string_view name);
+    /// Whether the maps for East Asian text are there.
+    bool HasCJKStorage();
 
 private:
     CApp();

@@ -35,16 +35,6 @@ IStreamObject* IDOMService::GetAppearanceTemplate(std::int32_t)
     return nullptr;
 }
 
-ISmartPtr<CCMap> IDOMService::GetCMap(IObject*)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<CUMap> IDOMService::GetUnicodeMap(IObject*)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<CFont> IDOMService::CreateFont(const SFontRequest&)
 {
     ThrowError(Error::NotImplemented);

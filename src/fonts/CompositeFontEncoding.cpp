@@ -1,0 +1,173 @@
+#include "fonts/CompositeFontEncoding.h"
+
+#include "base/Unicode.h"
+#include "fonts/FontTables.h"
+#include "fonts/TrueTypeFont.h"
+#include "platform/App.h"
+
+namespace QV::PDF {
+
+CCompositeFontEncoding::CCompositeFontEncoding(CFont& font) : CFontEncoding(font)
+{
+    ReadEncoding();
+    if (const IDictionary* descendant = font.GetDescendantFont()) ReadDescendant(*descendant);
+}
+
+void CCompositeFontEncoding::ReadEncoding()
+{
+    IDictionary& font = font_.GetObject();
+    cmap_ = font.GetOwner().GetCMap(font.Get("Encoding"));
+    if (const IStreamObject* stream = font.GetStream("Encoding"))
+        is_vertical_ = stream->GetNumber("WMode", 0) == 1;
+    else
+        is_vertical_ = font.GetNameValue("Encoding").ends_with('V');
+}
+
+void CCompositeFontEncoding::ReadDescendant(const IDictionary& descendant)
+{
+    const std::string collection = font_.GetCIDSystemInfoName(false);
+    if (!collection.empty()) cid_to_unicode_ = CApp::Instance().GetUMap(collection + "-UCS2");
+    IStreamObject* map = descendant.GetStream("CIDToGIDMap");
+    const StreamPtr data = map ? map->GetDecodedData() : nullptr;
+    if (!data) return;
+    std::vector<std::uint8_t> bytes(std::size_t(std::min<std::uint64_t>(data->GetSize(), 2 * 65536)));
+    data->Rewind();
+    const CFontData entries(bytes.data(), data->Read(bytes.data(), std::uint32_t(bytes.size())));
+    for (std::size_t offset = 0; offset + 1 < entries.GetSize(); offset += 2)
+        cid_to_glyph_.push_back(entries.Get16(offset));
+}
+
+std::optional<std::uint32_t> CCompositeFontEncoding::NextCode(std::string_view& bytes) const
+{
+    return cmap_ ? cmap_->DecodeCode(bytes) : std::nullopt;
+}
+
+std::uint16_t CCompositeFontEncoding::GetGlyph(std::uint16_t cid, std::uint32_t code)
+{
+    if (!has_looked_for_program_) {
+        has_looked_for_program_ = true;
+        has_own_program_ = bool(font_.GetFontProgram(Substitutes::Refused));
+        program_ = font_.GetFontProgram(Substitutes::Allowed);
+    }
+    return has_own_program_ || !program_ ? GetOwnGlyph(cid) : GetSubstituteGlyph(cid, code);
+}
+
+std::uint16_t CCompositeFontEncoding::GetOwnGlyph(std::uint16_t cid) const
+{
+    if (cid < cid_to_glyph_.size()) return cid_to_glyph_[cid];
+    if (!program_) return cid;
+    if (program_->GetFontKind() == FontKind::CFF) return program_->GetGlyphIndex(cid);
+    const auto* opentype = dynamic_cast<const CTrueTypeFont*>(program_.Get());
+    return opentype && opentype->GetCFFProgram() ? opentype->GetCFFProgram()->GetGlyphIndex(cid) : cid;
+}
+
+// Glyph numbers of the font that isn't there say nothing about the one that stands in, unless it is the same font.
+std::uint16_t CCompositeFontEncoding::GetSubstituteGlyph(std::uint16_t cid, std::uint32_t code) const
+{
+    const char32_t character = GetCharacter(cid, code);
+    const bool is_same_font = !cid_to_unicode_ && program_->GetFullName() == font_.GetName();
+    if (!character || is_same_font) return cid < cid_to_glyph_.size() ? cid_to_glyph_[cid] : cid;
+    const std::uint16_t glyph = program_->GetGlyphIndex(character);
+    return is_vertical_ ? program_->GetVerticalGlyph(glyph) : glyph;
+}
+
+char32_t CCompositeFontEncoding::GetCharacter(std::uint16_t cid, std::uint32_t code) const
+{
+    std::u16string text;
+    std::size_t index = 0;
+    const bool is_known =
+        (cid_to_unicode_ && cid_to_unicode_->GetUnicode(ToCodeOrder(cid, 2), text) && !text.empty()) ||
+        (to_unicode_ && to_unicode_->GetUnicode(code, text) && !text.empty());
+    if (is_known) return NextCodePoint(text, index);
+
+    // The usual system fonts number their glyphs in the order of the Macintosh, less two that they lack.
+    std::uint32_t glyph = cid < cid_to_glyph_.size() ? cid_to_glyph_[cid] : cid;
+    constexpr std::uint32_t no_break_space = 172, apple = 210;
+    if (glyph >= no_break_space) ++glyph;
+    if (glyph >= apple) ++glyph;
+    if (cid > 255 || glyph >= FontTables::MacGlyphCount) return 0;
+    const std::u16string_view character = FontTables::FindAdobeGlyph(FontTables::GetMacGlyphName(std::uint16_t(glyph)));
+    return character.empty() ? 0 : character[0];
+}
+
+void CCompositeFontEncoding::ResetGlyphCache()
+{
+    program_ = nullptr;
+    has_looked_for_program_ = false;
+    glyph_to_cid_.clear();
+}
+
+bool CCompositeFontEncoding::GetUnicode(std::uint32_t code, std::u16string& text, bool keep_all) const
+{
+    std::u16string mapped;
+    const bool is_known = (to_unicode_ && to_unicode_->GetUnicode(code, mapped)) ||
+                          (cid_to_unicode_ && cid_to_unicode_->GetUnicode(ToCodeOrder(CodeToCID(code), 2), mapped));
+    if (is_known) AppendFiltered(mapped, text, keep_all);
+    return is_known;
+}
+
+// Only where code and CID are the same.
+EncodedCode CCompositeFontEncoding::FindCode(std::uint16_t value, bool by_glyph)
+{
+    if (!cmap_ || !cmap_->IsIdentity()) return {};
+    if (by_glyph) {
+        if (!HasGlyphMap() && !font_.IsEmbedded()) return {ToCodeOrder(value, 2), 2};
+        if (glyph_to_cid_.empty()) BuildGlyphToCID();
+        const auto found = glyph_to_cid_.find(value);
+        return {found == glyph_to_cid_.end() ? 0 : ToCodeOrder(found->second, 2), 2};
+    }
+    if (!to_unicode_ && !cid_to_unicode_) return {ToCodeOrder(value, 2), 2};
+    if (character_to_cid_.empty()) BuildCharacterToCID();
+    const auto found = character_to_cid_.find(value);
+    return found == character_to_cid_.end() ? EncodedCode() : EncodedCode{ToCodeOrder(found->second, 2), 2};
+}
+
+// Of several CIDs with the same glyph the highest one holds.
+void CCompositeFontEncoding::BuildGlyphToCID()
+{
+    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) {
+        if (HasGlyphMap() && cid >= cid_to_glyph_.size()) break;
+        const std::uint16_t glyph = GetGlyphOfCID(std::uint16_t(cid));
+        if (glyph || cid == 0) glyph_to_cid_[glyph] = std::uint16_t(cid);
+    }
+}
+
+// Of several CIDs with the same character the lowest one holds.
+void CCompositeFontEncoding::BuildCharacterToCID()
+{
+    const CUMap& map = to_unicode_ ? *to_unicode_ : *cid_to_unicode_;
+    std::u16string text;
+    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid, text.clear())
+        if (map.GetUnicode(ToCodeOrder(cid, 2), text) && text.size() == 1)
+            character_to_cid_.try_emplace(text[0], std::uint16_t(cid));
+}
+
+bool CCompositeFontEncoding::EncodeText(std::u16string_view text, std::string& bytes, bool by_glyph)
+{
+    for (const char16_t unit : text) {
+        const EncodedCode found = FindCode(unit, by_glyph);
+        if (found.length == 0) return false;
+        for (std::uint32_t byte = 0; byte < found.length; ++byte) bytes += char(found.code >> 8 * byte);
+    }
+    return true;
+}
+
+void CCompositeFontEncoding::VisitCodes(const std::function<void(std::uint32_t)>& visit)
+{
+    if (cmap_ && !cmap_->IsIdentity())
+        return cmap_->ForEachMapping([&](std::uint32_t code, std::uint16_t) { visit(code); });
+    // First the scripts that fonts of our own hold at their Unicode values, so that these characters stay where they
+    // are.
+    static constexpr std::pair<std::uint32_t, std::uint32_t> first_ranges[] = {
+        {0x0000, 0x06FF}, {0x10A0, 0x10FF}, {0x1D00, 0x20FF}, {0xFB00, 0xFDFF}, {0xFE70, 0xFEFF}};
+    const auto is_first = [](std::uint32_t cid) {
+        return std::any_of(std::begin(first_ranges), std::end(first_ranges),
+                           [cid](const auto& range) { return cid >= range.first && cid <= range.second; });
+    };
+    for (const auto& [low, high] : first_ranges)
+        for (std::uint32_t cid = low; cid <= high; ++cid) visit(ToCodeOrder(cid, 2));
+    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid)
+        if (!is_first(cid)) visit(ToCodeOrder(cid, 2));
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,53 @@
+// What a document does for its fonts.
+#include "codecs/Hashes.h"
+#include "fonts/CMap.h"
+#include "fonts/UnicodeMap.h"
+#include "pdf/core/Containers.h"
+#include "pdf/core/DOMService.h"
+#include "platform/App.h"
+
+namespace QV::PDF {
+
+namespace {
+
+/// The embedded maps of a document by the digest of their text, since programs write the same one for many fonts.
+template<class Map>
+class CEmbeddedMaps final : public CBaseMemObject {
+public:
+    template<class FindParent>
+    ISmartPtr<Map> Get(IStreamObject& stream, FindParent find_parent)
+    {
+        const StreamPtr data = stream.GetDecodedData();
+        if (!data || data->GetSize() == 0) return nullptr;
+        const std::string text = ReadMapText(*data);
+        Encoders::CEncoderMD5 hasher;
+        hasher.UpdateString(text);
+        // The empty entry answers a map that names itself as its parent.
+        const auto [entry, is_new] = maps_.try_emplace(hasher.Final());
+        if (is_new) entry->second = Map::Create(data.Get(), find_parent(stream.Get("UseCMap")));
+        return entry->second;
+    }
+
+private:
+    std::map<std::string, ISmartPtr<Map>> maps_;
+};
+
+} // namespace
+
+ISmartPtr<CCMap> IDOMService::GetCMap(IObject* object)
+{
+    if (const IName* name = As<IName>(object)) return CApp::Instance().GetCMap(name->GetName());
+    IStreamObject* stream = As<IStreamObject>(object);
+    if (!stream) return nullptr;
+    return GetCache<CEmbeddedMaps<CCMap>>().Get(*stream, [this](IObject* parent) { return GetCMap(parent); });
+}
+
+ISmartPtr<CUMap> IDOMService::GetUnicodeMap(IObject* object)
+{
+    if (const IName* name = As<IName>(object)) return CApp::Instance().GetUMap(name->GetName());
+    IStreamObject* stream = As<IStreamObject>(object);
+    if (!stream) return nullptr;
+    return GetCache<CEmbeddedMaps<CUMap>>().Get(*stream, [this](IObject* parent) { return GetUnicodeMap(parent); });
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,321 @@
+#include "fonts/Font.h"
+
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "fonts/CompositeFontEncoding.h"
+#include "fonts/FontLookup.h"
+#include "fonts/GlyphMetrics.h"
+#include "fonts/SimpleFontEncoding.h"
+#include "pdf/core/TextString.h"
+#include "platform/App.h"
+#include "platform/Document.h"
+#include "platform/Log.h"
+#include "system/CodePages.h"
+
+namespace QV::PDF {
+
+namespace {
+
+namespace DescriptorFlag {
+constexpr std::uint32_t Serif = 2;
+constexpr std::uint32_t Symbolic = 4;
+constexpr std::uint32_t Script = 8;
+constexpr std::uint32_t Nonsymbolic = 32;
+constexpr std::uint32_t Italic = 64;
+constexpr std::uint32_t ForceBold = 0x40000;
+} // namespace DescriptorFlag
+
+std::uint32_t GetFlags(const IDictionary* descriptor)
+{
+    return descriptor ? std::uint32_t(descriptor->GetNumber("Flags", 0)) : 0;
+}
+
+constexpr std::string_view StretchNames[] = {"UltraCondensed", "ExtraCondensed", "Condensed",
+                                             "SemiCondensed",  "Normal",         "SemiExpanded",
+                                             "Expanded",       "ExtraExpanded",  "UltraExpanded"};
+
+} // namespace
+
+std::uint16_t ParseFontStretch(std::string_view name)
+{
+    const auto* found = std::find(std::begin(StretchNames), std::end(StretchNames), name);
+    return found == std::end(StretchNames) ? 5 : std::uint16_t(found - StretchNames + 1);
+}
+
+std::string_view GetFontStretchName(std::uint16_t width_class)
+{
+    return StretchNames[width_class >= 1 && width_class <= 9 ? width_class - 1 : 4];
+}
+
+bool HasSubsetPrefix(std::string_view name)
+{
+    return name.size() >= 7 && name[6] == '+' &&
+           std::all_of(name.begin(), name.begin() + 6, [](char letter) { return letter >= 'A' && letter <= 'Z'; });
+}
+
+ISmartPtr<IFontEx> IFontEx::FromObject(IDictionary* object)
+{
+    const bool is_new = object && !object->GetDocObject();
+    const ISmartPtr<IFontEx> font = GetWrapper<IFontEx, CFont>(object);
+    if (is_new) static_cast<CFont&>(*font).ReportCJKFont();
+    return font;
+}
+
+CFont::CFont(IDictionary* dictionary) : CDocObjectT(dictionary)
+{
+    ReadType();
+    ReadName();
+}
+
+CFont::~CFont()
+{
+    ForgetType3Glyphs();
+}
+
+void CFont::ReadType()
+{
+    const std::string_view subtype = GetObject().GetNameValue("Subtype");
+    if (subtype == "TrueType")
+        type_ = FontType::TrueType, program_kind_ = FontKind::TrueType;
+    else if (subtype == "Type1" || subtype == "MMType1")
+        type_ = FontType::Type1, program_kind_ = FontKind::Type1;
+    else if (subtype == "Type3")
+        type_ = FontType::Type3, program_kind_ = FontKind::Type3;
+    else if (subtype == "Type0") {
+        // Composite until the descendant is known, since its descriptor counts.
+        const IArray* descendants = GetObject().GetArray("DescendantFonts");
+        const IDictionary* descendant =
+            descendants && descendants->GetCount() ? descendants->GetDictionary(0) : nullptr;
+        const std::string_view kind = descendant ? descendant->GetNameValue("Subtype") : std::string_view();
+        if (kind == "CIDFontType0")
+            type_ = FontType::CIDFontType0, program_kind_ = FontKind::CFF;
+        else if (kind == "CIDFontType2")
+            type_ = FontType::CIDFontType2, program_kind_ = FontKind::TrueType;
+    }
+    const IDictionary* descriptor = GetDescriptor();
+    const IStreamObject* program = descriptor ? descriptor->GetStream("FontFile3") : nullptr;
+    if (program && program->GetNameValue("Subtype") == "OpenType") program_kind_ = FontKind::OpenTypeCFF;
+}
+
+void CFont::ReadName()
+{
+    std::string name(GetObject().GetNameValue(type_ == FontType::Type3 ? "Name" : "BaseFont"));
+    if (name.empty()) {
+        name_ = type_ == FontType::Type3 ? u"PDF" : u"NonameFont";
+        return;
+    }
+    std::erase(name, ' ');
+    if (const std::size_t comma = name.rfind(','); comma != name.npos) {
+        const std::string_view style = std::string_view(name).substr(comma + 1);
+        if (style == "Bold")
+            style_ = FontStyle::Bold;
+        else if (style == "Italic")
+            style_ = FontStyle::Italic;
+        else if (style == "BoldItalic")
+            style_ = FontStyle::Bold | FontStyle::Italic;
+        name.resize(comma);
+    }
+    while (HasSubsetPrefix(name)) name.erase(0, 7);
+    name_ = OS::MultiByteToWide(name, ReadOrdering());
+    if (style_) FindStyledFace();
+    if (!IsEmbedded()) FindKnownName();
+}
+
+// Answers the code page of the font's name.
+std::uint32_t CFont::ReadOrdering()
+{
+    struct Collection {
+        std::string_view name;
+        CJKOrdering ordering;
+        std::uint32_t code_page;
+    };
+    static constexpr Collection collections[] = {
+        {"Adobe-Japan1", CJKOrdering::Japan1, 932}, {"Adobe-Japan2", CJKOrdering::Japan2, 932},
+        {"Adobe-Korea1", CJKOrdering::Korea1, 949}, {"Adobe-GB1", CJKOrdering::GB1, 936},
+        {"Adobe-CNS1", CJKOrdering::CNS1, 950},     {"Adobe-WinCharSetFFFF", CJKOrdering::None, OS::Utf16BigEndian}};
+    const std::string name = GetCIDSystemInfoName(false);
+    for (const Collection& collection : collections) {
+        if (collection.name != name) continue;
+        cjk_ordering_ = collection.ordering;
+        return collection.code_page;
+    }
+    return OS::Utf8;
+}
+
+// "Arial,Bold" means a face that has a name of its own.
+void CFont::FindStyledFace()
+{
+    const auto regular = FontLookup::FindName(name_);
+    if (!regular) return;
+    FontLookup::Face wanted{regular->family, style_ & FontStyle::Bold ? 0x50Eu : 0x508u};
+    if (style_ & FontStyle::Italic) wanted.style |= 0x2000;
+    const auto found = FontLookup::FindNearest(wanted);
+    if (!found) return;
+    const std::u16string face = FontLookup::GetName({found->family, wanted.style});
+    if (face.empty()) return;
+    name_ = face;
+    style_ = 0;
+}
+
+// Many programs leave out the hyphen of "Arial-Bold", or write names that no other machine knows.
+void CFont::FindKnownName()
+{
+    if (FontLookup::FindName(name_)) return;
+    static constexpr const char16_t* cjk_fonts[] = {nullptr,  u"MS-Mincho", u"MS-Gothic",
+                                                    u"Gulim", u"SimSun",    u"MingLiU"};
+    if (const char16_t* candidate = cjk_fonts[int(cjk_ordering_)]) {
+        if (FontLookup::FindName(candidate)) name_ = candidate;
+        return;
+    }
+    for (const std::u16string_view style : {u"Bold", u"Italic"}) {
+        const std::size_t position = name_.rfind(style);
+        if (position == name_.npos || position == 0 || name_[position - 1] == '-') continue;
+        std::u16string candidate = name_;
+        candidate.insert(position, 1, '-');
+        if (!FontLookup::FindName(candidate)) continue;
+        name_ = candidate;
+        return;
+    }
+}
+
+void CFont::ReportCJKFont()
+{
+    IBaseDocEvents* events = GetService().GetEventSink();
+    if (cjk_ordering_ == CJKOrdering::None || !events) return;
+    const bool is_embedded = IsEmbedded();
+    const bool is_available = is_embedded || FontLookup::FindName(name_);
+    Log::WriteLine(5, "CJK Font ", name_, is_embedded ? ", emb, " : ", nonemb, ", is_available ? "true" : "false");
+    const std::string collection = GetCIDSystemInfoName(false);
+    events->FireCJKFontEvent(CApp::Instance().HasCJKStorage(), is_available,
+                             std::u16string(collection.begin(), collection.end()), this);
+}
+
+IDictionary* CFont::GetDescendantFont() const
+{
+    if (!IsComposite()) return nullptr;
+    const IArray* descendants = GetObject().GetArray("DescendantFonts");
+    return descendants && descendants->GetCount() ? descendants->GetDictionary(0) : nullptr;
+}
+
+IDictionary* CFont::GetDescriptor() const
+{
+    const IDictionary* font = IsComposite() ? GetDescendantFont() : &GetObject();
+    return font ? font->GetDictionary("FontDescriptor") : nullptr;
+}
+
+std::string CFont::GetCIDSystemInfoName(bool with_supplement) const
+{
+    const IDictionary* font = GetDescendantFont();
+    const IDictionary* info = font ? font->GetDictionary("CIDSystemInfo") : nullptr;
+    const IString* registry = info ? info->GetString("Registry") : nullptr;
+    const IString* ordering = info ? info->GetString("Ordering") : nullptr;
+    if (!registry || !ordering) return {};
+    std::string name = std::string(registry->GetBytes()) + "-" + std::string(ordering->GetBytes());
+    if (with_supplement) name += "-" + std::to_string(std::uint32_t(info->GetNumber("Supplement", 0)));
+    return name;
+}
+
+bool CFont::IsEmbedded() const
+{
+    return type_ == FontType::Type3 || GetProgramStream();
+}
+
+bool CFont::IsSubset() const
+{
+    return HasSubsetPrefix(GetObject().GetNameValue(type_ == FontType::Type3 ? "Name" : "BaseFont"));
+}
+
+bool CFont::IsSymbolic() const
+{
+    const IDictionary* descriptor = GetDescriptor();
+    if (!descriptor) return GetBaseFont() == "Symbol" || GetBaseFont() == "ZapfDingbats";
+    const std::uint32_t flags = GetFlags(descriptor);
+    return !(flags & DescriptorFlag::Nonsymbolic) && flags & DescriptorFlag::Symbolic;
+}
+
+std::u16string CFont::GetBaseEncoding() const
+{
+    std::string_view name = GetObject().GetNameValue("Encoding");
+    if (const IDictionary* encoding = GetObject().GetDictionary("Encoding"))
+        name = encoding->GetNameValue("BaseEncoding");
+    return FromUtf8(name);
+}
+
+bool CFont::HasDifferences() const
+{
+    const IDictionary* encoding = GetObject().GetDictionary("Encoding");
+    return encoding && encoding->GetArray("Differences");
+}
+
+IFontEncoding& CFont::GetEncoding()
+{
+    if (!encoding_) {
+        if (IsComposite())
+            encoding_ = std::make_unique<CCompositeFontEncoding>(*this);
+        else
+            encoding_ = std::make_unique<CSimpleFontEncoding>(*this);
+    }
+    return *encoding_;
+}
+
+IGlyphMetrics& CFont::GetGlyphMetrics()
+{
+    if (!metrics_) {
+        if (IsComposite())
+            metrics_ = std::make_unique<CCompositeGlyphMetrics>(*this);
+        else
+            metrics_ = std::make_unique<CSimpleGlyphMetrics>(*this);
+    }
+    return *metrics_;
+}
+
+std::u16string CFont::GetDisplayName()
+{
+    if (const auto face = FontLookup::FindName(name_)) return face->family + u", " + name_;
+    ISmartPtr<IFontFile> program = GetFontProgram(Substitutes::IfFound);
+    if (!program && !IsEmbedded()) program = GetFontProgram(Substitutes::Allowed);
+    if (!program) return {};
+    const std::u16string family = program->GetName(), name = program->GetFullName();
+    return family + (family.empty() || name.empty() ? u"" : u", ") + name;
+}
+
+bool CFont::GetAscentDescent(double& ascent, double& descent) const
+{
+    const IDictionary* descriptor = GetDescriptor();
+    const INumeric* up = descriptor ? descriptor->GetNumeric("Ascent") : nullptr;
+    const INumeric* down = descriptor ? descriptor->GetNumeric("Descent") : nullptr;
+    if (!up || !down) return false;
+    ascent = up->GetValue() / 1000;
+    descent = down->GetValue() / 1000;
+    return true;
+}
+
+std::uint32_t CFont::GetFontInfo(std::u16string& family)
+{
+    const IDictionary* descriptor = GetDescriptor();
+    const std::uint32_t flags = GetFlags(descriptor);
+    if (!descriptor || flags & DescriptorFlag::Symbolic) return 0;
+    const double weight = descriptor->GetNumber("FontWeight", flags & DescriptorFlag::ForceBold ? 700 : 400);
+    const double angle = descriptor->GetNumber("ItalicAngle", flags & DescriptorFlag::Italic ? 1 : 0);
+    FontLookup::Face wanted;
+    wanted.style = (std::fabs(angle) >= 1 ? 0x2000u : 0u) |
+                   ParseFontStretch(descriptor->GetNameValue("FontStretch")) << 8u |
+                   (ClampTo<std::uint32_t>(weight) / 50 & 0xFF);
+
+    const auto rate = [&](std::uint32_t exact, std::uint32_t near) {
+        const auto found = FontLookup::FindNearest(wanted);
+        if (found) family = found->family;
+        return !found ? 0 : found->style == wanted.style ? exact : near;
+    };
+    if (const IString* own = descriptor->GetString("FontFamily")) wanted.family = own->GetText();
+    if (!wanted.family.empty())
+        if (const std::uint32_t score = rate(100, 80)) return score;
+    if (flags & DescriptorFlag::Script) {
+        wanted.family = u"Segoe Script";
+        if (const std::uint32_t score = rate(50, 30)) return score;
+    }
+    wanted.family = flags & DescriptorFlag::Serif ? u"Times New Roman" : u"Arial";
+    return rate(50, 30);
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,102 @@
+// The font object of a PDF document.
+#pragma once
+
+#include "pdf/core/Containers.h"
+#include "pdf/core/DocObject.h"
+#include "pdf/core/Font.h"
+#include "platform/Kinds.h"
+
+namespace QV::PDF {
+
+class CFontEncoding;
+class CType3Glyphs;
+
+/// Which collection of characters a composite font for East Asian text goes by.
+enum class CJKOrdering { None, Japan1, Japan2, Korea1, GB1, CNS1 };
+
+class CFont final : public CDocObjectT<IFontEx> {
+public:
+    /// For `IFontEx::FromObject` alone.
+    explicit CFont(IDictionary* dictionary);
+    ~CFont() override;
+
+    // IFontEx
+
+    std::uint32_t GetKind() const override { return KindFont; }
+    FontType GetFontType() const override { return type_; }
+    FontKind GetProgramKind() const override { return program_kind_; }
+    bool IsEmbedded() const override;
+    bool IsSubset() const override;
+    bool IsSymbolic() const override;
+    std::uint32_t GetStyle() const override { return style_; }
+    std::u16string GetName() const override { return name_; }
+    std::u16string GetBaseEncoding() const override;
+    bool HasDifferences() const override;
+    bool Embed() override;
+    std::u16string GetDisplayName() override;
+    ISmartPtr<IFontFile> GetFontProgram(Substitutes substitutes) override;
+    void SetFontProgram(const ISmartPtr<IFontFile>& program) override;
+    StreamPtr CreateProgramStream() override;
+    IFontEncoding& GetEncoding() override;
+    IGlyphMetrics& GetGlyphMetrics() override;
+    bool EmbedFontProgram(const GlyphMap* glyphs, const GlyphWidths* widths) override;
+    bool WriteWidths(const GlyphSet* glyphs) override;
+    void ConvertForPDFA(CConvert2PDFAContext& context, const GlyphMap& glyphs) override;
+    ISmartPtr<IFontBuilder> GetFontBuilder() override;
+    std::uint32_t GetFontInfo(std::u16string& family) override;
+    bool GetAscentDescent(double& ascent, double& descent) const override;
+    bool IsComposite() const override { return type_ == FontType::CIDFontType0 || type_ == FontType::CIDFontType2; }
+
+    // For the rest of this folder
+
+    /// The "BaseFont" as the file has it.
+    std::string_view GetBaseFont() const { return GetObject().GetNameValue("BaseFont"); }
+    /// The font that a composite one is made of; null for others.
+    IDictionary* GetDescendantFont() const;
+    /// Null when there is none.
+    IDictionary* GetDescriptor() const;
+    /// The embedded program's stream; null when there is none.
+    IStreamObject* GetProgramStream() const;
+    /// Such as "Adobe-Japan1", or "Adobe-Japan1-6" with the supplement; empty when the font doesn't say.
+    std::string GetCIDSystemInfoName(bool with_supplement) const;
+    CJKOrdering GetCJKOrdering() const { return cjk_ordering_; }
+    /// The encoding if it has been made.
+    CFontEncoding* GetKnownEncoding() const { return encoding_.get(); }
+    /// Tells the document's listeners about a font for East Asian text.
+    void ReportCJKFont();
+
+private:
+    void ReadType();
+    void ReadName();
+    std::uint32_t ReadOrdering();
+    void FindStyledFace();
+    void FindKnownName();
+
+    void LoadProgram(bool with_substitutes);
+    ISmartPtr<IFontFile> OpenOwnProgram(bool is_symbolic);
+    ISmartPtr<IFontFile> OpenSubstitute(bool is_symbolic);
+    ISmartPtr<IFontFile> OpenMasterSubstitute();
+    bool IsStandardLatin() const;
+    bool MayUseStandardFont() const;
+    void ForgetType3Glyphs();
+
+    FontType type_ = FontType::Unknown;
+    FontKind program_kind_ = FontKind::Unknown;
+    CJKOrdering cjk_ordering_ = CJKOrdering::None;
+    std::uint32_t style_ = 0;
+    std::u16string name_;
+    ISmartPtr<IFontFile> program_;
+    /// The program held is that of another font.
+    bool is_substitute_ = false;
+    bool has_looked_for_own_ = false;
+    std::unique_ptr<CFontEncoding> encoding_;
+    std::unique_ptr<IGlyphMetrics> metrics_;
+};
+
+/// The class number of a "FontStretch" name, 5 for an unknown one, and the name of a class.
+std::uint16_t ParseFontStretch(std::string_view name);
+std::string_view GetFontStretchName(std::uint16_t width_class);
+/// "ABCDEF+" in front of the name of a font that holds only some glyphs.
+bool HasSubsetPrefix(std::string_view name);
+
+} // namespace QV::PDF
