@@ -1,23 +1,21 @@
 #include "platform/MemoryStream.h"
 
+#include "base/LargePages.h"
+
 #include <cstdlib>
-#include <sys/mman.h>
 
 namespace QV {
 
 constexpr std::uint64_t LargestMemoryStream = 0x7FFFFFFF;
 constexpr std::uint64_t SmallestCapacity = 256;
 
-/// Decoded pictures are large. Made of small pages, their memory takes the system longer to hand out than the decoder
-/// takes to fill it.
-constexpr std::uint64_t LargePage = 2 << 20;
 constexpr std::uint64_t LargeBlock = 2 * LargePage;
 
 static void* AllocateLargeBlock(std::uint64_t size)
 {
     const std::uint64_t rounded = (size + LargePage - 1) & ~(LargePage - 1);
     void* block = std::aligned_alloc(LargePage, rounded);
-    if (block) ::madvise(block, rounded, MADV_HUGEPAGE);
+    if (block) AskForLargePages(block, rounded);
     return block;
 }
 

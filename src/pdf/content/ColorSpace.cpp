@@ -4,6 +4,8 @@
 #include "base/Numbers.h"
 #include "pdf/content/Function.h"
 
+#include <bit>
+
 namespace QV::PDF {
 
 ColorSpaceFamily ColorSpaceFamilyFromName(std::string_view name)
@@ -57,6 +59,11 @@ std::uint8_t ToByte(float value)
     return value >= 1 ? 255 : value > 0 ? std::uint8_t(value * 255 + 0.5f) : 0;
 }
 
+void CopyColor(const std::uint8_t* from, std::uint8_t* to)
+{
+    to[0] = from[0], to[1] = from[1], to[2] = from[2];
+}
+
 float At(std::span<const float> components, std::size_t index, float otherwise = 0)
 {
     return index < components.size() ? components[index] : otherwise;
@@ -93,6 +100,58 @@ private:
     std::uint32_t components_;
 };
 
+using Floats4 = float __attribute__((vector_size(16)));
+
+/// How inks mix on paper: plain subtraction is far too bright for greens and blues. Red, green and blue of the eight
+/// mixtures of cyan, magenta and yellow without black, then of the same with black; between them the colours change
+/// evenly.
+constexpr float InkMixtures[16][3] = {
+    {1, 1, 1},
+    {0, 0.6784f, 0.9373f},
+    {0.9255f, 0, 0.5490f},
+    {0.1804f, 0.1922f, 0.5725f},
+    {1, 0.9490f, 0},
+    {0, 0.6510f, 0.3137f},
+    {0.9294f, 0.1098f, 0.1412f},
+    {0.2118f, 0.2118f, 0.2235f},
+    {0.1373f, 0.1216f, 0.1255f},
+    {0, 0.0588f, 0.1412f},
+    {0.1412f, 0, 0},
+    {0, 0, 0.0078f},
+    {0.1098f, 0.1020f, 0},
+    {0, 0.0745f, 0},
+    {0.1333f, 0, 0},
+    {0, 0, 0},
+};
+
+/// What each product of inks adds to white, so that a colour takes 15 multiplications instead of 64.
+struct InkFactors {
+    Floats4 factors[16];
+
+    constexpr InkFactors() : factors{}
+    {
+        for (unsigned inks = 0; inks < 16; ++inks) {
+            float sums[3] = {};
+            for (unsigned part = 0; part < 16; ++part) {
+                if ((part & inks) != part) continue;
+                const float sign = std::popcount(inks ^ part) % 2 ? -1.0f : 1.0f;
+                for (int index = 0; index < 3; ++index) sums[index] += sign * InkMixtures[part][index];
+            }
+            factors[inks] = Floats4{sums[0], sums[1], sums[2], 0};
+        }
+    }
+};
+constexpr InkFactors Inks;
+
+Floats4 MixInks(float c, float m, float y, float k)
+{
+    const auto mix_two = [&](unsigned inks) {
+        const Floats4* f = Inks.factors + inks;
+        return f[0] + f[1] * c + (f[2] + f[3] * c) * m;
+    };
+    return mix_two(0) + mix_two(4) * y + (mix_two(8) + mix_two(12) * y) * k;
+}
+
 class CDeviceTransformer final : public CBaseTransformer {
 public:
     explicit CDeviceTransformer(ColorSpaceFamily family)
@@ -114,48 +173,27 @@ public:
     }
 
     void ConvertBuffer(const std::uint8_t* input, std::uint8_t* output, std::uint32_t pixels,
-                       RenderingIntent intent) const override
+                       RenderingIntent) const override
     {
         if (GetComponentCount() == 3) {
             std::copy(input, input + 3 * std::size_t(pixels), output);
         } else if (GetComponentCount() == 1) {
             for (; pixels; --pixels, output += 3) output[0] = output[1] = output[2] = *input++;
         } else {
-            CBaseTransformer::ConvertBuffer(input, output, pixels, intent);
+            for (; pixels; --pixels, input += 4, output += 3) {
+                constexpr float share = 1 / 255.0f;
+                const Floats4 color = MixInks(input[0] * share, input[1] * share, input[2] * share, input[3] * share);
+                for (int index = 0; index < 3; ++index) output[index] = ToByte(color[index]);
+            }
         }
     }
 
 private:
-    /// How inks mix on paper, by the corners of the ink cube: plain subtraction is far too bright for greens and blues.
     static void ConvertInks(float c, float m, float y, float k, float (&rgb)[3])
     {
-        // Red, green and blue of the eight mixtures without black, and of the same with black.
-        static constexpr float corners[16][3] = {
-            {1, 1, 1},
-            {0, 0.6784f, 0.9373f},
-            {0.9255f, 0, 0.5490f},
-            {0.1804f, 0.1922f, 0.5725f},
-            {1, 0.9490f, 0},
-            {0, 0.6510f, 0.3137f},
-            {0.9294f, 0.1098f, 0.1412f},
-            {0.2118f, 0.2118f, 0.2235f},
-            {0.1373f, 0.1216f, 0.1255f},
-            {0, 0.0588f, 0.1412f},
-            {0.1412f, 0, 0},
-            {0, 0, 0.0078f},
-            {0.1098f, 0.1020f, 0},
-            {0, 0.0745f, 0},
-            {0.1333f, 0, 0},
-            {0, 0, 0},
-        };
-        c = std::clamp(c, 0.0f, 1.0f), m = std::clamp(m, 0.0f, 1.0f);
-        y = std::clamp(y, 0.0f, 1.0f), k = std::clamp(k, 0.0f, 1.0f);
-        rgb[0] = rgb[1] = rgb[2] = 0;
-        for (int corner = 0; corner < 16; ++corner) {
-            const float weight = (corner & 1 ? c : 1 - c) * (corner & 2 ? m : 1 - m) * (corner & 4 ? y : 1 - y) *
-                                 (corner & 8 ? k : 1 - k);
-            for (int index = 0; index < 3; ++index) rgb[index] += weight * corners[corner][index];
-        }
+        const Floats4 color = MixInks(std::clamp(c, 0.0f, 1.0f), std::clamp(m, 0.0f, 1.0f), std::clamp(y, 0.0f, 1.0f),
+                                      std::clamp(k, 0.0f, 1.0f));
+        for (int index = 0; index < 3; ++index) rgb[index] = color[index];
     }
 };
 
@@ -316,7 +354,7 @@ public:
     {
         const std::size_t last = colors_.size() / 3 - 1;
         for (; pixels; --pixels, output += 3)
-            std::copy_n(colors_.data() + std::min<std::size_t>(*input++, last) * 3, 3, output);
+            CopyColor(colors_.data() + std::min<std::size_t>(*input++, last) * 3, output);
     }
 
     void GetDefaultDecode(std::uint32_t bits, std::span<float> pairs) const override
@@ -362,7 +400,7 @@ public:
             table_.resize(768);
             CBaseTransformer::ConvertBuffer(shades, table_.data(), 256, intent);
         }
-        for (; pixels; --pixels, output += 3) std::copy_n(table_.data() + *input++ * 3, 3, output);
+        for (; pixels; --pixels, output += 3) CopyColor(table_.data() + *input++ * 3, output);
     }
 
 private:

@@ -13,5 +13,7 @@ constexpr std::uint64_t OperatorsOfPage = 50'000'000;
 constexpr std::uint64_t OperandsOfOperator = 100'000;
 /// `q` without its `Q`.
 constexpr std::uint32_t SavedStates = 10'000;
+/// Pixels of one image; scans of large plans have some hundred millions.
+constexpr std::uint32_t ImagePixels = 1u << 30;
 
 } // namespace QV::PDF::Content::Limits

@@ -1,5 +1,7 @@
 #include "system/drawing/Bitmap.h"
 
+#include "base/LargePages.h"
+
 #include <algorithm>
 #include <cstdlib>
 
@@ -37,6 +39,7 @@ ISmartPtr<Bitmap> Bitmap::Create(PixelSize size, bool alpha_only, double dpi_x, 
     // The system hands out large blocks clear and only when they are touched.
     bitmap->data_.reset(static_cast<std::uint8_t*>(std::calloc(std::size_t(size.height), bitmap->stride_)));
     if (!bitmap->data_) ThrowError(Error::OutOfMemory);
+    AskForLargePages(bitmap->data_.get(), std::size_t(size.height) * bitmap->stride_);
     return bitmap;
 }
 

@@ -1,0 +1,58 @@
+// The samples of an image object, row by row as its data are decoded: large pictures never lie in memory as a whole.
+#pragma once
+
+#include "pdf/content/ColorSpace.h"
+#include "pdf/core/DOMService.h"
+
+#include <functional>
+#include <optional>
+
+namespace QV::PDF {
+
+/// What the rows hold, which data in a picture format of their own decide for themselves.
+struct ImageLayout {
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+    /// 1, 2, 4, 8 or 16.
+    std::uint32_t bits = 8;
+    /// Samples of one pixel, alpha among them.
+    std::uint32_t components = 1;
+    /// Null for a stencil.
+    ColorSpacePtr space;
+    /// Which sample is alpha.
+    std::optional<std::uint32_t> alpha;
+    /// Colours are multiplied by it.
+    bool is_premultiplied = false;
+
+    std::uint64_t GetStride() const { return (std::uint64_t(width) * bits * components + 7) / 8; }
+};
+
+bool IsStencil(IStreamObject& image);
+
+class CImageReader {
+public:
+    /// Reads the dictionary, and the header of data that have one. Code 0x4005 for sizes beyond all reason and for what
+    /// makes no picture. Where the decoder can deliver a smaller picture at less cost, it comes at no less than the
+    /// wanted size; 0 for all of it.
+    CImageReader(IStreamObject& image, IDOMService& service, double wanted_width = 0, double wanted_height = 0);
+    ~CImageReader();
+    CImageReader(const CImageReader&) = delete;
+    CImageReader& operator=(const CImageReader&) = delete;
+
+    const ImageLayout& GetLayout() const { return layout_; }
+    /// Hands on exactly the rows that the layout promises. What is missing or damaged at the end is zero.
+    void ReadRows(const std::function<void(const std::uint8_t* row)>& receiver);
+
+private:
+    class IRowSource;
+    class CJpegRows;
+    class CJpxRows;
+    class CPlainRows;
+
+    void ChooseSpace(IStreamObject& image, IDOMService& service, std::uint32_t colors);
+
+    ImageLayout layout_;
+    std::unique_ptr<IRowSource> rows_;
+};
+
+} // namespace QV::PDF
