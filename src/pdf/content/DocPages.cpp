@@ -18,6 +18,11 @@ ISmartPtr<IPagesEx> CDocProps::GetPages()
     return CPages::FromObject(root);
 }
 
+std::vector<IDictionary*> CDocProps::GetPageList()
+{
+    return GetPages()->GetPageList();
+}
+
 ISmartPtr<IPagesEx> CDoc::GetPages()
 {
     return dom_->GetDocProps().GetPages();

@@ -37,6 +37,8 @@ public:
 
     /// Looks at the page tree only as far as it must.
     bool HasPages();
+    /// The page dictionaries in order.
+    std::vector<IDictionary*> GetPageList();
     /// The trailer's "Info", made when missing.
     IDictionary& GetInfo();
     /// Brings trailer and catalog up to date before a save. An update keeps the first file identifier.

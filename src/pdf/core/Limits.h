@@ -13,6 +13,9 @@ constexpr std::uint32_t ObjectNumber = 8'388'607;
 constexpr std::uint32_t ParentSteps = 1000;
 /// Bytes that a repair scan may read a second time, for each byte of the file.
 constexpr std::uint32_t RepeatedScanFactor = 4;
+/// Objects that sorting a file for early display may look at, over all its pages.
+constexpr std::uint64_t LinearizeSteps = 20'000'000;
+constexpr std::uint64_t LinearizeStepsPerObject = 100;
 /// Filters of one stream.
 constexpr std::uint32_t FiltersOfStream = 32;
 

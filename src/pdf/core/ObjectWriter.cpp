@@ -27,67 +27,37 @@ void CObjectWriter::WriteAll()
     Log::WriteLine(3, objects_.GetObjects().size(), " indirect objects successfully saved.");
 }
 
-/// One stream of up to 255 objects, so that an index fits into a byte.
-class CObjectWriter::CObjectStream {
-public:
-    static constexpr std::uint32_t Capacity = 255;
+void CObjectStreamWriter::Add(SaveObjectEntry& saved)
+{
+    saved.entry.kind = XRefKind::Compressed;
+    saved.entry.place = number_;
+    saved.entry.index = count_++;
+    header_ += std::to_string(saved.number) + ' ' + std::to_string(writer_.GetPosition()) + ' ';
+    writer_.Glue();
+    saved.entry.object->Serialize(writer_);
+    writer_.WriteChar('\n');
+}
 
-    CObjectStream(IObject& sample, IStreamWriter& output, std::uint32_t number)
-        : storage_(static_cast<CContainer&>(sample).GetFactory()),
-          number_(number),
-          text_(CreateMemoryStream()),
-          writer_(text_, output.GetXrefHelper())
-    {}
+void CObjectStreamWriter::Finish(IStreamObject& stream)
+{
+    header_.back() = '\n';
+    const StreamPtr whole = CreateMemoryStream();
+    whole->Write(header_.data(), std::uint32_t(header_.size()));
+    IStream& text = *writer_.Flush();
+    text.Rewind();
+    text.CopyTo(*whole, text.GetSize());
+    whole->Rewind();
+    const StreamPtr packed = CreateMemoryStream();
+    Filters::CFlateFilter().Encode(whole, *packed);
 
-    std::uint32_t GetNumber() const { return number_; }
-    bool IsFull() const { return count_ == Capacity; }
-
-    void Add(SaveObjectEntry& saved)
-    {
-        saved.entry.kind = XRefKind::Compressed;
-        saved.entry.place = number_;
-        saved.entry.index = count_++;
-        header_ += std::to_string(saved.number) + ' ' + std::to_string(writer_.GetPosition()) + ' ';
-        writer_.Glue();
-        saved.entry.object->Serialize(writer_);
-        writer_.WriteChar('\n');
-    }
-
-    /// Filling it is no edit of the document.
-    IStreamObject* Finish()
-    {
-        header_.back() = '\n';
-        const StreamPtr whole = CreateMemoryStream();
-        whole->Write(header_.data(), std::uint32_t(header_.size()));
-        CopyAll(*writer_.Flush(), *whole);
-        whole->Rewind();
-        const StreamPtr packed = CreateMemoryStream();
-        Filters::CFlateFilter().Encode(whole, *packed);
-
-        IStreamObject* stream = storage_.MakeStream(packed);
-        stream->AddFlags(ObjectFlag::Indirect);
-        IDictEntries& entries = stream->GetEntries();
-        entries.Set(storage_, "Type", storage_.MakeName("ObjStm"));
-        entries.Set(storage_, "Filter", storage_.MakeName("FlateDecode"));
-        entries.Set(storage_, "N", storage_.MakeNumber(count_));
-        entries.Set(storage_, "First", storage_.MakeNumber(double(header_.size())));
-        return stream;
-    }
-
-private:
-    static void CopyAll(IStream& source, IStream& target)
-    {
-        source.Rewind();
-        source.CopyTo(target, source.GetSize());
-    }
-
-    CObjectStorage& storage_;
-    std::uint32_t number_;
-    std::uint32_t count_ = 0;
-    std::string header_;
-    StreamPtr text_;
-    IStreamWriter writer_;
-};
+    CObjectStorage& storage = stream.GetFactory();
+    IDictEntries& entries = stream.GetEntries();
+    entries.Set(storage, "Type", storage.MakeName("ObjStm"));
+    entries.Set(storage, "Filter", storage.MakeName("FlateDecode"));
+    entries.Set(storage, "N", storage.MakeNumber(count_));
+    entries.Set(storage, "First", storage.MakeNumber(double(header_.size())));
+    stream.GetDataSlot() = packed;
+}
 
 bool CObjectWriter::MustStandAlone(IObject& object, IObject& catalog) const
 {
@@ -99,14 +69,17 @@ bool CObjectWriter::MustStandAlone(IObject& object, IObject& catalog) const
 
 void CObjectWriter::WriteAllCompressed(IObject& catalog)
 {
-    std::unique_ptr<CObjectStream> stream;
+    CObjectStorage& storage = static_cast<IDictionary&>(catalog).GetFactory();
+    std::unique_ptr<CObjectStreamWriter> members;
     std::uint32_t stream_count = 0;
     const auto finish = [&] {
-        if (!stream) return;
-        IStreamObject* object = stream->Finish();
-        stream.reset();
-        WriteObject(objects_.Add(object));
-        object->GetDataSlot() = nullptr;
+        if (!members) return;
+        IStreamObject& stream = *storage.MakeStream(nullptr);
+        stream.AddFlags(ObjectFlag::Indirect);
+        members->Finish(stream);
+        members.reset();
+        WriteObject(objects_.Add(&stream));
+        stream.GetDataSlot() = nullptr;
         ++stream_count;
     };
     const std::size_t count = objects_.GetObjects().size();
@@ -117,9 +90,10 @@ void CObjectWriter::WriteAllCompressed(IObject& catalog)
             WriteObject(saved);
             continue;
         }
-        if (!stream) stream = std::make_unique<CObjectStream>(catalog, output_, objects_.GetNextNumber());
-        stream->Add(saved);
-        if (stream->IsFull()) finish();
+        if (!members)
+            members = std::make_unique<CObjectStreamWriter>(objects_.GetNextNumber(), output_.GetXrefHelper());
+        members->Add(saved);
+        if (members->IsFull()) finish();
     }
     finish();
     Log::WriteLine(3, count, " indirect objects successfully saved in ", stream_count, " compressed streams.");

@@ -6,6 +6,32 @@
 
 namespace QV::PDF {
 
+/// Objects that stand together in one compressed stream.
+class CObjectStreamWriter {
+public:
+    /// So that an index fits into a byte.
+    static constexpr std::uint32_t Capacity = 255;
+
+    /// `number` is that of the stream. `generations` as for `IStreamWriter`.
+    CObjectStreamWriter(std::uint32_t number, IXrefHelper* generations)
+        : number_(number),
+          text_(CreateMemoryStream()),
+          writer_(text_, generations)
+    {}
+
+    bool IsFull() const { return count_ == Capacity; }
+    void Add(SaveObjectEntry& saved);
+    /// Gives the stream its data and entries. That is no edit of the document.
+    void Finish(IStreamObject& stream);
+
+private:
+    std::uint32_t number_;
+    std::uint32_t count_ = 0;
+    std::string header_;
+    StreamPtr text_;
+    IStreamWriter writer_;
+};
+
 /// Fills in the place of each object as it goes. Places count from the file's header, whatever stands in front of it.
 class CObjectWriter {
 public:
@@ -22,8 +48,6 @@ public:
     void WriteObject(SaveObjectEntry& saved);
 
 private:
-    class CObjectStream;
-
     bool MustStandAlone(IObject& object, IObject& catalog) const;
 
     IStreamWriter& output_;

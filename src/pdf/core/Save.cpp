@@ -1,5 +1,6 @@
 #include "pdf/core/Save.h"
 
+#include "pdf/core/LinearizedSaver.h"
 #include "pdf/core/UndoRecord.h"
 #include "platform/Log.h"
 
@@ -176,9 +177,31 @@ void CSave::WriteDocument(const StreamPtr& output)
     if (!signatures_.empty()) writer.SetSignature(signatures_.front().Get());
     writer.SetSecurityHandler(dom_.security_.GetHandlerForSave(false));
     WriteHeader(writer);
-    WriteBody(writer, AddPart(SaveKind::Full), SaveKind::Full);
+    if (const std::vector<IDictionary*> pages = GetPagesToLinearize(); !pages.empty())
+        WriteLinearized(writer, pages);
+    else
+        WriteBody(writer, AddPart(SaveKind::Full), SaveKind::Full);
     security_.FollowOutput();
     for (std::size_t next = 1; next < signatures_.size(); ++next) AppendUpdate(signatures_[next].Get());
+}
+
+/// None when the first page need not show early, or can't: a signature covers the file as it was when it was complete.
+std::vector<IDictionary*> CSave::GetPagesToLinearize()
+{
+    CCommonDocProps& options = dom_.options_;
+    if (dom_.is_fdf_ || !signatures_.empty()) options.linearize = false;
+    return options.linearize ? dom_.GetDocProps().GetPageList() : std::vector<IDictionary*>();
+}
+
+void CSave::WriteLinearized(IStreamWriter& writer, const std::vector<IDictionary*>& pages)
+{
+    Log::WriteLine(4, "Save as linearized.");
+    const CInheritedAttributes inherited(pages);
+    CSaveWalker& objects = AddPart(SaveKind::Full);
+    CLinearizedSaver(writer, objects, *dom_.trailer_, tail_).Write(pages);
+    objects.ClearMarks();
+    tail_.file->SetSize(writer.Flush()->GetPosition());
+    is_linearized_ = true;
 }
 
 void CSave::WriteUpdate(const StreamPtr& output)
@@ -245,6 +268,7 @@ void CSave::Commit(bool keep_source)
     CCommonDocProps& options = dom_.options_;
     options.revision_count = (is_whole_ ? 0 : options.revision_count) + std::uint32_t(parts_.size());
     options.selected_revision = options.revision_count - 1;
+    options.is_linearized = is_linearized_;
     if (options.reset_modified_on_save) options.is_modified = false;
     dom_.GetDocProps().RemovePendingSignatures();
     security_.Commit();

@@ -32,6 +32,8 @@ private:
     CSaveWalker& AddPart(SaveKind kind);
     void WriteHeader(IStreamWriter& writer);
     void WriteBody(IStreamWriter& writer, CSaveWalker& objects, SaveKind kind);
+    std::vector<IDictionary*> GetPagesToLinearize();
+    void WriteLinearized(IStreamWriter& writer, const std::vector<IDictionary*>& pages);
     void AppendUpdate(IPendingSignature* signature);
     void ForgetUnreached();
 
@@ -41,6 +43,7 @@ private:
     SFileTail tail_;
     bool is_renumbered_;
     bool is_whole_ = false;
+    bool is_linearized_ = false;
     bool is_copy_ = false;
     bool is_in_place_ = false;
     bool is_committed_ = false;

@@ -24,6 +24,8 @@ void WriteXRefSection(IStreamWriter& output, CSaveWalker& objects, IDictionary& 
 /// Form data have a trailer alone.
 void WriteFDFTrailer(IStreamWriter& output, IDictionary& trailer);
 
+/// "trailer" and the dictionary, in the clear as long as the writer has no security handler.
+void WriteTrailer(IStreamWriter& output, IDictionary& trailer);
 /// The entries of a new trailer: "Root", "Info", "ID" and "Encrypt" of the document's own.
 void CopyTrailer(IDictionary& source, IDictionary& target);
 

@@ -1,0 +1,96 @@
+#include "pdf/core/Doc.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+using Tools::CodeOf;
+
+/// Three pages that inherit a font, and share a picture from the second one on; with an outline.
+static std::string MakeSource(const std::string& catalog)
+{
+    const std::string page = "<</Type/Page/Parent 2 0 R/Contents 9 0 R";
+    const std::string picture = "/Resources<</XObject<</P 8 0 R>>>>";
+    return Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/Outlines 6 0 R" + catalog + ">>",
+         "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]/MediaBox[0 0 99 99]"
+         "/Resources<</Font<</F1 10 0 R>>>>>>",
+         page + ">>", page + picture + ">>", page + picture + ">>", "<</Type/Outlines/Count 1/First 7 0 R/Last 7 0 R>>",
+         "<</Title(A)/Parent 6 0 R/Dest[5 0 R/Fit]>>",
+         "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 20>>stream\n" + std::string(20, ' ') + "\nendstream",
+         "<</Length 300>>stream\n" + std::string(300, ' ') + "\nendstream",
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"});
+}
+
+TEST(Linearized, OtherProgramsFindNothingWrong)
+{
+    const Tools::CTempFolder folder;
+    for (const std::string catalog : {"", "/PageMode/UseOutlines"}) {
+        for (const std::string version : {"1.4", "1.7"}) {
+            CDom dom;
+            dom.Load(Tools::MakeStream(MakeSource(catalog)));
+            dom.GetSaveOptions().version = version;
+            dom.GetSaveOptions().linearize = true;
+            const StreamPtr output = CreateMemoryStream();
+            dom.Save(output, true);
+            EXPECT_TRUE(dom.GetDocProps().IsLinearized());
+            folder.Write("file.pdf", Tools::ReadAll(*output));
+            EXPECT_TRUE(folder.Run("qpdf --check file.pdf && qpdf --check-linearization file.pdf")) << folder.output;
+            EXPECT_NE(folder.output.find("no linearization errors"), std::string::npos) << folder.output;
+
+            // The tree has its inherited attributes again, and an update goes on behind the file.
+            EXPECT_TRUE(dom.GetCatalog()->GetDictionary("Pages")->GetRaw("Resources"));
+            dom.GetCatalog()->Set("Lang", dom.GetObjectStorage().MakeString("de"));
+            dom.SaveIncremental(output);
+            CDom again;
+            again.Load(output);
+            EXPECT_EQ(again.GetSaveOptions().revision_count, 2u);
+            EXPECT_FALSE(again.GetDocProps().IsLinearized());
+            EXPECT_EQ(again.GetDocProps().GetPageList().size(), 3u);
+        }
+    }
+}
+
+TEST(Linearized, TheFirstPageShowsBeforeTheRestHasArrived)
+{
+    const Tools::CTempFolder folder;
+    for (const std::string password : {"", "secret"}) {
+        CDom dom;
+        dom.Load(Tools::MakeStream(MakeSource("/Lang(de)")));
+        dom.GetSaveOptions().linearize = true;
+        if (!password.empty()) {
+            dom.GetSecurity().SetSecurity(SecurityKind::Password);
+            auto& settings = dynamic_cast<IPasswordSecurity&>(dom.GetSecurity().GetStandardSecurity());
+            settings.SetAlgorithm(CryptoAlgorithm::AES);
+            settings.SetKeyLength(128);
+            settings.SetUserPassword(u"secret");
+        }
+        const StreamPtr output = CreateMemoryStream();
+        dom.Save(output, false);
+        const std::string whole = Tools::ReadAll(*output);
+        folder.Write("file.pdf", whole);
+        EXPECT_TRUE(folder.Run("qpdf --password=secret --check-linearization file.pdf")) << folder.output;
+
+        const ISmartPtr<CDoc> document = CDoc::Create();
+        EXPECT_EQ(document->LoadLinearized(output, LinearizedPart::FileLength), whole.size());
+        const std::uint64_t end = document->LoadLinearized(output, LinearizedPart::FirstPageEnd);
+        EXPECT_LT(end, whole.size());
+        EXPECT_EQ(CodeOf([&] {
+                      document->LoadLinearized(Tools::MakeStream(whole.substr(0, end - 1)), LinearizedPart::FirstPage);
+                  }),
+                  Error::OutOfRange);
+        document->LoadLinearized(Tools::MakeStream(whole.substr(0, end)), LinearizedPart::FirstPage);
+        if (!password.empty()) {
+            EXPECT_EQ(CodeOf([&] { document->GetCollections().GetCatalog(); }), Error::DocSecurity);
+            auto& settings =
+                dynamic_cast<IPasswordSecurity&>(document->GetProperties().GetSecurity().GetStandardSecurity());
+            EXPECT_TRUE(settings.SetUserPassword(u"secret"));
+        }
+        const std::vector<IDictionary*> pages = document->GetDOMService().GetDocProps().GetPageList();
+        ASSERT_EQ(pages.size(), 1u);
+        EXPECT_EQ(pages[0]->GetStream("Contents")->GetDecodedData()->GetSize(), 300u);
+        EXPECT_TRUE(pages[0]->GetDictionary("Resources")->GetDictionary("Font")->GetDictionary("F1"));
+        EXPECT_EQ(document->GetCollections().GetCatalog().GetString("Lang")->GetBytes(), "de");
+        EXPECT_FALSE(document->GetProperties().IsModified());
+    }
+}
