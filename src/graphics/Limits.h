@@ -9,5 +9,7 @@ namespace QV::Graphics::Limits {
 constexpr std::int32_t PatternSide = 3000;
 /// Masks, pattern cells and glyphs that are drawn inside each other, each by a renderer of its own.
 constexpr std::uint32_t NestedRenderers = 8;
+/// Of a page as a picture, four bytes each.
+constexpr double PagePixels = 1 << 28;
 
 } // namespace QV::Graphics::Limits

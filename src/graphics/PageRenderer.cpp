@@ -2,6 +2,7 @@
 
 #include "base/Numbers.h"
 #include "pdf/content/ImageRaster.h"
+#include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/ValueConversions.h"
 #include "platform/Log.h"
 
@@ -28,12 +29,17 @@ CPageRenderer::~CPageRenderer()
     for (; clips_.back(); --clips_.back()) target_.PopClip();
 }
 
-void CPageRenderer::StartPage(IPageEx& page)
+void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
 {
     walker_.Begin(page.GetContentStream(), page.GetResourceDictionary(), &page.GetDictionary());
-    IArray* annotations = page.GetDictionary().GetArray("Annots");
-    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
-        if (IDictionary* annotation = annotations->GetDictionary(index)) annotations_.push_back(annotation);
+    IArray* annotations = annotation_mask ? page.GetDictionary().GetArray("Annots") : nullptr;
+    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
+        IDictionary* annotation = annotations->GetDictionary(index);
+        if (!annotation) continue;
+        // One of a kind that nobody knows still has an appearance to show.
+        const std::uint32_t type = GetAnnotTypeBit(*annotation);
+        if (!type || type & annotation_mask) annotations_.push_back(annotation);
+    }
 }
 
 void CPageRenderer::StartContent(IStreamObject& content, IDictionary* resources)

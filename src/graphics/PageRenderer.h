@@ -21,8 +21,8 @@ public:
                   const PDF::Content::GraphicsState& initial = {});
     ~CPageRenderer() override;
 
-    /// The page's content, then the appearances of its annotations.
-    void StartPage(PDF::IPageEx& page);
+    /// The page's content, then the appearances of its annotations, of the kinds that the mask names.
+    void StartPage(PDF::IPageEx& page, std::uint32_t annotation_mask = PDF::IPage::AllAnnotations);
     /// A form, a pattern's cell or a glyph, without its own matrix.
     void StartContent(PDF::IStreamObject& content, PDF::IDictionary* resources);
     /// A form as `Do` shows it.

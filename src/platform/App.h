@@ -58,6 +58,7 @@ public:
     StreamPtr CreateMemoryStream() override;
     StreamPtr OpenFileForReading(std::u16string_view path) override;
     StreamPtr CreateFileForWriting(std::u16string_view path) override;
+    ISmartPtr<PDF::IDocumentEx> CreatePDFDocument() override;
     Graphics::RegionPtr CreateRegion() override;
     Graphics::IColor& GetColorService() override { return Graphics::GetColorService(); }
     Graphics::IMatrix& GetMatrixService() override { return Graphics::GetMatrixService(); }

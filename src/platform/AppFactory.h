@@ -10,6 +10,10 @@
 
 namespace QV {
 
+namespace PDF {
+class IDocumentEx;
+}
+
 /// Objects arrive with one reference, which the caller's pointer holds. They belong to one thread at a time.
 class IAppFactory {
 public:
@@ -17,6 +21,8 @@ public:
     virtual StreamPtr OpenFileForReading(std::u16string_view path) = 0;
     /// Creates the file, or empties it.
     virtual StreamPtr CreateFileForWriting(std::u16string_view path) = 0;
+    /// Empty; load a file or add pages.
+    virtual ISmartPtr<PDF::IDocumentEx> CreatePDFDocument() = 0;
     /// An empty one.
     virtual Graphics::RegionPtr CreateRegion() = 0;
 

@@ -5,25 +5,6 @@
 
 namespace QV::PDF {
 
-class IPages : public IRefObject {
-public:
-    virtual std::uint32_t GetCount() const = 0;
-    /// Code 0x4003 beyond the last one.
-    virtual ISmartPtr<IPageEx> GetPage(std::uint32_t index) = 0;
-
-protected:
-    ~IPages() = default;
-};
-
-class IPagesEx : public IPages {
-public:
-    /// The page dictionaries in order.
-    virtual const std::vector<IDictionary*>& GetPageList() const = 0;
-
-protected:
-    ~IPagesEx() = default;
-};
-
 /// Bound to the root node. Making it walks the tree once and mends what is wrong there, quietly: the document does not
 /// count as changed by being looked at.
 class CPages final : public CDocObjectT<IPagesEx> {

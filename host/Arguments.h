@@ -1,0 +1,35 @@
+// What the user typed.
+#pragma once
+
+#include <map>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+namespace Host {
+
+/// Wrong use of the command line; the program ends with code 2.
+class CUsageError : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+/// "FILE --page 3 -o out.png". Options may stand anywhere and take one value each, except for switches.
+class CArguments {
+public:
+    /// `known` names the options, those that take a value with "=" at the end.
+    CArguments(int count, char** values, const std::vector<std::string>& known);
+
+    const std::string& GetFile() const { return file_; }
+    bool Has(const std::string& option) const { return options_.contains(option); }
+    std::string Get(const std::string& option, const std::string& otherwise = {}) const;
+    /// Must be given.
+    std::string Require(const std::string& option) const;
+    double GetNumber(const std::string& option, double otherwise) const;
+
+private:
+    std::string file_;
+    std::map<std::string, std::string> options_;
+};
+
+} // namespace Host

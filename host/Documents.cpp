@@ -1,0 +1,53 @@
+#include "Commands.h"
+
+#include "pdf/core/DocProperties.h"
+#include "pdf/core/Security.h"
+#include "platform/Application.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <unistd.h>
+
+namespace Host {
+
+using namespace QV;
+
+static void Unlock(PDF::IDocumentEx& document, const CArguments& arguments)
+{
+    PDF::IDocSecurity& security = document.GetProperties().GetSecurity();
+    if (security.GetLoadedSecurityKind() != PDF::SecurityKind::Password) return;
+    auto* protection = dynamic_cast<PDF::IPasswordSecurity*>(&security.GetStandardSecurity());
+    const std::u16string password = ToWide(arguments.Get("--password"));
+    if (!protection || protection->SetOwnerPassword(password) || protection->SetUserPassword(password)) return;
+    throw CException(arguments.Has("--password") ? Error::AuthFailed : Error::DocSecurity);
+}
+
+ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments)
+{
+    constexpr std::uint32_t read_into_memory = 64 << 20;
+    ISmartPtr<PDF::IDocumentEx> document = EntryPoint()->GetFactory().CreatePDFDocument();
+    document->LoadFromFile(ToWide(arguments.GetFile()), read_into_memory);
+    Unlock(*document, arguments);
+    return document;
+}
+
+std::u16string ToWide(const std::string& path)
+{
+    return std::filesystem::path(path).u16string();
+}
+
+CProgress::CProgress() : is_terminal_(isatty(STDERR_FILENO)) {}
+
+CProgress::~CProgress()
+{
+    if (is_shown_) std::fputs("\r\x1B[K", stderr);
+}
+
+void CProgress::Show(std::uint32_t done, std::uint32_t total)
+{
+    if (!is_terminal_ || std::chrono::steady_clock::now() - start_ < std::chrono::seconds(1)) return;
+    std::fprintf(stderr, "\r%u of %u", done, total);
+    is_shown_ = true;
+}
+
+} // namespace Host

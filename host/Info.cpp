@@ -1,0 +1,54 @@
+#include "Commands.h"
+
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/DocProperties.h"
+#include "pdf/core/Security.h"
+
+#include <cstdio>
+
+namespace Host {
+
+using namespace QV;
+
+namespace {
+
+void ShowPageSizes(PDF::IPages& pages)
+{
+    const std::uint32_t count = pages.GetCount();
+    std::printf("Pages:      %u\n", count);
+    qv_size size;
+    for (std::uint32_t index = 0, first = 0; index < count; ++index) {
+        if (index == first) size = pages.GetPage(index)->GetDisplaySize();
+        const bool is_last = index + 1 == count || !(pages.GetPage(index + 1)->GetDisplaySize() == size);
+        if (!is_last) continue;
+        const std::string range =
+            first == index ? std::to_string(first + 1) : std::to_string(first + 1) + "-" + std::to_string(index + 1);
+        std::printf("  %-9s %.0f x %.0f mm\n", range.c_str(), size.width * 25.4 / 72, size.height * 25.4 / 72);
+        first = index + 1;
+    }
+}
+
+const char* DescribeProtection(PDF::IDocSecurity& security)
+{
+    switch (security.GetLoadedSecurityKind()) {
+    case PDF::SecurityKind::None: return "none";
+    case PDF::SecurityKind::Password: return "password";
+    case PDF::SecurityKind::PublicKey: return "certificates";
+    default: return "of another program";
+    }
+}
+
+} // namespace
+
+void ShowInfo(const CArguments& arguments)
+{
+    const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+    PDF::IDocProperties& properties = document->GetProperties();
+    std::printf("Version:    %s\n", properties.GetSaveOptions().version.c_str());
+    std::printf("Protection: %s\n", DescribeProtection(properties.GetSecurity()));
+    std::printf("Linearized: %s\n", properties.IsLinearized() ? "yes" : "no");
+    std::printf("Revisions:  %u\n", properties.GetRevisionCount());
+    ShowPageSizes(*document->GetPages());
+}
+
+} // namespace Host

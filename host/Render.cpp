@@ -1,0 +1,64 @@
+#include "Commands.h"
+
+#include "pdf/content/PagesEx.h"
+#include "platform/Application.h"
+#include "platform/BitmapData.h"
+
+namespace Host {
+
+using namespace QV;
+
+namespace {
+
+Graphics::ImageContainer GetContainer(const std::string& path)
+{
+    const std::string ending = path.substr(std::min(path.rfind('.'), path.size()));
+    if (ending == ".png") return Graphics::ImageContainer::PNG;
+    if (ending == ".bmp") return Graphics::ImageContainer::BMP;
+    if (ending == ".jpg" || ending == ".jpeg") return Graphics::ImageContainer::JPEG;
+    if (ending == ".tif" || ending == ".tiff") return Graphics::ImageContainer::TIFF;
+    throw CUsageError("the picture's name must end in .png, .bmp, .jpg or .tif");
+}
+
+/// "page.png" becomes "page-07.png" when there are several.
+std::string AddNumber(const std::string& path, std::uint32_t number, std::uint32_t count)
+{
+    const std::string digits = std::to_string(number);
+    const std::string zeros(std::to_string(count).size() - digits.size(), '0');
+    return path.substr(0, path.rfind('.')) + "-" + zeros + digits + path.substr(path.rfind('.'));
+}
+
+void RenderPage(PDF::IPage& page, double dpi, const std::string& path)
+{
+    constexpr std::uint32_t quality = 90;
+    const qv_matrix matrix = page.GetDisplayMatrix(1, 0, 0, 0, dpi);
+    const ISmartPtr<Graphics::IBitmapData> picture = page.RenderToBitmap({}, &matrix, 0, PDF::IPage::AllAnnotations);
+    picture->SetResolution(dpi);
+    const StreamPtr file = EntryPoint()->GetFactory().CreateFileForWriting(ToWide(path));
+    picture->SaveToStream(file, GetContainer(path), quality);
+}
+
+} // namespace
+
+void RenderPages(const CArguments& arguments)
+{
+    const std::string target = arguments.Require("-o");
+    GetContainer(target);
+    const double dpi = arguments.GetNumber("--dpi", 96);
+    const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+    const ISmartPtr<PDF::IPagesEx> pages = document->GetPages();
+    const std::uint32_t count = pages->GetCount();
+    if (arguments.Has("--page")) {
+        const double number = arguments.GetNumber("--page", 1);
+        if (number > count) throw CUsageError("the last page is " + std::to_string(count));
+        RenderPage(*pages->GetPage(std::uint32_t(number) - 1), dpi, target);
+        return;
+    }
+    CProgress progress;
+    for (std::uint32_t index = 0; index < count; ++index) {
+        progress.Show(index, count);
+        RenderPage(*pages->GetPage(index), dpi, count == 1 ? target : AddNumber(target, index + 1, count));
+    }
+}
+
+} // namespace Host

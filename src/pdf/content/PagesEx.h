@@ -1,0 +1,85 @@
+// The pages of a document, as hosts hold them.
+#pragma once
+
+#include "base/Matrix.h"
+#include "platform/Stream.h"
+
+#include <vector>
+
+namespace QV::Graphics {
+class IBitmapData;
+}
+
+namespace QV::PDF {
+
+namespace Content {
+class CContentStream;
+}
+class IDictionary;
+
+struct BackgroundColor {
+    std::uint8_t red = 255, green = 255, blue = 255, alpha = 255;
+};
+
+class IPage : public IRefObject {
+public:
+    /// As the file has it, which may come from an ancestor; not cut to the media box.
+    virtual qv_rect GetMediaBox() const = 0;
+    virtual qv_rect GetCropBox() const = 0;
+    /// What shows: the crop box within the media box, or the media box where nothing would be left.
+    virtual qv_rect GetBoxRect() const = 0;
+    /// Clockwise: 0, 90, 180 or 270.
+    virtual std::int32_t GetRotate() const = 0;
+    /// Units of 1/72 inch that one unit of the page stands for.
+    virtual double GetUserUnit() const = 0;
+    /// Width and height as shown, turned and in points.
+    virtual qv_size GetDisplaySize() const = 0;
+    /// From the page to a device whose y axis points down: the corner of the picture comes to (x, y).
+    virtual qv_matrix GetDisplayMatrix(double zoom, std::int32_t rotation, double x, double y,
+                                       double dots_per_inch) const = 0;
+
+    /// A picture that just holds what the matrix, by default that for 72 dots per inch, makes of the page. Over an
+    /// opaque background it is RGB24, unless `KeepAlpha` is among the flags, else BGRA32. Code 0x4007 for a size that
+    /// can't be drawn.
+    virtual ISmartPtr<Graphics::IBitmapData> RenderToBitmap(const BackgroundColor& background, const qv_matrix* matrix,
+                                                            std::uint32_t flags, std::uint32_t annotation_mask) = 0;
+    static constexpr std::uint32_t KeepAlpha = 0x2000000;
+    /// One bit for each kind.
+    static constexpr std::uint32_t AllAnnotations = 0x0FFFFFFF;
+
+protected:
+    ~IPage() = default;
+};
+
+class IPageEx : public IPage {
+public:
+    virtual IDictionary& GetDictionary() const = 0;
+    /// May come from an ancestor; null when there are none.
+    virtual IDictionary* GetResourceDictionary() const = 0;
+    /// Read at the first call and kept until `Compact`, or until somebody else changes "Contents".
+    virtual ISmartPtr<Content::CContentStream> GetContentStream() = 0;
+
+protected:
+    ~IPageEx() = default;
+};
+
+class IPages : public IRefObject {
+public:
+    virtual std::uint32_t GetCount() const = 0;
+    /// Code 0x4003 beyond the last one.
+    virtual ISmartPtr<IPageEx> GetPage(std::uint32_t index) = 0;
+
+protected:
+    ~IPages() = default;
+};
+
+class IPagesEx : public IPages {
+public:
+    /// The page dictionaries in order.
+    virtual const std::vector<IDictionary*>& GetPageList() const = 0;
+
+protected:
+    ~IPagesEx() = default;
+};
+
+} // namespace QV::PDF

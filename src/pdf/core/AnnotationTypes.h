@@ -1,0 +1,19 @@
+// The kinds of annotations as one bit each, for masks.
+#pragma once
+
+#include "pdf/core/Containers.h"
+
+namespace QV::PDF {
+
+namespace AnnotationType {
+constexpr std::uint32_t Link = 0x2;
+constexpr std::uint32_t Popup = 0x8000;
+constexpr std::uint32_t Widget = 0x100000;
+/// An answer to another annotation, whatever it is otherwise.
+constexpr std::uint32_t Reply = 0x10000000;
+} // namespace AnnotationType
+
+/// 0 for a kind that isn't known.
+std::uint32_t GetAnnotTypeBit(IDictionary& annotation);
+
+} // namespace QV::PDF
