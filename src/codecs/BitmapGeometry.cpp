@@ -317,11 +317,4 @@ ISmartPtr<IBitmapDataEx> CStreamBitmap::ComposeWithMask(IBitmapDataEx& mask, std
     return MakeRef<CStreamBitmap>(rows, size.width, size.height, PixelBGRA32);
 }
 
-void CStreamBitmap::SaveToStream(const StreamPtr& target, ImageContainer container, std::uint32_t quality)
-{
-    if (!target || quality > 100 || container < ImageContainer::BMP || container > ImageContainer::JPEGXR)
-        ThrowError(Error::InvalidParam);
-    ThrowError(Error::NotImplemented);
-}
-
 } // namespace QV::Graphics

@@ -1,0 +1,49 @@
+// The host program, as users type it. Other PDF tools judge what it writes.
+#include "TestTools.h"
+
+using namespace Tools;
+
+namespace {
+
+const std::string program = "'" BUILD_FOLDER "/velantro' ";
+const std::string welcome = "'" TEST_FOLDER "/../samples/welcome.pdf' ";
+
+} // namespace
+
+TEST(Host, RendersPages)
+{
+    const CTempFolder folder;
+    ASSERT_TRUE(folder.Run(program + "render " + welcome + "--page 2 --dpi 72 -o page.png && " + program + "render " +
+                           welcome + "--dpi 36 -o all.bmp"))
+        << folder.output;
+    ASSERT_TRUE(folder.Run("/usr/bin/python3 -c \"from PIL import Image; print(Image.open('page.png').size, "
+                           "Image.open('page.png').getpixel((300, 200)), Image.open('all-1.bmp').getpixel((20, 10)), "
+                           "Image.open('all-2.bmp').size)\""))
+        << folder.output;
+    EXPECT_EQ(folder.output, "(595, 842) (137, 110, 109) (31, 89, 153) (298, 421)\n");
+}
+
+TEST(Host, SavesWhatOthersRead)
+{
+    const CTempFolder folder;
+    EXPECT_TRUE(folder.Run(program + "save " + welcome + "-o saved.pdf && qpdf --check saved.pdf")) << folder.output;
+    EXPECT_TRUE(folder.Run("qpdf --encrypt secret owner 256 -- " + welcome + "locked.pdf && " + program +
+                           "info locked.pdf --password secret"))
+        << folder.output;
+    EXPECT_NE(folder.output.find("Protection: password"), std::string::npos);
+}
+
+TEST(Host, TellsWhatIsWrong)
+{
+    const CTempFolder folder;
+    folder.Write("text.pdf", "no PDF file");
+    const std::pair<const char*, const char*> cases[] = {
+        {"info missing.pdf", "velantro: missing.pdf: no such file or folder\n1"},
+        {"info text.pdf", "velantro: text.pdf: this is no PDF file, or too much of it is damaged\n1"},
+        {"render text.pdf --dip 3", "unknown option --dip"},
+        {"", "Usage:\n"}};
+    for (const auto& [arguments, message] : cases) {
+        EXPECT_TRUE(folder.Run(program + arguments + "; echo $?"));
+        EXPECT_NE(folder.output.find(message), std::string::npos) << folder.output;
+    }
+}
