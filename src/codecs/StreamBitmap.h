@@ -1,6 +1,7 @@
 // The one picture class of the system: rows in a stream, which may be in memory or in a temporary file.
 #pragma once
 
+#include "base/SharedRefCounter.h"
 #include "platform/BitmapData.h"
 
 #include <array>
@@ -22,7 +23,7 @@ private:
     IBitmapData& bitmap_;
 };
 
-class CStreamBitmap final : public CRefCounter<IBitmapDataEx>, public IPaletteData {
+class CStreamBitmap final : public CSharedRefCounter<IBitmapDataEx>, public IPaletteData {
 public:
     /// Over rows that may still have to be written. Nothing is checked here: rows that are missing fail when they are
     /// asked for.

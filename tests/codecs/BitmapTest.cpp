@@ -1,4 +1,5 @@
 #include "codecs/ColorQuantizer.h"
+#include "codecs/PictureCache.h"
 #include "codecs/ResizeEngine.h"
 #include "codecs/StreamBitmap.h"
 
@@ -219,6 +220,28 @@ TEST(Bitmap, LongChainsOfFramesEnd)
         next->SetAttachment(first);
         first = next;
     }
+}
+
+TEST(PictureCache, KeepsWhatWasUsedLast)
+{
+    CPictureCache& cache = CPictureCache::Instance();
+    const std::uint64_t limit = cache.GetLimit(), picture = CPictureCache::GetNextNumber();
+    cache.SetLimit(4000);
+    const auto bitmap = MakeBitmap(1, 1, PixelGrey8, {0});
+    const auto store = [&](std::uint64_t variant, std::uint64_t bytes) {
+        cache.Store({picture, 0, variant}, bitmap, bytes);
+    };
+    for (const std::uint64_t variant : {1, 2, 3, 4}) store(variant, 1000);
+    EXPECT_TRUE(cache.FindAs<CStreamBitmap>({picture, 0, 1}));
+    store(5, 1000);
+    store(6, 1001);
+    EXPECT_TRUE(cache.Find({picture, 0, 1}));
+    EXPECT_FALSE(cache.Find({picture, 0, 2}));
+    EXPECT_FALSE(cache.Find({picture, 1, 1}));
+    EXPECT_FALSE(cache.Find({picture, 0, 6}));
+    cache.Forget(picture);
+    EXPECT_FALSE(cache.Find({picture, 0, 1}));
+    cache.SetLimit(limit);
 }
 
 TEST(ResizeEngine, FiltersKeepFlatPictures)

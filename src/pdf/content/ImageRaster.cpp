@@ -3,6 +3,7 @@
 #include "base/Numbers.h"
 #include "base/PixelFormat.h"
 #include "codecs/BlockMeans.h"
+#include "codecs/PictureCache.h"
 #include "codecs/Samples.h"
 #include "pdf/content/Function.h"
 #include "pdf/content/ImageReader.h"
@@ -221,18 +222,68 @@ private:
 
 } // namespace
 
+namespace {
+
+/// The numbers under which a document's images stand in the cache of pictures. Objects stay where they are as long as
+/// their document.
+class CImageNumbers final : public CBaseMemObject {
+public:
+    ~CImageNumbers() override
+    {
+        for (const auto& [image, number] : numbers_) Graphics::CPictureCache::Instance().Forget(number);
+    }
+    std::uint64_t Get(const IStreamObject& image)
+    {
+        std::uint64_t& number = numbers_[&image];
+        if (!number) number = Graphics::CPictureCache::GetNextNumber();
+        return number;
+    }
+
+private:
+    std::unordered_map<const IStreamObject*, std::uint64_t> numbers_;
+};
+
+enum class Part : std::uint8_t { Colors, Mask, Stencil };
+
+ISmartPtr<Drawing::Bitmap> DecodePart(IStreamObject& image, IDOMService& service, double width, double height,
+                                      Part part)
+{
+    CImageDecoder decoder(image, service, width, height);
+    return part == Part::Colors ? decoder.DecodeColors() : decoder.DecodeAlpha(part == Part::Stencil);
+}
+
+ISmartPtr<Drawing::Bitmap> GetPart(IStreamObject& image, IDOMService& service, double width, double height, Part part)
+{
+    // Inline images are new objects each time.
+    if (!image.IsIndirect()) return DecodePart(image, service, width, height, part);
+    const auto step = [&](std::string_view key, double wanted) {
+        return CBlockMeans::ChooseStep(ClampTo<std::uint32_t>(image.GetNumber(key, 0)), wanted,
+                                       Drawing::Bitmap::LargestSide);
+    };
+    const IArray* space = image.GetArray("ColorSpace");
+    const Graphics::PictureKey key{service.GetCache<CImageNumbers>().Get(image),
+                                   std::max(image.GetChangeStamp(), space ? space->GetChangeStamp() : 0),
+                                   std::uint64_t(step("Width", width)) << 32 | step("Height", height) << 8 |
+                                       std::uint64_t(part)};
+    Graphics::CPictureCache& cache = Graphics::CPictureCache::Instance();
+    if (auto known = cache.FindAs<Drawing::Bitmap>(key)) return known;
+    const auto bitmap = DecodePart(image, service, width, height, part);
+    cache.Store(key, bitmap, std::uint64_t(bitmap->GetStride()) * std::uint64_t(bitmap->GetSize().height));
+    return bitmap;
+}
+
+} // namespace
+
 ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, double width, double height)
 {
-    const auto decode_alpha = [&](IStreamObject& mask, bool is_stencil) {
-        return CImageDecoder(mask, service, width, height).DecodeAlpha(is_stencil);
-    };
-    if (IsStencil(image)) return {nullptr, decode_alpha(image, true)};
-    ImageRaster raster{CImageDecoder(image, service, width, height).DecodeColors(), nullptr};
+    const auto get = [&](IStreamObject& source, Part part) { return GetPart(source, service, width, height, part); };
+    if (IsStencil(image)) return {nullptr, get(image, Part::Stencil)};
+    ImageRaster raster{get(image, Part::Colors), nullptr};
     try {
         if (IStreamObject* soft = image.GetStream("SMask"))
-            raster.mask = decode_alpha(*soft, false);
+            raster.mask = get(*soft, Part::Mask);
         else if (IStreamObject* hard = image.GetStream("Mask"))
-            raster.mask = decode_alpha(*hard, true);
+            raster.mask = get(*hard, Part::Stencil);
     } catch (const CException& error) {
         // Better the whole picture than none.
         if (error.GetCode() == Error::OutOfMemory) throw;

@@ -1,7 +1,7 @@
 // Pictures in memory, for drawing and imaging.
 #pragma once
 
-#include "base/RefObject.h"
+#include "base/SharedRefCounter.h"
 
 #include <cstdint>
 #include <memory>
@@ -31,7 +31,7 @@ struct PixelRect {
 };
 
 /// Premultiplied B, G, R, A bytes, or alpha alone. Starts clear.
-class Bitmap final : public CRefCounter<IRefObject> {
+class Bitmap final : public CSharedRefCounter<IRefObject> {
 public:
     static constexpr std::int32_t LargestSide = 32767;
 
