@@ -1,0 +1,49 @@
+// What characters do beside each other: directions, scripts, ends of lines, and the glyphs that a font has for them.
+//
+// Positions count UTF-16 units. Where the module for text is missing, text runs to the left to right, breaks at blanks,
+// and each character has its own glyph.
+#pragma once
+
+#include "system/text/Face.h"
+
+#include <string_view>
+#include <vector>
+
+namespace QV::Text {
+
+/// A level for each unit: odd ones run from right to left. `right_to_left` is the direction of the paragraph.
+std::vector<std::uint8_t> GetBidiLevels(std::u16string_view text, bool right_to_left);
+
+/// What stands between a unit and the one before it.
+struct Boundary {
+    bool may_break_line : 1;
+    bool must_break_line : 1;
+    /// A character as readers see it begins here; an accent belongs to its letter.
+    bool begins_character : 1;
+    bool begins_word : 1;
+};
+/// For all layouts and carets. One for each unit.
+std::vector<Boundary> GetBoundaries(std::u16string_view text);
+
+/// Advances and offsets are in em.
+struct ShapedGlyph {
+    std::uint16_t glyph = 0;
+    /// The first unit of the characters that the glyph belongs to, with all glyphs of these.
+    std::uint32_t cluster = 0;
+    float advance = 0;
+    float offset_x = 0;
+    float offset_y = 0;
+};
+/// The glyphs of one line in the order of display. `levels` has one byte for each unit, as `GetBidiLevels` answers.
+std::vector<ShapedGlyph> ShapeText(const Face& face, std::u16string_view text, std::span<const std::uint8_t> levels);
+/// Appends the glyphs of a part of the text that has one direction and one script, in the order of display. What stands
+/// around it counts for letters that join.
+void ShapeRun(const Face& face, std::u16string_view text, std::uint32_t first, std::uint32_t end, bool right_to_left,
+              std::vector<ShapedGlyph>& glyphs);
+
+/// Ends of the parts of one level and one script each.
+std::vector<std::uint32_t> GetRunEnds(std::u16string_view text, std::span<const std::uint8_t> levels);
+/// From the order of reading to the order of display: which part stands first, second and so on.
+std::vector<std::uint32_t> GetVisualOrder(std::span<const std::uint8_t> levels);
+
+} // namespace QV::Text

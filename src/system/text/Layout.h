@@ -1,0 +1,152 @@
+// Text in lines, with any number of fonts, scripts and directions.
+#pragma once
+
+#include "system/text/Analysis.h"
+#include "system/text/FontFace.h"
+#include "system/text/GlyphRun.h"
+
+#include <optional>
+#include <string>
+
+namespace QV::Text {
+
+struct FontRequest {
+    std::u16string family;
+    OS::SFontStyle style;
+    bool operator==(const FontRequest&) const = default;
+};
+
+/// Where layouts get their fonts: the one look-up of the system, which stands further down.
+class FaceSource : public IRefObject {
+public:
+    /// Another family when this one is missing; null only where there is no font at all.
+    virtual FacePtr GetFace(const FontRequest& request) = 0;
+    /// The nearest face that has the character; null when no font has it.
+    virtual FacePtr GetFaceFor(char32_t character, const FontRequest& request) = 0;
+};
+
+enum class Alignment : std::uint8_t { Leading, Center, Trailing };
+enum class VerticalAlignment : std::uint8_t { Top, Center, Bottom };
+
+struct LineSpacing {
+    double height = 0;
+    /// From the top of the line.
+    double baseline = 0;
+};
+
+struct Format {
+    FontRequest font;
+    /// Takes the place of `font` where it has the characters.
+    FacePtr face;
+    double size = 12;
+    Alignment alignment = Alignment::Leading;
+    VerticalAlignment vertical_alignment = VerticalAlignment::Top;
+    bool is_right_to_left = false;
+    bool wraps = true;
+    /// Lines that are too long end in "…".
+    bool has_ellipsis = false;
+    /// The same for all lines, instead of that of their fonts.
+    std::optional<LineSpacing> line_spacing;
+};
+
+/// What a part of the text has differently. What isn't set stays as it is.
+struct StyleChange {
+    std::optional<std::u16string> family;
+    std::optional<double> size;
+    std::optional<std::uint16_t> weight;
+    std::optional<std::uint8_t> stretch;
+    std::optional<std::uint8_t> slant;
+    std::optional<bool> underline;
+    std::optional<bool> strikethrough;
+    /// Handed back when the text is drawn; a null pointer takes it away.
+    std::optional<ISmartPtr<IRefObject>> effect;
+};
+
+/// Gets what `Layout::Draw` has to show, from left to right and from top to bottom.
+class LayoutSink {
+public:
+    virtual void DrawRun(const qv_point& origin, const GlyphRun& run, IRefObject* effect) = 0;
+    /// Underlines and strike-throughs.
+    virtual void DrawLine(const qv_rect& line, IRefObject* effect) = 0;
+
+protected:
+    ~LayoutSink() = default;
+};
+
+/// Positions count UTF-16 units; lengths are those of the format. Nothing is laid out before the first question.
+class Layout final : public CRefCounter<IRefObject> {
+public:
+    Layout(std::u16string text, Format format, double width, double height, ISmartPtr<FaceSource> faces);
+    ~Layout() override;
+
+    const std::u16string& GetText() const { return text_; }
+    /// The last call wins.
+    void SetStyle(std::uint32_t first, std::uint32_t end, const StyleChange& change);
+    void SetSize(double width, double height);
+    void SetLineSpacing(const std::optional<LineSpacing>& spacing);
+
+    struct Metrics {
+        /// Of the widest line, without the blanks at its end and with them.
+        double width = 0;
+        double full_width = 0;
+        double height = 0;
+        /// An empty text has one; so has what follows a line break at the end.
+        std::uint32_t line_count = 0;
+    };
+    Metrics GetMetrics();
+
+    struct Line {
+        std::uint32_t first = 0;
+        /// All its units, of these blanks at the end (with the line break), and those of the line break.
+        std::uint32_t length = 0;
+        std::uint32_t trailing_length = 0;
+        std::uint32_t break_length = 0;
+        double top = 0;
+        double height = 0;
+        /// From the top of the line.
+        double baseline = 0;
+    };
+    const std::vector<Line>& GetLines();
+
+    /// A character as readers see it, where carets stop. Behind the last one it has no width.
+    struct Cell {
+        qv_rect box;
+        std::uint32_t bidi_level = 0;
+        std::uint32_t first = 0;
+        std::uint32_t length = 0;
+    };
+    struct Hit {
+        Cell cell;
+        /// On the half where reading goes on.
+        bool is_trailing = false;
+        /// On the text, not only beside it.
+        bool is_inside = false;
+    };
+    Hit HitTestPoint(const qv_point& point);
+    Cell HitTestPosition(std::uint32_t position);
+    /// One for each line and direction.
+    std::vector<qv_rect> GetRangeRectangles(std::uint32_t first, std::uint32_t end);
+
+    /// `origin` is the top left corner.
+    void Draw(LayoutSink& sink, const qv_point& origin);
+
+private:
+    class Builder;
+    struct Result;
+    const Result& GetResult();
+
+    std::u16string text_;
+    Format format_;
+    double width_, height_;
+    ISmartPtr<FaceSource> faces_;
+    struct StyledRange {
+        std::uint32_t first, end;
+        StyleChange change;
+    };
+    std::vector<StyledRange> changes_;
+    std::unique_ptr<const Result> result_;
+};
+
+void DrawLayout(Drawing::Target& target, const qv_point& origin, Layout& layout, const Drawing::Brush& brush);
+
+} // namespace QV::Text
