@@ -3,7 +3,6 @@
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "fonts/CompositeFontEncoding.h"
-#include "fonts/FontLookup.h"
 #include "fonts/GlyphMetrics.h"
 #include "fonts/SimpleFontEncoding.h"
 #include "pdf/core/TextString.h"
@@ -29,6 +28,8 @@ std::uint32_t GetFlags(const IDictionary* descriptor)
 {
     return descriptor ? std::uint32_t(descriptor->GetNumber("Flags", 0)) : 0;
 }
+
+constexpr std::uint32_t InstalledOrCustom = FontMethod::System | FontMethod::Custom;
 
 constexpr std::string_view StretchNames[] = {"UltraCondensed", "ExtraCondensed", "Condensed",
                                              "SemiCondensed",  "Normal",         "SemiExpanded",
@@ -145,26 +146,25 @@ std::uint32_t CFont::ReadOrdering()
 // "Arial,Bold" means a face that has a name of its own.
 void CFont::FindStyledFace()
 {
-    const auto regular = FontLookup::FindName(name_);
-    if (!regular) return;
-    FontLookup::Face wanted{regular->family, style_ & FontStyle::Bold ? 0x50Eu : 0x508u};
-    if (style_ & FontStyle::Italic) wanted.style |= 0x2000;
-    const auto found = FontLookup::FindNearest(wanted);
-    if (!found) return;
-    const std::u16string face = FontLookup::GetName({found->family, wanted.style});
-    if (face.empty()) return;
-    name_ = face;
+    auto face = CApp::FindCustomFont(name_, false);
+    if (!face) return;
+    const StyleWord wanted = MakeStyleWord(style_ & FontStyle::Bold ? 700 : 400, 5, style_ & FontStyle::Italic ? 2 : 0);
+    face->style = wanted;
+    if (!CApp::FindFontWithArialFallback(*face, InstalledOrCustom)) return;
+    const std::u16string name = CApp::Instance().GetSettings().FindFontByFamily({face->family, wanted});
+    if (name.empty()) return;
+    name_ = name;
     style_ = 0;
 }
 
 // Many programs leave out the hyphen of "Arial-Bold", or write names that no other machine knows.
 void CFont::FindKnownName()
 {
-    if (FontLookup::FindName(name_)) return;
+    if (CApp::FindCustomFont(name_, false)) return;
     static constexpr const char16_t* cjk_fonts[] = {nullptr,  u"MS-Mincho", u"MS-Gothic",
                                                     u"Gulim", u"SimSun",    u"MingLiU"};
     if (const char16_t* candidate = cjk_fonts[int(cjk_ordering_)]) {
-        if (FontLookup::FindName(candidate)) name_ = candidate;
+        if (CApp::FindCustomFont(candidate, false)) name_ = candidate;
         return;
     }
     for (const std::u16string_view style : {u"Bold", u"Italic"}) {
@@ -172,7 +172,7 @@ void CFont::FindKnownName()
         if (position == name_.npos || position == 0 || name_[position - 1] == '-') continue;
         std::u16string candidate = name_;
         candidate.insert(position, 1, '-');
-        if (!FontLookup::FindName(candidate)) continue;
+        if (!CApp::FindCustomFont(candidate, false)) continue;
         name_ = candidate;
         return;
     }
@@ -183,7 +183,7 @@ void CFont::ReportCJKFont()
     IBaseDocEvents* events = GetService().GetEventSink();
     if (cjk_ordering_ == CJKOrdering::None || !events) return;
     const bool is_embedded = IsEmbedded();
-    const bool is_available = is_embedded || FontLookup::FindName(name_);
+    const bool is_available = is_embedded || CApp::FindCustomFont(name_, false);
     Log::WriteLine(5, "CJK Font ", name_, is_embedded ? ", emb, " : ", nonemb, ", is_available ? "true" : "false");
     const std::string collection = GetCIDSystemInfoName(false);
     events->FireCJKFontEvent(CApp::Instance().HasCJKStorage(), is_available,
@@ -271,7 +271,7 @@ IGlyphMetrics& CFont::GetGlyphMetrics()
 
 std::u16string CFont::GetDisplayName()
 {
-    if (const auto face = FontLookup::FindName(name_)) return face->family + u", " + name_;
+    if (const auto face = CApp::FindCustomFont(name_, false)) return face->family + u", " + name_;
     ISmartPtr<IFontFile> program = GetFontProgram(Substitutes::IfFound);
     if (!program && !IsEmbedded()) program = GetFontProgram(Substitutes::Allowed);
     if (!program) return {};
@@ -297,15 +297,15 @@ std::uint32_t CFont::GetFontInfo(std::u16string& family)
     if (!descriptor || flags & DescriptorFlag::Symbolic) return 0;
     const double weight = descriptor->GetNumber("FontWeight", flags & DescriptorFlag::ForceBold ? 700 : 400);
     const double angle = descriptor->GetNumber("ItalicAngle", flags & DescriptorFlag::Italic ? 1 : 0);
-    FontLookup::Face wanted;
-    wanted.style = (std::fabs(angle) >= 1 ? 0x2000u : 0u) |
-                   ParseFontStretch(descriptor->GetNameValue("FontStretch")) << 8u |
-                   (ClampTo<std::uint32_t>(weight) / 50 & 0xFF);
-
-    const auto rate = [&](std::uint32_t exact, std::uint32_t near) {
-        const auto found = FontLookup::FindNearest(wanted);
-        if (found) family = found->family;
-        return !found ? 0 : found->style == wanted.style ? exact : near;
+    SFontChoice wanted;
+    wanted.style =
+        MakeStyleWord(ClampTo<std::uint32_t>(weight), ParseFontStretch(descriptor->GetNameValue("FontStretch")),
+                      std::fabs(angle) >= 1 ? 2 : 0);
+    const auto rate = [&](std::uint32_t exact, std::uint32_t near) -> std::uint32_t {
+        SFontChoice found = wanted;
+        if (!CApp::FindFontWithArialFallback(found, InstalledOrCustom)) return 0;
+        family = found.family;
+        return found.style == wanted.style ? exact : near;
     };
     if (const IString* own = descriptor->GetString("FontFamily")) wanted.family = own->GetText();
     if (!wanted.family.empty())

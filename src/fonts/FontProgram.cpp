@@ -2,10 +2,10 @@
 #include "fonts/CFFFont.h"
 #include "fonts/CompositeFontEncoding.h"
 #include "fonts/Font.h"
-#include "fonts/FontLookup.h"
 #include "fonts/TrueTypeFont.h"
 #include "fonts/Type1Font.h"
 #include "fonts/Type3Glyphs.h"
+#include "platform/App.h"
 
 namespace QV::PDF {
 
@@ -118,25 +118,28 @@ ISmartPtr<IFontFile> CFont::OpenOwnProgram(bool is_symbolic)
             // What can't be decoded counts as not embedded.
         }
     }
-    const StreamPtr standard = MayUseStandardFont() ? FontLookup::OpenStandardFont(name_) : nullptr;
+    const StreamPtr standard = MayUseStandardFont() ? CApp::Instance().GetStdFontStream(name_) : nullptr;
     return standard ? OpenIfValid<CType1Font>(standard) : nullptr;
 }
 
 ISmartPtr<IFontFile> CFont::OpenSubstitute(bool is_symbolic)
 {
-    std::u16string family;
-    auto face = FontLookup::FindName(name_);
-    if (face) face = FontLookup::FindNearest(*face);
+    auto face = CApp::FindCustomFont(name_, false);
     // A composite font has no other way to letters.
     if (!face && IsComposite()) {
-        if (GetFontInfo(family) == 0) family = u"Arial";
-        face = FontLookup::FindNearest({family});
+        face = SFontChoice{u"Arial"};
+        GetFontInfo(face->family);
     }
-    if (face)
-        if (const auto program = FontLookup::Open(*face, is_symbolic)) return program;
+    const std::uint32_t method =
+        face ? CApp::FindFontWithArialFallback(*face, FontMethod::System | FontMethod::Custom) : 0;
+    const ISmartPtr<IFontFile> program = method == FontMethod::Custom
+                                             ? CApp::Instance().GetSettings().OpenCustomFont(*face, is_symbolic)
+                                         : method ? CApp::CreateTrueTypeFont(*face, is_symbolic)
+                                                  : nullptr;
+    if (program && program->IsValid()) return program;
     if (IsComposite()) return nullptr;
     if (name_ == u"Symbol" || name_ == u"ZapfDingbats")
-        if (const StreamPtr standard = FontLookup::OpenStandardFont(name_))
+        if (const StreamPtr standard = CApp::Instance().GetStdFontStream(name_))
             if (const auto program = OpenIfValid<CType1Font>(standard)) return program;
     return is_symbolic ? nullptr : OpenMasterSubstitute();
 }
@@ -148,7 +151,7 @@ ISmartPtr<IFontFile> CFont::OpenMasterSubstitute()
     const IDictionary* descriptor = GetDescriptor();
     const double stem = descriptor ? descriptor->GetNumber("StemV", 72) : 72;
     const bool is_serif = descriptor && std::uint32_t(descriptor->GetNumber("Flags", 0)) & serif;
-    const StreamPtr source = FontLookup::OpenStandardFont(is_serif ? u"Serif" : u"Sans");
+    const StreamPtr source = CApp::Instance().GetStdFontStream(is_serif ? u"Serif" : u"Sans");
     if (!source) return nullptr;
     Type1Options options;
     options.design_weight = (is_serif ? 2 : 5) * (stem > 0 ? stem : 94);

@@ -111,6 +111,9 @@ public:
     ISmartPtr<CUMap> GetUMap(std::string_view name);
     /// Whether the maps for East Asian text are there.
     bool HasCJKStorage();
+    /// The Type 1 program of a standard font, such as "Helvetica-Bold"; "Serif" and "Sans" stand in for all others.
+    /// Null when there is none.
+    StreamPtr GetStdFontStream(std::u16string_view name);
 
 private:
     CApp();
