@@ -109,6 +109,15 @@ std::u16string ParseUName(std::string_view digits)
     return text;
 }
 
+std::u16string GetGlyphNamePartText(std::string_view name, bool is_dingbat)
+{
+    std::u16string_view listed = is_dingbat ? FindText(DingbatGlyphs, name) : std::u16string_view();
+    if (listed.empty()) listed = FindText(AdobeGlyphs, name);
+    if (!listed.empty()) return std::u16string(listed);
+    if (name.starts_with("uni")) return ParseUniName(name.substr(3));
+    return name.starts_with('u') ? ParseUName(name.substr(1)) : std::u16string();
+}
+
 } // namespace
 
 std::string_view GetGlyphName(Encoding encoding, std::uint8_t code)
@@ -124,20 +133,6 @@ char16_t GetCharacter(Encoding encoding, std::uint8_t code)
 std::u16string_view FindAdobeGlyph(std::string_view name)
 {
     return FindText(AdobeGlyphs, name);
-}
-
-std::u16string_view FindDingbat(std::string_view name)
-{
-    return FindText(DingbatGlyphs, name);
-}
-
-std::u16string GetGlyphNamePartText(std::string_view name, bool is_dingbat)
-{
-    std::u16string_view listed = is_dingbat ? FindDingbat(name) : std::u16string_view();
-    if (listed.empty()) listed = FindAdobeGlyph(name);
-    if (!listed.empty()) return std::u16string(listed);
-    if (name.starts_with("uni")) return ParseUniName(name.substr(3));
-    return name.starts_with('u') ? ParseUName(name.substr(1)) : std::u16string();
 }
 
 std::u16string GetGlyphNameText(std::string_view name, bool is_dingbat)

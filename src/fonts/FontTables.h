@@ -17,14 +17,11 @@ std::string_view GetGlyphName(Encoding encoding, std::uint8_t code);
 /// 0 for a code without a glyph.
 char16_t GetCharacter(Encoding encoding, std::uint8_t code);
 
-/// The text of a glyph name that stands in the Adobe Glyph List, or in the one of ZapfDingbats; empty for others.
+/// The text of a glyph name that stands in the Adobe Glyph List; empty for others.
 std::u16string_view FindAdobeGlyph(std::string_view name);
-std::u16string_view FindDingbat(std::string_view name);
 /// The text of any glyph name: one from the lists, one made of several ("f_f.alt"), or one that gives the number of its
 /// character ("uni20AC", "u1F600"). Empty for others.
 std::u16string GetGlyphNameText(std::string_view name, bool is_dingbat = false);
-/// The same for a name that is not to be taken apart.
-std::u16string GetGlyphNamePartText(std::string_view name, bool is_dingbat = false);
 
 /// The Macintosh character set, which has a few more characters than the PDF encoding.
 std::string_view GetMacRomanName(std::uint8_t code);

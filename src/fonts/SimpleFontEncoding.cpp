@@ -74,8 +74,9 @@ void CSimpleFontEncoding::ReadDifferences(const IArray& differences)
         if (!name) return;
         if (code < 256) {
             names_[code] = name->GetName();
-            const std::u16string text = FontTables::GetGlyphNamePartText(name->GetName(), IsDingbats());
+            const std::u16string text = FontTables::GetGlyphNameText(name->GetName(), IsDingbats());
             if (!text.empty()) texts_[code] = text;
+            has_foreign_text_[code] = text.empty();
         }
         ++code;
     }
@@ -109,11 +110,18 @@ std::uint16_t CSimpleFontEncoding::GetGlyphIndex(std::uint32_t code)
         has_looked_for_program_ = true;
         program_ = font_.GetFontProgram(Substitutes::Allowed);
     }
-    std::size_t index = 0;
-    const char32_t character = texts_[code].empty() ? 0 : NextCodePoint(texts_[code], index);
-    glyphs_[code] = program_ ? program_->FindGlyph(code, names_[code], character) : std::uint16_t(0);
+    glyphs_[code] = program_ ? FindGlyph(code) : std::uint16_t(0);
     known_glyphs_.set(code);
     return glyphs_[code];
+}
+
+std::uint16_t CSimpleFontEncoding::FindGlyph(std::uint32_t code) const
+{
+    std::size_t index = 0;
+    const char32_t character = texts_[code].empty() ? 0 : NextCodePoint(texts_[code], index);
+    if (!has_foreign_text_[code]) return program_->FindGlyph(code, names_[code], character);
+    const std::uint16_t glyph = program_->FindGlyph(code, names_[code], 0);
+    return glyph ? glyph : program_->FindGlyph(code, names_[code], character);
 }
 
 void CSimpleFontEncoding::ResetGlyphCache()

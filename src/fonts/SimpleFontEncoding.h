@@ -30,10 +30,13 @@ private:
     void UseIdentity();
     bool UseBuiltIn();
     void ReadDifferences(const IArray& differences);
+    std::uint16_t FindGlyph(std::uint32_t code) const;
     bool IsDingbats() const { return font_.GetName() == u"ZapfDingbats"; }
 
     std::array<std::string, 256> names_;
     std::array<std::u16string, 256> texts_;
+    /// The name is none that stands for a character, so the text is still that of the base.
+    std::bitset<256> has_foreign_text_;
     /// The program that the glyphs below belong to; fetched when the first one is asked for.
     ISmartPtr<IFontFile> program_;
     bool has_looked_for_program_ = false;

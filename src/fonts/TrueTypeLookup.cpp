@@ -13,6 +13,9 @@ std::uint16_t CTrueTypeFont::GetGlyphIndex(char32_t code) const
 
 std::uint16_t CTrueTypeFont::FindGlyph(std::uint32_t code, std::string_view name, char32_t character) const
 {
+    // The names of CFF outlines tell small capitals from letters, which characters don't.
+    if (cff_ && !cff_->IsCIDKeyed())
+        if (const std::uint16_t glyph = cff_->FindGlyph(code, name, character)) return glyph;
     if (lookup_by_code_ || unicode_map_.IsEmpty()) return FindGlyphByCode(code, name, character);
     if (character)
         if (const std::uint16_t glyph = Remap(unicode_map_.Find(character))) return glyph;

@@ -204,8 +204,10 @@ CFontData CTrueTypeFont::GetGlyphData(std::uint16_t glyph) const
         begin = 2 * loca_.Get16(2 * glyph);
         end = 2 * loca_.Get16(2 * glyph + 2);
     }
+    // Some programs cut fonts down and leave the glyphs out of order: where one ends can't be told then.
+    if (end < begin || end > glyf_.GetSize()) end = glyf_.GetSize();
     // Ten bytes are a header without anything behind it.
-    return end > begin + 10 && end <= glyf_.GetSize() ? glyf_.GetPart(begin, end - begin) : CFontData();
+    return end > begin + 10 ? glyf_.GetPart(begin, end - begin) : CFontData();
 }
 
 void CTrueTypeFont::GetGlyphOutline(std::uint16_t glyph, IGlyphBuilder& builder, double width) const

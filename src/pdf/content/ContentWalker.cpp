@@ -573,12 +573,14 @@ void CContentWalker::ShowText(std::string_view bytes)
             const qv_point origin = metrics.GetVerticalMetrics(*code);
             matrix = qv_matrix::Translation(-origin.x, -origin.y) * matrix;
         }
+        // Worked out first: `text` doesn't outlive a glyph's own content, which saves the state.
+        const bool is_blank = before - bytes.size() == 1 && *code == 32;
+        const double advance = width * text.size + text.character_spacing + (is_blank ? text.word_spacing : 0);
         if (receiver_.IsVisible()) {
             receiver_.ShowGlyph({*font, *code, width, matrix});
             if (has_content) ShowGlyphContent(*code, matrix);
         }
-        const bool is_blank = before - bytes.size() == 1 && *code == 32;
-        AdvanceText(width * text.size + text.character_spacing + (is_blank ? text.word_spacing : 0));
+        AdvanceText(advance);
     }
 }
 
