@@ -70,13 +70,4 @@ bool CTrustedIdentities::IsTrusted(const ISmartPtr<ICryptoCert>& certificate)
     return asked.VerifyChain(anchors);
 }
 
-void CTrustedIdentities::Load(const ISmartPtr<ISequentialStream>&)
-{
-    ThrowError(Error::NotImplemented);
-}
-void CTrustedIdentities::Save(const ISmartPtr<ISequentialStream>&)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 } // namespace QV

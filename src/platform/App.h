@@ -43,6 +43,7 @@ public:
     void SetNameSetting(std::u16string_view name) override { name_ = name; }
     LanguageCode GetLanguage() const override { return language_; }
     void SetLanguage(LanguageCode language) override;
+    ITrustedIdentities& GetTrustedIdentities() override;
 
 private:
     LanguageCode language_ = 'e' << 8 | 'n';
@@ -62,6 +63,9 @@ public:
     Graphics::RegionPtr CreateRegion() override;
     Graphics::IColor& GetColorService() override { return Graphics::GetColorService(); }
     Graphics::IMatrix& GetMatrixService() override { return Graphics::GetMatrixService(); }
+    ISmartPtr<ICryptoCert> CreateCryptoCert() override;
+    ISmartPtr<ICryptoKey> CreateCryptoKey() override;
+    std::vector<ISmartPtr<ICryptoCert>> ListUserCertificates() override;
 };
 
 /// How `CApp::FindFontWithArialFallback` may find a font, and how it did.

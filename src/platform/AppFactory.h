@@ -7,9 +7,12 @@
 #include "platform/Stream.h"
 
 #include <string_view>
+#include <vector>
 
 namespace QV {
 
+class ICryptoCert;
+class ICryptoKey;
 namespace PDF {
 class IDocumentEx;
 }
@@ -29,6 +32,13 @@ public:
     // Of these there is one each. They live as long as the application object.
     virtual Graphics::IColor& GetColorService() = 0;
     virtual Graphics::IMatrix& GetMatrixService() = 0;
+
+    // For both see `codecs/Certificates.h`.
+
+    virtual ISmartPtr<ICryptoCert> CreateCryptoCert() = 0;
+    virtual ISmartPtr<ICryptoKey> CreateCryptoKey() = 0;
+    /// Those of the user's own store, to let him pick one.
+    virtual std::vector<ISmartPtr<ICryptoCert>> ListUserCertificates() = 0;
 
 protected:
     ~IAppFactory() = default;

@@ -8,6 +8,8 @@
 
 namespace QV {
 
+class ITrustedIdentities;
+
 class IFontFile;
 
 /// Two lower-case letters as one number: "en" is 0x656E.
@@ -61,6 +63,9 @@ public:
     virtual LanguageCode GetLanguage() const = 0;
     /// One of 37 European and East Asian languages; code 0x4008 for others.
     virtual void SetLanguage(LanguageCode language) = 0;
+
+    /// See `codecs/TrustedIdentities.h`.
+    virtual ITrustedIdentities& GetTrustedIdentities() = 0;
 
 protected:
     ~IAppSettings() = default;

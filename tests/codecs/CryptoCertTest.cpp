@@ -85,7 +85,16 @@ TEST(TrustedIdentities, TrustWhatIsListedAndWhomItHasIssued)
               Error::InvalidParam);
     EXPECT_EQ(Tools::CodeOf([&] { trusted.Add(MakeCertificate(u"CN=Old", nullptr, -3, -1)); }), Error::InvalidParam);
     EXPECT_EQ(Tools::CodeOf([&] { trusted.Remove(person); }), Error::InvalidUse);
+    const auto slash = MakeCertificate(u"CN=a\\b");
+    trusted.Add(slash);
+    const StreamPtr file = CreateMemoryStream();
+    trusted.Save(file);
+    trusted.Load(file);
+    ASSERT_EQ(trusted.GetCount(), 4u);
+    EXPECT_EQ(trusted.GetItem(2)->GetSubjectName(), u"Authority");
+    EXPECT_EQ(trusted.GetItem(3)->GetSubjectName(), u"a\\b");
     trusted.Remove(authority);
-    EXPECT_FALSE(trusted.IsTrusted(person));
+    trusted.Remove(slash);
+    EXPECT_FALSE(trusted.IsTrusted(person)) << "both copies are gone";
     EXPECT_EQ(trusted.GetCount(), 0u);
 }

@@ -19,4 +19,8 @@ constexpr std::uint64_t LinearizeStepsPerObject = 100;
 /// Filters of one stream.
 constexpr std::uint32_t FiltersOfStream = 32;
 
+/// A walk through all folders of a storage.
+constexpr std::uint32_t StorageDepth = 32;
+constexpr std::uint64_t StorageItems = 100'000;
+
 } // namespace QV::PDF::Limits
