@@ -17,7 +17,7 @@ struct FontMetrics {
     /// Positive below the baseline.
     std::int32_t descent = 0;
     std::int32_t line_gap = 0;
-    /// Middle of the line, above the baseline when positive.
+    /// Upper edges of the lines, above the baseline when positive.
     std::int32_t underline_position = 0;
     std::int32_t underline_thickness = 0;
     std::int32_t strikeout_position = 0;

@@ -46,20 +46,26 @@ struct Format {
     /// Lines that are too long end in "…".
     bool has_ellipsis = false;
     /// The same for all lines, instead of that of their fonts.
-    std::optional<LineSpacing> line_spacing;
+    std::optional<LineSpacing> line_spacing{};
 };
 
 /// What a part of the text has differently. What isn't set stays as it is.
 struct StyleChange {
-    std::optional<std::u16string> family;
-    std::optional<double> size;
-    std::optional<std::uint16_t> weight;
-    std::optional<std::uint8_t> stretch;
-    std::optional<std::uint8_t> slant;
-    std::optional<bool> underline;
-    std::optional<bool> strikethrough;
+    std::optional<std::u16string> family{};
+    std::optional<double> size{};
+    std::optional<std::uint16_t> weight{};
+    std::optional<std::uint8_t> stretch{};
+    std::optional<std::uint8_t> slant{};
+    std::optional<bool> underline{};
+    std::optional<bool> strikethrough{};
     /// Handed back when the text is drawn; a null pointer takes it away.
-    std::optional<ISmartPtr<IRefObject>> effect;
+    std::optional<ISmartPtr<IRefObject>> effect{};
+};
+
+struct StyledRange {
+    std::uint32_t first = 0;
+    std::uint32_t end = 0;
+    StyleChange change;
 };
 
 /// Gets what `Layout::Draw` has to show, from left to right and from top to bottom.
@@ -72,6 +78,8 @@ public:
 protected:
     ~LayoutSink() = default;
 };
+
+struct LayoutResult;
 
 /// Positions count UTF-16 units; lengths are those of the format. Nothing is laid out before the first question.
 class Layout final : public CRefCounter<IRefObject> {
@@ -131,20 +139,14 @@ public:
     void Draw(LayoutSink& sink, const qv_point& origin);
 
 private:
-    class Builder;
-    struct Result;
-    const Result& GetResult();
+    const LayoutResult& GetResult();
 
     std::u16string text_;
     Format format_;
     double width_, height_;
     ISmartPtr<FaceSource> faces_;
-    struct StyledRange {
-        std::uint32_t first, end;
-        StyleChange change;
-    };
     std::vector<StyledRange> changes_;
-    std::unique_ptr<const Result> result_;
+    std::unique_ptr<const LayoutResult> result_;
 };
 
 void DrawLayout(Drawing::Target& target, const qv_point& origin, Layout& layout, const Drawing::Brush& brush);

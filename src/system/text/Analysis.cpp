@@ -1,0 +1,80 @@
+#include "system/text/Analysis.h"
+
+#include "system/Module.h"
+#include "system/TextModule.h"
+
+#include <numeric>
+
+namespace QV::Text {
+
+std::vector<std::uint8_t> GetBidiLevels(std::u16string_view text, bool right_to_left)
+{
+    std::vector<std::uint8_t> levels(text.size());
+    if (const auto* module = OS::OpenModule<TextModule>(); module && !text.empty())
+        module->get_levels(text, right_to_left, levels);
+    return levels;
+}
+
+std::vector<Boundary> GetBoundaries(std::u16string_view text)
+{
+    std::vector<Boundary> boundaries(text.size());
+    if (const auto* module = OS::OpenModule<TextModule>(); module && !text.empty())
+        module->get_boundaries(text, boundaries);
+    return boundaries;
+}
+
+void ShapeRun(const Face& face, std::u16string_view text, std::uint32_t first, std::uint32_t end, bool right_to_left,
+              std::vector<ShapedGlyph>& glyphs)
+{
+    const std::size_t start = glyphs.size();
+    OS::OpenModule<TextModule>()->shape(face.GetHandle(), text, first, end, right_to_left, glyphs);
+    const float unit = 1.0f / float(face.GetMetrics().units_per_em);
+    for (std::size_t index = start; index < glyphs.size(); ++index) {
+        glyphs[index].advance *= unit;
+        glyphs[index].offset_x *= unit;
+        glyphs[index].offset_y *= unit;
+    }
+}
+
+std::vector<std::uint32_t> GetRunEnds(std::u16string_view text, std::span<const std::uint8_t> levels)
+{
+    std::vector<std::uint32_t> scripts(text.size());
+    if (const auto* module = OS::OpenModule<TextModule>()) module->get_scripts(text, scripts);
+    std::vector<std::uint32_t> ends;
+    for (std::size_t index = 1; index <= text.size(); ++index)
+        if (index == text.size() || levels[index] != levels[index - 1] || scripts[index] != scripts[index - 1])
+            ends.push_back(std::uint32_t(index));
+    return ends;
+}
+
+std::vector<std::uint32_t> GetVisualOrder(std::span<const std::uint8_t> levels)
+{
+    std::vector<std::uint32_t> order(levels.size());
+    std::iota(order.begin(), order.end(), 0u);
+    if (levels.empty()) return order;
+    // "From the highest level found in the text to the lowest odd level on each line, reverse any contiguous sequence
+    // of characters that are at that level or higher."
+    for (std::uint8_t level = *std::max_element(levels.begin(), levels.end()); level > 0; --level) {
+        const auto is_below = [&](std::uint32_t part) { return levels[part] < level; };
+        for (auto start = order.begin(); start != order.end();) {
+            start = std::find_if_not(start, order.end(), is_below);
+            const auto end = std::find_if(start, order.end(), is_below);
+            std::reverse(start, end);
+            start = end;
+        }
+    }
+    return order;
+}
+
+std::vector<ShapedGlyph> ShapeText(const Face& face, std::u16string_view text, std::span<const std::uint8_t> levels)
+{
+    const std::vector<std::uint32_t> ends = GetRunEnds(text, levels);
+    std::vector<std::uint8_t> run_levels;
+    for (const std::uint32_t end : ends) run_levels.push_back(levels[end - 1]);
+    std::vector<ShapedGlyph> glyphs;
+    for (const std::uint32_t run : GetVisualOrder(run_levels))
+        ShapeRun(face, text, run == 0 ? 0 : ends[run - 1], ends[run], run_levels[run] & 1, glyphs);
+    return glyphs;
+}
+
+} // namespace QV::Text

@@ -1,0 +1,94 @@
+#include "system/text/Face.h"
+
+#include "system/Module.h"
+#include "system/TextModule.h"
+
+#include <cmath>
+
+namespace QV::Text {
+
+namespace {
+
+const TextModule& GetModule()
+{
+    return *OS::OpenModule<TextModule>();
+}
+
+class PathSink final : public OutlineSink {
+public:
+    explicit PathSink(double units_per_em) : scale_(1 / units_per_em) {}
+
+    void MoveTo(float x, float y) override { path_.MoveTo(x * scale_, y * scale_); }
+    void LineTo(float x, float y) override { path_.LineTo(x * scale_, y * scale_); }
+    void QuadraticTo(float x1, float y1, float x2, float y2) override
+    {
+        path_.QuadraticTo(x1 * scale_, y1 * scale_, x2 * scale_, y2 * scale_);
+    }
+    void CubicTo(float x1, float y1, float x2, float y2, float x3, float y3) override
+    {
+        path_.CubicTo(x1 * scale_, y1 * scale_, x2 * scale_, y2 * scale_, x3 * scale_, y3 * scale_);
+    }
+    void Close() override { path_.Close(); }
+
+    Drawing::GeometryPtr Finish() { return path_.Finish(); }
+
+private:
+    double scale_;
+    Drawing::GeometryBuilder path_;
+};
+
+} // namespace
+
+FacePtr Face::Create(FontData data, std::uint32_t index, std::uint32_t simulations)
+{
+    const auto* module = OS::OpenModule<TextModule>();
+    void* handle = module ? module->open_face(data.bytes, index) : nullptr;
+    return handle ? MakeRef<Face>(handle, std::move(data), index, simulations) : nullptr;
+}
+
+Face::Face(void* handle, FontData data, std::uint32_t index, std::uint32_t simulations)
+    : handle_(handle),
+      data_(std::move(data)),
+      index_(index),
+      simulations_(simulations),
+      number_(Drawing::GetNextFontNumber()),
+      metrics_(GetModule().get_metrics(handle))
+{}
+
+Face::~Face()
+{
+    GetModule().close_face(handle_);
+}
+
+std::uint16_t Face::GetGlyph(char32_t character) const
+{
+    return GetModule().get_glyph(handle_, character);
+}
+
+std::int32_t Face::GetAdvance(std::uint16_t glyph) const
+{
+    return GetModule().get_advance(handle_, glyph);
+}
+
+GlyphMetrics Face::GetGlyphMetrics(std::uint16_t glyph) const
+{
+    return GetModule().get_glyph_metrics(handle_, glyph);
+}
+
+std::uint16_t Face::GetVerticalGlyph(std::uint16_t glyph) const
+{
+    return GetModule().get_vertical_glyph(handle_, glyph);
+}
+
+const Drawing::Geometry& Face::GetOutline(std::uint16_t glyph)
+{
+    Drawing::GeometryPtr& outline = outlines_[glyph];
+    if (outline) return *outline;
+    PathSink sink(metrics_.units_per_em);
+    GetModule().draw_outline(handle_, glyph, sink);
+    outline = sink.Finish();
+    // BOLD
+    return *outline;
+}
+
+} // namespace QV::Text

@@ -1,0 +1,59 @@
+#include "system/text/GlyphRun.h"
+
+namespace QV::Text {
+
+namespace {
+
+/// The slant of letters that only lean: 20 degrees.
+constexpr double ObliqueShear = 0.363970234;
+
+} // namespace
+
+void PlaceGlyphs(const GlyphRun& run, const qv_point& origin,
+                 const std::function<void(std::uint16_t glyph, const qv_matrix& matrix)>& use)
+{
+    if (!run.face) return;
+    const double unit = run.em_size / run.face->GetMetrics().units_per_em;
+    const double direction = run.bidi_level & 1 ? -1 : 1;
+    const bool is_oblique = run.face->GetSimulations() & SimulatedOblique && !run.is_sideways;
+    const double shear = is_oblique ? run.em_size * ObliqueShear : 0;
+    double pen = origin.x;
+    for (std::size_t index = 0; index < run.glyphs.size(); ++index) {
+        const std::uint16_t glyph = run.glyphs[index];
+        GlyphMetrics metrics;
+        if (run.is_sideways) metrics = run.face->GetGlyphMetrics(glyph);
+        const std::int32_t own_advance = run.is_sideways ? metrics.advance_height : run.face->GetAdvance(glyph);
+        const double advance = index < run.advances.size() ? run.advances[index] : own_advance * unit;
+        double x = direction < 0 ? pen - advance : pen, y = origin.y;
+        if (index < run.offsets.size()) {
+            x += run.offsets[index].along * direction;
+            y -= run.offsets[index].up;
+        }
+        if (run.is_sideways)
+            // Turned about the middle of its upper edge, where vertical writing begins it.
+            use(glyph, {0, -run.em_size, -run.em_size, 0, x + metrics.vertical_origin * unit,
+                        y + metrics.advance_width * unit / 2});
+        else
+            use(glyph, {run.em_size, 0, shear, -run.em_size, x, y});
+        pen += advance * direction;
+    }
+}
+
+void DrawGlyphRun(Drawing::Target& target, const qv_point& origin, const GlyphRun& run, const Drawing::Brush& brush)
+{
+    PlaceGlyphs(run, origin, [&](std::uint16_t glyph, const qv_matrix& matrix) {
+        const Drawing::Geometry& outline = run.face->GetOutline(glyph);
+        if (!outline.IsEmpty()) target.FillGlyph(run.face->GetGlyphId(glyph), outline, matrix, brush);
+    });
+}
+
+Drawing::GeometryPtr GetRunOutline(const GlyphRun& run, const qv_point& origin)
+{
+    Drawing::GeometryBuilder path;
+    PlaceGlyphs(run, origin, [&](std::uint16_t glyph, const qv_matrix& matrix) {
+        path.Append(run.face->GetOutline(glyph), matrix);
+    });
+    return path.Finish();
+}
+
+} // namespace QV::Text

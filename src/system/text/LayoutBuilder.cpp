@@ -1,0 +1,449 @@
+// From text to lines of placed glyphs: fonts, shaping, breaking, and the order of display.
+#include "base/Unicode.h"
+#include "system/text/LayoutResult.h"
+
+#include <cmath>
+#include <numeric>
+
+namespace QV::Text {
+
+namespace {
+
+constexpr double TabStopsInEm = 4;
+
+struct Style {
+    FontRequest font;
+    double size = 0;
+    bool underline = false;
+    bool strikethrough = false;
+    ISmartPtr<IRefObject> effect;
+};
+
+void Apply(const StyleChange& change, Style& style)
+{
+    if (change.family) style.font.family = *change.family;
+    if (change.size) style.size = *change.size;
+    if (change.weight) style.font.style.weight = *change.weight;
+    if (change.stretch) style.font.style.stretch = *change.stretch;
+    if (change.slant) style.font.style.slant = *change.slant;
+    if (change.underline) style.underline = *change.underline;
+    if (change.strikethrough) style.strikethrough = *change.strikethrough;
+    if (change.effect) style.effect = *change.effect;
+}
+
+bool IsLineBreak(char16_t unit)
+{
+    return (unit >= '\n' && unit <= '\r') || unit == 0x85 || unit == 0x2028 || unit == 0x2029;
+}
+
+/// Blanks at the end of a line may stand beyond its width.
+bool IsBlank(char16_t unit)
+{
+    return unit == ' ' || unit == '\t' || IsLineBreak(unit) || unit == 0x1680 || unit == 0x3000 || unit == 0x205F ||
+           (unit >= 0x2000 && unit <= 0x200B && unit != 0x2007);
+}
+
+/// Controls and signs for layout have no glyph of their own; they go with the font of their neighbours.
+bool NeedsNoGlyph(char32_t character)
+{
+    return character < ' ' || (character >= 0x7F && character < 0xA0) || character == 0xAD ||
+           (character >= 0x200B && character <= 0x200F) || (character >= 0x2028 && character <= 0x202E) ||
+           (character >= 0x2060 && character <= 0x206F) || (character >= 0xFE00 && character <= 0xFE0F) ||
+           character == 0xFEFF;
+}
+
+/// Text of one style, face, direction and script.
+struct Item {
+    std::uint32_t first = 0;
+    std::uint32_t end = 0;
+    std::uint32_t style = 0;
+    std::uint8_t level = 0;
+    FacePtr face;
+    std::vector<ShapedGlyph> glyphs;
+};
+
+/// What belongs together for the font: a letter with its accents, a ligature.
+struct Cluster {
+    std::uint32_t first = 0;
+    std::uint32_t end = 0;
+    std::uint32_t item = 0;
+    std::uint32_t first_glyph = 0;
+    std::uint32_t end_glyph = 0;
+    double width = 0;
+};
+
+/// Clusters of one item and one level on a line.
+struct Piece {
+    std::uint32_t first = 0;
+    std::uint32_t end = 0;
+    std::uint8_t level = 0;
+};
+
+class Builder {
+public:
+    Builder(const std::u16string& text, const Format& format, double width, FaceSource* faces)
+        : text_(text),
+          format_(format),
+          width_(width >= 0 && std::isfinite(width) ? width : INFINITY),
+          faces_(faces)
+    {}
+
+    void FindStyles(const std::vector<StyledRange>& changes);
+    void MakeItems();
+    void MakeClusters();
+    void BreakLines(LayoutResult& result);
+
+private:
+    FacePtr GetFace(const Style& style);
+    /// The face of the style, or another one where that lacks the character.
+    FacePtr ChooseFace(const Style& style, const FacePtr& own, std::u16string_view character);
+    void AddItem(std::uint32_t first, std::uint32_t end, const FacePtr& face);
+
+    bool IsBlankCluster(const Cluster& cluster) const { return IsBlank(text_[cluster.first]); }
+    std::uint32_t FindLineEnd(std::uint32_t first, double& width, double& full_width);
+    PlacedLine PlaceLine(std::uint32_t first, std::uint32_t end, double width, double full_width);
+    void MeasureLine(std::uint32_t first, std::uint32_t end, Layout::Line& line);
+    std::vector<Piece> SplitLine(std::uint32_t first, std::uint32_t end, std::uint32_t end_of_ink) const;
+    void PlacePiece(const Piece& piece, double x, PlacedLine& line);
+    void PlaceCells(const Cluster& cluster, std::uint8_t level, double x, PlacedLine& line);
+    double Shorten(std::uint32_t first, std::uint32_t& end, std::optional<PlacedRun>& ellipsis);
+
+    std::uint8_t GetParagraphLevel() const { return format_.is_right_to_left ? 1 : 0; }
+
+    const std::u16string& text_;
+    const Format& format_;
+    double width_;
+    FaceSource* faces_;
+    std::vector<Style> styles_;
+    /// Index of the style of each unit, and of what follows the text.
+    std::vector<std::uint32_t> style_of_unit_;
+    std::vector<Boundary> boundaries_;
+    std::vector<std::uint8_t> levels_;
+    std::vector<Item> items_;
+    std::vector<Cluster> clusters_;
+};
+
+void Builder::FindStyles(const std::vector<StyledRange>& changes)
+{
+    const std::uint32_t size = std::uint32_t(text_.size());
+    std::set<std::uint32_t> borders{0, size + 1};
+    for (const StyledRange& range : changes) {
+        if (range.first >= range.end) continue;
+        borders.insert(std::min(range.first, size));
+        // What is typed behind the text goes on in the style of its end.
+        borders.insert(range.end >= size ? size + 1 : range.end);
+    }
+    style_of_unit_.resize(size + 1);
+    for (auto border = borders.begin(); std::next(border) != borders.end(); ++border) {
+        Style style{format_.font, format_.size, false, false, nullptr};
+        for (const StyledRange& range : changes)
+            if (range.first <= *border && (*border < range.end || range.end >= size)) Apply(range.change, style);
+        std::fill(style_of_unit_.begin() + *border, style_of_unit_.begin() + *std::next(border),
+                  std::uint32_t(styles_.size()));
+        styles_.push_back(std::move(style));
+    }
+}
+
+FacePtr Builder::GetFace(const Style& style)
+{
+    if (format_.face && style.font == format_.font) return format_.face;
+    return faces_ ? faces_->GetFace(style.font) : nullptr;
+}
+
+FacePtr Builder::ChooseFace(const Style& style, const FacePtr& own, std::u16string_view character)
+{
+    std::size_t index = 0;
+    const char32_t letter = NextCodePoint(character, index);
+    if (NeedsNoGlyph(letter) || (own && own->HasCharacter(letter)) || !faces_) return own;
+    const FacePtr other = faces_->GetFaceFor(letter, style.font);
+    return other ? other : own;
+}
+
+void Builder::AddItem(std::uint32_t first, std::uint32_t end, const FacePtr& face)
+{
+    Item item{first, end, style_of_unit_[first], levels_[first], face, {}};
+    if (face && !IsLineBreak(text_[first]) && text_[first] != '\t')
+        ShapeRun(*face, text_, first, end, item.level & 1, item.glyphs);
+    items_.push_back(std::move(item));
+}
+
+void Builder::MakeItems()
+{
+    levels_ = GetBidiLevels(text_, format_.is_right_to_left);
+    boundaries_ = GetBoundaries(text_);
+    std::vector<FacePtr> faces;
+    for (const Style& style : styles_) faces.push_back(GetFace(style));
+
+    std::uint32_t start = 0;
+    FacePtr face;
+    const auto is_alone = [this](std::uint32_t unit) { return IsLineBreak(text_[unit]) || text_[unit] == '\t'; };
+    for (const std::uint32_t end : GetRunEnds(text_, levels_)) {
+        for (std::uint32_t unit = start; unit < end;) {
+            std::uint32_t next = unit + 1;
+            while (next < end && !boundaries_[next].begins_character) ++next;
+            const std::uint32_t style = style_of_unit_[unit];
+            const std::u16string_view character = std::u16string_view(text_).substr(unit, next - unit);
+            const FacePtr wanted = ChooseFace(styles_[style], faces[style], character);
+            const bool continues =
+                unit > start && wanted == face && style == style_of_unit_[start] && !is_alone(unit) && !is_alone(start);
+            if (!continues) {
+                if (unit > start) AddItem(start, unit, face);
+                start = unit;
+                face = wanted;
+            }
+            unit = next;
+        }
+        if (end > start) AddItem(start, end, face);
+        start = end;
+    }
+}
+
+void Builder::MakeClusters()
+{
+    for (std::uint32_t index = 0; index < items_.size(); ++index) {
+        const Item& item = items_[index];
+        const std::size_t first_cluster = clusters_.size();
+        const double size = styles_[item.style].size;
+        for (std::uint32_t glyph = 0; glyph < item.glyphs.size(); ++glyph) {
+            const ShapedGlyph& shaped = item.glyphs[glyph];
+            if (clusters_.size() == first_cluster || clusters_.back().first != shaped.cluster)
+                clusters_.push_back({shaped.cluster, 0, index, glyph, glyph, 0});
+            clusters_.back().end_glyph = glyph + 1;
+            clusters_.back().width += shaped.advance * size;
+        }
+        if (item.level & 1) std::reverse(clusters_.begin() + std::ptrdiff_t(first_cluster), clusters_.end());
+        if (clusters_.size() == first_cluster) clusters_.push_back({item.first, item.end, index, 0, 0, 0});
+        for (std::size_t cluster = first_cluster; cluster < clusters_.size(); ++cluster)
+            clusters_[cluster].end = cluster + 1 < clusters_.size() ? clusters_[cluster + 1].first : item.end;
+    }
+}
+
+/// Answers the cluster behind the line.
+std::uint32_t Builder::FindLineEnd(std::uint32_t first, double& width, double& full_width)
+{
+    // What was laid out to its own width must fit into that width again.
+    const double bound = width_ * (1 + 1e-9) + 1e-6;
+    std::uint32_t last_break = first;
+    double width_at_break = 0, full_width_at_break = 0;
+    width = full_width = 0;
+    for (std::uint32_t index = first; index < clusters_.size(); ++index) {
+        Cluster& cluster = clusters_[index];
+        if (IsLineBreak(text_[cluster.first])) return index + 1;
+        if (text_[cluster.first] == '\t') {
+            const double stop = TabStopsInEm * styles_[items_[cluster.item].style].size;
+            cluster.width = stop > 0 ? (std::floor(full_width / stop + 1e-6) + 1) * stop - full_width : 0;
+        }
+        if (index > first && boundaries_[cluster.first].may_break_line) {
+            last_break = index;
+            width_at_break = width;
+            full_width_at_break = full_width;
+        }
+        const bool is_blank = IsBlankCluster(cluster);
+        if (format_.wraps && !is_blank && index > first && full_width + cluster.width > bound) {
+            if (last_break == first) return index;
+            width = width_at_break;
+            full_width = full_width_at_break;
+            return last_break;
+        }
+        full_width += cluster.width;
+        if (!is_blank) width = full_width;
+    }
+    return std::uint32_t(clusters_.size());
+}
+
+void Builder::MeasureLine(std::uint32_t first, std::uint32_t end, Layout::Line& line)
+{
+    const auto include = [&line](const FacePtr& face, double size) {
+        if (!face) return;
+        const FontMetrics& metrics = face->GetMetrics();
+        const double unit = size / metrics.units_per_em;
+        line.height = std::max(line.height, (metrics.ascent + metrics.descent + metrics.line_gap) * unit);
+        line.baseline = std::max(line.baseline, (metrics.ascent + metrics.line_gap) * unit);
+    };
+    for (std::uint32_t index = first; index < end; ++index) {
+        const Item& item = items_[clusters_[index].item];
+        if (index == first || clusters_[index].item != clusters_[index - 1].item)
+            include(item.face, styles_[item.style].size);
+    }
+    if (first == end) {
+        const Style& style = styles_[style_of_unit_[line.first]];
+        include(GetFace(style), style.size);
+    }
+    if (!format_.line_spacing) return;
+    line.height = format_.line_spacing->height;
+    line.baseline = format_.line_spacing->baseline;
+}
+
+std::vector<Piece> Builder::SplitLine(std::uint32_t first, std::uint32_t end, std::uint32_t end_of_ink) const
+{
+    std::vector<Piece> pieces;
+    for (std::uint32_t index = first; index < end; ++index) {
+        const std::uint32_t item = clusters_[index].item;
+        // Blanks at the end of a line go where reading ends, whatever stands before them.
+        const std::uint8_t level = index >= end_of_ink ? GetParagraphLevel() : items_[item].level;
+        if (pieces.empty() || clusters_[index - 1].item != item || pieces.back().level != level)
+            pieces.push_back({index, index, level});
+        pieces.back().end = index + 1;
+    }
+    return pieces;
+}
+
+void Builder::PlaceCells(const Cluster& cluster, std::uint8_t level, double x, PlacedLine& line)
+{
+    std::vector<std::uint32_t> starts;
+    for (std::uint32_t unit = cluster.first; unit < cluster.end; ++unit)
+        if (unit == cluster.first || boundaries_[unit].begins_character) starts.push_back(unit);
+    const double width = cluster.width / double(starts.size());
+    for (std::size_t place = 0; place < starts.size(); ++place) {
+        const std::size_t index = level & 1 ? starts.size() - 1 - place : place;
+        const std::uint32_t end = index + 1 < starts.size() ? starts[index + 1] : cluster.end;
+        line.cells.push_back({x + width * double(place), width, starts[index], end - starts[index], level});
+    }
+}
+
+void Builder::PlacePiece(const Piece& piece, double x, PlacedLine& line)
+{
+    const Item& item = items_[clusters_[piece.first].item];
+    const Style& style = styles_[item.style];
+    const bool is_reversed = piece.level & 1;
+    PlacedRun run{x, 0, {}, style.underline, style.strikethrough, style.effect};
+    run.glyphs.face = item.face;
+    run.glyphs.em_size = style.size;
+    run.glyphs.bidi_level = piece.level;
+    for (std::uint32_t index = piece.first; index < piece.end; ++index) {
+        const Cluster& cluster = clusters_[index];
+        run.width += cluster.width;
+        for (std::uint32_t glyph = cluster.first_glyph; glyph < cluster.end_glyph; ++glyph) {
+            // Glyphs come in the order of display; a run that goes to the left wants the rightmost first.
+            const ShapedGlyph& shaped =
+                item.glyphs[is_reversed ? cluster.first_glyph + cluster.end_glyph - 1 - glyph : glyph];
+            run.glyphs.glyphs.push_back(shaped.glyph);
+            run.glyphs.advances.push_back(float(shaped.advance * style.size));
+            const double along = (is_reversed ? -1 : 1) * shaped.offset_x * style.size;
+            run.glyphs.offsets.push_back({float(along), float(shaped.offset_y * style.size)});
+        }
+    }
+    for (std::uint32_t place = 0; place < piece.end - piece.first; ++place) {
+        const Cluster& cluster = clusters_[is_reversed ? piece.end - 1 - place : piece.first + place];
+        PlaceCells(cluster, piece.level, x, line);
+        x += cluster.width;
+    }
+    line.runs.push_back(std::move(run));
+}
+
+/// Moves `end` to the front until an ellipsis has room behind the line, and answers the width of what is left.
+double Builder::Shorten(std::uint32_t first, std::uint32_t& end, std::optional<PlacedRun>& ellipsis)
+{
+    const Style& style = styles_[items_[clusters_[first].item].style];
+    const FacePtr face = ChooseFace(style, GetFace(style), u"…");
+    if (!face) return 0;
+    const std::uint16_t glyph = face->GetGlyph(0x2026);
+    ellipsis.emplace();
+    ellipsis->glyphs.face = face;
+    ellipsis->glyphs.em_size = style.size;
+    ellipsis->glyphs.glyphs = {glyph};
+    ellipsis->width = face->GetAdvance(glyph) * style.size / face->GetMetrics().units_per_em;
+    ellipsis->effect = style.effect;
+    double width = 0;
+    std::uint32_t index = first;
+    while (index < end && width + clusters_[index].width + ellipsis->width <= width_) width += clusters_[index++].width;
+    end = index;
+    return width;
+}
+
+PlacedLine Builder::PlaceLine(std::uint32_t first, std::uint32_t end, double width, double full_width)
+{
+    PlacedLine line;
+    line.line.first = first < clusters_.size() ? clusters_[first].first : std::uint32_t(text_.size());
+    line.line.length = (end < clusters_.size() ? clusters_[end].first : std::uint32_t(text_.size())) - line.line.first;
+    std::uint32_t end_of_ink = end;
+    while (end_of_ink > first && IsBlankCluster(clusters_[end_of_ink - 1])) --end_of_ink;
+    if (end_of_ink < end) line.line.trailing_length = line.line.first + line.line.length - clusters_[end_of_ink].first;
+    if (end > first && IsLineBreak(text_[clusters_[end - 1].first]))
+        line.line.break_length = clusters_[end - 1].end - clusters_[end - 1].first;
+    MeasureLine(first, end, line.line);
+
+    std::uint32_t end_of_shown = end;
+    std::optional<PlacedRun> ellipsis;
+    if (format_.has_ellipsis && width > width_) {
+        full_width = Shorten(first, end_of_shown, ellipsis);
+        if (ellipsis) full_width += ellipsis->width;
+        width = full_width;
+        end_of_ink = end_of_shown;
+    }
+    line.width = width;
+    line.full_width = full_width;
+
+    const bool is_right_to_left = format_.is_right_to_left;
+    const double room = std::isfinite(width_) ? width_ - width : 0;
+    const double indent = format_.alignment == Alignment::Leading  ? 0
+                          : format_.alignment == Alignment::Center ? room / 2
+                                                                   : room;
+    // Blanks at the end hang over the edge on the side where reading ends.
+    double x = is_right_to_left ? room - indent - (full_width - width) : indent;
+    line.start = is_right_to_left ? x + full_width : x;
+
+    if (ellipsis && is_right_to_left) {
+        ellipsis->x = x;
+        x += ellipsis->width;
+        line.runs.push_back(*ellipsis);
+    }
+    const std::vector<Piece> pieces = SplitLine(first, end_of_shown, end_of_ink);
+    std::vector<std::uint8_t> levels;
+    for (const Piece& piece : pieces) levels.push_back(piece.level);
+    for (const std::uint32_t index : GetVisualOrder(levels)) {
+        PlacePiece(pieces[index], x, line);
+        x += line.runs.back().width;
+    }
+    if (ellipsis && !is_right_to_left) {
+        ellipsis->x = x;
+        line.runs.push_back(*ellipsis);
+    }
+    return line;
+}
+
+void Builder::BreakLines(LayoutResult& result)
+{
+    double top = 0;
+    const auto add = [&](std::uint32_t first, std::uint32_t end, double width, double full_width) {
+        PlacedLine line = PlaceLine(first, end, width, full_width);
+        line.line.top = top;
+        top += line.line.height;
+        result.metrics.width = std::max(result.metrics.width, line.width);
+        result.metrics.full_width = std::max(result.metrics.full_width, line.full_width);
+        result.content.push_back(std::move(line));
+    };
+    for (std::uint32_t first = 0; first < clusters_.size();) {
+        double width = 0, full_width = 0;
+        const std::uint32_t end = FindLineEnd(first, width, full_width);
+        add(first, end, width, full_width);
+        first = end;
+    }
+    const std::uint32_t end = std::uint32_t(clusters_.size());
+    if (result.content.empty() || result.content.back().line.break_length) add(end, end, 0, 0);
+    result.metrics.height = top;
+    result.metrics.line_count = std::uint32_t(result.content.size());
+}
+
+} // namespace
+
+std::unique_ptr<const LayoutResult> BuildLayout(const std::u16string& text, const Format& format,
+                                                const std::vector<StyledRange>& changes, double width, double height,
+                                                FaceSource* faces)
+{
+    auto result = std::make_unique<LayoutResult>();
+    Builder builder(text, format, width, faces);
+    builder.FindStyles(changes);
+    builder.MakeItems();
+    builder.MakeClusters();
+    builder.BreakLines(*result);
+    if (format.vertical_alignment != VerticalAlignment::Top && height >= 0 && std::isfinite(height)) {
+        const double room = height - result->metrics.height;
+        for (PlacedLine& line : result->content)
+            line.line.top += format.vertical_alignment == VerticalAlignment::Center ? room / 2 : room;
+    }
+    for (const PlacedLine& line : result->content) result->lines.push_back(line.line);
+    return result;
+}
+
+} // namespace QV::Text
