@@ -56,7 +56,7 @@ Drawing::BrushPtr CPageRenderer::MakeTilingBrush(IStreamObject& pattern, const P
     const qv_rect box = ArrayToRect(pattern.GetArray("BBox"));
     double step_x = std::fabs(pattern.GetNumber("XStep", 0)), step_y = std::fabs(pattern.GetNumber("YStep", 0));
     if (step_x == 0 || step_y == 0 || box.IsEmpty() || nested_renderers >= Limits::NestedRenderers ||
-        pattern.HasFlag(ObjectFlag::Entered))
+        walker_.IsEntered(pattern))
         return nullptr;
     const qv_matrix matrix = ArrayToMatrix(pattern.GetArray("Matrix")) * pattern_bases_.back();
     const qv_point scale = (matrix * target_.GetScale()).GetScaleFactors();
@@ -154,7 +154,7 @@ Drawing::BrushPtr CPageRenderer::GetSoftMask()
 Drawing::BrushPtr CPageRenderer::MakeSoftMask(IDictionary& mask, const qv_matrix& matrix)
 {
     IStreamObject* group = mask.GetStream("G");
-    if (!group || nested_renderers >= Limits::NestedRenderers || group->HasFlag(ObjectFlag::Entered)) return nullptr;
+    if (!group || nested_renderers >= Limits::NestedRenderers || walker_.IsEntered(*group)) return nullptr;
     const CDepthGuard guard(nested_renderers, Limits::NestedRenderers + 1);
     const Drawing::PixelSize size = target_.GetPixelSize();
     const ISmartPtr<Drawing::Bitmap> picture = Drawing::Bitmap::Create(size);

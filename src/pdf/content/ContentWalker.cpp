@@ -15,17 +15,11 @@ CContentWalker::CContentWalker(IContentReceiver& receiver, IDOMService& service,
       operators_left_(Limits::OperatorsOfPage)
 {}
 
-CContentWalker::~CContentWalker()
-{
-    while (!frames_.empty()) {
-        if (frames_.back().owner) frames_.back().owner->RemoveFlags(ObjectFlag::Entered);
-        frames_.pop_back();
-    }
-}
+/// The walk that is running now; see `IsEntered`.
+static thread_local const CContentWalker* running_walker = nullptr;
 
 void CContentWalker::Push(Frame&& frame)
 {
-    if (frame.owner) frame.owner->AddFlags(ObjectFlag::Entered);
     frame.base_depth = states_.size();
     frames_.push_back(std::move(frame));
 }
@@ -35,14 +29,22 @@ void CContentWalker::Begin(const ISmartPtr<CContentStream>& content, IDictionary
     Push({content, 0, resources, owner, nullptr, 0});
 }
 
-bool CContentWalker::IsEntered(const IDictionary* owner) const
+bool CContentWalker::IsEntered(const IDictionary& owner) const
 {
-    return owner->HasFlag(ObjectFlag::Entered) || frames_.size() >= Limits::ContentDepth;
+    if (frames_.size() >= Limits::ContentDepth) return true;
+    const auto shows = [&](const CContentWalker& walker) {
+        return std::any_of(walker.frames_.begin(), walker.frames_.end(),
+                           [&](const Frame& frame) { return frame.owner == &owner; });
+    };
+    if (shows(*this)) return true;
+    for (const CContentWalker* walker = running_walker; walker; walker = walker->outer_)
+        if (shows(*walker)) return true;
+    return false;
 }
 
 bool CContentWalker::BeginForm(IStreamObject& form)
 {
-    if (IsEntered(&form)) return false;
+    if (IsEntered(form)) return false;
     IDictionary* resources = form.GetDictionary("Resources");
     if (!resources) resources = GetResources();
     auto content = MakeRef<CContentStream>(form.GetDecodedData(), resources);
@@ -61,7 +63,6 @@ void CContentWalker::Pop()
     while (states_.size() > frames_.back().base_depth) Restore();
     const Frame frame = std::move(frames_.back());
     frames_.pop_back();
-    if (frame.owner) frame.owner->RemoveFlags(ObjectFlag::Entered);
     if (frame.form) {
         receiver_.EndForm(*frame.form);
         Restore();
@@ -70,6 +71,15 @@ void CContentWalker::Pop()
 
 bool CContentWalker::Run(std::uint32_t operators)
 {
+    struct Running {
+        explicit Running(CContentWalker& walker) : walker_(walker)
+        {
+            walker.outer_ = std::exchange(running_walker, &walker);
+        }
+        ~Running() { running_walker = std::exchange(walker_.outer_, nullptr); }
+        CContentWalker& walker_;
+    };
+    const Running running(*this);
     return RunDownTo(0, operators);
 }
 
@@ -593,7 +603,7 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
     IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
     IStreamObject* procedure = glyphs ? glyphs->GetGlyphProcedure(code) : nullptr;
     IDocObject* wrapper = QueryInterface<IDocObject>(&font);
-    if (!procedure || !wrapper || IsEntered(procedure)) return;
+    if (!procedure || !wrapper || IsEntered(*procedure)) return;
     IDictionary& dictionary = wrapper->GetObject();
     IDictionary* resources = dictionary.GetDictionary("Resources");
     if (!resources) resources = GetResources();

@@ -71,7 +71,6 @@ class CContentWalker {
 public:
     /// The state that the content begins with comes from `initial`.
     CContentWalker(IContentReceiver& receiver, IDOMService& service, const GraphicsState& initial = {});
-    ~CContentWalker();
 
     /// Puts content before what is still to be done. `owner`, which may be null, is not entered a second time
     /// meanwhile.
@@ -80,6 +79,10 @@ public:
     bool BeginForm(IStreamObject& form);
     /// Goes on for at most so many operators; 0 for all. True while something is left.
     bool Run(std::uint32_t operators = 0);
+
+    /// True for content that this walk is in, or one that waits for this: a pattern's cell, mask or glyph must not draw
+    /// itself. Walks that merely rest don't count.
+    bool IsEntered(const IDictionary& owner) const;
 
     GraphicsState& GetState() { return states_.back(); }
     const GraphicsState& GetState() const { return states_.back(); }
@@ -90,7 +93,7 @@ private:
         ISmartPtr<CContentStream> content;
         std::size_t next = 0;
         IDictionary* resources = nullptr;
-        /// Of what must not be entered again.
+        /// See `IsEntered`.
         IDictionary* owner = nullptr;
         IStreamObject* form = nullptr;
         std::size_t base_depth = 0;
@@ -100,7 +103,6 @@ private:
     /// Until so many frames are left.
     bool RunDownTo(std::size_t depth, std::uint32_t operators);
     void Pop();
-    bool IsEntered(const IDictionary* owner) const;
     void Save();
     void Restore();
     IObject* Look(std::string_view category, std::string_view name) const;
@@ -196,6 +198,8 @@ private:
     std::optional<PathRule> pending_clip_;
     qv_point current_;
     CStepBudget operators_left_;
+    /// The walk in which this one runs.
+    const CContentWalker* outer_ = nullptr;
 };
 
 } // namespace QV::PDF::Content

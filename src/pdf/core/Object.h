@@ -40,8 +40,6 @@ constexpr std::uint16_t Modified = 0x02;
 constexpr std::uint16_t New = 0x04;
 /// Mark of a running save.
 constexpr std::uint16_t Visited = 0x08;
-/// A form or pattern that is being drawn or read.
-constexpr std::uint16_t Entered = 0x10;
 /// Stream data are still as the protected file holds them.
 constexpr std::uint16_t Enciphered = 0x20;
 constexpr std::uint16_t EmbeddedFile = 0x40;
