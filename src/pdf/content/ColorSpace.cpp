@@ -42,6 +42,16 @@ RenderingIntent IntentFromName(std::string_view name)
     }
 }
 
+std::string_view GetIntentName(RenderingIntent intent)
+{
+    switch (intent) {
+    case RenderingIntent::Perceptual: return "Perceptual";
+    case RenderingIntent::Saturation: return "Saturation";
+    case RenderingIntent::AbsoluteColorimetric: return "AbsoluteColorimetric";
+    default: return "RelativeColorimetric";
+    }
+}
+
 void ICSTransformer::GetInitialColor(std::span<float> components) const
 {
     std::fill(components.begin(), components.end(), 0.0f);

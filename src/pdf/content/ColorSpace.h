@@ -29,6 +29,7 @@ enum class ColorSpaceFamily : std::uint32_t {
 ColorSpaceFamily ColorSpaceFamilyFromName(std::string_view name);
 /// Relative colorimetric for an unknown name.
 RenderingIntent IntentFromName(std::string_view name);
+std::string_view GetIntentName(RenderingIntent intent);
 
 /// Components of a colour; files have up to 32 of them.
 constexpr std::size_t MostComponents = 32;
