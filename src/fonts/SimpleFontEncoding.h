@@ -13,7 +13,10 @@ public:
     explicit CSimpleFontEncoding(CFont& font);
 
     /// ".notdef" for a code without a glyph.
-    std::string_view GetGlyphName(std::uint32_t code) const { return code < 256 ? names_[code] : ".notdef"; }
+    std::string_view GetGlyphName(std::uint32_t code) const
+    {
+        return code < 256 ? std::string_view(names_[code]) : ".notdef";
+    }
 
     std::optional<std::uint32_t> NextCode(std::string_view& bytes) const override;
     bool GetUnicode(std::uint32_t code, std::u16string& text, bool keep_all) const override;

@@ -4,6 +4,14 @@
 
 namespace QV {
 
+/// A file that lost bytes on its way keeps its directory, but every table is shifted: a substitute shows more.
+static bool IsGarbage(const CFontData& head)
+{
+    constexpr std::uint32_t magic = 0x5F0F3CF5;
+    const std::uint16_t units_per_em = head.Get16(18);
+    return head.GetSize() >= 54 && head.Get32(12) != magic && (units_per_em < 16 || units_per_em > 16384);
+}
+
 CTrueTypeFont::CTrueTypeFont(const StreamPtr& source, const TrueTypeOptions& options, std::uint64_t offset,
                              std::uint32_t length)
     : CFontFile(source, offset, length),
@@ -15,8 +23,13 @@ CTrueTypeFont::CTrueTypeFont(const StreamPtr& source, const TrueTypeOptions& opt
     const CFontData maxp = tables_.Get(MakeTag("maxp"));
     if (maxp.GetSize() >= 6) glyph_count_ = maxp.Get16(4);
     if (glyph_count_ == 0) return;
+    const CFontData head = tables_.Get(MakeTag("head"));
+    if (IsGarbage(head)) {
+        glyph_count_ = 0;
+        return;
+    }
 
-    ReadHead(tables_.Get(MakeTag("head")));
+    ReadHead(head);
     ReadHorizontalHeader(tables_.Get(MakeTag("hhea")));
     loca_ = tables_.Get(MakeTag("loca"));
     glyf_ = tables_.Get(MakeTag("glyf"));

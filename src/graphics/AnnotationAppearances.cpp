@@ -42,6 +42,8 @@ bool CPageRenderer::BeginNextAnnotation()
         if (!service_.IsLayerVisible(annotation.GetDictionary("OC"))) continue;
         IStreamObject* form = FindAppearance(annotation);
         if (!form) continue;
+        // Pages may end with states and clips that they never gave back.
+        PopAllClips();
         walker_.GetState() = {};
         walker_.GetState().matrix = PlaceAppearance(*form, ArrayToRect(annotation.GetArray("Rect")));
         try {

@@ -24,9 +24,7 @@ CPageRenderer::CPageRenderer(Drawing::Target& target, IDOMService& service, cons
 CPageRenderer::~CPageRenderer()
 {
     // A rendering that was given up leaves the target as it was.
-    for (; clips_.size() > 1; clips_.pop_back())
-        for (; clips_.back(); --clips_.back()) target_.PopClip();
-    for (; clips_.back(); --clips_.back()) target_.PopClip();
+    PopAllClips();
 }
 
 void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
@@ -70,6 +68,12 @@ void CPageRenderer::RestoreState()
 {
     for (; clips_.back(); --clips_.back()) target_.PopClip();
     clips_.pop_back();
+}
+
+void CPageRenderer::PopAllClips()
+{
+    for (std::uint32_t& count : clips_)
+        for (; count; --count) target_.PopClip();
 }
 
 // Paths

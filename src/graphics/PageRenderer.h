@@ -58,6 +58,7 @@ private:
     /// User space to the target's units.
     qv_matrix GetMatrix() const { return GetState().matrix * matrix_; }
     bool BeginNextAnnotation();
+    void PopAllClips();
 
     /// The soft mask of the state around one object, and its blend mode.
     class CObjectLayer {

@@ -283,7 +283,8 @@ ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, double width
         if (IStreamObject* soft = image.GetStream("SMask"))
             raster.mask = get(*soft, Part::Mask);
         else if (IStreamObject* hard = image.GetStream("Mask"))
-            raster.mask = get(*hard, Part::Stencil);
+            // One that isn't declared as a stencil is meant as a soft mask.
+            raster.mask = get(*hard, IsStencil(*hard) ? Part::Stencil : Part::Mask);
     } catch (const CException& error) {
         // Better the whole picture than none.
         if (error.GetCode() == Error::OutOfMemory) throw;
