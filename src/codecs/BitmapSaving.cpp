@@ -1,4 +1,5 @@
 // Pictures as files.
+#include "base/PixelRows.h"
 #include "codecs/StreamBitmap.h"
 #include "system/imaging/Jpeg.h"
 #include "system/imaging/PictureWriter.h"
@@ -57,9 +58,17 @@ Imaging::PictureOptions GetOptions(IBitmapDataEx& bitmap, std::span<const std::u
 void SaveBMP(IBitmapDataEx& bitmap, IByteSink& sink)
 {
     const std::vector<std::uint8_t> palette = GetFilePalette(bitmap);
-    Imaging::BmpWriter writer(sink, GetOptions(bitmap, palette));
+    Imaging::PictureOptions options = GetOptions(bitmap, palette);
+    const bool is_rgb = options.format == PixelRGB24;
+    if (is_rgb) options.format = PixelBGR24;
+    std::vector<std::uint8_t> swapped(is_rgb ? std::size_t(GetStride(options.width, options.format)) : 0);
+    Imaging::BmpWriter writer(sink, options);
     const CBitmapRows rows(bitmap);
-    for (std::uint32_t row = bitmap.GetHeight(); row-- > 0;) writer.WriteRow(bitmap.GetRow(row));
+    for (std::uint32_t row = bitmap.GetHeight(); row-- > 0;) {
+        const std::uint8_t* pixels = bitmap.GetRow(row);
+        if (is_rgb) SwapRedAndBlue(pixels, swapped.data(), options.width);
+        writer.WriteRow(is_rgb ? swapped.data() : pixels);
+    }
 }
 
 void SavePNG(IBitmapDataEx& bitmap, IByteSink& sink)
@@ -90,7 +99,7 @@ PixelFormat GetFileFormat(PixelFormat format, ImageContainer container)
     }
     if (is_jpeg) return format == PixelCMYK32 ? format : PixelRGB24;
     const bool has_alpha = format == PixelRGBA32 || format == PixelBGRA32;
-    if (is_bmp) return has_alpha ? PixelBGRA32 : PixelBGR24;
+    if (is_bmp && (format == PixelBGR24 || has_alpha)) return has_alpha ? PixelBGRA32 : PixelBGR24;
     return has_alpha ? PixelRGBA32 : PixelRGB24;
 }
 

@@ -1,5 +1,6 @@
 // Pages as pictures.
 #include "base/Numbers.h"
+#include "base/PixelRows.h"
 #include "codecs/StreamBitmap.h"
 #include "graphics/Limits.h"
 #include "graphics/PageRenderer.h"
@@ -25,13 +26,7 @@ ISmartPtr<Graphics::IBitmapData> ToRGB(const Drawing::Bitmap& drawn)
         Graphics::CStreamBitmap::Create(std::uint32_t(width), std::uint32_t(height), Graphics::PixelRGB24);
     const Graphics::CBitmapRows rows(*picture);
     for (std::int32_t y = 0; y < height; ++y) {
-        std::uint8_t* out = picture->GetRow(std::uint32_t(y));
-        const std::uint8_t* in = drawn.GetRow(y);
-        for (std::int32_t x = 0; x < width; ++x, in += 4, out += 3) {
-            out[0] = in[2];
-            out[1] = in[1];
-            out[2] = in[0];
-        }
+        PackPixels(drawn.GetRow(y), picture->GetRow(std::uint32_t(y)), std::size_t(width));
         picture->CommitRow(std::uint32_t(y));
     }
     return picture;

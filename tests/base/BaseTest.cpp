@@ -2,6 +2,7 @@
 #include "base/LifeMark.h"
 #include "base/Matrix.h"
 #include "base/Numbers.h"
+#include "base/PixelRows.h"
 
 #include <clocale>
 
@@ -140,4 +141,23 @@ TEST(Matrix, RightAngles)
     EXPECT_FALSE(qv_matrix(0, 0, 0, 0, 0, 0).IsRightAngleRotation());
     EXPECT_TRUE(qv_matrix::Rotation(180).IsUpsideDown());
     EXPECT_FALSE(qv_matrix::Rotation(179).IsUpsideDown());
+}
+
+TEST(PixelRows, AllLengths)
+{
+    std::string bgra, rgb, bgr;
+    for (int pixel = 0; pixel < 40; ++pixel) {
+        const char blue = char(pixel * 3), green = char(pixel * 5 + 1), red = char(pixel * 7 + 2);
+        EXPECT_EQ(bgra.size(), std::size_t(pixel) * 4);
+        std::string packed(rgb.size(), '\0'), swapped(rgb.size(), '\0');
+        PackPixels(reinterpret_cast<const std::uint8_t*>(bgra.data()), reinterpret_cast<std::uint8_t*>(packed.data()),
+                   std::size_t(pixel));
+        SwapRedAndBlue(reinterpret_cast<const std::uint8_t*>(rgb.data()),
+                       reinterpret_cast<std::uint8_t*>(swapped.data()), std::size_t(pixel));
+        EXPECT_EQ(packed, rgb);
+        EXPECT_EQ(swapped, bgr);
+        bgra += {blue, green, red, char(255)};
+        rgb += {red, green, blue};
+        bgr += {blue, green, red};
+    }
 }

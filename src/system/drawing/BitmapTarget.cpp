@@ -1,5 +1,6 @@
 // Drawing on pixels in memory.
 #include "base/Numbers.h"
+#include "base/PixelRows.h"
 #include "system/drawing/GlyphMasks.h"
 #include "system/drawing/Pixels.h"
 #include "system/drawing/Rasterizer.h"
@@ -237,7 +238,7 @@ void BitmapTarget::Clear(const Color& color)
         surface.Touch(y, box.left, box.GetWidth());
         Pixel* pixels = surface.GetPixels(box.left, y);
         if (!clip.mask) {
-            std::fill_n(pixels, box.GetWidth(), pixel);
+            FillPixels(pixels, std::size_t(box.GetWidth()), pixel);
             continue;
         }
         const std::uint8_t* inside = clip.mask->GetRow(y - clip.mask_area.top) + (box.left - clip.mask_area.left);

@@ -1,0 +1,52 @@
+#include "base/PixelRows.h"
+
+#include <cwchar>
+
+namespace QV {
+
+namespace {
+
+using Block = std::uint8_t __attribute__((vector_size(16)));
+
+/// Moves blocks of 16 bytes. What is written behind a block's pixels is written again by the next one. Answers how many
+/// pixels are done.
+template<int PixelsInBlock, int BytesIn>
+inline __attribute__((always_inline)) std::size_t ShuffleBlocks(const std::uint8_t* source, std::uint8_t* target,
+                                                                std::size_t count, const Block& order)
+{
+    constexpr std::size_t room = 6;
+    std::size_t done = 0;
+    for (; done + room <= count; done += PixelsInBlock) {
+        Block block;
+        __builtin_memcpy(&block, source + done * BytesIn, sizeof block);
+        block = __builtin_shuffle(block, order);
+        __builtin_memcpy(target + done * 3, &block, sizeof block);
+    }
+    return done;
+}
+
+} // namespace
+
+void FillPixels(std::uint32_t* pixels, std::size_t count, std::uint32_t value)
+{
+    static_assert(sizeof(wchar_t) == sizeof(std::uint32_t));
+    std::wmemset(reinterpret_cast<wchar_t*>(pixels), wchar_t(value), count);
+}
+
+__attribute__((target_clones("ssse3", "default"))) void PackPixels(const std::uint8_t* bgra, std::uint8_t* rgb,
+                                                                   std::size_t count)
+{
+    constexpr Block order = {2, 1, 0, 6, 5, 4, 10, 9, 8, 14, 13, 12, 0, 0, 0, 0};
+    for (std::size_t index = ShuffleBlocks<4, 4>(bgra, rgb, count, order); index < count; ++index)
+        for (int channel = 0; channel < 3; ++channel) rgb[index * 3 + channel] = bgra[index * 4 + 2 - channel];
+}
+
+__attribute__((target_clones("ssse3", "default"))) void SwapRedAndBlue(const std::uint8_t* source, std::uint8_t* target,
+                                                                       std::size_t count)
+{
+    constexpr Block order = {2, 1, 0, 5, 4, 3, 8, 7, 6, 11, 10, 9, 14, 13, 12, 0};
+    for (std::size_t index = ShuffleBlocks<5, 3>(source, target, count, order); index < count; ++index)
+        for (int channel = 0; channel < 3; ++channel) target[index * 3 + channel] = source[index * 3 + 2 - channel];
+}
+
+} // namespace QV

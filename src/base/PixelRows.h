@@ -1,0 +1,16 @@
+// What is done to every pixel of every page, as fast as the machine can.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace QV {
+
+/// Four-byte pixels of one value.
+void FillPixels(std::uint32_t* pixels, std::size_t count, std::uint32_t value);
+/// Blue, green, red and any fourth byte become red, green and blue.
+void PackPixels(const std::uint8_t* bgra, std::uint8_t* rgb, std::size_t count);
+/// RGB becomes BGR and back. The rows must not overlap.
+void SwapRedAndBlue(const std::uint8_t* source, std::uint8_t* target, std::size_t count);
+
+} // namespace QV
