@@ -1,5 +1,6 @@
 #include "Commands.h"
 
+#include "pdf/core/DocCollections.h"
 #include "pdf/core/DocProperties.h"
 #include "pdf/core/Security.h"
 #include "platform/Application.h"
@@ -16,10 +17,14 @@ static void Unlock(PDF::IDocumentEx& document, const CArguments& arguments)
 {
     PDF::IDocSecurity& security = document.GetProperties().GetSecurity();
     if (security.GetLoadedSecurityKind() != PDF::SecurityKind::Password) return;
-    auto* protection = dynamic_cast<PDF::IPasswordSecurity*>(&security.GetStandardSecurity());
+    auto& protection = dynamic_cast<PDF::IPasswordSecurity&>(security.GetStandardSecurity());
     const std::u16string password = ToWide(arguments.Get("--password"));
-    if (!protection || protection->SetOwnerPassword(password) || protection->SetUserPassword(password)) return;
-    throw CException(arguments.Has("--password") ? Error::AuthFailed : Error::DocSecurity);
+    // It may be both passwords, and saving with the same protection takes both.
+    const bool is_owner = protection.SetOwnerPassword(password), is_user = protection.SetUserPassword(password);
+    if (is_owner || is_user) return;
+    if (arguments.Has("--password")) throw CException(Error::AuthFailed);
+    // Where only attachments are protected, the pages open all the same.
+    document.GetCollections().GetCatalog();
 }
 
 ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments)
