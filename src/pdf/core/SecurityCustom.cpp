@@ -1,6 +1,7 @@
 #include "pdf/core/SecurityCustom.h"
 
 #include "pdf/core/ObjectStorage.h"
+#include "pdf/core/RawProps.h"
 
 namespace QV::PDF {
 
@@ -18,7 +19,7 @@ public:
           generation_(generation)
     {}
     CryptoEventCode GetCode() const override { return code_; }
-    ISmartPtr<IRawProps> GetSecurityProps() const override { ThrowError(Error::NotImplemented); }
+    ISmartPtr<IRawProps> GetSecurityProps() const override { return CreateRawProps(encryption_); }
     StreamPtr GetInput() const override { return StreamPtr(input_); }
     StreamPtr GetOutput() const override { return StreamPtr(output_); }
     std::uint32_t GetObjectNumber() const override { return number_; }

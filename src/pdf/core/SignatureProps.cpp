@@ -1,14 +1,25 @@
+#include "pdf/core/DocProps.h"
+#include "pdf/core/RawProps.h"
 #include "pdf/core/Signature.h"
 
 namespace QV::PDF {
 
-ISmartPtr<IRawProps> CSignature::GetBuildProperties(EntryAction)
+static ISmartPtr<IRawProps> GetEntryProps(IDictionary& dictionary, std::string_view key, EntryAction action)
 {
-    ThrowError(Error::NotImplemented);
+    if (action == EntryAction::Renew || action == EntryAction::Remove) dictionary.Remove(key);
+    if (action == EntryAction::Ensure || action == EntryAction::Renew) EnsureDictionary(dictionary, key, false);
+    IDictionary* entry = dictionary.GetDictionary(key);
+    return entry ? CreateRawProps(*entry) : nullptr;
 }
-ISmartPtr<IRawProps> CSignatureReference::GetTransformParams(EntryAction)
+
+ISmartPtr<IRawProps> CSignature::GetBuildProperties(EntryAction action)
 {
-    ThrowError(Error::NotImplemented);
+    return GetEntryProps(GetObject(), "Prop_Build", action);
+}
+
+ISmartPtr<IRawProps> CSignatureReference::GetTransformParams(EntryAction action)
+{
+    return GetEntryProps(GetObject(), "TransformParams", action);
 }
 
 } // namespace QV::PDF

@@ -3,6 +3,7 @@
 #include "TestTools.h"
 #include "codecs/CertificateBuilder.h"
 #include "codecs/CryptoCert.h"
+#include "pdf/core/RawProps.h"
 #include "platform/FileSystem.h"
 
 using namespace QV;
@@ -310,4 +311,68 @@ TEST(Security, CertificatesOpenWhatIsProtectedForThem)
             << folder.output;
         EXPECT_EQ(folder.Read("seed").size(), 24u);
     }
+}
+
+namespace {
+
+/// A host's own protection: every bit the other way round.
+class CFlippingHost final : public ICryptoHandler {
+public:
+    bool HandleCryptoEvent(ICryptoEvent& event) override
+    {
+        events.insert(event.GetCode());
+        if (event.GetCode() == refused) return false;
+        const ISmartPtr<IRawProps> entries = event.GetSecurityProps();
+        if (event.GetCode() == CryptoEventCode::PrepareSave) entries->SetText(u"Filter", u"Test.Flip", true);
+        if (!event.GetInput()) return entries->GetText(u"Filter") == u"Test.Flip";
+        std::string data = Tools::ReadAll(*event.GetInput());
+        for (char& byte : data) byte = char(~byte);
+        if (!data.empty()) event.GetOutput()->Write(data.data(), std::uint32_t(data.size()));
+        return true;
+    }
+
+    std::set<CryptoEventCode> events;
+    CryptoEventCode refused{};
+};
+
+} // namespace
+
+TEST(Security, HostsBringTheirOwn)
+{
+    CFlippingHost host;
+    CDom made;
+    made.Load(Tools::MakeStream(MakeSample()));
+    made.GetSecurity().SetCustomHandler(&host);
+    for (const auto code :
+         {CryptoEventCode::PrepareSave, CryptoEventCode::EncipherString, CryptoEventCode::EncipherStream}) {
+        host.refused = code;
+        EXPECT_EQ(Tools::CodeOf([&] { SaveWhole(made); }), Error::DocSecurity);
+    }
+    host.refused = {};
+    const std::string file = SaveWhole(made);
+    for (const std::string text : {"What the page says", "What is attached", "The title"})
+        EXPECT_EQ(file.find(text), file.npos) << text;
+
+    CDom opened;
+    opened.Load(Tools::MakeStream(file));
+    EXPECT_EQ(opened.GetSecurity().GetLoadedSecurityKind(), SecurityKind::Unopened);
+    EXPECT_EQ(opened.GetSecurity().GetFilter(), u"Test.Flip");
+    EXPECT_EQ(Tools::CodeOf([&] { opened.GetDocProps().GetCatalog(); }), Error::DocSecurity);
+    host.refused = CryptoEventCode::Open;
+    EXPECT_EQ(Tools::CodeOf([&] { opened.GetSecurity().SetCustomHandler(&host); }), Error::DocSecurity);
+    host.refused = {};
+    opened.GetSecurity().SetCustomHandler(&host);
+    ExpectSample(opened);
+
+    // An update goes through the host, but does not ask it for a new dictionary.
+    host.events.clear();
+    opened.GetTrailer()->GetDictionary("Info")->Set("Title", opened.GetObjectStorage().MakeString("A later title"));
+    const StreamPtr update = CreateMemoryStream();
+    opened.SaveIncremental(update);
+    EXPECT_EQ(host.events.count(CryptoEventCode::PrepareSave), 0u);
+    EXPECT_EQ(Tools::ReadAll(*update).find("A later title"), std::string::npos);
+    CDom updated;
+    updated.Load(update);
+    updated.GetSecurity().SetCustomHandler(&host);
+    EXPECT_EQ(updated.GetTrailer()->GetDictionary("Info")->GetString("Title")->GetText(), u"A later title");
 }
