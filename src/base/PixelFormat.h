@@ -64,5 +64,11 @@ constexpr std::uint8_t MultiplyByAlpha(std::uint32_t color, std::uint32_t alpha)
 {
     return std::uint8_t(alpha == 255 ? color : color * alpha >> 8);
 }
+/// The colour before that, as well as it can be told.
+constexpr std::uint8_t DivideByAlpha(std::uint32_t color, std::uint32_t alpha)
+{
+    const std::uint32_t plain = alpha == 0 ? 0 : (color * 255 + alpha / 2) / alpha;
+    return std::uint8_t(plain < 255 ? plain : 255);
+}
 
 } // namespace QV::Graphics

@@ -144,12 +144,6 @@ void ScaleTiles(const CTiles& columns, const CTiles& rows, std::int32_t filter, 
         }
 }
 
-/// Undoes `MultiplyByAlpha` as well as that can be done.
-std::uint8_t DivideByAlpha(std::uint32_t color, std::uint32_t alpha)
-{
-    return std::uint8_t(alpha == 0 ? 0 : std::min((color * 255 + alpha / 2) / alpha, 255u));
-}
-
 } // namespace
 
 ISmartPtr<IBitmapData> CStreamBitmap::Scale(double factor, std::int32_t filter)

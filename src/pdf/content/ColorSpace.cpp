@@ -323,10 +323,7 @@ public:
         if (transform)
             transform->Convert(input, output, pixels);
         else
-            GetDeviceColorSpace(GetComponentCount() == 1   ? ColorSpaceFamily::DeviceGray
-                                : GetComponentCount() == 3 ? ColorSpaceFamily::DeviceRGB
-                                                           : ColorSpaceFamily::DeviceCMYK)
-                ->ConvertBuffer(input, output, pixels, intent);
+            GetDeviceColorSpace(GetComponentCount())->ConvertBuffer(input, output, pixels, intent);
     }
 
 private:
@@ -336,20 +333,22 @@ private:
 
 class CIndexedTransformer final : public CBaseTransformer {
 public:
-    CIndexedTransformer(IArray& array, const ColorSpacePtr& base) : CBaseTransformer(ColorSpaceFamily::Indexed, 1)
+    CIndexedTransformer(IArray& array, const ColorSpacePtr& base)
+        : CBaseTransformer(ColorSpaceFamily::Indexed, 1),
+          base_(base)
     {
         const INumeric* largest = array.GetCount() > 2 ? array.GetNumeric(2) : nullptr;
         const std::size_t count = std::size_t(std::clamp(largest ? largest->GetInteger() : 0, 0, 255)) + 1;
-        std::vector<std::uint8_t> table(count * base->GetComponentCount());
+        table_.resize(count * base->GetComponentCount());
         if (array.GetCount() > 3) {
             if (const IString* text = array.GetString(3)) {
-                std::copy_n(text->GetBytes().begin(), std::min(text->GetBytes().size(), table.size()), table.begin());
+                std::copy_n(text->GetBytes().begin(), std::min(text->GetBytes().size(), table_.size()), table_.begin());
             } else if (IStreamObject* stream = array.GetStream(3)) {
-                stream->GetDecodedData()->Read(table.data(), std::uint32_t(table.size()));
+                stream->GetDecodedData()->Read(table_.data(), std::uint32_t(table_.size()));
             }
         }
         colors_.resize(count * 3);
-        base->ConvertBuffer(table.data(), colors_.data(), std::uint32_t(count), RenderingIntent::RelativeColorimetric);
+        base->ConvertBuffer(table_.data(), colors_.data(), std::uint32_t(count), RenderingIntent::RelativeColorimetric);
     }
 
     void Convert(std::span<const float> c, float (&rgb)[3], RenderingIntent) const override
@@ -372,7 +371,12 @@ public:
         if (pairs.size() >= 2) pairs[0] = 0, pairs[1] = float((1u << std::min(bits, 8u)) - 1);
     }
 
+    std::optional<IndexedColors> GetIndexedColors() const override { return IndexedColors{*base_, table_}; }
+
 private:
+    ColorSpacePtr base_;
+    std::vector<std::uint8_t> table_;
+    /// Red, green and blue of each.
     std::vector<std::uint8_t> colors_;
 };
 
@@ -441,9 +445,6 @@ ColorSpacePtr CreateICCBased(IArray& array)
     IStreamObject* stream = array.GetCount() > 1 ? array.GetStream(1) : nullptr;
     if (!stream) return nullptr;
     const std::uint32_t components = std::uint32_t(stream->GetNumber("N", 0));
-    const ColorSpaceFamily device = components == 1   ? ColorSpaceFamily::DeviceGray
-                                    : components == 3 ? ColorSpaceFamily::DeviceRGB
-                                                      : ColorSpaceFamily::DeviceCMYK;
     try {
         const StreamPtr data = stream->GetDecodedData();
         std::vector<std::uint8_t> bytes(data->GetSize());
@@ -452,13 +453,13 @@ ColorSpacePtr CreateICCBased(IArray& array)
         const ISmartPtr<Encoders::CColorProfile> profile = Encoders::CColorProfile::Create(bytes);
         const std::uint32_t channels = profile ? profile->GetChannelCount() : 0;
         if (channels == components && (channels == 1 || channels == 3 || channels == 4) && !profile->IsLab())
-            return profile->IsSRGB() ? GetDeviceColorSpace(device) : MakeRef<CICCTransformer>(profile);
+            return profile->IsSRGB() ? GetDeviceColorSpace(components) : MakeRef<CICCTransformer>(profile);
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
     }
     if (const ColorSpacePtr alternate = CreateColorSpaceTransformer(stream->Get("Alternate")))
         if (alternate->GetComponentCount() == components || components == 0) return alternate;
-    return components ? GetDeviceColorSpace(device) : nullptr;
+    return components ? GetDeviceColorSpace(components) : nullptr;
 }
 
 ColorSpacePtr CreateFromArray(ColorSpaceFamily family, IArray& array)
@@ -504,6 +505,13 @@ const ColorSpacePtr& GetDeviceColorSpace(ColorSpaceFamily family)
     case ColorSpaceFamily::CalCMYK: return cmyk;
     default: return none;
     }
+}
+
+const ColorSpacePtr& GetDeviceColorSpace(std::uint32_t components)
+{
+    return GetDeviceColorSpace(components >= 4   ? ColorSpaceFamily::DeviceCMYK
+                               : components == 3 ? ColorSpaceFamily::DeviceRGB
+                                                 : ColorSpaceFamily::DeviceGray);
 }
 
 ColorSpacePtr CreateColorSpaceTransformer(IObject* object)

@@ -4,6 +4,7 @@
 #include "codecs/ColorProfile.h"
 #include "pdf/core/Containers.h"
 
+#include <optional>
 #include <span>
 
 namespace QV::PDF {
@@ -34,6 +35,14 @@ std::string_view GetIntentName(RenderingIntent intent);
 /// Components of a colour; files have up to 32 of them.
 constexpr std::size_t MostComponents = 32;
 
+class ICSTransformer;
+
+/// The colours of an indexed space, as its base has them: one byte a component.
+struct IndexedColors {
+    const ICSTransformer& base;
+    std::span<const std::uint8_t> entries;
+};
+
 class ICSTransformer : public IRefObject {
 public:
     virtual ColorSpaceFamily GetFamily() const = 0;
@@ -49,6 +58,7 @@ public:
     virtual void GetDefaultDecode(std::uint32_t bits, std::span<float> pairs) const;
     /// Of a pattern space: what uncoloured patterns are painted in. Else null.
     virtual ICSTransformer* GetAlternate() const { return nullptr; }
+    virtual std::optional<IndexedColors> GetIndexedColors() const { return std::nullopt; }
 };
 
 using ColorSpacePtr = ISmartPtr<ICSTransformer>;
@@ -58,5 +68,7 @@ using ColorSpacePtr = ISmartPtr<ICSTransformer>;
 ColorSpacePtr CreateColorSpaceTransformer(IObject* object);
 /// One of the three device spaces; each exists once a thread.
 const ColorSpacePtr& GetDeviceColorSpace(ColorSpaceFamily family);
+/// The one that fits so many components: grey for less than three.
+const ColorSpacePtr& GetDeviceColorSpace(std::uint32_t components);
 
 } // namespace QV::PDF

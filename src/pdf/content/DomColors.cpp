@@ -1,6 +1,7 @@
 // The document's colour spaces.
 #include "pdf/content/ColorSpace.h"
 #include "pdf/core/DOMService.h"
+#include "platform/App.h"
 
 #include <unordered_map>
 
@@ -27,6 +28,16 @@ ISmartPtr<ICSTransformer> IDOMService::GetColorSpace(ColorSpaceFamily family, IO
     const ColorSpacePtr space = CreateColorSpaceTransformer(object);
     spaces.emplace(object, space);
     return space;
+}
+
+ISmartPtr<IRGBHelper> IDOMService::GetColorTransformer(bool to_cmyk)
+{
+    return CApp::Instance().CreateColorTransformer(to_cmyk);
+}
+
+ISmartPtr<Encoders::CColorProfile> IDOMService::GetIccProfile(std::uint32_t kind)
+{
+    return kind == 1 || kind == 2 ? Encoders::CColorProfile::CreateSRGB() : nullptr;
 }
 
 } // namespace QV::PDF

@@ -5,8 +5,8 @@
 #include "codecs/BlockMeans.h"
 #include "codecs/PictureCache.h"
 #include "codecs/Samples.h"
+#include "pdf/content/DecodeTables.h"
 #include "pdf/content/Function.h"
-#include "pdf/content/ImageReader.h"
 
 namespace QV::PDF {
 
@@ -14,53 +14,6 @@ namespace {
 
 using Graphics::BlockMeansParams;
 using Graphics::CBlockMeans;
-
-/// One table a component: from samples, spread over 0 to 255, to what the colour space takes.
-class CDecodeTables {
-public:
-    /// `largest` is the highest sample that comes in.
-    CDecodeTables(IArray* decode, const ImageLayout& layout, std::uint32_t largest)
-    {
-        const std::uint32_t components = layout.space ? layout.space->GetComponentCount() : 1;
-        std::vector<float> usual(2 * components);
-        if (layout.space)
-            layout.space->GetDefaultDecode(layout.bits, usual);
-        else
-            usual = {0, 1};
-        const FunctionNumbers wanted = ReadNumbers(decode);
-        const bool is_indexed = layout.space && layout.space->GetFamily() == ColorSpaceFamily::Indexed;
-        tables_.resize(components);
-        for (std::uint32_t component = 0; component < components; ++component) {
-            const std::size_t pair = 2 * component;
-            const float low = usual[pair], range = usual[pair + 1] - low;
-            const bool is_given = pair + 1 < wanted.size();
-            const float from = is_given ? wanted[pair] : low, to = is_given ? wanted[pair + 1] : usual[pair + 1];
-            for (std::uint32_t sample = 0; sample < 256; ++sample) {
-                const float value = from + (to - from) * float(std::min(sample, largest)) / float(largest);
-                const float byte = is_indexed ? value : range == 0 ? 0 : (value - low) / range * 255;
-                tables_[component][sample] = ClampTo<std::uint8_t>(byte + 0.5f);
-                is_plain_ = is_plain_ && tables_[component][sample] == sample;
-            }
-        }
-    }
-
-    bool IsPlain() const { return is_plain_; }
-    std::uint32_t GetComponents() const { return std::uint32_t(tables_.size()); }
-    std::uint8_t Get(std::uint32_t component, std::uint8_t sample) const { return tables_[component][sample]; }
-    /// Drops what is no colour; pixels lie `step` samples apart.
-    void Apply(const std::uint8_t* samples, std::uint32_t pixels, std::uint32_t step, std::uint32_t skipped,
-               std::uint8_t* out) const
-    {
-        const std::uint32_t components = GetComponents();
-        for (; pixels; --pixels, samples += step)
-            for (std::uint32_t component = 0; component < components; ++component)
-                *out++ = tables_[component][samples[component + (component >= skipped ? 1 : 0)]];
-    }
-
-private:
-    std::vector<std::array<std::uint8_t, 256>> tables_;
-    bool is_plain_ = true;
-};
 
 /// Lowest and highest sample of each component that is not to show.
 class CColorKey {

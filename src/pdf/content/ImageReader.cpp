@@ -207,10 +207,10 @@ bool IsStencil(IStreamObject& image)
     return stencil && stencil->GetValue();
 }
 
-CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wanted_width, double wanted_height)
+/// The data with all filters undone but the last one, which comes back in `last` if there is any.
+static StreamPtr DecodeUpToLast(IStreamObject& image, IDOMService& service, std::optional<FilterStep>& last)
 {
     std::vector<FilterStep> steps = GetDataSteps(image);
-    std::optional<FilterStep> last;
     if (!steps.empty()) {
         last = steps.back();
         steps.pop_back();
@@ -223,7 +223,20 @@ CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wa
         ApplyDecodeFilter(step, data, *output, &image, &budget);
         data = output;
     }
+    return data;
+}
 
+std::optional<Imaging::Jpeg2000Header> ReadJpxHeader(IStreamObject& image, IDOMService& service)
+{
+    std::optional<FilterStep> last;
+    const StreamPtr data = DecodeUpToLast(image, service, last);
+    return last && last->name == "JPXDecode" ? Encoders::GetJpxInfo(data) : std::nullopt;
+}
+
+CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wanted_width, double wanted_height)
+{
+    std::optional<FilterStep> last;
+    const StreamPtr data = DecodeUpToLast(image, service, last);
     const auto number = [&](std::string_view key) { return ClampTo<std::uint32_t>(image.GetNumber(key, 0)); };
     std::uint32_t colors = 0;
     if (last && IsJpeg(last->name)) {
@@ -284,10 +297,7 @@ void CImageReader::ChooseSpace(IStreamObject& image, IDOMService& service, std::
     // JPEG 2000 data may hold more than their colours.
     const bool has_surplus =
         stated && stated < colors && !GetDataSteps(image).empty() && GetDataSteps(image).back().name == "JPXDecode";
-    if (stated != colors && !has_surplus)
-        layout_.space = GetDeviceColorSpace(colors >= 4   ? ColorSpaceFamily::DeviceCMYK
-                                            : colors == 3 ? ColorSpaceFamily::DeviceRGB
-                                                          : ColorSpaceFamily::DeviceGray);
+    if (stated != colors && !has_surplus) layout_.space = GetDeviceColorSpace(colors);
 }
 
 void CImageReader::ReadRows(const std::function<void(const std::uint8_t* row)>& receiver)

@@ -3,6 +3,7 @@
 
 #include "pdf/content/ColorSpace.h"
 #include "pdf/core/DOMService.h"
+#include "system/imaging/Jpeg2000.h"
 
 #include <functional>
 #include <optional>
@@ -28,6 +29,8 @@ struct ImageLayout {
 };
 
 bool IsStencil(IStreamObject& image);
+/// What JPEG 2000 data say about themselves; nothing for other images.
+std::optional<Imaging::Jpeg2000Header> ReadJpxHeader(IStreamObject& image, IDOMService& service);
 
 class CImageReader {
 public:

@@ -59,7 +59,6 @@ public:
     IObject* Import(IObject* object);
     /// Made once for each colour space, and once for each family that needs no object. Null when there is none such.
     ISmartPtr<ICSTransformer> GetColorSpace(ColorSpaceFamily family, IObject* object);
-    ISmartPtr<ICSTransformer> GetCmykTransformer();
     ISmartPtr<IRGBHelper> GetColorTransformer(bool to_cmyk);
     /// 1 RGB with four channels, 2 RGB, 3 CMYK; null for other kinds.
     ISmartPtr<Encoders::CColorProfile> GetIccProfile(std::uint32_t kind);

@@ -10,21 +10,6 @@ IObject* IDOMService::Import(IObject* object)
     return object;
 }
 
-ISmartPtr<ICSTransformer> IDOMService::GetCmykTransformer()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IRGBHelper> IDOMService::GetColorTransformer(bool)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<Encoders::CColorProfile> IDOMService::GetIccProfile(std::uint32_t)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 bool IDOMService::IsLayerVisible(IDictionary*)
 {
     return true;

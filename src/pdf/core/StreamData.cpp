@@ -129,29 +129,67 @@ StreamPtr CDom::DecodeStream(IStreamObject& stream, bool copy, COutputBudget* bu
     }
 }
 
+StreamPtr EncodeData(const StreamPtr& plain, std::span<const EncodingStep> steps)
+{
+    if (!plain) ThrowError(Error::InvalidParam);
+    StreamPtr data = plain;
+    for (std::size_t index = steps.size(); index-- > 0;) {
+        const std::unique_ptr<Filters::IFilter> filter = Filters::CreateFilter(steps[index].filter);
+        filter->SetParams(steps[index].params);
+        const ISmartPtr<ISmartStream> output = CreateScratchStream();
+        data->Rewind();
+        filter->Encode(data, *output);
+        data = output;
+    }
+    if (steps.empty()) {
+        data = CreateScratchStream();
+        CopyStreamData(*plain, *data);
+    }
+    data->Rewind();
+    return data;
+}
+
+void SetEncodedData(IStreamObject& stream, const StreamPtr& data, std::span<const EncodingStep> steps)
+{
+    CObjectStorage& storage = stream.GetFactory();
+    const bool has_params =
+        std::any_of(steps.begin(), steps.end(), [](const EncodingStep& step) { return step.decode_params; });
+    stream.SetRawData(data);
+    if (steps.empty()) {
+        stream.Remove("Filter");
+    } else if (steps.size() == 1) {
+        stream.Set("Filter", storage.MakeName(steps[0].filter));
+    } else {
+        IArray* names = storage.MakeArray();
+        for (const EncodingStep& step : steps) names->Add(storage.MakeName(step.filter));
+        stream.Set("Filter", names);
+    }
+    if (!has_params) {
+        stream.Remove("DecodeParms");
+    } else if (steps.size() == 1) {
+        stream.Set("DecodeParms", steps[0].decode_params);
+    } else {
+        IArray* params = storage.MakeArray();
+        for (const EncodingStep& step : steps)
+            params->Add(step.decode_params ? step.decode_params : storage.MakeDictionary());
+        stream.Set("DecodeParms", params);
+    }
+    // Short names are for inline images, but some files use them here; "F" may be a file as well.
+    if (stream.GetName("F") || stream.GetArray("F")) stream.Remove("F");
+    stream.Remove("DP");
+    stream.Set("Length", storage.MakeNumber(double(data->GetSize())));
+}
+
 IStreamObject* WriteStreamData(IDOMService& service, const StreamPtr& plain, IStreamObject* stream,
                                Compression compression)
 {
     if (!plain) ThrowError(Error::InvalidParam);
-    CObjectStorage& storage = service.GetObjectStorage();
-    const ISmartPtr<ISmartStream> data = CreateScratchStream();
-    plain->Rewind();
-    if (compression == Compression::Flate)
-        Filters::CFlateFilter().Encode(plain, *data);
-    else
-        CopyStreamData(*plain, *data);
-    data->Rewind();
-    if (stream)
-        stream->SetRawData(data);
-    else
-        stream = storage.MakeStream(data);
     // An empty stream has no data that a filter could read.
-    if (compression == Compression::Flate && data->GetSize())
-        stream->Set("Filter", storage.MakeName("FlateDecode"));
-    else
-        stream->Remove("Filter");
-    stream->Remove("DecodeParms");
-    stream->Set("Length", storage.MakeNumber(double(data->GetSize())));
+    const EncodingStep flate{"FlateDecode"};
+    const std::span<const EncodingStep> steps(&flate, compression == Compression::Flate && plain->GetSize() ? 1 : 0);
+    const StreamPtr data = EncodeData(plain, steps);
+    if (!stream) stream = service.GetObjectStorage().MakeStream(nullptr);
+    SetEncodedData(*stream, data, steps);
     return stream;
 }
 

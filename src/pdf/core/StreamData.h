@@ -2,8 +2,10 @@
 #pragma once
 
 #include "base/Guards.h"
+#include "codecs/Filter.h"
 #include "pdf/core/Containers.h"
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -20,10 +22,22 @@ std::vector<FilterStep> GetFilterSteps(IDictionary& stream);
 void ApplyDecodeFilter(const FilterStep& step, const StreamPtr& input, IStream& output, IDictionary* image,
                        COutputBudget* budget);
 
+/// One filter that data go through, as "Filter" and "DecodeParms" will name it.
+struct EncodingStep {
+    std::string_view filter;
+    /// For the encoder; null for its defaults.
+    const Filters::IFilterParams* params = nullptr;
+    /// For those who read the file; may be null.
+    IDictionary* decode_params = nullptr;
+};
+/// In the order of decoding, so the last step comes first here. The plain data are read from their start.
+StreamPtr EncodeData(const StreamPtr& plain, std::span<const EncodingStep> steps);
+/// Gives a stream its encoded data: bytes, "Filter", "DecodeParms" and "Length" change together.
+void SetEncodedData(IStreamObject& stream, const StreamPtr& data, std::span<const EncodingStep> steps);
+
 enum class Compression : std::uint8_t { None, Flate };
 
-/// Gives a stream new plain data: its bytes, "Filter", "DecodeParms" and "Length" change together. Without a stream a
-/// new one is made.
+/// Both of the above at once. Without a stream a new one is made.
 IStreamObject* WriteStreamData(IDOMService& service, const StreamPtr& plain, IStreamObject* stream = nullptr,
                                Compression compression = Compression::Flate);
 

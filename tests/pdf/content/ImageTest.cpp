@@ -1,31 +1,9 @@
-#include "pdf/content/ImageRaster.h"
-#include "pdf/core/Dom.h"
-
-#include "TestTools.h"
+#include "ImageFile.h"
 
 using namespace QV;
 using namespace QV::PDF;
 
 namespace {
-
-/// A document that holds little but one image.
-class CImageFile {
-public:
-    CImageFile(const std::string& entries, std::string_view data, const std::string& more_objects = {})
-    {
-        std::string file = "%PDF-1.7\n1 0 obj<</Type/Catalog/Pages 2 0 R/Image 3 0 R>>endobj\n"
-                           "2 0 obj<</Type/Pages/Kids[]/Count 0>>endobj\n" +
-                           more_objects + "3 0 obj<<" + entries + "/Length " + std::to_string(data.size()) +
-                           ">>stream\n";
-        file.append(data).append("\nendstream endobj\ntrailer<</Root 1 0 R>>\n" + std::string(300, ' '));
-        dom_.Load(Tools::MakeStream(file));
-    }
-    IStreamObject& GetImage() { return *dom_.GetCatalog()->GetStream("Image"); }
-    ImageRaster Decode(double width = 100, double height = 100) { return DecodeImage(GetImage(), dom_, width, height); }
-
-private:
-    CDom dom_;
-};
 
 /// Pixels as alpha, red, green, blue.
 std::vector<std::uint32_t> GetPixels(Drawing::Bitmap& bitmap)
