@@ -11,11 +11,13 @@ namespace Host {
 void ShowInfo(const CArguments& arguments);
 void RenderPages(const CArguments& arguments);
 void SaveDocument(const CArguments& arguments);
+void VerifySignatures(const CArguments& arguments);
 
 /// Loads the file that the arguments name, and opens it with "--password" when it is protected.
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments);
-/// File names as the library takes them.
-std::u16string ToWide(const std::string& path);
+/// The library takes and gives UTF-16.
+std::u16string ToWide(const std::string& text);
+std::string ToNarrow(const std::u16string& text);
 
 /// A line on a terminal when work takes longer than a second.
 class CProgress {

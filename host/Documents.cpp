@@ -36,9 +36,14 @@ ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments)
     return document;
 }
 
-std::u16string ToWide(const std::string& path)
+std::u16string ToWide(const std::string& text)
 {
-    return std::filesystem::path(path).u16string();
+    return std::filesystem::path(text).u16string();
+}
+
+std::string ToNarrow(const std::u16string& text)
+{
+    return std::filesystem::path(text).string();
 }
 
 CProgress::CProgress() : is_terminal_(isatty(STDERR_FILENO)) {}

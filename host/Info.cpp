@@ -3,6 +3,7 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/DocProperties.h"
 #include "pdf/core/Security.h"
+#include "pdf/core/Signatures.h"
 
 #include <cstdio>
 
@@ -44,10 +45,14 @@ void ShowInfo(const CArguments& arguments)
 {
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     PDF::IDocProperties& properties = document->GetProperties();
+    for (const char* key : {"Title", "Author", "Producer"})
+        if (const std::optional<std::u16string> text = properties.GetInfoText(ToWide(key)))
+            std::printf("%-11s %s\n", (std::string(key) + ":").c_str(), ToNarrow(*text).c_str());
     std::printf("Version:    %s\n", properties.GetSaveOptions().version.c_str());
     std::printf("Protection: %s\n", DescribeProtection(properties.GetSecurity()));
     std::printf("Linearized: %s\n", properties.IsLinearized() ? "yes" : "no");
     std::printf("Revisions:  %u\n", properties.GetRevisionCount());
+    std::printf("Signatures: %zu\n", properties.GetSignatures().size());
     ShowPageSizes(*document->GetPages());
 }
 

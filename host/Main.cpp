@@ -25,6 +25,7 @@ const Command commands[] = {
      "FILE [--update] [--linearize] -o OUT.pdf",
      {"--update", "--linearize", "-o=", "--password="},
      &Host::SaveDocument},
+    {"verify", "FILE", {"--password="}, &Host::VerifySignatures},
 };
 
 int ShowUsage()

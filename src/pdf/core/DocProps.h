@@ -27,6 +27,13 @@ public:
     std::uint32_t GetSelectedRevision() const override { return options_.selected_revision; }
     CCommonDocProps& GetSaveOptions() override { return options_; }
     IDocSecurity& GetSecurity() override;
+    std::vector<ISmartPtr<ISignature>> GetSignatures() override;
+    std::uint32_t GetInfoCount() override;
+    std::u16string GetInfoKey(std::uint32_t index) override;
+    std::optional<std::u16string> GetInfoText(std::u16string_view key) override;
+    void SetInfoText(std::u16string_view key, std::optional<std::u16string_view> value) override;
+    qv_datetime GetCreationDate() override { return GetInfoDate("CreationDate"); }
+    qv_datetime GetModDate() override { return GetInfoDate("ModDate"); }
 
     // IDocCollections
 
@@ -53,6 +60,8 @@ public:
 private:
     void RenewIdentifier(SaveKind kind);
     void CheckUnlocked() const;
+    IDictionary* FindInfo();
+    qv_datetime GetInfoDate(std::string_view key);
     void PrepareEncryption();
 
     CCommonDocProps& options_;

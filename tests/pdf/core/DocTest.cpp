@@ -31,3 +31,18 @@ TEST(Document, AFailedLoadLeavesTheOldContent)
               (std::vector<std::uint32_t>{DocEvent::ContentIsReplaced, DocEvent::Reset, DocEvent::Modified}));
     document->SetEventSink(nullptr);
 }
+
+TEST(Document, WhatItSaysOfItself)
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    IDocProperties& properties = document->GetProperties();
+    EXPECT_EQ(properties.GetInfoText(u"Title"), std::nullopt);
+    properties.SetInfoText(u"Title", u"Гора");
+    EXPECT_EQ(properties.GetInfoText(u"Title"), u"Гора");
+    EXPECT_EQ(properties.GetInfoKey(properties.GetInfoCount() - 1), u"Title");
+    properties.SetInfoText(u"Title", std::nullopt);
+    EXPECT_EQ(properties.GetInfoText(u"Title"), std::nullopt);
+    EXPECT_EQ(CodeOf([&] { properties.SetInfoText(u"Producer", u"me"); }), Error::InvalidUse);
+    properties.SetInfoText(u"ModDate", u"D:20230102030405Z");
+    EXPECT_EQ(properties.GetModDate().year, 2023);
+}

@@ -83,8 +83,7 @@ struct SOpened {
     explicit SOpened(const std::string& file)
     {
         dom.Load(Tools::MakeStream(file));
-        IArray* fields = dom.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
-        signature = CSignature::FromObject(fields->GetDictionary(0)->GetDictionary("V"));
+        signature = dom.GetDocProps().GetSignatures().at(0);
     }
     CDom dom;
     ISmartPtr<ISignature> signature;
