@@ -1,6 +1,7 @@
 #include "graphics/PageRenderer.h"
 
 #include "base/Numbers.h"
+#include "graphics/PixelSnapping.h"
 #include "pdf/content/ImageRaster.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/ValueConversions.h"
@@ -110,7 +111,17 @@ void CPageRenderer::PaintPath(const PDF::Content::PathPaint& paint)
     }
     if (!paint.clip) return;
     target_.SetTransform(GetMatrix());
-    target_.PushClip(*path->WithRule(ToFillRule(*paint.clip)));
+    PushClip(*path->WithRule(ToFillRule(*paint.clip)));
+}
+
+/// Rectangles along the axes clip at whole pixels.
+void CPageRenderer::PushClip(const Drawing::Geometry& geometry)
+{
+    qv_rect rect;
+    if (target_.GetTransform().IsRightAngleRotation() && geometry.IsRectangle({}, rect))
+        target_.PushClip(*Drawing::Geometry::CreateRectangle(SnapRect(target_.GetDeviceMatrix(), rect)));
+    else
+        target_.PushClip(geometry);
     ++clips_.back();
 }
 
@@ -140,14 +151,45 @@ void CPageRenderer::FillShape(const Drawing::Geometry& geometry)
 {
     const Drawing::BrushPtr brush = MakePaintBrush(GetState().fill_color, GetState().fill_alpha);
     if (!brush) return;
-    const qv_rect bounds = geometry.GetBounds();
+    qv_rect bounds = geometry.GetBounds();
     const CObjectLayer layer(*this, bounds);
-    // Bars thinner than a pixel would fade away; as everywhere they show as hairlines.
+    if (target_.GetTransform().IsRightAngleRotation() && geometry.IsRectangle({}, bounds)) {
+        target_.FillGeometry(*Drawing::Geometry::CreateRectangle(SnapRect(target_.GetDeviceMatrix(), bounds)), *brush);
+        return;
+    }
     target_.FillGeometry(geometry, *brush);
+    // What has no area would vanish; as everywhere it shows as a hairline.
     if (bounds.width == 0 || bounds.height == 0) {
         const double scale = GetMatrix().GetMaxScale();
         if (scale > 0) target_.DrawGeometry(geometry, *brush, 1 / scale);
     }
+}
+
+/// In user units.
+static double GetVisibleWidth(const PDF::Content::StrokeState& stroke, double scale, bool adjust)
+{
+    constexpr double hairline = 0.01;
+    const double pixels = stroke.width < hairline ? 1 : stroke.width * scale;
+    if (adjust) return std::max(std::floor(pixels + 0.5), 1.0) / scale;
+    return std::max(pixels, 0.5) / scale;
+}
+
+/// Frames and straight rules lie on whole pixels.
+static Drawing::GeometryPtr SnapStroke(const Drawing::Geometry& geometry, const qv_matrix& device, double pixels)
+{
+    if (!device.IsRightAngleRotation()) return nullptr;
+    qv_rect rect;
+    if (geometry.IsRectangle({}, rect)) {
+        const qv_point first = SnapPoint(device, {rect.x, rect.y}, pixels);
+        const qv_point last = SnapPoint(device, {rect.GetMaxX(), rect.GetMaxY()}, pixels);
+        return Drawing::Geometry::CreateRectangle({first.x, first.y, last.x - first.x, last.y - first.y});
+    }
+    const bool is_line = geometry.GetPath().verbs.size() == 2 && geometry.GetPath().points.size() == 2;
+    const qv_rect bounds = geometry.GetBounds();
+    if (!is_line || (bounds.width != 0 && bounds.height != 0)) return nullptr;
+    const qv_point corner = SnapPoint(device, {bounds.x, bounds.y}, pixels);
+    return geometry.Transformed(bounds.width == 0 ? qv_matrix::Translation(corner.x - bounds.x, 0)
+                                                  : qv_matrix::Translation(0, corner.y - bounds.y));
 }
 
 void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry)
@@ -162,8 +204,7 @@ void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry)
     style.start_cap = style.end_cap = style.dash_cap = caps[state.stroke.cap];
     style.join = joins[state.stroke.join];
     style.miter_limit = state.stroke.miter_limit;
-    // The thinnest line is one pixel wide.
-    const double width = std::max(state.stroke.width, state.stroke.width == 0 ? 1 / scale : 0.35 / scale);
+    const double width = GetVisibleWidth(state.stroke, scale, state.adjusts_strokes);
     if (state.stroke.dashes) {
         for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash / width);
         style.dash_offset = state.stroke.phase / width;
@@ -171,7 +212,8 @@ void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry)
     qv_rect bounds = geometry.GetBounds();
     bounds.InflateXY(width * std::max(style.miter_limit, 1.5), width * std::max(style.miter_limit, 1.5));
     const CObjectLayer layer(*this, bounds);
-    target_.DrawGeometry(geometry, *brush, width, style);
+    const Drawing::GeometryPtr snapped = SnapStroke(geometry, target_.GetDeviceMatrix(), width * scale);
+    target_.DrawGeometry(snapped ? *snapped : geometry, *brush, width, style);
 }
 
 // Text
@@ -238,13 +280,7 @@ static Drawing::GeometryPtr MakeImageSquare(const qv_matrix& device, qv_matrix& 
     const qv_rect unit(0, 0, 1, 1);
     picture = {};
     if (!device.IsRightAngleRotation()) return Drawing::Geometry::CreateRectangle(unit);
-    qv_rect mapped = unit;
-    mapped.Transform(device);
-    const double left = std::floor(mapped.x + 0.001), top = std::floor(mapped.y + 0.001);
-    const double right = std::max(std::ceil(mapped.GetMaxX() - 0.001), left + 1);
-    const double bottom = std::max(std::ceil(mapped.GetMaxY() - 0.001), top + 1);
-    qv_rect whole(left, top, right - left, bottom - top);
-    whole.Transform(device.GetInverse());
+    const qv_rect whole = SnapRect(device, unit);
     picture = qv_matrix::Scaling(whole.width, whole.height) * qv_matrix::Translation(whole.x, whole.y);
     return Drawing::Geometry::CreateRectangle(whole);
 }
@@ -350,8 +386,11 @@ bool CPageRenderer::BeginForm(IStreamObject& form)
     // Inside the layer, so that it ends before it.
     clips_.push_back(0);
     if (box) {
-        target_.PushClip(*Drawing::Geometry::CreateRectangle(bounds));
-        ++clips_.back();
+        // Frames are often drawn right on the edge.
+        qv_rect visible = bounds;
+        const double slack = 1.5 * target_.GetDeviceMatrix().GetInverse().GetMaxScale();
+        visible.InflateXY(slack, slack);
+        PushClip(*Drawing::Geometry::CreateRectangle(visible));
     }
     return true;
 }

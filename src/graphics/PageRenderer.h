@@ -73,6 +73,7 @@ private:
         bool has_layer_ = false;
     };
 
+    void PushClip(const Drawing::Geometry& geometry);
     void FillShape(const Drawing::Geometry& geometry);
     void StrokeShape(const Drawing::Geometry& geometry);
     void PaintImage(const Drawing::Geometry& square, const Drawing::Brush& colors, const Drawing::Brush* alpha);

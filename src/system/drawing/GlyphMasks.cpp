@@ -72,7 +72,9 @@ std::optional<GlyphMask> GetGlyphMask(const GlyphId& id, const Geometry& outline
 {
     if (!(matrix.GetMaxScale() < LargestGlyph) || !(std::fabs(matrix.e) < 1e6) || !(std::fabs(matrix.f) < 1e6))
         return std::nullopt;
-    const double x = std::floor(matrix.e * 4 + 0.5) / 4, y = std::floor(matrix.f * 4 + 0.5) / 4;
+    // Quarters of a pixel along the line; across it whole ones, so that all lines look alike.
+    const double steps_x = matrix.a == 0 ? 1 : 4, steps_y = matrix.b == 0 ? 1 : 4;
+    const double x = std::floor(matrix.e * steps_x + 0.5) / steps_x, y = std::floor(matrix.f * steps_y + 0.5) / steps_y;
     origin_x = std::int32_t(std::floor(x));
     origin_y = std::int32_t(std::floor(y));
     const double phase_x = x - origin_x, phase_y = y - origin_y;
