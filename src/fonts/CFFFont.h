@@ -2,7 +2,7 @@
 #pragma once
 
 #include "fonts/CharstringParser.h"
-#include "fonts/FontFile.h"
+#include "fonts/TTFTables.h"
 
 #include <span>
 
@@ -51,6 +51,10 @@ public:
     bool GetGlyphNames(std::set<std::string>& names) const override;
     bool GetBuiltInEncoding(std::array<std::string, 256>& names) const override;
     double GetAdvanceWidth(std::uint16_t glyph) const override;
+    void WriteTrueType(IStream& target, const GlyphWidths* widths, const GlyphMap* codes) const override
+    {
+        WriteOutlinesAsTrueType(*this, target, widths, codes, MakeNameSuffix());
+    }
 
 private:
     using GlyphNameMap = std::map<std::string, std::uint16_t, std::less<>>;

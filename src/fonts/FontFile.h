@@ -36,7 +36,7 @@ public:
     std::uint32_t CountMappedCodes(std::u16string_view) const override { return 0; }
     void GetUnicodeRanges(std::vector<char32_t>&) const override {}
     void WriteTrueType(IStream&, const GlyphWidths*, const GlyphMap*) const override {}
-    void WriteSubset(IStream&, GlyphMap*, const GlyphWidths*) const override {}
+    void WriteSubset(IStream&, GlyphMap*, const GlyphWidths*, const GlyphMap*) const override {}
     void WriteProgram(IStream&) const override {}
     std::string GetDigest() const override { return {}; }
 };
@@ -57,7 +57,10 @@ public:
     static ISmartPtr<IFontFile> Create(const StreamPtr& source, const FaceChoice& face = {});
 
     void WriteProgram(IStream& target) const override;
-    void WriteSubset(IStream& target, GlyphMap*, const GlyphWidths*) const override { WriteProgram(target); }
+    void WriteSubset(IStream& target, GlyphMap*, const GlyphWidths*, const GlyphMap*) const override
+    {
+        WriteProgram(target);
+    }
     std::string GetDigest() const override;
 
 protected:

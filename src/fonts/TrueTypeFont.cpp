@@ -128,10 +128,15 @@ std::u16string CTrueTypeFont::GetFullName() const
     return name;
 }
 
+// Glyphs beyond the records are as wide as the last one.
+std::uint16_t CTrueTypeFont::GetAdvanceUnits(std::uint16_t glyph) const
+{
+    return metric_count_ ? hmtx_.Get16(4 * std::min<std::uint32_t>(glyph, metric_count_ - 1u)) : std::uint16_t(0);
+}
+
 double CTrueTypeFont::GetAdvanceWidth(std::uint16_t glyph) const
 {
-    if (metric_count_ == 0) return 0;
-    return hmtx_.Get16(4 * std::min<std::uint32_t>(glyph, metric_count_ - 1u)) / double(units_per_em_);
+    return GetAdvanceUnits(glyph) / double(units_per_em_);
 }
 
 std::uint32_t CTrueTypeFont::CountMappedCodes(std::u16string_view text) const

@@ -55,6 +55,9 @@ public:
     bool HasCMap() const override { return !unicode_map_.IsEmpty(); }
     std::uint32_t CountMappedCodes(std::u16string_view text) const override;
     void GetUnicodeRanges(std::vector<char32_t>& ranges) const override;
+    void WriteTrueType(IStream& target, const GlyphWidths* widths, const GlyphMap* codes) const override;
+    void WriteSubset(IStream& target, GlyphMap* glyphs, const GlyphWidths* widths,
+                     const GlyphMap* symbol_codes) const override;
 
     /// The outlines of an OpenType font that has them as CFF; null for others. A CID-keyed one has a charset of its
     /// own.
@@ -77,6 +80,13 @@ private:
     CFontData GetGlyphData(std::uint16_t glyph) const;
     void DrawGlyph(const CFontData& data, const qv_matrix& matrix, ComponentWalk& walk) const;
     void DrawComponents(const CFontData& data, const qv_matrix& matrix, ComponentWalk& walk) const;
+
+    std::uint16_t GetAdvanceUnits(std::uint16_t glyph) const;
+    std::int16_t GetBearing(std::uint16_t glyph) const;
+    void ForEachMappedCode(const std::function<void(std::uint16_t code, std::uint16_t glyph)>& visit) const;
+    std::vector<std::uint16_t> ListKeptGlyphs(GlyphMap* glyphs) const;
+    void WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphMap& numbers, CTTFTableSet& tables) const;
+    void WriteMetrics(std::span<const std::uint16_t> kept, const GlyphWidths* widths, CTTFTableSet& tables) const;
 
     CTTFTableSet tables_;
     CFontData loca_, glyf_, hmtx_;

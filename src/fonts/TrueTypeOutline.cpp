@@ -2,6 +2,7 @@
 #include "base/Guards.h"
 #include "base/Matrix.h"
 #include "fonts/Limits.h"
+#include "fonts/TrueTypeComponents.h"
 #include "fonts/TrueTypeFont.h"
 
 namespace QV {
@@ -23,14 +24,6 @@ constexpr std::uint8_t Repeat = 8;
 constexpr std::uint8_t SameX = 16;
 constexpr std::uint8_t SameY = 32;
 } // namespace PointFlag
-
-namespace ComponentFlag {
-constexpr std::uint16_t WordArguments = 1;
-constexpr std::uint16_t Scale = 8;
-constexpr std::uint16_t MoreComponents = 0x20;
-constexpr std::uint16_t TwoScales = 0x40;
-constexpr std::uint16_t FullMatrix = 0x80;
-} // namespace ComponentFlag
 
 struct OutlinePoint {
     qv_point position;
@@ -184,11 +177,6 @@ void DrawSimpleGlyph(const CFontData& data, const qv_matrix& matrix, IGlyphBuild
     }
 }
 
-double GetFraction(const CFontData& data, std::uint64_t offset)
-{
-    return data.GetSigned16(offset) / 16384.0;
-}
-
 } // namespace
 
 CFontData CTrueTypeFont::GetGlyphData(std::uint16_t glyph) const
@@ -234,38 +222,8 @@ void CTrueTypeFont::DrawComponents(const CFontData& data, const qv_matrix& matri
 {
     if (walk.depth >= FontLimits::CompositeDepth) return;
     ++walk.depth;
-    std::uint64_t offset = 10;
-    std::uint16_t flags = ComponentFlag::MoreComponents;
-    while (flags & ComponentFlag::MoreComponents && data.Has(offset, 6) && walk.components.TryTake()) {
-        flags = data.Get16(offset);
-        const std::uint16_t glyph = data.Get16(offset + 2);
-        offset += 4;
-        qv_matrix component;
-        if (flags & ComponentFlag::WordArguments) {
-            component.e = data.GetSigned16(offset);
-            component.f = data.GetSigned16(offset + 2);
-            offset += 4;
-        } else {
-            component.e = std::int8_t(data.Get8(offset));
-            component.f = std::int8_t(data.Get8(offset + 1));
-            offset += 2;
-        }
-        if (flags & ComponentFlag::Scale) {
-            component.a = component.d = GetFraction(data, offset);
-            offset += 2;
-        } else if (flags & ComponentFlag::TwoScales) {
-            component.a = GetFraction(data, offset);
-            component.d = GetFraction(data, offset + 2);
-            offset += 4;
-        } else if (flags & ComponentFlag::FullMatrix) {
-            component.a = GetFraction(data, offset);
-            component.b = GetFraction(data, offset + 2);
-            component.c = GetFraction(data, offset + 4);
-            component.d = GetFraction(data, offset + 6);
-            offset += 8;
-        }
-        DrawGlyph(GetGlyphData(glyph), component * matrix, walk);
-    }
+    for (CComponentReader component(data); component.Next() && walk.components.TryTake();)
+        DrawGlyph(GetGlyphData(component.GetGlyph()), component.GetMatrix() * matrix, walk);
     --walk.depth;
 }
 

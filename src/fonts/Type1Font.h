@@ -2,7 +2,7 @@
 #pragma once
 
 #include "fonts/CharstringParser.h"
-#include "fonts/FontFile.h"
+#include "fonts/TTFTables.h"
 
 namespace QV {
 
@@ -32,6 +32,10 @@ public:
     bool GetGlyphNames(std::set<std::string>& names) const override;
     bool GetBuiltInEncoding(std::array<std::string, 256>& names) const override;
     double GetAdvanceWidth(std::uint16_t glyph) const override;
+    void WriteTrueType(IStream& target, const GlyphWidths* widths, const GlyphMap* codes) const override
+    {
+        WriteOutlinesAsTrueType(*this, target, widths, codes, MakeNameSuffix());
+    }
     double GetAscent() const override { return bbox_.y + bbox_.height; }
     double GetDescent() const override { return bbox_.y; }
     qv_rect GetBBox() const override { return bbox_; }

@@ -91,8 +91,10 @@ public:
     /// replace advances, `codes` the character map; either may be null.
     virtual void WriteTrueType(IStream& target, const GlyphWidths* widths, const GlyphMap* codes) const = 0;
     /// Writes a font with the glyphs that are keys of `glyphs`, and enters their new numbers there. TrueType only:
-    /// other programs are written whole, and `glyphs` stays as it is. Without `glyphs` all stay.
-    virtual void WriteSubset(IStream& target, GlyphMap* glyphs, const GlyphWidths* widths) const = 0;
+    /// other programs are written whole, and `glyphs` stays as it is. Without `glyphs` all stay. `symbol_codes`, from 0
+    /// to 255, become the only character map, for fonts that are read by code. Any of the three may be null.
+    virtual void WriteSubset(IStream& target, GlyphMap* glyphs, const GlyphWidths* widths,
+                             const GlyphMap* symbol_codes) const = 0;
     /// The bytes as they were read.
     virtual void WriteProgram(IStream& target) const = 0;
     /// The same for programs of the same bytes and the same face: by this, not by names, writers tell fonts apart.
