@@ -13,6 +13,15 @@ CCompositeFontEncoding::CCompositeFontEncoding(CFont& font) : CFontEncoding(font
     if (const IDictionary* descendant = font.GetDescendantFont()) ReadDescendant(*descendant);
 }
 
+void CCompositeFontEncoding::Refresh()
+{
+    CFontEncoding::Refresh();
+    cid_to_glyph_.clear();
+    glyph_to_cid_.clear();
+    character_to_cid_.clear();
+    if (const IDictionary* descendant = font_.GetDescendantFont()) ReadDescendant(*descendant);
+}
+
 void CCompositeFontEncoding::ReadEncoding()
 {
     IDictionary& font = font_.GetObject();

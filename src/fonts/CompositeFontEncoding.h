@@ -23,6 +23,7 @@ public:
     bool EncodeText(std::u16string_view text, std::string& bytes, bool by_glyph) override;
     void CollectGlyphWidths(GlyphWidths&, const IGlyphMetrics&) override {}
     void ResetGlyphCache() override;
+    void Refresh() override;
 
 private:
     void VisitCodes(const std::function<void(std::uint32_t)>& visit) override;

@@ -3,6 +3,7 @@
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "fonts/CompositeFontEncoding.h"
+#include "fonts/FontBuilders.h"
 #include "fonts/GlyphMetrics.h"
 #include "fonts/SimpleFontEncoding.h"
 #include "pdf/core/TextString.h"
@@ -71,6 +72,23 @@ CFont::CFont(IDictionary* dictionary) : CDocObjectT(dictionary)
 CFont::~CFont()
 {
     ForgetType3Glyphs();
+    if (builder_) builder_->Forget();
+}
+
+void CFont::Flush()
+{
+    // Others have the fonts that need not be composite.
+    if (builder_ && builder_->HasNewText()) builder_->Finish(IsComposite());
+}
+
+void CFont::RefreshMaps()
+{
+    if (encoding_) encoding_->Refresh();
+    if (!metrics_) return;
+    if (IsComposite())
+        static_cast<CCompositeGlyphMetrics&>(*metrics_) = CCompositeGlyphMetrics(*this);
+    else
+        static_cast<CSimpleGlyphMetrics&>(*metrics_) = CSimpleGlyphMetrics(*this);
 }
 
 void CFont::ReadType()

@@ -8,6 +8,7 @@
 
 namespace QV::PDF {
 
+class CFontBuilder;
 class CFontEncoding;
 class CType3Glyphs;
 
@@ -19,6 +20,9 @@ public:
     /// For `IFontEx::FromObject` alone.
     explicit CFont(IDictionary* dictionary);
     ~CFont() override;
+
+    /// Completes the font when it has new text.
+    void Flush() override;
 
     // IFontEx
 
@@ -62,6 +66,9 @@ public:
     CJKOrdering GetCJKOrdering() const { return cjk_ordering_; }
     /// The encoding if it has been made.
     CFontEncoding* GetKnownEncoding() const { return encoding_.get(); }
+    /// After the widths and maps in the dictionaries were written anew.
+    void RefreshMaps();
+    void RemoveEmbeddedProgram();
     /// Tells the document's listeners about a font for East Asian text.
     void ReportCJKFont();
 
@@ -80,6 +87,19 @@ private:
     bool MayUseStandardFont() const;
     void ForgetType3Glyphs();
 
+    struct ProgramToEmbed;
+    void PrepareSimple(const IFontFile& program, const GlyphMap* glyphs, const GlyphWidths* widths,
+                       ProgramToEmbed& result);
+    void PrepareComposite(const IFontFile& program, const GlyphMap* glyphs, const GlyphWidths* widths,
+                          ProgramToEmbed& result);
+    void WriteDescriptor(const ProgramToEmbed& program);
+    void WriteProgramNames(const ProgramToEmbed& program);
+    void WriteEncoding();
+    /// Without a set all codes have their widths.
+    void WriteSimpleWidths(std::uint32_t first, std::uint32_t last, const GlyphSet* glyphs);
+    bool TrimSimpleWidths(const GlyphSet& glyphs);
+    bool TrimCompositeWidths(const GlyphSet& glyphs);
+
     FontType type_ = FontType::Unknown;
     FontKind program_kind_ = FontKind::Unknown;
     CJKOrdering cjk_ordering_ = CJKOrdering::None;
@@ -91,6 +111,7 @@ private:
     bool has_looked_for_own_ = false;
     std::unique_ptr<CFontEncoding> encoding_;
     std::unique_ptr<IGlyphMetrics> metrics_;
+    ISmartPtr<CFontBuilder> builder_;
 };
 
 /// The class number of a "FontStretch" name, 5 for an unknown one, and the name of a class.

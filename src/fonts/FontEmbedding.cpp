@@ -1,36 +1,275 @@
-#include "fonts/Font.h"
+// Writing a font's program into the document.
+#include "base/Unicode.h"
+#include "fonts/CompositeFontEncoding.h"
+#include "fonts/FontEmbedder.h"
+#include "fonts/SimpleFontEncoding.h"
+#include "fonts/TrueTypeFont.h"
+#include "fonts/WidthList.h"
+#include "pdf/core/StreamData.h"
+
+#include <random>
 
 namespace QV::PDF {
 
+namespace {
+
+/// Six letters that tell readers not to take a cut font for the whole one.
+std::string MakeSubsetPrefix()
+{
+    static std::mt19937 random{std::random_device()()};
+    std::string prefix;
+    for (int letter = 0; letter < 6; ++letter) prefix += char('A' + random() % 26);
+    return prefix + '+';
+}
+
+/// The outlines of another kind of font as a TrueType program with the same glyph numbers.
+void WriteConverted(const IFontFile& program, IStream& target, const GlyphWidths* widths, const GlyphMap& codes)
+{
+    const auto* opentype = dynamic_cast<const CTrueTypeFont*>(&program);
+    const IFontFile& outlines = opentype && opentype->GetCFFProgram() ? *opentype->GetCFFProgram() : program;
+    outlines.WriteTrueType(target, widths, &codes);
+}
+
+/// The parts of a Type 1 program: clear text, enciphered, zeros.
+void SetType1Lengths(IStreamObject& stream, std::string_view data)
+{
+    constexpr std::string_view mark = "eexec";
+    std::size_t clear = data.find(mark);
+    clear = clear == data.npos ? data.size() : clear + mark.size();
+    // With the line end, which would count as enciphered otherwise.
+    if (clear < data.size() && data[clear] == '\r') ++clear;
+    if (clear < data.size() && data[clear] == '\n') ++clear;
+    constexpr std::size_t zeros = 512;
+    std::size_t enciphered = std::min(data.find("cleartomark", clear), data.size()) - clear;
+    if (enciphered >= zeros && clear + enciphered < data.size()) enciphered -= zeros;
+    CObjectStorage& factory = stream.GetFactory();
+    stream.Set("Length1", factory.MakeNumber(double(clear)));
+    stream.Set("Length2", factory.MakeNumber(double(enciphered)));
+    stream.Set("Length3", factory.MakeNumber(double(data.size() - clear - enciphered)));
+}
+
+} // namespace
+
+std::uint32_t CountWidths(const IArray* list)
+{
+    std::uint32_t count = 0;
+    for (std::uint32_t index = 0; list && index < list->GetCount(); ++index)
+        if (const IArray* run = list->GetArray(index)) count += run->GetCount();
+    return count;
+}
+
 bool CFont::Embed()
 {
-    ThrowError(Error::NotImplemented);
+    return CFontEmbedder(GetService()).EmbedFonts(&GetObject());
 }
 
 StreamPtr CFont::CreateProgramStream()
 {
-    IStreamObject* stream = GetProgramStream();
-    return stream ? stream->GetDecodedData(true) : nullptr;
+    const ISmartPtr<IFontFile> program = GetFontProgram(Substitutes::Allowed);
+    if (!program) return nullptr;
+    GlyphMap codes;
+    if (program->IsSymbolic()) GetEncoding().BuildUnicodeToGlyphMap(codes);
+    GlyphWidths widths;
+    if (program->GetFontKind() != FontKind::TrueType) GetEncoding().CollectGlyphWidths(widths, GetGlyphMetrics());
+    const StreamPtr stream = CreateMemoryStream();
+    program->WriteTrueType(*stream, widths.empty() ? nullptr : &widths, codes.empty() ? nullptr : &codes);
+    stream->Rewind();
+    return stream;
 }
 
-bool CFont::EmbedFontProgram(const GlyphMap*, const GlyphWidths*)
+void CFont::RemoveEmbeddedProgram()
 {
-    ThrowError(Error::NotImplemented);
+    if (IDictionary* descriptor = GetDescriptor())
+        for (const char* key : {"FontFile", "FontFile2", "FontFile3"}) descriptor->Remove(key);
 }
 
-bool CFont::WriteWidths(const GlyphSet*)
+/// A program as the file will hold it, with what goes by its glyph numbers.
+struct CFont::ProgramToEmbed {
+    FontKind kind = FontKind::Unknown;
+    StreamPtr data = CreateMemoryStream();
+    std::u16string name;
+    /// Glyphs were left out.
+    bool is_cut = false;
+    /// Of composite fonts with a TrueType program.
+    std::optional<CGlyphTable> glyphs;
+    IArray* widths = nullptr;
+};
+
+// First the program, then the dictionaries: a font that can't be written stays as it was.
+bool CFont::EmbedFontProgram(const GlyphMap* glyphs, const GlyphWidths* widths)
 {
-    ThrowError(Error::NotImplemented);
+    if (!widths && IsEmbedded()) return true;
+    const ISmartPtr<IFontFile> program = GetFontProgram(Substitutes::Allowed);
+    if (!program || type_ == FontType::Type3 || (IsComposite() && !GetDescendantFont())) return false;
+    ProgramToEmbed result;
+    if (IsComposite())
+        PrepareComposite(*program, glyphs, widths, result);
+    else
+        PrepareSimple(*program, glyphs, widths, result);
+    WriteDescriptor(result);
+    WriteProgramNames(result);
+    return true;
 }
 
+void CFont::PrepareSimple(const IFontFile& program, const GlyphMap* glyphs, const GlyphWidths* widths,
+                          ProgramToEmbed& result)
+{
+    const bool is_master = program.IsMultipleMaster();
+    result.kind = program.GetFontKind();
+    const bool is_converted = is_master || (type_ == FontType::TrueType && result.kind != FontKind::TrueType);
+    if (is_master) result.name = u"mm" + name_;
+    if (is_converted) {
+        GlyphMap codes;
+        GetEncoding().BuildUnicodeToGlyphMap(codes);
+        GlyphWidths own_widths;
+        if (!widths) GetEncoding().CollectGlyphWidths(own_widths, GetGlyphMetrics());
+        WriteConverted(program, *result.data, widths ? widths : &own_widths, codes);
+        result.kind = FontKind::TrueType;
+        return;
+    }
+    GlyphMap kept, symbol_codes;
+    if (glyphs) kept = *glyphs;
+    const bool is_read_by_code = result.kind == FontKind::TrueType && (IsSymbolic() || !program.HasCMap());
+    for (std::uint32_t code = 0; is_read_by_code && code < 256; ++code)
+        if (const std::uint16_t glyph = GetEncoding().GetGlyphIndex(code)) symbol_codes[std::uint16_t(code)] = glyph;
+    program.WriteSubset(*result.data, glyphs ? &kept : nullptr, widths, is_read_by_code ? &symbol_codes : nullptr);
+    result.is_cut = result.kind == FontKind::TrueType && glyphs && kept.size() < program.GetGlyphCount();
+}
+
+void CFont::PrepareComposite(const IFontFile& program, const GlyphMap* glyphs, const GlyphWidths* widths,
+                             ProgramToEmbed& result)
+{
+    result.kind = program.GetFontKind();
+    // Other programs go from CIDs to the glyphs of CFF outlines by the charset in them, which is that of another font
+    // here.
+    const bool needs_map = type_ == FontType::CIDFontType2 || is_substitute_;
+    const bool is_converted = needs_map && result.kind != FontKind::TrueType;
+    GlyphMap kept;
+    if (glyphs) kept = *glyphs;
+    if (is_converted) {
+        WriteConverted(program, *result.data, widths, {});
+        result.kind = FontKind::TrueType;
+    } else {
+        program.WriteSubset(*result.data, glyphs ? &kept : nullptr, widths, nullptr);
+        result.is_cut = result.kind == FontKind::TrueType && glyphs && kept.size() < program.GetGlyphCount();
+    }
+    if (result.kind != FontKind::TrueType || (!glyphs && !is_substitute_)) return;
+
+    auto& encoding = static_cast<CCompositeFontEncoding&>(GetEncoding());
+    const IGlyphMetrics& metrics = GetGlyphMetrics();
+    const bool renews_widths = encoding.HasIdentityCMap() && CountWidths(GetDescendantFont()->GetArray("W")) > 256;
+    CWidthList list(GetFactory());
+    result.glyphs.emplace();
+    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) {
+        std::uint16_t glyph = encoding.GetGlyphOfCID(std::uint16_t(cid));
+        if (glyphs && !is_converted) {
+            const auto found = kept.find(glyph);
+            glyph = found == kept.end() ? std::uint16_t(0) : found->second;
+        }
+        if (glyph == 0) continue;
+        result.glyphs->Set(cid, glyph);
+        if (renews_widths && !metrics.IsVertical()) list.Add(cid, metrics.GetWidth(ToCodeOrder(cid, 2)));
+    }
+    if (renews_widths && !metrics.IsVertical()) result.widths = list.GetArray();
+}
+
+// Several fonts may share one descriptor, so this one gets a copy of its own.
+void CFont::WriteDescriptor(const ProgramToEmbed& program)
+{
+    CObjectStorage& factory = GetFactory();
+    IDictionary& owner = IsComposite() ? *GetDescendantFont() : GetObject();
+    IDictionary* descriptor = owner.GetDictionary("FontDescriptor");
+    if (descriptor) {
+        descriptor = static_cast<IDictionary*>(descriptor->Clone(factory));
+    } else {
+        const std::string_view name = owner.GetNameValue("BaseFont");
+        descriptor = factory.MakeDictionary();
+        descriptor->Set("Type", factory.MakeName("FontDescriptor"));
+        if (!name.empty()) descriptor->Set("FontName", factory.MakeName(name));
+        descriptor->Set("Flags", factory.MakeNumber(name == "Symbol" || name == "ZapfDingbats" ? 4 : 32));
+        IArray* box = factory.MakeArray();
+        for (int i = 0; i < 4; ++i) box->Add(factory.MakeNumber(0));
+        descriptor->Set("FontBBox", box);
+    }
+    for (const char* key : {"FontFile", "FontFile2", "FontFile3"}) descriptor->Remove(key);
+
+    program.data->Rewind();
+    IStreamObject* stream = WriteStreamData(GetService(), program.data);
+    const char* key = "FontFile3";
+    if (program.kind == FontKind::TrueType) {
+        key = "FontFile2";
+        stream->Set("Length1", factory.MakeNumber(double(program.data->GetSize())));
+    } else if (program.kind == FontKind::Type1) {
+        key = "FontFile";
+        std::uint32_t length = 0;
+        const std::uint8_t* bytes = program.data->GetDirectBuffer(length, 0);
+        SetType1Lengths(*stream, {reinterpret_cast<const char*>(bytes), length});
+    } else {
+        const char* const cff = IsComposite() ? "CIDFontType0C" : "Type1C";
+        stream->Set("Subtype", factory.MakeName(program.kind == FontKind::OpenTypeCFF ? "OpenType" : cff));
+    }
+    descriptor->Set(key, factory.MakeReference(stream));
+    owner.Set("FontDescriptor", factory.MakeReference(descriptor));
+}
+
+void CFont::WriteProgramNames(const ProgramToEmbed& program)
+{
+    CObjectStorage& factory = GetFactory();
+    IDictionary& font = GetObject();
+    IDictionary* descendant = GetDescendantFont();
+    std::string name(GetBaseFont());
+    if (!program.name.empty()) name = ToUtf8(program.name);
+    if (program.is_cut && !HasSubsetPrefix(name)) name = MakeSubsetPrefix() + name;
+    if (!name.empty() && name != GetBaseFont()) {
+        font.Set("BaseFont", factory.MakeName(name));
+        if (descendant) descendant->Set("BaseFont", factory.MakeName(name));
+        GetDescriptor()->Set("FontName", factory.MakeName(name));
+    }
+    if (program.glyphs) {
+        descendant->Set("CIDToGIDMap",
+                        factory.MakeReference(WriteStreamData(GetService(), program.glyphs->MakeStream())));
+        if (type_ == FontType::CIDFontType0) {
+            descendant->Set("Subtype", factory.MakeName("CIDFontType2"));
+            type_ = FontType::CIDFontType2;
+        }
+    }
+    if (program.widths) descendant->Set("W", program.widths);
+    if (IsComposite() || program.kind != FontKind::TrueType) return;
+    if (!IsSymbolic()) WriteEncoding();
+    if (type_ != FontType::Type1) return;
+
+    font.Set("Subtype", factory.MakeName("TrueType"));
+    type_ = FontType::TrueType;
+    if (!font.Get("FirstChar") || !font.Get("LastChar") || !font.Get("Widths")) WriteSimpleWidths(0, 255, nullptr);
+}
+
+// Programs don't agree on what a TrueType font means by no encoding, or by one that they don't know.
+void CFont::WriteEncoding()
+{
+    const std::u16string base = GetBaseEncoding();
+    if (base == u"WinAnsiEncoding" || base == u"MacRomanEncoding" || base == u"MacExpertEncoding") return;
+    const auto& encoding = static_cast<CSimpleFontEncoding&>(GetEncoding());
+    CObjectStorage& factory = GetFactory();
+    IArray* differences = factory.MakeArray();
+    std::uint32_t next = 256;
+    for (std::uint32_t code = 0; code < 256; ++code) {
+        const std::string_view name = encoding.GetGlyphName(code);
+        if (name == FontTables::GetGlyphName(FontTables::Encoding::WinAnsi, std::uint8_t(code))) continue;
+        if (code != next) differences->Add(factory.MakeNumber(code));
+        differences->Add(factory.MakeName(name));
+        next = code + 1;
+    }
+    IDictionary* dictionary = factory.MakeDictionary();
+    dictionary->Set("Type", factory.MakeName("Encoding"));
+    dictionary->Set("BaseEncoding", factory.MakeName("WinAnsiEncoding"));
+    if (differences->GetCount()) dictionary->Set("Differences", differences);
+    GetObject().Set("Encoding", dictionary);
+}
+
+} // namespace QV::PDF
+namespace QV::PDF {
 void CFont::ConvertForPDFA(CConvert2PDFAContext&, const GlyphMap&)
 {
     ThrowError(Error::NotImplemented);
 }
-
-ISmartPtr<IFontBuilder> CFont::GetFontBuilder()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 } // namespace QV::PDF

@@ -4,7 +4,12 @@ namespace QV::PDF {
 
 CFontEncoding::CFontEncoding(CFont& font) : font_(font)
 {
-    IDictionary& dictionary = font.GetObject();
+    CFontEncoding::Refresh();
+}
+
+void CFontEncoding::Refresh()
+{
+    IDictionary& dictionary = font_.GetObject();
     to_unicode_ = dictionary.GetOwner().GetUnicodeMap(dictionary.Get("ToUnicode"));
 }
 

@@ -12,6 +12,8 @@ public:
     bool CheckCodes(std::string_view bytes, const IGlyphMetrics* metrics) override;
     bool HasGlyph(std::uint32_t code, const IGlyphMetrics* metrics) override;
     void BuildUnicodeToGlyphMap(GlyphMap& map) override;
+    /// Reads the maps in the font's dictionary again.
+    virtual void Refresh();
 
 protected:
     /// The font owns its encoding.

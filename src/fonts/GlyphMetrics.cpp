@@ -93,8 +93,8 @@ double CCompositeGlyphMetrics::CValues::Get(std::uint16_t cid, double otherwise)
 
 CCompositeGlyphMetrics::CCompositeGlyphMetrics(CFont& font)
     : CGlyphMetrics(font),
-      encoding_(static_cast<CCompositeFontEncoding&>(font.GetEncoding())),
-      is_vertical_(encoding_.IsVertical()),
+      encoding_(static_cast<CCompositeFontEncoding*>(&font.GetEncoding())),
+      is_vertical_(encoding_->IsVertical()),
       budget_(FontLimits::Widths)
 {
     const IDictionary* descendant = font.GetDescendantFont();
@@ -165,13 +165,13 @@ void CCompositeGlyphMetrics::ReadVerticalWidths(const IArray& list)
 
 double CCompositeGlyphMetrics::GetWidth(std::uint32_t code) const
 {
-    const std::uint16_t cid = encoding_.CodeToCID(code);
+    const std::uint16_t cid = encoding_->CodeToCID(code);
     return is_vertical_ ? advances_.Get(cid, default_advance_) : widths_.Get(cid, default_width_);
 }
 
 qv_point CCompositeGlyphMetrics::GetVerticalMetrics(std::uint32_t code) const
 {
-    const std::uint16_t cid = encoding_.CodeToCID(code);
+    const std::uint16_t cid = encoding_->CodeToCID(code);
     const double middle = widths_.Get(cid, default_width_) / 2;
     return {origins_x_.Get(cid, middle), origins_y_.Get(cid, default_origin_)};
 }

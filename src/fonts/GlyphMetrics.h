@@ -60,7 +60,8 @@ private:
     void ReadWidths(const IArray& list);
     void ReadVerticalWidths(const IArray& list);
 
-    const CCompositeFontEncoding& encoding_;
+    /// Never null.
+    const CCompositeFontEncoding* encoding_;
     bool is_vertical_;
     double default_width_ = 1;
     double default_origin_ = 0.88;

@@ -21,6 +21,7 @@ static thread_local const CContentWalker* running_walker = nullptr;
 void CContentWalker::Push(Frame&& frame)
 {
     frame.base_depth = states_.size();
+    is_complete_ = is_complete_ && frame.content && frame.content->IsValid();
     frames_.push_back(std::move(frame));
 }
 

@@ -87,6 +87,8 @@ public:
     GraphicsState& GetState() { return states_.back(); }
     const GraphicsState& GetState() const { return states_.back(); }
     IDictionary* GetResources() const { return frames_.empty() ? nullptr : frames_.back().resources; }
+    /// False when some of the content could not be read.
+    bool IsComplete() const { return is_complete_; }
 
 private:
     struct Frame {
@@ -194,6 +196,7 @@ private:
     IContentReceiver& receiver_;
     IDOMService& service_;
     std::vector<GraphicsState> states_;
+    bool is_complete_ = true;
     std::vector<Frame> frames_;
     std::optional<PathRule> pending_clip_;
     qv_point current_;

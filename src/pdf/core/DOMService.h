@@ -24,9 +24,9 @@ namespace QV::PDF {
 
 class CDocProps;
 class CDocSecurity;
-class CFont;
 class CQuietEdits;
 class ICSTransformer;
+class IFontEx;
 enum class ColorSpaceFamily : std::uint32_t;
 struct SFontOptions;
 struct SFontRequest;
@@ -68,8 +68,10 @@ public:
     IStreamObject* GetAppearanceTemplate(std::int32_t icon);
     ISmartPtr<CCMap> GetCMap(IObject* object);
     ISmartPtr<CUMap> GetUnicodeMap(IObject* object);
-    ISmartPtr<CFont> CreateFont(const SFontRequest& request);
-    ISmartPtr<CFont> CreateFontFromProgram(const ISmartPtr<IFontFile>& program, const SFontOptions& options);
+    /// A font to write new text with, the same for the same request; null when there is none such. See `FontRequest.h`.
+    ISmartPtr<IFontEx> CreateFont(const SFontRequest& request);
+    /// Null for CFF programs that are not part of an OpenType font.
+    ISmartPtr<IFontEx> CreateFontFromProgram(const ISmartPtr<IFontFile>& program, const SFontOptions& options);
 
     /// Where a folder keeps what it has made for this document: one `T`, on `CBaseMemObject`, made at the first call.
     /// It goes before the objects do, and when another revision is chosen.

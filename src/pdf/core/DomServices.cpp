@@ -20,14 +20,4 @@ IStreamObject* IDOMService::GetAppearanceTemplate(std::int32_t)
     return nullptr;
 }
 
-ISmartPtr<CFont> IDOMService::CreateFont(const SFontRequest&)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<CFont> IDOMService::CreateFontFromProgram(const ISmartPtr<IFontFile>&, const SFontOptions&)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 } // namespace QV::PDF

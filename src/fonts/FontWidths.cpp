@@ -1,0 +1,67 @@
+// Leaving out the widths of what a document doesn't show.
+#include "fonts/CompositeFontEncoding.h"
+#include "fonts/FontEmbedder.h"
+#include "fonts/WidthList.h"
+#include "pdf/core/StreamData.h"
+
+namespace QV::PDF {
+
+bool CFont::WriteWidths(const GlyphSet* glyphs)
+{
+    if (!glyphs) return CFontEmbedder(GetService()).TrimFonts(&GetObject());
+    return IsComposite() ? TrimCompositeWidths(*glyphs) : TrimSimpleWidths(*glyphs);
+}
+
+void CFont::WriteSimpleWidths(std::uint32_t first, std::uint32_t last, const GlyphSet* glyphs)
+{
+    CObjectStorage& factory = GetFactory();
+    IArray* widths = factory.MakeArray();
+    for (std::uint32_t code = first; code <= last; ++code) {
+        const bool is_used = !glyphs || glyphs->contains(GetEncoding().GetGlyphIndex(code));
+        widths->Add(factory.MakeNumber(is_used ? GetGlyphMetrics().GetWidth(code) * 1000 : 0));
+    }
+    GetObject().Set("FirstChar", factory.MakeNumber(first));
+    GetObject().Set("LastChar", factory.MakeNumber(last));
+    GetObject().Set("Widths", widths);
+}
+
+bool CFont::TrimSimpleWidths(const GlyphSet& glyphs)
+{
+    const IArray* widths = GetObject().GetArray("Widths");
+    if (!widths || widths->GetCount() <= 256) return true;
+    const double first = GetObject().GetNumber("FirstChar", -1), last = GetObject().GetNumber("LastChar", -1);
+    if (!(first >= 0 && first <= last && last <= 255)) return false;
+    WriteSimpleWidths(std::uint32_t(first), std::uint32_t(last), &glyphs);
+    return true;
+}
+
+bool CFont::TrimCompositeWidths(const GlyphSet& glyphs)
+{
+    IDictionary* descendant = GetDescendantFont();
+    const std::u16string base = GetBaseEncoding();
+    if (!descendant || (base != u"Identity-H" && base != u"Identity-V")) return false;
+    const IArray* old_list = descendant->GetArray("W");
+    if (old_list && CountWidths(old_list) <= 256) return true;
+
+    auto& encoding = static_cast<CCompositeFontEncoding&>(GetEncoding());
+    const IGlyphMetrics& metrics = GetGlyphMetrics();
+    CObjectStorage& factory = GetFactory();
+    CWidthList list(factory);
+    CGlyphTable table;
+    const bool has_table = type_ == FontType::CIDFontType2 && descendant->GetStream("CIDToGIDMap");
+    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) {
+        const std::uint16_t glyph = encoding.GetGlyphOfCID(std::uint16_t(cid));
+        if (!glyphs.contains(glyph)) continue;
+        table.Set(cid, glyph);
+        // Vertical fonts have their advances elsewhere; this list gives them the middle of each glyph.
+        if (glyph)
+            list.Add(cid, metrics.IsVertical() ? 2 * metrics.GetVerticalMetrics(ToCodeOrder(cid, 2)).x
+                                               : metrics.GetWidth(ToCodeOrder(cid, 2)));
+    }
+    if (old_list) descendant->Set("W", list.GetArray());
+    if (has_table)
+        descendant->Set("CIDToGIDMap", factory.MakeReference(WriteStreamData(GetService(), table.MakeStream())));
+    return true;
+}
+
+} // namespace QV::PDF

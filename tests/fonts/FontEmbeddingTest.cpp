@@ -1,0 +1,142 @@
+// Documents with fonts that we embed and text that we write, as other programs read them.
+#include "TestTools.h"
+#include "base/Unicode.h"
+#include "fonts/FontEmbedder.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/FontRequest.h"
+#include "pdf/core/StreamData.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+ISmartPtr<CDoc> LoadDocument(const std::string& objects)
+{
+    const auto document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream("%PDF-1.4\n1 0 obj <</Type/Catalog /Pages 2 0 R>> endobj\n"
+                                               "2 0 obj <</Type/Pages /Kids[3 0 R] /Count 1>> endobj\n" +
+                                               objects + "\ntrailer <</Root 1 0 R>>\n%%EOF" + std::string(1024, '\n')));
+    return document;
+}
+
+std::string MakePage(const std::string& fonts, const std::string& content, const std::string& entries = {})
+{
+    return "3 0 obj <</Type/Page /Parent 2 0 R /MediaBox[0 0 600 300] /Contents 4 0 R /Resources<</Font<<" + fonts +
+           ">>" + entries + ">> >> endobj\n4 0 obj <</Length " + std::to_string(content.size()) + ">> stream\n" +
+           content + "\nendstream endobj\n";
+}
+
+TEST(FontEmbedding, MissingFontsAreEmbeddedWithWhatIsShown)
+{
+    // No encoding and one of its own; glyph numbers of a font that is not there; text in a form only.
+    const auto document = LoadDocument(MakePage(
+        "/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/FontDescriptor<</Flags 32>> >>"
+        "/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/Aogonek/Euro]>> >>"
+        "/C<</Type/Font/Subtype/Type0/BaseFont/Arial/Encoding/Identity-H/DescendantFonts[<</Type/Font"
+        "/Subtype/CIDFontType2/BaseFont/Arial/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>> >>]>>",
+        "BT /A 30 Tf 20 200 Td (\\341B) Tj 0 -50 Td /B 30 Tf (\\001\\002 x) Tj 0 -50 Td /C 30 Tf <002400250026> Tj "
+        "ET"));
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    const Tools::CTempFolder folder;
+    document->SaveToFile(FromUtf8(folder / "out.pdf"));
+    EXPECT_TRUE(folder.Run("qpdf --check out.pdf")) << folder.output;
+    ASSERT_TRUE(folder.Run("pdffonts out.pdf")) << folder.output;
+    EXPECT_EQ(std::string::npos, folder.output.find(" no  no ")) << folder.output;
+    folder.Run("pdftotext -layout out.pdf -");
+    EXPECT_NE(std::string::npos, folder.output.find("ÆB")) << folder.output;
+    EXPECT_NE(std::string::npos, folder.output.find("Ą€ x")) << folder.output;
+    EXPECT_GT(100'000u, std::filesystem::file_size(folder / "out.pdf"));
+}
+
+TEST(FontEmbedding, WhatCannotBeReadKeepsAllGlyphs)
+{
+    const std::string font = "/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>";
+    const auto count_glyphs = [&](const std::string& content) {
+        const auto document = LoadDocument(MakePage(font, content));
+        CFontUsageCollector collector(document->GetDOMService());
+        collector.CollectDocument();
+        return collector.GetUsages().empty() ? 0
+                                             : MakeGlyphMap(collector.GetUsages()[0], collector.IsComplete()).size();
+    };
+    EXPECT_EQ(2u, count_glyphs("BT /A 30 Tf (AB) Tj ET"));
+    EXPECT_LT(500u, count_glyphs("BT /A 30 Tf (AB) Tj ET [ ( ((( "));
+    // A font that no text uses may be that of a field.
+    EXPECT_LT(500u, count_glyphs(""));
+}
+
+/// Shows what a builder has encoded.
+void AddText(CDoc& document, const std::string& bytes, int line)
+{
+    IDictionary& page = *document.GetDOMService().GetDocProps().GetPageList().at(0);
+    const StreamPtr content = CreateMemoryStream();
+    if (IStreamObject* old = page.GetStream("Contents")) CopyStreamData(*old->GetDecodedData(), *content);
+    content->Seek(0, SeekOrigin::End);
+    std::string text = "\nBT /N 20 Tf 20 " + std::to_string(250 - 30 * line) + " Td <";
+    for (const char byte : bytes)
+        for (const int digit : {byte >> 4 & 15, byte & 15}) text += "0123456789ABCDEF"[digit];
+    text += "> Tj ET";
+    content->Write(text.data(), std::uint32_t(text.size()));
+    WriteStreamData(document.GetDOMService(), content, page.GetStream("Contents"));
+}
+
+TEST(FontEmbedding, NewTextIsFoundByOthers)
+{
+    const auto document = LoadDocument(MakePage("", ""));
+    SFontRequest request;
+    request.face.family = u"DejaVu Sans";
+    request.is_composite = true;
+    const ISmartPtr<IFontEx> font = document->GetDOMService().CreateFont(request);
+    ASSERT_TRUE(font);
+    EXPECT_EQ(font, document->GetDOMService().CreateFont(request));
+    const ISmartPtr<IFontFile> program = font->GetFontProgram(Substitutes::Allowed);
+    if (program->GetGlyphIndex(0xFB01) == 0) GTEST_SKIP() << "the font is not installed";
+
+    IDictionary& page = *document->GetDOMService().GetDocProps().GetPageList().at(0);
+    page.GetDictionary("Resources")
+        ->GetDictionary("Font")
+        ->Set("N", page.GetFactory().MakeReference(&QueryInterface<IDocObject>(font.Get())->GetObject()));
+    const auto write = [&](std::initializer_list<std::pair<char32_t, std::u16string_view>> glyphs, int line) {
+        std::vector<ShapedGlyph> shaped;
+        for (const auto& [character, text] : glyphs) shaped.push_back({program->GetGlyphIndex(character), text});
+        std::string bytes;
+        font->GetFontBuilder()->EncodeGlyphs(shaped, bytes);
+        AddText(*document, bytes, line);
+    };
+    const Tools::CTempFolder folder;
+    const auto save = [&](const char* name) {
+        document->SaveToFile(FromUtf8(folder / name));
+        folder.Run(std::string("pdffonts ") + name + " | tail -1");
+        EXPECT_NE(std::string::npos, folder.output.find("yes yes yes")) << folder.output;
+        folder.Run(std::string("pdftotext -layout ") + name + " -");
+        return folder.output;
+    };
+    // One glyph for two letters, and a letter that looks like another.
+    write({{0x3B1, u"α"}, {0xFB01, u"fi"}, {'x', u"x"}, {0x1D54F, u"\U0001D54F"}, {'x', u"х"}}, 0);
+    const std::string first = save("first.pdf");
+    EXPECT_NE(std::string::npos, first.find("αfix\U0001D54Fх")) << first;
+    // The second save needs glyphs that the first one left out.
+    write({{'N', u"N"}, {0x416, u"Ж"}}, 1);
+    const std::string second = save("second.pdf");
+    EXPECT_NE(std::string::npos, second.find("αfix\U0001D54Fх")) << second;
+    EXPECT_NE(std::string::npos, second.find("NЖ")) << second;
+
+    // A font out of a file keeps the meaning of its codes.
+    const auto reopened = CDoc::Create();
+    reopened->LoadFromFile(FromUtf8(folder / "second.pdf"), 0);
+    IDictionary& old_page = *reopened->GetDOMService().GetDocProps().GetPageList().at(0);
+    const auto old_font =
+        IFontEx::FromObject(old_page.GetDictionary("Resources")->GetDictionary("Font")->GetDictionary("N"));
+    std::string bytes;
+    ASSERT_TRUE(old_font->GetEncoding().EncodeText(u"x", bytes));
+    const std::uint16_t glyph = old_font->GetEncoding().GetGlyphIndex(std::uint32_t('x') << 8);
+    const ShapedGlyph again[] = {{glyph, u"x"}, {glyph, u"ks"}};
+    old_font->GetFontBuilder()->EncodeGlyphs(again, bytes);
+    AddText(*reopened, bytes, 2);
+    reopened->SaveToFile(FromUtf8(folder / "third.pdf"));
+    folder.Run("pdftotext -layout third.pdf -");
+    EXPECT_NE(std::string::npos, folder.output.find("αfix\U0001D54Fх")) << folder.output;
+    EXPECT_NE(std::string::npos, folder.output.find("xxks")) << folder.output;
+}
+
+} // namespace
