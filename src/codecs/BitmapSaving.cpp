@@ -1,6 +1,8 @@
 // Pictures as files.
 #include "base/PixelRows.h"
-#include "codecs/StreamBitmap.h"
+#include "codecs/ImageFiles.h"
+#include "system/JpegXrModule.h"
+#include "system/Module.h"
 #include "system/imaging/Jpeg.h"
 #include "system/imaging/PictureWriter.h"
 
@@ -82,48 +84,206 @@ void SavePNG(IBitmapDataEx& bitmap, IByteSink& sink)
 
 void SaveJPEG(IBitmapDataEx& bitmap, IByteSink& sink, std::uint32_t quality)
 {
-    Imaging::JpegWriter writer(sink, {bitmap.GetWidth(), bitmap.GetHeight(), GetChannels(bitmap.GetPixelFormat()),
-                                      quality, bitmap.GetResolution()});
+    const std::uint32_t channels = GetChannels(bitmap.GetPixelFormat());
+    Imaging::JpegWriter writer(sink,
+                               {bitmap.GetWidth(), bitmap.GetHeight(), channels, quality, bitmap.GetResolution()});
     const CBitmapRows rows(bitmap);
-    for (std::uint32_t row = 0; row < bitmap.GetHeight(); ++row) writer.WriteRow(bitmap.GetRow(row));
+    // Programs take the inks of such files for inverted.
+    std::vector<std::uint8_t> inverted(channels == 4 ? std::size_t(bitmap.GetWidth()) * 4 : 0);
+    for (std::uint32_t row = 0; row < bitmap.GetHeight(); ++row) {
+        const std::uint8_t* pixels = bitmap.GetRow(row);
+        std::transform(pixels, pixels + inverted.size(), inverted.begin(),
+                       [](std::uint8_t ink) { return std::uint8_t(~ink); });
+        writer.WriteRow(inverted.empty() ? pixels : inverted.data());
+    }
     writer.Finish();
 }
 
 /// The nearest format that the files know.
 PixelFormat GetFileFormat(PixelFormat format, ImageContainer container)
 {
-    const bool is_jpeg = container == ImageContainer::JPEG, is_bmp = container == ImageContainer::BMP;
-    if (IsGrey(format) || IsIndexed(format)) {
-        if (is_jpeg) return IsGrey(format) ? PixelGrey8 : PixelRGB24;
-        return is_bmp && GetBitsPerPixel(format) == 2 ? (IsGrey(format) ? PixelGrey8 : PixelIndexed8) : format;
+    using enum ImageContainer;
+    const bool is_grey = IsGrey(format), is_indexed = IsIndexed(format);
+    const std::uint32_t bits = GetBitsPerPixel(format);
+    if (container == GIF) {
+        if (format == PixelCMYK32) return PixelRGB24;
+        if (format == PixelRGBA32 || format == PixelBGRA32) return PixelRGBA32;
+        return is_grey ? PixelGrey8 : PixelIndexed8;
     }
-    if (is_jpeg) return format == PixelCMYK32 ? format : PixelRGB24;
+    if (is_grey) {
+        const bool is_known = container == JPEG     ? bits == 8
+                              : container == JPEGXR ? bits == 1 || bits == 8
+                              : container == BMP    ? bits != 2
+                                                    : true;
+        return is_known ? format : PixelGrey8;
+    }
+    if (is_indexed) {
+        if (container == JPEG || container == JPEGXR) return PixelRGB24;
+        return container == BMP && bits == 2 ? PixelIndexed8 : format;
+    }
     const bool has_alpha = format == PixelRGBA32 || format == PixelBGRA32;
-    if (is_bmp && (format == PixelBGR24 || has_alpha)) return has_alpha ? PixelBGRA32 : PixelBGR24;
-    return has_alpha ? PixelRGBA32 : PixelRGB24;
+    if (format == PixelCMYK32 && (container == JPEG || container == TIFF || container == JPEGXR)) return format;
+    if (container == BMP && (format == PixelBGR24 || has_alpha)) return has_alpha ? PixelBGRA32 : PixelBGR24;
+    return has_alpha && container != JPEG ? PixelRGBA32 : PixelRGB24;
+}
+
+ISmartPtr<IBitmapDataEx> ConvertPicture(IBitmapDataEx& bitmap, PixelFormat format)
+{
+    const ISmartPtr<IBitmapData> converted = bitmap.ConvertTo(format);
+    const ISmartPtr<IBitmapDataEx> picture(QueryInterface<IBitmapDataEx>(converted.Get()));
+    picture->SetResolutionFrom(bitmap.GetResolution());
+    return picture;
+}
+
+/// What was read from a file of several pages becomes such a file again.
+void SaveTIFF(IBitmapDataEx& bitmap, IByteSink& sink)
+{
+    Imaging::TiffWriter writer;
+    for (ISmartPtr<IBitmapDataEx> page(&bitmap); page;
+         page = ISmartPtr<IBitmapDataEx>(QueryInterface<IBitmapDataEx>(page->GetAttachment().Get()))) {
+        const PixelFormat format = GetFileFormat(page->GetPixelFormat(), ImageContainer::TIFF);
+        const auto picture = format == page->GetPixelFormat() ? page : ConvertPicture(*page, format);
+        const std::vector<std::uint8_t> palette = GetFilePalette(*picture);
+        writer.StartPage(GetOptions(*picture, palette));
+        const CBitmapRows rows(*picture);
+        for (std::uint32_t row = 0; row < picture->GetHeight(); ++row) writer.WriteRow(picture->GetRow(row));
+    }
+    writer.Finish(sink);
+}
+
+constexpr std::uint8_t TransparentIndex = 255;
+
+/// Frees the last colour of a palette for what is transparent; answers the colour that comes nearest to it.
+std::uint8_t FreeLastColor(std::vector<std::uint8_t>& palette)
+{
+    palette.resize(256 * 4);
+    const std::uint8_t* last = palette.data() + TransparentIndex * 4;
+    std::uint8_t nearest = 0;
+    int smallest_distance = INT_MAX;
+    for (int index = 0; index < TransparentIndex; ++index) {
+        int distance = 0;
+        for (int channel = 0; channel < 3; ++channel) {
+            const int difference = palette[std::size_t(index * 4 + channel)] - last[channel];
+            distance += difference * difference;
+        }
+        if (distance >= smallest_distance) continue;
+        smallest_distance = distance;
+        nearest = std::uint8_t(index);
+    }
+    std::fill_n(palette.begin() + TransparentIndex * 4, 4, std::uint8_t(0));
+    return nearest;
+}
+
+void SaveGIF(IBitmapDataEx& bitmap, IByteSink& sink)
+{
+    const bool has_alpha = bitmap.GetPixelFormat() == PixelRGBA32;
+    const auto picture = has_alpha ? ConvertPicture(*bitmap.ConvertFromRGBA(PixelRGB24, false, false), PixelIndexed8)
+                                   : ISmartPtr<IBitmapDataEx>(&bitmap);
+    std::vector<std::uint8_t> palette = GetFilePalette(*picture);
+    const std::uint8_t replacement = has_alpha ? FreeLastColor(palette) : 0;
+    Imaging::GifWriter writer(sink, GetOptions(*picture, palette));
+    const CBitmapRows rows(*picture), alpha_rows(bitmap);
+    const std::uint32_t width = picture->GetWidth();
+    std::vector<std::uint8_t> pixels(width);
+    for (std::uint32_t row = 0; row < picture->GetHeight(); ++row) {
+        std::copy_n(picture->GetRow(row), width, pixels.data());
+        const std::uint8_t* colors = has_alpha ? bitmap.GetRow(row) : nullptr;
+        for (std::uint32_t x = 0; has_alpha && x < width; ++x) {
+            if (colors[x * 4 + 3] < 128)
+                pixels[x] = TransparentIndex;
+            else if (pixels[x] == TransparentIndex)
+                pixels[x] = replacement;
+        }
+        writer.WriteRow(pixels.data());
+    }
+    writer.Finish();
+}
+
+void SaveJPEGXR(IBitmapDataEx& bitmap, IByteSink& sink, std::uint32_t quality)
+{
+    const auto* module = OS::OpenModule<Imaging::JpegXrModule>();
+    if (!module) ThrowError(Error::NotImplemented);
+    const std::size_t stride = std::size_t(GetStride(bitmap.GetWidth(), bitmap.GetPixelFormat()));
+    std::vector<std::uint8_t> pixels(stride * bitmap.GetHeight());
+    const CBitmapRows rows(bitmap);
+    for (std::uint32_t row = 0; row < bitmap.GetHeight(); ++row)
+        std::copy_n(bitmap.GetRow(row), stride, pixels.data() + stride * row);
+    const std::vector<std::uint8_t> file = module->write(GetOptions(bitmap, {}), quality, pixels.data());
+    if (file.empty()) ThrowError(Error::InvalidFormat);
+    sink.Write(file.data(), file.size());
+}
+
+void SavePicture(IBitmapDataEx& bitmap, IByteSink& sink, ImageContainer container, std::uint32_t quality)
+{
+    switch (container) {
+    case ImageContainer::BMP: return SaveBMP(bitmap, sink);
+    case ImageContainer::PNG: return SavePNG(bitmap, sink);
+    case ImageContainer::JPEG: return SaveJPEG(bitmap, sink, quality);
+    case ImageContainer::TIFF: return SaveTIFF(bitmap, sink);
+    case ImageContainer::GIF: return SaveGIF(bitmap, sink);
+    case ImageContainer::JPEGXR: return SaveJPEGXR(bitmap, sink, quality);
+    }
+}
+
+/// Calls `write` with a sink at the target's position, and answers how much came.
+template<class Write>
+std::uint64_t WriteFile(const StreamPtr& target, Write write)
+{
+    // Behind the end a failure is cut off again; what would be overwritten waits for the whole file.
+    const std::uint64_t start = target->GetPosition();
+    const bool appends = start == target->GetSize();
+    const StreamPtr output = appends ? target : StreamPtr(CreateMemoryStream());
+    try {
+        CStreamSink sink(*output);
+        write(sink);
+        sink.Flush();
+    } catch (...) {
+        if (appends) {
+            target->SetSize(start);
+            target->Seek(start);
+        }
+        throw;
+    }
+    if (!appends) CopyStreamData(*output, *target);
+    return target->GetPosition() - start;
 }
 
 } // namespace
 
-void CStreamBitmap::SaveToStream(const StreamPtr& target, ImageContainer container, std::uint32_t quality)
+std::uint64_t EncodeImage(IBitmapDataEx& bitmap, const StreamPtr& target, ImageContainer container,
+                          std::uint32_t quality)
 {
     if (!target || quality > 100 || container < ImageContainer::BMP || container > ImageContainer::JPEGXR)
         ThrowError(Error::InvalidParam);
-    const PixelFormat format = GetFileFormat(format_, container);
-    if (format != format_) {
-        const ISmartPtr<IBitmapData> converted = ConvertTo(format);
-        converted->SetResolution(resolution_);
-        converted->SaveToStream(target, container, quality);
-        return;
-    }
-    CStreamSink sink(*target);
-    switch (container) {
-    case ImageContainer::BMP: SaveBMP(*this, sink); break;
-    case ImageContainer::PNG: SavePNG(*this, sink); break;
-    case ImageContainer::JPEG: SaveJPEG(*this, sink, quality); break;
-    default: ThrowError(Error::NotImplemented);
-    }
-    sink.Flush();
+    const PixelFormat own_format = bitmap.GetPixelFormat(), format = GetFileFormat(own_format, container);
+    // The pages of a TIFF are converted one by one.
+    if (format != own_format && container != ImageContainer::TIFF)
+        return EncodeImage(*ConvertPicture(bitmap, format), target, container, quality);
+    return WriteFile(target, [&](IByteSink& sink) { SavePicture(bitmap, sink, container, quality); });
+}
+
+std::uint64_t EncodeAlphaMask(IBitmapDataEx& bitmap, const StreamPtr& target)
+{
+    if (!target) ThrowError(Error::InvalidParam);
+    if (!IsGrey(bitmap.GetPixelFormat())) ThrowError(Error::InvalidFormat);
+    const std::uint32_t width = bitmap.GetWidth();
+    return WriteFile(target, [&](IByteSink& sink) {
+        Imaging::PictureOptions options = GetOptions(bitmap, {});
+        options.format = Imaging::PngWriter::GreyWithAlpha;
+        Imaging::PngWriter writer(sink, options);
+        std::vector<std::uint8_t> samples(width), pixels(std::size_t(width) * 2);
+        for (std::uint32_t row = 0; row < bitmap.GetHeight(); ++row) {
+            bitmap.ReadGrey(0, row, width, 1, samples);
+            for (std::size_t x = 0; x < width; ++x) pixels[x * 2 + 1] = samples[x];
+            writer.WriteRow(pixels.data());
+        }
+        writer.Finish();
+    });
+}
+
+void CStreamBitmap::SaveToStream(const StreamPtr& target, ImageContainer container, std::uint32_t quality)
+{
+    EncodeImage(*this, target, container, quality);
 }
 
 } // namespace QV::Graphics

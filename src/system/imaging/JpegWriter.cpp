@@ -62,6 +62,8 @@ JpegWriter::JpegWriter(IByteSink& sink, const JpegOptions& options) : state_(new
         jpeg_set_defaults(&info);
         jpeg_set_quality(&info, int(std::min(options.quality, 100u)), TRUE);
         if (options.resolution) {
+            // Nothing else in the file can name it.
+            info.write_JFIF_header = TRUE;
             info.density_unit = 1;
             info.X_density = info.Y_density = UINT16(std::clamp(*options.resolution + 0.5, 1.0, 65535.0));
         }

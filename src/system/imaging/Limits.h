@@ -10,6 +10,9 @@ constexpr std::uint64_t CodecMemory = std::uint64_t(1) << 30;
 /// Passes over one JPEG picture; real ones have a dozen.
 constexpr std::uint32_t JpegScans = 500;
 
+/// One piece of a PNG file besides its pixels.
+constexpr std::uint32_t PngChunk = 64 << 20;
+
 /// Samples of one JPEG 2000 picture, four bytes each while it is decoded.
 constexpr std::uint64_t Jpeg2000Samples = std::uint64_t(1) << 28;
 

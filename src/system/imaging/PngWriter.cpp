@@ -14,6 +14,7 @@ constexpr std::size_t ChunkSize = 65536;
 /// The colour type of the file for a pixel format.
 std::uint8_t GetColorType(Graphics::PixelFormat format)
 {
+    if (format == PngWriter::GreyWithAlpha) return 4;
     if (Graphics::IsGrey(format)) return 0;
     if (Graphics::IsIndexed(format)) return 3;
     if (format == Graphics::PixelRGB24) return 2;

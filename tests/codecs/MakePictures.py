@@ -1,0 +1,55 @@
+"""Writes pictures of many kinds, and beside each the pixels that a reader must get from all its pages: "name.raw"."""
+import struct
+from PIL import Image, ImageSequence
+
+WIDTH, HEIGHT = 37, 23
+
+
+def gradient(mode, step=7):
+    pixels = [(x * step % 256, y * 11 % 256, (x + y) * 5 % 256, x * y % 256)
+              for y in range(HEIGHT) for x in range(WIDTH)]
+    picture = Image.new("RGBA", (WIDTH, HEIGHT))
+    picture.putdata(pixels)
+    return picture.convert("RGB").convert(mode) if mode not in ("RGBA",) else picture
+
+
+def save(name, picture, expected_mode, **options):
+    picture.save(name, **options)
+    with open(name + ".raw", "wb") as raw:
+        for page in ImageSequence.Iterator(Image.open(name)):
+            raw.write(page.convert(expected_mode).tobytes())
+
+
+rgb, rgba, grey = gradient("RGB"), gradient("RGBA"), gradient("L")
+palette = rgb.quantize(16)
+save("rgb.png", rgb, "RGB", dpi=(150, 150))
+save("rgba.png", rgba, "RGBA")
+save("grey.png", grey, "L")
+save("bits.png", grey.convert("1"), "1")
+save("palette.png", palette, "RGB", bits=4)
+save("transparent.png", palette, "RGBA", bits=4, transparency=3)
+save("rgb.bmp", rgb, "RGB")
+save("palette.bmp", palette, "RGB")
+save("bits.bmp", grey.convert("1"), "1")
+save("grey.jpg", grey, "L")
+save("rgb.jpg", rgb, "RGB", quality=95, progressive=True)
+save("cmyk.jpg", rgb.convert("CMYK"), "CMYK")
+save("pages.tif", rgb, "RGB", save_all=True, append_images=[gradient("RGB", n) for n in (3, 9)],
+     compression="tiff_lzw")
+save("cmyk.tif", rgb.convert("CMYK"), "CMYK", compression="tiff_deflate")
+save("fax.tif", grey.convert("1"), "1", compression="group4")
+save("alpha.tif", rgba, "RGBA")
+save("palette.tif", palette, "RGB")
+save("picture.jp2", rgb, "RGB", irreversible=False)
+save("still.gif", palette, "RGB", interlace=1)
+
+# An old file of 16 colours, packed in runs: four pixels, a jump, plain ones, the end of the row.
+colors = b"".join(struct.pack("<I", n * 0x111111) for n in range(16))
+packed = bytes([4, 0x12, 0, 3, 0x34, 0x50, 0, 0, 0, 2, 1, 0, 2, 0x66, 0, 1])
+with open("packed.bmp", "wb") as file:
+    start = 54 + len(colors)
+    file.write(b"BM" + struct.pack("<IIIIiiHHIIiiII", start + len(packed), 0, start, 40, 8, 2, 1, 4, 2, len(packed),
+                                   0, 0, 0, 0) + colors + packed)
+rows = [[0, 6, 6, 0, 0, 0, 0, 0], [1, 2, 1, 2, 3, 4, 5, 0]]
+with open("packed.bmp.raw", "wb") as raw:
+    raw.write(bytes(17 * value for row in rows for value in row for _ in range(3)))
