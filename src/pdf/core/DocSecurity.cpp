@@ -192,20 +192,6 @@ ICryptoFilter* CDocSecurity::GetStringFilter() const
     return loaded_kind_ == SecurityKind::None ? nullptr : string_filter_.get();
 }
 
-CDocSecurity::LoadedIds& CDocSecurity::GetRenumberMap(bool switch_on)
-{
-    if (switch_on) renumber_map_on_ = true;
-    return renumber_map_;
-}
-
-bool CDocSecurity::LookupLoadedId(const IObject* object, std::uint32_t& number, std::uint32_t& generation) const
-{
-    const auto found = renumber_map_.find(object);
-    if (!renumber_map_on_ || found == renumber_map_.end()) return false;
-    std::tie(number, generation) = found->second;
-    return true;
-}
-
 CSecuritySaveGuard::CSecuritySaveGuard(CDocSecurity& security)
     : security_(security),
       save_kind_(security.save_kind_),

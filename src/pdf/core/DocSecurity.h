@@ -3,12 +3,9 @@
 
 #include "pdf/core/SecurityHandler.h"
 
-#include <unordered_map>
-
 namespace QV::PDF {
 
 class IDOMService;
-class IObject;
 
 /// Part of the document service and as old as it.
 ///
@@ -50,14 +47,6 @@ public:
     /// it was read or written: that takes a full save.
     IStandardSecurityHandler* GetHandlerForUpdate();
 
-    // After a full save objects have new numbers, but data that are still in the old file need their old ones.
-
-    using LoadedIds = std::unordered_map<const IObject*, std::pair<std::uint32_t, std::uint32_t>>;
-    bool IsRenumberMapOn() const { return renumber_map_on_; }
-    LoadedIds& GetRenumberMap(bool switch_on);
-    /// False when the map is off or does not have the object.
-    bool LookupLoadedId(const IObject* object, std::uint32_t& number, std::uint32_t& generation) const;
-
 private:
     friend class CSecuritySaveGuard;
     class CStringFilter;
@@ -73,8 +62,6 @@ private:
     HandlerPtr loaded_handler_;
     HandlerPtr save_handler_;
     std::unique_ptr<ICryptoFilter> string_filter_;
-    bool renumber_map_on_ = false;
-    LoadedIds renumber_map_;
 
     /// The protection of the document's file, which is neither what was loaded nor what the next save will write.
     struct SSource {

@@ -5,6 +5,7 @@
 #include "pdf/core/DOMService.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/DocSecurity.h"
+#include "pdf/core/Limits.h"
 #include "pdf/core/ObjectStreamReader.h"
 #include "pdf/core/SaveOptions.h"
 #include "pdf/core/SourceStream.h"
@@ -53,6 +54,8 @@ public:
     CCommonDocProps& GetSaveOptions() { return options_; }
     CXRefTable& GetXRefTable() { return *xref_; }
     void SetEventSink(IBaseDocEvents* events) { events_ = events; }
+    /// Bytes that a stream may unpack to when nobody names a budget; small files can hold gigabytes of nothing.
+    void SetDecodeLimit(std::uint64_t bytes) { decode_limit_ = bytes; }
 
     // IRelay
 
@@ -110,6 +113,7 @@ private:
     IDictionary* trailer_ = nullptr;
     IBaseDocEvents* events_;
     CCommonDocProps options_;
+    std::uint64_t decode_limit_ = Limits::DecodedStream;
     CDocSecurity security_{*this};
     IUndoPDFTransaction* undo_recorder_ = nullptr;
     /// In its place while a save completes trailer and catalog.

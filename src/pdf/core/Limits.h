@@ -16,6 +16,8 @@ constexpr std::uint32_t RepeatedScanFactor = 4;
 /// Objects that sorting a file for early display may look at, over all its pages.
 constexpr std::uint64_t LinearizeSteps = 20'000'000;
 constexpr std::uint64_t LinearizeStepsPerObject = 100;
+/// Bytes that one stream may unpack to, unless the caller or the size of a picture says more.
+constexpr std::uint64_t DecodedStream = 256 << 20;
 /// Filters of one stream.
 constexpr std::uint32_t FiltersOfStream = 32;
 

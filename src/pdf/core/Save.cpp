@@ -198,6 +198,12 @@ void CSave::WriteLinearized(IStreamWriter& writer, const std::vector<IDictionary
     Log::WriteLine(4, "Save as linearized.");
     const CInheritedAttributes inherited(pages);
     CSaveWalker& objects = AddPart(SaveKind::Full);
+    // Damaged files have pages without numbers.
+    const auto is_listed = [](const IDictionary* page) { return page->HasFlag(ObjectFlag::Visited); };
+    if (!std::all_of(pages.begin(), pages.end(), is_listed)) {
+        WriteBody(writer, objects, SaveKind::Full);
+        return;
+    }
     CLinearizedSaver(writer, objects, *dom_.trailer_, tail_).Write(pages);
     objects.ClearMarks();
     tail_.file->SetSize(writer.Flush()->GetPosition());

@@ -1,5 +1,6 @@
 #include "pdf/core/StreamData.h"
 
+#include "base/Numbers.h"
 #include "codecs/FlateFilter.h"
 #include "pdf/core/Dom.h"
 #include "pdf/core/FilterParamsDom.h"
@@ -90,15 +91,19 @@ StreamPtr CDom::GetStreamData(IStreamObject& stream)
     if (!handler) ThrowError(Error::DocSecurity);
     ICryptoFilter& filter = FindCryptFilter(*handler, stream);
     if (filter.IsIdentity()) return stream.GetDataSlot();
-    std::uint32_t number = stream.GetObjectNumber(), generation = 0;
-    if (!security_.IsRenumberMapOn())
-        generation = xref_->GetGeneration(&stream);
-    else if (!security_.LookupLoadedId(&stream, number, generation))
-        ThrowError(Error::Library);
     const ISmartPtr<ISmartStream> plain = CreateScratchStream();
-    filter.ProcessStream(*stream.GetDataSlot(), *plain, number, generation);
+    filter.ProcessStream(*stream.GetDataSlot(), *plain, stream.GetLoadedNumber(), stream.GetLoadedGeneration());
     plain->Rewind();
     return plain;
+}
+
+/// Pictures may take what their size asks for, with up to four colours of 16 bits.
+static std::uint64_t GetPictureSize(IStreamObject& stream)
+{
+    constexpr double bytes_of_pixel = 8;
+    if (stream.GetNameValue("Subtype") != "Image") return 0;
+    const double size = stream.GetNumber("Width", 0) * stream.GetNumber("Height", 0) * bytes_of_pixel;
+    return ClampTo<std::uint64_t>(std::min(size, double(COutputBudget::Default)));
 }
 
 StreamPtr CDom::DecodeStream(IStreamObject& stream, bool copy, COutputBudget* budget)
@@ -106,7 +111,7 @@ StreamPtr CDom::DecodeStream(IStreamObject& stream, bool copy, COutputBudget* bu
     try {
         StreamPtr data = GetStreamData(stream);
         if (!data) ThrowError(Error::InvalidParam);
-        COutputBudget own_budget;
+        COutputBudget own_budget(std::max(decode_limit_, GetPictureSize(stream)));
         bool is_own = false;
         for (const FilterStep& step : GetFilterSteps(stream)) {
             // The security handler has done its part already.

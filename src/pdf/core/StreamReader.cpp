@@ -129,7 +129,10 @@ IStreamObject* CStreamReader::ParseStream(IDictionary* dictionary)
     }
     IStreamObject* stream = storage_.MakeStream(CreateStreamSection(GetStream(), start, length), true);
     stream->SetEntries(dictionary->GetEntries());
-    if (marks_streams_) stream->AddFlags(ObjectFlag::Enciphered);
+    if (marks_streams_) {
+        stream->AddFlags(ObjectFlag::Enciphered);
+        stream->SetLoadedId(number_, generation_);
+    }
     return stream;
 }
 

@@ -207,3 +207,38 @@ TEST(Saving, WhatWasOnlyCompletedForShowingStaysOut)
     dom.SaveIncremental(update);
     EXPECT_NE(ReadAll(*update).find("/A 1"), std::string::npos);
 }
+
+// Data that are still in the loaded file are protected with the numbers that objects had there.
+TEST(Saving, ProtectedDocumentsThroughSeveralSaves)
+{
+    const Tools::CTempFolder folder;
+    folder.Write("plain.pdf",
+                 Tools::MakePDF({"<</Type/Catalog/Pages 4 0 R>>", "null", "null", "<</Type/Pages/Count 1/Kids[5 0 R]>>",
+                                 "<</Type/Page/Parent 4 0 R/MediaBox[0 0 9 9]/Contents 7 0 R>>", "null",
+                                 "<</Length 99>>stream\n" + std::string(99, 'n') + "\nendstream"}));
+    for (const std::string method : {"--use-aes=n", "--use-aes=y"}) {
+        ASSERT_TRUE(folder.Run("qpdf --allow-weak-crypto --encrypt u o 128 " + method + " -- plain.pdf file.pdf"));
+        CDom dom;
+        dom.Load(MakeStream(folder.Read("file.pdf")));
+        auto& settings = dynamic_cast<IPasswordSecurity&>(dom.GetSecurity().GetStandardSecurity());
+        ASSERT_TRUE(settings.SetUserPassword(u"u"));
+        dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
+        const StreamPtr output = CreateMemoryStream();
+        const auto check = [&] {
+            folder.Write("saved.pdf", ReadAll(*output));
+            EXPECT_TRUE(
+                folder.Run("qpdf --password=u --check saved.pdf && qpdf --password=u --decrypt --qdf saved.pdf -"
+                           " | grep -a nnnnnnnn"))
+                << method << folder.output;
+            EXPECT_EQ(folder.output.find("WARNING"), std::string::npos) << folder.output;
+        };
+        dom.SaveIncremental(output);
+        check();
+        dom.GetSecurity().SetSecurity(SecurityKind::None);
+        for (const bool again : {false, true}) {
+            dom.Save(output, true);
+            check();
+            EXPECT_EQ(GetPageContent(dom), std::string(99, 'n')) << again;
+        }
+    }
+}
