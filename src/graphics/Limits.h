@@ -12,4 +12,7 @@ constexpr std::uint32_t NestedRenderers = 8;
 /// Of a page as a picture, four bytes each.
 constexpr double PagePixels = 1 << 28;
 
+/// How often a curve is halved before its pieces count as straight.
+constexpr int CurveDepth = 16;
+
 } // namespace QV::Graphics::Limits

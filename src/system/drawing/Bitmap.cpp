@@ -1,9 +1,6 @@
 #include "system/drawing/Bitmap.h"
 
-#include "base/LargePages.h"
-
 #include <algorithm>
-#include <cstdlib>
 
 namespace QV::Drawing {
 
@@ -21,11 +18,6 @@ PixelRect PixelRect::United(const PixelRect& other) const
             std::max(bottom, other.bottom)};
 }
 
-void Bitmap::Free::operator()(std::uint8_t* data) const
-{
-    std::free(data);
-}
-
 ISmartPtr<Bitmap> Bitmap::Create(PixelSize size, bool alpha_only, double dpi_x, double dpi_y)
 {
     if (size.width < 1 || size.height < 1 || size.width > LargestSide || size.height > LargestSide)
@@ -36,10 +28,7 @@ ISmartPtr<Bitmap> Bitmap::Create(PixelSize size, bool alpha_only, double dpi_x, 
     bitmap->dpi_x_ = dpi_x;
     bitmap->dpi_y_ = dpi_y;
     bitmap->stride_ = alpha_only ? (std::uint32_t(size.width) + 3) & ~3u : std::uint32_t(size.width) * 4;
-    // The system hands out large blocks clear and only when they are touched.
-    bitmap->data_.reset(static_cast<std::uint8_t*>(std::calloc(std::size_t(size.height), bitmap->stride_)));
-    if (!bitmap->data_) ThrowError(Error::OutOfMemory);
-    AskForLargePages(bitmap->data_.get(), std::size_t(size.height) * bitmap->stride_);
+    bitmap->data_ = ClearMemory(std::size_t(size.height) * bitmap->stride_);
     return bitmap;
 }
 

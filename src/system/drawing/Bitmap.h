@@ -2,9 +2,7 @@
 #pragma once
 
 #include "base/SharedRefCounter.h"
-
-#include <cstdint>
-#include <memory>
+#include "system/drawing/ClearMemory.h"
 
 namespace QV::Drawing {
 
@@ -46,8 +44,8 @@ public:
 
     /// Bytes from one row to the next.
     std::uint32_t GetStride() const { return stride_; }
-    std::uint8_t* GetRow(std::int32_t y) { return data_.get() + std::size_t(y) * stride_; }
-    const std::uint8_t* GetRow(std::int32_t y) const { return data_.get() + std::size_t(y) * stride_; }
+    std::uint8_t* GetRow(std::int32_t y) { return data_.GetData() + std::size_t(y) * stride_; }
+    const std::uint8_t* GetRow(std::int32_t y) const { return data_.GetData() + std::size_t(y) * stride_; }
     Pixel* GetPixels(std::int32_t y) { return reinterpret_cast<Pixel*>(GetRow(y)); }
     const Pixel* GetPixels(std::int32_t y) const { return reinterpret_cast<const Pixel*>(GetRow(y)); }
     /// All pixels are opaque: a promise of whoever filled them, which makes drawing faster.
@@ -55,10 +53,6 @@ public:
     void SetOpaque(bool opaque) { is_opaque_ = opaque; }
 
 private:
-    struct Free {
-        void operator()(std::uint8_t* data) const;
-    };
-
     template<class T, class... Arguments>
     friend ISmartPtr<T> QV::MakeRef(Arguments&&... arguments);
     Bitmap() = default;
@@ -68,7 +62,7 @@ private:
     bool is_opaque_ = false;
     double dpi_x_ = 96, dpi_y_ = 96;
     std::uint32_t stride_ = 0;
-    std::unique_ptr<std::uint8_t[], Free> data_;
+    ClearMemory data_;
 };
 
 } // namespace QV::Drawing

@@ -1,9 +1,10 @@
 // Drawing on pixels in memory.
 #include "base/Numbers.h"
 #include "base/PixelRows.h"
+#include "system/drawing/BrushReader.h"
 #include "system/drawing/GlyphMasks.h"
-#include "system/drawing/Pixels.h"
 #include "system/drawing/Rasterizer.h"
+#include "system/drawing/Surface.h"
 
 namespace QV::Drawing {
 
@@ -18,26 +19,6 @@ PixelRect ToPixels(const qv_rect& rect, const PixelRect& limit)
                         std::int32_t(std::ceil(clamp(rect.GetMaxX()))), std::int32_t(std::ceil(clamp(rect.GetMaxY())))};
     return box.Intersected(limit);
 }
-
-/// Pixels that stand at some place of the target.
-struct Surface {
-    ISmartPtr<Bitmap> bitmap;
-    PixelRect area;
-    PixelRect touched{};
-
-    Pixel* GetPixels(std::int32_t x, std::int32_t y) const { return bitmap->GetPixels(y - area.top) + (x - area.left); }
-    void Touch(std::int32_t y, std::int32_t x, std::int32_t count)
-    {
-        if (touched.IsEmpty()) {
-            touched = {x, y, x + count, y + 1};
-            return;
-        }
-        touched.left = std::min(touched.left, x);
-        touched.right = std::max(touched.right, x + count);
-        touched.top = std::min(touched.top, y);
-        touched.bottom = std::max(touched.bottom, y + 1);
-    }
-};
 
 /// A pixel on a smooth clip edge, as it was before the clip.
 struct EdgePixel {
@@ -57,7 +38,7 @@ struct Clip {
 };
 
 struct Layer {
-    Surface surface;
+    SurfacePtr surface;
     float opacity = 1;
     BrushPtr opacity_brush;
     qv_matrix brush_matrix;
@@ -68,17 +49,25 @@ struct Layer {
 class BitmapTarget final : public Target {
 public:
     explicit BitmapTarget(const ISmartPtr<Bitmap>& bitmap)
+        : size_(bitmap->GetSize()),
+          scale_(qv_matrix::Scaling(bitmap->GetDpiX() / 96, bitmap->GetDpiY() / 96))
     {
-        const PixelRect all{0, 0, bitmap->GetSize().width, bitmap->GetSize().height};
-        size_ = bitmap->GetSize();
-        scale_ = qv_matrix::Scaling(bitmap->GetDpiX() / 96, bitmap->GetDpiY() / 96);
-        layers_.push_back({{bitmap, all}, 1, nullptr, {}, BlendMode::Normal, 0});
-        clips_.push_back({all, nullptr, {}, {}});
+        layers_.emplace_back().surface = MakeSurface(bitmap);
+        clips_.push_back({layers_.back().surface->area, nullptr, {}, {}});
+    }
+    /// Draws where the other one does now.
+    explicit BitmapTarget(const BitmapTarget& other) : size_(other.size_), scale_(other.scale_)
+    {
+        const Clip& clip = other.clips_.back();
+        layers_.emplace_back().surface = other.layers_.back().surface;
+        clips_.push_back({clip.box, clip.mask, clip.mask_area, {}});
     }
 
     PixelSize GetPixelSize() const override { return size_; }
     PixelRect GetClipBox() const override { return clips_.back().box; }
     qv_matrix GetScale() const override { return scale_; }
+    PixelRect TakeTouchedBox() override { return std::exchange(layers_.front().surface->touched, {}); }
+    ISmartPtr<Target> CreateSibling() override { return MakeRef<BitmapTarget>(*this); }
 
     void Clear(const Color& color) override;
     void FillGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush) override;
@@ -92,30 +81,27 @@ public:
     void PopLayer() override;
 
 private:
-    Surface& GetSurface() { return layers_.back().surface; }
-    void Fill(Rasterizer& rasterizer, FillRule rule, const BrushReader& colors, const BrushReader* opacity);
+    Surface& GetSurface() { return *layers_.back().surface; }
+    PixelRect GetOpenBox() const { return clips_.back().box; }
+    void Fill(FillRule rule, const BrushReader& colors, const BrushReader* opacity);
     void FillBox(const qv_rect& rect, const BrushReader& colors);
     bool ClipRow(std::int32_t y, std::int32_t& x, const std::uint8_t*& coverage, std::int32_t& count);
     void PaintRow(std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count,
                   const BrushReader& colors, const BrushReader* opacity = nullptr);
-    void BlendRow(Pixel* pixels, const Pixel* source, const std::uint8_t* coverage, std::int32_t count);
     void PushClipBox(const PixelRect& box);
     void NoteEdge(Clip& clip, std::int32_t x, std::int32_t y, std::uint8_t coverage);
-    PixelRect GetOpenBox() const { return clips_.back().box; }
+    void ComposeLayer(const Layer& layer, const PixelRect& box);
 
     PixelSize size_;
     qv_matrix scale_;
     std::vector<Layer> layers_;
     std::vector<Clip> clips_;
-    std::vector<std::uint8_t> row_coverage_;
+    LayerStore store_;
+    Rasterizer rasterizer_;
+    // Kept between calls for their memory.
+    std::vector<std::uint8_t> hard_coverage_, row_coverage_, box_coverage_, edge_coverage_;
     std::vector<Pixel> row_pixels_;
 };
-
-void MultiplyCoverage(std::vector<std::uint8_t>& coverage, const Pixel* alphas, std::int32_t count)
-{
-    for (std::int32_t index = 0; index < count; ++index)
-        coverage[std::size_t(index)] = std::uint8_t(MultiplyBytes(coverage[std::size_t(index)], alphas[index] >> 24));
-}
 
 /// The row within the clip; the coverage is copied when the clip's shape changes it.
 bool BitmapTarget::ClipRow(std::int32_t y, std::int32_t& x, const std::uint8_t*& coverage, std::int32_t& count)
@@ -130,39 +116,39 @@ bool BitmapTarget::ClipRow(std::int32_t y, std::int32_t& x, const std::uint8_t*&
     if (!clip.mask) return true;
     const std::uint8_t* inside = clip.mask->GetRow(y - clip.mask_area.top) + (x - clip.mask_area.left);
     row_coverage_.resize(std::size_t(count));
-    for (std::int32_t index = 0; index < count; ++index)
-        row_coverage_[std::size_t(index)] = coverage[index] & inside[index];
-    coverage = row_coverage_.data();
+    std::uint8_t* clipped = row_coverage_.data();
+    for (std::int32_t index = 0; index < count; ++index) clipped[index] = coverage[index] & inside[index];
+    coverage = clipped;
     return true;
 }
 
 void PaintSolid(Pixel* pixels, Pixel color, const std::uint8_t* coverage, std::int32_t count)
 {
     const bool is_opaque = color >> 24 == 255;
-    for (std::int32_t index = 0; index < count; ++index) {
-        const std::uint8_t share = coverage[index];
-        if (share == 0) continue;
-        if (share == 255)
-            pixels[index] = is_opaque ? color : Over(color, pixels[index]);
-        else
+    ForEachStretch(
+        coverage, count,
+        [&](std::int32_t first, std::int32_t length) {
+            if (is_opaque) return void(std::fill_n(pixels + first, length, color));
+            for (std::int32_t index = first; index < first + length; ++index)
+                pixels[index] = Over(color, pixels[index]);
+        },
+        [&](std::int32_t index, std::uint32_t share) {
             pixels[index] = Over(ScalePixel(color, share), pixels[index]);
-    }
+        });
 }
 
-void BitmapTarget::BlendRow(Pixel* pixels, const Pixel* source, const std::uint8_t* coverage, std::int32_t count)
+void PaintColors(Pixel* pixels, const Pixel* colors, bool are_opaque, const std::uint8_t* coverage, std::int32_t count)
 {
-    if (state_.blend == BlendMode::Normal) {
-        for (std::int32_t index = 0; index < count; ++index) {
-            if (coverage[index] == 0) continue;
-            const Pixel color = coverage[index] == 255 ? source[index] : ScalePixel(source[index], coverage[index]);
-            pixels[index] = color >> 24 == 255 ? color : Over(color, pixels[index]);
-        }
-        return;
-    }
-    for (std::int32_t index = 0; index < count; ++index) {
-        if (coverage[index] == 0) continue;
-        pixels[index] = BlendPixel(ScalePixel(source[index], coverage[index]), pixels[index], state_.blend);
-    }
+    ForEachStretch(
+        coverage, count,
+        [&](std::int32_t first, std::int32_t length) {
+            if (are_opaque) return void(std::copy_n(colors + first, length, pixels + first));
+            for (std::int32_t index = first; index < first + length; ++index)
+                pixels[index] = Over(colors[index], pixels[index]);
+        },
+        [&](std::int32_t index, std::uint32_t share) {
+            pixels[index] = Over(ScalePixel(colors[index], share), pixels[index]);
+        });
 }
 
 void BitmapTarget::PaintRow(std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count,
@@ -170,31 +156,34 @@ void BitmapTarget::PaintRow(std::int32_t y, std::int32_t x, const std::uint8_t* 
 {
     if (!ClipRow(y, x, coverage, count)) return;
     Surface& surface = GetSurface();
-    surface.Touch(y, x, count);
+    surface.Touch(x, y, count);
     Pixel* pixels = surface.GetPixels(x, y);
-    if (colors.IsSolid() && !opacity && state_.blend == BlendMode::Normal) {
-        PaintSolid(pixels, colors.GetSolid(), coverage, count);
-        return;
-    }
+    const bool is_normal = state_.blend == BlendMode::Normal;
+    if (colors.IsSolid() && !opacity && is_normal) return PaintSolid(pixels, colors.GetSolid(), coverage, count);
+
     row_pixels_.resize(std::size_t(count));
     if (opacity) {
-        opacity->Read(x, y, count, row_pixels_.data());
-        if (coverage != row_coverage_.data()) row_coverage_.assign(coverage, coverage + count);
-        MultiplyCoverage(row_coverage_, row_pixels_.data(), count);
+        const Pixel* alphas = opacity->Read(x, y, count, row_pixels_.data());
+        row_coverage_.resize(std::size_t(count));
+        for (std::int32_t index = 0; index < count; ++index)
+            row_coverage_[std::size_t(index)] = std::uint8_t(MultiplyBytes(coverage[index], alphas[index] >> 24));
         coverage = row_coverage_.data();
     }
-    colors.Read(x, y, count, row_pixels_.data());
-    BlendRow(pixels, row_pixels_.data(), coverage, count);
+    const Pixel* source = colors.Read(x, y, count, row_pixels_.data());
+    if (is_normal) return PaintColors(pixels, source, colors.IsOpaque(), coverage, count);
+    for (std::int32_t index = 0; index < count; ++index)
+        row_pixels_[std::size_t(index)] = ScalePixel(source[index], coverage[index]);
+    BlendPixels(row_pixels_.data(), pixels, count, state_.blend);
 }
 
-void BitmapTarget::Fill(Rasterizer& rasterizer, FillRule rule, const BrushReader& colors, const BrushReader* opacity)
+/// Fills what the rasterizer holds.
+void BitmapTarget::Fill(FillRule rule, const BrushReader& colors, const BrushReader* opacity)
 {
-    std::vector<std::uint8_t> hard;
-    rasterizer.Sweep(rule, [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
+    rasterizer_.Sweep(rule, [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
         if (state_.is_aliased) {
-            hard.assign(coverage, coverage + count);
-            for (std::uint8_t& share : hard) share = share > 127 ? 255 : 0;
-            coverage = hard.data();
+            hard_coverage_.assign(coverage, coverage + count);
+            for (std::uint8_t& share : hard_coverage_) share = share > 127 ? 255 : 0;
+            coverage = hard_coverage_.data();
         }
         PaintRow(y, x, coverage, count, colors, opacity);
     });
@@ -210,19 +199,20 @@ void BitmapTarget::FillBox(const qv_rect& rect, const BrushReader& colors)
     }
     const PixelRect box = ToPixels({left, top, right - left, bottom - top}, GetOpenBox());
     if (box.IsEmpty()) return;
-    std::vector<std::uint8_t> across(std::size_t(box.GetWidth())), row;
     const auto overlap = [](double low, double high, std::int32_t cell) {
-        return std::max(std::min(high, cell + 1.0) - std::max(low, double(cell)), 0.0);
+        return std::uint8_t(std::max(std::min(high, cell + 1.0) - std::max(low, double(cell)), 0.0) * 255 + 0.5);
     };
-    for (std::int32_t x = box.left; x < box.right; ++x)
-        across[std::size_t(x - box.left)] = std::uint8_t(overlap(left, right, x) * 255 + 0.5);
+    // Only the first and the last column are covered in part.
+    box_coverage_.assign(std::size_t(box.GetWidth()), 255);
+    box_coverage_.front() = overlap(left, right, box.left);
+    box_coverage_.back() = overlap(left, right, box.right - 1);
     for (std::int32_t y = box.top; y < box.bottom; ++y) {
-        const std::uint32_t share = std::uint32_t(overlap(top, bottom, y) * 255 + 0.5);
-        const std::uint8_t* coverage = across.data();
+        const std::uint32_t share = overlap(top, bottom, y);
+        const std::uint8_t* coverage = box_coverage_.data();
         if (share != 255) {
-            row = across;
-            for (std::uint8_t& cell : row) cell = std::uint8_t(MultiplyBytes(cell, share));
-            coverage = row.data();
+            edge_coverage_ = box_coverage_;
+            for (std::uint8_t& cell : edge_coverage_) cell = std::uint8_t(MultiplyBytes(cell, share));
+            coverage = edge_coverage_.data();
         }
         PaintRow(y, box.left, coverage, box.GetWidth(), colors);
     }
@@ -235,7 +225,7 @@ void BitmapTarget::Clear(const Color& color)
     const Clip& clip = clips_.back();
     Surface& surface = GetSurface();
     for (std::int32_t y = box.top; y < box.bottom; ++y) {
-        surface.Touch(y, box.left, box.GetWidth());
+        surface.Touch(box.left, y, box.GetWidth());
         Pixel* pixels = surface.GetPixels(box.left, y);
         if (!clip.mask) {
             FillPixels(pixels, std::size_t(box.GetWidth()), pixel);
@@ -256,13 +246,13 @@ void BitmapTarget::FillGeometry(const Geometry& geometry, const Brush& brush, co
     if (!opacity_brush && geometry.IsRectangle(matrix, rect)) return FillBox(rect, colors);
     const PixelRect box = ToPixels(geometry.GetBounds(matrix), GetOpenBox());
     if (box.IsEmpty()) return;
-    Rasterizer rasterizer(box);
-    Flatten(geometry, matrix, CurveTolerance, rasterizer);
+    rasterizer_.Reset(box);
+    Flatten(geometry, matrix, CurveTolerance, rasterizer_);
     if (opacity_brush) {
         const BrushReader opacity(*opacity_brush, matrix);
-        if (!opacity.IsEmpty()) Fill(rasterizer, geometry.GetFillRule(), colors, &opacity);
+        if (!opacity.IsEmpty()) Fill(geometry.GetFillRule(), colors, &opacity);
     } else {
-        Fill(rasterizer, geometry.GetFillRule(), colors, nullptr);
+        Fill(geometry.GetFillRule(), colors, nullptr);
     }
 }
 
@@ -277,9 +267,9 @@ void BitmapTarget::DrawGeometry(const Geometry& geometry, const Brush& brush, do
     bounds.InflateXY(reach, reach);
     const PixelRect box = ToPixels(bounds, GetOpenBox());
     if (box.IsEmpty()) return;
-    Rasterizer rasterizer(box);
-    WidenStroke(geometry, matrix, width, style, CurveTolerance, rasterizer);
-    Fill(rasterizer, FillRule::NonZero, colors, nullptr);
+    rasterizer_.Reset(box);
+    WidenStroke(geometry, matrix, width, style, CurveTolerance, rasterizer_);
+    Fill(FillRule::NonZero, colors, nullptr);
 }
 
 void BitmapTarget::DrawBitmap(const ISmartPtr<Bitmap>& bitmap, const qv_rect& destination, float opacity,
@@ -346,21 +336,21 @@ void BitmapTarget::PushClip(const Geometry& geometry)
         clip.mask = Bitmap::Create({box.GetWidth(), box.GetHeight()}, true);
         clip.mask_area = box;
     }
-    Rasterizer rasterizer(box);
-    Flatten(geometry, matrix, CurveTolerance, rasterizer);
-    rasterizer.Sweep(geometry.GetFillRule(),
-                     [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
-                         const std::uint8_t* outer =
-                             outer_mask ? outer_mask->GetRow(y - outer_area.top) + (x - outer_area.left) : nullptr;
-                         std::uint8_t* inside = clip.mask ? clip.mask->GetRow(y - box.top) + (x - box.left) : nullptr;
-                         for (std::int32_t index = 0; index < count; ++index) {
-                             std::uint8_t share = coverage[index];
-                             if (state_.is_aliased) share = share > 127 ? 255 : 0;
-                             if (share == 0 || (outer && !outer[index])) continue;
-                             if (inside) inside[index] = 255;
-                             if (share != 255) NoteEdge(clip, x + index, y, share);
-                         }
-                     });
+    rasterizer_.Reset(box);
+    Flatten(geometry, matrix, CurveTolerance, rasterizer_);
+    rasterizer_.Sweep(geometry.GetFillRule(),
+                      [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
+                          const std::uint8_t* outer =
+                              outer_mask ? outer_mask->GetRow(y - outer_area.top) + (x - outer_area.left) : nullptr;
+                          std::uint8_t* inside = clip.mask ? clip.mask->GetRow(y - box.top) + (x - box.left) : nullptr;
+                          for (std::int32_t index = 0; index < count; ++index) {
+                              std::uint8_t share = coverage[index];
+                              if (state_.is_aliased) share = share > 127 ? 255 : 0;
+                              if (share == 0 || (outer && !outer[index])) continue;
+                              if (inside) inside[index] = 255;
+                              if (share != 255) NoteEdge(clip, x + index, y, share);
+                          }
+                      });
     clips_.push_back(std::move(clip));
 }
 
@@ -384,17 +374,8 @@ void BitmapTarget::PushLayer(const qv_rect* bounds, float opacity, const BrushPt
         mapped.Transform(matrix);
         box = ToPixels(mapped, box);
     }
-    Layer layer;
-    if (box.IsEmpty()) box = {0, 0, 0, 0};
-    layer.surface.area = box;
-    layer.surface.bitmap = Bitmap::Create({std::max(box.GetWidth(), 1), std::max(box.GetHeight(), 1)});
-    layer.opacity = opacity;
-    layer.blend = state_.blend;
-    layer.opacity_brush = opacity_brush;
-    layer.brush_matrix = matrix;
-    layer.clip_count = clips_.size();
-    layers_.push_back(std::move(layer));
-    clips_.push_back({box, nullptr, {}, {}});
+    layers_.push_back({store_.Take(box), opacity, opacity_brush, matrix, state_.blend, clips_.size()});
+    clips_.push_back({box.IsEmpty() ? PixelRect{} : box, nullptr, {}, {}});
     state_.blend = BlendMode::Normal;
 }
 
@@ -405,32 +386,41 @@ void BitmapTarget::PopLayer()
     clips_.pop_back();
     Layer layer = std::move(layers_.back());
     layers_.pop_back();
-    const BlendMode blend = std::exchange(state_.blend, layer.blend);
-    const PixelRect box = layer.surface.touched.Intersected(GetOpenBox());
-    const std::uint8_t opacity = std::uint8_t(std::clamp(layer.opacity, 0.0f, 1.0f) * 255 + 0.5f);
+    state_.blend = layer.blend;
+    const PixelRect box = layer.surface->touched.Intersected(GetOpenBox());
+    if (!box.IsEmpty()) ComposeLayer(layer, box);
+    store_.GiveBack(std::move(layer.surface));
+}
+
+void BitmapTarget::ComposeLayer(const Layer& layer, const PixelRect& box)
+{
     std::optional<BrushReader> mask;
     if (layer.opacity_brush) mask.emplace(*layer.opacity_brush, layer.brush_matrix);
-    if (!box.IsEmpty() && opacity && !(mask && mask->IsEmpty())) {
-        std::vector<std::uint8_t> shares;
-        std::vector<Pixel> alphas(std::size_t(box.GetWidth()));
-        for (std::int32_t y = box.top; y < box.bottom; ++y) {
-            shares.assign(std::size_t(box.GetWidth()), opacity);
-            if (mask) {
-                mask->Read(box.left, y, box.GetWidth(), alphas.data());
-                MultiplyCoverage(shares, alphas.data(), box.GetWidth());
-            }
-            std::int32_t x = box.left, count = box.GetWidth();
-            const std::uint8_t* coverage = shares.data();
-            if (clips_.back().mask) {
-                const Clip& clip = clips_.back();
-                const std::uint8_t* inside = clip.mask->GetRow(y - clip.mask_area.top) + (x - clip.mask_area.left);
-                for (std::int32_t index = 0; index < count; ++index) shares[std::size_t(index)] &= inside[index];
-            }
-            GetSurface().Touch(y, x, count);
-            BlendRow(GetSurface().GetPixels(x, y), layer.surface.GetPixels(x, y), coverage, count);
+    if (mask && mask->IsEmpty()) return;
+    const std::uint8_t opacity = std::uint8_t(std::clamp(layer.opacity, 0.0f, 1.0f) * 255 + 0.5f);
+    const std::size_t width = std::size_t(box.GetWidth());
+    row_pixels_.resize(width);
+    for (std::int32_t y = box.top; y < box.bottom; ++y) {
+        box_coverage_.assign(width, opacity);
+        if (mask) {
+            const Pixel* alphas = mask->Read(box.left, y, box.GetWidth(), row_pixels_.data());
+            for (std::size_t index = 0; index < width; ++index)
+                box_coverage_[index] = std::uint8_t(MultiplyBytes(opacity, alphas[index] >> 24));
         }
+        const std::uint8_t* coverage = box_coverage_.data();
+        std::int32_t x = box.left, count = box.GetWidth();
+        if (!ClipRow(y, x, coverage, count)) continue;
+        GetSurface().Touch(x, y, count);
+        Pixel* pixels = GetSurface().GetPixels(x, y);
+        const Pixel* source = layer.surface->GetPixels(x, y);
+        if (layer.blend == BlendMode::Normal) {
+            PaintColors(pixels, source, false, coverage, count);
+            continue;
+        }
+        for (std::int32_t index = 0; index < count; ++index)
+            row_pixels_[std::size_t(index)] = ScalePixel(source[index], coverage[index]);
+        BlendPixels(row_pixels_.data(), pixels, count, layer.blend);
     }
-    state_.blend = blend;
 }
 
 } // namespace

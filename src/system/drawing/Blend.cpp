@@ -19,32 +19,16 @@ RGB Unmultiply(Pixel pixel, float alpha)
     return {float(pixel >> 16 & 255) * factor, float(pixel >> 8 & 255) * factor, float(pixel & 255) * factor};
 }
 
-float HardLight(float b, float s)
-{
-    return s <= 0.5f ? b * 2 * s : b + (2 * s - 1) - b * (2 * s - 1);
-}
-
-float SoftLight(float b, float s)
-{
-    if (s <= 0.5f) return b - (1 - 2 * s) * b * (1 - b);
-    const float d = b <= 0.25f ? ((16 * b - 12) * b + 4) * b : std::sqrt(b);
-    return b + (2 * s - 1) * (d - b);
-}
-
 float BlendChannel(float b, float s, BlendMode mode)
 {
     switch (mode) {
-    case BlendMode::Multiply: return b * s;
-    case BlendMode::Screen: return b + s - b * s;
-    case BlendMode::Overlay: return HardLight(s, b);
-    case BlendMode::Darken: return std::min(b, s);
-    case BlendMode::Lighten: return std::max(b, s);
     case BlendMode::ColorDodge: return b <= 0 ? 0 : s >= 1 ? 1 : std::min(1.0f, b / (1 - s));
     case BlendMode::ColorBurn: return b >= 1 ? 1 : s <= 0 ? 0 : 1 - std::min(1.0f, (1 - b) / s);
-    case BlendMode::HardLight: return HardLight(b, s);
-    case BlendMode::SoftLight: return SoftLight(b, s);
-    case BlendMode::Difference: return std::fabs(b - s);
-    case BlendMode::Exclusion: return b + s - 2 * b * s;
+    case BlendMode::SoftLight: {
+        if (s <= 0.5f) return b - (1 - 2 * s) * b * (1 - b);
+        const float d = b <= 0.25f ? ((16 * b - 12) * b + 4) * b : std::sqrt(b);
+        return b + (2 * s - 1) * (d - b);
+    }
     default: return s;
     }
 }
@@ -92,12 +76,8 @@ RGB BlendColors(const RGB& b, const RGB& s, BlendMode mode)
     }
 }
 
-} // namespace
-
 Pixel BlendPixel(Pixel source, Pixel backdrop, BlendMode mode)
 {
-    if (mode == BlendMode::Normal || backdrop >> 24 == 0) return Over(source, backdrop);
-    if (source >> 24 == 0) return backdrop;
     const float as = float(source >> 24) / 255, ab = float(backdrop >> 24) / 255;
     const RGB mixed = BlendColors(Unmultiply(backdrop, ab), Unmultiply(source, as), mode);
     const auto channel = [&](int shift, float value) {
@@ -107,6 +87,56 @@ Pixel BlendPixel(Pixel source, Pixel backdrop, BlendMode mode)
     };
     const Pixel alpha = Pixel((as + ab - as * ab) * 255 + 0.5f) << 24;
     return alpha | channel(16, mixed.r) | channel(8, mixed.g) | channel(0, mixed.b);
+}
+
+/// Modes that need no division are worked out on the multiplied channels: `mix` (source, backdrop, their alphas)
+/// answers the part where both overlap, times 255 as are its arguments.
+template<class MixChannel>
+void BlendSimply(const Pixel* source, Pixel* backdrop, std::int32_t count, MixChannel&& mix)
+{
+    for (std::int32_t index = 0; index < count; ++index) {
+        const Pixel s = source[index], b = backdrop[index];
+        const std::int32_t as = std::int32_t(s >> 24), ab = std::int32_t(b >> 24);
+        if (as == 0) continue;
+        const auto channel = [&](int shift) {
+            const std::int32_t cs = std::int32_t(s >> shift & 255), cb = std::int32_t(b >> shift & 255);
+            const std::int32_t sum = cs * (255 - ab) + cb * (255 - as) + mix(cs, cb, as, ab) + 128;
+            return Pixel(std::clamp((sum + (sum >> 8)) >> 8, 0, 255)) << shift;
+        };
+        backdrop[index] = Over(s & 0xFF000000, b & 0xFF000000) | channel(16) | channel(8) | channel(0);
+    }
+}
+
+std::int32_t HardLight(std::int32_t s, std::int32_t b, std::int32_t as, std::int32_t ab)
+{
+    return 2 * s <= as ? 2 * s * b : as * ab - 2 * (ab - b) * (as - s);
+}
+
+} // namespace
+
+void BlendPixels(const Pixel* source, Pixel* backdrop, std::int32_t count, BlendMode mode)
+{
+    using Int = std::int32_t;
+    const auto blend = [&](auto&& mix) { BlendSimply(source, backdrop, count, mix); };
+    switch (mode) {
+    case BlendMode::Normal:
+        for (Int index = 0; index < count; ++index) backdrop[index] = Over(source[index], backdrop[index]);
+        break;
+    case BlendMode::Multiply: return blend([](Int s, Int b, Int, Int) { return s * b; });
+    case BlendMode::Screen: return blend([](Int s, Int b, Int as, Int ab) { return s * ab + b * as - s * b; });
+    case BlendMode::Darken: return blend([](Int s, Int b, Int as, Int ab) { return std::min(s * ab, b * as); });
+    case BlendMode::Lighten: return blend([](Int s, Int b, Int as, Int ab) { return std::max(s * ab, b * as); });
+    case BlendMode::Difference: return blend([](Int s, Int b, Int as, Int ab) { return std::abs(s * ab - b * as); });
+    case BlendMode::Exclusion: return blend([](Int s, Int b, Int as, Int ab) { return s * ab + b * as - 2 * s * b; });
+    case BlendMode::HardLight: return blend(HardLight);
+    case BlendMode::Overlay: return blend([](Int s, Int b, Int as, Int ab) { return HardLight(b, s, ab, as); });
+    default:
+        for (Int index = 0; index < count; ++index) {
+            if (source[index] >> 24 == 0) continue;
+            backdrop[index] =
+                backdrop[index] >> 24 == 0 ? source[index] : BlendPixel(source[index], backdrop[index], mode);
+        }
+    }
 }
 
 } // namespace QV::Drawing

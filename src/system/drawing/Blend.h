@@ -25,7 +25,7 @@ enum class BlendMode : std::int8_t {
     Luminosity = 23
 };
 
-/// Source blended with its backdrop, both premultiplied.
-Pixel BlendPixel(Pixel source, Pixel backdrop, BlendMode mode);
+/// Blends a row of pixels with what lies there.
+void BlendPixels(const Pixel* source, Pixel* backdrop, std::int32_t count, BlendMode mode);
 
 } // namespace QV::Drawing

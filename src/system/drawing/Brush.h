@@ -70,35 +70,4 @@ private:
 
 using BrushPtr = ISmartPtr<Brush>;
 
-/// Reads the colours of one brush row by row, under one matrix from brush to pixels.
-class BrushReader {
-public:
-    BrushReader(const Brush& brush, const qv_matrix& target);
-
-    /// Nothing to paint: a singular matrix, for instance.
-    bool IsEmpty() const { return is_empty_; }
-    bool IsSolid() const { return kind_ == Brush::Kind::Solid; }
-    Pixel GetSolid() const { return solid_; }
-    /// Colours of the pixels (x, y) to (x + count - 1, y).
-    void Read(std::int32_t x, std::int32_t y, std::int32_t count, Pixel* pixels) const;
-
-private:
-    void MakeTable();
-    Pixel LookUp(double position) const;
-    void ReadLinear(const qv_point& first, std::int32_t count, Pixel* pixels) const;
-    void ReadRadial(const qv_point& first, std::int32_t count, Pixel* pixels) const;
-    void ReadNearest(const qv_point& first, std::int32_t count, Pixel* pixels) const;
-    void ReadInterpolated(const qv_point& first, std::int32_t count, Pixel* pixels) const;
-    Pixel GetSample(std::int64_t x, std::int64_t y) const;
-
-    const Brush& brush_;
-    Brush::Kind kind_;
-    bool is_empty_ = false;
-    Pixel solid_ = 0;
-    std::uint32_t alpha_ = 255;
-    /// From pixels to the brush.
-    qv_matrix inverse_;
-    std::vector<Pixel> table_;
-};
-
 } // namespace QV::Drawing

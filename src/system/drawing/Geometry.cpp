@@ -1,5 +1,7 @@
 #include "system/drawing/Geometry.h"
 
+#include "base/Arcs.h"
+
 namespace QV::Drawing {
 
 static qv_point ToPoint(const qv_pointf& point)
@@ -50,6 +52,18 @@ void GeometryBuilder::QuadraticTo(double x1, double y1, double x2, double y2)
     const qv_point from = has_figure_ ? current_ : start_;
     CubicTo(from.x + (x1 - from.x) * 2 / 3, from.y + (y1 - from.y) * 2 / 3, x2 + (x1 - x2) * 2 / 3,
             y2 + (y1 - y2) * 2 / 3, x2, y2);
+}
+
+void GeometryBuilder::ArcTo(const qv_point& end, const qv_point& radii, double degrees, bool large, bool clockwise)
+{
+    BeginSegment();
+    std::vector<qv_point> curves;
+    Graphics::EllipticalArcToBeziers({current_, end, radii, degrees, large, clockwise}, curves);
+    if (curves.size() < 3) return LineTo(end.x, end.y);
+    for (std::size_t index = 0; index + 2 < curves.size(); index += 3) {
+        const qv_point* c = curves.data() + index;
+        CubicTo(c[0].x, c[0].y, c[1].x, c[1].y, c[2].x, c[2].y);
+    }
 }
 
 void GeometryBuilder::Close()

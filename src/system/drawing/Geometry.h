@@ -5,6 +5,7 @@
 #include "base/RefObject.h"
 #include "system/drawing/Bitmap.h"
 
+#include <memory>
 #include <vector>
 
 namespace QV::Drawing {
@@ -69,6 +70,8 @@ public:
     void LineTo(double x, double y);
     void CubicTo(double x1, double y1, double x2, double y2, double x3, double y3);
     void QuadraticTo(double x1, double y1, double x2, double y2);
+    /// Part of an ellipse that is turned by `degrees`, in the order of SVG.
+    void ArcTo(const qv_point& end, const qv_point& radii, double degrees, bool large, bool clockwise);
     void Close();
     void AddRectangle(const qv_rect& rect);
     /// All figures of another geometry, through its matrix and this one.

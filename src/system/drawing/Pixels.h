@@ -1,7 +1,9 @@
-// Arithmetic on premultiplied pixels, two channels at a time.
+// Arithmetic on premultiplied pixels.
 #pragma once
 
 #include "system/drawing/Bitmap.h"
+
+#include <cstring>
 
 namespace QV::Drawing {
 
@@ -30,6 +32,51 @@ inline std::uint32_t MultiplyBytes(std::uint32_t a, std::uint32_t b)
 inline Pixel MixPixels(Pixel a, Pixel b, std::uint32_t share)
 {
     return ScalePixel(a, 255 - share) + ScalePixel(b, share);
+}
+
+/// The four channels of a pixel with room between them, so that one multiplication does for all.
+using WidePixel = std::uint64_t;
+
+inline WidePixel Widen(Pixel pixel)
+{
+    return (WidePixel(pixel) | WidePixel(pixel) << 24) & 0x00FF00FF00FF00FF;
+}
+inline Pixel Narrow(WidePixel wide)
+{
+    return Pixel(wide | wide >> 24);
+}
+/// From `a` to `b` as `share` goes from 0 to 256.
+inline WidePixel Mix(WidePixel a, WidePixel b, std::uint32_t share)
+{
+    return (a * (256 - share) + b * share) >> 8 & 0x00FF00FF00FF00FF;
+}
+
+/// Goes through a row of coverage: `whole` (first, count) gets what is covered completely, `part` (index, coverage)
+/// each pixel that is covered in part.
+template<class Whole, class Part>
+void ForEachStretch(const std::uint8_t* coverage, std::int32_t count, Whole&& whole, Part&& part)
+{
+    const auto skip = [&](std::int32_t index, std::uint8_t value) {
+        const std::uint64_t eight = value * 0x0101010101010101ull;
+        for (std::uint64_t word; index + 8 <= count; index += 8) {
+            std::memcpy(&word, coverage + index, 8);
+            if (word != eight) break;
+        }
+        while (index < count && coverage[index] == value) ++index;
+        return index;
+    };
+    for (std::int32_t index = 0; index < count;) {
+        if (coverage[index] == 0) {
+            index = skip(index, 0);
+        } else if (coverage[index] == 255) {
+            const std::int32_t first = index;
+            index = skip(index, 255);
+            whole(first, index - first);
+        } else {
+            part(index, coverage[index]);
+            ++index;
+        }
+    }
 }
 
 } // namespace QV::Drawing

@@ -1,6 +1,21 @@
 #include "system/drawing/Rasterizer.h"
 
+#include <bit>
+
 namespace QV::Drawing {
+
+void Rasterizer::Reset(const PixelRect& box)
+{
+    box_ = box;
+    edges_.clear();
+    top_ = INFINITY;
+    bottom_ = -INFINITY;
+    if (!is_sweeping_) return;
+    // The last sweep was broken off.
+    std::fill(areas_.begin(), areas_.end(), 0.0f);
+    std::fill(marks_.begin(), marks_.end(), 0);
+    is_sweeping_ = false;
+}
 
 void Rasterizer::BeginFigure(const qv_point& start, bool filled)
 {
@@ -72,13 +87,31 @@ void Rasterizer::AddClipped(double x0, double y0, double x1, double y1, float di
     add(x0, low, x1, high);
 }
 
+/// Orders the edges by the band in which they begin.
 void Rasterizer::PrepareBands()
 {
-    if (std::int32_t(bottom_) - std::int32_t(top_) >= BandHeight)
-        std::sort(edges_.begin(), edges_.end(), [](const Edge& a, const Edge& b) { return a.y0 < b.y0; });
+    const std::int32_t first_row = std::int32_t(top_);
+    const std::size_t bands = std::size_t((std::int32_t(bottom_) - first_row) / BandHeight) + 1;
+    band_ends_.assign(bands, 0);
+    const auto band_of = [&](const Edge& edge) {
+        return std::size_t((std::int32_t(edge.y0) - first_row) / BandHeight);
+    };
+    for (const Edge& edge : edges_) ++band_ends_[band_of(edge)];
+    for (std::size_t band = 1; band < bands; ++band) band_ends_[band] += band_ends_[band - 1];
+    sorted_.resize(edges_.size());
+    for (std::size_t index = edges_.size(); index-- > 0;)
+        sorted_[--band_ends_[band_of(edges_[index])]] = std::uint32_t(index);
+    // Now each entry is where its band begins.
+    band_ends_.erase(band_ends_.begin());
+    band_ends_.push_back(std::uint32_t(edges_.size()));
+    active_.clear();
+    next_edge_ = 0;
+
     const std::size_t width = std::size_t(box_.GetWidth()) + 2;
-    areas_.assign(width * BandHeight, 0);
-    coverage_.resize(width);
+    marks_a_row_ = (width >> BlockShift >> 6) + 1;
+    if (areas_.size() < width * BandHeight) areas_.resize(width * BandHeight);
+    if (marks_.size() < marks_a_row_ * BandHeight) marks_.resize(marks_a_row_ * BandHeight);
+    if (coverage_.size() < width) coverage_.resize(width);
 }
 
 void Rasterizer::AccumulateBand(std::int32_t top, std::int32_t bottom)
@@ -90,10 +123,22 @@ void Rasterizer::AccumulateBand(std::int32_t top, std::int32_t bottom)
         if (edges_[index].y1 > float(bottom)) active_[kept++] = index;
     }
     active_.resize(kept);
-    for (; next_edge_ < edges_.size() && edges_[next_edge_].y0 < float(bottom); ++next_edge_) {
-        Accumulate(edges_[next_edge_], top, bottom);
-        if (edges_[next_edge_].y1 > float(bottom)) active_.push_back(std::uint32_t(next_edge_));
+    const std::size_t end = band_ends_[std::size_t(top - std::int32_t(top_)) / BandHeight];
+    for (; next_edge_ < end; ++next_edge_) {
+        const std::uint32_t index = sorted_[next_edge_];
+        Accumulate(edges_[index], top, bottom);
+        if (edges_[index].y1 > float(bottom)) active_.push_back(index);
     }
+}
+
+void Rasterizer::Mark(std::int32_t row, std::int32_t first_cell, std::int32_t last_cell)
+{
+    Extent& extent = extents_[row];
+    extent.first = std::min(extent.first, first_cell);
+    extent.last = std::max(extent.last, last_cell);
+    std::uint64_t* marks = marks_.data() + std::size_t(row) * marks_a_row_;
+    for (std::int32_t block = first_cell >> BlockShift; block <= last_cell >> BlockShift; ++block)
+        marks[block >> 6] |= std::uint64_t(1) << (block & 63);
 }
 
 /// Each cell gets what the edge adds there to everything on its right.
@@ -113,9 +158,7 @@ void Rasterizer::Accumulate(const Edge& edge, std::int32_t top, std::int32_t bot
         if (left > right) std::swap(left, right);
         float* row = areas_.data() + std::size_t(y - top) * width;
         const std::int32_t first_cell = std::int32_t(left), last_cell = std::int32_t(right);
-        Extent& extent = extents_[y - top];
-        extent.first = std::min(extent.first, first_cell);
-        extent.last = std::max(extent.last, last_cell + 1);
+        Mark(y - top, first_cell, last_cell + 1);
         if (first_cell == last_cell) {
             const float behind = (left + right) * 0.5f - float(first_cell);
             row[first_cell] += area * (1 - behind);
@@ -151,32 +194,54 @@ static std::uint8_t ToCoverage(float area, FillRule rule)
     return std::uint8_t(std::min(area, 1.0f) * 255 + 0.5f);
 }
 
+/// The first block from here on with a mark, or one beyond all.
+std::int32_t Rasterizer::FindMarkedBlock(const std::uint64_t* marks, std::int32_t block) const
+{
+    std::size_t word = std::size_t(block) >> 6;
+    std::uint64_t rest = marks[word] >> (block & 63) << (block & 63);
+    while (rest == 0)
+        if (++word == marks_a_row_)
+            return INT32_MAX >> BlockShift;
+        else
+            rest = marks[word];
+    return std::int32_t(word << 6) + std::countr_zero(rest);
+}
+
 bool Rasterizer::ReadRow(std::int32_t row, FillRule rule, std::int32_t& first, std::int32_t& count)
 {
     const Extent& extent = extents_[row];
     if (extent.last < 0) return false;
     const std::int32_t width = box_.GetWidth();
     float* areas = areas_.data() + std::size_t(row) * (std::size_t(width) + 2);
+    std::uint64_t* marks = marks_.data() + std::size_t(row) * marks_a_row_;
     first = extent.first;
     const std::int32_t end = std::min(extent.last + 1, width);
-    float sum = 0;
-    float last_sum = NAN;
-    std::uint8_t value = 0;
-    std::uint8_t any = 0;
-    for (std::int32_t x = first; x < end; ++x) {
-        sum += areas[x];
-        areas[x] = 0;
-        if (sum != last_sum) {
-            last_sum = sum;
-            value = ToCoverage(sum, rule);
+    float sum = 0, last_sum = 0;
+    std::uint8_t value = 0, any = 0;
+    for (std::int32_t x = first; x < end;) {
+        const std::int32_t changed = std::min(FindMarkedBlock(marks, x >> BlockShift) << BlockShift, end);
+        if (changed > x) {
+            std::memset(&coverage_[std::size_t(x - first)], value, std::size_t(changed - x));
+            x = changed;
+            continue;
         }
-        coverage_[std::size_t(x - first)] = value;
-        any |= value;
+        const std::int32_t stop = std::min((x | ((1 << BlockShift) - 1)) + 1, end);
+        for (; x < stop; ++x) {
+            sum += areas[x];
+            areas[x] = 0;
+            if (sum != last_sum) {
+                last_sum = sum;
+                value = ToCoverage(sum, rule);
+            }
+            coverage_[std::size_t(x - first)] = value;
+            any |= value;
+        }
     }
     for (std::int32_t x = std::max(end, first); x <= std::min(extent.last, width + 1); ++x) areas[x] = 0;
+    std::fill_n(marks, marks_a_row_, 0);
     // Shapes that reach beyond the right edge of the box have no edge there.
     if (end < width && value && std::fabs(sum) > 0.002f) {
-        std::fill(coverage_.begin() + (end - first), coverage_.begin() + (width - first), value);
+        std::memset(&coverage_[std::size_t(end - first)], value, std::size_t(width - end));
         count = width - first;
     } else {
         count = end - first;

@@ -3,16 +3,16 @@
 
 #include "system/drawing/Flatten.h"
 
-#include <functional>
-
 namespace QV::Drawing {
 
 /// Adds up signed areas, edge by edge, in floating point: nothing wraps at far coordinates, and what lies outside the
-/// box costs nothing. Collect the lines, then read the rows from top to bottom.
+/// box costs nothing. Collect the lines, then read the rows from top to bottom once. `Reset` makes it ready for the
+/// next shape and keeps its memory.
 class Rasterizer final : public LineSink {
 public:
     /// Only pixels inside `box` are of interest.
-    explicit Rasterizer(const PixelRect& box) : box_(box) {}
+    explicit Rasterizer(const PixelRect& box = {}) : box_(box) {}
+    void Reset(const PixelRect& box);
 
     void BeginFigure(const qv_point& start, bool filled) override;
     void AddLine(const qv_point& end) override;
@@ -30,12 +30,20 @@ private:
         float x0, y0, x1, y1;
         float direction;
     };
+    /// The cells of one row that hold anything.
+    struct Extent {
+        std::int32_t first, last;
+    };
     static constexpr std::int32_t BandHeight = 16;
+    /// Cells that share one mark, which says whether any of them changes the coverage.
+    static constexpr std::int32_t BlockShift = 5;
 
     void AddClipped(double x0, double y0, double x1, double y1, float direction);
     void PrepareBands();
     void AccumulateBand(std::int32_t top, std::int32_t bottom);
     void Accumulate(const Edge& edge, std::int32_t top, std::int32_t bottom);
+    void Mark(std::int32_t row, std::int32_t first_cell, std::int32_t last_cell);
+    std::int32_t FindMarkedBlock(const std::uint64_t* marks, std::int32_t block) const;
     bool ReadRow(std::int32_t row, FillRule rule, std::int32_t& first, std::int32_t& count);
 
     PixelRect box_;
@@ -44,14 +52,17 @@ private:
     std::vector<Edge> edges_;
     float top_ = INFINITY, bottom_ = -INFINITY;
 
-    struct Extent {
-        std::int32_t first, last;
-    };
-    std::vector<float> areas_;
-    Extent extents_[BandHeight];
-    std::vector<std::uint8_t> coverage_;
+    std::vector<std::uint32_t> sorted_;
+    std::vector<std::uint32_t> band_ends_;
     std::vector<std::uint32_t> active_;
     std::size_t next_edge_ = 0;
+    /// All zero between two shapes.
+    std::vector<float> areas_;
+    std::vector<std::uint64_t> marks_;
+    std::size_t marks_a_row_ = 0;
+    bool is_sweeping_ = false;
+    Extent extents_[BandHeight];
+    std::vector<std::uint8_t> coverage_;
 };
 
 template<class Row>
@@ -59,6 +70,7 @@ void Rasterizer::Sweep(FillRule rule, Row&& row)
 {
     if (edges_.empty()) return;
     PrepareBands();
+    is_sweeping_ = true;
     const std::int32_t first_row = std::int32_t(top_),
                        end_row = std::min(std::int32_t(std::ceil(bottom_)), box_.GetHeight());
     for (std::int32_t top = first_row; top < end_row; top += BandHeight) {
@@ -69,6 +81,7 @@ void Rasterizer::Sweep(FillRule rule, Row&& row)
             if (ReadRow(y - top, rule, first, count)) row(box_.top + y, box_.left + first, coverage_.data(), count);
         }
     }
+    is_sweeping_ = false;
 }
 
 } // namespace QV::Drawing

@@ -46,6 +46,12 @@ public:
     /// From what is drawn now to pixels.
     qv_matrix GetDeviceMatrix() const { return state_.transform * GetScale(); }
 
+    /// What was drawn on since the last call, without layers that are still open.
+    virtual PixelRect TakeTouchedBox() = 0;
+    /// Another target for the same pixels, within the clips that are in force now. Its own state, clips and layers
+    /// don't disturb this one, so that two may draw by turns. It must be gone when the layer that is open now ends.
+    virtual ISmartPtr<Target> CreateSibling() = 0;
+
     /// Replaces the pixels within the clips instead of blending.
     virtual void Clear(const Color& color) = 0;
     /// The opacity brush's alpha multiplies the fill.

@@ -1,0 +1,50 @@
+#include "system/drawing/Surface.h"
+
+#include <algorithm>
+
+namespace QV::Drawing {
+
+/// Up to here layers take what they need; larger ones share a large block by turns.
+constexpr std::size_t SmallLayer = 64 << 10;
+
+SurfacePtr MakeSurface(const ISmartPtr<Bitmap>& bitmap)
+{
+    const SurfacePtr surface = std::make_shared<Surface>();
+    surface->area = {0, 0, bitmap->GetSize().width, bitmap->GetSize().height};
+    surface->pixels = bitmap->GetPixels(0);
+    surface->stride = bitmap->GetStride() / sizeof(Pixel);
+    surface->bitmap = bitmap;
+    return surface;
+}
+
+SurfacePtr LayerStore::Take(const PixelRect& area)
+{
+    const SurfacePtr surface = std::make_shared<Surface>();
+    surface->area = area;
+    if (area.IsEmpty()) return surface;
+    surface->stride = std::size_t(area.GetWidth());
+    const std::size_t size = surface->stride * std::size_t(area.GetHeight()) * sizeof(Pixel);
+    const auto found = std::ranges::find_if(free_, [&](const ClearMemory& block) { return block.GetSize() >= size; });
+    if (found != free_.end()) {
+        surface->memory = std::move(*found);
+        free_.erase(found);
+    } else {
+        // The next layer may take the place of the largest one so far.
+        if (!free_.empty()) free_.pop_back();
+        surface->memory = ClearMemory(size < SmallLayer ? size : std::max(size, ClearMemory::LargeBlock));
+    }
+    surface->pixels = reinterpret_cast<Pixel*>(surface->memory.GetData());
+    return surface;
+}
+
+void LayerStore::GiveBack(SurfacePtr surface)
+{
+    // Somebody still draws on it.
+    if (surface.use_count() > 1 || surface->area.IsEmpty()) return;
+    const PixelRect& touched = surface->touched;
+    for (std::int32_t y = touched.top; y < touched.bottom; ++y)
+        std::fill_n(surface->GetPixels(touched.left, y), touched.GetWidth(), 0);
+    free_.push_back(std::move(surface->memory));
+}
+
+} // namespace QV::Drawing

@@ -1,0 +1,50 @@
+// Pixels that stand at some place of a target.
+#pragma once
+
+#include "system/drawing/Bitmap.h"
+
+#include <memory>
+#include <vector>
+
+namespace QV::Drawing {
+
+struct Surface {
+    PixelRect area;
+    /// Where something was drawn.
+    PixelRect touched{};
+    Pixel* pixels = nullptr;
+    /// Pixels from one row to the next.
+    std::size_t stride = 0;
+
+    /// One of these holds the pixels.
+    ISmartPtr<Bitmap> bitmap;
+    ClearMemory memory;
+
+    Pixel* GetPixels(std::int32_t x, std::int32_t y) const
+    {
+        return pixels + std::size_t(y - area.top) * stride + std::size_t(x - area.left);
+    }
+    void Touch(std::int32_t x, std::int32_t y, std::int32_t count)
+    {
+        touched = touched.IsEmpty() ? PixelRect{x, y, x + count, y + 1}
+                                    : PixelRect{std::min(touched.left, x), std::min(touched.top, y),
+                                                std::max(touched.right, x + count), std::max(touched.bottom, y + 1)};
+    }
+};
+
+using SurfacePtr = std::shared_ptr<Surface>;
+
+SurfacePtr MakeSurface(const ISmartPtr<Bitmap>& bitmap);
+
+/// Pages may have a layer for each object, mostly as large as the page and hardly drawn on. So layers come clear from
+/// here, and back here only what was touched is wiped.
+class LayerStore {
+public:
+    SurfacePtr Take(const PixelRect& area);
+    void GiveBack(SurfacePtr surface);
+
+private:
+    std::vector<ClearMemory> free_;
+};
+
+} // namespace QV::Drawing
