@@ -12,6 +12,9 @@ constexpr std::uint32_t NestedRenderers = 8;
 /// Of a page as a picture, four bytes each.
 constexpr double PagePixels = 1 << 28;
 
+/// Pixels that are read from a picture at a time.
+constexpr std::uint32_t PictureBand = 1 << 18;
+
 /// How often a curve is halved before its pieces count as straight.
 constexpr int CurveDepth = 16;
 

@@ -48,11 +48,11 @@ struct Layer {
 
 class BitmapTarget final : public Target {
 public:
-    explicit BitmapTarget(const ISmartPtr<Bitmap>& bitmap)
-        : size_(bitmap->GetSize()),
+    BitmapTarget(const ISmartPtr<Bitmap>& bitmap, const PixelRect& part)
+        : size_{part.GetWidth(), part.GetHeight()},
           scale_(qv_matrix::Scaling(bitmap->GetDpiX() / 96, bitmap->GetDpiY() / 96))
     {
-        layers_.emplace_back().surface = MakeSurface(bitmap);
+        layers_.emplace_back().surface = MakeSurface(bitmap, part);
         clips_.push_back({layers_.back().surface->area, nullptr, {}, {}});
     }
     /// Draws where the other one does now.
@@ -425,10 +425,13 @@ void BitmapTarget::ComposeLayer(const Layer& layer, const PixelRect& box)
 
 } // namespace
 
-TargetPtr Target::CreateForBitmap(const ISmartPtr<Bitmap>& bitmap)
+TargetPtr Target::CreateForBitmap(const ISmartPtr<Bitmap>& bitmap, const PixelRect* part)
 {
     if (!bitmap || bitmap->IsAlphaOnly()) ThrowError(Error::InvalidParam);
-    return MakeRef<BitmapTarget>(bitmap);
+    const PixelRect all{0, 0, bitmap->GetSize().width, bitmap->GetSize().height};
+    const PixelRect inside = part ? part->Intersected(all) : all;
+    if (inside.IsEmpty()) ThrowError(Error::InvalidParam);
+    return MakeRef<BitmapTarget>(bitmap, inside);
 }
 
 } // namespace QV::Drawing

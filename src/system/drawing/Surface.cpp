@@ -7,11 +7,11 @@ namespace QV::Drawing {
 /// Up to here layers take what they need; larger ones share a large block by turns.
 constexpr std::size_t SmallLayer = 64 << 10;
 
-SurfacePtr MakeSurface(const ISmartPtr<Bitmap>& bitmap)
+SurfacePtr MakeSurface(const ISmartPtr<Bitmap>& bitmap, const PixelRect& part)
 {
     const SurfacePtr surface = std::make_shared<Surface>();
-    surface->area = {0, 0, bitmap->GetSize().width, bitmap->GetSize().height};
-    surface->pixels = bitmap->GetPixels(0);
+    surface->area = {0, 0, part.GetWidth(), part.GetHeight()};
+    surface->pixels = bitmap->GetPixels(part.top) + part.left;
     surface->stride = bitmap->GetStride() / sizeof(Pixel);
     surface->bitmap = bitmap;
     return surface;

@@ -34,7 +34,8 @@ struct Surface {
 
 using SurfacePtr = std::shared_ptr<Surface>;
 
-SurfacePtr MakeSurface(const ISmartPtr<Bitmap>& bitmap);
+/// A part of a bitmap, whose corner becomes the origin.
+SurfacePtr MakeSurface(const ISmartPtr<Bitmap>& bitmap, const PixelRect& part);
 
 /// Pages may have a layer for each object, mostly as large as the page and hardly drawn on. So layers come clear from
 /// here, and back here only what was touched is wiped.

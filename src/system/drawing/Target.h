@@ -24,8 +24,9 @@ std::uint64_t GetNextFontNumber();
 
 class Target : public CRefCounter<IRefObject> {
 public:
-    /// Draws on the bitmap's own memory.
-    static ISmartPtr<Target> CreateForBitmap(const ISmartPtr<Bitmap>& bitmap);
+    /// Draws on the bitmap's own memory, or on a part of it, whose corner is the origin then. Code 0x4007 without
+    /// colours.
+    static ISmartPtr<Target> CreateForBitmap(const ISmartPtr<Bitmap>& bitmap, const PixelRect* part = nullptr);
 
     /// Everything but clips and layers.
     struct State {

@@ -1,0 +1,33 @@
+// Those who draw whole pages, block by block.
+#pragma once
+
+#include "base/Matrix.h"
+
+#include <cstdint>
+#include <memory>
+
+namespace QV::Graphics {
+
+/// Bits of `StartRendering` that all renderers share. The others belong to the kind of document.
+namespace RenderFlag {
+/// What can't be drawn ends the rendering with code 0x400A. Otherwise it is left out.
+constexpr std::uint32_t FailOnError = 0x800000;
+} // namespace RenderFlag
+
+/// Made for one drawing context, to which it is then handed over; started once. It draws on a target of its own within
+/// the context's clips, so nothing disturbs it between two blocks.
+class IRenderer {
+public:
+    virtual ~IRenderer() = default;
+    /// Without a matrix the content is drawn under the context's transform, else under the matrix alone. Nothing shows
+    /// outside `area`, which counts before the matrix.
+    virtual void StartRendering(const qv_matrix* matrix, const qv_rect* area, std::uint32_t flags) = 0;
+    /// True while more remains.
+    virtual bool RenderNextBlock() = 0;
+    /// Bits for what failed so far.
+    virtual std::uint32_t GetResultCode() const = 0;
+};
+
+using RendererPtr = std::unique_ptr<IRenderer>;
+
+} // namespace QV::Graphics
