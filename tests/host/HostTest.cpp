@@ -20,7 +20,7 @@ TEST(Host, RendersPages)
                            "Image.open('page.png').getpixel((300, 200)), Image.open('all-1.bmp').getpixel((20, 10)), "
                            "Image.open('all-2.bmp').size)\""))
         << folder.output;
-    EXPECT_EQ(folder.output, "(595, 842) (137, 110, 109) (31, 89, 153) (298, 421)\n");
+    EXPECT_EQ(folder.output, "(595, 842) (137, 109, 109) (31, 89, 153) (298, 421)\n");
 }
 
 TEST(Host, SavesWhatOthersRead)

@@ -72,8 +72,6 @@ public:
     void Clear(const Color& color) override;
     void FillGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush) override;
     void DrawGeometry(const Geometry& geometry, const Brush& brush, double width, const StrokeStyle& style) override;
-    void DrawBitmap(const ISmartPtr<Bitmap>& bitmap, const qv_rect& destination, float opacity, Sampling sampling,
-                    const qv_rect* source) override;
     void FillGlyph(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, const Brush& brush) override;
     void PushClip(const Geometry& geometry) override;
     void PopClip() override;
@@ -270,21 +268,6 @@ void BitmapTarget::DrawGeometry(const Geometry& geometry, const Brush& brush, do
     rasterizer_.Reset(box);
     WidenStroke(geometry, matrix, width, style, CurveTolerance, rasterizer_);
     Fill(FillRule::NonZero, colors, nullptr);
-}
-
-void BitmapTarget::DrawBitmap(const ISmartPtr<Bitmap>& bitmap, const qv_rect& destination, float opacity,
-                              Sampling sampling, const qv_rect* source)
-{
-    if (!bitmap || destination.width == 0 || destination.height == 0) return;
-    const qv_rect all(0, 0, bitmap->GetSize().width, bitmap->GetSize().height);
-    const qv_rect part = source ? *source : all;
-    if (part.width == 0 || part.height == 0) return;
-    const BrushPtr brush = Brush::CreateBitmap(bitmap, Extend::Clamp, Extend::Clamp, sampling);
-    brush->SetOpacity(opacity);
-    brush->SetTransform(qv_matrix::Translation(-part.x, -part.y) *
-                        qv_matrix::Scaling(destination.width / part.width, destination.height / part.height) *
-                        qv_matrix::Translation(destination.x, destination.y));
-    FillGeometry(*Geometry::CreateRectangle(destination), *brush, nullptr);
 }
 
 void BitmapTarget::FillGlyph(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, const Brush& brush)

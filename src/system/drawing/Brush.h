@@ -53,6 +53,7 @@ public:
 
 private:
     friend class BrushReader;
+    friend class PagePattern;
 
     Kind kind_ = Kind::Solid;
     float opacity_ = 1;

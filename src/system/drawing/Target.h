@@ -61,8 +61,8 @@ public:
     virtual void DrawGeometry(const Geometry& geometry, const Brush& brush, double width,
                               const StrokeStyle& style = {}) = 0;
     /// Fills `destination` with the part `source` of the bitmap, or with all of it.
-    virtual void DrawBitmap(const ISmartPtr<Bitmap>& bitmap, const qv_rect& destination, float opacity,
-                            Sampling sampling, const qv_rect* source = nullptr) = 0;
+    void DrawBitmap(const ISmartPtr<Bitmap>& bitmap, const qv_rect& destination, float opacity, Sampling sampling,
+                    const qv_rect* source = nullptr);
     /// An outline that comes again and again: its coverage is kept. `matrix` leads from the outline to units.
     virtual void FillGlyph(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, const Brush& brush) = 0;
 

@@ -1,0 +1,90 @@
+#include "graphics/PrintControl.h"
+#include "graphics/BitmapContext.h"
+
+#include "TestTools.h"
+
+using namespace QV;
+using namespace QV::Graphics;
+using Drawing::Brush;
+using Drawing::BrushPtr;
+using Drawing::Geometry;
+
+namespace {
+
+/// Everything that a page may hold.
+void DrawSheet(IDrawingContextEx& context)
+{
+    Drawing::Target& target = context.GetTarget();
+    const Drawing::Color blue{0, 0, 1, 1}, red{1, 0, 0, 1};
+    context.DrawEllipse({40, 40}, {30, 0}, {.color = CColorValue::FromBytes(ColorKind::RGB8, {255, 0, 0})});
+    context.DrawRectangle({80, 10, 60, 60}, {.opacity = 0.5, .strokes = true, .width = 8, .dash = DashCode::Dash},
+                          false);
+
+    target.PushClip(*Geometry::CreateEllipse({150, 10, 60, 60}));
+    const BrushPtr gradient = Brush::CreateLinear({150, 0}, {210, 0}, {{0, blue}, {1, red}}, Drawing::Extend::Clamp);
+    target.FillGeometry(*Geometry::CreateRectangle({140, 0, 80, 80}), *gradient);
+    target.PopClip();
+
+    const BrushPtr mask =
+        Brush::CreateLinear({0, 90}, {0, 150}, {{0, {0, 0, 0, 0}}, {1, blue}}, Drawing::Extend::Clamp);
+    target.PushLayer(nullptr, 0.8f, mask);
+    target.FillGeometry(*Geometry::CreateRectangle({10, 90, 60, 60}), *Brush::CreateSolid(blue));
+    target.PopLayer();
+
+    target.FillGeometry(*Geometry::CreateRectangle({80, 90, 60, 60}), *Brush::CreateSolid({1, 1, 0, 1}));
+    target.GetState().blend = Drawing::BlendMode::Multiply;
+    target.FillGeometry(*Geometry::CreateRectangle({100, 110, 60, 60}), *Brush::CreateSolid({0, 1, 1, 1}));
+    target.GetState().blend = Drawing::BlendMode::Normal;
+
+    const Drawing::GeometryPtr glyph = Geometry::CreateEllipse({0, 0, 0.6, 1});
+    static const std::uint64_t font = Drawing::GetNextFontNumber();
+    for (int index = 0; index < 8; ++index)
+        target.FillGlyph({font, 65}, *glyph, qv_matrix(30, 0, 0, 30, 10 + 20 * index, 180), *Brush::CreateSolid({}));
+
+    // What can't be drawn must not take the rest with it.
+    target.SetTransform({0, 0, 0, 0, 0, 0});
+    context.DrawRectangle({0, 0, 50, 50}, {}, false);
+    target.SetTransform({});
+    context.DrawRectangle({16777266, 0, 10, 10}, {}, false);
+    context.DrawLine({-1e7, -1e7 + 250}, {1e7, 1e7 + 250}, {.width = 3});
+    context.DrawRectangle({170, 90, 40, 40}, {}, false);
+}
+
+} // namespace
+
+TEST(PrintControl, PagesLookAsOnScreen)
+{
+    const Tools::CTempFolder folder;
+    const StreamPtr file = CreateMemoryStream();
+    const ISmartPtr<Print::CPrintControl> control = Print::CPrintControl::Create(file, 300);
+    ASSERT_TRUE(control);
+    EXPECT_EQ(Tools::CodeOf([&] { control->EndPage(); }), Error::InvalidUse);
+    for (const qv_size size : {qv_size(220, 280), qv_size(400, 300)}) {
+        control->SetPageSetup(size);
+        DrawSheet(*control->StartPage());
+        control->EndPage();
+    }
+    control->Finish();
+    folder.Write("job.pdf", Tools::ReadAll(*file));
+    EXPECT_TRUE(folder.Run("qpdf --check job.pdf")) << folder.output;
+    ASSERT_TRUE(folder.Run("pdfinfo -l 2 job.pdf")) << folder.output;
+    EXPECT_NE(folder.output.find("165 x 210 pts"), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find("300 x 225 pts"), std::string::npos) << folder.output;
+    EXPECT_TRUE(folder.Run("pdffonts job.pdf | grep -q 'Type 3'")) << folder.output;
+
+    ASSERT_TRUE(folder.Run("pdftoppm -r 96 -l 1 -singlefile job.pdf page")) << folder.output;
+    const std::string shown = folder.Read("page.ppm");
+    const auto screen = CBitmapContext::Create(220, 280, {96, 96}, false);
+    screen->EraseBackground(CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 255}), 1, false);
+    DrawSheet(*screen);
+    ASSERT_GT(shown.size(), 220u * 280 * 3);
+    const char* pixels = shown.data() + shown.size() - 220 * 280 * 3;
+    double difference = 0;
+    for (int y = 0; y < 280; ++y)
+        for (int x = 0; x < 220; ++x) {
+            const Drawing::Pixel pixel = screen->GetBitmap()->GetPixels(y)[x];
+            for (int channel = 0; channel < 3; ++channel)
+                difference += std::abs(int(pixel >> (16 - 8 * channel) & 255) - int(std::uint8_t(*pixels++)));
+        }
+    EXPECT_LT(difference / (220 * 280 * 3), 2);
+}
