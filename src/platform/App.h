@@ -61,6 +61,28 @@ public:
     StreamPtr CreateFileForWriting(std::u16string_view path) override;
     ISmartPtr<PDF::IDocumentEx> CreatePDFDocument() override;
     Graphics::RegionPtr CreateRegion() override;
+    ISmartPtr<Graphics::IBitmapDataEx> CreateStreamBitmap(std::uint32_t width, std::uint32_t height,
+                                                          Graphics::PixelFormat format, const void* pixels) override;
+    ISmartPtr<Graphics::IInkImageEx> CreateInkImage(const StreamPtr& data) override;
+    ISmartPtr<ITextDocument> CreateTextDocument() override;
+    ISmartPtr<XHTML::IRichTextDocumentEx> CreateRichTextDocument() override;
+    ISmartPtr<IImageDocument> CreateImageDocument() override;
+    ISmartPtr<XPS::IPackageEx> CreateXPSPackage() override;
+    ISmartPtr<OOXML::IPackage> CreateOOXMLPackage() override;
+    ISmartPtr<OCF::IPackage> CreateEPUBPackage() override;
+    ISmartPtr<PALM::IPackage> CreateMOBIPackage() override;
+    ISmartPtr<FB::IPackage> CreateFB2Package() override;
+    ISmartPtr<IFragmentDocument> CreateFragmentDocument() override;
+    ISmartPtr<ICompositeDocument> CreateCompositeDocument() override;
+    ISmartPtr<IAcquisitionDocument> CreateAcquisitionDocument() override;
+    ISmartPtr<Layout::IDocument> CreateLayoutDocument() override;
+    ISmartPtr<ZUGFeRD::IInvoiceDocument> CreateInvoiceDocument() override;
+    ISmartPtr<ZUGFeRD::IInvoiceStream> CreateInvoiceStream() override;
+    ISmartPtr<XHTML::ITextBox> CreateXHTMLTextBox() override;
+    ISmartPtr<NAV::IPackage> CreateNavPackage() override;
+    ISmartPtr<XMP::IDocument> CreateXMPDocument() override;
+    ISmartPtr<Barcode::IBarcode> CreateBarcode(std::uint32_t kind) override;
+    ISmartPtr<Viewer::IViewer> CreateViewer() override;
     Graphics::IColor& GetColorService() override { return Graphics::GetColorService(); }
     Graphics::IMatrix& GetMatrixService() override { return Graphics::GetMatrixService(); }
     ISmartPtr<ICryptoCert> CreateCryptoCert() override;
@@ -90,6 +112,9 @@ public:
     std::uint8_t LookupCodeTable(char16_t character) override;
     bool HasCJKCharacters(std::u16string_view text) override;
     ISmartPtr<IRGBHelper> CreateColorTransformer(bool to_cmyk) override;
+    ISmartPtr<Graphics::IBitmapDataEx> CreateBitmap(std::uint32_t width, std::uint32_t height,
+                                                    Graphics::PixelFormat format,
+                                                    const ISmartPtr<ISequentialStream>& rows) override;
 
     // The one look-up of fonts that a document doesn't carry. A face that was found can be opened.
 

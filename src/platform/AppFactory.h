@@ -1,7 +1,9 @@
 // Where hosts make their objects.
 #pragma once
 
+#include "platform/BitmapData.h"
 #include "platform/ColorValue.h"
+#include "platform/LaterInterfaces.h"
 #include "platform/MatrixService.h"
 #include "platform/Region.h"
 #include "platform/Stream.h"
@@ -28,6 +30,32 @@ public:
     virtual ISmartPtr<PDF::IDocumentEx> CreatePDFDocument() = 0;
     /// An empty one.
     virtual Graphics::RegionPtr CreateRegion() = 0;
+
+    /// A picture of these pixels, which are copied: rows from the top without gaps. Code 0x4007 for indexed formats.
+    virtual ISmartPtr<Graphics::IBitmapDataEx> CreateStreamBitmap(std::uint32_t width, std::uint32_t height,
+                                                                  Graphics::PixelFormat format, const void* pixels) = 0;
+
+    // Null until the library has the subsystem.
+    virtual ISmartPtr<Graphics::IInkImageEx> CreateInkImage(const StreamPtr& data) = 0;
+    virtual ISmartPtr<ITextDocument> CreateTextDocument() = 0;
+    virtual ISmartPtr<XHTML::IRichTextDocumentEx> CreateRichTextDocument() = 0;
+    virtual ISmartPtr<IImageDocument> CreateImageDocument() = 0;
+    virtual ISmartPtr<XPS::IPackageEx> CreateXPSPackage() = 0;
+    virtual ISmartPtr<OOXML::IPackage> CreateOOXMLPackage() = 0;
+    virtual ISmartPtr<OCF::IPackage> CreateEPUBPackage() = 0;
+    virtual ISmartPtr<PALM::IPackage> CreateMOBIPackage() = 0;
+    virtual ISmartPtr<FB::IPackage> CreateFB2Package() = 0;
+    virtual ISmartPtr<IFragmentDocument> CreateFragmentDocument() = 0;
+    virtual ISmartPtr<ICompositeDocument> CreateCompositeDocument() = 0;
+    virtual ISmartPtr<IAcquisitionDocument> CreateAcquisitionDocument() = 0;
+    virtual ISmartPtr<Layout::IDocument> CreateLayoutDocument() = 0;
+    virtual ISmartPtr<ZUGFeRD::IInvoiceDocument> CreateInvoiceDocument() = 0;
+    virtual ISmartPtr<ZUGFeRD::IInvoiceStream> CreateInvoiceStream() = 0;
+    virtual ISmartPtr<XHTML::ITextBox> CreateXHTMLTextBox() = 0;
+    virtual ISmartPtr<NAV::IPackage> CreateNavPackage() = 0;
+    virtual ISmartPtr<XMP::IDocument> CreateXMPDocument() = 0;
+    virtual ISmartPtr<Barcode::IBarcode> CreateBarcode(std::uint32_t kind) = 0;
+    virtual ISmartPtr<Viewer::IViewer> CreateViewer() = 0;
 
     // Of these there is one each. They live as long as the application object.
     virtual Graphics::IColor& GetColorService() = 0;

@@ -28,6 +28,10 @@ public:
     virtual bool HasCJKCharacters(std::u16string_view text) = 0;
     /// From CMYK to RGB, or back, with the profiles that the settings ask for.
     virtual ISmartPtr<IRGBHelper> CreateColorTransformer(bool to_cmyk) = 0;
+    /// A picture over rows that a stream holds, or will hold. Code 0x4007 unless it is an `IStream`.
+    virtual ISmartPtr<Graphics::IBitmapDataEx> CreateBitmap(std::uint32_t width, std::uint32_t height,
+                                                            Graphics::PixelFormat format,
+                                                            const ISmartPtr<ISequentialStream>& rows) = 0;
 
 protected:
     ~IApplication() = default;

@@ -35,6 +35,19 @@ TEST(App, Languages)
     settings.SetLanguage(0x656E);
 }
 
+TEST(App, PicturesFromPixels)
+{
+    IAppFactory& factory = EntryPoint()->GetFactory();
+    const std::uint8_t rows[] = {0x80, 0x00, 0x00, 0x80};
+    const ISmartPtr<Graphics::IBitmapDataEx> picture = factory.CreateStreamBitmap(9, 2, Graphics::PixelGrey1, rows);
+    std::uint8_t grey[18];
+    picture->ReadGrey(0, 0, 9, 2, grey);
+    EXPECT_EQ(grey[0] + grey[1] + grey[9] + grey[17], 255 + 0 + 0 + 255);
+    EXPECT_EQ(CodeOf([&] { factory.CreateStreamBitmap(1, 1, Graphics::PixelIndexed8, rows); }), Error::InvalidParam);
+    EXPECT_EQ(CodeOf([&] { factory.CreateStreamBitmap(0xFFFFFFFF, 0xFFFFFFFF, Graphics::PixelRGB24, rows); }),
+              Error::InvalidParam);
+}
+
 // The log reads its configuration once in a process, so these run in processes of their own.
 namespace {
 

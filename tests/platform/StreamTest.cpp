@@ -1,4 +1,5 @@
 #include "platform/ClusterHeap.h"
+#include "platform/ComStream.h"
 #include "platform/FileSystem.h"
 #include "platform/StreamReaders.h"
 
@@ -170,6 +171,19 @@ TEST(Stream, ViewsForOtherThreadsStayAsTheyWere)
         EXPECT_EQ(view->GetPosition(), 0u);
         EXPECT_EQ(ReadAll(*view), "23456");
     }
+}
+
+TEST(Stream, ComStreamsGoBehindTheirEnd)
+{
+    const ISmartPtr<IComStream> stream = CreateComStream(MakeStream("abc"));
+    char byte;
+    stream->Seek(5);
+    EXPECT_EQ(stream->Read(&byte, 1), 0u);
+    EXPECT_EQ(CodeOf([&] { stream->CopyTo(*CreateMemoryStream(), 1); }), Error::InvalidParam);
+    stream->Write("z", 1);
+    EXPECT_EQ(ReadAll(*stream), std::string("abc\0\0z", 6));
+    stream->Seek(2, SeekOrigin::End);
+    EXPECT_EQ(stream->GetPosition(), 4u);
 }
 
 TEST(Files, ErrorsTellWhatHappened)

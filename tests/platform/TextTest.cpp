@@ -1,5 +1,6 @@
 #include "base/Unicode.h"
 #include "platform/TextBuilder.h"
+#include "platform/UrlText.h"
 
 #include "base/Exception.h"
 
@@ -33,4 +34,11 @@ TEST(Unicode, RoundTripAndDamage)
     EXPECT_EQ(DecodeName("M\xFCller"), u"M\u00fcller");
     EXPECT_EQ(DecodeName("M\xC3\xBCller"), u"M\u00fcller");
     EXPECT_EQ(ToUtf8(std::u16string(1, char16_t(0xD800))), "\xEF\xBF\xBD");
+}
+
+TEST(UrlText, Segments)
+{
+    EXPECT_EQ(OS::UrlEscape(u"a b/ü?x=1"), u"a%20b%2F%C3%BC%3Fx=1");
+    EXPECT_EQ(OS::UrlUnescape(u"a%20b%2f%C3%BC%3"), u"a b/ü%3");
+    EXPECT_EQ(OS::UrlUnescape(u"100%, %zz%41"), u"100%, %zzA");
 }

@@ -1,0 +1,107 @@
+// What the factory makes once the subsystems are there. Each body moves to the folder that does its work.
+#include "platform/App.h"
+
+namespace QV {
+
+ISmartPtr<Graphics::IInkImageEx> CAppFactory::CreateInkImage(const StreamPtr&)
+{
+    return nullptr;
+}
+
+ISmartPtr<ITextDocument> CAppFactory::CreateTextDocument()
+{
+    return nullptr;
+}
+
+ISmartPtr<XHTML::IRichTextDocumentEx> CAppFactory::CreateRichTextDocument()
+{
+    return nullptr;
+}
+
+ISmartPtr<IImageDocument> CAppFactory::CreateImageDocument()
+{
+    return nullptr;
+}
+
+ISmartPtr<XPS::IPackageEx> CAppFactory::CreateXPSPackage()
+{
+    return nullptr;
+}
+
+ISmartPtr<OOXML::IPackage> CAppFactory::CreateOOXMLPackage()
+{
+    return nullptr;
+}
+
+ISmartPtr<OCF::IPackage> CAppFactory::CreateEPUBPackage()
+{
+    return nullptr;
+}
+
+ISmartPtr<PALM::IPackage> CAppFactory::CreateMOBIPackage()
+{
+    return nullptr;
+}
+
+ISmartPtr<FB::IPackage> CAppFactory::CreateFB2Package()
+{
+    return nullptr;
+}
+
+ISmartPtr<IFragmentDocument> CAppFactory::CreateFragmentDocument()
+{
+    return nullptr;
+}
+
+ISmartPtr<ICompositeDocument> CAppFactory::CreateCompositeDocument()
+{
+    return nullptr;
+}
+
+ISmartPtr<IAcquisitionDocument> CAppFactory::CreateAcquisitionDocument()
+{
+    return nullptr;
+}
+
+ISmartPtr<Layout::IDocument> CAppFactory::CreateLayoutDocument()
+{
+    return nullptr;
+}
+
+ISmartPtr<ZUGFeRD::IInvoiceDocument> CAppFactory::CreateInvoiceDocument()
+{
+    return nullptr;
+}
+
+ISmartPtr<ZUGFeRD::IInvoiceStream> CAppFactory::CreateInvoiceStream()
+{
+    return nullptr;
+}
+
+ISmartPtr<XHTML::ITextBox> CAppFactory::CreateXHTMLTextBox()
+{
+    return nullptr;
+}
+
+ISmartPtr<NAV::IPackage> CAppFactory::CreateNavPackage()
+{
+    return nullptr;
+}
+
+ISmartPtr<XMP::IDocument> CAppFactory::CreateXMPDocument()
+{
+    return nullptr;
+}
+
+ISmartPtr<Barcode::IBarcode> CAppFactory::CreateBarcode(std::uint32_t kind)
+{
+    if (kind < 1 || kind > 3) ThrowError(Error::InvalidParam);
+    return nullptr;
+}
+
+ISmartPtr<Viewer::IViewer> CAppFactory::CreateViewer()
+{
+    return nullptr;
+}
+
+} // namespace QV

@@ -1,0 +1,56 @@
+// Interfaces of subsystems that are still to come. Who builds one moves its interface into a header of its own.
+#pragma once
+
+#include "base/RefObject.h"
+
+namespace QV {
+
+class ITextDocument : public IRefObject {};
+class IImageDocument : public IRefObject {};
+class IFragmentDocument : public IRefObject {};
+class ICompositeDocument : public IRefObject {};
+class IAcquisitionDocument : public IRefObject {};
+
+namespace Barcode {
+class IBarcode : public IRefObject {};
+} // namespace Barcode
+namespace FB {
+class IPackage : public IRefObject {};
+} // namespace FB
+namespace Graphics {
+class IInkImageEx : public IRefObject {};
+} // namespace Graphics
+namespace Layout {
+class IDocument : public IRefObject {};
+} // namespace Layout
+namespace NAV {
+class IPackage : public IRefObject {};
+} // namespace NAV
+namespace OCF {
+class IPackage : public IRefObject {};
+} // namespace OCF
+namespace OOXML {
+class IPackage : public IRefObject {};
+} // namespace OOXML
+namespace PALM {
+class IPackage : public IRefObject {};
+} // namespace PALM
+namespace Viewer {
+class IViewer : public IRefObject {};
+} // namespace Viewer
+namespace XHTML {
+class IRichTextDocumentEx : public IRefObject {};
+class ITextBox : public IRefObject {};
+} // namespace XHTML
+namespace XMP {
+class IDocument : public IRefObject {};
+} // namespace XMP
+namespace XPS {
+class IPackageEx : public IRefObject {};
+} // namespace XPS
+namespace ZUGFeRD {
+class IInvoiceDocument : public IRefObject {};
+class IInvoiceStream : public IRefObject {};
+} // namespace ZUGFeRD
+
+} // namespace QV

@@ -1,0 +1,15 @@
+// Parts of addresses with "%20" and the like.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace QV::OS {
+
+/// For one segment of a path, or one field of a query: blanks, "/", "?", "#" and what else can't stand there, and all
+/// that is not ASCII, as UTF-8. What is encoded already stays.
+std::u16string UrlEscape(std::u16string_view text);
+/// Sequences that are none stay as they are.
+std::u16string UrlUnescape(std::u16string_view text);
+
+} // namespace QV::OS
