@@ -62,14 +62,15 @@ void CopyStreamRange(IStream& source, IStream& target, std::uint64_t count)
     std::uint64_t done = CopyFromMemory(source, target, count);
     source.Seek(start + done);
     if (done == count) return;
-    std::vector<std::uint8_t> buffer(std::min<std::uint64_t>(count - done, CopyBufferSize));
+    const std::uint64_t buffer_size = std::min<std::uint64_t>(count - done, CopyBufferSize);
+    const auto buffer = std::make_unique_for_overwrite<std::uint8_t[]>(buffer_size);
     while (done < count) {
-        const std::uint64_t wanted = std::min<std::uint64_t>(count - done, buffer.size());
-        const std::uint32_t length = source.Read(buffer.data(), std::uint32_t(wanted));
+        const std::uint64_t wanted = std::min<std::uint64_t>(count - done, buffer_size);
+        const std::uint32_t length = source.Read(buffer.get(), std::uint32_t(wanted));
         if (length == 0) break;
         // A source that is a window on the target has moved its position.
         if (target.GetPosition() != target_start + done) target.Seek(target_start + done);
-        target.Write(buffer.data(), length);
+        target.Write(buffer.get(), length);
         done += length;
     }
 }

@@ -4,7 +4,9 @@
 
 #include <openssl/rand.h>
 
+#include <cerrno>
 #include <climits>
+#include <sys/random.h>
 
 namespace QV::OS {
 
@@ -17,10 +19,21 @@ std::string RandomBytes(std::size_t count)
     return bytes;
 }
 
+std::string UniqueBytes(std::size_t count)
+{
+    std::string bytes(count, '\0');
+    for (std::size_t done = 0; done < count;) {
+        const ssize_t got = getrandom(bytes.data() + done, count - done, 0);
+        if (got < 0 && errno != EINTR) ThrowError(Error::System);
+        if (got > 0) done += std::size_t(got);
+    }
+    return bytes;
+}
+
 std::string NewGuidText()
 {
     constexpr char digits[] = "0123456789abcdef";
-    std::string bytes = RandomBytes(16);
+    std::string bytes = UniqueBytes(16);
     // These bits say that the identifier is random.
     bytes[6] = char((bytes[6] & 0x0F) | 0x40);
     bytes[8] = char((bytes[8] & 0x3F) | 0x80);

@@ -63,7 +63,7 @@ void CDocProps::PrepareSave(SaveKind kind)
 void CDocProps::RenewIdentifier(SaveKind kind)
 {
     CObjectStorage& storage = GetFactory();
-    IString* identifier = storage.MakeString(OS::RandomBytes(16));
+    IString* identifier = storage.MakeString(OS::UniqueBytes(16));
     identifier->AddFlags(ObjectFlag::Hexadecimal);
     IArray* identifiers = GetObject().GetArray("ID");
     if (!identifiers) GetObject().Set("ID", identifiers = storage.MakeArray());
