@@ -5,9 +5,7 @@
 #include "pdf/core/Security.h"
 #include "platform/Application.h"
 
-#include <cstdio>
 #include <filesystem>
-#include <unistd.h>
 
 namespace Host {
 
@@ -44,20 +42,6 @@ std::u16string ToWide(const std::string& text)
 std::string ToNarrow(const std::u16string& text)
 {
     return std::filesystem::path(text).string();
-}
-
-CProgress::CProgress() : is_terminal_(isatty(STDERR_FILENO)) {}
-
-CProgress::~CProgress()
-{
-    if (is_shown_) std::fputs("\r\x1B[K", stderr);
-}
-
-void CProgress::Show(std::uint32_t done, std::uint32_t total)
-{
-    if (!is_terminal_ || std::chrono::steady_clock::now() - start_ < std::chrono::seconds(1)) return;
-    std::fprintf(stderr, "\r%u of %u", done, total);
-    is_shown_ = true;
 }
 
 } // namespace Host

@@ -4,6 +4,8 @@
 #include "platform/Application.h"
 #include "platform/BitmapData.h"
 
+#include <cstdio>
+
 namespace Host {
 
 using namespace QV;
@@ -54,10 +56,12 @@ void RenderPages(const CArguments& arguments)
         RenderPage(*pages->GetPage(std::uint32_t(number) - 1), dpi, target);
         return;
     }
-    CProgress progress;
     for (std::uint32_t index = 0; index < count; ++index) {
-        progress.Show(index, count);
-        RenderPage(*pages->GetPage(index), dpi, count == 1 ? target : AddNumber(target, index + 1, count));
+        const std::string path = count == 1 ? target : AddNumber(target, index + 1, count);
+        RenderPage(*pages->GetPage(index), dpi, path);
+        // Tells where to look, and how far the work is.
+        std::puts(path.c_str());
+        std::fflush(stdout);
     }
 }
 
