@@ -8,11 +8,14 @@ namespace Host {
 
 void ShowInfo(const CArguments& arguments);
 void RenderPages(const CArguments& arguments);
+void ShowText(const CArguments& arguments);
 void SaveDocument(const CArguments& arguments);
 void VerifySignatures(const CArguments& arguments);
 
 /// Loads the file that the arguments name, and opens it with "--password" when it is protected.
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments);
+/// The indexes of the pages to work on: that of "--page", or all.
+std::vector<std::uint32_t> ChoosePages(const CArguments& arguments, std::uint32_t count);
 /// The library takes and gives UTF-16.
 std::u16string ToWide(const std::string& text);
 std::string ToNarrow(const std::u16string& text);

@@ -6,6 +6,7 @@
 #include "platform/Application.h"
 
 #include <filesystem>
+#include <numeric>
 
 namespace Host {
 
@@ -32,6 +33,18 @@ ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments)
     document->LoadFromFile(ToWide(arguments.GetFile()), read_into_memory);
     Unlock(*document, arguments);
     return document;
+}
+
+std::vector<std::uint32_t> ChoosePages(const CArguments& arguments, std::uint32_t count)
+{
+    if (arguments.Has("--page")) {
+        const double number = arguments.GetNumber("--page", 1);
+        if (number > count) throw CUsageError("the last page is " + std::to_string(count));
+        return {std::uint32_t(number) - 1};
+    }
+    std::vector<std::uint32_t> pages(count);
+    std::iota(pages.begin(), pages.end(), 0);
+    return pages;
 }
 
 std::u16string ToWide(const std::string& text)

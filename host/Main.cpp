@@ -21,6 +21,7 @@ const Command commands[] = {
      "FILE [--page N] [--dpi D] -o OUT.png|.bmp|.jpg|.tif",
      {"--page=", "--dpi=", "-o=", "--password="},
      &Host::RenderPages},
+    {"text", "FILE [--page N]", {"--page=", "--password="}, &Host::ShowText},
     {"save",
      "FILE [--update] [--linearize] -o OUT.pdf",
      {"--update", "--linearize", "-o=", "--password="},

@@ -50,15 +50,11 @@ void RenderPages(const CArguments& arguments)
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     const ISmartPtr<PDF::IPagesEx> pages = document->GetPages();
     const std::uint32_t count = pages->GetCount();
-    if (arguments.Has("--page")) {
-        const double number = arguments.GetNumber("--page", 1);
-        if (number > count) throw CUsageError("the last page is " + std::to_string(count));
-        RenderPage(*pages->GetPage(std::uint32_t(number) - 1), dpi, target);
-        return;
-    }
-    for (std::uint32_t index = 0; index < count; ++index) {
-        const std::string path = count == 1 ? target : AddNumber(target, index + 1, count);
+    const std::vector<std::uint32_t> chosen = ChoosePages(arguments, count);
+    for (const std::uint32_t index : chosen) {
+        const std::string path = chosen.size() == 1 ? target : AddNumber(target, index + 1, count);
         RenderPage(*pages->GetPage(index), dpi, path);
+        if (chosen.size() == 1) continue;
         // Tells where to look, and how far the work is.
         std::puts(path.c_str());
         std::fflush(stdout);

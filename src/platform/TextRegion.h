@@ -38,6 +38,10 @@ private:
     qv_quad_list quads_;
 };
 
+/// Arabic and Hebrew text as it stands on a page becomes text as it is read, and the other way round. Numbers in it
+/// stay readable. `quads` follow, if given: one for each unit.
+void ReverseRightToLeftRuns(std::u16string& text, qv_quad_list* quads);
+
 /// Ends words for searching and selecting. Quotes and "_" belong to words.
 bool IsWordSeparator(char16_t character);
 

@@ -47,3 +47,12 @@ TEST(Host, TellsWhatIsWrong)
         EXPECT_NE(folder.output.find(message), std::string::npos) << folder.output;
     }
 }
+
+TEST(Host, ShowsText)
+{
+    const CTempFolder folder;
+    EXPECT_TRUE(folder.Run(program + "text " + welcome + "--page 1"));
+    EXPECT_NE(folder.output.find("\nTimes for what is read for long, and its italic for what matters;\n"),
+              std::string::npos);
+    EXPECT_NE(folder.output.find("\nΚαλημέρα · Здравствуйте · Grüß dich · Dzień dobry\n"), std::string::npos);
+}

@@ -8,6 +8,10 @@
 
 namespace QV::PDF {
 
+namespace Content {
+struct ExtractedText;
+}
+
 class CPage final : public CDocObjectT<IPageEx> {
 public:
     /// Null for what is no dictionary, and for one that is in use as something else.
@@ -30,11 +34,17 @@ public:
     ISmartPtr<Graphics::IBitmapData> RenderToBitmap(const BackgroundColor& background, const qv_matrix* matrix,
                                                     std::uint32_t flags, std::uint32_t annotation_mask) override;
 
+    std::u16string GetText(std::uint32_t options) override;
+    ISmartPtr<CTextRegion> GetTextRegion(std::uint32_t options) override;
+    qv_quad_list GetTextGeometry(std::uint32_t options, std::uint32_t first, std::uint32_t last) override;
+
     IDictionary& GetDictionary() const override { return GetObject(); }
     IDictionary* GetResourceDictionary() const override;
     ISmartPtr<Content::CContentStream> GetContentStream() override;
 
 private:
+    Content::ExtractedText ExtractText(std::uint32_t options, std::u16string_view unknown);
+
     /// What "Contents" led to, and the last change there.
     using ContentState = std::vector<std::pair<IObject*, std::uint64_t>>;
     ContentState GetContentState() const;

@@ -3,6 +3,7 @@
 
 #include "base/Matrix.h"
 #include "platform/Stream.h"
+#include "platform/TextRegion.h"
 
 #include <vector>
 
@@ -46,6 +47,13 @@ public:
     static constexpr std::uint32_t KeepAlpha = 0x2000000;
     /// One bit for each kind.
     static constexpr std::uint32_t AllAnnotations = 0x0FFFFFFF;
+
+    /// For the options see `TextOptions.h`.
+    virtual std::u16string GetText(std::uint32_t options) = 0;
+    /// With the place of each character on the page.
+    virtual ISmartPtr<CTextRegion> GetTextRegion(std::uint32_t options) = 0;
+    /// The places of the characters from `first` up to `last`.
+    virtual qv_quad_list GetTextGeometry(std::uint32_t options, std::uint32_t first, std::uint32_t last) = 0;
 
 protected:
     ~IPage() = default;

@@ -1,0 +1,99 @@
+#include "pdf/content/TextLines.h"
+
+#include "platform/TextRegion.h"
+
+namespace QV::PDF::Content {
+
+namespace {
+
+/// What has no place of its own stands at the right edge of the glyph before it.
+qv_quad GetRightEdge(const qv_quad& quad)
+{
+    return {quad.p1, quad.p1, quad.p3, quad.p3};
+}
+
+void Append(ExtractedText& result, std::u16string_view text, const qv_quad& quad)
+{
+    for (std::size_t index = 0; index < text.size(); ++index) result.quads.push_back(index ? GetRightEdge(quad) : quad);
+    result.text += text;
+}
+
+void AppendSeparator(ExtractedText& result, std::u16string_view separator)
+{
+    if (separator.empty()) return;
+    Append(result, separator, result.quads.empty() ? qv_quad() : GetRightEdge(result.quads.back()));
+}
+
+void MergeLines(std::vector<TextLine>& lines)
+{
+    std::vector<TextLine> merged;
+    for (TextLine& line : lines) {
+        const auto same_height = [&](const TextLine& other) {
+            return std::fabs(other.origin.y - line.origin.y) < other.height / 2;
+        };
+        const auto found = std::find_if(merged.rbegin(), merged.rend(), same_height);
+        if (found == merged.rend()) {
+            merged.push_back(std::move(line));
+            continue;
+        }
+        found->height = std::max(found->height, line.height);
+        std::move(line.glyphs.begin(), line.glyphs.end(), std::back_inserter(found->glyphs));
+    }
+    std::stable_sort(merged.begin(), merged.end(),
+                     [](const TextLine& a, const TextLine& b) { return a.origin.y < b.origin.y; });
+    lines = std::move(merged);
+}
+
+void AppendLine(ExtractedText& result, const TextLine& line, std::uint32_t options)
+{
+    const bool is_ordered = options & TextOption::OrderCharacters;
+    const TextGlyph* previous = nullptr;
+    for (const TextGlyph& glyph : line.glyphs) {
+        if (is_ordered && previous && !previous->text.ends_with(u' ') && !glyph.text.starts_with(u' '))
+            AppendSeparator(result, GetGapText(MeasureGap(previous->box, glyph.box, previous->widest_gap), options));
+        Append(result, glyph.text, glyph.quad);
+        previous = &glyph;
+    }
+}
+
+} // namespace
+
+TextGap MeasureGap(const qv_rect& left, const qv_rect& right, double widest_gap)
+{
+    const double gap = right.x - left.GetMaxX();
+    return gap > 4 * left.height ? TextGap::Column : gap > widest_gap ? TextGap::Space : TextGap::None;
+}
+
+std::u16string_view GetGapText(TextGap gap, std::uint32_t options)
+{
+    if (gap == TextGap::None) return {};
+    if (gap == TextGap::Column && options & TextOption::Tabs) return u"\t";
+    return options & TextOption::Spaces ? u" " : u"";
+}
+
+std::u16string_view GetLineEnd(std::uint32_t options)
+{
+    if (!(options & TextOption::Lines)) return GetGapText(TextGap::Space, options);
+    return options & TextOption::BareReturns ? u"\r" : u"\r\n";
+}
+
+ExtractedText JoinLines(std::vector<TextLine> lines, std::uint32_t options)
+{
+    if (options & TextOption::OrderLines) MergeLines(lines);
+    ExtractedText result;
+    for (TextLine& line : lines) {
+        if (options & TextOption::OrderCharacters)
+            std::stable_sort(line.glyphs.begin(), line.glyphs.end(),
+                             [](const TextGlyph& a, const TextGlyph& b) { return a.box.x < b.box.x; });
+        ExtractedText joined;
+        AppendLine(joined, line, options);
+        if (options & TextOption::OrderCharacters && options & TextOption::RightToLeft)
+            ReverseRightToLeftRuns(joined.text, &joined.quads);
+        result.text += joined.text;
+        result.quads.insert(result.quads.end(), joined.quads.begin(), joined.quads.end());
+        if (options & TextOption::Lines || !result.text.ends_with(u' ')) AppendSeparator(result, GetLineEnd(options));
+    }
+    return result;
+}
+
+} // namespace QV::PDF::Content

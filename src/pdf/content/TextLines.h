@@ -1,0 +1,34 @@
+// Glyphs in lines, and the order in which they are read. For the text extractor.
+#pragma once
+
+#include "pdf/content/TextExtractor.h"
+
+namespace QV::PDF::Content {
+
+struct TextGlyph {
+    std::u16string text;
+    /// In the space of the content: upper left, upper right, lower left, lower right.
+    qv_quad quad;
+    /// A wider gap behind the glyph is a blank; in the space in which lines run, like the box.
+    double widest_gap = 0;
+    /// Turned so that the line runs to the right.
+    qv_rect box;
+};
+
+struct TextLine {
+    std::vector<TextGlyph> glyphs;
+    /// Lower left corner of the first glyph, and the largest height, where lines run.
+    qv_point origin;
+    double height = 0;
+};
+
+enum class TextGap { None, Space, Column };
+TextGap MeasureGap(const qv_rect& left, const qv_rect& right, double widest_gap);
+/// What stands for a gap or a line end under these options; empty for nothing.
+std::u16string_view GetGapText(TextGap gap, std::uint32_t options);
+std::u16string_view GetLineEnd(std::uint32_t options);
+
+/// Puts lines and glyphs in order as the options say, and joins them.
+ExtractedText JoinLines(std::vector<TextLine> lines, std::uint32_t options);
+
+} // namespace QV::PDF::Content
