@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "platform/Log.h"
 #include "platform/Version.h"
+#include "system/Timer.h"
 
 namespace QV {
 
@@ -23,6 +24,11 @@ void CApp::WriteHostLog(std::u16string_view text)
 {
     Log::CLog* log = Log::CLog::Instance();
     if (log && log->IsEnabled(1)) log->Write(u"QV# ", text);
+}
+
+void CApp::PumpEvents()
+{
+    OS::PumpEvents();
 }
 
 std::uint8_t CApp::LookupCodeTable(char16_t character)

@@ -109,6 +109,7 @@ public:
     void WriteHostLog(std::u16string_view text) override;
     OS::ICriticalSection& GetGlobalLock() override { return OS::GetGlobalLock(); }
     OS::ICriticalSection& GetCritSection() override { return *section_; }
+    void PumpEvents() override;
     std::uint8_t LookupCodeTable(char16_t character) override;
     bool HasCJKCharacters(std::u16string_view text) override;
     ISmartPtr<IRGBHelper> CreateColorTransformer(bool to_cmyk) override;

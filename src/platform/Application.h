@@ -23,6 +23,9 @@ public:
     virtual OS::ICriticalSection& GetGlobalLock() = 0;
     /// For the host's own use.
     virtual OS::ICriticalSection& GetCritSection() = 0;
+    /// Makes the periodic calls that are due. Only for hosts without GLib's main loop, which GTK and most Qt programs
+    /// run.
+    virtual void PumpEvents() = 0;
     /// The byte of WinAnsiEncoding for a character, 0 when it has none.
     virtual std::uint8_t LookupCodeTable(char16_t character) = 0;
     virtual bool HasCJKCharacters(std::u16string_view text) = 0;

@@ -30,10 +30,4 @@ std::uint32_t CMemory::SetClusterFactor(std::uint32_t factor)
     return cluster_factor_ = std::min(factor, 1024u);
 }
 
-std::uint32_t GetBlockSize()
-{
-    const std::uint64_t size = 256 * std::uint64_t(CMemory::Instance().GetClusterSizeKB());
-    return std::uint32_t(std::clamp<std::uint64_t>(size, 32768, 16 << 20));
-}
-
 } // namespace QV::OS

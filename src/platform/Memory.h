@@ -25,7 +25,4 @@ private:
     std::uint32_t cluster_factor_ = 32;
 };
 
-/// What block-wise readers, codecs and packages take as buffer: max (32 KB, 256 × cluster size in KB) bytes.
-std::uint32_t GetBlockSize();
-
 } // namespace QV::OS
