@@ -80,6 +80,7 @@ void CFaxBits::Fill()
             std::uint32_t length = 0;
             next_ = access_.ReadChunk(length);
             end_ = next_ + length;
+            loaded_ += length;
             if (!length) return;
         }
         bits_ |= std::uint64_t(*next_++) << (56 - held_);
@@ -227,7 +228,7 @@ void CCCITTFaxDecoder::WriteRow(std::uint8_t* row) const
     for (std::size_t index = 0; index < size; ++index) row[index] = std::uint8_t(~row[index]);
 }
 
-void CCCITTFaxDecoder::DecodeTo(IStream& output, COutputBudget& budget)
+std::uint64_t CCCITTFaxDecoder::DecodeTo(IStream& output, COutputBudget& budget)
 {
     Start();
     const std::size_t size = (params_.columns + 7) / 8;
@@ -244,6 +245,9 @@ void CCCITTFaxDecoder::DecodeTo(IStream& output, COutputBudget& budget)
         FinishRow();
     }
     writer.Flush();
+    if (bits_.Look(24) == 0x001001) bits_.Skip(24);
+    bits_.AlignToByte();
+    return bits_.GetPosition();
 }
 
 } // namespace QV::Filters

@@ -46,6 +46,8 @@ public:
         return bit;
     }
     void AlignToByte() { Skip(held_ % 8); }
+    /// Bytes taken so far, the current one among them.
+    std::uint64_t GetPosition() const { return loaded_ - std::uint64_t(end_ - next_) - held_ / 8; }
     bool IsAtEnd()
     {
         if (held_ == 0) Fill();
@@ -60,12 +62,14 @@ private:
     const std::uint8_t* end_ = nullptr;
     std::uint64_t bits_ = 0;
     unsigned held_ = 0;
+    std::uint64_t loaded_ = 0;
 };
 
 class CCCITTFaxDecoder {
 public:
     CCCITTFaxDecoder(const StreamPtr& source, const FaxParams& params);
-    void DecodeTo(IStream& output, COutputBudget& budget);
+    /// Answers how many bytes the data took, the mark that ends a page among them.
+    std::uint64_t DecodeTo(IStream& output, COutputBudget& budget);
 
 private:
     void Start();

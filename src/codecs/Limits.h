@@ -8,7 +8,11 @@ namespace QV::Limits {
 
 /// Pixels in a row of a fax page. One bit of data can stand for a whole row.
 constexpr std::uint32_t FaxColumns = 1 << 24;
-/// Bytes that one JBIG2 page may keep while it is read.
-constexpr std::size_t Jbig2Memory = 512 << 20;
+/// Bytes of one picture inside JBIG2 data.
+constexpr std::size_t Jbig2Memory = 96 << 20;
+/// Symbols, patterns and the like that one segment may see.
+constexpr std::uint32_t Jbig2Symbols = 1 << 18;
+/// Pixels that one JBIG2 page may be decoded from, all its parts together.
+constexpr std::uint64_t Jbig2Pixels = std::uint64_t(1) << 30;
 
 } // namespace QV::Limits
