@@ -51,8 +51,8 @@ void AddBounds(const CPDFFunction& function, float low, float high, std::vector<
 
 } // namespace
 
-std::vector<GradientColorStop> ReadShadingColorStops(IDictionary& shading, const ICSTransformer& space,
-                                                     RenderingIntent intent, std::uint32_t count)
+GradientStops ReadShadingColorStops(IDictionary& shading, const ICSTransformer& space, RenderingIntent intent,
+                                    std::uint32_t count)
 {
     CShadingFunction function(shading.Get("Function"));
     if (!function.IsUsable()) return {};
@@ -66,7 +66,7 @@ std::vector<GradientColorStop> ReadShadingColorStops(IDictionary& shading, const
     std::sort(inputs.begin(), inputs.end());
     if (high < low) std::reverse(inputs.begin(), inputs.end());
 
-    std::vector<GradientColorStop> stops;
+    GradientStops stops;
     FunctionNumbers components;
     for (const float input : inputs) {
         components.assign(space.GetComponentCount(), 0);
