@@ -71,6 +71,32 @@ inline std::string ReadAll(QV::ISequentialStream& stream)
     return data;
 }
 
+/// A disk that is full after some bytes.
+class CFullDisk final : public QV::CRefCounter<QV::IStream> {
+public:
+    explicit CFullDisk(std::uint64_t room) : room_(room) {}
+    std::uint64_t GetSize() override { return memory_->GetSize(); }
+    void Rewind() override { memory_->Rewind(); }
+    std::uint32_t Read(void* buffer, std::uint32_t count) override { return memory_->Read(buffer, count); }
+    std::uint32_t Write(const void* data, std::uint32_t count) override
+    {
+        if (memory_->GetPosition() + count > room_) QV::ThrowError(QV::Error::OutOfSpace);
+        return memory_->Write(data, count);
+    }
+    std::uint64_t GetPosition() override { return memory_->GetPosition(); }
+    void Seek(std::uint64_t distance, QV::SeekOrigin origin) override { memory_->Seek(distance, origin); }
+    void SetSize(std::uint64_t size) override { memory_->SetSize(size); }
+    void CopyTo(QV::IStream& target, std::uint64_t count) override { memory_->CopyTo(target, count); }
+    std::uint8_t* GetDirectBuffer(std::uint32_t& length, std::uint64_t position) override
+    {
+        return memory_->GetDirectBuffer(length, position);
+    }
+
+private:
+    QV::StreamPtr memory_ = QV::CreateMemoryStream();
+    std::uint64_t room_;
+};
+
 /// The code of the exception that an action throws; 0 for none.
 template<class Action>
 std::uint32_t CodeOf(Action action)

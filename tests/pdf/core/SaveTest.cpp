@@ -27,32 +27,6 @@ std::string GetPageContent(CDom& dom)
     return ReadAll(*page->GetStream("Contents")->GetDecodedData());
 }
 
-/// A disk that is full after some bytes.
-class CFullDisk final : public CRefCounter<IStream> {
-public:
-    explicit CFullDisk(std::uint64_t room) : room_(room) {}
-    std::uint64_t GetSize() override { return memory_->GetSize(); }
-    void Rewind() override { memory_->Rewind(); }
-    std::uint32_t Read(void* buffer, std::uint32_t count) override { return memory_->Read(buffer, count); }
-    std::uint32_t Write(const void* data, std::uint32_t count) override
-    {
-        if (memory_->GetPosition() + count > room_) ThrowError(Error::OutOfSpace);
-        return memory_->Write(data, count);
-    }
-    std::uint64_t GetPosition() override { return memory_->GetPosition(); }
-    void Seek(std::uint64_t distance, SeekOrigin origin) override { memory_->Seek(distance, origin); }
-    void SetSize(std::uint64_t size) override { memory_->SetSize(size); }
-    void CopyTo(IStream& target, std::uint64_t count) override { memory_->CopyTo(target, count); }
-    std::uint8_t* GetDirectBuffer(std::uint32_t& length, std::uint64_t position) override
-    {
-        return memory_->GetDirectBuffer(length, position);
-    }
-
-private:
-    StreamPtr memory_ = CMemoryStream::Create();
-    std::uint64_t room_;
-};
-
 } // namespace
 
 TEST(Saving, OtherProgramsReadTheWholeFileAndTheUpdate)
@@ -132,7 +106,7 @@ TEST(Saving, AFailedSaveChangesNothing)
         for (const std::uint64_t room : {std::uint64_t(0), source.size() + 1, expected->GetSize() - 1}) {
             CDom dom;
             prepare(dom);
-            EXPECT_EQ(CodeOf([&] { save(dom, MakeRef<CFullDisk>(std::min(room, expected->GetSize() - 1))); }),
+            EXPECT_EQ(CodeOf([&] { save(dom, MakeRef<Tools::CFullDisk>(std::min(room, expected->GetSize() - 1))); }),
                       Error::OutOfSpace);
             EXPECT_TRUE(dom.GetSaveOptions().is_modified);
             const StreamPtr second = CreateMemoryStream();

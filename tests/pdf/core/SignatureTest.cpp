@@ -333,6 +333,27 @@ TEST(Signing, SeveralSideBySide)
     EXPECT_EQ(CountValid(folder, Tools::ReadAll(*fourth)), std::pair(4, 1)) << folder.output;
 }
 
+TEST(Signing, AFailedSaveIsSignedAndProtectedTheNextTime)
+{
+    const Tools::CTempFolder folder;
+    CUnsigned document(1);
+    SetSigner(*document.signatures[0], SignatureFormat::Detached, DigestAlgorithm::SHA256);
+    document.dom.GetSecurity().SetSecurity(SecurityKind::PublicKey);
+    auto& security = dynamic_cast<IPKISecurity&>(document.dom.GetSecurity().GetStandardSecurity());
+    security.AddRecipient(Ada(), Permission::All);
+    for (const std::uint64_t room : {0, 5000}) {
+        EXPECT_EQ(Tools::CodeOf([&] { document.dom.Save(MakeRef<Tools::CFullDisk>(room), true); }), Error::OutOfSpace);
+        EXPECT_EQ(document.signatures[0]->GetStatus(), SignatureStatus::New);
+    }
+    CDom opened;
+    opened.Load(Tools::MakeStream(document.Save()));
+    auto& loaded = dynamic_cast<IPKISecurity&>(opened.GetSecurity().GetStandardSecurity());
+    EXPECT_TRUE(loaded.OpenWithCertificate(Ada(), nullptr));
+    IArray* fields = opened.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
+    EXPECT_EQ(CSignature::FromObject(fields->GetDictionary(0)->GetDictionary("V"))->GetStatus(),
+              SignatureStatus::Valid);
+}
+
 TEST(Signing, SetUpIsChecked)
 {
     CUnsigned document(1);
