@@ -189,14 +189,15 @@ public:
 
     /// The bytes as stored: filtered, and enciphered while the flag says so. Null when there are none.
     StreamPtr& GetDataSlot() { return data_; }
-    /// Under which numbers the data stand in the protected file that was loaded; the object may have others since.
-    void SetLoadedId(std::uint32_t number, std::uint32_t generation)
+    /// Under which numbers the data were enciphered, whatever numbers later saves give the object.
+    void SetCipherId(std::uint32_t number, std::uint32_t generation)
     {
-        loaded_number_ = number;
-        loaded_generation_ = generation;
+        AddFlags(ObjectFlag::Enciphered);
+        cipher_number_ = number;
+        cipher_generation_ = generation;
     }
-    std::uint32_t GetLoadedNumber() const { return loaded_number_; }
-    std::uint32_t GetLoadedGeneration() const { return loaded_generation_; }
+    std::uint32_t GetCipherNumber() const { return cipher_number_; }
+    std::uint32_t GetCipherGeneration() const { return cipher_generation_; }
     /// Replaces the stored bytes. Use `WriteStreamData`, which keeps "Filter" and "DecodeParms" right.
     void SetRawData(const StreamPtr& data);
     /// All filters undone. With `copy` a stream of its own even when there is no filter.
@@ -206,8 +207,8 @@ public:
 
 private:
     StreamPtr data_;
-    std::uint32_t loaded_number_ = 0;
-    std::uint32_t loaded_generation_ = 0;
+    std::uint32_t cipher_number_ = 0;
+    std::uint32_t cipher_generation_ = 0;
 };
 
 /// A dictionary or the dictionary of a stream, else null.

@@ -92,7 +92,7 @@ StreamPtr CDom::GetStreamData(IStreamObject& stream)
     ICryptoFilter& filter = FindCryptFilter(*handler, stream);
     if (filter.IsIdentity()) return stream.GetDataSlot();
     const ISmartPtr<ISmartStream> plain = CreateScratchStream();
-    filter.ProcessStream(*stream.GetDataSlot(), *plain, stream.GetLoadedNumber(), stream.GetLoadedGeneration());
+    filter.ProcessStream(*stream.GetDataSlot(), *plain, stream.GetCipherNumber(), stream.GetCipherGeneration());
     plain->Rewind();
     return plain;
 }

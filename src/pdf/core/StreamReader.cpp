@@ -129,10 +129,7 @@ IStreamObject* CStreamReader::ParseStream(IDictionary* dictionary)
     }
     IStreamObject* stream = storage_.MakeStream(CreateStreamSection(GetStream(), start, length), true);
     stream->SetEntries(dictionary->GetEntries());
-    if (marks_streams_) {
-        stream->AddFlags(ObjectFlag::Enciphered);
-        stream->SetLoadedId(number_, generation_);
-    }
+    if (marks_streams_) stream->SetCipherId(number_, generation_);
     return stream;
 }
 

@@ -117,6 +117,37 @@ TEST(Security, ReadsEveryStrengthWithEitherPassword)
     }
 }
 
+// Objects get new numbers, but what is still in the old file was enciphered under the old ones.
+TEST(Security, SavingInFullAndBack)
+{
+    const Tools::CTempFolder folder;
+    folder.Write("plain.pdf", MakeSample());
+    ASSERT_TRUE(folder.Run(
+        "qpdf --allow-weak-crypto --encrypt a a 128 --use-aes=y -- --object-streams=generate plain.pdf p.pdf"));
+    CDom dom;
+    dom.Load(Tools::MakeStream(folder.Read("p.pdf")));
+    EXPECT_TRUE(GetPasswords(dom).SetUserPassword(u"a"));
+    EXPECT_TRUE(GetPasswords(dom).SetOwnerPassword(u"a"));
+    // A new page in front moves all numbers.
+    IDictionary* pages = dom.GetDocProps().GetCatalog().GetDictionary("Pages");
+    IDictionary* page = dom.GetObjectStorage().MakeDictionary();
+    page->Set("Type", dom.GetObjectStorage().MakeName("Page"));
+    page->Set("Parent", dom.GetObjectStorage().MakeReference(pages));
+    pages->GetArray("Kids")->Insert(dom.GetObjectStorage().MakeReference(page), 0);
+    for (int round = 0; round < 2; ++round) {
+        const StreamPtr output = CreateMemoryStream();
+        dom.Save(output, true);
+        pages->GetArray("Kids")->Remove(0);
+        ExpectSample(dom);
+        pages->GetArray("Kids")->Insert(dom.GetObjectStorage().MakeReference(page), 0);
+        CDom again;
+        again.Load(output);
+        EXPECT_TRUE(GetPasswords(again).SetUserPassword(u"a"));
+        again.GetDocProps().GetCatalog().GetDictionary("Pages")->GetArray("Kids")->Remove(0);
+        ExpectSample(again);
+    }
+}
+
 TEST(Security, ProtectedSamples)
 {
     if (!std::filesystem::exists(SHARED_CORPUS)) GTEST_SKIP();
