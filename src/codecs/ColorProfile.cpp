@@ -37,6 +37,34 @@ ISmartPtr<CColorProfile> CColorProfile::CreateSRGB()
     return Adopt(new CColorProfile(handle));
 }
 
+static cmsCIExyY GetChromaticity(std::span<const float> xyz)
+{
+    const double sum = double(xyz[0]) + xyz[1] + xyz[2];
+    return sum > 0 ? cmsCIExyY{xyz[0] / sum, xyz[1] / sum, xyz[1]} : cmsCIExyY{};
+}
+
+ISmartPtr<CColorProfile> CColorProfile::CreateCalibrated(std::span<const float> values)
+{
+    if (values.size() != 4 && values.size() != 7 && values.size() != 15) return nullptr;
+    const cmsCIExyY white = GetChromaticity(values.first(3));
+    if (!(white.Y > 0)) return nullptr;
+    using Curve = std::unique_ptr<cmsToneCurve, void (*)(cmsToneCurve*)>;
+    const auto make_curve = [](float gamma) { return Curve(cmsBuildGamma(nullptr, gamma), cmsFreeToneCurve); };
+    cmsHPROFILE handle = nullptr;
+    if (values.size() == 4) {
+        handle = cmsCreateGrayProfile(&white, make_curve(values[3]).get());
+    } else if (values.size() == 7) {
+        handle = cmsCreateLab4Profile(&white);
+    } else {
+        const cmsCIExyYTRIPLE primaries{GetChromaticity(values.subspan(3, 3)), GetChromaticity(values.subspan(6, 3)),
+                                        GetChromaticity(values.subspan(9, 3))};
+        const Curve curves[] = {make_curve(values[12]), make_curve(values[13]), make_curve(values[14])};
+        cmsToneCurve* const pointers[] = {curves[0].get(), curves[1].get(), curves[2].get()};
+        handle = cmsCreateRGBProfile(&white, &primaries, pointers);
+    }
+    return handle ? Adopt(new CColorProfile(handle)) : nullptr;
+}
+
 bool CColorProfile::IsInkSpace() const
 {
     const cmsColorSpaceSignature space = cmsGetColorSpace(handle_);

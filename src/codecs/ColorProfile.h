@@ -24,6 +24,9 @@ public:
     /// Null for data that are no usable profile.
     static ISmartPtr<CColorProfile> Create(std::span<const std::uint8_t> data);
     static ISmartPtr<CColorProfile> CreateSRGB();
+    /// From the numbers of a calibrated space: white point, then the gamma of a grey one (4 values in all), the ranges
+    /// of a and b of Lab (7), or matrix and gammas of RGB (15). Null for other numbers, and for no white.
+    static ISmartPtr<CColorProfile> CreateCalibrated(std::span<const float> values);
     ~CColorProfile() override;
 
     /// Colour components of one pixel.

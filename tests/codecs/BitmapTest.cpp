@@ -1,3 +1,4 @@
+#include "codecs/ColorProfile.h"
 #include "codecs/ColorQuantizer.h"
 #include "codecs/PictureCache.h"
 #include "codecs/ResizeEngine.h"
@@ -220,6 +221,32 @@ TEST(Bitmap, LongChainsOfFramesEnd)
         next->SetAttachment(first);
         first = next;
     }
+}
+
+TEST(ColorProfile, CalibratedSpacesConvert)
+{
+    using namespace Encoders;
+    const auto screen = CColorProfile::CreateSRGB();
+    const auto convert = [&](std::initializer_list<float> values, Bytes samples) {
+        const auto profile = CColorProfile::CreateCalibrated(std::vector<float>(values));
+        Bytes rgb(3);
+        CColorTransform::Create(*profile, *screen, RenderingIntent::RelativeColorimetric, false)
+            ->Convert(samples.data(), rgb.data(), 1);
+        return rgb;
+    };
+    const auto is_near = [](const Bytes& a, const Bytes& b) {
+        return std::equal(a.begin(), a.end(), b.begin(), [](int x, int y) { return std::abs(x - y) <= 2; });
+    };
+    // Linear light in grey; the screen's own primaries; the middle of Lab.
+    EXPECT_TRUE(is_near(convert({0.9505f, 1, 1.089f, 1}, {55}), {128, 128, 128}));
+    EXPECT_TRUE(is_near(convert({0.9505f, 1, 1.089f, 0.4124f, 0.2126f, 0.0193f, 0.3576f, 0.7152f, 0.1192f, 0.1805f,
+                                 0.0722f, 0.9505f, 2.2f, 2.2f, 2.2f},
+                                {255, 128, 0}),
+                        {255, 128, 0}));
+    EXPECT_TRUE(is_near(convert({0.9505f, 1, 1.089f, -100, 100, -100, 100}, {137, 128, 128}), {128, 128, 128}));
+    for (const std::size_t count : {0, 5, 16})
+        EXPECT_FALSE(CColorProfile::CreateCalibrated(std::vector<float>(count, 1.0f)));
+    EXPECT_FALSE(CColorProfile::CreateCalibrated(std::vector<float>(4, 0.0f)));
 }
 
 TEST(PictureCache, KeepsWhatWasUsedLast)
