@@ -270,7 +270,7 @@ void CPageRenderer::EndText()
 
 void CPageRenderer::DrawInlineImage(const PDF::Content::Operator_BI& op, IDictionary* resources)
 {
-    DrawImage(*MakeImageObject(op, service_, resources));
+    DrawImage(*GetImageObject(op, service_, resources));
 }
 
 /// The unit square that a picture fills; along the axes it is widened to whole pixels, so that strips of one picture

@@ -1,5 +1,6 @@
 #include "pdf/content/ContentWalker.h"
 
+#include "pdf/content/ContentCache.h"
 #include "pdf/content/Function.h"
 #include "pdf/content/Limits.h"
 #include "pdf/core/DocObject.h"
@@ -48,7 +49,7 @@ bool CContentWalker::BeginForm(IStreamObject& form)
     if (IsEntered(form)) return false;
     IDictionary* resources = form.GetDictionary("Resources");
     if (!resources) resources = GetResources();
-    auto content = MakeRef<CContentStream>(form.GetDecodedData(), resources);
+    ISmartPtr<CContentStream> content = GetSharedContent(form, resources);
     Save();
     GetState().matrix = ArrayToMatrix(form.GetArray("Matrix")) * GetState().matrix;
     if (!receiver_.BeginForm(form)) {
@@ -608,7 +609,7 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
     IDictionary& dictionary = wrapper->GetObject();
     IDictionary* resources = dictionary.GetDictionary("Resources");
     if (!resources) resources = GetResources();
-    auto content = MakeRef<CContentStream>(procedure->GetDecodedData(), resources);
+    ISmartPtr<CContentStream> content = GetSharedContent(*procedure, resources);
 
     Save();
     GraphicsState& state = GetState();

@@ -207,8 +207,6 @@ ISmartPtr<Drawing::Bitmap> DecodePart(IStreamObject& image, IDOMService& service
 
 ISmartPtr<Drawing::Bitmap> GetPart(IStreamObject& image, IDOMService& service, double width, double height, Part part)
 {
-    // Inline images are new objects each time.
-    if (!image.IsIndirect()) return DecodePart(image, service, width, height, part);
     const auto step = [&](std::string_view key, double wanted) {
         return CBlockMeans::ChooseStep(ClampTo<std::uint32_t>(image.GetNumber(key, 0)), wanted,
                                        Drawing::Bitmap::LargestSide);
@@ -243,29 +241,6 @@ ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, double width
         if (error.GetCode() == Error::OutOfMemory) throw;
     }
     return raster;
-}
-
-static std::string_view GetLongName(std::string_view key)
-{
-    static constexpr std::pair<std::string_view, std::string_view> names[] = {
-        {"BPC", "BitsPerComponent"}, {"CS", "ColorSpace"}, {"D", "Decode"},
-        {"DP", "DecodeParms"},       {"F", "Filter"},      {"H", "Height"},
-        {"IM", "ImageMask"},         {"I", "Interpolate"}, {"W", "Width"}};
-    for (const auto& [abbreviation, name] : names)
-        if (abbreviation == key) return name;
-    return key;
-}
-
-IStreamObject* MakeImageObject(const Content::Operator_BI& op, IDOMService& service, IDictionary* resources)
-{
-    CObjectStorage& storage = service.GetObjectStorage();
-    IStreamObject* image = storage.MakeStream(CreateMemoryStream(op.data.data(), op.data.size()));
-    for (const auto& entry : op.parameters->entries)
-        image->Set(GetLongName(entry.key), MakeObject(storage, entry.value));
-    const std::string_view space = image->GetNameValue("ColorSpace");
-    IDictionary* spaces = resources ? resources->GetDictionary("ColorSpace") : nullptr;
-    if (IObject* named = spaces && !space.empty() ? spaces->GetRaw(space) : nullptr) image->Set("ColorSpace", named);
-    return image;
 }
 
 } // namespace QV::PDF

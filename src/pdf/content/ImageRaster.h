@@ -19,6 +19,7 @@ struct ImageRaster {
 ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, double width, double height);
 
 /// An inline image as the image object that it stands for, with the long names and colour spaces from the resources.
-IStreamObject* MakeImageObject(const Content::Operator_BI& op, IDOMService& service, IDictionary* resources);
+/// Equal ones share an object.
+IStreamObject* GetImageObject(const Content::Operator_BI& op, IDOMService& service, IDictionary* resources);
 
 } // namespace QV::PDF

@@ -13,6 +13,8 @@ constexpr std::uint64_t OperatorsOfPage = 50'000'000;
 constexpr std::uint64_t OperandsOfOperator = 100'000;
 /// `q` without its `Q`.
 constexpr std::uint32_t SavedStates = 10'000;
+/// Bytes of content that are kept read for each document.
+constexpr std::uint64_t SharedContent = 4 << 20;
 /// Pixels of one image; scans of large plans have some hundred millions.
 constexpr std::uint32_t ImagePixels = 1u << 30;
 

@@ -1,4 +1,6 @@
 #include "ImageFile.h"
+#include "pdf/content/ContentCache.h"
+#include "pdf/core/StreamData.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -77,6 +79,35 @@ TEST(Image, MasksComeAlong)
     const auto pixels = GetPixels(*file.Decode().mask);
     EXPECT_EQ(pixels[0] >> 24, 0x10u);
     EXPECT_EQ(pixels[1] >> 24, 0xFFu);
+}
+
+TEST(Image, EqualInlineImagesShareAnObject)
+{
+    CImageFile file("/Width 1/Height 1", "", "4 0 obj<</ColorSpace<</CS0[/Indexed/DeviceRGB 0<112233>]>>>>endobj\n");
+    IDictionary* resources = As<IDictionary>(ResolveObject(file.GetService().GetObjectStorage().MakeReference(4, 0)));
+    const auto get = [&](const std::string& image, IDictionary* from) {
+        const PDF::Content::CContentStream content(Tools::MakeStream(image), from);
+        return GetImageObject(static_cast<const PDF::Content::Operator_BI&>(*content.GetOperators().at(0)),
+                              file.GetService(), from);
+    };
+    const std::string image = "BI /W 1 /H 1 /BPC 8 /CS /CS0 ID a EI";
+    EXPECT_EQ(get(image, resources), get(image, resources));
+    EXPECT_NE(get(image, resources), get("BI /W 1 /H 1 /BPC 8 /CS /CS0 ID b EI", resources));
+    EXPECT_NE(get(image, resources), get("BI /W 1 /H 1 /BPC 8 /CS /CS0 /I true ID a EI", resources));
+    EXPECT_NE(get(image, resources), get(image, nullptr));
+    const ImageRaster raster = DecodeImage(*get(image, resources), file.GetService(), 1, 1);
+    EXPECT_EQ(GetPixels(*raster.colors)[0], 0xFF112233);
+}
+
+TEST(Image, SharedContentFollowsEdits)
+{
+    CImageFile file("/Width 1/Height 1", "q Q");
+    IStreamObject& stream = file.GetImage();
+    const auto content = PDF::Content::GetSharedContent(stream, nullptr);
+    EXPECT_EQ(content->GetOperators().size(), 2u);
+    EXPECT_EQ(PDF::Content::GetSharedContent(stream, nullptr), content);
+    WriteStreamData(file.GetService(), Tools::MakeStream("q"), &stream);
+    EXPECT_EQ(PDF::Content::GetSharedContent(stream, nullptr)->GetOperators().size(), 1u);
 }
 
 TEST(Image, SamplesInPictureFormatsAreRead)
