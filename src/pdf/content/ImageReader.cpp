@@ -137,8 +137,16 @@ public:
     void ReadRows(const ImageLayout& layout, const RowReceiver& receiver) override
     {
         std::vector<std::uint8_t> row(layout.GetStride());
+        bool is_damaged = false;
         for (std::uint32_t left = layout.height; left; --left) {
-            if (!reader_.ReadRow(row.data())) std::fill(row.begin(), row.end(), 0);
+            try {
+                if (!is_damaged) reader_.ReadRow(row.data());
+            } catch (const CException& error) {
+                if (error.GetCode() != Error::InvalidFormat) throw;
+                // Grey, as the library fills up what breaks off.
+                is_damaged = true;
+                std::fill(row.begin(), row.end(), 128);
+            }
             receiver(row.data());
         }
     }
@@ -237,44 +245,60 @@ CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wa
 {
     std::optional<FilterStep> last;
     const StreamPtr data = DecodeUpToLast(image, service, last);
-    const auto number = [&](std::string_view key) { return ClampTo<std::uint32_t>(image.GetNumber(key, 0)); };
     std::uint32_t colors = 0;
-    if (last && IsJpeg(last->name)) {
-        auto rows = std::make_unique<CJpegRows>(data, GetJpegColors(*last), wanted_width, wanted_height);
-        const Imaging::JpegHeader& header = rows->GetHeader();
-        layout_.width = header.width;
-        layout_.height = header.height;
-        layout_.components = colors = header.components;
-        rows_ = std::move(rows);
-    } else if (last && last->name == "JPXDecode") {
-        const auto header = Encoders::GetJpxInfo(data);
-        if (!header) ThrowError(Error::InvalidFormat);
-        auto rows = std::make_unique<CJpxRows>(
-            data, ChooseReduction(header->width, header->height, wanted_width, wanted_height));
-        layout_.width = rows->GetHeader().width;
-        layout_.height = rows->GetHeader().height;
-        layout_.bits = rows->GetHeader().depth;
-        layout_.components = rows->GetHeader().components;
-        layout_.alpha = rows->GetHeader().alpha;
-        colors = layout_.components - (layout_.alpha ? 1 : 0);
-        // Only the dictionary can put the alpha in force.
-        layout_.is_premultiplied = number("SMaskInData") == 2;
-        rows_ = std::move(rows);
-    } else {
-        layout_.width = number("Width");
-        layout_.height = number("Height");
-        layout_.bits = last && HasOneBit(last->name) ? 1 : number("BitsPerComponent");
-        if (layout_.bits == 0) layout_.bits = 8;
-        if (layout_.width && layout_.height > Content::Limits::ImagePixels / layout_.width)
-            ThrowError(Error::InvalidFormat);
-        if (IsStencil(image)) layout_.bits = 1;
-        rows_ = std::make_unique<CPlainRows>(image, data, last);
-    }
+    if (last && IsJpeg(last->name))
+        colors = OpenJpeg(data, *last, wanted_width, wanted_height);
+    else if (last && last->name == "JPXDecode")
+        colors = OpenJpx(data, wanted_width, wanted_height);
+    else
+        OpenPlain(image, data, last);
+    // Only the dictionary can put the alpha of such data in force.
+    layout_.is_premultiplied = image.GetNumber("SMaskInData", 0) == 2;
+
     constexpr std::uint32_t depths[] = {1, 2, 4, 8, 16};
-    if (std::find(std::begin(depths), std::end(depths), layout_.bits) == std::end(depths))
-        ThrowError(Error::InvalidFormat);
-    if (layout_.width == 0 || layout_.height == 0) ThrowError(Error::InvalidFormat);
+    const bool has_known_depth = std::find(std::begin(depths), std::end(depths), layout_.bits) != std::end(depths);
+    if (!has_known_depth || layout_.width == 0 || layout_.height == 0) ThrowError(Error::InvalidFormat);
     if (!IsStencil(image)) ChooseSpace(image, service, colors);
+}
+
+std::uint32_t CImageReader::OpenJpeg(const StreamPtr& data, const FilterStep& filter, double wanted_width,
+                                     double wanted_height)
+{
+    auto rows = std::make_unique<CJpegRows>(data, GetJpegColors(filter), wanted_width, wanted_height);
+    const Imaging::JpegHeader& header = rows->GetHeader();
+    layout_.width = header.width;
+    layout_.height = header.height;
+    layout_.components = header.components;
+    rows_ = std::move(rows);
+    return layout_.components;
+}
+
+std::uint32_t CImageReader::OpenJpx(const StreamPtr& data, double wanted_width, double wanted_height)
+{
+    const auto stored = Encoders::GetJpxInfo(data);
+    if (!stored) ThrowError(Error::InvalidFormat);
+    auto rows =
+        std::make_unique<CJpxRows>(data, ChooseReduction(stored->width, stored->height, wanted_width, wanted_height));
+    const Imaging::Jpeg2000Header& header = rows->GetHeader();
+    layout_.width = header.width;
+    layout_.height = header.height;
+    layout_.bits = header.depth;
+    layout_.components = header.components;
+    layout_.alpha = header.alpha;
+    rows_ = std::move(rows);
+    return layout_.components - (layout_.alpha ? 1 : 0);
+}
+
+void CImageReader::OpenPlain(IStreamObject& image, const StreamPtr& data, const std::optional<FilterStep>& last)
+{
+    const auto number = [&](std::string_view key) { return ClampTo<std::uint32_t>(image.GetNumber(key, 0)); };
+    layout_.width = number("Width");
+    layout_.height = number("Height");
+    layout_.bits = (last && HasOneBit(last->name)) || IsStencil(image) ? 1 : number("BitsPerComponent");
+    if (layout_.bits == 0) layout_.bits = 8;
+    if (layout_.width && layout_.height > Content::Limits::ImagePixels / layout_.width)
+        ThrowError(Error::InvalidFormat);
+    rows_ = std::make_unique<CPlainRows>(image, data, last);
 }
 
 CImageReader::~CImageReader() = default;

@@ -3,6 +3,7 @@
 
 #include "pdf/content/ColorSpace.h"
 #include "pdf/core/DOMService.h"
+#include "pdf/core/StreamData.h"
 #include "system/imaging/Jpeg2000.h"
 
 #include <functional>
@@ -52,6 +53,10 @@ private:
     class CJpxRows;
     class CPlainRows;
 
+    // These answer how many colours the data hold.
+    std::uint32_t OpenJpeg(const StreamPtr& data, const FilterStep& filter, double wanted_width, double wanted_height);
+    std::uint32_t OpenJpx(const StreamPtr& data, double wanted_width, double wanted_height);
+    void OpenPlain(IStreamObject& image, const StreamPtr& data, const std::optional<FilterStep>& last);
     void ChooseSpace(IStreamObject& image, IDOMService& service, std::uint32_t colors);
 
     ImageLayout layout_;
