@@ -9,6 +9,9 @@
 #include <span>
 #include <vector>
 
+namespace QV::Graphics {
+class IBitmapDataEx;
+}
 namespace QV::PDF {
 class IDictionary;
 class IObject;
@@ -92,7 +95,10 @@ public:
     /// Leaves out what says nothing: items without text and move, an empty text in front, a move of 0 at the end.
     void AddText(std::span<const TextItem> items);
 
-    /// For operands of inline images and the like.
+    /// Grey, RGB or CMYK pictures only: code 0x4005 for others.
+    void AddInlineImage(Graphics::IBitmapDataEx& bitmap, bool is_mask = false);
+
+    /// For operands that are made elsewhere.
     OS::CClusterHeap& GetHeap() { return *heap_; }
 
     /// As a content stream, rewound.

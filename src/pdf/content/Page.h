@@ -41,6 +41,8 @@ public:
     IDictionary& GetDictionary() const override { return GetObject(); }
     IDictionary* GetResourceDictionary() const override;
     ISmartPtr<Content::CContentStream> GetContentStream() override;
+    std::optional<qv_rect> GetContentBounds(std::uint32_t flags) override;
+    IStreamObject* GetPageImage() override;
 
 private:
     Content::ExtractedText ExtractText(std::uint32_t options, std::u16string_view unknown);

@@ -5,6 +5,7 @@
 #include "platform/Stream.h"
 #include "platform/TextRegion.h"
 
+#include <optional>
 #include <vector>
 
 namespace QV::Graphics {
@@ -17,6 +18,7 @@ namespace Content {
 class CContentStream;
 }
 class IDictionary;
+class IStreamObject;
 
 struct BackgroundColor {
     std::uint8_t red = 255, green = 255, blue = 255, alpha = 255;
@@ -66,6 +68,10 @@ public:
     virtual IDictionary* GetResourceDictionary() const = 0;
     /// Read at the first call and kept until `Compact`, or until somebody else changes "Contents".
     virtual ISmartPtr<Content::CContentStream> GetContentStream() = 0;
+    /// Around all that the page paints; nothing when it is blank. For the flags see `pdf/content/ContentBounds.h`.
+    virtual std::optional<qv_rect> GetContentBounds(std::uint32_t flags) = 0;
+    /// The picture of a page that shows one and nothing else, as scanned ones do; else null.
+    virtual IStreamObject* GetPageImage() = 0;
 
 protected:
     ~IPageEx() = default;

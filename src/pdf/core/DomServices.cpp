@@ -3,13 +3,6 @@
 
 namespace QV::PDF {
 
-IObject* IDOMService::Import(IObject* object)
-{
-    if (object && object->IsContainer() && &static_cast<CContainer*>(object)->GetOwner() != this)
-        ThrowError(Error::NotImplemented);
-    return object;
-}
-
 bool IDOMService::IsLayerVisible(IDictionary*)
 {
     return true;

@@ -1,4 +1,5 @@
 #include "pdf/content/ContentStream.h"
+#include "codecs/StreamBitmap.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/Pages.h"
 #include "pdf/core/Doc.h"
@@ -97,4 +98,40 @@ TEST(PageContent, DamagedContentStaysInTheFile)
     content->SetModified(true);
     QueryInterface<IDocObject>(page.Get())->Flush();
     EXPECT_EQ(page->GetDictionary().GetRaw("Contents"), before);
+}
+
+TEST(PageContent, ScannedPages)
+{
+    const std::pair<const char*, bool> cases[] = {{"q 9 0 0 9 0 0 cm 0 0 1 1 re W n /Scan Do Q", true},
+                                                  {"/Scan Do /Scan Do", false},
+                                                  {"/Scan Do 0 0 1 1 re f", false},
+                                                  {"0 0 1 1 re n", false}};
+    for (const auto& [content, is_scan] : cases) {
+        const ISmartPtr<CDoc> document = LoadPage(content);
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        CObjectStorage& storage = document->GetDOMService().GetObjectStorage();
+        IStreamObject* image = storage.MakeStream(CreateMemoryStream());
+        image->Set("Subtype", storage.MakeName("Image"));
+        IDictionary* images = storage.MakeDictionary();
+        images->Set("Scan", storage.MakeReference(image));
+        IDictionary* resources = storage.MakeDictionary();
+        resources->Set("XObject", images);
+        page->GetDictionary().Set("Resources", resources);
+        EXPECT_EQ(page->GetPageImage(), is_scan ? image : nullptr) << content;
+    }
+}
+
+TEST(ContentStream, PicturesInContent)
+{
+    const auto bitmap = Graphics::CStreamBitmap::Create(2, 2, Graphics::PixelGrey8);
+    for (std::uint32_t row = 0; row < 2; ++row) {
+        std::fill_n(bitmap->GetRow(row), 2, std::uint8_t('a' + row));
+        bitmap->CommitRow(row);
+    }
+    CContentStream content;
+    content.AddInlineImage(*bitmap);
+    EXPECT_EQ(GetText(content), "BI/BPC 8/CS/G/H 2/W 2 ID\naabb\nEI\n ");
+    const auto indexed = Graphics::CStreamBitmap::Create(2, 2, Graphics::PixelIndexed8);
+    EXPECT_EQ(Tools::CodeOf([&] { content.AddInlineImage(*indexed); }), Error::InvalidFormat);
+    EXPECT_EQ(content.GetOperators().size(), 1u);
 }
