@@ -31,6 +31,8 @@ CPageRenderer::~CPageRenderer()
 void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
 {
     walker_.Begin(page.GetContentStream(), page.GetResourceDictionary(), &page.GetDictionary());
+    page_box_ = page.GetBoxRect();
+    page_rotation_ = page.GetRotate();
     IArray* annotations = annotation_mask ? page.GetDictionary().GetArray("Annots") : nullptr;
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);

@@ -113,6 +113,8 @@ private:
     SoftMask soft_mask_;
     std::vector<PDF::IDictionary*> annotations_;
     std::size_t next_annotation_ = 0;
+    qv_rect page_box_;
+    std::int32_t page_rotation_ = 0;
     std::uint32_t result_code_ = 0;
 };
 

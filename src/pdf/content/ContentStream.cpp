@@ -53,6 +53,26 @@ StreamPtr CContentStream::Write() const
     return output;
 }
 
+CContentStream::Nesting CContentStream::GetNesting() const
+{
+    Nesting nesting;
+    for (const IOperator* op : operators_) {
+        if (op->GetId() == OperatorId::q) ++nesting.end;
+        if (op->GetId() == OperatorId::Q) nesting.lowest = std::min(nesting.lowest, --nesting.end);
+    }
+    return nesting;
+}
+
+void CContentStream::Nesting::Open(CContentStream& before) const
+{
+    for (std::int32_t level = lowest; level <= 0; ++level) before.Add<Operator_q>();
+}
+
+void CContentStream::Nesting::Close(CContentStream& after) const
+{
+    for (std::int32_t level = lowest; level <= end; ++level) after.Add<Operator_Q>();
+}
+
 void CContentStream::MoveOperatorsTo(CContentStream& target, bool prepend)
 {
     if (operators_.empty() || &target == this) return;

@@ -103,6 +103,18 @@ public:
 
     /// As a content stream, rewound.
     StreamPtr Write() const;
+    /// How many states the content has open at its lowest point, which is below 0 when it closes more than it opened, and
+    /// at its end. `Open` and `Close` add what has to stand around such content, so that its state stays its own.
+    struct Nesting {
+        std::int32_t lowest = 0;
+        std::int32_t end = 0;
+
+        bool IsBalanced() const { return lowest == 0 && end == 0; }
+        void Open(CContentStream& before) const;
+        void Close(CContentStream& after) const;
+    };
+    Nesting GetNesting() const;
+
     /// Hands all operators on, in front of the target's own or behind them, and is empty afterwards.
     void MoveOperatorsTo(CContentStream& target, bool prepend);
 

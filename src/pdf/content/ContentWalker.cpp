@@ -46,7 +46,7 @@ bool CContentWalker::IsEntered(const IDictionary& owner) const
 
 bool CContentWalker::BeginForm(IStreamObject& form)
 {
-    if (IsEntered(form)) return false;
+    if (IsEntered(form) || !operators_left_.TryTake(Limits::OperatorsOfForm)) return false;
     IDictionary* resources = form.GetDictionary("Resources");
     if (!resources) resources = GetResources();
     ISmartPtr<CContentStream> content = GetSharedContent(form, resources);

@@ -9,6 +9,8 @@ namespace QV::PDF::Content::Limits {
 constexpr std::uint32_t ContentDepth = 30;
 /// Operators of one page with everything that it shows. Real pages have some millions at most.
 constexpr std::uint64_t OperatorsOfPage = 50'000'000;
+/// What a form counts among them: showing one costs more than its operators.
+constexpr std::uint64_t OperatorsOfForm = 100;
 /// Values in a dictionary that is written into content.
 constexpr std::uint64_t OperandsOfOperator = 100'000;
 /// `q` without its `Q`.

@@ -9,6 +9,7 @@
 namespace QV::PDF {
 
 namespace Content {
+class CPDFGraphics;
 struct ExtractedText;
 }
 
@@ -44,12 +45,26 @@ public:
     std::optional<qv_rect> GetContentBounds(std::uint32_t flags) override;
     IStreamObject* GetPageImage() override;
 
+    void PlaceXObject(IStreamObject& object, const qv_matrix& matrix, bool under) override;
+    void Transform(double scale_x, double scale_y) override;
+    void RotateContent(double degrees) override;
+    bool Flatten(std::uint32_t mask, IDictionary* annotation) override;
+    IStreamObject* CreateForm(std::uint32_t annotation_mask, IDOMService* target) override;
+
 private:
     Content::ExtractedText ExtractText(std::uint32_t options, std::u16string_view unknown);
 
     /// What "Contents" led to, and the last change there.
     using ContentState = std::vector<std::pair<IObject*, std::uint64_t>>;
     ContentState GetContentState() const;
+
+    void FlushUnrecorded();
+    IArray& MakeContentArray();
+    IObject* MakeContentPart(const Content::CContentStream& content);
+    void AddContent(Content::CContentStream& content, bool under);
+    void TransformContent(const qv_matrix& matrix);
+    void DrawAppearance(Content::CPDFGraphics& graphics, IDictionary& annotation);
+    StreamPtr JoinContent(const Content::CContentStream& addition);
 
     ISmartPtr<Content::CContentStream> content_;
     ContentState content_state_;

@@ -16,11 +16,26 @@ public:
     std::uint32_t GetCount() const override { return std::uint32_t(pages_.size()); }
     ISmartPtr<IPageEx> GetPage(std::uint32_t index) override;
 
+    std::uint32_t GetPageIndex(const IPageEx& page) const override;
+    ISmartPtr<IPageEx> InsertPage(std::uint32_t index) override;
+    ISmartPtr<IPageEx> InsertPageCopy(IPageEx& source, std::uint32_t index) override;
+    void MovePage(std::uint32_t from, std::uint32_t to) override;
+    void RemovePage(std::uint32_t index) override;
+
     const std::vector<IDictionary*>& GetPageList() const override { return pages_; }
 
 private:
+    class CStep;
+
     void PrepareRoot();
     void CollectPages(IDictionary* root);
+
+    void FireEvent(std::uint32_t code, IDictionary& page);
+    // Recorded as one step each.
+    void InsertDictionary(IDictionary& page, std::uint32_t index);
+    IDictionary& RemoveDictionary(std::uint32_t index);
+    void PutIn(IDictionary& page, std::uint32_t index);
+    void TakeOut(std::uint32_t index);
 
     std::vector<IDictionary*> pages_;
 };

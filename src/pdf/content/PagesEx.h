@@ -17,6 +17,7 @@ namespace QV::PDF {
 namespace Content {
 class CContentStream;
 }
+class IDOMService;
 class IDictionary;
 class IStreamObject;
 
@@ -73,6 +74,20 @@ public:
     /// The picture of a page that shows one and nothing else, as scanned ones do; else null.
     virtual IStreamObject* GetPageImage() = 0;
 
+    // Changes. The old content is wrapped, not rewritten, so that damaged pages take them too.
+
+    /// Draws a picture, a pixel to a point, or a form. The matrix moves it away from the middle of the page. Those of
+    /// other documents are copied.
+    virtual void PlaceXObject(IStreamObject& object, const qv_matrix& matrix, bool under) = 0;
+    /// All content around the middle of the page; annotations stay where they are.
+    virtual void Transform(double scale_x, double scale_y) = 0;
+    virtual void RotateContent(double degrees) = 0;
+    /// Makes annotations a part of the page: those of the kinds in the mask, or a single one. What is hidden vanishes.
+    /// False when nothing was drawn.
+    virtual bool Flatten(std::uint32_t mask, IDictionary* annotation = nullptr) = 0;
+    /// A new form that shows this page as it shows here, with annotations of these kinds; for this document or another.
+    virtual IStreamObject* CreateForm(std::uint32_t annotation_mask, IDOMService* target = nullptr) = 0;
+
 protected:
     ~IPageEx() = default;
 };
@@ -82,6 +97,19 @@ public:
     virtual std::uint32_t GetCount() const = 0;
     /// Code 0x4003 beyond the last one.
     virtual ISmartPtr<IPageEx> GetPage(std::uint32_t index) = 0;
+    static constexpr std::uint32_t NoPage = 0xFFFFFFFF;
+    virtual std::uint32_t GetPageIndex(const IPageEx& page) const = 0;
+
+    // Changes. An index equal to the count is the place behind the last page, further ones raise 0x4003.
+
+    /// A blank one, without a size until something is placed on it.
+    virtual ISmartPtr<IPageEx> InsertPage(std::uint32_t index) = 0;
+    /// Looks like a page of this document or another. Its annotations stay behind.
+    virtual ISmartPtr<IPageEx> InsertPageCopy(IPageEx& source, std::uint32_t index) = 0;
+    /// `to` counts before the page is taken out.
+    virtual void MovePage(std::uint32_t from, std::uint32_t to) = 0;
+    /// Form fields that have no widget on other pages go with it.
+    virtual void RemovePage(std::uint32_t index) = 0;
 
 protected:
     ~IPages() = default;

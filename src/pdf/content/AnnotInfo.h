@@ -1,0 +1,50 @@
+// Annotations as drawing and hit tests see them: straight from the dictionary, without an object for each.
+#pragma once
+
+#include "base/Matrix.h"
+#include "pdf/core/AnnotationTypes.h"
+
+namespace QV::PDF {
+
+namespace AnnotFlag {
+constexpr std::int32_t Invisible = 0x01;
+constexpr std::int32_t Hidden = 0x02;
+constexpr std::int32_t Print = 0x04;
+constexpr std::int32_t NoRotate = 0x10;
+constexpr std::int32_t NoView = 0x20;
+constexpr std::int32_t ReadOnly = 0x40;
+constexpr std::int32_t ToggleNoView = 0x100;
+} // namespace AnnotFlag
+
+enum class AppearanceKind : std::uint32_t { Normal = 0, Down = 1, Rollover = 2 };
+
+/// Made on the stack where it is needed.
+class CAnnotInfo {
+public:
+    explicit CAnnotInfo(IDictionary& annotation);
+
+    IDictionary& GetDictionary() const { return annotation_; }
+    std::uint32_t GetType() const { return type_; }
+    bool HasFlag(std::int32_t flag) const { return flags_ & flag; }
+    /// Watermarks may have their place on the paper instead of the page, hence the page's visible box.
+    qv_rect GetRect(const qv_rect& page_box) const;
+    /// The layer, or set of layers; null when it always shows.
+    IDictionary* GetOptionalContent() const { return annotation_.GetDictionary("OC"); }
+    /// On screen. Some come and go there, which can be left out of account.
+    bool IsViewable(bool ignore_toggle = false) const;
+    bool IsPrintable() const;
+
+    /// The one for the state that the annotation is in; the normal one where the other kind is missing. Null without
+    /// any.
+    IStreamObject* GetAppearanceStream(AppearanceKind kind = AppearanceKind::Normal) const;
+    /// What brings an appearance to its place on the page, beside the matrix that it has itself. `page_rotation` counts
+    /// for those that stay upright.
+    qv_matrix GetAppearanceMatrix(IStreamObject& appearance, const qv_rect& rect, std::int32_t page_rotation) const;
+
+private:
+    IDictionary& annotation_;
+    std::uint32_t type_;
+    std::int32_t flags_;
+};
+
+} // namespace QV::PDF

@@ -1,0 +1,63 @@
+// Annotations that become a part of the page.
+#include "pdf/content/AnnotInfo.h"
+#include "pdf/content/AnnotRemoval.h"
+#include "pdf/content/PDFGraphics.h"
+#include "pdf/content/Page.h"
+#include "pdf/core/ValueConversions.h"
+
+namespace QV::PDF {
+
+using namespace Content;
+
+namespace {
+
+using AnnotSet = std::unordered_set<IDictionary*>;
+
+/// The marks of a group, such as the strike-out and the caret of a replaced word, show the one annotation that heads
+/// it.
+bool IsInGroupOf(IDictionary& annotation, const AnnotSet& heads)
+{
+    IDictionary* head = annotation.GetDictionary("IRT");
+    return head && heads.contains(head) && annotation.GetNameValue("RT") == "Group";
+}
+
+} // namespace
+
+bool CPage::Flatten(std::uint32_t mask, IDictionary* only)
+{
+    // Windows and answers are never flattened for themselves.
+    mask &= ~(AnnotationType::Popup | AnnotationType::Reply);
+    IArray* annotations = GetObject().GetArray("Annots");
+    if (!annotations) return false;
+    AnnotSet heads, selected;
+    for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
+        IDictionary* annotation = annotations->GetDictionary(index);
+        if (annotation && (only ? annotation == only : (GetAnnotTypeBit(*annotation) & mask) != 0))
+            heads.insert(annotation);
+    }
+    if (heads.empty()) return false;
+    FlushUnrecorded();
+    const auto graphics = MakeRef<CPDFGraphics>(GetObject());
+    for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
+        IDictionary* annotation = annotations->GetDictionary(index);
+        if (annotation && (heads.contains(annotation) || IsInGroupOf(*annotation, heads)))
+            DrawAppearance(*graphics, *annotation);
+    }
+    const bool has_drawn = !graphics->GetContent().GetOperators().empty();
+    if (has_drawn) AddContent(graphics->GetContent(), false);
+    RemoveAnnotations(GetObject(), std::move(heads));
+    return has_drawn;
+}
+
+void CPage::DrawAppearance(CPDFGraphics& graphics, IDictionary& annotation)
+{
+    const CAnnotInfo info(annotation);
+    if (info.HasFlag(AnnotFlag::Hidden) || !GetService().IsLayerVisible(info.GetOptionalContent())) return;
+    IStreamObject* appearance = info.GetAppearanceStream();
+    const qv_rect rect = info.GetRect(GetBoxRect());
+    if (!appearance || rect.IsEmpty() || ArrayToRect(appearance->GetArray("BBox")).IsEmpty()) return;
+    const qv_matrix matrix = info.GetAppearanceMatrix(*appearance, rect, GetRotate());
+    graphics.DrawXObject(*appearance, &matrix, nullptr, true);
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,112 @@
+#include "pdf/content/PDFGraphics.h"
+#include "pdf/content/Page.h"
+#include "pdf/content/Pages.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/ValueConversions.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+/// One page; object 4 is its content, 5 a form that fills 10 by 10 units, 6 to 9 are annotations.
+ISmartPtr<CDoc> Load(const std::string& content, const std::string& page = "")
+{
+    const auto annotation = [](const std::string& entries) {
+        return "<</Type/Annot/Rect[100 100 120 110]/AP<</N 5 0 R>>" + entries + ">>";
+    };
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[9 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R" + page + ">>",
+         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+         "<</Subtype/Form/BBox[0 0 10 10]/Length 14>>stream\n0 0 10 10 re f\nendstream", annotation("/Subtype/Square"),
+         annotation("/Subtype/Text/IRT 6 0 R"), annotation("/Subtype/Circle/F 2"),
+         annotation("/Subtype/Widget/FT/Tx")})));
+    return document;
+}
+
+std::string GetContent(IPageEx& page)
+{
+    return Tools::ReadAll(*page.GetContentStream()->Write());
+}
+
+IStreamObject* MakeStamp(CDoc& document)
+{
+    CObjectStorage& storage = document.GetDOMService().GetObjectStorage();
+    IStreamObject* form = storage.MakeStream(Tools::MakeStream("0 0 20 10 re f"));
+    form->Set("Subtype", storage.MakeName("Form"));
+    form->Set("BBox", RectToArray(storage, {0, 0, 20, 10}));
+    return form;
+}
+
+} // namespace
+
+TEST(PagePlacing, StampsStandUprightWhateverThePageLeavesOpen)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"1 w", "/qvstart MP\nq\n1 w\nQ\nq\n1 0 0 1 90 145 cm\n/I0 Do\nQ\n "},
+        {"q 2 0 0 2 0 0 cm", "/qvstart MP\nq\nq\n2 0 0 2 0 0 cm\nQ\nQ\nq\n1 0 0 1 90 145 cm\n/I0 Do\nQ\n "},
+        {"Q Q q", "/qvstart MP\nq\nq\nq\nQ\nQ\nq\nQ\nQ\nq\n1 0 0 1 90 145 cm\n/I0 Do\nQ\n "},
+    };
+    for (const auto& [content, expected] : cases) {
+        const ISmartPtr<CDoc> document = Load(content);
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        IStreamObject* stamp = MakeStamp(*document);
+        page->PlaceXObject(*stamp, {}, false);
+        EXPECT_EQ(GetContent(*page), expected);
+        // The page is wrapped once.
+        page->PlaceXObject(*stamp, {}, false);
+        EXPECT_EQ(page->GetDictionary().GetArray("Contents")->GetCount(), 4u);
+        page->PlaceXObject(*stamp, {}, true);
+        EXPECT_EQ(GetContent(*page).substr(0, 2), "q\n");
+    }
+}
+
+TEST(PagePlacing, DamagedContentStaysByteForByte)
+{
+    const ISmartPtr<CDoc> document = Load("q 1 w [ > 5 w");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    IObject* old = page->GetDictionary().Get("Contents");
+    page->PlaceXObject(*MakeStamp(*document), {}, false);
+    EXPECT_EQ(page->GetDictionary().GetArray("Contents")->Get(1), old);
+}
+
+TEST(PagePlacing, TransformsAroundTheMiddle)
+{
+    const ISmartPtr<CDoc> document = Load("1 w");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    page->Transform(2, 2);
+    EXPECT_EQ(GetContent(*page), "q\n2 0 0 2 -100 -150 cm\n1 w\nQ\n ");
+    EXPECT_EQ(Tools::CodeOf([&] { page->Transform(0.0005, 1); }), Error::InvalidParam);
+}
+
+TEST(PageFlattening, DrawsAndRemovesAnnotations)
+{
+    const ISmartPtr<CDoc> document = Load("1 w", "/Annots[6 0 R 7 0 R 8 0 R 9 0 R]");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    EXPECT_FALSE(page->Flatten(0));
+    EXPECT_TRUE(page->Flatten(IPage::AllAnnotations));
+    // The square and the field; what is hidden vanishes, the answer goes with the square.
+    EXPECT_EQ(GetContent(*page), "/qvstart MP\nq\n1 w\nQ\nq\n2 0 0 1 100 100 cm\n/I0 Do\nQ\nq\n2 0 0 1 100 100 cm\n/I0 "
+                                 "Do\nQ\n ");
+    EXPECT_EQ(page->GetDictionary().GetArray("Annots")->GetCount(), 0u);
+    IDictionary& catalog = document->GetCollections().GetCatalog();
+    EXPECT_EQ(catalog.GetDictionary("AcroForm")->GetArray("Fields")->GetCount(), 0u);
+}
+
+TEST(PageAsForm, ShowsThePageUprightElsewhere)
+{
+    const ISmartPtr<CDoc> document = Load("Q 1 w", "/Rotate 90/UserUnit 2/Annots[6 0 R 8 0 R]");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    const ISmartPtr<CDoc> other = CDoc::Create();
+    IStreamObject* form = page->CreateForm(IPage::AllAnnotations, &other->GetDOMService());
+    EXPECT_EQ(&form->GetOwner(), &other->GetDOMService());
+    EXPECT_TRUE(ArrayToMatrix(form->GetArray("Matrix")).IsEqual({0, -2, 2, 0, 0, 400}, 3, 1e-9));
+    const PDF::Content::CContentStream content(form->GetDecodedData(), nullptr);
+    EXPECT_EQ(Tools::ReadAll(*content.Write()),
+              "q\nq\nQ\n1 w\nQ\nq\n2 0 0 1 100 100 cm\n/I0 Do\nQ\n ");
+    EXPECT_EQ(document->GetPages()->GetPage(0)->GetDictionary().GetArray("Annots")->GetCount(), 2u);
+}

@@ -1,0 +1,102 @@
+#include "pdf/content/Pages.h"
+#include "pdf/core/Doc.h"
+
+#include "pdf/PDFFiles.h"
+#include "pdf/UndoStack.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+/// Pages A, B and C; A and B hang on a node of their own, which holds their size.
+ISmartPtr<CDoc> LoadTree()
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 3/Kids[3 0 R 6 0 R]/MediaBox[0 0 1 1]>>",
+                        "<</Type/Pages/Parent 2 0 R/Count 2/Kids[4 0 R 5 0 R]/MediaBox[0 0 70 70]>>",
+                        "<</Type/Page/Parent 3 0 R/N/A>>", "<</Type/Page/Parent 3 0 R/N/B>>",
+                        "<</Type/Page/Parent 2 0 R/N/C/Contents 7 0 R>>", "<</Length 3>>stream\n1 w\nendstream"})));
+    return document;
+}
+
+/// The names of the pages with their widths, as a fresh look at the saved file finds them.
+std::string Show(CDoc& document)
+{
+    const StreamPtr saved = CreateMemoryStream();
+    document.SaveToStream(saved);
+    const ISmartPtr<CDoc> reloaded = CDoc::Create();
+    reloaded->LoadFromStream(saved);
+    std::string text;
+    for (IDictionary* page : reloaded->GetPages()->GetPageList()) {
+        text += page->GetNameValue("N");
+        text += std::to_string(std::lround(CPage::FromObject(page)->GetMediaBox().width)) + ' ';
+    }
+    const double count = reloaded->GetCollections().GetCatalog().GetDictionary("Pages")->GetNumber("Count", -1);
+    EXPECT_EQ(count, reloaded->GetPages()->GetCount());
+    return text;
+}
+
+} // namespace
+
+TEST(PageTree, PagesMoveAndKeepTheirSize)
+{
+    const std::tuple<std::uint32_t, std::uint32_t, const char*> cases[] = {
+        {0, 2, "B70 A70 C1 "}, {0, 3, "B70 C1 A70 "}, {2, 0, "C1 A70 B70 "}, {1, 1, "A70 B70 C1 "}};
+    for (const auto& [from, to, expected] : cases) {
+        const ISmartPtr<CDoc> document = LoadTree();
+        document->GetPages()->MovePage(from, to);
+        EXPECT_EQ(Show(*document), expected) << from << " to " << to;
+    }
+}
+
+TEST(PageTree, PagesComeAndGo)
+{
+    const ISmartPtr<CDoc> document = LoadTree();
+    const ISmartPtr<IPagesEx> pages = document->GetPages();
+    // The node that held A and B goes with the last of them.
+    pages->RemovePage(0);
+    pages->RemovePage(0);
+    EXPECT_EQ(Show(*document), "C1 ");
+    const ISmartPtr<IPageEx> page = pages->InsertPage(1);
+    EXPECT_EQ(pages->GetPageIndex(*page), 1u);
+    pages->InsertPageCopy(*pages->GetPage(0), 0);
+    EXPECT_EQ(Show(*document), "C1 C1 1 ");
+    pages->RemovePage(0);
+    pages->RemovePage(0);
+    pages->RemovePage(0);
+    EXPECT_EQ(pages->GetCount(), 0u);
+    pages->InsertPage(0);
+    EXPECT_EQ(pages->GetCount(), 1u);
+    EXPECT_EQ(Tools::CodeOf([&] { pages->InsertPage(2); }), Error::OutOfRange);
+}
+
+TEST(PageTree, PagesOfOtherDocumentsAreCopied)
+{
+    const ISmartPtr<CDoc> target = LoadTree();
+    {
+        const ISmartPtr<CDoc> source = LoadTree();
+        target->GetPages()->InsertPageCopy(*source->GetPages()->GetPage(2), 0);
+        target->GetPages()->InsertPageCopy(*source->GetPages()->GetPage(0), 1);
+    }
+    EXPECT_EQ(Show(*target), "1 70 A70 B70 C1 ");
+    EXPECT_EQ(Tools::ReadAll(*target->GetPages()->GetPage(0)->GetContentStream()->Write()), "1 w\n ");
+}
+
+TEST(PageTree, StepsAreTakenBack)
+{
+    const ISmartPtr<CDoc> document = LoadTree();
+    const ISmartPtr<IPagesEx> pages = document->GetPages();
+    Tools::CStack stack(document->GetDOMService());
+    {
+        const auto transaction = stack.BeginPDFTransaction();
+        pages->RemovePage(1);
+        pages->MovePage(1, 0);
+        pages->InsertPage(2);
+    }
+    stack.Undo();
+    EXPECT_EQ(Show(*document), "A70 B70 C1 ");
+    stack.Redo();
+    EXPECT_EQ(Show(*document), "C1 A70 70 ");
+}
