@@ -75,6 +75,10 @@ public:
 
     // Pictures and forms.
 
+    /// Small pictures of at most so many pixels stand in the content itself, others become image objects, which are
+    /// answered. A mask is grey, and white where the picture shows; a stencil is painted in the fill colour.
+    IStreamObject* DrawImage(Graphics::IBitmapDataEx& bitmap, Graphics::IBitmapDataEx* mask = nullptr,
+                             bool is_stencil = false, std::uint64_t inline_limit = 0);
     /// With `isolate` matrix and clip hold for the object only.
     void DrawXObject(IStreamObject& object, const qv_matrix* matrix = nullptr, const qv_rect* clip = nullptr,
                      bool isolate = false);

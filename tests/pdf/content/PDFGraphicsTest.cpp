@@ -1,4 +1,5 @@
 #include "pdf/content/PDFGraphics.h"
+#include "codecs/StreamBitmap.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/Pages.h"
 #include "pdf/content/TextRun.h"
@@ -209,4 +210,27 @@ TEST(ContentResources, BlendingIsFoundInForms)
     EXPECT_FALSE(CContentResources(*page).UsesBlending());
     settings->Set("BM", storage.MakeName("Multiply"));
     EXPECT_TRUE(CContentResources(*page).UsesBlending());
+}
+
+TEST_F(PDFGraphics, Pictures)
+{
+    const auto make = [](std::uint32_t side, Graphics::PixelFormat format) {
+        const auto bitmap = Graphics::CStreamBitmap::Create(side, side, format);
+        for (std::uint32_t row = 0; row < side; ++row) {
+            std::fill_n(bitmap->GetRow(row), Graphics::GetStride(side, format), std::uint8_t('x'));
+            bitmap->CommitRow(row);
+        }
+        return bitmap;
+    };
+    const auto small = make(2, Graphics::PixelGrey8), colored = make(2, Graphics::PixelRGB24);
+    IStreamObject* image = nullptr;
+    EXPECT_EQ(Draw([&](CPDFGraphics& g) {
+                  EXPECT_FALSE(g.DrawImage(*small, nullptr, false, 4));
+                  image = g.DrawImage(*small, nullptr, false, 3);
+              }),
+              "BI/BPC 8/CS/G/H 2/W 2 ID\nxxxx\nEI\n/I0 Do\n");
+    EXPECT_EQ(Tools::ReadAll(*image->GetDecodedData()), "xxxx");
+    Draw([&](CPDFGraphics& g) { image = g.DrawImage(*colored, colored.Get(), false, 4); });
+    ASSERT_TRUE(image && image->GetStream("SMask"));
+    EXPECT_EQ(Tools::ReadAll(*image->GetStream("SMask")->GetDecodedData()), "xxxx");
 }
