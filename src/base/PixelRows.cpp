@@ -37,8 +37,12 @@ __attribute__((target_clones("ssse3", "default"))) void PackPixels(const std::ui
                                                                    std::size_t count)
 {
     constexpr Block order = {2, 1, 0, 6, 5, 4, 10, 9, 8, 14, 13, 12, 0, 0, 0, 0};
-    for (std::size_t index = ShuffleBlocks<4, 4>(bgra, rgb, count, order); index < count; ++index)
-        for (int channel = 0; channel < 3; ++channel) rgb[index * 3 + channel] = bgra[index * 4 + 2 - channel];
+    for (std::size_t index = ShuffleBlocks<4, 4>(bgra, rgb, count, order); index < count; ++index) {
+        const std::uint8_t blue = bgra[index * 4], green = bgra[index * 4 + 1], red = bgra[index * 4 + 2];
+        rgb[index * 3] = red;
+        rgb[index * 3 + 1] = green;
+        rgb[index * 3 + 2] = blue;
+    }
 }
 
 __attribute__((target_clones("ssse3", "default"))) void SwapRedAndBlue(const std::uint8_t* source, std::uint8_t* target,

@@ -8,7 +8,8 @@ namespace QV {
 
 /// Four-byte pixels of one value.
 void FillPixels(std::uint32_t* pixels, std::size_t count, std::uint32_t value);
-/// Blue, green, red and any fourth byte become red, green and blue.
+/// Blue, green, red and any fourth byte become red, green and blue. The result may take the place of the source, or lie
+/// before it.
 void PackPixels(const std::uint8_t* bgra, std::uint8_t* rgb, std::size_t count);
 /// RGB becomes BGR and back. The rows must not overlap.
 void SwapRedAndBlue(const std::uint8_t* source, std::uint8_t* target, std::size_t count);

@@ -4,6 +4,7 @@
 #include "codecs/StreamBitmap.h"
 #include "graphics/Limits.h"
 #include "graphics/PageRenderer.h"
+#include "platform/MemoryStream.h"
 
 namespace QV::PDF {
 
@@ -18,31 +19,18 @@ Drawing::PixelSize GetPixelSize(const qv_rect& bounds)
     return {ClampTo<std::int32_t>(width), ClampTo<std::int32_t>(height)};
 }
 
-/// Without the alpha, which is full everywhere.
-ISmartPtr<Graphics::IBitmapData> ToRGB(const Drawing::Bitmap& drawn)
+/// The picture keeps the memory in which it was drawn: pages are large, and copying them costs more than drawing many
+/// of them. Without `with_alpha` each row moves together in its place.
+ISmartPtr<Graphics::IBitmapData> MakePicture(Drawing::Bitmap& drawn, bool with_alpha)
 {
     const auto [width, height] = drawn.GetSize();
-    const auto picture =
-        Graphics::CStreamBitmap::Create(std::uint32_t(width), std::uint32_t(height), Graphics::PixelRGB24);
-    const Graphics::CBitmapRows rows(*picture);
-    for (std::int32_t y = 0; y < height; ++y) {
-        PackPixels(drawn.GetRow(y), picture->GetRow(std::uint32_t(y)), std::size_t(width));
-        picture->CommitRow(std::uint32_t(y));
-    }
-    return picture;
-}
-
-ISmartPtr<Graphics::IBitmapData> ToBGRA(const Drawing::Bitmap& drawn)
-{
-    const auto [width, height] = drawn.GetSize();
-    const auto picture =
-        Graphics::CStreamBitmap::Create(std::uint32_t(width), std::uint32_t(height), Graphics::PixelBGRA32);
-    const Graphics::CBitmapRows rows(*picture);
-    for (std::int32_t y = 0; y < height; ++y) {
-        std::memcpy(picture->GetRow(std::uint32_t(y)), drawn.GetRow(y), std::size_t(width) * 4);
-        picture->CommitRow(std::uint32_t(y));
-    }
-    return picture;
+    const Graphics::PixelFormat format = with_alpha ? Graphics::PixelBGRA32 : Graphics::PixelRGB24;
+    const std::uint64_t stride = Graphics::GetStride(std::uint64_t(width), format);
+    if (!with_alpha)
+        for (std::int32_t y = 0; y < height; ++y)
+            PackPixels(drawn.GetRow(y), drawn.GetRow(0) + std::uint64_t(y) * stride, std::size_t(width));
+    return MakeRef<Graphics::CStreamBitmap>(CMemoryStream::Create(drawn.TakeMemory(), stride * std::uint64_t(height)),
+                                            std::uint32_t(width), std::uint32_t(height), format);
 }
 
 } // namespace
@@ -54,14 +42,17 @@ ISmartPtr<Graphics::IBitmapData> CPage::RenderToBitmap(const BackgroundColor& ba
     qv_rect bounds = GetBoxRect();
     bounds.Transform(to_pixels);
     const ISmartPtr<Drawing::Bitmap> drawn = Drawing::Bitmap::Create(GetPixelSize(bounds));
-    const Drawing::TargetPtr target = Drawing::Target::CreateForBitmap(drawn);
-    const auto part = [](std::uint8_t value) { return float(value) / 255; };
-    target->Clear({part(background.red), part(background.green), part(background.blue), part(background.alpha)});
-    Graphics::CPageRenderer renderer(*target, GetService(), to_pixels);
-    renderer.StartPage(*this, annotation_mask);
-    while (renderer.RenderNextBlock()) {
+    {
+        const Drawing::TargetPtr target = Drawing::Target::CreateForBitmap(drawn);
+        const auto part = [](std::uint8_t value) { return float(value) / 255; };
+        target->Clear({part(background.red), part(background.green), part(background.blue), part(background.alpha)});
+        Graphics::CPageRenderer renderer(*target, GetService(), to_pixels);
+        renderer.StartPage(*this, annotation_mask);
+        while (renderer.RenderNextBlock()) {
+        }
+        // The renderer ends its clips when it goes, and draws for it.
     }
-    return background.alpha == 255 && !(flags & KeepAlpha) ? ToRGB(*drawn) : ToBGRA(*drawn);
+    return MakePicture(*drawn, background.alpha != 255 || flags & KeepAlpha);
 }
 
 } // namespace QV::PDF

@@ -1,7 +1,5 @@
 #include "platform/MemoryStream.h"
 
-#include "base/LargePages.h"
-
 #include <cstdlib>
 
 namespace QV {
@@ -9,19 +7,22 @@ namespace QV {
 constexpr std::uint64_t LargestMemoryStream = 0x7FFFFFFF;
 constexpr std::uint64_t SmallestCapacity = 256;
 
-constexpr std::uint64_t LargeBlock = 2 * LargePage;
+/// From here on data lie on large pages of their own.
+constexpr std::uint64_t LargeBlock = 4 << 20;
 
-static void* AllocateLargeBlock(std::uint64_t size)
+ISmartPtr<CMemoryStream> CMemoryStream::Create(ClearMemory memory, std::uint64_t size)
 {
-    const std::uint64_t rounded = (size + LargePage - 1) & ~(LargePage - 1);
-    void* block = std::aligned_alloc(LargePage, rounded);
-    if (block) AskForLargePages(block, rounded);
-    return block;
+    if (size > memory.GetSize() || size > LargestMemoryStream) ThrowError(Error::InvalidParam);
+    const ISmartPtr<CMemoryStream> stream = Create();
+    stream->memory_ = std::move(memory);
+    stream->data_ = stream->memory_.GetData();
+    stream->size_ = stream->capacity_ = size;
+    return stream;
 }
 
 CMemoryStream::~CMemoryStream()
 {
-    std::free(data_);
+    if (!memory_.GetData()) std::free(data_);
 }
 
 void CMemoryStream::Reallocate(std::uint64_t capacity)
@@ -29,19 +30,28 @@ void CMemoryStream::Reallocate(std::uint64_t capacity)
     if (capacity > LargestMemoryStream) ThrowError(Error::OutOfMemory);
     if (capacity == capacity_) return;
     ++version_;
-    if (capacity == 0) {
-        std::free(std::exchange(data_, nullptr));
-    } else if (capacity >= LargeBlock) {
-        void* block = AllocateLargeBlock(capacity);
-        if (!block) ThrowError(Error::OutOfMemory);
-        if (data_) std::memcpy(block, data_, std::min(size_, capacity));
-        std::free(std::exchange(data_, static_cast<std::uint8_t*>(block)));
-    } else {
-        void* moved = std::realloc(data_, capacity);
-        if (!moved) ThrowError(Error::OutOfMemory);
+    if (capacity < LargeBlock && !memory_.GetData()) {
+        void* moved = capacity ? std::realloc(data_, capacity) : nullptr;
+        if (capacity && !moved) ThrowError(Error::OutOfMemory);
+        if (!capacity) std::free(data_);
         data_ = static_cast<std::uint8_t*>(moved);
+    } else {
+        MoveTo(capacity);
     }
     capacity_ = capacity;
+}
+
+/// To or from large pages.
+void CMemoryStream::MoveTo(std::uint64_t capacity)
+{
+    ClearMemory large = capacity >= LargeBlock ? ClearMemory(capacity) : ClearMemory();
+    std::uint8_t* block = large.GetData();
+    if (!block && capacity) block = static_cast<std::uint8_t*>(std::malloc(capacity));
+    if (!block && capacity) ThrowError(Error::OutOfMemory);
+    if (const std::uint64_t kept = std::min(size_, capacity)) std::memcpy(block, data_, kept);
+    if (!memory_.GetData()) std::free(data_);
+    memory_ = std::move(large);
+    data_ = block;
 }
 
 void CMemoryStream::Grow(std::uint64_t needed)

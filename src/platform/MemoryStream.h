@@ -1,6 +1,7 @@
 // A growable block of bytes as a stream.
 #pragma once
 
+#include "base/ClearMemory.h"
 #include "platform/Kinds.h"
 #include "platform/Stream.h"
 
@@ -10,6 +11,8 @@ namespace QV {
 class CMemoryStream final : public CRefCounter<IStream> {
 public:
     static ISmartPtr<CMemoryStream> Create() { return MakeRef<CMemoryStream>(); }
+    /// Takes over a block, of which `size` bytes count.
+    static ISmartPtr<CMemoryStream> Create(ClearMemory memory, std::uint64_t size);
     ~CMemoryStream() override;
 
     std::uint32_t GetKind() const override { return KindStream; }
@@ -27,7 +30,10 @@ public:
 private:
     void Grow(std::uint64_t needed);
     void Reallocate(std::uint64_t capacity);
+    void MoveTo(std::uint64_t capacity);
 
+    /// Holds what `data_` points to when that is large.
+    ClearMemory memory_;
     std::uint8_t* data_ = nullptr;
     std::uint64_t position_ = 0;
     std::uint64_t size_ = 0;

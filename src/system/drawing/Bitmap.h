@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/SharedRefCounter.h"
-#include "system/drawing/ClearMemory.h"
+#include "base/ClearMemory.h"
 
 namespace QV::Drawing {
 
@@ -41,6 +41,9 @@ public:
     double GetDpiX() const { return dpi_x_; }
     double GetDpiY() const { return dpi_y_; }
     void SetDpi(double x, double y) { dpi_x_ = x, dpi_y_ = y; }
+
+    /// Takes the pixels out. The bitmap is of no use after that, nor are targets and brushes that draw with it.
+    ClearMemory TakeMemory() { return std::move(data_); }
 
     /// Bytes from one row to the next.
     std::uint32_t GetStride() const { return stride_; }

@@ -27,13 +27,24 @@ struct EdgePixel {
     std::uint8_t coverage;
 };
 
+/// 0 outside, 255 inside.
+struct ClipMask {
+    PixelRect area;
+    ClearMemory inside;
+
+    std::uint8_t* GetRow(std::int32_t x, std::int32_t y)
+    {
+        return inside.GetData() + std::size_t(y - area.top) * std::size_t(area.GetWidth()) + std::size_t(x - area.left);
+    }
+};
+using ClipMaskPtr = std::shared_ptr<ClipMask>;
+
 /// Inside a clip every pixel that it touches is drawn as if it were covered whole. When the clip ends, those on its
 /// edge go back towards what they were, once.
 struct Clip {
     PixelRect box;
-    /// 0 outside, 255 inside; null when the box says all.
-    ISmartPtr<Bitmap> mask;
-    PixelRect mask_area{};
+    /// Null when the box says all.
+    ClipMaskPtr mask;
     std::vector<EdgePixel> edges;
 };
 
@@ -53,14 +64,14 @@ public:
           scale_(qv_matrix::Scaling(bitmap->GetDpiX() / 96, bitmap->GetDpiY() / 96))
     {
         layers_.emplace_back().surface = MakeSurface(bitmap, part);
-        clips_.push_back({layers_.back().surface->area, nullptr, {}, {}});
+        clips_.push_back({layers_.back().surface->area, nullptr, {}});
     }
     /// Draws where the other one does now.
     explicit BitmapTarget(const BitmapTarget& other) : size_(other.size_), scale_(other.scale_)
     {
         const Clip& clip = other.clips_.back();
         layers_.emplace_back().surface = other.layers_.back().surface;
-        clips_.push_back({clip.box, clip.mask, clip.mask_area, {}});
+        clips_.push_back({clip.box, clip.mask, {}});
     }
 
     PixelSize GetPixelSize() const override { return size_; }
@@ -88,6 +99,10 @@ private:
                   const BrushReader& colors, const BrushReader* opacity = nullptr);
     void PushClipBox(const PixelRect& box);
     void NoteEdge(Clip& clip, std::int32_t x, std::int32_t y, std::uint8_t coverage);
+    void NoteRectangleEdges(Clip& clip, const qv_rect& rect);
+    void ClipRowTo(Clip& clip, ClipMask* outer, std::int32_t y, std::int32_t x, const std::uint8_t* coverage,
+                   std::int32_t count);
+    ClipMaskPtr TakeMask(const PixelRect& area);
     void ComposeLayer(const Layer& layer, const PixelRect& box);
 
     PixelSize size_;
@@ -95,6 +110,8 @@ private:
     std::vector<Layer> layers_;
     std::vector<Clip> clips_;
     LayerStore store_;
+    /// Those in use, and those that wait for the next clip.
+    std::vector<ClipMaskPtr> masks_;
     Rasterizer rasterizer_;
     // Kept between calls for their memory.
     std::vector<std::uint8_t> hard_coverage_, row_coverage_, box_coverage_, edge_coverage_;
@@ -112,7 +129,7 @@ bool BitmapTarget::ClipRow(std::int32_t y, std::int32_t& x, const std::uint8_t*&
     count = end - x;
     if (count <= 0) return false;
     if (!clip.mask) return true;
-    const std::uint8_t* inside = clip.mask->GetRow(y - clip.mask_area.top) + (x - clip.mask_area.left);
+    const std::uint8_t* inside = clip.mask->GetRow(x, y);
     row_coverage_.resize(std::size_t(count));
     std::uint8_t* clipped = row_coverage_.data();
     for (std::int32_t index = 0; index < count; ++index) clipped[index] = coverage[index] & inside[index];
@@ -229,7 +246,7 @@ void BitmapTarget::Clear(const Color& color)
             FillPixels(pixels, std::size_t(box.GetWidth()), pixel);
             continue;
         }
-        const std::uint8_t* inside = clip.mask->GetRow(y - clip.mask_area.top) + (box.left - clip.mask_area.left);
+        const std::uint8_t* inside = clip.mask->GetRow(box.left, y);
         for (std::int32_t x = 0; x < box.GetWidth(); ++x)
             if (inside[x]) pixels[x] = pixel;
     }
@@ -287,7 +304,7 @@ void BitmapTarget::FillGlyph(const GlyphId& id, const Geometry& outline, const q
 void BitmapTarget::PushClipBox(const PixelRect& box)
 {
     const Clip& outer = clips_.back();
-    clips_.push_back({box.IsEmpty() ? PixelRect{} : box, outer.mask, outer.mask_area, {}});
+    clips_.push_back({box.IsEmpty() ? PixelRect{} : box, outer.mask, {}});
 }
 
 void BitmapTarget::NoteEdge(Clip& clip, std::int32_t x, std::int32_t y, std::uint8_t coverage)
@@ -311,30 +328,76 @@ void BitmapTarget::PushClip(const Geometry& geometry)
     }
     const PixelRect box = ToPixels(bounds, GetOpenBox());
     if (box.IsEmpty()) return PushClipBox({});
-    // Copied: the vector may move when the new clip comes in.
-    const ISmartPtr<Bitmap> outer_mask = clips_.back().mask;
-    const PixelRect outer_area = clips_.back().mask_area;
-    Clip clip{box, nullptr, {}, {}};
-    if (!is_rectangle || outer_mask) {
-        clip.mask = Bitmap::Create({box.GetWidth(), box.GetHeight()}, true);
-        clip.mask_area = box;
+    Clip clip{box, nullptr, {}};
+    const ClipMaskPtr outer = clips_.back().mask;
+    if (is_rectangle && !outer) {
+        NoteRectangleEdges(clip, rect);
+    } else {
+        clip.mask = TakeMask(box);
+        rasterizer_.Reset(box);
+        Flatten(geometry, matrix, CurveTolerance, rasterizer_);
+        rasterizer_.Sweep(geometry.GetFillRule(),
+                          [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
+                              ClipRowTo(clip, outer.get(), y, x, coverage, count);
+                          });
     }
-    rasterizer_.Reset(box);
-    Flatten(geometry, matrix, CurveTolerance, rasterizer_);
-    rasterizer_.Sweep(geometry.GetFillRule(),
-                      [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
-                          const std::uint8_t* outer =
-                              outer_mask ? outer_mask->GetRow(y - outer_area.top) + (x - outer_area.left) : nullptr;
-                          std::uint8_t* inside = clip.mask ? clip.mask->GetRow(y - box.top) + (x - box.left) : nullptr;
-                          for (std::int32_t index = 0; index < count; ++index) {
-                              std::uint8_t share = coverage[index];
-                              if (state_.is_aliased) share = share > 127 ? 255 : 0;
-                              if (share == 0 || (outer && !outer[index])) continue;
-                              if (inside) inside[index] = 255;
-                              if (share != 255) NoteEdge(clip, x + index, y, share);
-                          }
-                      });
     clips_.push_back(std::move(clip));
+}
+
+/// Writes one row of a clip's mask.
+void BitmapTarget::ClipRowTo(Clip& clip, ClipMask* outer, std::int32_t y, std::int32_t x, const std::uint8_t* coverage,
+                             std::int32_t count)
+{
+    std::uint8_t* inside = clip.mask->GetRow(x, y);
+    const std::uint8_t* limit = outer ? outer->GetRow(x, y) : nullptr;
+    ForEachStretch(
+        coverage, count,
+        [&](std::int32_t first, std::int32_t length) {
+            if (limit)
+                std::copy_n(limit + first, length, inside + first);
+            else
+                std::fill_n(inside + first, length, 255);
+        },
+        [&](std::int32_t index, std::uint8_t share) {
+            if (state_.is_aliased) share = share > 127 ? 255 : 0;
+            if (share == 0 || (limit && !limit[index])) return;
+            inside[index] = 255;
+            if (share != 255) NoteEdge(clip, x + index, y, share);
+        });
+}
+
+/// Only pixels along the edges are covered in part.
+void BitmapTarget::NoteRectangleEdges(Clip& clip, const qv_rect& rect)
+{
+    const PixelRect& box = clip.box;
+    const auto share = [](double low, double high, std::int32_t cell) {
+        return std::clamp(std::min(high, cell + 1.0) - std::max(low, double(cell)), 0.0, 1.0);
+    };
+    const double left = share(rect.x, rect.GetMaxX(), box.left), right = share(rect.x, rect.GetMaxX(), box.right - 1);
+    for (std::int32_t y = box.top; y < box.bottom; ++y) {
+        const double height = share(rect.y, rect.GetMaxY(), y);
+        const auto note = [&](std::int32_t x, double width) {
+            const std::uint8_t coverage = std::uint8_t(width * height * 255 + 0.5);
+            if (coverage != 255) NoteEdge(clip, x, y, coverage);
+        };
+        note(box.left, left);
+        if (box.GetWidth() > 1) note(box.right - 1, right);
+        for (std::int32_t x = box.left + 1; height < 1 && x < box.right - 1; ++x) note(x, 1);
+    }
+}
+
+/// Clear, from what earlier clips left.
+ClipMaskPtr BitmapTarget::TakeMask(const PixelRect& area)
+{
+    const auto found = std::ranges::find_if(masks_, [](const ClipMaskPtr& mask) { return mask.use_count() == 1; });
+    const ClipMaskPtr mask = found != masks_.end() ? *found : masks_.emplace_back(std::make_shared<ClipMask>());
+    mask->area = area;
+    const std::size_t size = std::size_t(area.GetWidth()) * std::size_t(area.GetHeight());
+    if (mask->inside.GetSize() < size)
+        mask->inside = ClearMemory(size);
+    else
+        std::memset(mask->inside.GetData(), 0, size);
+    return mask;
 }
 
 void BitmapTarget::PopClip()
@@ -358,7 +421,7 @@ void BitmapTarget::PushLayer(const qv_rect* bounds, float opacity, const BrushPt
         box = ToPixels(mapped, box);
     }
     layers_.push_back({store_.Take(box), opacity, opacity_brush, matrix, state_.blend, clips_.size()});
-    clips_.push_back({box.IsEmpty() ? PixelRect{} : box, nullptr, {}, {}});
+    clips_.push_back({box.IsEmpty() ? PixelRect{} : box, nullptr, {}});
     state_.blend = BlendMode::Normal;
 }
 

@@ -1,11 +1,11 @@
-#include "system/drawing/ClearMemory.h"
+#include "base/ClearMemory.h"
 
 #include "base/Exception.h"
 #include "base/LargePages.h"
 
 #include <cstdlib>
 
-namespace QV::Drawing {
+namespace QV {
 
 /// Whole large pages: more is reserved, and what sticks out on both sides given back.
 static std::uint8_t* MapLargePages(std::size_t size)
@@ -41,4 +41,4 @@ ClearMemory::~ClearMemory()
         ::munmap(data_, size_);
 }
 
-} // namespace QV::Drawing
+} // namespace QV

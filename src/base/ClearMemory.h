@@ -5,10 +5,10 @@
 #include <cstdint>
 #include <utility>
 
-namespace QV::Drawing {
+namespace QV {
 
-/// Memory for pixels. The system hands out each page of it when it is first touched, which takes longer than to draw on
-/// it; so blocks from 1 MB on lie on large pages alone.
+/// Memory for pixels and other large data. The system hands out each page of it when it is first touched, which takes
+/// longer than to draw on it; so blocks from 1 MB on lie on large pages alone.
 class ClearMemory {
 public:
     static constexpr std::size_t LargeBlock = 1 << 20;
@@ -37,4 +37,4 @@ private:
     std::size_t size_ = 0;
 };
 
-} // namespace QV::Drawing
+} // namespace QV
