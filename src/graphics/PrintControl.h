@@ -2,6 +2,7 @@
 #pragma once
 
 #include "graphics/DrawingContext.h"
+#include "graphics/PrintOutput.h"
 #include "system/drawing/PageJob.h"
 
 namespace QV::Print {
@@ -10,13 +11,12 @@ namespace QV::Print {
 /// completes the job; without it nothing is printed.
 class CPrintControl final : public CRefCounter<IRefObject> {
 public:
-    /// Pages become a PDF file in the stream. The contexts have the raster resolution, in dots per inch. Null when this
-    /// machine can't make such files.
-    static ISmartPtr<CPrintControl> Create(const StreamPtr& output, std::uint32_t raster_resolution);
+    /// The contexts have the raster resolution, in dots per inch.
+    CPrintControl(std::unique_ptr<IPrintOutput> output, std::uint32_t raster_resolution);
 
     /// In units of 1/96 inch.
     void SetPageSetup(const qv_size& size) { size_ = size; }
-    /// Code 0x4007 for a page without size.
+    /// Code 0x4007 for a page without size, 0x4001 when this machine can't make printed pages.
     ISmartPtr<Graphics::IDrawingContextEx> StartPage();
     /// Code 0x4008 without a page, 0x4001 when it could not be written.
     void EndPage();
@@ -24,22 +24,23 @@ public:
     void Finish();
 
 private:
-    template<class T, class... Arguments>
-    friend ISmartPtr<T> QV::MakeRef(Arguments&&... arguments);
-    explicit CPrintControl(const StreamPtr& output) : sink_(output) {}
-
     class Sink final : public IByteSink {
     public:
-        explicit Sink(const StreamPtr& output) : output_(output) {}
+        void SetOutput(const StreamPtr& output) { output_ = output; }
         void Write(const void* data, std::size_t count) override;
 
     private:
         StreamPtr output_;
     };
+    void PrepareFile();
 
+    std::unique_ptr<IPrintOutput> output_;
+    std::uint32_t raster_resolution_;
     Sink sink_;
     std::unique_ptr<Drawing::PageJob> job_;
     qv_size size_;
+    /// Of the first page in the file.
+    qv_size file_size_;
     ISmartPtr<Graphics::IDrawingContextEx> page_;
 };
 

@@ -61,6 +61,7 @@ public:
     StreamPtr CreateFileForWriting(std::u16string_view path) override;
     ISmartPtr<PDF::IDocumentEx> CreatePDFDocument() override;
     Graphics::RegionPtr CreateRegion() override;
+    ISmartPtr<Graphics::IDrawingContext> CreateDrawingContext(Graphics::ContextKind kind) override;
     ISmartPtr<Graphics::IBitmapDataEx> CreateStreamBitmap(std::uint32_t width, std::uint32_t height,
                                                           Graphics::PixelFormat format, const void* pixels) override;
     ISmartPtr<Graphics::IInkImageEx> CreateInkImage(const StreamPtr& data) override;

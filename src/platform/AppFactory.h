@@ -3,6 +3,7 @@
 
 #include "platform/BitmapData.h"
 #include "platform/ColorValue.h"
+#include "platform/DrawingContext.h"
 #include "platform/LaterInterfaces.h"
 #include "platform/MatrixService.h"
 #include "platform/Region.h"
@@ -30,6 +31,8 @@ public:
     virtual ISmartPtr<PDF::IDocumentEx> CreatePDFDocument() = 0;
     /// An empty one.
     virtual Graphics::RegionPtr CreateRegion() = 0;
+    /// Without a target; whoever shows pages binds one. Code 0x4007 for other kinds.
+    virtual ISmartPtr<Graphics::IDrawingContext> CreateDrawingContext(Graphics::ContextKind kind) = 0;
 
     /// A picture of these pixels, which are copied: rows from the top without gaps. Code 0x4007 for indexed formats.
     virtual ISmartPtr<Graphics::IBitmapDataEx> CreateStreamBitmap(std::uint32_t width, std::uint32_t height,

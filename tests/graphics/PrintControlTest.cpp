@@ -56,8 +56,7 @@ TEST(PrintControl, PagesLookAsOnScreen)
 {
     const Tools::CTempFolder folder;
     const StreamPtr file = CreateMemoryStream();
-    const ISmartPtr<Print::CPrintControl> control = Print::CPrintControl::Create(file, 300);
-    ASSERT_TRUE(control);
+    const auto control = MakeRef<Print::CPrintControl>(Print::OpenPrintJob({u"test", u"", "", file}), 300);
     EXPECT_EQ(Tools::CodeOf([&] { control->EndPage(); }), Error::InvalidUse);
     for (const qv_size size : {qv_size(220, 280), qv_size(400, 300)}) {
         control->SetPageSetup(size);
@@ -87,4 +86,44 @@ TEST(PrintControl, PagesLookAsOnScreen)
                 difference += std::abs(int(pixel >> (16 - 8 * channel) & 255) - int(std::uint8_t(*pixels++)));
         }
     EXPECT_LT(difference / (220 * 280 * 3), 2);
+}
+
+namespace {
+
+/// A queue takes one paper a file.
+class OnePaperOutput final : public Print::IPrintOutput {
+public:
+    OnePaperOutput(std::vector<StreamPtr>& files, int& finished) : files_(files), finished_(finished) {}
+    StreamPtr BeginFile(const qv_size&) override { return files_.emplace_back(CreateMemoryStream()); }
+    bool CanHoldBoth(const qv_size& size, const qv_size& other) const override { return size == other; }
+    void Finish() override { ++finished_; }
+
+private:
+    std::vector<StreamPtr>& files_;
+    int& finished_;
+};
+
+} // namespace
+
+TEST(PrintControl, JobsAreCutWhereThePaperChanges)
+{
+    std::vector<StreamPtr> files;
+    int finished = 0;
+    const auto print = [&](bool finish) {
+        const auto control = MakeRef<Print::CPrintControl>(std::make_unique<OnePaperOutput>(files, finished), 72);
+        for (const qv_size size : {qv_size(100, 100), qv_size(100, 100), qv_size(200, 100)}) {
+            control->SetPageSetup(size);
+            control->StartPage();
+            control->EndPage();
+        }
+        if (finish) control->Finish();
+    };
+    print(true);
+    EXPECT_EQ(files.size(), 2u);
+    EXPECT_EQ(finished, 1);
+    for (const StreamPtr& file : files) EXPECT_NE(Tools::ReadAll(*file).find("%%EOF"), std::string::npos);
+    print(false);
+    EXPECT_EQ(finished, 1);
+    // Printing to nowhere is no success.
+    EXPECT_EQ(Print::OpenPrintJob({u"test", u"no-such-printer", "", nullptr}), nullptr);
 }

@@ -1,0 +1,133 @@
+// Printers through CUPS.
+#include "system/PrintingModule.h"
+
+#include <cups/cups.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace QV::OS {
+
+namespace {
+
+/// A printer, and what the server says about it.
+class Destination {
+public:
+    explicit Destination(const std::string& printer)
+        : printer_(cupsGetNamedDest(CUPS_HTTP_DEFAULT, printer.empty() ? nullptr : printer.c_str(), nullptr))
+    {
+        if (printer_) info_ = cupsCopyDestInfo(CUPS_HTTP_DEFAULT, printer_);
+    }
+    ~Destination()
+    {
+        if (info_) cupsFreeDestInfo(info_);
+        if (printer_) cupsFreeDests(1, printer_);
+    }
+    Destination(const Destination&) = delete;
+    Destination& operator=(const Destination&) = delete;
+
+    bool IsValid() const { return info_ != nullptr; }
+    cups_dest_t* GetPrinter() const { return printer_; }
+    cups_dinfo_t* GetInfo() const { return info_; }
+
+private:
+    cups_dest_t* printer_;
+    cups_dinfo_t* info_ = nullptr;
+};
+
+class Options {
+public:
+    explicit Options(const std::string& text) { count_ = cupsParseOptions(text.c_str(), 0, &options_); }
+    ~Options() { cupsFreeOptions(count_, options_); }
+    Options(const Options&) = delete;
+    Options& operator=(const Options&) = delete;
+
+    void Set(const char* name, const char* value) { count_ = cupsAddOption(name, value, count_, &options_); }
+    const char* Get(const char* name) const { return cupsGetOption(name, count_, options_); }
+    int GetCount() const { return count_; }
+    cups_option_t* GetList() const { return options_; }
+
+private:
+    int count_ = 0;
+    cups_option_t* options_ = nullptr;
+};
+
+std::uint32_t GetResolution(const Destination& destination)
+{
+    ipp_attribute_t* attribute =
+        cupsFindDestDefault(CUPS_HTTP_DEFAULT, destination.GetPrinter(), destination.GetInfo(), "printer-resolution");
+    int across = 0, down = 0;
+    ipp_res_t units = IPP_RES_PER_INCH;
+    if (attribute) across = ippGetResolution(attribute, 0, &down, &units);
+    const double least = std::min(across, down) * (units == IPP_RES_PER_CM ? 2.54 : 1);
+    return least >= 1 ? std::uint32_t(least + 0.5) : 600;
+}
+
+bool ReadPrinter(const std::string& printer, const std::string& settings, SPrinterInfo& info)
+{
+    const Destination destination(printer);
+    if (!destination.IsValid()) return false;
+    const Options options(settings);
+    const char* media = options.Get("media");
+    cups_size_t size{};
+    const bool is_known = media && cupsGetDestMediaByName(CUPS_HTTP_DEFAULT, destination.GetPrinter(),
+                                                          destination.GetInfo(), media, 0, &size);
+    if (!is_known &&
+        !cupsGetDestMediaDefault(CUPS_HTTP_DEFAULT, destination.GetPrinter(), destination.GetInfo(), 0, &size))
+        return false;
+    info.resolution = GetResolution(destination);
+    // Media are measured in hundredths of a millimetre.
+    const auto to_pixels = [&](int length) { return std::round(length * double(info.resolution) / 2540); };
+    info.paper = {to_pixels(size.width), to_pixels(size.length)};
+    info.printable = {to_pixels(size.left), to_pixels(size.top), to_pixels(size.width - size.left - size.right),
+                      to_pixels(size.length - size.top - size.bottom)};
+    return true;
+}
+
+/// The printer's own name for a paper, which always stands upright there.
+void SetPaper(const Destination& destination, const qv_size& paper, Options& options)
+{
+    const auto to_hundredths = [](double units) { return int(std::lround(units * 2540 / 96)); };
+    const int width = to_hundredths(std::min(paper.width, paper.height));
+    const int length = to_hundredths(std::max(paper.width, paper.height));
+    cups_size_t size{};
+    if (cupsGetDestMediaBySize(CUPS_HTTP_DEFAULT, destination.GetPrinter(), destination.GetInfo(), width, length, 0,
+                               &size))
+        options.Set("media", size.media);
+}
+
+bool Send(const Destination& destination, const SPrintJob& job, const Options& options)
+{
+    int number = 0;
+    if (cupsCreateDestJob(CUPS_HTTP_DEFAULT, destination.GetPrinter(), destination.GetInfo(), &number,
+                          job.title.c_str(), options.GetCount(), options.GetList()) != IPP_STATUS_OK)
+        return false;
+    const bool is_sent =
+        cupsStartDestDocument(CUPS_HTTP_DEFAULT, destination.GetPrinter(), destination.GetInfo(), number,
+                              job.title.c_str(), CUPS_FORMAT_PDF, 0, nullptr, 1) == HTTP_STATUS_CONTINUE &&
+        cupsWriteRequestData(CUPS_HTTP_DEFAULT, job.file.data(), job.file.size()) == HTTP_STATUS_CONTINUE &&
+        cupsFinishDestDocument(CUPS_HTTP_DEFAULT, destination.GetPrinter(), destination.GetInfo()) == IPP_STATUS_OK;
+    // Half a job would wait in the queue for its rest.
+    if (!is_sent) cupsCancelDestJob(CUPS_HTTP_DEFAULT, destination.GetPrinter(), number);
+    return is_sent;
+}
+
+bool PrintJob(const SPrintJob& job)
+{
+    const Destination destination(job.printer);
+    if (!destination.IsValid()) return false;
+    Options options(job.settings);
+    SetPaper(destination, job.paper, options);
+    return Send(destination, job, options);
+}
+
+} // namespace
+
+} // namespace QV::OS
+
+extern "C" __attribute__((visibility("default"))) const QV::OS::SPrintingModule* GetModuleTable()
+{
+    static constexpr QV::OS::SPrintingModule table{QV::OS::SPrintingModule::Version, &QV::OS::ReadPrinter,
+                                                   &QV::OS::PrintJob};
+    return &table;
+}
