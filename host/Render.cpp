@@ -34,7 +34,8 @@ void RenderPage(PDF::IPage& page, double dpi, const std::string& path)
 {
     constexpr std::uint32_t quality = 90;
     const qv_matrix matrix = page.GetDisplayMatrix(1, 0, 0, 0, dpi);
-    const ISmartPtr<Graphics::IBitmapData> picture = page.RenderToBitmap({}, &matrix, 0, PDF::IPage::AllAnnotations);
+    const ISmartPtr<Graphics::IBitmapData> picture =
+        page.RenderToBitmap({}, &matrix, PDF::IPage::DrawWhenRead, PDF::IPage::AllAnnotations);
     picture->SetResolution(dpi);
     const StreamPtr file = EntryPoint()->GetFactory().CreateFileForWriting(ToWide(path));
     picture->SaveToStream(file, GetContainer(path), quality);
