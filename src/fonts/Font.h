@@ -43,9 +43,9 @@ public:
     StreamPtr CreateProgramStream() override;
     IFontEncoding& GetEncoding() override;
     IGlyphMetrics& GetGlyphMetrics() override;
-    bool EmbedFontProgram(const GlyphMap* glyphs, const GlyphWidths* widths) override;
+    bool EmbedFontProgram(GlyphMap* glyphs, const GlyphWidths* widths) override;
     bool WriteWidths(const GlyphSet* glyphs) override;
-    void ConvertForPDFA(CConvert2PDFAContext& context, const GlyphMap& glyphs) override;
+    void ConvertForPDFA(IPDFAContext& context, GlyphMap& glyphs) override;
     ISmartPtr<IFontBuilder> GetFontBuilder() override;
     std::uint32_t GetFontInfo(std::u16string& family) override;
     bool GetAscentDescent(double& ascent, double& descent) const override;
@@ -69,6 +69,10 @@ public:
     /// After the widths and maps in the dictionaries were written anew.
     void RefreshMaps();
     void RemoveEmbeddedProgram();
+    /// Gives a simple font "Widths"; without a set for all codes, else for those whose glyphs are in it.
+    void WriteSimpleWidths(std::uint32_t first, std::uint32_t last, const GlyphSet* glyphs);
+    /// Replaces the CFF outlines of a composite font. False when there are none.
+    bool ConvertToTrueType();
     /// Tells the document's listeners about a font for East Asian text.
     void ReportCJKFont();
 
@@ -88,15 +92,12 @@ private:
     void ForgetType3Glyphs();
 
     struct ProgramToEmbed;
-    void PrepareSimple(const IFontFile& program, const GlyphMap* glyphs, const GlyphWidths* widths,
-                       ProgramToEmbed& result);
-    void PrepareComposite(const IFontFile& program, const GlyphMap* glyphs, const GlyphWidths* widths,
+    void PrepareSimple(const IFontFile& program, GlyphMap* glyphs, const GlyphWidths* widths, ProgramToEmbed& result);
+    void PrepareComposite(const IFontFile& program, GlyphMap* glyphs, const GlyphWidths* widths,
                           ProgramToEmbed& result);
     void WriteDescriptor(const ProgramToEmbed& program);
     void WriteProgramNames(const ProgramToEmbed& program);
     void WriteEncoding();
-    /// Without a set all codes have their widths.
-    void WriteSimpleWidths(std::uint32_t first, std::uint32_t last, const GlyphSet* glyphs);
     bool TrimSimpleWidths(const GlyphSet& glyphs);
     bool TrimCompositeWidths(const GlyphSet& glyphs);
 

@@ -11,7 +11,7 @@ void CFontBuilder::Finish(bool embed)
 {
     const ISmartPtr<IFontFile> program = font_ ? font_->GetFontProgram(Substitutes::Allowed) : nullptr;
     if (!program || !has_new_text_) return;
-    const GlyphMap glyphs = Complete(*program);
+    GlyphMap glyphs = Complete(*program);
     // The full program is still held, so a cut one of an earlier time can be replaced.
     if (has_embedded_) font_->RemoveEmbeddedProgram();
     if (embed && !font_->IsEmbedded()) has_embedded_ = font_->EmbedFontProgram(&glyphs, nullptr);

@@ -25,7 +25,7 @@ bool CFontEmbedder::Embed(IDictionary* font, bool embed_everything)
     for (const CFontUsageCollector::Usage& usage : collector.GetUsages()) {
         if (usage.font->IsEmbedded()) continue;
         if (!embed_everything && CApp::FindFont(usage.font->GetName(), false, true)) continue;
-        const GlyphMap glyphs = MakeGlyphMap(usage, collector.IsComplete());
+        GlyphMap glyphs = MakeGlyphMap(usage, collector.IsComplete());
         is_done &= usage.font->EmbedFontProgram(&glyphs, nullptr);
     }
     return is_done;

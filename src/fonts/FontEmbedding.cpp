@@ -90,18 +90,25 @@ struct CFont::ProgramToEmbed {
     std::u16string name;
     /// Glyphs were left out.
     bool is_cut = false;
+    /// The file had none before.
+    bool is_new = false;
+    bool must_be_truetype = false;
     /// Of composite fonts with a TrueType program.
     std::optional<CGlyphTable> glyphs;
     IArray* widths = nullptr;
 };
 
 // First the program, then the dictionaries: a font that can't be written stays as it was.
-bool CFont::EmbedFontProgram(const GlyphMap* glyphs, const GlyphWidths* widths)
+bool CFont::EmbedFontProgram(GlyphMap* glyphs, const GlyphWidths* widths)
 {
     if (!widths && IsEmbedded()) return true;
     const ISmartPtr<IFontFile> program = GetFontProgram(Substitutes::Allowed);
     if (!program || type_ == FontType::Type3 || (IsComposite() && !GetDescendantFont())) return false;
+    // Not every program gives its glyphs new numbers.
+    if (glyphs)
+        for (auto& [glyph, number] : *glyphs) number = glyph;
     ProgramToEmbed result;
+    result.is_new = !IsEmbedded();
     if (IsComposite())
         PrepareComposite(*program, glyphs, widths, result);
     else
@@ -111,8 +118,19 @@ bool CFont::EmbedFontProgram(const GlyphMap* glyphs, const GlyphWidths* widths)
     return true;
 }
 
-void CFont::PrepareSimple(const IFontFile& program, const GlyphMap* glyphs, const GlyphWidths* widths,
-                          ProgramToEmbed& result)
+bool CFont::ConvertToTrueType()
+{
+    const ISmartPtr<IFontFile> program = GetFontProgram(Substitutes::Refused);
+    if (!program || !GetDescendantFont() || program->GetFontKind() == FontKind::TrueType) return false;
+    ProgramToEmbed result;
+    result.must_be_truetype = true;
+    PrepareComposite(*program, nullptr, nullptr, result);
+    WriteDescriptor(result);
+    WriteProgramNames(result);
+    return true;
+}
+
+void CFont::PrepareSimple(const IFontFile& program, GlyphMap* glyphs, const GlyphWidths* widths, ProgramToEmbed& result)
 {
     const bool is_master = program.IsMultipleMaster();
     result.kind = program.GetFontKind();
@@ -127,33 +145,33 @@ void CFont::PrepareSimple(const IFontFile& program, const GlyphMap* glyphs, cons
         result.kind = FontKind::TrueType;
         return;
     }
-    GlyphMap kept, symbol_codes;
-    if (glyphs) kept = *glyphs;
-    const bool is_read_by_code = result.kind == FontKind::TrueType && (IsSymbolic() || !program.HasCMap());
+    GlyphMap symbol_codes;
+    // A program that is only written again keeps its own character maps.
+    const bool is_read_by_code =
+        result.kind == FontKind::TrueType && (glyphs || result.is_new) && (IsSymbolic() || !program.HasCMap());
     for (std::uint32_t code = 0; is_read_by_code && code < 256; ++code)
         if (const std::uint16_t glyph = GetEncoding().GetGlyphIndex(code)) symbol_codes[std::uint16_t(code)] = glyph;
-    program.WriteSubset(*result.data, glyphs ? &kept : nullptr, widths, is_read_by_code ? &symbol_codes : nullptr);
-    result.is_cut = result.kind == FontKind::TrueType && glyphs && kept.size() < program.GetGlyphCount();
+    program.WriteSubset(*result.data, glyphs, widths, is_read_by_code ? &symbol_codes : nullptr);
+    result.is_cut = result.kind == FontKind::TrueType && glyphs && glyphs->size() < program.GetGlyphCount();
 }
 
-void CFont::PrepareComposite(const IFontFile& program, const GlyphMap* glyphs, const GlyphWidths* widths,
+void CFont::PrepareComposite(const IFontFile& program, GlyphMap* glyphs, const GlyphWidths* widths,
                              ProgramToEmbed& result)
 {
     result.kind = program.GetFontKind();
     // Other programs go from CIDs to the glyphs of CFF outlines by the charset in them, which is that of another font
     // here.
-    const bool needs_map = type_ == FontType::CIDFontType2 || is_substitute_;
+    const bool needs_map = type_ == FontType::CIDFontType2 || is_substitute_ || result.must_be_truetype;
     const bool is_converted = needs_map && result.kind != FontKind::TrueType;
-    GlyphMap kept;
-    if (glyphs) kept = *glyphs;
     if (is_converted) {
         WriteConverted(program, *result.data, widths, {});
         result.kind = FontKind::TrueType;
     } else {
-        program.WriteSubset(*result.data, glyphs ? &kept : nullptr, widths, nullptr);
-        result.is_cut = result.kind == FontKind::TrueType && glyphs && kept.size() < program.GetGlyphCount();
+        program.WriteSubset(*result.data, glyphs, widths, nullptr);
+        result.is_cut = result.kind == FontKind::TrueType && glyphs && glyphs->size() < program.GetGlyphCount();
     }
-    if (result.kind != FontKind::TrueType || (!glyphs && !is_substitute_)) return;
+    const bool has_new_numbers = glyphs || is_substitute_ || is_converted;
+    if (result.kind != FontKind::TrueType || !has_new_numbers) return;
 
     auto& encoding = static_cast<CCompositeFontEncoding&>(GetEncoding());
     const IGlyphMetrics& metrics = GetGlyphMetrics();
@@ -163,8 +181,8 @@ void CFont::PrepareComposite(const IFontFile& program, const GlyphMap* glyphs, c
     for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) {
         std::uint16_t glyph = encoding.GetGlyphOfCID(std::uint16_t(cid));
         if (glyphs && !is_converted) {
-            const auto found = kept.find(glyph);
-            glyph = found == kept.end() ? std::uint16_t(0) : found->second;
+            const auto found = glyphs->find(glyph);
+            glyph = found == glyphs->end() ? std::uint16_t(0) : found->second;
         }
         if (glyph == 0) continue;
         result.glyphs->Set(cid, glyph);
@@ -235,7 +253,7 @@ void CFont::WriteProgramNames(const ProgramToEmbed& program)
     }
     if (program.widths) descendant->Set("W", program.widths);
     if (IsComposite() || program.kind != FontKind::TrueType) return;
-    if (!IsSymbolic()) WriteEncoding();
+    if (program.is_new && !IsSymbolic()) WriteEncoding();
     if (type_ != FontType::Type1) return;
 
     font.Set("Subtype", factory.MakeName("TrueType"));
@@ -266,10 +284,4 @@ void CFont::WriteEncoding()
     GetObject().Set("Encoding", dictionary);
 }
 
-} // namespace QV::PDF
-namespace QV::PDF {
-void CFont::ConvertForPDFA(CConvert2PDFAContext&, const GlyphMap&)
-{
-    ThrowError(Error::NotImplemented);
-}
 } // namespace QV::PDF

@@ -4,6 +4,7 @@
 #include "fonts/FontEmbedder.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/FontRequest.h"
+#include "pdf/core/PDFAContext.h"
 #include "pdf/core/StreamData.h"
 
 using namespace QV;
@@ -137,6 +138,74 @@ TEST(FontEmbedding, NewTextIsFoundByOthers)
     folder.Run("pdftotext -layout third.pdf -");
     EXPECT_NE(std::string::npos, folder.output.find("αfix\U0001D54Fх")) << folder.output;
     EXPECT_NE(std::string::npos, folder.output.find("xxks")) << folder.output;
+}
+
+class CMessages final : public IPDFAContext {
+public:
+    explicit CMessages(std::uint32_t level) : level_(level) {}
+    std::uint32_t GetLevel() const override { return level_; }
+    void ReportError(std::uint32_t message) override { numbers.insert(message); }
+
+    std::set<std::uint32_t> numbers;
+
+private:
+    std::uint32_t level_;
+};
+
+TEST(FontEmbedding, FontsAreMendedForArchives)
+{
+    const auto document = LoadDocument(
+        MakePage("/A 5 0 R/B 6 0 R", "BT /A 30 Tf 20 200 Td (AB) Tj 0 -50 Td /B 30 Tf (\\001\\002 x) Tj ET") +
+        "5 0 obj <</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding/FirstChar 65/LastChar 66"
+        "/Widths[900 667]>> endobj\n"
+        "6 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/f_i/Euro]>> >> endobj\n");
+    CFontUsageCollector collector(document->GetDOMService());
+    collector.CollectDocument();
+    CMessages messages(0x2A);
+    for (const CFontUsageCollector::Usage& usage : collector.GetUsages()) {
+        GlyphMap glyphs = MakeGlyphMap(usage, collector.IsComplete());
+        usage.font->ConvertForPDFA(messages, glyphs);
+    }
+    EXPECT_TRUE(messages.numbers.contains(0x201D));
+    EXPECT_EQ(messages.numbers.end(), messages.numbers.lower_bound(0x4000));
+
+    const Tools::CTempFolder folder;
+    document->SaveToFile(FromUtf8(folder / "out.pdf"));
+    EXPECT_TRUE(folder.Run("qpdf --check out.pdf")) << folder.output;
+    // The second font had codes that no predefined encoding has.
+    folder.Run("pdffonts out.pdf");
+    EXPECT_NE(std::string::npos,
+              folder.output.find("Helvetica                     CID TrueType      Custom           yes yes yes"))
+        << folder.output;
+    folder.Run("pdftotext -layout out.pdf -");
+    EXPECT_NE(std::string::npos, folder.output.find("fi€ x")) << folder.output;
+}
+
+TEST(FontEmbedding, ProgramsGetTheWidthsOfTheDocument)
+{
+    const auto document =
+        LoadDocument(MakePage("/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding"
+                              "/FirstChar 65/LastChar 66/Widths[900 667]>>",
+                              "BT /A 30 Tf 20 200 Td (AB) Tj ET"));
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    const StreamPtr saved = CreateMemoryStream();
+    document->SaveToStream(saved);
+    const auto reopened = CDoc::Create();
+    reopened->LoadFromStream(saved);
+    const auto get_font = [&] {
+        IDictionary& page = *reopened->GetDOMService().GetDocProps().GetPageList().at(0);
+        return IFontEx::FromObject(page.GetDictionary("Resources")->GetDictionary("Font")->GetDictionary("A"));
+    };
+    CMessages messages(0x2B);
+    GlyphMap glyphs;
+    get_font()->ConvertForPDFA(messages, glyphs);
+    EXPECT_TRUE(messages.numbers.contains(0x2036));
+    // Read what the file has now.
+    const auto font = get_font();
+    font->SetFontProgram(nullptr);
+    const std::uint16_t glyph = font->GetEncoding().GetGlyphIndex('A');
+    EXPECT_NE(0, glyph);
+    EXPECT_NEAR(0.9, font->GetFontProgram(Substitutes::Refused)->GetAdvanceWidth(glyph), 0.001);
 }
 
 } // namespace

@@ -7,8 +7,8 @@
 
 namespace QV::PDF {
 
-class CConvert2PDFAContext;
 class IDictionary;
+class IPDFAContext;
 
 enum class FontType : std::uint32_t {
     Unknown = 0,
@@ -75,13 +75,15 @@ public:
     virtual StreamPtr CreateProgramStream() = 0;
     virtual IFontEncoding& GetEncoding() = 0;
     virtual IGlyphMetrics& GetGlyphMetrics() = 0;
-    /// Writes the held program into the file, cut to the glyphs that are keys of `glyphs`; without `glyphs` whole.
-    /// `widths` replace the program's advances. False, and the font as it was, when it cannot be embedded.
-    virtual bool EmbedFontProgram(const GlyphMap* glyphs, const GlyphWidths* widths) = 0;
+    /// Writes the held program into the file, cut to the glyphs that are keys of `glyphs`, which get their numbers in
+    /// the file; without `glyphs` whole. `widths` replace the program's advances. False, and the font as it was, when
+    /// it cannot be embedded.
+    virtual bool EmbedFontProgram(GlyphMap* glyphs, const GlyphWidths* widths) = 0;
     /// Leaves out the widths of glyphs that are not used. Without a set the document's pages are searched for them.
     virtual bool WriteWidths(const GlyphSet* glyphs) = 0;
-    /// Mends what PDF/A forbids, and reports it.
-    virtual void ConvertForPDFA(CConvert2PDFAContext& context, const GlyphMap& glyphs) = 0;
+    /// Mends what PDF/A forbids, and reports it. `glyphs` are those in use. The dictionary may hold another kind of
+    /// font afterwards: ask for its object again.
+    virtual void ConvertForPDFA(IPDFAContext& context, GlyphMap& glyphs) = 0;
     /// The same each time.
     virtual ISmartPtr<IFontBuilder> GetFontBuilder() = 0;
     /// The installed family that comes nearest, and how near: 100 is the font itself, 0 is none.
