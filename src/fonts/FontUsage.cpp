@@ -23,94 +23,43 @@ void CFontUsageCollector::CollectPage(IDictionary& dictionary)
         is_complete_ = false;
         return;
     }
-    IDictionary* resources = page->GetResourceDictionary();
+    page_resources_ = page->GetResourceDictionary();
+    Walk([&] { return page->GetContentStream(); }, page_resources_, nullptr);
+    // What no operator shows, or only under conditions.
+    resources_.WalkPage(dictionary, true);
+}
+
+void CFontUsageCollector::Walk(const ContentSource& open, IDictionary* resources, IDictionary* owner)
+{
     try {
-        const auto content = page->GetContentStream();
-        is_complete_ &= content && content->IsValid();
         Content::CContentWalker walker(*this, service_);
-        if (content) walker.Begin(content, resources);
+        walker.Begin(open(), resources, owner);
         walker.Run();
         is_complete_ &= walker.IsComplete();
     } catch (const CException&) {
         is_complete_ = false;
     }
-    CollectResources(resources);
-    if (const IArray* annotations = dictionary.GetArray("Annots"))
-        for (std::uint32_t index = 0; index < annotations->GetCount(); ++index)
-            if (IDictionary* annotation = annotations->GetDictionary(index)) AddAppearances(*annotation);
-    CollectPending();
 }
 
-/// What hangs from resources without being shown by an operator, or only under conditions.
-void CFontUsageCollector::CollectResources(IDictionary* resources)
-{
-    if (!resources || !visited_.Enter(resources)) return;
-    const auto visit = [resources](std::string_view category, const auto& action) {
-        IDictionary* entries = resources->GetDictionary(category);
-        if (!entries) return;
-        for (const IDictEntries::Entry& entry : entries->GetEntries())
-            if (IObject* object = ResolveObject(entry.value)) action(object);
-    };
-    visit("Font", [this](IObject* object) {
-        const ISmartPtr<IFontEx> font = IFontEx::FromObject(As<IDictionary>(object));
-        if (font && !font->IsEmbedded()) FindUsage(*font);
-    });
-    visit("XObject", [&](IObject* object) {
-        if (const auto* stream = As<IStreamObject>(object); stream && stream->GetNameValue("Subtype") == "Form")
-            AddContent(object, resources);
-    });
-    visit("Pattern", [&](IObject* object) { AddContent(object, resources); });
-    visit("ExtGState", [&](IObject* object) {
-        const IDictionary* settings = As<IDictionary>(object);
-        const IDictionary* mask = settings ? settings->GetDictionary("SMask") : nullptr;
-        if (mask) AddContent(mask->Get("G"), resources);
-    });
-}
-
-void CFontUsageCollector::AddAppearances(IDictionary& annotation)
-{
-    const IDictionary* appearances = annotation.GetDictionary("AP");
-    for (const char* key : {"N", "R", "D"}) {
-        IObject* appearance = appearances ? appearances->Get(key) : nullptr;
-        AddContent(appearance, nullptr);
-        if (IDictionary* states = As<IDictionary>(appearance))
-            for (const IDictEntries::Entry& state : states->GetEntries())
-                AddContent(ResolveObject(state.value), nullptr);
-    }
-}
-
-void CFontUsageCollector::AddContent(IObject* object, IDictionary* resources)
-{
-    IStreamObject* stream = As<IStreamObject>(object);
-    if (!stream) return;
-    IDictionary* own = stream->GetDictionary("Resources");
-    pending_.push_back({stream, own ? own : resources});
-}
-
-void CFontUsageCollector::CollectPending()
-{
-    while (!pending_.empty()) {
-        const PendingContent next = pending_.back();
-        pending_.pop_back();
-        CollectResources(next.resources);
-        if (!visited_.Enter(next.stream)) continue;
-        try {
-            Content::CContentWalker walker(*this, service_);
-            const auto content = MakeRef<Content::CContentStream>(next.stream->GetDecodedData(), next.resources);
-            walker.Begin(content, next.resources, next.stream);
-            walker.Run();
-            is_complete_ &= walker.IsComplete();
-        } catch (const CException&) {
-            is_complete_ = false;
-        }
-    }
-}
-
-/// A form that the content shows needs no visit of its own, but its resources may hold more.
 bool CFontUsageCollector::BeginForm(IStreamObject& form)
 {
-    if (!visited_.Enter(&form)) return true;
-    if (IDictionary* resources = form.GetDictionary("Resources")) CollectResources(resources);
+    (void)walked_.Enter(&form);
+    return true;
+}
+
+bool CFontUsageCollector::OnXObject(IStreamObject& object)
+{
+    if (object.GetNameValue("Subtype") == "Image" || !walked_.Enter(&object)) return true;
+    IDictionary* resources = object.GetDictionary("Resources");
+    if (!resources) resources = page_resources_;
+    Walk([&] { return MakeRef<Content::CContentStream>(object.GetDecodedData(), resources); }, resources, &object);
+    return true;
+}
+
+bool CFontUsageCollector::OnFont(IDictionary& dictionary)
+{
+    const ISmartPtr<IFontEx> font = IFontEx::FromObject(&dictionary);
+    if (font && !font->IsEmbedded()) FindUsage(*font);
     return true;
 }
 

@@ -1,8 +1,8 @@
 // Which glyphs of its fonts a document shows.
 #pragma once
 
-#include "base/Guards.h"
 #include "pdf/content/ContentWalker.h"
+#include "pdf/content/ResourceWalker.h"
 #include "pdf/core/Font.h"
 
 #include <map>
@@ -12,7 +12,7 @@ namespace QV::PDF {
 
 /// Goes through whatever a document can show: pages, forms, patterns, masks, glyphs that are content, and all
 /// appearances of annotations.
-class CFontUsageCollector final : private Content::IContentReceiver {
+class CFontUsageCollector final : private Content::IContentReceiver, private IResourceCallback {
 public:
     struct Usage {
         ISmartPtr<IFontEx> font;
@@ -32,29 +32,28 @@ public:
     const std::vector<Usage>& GetUsages() const { return usages_; }
 
 private:
-    struct PendingContent {
-        IStreamObject* stream;
-        IDictionary* resources;
-    };
-
     void ShowGlyph(const Content::ShownGlyph& glyph) override;
     bool BeginForm(IStreamObject& form) override;
     bool WantsGlyphContent() const override { return true; }
 
+    bool OnFont(IDictionary& font) override;
+    bool OnXObject(IStreamObject& object) override;
+
     void CollectPage(IDictionary& page);
     void CollectFormFonts();
-    void CollectResources(IDictionary* resources);
-    void AddAppearances(IDictionary& annotation);
-    void AddContent(IObject* object, IDictionary* resources);
-    void CollectPending();
+    /// Opening may fail too.
+    using ContentSource = std::function<ISmartPtr<Content::CContentStream>()>;
+    void Walk(const ContentSource& open, IDictionary* resources, IDictionary* owner);
     Usage* FindUsage(IFontEx& font);
 
     IDOMService& service_;
     IDictionary* only_;
     std::vector<Usage> usages_;
     std::map<const IFontEx*, std::size_t> numbers_;
-    std::vector<PendingContent> pending_;
-    CVisitedSet<const IObject*> visited_;
+    CResourceWalker resources_{*this, ResourceKind::All};
+    /// What forms without resources of their own draw with.
+    IDictionary* page_resources_ = nullptr;
+    CVisitedSet<const IStreamObject*> walked_;
     bool is_complete_ = true;
 };
 

@@ -2,6 +2,7 @@
 #include "TestTools.h"
 #include "base/Unicode.h"
 #include "fonts/FontEmbedder.h"
+#include "pdf/content/Fonts.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/FontRequest.h"
 #include "pdf/core/PDFAContext.h"
@@ -64,6 +65,33 @@ TEST(FontEmbedding, WhatCannotBeReadKeepsAllGlyphs)
     EXPECT_LT(500u, count_glyphs("BT /A 30 Tf (AB) Tj ET [ ( ((( "));
     // A font that no text uses may be that of a field.
     EXPECT_LT(500u, count_glyphs(""));
+}
+
+TEST(FontEmbedding, AllThatADocumentCanShowCounts)
+{
+    const std::string font = "<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>";
+    const auto stream = [](int number, const std::string& entries, const std::string& content) {
+        return std::to_string(number) + " 0 obj <<" + entries + "/Length " + std::to_string(content.size()) +
+               ">> stream\n" + content + "\nendstream endobj\n";
+    };
+    const auto document = LoadDocument(
+        MakePage("/A 9 0 R", "BT /A 9 Tf (P) Tj ET",
+                 "/XObject<</X 5 0 R>>/Pattern<</P 6 0 R>>/ExtGState<</G<</SMask<</G 7 0 R>> >> >>") +
+        stream(5, "/Subtype/Form", "BT /A 9 Tf (X) Tj ET") + stream(6, "/PatternType 1", "BT /A 9 Tf (T) Tj ET") +
+        stream(7, "/Subtype/Form/Resources<</Font<</A 9 0 R>> >>", "BT /A 9 Tf (M) Tj ET") + "9 0 obj " + font +
+        " endobj\n");
+    CFontUsageCollector collector(document->GetDOMService());
+    collector.CollectDocument();
+    ASSERT_EQ(1u, collector.GetUsages().size());
+    EXPECT_TRUE(collector.IsComplete());
+    EXPECT_EQ(4u, collector.GetUsages()[0].glyphs.size());
+
+    const auto fonts = MakeRef<CFonts>();
+    CResourceWalker(*fonts, ResourceKind::All)
+        .WalkPage(*document->GetDOMService().GetDocProps().GetPageList().at(0), true);
+    ASSERT_EQ(1u, fonts->GetCount());
+    EXPECT_EQ(collector.GetUsages()[0].font, fonts->GetItem(0));
+    EXPECT_EQ(Error::InvalidParam, Tools::CodeOf([&] { fonts->GetItem(1); }));
 }
 
 /// Shows what a builder has encoded.
