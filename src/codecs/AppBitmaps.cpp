@@ -1,6 +1,6 @@
-// Pictures that hosts make of their own pixels.
+// Pictures that hosts make of their own pixels and files.
 #include "base/Guards.h"
-#include "codecs/StreamBitmap.h"
+#include "codecs/ImageFiles.h"
 #include "platform/App.h"
 
 namespace QV {
@@ -26,6 +26,11 @@ ISmartPtr<Graphics::IBitmapDataEx> CAppFactory::CreateStreamBitmap(std::uint32_t
     const std::uint32_t bits = Graphics::GetBitsPerChannel(format);
     if (Graphics::IsGrey(format)) bitmap->SetPalette(Graphics::PixelGrey8, 1u << bits, nullptr);
     return bitmap;
+}
+
+ISmartPtr<Graphics::IBitmapDataEx> CAppFactory::CreateWICObject(const StreamPtr& file)
+{
+    return Graphics::DecodeImage(file);
 }
 
 } // namespace QV

@@ -117,11 +117,14 @@ ISmartPtr<IFontFile> CAppSettings::OpenCustomFont(const SFontChoice& face, bool 
     const OS::CLockScope lock(OS::GetGlobalLock());
     const auto* font = FindCustomFontOf(face);
     if (!font) return nullptr;
+    // Threads can share the data, but not the program.
+    const StreamPtr data = font->data->CreateView();
     const FontKind kind = font->program->GetFontKind();
-    if (!lookup_by_code || (kind != FontKind::TrueType && kind != FontKind::OpenTypeCFF)) return font->program;
+    if (!lookup_by_code || (kind != FontKind::TrueType && kind != FontKind::OpenTypeCFF))
+        return CFontFile::Create(data);
     TrueTypeOptions options;
     options.lookup_by_code = true;
-    return MakeRef<CTrueTypeFont>(font->data, options);
+    return MakeRef<CTrueTypeFont>(data, options);
 }
 
 bool CApp::GetFontSubstitution(SFontChoice& face)

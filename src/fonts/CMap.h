@@ -1,14 +1,15 @@
 // CMaps: how the bytes of a composite font's strings split into codes, and which CID each code stands for.
 #pragma once
 
+#include "base/SharedRefCounter.h"
 #include "fonts/CMapTable.h"
 
 #include <optional>
 
 namespace QV {
 
-/// Never changes once made.
-class CCMap final : public CRefCounter<IRefObject> {
+/// Never changes once made; predefined ones are the same for all threads.
+class CCMap final : public CSharedRefCounter<IRefObject> {
 public:
     /// Null when the text is damaged. What a map leaves out its parent answers. Without a source: the identity, two
     /// bytes a code.

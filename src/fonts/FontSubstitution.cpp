@@ -234,7 +234,9 @@ ISmartPtr<IFontFile> CFontSubstitution::OpenSystemFont(const SFontChoice& face, 
 {
     const OS::SFontFace* found = FindFace(face);
     if (!found) return nullptr;
-    const auto [program, is_new] = programs_.try_emplace({found->file, found->index, lookup_by_code});
+    // Programs read some of their tables when they are first asked, so threads can't share them.
+    thread_local std::map<std::tuple<std::string, std::uint32_t, bool>, ISmartPtr<IFontFile>> programs;
+    const auto [program, is_new] = programs.try_emplace({found->file, found->index, lookup_by_code});
     if (!is_new) return program->second;
     const StreamPtr file = OpenMappedFile(found->file);
     if (!file) return nullptr;

@@ -44,7 +44,7 @@ public:
     void AddCustomFont(std::u16string_view key, SCustomFont font);
     const CustomFonts& GetCustomFonts() const { return custom_fonts_; }
 
-    /// The shared program of an installed face: parsed once, its file mapped. Null for an unknown family.
+    /// The program of an installed face: parsed once a thread, its file mapped. Null for an unknown family.
     ISmartPtr<IFontFile> OpenSystemFont(const SFontChoice& face, bool lookup_by_code);
     /// Its whole file, which may be a collection.
     static StreamPtr OpenSystemFontFile(const SFontChoice& face);
@@ -67,7 +67,6 @@ private:
     CustomFonts custom_fonts_;
     bool has_installed_fonts_ = false;
     std::map<SFontChoice, std::optional<SFontChoice>> matches_;
-    std::map<std::tuple<std::string, std::uint32_t, bool>, ISmartPtr<IFontFile>> programs_;
 };
 
 } // namespace QV

@@ -1,12 +1,13 @@
 // Unicode maps: the text that each code of a font stands for.
 #pragma once
 
+#include "base/SharedRefCounter.h"
 #include "fonts/CMapTable.h"
 
 namespace QV {
 
-/// Never changes once made.
-class CUMap final : public CRefCounter<IRefObject> {
+/// Never changes once made; predefined ones are the same for all threads.
+class CUMap final : public CSharedRefCounter<IRefObject> {
 public:
     /// Null when the text is damaged. What a map leaves out its parent answers. Without a source: the identity, each
     /// code of two bytes is a UTF-16 unit.

@@ -64,6 +64,7 @@ public:
     ISmartPtr<Graphics::IDrawingContext> CreateDrawingContext(Graphics::ContextKind kind) override;
     ISmartPtr<Graphics::IBitmapDataEx> CreateStreamBitmap(std::uint32_t width, std::uint32_t height,
                                                           Graphics::PixelFormat format, const void* pixels) override;
+    ISmartPtr<Graphics::IBitmapDataEx> CreateWICObject(const StreamPtr& file) override;
     ISmartPtr<Graphics::IInkImageEx> CreateInkImage(const StreamPtr& data) override;
     ISmartPtr<ITextDocument> CreateTextDocument() override;
     ISmartPtr<XHTML::IRichTextDocumentEx> CreateRichTextDocument() override;
@@ -117,6 +118,7 @@ public:
     ISmartPtr<Graphics::IBitmapDataEx> CreateBitmap(std::uint32_t width, std::uint32_t height,
                                                     Graphics::PixelFormat format,
                                                     const ISmartPtr<ISequentialStream>& rows) override;
+    ISmartPtr<Graphics::ITextMeasurer> CreateTextMeasurer() override;
 
     // The one look-up of fonts that a document doesn't carry. A face that was found can be opened.
 
@@ -134,7 +136,7 @@ public:
     static bool HasAllGlyphs(const IFontFile& font, std::u16string_view text);
     /// The file of an installed font, which may be a collection; null when there is none.
     static StreamPtr GetSystemFontStream(const SFontChoice& face);
-    /// Shared by all who ask; null when there is no such family.
+    /// Shared by all who ask on one thread; null when there is no such family.
     static ISmartPtr<IFontFile> CreateTrueTypeFont(const SFontChoice& face, bool lookup_by_code);
 
     /// The predefined maps of composite fonts, read once; null when there is none of that name.

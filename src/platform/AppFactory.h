@@ -37,6 +37,8 @@ public:
     /// A picture of these pixels, which are copied: rows from the top without gaps. Code 0x4007 for indexed formats.
     virtual ISmartPtr<Graphics::IBitmapDataEx> CreateStreamBitmap(std::uint32_t width, std::uint32_t height,
                                                                   Graphics::PixelFormat format, const void* pixels) = 0;
+    /// The picture in a BMP, GIF, JPEG, JPEG 2000, JPEG XR, PNG or TIFF file. Code 0x4005 for what can't be read.
+    virtual ISmartPtr<Graphics::IBitmapDataEx> CreateWICObject(const StreamPtr& file) = 0;
 
     // Null until the library has the subsystem.
     virtual ISmartPtr<Graphics::IInkImageEx> CreateInkImage(const StreamPtr& data) = 0;

@@ -5,6 +5,7 @@
 #include "platform/AppSettings.h"
 #include "platform/CritSection.h"
 #include "platform/RGBHelper.h"
+#include "platform/TextMeasurer.h"
 
 namespace QV {
 
@@ -35,6 +36,7 @@ public:
     virtual ISmartPtr<Graphics::IBitmapDataEx> CreateBitmap(std::uint32_t width, std::uint32_t height,
                                                             Graphics::PixelFormat format,
                                                             const ISmartPtr<ISequentialStream>& rows) = 0;
+    virtual ISmartPtr<Graphics::ITextMeasurer> CreateTextMeasurer() = 0;
 
 protected:
     ~IApplication() = default;

@@ -1,5 +1,6 @@
 #include "base/Unicode.h"
 #include "fonts/SystemFaces.h"
+#include "system/drawing/Shapes.h"
 #include "system/text/MemoryFonts.h"
 
 #include <gtest/gtest.h>
@@ -46,6 +47,13 @@ TEST(Text, TellsTheMeasuresOfAFace)
     const qv_rect outline = arial->GetOutline(arial->GetGlyph('H')).GetBounds();
     EXPECT_NEAR(outline.GetMaxY(), 1409 / 2048.0, 1e-6);
     EXPECT_NEAR(outline.x, h.left_bearing / 2048.0, 1e-6);
+    // A simulated bold letter is 1 % of the em larger on each side, and its hole smaller.
+    const FacePtr bold = Face::Create(arial->GetData(), 0, SimulatedBold);
+    const std::uint16_t o = arial->GetGlyph('o');
+    const Drawing::Geometry &thin = arial->GetOutline(o), &thick = bold->GetOutline(o);
+    EXPECT_NEAR(thick.GetBounds().width, thin.GetBounds().width + 0.02, 0.001);
+    EXPECT_GT(Drawing::GetArea(thick, 0.001), Drawing::GetArea(thin, 0.001) * 1.1);
+    EXPECT_FALSE(Drawing::FillContainsPoint(thick, thin.GetBounds().GetCenter()));
     EXPECT_EQ(arial->GetGlyph(0x4E00), 0);
     EXPECT_FALSE(OS::CreateFontFaceFromStream(CreateMemoryStream()));
 

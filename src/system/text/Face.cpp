@@ -2,6 +2,7 @@
 
 #include "system/Module.h"
 #include "system/TextModule.h"
+#include "system/drawing/Shapes.h"
 
 #include <cmath>
 
@@ -36,6 +37,17 @@ private:
     double scale_;
     Drawing::GeometryBuilder path_;
 };
+
+/// A pen of this width goes round the letters: 1 % of the em to each side.
+constexpr double BoldWidth = 0.02;
+
+Drawing::GeometryPtr Embolden(const Drawing::Geometry& outline)
+{
+    constexpr double tolerance = 0.0005;
+    const Drawing::StrokeStyle pen{.join = Drawing::Join::Round};
+    return Drawing::Combine(outline, *Drawing::Widen(outline, BoldWidth, pen, tolerance), Drawing::CombineMode::Union,
+                            tolerance);
+}
 
 } // namespace
 
@@ -87,6 +99,7 @@ const Drawing::Geometry& Face::GetOutline(std::uint16_t glyph)
     PathSink sink(metrics_.units_per_em);
     GetModule().draw_outline(handle_, glyph, sink);
     outline = sink.Finish();
+    if (simulations_ & SimulatedBold && !outline->IsEmpty()) outline = Embolden(*outline);
     // BOLD
     return *outline;
 }
