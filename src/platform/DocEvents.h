@@ -25,9 +25,9 @@ constexpr std::uint32_t ContentIsReplaced = 4;
 constexpr std::uint32_t ContentWasReplaced = 5;
 constexpr std::uint32_t SaveBegins = 6;
 constexpr std::uint32_t SaveHasEnded = 7;
+// With the page.
 constexpr std::uint32_t PageInserted = 10;
-/// The page is still there.
-constexpr std::uint32_t PageLeaves = 11;
+constexpr std::uint32_t PageIsRemoved = 11;
 constexpr std::uint32_t PageMoved = 12;
 constexpr std::uint32_t Field = 52;
 constexpr std::uint32_t CJKFont = 53;

@@ -1,5 +1,6 @@
 // A page's content: read when somebody asks, written back once it was changed.
 #include "pdf/content/Page.h"
+#include "pdf/core/DocProps.h"
 #include "pdf/core/StreamData.h"
 #include "platform/Log.h"
 
@@ -28,6 +29,7 @@ ISmartPtr<Content::CContentStream> CPage::GetContentStream()
         content_ = MakeRef<Content::CContentStream>(Content::GetContentData(GetObject().Get("Contents")),
                                                     GetResourceDictionary());
         content_state_ = std::move(state);
+        GetService().GetDocProps().GetPages()->TouchPage(GetObject());
     }
     return content_;
 }

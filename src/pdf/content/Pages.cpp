@@ -82,7 +82,7 @@ void CPages::CollectPages(IDictionary* root)
 
 ISmartPtr<IPageEx> CPages::GetPage(std::uint32_t index)
 {
-    if (index >= pages_.size()) ThrowError(Error::OutOfRange);
+    CheckIndex(index, pages_.size());
     return CPage::FromObject(pages_[index]);
 }
 

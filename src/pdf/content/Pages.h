@@ -16,28 +16,41 @@ public:
     std::uint32_t GetCount() const override { return std::uint32_t(pages_.size()); }
     ISmartPtr<IPageEx> GetPage(std::uint32_t index) override;
 
-    std::uint32_t GetPageIndex(const IPageEx& page) const override;
+    std::int32_t GetPageIndex(const IPageEx& page) const override;
+    void Compact(std::uint32_t flags) override;
+
     ISmartPtr<IPageEx> InsertPage(std::uint32_t index) override;
     ISmartPtr<IPageEx> InsertPageCopy(IPageEx& source, std::uint32_t index) override;
     void MovePage(std::uint32_t from, std::uint32_t to) override;
     void RemovePage(std::uint32_t index) override;
 
-    const std::vector<IDictionary*>& GetPageList() const override { return pages_; }
+    const std::vector<IDictionary*>& GetPageList() const override
+    {
+        GetObject();
+        return pages_;
+    }
+    void InsertPageDictionary(IDictionary& page, std::uint32_t index) override;
+    void SetRecentPageLimit(std::uint32_t compact_flags, std::uint32_t limit) override;
+    void TouchPage(IDictionary& page) override;
+
+    /// For undo: records nothing.
+    void ReplayChange(IDictionary& page, std::uint32_t index, bool inserts);
 
 private:
-    class CStep;
-
+    void PutIntoTree(IDictionary& page, std::uint32_t index);
+    void TakeFromTree(std::uint32_t index);
     void PrepareRoot();
     void CollectPages(IDictionary* root);
-
+    void ChangeCounts(IDictionary* node, int difference);
+    void CheckIndex(std::uint32_t index, std::size_t end) const;
     void FireEvent(std::uint32_t code, IDictionary& page);
-    // Recorded as one step each.
-    void InsertDictionary(IDictionary& page, std::uint32_t index);
-    IDictionary& RemoveDictionary(std::uint32_t index);
-    void PutIn(IDictionary& page, std::uint32_t index);
-    void TakeOut(std::uint32_t index);
+    void CompactOldest();
 
     std::vector<IDictionary*> pages_;
+    /// The latest one last.
+    std::vector<IDictionary*> recent_;
+    std::uint32_t recent_limit_ = 10;
+    std::uint32_t recent_flags_ = 0x0F;
 };
 
 } // namespace QV::PDF

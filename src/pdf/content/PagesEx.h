@@ -98,20 +98,19 @@ protected:
 class IPages : public IRefObject {
 public:
     virtual std::uint32_t GetCount() const = 0;
-    /// Code 0x4003 beyond the last one.
+    /// Code 0x4003 for an index that isn't there, in all operations here.
     virtual ISmartPtr<IPageEx> GetPage(std::uint32_t index) = 0;
-    static constexpr std::uint32_t NoPage = 0xFFFFFFFF;
-    virtual std::uint32_t GetPageIndex(const IPageEx& page) const = 0;
+    /// -1 for a page that is none of these.
+    virtual std::int32_t GetPageIndex(const IPageEx& page) const = 0;
 
-    // Changes. An index equal to the count is the place behind the last page, further ones raise 0x4003.
-
-    /// A blank one, without a size until something is placed on it.
+    /// An empty page, without a size yet. The count as index appends it.
     virtual ISmartPtr<IPageEx> InsertPage(std::uint32_t index) = 0;
+    ISmartPtr<IPageEx> AddPage() { return InsertPage(GetCount()); }
     /// Looks like a page of this document or another. Its annotations stay behind.
     virtual ISmartPtr<IPageEx> InsertPageCopy(IPageEx& source, std::uint32_t index) = 0;
-    /// `to` counts before the page is taken out.
+    /// In front of the page that is at `to` now; the count stands for the end.
     virtual void MovePage(std::uint32_t from, std::uint32_t to) = 0;
-    /// Form fields that have no widget on other pages go with it.
+    /// Form fields that stood only there go, too.
     virtual void RemovePage(std::uint32_t index) = 0;
 
 protected:
@@ -122,6 +121,12 @@ class IPagesEx : public IPages {
 public:
     /// The page dictionaries in order.
     virtual const std::vector<IDictionary*>& GetPageList() const = 0;
+    virtual void InsertPageDictionary(IDictionary& page, std::uint32_t index) = 0;
+
+    /// Pages keep what they have read; beyond this many, the page that was used longest ago lets go of what the flags
+    /// name. 0 switches that off. Code 0x4007 for a limit without flags.
+    virtual void SetRecentPageLimit(std::uint32_t compact_flags, std::uint32_t limit) = 0;
+    virtual void TouchPage(IDictionary& page) = 0;
 
 protected:
     ~IPagesEx() = default;

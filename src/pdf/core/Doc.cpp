@@ -9,7 +9,7 @@ CDoc::CDoc() : dom_(std::make_unique<CDom>()) {}
 CDoc::~CDoc()
 {
     if (GetEventSink()) FireDocEvent(DocEvent::Destroyed);
-    SetViewer(nullptr);
+    for (Viewer::IUndoOwner* viewer : viewers_) Disconnect(*viewer);
 }
 
 void CDoc::SetEventSink(QV::IDocEvents* sink)
@@ -36,21 +36,27 @@ std::unique_ptr<CDom> CDoc::MakeDom()
 /// What a viewer could undo refers to the objects that go now.
 void CDoc::ReplaceDom(std::unique_ptr<CDom> dom)
 {
-    Viewer::IUndoOwner* viewer = viewer_;
-    SetViewer(nullptr);
+    for (Viewer::IUndoOwner* viewer : viewers_) Disconnect(*viewer);
     dom_ = std::move(dom);
-    SetViewer(viewer);
+    for (Viewer::IUndoOwner* viewer : viewers_) viewer->GetUndoStack().SetListener(dom_.get());
 }
 
-void CDoc::SetViewer(Viewer::IUndoOwner* viewer)
+void CDoc::Disconnect(Viewer::IUndoOwner& viewer)
 {
-    if (viewer_) {
-        viewer_->GetUndoStack().Clear();
-        viewer_->GetUndoStack().SetListener(nullptr);
-        dom_->OnPDFTransaction(nullptr);
-    }
-    viewer_ = viewer;
-    if (viewer_) viewer_->GetUndoStack().SetListener(dom_.get());
+    viewer.GetUndoStack().Clear();
+    viewer.GetUndoStack().SetListener(nullptr);
+    dom_->OnPDFTransaction(nullptr);
+}
+
+void CDoc::AddViewer(Viewer::IUndoOwner& viewer)
+{
+    viewers_.push_back(&viewer);
+    viewer.GetUndoStack().SetListener(dom_.get());
+}
+
+void CDoc::RemoveViewer(Viewer::IUndoOwner& viewer)
+{
+    if (std::erase(viewers_, &viewer)) Disconnect(viewer);
 }
 
 void CDoc::Reset()

@@ -67,21 +67,21 @@ public:
     // For the library
 
     void LoadDom(const StreamPtr& stream);
-    /// The viewer that shows this document, whose undo stack records its edits; null when it goes. Held without a
-    /// reference.
-    void SetViewer(Viewer::IUndoOwner* viewer);
-    Viewer::IUndoOwner* GetViewer() const { return viewer_; }
+    /// While a viewer shows this document, its undo stack records the edits. Held without a reference.
+    void AddViewer(Viewer::IUndoOwner& viewer);
+    void RemoveViewer(Viewer::IUndoOwner& viewer);
 
 private:
     std::unique_ptr<CDom> MakeDom();
     void ReplaceDom(std::unique_ptr<CDom> dom);
+    void Disconnect(Viewer::IUndoOwner& viewer);
     void CheckCanSave();
     ICombiner& GetPendingCombiner();
 
     std::unique_ptr<CDom> dom_;
     ISmartPtr<ICombiner> combiner_;
     std::u16string file_name_;
-    Viewer::IUndoOwner* viewer_ = nullptr;
+    std::vector<Viewer::IUndoOwner*> viewers_;
 };
 
 } // namespace QV::PDF

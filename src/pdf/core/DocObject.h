@@ -3,6 +3,7 @@
 #pragma once
 
 #include "pdf/core/DOMService.h"
+#include "platform/Log.h"
 
 namespace QV::PDF {
 
@@ -80,7 +81,11 @@ template<class I, class Wrapper, class Object, class... Arguments>
 ISmartPtr<I> GetWrapper(Object* object, Arguments&&... arguments)
 {
     if (!object) return nullptr;
-    if (IRefObject* attached = object->GetDocObject()) return ISmartPtr<I>(QueryInterface<I>(attached));
+    if (IRefObject* attached = object->GetDocObject()) {
+        I* wrapper = QueryInterface<I>(attached);
+        if (!wrapper) Log::WriteLine(2, "Object in use as something else, num=", object->GetObjectNumber());
+        return ISmartPtr<I>(wrapper);
+    }
     // The object takes over the first reference.
     return ISmartPtr<I>(static_cast<I*>(new Wrapper(object, std::forward<Arguments>(arguments)...)));
 }
@@ -92,5 +97,11 @@ T* GetInherited(IDictionary* dictionary, std::string_view key)
 {
     return static_cast<T*>(GetInheritedValue(dictionary, key, T::Type));
 }
+
+/// What pages take from the nodes above them where they don't have it themselves.
+inline constexpr std::string_view InheritedKeys[] = {"CropBox", "MediaBox", "Resources", "Rotate"};
+/// Gives a page what it inherits, before it leaves its place in the tree. The document stays the same, and nothing is
+/// marked.
+void CopyInheritedAttributes(IDictionary& page);
 
 } // namespace QV::PDF

@@ -50,7 +50,7 @@ public:
     IDictionary* GetCatalog() const { return trailer_ ? trailer_->GetDictionary("Root") : nullptr; }
     /// The objects come from a scan of the file: it can only be saved whole.
     bool IsRepaired() const { return is_repaired_; }
-    bool CanSaveIncrementally() const { return tail_.file != nullptr; }
+    bool CanSaveIncrementally() const { return tail_.file && !options_.needs_full_save; }
     CCommonDocProps& GetSaveOptions() { return options_; }
     CXRefTable& GetXRefTable() { return *xref_; }
     void SetEventSink(IBaseDocEvents* events) { events_ = events; }

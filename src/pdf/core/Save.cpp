@@ -213,7 +213,7 @@ void CSave::WriteLinearized(IStreamWriter& writer, const std::vector<IDictionary
 void CSave::WriteUpdate(const StreamPtr& output)
 {
     const SFileTail& tail = dom_.tail_;
-    if (!tail.file || dom_.options_.selected_revision + 1 != dom_.options_.revision_count)
+    if (!dom_.CanSaveIncrementally() || dom_.options_.selected_revision + 1 != dom_.options_.revision_count)
         ThrowError(Error::InvalidUse);
     if (tail.form != XRefForm::Tables && tail.form != XRefForm::Streams) ThrowError(Error::InvalidFormat);
     Prepare(SaveKind::Update);
@@ -275,6 +275,7 @@ void CSave::Commit(bool keep_source)
     options.revision_count = (is_whole_ ? 0 : options.revision_count) + std::uint32_t(parts_.size());
     options.selected_revision = options.revision_count - 1;
     options.is_linearized = is_linearized_;
+    options.needs_full_save = false;
     if (options.reset_modified_on_save) options.is_modified = false;
     dom_.GetDocProps().RemovePendingSignatures();
     security_.Commit();

@@ -1,11 +1,10 @@
 #include "pdf/core/Dom.h"
 
 #include "pdf/PDFFiles.h"
-#include "pdf/UndoStack.h"
+#include "pdf/UndoStacks.h"
 
 using namespace QV;
 using namespace QV::PDF;
-using Tools::CStack;
 
 namespace {
 
@@ -31,7 +30,7 @@ TEST(PDFUndo, RandomEditsAreTakenBack)
     CDom dom;
     dom.Load(Tools::MakeStream(Tools::MakePageFile()));
     const std::string before = SaveText(dom);
-    CStack stack(dom);
+    Tools::CUndoStack stack(dom);
     IDictionary& page = *dom.GetCatalog()->GetDictionary("Pages")->GetArray("Kids")->GetDictionary(0);
     IArray& box = *page.GetArray("MediaBox");
     CObjectStorage& storage = dom.GetObjectStorage();
@@ -72,7 +71,7 @@ TEST(PDFUndo, RandomEditsAreTakenBack)
 TEST(PDFUndo, AHigherEditStandsForWhatItDoes)
 {
     CDom dom;
-    CStack stack(dom);
+    Tools::CUndoStack stack(dom);
     IDictionary& catalog = dom.GetDocProps().GetCatalog();
     CObjectStorage& storage = dom.GetObjectStorage();
     const ISmartPtr<CPageOperation> pages = MakeRef<CPageOperation>();

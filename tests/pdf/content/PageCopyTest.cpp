@@ -2,7 +2,6 @@
 #include "pdf/core/Doc.h"
 
 #include "pdf/PDFFiles.h"
-#include "pdf/UndoStack.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -40,39 +39,7 @@ std::string Show(CDoc& document)
 
 } // namespace
 
-TEST(PageTree, PagesMoveAndKeepTheirSize)
-{
-    const std::tuple<std::uint32_t, std::uint32_t, const char*> cases[] = {
-        {0, 2, "B70 A70 C1 "}, {0, 3, "B70 C1 A70 "}, {2, 0, "C1 A70 B70 "}, {1, 1, "A70 B70 C1 "}};
-    for (const auto& [from, to, expected] : cases) {
-        const ISmartPtr<CDoc> document = LoadTree();
-        document->GetPages()->MovePage(from, to);
-        EXPECT_EQ(Show(*document), expected) << from << " to " << to;
-    }
-}
-
-TEST(PageTree, PagesComeAndGo)
-{
-    const ISmartPtr<CDoc> document = LoadTree();
-    const ISmartPtr<IPagesEx> pages = document->GetPages();
-    // The node that held A and B goes with the last of them.
-    pages->RemovePage(0);
-    pages->RemovePage(0);
-    EXPECT_EQ(Show(*document), "C1 ");
-    const ISmartPtr<IPageEx> page = pages->InsertPage(1);
-    EXPECT_EQ(pages->GetPageIndex(*page), 1u);
-    pages->InsertPageCopy(*pages->GetPage(0), 0);
-    EXPECT_EQ(Show(*document), "C1 C1 1 ");
-    pages->RemovePage(0);
-    pages->RemovePage(0);
-    pages->RemovePage(0);
-    EXPECT_EQ(pages->GetCount(), 0u);
-    pages->InsertPage(0);
-    EXPECT_EQ(pages->GetCount(), 1u);
-    EXPECT_EQ(Tools::CodeOf([&] { pages->InsertPage(2); }), Error::OutOfRange);
-}
-
-TEST(PageTree, PagesOfOtherDocumentsAreCopied)
+TEST(PageCopy, PagesOfOtherDocumentsAreCopied)
 {
     const ISmartPtr<CDoc> target = LoadTree();
     {
@@ -82,21 +49,4 @@ TEST(PageTree, PagesOfOtherDocumentsAreCopied)
     }
     EXPECT_EQ(Show(*target), "1 70 A70 B70 C1 ");
     EXPECT_EQ(Tools::ReadAll(*target->GetPages()->GetPage(0)->GetContentStream()->Write()), "1 w\n ");
-}
-
-TEST(PageTree, StepsAreTakenBack)
-{
-    const ISmartPtr<CDoc> document = LoadTree();
-    const ISmartPtr<IPagesEx> pages = document->GetPages();
-    Tools::CStack stack(document->GetDOMService());
-    {
-        const auto transaction = stack.BeginPDFTransaction();
-        pages->RemovePage(1);
-        pages->MovePage(1, 0);
-        pages->InsertPage(2);
-    }
-    stack.Undo();
-    EXPECT_EQ(Show(*document), "A70 B70 C1 ");
-    stack.Redo();
-    EXPECT_EQ(Show(*document), "C1 A70 70 ");
 }

@@ -1,4 +1,4 @@
-// An undo stack for tests of what is recorded.
+// The part of a viewer that remembers edits.
 #pragma once
 
 #include "pdf/core/Dom.h"
@@ -6,23 +6,20 @@
 
 namespace Tools {
 
-using namespace QV;
-using namespace QV::PDF;
-
 /// Keeps one transaction.
-class CStack final : public QV::Viewer::IUndoStack {
+class CUndoStack final : public QV::Viewer::IUndoStack {
 public:
-    explicit CStack(CDom& dom) : dom_(dom) {}
+    explicit CUndoStack(QV::PDF::CDom& dom) : dom_(dom) {}
     std::uint32_t GetDepth() const override { return 1; }
     void SetDepth(std::uint32_t) override {}
     std::uint32_t GetUndoCount() const override { return std::uint32_t(operations.size()); }
     std::uint32_t GetRedoCount() const override { return 0; }
     bool InTransaction() const override { return false; }
-    ISmartPtr<Viewer::IUndoTransaction> BeginTransaction() override { return nullptr; }
-    ISmartPtr<Viewer::IUndoTransaction> BeginPDFTransaction() override
+    QV::ISmartPtr<QV::Viewer::IUndoTransaction> BeginTransaction() override { return nullptr; }
+    QV::ISmartPtr<QV::Viewer::IUndoTransaction> BeginPDFTransaction() override
     {
         operations.clear();
-        const auto transaction = MakeRef<CUndoPDFTransaction>(*this);
+        const auto transaction = QV::MakeRef<QV::PDF::CUndoPDFTransaction>(*this);
         dom_.OnPDFTransaction(transaction.Get());
         return transaction;
     }
@@ -39,17 +36,17 @@ public:
     void Clear() override { operations.clear(); }
     bool HasOption(std::uint32_t) const override { return false; }
     void SetOption(std::uint32_t, bool) override {}
-    void SetListener(Viewer::IUndoListener*) override {}
-    void Push(const ISmartPtr<Viewer::IUndoOperation>& operation) override { operations.push_back(operation); }
-    void Clean(const Viewer::RichContentSet&) override {}
-    CLifeMark& GetLifeMark() override { return *mark; }
+    void SetListener(QV::Viewer::IUndoListener*) override {}
+    void Push(const QV::ISmartPtr<QV::Viewer::IUndoOperation>& operation) override { operations.push_back(operation); }
+    void Clean(const QV::Viewer::RichContentSet&) override {}
+    QV::CLifeMark& GetLifeMark() override { return *mark; }
     void EndTransaction() override { dom_.OnPDFTransaction(nullptr); }
 
-    std::vector<ISmartPtr<Viewer::IUndoOperation>> operations;
-    ISmartPtr<CLifeMark> mark = MakeRef<CLifeMark>();
+    std::vector<QV::ISmartPtr<QV::Viewer::IUndoOperation>> operations;
+    QV::ISmartPtr<QV::CLifeMark> mark = QV::MakeRef<QV::CLifeMark>();
 
 private:
-    CDom& dom_;
+    QV::PDF::CDom& dom_;
 };
 
 } // namespace Tools

@@ -1,0 +1,21 @@
+// Where links, outline items and actions lead.
+#pragma once
+
+#include "pdf/core/DocProps.h"
+
+namespace QV::PDF {
+
+/// A place in the document. Which of the numbers count depends on the way to show it.
+struct SDestination {
+    /// -1 when the page is not in the document.
+    std::int32_t page = -1;
+    /// "XYZ", "Fit", "FitH" and so on.
+    std::string_view fit;
+    std::optional<double> left, top, right, bottom;
+};
+
+/// From the value of a "Dest" or of a "D": an array, or the name of a place that the document knows. Nothing when there
+/// is no such place.
+std::optional<SDestination> FindDestination(CDocProps& properties, IObject* value);
+
+} // namespace QV::PDF

@@ -1,0 +1,111 @@
+#include "pdf/content/Pages.h"
+#include "pdf/core/Doc.h"
+
+#include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
+
+using namespace QV;
+using namespace QV::PDF;
+using Tools::CodeOf;
+
+namespace {
+
+/// Pages A to D, the last one alone under a node that gives it its size; a field on A.
+std::string MakeFourPages()
+{
+    return Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[9 0 R]>>>>",
+                           "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 6 0 R]/MediaBox[0 0 10 10]>>",
+                           "<</Type/Page/Parent 2 0 R/N(A)/Annots[9 0 R]>>", "<</Type/Page/Parent 2 0 R/N(B)>>",
+                           "<</Type/Page/Parent 2 0 R/N(C)>>",
+                           "<</Type/Pages/Parent 2 0 R/Count 1/Kids[7 0 R]/MediaBox[0 0 20 20]/Rotate 90>>",
+                           "<</Type/Page/Parent 6 0 R/N(D)>>", "null",
+                           "<</Type/Annot/Subtype/Widget/FT/Tx/T(Field)/Rect[0 0 1 1]/P 3 0 R>>"});
+}
+
+std::string GetNames(CDoc& document)
+{
+    std::string names;
+    for (IDictionary* page : document.GetPages()->GetPageList()) {
+        const IString* name = page->GetString("N");
+        names += name ? name->GetBytes() : "-";
+    }
+    return names;
+}
+
+ISmartPtr<CDoc> Load(const StreamPtr& stream)
+{
+    ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(stream);
+    return document;
+}
+
+struct CSink final : QV::IDocEvents {
+    void OnEvent(IDocEvent& event) override { codes.push_back(event.GetCode()); }
+    std::vector<std::uint32_t> codes;
+};
+
+} // namespace
+
+TEST(PageTree, PagesMoveAndCanBeUndone)
+{
+    const ISmartPtr<CDoc> document = Load(Tools::MakeStream(MakeFourPages()));
+    const ISmartPtr<IPagesEx> pages = document->GetPages();
+    Tools::CUndoStack stack(document->GetDOMService());
+    const auto edit = [&](auto action) {
+        const auto transaction = stack.BeginPDFTransaction();
+        action();
+    };
+    const std::tuple<int, int, const char*> moves[] = {
+        {0, 2, "BACD"}, {3, 0, "DABC"}, {0, 4, "BCDA"}, {1, 1, "ABCD"}, {2, 3, "ABCD"}};
+    for (const auto& [from, to, expected] : moves) {
+        edit([&] { pages->MovePage(from, to); });
+        EXPECT_EQ(GetNames(*document), expected);
+        stack.Undo();
+        EXPECT_EQ(GetNames(*document), "ABCD") << expected;
+        stack.Redo();
+        EXPECT_EQ(GetNames(*document), expected);
+        stack.Undo();
+    }
+    // A page keeps what it had from the node that it leaves.
+    pages->MovePage(3, 0);
+    EXPECT_EQ(pages->GetPage(0)->GetRotate(), 90);
+    EXPECT_EQ(pages->GetPage(0)->GetMediaBox().width, 20);
+    EXPECT_EQ(pages->GetPageIndex(*pages->GetPage(2)), 2);
+    EXPECT_EQ(CodeOf([&] { pages->MovePage(4, 0); }), Error::OutOfRange);
+    EXPECT_EQ(CodeOf([&] { pages->InsertPage(5); }), Error::OutOfRange);
+}
+
+TEST(PageTree, InsertedAndRemovedPagesAreInTheSavedFile)
+{
+    const ISmartPtr<CDoc> document = Load(Tools::MakeStream(MakeFourPages()));
+    CSink sink;
+    document->SetEventSink(&sink);
+    const ISmartPtr<IPagesEx> pages = document->GetPages();
+    Tools::CUndoStack stack(document->GetDOMService());
+    {
+        const auto transaction = stack.BeginPDFTransaction();
+        pages->RemovePage(0);
+        pages->AddPage();
+        pages->InsertPage(0);
+    }
+    EXPECT_EQ(sink.codes, (std::vector<std::uint32_t>{DocEvent::PageIsRemoved, DocEvent::Modified,
+                                                      DocEvent::PageInserted, DocEvent::PageInserted}));
+    const auto save = [&] {
+        const StreamPtr output = CreateMemoryStream();
+        document->GetDOMService().SaveIncremental(output);
+        return Load(output);
+    };
+    ISmartPtr<CDoc> saved = save();
+    EXPECT_EQ(GetNames(*saved), "-BCD-");
+    EXPECT_EQ(saved->GetCollections().GetCatalog().GetDictionary("AcroForm")->GetArray("Fields")->GetCount(), 0u);
+    stack.Undo();
+    saved = save();
+    EXPECT_EQ(GetNames(*saved), "ABCD");
+    EXPECT_EQ(saved->GetCollections().GetCatalog().GetDictionary("AcroForm")->GetArray("Fields")->GetCount(), 1u);
+    while (pages->GetCount()) pages->RemovePage(0);
+    pages->AddPage();
+    EXPECT_EQ(GetNames(*save()), "-");
+    document->SetEventSink(nullptr);
+    document->Reset();
+    EXPECT_EQ(CodeOf([&] { pages->GetPage(0); }), Error::InvalidUse);
+}
