@@ -3,11 +3,6 @@
 
 namespace QV::PDF {
 
-ISmartPtr<Viewer::IDocumentProvider> CDoc::CreateViewable()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<ISearchProvider> CDoc::CreateSearchProvider()
 {
     ThrowError(Error::NotImplemented);

@@ -1,0 +1,109 @@
+#include "graphics/ViewablePDF.h"
+
+#include "graphics/PDFRendering.h"
+#include "pdf/content/LinkHotSpot.h"
+#include "pdf/content/PageLabel.h"
+#include "pdf/content/Pages.h"
+
+namespace QV::PDF {
+
+ISmartPtr<Viewer::IDocumentProvider> CDoc::CreateViewable()
+{
+    return MakeRef<CViewablePDF>(*this);
+}
+
+CViewablePDF::~CViewablePDF()
+{
+    if (viewer_) document_->RemoveViewer(*viewer_);
+}
+
+ISmartPtr<IPageEx> CViewablePDF::GetPage(std::uint32_t page)
+{
+    return document_->GetPages()->GetPage(page);
+}
+
+std::uint32_t CViewablePDF::GetPageCount()
+{
+    return document_->GetPages()->GetCount();
+}
+
+qv_size CViewablePDF::GetPageSize(std::uint32_t page)
+{
+    return GetPage(page)->GetDisplaySize();
+}
+
+std::u16string CViewablePDF::GetPageLabel(std::uint32_t page)
+{
+    if (page >= GetPageCount()) ThrowError(Error::OutOfRange);
+    return PDF::GetPageLabel(document_->GetCollections().GetCatalog(), page);
+}
+
+qv_matrix CViewablePDF::GetPageMatrix(std::uint32_t page, double zoom, std::int32_t rotation, double x, double y,
+                                      double units_per_inch)
+{
+    return GetPage(page)->GetDisplayMatrix(zoom, rotation, x, y, units_per_inch);
+}
+
+bool CViewablePDF::DrawPage(std::uint32_t, Graphics::IDrawingContextEx&, const qv_matrix&, std::uint32_t)
+{
+    ThrowError(Error::InvalidUse);
+}
+
+bool CViewablePDF::DrawPageEx(std::uint32_t index, Graphics::IDrawingContextEx& context, const qv_matrix& matrix,
+                              std::uint32_t flags, std::uint32_t annotation_mask)
+{
+    const ISmartPtr<IPageEx> page = GetPage(index);
+    const qv_rect box = page->GetBoxRect();
+    return context.StartRendering(Graphics::CreatePDFRenderer(context, *page, annotation_mask), &matrix, &box, flags);
+}
+
+std::u16string CViewablePDF::GetPageText(std::uint32_t page, std::uint32_t flags)
+{
+    return GetPage(page)->GetText(flags);
+}
+
+ISmartPtr<CTextRegion> CViewablePDF::GetTextRegion(std::uint32_t page, std::uint32_t flags)
+{
+    return GetPage(page)->GetTextRegion(flags);
+}
+
+qv_quad_list CViewablePDF::GetTextRegions(std::uint32_t page, std::uint32_t first, std::uint32_t last,
+                                          std::uint32_t flags)
+{
+    return GetPage(page)->GetTextGeometry(flags, first, last);
+}
+
+ISmartPtr<Viewer::IHotSpot> CViewablePDF::GetHotSpots(const qv_point& point, std::uint32_t page,
+                                                      Viewer::IHotSpot* previous)
+{
+    return FindLink(document_->GetDOMService().GetDocProps(), *GetPage(page), point, previous, document_);
+}
+
+ISmartPtr<IBaseDocument> CViewablePDF::AttachViewer(Viewer::IUndoOwner* viewer)
+{
+    if (viewer && viewer_) ThrowError(Error::InvalidParam);
+    if (viewer_) document_->RemoveViewer(*viewer_);
+    if (viewer) document_->AddViewer(*viewer);
+    viewer_ = viewer;
+    return viewer ? document_ : nullptr;
+}
+
+ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToPDF(IBaseDocument&, std::uint32_t)
+{
+    if (document_->GetCollections().GetCatalog().GetDictionary("Collection")) ThrowError(Error::InvalidUse);
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToXPS(IBaseDocument&, std::uint32_t)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+void CViewablePDF::ReleasePage(std::uint32_t page)
+{
+    constexpr std::uint32_t everything = 0x0F;
+    const ISmartPtr<IPageEx> kept = GetPage(page);
+    if (auto* wrapper = QueryInterface<IDocObject>(kept.Get())) wrapper->Compact(everything);
+}
+
+} // namespace QV::PDF
