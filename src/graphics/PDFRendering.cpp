@@ -45,6 +45,7 @@ public:
 
     CPDFRendering(IDrawingContextEx& context, PDF::IDOMService& service, Begin begin)
         : target_(context.GetTarget().CreateSibling()),
+          state_(target_->GetState()),
           service_(service),
           budget_(context.GetOptions()),
           begin_(std::move(begin))
@@ -55,6 +56,8 @@ public:
     {
         renderer_.reset();
         if (has_area_) target_->PopClip();
+        // Printed pages have no siblings: there it is the caller's own target.
+        target_->GetState() = state_;
     }
 
     void StartRendering(const qv_matrix* matrix, const qv_rect* area, std::uint32_t) override
@@ -76,6 +79,7 @@ public:
 
 private:
     Drawing::TargetPtr target_;
+    Drawing::Target::State state_;
     PDF::IDOMService& service_;
     BlockBudget budget_;
     Begin begin_;

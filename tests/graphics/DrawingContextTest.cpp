@@ -1,6 +1,9 @@
 #include "codecs/StreamBitmap.h"
 #include "graphics/BitmapContext.h"
+#include "graphics/PDFRendering.h"
 #include "graphics/WindowContext.h"
+#include "pdf/content/Pages.h"
+#include "pdf/core/Doc.h"
 
 #include "TestTools.h"
 
@@ -268,4 +271,48 @@ TEST(DrawingContext, WindowsSeeWhatChanged)
     ASSERT_TRUE(own);
     EXPECT_EQ(own->GetSize(), (Drawing::PixelSize{100, 10}));
     EXPECT_FALSE(context->HasTarget());
+}
+
+TEST(DrawingContext, PagesLookTheSameInBlocks)
+{
+    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
+    // More than two blocks of rectangles, the last one blue.
+    std::string content;
+    for (int index = 0; index < 5000; ++index)
+        content += std::to_string(index % 90) + " " + std::to_string(index / 90) + " 5 5 re f\n";
+    content += "0 0 1 rg 60 60 30 30 re f";
+    const std::string file = "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                             "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+                             "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R>>endobj\n"
+                             "4 0 obj<</Length " +
+                             std::to_string(content.size()) + ">>stream\n" + content +
+                             "\nendstream endobj\ntrailer<</Root 1 0 R>>\n";
+    document->LoadFromStream(Tools::MakeStream(file));
+    const auto page = document->GetPages()->GetPage(0);
+    const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, 72);
+    const auto draw = [&](std::int32_t exponent, const qv_rect* area) {
+        const auto context = MakeContext();
+        context->SetBlockExponent(exponent);
+        int blocks = 1;
+        bool has_more = context->StartRendering(CreatePDFRenderer(*context, *page), &matrix, area, 0);
+        for (; has_more; ++blocks) {
+            // What others draw meanwhile has its own transform and clips.
+            const qv_rect elsewhere(0, 0, 1, 1);
+            context->SetClip(&elsewhere);
+            context->GetTarget().SetTransform(qv_matrix::Scaling(9, 9));
+            has_more = context->ContinueRendering(false);
+            context->SetClip(nullptr);
+        }
+        EXPECT_EQ(blocks, exponent ? 3 : 1);
+        return context;
+    };
+    const auto whole = draw(0, nullptr), in_blocks = draw(1, nullptr);
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 100; ++x)
+            ASSERT_EQ(whole->GetBitmap()->GetPixels(y)[x], in_blocks->GetBitmap()->GetPixels(y)[x]) << x << ", " << y;
+    EXPECT_EQ(whole->GetBitmap()->GetPixels(20)[70], 0xFF0000FFu);
+    const qv_rect area(0, 0, 70, 100);
+    const auto part = draw(0, &area);
+    EXPECT_EQ(part->GetBitmap()->GetPixels(20)[65], 0xFF0000FFu);
+    EXPECT_EQ(part->GetBitmap()->GetPixels(20)[75], 0xFFFFFFFFu);
 }

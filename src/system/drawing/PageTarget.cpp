@@ -243,7 +243,7 @@ void PageTarget::FillPath(const Brush& brush, const Brush* opacity_brush)
 }
 
 /// Coordinates beyond some millions wrap round in cairo: such a shape is cut to the page first.
-bool PageTarget::FillFarGeometry(const Geometry& geometry, const Brush& brush)
+bool PageTarget::FillFarGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush)
 {
     constexpr double farthest = 1e6;
     const qv_rect bounds = geometry.GetBounds(GetPageMatrix());
@@ -251,13 +251,13 @@ bool PageTarget::FillFarGeometry(const Geometry& geometry, const Brush& brush)
     const GeometryPtr page = Geometry::CreateRectangle({0, 0, double(size_.width), double(size_.height)});
     const GeometryPtr near = Combine(*geometry.Transformed(GetDeviceMatrix()), *page, CombineMode::Intersection);
     SetPath(*near->Transformed(GetDeviceMatrix().GetInverse()));
-    FillPath(brush, nullptr);
+    FillPath(brush, opacity_brush);
     return true;
 }
 
 void PageTarget::FillGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush)
 {
-    if (!SetMatrix(GetPageMatrix()) || geometry.IsEmpty() || FillFarGeometry(geometry, brush)) return;
+    if (!SetMatrix(GetPageMatrix()) || geometry.IsEmpty() || FillFarGeometry(geometry, brush, opacity_brush)) return;
     SetPath(geometry);
     FillPath(brush, opacity_brush);
 }

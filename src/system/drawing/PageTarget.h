@@ -71,7 +71,7 @@ private:
     void SetPath(const Geometry& geometry);
     void FillPath(const Brush& brush, const Brush* opacity_brush);
     bool SetPen(double width, const StrokeStyle& style);
-    bool FillFarGeometry(const Geometry& geometry, const Brush& brush);
+    bool FillFarGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush);
 
     const OS::SPagesModule& cairo_;
     PageFonts& fonts_;
