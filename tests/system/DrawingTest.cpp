@@ -111,6 +111,26 @@ TEST_F(DrawingOnBitmap, NothingSpoilsWhatFollows)
     EXPECT_NEAR(GetInk(), 2 * std::numbers::sqrt2 * 100, 5);
 }
 
+TEST_F(DrawingOnBitmap, NumbersBeyondReasonStayInside)
+{
+    const GeometryPtr square = Geometry::CreateRectangle({0, 0, 50, 50});
+    // A picture that lies far away shows its edge.
+    const BrushPtr picture =
+        Brush::CreateBitmap(Bitmap::Create({3, 3}), Extend::Clamp, Extend::Clamp, Sampling::Linear);
+    picture->SetTransform(qv_matrix::Scaling(2.5, 2.5) * qv_matrix::Translation(1e20, 0));
+    target->FillGeometry(*square, *picture);
+    // An edge that is all but flat.
+    GeometryBuilder flat;
+    flat.MoveTo(0, 0);
+    flat.LineTo(90, 1e-40);
+    flat.LineTo(40, 1e-41);
+    target->FillGeometry(*flat.Finish(), *Brush::CreateSolid(Black));
+    // A glyph of a damaged font.
+    target->FillGlyph({GetNextFontNumber(), 1}, *Geometry::CreateRectangle({-3e9, -3e9, 1, 1}), {10, 0, 0, 10, 5, 5},
+                      *Brush::CreateSolid(Black));
+    EXPECT_EQ(GetInk(), 0);
+}
+
 TEST_F(DrawingOnBitmap, ClipEdgesCoverOnce)
 {
     target->PushClip(*Geometry::CreateRectangle({10.5, 10, 20, 20}));

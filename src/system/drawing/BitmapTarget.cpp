@@ -14,7 +14,8 @@ constexpr double CurveTolerance = 0.05;
 
 PixelRect ToPixels(const qv_rect& rect, const PixelRect& limit)
 {
-    const auto clamp = [](double value) { return std::clamp(value, -1e9, 1e9); };
+    // Far enough for sides to be counted without overflow. What is no number is nowhere.
+    const auto clamp = [](double value) { return std::isnan(value) ? 0 : std::clamp(value, -1e9, 1e9); };
     const PixelRect box{std::int32_t(std::floor(clamp(rect.x))), std::int32_t(std::floor(clamp(rect.y))),
                         std::int32_t(std::ceil(clamp(rect.GetMaxX()))), std::int32_t(std::ceil(clamp(rect.GetMaxY())))};
     return box.Intersected(limit);

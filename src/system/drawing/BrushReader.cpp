@@ -191,7 +191,7 @@ const Pixel* BrushReader::ReadPicture(std::int32_t x, std::int32_t y, std::int32
         const qv_point first = qv_point(x + 0.5, y + 0.5).Transformed(inverse_);
         if (brush_.sampling_ == Sampling::Nearest)
             ReadNearest(first, count, buffer);
-        else if (inverse_.b == 0 && std::fabs(inverse_.a) <= 1)
+        else if (inverse_.b == 0 && std::fabs(inverse_.a) <= 1 && std::fabs(first.x) < 1e9)
             ReadUpright(first, count, buffer);
         else
             ReadTurned(first, count, buffer);

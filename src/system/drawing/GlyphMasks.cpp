@@ -49,10 +49,14 @@ struct Cache {
     std::size_t size = 0;
 };
 
-GlyphMask MakeMask(const Geometry& outline, const qv_matrix& matrix)
+/// Nothing for an outline that reaches far beyond what glyphs need, as damaged fonts have them.
+std::optional<GlyphMask> MakeMask(const Geometry& outline, const qv_matrix& matrix)
 {
+    constexpr double farthest = 10 * LargestGlyph;
     const qv_rect bounds = outline.GetBounds(matrix);
-    if (bounds.width <= 0 || bounds.height <= 0) return {};
+    if (bounds.width <= 0 || bounds.height <= 0) return GlyphMask();
+    if (!(std::min(bounds.x, bounds.y) > -farthest) || !(std::max(bounds.GetMaxX(), bounds.GetMaxY()) < farthest))
+        return std::nullopt;
     const PixelRect box{std::int32_t(std::floor(bounds.x)), std::int32_t(std::floor(bounds.y)),
                         std::int32_t(std::ceil(bounds.GetMaxX())), std::int32_t(std::ceil(bounds.GetMaxY()))};
     GlyphMask mask{Bitmap::Create({box.GetWidth(), box.GetHeight()}, true), box.left, box.top};
@@ -86,7 +90,9 @@ std::optional<GlyphMask> GetGlyphMask(const GlyphId& id, const Geometry& outline
     const std::lock_guard lock(cache.mutex);
     const auto known = cache.masks.find(key);
     if (known != cache.masks.end()) return known->second;
-    const GlyphMask mask = MakeMask(outline, {matrix.a, matrix.b, matrix.c, matrix.d, phase_x, phase_y});
+    const std::optional<GlyphMask> made = MakeMask(outline, {matrix.a, matrix.b, matrix.c, matrix.d, phase_x, phase_y});
+    if (!made) return std::nullopt;
+    const GlyphMask& mask = *made;
     if (cache.size > MemoryLimit) {
         cache.masks.clear();
         cache.size = 0;

@@ -58,9 +58,12 @@ void Rasterizer::AddClipped(double x0, double y0, double x1, double y1, float di
         y1 = height;
     }
     // Whatever passes to the left still decides what lies inside; whatever passes to the right does not.
+    // Coordinates near the end of the number range may leave no number at all.
+    const auto inside = [&](double x) { return x > 0 ? std::min(x, width) : 0; };
     const auto add = [&](double ax, double ay, double bx, double by) {
-        if (by <= ay) return;
-        edges_.push_back({float(ax), float(ay), float(bx), float(by), direction});
+        // Flatter ones cover nothing, and their slope would be endless.
+        if (!(float(by) - float(ay) > 1e-6f)) return;
+        edges_.push_back({float(inside(ax)), float(ay), float(inside(bx)), float(by), direction});
         top_ = std::min(top_, float(ay));
         bottom_ = std::max(bottom_, float(by));
     };
