@@ -23,8 +23,8 @@ const Command commands[] = {
      &Host::RenderPages},
     {"text", "FILE [--page N]", {"--page=", "--password="}, &Host::ShowText},
     {"save",
-     "FILE [--update] [--linearize] -o OUT.pdf",
-     {"--update", "--linearize", "-o=", "--password="},
+     "FILE [--update] [--linearize] [--encrypt PASSWORD] -o OUT.pdf",
+     {"--update", "--linearize", "--encrypt=", "-o=", "--password="},
      &Host::SaveDocument},
     {"verify", "FILE", {"--password="}, &Host::VerifySignatures},
 };

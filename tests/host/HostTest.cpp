@@ -27,6 +27,10 @@ TEST(Host, SavesWhatOthersRead)
 {
     const CTempFolder folder;
     EXPECT_TRUE(folder.Run(program + "save " + welcome + "-o saved.pdf && qpdf --check saved.pdf")) << folder.output;
+    EXPECT_TRUE(folder.Run(program + "save " + welcome +
+                           "--encrypt secret -o own.pdf && qpdf --check own.pdf "
+                           "--password=secret && ! qpdf --check own.pdf"))
+        << folder.output;
     EXPECT_TRUE(folder.Run("qpdf --encrypt secret owner 256 -- " + welcome + "locked.pdf && " + program +
                            "info locked.pdf --password secret"))
         << folder.output;
