@@ -24,24 +24,27 @@ void AppendSeparator(ExtractedText& result, std::u16string_view separator)
     Append(result, separator, result.quads.empty() ? qv_quad() : GetRightEdge(result.quads.back()));
 }
 
-void MergeLines(std::vector<TextLine>& lines)
+/// From top to bottom, with those on one height joined.
+std::vector<TextLine> MergeLines(std::vector<TextLine> lines)
 {
-    std::vector<TextLine> merged;
+    std::multimap<double, TextLine> merged;
+    const auto is_near = [&](const auto& entry, const TextLine& line) {
+        return std::fabs(entry.first - line.origin.y) < entry.second.height / 2;
+    };
     for (TextLine& line : lines) {
-        const auto same_height = [&](const TextLine& other) {
-            return std::fabs(other.origin.y - line.origin.y) < other.height / 2;
-        };
-        const auto found = std::find_if(merged.rbegin(), merged.rend(), same_height);
-        if (found == merged.rend()) {
-            merged.push_back(std::move(line));
+        auto found = merged.lower_bound(line.origin.y);
+        if ((found == merged.end() || !is_near(*found, line)) && found != merged.begin()) --found;
+        if (found == merged.end() || !is_near(*found, line)) {
+            merged.emplace(line.origin.y, std::move(line));
             continue;
         }
-        found->height = std::max(found->height, line.height);
-        std::move(line.glyphs.begin(), line.glyphs.end(), std::back_inserter(found->glyphs));
+        TextLine& other = found->second;
+        other.height = std::max(other.height, line.height);
+        std::move(line.glyphs.begin(), line.glyphs.end(), std::back_inserter(other.glyphs));
     }
-    std::stable_sort(merged.begin(), merged.end(),
-                     [](const TextLine& a, const TextLine& b) { return a.origin.y < b.origin.y; });
-    lines = std::move(merged);
+    std::vector<TextLine> ordered;
+    for (auto& [height, line] : merged) ordered.push_back(std::move(line));
+    return ordered;
 }
 
 void AppendLine(ExtractedText& result, const TextLine& line, std::uint32_t options)
@@ -79,7 +82,7 @@ std::u16string_view GetLineEnd(std::uint32_t options)
 
 ExtractedText JoinLines(std::vector<TextLine> lines, std::uint32_t options)
 {
-    if (options & TextOption::OrderLines) MergeLines(lines);
+    if (options & TextOption::OrderLines) lines = MergeLines(std::move(lines));
     ExtractedText result;
     for (TextLine& line : lines) {
         if (options & TextOption::OrderCharacters)
