@@ -2,7 +2,9 @@
 # outlive an unload.
 add_library(velantro SHARED $<TARGET_OBJECTS:velantro_objects>)
 include(cmake/DelayLoad.cmake)
-delay_load(velantro crypto icui18n icuuc lcms2 openjp2 jpeg png16 tiff gif glib-2.0 z)
+delay_load(velantro
+  crypto icui18n icuuc glib-2.0 z expat lcms2 jpeg openjp2 png tiff gif jxrglue jpegxr
+  freetype harfbuzz fontconfig cairo pixman-1)
 target_link_libraries(velantro PRIVATE ${system_libraries})
 target_link_options(velantro PRIVATE
   -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map -Wl,-z,nodelete -Wl,--as-needed -Wl,--gc-sections)

@@ -37,6 +37,17 @@ TEST(Host, SavesWhatOthersRead)
     EXPECT_NE(folder.output.find("Protection: password"), std::string::npos);
 }
 
+#ifndef __SANITIZE_ADDRESS__
+// A library that is linked makes each start slower. Name new ones in cmake/Library.cmake, which opens them when needed.
+TEST(Host, StartsWithFewLibraries)
+{
+    const CTempFolder folder;
+    EXPECT_TRUE(folder.Run("objdump -p '" BUILD_FOLDER "/libvelantro.so' | grep NEEDED | "
+                           "grep -vE 'lib(stdc\\+\\+|gcc_s|m|c)\\.so|ld-linux' || true"));
+    EXPECT_EQ(folder.output, "");
+}
+#endif
+
 TEST(Host, TellsWhatIsWrong)
 {
     const CTempFolder folder;
