@@ -48,19 +48,18 @@ TEST(App, PicturesFromPixels)
               Error::InvalidParam);
 }
 
-// The log reads its configuration once in a process, so these run in processes of their own.
+// The log reads its configuration once in a process, so these run the test `LogHelper.Writes` in processes of their
+// own. Without a configuration it only shows that a silent log harms nobody.
 namespace {
 
 class LogProcess : public testing::Test {
 protected:
-    /// Runs the death-test-like helper below with this configuration.
     std::string Run(const std::string& configuration)
     {
         std::filesystem::create_directories(folder_ / "PDFVelantroSDK12");
         folder_.Write("PDFVelantroSDK12/LogConfig", configuration);
         const std::string program = std::filesystem::read_symlink("/proc/self/exe").string();
-        EXPECT_TRUE(folder_.Run("XDG_CONFIG_HOME=$PWD '" + program +
-                                "' --gtest_also_run_disabled_tests --gtest_filter=LogHelper.DISABLED_Writes"))
+        EXPECT_TRUE(folder_.Run("XDG_CONFIG_HOME=$PWD '" + program + "' --gtest_filter=LogHelper.Writes"))
             << folder_.output;
         return folder_.output;
     }
@@ -69,7 +68,7 @@ protected:
 
 } // namespace
 
-TEST(LogHelper, DISABLED_Writes)
+TEST(LogHelper, Writes)
 {
     CApp::Instance().WriteHostLog(u"from the host");
     EXPECT_EQ(CodeOf([] { ThrowError(Error::InvalidUse); }), Error::InvalidUse);
