@@ -38,12 +38,13 @@ TEST(Host, SavesWhatOthersRead)
 }
 
 #ifndef __SANITIZE_ADDRESS__
-// A library that is linked makes each start slower. Name new ones in cmake/Library.cmake, which opens them when needed.
+// A library that is linked makes each start slower. Name new ones in cmake/Library.cmake, which opens all that are
+// written in C when they are needed.
 TEST(Host, StartsWithFewLibraries)
 {
     const CTempFolder folder;
     EXPECT_TRUE(folder.Run("objdump -p '" BUILD_FOLDER "/libvelantro.so' | grep NEEDED | "
-                           "grep -vE 'lib(stdc\\+\\+|gcc_s|m|c)\\.so|ld-linux' || true"));
+                           "grep -vE 'lib(polyclipping|stdc\\+\\+|gcc_s|m|c)\\.so|ld-linux' || true"));
     EXPECT_EQ(folder.output, "");
 }
 #endif
