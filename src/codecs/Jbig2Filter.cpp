@@ -17,14 +17,14 @@ static void Feed(Jbig2::CDecoder& decoder, IStream& data)
 
 void CJbig2Filter::Decode(const StreamPtr& input, IStream& output)
 {
-    Jbig2::CDecoder decoder;
+    const CRowFitter::Size wanted{std::uint64_t(std::max(ParamInteger("Width", 0), 0)),
+                                  std::uint64_t(std::max(ParamInteger("Height", 0), 0))};
+    Jbig2::CDecoder decoder(wanted.width * wanted.height);
     if (const StreamPtr globals = ParamObject("JBIG2Globals")) Feed(decoder, *globals);
     Feed(decoder, *input);
     const Jbig2::CBitmap* page = decoder.GetPage();
     if (!page) return;
 
-    const CRowFitter::Size wanted{std::uint64_t(std::max(ParamInteger("Width", 0), 0)),
-                                  std::uint64_t(std::max(ParamInteger("Height", 0), 0))};
     CRowFitter fitter(output, GetBudget(), {page->GetWidth(), page->GetHeight()}, wanted, 1, 0xFF);
     std::vector<std::uint8_t> row(page->GetStride());
     for (std::uint32_t y = 0; y < page->GetHeight() && !fitter.IsFull(); ++y) {

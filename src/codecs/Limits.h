@@ -12,7 +12,10 @@ constexpr std::uint32_t FaxColumns = 1 << 24;
 constexpr std::size_t Jbig2Memory = 96 << 20;
 /// Symbols, patterns and the like that one segment may see.
 constexpr std::uint32_t Jbig2Symbols = 1 << 18;
-/// Pixels that one JBIG2 page may be decoded from, all its parts together.
-constexpr std::uint64_t Jbig2Pixels = std::uint64_t(1) << 30;
+/// Pixels that one JBIG2 page may be decoded from, all its parts together: so many for each of its own, and some more.
+/// A page whose size nobody has stated counts as one of 64 million.
+constexpr std::uint64_t Jbig2PixelFactor = 4;
+constexpr std::uint64_t Jbig2SparePixels = 1 << 24;
+constexpr std::uint64_t Jbig2PagePixels = 1 << 26;
 
 } // namespace QV::Limits

@@ -17,6 +17,7 @@ CBitmap::CBitmap(std::uint32_t width, std::uint32_t height, bool black)
 
 void CBitmap::UnpackRow(std::int64_t x, std::int64_t y, std::uint32_t count, std::uint8_t* pixels) const
 {
+    if (count == 0) return;
     const std::int64_t first = std::clamp<std::int64_t>(-x, 0, count),
                        end = std::clamp<std::int64_t>(width_ - x, 0, count);
     if (y < 0 || y >= height_ || first >= end) {

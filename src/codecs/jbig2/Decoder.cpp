@@ -35,7 +35,10 @@ constexpr std::uint8_t Signature[] = {0x97, 'J', 'B', '2', '\r', '\n', 0x1A, '\n
 
 } // namespace
 
-CDecoder::CDecoder() : pixels_(Limits::Jbig2Pixels) {}
+CDecoder::CDecoder(std::uint64_t page_pixels)
+    : pixels_((page_pixels ? page_pixels : Limits::Jbig2PagePixels) * Limits::Jbig2PixelFactor +
+              Limits::Jbig2SparePixels)
+{}
 
 bool CDecoder::ReadHeader(CBits& bits, Segment& segment)
 {

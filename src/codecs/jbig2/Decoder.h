@@ -9,7 +9,8 @@ namespace QV::Jbig2 {
 
 class CDecoder {
 public:
-    CDecoder();
+    /// `page_pixels`: how large the page should be, which bounds the work; 0 when that is not known.
+    explicit CDecoder(std::uint64_t page_pixels = 0);
 
     /// The segments of a whole file, or bare ones as PDF files embed them. Damage ends the reading; what came before
     /// it stays.

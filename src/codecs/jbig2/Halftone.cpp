@@ -93,7 +93,7 @@ CBitmap ReadHalftone(std::uint32_t width, std::uint32_t height, std::span<const 
     grid.step_y = std::uint16_t(bits.Read(16));
     const std::uint64_t points = std::uint64_t(grid.width) * grid.height;
     if (points > Limits::Jbig2Memory / sizeof(std::uint32_t)) ThrowError(Error::InvalidFormat);
-    pixels.Take(points);
+    pixels.Take(points + GetCost(width, height) / 8);
 
     CBitmap bitmap(width, height, flags >> 7 & 1);
     const std::int64_t pattern_width = patterns[0]->GetWidth(), pattern_height = patterns[0]->GetHeight();

@@ -28,17 +28,20 @@ CHuffmanTable::CHuffmanTable(std::vector<HuffmanLine> lines) : lines_(std::move(
     std::stable_sort(lines_.begin(), lines_.end(),
                      [](const HuffmanLine& a, const HuffmanLine& b) { return a.code_length < b.code_length; });
     // Codes of one length follow each other; longer ones go on behind the last shorter one.
-    std::uint32_t code = 0, length = 0;
+    if (!lines_.empty() && lines_.back().code_length > 32) ThrowError(Error::InvalidFormat);
+    std::uint64_t code = 0;
+    std::uint32_t length = 0;
     for (HuffmanLine& line : lines_) {
         code <<= line.code_length - length;
         length = line.code_length;
-        line.code = code++;
+        line.code = std::uint32_t(code++);
     }
 }
 
 std::optional<std::int32_t> CHuffmanTable::ReadValue(CBits& bits) const
 {
-    std::uint32_t code = 0, length = 0;
+    std::uint64_t code = 0;
+    std::uint32_t length = 0;
     for (const HuffmanLine& line : lines_) {
         if (line.code_length > length) {
             code = code << (line.code_length - length) | bits.Read(line.code_length - length);

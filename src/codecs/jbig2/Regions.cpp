@@ -140,14 +140,14 @@ std::size_t GetGenericContextCount()
 
 CBitmap ReadGeneric(const GenericParams& params, CArithmeticDecoder& decoder, Contexts& contexts, CStepBudget& pixels)
 {
-    pixels.Take(std::uint64_t(params.width) * params.height);
+    pixels.Take(GetCost(params.width, params.height));
     return CGenericReader(params, decoder, contexts).Read();
 }
 
 CBitmap ReadFax(std::uint32_t width, std::uint32_t height, std::span<const std::uint8_t> data, std::uint64_t& used,
                 CStepBudget& pixels)
 {
-    pixels.Take(StepPixels + std::uint64_t(width) * height / 8);
+    pixels.Take(GetCost(width, height) / 8);
     CBitmap bitmap(width, height);
     Filters::FaxParams params;
     params.k = -1;
@@ -170,7 +170,7 @@ std::size_t GetRefinementContextCount()
 CBitmap ReadRefinement(const RefinementParams& params, CArithmeticDecoder& decoder, Contexts& contexts,
                        CStepBudget& pixels)
 {
-    pixels.Take(std::uint64_t(params.width) * params.height);
+    pixels.Take(GetCost(params.width, params.height));
     CBitmap bitmap(params.width, params.height);
     const std::uint32_t count = params.width + 2 * Margin;
     std::vector<std::uint8_t> row(count), above(count), reference[3];

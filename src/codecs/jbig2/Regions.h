@@ -10,6 +10,11 @@ namespace QV::Jbig2 {
 
 /// What a number costs beside pixels, so that data without any end too.
 constexpr std::uint64_t StepPixels = 256;
+/// What a rectangle costs: its pixels, and the rows that are needed for them even when it is flat.
+constexpr std::uint64_t GetCost(std::uint32_t width, std::uint32_t height)
+{
+    return StepPixels + (std::uint64_t(width) + 16) * (std::uint64_t(height) + 4);
+}
 
 /// A pixel that the next one is predicted from, seen from there.
 struct Neighbour {
@@ -31,7 +36,6 @@ struct GenericParams {
     static std::array<Neighbour, 4> GetUsualNeighbours(std::uint8_t kind);
 };
 std::size_t GetGenericContextCount();
-/// Every pixel takes a step of the budget.
 CBitmap ReadGeneric(const GenericParams& params, CArithmeticDecoder& decoder, Contexts& contexts, CStepBudget& pixels);
 /// The same as a fax. Answers how many bytes it took in `used`.
 CBitmap ReadFax(std::uint32_t width, std::uint32_t height, std::span<const std::uint8_t> data, std::uint64_t& used,

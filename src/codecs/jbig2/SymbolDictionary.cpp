@@ -170,19 +170,17 @@ private:
         if (total > 0x7FFFFFFF) ThrowError(Error::InvalidFormat);
         const std::uint32_t size = std::uint32_t(std::max(size_->ReadValue(bits_).value_or(0), 0));
         bits_.AlignToByte();
-        CBitmap strip(std::uint32_t(total), height);
         const std::span<const std::uint8_t> rest = bits_.GetRest();
-        std::uint64_t used = std::uint64_t(strip.GetStride()) * height;
-        if (size) {
-            used = size;
+        const std::uint64_t used = size ? size : std::uint64_t(total + 7) / 8 * height;
+        if (used > rest.size()) ThrowError(Error::InvalidFormat);
+        const auto read = [&] {
             std::uint64_t ignored;
-            strip = ReadFax(std::uint32_t(total), height, rest.first(std::min<std::size_t>(size, rest.size())), ignored,
-                            pixels_);
-        } else if (used <= rest.size()) {
-            if (used) std::copy_n(rest.data(), used, strip.GetRow(0));
-        } else {
-            ThrowError(Error::InvalidFormat);
-        }
+            if (size) return ReadFax(std::uint32_t(total), height, rest.first(size), ignored, pixels_);
+            CBitmap plain(std::uint32_t(total), height);
+            if (used) std::copy_n(rest.data(), used, plain.GetRow(0));
+            return plain;
+        };
+        const CBitmap strip = read();
         bits_.SkipBytes(used);
         std::int64_t x = 0;
         for (const std::uint32_t width : widths) {

@@ -116,6 +116,7 @@ private:
 
 CBitmap ReadText(const TextParams& params, ITextSource& source, CStepBudget& pixels)
 {
+    pixels.Take(GetCost(params.width, params.height) / 8);
     return CTextReader(params, source, pixels).Read();
 }
 
