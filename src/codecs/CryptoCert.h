@@ -86,8 +86,8 @@ public:
     // Signing, for certificates of either kind alike. These answer nothing when the signing fails, and have code 0x4007
     // for missing arguments and 0x4008 for a certificate without a key.
 
-    bool HasMatchingKey() const;
-
+    /// Whether a key is this certificate's; false for none.
+    bool IsKeyOf(const ISmartPtr<ICryptoKey>& key) const;
     std::string SignPKCS7(std::string_view data, SignatureForm form, Encoders::DigestAlgorithm digest) const;
     std::string SignX509(std::string_view sha1_digest) const;
     /// The room that a raw signature takes.

@@ -29,11 +29,11 @@ OS::PrivateKey GetSigningKey(const CCryptoCert& certificate)
 
 } // namespace
 
-bool CCryptoCert::HasMatchingKey() const
+bool CCryptoCert::IsKeyOf(const ISmartPtr<ICryptoKey>& key) const
 {
     const OS::CErrorScope errors;
-    const auto key = QueryInterface<CCryptoKey>(GetPrivateKey());
-    return key && X509_check_private_key(GetX509()->Get(), key->Get().get()) == 1;
+    const auto own = QueryInterface<CCryptoKey>(key);
+    return own && X509_check_private_key(GetX509()->Get(), own->Get().get()) == 1;
 }
 
 std::string CCryptoCert::SignPKCS7(std::string_view data, SignatureForm form, DigestAlgorithm digest) const

@@ -65,6 +65,7 @@ CX509::~CX509()
 
 bool CX509::LoadDER(std::string_view der)
 {
+    const CErrorScope errors;
     X509_free(certificate_);
     certificate_ = FromDER(der, d2i_X509);
     return certificate_ != nullptr;
@@ -110,6 +111,7 @@ bool CX509::IsSameCertificate(const CX509& other) const
 
 bool CX509::VerifyChain(const std::vector<ISmartPtr<CX509>>& trusted) const
 {
+    const CErrorScope errors;
     if (!IsValidNow()) return false;
     return std::any_of(trusted.begin(), trusted.end(), [this](const ISmartPtr<CX509>& issuer) {
         return issuer->IsValidNow() && X509_check_issued(issuer->Get(), Get()) == X509_V_OK &&
@@ -120,6 +122,7 @@ bool CX509::VerifyChain(const std::vector<ISmartPtr<CX509>>& trusted) const
 // The whole block is recovered and compared: whoever only looked for the digest inside would accept forged padding.
 bool CX509::VerifySignature(std::string_view signature, std::string_view digest, bool octet_string) const
 {
+    const CErrorScope errors;
     Require(!signature.empty() && !digest.empty());
     const std::string value = octet_string ? UnwrapOctetString(signature) : std::string(signature);
     EVP_PKEY* key = X509_get0_pubkey(Get());

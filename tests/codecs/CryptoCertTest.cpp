@@ -34,7 +34,7 @@ TEST(CryptoCert, LivesInFiles)
     EXPECT_EQ(Tools::CodeOf([&] { loaded.LoadPKCS12(*file, u"password"); }), Error::InvalidParam);
     loaded.LoadPKCS12(*file, u"pässwört");
     EXPECT_EQ(loaded.GetDER(), made->GetDER());
-    EXPECT_TRUE(loaded.HasMatchingKey());
+    EXPECT_TRUE(loaded.IsKeyOf(loaded.GetPrivateKey()));
     EXPECT_EQ(loaded.GetValidTo(), made->GetValidTo());
     EXPECT_EQ(Tools::CodeOf([&] { loaded.Load(*file); }), Error::InvalidUse) << "full already";
 

@@ -62,6 +62,8 @@ void CDocProps::PrepareSave(SaveKind kind)
 
 void CDocProps::RenewIdentifier(SaveKind kind)
 {
+    // The key of a protected file may depend on the identifier, also on having none.
+    if (kind == SaveKind::Update && GetObject().GetRaw("Encrypt") && !GetObject().GetRaw("ID")) return;
     CObjectStorage& storage = GetFactory();
     IString* identifier = storage.MakeString(OS::UniqueBytes(16));
     identifier->AddFlags(ObjectFlag::Hexadecimal);

@@ -82,7 +82,6 @@ private:
     void PrepareWidget();
     std::string MakeSignature(CSignedRanges& ranges);
     std::string AddTimeStamp(std::string signature);
-    Encoders::DigestAlgorithm GetRangeDigest() const;
 
     CObjectHandle<IDictionary> field_;
     SSetup setup_;

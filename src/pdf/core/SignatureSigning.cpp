@@ -58,10 +58,8 @@ void CSignature::SetSigner(const ISmartPtr<ICryptoCert>& certificate, const ISma
     const auto signer = QueryInterface<CCryptoCert>(certificate);
     if (!IsKnown(format, digest) || needs_signer != bool(signer) || (!needs_signer && key))
         ThrowError(Error::InvalidParam);
-    if (signer) {
-        if (key) signer->SetPrivateKey(key);
-        if (!signer->HasMatchingKey()) ThrowError(Error::InvalidParam);
-    }
+    if (signer && !signer->IsKeyOf(key ? key : signer->GetPrivateKey())) ThrowError(Error::InvalidParam);
+    if (signer && key) signer->SetPrivateKey(key);
     setup_.format = format;
     if (!filter.empty()) setup_.filter = EncodeName(filter);
     result_.digest = digest;

@@ -289,6 +289,24 @@ TEST(Security, UpdatesFitTheFileTheyAreAppendedTo)
     }
 }
 
+TEST(Security, AProtectedFileWithoutIdentifierGetsNone)
+{
+    CDom made;
+    made.Load(Tools::MakeStream(MakeSample()));
+    made.GetTrailer()->Remove("ID");
+    made.GetSaveOptions().update_id = false;
+    Protect(made, Strengths[1], u"user", u"owner");
+    CDom opened;
+    opened.Load(Tools::MakeStream(SaveWhole(made)));
+    EXPECT_TRUE(GetPasswords(opened).SetUserPassword(u"user"));
+    const StreamPtr output = CreateMemoryStream();
+    opened.SaveIncremental(output);
+    CDom updated;
+    updated.Load(output);
+    EXPECT_TRUE(GetPasswords(updated).SetUserPassword(u"user"));
+    ExpectSample(updated);
+}
+
 TEST(Security, CertificatesOpenWhatIsProtectedForThem)
 {
     const Tools::CTempFolder folder;
