@@ -7,6 +7,7 @@
 #include "platform/DrawingContext.h"
 #include "platform/Kinds.h"
 #include "platform/PathDrawer.h"
+#include "platform/TextMeasurer.h"
 #include "system/drawing/Target.h"
 
 #include <functional>
@@ -130,6 +131,10 @@ public:
     void StrokePath(const PathSource& path, const qv_matrix& matrix, const ShapeStyle& style);
     /// A pixel of the picture is a unit under the matrix. The mask, a grey picture of any size, is stretched over it.
     void DrawImage(IBitmapDataEx& picture, const qv_matrix& matrix, IBitmapDataEx* mask, double opacity);
+    /// Wrapped and placed in a rectangle, and cut there unless the style says otherwise. The background, where there is
+    /// one, reaches as far as the text and its margin, half of which lies on each side.
+    void DrawText(const TextDrawStyle& style, const qv_rect& rect, std::u16string_view text, const CColorValue& color,
+                  const CColorValue* background = nullptr, double margin = 0);
 
 protected:
     /// Called while it closes.

@@ -6,7 +6,7 @@
 
 namespace QV::Graphics {
 
-/// First comes the path, up to `EndPath`, then the questions. Whether others touch the path counts areas, not lines.
+/// First comes the path, up to `EndPath`, then the questions. Of other paths only areas count, not lines.
 class IPathHelper : public IPathDrawer, public IRefObject {
 public:
     /// On the filled area, or within a pen of that width on the outline.

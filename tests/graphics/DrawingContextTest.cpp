@@ -316,3 +316,29 @@ TEST(DrawingContext, PagesLookTheSameInBlocks)
     EXPECT_EQ(part->GetBitmap()->GetPixels(20)[65], 0xFF0000FFu);
     EXPECT_EQ(part->GetBitmap()->GetPixels(20)[75], 0xFFFFFFFFu);
 }
+
+TEST(DrawingContext, TextStandsWhereItsStyleSays)
+{
+    const CColorValue blue = CColorValue::FromBytes(ColorKind::RGB8, {0, 0, 255});
+    const struct {
+        std::uint32_t horizontal, vertical;
+        qv_rect inside;
+    } cases[] = {{0, 0, {0, 0, 50, 50}}, {3, 6, {50, 50, 50, 50}}, {1, 5, {25, 25, 50, 50}}};
+    for (const auto& [horizontal, vertical, inside] : cases) {
+        const auto context = MakeContext();
+        TextDrawStyle style{.font_size = 20, .family = u"Arial"};
+        style.horizontal_placement = horizontal;
+        style.vertical_placement = vertical;
+        context->DrawText(style, {0, 0, 100, 100}, u"abc", Black, &blue, 4);
+        int ink = 0, background = 0;
+        for (int y = 0; y < 100; ++y)
+            for (int x = 0; x < 100; ++x) {
+                const Drawing::Pixel pixel = context->GetBitmap()->GetPixels(y)[x];
+                if (pixel == 0xFFFFFFFF) continue;
+                EXPECT_TRUE(inside.ContainsXY(x, y)) << horizontal << ": " << x << ", " << y;
+                ++(pixel == 0xFF0000FF ? background : ink);
+            }
+        EXPECT_GT(ink, 50) << horizontal;
+        EXPECT_GT(background, 300) << horizontal;
+    }
+}

@@ -46,7 +46,7 @@ private:
     /// Pixels of the picture lie on those of the target, moved by these.
     bool is_aligned_ = false;
     std::int64_t shift_x_ = 0, shift_y_ = 0;
-    /// Two rows of the picture as one, and which ones.
+    /// Two rows of the picture as one.
     mutable std::vector<WidePixel> row_;
 };
 
