@@ -3,6 +3,7 @@
 #include "base/Guards.h"
 #include "base/Numbers.h"
 #include "pdf/content/Function.h"
+#include "platform/App.h"
 
 #include <bit>
 
@@ -440,13 +441,12 @@ private:
     ColorSpacePtr alternate_;
 };
 
-ColorSpacePtr CreateICCBased(IArray& array)
+/// By the profile itself; null when it can't be used, or when the host does without colour management.
+ColorSpacePtr CreateFromProfile(IStreamObject& stream, std::uint32_t components)
 {
-    IStreamObject* stream = array.GetCount() > 1 ? array.GetStream(1) : nullptr;
-    if (!stream) return nullptr;
-    const std::uint32_t components = std::uint32_t(stream->GetNumber("N", 0));
+    if (!CApp::Instance().GetSettings().GetOptionFlag()) return nullptr;
     try {
-        const StreamPtr data = stream->GetDecodedData();
+        const StreamPtr data = stream.GetDecodedData();
         std::vector<std::uint8_t> bytes(data->GetSize());
         data->Rewind();
         if (!bytes.empty()) bytes.resize(data->Read(bytes.data(), std::uint32_t(bytes.size())));
@@ -457,6 +457,15 @@ ColorSpacePtr CreateICCBased(IArray& array)
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
     }
+    return nullptr;
+}
+
+ColorSpacePtr CreateICCBased(IArray& array)
+{
+    IStreamObject* stream = array.GetCount() > 1 ? array.GetStream(1) : nullptr;
+    if (!stream) return nullptr;
+    const std::uint32_t components = std::uint32_t(stream->GetNumber("N", 0));
+    if (const ColorSpacePtr space = CreateFromProfile(*stream, components)) return space;
     if (const ColorSpacePtr alternate = CreateColorSpaceTransformer(stream->Get("Alternate")))
         if (alternate->GetComponentCount() == components || components == 0) return alternate;
     return components ? GetDeviceColorSpace(components) : nullptr;
