@@ -167,60 +167,102 @@ std::size_t GetRefinementContextCount()
     return 1 << 13;
 }
 
+namespace {
+
+class CRefinementReader {
+public:
+    CRefinementReader(const RefinementParams& params, CArithmeticDecoder& decoder, Contexts& contexts)
+        : params_(params),
+          decoder_(decoder),
+          contexts_(contexts),
+          bitmap_(params.width, params.height),
+          row_(params.width + 2 * Margin),
+          above_(row_.size())
+    {
+        for (auto& line : reference_) line.resize(row_.size());
+        for (const Neighbour& at : params.neighbours) has_moved_ = has_moved_ || at.x != -1 || at.y != -1;
+    }
+
+    CBitmap Read()
+    {
+        const bool is_small = params_.kind == 1;
+        bool is_predicted = false;
+        for (std::uint32_t y = 0; y < params_.height; ++y) {
+            if (params_.has_predicted_rows) is_predicted ^= decoder_.ReadBit(contexts_[is_small ? 0x080 : 0x100]);
+            for (std::int64_t line = 0; line < 3; ++line)
+                params_.reference->UnpackRow(-std::int64_t(params_.x) - Margin, std::int64_t(y) - params_.y + line - 1,
+                                             std::uint32_t(row_.size()), reference_[line].data());
+            for (std::uint32_t x = 0; x < params_.width; ++x) {
+                std::uint8_t& pixel = row_[x + Margin];
+                if (is_predicted && IsFlat(x))
+                    pixel = reference_[1][x + Margin];
+                else
+                    pixel = decoder_.ReadBit(contexts_[is_small ? GetSmallContext(x) : GetContext(x, y)]);
+            }
+            bitmap_.PackRow(y, row_.data() + Margin);
+            std::swap(row_, above_);
+        }
+        return std::move(bitmap_);
+    }
+
+private:
+    /// The reference around this pixel has one colour.
+    bool IsFlat(std::uint32_t x) const
+    {
+        int black = 0;
+        for (const auto& line : reference_)
+            for (std::size_t at = x + Margin - 1; at <= x + Margin + 1; ++at) black += line[at];
+        return black == 0 || black == 9;
+    }
+
+    std::uint32_t GetSmallContext(std::uint32_t x) const
+    {
+        const std::uint8_t *here = row_.data() + Margin + x, *up = above_.data() + Margin + x;
+        const std::uint8_t *top = reference_[0].data() + Margin + x, *middle = reference_[1].data() + Margin + x,
+                           *bottom = reference_[2].data() + Margin + x;
+        return here[-1] | up[1] << 1 | up[0] << 2 | up[-1] << 3 | bottom[1] << 4 | bottom[0] << 5 | middle[1] << 6 |
+               middle[0] << 7 | middle[-1] << 8 | top[0] << 9;
+    }
+
+    std::uint32_t GetContext(std::uint32_t x, std::uint32_t y) const
+    {
+        const std::uint8_t *here = row_.data() + Margin + x, *up = above_.data() + Margin + x;
+        const std::uint8_t *top = reference_[0].data() + Margin + x, *middle = reference_[1].data() + Margin + x,
+                           *bottom = reference_[2].data() + Margin + x;
+        const std::uint32_t free_here = has_moved_ ? GetMovedPixel(x, y) : up[-1];
+        const std::uint32_t free_reference = has_moved_ ? GetMovedReference(x, y) : top[-1];
+        return here[-1] | up[1] << 1 | up[0] << 2 | free_here << 3 | bottom[1] << 4 | bottom[0] << 5 | bottom[-1] << 6 |
+               middle[1] << 7 | middle[0] << 8 | middle[-1] << 9 | top[1] << 10 | top[0] << 11 | free_reference << 12;
+    }
+    bool GetMovedPixel(std::uint32_t x, std::uint32_t y) const
+    {
+        const Neighbour at = params_.neighbours[0];
+        const std::int64_t column = std::int64_t(x) + at.x;
+        if (at.y != 0) return bitmap_.GetPixel(column, std::int64_t(y) + at.y);
+        return column >= 0 && column < std::int64_t(x) && row_[std::size_t(column) + Margin];
+    }
+    bool GetMovedReference(std::uint32_t x, std::uint32_t y) const
+    {
+        const Neighbour at = params_.neighbours[1];
+        return params_.reference->GetPixel(std::int64_t(x) - params_.x + at.x, std::int64_t(y) - params_.y + at.y);
+    }
+
+    const RefinementParams& params_;
+    CArithmeticDecoder& decoder_;
+    Contexts& contexts_;
+    CBitmap bitmap_;
+    /// A byte a pixel: this row, the one above, and three of the reference.
+    std::vector<std::uint8_t> row_, above_, reference_[3];
+    bool has_moved_ = false;
+};
+
+} // namespace
+
 CBitmap ReadRefinement(const RefinementParams& params, CArithmeticDecoder& decoder, Contexts& contexts,
                        CStepBudget& pixels)
 {
     pixels.Take(GetCost(params.width, params.height));
-    CBitmap bitmap(params.width, params.height);
-    const std::uint32_t count = params.width + 2 * Margin;
-    std::vector<std::uint8_t> row(count), above(count), reference[3];
-    for (auto& line : reference) line.resize(count);
-    const bool is_small = params.kind == 1;
-    const Neighbour first = params.neighbours[0], second = params.neighbours[1];
-    const bool is_usual = is_small || (first.x == -1 && first.y == -1 && second.x == -1 && second.y == -1);
-    bool is_predicted = false;
-    for (std::uint32_t y = 0; y < params.height; ++y) {
-        if (params.has_predicted_rows) is_predicted ^= decoder.ReadBit(contexts[is_small ? 0x080 : 0x100]);
-        for (std::int64_t line = 0; line < 3; ++line)
-            params.reference->UnpackRow(-std::int64_t(params.x) - Margin, std::int64_t(y) - params.y + line - 1, count,
-                                        reference[line].data());
-        for (std::uint32_t x = 0; x < params.width; ++x) {
-            const std::uint8_t* up = above.data() + Margin + x;
-            std::uint8_t* here = row.data() + Margin + x;
-            const std::uint8_t* r[3] = {reference[0].data() + Margin + x, reference[1].data() + Margin + x,
-                                        reference[2].data() + Margin + x};
-            if (is_predicted) {
-                int sum = 0;
-                for (const std::uint8_t* line : r) sum += line[-1] + line[0] + line[1];
-                if (sum == 0 || sum == 9) {
-                    *here = sum == 9;
-                    continue;
-                }
-            }
-            std::uint32_t context;
-            if (is_small) {
-                context = here[-1] | up[1] << 1 | up[0] << 2 | up[-1] << 3 | r[2][1] << 4 | r[2][0] << 5 |
-                          r[1][1] << 6 | r[1][0] << 7 | r[1][-1] << 8 | r[0][0] << 9;
-            } else {
-                std::uint32_t free_here = up[-1], free_reference = r[0][-1];
-                if (!is_usual) {
-                    const std::int64_t column = std::int64_t(x) + first.x;
-                    free_here = first.y == 0
-                                    ? column >= 0 && column < std::int64_t(x) && row[std::size_t(column) + Margin]
-                                    : bitmap.GetPixel(column, std::int64_t(y) + first.y);
-                    free_reference = params.reference->GetPixel(std::int64_t(x) - params.x + second.x,
-                                                                std::int64_t(y) - params.y + second.y);
-                }
-                context = here[-1] | up[1] << 1 | up[0] << 2 | free_here << 3 | r[2][1] << 4 | r[2][0] << 5 |
-                          r[2][-1] << 6 | r[1][1] << 7 | r[1][0] << 8 | r[1][-1] << 9 | r[0][1] << 10 | r[0][0] << 11 |
-                          free_reference << 12;
-            }
-            *here = decoder.ReadBit(contexts[context]);
-        }
-        bitmap.PackRow(y, row.data() + Margin);
-        std::swap(row, above);
-    }
-    return bitmap;
+    return CRefinementReader(params, decoder, contexts).Read();
 }
 
 } // namespace QV::Jbig2
