@@ -1,7 +1,10 @@
 #include "pdf/content/ContentBounds.h"
 #include "pdf/core/Dom.h"
+#include "pdf/core/ValueConversions.h"
 
 #include "TestTools.h"
+
+#include <chrono>
 
 using namespace QV;
 using namespace QV::PDF;
@@ -58,4 +61,25 @@ TEST(ContentBounds, Found)
         {"/OC/L BDC /X BMC EMC 0 0 9 9 re f EMC 1 1 5 5 re f", 0, "0 0 9 9 "},
     };
     for (const auto& [content, flags, expected] : cases) EXPECT_EQ(GetBounds(content, flags), expected) << content;
+}
+
+TEST(ContentBounds, FormsThatMultiplyEndSoon)
+{
+    CDom dom;
+    CObjectStorage& storage = dom.GetObjectStorage();
+    // Each draws the next one twice: a thousand million in all.
+    IDictionary* resources = nullptr;
+    for (int level = 0; level < 30; ++level) {
+        IStreamObject* form = storage.MakeStream(Tools::MakeStream(level ? "/F Do /F Do" : "0 0 5 5 re f"));
+        form->Set("BBox", RectToArray(storage, {0, 0, 9, 9}));
+        if (resources) form->Set("Resources", resources);
+        IDictionary* forms = storage.MakeDictionary();
+        forms->Set("F", storage.MakeReference(form));
+        resources = storage.MakeDictionary();
+        resources->Set("XObject", forms);
+    }
+    const auto content = MakeRef<CContentStream>(Tools::MakeStream("/F Do"), resources);
+    const auto start = std::chrono::steady_clock::now();
+    FindContentBounds(content, resources, dom, {0, 0, 9, 9}, BoundsFlag::EnterForms);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
