@@ -21,6 +21,9 @@ constexpr std::uint64_t DecodedStream = 256 << 20;
 /// Filters of one stream.
 constexpr std::uint32_t FiltersOfStream = 32;
 
+/// Bytes of the file that a signature's value may take. With all certificates and revocation lists in it a signature
+/// has some hundred kilobytes.
+constexpr std::uint64_t SignatureGap = 32 << 20;
 /// A walk through all folders of a storage.
 constexpr std::uint32_t StorageDepth = 32;
 constexpr std::uint64_t StorageItems = 100'000;

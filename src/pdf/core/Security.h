@@ -48,7 +48,7 @@ public:
     /// Set the algorithm first, then the key length. Code 0x4008 for a loaded document and for lengths that the
     /// algorithm does not have.
     virtual void SetAlgorithm(CryptoAlgorithm algorithm) = 0;
-    /// In bits; 0 for a loaded document that is still locked.
+    /// In bits.
     virtual std::uint32_t GetKeyLength() const = 0;
     /// RC4 takes 40 and 128 bits, AES 128 and 256. 384 and 512 count as 256.
     virtual void SetKeyLength(std::uint32_t bits) = 0;

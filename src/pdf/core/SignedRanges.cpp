@@ -1,13 +1,13 @@
 #include "pdf/core/SignedRanges.h"
 
+#include "pdf/core/Limits.h"
+
 #include <algorithm>
+#include <cctype>
 
 namespace QV::PDF {
 
 namespace {
-
-// Signatures with all certificates and revocation lists in them have some hundred kilobytes.
-constexpr std::uint64_t MaximumGap = 32 << 20;
 
 int GetDigit(char character)
 {
@@ -92,7 +92,7 @@ ISmartPtr<CSignedRanges> ReadSignedRanges(const StreamPtr& file, const std::vect
     }
     if (ranges.size() != 2 || ranges[0].first != 0) return nullptr;
     const std::int64_t gap_start = ranges[0].second, gap_end = ranges[1].first;
-    if (gap_end <= gap_start || std::uint64_t(gap_end - gap_start) > MaximumGap) return nullptr;
+    if (gap_end <= gap_start || std::uint64_t(gap_end - gap_start) > Limits::SignatureGap) return nullptr;
     auto contents = ParseHexString(ReadBytes(*file, std::uint64_t(gap_start), std::uint64_t(gap_end - gap_start)));
     if (!contents) return nullptr;
     return MakeRef<CSignedRanges>(file, std::uint64_t(gap_start), std::uint64_t(gap_end),
