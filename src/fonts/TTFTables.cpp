@@ -73,8 +73,9 @@ void CTTFTableSet::Write(IStream& target) const
         const auto own = changed.find(tag);
         const CFontData data =
             own == changed.end() ? table.GetData() : CFontData(own->second.data(), own->second.size());
-        target.Write(data.GetData(), std::uint32_t(data.GetSize()));
-        target.Write("\0\0\0", std::uint32_t(-data.GetSize() & 3));
+        // Some fonts have tables without anything in them.
+        if (!data.IsEmpty()) target.Write(data.GetData(), std::uint32_t(data.GetSize()));
+        if (data.GetSize() & 3) target.Write("\0\0\0", std::uint32_t(-data.GetSize() & 3));
     }
 }
 

@@ -2,6 +2,7 @@
 #include "TestTools.h"
 #include "fonts/FontFile.h"
 #include "fonts/OutlineReferee.h"
+#include "fonts/TTFTableSet.h"
 
 using namespace QV;
 
@@ -105,6 +106,18 @@ TEST(FontWriting, CharacterMapsOfAllSizes)
     for (const auto& [code, glyph] : codes)
         wrong += written->GetGlyphIndex(code) != (glyph < font->GetGlyphCount() ? glyph : 0);
     EXPECT_EQ(0, wrong);
+}
+
+TEST(FontWriting, TablesMayBeEmpty)
+{
+    CTTFTableSet tables;
+    tables.Set(MakeTag("glyf"), {});
+    tables.Set(MakeTag("maxp"), {0, 0, 0x50, 0, 0, 1});
+    const auto target = CreateMemoryStream();
+    tables.Write(*target);
+    const auto written = CFontFile::Create(target);
+    ASSERT_TRUE(written);
+    EXPECT_EQ(1, written->GetGlyphCount());
 }
 
 } // namespace
