@@ -32,8 +32,10 @@ bool CPage::Flatten(std::uint32_t mask, IDictionary* only)
     AnnotSet heads, selected;
     for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
-        if (annotation && (only ? annotation == only : (GetAnnotTypeBit(*annotation) & mask) != 0))
-            heads.insert(annotation);
+        if (!annotation || !(only ? annotation == only : (GetAnnotTypeBit(*annotation) & mask) != 0)) continue;
+        // Viewers draw marks without an appearance by themselves: what can't be drawn here must not vanish.
+        const CAnnotInfo info(*annotation);
+        if (info.GetAppearanceStream() || info.HasFlag(AnnotFlag::Hidden)) heads.insert(annotation);
     }
     if (heads.empty()) return false;
     FlushUnrecorded();

@@ -85,8 +85,8 @@ public:
     /// All content around the middle of the page; annotations stay where they are.
     virtual void Transform(double scale_x, double scale_y) = 0;
     virtual void RotateContent(double degrees) = 0;
-    /// Makes annotations a part of the page: those of the kinds in the mask, or a single one. What is hidden vanishes.
-    /// False when nothing was drawn.
+    /// Makes annotations a part of the page: those of the kinds in the mask, or a single one. What is hidden vanishes,
+    /// what has no appearance stays. False when nothing was drawn.
     virtual bool Flatten(std::uint32_t mask, IDictionary* annotation = nullptr) = 0;
     /// A new form that shows this page as it shows here, with annotations of these kinds; for this document or another.
     virtual IStreamObject* CreateForm(std::uint32_t annotation_mask, IDOMService* target = nullptr) = 0;

@@ -97,6 +97,14 @@ TEST(PageFlattening, DrawsAndRemovesAnnotations)
     EXPECT_EQ(catalog.GetDictionary("AcroForm")->GetArray("Fields")->GetCount(), 0u);
 }
 
+TEST(PageFlattening, KeepsWhatItCannotDraw)
+{
+    const ISmartPtr<CDoc> document = Load("1 w", "/Annots[<</Subtype/Line/Rect[0 0 9 9]>>]");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    EXPECT_FALSE(page->Flatten(IPage::AllAnnotations));
+    EXPECT_EQ(page->GetDictionary().GetArray("Annots")->GetCount(), 1u);
+}
+
 TEST(PageAsForm, ShowsThePageUprightElsewhere)
 {
     const ISmartPtr<CDoc> document = Load("Q 1 w", "/Rotate 90/UserUnit 2/Annots[6 0 R 8 0 R]");
