@@ -42,6 +42,14 @@ std::vector<std::uint8_t> GetFilePalette(IBitmapDataEx& bitmap)
     IPaletteData& palette = bitmap.GetPaletteInterface();
     const std::uint8_t* entries = palette.GetPaletteData();
     std::vector<std::uint8_t> colors;
+    if (!entries && IsGrey(bitmap.GetPixelFormat())) {
+        // Even steps from black to white.
+        const std::uint32_t largest = (1u << GetBitsPerChannel(bitmap.GetPixelFormat())) - 1;
+        for (std::uint32_t value = 0; value <= largest; ++value) {
+            colors.insert(colors.end(), 3, std::uint8_t(value * 255 / largest));
+            colors.push_back(255);
+        }
+    }
     if (!entries) return colors;
     const bool is_grey = palette.GetPaletteKind() == PixelGrey8;
     for (std::uint32_t index = 0; index < palette.GetPaletteCount(); ++index) {

@@ -151,6 +151,21 @@ TEST(ImageFiles, WritesWhatItReads)
         ASSERT_EQ(std::uint8_t(shown[pixel]), std::uint8_t(wanted[pixel]) < 128 ? 0 : 255);
 }
 
+TEST(ImageFiles, KeepsGreysWithoutPalette)
+{
+    const auto picture = CStreamBitmap::Create(2, 1, PixelGrey8);
+    picture->GetRow(0)[0] = 100;
+    picture->GetRow(0)[1] = 255;
+    picture->CommitRow(0);
+    for (const ImageContainer container : {ImageContainer::BMP, ImageContainer::GIF, ImageContainer::PNG}) {
+        const StreamPtr file = Tools::MakeStream("");
+        picture->SaveToStream(file, container, 75);
+        const auto shown = DecodeImage(file)->ConvertTo(PixelRGB24);
+        EXPECT_EQ(int(shown->GetRow(0)[1]), 100);
+        EXPECT_EQ(int(shown->GetRow(0)[4]), 255);
+    }
+}
+
 TEST(ImageFiles, LeavesNothingBehindWhenWritingFails)
 {
     const StreamPtr target = Tools::MakeStream("before");

@@ -1,7 +1,6 @@
 // What characters do beside each other: directions, scripts, ends of lines, and the glyphs that a font has for them.
 //
-// Positions count UTF-16 units. Where the module for text is missing, text runs to the left to right, breaks at blanks,
-// and each character has its own glyph.
+// Positions count UTF-16 units. Without the module for text there are no faces, and all text runs from left to right.
 #pragma once
 
 #include "system/text/Face.h"

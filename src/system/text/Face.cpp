@@ -44,7 +44,8 @@ constexpr double BoldWidth = 0.02;
 Drawing::GeometryPtr Embolden(const Drawing::Geometry& outline)
 {
     constexpr double tolerance = 0.0005;
-    const Drawing::StrokeStyle pen{.join = Drawing::Join::Round};
+    Drawing::StrokeStyle pen;
+    pen.join = Drawing::Join::Round;
     return Drawing::Combine(outline, *Drawing::Widen(outline, BoldWidth, pen, tolerance), Drawing::CombineMode::Union,
                             tolerance);
 }
