@@ -10,7 +10,7 @@ namespace {
 
 class PngSource final : public Source {
 public:
-    explicit PngSource(IByteSource& file) : file_(file)
+    explicit PngSource(IByteSource& file) : PngSource(file, nullptr)
     {
         png_ = png_create_read_struct(PNG_LIBPNG_VER_STRING, this, &Fail, [](png_structp, png_const_charp) {});
         info_ = png_ ? png_create_info_struct(png_) : nullptr;
@@ -37,6 +37,9 @@ public:
     }
 
 private:
+    /// Makes the object complete, so that a constructor that throws behind it frees the library's structures.
+    PngSource(IByteSource& file, std::nullptr_t) : file_(file) {}
+
     static void Fail(png_structp png, png_const_charp)
     {
         static_cast<PngSource*>(png_get_error_ptr(png))->guard_.Fail();

@@ -1,0 +1,7 @@
+// What libraries keep until the process ends is no leak of ours. The address sanitizer asks for this list.
+extern "C" const char* __lsan_default_suppressions();
+
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig\n";
+}
