@@ -1,5 +1,5 @@
 // What libraries keep until the process ends is no leak of ours. The address sanitizer asks for this list.
-extern "C" const char* __lsan_default_suppressions();
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions();
 
 extern "C" const char* __lsan_default_suppressions()
 {

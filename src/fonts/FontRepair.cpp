@@ -173,7 +173,7 @@ IStreamObject* CFontRepair::MakeToUnicode()
         std::u16string& text = texts[std::uint16_t(code)];
         font_.GetEncoding().GetUnicode(code, text, true);
         // Every code must have a text, and none may be 0.
-        if (text.empty() || text[0] == 0) text = u"\uFFFD";
+        if (text.empty() || text[0] == 0) text.assign(1, u'\uFFFD');
     }
     return WriteStreamData(dictionary_.GetOwner(), MakeToUnicodeMap(texts, 1));
 }
