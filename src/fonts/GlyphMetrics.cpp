@@ -52,7 +52,9 @@ void CSimpleGlyphMetrics::UseDefaults(CFont& font)
         return;
     }
     if (font.GetObject().GetArray("Widths") || font.GetFontType() == FontType::Type3) return;
-    if (const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Refused))
+    // A font that tells nothing would pile its letters up: those of the face that stands in for it count then.
+    const Substitutes substitutes = missing == 0 ? Substitutes::Allowed : Substitutes::Refused;
+    if (const ISmartPtr<IFontFile> program = font.GetFontProgram(substitutes))
         for (std::uint32_t code = 0; code < 256; ++code)
             widths_[code] = program->GetAdvanceWidth(font.GetEncoding().GetGlyphIndex(code)) * 1000;
 }

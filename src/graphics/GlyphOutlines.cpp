@@ -1,5 +1,7 @@
 #include "graphics/GlyphOutlines.h"
 
+#include "system/drawing/Shapes.h"
+
 namespace QV::Graphics {
 
 namespace {
@@ -27,6 +29,14 @@ private:
     Drawing::GeometryBuilder path_;
 };
 
+/// For fonts that ask for a bold face where there is none.
+Drawing::GeometryPtr Embolden(const Drawing::Geometry& outline)
+{
+    constexpr double pen_width = 0.025, tolerance = 0.0005;
+    return Drawing::Combine(outline, *Drawing::Widen(outline, pen_width, {}, tolerance), Drawing::CombineMode::Union,
+                            tolerance);
+}
+
 } // namespace
 
 GlyphOutline CGlyphOutlines::Get(PDF::IFontEx& font, std::uint32_t code, double width)
@@ -44,6 +54,8 @@ GlyphOutline CGlyphOutlines::Get(PDF::IFontEx& font, std::uint32_t code, double 
         const ISmartPtr<COutlineBuilder> builder = MakeRef<COutlineBuilder>();
         known.program->GetGlyphOutline(glyph, *builder, width);
         outline = {builder->Finish(), {known.number, code}};
+        if (!font.IsEmbedded() && font.GetStyle() & PDF::FontStyle::Bold)
+            outline.geometry = Embolden(*outline.geometry);
     }
     return outline;
 }
