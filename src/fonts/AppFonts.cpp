@@ -101,7 +101,7 @@ void CAppSettings::AddCustomFontSubstitution(std::u16string_view key, const Stre
     const SFontChoice face{program->GetName(),
                            MakeStyleWord(program->GetWeight(), program->GetWidthClass(), program->IsItalic() ? 2 : 0)};
     const OS::CLockScope lock(OS::GetGlobalLock());
-    CFontSubstitution::Instance().AddCustomFont(name, {face, data, program});
+    CFontSubstitution::Instance().AddCustomFont({name, face, data, program});
     Log::WriteLine(3, "CustomFontSubst: ", name, " > ", face.family, ",", face.style);
 }
 

@@ -91,11 +91,13 @@ CFontSubstitution::CFontSubstitution()
         substitutes_[FoldName(row.family)].insert_or_assign(
             row.style, SFontChoice{std::u16string(row.substitute), row.substitute_style});
     for (const SNameRow& row : NameRows)
-        names_.insert_or_assign(FoldName(row.name),
-                                SName{{std::u16string(row.family), row.style}, FoldName(row.family)});
+        names_.insert_or_assign(
+            FoldName(row.name),
+            SName{std::u16string(row.name), {std::u16string(row.family), row.style}, FoldName(row.family)});
     for (const SNameRow& row : AliasRows)
-        names_.try_emplace(FoldName(row.name),
-                           SName{{std::u16string(row.family), row.style | AliasFlag}, FoldName(row.family)});
+        names_.try_emplace(
+            FoldName(row.name),
+            SName{std::u16string(row.name), {std::u16string(row.family), row.style | AliasFlag}, FoldName(row.family)});
 }
 
 bool CFontSubstitution::HasNamesOf(const std::u16string& folded_family) const
@@ -118,7 +120,7 @@ void CFontSubstitution::AddInstalledFonts()
             const StyleWord style = ToStyleWord(face.style);
             const auto [entry, is_new] = names_.try_emplace(FoldName(face.name));
             if (!is_new && IsInstalled(entry->second.face.family)) continue;
-            entry->second = {{family.name, style | InstalledFlag}, folded_family};
+            entry->second = {face.name, {family.name, style | InstalledFlag}, folded_family};
             if (face.win32_family != family.name)
                 substitutes_[FoldName(face.win32_family)].insert_or_assign(style, SFontChoice{family.name, style});
         }
@@ -146,12 +148,12 @@ std::u16string CFontSubstitution::FindNameOf(const SFontChoice& face)
 {
     const std::u16string folded_family = FoldName(face.family);
     if (!HasNamesOf(folded_family)) AddInstalledFonts();
-    for (const auto& [name, entry] : names_)
+    for (const auto& [folded_name, entry] : names_)
         if (!(entry.face.style & AliasFlag) && (entry.face.style & PlainStyle) == face.style &&
             entry.folded_family == folded_family && IsInstalled(entry.face.family))
-            return name;
-    for (const auto& [key, font] : custom_fonts_)
-        if (font.face.style == face.style && FoldName(font.face.family) == folded_family) return key;
+            return entry.name;
+    for (const auto& [folded_name, font] : custom_fonts_)
+        if (font.face.style == face.style && FoldName(font.face.family) == folded_family) return font.name;
     return {};
 }
 
@@ -221,13 +223,14 @@ bool CFontSubstitution::MatchCustomFont(SFontChoice& face)
 
 void CFontSubstitution::AddName(std::u16string_view name, const SFontChoice& face)
 {
-    names_.insert_or_assign(FoldName(name), SName{face, FoldName(face.family)});
+    names_.insert_or_assign(FoldName(name), SName{std::u16string(name), face, FoldName(face.family)});
     matches_.clear();
 }
 
-void CFontSubstitution::AddCustomFont(std::u16string_view key, SCustomFont font)
+void CFontSubstitution::AddCustomFont(SCustomFont font)
 {
-    custom_fonts_.insert_or_assign(FoldName(key), std::move(font));
+    std::u16string folded_name = FoldName(font.name);
+    custom_fonts_.insert_or_assign(std::move(folded_name), std::move(font));
 }
 
 ISmartPtr<IFontFile> CFontSubstitution::OpenSystemFont(const SFontChoice& face, bool lookup_by_code)

@@ -22,10 +22,12 @@ constexpr StyleWord PlainStyle = 0x3FFF;
 class CFontSubstitution {
 public:
     struct SCustomFont {
+        std::u16string name;
         SFontChoice face;
         StreamPtr data;
         ISmartPtr<IFontFile> program;
     };
+    /// By folded name.
     using CustomFonts = std::map<std::u16string, SCustomFont, std::less<>>;
 
     static CFontSubstitution& Instance();
@@ -41,7 +43,7 @@ public:
     bool MatchCustomFont(SFontChoice& face);
 
     void AddName(std::u16string_view name, const SFontChoice& face);
-    void AddCustomFont(std::u16string_view key, SCustomFont font);
+    void AddCustomFont(SCustomFont font);
     const CustomFonts& GetCustomFonts() const { return custom_fonts_; }
 
     /// The program of an installed face: parsed once a thread, its file mapped. Null for an unknown family.
@@ -51,6 +53,7 @@ public:
 
 private:
     struct SName {
+        std::u16string name;
         SFontChoice face;
         std::u16string folded_family;
     };

@@ -94,6 +94,8 @@ TEST(FontSubstitution, TakesFontsOfTheHost)
     const auto face = CApp::FindCustomFont(u"housefont", false, &is_custom);
     ASSERT_TRUE(face);
     EXPECT_TRUE(is_custom);
+    // As other programs write it.
+    EXPECT_EQ(settings.FindFontByFamily({u"arial", 0x50E}), u"Arial-BoldMT");
     const StreamPtr copy = settings.OpenCustomFontStream(*face);
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->GetSize(), file->GetSize());
