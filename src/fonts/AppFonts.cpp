@@ -14,11 +14,6 @@ namespace {
 /// Fonts for East Asian text, in the order in which they are tried.
 constexpr std::u16string_view EastAsianFamilies[] = {u"MS Mincho", u"MS Gothic", u"Gulim", u"SimSun", u"MingLiU"};
 
-bool IsSameFamily(std::u16string_view left, std::u16string_view right)
-{
-    return OS::FoldName(left) == OS::FoldName(right);
-}
-
 /// Layouts draw nothing for these, whether the font has them or not.
 bool NeedsNoGlyph(char32_t character)
 {
@@ -56,7 +51,7 @@ StyleWord ToArialStyle(StyleWord style)
 const CFontSubstitution::SCustomFont* FindCustomFontOf(const SFontChoice& face)
 {
     for (const auto& [key, font] : CFontSubstitution::Instance().GetCustomFonts())
-        if (font.face.style == face.style && IsSameFamily(font.face.family, face.family)) return &font;
+        if (font.face.style == face.style && OS::AreSameNames(font.face.family, face.family)) return &font;
     Log::WriteLine(4, "Custom font stream is not available: ", face.family);
     return nullptr;
 }
@@ -197,7 +192,7 @@ bool CApp::FindFontWithFallback(SFontChoice& face, std::u16string_view text)
     }
     if (offer({u"Arial", face.style})) return true;
     for (const std::u16string_view family : EastAsianFamilies)
-        if (!IsSameFamily(face.family, family) && offer({std::u16string(family)})) return true;
+        if (!OS::AreSameNames(face.family, family) && offer({std::u16string(family)})) return true;
     // What is left: the scripts that none of these fonts knows.
     const OS::SFontStyle style{std::uint16_t(GetWeight(face.style)), std::uint8_t(GetStretch(face.style)),
                                std::uint8_t(GetSlant(face.style))};

@@ -94,11 +94,6 @@ constexpr std::pair<std::u16string_view, std::u16string_view> StandIns[] = {{u"A
                                                                             {u"MingLiU", u"Droid Sans Fallback"},
                                                                             {u"MingLiU", u"Noto Sans CJK TC"}};
 
-bool AreSameNames(std::u16string_view left, std::u16string_view right)
-{
-    return left.size() == right.size() && FoldName(left) == FoldName(right);
-}
-
 /// Empty when none of the known files is there.
 SFontFamily ReadKnownFamily(std::u16string_view folded_name)
 {
@@ -121,6 +116,11 @@ std::u16string FoldName(std::u16string_view name)
     for (char16_t& unit : folded)
         if (unit >= 'A' && unit <= 'Z') unit = char16_t(unit + 'a' - 'A');
     return folded;
+}
+
+bool AreSameNames(std::u16string_view left, std::u16string_view right)
+{
+    return left.size() == right.size() && FoldName(left) == FoldName(right);
 }
 
 CSystemFonts& CSystemFonts::Instance()

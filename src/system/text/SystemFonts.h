@@ -50,5 +50,7 @@ private:
 
 /// A to Z in small letters; nothing else changes.
 std::u16string FoldName(std::u16string_view name);
+/// Without regard to the case of A to Z.
+bool AreSameNames(std::u16string_view left, std::u16string_view right);
 
 } // namespace QV::OS
