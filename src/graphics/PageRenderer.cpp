@@ -250,6 +250,11 @@ void CPageRenderer::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
         const ColorState& color = GetState().fill_color;
         const bool is_simple = !color.pattern && GetState().blend_mode == -1 && !GetState().soft_mask;
         if (is_simple) {
+            if (target_.KeepsText()) {
+                std::u16string said;
+                glyph.font.GetEncoding().GetUnicode(glyph.code, said, true);
+                target_.NameGlyph(outline.id, said);
+            }
             if (const Drawing::BrushPtr brush = MakePaintBrush(color, GetState().fill_alpha))
                 target_.FillGlyph(outline.id, *outline.geometry, matrix, *brush);
         } else {

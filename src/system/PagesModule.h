@@ -51,6 +51,7 @@ namespace QV::OS {
     X(set_operator)                                                                                                    \
     X(set_source)                                                                                                      \
     X(show_glyphs)                                                                                                     \
+    X(show_text_glyphs)                                                                                                \
     X(show_page)                                                                                                       \
     X(status)                                                                                                          \
     X(stroke)                                                                                                          \
@@ -63,7 +64,7 @@ namespace QV::OS {
 
 struct SPagesModule {
     static constexpr const char* Name = "pages";
-    static constexpr std::uint32_t Version = 1;
+    static constexpr std::uint32_t Version = 2;
 
     std::uint32_t version;
 #define QV_CAIRO_MEMBER(name) decltype(&cairo_##name) name;

@@ -1,7 +1,11 @@
 #include "graphics/PrintControl.h"
 #include "graphics/BitmapContext.h"
+#include "graphics/PDFRendering.h"
+#include "pdf/content/Pages.h"
+#include "pdf/core/Doc.h"
 
 #include "TestTools.h"
+#include "pdf/PDFFiles.h"
 
 using namespace QV;
 using namespace QV::Graphics;
@@ -126,4 +130,26 @@ TEST(PrintControl, JobsAreCutWhereThePaperChanges)
     EXPECT_EQ(finished, 1);
     // Printing to nowhere is no success.
     EXPECT_EQ(Print::OpenPrintJob({u"test", u"no-such-printer", "", nullptr}), nullptr);
+}
+
+TEST(PrintControl, PrintedTextCanBeSearched)
+{
+    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    const auto page = document->GetPages()->GetPage(0);
+    const Tools::CTempFolder folder;
+    const StreamPtr file = CreateMemoryStream();
+    const auto control = MakeRef<Print::CPrintControl>(Print::OpenPrintJob({u"test", u"", "", file}), 300);
+    control->SetPageSetup({267, 267});
+    const auto context = control->StartPage();
+    context->DrawText({.font_size = 20, .family = u"Arial"}, {10, 10, 200, 30}, u"Größe", {});
+    const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, 96);
+    for (bool goes_on = context->StartRendering(CreatePDFRenderer(*context, *page), &matrix, nullptr, 0); goes_on;)
+        goes_on = context->ContinueRendering(false);
+    control->EndPage();
+    control->Finish();
+    folder.Write("job.pdf", Tools::ReadAll(*file));
+    ASSERT_TRUE(folder.Run("pdftotext job.pdf -")) << folder.output;
+    EXPECT_NE(folder.output.find("Hello"), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find("Größe"), std::string::npos) << folder.output;
 }

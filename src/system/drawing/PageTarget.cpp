@@ -1,6 +1,7 @@
 #include "system/drawing/PageTarget.h"
 
 #include "base/Numbers.h"
+#include "base/Unicode.h"
 #include "system/Module.h"
 #include "system/drawing/BrushReader.h"
 #include "system/drawing/Shapes.h"
@@ -312,7 +313,12 @@ void PageTarget::FillGlyph(const GlyphId& id, const Geometry& outline, const qv_
     cairo_.set_font_face(context_, fonts_.Use(id, outline));
     cairo_.set_font_matrix(context_, &em);
     const cairo_glyph_t glyph{id.glyph, 0, 0};
-    cairo_.show_glyphs(context_, &glyph, 1);
+    const std::string& text = fonts_.GetText(id);
+    const cairo_text_cluster_t cluster{int(text.size()), 1};
+    if (text.empty())
+        cairo_.show_glyphs(context_, &glyph, 1);
+    else
+        cairo_.show_text_glyphs(context_, text.data(), cluster.num_bytes, &glyph, 1, &cluster, 1, {});
 }
 
 void PageTarget::Clear(const Color& color)
@@ -403,6 +409,20 @@ cairo_font_face_t* PageFonts::Use(const GlyphId& id, const Geometry& outline)
     }
     if (!font->outlines.contains(id.glyph)) font->outlines.emplace(id.glyph, outline.Transformed({}));
     return font->face;
+}
+
+void PageFonts::SetText(const GlyphId& id, std::u16string_view text)
+{
+    texts_[id.font].try_emplace(id.glyph, ToUtf8(text));
+}
+
+const std::string& PageFonts::GetText(const GlyphId& id) const
+{
+    static const std::string none;
+    const auto font = texts_.find(id.font);
+    if (font == texts_.end()) return none;
+    const auto text = font->second.find(id.glyph);
+    return text == font->second.end() ? none : text->second;
 }
 
 /// Cairo calls this for each size of the font, at the latest when the file is finished.

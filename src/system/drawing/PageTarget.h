@@ -17,6 +17,9 @@ public:
     PageFonts& operator=(const PageFonts&) = delete;
 
     cairo_font_face_t* Use(const GlyphId& id, const Geometry& outline);
+    void SetText(const GlyphId& id, std::u16string_view text);
+    /// In UTF-8; empty when nobody said it.
+    const std::string& GetText(const GlyphId& id) const;
 
 private:
     struct Font {
@@ -28,6 +31,7 @@ private:
 
     const OS::SPagesModule& cairo_;
     std::unordered_map<std::uint64_t, std::unique_ptr<Font>> fonts_;
+    std::unordered_map<std::uint64_t, std::unordered_map<std::uint32_t, std::string>> texts_;
 };
 
 /// Draws on cairo's context, whose whole state is set anew for each call: one wrong value would end all drawing there.
@@ -51,6 +55,8 @@ public:
     void FillGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush) override;
     void DrawGeometry(const Geometry& geometry, const Brush& brush, double width, const StrokeStyle& style) override;
     void FillGlyph(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, const Brush& brush) override;
+    bool KeepsText() const override { return true; }
+    void NameGlyph(const GlyphId& id, std::u16string_view text) override { fonts_.SetText(id, text); }
     void PushClip(const Geometry& geometry) override;
     void PopClip() override;
     void PushLayer(const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush) override;

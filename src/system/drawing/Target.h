@@ -66,6 +66,11 @@ public:
     /// An outline that comes again and again: its coverage is kept. `matrix` leads from the outline to units.
     virtual void FillGlyph(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, const Brush& brush) = 0;
 
+    /// Whether text can be searched there. Only such targets want to hear what glyphs say.
+    virtual bool KeepsText() const { return false; }
+    /// What the glyph says, to be told before it is drawn. The first answer counts.
+    virtual void NameGlyph(const GlyphId&, std::u16string_view) {}
+
     /// What follows shows only inside the shape, until `PopClip`. However much is drawn under a smooth edge, it covers
     /// each pixel there once.
     virtual void PushClip(const Geometry& geometry) = 0;

@@ -101,8 +101,17 @@ const Drawing::Geometry& Face::GetOutline(std::uint16_t glyph)
     GetModule().draw_outline(handle_, glyph, sink);
     outline = sink.Finish();
     if (simulations_ & SimulatedBold && !outline->IsEmpty()) outline = Embolden(*outline);
-    // BOLD
     return *outline;
+}
+
+char32_t Face::FindCharacter(std::uint16_t glyph)
+{
+    constexpr char32_t last = 0x1ffff;
+    if (characters_.empty())
+        for (char32_t character = ' '; character <= last; ++character)
+            characters_.try_emplace(GetGlyph(character), character);
+    const auto found = characters_.find(glyph);
+    return glyph && found != characters_.end() ? found->second : 0;
 }
 
 } // namespace QV::Text

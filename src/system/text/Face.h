@@ -68,6 +68,9 @@ public:
     /// Names its outline for `Drawing::Target::FillGlyph`.
     Drawing::GlyphId GetGlyphId(std::uint16_t glyph) const { return {number_, glyph}; }
 
+    /// The character that leads to the glyph, 0 for none.
+    char32_t FindCharacter(std::uint16_t glyph);
+
     /// What the module for text knows the face by.
     void* GetHandle() const { return handle_; }
 
@@ -83,6 +86,7 @@ private:
     std::uint64_t number_;
     FontMetrics metrics_;
     std::unordered_map<std::uint16_t, Drawing::GeometryPtr> outlines_;
+    std::unordered_map<std::uint16_t, char32_t> characters_;
 };
 
 } // namespace QV::Text

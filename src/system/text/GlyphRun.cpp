@@ -1,5 +1,7 @@
 #include "system/text/GlyphRun.h"
 
+#include "base/Unicode.h"
+
 namespace QV::Text {
 
 namespace {
@@ -43,7 +45,14 @@ void DrawGlyphRun(Drawing::Target& target, const qv_point& origin, const GlyphRu
 {
     PlaceGlyphs(run, origin, [&](std::uint16_t glyph, const qv_matrix& matrix) {
         const Drawing::Geometry& outline = run.face->GetOutline(glyph);
-        if (!outline.IsEmpty()) target.FillGlyph(run.face->GetGlyphId(glyph), outline, matrix, brush);
+        if (outline.IsEmpty()) return;
+        const Drawing::GlyphId id = run.face->GetGlyphId(glyph);
+        if (target.KeepsText()) {
+            std::u16string text;
+            if (const char32_t character = run.face->FindCharacter(glyph)) AppendCodePoint(text, character);
+            target.NameGlyph(id, text);
+        }
+        target.FillGlyph(id, outline, matrix, brush);
     });
 }
 
