@@ -9,16 +9,19 @@ namespace {
 /// Reverses parts of a text with all that belongs to its units.
 class CReverser {
 public:
-    CReverser(std::u16string& text, std::vector<std::uint16_t>& types, qv_quad_list* quads)
+    CReverser(std::u16string& text, std::vector<std::uint16_t>& types, qv_quad_list* quads,
+              std::vector<std::uint32_t>* numbers)
         : text_(text),
           types_(types),
-          quads_(quads)
+          quads_(quads),
+          numbers_(numbers)
     {}
     void Reverse(std::size_t start, std::size_t end)
     {
         std::reverse(text_.begin() + start, text_.begin() + end);
         std::reverse(types_.begin() + start, types_.begin() + end);
         if (quads_) std::reverse(quads_->begin() + start, quads_->begin() + end);
+        if (numbers_) std::reverse(numbers_->begin() + start, numbers_->begin() + end);
     }
     /// What a reversal must not touch: numbers with their signs, and pairs of surrogates.
     void TurnBack(std::size_t start, std::size_t end)
@@ -43,6 +46,7 @@ private:
     std::u16string& text_;
     std::vector<std::uint16_t>& types_;
     qv_quad_list* quads_;
+    std::vector<std::uint32_t>* numbers_;
 };
 
 /// Tells most texts apart without any tables.
@@ -117,12 +121,12 @@ void CTextRegion::Replace(std::uint32_t position, std::uint32_t count, std::u16s
     quads_.swap(new_quads);
 }
 
-void ReverseRightToLeftRuns(std::u16string& text, qv_quad_list* quads)
+void ReverseRightToLeftRuns(std::u16string& text, qv_quad_list* quads, std::vector<std::uint32_t>* numbers)
 {
     constexpr std::uint16_t left_to_right = 1, right_to_left = 2;
     if (std::none_of(text.begin(), text.end(), MayRunToTheLeft)) return;
     std::vector<std::uint16_t> types = MakeRef<OS::CSysLocale>()->GetCharTypes(text);
-    CReverser reverser(text, types, quads);
+    CReverser reverser(text, types, quads, numbers);
     for (std::size_t start = 0; start < text.size(); ++start) {
         if (types[start] != right_to_left) continue;
         std::size_t end = start + 1;

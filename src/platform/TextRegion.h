@@ -6,6 +6,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace QV {
 
@@ -39,8 +40,8 @@ private:
 };
 
 /// Arabic and Hebrew text as it stands on a page becomes text as it is read, and the other way round. Numbers in it
-/// stay readable. `quads` follow, if given: one for each unit.
-void ReverseRightToLeftRuns(std::u16string& text, qv_quad_list* quads);
+/// stay readable. `quads` and `numbers` follow, if given: one for each unit.
+void ReverseRightToLeftRuns(std::u16string& text, qv_quad_list* quads, std::vector<std::uint32_t>* numbers = nullptr);
 
 /// Ends words for searching and selecting. Quotes and "_" belong to words.
 bool IsWordSeparator(char16_t character);

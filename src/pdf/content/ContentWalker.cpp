@@ -28,7 +28,7 @@ void CContentWalker::Push(Frame&& frame)
 
 void CContentWalker::Begin(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner)
 {
-    Push({content, 0, resources, owner, nullptr, 0});
+    Push({{content, resources, owner}, nullptr});
 }
 
 bool CContentWalker::IsEntered(const IDictionary& owner) const
@@ -56,7 +56,7 @@ bool CContentWalker::BeginForm(IStreamObject& form)
         Restore();
         return false;
     }
-    Push({std::move(content), 0, resources, &form, &form, 0});
+    Push({{std::move(content), resources, &form}, &form});
     return true;
 }
 
@@ -461,6 +461,7 @@ void CContentWalker::Handle(const Operator_BI& op)
 void CContentWalker::Handle(const Operator_BT&)
 {
     GetState().text.matrix = GetState().text.line_matrix = {};
+    is_text_placed_ = true;
     receiver_.BeginText();
 }
 
@@ -504,6 +505,7 @@ void CContentWalker::MoveText(double x, double y)
 {
     TextState& text = GetState().text;
     text.matrix = text.line_matrix = qv_matrix::Translation(x, y) * text.line_matrix;
+    is_text_placed_ = true;
 }
 
 void CContentWalker::Handle(const Operator_Td& op)
@@ -520,6 +522,7 @@ void CContentWalker::Handle(const Operator_TD& op)
 void CContentWalker::Handle(const Operator_Tm& op)
 {
     GetState().text.matrix = GetState().text.line_matrix = op.GetMatrix();
+    is_text_placed_ = true;
 }
 
 void CContentWalker::Handle(const Operator_T_a&)
@@ -549,51 +552,38 @@ void CContentWalker::Handle(const Operator_q_2& op)
 void CContentWalker::Handle(const Operator_TJ& op)
 {
     if (!op.items) return;
+    std::uint32_t number = 0;
     for (const COperand& item : *op.items) {
+        TextState& text = GetState().text;
         if (item.GetKind() == OperandKind::String)
-            ShowText(item.GetString());
+            ShowText(item.GetString(), number);
         else if (item.IsNumber())
-            AdvanceText(-item.GetNumber() / 1000 * GetState().text.size);
+            text.matrix = GetTextMove(text, -item.GetNumber() / 1000 * text.size) * text.matrix;
+        ++number;
     }
 }
 
-/// Along the line: to the right, or for vertical writing up.
-void CContentWalker::AdvanceText(double distance)
-{
-    TextState& text = GetState().text;
-    const bool is_vertical = text.font && text.font->GetGlyphMetrics().IsVertical();
-    const qv_matrix move =
-        is_vertical ? qv_matrix::Translation(0, distance) : qv_matrix::Translation(distance * text.horizontal_scale, 0);
-    text.matrix = move * text.matrix;
-}
-
-void CContentWalker::ShowText(std::string_view bytes)
+void CContentWalker::ShowText(std::string_view bytes, std::uint32_t item)
 {
     // The glyphs' own content may change the state; the text goes on with its own.
     const ISmartPtr<IFontEx> font = GetState().text.font;
     if (!font) return;
-    IFontEncoding& encoding = font->GetEncoding();
-    IGlyphMetrics& metrics = font->GetGlyphMetrics();
-    const bool is_vertical = metrics.IsVertical();
+    const qv_matrix before = GetState().text.matrix;
     const bool has_content = font->GetFontType() == FontType::Type3 && receiver_.WantsGlyphContent();
-    for (std::size_t before = bytes.size(); const std::optional<std::uint32_t> code = encoding.NextCode(bytes);
-         before = bytes.size()) {
-        const TextState& text = GetState().text;
-        const double width = metrics.GetWidth(*code);
-        qv_matrix matrix = qv_matrix(text.size * text.horizontal_scale, 0, 0, text.size, 0, text.rise) * text.matrix;
-        if (is_vertical) {
-            const qv_point origin = metrics.GetVerticalMetrics(*code);
-            matrix = qv_matrix::Translation(-origin.x, -origin.y) * matrix;
-        }
-        // Worked out first: `text` doesn't outlive a glyph's own content, which saves the state.
-        const bool is_blank = before - bytes.size() == 1 && *code == 32;
-        const double advance = width * text.size + text.character_spacing + (is_blank ? text.word_spacing : 0);
-        if (receiver_.IsVisible()) {
-            receiver_.ShowGlyph({*font, *code, width, matrix});
-            if (has_content) ShowGlyphContent(*code, matrix);
-        }
-        AdvanceText(advance);
+    const bool is_visible = receiver_.IsVisible();
+    TextOrigin origin{GetOperatorNumber(), item, 0, 0};
+    CTextCodes codes(GetState().text, bytes);
+    while (codes.Next()) {
+        if (!is_visible) continue;
+        const TextCode& code = codes.Get();
+        origin.begin = code.begin, origin.end = code.end;
+        receiver_.ShowGlyph({*font, code.code, code.width, code.matrix, origin});
+        if (has_content) ShowGlyphContent(code.code, code.matrix);
     }
+    GetState().text.matrix = codes.GetTextMatrix();
+    const bool is_placed = std::exchange(is_text_placed_, false);
+    origin.begin = 0, origin.end = std::uint32_t(bytes.size());
+    if (is_visible) receiver_.ShowText({*font, bytes, before, codes.GetTextMatrix(), is_placed, origin});
 }
 
 /// Runs the glyph's procedure to its end, since the text behind it has to wait.
@@ -618,7 +608,7 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
     state.stroke = {};
     state.text = {};
     const std::size_t outer = frames_.size();
-    Push({std::move(content), 0, resources, procedure, nullptr, 0});
+    Push({{std::move(content), resources, procedure}, nullptr});
     RunDownTo(outer, 0);
     Restore();
 }

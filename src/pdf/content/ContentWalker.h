@@ -6,7 +6,7 @@
 
 #include "base/Guards.h"
 #include "pdf/content/ContentStream.h"
-#include "pdf/content/GraphicsState.h"
+#include "pdf/content/TextCodes.h"
 
 #include <optional>
 
@@ -21,6 +21,25 @@ struct PathPaint {
     std::optional<PathRule> clip;
 };
 
+/// Content that is being run: that of a page, a form or a glyph.
+struct ContentLevel {
+    /// Others may share it: who wants to change its operators reads the owner's content anew, where each operator has
+    /// the same number.
+    ISmartPtr<CContentStream> content;
+    /// Either may be null.
+    IDictionary* resources = nullptr;
+    IDictionary* owner = nullptr;
+};
+
+/// Bytes of a text operand in the innermost content.
+struct TextOrigin {
+    /// The number of the operator.
+    std::uint32_t op = 0;
+    /// In the array of `TJ`; 0 for the other operators.
+    std::uint32_t item = 0;
+    std::uint32_t begin = 0, end = 0;
+};
+
 /// One shown code.
 struct ShownGlyph {
     IFontEx& font;
@@ -29,6 +48,18 @@ struct ShownGlyph {
     double width;
     /// From em space, y up, to user space.
     qv_matrix matrix;
+    TextOrigin origin;
+};
+
+/// One whole text operand.
+struct ShownText {
+    IFontEx& font;
+    std::string_view bytes;
+    /// The text matrix in front of it and behind it.
+    qv_matrix before, after;
+    /// Its place was set by an operator; else it goes on behind the text before.
+    bool is_placed;
+    TextOrigin origin;
 };
 
 class IContentReceiver {
@@ -47,6 +78,8 @@ public:
 
     virtual void BeginText() {}
     virtual void ShowGlyph(const ShownGlyph&) {}
+    /// After its glyphs.
+    virtual void ShowText(const ShownText&) {}
     /// Text that was shown for clipping counts from here on.
     virtual void EndText() {}
 
@@ -60,7 +93,7 @@ public:
     /// Glyphs that are content themselves. False: only `ShowGlyph` is called for them.
     virtual bool WantsGlyphContent() const { return false; }
 
-    /// `properties` is the property list, which may be null.
+    /// `properties` is the property list when it stands in the resources; else null, and the operator may hold it.
     virtual void BeginMarkedContent(std::string_view, IDictionary*) {}
     virtual void EndMarkedContent() {}
     /// False while what is painted does not show, as on a layer that is switched off.
@@ -87,17 +120,17 @@ public:
     GraphicsState& GetState() { return states_.back(); }
     const GraphicsState& GetState() const { return states_.back(); }
     IDictionary* GetResources() const { return frames_.empty() ? nullptr : frames_.back().resources; }
+    /// The innermost content. Only for receivers, while they are called.
+    const ContentLevel& GetLevel() const { return frames_.back(); }
+    /// The number of the operator there that is being run.
+    std::uint32_t GetOperatorNumber() const { return std::uint32_t(frames_.back().next - 1); }
     /// False when some of the content could not be read.
     bool IsComplete() const { return is_complete_; }
 
 private:
-    struct Frame {
-        ISmartPtr<CContentStream> content;
-        std::size_t next = 0;
-        IDictionary* resources = nullptr;
-        /// See `IsEntered`.
-        IDictionary* owner = nullptr;
+    struct Frame : ContentLevel {
         IStreamObject* form = nullptr;
+        std::size_t next = 0;
         std::size_t base_depth = 0;
     };
 
@@ -119,9 +152,8 @@ private:
 
     void PaintPath(std::optional<PathRule> fill, bool stroke);
     void MoveText(double x, double y);
-    void ShowText(std::string_view text);
+    void ShowText(std::string_view text, std::uint32_t item = 0);
     void ShowGlyphContent(std::uint32_t code, const qv_matrix& matrix);
-    void AdvanceText(double distance);
     void BeginMarked(const Name& tag, const Name& properties_name);
 
     // One handler an operator; those without one change nothing that counts here.
@@ -200,6 +232,8 @@ private:
     std::vector<Frame> frames_;
     std::optional<PathRule> pending_clip_;
     qv_point current_;
+    /// See `ShownText`.
+    bool is_text_placed_ = false;
     CStepBudget operators_left_;
     /// The walk in which this one runs.
     const CContentWalker* outer_ = nullptr;

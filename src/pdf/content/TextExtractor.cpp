@@ -39,11 +39,12 @@ public:
           walker_(*this, service)
     {}
 
-    std::vector<TextLine> Run(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner)
+    ExtractedText Run(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner)
     {
         walker_.Begin(content, resources, owner);
         walker_.Run();
-        return std::move(lines_);
+        JoinLines(result_, std::move(lines_), options_);
+        return std::move(result_);
     }
 
 private:
@@ -81,11 +82,13 @@ private:
     bool IsDuplicate(const std::u16string& text, const qv_rect& box) const;
     bool StartsLine(const qv_rect& box, double angle) const;
     void Add(TextGlyph&& glyph, double angle);
+    std::uint32_t KeepOrigin(const TextOrigin& origin);
 
     IDOMService& service_;
     qv_matrix matrix_;
     std::uint32_t options_;
     std::u16string unknown_;
+    ExtractedText result_;
     std::vector<TextLine> lines_;
     std::vector<bool> marked_content_;
     std::uint32_t hidden_depth_ = 0;
@@ -137,6 +140,16 @@ bool CTextExtractor::StartsLine(const qv_rect& box, double angle) const
     return turn > 20 || middle > box.GetMaxY() || middle < box.y;
 }
 
+/// Its number for `ExtractedText`.
+std::uint32_t CTextExtractor::KeepOrigin(const TextOrigin& origin)
+{
+    const ContentLevel& level = walker_.GetLevel();
+    std::vector<ContentLevel>& levels = result_.levels;
+    if (levels.empty() || !(levels.back().content == level.content.Get())) levels.push_back(level);
+    result_.glyphs.push_back({origin, std::uint32_t(levels.size() - 1)});
+    return std::uint32_t(result_.glyphs.size() - 1);
+}
+
 void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
 {
     constexpr std::int32_t invisible = 3;
@@ -163,6 +176,7 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
         measured_font_ = ISmartPtr<IFontEx>(&shown.font);
         widest_gap_ = std::max(0.2, 0.35 * metrics.GetAverageWidth());
     }
+    glyph.number = KeepOrigin(shown.origin);
     glyph.widest_gap = widest_gap_ * std::hypot(to_lines.a, to_lines.b);
     Add(std::move(glyph), direction.angle);
 }
@@ -176,7 +190,7 @@ void CTextExtractor::Add(TextGlyph&& glyph, double angle)
     } else if (!(options_ & TextOption::OrderCharacters) && !previous_box_.IsEmpty()) {
         std::vector<TextGlyph>& glyphs = lines_.back().glyphs;
         const std::u16string_view gap = GetGapText(MeasureGap(previous_box_, box, glyph.widest_gap), options_);
-        if (!gap.empty() && !glyphs.back().text.ends_with(u' ')) glyphs.back().text += gap;
+        if (!glyphs.back().text.ends_with(u' ')) glyphs.back().gap = gap;
     }
     TextLine& line = lines_.back();
     line.height = std::max(line.height, box.height);
@@ -192,7 +206,7 @@ ExtractedText ExtractText(IDOMService& service, const ISmartPtr<CContentStream>&
                           std::u16string_view unknown)
 {
     CTextExtractor extractor(service, matrix, options, unknown);
-    return JoinLines(extractor.Run(content, resources, owner), options);
+    return extractor.Run(content, resources, owner);
 }
 
 } // namespace QV::PDF::Content

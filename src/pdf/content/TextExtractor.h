@@ -6,11 +6,24 @@
 
 namespace QV::PDF::Content {
 
+/// Where the bytes of a glyph stand.
+struct GlyphOrigin : TextOrigin {
+    /// In `ExtractedText::levels`.
+    std::uint32_t level = 0;
+};
+
 struct ExtractedText {
     std::u16string text;
     /// One for each UTF-16 unit, in the space of the content. Further units of one glyph, and what was put in between,
     /// have no width.
     qv_quad_list quads;
+    /// One for each unit: its glyph in `glyphs`, or `NoGlyph` for what was put in between.
+    std::vector<std::uint32_t> glyph_numbers;
+    static constexpr std::uint32_t NoGlyph = 0xFFFFFFFF;
+    /// In the order in which they are drawn.
+    std::vector<GlyphOrigin> glyphs;
+    /// The page's content and, each time that one is drawn, that of a form.
+    std::vector<ContentLevel> levels;
 };
 
 /// `matrix` leads to the space in which lines run: that of the page as it is shown, y down. `owner` is the page or form

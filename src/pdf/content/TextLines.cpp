@@ -12,16 +12,18 @@ qv_quad GetRightEdge(const qv_quad& quad)
     return {quad.p1, quad.p1, quad.p3, quad.p3};
 }
 
-void Append(ExtractedText& result, std::u16string_view text, const qv_quad& quad)
+void Append(ExtractedText& result, std::u16string_view text, const qv_quad& quad, std::uint32_t glyph)
 {
     for (std::size_t index = 0; index < text.size(); ++index) result.quads.push_back(index ? GetRightEdge(quad) : quad);
+    result.glyph_numbers.insert(result.glyph_numbers.end(), text.size(), glyph);
     result.text += text;
 }
 
 void AppendSeparator(ExtractedText& result, std::u16string_view separator)
 {
     if (separator.empty()) return;
-    Append(result, separator, result.quads.empty() ? qv_quad() : GetRightEdge(result.quads.back()));
+    const qv_quad edge = result.quads.empty() ? qv_quad() : GetRightEdge(result.quads.back());
+    Append(result, separator, edge, ExtractedText::NoGlyph);
 }
 
 /// From top to bottom, with those on one height joined.
@@ -54,7 +56,8 @@ void AppendLine(ExtractedText& result, const TextLine& line, std::uint32_t optio
     for (const TextGlyph& glyph : line.glyphs) {
         if (is_ordered && previous && !previous->text.ends_with(u' ') && !glyph.text.starts_with(u' '))
             AppendSeparator(result, GetGapText(MeasureGap(previous->box, glyph.box, previous->widest_gap), options));
-        Append(result, glyph.text, glyph.quad);
+        Append(result, glyph.text, glyph.quad, glyph.number);
+        AppendSeparator(result, glyph.gap);
         previous = &glyph;
     }
 }
@@ -80,10 +83,9 @@ std::u16string_view GetLineEnd(std::uint32_t options)
     return options & TextOption::BareReturns ? u"\r" : u"\r\n";
 }
 
-ExtractedText JoinLines(std::vector<TextLine> lines, std::uint32_t options)
+void JoinLines(ExtractedText& result, std::vector<TextLine> lines, std::uint32_t options)
 {
     if (options & TextOption::OrderLines) lines = MergeLines(std::move(lines));
-    ExtractedText result;
     for (TextLine& line : lines) {
         if (options & TextOption::OrderCharacters)
             std::stable_sort(line.glyphs.begin(), line.glyphs.end(),
@@ -91,12 +93,13 @@ ExtractedText JoinLines(std::vector<TextLine> lines, std::uint32_t options)
         ExtractedText joined;
         AppendLine(joined, line, options);
         if (options & TextOption::OrderCharacters && options & TextOption::RightToLeft)
-            ReverseRightToLeftRuns(joined.text, &joined.quads);
+            ReverseRightToLeftRuns(joined.text, &joined.quads, &joined.glyph_numbers);
         result.text += joined.text;
         result.quads.insert(result.quads.end(), joined.quads.begin(), joined.quads.end());
+        result.glyph_numbers.insert(result.glyph_numbers.end(), joined.glyph_numbers.begin(),
+                                    joined.glyph_numbers.end());
         if (options & TextOption::Lines || !result.text.ends_with(u' ')) AppendSeparator(result, GetLineEnd(options));
     }
-    return result;
 }
 
 } // namespace QV::PDF::Content

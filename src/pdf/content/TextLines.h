@@ -7,6 +7,10 @@ namespace QV::PDF::Content {
 
 struct TextGlyph {
     std::u16string text;
+    /// See `ExtractedText`.
+    std::uint32_t number = 0;
+    /// What stands for the gap behind it; empty when glyphs are put in order later.
+    std::u16string_view gap;
     /// In the space of the content: upper left, upper right, lower left, lower right.
     qv_quad quad;
     /// A wider gap behind the glyph is a blank; in the space in which lines run, like the box.
@@ -28,7 +32,7 @@ TextGap MeasureGap(const qv_rect& left, const qv_rect& right, double widest_gap)
 std::u16string_view GetGapText(TextGap gap, std::uint32_t options);
 std::u16string_view GetLineEnd(std::uint32_t options);
 
-/// Puts lines and glyphs in order as the options say, and joins them.
-ExtractedText JoinLines(std::vector<TextLine> lines, std::uint32_t options);
+/// Puts lines and glyphs in order as the options say, and appends them.
+void JoinLines(ExtractedText& result, std::vector<TextLine> lines, std::uint32_t options);
 
 } // namespace QV::PDF::Content

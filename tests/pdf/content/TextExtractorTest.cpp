@@ -1,5 +1,5 @@
+#include "pdf/content/TextExtractor.h"
 #include "pdf/content/PagesEx.h"
-#include "pdf/content/TextOptions.h"
 #include "pdf/core/Doc.h"
 
 #include "TestTools.h"
@@ -75,6 +75,29 @@ TEST(TextExtractor, EachCharacterHasItsPlace)
         EXPECT_TRUE(box.y < 100 && box.GetMaxY() > 105);
     }
     EXPECT_EQ(page->GetTextGeometry(Spaces, 1, 99).size(), 4u);
+}
+
+TEST(TextExtractor, EachUnitKnowsItsBytes)
+{
+    const ISmartPtr<IPageEx> page =
+        MakePage("BT /F 10 Tf 50 100 Td [(cd) -9000 (\\003x)] TJ ET " + At(20, 100, "(ab)"));
+    const PDF::Content::ExtractedText found = PDF::Content::ExtractText(
+        page->GetDictionary().GetOwner(), page->GetContentStream(), page->GetResourceDictionary(),
+        &page->GetDictionary(), {}, Spaces | OrderCharacters | SplitLigatures);
+    EXPECT_EQ(found.text, u"ab cd fix ");
+    std::string places;
+    for (const std::uint32_t number : found.glyph_numbers) {
+        if (number == found.NoGlyph) {
+            places += "- ";
+            continue;
+        }
+        const PDF::Content::GlyphOrigin& origin = found.glyphs.at(number);
+        EXPECT_TRUE(found.levels.at(origin.level).content == page->GetContentStream());
+        EXPECT_EQ(origin.end, origin.begin + 1);
+        for (const std::uint32_t part : {origin.op, origin.item, origin.begin}) places += std::to_string(part);
+        places += ' ';
+    }
+    EXPECT_EQ(places, "800 801 - 300 301 - 320 320 321 - ");
 }
 
 TEST(TextExtractor, RightToLeftRuns)

@@ -1,0 +1,46 @@
+#include "pdf/content/TextCodes.h"
+
+namespace QV::PDF::Content {
+
+CTextCodes::CTextCodes(const TextState& state, std::string_view bytes)
+    : encoding_(state.font->GetEncoding()),
+      metrics_(state.font->GetGlyphMetrics()),
+      rest_(bytes),
+      is_vertical_(metrics_.IsVertical()),
+      size_(state.size),
+      scale_(state.horizontal_scale),
+      character_spacing_(state.character_spacing),
+      word_spacing_(state.word_spacing),
+      em_to_text_(size_ * scale_, 0, 0, size_, 0, state.rise),
+      text_matrix_(state.matrix)
+{}
+
+bool CTextCodes::Next()
+{
+    const std::size_t before = rest_.size();
+    const std::optional<std::uint32_t> code = encoding_.NextCode(rest_);
+    if (!code) return false;
+    const auto length = std::uint32_t(before - rest_.size());
+    current_.code = *code;
+    current_.begin = std::exchange(current_.end, current_.end + length);
+    current_.width = metrics_.GetWidth(*code);
+    current_.matrix = em_to_text_ * text_matrix_;
+    if (is_vertical_) {
+        const qv_point origin = metrics_.GetVerticalMetrics(*code);
+        current_.matrix = qv_matrix::Translation(-origin.x, -origin.y) * current_.matrix;
+    }
+    const bool is_blank = length == 1 && *code == 32;
+    const double advance = current_.width * size_ + character_spacing_ + (is_blank ? word_spacing_ : 0);
+    text_matrix_ = (is_vertical_ ? qv_matrix::Translation(0, advance) : qv_matrix::Translation(advance * scale_, 0)) *
+                   text_matrix_;
+    return true;
+}
+
+qv_matrix GetTextMove(const TextState& state, double distance)
+{
+    const bool is_vertical = state.font && state.font->GetGlyphMetrics().IsVertical();
+    return is_vertical ? qv_matrix::Translation(0, distance)
+                       : qv_matrix::Translation(distance * state.horizontal_scale, 0);
+}
+
+} // namespace QV::PDF::Content

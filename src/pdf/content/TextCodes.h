@@ -1,0 +1,45 @@
+// One text operand, code by code.
+#pragma once
+
+#include "pdf/content/GraphicsState.h"
+
+namespace QV::PDF::Content {
+
+/// What a code means and which glyph shows it, the font's encoding tells.
+struct TextCode {
+    std::uint32_t code = 0;
+    /// Its bytes in the text.
+    std::uint32_t begin = 0, end = 0;
+    /// Advance in em, without the spacings.
+    double width = 0;
+    /// From em space, y up, to user space, with all that the text state says.
+    qv_matrix matrix;
+};
+
+/// Goes through a text as the state would show it. The state itself stays as it is.
+class CTextCodes {
+public:
+    /// The state must have a font, and both it and the bytes must outlive this object.
+    CTextCodes(const TextState& state, std::string_view bytes);
+
+    /// False at the end.
+    bool Next();
+    const TextCode& Get() const { return current_; }
+    /// The text matrix behind the codes that were read, with their spacings.
+    const qv_matrix& GetTextMatrix() const { return text_matrix_; }
+
+private:
+    IFontEncoding& encoding_;
+    IGlyphMetrics& metrics_;
+    std::string_view rest_;
+    bool is_vertical_;
+    double size_, scale_, character_spacing_, word_spacing_;
+    qv_matrix em_to_text_;
+    qv_matrix text_matrix_;
+    TextCode current_;
+};
+
+/// Along the line: to the right, or for vertical writing up.
+qv_matrix GetTextMove(const TextState& state, double distance);
+
+} // namespace QV::PDF::Content
