@@ -40,6 +40,13 @@ void DrawSheet(IDrawingContextEx& context)
     target.FillGeometry(*Geometry::CreateRectangle({100, 110, 60, 60}), *Brush::CreateSolid({0, 1, 1, 1}));
     target.GetState().blend = Drawing::BlendMode::Normal;
 
+    {
+        // Gone before the page is finished.
+        const ISmartPtr<Drawing::Bitmap> picture = Drawing::Bitmap::Create({16, 16});
+        for (int y = 0; y < 16; ++y) std::fill_n(picture->GetPixels(y), 16, y < 8 ? 0xFF00FF00 : 0xFF8000FF);
+        target.DrawBitmap(picture, {10, 200, 32, 32}, 1, Drawing::Sampling::Nearest);
+    }
+
     const Drawing::GeometryPtr glyph = Geometry::CreateEllipse({0, 0, 0.6, 1});
     static const std::uint64_t font = Drawing::GetNextFontNumber();
     for (int index = 0; index < 8; ++index)

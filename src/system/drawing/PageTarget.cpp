@@ -102,6 +102,8 @@ public:
     }
     ~PagePattern()
     {
+        // Cairo keeps the pattern until another one is set. Now is the last moment to copy the pixels for the page.
+        if (surface_) cairo_.surface_finish(surface_);
         if (pattern_) cairo_.pattern_destroy(pattern_);
         if (surface_) cairo_.surface_destroy(surface_);
     }
