@@ -1,5 +1,4 @@
-// Predefined character maps and standard fonts, as the application object hands them out. They come from where Debian's
-// packages put them, until the resource packs hold them.
+// Predefined character maps and standard fonts, as the application object hands them out.
 #include "fonts/CMap.h"
 #include "fonts/UnicodeMap.h"
 #include "platform/App.h"
@@ -13,33 +12,19 @@ namespace {
 
 constexpr std::size_t MaximumMisses = 1000;
 
-/// Names come from documents.
-bool IsMapName(std::string_view name)
+/// Names come from documents: none may lead anywhere but to an entry of its own.
+template<class Text>
+bool IsEntryName(const Text& name)
 {
-    return !name.empty() && name.size() < 128 && name.front() != '.' &&
-           std::all_of(name.begin(), name.end(), [](unsigned char character) {
-               return std::isalnum(character) || character == '-' || character == '_' || character == '.';
-           });
+    return !name.empty() && name.size() < 128 && std::all_of(name.begin(), name.end(), [](auto character) {
+        return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z') ||
+               (character >= '0' && character <= '9') || character == '-' || character == '_' || character == '.';
+    });
 }
 
-StreamPtr OpenFileIfThere(const std::u16string& path)
+std::u16string ToPath(std::string_view name)
 {
-    try {
-        return OS::CFileSystem::Instance().OpenFile(path, OS::OpenMode::Existing);
-    } catch (const CException&) {
-        return nullptr;
-    }
-}
-
-StreamPtr OpenMapFile(std::string_view name)
-{
-    static constexpr const char16_t* collections[] = {u"Adobe-Japan1", u"Adobe-GB1",    u"Adobe-CNS1",
-                                                      u"Adobe-Korea1", u"Adobe-Japan2", u"Adobe-KR"};
-    for (const std::u16string_view collection : collections) {
-        const std::u16string folder = u"/usr/share/poppler/cMap/" + std::u16string(collection) + u"/";
-        if (const StreamPtr file = OpenFileIfThere(folder + std::u16string(name.begin(), name.end()))) return file;
-    }
-    return nullptr;
+    return {name.begin(), name.end()};
 }
 
 template<class Map>
@@ -49,12 +34,12 @@ public:
     {
         const OS::CLockScope lock(OS::GetGlobalLock());
         if (const auto found = maps_.find(name); found != maps_.end()) return found->second;
-        if (!IsMapName(name) || misses_ >= MaximumMisses) return nullptr;
+        if (!IsEntryName(name) || misses_ >= MaximumMisses) return nullptr;
         // The empty entry answers a map that names itself as its parent.
         ISmartPtr<Map>& entry = maps_[std::string(name)];
         if (name == "Identity-H" || name == "Identity-V")
             entry = Map::Create(nullptr);
-        else if (const StreamPtr source = OpenMapFile(name))
+        else if (const StreamPtr source = CApp::Instance().OpenStorageStream(ResourcePack::CJK, ToPath(name)))
             entry = Map::Create(source.Get());
         if (!entry) ++misses_;
         return entry;
@@ -83,31 +68,15 @@ ISmartPtr<CUMap> CApp::GetUMap(std::string_view name)
 
 bool CApp::HasCJKStorage()
 {
-    return bool(OpenMapFile("UniGB-UTF16-H"));
+    return LoadStorage(ResourcePack::CJK);
 }
 
 StreamPtr CApp::GetStdFontStream(std::u16string_view name)
 {
-    static constexpr std::pair<std::u16string_view, std::u16string_view> files[] = {
-        {u"Helvetica", u"NimbusSans-Regular"},
-        {u"Helvetica-Bold", u"NimbusSans-Bold"},
-        {u"Helvetica-Oblique", u"NimbusSans-Italic"},
-        {u"Helvetica-BoldOblique", u"NimbusSans-BoldItalic"},
-        {u"Times-Roman", u"NimbusRoman-Regular"},
-        {u"Times-Bold", u"NimbusRoman-Bold"},
-        {u"Times-Italic", u"NimbusRoman-Italic"},
-        {u"Times-BoldItalic", u"NimbusRoman-BoldItalic"},
-        {u"Courier", u"NimbusMonoPS-Regular"},
-        {u"Courier-Bold", u"NimbusMonoPS-Bold"},
-        {u"Courier-Oblique", u"NimbusMonoPS-Italic"},
-        {u"Courier-BoldOblique", u"NimbusMonoPS-BoldItalic"},
-        {u"Symbol", u"StandardSymbolsPS"},
-        {u"ZapfDingbats", u"D050000L"},
-        {u"Serif", u"NimbusRoman-Regular"},
-        {u"Sans", u"NimbusSans-Regular"}};
-    for (const auto& [font, file] : files)
-        if (font == name) return OpenFileIfThere(u"/usr/share/fonts/type1/urw-base35/" + std::u16string(file) + u".t1");
-    return nullptr;
+    if (!IsEntryName(name)) return nullptr;
+    const StreamPtr stream = OpenMainStorageStream(u"fonts/" + std::u16string(name) + u".pfb");
+    if (!stream && IsStorageMissing(ResourcePack::Main)) Log::WriteLine(4, "Std font stream is not available: ", name);
+    return stream;
 }
 
 } // namespace QV

@@ -12,6 +12,21 @@ namespace QV {
 
 class CCMap;
 class CUMap;
+class IStorage;
+namespace Encoders {
+class CColorProfile;
+}
+
+/// The files beside the library.
+namespace ResourcePack {
+/// Profiles, standard fonts, icons.
+constexpr std::u16string_view Main = u"pdf-velantro.pds";
+/// Character maps for East Asian text.
+constexpr std::u16string_view CJK = u"pdf-velantro-cjk.pds";
+/// Stamps, which bear words.
+constexpr std::u16string_view German = u"pdf-velantro-de.pds";
+constexpr std::u16string_view English = u"pdf-velantro-en.pds";
+} // namespace ResourcePack
 
 class CAppSettings final : public IAppSettings {
 public:
@@ -119,6 +134,20 @@ public:
                                                     Graphics::PixelFormat format,
                                                     const ISmartPtr<ISequentialStream>& rows) override;
     ISmartPtr<Graphics::ITextMeasurer> CreateTextMeasurer() override;
+
+    // The resource packs: read-only storages in the folder that the settings name. Each is opened when somebody asks
+    // for something in it. One that isn't there then is missing until the process ends.
+
+    /// Null when there is no such pack. Hold the global lock while you use it.
+    IStorage* LoadStorage(std::u16string_view pack);
+    /// Whether the pack was looked for and could not be opened.
+    bool IsStorageMissing(std::u16string_view pack);
+    /// Null when there is no such pack or no such entry.
+    StreamPtr OpenStorageStream(std::u16string_view pack, std::u16string_view entry);
+    /// An entry of the main pack, unpacked once for all who ask. Read-only. Null also when the pack is damaged.
+    StreamPtr OpenMainStorageStream(std::u16string_view entry);
+    /// 1 RGB of the present version, 2 RGB as old programs read it, 3 CMYK; null for other kinds, and without a pack.
+    ISmartPtr<Encoders::CColorProfile> GetDefaultIccProfile(std::uint32_t kind);
 
     // The one look-up of fonts that a document doesn't carry. A face that was found can be opened.
 

@@ -8,9 +8,4 @@ bool IDOMService::IsLayerVisible(IDictionary*)
     return true;
 }
 
-IStreamObject* IDOMService::GetAppearanceTemplate(std::int32_t)
-{
-    return nullptr;
-}
-
 } // namespace QV::PDF

@@ -128,7 +128,18 @@ void CStorage::SaveStorage(const StreamPtr& output)
         settings.SetOwnerPassword(password_);
         settings.SetUserPassword(password_);
     }
+    AddPageTree();
     dom_.Save(output, false);
+}
+
+// Other programs doubt a document without one.
+void CStorage::AddPageTree()
+{
+    CObjectStorage& objects = dom_.GetObjectStorage();
+    IDictionary& pages = EnsureDictionary(dom_.GetDocProps().GetCatalog(), "Pages", true, "Pages");
+    if (pages.GetArray("Kids")) return;
+    pages.Set("Kids", objects.MakeArray());
+    pages.Set("Count", objects.MakeNumber(0));
 }
 
 } // namespace QV::PDF

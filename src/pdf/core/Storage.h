@@ -34,6 +34,7 @@ private:
     IDictionary& EnterFolder(IDictionary& folder, std::string_view name, bool create);
     Place Find(std::u16string_view path, bool create);
     void Store(const Place& place, IDictionary& item);
+    void AddPageTree();
 
     CDom dom_;
     std::u16string password_;

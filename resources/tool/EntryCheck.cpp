@@ -1,0 +1,86 @@
+#include "EntryCheck.h"
+
+#include "codecs/ColorProfile.h"
+#include "fonts/CMap.h"
+#include "fonts/Type1Font.h"
+#include "fonts/UnicodeMap.h"
+#include "pdf/core/AppearanceTemplates.h"
+#include "pdf/core/Dom.h"
+#include "pdf/core/StreamReader.h"
+
+#include <stdexcept>
+
+namespace Packs {
+
+using namespace QV;
+
+namespace {
+
+void Require(bool condition, const char* reason)
+{
+    if (!condition) throw std::runtime_error(reason);
+}
+
+StreamPtr MakeStream(const std::string& data)
+{
+    return CreateMemoryStream(data.data(), data.size());
+}
+
+void CheckFont(const std::string& data)
+{
+    // Programs are copied into documents as they are.
+    Require(data.starts_with("%!"), "is no Type 1 font, or still has segment marks");
+    const auto font = MakeRef<CType1Font>(MakeStream(data));
+    std::set<std::string> glyphs;
+    Require(font->IsValid() && font->GetGlyphNames(glyphs) && glyphs.size() > 100, "has no glyphs");
+}
+
+void CheckProfile(const std::string& data)
+{
+    const auto* bytes = reinterpret_cast<const std::uint8_t*>(data.data());
+    Require(bool(Encoders::CColorProfile::Create({bytes, data.size()})), "is no colour profile");
+}
+
+void CheckTemplate(const std::string& data)
+{
+    PDF::CDom document;
+    PDF::CStreamReader reader(MakeStream(data), document.GetObjectStorage());
+    PDF::IStreamObject* form = PDF::As<PDF::IStreamObject>(reader.ParseObject());
+    Require(form && form->GetNameValue("Subtype") == "Form", "is no form");
+    Require(PDF::HasNoReferences(*form), "holds references, which would lead astray in a document");
+    const PDF::IArray* box = form->GetArray("BBox");
+    Require(box && box->GetCount() == 4, "has no box");
+    const StreamPtr content = form->GetRawData();
+    Require(content && double(content->GetSize()) == form->GetNumber("Length", -1), "has the wrong length");
+    Require(!form->Get("Resources") || !PDF::As<PDF::IDictionary>(form->Get("Resources"))->Get("Font"),
+            "needs fonts, which a document doesn't have");
+}
+
+void CheckMap(const std::string& data, const std::function<bool(const std::string&)>& has_entry)
+{
+    CCMapReader reader(data);
+    std::string_view token;
+    bool is_unicode = false;
+    for (bool is_comment; reader.ReadToken(token, is_comment);) {
+        const std::string parent(is_comment ? FindIncludedMap(token) : std::string_view());
+        if (!parent.empty() && !has_entry(parent))
+            throw std::runtime_error("is built on " + parent + ", which is not in the pack");
+        is_unicode |= token == "beginbfchar" || token == "beginbfrange";
+    }
+    const StreamPtr stream = MakeStream(data);
+    Require(is_unicode ? bool(CUMap::Create(stream.Get())) : bool(CCMap::Create(stream.Get())), "is no character map");
+}
+
+} // namespace
+
+void CheckEntry(const std::string& name, const std::string& data,
+                const std::function<bool(const std::string&)>& has_entry)
+{
+    if (name.starts_with("fonts/")) return CheckFont(data);
+    if (name.starts_with("icm/")) return CheckProfile(data);
+    if (name.starts_with("appear/") || name.starts_with("stamps/")) return CheckTemplate(data);
+    if (name.find('/') == name.npos) return CheckMap(data, has_entry);
+    Require(!data.empty(), "is empty");
+}
+
+} // namespace Packs
