@@ -81,7 +81,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t Size = 100;
+    static constexpr std::size_t Size = 10'000;
     struct Value {
         double value;
         /// Results of comparisons: "not" means something else for them than for numbers.
@@ -109,6 +109,14 @@ private:
     void Combine(Operation operation)
     {
         const double b = Pop(), a = Pop();
+        Push(operation(a, b));
+    }
+    /// Whole numbers, which have nothing that stands for a division by 0.
+    template<class Operation>
+    void Divide(Operation operation)
+    {
+        const double b = std::trunc(Pop()), a = std::trunc(Pop());
+        if (b == 0) is_running_ = false;
         Push(operation(a, b));
     }
     template<class Operation>
@@ -193,13 +201,9 @@ void CPDFFunctionPostScript::Machine::Execute(Code code)
     case Code::Add: Combine([](double a, double b) { return a + b; }); break;
     case Code::Sub: Combine([](double a, double b) { return a - b; }); break;
     case Code::Mul: Combine([](double a, double b) { return a * b; }); break;
-    case Code::Div: Combine([](double a, double b) { return b != 0 ? a / b : 0; }); break;
-    case Code::Idiv:
-        Combine([](double a, double b) { return std::trunc(b) != 0 ? std::trunc(std::trunc(a) / std::trunc(b)) : 0; });
-        break;
-    case Code::Mod:
-        Combine([](double a, double b) { return std::trunc(b) != 0 ? std::fmod(std::trunc(a), std::trunc(b)) : 0; });
-        break;
+    case Code::Div: Combine([](double a, double b) { return a / b; }); break;
+    case Code::Idiv: Divide([](double a, double b) { return std::trunc(a / b); }); break;
+    case Code::Mod: Divide([](double a, double b) { return std::fmod(a, b); }); break;
     case Code::Neg: Push(-Pop()); break;
     case Code::Ceiling: Push(std::ceil(Pop())); break;
     case Code::Floor: Push(std::floor(Pop())); break;
@@ -250,7 +254,9 @@ CPDFFunctionPostScript::CPDFFunctionPostScript(IStreamObject& stream) : CPDFFunc
 {
     try {
         CLexer lexer(stream.GetDecodedData(), 0);
-        if (!lexer.ExpectKeyword("{")) ThrowError(Error::InvalidFormat);
+        // Code 0x4003 without any program.
+        while (lexer.Next() != '{') {
+        }
         Load(lexer, 0);
         is_usable_ = true;
     } catch (const CException& error) {
@@ -306,6 +312,8 @@ void CPDFFunctionPostScript::Load(CLexer& lexer, std::uint32_t depth)
     for (;;) {
         lexer.SkipWhitespace();
         const std::uint8_t byte = lexer.PeekByte();
+        // A program that breaks off ends there.
+        if (lexer.IsAtEnd()) return;
         if (byte == '}') {
             lexer.Next();
             return;
@@ -323,6 +331,7 @@ void CPDFFunctionPostScript::Load(CLexer& lexer, std::uint32_t depth)
             continue;
         }
         const std::string word(lexer.ReadName());
+        if (word.empty()) lexer.Next();
         if (word == "if" && procedures.size() == 1) {
             program_[procedures[0]].target = std::uint32_t(program_.size());
             procedures.clear();
@@ -332,7 +341,9 @@ void CPDFFunctionPostScript::Load(CLexer& lexer, std::uint32_t depth)
         } else {
             const auto* found = std::find_if(std::begin(keywords), std::end(keywords),
                                              [&](const auto& entry) { return entry.first == word; });
-            if (found == std::end(keywords) || !procedures.empty()) ThrowError(Error::InvalidFormat);
+            // What nobody knows does nothing.
+            if (found == std::end(keywords)) continue;
+            if (!procedures.empty()) ThrowError(Error::InvalidFormat);
             program_.push_back({found->second});
         }
     }
