@@ -6,7 +6,7 @@
 
 namespace QV::PDF {
 
-/// Values set here come before those of the dictionary, which may be null.
+/// Values set here stand in for those that the dictionary, which may be null, does not have.
 class CFilterParamsDom final : public Filters::CFilterParams {
 public:
     explicit CFilterParamsDom(IDictionary* dictionary) : dictionary_(dictionary) {}

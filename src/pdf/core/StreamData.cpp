@@ -12,13 +12,13 @@ namespace QV::PDF {
 std::int32_t CFilterParamsDom::GetInteger(std::string_view name, std::int32_t otherwise) const
 {
     const INumeric* number = dictionary_ ? dictionary_->GetNumeric(name) : nullptr;
-    return CFilterParams::GetInteger(name, number ? number->GetInteger() : otherwise);
+    return number ? number->GetInteger() : CFilterParams::GetInteger(name, otherwise);
 }
 
 bool CFilterParamsDom::GetBoolean(std::string_view name, bool otherwise) const
 {
     const IBoolean* value = dictionary_ ? dictionary_->GetBoolean(name) : nullptr;
-    return CFilterParams::GetBoolean(name, value ? value->GetValue() : otherwise);
+    return value ? value->GetValue() : CFilterParams::GetBoolean(name, otherwise);
 }
 
 StreamPtr CFilterParamsDom::GetObject(std::string_view name) const
