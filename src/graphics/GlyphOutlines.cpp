@@ -32,9 +32,9 @@ private:
 /// For fonts that ask for a bold face where there is none.
 Drawing::GeometryPtr Embolden(const Drawing::Geometry& outline)
 {
-    constexpr double pen_width = 0.025, tolerance = 0.0005;
-    return Drawing::Combine(outline, *Drawing::Widen(outline, pen_width, {}, tolerance), Drawing::CombineMode::Union,
-                            tolerance);
+    constexpr double tolerance = 0.0005;
+    return Drawing::Combine(outline, *Drawing::Widen(outline, PDF::FontStyle::BoldPen, {}, tolerance),
+                            Drawing::CombineMode::Union, tolerance);
 }
 
 } // namespace

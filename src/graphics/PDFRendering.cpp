@@ -100,8 +100,9 @@ RendererPtr CreatePDFRenderer(IDrawingContextEx& context, PDF::IPageEx& page, st
 
 RendererPtr CreatePDFRenderer(IDrawingContextEx& context, PDF::IStreamObject& form, PDF::IDOMService& service)
 {
-    return std::make_unique<CPDFRendering>(context, service,
-                                           [&form](CPageRenderer& renderer) { renderer.StartForm(form); });
+    return std::make_unique<CPDFRendering>(context, service, [&form](CPageRenderer& renderer) {
+        renderer.StartContent(form, form.GetDictionary("Resources"));
+    });
 }
 
 } // namespace QV::Graphics

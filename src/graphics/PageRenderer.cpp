@@ -2,6 +2,7 @@
 
 #include "base/Numbers.h"
 #include "graphics/PixelSnapping.h"
+#include "pdf/content/ContentCache.h"
 #include "pdf/content/ImageRaster.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/ValueConversions.h"
@@ -45,7 +46,7 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
 
 void CPageRenderer::StartContent(IStreamObject& content, IDictionary* resources)
 {
-    walker_.Begin(MakeRef<PDF::Content::CContentStream>(content.GetDecodedData(), resources), resources, &content);
+    walker_.Begin(PDF::Content::GetSharedContent(content, resources), resources, &content);
 }
 
 void CPageRenderer::StartForm(IStreamObject& form)
@@ -239,7 +240,7 @@ void CPageRenderer::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
     qv_matrix matrix = glyph.matrix;
     // A substitute that is upright where the font leans is slanted.
     if (!glyph.font.IsEmbedded() && glyph.font.GetStyle() & FontStyle::Italic)
-        matrix = qv_matrix(1, 0, 0.3, 1, 0, 0) * matrix;
+        matrix = qv_matrix(1, 0, FontStyle::Slant, 1, 0, 0) * matrix;
     if (text.IsClip()) {
         has_text_clip_ = true;
         text_clip_.Append(*outline.geometry, matrix * GetState().matrix);

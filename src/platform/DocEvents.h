@@ -29,6 +29,13 @@ constexpr std::uint32_t SaveHasEnded = 7;
 constexpr std::uint32_t PageInserted = 10;
 constexpr std::uint32_t PageIsRemoved = 11;
 constexpr std::uint32_t PageMoved = 12;
+/// The page can be edited as objects from now on.
+constexpr std::uint32_t PageObjectsMade = 14;
+/// Edits of its objects are the page's content now.
+constexpr std::uint32_t PageObjectsWritten = 15;
+// The same for a form.
+constexpr std::uint32_t FormObjectsMade = 50;
+constexpr std::uint32_t FormObjectsWritten = 51;
 constexpr std::uint32_t Field = 52;
 constexpr std::uint32_t CJKFont = 53;
 } // namespace DocEvent

@@ -1,6 +1,7 @@
 #include "pdf/content/ContentCache.h"
 
 #include "pdf/content/Limits.h"
+#include "pdf/content/XOForm.h"
 #include "pdf/core/DOMService.h"
 
 #include <unordered_map>
@@ -25,6 +26,9 @@ public:
 
 ISmartPtr<CContentStream> GetSharedContent(IStreamObject& stream, IDictionary* resources)
 {
+    // Edits that wait in the form's wrapper are newer than its data.
+    if (auto* form = QueryInterface<CXOForm>(stream.GetDocObject()); form && form->IsModified())
+        return form->GetContentStream();
     CContentCache& cache = stream.GetOwner().GetCache<CContentCache>();
     const std::uint64_t stamp = stream.GetChangeStamp();
     if (const auto found = cache.entries.find(&stream); found != cache.entries.end()) {

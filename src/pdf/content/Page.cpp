@@ -68,8 +68,9 @@ qv_matrix CPage::GetDisplayMatrix(double zoom, std::int32_t rotation, double x, 
     return matrix * qv_matrix::Translation(x, y);
 }
 
-IDictionary* CPage::GetResourceDictionary() const
+IDictionary* CPage::GetResourceDictionary()
 {
+    CommitRichContent();
     return GetInherited<IDictionary>(&GetObject(), "Resources");
 }
 

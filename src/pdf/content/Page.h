@@ -2,6 +2,8 @@
 #pragma once
 
 #include "base/Matrix.h"
+#include "pdf/content/AnnotInfo.h"
+#include "pdf/content/ContentProvider.h"
 #include "pdf/content/ContentWalker.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/DocObject.h"
@@ -11,9 +13,9 @@ namespace QV::PDF {
 namespace Content {
 class CPDFGraphics;
 struct ExtractedText;
-}
+} // namespace Content
 
-class CPage final : public CDocObjectT<IPageEx> {
+class CPage final : public CDocObjectT<IPageEx>, public CContentProvider {
 public:
     /// Null for what is no dictionary, and for one that is in use as something else.
     static ISmartPtr<IPageEx> FromObject(IDictionary* dictionary);
@@ -40,18 +42,44 @@ public:
     qv_quad_list GetTextGeometry(std::uint32_t options, std::uint32_t first, std::uint32_t last) override;
 
     IDictionary& GetDictionary() const override { return GetObject(); }
-    IDictionary* GetResourceDictionary() const override;
+    IDictionary* GetResourceDictionary() override;
     ISmartPtr<Content::CContentStream> GetContentStream() override;
     std::optional<qv_rect> GetContentBounds(std::uint32_t flags) override;
     IStreamObject* GetPageImage() override;
 
-    void PlaceXObject(IStreamObject& object, const qv_matrix& matrix, bool under) override;
+    void PlaceXObject(IImageObject& object, const qv_matrix& matrix, bool under) override
+    {
+        PlaceContent(object, matrix, under, false);
+    }
+    void PlaceContent(IImageObject& object, const qv_matrix& matrix, bool under, bool keep_object) override;
     void Transform(double scale_x, double scale_y) override;
     void RotateContent(double degrees) override;
-    bool Flatten(std::uint32_t mask, IDictionary* annotation) override;
-    IStreamObject* CreateForm(std::uint32_t annotation_mask, IDOMService* target) override;
+    bool Flatten(std::uint32_t mask, IDictionary* annotation) override
+    {
+        return FlattenAnnotations(mask, annotation, false);
+    }
+    bool FlattenAnnotations(std::uint32_t mask, IDictionary* annotation, bool rollover) override;
+    void VectorizeText(std::uint32_t selection, IFont* font, bool nested, bool annotations) override;
+    ISmartPtr<IXOForm> CreateFormFromContent(std::uint32_t annotation_mask, IDocumentEx* target) override;
+    void ConvertToForm() override;
+    ISmartPtr<QV::Content::IRichContentEx> CreateRichContent(std::uint32_t options) override;
+
+    // IRichContentProvider
+
+    qv_rect GetBounds() const override;
+    qv_matrix GetViewMatrix() const override { return GetDisplayMatrix(1, 0, 0, 0, 72); }
+    qv_matrix GetMatrix() const override { return {}; }
+    bool Resize(double, double, double, double) override { return false; }
+    void ConvertContent(QV::Content::IRichContentEx& content) override;
+    bool IsCompatible(const QV::Content::IRichContentProvider&) const override { return false; }
+    std::int32_t GetPageIndex() const override;
+    bool UsesBlending() const override;
 
 private:
+    IDictionary& GetContentOwner() const override { return GetObject(); }
+    void TakeContent(const ISmartPtr<Content::CContentStream>& content, IObject* resources) override;
+    void CommitRichContent();
+
     Content::ExtractedText ExtractText(std::uint32_t options, std::u16string_view unknown);
 
     /// What "Contents" led to, and the last change there.
@@ -62,8 +90,10 @@ private:
     IArray& MakeContentArray();
     IObject* MakeContentPart(const Content::CContentStream& content);
     void AddContent(Content::CContentStream& content, bool under);
+    void TakeFormContent(IStreamObject& form);
     void TransformContent(const qv_matrix& matrix);
-    void DrawAppearance(Content::CPDFGraphics& graphics, IDictionary& annotation);
+    void DrawAppearance(Content::CPDFGraphics& graphics, IDictionary& annotation, AppearanceKind kind);
+    IStreamObject& MakeFormStream(IDOMService& target);
     StreamPtr JoinContent(const Content::CContentStream& addition);
 
     ISmartPtr<Content::CContentStream> content_;

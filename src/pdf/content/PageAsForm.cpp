@@ -1,9 +1,10 @@
 // A page as a picture that other pages can show.
-#include "pdf/content/AnnotInfo.h"
 #include "pdf/content/PDFGraphics.h"
 #include "pdf/content/Page.h"
+#include "pdf/content/XOForm.h"
+#include "pdf/core/DocumentEx.h"
+#include "pdf/core/Dom.h"
 #include "pdf/core/StreamData.h"
-#include "pdf/core/ValueConversions.h"
 
 namespace QV::PDF {
 
@@ -18,33 +19,52 @@ static qv_matrix GetUprightMatrix(const qv_rect& box, std::int32_t rotation, dou
     return turned * qv_matrix::Translation(-area.x, -area.y);
 }
 
-IStreamObject* CPage::CreateForm(std::uint32_t annotation_mask, IDOMService* target)
+/// Everything but its data.
+IStreamObject& CPage::MakeFormStream(IDOMService& target)
 {
-    IDOMService& service = target ? *target : GetService();
-    CObjectStorage& storage = service.GetObjectStorage();
     Flush();
-    IStreamObject* form = storage.MakeStream(nullptr);
-    form->Set("Type", storage.MakeName("XObject"));
-    form->Set("Subtype", storage.MakeName("Form"));
-    const qv_rect box = GetBoxRect();
-    form->Set("BBox", RectToArray(storage, box));
-    if (GetRotate() || GetUserUnit() != 1)
-        form->Set("Matrix", MatrixToArray(storage, GetUprightMatrix(box, GetRotate(), GetUserUnit())));
-    if (IDictionary* resources = GetResourceDictionary())
-        form->Set("Resources", storage.MakeReference(service.Import(resources)));
+    const ISmartPtr<IXOFormEx> form = CreateFormXObject(target, GetBoxRect());
+    if (GetRotate() || GetUserUnit() != 1) form->SetMatrix(GetUprightMatrix(GetBoxRect(), GetRotate(), GetUserUnit()));
+    IStreamObject& stream = form->GetStream();
+    const auto set = [&](std::string_view key, IDictionary* own) {
+        if (own) stream.Set(key, target.Import(own)->Clone(target.GetObjectStorage()));
+    };
+    set("Resources", GetResourceDictionary());
     // Blending in colours of another kind would look different.
-    if (IDictionary* group = GetObject().GetDictionary("Group")) form->Set("Group", service.Import(group));
+    set("Group", GetObject().GetDictionary("Group"));
+    return stream;
+}
 
-    const auto graphics = MakeRef<CPDFGraphics>(*form);
+ISmartPtr<IXOForm> CPage::CreateFormFromContent(std::uint32_t annotation_mask, IDocumentEx* target)
+{
+    IDOMService& service = target ? target->GetDOMService() : GetService();
+    IStreamObject& form = MakeFormStream(service);
+    const auto graphics = MakeRef<CPDFGraphics>(form);
     IArray* annotations = annotation_mask ? GetObject().GetArray("Annots") : nullptr;
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
         const std::uint32_t mask = annotation_mask & ~(AnnotationType::Popup | AnnotationType::Reply);
         if (annotation && GetAnnotTypeBit(*annotation) & mask && CAnnotInfo(*annotation).IsViewable(true))
-            DrawAppearance(*graphics, *annotation);
+            DrawAppearance(*graphics, *annotation, AppearanceKind::Normal);
     }
-    WriteStreamData(service, JoinContent(graphics->GetContent()), form);
-    return form;
+    WriteStreamData(service, JoinContent(graphics->GetContent()), &form);
+    return CXOForm::FromObject(&form);
+}
+
+void CPage::ConvertToForm()
+{
+    if (HasRichContent()) ThrowError(Error::InvalidUse);
+    const ISmartPtr<CContentStream> content = GetContentStream();
+    if (!content->IsValid()) ThrowError(Error::InvalidFormat);
+    if (content->GetOperators().empty()) return;
+    FlushUnrecorded();
+    IStreamObject& form = MakeFormStream(GetService());
+    // The page itself turns and scales it.
+    form.Remove("Matrix");
+    WriteStreamData(GetService(), GetContentData(GetObject().Get("Contents")), &form);
+    GetObject().Remove("Contents");
+    GetObject().Set("Resources", GetFactory().MakeDictionary());
+    PlaceContent(*CXOForm::FromObject(&form), {}, false, true);
 }
 
 /// The page's own data, byte for byte, and something behind them.

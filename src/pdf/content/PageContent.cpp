@@ -22,6 +22,7 @@ CPage::ContentState CPage::GetContentState() const
 
 ISmartPtr<Content::CContentStream> CPage::GetContentStream()
 {
+    CommitRichContent();
     // What was changed here and waits to be written is newer than anything in the file.
     if (content_ && content_->IsModified()) return content_;
     ContentState state = GetContentState();
@@ -36,6 +37,7 @@ ISmartPtr<Content::CContentStream> CPage::GetContentStream()
 
 void CPage::Flush()
 {
+    CommitRichContent();
     if (!content_ || !content_->IsModified()) return;
     // An incomplete list would take the place of what could not be read.
     if (!content_->IsValid()) {

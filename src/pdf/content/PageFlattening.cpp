@@ -1,5 +1,4 @@
 // Annotations that become a part of the page.
-#include "pdf/content/AnnotInfo.h"
 #include "pdf/content/AnnotRemoval.h"
 #include "pdf/content/PDFGraphics.h"
 #include "pdf/content/Page.h"
@@ -23,7 +22,7 @@ bool IsInGroupOf(IDictionary& annotation, const AnnotSet& heads)
 
 } // namespace
 
-bool CPage::Flatten(std::uint32_t mask, IDictionary* only)
+bool CPage::FlattenAnnotations(std::uint32_t mask, IDictionary* only, bool rollover)
 {
     // Windows and answers are never flattened for themselves.
     mask &= ~(AnnotationType::Popup | AnnotationType::Reply);
@@ -39,11 +38,12 @@ bool CPage::Flatten(std::uint32_t mask, IDictionary* only)
     }
     if (heads.empty()) return false;
     FlushUnrecorded();
+    const AppearanceKind kind = rollover ? AppearanceKind::Rollover : AppearanceKind::Normal;
     const auto graphics = MakeRef<CPDFGraphics>(GetObject());
     for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
         if (annotation && (heads.contains(annotation) || IsInGroupOf(*annotation, heads)))
-            DrawAppearance(*graphics, *annotation);
+            DrawAppearance(*graphics, *annotation, kind);
     }
     const bool has_drawn = !graphics->GetContent().GetOperators().empty();
     if (has_drawn) AddContent(graphics->GetContent(), false);
@@ -51,15 +51,18 @@ bool CPage::Flatten(std::uint32_t mask, IDictionary* only)
     return has_drawn;
 }
 
-void CPage::DrawAppearance(CPDFGraphics& graphics, IDictionary& annotation)
+void CPage::DrawAppearance(CPDFGraphics& graphics, IDictionary& annotation, AppearanceKind kind)
 {
     const CAnnotInfo info(annotation);
     if (info.HasFlag(AnnotFlag::Hidden) || !GetService().IsLayerVisible(info.GetOptionalContent())) return;
-    IStreamObject* appearance = info.GetAppearanceStream();
+    IStreamObject* appearance = info.GetAppearanceStream(kind);
     const qv_rect rect = info.GetRect(GetBoxRect());
-    if (!appearance || rect.IsEmpty() || ArrayToRect(appearance->GetArray("BBox")).IsEmpty()) return;
+    if (!appearance || rect.IsEmpty()) return;
     const qv_matrix matrix = info.GetAppearanceMatrix(*appearance, rect, GetRotate());
-    graphics.DrawXObject(*appearance, &matrix, nullptr, true);
+    // A box without an area would be stretched without end.
+    qv_rect box = ArrayToRect(appearance->GetArray("BBox"));
+    box.Transform(ArrayToMatrix(appearance->GetArray("Matrix")));
+    if (!box.IsEmpty()) graphics.DrawXObject(*appearance, &matrix, nullptr, true);
 }
 
 } // namespace QV::PDF

@@ -4,6 +4,7 @@
 // keep their graphics state to themselves.
 #include "pdf/content/PDFGraphics.h"
 #include "pdf/content/Page.h"
+#include "pdf/content/XObject.h"
 #include "pdf/core/StreamData.h"
 #include "pdf/core/ValueConversions.h"
 
@@ -70,6 +71,7 @@ IObject* CPage::MakeContentPart(const CContentStream& content)
 void CPage::AddContent(CContentStream& content, bool under)
 {
     FlushUnrecorded();
+    DropObjects();
     const ISmartPtr<CContentStream> old = GetContentStream();
     const CContentStream::Nesting nesting = old->GetNesting();
     IArray& streams = MakeContentArray();
@@ -89,36 +91,57 @@ void CPage::AddContent(CContentStream& content, bool under)
     streams.Add(MakeContentPart(content));
 }
 
-void CPage::PlaceXObject(IStreamObject& object, const qv_matrix& matrix, bool under)
+/// The area that an object fills when it is shown as it is: a pixel to a point, or a form's box.
+static qv_rect GetNaturalArea(IStreamObject& object)
 {
-    const bool is_image = object.GetNameValue("Subtype") == "Image";
-    qv_rect area(0, 0, 1, 1);
-    qv_matrix place;
-    if (is_image) {
-        place = qv_matrix::Translation(-0.5, -0.5) *
-                qv_matrix::Scaling(object.GetNumber("Width", 0), object.GetNumber("Height", 0));
-    } else {
-        area = ArrayToRect(object.GetArray("BBox"));
-        area.Transform(ArrayToMatrix(object.GetArray("Matrix")));
-        place = qv_matrix::Translation(-area.GetCenter().x, -area.GetCenter().y);
-    }
-    place *= matrix;
-    // A page without a size takes that of the first thing it shows.
+    if (object.GetNumeric("Width")) return {0, 0, object.GetNumber("Width", 0), object.GetNumber("Height", 0)};
+    qv_rect area = ArrayToRect(object.GetArray("BBox"));
+    area.Transform(ArrayToMatrix(object.GetArray("Matrix")));
+    return area;
+}
+
+void CPage::PlaceContent(IImageObject& given, const qv_matrix& matrix, bool under, bool keep_object)
+{
+    IDocObject* wrapper = QueryInterface<IDocObject>(&given);
+    if (!wrapper) ThrowError(Error::InvalidParam);
+    wrapper->Flush();
+    auto& object = static_cast<IStreamObject&>(*GetService().Import(&wrapper->GetObject()));
+    FlushUnrecorded();
+    const qv_rect area = GetNaturalArea(object);
+    qv_matrix place = matrix;
     if (!GetObject().Get("Contents") && GetMediaBox().IsEmpty()) {
-        area.Transform(place);
-        GetObject().Set("MediaBox", RectToArray(GetFactory(), {0, 0, area.width, area.height}));
+        qv_rect box = area;
+        box.Transform(matrix);
+        GetObject().Set("MediaBox", RectToArray(GetFactory(), box));
+        GetObject().Remove("CropBox");
+        const bool is_upright = (ArrayToMatrix(object.GetArray("Matrix")) * matrix).IsIdentity();
+        if (!given.IsRaster() && !keep_object && is_upright) return TakeFormContent(object);
+        // It fills the page, wherever the matrix moves it.
+        place.e = place.f = 0;
     }
-    const qv_point center = GetBoxRect().GetCenter();
-    place *= qv_matrix::Translation(center.x, center.y);
+    const qv_point from = area.GetCenter(), to = GetBoxRect().GetCenter();
+    place = qv_matrix::Translation(-from.x, -from.y) * place * qv_matrix::Translation(to.x, to.y);
+    // Pictures fill the unit square.
+    if (given.IsRaster()) place = qv_matrix::Scaling(area.width, area.height) * place;
     const auto graphics = MakeRef<CPDFGraphics>(GetObject());
     graphics->DrawXObject(object, &place, nullptr, true);
     AddContent(graphics->GetContent(), under);
+}
+
+void CPage::TakeFormContent(IStreamObject& form)
+{
+    CObjectStorage& storage = GetFactory();
+    GetObject().Set("Contents", storage.MakeReference(WriteStreamData(GetService(), form.GetDecodedData())));
+    for (const std::string_view key : {"Resources", "Group"})
+        if (IDictionary* own = form.GetDictionary(key)) GetObject().Set(key, own->Clone(storage));
+    DropObjects();
 }
 
 void CPage::TransformContent(const qv_matrix& matrix)
 {
     FlushUnrecorded();
     if (!GetObject().Get("Contents")) return;
+    DropObjects();
     const CContentStream::Nesting nesting = GetContentStream()->GetNesting();
     CContentStream before, after;
     nesting.Open(before);

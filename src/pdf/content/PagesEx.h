@@ -12,14 +12,21 @@ namespace QV::Graphics {
 class IBitmapData;
 }
 
+namespace QV::Content {
+class IRichContentEx;
+}
+
 namespace QV::PDF {
 
 namespace Content {
 class CContentStream;
 }
-class IDOMService;
 class IDictionary;
+class IDocumentEx;
+class IFont;
+class IImageObject;
 class IStreamObject;
+class IXOForm;
 
 struct BackgroundColor {
     std::uint8_t red = 255, green = 255, blue = 255, alpha = 255;
@@ -69,7 +76,7 @@ class IPageEx : public IPage {
 public:
     virtual IDictionary& GetDictionary() const = 0;
     /// May come from an ancestor; null when there are none.
-    virtual IDictionary* GetResourceDictionary() const = 0;
+    virtual IDictionary* GetResourceDictionary() = 0;
     /// Read at the first call and kept until `Compact`, or until somebody else changes "Contents".
     virtual ISmartPtr<Content::CContentStream> GetContentStream() = 0;
     /// Around all that the page paints; nothing when it is blank. For the flags see `pdf/content/ContentBounds.h`.
@@ -79,17 +86,33 @@ public:
 
     // Changes. The old content is wrapped, not rewritten, so that damaged pages take them too.
 
-    /// Draws a picture, a pixel to a point, or a form. The matrix moves it away from the middle of the page. Those of
-    /// other documents are copied.
-    virtual void PlaceXObject(IStreamObject& object, const qv_matrix& matrix, bool under) = 0;
+    /// Draws a picture, a pixel to a point, or a form, over what is there or under it. The matrix moves it away from
+    /// the middle of the page. Those of other documents are copied. A page that has neither content nor size takes the
+    /// size of what it shows, and the content of a form itself.
+    virtual void PlaceXObject(IImageObject& object, const qv_matrix& matrix, bool under) = 0;
+    /// The same, but with `keep_object` a form is always shown as a form.
+    virtual void PlaceContent(IImageObject& object, const qv_matrix& matrix, bool under, bool keep_object) = 0;
     /// All content around the middle of the page; annotations stay where they are.
     virtual void Transform(double scale_x, double scale_y) = 0;
     virtual void RotateContent(double degrees) = 0;
     /// Makes annotations a part of the page: those of the kinds in the mask, or a single one. What is hidden vanishes,
     /// what has no appearance stays. False when nothing was drawn.
     virtual bool Flatten(std::uint32_t mask, IDictionary* annotation = nullptr) = 0;
+    /// The same with the appearances that annotations have under the mouse pointer: redactions show there what will
+    /// take the place of the content.
+    virtual bool FlattenAnnotations(std::uint32_t mask, IDictionary* annotation, bool rollover) = 0;
+    /// Text becomes the outlines of its glyphs. See `VectorizerContext.h` for the fonts that a selection means; `font`,
+    /// which may be null, counts in any case. With `nested` forms and patterns count too, with `annotations` what these
+    /// show. Code 0x4005, and nothing changed, for content that can't be read to its end.
+    virtual void VectorizeText(std::uint32_t selection, IFont* font, bool nested, bool annotations) = 0;
+    /// The content as objects that can be changed one by one; the same each time as long as somebody holds them. See
+    /// `pdf/content/RichContent.h`. Code 0x4005 for content that can't be read to its end.
+    virtual ISmartPtr<QV::Content::IRichContentEx> CreateRichContent(std::uint32_t options) = 0;
     /// A new form that shows this page as it shows here, with annotations of these kinds; for this document or another.
-    virtual IStreamObject* CreateForm(std::uint32_t annotation_mask, IDOMService* target = nullptr) = 0;
+    virtual ISmartPtr<IXOForm> CreateFormFromContent(std::uint32_t annotation_mask, IDocumentEx* target = nullptr) = 0;
+    /// All that the page shows becomes one form, which it shows instead. Codes: 0x4005 for content that can't be read
+    /// to its end, 0x4008 while it is edited as objects.
+    virtual void ConvertToForm() = 0;
 
 protected:
     ~IPageEx() = default;

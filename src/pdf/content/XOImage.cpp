@@ -6,7 +6,6 @@
 #include "pdf/core/DocumentEx.h"
 #include "pdf/core/Dom.h"
 #include "pdf/core/PDFAContext.h"
-#include "platform/Kinds.h"
 #include "platform/Log.h"
 
 namespace QV::PDF {
@@ -51,11 +50,6 @@ CXOImage::~CXOImage()
     if (picture_) Graphics::CPictureCache::Instance().Forget(picture_);
 }
 
-std::uint32_t CXOImage::GetKind() const
-{
-    return KindXObject;
-}
-
 void CXOImage::Compact(std::uint32_t flags)
 {
     if (flags & 4 && picture_) Graphics::CPictureCache::Instance().Forget(picture_);
@@ -79,30 +73,6 @@ void CXOImage::SetFlag(std::string_view key, bool value)
         GetObject().Set(key, GetFactory().MakeBoolean(true));
     else
         GetObject().Remove(key);
-}
-
-void CXOImage::SetOptionalContent(IDictionary* layer)
-{
-    if (layer)
-        GetObject().Set("OC", GetFactory().MakeReference(layer));
-    else
-        GetObject().Remove("OC");
-}
-
-std::int32_t CXOImage::GetStructParent() const
-{
-    for (const std::string_view key : {"StructParent", "StructParents"})
-        if (const INumeric* parent = GetInherited<INumeric>(&GetObject(), key)) return parent->GetInteger();
-    return -1;
-}
-
-void CXOImage::SetStructParent(std::int32_t key)
-{
-    GetObject().Remove("StructParents");
-    if (key == -1)
-        GetObject().Remove("StructParent");
-    else if (key != GetStructParent())
-        GetObject().Set("StructParent", GetFactory().MakeNumber(key));
 }
 
 ImageFilter CXOImage::GetFilter() const

@@ -3,7 +3,7 @@
 
 #include "codecs/StreamBitmap.h"
 #include "pdf/content/ColorSpace.h"
-#include "pdf/core/DocObject.h"
+#include "pdf/content/XObject.h"
 
 namespace QV::PDF {
 
@@ -28,18 +28,6 @@ enum class ImageFilter : std::uint32_t {
 ImageFilter GetImageFilter(std::string_view name);
 /// Empty for an unknown one.
 std::string_view GetFilterName(ImageFilter filter);
-
-/// What images and forms have in common.
-class IImageObject : public IRefObject {
-public:
-    virtual bool IsRaster() const = 0;
-    /// The layer that it belongs to, or null.
-    virtual IDictionary* GetOptionalContent() const = 0;
-    virtual void SetOptionalContent(IDictionary* layer) = 0;
-    /// Its place in the tree of logical structure; -1 for none.
-    virtual std::int32_t GetStructParent() const = 0;
-    virtual void SetStructParent(std::int32_t key) = 0;
-};
 
 class IXOImage : public IImageObject {
 public:
@@ -86,22 +74,17 @@ public:
     virtual void ConvertToPDFA(IPDFAContext& context) = 0;
 };
 
-class CXOImage final : public CDocObjectT<IXOImage> {
+class CXOImage final : public CXObjectT<IXOImage> {
 public:
     /// Null for what is no image.
     static ISmartPtr<IXOImage> FromObject(IObject* object);
-    explicit CXOImage(IStreamObject* stream) : CDocObjectT(stream) {}
+    explicit CXOImage(IStreamObject* stream) : CXObjectT(stream) {}
     ~CXOImage() override;
 
-    std::uint32_t GetKind() const override;
     /// Drops the decoded picture when bit 4 is set.
     void Compact(std::uint32_t flags) override;
 
     bool IsRaster() const override { return true; }
-    IDictionary* GetOptionalContent() const override { return GetObject().GetDictionary("OC"); }
-    void SetOptionalContent(IDictionary* layer) override;
-    std::int32_t GetStructParent() const override;
-    void SetStructParent(std::int32_t key) override;
 
     std::int32_t GetWidth() const override { return GetInteger("Width"); }
     std::int32_t GetHeight() const override { return GetInteger("Height"); }
@@ -132,7 +115,7 @@ public:
     ColorSpacePtr GetColorTransformer() const;
 
 private:
-    IStreamObject& GetStream() const { return static_cast<IStreamObject&>(GetObject()); }
+    IStreamObject& GetStream() const { return GetStreamObject(); }
     std::int32_t GetInteger(std::string_view key) const;
     bool GetFlag(std::string_view key) const;
     void SetFlag(std::string_view key, bool value);

@@ -25,6 +25,10 @@ enum class FontType : std::uint32_t {
 namespace FontStyle {
 constexpr std::uint32_t Bold = 1;
 constexpr std::uint32_t Italic = 2;
+
+/// How letters get a style that was not found: with a pen of this width in em around them, and leaning by this much.
+constexpr float BoldPen = 0.025f;
+constexpr double Slant = 0.3;
 } // namespace FontStyle
 
 class IFont : public IRefObject {

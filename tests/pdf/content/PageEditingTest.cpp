@@ -1,7 +1,9 @@
 #include "pdf/content/PDFGraphics.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/Pages.h"
+#include "pdf/content/XOForm.h"
 #include "pdf/core/Doc.h"
+#include "pdf/core/StreamData.h"
 #include "pdf/core/ValueConversions.h"
 
 #include "pdf/PDFFiles.h"
@@ -33,12 +35,10 @@ std::string GetContent(IPageEx& page)
     return Tools::ReadAll(*page.GetContentStream()->Write());
 }
 
-IStreamObject* MakeStamp(CDoc& document)
+ISmartPtr<IXOFormEx> MakeStamp(CDoc& document, const qv_rect& box = {0, 0, 20, 10})
 {
-    CObjectStorage& storage = document.GetDOMService().GetObjectStorage();
-    IStreamObject* form = storage.MakeStream(Tools::MakeStream("0 0 20 10 re f"));
-    form->Set("Subtype", storage.MakeName("Form"));
-    form->Set("BBox", RectToArray(storage, {0, 0, 20, 10}));
+    const ISmartPtr<IXOFormEx> form = CreateFormXObject(document.GetDOMService(), box);
+    WriteStreamData(document.GetDOMService(), Tools::MakeStream("0 0 20 10 re f"), &form->GetStream());
     return form;
 }
 
@@ -54,7 +54,7 @@ TEST(PagePlacing, StampsStandUprightWhateverThePageLeavesOpen)
     for (const auto& [content, expected] : cases) {
         const ISmartPtr<CDoc> document = Load(content);
         const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
-        IStreamObject* stamp = MakeStamp(*document);
+        const ISmartPtr<IXOFormEx> stamp = MakeStamp(*document);
         page->PlaceXObject(*stamp, {}, false);
         EXPECT_EQ(GetContent(*page), expected);
         // The page is wrapped once.
@@ -63,6 +63,24 @@ TEST(PagePlacing, StampsStandUprightWhateverThePageLeavesOpen)
         page->PlaceXObject(*stamp, {}, true);
         EXPECT_EQ(GetContent(*page).substr(0, 2), "q\n");
     }
+}
+
+TEST(PagePlacing, BlankPagesTakeTheSizeOfWhatTheyShow)
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    const ISmartPtr<IXOFormEx> stamp = MakeStamp(*document, {10, 20, 20, 10});
+    const auto place = [&](const qv_matrix& matrix, bool keep_object) {
+        const ISmartPtr<IPageEx> page = document->GetPages()->AddPage();
+        page->PlaceContent(*stamp, matrix, false, keep_object);
+        return page;
+    };
+    // Nothing has to be drawn where the form can become the page.
+    EXPECT_EQ(GetContent(*place({}, false)), "0 0 20 10 re\nf\n ");
+    EXPECT_EQ(place({}, false)->GetMediaBox(), qv_rect(10, 20, 20, 10));
+    EXPECT_EQ(GetContent(*place({}, true)), "/I0 Do\n ");
+    const ISmartPtr<IPageEx> moved = place({2, 0, 0, 2, 100, 100}, false);
+    EXPECT_EQ(moved->GetMediaBox(), qv_rect(120, 140, 40, 20));
+    EXPECT_EQ(GetContent(*moved), "q\n2 0 0 2 100 100 cm\n/I0 Do\nQ\n ");
 }
 
 TEST(PagePlacing, DamagedContentStaysByteForByte)
@@ -110,11 +128,24 @@ TEST(PageAsForm, ShowsThePageUprightElsewhere)
     const ISmartPtr<CDoc> document = Load("Q 1 w", "/Rotate 90/UserUnit 2/Annots[6 0 R 8 0 R]");
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     const ISmartPtr<CDoc> other = CDoc::Create();
-    IStreamObject* form = page->CreateForm(IPage::AllAnnotations, &other->GetDOMService());
-    EXPECT_EQ(&form->GetOwner(), &other->GetDOMService());
-    EXPECT_TRUE(ArrayToMatrix(form->GetArray("Matrix")).IsEqual({0, -2, 2, 0, 0, 400}, 3, 1e-9));
-    const PDF::Content::CContentStream content(form->GetDecodedData(), nullptr);
-    EXPECT_EQ(Tools::ReadAll(*content.Write()),
+    const auto form = QueryInterface<IXOFormEx>(page->CreateFormFromContent(IPage::AllAnnotations, other.Get()));
+    EXPECT_EQ(&form->GetStream().GetOwner(), &other->GetDOMService());
+    EXPECT_TRUE(form->GetMatrix().IsEqual({0, -2, 2, 0, 0, 400}, 3, 1e-9));
+    EXPECT_EQ(Tools::ReadAll(*form->GetContentStream()->Write()),
               "q\nq\nQ\n1 w\nQ\nq\n2 0 0 1 100 100 cm\n/I0 Do\nQ\n ");
     EXPECT_EQ(document->GetPages()->GetPage(0)->GetDictionary().GetArray("Annots")->GetCount(), 2u);
+}
+
+TEST(PageAsForm, PageBecomesOneForm)
+{
+    const ISmartPtr<CDoc> document = Load("Q 1 w", "/Rotate 90/UserUnit 2");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    page->ConvertToForm();
+    EXPECT_EQ(GetContent(*page), "/I0 Do\n ");
+    const auto form = CXOForm::FromObject(page->GetResourceDictionary()->GetDictionary("XObject")->Get("I0"));
+    EXPECT_EQ(Tools::ReadAll(*form->GetContentStream()->Write()), "Q\n1 w\n ");
+    EXPECT_TRUE(form->GetMatrix().IsIdentity());
+
+    const ISmartPtr<CDoc> damaged = Load("1 w [ >");
+    EXPECT_EQ(Tools::CodeOf([&] { damaged->GetPages()->GetPage(0)->ConvertToForm(); }), Error::InvalidFormat);
 }

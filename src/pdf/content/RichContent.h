@@ -1,0 +1,97 @@
+// Pages and forms as sources of editable content: a tree of objects that can be changed one by one.
+//
+// Pages and forms know the objects through what stands here only. The three functions make them, fill them and write
+// them; until they have a body of their own they answer with code 0x4006.
+#pragma once
+
+#include "base/Matrix.h"
+#include "base/RefObject.h"
+
+namespace QV::PDF {
+class IDOMService;
+class IDictionary;
+class IDocCollections;
+class IXOFormEx;
+namespace Content {
+class CContentStream;
+class CPDFGraphics;
+} // namespace Content
+} // namespace QV::PDF
+
+namespace QV::Content {
+
+class IRichContentProvider;
+
+/// The objects of one page or form. Its provider holds it, not the other way round.
+class IRichContentEx : public IRefObject {
+public:
+    /// Made from the provider's content at the first call.
+    virtual std::uint32_t GetObjectCount() = 0;
+    virtual bool IsModified() const = 0;
+    /// The provider has everything. False again after the next change.
+    virtual bool IsSaved() const = 0;
+    virtual void SetSaved(bool saved) = 0;
+    /// The provider's content has changed by other ways: the objects are made anew when somebody asks for them.
+    virtual void DropPendingChanges() = 0;
+    /// Null once the provider goes. Units of the content in an inch.
+    virtual void BindProvider(IRichContentProvider* provider, std::uint32_t resolution) = 0;
+    /// For content without resources of its own; may be null.
+    virtual PDF::IDictionary* GetFallbackResources() const = 0;
+    virtual void SetFallbackResources(PDF::IDictionary* resources) = 0;
+
+protected:
+    ~IRichContentEx() = default;
+};
+
+/// Bits that say what a provider is.
+namespace ProviderKind {
+constexpr std::uint32_t PDFContent = 1;
+constexpr std::uint32_t XPSContent = 2;
+constexpr std::uint32_t RichPage = 4;
+} // namespace ProviderKind
+
+/// A page, a form, or whatever else has content that can be edited.
+class IRichContentProvider {
+public:
+    virtual std::uint32_t GetProviderKind() const = 0;
+    /// What shows. For a page in the units of the view, from the bottom up: its height is negative.
+    virtual qv_rect GetBounds() const = 0;
+    /// From the content to a view at its natural size whose y axis points down.
+    virtual qv_matrix GetViewMatrix() const = 0;
+    /// From the content to what shows it.
+    virtual qv_matrix GetMatrix() const = 0;
+    /// False for what keeps its size. Else the left edge moves right by `left` and the top edge down by `top`.
+    virtual bool Resize(double width, double height, double left, double top) = 0;
+
+    /// Makes the objects.
+    virtual void ConvertContent(IRichContentEx& content) = 0;
+    /// Nobody else holds the content any more: changes are written back and the provider lets go. What can't be written
+    /// stays there for another try.
+    virtual void Detach() noexcept = 0;
+    /// Whether what `other` shows may be shown from here: false for other documents, and for what leads back to it.
+    virtual bool IsCompatible(const IRichContentProvider& other) const = 0;
+    /// The content of a copy that this provider's document gets of a form.
+    virtual ISmartPtr<IRichContentEx> GetHolderItem(PDF::IXOFormEx& form, std::uint32_t options) = 0;
+    /// A new form of this size. Null for a size that is none.
+    virtual ISmartPtr<PDF::IXOFormEx> CreateFormObject(double width, double height) = 0;
+
+    /// Null outside of PDF documents.
+    virtual PDF::IDOMService* GetDocumentService() const = 0;
+    /// -1 for what is no page.
+    virtual std::int32_t GetPageIndex() const { return -1; }
+    virtual bool UsesBlending() const { return false; }
+
+protected:
+    ~IRichContentProvider() = default;
+};
+
+/// Empty, and not bound yet.
+ISmartPtr<IRichContentEx> CreateRichContent(std::uint32_t options, PDF::IDOMService& owner);
+/// The resources may be null.
+void ConvertContentToRichContent(const ISmartPtr<PDF::Content::CContentStream>& content, PDF::IDictionary* resources,
+                                 IRichContentEx& target);
+/// Draws the objects. With `wrap` they stand in marked content "qvcontent".
+void WriteRichContent(IRichContentEx& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix,
+                      bool wrap);
+
+} // namespace QV::Content
