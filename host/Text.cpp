@@ -9,6 +9,21 @@ namespace Host {
 
 using namespace QV;
 
+/// As their letters, so that words are found.
+static std::u16string SplitLatinLigatures(const std::u16string& text)
+{
+    static constexpr std::u16string_view letters[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"st", u"st"};
+    constexpr char16_t first = 0xFB00;
+    std::u16string result;
+    for (const char16_t unit : text) {
+        if (unit >= first && unit < first + std::size(letters))
+            result += letters[unit - first];
+        else
+            result += unit;
+    }
+    return result;
+}
+
 void ShowText(const CArguments& arguments)
 {
     using namespace PDF::Content::TextOption;
@@ -16,7 +31,10 @@ void ShowText(const CArguments& arguments)
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     const ISmartPtr<PDF::IPagesEx> pages = document->GetPages();
     for (const std::uint32_t index : ChoosePages(arguments, pages->GetCount())) {
-        std::string text = ToNarrow(pages->GetPage(index)->GetText(options));
+        const ISmartPtr<PDF::IPageEx> page = pages->GetPage(index);
+        // What stands in notes and form fields is read too. The document isn't saved.
+        page->Flatten(PDF::IPage::AllAnnotations);
+        std::string text = ToNarrow(SplitLatinLigatures(page->GetText(options)));
         std::erase(text, '\r');
         std::fwrite(text.data(), 1, text.size(), stdout);
     }

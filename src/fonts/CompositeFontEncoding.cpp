@@ -86,7 +86,7 @@ char32_t CCompositeFontEncoding::GetCharacter(std::uint16_t cid, std::uint32_t c
     std::size_t index = 0;
     const bool is_known =
         (cid_to_unicode_ && cid_to_unicode_->GetUnicode(ToCodeOrder(cid, 2), text) && !text.empty()) ||
-        (to_unicode_ && to_unicode_->GetUnicode(code, text) && !text.empty());
+        (ReadToUnicode(code, text) && !text.empty());
     if (is_known) return NextCodePoint(text, index);
 
     // The usual system fonts number their glyphs in the order of the Macintosh, less two that they lack.
@@ -106,13 +106,24 @@ void CCompositeFontEncoding::ResetGlyphCache()
     glyph_to_cid_.clear();
 }
 
+// Some programs write the codes of these maps with one byte, where the text has a zero in front.
+bool CCompositeFontEncoding::ReadToUnicode(std::uint32_t code, std::u16string& text) const
+{
+    if (!to_unicode_) return false;
+    const bool may_be_short = code > 0xFF && code <= 0xFFFF && (code & 0xFF) == 0;
+    return to_unicode_->GetUnicode(code, text) || (may_be_short && to_unicode_->GetUnicode(code >> 8, text));
+}
+
 bool CCompositeFontEncoding::GetUnicode(std::uint32_t code, std::u16string& text, bool keep_all) const
 {
     std::u16string mapped;
-    const bool is_known = (to_unicode_ && to_unicode_->GetUnicode(code, mapped)) ||
+    const bool is_known = ReadToUnicode(code, mapped) ||
                           (cid_to_unicode_ && cid_to_unicode_->GetUnicode(ToCodeOrder(CodeToCID(code), 2), mapped));
     if (is_known) AppendFiltered(mapped, text, keep_all);
-    return is_known;
+    // Where another font stands in, the text is what that shows.
+    const char32_t shown = is_known || font_.IsEmbedded() ? 0 : GetCharacter(CodeToCID(code), code);
+    if (shown) AppendCodePoint(text, shown);
+    return is_known || shown;
 }
 
 // Only where code and CID are the same.
@@ -144,11 +155,12 @@ void CCompositeFontEncoding::BuildGlyphToCID()
 // Of several CIDs with the same character the lowest one holds.
 void CCompositeFontEncoding::BuildCharacterToCID()
 {
-    const CUMap& map = to_unicode_ ? *to_unicode_ : *cid_to_unicode_;
     std::u16string text;
-    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid, text.clear())
-        if (map.GetUnicode(ToCodeOrder(cid, 2), text) && text.size() == 1)
-            character_to_cid_.try_emplace(text[0], std::uint16_t(cid));
+    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid, text.clear()) {
+        const std::uint32_t code = ToCodeOrder(cid, 2);
+        const bool is_known = to_unicode_ ? ReadToUnicode(code, text) : cid_to_unicode_->GetUnicode(code, text);
+        if (is_known && text.size() == 1) character_to_cid_.try_emplace(text[0], std::uint16_t(cid));
+    }
 }
 
 bool CCompositeFontEncoding::EncodeText(std::u16string_view text, std::string& bytes, bool by_glyph)

@@ -33,6 +33,7 @@ private:
     std::uint16_t GetGlyph(std::uint16_t cid, std::uint32_t code);
     std::uint16_t GetOwnGlyph(std::uint16_t cid) const;
     std::uint16_t GetSubstituteGlyph(std::uint16_t cid, std::uint32_t code) const;
+    bool ReadToUnicode(std::uint32_t code, std::u16string& text) const;
     char32_t GetCharacter(std::uint16_t cid, std::uint32_t code) const;
     bool HasGlyphMap() const { return !cid_to_glyph_.empty(); }
     void BuildGlyphToCID();

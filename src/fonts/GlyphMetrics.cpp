@@ -178,15 +178,18 @@ qv_point CCompositeGlyphMetrics::GetVerticalMetrics(std::uint32_t code) const
     return {origins_x_.Get(cid, middle), origins_y_.Get(cid, default_origin_)};
 }
 
-// Of the first 128 codes that have one: enough to tell a wide font from a narrow one.
+// Of the first 128 widths that the font lists: enough to tell a wide font from a narrow one. The default is often that of
+// glyphs which a cut font doesn't hold.
 double CCompositeGlyphMetrics::GetAverageWidth() const
 {
     if (average_width_) return *average_width_;
+    const CValues& widths = is_vertical_ ? advances_ : widths_;
+    const double otherwise = is_vertical_ ? default_advance_ : default_width_;
     double sum = 0;
     int count = 0;
-    for (std::uint32_t code = 32; code < 65536 && count < 128; ++code)
-        if (const double width = GetWidth(code); width > 0.001) sum += width, ++count;
-    average_width_ = count ? sum / count : 0;
+    for (std::uint32_t cid = 0; cid < widths.GetSize() && count < 128; ++cid)
+        if (const double width = widths.Get(std::uint16_t(cid), 0); width > 0.001) sum += width, ++count;
+    average_width_ = count ? sum / count : std::max(otherwise, 0.0);
     return *average_width_;
 }
 

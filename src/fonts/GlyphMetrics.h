@@ -52,6 +52,8 @@ private:
     public:
         void Set(std::uint16_t cid, double value);
         double Get(std::uint16_t cid, double otherwise) const;
+        /// Nothing is set from here on.
+        std::size_t GetSize() const { return values_.size(); }
 
     private:
         std::vector<double> values_;

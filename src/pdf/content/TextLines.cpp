@@ -2,6 +2,8 @@
 
 #include "platform/TextRegion.h"
 
+#include <limits>
+
 namespace QV::PDF::Content {
 
 namespace {
@@ -49,6 +51,21 @@ std::vector<TextLine> MergeLines(std::vector<TextLine> lines)
     return ordered;
 }
 
+/// Numbers in tables are often set over a row of blanks, and marks above letters may say that they are one. For glyphs
+/// from left to right, where gaps are measured anyway.
+void RemoveCoveredBlanks(std::vector<TextGlyph>& glyphs)
+{
+    double covered = -std::numeric_limits<double>::infinity();
+    const auto is_covered = [&](const TextGlyph& glyph) {
+        if (glyph.text != u" ") {
+            covered = std::max(covered, glyph.box.GetMaxX());
+            return false;
+        }
+        return glyph.box.IsEmpty() || glyph.box.GetCenter().x < covered;
+    };
+    std::erase_if(glyphs, is_covered);
+}
+
 void AppendLine(ExtractedText& result, const TextLine& line, std::uint32_t options)
 {
     const bool is_ordered = options & TextOption::OrderCharacters;
@@ -87,9 +104,11 @@ void JoinLines(ExtractedText& result, std::vector<TextLine> lines, std::uint32_t
 {
     if (options & TextOption::OrderLines) lines = MergeLines(std::move(lines));
     for (TextLine& line : lines) {
-        if (options & TextOption::OrderCharacters)
+        if (options & TextOption::OrderCharacters) {
             std::stable_sort(line.glyphs.begin(), line.glyphs.end(),
                              [](const TextGlyph& a, const TextGlyph& b) { return a.box.x < b.box.x; });
+            if (options & TextOption::Spaces) RemoveCoveredBlanks(line.glyphs);
+        }
         ExtractedText joined;
         AppendLine(joined, line, options);
         if (options & TextOption::OrderCharacters && options & TextOption::RightToLeft)
