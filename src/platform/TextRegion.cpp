@@ -1,5 +1,7 @@
 #include "platform/TextRegion.h"
 
+#include "platform/TextHelpers.h"
+
 #include "system/Locale.h"
 
 namespace QV {
@@ -138,12 +140,6 @@ void ReverseRightToLeftRuns(std::u16string& text, qv_quad_list* quads, std::vect
         reverser.TurnBack(start, end);
         start = end - 1;
     }
-}
-
-bool IsWordSeparator(char16_t character)
-{
-    return character < 34 || (character >= 40 && character <= 47) || (character >= 58 && character <= 63) ||
-           (character >= 91 && character <= 94) || (character >= 123 && character <= 126);
 }
 
 } // namespace QV

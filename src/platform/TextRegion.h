@@ -43,7 +43,4 @@ private:
 /// stay readable. `quads` and `numbers` follow, if given: one for each unit.
 void ReverseRightToLeftRuns(std::u16string& text, qv_quad_list* quads, std::vector<std::uint32_t>* numbers = nullptr);
 
-/// Ends words for searching and selecting. Quotes and "_" belong to words.
-bool IsWordSeparator(char16_t character);
-
 } // namespace QV

@@ -1,10 +1,12 @@
 #include "base/Unicode.h"
 #include "platform/TextBuilder.h"
+#include "platform/TextHelpers.h"
 #include "platform/UrlText.h"
 
-#include "base/Exception.h"
+#include "TestTools.h"
 
 using namespace QV;
+using namespace std::string_literals;
 
 TEST(TextBuilder, NumberFormat)
 {
@@ -41,4 +43,39 @@ TEST(UrlText, Segments)
     EXPECT_EQ(OS::UrlEscape(u"a b/ü?x=1"), u"a%20b%2F%C3%BC%3Fx=1");
     EXPECT_EQ(OS::UrlUnescape(u"a%20b%2f%C3%BC%3"), u"a b/ü%3");
     EXPECT_EQ(OS::UrlUnescape(u"100%, %zz%41"), u"100%, %zzA");
+}
+
+TEST(TextHelpers, Tables)
+{
+    EXPECT_EQ(TrimRight(u"abc  "), u"abc");
+    EXPECT_EQ(TrimLeft(u"\u00A0;, abc", u";,"), u"abc");
+    const struct {
+        std::u16string_view list, type;
+        bool fits;
+    } types[] = {{u"text/html, image/*", u" IMAGE/PNG; q=1", true},
+                 {u"text/*", u"image/png", false},
+                 {u"*/*", u"text", false},
+                 {u"", u"text/html", false}};
+    for (const auto& [list, type, fits] : types) EXPECT_EQ(MatchMimeType(list, type), fits);
+    const std::pair<std::uint32_t, std::u16string_view> numerals[] = {
+        {1999, u"mim"}, {1994, u"mxmiv"}, {49, u"il"}, {48, u"vliii"}, {0, u""}, {2147483647, u"2147483647"}};
+    for (const auto& [number, text] : numerals) EXPECT_EQ(FormatRomanNumeral(number, false), text);
+    EXPECT_EQ(FormatRomanNumeral(4, true), u"IV");
+    const std::string prefix = "F";
+    std::uint32_t counter = 1;
+    CUniqueNameGenerator<char> names(prefix, counter);
+    names.MakeNext();
+    EXPECT_EQ(names.GetName(), "F2");
+    EXPECT_EQ(counter, 3u);
+}
+
+TEST(TextHelpers, StreamsAsText)
+{
+    EXPECT_EQ(ReadStreamText(*Tools::MakeStream("\xEF\xBB\xBF\xC3\xA4"), 0), u"ä");
+    EXPECT_EQ(ReadStreamText(*Tools::MakeStream("\xFF\xFE\xE4"s + '\0'), 65001), u"ä");
+    EXPECT_EQ(ReadStreamText(*Tools::MakeStream("\xE4"), 1252), u"ä");
+    EXPECT_EQ(Tools::CodeOf([] { ReadStreamText(*Tools::MakeStream("")); }), Error::InvalidUse);
+    const StreamPtr source = Tools::MakeStream("0123456789");
+    source->Seek(5);
+    EXPECT_EQ(ReadStreamBytes(CreateStreamSection(source, 4, 100).Get()), "456789");
 }

@@ -2,6 +2,7 @@
 
 #include "base/Guards.h"
 #include "base/Numbers.h"
+#include "platform/TextHelpers.h"
 
 namespace QV::PDF {
 
@@ -38,22 +39,6 @@ std::optional<SRange> FindRange(IDictionary* root, std::uint32_t page)
     return best;
 }
 
-std::string MakeRoman(std::uint32_t number, bool upper)
-{
-    // Beyond this the letters would fill the page.
-    constexpr std::uint32_t largest = 100'000;
-    if (number > largest) return std::to_string(number);
-    static constexpr std::pair<std::uint32_t, std::string_view> parts[] = {
-        {1000, "m"}, {900, "cm"}, {500, "d"}, {400, "cd"}, {100, "c"}, {90, "xc"}, {50, "l"},
-        {40, "xl"},  {10, "x"},   {9, "ix"},  {5, "v"},    {4, "iv"},  {1, "i"}};
-    std::string text;
-    for (const auto& [value, letters] : parts)
-        for (; number >= value; number -= value) text += letters;
-    if (upper)
-        for (char& letter : text) letter = char(letter - 'a' + 'A');
-    return text;
-}
-
 /// a to z, then aa to zz, and so on.
 std::string MakeLetters(std::uint32_t number, char first)
 {
@@ -65,7 +50,7 @@ std::string MakeLetters(std::uint32_t number, char first)
 std::string MakeNumber(std::string_view style, std::uint32_t number)
 {
     if (style == "D") return std::to_string(number);
-    if (style == "r" || style == "R") return MakeRoman(number, style == "R");
+    if (style == "r" || style == "R") return NarrowString(FormatRomanNumeral(number, style == "R"));
     if (style == "a" || style == "A") return MakeLetters(number, style[0]);
     return {};
 }
