@@ -29,10 +29,8 @@ std::int64_t ToSeconds(const qv_datetime& time)
 
 std::string ReadWhole(IStream& stream)
 {
-    std::string data(stream.GetSize(), '\0');
-    stream.Rewind();
-    if (data.empty() || stream.Read(data.data(), std::uint32_t(data.size())) != data.size())
-        ThrowError(Error::InvalidParam);
+    std::string data = ReadWholeStream(stream);
+    if (data.empty()) ThrowError(Error::InvalidParam);
     return data;
 }
 

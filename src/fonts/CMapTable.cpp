@@ -231,16 +231,7 @@ std::string_view FindIncludedMap(std::string_view comment)
 
 std::string ReadMapText(IStream& source)
 {
-    std::string text(std::size_t(std::min<std::uint64_t>(source.GetSize(), FontLimits::MapBytes)), '\0');
-    source.Rewind();
-    std::size_t length = 0;
-    while (length < text.size()) {
-        const std::uint32_t read = source.Read(text.data() + length, std::uint32_t(text.size() - length));
-        if (read == 0) break;
-        length += read;
-    }
-    text.resize(length);
-    return text;
+    return ReadWholeStream(source, FontLimits::MapBytes);
 }
 
 } // namespace QV

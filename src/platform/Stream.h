@@ -4,6 +4,7 @@
 #include "base/RefObject.h"
 
 #include <cstdint>
+#include <string>
 
 namespace QV {
 
@@ -73,5 +74,7 @@ std::uint64_t ResolveSeek(std::uint64_t position, std::uint64_t size, std::uint6
 void CopyStreamData(IStream& source, IStream& target);
 /// Copies from the source's position to the target's, and moves both; at most what is there.
 void CopyStreamRange(IStream& source, IStream& target, std::uint64_t count);
+/// All bytes from the start on, at most so many.
+std::string ReadWholeStream(IStream& source, std::uint64_t limit = ~std::uint64_t(0));
 
 } // namespace QV

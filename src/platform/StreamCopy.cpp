@@ -75,4 +75,19 @@ void CopyStreamRange(IStream& source, IStream& target, std::uint64_t count)
     }
 }
 
+std::string ReadWholeStream(IStream& source, std::uint64_t limit)
+{
+    std::string bytes(std::size_t(std::min(source.GetSize(), limit)), '\0');
+    source.Rewind();
+    std::size_t done = 0;
+    while (done < bytes.size()) {
+        const std::size_t wanted = std::min<std::size_t>(bytes.size() - done, 1 << 30);
+        const std::uint32_t length = source.Read(bytes.data() + done, std::uint32_t(wanted));
+        if (length == 0) break;
+        done += length;
+    }
+    bytes.resize(done);
+    return bytes;
+}
+
 } // namespace QV

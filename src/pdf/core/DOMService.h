@@ -27,6 +27,7 @@ class CDocSecurity;
 class CQuietEdits;
 class ICSTransformer;
 class IFontEx;
+class ILayer;
 enum class ColorSpaceFamily : std::uint32_t;
 struct SFontOptions;
 struct SFontRequest;
@@ -64,6 +65,8 @@ public:
     ISmartPtr<Encoders::CColorProfile> GetIccProfile(std::uint32_t kind);
     /// Whether content that belongs to this layer, or set of layers, is shown. True without one.
     bool IsLayerVisible(IDictionary* layer);
+    /// What an "OC" entry names; null for null, and for what is no layer of this document.
+    ISmartPtr<ILayer> GetOptionalContent(IDictionary* layer);
     /// The ready-made appearance of an icon or stamp; null when there is none.
     IStreamObject* GetAppearanceTemplate(std::int32_t icon);
     ISmartPtr<CCMap> GetCMap(IObject* object);

@@ -3,7 +3,6 @@
 #include "base/Unicode.h"
 #include "platform/DateText.h"
 #include "platform/Version.h"
-#include "system/Random.h"
 
 namespace QV::PDF {
 
@@ -50,7 +49,9 @@ IDictionary& CDocProps::GetInfo()
 
 void CDocProps::PrepareSave(SaveKind kind)
 {
-    GetCatalog();
+    if (options_.update_metadata) UpdateMetadata();
+    WriteBackCollections();
+    if (GetSaveOptions().pdfa_level) Log::WriteLine(2, "The metadata of a PDF/A file stay as they are");
     CObjectStorage& storage = GetFactory();
     IDictionary& info = GetInfo();
     info.Set("Producer", storage.MakeString(ToUtf8(std::u16string(LibraryTitle) + u' ' + LibraryVersion)));
@@ -60,23 +61,12 @@ void CDocProps::PrepareSave(SaveKind kind)
     if (kind == SaveKind::Full) PrepareEncryption();
 }
 
-void CDocProps::RenewIdentifier(SaveKind kind)
+void CDocProps::WriteBackCollections()
 {
-    // The key of a protected file may depend on the identifier, also on having none.
-    if (kind == SaveKind::Update && GetObject().GetRaw("Encrypt") && !GetObject().GetRaw("ID")) return;
-    CObjectStorage& storage = GetFactory();
-    IString* identifier = storage.MakeString(OS::UniqueBytes(16));
-    identifier->AddFlags(ObjectFlag::Hexadecimal);
-    IArray* identifiers = GetObject().GetArray("ID");
-    if (!identifiers) GetObject().Set("ID", identifiers = storage.MakeArray());
-    if (identifiers->GetCount() == 0)
-        identifiers->Add(identifier);
-    else if (kind == SaveKind::Full)
-        identifiers->Set(0, identifier);
-    if (identifiers->GetCount() == 1)
-        identifiers->Add(identifier);
-    else
-        identifiers->Set(1, identifier);
+    IDictionary& catalog = GetCatalog();
+    layers_.WriteBack(catalog);
+    const IDictionary* names = catalog.GetDictionary("Names");
+    if (names && names->GetCount() == 0) catalog.Remove("Names");
 }
 
 void CDocProps::AddPendingSignature(const ISmartPtr<IPendingSignature>& signature, bool separate_revision)

@@ -2,10 +2,13 @@
 // as a whole.
 #pragma once
 
+#include "pdf/core/CollectionHolder.h"
 #include "pdf/core/DocCollections.h"
 #include "pdf/core/DocObject.h"
 #include "pdf/core/DocProperties.h"
 #include "pdf/core/PendingSignature.h"
+#include "pdf/core/RasterOptions.h"
+#include "pdf/core/ViewerOptions.h"
 
 namespace QV::PDF {
 
@@ -13,7 +16,10 @@ enum class SaveKind : std::uint8_t { Full, Update };
 
 /// All operations are declared here; each is defined in the folder that does its work. Reach it through
 /// `IDOMService::GetDocProps`.
-class CDocProps final : public CDocObjectT<IRefObject>, public IDocProperties, public IDocCollections {
+class CDocProps final : public CDocObjectT<IRefObject>,
+                        public IDocProperties,
+                        public IViewerOptions,
+                        public IDocCollections {
 public:
     CDocProps(IDictionary* trailer, CCommonDocProps& options) : CDocObjectT(trailer), options_(options) {}
 
@@ -25,23 +31,63 @@ public:
     bool IsLinearized() const override { return options_.is_linearized; }
     std::uint32_t GetRevisionCount() const override { return options_.revision_count; }
     std::uint32_t GetSelectedRevision() const override { return options_.selected_revision; }
-    CCommonDocProps& GetSaveOptions() override { return options_; }
+    CCommonDocProps& GetSaveOptions() override;
     IDocSecurity& GetSecurity() override;
     std::vector<ISmartPtr<ISignature>> GetSignatures() override;
+    std::u16string GetVersion() override;
+    void SetVersion(std::u16string_view version) override;
+    std::u16string GetFirstID() override { return GetID(0); }
+    void SetFirstID(std::u16string_view digits) override { SetID(0, digits); }
+    std::u16string GetSecondID() override { return GetID(1); }
+    void SetSecondID(std::u16string_view digits) override { SetID(1, digits); }
+    std::u16string GetExtensionBaseVersion(std::u16string_view prefix) override;
+    std::int32_t GetExtensionLevel(std::u16string_view prefix) override;
+    void SetExtension(std::u16string_view prefix, std::u16string_view base_version, std::int32_t level) override;
     std::uint32_t GetInfoCount() override;
     std::u16string GetInfoKey(std::uint32_t index) override;
     std::optional<std::u16string> GetInfoText(std::u16string_view key) override;
     void SetInfoText(std::u16string_view key, std::optional<std::u16string_view> value) override;
     qv_datetime GetCreationDate() override { return GetInfoDate("CreationDate"); }
     qv_datetime GetModDate() override { return GetInfoDate("ModDate"); }
+    std::optional<std::u16string> GetMetadata() override;
+    void SetMetadata(std::optional<std::u16string_view> packet) override;
+    IViewerOptions& GetViewerOptions() override { return *this; }
+    std::u16string GetBaseURI() override;
+    void SetBaseURI(std::u16string_view address) override;
+    std::uint32_t GetXFAState() override;
+    ISmartPtr<IRawProps> GetPieceInfo(std::u16string_view application, bool create) override;
+    ISmartPtr<IRawProps> GetLegal(bool create) override;
+    ISmartPtr<ISignature> GetPermission(std::u16string_view name) override;
+    void SetPermission(std::u16string_view name, const ISmartPtr<ISignature>& signature) override;
+    ISmartPtr<ISignature> CreatePermission(std::u16string_view name) override;
+    ISmartPtr<IDest> GetOpenActionDest() override;
+    ISmartPtr<IPDFAction> GetOpenAction() override;
+    ISmartPtr<IPDFAction> SetOpenAction(std::uint32_t type) override;
+    ISmartPtr<CActions> GetDocumentActions(std::uint32_t trigger) override;
+    CLogicalStructure& GetLogicalStructure() override;
+    CDocReqs& GetRequirements() override;
+    ISmartPtr<IDocScripts> GetDocScripts() override;
+    ISmartPtr<IFormFields> GetForm() override;
+    CFormData& GetFormData() override;
+    CDocParts* GetDocParts(bool create) override;
+
+    // IViewerOptions
+
+    PageLayout GetPageLayout() override;
+    void SetPageLayout(PageLayout layout) override;
+    std::uint32_t GetViewerPreferences() override;
+    void SetViewerPreferences(std::uint32_t preferences) override;
 
     // IDocCollections
 
     IDictionary& GetCatalog() override;
     ISmartPtr<IPagesEx> GetPages() override;
+    ISmartPtr<ILayersEx> GetLayers() override;
 
     // For the library
 
+    /// Brings the packet of metadata into line with what "Info" says. Code 0x4006: it can't be done yet.
+    void UpdateMetadata();
     /// Looks at the page tree only as far as it must.
     bool HasPages();
     /// The page dictionaries in order.
@@ -58,7 +104,12 @@ public:
     void RemovePendingSignatures() { pending_signatures_.clear(); }
 
 private:
+    void WriteBackCollections();
+    std::u16string GetID(std::uint32_t index);
+    void SetID(std::uint32_t index, std::u16string_view digits);
     void RenewIdentifier(SaveKind kind);
+    void DecidePDFALevel();
+    IDictionary* FindExtension(std::u16string_view prefix);
     void CheckUnlocked() const;
     IDictionary* FindInfo();
     qv_datetime GetInfoDate(std::string_view key);
@@ -66,6 +117,7 @@ private:
 
     CCommonDocProps& options_;
     IDictionary* catalog_ = nullptr;
+    CCollectionHolder layers_{"OCProperties"};
     std::vector<ISmartPtr<IPendingSignature>> pending_signatures_;
 };
 

@@ -28,11 +28,6 @@ ISmartPtr<IFormFieldsEx> CDoc::GetFormFields()
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<ILayersEx> CDoc::GetLayers()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<IEmbeddedFilesEx> CDoc::GetEmbeddedFiles()
 {
     ThrowError(Error::NotImplemented);

@@ -1,0 +1,44 @@
+// Texts such as headers and stamps that name a page number or the document's title, and get it when they are drawn.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace QV::Content {
+
+/// The characters that stand for something.
+namespace AutoTextMark {
+constexpr char16_t PageNumber = 0xE001;
+constexpr char16_t PageLabel = 0xE002;
+constexpr char16_t PageCount = 0xE003;
+constexpr char16_t Title = 0xE004;
+constexpr char16_t Subject = 0xE005;
+constexpr char16_t Author = 0xE006;
+/// All others up to here are no marks yet, and show as "?".
+constexpr char16_t Last = 0xEFFF;
+} // namespace AutoTextMark
+
+/// A text with marks in it, on one page.
+class IAutoTextPattern {
+public:
+    static constexpr std::uint32_t NoPage = 0xFFFFFFFF;
+    virtual std::uint32_t GetPageIndex() const = 0;
+    virtual std::u16string GetPattern() const = 0;
+    virtual void SetText(std::u16string_view text) = 0;
+
+protected:
+    ~IAutoTextPattern() = default;
+};
+
+/// Knows what the marks stand for: a document.
+class IAutoText {
+public:
+    /// Gives the pattern its text. False when it has no marks, which changes nothing, or an unknown one.
+    virtual bool ExpandAutoText(IAutoTextPattern& pattern) = 0;
+
+protected:
+    ~IAutoText() = default;
+};
+
+} // namespace QV::Content
