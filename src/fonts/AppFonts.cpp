@@ -2,9 +2,9 @@
 #include "base/Unicode.h"
 #include "fonts/FontFile.h"
 #include "fonts/FontSubstitution.h"
-#include "fonts/TrueTypeFont.h"
 #include "platform/App.h"
 #include "platform/Log.h"
+#include "platform/SharedBytes.h"
 #include "system/text/SystemFonts.h"
 
 namespace QV {
@@ -14,32 +14,6 @@ namespace {
 /// Fonts for East Asian text, in the order in which they are tried.
 constexpr std::u16string_view EastAsianFamilies[] = {u"MS Mincho", u"MS Gothic", u"Gulim", u"SimSun", u"MingLiU"};
 
-/// Layouts draw nothing for these, whether the font has them or not.
-bool NeedsNoGlyph(char32_t character)
-{
-    return character == '\t' || character == '\n' || character == '\r' || character == 0x200E || character == 0x200F;
-}
-
-/// How many units of a text a font can show, and the first character that it can't.
-struct SCoverage {
-    std::size_t count = 0;
-    char32_t missing = 0;
-};
-
-SCoverage Measure(const IFontFile* font, std::u16string_view text)
-{
-    SCoverage coverage;
-    for (std::size_t index = 0; index < text.size();) {
-        const std::size_t start = index;
-        const char32_t character = NextCodePoint(text, index);
-        if (NeedsNoGlyph(character) || (font && font->GetGlyphIndex(character) != 0))
-            coverage.count += index - start;
-        else if (coverage.missing == 0)
-            coverage.missing = character;
-    }
-    return coverage;
-}
-
 /// The heaviest weight that Arial has is 900; condensed is its narrow form.
 StyleWord ToArialStyle(StyleWord style)
 {
@@ -48,12 +22,57 @@ StyleWord ToArialStyle(StyleWord style)
     return MakeStyleWord(weight > 500 ? 700 : 400, GetStretch(style) < 5 ? 3 : 5, GetSlant(style) != 0 ? 2 : 0);
 }
 
-const CFontSubstitution::SCustomFont* FindCustomFontOf(const SFontChoice& face)
+/// Longer texts are rarely asked for again.
+constexpr std::size_t RememberedUnits = 64;
+constexpr std::size_t RememberedTexts = 10'000;
+
+/// Opens the nearest style of a family; `face` tells which one that is.
+SharedFacePtr OpenNearestFace(SFontChoice& face, std::uint32_t methods)
 {
-    for (const auto& [key, font] : CFontSubstitution::Instance().GetCustomFonts())
-        if (font.face.style == face.style && OS::AreSameNames(font.face.family, face.family)) return &font;
-    Log::WriteLine(4, "Custom font stream is not available: ", face.family);
-    return nullptr;
+    auto& substitution = CFontSubstitution::Instance();
+    const std::uint32_t method = CApp::FindFontWithArialFallback(face, methods);
+    if (method == FontMethod::Custom) return substitution.OpenCustomFont(face);
+    return method ? substitution.OpenSystemFont(face) : nullptr;
+}
+
+/// Tries one font after the other with a text, and keeps the one that shows most of it.
+class CTextFontSearch {
+public:
+    explicit CTextFontSearch(std::u16string_view text) : text_(text), best_(MeasureCoverage(nullptr, text)) {}
+
+    /// True when nothing is left to search for.
+    bool Offer(SFontChoice face)
+    {
+        const SharedFacePtr font = OpenNearestFace(face, FontMethod::System | FontMethod::Custom);
+        const SCoverage coverage = MeasureCoverage(font.Get(), text_);
+        if (coverage.count > best_.count || (font && !found_ && coverage.count == text_.size())) {
+            best_ = coverage;
+            found_ = std::move(face);
+        }
+        return found_ && best_.count == text_.size();
+    }
+    char32_t GetMissing() const { return best_.missing; }
+    const std::optional<SFontChoice>& GetFound() const { return found_; }
+
+private:
+    std::u16string_view text_;
+    SCoverage best_;
+    std::optional<SFontChoice> found_;
+};
+
+std::optional<SFontChoice> SearchForText(const SFontChoice& wanted, std::u16string_view text)
+{
+    CTextFontSearch search(text);
+    if (!wanted.family.empty() && search.Offer(wanted)) return search.GetFound();
+    if (search.Offer({u"Arial", wanted.style})) return search.GetFound();
+    for (const std::u16string_view family : EastAsianFamilies)
+        if (search.Offer({std::u16string(family)})) return search.GetFound();
+    // What is left: the scripts that none of these fonts knows.
+    const OS::SFontStyle style{std::uint16_t(GetWeight(wanted.style)), std::uint8_t(GetStretch(wanted.style)),
+                               std::uint8_t(GetSlant(wanted.style))};
+    if (const auto* found = OS::CSystemFonts::Instance().FindForCharacter(search.GetMissing(), style))
+        search.Offer({found->family, MakeStyleWord(found->style.weight, found->style.stretch, found->style.slant)});
+    return search.GetFound();
 }
 
 } // namespace
@@ -87,8 +106,9 @@ void CAppSettings::AddSystemFontSubstitution(std::u16string_view name, const SFo
 void CAppSettings::AddCustomFontSubstitution(std::u16string_view key, const StreamPtr& font)
 {
     if (!font) ThrowError(Error::InvalidParam);
-    const StreamPtr data = CreateMemoryStream();
-    CopyStreamData(*font, *data);
+    const StreamPtr copy = CreateMemoryStream();
+    CopyStreamData(*font, *copy);
+    const StreamPtr data = ShareStream(copy);
     const ISmartPtr<IFontFile> program = CFontFile::Create(data);
     if (!program || !program->IsValid()) ThrowError(Error::InvalidFormat);
 
@@ -96,30 +116,24 @@ void CAppSettings::AddCustomFontSubstitution(std::u16string_view key, const Stre
     const SFontChoice face{program->GetName(),
                            MakeStyleWord(program->GetWeight(), program->GetWidthClass(), program->IsItalic() ? 2 : 0)};
     const OS::CLockScope lock(OS::GetGlobalLock());
-    CFontSubstitution::Instance().AddCustomFont({name, face, data, program});
+    CFontSubstitution::Instance().AddCustomFont({name, face, data});
     Log::WriteLine(3, "CustomFontSubst: ", name, " > ", face.family, ",", face.style);
 }
 
 StreamPtr CAppSettings::OpenCustomFontStream(const SFontChoice& face)
 {
     const OS::CLockScope lock(OS::GetGlobalLock());
-    const auto* font = FindCustomFontOf(face);
-    return font ? font->data->CreateView() : nullptr;
+    const SharedFacePtr font = CFontSubstitution::Instance().OpenCustomFont(face);
+    if (!font) Log::WriteLine(4, "Custom font stream is not available: ", face.family);
+    return font ? font->OpenFile().stream : nullptr;
 }
 
 ISmartPtr<IFontFile> CAppSettings::OpenCustomFont(const SFontChoice& face, bool lookup_by_code)
 {
     const OS::CLockScope lock(OS::GetGlobalLock());
-    const auto* font = FindCustomFontOf(face);
-    if (!font) return nullptr;
-    // Threads can share the data, but not the program.
-    const StreamPtr data = font->data->CreateView();
-    const FontKind kind = font->program->GetFontKind();
-    if (!lookup_by_code || (kind != FontKind::TrueType && kind != FontKind::OpenTypeCFF))
-        return CFontFile::Create(data);
-    TrueTypeOptions options;
-    options.lookup_by_code = true;
-    return MakeRef<CTrueTypeFont>(data, options);
+    const SharedFacePtr font = CFontSubstitution::Instance().OpenCustomFont(face);
+    if (!font) Log::WriteLine(4, "Custom font stream is not available: ", face.family);
+    return font ? font->GetProgram(lookup_by_code) : nullptr;
 }
 
 bool CApp::GetFontSubstitution(SFontChoice& face)
@@ -176,30 +190,30 @@ bool CApp::FindFontWithFallback(SFontChoice& face, std::u16string_view text)
         return true;
     }
     const OS::CLockScope lock(OS::GetGlobalLock());
-    auto& substitution = CFontSubstitution::Instance();
-    SCoverage best = Measure(nullptr, text);
-    const auto offer = [&](const SFontChoice& candidate) {
-        const SCoverage coverage = Measure(substitution.OpenSystemFont(candidate, false).Get(), text);
-        if (coverage.count <= best.count) return best.count == text.size();
-        best = coverage;
-        face = candidate;
-        return best.count == text.size();
-    };
-
-    if (!face.family.empty()) {
-        substitution.Substitute(face);
-        if (offer(face)) return true;
+    std::optional<SFontChoice> found;
+    if (text.size() > RememberedUnits) {
+        found = SearchForText(face, text);
+    } else {
+        auto& choices = CFontSubstitution::Instance().GetTextChoices();
+        std::pair key(face, std::u16string(text));
+        auto known = choices.find(key);
+        if (known == choices.end()) {
+            if (choices.size() >= RememberedTexts) choices.clear();
+            found = SearchForText(face, text);
+            known = choices.emplace(std::move(key), std::move(found)).first;
+        }
+        found = known->second;
     }
-    if (offer({u"Arial", face.style})) return true;
-    for (const std::u16string_view family : EastAsianFamilies)
-        if (!OS::AreSameNames(face.family, family) && offer({std::u16string(family)})) return true;
-    // What is left: the scripts that none of these fonts knows.
-    const OS::SFontStyle style{std::uint16_t(GetWeight(face.style)), std::uint8_t(GetStretch(face.style)),
-                               std::uint8_t(GetSlant(face.style))};
-    if (const auto* found = OS::CSystemFonts::Instance().FindForCharacter(best.missing, style))
-        offer({found->family, MakeStyleWord(found->style.weight, found->style.stretch, found->style.slant)});
+    if (found) face = *found;
     if (face.family.empty()) face.family = u"Arial";
-    return best.count != 0;
+    return found.has_value();
+}
+
+SharedFacePtr CApp::FindFace(SFontChoice& face, std::u16string_view text)
+{
+    const OS::CLockScope lock(OS::GetGlobalLock());
+    if (!text.empty()) FindFontWithFallback(face, text);
+    return OpenNearestFace(face, FontMethod::System | FontMethod::Custom | FontMethod::Arial);
 }
 
 bool CApp::HasAllGlyphs(const IFontFile& font, std::u16string_view text)
@@ -209,18 +223,19 @@ bool CApp::HasAllGlyphs(const IFontFile& font, std::u16string_view text)
     return true;
 }
 
-StreamPtr CApp::GetSystemFontStream(const SFontChoice& face)
+SFontStream CApp::GetSystemFontStream(const SFontChoice& face)
 {
     const OS::CLockScope lock(OS::GetGlobalLock());
-    const StreamPtr stream = CFontSubstitution::OpenSystemFontFile(face);
-    if (!stream) Log::WriteLine(4, "System font stream is not available: ", face.family);
-    return stream;
+    if (const SharedFacePtr font = CFontSubstitution::OpenSystemFont(face)) return font->OpenFile();
+    Log::WriteLine(4, "System font stream is not available: ", face.family);
+    return {};
 }
 
 ISmartPtr<IFontFile> CApp::CreateTrueTypeFont(const SFontChoice& face, bool lookup_by_code)
 {
     const OS::CLockScope lock(OS::GetGlobalLock());
-    return CFontSubstitution::Instance().OpenSystemFont(face, lookup_by_code);
+    const SharedFacePtr font = CFontSubstitution::OpenSystemFont(face);
+    return font ? font->GetProgram(lookup_by_code) : nullptr;
 }
 
 } // namespace QV

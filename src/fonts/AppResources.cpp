@@ -37,15 +37,24 @@ public:
         if (!IsEntryName(name) || misses_ >= MaximumMisses) return nullptr;
         // The empty entry answers a map that names itself as its parent.
         ISmartPtr<Map>& entry = maps_[std::string(name)];
-        if (name == "Identity-H" || name == "Identity-V")
-            entry = Map::Create(nullptr);
-        else if (const StreamPtr source = CApp::Instance().OpenStorageStream(ResourcePack::CJK, ToPath(name)))
-            entry = Map::Create(source.Get());
+        entry = Load(name);
         if (!entry) ++misses_;
         return entry;
     }
 
 private:
+    static ISmartPtr<Map> Load(std::string_view name)
+    {
+        if (name == "Identity-H" || name == "Identity-V") return Map::Create(nullptr);
+        try {
+            const StreamPtr source = CApp::Instance().OpenStorageStream(ResourcePack::CJK, ToPath(name));
+            return source ? Map::Create(source.Get()) : nullptr;
+        } catch (const CException&) {
+            // A page with other letters is better than none.
+            return nullptr;
+        }
+    }
+
     std::map<std::string, ISmartPtr<Map>, std::less<>> maps_;
     std::size_t misses_ = 0;
 };

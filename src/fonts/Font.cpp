@@ -178,11 +178,11 @@ void CFont::FindStyledFace()
 // Many programs leave out the hyphen of "Arial-Bold", or write names that no other machine knows.
 void CFont::FindKnownName()
 {
-    if (CApp::FindCustomFont(name_, false)) return;
+    const auto is_known = [](const std::u16string& name) { return CApp::FindCustomFont(name, false).has_value(); };
     static constexpr const char16_t* cjk_fonts[] = {nullptr,  u"MS-Mincho", u"MS-Gothic",
                                                     u"Gulim", u"SimSun",    u"MingLiU"};
     if (const char16_t* candidate = cjk_fonts[int(cjk_ordering_)]) {
-        if (CApp::FindCustomFont(candidate, false)) name_ = candidate;
+        if (!is_known(name_) && is_known(candidate)) name_ = candidate;
         return;
     }
     for (const std::u16string_view style : {u"Bold", u"Italic"}) {
@@ -190,7 +190,8 @@ void CFont::FindKnownName()
         if (position == name_.npos || position == 0 || name_[position - 1] == '-') continue;
         std::u16string candidate = name_;
         candidate.insert(position, 1, '-');
-        if (!CApp::FindCustomFont(candidate, false)) continue;
+        if (is_known(name_)) return;
+        if (!is_known(candidate)) continue;
         name_ = candidate;
         return;
     }

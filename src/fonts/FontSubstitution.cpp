@@ -1,6 +1,5 @@
 #include "fonts/FontSubstitution.h"
 
-#include "fonts/TrueTypeFont.h"
 #include "platform/Log.h"
 #include "platform/MappedFile.h"
 #include "system/text/SystemFonts.h"
@@ -224,37 +223,45 @@ bool CFontSubstitution::MatchCustomFont(SFontChoice& face)
 void CFontSubstitution::AddName(std::u16string_view name, const SFontChoice& face)
 {
     names_.insert_or_assign(FoldName(name), SName{std::u16string(name), face, FoldName(face.family)});
+    ForgetAnswers();
+}
+
+void CFontSubstitution::ForgetAnswers()
+{
     matches_.clear();
+    text_choices_.clear();
 }
 
 void CFontSubstitution::AddCustomFont(SCustomFont font)
 {
     std::u16string folded_name = FoldName(font.name);
+    font.number = ++last_custom_font_;
     custom_fonts_.insert_or_assign(std::move(folded_name), std::move(font));
+    ForgetAnswers();
 }
 
-ISmartPtr<IFontFile> CFontSubstitution::OpenSystemFont(const SFontChoice& face, bool lookup_by_code)
+SharedFacePtr CFontSubstitution::OpenSystemFont(const SFontChoice& face)
 {
     const OS::SFontFace* found = FindFace(face);
     if (!found) return nullptr;
-    // Programs read some of their tables when they are first asked, so threads can't share them.
-    thread_local std::map<std::tuple<std::string, std::uint32_t, bool>, ISmartPtr<IFontFile>> programs;
-    const auto [program, is_new] = programs.try_emplace({found->file, found->index, lookup_by_code});
-    if (!is_new) return program->second;
-    const StreamPtr file = OpenMappedFile(found->file);
-    if (!file) return nullptr;
-    TrueTypeOptions options;
-    options.lookup_by_code = lookup_by_code;
-    options.face.index = found->index;
-    const auto font = MakeRef<CTrueTypeFont>(file, options);
-    if (font->IsValid()) program->second = font;
-    return program->second;
+    thread_local std::map<std::pair<std::string_view, std::uint32_t>, SharedFacePtr> faces;
+    const auto [known, is_new] = faces.try_emplace({found->file, found->index});
+    if (is_new)
+        if (const StreamPtr file = OpenMappedFile(found->file))
+            known->second = MakeRef<CSharedFace>(file, found->index);
+    return known->second;
 }
 
-StreamPtr CFontSubstitution::OpenSystemFontFile(const SFontChoice& face)
+SharedFacePtr CFontSubstitution::OpenCustomFont(const SFontChoice& face)
 {
-    const OS::SFontFace* found = FindFace(face);
-    return found ? OpenMappedFile(found->file) : nullptr;
+    thread_local std::map<std::uint64_t, SharedFacePtr> faces;
+    for (const auto& [name, font] : custom_fonts_) {
+        if (font.face.style != face.style || !OS::AreSameNames(font.face.family, face.family)) continue;
+        SharedFacePtr& known = faces[font.number];
+        if (!known) known = MakeRef<CSharedFace>(font.data->CreateView(), 0);
+        return known;
+    }
+    return nullptr;
 }
 
 } // namespace QV

@@ -2,8 +2,8 @@
 // object and its settings (AppFonts.cpp); here are their tables.
 #pragma once
 
+#include "fonts/SharedFace.h"
 #include "platform/FontChoice.h"
-#include "platform/FontFile.h"
 
 #include <map>
 #include <optional>
@@ -24,11 +24,15 @@ public:
     struct SCustomFont {
         std::u16string name;
         SFontChoice face;
+        /// For all threads: each reads a view.
         StreamPtr data;
-        ISmartPtr<IFontFile> program;
+        /// Given when it is added.
+        std::uint64_t number = 0;
     };
     /// By folded name.
     using CustomFonts = std::map<std::u16string, SCustomFont, std::less<>>;
+    /// What to show a text with; nothing when no font has any of its characters.
+    using TextChoices = std::map<std::pair<SFontChoice, std::u16string>, std::optional<SFontChoice>>;
 
     static CFontSubstitution& Instance();
 
@@ -46,10 +50,12 @@ public:
     void AddCustomFont(SCustomFont font);
     const CustomFonts& GetCustomFonts() const { return custom_fonts_; }
 
-    /// The program of an installed face: parsed once a thread, its file mapped. Null for an unknown family.
-    ISmartPtr<IFontFile> OpenSystemFont(const SFontChoice& face, bool lookup_by_code);
-    /// Its whole file, which may be a collection.
-    static StreamPtr OpenSystemFontFile(const SFontChoice& face);
+    /// The nearest face of an installed family; null for an unknown one.
+    static SharedFacePtr OpenSystemFont(const SFontChoice& face);
+    /// The host's font with exactly this family and style.
+    SharedFacePtr OpenCustomFont(const SFontChoice& face);
+    /// Earlier answers, for those who search for a text. Empty after each change.
+    TextChoices& GetTextChoices() { return text_choices_; }
 
 private:
     struct SName {
@@ -60,6 +66,7 @@ private:
 
     CFontSubstitution();
     void AddInstalledFonts();
+    void ForgetAnswers();
     const SName* FindKnownName(const std::u16string& folded_name);
     bool HasNamesOf(const std::u16string& folded_family) const;
 
@@ -68,8 +75,10 @@ private:
     /// By folded family, then by the style asked for.
     std::map<std::u16string, std::map<StyleWord, SFontChoice>, std::less<>> substitutes_;
     CustomFonts custom_fonts_;
+    std::uint64_t last_custom_font_ = 0;
     bool has_installed_fonts_ = false;
     std::map<SFontChoice, std::optional<SFontChoice>> matches_;
+    TextChoices text_choices_;
 };
 
 } // namespace QV

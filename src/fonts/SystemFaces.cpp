@@ -1,76 +1,12 @@
 #include "fonts/SystemFaces.h"
 
 #include "base/Unicode.h"
+#include "fonts/FontSubstitution.h"
 #include "platform/App.h"
-#include "platform/MappedFile.h"
-#include "system/text/SystemFonts.h"
-
-#include <fstream>
 
 namespace QV::OS {
 
 namespace {
-
-const SFontFace* FindInstalledFace(const SFontChoice& choice)
-{
-    CSystemFonts& fonts = CSystemFonts::Instance();
-    const SFontFamily* family = fonts.FindFamily(choice.family);
-    return family ? CSystemFonts::Match(*family,
-                                        {std::uint16_t(GetWeight(choice.style)), std::uint8_t(GetStretch(choice.style)),
-                                         std::uint8_t(GetSlant(choice.style))})
-                  : nullptr;
-}
-
-bool CopyFontFile(const SFontFace* face, IStream& target)
-{
-    const StreamPtr file = face ? OpenMappedFile(face->file) : nullptr;
-    if (!file) return false;
-    CopyStreamData(*file, target);
-    return true;
-}
-
-/// Every thread has faces of its own, since counted objects belong to one thread; the files behind them are shared.
-class CFaces {
-public:
-    static CFaces& Instance()
-    {
-        thread_local CFaces faces;
-        return faces;
-    }
-
-    Text::FacePtr Open(const SFontFace* installed)
-    {
-        if (!installed) return nullptr;
-        const auto [face, is_new] = installed_.try_emplace({installed->file, installed->index});
-        if (is_new)
-            if (const StreamPtr file = OpenMappedFile(installed->file))
-                face->second = CreateFontFaceFromStream(file, installed->index);
-        return face->second;
-    }
-    /// A font of the host. It may give another one the same name later.
-    Text::FacePtr OpenCustom(const SFontChoice& choice)
-    {
-        const Text::FontData data = GetFontData(CApp::Instance().GetSettings().OpenCustomFontStream(choice));
-        Text::FacePtr& face = custom_[choice];
-        if (!face || face->GetData().bytes.data() != data.bytes.data()) face = Text::Face::Create(data);
-        return face;
-    }
-    Text::FacePtr FindFor(char32_t character, const SFontChoice& choice)
-    {
-        const auto [known, is_new] = by_character_.try_emplace({character, choice});
-        if (!is_new) return known->second;
-        std::u16string text;
-        AppendCodePoint(text, character);
-        SFontChoice found = choice;
-        if (CApp::FindFontWithFallback(found, text)) known->second = Open(FindInstalledFace(found));
-        return known->second;
-    }
-
-private:
-    std::map<std::pair<std::string, std::uint32_t>, Text::FacePtr> installed_;
-    std::map<SFontChoice, Text::FacePtr> custom_;
-    std::map<std::pair<char32_t, SFontChoice>, Text::FacePtr> by_character_;
-};
 
 class CSystemFaceSource final : public CRefCounter<Text::FaceSource> {
 public:
@@ -81,8 +17,10 @@ public:
     }
     Text::FacePtr GetFaceFor(char32_t character, const Text::FontRequest& request) override
     {
-        const CLockScope lock(GetGlobalLock());
-        return CFaces::Instance().FindFor(character, ToChoice(request));
+        std::u16string text;
+        AppendCodePoint(text, character);
+        SFontChoice choice = ToChoice(request);
+        return CApp::FindFontWithFallback(choice, text) ? FindSystemFont(choice) : nullptr;
     }
 
 private:
@@ -92,32 +30,12 @@ private:
     }
 };
 
-/// Layouts draw nothing for these, whether the font has them or not.
-bool NeedsNoGlyph(char32_t character)
+bool CopyFontFile(const SFontStream& file, IStream& target, std::uint32_t& index)
 {
-    return character == '\t' || character == '\n' || character == '\r' || character == 0x200E || character == 0x200F;
-}
-
-/// The classification in a font's table "OS/2".
-std::optional<std::array<std::uint8_t, 10>> ReadPanose(const SFontFace& face)
-{
-    std::ifstream file(face.file, std::ios::binary);
-    const auto read = [&file](std::uint64_t position, int bytes) {
-        std::uint32_t value = 0;
-        file.seekg(std::streamoff(position));
-        for (int index = 0; index < bytes; ++index) value = value << 8 | std::uint8_t(file.get());
-        return value;
-    };
-    const std::uint64_t font = read(0, 4) == 0x74746366 ? read(12 + 4ull * face.index, 4) : 0;
-    for (std::uint32_t table = 0, count = read(font + 4, 2); table < count && file; ++table) {
-        const std::uint64_t entry = font + 12 + 16ull * table;
-        if (read(entry, 4) != 0x4F532F32) continue;
-        std::array<std::uint8_t, 10> panose;
-        file.seekg(std::streamoff(read(entry + 8, 4)) + 32);
-        if (!file.read(reinterpret_cast<char*>(panose.data()), panose.size())) break;
-        return panose;
-    }
-    return std::nullopt;
+    if (!file) return false;
+    CopyStreamData(*file.stream, target);
+    index = file.index;
+    return true;
 }
 
 } // namespace
@@ -141,10 +59,8 @@ Text::FacePtr CreateFontFaceFromStream(const StreamPtr& font, std::uint32_t inde
 
 Text::FacePtr FindSystemFont(SFontChoice& choice)
 {
-    const CLockScope lock(GetGlobalLock());
-    constexpr std::uint32_t all = FontMethod::System | FontMethod::Custom | FontMethod::Arial;
-    const bool is_custom = CApp::FindFontWithArialFallback(choice, all) == FontMethod::Custom;
-    return is_custom ? CFaces::Instance().OpenCustom(choice) : CFaces::Instance().Open(FindInstalledFace(choice));
+    const SharedFacePtr face = CApp::FindFace(choice);
+    return face ? face->GetTextFace() : nullptr;
 }
 
 ISmartPtr<Text::FaceSource> GetSystemFaces()
@@ -152,44 +68,21 @@ ISmartPtr<Text::FaceSource> GetSystemFaces()
     return MakeRef<CSystemFaceSource>();
 }
 
-bool ReadSystemFontFile(const SFontChoice& choice, IStream& target)
+bool ReadSystemFontFile(const SFontChoice& choice, IStream& target, std::uint32_t& index)
 {
-    const CLockScope lock(GetGlobalLock());
-    return CopyFontFile(FindInstalledFace(choice), target);
+    return CopyFontFile(CApp::GetSystemFontStream(choice), target, index);
 }
 
-bool ReadFontFileByPanose(std::span<const std::uint8_t, 10> panose, IStream& target)
+bool ReadFontFileByPanose(std::span<const std::uint8_t, 10> panose, IStream& target, std::uint32_t& index)
 {
-    const CLockScope lock(GetGlobalLock());
-    const SFontFace* nearest = nullptr;
-    int smallest_distance = INT_MAX;
-    for (const SFontFamily& family : CSystemFonts::Instance().GetFamilies())
-        for (const SFontFace& face : family.faces) {
-            const auto own = ReadPanose(face);
-            if (!own) continue;
-            int distance = 0;
-            for (std::size_t index = 0; index < panose.size(); ++index)
-                distance += (panose[index] - (*own)[index]) * (panose[index] - (*own)[index]);
-            if (distance >= smallest_distance) continue;
-            nearest = &face;
-            smallest_distance = distance;
-            if (distance == 0) return CopyFontFile(nearest, target);
-        }
-    return CopyFontFile(nearest, target);
+    return CopyFontFile(CApp::GetSystemFontStreamEx(panose), target, index);
 }
 
 std::uint32_t CountSupportedChars(std::u16string_view text, const SFontChoice& choice)
 {
     const CLockScope lock(GetGlobalLock());
-    const Text::FacePtr face = CFaces::Instance().Open(FindInstalledFace(choice));
-    if (!face) return 0;
-    std::size_t count = 0;
-    for (std::size_t index = 0; index < text.size();) {
-        const std::size_t start = index;
-        const char32_t character = NextCodePoint(text, index);
-        if (NeedsNoGlyph(character) || face->HasCharacter(character)) count += index - start;
-    }
-    return std::uint32_t(count);
+    const SharedFacePtr face = CFontSubstitution::OpenSystemFont(choice);
+    return face ? std::uint32_t(MeasureCoverage(face.Get(), text).count) : 0;
 }
 
 bool HasRightToLeft(std::u16string_view text, bool right_to_left, std::vector<std::uint8_t>* levels)

@@ -14,17 +14,16 @@ Text::FontData GetFontData(const StreamPtr& font);
 Text::FacePtr CreateFontFaceFromStream(const StreamPtr& font, std::uint32_t index = 0);
 
 /// An installed font or one of the host, in the nearest style; Arial for an unknown family, and `choice` then says so.
-/// One face for all who ask on
-/// the same thread. Null only where there are no fonts at all.
+/// One face for all who ask on the same thread. Null only where there are no fonts at all.
 Text::FacePtr FindSystemFont(SFontChoice& choice);
 /// For text layouts.
 ISmartPtr<Text::FaceSource> GetSystemFaces();
 
 /// Writes the whole file of the nearest style of a family; false, and nothing written, when the family is not
-/// installed.
-bool ReadSystemFontFile(const SFontChoice& choice, IStream& target);
-/// The file of the installed font whose ten numbers of classification are nearest.
-bool ReadFontFileByPanose(std::span<const std::uint8_t, 10> panose, IStream& target);
+/// installed. `index` tells which font of a collection it is.
+bool ReadSystemFontFile(const SFontChoice& choice, IStream& target, std::uint32_t& index);
+/// The same for the installed font whose ten numbers of classification are nearest.
+bool ReadFontFileByPanose(std::span<const std::uint8_t, 10> panose, IStream& target, std::uint32_t& index);
 /// How many units of a text an installed font can show; 0 when the family is not installed.
 std::uint32_t CountSupportedChars(std::u16string_view text, const SFontChoice& choice);
 

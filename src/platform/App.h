@@ -7,12 +7,15 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 
 namespace QV {
 
 class CCMap;
+class CSharedFace;
 class CUMap;
 class IStorage;
+struct SFontStream;
 namespace Encoders {
 class CColorProfile;
 }
@@ -149,8 +152,13 @@ public:
     /// 1 RGB of the present version, 2 RGB as old programs read it, 3 CMYK; null for other kinds, and without a pack.
     ISmartPtr<Encoders::CColorProfile> GetDefaultIccProfile(std::uint32_t kind);
 
-    // The one look-up of fonts that a document doesn't carry. A face that was found can be opened.
+    // The one look-up of fonts that a document doesn't carry. A face that was found can be opened. Answers are
+    // remembered until a font or a substitution is added.
 
+    /// The face that is nearest to the one asked for: among the fonts of the machine, then those of the host, then
+    /// Arial. With a text it is the first of them that shows all of it, or a font for its script; if none does, the one
+    /// that shows most. `face` tells what was found. Null only where there are no fonts at all.
+    static ISmartPtr<CSharedFace> FindFace(SFontChoice& face, std::u16string_view text = {});
     /// Replaces a family that is sold under another name; false when nothing replaces it.
     static bool GetFontSubstitution(SFontChoice& face);
     /// The face that a PostScript name stands for, among the fonts of the machine or those of the host.
@@ -160,11 +168,14 @@ public:
                                                      bool* is_custom = nullptr);
     /// Gives a face the nearest style that there is, by the given ways in their order; 0 when none of them knows it.
     static std::uint32_t FindFontWithArialFallback(SFontChoice& face, std::uint32_t methods);
-    /// The font that shows most of a text: the one asked for, Arial, or one for the script. False when none shows any.
+    /// The choice that `FindFace` makes for a text. False when no font shows any of it. Without a text a family stays
+    /// as it is, and none becomes Arial.
     static bool FindFontWithFallback(SFontChoice& face, std::u16string_view text);
     static bool HasAllGlyphs(const IFontFile& font, std::u16string_view text);
-    /// The file of an installed font, which may be a collection; null when there is none.
-    static StreamPtr GetSystemFontStream(const SFontChoice& face);
+    /// The file of an installed font; an empty stream when there is none.
+    static SFontStream GetSystemFontStream(const SFontChoice& face);
+    /// That of the installed font which comes nearest to ten numbers of a PANOSE classification.
+    static SFontStream GetSystemFontStreamEx(std::span<const std::uint8_t, 10> panose);
     /// Shared by all who ask on one thread; null when there is no such family.
     static ISmartPtr<IFontFile> CreateTrueTypeFont(const SFontChoice& face, bool lookup_by_code);
 

@@ -25,6 +25,14 @@ enum class FontKind : std::uint32_t {
     OpenTypeCFF = 5
 };
 
+/// A font file as it is stored. It may be a collection: the font is the one with this index.
+struct SFontStream {
+    StreamPtr stream;
+    std::uint32_t index = 0;
+
+    explicit operator bool() const { return bool(stream); }
+};
+
 using GlyphSet = std::set<std::uint16_t>;
 /// From a glyph, a code or a CID to a glyph.
 using GlyphMap = std::map<std::uint16_t, std::uint16_t>;

@@ -1,6 +1,7 @@
 #include "base/Unicode.h"
+#include "fonts/SharedFace.h"
+#include "fonts/TrueTypeFont.h"
 #include "platform/App.h"
-#include "platform/FontFile.h"
 #include "platform/MappedFile.h"
 #include "system/text/SystemFonts.h"
 
@@ -99,6 +100,22 @@ TEST(FontSubstitution, TakesFontsOfTheHost)
     const StreamPtr copy = settings.OpenCustomFontStream(*face);
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->GetSize(), file->GetSize());
+
+    // A family that nothing else has; before it is there, its place is taken.
+    const StreamPtr renamed = CreateMemoryStream();
+    TrueTypeOptions options;
+    options.is_from_document = true;
+    MakeRef<CTrueTypeFont>(file, options)->WriteTrueType(*renamed, nullptr, nullptr);
+    const SFontChoice own{CFontFile::Create(renamed)->GetName(), face->style};
+    SFontChoice found = own;
+    const SharedFacePtr arial = CApp::FindFace(found, u"\u0416");
+    EXPECT_EQ(found.family, u"Arial");
+    settings.AddCustomFontSubstitution({}, renamed);
+    const SharedFacePtr shared = CApp::FindFace(found = own, u"\u0416");
+    EXPECT_EQ(found, own);
+    EXPECT_NE(shared, arial);
+    EXPECT_EQ(shared, CApp::FindFace(found));
+    EXPECT_EQ(shared->GetProgram(), settings.OpenCustomFont(own, false));
 
     settings.AddSystemFontSubstitution(u"House-Headline", {u"Arial", 0x510});
     SFontChoice headline;

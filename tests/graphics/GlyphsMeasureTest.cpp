@@ -2,6 +2,7 @@
 
 #include "fonts/SystemFaces.h"
 #include "platform/App.h"
+#include "platform/FontFile.h"
 
 #include <gtest/gtest.h>
 
@@ -50,7 +51,7 @@ public:
     }
     StreamPtr OpenFontPart(const std::string&, ISmartPtr<IRefObject>& part) override
     {
-        const StreamPtr font = CApp::GetSystemFontStream({u"Arial"});
+        const StreamPtr font = CApp::GetSystemFontStream({u"Arial"}).stream;
         part = font;
         ++opened;
         return font;

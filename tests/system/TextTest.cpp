@@ -188,14 +188,15 @@ TEST(Text, FindsFontsForAllCharacters)
 TEST(Text, ReadsFilesOfInstalledFonts)
 {
     const StreamPtr file = CreateMemoryStream(), nearest = CreateMemoryStream();
-    ASSERT_TRUE(OS::ReadSystemFontFile({u"Courier New"}, *file));
-    EXPECT_FALSE(OS::ReadSystemFontFile({u"Nobody has this"}, *file));
+    std::uint32_t index = 0;
+    ASSERT_TRUE(OS::ReadSystemFontFile({u"Courier New"}, *file, index));
+    EXPECT_FALSE(OS::ReadSystemFontFile({u"Nobody has this"}, *file, index));
     const FontData data = OS::GetFontData(file);
     EXPECT_TRUE(Face::Create(data));
     // The classification of Liberation Mono.
     const std::uint8_t panose[] = {2, 7, 4, 9, 2, 2, 5, 2, 4, 4};
-    ASSERT_TRUE(OS::ReadFontFileByPanose(panose, *nearest));
-    const FacePtr face = OS::CreateFontFaceFromStream(nearest);
+    ASSERT_TRUE(OS::ReadFontFileByPanose(panose, *nearest, index));
+    const FacePtr face = OS::CreateFontFaceFromStream(nearest, index);
     ASSERT_TRUE(face);
     EXPECT_EQ(face->GetAdvance(face->GetGlyph('i')), face->GetAdvance(face->GetGlyph('m')));
 
