@@ -80,6 +80,20 @@ std::uint16_t CCompositeFontEncoding::GetSubstituteGlyph(std::uint16_t cid, std:
     return is_vertical_ ? program_->GetVerticalGlyph(glyph) : glyph;
 }
 
+/// The usual system fonts number their glyphs in the order of the Macintosh, less two that they lack, and go on with
+/// the letters of Central Europe.
+static char32_t GetSystemFontCharacter(std::uint32_t glyph)
+{
+    constexpr std::uint32_t no_break_space = 172, apple = 210;
+    constexpr std::u16string_view further = u"¯·ĂăĄąĎďĐĘęĚěĹĺĽľĿŀŃńŇňŐőŔŕŘřŚśŢţŤťŮůŰűŹźŻż";
+    constexpr std::uint32_t first_further = FontTables::MacGlyphCount - 2;
+    if (glyph >= first_further) return glyph - first_further < further.size() ? further[glyph - first_further] : 0;
+    if (glyph >= no_break_space) ++glyph;
+    if (glyph >= apple) ++glyph;
+    const std::u16string_view character = FontTables::FindAdobeGlyph(FontTables::GetMacGlyphName(std::uint16_t(glyph)));
+    return character.empty() ? 0 : character[0];
+}
+
 char32_t CCompositeFontEncoding::GetCharacter(std::uint16_t cid, std::uint32_t code) const
 {
     std::u16string text;
@@ -89,14 +103,8 @@ char32_t CCompositeFontEncoding::GetCharacter(std::uint16_t cid, std::uint32_t c
         (ReadToUnicode(code, text) && !text.empty());
     if (is_known) return NextCodePoint(text, index);
 
-    // The usual system fonts number their glyphs in the order of the Macintosh, less two that they lack.
-    std::uint32_t glyph = cid < cid_to_glyph_.size() ? cid_to_glyph_[cid] : cid;
-    constexpr std::uint32_t no_break_space = 172, apple = 210;
-    if (glyph >= no_break_space) ++glyph;
-    if (glyph >= apple) ++glyph;
-    if (cid > 255 || glyph >= FontTables::MacGlyphCount) return 0;
-    const std::u16string_view character = FontTables::FindAdobeGlyph(FontTables::GetMacGlyphName(std::uint16_t(glyph)));
-    return character.empty() ? 0 : character[0];
+    if (font_.GetCJKOrdering() != CJKOrdering::None) return 0;
+    return GetSystemFontCharacter(cid < cid_to_glyph_.size() ? cid_to_glyph_[cid] : cid);
 }
 
 void CCompositeFontEncoding::ResetGlyphCache()
@@ -104,6 +112,8 @@ void CCompositeFontEncoding::ResetGlyphCache()
     program_ = nullptr;
     has_looked_for_program_ = false;
     glyph_to_cid_.clear();
+    glyph_to_character_.clear();
+    has_read_characters_ = false;
 }
 
 // Some programs write the codes of these maps with one byte, where the text has a zero in front.
@@ -120,10 +130,26 @@ bool CCompositeFontEncoding::GetUnicode(std::uint32_t code, std::u16string& text
     const bool is_known = ReadToUnicode(code, mapped) ||
                           (cid_to_unicode_ && cid_to_unicode_->GetUnicode(ToCodeOrder(CodeToCID(code), 2), mapped));
     if (is_known) AppendFiltered(mapped, text, keep_all);
-    // Where another font stands in, the text is what that shows.
-    const char32_t shown = is_known || font_.IsEmbedded() ? 0 : GetCharacter(CodeToCID(code), code);
+    if (is_known) return true;
+    // The text is what shows, then: glyphs of the font's own program, or the characters for which another one stands
+    // in.
+    const std::uint16_t cid = CodeToCID(code);
+    const char32_t shown = font_.IsEmbedded() ? FindShownCharacter(cid) : GetCharacter(cid, code);
     if (shown) AppendCodePoint(text, shown);
-    return is_known || shown;
+    return shown;
+}
+
+char32_t CCompositeFontEncoding::FindShownCharacter(std::uint16_t cid) const
+{
+    if (!std::exchange(has_read_characters_, true)) {
+        const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Refused);
+        const bool has_characters = program && program->GetFontKind() == FontKind::TrueType && program->HasCMap();
+        for (char16_t character = ' '; has_characters && character < 0xFFFF; ++character)
+            if (const std::uint16_t glyph = program->GetGlyphIndex(character))
+                glyph_to_character_.try_emplace(glyph, character);
+    }
+    const auto found = glyph_to_character_.find(cid < cid_to_glyph_.size() ? cid_to_glyph_[cid] : cid);
+    return found == glyph_to_character_.end() ? 0 : found->second;
 }
 
 // Only where code and CID are the same.

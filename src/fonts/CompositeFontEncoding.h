@@ -35,6 +35,7 @@ private:
     std::uint16_t GetSubstituteGlyph(std::uint16_t cid, std::uint32_t code) const;
     bool ReadToUnicode(std::uint32_t code, std::u16string& text) const;
     char32_t GetCharacter(std::uint16_t cid, std::uint32_t code) const;
+    char32_t FindShownCharacter(std::uint16_t cid) const;
     bool HasGlyphMap() const { return !cid_to_glyph_.empty(); }
     void BuildGlyphToCID();
     void BuildCharacterToCID();
@@ -52,6 +53,9 @@ private:
     /// Made when the first code is looked up.
     std::unordered_map<std::uint16_t, std::uint16_t> glyph_to_cid_;
     std::unordered_map<char16_t, std::uint16_t> character_to_cid_;
+    /// Of the embedded program; read when a text is known nowhere else.
+    mutable std::unordered_map<std::uint16_t, char16_t> glyph_to_character_;
+    mutable bool has_read_characters_ = false;
 };
 
 } // namespace QV::PDF

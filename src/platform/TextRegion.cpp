@@ -25,7 +25,7 @@ public:
         if (quads_) std::reverse(quads_->begin() + start, quads_->begin() + end);
         if (numbers_) std::reverse(numbers_->begin() + start, numbers_->begin() + end);
     }
-    /// What a reversal must not touch: numbers with their signs, and pairs of surrogates.
+    /// What a reversal must not touch: numbers with their signs, the text of one glyph, and pairs of surrogates.
     void TurnBack(std::size_t start, std::size_t end)
     {
         for (std::size_t index = start; index < end;) {
@@ -33,6 +33,9 @@ public:
             if (IsDigit(index)) {
                 for (std::size_t ahead = next; ahead < end && (IsDigit(ahead) || IsNumberSign(ahead)); ++ahead)
                     if (IsDigit(ahead)) next = ahead + 1;
+                Reverse(index, next);
+            } else if (numbers_) {
+                while (next < end && (*numbers_)[next] == (*numbers_)[index]) ++next;
                 Reverse(index, next);
             } else if (next < end && (text_[index] & 0xFC00) == 0xDC00 && (text_[next] & 0xFC00) == 0xD800) {
                 Reverse(index, ++next);

@@ -159,13 +159,13 @@ TEST(FontObjects, CompositeCodesBecomeGlyphs)
 {
     const CFontDocument document("<</Subtype/Type0 /BaseFont/Nobody /Encoding/Identity-H /DescendantFonts[<<"
                                  "/Subtype/CIDFontType2 /CIDToGIDMap 2 0 R /FontDescriptor<</FontFile2 3 0 R>> >>]>>",
-                                 MakeStreamObject(2, std::string("\0\7\1\2\3", 5)) + MakeStreamObject(3, "no font"));
+                                 MakeStreamObject(2, std::string("\0\7\4\2\3", 5)) + MakeStreamObject(3, "no font"));
     document->SetFontProgram(nullptr);
     IFontEncoding& encoding = document->GetEncoding();
     std::string_view bytes("\0\1\0\x41\0", 5);
     const auto code = encoding.NextCode(bytes);
     ASSERT_TRUE(code);
-    EXPECT_EQ(0x102, encoding.GetGlyphIndex(*code));
+    EXPECT_EQ(0x402, encoding.GetGlyphIndex(*code));
     EXPECT_EQ(0x4100, encoding.NextCode(bytes));
     EXPECT_FALSE(encoding.NextCode(bytes));
     EXPECT_EQ(0x4100, encoding.FindCode(0x41).code);
@@ -181,6 +181,22 @@ TEST(FontObjects, MissingFontsShowReadableText)
     EXPECT_EQ(program->GetGlyphIndex('A'), document->GetEncoding().GetGlyphIndex(ToCodeOrder(36, 2)));
     EXPECT_FALSE(document->GetFontProgram(Substitutes::Refused));
     EXPECT_TRUE(document->GetFontProgram(Substitutes::IfFound));
+    std::u16string text;
+    for (const std::uint32_t cid : {36, 179, 225, 261})
+        document->GetEncoding().GetUnicode(ToCodeOrder(cid, 2), text, true);
+    EXPECT_EQ(u"A“łą", text);
+}
+
+// Codes of one byte in the map of a font with two.
+TEST(FontObjects, ShortCodesInToUnicodeMaps)
+{
+    const CFontDocument document("<</Subtype/Type0 /BaseFont/Nobody /Encoding/Identity-H /ToUnicode 2 0 R "
+                                 "/DescendantFonts[<</Subtype/CIDFontType2>>]>>",
+                                 MakeStreamObject(2, "begincodespacerange <00> <FF> endcodespacerange\n"
+                                                     "beginbfrange <01> <07> <0041> endbfrange"));
+    std::u16string text;
+    EXPECT_TRUE(document->GetEncoding().GetUnicode(ToCodeOrder(2, 2), text, true));
+    EXPECT_EQ(u"B", text);
 }
 
 } // namespace

@@ -69,17 +69,18 @@ private:
         if (paint.clip) Clip(path.GetRect());
     }
 
-    // Each glyph stands in a box as high as its line.
+    // Each glyph stands in a box as high as its line; those that are content are measured themselves.
     void ShowGlyph(const ShownGlyph& glyph) override
     {
         const TextState& text = walker_.GetState().text;
-        const IGlyphMetrics& metrics = glyph.font.GetGlyphMetrics();
-        const double extent = std::fabs(glyph.width);
-        qv_rect box(0, metrics.GetDescentRatio(), metrics.IsVertical() ? 1 : extent, metrics.IsVertical() ? extent : 1);
-        box.Transform(glyph.matrix * GetMatrix());
+        if (glyph.font.GetFontType() == FontType::Type3) return;
+        const LineShape shape(glyph.font);
+        qv_rect box = shape.GetCell(glyph.width);
+        box.Transform(shape.slant * glyph.matrix * GetMatrix());
         if (text.IsFilled() || text.IsStroked()) Paint(box, text.IsStroked());
         if (text.IsClip()) text_clip_.Add(box);
     }
+    bool WantsGlyphContent() const override { return true; }
     void EndText() override
     {
         const CBounds clip = std::exchange(text_clip_, {});

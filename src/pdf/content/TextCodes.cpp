@@ -1,5 +1,8 @@
 #include "pdf/content/TextCodes.h"
 
+#include "pdf/core/DocObject.h"
+#include "pdf/core/ValueConversions.h"
+
 namespace QV::PDF::Content {
 
 CTextCodes::CTextCodes(const TextState& state, std::string_view bytes)
@@ -41,6 +44,31 @@ qv_matrix GetTextMove(const TextState& state, double distance)
     const bool is_vertical = state.font && state.font->GetGlyphMetrics().IsVertical();
     return is_vertical ? qv_matrix::Translation(0, distance)
                        : qv_matrix::Translation(distance * state.horizontal_scale, 0);
+}
+
+/// Glyphs that are content may be of any size in em space: there the box of all of them tells the height of a line. It
+/// is often left empty.
+static qv_rect GetType3Box(IFontEx& font)
+{
+    const IDocObject* wrapper = QueryInterface<IDocObject>(&font);
+    if (!wrapper) return {};
+    qv_rect box = ArrayToRect(wrapper->GetObject().GetArray("FontBBox"));
+    box.Transform(ArrayToMatrix(wrapper->GetObject().GetArray("FontMatrix")));
+    return box;
+}
+
+LineShape::LineShape(IFontEx& font)
+    : is_vertical(font.GetGlyphMetrics().IsVertical()),
+      bottom(font.GetGlyphMetrics().GetDescentRatio())
+{
+    const qv_rect box = font.GetFontType() == FontType::Type3 ? GetType3Box(font) : qv_rect();
+    if (!box.IsEmpty()) bottom = box.y, height = box.height;
+    if (font.GetStyle() & FontStyle::Italic && !font.IsEmbedded()) slant = qv_matrix(1, 0, 0.3, 1, 0, 0);
+}
+
+qv_rect LineShape::GetCell(double width) const
+{
+    return is_vertical ? qv_rect(0, bottom, height, std::fabs(width)) : qv_rect(0, bottom, std::fabs(width), height);
 }
 
 } // namespace QV::PDF::Content

@@ -42,4 +42,18 @@ private:
 /// Along the line: to the right, or for vertical writing up.
 qv_matrix GetTextMove(const TextState& state, double distance);
 
+/// How a font's glyphs lie in em space. Asking takes longer than a glyph does: keep it while the font stays.
+struct LineShape {
+    explicit LineShape(IFontEx& font);
+
+    /// As wide as the glyph moves the text, and as high as its line.
+    qv_rect GetCell(double width) const;
+
+    bool is_vertical;
+    double bottom;
+    double height = 1;
+    /// Leans the glyphs where an upright font stands in for an italic one.
+    qv_matrix slant;
+};
+
 } // namespace QV::PDF::Content

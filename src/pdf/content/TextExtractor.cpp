@@ -94,9 +94,20 @@ private:
     std::uint32_t hidden_depth_ = 0;
 
     Direction direction_;
-    ISmartPtr<IFontEx> measured_font_;
-    /// In em.
-    double widest_gap_ = 0;
+    /// Of the font shown last.
+    struct FontMeasures {
+        explicit FontMeasures(IFontEx& font)
+            : font(&font),
+              shape(font),
+              widest_gap(std::max(0.2, 0.35 * font.GetGlyphMetrics().GetAverageWidth()))
+        {}
+
+        ISmartPtr<IFontEx> font;
+        LineShape shape;
+        /// In em.
+        double widest_gap;
+    };
+    std::optional<FontMeasures> measures_;
     // The glyph before, which may have been dropped.
     std::u16string previous_text_;
     qv_rect previous_box_;
@@ -156,28 +167,22 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
     const GraphicsState& state = walker_.GetState();
     if (options_ & TextOption::VisibleOnly && state.text.mode == invisible) return;
 
-    const IGlyphMetrics& metrics = shown.font.GetGlyphMetrics();
-    const bool is_vertical = metrics.IsVertical();
-    const double width = is_vertical ? 1 : std::fabs(shown.width), height = is_vertical ? std::fabs(shown.width) : 1;
-    const qv_rect cell(0, metrics.GetDescentRatio(), width, height);
+    if (!measures_ || !(measures_->font == &shown.font)) measures_.emplace(shown.font);
+    const qv_rect cell = measures_->shape.GetCell(shown.width);
     const qv_matrix to_content = shown.matrix * state.matrix;
     const qv_matrix to_lines = to_content * matrix_;
     const Direction& direction = GetDirection(to_lines);
 
     TextGlyph glyph;
     glyph.text = ReadText(shown);
-    glyph.quad = qv_quad(cell, false).Transform(to_content);
+    glyph.quad = qv_quad(cell, false).Transform(measures_->shape.slant * to_content);
     glyph.box = cell;
     glyph.box.Transform(to_lines * direction.rotation);
     const bool is_duplicate = options_ & TextOption::DropDuplicates && IsDuplicate(glyph.text, glyph.box);
     previous_text_ = glyph.text;
     if (is_duplicate) return;
-    if (!(measured_font_ == &shown.font)) {
-        measured_font_ = ISmartPtr<IFontEx>(&shown.font);
-        widest_gap_ = std::max(0.2, 0.35 * metrics.GetAverageWidth());
-    }
     glyph.number = KeepOrigin(shown.origin);
-    glyph.widest_gap = widest_gap_ * std::hypot(to_lines.a, to_lines.b);
+    glyph.widest_gap = measures_->widest_gap * std::hypot(to_lines.a, to_lines.b);
     Add(std::move(glyph), direction.angle);
 }
 

@@ -49,6 +49,7 @@ TEST(TextExtractor, GapsAndLines)
         {At(0, 100, "(a)") + At(1, 100, "(a)"), DropDuplicates, "a"},
         {late, Spaces | Lines | OrderCharacters, "cd\r\nef\r\nab\r\n"},
         {late, Spaces | Lines | OrderCharacters | OrderLines, "ab cd\r\nef\r\n"},
+        {At(20, 100, "(     )") + At(24, 100, "(12)"), Spaces | OrderCharacters, " 12  "},
         {At(0, 100, "(\\003x)"), SplitLigatures, "fix"},
         {"Q " + At(0, 100, "(ab)") + "/None 9 Tf (cd) Tj", 0, "ab"}};
     for (const auto& [content, options, text] : cases)
@@ -109,4 +110,10 @@ TEST(TextExtractor, RightToLeftRuns)
         ReverseRightToLeftRuns(text, nullptr);
         EXPECT_EQ(text, read);
     }
+    // Lam and alef in one glyph.
+    std::u16string text = u"אלאג";
+    std::vector<std::uint32_t> glyphs = {0, 1, 1, 2};
+    ReverseRightToLeftRuns(text, nullptr, &glyphs);
+    EXPECT_EQ(text, u"גלאא");
+    EXPECT_EQ(glyphs, (std::vector<std::uint32_t>{2, 1, 1, 0}));
 }
