@@ -29,6 +29,8 @@ constexpr std::uint32_t SaveHasEnded = 7;
 constexpr std::uint32_t PageInserted = 10;
 constexpr std::uint32_t PageIsRemoved = 11;
 constexpr std::uint32_t PageMoved = 12;
+/// A box, the rotation or the unit was set.
+constexpr std::uint32_t PageChanged = 13;
 /// The page can be edited as objects from now on.
 constexpr std::uint32_t PageObjectsMade = 14;
 /// Edits of its objects are the page's content now.

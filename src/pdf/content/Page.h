@@ -25,11 +25,17 @@ public:
     void Flush() override;
     void Compact(std::uint32_t flags) override;
 
+    double GetWidth() const override { return GetExtent(0); }
+    double GetHeight() const override { return GetExtent(1); }
     qv_rect GetMediaBox() const override;
     qv_rect GetCropBox() const override;
+    void SetMediaBox(const qv_rect& box) override;
+    void SetCropBox(const qv_rect& box) override;
     qv_rect GetBoxRect() const override;
     std::int32_t GetRotate() const override;
+    void SetRotate(std::int32_t degrees) override;
     double GetUserUnit() const override;
+    void SetUserUnit(double unit) override;
     qv_size GetDisplaySize() const override;
     qv_matrix GetDisplayMatrix(double zoom, std::int32_t rotation, double x, double y,
                                double dots_per_inch) const override;
@@ -37,11 +43,23 @@ public:
     ISmartPtr<Graphics::IBitmapData> RenderToBitmap(const BackgroundColor& background, const qv_matrix* matrix,
                                                     std::uint32_t flags, std::uint32_t annotation_mask) override;
 
+    std::u16string GetLabel() const override;
+    ISmartPtr<IXOImage> GetThumbnail() const override;
+    void CreateThumbnail(std::uint32_t maximum_width, std::uint32_t maximum_height) override;
+    std::optional<std::u16string> GetMetadata() const override;
+    void SetMetadata(std::optional<std::u16string_view> packet) override;
+    ISmartPtr<IRawProps> GetPieceInfo(std::u16string_view program, bool create) override;
+
     std::u16string GetText(std::uint32_t options) override;
     ISmartPtr<CTextRegion> GetTextRegion(std::uint32_t options) override;
     qv_quad_list GetTextGeometry(std::uint32_t options, std::uint32_t first, std::uint32_t last) override;
 
     IDictionary& GetDictionary() const override { return GetObject(); }
+    CAnnotsEx GetAnnots() const override;
+    CAssociatedFiles GetAssociatedFiles() const override;
+    std::int32_t GetStructParents() const override;
+    void SetStructParents(std::int32_t key) override;
+    ISmartPtr<IFonts> GetFonts(bool annotations) override;
     IDictionary* GetResourceDictionary() override;
     ISmartPtr<Content::CContentStream> GetContentStream() override;
     std::optional<qv_rect> GetContentBounds(std::uint32_t flags) override;
@@ -80,6 +98,9 @@ private:
     void TakeContent(const ISmartPtr<Content::CContentStream>& content, IObject* resources) override;
     void CommitRichContent();
 
+    double GetExtent(std::uint32_t axis) const;
+    /// A box or another attribute was set.
+    void AnnounceChange();
     Content::ExtractedText ExtractText(std::uint32_t options, std::u16string_view unknown);
 
     /// What "Contents" led to, and the last change there.

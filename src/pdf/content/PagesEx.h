@@ -21,12 +21,17 @@ namespace QV::PDF {
 namespace Content {
 class CContentStream;
 }
+class CAnnotsEx;
+class CAssociatedFiles;
 class IDictionary;
 class IDocumentEx;
 class IFont;
+class IFonts;
 class IImageObject;
+class IRawProps;
 class IStreamObject;
 class IXOForm;
+class IXOImage;
 
 struct BackgroundColor {
     std::uint8_t red = 255, green = 255, blue = 255, alpha = 255;
@@ -34,15 +39,25 @@ struct BackgroundColor {
 
 class IPage : public IRefObject {
 public:
+    /// Of the crop box, or else the media box, as the file writes it: negative for corners the wrong way round.
+    virtual double GetWidth() const = 0;
+    virtual double GetHeight() const = 0;
     /// As the file has it, which may come from an ancestor; not cut to the media box.
     virtual qv_rect GetMediaBox() const = 0;
     virtual qv_rect GetCropBox() const = 0;
+    /// Grows until it holds the crop box. Code 0x4007 for a box without area, here and below.
+    virtual void SetMediaBox(const qv_rect& box) = 0;
+    /// Shrinks until the media box holds it; code 0x4007 when nothing is left then.
+    virtual void SetCropBox(const qv_rect& box) = 0;
     /// What shows: the crop box within the media box, or the media box where nothing would be left.
     virtual qv_rect GetBoxRect() const = 0;
     /// Clockwise: 0, 90, 180 or 270.
     virtual std::int32_t GetRotate() const = 0;
+    virtual void SetRotate(std::int32_t degrees) = 0;
     /// Units of 1/72 inch that one unit of the page stands for.
     virtual double GetUserUnit() const = 0;
+    /// Code 0x4007 below 1.
+    virtual void SetUserUnit(double unit) = 0;
     /// Width and height as shown, turned and in points.
     virtual qv_size GetDisplaySize() const = 0;
     /// From the page to a device whose y axis points down: the corner of the picture comes to (x, y).
@@ -61,6 +76,19 @@ public:
     /// One bit for each kind.
     static constexpr std::uint32_t AllAnnotations = 0x0FFFFFFF;
 
+    /// The number that viewers show for it: "iv", "12" or "A-3".
+    virtual std::u16string GetLabel() const = 0;
+    /// The small picture that the file holds of it, or null.
+    virtual ISmartPtr<IXOImage> GetThumbnail() const = 0;
+    /// Draws one of at most this size; below 10 pixels a side there is none afterwards.
+    virtual void CreateThumbnail(std::uint32_t maximum_width, std::uint32_t maximum_height) = 0;
+    /// The packet of XML that tells about the page; nothing without one.
+    virtual std::optional<std::u16string> GetMetadata() const = 0;
+    /// Nothing takes it away.
+    virtual void SetMetadata(std::optional<std::u16string_view> packet) = 0;
+    /// What a program keeps with the page for itself; null when there is nothing and `create` isn't set.
+    virtual ISmartPtr<IRawProps> GetPieceInfo(std::u16string_view program, bool create) = 0;
+
     /// For the options see `TextOptions.h`.
     virtual std::u16string GetText(std::uint32_t options) = 0;
     /// With the place of each character on the page.
@@ -75,6 +103,14 @@ protected:
 class IPageEx : public IPage {
 public:
     virtual IDictionary& GetDictionary() const = 0;
+    /// See `AnnotsEx.h`.
+    virtual CAnnotsEx GetAnnots() const = 0;
+    virtual CAssociatedFiles GetAssociatedFiles() const = 0;
+    /// Its place in the tree of logical structure; -1 for none.
+    virtual std::int32_t GetStructParents() const = 0;
+    virtual void SetStructParents(std::int32_t key) = 0;
+    /// What the page can use, and what its annotations can, if asked for.
+    virtual ISmartPtr<IFonts> GetFonts(bool annotations) = 0;
     /// May come from an ancestor; null when there are none.
     virtual IDictionary* GetResourceDictionary() = 0;
     /// Read at the first call and kept until `Compact`, or until somebody else changes "Contents".

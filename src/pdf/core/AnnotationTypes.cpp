@@ -1,17 +1,26 @@
 #include "pdf/core/AnnotationTypes.h"
 
+#include <bit>
+
 namespace QV::PDF {
+
+static constexpr std::string_view Names[] = {
+    "Text",        "Link",      "FreeText",       "Line",     "Square",    "Circle",     "Polygon",
+    "PolyLine",    "Highlight", "Underline",      "Squiggly", "StrikeOut", "Caret",      "Stamp",
+    "Ink",         "Popup",     "FileAttachment", "Sound",    "Movie",     "Screen",     "Widget",
+    "PrinterMark", "TrapNet",   "Watermark",      "3D",       "Redact",    "Projection", "RichMedia"};
 
 std::uint32_t GetAnnotTypeBit(IDictionary& annotation)
 {
-    static constexpr std::string_view names[] = {
-        "Text",        "Link",      "FreeText",       "Line",     "Square",    "Circle",     "Polygon",
-        "PolyLine",    "Highlight", "Underline",      "Squiggly", "StrikeOut", "Caret",      "Stamp",
-        "Ink",         "Popup",     "FileAttachment", "Sound",    "Movie",     "Screen",     "Widget",
-        "PrinterMark", "TrapNet",   "Watermark",      "3D",       "Redact",    "Projection", "RichMedia"};
     if (annotation.GetDictionary("IRT")) return AnnotationType::Reply;
-    const auto* found = std::find(std::begin(names), std::end(names), annotation.GetNameValue("Subtype"));
-    return found == std::end(names) ? 0 : 1u << (found - names);
+    const auto* found = std::find(std::begin(Names), std::end(Names), annotation.GetNameValue("Subtype"));
+    return found == std::end(Names) ? 0 : 1u << (found - Names);
+}
+
+std::string_view GetAnnotTypeName(std::uint32_t type)
+{
+    const unsigned index = unsigned(std::countr_zero(type));
+    return std::has_single_bit(type) && index < std::size(Names) ? Names[index] : std::string_view();
 }
 
 } // namespace QV::PDF

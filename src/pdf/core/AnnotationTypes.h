@@ -15,5 +15,7 @@ constexpr std::uint32_t Reply = 0x10000000;
 
 /// 0 for a kind that isn't known.
 std::uint32_t GetAnnotTypeBit(IDictionary& annotation);
+/// As "Subtype" says it; empty for what is no single kind.
+std::string_view GetAnnotTypeName(std::uint32_t type);
 
 } // namespace QV::PDF

@@ -92,7 +92,9 @@ TEST_F(Function, SamplesOfEveryWidth)
         for (const float input : {0.f, 0.25f, 1.f, 5.f}) {
             const FunctionNumbers outputs = Evaluate(function, {input});
             ASSERT_EQ(outputs.size(), bits == 3 ? 0u : 1u) << bits;
-            if (bits != 3) EXPECT_NEAR(outputs[0], 2 * std::min(input, 1.f), 1e-5) << bits;
+            if (bits != 3) {
+                EXPECT_NEAR(outputs[0], 2 * std::min(input, 1.f), 1e-5) << bits;
+            }
         }
     }
 }
