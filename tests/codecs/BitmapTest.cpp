@@ -3,6 +3,7 @@
 #include "codecs/PictureCache.h"
 #include "codecs/ResizeEngine.h"
 #include "codecs/StreamBitmap.h"
+#include "platform/App.h"
 
 #include "TestTools.h"
 
@@ -88,7 +89,6 @@ TEST(Bitmap, ConvertsBytesAsStated)
         {PixelRGB24, {1, 2, 3}, PixelRGBA32, {1, 2, 3, 255}},
         {PixelRGB24, {255, 255, 255}, PixelGrey8, {255}},
         {PixelRGB24, {255, 0, 0}, PixelGrey8, {77}},
-        {PixelRGB24, {255, 0, 0}, PixelCMYK32, {0, 255, 255, 0}},
         {PixelGrey2, {0x80}, PixelRGB24, {170, 170, 170}},
         {PixelGrey4, {0x70}, PixelGrey8, {0x77}},
     };
@@ -96,6 +96,19 @@ TEST(Bitmap, ConvertsBytesAsStated)
         EXPECT_EQ(GetBytes(*MakeBitmap(1, 1, item.from, item.source)->ConvertTo(item.to)), item.expected)
             << std::hex << item.from << " " << item.to;
     EXPECT_EQ(CodeOf([] { MakeBitmap(1, 1, PixelRGB24, Bytes(3))->ConvertTo(0x123); }), Error::NotImplemented);
+}
+
+TEST(Bitmap, InksFollowTheProfilesOrPlainArithmetic)
+{
+    IAppSettings& settings = CApp::Instance().GetSettings();
+    const auto red = MakeBitmap(1, 1, PixelRGB24, {255, 0, 0});
+    const Bytes by_profile = GetBytes(*red->ConvertTo(PixelCMYK32));
+    settings.SetOptionFlag(false);
+    const Bytes plain = GetBytes(*red->ConvertTo(PixelCMYK32));
+    settings.SetOptionFlag(true);
+    EXPECT_EQ(plain, (Bytes{0, 255, 255, 0}));
+    EXPECT_NE(by_profile, plain);
+    for (std::size_t ink = 0; ink < 4; ++ink) EXPECT_NEAR(by_profile[ink], plain[ink], 25);
 }
 
 /// White and black halves survive every format, turn and size.

@@ -15,6 +15,11 @@ public:
     std::unordered_map<const IObject*, ColorSpacePtr> spaces;
 };
 
+class CDefaultProfiles final : public CBaseMemObject {
+public:
+    ISmartPtr<Encoders::CColorProfile> profiles[3];
+};
+
 } // namespace
 
 ISmartPtr<ICSTransformer> IDOMService::GetColorSpace(ColorSpaceFamily family, IObject* object)
@@ -37,7 +42,10 @@ ISmartPtr<IRGBHelper> IDOMService::GetColorTransformer(bool to_cmyk)
 
 ISmartPtr<Encoders::CColorProfile> IDOMService::GetIccProfile(std::uint32_t kind)
 {
-    return kind == 1 || kind == 2 ? Encoders::CColorProfile::CreateSRGB() : nullptr;
+    if (kind < 1 || kind > 3) return nullptr;
+    auto& profile = GetCache<CDefaultProfiles>().profiles[kind - 1];
+    if (!profile) profile = CApp::Instance().GetDefaultIccProfile(kind);
+    return profile;
 }
 
 } // namespace QV::PDF
