@@ -70,8 +70,8 @@ public:
         PlaceContent(object, matrix, under, false);
     }
     void PlaceContent(IImageObject& object, const qv_matrix& matrix, bool under, bool keep_object) override;
-    void Transform(double scale_x, double scale_y) override;
-    void RotateContent(double degrees) override;
+    void Transform(double scale_x, double scale_y, bool annotations) override;
+    void RotateContent(double degrees, bool annotations) override;
     bool Flatten(std::uint32_t mask, IDictionary* annotation) override
     {
         return FlattenAnnotations(mask, annotation, false);
@@ -81,6 +81,23 @@ public:
     ISmartPtr<IXOForm> CreateFormFromContent(std::uint32_t annotation_mask, IDocumentEx* target) override;
     void ConvertToForm() override;
     ISmartPtr<QV::Content::IRichContentEx> CreateRichContent(std::uint32_t options) override;
+
+    bool ApplyRedactions(IDictionary* annotation) override;
+    bool RemoveContent(std::uint32_t kinds) override;
+    bool ReplaceImages(QV::Content::IImageReplacer& replacer) override;
+    bool ReplaceText(const QV::Content::TextReplacement& replacement) override;
+    bool UpdateAutoText(QV::Content::IAutoText* source) override;
+    bool FlattenLayers(IDictionary& configuration, bool printed, bool keeps_hidden) override;
+    void ConvertToPDFA(IPDFAContext& context) override;
+    ISmartPtr<CPageTransition> GetTransition() override;
+    ISmartPtr<CActions> GetActions(std::uint32_t triggers) override;
+    ISmartPtr<CDocPart> GetDocPart() override;
+    CReplies& GetReplies() override;
+    ISmartPtr<CContentPictures> GetPictures(std::uint32_t options) override;
+    ISmartPtr<CMeasureViewport> GetViewports(const CMeasureViewport* previous) override;
+    ISmartPtr<CMeasureViewport> AddViewport() override;
+    void RemoveViewport(const CMeasureViewport* viewport) override;
+    OGC::CMapFrames& GetMapFrames() override;
 
     // IRichContentProvider
 

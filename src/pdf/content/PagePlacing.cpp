@@ -2,6 +2,7 @@
 //
 // The old content streams stay as they are: shared, damaged or huge, they are never rewritten. Two streams around them
 // keep their graphics state to themselves.
+#include "pdf/content/AnnotsEx.h"
 #include "pdf/content/PDFGraphics.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/XObject.h"
@@ -152,14 +153,22 @@ void CPage::TransformContent(const qv_matrix& matrix)
     streams.Add(MakeContentPart(after));
 }
 
-void CPage::Transform(double scale_x, double scale_y)
+/// Annotations know themselves how to follow a matrix, once they are there.
+static void CheckAnnotations(const CAnnotsEx& list, bool annotations)
+{
+    if (annotations && list.GetCount()) ThrowError(Error::NotImplemented);
+}
+
+void CPage::Transform(double scale_x, double scale_y, bool annotations)
 {
     if (IsNearZero(scale_x) || IsNearZero(scale_y)) ThrowError(Error::InvalidParam);
+    CheckAnnotations(GetAnnots(), annotations);
     TransformContent(qv_matrix::ScalingAt(GetBoxRect().GetCenter(), scale_x, scale_y));
 }
 
-void CPage::RotateContent(double degrees)
+void CPage::RotateContent(double degrees, bool annotations)
 {
+    CheckAnnotations(GetAnnots(), annotations);
     TransformContent(qv_matrix().RotateAt(GetBoxRect().GetCenter(), degrees, true));
 }
 

@@ -13,7 +13,14 @@ class IBitmapData;
 }
 
 namespace QV::Content {
+class IAutoText;
+class IImageReplacer;
 class IRichContentEx;
+struct TextReplacement;
+} // namespace QV::Content
+
+namespace QV::OGC {
+class CMapFrames;
 }
 
 namespace QV::PDF {
@@ -21,13 +28,20 @@ namespace QV::PDF {
 namespace Content {
 class CContentStream;
 }
+class CActions;
 class CAnnotsEx;
 class CAssociatedFiles;
+class CContentPictures;
+class CDocPart;
+class CMeasureViewport;
+class CPageTransition;
+class CReplies;
 class IDictionary;
 class IDocumentEx;
 class IFont;
 class IFonts;
 class IImageObject;
+class IPDFAContext;
 class IRawProps;
 class IStreamObject;
 class IXOForm;
@@ -128,9 +142,9 @@ public:
     virtual void PlaceXObject(IImageObject& object, const qv_matrix& matrix, bool under) = 0;
     /// The same, but with `keep_object` a form is always shown as a form.
     virtual void PlaceContent(IImageObject& object, const qv_matrix& matrix, bool under, bool keep_object) = 0;
-    /// All content around the middle of the page; annotations stay where they are.
-    virtual void Transform(double scale_x, double scale_y) = 0;
-    virtual void RotateContent(double degrees) = 0;
+    /// All content around the middle of the page, with its annotations or without.
+    virtual void Transform(double scale_x, double scale_y, bool annotations = false) = 0;
+    virtual void RotateContent(double degrees, bool annotations = false) = 0;
     /// Makes annotations a part of the page: those of the kinds in the mask, or a single one. What is hidden vanishes,
     /// what has no appearance stays. False when nothing was drawn.
     virtual bool Flatten(std::uint32_t mask, IDictionary* annotation = nullptr) = 0;
@@ -149,6 +163,38 @@ public:
     /// All that the page shows becomes one form, which it shows instead. Codes: 0x4005 for content that can't be read
     /// to its end, 0x4008 while it is edited as objects.
     virtual void ConvertToForm() = 0;
+
+    // What the tools for content will do; until they are there, code 0x4006 and nothing changed. All answer whether the
+    // content is another one than before.
+
+    /// Removes what lies under redactions, all of them or one, and shows what they have to say instead.
+    virtual bool ApplyRedactions(IDictionary* annotation = nullptr) = 0;
+    /// Removes content of these kinds. Code 0x4008 for none.
+    virtual bool RemoveContent(std::uint32_t kinds) = 0;
+    virtual bool ReplaceImages(QV::Content::IImageReplacer& replacer) = 0;
+    virtual bool ReplaceText(const QV::Content::TextReplacement& replacement) = 0;
+    /// Page numbers, dates and the like, as the document's properties or `source` give them.
+    virtual bool UpdateAutoText(QV::Content::IAutoText* source = nullptr) = 0;
+    /// What layers show in this configuration becomes ordinary content; the rest goes.
+    virtual bool FlattenLayers(IDictionary& configuration, bool printed, bool keeps_hidden) = 0;
+    /// The page's part of a conversion of the whole document.
+    virtual void ConvertToPDFA(IPDFAContext& context) = 0;
+
+    // Objects of subsystems to come; code 0x4006 until then.
+
+    virtual ISmartPtr<CPageTransition> GetTransition() = 0;
+    /// What happens when the page is opened (0x40) or left (0x80). Code 0x4007 for other triggers.
+    virtual ISmartPtr<CActions> GetActions(std::uint32_t triggers) = 0;
+    virtual ISmartPtr<CDocPart> GetDocPart() = 0;
+    virtual CReplies& GetReplies() = 0;
+    /// The pictures that the content draws, one for each place.
+    virtual ISmartPtr<CContentPictures> GetPictures(std::uint32_t options) = 0;
+    /// The viewport behind `previous`, or the first one; null at the end.
+    virtual ISmartPtr<CMeasureViewport> GetViewports(const CMeasureViewport* previous) = 0;
+    virtual ISmartPtr<CMeasureViewport> AddViewport() = 0;
+    /// All of them without one.
+    virtual void RemoveViewport(const CMeasureViewport* viewport) = 0;
+    virtual OGC::CMapFrames& GetMapFrames() = 0;
 
 protected:
     ~IPageEx() = default;

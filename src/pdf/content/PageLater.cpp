@@ -1,0 +1,89 @@
+// What pages answer until the subsystems are there. Each body moves to the folder that does its work.
+#include "pdf/content/AnnotsEx.h"
+#include "pdf/content/Page.h"
+
+namespace QV::PDF {
+
+bool CPage::ApplyRedactions(IDictionary* annotation)
+{
+    if (annotation && GetAnnots().IndexOf(*annotation) < 0) return false;
+    ThrowError(Error::NotImplemented);
+}
+
+bool CPage::RemoveContent(std::uint32_t kinds)
+{
+    ThrowError(kinds ? Error::NotImplemented : Error::InvalidUse);
+}
+
+ISmartPtr<CActions> CPage::GetActions(std::uint32_t triggers)
+{
+    constexpr std::uint32_t opened_or_left = 0xC0;
+    ThrowError(triggers & opened_or_left ? Error::NotImplemented : Error::InvalidParam);
+}
+
+bool CPage::ReplaceImages(QV::Content::IImageReplacer&)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+bool CPage::ReplaceText(const QV::Content::TextReplacement&)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+bool CPage::UpdateAutoText(QV::Content::IAutoText*)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+bool CPage::FlattenLayers(IDictionary&, bool, bool)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+void CPage::ConvertToPDFA(IPDFAContext&)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<CPageTransition> CPage::GetTransition()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<CDocPart> CPage::GetDocPart()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+CReplies& CPage::GetReplies()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<CContentPictures> CPage::GetPictures(std::uint32_t)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<CMeasureViewport> CPage::GetViewports(const CMeasureViewport*)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<CMeasureViewport> CPage::AddViewport()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+void CPage::RemoveViewport(const CMeasureViewport*)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+OGC::CMapFrames& CPage::GetMapFrames()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+} // namespace QV::PDF
