@@ -1,5 +1,7 @@
 #include "fonts/FontMetrics.h"
 
+#include "system/text/Analysis.h"
+
 #include "base/Unicode.h"
 #include "fonts/SystemFaces.h"
 
@@ -60,6 +62,16 @@ double CFontMetrics::GetInkHeight(std::u16string_view text) const
         below = std::max(below, metrics.advance_height - metrics.bottom_bearing - metrics.vertical_origin);
     }
     return (above + below) * unit_;
+}
+
+bool IsGlyphAvailable(const SFontChoice& choice, std::u16string_view text, std::vector<std::uint16_t>& glyphs)
+{
+    const ISmartPtr<CFontMetrics> font = CFontMetrics::CreateFromSystemFont(choice);
+    if (!font->IsValid()) return false;
+    glyphs.clear();
+    for (const Text::ShapedGlyph& shaped : Text::ShapeText(*font->GetFace(), text, Text::GetBidiLevels(text, false)))
+        glyphs.push_back(shaped.glyph);
+    return true;
 }
 
 } // namespace QV::Graphics

@@ -46,4 +46,8 @@ private:
     double extra_height_ = 0;
 };
 
+/// The glyphs that a font shows for a line of text, in the order of display, ligatures and joined forms included; 0 for
+/// what it lacks. False when there is no such font.
+bool IsGlyphAvailable(const SFontChoice& choice, std::u16string_view text, std::vector<std::uint16_t>& glyphs);
+
 } // namespace QV::Graphics

@@ -3,6 +3,7 @@
 #include "base/DateTime.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
+#include "platform/MessageBox.h"
 #include "platform/Version.h"
 
 #include <cstdio>
@@ -178,6 +179,18 @@ void CLog::Emit(const std::u16string& line)
     }
     const std::string text = ToUtf8(line);
     std::fwrite(text.data(), 1, text.size(), stderr);
+}
+
+bool Assert(std::string_view file, std::string_view function, std::int32_t line)
+{
+    const std::string text = "Debug Error!\n\nAssert in:\n File: " + std::string(file) +
+                             "\n Function: " + std::string(function) + "\n Line: " + std::to_string(line) +
+                             "\n\nBreak program ?\nPress Abort to stop Program, Retry to Debug, Ignore to skip this "
+                             "assert.";
+    const std::uint32_t answer = OS::ShowMessage(DecodeName(text), u"QV Engine core assert!",
+                                                 OS::MessageStyle::AbortRetryIgnore | OS::MessageStyle::Stop);
+    if (answer == OS::MessageAnswer::Abort) std::exit(1);
+    return answer == OS::MessageAnswer::Retry;
 }
 
 } // namespace QV::Log

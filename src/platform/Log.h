@@ -49,6 +49,9 @@ private:
     ISmartPtr<OS::IFile> file_;
 };
 
+/// Tells the user of a broken assumption in the code. True when he wants to debug it; on "Abort" the process ends.
+bool Assert(std::string_view file, std::string_view function, std::int32_t line);
+
 /// Writes a line when its level is on. Parts are texts, numbers, booleans and pointers; 8-bit text is UTF-8 or
 /// windows-1252.
 template<class... Parts>

@@ -12,4 +12,8 @@ std::u16string UrlEscape(std::u16string_view text);
 /// Sequences that are none stay as they are.
 std::u16string UrlUnescape(std::u16string_view text);
 
+/// For a whole address as a user types it: path, query and fragment get what is missing, with small digits; what they
+/// are divided by stays.
+std::u16string EncodeUrlText(std::u16string_view url);
+
 } // namespace QV::OS

@@ -1,4 +1,6 @@
 #include "base/Unicode.h"
+#include "platform/Log.h"
+#include "platform/MessageBox.h"
 #include "platform/TextBuilder.h"
 #include "platform/TextHelpers.h"
 #include "platform/UrlText.h"
@@ -78,4 +80,21 @@ TEST(TextHelpers, StreamsAsText)
     const StreamPtr source = Tools::MakeStream("0123456789");
     source->Seek(5);
     EXPECT_EQ(ReadStreamBytes(CreateStreamSection(source, 4, 100).Get()), "456789");
+}
+
+TEST(UrlText, WholeAddresses)
+{
+    const std::pair<std::u16string_view, std::u16string_view> cases[] = {
+        {u"http://host/a b?x=1=2&y=ä#f g", u"http://host/a%20b?x=1%3d2&y=%c3%a4#f%20g"},
+        {u"http://host/a%20b/100%?", u"http://host/a%20b/100%25?"},
+        {u"http://host", u"http://host"},
+        {u"", u""}};
+    for (const auto& [url, encoded] : cases) EXPECT_EQ(OS::EncodeUrlText(url), encoded);
+}
+
+TEST(MessageBox, NeverWaitsWithoutAScreen)
+{
+    unsetenv("DISPLAY");
+    EXPECT_EQ(OS::ShowMessage(u"Text", u"Caption", OS::MessageStyle::YesNo), OS::MessageAnswer::Ignore);
+    EXPECT_FALSE(Log::Assert("File.cpp", "Function", 7));
 }
