@@ -1,8 +1,9 @@
 #include "platform/XmlReader.h"
 
 #include "base/Unicode.h"
-#include "platform/FileSystem.h"
+#include "platform/App.h"
 #include "platform/Limits.h"
+#include "platform/TextHelpers.h"
 #include "system/CodePages.h"
 
 #include <expat.h>
@@ -15,15 +16,7 @@ namespace {
 const std::string& GetNamedCharacters()
 {
     static const std::string& declarations = *new std::string([] {
-        std::string text;
-        try {
-            const StreamPtr file = OS::CFileSystem::Instance().OpenFile(
-                u"/usr/share/xml/w3c-sgml-lib/schema/dtd/REC-xml-entity-names-20100401/htmlmathml-f.ent",
-                OS::OpenMode::Existing);
-            text.resize(file->GetSize());
-            text.resize(file->Read(text.data(), std::uint32_t(text.size())));
-        } catch (const CException&) {
-        }
+        const std::string text = ReadStreamBytes(CApp::Instance().OpenMainStorageStream(u"dtd/mathml.dtd").Get());
         std::string found;
         constexpr std::string_view start = "<!ENTITY ";
         for (std::size_t at = text.find("-->"); (at = text.find(start, at)) != text.npos;) {
