@@ -92,6 +92,7 @@ public:
     ISmartPtr<OCF::IPackage> CreateEPUBPackage() override;
     ISmartPtr<PALM::IPackage> CreateMOBIPackage() override;
     ISmartPtr<FB::IPackage> CreateFB2Package() override;
+    ISmartPtr<ZIP::IPackage> CreateZipArchive() override;
     ISmartPtr<IFragmentDocument> CreateFragmentDocument() override;
     ISmartPtr<ICompositeDocument> CreateCompositeDocument() override;
     ISmartPtr<IAcquisitionDocument> CreateAcquisitionDocument() override;

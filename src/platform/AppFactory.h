@@ -19,6 +19,9 @@ class ICryptoKey;
 namespace PDF {
 class IDocumentEx;
 }
+namespace ZIP {
+class IPackage;
+}
 
 /// Objects arrive with one reference, which the caller's pointer holds. They belong to one thread at a time.
 class IAppFactory {
@@ -50,6 +53,8 @@ public:
     virtual ISmartPtr<OCF::IPackage> CreateEPUBPackage() = 0;
     virtual ISmartPtr<PALM::IPackage> CreateMOBIPackage() = 0;
     virtual ISmartPtr<FB::IPackage> CreateFB2Package() = 0;
+    /// Reads ZIP archives.
+    virtual ISmartPtr<ZIP::IPackage> CreateZipArchive() = 0;
     virtual ISmartPtr<IFragmentDocument> CreateFragmentDocument() = 0;
     virtual ISmartPtr<ICompositeDocument> CreateCompositeDocument() = 0;
     virtual ISmartPtr<IAcquisitionDocument> CreateAcquisitionDocument() = 0;
