@@ -169,7 +169,7 @@ def clock(x, y, radius):
 
 WARNING = body(YELLOW, polygon((14.5, 9.5), (19.5, .8), (9.5, .8)), .7) + fill(BLACK, letters('!', 7.5, 14.5, 1.9))
 ROSETTE = body(BLUE, polygon((5, 8), (3.5, .8), (10, 4), (16.5, .8), (15, 8))) \
-    + body(BLUE, polygon(*star(7.6, 6.3, 12, (10, 12))))
+    + polygon(*star(7.6, 6.3, 12, (10, 12))) + ['B*']
 VALID = body(GREEN, polygon(*CHECK))
 
 SIGN = {
