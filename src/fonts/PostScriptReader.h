@@ -62,6 +62,16 @@ public:
         return value;
     }
 
+    /// A number of things; 0 when none follows.
+    std::uint32_t ReadCount()
+    {
+        SkipSpace();
+        std::uint64_t count = 0;
+        for (; position_ < text_.size() && text_[position_] >= '0' && text_[position_] <= '9'; ++position_)
+            count = std::min<std::uint64_t>(count * 10 + std::uint64_t(text_[position_] - '0'), UINT32_MAX);
+        return std::uint32_t(count);
+    }
+
     /// "(...)", behind its opening parenthesis.
     std::string ReadString()
     {

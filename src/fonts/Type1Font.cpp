@@ -20,7 +20,7 @@ std::uint16_t CType1Font::FindGlyph(std::uint32_t, std::string_view name, char32
 
 bool CType1Font::GetGlyphNames(std::set<std::string>& names) const
 {
-    for (const auto& [name, glyph] : glyph_map_) names.insert(name);
+    for (const auto& [name, glyph] : glyph_map_) names.emplace(name);
     return true;
 }
 
@@ -33,12 +33,12 @@ bool CType1Font::GetBuiltInEncoding(std::array<std::string, 256>& names) const
 
 CFontData CType1Font::GetSubr(std::int32_t number, bool) const
 {
-    return std::uint32_t(number) < subrs_.size() ? subrs_[std::uint32_t(number)] : CFontData();
+    return std::uint32_t(number) < subrs_.size() ? Open(subrs_[std::uint32_t(number)]) : CFontData();
 }
 
 CFontData CType1Font::GetComponent(std::string_view glyph_name) const
 {
-    return charstrings_[FindGlyph(0, glyph_name, 0)];
+    return GetCharstring(FindGlyph(0, glyph_name, 0));
 }
 
 // A font made from masters says which instance of them it is.
@@ -54,7 +54,7 @@ double CType1Font::GetAdvanceWidth(std::uint16_t glyph) const
     if (glyph >= charstrings_.size()) return 0;
     CCharstringParser parser(CharstringFormat::Type1, nullptr, matrix_, *this);
     parser.SetMasterWeights(GetMasterWeights());
-    parser.Run(charstrings_[glyph]);
+    parser.Run(GetCharstring(glyph));
     qv_point advance(parser.GetWidth().value_or(0), 0);
     matrix_.TransformVectors(&advance, 1);
     return advance.GetLength();
@@ -70,12 +70,12 @@ void CType1Font::GetGlyphOutline(std::uint16_t glyph, IGlyphBuilder& builder, do
     }
     MasterWeights masters = GetMasterWeights();
     if (IsMultipleMaster() && width > 0)
-        matrix.Translate(FitGlyph(charstrings_[glyph], width * 1000, masters), 0, false);
+        matrix.Translate(FitGlyph(GetCharstring(glyph), width * 1000, masters), 0, false);
 
     builder.BeginGlyph(glyph);
     CCharstringParser parser(CharstringFormat::Type1, &builder, matrix, *this);
     parser.SetMasterWeights(masters);
-    parser.Run(charstrings_[glyph]);
+    parser.Run(GetCharstring(glyph));
     builder.EndGlyph();
 }
 

@@ -4,6 +4,8 @@
 #include "fonts/CharstringParser.h"
 #include "fonts/TTFTables.h"
 
+#include <unordered_map>
+
 namespace QV {
 
 struct Type1Options {
@@ -41,6 +43,13 @@ public:
     qv_rect GetBBox() const override { return bbox_; }
 
 private:
+    /// Deciphered when it is run for the first time: documents use few glyphs of a font.
+    struct Charstring {
+        std::uint8_t* bytes = nullptr;
+        std::uint32_t size = 0;
+        bool is_enciphered = false;
+    };
+
     CFontData GetSubr(std::int32_t number, bool is_global) const override;
     CFontData GetComponent(std::string_view glyph_name) const override;
 
@@ -49,7 +58,12 @@ private:
     std::string_view Decipher(std::size_t begin);
     void ReadSubrs(std::string_view text);
     void ReadCharstrings(std::string_view text);
-    CFontData ReadBinary(class CPostScriptReader& reader);
+    Charstring ReadBinary(class CPostScriptReader& reader);
+    CFontData Open(Charstring& charstring) const;
+    CFontData GetCharstring(std::uint16_t glyph) const
+    {
+        return glyph < charstrings_.size() ? Open(charstrings_[glyph]) : CFontData();
+    }
     MasterWeights GetMasterWeights() const;
     double FitGlyph(const CFontData& charstring, double width, MasterWeights& masters) const;
 
@@ -64,9 +78,10 @@ private:
     /// Empty for the standard encoding.
     std::vector<std::string> encoding_;
     MasterWeights own_weights_;
-    std::vector<CFontData> subrs_;
-    std::vector<CFontData> charstrings_;
-    std::map<std::string, std::uint16_t, std::less<>> glyph_map_;
+    mutable std::vector<Charstring> subrs_;
+    mutable std::vector<Charstring> charstrings_;
+    /// Names are those in `bytes_`.
+    std::unordered_map<std::string_view, std::uint16_t> glyph_map_;
 };
 
 } // namespace QV

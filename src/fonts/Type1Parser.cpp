@@ -47,7 +47,8 @@ CType1Font::CType1Font(const StreamPtr& source, const Type1Options& options) : C
     const std::string_view font = GetFontData().GetBytes();
     const std::size_t end = font.find(mark);
     if (end == font.npos || !ReadClearText(font.substr(0, end))) return;
-    bytes_.assign(font.begin(), font.begin() + std::min(font.size(), font.find("cleartomark", end)));
+    const std::uint8_t* const bytes = GetFontData().GetData();
+    bytes_.assign(bytes, bytes + std::min(font.size(), font.find("cleartomark", end)));
     const std::string_view text = Decipher(end + mark.size());
     if (text.empty()) return;
     ReadSubrs(text);
@@ -122,9 +123,9 @@ std::string_view CType1Font::Decipher(std::size_t begin)
 }
 
 // A number of bytes, the name of the procedure that reads them, one space, and the bytes.
-CFontData CType1Font::ReadBinary(CPostScriptReader& reader)
+CType1Font::Charstring CType1Font::ReadBinary(CPostScriptReader& reader)
 {
-    const std::size_t length = ClampTo<std::uint32_t>(reader.ReadNumber().value_or(0));
+    const std::size_t length = reader.ReadCount();
     reader.SkipSpace();
     reader.ReadToken();
     const std::size_t begin = std::min(reader.GetPosition() + 1, reader.GetText().size());
@@ -133,10 +134,13 @@ CFontData CType1Font::ReadBinary(CPostScriptReader& reader)
 
     std::uint8_t* bytes =
         bytes_.data() + (reinterpret_cast<const std::uint8_t*>(reader.GetText().data()) - bytes_.data());
-    const CFontData charstring(bytes + begin, size);
-    if (random_bytes_ < 0) return charstring;
-    DecipherBytes(bytes + begin, size, CharstringKey);
-    return charstring.GetPart(std::size_t(random_bytes_));
+    return {bytes + begin, std::uint32_t(size), random_bytes_ >= 0};
+}
+
+CFontData CType1Font::Open(Charstring& charstring) const
+{
+    if (std::exchange(charstring.is_enciphered, false)) DecipherBytes(charstring.bytes, charstring.size, CharstringKey);
+    return CFontData(charstring.bytes, charstring.size).GetPart(std::size_t(std::max(random_bytes_, 0)));
 }
 
 void CType1Font::ReadSubrs(std::string_view text)
@@ -161,10 +165,11 @@ void CType1Font::ReadCharstrings(std::string_view text)
     CPostScriptReader reader(text);
     if (!reader.Find("/CharStrings")) return;
     const std::uint32_t count = std::min<std::uint32_t>(ClampTo<std::uint32_t>(reader.ReadNumber().value_or(0)), 65535);
-    charstrings_.reserve(std::min<std::size_t>(count, (text.size() - reader.GetPosition()) / 4));
+    const std::size_t most = std::min<std::size_t>(count, (text.size() - reader.GetPosition()) / 4);
+    charstrings_.reserve(most);
+    glyph_map_.reserve(most);
     while (charstrings_.size() < count && reader.Find("/")) {
-        const std::string name(reader.ReadToken());
-        glyph_map_[name] = std::uint16_t(charstrings_.size());
+        glyph_map_[reader.ReadToken()] = std::uint16_t(charstrings_.size());
         charstrings_.push_back(ReadBinary(reader));
     }
     // Glyph 0 is the one for what the font does not have.
