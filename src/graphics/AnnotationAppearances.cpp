@@ -1,24 +1,39 @@
 // The appearances that annotations bring along, drawn over the page.
 #include "graphics/PageRenderer.h"
-#include "pdf/content/AnnotInfo.h"
 
 namespace QV::Graphics {
 
 using namespace PDF;
 
+bool CPageRenderer::IsShown(const CAnnotInfo& annotation) const
+{
+    const bool prints = options_.Has(PDFRenderFlag::Printing);
+    if ((prints || options_.Has(PDFRenderFlag::PrintableOnly)) && !annotation.IsPrintable()) return false;
+    if (!prints && !annotation.IsViewable(true)) return false;
+    return annotation.GetType() != AnnotationType::Popup && service_.IsLayerVisible(annotation.GetOptionalContent());
+}
+
+qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStreamObject& appearance) const
+{
+    const qv_rect rect = annotation.GetRect(page_box_);
+    const qv_matrix matrix = annotation.GetAppearanceMatrix(appearance, rect, page_rotation_);
+    const bool stops_growing = annotation.HasFlag(AnnotFlag::NoZoom) && options_.resolution > 0;
+    if (!stops_growing || options_.Has(PDFRenderFlag::Printing)) return matrix;
+    const double zoom = matrix_.GetMaxScale() * 72 / options_.resolution;
+    return zoom > 1 ? matrix * qv_matrix::ScalingAt(rect.GetTopLeft(), 1 / zoom, 1 / zoom) : matrix;
+}
+
 bool CPageRenderer::BeginNextAnnotation()
 {
     while (next_annotation_ < annotations_.size()) {
         const CAnnotInfo annotation(*annotations_[next_annotation_++]);
-        if (!annotation.IsViewable() || annotation.GetType() == AnnotationType::Popup) continue;
-        if (!service_.IsLayerVisible(annotation.GetOptionalContent())) continue;
+        if (!IsShown(annotation)) continue;
         IStreamObject* form = annotation.GetAppearanceStream();
         if (!form) continue;
         // Pages may end with states and clips that they never gave back.
         PopAllClips();
         walker_.GetState() = {};
-        walker_.GetState().matrix =
-            annotation.GetAppearanceMatrix(*form, annotation.GetRect(page_box_), page_rotation_);
+        walker_.GetState().matrix = GetAnnotationMatrix(annotation, *form);
         try {
             if (walker_.BeginForm(*form)) return true;
         } catch (const CException& error) {

@@ -48,6 +48,7 @@ public:
           state_(target_->GetState()),
           service_(service),
           budget_(context.GetOptions()),
+          options_{0, context.GetOptions().resolution, ToDrawingColor(context.GetOptions().outline_color)},
           begin_(std::move(begin))
     {
         target_->SetTransform(context.GetTarget().GetTransform());
@@ -60,7 +61,7 @@ public:
         target_->GetState() = state_;
     }
 
-    void StartRendering(const qv_matrix* matrix, const qv_rect* area, std::uint32_t) override
+    void StartRendering(const qv_matrix* matrix, const qv_rect* area, std::uint32_t flags) override
     {
         if (matrix) target_->SetTransform(*matrix);
         const qv_matrix base = target_->GetTransform();
@@ -68,7 +69,8 @@ public:
             target_->PushClip(*Drawing::Geometry::CreateRectangle(*area));
             has_area_ = true;
         }
-        renderer_.emplace(*target_, service_, base);
+        options_.flags = flags;
+        renderer_.emplace(*target_, service_, base, PDF::Content::GraphicsState(), options_);
         begin_(*renderer_);
     }
     bool RenderNextBlock() override
@@ -82,6 +84,7 @@ private:
     Drawing::Target::State state_;
     PDF::IDOMService& service_;
     BlockBudget budget_;
+    PDFRenderOptions options_;
     Begin begin_;
     std::optional<CPageRenderer> renderer_;
     bool has_area_ = false;

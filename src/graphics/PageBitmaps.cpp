@@ -25,6 +25,7 @@ struct PageView {
     qv_matrix matrix;
     BackgroundColor background;
     std::uint32_t annotation_mask;
+    Graphics::PDFRenderOptions options;
     bool has_alpha;
 
     Graphics::PixelFormat GetFormat() const { return has_alpha ? Graphics::PixelBGRA32 : Graphics::PixelRGB24; }
@@ -36,7 +37,7 @@ struct PageView {
         const auto part = [](std::uint8_t value) { return float(value) / 255; };
         target->Clear({part(background.red), part(background.green), part(background.blue), part(background.alpha)});
         Graphics::CPageRenderer renderer(*target, page->GetDictionary().GetOwner(),
-                                         matrix * qv_matrix::Translation(0, -first_row));
+                                         matrix * qv_matrix::Translation(0, -first_row), {}, options);
         renderer.StartPage(*page, annotation_mask);
         while (renderer.RenderNextBlock()) {
         }
@@ -129,8 +130,9 @@ private:
 ISmartPtr<Graphics::IBitmapData> CPage::RenderToBitmap(const BackgroundColor& background, const qv_matrix* matrix,
                                                        std::uint32_t flags, std::uint32_t annotation_mask)
 {
-    const PageView view{ISmartPtr<IPageEx>(this), matrix ? *matrix : GetDisplayMatrix(1, 0, 0, 0, 72), background,
-                        annotation_mask, background.alpha != 255 || flags & KeepAlpha};
+    const PageView view{
+        ISmartPtr<IPageEx>(this), matrix ? *matrix : GetDisplayMatrix(1, 0, 0, 0, 72), background, annotation_mask,
+        {.flags = flags},         background.alpha != 255 || flags & KeepAlpha};
     qv_rect bounds = GetBoxRect();
     bounds.Transform(view.matrix);
     const Drawing::PixelSize size = GetPixelSize(bounds);

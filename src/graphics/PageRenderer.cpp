@@ -4,9 +4,11 @@
 #include "graphics/PixelSnapping.h"
 #include "pdf/content/ContentCache.h"
 #include "pdf/content/ImageRaster.h"
+#include "pdf/content/TextOptions.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/ValueConversions.h"
 #include "platform/Log.h"
+#include "platform/Region.h"
 
 namespace QV::Graphics {
 
@@ -15,9 +17,10 @@ using PDF::Content::ColorState;
 using PDF::Content::PathRule;
 
 CPageRenderer::CPageRenderer(Drawing::Target& target, IDOMService& service, const qv_matrix& matrix,
-                             const GraphicsState& initial)
+                             const GraphicsState& initial, const PDFRenderOptions& options)
     : target_(target),
       service_(service),
+      options_(options),
       matrix_(matrix),
       pattern_bases_{matrix},
       walker_(*this, service, initial)
@@ -42,6 +45,35 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
         const std::uint32_t type = GetAnnotTypeBit(*annotation);
         if (!type || type & annotation_mask) annotations_.push_back(annotation);
     }
+    // Fields lie on top, so that they can be filled in.
+    std::stable_partition(annotations_.begin(), annotations_.end(), [](IDictionary* annotation) {
+        return GetAnnotTypeBit(*annotation) != AnnotationType::Widget;
+    });
+    if (options_.Has(PDFRenderFlag::SkipFillsBehindText | PDFRenderFlag::OutlineSkippedFills)) FindTextBoxes(page);
+}
+
+/// A box for each piece of a line.
+void CPageRenderer::FindTextBoxes(IPageEx& page)
+{
+    constexpr double gap = 0.8;
+    const ISmartPtr<CTextRegion> text = page.GetTextRegion(PDF::Content::TextOption::VisibleOnly);
+    CRegion region(text->GetQuads(0, text->GetLength()));
+    region.Merge(gap);
+    const qv_matrix to_target = page.GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse() * matrix_;
+    for (qv_quad quad : region.GetQuads()) text_boxes_.push_back(quad.Transform(to_target).GetBounds());
+}
+
+bool CPageRenderer::LiesBehindText(const Drawing::Geometry& geometry) const
+{
+    qv_quad quad(geometry.GetBounds(), true);
+    quad.Transform(GetMatrix());
+    return std::any_of(text_boxes_.begin(), text_boxes_.end(),
+                       [&](const qv_rect& box) { return QuadIntersectsRect(quad, box); });
+}
+
+bool CPageRenderer::SnapsToPixels() const
+{
+    return !options_.Has(PDFRenderFlag::NoSnapping) && target_.GetTransform().IsRightAngleRotation();
 }
 
 void CPageRenderer::StartContent(IStreamObject& content, IDictionary* resources)
@@ -108,9 +140,11 @@ void CPageRenderer::PaintPath(const PDF::Content::PathPaint& paint)
 {
     const Drawing::GeometryPtr path = std::exchange(path_, {}).Finish();
     target_.SetTransform(GetMatrix());
-    if (IsVisible()) {
-        if (paint.fill) FillShape(*path->WithRule(ToFillRule(*paint.fill)));
-        if (paint.stroke) StrokeShape(*path);
+    if (IsVisible() && !IsBlendedAway()) {
+        const bool skips_fill = paint.fill && options_.Has(PDFRenderFlag::SkipFillsBehindText) && LiesBehindText(*path);
+        if (paint.fill && !skips_fill) FillShape(*path->WithRule(ToFillRule(*paint.fill)));
+        if (paint.stroke || (skips_fill && options_.Has(PDFRenderFlag::OutlineSkippedFills)))
+            StrokeShape(*path, !paint.stroke);
     }
     if (!paint.clip) return;
     target_.SetTransform(GetMatrix());
@@ -121,7 +155,7 @@ void CPageRenderer::PaintPath(const PDF::Content::PathPaint& paint)
 void CPageRenderer::PushClip(const Drawing::Geometry& geometry)
 {
     qv_rect rect;
-    if (target_.GetTransform().IsRightAngleRotation() && geometry.IsRectangle({}, rect))
+    if (SnapsToPixels() && geometry.IsRectangle({}, rect))
         target_.PushClip(*Drawing::Geometry::CreateRectangle(SnapRect(target_.GetDeviceMatrix(), rect)));
     else
         target_.PushClip(geometry);
@@ -156,7 +190,7 @@ void CPageRenderer::FillShape(const Drawing::Geometry& geometry)
     if (!brush) return;
     qv_rect bounds = geometry.GetBounds();
     const CObjectLayer layer(*this, bounds);
-    if (target_.GetTransform().IsRightAngleRotation() && geometry.IsRectangle({}, bounds)) {
+    if (SnapsToPixels() && geometry.IsRectangle({}, bounds)) {
         target_.FillGeometry(*Drawing::Geometry::CreateRectangle(SnapRect(target_.GetDeviceMatrix(), bounds)), *brush);
         return;
     }
@@ -195,10 +229,11 @@ static Drawing::GeometryPtr SnapStroke(const Drawing::Geometry& geometry, const 
                                                   : qv_matrix::Translation(0, corner.y - bounds.y));
 }
 
-void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry)
+void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry, bool in_fill_color)
 {
     const GraphicsState& state = GetState();
-    const Drawing::BrushPtr brush = MakePaintBrush(state.stroke_color, state.stroke_alpha);
+    const Drawing::BrushPtr brush = in_fill_color ? MakePaintBrush(state.fill_color, state.fill_alpha)
+                                                  : MakePaintBrush(state.stroke_color, state.stroke_alpha);
     const double scale = target_.GetDeviceMatrix().GetMaxScale();
     if (!brush || !(scale > 0)) return;
     static constexpr Drawing::Cap caps[] = {Drawing::Cap::Flat, Drawing::Cap::Round, Drawing::Cap::Square};
@@ -215,7 +250,8 @@ void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry)
     qv_rect bounds = geometry.GetBounds();
     bounds.InflateXY(width * std::max(style.miter_limit, 1.5), width * std::max(style.miter_limit, 1.5));
     const CObjectLayer layer(*this, bounds);
-    const Drawing::GeometryPtr snapped = SnapStroke(geometry, target_.GetDeviceMatrix(), width * scale);
+    const Drawing::GeometryPtr snapped =
+        SnapsToPixels() ? SnapStroke(geometry, target_.GetDeviceMatrix(), width * scale) : nullptr;
     target_.DrawGeometry(snapped ? *snapped : geometry, *brush, width, style);
 }
 
@@ -245,9 +281,12 @@ void CPageRenderer::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
         has_text_clip_ = true;
         text_clip_.Append(*outline.geometry, matrix * GetState().matrix);
     }
-    if (outline.geometry->IsEmpty()) return;
+    if (outline.geometry->IsEmpty() || IsBlendedAway()) return;
     target_.SetTransform(GetMatrix());
-    if (text.IsFilled()) {
+    if (text.IsFilled() && options_.Has(PDFRenderFlag::OutlineText)) {
+        const Drawing::BrushPtr brush = Drawing::Brush::CreateSolid(options_.outline_color);
+        target_.FillGlyph(outline.id, *outline.geometry, matrix, *brush);
+    } else if (text.IsFilled()) {
         const ColorState& color = GetState().fill_color;
         const bool is_simple = !color.pattern && GetState().blend_mode == -1 && !GetState().soft_mask;
         if (is_simple) {
@@ -283,11 +322,11 @@ void CPageRenderer::DrawInlineImage(const PDF::Content::Operator_BI& op, IDictio
 
 /// The unit square that a picture fills; along the axes it is widened to whole pixels, so that strips of one picture
 /// meet.
-static Drawing::GeometryPtr MakeImageSquare(const qv_matrix& device, qv_matrix& picture)
+static Drawing::GeometryPtr MakeImageSquare(const qv_matrix& device, bool snaps, qv_matrix& picture)
 {
     const qv_rect unit(0, 0, 1, 1);
     picture = {};
-    if (!device.IsRightAngleRotation()) return Drawing::Geometry::CreateRectangle(unit);
+    if (!snaps) return Drawing::Geometry::CreateRectangle(unit);
     const qv_rect whole = SnapRect(device, unit);
     picture = qv_matrix::Scaling(whole.width, whole.height) * qv_matrix::Translation(whole.x, whole.y);
     return Drawing::Geometry::CreateRectangle(whole);
@@ -308,7 +347,7 @@ static Drawing::BrushPtr MakeImageBrush(const ISmartPtr<Drawing::Bitmap>& bitmap
 
 void CPageRenderer::DrawImage(IStreamObject& image)
 {
-    if (!IsVisible() || !service_.IsLayerVisible(image.GetDictionary("OC"))) return;
+    if (!IsVisible() || IsBlendedAway() || !service_.IsLayerVisible(image.GetDictionary("OC"))) return;
     target_.SetTransform(GetMatrix());
     const qv_matrix device = target_.GetDeviceMatrix();
     if (!device.IsInvertible()) return;
@@ -323,7 +362,7 @@ void CPageRenderer::DrawImage(IStreamObject& image)
         return;
     }
     qv_matrix picture;
-    const Drawing::GeometryPtr square = MakeImageSquare(device, picture);
+    const Drawing::GeometryPtr square = MakeImageSquare(device, SnapsToPixels(), picture);
     const Drawing::BrushPtr mask = raster.mask ? MakeImageBrush(raster.mask, picture, size.x, size.y) : nullptr;
     if (!raster.colors) return DrawStencil(*square, *mask);
     const Drawing::BrushPtr colors = MakeImageBrush(raster.colors, picture, size.x, size.y);

@@ -2,6 +2,8 @@
 #pragma once
 
 #include "graphics/GlyphOutlines.h"
+#include "graphics/PDFRenderOptions.h"
+#include "pdf/content/AnnotInfo.h"
 #include "pdf/content/ContentWalker.h"
 #include "pdf/content/Page.h"
 #include "system/drawing/Target.h"
@@ -18,7 +20,7 @@ class CPageRenderer final : private PDF::Content::IContentReceiver {
 public:
     /// Content space is mapped to the target by `matrix`.
     CPageRenderer(Drawing::Target& target, PDF::IDOMService& service, const qv_matrix& matrix,
-                  const PDF::Content::GraphicsState& initial = {});
+                  const PDF::Content::GraphicsState& initial = {}, const PDFRenderOptions& options = {});
     ~CPageRenderer() override;
 
     /// The page's content, then the appearances of its annotations, of the kinds that the mask names.
@@ -58,6 +60,14 @@ private:
     /// User space to the target's units.
     qv_matrix GetMatrix() const { return GetState().matrix * matrix_; }
     bool BeginNextAnnotation();
+    bool IsShown(const PDF::CAnnotInfo& annotation) const;
+    /// For annotations that stop growing with the page.
+    qv_matrix GetAnnotationMatrix(const PDF::CAnnotInfo& annotation, PDF::IStreamObject& appearance) const;
+    /// The state's blend mode hides everything.
+    bool IsBlendedAway() const { return options_.Has(PDFRenderFlag::HideBlended) && GetState().blend_mode != -1; }
+    bool SnapsToPixels() const;
+    void FindTextBoxes(PDF::IPageEx& page);
+    bool LiesBehindText(const Drawing::Geometry& geometry) const;
     void PopAllClips();
 
     /// The soft mask of the state around one object, and its blend mode.
@@ -75,7 +85,7 @@ private:
 
     void PushClip(const Drawing::Geometry& geometry);
     void FillShape(const Drawing::Geometry& geometry);
-    void StrokeShape(const Drawing::Geometry& geometry);
+    void StrokeShape(const Drawing::Geometry& geometry, bool in_fill_color = false);
     void PaintImage(const Drawing::Geometry& square, const Drawing::Brush& colors, const Drawing::Brush* alpha);
     void DrawStencil(const Drawing::Geometry& square, const Drawing::Brush& stencil);
 
@@ -89,6 +99,7 @@ private:
 
     Drawing::Target& target_;
     PDF::IDOMService& service_;
+    PDFRenderOptions options_;
     qv_matrix matrix_;
     /// Where patterns are anchored: the content that the current form, or the page, began with.
     std::vector<qv_matrix> pattern_bases_;
@@ -113,6 +124,8 @@ private:
     SoftMask soft_mask_;
     std::vector<PDF::IDictionary*> annotations_;
     std::size_t next_annotation_ = 0;
+    /// Of the page's text, under `matrix_`.
+    std::vector<qv_rect> text_boxes_;
     qv_rect page_box_;
     std::int32_t page_rotation_ = 0;
     std::uint32_t result_code_ = 0;

@@ -87,7 +87,7 @@ Drawing::BrushPtr CPageRenderer::MakeTilingBrush(IStreamObject& pattern, const P
             const qv_matrix shifted = qv_matrix::Translation(-x * step_x, -y * step_y) * to_cell;
             target->SetTransform(shifted);
             const Drawing::ClipGuard clip(*target, *Drawing::Geometry::CreateRectangle(box));
-            CPageRenderer renderer(*target, service_, shifted, initial);
+            CPageRenderer renderer(*target, service_, shifted, initial, options_);
             renderer.StartContent(pattern, pattern.GetDictionary("Resources"));
             renderer.RenderNextBlock();
         }
@@ -176,7 +176,7 @@ Drawing::BrushPtr CPageRenderer::MakeSoftMask(IDictionary& mask, const qv_matrix
     target->SetTransform({});
     const qv_matrix device = matrix * target_.GetScale();
     PDF::Content::GraphicsState initial;
-    CPageRenderer renderer(*target, service_, device, initial);
+    CPageRenderer renderer(*target, service_, device, initial, options_);
     renderer.StartForm(*group);
     renderer.RenderNextBlock();
 

@@ -1,4 +1,5 @@
 // What small contents must show at a point of a page of 100 by 100 units. Other renderers agree on all of them.
+#include "graphics/PDFRenderOptions.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/content/Pages.h"
 #include "pdf/core/Doc.h"
@@ -174,3 +175,61 @@ INSTANTIATE_TEST_SUITE_P(Probes, PageRendering,
                          });
 
 } // namespace
+
+TEST(PageRenderer, FlagsChangeWhatShows)
+{
+    using namespace Graphics;
+    const std::string multiply = "/ExtGState<</M<</BM/Multiply>>>>", text = "BT /F1 40 Tf 30 40 Td (HH) Tj ET ";
+    const struct {
+        std::uint32_t flags;
+        SPageCase page;
+    } cases[] = {
+        {PDFRenderFlag::HideBlended,
+         {"", "q /M gs 10 10 20 20 re f Q 50 50 20 20 re f", {{60, 60, Black}, {20, 20, White}}, multiply}},
+        {PDFRenderFlag::NoSnapping, {"", "10.3 10 20 80 re f", {{10.1, 50, 0x4D4D4D}, {20, 50, Black}}}},
+        {PDFRenderFlag::SkipFillsBehindText, {"", "0 0 1 rg 10 10 80 80 re f " + text, {{15, 80, White}}, Helvetica}},
+        {PDFRenderFlag::SkipFillsBehindText, {"", "0 0 1 rg 10 80 80 10 re f " + text, {{15, 85, Blue}}, Helvetica}},
+        {PDFRenderFlag::SkipFillsBehindText | PDFRenderFlag::OutlineSkippedFills,
+         {"", "8 w 0 0 1 rg 10 10 80 80 re f " + text, {{10, 20, Blue}, {17, 80, White}}, Helvetica}},
+        {PDFRenderFlag::OutlineText,
+         {"", "0 0 1 rg 90 0 10 90 re f BT /F1 400 Tf -30 -30 Td (I) Tj ET", {{95, 50, Blue}, {30, 50, Black}}, Helvetica}},
+    };
+    for (const auto& [flags, test] : cases) {
+        const auto document = PDF::CDoc::Create();
+        document->LoadFromStream(Tools::MakeStream(MakePage(test)));
+        const auto picture = document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, flags, 0);
+        for (const SProbe& probe : test.probes) {
+            const std::uint8_t* pixel = picture->GetRow(std::uint32_t(100 - probe.y)) + 3 * std::uint32_t(probe.x);
+            const int wanted[] = {int(probe.color >> 16), int(probe.color >> 8 & 255), int(probe.color & 255)};
+            for (int channel = 0; channel < 3; ++channel)
+                EXPECT_NEAR(pixel[channel], wanted[channel], 3) << test.content << " at " << probe.x << ", " << probe.y;
+        }
+    }
+}
+
+TEST(PageRenderer, PaperShowsOtherAnnotationsThanTheScreen)
+{
+    const auto annotation = [](int flags, const char* subtype, const char* rect) {
+        return "<</Subtype/" + std::string(subtype) + "/F " + std::to_string(flags) + "/Rect" + rect +
+               "/AP<</N 5 0 R>>>>";
+    };
+    // Left one on screen only, right one on paper only; on top a field below a stamp in the list.
+    const std::string annotations = annotation(0, "Stamp", "[0 0 20 20]") + annotation(36, "Stamp", "[80 0 100 20]");
+    const std::string form = "0 0 1 rg 0 0 10 10 re f";
+    const std::string file =
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[" + annotations + "]>>", "null",
+                        "<</Subtype/Form/BBox[0 0 10 10]/Length " + std::to_string(form.size()) + ">>stream\n" + form +
+                            "\nendstream"});
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(file));
+    const auto page = document->GetPages()->GetPage(0);
+    const auto shows = [&](std::uint32_t flags) {
+        const auto picture = page->RenderToBitmap({}, nullptr, flags, PDF::IPage::AllAnnotations);
+        const std::uint8_t* row = picture->GetRow(90);
+        return std::string(row[3 * 10] ? "-" : "left") + (row[3 * 90] ? "-" : "right");
+    };
+    EXPECT_EQ(shows(0), "left-");
+    EXPECT_EQ(shows(Graphics::PDFRenderFlag::Printing), "-right");
+    EXPECT_EQ(shows(Graphics::PDFRenderFlag::PrintableOnly), "--");
+}

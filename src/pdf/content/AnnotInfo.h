@@ -10,6 +10,7 @@ namespace AnnotFlag {
 constexpr std::int32_t Invisible = 0x01;
 constexpr std::int32_t Hidden = 0x02;
 constexpr std::int32_t Print = 0x04;
+constexpr std::int32_t NoZoom = 0x08;
 constexpr std::int32_t NoRotate = 0x10;
 constexpr std::int32_t NoView = 0x20;
 constexpr std::int32_t ReadOnly = 0x40;

@@ -122,10 +122,9 @@ IDictionary& CAnnotsEx::CreateItem(std::uint32_t type, const IDictionary* before
 {
     // On paper too; marks for something that is read elsewhere keep their size and stay upright.
     constexpr std::uint32_t notes = 0x1 | 0x10000 | 0x20000;
-    constexpr std::int32_t no_zoom = 8;
     const std::string_view subtype = GetSubtype(type);
     const std::int32_t flags = type == AnnotationType::Link ? 0
-                               : type & notes               ? AnnotFlag::Print | no_zoom | AnnotFlag::NoRotate
+                               : type & notes               ? AnnotFlag::Print | AnnotFlag::NoZoom | AnnotFlag::NoRotate
                                                             : AnnotFlag::Print;
     const std::uint32_t position = GetPosition(before);
     CObjectStorage& storage = page_.GetFactory();
