@@ -1,15 +1,29 @@
 #include "graphics/ViewablePDF.h"
 
 #include "graphics/PDFRendering.h"
+#include "graphics/PrintProvider.h"
 #include "pdf/content/LinkHotSpot.h"
+#include "pdf/content/PageCombiner.h"
 #include "pdf/content/PageLabel.h"
 #include "pdf/content/Pages.h"
+#include "platform/TextSearch.h"
 
 namespace QV::PDF {
 
 ISmartPtr<Viewer::IDocumentProvider> CDoc::CreateViewable()
 {
     return MakeRef<CViewablePDF>(*this);
+}
+
+ISmartPtr<ISearchProvider> CDoc::CreateSearchProvider()
+{
+    if (GetPages()->GetCount() == 0) ThrowError(Error::InvalidUse);
+    return MakeRef<CSearchProvider>(CreateViewable());
+}
+
+ISmartPtr<IPrintProvider> CDoc::CreatePrintProvider(const SPrintTarget& target)
+{
+    return MakeRef<Print::CPrintProvider>(CreateViewable(), target);
 }
 
 CViewablePDF::~CViewablePDF()
@@ -88,10 +102,11 @@ ISmartPtr<IBaseDocument> CViewablePDF::AttachViewer(Viewer::IUndoOwner* viewer)
     return viewer ? document_ : nullptr;
 }
 
-ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToPDF(IBaseDocument&, std::uint32_t)
+ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options)
 {
     if (document_->GetCollections().GetCatalog().GetDictionary("Collection")) ThrowError(Error::InvalidUse);
-    ThrowError(Error::NotImplemented);
+    auto* document = dynamic_cast<IDocumentEx*>(&target);
+    return document ? MakeRef<CPDFCombiner>(document_, *document, options) : nullptr;
 }
 
 ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToXPS(IBaseDocument&, std::uint32_t)

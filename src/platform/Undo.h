@@ -32,7 +32,7 @@ class IUndoTransaction : public IRefObject {};
 class IUndoListener {
 public:
     /// Null when the transaction has ended.
-    virtual void OnPDFTransaction(PDF::IUndoPDFTransaction* transaction) = 0;
+    virtual void SetUndoRecorder(PDF::IUndoPDFTransaction* transaction) = 0;
 
 protected:
     ~IUndoListener() = default;

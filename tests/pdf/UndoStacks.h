@@ -20,7 +20,7 @@ public:
     {
         operations.clear();
         const auto transaction = QV::MakeRef<QV::PDF::CUndoPDFTransaction>(*this);
-        dom_.OnPDFTransaction(transaction.Get());
+        dom_.SetUndoRecorder(transaction.Get());
         return transaction;
     }
     bool Undo() override
@@ -40,7 +40,7 @@ public:
     void Push(const QV::ISmartPtr<QV::Viewer::IUndoOperation>& operation) override { operations.push_back(operation); }
     void Clean(const QV::Viewer::RichContentSet&) override {}
     QV::CLifeMark& GetLifeMark() override { return *mark; }
-    void EndTransaction() override { dom_.OnPDFTransaction(nullptr); }
+    void EndTransaction() override { dom_.SetUndoRecorder(nullptr); }
 
     std::vector<QV::ISmartPtr<QV::Viewer::IUndoOperation>> operations;
     QV::ISmartPtr<QV::CLifeMark> mark = QV::MakeRef<QV::CLifeMark>();

@@ -1,36 +1,23 @@
 #include "pdf/content/Destination.h"
 
+#include "pdf/content/NameTree.h"
 #include "pdf/content/Pages.h"
 
 namespace QV::PDF {
 
 namespace {
 
-std::string_view GetKey(IObject* value)
+IArray* AsDestination(IObject* object)
 {
-    if (const IName* name = As<IName>(value)) return name->GetName();
-    if (const IString* string = As<IString>(value)) return string->GetBytes();
-    return {};
+    object = ResolveObject(object);
+    if (IDictionary* dictionary = As<IDictionary>(object)) object = dictionary->Get("D");
+    return As<IArray>(object);
 }
 
-/// The value of a key in a name tree, whose nodes may refer to each other in circles.
-IObject* FindInNameTree(IDictionary* root, std::string_view key)
+IDictionary* GetNameTree(IDictionary& catalog)
 {
-    CVisitedSet<const IDictionary*> visited;
-    std::vector<IDictionary*> pending = {root};
-    while (!pending.empty()) {
-        IDictionary* node = pending.back();
-        pending.pop_back();
-        if (!node || !visited.Enter(node)) continue;
-        if (IArray* limits = node->GetArray("Limits"); limits && limits->GetCount() >= 2)
-            if (key < GetKey(limits->Get(0)) || key > GetKey(limits->Get(1))) continue;
-        if (IArray* names = node->GetArray("Names"))
-            for (std::uint32_t index = 0; index + 1 < names->GetCount(); index += 2)
-                if (GetKey(names->Get(index)) == key) return names->Get(index + 1);
-        if (IArray* kids = node->GetArray("Kids"))
-            for (std::uint32_t index = kids->GetCount(); index-- > 0;) pending.push_back(kids->GetDictionary(index));
-    }
-    return nullptr;
+    IDictionary* names = catalog.GetDictionary("Names");
+    return names ? names->GetDictionary("Dests") : nullptr;
 }
 
 /// Names stand in the catalog in old files, in a tree since.
@@ -38,10 +25,7 @@ IArray* FindNamed(IDictionary& catalog, std::string_view name)
 {
     IDictionary* old = catalog.GetDictionary("Dests");
     IObject* found = old ? old->Get(name) : nullptr;
-    IDictionary* names = catalog.GetDictionary("Names");
-    if (!found && names) found = FindInNameTree(names->GetDictionary("Dests"), name);
-    if (IDictionary* dictionary = As<IDictionary>(found)) found = dictionary->Get("D");
-    return As<IArray>(found);
+    return AsDestination(found ? found : FindInNameTree(GetNameTree(catalog), name));
 }
 
 std::int32_t FindPage(CDocProps& properties, IObject* page)
@@ -82,12 +66,39 @@ SDestination Read(CDocProps& properties, IArray& array)
 
 } // namespace
 
+IArray* FindDestinationArray(IDictionary& catalog, IObject* value)
+{
+    if (IArray* array = As<IArray>(value)) return array;
+    return GetKeyBytes(value).empty() ? nullptr : FindNamed(catalog, GetKeyBytes(value));
+}
+
 std::optional<SDestination> FindDestination(CDocProps& properties, IObject* value)
 {
-    IArray* array = As<IArray>(value);
-    if (!array && !GetKey(value).empty()) array = FindNamed(properties.GetCatalog(), GetKey(value));
-    if (!array) return std::nullopt;
-    return Read(properties, *array);
+    IArray* array = FindDestinationArray(properties.GetCatalog(), value);
+    return array ? std::optional(Read(properties, *array)) : std::nullopt;
+}
+
+std::vector<SNamedDestination> ListNamedDestinations(IDictionary& catalog)
+{
+    std::vector<SNamedDestination> found;
+    const auto add = [&](std::string_view name, IObject* value, bool is_old) {
+        if (IArray* destination = AsDestination(value)) found.push_back({name, destination, is_old});
+    };
+    if (IDictionary* old = catalog.GetDictionary("Dests"))
+        for (const auto& entry : old->GetEntries()) add(entry.key, entry.value, true);
+    for (const SNameTreeEntry& entry : ListNameTree(GetNameTree(catalog))) add(entry.key, entry.value, false);
+    return found;
+}
+
+void AddNamedDestination(IDictionary& catalog, const SNamedDestination& destination)
+{
+    if (FindNamed(catalog, destination.name)) return;
+    if (destination.is_old) {
+        EnsureDictionary(catalog, "Dests", true).Set(destination.name, destination.array);
+        return;
+    }
+    IDictionary& names = EnsureDictionary(catalog, "Names", true);
+    InsertIntoNameTree(EnsureDictionary(names, "Dests", true), destination.name, destination.array);
 }
 
 } // namespace QV::PDF

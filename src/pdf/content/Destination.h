@@ -17,5 +17,17 @@ struct SDestination {
 /// From the value of a "Dest" or of a "D": an array, or the name of a place that the document knows. Nothing when there
 /// is no such place.
 std::optional<SDestination> FindDestination(CDocProps& properties, IObject* value);
+/// The same as the file writes it: the page comes first.
+IArray* FindDestinationArray(IDictionary& catalog, IObject* value);
+
+struct SNamedDestination {
+    std::string_view name;
+    IArray* array;
+    /// In the catalog itself, where only names can refer to it, not in the tree.
+    bool is_old;
+};
+std::vector<SNamedDestination> ListNamedDestinations(IDictionary& catalog);
+/// A name that is there already stays as it is.
+void AddNamedDestination(IDictionary& catalog, const SNamedDestination& destination);
 
 } // namespace QV::PDF

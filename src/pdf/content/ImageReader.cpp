@@ -193,7 +193,7 @@ public:
             // Predictors add a byte to each row.
             COutputBudget budget(2 * (layout.GetStride() + 1) * layout.height + (1 << 20));
             if (last_)
-                ApplyDecodeFilter(*last_, data_, *rows, &image_, &budget);
+                ApplyFilter(*last_, data_, *rows, &image_, &budget);
             else
                 CopyStreamRange(*data_, *rows, data_->GetSize());
         } catch (const CException& error) {
@@ -228,7 +228,7 @@ static StreamPtr DecodeUpToLast(IStreamObject& image, IDOMService& service, std:
     COutputBudget budget;
     for (const FilterStep& step : steps) {
         const auto output = CreateMemoryStream();
-        ApplyDecodeFilter(step, data, *output, &image, &budget);
+        ApplyFilter(step, data, *output, &image, &budget);
         data = output;
     }
     return data;

@@ -2,6 +2,7 @@
 
 #include "base/Guards.h"
 #include "base/Numbers.h"
+#include "pdf/core/ObjectStorage.h"
 #include "platform/TextHelpers.h"
 
 namespace QV::PDF {
@@ -13,30 +14,74 @@ struct SRange {
     IDictionary* style;
 };
 
-/// The range with the greatest first page up to `page`. Nodes may refer to each other in circles.
-std::optional<SRange> FindRange(IDictionary* root, std::uint32_t page)
+/// Calls `visit` for each node of the number tree. Nodes may refer to each other in circles.
+template<class Visit>
+void ForEachNode(IDictionary* root, Visit visit)
 {
-    std::optional<SRange> best;
     CVisitedSet<const IDictionary*> visited;
     std::vector<IDictionary*> pending = {root};
     while (!pending.empty()) {
         IDictionary* node = pending.back();
         pending.pop_back();
         if (!node || !visited.Enter(node)) continue;
-        if (IArray* numbers = node->GetArray("Nums")) {
-            for (std::uint32_t index = 0; index + 1 < numbers->GetCount(); index += 2) {
-                const INumeric* key = numbers->GetNumeric(index);
-                IDictionary* style = numbers->GetDictionary(index + 1);
-                if (!key || !style || key->GetValue() < 0 || key->GetValue() > page) continue;
-                const auto first = std::uint32_t(key->GetInteger());
-                if (!best || first >= best->first) best = SRange{first, style};
-            }
-        }
+        visit(*node);
         if (IArray* kids = node->GetArray("Kids"))
             for (std::uint32_t index = 0; index < kids->GetCount(); ++index)
                 pending.push_back(kids->GetDictionary(index));
     }
+}
+
+/// The range with the greatest first page up to `page`.
+std::optional<SRange> FindRange(IDictionary* root, std::uint32_t page)
+{
+    std::optional<SRange> best;
+    ForEachNode(root, [&](IDictionary& node) {
+        IArray* numbers = node.GetArray("Nums");
+        for (std::uint32_t index = 0; numbers && index + 1 < numbers->GetCount(); index += 2) {
+            const INumeric* key = numbers->GetNumeric(index);
+            IDictionary* style = numbers->GetDictionary(index + 1);
+            if (!key || !style || key->GetValue() < 0 || key->GetValue() > page) continue;
+            const auto first = std::uint32_t(key->GetInteger());
+            if (!best || first >= best->first) best = SRange{first, style};
+        }
+    });
     return best;
+}
+
+/// Moves all ranges behind a page.
+void MoveRanges(IDictionary& root, std::uint32_t page, int distance)
+{
+    CObjectStorage& storage = root.GetFactory();
+    const auto move = [&](IArray* numbers, std::uint32_t step) {
+        for (std::uint32_t index = 0; numbers && index < numbers->GetCount(); index += step) {
+            const INumeric* key = numbers->GetNumeric(index);
+            if (key && key->GetValue() > page) numbers->Set(index, storage.MakeNumber(key->GetValue() + distance));
+        }
+    };
+    ForEachNode(&root, [&](IDictionary& node) {
+        move(node.GetArray("Nums"), 2);
+        move(node.GetArray("Limits"), 1);
+    });
+}
+
+void RemoveRange(IDictionary& root, std::uint32_t first)
+{
+    ForEachNode(&root, [&](IDictionary& node) {
+        IArray* numbers = node.GetArray("Nums");
+        for (std::uint32_t index = 0; numbers && index + 1 < numbers->GetCount(); index += 2) {
+            const INumeric* key = numbers->GetNumeric(index);
+            if (!key || key->GetValue() != first) continue;
+            numbers->Remove(index + 1);
+            numbers->Remove(index);
+            return;
+        }
+    });
+}
+
+bool StartsRange(IDictionary& root, std::uint32_t page)
+{
+    const std::optional<SRange> range = FindRange(&root, page);
+    return range && range->first == page;
 }
 
 /// a to z, then aa to zz, and so on.
@@ -68,6 +113,20 @@ std::u16string GetPageLabel(IDictionary& catalog, std::uint32_t page)
         number = MakeNumber(range->style->GetNameValue("S"), start + (page - range->first));
     }
     return label.append(number.begin(), number.end());
+}
+
+void MoveLabelsForInsertion(IDictionary& catalog, std::uint32_t page)
+{
+    if (IDictionary* root = catalog.GetDictionary("PageLabels")) MoveRanges(*root, page, 1);
+}
+
+void MoveLabelsForRemoval(IDictionary& catalog, std::uint32_t page, std::uint32_t pages_left)
+{
+    IDictionary* root = catalog.GetDictionary("PageLabels");
+    if (!root) return;
+    const bool is_last_of_range = page == pages_left || StartsRange(*root, page + 1);
+    if (is_last_of_range && StartsRange(*root, page)) RemoveRange(*root, page);
+    MoveRanges(*root, page, -1);
 }
 
 } // namespace QV::PDF

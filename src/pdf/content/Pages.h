@@ -39,6 +39,7 @@ public:
 private:
     void PutIntoTree(IDictionary& page, std::uint32_t index);
     void TakeFromTree(std::uint32_t index);
+    void TakePage(IDictionary& page, std::uint32_t index);
     void PrepareRoot();
     void CollectPages(IDictionary* root);
     void ChangeCounts(IDictionary* node, int difference);

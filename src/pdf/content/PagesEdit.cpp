@@ -1,4 +1,5 @@
 // Inserting, moving and removing pages.
+#include "pdf/content/PageLabel.h"
 #include "pdf/content/Pages.h"
 #include "pdf/content/UndoPages.h"
 #include "pdf/core/DocProps.h"
@@ -96,9 +97,23 @@ void CPages::ReplayChange(IDictionary& page, std::uint32_t index, bool inserts)
 void CPages::InsertPageDictionary(IDictionary& page, std::uint32_t index)
 {
     CheckIndex(index, pages_.size() + 1);
-    const auto operation = BeginUndoOperation(&GetObject());
-    PutIntoTree(page, index);
-    if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, index, false));
+    {
+        const auto operation = BeginUndoOperation(&GetObject());
+        PutIntoTree(page, index);
+        if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, index, false));
+    }
+    MoveLabelsForInsertion(GetService().GetDocProps().GetCatalog(), index);
+}
+
+/// Labels record their own steps.
+void CPages::TakePage(IDictionary& page, std::uint32_t index)
+{
+    {
+        const auto operation = BeginUndoOperation(&GetObject());
+        TakeFromTree(index);
+        if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, index, true));
+    }
+    MoveLabelsForRemoval(GetService().GetDocProps().GetCatalog(), index, GetCount());
 }
 
 ISmartPtr<IPageEx> CPages::InsertPage(std::uint32_t index)
@@ -142,9 +157,7 @@ void CPages::RemovePage(std::uint32_t index)
     IDictionary& page = *pages_[index];
     FireEvent(DocEvent::PageIsRemoved, page);
     RemoveFields(GetService().GetDocProps().GetCatalog(), page);
-    const auto operation = BeginUndoOperation(&GetObject());
-    TakeFromTree(index);
-    if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, index, true));
+    TakePage(page, index);
 }
 
 void CPages::MovePage(std::uint32_t from, std::uint32_t to)
@@ -154,11 +167,7 @@ void CPages::MovePage(std::uint32_t from, std::uint32_t to)
     if (from == to) return;
     if (to > from) --to;
     IDictionary& page = *pages_[from];
-    {
-        const auto operation = BeginUndoOperation(&GetObject());
-        TakeFromTree(from);
-        if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, from, true));
-    }
+    TakePage(page, from);
     InsertPageDictionary(page, to);
     FireEvent(DocEvent::PageMoved, page);
 }

@@ -38,6 +38,7 @@ void CContainer::EndEdit()
     holder->change_stamp_ = GetFactory().GetLifeMark().RaiseChangeNumber();
     if (owner_->IsEditingQuietly()) {
         owner_->NoteQuietEdit(*this);
+        owner_->NoteQuietEdit(*holder);
         return;
     }
     AddFlags(ObjectFlag::Modified);

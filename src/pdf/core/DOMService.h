@@ -4,6 +4,7 @@
 #include "base/Guards.h"
 #include "pdf/core/ObjectStorage.h"
 #include "pdf/core/Undo.h"
+#include "platform/CritSection.h"
 
 #include <map>
 #include <memory>
@@ -18,6 +19,9 @@ class IRGBHelper;
 } // namespace QV
 namespace QV::Encoders {
 class CColorProfile;
+}
+namespace QV::Filters {
+class IFilterParams;
 }
 
 namespace QV::PDF {
@@ -53,6 +57,12 @@ public:
     /// What belongs to the document as a whole: catalog, pages, information, collections.
     virtual CDocProps& GetDocProps() = 0;
     virtual CDocSecurity& GetSecurity() = 0;
+
+    /// Replaces the data of a stream and keeps its filters, two at most (code 0x4006). `params` are for the encoders,
+    /// in place of the stream's own. A failure changes nothing.
+    void EncodeStream(IStreamObject& stream, const StreamPtr& plain, const Filters::IFilterParams* params = nullptr);
+    /// For hosts that let several threads work with one document: the library itself never takes it.
+    OS::ICriticalSection& GetCritSection() { return *section_; }
 
     // What the folders below do for a document. Each operation is defined there.
 
@@ -100,6 +110,11 @@ protected:
 private:
     friend class CQuietEdits;
 
+    struct CDestroySection {
+        void operator()(OS::ICriticalSection* section) const { section->Destroy(); }
+    };
+
+    std::unique_ptr<OS::ICriticalSection, CDestroySection> section_{OS::CreateCritSection()};
     std::uint32_t quiet_depth_ = 0;
     std::vector<CContainer*> quietly_changed_;
     std::map<std::type_index, std::unique_ptr<CBaseMemObject>> caches_;

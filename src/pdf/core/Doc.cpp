@@ -45,7 +45,7 @@ void CDoc::Disconnect(Viewer::IUndoOwner& viewer)
 {
     viewer.GetUndoStack().Clear();
     viewer.GetUndoStack().SetListener(nullptr);
-    dom_->OnPDFTransaction(nullptr);
+    dom_->SetUndoRecorder(nullptr);
 }
 
 void CDoc::AddViewer(Viewer::IUndoOwner& viewer)

@@ -3,16 +3,6 @@
 
 namespace QV::PDF {
 
-ISmartPtr<ISearchProvider> CDoc::CreateSearchProvider()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IPrintProvider> CDoc::CreatePrintProvider(const SPrintTarget&)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<COutlineItem> CDoc::GetOutlines()
 {
     ThrowError(Error::NotImplemented);
@@ -49,11 +39,6 @@ ISmartPtr<IPortfolio> CDoc::GetPortfolio(bool)
 }
 
 void CDoc::RemovePortfolio()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<COutlineItem> CDoc::FindOutlineItemForPage(std::uint32_t)
 {
     ThrowError(Error::NotImplemented);
 }

@@ -93,11 +93,9 @@ IObject* CDom::LoadObject(XRefEntry* entry, std::uint32_t number)
     const CLoadingMark mark(*entry);
     IObject* object = nullptr;
     if (entry->kind == XRefKind::InUse) {
-        std::uint32_t found = 0;
-        object = reader_->ReadObjectAt(entry->place, number, entry->generation, &found);
-        if (found != number) object = nullptr;
+        object = ReadObject(*entry, number);
     } else if (CObjectStreamReader* objects = GetObjectStream(std::uint32_t(entry->place))) {
-        object = objects->GetObject(entry->index);
+        object = objects->TryGetObject(entry->index);
     }
     // An object may consist of nothing but a reference to another one.
     if (object && object->GetType() == ObjectType::Indirect) object = static_cast<IIndirect*>(object)->Resolve();
@@ -107,6 +105,29 @@ IObject* CDom::LoadObject(XRefEntry* entry, std::uint32_t number)
         object->SetObjectNumber(0);
     }
     return entry->object = object;
+}
+
+IObject* CDom::ReadObject(const XRefEntry& entry, std::uint32_t number)
+{
+    std::uint32_t found = 0;
+    IObject* object = reader_->ReadObjectAt(entry.place, number, entry.generation, &found);
+    return found == number ? object : FindMisplaced(number, entry.generation);
+}
+
+/// Bytes were lost or added in front of it. While a file is being opened a wrong row has it scanned as a whole.
+IObject* CDom::FindMisplaced(std::uint32_t number, std::uint32_t generation)
+{
+    if (!tail_.file) return nullptr;
+    if (!search_) search_ = std::make_unique<CObjectSearch>(source_);
+    const std::optional<std::uint64_t> place = search_->Find(number, generation);
+    if (!place || *place < reader_->GetBaseOffset()) return nullptr;
+    const CForgivingReader forgiving(*reader_, reader_->GetStreamSize());
+    std::uint32_t found = 0;
+    IObject* object = reader_->ReadObjectAt(*place - reader_->GetBaseOffset(), number, generation, &found);
+    if (found != number) return nullptr;
+    // The next update gives it a row that is right.
+    object->AddFlags(ObjectFlag::Modified);
+    return object;
 }
 
 CObjectStreamReader* CDom::GetObjectStream(std::uint32_t number)

@@ -6,6 +6,7 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/DocSecurity.h"
 #include "pdf/core/Limits.h"
+#include "pdf/core/ObjectSearch.h"
 #include "pdf/core/ObjectStreamReader.h"
 #include "pdf/core/SaveOptions.h"
 #include "pdf/core/SourceStream.h"
@@ -78,7 +79,7 @@ public:
 
     // IUndoListener
 
-    void OnPDFTransaction(IUndoPDFTransaction* transaction) override { undo_recorder_ = transaction; }
+    void SetUndoRecorder(IUndoPDFTransaction* transaction) override { undo_recorder_ = transaction; }
 
 private:
     friend class CSave;
@@ -91,6 +92,8 @@ private:
     bool HasPages() const;
     void Repair();
     void ShowFirstPage();
+    IObject* ReadObject(const XRefEntry& entry, std::uint32_t number);
+    IObject* FindMisplaced(std::uint32_t number, std::uint32_t generation);
     CObjectStreamReader* GetObjectStream(std::uint32_t number);
 
     std::unique_ptr<CObjectStorage> storage_;
@@ -98,6 +101,8 @@ private:
     std::unique_ptr<CXRefTable> xref_;
     std::unique_ptr<CStreamReader> reader_;
     ISmartPtr<CSourceStream> source_;
+    /// Made when the first row of the loaded file turns out to be wrong.
+    std::unique_ptr<CObjectSearch> search_;
     /// Null for a stream that could not be opened.
     std::map<std::uint32_t, std::unique_ptr<CObjectStreamReader>> object_streams_;
     /// Position behind the header line.

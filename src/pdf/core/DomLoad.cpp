@@ -22,7 +22,8 @@ void CDom::Load(const StreamPtr& stream)
         Repair();
         if (!trailer_->GetDictionary("Root")) ThrowError(Error::InvalidFormat);
     }
-    options_.is_modified = is_repaired_;
+    // Form data are always scanned.
+    options_.is_modified = is_repaired_ && !is_fdf_;
     if (is_repaired_) return;
     tail_ = {stream, reader_->GetBaseOffset(), xref_->GetLastSectionOffset(), xref_->GetObjectCount(),
              xref_->GetForm()};
@@ -38,6 +39,7 @@ void CDom::OpenReader(const StreamPtr& stream)
 {
     is_repaired_ = false;
     source_ = MakeRef<CSourceStream>(stream);
+    search_.reset();
     reader_ = std::make_unique<CStreamReader>(source_, *storage_);
 }
 
@@ -88,7 +90,10 @@ bool CDom::IsLinearized()
 bool CDom::HasPages() const
 {
     IDictionary* catalog = GetCatalog();
-    return catalog && (!catalog->GetRaw("Pages") || catalog->GetDictionary("Pages"));
+    if (!catalog || !catalog->GetRaw("Pages")) return catalog;
+    IDictionary* pages = catalog->GetDictionary("Pages");
+    const IArray* kids = pages ? pages->GetArray("Kids") : nullptr;
+    return pages && (!kids || kids->GetCount() == 0 || LeadsToPage(pages));
 }
 
 void CDom::Repair()

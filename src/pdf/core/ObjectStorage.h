@@ -4,6 +4,7 @@
 #include "base/LifeMark.h"
 #include "pdf/core/Containers.h"
 
+#include <unordered_set>
 #include <vector>
 
 namespace QV::PDF {
@@ -62,6 +63,9 @@ public:
     void AddListener(IStorageListener& listener) { listeners_.push_back(&listener); }
     void RemoveListener(IStorageListener& listener) { std::erase(listeners_, &listener); }
 
+    /// Numbers of objects that "EF" entries of the file name: their streams are protected as attachments.
+    std::unordered_set<std::uint32_t>& GetEmbeddedFiles() { return embedded_files_; }
+
     CLifeMark& GetLifeMark() const { return *life_mark_; }
     IDOMService& GetOwner() const { return owner_; }
     OS::CClusterHeap& GetHeap() { return heap_; }
@@ -84,6 +88,7 @@ private:
     std::vector<IIndirect*> references_;
     std::vector<IDictionary*> wrapped_;
     std::vector<IStorageListener*> listeners_;
+    std::unordered_set<std::uint32_t> embedded_files_;
     std::uint64_t count_ = 0;
 };
 

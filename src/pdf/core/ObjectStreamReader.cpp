@@ -1,5 +1,7 @@
 #include "pdf/core/ObjectStreamReader.h"
 
+#include "platform/Log.h"
+
 namespace QV::PDF {
 
 CObjectStreamReader::CObjectStreamReader(IStreamObject& stream)
@@ -30,6 +32,17 @@ IObject* CObjectStreamReader::GetObject(std::uint32_t index)
     object->SetObjectNumber(objects_[index].number);
     if (object->IsContainer()) static_cast<CContainer*>(object)->SetParent(nullptr);
     return object;
+}
+
+IObject* CObjectStreamReader::TryGetObject(std::uint32_t index)
+{
+    try {
+        return GetObject(index);
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
+        Log::WriteLine(2, "Invalid object in object stream, index=", index);
+        return nullptr;
+    }
 }
 
 } // namespace QV::PDF

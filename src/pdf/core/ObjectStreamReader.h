@@ -14,6 +14,8 @@ public:
     std::uint32_t GetNumber(std::uint32_t index) const { return objects_.at(index).number; }
     /// Made anew at each call. Code 0x4005 beyond the last one.
     IObject* GetObject(std::uint32_t index);
+    /// Null, and a line in the log, for one that can't be read: the others may be whole.
+    IObject* TryGetObject(std::uint32_t index);
 
 private:
     struct Place {

@@ -10,7 +10,11 @@ namespace QV::PDF {
 /// counts, and an object inside an object stream stands where its stream stands.
 class CRepairScan {
 public:
-    CRepairScan(CXRefTable& table, CStreamReader& reader) : table_(table), reader_(reader) {}
+    CRepairScan(CXRefTable& table, CStreamReader& reader)
+        : table_(table),
+          reader_(reader),
+          forgiving_(reader, Limits::RepeatedScanFactor * reader.GetStreamSize())
+    {}
 
     bool Run(std::uint64_t start)
     {
@@ -18,8 +22,8 @@ public:
         while (ReadObjects() && FindNext()) {
         }
         OpenObjectStreams();
-        if (!table_.scanned_trailer_) MakeTrailer();
         for (const auto& [key, found] : found_) table_.scanned_[key] = found.object;
+        ChooseTrailer();
         Log::WriteLine(3, "ScanObjects: Recovered ", found_.size(), " objects. Trailer ",
                        table_.scanned_trailer_ ? "found." : "not found.");
         return !found_.empty() && table_.scanned_trailer_;
@@ -82,7 +86,7 @@ private:
         if (!stream) return;
         const std::string_view type = stream->GetNameValue("Type");
         if (type == "ObjStm") object_streams_.push_back({position, stream});
-        if (type == "XRef" && stream->GetRaw("Root")) table_.scanned_trailer_ = stream;
+        if (type == "XRef" && stream->GetRaw("Root")) trailers_.push_back(stream);
     }
 
     /// True at the next object header, or behind a trailer; false at the end.
@@ -119,7 +123,7 @@ private:
         try {
             IDictionary* trailer = As<IDictionary>(reader_.ParseObject());
             if (!trailer) return false;
-            if (trailer->GetRaw("Root")) table_.scanned_trailer_ = trailer;
+            if (trailer->GetRaw("Root")) trailers_.push_back(trailer);
             return true;
         } catch (const CException& error) {
             if (IsFatal(error)) throw;
@@ -134,7 +138,7 @@ private:
                 CObjectStreamReader objects(*stream);
                 for (std::uint32_t index = 0; index < objects.GetCount(); ++index) {
                     Found& found = found_[{objects.GetNumber(index), 0}];
-                    if (!found.object || found.position < position) found = {position, objects.GetObject(index)};
+                    if (!found.object || found.position < position) found = {position, objects.TryGetObject(index)};
                 }
             } catch (const CException& error) {
                 if (error.GetCode() == Error::OutOfMemory) throw;
@@ -143,28 +147,88 @@ private:
         std::erase_if(found_, [](const auto& entry) { return !entry.second.object; });
     }
 
-    /// The end of the file may be gone, and the only trailer with it.
+    /// The last one whose catalog is there. The end of the file may be gone, and the only trailer with it.
+    void ChooseTrailer()
+    {
+        for (IDictionary* trailer : trailers_)
+            if (trailer->GetDictionary("Root")) table_.scanned_trailer_ = trailer;
+        if (!table_.scanned_trailer_) MakeTrailer();
+        if (table_.scanned_trailer_) MendPageTree();
+    }
+
     void MakeTrailer()
     {
-        const std::pair<const Key, Found>* catalog = nullptr;
-        for (const auto& entry : found_) {
-            IDictionary* dictionary = As<IDictionary>(entry.second.object);
-            if (!dictionary || dictionary->GetNameValue("Type") != "Catalog") continue;
-            if (!catalog || catalog->second.position <= entry.second.position) catalog = &entry;
-        }
-        if (!catalog) return;
         CObjectStorage& storage = reader_.GetStorage();
-        table_.scanned_trailer_ = storage.MakeDictionary(true);
-        IObject* root = storage.MakeReference(catalog->first.first, catalog->first.second);
-        table_.scanned_trailer_->GetEntries().Set(storage, "Root", root);
+        const std::vector<Place> catalogs = FindDictionaries("Catalog");
+        IObject* root = catalogs.empty() ? MakeCatalog() : MakeReference(catalogs.back());
+        if (!root) return;
+        IDictionary* trailer = storage.MakeDictionary(true);
+        // It may say that the file is protected.
+        if (!trailers_.empty())
+            for (const auto& entry : trailers_.back()->GetEntries())
+                trailer->GetEntries().Set(storage, entry.key, entry.value);
+        trailer->GetEntries().Set(storage, "Root", root);
+        table_.scanned_trailer_ = trailer;
+    }
+
+    /// For pages that are all that is left.
+    IObject* MakeCatalog()
+    {
+        if (FindDictionaries("Page").empty()) return nullptr;
+        CObjectStorage& storage = reader_.GetStorage();
+        IDictionary* catalog = storage.MakeDictionary(true);
+        catalog->GetEntries().Set(storage, "Type", storage.MakeName("Catalog", true));
+        return storage.MakeReference(catalog);
+    }
+
+    /// Where the nodes between catalog and pages are lost, all pages that are left follow each other as in the file.
+    void MendPageTree()
+    {
+        IDictionary* catalog = table_.scanned_trailer_->GetDictionary("Root");
+        if (!catalog || LeadsToPage(catalog->GetDictionary("Pages"))) return;
+        const std::vector<Place> pages = FindDictionaries("Page");
+        if (pages.empty()) return;
+        Log::WriteLine(2, "ScanObjects: Page tree lost, pages found: ", pages.size());
+        CObjectStorage& storage = reader_.GetStorage();
+        IArray* kids = storage.MakeArray(true);
+        for (const Place& page : pages) kids->GetElements().Add(storage.GetHeap(), MakeReference(page));
+        IDictionary* root = storage.MakeDictionary(true);
+        root->GetEntries().Set(storage, "Type", storage.MakeName("Pages", true));
+        root->GetEntries().Set(storage, "Kids", kids);
+        catalog->GetEntries().Set(storage, "Pages", storage.MakeReference(root));
+    }
+
+    struct Place {
+        std::uint64_t position;
+        Key key;
+        auto operator<=>(const Place&) const = default;
+    };
+
+    /// In the order of the file.
+    std::vector<Place> FindDictionaries(std::string_view type) const
+    {
+        std::vector<Place> places;
+        for (const auto& [key, found] : found_) {
+            IDictionary* dictionary = As<IDictionary>(found.object);
+            if (dictionary && dictionary->GetNameValue("Type") == type) places.push_back({found.position, key});
+        }
+        std::sort(places.begin(), places.end());
+        return places;
+    }
+
+    IObject* MakeReference(const Place& place)
+    {
+        return reader_.GetStorage().MakeReference(place.key.first, place.key.second);
     }
 
     CXRefTable& table_;
     CStreamReader& reader_;
     std::map<Key, Found> found_;
     std::vector<std::pair<std::uint64_t, IStreamObject*>> object_streams_;
+    std::vector<IDictionary*> trailers_;
     std::unordered_set<std::uint64_t> tried_;
     std::uint64_t read_again_ = 0;
+    CForgivingReader forgiving_;
 };
 
 bool CXRefTable::ScanObjects(CStreamReader& reader, std::uint64_t start)

@@ -33,6 +33,7 @@ public:
         return stream_->GetDirectBuffer(length, position);
     }
     const std::uint64_t* GetMemoryVersion() override { return &version_; }
+    StreamPtr CreateView() override { return stream_->CreateView(); }
 
 private:
     StreamPtr stream_;

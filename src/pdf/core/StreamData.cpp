@@ -64,8 +64,8 @@ static bool DecodesPictures(std::string_view name)
            name == "CCITTFaxDecode" || name == "CCF";
 }
 
-void ApplyDecodeFilter(const FilterStep& step, const StreamPtr& input, IStream& output, IDictionary* image,
-                       COutputBudget* budget)
+void ApplyFilter(const FilterStep& step, const StreamPtr& input, IStream& output, IDictionary* image,
+                 COutputBudget* budget)
 {
     const std::unique_ptr<Filters::IFilter> filter = Filters::CreateFilter(step.name);
     CFilterParamsDom params(step.params);
@@ -117,7 +117,7 @@ StreamPtr CDom::DecodeStream(IStreamObject& stream, bool copy, COutputBudget* bu
             // The security handler has done its part already.
             if (step.name == "Crypt") continue;
             const ISmartPtr<ISmartStream> output = CreateScratchStream();
-            ApplyDecodeFilter(step, data, *output, &stream, budget ? budget : &own_budget);
+            ApplyFilter(step, data, *output, &stream, budget ? budget : &own_budget);
             data = output;
             is_own = true;
         }
@@ -139,6 +139,8 @@ StreamPtr EncodeData(const StreamPtr& plain, std::span<const EncodingStep> steps
     if (!plain) ThrowError(Error::InvalidParam);
     StreamPtr data = plain;
     for (std::size_t index = steps.size(); index-- > 0;) {
+        // The save enciphers.
+        if (steps[index].filter == "Crypt") continue;
         const std::unique_ptr<Filters::IFilter> filter = Filters::CreateFilter(steps[index].filter);
         filter->SetParams(steps[index].params);
         const ISmartPtr<ISmartStream> output = CreateScratchStream();
@@ -146,7 +148,7 @@ StreamPtr EncodeData(const StreamPtr& plain, std::span<const EncodingStep> steps
         filter->Encode(data, *output);
         data = output;
     }
-    if (steps.empty()) {
+    if (data == plain) {
         data = CreateScratchStream();
         CopyStreamData(*plain, *data);
     }
@@ -185,13 +187,45 @@ void SetEncodedData(IStreamObject& stream, const StreamPtr& data, std::span<cons
     stream.Set("Length", storage.MakeNumber(double(data->GetSize())));
 }
 
+/// A filter's parameters without the predictor, which encoding does not apply. Several streams may share the old ones.
+static IDictionary* DropPredictor(IDictionary* params)
+{
+    if (!params || !params->GetRaw("Predictor")) return params;
+    auto* own = static_cast<IDictionary*>(params->Clone(params->GetFactory()));
+    own->Remove("Predictor");
+    return own->GetCount() ? own : nullptr;
+}
+
+void IDOMService::EncodeStream(IStreamObject& stream, const StreamPtr& plain, const Filters::IFilterParams* params)
+{
+    constexpr std::size_t most_filters = 2;
+    try {
+        const std::vector<FilterStep> filters = GetFilterSteps(stream);
+        if (filters.size() > most_filters) ThrowError(Error::NotImplemented);
+        std::vector<CFilterParamsDom> own_params;
+        own_params.reserve(filters.size());
+        std::vector<EncodingStep> steps;
+        for (const FilterStep& filter : filters) {
+            IDictionary* decode_params = DropPredictor(filter.params);
+            own_params.emplace_back(decode_params);
+            steps.push_back({filter.name, params ? params : &own_params.back(), decode_params});
+        }
+        SetEncodedData(stream, EncodeData(plain, steps), steps);
+    } catch (const CException&) {
+        Log::WriteLine(1, "Encode stream failed!");
+        throw;
+    }
+}
+
 IStreamObject* WriteStreamData(IDOMService& service, const StreamPtr& plain, IStreamObject* stream,
                                Compression compression)
 {
     if (!plain) ThrowError(Error::InvalidParam);
-    // An empty stream has no data that a filter could read.
+    // The filter's own bytes would make the shortest data longer.
+    constexpr std::uint64_t worth_packing = 11;
     const EncodingStep flate{"FlateDecode"};
-    const std::span<const EncodingStep> steps(&flate, compression == Compression::Flate && plain->GetSize() ? 1 : 0);
+    const bool is_packed = compression == Compression::Flate && plain->GetSize() >= worth_packing;
+    const std::span<const EncodingStep> steps(&flate, is_packed ? 1 : 0);
     const StreamPtr data = EncodeData(plain, steps);
     if (!stream) stream = service.GetObjectStorage().MakeStream(nullptr);
     SetEncodedData(*stream, data, steps);

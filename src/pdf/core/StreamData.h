@@ -19,8 +19,8 @@ struct FilterStep {
 std::vector<FilterStep> GetFilterSteps(IDictionary& stream);
 
 /// Undoes one filter. `image` gives width and height to those that decode pictures; it may be null.
-void ApplyDecodeFilter(const FilterStep& step, const StreamPtr& input, IStream& output, IDictionary* image,
-                       COutputBudget* budget);
+void ApplyFilter(const FilterStep& step, const StreamPtr& input, IStream& output, IDictionary* image,
+                 COutputBudget* budget);
 
 /// One filter that data go through, as "Filter" and "DecodeParms" will name it.
 struct EncodingStep {

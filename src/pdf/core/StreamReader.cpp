@@ -75,18 +75,55 @@ IObject* CStreamReader::ParseDictionaryOrStream()
     IDictEntries& entries = dictionary->GetEntries();
     for (;;) {
         SkipWhitespace();
-        if (PeekByte() == '>' || IsAtRealEnd()) break;
-        Next();
-        const std::string_view key = storage_.Keep(ReadName());
-        IObject* value = ParseObject();
-        if (!value) Fail();
-        entries.Append(storage_.GetHeap(), key, value);
-        if (key == "EF") NoteEmbeddedFiles(value);
+        if ((PeekByte() == '>' && (!forgiving_ || IsAt({">>"}))) || IsAtRealEnd()) break;
+        const std::uint64_t start = GetPosition();
+        try {
+            ParseEntry(entries);
+        } catch (const CException& error) {
+            if (error.GetCode() != Error::InvalidFormat || !SkipBrokenEntry(start)) throw;
+        }
+        if (forgiving_ && IsAt({"endobj", "stream"})) break;
     }
-    if (!ExpectKeyword(">>")) Fail();
+    if (!ExpectKeyword(">>") && !forgiving_) Fail();
     entries.Sort();
     if (IStreamObject* stream = ParseStream(dictionary)) return stream;
     return dictionary;
+}
+
+void CStreamReader::ParseEntry(IDictEntries& entries)
+{
+    if (Next() != '/' && forgiving_) Fail();
+    const std::string_view key = storage_.Keep(ReadName());
+    IObject* value = ParseObject();
+    if (!value) Fail();
+    entries.Append(storage_.GetHeap(), key, value);
+    if (key == "EF") NoteEmbeddedFiles(value);
+}
+
+bool CStreamReader::IsAt(std::initializer_list<std::string_view> keywords)
+{
+    const std::uint64_t position = GetPosition();
+    const bool is_there =
+        std::any_of(keywords.begin(), keywords.end(), [&](std::string_view keyword) { return ExpectKeyword(keyword); });
+    SetPosition(position);
+    return is_there;
+}
+
+/// Goes on at the next key, or where the dictionary ends. False when the object is to be given up.
+bool CStreamReader::SkipBrokenEntry(std::uint64_t start)
+{
+    if (!forgiving_) return false;
+    // What was read in vain may reach to the end of the file.
+    const std::uint64_t stopped = std::max(GetPosition(), start);
+    if (!forgiving_->TryTake(stopped - start + 1)) return false;
+    SetPosition(start + 1);
+    while (!IsAtRealEnd()) {
+        const std::uint8_t byte = PeekByte();
+        if (byte == '/') return true;
+        if ((byte == '>' || byte == 'e' || byte == 's') && IsAt({">>", "endobj", "stream"})) return true;
+        Next();
+    }
+    return true;
 }
 
 void CStreamReader::NoteEmbeddedFiles(IObject* value)
@@ -96,7 +133,7 @@ void CStreamReader::NoteEmbeddedFiles(IObject* value)
     for (const auto& entry : files->GetEntries()) {
         if (entry.value->GetType() != ObjectType::Indirect) continue;
         auto* reference = static_cast<IIndirect*>(entry.value);
-        embedded_files_.insert(reference->GetReferencedNumber());
+        storage_.GetEmbeddedFiles().insert(reference->GetReferencedNumber());
         if (IStreamObject* loaded = As<IStreamObject>(reference->GetLoadedTarget()))
             loaded->AddFlags(ObjectFlag::EmbeddedFile);
     }
@@ -195,7 +232,7 @@ IObject* CStreamReader::ReadIndirectObject(std::uint32_t& number, std::uint32_t&
     object->AddFlags(ObjectFlag::Indirect);
     object->SetObjectNumber(number);
     if (object->IsContainer()) static_cast<CContainer*>(object)->SetParent(nullptr);
-    if (object->GetType() == ObjectType::Stream && embedded_files_.contains(number))
+    if (object->GetType() == ObjectType::Stream && storage_.GetEmbeddedFiles().contains(number))
         object->AddFlags(ObjectFlag::EmbeddedFile);
     return object;
 }

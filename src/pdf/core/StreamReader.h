@@ -1,10 +1,9 @@
 // Reads PDF syntax and builds objects from it.
 #pragma once
 
+#include "base/Guards.h"
 #include "pdf/core/Lexer.h"
 #include "pdf/core/ObjectStorage.h"
-
-#include <unordered_set>
 
 namespace QV::PDF {
 
@@ -41,10 +40,16 @@ public:
     CObjectStorage& GetStorage() const { return storage_; }
 
 private:
+    friend class CForgivingReader;
+
     IObject* ParseNumberOrReference();
     IObject* ParseString(std::string_view bytes);
     IObject* ParseArray();
     IObject* ParseDictionaryOrStream();
+    void ParseEntry(IDictEntries& entries);
+    bool SkipBrokenEntry(std::uint64_t start);
+    /// One of these follows. The position stays.
+    bool IsAt(std::initializer_list<std::string_view> keywords);
     IStreamObject* ParseStream(IDictionary* dictionary);
     std::uint64_t FindStreamEnd(std::uint64_t start);
     bool IsEndOfStreamData(std::uint64_t keyword_position);
@@ -54,13 +59,33 @@ private:
     std::uint64_t base_offset_ = 0;
     ICryptoFilter* decryptor_ = nullptr;
     bool marks_streams_ = false;
+    CStepBudget* forgiving_ = nullptr;
     std::uint32_t number_ = 0;
     std::uint32_t generation_ = 0;
     std::uint32_t depth_ = 0;
-    /// Objects named by "EF" entries: their streams are protected as attachments.
-    std::unordered_set<std::uint32_t> embedded_files_;
     /// No "endstream" stands behind this position; later searches need not look again.
     std::uint64_t no_stream_end_from_ = ~std::uint64_t(0);
+};
+
+/// While one lives, the reader drops what it can't read from a dictionary, not the whole object: for damaged files. It
+/// may read so many bytes in vain.
+class CForgivingReader {
+public:
+    CForgivingReader(CStreamReader& reader, std::uint64_t bytes)
+        : reader_(reader),
+          outer_(reader.forgiving_),
+          budget_(bytes)
+    {
+        reader_.forgiving_ = &budget_;
+    }
+    ~CForgivingReader() { reader_.forgiving_ = outer_; }
+    CForgivingReader(const CForgivingReader&) = delete;
+    CForgivingReader& operator=(const CForgivingReader&) = delete;
+
+private:
+    CStreamReader& reader_;
+    CStepBudget* outer_;
+    CStepBudget budget_;
 };
 
 } // namespace QV::PDF

@@ -86,9 +86,9 @@ void IStreamWriter::WriteUInt(std::uint64_t value)
 
 void IStreamWriter::WriteNumber(double value)
 {
-    // Beyond this the six decimals don't fit, and a double has none there anyway.
-    constexpr double largest_with_decimals = 9e12;
-    if (std::isfinite(value) && std::fabs(value) > largest_with_decimals)
+    // Beyond this the six decimals don't fit.
+    constexpr double largest_with_decimals = 1.8e13;
+    if (std::isfinite(value) && std::fabs(value) >= largest_with_decimals)
         WriteKeyword(FormatFixed(value, 0));
     else
         WriteKeyword(FormatNumber(value));

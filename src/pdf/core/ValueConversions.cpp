@@ -85,4 +85,16 @@ IArray* QuadsToQuadPoints(CObjectStorage& storage, const qv_quad_list& quads)
     return array;
 }
 
+IArray* ColorToArray(CObjectStorage& storage, const CColorValue& color, IArray* array)
+{
+    if (!array) array = storage.MakeArray();
+    const bool has_opacity = color.GetKind() == ColorKind::RGBA8 || color.GetKind() == ColorKind::RGBA;
+    const std::uint32_t count = color.GetCount() - (has_opacity ? 1 : 0);
+    for (std::uint32_t index = 0; index < count; ++index) {
+        const double component = color.GetBytes().empty() ? color.GetFloats()[index] : color.GetBytes()[index] / 255.0;
+        array->Add(storage.MakeNumber(component));
+    }
+    return array;
+}
+
 } // namespace QV::PDF

@@ -3,6 +3,7 @@
 
 #include "base/Matrix.h"
 #include "pdf/core/ObjectStorage.h"
+#include "platform/ColorValue.h"
 
 #include <span>
 #include <vector>
@@ -28,6 +29,9 @@ IArray* PointsToArray(CObjectStorage& storage, std::span<const qv_point> points,
 /// Numbers that fill no quadrilateral are left out.
 qv_quad_list QuadPointsToQuads(IArray* array);
 IArray* QuadsToQuadPoints(CObjectStorage& storage, const qv_quad_list& quads);
+
+/// The components from 0 to 1, appended to `array` or to a new one. Opacity is left out, since PDF keeps it elsewhere.
+IArray* ColorToArray(CObjectStorage& storage, const CColorValue& color, IArray* array = nullptr);
 
 IArray* MakeNumberArray(CObjectStorage& storage, std::span<const double> numbers);
 

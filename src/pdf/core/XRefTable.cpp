@@ -41,6 +41,26 @@ std::uint32_t CXRefTable::Read(CStreamReader& reader)
     return GetRevisionCount();
 }
 
+bool LeadsToPage(IDictionary* node)
+{
+    struct Level {
+        IArray* kids;
+        std::uint32_t next;
+    };
+    std::vector<Level> levels;
+    CVisitedSet<IDictionary*> visited;
+    for (;;) {
+        if (node && visited.Enter(node)) {
+            IArray* kids = node->GetArray("Kids");
+            if (!kids && node->GetNameValue("Type") != "Pages") return true;
+            if (kids) levels.push_back({kids, 0});
+        }
+        while (!levels.empty() && levels.back().next == levels.back().kids->GetCount()) levels.pop_back();
+        if (levels.empty()) return false;
+        node = levels.back().kids->GetDictionary(levels.back().next++);
+    }
+}
+
 /// A cross-reference stream at an offset, or null when something else stands there.
 static IStreamObject* FindXRefStream(CStreamReader& reader, std::uint64_t offset)
 {

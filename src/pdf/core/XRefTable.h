@@ -94,6 +94,9 @@ private:
     XRefForm form_ = XRefForm::None;
 };
 
+/// Whether anything that may be a page stands below a node of the page tree. Loads no more than it must.
+bool LeadsToPage(IDictionary* node);
+
 /// Rows and trailer of a classic table, the reader standing behind "xref". Answers the largest first + count.
 std::uint32_t ReadClassicSection(CStreamReader& reader, XRefRevision& revision);
 /// The same from a cross-reference stream, whose data are dropped afterwards.

@@ -1,7 +1,7 @@
 #include "pdf/core/Dom.h"
 #include "platform/FileSystem.h"
 
-#include "TestTools.h"
+#include "pdf/PDFFiles.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -42,6 +42,48 @@ TEST(Loading, FileWithCutOffEndIsScanned)
     EXPECT_TRUE(cut.GetSaveOptions().is_modified);
     EXPECT_EQ(cut.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", 0),
               intact.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", -1));
+}
+
+static std::string Replace(std::string text, const std::string& from, const std::string& to)
+{
+    const std::size_t at = text.find(from);
+    EXPECT_NE(at, std::string::npos) << from;
+    return at == std::string::npos ? text : text.replace(at, from.size(), to);
+}
+
+// Only one row is wrong, so the file as a whole opens as it is.
+TEST(Loading, AnObjectBesideItsRowIsFoundAndGetsARightOne)
+{
+    const Tools::CTempFolder folder;
+    std::string file = Tools::MakePageFile();
+    const std::string offset = std::to_string(file.find("4 0 obj"));
+    file = Replace(file, std::string(10 - offset.size(), '0') + offset, "0000000033");
+    CDom dom;
+    dom.Load(Tools::MakeStream(file));
+    EXPECT_FALSE(dom.IsRepaired());
+    IDictionary* page = dom.GetDocProps().GetPageList().at(0);
+    ASSERT_TRUE(page->GetStream("Contents"));
+    dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
+    const StreamPtr update = CreateMemoryStream();
+    dom.SaveIncremental(update);
+    folder.Write("update.pdf", Tools::ReadAll(*update));
+    EXPECT_TRUE(folder.Run("qpdf --check update.pdf && pdftotext update.pdf - | grep Hello")) << folder.output;
+}
+
+TEST(Loading, PagesOutliveWhatLeadsToThem)
+{
+    const std::string whole = Tools::MakePageFile();
+    const std::string damages[][2] = {{"/Kids[3 0 R]", "/Kids[9 0 R]"},
+                                      {"2 0 obj", "2 0 oXj"},
+                                      {"/Root 1 0 R", "/Root 7 0 R"},
+                                      {"1 0 obj", "1 0 oXj"}};
+    for (const auto& [from, to] : damages) {
+        CDom dom;
+        dom.Load(Tools::MakeStream(Replace(Replace(whole, "xref", "xrXf"), from, to)));
+        const std::vector<IDictionary*> pages = dom.GetDocProps().GetPageList();
+        ASSERT_EQ(pages.size(), 1u) << from;
+        EXPECT_TRUE(pages[0]->GetStream("Contents")) << from;
+    }
 }
 
 TEST(Loading, HostileFilesEndSoon)

@@ -1,0 +1,14 @@
+// From pages back to the outline.
+#pragma once
+
+#include "pdf/core/DocProps.h"
+
+namespace QV::PDF {
+
+/// What an item offers to hosts is still to come.
+class COutlineItem : public IRefObject {};
+
+/// The first item of the outline that leads to a page, else the nearest one before it, else null.
+IDictionary* FindOutlineItem(CDocProps& properties, std::uint32_t page);
+
+} // namespace QV::PDF

@@ -1,0 +1,172 @@
+// What a document does through its pages: searching, printing, and taking pages of others.
+#include "graphics/PrintProvider.h"
+#include "pdf/content/OutlineSearch.h"
+#include "pdf/content/PageCombiner.h"
+#include "pdf/core/Doc.h"
+#include "platform/SearchProvider.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+using Tools::CodeOf;
+
+namespace {
+
+std::string MakeContent(const std::string& text)
+{
+    const std::string content = "BT /F1 12 Tf 10 100 Td (" + text + ") Tj ET";
+    return "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream";
+}
+
+/// Three pages with an outline, links and names.
+std::string MakeBook(const std::string& title)
+{
+    const std::string page = "<</Type/Page/Parent 2 0 R/Contents ";
+    return Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/Outlines 9 0 R/Dests<</Old[5 0 R/Fit]>>"
+         "/Names<</Dests<</Names[(End)[5 0 R/Fit](Start)<</D[3 0 R/Fit]>>]>>>>>>",
+         "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]/MediaBox[0 0 300 200]"
+         "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+         page + "6 0 R/Annots[<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest(End)>>"
+                "<</Type/Annot/Subtype/Square/Rect[0 0 9 9]/P 3 0 R>>]>>",
+         page + "7 0 R>>", page + "8 0 R/Rotate 90>>", MakeContent(title + " one. The cat sat. Cats sit"),
+         MakeContent("nothing"), MakeContent("concatenate the cat"), "<</First 10 0 R/Last 12 0 R/Count 3>>",
+         "<</Title(" + title + ")/Parent 9 0 R/Next 11 0 R/Dest(Start)>>",
+         "<</Title(Two)/Parent 9 0 R/Prev 10 0 R/Next 12 0 R/A<</S/URI/Next<</S/GoTo/D[4 0 R/Fit]>>>>>>",
+         "<</Title(Circle)/Parent 9 0 R/Prev 11 0 R/Next 10 0 R/Dest/Nowhere>>"});
+}
+
+ISmartPtr<CDoc> Load(const std::string& file)
+{
+    ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(file));
+    return document;
+}
+
+} // namespace
+
+TEST(DocumentServices, SearchGoesThroughAllPagesInBothDirections)
+{
+    const ISmartPtr<CDoc> document = Load(MakeBook("Book"));
+    const ISmartPtr<ISearchProvider> search = document->CreateSearchProvider();
+    EXPECT_EQ(CodeOf([&] { search->FindNext(nullptr); }), Error::InvalidUse);
+    EXPECT_EQ(CodeOf([&] { search->Start(u"cat", 3, 0); }), Error::OutOfRange);
+    EXPECT_EQ(CodeOf([&] { search->Start(u"c(at", 0, Search::RegularExpression); }), Error::InvalidParam);
+    struct {
+        const char16_t* term;
+        std::uint32_t flags;
+        std::vector<std::int32_t> pages;
+    } const cases[] = {
+        {u"cat", 0, {0, 0, 2, 2}},
+        {u"cat", Search::MatchCase, {0, 2, 2}},
+        {u"cat", Search::WholeWords, {0, 2}},
+        {u"c.t[es]?", Search::RegularExpression, {0, 0, 2, 2}},
+        {u"(x+x+)+y", Search::RegularExpression, {}},
+    };
+    for (const auto& [term, flags, pages] : cases) {
+        search->Start(term, 0, flags);
+        std::vector<std::int32_t> forwards, backwards;
+        while (search->FindNext(nullptr)) forwards.push_back(search->GetPage());
+        EXPECT_EQ(search->GetPage(), 3);
+        while (search->FindPrevious(nullptr)) backwards.insert(backwards.begin(), search->GetPage());
+        EXPECT_EQ(search->GetPage(), -1);
+        EXPECT_EQ(forwards, pages) << flags;
+        EXPECT_EQ(backwards, pages) << flags;
+    }
+    search->Start(u"sat", 0, 0);
+    ASSERT_TRUE(search->FindNext(nullptr));
+    EXPECT_EQ(search->GetFoundText(), u"sat");
+    EXPECT_EQ(search->GetMatchContext(40), u"cat sat. Cats sit ");
+    const qv_quad_list shown = search->GetFoundDisplayRegions();
+    ASSERT_EQ(shown.size(), 3u);
+    EXPECT_NEAR(shown[0].GetBounds().GetMaxY(), 200 - 100, 5);
+}
+
+TEST(DocumentServices, PrintRanges)
+{
+    const std::pair<const char16_t*, std::vector<std::uint32_t>> cases[] = {{u"1-3;5", {0, 1, 2, 4}},
+                                                                            {u"5-3", {4, 3, 2}},
+                                                                            {u"-2", {0, 1}},
+                                                                            {u"4-", {3, 4}},
+                                                                            {u"7", {}},
+                                                                            {u"2,,3", {}},
+                                                                            {u"2;", {}},
+                                                                            {u"1 2", {}},
+                                                                            {u"1 -3", {0, 1, 2}},
+                                                                            {u"0-0", {}},
+                                                                            {u"6-9", {}},
+                                                                            {u"0-2", {0, 1}},
+                                                                            {u"x", {}}};
+    for (const auto& [text, pages] : cases)
+        EXPECT_EQ(Print::ParsePageRange(text, 5), pages) << std::string(text, text + std::u16string_view(text).size());
+}
+
+TEST(DocumentServices, PrintsIntoAStream)
+{
+    const Tools::CTempFolder folder;
+    const ISmartPtr<CDoc> document = Load(MakeBook("Book"));
+    const StreamPtr output = CreateMemoryStream();
+    const ISmartPtr<IPrintProvider> printing = document->CreatePrintProvider({u"job", u"", "", output});
+    printing->SetPageSet(PageSet::Odd);
+    printing->SetReverseOrder(true);
+    EXPECT_EQ(printing->GetSheetCount(), 2u);
+    printing->Print(nullptr);
+    EXPECT_EQ(CodeOf([&] { printing->Print(nullptr); }), Error::InvalidUse);
+    folder.Write("job.pdf", Tools::ReadAll(*output));
+    ASSERT_TRUE(folder.Run("pdfinfo job.pdf && pdftoppm -r 20 -gray job.pdf page")) << folder.output;
+    EXPECT_NE(folder.output.find("Pages:           2"), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find("(A4)"), std::string::npos) << folder.output;
+    for (const char* name : {"page-1.pgm", "page-2.pgm"}) {
+        const std::string page = folder.Read(name);
+        EXPECT_GT(std::count_if(page.begin() + 20, page.end(), [](char grey) { return std::uint8_t(grey) < 128; }), 5);
+    }
+}
+
+TEST(DocumentServices, FindsTheOutlineItemOfAPage)
+{
+    const ISmartPtr<CDoc> document = Load(MakeBook("Book"));
+    CDocProps& properties = document->GetDOMService().GetDocProps();
+    const std::pair<std::uint32_t, const char*> cases[] = {{0, "Book"}, {1, "Two"}, {2, "Two"}};
+    for (const auto& [page, title] : cases) {
+        IDictionary* item = FindOutlineItem(properties, page);
+        ASSERT_TRUE(item) << page;
+        EXPECT_EQ(item->GetString("Title")->GetBytes(), title);
+    }
+    EXPECT_EQ(CodeOf([&] { document->FindOutlineItemForPage(3); }), Error::InvalidParam);
+    EXPECT_FALSE(Load(Tools::MakePageFile())->FindOutlineItemForPage(0));
+}
+
+TEST(DocumentServices, TakesPagesOfAnotherDocument)
+{
+    const Tools::CTempFolder folder;
+    const ISmartPtr<CDoc> target = Load(MakeBook("First")), source = Load(MakeBook("Second"));
+    constexpr std::uint32_t everything = 0x0FFFFFFF;
+    target->BeginAppend(*source, CombineFlag::Destinations | CombineFlag::Outline | CombineFlag::Links);
+    EXPECT_EQ(CodeOf([&] { target->SaveToStream(CreateMemoryStream()); }), Error::InvalidUse);
+    target->AppendPage(2, 0, everything);
+    target->AppendPage(0, 4, everything);
+    EXPECT_EQ(CodeOf([&] { target->AppendPage(0, 0, everything); }), Error::InvalidParam);
+    target->EndAppend();
+    // The source may go.
+    source->Reset();
+    const StreamPtr output = CreateMemoryStream();
+    target->SaveToStream(output);
+    folder.Write("both.pdf", Tools::ReadAll(*output));
+    ASSERT_TRUE(folder.Run("qpdf --check both.pdf && pdftotext -layout both.pdf -")) << folder.output;
+    const std::size_t first = folder.output.find("concatenate"), last = folder.output.find("Second one");
+    EXPECT_LT(first, folder.output.find("First one"));
+    EXPECT_NE(last, std::string::npos) << folder.output;
+
+    const ISmartPtr<CDoc> both = Load(Tools::ReadAll(*output));
+    const std::vector<IDictionary*>& pages = both->GetPages()->GetPageList();
+    ASSERT_EQ(pages.size(), 5u);
+    EXPECT_EQ(pages[0]->GetNumber("Rotate", 0), 90);
+    EXPECT_EQ(pages[4]->GetArray("Annots")->GetCount(), 2u);
+    // Items that lead to pages left behind lead nowhere, the others to the copies.
+    IDictionary* item = both->GetCollections().GetCatalog().GetDictionary("Outlines")->GetDictionary("First");
+    std::string titles;
+    for (int step = 0; item && step < 5; ++step, item = item->GetDictionary("Next"))
+        titles += std::string(item->GetString("Title")->GetBytes()) + " ";
+    EXPECT_EQ(titles, "First Two Circle Second Two ");
+}
