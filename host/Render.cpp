@@ -30,23 +30,12 @@ std::string AddNumber(const std::string& path, std::uint32_t number, std::uint32
     return path.substr(0, path.rfind('.')) + "-" + zeros + digits + path.substr(path.rfind('.'));
 }
 
-/// Pictures have the nearest whole size, which cuts off what covers less than half a pixel at the page's end. So much
-/// larger it is kept.
-double KeepLastPixel(double pixels)
-{
-    const double rest = pixels - std::floor(pixels);
-    return rest > 0.01 && rest < 0.5 ? (std::floor(pixels) + 0.5001) / pixels : 1;
-}
-
 void RenderPage(PDF::IPage& page, double dpi, const std::string& path)
 {
     constexpr std::uint32_t quality = 90;
-    const qv_size size = page.GetDisplaySize();
-    const qv_matrix matrix =
-        page.GetDisplayMatrix(1, 0, 0, 0, dpi) *
-        qv_matrix::Scaling(KeepLastPixel(size.width * dpi / 72), KeepLastPixel(size.height * dpi / 72));
-    const ISmartPtr<Graphics::IBitmapData> picture =
-        page.RenderToBitmap({}, &matrix, PDF::IPage::DrawWhenRead, PDF::IPage::AllAnnotations);
+    const qv_matrix matrix = page.GetDisplayMatrix(1, 0, 0, 0, dpi);
+    const ISmartPtr<Graphics::IBitmapData> picture = page.RenderToBitmap(
+        {}, &matrix, PDF::IPage::DrawWhenRead | PDF::IPage::KeepPartialPixels, PDF::IPage::AllAnnotations);
     picture->SetResolution(dpi);
     const StreamPtr file = EntryPoint()->GetFactory().CreateFileForWriting(ToWide(path));
     picture->SaveToStream(file, GetContainer(path), quality);

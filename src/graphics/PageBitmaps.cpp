@@ -11,9 +11,10 @@ namespace QV::PDF {
 namespace {
 
 /// Whole pixels; code 0x4007 when nothing, or more than a picture may hold, would be left.
-Drawing::PixelSize GetPixelSize(const qv_rect& bounds)
+Drawing::PixelSize GetPixelSize(const qv_rect& bounds, bool keeps_partial_pixels)
 {
-    const double width = bounds.width + 0.5, height = bounds.height + 0.5;
+    const double rounding = keeps_partial_pixels ? 0.99 : 0.5;
+    const double width = bounds.width + rounding, height = bounds.height + rounding;
     if (!(width >= 1) || !(height >= 1) || width * height > Graphics::Limits::PagePixels)
         ThrowError(Error::InvalidParam);
     return {ClampTo<std::int32_t>(width), ClampTo<std::int32_t>(height)};
@@ -135,7 +136,7 @@ ISmartPtr<Graphics::IBitmapData> CPage::RenderToBitmap(const BackgroundColor& ba
         {.flags = flags},         background.alpha != 255 || flags & KeepAlpha};
     qv_rect bounds = GetBoxRect();
     bounds.Transform(view.matrix);
-    const Drawing::PixelSize size = GetPixelSize(bounds);
+    const Drawing::PixelSize size = GetPixelSize(bounds, flags & KeepPartialPixels);
     StreamPtr rows;
     if (flags & DrawWhenRead && double(size.width) * size.height > Graphics::Limits::BandPixels) {
         rows = MakeRef<CPageRows>(view, size);

@@ -84,6 +84,9 @@ public:
     virtual ISmartPtr<Graphics::IBitmapData> RenderToBitmap(const BackgroundColor& background, const qv_matrix* matrix,
                                                             std::uint32_t flags, std::uint32_t annotation_mask) = 0;
     static constexpr std::uint32_t KeepAlpha = 0x2000000;
+    /// The picture has the nearest whole size. With this it also holds the pixels that the page's end covers by less
+    /// than half.
+    static constexpr std::uint32_t KeepPartialPixels = 0x20000000;
     /// Large pages are drawn part by part when their rows are read, best in order: for pictures that go to a file at
     /// once. Until then the page must stay as it is.
     static constexpr std::uint32_t DrawWhenRead = 0x40000000;
