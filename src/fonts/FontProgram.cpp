@@ -2,6 +2,7 @@
 #include "fonts/CFFFont.h"
 #include "fonts/CompositeFontEncoding.h"
 #include "fonts/Font.h"
+#include "fonts/SharedFace.h"
 #include "fonts/TrueTypeFont.h"
 #include "fonts/Type1Font.h"
 #include "fonts/Type3Glyphs.h"
@@ -147,12 +148,22 @@ ISmartPtr<IFontFile> CFont::OpenSubstitute(bool is_symbolic)
 // A font that takes on the width of each letter.
 ISmartPtr<IFontFile> CFont::OpenMasterSubstitute()
 {
-    constexpr std::uint32_t serif = 2;
+    constexpr std::uint32_t serif = 2, force_bold = 1 << 18;
+    constexpr double bold_stem = 120;
     const IDictionary* descriptor = GetDescriptor();
     const double stem = descriptor ? descriptor->GetNumber("StemV", 72) : 72;
-    const bool is_serif = descriptor && std::uint32_t(descriptor->GetNumber("Flags", 0)) & serif;
-    const StreamPtr source = CApp::Instance().GetStdFontStream(is_serif ? u"Serif" : u"Sans");
-    if (!source) return nullptr;
+    const std::uint32_t flags = descriptor ? std::uint32_t(descriptor->GetNumber("Flags", 0)) : 0;
+    const bool is_serif = flags & serif;
+    const bool is_bold = stem >= bold_stem || flags & force_bold || name_.find(u"Bold") != name_.npos;
+    // The packs' own fonts have one weight each.
+    const StreamPtr source = CApp::Instance().GetStdFontStream(is_bold    ? is_serif ? u"Times-Bold" : u"Helvetica-Bold"
+                                                               : is_serif ? u"Serif"
+                                                                          : u"Sans");
+    if (!source) {
+        SFontChoice face{is_serif ? u"Times New Roman" : u"Arial", is_bold ? BoldStyle : RegularStyle};
+        const SharedFacePtr installed = CApp::FindFace(face);
+        return installed ? installed->GetProgram() : nullptr;
+    }
     Type1Options options;
     options.design_weight = (is_serif ? 2 : 5) * (stem > 0 ? stem : 94);
     options.italic_angle = descriptor ? descriptor->GetNumber("ItalicAngle", 0) : 0;

@@ -69,8 +69,7 @@ void CType1Font::GetGlyphOutline(std::uint16_t glyph, IGlyphBuilder& builder, do
         matrix *= {1, 0, std::min(slant, 0.3), 1, 0, 0};
     }
     MasterWeights masters = GetMasterWeights();
-    if (IsMultipleMaster() && width > 0)
-        matrix.Translate(FitGlyph(GetCharstring(glyph), width * 1000, masters), 0, false);
+    if (IsMultipleMaster() && width > 0) matrix = FitGlyph(GetCharstring(glyph), width * 1000, masters) * matrix;
 
     builder.BeginGlyph(glyph);
     CCharstringParser parser(CharstringFormat::Type1, &builder, matrix, *this);
@@ -79,10 +78,11 @@ void CType1Font::GetGlyphOutline(std::uint16_t glyph, IGlyphBuilder& builder, do
     builder.EndGlyph();
 }
 
-// Chooses the masters that make the glyph as wide as asked for, in 1/1000 em. Answers how far it must move to be
-// centred in what is left of that width.
-double CType1Font::FitGlyph(const CFontData& charstring, double width, MasterWeights& masters) const
+// Chooses the masters that make the glyph as wide as asked for, in 1/1000 em. A font without masters is stretched. The
+// matrix also centres the glyph in what is left of that width.
+qv_matrix CType1Font::FitGlyph(const CFontData& charstring, double width, MasterWeights& masters) const
 {
+    constexpr double most_narrow = 0.6, most_wide = 1.4;
     const auto measure = [&](double design_width, MasterWeights& blend) {
         const CMasterDesign design(font_name_, options_.design_weight, design_width);
         masters = design.GetWeights();
@@ -95,7 +95,10 @@ double CType1Font::FitGlyph(const CFontData& charstring, double width, MasterWei
     MasterWeights blend;
     measure(width, blend);
     const double solved = CMasterDesign(font_name_, options_.design_weight, width).SolveWidthAxis(width, blend);
-    return (width - measure(solved, blend)) / 2;
+    const double own_width = measure(solved, blend);
+    const double stretch =
+        blend.count == 0 && own_width > 0 ? std::clamp(width / own_width, most_narrow, most_wide) : 1;
+    return {stretch, 0, 0, 1, (width - own_width * stretch) / 2, 0};
 }
 
 } // namespace QV

@@ -65,7 +65,7 @@ private:
         return glyph < charstrings_.size() ? Open(charstrings_[glyph]) : CFontData();
     }
     MasterWeights GetMasterWeights() const;
-    double FitGlyph(const CFontData& charstring, double width, MasterWeights& masters) const;
+    qv_matrix FitGlyph(const CFontData& charstring, double width, MasterWeights& masters) const;
 
     Type1Options options_;
     /// A copy, in which the private part is deciphered.

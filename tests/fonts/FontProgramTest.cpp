@@ -3,6 +3,8 @@
 #include "fonts/CharstringParser.h"
 #include "fonts/FontFile.h"
 #include "fonts/OutlineReferee.h"
+#include "fonts/Type1Font.h"
+#include "platform/App.h"
 
 using namespace QV;
 
@@ -80,6 +82,27 @@ INSTANTIATE_TEST_SUITE_P(
         std::erase(name, '-');
         return name;
     });
+
+// A font that stands in for another is stretched to the widths of that one, within bounds, and else centred.
+TEST(FontSubstitutes, TakeOnWidths)
+{
+    Type1Options options;
+    options.design_weight = 400;
+    const CType1Font font(CApp::Instance().GetStdFontStream(u"Sans"), options);
+    const std::uint16_t glyph = font.FindGlyph(0, "H", 'H');
+    const double own = font.GetAdvanceWidth(glyph);
+    const auto draw = [&](double width) {
+        Referee::CShapeBuilder builder;
+        font.GetGlyphOutline(glyph, builder, width);
+        return builder.shape;
+    };
+    const Referee::Shape plain = draw(own);
+    for (const auto& [share, stretch] : {std::pair{0.8, 0.8}, {1.3, 1.3}, {3.0, 1.4}}) {
+        const Referee::Shape shape = draw(own * share);
+        EXPECT_NEAR(shape.right - shape.left, (plain.right - plain.left) * stretch, 1e-3) << share;
+        EXPECT_NEAR(shape.right + shape.left, (plain.right + plain.left) * stretch + own * (share - stretch), 1e-3);
+    }
+}
 
 /// A CFF font whose one FD has these charstrings for glyphs 0 and 1, and one local subroutine.
 class CSubrs final : public IPSSubrs {
