@@ -23,8 +23,8 @@ const Command commands[] = {
      &Host::RenderPages},
     {"text", "FILE [--page N]", {"--page=", "--password="}, &Host::ShowText},
     {"save",
-     "FILE [--update] [--linearize] [--encrypt PASSWORD] -o OUT.pdf",
-     {"--update", "--linearize", "--encrypt=", "-o=", "--password="},
+     "FILE [--update] [--linearize] [--encrypt PASSWORD] [--sign KEY.p12 [--sign-password TEXT]] -o OUT.pdf",
+     {"--update", "--linearize", "--encrypt=", "--sign=", "--sign-password=", "-o=", "--password="},
      &Host::SaveDocument},
     {"verify", "FILE", {"--password="}, &Host::VerifySignatures},
 };

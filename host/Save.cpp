@@ -2,6 +2,8 @@
 
 #include "pdf/core/DocProperties.h"
 #include "pdf/core/Security.h"
+#include "pdf/core/Signatures.h"
+#include "platform/Application.h"
 
 namespace Host {
 
@@ -10,7 +12,11 @@ using namespace QV;
 /// One password opens the file and lets change it.
 static void Encrypt(PDF::IDocumentEx& document, const std::u16string& password)
 {
-    PDF::IDocSecurity& security = document.GetProperties().GetSecurity();
+    PDF::IDocProperties& properties = document.GetProperties();
+    // Files of older versions would get the weaker protection of their time.
+    if (properties.GetVersion() < u"1.7") properties.SetVersion(u"1.7");
+    if (properties.GetVersion() < u"2.0") properties.SetExtension(u"ADBE", u"1.7", 8);
+    PDF::IDocSecurity& security = properties.GetSecurity();
     security.SetSecurity(PDF::SecurityKind::Password);
     auto& protection = dynamic_cast<PDF::IPasswordSecurity&>(security.GetStandardSecurity());
     protection.SetAlgorithm(PDF::CryptoAlgorithm::AES);
@@ -19,10 +25,22 @@ static void Encrypt(PDF::IDocumentEx& document, const std::u16string& password)
     protection.SetOwnerPassword(password);
 }
 
+/// The certificate and its key come in one file, as other programs export them.
+static void Sign(PDF::IDocumentEx& document, const CArguments& arguments)
+{
+    IAppFactory& factory = EntryPoint()->GetFactory();
+    const ISmartPtr<ICryptoCert> certificate = factory.CreateCryptoCert();
+    const StreamPtr file = factory.OpenFileForReading(ToWide(arguments.Get("--sign")));
+    certificate->LoadPKCS12(*file, ToWide(arguments.Get("--sign-password")));
+    document.GetProperties().AddSignature()->SetSigner(certificate, nullptr, PDF::SignatureFormat::Detached,
+                                                       Encoders::DigestAlgorithm::SHA256, false, {});
+}
+
 void SaveDocument(const CArguments& arguments)
 {
     const std::u16string target = ToWide(arguments.Require("-o"));
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+    if (arguments.Has("--sign")) Sign(*document, arguments);
     if (arguments.Has("--update")) {
         document->SaveIncrementalToFile(target);
         return;

@@ -42,8 +42,7 @@ public:
 void ReadFormFonts(IDOMService& service, CCreatedFonts& fonts)
 {
     if (std::exchange(fonts.has_read_form_fonts, true)) return;
-    const IDictionary* form = service.GetDocProps().GetCatalog().GetDictionary("AcroForm");
-    const IDictionary* resources = form ? form->GetDictionary("DR") : nullptr;
+    const IDictionary* resources = service.GetDocProps().GetFormDefaults().resources;
     IDictionary* entries = resources ? resources->GetDictionary("Font") : nullptr;
     if (!entries) return;
     for (const IDictEntries::Entry& entry : entries->GetEntries()) {

@@ -66,8 +66,7 @@ bool CFontUsageCollector::OnFont(IDictionary& dictionary)
 /// Fields take letters that the document doesn't have yet.
 void CFontUsageCollector::CollectFormFonts()
 {
-    const IDictionary* form = service_.GetDocProps().GetCatalog().GetDictionary("AcroForm");
-    const IDictionary* resources = form ? form->GetDictionary("DR") : nullptr;
+    const IDictionary* resources = service_.GetDocProps().GetFormDefaults().resources;
     IDictionary* fonts = resources ? resources->GetDictionary("Font") : nullptr;
     if (!fonts) return;
     for (const IDictEntries::Entry& entry : fonts->GetEntries())

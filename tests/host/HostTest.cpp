@@ -37,6 +37,22 @@ TEST(Host, SavesWhatOthersRead)
     EXPECT_NE(folder.output.find("Protection: password"), std::string::npos);
 }
 
+TEST(Host, SignsForOthers)
+{
+    const CTempFolder folder;
+    ASSERT_TRUE(folder.Run("openssl req -x509 -newkey rsa:2048 -nodes -keyout key -out cert -subj /CN=Ada && "
+                           "openssl pkcs12 -export -in cert -inkey key -passout pass:x -out ada.p12"));
+    const std::string sign = "--sign ada.p12 --sign-password x ";
+    EXPECT_TRUE(folder.Run(program + "save " + welcome + sign + "-o once.pdf && " + program + "save once.pdf --update " +
+                           sign + "-o twice.pdf && pdfsig -nocert twice.pdf && " + program + "verify twice.pdf"))
+        << folder.output;
+    EXPECT_NE(folder.output.find("Signature #1"), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find("Signature #2"), std::string::npos) << folder.output;
+    EXPECT_EQ(folder.output.find("Invalid"), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find("Total document signed"), std::string::npos) << folder.output;
+    EXPECT_FALSE(folder.Run(program + "save " + welcome + "--sign ada.p12 --sign-password y -o no.pdf"));
+}
+
 #ifndef __SANITIZE_ADDRESS__
 // A library that is linked makes each start slower. Name new ones in cmake/Library.cmake, which opens all that are
 // written in C when they are needed.

@@ -1,6 +1,7 @@
 // Pictures of the drawing interface.
 #include "pdf/content/PDFGraphics.h"
 #include "pdf/content/XOImage.h"
+#include "pdf/core/DocProps.h"
 
 namespace QV::PDF::Content {
 
@@ -17,17 +18,6 @@ bool FitsInline(IBitmapDataEx& bitmap)
            bitmap.GetPaletteInterface().GetPaletteCount() == 0;
 }
 
-ISmartPtr<IXOImage> MakeImage(CObjectStorage& storage, IBitmapDataEx& bitmap)
-{
-    IStreamObject* stream = storage.MakeStream(CreateMemoryStream());
-    // An image is known by its width.
-    stream->Set("Width", storage.MakeNumber(bitmap.GetWidth()));
-    stream->Set("Type", storage.MakeName("XObject"));
-    const ISmartPtr<IXOImage> image = CXOImage::FromObject(stream);
-    image->SetBitmap(bitmap, ImageFilter::Flate, 75);
-    return image;
-}
-
 } // namespace
 
 IStreamObject* CPDFGraphics::DrawImage(IBitmapDataEx& bitmap, IBitmapDataEx* mask, bool is_stencil,
@@ -38,13 +28,17 @@ IStreamObject* CPDFGraphics::DrawImage(IBitmapDataEx& bitmap, IBitmapDataEx* mas
         content_->AddInlineImage(bitmap, is_stencil);
         return nullptr;
     }
-    const ISmartPtr<IXOImage> image = MakeImage(GetFactory(), bitmap);
+    CDocProps& document = GetFactory().GetOwner().GetDocProps();
+    const auto make_image = [&](const ISmartPtr<IBitmapDataEx>& picture, bool shared) {
+        return document.CreateImageFromBitmap(picture, ImageFilter::Unknown, 0, shared);
+    };
+    const ISmartPtr<IXOImage> image = make_image(ISmartPtr<IBitmapDataEx>(&bitmap), !mask && !is_stencil);
     if (is_stencil) image->SetImageMask(true);
     if (mask) {
         const ISmartPtr<IBitmapData> grey = IsGrey(mask->GetPixelFormat()) && !mask->IsMaskInverted()
                                                 ? ISmartPtr<IBitmapData>(mask)
                                                 : mask->ConvertTo(PixelRGB24)->ConvertTo(PixelGrey8);
-        image->SetSoftMask(MakeImage(GetFactory(), *QueryInterface<IBitmapDataEx>(grey.Get())).Get());
+        image->SetSoftMask(make_image(QueryInterface<IBitmapDataEx>(grey), true).Get());
     }
     auto& stream = static_cast<IStreamObject&>(QueryInterface<IDocObject>(image.Get())->GetObject());
     DrawXObject(stream);

@@ -125,19 +125,9 @@ ISmartPtr<IXOForm> CXOForm::CopyToDocument(IDocumentEx& target)
     return CopyTo(service);
 }
 
-static IDictionary* FindOrMake(IDictionary& holder, std::string_view key, bool create)
-{
-    IDictionary* found = holder.GetDictionary(key);
-    if (found || !create) return found;
-    holder.Set(key, holder.GetFactory().MakeDictionary());
-    return holder.GetDictionary(key);
-}
-
 ISmartPtr<IRawProps> CXOForm::GetPieceInfo(std::u16string_view application, bool create)
 {
-    IDictionary* pieces = FindOrMake(GetObject(), "PieceInfo", create);
-    IDictionary* own = pieces ? FindOrMake(*pieces, EncodeName(application), create) : nullptr;
-    return own ? CreateRawProps(*own) : nullptr;
+    return PDF::GetPieceInfo(GetObject(), application, create);
 }
 
 void CXOForm::ConvertToPDFA(IPDFAContext& context)

@@ -1,5 +1,6 @@
 // Smaller entries of the catalog: base address, data of applications, rights, forms in XML.
 #include "base/Unicode.h"
+#include "pdf/core/AssociatedFiles.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/RawProps.h"
 #include "pdf/core/Signature.h"
@@ -33,15 +34,20 @@ std::uint32_t CDocProps::GetXFAState()
     return is_placeholder ? 2 : 1;
 }
 
+CDocProps::SFormDefaults CDocProps::GetFormDefaults()
+{
+    const IDictionary* form = GetCatalog().GetDictionary("AcroForm");
+    return form ? SFormDefaults{form->GetDictionary("DR"), form->GetString("DA")} : SFormDefaults();
+}
+
+CAssociatedFiles CDocProps::GetAssociatedFiles()
+{
+    return CAssociatedFiles(GetCatalog());
+}
+
 ISmartPtr<IRawProps> CDocProps::GetPieceInfo(std::u16string_view application, bool create)
 {
-    if (application.empty()) ThrowError(Error::InvalidParam);
-    const std::string name = EncodeName(application);
-    IDictionary& catalog = GetCatalog();
-    if (create) EnsureDictionary(EnsureDictionary(catalog, "PieceInfo", false), name, false);
-    const IDictionary* pieces = catalog.GetDictionary("PieceInfo");
-    IDictionary* own = pieces ? pieces->GetDictionary(name) : nullptr;
-    return own ? CreateRawProps(*own) : nullptr;
+    return PDF::GetPieceInfo(GetCatalog(), application, create);
 }
 
 ISmartPtr<IRawProps> CDocProps::GetLegal(bool create)

@@ -12,6 +12,7 @@
 namespace QV::PDF {
 
 class CActions;
+class CAssociatedFiles;
 class CDocParts;
 class CDocReqs;
 class CFormData;
@@ -41,6 +42,9 @@ public:
     virtual IDocSecurity& GetSecurity() = 0;
     /// Those of the document's signature fields, in the order of the fields. See `Signatures.h`.
     virtual std::vector<ISmartPtr<ISignature>> GetSignatures() = 0;
+    /// A new one for the next save: in the first signature field that waits for one, else in a new field that shows
+    /// nowhere. Give it a signer next.
+    virtual ISmartPtr<ISignature> AddSignature() = 0;
 
     /// "1.0" to "1.7" or "2.0".
     virtual std::u16string GetVersion() = 0;
@@ -94,6 +98,9 @@ public:
     virtual void SetPermission(std::u16string_view name, const ISmartPtr<ISignature>& signature) = 0;
     /// A new one, in place of any that was there.
     virtual ISmartPtr<ISignature> CreatePermission(std::u16string_view name) = 0;
+
+    /// The files that belong to the document as a whole, an invoice for instance.
+    virtual CAssociatedFiles GetAssociatedFiles() = 0;
 
     // These can't be had yet: code 0x4006.
 

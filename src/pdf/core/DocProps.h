@@ -9,8 +9,14 @@
 #include "pdf/core/PendingSignature.h"
 #include "pdf/core/RasterOptions.h"
 #include "pdf/core/ViewerOptions.h"
+#include "platform/AutoText.h"
+
+#include <functional>
+#include <map>
 
 namespace QV::PDF {
+
+class IPDFAMessages;
 
 enum class SaveKind : std::uint8_t { Full, Update };
 
@@ -19,7 +25,8 @@ enum class SaveKind : std::uint8_t { Full, Update };
 class CDocProps final : public CDocObjectT<IRefObject>,
                         public IDocProperties,
                         public IViewerOptions,
-                        public IDocCollections {
+                        public IDocCollections,
+                        public QV::Content::IAutoText {
 public:
     CDocProps(IDictionary* trailer, CCommonDocProps& options) : CDocObjectT(trailer), options_(options) {}
 
@@ -34,6 +41,7 @@ public:
     CCommonDocProps& GetSaveOptions() override;
     IDocSecurity& GetSecurity() override;
     std::vector<ISmartPtr<ISignature>> GetSignatures() override;
+    ISmartPtr<ISignature> AddSignature() override;
     std::u16string GetVersion() override;
     void SetVersion(std::u16string_view version) override;
     std::u16string GetFirstID() override { return GetID(0); }
@@ -60,11 +68,11 @@ public:
     ISmartPtr<ISignature> GetPermission(std::u16string_view name) override;
     void SetPermission(std::u16string_view name, const ISmartPtr<ISignature>& signature) override;
     ISmartPtr<ISignature> CreatePermission(std::u16string_view name) override;
+    CAssociatedFiles GetAssociatedFiles() override;
     ISmartPtr<IDest> GetOpenActionDest() override;
     ISmartPtr<IPDFAction> GetOpenAction() override;
     ISmartPtr<IPDFAction> SetOpenAction(std::uint32_t type) override;
     ISmartPtr<CActions> GetDocumentActions(std::uint32_t trigger) override;
-    CLogicalStructure& GetLogicalStructure() override;
     CDocReqs& GetRequirements() override;
     ISmartPtr<IDocScripts> GetDocScripts() override;
     ISmartPtr<IFormFields> GetForm() override;
@@ -78,20 +86,78 @@ public:
     std::uint32_t GetViewerPreferences() override;
     void SetViewerPreferences(std::uint32_t preferences) override;
 
+    // IDocResources
+
+    IRasterOptions& GetRasterOptions() override { return raster_options_; }
+    bool GetImageDeduplication() const override { return shares_images_; }
+    void SetImageDeduplication(bool is_on) override { shares_images_ = is_on; }
+    ISmartPtr<IXOImage> CreateImageFromBitmap(const ISmartPtr<Graphics::IBitmapDataEx>& bitmap, ImageFilter compression,
+                                              std::uint32_t quality, bool shared = true) override;
+    ISmartPtr<IXOImage> CreateImageFromStream(const StreamPtr& file, bool shared = true) override;
+    ISmartPtr<IXOForm> CreateFormFromImage(const ISmartPtr<IXOImage>& image) override;
+    ISmartPtr<IXOForm> CreateForm(double width, double height) override;
+    ISmartPtr<IXOForm> CreateFormFromImageFrame(const ISmartPtr<Graphics::IBitmapDataEx>& first, std::uint32_t frame,
+                                                ImageFilter compression, std::uint32_t quality) override;
+    ISmartPtr<IFontEx> CreateFontByFamily(std::u16string_view family, std::uint32_t weight, std::uint32_t slant,
+                                          std::uint32_t stretch, bool composite) override;
+    ISmartPtr<IFontEx> CreateFontFromStream(const StreamPtr& program, bool composite) override;
+    bool EmbedFonts(bool all) override;
+    bool EmbedAllFonts() override { return EmbedFonts(true); }
+    ISmartPtr<IXOForm> CreateFormFromTextBox(const ISmartPtr<XHTML::ITextBox>& text, double width, double height,
+                                             std::uint32_t flags) override;
+    ISmartPtr<IXOForm> CreateFormFromPage(const ISmartPtr<IBaseDocument>& document, std::uint32_t page) override;
+    ISmartPtr<IXOForm> CreateFormFromInk(const ISmartPtr<Graphics::IInkImageEx>& ink) override;
+    ISmartPtr<IXOForm> ImportInk(const StreamPtr& source) override;
+    ISmartPtr<IXOForm> ImportEMF(const StreamPtr& source, std::int32_t resolution, std::uint32_t flags) override;
+    ISmartPtr<IXOForm> ImportDXF(const StreamPtr& source, std::uint32_t options) override;
+    ISmartPtr<IXOForm> ImportSVG(XML::Node* root, std::int32_t resolution, const qv_size& size, std::uint32_t options,
+                                 ILoadProvider* loader) override;
+    ISmartPtr<IXOForm> ImportSVGStream(const StreamPtr& source, std::int32_t resolution, const qv_size& size,
+                                       std::uint32_t options, ILoadProvider* loader) override;
+    ISmartPtr<IXOForm> ImportMathMLNode(XML::Node* formula) override;
+    ISmartPtr<IXOForm> ImportMathMLXml(const StreamPtr& source) override;
+
     // IDocCollections
 
     IDictionary& GetCatalog() override;
     ISmartPtr<IPagesEx> GetPages() override;
     ISmartPtr<ILayersEx> GetLayers() override;
+    ISmartPtr<CImages> GetImages(std::uint32_t flags) override;
+    ISmartPtr<CFonts> GetFonts(std::uint32_t flags) override;
+    ISmartPtr<CFileRef> CreateFileSpec() override;
+    ISmartPtr<IFormFieldsEx> GetFormFields() override;
+    ISmartPtr<INamedDestsEx> GetNamedDests() override;
+    ISmartPtr<COutlineItem> GetOutlines() override;
+    ISmartPtr<ILabelsTreeEx> GetPageLabels() override;
+    ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() override;
+    ISmartPtr<IPortfolio> GetPortfolio(bool create) override;
+    void RemovePortfolio() override;
+    CArticles& GetArticles() override;
+    COptimizer& GetOptimizer() override;
+    CLogicalStructure& GetLogicalStructure() override;
+    ISmartPtr<QV::Content::IRichContentEx> GetScratchRichContent() override;
+
+    bool ExpandAutoText(QV::Content::IAutoTextPattern& pattern) override;
 
     // For the library
 
     /// Brings the packet of metadata into line with what "Info" says. Code 0x4006: it can't be done yet.
     void UpdateMetadata();
+    /// Makes a PDF/A file of the document, as far as catalog and trailer go. Code 0x4006: pages can't be converted yet.
+    void ConvertToPDFA(std::uint32_t level, std::uint32_t options, IPDFAMessages* messages);
     /// Looks at the page tree only as far as it must.
     bool HasPages();
     /// The page dictionaries in order.
     std::vector<IDictionary*> GetPageList();
+    /// What text in form fields is written with where a field says nothing: fonts and other resources by name, and
+    /// operators. Either may be null.
+    struct SFormDefaults {
+        IDictionary* resources = nullptr;
+        IString* appearance = nullptr;
+    };
+    SFormDefaults GetFormDefaults();
+    /// The form if somebody has opened it already: nothing is made, repaired or verified.
+    IFormFieldsEx* FindFormFields();
     /// The trailer's "Info", made when missing.
     IDictionary& GetInfo();
     /// Brings trailer and catalog up to date before a save. An update keeps the first file identifier.
@@ -118,6 +184,17 @@ private:
     CCommonDocProps& options_;
     IDictionary* catalog_ = nullptr;
     CCollectionHolder layers_{"OCProperties"};
+    CRasterOptions raster_options_;
+    bool shares_images_ = false;
+    /// What it was when it was made: one that was changed since is no copy any more.
+    struct SSharedImage {
+        IStreamObject* stream;
+        std::uint64_t change_stamp;
+    };
+    /// By the digest of what they were made from.
+    std::map<std::string, SSharedImage> shared_images_;
+    /// The one with this digest, or a new one that `fill` makes. An empty digest shares nothing.
+    ISmartPtr<IXOImage> ShareImage(const std::string& digest, const std::function<void(IXOImage&)>& fill);
     std::vector<ISmartPtr<IPendingSignature>> pending_signatures_;
 };
 

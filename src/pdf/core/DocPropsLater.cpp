@@ -31,6 +31,11 @@ CLogicalStructure& CDocProps::GetLogicalStructure()
     ThrowError(Error::NotImplemented);
 }
 
+ISmartPtr<QV::Content::IRichContentEx> CDocProps::GetScratchRichContent()
+{
+    ThrowError(Error::NotImplemented);
+}
+
 CDocReqs& CDocProps::GetRequirements()
 {
     ThrowError(Error::NotImplemented);
@@ -52,6 +57,76 @@ CFormData& CDocProps::GetFormData()
 }
 
 CDocParts* CDocProps::GetDocParts(bool)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<CImages> CDocProps::GetImages(std::uint32_t)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<CFonts> CDocProps::GetFonts(std::uint32_t)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<CFileRef> CDocProps::CreateFileSpec()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<IFormFieldsEx> CDocProps::GetFormFields()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+IFormFieldsEx* CDocProps::FindFormFields()
+{
+    return nullptr;
+}
+
+ISmartPtr<INamedDestsEx> CDocProps::GetNamedDests()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<COutlineItem> CDocProps::GetOutlines()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<ILabelsTreeEx> CDocProps::GetPageLabels()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<IEmbeddedFilesEx> CDocProps::GetEmbeddedFiles()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+ISmartPtr<IPortfolio> CDocProps::GetPortfolio(bool)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+void CDocProps::RemovePortfolio()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+CArticles& CDocProps::GetArticles()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+COptimizer& CDocProps::GetOptimizer()
+{
+    ThrowError(Error::NotImplemented);
+}
+
+void CDocProps::ConvertToPDFA(std::uint32_t, std::uint32_t, IPDFAMessages*)
 {
     ThrowError(Error::NotImplemented);
 }

@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/StreamData.h"
+#include "platform/XmlFunctions.h"
 
 namespace QV::PDF {
 
@@ -32,9 +33,53 @@ CCommonDocProps& CDocProps::GetSaveOptions()
     return options_;
 }
 
+namespace {
+
+/// The next one in the order of the text; null behind the last.
+const XML::Node* GetNextNode(const XML::Node* node)
+{
+    if (node->GetFirstChild()) return node->GetFirstChild();
+    while (node && !node->GetNextSibling()) node = node->GetParent();
+    return node ? node->GetNextSibling() : nullptr;
+}
+
+/// A property of the PDF/A schema. Programs write it as an element or as an attribute.
+std::u16string_view FindClaim(const XML::Node* root, std::u16string_view name)
+{
+    constexpr std::u16string_view schema = u"http://www.aiim.org/pdfa/ns/id/";
+    for (const XML::Node* node = root; node; node = GetNextNode(node)) {
+        if (node->GetType() != XML::NodeType::Element) continue;
+        if (XML::NodeMatches(node, name, schema))
+            return node->GetFirstChild() ? node->GetFirstChild()->GetValue() : std::u16string_view();
+        for (const XML::Attribute* claim = node->GetFirstAttribute(); claim; claim = claim->GetNextAttribute())
+            if (claim->GetLocalName() == name && XML::AttributeMatches(*node, *claim, name, schema))
+                return claim->GetValue();
+    }
+    return {};
+}
+
+std::uint32_t ReadPDFALevel(IStream& packet)
+{
+    const auto document = MakeRef<XML::Document>();
+    document->Load(packet);
+    const std::u16string_view part = FindClaim(document->GetRoot(), u"part");
+    if (part != u"1" && part != u"2" && part != u"3") return 0;
+    const std::u16string_view conformance = FindClaim(document->GetRoot(), u"conformance");
+    const std::uint32_t letter = conformance == u"B" ? 0xB : conformance == u"U" && part != u"1" ? 0xC : 0xA;
+    return std::uint32_t(part[0] - u'0') << 4 | letter;
+}
+
+} // namespace
+
 void CDocProps::DecidePDFALevel()
 {
     options_.pdfa_level = 0;
+    try {
+        if (const StreamPtr packet = GetMetadataStream(GetCatalog())) options_.pdfa_level = ReadPDFALevel(*packet);
+    } catch (const CException&) {
+        // What can't be read claims nothing.
+        Log::WriteLine(2, "Invalid metadata");
+    }
 }
 
 std::optional<std::u16string> CDocProps::GetMetadata()

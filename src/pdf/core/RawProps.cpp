@@ -2,7 +2,9 @@
 
 #include "base/Numbers.h"
 #include "base/Unicode.h"
-#include "pdf/core/DOMService.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/Layers.h"
+#include "pdf/core/MarkProperties.h"
 #include "pdf/core/StreamData.h"
 
 namespace QV::PDF {
@@ -24,8 +26,8 @@ PropertyType GetPropertyType(ObjectType type)
 }
 
 /// What both kinds share. They differ in how a key finds its place.
-template<class Container>
-class CRawPropsT : public CRefCounter<IRawProps> {
+template<class Container, class Interface = IRawProps>
+class CRawPropsT : public CRefCounter<Interface> {
 public:
     explicit CRawPropsT(Container& container) : container_(&container) {}
 
@@ -121,14 +123,16 @@ private:
     CObjectHandle<Container> container_;
 };
 
-class CDictRawProps final : public CRawPropsT<IDictionary> {
+template<class Interface = IRawProps>
+class CDictRawProps : public CRawPropsT<IDictionary, Interface> {
 public:
-    using CRawPropsT::CRawPropsT;
+    using CRawPropsT<IDictionary, Interface>::CRawPropsT;
 
     std::u16string GetKey(std::uint32_t index) const override { return DecodeName(GetContainer().GetKey(index)); }
     bool Remove(std::u16string_view key) override { return GetContainer().Remove(FindKey(key)); }
 
 protected:
+    using CRawPropsT<IDictionary, Interface>::GetContainer;
     IObject* Find(std::u16string_view key) const override { return GetContainer().Get(FindKey(key)); }
     void Store(std::u16string_view key, IObject* value) override { GetContainer().Set(FindKey(key), value); }
 
@@ -146,6 +150,15 @@ private:
         }
         return GetContainer().GetRaw(old_name) ? old_name : name;
     }
+};
+
+class CMarkProperties final : public CDictRawProps<QV::Content::IMarkPropertiesEx> {
+public:
+    using CDictRawProps::CDictRawProps;
+
+    bool IsInline() const override { return false; }
+    ISmartPtr<ILayer> GetOC() const override { return GetContainer().GetOwner().GetOptionalContent(&GetContainer()); }
+    IDictionary* GetDictionary() const override { return &GetContainer(); }
 };
 
 class CArrayRawProps final : public CRawPropsT<IArray> {
@@ -189,12 +202,27 @@ private:
 
 ISmartPtr<IRawProps> CreateRawProps(IDictionary& dictionary)
 {
-    return MakeRef<CDictRawProps>(dictionary);
+    return MakeRef<CDictRawProps<>>(dictionary);
 }
 
 ISmartPtr<IRawProps> CreateRawProps(IArray& array)
 {
     return MakeRef<CArrayRawProps>(array);
+}
+
+ISmartPtr<QV::Content::IMarkPropertiesEx> CreateMarkProperties(IDictionary& dictionary)
+{
+    return MakeRef<CMarkProperties>(dictionary);
+}
+
+ISmartPtr<IRawProps> GetPieceInfo(IDictionary& owner, std::u16string_view application, bool create)
+{
+    if (application.empty()) ThrowError(Error::InvalidParam);
+    const std::string name = EncodeName(application);
+    if (create) EnsureDictionary(EnsureDictionary(owner, "PieceInfo", false), name, false);
+    const IDictionary* pieces = owner.GetDictionary("PieceInfo");
+    IDictionary* own = pieces ? pieces->GetDictionary(name) : nullptr;
+    return own ? CreateRawProps(*own) : nullptr;
 }
 
 } // namespace QV::PDF

@@ -57,5 +57,8 @@ public:
 
 ISmartPtr<IRawProps> CreateRawProps(IDictionary& dictionary);
 ISmartPtr<IRawProps> CreateRawProps(IArray& array);
+/// What an application keeps for itself in a document, a page or a form. Null when there is nothing and `create` is not
+/// set. Code 0x4007 without a name.
+ISmartPtr<IRawProps> GetPieceInfo(IDictionary& owner, std::u16string_view application, bool create);
 
 } // namespace QV::PDF

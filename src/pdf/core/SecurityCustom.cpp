@@ -46,14 +46,8 @@ bool CCustomCryptoFilter::ProcessString(std::string& text, std::uint32_t number,
     const StreamPtr input = CreateMemoryStream(text.data(), text.size()), output = CreateMemoryStream();
     Raise(host_, {code_, encryption_, input.Get(), output.Get(), number, generation});
     // Read it, whatever kind of stream it has become: the old text must never take the place of the new one.
-    std::string result(output->GetSize(), '\0');
-    output->Rewind();
-    for (std::size_t done = 0; done < result.size();) {
-        const std::uint32_t read =
-            output->Read(result.data() + done, std::uint32_t(std::min<std::size_t>(result.size() - done, 1u << 30)));
-        if (read == 0) ThrowError(Error::DocSecurity);
-        done += read;
-    }
+    std::string result = ReadWholeStream(*output);
+    if (result.size() != output->GetSize()) ThrowError(Error::DocSecurity);
     text = std::move(result);
     return true;
 }

@@ -1,5 +1,6 @@
 #include "pdf/core/DocProps.h"
 
+#include "base/Unicode.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/core/Dom.h"
 #include "pdf/core/Metadata.h"
@@ -179,4 +180,68 @@ TEST(DocProps, CollectionsGetTheirPlaceWhenTheyHaveSomething)
     collection->GetObject().Set("Again", file.dom.GetObjectStorage().MakeNumber(1));
     holder.WriteBack(catalog);
     EXPECT_TRUE(catalog.GetDictionary("Names")->Get("Test"));
+}
+
+TEST(DocProps, MetadataClaimArchiveLevels)
+{
+    const std::string start = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                              "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
+                              "xmlns:pdfaid='http://www.aiim.org/pdfa/ns/id/'";
+    const std::string end = "</rdf:Description></rdf:RDF></x:xmpmeta>";
+    const std::pair<std::string, std::uint32_t> cases[] = {
+        {start + " pdfaid:part='2' pdfaid:conformance='B'>" + end, 0x2B},
+        {start + "><pdfaid:part>3</pdfaid:part><pdfaid:conformance>U</pdfaid:conformance>" + end, 0x3C},
+        {start + "><pdfaid:part>1</pdfaid:part>" + end, 0x1A},
+        {start + "><pdfaid:part>4</pdfaid:part>" + end, 0},
+        // Tells of the schema, and claims nothing.
+        {start + "><ns>http://www.aiim.org/pdfa/ns/id/</ns><name>part</name>" + end, 0},
+        {start, 0},
+    };
+    for (const auto& [packet, level] : cases) {
+        SOpened file("/Metadata 4 0 R");
+        file.properties.SetMetadata(FromUtf8(packet));
+        file.dom.GetSaveOptions().pdfa_level = PDFALevelUndecided;
+        EXPECT_EQ(file.properties.GetSaveOptions().pdfa_level, level) << packet;
+    }
+    SOpened file("");
+    file.properties.GetSaveOptions().update_metadata = true;
+    EXPECT_EQ(Tools::CodeOf([&] { file.Save("out.pdf"); }), Error::NotImplemented);
+}
+
+namespace {
+
+struct SPattern final : QV::Content::IAutoTextPattern {
+    SPattern(std::uint32_t page, std::u16string text) : page(page), text(std::move(text)) {}
+    std::uint32_t GetPageIndex() const override { return page; }
+    std::u16string GetPattern() const override { return text; }
+    void SetText(std::u16string_view value) override { text = value; }
+    std::uint32_t page;
+    std::u16string text;
+};
+
+} // namespace
+
+TEST(DocProps, AutoTextNamesPageAndDocument)
+{
+    SOpened file("/PageLabels<</Nums[0<</S/r/St 4>>]>>");
+    // What stands in the title is not looked at again.
+    file.properties.SetInfoText(u"Title", u"\xE001");
+    const struct {
+        std::uint32_t page;
+        const char16_t* pattern;
+        const char16_t* text;
+        bool is_known;
+    } cases[] = {
+        {0, u"plain", u"plain", false},
+        {0, u"\xE001/\xE003 (\xE002)", u"1/1 (iv)", true},
+        {5, u"\xE001\xE002", u"00", true},
+        {SPattern::NoPage, u"\xE001", u"0", true},
+        {0, u"\xE004\xE005|\xE006", u"\xE001 | ", true},
+        {0, u"\xE001\xE00A", u"1?", false},
+    };
+    for (const auto& [page, pattern, text, is_known] : cases) {
+        SPattern made(page, pattern);
+        EXPECT_EQ(file.properties.ExpandAutoText(made), is_known);
+        EXPECT_EQ(made.text, text);
+    }
 }
