@@ -1,7 +1,7 @@
 // Draws shapes, pictures and whole pages on a target.
 #pragma once
 
-#include "graphics/Renderer.h"
+#include "graphics/LaterRenderers.h"
 #include "platform/BitmapData.h"
 #include "platform/ColorValue.h"
 #include "platform/DrawingContext.h"
@@ -136,12 +136,28 @@ public:
     void DrawText(const TextDrawStyle& style, const qv_rect& rect, std::u16string_view text, const CColorValue& color,
                   const CColorValue* background = nullptr, double margin = 0);
 
+    // What other subsystems show; see `LaterRenderers.h`.
+    void DrawInk(IInkImageEx& image, const qv_matrix& matrix) { Draw(CreateInkRenderer(*this, image), matrix); }
+    void DrawControl(Controls::IControl& control, const qv_matrix& matrix)
+    {
+        Draw(CreateControlRenderer(*this, control), matrix);
+    }
+    void DrawDynamicNote(Viewer::IDynNote& note, const qv_matrix& matrix)
+    {
+        Draw(CreateNoteRenderer(*this, note), matrix);
+    }
+
 protected:
     /// Called while it closes.
     virtual void Present() {}
     void DropTarget() { target_ = nullptr; }
 
 private:
+    static void Draw(const ItemRendererPtr& renderer, const qv_matrix& matrix)
+    {
+        if (renderer) renderer->Draw(matrix);
+    }
+
     Drawing::TargetPtr target_;
     RenderOptions options_;
     qv_size view_size_;
