@@ -309,17 +309,29 @@ bool CFont::GetAscentDescent(double& ascent, double& descent) const
     return true;
 }
 
+StyleWord CFont::GetWantedStyle() const
+{
+    const IDictionary* descriptor = GetDescriptor();
+    const std::uint32_t flags = GetFlags(descriptor);
+    double weight = flags & DescriptorFlag::ForceBold ? 700 : 400;
+    double angle = flags & DescriptorFlag::Italic || style_ & FontStyle::Italic ? 1 : 0;
+    std::uint16_t stretch = 5;
+    if (descriptor) {
+        weight = descriptor->GetNumber("FontWeight", weight);
+        if (angle == 0) angle = descriptor->GetNumber("ItalicAngle", 0);
+        stretch = ParseFontStretch(descriptor->GetNameValue("FontStretch"));
+    }
+    if (style_ & FontStyle::Bold) weight = std::max(weight, 700.0);
+    return MakeStyleWord(ClampTo<std::uint32_t>(weight), stretch, std::fabs(angle) >= 1 ? 2 : 0);
+}
+
 std::uint32_t CFont::GetFontInfo(std::u16string& family)
 {
     const IDictionary* descriptor = GetDescriptor();
     const std::uint32_t flags = GetFlags(descriptor);
     if (!descriptor || flags & DescriptorFlag::Symbolic) return 0;
-    const double weight = descriptor->GetNumber("FontWeight", flags & DescriptorFlag::ForceBold ? 700 : 400);
-    const double angle = descriptor->GetNumber("ItalicAngle", flags & DescriptorFlag::Italic ? 1 : 0);
     SFontChoice wanted;
-    wanted.style =
-        MakeStyleWord(ClampTo<std::uint32_t>(weight), ParseFontStretch(descriptor->GetNameValue("FontStretch")),
-                      std::fabs(angle) >= 1 ? 2 : 0);
+    wanted.style = GetWantedStyle();
     const auto rate = [&](std::uint32_t exact, std::uint32_t near) -> std::uint32_t {
         SFontChoice found = wanted;
         if (!CApp::FindFontWithArialFallback(found, InstalledOrCustom)) return 0;

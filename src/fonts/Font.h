@@ -4,6 +4,7 @@
 #include "pdf/core/Containers.h"
 #include "pdf/core/DocObject.h"
 #include "pdf/core/Font.h"
+#include "platform/FontChoice.h"
 #include "platform/Kinds.h"
 
 namespace QV::PDF {
@@ -71,8 +72,9 @@ public:
     void RemoveEmbeddedProgram();
     /// Gives a simple font "Widths"; without a set for all codes, else for those whose glyphs are in it.
     void WriteSimpleWidths(std::uint32_t first, std::uint32_t last, const GlyphSet* glyphs);
-    /// Replaces the CFF outlines of a composite font. False when there are none.
-    bool ConvertToTrueType();
+    /// Replaces the CFF outlines of a composite font; `widths` the program's advances, if given. False when there are
+    /// none.
+    bool ConvertToTrueType(const GlyphWidths* widths);
     /// Tells the document's listeners about a font for East Asian text.
     void ReportCJKFont();
 
@@ -87,6 +89,8 @@ private:
     ISmartPtr<IFontFile> OpenOwnProgram(bool is_symbolic);
     ISmartPtr<IFontFile> OpenSubstitute(bool is_symbolic);
     ISmartPtr<IFontFile> OpenMasterSubstitute();
+    /// What the name and the descriptor say.
+    StyleWord GetWantedStyle() const;
     bool IsStandardLatin() const;
     bool MayUseStandardFont() const;
     void ForgetType3Glyphs();

@@ -118,13 +118,13 @@ bool CFont::EmbedFontProgram(GlyphMap* glyphs, const GlyphWidths* widths)
     return true;
 }
 
-bool CFont::ConvertToTrueType()
+bool CFont::ConvertToTrueType(const GlyphWidths* widths)
 {
     const ISmartPtr<IFontFile> program = GetFontProgram(Substitutes::Refused);
     if (!program || !GetDescendantFont() || program->GetFontKind() == FontKind::TrueType) return false;
     ProgramToEmbed result;
     result.must_be_truetype = true;
-    PrepareComposite(*program, nullptr, nullptr, result);
+    PrepareComposite(*program, nullptr, widths, result);
     WriteDescriptor(result);
     WriteProgramNames(result);
     return true;

@@ -128,7 +128,7 @@ ISmartPtr<IFontFile> CFont::OpenSubstitute(bool is_symbolic)
     auto face = CApp::FindCustomFont(name_, false);
     // A composite font has no other way to letters.
     if (!face && IsComposite()) {
-        face = SFontChoice{u"Arial"};
+        face = SFontChoice{u"Arial", GetWantedStyle()};
         GetFontInfo(face->family);
     }
     const std::uint32_t method =
@@ -137,7 +137,11 @@ ISmartPtr<IFontFile> CFont::OpenSubstitute(bool is_symbolic)
                                              ? CApp::Instance().GetSettings().OpenCustomFont(*face, is_symbolic)
                                          : method ? CApp::CreateTrueTypeFont(*face, is_symbolic)
                                                   : nullptr;
-    if (program && program->IsValid()) return program;
+    if (program && program->IsValid()) {
+        if (program->GetWeight() >= 600) style_ &= ~FontStyle::Bold;
+        if (program->IsItalic()) style_ &= ~FontStyle::Italic;
+        return program;
+    }
     if (IsComposite()) return nullptr;
     if (name_ == u"Symbol" || name_ == u"ZapfDingbats")
         if (const StreamPtr standard = CApp::Instance().GetStdFontStream(name_))

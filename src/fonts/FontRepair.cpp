@@ -1,4 +1,5 @@
 // Making a font fit for archives.
+#include "fonts/CompositeFontEncoding.h"
 #include "fonts/FontBuilders.h"
 #include "fonts/FontTables.h"
 #include "fonts/PostScriptReader.h"
@@ -104,9 +105,11 @@ private:
     }
 
     void EmbedProgram();
+    GlyphWidths CollectWidths();
     GlyphWidths FindWrongWidths();
     void AddToUnicode();
     IStreamObject* MakeToUnicode();
+    bool HasByteCodes(IObject& to_unicode) const;
     void MakeDescriptorIndirect();
     void CompleteDescriptor();
     bool RepairCIDSet(IDictionary& descriptor);
@@ -124,20 +127,35 @@ private:
     CObjectStorage& factory_;
 };
 
+/// By glyph, as the document states them; 0 says nothing.
+GlyphWidths CFontRepair::CollectWidths()
+{
+    GlyphWidths widths;
+    const IGlyphMetrics& metrics = font_.GetGlyphMetrics();
+    if (metrics.IsVertical()) return widths;
+    const std::uint32_t count = font_.IsComposite() ? 0x10000 : 0x100;
+    for (std::uint32_t number = 0; number < count; ++number) {
+        const std::uint32_t code = font_.IsComposite() ? ToCodeOrder(number, 2) : number;
+        const std::uint16_t glyph =
+            font_.IsComposite()
+                ? static_cast<CCompositeFontEncoding&>(font_.GetEncoding()).GetGlyphOfCID(std::uint16_t(number))
+                : font_.GetEncoding().GetGlyphIndex(code);
+        if (glyph == 0 || (!glyphs_.empty() && !glyphs_.contains(glyph))) continue;
+        if (const double width = metrics.GetWidth(code); width != 0) widths.try_emplace(glyph, width);
+    }
+    return widths;
+}
+
 // The widths of the document hold; the program in it must say the same.
 GlyphWidths CFontRepair::FindWrongWidths()
 {
     constexpr double tolerance = 0.001;
-    GlyphWidths widths;
-    const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Refused);
-    if (font_.GetFontType() != FontType::TrueType || !program) return widths;
-    bool has_difference = false;
-    for (std::uint32_t code = 0; code < 256; ++code) {
-        const std::uint16_t glyph = font_.GetEncoding().GetGlyphIndex(code);
-        const double width = font_.GetGlyphMetrics().GetWidth(code);
-        if (glyph == 0 || width == 0 || !widths.try_emplace(glyph, width).second) continue;
-        has_difference |= std::fabs(width - program->GetAdvanceWidth(glyph)) > tolerance;
-    }
+    const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Allowed);
+    if (!program || program->GetFontKind() != FontKind::TrueType) return {};
+    const GlyphWidths widths = CollectWidths();
+    const bool has_difference = std::any_of(widths.begin(), widths.end(), [&](const auto& entry) {
+        return std::fabs(entry.second - program->GetAdvanceWidth(entry.first)) > tolerance;
+    });
     return has_difference ? widths : GlyphWidths();
 }
 
@@ -147,8 +165,10 @@ void CFontRepair::EmbedProgram()
     const bool was_embedded = font_.IsEmbedded();
     if (was_embedded && widths.empty()) return;
     const bool is_done = font_.EmbedFontProgram(was_embedded ? nullptr : &glyphs_, widths.empty() ? nullptr : &widths);
-    if (!was_embedded) context_.ReportError((is_done ? PDFAMessage::Warning : PDFAMessage::Error) | Embedded);
-    if (!widths.empty()) Warn(WidthsDiffer);
+    if (!was_embedded)
+        context_.ReportError((is_done ? PDFAMessage::Warning : PDFAMessage::Error) | Embedded);
+    else
+        Warn(WidthsDiffer);
 }
 
 void CFontRepair::AddToUnicode()
@@ -195,7 +215,8 @@ void CFontRepair::CompleteDescriptor()
         if (IStreamObject* program = descriptor->GetStream(key); program && program->Remove("Metadata"))
             Warn(MetadataRemoved);
 
-    const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Refused);
+    // One that was another font's a moment ago is the font's own now.
+    const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::IfFound);
     const std::pair<const char*, double> entries[] = {
         {"Ascent", program ? program->GetAscent() * 1000 : 0},
         {"Descent", program ? -std::fabs(program->GetDescent()) * 1000 : 0},
@@ -204,7 +225,8 @@ void CFontRepair::CompleteDescriptor()
         {"StemV", 0}};
     bool has_changed = false;
     for (const auto& [key, value] : entries) {
-        if (descriptor->Get(key)) continue;
+        const bool is_wrong = value < 0 && descriptor->GetNumber(key, 0) >= 0;
+        if (descriptor->Get(key) && !is_wrong) continue;
         descriptor->Set(key, factory_.MakeNumber(value));
         has_changed = true;
     }
@@ -226,8 +248,10 @@ void CFontRepair::RepairComposite()
 {
     if (IDictionary* descriptor = font_.GetDescriptor(); descriptor && RepairCIDSet(*descriptor)) Warn(CIDSetChanged);
     if (IStreamObject* cmap = dictionary_.GetStream("Encoding")) RepairCMapName(*cmap);
-    if (font_.GetFontType() == FontType::CIDFontType0 && HasIdentityEncoding() && font_.ConvertToTrueType())
-        Warn(ConvertedOutlines);
+    if (font_.GetFontType() == FontType::CIDFontType0 && HasIdentityEncoding()) {
+        const GlyphWidths widths = CollectWidths();
+        if (font_.ConvertToTrueType(widths.empty() ? nullptr : &widths)) Warn(ConvertedOutlines);
+    }
 }
 
 void CFontRepair::RepairCMapName(IStreamObject& cmap)
@@ -266,6 +290,16 @@ void CFontRepair::RepairCharSet(IDictionary& descriptor)
     Warn(CharSetChanged);
 }
 
+/// Many maps of simple fonts have codes of two bytes. Readers forgive that in simple fonts only.
+bool CFontRepair::HasByteCodes(IObject& to_unicode) const
+{
+    const ISmartPtr<CUMap> map = dictionary_.GetOwner().GetUnicodeMap(&to_unicode);
+    std::u16string text;
+    for (std::uint32_t code = 0; map && code < 256; ++code)
+        if (map->GetUnicode(code, text)) return true;
+    return false;
+}
+
 // A TrueType font whose codes need explaining, or that shows the glyph for missing characters, is not accepted.
 void CFontRepair::RepairTrueType()
 {
@@ -284,7 +318,7 @@ void CFontRepair::BecomeComposite()
         widths->Add(factory_.MakeNumber(font_.GetGlyphMetrics().GetWidth(code) * 1000));
     }
     IObject* to_unicode = dictionary_.GetStream("ToUnicode");
-    if (!to_unicode) to_unicode = MakeToUnicode();
+    if (!to_unicode || !HasByteCodes(*to_unicode)) to_unicode = MakeToUnicode();
 
     IDictionary* collection = factory_.MakeDictionary();
     collection->Set("Registry", factory_.MakeString("PDFVelantro"));

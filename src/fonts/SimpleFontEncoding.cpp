@@ -44,10 +44,13 @@ void CSimpleFontEncoding::UseTable(FontTables::Encoding table)
     }
 }
 
-// The codes are those of the program's own character map.
+// The codes are those of the program's own character map. Where Unicode has control characters, Windows has letters.
 void CSimpleFontEncoding::UseIdentity()
 {
-    for (std::uint32_t code = 0; code < 256; ++code) texts_[code] = char16_t(code);
+    for (std::uint32_t code = 0; code < 256; ++code)
+        texts_[code] = code < 0x80 || code >= 0xA0
+                           ? char16_t(code)
+                           : FontTables::GetCharacter(FontTables::Encoding::WinAnsi, std::uint8_t(code));
 }
 
 bool CSimpleFontEncoding::UseBuiltIn()
