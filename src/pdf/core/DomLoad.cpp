@@ -91,9 +91,7 @@ bool CDom::HasPages() const
 {
     IDictionary* catalog = GetCatalog();
     if (!catalog || !catalog->GetRaw("Pages")) return catalog;
-    IDictionary* pages = catalog->GetDictionary("Pages");
-    const IArray* kids = pages ? pages->GetArray("Kids") : nullptr;
-    return pages && (!kids || kids->GetCount() == 0 || LeadsToPage(pages));
+    return CheckPageTree(catalog->GetDictionary("Pages")) != PageTreeState::Lost;
 }
 
 void CDom::Repair()

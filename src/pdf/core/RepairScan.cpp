@@ -76,7 +76,7 @@ private:
         reader_.SetPosition(start);
         std::uint32_t number;
         if (!reader_.ReadUnsigned(number) || !reader_.ReadUnsigned(number) || !reader_.ExpectKeyword("obj"))
-            reader_.SetPosition(std::min(start + 1, reader_.GetStreamSize()));
+            reader_.SetPosition(start);
     }
 
     void Note(std::uint32_t number, std::uint32_t generation, IObject* object, std::uint64_t position)
@@ -185,7 +185,7 @@ private:
     void MendPageTree()
     {
         IDictionary* catalog = table_.scanned_trailer_->GetDictionary("Root");
-        if (!catalog || LeadsToPage(catalog->GetDictionary("Pages"))) return;
+        if (!catalog || CheckPageTree(catalog->GetDictionary("Pages")) == PageTreeState::HasPages) return;
         const std::vector<Place> pages = FindDictionaries("Page");
         if (pages.empty()) return;
         Log::WriteLine(2, "ScanObjects: Page tree lost, pages found: ", pages.size());

@@ -82,7 +82,7 @@ IObject* CStreamReader::ParseDictionaryOrStream()
         } catch (const CException& error) {
             if (error.GetCode() != Error::InvalidFormat || !SkipBrokenEntry(start)) throw;
         }
-        if (forgiving_ && IsAt({"endobj", "stream"})) break;
+        if (forgiving_ && IsAt({"endobj", "endstream", "stream"})) break;
     }
     if (!ExpectKeyword(">>") && !forgiving_) Fail();
     entries.Sort();
@@ -120,7 +120,7 @@ bool CStreamReader::SkipBrokenEntry(std::uint64_t start)
     while (!IsAtRealEnd()) {
         const std::uint8_t byte = PeekByte();
         if (byte == '/') return true;
-        if ((byte == '>' || byte == 'e' || byte == 's') && IsAt({">>", "endobj", "stream"})) return true;
+        if ((byte == '>' || byte == 'e' || byte == 's') && IsAt({">>", "endobj", "endstream", "stream"})) return true;
         Next();
     }
     return true;
@@ -203,7 +203,9 @@ std::uint64_t CStreamReader::FindStreamEnd(std::uint64_t start)
         }
         Advance(std::uint32_t(static_cast<const std::uint8_t*>(found) - bytes));
         const std::uint64_t position = GetPosition();
-        if (!IsEndOfStreamData(position)) {
+        // Without its own end a stream would swallow the objects up to the next one's.
+        const bool is_unfinished = forgiving_ && IsAt({"endobj"});
+        if (!is_unfinished && !IsEndOfStreamData(position)) {
             SetPosition(position + 1);
             continue;
         }

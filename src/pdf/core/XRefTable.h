@@ -94,8 +94,10 @@ private:
     XRefForm form_ = XRefForm::None;
 };
 
-/// Whether anything that may be a page stands below a node of the page tree. Loads no more than it must.
-bool LeadsToPage(IDictionary* node);
+enum class PageTreeState : std::uint8_t { HasPages, Empty, Lost };
+/// Whether anything that may be a page stands below a node of the page tree, or is at least named there. Loads no more
+/// than it must.
+PageTreeState CheckPageTree(IDictionary* node);
 
 /// Rows and trailer of a classic table, the reader standing behind "xref". Answers the largest first + count.
 std::uint32_t ReadClassicSection(CStreamReader& reader, XRefRevision& revision);

@@ -86,6 +86,15 @@ TEST(Loading, PagesOutliveWhatLeadsToThem)
     }
 }
 
+TEST(Loading, ATrailerAloneIsEnough)
+{
+    const std::string file = "%PDF-1.4\n1 0 obj<</Kids[<</Parent 1 0 R/MediaBox[0 0 9 9]>>]>>\n2 0 obj null endobj\n"
+                             "trailer<</Root<</Pages 1 0 R>>>>";
+    CDom dom;
+    dom.Load(Tools::MakeStream(file + std::string(256, ' ')));
+    EXPECT_EQ(dom.GetDocProps().GetPageList().size(), 1u);
+}
+
 TEST(Loading, HostileFilesEndSoon)
 {
     const std::string header = "%PDF-1.7\n";
