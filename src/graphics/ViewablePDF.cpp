@@ -87,6 +87,14 @@ qv_quad_list CViewablePDF::GetTextRegions(std::uint32_t page, std::uint32_t firs
     return GetPage(page)->GetTextGeometry(flags, first, last);
 }
 
+ISmartPtr<QV::Content::IRichContentEx> CViewablePDF::GetPageContent(std::uint32_t page, qv_rect& box,
+                                                                    std::uint32_t options)
+{
+    const auto source = GetPage(page);
+    box = source->GetBoxRect();
+    return source->CreateRichContent(options);
+}
+
 ISmartPtr<Viewer::IHotSpot> CViewablePDF::GetHotSpots(const qv_point& point, std::uint32_t page,
                                                       Viewer::IHotSpot* previous)
 {

@@ -29,6 +29,8 @@ public:
     ISmartPtr<CTextRegion> GetTextRegion(std::uint32_t page, std::uint32_t flags) override;
     qv_quad_list GetTextRegions(std::uint32_t page, std::uint32_t first, std::uint32_t last,
                                 std::uint32_t flags) override;
+    ISmartPtr<QV::Content::IRichContentEx> GetPageContent(std::uint32_t page, qv_rect& box,
+                                                          std::uint32_t options) override;
     ISmartPtr<Viewer::IHotSpot> GetHotSpots(const qv_point& point, std::uint32_t page,
                                             Viewer::IHotSpot* previous) override;
 

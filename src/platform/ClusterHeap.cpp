@@ -4,8 +4,24 @@
 #include "platform/Memory.h"
 
 #include <sys/mman.h>
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
 
 namespace QV::OS {
+
+namespace {
+
+/// The leak check looks for pointers in memory that it knows, and these clusters are not of that kind.
+void TellLeakCheck([[maybe_unused]] const void* start, [[maybe_unused]] std::size_t size,
+                   [[maybe_unused]] bool is_there)
+{
+#ifdef __SANITIZE_ADDRESS__
+    is_there ? __lsan_register_root_region(start, size) : __lsan_unregister_root_region(start, size);
+#endif
+}
+
+} // namespace
 
 CClusterHeap::CClusterHeap(std::uint32_t multiplier)
     : cluster_size_(std::size_t(CMemory::Instance().GetInstalledMemoryMB()) * std::max(multiplier, 1u))
@@ -16,7 +32,10 @@ CClusterHeap::~CClusterHeap()
     // An object may drop references to others while it goes; new entries can't appear, since nobody holds the heap any
     // more.
     for (const Destructor& destructor : destructors_) destructor.destroy(destructor.object);
-    for (const Cluster& cluster : clusters_) munmap(cluster.start, cluster.size);
+    for (const Cluster& cluster : clusters_) {
+        TellLeakCheck(cluster.start, cluster.size, false);
+        munmap(cluster.start, cluster.size);
+    }
 }
 
 void* CClusterHeap::AllocInNewCluster(std::size_t size)
@@ -28,6 +47,7 @@ void* CClusterHeap::AllocInNewCluster(std::size_t size)
     clusters_.reserve(clusters_.size() + 1);
     void* start = mmap(nullptr, wanted, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (start == MAP_FAILED) ThrowError(Error::OutOfMemory);
+    TellLeakCheck(start, wanted, true);
     clusters_.push_back({start, wanted});
     reserved_ += wanted;
     position_ = static_cast<std::uint8_t*>(start) + rounded;

@@ -8,6 +8,9 @@
 #include "platform/TextRegion.h"
 #include "platform/Undo.h"
 
+namespace QV::Content {
+class IRichContentEx;
+}
 namespace QV::Graphics {
 class IDrawingContextEx;
 }
@@ -39,6 +42,10 @@ public:
     /// The places of the characters from `first` up to `last`.
     virtual qv_quad_list GetTextRegions(std::uint32_t page, std::uint32_t first, std::uint32_t last,
                                         std::uint32_t flags) = 0;
+    /// The page as objects that can be edited, with its visible box; null where pages have none. For the options see
+    /// `pdf/content/RichContent.h`.
+    virtual ISmartPtr<Content::IRichContentEx> GetPageContent(std::uint32_t page, qv_rect& box,
+                                                              std::uint32_t options) = 0;
     /// The link at a point of the page, or null. `previous` is what was found last, as a hint.
     virtual ISmartPtr<IHotSpot> GetHotSpots(const qv_point& point, std::uint32_t page, IHotSpot* previous) = 0;
 
