@@ -18,7 +18,10 @@ public:
 
     SLinearizedLayout Make()
     {
-        for (const IDictionary* page : pages_) uses_[IndexOf(*page)].is_page = true;
+        for (IDictionary* page : pages_) {
+            uses_[IndexOf(*page)].is_page = true;
+            MarkNodesAbove(*page);
+        }
         MarkDocument();
         std::vector<SLinearizedLayout::Part> needed;
         for (std::uint32_t page = 0; page < pages_.size(); ++page) needed.push_back(MarkPage(page));
@@ -29,6 +32,8 @@ public:
 private:
     struct SUse {
         bool is_page = false;
+        /// Of the page tree, between catalog and pages.
+        bool is_node = false;
         bool by_document = false;
         bool by_outlines = false;
         bool by_first_page = false;
@@ -43,8 +48,18 @@ private:
 
     static std::uint32_t IndexOf(const IObject& object) { return object.GetObjectNumber() - 1; }
 
-    /// Objects that are reached from `root`, which is one of them if it is indirect. Pages are not entered.
-    Part Walk(IObject* root, bool is_page)
+    void MarkNodesAbove(IDictionary& page)
+    {
+        for (IDictionary* node = page.GetDictionary("Parent"); node && node->HasFlag(ObjectFlag::Visited);
+             node = node->GetDictionary("Parent")) {
+            if (uses_[IndexOf(*node)].is_node) return;
+            uses_[IndexOf(*node)].is_node = true;
+        }
+    }
+
+    /// Objects that are reached from `root`, which is one of them if it is indirect. Pages are not entered, and the
+    /// nodes above them only from the catalog: files refer to them from other places, too.
+    Part Walk(IObject* root, bool is_page, bool enters_nodes = false)
     {
         ++walk_;
         Part reached;
@@ -59,7 +74,8 @@ private:
             pending.pop_back();
             if (object->IsIndirect()) {
                 SUse& use = uses_[IndexOf(*object)];
-                if (use.walk == walk_ || (use.is_page && object != root)) continue;
+                const bool is_closed = use.is_page || (use.is_node && !enters_nodes);
+                if (use.walk == walk_ || (is_closed && object != root)) continue;
                 use.walk = walk_;
                 reached.push_back(IndexOf(*object));
             }
@@ -85,18 +101,20 @@ private:
         if (IDictionary* outlines = catalog.GetDictionary("Outlines"); outlines && outlines->IsIndirect())
             layout_.outlines.push_back(IndexOf(*outlines));
         layout_.shows_outlines = catalog.GetNameValue("PageMode") == "UseOutlines";
-        const auto mark = [&](IObject* value, bool SUse::*by) {
+        const auto mark = [&](IObject* value, bool SUse::*by, bool enters_nodes = false) {
             if (value->GetType() == ObjectType::Indirect) value = static_cast<IIndirect*>(value)->GetLoadedTarget();
             if (!value) return;
-            for (const std::uint32_t index : Walk(value, false)) uses_[index].*by = true;
+            for (const std::uint32_t index : Walk(value, false, enters_nodes)) uses_[index].*by = true;
         };
         for (const auto& entry : catalog.GetEntries()) {
             const bool is_needed_at_once = entry.key == "AcroForm" || entry.key == "OpenAction" ||
                                            entry.key == "Threads" || entry.key == "ViewerPreferences" ||
                                            entry.key == "PageMode";
-            mark(entry.value, is_needed_at_once         ? &SUse::by_document
-                              : entry.key == "Outlines" ? &SUse::by_outlines
-                                                        : &SUse::by_others);
+            mark(entry.value,
+                 is_needed_at_once         ? &SUse::by_document
+                 : entry.key == "Outlines" ? &SUse::by_outlines
+                                           : &SUse::by_others,
+                 entry.key == "Pages");
         }
         if (IObject* information = trailer_.GetRaw("Info")) mark(information, &SUse::by_others);
         for (IDictionary* page : pages_)

@@ -159,7 +159,8 @@ private:
     void MakeTrailer()
     {
         CObjectStorage& storage = reader_.GetStorage();
-        const std::vector<Place> catalogs = FindDictionaries("Catalog");
+        const std::vector<Place> catalogs =
+            FindDictionaries([](IDictionary& dictionary) { return dictionary.GetNameValue("Type") == "Catalog"; });
         IObject* root = catalogs.empty() ? MakeCatalog() : MakeReference(catalogs.back());
         if (!root) return;
         IDictionary* trailer = storage.MakeDictionary(true);
@@ -174,20 +175,39 @@ private:
     /// For pages that are all that is left.
     IObject* MakeCatalog()
     {
-        if (FindDictionaries("Page").empty()) return nullptr;
+        if (FindDictionaries(LooksLikePage).empty()) return nullptr;
         CObjectStorage& storage = reader_.GetStorage();
         IDictionary* catalog = storage.MakeDictionary(true);
         catalog->GetEntries().Set(storage, "Type", storage.MakeName("Catalog", true));
         return storage.MakeReference(catalog);
     }
 
-    /// Where the nodes between catalog and pages are lost, all pages that are left follow each other as in the file.
+    static bool LooksLikePage(IDictionary& dictionary)
+    {
+        const std::string_view type = dictionary.GetNameValue("Type");
+        return type == "Page" || (type.empty() && dictionary.GetRaw("Parent") && dictionary.GetRaw("Contents"));
+    }
+
+    static bool IsPageTree(IDictionary& dictionary)
+    {
+        return dictionary.GetNameValue("Type") == "Pages" && !dictionary.GetRaw("Parent") &&
+               CheckPageTree(&dictionary) == PageTreeState::HasPages;
+    }
+
     void MendPageTree()
     {
         IDictionary* catalog = table_.scanned_trailer_->GetDictionary("Root");
         if (!catalog || CheckPageTree(catalog->GetDictionary("Pages")) == PageTreeState::HasPages) return;
-        const std::vector<Place> pages = FindDictionaries("Page");
-        if (pages.empty()) return;
+        const std::vector<Place> trees = FindDictionaries(IsPageTree);
+        IObject* pages = trees.empty() ? MakePageTree() : MakeReference(trees.back());
+        if (pages) catalog->GetEntries().Set(reader_.GetStorage(), "Pages", pages);
+    }
+
+    /// Where the nodes above the pages are lost, all pages that are left follow each other as in the file.
+    IObject* MakePageTree()
+    {
+        const std::vector<Place> pages = FindDictionaries(LooksLikePage);
+        if (pages.empty()) return nullptr;
         Log::WriteLine(2, "ScanObjects: Page tree lost, pages found: ", pages.size());
         CObjectStorage& storage = reader_.GetStorage();
         IArray* kids = storage.MakeArray(true);
@@ -195,7 +215,7 @@ private:
         IDictionary* root = storage.MakeDictionary(true);
         root->GetEntries().Set(storage, "Type", storage.MakeName("Pages", true));
         root->GetEntries().Set(storage, "Kids", kids);
-        catalog->GetEntries().Set(storage, "Pages", storage.MakeReference(root));
+        return storage.MakeReference(root);
     }
 
     struct Place {
@@ -205,12 +225,13 @@ private:
     };
 
     /// In the order of the file.
-    std::vector<Place> FindDictionaries(std::string_view type) const
+    template<class Condition>
+    std::vector<Place> FindDictionaries(Condition is_wanted) const
     {
         std::vector<Place> places;
         for (const auto& [key, found] : found_) {
             IDictionary* dictionary = As<IDictionary>(found.object);
-            if (dictionary && dictionary->GetNameValue("Type") == type) places.push_back({found.position, key});
+            if (dictionary && is_wanted(*dictionary)) places.push_back({found.position, key});
         }
         std::sort(places.begin(), places.end());
         return places;

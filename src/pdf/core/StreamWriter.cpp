@@ -109,8 +109,9 @@ void IStreamWriter::WriteExactNumber(float value)
 
 static bool NeedsEscape(std::uint8_t byte)
 {
+    // Some readers take a vertical tab for white space.
     const CharClass kind = CharClasses[byte];
-    return kind != CharClass::Regular || byte >= 0x80 || byte == '#';
+    return kind != CharClass::Regular || byte >= 0x80 || byte == '#' || byte == '\v';
 }
 
 void AppendName(std::string& text, std::string_view name)
