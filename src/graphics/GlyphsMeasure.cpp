@@ -63,22 +63,21 @@ void ReadDistances(IndicesReader& reader, double scale, GlyphEntry& entry)
     }
 }
 
-std::uint32_t GetSimulations(const GlyphsElement& element)
+std::uint32_t GetSimulations(const XML::Node& element)
 {
     static constexpr std::pair<std::u16string_view, std::uint32_t> names[] = {
         {u"ItalicSimulation", Text::SimulatedOblique},
         {u"BoldSimulation", Text::SimulatedBold},
         {u"BoldItalicSimulation", Text::SimulatedBold | Text::SimulatedOblique}};
-    const auto found = element.find("StyleSimulations");
+    const std::u16string_view name_here = element.GetAttributeValue(u"StyleSimulations");
     for (const auto& [name, simulations] : names)
-        if (found != element.end() && found->second == name) return simulations;
+        if (name == name_here) return simulations;
     return Text::NoSimulation;
 }
 
-double GetNumber(const GlyphsElement& element, std::string_view name)
+double GetNumber(const XML::Node& element, std::u16string_view name)
 {
-    const auto found = element.find(name);
-    return found == element.end() ? 0 : IndicesReader(found->second).ReadNumber().value_or(0);
+    return IndicesReader(element.GetAttributeValue(name)).ReadNumber().value_or(0);
 }
 
 /// "font.ttc#1" is the second face of a collection.
@@ -237,12 +236,11 @@ Text::MemoryFonts& XPSGlyphsMeasure::GetFontCache()
     return *fonts_;
 }
 
-Text::FacePtr XPSGlyphsMeasure::GetFontFace(const GlyphsElement& element, ElementInfo& info)
+Text::FacePtr XPSGlyphsMeasure::GetFontFace(const XML::Node& element, ElementInfo& info)
 {
-    const auto found = element.find("FontUri");
+    std::u16string uri(element.GetAttributeValue(u"FontUri"));
     IGlyphsOwner* owner = GetOwner();
-    if (found == element.end() || !owner) return nullptr;
-    std::u16string uri = found->second;
+    if (uri.empty() || !owner) return nullptr;
     const std::uint32_t index = SplitFaceIndex(uri);
     const std::string name = owner->ResolveFontPartName(GetFontKey(), uri);
     const auto [part, is_new] = parts_.try_emplace(name);
@@ -254,31 +252,29 @@ Text::FacePtr XPSGlyphsMeasure::GetFontFace(const GlyphsElement& element, Elemen
     return GetFontCache().GetFontFace(name, GetSimulations(element), index);
 }
 
-bool XPSGlyphsMeasure::ReadElement(const GlyphsElement& element, std::u16string& text, ElementInfo& info)
+bool XPSGlyphsMeasure::ReadElement(const XML::Node& element, std::u16string& text, ElementInfo& info)
 {
     entries_.clear();
     run_ = {};
     run_.face = GetFontFace(element, info);
     if (!run_.face) return false;
-    if (const auto found = element.find("UnicodeString"); found != element.end()) text = found->second;
+    text = element.GetAttributeValue(u"UnicodeString");
     // Braces at the start keep a text from being taken for a reference.
     if (text.starts_with(u"{}")) text.erase(0, 2);
-    const auto sideways = element.find("IsSideways");
-    run_.is_sideways = sideways != element.end() && sideways->second == u"true";
-    run_.bidi_level = ClampTo<std::uint32_t>(GetNumber(element, "BidiLevel"));
-    run_.em_size = GetNumber(element, "FontRenderingEmSize");
-    info.origin = {GetNumber(element, "OriginX"), GetNumber(element, "OriginY")};
+    run_.is_sideways = element.GetAttributeValue(u"IsSideways") == u"true";
+    run_.bidi_level = ClampTo<std::uint32_t>(GetNumber(element, u"BidiLevel"));
+    run_.em_size = GetNumber(element, u"FontRenderingEmSize");
+    info.origin = {GetNumber(element, u"OriginX"), GetNumber(element, u"OriginY")};
     info.em_size = run_.em_size;
     info.is_sideways = run_.is_sideways;
     info.has_bold_simulation = GetSimulations(element) & Text::SimulatedBold;
     info.has_italic_simulation = GetSimulations(element) & Text::SimulatedOblique;
-    const auto indices = element.find("Indices");
-    if (indices != element.end() && !indices->second.empty())
-        ParseGlyphIndices(indices->second, run_.em_size, entries_);
+    const std::u16string_view indices = element.GetAttributeValue(u"Indices");
+    if (!indices.empty()) ParseGlyphIndices(indices, run_.em_size, entries_);
     return true;
 }
 
-void XPSGlyphsMeasure::MeasureElement(const GlyphsElement& element, std::vector<CharacterBox>& boxes)
+void XPSGlyphsMeasure::MeasureElement(const XML::Node& element, std::vector<CharacterBox>& boxes)
 {
     ElementInfo info;
     std::u16string text;
@@ -303,7 +299,7 @@ void XPSGlyphsMeasure::ParseGlyphs(const GlyphsSource& source, std::vector<Chara
     BuildCharacterBoxes(source.text, {}, boxes);
 }
 
-bool XPSGlyphsMeasure::PrepareElement(const GlyphsElement& element, std::vector<GlyphItem>& items, ElementInfo& info)
+bool XPSGlyphsMeasure::PrepareElement(const XML::Node& element, std::vector<GlyphItem>& items, ElementInfo& info)
 {
     items.clear();
     std::u16string text;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/Stream.h"
+#include "platform/XmlDocument.h"
 #include "system/text/GlyphRun.h"
 #include "system/text/MemoryFonts.h"
 
@@ -59,9 +60,6 @@ struct ElementInfo {
     bool has_bold_simulation = false;
 };
 
-/// Attributes of a Glyphs element by their names.
-using GlyphsElement = std::map<std::string, std::u16string, std::less<>>;
-
 /// Whoever has the font parts of a package.
 class IGlyphsOwner {
 public:
@@ -100,9 +98,9 @@ public:
 
     /// Appends a box for each character or cluster.
     void ParseGlyphs(const GlyphsSource& source, std::vector<CharacterBox>& boxes);
-    void MeasureElement(const GlyphsElement& element, std::vector<CharacterBox>& boxes);
+    void MeasureElement(const XML::Node& element, std::vector<CharacterBox>& boxes);
     /// False when the element has no glyphs.
-    bool PrepareElement(const GlyphsElement& element, std::vector<GlyphItem>& items, ElementInfo& info);
+    bool PrepareElement(const XML::Node& element, std::vector<GlyphItem>& items, ElementInfo& info);
     /// How far the font reaches below the baseline, in em, negative.
     double GetDescentOffset() const;
 
@@ -124,8 +122,8 @@ private:
     struct Step;
     std::vector<Step> WalkGlyphs(std::u16string_view text) const;
     double GetAdvance(std::uint16_t glyph) const;
-    bool ReadElement(const GlyphsElement& element, std::u16string& text, ElementInfo& info);
-    Text::FacePtr GetFontFace(const GlyphsElement& element, ElementInfo& info);
+    bool ReadElement(const XML::Node& element, std::u16string& text, ElementInfo& info);
+    Text::FacePtr GetFontFace(const XML::Node& element, ElementInfo& info);
     Text::MemoryFonts& GetFontCache();
     void BuildCharacterBoxes(std::u16string_view text, qv_point pen, std::vector<CharacterBox>& boxes) const;
 

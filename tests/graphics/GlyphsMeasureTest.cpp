@@ -60,15 +60,17 @@ public:
     int opened = 0;
 };
 
-GlyphsElement MakeElement(std::u16string_view text, std::u16string_view indices, std::u16string_view level = u"0")
+/// A Glyphs element, which lives until the next one.
+const XML::Node& MakeElement(std::u16string_view text, std::u16string_view indices, std::u16string_view level = u"0")
 {
-    return {{"UnicodeString", std::u16string(text)},
-            {"Indices", std::u16string(indices)},
-            {"BidiLevel", std::u16string(level)},
-            {"OriginX", u"100"},
-            {"OriginY", u"50"},
-            {"FontRenderingEmSize", u"20"},
-            {"FontUri", u"fonts/1.ttf"}};
+    static XML::DocumentPtr document;
+    document = MakeRef<XML::Document>();
+    XML::Node& element = *document->GetRoot(u"Glyphs");
+    const std::pair<std::u16string_view, std::u16string_view> attributes[] = {
+        {u"UnicodeString", text}, {u"Indices", indices},           {u"BidiLevel", level},       {u"OriginX", u"100"},
+        {u"OriginY", u"50"},      {u"FontRenderingEmSize", u"20"}, {u"FontUri", u"fonts/1.ttf"}};
+    for (const auto& [name, value] : attributes) element.SetAttribute(name, value);
+    return element;
 }
 
 TEST(GlyphsMeasure, BoxesCharactersAndClusters)
