@@ -21,38 +21,54 @@ void CCodeTable::Add(std::uint32_t length, std::uint32_t low, std::uint32_t high
     ranges.push_back({low, high, low, value, is_constant});
 }
 
+static bool ComesBefore(const CCodeTable::Range& a, const CCodeTable::Range& b)
+{
+    return a.high < b.low;
+}
+
+static bool IsInOrder(const std::vector<CCodeTable::Range>& ranges)
+{
+    return std::adjacent_find(ranges.begin(), ranges.end(),
+                              [](const auto& a, const auto& b) { return !ComesBefore(a, b); }) == ranges.end();
+}
+
+/// From the last range back, each gets what is still free.
+static std::vector<CCodeTable::Range> CutOverlaps(const std::vector<CCodeTable::Range>& ranges)
+{
+    std::vector<CCodeTable::Range> pieces;
+    std::map<std::uint64_t, std::uint64_t> taken;
+    for (auto range = ranges.rbegin(); range != ranges.rend(); ++range) {
+        std::uint64_t next = range->low, begin = range->low, end = range->high;
+        const auto keep = [&](std::uint64_t until) {
+            if (next > until) return;
+            pieces.push_back(*range);
+            pieces.back().low = std::uint32_t(next);
+            pieces.back().high = std::uint32_t(until);
+        };
+        auto other = taken.upper_bound(range->low);
+        if (other != taken.begin() && std::prev(other)->second >= range->low) --other;
+        while (other != taken.end() && other->first <= range->high) {
+            if (other->first > 0) keep(other->first - 1);
+            next = std::max(next, other->second + 1);
+            begin = std::min(begin, other->first);
+            end = std::max(end, other->second);
+            other = taken.erase(other);
+        }
+        keep(range->high);
+        taken[begin] = end;
+    }
+    std::sort(pieces.begin(), pieces.end(), ComesBefore);
+    return pieces;
+}
+
 void CCodeTable::Finish()
 {
-    const auto comes_before = [](const Range& a, const Range& b) { return a.high < b.low; };
     for (std::vector<Range>& ranges : ranges_) {
-        const auto disorder = std::adjacent_find(ranges.begin(), ranges.end(),
-                                                 [&](const Range& a, const Range& b) { return !comes_before(a, b); });
-        if (disorder == ranges.end()) continue;
-        // From the last range back, each gets what is still free.
-        std::vector<Range> pieces;
-        std::map<std::uint64_t, std::uint64_t> taken;
-        for (auto range = ranges.rbegin(); range != ranges.rend(); ++range) {
-            std::uint64_t next = range->low, begin = range->low, end = range->high;
-            const auto keep = [&](std::uint64_t until) {
-                if (next > until) return;
-                pieces.push_back(*range);
-                pieces.back().low = std::uint32_t(next);
-                pieces.back().high = std::uint32_t(until);
-            };
-            auto other = taken.upper_bound(range->low);
-            if (other != taken.begin() && std::prev(other)->second >= range->low) --other;
-            while (other != taken.end() && other->first <= range->high) {
-                if (other->first > 0) keep(other->first - 1);
-                next = std::max(next, other->second + 1);
-                begin = std::min(begin, other->first);
-                end = std::max(end, other->second);
-                other = taken.erase(other);
-            }
-            keep(range->high);
-            taken[begin] = end;
-        }
-        std::sort(pieces.begin(), pieces.end(), comes_before);
-        ranges = std::move(pieces);
+        if (IsInOrder(ranges)) continue;
+        // Most maps list single codes and ranges by turns, without an overlap.
+        std::vector<Range> sorted = ranges;
+        std::sort(sorted.begin(), sorted.end(), [](const Range& a, const Range& b) { return a.low < b.low; });
+        ranges = IsInOrder(sorted) ? std::move(sorted) : CutOverlaps(ranges);
     }
 }
 

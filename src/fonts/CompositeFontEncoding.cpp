@@ -26,16 +26,19 @@ void CCompositeFontEncoding::ReadEncoding()
 {
     IDictionary& font = font_.GetObject();
     cmap_ = font.GetOwner().GetCMap(font.Get("Encoding"));
+    const std::string_view name = font.GetNameValue("Encoding");
     if (const IStreamObject* stream = font.GetStream("Encoding"))
         is_vertical_ = stream->GetNumber("WMode", 0) == 1;
     else
-        is_vertical_ = font.GetNameValue("Encoding").ends_with('V');
+        is_vertical_ = name.ends_with('V');
+    codes_are_text_ =
+        name.starts_with("Uni") && (name.find("-UCS2-") != name.npos || name.find("-UTF16-") != name.npos);
 }
 
 void CCompositeFontEncoding::ReadDescendant(const IDictionary& descendant)
 {
-    const std::string collection = font_.GetCIDSystemInfoName(false);
-    if (!collection.empty()) cid_to_unicode_ = CApp::Instance().GetUMap(collection + "-UCS2");
+    collection_ = font_.GetCIDSystemInfoName(false);
+    has_looked_for_texts_ = false;
     IStreamObject* map = descendant.GetStream("CIDToGIDMap");
     const StreamPtr data = map ? map->GetDecodedData() : nullptr;
     if (!data) return;
@@ -44,6 +47,15 @@ void CCompositeFontEncoding::ReadDescendant(const IDictionary& descendant)
     const CFontData entries(bytes.data(), data->Read(bytes.data(), std::uint32_t(bytes.size())));
     for (std::size_t offset = 0; offset + 1 < entries.GetSize(); offset += 2)
         cid_to_glyph_.push_back(entries.Get16(offset));
+}
+
+const CUMap* CCompositeFontEncoding::GetCollectionTexts() const
+{
+    if (!std::exchange(has_looked_for_texts_, true)) {
+        const bool has_texts = !collection_.empty() && !collection_.ends_with("-Identity");
+        collection_texts_ = has_texts ? CApp::Instance().GetUMap(collection_ + "-UCS2") : nullptr;
+    }
+    return collection_texts_.Get();
 }
 
 std::optional<std::uint32_t> CCompositeFontEncoding::NextCode(std::string_view& bytes) const
@@ -74,7 +86,7 @@ std::uint16_t CCompositeFontEncoding::GetOwnGlyph(std::uint16_t cid) const
 std::uint16_t CCompositeFontEncoding::GetSubstituteGlyph(std::uint16_t cid, std::uint32_t code) const
 {
     const char32_t character = GetCharacter(cid, code);
-    const bool is_same_font = !cid_to_unicode_ && program_->GetFullName() == font_.GetName();
+    const bool is_same_font = !GetCollectionTexts() && program_->GetFullName() == font_.GetName();
     if (!character || is_same_font) return cid < cid_to_glyph_.size() ? cid_to_glyph_[cid] : cid;
     const std::uint16_t glyph = program_->GetGlyphIndex(character);
     return is_vertical_ ? program_->GetVerticalGlyph(glyph) : glyph;
@@ -94,12 +106,21 @@ static char32_t GetSystemFontCharacter(std::uint32_t glyph)
     return character.empty() ? 0 : character[0];
 }
 
+/// A code of one or two units of UTF-16.
+static std::u16string GetCodeText(std::uint32_t code)
+{
+    std::u16string text(1, char16_t(ToCountingOrder(code & 0xFFFF, 2)));
+    if (code > 0xFFFF) text += char16_t(ToCountingOrder(code >> 16, 2));
+    return text;
+}
+
 char32_t CCompositeFontEncoding::GetCharacter(std::uint16_t cid, std::uint32_t code) const
 {
     std::u16string text;
     std::size_t index = 0;
+    if (codes_are_text_) return NextCodePoint(GetCodeText(code), index);
     const bool is_known =
-        (cid_to_unicode_ && cid_to_unicode_->GetUnicode(ToCodeOrder(cid, 2), text) && !text.empty()) ||
+        (GetCollectionTexts() && GetCollectionTexts()->GetUnicode(ToCodeOrder(cid, 2), text) && !text.empty()) ||
         (ReadToUnicode(code, text) && !text.empty());
     if (is_known) return NextCodePoint(text, index);
 
@@ -127,8 +148,9 @@ bool CCompositeFontEncoding::ReadToUnicode(std::uint32_t code, std::u16string& t
 bool CCompositeFontEncoding::GetUnicode(std::uint32_t code, std::u16string& text, bool keep_all) const
 {
     std::u16string mapped;
-    const bool is_known = ReadToUnicode(code, mapped) ||
-                          (cid_to_unicode_ && cid_to_unicode_->GetUnicode(ToCodeOrder(CodeToCID(code), 2), mapped));
+    const bool is_known =
+        ReadToUnicode(code, mapped) ||
+        (GetCollectionTexts() && GetCollectionTexts()->GetUnicode(ToCodeOrder(CodeToCID(code), 2), mapped));
     if (is_known) AppendFiltered(mapped, text, keep_all);
     if (is_known) return true;
     // The text is what shows, then: glyphs of the font's own program, or the characters for which another one stands
@@ -162,7 +184,7 @@ EncodedCode CCompositeFontEncoding::FindCode(std::uint16_t value, bool by_glyph)
         const auto found = glyph_to_cid_.find(value);
         return {found == glyph_to_cid_.end() ? 0 : ToCodeOrder(found->second, 2), 2};
     }
-    if (!to_unicode_ && !cid_to_unicode_) return {ToCodeOrder(value, 2), 2};
+    if (!to_unicode_ && !GetCollectionTexts()) return {ToCodeOrder(value, 2), 2};
     if (character_to_cid_.empty()) BuildCharacterToCID();
     const auto found = character_to_cid_.find(value);
     return found == character_to_cid_.end() ? EncodedCode() : EncodedCode{ToCodeOrder(found->second, 2), 2};
@@ -184,7 +206,7 @@ void CCompositeFontEncoding::BuildCharacterToCID()
     std::u16string text;
     for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid, text.clear()) {
         const std::uint32_t code = ToCodeOrder(cid, 2);
-        const bool is_known = to_unicode_ ? ReadToUnicode(code, text) : cid_to_unicode_->GetUnicode(code, text);
+        const bool is_known = to_unicode_ ? ReadToUnicode(code, text) : GetCollectionTexts()->GetUnicode(code, text);
         if (is_known && text.size() == 1) character_to_cid_.try_emplace(text[0], std::uint16_t(cid));
     }
 }

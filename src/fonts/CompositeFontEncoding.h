@@ -36,15 +36,22 @@ private:
     bool ReadToUnicode(std::uint32_t code, std::u16string& text) const;
     char32_t GetCharacter(std::uint16_t cid, std::uint32_t code) const;
     char32_t FindShownCharacter(std::uint16_t cid) const;
+    /// The text of each CID of the font's character collection; null when it has none that is known. Large, so drawing
+    /// an embedded font never asks.
+    const CUMap* GetCollectionTexts() const;
     bool HasGlyphMap() const { return !cid_to_glyph_.empty(); }
     void BuildGlyphToCID();
     void BuildCharacterToCID();
 
     ISmartPtr<CCMap> cmap_;
-    /// Of the font's character collection; null when it has none that is known.
-    ISmartPtr<CUMap> cid_to_unicode_;
+    /// Such as "Adobe-Japan1".
+    std::string collection_;
+    mutable ISmartPtr<CUMap> collection_texts_;
+    mutable bool has_looked_for_texts_ = false;
     std::vector<std::uint16_t> cid_to_glyph_;
     bool is_vertical_ = false;
+    /// The character map is made for Unicode text, so the large map of the collection need not be read.
+    bool codes_are_text_ = false;
 
     ISmartPtr<IFontFile> program_;
     bool has_looked_for_program_ = false;

@@ -1,0 +1,79 @@
+#include "FontFolders.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <vector>
+
+namespace QV::OS {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string ReadText(const fs::path& path)
+{
+    std::error_code error;
+    const auto size = fs::file_size(path, error);
+    std::string text(error ? 0 : std::size_t(size), '\0');
+    std::ifstream file(path, std::ios::binary);
+    file.read(text.data(), std::streamsize(text.size()));
+    text.resize(std::size_t(std::max<std::streamsize>(file.gcount(), 0)));
+    return text;
+}
+
+/// Takes `<include ...>name</include>` out of a configuration and answers the name; empty when there is none left.
+std::string TakeInclude(std::string& text)
+{
+    const std::size_t begin = text.find("<include"), name = text.find('>', begin);
+    const std::size_t end = text.find("</include>", begin);
+    if (begin == text.npos || name == text.npos || end == text.npos || end < name) return {};
+    const std::string included = text.substr(name + 1, end - name - 1);
+    text.erase(begin, end + 10 - begin);
+    return included;
+}
+
+/// The parts that fontconfig would read from a folder, in their order.
+std::vector<fs::path> ListParts(const fs::path& folder)
+{
+    std::vector<fs::path> parts;
+    std::error_code error;
+    for (const auto& entry : fs::directory_iterator(folder, error)) {
+        const std::string name = entry.path().filename();
+        if (name[0] >= '0' && name[0] <= '9' && name.ends_with(".conf")) parts.push_back(entry.path());
+    }
+    std::sort(parts.begin(), parts.end());
+    return parts;
+}
+
+/// Whether a part may add fonts or leave some out.
+bool ConcernsFolders(const std::string& text)
+{
+    constexpr const char* words[] = {"<dir", "-dir", "<selectfont", "<include"};
+    return std::any_of(std::begin(words), std::end(words),
+                       [&text](const char* word) { return text.find(word) != text.npos; });
+}
+
+} // namespace
+
+ConfigPtr LoadFontFolders()
+{
+    ConfigPtr config(FcConfigCreate(), &FcConfigDestroy);
+    const std::unique_ptr<FcChar8, void (*)(void*)> path(FcConfigGetFilename(config.get(), nullptr), &std::free);
+    if (!config || !path) return {nullptr, &FcConfigDestroy};
+    const fs::path main = reinterpret_cast<const char*>(path.get());
+    std::string text = ReadText(main);
+    const std::string folder = TakeInclude(text);
+    const bool is_usual = !folder.empty() && text.find("<include") == text.npos;
+    if (!is_usual ||
+        !FcConfigParseAndLoadFromMemory(config.get(), reinterpret_cast<const FcChar8*>(text.c_str()), FcTrue))
+        return {nullptr, &FcConfigDestroy};
+    for (const fs::path& part : ListParts(main.parent_path() / folder))
+        if (ConcernsFolders(ReadText(part)))
+            FcConfigParseAndLoad(config.get(), reinterpret_cast<const FcChar8*>(part.c_str()), FcFalse);
+    if (!FcConfigBuildFonts(config.get())) return {nullptr, &FcConfigDestroy};
+    return config;
+}
+
+} // namespace QV::OS
