@@ -211,6 +211,18 @@ static double GetVisibleWidth(const PDF::Content::StrokeState& stroke, double sc
     return std::max(pixels, 0.5) / scale;
 }
 
+/// Those of a fraction of a pixel look like a line, and a page can hold millions of them.
+template<class Dashes>
+static bool CanSeeDashes(const Dashes& dashes, double scale)
+{
+    double length = 0;
+    for (const float dash : dashes) {
+        if (!(dash >= 0)) return false;
+        length += dash;
+    }
+    return length * scale >= 0.25;
+}
+
 /// Frames and straight rules lie on whole pixels.
 static Drawing::GeometryPtr SnapStroke(const Drawing::Geometry& geometry, const qv_matrix& device, double pixels)
 {
@@ -243,7 +255,7 @@ void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry, bool in_fill_
     style.join = joins[state.stroke.join];
     style.miter_limit = state.stroke.miter_limit;
     const double width = GetVisibleWidth(state.stroke, scale, state.adjusts_strokes);
-    if (state.stroke.dashes) {
+    if (state.stroke.dashes && CanSeeDashes(*state.stroke.dashes, scale)) {
         for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash / width);
         style.dash_offset = state.stroke.phase / width;
     }
