@@ -69,6 +69,8 @@ int main(int count, char** values)
         } catch (const Host::CUsageError& error) {
             std::fprintf(stderr, "velantro %s: %s\nUsage: velantro %s %s\n", name, error.what(), name, command.usage);
             return 2;
+        } catch (const Host::CFileError& error) {
+            std::fprintf(stderr, "velantro: %s: %s\n", error.file.c_str(), Describe(error.code));
         } catch (const QV::CException& error) {
             std::fprintf(stderr, "velantro: %s: %s\n", file.c_str(), Describe(error.GetCode()));
         } catch (const std::exception& error) {

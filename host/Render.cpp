@@ -37,8 +37,10 @@ void RenderPage(PDF::IPage& page, double dpi, const std::string& path)
     const ISmartPtr<Graphics::IBitmapData> picture = page.RenderToBitmap(
         {}, &matrix, PDF::IPage::DrawWhenRead | PDF::IPage::KeepPartialPixels, PDF::IPage::AllAnnotations);
     picture->SetResolution(dpi);
-    const StreamPtr file = EntryPoint()->GetFactory().CreateFileForWriting(ToWide(path));
-    picture->SaveToStream(file, GetContainer(path), quality);
+    ForFile(path, [&] {
+        const StreamPtr file = EntryPoint()->GetFactory().CreateFileForWriting(ToWide(path));
+        picture->SaveToStream(file, GetContainer(path), quality);
+    });
 }
 
 } // namespace

@@ -30,8 +30,14 @@ static void Sign(PDF::IDocumentEx& document, const CArguments& arguments)
 {
     IAppFactory& factory = EntryPoint()->GetFactory();
     const ISmartPtr<ICryptoCert> certificate = factory.CreateCryptoCert();
-    const StreamPtr file = factory.OpenFileForReading(ToWide(arguments.Get("--sign")));
-    certificate->LoadPKCS12(*file, ToWide(arguments.Get("--sign-password")));
+    const std::string path = arguments.Get("--sign");
+    StreamPtr file;
+    ForFile(path, [&] { file = factory.OpenFileForReading(ToWide(path)); });
+    try {
+        certificate->LoadPKCS12(*file, ToWide(arguments.Get("--sign-password")));
+    } catch (const CException&) {
+        throw CFileError{path, Error::AuthFailed};
+    }
     document.GetProperties().AddSignature()->SetSigner(certificate, nullptr, PDF::SignatureFormat::Detached,
                                                        Encoders::DigestAlgorithm::SHA256, false, {});
 }
@@ -41,13 +47,11 @@ void SaveDocument(const CArguments& arguments)
     const std::u16string target = ToWide(arguments.Require("-o"));
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     if (arguments.Has("--sign")) Sign(*document, arguments);
-    if (arguments.Has("--update")) {
-        document->SaveIncrementalToFile(target);
-        return;
-    }
     if (arguments.Has("--encrypt")) Encrypt(*document, ToWide(arguments.Get("--encrypt")));
     document->GetProperties().GetSaveOptions().linearize = arguments.Has("--linearize");
-    document->SaveToFile(target);
+    ForFile(arguments.Get("-o"), [&] {
+        arguments.Has("--update") ? document->SaveIncrementalToFile(target) : document->SaveToFile(target);
+    });
 }
 
 } // namespace Host
