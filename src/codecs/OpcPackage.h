@@ -62,12 +62,15 @@ public:
     StreamPtr ReadData() const override;
     StreamPtr OpenStream() const override;
 
-    /// The same each time. Arguments count for the first call: with `root_only` nothing but the root is read; for the
-    /// options see `XML::LoadOption`. A new part gets a document with a declaration alone.
+    /// The same each time; hold the part while you change it. The options (see `XML::LoadOption`) count for the first
+    /// call. A new part gets a document with a declaration alone.
+    ///
+    /// With `root_only` a part that nobody has opened yet is read no further than its root's attributes. That document
+    /// is for a look: the part keeps neither it nor changes of it.
     XML::DocumentPtr GetXmlDocument(bool root_only = false, std::uint8_t options = 0);
     /// A new document with the old one's declaration and root, but nothing in it.
     XML::DocumentPtr ResetDocument();
-    /// Takes a finished document in exchange, and answers the old one.
+    /// Takes a finished document in exchange, and answers the old one. Code 0x4007 for none.
     XML::DocumentPtr ExchangeDocument(const XML::DocumentPtr& document);
     /// Without line ends and tabs when it is written.
     void SetCompact(bool compact);
@@ -76,6 +79,7 @@ public:
 
 private:
     void OnModified(bool modified) override;
+    void MarkDocumentModified();
 
     XML::DocumentPtr document_;
     bool is_compact_ = false;

@@ -63,7 +63,8 @@ XmlPart::~XmlPart()
 
 void XmlPart::OnModified(bool modified)
 {
-    if (modified && mark_->IsAlive()) package_.MarkPartModified(*this);
+    // Who still edits a part that was removed doesn't bring it back.
+    if (modified && mark_->IsAlive() && !pieces_.empty()) package_.MarkPartModified(*this);
 }
 
 XML::DocumentPtr XmlPart::GetXmlDocument(bool root_only, std::uint8_t options)
@@ -74,6 +75,7 @@ XML::DocumentPtr XmlPart::GetXmlDocument(bool root_only, std::uint8_t options)
     document->SetLoadOptions(options);
     if (data->GetSize()) {
         document->Load(*data, root_only);
+        if (root_only) return document;
         document->SetNotify(this);
         document_ = std::move(document);
         return document_;
@@ -87,10 +89,11 @@ XML::DocumentPtr XmlPart::GetXmlDocument(bool root_only, std::uint8_t options)
 
 XML::DocumentPtr XmlPart::ExchangeDocument(const XML::DocumentPtr& document)
 {
+    if (!document) ThrowError(Error::InvalidParam);
     XML::DocumentPtr old = std::exchange(document_, document);
     if (old) old->SetNotify(nullptr);
-    if (document_) document_->SetNotify(this);
-    OnModified(true);
+    document_->SetNotify(this);
+    MarkDocumentModified();
     return old;
 }
 
@@ -106,7 +109,15 @@ XML::DocumentPtr XmlPart::ResetDocument()
 
 void XmlPart::SetCompact(bool compact)
 {
+    GetXmlDocument();
     is_compact_ = compact;
+    MarkDocumentModified();
+}
+
+void XmlPart::MarkDocumentModified()
+{
+    document_->MarkModified();
+    // The document says so only when it wasn't modified before.
     OnModified(true);
 }
 

@@ -44,7 +44,8 @@ RelsPart::RelsPart(Package& package, ISmartPtr<XmlPart> part) : package_(package
 void RelsPart::UpdateIndex() const
 {
     const XML::Node& root = GetRoot();
-    if (indexed_root_ == &root && indexed_count_ == root.GetChildCount()) return;
+    if (indexed_root_ == &root && indexed_last_ == root.GetLastChild() && indexed_count_ == root.GetChildCount())
+        return;
     by_id_.clear();
     by_target_.clear();
     for (XML::Node* child = root.GetFirstChild(); child; child = child->GetNextSibling()) {
@@ -52,6 +53,7 @@ void RelsPart::UpdateIndex() const
         by_target_.emplace(Fold(child->GetAttributeValue(u"Target")), child);
     }
     indexed_root_ = &root;
+    indexed_last_ = root.GetLastChild();
     indexed_count_ = root.GetChildCount();
 }
 
@@ -127,6 +129,7 @@ XML::Node& RelsPart::AddElement(std::u16string_view type)
     child.SetAttribute(u"Type", type);
     by_id_.emplace(Fold(id), &child);
     ++indexed_count_;
+    indexed_last_ = &child;
     return child;
 }
 

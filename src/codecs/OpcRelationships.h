@@ -54,6 +54,7 @@ private:
     mutable std::unordered_map<std::u16string, XML::Node*> by_id_;
     mutable std::unordered_multimap<std::u16string, XML::Node*> by_target_;
     mutable const XML::Node* indexed_root_ = nullptr;
+    mutable const XML::Node* indexed_last_ = nullptr;
     mutable std::uint32_t indexed_count_ = 0;
 };
 

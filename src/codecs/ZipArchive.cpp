@@ -84,6 +84,8 @@ StreamPtr Archive::Entry::Extract() const
 {
     if (!data_ || data_->GetSize() == 0) return CreateMemoryStream();
     if (!is_deflated_) return CreateStreamSection(data_, 0, data_->GetSize());
+    // A small file may state any size: it fills no disk.
+    if (size_ > COutputBudget::Default) return OpenStream();
     const StreamPtr result = CreateTempStream();
     CLimitedSink sink(*result, size_);
     // Enough for one more piece, so that the sink gets all it takes.

@@ -30,7 +30,8 @@ public:
 
         /// Takes all bytes of the stream. Without `compress` the stream itself stays in use: don't change it.
         void SetData(const StreamPtr& stream, bool compress);
-        /// All bytes, in a stream at its start; what isn't compressed is not copied. Never more than the entry states.
+        /// All bytes, in a stream at its start; what isn't compressed is not copied. Never more than the entry states,
+        /// and above 2 GiB the same as `OpenStream`.
         StreamPtr Extract() const;
         /// The same as a stream that unpacks while it is read: for those who need only the beginning.
         StreamPtr OpenStream() const;
@@ -55,7 +56,8 @@ public:
     /// Fills an empty archive; code 0x4008 for another. The stream stays in use.
     virtual void Read(const StreamPtr& stream);
     /// Writes at the stream's position; without a stream makes one. Code 0x4008 without entries. The entries may read
-    /// from this very stream: the archive is complete before its first byte is written there.
+    /// from this very stream: the archive is complete before its first byte is written there. Code 0x4007 for names of
+    /// more than 65,535 bytes.
     virtual void Save(StreamPtr& stream);
 
     std::size_t GetEntryCount() const { return entries_.size(); }

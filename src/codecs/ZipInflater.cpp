@@ -37,8 +37,8 @@ std::uint32_t CInflatingStream::Read(void* buffer, std::uint32_t count)
         if (!library_.avail_in) {
             library_.next_in = piece_.get();
             library_.avail_in = source_->Read(piece_.get(), PieceSize);
-            if (!library_.avail_in) break;
         }
+        // Called at the end of the data too: the library may still hold the last bytes.
         result = inflate(&library_, Z_NO_FLUSH);
     }
     const std::uint32_t done = count - library_.avail_out;

@@ -108,6 +108,8 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
         const std::string local = ReadAt(*stream, place.offset, LocalSize);
         CheckSignature(CRecord(local), LocalSignature);
         const std::uint64_t start = place.offset + LocalSize + CRecord(local).Get16(26) + CRecord(local).Get16(28);
+        if (start > stream->GetSize() || place.stored_size > stream->GetSize() - start)
+            ThrowError(Error::InvalidFormat);
         // Old programs write names in the code page of their machine.
         const auto [found, is_new] = entries_.try_emplace(EncodeName(DecodeName(name)));
         if (!is_new) continue;

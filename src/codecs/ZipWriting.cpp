@@ -160,6 +160,7 @@ void Archive::Save(StreamPtr& stream)
     CBufferedStreamWriter writer(*archive);
     std::vector<Written> all;
     for (Entry* entry : GetOrderedEntries()) {
+        if (entry->name_.size() > 0xFFFF) ThrowError(Error::InvalidParam);
         const std::uint64_t stored_size = entry->data_ ? entry->data_->GetSize() : 0;
         const Header header{entry->name_,    stamp,       entry->crc_,
                             entry->size_,    stored_size, entry->is_deflated_ && stored_size,

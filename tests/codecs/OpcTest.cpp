@@ -62,6 +62,33 @@ TEST(OpcPackage, ChangesReachTheSavedFileEachTime)
     EXPECT_TRUE(folder.Run("unzip -tq a.zip")) << folder.output;
 }
 
+TEST(OpcPackage, DocumentsOfPartsComeAndGo)
+{
+    StreamPtr stream = MakeDocument();
+    Package package;
+    package.Load(stream);
+    const auto text = package.GetXmlPart("word/document.xml");
+    // A look at the root doesn't cost the part its content.
+    text->GetXmlDocument(true)->GetRoot()->SetAttribute(u"x", u"look");
+    EXPECT_FALSE(package.IsModified());
+    const XML::DocumentPtr loaded = MakeRef<XML::Document>();
+    loaded->LoadFromMemory("<new/>", 6);
+    const XML::DocumentPtr old = text->ExchangeDocument(loaded);
+    EXPECT_EQ(old, nullptr);
+    EXPECT_NE(Read(*text).find("<new"), std::string::npos);
+    // Editors may still hold a part that somebody deletes.
+    const auto relationships = text->GetRelsPart(true);
+    package.DeletePart(text->GetName());
+    package.Save(stream);
+    loaded->GetRoot()->SetAttribute(u"x", u"late");
+    relationships->AddRelationship(u"late", u"urn:late");
+    package.Save(stream);
+    Package again;
+    again.Load(stream);
+    EXPECT_FALSE(again.PartExists("word/document.xml"));
+    EXPECT_FALSE(again.PartExists("word/_rels/document.xml.rels"));
+}
+
 TEST(OpcPackage, PartsInPieces)
 {
     Package package;

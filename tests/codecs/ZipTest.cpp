@@ -122,6 +122,20 @@ TEST(ZipArchive, UnpacksOnlyWhatIsRead)
     EXPECT_EQ(stream->Read(part.data(), 10), 0u);
 }
 
+TEST(ZipArchive, UnpacksTheLastByteTooWhateverTheReadersPieces)
+{
+    // The packed data are used up long before a row of equal bytes has been read.
+    for (std::size_t length = 1; length <= 600; ++length) {
+        Archive archive;
+        Add(archive, "a", std::string(length, 'x'));
+        const StreamPtr stream = archive.GetEntry("a").OpenStream();
+        char piece[7];
+        std::size_t all = 0;
+        while (const std::uint32_t read = stream->Read(piece, sizeof piece)) all += read;
+        ASSERT_EQ(all, length);
+    }
+}
+
 TEST(ZipArchive, DamageEndsWithAnError)
 {
     Archive archive;
@@ -144,6 +158,12 @@ TEST(ZipArchive, DamageEndsWithAnError)
     Archive cut;
     cut.Read(Tools::MakeStream(change(22 + 5 + 22, "\x0A"s + '\0')));
     EXPECT_EQ(Extract(cut, "a.txt"), "xxxxxxxxxx");
+    // One that says it is of 3 GiB, and one whose packed data go on behind the file.
+    Archive bomb;
+    bomb.Read(Tools::MakeStream(change(22 + 5 + 22, "\0\0\0\xC0"s)));
+    EXPECT_EQ(bomb.GetEntry("a.txt").Extract()->GetSize(), std::uint64_t(3) << 30);
+    EXPECT_EQ(Extract(bomb, "a.txt").size(), 1000u);
+    EXPECT_EQ(read(change(22 + 5 + 26, "\0\0\x10"s)), Error::InvalidFormat);
 }
 
 TEST(ZipPackage, ShowsFoldersAndFiles)
