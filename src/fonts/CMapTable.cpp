@@ -32,6 +32,17 @@ static bool IsInOrder(const std::vector<CCodeTable::Range>& ranges)
                               [](const auto& a, const auto& b) { return !ComesBefore(a, b); }) == ranges.end();
 }
 
+/// Most maps list all single codes first, and then the ranges: two parts in order.
+static void SortByStart(std::vector<CCodeTable::Range>& ranges)
+{
+    const auto starts_before = [](const auto& a, const auto& b) { return a.low < b.low; };
+    const auto second = std::is_sorted_until(ranges.begin(), ranges.end(), starts_before);
+    if (std::is_sorted(second, ranges.end(), starts_before))
+        std::inplace_merge(ranges.begin(), second, ranges.end(), starts_before);
+    else
+        std::sort(ranges.begin(), ranges.end(), starts_before);
+}
+
 /// From the last range back, each gets what is still free.
 static std::vector<CCodeTable::Range> CutOverlaps(const std::vector<CCodeTable::Range>& ranges)
 {
@@ -65,9 +76,8 @@ void CCodeTable::Finish()
 {
     for (std::vector<Range>& ranges : ranges_) {
         if (IsInOrder(ranges)) continue;
-        // Most maps list single codes and ranges by turns, without an overlap.
         std::vector<Range> sorted = ranges;
-        std::sort(sorted.begin(), sorted.end(), [](const Range& a, const Range& b) { return a.low < b.low; });
+        SortByStart(sorted);
         ranges = IsInOrder(sorted) ? std::move(sorted) : CutOverlaps(ranges);
     }
 }

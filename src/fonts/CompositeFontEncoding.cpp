@@ -86,7 +86,7 @@ std::uint16_t CCompositeFontEncoding::GetOwnGlyph(std::uint16_t cid) const
 std::uint16_t CCompositeFontEncoding::GetSubstituteGlyph(std::uint16_t cid, std::uint32_t code) const
 {
     const char32_t character = GetCharacter(cid, code);
-    const bool is_same_font = !GetCollectionTexts() && program_->GetFullName() == font_.GetName();
+    const bool is_same_font = program_->GetFullName() == font_.GetName() && !GetCollectionTexts();
     if (!character || is_same_font) return cid < cid_to_glyph_.size() ? cid_to_glyph_[cid] : cid;
     const std::uint16_t glyph = program_->GetGlyphIndex(character);
     return is_vertical_ ? program_->GetVerticalGlyph(glyph) : glyph;
