@@ -1,8 +1,6 @@
 #include "codecs/FaxDecoder.h"
 
-#include "codecs/FilterWriter.h"
-
-#include <bit>
+#include <cstring>
 
 namespace QV::Filters {
 
@@ -19,7 +17,7 @@ constexpr unsigned ModeBits = 7;
 constexpr std::int16_t PassMode = 100;
 constexpr std::int16_t HorizontalMode = 101;
 
-void Enter(Meaning* table, unsigned table_bits, FaxCode code, std::int16_t value)
+constexpr void Enter(Meaning* table, unsigned table_bits, FaxCode code, std::int16_t value)
 {
     const unsigned free_bits = table_bits - code.length;
     std::fill_n(table + (std::size_t(code.bits) << free_bits), std::size_t(1) << free_bits,
@@ -30,7 +28,7 @@ struct Tables {
     Meaning runs[2][1 << RunBits]{};
     Meaning modes[1 << ModeBits]{};
 
-    Tables()
+    constexpr Tables()
     {
         for (std::size_t index = 0; index < FaxRunCodes; ++index) {
             Enter(runs[0], RunBits, WhiteRunCodes[index], std::int16_t(GetFaxRun(index)));
@@ -42,24 +40,20 @@ struct Tables {
     }
 };
 
-const Tables& GetTables()
-{
-    static const Tables tables;
-    return tables;
-}
+constexpr Tables AllTables;
 
-[[gnu::always_inline]] inline void SetBits(std::uint8_t* row, std::uint32_t from, std::uint32_t to)
+void Invert(std::uint64_t* row, std::uint32_t from, std::uint32_t to)
 {
-    if (from >= to) return;
-    const std::uint32_t first = from / 8, last = to / 8;
-    const unsigned head = 0xFFu >> (from % 8), tail = 0xFF00u >> (to % 8) & 0xFF;
+    constexpr std::uint64_t all = ~std::uint64_t(0);
+    const std::uint32_t first = from / 64, last = to / 64;
+    const std::uint64_t head = all >> (from % 64), tail = ~(all >> (to % 64));
     if (first == last) {
-        row[first] |= std::uint8_t(head & tail);
+        row[first] ^= head & tail;
         return;
     }
-    row[first] |= std::uint8_t(head);
-    if (last - first > 1) std::memset(row + first + 1, 0xFF, last - first - 1);
-    if (tail) row[last] |= std::uint8_t(tail);
+    row[first] ^= head;
+    for (std::uint32_t word = first + 1; word < last; ++word) row[word] = ~row[word];
+    row[last] ^= tail;
 }
 
 } // namespace
@@ -92,6 +86,7 @@ CCCITTFaxDecoder::CCCITTFaxDecoder(const StreamPtr& source, const FaxParams& par
     : params_(params),
       bits_(source),
       edges_(1024),
+      words_(params.columns / 64 + 2),
       is_next_2d_(params.k < 0)
 {}
 
@@ -107,7 +102,7 @@ void CCCITTFaxDecoder::Start()
 
 std::uint32_t CCCITTFaxDecoder::ReadRun(bool black)
 {
-    const Meaning* const runs = GetTables().runs[black];
+    const Meaning* const runs = AllTables.runs[black];
     std::uint32_t run = 0;
     while (true) {
         const Meaning code = runs[bits_.Look(RunBits)];
@@ -136,11 +131,25 @@ void CCCITTFaxDecoder::MoveEdgeBack(std::uint32_t position)
     edges_[edge_] = position;
 }
 
+bool CCCITTFaxDecoder::CopyEdges(unsigned count, bool black)
+{
+    if (edge_ + count >= edges_.size()) edges_.resize(edges_.size() * 2);
+    // The first one may still belong to the last run; behind it each ends a run of its own.
+    AddEdge(above_[above_edge_++], black);
+    unsigned done = 1;
+    for (; done < count && edges_[edge_] < params_.columns; ++done) edges_[++edge_] = above_[above_edge_++];
+    bits_.Skip(done);
+    return black ^ (done & 1);
+}
+
 void CCCITTFaxDecoder::KeepEdgesAbove()
 {
-    above_.assign(edges_.begin(), edges_.begin() + std::ptrdiff_t(row_ ? edge_ + 1 : 0));
-    while (!above_.empty() && above_.back() >= params_.columns) above_.pop_back();
-    above_.insert(above_.end(), 3, params_.columns);
+    std::size_t count = row_ ? edge_ + 1 : 0;
+    edges_.swap(above_);
+    edges_.resize(std::max<std::size_t>(edges_.size(), 1024));
+    while (count && above_[count - 1] >= params_.columns) --count;
+    above_.resize(std::max(above_.size(), count + 3));
+    std::fill_n(above_.begin() + std::ptrdiff_t(count), 3, params_.columns);
 }
 
 inline void CCCITTFaxDecoder::AdvanceAbove()
@@ -156,11 +165,16 @@ void CCCITTFaxDecoder::DecodeRow1D()
 
 void CCCITTFaxDecoder::DecodeRow2D()
 {
-    const Meaning* const modes = GetTables().modes;
+    const Meaning* const modes = AllTables.modes;
     const std::uint32_t columns = params_.columns;
     bool black = false;
     while (edges_[edge_] < columns) {
-        const Meaning mode = modes[bits_.Look(ModeBits)];
+        const std::uint32_t next = bits_.Look(ModeBits);
+        if (const unsigned ones = bits_.CountOnes()) {
+            black = CopyEdges(ones, black);
+            continue;
+        }
+        const Meaning mode = modes[next];
         if (mode.length == 0 || bits_.IsAtEnd()) {
             AddEdge(columns, false);
             is_at_end_ = true;
@@ -218,33 +232,40 @@ void CCCITTFaxDecoder::FinishRow()
     if (was_line_end && IsLineEnd()) is_at_end_ = true;
 }
 
-void CCCITTFaxDecoder::WriteRow(std::uint8_t* row) const
+void CCCITTFaxDecoder::WriteRow(std::uint8_t* row, std::size_t size)
 {
-    const std::size_t size = (params_.columns + 7) / 8;
-    std::memset(row, 0, size);
-    for (std::size_t edge = 1; edge <= edge_; edge += 2) SetBits(row, edges_[edge - 1], edges_[edge]);
-    SetBits(row, params_.columns, std::uint32_t(size * 8));
-    if (params_.black_is_1) return;
-    for (std::size_t index = 0; index < size; ++index) row[index] = std::uint8_t(~row[index]);
+    std::fill(words_.begin(), words_.end(), params_.black_is_1 ? 0 : ~std::uint64_t(0));
+    for (std::size_t edge = 1; edge <= edge_; edge += 2) Invert(words_.data(), edges_[edge - 1], edges_[edge]);
+    Invert(words_.data(), params_.columns, std::uint32_t(size * 8));
+    if constexpr (std::endian::native == std::endian::little)
+        for (std::uint64_t& word : words_) word = __builtin_bswap64(word);
+    std::memcpy(row, words_.data(), size);
 }
 
 std::uint64_t CCCITTFaxDecoder::DecodeTo(IStream& output, COutputBudget& budget)
 {
     Start();
     const std::size_t size = (params_.columns + 7) / 8;
-    CFilterWriter writer(output, budget);
-    std::vector<std::uint8_t> row(size);
+    std::vector<std::uint8_t> rows(size * std::max<std::size_t>(65536 / size, 1));
+    std::size_t used = 0;
+    const auto write = [&] {
+        if (!used) return;
+        budget.Take(used);
+        output.Write(rows.data(), std::uint32_t(used));
+        used = 0;
+    };
     is_at_end_ = bits_.IsAtEnd();
     while (!is_at_end_) {
         if (is_next_2d_) KeepEdgesAbove();
         edge_ = above_edge_ = 0;
         edges_[0] = 0;
         is_next_2d_ ? DecodeRow2D() : DecodeRow1D();
-        WriteRow(row.data());
-        writer.Write(row.data(), size);
+        if (used == rows.size()) write();
+        WriteRow(rows.data() + used, size);
+        used += size;
         FinishRow();
     }
-    writer.Flush();
+    write();
     if (bits_.Look(24) == 0x001001) bits_.Skip(24);
     bits_.AlignToByte();
     return bits_.GetPosition();

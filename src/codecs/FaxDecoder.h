@@ -5,6 +5,8 @@
 #include "codecs/FaxCodes.h"
 #include "platform/StreamReaders.h"
 
+#include <algorithm>
+#include <bit>
 #include <vector>
 
 namespace QV::Filters {
@@ -45,6 +47,8 @@ public:
         Skip(1);
         return bit;
     }
+    /// How many of the next bits are ones before a zero or the end of what is loaded.
+    unsigned CountOnes() const { return std::min(unsigned(std::countl_one(bits_)), held_); }
     void AlignToByte() { Skip(held_ % 8); }
     /// Bytes taken so far, the current one among them.
     std::uint64_t GetPosition() const { return loaded_ - std::uint64_t(end_ - next_) - held_ / 8; }
@@ -79,10 +83,12 @@ private:
     std::uint32_t ReadRun(bool black);
     void AddEdge(std::uint32_t position, bool black);
     void MoveEdgeBack(std::uint32_t position);
+    /// Reads codes of one bit each, which put edges right below those above. Answers the colour behind them.
+    bool CopyEdges(unsigned count, bool black);
     void KeepEdgesAbove();
     /// The next edge above that counts for the pixels behind the last edge of this row.
     void AdvanceAbove();
-    void WriteRow(std::uint8_t* row) const;
+    void WriteRow(std::uint8_t* row, std::size_t size);
     bool IsLineEnd() { return bits_.Look(EndOfLineCode.length) == EndOfLineCode.bits; }
     void ReadRowKind()
     {
@@ -95,6 +101,8 @@ private:
     /// stands three times in the row above, since codes look ahead.
     std::vector<std::uint32_t> edges_;
     std::vector<std::uint32_t> above_;
+    /// The row as pixels, the leftmost in the highest bit.
+    std::vector<std::uint64_t> words_;
     std::size_t edge_ = 0;
     std::size_t above_edge_ = 0;
     std::uint32_t row_ = 0;
