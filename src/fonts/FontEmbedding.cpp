@@ -3,6 +3,7 @@
 #include "fonts/CompositeFontEncoding.h"
 #include "fonts/FontEmbedder.h"
 #include "fonts/SimpleFontEncoding.h"
+#include "fonts/TTFTables.h"
 #include "fonts/TrueTypeFont.h"
 #include "fonts/WidthList.h"
 #include "pdf/core/StreamData.h"
@@ -22,12 +23,17 @@ std::string MakeSubsetPrefix()
     return prefix + '+';
 }
 
-/// The outlines of another kind of font as a TrueType program with the same glyph numbers.
-void WriteConverted(const IFontFile& program, IStream& target, const GlyphWidths* widths, const GlyphMap& codes)
+/// The outlines of another kind of font as a TrueType program: whole with the same glyph numbers, or cut to `glyphs`,
+/// which get their new ones.
+void WriteConverted(const IFontFile& program, IStream& target, GlyphMap* glyphs, const GlyphWidths* widths,
+                    const GlyphMap& codes)
 {
     const auto* opentype = dynamic_cast<const CTrueTypeFont*>(&program);
     const IFontFile& outlines = opentype && opentype->GetCFFProgram() ? *opentype->GetCFFProgram() : program;
-    outlines.WriteTrueType(target, widths, &codes);
+    if (!glyphs) return outlines.WriteTrueType(target, widths, &codes);
+    const StreamPtr whole = CreateMemoryStream();
+    WriteOutlinesAsTrueType(outlines, *whole, widths, &codes, {}, glyphs);
+    MakeRef<CTrueTypeFont>(whole)->WriteSubset(target, glyphs, nullptr, nullptr);
 }
 
 /// The parts of a Type 1 program: clear text, enciphered, zeros.
@@ -141,8 +147,9 @@ void CFont::PrepareSimple(const IFontFile& program, GlyphMap* glyphs, const Glyp
         GetEncoding().BuildUnicodeToGlyphMap(codes);
         GlyphWidths own_widths;
         if (!widths) GetEncoding().CollectGlyphWidths(own_widths, GetGlyphMetrics());
-        WriteConverted(program, *result.data, widths ? widths : &own_widths, codes);
+        WriteConverted(program, *result.data, glyphs, widths ? widths : &own_widths, codes);
         result.kind = FontKind::TrueType;
+        result.is_cut = glyphs && glyphs->size() < program.GetGlyphCount();
         return;
     }
     GlyphMap symbol_codes;
@@ -164,12 +171,12 @@ void CFont::PrepareComposite(const IFontFile& program, GlyphMap* glyphs, const G
     const bool needs_map = type_ == FontType::CIDFontType2 || is_substitute_ || result.must_be_truetype;
     const bool is_converted = needs_map && result.kind != FontKind::TrueType;
     if (is_converted) {
-        WriteConverted(program, *result.data, widths, {});
+        WriteConverted(program, *result.data, glyphs, widths, {});
         result.kind = FontKind::TrueType;
     } else {
         program.WriteSubset(*result.data, glyphs, widths, nullptr);
-        result.is_cut = result.kind == FontKind::TrueType && glyphs && glyphs->size() < program.GetGlyphCount();
     }
+    result.is_cut = result.kind == FontKind::TrueType && glyphs && glyphs->size() < program.GetGlyphCount();
     const bool has_new_numbers = glyphs || is_substitute_ || is_converted;
     if (result.kind != FontKind::TrueType || !has_new_numbers) return;
 
@@ -180,7 +187,7 @@ void CFont::PrepareComposite(const IFontFile& program, GlyphMap* glyphs, const G
     result.glyphs.emplace();
     for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) {
         std::uint16_t glyph = encoding.GetGlyphOfCID(std::uint16_t(cid));
-        if (glyphs && !is_converted) {
+        if (glyphs) {
             const auto found = glyphs->find(glyph);
             glyph = found == glyphs->end() ? std::uint16_t(0) : found->second;
         }

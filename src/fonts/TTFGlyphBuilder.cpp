@@ -142,7 +142,7 @@ std::vector<std::uint8_t> MakeMaximumProfile(std::size_t glyphs, std::size_t poi
     return maxp;
 }
 
-void DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, CTTFTableSet& tables)
+void DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, const GlyphMap* glyphs, CTTFTableSet& tables)
 {
     const std::uint32_t count = std::max<std::uint32_t>(font.GetGlyphCount(), 1);
     CFontDataWriter glyf, loca;
@@ -154,7 +154,8 @@ void DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, CTTFTableSet& 
         const auto given = widths ? widths->find(std::uint16_t(glyph)) : GlyphWidths::const_iterator();
         const bool is_given = widths && given != widths->end();
         CTTFGlyphBuilder builder;
-        font.GetGlyphOutline(std::uint16_t(glyph), builder, is_given ? given->second : 0);
+        if (!glyphs || glyphs->contains(std::uint16_t(glyph)))
+            font.GetGlyphOutline(std::uint16_t(glyph), builder, is_given ? given->second : 0);
         builder.ClosePath();
         builder.Write(glyf);
         glyf.PutZeros(-glyf.GetSize() & 3);
@@ -177,10 +178,10 @@ void DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, CTTFTableSet& 
 } // namespace
 
 void WriteOutlinesAsTrueType(const IFontFile& font, IStream& target, const GlyphWidths* widths, const GlyphMap* codes,
-                             std::u16string_view name_suffix)
+                             std::u16string_view name_suffix, const GlyphMap* glyphs)
 {
     CTTFTableSet tables;
-    DrawGlyphs(font, widths, tables);
+    DrawGlyphs(font, widths, glyphs, tables);
     const auto make_name = [&](std::u16string name) { return (name.empty() ? u"qv" : name).append(name_suffix); };
     tables.Set(MakeTag("name"), MakeNameTable(make_name(font.GetName()), make_name(font.GetFullName())));
     tables.Set(MakeTag("OS/2"), MakeOS2Table(tables.Get(MakeTag("head"))));

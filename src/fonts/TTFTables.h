@@ -51,8 +51,8 @@ std::vector<std::uint8_t> MakeUnicodeCMap(const GlyphMap& codes, std::uint32_t g
 std::vector<std::uint8_t> MakeSymbolCMap(const GlyphMap& codes);
 
 /// Draws every glyph of a program of any kind into a TrueType font with the same glyph numbers. `widths` replace
-/// advances; `codes` become its character map.
+/// advances; `codes` become its character map. With `glyphs` only their keys are drawn, and the others empty.
 void WriteOutlinesAsTrueType(const IFontFile& font, IStream& target, const GlyphWidths* widths, const GlyphMap* codes,
-                             std::u16string_view name_suffix);
+                             std::u16string_view name_suffix, const GlyphMap* glyphs = nullptr);
 
 } // namespace QV
