@@ -305,32 +305,46 @@ public:
         if (GetComponentCount() == 4 && components.size() >= 4) components[3] = 1;
     }
 
+    /// Exact, where pictures go through a table.
     void Convert(std::span<const float> c, float (&rgb)[3], RenderingIntent intent) const override
     {
-        std::uint8_t input[4], output[3];
-        for (std::uint32_t index = 0; index < GetComponentCount(); ++index) input[index] = ToByte(At(c, index));
-        ConvertBuffer(input, output, 1, intent);
-        for (int index = 0; index < 3; ++index) rgb[index] = output[index] / 255.0f;
+        const Encoders::CColorTransform* transform = GetTransform(exact_, intent, true);
+        if (!transform) return GetDeviceColorSpace(GetComponentCount())->Convert(c, rgb, intent);
+        const float full = profile_->IsInkSpace() ? 100 : 1;
+        float input[4];
+        for (std::uint32_t index = 0; index < GetComponentCount(); ++index)
+            input[index] = std::clamp(At(c, index), 0.0f, 1.0f) * full;
+        transform->Convert(input, rgb, 1);
+        for (float& value : rgb) value = std::clamp(value, 0.0f, 1.0f);
     }
 
     void ConvertBuffer(const std::uint8_t* input, std::uint8_t* output, std::uint32_t pixels,
                        RenderingIntent intent) const override
     {
-        ISmartPtr<Encoders::CColorTransform>& transform = transforms_[std::size_t(intent) - 1];
-        if (!transform) {
-            thread_local const ISmartPtr<Encoders::CColorProfile> screen = Encoders::CColorProfile::CreateSRGB();
-            transform = Encoders::CColorTransform::Create(*profile_, *screen, intent, false);
-        }
-        if (transform)
+        if (const Encoders::CColorTransform* transform = GetTransform(fast_, intent, false))
             transform->Convert(input, output, pixels);
         else
             GetDeviceColorSpace(GetComponentCount())->ConvertBuffer(input, output, pixels, intent);
     }
 
 private:
+    /// One for each intent, made when it is used first.
+    using Transforms = ISmartPtr<Encoders::CColorTransform>[4];
+
+    const Encoders::CColorTransform* GetTransform(Transforms& transforms, RenderingIntent intent, bool floating) const
+    {
+        ISmartPtr<Encoders::CColorTransform>& transform = transforms[std::size_t(intent) - 1];
+        if (!transform) {
+            thread_local const ISmartPtr<Encoders::CColorProfile> screen = Encoders::CColorProfile::CreateSRGB();
+            transform = Encoders::CColorTransform::Create(*profile_, *screen, intent, floating);
+        }
+        return transform.Get();
+    }
+
     ISmartPtr<Encoders::CColorProfile> profile_;
-    mutable ISmartPtr<Encoders::CColorTransform> transforms_[4];
+    mutable Transforms exact_, fast_;
 };
+
 
 class CIndexedTransformer final : public CBaseTransformer {
 public:

@@ -137,6 +137,11 @@ std::string CContentResources::AddResource(Resource category, IObject* object)
     return name;
 }
 
+void CContentResources::KeepBorrowed(IDictionary* borrowed)
+{
+    if (borrowed && !GetDictionary()) owner_->Set("Resources", borrowed->Clone(owner_->GetFactory()));
+}
+
 bool CContentResources::RemoveResource(Resource category, std::string_view name)
 {
     IDictionary* entries = GetCategory(category);

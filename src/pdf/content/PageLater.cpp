@@ -1,14 +1,7 @@
 // What pages answer until the subsystems are there. Each body moves to the folder that does its work.
-#include "pdf/content/AnnotsEx.h"
 #include "pdf/content/Page.h"
 
 namespace QV::PDF {
-
-bool CPage::ApplyRedactions(IDictionary* annotation)
-{
-    if (annotation && GetAnnots().IndexOf(*annotation) < 0) return false;
-    ThrowError(Error::NotImplemented);
-}
 
 bool CPage::RemoveContent(std::uint32_t kinds)
 {
@@ -27,11 +20,6 @@ bool CPage::ReplaceImages(QV::Content::IImageReplacer&)
 }
 
 bool CPage::ReplaceText(const QV::Content::TextReplacement&)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-bool CPage::UpdateAutoText(QV::Content::IAutoText*)
 {
     ThrowError(Error::NotImplemented);
 }

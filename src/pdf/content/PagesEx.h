@@ -167,17 +167,21 @@ public:
     /// to its end, 0x4008 while it is edited as objects.
     virtual void ConvertToForm() = 0;
 
+    /// Removes what lies under redactions, all of them or one, and shows what they have to say instead. Nothing of it
+    /// is left in the document, which can only be saved as a whole afterwards. Code 0x4005, and nothing changed, for
+    /// content that can't be read to its end. False when there is nothing to redact.
+    virtual bool ApplyRedactions(IDictionary* annotation = nullptr) = 0;
+    /// Gives texts that name the page or the document their present values, as the document or `source` knows them.
+    /// False when nothing changed; damaged pages stay as they are.
+    virtual bool UpdateAutoText(QV::Content::IAutoText* source = nullptr) = 0;
+
     // What the tools for content will do; until they are there, code 0x4006 and nothing changed. All answer whether the
     // content is another one than before.
 
-    /// Removes what lies under redactions, all of them or one, and shows what they have to say instead.
-    virtual bool ApplyRedactions(IDictionary* annotation = nullptr) = 0;
     /// Removes content of these kinds. Code 0x4008 for none.
     virtual bool RemoveContent(std::uint32_t kinds) = 0;
     virtual bool ReplaceImages(QV::Content::IImageReplacer& replacer) = 0;
     virtual bool ReplaceText(const QV::Content::TextReplacement& replacement) = 0;
-    /// Page numbers, dates and the like, as the document's properties or `source` give them.
-    virtual bool UpdateAutoText(QV::Content::IAutoText* source = nullptr) = 0;
     /// What layers show in this configuration becomes ordinary content; the rest goes.
     virtual bool FlattenLayers(IDictionary& configuration, bool printed, bool keeps_hidden) = 0;
     /// The page's part of a conversion of the whole document.

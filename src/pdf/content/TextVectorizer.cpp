@@ -173,9 +173,7 @@ void TextVectorizer::DrawGlyphContent(std::span<const ShownGlyph> glyphs)
         IStreamObject* form =
             place.IsInvertible() ? context_.GetGlyphForm(glyph.font, glyph.code, resources_) : nullptr;
         if (!form) continue;
-        // With resources of its own the owner no longer sees those that it borrowed.
-        if (resources_ && !CContentResources(owner_).GetDictionary())
-            owner_.Set("Resources", resources_->Clone(owner_.GetFactory()));
+        CContentResources(owner_).KeepBorrowed(resources_);
         MoveTo(place);
         graphics_->DrawXObject(*form);
     }

@@ -1,8 +1,10 @@
 #include "pdf/content/VectorizerContext.h"
 
+#include "base/Guards.h"
 #include "pdf/content/ContentBounds.h"
 #include "pdf/content/ContentResources.h"
 #include "pdf/content/FontVectorizer.h"
+#include "pdf/content/Limits.h"
 #include "pdf/content/ResourceWalker.h"
 #include "pdf/content/XOForm.h"
 #include "pdf/core/StreamData.h"
@@ -140,7 +142,9 @@ IStreamObject* VectorizerContext::GetGlyphForm(IFontEx& font, std::uint32_t code
     IDocObject* wrapper = QueryInterface<IDocObject>(&font);
     if (!glyph || !wrapper) return nullptr;
     const auto [known, is_new] = glyph_forms_.try_emplace(glyph, nullptr);
-    if (!is_new) return known->second;
+    // A glyph that shows itself finds nothing here yet.
+    if (!is_new || glyph_depth_ >= Limits::ContentDepth) return known->second;
+    const CDepthGuard guard(glyph_depth_, Limits::ContentDepth);
 
     if (IDictionary* own = wrapper->GetObject().GetDictionary("Resources")) resources = own;
     const auto content = MakeRef<CContentStream>(glyph->GetDecodedData(), resources);
@@ -153,10 +157,8 @@ IStreamObject* VectorizerContext::GetGlyphForm(IFontEx& font, std::uint32_t code
     IStreamObject& form = CreateFormXObject(service, *bounds)->GetStream();
     if (resources) form.Set("Resources", resources->Clone(service.GetObjectStorage()));
     WriteStreamData(service, content->Write(), &form);
-    // A glyph may show itself.
-    known->second = &form;
     VectorizeStream(form, nullptr);
-    return &form;
+    return known->second = &form;
 }
 
 void VectorizerContext::Finish()

@@ -55,6 +55,7 @@ private:
     std::unordered_set<const IObject*> done_;
     /// By the glyphs' own streams.
     std::map<const IStreamObject*, IStreamObject*> glyph_forms_;
+    std::uint32_t glyph_depth_ = 0;
 };
 
 } // namespace QV::PDF::Content

@@ -138,9 +138,11 @@ void CXOForm::ConvertToPDFA(IPDFAContext& context)
     for (const auto& [key, message] : forbidden)
         if (form.Remove(key)) context.ReportError(PDFAMessage::Warning | message);
     IDictionary* group = context.GetLevel() >> 4 == 1 ? form.GetDictionary("Group") : nullptr;
-    if (!group || group->GetNameValue("S") != "Transparency") return;
-    form.Remove("Group");
-    context.ReportError(PDFAMessage::Warning | 0x22);
+    if (group && group->GetNameValue("S") == "Transparency") {
+        form.Remove("Group");
+        context.ReportError(PDFAMessage::Warning | 0x22);
+    }
+    context.CollectFontUsage(*GetContentStream(), form.GetDictionary("Resources"));
 }
 
 } // namespace QV::PDF

@@ -41,6 +41,9 @@ public:
     virtual ISmartPtr<Graphics::IBitmapData> RenderToBitmap(const BackgroundColor& background, const qv_matrix* matrix,
                                                             std::uint32_t flags) = 0;
 
+    /// Gives texts that name the page or the document their present values, as the document or `source` knows them.
+    /// False when nothing changed.
+    virtual bool UpdateAutoText(std::uint32_t page, QV::Content::IAutoText* source = nullptr) = 0;
     /// See `IPageEx::VectorizeText`.
     virtual void VectorizeText(std::uint32_t selection, IFont* font) = 0;
 
@@ -103,6 +106,7 @@ public:
     bool Draw(Graphics::IDrawingContextEx& context, const qv_matrix* matrix, std::uint32_t flags) override;
     ISmartPtr<Graphics::IBitmapData> RenderToBitmap(const BackgroundColor& background, const qv_matrix* matrix,
                                                     std::uint32_t flags) override;
+    bool UpdateAutoText(std::uint32_t page, QV::Content::IAutoText* source) override;
     void VectorizeText(std::uint32_t selection, IFont* font) override;
     ISmartPtr<QV::Content::IRichContentEx> CreateRichContent(std::uint32_t options) override;
     ISmartPtr<IXOForm> Clone() override { return CopyTo(GetService()); }

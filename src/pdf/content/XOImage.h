@@ -5,6 +5,8 @@
 #include "pdf/content/ColorSpace.h"
 #include "pdf/content/XObject.h"
 
+#include <functional>
+
 namespace QV::PDF {
 
 class IDocumentEx;
@@ -68,6 +70,9 @@ public:
     virtual void SetImageFile(const StreamPtr& file) = 0;
     /// The same samples through another filter, and through `outer` behind it.
     virtual void Recompress(ImageFilter filter, ImageFilter outer, std::uint32_t quality) = 0;
+    /// Hands out the samples row by row, as the file has them, to be changed in place. Photographs stay photographs.
+    using RowEditor = std::function<void(std::uint32_t y, std::span<std::uint8_t> row)>;
+    virtual void EditSamples(const RowEditor& edit) = 0;
 
     /// In another document. Code 0x4007 for its own.
     virtual ISmartPtr<IXOImage> CopyToDocument(IDocumentEx& target) = 0;
@@ -107,6 +112,7 @@ public:
     void SetBitmap(Graphics::IBitmapDataEx& bitmap, ImageFilter filter, std::uint32_t quality) override;
     void SetImageFile(const StreamPtr& file) override;
     void Recompress(ImageFilter filter, ImageFilter outer, std::uint32_t quality) override;
+    void EditSamples(const RowEditor& edit) override;
 
     ISmartPtr<IXOImage> CopyToDocument(IDocumentEx& target) override;
     void ConvertToPDFA(IPDFAContext& context) override { ConvertEntriesToPDFA(context, false); }
@@ -119,6 +125,7 @@ private:
     std::int32_t GetInteger(std::string_view key) const;
     bool GetFlag(std::string_view key) const;
     void SetFlag(std::string_view key, bool value);
+    void Reencode(ImageFilter filter, ImageFilter outer, std::uint32_t quality, const RowEditor& edit);
     void SetIntent(RenderingIntent intent);
     void ConvertEntriesToPDFA(IPDFAContext& context, bool is_mask);
 

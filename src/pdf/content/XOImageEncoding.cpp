@@ -76,22 +76,22 @@ void CheckFilter(const Picture& picture, bool is_indexed, ImageFilter filter)
     if (!fits) ThrowError(Error::InvalidParam);
 }
 
-/// The samples as they are, colours only.
-StreamPtr ReadSamples(CImageReader& reader)
+/// The samples as they are, colours only. `edit`, which may be empty, changes them on the way.
+StreamPtr ReadSamples(CImageReader& reader, const IXOImage::RowEditor& edit)
 {
     const ImageLayout& layout = reader.GetLayout();
     const std::uint32_t colors = layout.space ? layout.space->GetComponentCount() : 1, step = layout.components;
+    const bool has_surplus = colors != step && layout.bits == 8;
     const StreamPtr samples = CreatePixelStream();
-    std::vector<std::uint8_t> row(std::size_t(layout.width) * colors);
+    std::vector<std::uint8_t> row(has_surplus ? std::size_t(layout.width) * colors : layout.GetStride());
+    std::uint32_t y = 0;
     reader.ReadRows([&](const std::uint8_t* source) {
-        if (colors == step || layout.bits != 8) {
-            samples->Write(source, std::uint32_t(layout.GetStride()));
-            return;
-        }
         const std::uint32_t skipped = layout.alpha.value_or(step);
-        for (std::size_t x = 0; x < layout.width; ++x)
+        if (!has_surplus) std::copy_n(source, row.size(), row.begin());
+        for (std::size_t x = 0; has_surplus && x < layout.width; ++x)
             for (std::uint32_t color = 0; color < colors; ++color)
                 row[x * colors + color] = source[x * step + color + (color >= skipped ? 1 : 0)];
+        if (edit) edit(y++, row);
         samples->Write(row.data(), std::uint32_t(row.size()));
     });
     return samples;
@@ -101,7 +101,25 @@ StreamPtr ReadSamples(CImageReader& reader)
 
 void CXOImage::Recompress(ImageFilter filter, ImageFilter outer, std::uint32_t quality)
 {
-    if (filter == GetFilter() && !IsModified()) return;
+    if (filter != GetFilter() || IsModified()) Reencode(filter, outer, quality, {});
+}
+
+void CXOImage::EditSamples(const RowEditor& edit)
+{
+    constexpr std::uint32_t quality = 90;
+    const ColorSpaceFamily family = GetColorSpaceFamily();
+    const bool is_plain = family == ColorSpaceFamily::DeviceGray || family == ColorSpaceFamily::DeviceRGB ||
+                          family == ColorSpaceFamily::DeviceCMYK;
+    if (GetFilter() == ImageFilter::DCT && is_plain)
+        Reencode(ImageFilter::DCT, ImageFilter::None, quality, edit);
+    else if (GetBitsPerComponent() == 1 && (family == ColorSpaceFamily::DeviceGray || IsImageMask()))
+        Reencode(ImageFilter::CCITTFax, ImageFilter::None, quality, edit);
+    else
+        Reencode(ImageFilter::Flate, ImageFilter::None, quality, edit);
+}
+
+void CXOImage::Reencode(ImageFilter filter, ImageFilter outer, std::uint32_t quality, const RowEditor& edit)
+{
     const bool takes_outer = filter != ImageFilter::None && filter != ImageFilter::Flate;
     if (outer != ImageFilter::None && (!takes_outer || outer != ImageFilter::Flate)) ThrowError(Error::InvalidParam);
     const ColorSpaceFamily family = GetColorSpaceFamily();
@@ -116,7 +134,7 @@ void CXOImage::Recompress(ImageFilter filter, ImageFilter outer, std::uint32_t q
                           layout.bits};
     CheckFilter(picture, is_indexed, filter);
     const CImageEncoding encoding(GetFactory(), picture, filter, outer, quality);
-    const StreamPtr data = EncodeData(ReadSamples(reader), encoding.GetSteps());
+    const StreamPtr data = EncodeData(ReadSamples(reader, edit), encoding.GetSteps());
 
     // What the old data told by themselves.
     IStreamObject& image = GetStream();

@@ -3,6 +3,7 @@
 
 #include "pdf/core/AssociatedFiles.h"
 #include "pdf/core/DocObject.h"
+#include "pdf/core/Layers.h"
 #include "platform/Kinds.h"
 
 namespace QV::PDF {
@@ -12,8 +13,8 @@ public:
     /// A picture; else a form.
     virtual bool IsRaster() const = 0;
     /// The layer that it belongs to, or null.
-    virtual IDictionary* GetOptionalContent() const = 0;
-    virtual void SetOptionalContent(IDictionary* layer) = 0;
+    virtual ISmartPtr<ILayer> GetOptionalContent() const = 0;
+    virtual void SetOptionalContent(ILayer* layer) = 0;
     /// Its place in the tree of logical structure; -1 for none.
     virtual std::int32_t GetStructParent() const = 0;
     virtual void SetStructParent(std::int32_t key) = 0;
@@ -30,11 +31,14 @@ class CXObjectT : public CDocObjectT<Interface> {
 public:
     std::uint32_t GetKind() const final { return KindXObject; }
 
-    IDictionary* GetOptionalContent() const final { return this->GetObject().GetDictionary("OC"); }
-    void SetOptionalContent(IDictionary* layer) final
+    ISmartPtr<ILayer> GetOptionalContent() const final
     {
-        if (layer)
-            this->GetObject().Set("OC", this->GetFactory().MakeReference(layer));
+        return this->GetService().GetOptionalContent(this->GetObject().GetDictionary("OC"));
+    }
+    void SetOptionalContent(ILayer* layer) final
+    {
+        if (const IDocObject* wrapper = QueryInterface<IDocObject>(layer))
+            this->GetObject().Set("OC", this->GetFactory().MakeReference(&wrapper->GetObject()));
         else
             this->GetObject().Remove("OC");
     }

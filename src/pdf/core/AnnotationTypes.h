@@ -9,6 +9,7 @@ namespace AnnotationType {
 constexpr std::uint32_t Link = 0x2;
 constexpr std::uint32_t Popup = 0x8000;
 constexpr std::uint32_t Widget = 0x100000;
+constexpr std::uint32_t Redact = 0x2000000;
 /// An answer to another annotation, whatever it is otherwise.
 constexpr std::uint32_t Reply = 0x10000000;
 } // namespace AnnotationType

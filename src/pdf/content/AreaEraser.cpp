@@ -1,0 +1,134 @@
+#include "pdf/content/AreaEraser.h"
+
+#include "base/Guards.h"
+#include "pdf/content/ContentEraser.h"
+#include "pdf/content/Limits.h"
+#include "pdf/content/StructureTexts.h"
+#include "pdf/content/XOForm.h"
+#include "pdf/core/DOMService.h"
+#include "pdf/core/StreamData.h"
+
+namespace QV::PDF::Content {
+
+/// What readers say or copy in the place of marked content.
+constexpr std::string_view TextKeys[] = {"ActualText", "Alt", "E"};
+
+/// The union of all quadrilaterals, whose corners come line by line.
+static Drawing::GeometryPtr MakeShape(const qv_quad_list& area)
+{
+    Drawing::GeometryBuilder shape;
+    for (const qv_quad& quad : area) {
+        // All the same way round, or overlaps would be holes.
+        const qv_point across = quad.p1 - quad.p0, along = quad.p2 - quad.p0;
+        const bool is_turned = across.x * along.y < across.y * along.x;
+        shape.MoveTo(quad.p0.x, quad.p0.y);
+        for (const qv_point& corner : {is_turned ? quad.p2 : quad.p1, quad.p3, is_turned ? quad.p1 : quad.p2})
+            shape.LineTo(corner.x, corner.y);
+        shape.Close();
+    }
+    return shape.Finish();
+}
+
+CAreaEraser::CAreaEraser(IDOMService& service, const qv_quad_list& area)
+    : service_(service),
+      region_(MakeRef<Graphics::CRegion>(area)),
+      shape_(MakeShape(area))
+{}
+
+void CAreaEraser::Examine(IDictionary& owner, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                          const qv_matrix& matrix)
+{
+    if (!content->IsValid()) ThrowError(Error::InvalidFormat);
+    // What is drawn twice loses what either place asks for.
+    Work& work = works_[&owner];
+    if (!work.content) work.content = content;
+    const ISmartPtr<CContentStream> rest = EraseFromContent(*this, owner, work.content, resources, matrix);
+    if (!rest) return;
+    work.earlier.push_back(std::exchange(work.content, rest));
+    work.has_changed = true;
+}
+
+void CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, const qv_matrix& matrix)
+{
+    // One that draws itself is examined once.
+    if (std::find(entered_.begin(), entered_.end(), &stream) != entered_.end()) return;
+    if (entered_.size() >= Limits::ContentDepth) ThrowError(Error::InvalidFormat);
+    const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
+    if (!form) return;
+    QueryInterface<IDocObject>(form.Get())->Flush();
+    entered_.push_back(&stream);
+    IDictionary* own = stream.GetDictionary("Resources");
+    Examine(stream, form->GetContentStream(), own ? own : resources, matrix);
+    entered_.pop_back();
+}
+
+void CAreaEraser::AddMark(IDictionary& owner, COperandDict* inline_properties, IDictionary* properties)
+{
+    Work& work = works_[&owner];
+    if (inline_properties) {
+        inline_marks_.push_back(inline_properties);
+        work.has_changed = true;
+        if (const COperand* id = inline_properties->Find("MCID")) work.marks.insert(std::int32_t(id->GetNumber()));
+    }
+    if (properties) {
+        named_marks_.insert(properties);
+        if (const INumeric* id = properties->GetNumeric("MCID")) work.marks.insert(id->GetInteger());
+    }
+}
+
+bool CAreaEraser::Erase()
+{
+    for (COperandDict* mark : inline_marks_)
+        for (std::uint32_t index = mark->entries.size(); index-- > 0;)
+            if (std::ranges::find(TextKeys, mark->entries[index].key) != std::end(TextKeys))
+                mark->entries.Remove(index);
+    for (IDictionary* mark : named_marks_)
+        for (const std::string_view key : TextKeys) mark->Remove(key);
+    bool has_changed = !images_.empty();
+    for (const auto& [owner, work] : works_) {
+        if (work.has_changed) WriteContent(*owner, work);
+        has_changed |= work.has_changed;
+        RemoveStructureTexts(*owner, work.marks);
+    }
+    for (const auto& [image, places] : images_)
+        for (const qv_matrix& place : places) WhitenImage(*image, *region_, place);
+    if (!hidden_.empty()) ClearHidden();
+    return has_changed;
+}
+
+void CAreaEraser::WriteContent(IDictionary& owner, const Work& work)
+{
+    const StreamPtr data = work.content->Write();
+    if (IStreamObject* form = As<IStreamObject>(&owner)) {
+        WriteStreamData(service_, data, form);
+    } else {
+        IStreamObject* stream = WriteStreamData(service_, data);
+        owner.Set("Contents", owner.GetFactory().MakeReference(stream));
+    }
+}
+
+/// Resources that several pages share go on naming what none of them draws any more.
+void CAreaEraser::ClearHidden()
+{
+    const std::unordered_set<IStreamObject*> drawn = FindDrawnObjects(service_);
+    CObjectStorage& storage = service_.GetObjectStorage();
+    for (IStreamObject* object : hidden_) {
+        if (drawn.contains(object)) continue;
+        const bool is_image = object->GetNumeric("Width");
+        object->Clear();
+        object->Set("Type", storage.MakeName("XObject"));
+        object->Set("Subtype", storage.MakeName(is_image ? "Image" : "Form"));
+        if (is_image) {
+            for (const std::string_view key : {"Width", "Height", "BitsPerComponent"})
+                object->Set(key, storage.MakeNumber(1));
+            object->Set("ColorSpace", storage.MakeName("DeviceGray"));
+        } else {
+            IArray* box = storage.MakeArray();
+            for (int number = 0; number < 4; ++number) box->Add(storage.MakeNumber(0));
+            object->Set("BBox", box);
+        }
+        WriteStreamData(service_, CreateMemoryStream("\xFF", is_image ? 1 : 0), object, Compression::None);
+    }
+}
+
+} // namespace QV::PDF::Content

@@ -1,0 +1,76 @@
+// Takes everything in an area out of a page, for good.
+#pragma once
+
+#include "pdf/content/ContentStream.h"
+#include "pdf/core/ObjectStorage.h"
+#include "platform/Region.h"
+#include "system/drawing/Geometry.h"
+
+#include <map>
+#include <set>
+#include <unordered_set>
+
+namespace QV::PDF::Content {
+
+/// First everything is examined, then `Erase` changes the document: what fails before has changed nothing.
+///
+/// Letters go when the area meets the middle of them, paths are cut along its edge, and pictures lose their pixels
+/// there. Forms and pictures are changed themselves, wherever else they are shown. What lies in the area as a whole is
+/// no longer drawn, and loses its data unless something else in the document shows it. Texts that stand for removed
+/// content, such as "ActualText", go as well. Shadings, patterns and masks stay.
+class CAreaEraser {
+public:
+    /// In the space of the page.
+    CAreaEraser(IDOMService& service, const qv_quad_list& area);
+
+    /// `owner` has the resources, or borrows those given; `matrix` leads to the page. Code 0x4005 for content that
+    /// can't be read to its end.
+    void Examine(IDictionary& owner, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                 const qv_matrix& matrix);
+    /// False when nothing lay in the area.
+    bool Erase();
+
+    // For those who go through content.
+
+    const Graphics::IRegion& GetRegion() const { return *region_; }
+    const Drawing::Geometry& GetShape() const { return *shape_; }
+    void ExamineForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix);
+    /// Only a part of the picture lies in the area.
+    void AddImage(IStreamObject& image, const qv_matrix& matrix) { images_[&image].push_back(matrix); }
+    /// No longer drawn here.
+    void AddHidden(IStreamObject& object) { hidden_.insert(&object); }
+    /// Marks whose content is gone, at least in part. Either may be null.
+    void AddMark(IDictionary& owner, COperandDict* inline_properties, IDictionary* properties);
+
+private:
+    struct Work {
+        ISmartPtr<CContentStream> content;
+        /// Earlier states, which hold the operators that are still in use.
+        std::vector<ISmartPtr<CContentStream>> earlier;
+        bool has_changed = false;
+        std::set<std::int32_t> marks;
+    };
+
+    void WriteContent(IDictionary& owner, const Work& work);
+    void RemoveMarkTexts(IDictionary& owner, const std::set<std::int32_t>& marks);
+    void ClearHidden();
+
+    IDOMService& service_;
+    Graphics::RegionPtr region_;
+    Drawing::GeometryPtr shape_;
+    std::map<IDictionary*, Work> works_;
+    std::vector<const IDictionary*> entered_;
+    std::map<IStreamObject*, std::vector<qv_matrix>> images_;
+    std::unordered_set<IStreamObject*> hidden_;
+    std::vector<COperandDict*> inline_marks_;
+    std::unordered_set<IDictionary*> named_marks_;
+};
+
+/// Makes the pixels of an image white that lie in a region, and those of its masks opaque. `matrix` leads from the unit
+/// square that the picture fills to the region.
+void WhitenImage(IStreamObject& image, const Graphics::IRegion& region, const qv_matrix& matrix);
+
+/// The pictures and forms that are drawn anywhere in the document, through patterns, masks, glyphs and annotations too.
+std::unordered_set<IStreamObject*> FindDrawnObjects(IDOMService& service);
+
+} // namespace QV::PDF::Content

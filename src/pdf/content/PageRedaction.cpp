@@ -1,0 +1,65 @@
+// Content that is taken out of the document for good.
+#include "pdf/content/AnnotRemoval.h"
+#include "pdf/content/AnnotsEx.h"
+#include "pdf/content/AreaEraser.h"
+#include "pdf/content/Page.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/ValueConversions.h"
+
+namespace QV::PDF {
+
+using namespace Content;
+
+namespace {
+
+/// What a redaction covers: lines of text, or its whole rectangle. One that covers the page takes what lies outside of
+/// the page as well.
+void AddArea(IDictionary& redaction, const qv_rect& page_box, qv_quad_list& area)
+{
+    constexpr double tolerance = 1, everything = 1e6;
+    const qv_quad_list lines = QuadPointsToQuads(redaction.GetArray("QuadPoints"));
+    qv_rect rect = ArrayToRect(redaction.GetArray("Rect"));
+    if (!lines.empty()) {
+        area.insert(area.end(), lines.begin(), lines.end());
+        return;
+    }
+    const bool is_page = std::fabs(rect.x - page_box.x) <= tolerance && std::fabs(rect.y - page_box.y) <= tolerance &&
+                         std::fabs(rect.width - page_box.width) <= tolerance &&
+                         std::fabs(rect.height - page_box.height) <= tolerance;
+    if (is_page) rect.InflateXY(everything, everything);
+    if (!rect.IsEmpty()) area.emplace_back(rect, true);
+}
+
+} // namespace
+
+bool CPage::ApplyRedactions(IDictionary* only)
+{
+    const CAnnotsEx annotations = GetAnnots();
+    std::unordered_set<IDictionary*> redactions;
+    qv_quad_list area;
+    for (std::uint32_t index = 0; index < annotations.GetCount(); ++index) {
+        IDictionary* annotation = annotations.GetArray()->GetDictionary(index);
+        if (!annotation || (only ? annotation != only : GetAnnotTypeBit(*annotation) != AnnotationType::Redact))
+            continue;
+        AddArea(*annotation, GetBoxRect(), area);
+        redactions.insert(annotation);
+    }
+    if (area.empty()) return false;
+
+    const ISmartPtr<CContentStream> content = GetContentStream();
+    if (!content->IsValid()) ThrowError(Error::InvalidFormat);
+    FlushUnrecorded();
+    CAreaEraser eraser(GetService(), area);
+    eraser.Examine(GetObject(), content, GetResourceDictionary(), {});
+    eraser.Erase();
+    DropObjects();
+    GetObject().Remove("Thumb");
+    FlattenAnnotations(AnnotationType::Redact, only, true);
+    // Those that have nothing to show stay off the page, too.
+    RemoveAnnotations(GetObject(), std::move(redactions));
+    // An update would keep the old content in front of it.
+    GetService().GetDocProps().GetSaveOptions().needs_full_save = true;
+    return true;
+}
+
+} // namespace QV::PDF

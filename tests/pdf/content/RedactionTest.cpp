@@ -1,0 +1,111 @@
+#include "pdf/content/Page.h"
+#include "pdf/content/Pages.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/StreamData.h"
+#include "platform/BitmapData.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+std::string MakeStreamObject(const std::string& entries, const std::string& data)
+{
+    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+}
+
+/// Two pages with the same resources. The first one has a redaction of its left half, up to x = 50, and the second one
+/// shows the form X and the picture I at a place of its own.
+struct SRedacted {
+    SRedacted(const std::string& content, const std::string& area = "/Rect[0 0 50 100]")
+    {
+        const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Resources 5 0 R/Contents ";
+        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 12 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+             page + "6 0 R/StructParents 0/Thumb 9 0 R/Annots[<</Subtype/Redact" + area + ">>]>>", page + "7 0 R>>",
+             "<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>/XObject<</X 8 0 R/I 9 0 R/J 10 0 R>>"
+             "/Properties<</P<</MCID 1/ActualText(secret)>>>>>>",
+             MakeStreamObject("", content), MakeStreamObject("", "/X Do q 10 0 0 10 80 80 cm /I Do Q"),
+             MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]", "BT /F 10 Tf 0 50 Td (formed) Tj ET"),
+             MakeStreamObject("/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "IMGE"),
+             MakeStreamObject("/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "LONE"),
+             "<</S/Span/P 12 0 R/ActualText(secret)>>",
+             "<</Type/StructTreeRoot/ParentTree<</Nums[0[null 11 0 R]]>>/K 11 0 R>>"})));
+        page_ = document->GetPages()->GetPage(0);
+    }
+    /// The new content, without its line ends.
+    std::string Redact()
+    {
+        EXPECT_TRUE(page_->ApplyRedactions());
+        std::string text = Tools::ReadAll(*page_->GetContentStream()->Write());
+        std::replace(text.begin(), text.end(), '\n', ' ');
+        return text;
+    }
+    /// Everything in the file that is saved then, with all filters undone.
+    std::string Save()
+    {
+        const Tools::CTempFolder folder;
+        const StreamPtr saved = CreateMemoryStream();
+        document->SaveToStream(saved);
+        folder.Write("saved.pdf", Tools::ReadAll(*saved));
+        EXPECT_TRUE(folder.Run("qpdf --qdf --object-streams=disable --decode-level=all saved.pdf plain.pdf"))
+            << folder.output;
+        return folder.Read("plain.pdf");
+    }
+
+    ISmartPtr<CDoc> document = CDoc::Create();
+    ISmartPtr<IPageEx> page_;
+};
+
+} // namespace
+
+TEST(Redaction, CutsWhatTheAreaCovers)
+{
+    // Letters of Courier are 6 units wide at this size; the area ends within the ninth one.
+    const std::pair<const char*, const char*> cases[] = {
+        {"BT /F 10 Tf 0 50 Td (secrets shown) Tj (x) Tj ET", "BT /F 10 Tf 0 50 Td [-5400(hown)]TJ (x)Tj ET  "},
+        {"BT /F 10 Tf 0 50 Td [(secret) -1000 (s) 500 (shown)] TJ ET", "BT /F 10 Tf 0 50 Td [-5300(hown)]TJ ET  "},
+        {"BT /F 10 Tf 9 TL 1 0 0 1 40 50 Tm 1 2 (a b) \" ET",
+         "BT /F 10 Tf 9 TL 1 0 0 1 40 50 Tm 1 Tw 2 Tc T* [-1700(b)]TJ ET  "},
+        // Vertical lines of other content stay as they are.
+        {"60 0 m 60 9 l S 10 20 80 10 re f", "60 0 m 60 9 l S 90 30 m 50 30 l 50 20 l 90 20 l h f  "},
+        {"10 20 m 90 20 l S", "90 20 m 50 20 l S  "},
+        {"10 20 30 10 re W f 1 w", "10 20 30 10 re W n 1 w  "},
+        {"q 30 0 0 30 10 10 cm /J Do Q", "q 30 0 0 30 10 10 cm Q  "},
+        {"/Span <</MCID 1/ActualText(secret)>> BDC BT /F 10 Tf 0 50 Td (secret) Tj ET EMC",
+         "/Span<</MCID 1>> BDC BT /F 10 Tf 0 50 Td [-3600]TJ ET EMC  "},
+    };
+    for (const auto& [content, expected] : cases) EXPECT_EQ(SRedacted(content).Redact(), expected) << content;
+}
+
+TEST(Redaction, LeavesNothingInTheFile)
+{
+    SRedacted redacted("/Span /P BDC BT /F 10 Tf 0 50 Td (secret) Tj ET EMC /X Do q 30 0 0 30 10 60 cm /J Do Q "
+                       "q 80 0 0 10 10 10 cm /I Do Q");
+    redacted.Redact();
+    EXPECT_FALSE(redacted.page_->GetDictionary().GetRaw("Thumb"));
+    EXPECT_EQ(redacted.page_->GetDictionary().GetArray("Annots")->GetCount(), 0u);
+    EXPECT_FALSE(redacted.document->CanSaveIncrementally());
+    const std::string file = redacted.Save();
+    for (const char* gone : {"secret", "formed", "LONE", "IMGE"}) EXPECT_EQ(file.find(gone), file.npos) << gone;
+    // The right half of the picture is still there.
+    EXPECT_NE(file.find("\xFF\xFFGE"), file.npos);
+}
+
+TEST(Redaction, WholePagesLoseWhatLiesOutsideToo)
+{
+    SRedacted redacted("BT /F 10 Tf 500 500 Td (secret) Tj ET 0 0 m 900 900 l S /X Do", "/Rect[0 0 100 100]");
+    EXPECT_EQ(redacted.Redact(), "BT /F 10 Tf 500 500 Td [-3600]TJ ET  ");
+    // Another page shows the form.
+    EXPECT_NE(redacted.Save().find("formed"), std::string::npos);
+}
+
+TEST(Redaction, ChangesNothingWhenItFails)
+{
+    SRedacted damaged("BT /F 10 Tf (secret) Tj ET [ >");
+    EXPECT_EQ(Tools::CodeOf([&] { damaged.page_->ApplyRedactions(); }), Error::InvalidFormat);
+    EXPECT_FALSE(damaged.document->GetProperties().IsModified());
+    EXPECT_FALSE(damaged.document->GetPages()->GetPage(1)->ApplyRedactions());
+}
