@@ -177,7 +177,10 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
     glyph.text = ReadText(shown);
     glyph.quad = qv_quad(cell, false).Transform(measures_->shape.slant * to_content);
     glyph.box = cell;
-    glyph.box.Transform(to_lines * direction.rotation);
+    // Letters that lean stand over the gaps beside them.
+    qv_matrix upright = to_lines * direction.rotation;
+    upright.c = 0;
+    glyph.box.Transform(upright);
     const bool is_duplicate = options_ & TextOption::DropDuplicates && IsDuplicate(glyph.text, glyph.box);
     previous_text_ = glyph.text;
     if (is_duplicate) return;

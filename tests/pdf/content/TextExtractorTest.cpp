@@ -40,6 +40,7 @@ TEST(TextExtractor, GapsAndLines)
     const std::tuple<std::string, std::uint32_t, const char*> cases[] = {
         {At(0, 100, "(ab)") + At(12, 100, "(cd)"), Spaces | Lines, "abcd\r\n"},
         {At(0, 100, "(ab)") + At(17, 100, "(cd)"), Spaces | Lines, "ab cd\r\n"},
+        {"BT /F 10 Tf 1 0 0.3 1 0 100 Tm (ab) Tj 1 0 0.3 1 14.5 100 Tm (cd) Tj ET", Spaces, "ab cd "},
         {At(0, 100, "(ab )") + At(23, 100, "(cd)"), Spaces, "ab cd "},
         {At(0, 100, "(ab)") + At(60, 100, "(cd)"), Spaces | Tabs, "ab\tcd "},
         {At(0, 100, "(ab)") + At(0, 80, "(cd)"), Lines | BareReturns, "ab\rcd\r"},
