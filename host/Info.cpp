@@ -48,7 +48,7 @@ void ShowInfo(const CArguments& arguments)
     for (const char* key : {"Title", "Author", "Producer"})
         if (const std::optional<std::u16string> text = properties.GetInfoText(ToWide(key)))
             std::printf("%-11s %s\n", (std::string(key) + ":").c_str(), ToNarrow(*text).c_str());
-    std::printf("Version:    %s\n", properties.GetSaveOptions().version.c_str());
+    std::printf("Version:    %s\n", ToNarrow(properties.GetVersion()).c_str());
     std::printf("Protection: %s\n", DescribeProtection(properties.GetSecurity()));
     std::printf("Linearized: %s\n", properties.IsLinearized() ? "yes" : "no");
     std::printf("Revisions:  %u\n", properties.GetRevisionCount());

@@ -4,6 +4,7 @@
 #include "fonts/FontEmbedder.h"
 #include "pdf/content/Fonts.h"
 #include "pdf/core/Doc.h"
+#include "pdf/core/DocProps.h"
 #include "pdf/core/FontRequest.h"
 #include "pdf/core/PDFAContext.h"
 #include "pdf/core/StreamData.h"
@@ -255,6 +256,27 @@ TEST(FontEmbedding, ProgramsGetTheWidthsOfTheDocument)
     const std::uint16_t glyph = font->GetEncoding().GetGlyphIndex('A');
     EXPECT_NE(0, glyph);
     EXPECT_NEAR(0.9, font->GetFontProgram(Substitutes::Refused)->GetAdvanceWidth(glyph), 0.001);
+}
+
+TEST(FontEmbedding, HostsAskTheDocument)
+{
+    const auto document =
+        LoadDocument(MakePage("/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>",
+                              "BT /A 30 Tf 20 200 Td (AB) Tj ET"));
+    CDocProps& properties = document->GetDOMService().GetDocProps();
+    const ISmartPtr<IFonts> fonts = properties.GetFonts(false);
+    ASSERT_EQ(fonts->GetCount(), 1u);
+    EXPECT_FALSE(fonts->GetItem(0)->IsEmbedded());
+    EXPECT_TRUE(properties.EmbedAllFonts());
+    EXPECT_TRUE(fonts->GetItem(0)->IsEmbedded());
+
+    const ISmartPtr<IFontEx> bold = properties.CreateFontByFamily(u"Arial", 700, 0, 5, true);
+    ASSERT_TRUE(bold);
+    EXPECT_TRUE(bold->IsComposite());
+    const ISmartPtr<IFontEx> copy = properties.CreateFontFromStream(fonts->GetItem(0)->CreateProgramStream(), false);
+    ASSERT_TRUE(copy);
+    EXPECT_FALSE(copy->IsComposite());
+    EXPECT_FALSE(properties.CreateFontFromStream(Tools::MakeStream("no font at all"), false));
 }
 
 } // namespace

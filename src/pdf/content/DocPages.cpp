@@ -1,4 +1,6 @@
 // The pages of a document.
+#include "pdf/content/Fonts.h"
+#include "pdf/content/Images.h"
 #include "pdf/content/Pages.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
@@ -21,6 +23,23 @@ ISmartPtr<IPagesEx> CDocProps::GetPages()
 std::vector<IDictionary*> CDocProps::GetPageList()
 {
     return GetPages()->GetPageList();
+}
+
+ISmartPtr<IImages> CDocProps::GetImages(bool annotations)
+{
+    const ISmartPtr<CImages> images = MakeRef<CImages>(false);
+    CResourceWalker walker(*images, ResourceKind::All);
+    for (IDictionary* page : GetPageList()) walker.WalkPage(*page, annotations);
+    return images;
+}
+
+ISmartPtr<IFonts> CDocProps::GetFonts(bool annotations)
+{
+    const ISmartPtr<CFonts> fonts = MakeRef<CFonts>();
+    CResourceWalker walker(*fonts, ResourceKind::All);
+    for (IDictionary* page : GetPageList()) walker.WalkPage(*page, annotations);
+    walker.WalkResources(GetFormDefaults().resources);
+    return fonts;
 }
 
 ISmartPtr<IPagesEx> CDoc::GetPages()

@@ -29,8 +29,6 @@ namespace QV::PDF {
 
 class CArticles;
 class CFileRef;
-class CFonts;
-class CImages;
 class CLogicalStructure;
 class COptimizer;
 class COutlineItem;
@@ -38,7 +36,9 @@ class IDictionary;
 class IDocSecurity;
 class IEmbeddedFilesEx;
 class IFontEx;
+class IFonts;
 class IFormFieldsEx;
+class IImages;
 class ILabelsTreeEx;
 class ILayersEx;
 class INamedDestsEx;
@@ -118,11 +118,13 @@ public:
     /// Null when the file uses the dictionary for something else.
     virtual ISmartPtr<ILayersEx> GetLayers() = 0;
     virtual IDocSecurity& GetSecurity() = 0;
+    /// What the pages can show, and what their annotations can, if asked for. See `pdf/content/Images.h`.
+    virtual ISmartPtr<IImages> GetImages(bool annotations) = 0;
+    /// The same for fonts, and those that the form has ready. See `pdf/content/Fonts.h`.
+    virtual ISmartPtr<IFonts> GetFonts(bool annotations) = 0;
 
     // These can't be had yet: code 0x4006.
 
-    virtual ISmartPtr<CImages> GetImages(std::uint32_t flags) = 0;
-    virtual ISmartPtr<CFonts> GetFonts(std::uint32_t flags) = 0;
     virtual ISmartPtr<CFileRef> CreateFileSpec() = 0;
     virtual ISmartPtr<IFormFieldsEx> GetFormFields() = 0;
     virtual ISmartPtr<INamedDestsEx> GetNamedDests() = 0;

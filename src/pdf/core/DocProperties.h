@@ -26,8 +26,8 @@ class IRawProps;
 class ISignature;
 class IViewerOptions;
 
-/// Belongs to its document and is gone when that is loaded anew. Code 0x400B while a protected document is locked,
-/// except for what the file says of itself in the clear.
+/// Belongs to its document and is gone when that is loaded anew. While a protected document is locked, only its state,
+/// its identifiers and its protection can be asked for; the rest is code 0x400B.
 class IDocProperties {
 public:
     /// Changed since it was loaded or saved.

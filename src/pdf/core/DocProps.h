@@ -122,8 +122,8 @@ public:
     IDictionary& GetCatalog() override;
     ISmartPtr<IPagesEx> GetPages() override;
     ISmartPtr<ILayersEx> GetLayers() override;
-    ISmartPtr<CImages> GetImages(std::uint32_t flags) override;
-    ISmartPtr<CFonts> GetFonts(std::uint32_t flags) override;
+    ISmartPtr<IImages> GetImages(bool annotations) override;
+    ISmartPtr<IFonts> GetFonts(bool annotations) override;
     ISmartPtr<CFileRef> CreateFileSpec() override;
     ISmartPtr<IFormFieldsEx> GetFormFields() override;
     ISmartPtr<INamedDestsEx> GetNamedDests() override;

@@ -61,16 +61,6 @@ CDocParts* CDocProps::GetDocParts(bool)
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<CImages> CDocProps::GetImages(std::uint32_t)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<CFonts> CDocProps::GetFonts(std::uint32_t)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<CFileRef> CDocProps::CreateFileSpec()
 {
     ThrowError(Error::NotImplemented);

@@ -1,5 +1,5 @@
 // What the document properties have to do with the document's protection.
-#include "base/Numbers.h"
+#include "base/Unicode.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/DocSecurity.h"
 
@@ -23,22 +23,17 @@ void CDocProps::PrepareEncryption()
 {
     CObjectStorage& storage = GetFactory();
     IDictionary& catalog = GetCatalog();
-    IDictionary* extensions = catalog.GetDictionary("Extensions");
-    IDictionary* adobe = extensions ? extensions->GetDictionary("ADBE") : nullptr;
     const std::string stated(catalog.GetNameValue("Version"));
     const SFileVersion before{std::max(options_.version, stated),
-                              ClampTo<std::uint32_t>(adobe ? adobe->GetNumber("ExtensionLevel", 0) : 0.0)};
+                              std::uint32_t(std::max(GetExtensionLevel(u"ADBE"), 0))};
     SFileVersion version = before;
     GetService().GetSecurity().PrepareSave(GetObject(), version, options_.encryption_flag);
     if (version.version != before.version) {
         options_.version = version.version;
         if (!stated.empty()) catalog.Set("Version", storage.MakeName(version.version));
     }
-    if (version.extension_level != before.extension_level) {
-        IDictionary& level = EnsureDictionary(EnsureDictionary(catalog, "Extensions", false), "ADBE", false);
-        level.Set("BaseVersion", storage.MakeName(version.version));
-        level.Set("ExtensionLevel", storage.MakeNumber(version.extension_level));
-    }
+    if (version.extension_level != before.extension_level)
+        SetExtension(u"ADBE", FromUtf8(version.version), std::int32_t(version.extension_level));
 }
 
 } // namespace QV::PDF

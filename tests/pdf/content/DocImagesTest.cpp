@@ -2,6 +2,7 @@
 #include "base/Unicode.h"
 #include "codecs/StreamBitmap.h"
 #include "pdf/PDFFiles.h"
+#include "pdf/content/Images.h"
 #include "pdf/content/PDFGraphics.h"
 #include "pdf/content/XOForm.h"
 #include "pdf/content/XOImage.h"
@@ -124,9 +125,24 @@ TEST(DocImages, OtherProgramsFindThem)
     draw(MakeBitmap(100, 50, PixelGrey1, 99));
     draw(MakeBitmap(100, 50, PixelGrey1, 99));
     page.Set("Contents", dom.GetObjectStorage().MakeReference(WriteStreamData(dom, graphics.GetContentData())));
+    ASSERT_EQ(document.GetImages(false)->GetCount(), 2u);
+    EXPECT_TRUE(document.GetImages(false)->GetItem(1)->IsRaster());
     const Tools::CTempFolder folder;
     dom.SaveToFile(FromUtf8(folder / "out.pdf"), false);
     ASSERT_TRUE(
         folder.Run("pdfimages -list out.pdf | tail -n +3 | awk '{print $4,$5,$9,$11}' | sort -u | cut -d' ' -f-3"));
     EXPECT_EQ(folder.output, "100 50 image\n120 120 jpeg\n");
+}
+
+TEST(DocImages, ImportsCheckTheirSource)
+{
+    CDom dom;
+    CDocProps& document = dom.GetDocProps();
+    const StreamPtr drawing = Tools::MakeStream(std::string(101, 'x'));
+    EXPECT_EQ(Tools::CodeOf([&] { document.ImportEMF(drawing, 96, 0); }), Error::NotImplemented);
+    drawing->Seek(1);
+    EXPECT_EQ(Tools::CodeOf([&] { document.ImportEMF(drawing, 96, 0); }), Error::InvalidUse);
+    EXPECT_EQ(Tools::CodeOf([&] { document.ImportEMF(nullptr, 96, 0); }), Error::InvalidParam);
+    EXPECT_EQ(Tools::CodeOf([&] { document.ImportSVGStream(nullptr, 96, {}, 0, nullptr); }), Error::InvalidParam);
+    EXPECT_EQ(Tools::CodeOf([&] { document.ImportDXF(drawing, 0); }), Error::NotImplemented);
 }

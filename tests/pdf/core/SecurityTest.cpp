@@ -349,6 +349,17 @@ TEST(Security, CertificatesOpenWhatIsProtectedForThem)
         EXPECT_TRUE(edited.GetSecurity().GetStandardSecurity().HasFullAccess());
         ExpectSample(edited);
 
+        // An update is enciphered for the same readers.
+        read.GetDocProps().SetInfoText(u"Subject", u"A later subject");
+        const StreamPtr update = CreateMemoryStream();
+        read.SaveIncremental(update);
+        EXPECT_EQ(Tools::ReadAll(*update).find("A later subject"), std::string::npos);
+        CDom updated;
+        updated.Load(update);
+        EXPECT_TRUE(open(updated, editor));
+        ExpectSample(updated);
+        EXPECT_EQ(updated.GetDocProps().GetInfoText(u"Subject"), u"A later subject");
+
         // What stands in the file is an ordinary envelope.
         IDictionary* encryption = read.GetTrailer()->GetDictionary("Encrypt");
         IDictionary* filters = encryption->GetDictionary("CF");

@@ -3,6 +3,7 @@
 #include "pdf/PDFFiles.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Dom.h"
+#include "pdf/core/MarkProperties.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -91,4 +92,10 @@ TEST(Layers, AreListedWithNames)
     EXPECT_EQ(layers->GetLayer(2)->GetIntent(), u"Design");
     EXPECT_EQ(Tools::CodeOf([&] { layers->GetLayer(3); }), Error::OutOfRange);
     EXPECT_FALSE(file.dom.GetSaveOptions().is_modified);
+
+    IDictionary& second = *file.dom.GetCatalog()->GetArray("Test")->GetDictionary(1);
+    const auto properties = CreateMarkProperties(second);
+    EXPECT_EQ(properties->GetOC(), layers->GetLayer(1));
+    EXPECT_EQ(properties->GetText(u"Name"), u"B");
+    EXPECT_EQ(CreateMarkProperties(*file.dom.GetCatalog())->GetOC(), nullptr);
 }
