@@ -113,6 +113,18 @@ private:
 
     void ShowGlyph(const ShownGlyph& glyph) override { glyphs_.push_back(glyph); }
 
+    void Rewrite(const Operator_ET&)
+    {
+        Step();
+        Keep();
+        // Without any letter left nothing would be clipped any more.
+        if (std::exchange(has_cut_clip_, false) && !has_whole_clip_) {
+            output_->Add<Operator_re>();
+            output_->Add<Operator_W>();
+            output_->Add<Operator_n>();
+        }
+        has_whole_clip_ = false;
+    }
     void Rewrite(const Operator_Tj&) { RewriteText(nullptr); }
     void Rewrite(const Operator_TJ& op) { RewriteText(op.items); }
     void Rewrite(const Operator_q_1&) { RewriteText(nullptr); }
@@ -121,18 +133,25 @@ private:
     void RewriteText(const COperandArray* array)
     {
         glyphs_.clear();
+        const qv_matrix start = walker_.GetState().text.matrix;
         Step();
-        if (std::none_of(glyphs_.begin(), glyphs_.end(), [this](const auto& glyph) { return IsHit(glyph); })) {
+        const bool is_hit = std::any_of(glyphs_.begin(), glyphs_.end(), [this](const auto& g) { return IsHit(g); });
+        // Other programs may well know a font that is unknown here.
+        const bool has_text = array ? std::any_of(array->begin(), array->end(),
+                                                  [](const COperand& item) { return !item.GetString().empty(); })
+                                    : !GetText(*op_).empty();
+        if (glyphs_.empty() && has_text && IsTouched(GetLineStart(start))) {
+            NoteRemoval();
+            WriteLineMove();
+            return;
+        }
+        if (walker_.GetState().text.IsClip()) (is_hit ? has_cut_clip_ : has_whole_clip_) = true;
+        if (!is_hit) {
             Keep();
             return;
         }
         NoteRemoval();
-        if (op_->GetId() == OperatorId::q_2) {
-            const auto& op = static_cast<const Operator_q_2&>(*op_);
-            output_->Add<Operator_Tw>(op.word_spacing);
-            output_->Add<Operator_Tc>(op.character_spacing);
-        }
-        if (op_->GetId() == OperatorId::q_1 || op_->GetId() == OperatorId::q_2) output_->Add<Operator_T_a>();
+        WriteLineMove();
         CTextCutter cutter;
         auto glyph = glyphs_.begin();
         const std::uint32_t count = array ? array->size() : 1;
@@ -142,13 +161,31 @@ private:
             for (; glyph != glyphs_.end() && glyph->origin.item == item; ++glyph) {
                 const std::string_view bytes =
                     text.substr(glyph->origin.begin, glyph->origin.end - glyph->origin.begin);
-                if (IsHit(*glyph))
+                if (IsHit(*glyph)) {
                     cutter.AddMove(GetGap(*glyph, bytes));
-                else
+                } else {
                     cutter.AddBytes(bytes);
+                    has_whole_clip_ = true;
+                }
             }
         }
         output_->AddText(cutter.GetItems());
+    }
+    /// What the quote operators do before they show their text.
+    void WriteLineMove()
+    {
+        if (op_->GetId() == OperatorId::q_2) {
+            const auto& op = static_cast<const Operator_q_2&>(*op_);
+            output_->Add<Operator_Tw>(op.word_spacing);
+            output_->Add<Operator_Tc>(op.character_spacing);
+        }
+        if (op_->GetId() == OperatorId::q_1 || op_->GetId() == OperatorId::q_2) output_->Add<Operator_T_a>();
+    }
+    /// As far as it is certain: one letter.
+    qv_quad GetLineStart(const qv_matrix& text_matrix) const
+    {
+        const double size = walker_.GetState().text.size;
+        return qv_quad(qv_rect(0, 0, size, size), true).Transform(text_matrix * GetMatrix());
     }
     static std::string_view GetText(const IOperator& op)
     {
@@ -168,15 +205,14 @@ private:
         return -1000 * (glyph.width + spacing / text.size);
     }
     /// Lines stand close to each other, so only the middle of a letter counts.
-    bool IsHit(const ShownGlyph& glyph) const
+    bool IsHit(const ShownGlyph& glyph)
     {
         constexpr double side = 0.1, height = 0.4, narrowest = 0.2;
-        const IGlyphMetrics& metrics = glyph.font.GetGlyphMetrics();
-        const double extent = std::max(std::fabs(glyph.width), narrowest);
-        qv_rect box(0, metrics.GetDescentRatio(), metrics.IsVertical() ? 1 : extent, metrics.IsVertical() ? extent : 1);
-        box = {box.x + side * box.width, box.y + height * box.height, box.width * (1 - 2 * side),
-               box.height * (1 - 2 * height)};
-        return IsTouched(qv_quad(box, true).Transform(glyph.matrix * GetMatrix()));
+        const double width = std::fabs(glyph.width) < narrowest ? narrowest : glyph.width;
+        const qv_rect cell = shapes_.try_emplace(&glyph.font, glyph.font).first->second.GetCell(width);
+        const qv_rect middle(cell.x + side * cell.width, cell.y + height * cell.height, cell.width * (1 - 2 * side),
+                             cell.height * (1 - 2 * height));
+        return IsTouched(qv_quad(middle, true).Transform(glyph.matrix * GetMatrix()));
     }
 
     // Paths
@@ -383,6 +419,9 @@ private:
 
     std::vector<Mark> marks_;
     std::vector<ShownGlyph> glyphs_;
+    std::map<const IFontEx*, LineShape> shapes_;
+    // Text of this text object that makes a clip: some of it is gone, some is left.
+    bool has_cut_clip_ = false, has_whole_clip_ = false;
 
     /// The path as an area, and as a line.
     Drawing::GeometryBuilder path_, line_;

@@ -67,8 +67,15 @@ TEST(Redaction, CutsWhatTheAreaCovers)
     const std::pair<const char*, const char*> cases[] = {
         {"BT /F 10 Tf 0 50 Td (secrets shown) Tj (x) Tj ET", "BT /F 10 Tf 0 50 Td [-5400(hown)]TJ (x)Tj ET  "},
         {"BT /F 10 Tf 0 50 Td [(secret) -1000 (s) 500 (shown)] TJ ET", "BT /F 10 Tf 0 50 Td [-5300(hown)]TJ ET  "},
+        {"BT /F 10 Tf 0 50 Td [-6000] TJ (shown) Tj ET", "BT /F 10 Tf 0 50 Td [-6000]TJ (shown)Tj ET  "},
         {"BT /F 10 Tf 9 TL 1 0 0 1 40 50 Tm 1 2 (a b) \" ET",
          "BT /F 10 Tf 9 TL 1 0 0 1 40 50 Tm 1 Tw 2 Tc T* [-1700(b)]TJ ET  "},
+        // A font that is unknown here may be known elsewhere.
+        {"BT 9 TL /No 10 Tf 0 50 Td (secret) Tj (secret) ' 60 0 Td (shown) Tj ET",
+         "BT 9 TL /No 10 Tf 0 50 Td T* 60 0 Td (shown)Tj ET  "},
+        // What was seen through letters alone stays hidden without them.
+        {"q BT /F 10 Tf 7 Tr 0 50 Td (secret) Tj ET 60 0 9 9 re f Q",
+         "q BT /F 10 Tf 7 Tr 0 50 Td [-3600]TJ ET 0 0 0 0 re W n 60 0 9 9 re f Q  "},
         // Vertical lines of other content stay as they are.
         {"60 0 m 60 9 l S 10 20 80 10 re f", "60 0 m 60 9 l S 90 30 m 50 30 l 50 20 l 90 20 l h f  "},
         {"10 20 m 90 20 l S", "90 20 m 50 20 l S  "},
