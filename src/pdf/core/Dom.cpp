@@ -85,7 +85,7 @@ private:
 IObject* CDom::LoadObject(XRefEntry* entry, std::uint32_t number)
 {
     if (!entry || entry->object) return entry ? entry->object : nullptr;
-    if (entry->is_loading || entry->kind == XRefKind::Free) return nullptr;
+    if (entry->is_loading || entry->is_missing || entry->kind == XRefKind::Free) return nullptr;
     if (!reader_) {
         Log::WriteLine(2, "CStreamReader not available.");
         return nullptr;
@@ -94,6 +94,7 @@ IObject* CDom::LoadObject(XRefEntry* entry, std::uint32_t number)
     IObject* object = nullptr;
     if (entry->kind == XRefKind::InUse) {
         object = ReadObject(*entry, number);
+        entry->is_missing = !object && tail_.file;
     } else if (CObjectStreamReader* objects = GetObjectStream(std::uint32_t(entry->place))) {
         object = objects->TryGetObject(entry->index);
     }

@@ -14,6 +14,8 @@ struct XRefEntry {
     XRefKind kind = XRefKind::Free;
     /// Being loaded: a nested request for it finds nothing.
     bool is_loading = false;
+    /// Its object is nowhere in the file, or beyond repair: nobody need look again.
+    bool is_missing = false;
     std::uint16_t generation = 0;
     /// Compressed: position inside the object stream.
     std::uint32_t index = 0;
