@@ -63,9 +63,28 @@ IObject* CStreamReader::ParseArray()
     const CDepthGuard guard(depth_, Limits::ParseDepth);
     Next();
     IArray* array = storage_.MakeArray(true);
-    while (IObject* element = ParseObject()) array->GetElements().Add(storage_.GetHeap(), element);
+    for (;;) {
+        const std::uint64_t start = GetPosition();
+        try {
+            IObject* element = ParseObject();
+            if (!element) break;
+            array->GetElements().Add(storage_.GetHeap(), element);
+        } catch (const CException& error) {
+            if (error.GetCode() != Error::InvalidFormat || !MayForgive(start)) throw;
+            SetPosition(start);
+            SkipWhitespace();
+            if (IsAtRealEnd() || IsAt({">>", "endobj", "endstream", "stream"})) return array;
+            Next();
+        }
+    }
     if (!ExpectKeyword("]")) Fail();
     return array;
+}
+
+/// What was read in vain since then may reach to the end of the file.
+bool CStreamReader::MayForgive(std::uint64_t start)
+{
+    return forgiving_ && forgiving_->TryTake(std::max(GetPosition(), start) - start + 1);
 }
 
 IObject* CStreamReader::ParseDictionaryOrStream()
@@ -112,10 +131,7 @@ bool CStreamReader::IsAt(std::initializer_list<std::string_view> keywords)
 /// Goes on at the next key, or where the dictionary ends. False when the object is to be given up.
 bool CStreamReader::SkipBrokenEntry(std::uint64_t start)
 {
-    if (!forgiving_) return false;
-    // What was read in vain may reach to the end of the file.
-    const std::uint64_t stopped = std::max(GetPosition(), start);
-    if (!forgiving_->TryTake(stopped - start + 1)) return false;
+    if (!MayForgive(start)) return false;
     SetPosition(start + 1);
     while (!IsAtRealEnd()) {
         const std::uint8_t byte = PeekByte();

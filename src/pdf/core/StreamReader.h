@@ -48,6 +48,7 @@ private:
     IObject* ParseDictionaryOrStream();
     void ParseEntry(IDictEntries& entries);
     bool SkipBrokenEntry(std::uint64_t start);
+    bool MayForgive(std::uint64_t start);
     /// One of these follows. The position stays.
     bool IsAt(std::initializer_list<std::string_view> keywords);
     IStreamObject* ParseStream(IDictionary* dictionary);

@@ -73,7 +73,8 @@ TEST(Loading, AnObjectBesideItsRowIsFoundAndGetsARightOne)
 TEST(Loading, PagesOutliveWhatLeadsToThem)
 {
     const std::string whole = Tools::MakePageFile();
-    const std::string damages[][2] = {{"/Kids[3 0 R]", "/Kids[9 0 R]"},
+    const std::string damages[][2] = {{"/Kids[3 0 R]", "/Kids[~3 0 R"},
+                                      {"/Kids[3 0 R]", "/Kids[9 0 R]"},
                                       {"2 0 obj", "2 0 oXj"},
                                       {"/Root 1 0 R", "/Root 7 0 R"},
                                       {"1 0 obj", "1 0 oXj"}};
