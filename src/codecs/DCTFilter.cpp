@@ -22,7 +22,11 @@ void CDCTFilter::Decode(const StreamPtr& input, IStream& output)
                                   std::uint64_t(std::max(ParamInteger("Height", 1), 1))};
     CRowFitter fitter(output, GetBudget(), {header.width, header.height}, wanted, 8 * header.components);
     std::vector<std::uint8_t> row(std::size_t(header.width) * header.components);
-    while (!fitter.IsFull() && reader.ReadRow(row.data())) fitter.WriteRow(row.data());
+    while (!fitter.IsFull()) {
+        std::uint8_t* room = fitter.GetRoom(row.data());
+        if (!reader.ReadRow(room)) break;
+        fitter.WriteRow(room);
+    }
     fitter.Finish();
 }
 

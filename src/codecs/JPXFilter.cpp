@@ -15,8 +15,9 @@ void CJPXFilter::Decode(const StreamPtr& input, IStream& output)
     CRowFitter fitter(output, GetBudget(), {header.width, header.height}, wanted, header.components * header.depth);
     std::vector<std::uint8_t> row(reader.GetRowSize());
     for (std::uint32_t y = 0; y < header.height && !fitter.IsFull(); ++y) {
-        reader.GetRow(y, row.data());
-        fitter.WriteRow(row.data());
+        std::uint8_t* room = fitter.GetRoom(row.data());
+        reader.GetRow(y, room);
+        fitter.WriteRow(room);
     }
     fitter.Finish();
 }

@@ -18,6 +18,7 @@ public:
     CRowFitter(IStream& output, COutputBudget& budget, Size picture, Size wanted, std::uint32_t bits_per_pixel,
                std::uint8_t filling = 0)
         : output_(output),
+          budget_(budget),
           writer_(output, budget),
           filling_(filling),
           row_size_((picture.width * bits_per_pixel + 7) / 8),
@@ -29,27 +30,41 @@ public:
         if (size > budget.GetLeft()) ThrowError(Error::InvalidFormat);
         // Growing by and by would cost more than decoding.
         output.SetSize(output.GetPosition() + size);
+        std::uint32_t room = 0;
+        std::uint8_t* memory = output.GetDirectBuffer(room, output.GetPosition());
+        if (memory && room >= size && row_size_ == wanted_row_size_) direct_ = memory;
     }
     ~CRowFitter()
     {
         // A decoder failed: what it did not write is not there.
-        if (rows_left_) output_.SetSize(output_.GetPosition());
+        if (rows_left_) output_.SetSize(output_.GetPosition() + direct_size_);
     }
     CRowFitter(const CRowFitter&) = delete;
     CRowFitter& operator=(const CRowFitter&) = delete;
 
     /// No further row is wanted.
     bool IsFull() const { return rows_left_ == 0; }
+    /// Where to decode the next row to: its own place when the output has it in memory, else `buffer`. Hand the answer
+    /// to `WriteRow`.
+    std::uint8_t* GetRoom(std::uint8_t* buffer) const { return direct_ && !IsFull() ? direct_ + direct_size_ : buffer; }
     void WriteRow(const std::uint8_t* row)
     {
         if (IsFull()) return;
         --rows_left_;
+        if (direct_) {
+            if (row != direct_ + direct_size_) std::memcpy(direct_ + direct_size_, row, row_size_);
+            direct_size_ += row_size_;
+            return;
+        }
         const std::uint64_t size = std::min(row_size_, wanted_row_size_);
         writer_.Write(row, size);
         writer_.Repeat(filling_, wanted_row_size_ - size);
     }
     void Finish()
     {
+        budget_.Take(direct_size_);
+        output_.Seek(direct_size_, SeekOrigin::Forward);
+        direct_size_ = 0;
         writer_.Repeat(filling_, wanted_row_size_ * rows_left_);
         rows_left_ = 0;
         writer_.Flush();
@@ -57,11 +72,15 @@ public:
 
 private:
     IStream& output_;
+    COutputBudget& budget_;
     CFilterWriter writer_;
     std::uint8_t filling_;
     std::uint64_t row_size_;
     std::uint64_t wanted_row_size_;
     std::uint64_t rows_left_;
+    /// The output's memory, and how much of it has been written without moving the position.
+    std::uint8_t* direct_ = nullptr;
+    std::uint64_t direct_size_ = 0;
 };
 
 } // namespace QV::Filters
