@@ -1,6 +1,5 @@
 #include "pdf/content/AreaEraser.h"
 
-#include "base/Guards.h"
 #include "pdf/content/ContentEraser.h"
 #include "pdf/content/Limits.h"
 #include "pdf/content/StructureTexts.h"
@@ -32,7 +31,8 @@ static Drawing::GeometryPtr MakeShape(const qv_quad_list& area)
 CAreaEraser::CAreaEraser(IDOMService& service, const qv_quad_list& area)
     : service_(service),
       region_(MakeRef<Graphics::CRegion>(area)),
-      shape_(MakeShape(area))
+      shape_(MakeShape(area)),
+      forms_left_(Limits::PlacedForms)
 {}
 
 void CAreaEraser::Examine(IDictionary& owner, const ISmartPtr<CContentStream>& content, IDictionary* resources,
@@ -52,7 +52,9 @@ void CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, con
 {
     // One that draws itself is examined once.
     if (std::find(entered_.begin(), entered_.end(), &stream) != entered_.end()) return;
+    if (!examined_.insert({&stream, {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}}).second) return;
     if (entered_.size() >= Limits::ContentDepth) ThrowError(Error::InvalidFormat);
+    forms_left_.Take();
     const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
     if (!form) return;
     QueryInterface<IDocObject>(form.Get())->Flush();

@@ -1,11 +1,13 @@
 // Takes everything in an area out of a page, for good.
 #pragma once
 
+#include "base/Guards.h"
 #include "pdf/content/ContentStream.h"
 #include "pdf/core/ObjectStorage.h"
 #include "platform/Region.h"
 #include "system/drawing/Geometry.h"
 
+#include <array>
 #include <map>
 #include <set>
 #include <unordered_set>
@@ -60,6 +62,9 @@ private:
     Drawing::GeometryPtr shape_;
     std::map<IDictionary*, Work> works_;
     std::vector<const IDictionary*> entered_;
+    /// Forms and where they are drawn. Some draw others twice, which do the same, and so on.
+    std::set<std::pair<const IDictionary*, std::array<double, 6>>> examined_;
+    CStepBudget forms_left_;
     std::map<IStreamObject*, std::vector<qv_matrix>> images_;
     std::unordered_set<IStreamObject*> hidden_;
     std::vector<COperandDict*> inline_marks_;

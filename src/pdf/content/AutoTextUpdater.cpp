@@ -131,12 +131,9 @@ private:
 
 bool CAutoTextUpdater::Update(const ISmartPtr<CContentStream>& content, IDictionary& owner, IDictionary* resources)
 {
-    const bool is_entered = std::find(entered_.begin(), entered_.end(), &owner) != entered_.end();
-    if (is_entered || entered_.size() >= Limits::ContentDepth || !content->IsValid()) return false;
-    entered_.push_back(&owner);
-    const bool has_changed = CAutoTextWalk(*this, content, owner, resources).Run();
-    entered_.pop_back();
-    return has_changed;
+    if (!content->IsValid() || depth_ >= Limits::ContentDepth || !visited_.Enter(&owner)) return false;
+    const CDepthGuard guard(depth_, Limits::ContentDepth);
+    return CAutoTextWalk(*this, content, owner, resources).Run();
 }
 
 void CAutoTextUpdater::UpdateForm(IStreamObject& stream, IDictionary* resources)

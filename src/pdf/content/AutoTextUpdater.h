@@ -1,6 +1,7 @@
 // Texts in content that name a page number or the document's title, such as those of headers and stamps.
 #pragma once
 
+#include "base/Guards.h"
 #include "pdf/content/ContentStream.h"
 #include "pdf/core/Containers.h"
 #include "platform/AutoText.h"
@@ -22,8 +23,9 @@ private:
 
     QV::Content::IAutoText& source_;
     std::uint32_t page_;
-    /// Forms that lead to the one at hand.
-    std::vector<const IDictionary*> entered_;
+    /// Each content once, however often it is drawn.
+    CVisitedSet<const IDictionary*> visited_;
+    std::uint32_t depth_ = 0;
 };
 
 } // namespace QV::PDF::Content

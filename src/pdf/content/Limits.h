@@ -11,6 +11,8 @@ constexpr std::uint32_t ContentDepth = 30;
 constexpr std::uint64_t OperatorsOfPage = 50'000'000;
 /// What a form counts among them: showing one costs more than its operators.
 constexpr std::uint64_t OperatorsOfForm = 100;
+/// Places at which the forms of one page are changed each for itself.
+constexpr std::uint64_t PlacedForms = 30'000;
 /// Values in a dictionary that is written into content.
 constexpr std::uint64_t OperandsOfOperator = 100'000;
 /// `q` without its `Q`.

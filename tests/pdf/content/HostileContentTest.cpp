@@ -1,0 +1,84 @@
+#include "pdf/content/Page.h"
+#include "pdf/content/Pages.h"
+#include "pdf/core/Doc.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+std::string MakeStreamObject(const std::string& entries, const std::string& data)
+{
+    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+}
+
+/// A page that shows object 5, and whatever else there is.
+std::vector<std::string> MakePage(const std::string& content = "/X Do")
+{
+    return {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</XObject<</X 5 0 R>>/Font<</F 5 "
+            "0 R>>>>/Annots[<</Subtype/Redact/Rect[0 0 50 100]>><</Subtype/Square/Rect[0 0 9 9]/AP<</N 5 0 R>>>>]>>",
+            MakeStreamObject("", content)};
+}
+
+/// Each draws the next one twice, at another place if `move` is set.
+std::vector<std::string> MakeDoublingForms(bool move)
+{
+    std::vector<std::string> objects = MakePage();
+    for (int form = 0; form < 28; ++form) {
+        const std::string next = std::to_string(form + 6) + " 0 R";
+        objects.push_back(MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]/Resources<</XObject<</X " + next + ">>>>",
+                                           move ? "/X Do 1 0 0 1 " + std::to_string((1 << form) / 1e6) + " 0 cm /X Do"
+                                                : "/X Do /X Do"));
+    }
+    objects.push_back(MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]", "0 0 100 100 re f"));
+    return objects;
+}
+
+std::vector<std::string> Add(std::vector<std::string> objects, const std::string& object)
+{
+    objects.push_back(object);
+    return objects;
+}
+
+} // namespace
+
+// Whatever comes out, it comes soon.
+TEST(HostileContent, EndsEveryTool)
+{
+    const std::string self = "/Resources<</XObject<</X 5 0 R>>/Font<</F 5 0 R>>>>";
+    const std::vector<std::string> files[] = {
+        MakeDoublingForms(false),
+        MakeDoublingForms(true),
+        Add(MakePage(), MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]" + self, "/X Do 0 0 100 9 re f")),
+        // A picture that is its own mask, and more of it than there is memory.
+        Add(MakePage("q 99 0 0 99 0 0 cm /X Do Q"),
+            MakeStreamObject("/Subtype/Image/Width 9/Height 9/BitsPerComponent 8/ColorSpace/DeviceGray/SMask 5 0 R",
+                             "")),
+        Add(MakePage("q 99 0 0 99 0 0 cm /X Do Q"),
+            MakeStreamObject("/Subtype/Image/Width 1000000/Height 1000000/BitsPerComponent 8/ColorSpace/DeviceRGB",
+                             "")),
+        // A glyph that is written in its own font.
+        Add(Add(MakePage("BT /F 9 Tf (aa) Tj ET"), "<</Type/Font/Subtype/Type3/FontBBox[0 0 9 9]/FontMatrix[.1 0 0 .1 "
+                                                   "0 0]/FirstChar 97/LastChar 97/Widths[9]"
+                                                   "/Encoding<</Differences[97/a]>>/CharProcs<</a 6 0 R>>" +
+                                                       self + ">>"),
+            MakeStreamObject("", "9 0 d0 BT /F 1 Tf (aa) Tj ET 0 0 9 9 re f")),
+    };
+    for (const auto& objects : files) {
+        const std::string file = Tools::MakePDF(objects);
+        const auto run = [&](auto action) {
+            const ISmartPtr<CDoc> document = CDoc::Create();
+            document->LoadFromStream(Tools::MakeStream(file));
+            Tools::CodeOf([&] { action(*document->GetPages()->GetPage(0)); });
+            document->SaveToStream(CreateMemoryStream());
+        };
+        run([](IPageEx& page) { page.VectorizeText(0x1F, nullptr, true, true); });
+        run([](IPageEx& page) { page.ApplyRedactions(); });
+        run([](IPageEx& page) { page.Flatten(IPage::AllAnnotations); });
+        run([](IPageEx& page) { page.UpdateAutoText(); });
+        run([](IPageEx& page) { page.ConvertToForm(); });
+    }
+}
