@@ -150,7 +150,7 @@ std::optional<SFontChoice> CApp::FindFont(std::u16string_view name, bool custom,
         const auto found = substitution.GetCustomFonts().find(OS::FoldName(name));
         return found == substitution.GetCustomFonts().end() ? std::nullopt : std::optional(found->second.face);
     }
-    auto found = substitution.FindName(name);
+    auto found = substitution.FindName(name, refuse_installed);
     if (!found || (refuse_installed && found->style & InstalledFlag)) return std::nullopt;
     found->style &= PlainStyle;
     return found;

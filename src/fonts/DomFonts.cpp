@@ -1,16 +1,17 @@
 // What a document does for its fonts.
-#include "codecs/Hashes.h"
 #include "fonts/CMap.h"
 #include "fonts/UnicodeMap.h"
 #include "pdf/core/Containers.h"
 #include "pdf/core/DOMService.h"
 #include "platform/App.h"
 
+#include <unordered_map>
+
 namespace QV::PDF {
 
 namespace {
 
-/// The embedded maps of a document by the digest of their text, since programs write the same one for many fonts.
+/// The embedded maps of a document by their text, since programs write the same one for many fonts.
 template<class Map>
 class CEmbeddedMaps final : public CBaseMemObject {
 public:
@@ -19,17 +20,14 @@ public:
     {
         const StreamPtr data = stream.GetDecodedData();
         if (!data || data->GetSize() == 0) return nullptr;
-        const std::string text = ReadMapText(*data);
-        Encoders::CEncoderMD5 hasher;
-        hasher.UpdateString(text);
         // The empty entry answers a map that names itself as its parent.
-        const auto [entry, is_new] = maps_.try_emplace(hasher.Final());
+        const auto [entry, is_new] = maps_.try_emplace(ReadMapText(*data));
         if (is_new) entry->second = Map::Create(data.Get(), find_parent(stream.Get("UseCMap")));
         return entry->second;
     }
 
 private:
-    std::map<std::string, ISmartPtr<Map>> maps_;
+    std::unordered_map<std::string, ISmartPtr<Map>> maps_;
 };
 
 } // namespace

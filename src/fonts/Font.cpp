@@ -164,7 +164,8 @@ std::uint32_t CFont::ReadOrdering()
 // "Arial,Bold" means a face that has a name of its own.
 void CFont::FindStyledFace()
 {
-    auto face = CApp::FindCustomFont(name_, false);
+    // Nobody needs the name of an embedded font so much that all fonts were worth reading for it.
+    auto face = IsEmbedded() ? CApp::FindFont(name_, false, true) : CApp::FindCustomFont(name_, false);
     if (!face) return;
     const StyleWord wanted = MakeStyleWord(style_ & FontStyle::Bold ? 700 : 400, 5, style_ & FontStyle::Italic ? 2 : 0);
     face->style = wanted;

@@ -132,11 +132,11 @@ const CFontSubstitution::SName* CFontSubstitution::FindKnownName(const std::u16s
     return found != names_.end() && IsInstalled(found->second.face.family) ? &found->second : nullptr;
 }
 
-std::optional<SFontChoice> CFontSubstitution::FindName(std::u16string_view name)
+std::optional<SFontChoice> CFontSubstitution::FindName(std::u16string_view name, bool built_in_only)
 {
     const std::u16string folded_name = FoldName(name);
     const SName* found = FindKnownName(folded_name);
-    if (!found && !has_installed_fonts_) {
+    if (!found && !has_installed_fonts_ && !built_in_only) {
         AddInstalledFonts();
         found = FindKnownName(folded_name);
     }

@@ -36,8 +36,8 @@ public:
 
     static CFontSubstitution& Instance();
 
-    /// The face that a PostScript name stands for, with its flags.
-    std::optional<SFontChoice> FindName(std::u16string_view name);
+    /// The face that a PostScript name stands for, with its flags. The built-in names alone answer at once.
+    std::optional<SFontChoice> FindName(std::u16string_view name, bool built_in_only = false);
     /// The first name of exactly this face; empty when there is none.
     std::u16string FindNameOf(const SFontChoice& face);
     /// Replaces a family that is sold under another name, such as "Arial Narrow"; false when nothing replaces it.

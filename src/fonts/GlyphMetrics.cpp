@@ -178,8 +178,8 @@ qv_point CCompositeGlyphMetrics::GetVerticalMetrics(std::uint32_t code) const
     return {origins_x_.Get(cid, middle), origins_y_.Get(cid, default_origin_)};
 }
 
-// Of the first 128 widths that the font lists: enough to tell a wide font from a narrow one. The default is often that of
-// glyphs which a cut font doesn't hold.
+// Of the first 128 widths that the font lists: enough to tell a wide font from a narrow one. The default is often that
+// of glyphs which a cut font doesn't hold.
 double CCompositeGlyphMetrics::GetAverageWidth() const
 {
     if (average_width_) return *average_width_;
