@@ -12,7 +12,8 @@ Content::ExtractedText CPage::ExtractText(std::uint32_t options, std::u16string_
 
 std::u16string CPage::GetText(std::uint32_t options)
 {
-    return ExtractText(options, {}).text;
+    return Content::ExtractPlainText(GetService(), GetContentStream(), GetResourceDictionary(), &GetObject(),
+                                     GetDisplayMatrix(1, 0, 0, 0, 72), options);
 }
 
 // Here each glyph counts, so that it can be marked.

@@ -31,11 +31,13 @@ void ApplyLigatureOptions(std::u16string& text, std::uint32_t options)
 
 class CTextExtractor final : private IContentReceiver {
 public:
-    CTextExtractor(IDOMService& service, const qv_matrix& matrix, std::uint32_t options, std::u16string_view unknown)
+    CTextExtractor(IDOMService& service, const qv_matrix& matrix, std::uint32_t options, std::u16string_view unknown,
+                   bool with_places)
         : service_(service),
           matrix_(matrix),
           options_(options),
           unknown_(unknown),
+          with_places_(with_places),
           walker_(*this, service)
     {}
 
@@ -43,7 +45,8 @@ public:
     {
         walker_.Begin(content, resources, owner);
         walker_.Run();
-        JoinLines(result_, std::move(lines_), options_);
+        if (options_ & TextOption::OrderLines) lines_ = MergeLines(std::move(lines_));
+        for (TextLine& line : lines_) AppendLine(result_, line.glyphs, options_, with_places_);
         return std::move(result_);
     }
 
@@ -81,14 +84,17 @@ private:
     const Direction& GetDirection(const qv_matrix& matrix);
     bool IsDuplicate(const std::u16string& text, const qv_rect& box) const;
     bool StartsLine(const qv_rect& box, double angle) const;
-    void Add(TextGlyph&& glyph, double angle);
+    void Add(TextGlyph&& glyph, double angle, const qv_point& origin);
+    void BeginLine(const qv_point& origin);
     std::uint32_t KeepOrigin(const TextOrigin& origin);
 
     IDOMService& service_;
     qv_matrix matrix_;
     std::uint32_t options_;
     std::u16string unknown_;
+    bool with_places_;
     ExtractedText result_;
+    /// Those that aren't in the result yet.
     std::vector<TextLine> lines_;
     std::vector<bool> marked_content_;
     std::uint32_t hidden_depth_ = 0;
@@ -112,6 +118,8 @@ private:
     std::u16string previous_text_;
     qv_rect previous_box_;
     double previous_angle_ = 0;
+    /// Tells glyphs apart when their places aren't kept.
+    std::uint32_t glyph_count_ = 0;
 
     CContentWalker walker_;
 };
@@ -146,7 +154,7 @@ bool CTextExtractor::StartsLine(const qv_rect& box, double angle) const
 {
     if (lines_.empty()) return true;
     if (previous_box_.IsEmpty()) return false;
-    const double turn = std::fabs(std::remainder(angle - previous_angle_, 360.0));
+    const double turn = angle == previous_angle_ ? 0 : std::fabs(std::remainder(angle - previous_angle_, 360.0));
     const double middle = previous_box_.y + previous_box_.height / 2;
     return turn > 20 || middle > box.GetMaxY() || middle < box.y;
 }
@@ -175,7 +183,7 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
 
     TextGlyph glyph;
     glyph.text = ReadText(shown);
-    glyph.quad = qv_quad(cell, false).Transform(measures_->shape.slant * to_content);
+    if (with_places_) glyph.quad = qv_quad(cell, false).Transform(measures_->shape.slant * to_content);
     glyph.box = cell;
     // Letters that lean stand over the gaps beside them.
     qv_matrix upright = to_lines * direction.rotation;
@@ -184,17 +192,27 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
     const bool is_duplicate = options_ & TextOption::DropDuplicates && IsDuplicate(glyph.text, glyph.box);
     previous_text_ = glyph.text;
     if (is_duplicate) return;
-    glyph.number = KeepOrigin(shown.origin);
+    glyph.number = with_places_ ? KeepOrigin(shown.origin) : ++glyph_count_;
     glyph.widest_gap = measures_->widest_gap * std::hypot(to_lines.a, to_lines.b);
-    Add(std::move(glyph), direction.angle);
+    Add(std::move(glyph), direction.angle, cell.GetOrigin().Transformed(to_lines));
 }
 
-void CTextExtractor::Add(TextGlyph&& glyph, double angle)
+// Lines that keep their order are done as soon as the next one begins.
+void CTextExtractor::BeginLine(const qv_point& origin)
+{
+    if (lines_.empty() || options_ & TextOption::OrderLines) {
+        lines_.emplace_back().origin = origin;
+        return;
+    }
+    AppendLine(result_, lines_.back().glyphs, options_, with_places_);
+    lines_.back().glyphs.clear();
+}
+
+void CTextExtractor::Add(TextGlyph&& glyph, double angle, const qv_point& origin)
 {
     const qv_rect box = glyph.box;
-    const qv_point origin = glyph.quad.p2.Transformed(matrix_);
     if (StartsLine(box, angle)) {
-        lines_.push_back({{}, origin, 0});
+        BeginLine(origin);
     } else if (!(options_ & TextOption::OrderCharacters) && !previous_box_.IsEmpty()) {
         std::vector<TextGlyph>& glyphs = lines_.back().glyphs;
         const std::u16string_view gap = GetGapText(MeasureGap(previous_box_, box, glyph.widest_gap), options_);
@@ -213,8 +231,13 @@ ExtractedText ExtractText(IDOMService& service, const ISmartPtr<CContentStream>&
                           IDictionary* owner, const qv_matrix& matrix, std::uint32_t options,
                           std::u16string_view unknown)
 {
-    CTextExtractor extractor(service, matrix, options, unknown);
-    return extractor.Run(content, resources, owner);
+    return CTextExtractor(service, matrix, options, unknown, true).Run(content, resources, owner);
+}
+
+std::u16string ExtractPlainText(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                                IDictionary* owner, const qv_matrix& matrix, std::uint32_t options)
+{
+    return CTextExtractor(service, matrix, options, {}, false).Run(content, resources, owner).text;
 }
 
 } // namespace QV::PDF::Content

@@ -31,5 +31,8 @@ struct ExtractedText {
 ExtractedText ExtractText(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,
                           IDictionary* owner, const qv_matrix& matrix, std::uint32_t options,
                           std::u16string_view unknown = {});
+/// The text alone, which takes less time.
+std::u16string ExtractPlainText(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                                IDictionary* owner, const qv_matrix& matrix, std::uint32_t options);
 
 } // namespace QV::PDF::Content

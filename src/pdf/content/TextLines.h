@@ -32,7 +32,10 @@ TextGap MeasureGap(const qv_rect& left, const qv_rect& right, double widest_gap)
 std::u16string_view GetGapText(TextGap gap, std::uint32_t options);
 std::u16string_view GetLineEnd(std::uint32_t options);
 
-/// Puts lines and glyphs in order as the options say, and appends them.
-void JoinLines(ExtractedText& result, std::vector<TextLine> lines, std::uint32_t options);
+/// From top to bottom, with those on one height joined.
+std::vector<TextLine> MergeLines(std::vector<TextLine> lines);
+/// Puts the glyphs of a line in order as the options say, and appends them and the line's end. Without `with_places`
+/// the text alone.
+void AppendLine(ExtractedText& result, std::vector<TextGlyph>& glyphs, std::uint32_t options, bool with_places);
 
 } // namespace QV::PDF::Content
