@@ -12,8 +12,19 @@ namespace {
 /// Objects stay where they are as long as their document.
 class CColorSpaces final : public CBaseMemObject {
 public:
-    std::unordered_map<const IObject*, ColorSpacePtr> spaces;
+    struct Known {
+        std::uint64_t stamp;
+        ColorSpacePtr space;
+    };
+    std::unordered_map<const IObject*, Known> spaces;
 };
+
+/// Of the last change there; 0 for what stands nowhere.
+std::uint64_t GetStamp(IObject* object)
+{
+    CContainer* holder = object->IsContainer() ? static_cast<CContainer*>(object)->GetHolder() : nullptr;
+    return holder ? holder->GetChangeStamp() : 0;
+}
 
 class CDefaultProfiles final : public CBaseMemObject {
 public:
@@ -28,10 +39,11 @@ ISmartPtr<ICSTransformer> IDOMService::GetColorSpace(ColorSpaceFamily family, IO
     if (!object) return GetDeviceColorSpace(family);
     if (object->GetType() == ObjectType::Name) return CreateColorSpaceTransformer(object);
     auto& spaces = GetCache<CColorSpaces>().spaces;
+    const std::uint64_t stamp = GetStamp(object);
     const auto known = spaces.find(object);
-    if (known != spaces.end()) return known->second;
+    if (known != spaces.end() && known->second.stamp == stamp) return known->second.space;
     const ColorSpacePtr space = CreateColorSpaceTransformer(object);
-    spaces.emplace(object, space);
+    spaces[object] = {stamp, space};
     return space;
 }
 

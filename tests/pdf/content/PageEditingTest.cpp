@@ -7,6 +7,7 @@
 #include "pdf/core/ValueConversions.h"
 
 #include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -148,4 +149,41 @@ TEST(PageAsForm, PageBecomesOneForm)
 
     const ISmartPtr<CDoc> damaged = Load("1 w [ >");
     EXPECT_EQ(Tools::CodeOf([&] { damaged->GetPages()->GetPage(0)->ConvertToForm(); }), Error::InvalidFormat);
+}
+
+TEST(PageEditing, EveryToolCanBeUndone)
+{
+    using Tool = void (*)(CDoc&, IPageEx&);
+    const Tool tools[] = {
+        [](CDoc& document, IPageEx& page) { page.PlaceXObject(*MakeStamp(document), {}, false); },
+        [](CDoc&, IPageEx& page) { page.Transform(2, 2); },
+        [](CDoc&, IPageEx& page) { page.Flatten(IPage::AllAnnotations); },
+        [](CDoc&, IPageEx& page) { page.ConvertToForm(); },
+        [](CDoc&, IPageEx& page) { page.VectorizeText(0x1F, nullptr, true, false); },
+        [](CDoc&, IPageEx& page) { page.ApplyRedactions(); },
+    };
+    for (const Tool tool : tools) {
+        const ISmartPtr<CDoc> document = Load("1 w 0 0 200 300 re f BT /F 9 Tf (a) Tj ET",
+                                              "/Annots[6 0 R<</Subtype/Redact/Rect[0 0 50 50]>>]"
+                                              "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>");
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        // An edit that nobody has stored yet is no part of the step.
+        const auto content = page->GetContentStream();
+        content->GetOperators().erase(content->GetOperators().begin());
+        content->SetModified(true);
+        const std::string before = GetContent(*page);
+        Tools::CUndoStack stack(document->GetDOMService());
+        {
+            const auto transaction = stack.BeginPDFTransaction();
+            tool(*document, *page);
+        }
+        const std::string after = GetContent(*page);
+        EXPECT_NE(after, before);
+        stack.Undo();
+        EXPECT_EQ(GetContent(*page), before);
+        EXPECT_EQ(page->GetDictionary().GetArray("Annots")->GetCount(), 2u);
+        EXPECT_TRUE(page->GetResourceDictionary()->GetRaw("Font"));
+        stack.Redo();
+        EXPECT_EQ(GetContent(*page), after);
+    }
 }
