@@ -62,8 +62,14 @@ private:
         state.matrix = matrix;
         return state;
     }
-    const qv_matrix& GetMatrix() const { return walker_.GetState().matrix; }
-    void Step() { walker_.Run(1); }
+    /// To the page, for the operator at hand.
+    const qv_matrix& GetMatrix() const { return matrix_; }
+    /// Where content ends, the walk gives up the states that are still open: what is asked for later is kept.
+    void Step()
+    {
+        matrix_ = walker_.GetState().matrix;
+        walker_.Run(1);
+    }
     void Keep() { output_->GetOperators().push_back(op_); }
     void NoteRemoval()
     {
@@ -133,19 +139,19 @@ private:
     void RewriteText(const COperandArray* array)
     {
         glyphs_.clear();
-        const qv_matrix start = walker_.GetState().text.matrix;
+        NoteText();
         Step();
         const bool is_hit = std::any_of(glyphs_.begin(), glyphs_.end(), [this](const auto& g) { return IsHit(g); });
         // Other programs may well know a font that is unknown here.
         const bool has_text = array ? std::any_of(array->begin(), array->end(),
                                                   [](const COperand& item) { return !item.GetString().empty(); })
                                     : !GetText(*op_).empty();
-        if (glyphs_.empty() && has_text && IsTouched(GetLineStart(start))) {
+        if (glyphs_.empty() && has_text && IsTouched(GetLineStart())) {
             NoteRemoval();
             WriteLineMove();
             return;
         }
-        if (walker_.GetState().text.IsClip()) (is_hit ? has_cut_clip_ : has_whole_clip_) = true;
+        if (text_.IsClip()) (is_hit ? has_cut_clip_ : has_whole_clip_) = true;
         if (!is_hit) {
             Keep();
             return;
@@ -171,6 +177,17 @@ private:
         }
         output_->AddText(cutter.GetItems());
     }
+    /// The state in which the operator at hand shows its text.
+    void NoteText()
+    {
+        text_ = walker_.GetState().text;
+        if (op_->GetId() == OperatorId::q_2) {
+            text_.word_spacing = static_cast<const Operator_q_2&>(*op_).word_spacing;
+            text_.character_spacing = static_cast<const Operator_q_2&>(*op_).character_spacing;
+        }
+        if (op_->GetId() == OperatorId::q_1 || op_->GetId() == OperatorId::q_2)
+            text_.matrix = qv_matrix::Translation(0, -text_.leading) * text_.line_matrix;
+    }
     /// What the quote operators do before they show their text.
     void WriteLineMove()
     {
@@ -182,10 +199,9 @@ private:
         if (op_->GetId() == OperatorId::q_1 || op_->GetId() == OperatorId::q_2) output_->Add<Operator_T_a>();
     }
     /// As far as it is certain: one letter.
-    qv_quad GetLineStart(const qv_matrix& text_matrix) const
+    qv_quad GetLineStart() const
     {
-        const double size = walker_.GetState().text.size;
-        return qv_quad(qv_rect(0, 0, size, size), true).Transform(text_matrix * GetMatrix());
+        return qv_quad(qv_rect(0, 0, text_.size, text_.size), true).Transform(text_.matrix * GetMatrix());
     }
     static std::string_view GetText(const IOperator& op)
     {
@@ -199,10 +215,9 @@ private:
     /// As `TJ` takes it.
     double GetGap(const ShownGlyph& glyph, std::string_view bytes) const
     {
-        const TextState& text = walker_.GetState().text;
-        if (text.size == 0) return 0;
-        const double spacing = text.character_spacing + (bytes == " " ? text.word_spacing : 0);
-        return -1000 * (glyph.width + spacing / text.size);
+        if (text_.size == 0) return 0;
+        const double spacing = text_.character_spacing + (bytes == " " ? text_.word_spacing : 0);
+        return -1000 * (glyph.width + spacing / text_.size);
     }
     /// Lines stand close to each other, so only the middle of a letter counts.
     bool IsHit(const ShownGlyph& glyph)
@@ -415,9 +430,12 @@ private:
     IDictionary* resources_;
     CContentWalker walker_;
     IOperator* op_ = nullptr;
+    qv_matrix matrix_;
     bool has_changed_ = false;
 
     std::vector<Mark> marks_;
+    /// See `NoteText`.
+    TextState text_;
     std::vector<ShownGlyph> glyphs_;
     std::map<const IFontEx*, LineShape> shapes_;
     // Text of this text object that makes a clip: some of it is gone, some is left.

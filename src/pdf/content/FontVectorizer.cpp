@@ -166,11 +166,14 @@ private:
     void RewriteText(qv_matrix start, KeepText&& keep)
     {
         glyphs_.clear();
-        const bool is_chosen = IsChosen(GetText().font);
+        // Where content ends, the walk gives up the states that are still open.
+        const TextState text = GetText();
+        const SFillColor fill = colors_.back();
+        const bool is_chosen = IsChosen(text.font);
         Step();
         if (is_chosen) {
             if (std::exchange(is_open_, false)) output_->Add<Operator_ET>();
-            vectorizer_.Draw(GetText(), glyphs_, colors_.back());
+            vectorizer_.Draw(text, glyphs_, fill);
             has_moved_ = has_changed_ = true;
             return;
         }

@@ -53,7 +53,8 @@ bool CPage::ApplyRedactions(IDictionary* only)
     eraser.Examine(GetObject(), content, GetResourceDictionary(), {});
     eraser.Erase();
     DropObjects();
-    GetObject().Remove("Thumb");
+    // The page as it was: a small picture of it, and what drawing programs keep to edit it again.
+    for (const std::string_view key : {"Thumb", "PieceInfo"}) GetObject().Remove(key);
     FlattenAnnotations(AnnotationType::Redact, only, true);
     // Those that have nothing to show stay off the page, too.
     RemoveAnnotations(GetObject(), std::move(redactions));

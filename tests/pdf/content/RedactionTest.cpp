@@ -24,7 +24,11 @@ struct SRedacted {
         const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Resources 5 0 R/Contents ";
         document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 12 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
-             page + "6 0 R/StructParents 0/Thumb 9 0 R/Annots[<</Subtype/Redact" + area + ">>]>>", page + "7 0 R>>",
+             page +
+                 "6 0 R/StructParents 0/Thumb 9 0 "
+                 "R/PieceInfo<</Program<</Private(secret)>>>>/Annots[<</Subtype/Redact" +
+                 area + ">>]>>",
+             page + "7 0 R>>",
              "<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>/XObject<</X 8 0 R/I 9 0 R/J 10 0 R>>"
              "/Properties<</P<</MCID 1/ActualText(secret)>>>>>>",
              MakeStreamObject("", content), MakeStreamObject("", "/X Do q 10 0 0 10 80 80 cm /I Do Q"),
@@ -70,6 +74,11 @@ TEST(Redaction, CutsWhatTheAreaCovers)
         {"BT /F 10 Tf 0 50 Td [-6000] TJ (shown) Tj ET", "BT /F 10 Tf 0 50 Td [-6000]TJ (shown)Tj ET  "},
         {"BT /F 10 Tf 9 TL 1 0 0 1 40 50 Tm 1 2 (a b) \" ET",
          "BT /F 10 Tf 9 TL 1 0 0 1 40 50 Tm 1 Tw 2 Tc T* [-1700(b)]TJ ET  "},
+        // Where the content ends, nothing is forgotten that is still open.
+        {"q 1 0 0 1 0 50 cm BT /F 10 Tf 1 0 0 1 0 0 Tm (secret) Tj",
+         "q 1 0 0 1 0 50 cm BT /F 10 Tf 1 0 0 1 0 0 Tm [-3600]TJ  "},
+        {"q 1 0 0 1 -40 0 cm 50 0 30 10 re f", "q 1 0 0 1 -40 0 cm  "},
+        {"q 30 0 0 30 10 10 cm /J Do", "q 30 0 0 30 10 10 cm  "},
         // A font that is unknown here may be known elsewhere.
         {"BT 9 TL /No 10 Tf 0 50 Td (secret) Tj (secret) ' 60 0 Td (shown) Tj ET",
          "BT 9 TL /No 10 Tf 0 50 Td T* 60 0 Td (shown)Tj ET  "},
