@@ -184,6 +184,11 @@ TEST(SignatureVerifying, EveryFormat)
     const std::string cades = Sample().Make("/SubFilter/ETSI.CAdES.detached", CSignedSample::SignCommand + " -cades");
     EXPECT_EQ(Verify(cades), SignatureStatus::Valid);
     EXPECT_EQ(Verify(cades + "\n% more\n"), SignatureStatus::ValidExtended);
+    // Some programs end a message with two zeros in place of stating its length.
+    const std::string open_end = " && /usr/bin/python3 -c \"data = open('signature', 'rb').read(); "
+                                 "open('signature', 'wb').write(b'0' + bytes([128]) + data[4:] + bytes(2))\"";
+    EXPECT_EQ(Verify(Sample().Make("/SubFilter/adbe.pkcs7.detached", CSignedSample::SignCommand + open_end)),
+              SignatureStatus::Valid);
     const std::string certified = Sample().MakeDetached("/Reference[<</TransformMethod/DocMDP>>]");
     EXPECT_EQ(Verify(certified), SignatureStatus::Certified);
     EXPECT_EQ(Verify(certified + "\n% more\n"), SignatureStatus::CertifiedExtended);
@@ -352,6 +357,24 @@ TEST(Signing, AFailedSaveIsSignedAndProtectedTheNextTime)
     IArray* fields = opened.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
     EXPECT_EQ(CSignature::FromObject(fields->GetDictionary(0)->GetDictionary("V"))->GetStatus(),
               SignatureStatus::Valid);
+}
+
+TEST(Signing, NewSignaturesFindTheirField)
+{
+    CUnsigned document(1);
+    IArray& fields = *document.dom.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
+    fields.GetDictionary(0)->Remove("V");
+    CDocProps& properties = document.dom.GetDocProps();
+    EXPECT_TRUE(properties.GetSignatures().empty());
+    // The first takes the place that waits for it, the second needs one of its own.
+    for (const std::uint32_t count : {1u, 2u}) {
+        SetSigner(*properties.AddSignature(), SignatureFormat::Detached, DigestAlgorithm::SHA256);
+        EXPECT_EQ(fields.GetCount(), count);
+    }
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(CountValid(folder, document.Save()), std::pair(2, 1)) << folder.output;
+    EXPECT_NE(folder.output.find("Field Name: field0"), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find("Field Name: Signature1"), std::string::npos) << folder.output;
 }
 
 TEST(Signing, SetUpIsChecked)

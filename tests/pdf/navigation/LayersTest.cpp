@@ -23,6 +23,7 @@ struct SLayered {
         objects.insert(objects.end(), more.begin(), more.end());
         dom.Load(Tools::MakeStream(Tools::MakePDF(objects)));
     }
+    explicit SLayered(const StreamPtr& file) { dom.Load(file); }
     bool IsVisible(std::uint32_t number)
     {
         return dom.IsLayerVisible(dom.GetCatalog()->GetArray("Test")->GetDictionary(number - 3));
@@ -98,4 +99,21 @@ TEST(Layers, AreListedWithNames)
     EXPECT_EQ(properties->GetOC(), layers->GetLayer(1));
     EXPECT_EQ(properties->GetText(u"Name"), u"B");
     EXPECT_EQ(CreateMarkProperties(*file.dom.GetCatalog())->GetOC(), nullptr);
+}
+
+TEST(Layers, AreThoseOfTheRevisionThatShows)
+{
+    SLayered file("");
+    CObjectStorage& storage = file.dom.GetObjectStorage();
+    IDictionary& catalog = *file.dom.GetCatalog();
+    IArray* off = storage.MakeArray();
+    off->Add(storage.MakeReference(catalog.GetArray("Test")->GetDictionary(1)));
+    catalog.GetDictionary("OCProperties")->GetDictionary("D")->Set("OFF", off);
+    EXPECT_EQ(file.GetVisible(), "AC");
+    const StreamPtr updated = CreateMemoryStream();
+    file.dom.SaveIncremental(updated);
+    SLayered again(updated);
+    EXPECT_EQ(again.GetVisible(), "AC");
+    again.dom.SelectRevision(0);
+    EXPECT_EQ(again.GetVisible(), "ABC");
 }
