@@ -146,16 +146,27 @@ IDictionary* CXRefTable::GetTrailer() const
     return revisions_.empty() ? scanned_trailer_ : revisions_[current_].trailer;
 }
 
+/// Takes the rows for numbers that newer sections don't have.
+void CXRefTable::AddToIndex(XRefRevision& revision, bool takes_free)
+{
+    for (XRefSubsection& subsection : revision.subsections) {
+        const std::size_t end =
+            std::min<std::size_t>(subsection.entries.size(), object_count_ - std::min(object_count_, subsection.first));
+        for (std::size_t row = 0; row < end; ++row) {
+            XRefEntry& entry = subsection.entries[row];
+            if (!index_[subsection.first + row] && (entry.kind == XRefKind::Free) == takes_free)
+                index_[subsection.first + row] = &entry;
+        }
+    }
+}
+
 void CXRefTable::BuildIndex()
 {
     index_.assign(object_count_, nullptr);
     for (std::size_t section = current_; section < revisions_.size(); ++section) {
-        for (XRefSubsection& subsection : revisions_[section].subsections) {
-            const std::size_t end = std::min<std::size_t>(subsection.entries.size(),
-                                                          object_count_ - std::min(object_count_, subsection.first));
-            for (std::size_t row = 0; row < end; ++row)
-                if (!index_[subsection.first + row]) index_[subsection.first + row] = &subsection.entries[row];
-        }
+        // What a table calls free for the sake of old programs stands in the stream beside it.
+        AddToIndex(revisions_[section], false);
+        AddToIndex(revisions_[section], true);
     }
     index_is_built_ = true;
 }

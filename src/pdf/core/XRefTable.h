@@ -80,6 +80,7 @@ private:
     static std::uint64_t FindStartXref(CStreamReader& reader);
     bool ReadSection(CStreamReader& reader, std::uint64_t& offset);
     void AppendSection(XRefRevision&& revision, XRefForm form);
+    void AddToIndex(XRefRevision& revision, bool takes_free);
     void BuildIndex();
 
     std::vector<XRefRevision> revisions_;

@@ -87,6 +87,44 @@ TEST(Loading, PagesOutliveWhatLeadsToThem)
     }
 }
 
+// Old programs see a page without content, new ones find it in an object stream.
+TEST(Loading, FilesForOldAndNewProgramsShowWhatOldOnesMiss)
+{
+    std::string file = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Rotate 4 0 R>>", "null",
+         "<</Type/ObjStm/N 1/First 4/Length 6>>stream\n4 0 90\nendstream",
+         "<</Type/XRef/Size 5/Index[4 1]/W[1 1 1]/Length 3>>stream\n\x02\x05" + std::string(1, '\0') + "\nendstream"});
+    const auto digits = [](std::size_t offset) {
+        const std::string text = std::to_string(offset);
+        return std::string(10 - text.size(), '0') + text;
+    };
+    file = Replace(file, digits(file.find("4 0 obj")) + " 00000 n", "0000000000 00000 f");
+    file = Replace(file, "/Root", "/XRefStm " + std::to_string(file.find("6 0 obj")) + "/Root");
+    CDom dom;
+    dom.Load(Tools::MakeStream(file));
+    EXPECT_FALSE(dom.IsRepaired());
+    EXPECT_EQ(dom.GetDocProps().GetPageList().at(0)->GetNumber("Rotate", 0), 90);
+}
+
+TEST(Loading, FormDataNeedNoCrossReferences)
+{
+    const std::string file = "%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(a)/V(b)>>]>>>>endobj trailer<</Root 1 0 R>>";
+    const auto get_field = [](CDom& dom) {
+        return dom.GetCatalog()->GetDictionary("FDF")->GetArray("Fields")->GetDictionary(0);
+    };
+    CDom dom, again, no_form_data;
+    dom.LoadFDF(Tools::MakeStream(file));
+    EXPECT_FALSE(dom.GetSaveOptions().is_modified);
+    get_field(dom)->Set("V", dom.GetObjectStorage().MakeString("c"));
+    const StreamPtr output = CreateMemoryStream();
+    dom.SaveFDF(output);
+    EXPECT_TRUE(Tools::ReadAll(*output).starts_with("%FDF-1.2\n"));
+    again.LoadFDF(output);
+    EXPECT_EQ(get_field(again)->GetString("V")->GetBytes(), "c");
+    EXPECT_EQ(Tools::CodeOf([&] { no_form_data.SaveFDF(output); }), Error::InvalidUse);
+}
+
 TEST(Loading, ATrailerAloneIsEnough)
 {
     const std::string file = "%PDF-1.4\n1 0 obj<</Kids[<</Parent 1 0 R/MediaBox[0 0 9 9]>>]>>\n2 0 obj null endobj\n"
