@@ -33,4 +33,18 @@ ISmartPtr<Graphics::IBitmapDataEx> CAppFactory::CreateWICObject(const StreamPtr&
     return Graphics::DecodeImage(file);
 }
 
+ISmartPtr<Graphics::IBitmapDataEx> CAppFactory::CreateWICObjectEx(Graphics::IBitmapDataEx& picture)
+{
+    const std::uint32_t width = picture.GetWidth(), height = picture.GetHeight();
+    const StreamPtr rows = Graphics::CreatePixelStream();
+    std::vector<std::uint8_t> row(Graphics::GetStride(width, Graphics::PixelBGRA32));
+    for (std::uint32_t y = 0; y < height; ++y) {
+        picture.ReadBGRA(0, y, width, 1, row);
+        rows->Write(row.data(), std::uint32_t(row.size()));
+    }
+    auto copy = MakeRef<Graphics::CStreamBitmap>(rows, width, height, Graphics::PixelBGRA32);
+    copy->SetResolutionFrom(picture.GetResolution());
+    return copy;
+}
+
 } // namespace QV

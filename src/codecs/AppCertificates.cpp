@@ -5,6 +5,11 @@
 
 namespace QV {
 
+void CApp::FreeCertificateContext(OS::CStoredCertificate* context)
+{
+    if (context) context->Release();
+}
+
 ITrustedIdentities& CAppSettings::GetTrustedIdentities()
 {
     static auto* const identities = new CTrustedIdentities;

@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "platform/Log.h"
 #include "platform/Version.h"
+#include "platform/XmlDocument.h"
 #include "system/Timer.h"
 
 namespace QV {
@@ -29,6 +30,11 @@ void CApp::WriteHostLog(std::u16string_view text)
 void CApp::PumpEvents()
 {
     OS::PumpEvents();
+}
+
+ISmartPtr<XML::Document> CApp::CreateXmlDocument()
+{
+    return MakeRef<XML::Document>();
 }
 
 std::uint8_t CApp::LookupCodeTable(char16_t character)

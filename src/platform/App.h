@@ -77,12 +77,14 @@ public:
     StreamPtr CreateMemoryStream() override;
     StreamPtr OpenFileForReading(std::u16string_view path) override;
     StreamPtr CreateFileForWriting(std::u16string_view path) override;
+    ISmartPtr<IComStream> CreateComStream(const StreamPtr& stream) override;
     ISmartPtr<PDF::IDocumentEx> CreatePDFDocument() override;
     Graphics::RegionPtr CreateRegion() override;
     ISmartPtr<Graphics::IDrawingContext> CreateDrawingContext(Graphics::ContextKind kind) override;
     ISmartPtr<Graphics::IBitmapDataEx> CreateStreamBitmap(std::uint32_t width, std::uint32_t height,
                                                           Graphics::PixelFormat format, const void* pixels) override;
     ISmartPtr<Graphics::IBitmapDataEx> CreateWICObject(const StreamPtr& file) override;
+    ISmartPtr<Graphics::IBitmapDataEx> CreateWICObjectEx(Graphics::IBitmapDataEx& picture) override;
     ISmartPtr<Graphics::IInkImageEx> CreateInkImage(const StreamPtr& data) override;
     ISmartPtr<ITextDocument> CreateTextDocument() override;
     ISmartPtr<XHTML::IRichTextDocumentEx> CreateRichTextDocument() override;
@@ -104,6 +106,10 @@ public:
     ISmartPtr<XMP::IDocument> CreateXMPDocument() override;
     ISmartPtr<Barcode::IBarcode> CreateBarcode(std::uint32_t kind) override;
     ISmartPtr<Viewer::IViewer> CreateViewer() override;
+    ISmartPtr<Viewer::IWinViewer> CreateViewerWindow(const qv_rect& place, std::uintptr_t parent,
+                                                     std::uint32_t style) override;
+    Media::IMedia* GetMediaService() override;
+    Media3D::I3D* GetMedia3DService() override;
     Graphics::IColor& GetColorService() override { return Graphics::GetColorService(); }
     Graphics::IMatrix& GetMatrixService() override { return Graphics::GetMatrixService(); }
     ISmartPtr<ICryptoCert> CreateCryptoCert() override;
@@ -138,18 +144,21 @@ public:
                                                     Graphics::PixelFormat format,
                                                     const ISmartPtr<ISequentialStream>& rows) override;
     ISmartPtr<Graphics::ITextMeasurer> CreateTextMeasurer() override;
+    ISmartPtr<XML::Document> CreateXmlDocument() override;
+    ISmartPtr<IPrintProvider> CreatePrintProvider(const ISmartPtr<Viewer::IDocumentProvider>& document,
+                                                  const SPrintTarget& target) override;
+    void FreeCertificateContext(OS::CStoredCertificate* context) override;
+    ISmartPtr<Viewer::ITouchSupport> CreateTouchSupport() override;
+    ISmartPtr<XHTML::IRichTextEx> CreateRichText() override;
 
     // The resource packs: read-only storages in the folder that the settings name. Each is opened when somebody asks
     // for something in it. One that isn't there then is missing until the process ends.
 
     /// Null when there is no such pack. Hold the global lock while you use it.
     IStorage* LoadStorage(std::u16string_view pack);
-    /// Whether the pack was looked for and could not be opened.
-    bool IsStorageMissing(std::u16string_view pack);
-    /// Null when there is no such pack or no such entry.
-    StreamPtr OpenStorageStream(std::u16string_view pack, std::u16string_view entry);
-    /// An entry of the main pack, unpacked once for all who ask. Read-only. Null also when the pack is damaged.
-    StreamPtr OpenMainStorageStream(std::u16string_view entry);
+    bool IsStorageMissing(std::u16string_view pack) override;
+    StreamPtr OpenStorageStream(std::u16string_view pack, std::u16string_view entry) override;
+    StreamPtr OpenMainStorageStream(std::u16string_view entry) override;
     /// 1 RGB of the present version, 2 RGB as old programs read it, 3 CMYK; null for other kinds, and without a pack.
     ISmartPtr<Encoders::CColorProfile> GetDefaultIccProfile(std::uint32_t kind);
 
@@ -183,11 +192,8 @@ public:
     /// The predefined maps of composite fonts, read once; null when there is none of that name.
     ISmartPtr<CCMap> GetCMap(std::string_view name);
     ISmartPtr<CUMap> GetUMap(std::string_view name);
-    /// Whether the maps for East Asian text are there.
-    bool HasCJKStorage();
-    /// The Type 1 program of a standard font, such as "Helvetica-Bold"; "Serif" and "Sans" stand in for all others.
-    /// Null when there is none.
-    StreamPtr GetStdFontStream(std::u16string_view name);
+    bool HasCJKStorage() override;
+    StreamPtr GetStdFontStream(std::u16string_view name) override;
 
 private:
     CApp();

@@ -1,4 +1,5 @@
 #include "platform/App.h"
+#include "platform/ComStream.h"
 #include "platform/FileSystem.h"
 
 namespace QV {
@@ -16,6 +17,11 @@ StreamPtr CAppFactory::OpenFileForReading(std::u16string_view path)
 StreamPtr CAppFactory::CreateFileForWriting(std::u16string_view path)
 {
     return OS::CFileSystem::Instance().OpenFile(path, OS::OpenMode::Create, OS::WriteAccess);
+}
+
+ISmartPtr<IComStream> CAppFactory::CreateComStream(const StreamPtr& stream)
+{
+    return QV::CreateComStream(stream);
 }
 
 Graphics::RegionPtr CAppFactory::CreateRegion()

@@ -16,6 +16,7 @@ namespace QV {
 
 class ICryptoCert;
 class ICryptoKey;
+class IComStream;
 namespace PDF {
 class IDocumentEx;
 }
@@ -30,6 +31,8 @@ public:
     virtual StreamPtr OpenFileForReading(std::u16string_view path) = 0;
     /// Creates the file, or empties it.
     virtual StreamPtr CreateFileForWriting(std::u16string_view path) = 0;
+    /// A stream whose position may lie behind its end, over one of the host's; see `platform/ComStream.h`.
+    virtual ISmartPtr<IComStream> CreateComStream(const StreamPtr& stream) = 0;
     /// Empty; load a file or add pages.
     virtual ISmartPtr<PDF::IDocumentEx> CreatePDFDocument() = 0;
     /// An empty one.
@@ -42,6 +45,8 @@ public:
                                                                   Graphics::PixelFormat format, const void* pixels) = 0;
     /// The picture in a BMP, GIF, JPEG, JPEG 2000, JPEG XR, PNG or TIFF file. Code 0x4005 for what can't be read.
     virtual ISmartPtr<Graphics::IBitmapDataEx> CreateWICObject(const StreamPtr& file) = 0;
+    /// A copy for drawing: `PixelBGRA32`, with colour key and alpha applied.
+    virtual ISmartPtr<Graphics::IBitmapDataEx> CreateWICObjectEx(Graphics::IBitmapDataEx& picture) = 0;
 
     // Null until the library has the subsystem.
     virtual ISmartPtr<Graphics::IInkImageEx> CreateInkImage(const StreamPtr& data) = 0;
@@ -66,6 +71,11 @@ public:
     virtual ISmartPtr<XMP::IDocument> CreateXMPDocument() = 0;
     virtual ISmartPtr<Barcode::IBarcode> CreateBarcode(std::uint32_t kind) = 0;
     virtual ISmartPtr<Viewer::IViewer> CreateViewer() = 0;
+    /// `parent` is the number of the host's window, `style` its flags.
+    virtual ISmartPtr<Viewer::IWinViewer> CreateViewerWindow(const qv_rect& place, std::uintptr_t parent,
+                                                             std::uint32_t style) = 0;
+    virtual Media::IMedia* GetMediaService() = 0;
+    virtual Media3D::I3D* GetMedia3DService() = 0;
 
     // Of these there is one each. They live as long as the application object.
     virtual Graphics::IColor& GetColorService() = 0;

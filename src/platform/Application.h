@@ -9,6 +9,18 @@
 
 namespace QV {
 
+class IPrintProvider;
+struct SPrintTarget;
+namespace OS {
+class CStoredCertificate;
+}
+namespace Viewer {
+class IDocumentProvider;
+}
+namespace XML {
+class Document;
+}
+
 /// The process-wide object on which everything hangs. It lives until the process ends and is never released.
 ///
 /// Texts are UTF-16. Whatever fails throws `QV::CException`. Objects belong to one thread at a time.
@@ -37,6 +49,31 @@ public:
                                                             Graphics::PixelFormat format,
                                                             const ISmartPtr<ISequentialStream>& rows) = 0;
     virtual ISmartPtr<Graphics::ITextMeasurer> CreateTextMeasurer() = 0;
+    /// An empty one, see `platform/XmlDocument.h`.
+    virtual ISmartPtr<XML::Document> CreateXmlDocument() = 0;
+    /// Prints what a viewer shows; null for nothing.
+    virtual ISmartPtr<IPrintProvider> CreatePrintProvider(const ISmartPtr<Viewer::IDocumentProvider>& document,
+                                                          const SPrintTarget& target) = 0;
+    /// For hosts that detach such a record from its pointer. Ignores null.
+    virtual void FreeCertificateContext(OS::CStoredCertificate* context) = 0;
+
+    // Null until the library has the subsystem.
+    virtual ISmartPtr<Viewer::ITouchSupport> CreateTouchSupport() = 0;
+    virtual ISmartPtr<XHTML::IRichTextEx> CreateRichText() = 0;
+
+    // The files beside the library, and what is in them; see `ResourcePack` for their names.
+
+    /// Whether a pack was looked for and could not be opened.
+    virtual bool IsStorageMissing(std::u16string_view pack) = 0;
+    /// Null when there is no such pack or no such entry.
+    virtual StreamPtr OpenStorageStream(std::u16string_view pack, std::u16string_view entry) = 0;
+    /// An entry of the main pack, unpacked once for all who ask. Read-only. Null also when the pack is damaged.
+    virtual StreamPtr OpenMainStorageStream(std::u16string_view entry) = 0;
+    /// Whether the maps for East Asian text are there.
+    virtual bool HasCJKStorage() = 0;
+    /// The Type 1 program of a standard font, such as "Helvetica-Bold"; "Serif" and "Sans" stand in for all others.
+    /// Null when there is none.
+    virtual StreamPtr GetStdFontStream(std::u16string_view name) = 0;
 
 protected:
     ~IApplication() = default;

@@ -1,4 +1,4 @@
-// What the factory makes once the subsystems are there. Each body moves to the folder that does its work.
+// What factory and application make once the subsystems are there. Each body moves to the folder that does its work.
 #include "platform/App.h"
 
 namespace QV {
@@ -100,6 +100,31 @@ ISmartPtr<Barcode::IBarcode> CAppFactory::CreateBarcode(std::uint32_t kind)
 }
 
 ISmartPtr<Viewer::IViewer> CAppFactory::CreateViewer()
+{
+    return nullptr;
+}
+
+ISmartPtr<Viewer::IWinViewer> CAppFactory::CreateViewerWindow(const qv_rect&, std::uintptr_t, std::uint32_t)
+{
+    return nullptr;
+}
+
+Media::IMedia* CAppFactory::GetMediaService()
+{
+    return nullptr;
+}
+
+Media3D::I3D* CAppFactory::GetMedia3DService()
+{
+    return nullptr;
+}
+
+ISmartPtr<Viewer::ITouchSupport> CApp::CreateTouchSupport()
+{
+    return nullptr;
+}
+
+ISmartPtr<XHTML::IRichTextEx> CApp::CreateRichText()
 {
     return nullptr;
 }

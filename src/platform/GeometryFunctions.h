@@ -3,6 +3,7 @@
 
 #include "base/Matrix.h"
 
+#include <cstdint>
 #include <optional>
 #include <span>
 

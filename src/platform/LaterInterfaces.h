@@ -23,6 +23,12 @@ class IInkImageEx : public IRefObject {};
 namespace Layout {
 class IDocument : public IRefObject {};
 } // namespace Layout
+namespace Media {
+class IMedia {};
+} // namespace Media
+namespace Media3D {
+class I3D {};
+} // namespace Media3D
 namespace NAV {
 class IPackage : public IRefObject {};
 } // namespace NAV
@@ -37,9 +43,12 @@ class IPackage : public IRefObject {};
 } // namespace PALM
 namespace Viewer {
 class IViewer : public IRefObject {};
+class ITouchSupport : public IRefObject {};
+class IWinViewer : public IRefObject {};
 } // namespace Viewer
 namespace XHTML {
 class IRichTextDocumentEx : public IRefObject {};
+class IRichTextEx : public IRefObject {};
 class ITextBox : public IRefObject {};
 } // namespace XHTML
 namespace XMP {

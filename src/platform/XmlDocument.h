@@ -4,11 +4,15 @@
 // document, or when it is loaded again. Who keeps a node keeps its document too. Names are compared as they are
 // written, prefix included; `platform/XmlFunctions.h` knows namespaces. An empty text and none are the same here: only
 // `FindAttribute` tells `alt=""` from no "alt".
+//
+// Hosts get theirs from `IApplication::CreateXmlDocument`. All that is not inline is virtual for their sake, since the
+// library exports no names; nobody derives from nodes and attributes.
 #pragma once
 
 #include "platform/ClusterHeap.h"
 #include "platform/Stream.h"
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -50,12 +54,12 @@ public:
     std::u16string_view GetName() const { return name_; }
     std::u16string_view GetValue() const { return value_; }
     /// The number at the start of the value, 0 when there is none.
-    std::int32_t GetValueInt() const;
-    double GetValueDouble() const;
+    virtual std::int32_t GetValueInt() const;
+    virtual double GetValueDouble() const;
     /// Behind the first ":", or the whole name.
-    std::u16string_view GetLocalName() const;
+    virtual std::u16string_view GetLocalName() const;
     /// Nothing without a ":".
-    std::optional<std::u16string_view> GetPrefix() const;
+    virtual std::optional<std::u16string_view> GetPrefix() const;
 
 private:
     friend class Node;
@@ -71,13 +75,13 @@ public:
     NodeType GetType() const { return type_; }
     Document& GetDocument() const { return *document_; }
     /// Empty for text, comments and CDATA sections.
-    std::u16string_view GetName() const;
+    virtual std::u16string_view GetName() const;
     /// Empty for all others.
-    std::u16string_view GetValue() const;
+    virtual std::u16string_view GetValue() const;
     /// Code 0x4008 for nodes that have a name instead.
-    void SetValue(std::u16string_view text);
+    virtual void SetValue(std::u16string_view text);
     /// Code 0x4008 for nodes that have a value instead, 0x4005 for what is no name.
-    void SetName(std::u16string_view name);
+    virtual void SetName(std::u16string_view name);
 
     std::uint32_t GetChildCount() const { return child_count_; }
     Node* GetFirstChild() const { return first_child_; }
@@ -86,64 +90,64 @@ public:
     Node* GetPreviousSibling() const { return previous_; }
     Node* GetParent() const { return parent_; }
     /// Asking for one after the other costs no search. Null past the end.
-    Node* GetChild(std::uint32_t index) const;
+    virtual Node* GetChild(std::uint32_t index) const;
     /// The first element of that name among the first `count` children; null when there is none.
-    Node* FindChild(std::u16string_view name, std::uint32_t count = 0xFFFFFFFF) const;
+    virtual Node* FindChild(std::u16string_view name, std::uint32_t count = 0xFFFFFFFF) const;
     /// The same by number, among the elements of a local name (every one when empty) and a namespace, or of a name as
     /// written without one. `count` gets how many there are when it is not found.
-    Node* FindElement(std::u16string_view name, std::optional<std::u16string_view> uri, std::uint32_t index,
-                      std::uint32_t& count) const;
+    virtual Node* FindElement(std::u16string_view name, std::optional<std::u16string_view> uri, std::uint32_t index,
+                              std::uint32_t& count) const;
     /// Goes down from element to element by their names; "/" separates them. Null as soon as one is missing.
-    Node* FindByPath(std::u16string_view path);
+    virtual Node* FindByPath(std::u16string_view path);
 
-    void AppendText(std::u16string_view text);
+    virtual void AppendText(std::u16string_view text);
     /// Code 0x4005 for what is no name.
-    Node* AddChild(std::u16string_view name, NodeType type = NodeType::Element);
+    virtual Node* AddChild(std::u16string_view name, NodeType type = NodeType::Element);
     /// The same behind a child; at the front without one.
-    Node* InsertChild(Node* after, std::u16string_view name, NodeType type = NodeType::Element);
+    virtual Node* InsertChild(Node* after, std::u16string_view name, NodeType type = NodeType::Element);
     /// Takes over type, text and attributes of a node of any document, and its children when `deep`. What the source
     /// lacks stays as it was here.
-    void CopyFrom(const Node& source, bool deep);
+    virtual void CopyFrom(const Node& source, bool deep);
     /// Takes a child out; `AttachChild` can put it back anywhere in its document.
-    void RemoveChild(Node& child);
+    virtual void RemoveChild(Node& child);
     /// Puts a free node in front of a child, or at the end. Code 0x4008 when it is not free, or `before` no child.
-    void AttachChild(Node& child, Node* before = nullptr);
+    virtual void AttachChild(Node& child, Node* before = nullptr);
     /// Like `RemoveChild`, but the child still knows its place: for loops that go on from it. It isn't free then.
-    void UnlinkChild(Node& child);
-    void ClearChildren();
+    virtual void UnlinkChild(Node& child);
+    virtual void ClearChildren();
     /// Code 0x4007 for an index that isn't there.
-    void MoveChild(std::uint32_t from, std::uint32_t to);
+    virtual void MoveChild(std::uint32_t from, std::uint32_t to);
     /// Puts a child behind another one, or at the front.
-    void MoveAfter(Node* after, Node& child);
+    virtual void MoveAfter(Node* after, Node& child);
 
     bool HasPrefix() const { return GetPrefix().has_value(); }
-    std::optional<std::u16string_view> GetPrefix() const;
-    std::u16string_view GetLocalName() const;
+    virtual std::optional<std::u16string_view> GetPrefix() const;
+    virtual std::u16string_view GetLocalName() const;
     /// The namespace that a prefix, or none, stands for here; empty when it is not declared.
-    std::u16string_view LookupNamespace(std::u16string_view prefix, bool local_only = false) const;
+    virtual std::u16string_view LookupNamespace(std::u16string_view prefix, bool local_only = false) const;
     /// The prefix that is declared here, or on the parent, for a namespace; empty for the default one.
-    std::optional<std::u16string_view> LookupPrefix(std::u16string_view uri, bool local_only = false) const;
+    virtual std::optional<std::u16string_view> LookupPrefix(std::u16string_view uri, bool local_only = false) const;
     /// An empty argument fits everything.
-    bool MatchesName(std::u16string_view uri, std::u16string_view local_name) const;
+    virtual bool MatchesName(std::u16string_view uri, std::u16string_view local_name) const;
 
     Attribute* GetFirstAttribute() const { return first_attribute_; }
     /// Elements and declarations only; null when there is none.
-    Attribute* FindAttribute(std::u16string_view name) const;
+    virtual Attribute* FindAttribute(std::u16string_view name) const;
     /// For a processing instruction its data, whatever the name.
-    std::u16string_view GetAttributeValue(std::u16string_view name) const;
-    std::int32_t GetAttributeInt(std::u16string_view name) const;
-    double GetAttributeDouble(std::u16string_view name) const;
+    virtual std::u16string_view GetAttributeValue(std::u16string_view name) const;
+    virtual std::int32_t GetAttributeInt(std::u16string_view name) const;
+    virtual double GetAttributeDouble(std::u16string_view name) const;
     /// Code 0x4005 for what is no name, 0x4008 for nodes without attributes. A processing instruction takes the value
     /// as its data.
-    void SetAttribute(std::u16string_view name, std::u16string_view value);
-    void SetAttributeInt(std::u16string_view name, std::int32_t value);
+    virtual void SetAttribute(std::u16string_view name, std::u16string_view value);
+    virtual void SetAttributeInt(std::u16string_view name, std::int32_t value);
     /// With the document's number of decimals.
-    void SetAttributeDouble(std::u16string_view name, double value);
-    void RemoveAttribute(std::u16string_view name);
+    virtual void SetAttributeDouble(std::u16string_view name, double value);
+    virtual void RemoveAttribute(std::u16string_view name);
     /// Namespace declarations first, each group by name.
-    void SortAttributes();
+    virtual void SortAttributes();
     /// By the value of an attribute.
-    void SortChildren(std::u16string_view attribute);
+    virtual void SortChildren(std::u16string_view attribute);
 
 private:
     friend class Document;
@@ -189,11 +193,11 @@ public:
     /// Null for an empty document; given a name, it gets a root.
     virtual Node* GetRoot(std::u16string_view name = {});
     /// Holds what stands before the root.
-    Node* GetPrologNode();
+    virtual Node* GetPrologNode();
     /// Holds what stands behind it; null when there is nothing.
     Node* GetEpilogueNode() const { return epilogue_; }
     bool IsModified() const { return modified_; }
-    void MarkModified();
+    virtual void MarkModified();
 
     /// See `LoadOption`.
     void SetLoadOptions(std::uint8_t options) { options_ = options; }
@@ -204,9 +208,9 @@ public:
     virtual void Load(IStream& stream, bool root_only = false);
     /// Several streams make one text. The last one comes with `finish`.
     virtual void LoadChunk(IStream& stream, bool finish);
-    void LoadFromMemory(const void* data, std::size_t size);
+    virtual void LoadFromMemory(const void* data, std::size_t size);
     /// Without `with_root` it gets an element without a name for a root.
-    void CopyFrom(Document& other, bool with_root = true);
+    virtual void CopyFrom(Document& other, bool with_root = true);
 
     /// Writes at the stream's position: UTF-8, or UTF-16 when the declaration says so. Code 0x4008 without a root.
     virtual void Save(IStream& stream, bool indent = false, bool byte_order_mark = false);
@@ -221,7 +225,7 @@ public:
     int GetDecimals() const { return decimals_; }
 
     /// Free nodes, to be attached by their maker.
-    Node* NewNode(NodeType type);
+    virtual Node* NewNode(NodeType type);
 
 protected:
     /// The root was changed by another way than its nodes' operations, or all of it is as saved.

@@ -234,6 +234,7 @@ Node* Node::InsertChild(Node* after, std::u16string_view name, NodeType type)
 
 void Node::CopyFrom(const Node& source, bool deep)
 {
+    document_->ForgetHits();
     // What is copied into itself must not grow while it is read.
     std::vector<std::pair<Node*, const Node*>> open{{this, &source}};
     for (std::size_t index = 0; index < open.size(); ++index) {
@@ -424,6 +425,7 @@ void Node::RemoveAttribute(std::u16string_view name)
     for (Attribute** place = &first_attribute_; *place; place = &(*place)->next_) {
         if ((*place)->name_ != name) continue;
         *place = (*place)->next_;
+        document_->ForgetHits();
         document_->MarkModified();
         return;
     }

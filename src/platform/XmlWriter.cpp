@@ -203,9 +203,12 @@ void Writer::WriteDocumentType(const Node& node)
         Put(u" ");
         Put(first->GetName());
         for (const Attribute* attribute = first; attribute; attribute = attribute->GetNextAttribute()) {
-            Put(u" \"");
+            // There is no escape for it here.
+            const std::u16string_view quote = attribute->GetValue().find(u'"') == std::u16string::npos ? u"\"" : u"'";
+            Put(u" ");
+            Put(quote);
             Put(attribute->GetValue());
-            Put(u"\"");
+            Put(quote);
         }
     }
     Put(u">");

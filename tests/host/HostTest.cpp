@@ -43,8 +43,9 @@ TEST(Host, SignsForOthers)
     ASSERT_TRUE(folder.Run("openssl req -x509 -newkey rsa:2048 -nodes -keyout key -out cert -subj /CN=Ada && "
                            "openssl pkcs12 -export -in cert -inkey key -passout pass:x -out ada.p12"));
     const std::string sign = "--sign ada.p12 --sign-password x ";
-    EXPECT_TRUE(folder.Run(program + "save " + welcome + sign + "-o once.pdf && " + program + "save once.pdf --update " +
-                           sign + "-o twice.pdf && pdfsig -nocert twice.pdf && " + program + "verify twice.pdf"))
+    EXPECT_TRUE(folder.Run(program + "save " + welcome + sign + "-o once.pdf && " + program +
+                           "save once.pdf --update " + sign + "-o twice.pdf && pdfsig -nocert twice.pdf && " + program +
+                           "verify twice.pdf"))
         << folder.output;
     EXPECT_NE(folder.output.find("Signature #1"), std::string::npos) << folder.output;
     EXPECT_NE(folder.output.find("Signature #2"), std::string::npos) << folder.output;
@@ -87,4 +88,14 @@ TEST(Host, ShowsText)
     EXPECT_NE(folder.output.find("\nTimes for what is read for long, and its italic for what matters;\n"),
               std::string::npos);
     EXPECT_NE(folder.output.find("\nΚαλημέρα · Здравствуйте · Grüß dich · Dzień dobry\n"), std::string::npos);
+}
+
+TEST(Host, NeedsOnlyHeadersAndOneFunction)
+{
+    const CTempFolder folder;
+    folder.Write("PDFVelantroSDK12.LogConfig", "loglevel:5");
+    EXPECT_TRUE(folder.Run("XDG_CONFIG_HOME=$PWD '" BUILD_FOLDER "/tests/velantro-guest' 2>log")) << folder.output;
+    EXPECT_EQ(folder.output, "1\n<books><book title=\"A\" year=\"1\"/><book title=\"B\"><no-year>&lt;&#x00E4;&gt;"
+                             "</no-year></book></books>\n3 ErrorPathNotFound!\n");
+    EXPECT_NE(folder.Read("log").find("; level 5"), std::string::npos);
 }
