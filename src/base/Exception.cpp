@@ -1,23 +1,9 @@
 #include "base/Exception.h"
 
-#include <atomic>
 #include <new>
 #include <stdexcept>
 
 namespace QV {
-
-static std::atomic<ErrorObserver> error_observer{nullptr};
-
-void SetErrorObserver(ErrorObserver observer) noexcept
-{
-    error_observer = observer;
-}
-
-void ThrowError(std::uint32_t code)
-{
-    if (ErrorObserver observer = error_observer) observer(code);
-    throw CException(code);
-}
 
 std::uint32_t GetCurrentErrorCode() noexcept
 {

@@ -1,6 +1,7 @@
 // The one exception of the library, and the function that throws it.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <exception>
 
@@ -73,12 +74,16 @@ private:
     std::uint32_t code_;
 };
 
-/// Logs the code's name and throws `CException`.
-[[noreturn]] void ThrowError(std::uint32_t code);
-
 /// Called by `ThrowError` before it throws. The log sets it once it can write; nobody else does.
 using ErrorObserver = void (*)(std::uint32_t code) noexcept;
-void SetErrorObserver(ErrorObserver observer) noexcept;
+inline std::atomic<ErrorObserver> error_observer{nullptr};
+
+/// Logs the code's name and throws `CException`. Inline, because hosts count references with our templates.
+[[noreturn, gnu::cold, gnu::noinline]] inline void ThrowError(std::uint32_t code)
+{
+    if (const ErrorObserver observer = error_observer) observer(code);
+    throw CException(code);
+}
 
 /// The code of the exception that is being handled: that of a `CException`, 14 for `std::bad_alloc` and
 /// `std::length_error`, else 0x4000. Only for use inside a catch block.

@@ -258,7 +258,7 @@ SharedFacePtr CFontSubstitution::OpenCustomFont(const SFontChoice& face)
     for (const auto& [name, font] : custom_fonts_) {
         if (font.face.style != face.style || !OS::AreSameNames(font.face.family, face.family)) continue;
         SharedFacePtr& known = faces[font.number];
-        if (!known) known = MakeRef<CSharedFace>(font.data->CreateView(), 0);
+        if (!known) known = MakeRef<CSharedFace>(CreateStreamView(*font.data), 0);
         return known;
     }
     return nullptr;

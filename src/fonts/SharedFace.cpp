@@ -25,7 +25,7 @@ const ISmartPtr<IFontFile>& CSharedFace::GetProgram(bool lookup_by_code)
 const Text::FacePtr& CSharedFace::GetTextFace()
 {
     if (!std::exchange(text_face_.is_known, true))
-        text_face_.object = OS::CreateFontFaceFromStream(file_->CreateView(), index_);
+        text_face_.object = OS::CreateFontFaceFromStream(CreateStreamView(*file_), index_);
     return text_face_.object;
 }
 

@@ -13,7 +13,7 @@ public:
     /// `file` is read-only; it may be a collection, in which `index` counts.
     CSharedFace(const StreamPtr& file, std::uint32_t index) : file_(file), index_(index) {}
 
-    SFontStream OpenFile() const { return {file_->CreateView(), index_}; }
+    SFontStream OpenFile() const { return {CreateStreamView(*file_), index_}; }
     /// Parsed at the first call; null for what is no font. `lookup_by_code` is for the symbolic fonts of PDF files, and
     /// gives another object.
     const ISmartPtr<IFontFile>& GetProgram(bool lookup_by_code = false);

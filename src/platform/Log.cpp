@@ -114,7 +114,7 @@ CLog::CLog()
     ReadConfiguration(GetLogConfig());
     if (level_ == 0) return;
     is_silent_ = false;
-    SetErrorObserver([](std::uint32_t code) noexcept { WriteLine(1, GetErrorName(code)); });
+    error_observer = [](std::uint32_t code) noexcept { WriteLine(1, GetErrorName(code)); };
     if (!IsEnabled(1)) return;
     std::u16string header = u"QV: ";
     header = header + LibraryTitle + u", Version " + LibraryVersion + u"; time " + FormatNow() + u"; level ";

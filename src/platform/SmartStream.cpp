@@ -164,8 +164,8 @@ StreamPtr CStreamSection::CreateView()
 {
     std::uint32_t length;
     // Of a source in memory only this part is copied.
-    if (GetDirectBuffer(length, 0)) return IStream::CreateView();
-    return MakeRef<CStreamSection>(inner_->CreateView(), start_, length_);
+    if (GetDirectBuffer(length, 0)) return nullptr;
+    return MakeRef<CStreamSection>(CreateStreamView(*inner_), start_, length_);
 }
 
 void CStreamSection::MoveToMemory()

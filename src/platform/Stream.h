@@ -38,9 +38,8 @@ public:
     /// A number that changes whenever a pointer from `GetDirectBuffer` may have become invalid. It lives as long as the
     /// stream; null for streams that never give such a pointer.
     virtual const std::uint64_t* GetMemoryVersion() { return nullptr; }
-    /// The same bytes for another thread, with a position of their own. Reading, saving or closing this stream doesn't
-    /// disturb them: a file is shared, what lies in memory is copied.
-    virtual ISmartPtr<IStream> CreateView();
+    /// What `CreateStreamView` gives; null for streams whose bytes must be copied for that.
+    virtual ISmartPtr<IStream> CreateView() { return nullptr; }
 };
 
 /// A stream that moves its data to a temporary file when they outgrow its memory limit.
@@ -64,6 +63,9 @@ ISmartPtr<ISmartStream> CreateMemoryStream(const void* data, std::size_t size);
 ISmartPtr<ISmartStream> CreateSmartStream(const StreamPtr& stream);
 /// A read-only window. It may promise more than its source holds; reading then ends where the source does.
 ISmartPtr<ISmartStream> CreateStreamSection(const StreamPtr& source, std::uint64_t start, std::uint64_t length);
+/// The same bytes for another thread, with a position of their own. Reading, saving or closing the stream doesn't
+/// disturb them: a file is shared, what lies in memory is copied.
+StreamPtr CreateStreamView(IStream& stream);
 /// A file that vanishes when it is closed; null (and a line in the log) when none can be made.
 StreamPtr CreateTempFileStream();
 

@@ -17,10 +17,11 @@ std::uint64_t ResolveSeek(std::uint64_t position, std::uint64_t size, std::uint6
     ThrowError(Error::InvalidParam);
 }
 
-ISmartPtr<IStream> IStream::CreateView()
+StreamPtr CreateStreamView(IStream& stream)
 {
+    if (StreamPtr view = stream.CreateView()) return view;
     const StreamPtr copy = CreateMemoryStream();
-    CopyStreamData(*this, *copy);
+    CopyStreamData(stream, *copy);
     copy->Rewind();
     return copy;
 }

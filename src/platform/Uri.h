@@ -46,6 +46,8 @@ public:
     bool HasSameRoot(const CUri& other) const;
     /// Whatever query and fragment say, and whether it is "http" or "https".
     bool IsSameResource(const CUri& other) const;
+    /// The same resource with the same query.
+    bool operator==(const CUri& other) const { return query_ == other.query_ && IsSameResource(other); }
     /// How many levels its folder lies below the other's; -1 when it doesn't.
     std::int32_t GetFolderDepthBelow(const CUri& other) const;
 

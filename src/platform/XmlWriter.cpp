@@ -16,9 +16,11 @@ bool IsForbidden(char32_t character)
     return is_control || character == 0xFFFE || character == 0xFFFF;
 }
 
+/// For text that is written without escapes: nothing in it may end it.
 std::u16string Replace(std::u16string_view text, std::u16string_view what, std::u16string_view with)
 {
     std::u16string result(text);
+    std::replace_if(result.begin(), result.end(), &IsForbidden, u'\xFFFD');
     for (std::size_t at = 0; (at = result.find(what, at)) != result.npos; at += with.size() - what.size() + 1)
         result.replace(at, what.size(), with);
     return result;

@@ -166,7 +166,7 @@ TEST(Stream, ViewsForOtherThreadsStayAsTheyWere)
     for (const std::uint32_t limit : {0u, 1000u}) {
         const ISmartPtr<ISmartStream> stream = CreateMemoryStream("0123456789", 10);
         stream->SetMemoryLimit(limit);
-        const StreamPtr view = CreateStreamSection(stream, 2, 5)->CreateView();
+        const StreamPtr view = CreateStreamView(*CreateStreamSection(stream, 2, 5));
         stream->Rewind();
         EXPECT_EQ(view->GetPosition(), 0u);
         EXPECT_EQ(ReadAll(*view), "23456");

@@ -133,10 +133,11 @@ TEST(Xml, SavesInTheRightForm)
     const DocumentPtr closed = MakeRef<Document>(nullptr, true);
     Node& root = *closed->GetRoot(u"a");
     root.AddChild(u"x", NodeType::Comment)->SetValue(u"a--b-");
-    root.AddChild(u"x", NodeType::CDATA)->SetValue(u"a]]>b");
+    root.AddChild(u"x", NodeType::CDATA)->SetValue(u"a]]>\u0002b");
     root.AppendText(u"\u0001\xD800z");
     root.AddChild(u"e");
-    EXPECT_EQ(Save(*closed), "<a><!--a- -b- --><![CDATA[a]]]]><![CDATA[>b]]>&#xFFFD;&#xFFFD;z<e></e></a>");
+    EXPECT_EQ(Save(*closed), "<a><!--a- -b- --><![CDATA[a]]]]><![CDATA[>\xEF\xBF\xBD"
+                             "b]]>&#xFFFD;&#xFFFD;z<e></e></a>");
     EXPECT_EQ(Tools::CodeOf([] { Save(*MakeRef<Document>()); }), Error::InvalidUse);
 
     const StreamPtr stream = CreateMemoryStream();

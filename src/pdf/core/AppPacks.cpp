@@ -72,11 +72,11 @@ StreamPtr CApp::OpenMainStorageStream(std::u16string_view entry)
 {
     const OS::CLockScope lock(OS::GetGlobalLock());
     auto& entries = GetOpenPacks().main_entries;
-    if (const auto known = entries.find(entry); known != entries.end()) return known->second->CreateView();
+    if (const auto known = entries.find(entry); known != entries.end()) return CreateStreamView(*known->second);
     try {
         const StreamPtr stream = OpenStorageStream(ResourcePack::Main, entry);
         if (!stream) return nullptr;
-        return entries.emplace(entry, ShareStream(stream)).first->second->CreateView();
+        return CreateStreamView(*entries.emplace(entry, ShareStream(stream)).first->second);
     } catch (const CException&) {
         return nullptr;
     }

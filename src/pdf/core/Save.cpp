@@ -219,7 +219,7 @@ void CSave::WriteUpdate(const StreamPtr& output)
     Prepare(SaveKind::Update);
     if (tail.file == output) {
         // Writing must not disturb those who read.
-        if (dom_.source_ && dom_.source_->GetTarget() == output) dom_.source_->Repoint(output->CreateView());
+        if (dom_.source_ && dom_.source_->GetTarget() == output) dom_.source_->Repoint(CreateStreamView(*output));
         old_end_ = output->GetSize();
         is_in_place_ = true;
     } else {

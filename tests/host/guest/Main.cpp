@@ -3,6 +3,7 @@
 #include "platform/Application.h"
 #include "platform/XmlDocument.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <set>
 #include <string>
@@ -22,12 +23,41 @@ std::size_t CountApplications()
     return std::set<IApplication*>(found.begin(), found.end()).size();
 }
 
+/// A stream of the host's own.
+class CTextStream final : public CRefCounter<IStream> {
+public:
+    explicit CTextStream(std::string text) : text_(std::move(text)) {}
+
+    std::uint64_t GetSize() override { return text_.size(); }
+    void Rewind() override { position_ = 0; }
+    std::uint32_t Read(void* buffer, std::uint32_t count) override
+    {
+        const std::size_t length = text_.copy(static_cast<char*>(buffer), count, position_);
+        position_ += length;
+        return std::uint32_t(length);
+    }
+    std::uint32_t Write(const void*, std::uint32_t) override { ThrowError(Error::AccessDenied); }
+    std::uint64_t GetPosition() override { return position_; }
+    void Seek(std::uint64_t distance, SeekOrigin) override { position_ = std::min<std::size_t>(distance, GetSize()); }
+    void SetSize(std::uint64_t) override { ThrowError(Error::AccessDenied); }
+    void CopyTo(IStream& target, std::uint64_t) override { target.Write(text_.data(), std::uint32_t(text_.size())); }
+    std::uint8_t* GetDirectBuffer(std::uint32_t& length, std::uint64_t) override
+    {
+        length = 0;
+        return nullptr;
+    }
+
+private:
+    std::string text_;
+    std::size_t position_ = 0;
+};
+
 /// Sorts the books of a list by their titles, and marks those without a year.
 std::string ChangeXml(IApplication& application)
 {
-    constexpr std::string_view text = "<books><book title='B'/><book title='A' year='1'/><note/></books>";
+    const StreamPtr text = MakeRef<CTextStream>("<books><book title='B'/><book title='A' year='1'/><note/></books>");
     const ISmartPtr<XML::Document> document = application.CreateXmlDocument();
-    document->LoadFromMemory(text.data(), text.size());
+    document->Load(*text);
     XML::Node& books = *document->GetRoot();
     books.RemoveChild(*books.FindChild(u"note"));
     books.SortChildren(u"title");
