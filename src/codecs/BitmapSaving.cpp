@@ -65,6 +65,24 @@ Imaging::PictureOptions GetOptions(IBitmapDataEx& bitmap, std::span<const std::u
     return {bitmap.GetWidth(), bitmap.GetHeight(), bitmap.GetPixelFormat(), bitmap.GetResolution(), palette};
 }
 
+/// Even steps from black to white, the only greys of files that keep no palette with them.
+bool HasPlainGreys(PixelFormat format, std::span<const std::uint8_t> palette)
+{
+    const std::size_t last = (std::size_t(1) << GetBitsPerChannel(format)) - 1;
+    if (palette.size() / 4 != last + 1) return false;
+    for (std::size_t index = 0; index <= last; ++index)
+        if (palette[index * 4] != index * 255 / last) return false;
+    return true;
+}
+
+/// For files where only colours have a palette.
+Imaging::PictureOptions GetOptionsWithColors(IBitmapDataEx& bitmap, std::span<const std::uint8_t> palette)
+{
+    Imaging::PictureOptions options = GetOptions(bitmap, palette);
+    if (IsGrey(options.format) && !HasPlainGreys(options.format, palette)) options.format += PixelIndexed1 - PixelGrey1;
+    return options;
+}
+
 void SaveBMP(IBitmapDataEx& bitmap, IByteSink& sink)
 {
     const std::vector<std::uint8_t> palette = GetFilePalette(bitmap);
@@ -84,7 +102,7 @@ void SaveBMP(IBitmapDataEx& bitmap, IByteSink& sink)
 void SavePNG(IBitmapDataEx& bitmap, IByteSink& sink)
 {
     const std::vector<std::uint8_t> palette = GetFilePalette(bitmap);
-    Imaging::PngWriter writer(sink, GetOptions(bitmap, palette));
+    Imaging::PngWriter writer(sink, GetOptionsWithColors(bitmap, palette));
     const CBitmapRows rows(bitmap);
     for (std::uint32_t row = 0; row < bitmap.GetHeight(); ++row) writer.WriteRow(bitmap.GetRow(row));
     writer.Finish();
@@ -152,7 +170,7 @@ void SaveTIFF(IBitmapDataEx& bitmap, IByteSink& sink)
         const PixelFormat format = GetFileFormat(page->GetPixelFormat(), ImageContainer::TIFF);
         const auto picture = format == page->GetPixelFormat() ? page : ConvertPicture(*page, format);
         const std::vector<std::uint8_t> palette = GetFilePalette(*picture);
-        writer.StartPage(GetOptions(*picture, palette));
+        writer.StartPage(GetOptionsWithColors(*picture, palette));
         const CBitmapRows rows(*picture);
         for (std::uint32_t row = 0; row < picture->GetHeight(); ++row) writer.WriteRow(picture->GetRow(row));
     }
@@ -267,6 +285,10 @@ std::uint64_t EncodeImage(IBitmapDataEx& bitmap, const StreamPtr& target, ImageC
     // The pages of a TIFF are converted one by one.
     if (format != own_format && container != ImageContainer::TIFF)
         return EncodeImage(*ConvertPicture(bitmap, format), target, container, quality);
+    const bool keeps_samples = container == ImageContainer::JPEG || container == ImageContainer::JPEGXR;
+    if (keeps_samples && IsGrey(format) && !HasPlainGreys(format, GetFilePalette(bitmap)))
+        return EncodeImage(*ConvertPicture(*ConvertPicture(bitmap, PixelRGB24), PixelGrey8), target, container,
+                           quality);
     return WriteFile(target, [&](IByteSink& sink) { SavePicture(bitmap, sink, container, quality); });
 }
 

@@ -166,6 +166,24 @@ TEST(ImageFiles, KeepsGreysWithoutPalette)
     }
 }
 
+TEST(ImageFiles, KeepsGreysOfAnyPalette)
+{
+    const auto picture = CStreamBitmap::Create(16, 16, PixelGrey8);
+    std::vector<std::uint8_t> falling(256);
+    for (std::size_t index = 0; index < 256; ++index) falling[index] = std::uint8_t(255 - index);
+    picture->SetPalette(PixelGrey8, 256, falling.data());
+    for (std::uint32_t y = 0; y < 16; ++y) {
+        std::fill_n(picture->GetRow(y), 16, std::uint8_t(200));
+        picture->CommitRow(y);
+    }
+    using enum ImageContainer;
+    for (const ImageContainer container : {BMP, JPEG, PNG, TIFF, GIF, JPEGXR}) {
+        const StreamPtr file = Tools::MakeStream("");
+        picture->SaveToStream(file, container, 100);
+        EXPECT_NEAR(DecodeImage(file)->ConvertTo(PixelRGB24)->GetRow(8)[24], 55, 1) << int(container);
+    }
+}
+
 TEST(ImageFiles, LeavesNothingBehindWhenWritingFails)
 {
     const StreamPtr target = Tools::MakeStream("before");
