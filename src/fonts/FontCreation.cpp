@@ -1,10 +1,12 @@
 // Fonts for new text.
+#include "base/Guards.h"
 #include "base/Unicode.h"
 #include "fonts/Font.h"
 #include "fonts/FontBuilders.h"
 #include "fonts/FontTables.h"
+#include "fonts/Limits.h"
 #include "fonts/LoadedFonts.h"
-#include "fonts/Type1Font.h"
+#include "fonts/StandardFonts.h"
 #include "fonts/WidthList.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/FontRequest.h"
@@ -67,8 +69,7 @@ std::u16string GetStandardName(const SFontChoice& face)
 ISmartPtr<IFontFile> FindProgram(const SFontRequest& request)
 {
     if (!request.is_composite && request.may_be_standard && GetStretch(request.face.style) == 5)
-        if (const StreamPtr standard = CApp::Instance().GetStdFontStream(GetStandardName(request.face)))
-            if (const auto program = MakeRef<CType1Font>(standard); program->IsValid()) return program;
+        if (const auto standard = OpenStandardFont(GetStandardName(request.face))) return standard;
     SFontChoice face = request.face;
     CApp::GetFontSubstitution(face);
     const std::uint32_t method = CApp::FindFontWithArialFallback(face, FontMethod::System | FontMethod::Custom);

@@ -3,6 +3,7 @@
 #include "fonts/CompositeFontEncoding.h"
 #include "fonts/Font.h"
 #include "fonts/SharedFace.h"
+#include "fonts/StandardFonts.h"
 #include "fonts/TrueTypeFont.h"
 #include "fonts/Type1Font.h"
 #include "fonts/Type3Glyphs.h"
@@ -119,8 +120,7 @@ ISmartPtr<IFontFile> CFont::OpenOwnProgram(bool is_symbolic)
             // What can't be decoded counts as not embedded.
         }
     }
-    const StreamPtr standard = MayUseStandardFont() ? CApp::Instance().GetStdFontStream(name_) : nullptr;
-    return standard ? OpenIfValid<CType1Font>(standard) : nullptr;
+    return MayUseStandardFont() ? OpenStandardFont(name_) : nullptr;
 }
 
 ISmartPtr<IFontFile> CFont::OpenSubstitute(bool is_symbolic)
@@ -144,8 +144,7 @@ ISmartPtr<IFontFile> CFont::OpenSubstitute(bool is_symbolic)
     }
     if (IsComposite()) return nullptr;
     if (name_ == u"Symbol" || name_ == u"ZapfDingbats")
-        if (const StreamPtr standard = CApp::Instance().GetStdFontStream(name_))
-            if (const auto program = OpenIfValid<CType1Font>(standard)) return program;
+        if (const auto standard = OpenStandardFont(name_)) return standard;
     return is_symbolic ? nullptr : OpenMasterSubstitute();
 }
 
