@@ -25,8 +25,8 @@ void CDom::Load(const StreamPtr& stream)
     // Form data are always scanned.
     options_.is_modified = is_repaired_ && !is_fdf_;
     if (is_repaired_) return;
-    tail_ = {stream, reader_->GetBaseOffset(), xref_->GetLastSectionOffset(), xref_->GetObjectCount(),
-             xref_->GetForm()};
+    tail_ = {stream,           reader_->GetBaseOffset(), xref_->GetLastSectionOffset(), xref_->GetObjectCount(),
+             xref_->GetForm(), source_->GetSize()};
 }
 
 void CDom::LoadFDF(const StreamPtr& stream)

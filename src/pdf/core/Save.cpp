@@ -168,7 +168,7 @@ void CSave::WriteDocument(const StreamPtr& output)
     LeaveOutput(output);
     Prepare(SaveKind::Full);
     const bool compresses = !dom_.is_fdf_ && dom_.options_.version >= "1.5";
-    tail_ = {output, 0, 0, 1, compresses ? XRefForm::Streams : XRefForm::Tables};
+    tail_ = {output, 0, 0, 1, compresses ? XRefForm::Streams : XRefForm::Tables, 0};
     is_renumbered_ = true;
     is_whole_ = true;
 
@@ -216,6 +216,8 @@ void CSave::WriteUpdate(const StreamPtr& output)
     if (!dom_.CanSaveIncrementally() || dom_.options_.selected_revision + 1 != dom_.options_.revision_count)
         ThrowError(Error::InvalidUse);
     if (tail.form != XRefForm::Tables && tail.form != XRefForm::Streams) ThrowError(Error::InvalidFormat);
+    // Somebody else has cut it off.
+    if (tail.file->GetSize() < tail.size) ThrowError(Error::InvalidFormat);
     Prepare(SaveKind::Update);
     if (tail.file == output) {
         // Writing must not disturb those who read.
@@ -269,6 +271,7 @@ void CSave::Commit(bool keep_source)
     dom_.is_renumbered_ = is_renumbered_;
     dom_.is_saved_ = true;
     dom_.tail_ = tail_;
+    dom_.tail_.size = tail_.file->GetSize();
     if (!keep_source) dom_.tail_.file = nullptr;
 
     CCommonDocProps& options = dom_.options_;

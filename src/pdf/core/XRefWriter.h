@@ -15,6 +15,8 @@ struct SFileTail {
     /// The lowest number that no object has.
     std::uint32_t next_number = 1;
     XRefForm form = XRefForm::None;
+    /// Of the whole file.
+    std::uint64_t size = 0;
 };
 
 /// Writes the section in the form that `tail` names, and brings `tail` up to date. `trailer` is the document's own: the

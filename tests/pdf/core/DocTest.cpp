@@ -1,6 +1,6 @@
 #include "pdf/core/Doc.h"
 
-#include "TestTools.h"
+#include "pdf/PDFFiles.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -30,6 +30,27 @@ TEST(Document, AFailedLoadLeavesTheOldContent)
     EXPECT_EQ(sink.codes,
               (std::vector<std::uint32_t>{DocEvent::ContentIsReplaced, DocEvent::Reset, DocEvent::Modified}));
     document->SetEventSink(nullptr);
+}
+
+// What is lost must not be missed only in the saved file.
+TEST(Document, AFileThatIsCutOffWhileItIsOpenCanNotBeSaved)
+{
+    const Tools::CTempFolder folder;
+    const std::string path = folder.Write("open.pdf", Tools::MakePageFile());
+    for (const bool is_update : {false, true}) {
+        const ISmartPtr<CDoc> document = CDoc::Create();
+        document->LoadFromFile(std::filesystem::path(path).u16string(), 0);
+        document->GetCollections().GetCatalog().Set("Lang",
+                                                    document->GetDOMService().GetObjectStorage().MakeString("en"));
+        const auto size = std::filesystem::file_size(path);
+        std::filesystem::resize_file(path, 300);
+        const StreamPtr output = CreateMemoryStream();
+        EXPECT_EQ(
+            CodeOf([&] { is_update ? document->SaveIncrementalToStream(output) : document->SaveToStream(output); }),
+            Error::InvalidFormat);
+        folder.Write("open.pdf", Tools::MakePageFile());
+        EXPECT_EQ(std::filesystem::file_size(path), size);
+    }
 }
 
 TEST(Document, WhatItSaysOfItself)
