@@ -29,6 +29,64 @@ private:
     qv_point low_{Far, Far}, high_{-Far, -Far};
 };
 
+/// The ink of one glyph, in em.
+class CInkBounds final : public CRefCounter<IGlyphBuilder> {
+public:
+    void BeginGlyph(std::uint16_t) override {}
+    void MoveTo(double x, double y) override { bounds.Add(qv_point(x, y)); }
+    void LineTo(double x, double y) override { MoveTo(x, y); }
+    void QuadTo(double control_x, double control_y, double x, double y) override
+    {
+        MoveTo(control_x, control_y);
+        MoveTo(x, y);
+    }
+    void CubicTo(double x1, double y1, double x2, double y2, double x, double y) override
+    {
+        MoveTo(x1, y1);
+        MoveTo(x2, y2);
+        MoveTo(x, y);
+    }
+    void ClosePath() override {}
+    void EndGlyph() override {}
+
+    CBounds bounds;
+};
+
+/// Measures each glyph once.
+class CGlyphInk {
+public:
+    /// Empty for a blank. A font without a program answers with a box as high as its lines.
+    qv_rect Get(const ShownGlyph& glyph)
+    {
+        Font& known = fonts_[&glyph.font];
+        if (!known.font) {
+            known.font = ISmartPtr<IFontEx>(&glyph.font);
+            known.program = glyph.font.GetFontProgram(Substitutes::Allowed);
+        }
+        const auto [entry, is_new] = known.boxes.try_emplace(glyph.code);
+        if (is_new)
+            entry->second = known.program ? Measure(*known.program, glyph) : LineShape(glyph.font).GetCell(glyph.width);
+        return entry->second;
+    }
+
+private:
+    struct Font {
+        /// Its address stays its own.
+        ISmartPtr<IFontEx> font;
+        ISmartPtr<IFontFile> program;
+        std::unordered_map<std::uint32_t, qv_rect> boxes;
+    };
+
+    static qv_rect Measure(const IFontFile& program, const ShownGlyph& glyph)
+    {
+        const auto ink = MakeRef<CInkBounds>();
+        program.GetGlyphOutline(glyph.font.GetEncoding().GetGlyphIndex(glyph.code), *ink, glyph.width);
+        return ink->bounds.IsEmpty() ? qv_rect() : ink->bounds.GetRect();
+    }
+
+    std::unordered_map<const IFontEx*, Font> fonts_;
+};
+
 class CContentAnalyzer final : public IContentReceiver {
 public:
     CContentAnalyzer(IDOMService& service, const qv_rect& box, std::uint32_t flags)
@@ -69,14 +127,14 @@ private:
         if (paint.clip) Clip(path.GetRect());
     }
 
-    // Each glyph stands in a box as high as its line; those that are content are measured themselves.
+    // Glyphs that are content are measured as such.
     void ShowGlyph(const ShownGlyph& glyph) override
     {
         const TextState& text = walker_.GetState().text;
         if (glyph.font.GetFontType() == FontType::Type3) return;
-        const LineShape shape(glyph.font);
-        qv_rect box = shape.GetCell(glyph.width);
-        box.Transform(shape.slant * glyph.matrix * GetMatrix());
+        qv_rect box = ink_.Get(glyph);
+        if (box.IsEmpty()) return;
+        box.Transform(LineShape(glyph.font).slant * glyph.matrix * GetMatrix());
         if (text.IsFilled() || text.IsStroked()) Paint(box, text.IsStroked());
         if (text.IsClip()) text_clip_.Add(box);
     }
@@ -156,6 +214,7 @@ private:
     qv_rect box_;
     std::uint32_t flags_;
     CBounds path_, text_clip_, painted_;
+    CGlyphInk ink_;
     std::vector<std::optional<qv_rect>> clips_{std::nullopt};
     std::uint32_t hidden_depth_ = 0;
 };

@@ -19,7 +19,7 @@ constexpr std::uint32_t SkipLayers = 4;
 } // namespace BoundsFlag
 
 /// The box around everything that the content paints, white and covered things included; nothing when it paints
-/// nothing. Text counts with the height of its lines. `box` is the page's or form's own.
+/// nothing. `box` is the page's or form's own.
 std::optional<qv_rect> FindContentBounds(const ISmartPtr<CContentStream>& content, IDictionary* resources,
                                          IDOMService& service, const qv_rect& box, std::uint32_t flags = 0);
 

@@ -79,6 +79,15 @@ TEST(TextExtractor, EachCharacterHasItsPlace)
     EXPECT_EQ(page->GetTextGeometry(Spaces, 1, 99).size(), 4u);
 }
 
+TEST(TextExtractor, BoundsOfAPageFollowTheInk)
+{
+    const std::optional<qv_rect> bounds = MakePage(At(20, 100, "( x )"))->GetContentBounds(0);
+    ASSERT_TRUE(bounds);
+    EXPECT_TRUE(bounds->x > 26 && bounds->GetMaxX() < 32) << bounds->x;
+    EXPECT_NEAR(bounds->y, 100, 0.3);
+    EXPECT_TRUE(bounds->height > 3 && bounds->height < 6) << bounds->height;
+}
+
 TEST(TextExtractor, EachUnitKnowsItsBytes)
 {
     const ISmartPtr<IPageEx> page =
