@@ -81,10 +81,14 @@ IObject* CStreamReader::ParseArray()
     return array;
 }
 
-/// What was read in vain since then may reach to the end of the file.
+/// What was read in vain since then may reach to the end of the file. Each time takes its share of the budget as well,
+/// since giving up is slow: a file of nothing but brackets would do it at every byte.
 bool CStreamReader::MayForgive(std::uint64_t start)
 {
-    return forgiving_ && forgiving_->TryTake(std::max(GetPosition(), start) - start + 1);
+    constexpr std::uint64_t share = 10'000;
+    if (!forgiving_) return false;
+    const std::uint64_t in_vain = std::max(GetPosition(), start) - start;
+    return forgiving_->TryTake(in_vain + forgiving_->GetLeft() / share + 1);
 }
 
 IObject* CStreamReader::ParseDictionaryOrStream()
