@@ -140,7 +140,9 @@ void CFont::PrepareSimple(const IFontFile& program, GlyphMap* glyphs, const Glyp
 {
     const bool is_master = program.IsMultipleMaster();
     result.kind = program.GetFontKind();
-    const bool is_converted = is_master || (type_ == FontType::TrueType && result.kind != FontKind::TrueType);
+    // Only TrueType programs can be given other widths.
+    const bool must_be_truetype = type_ == FontType::TrueType || widths;
+    const bool is_converted = is_master || (must_be_truetype && result.kind != FontKind::TrueType);
     if (is_master) result.name = u"mm" + name_;
     if (is_converted) {
         GlyphMap codes;

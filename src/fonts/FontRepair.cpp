@@ -67,7 +67,8 @@ public:
           context_(context),
           glyphs_(glyphs),
           dictionary_(font.GetObject()),
-          factory_(dictionary_.GetFactory())
+          factory_(dictionary_.GetFactory()),
+          shows_missing_glyph_(ShowsMissingGlyph())
     {}
 
     void Run()
@@ -104,12 +105,13 @@ private:
         return name == "Identity-H" || name == "Identity-V";
     }
 
+    bool ShowsMissingGlyph() const;
     void EmbedProgram();
     GlyphWidths CollectWidths();
     GlyphWidths FindWrongWidths();
     void AddToUnicode();
     IStreamObject* MakeToUnicode();
-    bool HasByteCodes(IObject& to_unicode) const;
+    bool KnowsAllCodes(IObject& to_unicode) const;
     void MakeDescriptorIndirect();
     void CompleteDescriptor();
     bool RepairCIDSet(IDictionary& descriptor);
@@ -125,7 +127,16 @@ private:
     GlyphMap& glyphs_;
     IDictionary& dictionary_;
     CObjectStorage& factory_;
+    /// Asked first, since a cut program always gets glyph 0.
+    bool shows_missing_glyph_;
 };
+
+// A map of all glyphs says nothing about those in use.
+bool CFontRepair::ShowsMissingGlyph() const
+{
+    const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Allowed);
+    return glyphs_.contains(0) && program && glyphs_.size() < program->GetGlyphCount();
+}
 
 /// By glyph, as the document states them; 0 says nothing.
 GlyphWidths CFontRepair::CollectWidths()
@@ -151,7 +162,9 @@ GlyphWidths CFontRepair::FindWrongWidths()
 {
     constexpr double tolerance = 0.001;
     const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Allowed);
-    if (!program || program->GetFontKind() != FontKind::TrueType) return {};
+    // Others that are in the document stay as they are: their advances can't be replaced without converting them.
+    const bool is_new_and_simple = !font_.IsEmbedded() && !font_.IsComposite();
+    if (!program || (program->GetFontKind() != FontKind::TrueType && !is_new_and_simple)) return {};
     const GlyphWidths widths = CollectWidths();
     const bool has_difference = std::any_of(widths.begin(), widths.end(), [&](const auto& entry) {
         return std::fabs(entry.second - program->GetAdvanceWidth(entry.first)) > tolerance;
@@ -290,20 +303,25 @@ void CFontRepair::RepairCharSet(IDictionary& descriptor)
     Warn(CharSetChanged);
 }
 
-/// Many maps of simple fonts have codes of two bytes. Readers forgive that in simple fonts only.
-bool CFontRepair::HasByteCodes(IObject& to_unicode) const
+/// Maps of simple fonts may have codes of two bytes, or leave out what the encoding tells. Readers forgive that in
+/// simple fonts only.
+bool CFontRepair::KnowsAllCodes(IObject& to_unicode) const
 {
     const ISmartPtr<CUMap> map = dictionary_.GetOwner().GetUnicodeMap(&to_unicode);
+    if (!map) return false;
     std::u16string text;
-    for (std::uint32_t code = 0; map && code < 256; ++code)
-        if (map->GetUnicode(code, text)) return true;
-    return false;
+    for (std::uint32_t code = 0; code < 256; ++code, text.clear()) {
+        if (!glyphs_.contains(font_.GetEncoding().GetGlyphIndex(code)) || map->GetUnicode(code, text)) continue;
+        font_.GetEncoding().GetUnicode(code, text, true);
+        if (!text.empty()) return false;
+    }
+    return true;
 }
 
 // A TrueType font whose codes need explaining, or that shows the glyph for missing characters, is not accepted.
 void CFontRepair::RepairTrueType()
 {
-    if (!HasNamedEncoding() || glyphs_.contains(0)) BecomeComposite();
+    if (!HasNamedEncoding() || shows_missing_glyph_) BecomeComposite();
 }
 
 void CFontRepair::BecomeComposite()
@@ -318,7 +336,7 @@ void CFontRepair::BecomeComposite()
         widths->Add(factory_.MakeNumber(font_.GetGlyphMetrics().GetWidth(code) * 1000));
     }
     IObject* to_unicode = dictionary_.GetStream("ToUnicode");
-    if (!to_unicode || !HasByteCodes(*to_unicode)) to_unicode = MakeToUnicode();
+    if (!to_unicode || !KnowsAllCodes(*to_unicode)) to_unicode = MakeToUnicode();
 
     IDictionary* collection = factory_.MakeDictionary();
     collection->Set("Registry", factory_.MakeString("PDFVelantro"));

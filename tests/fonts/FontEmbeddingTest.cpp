@@ -208,6 +208,8 @@ TEST(FontEmbedding, FontsAreMendedForArchives)
     EXPECT_NE(std::string::npos,
               folder.output.find("Helvetica                     CID TrueType      Custom           yes yes yes"))
         << folder.output;
+    EXPECT_NE(std::string::npos, folder.output.find("ArialMT                       TrueType          WinAnsi"))
+        << folder.output;
     folder.Run("pdftotext -layout out.pdf -");
     EXPECT_NE(std::string::npos, folder.output.find("fi€ x")) << folder.output;
 }

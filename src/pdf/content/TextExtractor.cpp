@@ -60,6 +60,19 @@ private:
         qv_matrix rotation;
     };
 
+    struct FontMeasures {
+        explicit FontMeasures(IFontEx& font)
+            : font(&font),
+              shape(font),
+              widest_gap(std::max(0.2, 0.35 * font.GetGlyphMetrics().GetAverageWidth()))
+        {}
+
+        ISmartPtr<IFontEx> font;
+        LineShape shape;
+        /// In em.
+        double widest_gap;
+    };
+
     void ShowGlyph(const ShownGlyph& glyph) override;
     bool BeginForm(IStreamObject& form) override
     {
@@ -101,18 +114,6 @@ private:
 
     Direction direction_;
     /// Of the font shown last.
-    struct FontMeasures {
-        explicit FontMeasures(IFontEx& font)
-            : font(&font),
-              shape(font),
-              widest_gap(std::max(0.2, 0.35 * font.GetGlyphMetrics().GetAverageWidth()))
-        {}
-
-        ISmartPtr<IFontEx> font;
-        LineShape shape;
-        /// In em.
-        double widest_gap;
-    };
     std::optional<FontMeasures> measures_;
     // The glyph before, which may have been dropped.
     std::u16string previous_text_;

@@ -22,7 +22,7 @@ struct ExtractedText {
     static constexpr std::uint32_t NoGlyph = 0xFFFFFFFF;
     /// In the order in which they are drawn.
     std::vector<GlyphOrigin> glyphs;
-    /// The page's content and, each time that one is drawn, that of a form.
+    /// One for each stretch of glyphs that come from the same content: the page's, or that of a form.
     std::vector<ContentLevel> levels;
 };
 
