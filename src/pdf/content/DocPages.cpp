@@ -27,10 +27,7 @@ std::vector<IDictionary*> CDocProps::GetPageList()
 
 ISmartPtr<IImages> CDocProps::GetImages(bool annotations)
 {
-    const ISmartPtr<CImages> images = MakeRef<CImages>(false);
-    CResourceWalker walker(*images, ResourceKind::All);
-    for (IDictionary* page : GetPageList()) walker.WalkPage(*page, annotations);
-    return images;
+    return GetPages()->GetImages(false, annotations);
 }
 
 ISmartPtr<IFonts> CDocProps::GetFonts(bool annotations)

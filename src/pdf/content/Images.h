@@ -6,6 +6,8 @@
 
 namespace QV::PDF {
 
+class IXOImage;
+
 class IImages : public IRefObject {
 public:
     virtual std::uint32_t GetCount() const = 0;
@@ -41,6 +43,16 @@ public:
 private:
     std::vector<CObjectHandle<IStreamObject>> images_;
     bool takes_forms_;
+};
+
+/// Says what is to be shown in the place of each picture: the same again, another one, which may belong to another
+/// document, or null for nothing.
+class IImageReplacer {
+public:
+    virtual ISmartPtr<IXOImage> ReplaceImage(const ISmartPtr<IXOImage>& image) = 0;
+
+protected:
+    ~IImageReplacer() = default;
 };
 
 } // namespace QV::PDF

@@ -8,6 +8,8 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/DocObject.h"
 
+#include <functional>
+
 namespace QV::PDF {
 
 namespace Content {
@@ -60,6 +62,8 @@ public:
     std::int32_t GetStructParents() const override;
     void SetStructParents(std::int32_t key) override;
     ISmartPtr<IFonts> GetFonts(bool annotations) override;
+    ISmartPtr<IImages> GetImages(bool with_forms, bool annotations) override;
+    ISmartPtr<CContentPictures> GetPictures(bool with_forms) override;
     IDictionary* GetResourceDictionary() override;
     ISmartPtr<Content::CContentStream> GetContentStream() override;
     std::optional<qv_rect> GetContentBounds(std::uint32_t flags) override;
@@ -84,16 +88,16 @@ public:
 
     bool ApplyRedactions(IDictionary* annotation) override;
     bool RemoveContent(std::uint32_t kinds) override;
-    bool ReplaceImages(QV::Content::IImageReplacer& replacer) override;
-    bool ReplaceText(const QV::Content::TextReplacement& replacement) override;
+    bool ReplaceImages(IImageReplacer& replacer) override;
+    bool ReplaceText(std::uint32_t first, std::uint32_t end, std::u16string_view text, std::uint32_t options,
+                     bool allow_other_font) override;
     bool UpdateAutoText(QV::Content::IAutoText* source) override;
-    bool FlattenLayers(IDictionary& configuration, bool printed, bool keeps_hidden) override;
+    bool FlattenLayers(bool keep_visible, bool remove_hidden, IDictionary* target) override;
     void ConvertToPDFA(IPDFAContext& context) override;
     ISmartPtr<CPageTransition> GetTransition() override;
     ISmartPtr<CActions> GetActions(std::uint32_t triggers) override;
     ISmartPtr<CDocPart> GetDocPart() override;
     CReplies& GetReplies() override;
-    ISmartPtr<CContentPictures> GetPictures(std::uint32_t options) override;
     ISmartPtr<CMeasureViewport> GetViewports(const CMeasureViewport* previous) override;
     ISmartPtr<CMeasureViewport> AddViewport() override;
     void RemoveViewport(const CMeasureViewport* viewport) override;
@@ -125,11 +129,12 @@ private:
     ContentState GetContentState() const;
 
     void FlushUnrecorded();
+    bool ChangeContent(const std::function<bool(const ISmartPtr<Content::CContentStream>& content)>& change);
     IArray& MakeContentArray();
     IObject* MakeContentPart(const Content::CContentStream& content);
     void AddContent(Content::CContentStream& content, bool under);
     void TakeFormContent(IStreamObject& form);
-    void TransformContent(const qv_matrix& matrix);
+    void TransformContent(const qv_matrix& matrix, bool annotations, double degrees);
     void DrawAppearance(Content::CPDFGraphics& graphics, IDictionary& annotation, AppearanceKind kind);
     IStreamObject& MakeFormStream(IDOMService& target);
     StreamPtr JoinContent(const Content::CContentStream& addition);

@@ -3,35 +3,10 @@
 
 namespace QV::PDF {
 
-bool CPage::RemoveContent(std::uint32_t kinds)
-{
-    ThrowError(kinds ? Error::NotImplemented : Error::InvalidUse);
-}
-
 ISmartPtr<CActions> CPage::GetActions(std::uint32_t triggers)
 {
     constexpr std::uint32_t opened_or_left = 0xC0;
     ThrowError(triggers & opened_or_left ? Error::NotImplemented : Error::InvalidParam);
-}
-
-bool CPage::ReplaceImages(QV::Content::IImageReplacer&)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-bool CPage::ReplaceText(const QV::Content::TextReplacement&)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-bool CPage::FlattenLayers(IDictionary&, bool, bool)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-void CPage::ConvertToPDFA(IPDFAContext&)
-{
-    ThrowError(Error::NotImplemented);
 }
 
 ISmartPtr<CPageTransition> CPage::GetTransition()
@@ -45,11 +20,6 @@ ISmartPtr<CDocPart> CPage::GetDocPart()
 }
 
 CReplies& CPage::GetReplies()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<CContentPictures> CPage::GetPictures(std::uint32_t)
 {
     ThrowError(Error::NotImplemented);
 }

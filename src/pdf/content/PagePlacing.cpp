@@ -2,7 +2,7 @@
 //
 // The old content streams stay as they are: shared, damaged or huge, they are never rewritten. Two streams around them
 // keep their graphics state to themselves.
-#include "pdf/content/AnnotsEx.h"
+#include "pdf/content/AnnotTransform.h"
 #include "pdf/content/PDFGraphics.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/XObject.h"
@@ -138,7 +138,7 @@ void CPage::TakeFormContent(IStreamObject& form)
     DropObjects();
 }
 
-void CPage::TransformContent(const qv_matrix& matrix)
+void CPage::TransformContent(const qv_matrix& matrix, bool annotations, double degrees)
 {
     FlushUnrecorded();
     if (!GetObject().Get("Contents")) return;
@@ -151,25 +151,20 @@ void CPage::TransformContent(const qv_matrix& matrix)
     IArray& streams = MakeContentArray();
     streams.Insert(MakeContentPart(before), 0);
     streams.Add(MakeContentPart(after));
-}
-
-/// Annotations know themselves how to follow a matrix, once they are there.
-static void CheckAnnotations(const CAnnotsEx& list, bool annotations)
-{
-    if (annotations && list.GetCount()) ThrowError(Error::NotImplemented);
+    IArray* marks = annotations ? GetObject().GetArray("Annots") : nullptr;
+    for (std::uint32_t index = 0; marks && index < marks->GetCount(); ++index)
+        if (IDictionary* annotation = marks->GetDictionary(index)) TransformAnnotation(*annotation, matrix, degrees);
 }
 
 void CPage::Transform(double scale_x, double scale_y, bool annotations)
 {
     if (IsNearZero(scale_x) || IsNearZero(scale_y)) ThrowError(Error::InvalidParam);
-    CheckAnnotations(GetAnnots(), annotations);
-    TransformContent(qv_matrix::ScalingAt(GetBoxRect().GetCenter(), scale_x, scale_y));
+    TransformContent(qv_matrix::ScalingAt(GetBoxRect().GetCenter(), scale_x, scale_y), annotations, 0);
 }
 
 void CPage::RotateContent(double degrees, bool annotations)
 {
-    CheckAnnotations(GetAnnots(), annotations);
-    TransformContent(qv_matrix().RotateAt(GetBoxRect().GetCenter(), degrees, true));
+    TransformContent(qv_matrix().RotateAt(GetBoxRect().GetCenter(), degrees, true), annotations, degrees);
 }
 
 } // namespace QV::PDF

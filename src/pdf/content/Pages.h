@@ -32,6 +32,10 @@ public:
     void InsertPageDictionary(IDictionary& page, std::uint32_t index) override;
     void SetRecentPageLimit(std::uint32_t compact_flags, std::uint32_t limit) override;
     void TouchPage(IDictionary& page) override;
+    ISmartPtr<IImages> GetImages(bool with_forms, bool annotations) override;
+    ISmartPtr<Graphics::IBitmapData> RenderPages(const BackgroundColor& background, std::int32_t rotation,
+                                                 std::uint32_t flags, std::uint32_t annotation_mask,
+                                                 std::uint32_t first, std::uint32_t last) override;
 
     /// For undo: records nothing.
     void ReplayChange(IDictionary& page, std::uint32_t index, bool inserts);

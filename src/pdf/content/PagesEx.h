@@ -14,9 +14,7 @@ class IBitmapData;
 
 namespace QV::Content {
 class IAutoText;
-class IImageReplacer;
 class IRichContentEx;
-struct TextReplacement;
 } // namespace QV::Content
 
 namespace QV::OGC {
@@ -41,6 +39,8 @@ class IDocumentEx;
 class IFont;
 class IFonts;
 class IImageObject;
+class IImageReplacer;
+class IImages;
 class IPDFAContext;
 class IRawProps;
 class IStreamObject;
@@ -128,6 +128,10 @@ public:
     virtual void SetStructParents(std::int32_t key) = 0;
     /// What the page can use, and what its annotations can, if asked for.
     virtual ISmartPtr<IFonts> GetFonts(bool annotations) = 0;
+    /// Pictures, and with `with_forms` forms too. See `pdf/content/Images.h`.
+    virtual ISmartPtr<IImages> GetImages(bool with_forms, bool annotations) = 0;
+    /// Those that the content draws, one for each place. See `pdf/content/ContentPictures.h`.
+    virtual ISmartPtr<CContentPictures> GetPictures(bool with_forms) = 0;
     /// May come from an ancestor; null when there are none.
     virtual IDictionary* GetResourceDictionary() = 0;
     /// Read at the first call and kept until `Compact`, or until somebody else changes "Contents".
@@ -167,24 +171,30 @@ public:
     /// to its end, 0x4008 while it is edited as objects.
     virtual void ConvertToForm() = 0;
 
+    // Tools for content. All answer whether the content is another one than before, and fail with 0x4005, with nothing
+    // changed, when it can't be read to its end. Forms that the page shows are changed themselves, wherever else they
+    // are shown.
+
     /// Removes what lies under redactions, all of them or one, and shows what they have to say instead. Nothing of it
-    /// is left in the document, which can only be saved as a whole afterwards. Code 0x4005, and nothing changed, for
-    /// content that can't be read to its end. False when there is nothing to redact.
+    /// is left in the document, which can only be saved as a whole afterwards. False when there is nothing to redact.
     virtual bool ApplyRedactions(IDictionary* annotation = nullptr) = 0;
     /// Gives texts that name the page or the document their present values, as the document or `source` knows them.
-    /// False when nothing changed; damaged pages stay as they are.
+    /// Damaged pages stay as they are.
     virtual bool UpdateAutoText(QV::Content::IAutoText* source = nullptr) = 0;
-
-    // What the tools for content will do; until they are there, code 0x4006 and nothing changed. All answer whether the
-    // content is another one than before.
-
-    /// Removes content of these kinds. Code 0x4008 for none.
+    /// For the kinds see `pdf/transform/KindEraser.h`. Code 0x4008 for none.
     virtual bool RemoveContent(std::uint32_t kinds) = 0;
-    virtual bool ReplaceImages(QV::Content::IImageReplacer& replacer) = 0;
-    virtual bool ReplaceText(const QV::Content::TextReplacement& replacement) = 0;
-    /// What layers show in this configuration becomes ordinary content; the rest goes.
-    virtual bool FlattenLayers(IDictionary& configuration, bool printed, bool keeps_hidden) = 0;
-    /// The page's part of a conversion of the whole document.
+    /// See `pdf/content/Images.h`.
+    virtual bool ReplaceImages(IImageReplacer& replacer) = 0;
+    /// Puts a text in the place of the characters from `first` up to `end` of what `GetTextRegion` gives with the same
+    /// options. False when they don't follow each other in one line, and when the font lacks a character: unless
+    /// another font may stand in.
+    virtual bool ReplaceText(std::uint32_t first, std::uint32_t end, std::u16string_view text, std::uint32_t options,
+                             bool allow_other_font) = 0;
+    /// What layers show now becomes ordinary content, and what they hide goes, as far as asked for. `target` is the
+    /// only layer, or rule, that counts.
+    virtual bool FlattenLayers(bool keep_visible, bool remove_hidden, IDictionary* target = nullptr) = 0;
+
+    /// The page's part of a conversion of the whole document: takes away what PDF/A forbids and reports it.
     virtual void ConvertToPDFA(IPDFAContext& context) = 0;
 
     // Objects of subsystems to come; code 0x4006 until then.
@@ -194,8 +204,6 @@ public:
     virtual ISmartPtr<CActions> GetActions(std::uint32_t triggers) = 0;
     virtual ISmartPtr<CDocPart> GetDocPart() = 0;
     virtual CReplies& GetReplies() = 0;
-    /// The pictures that the content draws, one for each place.
-    virtual ISmartPtr<CContentPictures> GetPictures(std::uint32_t options) = 0;
     /// The viewport behind `previous`, or the first one; null at the end.
     virtual ISmartPtr<CMeasureViewport> GetViewports(const CMeasureViewport* previous) = 0;
     virtual ISmartPtr<CMeasureViewport> AddViewport() = 0;
@@ -239,6 +247,15 @@ public:
     /// name. 0 switches that off. Code 0x4007 for a limit without flags.
     virtual void SetRecentPageLimit(std::uint32_t compact_flags, std::uint32_t limit) = 0;
     virtual void TouchPage(IDictionary& page) = 0;
+
+    /// Of all pages; see the operation of a page.
+    virtual ISmartPtr<IImages> GetImages(bool with_forms, bool annotations) = 0;
+    /// One picture for each page, the later ones attached to those before, at 96 dots per inch. See
+    /// `IPage::RenderToBitmap`. Code 0x4007 for pages that aren't there.
+    virtual ISmartPtr<Graphics::IBitmapData> RenderPages(const BackgroundColor& background, std::int32_t rotation,
+                                                         std::uint32_t flags, std::uint32_t annotation_mask,
+                                                         std::uint32_t first = 0, std::uint32_t last = LastPage) = 0;
+    static constexpr std::uint32_t LastPage = 0xFFFFFFFF;
 
 protected:
     ~IPagesEx() = default;

@@ -28,7 +28,7 @@ protected:
     ~IPDFAMessages() = default;
 };
 
-/// Contexts that only listen leave out the last three.
+/// Contexts that only listen leave out the last four.
 class IPDFAContext {
 public:
     /// The part in the high digit, the conformance in the low one: 0x1A, 0x1B, 0x2A …
@@ -45,6 +45,8 @@ public:
     }
     /// Mends whatever can be drawn with them.
     virtual void WalkResources(IDictionary& resources) { (void)resources; }
+    /// The same for a page, its annotations and its thumbnail.
+    virtual void WalkPage(IDictionary& page) { (void)page; }
 
 protected:
     ~IPDFAContext() = default;

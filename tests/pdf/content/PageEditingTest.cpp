@@ -5,6 +5,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/StreamData.h"
 #include "pdf/core/ValueConversions.h"
+#include "pdf/transform/KindEraser.h"
 
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
@@ -161,6 +162,8 @@ TEST(PageEditing, EveryToolCanBeUndone)
         [](CDoc&, IPageEx& page) { page.ConvertToForm(); },
         [](CDoc&, IPageEx& page) { page.VectorizeText(0x1F, nullptr, true, false); },
         [](CDoc&, IPageEx& page) { page.ApplyRedactions(); },
+        [](CDoc&, IPageEx& page) { page.RemoveContent(QV::PDF::Content::ContentKind::Fills); },
+        [](CDoc&, IPageEx& page) { page.ReplaceText(0, 1, u"b", 0, false); },
     };
     for (const Tool tool : tools) {
         const ISmartPtr<CDoc> document = Load("1 w 0 0 200 300 re f BT /F 9 Tf (a) Tj ET",

@@ -1,0 +1,205 @@
+#include "pdf/transform/ContentRewriter.h"
+
+#include "pdf/content/XOForm.h"
+
+namespace QV::PDF::Content {
+
+static GraphicsState MakeState(const qv_matrix& matrix)
+{
+    GraphicsState state;
+    state.matrix = matrix;
+    return state;
+}
+
+CContentRewriter::CContentRewriter(const ISmartPtr<CContentStream>& content, IDictionary& owner, IDictionary* resources,
+                                   const qv_matrix& matrix)
+    : owner_(owner),
+      content_(content),
+      resources_(resources),
+      walker_(*this, owner.GetOwner(), MakeState(matrix))
+{
+    walker_.Begin(content, resources, &owner);
+}
+
+static bool IsPathOperator(OperatorId id)
+{
+    switch (id) {
+    case OperatorId::m:
+    case OperatorId::l:
+    case OperatorId::c:
+    case OperatorId::v:
+    case OperatorId::y:
+    case OperatorId::re:
+    case OperatorId::h:
+    case OperatorId::W:
+    case OperatorId::W_a: return true;
+    default: return false;
+    }
+}
+
+static bool IsPaintOperator(OperatorId id)
+{
+    switch (id) {
+    case OperatorId::b:
+    case OperatorId::B:
+    case OperatorId::b_a:
+    case OperatorId::B_a:
+    case OperatorId::f:
+    case OperatorId::F:
+    case OperatorId::f_a:
+    case OperatorId::s:
+    case OperatorId::S:
+    case OperatorId::n: return true;
+    default: return false;
+    }
+}
+
+bool IsTextOperator(OperatorId id)
+{
+    return id == OperatorId::Tj || id == OperatorId::TJ || id == OperatorId::q_1 || id == OperatorId::q_2;
+}
+
+/// A move that text has left behind.
+static bool IsGap(const IOperator& op)
+{
+    if (op.GetId() != OperatorId::TJ) return false;
+    const COperandArray* items = static_cast<const Operator_TJ&>(op).items;
+    return !items ||
+           std::none_of(items->begin(), items->end(), [](const COperand& item) { return !item.GetString().empty(); });
+}
+
+bool CContentRewriter::Run()
+{
+    const std::vector<IOperator*> operators = content_->GetOperators();
+    for (IOperator* op : operators) {
+        const qv_matrix text_matrix = GetState().text.matrix;
+        walker_.Run(1);
+        if (IsPathOperator(op->GetId())) {
+            path_.push_back(op);
+            continue;
+        }
+        IOperator* other = IsGap(*op) ? op : Replace(*op);
+        if (other != op) {
+            has_changed_ = true;
+            NoteResources(*op, removed_);
+        }
+        if (other)
+            Take(*other);
+        else if (IsTextOperator(op->GetId()))
+            AddTextMove(*op, text_matrix);
+        else if (IsPaintOperator(op->GetId()))
+            TakePath();
+    }
+    output_->GetOperators().insert(output_->GetOperators().end(), path_.begin(), path_.end());
+    if (!has_changed_) return false;
+    // What was kept lies in the old content's memory.
+    content_->GetOperators().clear();
+    output_->MoveOperatorsTo(*content_, false);
+    RemoveUnusedResources();
+    return true;
+}
+
+void CContentRewriter::Take(IOperator& op)
+{
+    std::vector<IOperator*>& output = output_->GetOperators();
+    if (IsPaintOperator(op.GetId())) {
+        output.insert(output.end(), path_.begin(), path_.end());
+        path_.clear();
+    }
+    output.push_back(&op);
+}
+
+/// A path that is no longer painted may still be a clip.
+void CContentRewriter::TakePath()
+{
+    const bool is_clip = std::any_of(path_.begin(), path_.end(), [](const IOperator* op) {
+        return op->GetId() == OperatorId::W || op->GetId() == OperatorId::W_a;
+    });
+    if (is_clip)
+        Take(*GetHeap().New<Operator_n>());
+    else
+        path_.clear();
+}
+
+/// Leaves as much room as the text has taken.
+void CContentRewriter::AddTextMove(const IOperator& op, const qv_matrix& before)
+{
+    const TextState& text = GetState().text;
+    const bool starts_line = op.GetId() == OperatorId::q_1 || op.GetId() == OperatorId::q_2;
+    if (op.GetId() == OperatorId::q_2) {
+        output_->Add<Operator_Tw>(text.word_spacing);
+        output_->Add<Operator_Tc>(text.character_spacing);
+    }
+    if (starts_line) output_->Add<Operator_T_a>();
+    const qv_matrix start = starts_line ? text.line_matrix : before;
+    if (!text.font || !start.IsInvertible()) return;
+    const bool is_vertical = text.font->GetGlyphMetrics().IsVertical();
+    const qv_matrix move = text.matrix * start.GetInverse();
+    const double unit = is_vertical ? text.size : text.size * text.horizontal_scale;
+    if (unit == 0) return;
+    const TextItem gap{{}, -1000 * (is_vertical ? move.f : move.e) / unit};
+    if (!IsNearZero(gap.adjustment)) output_->AddText({&gap, 1});
+}
+
+void CContentRewriter::NoteResources(const IOperator& op, ResourceNames& names)
+{
+    switch (op.GetId()) {
+    case OperatorId::Do: names.emplace(Resource::XObject, static_cast<const Operator_Do&>(op).name); break;
+    case OperatorId::sh: names.emplace(Resource::Shading, static_cast<const Operator_sh&>(op).name); break;
+    case OperatorId::BDC:
+        names.emplace(Resource::Properties, static_cast<const Operator_BDC&>(op).properties_name);
+        break;
+    case OperatorId::DP:
+        names.emplace(Resource::Properties, static_cast<const Operator_DP&>(op).properties_name);
+        break;
+    default: break;
+    }
+}
+
+/// Only those that the removed operators used: others may stand there for a reason that can't be seen here.
+void CContentRewriter::RemoveUnusedResources()
+{
+    IDictionary* own = owner_.GetDictionary("Resources");
+    if (removed_.empty() || !own || AreResourcesBorrowed(*own)) return;
+    ResourceNames left;
+    for (const IOperator* op : content_->GetOperators()) NoteResources(*op, left);
+    CContentResources resources(owner_);
+    for (const auto& used : removed_)
+        if (!used.second.empty() && !left.contains(used)) resources.RemoveResource(used.first, used.second);
+}
+
+bool RewriteForm(IStreamObject& stream, IDictionary* resources,
+                 const std::function<bool(const ISmartPtr<CContentStream>& content, IDictionary* resources)>& rewrite)
+{
+    const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
+    const ISmartPtr<CContentStream> content = form ? form->GetContentStream() : nullptr;
+    IDictionary* own = stream.GetDictionary("Resources");
+    if (!content || !content->IsValid() || !rewrite(content, own ? own : resources)) return false;
+    QueryInterface<IDocObject>(form.Get())->Flush();
+    return true;
+}
+
+std::string AddResource(IDictionary& owner, IDictionary* borrowed, Resource category, IObject& object)
+{
+    CContentResources resources(owner);
+    resources.KeepBorrowed(borrowed);
+    return resources.AddResource(category, &object);
+}
+
+bool AreResourcesBorrowed(IDictionary& resources)
+{
+    const auto borrows = [](IObject* value) {
+        IDictionary* drawn = AsDictionary(ResolveObject(value));
+        if (!drawn || drawn->GetDictionary("Resources")) return false;
+        const bool is_font = drawn->GetNameValue("Type") == "Font";
+        return is_font ? drawn->GetNameValue("Subtype") == "Type3"
+                       : As<IStreamObject>(drawn) && drawn->GetNameValue("Subtype") != "Image";
+    };
+    for (const std::string_view category : {"XObject", "Pattern", "Font"})
+        if (IDictionary* entries = resources.GetDictionary(category))
+            for (const auto& entry : entries->GetEntries())
+                if (borrows(entry.value)) return true;
+    return false;
+}
+
+} // namespace QV::PDF::Content

@@ -1,0 +1,75 @@
+// Goes through one content stream and writes what is to be left of it.
+#pragma once
+
+#include "pdf/content/ContentResources.h"
+#include "pdf/content/ContentWalker.h"
+
+#include <functional>
+#include <set>
+
+namespace QV::PDF::Content {
+
+/// The base of tools that take something out of content or put something else there. Paths stay complete: the operators
+/// that make one go with the one that paints it. Text behind removed text stays where it was.
+///
+/// Forms are not entered. What they need of the resources stays there.
+class CContentRewriter : protected IContentReceiver {
+public:
+    virtual ~CContentRewriter() = default;
+
+    /// False when the content is as it was. Nobody else may walk it meanwhile.
+    bool Run();
+
+protected:
+    /// `owner` has the resources, or borrows those given; `matrix` leads from the content to the page.
+    CContentRewriter(const ISmartPtr<CContentStream>& content, IDictionary& owner, IDictionary* resources,
+                     const qv_matrix& matrix = {});
+
+    /// What is to stand in the place of an operator: itself, another one, or null. The walker has run it already. Of
+    /// paths, only the operators that paint are asked for.
+    virtual IOperator* Replace(IOperator& op) = 0;
+
+    bool BeginForm(IStreamObject&) override { return false; }
+
+    IDictionary& GetOwner() const { return owner_; }
+    IDOMService& GetService() const { return owner_.GetOwner(); }
+    IDictionary* GetResources() const { return resources_; }
+    const GraphicsState& GetState() const { return walker_.GetState(); }
+    /// Where new operators have to live.
+    OS::CClusterHeap& GetHeap() { return output_->GetHeap(); }
+
+private:
+    /// What content draws with, by name.
+    using ResourceNames = std::set<std::pair<Resource, std::string>>;
+
+    void Take(IOperator& op);
+    void TakePath();
+    void AddTextMove(const IOperator& op, const qv_matrix& before);
+    static void NoteResources(const IOperator& op, ResourceNames& names);
+    void RemoveUnusedResources();
+
+    IDictionary& owner_;
+    ISmartPtr<CContentStream> content_;
+    ISmartPtr<CContentStream> output_ = MakeRef<CContentStream>();
+    IDictionary* resources_;
+    CContentWalker walker_;
+    /// They wait until it is known what becomes of the path.
+    std::vector<IOperator*> path_;
+    bool has_changed_ = false;
+    ResourceNames removed_;
+};
+
+/// Lets `rewrite` change the content of a form, which may borrow these resources, and writes it if the answer is true.
+/// False for one whose content can't be read to its end, and so not be written either.
+bool RewriteForm(IStreamObject& form, IDictionary* resources,
+                 const std::function<bool(const ISmartPtr<CContentStream>& content, IDictionary* resources)>& rewrite);
+
+/// Makes an object known to content by a name. A form without resources gets its own first, with those that it borrows.
+std::string AddResource(IDictionary& owner, IDictionary* borrowed, Resource category, IObject& object);
+
+/// Whether something that is drawn with these resources has none of its own, and may use them unseen.
+bool AreResourcesBorrowed(IDictionary& resources);
+
+bool IsTextOperator(OperatorId id);
+
+} // namespace QV::PDF::Content

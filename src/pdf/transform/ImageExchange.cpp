@@ -1,0 +1,96 @@
+// Other pictures in the place of those that a page shows.
+#include "pdf/content/Images.h"
+#include "pdf/content/Page.h"
+#include "pdf/content/XOImage.h"
+#include "pdf/transform/ContentRewriter.h"
+
+#include <map>
+#include <unordered_set>
+
+namespace QV::PDF {
+
+using namespace Content;
+
+namespace {
+
+/// Goes through a page and its forms. An image that is drawn several times is asked for once.
+class CImageExchange {
+public:
+    explicit CImageExchange(IImageReplacer& replacer) : replacer_(replacer) {}
+
+    bool Run(const ISmartPtr<CContentStream>& content, IDictionary& owner, IDictionary* resources);
+    bool RunForm(IStreamObject& form, IDictionary* resources)
+    {
+        return forms_.insert(&form).second &&
+               RewriteForm(form, resources, [&](const ISmartPtr<CContentStream>& content, IDictionary* own) {
+                   return Run(content, form, own);
+               });
+    }
+    const ISmartPtr<IXOImage>& GetOther(const ISmartPtr<IXOImage>& image)
+    {
+        const auto [known, is_new] = others_.try_emplace(image.Get());
+        if (is_new) known->second = {image, replacer_.ReplaceImage(image)};
+        return known->second.other;
+    }
+
+private:
+    struct Choice {
+        ISmartPtr<IXOImage> image, other;
+    };
+
+    IImageReplacer& replacer_;
+    std::unordered_set<const IObject*> forms_;
+    std::map<const IXOImage*, Choice> others_;
+};
+
+class CImageRewriter final : public CContentRewriter {
+public:
+    CImageRewriter(CImageExchange& exchange, const ISmartPtr<CContentStream>& content, IDictionary& owner,
+                   IDictionary* resources)
+        : CContentRewriter(content, owner, resources),
+          exchange_(exchange)
+    {}
+    bool HasChangedForms() const { return has_changed_forms_; }
+
+private:
+    void DrawImage(IStreamObject& image) override { image_ = CXOImage::FromObject(&image); }
+    bool BeginForm(IStreamObject& form) override
+    {
+        has_changed_forms_ |= exchange_.RunForm(form, GetResources());
+        return false;
+    }
+    IOperator* Replace(IOperator& op) override
+    {
+        const ISmartPtr<IXOImage> image = std::exchange(image_, nullptr);
+        if (!image) return &op;
+        const ISmartPtr<IXOImage>& other = exchange_.GetOther(image);
+        if (!other) return nullptr;
+        if (other == image.Get()) return &op;
+        IDictionary& object = QueryInterface<IDocObject>(other.Get())->GetObject();
+        const std::string name = AddResource(GetOwner(), GetResources(), Resource::XObject, object);
+        return GetHeap().New<Operator_Do>(KeepBytes(GetHeap(), name));
+    }
+
+    CImageExchange& exchange_;
+    ISmartPtr<IXOImage> image_;
+    bool has_changed_forms_ = false;
+};
+
+bool CImageExchange::Run(const ISmartPtr<CContentStream>& content, IDictionary& owner, IDictionary* resources)
+{
+    CImageRewriter rewriter(*this, content, owner, resources);
+    const bool has_changed = rewriter.Run();
+    if (has_changed) content->SetModified(true);
+    return has_changed || rewriter.HasChangedForms();
+}
+
+} // namespace
+
+bool CPage::ReplaceImages(IImageReplacer& replacer)
+{
+    return ChangeContent([&](const ISmartPtr<CContentStream>& content) {
+        return CImageExchange(replacer).Run(content, GetObject(), GetResourceDictionary());
+    });
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,124 @@
+#include "pdf/transform/LayerFlattener.h"
+
+#include "pdf/core/DocObject.h"
+#include "pdf/transform/ContentRewriter.h"
+
+namespace QV::PDF::Content {
+
+namespace {
+
+class CContentFlattener final : public CContentRewriter {
+public:
+    CContentFlattener(CLayerFlattener& flattener, const ISmartPtr<CContentStream>& content, IDictionary& owner,
+                      IDictionary* resources)
+        : CContentRewriter(content, owner, resources),
+          flattener_(flattener)
+    {}
+
+    bool HasChangedForms() const { return has_changed_forms_; }
+
+private:
+    using Fate = CLayerFlattener::Fate;
+
+    void BeginMarkedContent(std::string_view tag, IDictionary* properties) override
+    {
+        marks_.push_back(tag == "OC" ? flattener_.GetFate(properties) : Fate::Keep);
+        hidden_depth_ += marks_.back() == Fate::Remove;
+    }
+    void DrawImage(IStreamObject& image) override { object_ = &image; }
+    bool BeginForm(IStreamObject& form) override
+    {
+        object_ = &form;
+        return false;
+    }
+
+    IOperator* Replace(IOperator& op) override
+    {
+        switch (op.GetId()) {
+        case OperatorId::BMC:
+        case OperatorId::BDC: return hidden_depth_ || marks_.back() != Fate::Keep ? nullptr : &op;
+        case OperatorId::EMC: return EndMark(op);
+        case OperatorId::Do: return ReplaceObject(static_cast<Operator_Do&>(op));
+        case OperatorId::BI:
+        case OperatorId::sh:
+        case OperatorId::b:
+        case OperatorId::B:
+        case OperatorId::b_a:
+        case OperatorId::B_a:
+        case OperatorId::f:
+        case OperatorId::F:
+        case OperatorId::f_a:
+        case OperatorId::s:
+        case OperatorId::S:
+        case OperatorId::Tj:
+        case OperatorId::TJ:
+        case OperatorId::q_1:
+        case OperatorId::q_2: return hidden_depth_ ? nullptr : &op;
+        // The rest sets a state that what follows the layer may rely on.
+        default: return &op;
+        }
+    }
+
+    IOperator* EndMark(IOperator& op)
+    {
+        if (marks_.empty()) return &op;
+        const bool is_kept = hidden_depth_ == 0 && marks_.back() == Fate::Keep;
+        hidden_depth_ -= marks_.back() == Fate::Remove;
+        marks_.pop_back();
+        return is_kept ? &op : nullptr;
+    }
+
+    IOperator* ReplaceObject(Operator_Do& op)
+    {
+        IStreamObject* object = std::exchange(object_, nullptr);
+        if (hidden_depth_) return nullptr;
+        if (!object) return &op;
+        const Fate fate = flattener_.GetFate(object->GetDictionary("OC"));
+        if (fate == Fate::Remove) return nullptr;
+        if (!object->GetNumeric("Width")) has_changed_forms_ |= flattener_.FlattenForm(*object, GetResources());
+        return fate == Fate::Unmark ? Unmark(*object) : &op;
+    }
+
+    /// Other pages may show the object as well, and still have the layer.
+    IOperator* Unmark(IStreamObject& object)
+    {
+        IObject* copy = object.IObject::Clone(GetService().GetObjectStorage());
+        AsDictionary(copy)->Remove("OC");
+        const std::string name = AddResource(GetOwner(), GetResources(), Resource::XObject, *copy);
+        return GetHeap().New<Operator_Do>(KeepBytes(GetHeap(), name));
+    }
+
+    CLayerFlattener& flattener_;
+    std::vector<Fate> marks_;
+    std::uint32_t hidden_depth_ = 0;
+    /// What the last `Do` showed.
+    IStreamObject* object_ = nullptr;
+    bool has_changed_forms_ = false;
+};
+
+} // namespace
+
+CLayerFlattener::Fate CLayerFlattener::GetFate(IDictionary* layer) const
+{
+    if (!layer || (target_ && layer != target_)) return Fate::Keep;
+    if (layer->GetOwner().IsLayerVisible(layer)) return keep_visible_ ? Fate::Unmark : Fate::Keep;
+    return remove_hidden_ ? Fate::Remove : Fate::Keep;
+}
+
+bool CLayerFlattener::Flatten(const ISmartPtr<CContentStream>& content, IDictionary& owner, IDictionary* resources)
+{
+    CContentFlattener flattener(*this, content, owner, resources);
+    const bool has_changed = flattener.Run();
+    if (has_changed) content->SetModified(true);
+    return has_changed || flattener.HasChangedForms();
+}
+
+bool CLayerFlattener::FlattenForm(IStreamObject& stream, IDictionary* resources)
+{
+    if (!forms_.insert(&stream).second) return false;
+    return RewriteForm(stream, resources, [&](const ISmartPtr<CContentStream>& content, IDictionary* own) {
+        return Flatten(content, stream, own);
+    });
+}
+
+} // namespace QV::PDF::Content

@@ -1,0 +1,80 @@
+// What pages do with their content as a whole.
+#include "pdf/content/AreaEraser.h"
+#include "pdf/content/Page.h"
+#include "pdf/content/XOForm.h"
+#include "pdf/transform/KindEraser.h"
+#include "pdf/transform/LayerFlattener.h"
+#include "pdf/transform/TextReplacer.h"
+
+namespace QV::PDF {
+
+using namespace Content;
+
+/// Undone in one step. `change` gets the content and answers whether it is another one now.
+bool CPage::ChangeContent(const std::function<bool(const ISmartPtr<CContentStream>& content)>& change)
+{
+    const ISmartPtr<CContentStream> content = GetContentStream();
+    // What could not be read would be lost.
+    if (!content->IsValid()) ThrowError(Error::InvalidFormat);
+    FlushUnrecorded();
+    if (!change(content)) return false;
+    Flush();
+    DropObjects();
+    return true;
+}
+
+static qv_quad_list GetSurroundings(const qv_rect& box)
+{
+    constexpr double far = 1e6;
+    const qv_rect sides[] = {{-far, -far, far + box.x, 2 * far},
+                             {box.GetMaxX(), -far, far - box.GetMaxX(), 2 * far},
+                             {box.x, -far, box.width, far + box.y},
+                             {box.x, box.GetMaxY(), box.width, far - box.GetMaxY()}};
+    qv_quad_list area;
+    for (const qv_rect& side : sides) area.emplace_back(side, true);
+    return area;
+}
+
+bool CPage::RemoveContent(std::uint32_t kinds)
+{
+    if (!kinds) ThrowError(Error::InvalidUse);
+    bool has_changed = false;
+    if (kinds & ContentKind::Outside) {
+        CAreaEraser eraser(GetService(), GetSurroundings(GetBoxRect()));
+        eraser.Examine(GetObject(), GetContentStream(), GetResourceDictionary(), {});
+        FlushUnrecorded();
+        has_changed = eraser.Erase();
+        DropObjects();
+    }
+    return ChangeContent([&](const ISmartPtr<CContentStream>& content) {
+               return CKindEraser(kinds, GetBoxRect()).RemoveContent(content, GetObject(), GetResourceDictionary());
+           }) ||
+           has_changed;
+}
+
+bool CPage::FlattenLayers(bool keep_visible, bool remove_hidden, IDictionary* target)
+{
+    return ChangeContent([&](const ISmartPtr<CContentStream>& content) {
+        return CLayerFlattener(keep_visible, remove_hidden, target)
+            .Flatten(content, GetObject(), GetResourceDictionary());
+    });
+}
+
+bool CPage::ReplaceText(std::uint32_t first, std::uint32_t end, std::u16string_view text, std::uint32_t options,
+                        bool allow_other_font)
+{
+    if (first > end) ThrowError(Error::InvalidParam);
+    return ChangeContent([&](const ISmartPtr<CContentStream>& content) {
+        const ExtractedText found = ExtractText(options, u"?");
+        CTextReplacer replacer(found, first, end);
+        if (!replacer.GetLevel()) return false;
+        const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(As<IStreamObject>(replacer.GetLevel()->owner));
+        const ISmartPtr<CContentStream> changed = form ? form->GetContentStream() : content;
+        if (!replacer.Replace(*changed, GetService(), text, allow_other_font)) return false;
+        changed->SetModified(true);
+        if (form) QueryInterface<IDocObject>(form.Get())->Flush();
+        return true;
+    });
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,240 @@
+#include "pdf/transform/TextReplacer.h"
+
+#include "pdf/core/DocObject.h"
+#include "pdf/core/FontRequest.h"
+#include "pdf/transform/ContentRewriter.h"
+
+namespace QV::PDF::Content {
+
+static auto GetOrder(const TextOrigin& place)
+{
+    return std::tuple(place.op, place.item, place.begin);
+}
+
+CTextReplacer::CTextReplacer(const ExtractedText& text, std::uint32_t first, std::uint32_t end)
+{
+    const auto take = [&](std::size_t position) -> const GlyphOrigin* {
+        const std::uint32_t number =
+            position < text.glyph_numbers.size() ? text.glyph_numbers[position] : ExtractedText::NoGlyph;
+        return number == ExtractedText::NoGlyph ? nullptr : &text.glyphs[number];
+    };
+    const auto add = [&](const GlyphOrigin& glyph) {
+        const ContentLevel& level = text.levels[glyph.level];
+        if (places_.empty()) level_ = &level;
+        if (level_ && level_->owner != level.owner) level_ = nullptr;
+        places_.push_back(glyph);
+    };
+    if (first == end) {
+        const GlyphOrigin* next = take(first);
+        const GlyphOrigin* previous = first ? take(first - 1) : nullptr;
+        if (!next && !previous) return;
+        add(next ? *next : *previous);
+        TextOrigin& place = places_.back();
+        (next ? place.end : place.begin) = next ? place.begin : place.end;
+        return;
+    }
+    for (std::size_t position = first; position < std::min<std::size_t>(end, text.text.size()); ++position)
+        if (const GlyphOrigin* glyph = take(position)) add(*glyph);
+    std::ranges::sort(places_, {}, GetOrder);
+    // The letters of a ligature share a glyph.
+    const auto rest = std::ranges::unique(places_, {}, GetOrder);
+    places_.erase(rest.begin(), rest.end());
+}
+
+namespace {
+
+/// Runs content up to an operator, to see with which font it shows text.
+class CStateFinder final : private IContentReceiver {
+public:
+    CStateFinder(const ContentLevel& level, CContentStream& content, IDOMService& service) : walker_(*this, service)
+    {
+        walker_.Begin(ISmartPtr<CContentStream>(&content), level.resources, level.owner);
+    }
+    const TextState& RunTo(std::uint32_t op)
+    {
+        if (op) walker_.Run(op);
+        return walker_.GetState().text;
+    }
+
+private:
+    bool BeginForm(IStreamObject&) override { return false; }
+    CContentWalker walker_;
+};
+
+/// A simple font if it has all of the text.
+ISmartPtr<IFontEx> FindFont(IDOMService& service, IFontEx& old, std::u16string_view text, std::string& bytes)
+{
+    SFontRequest request;
+    request.face.family = old.GetName();
+    const bool is_bold = old.GetStyle() & FontStyle::Bold, is_italic = old.GetStyle() & FontStyle::Italic;
+    request.face.style = MakeStyleWord(is_bold ? 700 : 400, 5, is_italic ? 2 : 0);
+    for (const bool is_composite : {false, true}) {
+        request.is_composite = is_composite;
+        const ISmartPtr<IFontEx> font = service.CreateFont(request);
+        bytes.clear();
+        if (font && font->GetEncoding().CanEncodeText(text, nullptr) && font->GetEncoding().EncodeText(text, bytes))
+            return font;
+    }
+    return nullptr;
+}
+
+/// The strings of an operator, and the moves between them.
+template<class OnString, class OnMove>
+void ForEachItem(const IOperator& op, const OnString& on_string, const OnMove& on_move)
+{
+    switch (op.GetId()) {
+    case OperatorId::Tj: return on_string(0, static_cast<const Operator_Tj&>(op).text);
+    case OperatorId::q_1: return on_string(0, static_cast<const Operator_q_1&>(op).text);
+    case OperatorId::q_2: return on_string(0, static_cast<const Operator_q_2&>(op).text);
+    default: break;
+    }
+    std::uint32_t number = 0;
+    if (const COperandArray* items = static_cast<const Operator_TJ&>(op).items)
+        for (const COperand& item : *items) {
+            if (item.IsNumber())
+                on_move(number, item.GetNumber());
+            else
+                on_string(number, item.GetString());
+            ++number;
+        }
+}
+
+/// Text operators in the making.
+class CTextWriter {
+public:
+    explicit CTextWriter(CContentStream& output) : output_(output) {}
+    ~CTextWriter() { Flush(); }
+
+    void AddBytes(std::string_view bytes)
+    {
+        if (bytes.empty()) return;
+        if (items_.empty() || items_.back().adjustment != 0) items_.emplace_back();
+        items_.back().bytes += bytes;
+    }
+    void AddMove(double thousandths)
+    {
+        if (items_.empty()) items_.emplace_back();
+        items_.back().adjustment += thousandths;
+    }
+    void Flush()
+    {
+        if (items_.size() == 1 && items_[0].adjustment == 0)
+            output_.Add<Operator_Tj>(items_[0].bytes);
+        else if (!items_.empty())
+            output_.AddText(items_);
+        items_.clear();
+    }
+
+private:
+    CContentStream& output_;
+    std::vector<TextItem> items_;
+};
+
+} // namespace
+
+/// Whether nothing but text and its spacing stands between the characters.
+bool CTextReplacer::IsOneRun(const CContentStream& content, IFontEx& font) const
+{
+    IDictionary* fonts = level_->resources ? level_->resources->GetDictionary("Font") : nullptr;
+    for (std::uint32_t number = places_.front().op; number <= places_.back().op; ++number) {
+        const IOperator& op = *content.GetOperators()[number];
+        switch (op.GetId()) {
+        case OperatorId::Tj:
+        case OperatorId::TJ:
+        case OperatorId::Tc:
+        case OperatorId::Tw:
+        case OperatorId::Tz: break;
+        case OperatorId::Tf: {
+            IDictionary* other = fonts ? fonts->GetDictionary(static_cast<const Operator_Tf&>(op).font) : nullptr;
+            if (!(IFontEx::FromObject(other) == &font)) return false;
+            break;
+        }
+        case OperatorId::q_1:
+        case OperatorId::q_2:
+            if (number != places_.front().op) return false;
+            break;
+        default: return false;
+        }
+    }
+    return true;
+}
+
+bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::u16string_view text,
+                            bool allow_other_font)
+{
+    if (!level_ || !content.IsValid() || places_.back().op >= content.GetOperators().size()) return false;
+    CStateFinder finder(*level_, content, service);
+    const TextState state = finder.RunTo(places_.front().op);
+    IFontEx* font = state.font.Get();
+    if (!font || font->GetGlyphMetrics().IsVertical() || !IsOneRun(content, *font)) return false;
+
+    NewText written;
+    IFontEncoding& encoding = font->GetEncoding();
+    const bool fits = text.empty() || (encoding.CanEncodeText(text, &font->GetGlyphMetrics()) &&
+                                       encoding.EncodeText(text, written.bytes));
+    if (!fits) {
+        if (allow_other_font) written.other_font = FindFont(service, *font, text, written.bytes);
+        if (!written.other_font) return false;
+    }
+
+    const auto output = MakeRef<CContentStream>();
+    const std::vector<IOperator*> old = std::exchange(content.GetOperators(), {});
+    for (std::uint32_t number = 0; number < old.size(); ++number) {
+        const bool is_hit = number >= places_.front().op && number <= places_.back().op;
+        if (is_hit && IsTextOperator(old[number]->GetId()))
+            Rewrite(*old[number], number, written, state, *output);
+        else
+            output->GetOperators().push_back(old[number]);
+    }
+    output->MoveOperatorsTo(content, false);
+    return true;
+}
+
+bool CTextReplacer::IsInRun(std::uint32_t op, std::uint32_t item) const
+{
+    const std::tuple place(op, item);
+    return place > std::tuple(places_.front().op, places_.front().item) &&
+           place < std::tuple(places_.back().op, places_.back().item);
+}
+
+void CTextReplacer::Rewrite(const IOperator& op, std::uint32_t number, const NewText& text, const TextState& state,
+                            CContentStream& output) const
+{
+    if (op.GetId() == OperatorId::q_2) {
+        output.Add<Operator_Tw>(static_cast<const Operator_q_2&>(op).word_spacing);
+        output.Add<Operator_Tc>(static_cast<const Operator_q_2&>(op).character_spacing);
+    }
+    if (op.GetId() == OperatorId::q_1 || op.GetId() == OperatorId::q_2) output.Add<Operator_T_a>();
+
+    CTextWriter writer(output);
+    const auto insert = [&] {
+        if (!text.other_font) return writer.AddBytes(text.bytes);
+        const auto select = [&](IFontEx& font) {
+            const IDocObject* wrapper = QueryInterface<IDocObject>(&font);
+            output.Add<Operator_Tf>(
+                AddResource(*level_->owner, level_->resources, Resource::Font, wrapper->GetObject()), state.size);
+        };
+        writer.Flush();
+        select(*text.other_font);
+        output.Add<Operator_Tj>(text.bytes);
+        select(*state.font);
+    };
+    ForEachItem(
+        op,
+        [&](std::uint32_t item, std::string_view bytes) {
+            std::uint32_t done = 0;
+            for (const TextOrigin& place : places_) {
+                if (place.op != number || place.item != item) continue;
+                writer.AddBytes(bytes.substr(done, place.begin - done));
+                if (&place == &places_.front()) insert();
+                done = place.end;
+            }
+            writer.AddBytes(bytes.substr(done));
+        },
+        // Gaps within what was replaced mean nothing to the new text.
+        [&](std::uint32_t item, double move) {
+            if (!IsInRun(number, item)) writer.AddMove(move);
+        });
+}
+
+} // namespace QV::PDF::Content

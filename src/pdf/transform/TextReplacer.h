@@ -1,0 +1,39 @@
+// Puts other text in the place of text that was found on a page.
+#pragma once
+
+#include "pdf/content/TextExtractor.h"
+
+namespace QV::PDF::Content {
+
+/// The characters from `first` up to `end` of an extracted text; for equal positions the new text is inserted there.
+class CTextReplacer {
+public:
+    CTextReplacer(const ExtractedText& text, std::uint32_t first, std::uint32_t end);
+
+    /// The content that shows all of these characters; null when there is none such.
+    const ContentLevel* GetLevel() const { return level_; }
+
+    /// `content` is that of the level, read for its owner alone. What follows in the same line moves with the new
+    /// length, up to where the content sets a new place. False, and nothing changed, when something else stands between
+    /// the characters, such as the start of another line, and when the font lacks a character: unless another font may
+    /// stand in.
+    bool Replace(CContentStream& content, IDOMService& service, std::u16string_view text, bool allow_other_font);
+
+private:
+    struct NewText {
+        std::string bytes;
+        /// Null for the one in use.
+        ISmartPtr<IFontEx> other_font;
+    };
+
+    bool IsOneRun(const CContentStream& content, IFontEx& font) const;
+    bool IsInRun(std::uint32_t op, std::uint32_t item) const;
+    void Rewrite(const IOperator& op, std::uint32_t number, const NewText& text, const TextState& state,
+                 CContentStream& output) const;
+
+    const ContentLevel* level_ = nullptr;
+    /// In the order of the content.
+    std::vector<TextOrigin> places_;
+};
+
+} // namespace QV::PDF::Content
