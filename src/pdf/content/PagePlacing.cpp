@@ -164,7 +164,13 @@ void CPage::Transform(double scale_x, double scale_y, bool annotations)
 
 void CPage::RotateContent(double degrees, bool annotations)
 {
-    TransformContent(qv_matrix().RotateAt(GetBoxRect().GetCenter(), degrees, true), annotations, degrees);
+    // Sines of quarter turns are not quite 0, and letters would lie a little beside their pixels.
+    qv_matrix turn = qv_matrix::Rotation(degrees);
+    for (double* value : {&turn.a, &turn.b, &turn.c, &turn.d})
+        if (IsNearZero(*value - std::round(*value), 1e-12)) *value = std::round(*value);
+    const qv_point center = GetBoxRect().GetCenter();
+    TransformContent(qv_matrix::Translation(-center.x, -center.y) * turn * qv_matrix::Translation(center.x, center.y),
+                     annotations, degrees);
 }
 
 } // namespace QV::PDF
