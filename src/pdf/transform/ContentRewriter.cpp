@@ -1,5 +1,7 @@
 #include "pdf/transform/ContentRewriter.h"
 
+#include "base/Guards.h"
+#include "pdf/content/Limits.h"
 #include "pdf/content/XOForm.h"
 
 namespace QV::PDF::Content {
@@ -171,6 +173,10 @@ void CContentRewriter::RemoveUnusedResources()
 bool RewriteForm(IStreamObject& stream, IDictionary* resources,
                  const std::function<bool(const ISmartPtr<CContentStream>& content, IDictionary* resources)>& rewrite)
 {
+    // Forms lie in forms as deep as a file wants. What lies deeper is never shown.
+    static thread_local std::uint32_t depth = 0;
+    if (depth >= Limits::ContentDepth) return false;
+    const CDepthGuard guard(depth, Limits::ContentDepth);
     const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
     const ISmartPtr<CContentStream> content = form ? form->GetContentStream() : nullptr;
     IDictionary* own = stream.GetDictionary("Resources");

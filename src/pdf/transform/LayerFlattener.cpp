@@ -22,8 +22,7 @@ private:
 
     void BeginMarkedContent(std::string_view tag, IDictionary* properties) override
     {
-        marks_.push_back(tag == "OC" ? flattener_.GetFate(properties) : Fate::Keep);
-        hidden_depth_ += marks_.back() == Fate::Remove;
+        if (tag == "OC") next_fate_ = flattener_.GetFate(properties);
     }
     void DrawImage(IStreamObject& image) override { object_ = &image; }
     bool BeginForm(IStreamObject& form) override
@@ -36,7 +35,7 @@ private:
     {
         switch (op.GetId()) {
         case OperatorId::BMC:
-        case OperatorId::BDC: return hidden_depth_ || marks_.back() != Fate::Keep ? nullptr : &op;
+        case OperatorId::BDC: return BeginMark(op);
         case OperatorId::EMC: return EndMark(op);
         case OperatorId::Do: return ReplaceObject(static_cast<Operator_Do&>(op));
         case OperatorId::BI:
@@ -59,6 +58,12 @@ private:
         }
     }
 
+    IOperator* BeginMark(IOperator& op)
+    {
+        marks_.push_back(std::exchange(next_fate_, Fate::Keep));
+        hidden_depth_ += marks_.back() == Fate::Remove;
+        return hidden_depth_ || marks_.back() != Fate::Keep ? nullptr : &op;
+    }
     IOperator* EndMark(IOperator& op)
     {
         if (marks_.empty()) return &op;
@@ -89,6 +94,8 @@ private:
     }
 
     CLayerFlattener& flattener_;
+    /// Of the mark that begins now.
+    Fate next_fate_ = Fate::Keep;
     std::vector<Fate> marks_;
     std::uint32_t hidden_depth_ = 0;
     /// What the last `Do` showed.

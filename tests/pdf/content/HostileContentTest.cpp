@@ -37,6 +37,17 @@ std::vector<std::string> MakeDoublingForms(bool move)
     return objects;
 }
 
+/// Each draws the next one.
+std::vector<std::string> MakeNestedForms()
+{
+    std::vector<std::string> objects = MakePage();
+    for (int form = 0; form < 2000; ++form)
+        objects.push_back(MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]/Resources<</XObject<</X " +
+                                               std::to_string(form + 6) + " 0 R>>>>",
+                                           "/X Do 0 0 9 9 re f"));
+    return objects;
+}
+
 std::vector<std::string> Add(std::vector<std::string> objects, const std::string& object)
 {
     objects.push_back(object);
@@ -52,6 +63,7 @@ TEST(HostileContent, EndsEveryTool)
     const std::vector<std::string> files[] = {
         MakeDoublingForms(false),
         MakeDoublingForms(true),
+        MakeNestedForms(),
         Add(MakePage(), MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]" + self, "/X Do 0 0 100 9 re f")),
         // A picture that is its own mask, and more of it than there is memory.
         Add(MakePage("q 99 0 0 99 0 0 cm /X Do Q"),
@@ -80,5 +92,8 @@ TEST(HostileContent, EndsEveryTool)
         run([](IPageEx& page) { page.Flatten(IPage::AllAnnotations); });
         run([](IPageEx& page) { page.UpdateAutoText(); });
         run([](IPageEx& page) { page.ConvertToForm(); });
+        run([](IPageEx& page) { page.RemoveContent(0x10); });
+        run([](IPageEx& page) { page.FlattenLayers(true, true); });
+        run([](IPageEx& page) { page.ReplaceText(0, 1, u"b", 0, true); });
     }
 }
