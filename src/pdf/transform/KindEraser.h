@@ -25,7 +25,7 @@ constexpr std::uint32_t InvisibleText = 0x100;
 /// No content, but what it could be drawn with and isn't.
 constexpr std::uint32_t UnusedFonts = 0x200;
 constexpr std::uint32_t UnusedObjects = 0x400;
-/// Everything outside of the visible box.
+/// Everything outside of the visible box. Only pages know this one, the eraser here leaves it alone.
 constexpr std::uint32_t Outside = 0x1000;
 
 constexpr std::uint32_t Everything = Fills | Strokes | Images | Text;

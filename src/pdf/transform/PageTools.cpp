@@ -40,9 +40,11 @@ bool CPage::RemoveContent(std::uint32_t kinds)
     if (!kinds) ThrowError(Error::InvalidUse);
     bool has_changed = false;
     if (kinds & ContentKind::Outside) {
-        CAreaEraser eraser(GetService(), GetSurroundings(GetBoxRect()));
-        eraser.Examine(GetObject(), GetContentStream(), GetResourceDictionary(), {});
+        const ISmartPtr<CContentStream> content = GetContentStream();
+        if (!content->IsValid()) ThrowError(Error::InvalidFormat);
         FlushUnrecorded();
+        CAreaEraser eraser(GetService(), GetSurroundings(GetBoxRect()));
+        eraser.Examine(GetObject(), content, GetResourceDictionary(), {});
         has_changed = eraser.Erase();
         DropObjects();
     }

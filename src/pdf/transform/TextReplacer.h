@@ -5,7 +5,8 @@
 
 namespace QV::PDF::Content {
 
-/// The characters from `first` up to `end` of an extracted text; for equal positions the new text is inserted there.
+/// The characters from `first` up to `end` of an extracted text, which must live as long as this object; for equal
+/// positions the new text is inserted there.
 class CTextReplacer {
 public:
     CTextReplacer(const ExtractedText& text, std::uint32_t first, std::uint32_t end);
