@@ -112,9 +112,14 @@ void CAreaEraser::WriteContent(IDictionary& owner, const Work& work)
 /// Resources that several pages share go on naming what none of them draws any more.
 void CAreaEraser::ClearHidden()
 {
-    const std::unordered_set<IStreamObject*> drawn = FindDrawnObjects(service_);
+    DrawnObjects hidden;
+    for (const auto& [object, resources] : hidden_) {
+        hidden.insert(object);
+        if (!object->GetNumeric("Width")) hidden.merge(FindDrawnObjects(*object, resources));
+    }
+    const DrawnObjects drawn = FindDrawnObjects(service_);
     CObjectStorage& storage = service_.GetObjectStorage();
-    for (IStreamObject* object : hidden_) {
+    for (IStreamObject* object : hidden) {
         if (drawn.contains(object)) continue;
         const bool is_image = object->GetNumeric("Width");
         object->Clear();

@@ -39,8 +39,8 @@ public:
     void ExamineForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix);
     /// Only a part of the picture lies in the area.
     void AddImage(IStreamObject& image, const qv_matrix& matrix) { images_[&image].push_back(matrix); }
-    /// No longer drawn here.
-    void AddHidden(IStreamObject& object) { hidden_.insert(&object); }
+    /// No longer drawn here, where these resources are in use.
+    void AddHidden(IStreamObject& object, IDictionary* resources) { hidden_[&object] = resources; }
     /// Marks whose content is gone, at least in part. Either may be null.
     void AddMark(IDictionary& owner, COperandDict* inline_properties, IDictionary* properties);
 
@@ -66,7 +66,7 @@ private:
     std::set<std::pair<const IDictionary*, std::array<double, 6>>> examined_;
     CStepBudget forms_left_;
     std::map<IStreamObject*, std::vector<qv_matrix>> images_;
-    std::unordered_set<IStreamObject*> hidden_;
+    std::map<IStreamObject*, IDictionary*> hidden_;
     std::vector<COperandDict*> inline_marks_;
     std::unordered_set<IDictionary*> named_marks_;
 };
@@ -75,7 +75,10 @@ private:
 /// square that the picture fills to the region.
 void WhitenImage(IStreamObject& image, const Graphics::IRegion& region, const qv_matrix& matrix);
 
+using DrawnObjects = std::unordered_set<IStreamObject*>;
 /// The pictures and forms that are drawn anywhere in the document, through patterns, masks, glyphs and annotations too.
-std::unordered_set<IStreamObject*> FindDrawnObjects(IDOMService& service);
+DrawnObjects FindDrawnObjects(IDOMService& service);
+/// Those that a form draws, and itself. It may borrow resources.
+DrawnObjects FindDrawnObjects(IStreamObject& form, IDictionary* resources);
 
 } // namespace QV::PDF::Content

@@ -390,7 +390,7 @@ private:
         const qv_rect box = is_image ? qv_rect(0, 0, 1, 1) : ArrayToRect(object.GetArray("BBox"));
         if (!IsTouched(qv_quad(box, true).Transform(matrix))) return false;
         if (IsWithin(box, matrix)) {
-            eraser_.AddHidden(object);
+            eraser_.AddHidden(object, resources_);
             return true;
         }
         if (is_image) {

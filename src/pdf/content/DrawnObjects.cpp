@@ -24,7 +24,20 @@ public:
                 if (IDictionary* appearances = annotation->GetDictionary("AP")) AddAppearances(*appearances);
     }
 
-    std::unordered_set<IStreamObject*> found;
+    void AddForm(IStreamObject& form, IDictionary* borrowed)
+    {
+        if (!found.insert(&form).second) return;
+        IDictionary* own = form.GetDictionary("Resources");
+        IDictionary* resources = own ? own : borrowed;
+        try {
+            Run(GetSharedContent(form, resources), resources);
+        } catch (const CException& error) {
+            // What can't be read shows nothing.
+            if (error.GetCode() == Error::OutOfMemory) throw;
+        }
+    }
+
+    DrawnObjects found;
 
 private:
     /// Streams, or dictionaries of streams by the annotation's state.
@@ -32,22 +45,10 @@ private:
     {
         for (const auto& entry : appearances.GetEntries()) {
             IObject* value = ResolveObject(entry.value);
-            if (IStreamObject* form = As<IStreamObject>(value)) AddForm(*form);
+            if (IStreamObject* form = As<IStreamObject>(value)) AddForm(*form, nullptr);
             if (IDictionary* states = As<IDictionary>(value))
                 for (const auto& state : states->GetEntries())
-                    if (IStreamObject* form = As<IStreamObject>(ResolveObject(state.value))) AddForm(*form);
-        }
-    }
-    void AddForm(IStreamObject& form)
-    {
-        if (!found.insert(&form).second) return;
-        IDictionary* resources = form.GetDictionary("Resources");
-        if (!resources && walker_) resources = walker_->GetResources();
-        try {
-            Run(GetSharedContent(form, resources), resources);
-        } catch (const CException& error) {
-            // What can't be read shows nothing.
-            if (error.GetCode() == Error::OutOfMemory) throw;
+                    if (IStreamObject* form = As<IStreamObject>(ResolveObject(state.value))) AddForm(*form, nullptr);
         }
     }
     void Run(const ISmartPtr<CContentStream>& content, IDictionary* resources)
@@ -63,8 +64,9 @@ private:
     {
         const GraphicsState& state = walker_->GetState();
         for (IDictionary* pattern : {state.fill_color.pattern, state.stroke_color.pattern})
-            if (IStreamObject* cell = As<IStreamObject>(pattern)) AddForm(*cell);
-        if (IStreamObject* group = state.soft_mask ? state.soft_mask->GetStream("G") : nullptr) AddForm(*group);
+            if (IStreamObject* cell = As<IStreamObject>(pattern)) AddForm(*cell, walker_->GetResources());
+        if (IStreamObject* group = state.soft_mask ? state.soft_mask->GetStream("G") : nullptr)
+            AddForm(*group, walker_->GetResources());
     }
 
     void PaintPath(const PathPaint&) override { NoteState(); }
@@ -89,10 +91,17 @@ private:
 
 } // namespace
 
-std::unordered_set<IStreamObject*> FindDrawnObjects(IDOMService& service)
+DrawnObjects FindDrawnObjects(IDOMService& service)
 {
     CDrawnObjects objects(service);
     for (IDictionary* page : service.GetDocProps().GetPages()->GetPageList()) objects.AddPage(*page);
+    return std::move(objects.found);
+}
+
+DrawnObjects FindDrawnObjects(IStreamObject& form, IDictionary* resources)
+{
+    CDrawnObjects objects(form.GetOwner());
+    objects.AddForm(form, resources);
     return std::move(objects.found);
 }
 

@@ -25,7 +25,13 @@ ISmartPtr<IRichContentEx> CPage::CreateRichContent(std::uint32_t options)
     const ISmartPtr<IRichContentEx> objects = TakeRichContent(options, is_new);
     if (!is_new) return objects;
     Log::WriteLine(5, "Create page RC");
-    objects->GetObjectCount();
+    try {
+        objects->GetObjectCount();
+    } catch (const CException&) {
+        // A part of them would take the place of the whole page.
+        Detach();
+        throw;
+    }
     Announce(*this, DocEvent::PageObjectsMade);
     return objects;
 }

@@ -12,6 +12,15 @@ using namespace Content;
 
 namespace {
 
+/// Programs disagree on the order of the corners.
+qv_quad Untangle(const qv_quad& quad)
+{
+    std::array corners{quad.p0, quad.p1, quad.p2, quad.p3};
+    const qv_point middle = quad.GetBounds().GetCenter();
+    std::ranges::sort(corners, {}, [&](const qv_point& p) { return std::atan2(p.y - middle.y, p.x - middle.x); });
+    return {corners[0], corners[1], corners[3], corners[2]};
+}
+
 /// What a redaction covers: lines of text, or its whole rectangle. One that covers the page takes what lies outside of
 /// the page as well.
 void AddArea(IDictionary& redaction, const qv_rect& page_box, qv_quad_list& area)
@@ -20,7 +29,7 @@ void AddArea(IDictionary& redaction, const qv_rect& page_box, qv_quad_list& area
     const qv_quad_list lines = QuadPointsToQuads(redaction.GetArray("QuadPoints"));
     qv_rect rect = ArrayToRect(redaction.GetArray("Rect"));
     if (!lines.empty()) {
-        area.insert(area.end(), lines.begin(), lines.end());
+        for (const qv_quad& line : lines) area.push_back(Untangle(line));
         return;
     }
     const bool is_page = std::fabs(rect.x - page_box.x) <= tolerance && std::fabs(rect.y - page_box.y) <= tolerance &&

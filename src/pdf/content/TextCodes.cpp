@@ -63,7 +63,7 @@ LineShape::LineShape(IFontEx& font)
 {
     const qv_rect box = font.GetFontType() == FontType::Type3 ? GetType3Box(font) : qv_rect();
     if (!box.IsEmpty()) bottom = box.y, height = box.height;
-    if (font.GetStyle() & FontStyle::Italic && !font.IsEmbedded()) slant = qv_matrix(1, 0, 0.3, 1, 0, 0);
+    if (font.GetStyle() & FontStyle::Italic && !font.IsEmbedded()) slant = qv_matrix(1, 0, FontStyle::Slant, 1, 0, 0);
 }
 
 qv_rect LineShape::GetCell(double width) const

@@ -38,6 +38,7 @@ void CXOForm::VectorizeText(std::uint32_t selection, IFont* font)
     }
     context.VectorizeNested(resources);
     context.Finish();
+    DropObjects();
 }
 
 } // namespace QV::PDF

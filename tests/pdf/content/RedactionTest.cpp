@@ -110,6 +110,16 @@ TEST(Redaction, LeavesNothingInTheFile)
     EXPECT_NE(file.find("\xFF\xFFGE"), file.npos);
 }
 
+TEST(Redaction, CornersComeInAnyOrder)
+{
+    for (const char* corners : {"0 60 50 60 0 0 50 0", "0 0 50 0 0 60 50 60", "0 0 50 0 50 60 0 60"})
+        EXPECT_EQ(SRedacted("BT /F 10 Tf 0 50 Td (secret) Tj ET 10 20 30 10 re f",
+                            std::string("/Rect[0 0 9 9]/QuadPoints[") + corners + "]")
+                      .Redact(),
+                  "BT /F 10 Tf 0 50 Td [-3600]TJ ET  ")
+            << corners;
+}
+
 TEST(Redaction, WholePagesLoseWhatLiesOutsideToo)
 {
     SRedacted redacted("BT /F 10 Tf 500 500 Td (secret) Tj ET 0 0 m 900 900 l S /X Do", "/Rect[0 0 100 100]");
