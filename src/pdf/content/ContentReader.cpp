@@ -11,21 +11,43 @@ CContentReader::CContentReader(const StreamPtr& data, OS::CClusterHeap& heap, ID
       color_spaces_(resources ? resources->GetDictionary("ColorSpace") : nullptr)
 {}
 
-void CContentReader::ReadOperators(std::vector<IOperator*>& operators)
+bool CContentReader::ReadOperators(std::vector<IOperator*>& operators)
 {
-    for (;;) {
+    for (std::uint32_t faults = 0; faults < MaximumFaults;) {
         SkipWhitespace();
-        if (IsAtRealEnd()) return;
-        COperand operand;
-        if (ReadObject(operand)) {
-            // The last ones count, as they stand nearest to the operator.
-            if (count_ == MaximumOperands) std::copy(operands_ + 1, operands_ + count_--, operands_);
-            operands_[count_++] = operand;
-            continue;
+        if (IsAtRealEnd()) return faults == 0;
+        const std::uint64_t start = GetPosition();
+        try {
+            ReadNext(operators);
+        } catch (const CException& error) {
+            if (error.GetCode() != Error::InvalidFormat) throw;
+            SkipFault(start);
+            ++faults;
         }
-        if (IOperator* op = ReadOperator()) operators.push_back(op);
-        count_ = 0;
     }
+    return false;
+}
+
+void CContentReader::ReadNext(std::vector<IOperator*>& operators)
+{
+    COperand operand;
+    if (ReadObject(operand)) {
+        // The last ones count, as they stand nearest to the operator.
+        if (count_ == MaximumOperands) std::copy(operands_ + 1, operands_ + count_--, operands_);
+        operands_[count_++] = operand;
+        return;
+    }
+    if (IOperator* op = ReadOperator()) operators.push_back(op);
+    count_ = 0;
+}
+
+void CContentReader::SkipFault(std::uint64_t start)
+{
+    count_ = 0;
+    // The data of a picture would be taken for operators.
+    if (is_in_image_) ReadUntilEndOfImage(GetPosition());
+    is_in_image_ = false;
+    if (GetPosition() == start && !IsAtRealEnd()) Next();
 }
 
 bool CContentReader::ReadObject(COperand& operand)
@@ -232,6 +254,7 @@ IOperator* CContentReader::ReadOperator()
 
 IOperator* CContentReader::ReadInlineImage()
 {
+    is_in_image_ = true;
     COperandDict* parameters = heap_.New<COperandDict>();
     for (;;) {
         SkipWhitespace();
@@ -248,6 +271,7 @@ IOperator* CContentReader::ReadInlineImage()
     Operator_BI* op = heap_.New<Operator_BI>();
     op->parameters = parameters;
     op->data = ReadInlineData(*parameters);
+    is_in_image_ = false;
     return op;
 }
 

@@ -14,14 +14,19 @@ public:
     /// The resources, which may be null, tell how many components an inline image's colour space has.
     CContentReader(const StreamPtr& data, OS::CClusterHeap& heap, IDictionary* resources);
 
-    /// Appends all operators. Unknown keywords are skipped with their operands. On an error (0x4005) those read so far
-    /// stay.
-    void ReadOperators(std::vector<IOperator*>& operators);
+    /// Appends all operators. Unknown keywords are skipped with their operands. False when something could not be read;
+    /// reading goes on behind it, since a page that shows but for one word is better than half a page.
+    bool ReadOperators(std::vector<IOperator*>& operators);
 
 private:
     /// More than any operator takes; what stands before them is ignored.
     static constexpr std::uint32_t MaximumOperands = 33;
 
+    /// What has more faults than this is no content.
+    static constexpr std::uint32_t MaximumFaults = 1000;
+
+    void ReadNext(std::vector<IOperator*>& operators);
+    void SkipFault(std::uint64_t start);
     std::string_view Keep(std::string_view bytes) { return KeepBytes(heap_, bytes); }
     bool ReadObject(COperand& operand);
     float ReadFloat();
@@ -46,6 +51,7 @@ private:
     COperand operands_[MaximumOperands];
     std::uint32_t count_ = 0;
     std::uint32_t depth_ = 0;
+    bool is_in_image_ = false;
 };
 
 /// Components of a colour space as far as its name or array tells; 0 when unknown.

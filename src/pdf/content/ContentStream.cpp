@@ -10,12 +10,12 @@ bool CContentStream::Load(const StreamPtr& data, IDictionary* resources)
 {
     if (!data) return is_valid_;
     try {
-        CContentReader(data, *heap_, resources).ReadOperators(operators_);
+        if (!CContentReader(data, *heap_, resources).ReadOperators(operators_)) is_valid_ = false;
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
-        Log::WriteLine(2, "Invalid content stream");
         is_valid_ = false;
     }
+    if (!is_valid_) Log::WriteLine(2, "Invalid content stream");
     return is_valid_;
 }
 

@@ -33,7 +33,7 @@ public:
     /// See `Load`.
     CContentStream(const StreamPtr& data, IDictionary* resources) : CContentStream() { Load(data, resources); }
 
-    /// Appends what the decoded data hold. What follows an error is missing, and `IsValid` is false from then on. The
+    /// Appends what the decoded data hold. What could not be read is missing, and `IsValid` is false from then on. The
     /// resources, which may be null, tell how many components the colour spaces of inline images have.
     bool Load(const StreamPtr& data, IDictionary* resources);
 
@@ -103,8 +103,8 @@ public:
 
     /// As a content stream, rewound.
     StreamPtr Write() const;
-    /// How many states the content has open at its lowest point, which is below 0 when it closes more than it opened, and
-    /// at its end. `Open` and `Close` add what has to stand around such content, so that its state stays its own.
+    /// How many states the content has open at its lowest point, which is below 0 when it closes more than it opened,
+    /// and at its end. `Open` and `Close` add what has to stand around such content, so that its state stays its own.
     struct Nesting {
         std::int32_t lowest = 0;
         std::int32_t end = 0;

@@ -15,11 +15,8 @@ std::string Rewrite(std::string_view content)
 {
     OS::CClusterHeap heap;
     std::vector<IOperator*> operators;
-    try {
-        CContentReader(Tools::MakeStream(content), heap, nullptr).ReadOperators(operators);
-    } catch (const CException&) {
+    if (!CContentReader(Tools::MakeStream(content), heap, nullptr).ReadOperators(operators))
         operators.push_back(heap.New<Operator_EX>());
-    }
     const StreamPtr output = CreateMemoryStream();
     IStreamWriter writer(output);
     for (const IOperator* op : operators) WriteOperator(writer, *op);
@@ -46,6 +43,8 @@ TEST(Operators, ReadAndWritten)
         {"[3 2] 1.5 d % comment\n T* W*", "[3 2] 1.5 d\nT*\nW*\n"},
         {"1 2 (x)\" (y)'", "1 2(x)\"\n(y)'\n"},
         {"q [ 1 2", "q\nEX\n"},
+        {"q <<##1>> 5 w Q", "q\n5 w\nQ\nEX\n"},
+        {"BI/W 2 3 ID 0 0 m f EI 5 w", "5 w\nEX\n"},
     };
     for (const auto& [content, expected] : cases) EXPECT_EQ(Rewrite(content), expected) << content;
 }
