@@ -93,7 +93,7 @@ TEST(PageContent, DamagedContentStaysInTheFile)
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     const ISmartPtr<CContentStream> content = page->GetContentStream();
     EXPECT_FALSE(content->IsValid());
-    EXPECT_EQ(GetText(*content), "q\n1 w\n3 w\n ");
+    EXPECT_EQ(GetText(*content), "q\n1 w\n3 w\nQ\n ");
     IObject* before = page->GetDictionary().GetRaw("Contents");
     content->SetModified(true);
     QueryInterface<IDocObject>(page.Get())->Flush();
