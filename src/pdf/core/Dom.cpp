@@ -55,7 +55,30 @@ IObject* CDom::ResolveReference(IIndirect& reference)
 {
     const std::uint32_t number = reference.GetReferencedNumber(), generation = reference.GetReferencedGeneration();
     if (is_repaired_) return xref_->FindScanned(number, generation);
-    return LoadObject(xref_->FindEntry(number, generation), number);
+    XRefEntry* entry = xref_->FindEntry(number, generation);
+    if (!entry && xref_->HasSealedStreams() && OpenSealedStreams()) entry = xref_->FindEntry(number, generation);
+    return LoadObject(entry, number);
+}
+
+/// False before the protection is known.
+bool CDom::OpenSealedStreams()
+{
+    const IStandardSecurityHandler* handler = security_.GetLoadedHandler();
+    if (!handler) return false;
+    if (!handler->IsKeyed()) ThrowError(Error::DocSecurity);
+    std::map<std::uint32_t, XRefEntry> rows;
+    for (const std::uint32_t stream : xref_->TakeSealedStreams()) {
+        const CObjectStreamReader* objects = GetObjectStream(stream);
+        for (std::uint32_t index = 0; objects && index < objects->GetCount(); ++index) {
+            XRefEntry& row = rows[objects->GetNumber(index)];
+            row.kind = XRefKind::Compressed;
+            row.place = stream;
+            row.index = index;
+        }
+    }
+    std::erase_if(rows, [&](const auto& row) { return xref_->FindEntry(row.first, 0); });
+    xref_->AddRows(rows);
+    return true;
 }
 
 IObject* CDom::FindLoadedObject(const IIndirect& reference)
@@ -120,11 +143,12 @@ IObject* CDom::FindMisplaced(std::uint32_t number, std::uint32_t generation)
 {
     if (!tail_.file) return nullptr;
     if (!search_) search_ = std::make_unique<CObjectSearch>(source_);
-    const std::optional<std::uint64_t> place = search_->Find(number, generation);
-    if (!place || *place < reader_->GetBaseOffset()) return nullptr;
+    const std::optional<CObjectSearch::SPlace> place = search_->Find(number, generation);
+    if (!place || place->position < reader_->GetBaseOffset()) return nullptr;
     const CForgivingReader forgiving(*reader_, reader_->GetStreamSize());
     std::uint32_t found = 0;
-    IObject* object = reader_->ReadObjectAt(*place - reader_->GetBaseOffset(), number, generation, &found);
+    IObject* object =
+        reader_->ReadObjectAt(place->position - reader_->GetBaseOffset(), number, place->generation, &found);
     if (found != number) return nullptr;
     // The next update gives it a row that is right.
     object->AddFlags(ObjectFlag::Modified);

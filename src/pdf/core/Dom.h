@@ -91,10 +91,12 @@ private:
     bool IsLinearized();
     bool HasPages() const;
     void Repair();
+    void ReadSecurity();
     void ShowFirstPage();
     IObject* ReadObject(const XRefEntry& entry, std::uint32_t number);
     IObject* FindMisplaced(std::uint32_t number, std::uint32_t generation);
     CObjectStreamReader* GetObjectStream(std::uint32_t number);
+    bool OpenSealedStreams();
 
     std::unique_ptr<CObjectStorage> storage_;
     /// Reading goes on from the file that was loaded, whatever is saved meanwhile.

@@ -23,7 +23,7 @@ void CDom::Load(const StreamPtr& stream)
         if (!trailer_->GetDictionary("Root")) ThrowError(Error::InvalidFormat);
     }
     // Form data are always scanned.
-    options_.is_modified = is_repaired_ && !is_fdf_;
+    options_.is_modified = (is_repaired_ && !is_fdf_) || options_.needs_full_save;
     if (is_repaired_) return;
     tail_ = {stream,           reader_->GetBaseOffset(), xref_->GetLastSectionOffset(), xref_->GetObjectCount(),
              xref_->GetForm(), source_->GetSize()};
@@ -75,6 +75,11 @@ void CDom::ReadRevisions()
     options_.revision_count = revisions;
     options_.selected_revision = revisions - 1;
     SetTrailer(xref_->GetTrailer());
+    ReadSecurity();
+}
+
+void CDom::ReadSecurity()
+{
     security_.Load(*trailer_);
     reader_->SetDecryptor(security_.GetStringFilter());
 }
@@ -100,15 +105,22 @@ void CDom::Repair()
     // While the scan runs, references find what it has found.
     is_repaired_ = true;
     if (!xref_->ScanObjects(*reader_, body_offset_)) ThrowError(Error::InvalidFormat);
-    reader_.reset();
     SetTrailer(xref_->GetTrailer());
-    // The scan has read all strings as they stand in the file, enciphered.
-    if (trailer_->GetRaw("Encrypt")) ThrowError(Error::InvalidFormat);
     // References that were resolved before may have led to the wrong objects.
     storage_->ResetReferences();
     options_.revision_count = 1;
     options_.selected_revision = 0;
     options_.is_linearized = options_.linearize = false;
+    if (xref_->GetRevisionCount() == 0) {
+        reader_.reset();
+        return;
+    }
+    // Protected: objects are loaded when they are asked for, as from any file.
+    is_repaired_ = false;
+    options_.needs_full_save = true;
+    ReadSecurity();
+    // Nobody can tell what else than noise it would show.
+    if (security_.GetLoadedSecurityKind() == SecurityKind::None) ThrowError(Error::InvalidFormat);
 }
 
 } // namespace QV::PDF

@@ -7,7 +7,7 @@ namespace QV::PDF::Limits {
 
 /// Arrays and dictionaries inside each other. Bounds everything that descends into what was parsed.
 constexpr std::uint32_t ParseDepth = 500;
-/// Object numbers; the largest that the format's readers accept.
+/// The end of a range of object numbers; the largest that the format's readers accept.
 constexpr std::uint32_t ObjectNumber = 8'388'607;
 /// Levels of "Parent" and the like that a look-up climbs.
 constexpr std::uint32_t ParentSteps = 1000;
@@ -19,7 +19,7 @@ constexpr std::uint64_t LinearizeStepsPerObject = 100;
 /// Bytes that one stream may unpack to, unless the caller or the size of a picture says more.
 constexpr std::uint64_t DecodedStream = 256 << 20;
 /// Filters of one stream.
-constexpr std::uint32_t FiltersOfStream = 32;
+constexpr std::uint32_t FiltersOfStream = 3;
 
 /// Bytes of the file that a signature's value may take. With all certificates and revocation lists in it a signature
 /// has some hundred kilobytes.

@@ -41,10 +41,10 @@ void CObjectSearch::NoteHeader()
     if (ReadUnsigned(number) && ReadUnsigned(generation)) places_[{number, generation}] = position;
 }
 
-std::optional<std::uint64_t> CObjectSearch::Find(std::uint32_t number, std::uint32_t generation) const
+std::optional<CObjectSearch::SPlace> CObjectSearch::Find(std::uint32_t number, std::uint32_t generation) const
 {
-    const auto found = places_.find({number, generation});
-    return found == places_.end() ? std::nullopt : std::optional(found->second);
+    const auto found = FindObjectNumber(places_, number, generation);
+    return found == places_.end() ? std::nullopt : std::optional(SPlace{found->first.second, found->second});
 }
 
 } // namespace QV::PDF

@@ -8,13 +8,28 @@
 
 namespace QV::PDF {
 
+/// In a map by number and generation: what stands under both, else what has the number alone. Damaged files name wrong
+/// generations.
+template<class Map>
+auto FindObjectNumber(Map& objects, std::uint32_t number, std::uint32_t generation)
+{
+    const auto exact = objects.find({number, generation});
+    if (exact != objects.end()) return exact;
+    const auto any = objects.lower_bound({number, 0});
+    return any != objects.end() && any->first.first == number ? any : objects.end();
+}
+
 /// Knows all headers "number generation obj" of a file. Making one reads the file once, but parses no object.
 class CObjectSearch final : private CLexer {
 public:
     explicit CObjectSearch(const StreamPtr& file);
 
-    /// Position of the last object in the file that has these numbers.
-    std::optional<std::uint64_t> Find(std::uint32_t number, std::uint32_t generation) const;
+    struct SPlace {
+        std::uint32_t generation;
+        std::uint64_t position;
+    };
+    /// The last object in the file that has these numbers, or one of another generation when there is none.
+    std::optional<SPlace> Find(std::uint32_t number, std::uint32_t generation) const;
 
 private:
     bool FindKeyword();

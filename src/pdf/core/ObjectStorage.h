@@ -63,7 +63,7 @@ public:
     void AddListener(IStorageListener& listener) { listeners_.push_back(&listener); }
     void RemoveListener(IStorageListener& listener) { std::erase(listeners_, &listener); }
 
-    /// Numbers of objects that "EF" entries of the file name: their streams are protected as attachments.
+    /// Numbers of objects that "EF" entries of the file name or lead to: streams there are protected as attachments.
     std::unordered_set<std::uint32_t>& GetEmbeddedFiles() { return embedded_files_; }
 
     CLifeMark& GetLifeMark() const { return *life_mark_; }

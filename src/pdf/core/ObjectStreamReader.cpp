@@ -27,10 +27,7 @@ IObject* CObjectStreamReader::GetObject(std::uint32_t index)
     SetPosition(objects_[index].offset);
     IObject* object = ParseObject();
     if (!object) ThrowError(Error::InvalidFormat);
-    if (object->GetType() == ObjectType::Indirect) return object;
-    object->SetFlags(ObjectFlag::Indirect);
-    object->SetObjectNumber(objects_[index].number);
-    if (object->IsContainer()) static_cast<CContainer*>(object)->SetParent(nullptr);
+    if (object->GetType() != ObjectType::Indirect) GiveNumber(*object, objects_[index].number);
     return object;
 }
 

@@ -24,6 +24,7 @@ public:
         OpenObjectStreams();
         for (const auto& [key, found] : found_) table_.scanned_[key] = found.object;
         ChooseTrailer();
+        if (table_.scanned_trailer_ && table_.scanned_trailer_->GetRaw("Encrypt")) KeepPlaces();
         Log::WriteLine(3, "ScanObjects: Recovered ", found_.size(), " objects. Trailer ",
                        table_.scanned_trailer_ ? "found." : "not found.");
         return !found_.empty() && table_.scanned_trailer_;
@@ -34,6 +35,11 @@ private:
     struct Found {
         std::uint64_t position;
         IObject* object;
+    };
+    struct Place {
+        std::uint64_t position;
+        Key key;
+        auto operator<=>(const Place&) const = default;
     };
 
     bool IsAtEnd() { return reader_.GetPosition() >= reader_.GetStreamSize(); }
@@ -53,8 +59,11 @@ private:
             try {
                 std::uint32_t number, generation;
                 IObject* object = reader_.ReadIndirectObject(number, generation);
-                Note(number, generation, object, start);
-                if (!reader_.ExpectKeyword("endobj")) return true;
+                const bool is_closed = reader_.ExpectKeyword("endobj");
+                // The end of the file may have cut it off: then one that is whole counts.
+                if (is_closed || !IsAtEnd() || !found_.contains({number, generation}))
+                    Note(number, generation, object, start);
+                if (!is_closed) return true;
             } catch (const CException& error) {
                 if (IsFatal(error)) throw;
                 GoOnBehind(start);
@@ -147,13 +156,42 @@ private:
         std::erase_if(found_, [](const auto& entry) { return !entry.second.object; });
     }
 
-    /// The last one whose catalog is there. The end of the file may be gone, and the only trailer with it.
+    /// What was read of a protected file is still enciphered, so its objects are read again with the key.
+    void KeepPlaces()
+    {
+        std::map<std::uint32_t, XRefEntry> rows;
+        for (const auto& [key, found] : found_) {
+            XRefEntry& row = rows[key.first];
+            const std::uint64_t place = found.position - reader_.GetBaseOffset();
+            if (row.place > place) continue;
+            row.kind = XRefKind::InUse;
+            row.generation = std::uint16_t(key.second);
+            row.place = place;
+        }
+        table_.revisions_.push_back({table_.scanned_trailer_, {}});
+        table_.AddRows(rows);
+        for (const auto& [position, stream] : object_streams_)
+            table_.sealed_streams_.push_back(stream->GetObjectNumber());
+    }
+
+    /// The last one whose catalog is there; that of a protected file may be sealed. The end of the file may be gone,
+    /// and the only trailer with it.
     void ChooseTrailer()
     {
-        for (IDictionary* trailer : trailers_)
-            if (trailer->GetDictionary("Root")) table_.scanned_trailer_ = trailer;
+        protections_ = FindDictionaries(LooksLikeProtection);
+        for (IDictionary* trailer : trailers_) {
+            NameProtection(*trailer);
+            if (trailer->GetDictionary("Root") || trailer->GetRaw("Encrypt")) table_.scanned_trailer_ = trailer;
+        }
         if (!table_.scanned_trailer_) MakeTrailer();
         if (table_.scanned_trailer_) MendPageTree();
+    }
+
+    /// What says that the file is protected may be cut off, too.
+    void NameProtection(IDictionary& trailer)
+    {
+        if (!protections_.empty() && !trailer.GetRaw("Encrypt"))
+            trailer.GetEntries().Set(reader_.GetStorage(), "Encrypt", MakeReference(protections_.back()));
     }
 
     void MakeTrailer()
@@ -168,6 +206,7 @@ private:
         if (!trailers_.empty())
             for (const auto& entry : trailers_.back()->GetEntries())
                 trailer->GetEntries().Set(storage, entry.key, entry.value);
+        NameProtection(*trailer);
         trailer->GetEntries().Set(storage, "Root", root);
         table_.scanned_trailer_ = trailer;
     }
@@ -180,6 +219,12 @@ private:
         IDictionary* catalog = storage.MakeDictionary(true);
         catalog->GetEntries().Set(storage, "Type", storage.MakeName("Catalog", true));
         return storage.MakeReference(catalog);
+    }
+
+    static bool LooksLikeProtection(IDictionary& dictionary)
+    {
+        return dictionary.GetNameValue("Filter") == "Standard" && dictionary.GetString("O") &&
+               dictionary.GetString("U");
     }
 
     static bool LooksLikePage(IDictionary& dictionary)
@@ -218,12 +263,6 @@ private:
         return storage.MakeReference(root);
     }
 
-    struct Place {
-        std::uint64_t position;
-        Key key;
-        auto operator<=>(const Place&) const = default;
-    };
-
     /// In the order of the file.
     template<class Condition>
     std::vector<Place> FindDictionaries(Condition is_wanted) const
@@ -247,6 +286,7 @@ private:
     std::map<Key, Found> found_;
     std::vector<std::pair<std::uint64_t, IStreamObject*>> object_streams_;
     std::vector<IDictionary*> trailers_;
+    std::vector<Place> protections_;
     std::unordered_set<std::uint64_t> tried_;
     std::uint64_t read_again_ = 0;
     CForgivingReader forgiving_;

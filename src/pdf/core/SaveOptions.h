@@ -18,7 +18,8 @@ struct CCommonDocProps {
     /// The file as loaded or last saved.
     bool is_linearized = false;
     bool is_modified = false;
-    /// Something was removed for good, redacted text for instance, that an update would leave in the file.
+    /// Something was removed for good, redacted text for instance, that an update would leave in the file; or the file is
+    /// too damaged for one.
     bool needs_full_save = false;
 
     // Set by the host.

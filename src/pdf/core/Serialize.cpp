@@ -48,8 +48,8 @@ void WriteSignatureDictionary(IStreamWriter& writer, IDictionary& dictionary)
     writer.WriteName("ByteRange");
     writer.WriteDelimiter("[");
     const std::uint64_t byte_range = writer.GetPosition();
-    // Four numbers of up to 20 digits would fit nowhere near here, but files end long before that.
-    writer.WriteBytes(std::string(60, ' '));
+    // Room for offsets up to a terabyte.
+    writer.WriteBytes(std::string(40, ' '));
     writer.WriteDelimiter("]");
     writer.WriteDelimiter(">>");
     writer.SetSignaturePlaceholders(contents, contents_end, byte_range);

@@ -146,17 +146,26 @@ bool CStreamReader::SkipBrokenEntry(std::uint64_t start)
     return true;
 }
 
+/// The value of an "EF" entry, or something that it leads to.
 void CStreamReader::NoteEmbeddedFiles(IObject* value)
 {
-    IDictionary* files = As<IDictionary>(value);
-    if (!files) return;
-    for (const auto& entry : files->GetEntries()) {
-        if (entry.value->GetType() != ObjectType::Indirect) continue;
-        auto* reference = static_cast<IIndirect*>(entry.value);
-        storage_.GetEmbeddedFiles().insert(reference->GetReferencedNumber());
-        if (IStreamObject* loaded = As<IStreamObject>(reference->GetLoadedTarget()))
-            loaded->AddFlags(ObjectFlag::EmbeddedFile);
+    if (auto* reference = As<IIndirect>(value)) {
+        const bool is_new = storage_.GetEmbeddedFiles().insert(reference->GetReferencedNumber()).second;
+        if (is_new) NoteEmbeddedFiles(reference->GetLoadedTarget());
+    } else if (IStreamObject* stream = As<IStreamObject>(value)) {
+        stream->AddFlags(ObjectFlag::EmbeddedFile);
+    } else if (IDictionary* files = As<IDictionary>(value)) {
+        for (const auto& entry : files->GetEntries())
+            if (entry.value->GetType() == ObjectType::Indirect) NoteEmbeddedFiles(entry.value);
     }
+}
+
+void CStreamReader::GiveNumber(IObject& object, std::uint32_t number)
+{
+    object.AddFlags(ObjectFlag::Indirect);
+    object.SetObjectNumber(number);
+    if (object.IsContainer()) static_cast<CContainer&>(object).SetParent(nullptr);
+    if (storage_.GetEmbeddedFiles().contains(number)) NoteEmbeddedFiles(&object);
 }
 
 IStreamObject* CStreamReader::ParseStream(IDictionary* dictionary)
@@ -205,16 +214,33 @@ bool CStreamReader::IsEndOfStreamData(std::uint64_t keyword_position)
     return is_end;
 }
 
+/// The last stream of a file that was cut off keeps what is left of it.
+std::uint64_t CStreamReader::FindCutOffEnd(std::uint64_t start)
+{
+    if (!forgiving_) Fail();
+    SetPosition(start);
+    while (!IsAtRealEnd()) {
+        std::uint32_t ahead;
+        const std::uint8_t* bytes = GetAhead(ahead);
+        const void* found = std::memchr(bytes, 'o', ahead);
+        Advance(found ? std::uint32_t(static_cast<const std::uint8_t*>(found) - bytes) : ahead);
+        if (!found) continue;
+        if (ExpectKeyword("obj")) Fail();
+        Next();
+    }
+    return GetPosition();
+}
+
 std::uint64_t CStreamReader::FindStreamEnd(std::uint64_t start)
 {
-    if (start >= no_stream_end_from_) Fail();
+    if (start >= no_stream_end_from_) return FindCutOffEnd(start);
     SetPosition(start);
     for (;;) {
         std::uint32_t ahead;
         const std::uint8_t* bytes = GetAhead(ahead);
         if (ahead == 0) {
             no_stream_end_from_ = std::min(no_stream_end_from_, start);
-            Fail();
+            return FindCutOffEnd(start);
         }
         const void* found = std::memchr(bytes, 'e', ahead);
         if (!found) {
@@ -250,12 +276,7 @@ IObject* CStreamReader::ReadIndirectObject(std::uint32_t& number, std::uint32_t&
     generation_ = generation;
     IObject* object = ParseObject();
     if (!object) Fail();
-    if (object->GetType() == ObjectType::Indirect) return object;
-    object->AddFlags(ObjectFlag::Indirect);
-    object->SetObjectNumber(number);
-    if (object->IsContainer()) static_cast<CContainer*>(object)->SetParent(nullptr);
-    if (object->GetType() == ObjectType::Stream && storage_.GetEmbeddedFiles().contains(number))
-        object->AddFlags(ObjectFlag::EmbeddedFile);
+    if (object->GetType() != ObjectType::Indirect) GiveNumber(*object, number);
     return object;
 }
 

@@ -39,6 +39,10 @@ public:
 
     CObjectStorage& GetStorage() const { return storage_; }
 
+protected:
+    /// For an object that the file has under a number of its own.
+    void GiveNumber(IObject& object, std::uint32_t number);
+
 private:
     friend class CForgivingReader;
 
@@ -53,6 +57,7 @@ private:
     bool IsAt(std::initializer_list<std::string_view> keywords);
     IStreamObject* ParseStream(IDictionary* dictionary);
     std::uint64_t FindStreamEnd(std::uint64_t start);
+    std::uint64_t FindCutOffEnd(std::uint64_t start);
     bool IsEndOfStreamData(std::uint64_t keyword_position);
     void NoteEmbeddedFiles(IObject* value);
 

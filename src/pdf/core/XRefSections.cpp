@@ -7,7 +7,7 @@ namespace QV::PDF {
 
 static std::uint32_t CheckRange(std::uint64_t first, std::uint64_t count)
 {
-    if (first + count > std::uint64_t(Limits::ObjectNumber) + 1) ThrowError(Error::InvalidFormat);
+    if (first + count > Limits::ObjectNumber) ThrowError(Error::InvalidFormat);
     return std::uint32_t(first + count);
 }
 

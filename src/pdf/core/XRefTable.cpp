@@ -2,6 +2,8 @@
 
 #include "base/Guards.h"
 #include "base/Numbers.h"
+#include "pdf/core/Limits.h"
+#include "pdf/core/ObjectSearch.h"
 
 namespace QV::PDF {
 
@@ -125,6 +127,20 @@ bool CXRefTable::ReadSectionHere(CStreamReader& reader)
     return !revisions_.empty();
 }
 
+void CXRefTable::AddRows(const std::map<std::uint32_t, XRefEntry>& rows)
+{
+    std::vector<XRefSubsection>& subsections = revisions_.front().subsections;
+    std::uint32_t next = 0;
+    for (const auto& [number, row] : rows) {
+        if (number >= Limits::ObjectNumber) break;
+        if (next == 0 || next != number) subsections.push_back({number, {}});
+        subsections.back().entries.push_back(row);
+        next = number + 1;
+    }
+    object_count_ = std::max(object_count_, next);
+    index_is_built_ = false;
+}
+
 void CXRefTable::ClearSections()
 {
     revisions_.clear();
@@ -187,7 +203,7 @@ XRefEntry* CXRefTable::FindEntry(std::uint32_t number, std::uint32_t generation)
 
 IObject* CXRefTable::FindScanned(std::uint32_t number, std::uint32_t generation) const
 {
-    const auto found = scanned_.find({number, generation});
+    const auto found = FindObjectNumber(scanned_, number, generation);
     return found == scanned_.end() ? nullptr : found->second;
 }
 

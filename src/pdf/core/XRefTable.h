@@ -54,8 +54,14 @@ public:
     /// One section at the reader's position, for a file of which only the beginning has arrived.
     bool ReadSectionHere(CStreamReader& reader);
     /// Takes the objects from the file's body instead. True when there are objects and a trailer that names the
-    /// catalog.
+    /// catalog. For a protected file there is a section afterwards that says where they stand.
     bool ScanObjects(CStreamReader& reader, std::uint64_t start);
+    /// Rows for numbers that a scanned file has nowhere else. Pointers to other rows stay valid.
+    void AddRows(const std::map<std::uint32_t, XRefEntry>& rows);
+    /// Object streams that a scan could not open without the key, in the order of the file. The list is empty
+    /// afterwards.
+    std::vector<std::uint32_t> TakeSealedStreams() { return std::exchange(sealed_streams_, {}); }
+    bool HasSealedStreams() const { return !sealed_streams_.empty(); }
 
     /// Seen from the selected revision; null when there is no row. The row may be a free one.
     XRefEntry* FindEntry(std::uint32_t number, std::uint32_t generation);
@@ -91,6 +97,7 @@ private:
 
     IDictionary* scanned_trailer_ = nullptr;
     std::map<std::pair<std::uint32_t, std::uint32_t>, IObject*> scanned_;
+    std::vector<std::uint32_t> sealed_streams_;
 
     std::uint64_t last_section_offset_ = 0;
     std::uint32_t object_count_ = 0;

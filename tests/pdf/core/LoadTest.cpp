@@ -25,9 +25,6 @@ TEST(Loading, DamagedSamplesShowTheirPages)
         dom.Load(OpenSample(name));
         EXPECT_EQ(dom.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", 0), pages) << name;
     }
-    // Protected as well: what the scan finds can't be deciphered.
-    CDom dom;
-    EXPECT_EQ(Tools::CodeOf([&] { dom.Load(OpenSample("issue15893_reduced.pdf")); }), Error::InvalidFormat);
 }
 
 TEST(Loading, FileWithCutOffEndIsScanned)
@@ -77,13 +74,36 @@ TEST(Loading, PagesOutliveWhatLeadsToThem)
                                       {"/Kids[3 0 R]", "/Kids[9 0 R]"},
                                       {"2 0 obj", "2 0 oXj"},
                                       {"/Root 1 0 R", "/Root 7 0 R"},
-                                      {"1 0 obj", "1 0 oXj"}};
+                                      {"1 0 obj", "1 0 oXj"},
+                                      {"4 0 obj", "4 7 obj"},
+                                      // An update of which only the beginning has arrived.
+                                      {"%%EOF", "%%EOF\n3 0 obj<</Type/Page/Parent 2 0 R/Con"}};
     for (const auto& [from, to] : damages) {
         CDom dom;
         dom.Load(Tools::MakeStream(Replace(Replace(whole, "xref", "xrXf"), from, to)));
         const std::vector<IDictionary*> pages = dom.GetDocProps().GetPageList();
         ASSERT_EQ(pages.size(), 1u) << from;
         EXPECT_TRUE(pages[0]->GetStream("Contents")) << from;
+    }
+}
+
+// The end of the file is gone, and what is left can't be read without the key.
+TEST(Loading, DamagedFilesOpenThoughTheyAreProtected)
+{
+    const Tools::CTempFolder folder;
+    folder.Write("plain.pdf", Tools::MakePageFile());
+    for (const std::string objects : {"disable", "generate"}) {
+        ASSERT_TRUE(folder.Run("qpdf --encrypt '' owner 256 -- --object-streams=" + objects + " plain.pdf whole.pdf"));
+        const std::string whole = folder.Read("whole.pdf");
+        CDom dom;
+        dom.Load(Tools::MakeStream(whole.substr(0, whole.size() - 40)));
+        EXPECT_EQ(Tools::CodeOf([&] { dom.GetDocProps().GetCatalog(); }), Error::DocSecurity);
+        auto& settings = dynamic_cast<IPasswordSecurity&>(dom.GetSecurity().GetStandardSecurity());
+        ASSERT_TRUE(settings.SetUserPassword(u""));
+        const std::vector<IDictionary*> pages = dom.GetDocProps().GetPageList();
+        ASSERT_EQ(pages.size(), 1u) << objects;
+        EXPECT_NE(Tools::ReadAll(*pages[0]->GetStream("Contents")->GetDecodedData()).find("Hello"), std::string::npos);
+        EXPECT_FALSE(dom.CanSaveIncrementally());
     }
 }
 
