@@ -81,7 +81,7 @@ CSave::~CSave()
     try {
         tail_.file->SetSize(old_end_);
     } catch (const CException&) {
-        // What stands behind the old end is no complete update: readers find the one before.
+        // What stands behind the old end is no complete update, and readers notice that.
         Log::WriteLine(1, "Can't cut off an incomplete update.");
     }
 }

@@ -101,7 +101,9 @@ IObject* CStreamReader::ParseDictionaryOrStream()
         if ((PeekByte() == '>' && (!forgiving_ || IsAt({">>"}))) || IsAtRealEnd()) break;
         const std::uint64_t start = GetPosition();
         try {
-            ParseEntry(entries);
+            IObject* value = ParseEntry(entries);
+            // Only whole objects are streams: the beginning was overwritten.
+            if (forgiving_ && value->GetType() == ObjectType::Stream) return value;
         } catch (const CException& error) {
             if (error.GetCode() != Error::InvalidFormat || !SkipBrokenEntry(start)) throw;
         }
@@ -113,7 +115,7 @@ IObject* CStreamReader::ParseDictionaryOrStream()
     return dictionary;
 }
 
-void CStreamReader::ParseEntry(IDictEntries& entries)
+IObject* CStreamReader::ParseEntry(IDictEntries& entries)
 {
     if (Next() != '/' && forgiving_) Fail();
     const std::string_view key = storage_.Keep(ReadName());
@@ -121,6 +123,7 @@ void CStreamReader::ParseEntry(IDictEntries& entries)
     if (!value) Fail();
     entries.Append(storage_.GetHeap(), key, value);
     if (key == "EF") NoteEmbeddedFiles(value);
+    return value;
 }
 
 bool CStreamReader::IsAt(std::initializer_list<std::string_view> keywords)

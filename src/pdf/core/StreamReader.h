@@ -50,7 +50,7 @@ private:
     IObject* ParseString(std::string_view bytes);
     IObject* ParseArray();
     IObject* ParseDictionaryOrStream();
-    void ParseEntry(IDictEntries& entries);
+    IObject* ParseEntry(IDictEntries& entries);
     bool SkipBrokenEntry(std::uint64_t start);
     bool MayForgive(std::uint64_t start);
     /// One of these follows. The position stays.
@@ -83,6 +83,8 @@ public:
           budget_(bytes)
     {
         reader_.forgiving_ = &budget_;
+        // It takes other things for an end.
+        reader_.no_stream_end_from_ = ~std::uint64_t(0);
     }
     ~CForgivingReader() { reader_.forgiving_ = outer_; }
     CForgivingReader(const CForgivingReader&) = delete;

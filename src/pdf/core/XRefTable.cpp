@@ -10,6 +10,17 @@ namespace QV::PDF {
 /// How far before the end of the file "startxref" is looked for.
 constexpr std::uint64_t StartXrefWindow = 131072;
 
+static bool HasObject(std::string_view text)
+{
+    constexpr std::string_view keyword = " obj";
+    for (std::size_t at = text.find(keyword); at != std::string_view::npos; at = text.find(keyword, at + 1)) {
+        const std::size_t behind = at + keyword.size();
+        if (at != 0 && IsDigit(text[at - 1]) && (behind == text.size() || !std::isalpha(std::uint8_t(text[behind]))))
+            return true;
+    }
+    return false;
+}
+
 std::uint64_t CXRefTable::FindStartXref(CStreamReader& reader)
 {
     constexpr std::string_view keyword = "startxref";
@@ -20,6 +31,8 @@ std::uint64_t CXRefTable::FindStartXref(CStreamReader& reader)
     tail.resize(window ? reader.GetStream()->Read(tail.data(), std::uint32_t(window)) : 0);
     const std::size_t found = tail.rfind(keyword);
     if (found == std::string::npos) return 0;
+    // Objects behind it belong to an update whose end is cut off: the last changes would silently be missing.
+    if (HasObject(std::string_view(tail).substr(found))) return 0;
     reader.SetPosition(size - window + found + keyword.size());
     std::uint64_t offset;
     reader.ReadUnsigned64(offset);

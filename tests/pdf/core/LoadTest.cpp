@@ -41,6 +41,19 @@ TEST(Loading, FileWithCutOffEndIsScanned)
               intact.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", -1));
 }
 
+// The update before it is whole, so the file would open with the last changes missing.
+TEST(Loading, AnUpdateWhoseEndIsCutOffStillCounts)
+{
+    CDom dom, cut;
+    const StreamPtr file = Tools::MakeStream(Tools::MakePageFile());
+    dom.Load(file);
+    dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
+    dom.SaveIncremental(file);
+    const std::string whole = Tools::ReadAll(*file);
+    cut.Load(Tools::MakeStream(whole.substr(0, whole.rfind("startxref"))));
+    EXPECT_TRUE(cut.GetCatalog()->GetString("Lang"));
+}
+
 static std::string Replace(std::string text, const std::string& from, const std::string& to)
 {
     const std::size_t at = text.find(from);
