@@ -75,7 +75,7 @@ private:
             if (object->IsIndirect()) {
                 SUse& use = uses_[IndexOf(*object)];
                 const bool is_closed = use.is_page || (use.is_node && !enters_nodes);
-                if (use.walk == walk_ || (is_closed && object != root)) continue;
+                if (use.walk == walk_ || (is_closed && (object != root || !is_page))) continue;
                 use.walk = walk_;
                 reached.push_back(IndexOf(*object));
             }
@@ -98,7 +98,8 @@ private:
         IDictionary& catalog = *trailer_.GetDictionary("Root");
         uses_[IndexOf(catalog)].by_document = true;
         layout_.document.push_back(IndexOf(catalog));
-        if (IDictionary* outlines = catalog.GetDictionary("Outlines"); outlines && outlines->IsIndirect())
+        IDictionary* outlines = catalog.GetDictionary("Outlines");
+        if (outlines && outlines->IsIndirect() && outlines != &catalog && !uses_[IndexOf(*outlines)].is_page)
             layout_.outlines.push_back(IndexOf(*outlines));
         layout_.shows_outlines = catalog.GetNameValue("PageMode") == "UseOutlines";
         const auto mark = [&](IObject* value, bool SUse::*by, bool enters_nodes = false) {

@@ -198,9 +198,11 @@ void CSave::WriteLinearized(IStreamWriter& writer, const std::vector<IDictionary
     Log::WriteLine(4, "Save as linearized.");
     const CInheritedAttributes inherited(pages);
     CSaveWalker& objects = AddPart(SaveKind::Full);
-    // Damaged files have pages without numbers.
-    const auto is_listed = [](const IDictionary* page) { return page->HasFlag(ObjectFlag::Visited); };
-    if (!std::all_of(pages.begin(), pages.end(), is_listed)) {
+    // Damaged files have pages without numbers, or a catalog among them.
+    const auto is_sound = [&](const IDictionary* page) {
+        return page->HasFlag(ObjectFlag::Visited) && page != dom_.GetCatalog();
+    };
+    if (!std::all_of(pages.begin(), pages.end(), is_sound)) {
         WriteBody(writer, objects, SaveKind::Full);
         return;
     }

@@ -51,6 +51,20 @@ TEST(Linearized, OtherProgramsFindNothingWrong)
     }
 }
 
+TEST(Linearized, DamagedCatalogsNamePagesInOtherRoles)
+{
+    for (const std::string entry : {"/AcroForm 3 0 R", "/Outlines 3 0 R", "/Outlines 1 0 R"}) {
+        CDom dom, again;
+        dom.Load(Tools::MakeStream(MakeSource(entry)));
+        dom.GetSaveOptions().linearize = true;
+        const StreamPtr output = CreateMemoryStream();
+        dom.Save(output, false);
+        again.Load(output);
+        EXPECT_FALSE(again.IsRepaired()) << entry;
+        EXPECT_EQ(again.GetDocProps().GetPageList().size(), 3u) << entry;
+    }
+}
+
 TEST(Linearized, TheFirstPageShowsBeforeTheRestHasArrived)
 {
     const Tools::CTempFolder folder;
