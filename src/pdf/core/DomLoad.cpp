@@ -119,8 +119,6 @@ void CDom::Repair()
     is_repaired_ = false;
     options_.needs_full_save = true;
     ReadSecurity();
-    // Nobody can tell what else than noise it would show.
-    if (security_.GetLoadedSecurityKind() == SecurityKind::None) ThrowError(Error::InvalidFormat);
 }
 
 } // namespace QV::PDF

@@ -24,7 +24,7 @@ public:
         OpenObjectStreams();
         for (const auto& [key, found] : found_) table_.scanned_[key] = found.object;
         ChooseTrailer();
-        if (table_.scanned_trailer_ && table_.scanned_trailer_->GetRaw("Encrypt")) KeepPlaces();
+        if (table_.scanned_trailer_ && table_.scanned_trailer_->GetDictionary("Encrypt")) KeepPlaces();
         Log::WriteLine(3, "ScanObjects: Recovered ", found_.size(), " objects. Trailer ",
                        table_.scanned_trailer_ ? "found." : "not found.");
         return !found_.empty() && table_.scanned_trailer_;
@@ -181,7 +181,7 @@ private:
         protections_ = FindDictionaries(LooksLikeProtection);
         for (IDictionary* trailer : trailers_) {
             NameProtection(*trailer);
-            if (trailer->GetDictionary("Root") || trailer->GetRaw("Encrypt")) table_.scanned_trailer_ = trailer;
+            if (trailer->GetDictionary("Root") || trailer->GetDictionary("Encrypt")) table_.scanned_trailer_ = trailer;
         }
         if (!table_.scanned_trailer_) MakeTrailer();
         if (table_.scanned_trailer_) MendPageTree();
@@ -190,7 +190,7 @@ private:
     /// What says that the file is protected may be cut off, too.
     void NameProtection(IDictionary& trailer)
     {
-        if (!protections_.empty() && !trailer.GetRaw("Encrypt"))
+        if (!protections_.empty() && !trailer.GetDictionary("Encrypt"))
             trailer.GetEntries().Set(reader_.GetStorage(), "Encrypt", MakeReference(protections_.back()));
     }
 
