@@ -242,6 +242,12 @@ void CCCITTFaxDecoder::WriteRow(std::uint8_t* row, std::size_t size)
     std::memcpy(row, words_.data(), size);
 }
 
+bool CCCITTFaxDecoder::IsLikeRowAbove() const
+{
+    return is_next_2d_ && row_ > 0 && edge_ < above_.size() &&
+           std::equal(edges_.begin(), edges_.begin() + std::ptrdiff_t(edge_) + 1, above_.begin());
+}
+
 std::uint64_t CCCITTFaxDecoder::DecodeTo(IStream& output, COutputBudget& budget)
 {
     Start();
@@ -260,8 +266,13 @@ std::uint64_t CCCITTFaxDecoder::DecodeTo(IStream& output, COutputBudget& budget)
         edge_ = above_edge_ = 0;
         edges_[0] = 0;
         is_next_2d_ ? DecodeRow2D() : DecodeRow1D();
+        const std::size_t last_end = used;
         if (used == rows.size()) write();
-        WriteRow(rows.data() + used, size);
+        // One bit can repeat a row of millions of pixels.
+        if (!IsLikeRowAbove())
+            WriteRow(rows.data() + used, size);
+        else if (used != last_end - size)
+            std::memcpy(rows.data() + used, rows.data() + last_end - size, size);
         used += size;
         FinishRow();
     }

@@ -89,6 +89,8 @@ private:
     /// The next edge above that counts for the pixels behind the last edge of this row.
     void AdvanceAbove();
     void WriteRow(std::uint8_t* row, std::size_t size);
+    /// Whether a row that was read from the one above has come out as the same pixels.
+    bool IsLikeRowAbove() const;
     bool IsLineEnd() { return bits_.Look(EndOfLineCode.length) == EndOfLineCode.bits; }
     void ReadRowKind()
     {
