@@ -148,9 +148,11 @@ bool CCompositeFontEncoding::ReadToUnicode(std::uint32_t code, std::u16string& t
 bool CCompositeFontEncoding::GetUnicode(std::uint32_t code, std::u16string& text, bool keep_all) const
 {
     std::u16string mapped;
-    const bool is_known =
-        ReadToUnicode(code, mapped) ||
-        (GetCollectionTexts() && GetCollectionTexts()->GetUnicode(ToCodeOrder(CodeToCID(code), 2), mapped));
+    bool is_known = ReadToUnicode(code, mapped);
+    if (!is_known && codes_are_text_)
+        mapped = GetCodeText(code), is_known = true;
+    else if (!is_known)
+        is_known = GetCollectionTexts() && GetCollectionTexts()->GetUnicode(ToCodeOrder(CodeToCID(code), 2), mapped);
     if (is_known) AppendFiltered(mapped, text, keep_all);
     if (is_known) return true;
     // The text is what shows, then: glyphs of the font's own program, or the characters for which another one stands

@@ -199,4 +199,15 @@ TEST(FontObjects, ShortCodesInToUnicodeMaps)
     EXPECT_EQ(u"B", text);
 }
 
+// The character collection has no text for what its fonts lack, but the codes are text already.
+TEST(FontObjects, CodesOfUnicodeMapsAreText)
+{
+    const CFontDocument document("<</Subtype/Type0 /BaseFont/Nobody /Encoding/UniJIS-UTF16-H /DescendantFonts[<<"
+                                 "/Subtype/CIDFontType0 /CIDSystemInfo<</Registry(Adobe) /Ordering(Japan1)>> >>]>>");
+    std::u16string text;
+    for (const std::uint32_t code : {ToCodeOrder(0x3042, 2), ToCodeOrder(0x0E01, 2), ToCodeOrder(0xD83DDE00, 4)})
+        EXPECT_TRUE(document->GetEncoding().GetUnicode(code, text, true));
+    EXPECT_EQ(u"\u3042\u0E01\U0001F600", text);
+}
+
 } // namespace
