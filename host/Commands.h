@@ -12,22 +12,6 @@ void ShowText(const CArguments& arguments);
 void SaveDocument(const CArguments& arguments);
 void VerifySignatures(const CArguments& arguments);
 
-/// Something about another file than the one that the command is for.
-struct CFileError {
-    std::string file;
-    std::uint32_t code;
-};
-/// What `action` fails with is told of `file`.
-template<class Action>
-void ForFile(const std::string& file, Action action)
-{
-    try {
-        action();
-    } catch (const QV::CException& error) {
-        throw CFileError{file, error.GetCode()};
-    }
-}
-
 /// Loads the file that the arguments name, and opens it with "--password" when it is protected.
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments);
 /// The indexes of the pages to work on: that of "--page", or all.

@@ -1,7 +1,6 @@
 // velantro: a small host program, which uses the library as any other does.
 #include "Commands.h"
-
-#include "base/Exception.h"
+#include "Errors.h"
 
 #include <cstdio>
 #include <cstring>
@@ -37,22 +36,6 @@ int ShowUsage()
     return 2;
 }
 
-const char* Describe(std::uint32_t code)
-{
-    using namespace QV;
-    switch (code) {
-    case Error::PathNotFound: return "no such file or folder";
-    case Error::AccessDenied: return "no access, or another program has it open";
-    case Error::OutOfMemory: return "not enough memory";
-    case Error::OutOfSpace: return "no space left";
-    case Error::AuthFailed: return "the password is wrong";
-    case Error::InvalidFormat: return "this is no PDF file, or too much of it is damaged";
-    case Error::NotImplemented: return "the library can't do this yet";
-    case Error::DocSecurity: return "the file is protected: use --password";
-    default: return GetErrorName(code);
-    }
-}
-
 } // namespace
 
 int main(int count, char** values)
@@ -70,9 +53,9 @@ int main(int count, char** values)
             std::fprintf(stderr, "velantro %s: %s\nUsage: velantro %s %s\n", name, error.what(), name, command.usage);
             return 2;
         } catch (const Host::CFileError& error) {
-            std::fprintf(stderr, "velantro: %s: %s\n", error.file.c_str(), Describe(error.code));
+            std::fprintf(stderr, "velantro: %s: %s\n", error.file.c_str(), error.problem.c_str());
         } catch (const QV::CException& error) {
-            std::fprintf(stderr, "velantro: %s: %s\n", file.c_str(), Describe(error.GetCode()));
+            std::fprintf(stderr, "velantro: %s: %s\n", file.c_str(), Host::Describe(error.GetCode()));
         } catch (const std::exception& error) {
             std::fprintf(stderr, "velantro: %s: %s\n", file.c_str(), error.what());
         }

@@ -1,4 +1,5 @@
 #include "Commands.h"
+#include "Errors.h"
 
 #include "pdf/content/PagesEx.h"
 #include "platform/Application.h"

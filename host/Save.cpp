@@ -1,4 +1,5 @@
 #include "Commands.h"
+#include "Errors.h"
 
 #include "pdf/core/DocProperties.h"
 #include "pdf/core/Security.h"
@@ -26,32 +27,42 @@ static void Encrypt(PDF::IDocumentEx& document, const std::u16string& password)
 }
 
 /// The certificate and its key come in one file, as other programs export them.
-static void Sign(PDF::IDocumentEx& document, const CArguments& arguments)
+static ISmartPtr<ICryptoCert> LoadCertificate(const std::string& path, const std::string& password)
 {
     IAppFactory& factory = EntryPoint()->GetFactory();
-    const ISmartPtr<ICryptoCert> certificate = factory.CreateCryptoCert();
-    const std::string path = arguments.Get("--sign");
+    ISmartPtr<ICryptoCert> certificate = factory.CreateCryptoCert();
     StreamPtr file;
     ForFile(path, [&] { file = factory.OpenFileForReading(ToWide(path)); });
     try {
-        certificate->LoadPKCS12(*file, ToWide(arguments.Get("--sign-password")));
+        certificate->LoadPKCS12(*file, ToWide(password));
     } catch (const CException&) {
-        throw CFileError{path, Error::AuthFailed};
+        throw CFileError{path, "the password is wrong, or the file holds no certificate with its key"};
     }
-    document.GetProperties().AddSignature()->SetSigner(certificate, nullptr, PDF::SignatureFormat::Detached,
-                                                       Encoders::DigestAlgorithm::SHA256, false, {});
+    return certificate;
+}
+
+static ISmartPtr<PDF::ISignature> Sign(PDF::IDocumentEx& document, const CArguments& arguments)
+{
+    const auto certificate = LoadCertificate(arguments.Get("--sign"), arguments.Get("--sign-password"));
+    ISmartPtr<PDF::ISignature> signature = document.GetProperties().AddSignature();
+    signature->SetSigner(certificate, nullptr, PDF::SignatureFormat::Detached, Encoders::DigestAlgorithm::SHA256, false,
+                         {});
+    return signature;
 }
 
 void SaveDocument(const CArguments& arguments)
 {
-    const std::u16string target = ToWide(arguments.Require("-o"));
+    const std::string path = arguments.Require("-o");
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
-    if (arguments.Has("--sign")) Sign(*document, arguments);
+    const auto signature = arguments.Has("--sign") ? Sign(*document, arguments) : nullptr;
     if (arguments.Has("--encrypt")) Encrypt(*document, ToWide(arguments.Get("--encrypt")));
     document->GetProperties().GetSaveOptions().linearize = arguments.Has("--linearize");
-    ForFile(arguments.Get("-o"), [&] {
-        arguments.Has("--update") ? document->SaveIncrementalToFile(target) : document->SaveToFile(target);
+    ForFile(path, [&] {
+        arguments.Has("--update") ? document->SaveIncrementalToFile(ToWide(path)) : document->SaveToFile(ToWide(path));
     });
+    // The library writes the document even when the key refuses to sign.
+    if (signature && signature->GetStatus() != PDF::SignatureStatus::Valid)
+        throw CFileError{path, "saved, but not signed"};
 }
 
 } // namespace Host

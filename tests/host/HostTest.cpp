@@ -51,7 +51,24 @@ TEST(Host, SignsForOthers)
     EXPECT_NE(folder.output.find("Signature #2"), std::string::npos) << folder.output;
     EXPECT_EQ(folder.output.find("Invalid"), std::string::npos) << folder.output;
     EXPECT_NE(folder.output.find("Total document signed"), std::string::npos) << folder.output;
-    EXPECT_FALSE(folder.Run(program + "save " + welcome + "--sign ada.p12 --sign-password y -o no.pdf"));
+
+    ASSERT_TRUE(folder.Run("openssl pkcs12 -export -nokeys -in cert -passout pass:x -out keyless.p12"));
+    for (const std::string wrong : {"--sign ada.p12 --sign-password y ", "--sign keyless.p12 --sign-password x "}) {
+        EXPECT_FALSE(folder.Run(program + "save " + welcome + wrong + "-o no.pdf"));
+        EXPECT_NE(folder.output.find("holds no certificate with its key"), std::string::npos) << folder.output;
+        EXPECT_FALSE(std::filesystem::exists(folder / "no.pdf"));
+    }
+}
+
+// No signature format takes such a key, which shows only when it is to sign.
+TEST(Host, TellsThatNothingWasSigned)
+{
+    const CTempFolder folder;
+    ASSERT_TRUE(folder.Run("openssl req -x509 -newkey ed25519 -nodes -keyout key -out cert -subj /CN=Ada && "
+                           "openssl pkcs12 -export -in cert -inkey key -passout pass:x -out ada.p12"));
+    EXPECT_FALSE(folder.Run(program + "save " + welcome + "--sign ada.p12 --sign-password x -o out.pdf"));
+    EXPECT_EQ(folder.output, "velantro: out.pdf: saved, but not signed\n");
+    EXPECT_TRUE(folder.Run("qpdf --check out.pdf")) << folder.output;
 }
 
 #ifndef __SANITIZE_ADDRESS__

@@ -1,0 +1,21 @@
+#include "Errors.h"
+
+namespace Host {
+
+const char* Describe(std::uint32_t code)
+{
+    using namespace QV;
+    switch (code) {
+    case Error::PathNotFound: return "no such file or folder";
+    case Error::AccessDenied: return "no access, or another program has it open";
+    case Error::OutOfMemory: return "not enough memory";
+    case Error::OutOfSpace: return "no space left";
+    case Error::AuthFailed: return "the password is wrong";
+    case Error::InvalidFormat: return "this is no PDF file, or too much of it is damaged";
+    case Error::NotImplemented: return "the library can't do this yet";
+    case Error::DocSecurity: return "the file is protected: use --password";
+    default: return GetErrorName(code);
+    }
+}
+
+} // namespace Host

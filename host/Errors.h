@@ -1,0 +1,29 @@
+// What went wrong, in words for the user.
+#pragma once
+
+#include "base/Exception.h"
+
+#include <string>
+
+namespace Host {
+
+/// For a code of the library's exceptions.
+const char* Describe(std::uint32_t code);
+
+/// Something about another file than the one that the command is for.
+struct CFileError {
+    std::string file;
+    std::string problem;
+};
+/// What `action` fails with is told of `file`.
+template<class Action>
+void ForFile(const std::string& file, Action action)
+{
+    try {
+        action();
+    } catch (const QV::CException& error) {
+        throw CFileError{file, Describe(error.GetCode())};
+    }
+}
+
+} // namespace Host
