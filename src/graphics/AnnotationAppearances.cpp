@@ -1,6 +1,8 @@
 // The appearances that annotations bring along, drawn over the page.
 #include "graphics/PageRenderer.h"
 
+#include "pdf/content/ContentResources.h"
+
 namespace QV::Graphics {
 
 using namespace PDF;
@@ -21,6 +23,14 @@ qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStre
     if (!stops_growing || options_.Has(PDFRenderFlag::Printing)) return matrix;
     const double zoom = matrix_.GetMaxScale() * 72 / options_.resolution;
     return zoom > 1 ? matrix * qv_matrix::ScalingAt(rect.GetTopLeft(), 1 / zoom, 1 / zoom) : matrix;
+}
+
+bool CPageRenderer::AnnotationsNeedGroup() const
+{
+    return std::any_of(annotations_.begin(), annotations_.end(), [](IDictionary* annotation) {
+        IStreamObject* form = CAnnotInfo(*annotation).GetAppearanceStream();
+        return form && CContentResources(*form).UsesBlending();
+    });
 }
 
 bool CPageRenderer::BeginNextAnnotation()

@@ -3,6 +3,7 @@
 #include "base/Numbers.h"
 #include "graphics/PixelSnapping.h"
 #include "pdf/content/ContentCache.h"
+#include "pdf/content/ContentResources.h"
 #include "pdf/content/ImageRaster.h"
 #include "pdf/content/TextOptions.h"
 #include "pdf/core/AnnotationTypes.h"
@@ -30,6 +31,7 @@ CPageRenderer::~CPageRenderer()
 {
     // A rendering that was given up leaves the target as it was.
     PopAllClips();
+    EndGroup();
 }
 
 void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
@@ -50,6 +52,18 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
         return GetAnnotTypeBit(*annotation) != AnnotationType::Widget;
     });
     if (options_.Has(PDFRenderFlag::SkipFillsBehindText | PDFRenderFlag::OutlineSkippedFills)) FindTextBoxes(page);
+    if (CContentResources(page.GetDictionary()).UsesBlending() || AnnotationsNeedGroup()) BeginGroup();
+}
+
+void CPageRenderer::BeginGroup()
+{
+    target_.PushLayer(nullptr, 1);
+    has_group_ = true;
+}
+
+void CPageRenderer::EndGroup()
+{
+    if (std::exchange(has_group_, false)) target_.PopLayer();
 }
 
 /// A box for each piece of a line.
@@ -89,7 +103,11 @@ void CPageRenderer::StartForm(IStreamObject& form)
 bool CPageRenderer::RenderNextBlock(std::uint32_t operators)
 {
     while (!walker_.Run(operators))
-        if (!BeginNextAnnotation()) return false;
+        if (!BeginNextAnnotation()) {
+            PopAllClips();
+            EndGroup();
+            return false;
+        }
     return true;
 }
 
@@ -404,18 +422,6 @@ static bool IsIsolatedGroup(IDictionary* group)
     return isolated && isolated->GetValue();
 }
 
-static bool UsesBlending(IDictionary* resources)
-{
-    IDictionary* states = resources ? resources->GetDictionary("ExtGState") : nullptr;
-    if (!states) return false;
-    for (const auto& entry : states->GetEntries()) {
-        IDictionary* settings = As<IDictionary>(ResolveObject(entry.value));
-        const std::string_view mode = settings ? settings->GetNameValue("BM") : std::string_view();
-        if (settings && settings->Get("BM") && mode != "Normal" && mode != "Compatible") return true;
-    }
-    return false;
-}
-
 bool CPageRenderer::BeginForm(IStreamObject& form)
 {
     if (!IsVisible() || !service_.IsLayerVisible(form.GetDictionary("OC"))) return false;
@@ -426,7 +432,7 @@ bool CPageRenderer::BeginForm(IStreamObject& form)
     GraphicsState& state = walker_.GetState();
     const bool is_plain = state.fill_alpha == 1 && state.blend_mode == -1 && !state.soft_mask;
     const bool needs_layer =
-        group && (!is_plain || (IsIsolatedGroup(group) && UsesBlending(form.GetDictionary("Resources"))));
+        group && (!is_plain || (IsIsolatedGroup(group) && CContentResources(form).UsesBlending()));
     if (needs_layer) {
         const Drawing::BrushPtr mask = state.soft_mask ? GetSoftMask() : nullptr;
         target_.GetState().blend = Drawing::BlendMode(state.blend_mode);

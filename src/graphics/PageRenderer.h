@@ -59,6 +59,11 @@ private:
     const GraphicsState& GetState() const { return walker_.GetState(); }
     /// User space to the target's units.
     qv_matrix GetMatrix() const { return GetState().matrix * matrix_; }
+    /// What blends does so with the page's other content, not with the paper: `Screen` would vanish on white.
+    void BeginGroup();
+    void EndGroup();
+    /// Something in the annotations' appearances blends.
+    bool AnnotationsNeedGroup() const;
     bool BeginNextAnnotation();
     bool IsShown(const PDF::CAnnotInfo& annotation) const;
     /// For annotations that stop growing with the page.
@@ -113,6 +118,7 @@ private:
     /// Clips that each saved state had when it was saved.
     std::vector<std::uint32_t> clips_{0};
     std::vector<bool> form_layers_;
+    bool has_group_ = false;
     std::vector<bool> marked_content_;
     std::uint32_t hidden_depth_ = 0;
 

@@ -1,5 +1,6 @@
 #include "pdf/content/ContentResources.h"
 
+#include "pdf/content/GraphicsState.h"
 #include "pdf/content/ResourceWalker.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/DocObject.h"
@@ -153,8 +154,7 @@ bool CContentResources::UsesBlending() const
     class CBlendFinder final : public IResourceCallback {
         bool OnExtGState(IDictionary& settings) override
         {
-            const std::string_view mode = settings.GetNameValue("BM");
-            return mode.empty() || mode == "Normal";
+            return PDF::Content::ReadBlendMode(settings.Get("BM")) == -1;
         }
     };
     CBlendFinder finder;

@@ -212,22 +212,6 @@ void CContentWalker::ApplyDashes(IArray* array)
     GetState().stroke.phase = phase ? phase->GetValue() : 0;
 }
 
-/// The first mode that is known, where the file gives several.
-static std::int8_t ReadBlendMode(IObject* object)
-{
-    if (IArray* modes = As<IArray>(object)) {
-        for (std::uint32_t index = 0; index < modes->GetCount(); ++index) {
-            const IName* name = modes->GetName(index);
-            if (!name) continue;
-            const std::int8_t mode = BlendModeFromName(name->GetName());
-            if (mode != -1 || name->GetName() == "Normal" || name->GetName() == "Compatible") return mode;
-        }
-        return -1;
-    }
-    const IName* name = As<IName>(object);
-    return name ? BlendModeFromName(name->GetName()) : -1;
-}
-
 void CContentWalker::ApplyExtGState(IDictionary& settings)
 {
     GraphicsState& state = GetState();

@@ -19,4 +19,19 @@ std::int8_t BlendModeFromName(std::string_view name)
     return -1;
 }
 
+std::int8_t ReadBlendMode(IObject* object)
+{
+    if (IArray* modes = As<IArray>(object)) {
+        for (std::uint32_t index = 0; index < modes->GetCount(); ++index) {
+            const IName* name = modes->GetName(index);
+            if (!name) continue;
+            const std::int8_t mode = BlendModeFromName(name->GetName());
+            if (mode != -1 || name->GetName() == "Normal" || name->GetName() == "Compatible") return mode;
+        }
+        return -1;
+    }
+    const IName* name = As<IName>(object);
+    return name ? BlendModeFromName(name->GetName()) : -1;
+}
+
 } // namespace QV::PDF::Content

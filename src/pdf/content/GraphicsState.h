@@ -69,5 +69,7 @@ struct GraphicsState {
 
 /// -1 for Normal and for unknown names.
 std::int8_t BlendModeFromName(std::string_view name);
+/// Of the entry "BM". The first mode that is known, where the file gives several; null is Normal.
+std::int8_t ReadBlendMode(IObject* object);
 
 } // namespace QV::PDF::Content
