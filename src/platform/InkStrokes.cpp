@@ -101,13 +101,14 @@ std::vector<Piece> CutStroke(const IPointsArray& stroke, const EraserBand& band,
         const qv_point to = stroke.GetPoint(index);
         const MaybeInterval cut = band.Cut(from, to);
         if (!cut) {
-            if (!open) open = Piece{index, index, {}, {}};
+            // The band ended right at the point.
+            if (!open) open = Piece{index - 1, index, {}, {}};
             open->last = index + 1;
         } else {
             is_cut = true;
             if (open && cut->first > 0)
                 open->behind = GetPointAt(from, to, cut->first);
-            else if (open && open->last == index)
+            else if (open && open->last - open->first == 1)
                 --open->last;
             close();
             if (cut->last < 1) open = Piece{index, index + 1, GetPointAt(from, to, cut->last), {}};
