@@ -25,10 +25,11 @@ void IDrawingContextEx::DrawText(const TextDrawStyle& style, const qv_rect& rect
     if (!drawer->Measure(text, {rect.width - margin, rect.height}, style, measured)) return;
     const qv_rect place = PlaceText(style, rect, {measured.width + margin, measured.height});
     if (background) DrawRectangle(place, {.color = *background}, true);
-    const bool clips = !(style.flags & TextFlag::NoClipping);
-    if (clips) SetClip(&place);
+    std::optional<Drawing::ClipGuard> clip;
+    if (!(style.flags & TextFlag::NoClipping)) clip.emplace(target, *Drawing::Geometry::CreateRectangle(place));
+    const bool was_aliased = std::exchange(target.GetState().is_text_aliased, options_.text_antialias_mode == 0);
     drawer->Draw(target, {place.x + margin / 2, place.y}, ToDrawingColor(color));
-    if (clips) SetClip(nullptr);
+    target.GetState().is_text_aliased = was_aliased;
 }
 
 } // namespace QV::Graphics

@@ -52,6 +52,7 @@ public:
           begin_(std::move(begin))
     {
         target_->SetTransform(context.GetTarget().GetTransform());
+        target_->GetState().is_text_aliased = context.GetTextAntialiasMode() == 0;
     }
     ~CPDFRendering() override
     {

@@ -45,7 +45,22 @@ void DrawSheet(IDrawingContextEx& context)
         const ISmartPtr<Drawing::Bitmap> picture = Drawing::Bitmap::Create({16, 16});
         for (int y = 0; y < 16; ++y) std::fill_n(picture->GetPixels(y), 16, y < 8 ? 0xFF00FF00 : 0xFF8000FF);
         target.DrawBitmap(picture, {10, 200, 32, 32}, 1, Drawing::Sampling::Nearest);
+        target.DrawBitmap(picture, {50, 200, 32, 32}, 0.5f, Drawing::Sampling::Nearest);
+        // Its rows show which way up each tile is.
+        const BrushPtr tiles =
+            Brush::CreateBitmap(picture, Drawing::Extend::Wrap, Drawing::Extend::Mirror, Drawing::Sampling::Nearest);
+        tiles->SetTransform(qv_matrix::Translation(90, 200));
+        target.FillGeometry(*Geometry::CreateRectangle({90, 200, 48, 48}), *tiles);
     }
+    const BrushPtr light =
+        Brush::CreateLinear({150, 0}, {210, 0}, {{0, {0, 0, 0, 1}}, {1, {1, 1, 1, 1}}}, Drawing::Extend::Clamp, true);
+    target.FillGeometry(*Geometry::CreateRectangle({150, 200, 60, 48}), *light);
+    // A hollow figure has no area.
+    Drawing::GeometryBuilder hollow;
+    hollow.MoveTo(0, 0, false);
+    hollow.LineTo(220, 0);
+    hollow.LineTo(0, 280);
+    target.FillGeometry(*hollow.Finish(), *Brush::CreateSolid({}));
 
     const Drawing::GeometryPtr glyph = Geometry::CreateEllipse({0, 0, 0.6, 1});
     static const std::uint64_t font = Drawing::GetNextFontNumber();

@@ -111,6 +111,47 @@ TEST_F(DrawingOnBitmap, NothingSpoilsWhatFollows)
     EXPECT_NEAR(GetInk(), 2 * std::numbers::sqrt2 * 100, 5);
 }
 
+TEST_F(DrawingOnBitmap, HardEdgesFollowPixelCentres)
+{
+    target->GetState().is_aliased = true;
+    target->PushClip(*Geometry::CreateRectangle({10.5, 0, 5, 100}));
+    FillRect(0, 20.5, 100, 5);
+    target->PopClip();
+    EXPECT_EQ(GetInk(), 25);
+    EXPECT_EQ(Gray(10, 20), 0);
+    EXPECT_EQ(Gray(14, 24), 0);
+    // Turned neighbours cover each pixel once, also where four of them meet.
+    target->Clear(White);
+    target->SetTransform(qv_matrix::Rotation(30) * qv_matrix::Translation(50, 50));
+    for (int row = -8; row < 8; ++row)
+        for (int column = -8; column < 8; ++column) FillRect(column * 13.7, row * 13.7, 13.7, 13.7, {0, 0, 0, 0.5f});
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 100; ++x) ASSERT_EQ(Gray(x, y), 127) << x << ", " << y;
+    // Letters have a mode of their own.
+    target->Clear(White);
+    target->GetState().is_text_aliased = true;
+    target->SetTransform({});
+    target->FillGlyph({GetNextFontNumber(), 1}, *Geometry::CreateEllipse({0, 0, 1, 1}), {20, 0, 0, 20, 5.25, 5},
+                      *Brush::CreateSolid(Black));
+    EXPECT_EQ(GetInk(), std::round(GetInk()));
+    EXPECT_NEAR(GetInk(), std::numbers::pi * 100, 4);
+}
+
+TEST_F(DrawingOnBitmap, LongDashedLinesStayDashed)
+{
+    const auto draw = [this](double reach) {
+        GeometryBuilder builder;
+        builder.MoveTo(-reach, 50);
+        builder.LineTo(reach, 50);
+        target->Clear(White);
+        target->DrawGeometry(*builder.Finish(), *Brush::CreateSolid(Black), 2, Dashed({2.5, 1.5}));
+        return std::string(reinterpret_cast<const char*>(bitmap->GetRow(50)), 400);
+    };
+    const std::string near = draw(800);
+    EXPECT_NEAR(GetInk(), 125, 5);
+    EXPECT_EQ(draw(8'000'000), near);
+}
+
 TEST_F(DrawingOnBitmap, NumbersBeyondReasonStayInside)
 {
     const GeometryPtr square = Geometry::CreateRectangle({0, 0, 50, 50});
@@ -171,6 +212,14 @@ TEST_F(DrawingOnBitmap, GradientsAndTiles)
     const BrushPtr light = Brush::CreateLinear({0, 0}, {100, 0}, {{0, Black}, {1, White}}, Extend::Clamp, true);
     target->FillGeometry(*Geometry::CreateRectangle({0, 0, 100, 100}), *light);
     EXPECT_NEAR(Gray(50, 50), 187, 2);
+
+    // Clear colours right at the ends: nothing beyond.
+    target->Clear(White);
+    const Color clear{0, 0, 0, 0};
+    target->FillGeometry(
+        *Geometry::CreateRectangle({0, 0, 100, 100}),
+        *Brush::CreateLinear({30, 0}, {60, 0}, {{0, clear}, {0, Black}, {1, Black}, {1, clear}}, Extend::Clamp));
+    EXPECT_EQ(GetInk(), 3000);
 
     const ISmartPtr<Bitmap> tile = Bitmap::Create({2, 2});
     tile->GetPixels(0)[0] = tile->GetPixels(1)[1] = 0xFF000000;

@@ -21,6 +21,13 @@ PixelRect ToPixels(const qv_rect& rect, const PixelRect& limit)
     return box.Intersected(limit);
 }
 
+/// Without smooth edges a rectangle has the pixels whose centres lie in it.
+qv_rect ToWholePixels(const qv_rect& rect)
+{
+    const double left = std::ceil(rect.x - 0.5), top = std::ceil(rect.y - 0.5);
+    return {left, top, std::ceil(rect.GetMaxX() - 0.5) - left, std::ceil(rect.GetMaxY() - 0.5) - top};
+}
+
 /// A pixel on a smooth clip edge, as it was before the clip.
 struct EdgePixel {
     std::int32_t x, y;
@@ -93,6 +100,7 @@ public:
 private:
     Surface& GetSurface() { return *layers_.back().surface; }
     PixelRect GetOpenBox() const { return clips_.back().box; }
+    void FillShape(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush, bool is_aliased);
     void Fill(FillRule rule, const BrushReader& colors, const BrushReader* opacity);
     void FillBox(const qv_rect& rect, const BrushReader& colors);
     bool ClipRow(std::int32_t y, std::int32_t& x, const std::uint8_t*& coverage, std::int32_t& count);
@@ -115,7 +123,7 @@ private:
     std::vector<ClipMaskPtr> masks_;
     Rasterizer rasterizer_;
     // Kept between calls for their memory.
-    std::vector<std::uint8_t> hard_coverage_, row_coverage_, box_coverage_, edge_coverage_;
+    std::vector<std::uint8_t> row_coverage_, box_coverage_, edge_coverage_;
     std::vector<Pixel> row_pixels_;
 };
 
@@ -196,11 +204,6 @@ void BitmapTarget::PaintRow(std::int32_t y, std::int32_t x, const std::uint8_t* 
 void BitmapTarget::Fill(FillRule rule, const BrushReader& colors, const BrushReader* opacity)
 {
     rasterizer_.Sweep(rule, [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
-        if (state_.is_aliased) {
-            hard_coverage_.assign(coverage, coverage + count);
-            for (std::uint8_t& share : hard_coverage_) share = share > 127 ? 255 : 0;
-            coverage = hard_coverage_.data();
-        }
         PaintRow(y, x, coverage, count, colors, opacity);
     });
 }
@@ -208,12 +211,8 @@ void BitmapTarget::Fill(FillRule rule, const BrushReader& colors, const BrushRea
 /// A rectangle along the axes, in pixels: no edges to walk.
 void BitmapTarget::FillBox(const qv_rect& rect, const BrushReader& colors)
 {
-    double left = rect.x, top = rect.y, right = rect.GetMaxX(), bottom = rect.GetMaxY();
-    if (state_.is_aliased) {
-        left = std::ceil(left - 0.5), right = std::ceil(right - 0.5);
-        top = std::ceil(top - 0.5), bottom = std::ceil(bottom - 0.5);
-    }
-    const PixelRect box = ToPixels({left, top, right - left, bottom - top}, GetOpenBox());
+    const double left = rect.x, top = rect.y, right = rect.GetMaxX(), bottom = rect.GetMaxY();
+    const PixelRect box = ToPixels(rect, GetOpenBox());
     if (box.IsEmpty()) return;
     const auto overlap = [](double low, double high, std::int32_t cell) {
         return std::uint8_t(std::max(std::min(high, cell + 1.0) - std::max(low, double(cell)), 0.0) * 255 + 0.5);
@@ -255,14 +254,20 @@ void BitmapTarget::Clear(const Color& color)
 
 void BitmapTarget::FillGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush)
 {
+    FillShape(geometry, brush, opacity_brush, state_.is_aliased);
+}
+
+void BitmapTarget::FillShape(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush, bool is_aliased)
+{
     const qv_matrix matrix = GetDeviceMatrix();
     const BrushReader colors(brush, matrix);
     if (colors.IsEmpty() || GetOpenBox().IsEmpty()) return;
     qv_rect rect;
-    if (!opacity_brush && geometry.IsRectangle(matrix, rect)) return FillBox(rect, colors);
+    if (!opacity_brush && geometry.IsRectangle(matrix, rect))
+        return FillBox(is_aliased ? ToWholePixels(rect) : rect, colors);
     const PixelRect box = ToPixels(geometry.GetBounds(matrix), GetOpenBox());
     if (box.IsEmpty()) return;
-    rasterizer_.Reset(box);
+    rasterizer_.Reset(box, is_aliased);
     Flatten(geometry, matrix, CurveTolerance, rasterizer_);
     if (opacity_brush) {
         const BrushReader opacity(*opacity_brush, matrix);
@@ -279,12 +284,14 @@ void BitmapTarget::DrawGeometry(const Geometry& geometry, const Brush& brush, do
     if (colors.IsEmpty() || !(width > 0)) return;
     qv_rect bounds = geometry.GetBounds(matrix);
     const double reach =
-        width * matrix.GetMaxScale() * (style.join == Join::Miter ? std::max(style.miter_limit, 1.5) : 1.5) + 1;
+        width * matrix.GetMaxScale() * (style.join == Join::Miter ? std::max(style.GetMiterLimit(), 1.5) : 1.5) + 1;
     bounds.InflateXY(reach, reach);
     const PixelRect box = ToPixels(bounds, GetOpenBox());
     if (box.IsEmpty()) return;
-    rasterizer_.Reset(box);
-    WidenStroke(geometry, matrix, width, style, CurveTolerance, rasterizer_);
+    rasterizer_.Reset(box, state_.is_aliased);
+    qv_rect visible(box.left, box.top, box.GetWidth(), box.GetHeight());
+    visible.Transform(matrix.GetInverse());
+    WidenStroke(geometry, matrix, width, style, CurveTolerance, rasterizer_, &visible);
     Fill(FillRule::NonZero, colors, nullptr);
 }
 
@@ -292,8 +299,8 @@ void BitmapTarget::FillGlyph(const GlyphId& id, const Geometry& outline, const q
 {
     const qv_matrix full = matrix * GetDeviceMatrix();
     std::int32_t x, y;
-    const std::optional<GlyphMask> mask = GetGlyphMask(id, outline, full, x, y);
-    if (!mask) return FillGeometry(*outline.Transformed(matrix), brush, nullptr);
+    const std::optional<GlyphMask> mask = GetGlyphMask(id, outline, full, state_.is_text_aliased, x, y);
+    if (!mask) return FillShape(*outline.Transformed(matrix), brush, nullptr, state_.is_text_aliased);
     if (!mask->coverage) return;
     const BrushReader colors(brush, GetDeviceMatrix());
     if (colors.IsEmpty()) return;
@@ -323,9 +330,7 @@ void BitmapTarget::PushClip(const Geometry& geometry)
     const auto is_whole = [](double value) { return std::fabs(value - std::round(value)) < 0.01; };
     if (is_rectangle && (state_.is_aliased || (is_whole(rect.x) && is_whole(rect.y) && is_whole(rect.GetMaxX()) &&
                                                is_whole(rect.GetMaxY())))) {
-        const double left = std::round(rect.x), top = std::round(rect.y);
-        return PushClipBox(
-            ToPixels({left, top, std::round(rect.GetMaxX()) - left, std::round(rect.GetMaxY()) - top}, GetOpenBox()));
+        return PushClipBox(ToPixels(ToWholePixels(rect), GetOpenBox()));
     }
     const PixelRect box = ToPixels(bounds, GetOpenBox());
     if (box.IsEmpty()) return PushClipBox({});
@@ -335,7 +340,7 @@ void BitmapTarget::PushClip(const Geometry& geometry)
         NoteRectangleEdges(clip, rect);
     } else {
         clip.mask = TakeMask(box);
-        rasterizer_.Reset(box);
+        rasterizer_.Reset(box, state_.is_aliased);
         Flatten(geometry, matrix, CurveTolerance, rasterizer_);
         rasterizer_.Sweep(geometry.GetFillRule(),
                           [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
@@ -360,10 +365,9 @@ void BitmapTarget::ClipRowTo(Clip& clip, ClipMask* outer, std::int32_t y, std::i
                 std::fill_n(inside + first, length, 255);
         },
         [&](std::int32_t index, std::uint8_t share) {
-            if (state_.is_aliased) share = share > 127 ? 255 : 0;
-            if (share == 0 || (limit && !limit[index])) return;
+            if (limit && !limit[index]) return;
             inside[index] = 255;
-            if (share != 255) NoteEdge(clip, x + index, y, share);
+            NoteEdge(clip, x + index, y, share);
         });
 }
 

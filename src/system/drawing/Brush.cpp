@@ -17,6 +17,21 @@ Pixel Color::ToPixel(float opacity) const
     return a == 255 ? opaque : ScalePixel(opaque, a);
 }
 
+static float Mix(float a, float b, float share, bool linear_light)
+{
+    if (!linear_light) return a + (b - a) * share;
+    const float light = std::pow(std::max(a, 0.0f), 2.2f) * (1 - share) + std::pow(std::max(b, 0.0f), 2.2f) * share;
+    return std::pow(light, 1 / 2.2f);
+}
+
+Color MixStops(const GradientStop& a, const GradientStop& b, float position, bool linear_light)
+{
+    const float share = (position - a.position) / (b.position - a.position);
+    return {Mix(a.color.red, b.color.red, share, linear_light), Mix(a.color.green, b.color.green, share, linear_light),
+            Mix(a.color.blue, b.color.blue, share, linear_light),
+            a.color.alpha + (b.color.alpha - a.color.alpha) * share};
+}
+
 BrushPtr Brush::CreateSolid(const Color& color)
 {
     BrushPtr brush = MakeRef<Brush>();

@@ -23,6 +23,8 @@ struct GradientStop {
     float position = 0;
     Color color;
 };
+/// The colour at a position between two stops, which must lie apart.
+Color MixStops(const GradientStop& a, const GradientStop& b, float position, bool linear_light);
 
 /// A brush point passes the brush's own transform and then that of the target. Opacity and transform may change at any
 /// time.
@@ -31,7 +33,9 @@ public:
     enum class Kind : std::uint8_t { Solid, Linear, Radial, Bitmap };
 
     static ISmartPtr<Brush> CreateSolid(const Color& color);
-    /// `linear_light` mixes the colours as light does (gamma 1.0), not as their sRGB values.
+    /// `linear_light` mixes the colours as light does (gamma 1.0), not as their sRGB values. Stops may share a
+    /// position; what lies beyond the ends then has the first or the last colour of all, so that clear ones end a
+    /// gradient sharply.
     static ISmartPtr<Brush> CreateLinear(const qv_point& start, const qv_point& end, std::vector<GradientStop> stops,
                                          Extend extend, bool linear_light = false);
     /// Between two circles, as PDF has them. Without `extend` an end is transparent beyond its circle.

@@ -34,21 +34,6 @@ const Pixel* BrushReader::Read(std::int32_t x, std::int32_t y, std::int32_t coun
 
 // Gradients
 
-static float Mix(float a, float b, float share, bool linear_light)
-{
-    if (!linear_light) return a + (b - a) * share;
-    const float light = std::pow(std::max(a, 0.0f), 2.2f) * (1 - share) + std::pow(std::max(b, 0.0f), 2.2f) * share;
-    return std::pow(light, 1 / 2.2f);
-}
-
-static Color Mix(const GradientStop& a, const GradientStop& b, float position, bool linear_light)
-{
-    const float share = (position - a.position) / (b.position - a.position);
-    return {Mix(a.color.red, b.color.red, share, linear_light), Mix(a.color.green, b.color.green, share, linear_light),
-            Mix(a.color.blue, b.color.blue, share, linear_light),
-            a.color.alpha + (b.color.alpha - a.color.alpha) * share};
-}
-
 void BrushReader::PrepareGradient()
 {
     const std::vector<GradientStop>& stops = brush_.stops_;
@@ -67,21 +52,21 @@ void BrushReader::PrepareGradient()
     for (std::size_t index = 0; index <= size; ++index) {
         const float position = float(index) / size;
         while (next < stops.size() && stops[next].position <= position) ++next;
-        const Color color = next == 0              ? stops.front().color
-                            : next == stops.size() ? stops.back().color
-                                                   : Mix(stops[next - 1], stops[next], position, brush_.linear_light_);
+        const Color color = next == 0 ? stops.front().color
+                            : next == stops.size()
+                                ? stops.back().color
+                                : MixStops(stops[next - 1], stops[next], position, brush_.linear_light_);
         table_[index] = color.ToPixel(brush_.opacity_);
     }
+    before_ = brush_.extends_start_ ? stops.front().color.ToPixel(brush_.opacity_) : 0;
+    behind_ = brush_.extends_end_ ? stops.back().color.ToPixel(brush_.opacity_) : 0;
 }
 
 Pixel BrushReader::LookUp(double position) const
 {
     if (position < 0 || position > 1) {
         switch (brush_.extend_x_) {
-        case Extend::Clamp:
-            if (position < 0 ? !brush_.extends_start_ : !brush_.extends_end_) return 0;
-            position = position < 0 ? 0 : 1;
-            break;
+        case Extend::Clamp: return position < 0 ? before_ : behind_;
         case Extend::Wrap: position -= std::floor(position); break;
         case Extend::Mirror:
             position = std::fabs(std::fmod(position, 2.0));

@@ -41,7 +41,9 @@ private:
     std::uint32_t alpha_ = 255;
     /// From pixels to the brush.
     qv_matrix inverse_;
+    /// The colours of a gradient, and those beyond its ends.
     std::vector<Pixel> table_;
+    Pixel before_ = 0, behind_ = 0;
 
     /// Pixels of the picture lie on those of the target, moved by these.
     bool is_aligned_ = false;

@@ -24,6 +24,7 @@ struct Key {
     GlyphId id;
     /// The 2 × 2 matrix.
     float scale[4];
+    /// Quarters of a pixel, and whether edges are smooth.
     std::uint32_t phase;
     bool operator==(const Key& other) const
     {
@@ -50,7 +51,7 @@ struct Cache {
 };
 
 /// Nothing for an outline that reaches far beyond what glyphs need, as damaged fonts have them.
-std::optional<GlyphMask> MakeMask(const Geometry& outline, const qv_matrix& matrix)
+std::optional<GlyphMask> MakeMask(const Geometry& outline, const qv_matrix& matrix, bool is_aliased)
 {
     constexpr double farthest = 10 * LargestGlyph;
     const qv_rect bounds = outline.GetBounds(matrix);
@@ -60,7 +61,7 @@ std::optional<GlyphMask> MakeMask(const Geometry& outline, const qv_matrix& matr
     const PixelRect box{std::int32_t(std::floor(bounds.x)), std::int32_t(std::floor(bounds.y)),
                         std::int32_t(std::ceil(bounds.GetMaxX())), std::int32_t(std::ceil(bounds.GetMaxY()))};
     GlyphMask mask{Bitmap::Create({box.GetWidth(), box.GetHeight()}, true), box.left, box.top};
-    Rasterizer rasterizer(box);
+    Rasterizer rasterizer(box, is_aliased);
     Flatten(outline, matrix, 0.05, rasterizer);
     rasterizer.Sweep(outline.GetFillRule(),
                      [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
@@ -72,7 +73,7 @@ std::optional<GlyphMask> MakeMask(const Geometry& outline, const qv_matrix& matr
 } // namespace
 
 std::optional<GlyphMask> GetGlyphMask(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix,
-                                      std::int32_t& origin_x, std::int32_t& origin_y)
+                                      bool is_aliased, std::int32_t& origin_x, std::int32_t& origin_y)
 {
     if (!(matrix.GetMaxScale() < LargestGlyph) || !(std::fabs(matrix.e) < 1e6) || !(std::fabs(matrix.f) < 1e6))
         return std::nullopt;
@@ -84,13 +85,14 @@ std::optional<GlyphMask> GetGlyphMask(const GlyphId& id, const Geometry& outline
     const double phase_x = x - origin_x, phase_y = y - origin_y;
     const Key key{id,
                   {float(matrix.a), float(matrix.b), float(matrix.c), float(matrix.d)},
-                  std::uint32_t(phase_x * 4) * 4 + std::uint32_t(phase_y * 4)};
+                  std::uint32_t(phase_x * 4) * 4 + std::uint32_t(phase_y * 4) + (is_aliased ? 16 : 0)};
 
     static Cache& cache = *new Cache;
     const std::lock_guard lock(cache.mutex);
     const auto known = cache.masks.find(key);
     if (known != cache.masks.end()) return known->second;
-    const std::optional<GlyphMask> made = MakeMask(outline, {matrix.a, matrix.b, matrix.c, matrix.d, phase_x, phase_y});
+    const std::optional<GlyphMask> made =
+        MakeMask(outline, {matrix.a, matrix.b, matrix.c, matrix.d, phase_x, phase_y}, is_aliased);
     if (!made) return std::nullopt;
     const GlyphMask& mask = *made;
     if (cache.size > MemoryLimit) {

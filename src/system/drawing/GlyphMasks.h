@@ -12,8 +12,9 @@ struct GlyphMask {
 };
 
 /// Finds or makes the picture. `matrix` leads to pixels; its translation is cut to quarter pixels, and `origin` gets
-/// the whole pixels. Nothing for a glyph so large that it is better filled as a path.
+/// the whole pixels. Nothing for a glyph so large that it is better filled as a path. With `is_aliased` its edges
+/// follow pixel centres.
 std::optional<GlyphMask> GetGlyphMask(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix,
-                                      std::int32_t& origin_x, std::int32_t& origin_y);
+                                      bool is_aliased, std::int32_t& origin_x, std::int32_t& origin_y);
 
 } // namespace QV::Drawing

@@ -44,16 +44,23 @@ cairo_operator_t ToOperator(BlendMode mode)
     return CAIRO_OPERATOR_OVER;
 }
 
-void AddPath(const OS::SPagesModule& cairo, cairo_t* context, const Geometry& geometry)
+/// Hollow figures are for pens only.
+void AddPath(const OS::SPagesModule& cairo, cairo_t* context, const Geometry& geometry, bool with_hollow = false)
 {
     const qv_matrix& matrix = geometry.GetMatrix();
     const qv_pointf* next = geometry.GetPath().points.data();
+    bool is_hidden = false;
     const auto take = [&] {
         const qv_point point(next->x, next->y);
         ++next;
         return point.Transformed(matrix);
     };
     for (const Verb verb : geometry.GetPath().verbs) {
+        if (verb == Verb::MoveTo || verb == Verb::MoveToHollow) is_hidden = verb == Verb::MoveToHollow && !with_hollow;
+        if (is_hidden) {
+            next += verb == Verb::CubicTo ? 3 : verb == Verb::Close ? 0 : 1;
+            continue;
+        }
         switch (verb) {
         case Verb::MoveTo:
         case Verb::MoveToHollow: {
@@ -86,7 +93,8 @@ public:
                 float opacity = 1)
         : cairo_(cairo),
           brush_(brush),
-          opacity_(std::clamp(brush.GetOpacity() * opacity, 0.0f, 1.0f))
+          group_opacity_(std::clamp(opacity, 0.0f, 1.0f)),
+          opacity_(std::clamp(brush.GetOpacity(), 0.0f, 1.0f) * group_opacity_)
     {
         const bool is_mixed = brush.extend_x_ != brush.extend_y_ && brush.GetKind_() == Brush::Kind::Bitmap;
         if (brush.GetKind_() == Brush::Kind::Solid) {
@@ -94,7 +102,9 @@ public:
             pattern_ = cairo_.pattern_create_rgba(color.red, color.green, color.blue, color.alpha * opacity_);
         } else if (!IsUsable(brush.GetTransform())) {
             return;
-        } else if (is_mixed || brush.linear_light_) {
+        } else if (is_mixed && IsPeriodic(brush.extend_x_) && IsPeriodic(brush.extend_y_)) {
+            MakeDoubleTile();
+        } else if (is_mixed) {
             MakePixels(box, device);
         } else {
             MakeAsItIs();
@@ -113,10 +123,12 @@ public:
     cairo_pattern_t* Get() const { return pattern_; }
 
 private:
+    static bool IsPeriodic(Extend extend) { return extend == Extend::Wrap || extend == Extend::Mirror; }
+
     void MakeAsItIs()
     {
         if (brush_.GetKind_() == Brush::Kind::Bitmap) {
-            UseBitmap(*brush_.bitmap_);
+            UseBitmap(*brush_.bitmap_, opacity_);
         } else if (brush_.GetKind_() == Brush::Kind::Linear) {
             pattern_ = cairo_.pattern_create_linear(brush_.start_.x, brush_.start_.y, brush_.end_.x, brush_.end_.y);
         } else {
@@ -143,14 +155,58 @@ private:
         const std::vector<GradientStop>& stops = brush_.stops_;
         if (stops.empty()) return;
         if (!brush_.extends_start_) add(0, stops.front().color, 0);
-        for (const GradientStop& stop : stops) add(stop.position, stop.color, stop.color.alpha);
+        for (std::size_t index = 0; index < stops.size(); ++index) {
+            const GradientStop& stop = stops[index];
+            if (index && brush_.linear_light_) AddStopsBetween(stops[index - 1], stop, add);
+            add(stop.position, stop.color, stop.color.alpha);
+        }
         if (!brush_.extends_end_) add(1, stops.back().color, 0);
     }
-    void UseBitmap(Bitmap& bitmap)
+    /// Cairo mixes sRGB values only.
+    template<class Add>
+    static void AddStopsBetween(const GradientStop& a, const GradientStop& b, Add&& add)
+    {
+        constexpr int count = 64;
+        if (!(b.position > a.position)) return;
+        for (int index = 1; index < count; ++index) {
+            const float position = a.position + (b.position - a.position) * float(index) / count;
+            const Color color = MixStops(a, b, position, true);
+            add(position, color, color.alpha);
+        }
+    }
+    /// Repeated and mirrored, the same is a larger tile that is only repeated.
+    void MakeDoubleTile()
+    {
+        const PixelSize size = brush_.bitmap_->GetSize();
+        const std::int32_t across = brush_.extend_x_ == Extend::Mirror ? 2 : 1, along = 3 - across;
+        pixels_ = Bitmap::Create({size.width * across, size.height * along});
+        for (std::int32_t y = 0; y < size.height * along; ++y) {
+            const Pixel* row = brush_.bitmap_->GetPixels(std::min(y, 2 * size.height - 1 - y));
+            Pixel* out = std::copy_n(row, size.width, pixels_->GetPixels(y));
+            if (across == 2) std::reverse_copy(row, row + size.width, out);
+        }
+        UseBitmap(*pixels_, opacity_);
+        cairo_.pattern_set_extend(pattern_, CAIRO_EXTEND_REPEAT);
+        SetMatrix(brush_.GetTransform());
+    }
+    /// Patterns have no opacity of their own.
+    static ISmartPtr<Bitmap> MakeFaded(const Bitmap& bitmap, float opacity)
     {
         const PixelSize size = bitmap.GetSize();
-        surface_ = cairo_.image_surface_create_for_data(bitmap.GetRow(0), CAIRO_FORMAT_ARGB32, size.width, size.height,
-                                                        int(bitmap.GetStride()));
+        const std::uint32_t alpha = std::uint32_t(opacity * 255 + 0.5f);
+        const ISmartPtr<Bitmap> faded = Bitmap::Create(size);
+        for (std::int32_t y = 0; y < size.height; ++y)
+            std::transform(bitmap.GetPixels(y), bitmap.GetPixels(y) + size.width, faded->GetPixels(y),
+                           [alpha](Pixel pixel) { return ScalePixel(pixel, alpha); });
+        return faded;
+    }
+    void UseBitmap(Bitmap& bitmap, float opacity)
+    {
+        const PixelSize size = bitmap.GetSize();
+        if (opacity < 1) pixels_ = MakeFaded(bitmap, opacity);
+        Bitmap& shown = opacity < 1 ? *pixels_ : bitmap;
+        surface_ = cairo_.image_surface_create_for_data(shown.GetRow(0), CAIRO_FORMAT_ARGB32, size.width, size.height,
+                                                        int(shown.GetStride()));
         pattern_ = cairo_.pattern_create_for_surface(surface_);
         const bool is_sharp = brush_.sampling_ == Sampling::Nearest;
         cairo_.pattern_set_filter(pattern_, is_sharp ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_BILINEAR);
@@ -165,12 +221,14 @@ private:
             const Pixel* row = reader.Read(box.left, box.top + y, box.GetWidth(), pixels_->GetPixels(y));
             if (row != pixels_->GetPixels(y)) std::copy_n(row, box.GetWidth(), pixels_->GetPixels(y));
         }
-        UseBitmap(*pixels_);
+        UseBitmap(*pixels_, group_opacity_);
         SetMatrix(qv_matrix::Translation(box.left, box.top) * device.GetInverse());
     }
 
     const OS::SPagesModule& cairo_;
     const Brush& brush_;
+    float group_opacity_;
+    /// With that of the brush.
     float opacity_;
     ISmartPtr<Bitmap> pixels_;
     cairo_surface_t* surface_ = nullptr;
@@ -231,13 +289,13 @@ void PageTarget::SetPath(const Geometry& geometry)
                                                                                : CAIRO_FILL_RULE_WINDING);
 }
 
-void PageTarget::FillPath(const Brush& brush, const Brush* opacity_brush)
+void PageTarget::FillPath(const PixelRect& box, const Brush& brush, const Brush* opacity_brush)
 {
-    const PagePattern colors(cairo_, clips_.back(), brush, GetDeviceMatrix());
+    const PagePattern colors(cairo_, box, brush, GetDeviceMatrix());
     if (!colors.Get()) return;
     cairo_.set_source(context_, colors.Get());
     if (!opacity_brush) return cairo_.fill(context_);
-    const PagePattern alpha(cairo_, clips_.back(), *opacity_brush, GetDeviceMatrix());
+    const PagePattern alpha(cairo_, box, *opacity_brush, GetDeviceMatrix());
     if (!alpha.Get()) return;
     cairo_.save(context_);
     cairo_.clip(context_);
@@ -254,7 +312,7 @@ bool PageTarget::FillFarGeometry(const Geometry& geometry, const Brush& brush, c
     const GeometryPtr page = Geometry::CreateRectangle({0, 0, double(size_.width), double(size_.height)});
     const GeometryPtr near = Combine(*geometry.Transformed(GetDeviceMatrix()), *page, CombineMode::Intersection);
     SetPath(*near->Transformed(GetDeviceMatrix().GetInverse()));
-    FillPath(brush, opacity_brush);
+    FillPath(clips_.back(), brush, opacity_brush);
     return true;
 }
 
@@ -262,7 +320,7 @@ void PageTarget::FillGeometry(const Geometry& geometry, const Brush& brush, cons
 {
     if (!SetMatrix(GetPageMatrix()) || geometry.IsEmpty() || FillFarGeometry(geometry, brush, opacity_brush)) return;
     SetPath(geometry);
-    FillPath(brush, opacity_brush);
+    FillPath(GetPixels(geometry.GetBounds(), GetDeviceMatrix()), brush, opacity_brush);
 }
 
 /// False for a pen that cairo doesn't have.
@@ -283,7 +341,7 @@ bool PageTarget::SetPen(double width, const StrokeStyle& style)
     cairo_.set_line_width(context_, width);
     cairo_.set_line_cap(context_, caps[std::size_t(style.start_cap)]);
     cairo_.set_line_join(context_, joins[std::size_t(style.join)]);
-    cairo_.set_miter_limit(context_, style.miter_limit < 1 ? 10 : style.miter_limit);
+    cairo_.set_miter_limit(context_, style.GetMiterLimit());
     cairo_.set_dash(context_, dashes.data(), int(dashes.size()),
                     std::isfinite(style.dash_offset) ? style.dash_offset * width : 0);
     return true;
@@ -294,11 +352,16 @@ void PageTarget::DrawGeometry(const Geometry& geometry, const Brush& brush, doub
     if (!(width > 0) || !std::isfinite(width) || geometry.IsEmpty() || !SetMatrix(GetPageMatrix())) return;
     const qv_rect bounds = geometry.GetBounds(GetPageMatrix());
     const bool is_far = std::max({-bounds.x, -bounds.y, bounds.GetMaxX(), bounds.GetMaxY()}) > 1e6;
-    if (is_far || !SetPen(width, style))
-        return FillGeometry(*Widen(geometry, width, style, 0.05 / GetDeviceMatrix().GetMaxScale()), brush, nullptr);
+    if (is_far || !SetPen(width, style)) {
+        qv_rect page(0, 0, size_.width, size_.height);
+        page.Transform(GetDeviceMatrix().GetInverse());
+        const double tolerance = 0.05 / GetDeviceMatrix().GetMaxScale();
+        return FillGeometry(*Widen(geometry, width, style, tolerance, &page), brush, nullptr);
+    }
     const PagePattern colors(cairo_, clips_.back(), brush, GetDeviceMatrix());
     if (!colors.Get()) return;
-    SetPath(geometry);
+    cairo_.new_path(context_);
+    AddPath(cairo_, context_, geometry, true);
     cairo_.set_source(context_, colors.Get());
     cairo_.stroke(context_);
 }
@@ -328,7 +391,7 @@ void PageTarget::Clear(const Color& color)
     // A page without anything on it is clear; to make it so again would turn all of it into a picture.
     if (color.alpha == 0 || !SetMatrix(to_page_)) return;
     SetPath(*Geometry::CreateRectangle({0, 0, double(size_.width), double(size_.height)}));
-    FillPath(*Brush::CreateSolid(color), nullptr);
+    FillPath(clips_.back(), *Brush::CreateSolid(color), nullptr);
 }
 
 void PageTarget::PushClip(const Geometry& geometry)

@@ -75,7 +75,8 @@ private:
     PixelRect GetPixels(const qv_rect& rect, const qv_matrix& device) const;
     bool SetMatrix(const qv_matrix& matrix);
     void SetPath(const Geometry& geometry);
-    void FillPath(const Brush& brush, const Brush* opacity_brush);
+    /// Nothing of the path lies outside `box`, which counts in pixels.
+    void FillPath(const PixelRect& box, const Brush& brush, const Brush* opacity_brush);
     bool SetPen(double width, const StrokeStyle& style);
     bool FillFarGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush);
 

@@ -4,9 +4,10 @@
 
 namespace QV::Drawing {
 
-void Rasterizer::Reset(const PixelRect& box)
+void Rasterizer::Reset(const PixelRect& box, bool is_aliased)
 {
     box_ = box;
+    is_aliased_ = is_aliased;
     edges_.clear();
     top_ = INFINITY;
     bottom_ = -INFINITY;
@@ -44,6 +45,12 @@ void Rasterizer::AddEdge(const qv_point& from, const qv_point& to)
         AddClipped(x1, y1, x0, y0, -1);
 }
 
+/// The first pixel whose centre doesn't lie before a place.
+static std::int32_t FindCenter(float place)
+{
+    return std::int32_t(std::ceil(place - 0.5f));
+}
+
 void Rasterizer::AddClipped(double x0, double y0, double x1, double y1, float direction)
 {
     const double height = box_.GetHeight(), width = box_.GetWidth();
@@ -61,8 +68,9 @@ void Rasterizer::AddClipped(double x0, double y0, double x1, double y1, float di
     // Coordinates near the end of the number range may leave no number at all.
     const auto inside = [&](double x) { return x > 0 ? std::min(x, width) : 0; };
     const auto add = [&](double ax, double ay, double bx, double by) {
-        // Flatter ones cover nothing, and their slope would be endless.
-        if (!(float(by) - float(ay) > 1e-6f)) return;
+        // Flatter ones cover nothing, and their slope would be endless. Those that pass a centre are counted all the
+        // same where nothing but centres counts.
+        if (is_aliased_ ? FindCenter(float(ay)) >= FindCenter(float(by)) : !(float(by) - float(ay) > 1e-6f)) return;
         edges_.push_back({float(inside(ax)), float(ay), float(inside(bx)), float(by), direction});
         top_ = std::min(top_, float(ay));
         bottom_ = std::max(bottom_, float(by));
@@ -144,9 +152,25 @@ void Rasterizer::Mark(std::int32_t row, std::int32_t first_cell, std::int32_t la
         marks[block >> 6] |= std::uint64_t(1) << (block & 63);
 }
 
+/// Everything to the right of the edge lies on its other side, as far as centres tell.
+void Rasterizer::AccumulateCenters(const Edge& edge, std::int32_t top, std::int32_t bottom)
+{
+    const std::size_t width = std::size_t(box_.GetWidth()) + 2;
+    const float slope = (edge.x1 - edge.x0) / (edge.y1 - edge.y0);
+    const float low_x = std::min(edge.x0, edge.x1), high_x = std::max(edge.x0, edge.x1);
+    const std::int32_t end = std::min(FindCenter(edge.y1), bottom);
+    for (std::int32_t y = std::max(FindCenter(edge.y0), top); y < end; ++y) {
+        const float x = std::clamp(edge.x0 + (float(y) + 0.5f - edge.y0) * slope, low_x, high_x);
+        const std::int32_t cell = std::max(FindCenter(x), 0);
+        Mark(y - top, cell, cell);
+        areas_[std::size_t(y - top) * width + std::size_t(cell)] += edge.direction;
+    }
+}
+
 /// Each cell gets what the edge adds there to everything on its right.
 void Rasterizer::Accumulate(const Edge& edge, std::int32_t top, std::int32_t bottom)
 {
+    if (is_aliased_) return AccumulateCenters(edge, top, bottom);
     const std::size_t width = std::size_t(box_.GetWidth()) + 2;
     const float slope = (edge.x1 - edge.x0) / (edge.y1 - edge.y0);
     const float low_x = std::min(edge.x0, edge.x1), high_x = std::max(edge.x0, edge.x1);

@@ -10,9 +10,10 @@ namespace QV::Drawing {
 /// next shape and keeps its memory.
 class Rasterizer final : public LineSink {
 public:
-    /// Only pixels inside `box` are of interest.
-    explicit Rasterizer(const PixelRect& box = {}) : box_(box) {}
-    void Reset(const PixelRect& box);
+    /// Only pixels inside `box` are of interest. With `is_aliased` a pixel is covered whole when its centre lies
+    /// inside, and else not at all, so that neighbours which share an edge share no pixel and leave none out.
+    explicit Rasterizer(const PixelRect& box = {}, bool is_aliased = false) : box_(box), is_aliased_(is_aliased) {}
+    void Reset(const PixelRect& box, bool is_aliased = false);
 
     void BeginFigure(const qv_point& start, bool filled) override;
     void AddLine(const qv_point& end) override;
@@ -42,11 +43,13 @@ private:
     void PrepareBands();
     void AccumulateBand(std::int32_t top, std::int32_t bottom);
     void Accumulate(const Edge& edge, std::int32_t top, std::int32_t bottom);
+    void AccumulateCenters(const Edge& edge, std::int32_t top, std::int32_t bottom);
     void Mark(std::int32_t row, std::int32_t first_cell, std::int32_t last_cell);
     std::int32_t FindMarkedBlock(const std::uint64_t* marks, std::int32_t block) const;
     bool ReadRow(std::int32_t row, FillRule rule, std::int32_t& first, std::int32_t& count);
 
     PixelRect box_;
+    bool is_aliased_;
     qv_point start_, current_;
     bool is_filled_ = true;
     std::vector<Edge> edges_;

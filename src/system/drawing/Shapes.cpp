@@ -219,10 +219,11 @@ GeometryPtr Combine(const Geometry& first, const Geometry& second, CombineMode m
     return collector.Finish(FillRule::EvenOdd);
 }
 
-GeometryPtr Widen(const Geometry& geometry, double width, const StrokeStyle& style, double tolerance)
+GeometryPtr Widen(const Geometry& geometry, double width, const StrokeStyle& style, double tolerance,
+                  const qv_rect* visible)
 {
     GeometryCollector collector;
-    WidenStroke(geometry, {}, width, style, tolerance, collector);
+    WidenStroke(geometry, {}, width, style, tolerance, collector, visible);
     return collector.Finish(FillRule::NonZero);
 }
 

@@ -37,8 +37,8 @@ enum class CombineMode : std::uint8_t {
 GeometryPtr Combine(const Geometry& first, const Geometry& second, CombineMode mode,
                     double tolerance = ScreenTolerance);
 
-/// The area that a pen covers, as a shape.
+/// The area that a pen covers, as a shape. Dashes outside `visible` may be left out.
 GeometryPtr Widen(const Geometry& geometry, double width, const StrokeStyle& style = {},
-                  double tolerance = ScreenTolerance);
+                  double tolerance = ScreenTolerance, const qv_rect* visible = nullptr);
 
 } // namespace QV::Drawing

@@ -4,7 +4,7 @@ namespace QV::Drawing {
 
 namespace {
 
-/// More pieces than this are no pattern any more but a grey line.
+/// More pieces than this in sight are no pattern any more but a grey line.
 constexpr std::size_t MostDashes = 100'000;
 
 qv_point Normal(const qv_point& direction, double length)
@@ -19,7 +19,7 @@ public:
         : matrix_(matrix),
           radius_(width / 2),
           join_(style.join),
-          miter_limit_(style.miter_limit < 1 ? 10 : style.miter_limit),
+          miter_limit_(style.GetMiterLimit()),
           sink_(sink)
     {
         // An arc of this angle strays no further than the tolerance.
@@ -186,10 +186,38 @@ private:
     bool is_first_ = true;
 };
 
+/// The part of a line that lies in a rectangle, as distances from its start. Without any both are its length.
+struct VisiblePart {
+    VisiblePart(const qv_point& from, const qv_point& line, double length, const qv_rect& visible)
+    {
+        double first = 0, last = 1;
+        const auto cut = [&](double start, double step, double low, double high) {
+            if (step == 0) return void(last = start < low || start > high ? -1 : last);
+            const auto [near, far] = std::minmax({(low - start) / step, (high - start) / step});
+            first = std::max(first, near);
+            last = std::min(last, far);
+        };
+        cut(from.x, line.x, visible.x, visible.GetMaxX());
+        cut(from.y, line.y, visible.y, visible.GetMaxY());
+        begin = first < last ? first * length : length;
+        end = first < last ? last * length : length;
+    }
+    /// From a place outside to the next one inside, or to the end of the line.
+    double GetDistance(double place, double length) const
+    {
+        return place < begin ? begin - place : place > end ? length - place : 0;
+    }
+
+    double begin, end;
+};
+
 /// Collects figures and hands them to the pen, cut into dashes.
 class Stroker final : public LineSink {
 public:
-    Stroker(Pen& pen, const StrokeStyle& style, double width) : pen_(pen), style_(style)
+    Stroker(Pen& pen, const StrokeStyle& style, double width, const qv_rect& visible)
+        : pen_(pen),
+          style_(style),
+          visible_(visible)
     {
         double sum = 0;
         for (const double dash : style.dashes) {
@@ -208,19 +236,22 @@ public:
     void AddLine(const qv_point& end) override { points_.push_back(end); }
     void EndFigure(bool closed) override
     {
-        if (dashes_.empty() || GetLength(closed) / period_ * double(dashes_.size()) > double(MostDashes))
+        if (dashes_.empty() || GetVisibleLength(closed) / period_ * double(dashes_.size()) > double(MostDashes))
             pen_.Stroke(points_, closed, style_.start_cap, style_.end_cap);
         else
             StrokeDashes(closed);
     }
 
 private:
-    double GetLength(bool closed) const
+    double GetVisibleLength(bool closed) const
     {
-        double length = closed ? (points_.front() - points_.back()).GetLength() : 0;
-        for (std::size_t index = 1; index < points_.size(); ++index)
-            length += (points_[index] - points_[index - 1]).GetLength();
-        return length;
+        double sum = 0;
+        for (std::size_t index = closed ? 0 : 1; index < points_.size(); ++index) {
+            const qv_point from = index ? points_[index - 1] : points_.back(), line = points_[index] - from;
+            const VisiblePart part(from, line, line.GetLength(), visible_);
+            sum += part.end - part.begin;
+        }
+        return sum;
     }
 
     void StrokeDashes(bool closed)
@@ -239,15 +270,20 @@ private:
         for (std::size_t index = 1; index < points_.size(); ++index) {
             const qv_point from = points_[index - 1], line = points_[index] - from;
             const double length = line.GetLength();
+            const VisiblePart visible(from, line, length, visible_);
+            const auto at = [&](double place) {
+                return qv_point(from.x + line.x * place / length, from.y + line.y * place / length);
+            };
             double done = 0;
             while (length - done > left) {
                 done += left;
-                const qv_point cut(from.x + line.x * done / length, from.y + line.y * done / length);
-                piece_.push_back(cut);
+                piece_.push_back(at(done));
                 if (dash % 2 == 0)
                     StrokePiece(line, length, is_first ? style_.start_cap : style_.dash_cap, style_.dash_cap);
                 is_first = false;
-                piece_.assign(1, cut);
+                // Whole rounds of the pattern change nothing.
+                done += std::floor(visible.GetDistance(done, length) / period_) * period_;
+                piece_.assign(1, at(done));
                 dash = (dash + 1) % dashes_.size();
                 left = dashes_[dash];
             }
@@ -268,6 +304,7 @@ private:
 
     Pen& pen_;
     const StrokeStyle& style_;
+    qv_rect visible_;
     std::vector<double> dashes_;
     double period_ = 0;
     double offset_ = 0;
@@ -278,12 +315,19 @@ private:
 } // namespace
 
 void WidenStroke(const Geometry& geometry, const qv_matrix& matrix, double width, const StrokeStyle& style,
-                 double tolerance, LineSink& sink)
+                 double tolerance, LineSink& sink, const qv_rect* visible)
 {
     const double scale = matrix.GetMaxScale();
     if (!(width > 0) || !(scale > 0) || !std::isfinite(width) || !std::isfinite(scale)) return;
     Pen pen(matrix, width, style, tolerance / scale, sink);
-    Stroker stroker(pen, style, width);
+    constexpr double far = 1e300;
+    qv_rect seen(-far, -far, 2 * far, 2 * far);
+    if (visible) {
+        seen = *visible;
+        // As far as a pen reaches from its line.
+        seen.InflateXY(width * style.GetMiterLimit(), width * style.GetMiterLimit());
+    }
+    Stroker stroker(pen, style, width, seen);
     Flatten(geometry, {}, tolerance / scale, stroker);
 }
 

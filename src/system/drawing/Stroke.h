@@ -20,11 +20,14 @@ struct StrokeStyle {
     /// In stroke widths, as is the offset. Solid when one is negative or all are 0.
     std::vector<double> dashes;
     double dash_offset = 0;
+
+    double GetMiterLimit() const { return miter_limit >= 1 ? miter_limit : 10; }
 };
 
 /// Gives the area that a pen of `width` covers to `sink` as closed figures, which together are filled by the non-zero
-/// rule. The pen works in the geometry's own space, so `matrix` shapes it too.
+/// rule. The pen works in the geometry's own space, so `matrix` shapes it too. Dashes outside `visible`, which lies in
+/// that space, may be left out: a line of two thousand kilometres is mostly such.
 void WidenStroke(const Geometry& geometry, const qv_matrix& matrix, double width, const StrokeStyle& style,
-                 double tolerance, LineSink& sink);
+                 double tolerance, LineSink& sink, const qv_rect* visible = nullptr);
 
 } // namespace QV::Drawing

@@ -33,6 +33,8 @@ public:
         qv_matrix transform;
         /// Edges follow pixel centres instead of being smooth.
         bool is_aliased = false;
+        /// The same for `FillGlyph`, which doesn't ask the other one.
+        bool is_text_aliased = false;
         BlendMode blend = BlendMode::Normal;
     };
     State& GetState() { return state_; }
