@@ -93,8 +93,9 @@ static void ReadResolution(const jpeg_decompress_struct& info, JpegHeader& heade
 {
     if (!info.saw_JFIF_marker || info.density_unit == 0) return;
     const double factor = info.density_unit == 2 ? 2.54 : 1;
-    header.resolution_x = info.X_density * factor;
-    header.resolution_y = info.Y_density * factor;
+    // Some files state none at all as 0.
+    if (info.X_density) header.resolution_x = info.X_density * factor;
+    if (info.Y_density) header.resolution_y = info.Y_density * factor;
 }
 
 JpegReader::JpegReader(IByteSource& source) : state_(new State(source))

@@ -14,6 +14,7 @@ struct TiffTags {
         TIFFGetField(file, TIFFTAG_IMAGELENGTH, &height);
         TIFFGetFieldDefaulted(file, TIFFTAG_BITSPERSAMPLE, &bits);
         TIFFGetFieldDefaulted(file, TIFFTAG_SAMPLESPERPIXEL, &samples);
+        TIFFGetFieldDefaulted(file, TIFFTAG_SAMPLEFORMAT, &sample_format);
         TIFFGetFieldDefaulted(file, TIFFTAG_PLANARCONFIG, &planes);
         TIFFGetFieldDefaulted(file, TIFFTAG_ORIENTATION, &orientation);
         TIFFGetFieldDefaulted(file, TIFFTAG_COMPRESSION, &compression);
@@ -30,7 +31,11 @@ struct TiffTags {
         return extra != EXTRASAMPLE_UNSPECIFIED && samples == (is_color ? 4 : 2);
     }
 
+    /// Samples that are bytes, or words which can be cut to bytes.
+    bool HasBytes() const { return bits == 8 || (bits == 16 && sample_format == SAMPLEFORMAT_UINT); }
+
     std::uint32_t width = 0, height = 0;
+    std::uint16_t sample_format = SAMPLEFORMAT_UINT;
     std::uint16_t bits = 1, samples = 1, planes = PLANARCONFIG_CONTIG, orientation = ORIENTATION_TOPLEFT;
     std::uint16_t compression = COMPRESSION_NONE, photometric = 0, extra = EXTRASAMPLE_UNSPECIFIED;
     bool is_tiled = false;
@@ -41,15 +46,18 @@ Graphics::PixelFormat GetStoredFormat(const TiffTags& tags)
 {
     if (tags.is_tiled || (tags.planes != PLANARCONFIG_CONTIG && tags.samples > 1)) return 0;
     const bool has_known_depth = tags.bits == 1 || tags.bits == 2 || tags.bits == 4 || tags.bits == 8;
+    const bool has_bytes = tags.HasBytes();
     switch (tags.photometric) {
     case PHOTOMETRIC_MINISWHITE:
-    case PHOTOMETRIC_MINISBLACK: return tags.samples == 1 && has_known_depth ? Graphics::PixelGrey1 - 1 + tags.bits : 0;
+    case PHOTOMETRIC_MINISBLACK:
+        if (tags.samples != 1 || (!has_known_depth && !has_bytes)) return 0;
+        return Graphics::PixelGrey1 - 1 + std::min<std::uint32_t>(tags.bits, 8);
     case PHOTOMETRIC_PALETTE: return tags.samples == 1 && has_known_depth ? Graphics::PixelIndexed1 - 1 + tags.bits : 0;
     case PHOTOMETRIC_RGB:
-        if (tags.bits != 8) return 0;
+        if (!has_bytes) return 0;
         if (tags.samples == 3) return Graphics::PixelRGB24;
         return tags.samples == 4 && tags.extra == EXTRASAMPLE_UNASSALPHA ? Graphics::PixelRGBA32 : 0;
-    case PHOTOMETRIC_SEPARATED: return tags.bits == 8 && tags.samples == 4 ? Graphics::PixelCMYK32 : 0;
+    case PHOTOMETRIC_SEPARATED: return has_bytes && tags.samples == 4 ? Graphics::PixelCMYK32 : 0;
     case PHOTOMETRIC_YCBCR:
         return tags.compression == COMPRESSION_JPEG && tags.bits == 8 && tags.samples == 3 ? Graphics::PixelRGB24 : 0;
     default: return 0;
@@ -82,6 +90,11 @@ public:
         const std::size_t stride = std::size_t(Graphics::GetStride(header_.width, header_.format));
         if (row_.empty()) row_.resize(std::max(stride, std::size_t(TIFFScanlineSize(file_))));
         if (TIFFReadScanline(file_, row_.data(), next_row_++) != 1) ThrowError(Error::InvalidFormat);
+        if (tags_.bits == 16) {
+            const auto* words = reinterpret_cast<const std::uint16_t*>(row_.data());
+            for (std::size_t index = 0; index < stride; ++index)
+                row_[index] = std::uint8_t((words[index] * 255u + 32767) / 65535);
+        }
         const std::uint8_t flip = tags_.photometric == PHOTOMETRIC_MINISWHITE ? 0xFF : 0;
         for (std::size_t index = 0; index < stride; ++index) row[index] = row_[index] ^ flip;
     }
