@@ -132,7 +132,8 @@ PixelFormat GetFileFormat(PixelFormat format, ImageContainer container)
     const bool is_grey = IsGrey(format), is_indexed = IsIndexed(format);
     const std::uint32_t bits = GetBitsPerPixel(format);
     if (container == GIF) {
-        if (format == PixelCMYK32) return PixelRGB24;
+        // These find their palette on the way over RGB.
+        if (format == PixelCMYK32 || format == PixelBGR24) return PixelRGB24;
         if (format == PixelRGBA32 || format == PixelBGRA32) return PixelRGBA32;
         return is_grey ? PixelGrey8 : PixelIndexed8;
     }

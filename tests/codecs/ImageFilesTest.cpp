@@ -62,7 +62,8 @@ TEST(ImageFiles, ReadsWhatOtherProgramsWrite)
                        {"packed.bmp", PixelIndexed8}, {"grey.jpg", PixelGrey8},       {"rgb.jpg", PixelRGB24},
                        {"cmyk.jpg", PixelCMYK32},     {"pages.tif", PixelRGB24},      {"cmyk.tif", PixelCMYK32},
                        {"fax.tif", PixelGrey1},       {"alpha.tif", PixelRGBA32},     {"palette.tif", PixelIndexed8},
-                       {"picture.jp2", PixelRGB24},   {"still.gif", PixelIndexed8}};
+                       {"picture.jp2", PixelRGB24},   {"still.gif", PixelIndexed8},   {"veiled.tif", PixelRGBA32},
+                       {"tiles.tif", PixelCMYK32},    {"planes.tif", PixelRGB24}};
     for (const auto& [name, format] : files) {
         const StreamPtr file = Tools::MakeStream(folder.Read(name));
         const auto info = GetImageInfo(file);
@@ -113,15 +114,15 @@ TEST(ImageFiles, WritesWhatItReads)
         ImageContainer container;
         PixelFormat stored;
         int difference;
-    } const cases[] = {{PixelGrey1, TIFF, PixelGrey1, 0},      {PixelIndexed4, TIFF, PixelIndexed4, 0},
-                       {PixelRGB24, TIFF, PixelRGB24, 0},      {PixelRGBA32, TIFF, PixelRGBA32, 0},
-                       {PixelCMYK32, TIFF, PixelCMYK32, 0},    {PixelIndexed4, GIF, PixelIndexed8, 0},
-                       {PixelGrey8, GIF, PixelIndexed8, 256},  {PixelGrey8, PNG, PixelGrey8, 0},
-                       {PixelIndexed2, PNG, PixelIndexed2, 0}, {PixelRGB24, BMP, PixelRGB24, 0},
-                       {PixelIndexed2, BMP, PixelIndexed8, 0}, {PixelRGB24, JPEGXR, PixelRGB24, 0},
-                       {PixelRGBA32, JPEGXR, PixelRGBA32, 0},  {PixelGrey8, JPEGXR, PixelGrey8, 0},
-                       {PixelCMYK32, JPEGXR, PixelCMYK32, 0},  {PixelCMYK32, JPEG, PixelCMYK32, 8},
-                       {PixelIndexed8, JPEG, PixelRGB24, 256}};
+    } const cases[] = {{PixelGrey1, TIFF, PixelGrey1, 0},     {PixelIndexed4, TIFF, PixelIndexed4, 0},
+                       {PixelRGB24, TIFF, PixelRGB24, 0},     {PixelRGBA32, TIFF, PixelRGBA32, 0},
+                       {PixelCMYK32, TIFF, PixelCMYK32, 0},   {PixelIndexed4, GIF, PixelIndexed8, 0},
+                       {PixelGrey8, GIF, PixelIndexed8, 256}, {PixelBGR24, GIF, PixelIndexed8, 256},
+                       {PixelGrey8, PNG, PixelGrey8, 0},      {PixelIndexed2, PNG, PixelIndexed2, 0},
+                       {PixelRGB24, BMP, PixelRGB24, 0},      {PixelIndexed2, BMP, PixelIndexed8, 0},
+                       {PixelRGB24, JPEGXR, PixelRGB24, 0},   {PixelRGBA32, JPEGXR, PixelRGBA32, 0},
+                       {PixelGrey8, JPEGXR, PixelGrey8, 0},   {PixelCMYK32, JPEGXR, PixelCMYK32, 0},
+                       {PixelCMYK32, JPEG, PixelCMYK32, 8},   {PixelIndexed8, JPEG, PixelRGB24, 256}};
     for (const auto& test : cases) {
         const auto picture = MakePicture(test.format);
         const StreamPtr file = Tools::MakeStream("");
@@ -134,6 +135,11 @@ TEST(ImageFiles, WritesWhatItReads)
         EXPECT_LE(difference, test.difference) << name;
         EXPECT_NEAR(read->GetResolution(), test.container == GIF ? 96 : 200, 0.5) << name;
     }
+
+    // Nothing lies between black and white, whatever the quality.
+    const StreamPtr small = Tools::MakeStream("");
+    EncodeImage(*MakePicture(PixelGrey1), small, JPEGXR, 20);
+    EXPECT_EQ(GetPixels(DecodeImage(small)), GetPixels(MakePicture(PixelGrey1)));
 
     const auto first = MakePicture(PixelRGB24), second = MakePicture(PixelGrey8, 9);
     first->SetAttachment(second);

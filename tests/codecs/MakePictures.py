@@ -40,8 +40,40 @@ save("cmyk.tif", rgb.convert("CMYK"), "CMYK", compression="tiff_deflate")
 save("fax.tif", grey.convert("1"), "1", compression="group4")
 save("alpha.tif", rgba, "RGBA")
 save("palette.tif", palette, "RGB")
+save("veiled.tif", Image.merge("LA", [grey, rgba.getchannel("A")]), "RGBA")
 save("picture.jp2", rgb, "RGB", irreversible=False)
 save("still.gif", palette, "RGB", interlace=1)
+
+
+
+def write_pieces(name, samples, photometric, pieces, tags):
+    """A TIFF whose pieces, each some bytes, stand one behind the other."""
+    places = [8 + sum(map(len, pieces[:index])) for index in range(len(pieces))]
+    tile = 322 in tags
+    tags |= {256: WIDTH, 257: HEIGHT, 259: 1, 262: photometric, 277: samples, 324 if tile else 273: places,
+             325 if tile else 279: [len(piece) for piece in pieces]}
+    data = b"".join(pieces)
+    start, extra, entries = 8 + len(data), b"", b""
+    for tag, value in sorted(tags.items()):
+        values = value if isinstance(value, list) else [value]
+        packed = struct.pack(f"<{len(values)}I", *values)
+        if len(packed) > 4:
+            extra, packed = extra + packed, struct.pack("<I", start + 6 + 12 * len(tags) + len(extra))
+        entries += struct.pack("<HHI", tag, 4, len(values)) + packed
+    with open(name, "wb") as file:
+        file.write(b"II*\0" + struct.pack("<I", start) + data + struct.pack("<H", len(tags)) + entries + bytes(4) + extra)
+
+
+# Inks of 16 bits in tiles, and colours plane by plane.
+inks = rgb.convert("CMYK")
+tiles = [b"".join(struct.pack("<4H", *(257 * ink for ink in inks.getpixel((min(x, WIDTH - 1), min(y, HEIGHT - 1)))))
+                  for y in range(top, top + 16) for x in range(left, left + 32))
+         for top in range(0, HEIGHT, 16) for left in range(0, WIDTH, 32)]
+write_pieces("tiles.tif", 4, 5, tiles, {258: 16, 322: 32, 323: 16})
+write_pieces("planes.tif", 3, 2, [band.tobytes() for band in rgb.split()], {258: 8, 278: HEIGHT, 284: 2})
+for name, picture in ("tiles", inks), ("planes", rgb):
+    with open(name + ".tif.raw", "wb") as raw:
+        raw.write(picture.tobytes())
 
 # An old file of 16 colours, packed in runs: four pixels, a jump, plain ones, the end of the row.
 colors = b"".join(struct.pack("<I", n * 0x111111) for n in range(16))

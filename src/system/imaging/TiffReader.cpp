@@ -1,67 +1,41 @@
 #include "base/Exception.h"
 #include "system/imaging/Formats.h"
-#include "system/imaging/Limits.h"
 #include "system/imaging/TiffFile.h"
+#include "system/imaging/TiffRows.h"
 
 namespace QV::Imaging {
 
 namespace {
 
-struct TiffTags {
-    explicit TiffTags(TIFF* file)
-    {
-        TIFFGetField(file, TIFFTAG_IMAGEWIDTH, &width);
-        TIFFGetField(file, TIFFTAG_IMAGELENGTH, &height);
-        TIFFGetFieldDefaulted(file, TIFFTAG_BITSPERSAMPLE, &bits);
-        TIFFGetFieldDefaulted(file, TIFFTAG_SAMPLESPERPIXEL, &samples);
-        TIFFGetFieldDefaulted(file, TIFFTAG_SAMPLEFORMAT, &sample_format);
-        TIFFGetFieldDefaulted(file, TIFFTAG_PLANARCONFIG, &planes);
-        TIFFGetFieldDefaulted(file, TIFFTAG_ORIENTATION, &orientation);
-        TIFFGetFieldDefaulted(file, TIFFTAG_COMPRESSION, &compression);
-        std::uint16_t count = 0;
-        const std::uint16_t* kinds = nullptr;
-        if (TIFFGetField(file, TIFFTAG_EXTRASAMPLES, &count, &kinds) && count) extra = kinds[0];
-        if (!TIFFGetField(file, TIFFTAG_PHOTOMETRIC, &photometric))
-            photometric = samples >= 3 ? PHOTOMETRIC_RGB : PHOTOMETRIC_MINISBLACK;
-        is_tiled = TIFFIsTiled(file);
-    }
-    bool HasAlpha() const
-    {
-        const bool is_color = photometric == PHOTOMETRIC_RGB || photometric == PHOTOMETRIC_YCBCR;
-        return extra != EXTRASAMPLE_UNSPECIFIED && samples == (is_color ? 4 : 2);
-    }
-
-    /// Samples that are bytes, or words which can be cut to bytes.
-    bool HasBytes() const { return bits == 8 || (bits == 16 && sample_format == SAMPLEFORMAT_UINT); }
-
-    std::uint32_t width = 0, height = 0;
-    std::uint16_t sample_format = SAMPLEFORMAT_UINT;
-    std::uint16_t bits = 1, samples = 1, planes = PLANARCONFIG_CONTIG, orientation = ORIENTATION_TOPLEFT;
-    std::uint16_t compression = COMPRESSION_NONE, photometric = 0, extra = EXTRASAMPLE_UNSPECIFIED;
-    bool is_tiled = false;
-};
-
-/// The format in which rows can be taken as they are stored; 0 when the library has to convert them.
+/// The format in which samples can be taken as they are stored; 0 when the library has to convert them.
 Graphics::PixelFormat GetStoredFormat(const TiffTags& tags)
 {
-    if (tags.is_tiled || (tags.planes != PLANARCONFIG_CONTIG && tags.samples > 1)) return 0;
-    const bool has_known_depth = tags.bits == 1 || tags.bits == 2 || tags.bits == 4 || tags.bits == 8;
+    // Smaller samples come only by themselves.
+    const bool is_packed = tags.samples == 1 && (tags.bits == 1 || tags.bits == 2 || tags.bits == 4 || tags.bits == 8);
     const bool has_bytes = tags.HasBytes();
     switch (tags.photometric) {
     case PHOTOMETRIC_MINISWHITE:
     case PHOTOMETRIC_MINISBLACK:
-        if (tags.samples != 1 || (!has_known_depth && !has_bytes)) return 0;
-        return Graphics::PixelGrey1 - 1 + std::min<std::uint32_t>(tags.bits, 8);
-    case PHOTOMETRIC_PALETTE: return tags.samples == 1 && has_known_depth ? Graphics::PixelIndexed1 - 1 + tags.bits : 0;
-    case PHOTOMETRIC_RGB:
+        if (is_packed) return Graphics::PixelGrey1 - 1 + tags.bits;
         if (!has_bytes) return 0;
-        if (tags.samples == 3) return Graphics::PixelRGB24;
-        return tags.samples == 4 && tags.extra == EXTRASAMPLE_UNASSALPHA ? Graphics::PixelRGBA32 : 0;
-    case PHOTOMETRIC_SEPARATED: return has_bytes && tags.samples == 4 ? Graphics::PixelCMYK32 : 0;
-    case PHOTOMETRIC_YCBCR:
-        return tags.compression == COMPRESSION_JPEG && tags.bits == 8 && tags.samples == 3 ? Graphics::PixelRGB24 : 0;
+        return tags.HasAlpha() ? Graphics::PixelRGBA32 : Graphics::PixelGrey8;
+    case PHOTOMETRIC_PALETTE: return is_packed ? Graphics::PixelIndexed1 - 1 + tags.bits : 0;
+    case PHOTOMETRIC_RGB:
+        if (!has_bytes || tags.samples < 3) return 0;
+        return tags.HasAlpha() ? Graphics::PixelRGBA32 : Graphics::PixelRGB24;
+    case PHOTOMETRIC_SEPARATED: return has_bytes && tags.samples >= 4 ? Graphics::PixelCMYK32 : 0;
+    case PHOTOMETRIC_YCBCR: {
+        const bool is_converted = tags.compression == COMPRESSION_JPEG && tags.planes == PLANARCONFIG_CONTIG;
+        return is_converted && tags.bits == 8 && tags.samples == 3 ? Graphics::PixelRGB24 : 0;
+    }
     default: return 0;
     }
+}
+
+/// Colours that were multiplied by alpha.
+std::uint8_t Unmultiply(std::uint32_t color, std::uint32_t alpha)
+{
+    return std::uint8_t(alpha ? std::min(255u, (color * 255 + alpha / 2) / alpha) : 0);
 }
 
 class TiffPage final : public Source {
@@ -83,23 +57,36 @@ public:
 
     void ReadRow(std::uint8_t* row) override
     {
-        if (is_converted_) {
-            CopyConvertedRow(row);
-            return;
-        }
-        const std::size_t stride = std::size_t(Graphics::GetStride(header_.width, header_.format));
-        if (row_.empty()) row_.resize(std::max(stride, std::size_t(TIFFScanlineSize(file_))));
-        if (TIFFReadScanline(file_, row_.data(), next_row_++) != 1) ThrowError(Error::InvalidFormat);
+        if (is_converted_) return CopyConvertedRow(row);
+        if (!rows_) rows_.emplace(file_, tags_);
+        std::uint8_t* stored = rows_->Read();
         if (tags_.bits == 16) {
-            const auto* words = reinterpret_cast<const std::uint16_t*>(row_.data());
-            for (std::size_t index = 0; index < stride; ++index)
-                row_[index] = std::uint8_t((words[index] * 255u + 32767) / 65535);
+            const auto* words = reinterpret_cast<const std::uint16_t*>(stored);
+            for (std::size_t index = 0; index < std::size_t(header_.width) * tags_.samples; ++index)
+                stored[index] = std::uint8_t((words[index] * 255u + 32767) / 65535);
         }
         const std::uint8_t flip = tags_.photometric == PHOTOMETRIC_MINISWHITE ? 0xFF : 0;
-        for (std::size_t index = 0; index < stride; ++index) row[index] = row_[index] ^ flip;
+        const std::size_t channels = Graphics::GetChannels(header_.format);
+        if (channels == tags_.samples && !HasMultipliedColors()) {
+            const std::size_t stride = std::size_t(Graphics::GetStride(header_.width, header_.format));
+            for (std::size_t index = 0; index < stride; ++index) row[index] = stored[index] ^ flip;
+            return;
+        }
+        const bool is_grey = tags_.samples < 3;
+        for (std::uint32_t x = 0; x < header_.width; ++x, stored += tags_.samples)
+            for (std::size_t channel = 0; channel < channels; ++channel) {
+                const bool is_alpha = channel == 3 && header_.format == Graphics::PixelRGBA32;
+                const std::uint8_t alpha = stored[tags_.samples - 1];
+                const std::uint8_t color = stored[is_grey ? 0 : channel] ^ flip;
+                *row++ = is_alpha ? alpha : HasMultipliedColors() ? Unmultiply(color, alpha) : color;
+            }
     }
 
 private:
+    bool HasMultipliedColors() const
+    {
+        return header_.format == Graphics::PixelRGBA32 && tags_.extra == EXTRASAMPLE_ASSOCALPHA;
+    }
     void ReadResolution()
     {
         std::uint16_t unit = RESUNIT_INCH;
@@ -139,8 +126,7 @@ private:
         const bool has_alpha = header_.format == Graphics::PixelRGBA32;
         for (std::uint32_t x = 0; x < header_.width; ++x, pixel += 4) {
             const std::uint32_t alpha = has_alpha ? pixel[3] : 255;
-            for (int channel = 0; channel < 3; ++channel)
-                *row++ = std::uint8_t(alpha ? std::min(255u, (pixel[channel] * 255u + alpha / 2) / alpha) : 0);
+            for (int channel = 0; channel < 3; ++channel) *row++ = Unmultiply(pixel[channel], alpha);
             if (has_alpha) *row++ = std::uint8_t(alpha);
         }
     }
@@ -148,7 +134,7 @@ private:
     TIFF* file_;
     TiffTags tags_;
     bool is_converted_ = false;
-    std::vector<std::uint8_t> row_;
+    std::optional<TiffRows> rows_;
     std::vector<std::uint8_t> pixels_;
     std::uint32_t next_row_ = 0;
 };

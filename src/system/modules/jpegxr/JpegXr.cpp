@@ -159,7 +159,8 @@ std::vector<std::uint8_t> Write(const PictureOptions& options, std::uint32_t qua
     if (!format || PKImageEncode_Create_WMP(&made) != WMP_errSuccess) return {};
     Output output;
     const EncoderPtr encoder(made);
-    const std::uint8_t step = GetStep(quality);
+    // Black and white leave no room for values in between.
+    const std::uint8_t step = GetStep(options.format == Graphics::PixelGrey1 ? 100 : quality);
     CWMIStrCodecParam parameters{};
     parameters.bfBitstreamFormat = FREQUENCY;
     parameters.cfColorFormat = options.format == Graphics::PixelCMYK32 ? CMYK
