@@ -221,11 +221,15 @@ void XPSGlyphsMeasure::BuildGlyphRun(std::u16string_view text)
     run_.advances.clear();
     run_.offsets.clear();
     for (const Step& step : WalkGlyphs(text)) {
+        const float own_advance = float(GetAdvance(step.glyph));
+        const float advance = step.Has(GlyphEntry::HasAdvance) ? step.entry->advance : own_advance;
+        Text::GlyphRun::Offset offset;
+        if (step.Has(GlyphEntry::HasOffsets)) offset = {step.entry->u_offset, step.entry->v_offset};
+        // Also to the left the pen makes room behind a glyph, not before it.
+        if (run_.bidi_level & 1) offset.along += own_advance - advance;
         run_.glyphs.push_back(step.glyph);
-        run_.advances.push_back(step.Has(GlyphEntry::HasAdvance) ? step.entry->advance : float(GetAdvance(step.glyph)));
-        run_.offsets.push_back(step.Has(GlyphEntry::HasOffsets)
-                                   ? Text::GlyphRun::Offset{step.entry->u_offset, step.entry->v_offset}
-                                   : Text::GlyphRun::Offset{});
+        run_.advances.push_back(advance);
+        run_.offsets.push_back(offset);
     }
 }
 

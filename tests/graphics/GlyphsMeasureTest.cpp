@@ -107,6 +107,28 @@ TEST(GlyphsMeasure, BoxesCharactersAndClusters)
     EXPECT_EQ(package.opened, 1);
 }
 
+TEST(GlyphsMeasure, DrawsGlyphsInTheirBoxes)
+{
+    struct Drawer final : XPSGlyphsMeasure {
+        using XPSGlyphsMeasure::XPSGlyphsMeasure;
+        qv_rect GetInk(std::u16string_view text)
+        {
+            BuildGlyphRun(text);
+            return Text::GetRunOutline(run_, {100, 50})->GetBounds();
+        }
+    };
+    Package package;
+    const auto drawer = MakeRef<Drawer>(&package);
+    for (const char16_t* level : {u"0", u"1"}) {
+        std::vector<CharacterBox> boxes;
+        drawer->MeasureElement(MakeElement(u"H", u",300", level), boxes);
+        const qv_rect ink = drawer->GetInk(u"H");
+        EXPECT_TRUE(boxes[0].box.ContainsRect(ink));
+        // Next to the origin, however far the next glyph stands.
+        EXPECT_LT(std::min(std::fabs(ink.x - 100), std::fabs(ink.GetMaxX() - 100)), 3);
+    }
+}
+
 TEST(GlyphsMeasure, PreparesRunsForConverters)
 {
     Package package;

@@ -137,6 +137,32 @@ TEST_F(DrawingOnBitmap, HardEdgesFollowPixelCentres)
     EXPECT_NEAR(GetInk(), std::numbers::pi * 100, 4);
 }
 
+TEST_F(DrawingOnBitmap, WindowsOnALargeDrawingJoin)
+{
+    GeometryBuilder builder;
+    builder.MoveTo(-3000, -900);
+    builder.LineTo(5000, 1500);
+    builder.LineTo(-2000, 1800);
+    const GeometryPtr triangle = builder.Finish();
+    const auto draw = [&](double x, double y) {
+        target->Clear(White);
+        target->SetTransform(qv_matrix::Translation(-x, -y));
+        target->FillGeometry(*triangle, *Brush::CreateSolid({0, 0, 0, 0.5f}));
+        target->DrawGeometry(*triangle, *Brush::CreateSolid(Red), 7);
+        std::vector<Pixel> pixels;
+        for (int row = 0; row < 100; ++row)
+            pixels.insert(pixels.end(), bitmap->GetPixels(row), bitmap->GetPixels(row) + 100);
+        return pixels;
+    };
+    for (const qv_point corner : {qv_point(0, -50), qv_point(900, 240), qv_point(-2440, 680), qv_point(1500, 1600)}) {
+        const std::vector<Pixel> window = draw(corner.x, corner.y), other = draw(corner.x + 30, corner.y + 20);
+        EXPECT_NE(window.front(), window.back());
+        for (std::size_t y = 0; y < 80; ++y)
+            for (std::size_t x = 0; x < 70; ++x)
+                ASSERT_NEAR(window[(y + 20) * 100 + x + 30] & 255, other[y * 100 + x] & 255, 1) << x << ", " << y;
+    }
+}
+
 TEST_F(DrawingOnBitmap, LongDashedLinesStayDashed)
 {
     const auto draw = [this](double reach) {

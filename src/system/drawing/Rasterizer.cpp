@@ -75,7 +75,7 @@ void Rasterizer::AddClipped(double x0, double y0, double x1, double y1, float di
         top_ = std::min(top_, float(ay));
         bottom_ = std::max(bottom_, float(by));
     };
-    const auto at = [&](double x) { return std::clamp(y0 + (x - x0) / slope, y0, y1); };
+    const auto at = [&, first_x = x0](double x) { return std::clamp(y0 + (x - first_x) / slope, y0, y1); };
     if (x0 >= width && x1 >= width) return;
     if (x0 <= 0 && x1 <= 0) return add(0, y0, 0, y1);
     double low = y0, high = y1;
