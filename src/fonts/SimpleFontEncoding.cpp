@@ -63,6 +63,14 @@ bool CSimpleFontEncoding::UseBuiltIn()
     return true;
 }
 
+/// Fonts that were made from pictures call their glyphs "a233" and the like. Their codes are mostly those of Latin
+/// letters.
+static bool IsNamedByCode(std::string_view name, std::uint32_t code)
+{
+    const std::size_t start = name.find_first_of("0123456789");
+    return code >= 0x80 && start != name.npos && name.substr(start) == std::to_string(code);
+}
+
 // Numbers say where the names behind them start.
 void CSimpleFontEncoding::ReadDifferences(const IArray& differences)
 {
@@ -78,7 +86,10 @@ void CSimpleFontEncoding::ReadDifferences(const IArray& differences)
         if (code < 256) {
             names_[code] = name->GetName();
             const std::u16string text = FontTables::GetGlyphNameText(name->GetName(), IsDingbats());
-            if (!text.empty()) texts_[code] = text;
+            if (!text.empty())
+                texts_[code] = text;
+            else if (IsNamedByCode(name->GetName(), code))
+                texts_[code] = FontTables::GetCharacter(FontTables::Encoding::WinAnsi, std::uint8_t(code));
             has_foreign_text_[code] = text.empty();
         }
         ++code;

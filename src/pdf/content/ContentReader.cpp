@@ -118,7 +118,7 @@ float CContentReader::ReadFloat()
             break;
         }
     }
-    if (index == ahead || digits > 18) {
+    if (index == ahead || digits > 18 || (bytes[index] | 0x20) == 'e') {
         bool is_plain;
         return float(ReadNumber(is_plain));
     }

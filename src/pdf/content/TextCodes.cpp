@@ -54,6 +54,10 @@ static qv_rect GetType3Box(IFontEx& font)
     if (!wrapper) return {};
     qv_rect box = ArrayToRect(wrapper->GetObject().GetArray("FontBBox"));
     box.Transform(ArrayToMatrix(wrapper->GetObject().GetArray("FontMatrix")));
+    // One tall sign among letters must not reach into the lines around.
+    constexpr double tallest = 2.4;
+    const double height = tallest * font.GetGlyphMetrics().GetAverageWidth();
+    if (height > 0 && box.height > height) box.y *= height / box.height, box.height = height;
     return box;
 }
 

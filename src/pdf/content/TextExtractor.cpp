@@ -29,6 +29,10 @@ void ApplyLigatureOptions(std::u16string& text, std::uint32_t options)
     std::replace(text.begin(), text.end(), u'\0', u' ');
 }
 
+/// Between letters of one word, in em. Justified lines press their blanks down to little more than this, while letters
+/// that are set apart for looks stay below it.
+constexpr double WidestLetterGap = 0.15;
+
 class CTextExtractor final : private IContentReceiver {
 public:
     CTextExtractor(IDOMService& service, const qv_matrix& matrix, std::uint32_t options, std::u16string_view unknown,
@@ -61,16 +65,10 @@ private:
     };
 
     struct FontMeasures {
-        explicit FontMeasures(IFontEx& font)
-            : font(&font),
-              shape(font),
-              widest_gap(std::max(0.2, 0.35 * font.GetGlyphMetrics().GetAverageWidth()))
-        {}
+        explicit FontMeasures(IFontEx& font) : font(&font), shape(font) {}
 
         ISmartPtr<IFontEx> font;
         LineShape shape;
-        /// In em.
-        double widest_gap;
     };
 
     void ShowGlyph(const ShownGlyph& glyph) override;
@@ -194,7 +192,7 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
     previous_text_ = glyph.text;
     if (is_duplicate) return;
     glyph.number = with_places_ ? KeepOrigin(shown.origin) : ++glyph_count_;
-    glyph.widest_gap = measures_->widest_gap * std::hypot(to_lines.a, to_lines.b);
+    glyph.widest_gap = WidestLetterGap * std::hypot(to_lines.a, to_lines.b);
     Add(std::move(glyph), direction.angle, cell.GetOrigin().Transformed(to_lines));
 }
 

@@ -1,5 +1,7 @@
 #include "pdf/core/Lexer.h"
 
+#include <cmath>
+
 namespace QV::PDF {
 
 void CLexer::SkipWhitespace()
@@ -104,7 +106,25 @@ double CLexer::ReadNumber(bool& is_plain)
         }
         value += fraction / place;
     }
+    if ((PeekByte() | 0x20) == 'e') value *= ReadExponent(is_plain);
     return is_negative ? -value : value;
+}
+
+// No number may have one, but programs print what is nearly 0 like that. "1endobj" is no such number.
+double CLexer::ReadExponent(bool& is_plain)
+{
+    Next();
+    const bool has_sign = PeekByte() == '-' || PeekByte() == '+';
+    const bool is_negative = has_sign && Next() == '-';
+    if (!IsDigit(PeekByte())) {
+        if (has_sign) Prev();
+        Prev();
+        return 1;
+    }
+    is_plain = false;
+    int exponent = 0;
+    while (IsDigit(PeekByte())) exponent = std::min(exponent * 10 + (Next() - '0'), 99);
+    return std::pow(10.0, is_negative ? -exponent : exponent);
 }
 
 std::string_view CLexer::ReadName()

@@ -29,7 +29,7 @@ public:
     std::string_view ReadName();
     std::string_view ReadLiteralString();
     std::string_view ReadHexadecimalString();
-    /// `is_plain`: neither sign nor point.
+    /// `is_plain`: neither sign, point nor exponent.
     double ReadNumber(bool& is_plain);
 
 protected:
@@ -37,6 +37,7 @@ protected:
     [[noreturn]] static void Fail() { ThrowError(Error::InvalidFormat); }
 
 private:
+    double ReadExponent(bool& is_plain);
     std::uint8_t NextInString();
 
     std::string scratch_;

@@ -79,6 +79,7 @@ TEST_F(PDFObjects, WriteWhatWasRead)
         {"/A#4 ", nullptr},
         {"[null true false]", "[null true false]"},
         {"[1 % comment ]\n 2]", "[1 2]"},
+        {"[-1.5e-1 2E1]", "[-.15 20]"},
         {"(open", nullptr},
         {"[-.5 3.14159265 100000000000000]", "[-.5 3.141593 100000000000000]"},
     };
