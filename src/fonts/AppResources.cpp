@@ -34,12 +34,13 @@ public:
     {
         const OS::CLockScope lock(OS::GetGlobalLock());
         if (const auto found = maps_.find(name); found != maps_.end()) return found->second;
-        if (!IsEntryName(name) || misses_ >= MaximumMisses) return nullptr;
+        if (!IsEntryName(name)) return nullptr;
         // The empty entry answers a map that names itself as its parent.
-        ISmartPtr<Map>& entry = maps_[std::string(name)];
-        entry = Load(name);
-        if (!entry) ++misses_;
-        return entry;
+        const auto entry = maps_.emplace(name, nullptr).first;
+        entry->second = Load(name);
+        if (entry->second || ++misses_ <= MaximumMisses) return entry->second;
+        maps_.erase(entry);
+        return nullptr;
     }
 
 private:

@@ -77,4 +77,17 @@ std::uint16_t CCMap::GetCID(std::uint32_t code, std::uint16_t otherwise) const
     return parent_ ? parent_->GetCID(code, otherwise) : otherwise;
 }
 
+void CCMap::VisitCodes(const std::function<void(std::uint32_t)>& visit) const
+{
+    for (std::uint32_t length = 1; length <= 4; ++length)
+        for (const CCodeTable::Range& range : table_.GetRanges(length))
+            for (std::uint64_t number = range.low; number <= range.high; ++number)
+                visit(ToCodeOrder(std::uint32_t(number), length));
+    if (!parent_) return;
+    parent_->VisitCodes([&](std::uint32_t code) {
+        std::uint32_t distance;
+        if (!table_.Find(code, distance)) visit(code);
+    });
+}
+
 } // namespace QV

@@ -4,6 +4,7 @@
 #include "base/SharedRefCounter.h"
 #include "fonts/CMapTable.h"
 
+#include <functional>
 #include <optional>
 
 namespace QV {
@@ -20,16 +21,8 @@ public:
     std::uint16_t GetCID(std::uint32_t code, std::uint16_t otherwise = 0) const;
     bool IsIdentity() const { return is_identity_; }
 
-    /// Calls `visit(code, cid)` for each code of this map, without those of its parent.
-    template<class Visitor>
-    void ForEachMapping(Visitor visit) const
-    {
-        for (std::uint32_t length = 1; length <= 4; ++length)
-            for (const CCodeTable::Range& range : table_.GetRanges(length))
-                for (std::uint64_t number = range.low; number <= range.high; ++number)
-                    visit(ToCodeOrder(std::uint32_t(number), length),
-                          std::uint16_t(range.value + range.GetDistance(std::uint32_t(number))));
-    }
+    /// Calls `visit` for each code, those that a parent answers last.
+    void VisitCodes(const std::function<void(std::uint32_t code)>& visit) const;
 
 private:
     CCMap() = default;

@@ -225,8 +225,7 @@ bool CCompositeFontEncoding::EncodeText(std::u16string_view text, std::string& b
 
 void CCompositeFontEncoding::VisitCodes(const std::function<void(std::uint32_t)>& visit)
 {
-    if (cmap_ && !cmap_->IsIdentity())
-        return cmap_->ForEachMapping([&](std::uint32_t code, std::uint16_t) { visit(code); });
+    if (cmap_ && !cmap_->IsIdentity()) return cmap_->VisitCodes(visit);
     // First the scripts that fonts of our own hold at their Unicode values, so that these characters stay where they
     // are.
     static constexpr std::pair<std::uint32_t, std::uint32_t> first_ranges[] = {

@@ -11,8 +11,10 @@ public:
     explicit CCompositeFontEncoding(CFont& font);
 
     std::uint16_t CodeToCID(std::uint32_t code) const { return cmap_ ? cmap_->GetCID(code) : std::uint16_t(0); }
-    /// The glyph that the font shows for a CID.
+    /// The glyph that the font shows for a CID; only where codes and CIDs are the same.
     std::uint16_t GetGlyphOfCID(std::uint16_t cid) { return GetGlyph(cid, ToCodeOrder(cid, 2)); }
+    /// Without one, its text can't be taken apart.
+    bool HasCMap() const { return bool(cmap_); }
     bool HasIdentityCMap() const { return !cmap_ || cmap_->IsIdentity(); }
     bool IsVertical() const { return is_vertical_; }
 
@@ -24,9 +26,9 @@ public:
     void CollectGlyphWidths(GlyphWidths&, const IGlyphMetrics&) override {}
     void ResetGlyphCache() override;
     void Refresh() override;
+    void VisitCodes(const std::function<void(std::uint32_t)>& visit) override;
 
 private:
-    void VisitCodes(const std::function<void(std::uint32_t)>& visit) override;
     void ReadEncoding();
     void ReadDescendant(const IDictionary& descendant);
 

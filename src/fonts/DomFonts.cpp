@@ -21,12 +21,17 @@ public:
         const StreamPtr data = stream.GetDecodedData();
         if (!data || data->GetSize() == 0) return nullptr;
         // The empty entry answers a map that names itself as its parent.
+        if (depth_ >= FontLimits::MapDepth) return nullptr;
         const auto [entry, is_new] = maps_.try_emplace(ReadMapText(*data));
-        if (is_new) entry->second = Map::Create(data.Get(), find_parent(stream.Get("UseCMap")));
-        return entry->second;
+        ISmartPtr<Map>& map = entry->second;
+        if (!is_new) return map;
+        const CDepthGuard guard(depth_, FontLimits::MapDepth);
+        map = Map::Create(data.Get(), find_parent(stream.Get("UseCMap")));
+        return map;
     }
 
 private:
+    std::uint32_t depth_ = 0;
     std::unordered_map<std::string, ISmartPtr<Map>> maps_;
 };
 

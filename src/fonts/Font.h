@@ -104,6 +104,8 @@ private:
     void WriteEncoding();
     bool TrimSimpleWidths(const GlyphSet& glyphs);
     bool TrimCompositeWidths(const GlyphSet& glyphs);
+    /// "W" of a composite font whose codes are CIDs, for the glyphs in use.
+    IArray* ListWidths(const std::function<bool(std::uint16_t glyph)>& is_used);
 
     FontType type_ = FontType::Unknown;
     FontKind program_kind_ = FontKind::Unknown;

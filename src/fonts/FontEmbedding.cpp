@@ -109,7 +109,9 @@ bool CFont::EmbedFontProgram(GlyphMap* glyphs, const GlyphWidths* widths)
 {
     if (!widths && IsEmbedded()) return true;
     const ISmartPtr<IFontFile> program = GetFontProgram(Substitutes::Allowed);
-    if (!program || type_ == FontType::Type3 || (IsComposite() && !GetDescendantFont())) return false;
+    if (!program || type_ == FontType::Type3) return false;
+    if (IsComposite() && (!GetDescendantFont() || !static_cast<CCompositeFontEncoding&>(GetEncoding()).HasCMap()))
+        return false;
     // Not every program gives its glyphs new numbers.
     if (glyphs)
         for (auto& [glyph, number] : *glyphs) number = glyph;
@@ -183,21 +185,17 @@ void CFont::PrepareComposite(const IFontFile& program, GlyphMap* glyphs, const G
     if (result.kind != FontKind::TrueType || !has_new_numbers) return;
 
     auto& encoding = static_cast<CCompositeFontEncoding&>(GetEncoding());
-    const IGlyphMetrics& metrics = GetGlyphMetrics();
-    const bool renews_widths = encoding.HasIdentityCMap() && CountWidths(GetDescendantFont()->GetArray("W")) > 256;
-    CWidthList list(GetFactory());
     result.glyphs.emplace();
-    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) {
-        std::uint16_t glyph = encoding.GetGlyphOfCID(std::uint16_t(cid));
+    encoding.VisitCodes([&](std::uint32_t code) {
+        std::uint16_t glyph = encoding.GetGlyphIndex(code);
         if (glyphs) {
             const auto found = glyphs->find(glyph);
             glyph = found == glyphs->end() ? std::uint16_t(0) : found->second;
         }
-        if (glyph == 0) continue;
-        result.glyphs->Set(cid, glyph);
-        if (renews_widths && !metrics.IsVertical()) list.Add(cid, metrics.GetWidth(ToCodeOrder(cid, 2)));
-    }
-    if (renews_widths && !metrics.IsVertical()) result.widths = list.GetArray();
+        if (glyph) result.glyphs->Set(encoding.CodeToCID(code), glyph);
+    });
+    if (glyphs && encoding.HasIdentityCMap() && CountWidths(GetDescendantFont()->GetArray("W")) > 256)
+        result.widths = ListWidths([glyphs](std::uint16_t glyph) { return glyphs->contains(glyph); });
 }
 
 // Several fonts may share one descriptor, so this one gets a copy of its own.
@@ -245,9 +243,9 @@ void CFont::WriteProgramNames(const ProgramToEmbed& program)
     IDictionary& font = GetObject();
     IDictionary* descendant = GetDescendantFont();
     std::string name(GetBaseFont());
-    if (!program.name.empty()) name = ToUtf8(program.name);
+    if (!program.name.empty() || name.empty()) name = ToUtf8(program.name.empty() ? name_ : program.name);
     if (program.is_cut && !HasSubsetPrefix(name)) name = MakeSubsetPrefix() + name;
-    if (!name.empty() && name != GetBaseFont()) {
+    if (name != GetBaseFont()) {
         font.Set("BaseFont", factory.MakeName(name));
         if (descendant) descendant->Set("BaseFont", factory.MakeName(name));
         GetDescriptor()->Set("FontName", factory.MakeName(name));

@@ -14,13 +14,12 @@ public:
     void BuildUnicodeToGlyphMap(GlyphMap& map) override;
     /// Reads the maps in the font's dictionary again.
     virtual void Refresh();
+    /// Calls `visit` for all codes; first for those whose characters keep their place in `BuildUnicodeToGlyphMap`.
+    virtual void VisitCodes(const std::function<void(std::uint32_t code)>& visit) = 0;
 
 protected:
     /// The font owns its encoding.
     explicit CFontEncoding(CFont& font);
-
-    /// Calls `visit` for the codes from which `BuildUnicodeToGlyphMap` learns.
-    virtual void VisitCodes(const std::function<void(std::uint32_t code)>& visit) = 0;
 
     CFont& font_;
     /// Null when the font has none.

@@ -144,16 +144,12 @@ GlyphWidths CFontRepair::CollectWidths()
     GlyphWidths widths;
     const IGlyphMetrics& metrics = font_.GetGlyphMetrics();
     if (metrics.IsVertical()) return widths;
-    const std::uint32_t count = font_.IsComposite() ? 0x10000 : 0x100;
-    for (std::uint32_t number = 0; number < count; ++number) {
-        const std::uint32_t code = font_.IsComposite() ? ToCodeOrder(number, 2) : number;
-        const std::uint16_t glyph =
-            font_.IsComposite()
-                ? static_cast<CCompositeFontEncoding&>(font_.GetEncoding()).GetGlyphOfCID(std::uint16_t(number))
-                : font_.GetEncoding().GetGlyphIndex(code);
-        if (glyph == 0 || (!glyphs_.empty() && !glyphs_.contains(glyph))) continue;
+    auto& encoding = static_cast<CFontEncoding&>(font_.GetEncoding());
+    encoding.VisitCodes([&](std::uint32_t code) {
+        const std::uint16_t glyph = encoding.GetGlyphIndex(code);
+        if (glyph == 0 || (!glyphs_.empty() && !glyphs_.contains(glyph))) return;
         if (const double width = metrics.GetWidth(code); width != 0) widths.try_emplace(glyph, width);
-    }
+    });
     return widths;
 }
 

@@ -1,6 +1,7 @@
 // Leaving out the widths of what a document doesn't show.
 #include "fonts/CompositeFontEncoding.h"
 #include "fonts/FontEmbedder.h"
+#include "fonts/GlyphMetrics.h"
 #include "fonts/WidthList.h"
 #include "pdf/core/StreamData.h"
 
@@ -43,25 +44,33 @@ bool CFont::TrimCompositeWidths(const GlyphSet& glyphs)
     const IArray* old_list = descendant->GetArray("W");
     if (old_list && CountWidths(old_list) <= 256) return true;
 
+    if (old_list) descendant->Set("W", ListWidths([&](std::uint16_t glyph) { return glyphs.contains(glyph); }));
+    if (type_ != FontType::CIDFontType2 || !descendant->GetStream("CIDToGIDMap")) return true;
     auto& encoding = static_cast<CCompositeFontEncoding&>(GetEncoding());
-    const IGlyphMetrics& metrics = GetGlyphMetrics();
-    CObjectStorage& factory = GetFactory();
-    CWidthList list(factory);
     CGlyphTable table;
-    const bool has_table = type_ == FontType::CIDFontType2 && descendant->GetStream("CIDToGIDMap");
     for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) {
         const std::uint16_t glyph = encoding.GetGlyphOfCID(std::uint16_t(cid));
-        if (!glyphs.contains(glyph)) continue;
-        table.Set(cid, glyph);
-        // Vertical fonts have their advances elsewhere; this list gives them the middle of each glyph.
-        if (glyph)
-            list.Add(cid, metrics.IsVertical() ? 2 * metrics.GetVerticalMetrics(ToCodeOrder(cid, 2)).x
-                                               : metrics.GetWidth(ToCodeOrder(cid, 2)));
+        if (glyphs.contains(glyph)) table.Set(cid, glyph);
     }
-    if (old_list) descendant->Set("W", list.GetArray());
-    if (has_table)
-        descendant->Set("CIDToGIDMap", factory.MakeReference(WriteStreamData(GetService(), table.MakeStream())));
+    descendant->Set("CIDToGIDMap", GetFactory().MakeReference(WriteStreamData(GetService(), table.MakeStream())));
     return true;
+}
+
+IArray* CFont::ListWidths(const std::function<bool(std::uint16_t glyph)>& is_used)
+{
+    auto& encoding = static_cast<CCompositeFontEncoding&>(GetEncoding());
+    const auto& metrics = static_cast<const CCompositeGlyphMetrics&>(GetGlyphMetrics());
+    CWidthList list(GetFactory());
+    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) {
+        const std::uint16_t glyph = encoding.GetGlyphOfCID(std::uint16_t(cid));
+        if (!is_used(glyph)) continue;
+        // Vertical fonts have their advances elsewhere; this list gives them the middle of each glyph.
+        const std::uint32_t code = ToCodeOrder(cid, 2);
+        const double width = metrics.IsVertical() ? 2 * metrics.GetVerticalMetrics(code).x : metrics.GetWidth(code);
+        // What has no glyph may be a space.
+        if (glyph || width != metrics.GetDefaultWidth()) list.Add(cid, width);
+    }
+    return list.GetArray();
 }
 
 } // namespace QV::PDF

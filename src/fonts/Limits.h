@@ -19,6 +19,8 @@ constexpr std::uint32_t MapRangeCodes = 65'536;
 constexpr std::uint32_t MapTextUnits = 256;
 constexpr std::uint32_t MapRanges = 1'000'000;
 constexpr std::uint32_t MapCodes = 4'000'000;
+/// Maps that are each built on the next.
+constexpr std::uint32_t MapDepth = 20;
 constexpr std::uint32_t CodeSpaces = 1000;
 constexpr std::uint32_t MapBytes = 64 << 20;
 /// Widths that a font may list, ranges counted by their length.

@@ -25,9 +25,9 @@ public:
     bool EncodeText(std::u16string_view text, std::string& bytes, bool by_glyph) override;
     void CollectGlyphWidths(GlyphWidths& widths, const IGlyphMetrics& metrics) override;
     void ResetGlyphCache() override;
+    void VisitCodes(const std::function<void(std::uint32_t)>& visit) override;
 
 private:
-    void VisitCodes(const std::function<void(std::uint32_t)>& visit) override;
     void ReadBase();
     void UseTable(FontTables::Encoding table);
     void UseIdentity();

@@ -222,7 +222,7 @@ std::vector<std::uint8_t> MakeUnicodeCMap(const GlyphMap& codes, std::uint32_t g
 {
     constexpr std::size_t largest_table = 0xFFFF, segment_size = 8;
     std::vector<Segment> segments = MakeSegments(codes, glyph_count, false);
-    const bool by_glyph = 24 + segment_size * segments.size() + 2 * codes.size() > largest_table;
+    const bool by_glyph = 26 + segment_size * segments.size() + 2 * codes.size() > largest_table;
     if (by_glyph) segments = MakeSegments(codes, glyph_count, true);
     const bool needs_groups = by_glyph && 24 + segment_size * segments.size() > largest_table;
 

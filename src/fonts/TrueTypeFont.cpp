@@ -128,6 +128,12 @@ std::u16string CTrueTypeFont::GetFullName() const
     return name;
 }
 
+// The faces of a collection share their bytes.
+std::string CTrueTypeFont::GetDigest() const
+{
+    return face_count_ > 1 ? CFontFile::GetDigest() + std::to_string(face_) : CFontFile::GetDigest();
+}
+
 // Glyphs beyond the records are as wide as the last one.
 std::uint16_t CTrueTypeFont::GetAdvanceUnits(std::uint16_t glyph) const
 {

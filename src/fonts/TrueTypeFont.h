@@ -58,6 +58,7 @@ public:
     void WriteTrueType(IStream& target, const GlyphWidths* widths, const GlyphMap* codes) const override;
     void WriteSubset(IStream& target, GlyphMap* glyphs, const GlyphWidths* widths,
                      const GlyphMap* symbol_codes) const override;
+    std::string GetDigest() const override;
 
     /// The outlines of an OpenType font that has them as CFF; null for others. A CID-keyed one has a charset of its
     /// own.

@@ -101,9 +101,12 @@ void CTrueTypeFont::WriteGlyphs(std::span<const std::uint16_t> kept, const Glyph
                                 CTTFTableSet& tables) const
 {
     CFontDataWriter glyf, loca;
+    // A damaged font may give the whole table to each of its glyphs.
+    CStepBudget bytes(4 * std::uint64_t(glyf_.GetSize()));
     for (const std::uint16_t glyph : kept) {
         loca.Put32(std::uint32_t(glyf.GetSize()));
-        const CFontData data = GetGlyphData(glyph);
+        CFontData data = GetGlyphData(glyph);
+        if (!bytes.TryTake(data.GetSize())) data = {};
         const std::size_t start = glyf.GetSize();
         glyf.PutBytes(data);
         for (CComponentReader component(data); component.Next();)
@@ -135,8 +138,10 @@ void CTrueTypeFont::WriteMetrics(std::span<const std::uint16_t> kept, const Glyp
 
 std::int16_t CTrueTypeFont::GetBearing(std::uint16_t glyph) const
 {
-    if (glyph < metric_count_) return hmtx_.GetSigned16(4u * glyph + 2);
-    return hmtx_.GetSigned16(4u * metric_count_ + 2u * (glyph - metric_count_));
+    const std::uint32_t offset =
+        glyph < metric_count_ ? 4u * glyph + 2 : 4u * metric_count_ + 2u * (glyph - metric_count_);
+    // Other programs move a glyph to its bearing, so where there is none it must be the glyph's own edge.
+    return hmtx_.Has(offset, 2) ? hmtx_.GetSigned16(offset) : GetGlyphData(glyph).GetSigned16(2);
 }
 
 } // namespace QV

@@ -66,7 +66,7 @@ TEST(CMaps, DamagedOrHostileTextsEnd)
     for (int i = 0; i < 20000; ++i) all += "<00000000> <ffffffff> 0 ";
     const auto map = CCMap::Create(Tools::MakeStream("begincidrange " + all).Get());
     std::uint64_t count = 0;
-    map->ForEachMapping([&](std::uint32_t, std::uint16_t) { ++count; });
+    map->VisitCodes([&](std::uint32_t) { ++count; });
     EXPECT_GE(FontLimits::MapCodes, count);
     EXPECT_FALSE(CApp::Instance().GetCMap("../Adobe-Japan1/H"));
 }

@@ -1,6 +1,7 @@
 // Documents with fonts that we embed and text that we write, as other programs read them.
 #include "TestTools.h"
 #include "base/Unicode.h"
+#include "fonts/CMap.h"
 #include "fonts/FontEmbedder.h"
 #include "pdf/content/Fonts.h"
 #include "pdf/core/Doc.h"
@@ -8,6 +9,7 @@
 #include "pdf/core/FontRequest.h"
 #include "pdf/core/PDFAContext.h"
 #include "pdf/core/StreamData.h"
+#include "platform/App.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -50,6 +52,29 @@ TEST(FontEmbedding, MissingFontsAreEmbeddedWithWhatIsShown)
     EXPECT_NE(std::string::npos, folder.output.find("ÆB")) << folder.output;
     EXPECT_NE(std::string::npos, folder.output.find("Ą€ x")) << folder.output;
     EXPECT_GT(100'000u, std::filesystem::file_size(folder / "out.pdf"));
+}
+
+// Codes are Unicode here, and CIDs something else: the file maps the latter to glyphs.
+TEST(FontEmbedding, GlyphsAreFoundThroughPredefinedMaps)
+{
+    if (!CApp::Instance().GetCMap("UniGB-UTF16-H")) GTEST_SKIP() << "predefined maps are not installed";
+    const auto document = LoadDocument(
+        MakePage("/A<</Type/Font/Subtype/Type0/BaseFont/Nobody/Encoding/UniGB-UTF16-H/DescendantFonts[<</Type/Font"
+                 "/Subtype/CIDFontType0/BaseFont/Nobody/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)/Supplement 2>>"
+                 "/FontDescriptor<</Flags 32/FontFamily(Arial)>> >>]>>",
+                 "BT /A 30 Tf 20 200 Td <00410057> Tj ET"));
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    const StreamPtr saved = CreateMemoryStream();
+    document->SaveToStream(saved);
+    const auto reopened = CDoc::Create();
+    reopened->LoadFromStream(saved);
+    const ISmartPtr<IFontEx> font = reopened->GetDOMService().GetDocProps().GetFonts(false)->GetItem(0);
+    const ISmartPtr<IFontFile> program = font->GetFontProgram(Substitutes::Refused);
+    ASSERT_TRUE(program);
+    const std::uint16_t narrow = font->GetEncoding().GetGlyphIndex(ToCodeOrder('A', 2));
+    const std::uint16_t wide = font->GetEncoding().GetGlyphIndex(ToCodeOrder('W', 2));
+    EXPECT_NE(0, narrow);
+    EXPECT_LT(program->GetAdvanceWidth(narrow), program->GetAdvanceWidth(wide));
 }
 
 TEST(FontEmbedding, WhatCannotBeReadKeepsAllGlyphs)
