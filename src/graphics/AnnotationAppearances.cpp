@@ -1,5 +1,6 @@
 // The appearances that annotations bring along, drawn over the page.
 #include "graphics/PageRenderer.h"
+#include "pdf/content/XOForm.h"
 
 #include "pdf/content/ContentResources.h"
 
@@ -12,12 +13,12 @@ bool CPageRenderer::IsShown(const CAnnotInfo& annotation) const
     const bool prints = options_.Has(PDFRenderFlag::Printing);
     if ((prints || options_.Has(PDFRenderFlag::PrintableOnly)) && !annotation.IsPrintable()) return false;
     if (!prints && !annotation.IsViewable(true)) return false;
-    return annotation.GetType() != AnnotationType::Popup && service_.IsLayerVisible(annotation.GetOptionalContent());
+    return annotation.GetType() != AnnotationType::Popup && annotation.IsLayerVisible();
 }
 
-qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStreamObject& appearance) const
+qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStreamObject& appearance,
+                                             const qv_rect& rect) const
 {
-    const qv_rect rect = annotation.GetRect(page_box_);
     const qv_matrix matrix = annotation.GetAppearanceMatrix(appearance, rect, page_rotation_);
     const bool stops_growing = annotation.HasFlag(AnnotFlag::NoZoom) && options_.resolution > 0;
     if (!stops_growing || options_.Has(PDFRenderFlag::Printing)) return matrix;
@@ -38,14 +39,15 @@ bool CPageRenderer::BeginNextAnnotation()
     while (next_annotation_ < annotations_.size()) {
         const CAnnotInfo annotation(*annotations_[next_annotation_++]);
         if (!IsShown(annotation)) continue;
-        IStreamObject* form = annotation.GetAppearanceStream();
-        if (!form) continue;
-        // Pages may end with states and clips that they never gave back.
-        PopAllClips();
-        walker_.GetState() = {};
-        walker_.GetState().matrix = GetAnnotationMatrix(annotation, *form);
         try {
-            if (walker_.BeginForm(*form)) return true;
+            const SAppearance appearance = annotation.GetAppearance(page_box_);
+            if (!appearance.form) continue;
+            IStreamObject& form = appearance.form->GetStream();
+            // Pages may end with states and clips that they never gave back.
+            PopAllClips();
+            walker_.GetState() = {};
+            walker_.GetState().matrix = GetAnnotationMatrix(annotation, form, appearance.rect);
+            if (walker_.BeginForm(form)) return true;
         } catch (const CException& error) {
             if (error.GetCode() == Error::OutOfMemory) throw;
         }

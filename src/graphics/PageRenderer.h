@@ -67,7 +67,8 @@ private:
     bool BeginNextAnnotation();
     bool IsShown(const PDF::CAnnotInfo& annotation) const;
     /// For annotations that stop growing with the page.
-    qv_matrix GetAnnotationMatrix(const PDF::CAnnotInfo& annotation, PDF::IStreamObject& appearance) const;
+    qv_matrix GetAnnotationMatrix(const PDF::CAnnotInfo& annotation, PDF::IStreamObject& appearance,
+                                  const qv_rect& rect) const;
     /// The state's blend mode hides everything.
     bool IsBlendedAway() const { return options_.Has(PDFRenderFlag::HideBlended) && GetState().blend_mode != -1; }
     bool SnapsToPixels() const;

@@ -1,5 +1,8 @@
 #include "pdf/content/AnnotInfo.h"
 
+#include "pdf/content/Annotation.h"
+#include "pdf/content/Page.h"
+#include "pdf/content/XOForm.h"
 #include "pdf/core/ValueConversions.h"
 
 namespace QV::PDF {
@@ -21,6 +24,25 @@ qv_rect CAnnotInfo::GetRect(const qv_rect& page_box) const
             page_box.y + print->GetNumber("V", 0) * page_box.height, size.width, size.height};
 }
 
+double CAnnotInfo::GetPageRotation() const
+{
+    IDictionary* page = annotation_.GetDictionary("P");
+    const bool is_page = page && page->GetNameValue("Type") == "Page";
+    const ISmartPtr<IPageEx> wrapper = is_page ? CPage::FromObject(page) : nullptr;
+    return wrapper ? wrapper->GetRotate() : 0;
+}
+
+ISmartPtr<ILayer> CAnnotInfo::GetOptionalContent() const
+{
+    return annotation_.GetOwner().GetOptionalContent(annotation_.GetDictionary("OC"));
+}
+
+bool CAnnotInfo::IsLayerVisible() const
+{
+    const ISmartPtr<ILayer> layer = GetOptionalContent();
+    return !layer || layer->IsVisible();
+}
+
 bool CAnnotInfo::IsViewable(bool ignore_toggle) const
 {
     if (HasFlag(AnnotFlag::Hidden) || (HasFlag(AnnotFlag::Invisible) && !type_)) return false;
@@ -34,9 +56,13 @@ bool CAnnotInfo::IsPrintable() const
     return is_on_paper && !HasFlag(AnnotFlag::Hidden) && HasFlag(AnnotFlag::Print);
 }
 
-IStreamObject* CAnnotInfo::GetAppearanceStream(AppearanceKind kind) const
+ISmartPtr<IAnnotEx> CAnnotInfo::CreateAnnotation() const
 {
-    IDictionary* appearances = annotation_.GetDictionary("AP");
+    return CreateAnnot(annotation_);
+}
+
+IStreamObject* CAnnotInfo::ChooseAppearance(IDictionary* appearances, AppearanceKind kind) const
+{
     if (!appearances) return nullptr;
     IObject* appearance = kind == AppearanceKind::Down       ? appearances->Get("D")
                           : kind == AppearanceKind::Rollover ? appearances->Get("R")
@@ -44,6 +70,30 @@ IStreamObject* CAnnotInfo::GetAppearanceStream(AppearanceKind kind) const
     if (!appearance) appearance = appearances->Get("N");
     if (IDictionary* states = As<IDictionary>(appearance)) return states->GetStream(annotation_.GetNameValue("AS"));
     return As<IStreamObject>(appearance);
+}
+
+IStreamObject* CAnnotInfo::GetAppearanceStream(AppearanceKind kind) const
+{
+    return ChooseAppearance(annotation_.GetDictionary("AP"), kind);
+}
+
+SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind kind) const
+{
+    if (IStreamObject* stored = GetAppearanceStream(kind)) {
+        const bool is_picture = stored->GetNameValue("Subtype") == "Image";
+        return {is_picture ? nullptr : CXOForm::FromObject(stored), GetRect(page_box)};
+    }
+    // A button that is off has nothing to show, which is not the same as nothing at all.
+    if (annotation_.GetDictionary("AP")) return {};
+    const CQuietEdits quiet(annotation_.GetOwner());
+    const ISmartPtr<IAnnotEx> annotation = CreateAnnotation();
+    const ISmartPtr<IXOFormEx> form =
+        annotation ? CXOForm::FromObject(ChooseAppearance(annotation->GetAppearanceDict(true), kind)) : nullptr;
+    if (!form) return {};
+    // Made from the annotation's points, it may be larger than a rectangle that files leave empty.
+    qv_rect box = form->GetBBox();
+    box.Transform(form->GetMatrix());
+    return {form, box};
 }
 
 // The form's box, seen through its own matrix, fills the rectangle.

@@ -3,8 +3,12 @@
 
 #include "base/Matrix.h"
 #include "pdf/core/AnnotationTypes.h"
+#include "pdf/core/Layers.h"
 
 namespace QV::PDF {
+
+class IAnnotEx;
+class IXOFormEx;
 
 namespace AnnotFlag {
 constexpr std::int32_t Invisible = 0x01;
@@ -19,6 +23,12 @@ constexpr std::int32_t ToggleNoView = 0x100;
 
 enum class AppearanceKind : std::uint32_t { Normal = 0, Down = 1, Rollover = 2 };
 
+/// What shows an annotation, and the place on the page that its box fills.
+struct SAppearance {
+    ISmartPtr<IXOFormEx> form;
+    qv_rect rect;
+};
+
 /// Made on the stack where it is needed.
 class CAnnotInfo {
 public:
@@ -29,20 +39,33 @@ public:
     bool HasFlag(std::int32_t flag) const { return flags_ & flag; }
     /// Watermarks may have their place on the paper instead of the page, hence the page's visible box.
     qv_rect GetRect(const qv_rect& page_box) const;
-    /// The layer, or set of layers; null when it always shows.
-    IDictionary* GetOptionalContent() const { return annotation_.GetDictionary("OC"); }
+    /// Degrees that the annotation's own page is turned by, 0 to 359.
+    double GetPageRotation() const;
+    /// The layer, or rule about layers, that it belongs to; null when it always shows.
+    ISmartPtr<ILayer> GetOptionalContent() const;
+    bool IsLayerVisible() const;
+    bool HasPMD() const { return annotation_.GetRaw("PMD"); }
     /// On screen. Some come and go there, which can be left out of account.
     bool IsViewable(bool ignore_toggle = false) const;
     bool IsPrintable() const;
+    bool IsReadOnly() const { return HasFlag(AnnotFlag::ReadOnly); }
+    bool IsHighlight() const { return type_ == AnnotationType::Highlight; }
 
+    /// Null for kinds without one; see `Annotation.h`.
+    ISmartPtr<IAnnotEx> CreateAnnotation() const;
+    /// What to draw; without a form nothing. Where the file has no appearance, one is made if the kind of annotation
+    /// knows how to; the document stays as it is.
+    SAppearance GetAppearance(const qv_rect& page_box, AppearanceKind kind = AppearanceKind::Normal) const;
     /// The one for the state that the annotation is in; the normal one where the other kind is missing. Null without
-    /// any.
+    /// any in the file.
     IStreamObject* GetAppearanceStream(AppearanceKind kind = AppearanceKind::Normal) const;
     /// What brings an appearance to its place on the page, beside the matrix that it has itself. `page_rotation` counts
     /// for those that stay upright.
     qv_matrix GetAppearanceMatrix(IStreamObject& appearance, const qv_rect& rect, std::int32_t page_rotation) const;
 
 private:
+    IStreamObject* ChooseAppearance(IDictionary* appearances, AppearanceKind kind) const;
+
     IDictionary& annotation_;
     std::uint32_t type_;
     std::int32_t flags_;

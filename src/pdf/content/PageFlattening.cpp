@@ -2,7 +2,7 @@
 #include "pdf/content/AnnotRemoval.h"
 #include "pdf/content/PDFGraphics.h"
 #include "pdf/content/Page.h"
-#include "pdf/core/ValueConversions.h"
+#include "pdf/content/XOForm.h"
 
 namespace QV::PDF {
 
@@ -54,15 +54,14 @@ bool CPage::FlattenAnnotations(std::uint32_t mask, IDictionary* only, bool rollo
 void CPage::DrawAppearance(CPDFGraphics& graphics, IDictionary& annotation, AppearanceKind kind)
 {
     const CAnnotInfo info(annotation);
-    if (info.HasFlag(AnnotFlag::Hidden) || !GetService().IsLayerVisible(info.GetOptionalContent())) return;
-    IStreamObject* appearance = info.GetAppearanceStream(kind);
-    const qv_rect rect = info.GetRect(GetBoxRect());
-    if (!appearance || rect.IsEmpty()) return;
-    const qv_matrix matrix = info.GetAppearanceMatrix(*appearance, rect, GetRotate());
+    if (info.HasFlag(AnnotFlag::Hidden) || !info.IsLayerVisible()) return;
+    const auto [form, rect] = info.GetAppearance(GetBoxRect(), kind);
+    if (!form || rect.IsEmpty()) return;
+    const qv_matrix matrix = info.GetAppearanceMatrix(form->GetStream(), rect, GetRotate());
     // A box without an area would be stretched without end.
-    qv_rect box = ArrayToRect(appearance->GetArray("BBox"));
-    box.Transform(ArrayToMatrix(appearance->GetArray("Matrix")));
-    if (!box.IsEmpty()) graphics.DrawXObject(*appearance, &matrix, nullptr, true);
+    qv_rect box = form->GetBBox();
+    box.Transform(form->GetMatrix());
+    if (!box.IsEmpty()) graphics.DrawXObject(form->GetStream(), &matrix, nullptr, true);
 }
 
 } // namespace QV::PDF

@@ -7,6 +7,7 @@ namespace QV::PDF {
 
 namespace AnnotationType {
 constexpr std::uint32_t Link = 0x2;
+constexpr std::uint32_t Highlight = 0x100;
 constexpr std::uint32_t Popup = 0x8000;
 constexpr std::uint32_t Widget = 0x100000;
 constexpr std::uint32_t Redact = 0x2000000;
