@@ -146,6 +146,9 @@ private:
             for (const std::uint32_t index : needed[page]) {
                 const SUse& use = uses_[index];
                 const bool is_own = page == 0 || (!use.by_first_page && use.page_count == 1 && !use.by_others);
+                // Outlines that are shown count to the first page.
+                if (page && use.by_outlines && layout_.shows_outlines && index != layout_.document.front())
+                    layout_.borrowed[page].push_back(index);
                 if (IsOfDocument(use)) continue;
                 if (is_own || index == IndexOf(*pages_[page]))
                     layout_.pages[page].push_back(index);
