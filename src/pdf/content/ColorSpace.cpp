@@ -478,7 +478,7 @@ ColorSpacePtr CreateICCBased(IArray& array)
 {
     IStreamObject* stream = array.GetCount() > 1 ? array.GetStream(1) : nullptr;
     if (!stream) return nullptr;
-    const std::uint32_t components = std::uint32_t(stream->GetNumber("N", 0));
+    const std::uint32_t components = ClampTo<std::uint32_t>(stream->GetNumber("N", 0));
     if (const ColorSpacePtr space = CreateFromProfile(*stream, components)) return space;
     if (const ColorSpacePtr alternate = CreateColorSpaceTransformer(stream->Get("Alternate")))
         if (alternate->GetComponentCount() == components || components == 0) return alternate;

@@ -15,7 +15,7 @@ bool CContentReader::ReadOperators(std::vector<IOperator*>& operators)
 {
     for (std::uint32_t faults = 0; faults < MaximumFaults;) {
         SkipWhitespace();
-        if (IsAtRealEnd()) return faults == 0;
+        if (IsAtRealEnd()) return faults == 0 && is_complete_;
         const std::uint64_t start = GetPosition();
         try {
             ReadNext(operators);
@@ -304,9 +304,10 @@ std::string_view CContentReader::ReadInlineData(const COperandDict& parameters)
             Next();
         }
         const std::uint64_t end = GetPosition();
-        ReadUntilEndOfImage(end);
+        ReadUntilEndOfImage(end, true);
         return KeepRange(start, end);
     }
+    if (HasInlineFilter(parameters, "AHx", "ASCIIHexDecode")) return ReadUntilEndOfImage(start, true);
     if (!parameters.Find("F", "Filter")) {
         const std::uint64_t length = GetPlainLength(parameters);
         if (length && length <= GetStreamSize() - start) {
@@ -353,16 +354,19 @@ bool CContentReader::IsAtEndOfImage()
     return false;
 }
 
-std::string_view CContentReader::ReadUntilEndOfImage(std::uint64_t start)
+/// `is_text`: "EI" can't be a part of the data, and is often glued to them.
+std::string_view CContentReader::ReadUntilEndOfImage(std::uint64_t start, bool is_text)
 {
     bool after_blank = true;
     while (!IsAtRealEnd()) {
         const std::uint64_t position = GetPosition();
         if (after_blank && IsAtEndOfImage()) return KeepRange(start, position);
-        after_blank = IsWhitespace(PeekByte());
+        after_blank = is_text || IsWhitespace(PeekByte());
         Next();
     }
-    return {};
+    // All the rest may be missing.
+    is_complete_ = false;
+    return KeepRange(start, GetPosition());
 }
 
 std::uint32_t GetColorSpaceComponentCount(IObject* color_space)

@@ -42,7 +42,7 @@ private:
     IOperator* ReadInlineImage();
     std::string_view ReadInlineData(const COperandDict& parameters);
     std::uint64_t GetPlainLength(const COperandDict& parameters);
-    std::string_view ReadUntilEndOfImage(std::uint64_t start);
+    std::string_view ReadUntilEndOfImage(std::uint64_t start, bool is_text = false);
     bool IsAtEndOfImage();
     std::string_view KeepRange(std::uint64_t start, std::uint64_t end);
 
@@ -52,6 +52,7 @@ private:
     std::uint32_t count_ = 0;
     std::uint32_t depth_ = 0;
     bool is_in_image_ = false;
+    bool is_complete_ = true;
 };
 
 /// Components of a colour space as far as its name or array tells; 0 when unknown.

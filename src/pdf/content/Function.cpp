@@ -194,7 +194,8 @@ bool CPDFFunctionSampled::Evaluate(std::span<const float> inputs, FunctionNumber
         float place = encode_[2 * index];
         if (from != to)
             place += (encode_[2 * index + 1] - place) * (ClampInput(inputs[index], index) - from) / (to - from);
-        place = std::clamp(place, 0.0f, float(size_[index] - 1));
+        // Also 0 for what is no number any more.
+        place = place > 0 ? std::min(place, float(size_[index] - 1)) : 0;
         low[index] = std::uint64_t(place) * stride;
         high[index] = std::uint64_t(std::ceil(place)) * stride;
         share[index] = place - std::floor(place);

@@ -6,16 +6,18 @@ namespace QV::PDF {
 
 namespace {
 
-/// The value for a page of another place: an object with a number of its own is shared, or copied from another
-/// document.
-IObject* MakeValueFor(IDOMService& service, IObject* value)
+/// The value for a page of another place. Content and resources are shared, since whoever changes them makes copies;
+/// other streams, such as metadata, are changed as they stand.
+IObject* MakeValueFor(IDOMService& service, std::string_view key, IObject* value)
 {
     IObject* source = ResolveObject(value);
     if (!source) return nullptr;
     CObjectStorage& storage = service.GetObjectStorage();
+    const bool is_indirect = source->IsContainer() && source->IsIndirect();
+    const bool is_shared = is_indirect && (key == "Contents" || key == "Resources");
     IObject* own = service.Import(source);
-    if (source->IsContainer() && source->IsIndirect()) return storage.MakeReference(own);
-    return own == source ? own->Clone(storage) : own;
+    if (!is_shared) own = own->Clone(storage);
+    return is_indirect ? storage.MakeReference(own) : own;
 }
 
 /// What a page has from the nodes above it, it needs itself elsewhere.
@@ -27,7 +29,7 @@ void CopyInherited(IDictionary& page, IDictionary& target)
                                                                   {"Rotate", ObjectType::Numeric}};
     for (const auto& [key, type] : attributes) {
         IObject* value = target.GetRaw(key) ? nullptr : GetInheritedValue(&page, key, type);
-        if (value) target.Set(key, MakeValueFor(target.GetOwner(), value));
+        if (value) target.Set(key, MakeValueFor(target.GetOwner(), key, value));
     }
 }
 
@@ -53,7 +55,7 @@ ISmartPtr<IPageEx> CPages::InsertPageCopy(IPageEx& source, std::uint32_t index)
     IDictionary* page = GetFactory().MakeDictionary();
     for (const auto& entry : original.GetEntries()) {
         if (!IsCopied(entry.key, &original.GetOwner() == &GetService())) continue;
-        if (IObject* value = MakeValueFor(GetService(), entry.value)) page->Set(entry.key, value);
+        if (IObject* value = MakeValueFor(GetService(), entry.key, entry.value)) page->Set(entry.key, value);
     }
     CopyInherited(original, *page);
     page->Set("Type", GetFactory().MakeName("Page"));

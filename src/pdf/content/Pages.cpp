@@ -9,16 +9,21 @@ ISmartPtr<CPages> CPages::FromObject(IDictionary* root)
     return GetWrapper<CPages, CPages>(root);
 }
 
+/// False when it was right.
+static bool CorrectCount(IDictionary& node, std::size_t pages)
+{
+    const INumeric* count = node.GetNumeric("Count");
+    if (count && count->GetValue() == double(pages)) return false;
+    node.Set("Count", node.GetFactory().MakeNumber(double(pages)));
+    return true;
+}
+
 CPages::CPages(IDictionary* root) : CDocObjectT(root)
 {
     const CQuietEdits quiet(GetService());
     PrepareRoot();
     CollectPages(root);
-    const INumeric* count = root->GetNumeric("Count");
-    if (!count || count->GetValue() != double(pages_.size())) {
-        Log::WriteLine(2, "Correct page count.");
-        root->Set("Count", GetFactory().MakeNumber(double(pages_.size())));
-    }
+    if (CorrectCount(*root, pages_.size())) Log::WriteLine(2, "Correct page count.");
 }
 
 /// The root of some files is their only page.
@@ -51,14 +56,16 @@ void CPages::CollectPages(IDictionary* root)
         IDictionary* node;
         IArray* kids;
         std::uint32_t next;
+        std::size_t first_page;
     };
-    std::vector<Level> levels{{root, root->GetArray("Kids"), 0}};
+    std::vector<Level> levels{{root, root->GetArray("Kids"), 0, 0}};
     CVisitedSet<IDictionary*> visited;
     (void)visited.Enter(root);
     CObjectStorage& storage = GetFactory();
     while (!levels.empty()) {
         Level& level = levels.back();
         if (level.next == level.kids->GetCount()) {
+            if (level.node != root) CorrectCount(*level.node, pages_.size() - level.first_page);
             levels.pop_back();
             continue;
         }
@@ -74,7 +81,7 @@ void CPages::CollectPages(IDictionary* root)
         const std::string_view type = kids ? "Pages" : "Page";
         if (kid->GetNameValue("Type") != type) kid->Set("Type", storage.MakeName(type));
         if (kids)
-            levels.push_back({kid, kids, 0});
+            levels.push_back({kid, kids, 0, pages_.size()});
         else
             pages_.push_back(kid);
     }

@@ -67,10 +67,11 @@ GradientStops ReadShadingColorStops(IDictionary& shading, const ICSTransformer& 
     if (high < low) std::reverse(inputs.begin(), inputs.end());
 
     GradientStops stops;
+    // An input that the function can't take has the colour of the one before.
     FunctionNumbers components;
     for (const float input : inputs) {
-        components.assign(space.GetComponentCount(), 0);
         function.Evaluate(input, components);
+        components.resize(space.GetComponentCount());
         GradientColorStop stop{high == low ? 0 : (input - low) / (high - low), {}};
         space.Convert(components, stop.rgb, intent);
         stops.push_back(stop);

@@ -57,6 +57,9 @@ TEST(Operators, InlineImages)
         {"BI/W 4/H 2/IM true ID ab\nEI Q", "BI/H 2/IM true/W 4 ID\nab\nEI\nQ\n"},
         {"BI/W 9/H 9/F/Fl ID xEI y\nEI Q", "BI/F/Fl/H 9/W 9 ID\nxEI y\n\nEI\nQ\n"},
         {"BI/F/A85 ID 87cUR~> EI Q", "BI/F/A85 ID\n87cUR~>\nEI\nQ\n"},
+        {"BI/F/A85 ID 87cUR~>EI Q", "BI/F/A85 ID\n87cUR~>\nEI\nQ\n"},
+        {"BI/F/AHx ID 0E>EI Q", "BI/F/AHx ID\n0E>\nEI\nQ\n"},
+        {"BI/F/Fl ID x Q 1 w", "BI/F/Fl ID\nx Q 1 w\nEI\nEX\n"},
     };
     for (const auto& [content, expected] : cases) EXPECT_EQ(Rewrite(content), expected) << content;
 }

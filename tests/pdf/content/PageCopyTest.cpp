@@ -1,3 +1,4 @@
+#include "pdf/content/ContentResources.h"
 #include "pdf/content/Pages.h"
 #include "pdf/core/Doc.h"
 
@@ -49,4 +50,23 @@ TEST(PageCopy, PagesOfOtherDocumentsAreCopied)
     }
     EXPECT_EQ(Show(*target), "1 70 A70 B70 C1 ");
     EXPECT_EQ(Tools::ReadAll(*target->GetPages()->GetPage(0)->GetContentStream()->Write()), "1 w\n ");
+}
+
+TEST(PageCopy, CopiesChangeEachForItself)
+{
+    const ISmartPtr<CDoc> source = LoadTree(), target = LoadTree();
+    const ISmartPtr<IPageEx> page = target->GetPages()->GetPage(2);
+    page->SetMetadata(u"<a/>");
+    target->GetPages()->InsertPageCopy(*page, 3)->SetMetadata(u"<b/>");
+    EXPECT_EQ(page->GetMetadata(), u"<a/>");
+
+    const ISmartPtr<IPageEx> other = source->GetPages()->GetPage(2);
+    IDictionary& pattern = *source->GetCollections().GetCatalog().GetFactory().MakeDictionary();
+    CContentResources(other->GetDictionary()).AddResource(Resource::Pattern, &pattern);
+    IDictionary& first = target->GetPages()->InsertPageCopy(*other, 0)->GetDictionary();
+    IDictionary& second = target->GetPages()->InsertPageCopy(*other, 1)->GetDictionary();
+    const std::string name = CContentResources(first).AddResource(Resource::Font, first.GetFactory().MakeDictionary());
+    EXPECT_NE(CContentResources(first).Lookup(Resource::Font, name), nullptr);
+    EXPECT_EQ(CContentResources(second).Lookup(Resource::Font, name), nullptr);
+    EXPECT_NE(CContentResources(second).Lookup(Resource::Pattern, "P0"), nullptr);
 }

@@ -10,14 +10,14 @@ using Tools::CodeOf;
 
 namespace {
 
-/// Pages A to D, the last one alone under a node that gives it its size; a field on A.
+/// Pages A to D, the last one alone under a node that gives it its size, and counts wrongly; a field on A.
 std::string MakeFourPages()
 {
     return Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[9 0 R]>>>>",
                            "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 6 0 R]/MediaBox[0 0 10 10]>>",
                            "<</Type/Page/Parent 2 0 R/N(A)/Annots[9 0 R]>>", "<</Type/Page/Parent 2 0 R/N(B)>>",
                            "<</Type/Page/Parent 2 0 R/N(C)>>",
-                           "<</Type/Pages/Parent 2 0 R/Count 1/Kids[7 0 R]/MediaBox[0 0 20 20]/Rotate 90>>",
+                           "<</Type/Pages/Parent 2 0 R/Count 7/Kids[7 0 R]/MediaBox[0 0 20 20]/Rotate 90>>",
                            "<</Type/Page/Parent 6 0 R/N(D)>>", "null",
                            "<</Type/Annot/Subtype/Widget/FT/Tx/T(Field)/Rect[0 0 1 1]/P 3 0 R>>"});
 }
@@ -81,6 +81,7 @@ TEST(PageTree, InsertedAndRemovedPagesAreInTheSavedFile)
     CSink sink;
     document->SetEventSink(&sink);
     const ISmartPtr<IPagesEx> pages = document->GetPages();
+    EXPECT_EQ(pages->GetPageList()[3]->GetDictionary("Parent")->GetNumber("Count", 0), 1);
     Tools::CUndoStack stack(document->GetDOMService());
     {
         const auto transaction = stack.BeginPDFTransaction();
