@@ -29,7 +29,7 @@ void ApplyLigatureOptions(std::u16string& text, std::uint32_t options)
     std::replace(text.begin(), text.end(), u'\0', u' ');
 }
 
-/// Between letters of one word, in em. Justified lines press their blanks down to little more than this, while letters
+/// Between letters of one word, as a part of the line's height. Justified lines press their blanks down to little more than this, while letters
 /// that are set apart for looks stay below it.
 constexpr double WidestLetterGap = 0.15;
 
@@ -192,7 +192,7 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
     previous_text_ = glyph.text;
     if (is_duplicate) return;
     glyph.number = with_places_ ? KeepOrigin(shown.origin) : ++glyph_count_;
-    glyph.widest_gap = WidestLetterGap * std::hypot(to_lines.a, to_lines.b);
+    glyph.widest_gap = WidestLetterGap * measures_->shape.height * std::hypot(to_lines.a, to_lines.b);
     Add(std::move(glyph), direction.angle, cell.GetOrigin().Transformed(to_lines));
 }
 
