@@ -8,8 +8,6 @@ namespace QV::PDF {
 
 namespace {
 
-using AnnotSet = std::unordered_set<IDictionary*>;
-
 /// Its window and the answers to it go with an annotation.
 bool GoesWith(IDictionary& annotation, const AnnotSet& removed)
 {
@@ -43,10 +41,10 @@ void UnregisterWidget(IDictionary& widget, IDictionary& catalog)
 
 } // namespace
 
-void RemoveAnnotations(IDictionary& page, AnnotSet removed)
+AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet removed)
 {
     IArray* annotations = page.GetArray("Annots");
-    if (!annotations) return;
+    if (!annotations) return removed;
     for (std::size_t before = 0; before != removed.size();) {
         before = removed.size();
         for (std::uint32_t index = 0; index < annotations->GetCount(); ++index)
@@ -60,6 +58,7 @@ void RemoveAnnotations(IDictionary& page, AnnotSet removed)
         if (annotation->GetNameValue("Subtype") == "Widget")
             UnregisterWidget(*annotation, page.GetOwner().GetDocProps().GetCatalog());
     }
+    return removed;
 }
 
 } // namespace QV::PDF

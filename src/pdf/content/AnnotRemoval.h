@@ -7,7 +7,10 @@
 
 namespace QV::PDF {
 
-/// Their windows and the answers to them go as well, and fields that lose their last widget leave the form.
-void RemoveAnnotations(IDictionary& page, std::unordered_set<IDictionary*> annotations);
+using AnnotSet = std::unordered_set<IDictionary*>;
+
+/// Their windows and the answers to them go as well, and fields that lose their last widget leave the form. Answers all
+/// that went.
+AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet annotations);
 
 } // namespace QV::PDF

@@ -6,6 +6,7 @@
 #include "pdf/content/XOForm.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/StreamData.h"
+#include "pdf/core/ValueConversions.h"
 
 namespace QV::PDF::Content {
 
@@ -46,6 +47,7 @@ void CAreaEraser::Examine(IDictionary& owner, const ISmartPtr<CContentStream>& c
     if (!rest) return;
     work.earlier.push_back(std::exchange(work.content, rest));
     work.has_changed = true;
+    ++findings_;
 }
 
 void CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, const qv_matrix& matrix)
@@ -62,6 +64,33 @@ void CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, con
     IDictionary* own = stream.GetDictionary("Resources");
     Examine(stream, form->GetContentStream(), own ? own : resources, matrix);
     entered_.pop_back();
+}
+
+/// Where a row of cells, each `step` behind the last, meets a stretch: the number of the first one there, and whether
+/// it is alone.
+static std::pair<double, bool> FindCell(double cell, double cell_size, double step, double start, double size)
+{
+    // Shapes that are as large as their cell end a little inside of the next one.
+    const double slack = cell_size / 100;
+    if (step == 0) return {0, true};
+    const double first = std::floor((start + slack - cell - cell_size) / step) + 1;
+    return {first, cell + (first + 1) * step >= start + size - slack};
+}
+
+void CAreaEraser::ExaminePattern(IStreamObject& cell, const qv_rect& shape, IDictionary* resources,
+                                 const qv_matrix& base)
+{
+    const qv_matrix to_page = ArrayToMatrix(cell.GetArray("Matrix")) * base;
+    if (!to_page.IsInvertible()) return;
+    const qv_rect box = ArrayToRect(cell.GetArray("BBox"));
+    const double step_x = std::fabs(cell.GetNumber("XStep", 0)), step_y = std::fabs(cell.GetNumber("YStep", 0));
+    qv_rect area = shape;
+    area.Transform(to_page.GetInverse());
+    const auto [column, is_column_alone] = FindCell(box.x, box.width, step_x, area.x, area.width);
+    const auto [row, is_row_alone] = FindCell(box.y, box.height, step_y, area.y, area.height);
+    // What a pattern repeats shows elsewhere as well.
+    if (is_column_alone && is_row_alone)
+        ExamineForm(cell, resources, qv_matrix::Translation(column * step_x, row * step_y) * to_page);
 }
 
 void CAreaEraser::AddMark(IDictionary& owner, COperandDict* inline_properties, IDictionary* properties)
@@ -103,10 +132,49 @@ void CAreaEraser::WriteContent(IDictionary& owner, const Work& work)
     const StreamPtr data = work.content->Write();
     if (IStreamObject* form = As<IStreamObject>(&owner)) {
         WriteStreamData(service_, data, form);
+        // What drawing programs keep to edit it again, and what is told about it.
+        for (const std::string_view key : {"PieceInfo", "Metadata"}) form->Remove(key);
     } else {
         IStreamObject* stream = WriteStreamData(service_, data);
         owner.Set("Contents", owner.GetFactory().MakeReference(stream));
     }
+}
+
+static void SetNumbers(IStreamObject& object, std::string_view key, std::initializer_list<double> numbers)
+{
+    CObjectStorage& storage = object.GetOwner().GetObjectStorage();
+    IArray* array = storage.MakeArray();
+    for (const double number : numbers) array->Add(storage.MakeNumber(number));
+    object.Set(key, array);
+}
+
+/// Leaves the smallest thing of its kind.
+static void ClearObject(IStreamObject& object)
+{
+    const bool is_image = object.GetNumeric("Width"), is_pattern = object.GetNumeric("PatternType");
+    const bool is_glyph = !is_image && !object.GetArray("BBox");
+    IDOMService& service = object.GetOwner();
+    CObjectStorage& storage = service.GetObjectStorage();
+    object.Clear();
+    std::string_view data;
+    if (is_image) {
+        data = "\xFF";
+        object.Set("Subtype", storage.MakeName("Image"));
+        for (const std::string_view key : {"Width", "Height", "BitsPerComponent"})
+            object.Set(key, storage.MakeNumber(1));
+        object.Set("ColorSpace", storage.MakeName("DeviceGray"));
+    } else if (is_pattern) {
+        for (const std::string_view key : {"PatternType", "PaintType", "TilingType", "XStep", "YStep"})
+            object.Set(key, storage.MakeNumber(1));
+        SetNumbers(object, "BBox", {0, 0, 1, 1});
+        object.Set("Resources", storage.MakeDictionary());
+    } else if (is_glyph) {
+        data = "0 0 d0";
+    } else {
+        object.Set("Subtype", storage.MakeName("Form"));
+        SetNumbers(object, "BBox", {0, 0, 0, 0});
+    }
+    WriteStreamData(service, CreateMemoryStream(data.data(), data.size()), &object, Compression::None);
 }
 
 /// Resources that several pages share go on naming what none of them draws any more.
@@ -118,24 +186,8 @@ void CAreaEraser::ClearHidden()
         if (!object->GetNumeric("Width")) hidden.merge(FindDrawnObjects(*object, resources));
     }
     const DrawnObjects drawn = FindDrawnObjects(service_);
-    CObjectStorage& storage = service_.GetObjectStorage();
-    for (IStreamObject* object : hidden) {
-        if (drawn.contains(object)) continue;
-        const bool is_image = object->GetNumeric("Width");
-        object->Clear();
-        object->Set("Type", storage.MakeName("XObject"));
-        object->Set("Subtype", storage.MakeName(is_image ? "Image" : "Form"));
-        if (is_image) {
-            for (const std::string_view key : {"Width", "Height", "BitsPerComponent"})
-                object->Set(key, storage.MakeNumber(1));
-            object->Set("ColorSpace", storage.MakeName("DeviceGray"));
-        } else {
-            IArray* box = storage.MakeArray();
-            for (int number = 0; number < 4; ++number) box->Add(storage.MakeNumber(0));
-            object->Set("BBox", box);
-        }
-        WriteStreamData(service_, CreateMemoryStream("\xFF", is_image ? 1 : 0), object, Compression::None);
-    }
+    for (IStreamObject* object : hidden)
+        if (!drawn.contains(object)) ClearObject(*object);
 }
 
 } // namespace QV::PDF::Content

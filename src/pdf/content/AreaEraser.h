@@ -19,7 +19,7 @@ namespace QV::PDF::Content {
 /// Letters go when the area meets the middle of them, paths are cut along its edge, and pictures lose their pixels
 /// there. Forms and pictures are changed themselves, wherever else they are shown. What lies in the area as a whole is
 /// no longer drawn, and loses its data unless something else in the document shows it. Texts that stand for removed
-/// content, such as "ActualText", go as well. Shadings, patterns and masks stay.
+/// content, such as "ActualText", go as well. Masks and the cells of patterns are content like forms; shadings stay.
 class CAreaEraser {
 public:
     /// In the space of the page.
@@ -29,6 +29,8 @@ public:
     /// can't be read to its end.
     void Examine(IDictionary& owner, const ISmartPtr<CContentStream>& content, IDictionary* resources,
                  const qv_matrix& matrix);
+    /// So many times something was found in the area.
+    std::uint32_t CountFindings() const { return findings_; }
     /// False when nothing lay in the area.
     bool Erase();
 
@@ -37,8 +39,14 @@ public:
     const Graphics::IRegion& GetRegion() const { return *region_; }
     const Drawing::Geometry& GetShape() const { return *shape_; }
     void ExamineForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix);
+    /// A shape that is filled with the cell, and loses a part. `base` leads from the content that shows it to the page.
+    void ExaminePattern(IStreamObject& cell, const qv_rect& shape, IDictionary* resources, const qv_matrix& base);
     /// Only a part of the picture lies in the area.
-    void AddImage(IStreamObject& image, const qv_matrix& matrix) { images_[&image].push_back(matrix); }
+    void AddImage(IStreamObject& image, const qv_matrix& matrix)
+    {
+        images_[&image].push_back(matrix);
+        ++findings_;
+    }
     /// No longer drawn here, where these resources are in use.
     void AddHidden(IStreamObject& object, IDictionary* resources) { hidden_[&object] = resources; }
     /// Marks whose content is gone, at least in part. Either may be null.
@@ -65,6 +73,7 @@ private:
     /// Forms and where they are drawn. Some draw others twice, which do the same, and so on.
     std::set<std::pair<const IDictionary*, std::array<double, 6>>> examined_;
     CStepBudget forms_left_;
+    std::uint32_t findings_ = 0;
     std::map<IStreamObject*, std::vector<qv_matrix>> images_;
     std::map<IStreamObject*, IDictionary*> hidden_;
     std::vector<COperandDict*> inline_marks_;

@@ -1,5 +1,6 @@
 #include "pdf/content/ContentEraser.h"
 
+#include "pdf/content/ContentCache.h"
 #include "pdf/content/ContentResources.h"
 #include "pdf/content/ContentWalker.h"
 #include "pdf/content/ImageRaster.h"
@@ -40,6 +41,7 @@ public:
           owner_(owner),
           content_(content),
           resources_(resources),
+          base_(matrix),
           walker_(*this, owner.GetOwner(), MakeState(matrix))
     {
         walker_.Begin(content, resources, &owner);
@@ -67,7 +69,10 @@ private:
     /// Where content ends, the walk gives up the states that are still open: what is asked for later is kept.
     void Step()
     {
-        matrix_ = walker_.GetState().matrix;
+        const GraphicsState& state = walker_.GetState();
+        matrix_ = state.matrix;
+        fill_pattern_ = As<IStreamObject>(state.fill_color.pattern);
+        stroke_pattern_ = As<IStreamObject>(state.stroke_color.pattern);
         walker_.Run(1);
     }
     void Keep() { output_->GetOperators().push_back(op_); }
@@ -75,6 +80,8 @@ private:
     {
         has_changed_ = true;
         for (const Mark& mark : marks_) eraser_.AddMark(owner_, mark.inline_properties, mark.properties);
+        for (IStreamObject* cell : {fill_pattern_, stroke_pattern_})
+            if (cell) eraser_.AddHidden(*cell, resources_);
     }
     bool IsTouched(const qv_quad& quad) const { return eraser_.GetRegion().IntersectsQuad(quad); }
 
@@ -113,6 +120,17 @@ private:
     {
         IDictionary* entries = resources_ && name.data() ? resources_->GetDictionary(category) : nullptr;
         return entries ? AsDictionary(entries->Get(name)) : nullptr;
+    }
+
+    // Letters in a mask are as readable as others. It lies where it was set, whatever is painted through it later.
+    void Rewrite(const Operator_gs&)
+    {
+        Step();
+        Keep();
+        const GraphicsState& state = walker_.GetState();
+        IStreamObject* group = state.soft_mask ? state.soft_mask->GetStream("G") : nullptr;
+        if (group)
+            eraser_.ExamineForm(*group, resources_, ArrayToMatrix(group->GetArray("Matrix")) * state.soft_mask_matrix);
     }
 
     // Text
@@ -168,6 +186,7 @@ private:
                 const std::string_view bytes =
                     text.substr(glyph->origin.begin, glyph->origin.end - glyph->origin.begin);
                 if (IsHit(*glyph)) {
+                    HideGlyphContent(*glyph);
                     cutter.AddMove(GetGap(*glyph, bytes));
                 } else {
                     cutter.AddBytes(bytes);
@@ -176,6 +195,17 @@ private:
             }
         }
         output_->AddText(cutter.GetItems());
+    }
+    /// Glyphs may be whole words, in letters of another font.
+    void HideGlyphContent(const ShownGlyph& glyph)
+    {
+        IStreamObject* procedure = GetGlyphProcedure(glyph.font, glyph.code);
+        if (!procedure) return;
+        const std::vector<IOperator*>& operators = GetSharedContent(*procedure, resources_)->GetOperators();
+        const auto is_showing = [](const IOperator* op) {
+            return !GetText(*op).empty() || op->GetId() == OperatorId::TJ || op->GetId() == OperatorId::Do;
+        };
+        if (std::any_of(operators.begin(), operators.end(), is_showing)) eraser_.AddHidden(*procedure, resources_);
     }
     /// The state in which the operator at hand shows its text.
     void NoteText()
@@ -301,6 +331,10 @@ private:
             return;
         }
         NoteRemoval();
+        if (cuts_area && fill_pattern_)
+            eraser_.ExaminePattern(*fill_pattern_, area->GetBounds(GetMatrix()), resources_, base_);
+        if (cuts_line && stroke_pattern_)
+            eraser_.ExaminePattern(*stroke_pattern_, line->GetBounds(GetMatrix()), resources_, base_);
         if (paint_.fill && WriteRest(*area)) {
             if (paint_.fill == PathRule::EvenOdd)
                 output_->Add<Operator_f_a>();
@@ -428,9 +462,14 @@ private:
     ISmartPtr<CContentStream> content_;
     ISmartPtr<CContentStream> output_ = MakeRef<CContentStream>();
     IDictionary* resources_;
+    /// From the content as a whole to the page: patterns follow it.
+    qv_matrix base_;
     CContentWalker walker_;
     IOperator* op_ = nullptr;
+    // When it began.
     qv_matrix matrix_;
+    IStreamObject* fill_pattern_ = nullptr;
+    IStreamObject* stroke_pattern_ = nullptr;
     bool has_changed_ = false;
 
     std::vector<Mark> marks_;

@@ -575,9 +575,7 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
 {
     IFontEx& font = *GetState().text.font;
     if (GetState().text.mode == 3) return;
-    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Refused);
-    IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
-    IStreamObject* procedure = glyphs ? glyphs->GetGlyphProcedure(code) : nullptr;
+    IStreamObject* procedure = GetGlyphProcedure(font, code);
     IDocObject* wrapper = QueryInterface<IDocObject>(&font);
     if (!procedure || !wrapper || IsEntered(*procedure)) return;
     IDictionary& dictionary = wrapper->GetObject();

@@ -69,8 +69,15 @@ private:
             AddForm(*group, walker_->GetResources());
     }
 
-    void PaintPath(const PathPaint&) override { NoteState(); }
-    void ShowGlyph(const ShownGlyph&) override { NoteState(); }
+    void PaintPath(const PathPaint& paint) override
+    {
+        if (paint.fill || paint.stroke) NoteState();
+    }
+    void ShowGlyph(const ShownGlyph& glyph) override
+    {
+        NoteState();
+        if (IStreamObject* procedure = GetGlyphProcedure(glyph.font, glyph.code)) found.insert(procedure);
+    }
     bool WantsGlyphContent() const override { return true; }
     void DrawImage(IStreamObject& image) override
     {

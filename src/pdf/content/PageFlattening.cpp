@@ -10,8 +10,6 @@ using namespace Content;
 
 namespace {
 
-using AnnotSet = std::unordered_set<IDictionary*>;
-
 /// The marks of a group, such as the strike-out and the caret of a replaced word, show the one annotation that heads
 /// it.
 bool IsInGroupOf(IDictionary& annotation, const AnnotSet& heads)

@@ -1,7 +1,6 @@
 // Content that is taken out of the document for good.
-#include "pdf/content/AnnotRemoval.h"
+#include "pdf/content/AnnotEraser.h"
 #include "pdf/content/AnnotsEx.h"
-#include "pdf/content/AreaEraser.h"
 #include "pdf/content/Page.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/ValueConversions.h"
@@ -44,7 +43,7 @@ void AddArea(IDictionary& redaction, const qv_rect& page_box, qv_quad_list& area
 bool CPage::ApplyRedactions(IDictionary* only)
 {
     const CAnnotsEx annotations = GetAnnots();
-    std::unordered_set<IDictionary*> redactions;
+    AnnotSet redactions;
     qv_quad_list area;
     for (std::uint32_t index = 0; index < annotations.GetCount(); ++index) {
         IDictionary* annotation = annotations.GetArray()->GetDictionary(index);
@@ -60,7 +59,12 @@ bool CPage::ApplyRedactions(IDictionary* only)
     FlushUnrecorded();
     CAreaEraser eraser(GetService(), area);
     eraser.Examine(GetObject(), content, GetResourceDictionary(), {});
+    CAnnotEraser annotation_eraser(GetObject(), eraser);
+    for (std::uint32_t index = 0; index < annotations.GetCount(); ++index)
+        if (IDictionary* annotation = annotations.GetArray()->GetDictionary(index))
+            annotation_eraser.Examine(*annotation, GetBoxRect(), GetRotate());
     eraser.Erase();
+    annotation_eraser.Erase();
     DropObjects();
     // The page as it was: a small picture of it, and what drawing programs keep to edit it again.
     for (const std::string_view key : {"Thumb", "PieceInfo"}) GetObject().Remove(key);

@@ -29,22 +29,37 @@ IObject* FindNumber(IDictionary* root, std::int32_t number)
     return nullptr;
 }
 
+/// What belongs to a part of the page or to an annotation. `key` has the place in the tree.
+IObject* FindElements(IDictionary& owner, std::string_view key)
+{
+    const INumeric* place = owner.GetNumeric(key);
+    IDictionary* root = owner.GetOwner().GetDocProps().GetCatalog().GetDictionary("StructTreeRoot");
+    return place && root ? FindNumber(root->GetDictionary("ParentTree"), place->GetInteger()) : nullptr;
+}
+
+void RemoveTexts(IDictionary* element)
+{
+    for (std::uint32_t step = 0; element && step < PDF::Limits::ParentSteps; ++step) {
+        if (element->GetNameValue("Type") == "StructTreeRoot") return;
+        for (const std::string_view key : {"ActualText", "Alt", "E", "T"}) element->Remove(key);
+        element = element->GetDictionary("P");
+    }
+}
+
 } // namespace
 
 void RemoveStructureTexts(IDictionary& owner, const std::set<std::int32_t>& marks)
 {
-    const INumeric* place = owner.GetNumeric("StructParents");
-    IDictionary* root = owner.GetOwner().GetDocProps().GetCatalog().GetDictionary("StructTreeRoot");
-    if (!place || !root || marks.empty()) return;
-    IArray* elements = As<IArray>(FindNumber(root->GetDictionary("ParentTree"), place->GetInteger()));
-    for (const std::int32_t mark : marks) {
-        const bool is_listed = elements && mark >= 0 && std::uint32_t(mark) < elements->GetCount();
-        IDictionary* element = is_listed ? elements->GetDictionary(std::uint32_t(mark)) : nullptr;
-        for (std::uint32_t step = 0; element && element != root && step < PDF::Limits::ParentSteps; ++step) {
-            for (const std::string_view key : {"ActualText", "Alt", "E", "T"}) element->Remove(key);
-            element = element->GetDictionary("P");
-        }
-    }
+    if (marks.empty()) return;
+    IArray* elements = As<IArray>(FindElements(owner, "StructParents"));
+    for (const std::int32_t mark : marks)
+        if (elements && mark >= 0 && std::uint32_t(mark) < elements->GetCount())
+            RemoveTexts(elements->GetDictionary(std::uint32_t(mark)));
+}
+
+void RemoveStructureTexts(IDictionary& annotation)
+{
+    RemoveTexts(As<IDictionary>(FindElements(annotation, "StructParent")));
 }
 
 } // namespace QV::PDF::Content

@@ -39,6 +39,14 @@ bool CTextCodes::Next()
     return true;
 }
 
+IStreamObject* GetGlyphProcedure(IFontEx& font, std::uint32_t code)
+{
+    if (font.GetFontType() != FontType::Type3) return nullptr;
+    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Refused);
+    IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
+    return glyphs ? glyphs->GetGlyphProcedure(code) : nullptr;
+}
+
 qv_matrix GetTextMove(const TextState& state, double distance)
 {
     const bool is_vertical = state.font && state.font->GetGlyphMetrics().IsVertical();

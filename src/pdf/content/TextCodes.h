@@ -39,6 +39,9 @@ private:
     TextCode current_;
 };
 
+/// The content that a Type 3 font draws for a code. Null for other fonts.
+IStreamObject* GetGlyphProcedure(IFontEx& font, std::uint32_t code);
+
 /// Along the line: to the right, or for vertical writing up.
 qv_matrix GetTextMove(const TextState& state, double distance);
 

@@ -6,6 +6,7 @@
 #include "pdf/content/FontVectorizer.h"
 #include "pdf/content/Limits.h"
 #include "pdf/content/ResourceWalker.h"
+#include "pdf/content/TextCodes.h"
 #include "pdf/content/XOForm.h"
 #include "pdf/core/StreamData.h"
 #include "pdf/core/ValueConversions.h"
@@ -136,9 +137,7 @@ void RemoveGlyphOperators(CContentStream& content)
 
 IStreamObject* VectorizerContext::GetGlyphForm(IFontEx& font, std::uint32_t code, IDictionary* resources)
 {
-    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Refused);
-    IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
-    IStreamObject* glyph = glyphs ? glyphs->GetGlyphProcedure(code) : nullptr;
+    IStreamObject* glyph = GetGlyphProcedure(font, code);
     IDocObject* wrapper = QueryInterface<IDocObject>(&font);
     if (!glyph || !wrapper) return nullptr;
     const auto [known, is_new] = glyph_forms_.try_emplace(glyph, nullptr);

@@ -16,6 +16,18 @@ std::string MakeStreamObject(const std::string& entries, const std::string& data
     return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
 }
 
+/// Everything in the file, with all filters undone.
+std::string SavePlain(CDoc& document)
+{
+    const Tools::CTempFolder folder;
+    const StreamPtr saved = CreateMemoryStream();
+    document.SaveToStream(saved);
+    folder.Write("saved.pdf", Tools::ReadAll(*saved));
+    EXPECT_TRUE(folder.Run("qpdf --qdf --object-streams=disable --decode-level=all saved.pdf plain.pdf"))
+        << folder.output;
+    return folder.Read("plain.pdf");
+}
+
 /// Two pages with the same resources. The first one has a redaction of its left half, up to x = 50, and the second one
 /// shows the form X and the picture I at a place of its own.
 struct SRedacted {
@@ -47,17 +59,7 @@ struct SRedacted {
         std::replace(text.begin(), text.end(), '\n', ' ');
         return text;
     }
-    /// Everything in the file that is saved then, with all filters undone.
-    std::string Save()
-    {
-        const Tools::CTempFolder folder;
-        const StreamPtr saved = CreateMemoryStream();
-        document->SaveToStream(saved);
-        folder.Write("saved.pdf", Tools::ReadAll(*saved));
-        EXPECT_TRUE(folder.Run("qpdf --qdf --object-streams=disable --decode-level=all saved.pdf plain.pdf"))
-            << folder.output;
-        return folder.Read("plain.pdf");
-    }
+    std::string Save() { return SavePlain(*document); }
 
     ISmartPtr<CDoc> document = CDoc::Create();
     ISmartPtr<IPageEx> page_;
@@ -126,6 +128,46 @@ TEST(Redaction, WholePagesLoseWhatLiesOutsideToo)
     EXPECT_EQ(redacted.Redact(), "BT /F 10 Tf 500 500 Td [-3600]TJ ET  ");
     // Another page shows the form.
     EXPECT_NE(redacted.Save().find("formed"), std::string::npos);
+}
+
+TEST(Redaction, FindsTextInMasksPatternsGlyphsAndAnnotations)
+{
+    const std::string cell = "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 100 100]/Resources<</Font<</F 5 0 R>>>>";
+    const std::string form = "/Subtype/Form/BBox[0 0 100 20]/Resources<</Font<</F 5 0 R>>>>";
+    const std::string field = "/Subtype/Widget/FT/Tx";
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 12 0 R/AcroForm<</Fields[14 0 R 15 0 R]/XFA(secret)>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</Font<</F 5 0 R/T 6 0 R>>"
+         "/Pattern<</P 7 0 R/R 8 0 R>>/ExtGState<</M<</SMask<</S/Luminosity/G 9 0 R>>>>>>>>"
+         "/Annots[<</Subtype/Redact/Rect[0 0 50 100]>>10 0 R 11 0 R 13 0 R 15 0 R]>>",
+         MakeStreamObject("", "/Pattern cs /P scn 0 0 100 100 re f /R scn 0 0 100 100 re f "
+                              "q /M gs 60 0 20 20 re f Q BT /T 10 Tf 0 50 Td (ab) Tj ET"),
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+         "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 98/Widths[5 9]"
+         "/Encoding<</Differences[97/a/b]>>/CharProcs<</a 16 0 R/b 17 0 R>>/Resources<</Font<</F 5 0 R>>>>>>",
+         MakeStreamObject(cell + "/XStep 100/YStep 100", "BT /F 10 Tf 0 50 Td (secret) Tj 60 0 Td (cell) Tj ET"),
+         MakeStreamObject(cell + "/XStep 40/YStep 40", "BT /F 10 Tf 0 9 Td (repeated) Tj ET"),
+         MakeStreamObject(form + "/Group<</S/Transparency/CS/DeviceGray>>",
+                          "BT /F 10 Tf 0 5 Td (secret) Tj 60 0 Td (mask) Tj ET"),
+         // Lies in the area.
+         "<</Subtype/Link/Rect[5 5 51 20]/A<</S/URI/URI(secret)>>/StructParent 0>>",
+         // Shows a part of its text there.
+         "<</Subtype/FreeText/Rect[0 30 100 50]/Contents(secret)/RC(secret)/AP<</N 18 0 R>>>>",
+         "<</Type/StructTreeRoot/ParentTree<</Nums[0 19 0 R]>>/K 19 0 R>>",
+         "<</Subtype/Widget/Rect[0 60 40 70]/Parent 14 0 R/AP<</N 20 0 R>>>>",
+         "<</FT/Tx/T(name)/V(secret)/Kids[13 0 R]>>", "<<" + field + "/T(other)/V(public)/Rect[60 60 90 70]>>",
+         MakeStreamObject("", "4 0 d0 BT /F 1 Tf (secret) Tj ET"),
+         MakeStreamObject("", "9 0 d0 BT /F 1 Tf (glyph) Tj ET"),
+         MakeStreamObject(form, "BT /F 10 Tf 0 5 Td (secret) Tj 60 0 Td (note) Tj ET"),
+         "<</S/Link/P 12 0 R/Alt(secret)/K<</Type/OBJR/Obj 10 0 R>>>>",
+         MakeStreamObject(form, "BT /F 10 Tf 0 5 Td (secret) Tj ET")})));
+    EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
+    const std::string file = SavePlain(*document);
+    EXPECT_EQ(file.find("secret"), file.npos) << file.substr(file.find("secret") - 300, 400);
+    for (const char* left : {"cell", "repeated", "mask", "glyph", "note", "public"})
+        EXPECT_NE(file.find(left), file.npos) << left;
 }
 
 TEST(Redaction, ChangesNothingWhenItFails)
