@@ -93,6 +93,16 @@ TEST_F(DrawingOnBitmap, StrokesHaveTheirWidth)
     EXPECT_NEAR(GetInk(), std::numbers::pi * (32 * 32 - 28 * 28), 4);
 }
 
+TEST_F(DrawingOnBitmap, WidePensGoRoundSharpBends)
+{
+    GeometryBuilder builder;
+    builder.MoveTo(50, 90);
+    builder.CubicTo(50.05, 30, 49.95, 30, 50, 90);
+    target->DrawGeometry(*builder.Finish(), *Brush::CreateSolid(Black), 40);
+    // The bend lies at y = 45, and half a disc above it.
+    EXPECT_NEAR(GetInk(), 45 * 40 + std::numbers::pi * 200, 12);
+}
+
 TEST_F(DrawingOnBitmap, NothingSpoilsWhatFollows)
 {
     target->SetTransform({0, 0, 0, 0, 0, 0});

@@ -22,8 +22,28 @@ static void FlattenCubic(const qv_point& p0, const qv_point& p1, const qv_point&
     sink.AddLine(p3);
 }
 
-void Flatten(const Geometry& geometry, const qv_matrix& matrix, double tolerance, LineSink& sink)
+static bool TurnsMore(const qv_point& from, const qv_point& to, double cosine)
 {
+    return from.x * to.x + from.y * to.y < cosine * from.GetLength() * to.GetLength();
+}
+
+/// Halves the curve until no piece turns by more than the angle of that cosine. Cusps turn however short they are.
+static void FlattenTurning(const qv_point (&curve)[4], double tolerance, double cosine, int depth, LineSink& sink)
+{
+    const qv_point start = curve[1] - curve[0], middle = curve[2] - curve[1], end = curve[3] - curve[2];
+    if (depth == 0 || (!TurnsMore(start, middle, cosine) && !TurnsMore(middle, end, cosine)))
+        return FlattenCubic(curve[0], curve[1], curve[2], curve[3], tolerance, sink);
+    qv_point first[4], second[4];
+    SplitCubicBezier(curve, 0.5, first, second);
+    FlattenTurning(first, tolerance, cosine, depth - 1, sink);
+    FlattenTurning(second, tolerance, cosine, depth - 1, sink);
+}
+
+void Flatten(const Geometry& geometry, const qv_matrix& matrix, double tolerance, LineSink& sink, double largest_turn)
+{
+    const bool watches_turns = largest_turn < std::numbers::pi;
+    // Both bends of a piece count.
+    const double cosine = std::cos(largest_turn / 2);
     const qv_matrix full = geometry.GetMatrix() * matrix;
     const PathData& path = geometry.GetPath();
     const auto map = [&](const qv_pointf& point) {
@@ -54,7 +74,10 @@ void Flatten(const Geometry& geometry, const qv_matrix& matrix, double tolerance
             const qv_point p1 = map(next[0]), p2 = map(next[1]), p3 = map(next[2]);
             next += 3;
             if (!IsFinite(p1) || !IsFinite(p2) || !IsFinite(p3)) end(false);
-            if (is_open) FlattenCubic(current, p1, p2, p3, tolerance, sink);
+            if (is_open && watches_turns)
+                FlattenTurning({current, p1, p2, p3}, tolerance, cosine, 16, sink);
+            else if (is_open)
+                FlattenCubic(current, p1, p2, p3, tolerance, sink);
             current = p3;
             break;
         }

@@ -15,7 +15,9 @@ public:
 };
 
 /// Every point passes `matrix`; no line strays further than `tolerance` from its curve. Points that are not finite end
-/// a figure.
-void Flatten(const Geometry& geometry, const qv_matrix& matrix, double tolerance, LineSink& sink);
+/// a figure. Where a curve turns fast its lines turn by `largest_turn` at most, in radians: a wide pen shows more of
+/// that than the curve itself.
+void Flatten(const Geometry& geometry, const qv_matrix& matrix, double tolerance, LineSink& sink,
+             double largest_turn = std::numbers::pi);
 
 } // namespace QV::Drawing

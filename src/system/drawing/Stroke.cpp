@@ -27,6 +27,9 @@ public:
         arc_step_ = std::clamp(2 * std::acos(ratio), 0.05, 1.0);
     }
 
+    /// Between the lines that make up its round parts.
+    double GetArcStep() const { return arc_step_; }
+
     void Stroke(std::vector<qv_point>& points, bool closed, Cap start, Cap end)
     {
         points.erase(std::unique(points.begin(), points.end(),
@@ -328,7 +331,7 @@ void WidenStroke(const Geometry& geometry, const qv_matrix& matrix, double width
         seen.InflateXY(width * style.GetMiterLimit(), width * style.GetMiterLimit());
     }
     Stroker stroker(pen, style, width, seen);
-    Flatten(geometry, {}, tolerance / scale, stroker);
+    Flatten(geometry, {}, tolerance / scale, stroker, pen.GetArcStep() / 2);
 }
 
 } // namespace QV::Drawing
