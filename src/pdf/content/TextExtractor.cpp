@@ -144,9 +144,7 @@ const CTextExtractor::Direction& CTextExtractor::GetDirection(const qv_matrix& m
 
 bool CTextExtractor::IsDuplicate(const std::u16string& text, const qv_rect& box) const
 {
-    if (text.empty() || text != previous_text_ || previous_box_.IsEmpty()) return false;
-    qv_rect common = previous_box_;
-    return common.Intersect(box).GetArea() > 0.6 * previous_box_.GetArea();
+    return !text.empty() && text == previous_text_ && IsDrawnAgain(previous_box_, box);
 }
 
 bool CTextExtractor::StartsLine(const qv_rect& box, double angle) const

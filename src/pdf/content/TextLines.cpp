@@ -103,7 +103,30 @@ void RemoveCoveredBlanks(std::vector<TextGlyph>& glyphs)
     std::erase_if(glyphs, is_covered);
 }
 
+/// Whole words are drawn twice, slightly moved, to look bold. For glyphs from left to right.
+void RemoveRepeated(std::vector<TextGlyph>& glyphs)
+{
+    constexpr std::ptrdiff_t neighbours = 4;
+    auto end = glyphs.begin();
+    for (auto glyph = glyphs.begin(); glyph != glyphs.end(); ++glyph) {
+        const bool is_repeated =
+            std::any_of(end - std::min(neighbours, end - glyphs.begin()), end, [&](const auto& other) {
+                return other.text == glyph->text && IsDrawnAgain(other.box, glyph->box);
+            });
+        if (is_repeated) continue;
+        if (end != glyph) *end = std::move(*glyph);
+        ++end;
+    }
+    glyphs.erase(end, glyphs.end());
+}
+
 } // namespace
+
+bool IsDrawnAgain(const qv_rect& first, const qv_rect& second)
+{
+    qv_rect common = first;
+    return !first.IsEmpty() && common.Intersect(second).GetArea() > 0.6 * first.GetArea();
+}
 
 TextGap MeasureGap(const qv_rect& left, const qv_rect& right, double widest_gap)
 {
@@ -150,6 +173,7 @@ void AppendLine(ExtractedText& result, std::vector<TextGlyph>& glyphs, std::uint
 {
     const bool is_ordered = options & TextOption::OrderCharacters;
     if (is_ordered) OrderGlyphs(glyphs);
+    if (is_ordered && options & TextOption::DropDuplicates) RemoveRepeated(glyphs);
     if (is_ordered && options & TextOption::Spaces) RemoveCoveredBlanks(glyphs);
     CLineWriter writer(result, options, with_places);
     writer.AddGlyphs(glyphs);

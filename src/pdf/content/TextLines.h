@@ -26,6 +26,9 @@ struct TextLine {
     double height = 0;
 };
 
+/// The boxes of two glyphs with the same text say that one only makes the other bolder.
+bool IsDrawnAgain(const qv_rect& first, const qv_rect& second);
+
 enum class TextGap { None, Space, Column };
 TextGap MeasureGap(const qv_rect& left, const qv_rect& right, double widest_gap);
 /// What stands for a gap or a line end under these options; empty for nothing.

@@ -48,6 +48,7 @@ TEST(TextExtractor, GapsAndLines)
         {"BT /F 10 Tf 3 Tr (ab) Tj 0 Tr (cd) Tj ET", VisibleOnly, "cd"},
         {At(0, 100, "(ab)") + At(0, 100, "(ab)"), DropDuplicates, "abab"},
         {At(0, 100, "(a)") + At(1, 100, "(a)"), DropDuplicates, "a"},
+        {At(0, 100, "(all)") + At(1, 100, "(all)"), DropDuplicates | OrderCharacters, "all"},
         {late, Spaces | Lines | OrderCharacters, "cd\r\nef\r\nab\r\n"},
         {late, Spaces | Lines | OrderCharacters | OrderLines, "ab cd\r\nef\r\n"},
         {At(20, 100, "(     )") + At(24, 100, "(12)"), Spaces | OrderCharacters, " 12  "},
