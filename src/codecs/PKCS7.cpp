@@ -141,6 +141,8 @@ bool CPKCS7::Sign(const CX509& certificate, evp_pkey_st* key, std::string_view d
     if (data.empty() || (detached && data.size() > EVP_MAX_MD_SIZE)) return false;
     if (algorithm == DigestAlgorithm::None || algorithm == DigestAlgorithm::MD5) return false;
     if (!key || X509_check_private_key(certificate.Get(), key) != 1) return false;
+    // OpenSSL names another method in the message than the one that such keys sign with, and nobody accepts it.
+    if (EVP_PKEY_is_a(key, "RSA-PSS")) return false;
 
     constexpr unsigned flags = CMS_PARTIAL | CMS_BINARY | CMS_NOSMIMECAP;
     decltype(message_) message(CMS_sign(nullptr, nullptr, nullptr, nullptr, flags), FreeMessage);

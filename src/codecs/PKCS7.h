@@ -48,7 +48,8 @@ public:
         /// The same with the signer's certificate among what is signed.
         DetachedWithCertificate,
     };
-    /// False, and empty, when the key does not belong to the certificate, for MD5, and for what can't be a digest.
+    /// False, and empty, when the key does not belong to the certificate, for RSA keys that are for PSS alone, for MD5,
+    /// and for what can't be a digest.
     bool Sign(const CX509& certificate, evp_pkey_st* key, std::string_view data, DigestAlgorithm algorithm, Form form);
 
     /// Takes what signers call data in any of its forms: the content, its digest, or nothing for the content that the

@@ -60,15 +60,18 @@ TEST(Host, SignsForOthers)
     }
 }
 
-// No signature format takes such a key, which shows only when it is to sign.
+// No signature can be made with such keys, which shows only when they are to sign.
 TEST(Host, TellsThatNothingWasSigned)
 {
     const CTempFolder folder;
-    ASSERT_TRUE(folder.Run("openssl req -x509 -newkey ed25519 -nodes -keyout key -out cert -subj /CN=Ada && "
-                           "openssl pkcs12 -export -in cert -inkey key -passout pass:x -out ada.p12"));
-    EXPECT_FALSE(folder.Run(program + "save " + welcome + "--sign ada.p12 --sign-password x -o out.pdf"));
-    EXPECT_EQ(folder.output, "velantro: out.pdf: saved, but not signed\n");
-    EXPECT_TRUE(folder.Run("qpdf --check out.pdf")) << folder.output;
+    for (const std::string kind : {"ed25519", "rsa-pss"}) {
+        ASSERT_TRUE(folder.Run("openssl genpkey -algorithm " + kind + " -out key && openssl req -x509 -key key -out " +
+                               "cert -subj /CN=Ada && openssl pkcs12 -export -in cert -inkey key -passout pass:x "
+                               "-out ada.p12"));
+        EXPECT_FALSE(folder.Run(program + "save " + welcome + "--sign ada.p12 --sign-password x -o out.pdf"));
+        EXPECT_EQ(folder.output, "velantro: out.pdf: saved, but not signed\n");
+        EXPECT_TRUE(folder.Run("qpdf --check out.pdf")) << folder.output;
+    }
 }
 
 #ifndef __SANITIZE_ADDRESS__

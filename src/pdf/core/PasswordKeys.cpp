@@ -17,6 +17,7 @@ constexpr char PaddingBytes[] = "\x28\xBF\x4E\x5E\x4E\x75\x8A\x41\x64\x00\x4E\x5
                                 "\x2E\x2E\x00\xB6\xD0\x68\x3E\x80\x2F\x0C\xA9\xFE\x64\x53\x69\x7A";
 constexpr std::string_view Padding(PaddingBytes, 32);
 const std::string ZeroVector(16, '\0');
+constexpr std::size_t WholeDigest = 16;
 
 std::string PadPassword(std::string_view password)
 {
@@ -148,14 +149,14 @@ std::string CPasswordKeys::ComputeFileKey(std::string_view password) const
     return key;
 }
 
-// "Algorithm 3", steps a to d.
-std::string CPasswordKeys::ComputeOwnerKey(std::string_view password) const
+// "Algorithm 3", steps a to d. It passes on whole digests, but all programs cut them to the key's length.
+std::string CPasswordKeys::ComputeOwnerKey(std::string_view password, std::size_t round_size) const
 {
     CEncoderMD5 hasher;
     hasher.UpdateString(PadPassword(password));
     std::string key = hasher.Final();
     for (int i = 0; revision >= 3 && i < 50; ++i) {
-        hasher.UpdateString(key);
+        hasher.UpdateString(std::string_view(key).substr(0, round_size));
         key = hasher.Final();
     }
     return key.substr(0, key_length);
@@ -189,9 +190,14 @@ std::string CPasswordKeys::FindKeyByOwnerPassword(std::string_view password) con
         if (U.size() < EntrySize) ThrowError(Error::DocSecurity);
         return FindStoredKey(revision, password, O, OE, std::string_view(U).substr(0, EntrySize));
     }
-    std::string user_password = O;
-    ProcessPasses(user_password, ComputeOwnerKey(password), revision == 2 ? 0 : 19, 0);
-    return FindKeyByUserPassword(user_password);
+    // Older files of this system were made with whole digests.
+    for (const std::size_t round_size : {std::size_t(key_length), WholeDigest}) {
+        std::string user_password = O;
+        ProcessPasses(user_password, ComputeOwnerKey(password, round_size), revision == 2 ? 0 : 19, 0);
+        if (std::string key = FindKeyByUserPassword(user_password); !key.empty()) return key;
+        if (revision == 2 || key_length == WholeDigest) break;
+    }
+    return {};
 }
 
 std::string CPasswordKeys::SetPasswords(std::string_view user, std::string_view owner)
@@ -204,7 +210,7 @@ std::string CPasswordKeys::SetPasswords(std::string_view user, std::string_view 
         return key;
     }
     O = PadPassword(user);
-    ProcessPasses(O, ComputeOwnerKey(owner), 0, revision == 2 ? 0 : 19);
+    ProcessPasses(O, ComputeOwnerKey(owner, key_length), 0, revision == 2 ? 0 : 19);
     const std::string key = ComputeFileKey(user);
     U = ComputeUserEntry(key);
     return key;

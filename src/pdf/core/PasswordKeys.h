@@ -39,7 +39,7 @@ public:
 
 private:
     std::string ComputeFileKey(std::string_view password) const;
-    std::string ComputeOwnerKey(std::string_view password) const;
+    std::string ComputeOwnerKey(std::string_view password, std::size_t round_size) const;
     std::string ComputeUserEntry(std::string_view file_key) const;
 };
 

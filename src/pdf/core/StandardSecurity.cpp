@@ -22,11 +22,15 @@ std::string GetFilterName(IDictionary& encryption, std::string_view key, std::st
     return std::string(name ? name->GetName() : otherwise);
 }
 
-// Files write the "Length" of this method in bytes, in bits, or not at all.
+// Files write the "Length" of RC4 keys in bits, or in bytes.
+std::uint32_t CountBits(std::uint32_t length)
+{
+    return length < 40 ? length * 8 : length;
+}
+
 std::uint32_t GetRC4Bits(IDictionary& filter, IDictionary& encryption)
 {
-    const std::uint32_t length = GetWord(filter, "Length", GetWord(encryption, "Length", 128));
-    return std::clamp(length < 40 ? length * 8 : length, 40u, 128u);
+    return std::clamp(CountBits(GetWord(filter, "Length", GetWord(encryption, "Length", 128))), 40u, 128u);
 }
 
 } // namespace
@@ -155,7 +159,7 @@ void CStandardSecurityT<Interface>::ReadEncryptDict(IDictionary& encryption)
     const std::uint32_t version = GetWord(encryption, "V");
     settings_.permissions = GetWord(encryption, "P");
     if (version == 1 || version == 2) {
-        const std::uint32_t bits = version == 1 ? 40 : GetWord(encryption, "Length", 40) & 0xF8;
+        const std::uint32_t bits = version == 1 ? 40 : CountBits(GetWord(encryption, "Length", 40)) & 0xF8;
         settings_.key_length = std::clamp(bits, 40u, 128u);
         filters_.Add(filter_name_, CryptoAlgorithm::RC4, false);
         filters_.AssignAll(filter_name_);

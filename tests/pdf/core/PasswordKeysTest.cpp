@@ -40,6 +40,24 @@ TEST(PasswordKeys, BothHashesOfRevision6)
     }
 }
 
+// Other programs derive the owner's key in this way; older files of the system in another.
+TEST(PasswordKeys, OwnersOfFilesWithShortKeys)
+{
+    const std::pair<const char*, const char*> files[] = {
+        {"cf2662e6fb01997cc7651e17056d4dfad2c78dd5f3f4109bdffb50433bb04670", "d5042c6e8719c7512397c2a7cf410a90"},
+        {"3c482162008fafcb228b7db3c43a1090bc5b56e9b1556e89fc0656fd291f4908", "435311224cbf882be9b1baee617f49ef"}};
+    for (const auto& [owner_entry, user_entry] : files) {
+        CPasswordKeys keys = MakeKeys(3, 5);
+        keys.O = FromHex(owner_entry);
+        keys.U = FromHex(user_entry);
+        EXPECT_EQ(keys.FindKeyByOwnerPassword("owner").size(), 5u);
+        EXPECT_EQ(keys.FindKeyByOwnerPassword("user"), "");
+    }
+    CPasswordKeys keys = MakeKeys(3, 5);
+    keys.SetPasswords("user", "owner");
+    EXPECT_EQ(keys.O, FromHex(files[0].first));
+}
+
 TEST(PasswordKeys, WhatIsSetIsFound)
 {
     const std::pair<std::uint32_t, std::uint32_t> kinds[] = {{2, 5}, {3, 5}, {3, 16}, {4, 16}, {5, 32}, {6, 32}};
