@@ -2,6 +2,7 @@
 #include "system/PrintingModule.h"
 
 #include <cups/cups.h>
+#include <cups/pwg.h>
 
 #include <algorithm>
 #include <cmath>
@@ -63,18 +64,33 @@ std::uint32_t GetResolution(const Destination& destination)
     return least >= 1 ? std::uint32_t(least + 0.5) : 600;
 }
 
+/// The standard name of a paper that may be called "A4", too. A tray may stand behind it.
+std::string GetStandardName(std::string paper)
+{
+    paper.resize(std::min(paper.find(','), paper.size()));
+    const pwg_media_t* known = pwgMediaForPPD(paper.c_str());
+    return known ? known->pwg : paper;
+}
+
+/// What the settings ask for, else what the user or the printer has chosen. The library itself would say Letter.
+bool FindPaper(const Destination& destination, const Options& options, cups_size_t& size)
+{
+    cups_dest_t* printer = destination.GetPrinter();
+    ipp_attribute_t* own = cupsFindDestDefault(CUPS_HTTP_DEFAULT, printer, destination.GetInfo(), "media");
+    for (const char* paper : {options.Get("media"), cupsGetOption("media", printer->num_options, printer->options),
+                              own ? ippGetString(own, 0, nullptr) : nullptr})
+        if (paper && cupsGetDestMediaByName(CUPS_HTTP_DEFAULT, printer, destination.GetInfo(),
+                                            GetStandardName(paper).c_str(), 0, &size))
+            return true;
+    return cupsGetDestMediaDefault(CUPS_HTTP_DEFAULT, printer, destination.GetInfo(), 0, &size);
+}
+
 bool ReadPrinter(const std::string& printer, const std::string& settings, SPrinterInfo& info)
 {
     const Destination destination(printer);
     if (!destination.IsValid()) return false;
-    const Options options(settings);
-    const char* media = options.Get("media");
     cups_size_t size{};
-    const bool is_known = media && cupsGetDestMediaByName(CUPS_HTTP_DEFAULT, destination.GetPrinter(),
-                                                          destination.GetInfo(), media, 0, &size);
-    if (!is_known &&
-        !cupsGetDestMediaDefault(CUPS_HTTP_DEFAULT, destination.GetPrinter(), destination.GetInfo(), 0, &size))
-        return false;
+    if (!FindPaper(destination, Options(settings), size)) return false;
     info.resolution = GetResolution(destination);
     // Media are measured in hundredths of a millimetre.
     const auto to_pixels = [&](int length) { return std::round(length * double(info.resolution) / 2540); };
