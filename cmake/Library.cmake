@@ -10,10 +10,11 @@ target_link_options(velantro PRIVATE
   -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map -Wl,-z,nodelete -Wl,--as-needed -Wl,--gc-sections)
 set_target_properties(velantro PROPERTIES LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/exports.map)
 
-# The host program sees the library as its users do: its interfaces, and the exported function.
+# The host program sees the library as its users do: its interfaces, and the exported function. Of the rest it only
+# borrows the conversions of text.
 file(GLOB host_sources CONFIGURE_DEPENDS host/*.cpp)
 if(host_sources)
-  add_executable(velantro-host ${host_sources})
+  add_executable(velantro-host ${host_sources} src/base/Unicode.cpp)
   target_include_directories(velantro-host PRIVATE src)
   target_link_libraries(velantro-host PRIVATE velantro)
   set_target_properties(velantro-host PROPERTIES OUTPUT_NAME velantro BUILD_RPATH_USE_ORIGIN ON)

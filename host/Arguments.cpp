@@ -37,7 +37,7 @@ std::string CArguments::Get(const std::string& option, const std::string& otherw
 
 std::string CArguments::Require(const std::string& option) const
 {
-    if (!Has(option)) throw CUsageError(option + " is missing");
+    if (Get(option).empty()) throw CUsageError(option + " is missing");
     return Get(option);
 }
 

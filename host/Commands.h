@@ -2,6 +2,8 @@
 #pragma once
 
 #include "Arguments.h"
+#include "Console.h"
+#include "base/Unicode.h"
 #include "pdf/core/DocumentEx.h"
 
 namespace Host {
@@ -16,8 +18,4 @@ void VerifySignatures(const CArguments& arguments);
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments);
 /// The indexes of the pages to work on: that of "--page", or all.
 std::vector<std::uint32_t> ChoosePages(const CArguments& arguments, std::uint32_t count);
-/// The library takes and gives UTF-16.
-std::u16string ToWide(const std::string& text);
-std::string ToNarrow(const std::u16string& text);
-
 } // namespace Host

@@ -5,7 +5,7 @@
 #include "pdf/core/Security.h"
 #include "platform/Application.h"
 
-#include <filesystem>
+#include <cmath>
 #include <numeric>
 
 namespace Host {
@@ -17,7 +17,7 @@ static void Unlock(PDF::IDocumentEx& document, const CArguments& arguments)
     PDF::IDocSecurity& security = document.GetProperties().GetSecurity();
     if (security.GetLoadedSecurityKind() != PDF::SecurityKind::Password) return;
     auto& protection = dynamic_cast<PDF::IPasswordSecurity&>(security.GetStandardSecurity());
-    const std::u16string password = ToWide(arguments.Get("--password"));
+    const std::u16string password = DecodeName(arguments.Get("--password"));
     // It may be both passwords, and saving with the same protection takes both.
     const bool is_owner = protection.SetOwnerPassword(password), is_user = protection.SetUserPassword(password);
     if (is_owner || is_user) return;
@@ -30,7 +30,7 @@ ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments)
 {
     constexpr std::uint32_t read_into_memory = 64 << 20;
     ISmartPtr<PDF::IDocumentEx> document = EntryPoint()->GetFactory().CreatePDFDocument();
-    document->LoadFromFile(ToWide(arguments.GetFile()), read_into_memory);
+    document->LoadFromFile(DecodePath(arguments.GetFile()), read_into_memory);
     Unlock(*document, arguments);
     return document;
 }
@@ -39,22 +39,13 @@ std::vector<std::uint32_t> ChoosePages(const CArguments& arguments, std::uint32_
 {
     if (arguments.Has("--page")) {
         const double number = arguments.GetNumber("--page", 1);
+        if (number != std::floor(number)) throw CUsageError("--page takes a whole number");
         if (number > count) throw CUsageError("the last page is " + std::to_string(count));
         return {std::uint32_t(number) - 1};
     }
     std::vector<std::uint32_t> pages(count);
     std::iota(pages.begin(), pages.end(), 0);
     return pages;
-}
-
-std::u16string ToWide(const std::string& text)
-{
-    return std::filesystem::path(text).u16string();
-}
-
-std::string ToNarrow(const std::u16string& text)
-{
-    return std::filesystem::path(text).string();
 }
 
 } // namespace Host

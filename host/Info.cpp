@@ -5,8 +5,6 @@
 #include "pdf/core/Security.h"
 #include "pdf/core/Signatures.h"
 
-#include <cstdio>
-
 namespace Host {
 
 using namespace QV;
@@ -16,7 +14,7 @@ namespace {
 void ShowPageSizes(PDF::IPages& pages)
 {
     const std::uint32_t count = pages.GetCount();
-    std::printf("Pages:      %u\n", count);
+    Print("Pages:      %u\n", count);
     qv_size size;
     for (std::uint32_t index = 0, first = 0; index < count; ++index) {
         if (index == first) size = pages.GetPage(index)->GetDisplaySize();
@@ -24,7 +22,7 @@ void ShowPageSizes(PDF::IPages& pages)
         if (!is_last) continue;
         const std::string range =
             first == index ? std::to_string(first + 1) : std::to_string(first + 1) + "-" + std::to_string(index + 1);
-        std::printf("  %-9s %.0f x %.0f mm\n", range.c_str(), size.width * 25.4 / 72, size.height * 25.4 / 72);
+        Print("  %-9s %.0f x %.0f mm\n", range.c_str(), size.width * 25.4 / 72, size.height * 25.4 / 72);
         first = index + 1;
     }
 }
@@ -46,13 +44,13 @@ void ShowInfo(const CArguments& arguments)
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     PDF::IDocProperties& properties = document->GetProperties();
     for (const char* key : {"Title", "Author", "Producer"})
-        if (const std::optional<std::u16string> text = properties.GetInfoText(ToWide(key)))
-            std::printf("%-11s %s\n", (std::string(key) + ":").c_str(), ToNarrow(*text).c_str());
-    std::printf("Version:    %s\n", ToNarrow(properties.GetVersion()).c_str());
-    std::printf("Protection: %s\n", DescribeProtection(properties.GetSecurity()));
-    std::printf("Linearized: %s\n", properties.IsLinearized() ? "yes" : "no");
-    std::printf("Revisions:  %u\n", properties.GetRevisionCount());
-    std::printf("Signatures: %zu\n", properties.GetSignatures().size());
+        if (const std::optional<std::u16string> text = properties.GetInfoText(DecodeName(key)))
+            Print("%-11s %s\n", (std::string(key) + ":").c_str(), ToUtf8(*text).c_str());
+    Print("Version:    %s\n", ToUtf8(properties.GetVersion()).c_str());
+    Print("Protection: %s\n", DescribeProtection(properties.GetSecurity()));
+    Print("Linearized: %s\n", properties.IsLinearized() ? "yes" : "no");
+    Print("Revisions:  %u\n", properties.GetRevisionCount());
+    Print("Signatures: %zu\n", properties.GetSignatures().size());
     ShowPageSizes(*document->GetPages());
 }
 

@@ -47,7 +47,9 @@ int main(int count, char** values)
         try {
             const Host::CArguments arguments(count - 2, values + 2, command.options);
             file = arguments.GetFile();
+            const Host::CProgressLine progress;
             command.run(arguments);
+            Host::FinishOutput();
             return 0;
         } catch (const Host::CUsageError& error) {
             std::fprintf(stderr, "velantro %s: %s\nUsage: velantro %s %s\n", name, error.what(), name, command.usage);

@@ -5,8 +5,6 @@
 #include "platform/Application.h"
 #include "platform/BitmapData.h"
 
-#include <cstdio>
-
 namespace Host {
 
 using namespace QV;
@@ -15,7 +13,9 @@ namespace {
 
 Graphics::ImageContainer GetContainer(const std::string& path)
 {
-    const std::string ending = path.substr(std::min(path.rfind('.'), path.size()));
+    std::string ending = path.substr(std::min(path.rfind('.'), path.size()));
+    for (char& letter : ending)
+        if (letter >= 'A' && letter <= 'Z') letter = char(letter - 'A' + 'a');
     if (ending == ".png") return Graphics::ImageContainer::PNG;
     if (ending == ".bmp") return Graphics::ImageContainer::BMP;
     if (ending == ".jpg" || ending == ".jpeg") return Graphics::ImageContainer::JPEG;
@@ -31,15 +31,25 @@ std::string AddNumber(const std::string& path, std::uint32_t number, std::uint32
     return path.substr(0, path.rfind('.')) + "-" + zeros + digits + path.substr(path.rfind('.'));
 }
 
+ISmartPtr<Graphics::IBitmapData> DrawPage(PDF::IPage& page, double dpi)
+{
+    const qv_matrix matrix = page.GetDisplayMatrix(1, 0, 0, 0, dpi);
+    try {
+        return page.RenderToBitmap({}, &matrix, PDF::IPage::DrawWhenRead | PDF::IPage::KeepPartialPixels,
+                                   PDF::IPage::AllAnnotations);
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidParam) throw;
+        throw std::runtime_error("the picture would be too large: use a smaller --dpi");
+    }
+}
+
 void RenderPage(PDF::IPage& page, double dpi, const std::string& path)
 {
     constexpr std::uint32_t quality = 90;
-    const qv_matrix matrix = page.GetDisplayMatrix(1, 0, 0, 0, dpi);
-    const ISmartPtr<Graphics::IBitmapData> picture = page.RenderToBitmap(
-        {}, &matrix, PDF::IPage::DrawWhenRead | PDF::IPage::KeepPartialPixels, PDF::IPage::AllAnnotations);
+    const ISmartPtr<Graphics::IBitmapData> picture = DrawPage(page, dpi);
     picture->SetResolution(dpi);
     ForFile(path, [&] {
-        const StreamPtr file = EntryPoint()->GetFactory().CreateFileForWriting(ToWide(path));
+        const StreamPtr file = EntryPoint()->GetFactory().CreateFileForWriting(DecodePath(path));
         picture->SaveToStream(file, GetContainer(path), quality);
     });
 }
@@ -56,12 +66,13 @@ void RenderPages(const CArguments& arguments)
     const std::uint32_t count = pages->GetCount();
     const std::vector<std::uint32_t> chosen = ChoosePages(arguments, count);
     for (const std::uint32_t index : chosen) {
+        CProgressLine::TellPage(index + 1, count);
         const std::string path = chosen.size() == 1 ? target : AddNumber(target, index + 1, count);
         RenderPage(*pages->GetPage(index), dpi, path);
         if (chosen.size() == 1) continue;
         // Tells where to look, and how far the work is.
-        std::puts(path.c_str());
-        std::fflush(stdout);
+        Print("%s\n", path.c_str());
+        FinishOutput();
     }
 }
 

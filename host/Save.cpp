@@ -32,9 +32,9 @@ static ISmartPtr<ICryptoCert> LoadCertificate(const std::string& path, const std
     IAppFactory& factory = EntryPoint()->GetFactory();
     ISmartPtr<ICryptoCert> certificate = factory.CreateCryptoCert();
     StreamPtr file;
-    ForFile(path, [&] { file = factory.OpenFileForReading(ToWide(path)); });
+    ForFile(path, [&] { file = factory.OpenFileForReading(DecodePath(path)); });
     try {
-        certificate->LoadPKCS12(*file, ToWide(password));
+        certificate->LoadPKCS12(*file, DecodeName(password));
     } catch (const CException&) {
         throw CFileError{path, "the password is wrong, or the file holds no certificate with its key"};
     }
@@ -55,10 +55,13 @@ void SaveDocument(const CArguments& arguments)
     const std::string path = arguments.Require("-o");
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     const auto signature = arguments.Has("--sign") ? Sign(*document, arguments) : nullptr;
-    if (arguments.Has("--encrypt")) Encrypt(*document, ToWide(arguments.Get("--encrypt")));
+    if (arguments.Has("--encrypt")) Encrypt(*document, DecodeName(arguments.Get("--encrypt")));
     document->GetProperties().GetSaveOptions().linearize = arguments.Has("--linearize");
+    if (arguments.Has("--update") && !document->CanSaveIncrementally())
+        throw std::runtime_error("there is no change that an update could bring: leave out --update");
     ForFile(path, [&] {
-        arguments.Has("--update") ? document->SaveIncrementalToFile(ToWide(path)) : document->SaveToFile(ToWide(path));
+        arguments.Has("--update") ? document->SaveIncrementalToFile(DecodePath(path))
+                                  : document->SaveToFile(DecodePath(path));
     });
     // The library writes the document even when the key refuses to sign.
     if (signature && signature->GetStatus() != PDF::SignatureStatus::Valid)

@@ -3,8 +3,6 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/TextOptions.h"
 
-#include <cstdio>
-
 namespace Host {
 
 using namespace QV;
@@ -30,13 +28,15 @@ void ShowText(const CArguments& arguments)
     constexpr std::uint32_t options = Spaces | Lines | DropDuplicates | OrderCharacters | RightToLeft;
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     const ISmartPtr<PDF::IPagesEx> pages = document->GetPages();
-    for (const std::uint32_t index : ChoosePages(arguments, pages->GetCount())) {
+    const std::uint32_t count = pages->GetCount();
+    for (const std::uint32_t index : ChoosePages(arguments, count)) {
+        CProgressLine::TellPage(index + 1, count);
         const ISmartPtr<PDF::IPageEx> page = pages->GetPage(index);
         // What stands in notes and form fields is read too. The document isn't saved.
         page->Flatten(PDF::IPage::AllAnnotations);
-        std::string text = ToNarrow(SplitLatinLigatures(page->GetText(options)));
-        std::erase(text, '\r');
-        std::fwrite(text.data(), 1, text.size(), stdout);
+        std::string text = ToUtf8(SplitLatinLigatures(page->GetText(options)));
+        std::erase_if(text, [](char letter) { return letter == '\r' || letter == '\0'; });
+        Print("%s", text.c_str());
     }
 }
 

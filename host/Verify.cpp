@@ -3,8 +3,6 @@
 #include "pdf/core/DocProperties.h"
 #include "pdf/core/Signatures.h"
 
-#include <cstdio>
-
 namespace Host {
 
 using namespace QV;
@@ -24,19 +22,19 @@ const char* Describe(PDF::SignatureStatus status)
 
 void Show(const char* label, const std::u16string& text)
 {
-    if (!text.empty()) std::printf("  %-9s %s\n", label, ToNarrow(text).c_str());
+    if (!text.empty()) Print("  %-9s %s\n", label, ToUtf8(text).c_str());
 }
 
 void ShowSignature(PDF::ISignature& signature)
 {
-    std::printf("  %-9s %s\n", "Result:", Describe(signature.GetStatus()));
+    Print("  %-9s %s\n", "Result:", Describe(signature.GetStatus()));
     Show("Signer:", signature.GetSignerName());
     if (const ISmartPtr<ICryptoCert> certificate = signature.GetCertificate())
         Show("Issuer:", certificate->GetIssuerName());
     if (const std::optional<qv_datetime> time = signature.GetSigningTime()) {
         const bool is_stamped = signature.GetTimeStampStatus() == PDF::TimeStampState::Valid;
-        std::printf("  %-9s %04u-%02u-%02u %02u:%02u, %s\n", "Time:", time->year, time->month, time->day, time->hour,
-                    time->minute, is_stamped ? "from a time-stamp authority" : "as the signer says");
+        Print("  %-9s %04u-%02u-%02u %02u:%02u, %s\n", "Time:", time->year, time->month, time->day, time->hour,
+              time->minute, is_stamped ? "from a time-stamp authority" : "as the signer says");
     }
     Show("Reason:", signature.GetReason());
     Show("Place:", signature.GetLocation());
@@ -50,11 +48,11 @@ void VerifySignatures(const CArguments& arguments)
     bool all_valid = true;
     std::uint32_t number = 0;
     for (const ISmartPtr<PDF::ISignature>& signature : document->GetProperties().GetSignatures()) {
-        std::printf("Signature %u\n", ++number);
+        Print("Signature %u\n", ++number);
         ShowSignature(*signature);
         all_valid = all_valid && signature->GetStatus() != PDF::SignatureStatus::Invalid;
     }
-    if (number == 0) std::puts("No signatures.");
+    if (number == 0) Print("No signatures.\n");
     if (!all_valid) throw std::runtime_error("not all signatures are valid");
 }
 

@@ -79,17 +79,43 @@ std::string ToUtf8(std::u16string_view text)
     return bytes;
 }
 
-std::u16string FromUtf8(std::string_view bytes)
+/// `replace` gives the character for a byte that belongs to no valid sequence.
+template<class Replace>
+static std::u16string DecodeUtf8(std::string_view bytes, Replace replace)
 {
     std::u16string text;
     text.reserve(bytes.size());
     while (!bytes.empty()) {
         char32_t character;
         const std::size_t length = ReadSequence(bytes, character);
-        AppendCodePoint(text, length ? character : Replacement);
+        AppendCodePoint(text, length ? character : replace(static_cast<unsigned char>(bytes[0])));
         bytes.remove_prefix(length ? length : 1);
     }
     return text;
+}
+
+std::u16string FromUtf8(std::string_view bytes)
+{
+    return DecodeUtf8(bytes, [](unsigned char) { return Replacement; });
+}
+
+std::u16string DecodePath(std::string_view bytes)
+{
+    return DecodeUtf8(bytes, [](unsigned char byte) { return char32_t(0xDC00 + byte); });
+}
+
+std::string EncodePath(std::u16string_view path)
+{
+    std::string bytes;
+    for (std::size_t index = 0; index < path.size();) {
+        const char16_t unit = path[index];
+        const char32_t character = NextCodePoint(path, index);
+        if (unit >= 0xDC80 && unit <= 0xDCFF)
+            bytes += char(unit - 0xDC00);
+        else
+            AppendUtf8(bytes, character);
+    }
+    return bytes;
 }
 
 bool IsValidUtf8(std::string_view bytes)

@@ -20,6 +20,11 @@ inline std::string EncodeName(std::u16string_view name)
     return ToUtf8(name);
 }
 
+/// Paths of this system, which may hold any bytes: those that are not UTF-8 become U+DC80 to U+DCFF, and bytes again.
+/// So every file that is there can be named.
+std::u16string DecodePath(std::string_view bytes);
+std::string EncodePath(std::u16string_view path);
+
 /// The character at `index`, which moves behind it; U+FFFD for half a surrogate pair.
 char32_t NextCodePoint(std::u16string_view text, std::size_t& index);
 void AppendCodePoint(std::u16string& text, char32_t character);

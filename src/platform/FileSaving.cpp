@@ -32,9 +32,11 @@ class CPendingFile {
 public:
     CPendingFile(const std::string& target, const std::optional<struct stat>& old) : target_(target)
     {
+        // A name of its own: the target's may already be as long as names can be.
+        const std::string start = target.substr(0, target.rfind('/') + 1) + ".velantro-" + std::to_string(getpid());
         int descriptor = -1;
         for (int attempt = 0; descriptor < 0; ++attempt) {
-            path_ = target_ + ".qv" + std::to_string(getpid()) + "-" + std::to_string(attempt);
+            path_ = start + "-" + std::to_string(attempt);
             descriptor = open(path_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, old ? 0600 : 0666);
             if (descriptor < 0 && errno != EEXIST) ThrowError(GetErrorCodeOf(errno));
         }

@@ -14,7 +14,7 @@ namespace QV::OS {
 
 std::string ToSystemPath(std::u16string_view name)
 {
-    std::string path = EncodeName(name);
+    std::string path = EncodePath(name);
     if (path.empty() || path.find('\0') != std::string::npos) ThrowError(Error::InvalidParam);
     std::replace(path.begin(), path.end(), '\\', '/');
     return path;
@@ -22,7 +22,7 @@ std::string ToSystemPath(std::u16string_view name)
 
 std::u16string FromSystemPath(std::string_view path)
 {
-    return DecodeName(path);
+    return DecodePath(path);
 }
 
 namespace {
@@ -80,6 +80,27 @@ int OpenDescriptor(const std::string& path, OpenMode mode, std::uint32_t access)
     return descriptor;
 }
 
+/// What comes from a pipe can be read only once and from front to back, so it's collected first.
+ISmartPtr<IFile> CollectPipe(int descriptor)
+{
+    const ISmartPtr<IFile> file = CFileSystem::Instance().OpenFile({}, OpenMode::Temporary, ReadAccess | WriteAccess);
+    std::vector<char> buffer(1 << 16);
+    while (const ssize_t got = read(descriptor, buffer.data(), buffer.size())) {
+        if (got > 0)
+            file->Write(buffer.data(), std::uint32_t(got));
+        else if (errno != EINTR)
+            ThrowError(GetErrorCodeOf(errno));
+    }
+    file->Rewind();
+    return file;
+}
+
+bool IsPipe(int descriptor)
+{
+    struct stat status;
+    return fstat(descriptor, &status) == 0 && (S_ISFIFO(status.st_mode) || S_ISSOCK(status.st_mode));
+}
+
 /// Locks first and empties afterwards, so that a file that somebody reads keeps its content. Answers an `errno` value.
 int PrepareDescriptor(int descriptor, OpenMode mode, std::uint32_t access)
 {
@@ -106,6 +127,7 @@ ISmartPtr<IFile> OpenPath(const std::string& path, OpenMode mode, std::uint32_t 
     auto handle = std::make_shared<CHandle>(descriptor);
     if (const int error = PrepareDescriptor(descriptor, mode, access)) RefuseToOpen(path, error);
     Log::WriteLine(5, "File (", path, ") opened.");
+    if (!(access & WriteAccess) && IsPipe(descriptor)) return CollectPipe(descriptor);
     ISmartPtr<IFile> file = MakeRef<CFile>(std::move(handle));
     if (mode == OpenMode::Append) file->Seek(0, SeekOrigin::End);
     return file;

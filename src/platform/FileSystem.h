@@ -32,7 +32,8 @@ public:
 };
 
 /// The process-wide file service. Names are UTF-16, with "/" or "\" between folders. A file that is open for writing
-/// can't be opened by others who ask here, one open for reading can't be written.
+/// can't be opened by others who ask here, one open for reading can't be written. What a pipe delivers is read to its end
+/// and then stands there as any file does.
 class CFileSystem {
 public:
     static CFileSystem& Instance();
@@ -68,8 +69,8 @@ std::vector<std::string> GetAppDataFolders();
 /// The folder of the library's own file, with a "/" at its end.
 std::u16string GetModuleFolder();
 
-/// UTF-16 file names as the system's functions take them, with "/" between folders, and back. Code 0x4007 for an empty
-/// name.
+/// UTF-16 file names as the system's functions take them, with "/" between folders, and back: `EncodePath`. Code 0x4007
+/// for an empty name.
 std::string ToSystemPath(std::u16string_view name);
 std::u16string FromSystemPath(std::string_view path);
 

@@ -90,15 +90,40 @@ TEST(Host, TellsWhatIsWrong)
 {
     const CTempFolder folder;
     folder.Write("text.pdf", "no PDF file");
+    ASSERT_TRUE(folder.Run("cp " + welcome + "welcome.pdf"));
     const std::pair<const char*, const char*> cases[] = {
         {"info missing.pdf", "velantro: missing.pdf: no such file or folder\n1"},
         {"info text.pdf", "velantro: text.pdf: this is no PDF file, or too much of it is damaged\n1"},
         {"render text.pdf --dip 3", "unknown option --dip"},
+        {"render welcome.pdf --page 1.5 -o a.png", "--page takes a whole number"},
+        {"render welcome.pdf --page 1 --dpi 100000 -o a.png", "the picture would be too large: use a smaller --dpi\n1"},
+        {"info welcome.pdf >/dev/full", "velantro: standard output: no space left\n1"},
+        {"text welcome.pdf >/dev/full", "velantro: standard output: no space left\n1"},
         {"", "Usage:\n"}};
     for (const auto& [arguments, message] : cases) {
         EXPECT_TRUE(folder.Run(program + arguments + "; echo $?"));
         EXPECT_NE(folder.output.find(message), std::string::npos) << folder.output;
     }
+}
+
+TEST(Host, TakesAllFilesThatThereAre)
+{
+    const CTempFolder folder;
+    const std::string long_name(251, 'n');
+    EXPECT_TRUE(folder.Run("name=$(printf 'caf\\351.pdf') && " + program + "save " + welcome + "-o \"$name\" && " +
+                           program + "render \"$name\" --page 1 -o CAFE.PNG && " + program + "save " + welcome + "-o " +
+                           long_name + ".pdf && cat " + welcome + "| " + program + "text /dev/stdin >/dev/null && ls"))
+        << folder.output;
+    EXPECT_NE(folder.output.find("CAFE.PNG\ncaf\xE9.pdf\n" + long_name + ".pdf\n"), std::string::npos) << folder.output;
+}
+
+TEST(Host, TellsATerminalThatItWorks)
+{
+    const CTempFolder folder;
+    EXPECT_TRUE(
+        folder.Run("script -qec \"(sleep 1.2; cat " + welcome + ") | " + program + "text /dev/stdin --page 1\" all"));
+    EXPECT_EQ(folder.output.find("\rworking, 1 s"), 0u) << folder.output;
+    EXPECT_NE(folder.output.find(" \rWelcome"), std::string::npos) << folder.output;
 }
 
 TEST(Host, ShowsText)
@@ -116,6 +141,6 @@ TEST(Host, NeedsOnlyHeadersAndOneFunction)
     folder.Write("PDFVelantroSDK12.LogConfig", "loglevel:5");
     EXPECT_TRUE(folder.Run("XDG_CONFIG_HOME=$PWD '" BUILD_FOLDER "/velantro-guest' 2>log")) << folder.output;
     EXPECT_EQ(folder.output, "1\n<books><book title=\"A\" year=\"1\"/><book title=\"B\"><no-year>&lt;&#x00E4;&gt;"
-                             "</no-year></book></books>\n3 ErrorPathNotFound!\n");
+                             "</no-year></book></books>\n1 5 1\n3 ErrorPathNotFound!\n");
     EXPECT_NE(folder.Read("log").find("; level 5"), std::string::npos);
 }

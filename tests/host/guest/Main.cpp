@@ -1,6 +1,7 @@
 // A host as small as can be. It is built from the library's headers and linked with what the library exports, so it
 // also shows that no host needs more than that.
 #include "platform/Application.h"
+#include "platform/FontFile.h"
 #include "platform/XmlDocument.h"
 
 #include <algorithm>
@@ -78,6 +79,9 @@ int main()
     std::printf("%zu\n", CountApplications());
     IApplication& application = *EntryPoint();
     std::puts(ChangeXml(application).c_str());
+    SFontChoice face{u"Arial Narrow", BoldStyle};
+    const bool is_replaced = application.GetFontSubstitution(face);
+    std::printf("%d %zu %d\n", is_replaced, face.family.size(), bool(application.CreateTrueTypeFont(face, false)));
     try {
         application.GetFactory().OpenFileForReading(u"/no/such/file");
     } catch (const CException& error) {

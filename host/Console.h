@@ -1,0 +1,26 @@
+// What the program tells while it works.
+#pragma once
+
+#include <cstdint>
+
+namespace Host {
+
+/// `printf` to standard output. Throws a `CFileError` when what takes the output is full.
+[[gnu::format(printf, 1, 2)]] void Print(const char* format, ...);
+/// At the end: what was printed has arrived, or a `CFileError` is thrown.
+void FinishOutput();
+
+/// Work that takes longer than a second shows one line on the terminal, which vanishes at the end or when something is
+/// printed there. There is none when the program's messages go elsewhere.
+class CProgressLine {
+public:
+    CProgressLine();
+    ~CProgressLine();
+    CProgressLine(const CProgressLine&) = delete;
+    CProgressLine& operator=(const CProgressLine&) = delete;
+
+    /// The work has come to one of several pages.
+    static void TellPage(std::uint32_t number, std::uint32_t count);
+};
+
+} // namespace Host
