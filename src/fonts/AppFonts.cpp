@@ -30,7 +30,7 @@ constexpr std::size_t RememberedTexts = 10'000;
 SharedFacePtr OpenNearestFace(SFontChoice& face, std::uint32_t methods)
 {
     auto& substitution = CFontSubstitution::Instance();
-    const std::uint32_t method = CApp::FindFontWithArialFallback(face, methods);
+    const std::uint32_t method = CApp::Instance().FindFontWithArialFallback(face, methods);
     if (method == FontMethod::Custom) return substitution.OpenCustomFont(face);
     return method ? substitution.OpenSystemFont(face) : nullptr;
 }
@@ -212,7 +212,7 @@ bool CApp::FindFontWithFallback(SFontChoice& face, std::u16string_view text)
 SharedFacePtr CApp::FindFace(SFontChoice& face, std::u16string_view text)
 {
     const OS::CLockScope lock(OS::GetGlobalLock());
-    if (!text.empty()) FindFontWithFallback(face, text);
+    if (!text.empty()) Instance().FindFontWithFallback(face, text);
     return OpenNearestFace(face, FontMethod::System | FontMethod::Custom | FontMethod::Arial);
 }
 
@@ -236,6 +236,11 @@ ISmartPtr<IFontFile> CApp::CreateTrueTypeFont(const SFontChoice& face, bool look
     const OS::CLockScope lock(OS::GetGlobalLock());
     const SharedFacePtr font = CFontSubstitution::OpenSystemFont(face);
     return font ? font->GetProgram(lookup_by_code) : nullptr;
+}
+
+ISmartPtr<IFontFile> CApp::GetCustomFontStreamEx(const SFontChoice& face, bool lookup_by_code)
+{
+    return settings_.OpenCustomFont(face, lookup_by_code);
 }
 
 } // namespace QV

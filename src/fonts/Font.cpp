@@ -165,11 +165,12 @@ std::uint32_t CFont::ReadOrdering()
 void CFont::FindStyledFace()
 {
     // Nobody needs the name of an embedded font so much that all fonts were worth reading for it.
-    auto face = IsEmbedded() ? CApp::FindFont(name_, false, true) : CApp::FindCustomFont(name_, false);
+    auto face =
+        IsEmbedded() ? CApp::Instance().FindFont(name_, false, true) : CApp::Instance().FindCustomFont(name_, false);
     if (!face) return;
     const StyleWord wanted = MakeStyleWord(style_ & FontStyle::Bold ? 700 : 400, 5, style_ & FontStyle::Italic ? 2 : 0);
     face->style = wanted;
-    if (!CApp::FindFontWithArialFallback(*face, InstalledOrCustom)) return;
+    if (!CApp::Instance().FindFontWithArialFallback(*face, InstalledOrCustom)) return;
     const std::u16string name = CApp::Instance().GetSettings().FindFontByFamily({face->family, wanted});
     if (name.empty()) return;
     name_ = name;
@@ -179,7 +180,9 @@ void CFont::FindStyledFace()
 // Many programs leave out the hyphen of "Arial-Bold", or write names that no other machine knows.
 void CFont::FindKnownName()
 {
-    const auto is_known = [](const std::u16string& name) { return CApp::FindCustomFont(name, false).has_value(); };
+    const auto is_known = [](const std::u16string& name) {
+        return CApp::Instance().FindCustomFont(name, false).has_value();
+    };
     static constexpr const char16_t* cjk_fonts[] = {nullptr,  u"MS-Mincho", u"MS-Gothic",
                                                     u"Gulim", u"SimSun",    u"MingLiU"};
     if (const char16_t* candidate = cjk_fonts[int(cjk_ordering_)]) {
@@ -203,7 +206,7 @@ void CFont::ReportCJKFont()
     IBaseDocEvents* events = GetService().GetEventSink();
     if (cjk_ordering_ == CJKOrdering::None || !events) return;
     const bool is_embedded = IsEmbedded();
-    const bool is_available = is_embedded || CApp::FindCustomFont(name_, false);
+    const bool is_available = is_embedded || CApp::Instance().FindCustomFont(name_, false);
     Log::WriteLine(5, "CJK Font ", name_, is_embedded ? ", emb, " : ", nonemb, ", is_available ? "true" : "false");
     const std::string collection = GetCIDSystemInfoName(false);
     events->FireCJKFontEvent(CApp::Instance().HasCJKStorage(), is_available,
@@ -291,7 +294,7 @@ IGlyphMetrics& CFont::GetGlyphMetrics()
 
 std::u16string CFont::GetDisplayName()
 {
-    if (const auto face = CApp::FindCustomFont(name_, false)) return face->family + u", " + name_;
+    if (const auto face = CApp::Instance().FindCustomFont(name_, false)) return face->family + u", " + name_;
     ISmartPtr<IFontFile> program = GetFontProgram(Substitutes::IfFound);
     if (!program && !IsEmbedded()) program = GetFontProgram(Substitutes::Allowed);
     if (!program) return {};
@@ -335,7 +338,7 @@ std::uint32_t CFont::GetFontInfo(std::u16string& family)
     wanted.style = GetWantedStyle();
     const auto rate = [&](std::uint32_t exact, std::uint32_t near) -> std::uint32_t {
         SFontChoice found = wanted;
-        if (!CApp::FindFontWithArialFallback(found, InstalledOrCustom)) return 0;
+        if (!CApp::Instance().FindFontWithArialFallback(found, InstalledOrCustom)) return 0;
         family = found.family;
         return found.style == wanted.style ? exact : near;
     };

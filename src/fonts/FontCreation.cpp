@@ -51,7 +51,7 @@ void ReadFormFonts(IDOMService& service, CCreatedFonts& fonts)
         const auto font = IFontEx::FromObject(As<IDictionary>(ResolveObject(entry.value)));
         if (!font || font->IsSymbolic() || font->HasDifferences() || font->IsSubset()) continue;
         if (font->GetBaseEncoding() != (font->IsComposite() ? u"Identity-H" : u"WinAnsiEncoding")) continue;
-        if (const auto face = CApp::FindCustomFont(font->GetName(), false))
+        if (const auto face = CApp::Instance().FindCustomFont(font->GetName(), false))
             fonts.records.push_back({*face, font->IsComposite(), font->GetFontProgram(Substitutes::Allowed), font});
     }
 }
@@ -71,10 +71,11 @@ ISmartPtr<IFontFile> FindProgram(const SFontRequest& request)
     if (!request.is_composite && request.may_be_standard && GetStretch(request.face.style) == 5)
         if (const auto standard = OpenStandardFont(GetStandardName(request.face))) return standard;
     SFontChoice face = request.face;
-    CApp::GetFontSubstitution(face);
-    const std::uint32_t method = CApp::FindFontWithArialFallback(face, FontMethod::System | FontMethod::Custom);
+    CApp::Instance().GetFontSubstitution(face);
+    const std::uint32_t method =
+        CApp::Instance().FindFontWithArialFallback(face, FontMethod::System | FontMethod::Custom);
     if (method == FontMethod::Custom) return CApp::Instance().GetSettings().OpenCustomFont(face, false);
-    return method ? CApp::CreateTrueTypeFont(face, false) : nullptr;
+    return method ? CApp::Instance().CreateTrueTypeFont(face, false) : nullptr;
 }
 
 IDictionary* MakeDescriptor(CObjectStorage& factory, const IFontFile& program, const std::string& name)

@@ -24,7 +24,7 @@ bool CFontEmbedder::Embed(IDictionary* font, bool embed_everything)
     bool is_done = true;
     for (const CFontUsageCollector::Usage& usage : collector.GetUsages()) {
         if (usage.font->IsEmbedded()) continue;
-        if (!embed_everything && CApp::FindFont(usage.font->GetName(), false, true)) continue;
+        if (!embed_everything && CApp::Instance().FindFont(usage.font->GetName(), false, true)) continue;
         GlyphMap glyphs = MakeGlyphMap(usage, collector.IsComplete());
         is_done &= usage.font->EmbedFontProgram(&glyphs, nullptr);
     }

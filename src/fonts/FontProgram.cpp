@@ -125,17 +125,17 @@ ISmartPtr<IFontFile> CFont::OpenOwnProgram(bool is_symbolic)
 
 ISmartPtr<IFontFile> CFont::OpenSubstitute(bool is_symbolic)
 {
-    auto face = CApp::FindCustomFont(name_, false);
+    auto face = CApp::Instance().FindCustomFont(name_, false);
     // A composite font has no other way to letters.
     if (!face && IsComposite()) {
         face = SFontChoice{u"Arial", GetWantedStyle()};
         GetFontInfo(face->family);
     }
     const std::uint32_t method =
-        face ? CApp::FindFontWithArialFallback(*face, FontMethod::System | FontMethod::Custom) : 0;
+        face ? CApp::Instance().FindFontWithArialFallback(*face, FontMethod::System | FontMethod::Custom) : 0;
     const ISmartPtr<IFontFile> program = method == FontMethod::Custom
                                              ? CApp::Instance().GetSettings().OpenCustomFont(*face, is_symbolic)
-                                         : method ? CApp::CreateTrueTypeFont(*face, is_symbolic)
+                                         : method ? CApp::Instance().CreateTrueTypeFont(*face, is_symbolic)
                                                   : nullptr;
     if (program && program->IsValid()) {
         if (program->GetWeight() >= 600) style_ &= ~FontStyle::Bold;

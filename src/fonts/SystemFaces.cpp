@@ -20,7 +20,7 @@ public:
         std::u16string text;
         AppendCodePoint(text, character);
         SFontChoice choice = ToChoice(request);
-        return CApp::FindFontWithFallback(choice, text) ? FindSystemFont(choice) : nullptr;
+        return CApp::Instance().FindFontWithFallback(choice, text) ? FindSystemFont(choice) : nullptr;
     }
 
 private:
@@ -70,12 +70,12 @@ ISmartPtr<Text::FaceSource> GetSystemFaces()
 
 bool ReadSystemFontFile(const SFontChoice& choice, IStream& target, std::uint32_t& index)
 {
-    return CopyFontFile(CApp::GetSystemFontStream(choice), target, index);
+    return CopyFontFile(CApp::Instance().GetSystemFontStream(choice), target, index);
 }
 
 bool ReadFontFileByPanose(std::span<const std::uint8_t, 10> panose, IStream& target, std::uint32_t& index)
 {
-    return CopyFontFile(CApp::GetSystemFontStreamEx(panose), target, index);
+    return CopyFontFile(CApp::Instance().GetSystemFontStreamEx(panose), target, index);
 }
 
 std::uint32_t CountSupportedChars(std::u16string_view text, const SFontChoice& choice)

@@ -6,8 +6,6 @@
 #include "platform/Application.h"
 
 #include <memory>
-#include <optional>
-#include <span>
 
 namespace QV {
 
@@ -117,13 +115,6 @@ public:
     std::vector<ISmartPtr<ICryptoCert>> ListUserCertificates() override;
 };
 
-/// How `CApp::FindFontWithArialFallback` may find a font, and how it did.
-namespace FontMethod {
-constexpr std::uint32_t System = 1;
-constexpr std::uint32_t Custom = 2;
-constexpr std::uint32_t Arial = 4;
-} // namespace FontMethod
-
 class CApp final : public IApplication {
 public:
     /// Made at the first call, by one thread alone, and never destroyed. Nothing that runs while it is made may call
@@ -169,25 +160,19 @@ public:
     /// Arial. With a text it is the first of them that shows all of it, or a font for its script; if none does, the one
     /// that shows most. `face` tells what was found. Null only where there are no fonts at all.
     static ISmartPtr<CSharedFace> FindFace(SFontChoice& face, std::u16string_view text = {});
-    /// Replaces a family that is sold under another name; false when nothing replaces it.
-    static bool GetFontSubstitution(SFontChoice& face);
-    /// The face that a PostScript name stands for, among the fonts of the machine or those of the host.
-    static std::optional<SFontChoice> FindFont(std::u16string_view name, bool custom, bool refuse_installed = false);
-    /// The same among both; with `arial_fallback` there is always an answer.
-    static std::optional<SFontChoice> FindCustomFont(std::u16string_view name, bool arial_fallback,
-                                                     bool* is_custom = nullptr);
-    /// Gives a face the nearest style that there is, by the given ways in their order; 0 when none of them knows it.
-    static std::uint32_t FindFontWithArialFallback(SFontChoice& face, std::uint32_t methods);
-    /// The choice that `FindFace` makes for a text. False when no font shows any of it. Without a text a family stays
-    /// as it is, and none becomes Arial.
-    static bool FindFontWithFallback(SFontChoice& face, std::u16string_view text);
-    static bool HasAllGlyphs(const IFontFile& font, std::u16string_view text);
-    /// The file of an installed font; an empty stream when there is none.
-    static SFontStream GetSystemFontStream(const SFontChoice& face);
-    /// That of the installed font which comes nearest to ten numbers of a PANOSE classification.
-    static SFontStream GetSystemFontStreamEx(std::span<const std::uint8_t, 10> panose);
-    /// Shared by all who ask on one thread; null when there is no such family.
-    static ISmartPtr<IFontFile> CreateTrueTypeFont(const SFontChoice& face, bool lookup_by_code);
+    bool GetFontSubstitution(SFontChoice& face) override;
+    std::optional<SFontChoice> FindFont(std::u16string_view name, bool custom, bool refuse_installed = false) override;
+    std::optional<SFontChoice> FindCustomFont(std::u16string_view name, bool arial_fallback,
+                                              bool* is_custom = nullptr) override;
+    std::uint32_t FindFontWithArialFallback(SFontChoice& face, std::uint32_t methods) override;
+    std::u16string FindFontByFamily(const SFontChoice& face) override { return settings_.FindFontByFamily(face); }
+    bool FindFontWithFallback(SFontChoice& face, std::u16string_view text) override;
+    bool HasAllGlyphs(const IFontFile& font, std::u16string_view text) override;
+    SFontStream GetSystemFontStream(const SFontChoice& face) override;
+    SFontStream GetSystemFontStreamEx(std::span<const std::uint8_t, 10> panose) override;
+    StreamPtr GetCustomFontStream(const SFontChoice& face) override { return settings_.OpenCustomFontStream(face); }
+    ISmartPtr<IFontFile> CreateTrueTypeFont(const SFontChoice& face, bool lookup_by_code) override;
+    ISmartPtr<IFontFile> GetCustomFontStreamEx(const SFontChoice& face, bool lookup_by_code) override;
 
     /// The predefined maps of composite fonts, read once; null when there is none of that name.
     ISmartPtr<CCMap> GetCMap(std::string_view name);

@@ -4,6 +4,7 @@
 #include "platform/BitmapData.h"
 #include "platform/ColorValue.h"
 #include "platform/DrawingContext.h"
+#include "platform/Ink.h"
 #include "platform/LaterInterfaces.h"
 #include "platform/MatrixService.h"
 #include "platform/Region.h"

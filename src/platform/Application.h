@@ -7,9 +7,13 @@
 #include "platform/RGBHelper.h"
 #include "platform/TextMeasurer.h"
 
+#include <optional>
+#include <span>
+
 namespace QV {
 
 class IPrintProvider;
+struct SFontStream;
 struct SPrintTarget;
 namespace OS {
 class CStoredCertificate;
@@ -20,6 +24,13 @@ class IDocumentProvider;
 namespace XML {
 class Document;
 }
+
+/// How `IApplication::FindFontWithArialFallback` may find a font, and how it did.
+namespace FontMethod {
+constexpr std::uint32_t System = 1;
+constexpr std::uint32_t Custom = 2;
+constexpr std::uint32_t Arial = 4;
+} // namespace FontMethod
 
 /// The process-wide object on which everything hangs. It lives until the process ends and is never released.
 ///
@@ -74,6 +85,35 @@ public:
     /// The Type 1 program of a standard font, such as "Helvetica-Bold"; "Serif" and "Sans" stand in for all others.
     /// Null when there is none.
     virtual StreamPtr GetStdFontStream(std::u16string_view name) = 0;
+
+    // What stands in for fonts that a document names but doesn't carry. Programs and files are those of
+    // `platform/FontFile.h`.
+
+    /// Replaces a family that is sold under another name; false when nothing replaces it.
+    virtual bool GetFontSubstitution(SFontChoice& face) = 0;
+    /// The face that a PostScript name stands for, among the fonts of the machine or those of the host.
+    virtual std::optional<SFontChoice> FindFont(std::u16string_view name, bool custom,
+                                                bool refuse_installed = false) = 0;
+    /// The same among both; with `arial_fallback` there is always an answer.
+    virtual std::optional<SFontChoice> FindCustomFont(std::u16string_view name, bool arial_fallback,
+                                                      bool* is_custom = nullptr) = 0;
+    /// Gives a face the nearest style that there is, by the given ways in their order; 0 when none of them knows it.
+    virtual std::uint32_t FindFontWithArialFallback(SFontChoice& face, std::uint32_t methods) = 0;
+    /// The PostScript name of a face; empty for an unknown one.
+    virtual std::u16string FindFontByFamily(const SFontChoice& face) = 0;
+    /// The font that shows most of a text, the given one first. False when no font shows any of it. Without a text a
+    /// family stays as it is, and none becomes Arial.
+    virtual bool FindFontWithFallback(SFontChoice& face, std::u16string_view text) = 0;
+    virtual bool HasAllGlyphs(const IFontFile& font, std::u16string_view text) = 0;
+    /// The file of an installed font; an empty stream when there is none.
+    virtual SFontStream GetSystemFontStream(const SFontChoice& face) = 0;
+    /// That of the installed font which comes nearest to ten numbers of a PANOSE classification.
+    virtual SFontStream GetSystemFontStreamEx(std::span<const std::uint8_t, 10> panose) = 0;
+    /// A copy of the data of a font that the host has added; null for an unknown one.
+    virtual StreamPtr GetCustomFontStream(const SFontChoice& face) = 0;
+    /// Shared by all who ask on one thread; null when there is no such family.
+    virtual ISmartPtr<IFontFile> CreateTrueTypeFont(const SFontChoice& face, bool lookup_by_code) = 0;
+    virtual ISmartPtr<IFontFile> GetCustomFontStreamEx(const SFontChoice& face, bool lookup_by_code) = 0;
 
 protected:
     ~IApplication() = default;

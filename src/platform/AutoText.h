@@ -20,22 +20,22 @@ constexpr char16_t Last = 0xEFFF;
 } // namespace AutoTextMark
 
 /// A text with marks in it, on one page.
-class IAutoTextPattern {
+class IAutoTextMacro {
 public:
     static constexpr std::uint32_t NoPage = 0xFFFFFFFF;
     virtual std::uint32_t GetPageIndex() const = 0;
     virtual std::u16string GetPattern() const = 0;
-    virtual void SetText(std::u16string_view text) = 0;
+    virtual void SetResult(std::u16string_view text) = 0;
 
 protected:
-    ~IAutoTextPattern() = default;
+    ~IAutoTextMacro() = default;
 };
 
 /// Knows what the marks stand for: a document.
 class IAutoText {
 public:
     /// Gives the pattern its text. False when it has no marks, which changes nothing, or an unknown one.
-    virtual bool ExpandAutoText(IAutoTextPattern& pattern) = 0;
+    virtual bool ExpandAutoText(IAutoTextMacro& pattern) = 0;
 
 protected:
     ~IAutoText() = default;

@@ -1,6 +1,7 @@
 #include "platform/ClusterHeap.h"
 
 #include "base/Exception.h"
+#include "platform/Log.h"
 #include "platform/Memory.h"
 
 #include <sys/mman.h>
@@ -44,6 +45,7 @@ void* CClusterHeap::AllocInNewCluster(std::size_t size)
     const std::size_t rounded = (size + 15) & ~std::size_t(15);
     if (!clusters_.empty() && clusters_.size() % 8 == 0) cluster_size_ *= 2;
     const std::size_t wanted = rounded > cluster_size_ ? (rounded / cluster_size_ + 1) * cluster_size_ : cluster_size_;
+    if (wanted > cluster_size_) Log::WriteLine(2, "Expand cluster size in heap to ", wanted);
     clusters_.reserve(clusters_.size() + 1);
     void* start = mmap(nullptr, wanted, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (start == MAP_FAILED) ThrowError(Error::OutOfMemory);

@@ -17,9 +17,6 @@ class IBarcode : public IRefObject {};
 namespace FB {
 class IPackage : public IRefObject {};
 } // namespace FB
-namespace Graphics {
-class IInkImageEx : public IRefObject {};
-} // namespace Graphics
 namespace Layout {
 class IDocument : public IRefObject {};
 } // namespace Layout

@@ -7,7 +7,7 @@ namespace QV {
 
 std::string FormatNumber(double value)
 {
-    constexpr double largest = 1.84e13;
+    constexpr double largest = 9.2e12;
     if (!(value <= -0.0000005 || value >= 0.0000005)) return "0";
     value = std::clamp(value, -largest, largest);
     const std::uint64_t scaled = std::uint64_t(std::fabs(value) * 1000000 + 0.5);

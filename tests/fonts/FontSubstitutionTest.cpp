@@ -38,48 +38,48 @@ TEST(FontSubstitution, FindsTheFontsThatDocumentsLeaveOut)
                        {u"MS-Mincho", {u"MS Mincho", 0x508}, u"IPAMincho"},
                        {u"NobodyHasThisFont", {u"Arial", 0x508}, u"LiberationSans"}};
     for (const auto& test : cases) {
-        const auto face = CApp::FindCustomFont(test.name, true);
+        const auto face = CApp::Instance().FindCustomFont(test.name, true);
         ASSERT_TRUE(face);
         EXPECT_EQ(*face, test.face) << ToUtf8(test.name);
-        const auto program = CApp::CreateTrueTypeFont(*face, false);
+        const auto program = CApp::Instance().CreateTrueTypeFont(*face, false);
         ASSERT_TRUE(program) << ToUtf8(test.name);
         EXPECT_EQ(program->GetFullName(), test.program);
         EXPECT_EQ(program->GetFontKind(), FontKind::TrueType);
-        EXPECT_EQ(program, CApp::CreateTrueTypeFont(*face, false));
+        EXPECT_EQ(program, CApp::Instance().CreateTrueTypeFont(*face, false));
     }
-    EXPECT_FALSE(CApp::FindCustomFont(u"NobodyHasThisFont", false));
+    EXPECT_FALSE(CApp::Instance().FindCustomFont(u"NobodyHasThisFont", false));
 }
 
 TEST(FontSubstitution, ReplacesFamiliesAndStyles)
 {
     SFontChoice narrow{u"Arial Narrow", 0x510};
-    EXPECT_TRUE(CApp::GetFontSubstitution(narrow));
+    EXPECT_TRUE(CApp::Instance().GetFontSubstitution(narrow));
     EXPECT_EQ(narrow, (SFontChoice{u"Arial", 0x30E}));
 
     constexpr std::pair<StyleWord, StyleWord> arial_styles[] = {
         {0x512, 0x512}, {0x2510, 0x250E}, {0x2508, 0x2508}, {0x2308, 0x2308}, {0x508, 0x508}};
     for (const auto& [asked, found] : arial_styles) {
         SFontChoice face{u"Unheard Of", asked};
-        EXPECT_EQ(CApp::FindFontWithArialFallback(face, 7), FontMethod::Arial);
+        EXPECT_EQ(CApp::Instance().FindFontWithArialFallback(face, 7), FontMethod::Arial);
         EXPECT_EQ(face, (SFontChoice{u"Arial", found}));
     }
 
     SFontChoice condensed{u"DejaVu Sans Condensed", 0x308};
-    EXPECT_EQ(CApp::FindFontWithArialFallback(condensed, 7), FontMethod::System);
+    EXPECT_EQ(CApp::Instance().FindFontWithArialFallback(condensed, 7), FontMethod::System);
     EXPECT_EQ(condensed, (SFontChoice{u"DejaVu Sans", 0x408}));
 }
 
 TEST(FontSubstitution, FindsFontsThatShowAText)
 {
     SFontChoice face;
-    EXPECT_TRUE(CApp::FindFontWithFallback(face, u""));
+    EXPECT_TRUE(CApp::Instance().FindFontWithFallback(face, u""));
     EXPECT_EQ(face, SFontChoice{u"Arial"});
     for (const std::u16string text : {u"Grüße\t", u"日本語", u"ab 中文", u"ქართული"}) {
         face = {u"Times New Roman"};
-        ASSERT_TRUE(CApp::FindFontWithFallback(face, text));
-        const auto font = CApp::CreateTrueTypeFont(face, false);
+        ASSERT_TRUE(CApp::Instance().FindFontWithFallback(face, text));
+        const auto font = CApp::Instance().CreateTrueTypeFont(face, false);
         ASSERT_TRUE(font);
-        EXPECT_TRUE(CApp::HasAllGlyphs(*font, text == u"Grüße\t" ? u"Grüße" : text)) << ToUtf8(text);
+        EXPECT_TRUE(CApp::Instance().HasAllGlyphs(*font, text == u"Grüße\t" ? u"Grüße" : text)) << ToUtf8(text);
     }
 }
 
@@ -92,7 +92,7 @@ TEST(FontSubstitution, TakesFontsOfTheHost)
     settings.AddCustomFontSubstitution(u"HouseFont", file);
 
     bool is_custom = false;
-    const auto face = CApp::FindCustomFont(u"housefont", false, &is_custom);
+    const auto face = CApp::Instance().FindCustomFont(u"housefont", false, &is_custom);
     ASSERT_TRUE(face);
     EXPECT_TRUE(is_custom);
     // As other programs write it.

@@ -51,7 +51,7 @@ public:
     }
     StreamPtr OpenFontPart(const std::string&, ISmartPtr<IRefObject>& part) override
     {
-        const StreamPtr font = CApp::GetSystemFontStream({u"Arial"}).stream;
+        const StreamPtr font = CApp::Instance().GetSystemFontStream({u"Arial"}).stream;
         part = font;
         ++opened;
         return font;

@@ -1,4 +1,5 @@
 #include "platform/App.h"
+#include "platform/ClusterHeap.h"
 #include "platform/Log.h"
 
 #include "TestTools.h"
@@ -74,6 +75,7 @@ TEST(LogHelper, Writes)
     EXPECT_EQ(CodeOf([] { ThrowError(Error::InvalidUse); }), Error::InvalidUse);
     Log::WriteLine(4, "number ", 7, "text ", u"ü", " ", 1.5, true);
     Log::WriteLine(6, "too much");
+    OS::CClusterHeap().Alloc(100'000'000);
 }
 
 TEST_F(LogProcess, WritesUtf16IntoItsFile)
@@ -82,8 +84,8 @@ TEST_F(LogProcess, WritesUtf16IntoItsFile)
     ASSERT_TRUE(folder_.Run("iconv -f UTF-16 -t UTF-8 ab.log")) << folder_.output;
     const std::string& text = folder_.output;
     EXPECT_TRUE(text.starts_with("QV: PDF Velantro SDK, Version 12.0.0.0; time ")) << text;
-    for (const char* line :
-         {"; level 4 \n", "\nQV# from the host\n", "\nQV: ErrorInvalidUse!\n", "\nQV: number 7 text ü 1.500 true\n"})
+    for (const char* line : {"; level 4 \n", "\nQV# from the host\n", "\nQV: ErrorInvalidUse!\n",
+                             "\nQV: number 7 text ü 1.500 true\n", "\nQV: Expand cluster size in heap to "})
         EXPECT_NE(text.find(line), std::string::npos) << line << text;
     EXPECT_EQ(text.find("too much"), std::string::npos);
 }

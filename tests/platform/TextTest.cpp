@@ -14,7 +14,7 @@ TEST(TextBuilder, NumberFormat)
 {
     const std::pair<double, const char*> cases[] = {
         {0, "0"},           {0.0000004, "0"}, {0.0000005, ".000001"}, {0.9999996, "1"}, {123.456, "123.456"},
-        {-2, "-2"},         {0.5, ".5"},      {-0.25, "-.25"},        {0.005, ".005"},  {1e300, "18400000000000"},
+        {-2, "-2"},         {0.5, ".5"},      {-0.25, "-.25"},        {0.005, ".005"},  {1e300, "9200000000000"},
         {std::nan(""), "0"}};
     for (const auto& [value, text] : cases) EXPECT_EQ(FormatNumber(value), text) << value;
 }

@@ -9,13 +9,13 @@ namespace QV::PDF::Content {
 
 namespace {
 
-class CPattern final : public QV::Content::IAutoTextPattern {
+class CPattern final : public QV::Content::IAutoTextMacro {
 public:
     CPattern(std::u16string pattern, std::uint32_t page) : pattern_(std::move(pattern)), page_(page) {}
 
     std::uint32_t GetPageIndex() const override { return page_; }
     std::u16string GetPattern() const override { return pattern_; }
-    void SetText(std::u16string_view text) override { text_ = text; }
+    void SetResult(std::u16string_view text) override { text_ = text; }
 
     /// Empty when the source can't tell.
     std::u16string Expand(QV::Content::IAutoText& source)

@@ -8,7 +8,7 @@ namespace QV::PDF {
 
 using namespace QV::Content;
 
-bool CDocProps::ExpandAutoText(IAutoTextPattern& pattern)
+bool CDocProps::ExpandAutoText(IAutoTextMacro& pattern)
 {
     const std::uint32_t page = pattern.GetPageIndex();
     const auto get_count = [this] { return GetPages()->GetCount(); };
@@ -35,7 +35,7 @@ bool CDocProps::ExpandAutoText(IAutoTextPattern& pattern)
         else
             text += character;
     }
-    if (has_marks) pattern.SetText(text);
+    if (has_marks) pattern.SetResult(text);
     return has_marks && !has_unknown;
 }
 

@@ -35,7 +35,7 @@ bool VectorizerContext::IsSelected(IFontEx& font) const
     if (&font == font_ || selection_ & std::uint32_t(font.GetFontType())) return true;
     if (font.IsEmbedded()) return selection_ & FontSelection::Embedded;
     return selection_ &
-           (CApp::FindCustomFont(font.GetName(), false) ? FontSelection::Installed : FontSelection::Missing);
+           (CApp::Instance().FindCustomFont(font.GetName(), false) ? FontSelection::Installed : FontSelection::Missing);
 }
 
 bool VectorizerContext::Vectorize(const ISmartPtr<CContentStream>& content, IDictionary& owner, IDictionary* resources)

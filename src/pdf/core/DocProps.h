@@ -137,7 +137,7 @@ public:
     CLogicalStructure& GetLogicalStructure() override;
     ISmartPtr<QV::Content::IRichContentEx> GetScratchRichContent() override;
 
-    bool ExpandAutoText(QV::Content::IAutoTextPattern& pattern) override;
+    bool ExpandAutoText(QV::Content::IAutoTextMacro& pattern) override;
 
     // For the library
 

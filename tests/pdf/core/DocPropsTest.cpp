@@ -210,11 +210,11 @@ TEST(DocProps, MetadataClaimArchiveLevels)
 
 namespace {
 
-struct SPattern final : QV::Content::IAutoTextPattern {
+struct SPattern final : QV::Content::IAutoTextMacro {
     SPattern(std::uint32_t page, std::u16string text) : page(page), text(std::move(text)) {}
     std::uint32_t GetPageIndex() const override { return page; }
     std::u16string GetPattern() const override { return text; }
-    void SetText(std::u16string_view value) override { text = value; }
+    void SetResult(std::u16string_view value) override { text = value; }
     std::uint32_t page;
     std::u16string text;
 };
