@@ -7,10 +7,15 @@ namespace QV::Graphics {
 void CenterArcToBeziers(const qv_point& center, const qv_point& radii, double start, double sweep,
                         std::vector<qv_point>& curves)
 {
-    constexpr double negligible = 0.01, quarter = std::numbers::pi / 2;
-    if (!(std::fabs(sweep) > negligible) || !std::isfinite(sweep)) return;
+    constexpr double negligible = 0.01, quarter = std::numbers::pi / 2, turn = 4 * quarter;
+    if (!std::isfinite(sweep)) return;
+    // More than once round looks like once round, and ends where the rest does.
+    if (std::fabs(sweep) > turn) sweep = std::copysign(turn, sweep) + std::fmod(sweep, turn);
+    // On a large circle a small angle is a long way.
+    const double angle = std::fabs(sweep);
+    if (angle <= negligible && angle * std::max(std::fabs(radii.x), std::fabs(radii.y)) <= negligible) return;
     // Even pieces, so that the last one ends where the arc does.
-    const int pieces = std::max(int(std::ceil((std::min(std::fabs(sweep), 1e4) - negligible) / quarter)), 1);
+    const int pieces = std::max(int(std::ceil((angle - negligible) / quarter)), 1);
     const double step = sweep / pieces, handle = 4.0 / 3 * std::tan(step / 4);
     const auto put = [&](double x, double y) { curves.push_back({center.x + radii.x * x, center.y + radii.y * y}); };
     for (int piece = 0; piece < pieces; ++piece) {
@@ -58,7 +63,10 @@ void EllipticalArcToBeziers(const EndpointArc& arc, std::vector<qv_point>& curve
     CenterArcToBeziers({center.x * radii.x, center.y * radii.y}, radii, std::atan2(from.y, from.x), sweep, curves);
     const qv_matrix placed = turn * qv_matrix::Translation(middle.x, middle.y);
     placed.TransformPoints(curves.data() + first, curves.size() - first);
-    if (curves.size() > first) curves.back() = arc.to;
+    if (curves.size() > first)
+        curves.back() = arc.to;
+    else
+        curves.push_back(arc.to);
 }
 
 } // namespace QV::Graphics

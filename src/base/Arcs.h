@@ -6,7 +6,8 @@
 namespace QV::Graphics {
 
 /// Appends three points for each curve: two control points and its end. Angles are in radians and grow from the x axis
-/// towards the y axis, a negative sweep goes the other way. Sweeps of a hundredth or less append nothing.
+/// towards the y axis, a negative sweep goes the other way. Arcs shorter than a
+/// hundredth append nothing.
 void CenterArcToBeziers(const qv_point& center, const qv_point& radii, double start, double sweep,
                         std::vector<qv_point>& curves);
 
@@ -22,7 +23,8 @@ struct EndpointArc {
     bool is_positive = true;
 };
 
-/// Appends the arc's curves; the end point alone for a straight line (a radius is 0), nothing when both ends are one.
+/// Appends the arc's curves; the end point alone for a straight line (a radius is 0) or a tiny arc, nothing when both
+/// ends are one.
 void EllipticalArcToBeziers(const EndpointArc& arc, std::vector<qv_point>& curves);
 
 } // namespace QV::Graphics

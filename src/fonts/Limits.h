@@ -9,6 +9,8 @@ namespace QV::FontLimits {
 constexpr std::uint32_t CompositeDepth = 8;
 /// Components of one glyph, all levels together.
 constexpr std::uint32_t Components = 1000;
+/// Points of one glyph, all components together.
+constexpr std::uint32_t GlyphPoints = 1'000'000;
 /// Subroutines that call each other; the published bound is 10.
 constexpr std::uint32_t SubroutineDepth = 20;
 /// Bytes that one glyph runs, subroutines each time they are called.

@@ -11,6 +11,7 @@ struct CTrueTypeFont::ComponentWalk {
     IGlyphBuilder& builder;
     std::uint32_t depth = 0;
     CStepBudget components{FontLimits::Components};
+    CStepBudget points{FontLimits::GlyphPoints};
 };
 
 namespace {
@@ -160,13 +161,13 @@ private:
     const qv_matrix& matrix_;
 };
 
-void DrawSimpleGlyph(const CFontData& data, const qv_matrix& matrix, IGlyphBuilder& builder)
+void DrawSimpleGlyph(const CFontData& data, const qv_matrix& matrix, IGlyphBuilder& builder, CStepBudget& budget)
 {
     const std::uint32_t contours = data.Get16(0);
     const std::uint32_t point_count = data.Get16(8 + 2 * contours) + 1u;
     const std::uint32_t instructions = 10 + 2 * contours;
     CPointReader points(data.GetPart(instructions + 2 + data.Get16(instructions)), point_count);
-    if (!points.IsComplete()) return;
+    if (!points.IsComplete() || !budget.TryTake(point_count)) return;
     CContourPen pen(builder, matrix);
     std::uint32_t begin = 0;
     for (std::uint32_t contour = 0; contour < contours; ++contour) {
@@ -213,7 +214,7 @@ void CTrueTypeFont::DrawGlyph(const CFontData& data, const qv_matrix& matrix, Co
 {
     const std::int16_t contours = data.GetSigned16(0);
     if (contours > 0)
-        DrawSimpleGlyph(data, matrix, walk.builder);
+        DrawSimpleGlyph(data, matrix, walk.builder, walk.points);
     else if (contours < 0)
         DrawComponents(data, matrix, walk);
 }

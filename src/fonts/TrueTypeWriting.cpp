@@ -80,12 +80,14 @@ std::vector<std::uint16_t> CTrueTypeFont::ListKeptGlyphs(GlyphMap* glyphs) const
         pending.push_back(glyph);
     };
     keep(0);
+    // Real glyphs have a few components each.
+    CStepBudget components(100 * std::uint64_t(glyph_count_));
     if (glyphs)
         for (const auto& [glyph, number] : *glyphs) keep(glyph);
     while (!pending.empty()) {
         const CFontData data = GetGlyphData(pending.back());
         pending.pop_back();
-        for (CComponentReader component(data); component.Next();) keep(component.GetGlyph());
+        for (CComponentReader component(data); component.Next() && components.TryTake();) keep(component.GetGlyph());
     }
 
     std::vector<std::uint16_t> kept;
@@ -110,8 +112,8 @@ void CTrueTypeFont::WriteGlyphs(std::span<const std::uint16_t> kept, const Glyph
         const std::size_t start = glyf.GetSize();
         glyf.PutBytes(data);
         for (CComponentReader component(data); component.Next();)
-            if (component.GetGlyph() < glyph_count_)
-                glyf.Set16(start + component.GetGlyphOffset(), numbers.at(component.GetGlyph()));
+            if (const auto number = numbers.find(component.GetGlyph()); number != numbers.end())
+                glyf.Set16(start + component.GetGlyphOffset(), number->second);
         glyf.PutZeros(-glyf.GetSize() & 3);
     }
     loca.Put32(std::uint32_t(glyf.GetSize()));

@@ -211,10 +211,10 @@ private:
 TEST(FontEmbedding, FontsAreMendedForArchives)
 {
     const auto document = LoadDocument(
-        MakePage("/A 5 0 R/B 6 0 R", "BT /A 30 Tf 20 200 Td (AB) Tj 0 -50 Td /B 30 Tf (\\001\\002 x) Tj ET") +
+        MakePage("/A 5 0 R/B 6 0 R", "BT /A 30 Tf 20 200 Td (AB) Tj 0 -50 Td /B 30 Tf (\\001\\002 x\\003) Tj ET") +
         "5 0 obj <</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding/FirstChar 65/LastChar 66"
         "/Widths[900 667]>> endobj\n"
-        "6 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/f_i/Euro]>> >> endobj\n");
+        "6 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/f_i/Euro/fi]>> >> endobj\n");
     CFontUsageCollector collector(document->GetDOMService());
     collector.CollectDocument();
     CMessages messages(0x2A);
@@ -236,7 +236,7 @@ TEST(FontEmbedding, FontsAreMendedForArchives)
     EXPECT_NE(std::string::npos, folder.output.find("ArialMT                       TrueType          WinAnsi"))
         << folder.output;
     folder.Run("pdftotext -layout out.pdf -");
-    EXPECT_NE(std::string::npos, folder.output.find("fi€ x")) << folder.output;
+    EXPECT_NE(std::string::npos, folder.output.find("fi€ xfi")) << folder.output;
 }
 
 TEST(FontEmbedding, MissingGlyphsAndInksAreReported)

@@ -188,6 +188,17 @@ TEST(FontObjects, MissingFontsShowReadableText)
     EXPECT_EQ(u"A“łą", text);
 }
 
+// A space that the font standing in lacks must not show as a missing character.
+TEST(FontObjects, RareSpacesAreSpaces)
+{
+    const CFontDocument document("<</Subtype/Type0 /BaseFont/Nobody /Encoding/Identity-H /ToUnicode 2 0 R "
+                                 "/DescendantFonts[<</Subtype/CIDFontType2>>]>>",
+                                 MakeStreamObject(2, "beginbfchar <0001> <205F> endbfchar"));
+    const ISmartPtr<IFontFile> program = document->GetFontProgram(Substitutes::Allowed);
+    if (!program) GTEST_SKIP() << "no fonts are installed";
+    EXPECT_NE(0, document->GetEncoding().GetGlyphIndex(ToCodeOrder(1, 2)));
+}
+
 // Codes of one byte in the map of a font with two.
 TEST(FontObjects, ShortCodesInToUnicodeMaps)
 {

@@ -2,7 +2,7 @@
 #include "TestTools.h"
 #include "fonts/FontFile.h"
 #include "fonts/OutlineReferee.h"
-#include "fonts/TTFTableSet.h"
+#include "fonts/TTFTables.h"
 
 using namespace QV;
 
@@ -48,6 +48,39 @@ TEST(FontWriting, SubsetKeepsGlyphsWidthsAndBearings)
         EXPECT_NEAR(old_glyph == 17 ? 0.25 : width, written_width, 1e-6) << old_glyph;
     }
     EXPECT_EQ(glyphs[font->GetGlyphIndex(0x9F8D)], FT_Get_Char_Index(after.Get(), 0x9F8D));
+}
+
+// Every second glyph has the whole table, and that says it is made of all others.
+TEST(FontWriting, GlyphsThatShareTheirDataStayBounded)
+{
+    constexpr std::uint32_t count = 0xFFFF, length = 1 << 18;
+    std::vector<std::uint8_t> maxp(32), head(54);
+    SetTableValue(maxp, 4, count);
+    SetTableValue(head, 18, 1000);
+    SetTableValue(head, 50, 1);
+    CFontDataWriter loca, glyf;
+    for (std::uint32_t glyph = 0; glyph <= count; ++glyph) loca.Put32(glyph % 2 ? length : 0);
+    glyf.Put16(0xFFFF);
+    glyf.PutZeros(8);
+    for (std::uint32_t glyph = 0; glyf.GetSize() + 6 <= length; ++glyph) {
+        glyf.Put16(0x20);
+        glyf.Put16(glyph);
+        glyf.Put16(0);
+    }
+    glyf.PutZeros(length - glyf.GetSize());
+    CTTFTableSet tables;
+    tables.Set(MakeTag("maxp"), maxp);
+    tables.Set(MakeTag("head"), head);
+    tables.Set(MakeTag("loca"), loca.Take());
+    tables.Set(MakeTag("glyf"), glyf.Take());
+    const auto file = CreateMemoryStream(), target = CreateMemoryStream();
+    tables.Write(*file);
+    const ISmartPtr<IFontFile> font = CFontFile::Create(file);
+    ASSERT_TRUE(font);
+    GlyphMap glyphs;
+    for (std::uint32_t glyph = 0; glyph < count; ++glyph) glyphs[std::uint16_t(glyph)];
+    font->WriteSubset(*target, &glyphs, nullptr, nullptr);
+    EXPECT_GT(4 * length + 10 * count, target->GetSize());
 }
 
 TEST(FontWriting, SymbolFontsAreReadByCode)

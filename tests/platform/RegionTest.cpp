@@ -113,6 +113,7 @@ TEST(GeometryFunctions, ArcsKeepToTheirEllipse)
         {{5, 5}, {2, 1}, {3, 4}, 77, true, true},
         {{5, 5}, {2, 1}, {3, 4}, 77, false, false},
         {{0, 0}, {1e-3, 0}, {5, 5}, 0, true},
+        {{0, 0}, {50, 0}, {20'000, 20'000}},
     };
     for (const EndpointArc& arc : cases) {
         std::vector<qv_point> curves;
@@ -131,4 +132,10 @@ TEST(GeometryFunctions, ArcsKeepToTheirEllipse)
     half.clear();
     EllipticalArcToBeziers({{0, 0}, {2, 0}, {0, 1}}, half);
     EXPECT_EQ(half.size(), 1u);
+    half.clear();
+    CenterArcToBeziers({0, 0}, {1, 1}, 0, 1e30, half);
+    EXPECT_GE(24u, half.size());
+    half.clear();
+    CenterArcToBeziers({0, 0}, {1, 1}, 0, -5 * std::numbers::pi, half);
+    EXPECT_NEAR(half.back().x, -1, 1e-9);
 }
