@@ -20,16 +20,6 @@ public:
 
 namespace {
 
-/// Halvings that leave no less than the wanted size.
-std::uint32_t ChooseReduction(std::uint32_t width, std::uint32_t height, double wanted_width, double wanted_height)
-{
-    if (!(wanted_width > 0) || !(wanted_height > 0)) return 0;
-    std::uint32_t reduction = 0;
-    while (reduction < 3 && width >> (reduction + 1) >= wanted_width && height >> (reduction + 1) >= wanted_height)
-        ++reduction;
-    return reduction;
-}
-
 /// A stream that only takes bytes, and hands them on as rows. What comes behind the last row is dropped.
 class CRowStream final : public CRefCounter<IStream> {
 public:
@@ -126,14 +116,10 @@ Imaging::JpegColors GetJpegColors(const FilterStep& step)
 
 class CImageReader::CJpegRows final : public IRowSource {
 public:
-    CJpegRows(const StreamPtr& data, Imaging::JpegColors colors, double wanted_width, double wanted_height)
-        : source_(data),
-          reader_(source_)
-    {
-        const Imaging::JpegHeader& header = reader_.GetHeader();
-        reader_.Start(colors, ChooseReduction(header.width, header.height, wanted_width, wanted_height));
-    }
+    explicit CJpegRows(const StreamPtr& data) : source_(data), reader_(source_) {}
+    /// Before the start that of the whole picture, then that of the reduced one.
     const Imaging::JpegHeader& GetHeader() const { return reader_.GetHeader(); }
+    void Start(Imaging::JpegColors colors, std::uint32_t reduction) { reader_.Start(colors, reduction); }
     void ReadRows(const ImageLayout& layout, const RowReceiver& receiver) override
     {
         std::vector<std::uint8_t> row(layout.GetStride());
@@ -245,6 +231,8 @@ CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wa
 {
     std::optional<FilterStep> last;
     const StreamPtr data = DecodeUpToLast(image, service, last);
+    layout_.width = ClampTo<std::uint32_t>(image.GetNumber("Width", 0));
+    layout_.height = ClampTo<std::uint32_t>(image.GetNumber("Height", 0));
     std::uint32_t colors = 0;
     if (last && IsJpeg(last->name))
         colors = OpenJpeg(data, *last, wanted_width, wanted_height);
@@ -258,16 +246,48 @@ CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wa
     constexpr std::uint32_t depths[] = {1, 2, 4, 8, 16};
     const bool has_known_depth = std::find(std::begin(depths), std::end(depths), layout_.bits) != std::end(depths);
     if (!has_known_depth || layout_.width == 0 || layout_.height == 0) ThrowError(Error::InvalidFormat);
+    if (layout_.height > Content::Limits::ImagePixels / layout_.width) ThrowError(Error::InvalidFormat);
     if (!IsStencil(image)) ChooseSpace(image, service, colors);
+    const bool may_be_blank = last && (HasOneBit(last->name) || last->name == "JPXDecode");
+    if (!may_be_blank) CheckSize(data->GetSize());
+}
+
+/// A few bytes can promise gigabytes, which would be nothing but filling. No filter makes so much of its data, but for
+/// those that have hardly anything to say about blank paper.
+void CImageReader::CheckSize(std::uint64_t data_size) const
+{
+    constexpr std::uint64_t harmless = 64 << 20, most_from_a_byte = 4096;
+    const std::uint64_t size = layout_.GetStride() * layout_.height;
+    if (size > harmless && size / most_from_a_byte > data_size) ThrowError(Error::InvalidFormat);
+}
+
+/// Halvings that leave no less than the wanted size.
+std::uint32_t CImageReader::ChooseReduction(std::uint32_t width, std::uint32_t height, double wanted_width,
+                                            double wanted_height) const
+{
+    const bool is_stated_size = layout_.width == width && layout_.height == height;
+    if (!is_stated_size || !(wanted_width > 0) || !(wanted_height > 0)) return 0;
+    std::uint32_t reduction = 0;
+    while (reduction < 3 && width >> (reduction + 1) >= wanted_width && height >> (reduction + 1) >= wanted_height)
+        ++reduction;
+    return reduction;
+}
+
+void CImageReader::TakeStoredSize(std::uint32_t width, std::uint32_t height)
+{
+    if (layout_.width != width || layout_.height != height) stored_size_.emplace(width, height);
 }
 
 std::uint32_t CImageReader::OpenJpeg(const StreamPtr& data, const FilterStep& filter, double wanted_width,
                                      double wanted_height)
 {
-    auto rows = std::make_unique<CJpegRows>(data, GetJpegColors(filter), wanted_width, wanted_height);
+    auto rows = std::make_unique<CJpegRows>(data);
     const Imaging::JpegHeader& header = rows->GetHeader();
-    layout_.width = header.width;
-    layout_.height = header.height;
+    if (!layout_.width || !layout_.height) layout_.width = header.width, layout_.height = header.height;
+    const std::uint32_t reduction = ChooseReduction(header.width, header.height, wanted_width, wanted_height);
+    rows->Start(GetJpegColors(filter), reduction);
+    if (reduction) layout_.width = header.width, layout_.height = header.height;
+    TakeStoredSize(header.width, header.height);
     layout_.components = header.components;
     rows_ = std::move(rows);
     return layout_.components;
@@ -277,11 +297,12 @@ std::uint32_t CImageReader::OpenJpx(const StreamPtr& data, double wanted_width, 
 {
     const auto stored = Encoders::GetJpxInfo(data);
     if (!stored) ThrowError(Error::InvalidFormat);
-    auto rows =
-        std::make_unique<CJpxRows>(data, ChooseReduction(stored->width, stored->height, wanted_width, wanted_height));
+    if (!layout_.width || !layout_.height) layout_.width = stored->width, layout_.height = stored->height;
+    const std::uint32_t reduction = ChooseReduction(stored->width, stored->height, wanted_width, wanted_height);
+    auto rows = std::make_unique<CJpxRows>(data, reduction);
     const Imaging::Jpeg2000Header& header = rows->GetHeader();
-    layout_.width = header.width;
-    layout_.height = header.height;
+    if (reduction) layout_.width = header.width, layout_.height = header.height;
+    TakeStoredSize(header.width, header.height);
     layout_.bits = header.depth;
     layout_.components = header.components;
     layout_.alpha = header.alpha;
@@ -291,13 +312,9 @@ std::uint32_t CImageReader::OpenJpx(const StreamPtr& data, double wanted_width, 
 
 void CImageReader::OpenPlain(IStreamObject& image, const StreamPtr& data, const std::optional<FilterStep>& last)
 {
-    const auto number = [&](std::string_view key) { return ClampTo<std::uint32_t>(image.GetNumber(key, 0)); };
-    layout_.width = number("Width");
-    layout_.height = number("Height");
-    layout_.bits = (last && HasOneBit(last->name)) || IsStencil(image) ? 1 : number("BitsPerComponent");
+    const bool has_one_bit = (last && HasOneBit(last->name)) || IsStencil(image);
+    layout_.bits = has_one_bit ? 1 : ClampTo<std::uint32_t>(image.GetNumber("BitsPerComponent", 0));
     if (layout_.bits == 0) layout_.bits = 8;
-    if (layout_.width && layout_.height > Content::Limits::ImagePixels / layout_.width)
-        ThrowError(Error::InvalidFormat);
     rows_ = std::make_unique<CPlainRows>(image, data, last);
 }
 
@@ -324,9 +341,21 @@ void CImageReader::ChooseSpace(IStreamObject& image, IDOMService& service, std::
     if (stated != colors && !has_surplus) layout_.space = GetDeviceColorSpace(colors);
 }
 
+/// Rows of a picture with another size than the dictionary's are cut, or filled up.
 void CImageReader::ReadRows(const std::function<void(const std::uint8_t* row)>& receiver)
 {
-    rows_->ReadRows(layout_, receiver);
+    if (!stored_size_) return rows_->ReadRows(layout_, receiver);
+    ImageLayout stored = layout_;
+    stored.width = stored_size_->first;
+    stored.height = std::min(stored_size_->second, layout_.height);
+    const std::uint64_t common = std::min(stored.GetStride(), layout_.GetStride());
+    std::vector<std::uint8_t> row(layout_.GetStride());
+    rows_->ReadRows(stored, [&](const std::uint8_t* source) {
+        std::copy_n(source, common, row.begin());
+        receiver(row.data());
+    });
+    std::fill(row.begin(), row.end(), 0);
+    for (std::uint32_t y = stored.height; y < layout_.height; ++y) receiver(row.data());
 }
 
 } // namespace QV::PDF

@@ -11,7 +11,7 @@
 
 namespace QV::PDF {
 
-/// What the rows hold, which data in a picture format of their own decide for themselves.
+/// What the rows hold. Data in a picture format of their own decide for themselves, but for their size.
 struct ImageLayout {
     std::uint32_t width = 0;
     std::uint32_t height = 0;
@@ -56,10 +56,17 @@ private:
     // These answer how many colours the data hold.
     std::uint32_t OpenJpeg(const StreamPtr& data, const FilterStep& filter, double wanted_width, double wanted_height);
     std::uint32_t OpenJpx(const StreamPtr& data, double wanted_width, double wanted_height);
+    std::uint32_t ChooseReduction(std::uint32_t width, std::uint32_t height, double wanted_width,
+                                  double wanted_height) const;
+    void TakeStoredSize(std::uint32_t width, std::uint32_t height);
     void OpenPlain(IStreamObject& image, const StreamPtr& data, const std::optional<FilterStep>& last);
+    void CheckSize(std::uint64_t data_size) const;
     void ChooseSpace(IStreamObject& image, IDOMService& service, std::uint32_t colors);
 
+    /// As the dictionary says.
     ImageLayout layout_;
+    /// Of the picture in the data, where that is another one.
+    std::optional<std::pair<std::uint32_t, std::uint32_t>> stored_size_;
     std::unique_ptr<IRowSource> rows_;
 };
 

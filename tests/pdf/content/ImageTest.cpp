@@ -66,6 +66,7 @@ TEST(Image, LargeOnesAreAveraged)
 TEST(Image, ImpossibleOnesAreRefusedSoon)
 {
     for (const char* entries : {"/Width 0/Height 1", "/Width 1000000/Height 1000000/BitsPerComponent 8",
+                                "/Width 30000/Height 30000/BitsPerComponent 8/ColorSpace/DeviceRGB",
                                 "/Width 1/Height 1/BitsPerComponent 7/ColorSpace/DeviceGray",
                                 "/Width 1/Height 1/Filter/DCTDecode", "/Width 1/Height 1/Filter/JPXDecode"})
         EXPECT_EQ(Tools::CodeOf([&] { CImageFile(entries, "abcdefgh").Decode(); }), Error::InvalidFormat) << entries;

@@ -39,6 +39,24 @@ int GetDistance(const Bytes& a, const Bytes& b)
 
 constexpr const char* SmallImage = "/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Decode[1 0]";
 
+TEST(XOImage, SizesOfTheDictionaryHoldForPhotographsToo)
+{
+    CImageFile file(SmallImage, "ab");
+    const auto image = CXOImage::FromObject(&file.GetImage());
+    for (const ImageFilter filter : {ImageFilter::DCT, ImageFilter::JPX}) {
+        image->SetBitmap(*MakePicture(PixelRGB24), filter, 100);
+        CObjectStorage& storage = file.GetImage().GetFactory();
+        file.GetImage().Set("Width", storage.MakeNumber(20));
+        file.GetImage().Set("Height", storage.MakeNumber(50));
+        const auto bitmap = image->GetBitmap();
+        ASSERT_EQ(bitmap->GetWidth(), 20u);
+        ASSERT_EQ(bitmap->GetHeight(), 50u);
+        // The left half of the picture is white.
+        EXPECT_GT(bitmap->GetRow(39)[3 * 18], 250);
+        EXPECT_EQ(bitmap->GetRow(40)[0], 0);
+    }
+}
+
 TEST(XOImage, TakesPicturesInEveryFormat)
 {
     using enum ImageFilter;
