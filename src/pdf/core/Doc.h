@@ -76,6 +76,7 @@ private:
     void ReplaceDom(std::unique_ptr<CDom> dom);
     void Disconnect(Viewer::IUndoOwner& viewer);
     void CheckCanSave();
+    void CheckCanSaveWhole();
     ICombiner& GetPendingCombiner();
 
     std::unique_ptr<CDom> dom_;

@@ -54,6 +54,7 @@ void CDocProps::RenewIdentifier(SaveKind kind)
     identifier->AddFlags(ObjectFlag::Hexadecimal);
     IArray* identifiers = GetObject().GetArray("ID");
     if (!identifiers) GetObject().Set("ID", identifiers = storage.MakeArray());
+    while (identifiers->GetCount() > 2) identifiers->Remove(2);
     if (identifiers->GetCount() == 0)
         identifiers->Add(identifier);
     else if (kind == SaveKind::Full)

@@ -9,6 +9,13 @@ void CDoc::CheckCanSave()
     if (combiner_ || !dom_->GetDocProps().HasPages()) ThrowError(Error::InvalidUse);
 }
 
+void CDoc::CheckCanSaveWhole()
+{
+    CheckCanSave();
+    // Reading the tree takes out what leads to no page: other programs stumble over it.
+    if (dom_->GetDocProps().GetPageList().empty()) ThrowError(Error::InvalidUse);
+}
+
 static StreamPtr RequireOutput(const ISmartPtr<ISequentialStream>& stream)
 {
     StreamPtr output = QueryInterface<IStream>(stream);
@@ -35,7 +42,7 @@ private:
 std::uint64_t CDoc::SaveToStream(const ISmartPtr<ISequentialStream>& stream)
 {
     const StreamPtr output = RequireOutput(stream);
-    CheckCanSave();
+    CheckCanSaveWhole();
     {
         const CSaveEvents events(*this);
         dom_->Save(output, false);
@@ -46,7 +53,7 @@ std::uint64_t CDoc::SaveToStream(const ISmartPtr<ISequentialStream>& stream)
 
 void CDoc::SaveToFile(std::u16string_view path)
 {
-    CheckCanSave();
+    CheckCanSaveWhole();
     const CSaveEvents events(*this);
     dom_->SaveToFile(path, false);
     file_name_ = path;

@@ -75,6 +75,12 @@ void CDom::ReadRevisions()
     options_.revision_count = revisions;
     options_.selected_revision = revisions - 1;
     SetTrailer(xref_->GetTrailer());
+    if (As<IIndirect>(trailer_->GetRaw("Encrypt")) && !trailer_->GetDictionary("Encrypt")) {
+        // Everything enciphered would pass for plain, and a save would make that final.
+        Log::WriteLine(1, "Protection not found. Scan objects.");
+        Repair();
+        return;
+    }
     ReadSecurity();
 }
 

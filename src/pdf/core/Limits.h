@@ -18,8 +18,8 @@ constexpr std::uint64_t LinearizeSteps = 20'000'000;
 constexpr std::uint64_t LinearizeStepsPerObject = 100;
 /// Bytes that one stream may unpack to, unless the caller or the size of a picture says more.
 constexpr std::uint64_t DecodedStream = 256 << 20;
-/// Filters of one stream.
-constexpr std::uint32_t FiltersOfStream = 3;
+/// Filters of one stream. More than a few are no use, but some files have them.
+constexpr std::uint32_t FiltersOfStream = 32;
 
 /// Bytes of the file that a signature's value may take. With all certificates and revocation lists in it a signature
 /// has some hundred kilobytes.

@@ -4,6 +4,8 @@
 #include "pdf/core/XRefTable.h"
 #include "platform/Log.h"
 
+#include <ranges>
+
 namespace QV::PDF {
 
 /// Reads object after object; where that fails, looks for the next header byte by byte. The last definition in the file
@@ -23,6 +25,7 @@ public:
         }
         OpenObjectStreams();
         for (const auto& [key, found] : found_) table_.scanned_[key] = found.object;
+        TakeBackPages();
         ChooseTrailer();
         if (table_.scanned_trailer_ && table_.scanned_trailer_->GetDictionary("Encrypt")) KeepPlaces();
         Log::WriteLine(3, "ScanObjects: Recovered ", found_.size(), " objects. Trailer ",
@@ -90,7 +93,10 @@ private:
 
     void Note(std::uint32_t number, std::uint32_t generation, IObject* object, std::uint64_t position)
     {
-        found_[{number, generation}] = {position, object};
+        Found& found = found_[{number, generation}];
+        if (IDictionary* page = As<IDictionary>(found.object); page && LooksLikePage(*page))
+            replaced_pages_.push_back({{number, generation}, found});
+        found = {position, object};
         IStreamObject* stream = As<IStreamObject>(object);
         if (!stream) return;
         const std::string_view type = stream->GetNameValue("Type");
@@ -156,9 +162,32 @@ private:
         std::erase_if(found_, [](const auto& entry) { return !entry.second.object; });
     }
 
-    /// What was read of a protected file is still enciphered, so its objects are read again with the key.
+    static bool HasItsContent(IDictionary& page)
+    {
+        IArray* parts = page.GetArray("Contents");
+        if (!parts) return !page.GetRaw("Contents") || page.GetStream("Contents");
+        for (std::uint32_t index = 0; index < parts->GetCount(); ++index)
+            if (!parts->GetStream(index)) return false;
+        return true;
+    }
+
+    /// Where the content of a changed page is cut off with the end of the file, the page is shown as it was before.
+    void TakeBackPages()
+    {
+        for (const auto& [key, older] : replaced_pages_ | std::views::reverse) {
+            Found& found = found_[key];
+            IDictionary* page = As<IDictionary>(found.object);
+            if (!page || HasItsContent(*page) || !HasItsContent(*As<IDictionary>(older.object))) continue;
+            found = older;
+            table_.scanned_[key] = older.object;
+        }
+    }
+
+    /// What was read of a protected file is still enciphered, so its objects are read again with the key: all but the
+    /// one that says how, which may be readable only here.
     void KeepPlaces()
     {
+        IDictionary* protection = table_.scanned_trailer_->GetDictionary("Encrypt");
         std::map<std::uint32_t, XRefEntry> rows;
         for (const auto& [key, found] : found_) {
             XRefEntry& row = rows[key.first];
@@ -167,6 +196,7 @@ private:
             row.kind = XRefKind::InUse;
             row.generation = std::uint16_t(key.second);
             row.place = place;
+            row.object = found.object == protection ? protection : nullptr;
         }
         table_.revisions_.push_back({table_.scanned_trailer_, {}});
         table_.AddRows(rows);
@@ -285,6 +315,7 @@ private:
     CStreamReader& reader_;
     std::map<Key, Found> found_;
     std::vector<std::pair<std::uint64_t, IStreamObject*>> object_streams_;
+    std::vector<std::pair<Key, Found>> replaced_pages_;
     std::vector<IDictionary*> trailers_;
     std::vector<Place> protections_;
     std::unordered_set<std::uint64_t> tried_;

@@ -54,6 +54,14 @@ TEST(Loading, AnUpdateWhoseEndIsCutOffStillCounts)
     EXPECT_TRUE(cut.GetCatalog()->GetString("Lang"));
 }
 
+TEST(Loading, APageWhoseNewContentIsCutOffShowsWhatItHadBefore)
+{
+    const std::string update = "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents[9 0 R]>>endobj 9 0 obj<</Len";
+    CDom dom;
+    dom.Load(Tools::MakeStream(Tools::MakePageFile() + update));
+    EXPECT_TRUE(dom.GetDocProps().GetPageList().at(0)->GetStream("Contents"));
+}
+
 static std::string Replace(std::string text, const std::string& from, const std::string& to)
 {
     const std::size_t at = text.find(from);
@@ -118,6 +126,21 @@ TEST(Loading, DamagedFilesOpenThoughTheyAreProtected)
         EXPECT_NE(Tools::ReadAll(*pages[0]->GetStream("Contents")->GetDecodedData()).find("Hello"), std::string::npos);
         EXPECT_FALSE(dom.CanSaveIncrementally());
     }
+}
+
+TEST(Loading, DamageInWhatSaysHowAFileIsProtectedDoesNotMakeItPlain)
+{
+    const Tools::CTempFolder folder;
+    folder.Write("plain.pdf", Tools::MakePageFile());
+    ASSERT_TRUE(folder.Run("qpdf --encrypt '' owner 256 -- --object-streams=disable plain.pdf whole.pdf"));
+    std::string file = folder.Read("whole.pdf");
+    file.at(file.find("/Perms <") + 9) = '?';
+    CDom dom;
+    dom.Load(Tools::MakeStream(file));
+    auto& settings = dynamic_cast<IPasswordSecurity&>(dom.GetSecurity().GetStandardSecurity());
+    ASSERT_TRUE(settings.SetUserPassword(u""));
+    IDictionary& page = *dom.GetDocProps().GetPageList().at(0);
+    EXPECT_NE(Tools::ReadAll(*page.GetStream("Contents")->GetDecodedData()).find("Hello"), std::string::npos);
 }
 
 // Old programs see a page without content, new ones find it in an object stream.
