@@ -1,8 +1,7 @@
 // The appearances that annotations bring along, drawn over the page.
 #include "graphics/PageRenderer.h"
 #include "pdf/content/XOForm.h"
-
-#include "pdf/content/ContentResources.h"
+#include "pdf/core/ValueConversions.h"
 
 namespace QV::Graphics {
 
@@ -11,6 +10,8 @@ using namespace PDF;
 bool CPageRenderer::IsShown(const CAnnotInfo& annotation) const
 {
     const bool prints = options_.Has(PDFRenderFlag::Printing);
+    if (options_.Has(PDFRenderFlag::LeaveToTools) && annotation.GetDictionary().GetFlags() & ObjectFlag::DrawnByTool)
+        return false;
     if ((prints || options_.Has(PDFRenderFlag::PrintableOnly)) && !annotation.IsPrintable()) return false;
     if (!prints && !annotation.IsViewable(true)) return false;
     return annotation.GetType() != AnnotationType::Popup && annotation.IsLayerVisible();
@@ -26,11 +27,11 @@ qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStre
     return zoom > 1 ? matrix * qv_matrix::ScalingAt(rect.GetTopLeft(), 1 / zoom, 1 / zoom) : matrix;
 }
 
-bool CPageRenderer::AnnotationsNeedGroup() const
+bool CPageRenderer::AnnotationsNeedGroup()
 {
-    return std::any_of(annotations_.begin(), annotations_.end(), [](IDictionary* annotation) {
+    return std::any_of(annotations_.begin(), annotations_.end(), [this](IDictionary* annotation) {
         IStreamObject* form = CAnnotInfo(*annotation).GetAppearanceStream();
-        return form && CContentResources(*form).UsesBlending();
+        return form && BlendsIn(*form);
     });
 }
 
@@ -43,12 +44,16 @@ bool CPageRenderer::BeginNextAnnotation()
             const SAppearance appearance = annotation.GetAppearance(page_box_);
             if (!appearance.form) continue;
             IStreamObject& form = appearance.form->GetStream();
+            if (appearance.rect.IsEmpty() || ArrayToRect(form.GetArray("BBox")).IsEmpty()) continue;
             // Pages may end with states and clips that they never gave back.
             PopAllClips();
             walker_.GetState() = {};
             walker_.GetState().matrix = GetAnnotationMatrix(annotation, form, appearance.rect);
+            // An opaque one would hide its text.
+            is_highlight_ = annotation.IsHighlight() && !BlendsIn(form);
             if (walker_.BeginForm(form)) return true;
         } catch (const CException& error) {
+            result_code_ |= RenderFailure::Image;
             if (error.GetCode() == Error::OutOfMemory) throw;
         }
     }

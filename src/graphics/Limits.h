@@ -5,8 +5,14 @@
 
 namespace QV::Graphics::Limits {
 
-/// Pixels a side of one cell of a tiling pattern, or of a soft mask.
+/// Pixels a side of one cell of a tiling pattern.
 constexpr std::int32_t PatternSide = 3000;
+/// Steps that one cell may reach over, each way.
+constexpr std::int32_t OverlappingCells = 16;
+/// Tiles of one pattern that a page may draw one by one.
+constexpr std::uint32_t DrawnTiles = 200;
+/// Pixels a side of a soft mask.
+constexpr std::int32_t MaskSide = 5000;
 /// Masks, pattern cells and glyphs that are drawn inside each other, each by a renderer of its own.
 constexpr std::uint32_t NestedRenderers = 8;
 /// Of a page as a picture, four bytes each.

@@ -23,6 +23,8 @@ constexpr std::uint32_t NoSnapping = 0x8000;
 constexpr std::uint32_t Printing = 0x4000000;
 /// On screen only those annotations that paper shows, too.
 constexpr std::uint32_t PrintableOnly = 0x8000000;
+/// Without the annotations that a tool of the viewer draws itself meanwhile. Only the viewer's own painting sets it.
+constexpr std::uint32_t LeaveToTools = 0x10000000;
 } // namespace PDFRenderFlag
 
 struct PDFRenderOptions {
@@ -31,6 +33,8 @@ struct PDFRenderOptions {
     /// all of them grow.
     double resolution = 0;
     Drawing::Color outline_color{0, 0, 0, 1};
+    /// Enlarged pictures show their pixels, whatever they ask for.
+    bool has_hard_pictures = false;
 
     bool Has(std::uint32_t flag) const { return flags & flag; }
 };

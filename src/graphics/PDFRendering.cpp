@@ -48,7 +48,8 @@ public:
           state_(target_->GetState()),
           service_(service),
           budget_(context.GetOptions()),
-          options_{0, context.GetOptions().resolution, ToDrawingColor(context.GetOptions().outline_color)},
+          options_{0, context.GetOptions().resolution, ToDrawingColor(context.GetOptions().outline_color),
+                   context.GetOptions().resample_filter == 1},
           begin_(std::move(begin))
     {
         target_->SetTransform(context.GetTarget().GetTransform());

@@ -1,6 +1,7 @@
 #include "graphics/PageRenderer.h"
 
 #include "base/Numbers.h"
+#include "graphics/Limits.h"
 #include "graphics/PixelSnapping.h"
 #include "pdf/content/ContentCache.h"
 #include "pdf/content/ContentResources.h"
@@ -27,11 +28,49 @@ CPageRenderer::CPageRenderer(Drawing::Target& target, IDOMService& service, cons
       walker_(*this, service, initial)
 {}
 
+thread_local std::uint32_t CPageRenderer::waiting_renderers_ = 0;
+
 CPageRenderer::~CPageRenderer()
 {
     // A rendering that was given up leaves the target as it was.
+    walker_.Stop();
+    EndPage();
+}
+
+void CPageRenderer::EndPage()
+{
     PopAllClips();
-    EndGroup();
+    if (std::exchange(has_page_layer_, false)) target_.PopLayer();
+}
+
+bool CPageRenderer::CanEnter(const IDictionary& content)
+{
+    if (waiting_renderers_ < Limits::NestedRenderers) return !walker_.IsEntered(content);
+    result_code_ |= RenderFailure::TooMuch;
+    return false;
+}
+
+void CPageRenderer::RunNested(CPageRenderer& renderer)
+{
+    const CDepthGuard guard(waiting_renderers_, Limits::NestedRenderers + 1);
+    renderer.RenderNextBlock();
+    result_code_ |= renderer.GetResultCode();
+}
+
+/// What changes how a page looks as a whole has no place in masks and patterns.
+PDFRenderOptions CPageRenderer::GetNestedOptions() const
+{
+    PDFRenderOptions options = options_;
+    options.flags &= PDFRenderFlag::HideBlended | PDFRenderFlag::NoSnapping;
+    return options;
+}
+
+/// Whether something that the owner draws looks at what lies below.
+bool CPageRenderer::BlendsIn(IDictionary& owner)
+{
+    const auto [place, is_new] = blending_.try_emplace(&owner);
+    if (is_new) place->second = CContentResources(owner).UsesBlending();
+    return place->second;
 }
 
 void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
@@ -52,18 +91,10 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
         return GetAnnotTypeBit(*annotation) != AnnotationType::Widget;
     });
     if (options_.Has(PDFRenderFlag::SkipFillsBehindText | PDFRenderFlag::OutlineSkippedFills)) FindTextBoxes(page);
-    if (CContentResources(page.GetDictionary()).UsesBlending() || AnnotationsNeedGroup()) BeginGroup();
-}
-
-void CPageRenderer::BeginGroup()
-{
+    has_page_layer_ = BlendsIn(page.GetDictionary()) || AnnotationsNeedGroup();
+    if (!has_page_layer_) return;
+    target_.SetTransform({});
     target_.PushLayer(nullptr, 1);
-    has_group_ = true;
-}
-
-void CPageRenderer::EndGroup()
-{
-    if (std::exchange(has_group_, false)) target_.PopLayer();
 }
 
 /// A box for each piece of a line.
@@ -85,6 +116,14 @@ bool CPageRenderer::LiesBehindText(const Drawing::Geometry& geometry) const
                        [&](const qv_rect& box) { return QuadIntersectsRect(quad, box); });
 }
 
+qv_rect CPageRenderer::GetVisibleArea() const
+{
+    const Drawing::PixelRect open = target_.GetClipBox();
+    qv_rect area(open.left, open.top, open.GetWidth(), open.GetHeight());
+    area.Transform(target_.GetScale().GetInverse());
+    return area;
+}
+
 bool CPageRenderer::SnapsToPixels() const
 {
     return !options_.Has(PDFRenderFlag::NoSnapping) && target_.GetTransform().IsRightAngleRotation();
@@ -104,8 +143,7 @@ bool CPageRenderer::RenderNextBlock(std::uint32_t operators)
 {
     while (!walker_.Run(operators))
         if (!BeginNextAnnotation()) {
-            PopAllClips();
-            EndGroup();
+            EndPage();
             return false;
         }
     return true;
@@ -158,13 +196,15 @@ void CPageRenderer::PaintPath(const PDF::Content::PathPaint& paint)
 {
     const Drawing::GeometryPtr path = std::exchange(path_, {}).Finish();
     target_.SetTransform(GetMatrix());
-    if (IsVisible() && !IsBlendedAway()) {
+    if (IsVisible() && !IsBlendedAway() && (paint.fill || paint.stroke)) {
         const bool skips_fill = paint.fill && options_.Has(PDFRenderFlag::SkipFillsBehindText) && LiesBehindText(*path);
+        const bool strokes = paint.stroke || (skips_fill && options_.Has(PDFRenderFlag::OutlineSkippedFills));
+        const CObjectLayer layer(*this, *path, strokes);
         if (paint.fill && !skips_fill) FillShape(*path->WithRule(ToFillRule(*paint.fill)));
-        if (paint.stroke || (skips_fill && options_.Has(PDFRenderFlag::OutlineSkippedFills)))
-            StrokeShape(*path, !paint.stroke);
+        if (strokes) StrokeShape(*path, !paint.stroke);
     }
-    if (!paint.clip) return;
+    // W without a path is a mistake of the file.
+    if (!paint.clip || path->IsEmpty()) return;
     target_.SetTransform(GetMatrix());
     PushClip(*path->WithRule(ToFillRule(*paint.clip)));
 }
@@ -180,18 +220,23 @@ void CPageRenderer::PushClip(const Drawing::Geometry& geometry)
     ++clips_.back();
 }
 
-CPageRenderer::CObjectLayer::CObjectLayer(CPageRenderer& renderer, const qv_rect& bounds) : target_(renderer.target_)
+CPageRenderer::CObjectLayer::CObjectLayer(CPageRenderer& renderer, const Drawing::Geometry& shape, bool is_stroked)
+    : target_(renderer.target_)
 {
-    target_.GetState().blend = Drawing::BlendMode(renderer.GetState().blend_mode);
-    const Drawing::BrushPtr mask = renderer.GetState().soft_mask ? renderer.GetSoftMask() : nullptr;
-    if (!mask) return;
+    const GraphicsState& state = renderer.GetState();
+    target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
+    if (!state.soft_mask) return;
     const qv_matrix transform = target_.GetTransform();
-    qv_rect mapped = bounds;
-    mapped.Transform(transform);
-    mapped.InflateXY(1, 1);
+    qv_rect bounds = shape.GetBounds(transform);
+    const double reach = is_stroked ? std::max(state.stroke.width * transform.GetMaxScale(), 1.0) *
+                                          std::max(state.stroke.miter_limit, 1.5)
+                                    : 0;
+    bounds.InflateXY(1 + reach, 1 + reach);
+    const Drawing::BrushPtr mask = renderer.GetSoftMask(bounds);
+    if (!mask) return;
     // The mask's brush counts in the target's units.
     target_.SetTransform({});
-    target_.PushLayer(&mapped, 1, mask);
+    target_.PushLayer(&bounds, 1, mask);
     target_.SetTransform(transform);
     has_layer_ = true;
 }
@@ -204,10 +249,11 @@ CPageRenderer::CObjectLayer::~CObjectLayer()
 
 void CPageRenderer::FillShape(const Drawing::Geometry& geometry)
 {
-    const Drawing::BrushPtr brush = MakePaintBrush(GetState().fill_color, GetState().fill_alpha);
+    if (FillWithTiles(geometry)) return;
+    const Drawing::BrushPtr brush = MakePaintBrush(GetState().fill_color, GetFillAlpha());
     if (!brush) return;
+    const CPatternArea area(*this, GetState().fill_color);
     qv_rect bounds = geometry.GetBounds();
-    const CObjectLayer layer(*this, bounds);
     if (SnapsToPixels() && geometry.IsRectangle({}, bounds)) {
         target_.FillGeometry(*Drawing::Geometry::CreateRectangle(SnapRect(target_.GetDeviceMatrix(), bounds)), *brush);
         return;
@@ -215,18 +261,22 @@ void CPageRenderer::FillShape(const Drawing::Geometry& geometry)
     target_.FillGeometry(geometry, *brush);
     // What has no area would vanish; as everywhere it shows as a hairline.
     if (bounds.width == 0 || bounds.height == 0) {
-        const double scale = GetMatrix().GetMaxScale();
+        const double scale = target_.GetDeviceMatrix().GetMaxScale();
         if (scale > 0) target_.DrawGeometry(geometry, *brush, 1 / scale);
     }
 }
 
-/// In user units.
+/// Thinner lines than this are as thin as the target can show them.
+static bool IsHairline(const PDF::Content::StrokeState& stroke, double scale)
+{
+    return stroke.width == 0 || (stroke.width < 0.01 && stroke.width * scale < 1);
+}
+
+/// In pixels.
 static double GetVisibleWidth(const PDF::Content::StrokeState& stroke, double scale, bool adjust)
 {
-    constexpr double hairline = 0.01;
-    const double pixels = stroke.width < hairline ? 1 : stroke.width * scale;
-    if (adjust) return std::max(std::floor(pixels + 0.5), 1.0) / scale;
-    return std::max(pixels, 0.5) / scale;
+    const double pixels = IsHairline(stroke, scale) ? 1 : stroke.width * scale;
+    return adjust ? std::max(std::floor(pixels + 0.5), 1.0) : std::max(pixels, 0.5);
 }
 
 /// Those of a fraction of a pixel look like a line, and a page can hold millions of them.
@@ -262,27 +312,35 @@ static Drawing::GeometryPtr SnapStroke(const Drawing::Geometry& geometry, const 
 void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry, bool in_fill_color)
 {
     const GraphicsState& state = GetState();
-    const Drawing::BrushPtr brush = in_fill_color ? MakePaintBrush(state.fill_color, state.fill_alpha)
-                                                  : MakePaintBrush(state.stroke_color, state.stroke_alpha);
-    const double scale = target_.GetDeviceMatrix().GetMaxScale();
-    if (!brush || !(scale > 0)) return;
+    const qv_matrix user = target_.GetTransform();
+    double scale = target_.GetDeviceMatrix().GetMaxScale();
+    if (!(scale > 0)) return;
     static constexpr Drawing::Cap caps[] = {Drawing::Cap::Flat, Drawing::Cap::Round, Drawing::Cap::Square};
     static constexpr Drawing::Join joins[] = {Drawing::Join::Miter, Drawing::Join::Round, Drawing::Join::Bevel};
     Drawing::StrokeStyle style;
     style.start_cap = style.end_cap = style.dash_cap = caps[state.stroke.cap];
     style.join = joins[state.stroke.join];
     style.miter_limit = state.stroke.miter_limit;
-    const double width = GetVisibleWidth(state.stroke, scale, state.adjusts_strokes);
+    const double pixels = GetVisibleWidth(state.stroke, scale, state.adjusts_strokes);
     if (state.stroke.dashes && CanSeeDashes(*state.stroke.dashes, scale)) {
-        for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash / width);
-        style.dash_offset = state.stroke.phase / width;
+        for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash * scale / pixels);
+        style.dash_offset = state.stroke.phase * scale / pixels;
     }
-    qv_rect bounds = geometry.GetBounds();
-    bounds.InflateXY(width * std::max(style.miter_limit, 1.5), width * std::max(style.miter_limit, 1.5));
-    const CObjectLayer layer(*this, bounds);
-    const Drawing::GeometryPtr snapped =
-        SnapsToPixels() ? SnapStroke(geometry, target_.GetDeviceMatrix(), width * scale) : nullptr;
-    target_.DrawGeometry(snapped ? *snapped : geometry, *brush, width, style);
+    Drawing::GeometryPtr shape = geometry.Transformed({});
+    if (IsHairline(state.stroke, scale)) {
+        // Such a line is equally thin everywhere, however the axes are stretched.
+        shape = geometry.Transformed(user);
+        target_.SetTransform({});
+        scale = target_.GetScale().GetMaxScale();
+    }
+    const ColorState& color = in_fill_color ? state.fill_color : state.stroke_color;
+    if (const Drawing::BrushPtr brush = MakePaintBrush(color, in_fill_color ? GetFillAlpha() : state.stroke_alpha)) {
+        const CPatternArea area(*this, color);
+        const Drawing::GeometryPtr snapped =
+            SnapsToPixels() ? SnapStroke(*shape, target_.GetDeviceMatrix(), pixels) : nullptr;
+        target_.DrawGeometry(snapped ? *snapped : *shape, *brush, pixels / scale, style);
+    }
+    target_.SetTransform(user);
 }
 
 // Text
@@ -307,31 +365,36 @@ void CPageRenderer::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
     // A substitute that is upright where the font leans is slanted.
     if (!glyph.font.IsEmbedded() && glyph.font.GetStyle() & FontStyle::Italic)
         matrix = qv_matrix(1, 0, FontStyle::Slant, 1, 0, 0) * matrix;
-    if (text.IsClip()) {
+    // Blanks alone clip nothing.
+    if (text.IsClip() && !outline.geometry->IsEmpty()) {
         has_text_clip_ = true;
         text_clip_.Append(*outline.geometry, matrix * GetState().matrix);
     }
-    if (outline.geometry->IsEmpty() || IsBlendedAway()) return;
+    if (outline.geometry->IsEmpty() || IsBlendedAway() || !(text.IsFilled() || text.IsStroked())) return;
     target_.SetTransform(GetMatrix());
-    if (text.IsFilled() && options_.Has(PDFRenderFlag::OutlineText)) {
-        const Drawing::BrushPtr brush = Drawing::Brush::CreateSolid(options_.outline_color);
-        target_.FillGlyph(outline.id, *outline.geometry, matrix, *brush);
-    } else if (text.IsFilled()) {
-        const ColorState& color = GetState().fill_color;
-        const bool is_simple = !color.pattern && GetState().blend_mode == -1 && !GetState().soft_mask;
-        if (is_simple) {
-            if (target_.KeepsText()) {
-                std::u16string said;
-                glyph.font.GetEncoding().GetUnicode(glyph.code, said, true);
-                target_.NameGlyph(outline.id, said);
-            }
-            if (const Drawing::BrushPtr brush = MakePaintBrush(color, GetState().fill_alpha))
-                target_.FillGlyph(outline.id, *outline.geometry, matrix, *brush);
-        } else {
-            FillShape(*outline.geometry->Transformed(matrix));
-        }
+    const ColorState& color = GetState().fill_color;
+    const bool is_simple = !color.pattern || options_.Has(PDFRenderFlag::OutlineText);
+    // Most glyphs never need their outline here.
+    Drawing::GeometryPtr shape;
+    if (!is_simple || text.IsStroked() || GetState().soft_mask) shape = outline.geometry->Transformed(matrix);
+    const CObjectLayer layer(*this, shape ? *shape : *outline.geometry, text.IsStroked());
+    if (text.IsFilled() && !is_simple) FillShape(*shape);
+    if (text.IsFilled() && is_simple) FillGlyph(glyph, outline, matrix);
+    if (text.IsStroked()) StrokeShape(*shape);
+}
+
+void CPageRenderer::FillGlyph(const PDF::Content::ShownGlyph& glyph, const GlyphOutline& outline,
+                              const qv_matrix& matrix)
+{
+    if (target_.KeepsText()) {
+        std::u16string said;
+        glyph.font.GetEncoding().GetUnicode(glyph.code, said, true);
+        target_.NameGlyph(outline.id, said);
     }
-    if (text.IsStroked()) StrokeShape(*outline.geometry->Transformed(matrix));
+    const Drawing::BrushPtr brush = options_.Has(PDFRenderFlag::OutlineText)
+                                        ? Drawing::Brush::CreateSolid(options_.outline_color)
+                                        : MakePaintBrush(GetState().fill_color, GetFillAlpha());
+    if (brush) target_.FillGlyph(outline.id, *outline.geometry, matrix, *brush);
 }
 
 void CPageRenderer::EndText()
@@ -347,7 +410,12 @@ void CPageRenderer::EndText()
 
 void CPageRenderer::DrawInlineImage(const PDF::Content::Operator_BI& op, IDictionary* resources)
 {
-    DrawImage(*GetImageObject(op, service_, resources));
+    try {
+        DrawImage(*GetImageObject(op, service_, resources));
+    } catch (const CException&) {
+        result_code_ |= RenderFailure::Image;
+        throw;
+    }
 }
 
 /// The unit square that a picture fills; along the axes it is widened to whole pixels, so that strips of one picture
@@ -362,12 +430,19 @@ static Drawing::GeometryPtr MakeImageSquare(const qv_matrix& device, bool snaps,
     return Drawing::Geometry::CreateRectangle(whole);
 }
 
+/// From how many pixels for one of the picture on these stay sharp.
+static double GetSharpScale(IStreamObject& image, const PDFRenderOptions& options)
+{
+    if (options.has_hard_pictures) return 1;
+    const IBoolean* interpolate = image.GetBoolean("Interpolate");
+    return interpolate && interpolate->GetValue() ? INFINITY : 4;
+}
+
 static Drawing::BrushPtr MakeImageBrush(const ISmartPtr<Drawing::Bitmap>& bitmap, const qv_matrix& picture,
-                                        double width, double height)
+                                        const qv_point& pixels, double sharp_scale)
 {
     const Drawing::PixelSize size = bitmap->GetSize();
-    // Enlarged pixels stay sharp when they are large enough to be seen.
-    const bool is_enlarged = width >= 4 * size.width && height >= 4 * size.height;
+    const bool is_enlarged = pixels.x >= sharp_scale * size.width && pixels.y >= sharp_scale * size.height;
     const Drawing::BrushPtr brush =
         Drawing::Brush::CreateBitmap(bitmap, Drawing::Extend::Clamp, Drawing::Extend::Clamp,
                                      is_enlarged ? Drawing::Sampling::Nearest : Drawing::Sampling::Linear);
@@ -392,28 +467,35 @@ void CPageRenderer::DrawImage(IStreamObject& image)
         return;
     }
     qv_matrix picture;
-    const Drawing::GeometryPtr square = MakeImageSquare(device, SnapsToPixels(), picture);
-    const Drawing::BrushPtr mask = raster.mask ? MakeImageBrush(raster.mask, picture, size.x, size.y) : nullptr;
+    // Letters made of pictures would become bold and touch each other.
+    const bool snaps = SnapsToPixels() && !walker_.IsInGlyph();
+    const Drawing::GeometryPtr square = MakeImageSquare(device, snaps, picture);
+    const double sharp_scale = GetSharpScale(image, options_);
+    const Drawing::BrushPtr mask = raster.mask ? MakeImageBrush(raster.mask, picture, size, sharp_scale) : nullptr;
     if (!raster.colors) return DrawStencil(*square, *mask);
-    const Drawing::BrushPtr colors = MakeImageBrush(raster.colors, picture, size.x, size.y);
-    colors->SetOpacity(GetState().fill_alpha);
+    const Drawing::BrushPtr colors = MakeImageBrush(raster.colors, picture, size, sharp_scale);
+    colors->SetOpacity(GetFillAlpha());
     PaintImage(*square, *colors, mask.Get());
 }
 
 void CPageRenderer::PaintImage(const Drawing::Geometry& square, const Drawing::Brush& colors,
                                const Drawing::Brush* alpha)
 {
-    const CObjectLayer layer(*this, square.GetBounds());
+    const CObjectLayer layer(*this, square);
     target_.FillGeometry(square, colors, alpha);
 }
 
 void CPageRenderer::DrawStencil(const Drawing::Geometry& square, const Drawing::Brush& stencil)
 {
-    if (const Drawing::BrushPtr brush = MakePaintBrush(GetState().fill_color, GetState().fill_alpha))
+    const CPatternArea area(*this, GetState().fill_color);
+    if (const Drawing::BrushPtr brush = MakePaintBrush(GetState().fill_color, GetFillAlpha()))
         PaintImage(square, *brush, &stencil);
 }
 
 // Forms
+
+/// Pixels that forms may reach beyond their box: frames are often drawn right on the edge.
+constexpr double FrameSlack = 1.5;
 
 /// Blending inside an isolated group sees only the group.
 static bool IsIsolatedGroup(IDictionary* group)
@@ -424,36 +506,40 @@ static bool IsIsolatedGroup(IDictionary* group)
 
 bool CPageRenderer::BeginForm(IStreamObject& form)
 {
-    if (!IsVisible() || !service_.IsLayerVisible(form.GetDictionary("OC"))) return false;
+    if (!IsVisible() || IsBlendedAway() || !service_.IsLayerVisible(form.GetDictionary("OC"))) return false;
     target_.SetTransform(GetMatrix());
     IArray* box = form.GetArray("BBox");
     const qv_rect bounds = ArrayToRect(box);
     IDictionary* group = form.GetDictionary("Group");
     GraphicsState& state = walker_.GetState();
-    const bool is_plain = state.fill_alpha == 1 && state.blend_mode == -1 && !state.soft_mask;
-    const bool needs_layer =
-        group && (!is_plain || (IsIsolatedGroup(group) && CContentResources(form).UsesBlending()));
+    const bool is_plain = GetFillAlpha() == 1 && state.blend_mode == -1 && !state.soft_mask;
+    const bool needs_layer = group && (!is_plain || (IsIsolatedGroup(group) && BlendsIn(form)));
     if (needs_layer) {
-        const Drawing::BrushPtr mask = state.soft_mask ? GetSoftMask() : nullptr;
+        qv_rect area = GetVisibleArea();
+        if (box) {
+            const double slack = FrameSlack / target_.GetScale().GetMaxScale();
+            area = bounds;
+            area.Transform(GetMatrix());
+            area.InflateXY(slack, slack);
+        }
+        const Drawing::BrushPtr mask = state.soft_mask ? GetSoftMask(area) : nullptr;
         target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
-        qv_rect mapped = bounds;
-        mapped.Transform(GetMatrix());
         target_.SetTransform({});
-        target_.PushLayer(box ? &mapped : nullptr, state.fill_alpha, mask);
+        target_.PushLayer(&area, GetFillAlpha(), mask);
         target_.SetTransform(GetMatrix());
         // What the group as a whole gets, its parts don't get again.
         state.fill_alpha = state.stroke_alpha = 1;
         state.blend_mode = -1;
         state.soft_mask = nullptr;
     }
-    form_layers_.push_back(needs_layer);
+    forms_.push_back({needs_layer, is_highlight_});
+    if (needs_layer) is_highlight_ = false;
     pattern_bases_.push_back(GetMatrix());
     // Inside the layer, so that it ends before it.
     clips_.push_back(0);
     if (box) {
-        // Frames are often drawn right on the edge.
         qv_rect visible = bounds;
-        const double slack = 1.5 * target_.GetDeviceMatrix().GetInverse().GetMaxScale();
+        const double slack = FrameSlack * target_.GetDeviceMatrix().GetInverse().GetMaxScale();
         visible.InflateXY(slack, slack);
         PushClip(*Drawing::Geometry::CreateRectangle(visible));
     }
@@ -464,11 +550,12 @@ void CPageRenderer::EndForm(IStreamObject&)
 {
     RestoreState();
     pattern_bases_.pop_back();
-    if (form_layers_.back()) {
+    if (forms_.back().has_layer) {
         target_.PopLayer();
         target_.GetState().blend = Drawing::BlendMode::Normal;
     }
-    form_layers_.pop_back();
+    is_highlight_ = forms_.back().is_highlight;
+    forms_.pop_back();
 }
 
 void CPageRenderer::BeginMarkedContent(std::string_view tag, IDictionary* properties)

@@ -14,6 +14,8 @@ namespace QV::Graphics {
 namespace RenderFailure {
 constexpr std::uint32_t Image = 1;
 constexpr std::uint32_t Text = 2;
+/// Content that lies too deep, or would take hours.
+constexpr std::uint32_t TooMuch = 8;
 } // namespace RenderFailure
 
 class CPageRenderer final : private PDF::Content::IContentReceiver {
@@ -31,7 +33,7 @@ public:
     void StartForm(PDF::IStreamObject& form);
     /// At most so many operators, 0 for all. True while something is left.
     bool RenderNextBlock(std::uint32_t operators = 0);
-    std::uint32_t GetResultCode() const { return result_code_; }
+    std::uint32_t GetResultCode() const { return result_code_ | (walker_.IsCutOff() ? RenderFailure::TooMuch : 0); }
 
 private:
     using GraphicsState = PDF::Content::GraphicsState;
@@ -59,11 +61,8 @@ private:
     const GraphicsState& GetState() const { return walker_.GetState(); }
     /// User space to the target's units.
     qv_matrix GetMatrix() const { return GetState().matrix * matrix_; }
-    /// What blends does so with the page's other content, not with the paper: `Screen` would vanish on white.
-    void BeginGroup();
-    void EndGroup();
     /// Something in the annotations' appearances blends.
-    bool AnnotationsNeedGroup() const;
+    bool AnnotationsNeedGroup();
     bool BeginNextAnnotation();
     bool IsShown(const PDF::CAnnotInfo& annotation) const;
     /// For annotations that stop growing with the page.
@@ -72,14 +71,21 @@ private:
     /// The state's blend mode hides everything.
     bool IsBlendedAway() const { return options_.Has(PDFRenderFlag::HideBlended) && GetState().blend_mode != -1; }
     bool SnapsToPixels() const;
+    /// What clips leave, in the target's units.
+    qv_rect GetVisibleArea() const;
+    bool BlendsIn(PDF::IDictionary& owner);
     void FindTextBoxes(PDF::IPageEx& page);
     bool LiesBehindText(const Drawing::Geometry& geometry) const;
     void PopAllClips();
+    void EndPage();
+    /// Of fills, pictures and groups.
+    float GetFillAlpha() const { return is_highlight_ ? 0.5f : GetState().fill_alpha; }
 
     /// The soft mask of the state around one object, and its blend mode.
     class CObjectLayer {
     public:
-        CObjectLayer(CPageRenderer& renderer, const qv_rect& bounds);
+        /// The object is a shape in user space, with or without its outline.
+        CObjectLayer(CPageRenderer& renderer, const Drawing::Geometry& shape, bool is_stroked = false);
         ~CObjectLayer();
         CObjectLayer(const CObjectLayer&) = delete;
         CObjectLayer& operator=(const CObjectLayer&) = delete;
@@ -89,19 +95,46 @@ private:
         bool has_layer_ = false;
     };
 
+    /// The only place where a shading that serves as a colour paints.
+    class CPatternArea {
+    public:
+        CPatternArea(CPageRenderer& renderer, const PDF::Content::ColorState& color);
+
+    private:
+        std::optional<Drawing::ClipGuard> clip_;
+    };
+
     void PushClip(const Drawing::Geometry& geometry);
+    void FillGlyph(const PDF::Content::ShownGlyph& glyph, const GlyphOutline& outline, const qv_matrix& matrix);
     void FillShape(const Drawing::Geometry& geometry);
     void StrokeShape(const Drawing::Geometry& geometry, bool in_fill_color = false);
     void PaintImage(const Drawing::Geometry& square, const Drawing::Brush& colors, const Drawing::Brush* alpha);
     void DrawStencil(const Drawing::Geometry& square, const Drawing::Brush& stencil);
 
+    /// Draws a part of this content that is nested in it, such as a pattern's cell, to its end.
+    void RunNested(CPageRenderer& renderer);
+    /// Whether such content may be drawn here: it doesn't contain itself, nor lie too deep.
+    bool CanEnter(const PDF::IDictionary& content);
+    PDFRenderOptions GetNestedOptions() const;
+
     // Brushes. Null paints nothing.
     Drawing::BrushPtr MakePaintBrush(const PDF::Content::ColorState& color, float alpha);
     Drawing::BrushPtr MakePatternBrush(const PDF::Content::ColorState& color, float alpha);
-    Drawing::BrushPtr MakeTilingBrush(PDF::IStreamObject& pattern, const PDF::Content::ColorState& color);
-    Drawing::BrushPtr MakeShadingBrush(PDF::IDictionary& shading, const qv_matrix& matrix);
-    Drawing::BrushPtr GetSoftMask();
-    Drawing::BrushPtr MakeSoftMask(PDF::IDictionary& mask, const qv_matrix& matrix);
+    Drawing::BrushPtr MakeTilingBrush(PDF::IStreamObject& pattern, const PDF::Content::ColorState& color,
+                                      const qv_matrix& matrix);
+    Drawing::BrushPtr MakeShadingBrush(PDF::IDictionary& shading, const qv_matrix& matrix, bool shows_background);
+    bool FillWithTiles(const Drawing::Geometry& geometry);
+
+    /// The state's, for something within these bounds, which count in the target's units.
+    Drawing::BrushPtr GetSoftMask(const qv_rect& bounds);
+    struct SoftMask {
+        PDF::IDictionary* dictionary = nullptr;
+        qv_matrix matrix;
+        /// Where it is known.
+        Drawing::PixelRect area;
+        Drawing::BrushPtr brush;
+    };
+    void MakeSoftMask(SoftMask& mask);
 
     Drawing::Target& target_;
     PDF::IDOMService& service_;
@@ -118,17 +151,34 @@ private:
 
     /// Clips that each saved state had when it was saved.
     std::vector<std::uint32_t> clips_{0};
-    std::vector<bool> form_layers_;
-    bool has_group_ = false;
+    struct Form {
+        bool has_layer;
+        /// The state of that member around it.
+        bool is_highlight;
+    };
+    std::vector<Form> forms_;
     std::vector<bool> marked_content_;
     std::uint32_t hidden_depth_ = 0;
 
-    struct SoftMask {
-        PDF::IDictionary* dictionary = nullptr;
+    // The last few, since pages come back to them.
+    std::vector<SoftMask> soft_masks_;
+    struct Pattern {
+        PDF::Content::ColorState color;
         qv_matrix matrix;
         Drawing::BrushPtr brush;
+        /// From the brush to the target's units.
+        qv_matrix transform;
     };
-    SoftMask soft_mask_;
+    std::vector<Pattern> patterns_;
+    /// How often each pattern was drawn tile by tile.
+    std::unordered_map<const PDF::IDictionary*, std::uint32_t> tiled_fills_;
+    /// Answers of `BlendsIn`.
+    std::unordered_map<const PDF::IDictionary*, bool> blending_;
+
+    /// The page as a whole is one group: what is blended on it doesn't see the paper.
+    bool has_page_layer_ = false;
+    /// The appearance of a highlight that would hide its text.
+    bool is_highlight_ = false;
     std::vector<PDF::IDictionary*> annotations_;
     std::size_t next_annotation_ = 0;
     /// Of the page's text, under `matrix_`.
@@ -136,6 +186,8 @@ private:
     qv_rect page_box_;
     std::int32_t page_rotation_ = 0;
     std::uint32_t result_code_ = 0;
+    /// Those that wait for one nested in them.
+    static thread_local std::uint32_t waiting_renderers_;
 };
 
 } // namespace QV::Graphics

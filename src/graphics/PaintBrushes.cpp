@@ -1,7 +1,4 @@
-// Colours, patterns, shadings and soft masks as brushes.
-#include "base/Guards.h"
-#include "base/Numbers.h"
-#include "graphics/Limits.h"
+// Colours, patterns and shadings as brushes.
 #include "graphics/PageRenderer.h"
 #include "pdf/content/Function.h"
 #include "pdf/content/Shading.h"
@@ -11,18 +8,12 @@ namespace QV::Graphics {
 
 using namespace PDF;
 
-namespace {
-
-thread_local std::uint32_t nested_renderers = 0;
-
-Drawing::Color ToColor(const PDF::Content::ColorState& color, RenderingIntent intent)
+static Drawing::Color ToColor(const PDF::Content::ColorState& color, RenderingIntent intent)
 {
     float rgb[3];
     color.Convert(rgb, intent);
     return {rgb[0], rgb[1], rgb[2], 1};
 }
-
-} // namespace
 
 Drawing::BrushPtr CPageRenderer::MakePaintBrush(const PDF::Content::ColorState& color, float alpha)
 {
@@ -34,173 +25,121 @@ Drawing::BrushPtr CPageRenderer::MakePaintBrush(const PDF::Content::ColorState& 
 
 Drawing::BrushPtr CPageRenderer::MakePatternBrush(const PDF::Content::ColorState& color, float alpha)
 {
+    constexpr std::size_t most = 32;
     if (!color.pattern) return nullptr;
     const qv_matrix matrix = ArrayToMatrix(color.pattern->GetArray("Matrix")) * pattern_bases_.back();
-    Drawing::BrushPtr brush;
-    if (IStreamObject* cell = As<IStreamObject>(color.pattern)) {
-        brush = MakeTilingBrush(*cell, color);
-    } else if (IDictionary* shading = AsDictionary(color.pattern->Get("Shading"))) {
-        brush = MakeShadingBrush(*shading, matrix);
+    const auto is_same = [&](const Pattern& pattern) {
+        return pattern.color.pattern == color.pattern && pattern.matrix == matrix &&
+               pattern.color.space == color.space &&
+               std::equal(color.components, color.components + color.count, pattern.color.components,
+                          pattern.color.components + pattern.color.count);
+    };
+    auto known = std::find_if(patterns_.begin(), patterns_.end(), is_same);
+    if (known == patterns_.end()) {
+        Drawing::BrushPtr brush;
+        if (IStreamObject* cell = As<IStreamObject>(color.pattern))
+            brush = MakeTilingBrush(*cell, color, matrix);
+        else if (IDictionary* shading = AsDictionary(color.pattern->Get("Shading")))
+            brush = MakeShadingBrush(*shading, matrix, true);
+        if (patterns_.size() == most) patterns_.erase(patterns_.begin());
+        patterns_.push_back({color, matrix, brush, brush ? brush->GetTransform() : qv_matrix()});
+        known = patterns_.end() - 1;
     }
-    if (!brush) return nullptr;
     // The brush counts in the target's units, but what it fills is drawn under user space.
     qv_matrix user = target_.GetTransform();
-    if (!user.Invert()) return nullptr;
-    brush->SetTransform(brush->GetTransform() * user);
-    brush->SetOpacity(brush->GetOpacity() * alpha);
-    return brush;
+    if (!known->brush || !user.Invert()) return nullptr;
+    known->brush->SetTransform(known->transform * user);
+    known->brush->SetOpacity(alpha);
+    return known->brush;
 }
 
-Drawing::BrushPtr CPageRenderer::MakeTilingBrush(IStreamObject& pattern, const PDF::Content::ColorState& color)
+/// Where a gradient isn't extended the background shows.
+static void AddBackground(std::vector<Drawing::GradientStop>& stops, const Drawing::Color& background)
 {
-    const qv_rect box = ArrayToRect(pattern.GetArray("BBox"));
-    double step_x = std::fabs(pattern.GetNumber("XStep", 0)), step_y = std::fabs(pattern.GetNumber("YStep", 0));
-    if (step_x == 0 || step_y == 0 || box.IsEmpty() || nested_renderers >= Limits::NestedRenderers ||
-        walker_.IsEntered(pattern))
-        return nullptr;
-    const qv_matrix matrix = ArrayToMatrix(pattern.GetArray("Matrix")) * pattern_bases_.back();
-    const qv_point scale = (matrix * target_.GetScale()).GetScaleFactors();
-    // Steps far beyond the cell would make a picture of nothing.
-    const auto count_pixels = [](double length) {
-        return std::int32_t(std::clamp(std::round(length), 1.0, double(Limits::PatternSide)));
-    };
-    const Drawing::PixelSize size{count_pixels(step_x * scale.x), count_pixels(step_y * scale.y)};
-    const ISmartPtr<Drawing::Bitmap> cell = Drawing::Bitmap::Create(size);
-    const Drawing::TargetPtr target = Drawing::Target::CreateForBitmap(cell);
-
-    PDF::Content::GraphicsState initial;
-    if (pattern.GetNumber("PaintType", 1) == 2 && color.space->GetAlternate()) {
-        initial.fill_color = color;
-        initial.fill_color.space = ColorSpacePtr(color.space->GetAlternate());
-        initial.fill_color.pattern = nullptr;
-        initial.stroke_color = initial.fill_color;
-        initial.are_colors_locked = true;
-    }
-    const CDepthGuard guard(nested_renderers, Limits::NestedRenderers + 1);
-    const qv_matrix to_cell =
-        qv_matrix::Translation(-box.x, -box.y) * qv_matrix::Scaling(size.width / step_x, size.height / step_y);
-    // What the box has beyond one step reaches into the next cells.
-    const std::int32_t across = std::int32_t(std::clamp(std::ceil(box.width / step_x - 0.001), 1.0, 5.0));
-    const std::int32_t along = std::int32_t(std::clamp(std::ceil(box.height / step_y - 0.001), 1.0, 5.0));
-    for (std::int32_t y = along; y-- > 0;) {
-        for (std::int32_t x = across; x-- > 0;) {
-            const qv_matrix shifted = qv_matrix::Translation(-x * step_x, -y * step_y) * to_cell;
-            target->SetTransform(shifted);
-            const Drawing::ClipGuard clip(*target, *Drawing::Geometry::CreateRectangle(box));
-            CPageRenderer renderer(*target, service_, shifted, initial, options_);
-            renderer.StartContent(pattern, pattern.GetDictionary("Resources"));
-            renderer.RenderNextBlock();
-        }
-    }
-    const Drawing::BrushPtr brush =
-        Drawing::Brush::CreateBitmap(cell, Drawing::Extend::Wrap, Drawing::Extend::Wrap, Drawing::Sampling::Linear);
-    brush->SetTransform(to_cell.GetInverse() * matrix);
-    return brush;
+    constexpr float edge = 0.0005f;
+    stops.front().position = std::max(stops.front().position, edge);
+    stops.back().position = std::min(stops.back().position, 1 - edge);
+    stops.insert(stops.begin(), {0, background});
+    stops.push_back({1, background});
 }
 
-Drawing::BrushPtr CPageRenderer::MakeShadingBrush(IDictionary& shading, const qv_matrix& matrix)
+Drawing::BrushPtr CPageRenderer::MakeShadingBrush(IDictionary& shading, const qv_matrix& matrix, bool shows_background)
 {
     const ColorSpacePtr space = service_.GetColorSpace(ColorSpaceFamily::DeviceGray, shading.Get("ColorSpace"));
     const FunctionNumbers coords = ReadNumbers(shading.GetArray("Coords"));
     const std::int32_t type = std::int32_t(shading.GetNumber("ShadingType", 0));
-    if (!space || (type != 2 && type != 3) || coords.size() < (type == 2 ? 4u : 6u)) return nullptr;
+    if (!space) return nullptr;
+    if (type == 1) {
+        float rgb[3];
+        if (!ReadMiddleColor(shading, *space, GetState().intent, rgb)) return nullptr;
+        return Drawing::Brush::CreateSolid({rgb[0], rgb[1], rgb[2], 1});
+    }
+    if ((type != 2 && type != 3) || coords.size() < (type == 2 ? 4u : 6u)) return nullptr;
     std::vector<Drawing::GradientStop> stops;
     for (const GradientColorStop& stop : ReadShadingColorStops(shading, *space, GetState().intent, 64))
         stops.push_back({stop.position, {stop.rgb[0], stop.rgb[1], stop.rgb[2], 1}});
     if (stops.empty()) return nullptr;
-    const Drawing::BrushPtr brush =
-        type == 2 ? Drawing::Brush::CreateLinear({coords[0], coords[1]}, {coords[2], coords[3]}, std::move(stops),
-                                                 Drawing::Extend::Clamp)
-                  : Drawing::Brush::CreateRadial({coords[0], coords[1]}, coords[2], {coords[3], coords[4]}, coords[5],
-                                                 std::move(stops), Drawing::Extend::Clamp);
     IArray* extend = shading.GetArray("Extend");
     const auto extends = [&](std::uint32_t index) {
         const IBoolean* value = extend && index < extend->GetCount() ? extend->GetBoolean(index) : nullptr;
         return value && value->GetValue();
     };
-    brush->SetExtends(extends(0), extends(1));
+    bool extends_start = extends(0), extends_end = extends(1);
+    const FunctionNumbers background = ReadNumbers(shading.GetArray("Background"));
+    if (shows_background && !background.empty() && !extends_start && !extends_end) {
+        float rgb[3];
+        space->Convert(background, rgb, GetState().intent);
+        AddBackground(stops, {rgb[0], rgb[1], rgb[2], 1});
+        extends_start = extends_end = true;
+    }
+    const Drawing::BrushPtr brush =
+        type == 2 ? Drawing::Brush::CreateLinear({coords[0], coords[1]}, {coords[2], coords[3]}, std::move(stops),
+                                                 Drawing::Extend::Clamp)
+                  : Drawing::Brush::CreateRadial({coords[0], coords[1]}, coords[2], {coords[3], coords[4]}, coords[5],
+                                                 std::move(stops), Drawing::Extend::Clamp);
+    brush->SetExtends(extends_start, extends_end);
     brush->SetTransform(matrix);
     return brush;
 }
 
+/// Where a shading paints, in its own space. Null for everywhere.
+static Drawing::GeometryPtr GetShadingArea(IDictionary& shading)
+{
+    if (IArray* box = shading.GetArray("BBox")) return Drawing::Geometry::CreateRectangle(ArrayToRect(box));
+    if (shading.GetNumber("ShadingType", 0) != 1) return nullptr;
+    const FunctionNumbers domain = ReadNumbers(shading.GetArray("Domain"));
+    const qv_rect area = domain.size() < 4
+                             ? qv_rect(0, 0, 1, 1)
+                             : qv_rect(domain[0], domain[2], domain[1] - domain[0], domain[3] - domain[2]);
+    return Drawing::Geometry::CreateRectangle(area)->Transformed(ArrayToMatrix(shading.GetArray("Matrix")));
+}
+
+CPageRenderer::CPatternArea::CPatternArea(CPageRenderer& renderer, const PDF::Content::ColorState& color)
+{
+    IDictionary* shading =
+        color.pattern && !As<IStreamObject>(color.pattern) ? AsDictionary(color.pattern->Get("Shading")) : nullptr;
+    const Drawing::GeometryPtr area = shading ? GetShadingArea(*shading) : nullptr;
+    if (!area) return;
+    Drawing::Target& target = renderer.target_;
+    const qv_matrix user = target.GetTransform();
+    target.SetTransform(ArrayToMatrix(color.pattern->GetArray("Matrix")) * renderer.pattern_bases_.back());
+    clip_.emplace(target, *area);
+    target.SetTransform(user);
+}
+
 void CPageRenderer::PaintShading(IDictionary& shading)
 {
-    if (!IsVisible()) return;
-    const Drawing::BrushPtr brush = MakeShadingBrush(shading, GetMatrix());
+    if (!IsVisible() || IsBlendedAway()) return;
+    const Drawing::BrushPtr brush = MakeShadingBrush(shading, GetMatrix(), false);
     if (!brush) return;
-    brush->SetOpacity(GetState().fill_alpha);
-    // Everything that the clip leaves, or the shading's own box.
+    brush->SetOpacity(GetFillAlpha());
+    // Everything that the clip leaves, or the shading's own area.
     target_.SetTransform({});
-    const Drawing::PixelRect open = target_.GetClipBox();
-    qv_rect area(open.left, open.top, open.GetWidth(), open.GetHeight());
-    area.Transform(target_.GetScale().GetInverse());
-    Drawing::GeometryPtr shape = Drawing::Geometry::CreateRectangle(area);
-    if (IArray* box = shading.GetArray("BBox"))
-        shape = Drawing::Geometry::CreateRectangle(ArrayToRect(box))->Transformed(GetMatrix());
-    const CObjectLayer layer(*this, area);
+    const Drawing::GeometryPtr area = GetShadingArea(shading);
+    const Drawing::GeometryPtr shape =
+        area ? area->Transformed(GetMatrix()) : Drawing::Geometry::CreateRectangle(GetVisibleArea());
+    const CObjectLayer layer(*this, *shape);
     target_.FillGeometry(*shape, *brush);
-}
-
-Drawing::BrushPtr CPageRenderer::GetSoftMask()
-{
-    const GraphicsState& state = GetState();
-    if (soft_mask_.dictionary != state.soft_mask || !(soft_mask_.matrix == state.soft_mask_matrix))
-        soft_mask_ = {state.soft_mask, state.soft_mask_matrix,
-                      MakeSoftMask(*state.soft_mask, state.soft_mask_matrix * matrix_)};
-    return soft_mask_.brush;
-}
-
-/// Alpha or luminosity of a group, as the alpha of a picture of the whole target.
-Drawing::BrushPtr CPageRenderer::MakeSoftMask(IDictionary& mask, const qv_matrix& matrix)
-{
-    IStreamObject* group = mask.GetStream("G");
-    if (!group || nested_renderers >= Limits::NestedRenderers || walker_.IsEntered(*group)) return nullptr;
-    const CDepthGuard guard(nested_renderers, Limits::NestedRenderers + 1);
-    const Drawing::PixelSize size = target_.GetPixelSize();
-    const ISmartPtr<Drawing::Bitmap> picture = Drawing::Bitmap::Create(size);
-    const Drawing::TargetPtr target = Drawing::Target::CreateForBitmap(picture);
-    const bool is_luminosity = mask.GetNameValue("S") != "Alpha";
-    if (is_luminosity) {
-        PDF::Content::ColorState backdrop;
-        IDictionary* attributes = group->GetDictionary("Group");
-        if (IObject* space = attributes ? attributes->Get("CS") : nullptr)
-            if (const ColorSpacePtr found = service_.GetColorSpace(ColorSpaceFamily::Unknown, space))
-                backdrop.space = found;
-        backdrop.count = backdrop.space->GetComponentCount();
-        backdrop.space->GetInitialColor({backdrop.components, backdrop.count});
-        const FunctionNumbers stated = ReadNumbers(mask.GetArray("BC"));
-        std::copy_n(stated.begin(), std::min<std::size_t>(stated.size(), backdrop.count), backdrop.components);
-        target->Clear(ToColor(backdrop, GetState().intent));
-    }
-    // Pixels of the mask are pixels of the target.
-    target->SetTransform({});
-    const qv_matrix device = matrix * target_.GetScale();
-    PDF::Content::GraphicsState initial;
-    CPageRenderer renderer(*target, service_, device, initial, options_);
-    renderer.StartForm(*group);
-    renderer.RenderNextBlock();
-
-    const std::unique_ptr<CPDFFunction> transfer = CPDFFunction::Create(mask.Get("TR"));
-    std::uint8_t table[256];
-    FunctionNumbers output;
-    for (std::size_t value = 0; value < 256; ++value) {
-        const float input = float(value) / 255;
-        const bool is_changed = transfer && transfer->Evaluate({&input, 1}, output) && !output.empty();
-        table[value] = is_changed ? ClampTo<std::uint8_t>(output[0] * 255 + 0.5f) : std::uint8_t(value);
-    }
-    for (std::int32_t y = 0; y < size.height; ++y) {
-        Drawing::Pixel* pixels = picture->GetPixels(y);
-        for (std::int32_t x = 0; x < size.width; ++x) {
-            const Drawing::Pixel pixel = pixels[x];
-            const std::uint32_t grey =
-                (30 * (pixel >> 16 & 255) + 59 * (pixel >> 8 & 255) + 11 * (pixel & 255) + 50) / 100;
-            pixels[x] = Drawing::Pixel(table[is_luminosity ? grey : pixel >> 24]) << 24;
-        }
-    }
-    const Drawing::BrushPtr brush = Drawing::Brush::CreateBitmap(picture, Drawing::Extend::Clamp,
-                                                                 Drawing::Extend::Clamp, Drawing::Sampling::Nearest);
-    brush->SetTransform(target_.GetScale().GetInverse());
-    return brush;
 }
 
 } // namespace QV::Graphics

@@ -36,8 +36,8 @@ public:
     std::string GetResourceName(Resource category, IObject* object) const;
     /// The same, and a new name when there is none yet. An object of another document is copied first.
     std::string AddResource(Resource category, IObject* object);
-    /// Before something is added for a form that has none: it would no longer see those of whoever shows it, which may be
-    /// null.
+    /// Before something is added for a form that has none: it would no longer see those of whoever shows it, which may
+    /// be null.
     void KeepBorrowed(IDictionary* borrowed);
     /// False when there is none of that name.
     bool RemoveResource(Resource category, std::string_view name);

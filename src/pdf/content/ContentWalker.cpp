@@ -17,7 +17,7 @@ CContentWalker::CContentWalker(IContentReceiver& receiver, IDOMService& service,
 {}
 
 /// The walk that is running now; see `IsEntered`.
-static thread_local const CContentWalker* running_walker = nullptr;
+static thread_local CContentWalker* running_walker = nullptr;
 
 void CContentWalker::Push(Frame&& frame)
 {
@@ -31,9 +31,17 @@ void CContentWalker::Begin(const ISmartPtr<CContentStream>& content, IDictionary
     Push({{content, resources, owner}, nullptr});
 }
 
+/// Masks, cells and the like are drawn while a page waits: all of them take from what it has.
+bool CContentWalker::TakeSteps(std::uint64_t steps)
+{
+    if (outer_) return outer_->TakeSteps(steps);
+    if (operators_left_.TryTake(steps)) return true;
+    is_cut_off_ = true;
+    return false;
+}
+
 bool CContentWalker::IsEntered(const IDictionary& owner) const
 {
-    if (frames_.size() >= Limits::ContentDepth) return true;
     const auto shows = [&](const CContentWalker& walker) {
         return std::any_of(walker.frames_.begin(), walker.frames_.end(),
                            [&](const Frame& frame) { return frame.owner == &owner; });
@@ -44,9 +52,21 @@ bool CContentWalker::IsEntered(const IDictionary& owner) const
     return false;
 }
 
+bool CContentWalker::IsTooDeep()
+{
+    if (frames_.size() < Limits::ContentDepth) return false;
+    is_cut_off_ = true;
+    return true;
+}
+
+void CContentWalker::Stop()
+{
+    while (!frames_.empty()) Pop();
+}
+
 bool CContentWalker::BeginForm(IStreamObject& form)
 {
-    if (IsEntered(form) || !operators_left_.TryTake(Limits::OperatorsOfForm)) return false;
+    if (IsEntered(form) || IsTooDeep() || !TakeSteps(Limits::OperatorsOfForm)) return false;
     IDictionary* resources = form.GetDictionary("Resources");
     if (!resources) resources = GetResources();
     ISmartPtr<CContentStream> content = GetSharedContent(form, resources);
@@ -96,7 +116,7 @@ bool CContentWalker::RunDownTo(std::size_t depth, std::uint32_t operators)
             continue;
         }
         if (operators && done++ == operators) return true;
-        if (!operators_left_.TryTake()) {
+        if (!TakeSteps(1)) {
             while (frames_.size() > depth) Pop();
             return false;
         }
@@ -137,13 +157,21 @@ IObject* CContentWalker::Look(std::string_view category, std::string_view name) 
 
 ColorSpacePtr CContentWalker::FindColorSpace(std::string_view name) const
 {
-    const ColorSpaceFamily family = ColorSpaceFamilyFromName(name);
-    if (const ColorSpacePtr& device = GetDeviceColorSpace(family)) return device;
-    IObject* object = Look("ColorSpace", name);
-    if (object) return service_.GetColorSpace(ColorSpaceFamily::Unknown, object);
-    return family == ColorSpaceFamily::Pattern
-               ? CreateColorSpaceTransformer(service_.GetObjectStorage().MakeName("Pattern"))
-               : nullptr;
+    // The short names of inline images mean nothing here: resources may be called so.
+    if (name == "DeviceGray" || name == "DeviceRGB" || name == "DeviceCMYK")
+        return GetDeviceSpace(ColorSpaceFamilyFromName(name));
+    if (IObject* object = Look("ColorSpace", name)) return service_.GetColorSpace(ColorSpaceFamily::Unknown, object);
+    return name == "Pattern" ? CreateColorSpaceTransformer(service_.GetObjectStorage().MakeName("Pattern")) : nullptr;
+}
+
+/// Resources may put an exact space in the place of a device space.
+ColorSpacePtr CContentWalker::GetDeviceSpace(ColorSpaceFamily family) const
+{
+    const char* const names[] = {"DefaultRGB", "DefaultGray", "DefaultCMYK"};
+    const ColorSpacePtr& device = GetDeviceColorSpace(family);
+    IObject* stand_in = Look("ColorSpace", names[std::size_t(family) - 1]);
+    const ColorSpacePtr exact = stand_in ? service_.GetColorSpace(ColorSpaceFamily::Unknown, stand_in) : nullptr;
+    return exact && exact->GetComponentCount() == device->GetComponentCount() ? exact : device;
 }
 
 // q
@@ -355,12 +383,7 @@ void CContentWalker::SelectColorSpace(ColorState& color, const ColorSpacePtr& sp
 void CContentWalker::SetDeviceColor(ColorState& color, ColorSpaceFamily family, std::initializer_list<float> components)
 {
     if (GetState().are_colors_locked) return;
-    // Resources may put an exact space in the place of a device space.
-    const char* const names[] = {"DefaultRGB", "DefaultGray", "DefaultCMYK"};
-    IObject* stand_in = Look("ColorSpace", names[std::size_t(family) - 1]);
-    ColorSpacePtr space = stand_in ? service_.GetColorSpace(ColorSpaceFamily::Unknown, stand_in) : nullptr;
-    if (!space || space->GetComponentCount() != components.size()) space = GetDeviceColorSpace(family);
-    color.space = space;
+    color.space = GetDeviceSpace(family);
     color.pattern = nullptr;
     color.count = std::uint32_t(components.size());
     std::copy(components.begin(), components.end(), color.components);
@@ -577,7 +600,7 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
     if (GetState().text.mode == 3) return;
     IStreamObject* procedure = GetGlyphProcedure(font, code);
     IDocObject* wrapper = QueryInterface<IDocObject>(&font);
-    if (!procedure || !wrapper || IsEntered(*procedure)) return;
+    if (!procedure || !wrapper || IsEntered(*procedure) || IsTooDeep()) return;
     IDictionary& dictionary = wrapper->GetObject();
     IDictionary* resources = dictionary.GetDictionary("Resources");
     if (!resources) resources = GetResources();
@@ -591,7 +614,9 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
     state.text = {};
     const std::size_t outer = frames_.size();
     Push({{std::move(content), resources, procedure}, nullptr});
+    ++glyph_depth_;
     RunDownTo(outer, 0);
+    --glyph_depth_;
     Restore();
 }
 

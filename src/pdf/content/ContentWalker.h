@@ -124,8 +124,14 @@ public:
     const ContentLevel& GetLevel() const { return frames_.back(); }
     /// The number of the operator there that is being run.
     std::uint32_t GetOperatorNumber() const { return std::uint32_t(frames_.back().next - 1); }
+    /// The procedure of a Type 3 glyph is being run.
+    bool IsInGlyph() const { return glyph_depth_ > 0; }
     /// False when some of the content could not be read.
     bool IsComplete() const { return is_complete_; }
+    /// Something was left out because it would take too long or lies too deep.
+    bool IsCutOff() const { return is_cut_off_; }
+    /// Gives up what is still to be done: the receiver is told that every form ends.
+    void Stop();
 
 private:
     struct Frame : ContentLevel {
@@ -134,6 +140,8 @@ private:
         std::size_t base_depth = 0;
     };
 
+    bool TakeSteps(std::uint64_t steps);
+    bool IsTooDeep();
     void Push(Frame&& frame);
     /// Until so many frames are left.
     bool RunDownTo(std::size_t depth, std::uint32_t operators);
@@ -142,6 +150,7 @@ private:
     void Restore();
     IObject* Look(std::string_view category, std::string_view name) const;
     ColorSpacePtr FindColorSpace(std::string_view name) const;
+    ColorSpacePtr GetDeviceSpace(ColorSpaceFamily family) const;
 
     void SelectColorSpace(ColorState& color, const ColorSpacePtr& space);
     void SetDeviceColor(ColorState& color, ColorSpaceFamily family, std::initializer_list<float> components);
@@ -229,6 +238,8 @@ private:
     IDOMService& service_;
     std::vector<GraphicsState> states_;
     bool is_complete_ = true;
+    bool is_cut_off_ = false;
+    std::uint32_t glyph_depth_ = 0;
     std::vector<Frame> frames_;
     std::optional<PathRule> pending_clip_;
     qv_point current_;
@@ -236,7 +247,7 @@ private:
     bool is_text_placed_ = false;
     CStepBudget operators_left_;
     /// The walk in which this one runs.
-    const CContentWalker* outer_ = nullptr;
+    CContentWalker* outer_ = nullptr;
 };
 
 } // namespace QV::PDF::Content

@@ -21,15 +21,15 @@ public:
     bool IsUsable() const { return !functions_.empty() && functions_[0]; }
     const CPDFFunction& GetFirst() const { return *functions_[0]; }
 
-    void Evaluate(float input, FunctionNumbers& components)
+    void Evaluate(std::span<const float> inputs, FunctionNumbers& components)
     {
         if (functions_.size() == 1) {
-            functions_[0]->Evaluate({&input, 1}, components);
+            functions_[0]->Evaluate(inputs, components);
             return;
         }
         components.assign(functions_.size(), 0);
         for (std::size_t index = 0; index < functions_.size(); ++index)
-            if (functions_[index] && functions_[index]->Evaluate({&input, 1}, output_) && !output_.empty())
+            if (functions_[index] && functions_[index]->Evaluate(inputs, output_) && !output_.empty())
                 components[index] = output_[0];
     }
 
@@ -70,13 +70,26 @@ GradientStops ReadShadingColorStops(IDictionary& shading, const ICSTransformer& 
     // An input that the function can't take has the colour of the one before.
     FunctionNumbers components;
     for (const float input : inputs) {
-        function.Evaluate(input, components);
+        function.Evaluate({&input, 1}, components);
         components.resize(space.GetComponentCount());
         GradientColorStop stop{high == low ? 0 : (input - low) / (high - low), {}};
         space.Convert(components, stop.rgb, intent);
         stops.push_back(stop);
     }
     return stops;
+}
+
+bool ReadMiddleColor(IDictionary& shading, const ICSTransformer& space, RenderingIntent intent, float (&rgb)[3])
+{
+    CShadingFunction function(shading.Get("Function"));
+    if (!function.IsUsable()) return false;
+    FunctionNumbers domain = ReadNumbers(shading.GetArray("Domain"));
+    if (domain.size() < 4) domain = {0, 1, 0, 1};
+    const float middle[] = {(domain[0] + domain[1]) / 2, (domain[2] + domain[3]) / 2};
+    FunctionNumbers components(space.GetComponentCount());
+    function.Evaluate(middle, components);
+    space.Convert(components, rgb, intent);
+    return true;
 }
 
 } // namespace QV::PDF
