@@ -1,7 +1,9 @@
 #include "Console.h"
 
 #include "Errors.h"
+#include "base/Unicode.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <chrono>
@@ -80,6 +82,14 @@ void Print(const char* format, ...)
     const int length = std::vprintf(format, arguments);
     va_end(arguments);
     if (length < 0) RefuseOutput();
+}
+
+std::string ToLine(std::u16string_view text)
+{
+    const auto is_control = [](char16_t unit) { return unit < u' ' || (unit >= 0x7F && unit < 0xA0); };
+    std::u16string line(text);
+    std::replace_if(line.begin(), line.end(), is_control, u' ');
+    return QV::ToUtf8(line);
 }
 
 void FinishOutput()

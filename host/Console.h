@@ -2,11 +2,15 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 namespace Host {
 
 /// `printf` to standard output. Throws a `CFileError` when what takes the output is full.
 [[gnu::format(printf, 1, 2)]] void Print(const char* format, ...);
+/// A text from a document in one line: nothing in it moves the cursor or looks like a line of ours.
+std::string ToLine(std::u16string_view text);
 /// At the end: what was printed has arrived, or a `CFileError` is thrown.
 void FinishOutput();
 

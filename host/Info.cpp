@@ -45,7 +45,7 @@ void ShowInfo(const CArguments& arguments)
     PDF::IDocProperties& properties = document->GetProperties();
     for (const char* key : {"Title", "Author", "Producer"})
         if (const std::optional<std::u16string> text = properties.GetInfoText(DecodeName(key)))
-            Print("%-11s %s\n", (std::string(key) + ":").c_str(), ToUtf8(*text).c_str());
+            Print("%-11s %s\n", (std::string(key) + ":").c_str(), ToLine(*text).c_str());
     Print("Version:    %s\n", ToUtf8(properties.GetVersion()).c_str());
     Print("Protection: %s\n", DescribeProtection(properties.GetSecurity()));
     Print("Linearized: %s\n", properties.IsLinearized() ? "yes" : "no");

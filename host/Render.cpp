@@ -43,15 +43,30 @@ ISmartPtr<Graphics::IBitmapData> DrawPage(PDF::IPage& page, double dpi)
     }
 }
 
-void RenderPage(PDF::IPage& page, double dpi, const std::string& path)
+/// Touches the file only once there is a picture to write.
+void SavePicture(Graphics::IBitmapData& picture, const std::string& path)
 {
     constexpr std::uint32_t quality = 90;
+    IAppFactory& factory = EntryPoint()->GetFactory();
+    const StreamPtr encoded = factory.CreateMemoryStream();
+    try {
+        picture.SaveToStream(encoded, GetContainer(path), quality);
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        throw CFileError{path, "such files can't hold so large a picture: use a smaller --dpi, or .png"};
+    }
+    encoded->Rewind();
+    ForFile(path, [&] {
+        const StreamPtr file = factory.CreateFileForWriting(DecodePath(path));
+        encoded->CopyTo(*file, encoded->GetSize());
+    });
+}
+
+void RenderPage(PDF::IPage& page, double dpi, const std::string& path)
+{
     const ISmartPtr<Graphics::IBitmapData> picture = DrawPage(page, dpi);
     picture->SetResolution(dpi);
-    ForFile(path, [&] {
-        const StreamPtr file = EntryPoint()->GetFactory().CreateFileForWriting(DecodePath(path));
-        picture->SaveToStream(file, GetContainer(path), quality);
-    });
+    SavePicture(*picture, path);
 }
 
 } // namespace

@@ -50,6 +50,17 @@ static ISmartPtr<PDF::ISignature> Sign(PDF::IDocumentEx& document, const CArgume
     return signature;
 }
 
+static void WriteDocument(PDF::IDocumentEx& document, const std::string& path, bool is_update)
+{
+    try {
+        is_update ? document.SaveIncrementalToFile(DecodePath(path)) : document.SaveToFile(DecodePath(path));
+    } catch (const CException& error) {
+        const bool lacks_change = is_update && error.GetCode() == Error::InvalidUse;
+        throw CFileError{path, lacks_change ? "there is no change that an update could bring: leave out --update"
+                                            : Describe(error.GetCode())};
+    }
+}
+
 void SaveDocument(const CArguments& arguments)
 {
     const std::string path = arguments.Require("-o");
@@ -57,12 +68,7 @@ void SaveDocument(const CArguments& arguments)
     const auto signature = arguments.Has("--sign") ? Sign(*document, arguments) : nullptr;
     if (arguments.Has("--encrypt")) Encrypt(*document, DecodeName(arguments.Get("--encrypt")));
     document->GetProperties().GetSaveOptions().linearize = arguments.Has("--linearize");
-    if (arguments.Has("--update") && !document->CanSaveIncrementally())
-        throw std::runtime_error("there is no change that an update could bring: leave out --update");
-    ForFile(path, [&] {
-        arguments.Has("--update") ? document->SaveIncrementalToFile(DecodePath(path))
-                                  : document->SaveToFile(DecodePath(path));
-    });
+    WriteDocument(*document, path, arguments.Has("--update"));
     // The library writes the document even when the key refuses to sign.
     if (signature && signature->GetStatus() != PDF::SignatureStatus::Valid)
         throw CFileError{path, "saved, but not signed"};

@@ -22,7 +22,7 @@ const char* Describe(PDF::SignatureStatus status)
 
 void Show(const char* label, const std::u16string& text)
 {
-    if (!text.empty()) Print("  %-9s %s\n", label, ToUtf8(text).c_str());
+    if (!text.empty()) Print("  %-9s %s\n", label, ToLine(text).c_str());
 }
 
 void ShowSignature(PDF::ISignature& signature)

@@ -63,8 +63,8 @@ public:
         : view_(std::move(view)),
           height_(size.height),
           stride_(std::uint32_t(Graphics::GetStride(std::uint64_t(size.width), view_.GetFormat()))),
-          band_(Drawing::Bitmap::Create(
-              {size.width, std::clamp(Graphics::Limits::BandPixels / size.width, 1, size.height)}))
+          band_(Drawing::Bitmap::Create({size.width, std::clamp(Graphics::Limits::BandPixels / size.width, 1,
+                                                                std::min(size.height, Drawing::Bitmap::LargestSide))}))
     {}
 
     std::uint64_t GetSize() override { return std::uint64_t(height_) * stride_; }
@@ -138,7 +138,9 @@ ISmartPtr<Graphics::IBitmapData> CPage::RenderToBitmap(const BackgroundColor& ba
     bounds.Transform(view.matrix);
     const Drawing::PixelSize size = GetPixelSize(bounds, flags & KeepPartialPixels);
     StreamPtr rows;
-    if (flags & DrawWhenRead && double(size.width) * size.height > Graphics::Limits::BandPixels) {
+    const bool is_large =
+        double(size.width) * size.height > Graphics::Limits::BandPixels || size.height > Drawing::Bitmap::LargestSide;
+    if (flags & DrawWhenRead && is_large) {
         rows = MakeRef<CPageRows>(view, size);
     } else {
         const ISmartPtr<Drawing::Bitmap> drawn = Drawing::Bitmap::Create(size);

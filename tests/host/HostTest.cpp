@@ -95,6 +95,7 @@ TEST(Host, TellsWhatIsWrong)
         {"info missing.pdf", "velantro: missing.pdf: no such file or folder\n1"},
         {"info text.pdf", "velantro: text.pdf: this is no PDF file, or too much of it is damaged\n1"},
         {"render text.pdf --dip 3", "unknown option --dip"},
+        {"save welcome.pdf --update -o a.pdf", "there is no change that an update could bring"},
         {"render welcome.pdf --page 1.5 -o a.png", "--page takes a whole number"},
         {"render welcome.pdf --page 1 --dpi 100000 -o a.png", "the picture would be too large: use a smaller --dpi\n1"},
         {"info welcome.pdf >/dev/full", "velantro: standard output: no space left\n1"},
@@ -104,6 +105,24 @@ TEST(Host, TellsWhatIsWrong)
         EXPECT_TRUE(folder.Run(program + arguments + "; echo $?"));
         EXPECT_NE(folder.output.find(message), std::string::npos) << folder.output;
     }
+}
+
+TEST(Host, LeavesOldPicturesWhenNewOnesDontFit)
+{
+    const CTempFolder folder;
+    folder.Write("long.pdf", R"(%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Count 1 /Kids [3 0 R]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 9 14400]>> endobj
+4 0 obj <</Title (A\nSignatures: 7)>> endobj
+trailer <</Root 1 0 R /Info 4 0 R>>)");
+    folder.Write("old.jpg", "old");
+    EXPECT_FALSE(folder.Run(program + "render long.pdf --dpi 400 -o old.jpg"));
+    EXPECT_EQ(folder.output,
+              "velantro: old.jpg: such files can't hold so large a picture: use a smaller --dpi, or .png\n");
+    EXPECT_EQ(folder.Read("old.jpg"), "old");
+    EXPECT_TRUE(folder.Run(program + "info long.pdf"));
+    EXPECT_NE(folder.output.find("A Signatures: 7\n"), std::string::npos) << folder.output;
 }
 
 TEST(Host, TakesAllFilesThatThereAre)
