@@ -162,6 +162,15 @@ ISmartPtr<IBitmapDataEx> ConvertPicture(IBitmapDataEx& bitmap, PixelFormat forma
     return picture;
 }
 
+/// The colours as they are under their alpha: who keeps that in a mask beside them would see it twice otherwise.
+ISmartPtr<IBitmapDataEx> DropAlpha(IBitmapDataEx& bitmap)
+{
+    const ISmartPtr<IBitmapDataEx> colors =
+        ConvertPicture(bitmap, PixelRGBA32)->ConvertFromRGBA(PixelRGB24, false, false);
+    colors->SetResolutionFrom(bitmap.GetResolution());
+    return colors;
+}
+
 /// What was read from a file of several pages becomes such a file again.
 void SaveTIFF(IBitmapDataEx& bitmap, IByteSink& sink)
 {
@@ -283,6 +292,8 @@ std::uint64_t EncodeImage(IBitmapDataEx& bitmap, const StreamPtr& target, ImageC
     if (!target || quality > 100 || container < ImageContainer::BMP || container > ImageContainer::JPEGXR)
         ThrowError(Error::InvalidParam);
     const PixelFormat own_format = bitmap.GetPixelFormat(), format = GetFileFormat(own_format, container);
+    if (container == ImageContainer::JPEG && (own_format == PixelRGBA32 || own_format == PixelBGRA32))
+        return EncodeImage(*DropAlpha(bitmap), target, container, quality);
     // The pages of a TIFF are converted one by one.
     if (format != own_format && container != ImageContainer::TIFF)
         return EncodeImage(*ConvertPicture(bitmap, format), target, container, quality);

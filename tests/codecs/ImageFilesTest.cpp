@@ -136,6 +136,17 @@ TEST(ImageFiles, WritesWhatItReads)
         EXPECT_NEAR(read->GetResolution(), test.container == GIF ? 96 : 200, 0.5) << name;
     }
 
+    // What is transparent keeps its colour where only colours are kept.
+    const auto clear = CStreamBitmap::Create(16, 16, PixelRGBA32);
+    for (std::uint32_t y = 0; y < 16; ++y) {
+        for (int x = 0; x < 64; ++x) clear->GetRow(y)[x] = x % 4 == 1 ? 200 : 0;
+        clear->CommitRow(y);
+    }
+    const StreamPtr colors = Tools::MakeStream("");
+    EncodeImage(*clear, colors, JPEG, 95);
+    EXPECT_NEAR(DecodeImage(colors)->GetRow(8)[25], 200, 3);
+    EXPECT_NEAR(DecodeImage(colors)->GetRow(8)[24], 0, 3);
+
     // Nothing lies between black and white, whatever the quality.
     const StreamPtr small = Tools::MakeStream("");
     EncodeImage(*MakePicture(PixelGrey1), small, JPEGXR, 20);
