@@ -218,6 +218,19 @@ TEST(ImageFiles, LeavesNothingBehindWhenWritingFails)
     EXPECT_EQ(GetErrorOf([&] { EncodeAlphaMask(*MakePicture(PixelRGB24), target); }), Error::InvalidFormat);
 }
 
+TEST(ImageFiles, OutlivesDamagedFiles)
+{
+    // Some of these end the process that reads them, which must not be this one.
+    const StreamPtr whole = Tools::MakeStream("");
+    EncodeImage(*MakePicture(PixelRGB24), whole, ImageContainer::JPEGXR, 80);
+    const std::string file = Tools::ReadAll(*whole);
+    for (std::size_t place = 8; place < std::min<std::size_t>(file.size(), 400); place += 3) {
+        std::string damaged = file;
+        damaged[place] = char(~damaged[place]);
+        GetErrorOf([&] { DecodeImage(Tools::MakeStream(damaged)); });
+    }
+}
+
 TEST(ImageFiles, RefusesSizesThatCanNotBe)
 {
     std::string bmp(54, '\0');

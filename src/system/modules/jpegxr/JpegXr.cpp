@@ -1,5 +1,7 @@
 #include "system/JpegXrModule.h"
 
+#include "ReadApart.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -61,7 +63,7 @@ bool CopyPixels(DecoderPtr& decoder, const Format& format, PKRect& area, std::ui
     return true;
 }
 
-bool Read(std::span<const std::uint8_t> file, const std::function<std::uint8_t*(const PictureHeader& header)>& allocate)
+bool ReadPicture(std::span<const std::uint8_t> file, const AllocatePixels& allocate)
 {
     struct WMPStream* stream = nullptr;
     if (CreateWS_Memory(&stream, const_cast<std::uint8_t*>(file.data()), file.size()) != WMP_errSuccess) return false;
@@ -90,6 +92,12 @@ bool Read(std::span<const std::uint8_t> file, const std::function<std::uint8_t*(
     if (format.format == Graphics::PixelRGBA32) decoder->WMP.wmiSCP.uAlphaMode = ColorsAndAlpha;
     std::uint8_t* pixels = allocate(header);
     return CopyPixels(decoder, format, area, pixels, std::uint32_t(Graphics::GetStride(header.width, header.format)));
+}
+
+bool Read(std::span<const std::uint8_t> file, const AllocatePixels& allocate)
+{
+    return ReadApart([file](const AllocatePixels& allocate_apart) { return ReadPicture(file, allocate_apart); },
+                     allocate);
 }
 
 /// A file that grows as it is written.
