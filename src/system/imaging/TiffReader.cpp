@@ -1,5 +1,6 @@
 #include "base/Exception.h"
 #include "system/imaging/Formats.h"
+#include "system/imaging/Limits.h"
 #include "system/imaging/TiffFile.h"
 #include "system/imaging/TiffRows.h"
 
@@ -117,6 +118,10 @@ private:
     void CopyConvertedRow(std::uint8_t* row)
     {
         if (pixels_.empty()) {
+            // The library draws what isn't there, too: a tiny file would take half a minute.
+            const std::uint64_t stored = TIFFGetSizeProc(file_)(TIFFClientdata(file_));
+            if (std::uint64_t(header_.width) * header_.height / Limits::TiffPixelsPerByte > stored)
+                ThrowError(Error::InvalidFormat);
             AllocatePicture(header_.width, header_.height, Graphics::PixelRGBA32).swap(pixels_);
             auto* words = reinterpret_cast<std::uint32_t*>(pixels_.data());
             if (!TIFFReadRGBAImageOriented(file_, header_.width, header_.height, words, tags_.orientation, 0))
