@@ -71,11 +71,17 @@ ISmartPtr<IFontFile> FindProgram(const SFontRequest& request)
     if (!request.is_composite && request.may_be_standard && GetStretch(request.face.style) == 5)
         if (const auto standard = OpenStandardFont(GetStandardName(request.face))) return standard;
     SFontChoice face = request.face;
-    CApp::Instance().GetFontSubstitution(face);
-    const std::uint32_t method =
-        CApp::Instance().FindFontWithArialFallback(face, FontMethod::System | FontMethod::Custom);
-    if (method == FontMethod::Custom) return CApp::Instance().GetSettings().OpenCustomFont(face, false);
-    return method ? CApp::Instance().CreateTrueTypeFont(face, false) : nullptr;
+    CApp& app = CApp::Instance();
+    app.GetFontSubstitution(face);
+    constexpr std::uint32_t methods = FontMethod::System | FontMethod::Custom;
+    std::uint32_t method = app.FindFontWithArialFallback(face, methods);
+    // "Times-Roman" is the name of a font rather than of a family.
+    if (const auto named = method ? std::nullopt : app.FindFont(request.face.family, false)) {
+        face = {named->family, request.face.style};
+        method = app.FindFontWithArialFallback(face, methods);
+    }
+    if (method == FontMethod::Custom) return app.GetSettings().OpenCustomFont(face, false);
+    return method ? app.CreateTrueTypeFont(face, false) : nullptr;
 }
 
 IDictionary* MakeDescriptor(CObjectStorage& factory, const IFontFile& program, const std::string& name)

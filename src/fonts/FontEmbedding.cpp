@@ -36,6 +36,14 @@ void WriteConverted(const IFontFile& program, IStream& target, GlyphMap* glyphs,
     MakeRef<CTrueTypeFont>(whole)->WriteSubset(target, glyphs, nullptr, nullptr);
 }
 
+/// Simple fonts reach glyphs by their names, which such programs lack.
+bool IsCIDKeyed(const IFontFile& program)
+{
+    const auto* opentype = dynamic_cast<const CTrueTypeFont*>(&program);
+    const auto* cff = opentype ? opentype->GetCFFProgram() : dynamic_cast<const CCFFFont*>(&program);
+    return cff && cff->IsCIDKeyed();
+}
+
 /// The parts of a Type 1 program: clear text, enciphered, zeros.
 void SetType1Lengths(IStreamObject& stream, std::string_view data)
 {
@@ -143,7 +151,7 @@ void CFont::PrepareSimple(const IFontFile& program, GlyphMap* glyphs, const Glyp
     const bool is_master = program.IsMultipleMaster();
     result.kind = program.GetFontKind();
     // Only TrueType programs can be given other widths.
-    const bool must_be_truetype = type_ == FontType::TrueType || widths;
+    const bool must_be_truetype = type_ == FontType::TrueType || widths || IsCIDKeyed(program);
     const bool is_converted = is_master || (must_be_truetype && result.kind != FontKind::TrueType);
     if (is_master) result.name = u"mm" + name_;
     if (is_converted) {

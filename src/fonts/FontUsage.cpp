@@ -27,7 +27,7 @@ CFontUsageCollector::CFontUsageCollector(IDOMService& service, IDictionary* only
 void CFontUsageCollector::CollectDocument()
 {
     for (IDictionary* page : service_.GetDocProps().GetPageList()) CollectPage(*page);
-    CollectFormFonts();
+    KeepAllGlyphs(service_.GetDocProps().GetFormDefaults().resources);
 }
 
 void CFontUsageCollector::CollectPage(IDictionary& dictionary)
@@ -41,6 +41,20 @@ void CFontUsageCollector::CollectPage(IDictionary& dictionary)
     Walk([&] { return page->GetContentStream(); }, page_resources_, nullptr);
     // What no operator shows, or only under conditions.
     resources_.WalkPage(dictionary, true);
+    CollectFieldFonts(dictionary);
+}
+
+// Some fields have a font that the form's defaults lack.
+void CFontUsageCollector::CollectFieldFonts(const IDictionary& page)
+{
+    const IArray* annotations = page.GetArray("Annots");
+    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
+        const IDictionary* annotation = annotations->GetDictionary(index);
+        if (!annotation || annotation->GetNameValue("Subtype") != "Widget") continue;
+        const IDictionary* appearances = annotation->GetDictionary("AP");
+        const IStreamObject* appearance = appearances ? appearances->GetStream("N") : nullptr;
+        if (appearance) KeepAllGlyphs(appearance->GetDictionary("Resources"));
+    }
 }
 
 void CFontUsageCollector::CollectContent(const ISmartPtr<Content::CContentStream>& content, IDictionary* resources)
@@ -111,9 +125,8 @@ bool CFontUsageCollector::OnFont(IDictionary& dictionary)
 }
 
 /// Fields take letters that the document doesn't have yet.
-void CFontUsageCollector::CollectFormFonts()
+void CFontUsageCollector::KeepAllGlyphs(const IDictionary* resources)
 {
-    const IDictionary* resources = service_.GetDocProps().GetFormDefaults().resources;
     IDictionary* fonts = resources ? resources->GetDictionary("Font") : nullptr;
     if (!fonts) return;
     for (const IDictEntries::Entry& entry : fonts->GetEntries())

@@ -49,7 +49,8 @@ private:
     bool OnXObject(IStreamObject& object) override;
 
     void CollectPage(IDictionary& page);
-    void CollectFormFonts();
+    void CollectFieldFonts(const IDictionary& page);
+    void KeepAllGlyphs(const IDictionary* resources);
     /// Opening may fail too.
     using ContentSource = std::function<ISmartPtr<Content::CContentStream>()>;
     void Walk(const ContentSource& open, IDictionary* resources, IDictionary* owner);

@@ -80,8 +80,8 @@ TEST(FontEmbedding, GlyphsAreFoundThroughPredefinedMaps)
 TEST(FontEmbedding, WhatCannotBeReadKeepsAllGlyphs)
 {
     const std::string font = "/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>";
-    const auto count_glyphs = [&](const std::string& content) {
-        const auto document = LoadDocument(MakePage(font, content));
+    const auto count_glyphs = [&](const std::string& content, const std::string& objects = {}) {
+        const auto document = LoadDocument(objects.empty() ? MakePage(font, content) : objects);
         CFontUsageCollector collector(document->GetDOMService());
         collector.CollectDocument();
         return collector.GetUsages().empty() ? 0
@@ -91,6 +91,10 @@ TEST(FontEmbedding, WhatCannotBeReadKeepsAllGlyphs)
     EXPECT_LT(500u, count_glyphs("BT /A 30 Tf (AB) Tj ET [ ( ((( "));
     // A font that no text uses may be that of a field.
     EXPECT_LT(500u, count_glyphs(""));
+    EXPECT_LT(500u,
+              count_glyphs("", "3 0 obj <</Type/Page/Parent 2 0 R/Annots[<</Subtype/Widget/Rect[0 0 99 9]/AP<</N 4 0 R"
+                               ">> >>]>> endobj\n4 0 obj <</Subtype/Form/BBox[0 0 99 9]/Resources<</Font<<" +
+                                   font + ">> >>/Length 21>> stream\nBT /A 9 Tf (AB) Tj ET\nendstream endobj\n"));
 }
 
 TEST(FontEmbedding, AllThatADocumentCanShowCounts)
