@@ -126,7 +126,10 @@ void CPage::CreateThumbnail(std::uint32_t maximum_width, std::uint32_t maximum_h
         return;
     }
     const double zoom = std::min(maximum_width / size.width, maximum_height / size.height);
-    const qv_matrix matrix = GetDisplayMatrix(zoom, 0, 0, 0, 72);
+    // Long strips would be thinner than a pixel.
+    const qv_matrix matrix =
+        GetDisplayMatrix(zoom, 0, 0, 0, 72) *
+        qv_matrix::Scaling(std::max(1.0, 1 / (size.width * zoom)), std::max(1.0, 1 / (size.height * zoom)));
     const ISmartPtr<Graphics::IBitmapData> picture = RenderToBitmap({}, &matrix, 0, AllAnnotations);
     IStreamObject* stream = GetFactory().MakeStream(nullptr);
     stream->Set("Type", GetFactory().MakeName("XObject"));

@@ -1,6 +1,7 @@
 #include "pdf/content/PageCombiner.h"
 
 #include "pdf/content/Destination.h"
+#include "pdf/content/Pages.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/Dom.h"
 #include "platform/Log.h"
@@ -135,6 +136,7 @@ void CPDFCombiner::CopyPage(const SPage& page)
                                                    : ObjectType::Array;
         if (IObject* value = GetInheritedValue(&source, key, type)) target.Set(key, CopyValue(value));
     }
+    KeepFromInheriting(target);
     CopyAnnotations(page);
 }
 

@@ -58,4 +58,7 @@ private:
     std::uint32_t recent_flags_ = 0x0F;
 };
 
+/// For a page that comes from another place: what it went without there, it must not take from the nodes above it now.
+void KeepFromInheriting(IDictionary& page);
+
 } // namespace QV::PDF

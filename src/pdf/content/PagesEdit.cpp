@@ -49,6 +49,17 @@ void CPages::ChangeCounts(IDictionary* node, int difference)
     }
 }
 
+void KeepFromInheriting(IDictionary& page)
+{
+    // New pages have no size yet, and are to be like their neighbours.
+    IArray* box = page.GetArray("MediaBox");
+    if (!box) return;
+    CObjectStorage& storage = page.GetFactory();
+    if (!page.GetRaw("Rotate") && GetInherited<INumeric>(&page, "Rotate")) page.Set("Rotate", storage.MakeNumber(0));
+    if (!page.GetRaw("CropBox") && GetInherited<IArray>(&page, "CropBox"))
+        page.Set("CropBox", box->IObject::Clone(storage));
+}
+
 /// A new page joins the one that it pushes back, or the last one at the end.
 void CPages::PutIntoTree(IDictionary& page, std::uint32_t index)
 {
@@ -64,6 +75,7 @@ void CPages::PutIntoTree(IDictionary& page, std::uint32_t index)
     kids.Insert(storage.MakeReference(&page), position);
     ChangeCounts(parent, 1);
     page.Set("Parent", storage.MakeReference(parent));
+    KeepFromInheriting(page);
     pages_.insert(pages_.begin() + std::ptrdiff_t(index), &page);
 }
 

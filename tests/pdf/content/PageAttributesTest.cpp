@@ -89,6 +89,9 @@ TEST(PageAttributes, ThumbnailsKeepWithinTheirSize)
     EXPECT_EQ(thumbnail->GetWidth(), 100);
     EXPECT_EQ(thumbnail->GetHeight(), 50);
     EXPECT_TRUE(thumbnail->GetBitmap());
+    page->SetMediaBox({0, 0, 1, 14400});
+    page->CreateThumbnail(100, 100);
+    EXPECT_EQ(page->GetThumbnail()->GetHeight(), 1);
     page->CreateThumbnail(9, 100);
     EXPECT_FALSE(page->GetThumbnail());
 }

@@ -66,7 +66,10 @@ TEST(PageTree, PagesMoveAndCanBeUndone)
         EXPECT_EQ(GetNames(*document), expected);
         stack.Undo();
     }
-    // A page keeps what it had from the node that it leaves.
+    // A page keeps what it had from the node that it leaves, and takes nothing from the one that it comes to.
+    pages->MovePage(0, 4);
+    EXPECT_EQ(pages->GetPage(3)->GetRotate(), 0);
+    pages->MovePage(3, 0);
     pages->MovePage(3, 0);
     EXPECT_EQ(pages->GetPage(0)->GetRotate(), 90);
     EXPECT_EQ(pages->GetPage(0)->GetMediaBox().width, 20);
