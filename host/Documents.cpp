@@ -37,6 +37,7 @@ ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments)
 
 std::vector<std::uint32_t> ChoosePages(const CArguments& arguments, std::uint32_t count)
 {
+    if (count == 0) throw std::runtime_error("the document has no pages");
     if (arguments.Has("--page")) {
         const double number = arguments.GetNumber("--page", 1);
         if (number != std::floor(number)) throw CUsageError("--page takes a whole number");

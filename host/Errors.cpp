@@ -13,7 +13,7 @@ const char* Describe(std::uint32_t code)
     case Error::AuthFailed: return "the password is wrong";
     case Error::InvalidFormat: return "this is no PDF file, or too much of it is damaged";
     case Error::NotImplemented: return "the library can't do this yet";
-    case Error::DocSecurity: return "the file is protected: use --password";
+    case Error::DocSecurity: return "the file is protected: if a password opens it, use --password";
     default: return GetErrorName(code);
     }
 }

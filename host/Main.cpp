@@ -63,5 +63,6 @@ int main(int count, char** values)
         }
         return 1;
     }
+    if (*name && *name != '-') std::fprintf(stderr, "velantro: unknown command %s\n", name);
     return ShowUsage();
 }

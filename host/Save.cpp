@@ -55,9 +55,9 @@ static void WriteDocument(PDF::IDocumentEx& document, const std::string& path, b
     try {
         is_update ? document.SaveIncrementalToFile(DecodePath(path)) : document.SaveToFile(DecodePath(path));
     } catch (const CException& error) {
-        const bool lacks_change = is_update && error.GetCode() == Error::InvalidUse;
-        throw CFileError{path, lacks_change ? "there is no change that an update could bring: leave out --update"
-                                            : Describe(error.GetCode())};
+        if (error.GetCode() != Error::InvalidUse) throw CFileError{path, Describe(error.GetCode())};
+        throw CFileError{path, is_update ? "there is no change that an update could bring: leave out --update"
+                                         : "the document has no pages"};
     }
 }
 

@@ -90,17 +90,22 @@ TEST(Host, TellsWhatIsWrong)
 {
     const CTempFolder folder;
     folder.Write("text.pdf", "no PDF file");
+    folder.Write("empty.pdf",
+                 "%PDF-1.7\n1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n2 0 obj <</Type /Pages>> endobj\n" +
+                     std::string(200, ' ') + "trailer <</Root 1 0 R>>");
     ASSERT_TRUE(folder.Run("cp " + welcome + "welcome.pdf"));
     const std::pair<const char*, const char*> cases[] = {
         {"info missing.pdf", "velantro: missing.pdf: no such file or folder\n1"},
         {"info text.pdf", "velantro: text.pdf: this is no PDF file, or too much of it is damaged\n1"},
         {"render text.pdf --dip 3", "unknown option --dip"},
+        {"save empty.pdf -o a.pdf", "velantro: a.pdf: the document has no pages\n1"},
+        {"render empty.pdf -o a.png", "velantro: empty.pdf: the document has no pages\n1"},
         {"save welcome.pdf --update -o a.pdf", "there is no change that an update could bring"},
         {"render welcome.pdf --page 1.5 -o a.png", "--page takes a whole number"},
         {"render welcome.pdf --page 1 --dpi 100000 -o a.png", "the picture would be too large: use a smaller --dpi\n1"},
         {"info welcome.pdf >/dev/full", "velantro: standard output: no space left\n1"},
         {"text welcome.pdf >/dev/full", "velantro: standard output: no space left\n1"},
-        {"", "Usage:\n"}};
+        {"show welcome.pdf", "velantro: unknown command show\nUsage:\n"}};
     for (const auto& [arguments, message] : cases) {
         EXPECT_TRUE(folder.Run(program + arguments + "; echo $?"));
         EXPECT_NE(folder.output.find(message), std::string::npos) << folder.output;
