@@ -53,6 +53,19 @@ TEST(Document, AFileThatIsCutOffWhileItIsOpenCanNotBeSaved)
     }
 }
 
+TEST(Document, ASavedFileIsRidOfWhatOtherProgramsStumbleOver)
+{
+    const Tools::CTempFolder folder;
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    // One of the two pages is lost, and the identifier has a third part.
+    document->LoadFromStream(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", "null",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"},
+                       "/Root 1 0 R/ID[(a)(b)33931666139366331633864326234383866366161326263343939]")));
+    document->SaveToFile(std::filesystem::path(folder.Write("saved.pdf", "")).u16string());
+    EXPECT_TRUE(folder.Run("qpdf --check saved.pdf")) << folder.output;
+}
+
 TEST(Document, WhatItSaysOfItself)
 {
     const ISmartPtr<CDoc> document = CDoc::Create();

@@ -47,7 +47,9 @@ TEST(StreamData, NewDataGoThroughTheFiltersThatAStreamHas)
     dom.EncodeStream(first, MakeStream(text));
     EXPECT_TRUE(shared->GetRaw("Predictor"));
 
-    IStreamObject& long_chain = Parse(dom, "<</Filter[/ASCIIHexDecode/ASCIIHexDecode/ASCIIHexDecode]>>");
+    IStreamObject& long_chain = Parse(dom, "<</Filter[/ASCIIHexDecode/ASCIIHexDecode/ASCIIHexDecode/ASCIIHexDecode]>>");
+    long_chain.SetRawData(MakeStream("3333333433333331"));
+    EXPECT_EQ(ReadAll(*long_chain.GetDecodedData()), "A");
     EXPECT_EQ(CodeOf([&] { dom.EncodeStream(long_chain, MakeStream(text)); }), Error::NotImplemented);
 }
 
