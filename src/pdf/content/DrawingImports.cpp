@@ -2,7 +2,6 @@
 // work.
 #include "pdf/content/XOForm.h"
 #include "pdf/core/DocProps.h"
-#include "platform/Document.h"
 #include "platform/LaterInterfaces.h"
 
 namespace QV::PDF {
@@ -17,11 +16,6 @@ ISmartPtr<IXOForm> CDocProps::CreateFormFromTextBox(const ISmartPtr<XHTML::IText
                                                     std::uint32_t)
 {
     RefuseLater(bool(text));
-}
-
-ISmartPtr<IXOForm> CDocProps::CreateFormFromPage(const ISmartPtr<IBaseDocument>& document, std::uint32_t)
-{
-    RefuseLater(bool(document));
 }
 
 ISmartPtr<IXOForm> CDocProps::CreateFormFromInk(const ISmartPtr<Graphics::IInkImageEx>& ink)

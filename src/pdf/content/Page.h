@@ -83,6 +83,8 @@ public:
     bool FlattenAnnotations(std::uint32_t mask, IDictionary* annotation, bool rollover) override;
     void VectorizeText(std::uint32_t selection, IFont* font, bool nested, bool annotations) override;
     ISmartPtr<IXOForm> CreateFormFromContent(std::uint32_t annotation_mask, IDocumentEx* target) override;
+    /// The same for those who have no more than the target's service.
+    ISmartPtr<IXOForm> CreateFormIn(IDOMService& target, std::uint32_t annotation_mask);
     void ConvertToForm() override;
     ISmartPtr<QV::Content::IRichContentEx> CreateRichContent(std::uint32_t options) override;
 

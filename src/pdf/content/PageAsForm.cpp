@@ -2,9 +2,9 @@
 #include "pdf/content/PDFGraphics.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/XOForm.h"
-#include "pdf/core/DocumentEx.h"
-#include "pdf/core/Dom.h"
+#include "pdf/core/Doc.h"
 #include "pdf/core/StreamData.h"
+#include "platform/DocumentProvider.h"
 
 namespace QV::PDF {
 
@@ -37,8 +37,12 @@ IStreamObject& CPage::MakeFormStream(IDOMService& target)
 
 ISmartPtr<IXOForm> CPage::CreateFormFromContent(std::uint32_t annotation_mask, IDocumentEx* target)
 {
-    IDOMService& service = target ? target->GetDOMService() : GetService();
-    IStreamObject& form = MakeFormStream(service);
+    return CreateFormIn(target ? target->GetDOMService() : GetService(), annotation_mask);
+}
+
+ISmartPtr<IXOForm> CPage::CreateFormIn(IDOMService& target, std::uint32_t annotation_mask)
+{
+    IStreamObject& form = MakeFormStream(target);
     const auto graphics = MakeRef<CPDFGraphics>(form);
     IArray* annotations = annotation_mask ? GetObject().GetArray("Annots") : nullptr;
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
@@ -47,8 +51,22 @@ ISmartPtr<IXOForm> CPage::CreateFormFromContent(std::uint32_t annotation_mask, I
         if (annotation && GetAnnotTypeBit(*annotation) & mask && CAnnotInfo(*annotation).IsViewable(true))
             DrawAppearance(*graphics, *annotation, AppearanceKind::Normal);
     }
-    WriteStreamData(service, JoinContent(graphics->GetContent()), &form);
+    WriteStreamData(target, JoinContent(graphics->GetContent()), &form);
     return CXOForm::FromObject(&form);
+}
+
+/// Documents of every format can copy their pages into a PDF document, so the page comes by way of one.
+ISmartPtr<IXOForm> CDocProps::CreateFormFromPage(const ISmartPtr<IBaseDocument>& document, std::uint32_t page)
+{
+    if (!document) ThrowError(Error::InvalidParam);
+    const ISmartPtr<Viewer::IDocumentProvider> pages = document->CreateViewable();
+    if (!pages || page >= pages->GetPageCount()) return nullptr;
+    const ISmartPtr<CDoc> copy = CDoc::Create();
+    const ISmartPtr<ICombiner> combiner = pages->CreateCombinerToPDF(*copy, 0);
+    if (!combiner) return nullptr;
+    combiner->AddPage(page, 0, 0);
+    combiner->Finish();
+    return QueryInterface<CPage>(copy->GetPages()->GetPage(0))->CreateFormIn(GetService(), 0);
 }
 
 void CPage::ConvertToForm()

@@ -74,6 +74,8 @@ public:
     virtual ISmartPtr<IXOForm> CreateFormFromImageFrame(const ISmartPtr<Graphics::IBitmapDataEx>& first,
                                                         std::uint32_t frame, ImageFilter compression,
                                                         std::uint32_t quality) = 0;
+    /// A page of any document that can be shown, upright and without its annotations. Null beyond the last page.
+    virtual ISmartPtr<IXOForm> CreateFormFromPage(const ISmartPtr<IBaseDocument>& document, std::uint32_t page) = 0;
 
     /// To write new text with. An installed family; weight 100 to 900, slant 0 upright, 1 oblique, 2 italic, stretch 1
     /// to 9 with 5 for normal. `composite` takes text in any script.
@@ -90,7 +92,6 @@ public:
 
     virtual ISmartPtr<IXOForm> CreateFormFromTextBox(const ISmartPtr<XHTML::ITextBox>& text, double width,
                                                      double height, std::uint32_t flags) = 0;
-    virtual ISmartPtr<IXOForm> CreateFormFromPage(const ISmartPtr<IBaseDocument>& document, std::uint32_t page) = 0;
     virtual ISmartPtr<IXOForm> CreateFormFromInk(const ISmartPtr<Graphics::IInkImageEx>& ink) = 0;
     virtual ISmartPtr<IXOForm> ImportInk(const StreamPtr& source) = 0;
     /// Code 0x4008 unless more than 100 bytes follow the stream's position.

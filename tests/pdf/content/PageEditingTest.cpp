@@ -138,6 +138,19 @@ TEST(PageAsForm, ShowsThePageUprightElsewhere)
     EXPECT_EQ(document->GetPages()->GetPage(0)->GetDictionary().GetArray("Annots")->GetCount(), 2u);
 }
 
+TEST(PageAsForm, PagesOfOtherDocuments)
+{
+    const ISmartPtr<CDoc> document = Load("Q 1 w", "/Rotate 90/Annots[6 0 R 8 0 R]");
+    const ISmartPtr<CDoc> other = CDoc::Create();
+    IDocCollections& collections = other->GetCollections();
+    const auto form = QueryInterface<IXOFormEx>(collections.CreateFormFromPage(document, 0));
+    EXPECT_EQ(&form->GetStream().GetOwner(), &other->GetDOMService());
+    EXPECT_TRUE(form->GetMatrix().IsEqual({0, -1, 1, 0, 0, 200}, 3, 1e-9));
+    EXPECT_EQ(Tools::ReadAll(*form->GetContentStream()->Write()), "q\nq\nQ\n1 w\nQ\n ");
+    EXPECT_FALSE(collections.CreateFormFromPage(document, 1));
+    EXPECT_EQ(Tools::CodeOf([&] { collections.CreateFormFromPage(nullptr, 0); }), Error::InvalidParam);
+}
+
 TEST(PageAsForm, PageBecomesOneForm)
 {
     const ISmartPtr<CDoc> document = Load("Q 1 w", "/Rotate 90/UserUnit 2");
