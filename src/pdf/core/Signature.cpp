@@ -55,6 +55,7 @@ std::u16string CSignature::GetFilter() const
 
 ISmartPtr<ISignatureReference> CSignature::GetReference(std::u16string_view method, EntryAction action)
 {
+    if (method.empty()) ThrowError(Error::InvalidParam);
     const std::string name = EncodeName(method);
     const bool makes = action == EntryAction::Ensure || action == EntryAction::Renew;
     CObjectStorage& storage = GetFactory();
