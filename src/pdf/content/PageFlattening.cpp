@@ -18,6 +18,25 @@ bool IsInGroupOf(IDictionary& annotation, const AnnotSet& heads)
     return head && heads.contains(head) && annotation.GetNameValue("RT") == "Group";
 }
 
+/// Without an appearance for it, a viewer shows none: boxes that aren't ticked, empty fields, links without a frame.
+bool IsInvisible(IDictionary& annotation)
+{
+    IDictionary* appearances = annotation.GetDictionary("AP");
+    if (appearances && appearances->GetDictionary("N")) return true;
+    const std::uint32_t type = GetAnnotTypeBit(annotation);
+    if (type == AnnotationType::Link) {
+        IDictionary* style = annotation.GetDictionary("BS");
+        IArray* border = annotation.GetArray("Border");
+        const INumeric* width = style ? style->GetNumeric("W") : border ? border->GetNumeric(2) : nullptr;
+        return width && width->GetValue() == 0;
+    }
+    const bool has_value = GetInherited<IString>(&annotation, "V") || GetInherited<IName>(&annotation, "V") ||
+                           GetInherited<IArray>(&annotation, "V");
+    if (type != AnnotationType::Widget || has_value) return false;
+    IDictionary* looks = annotation.GetDictionary("MK");
+    return !looks || !(looks->Get("BC") || looks->Get("BG") || looks->Get("CA"));
+}
+
 } // namespace
 
 bool CPage::FlattenAnnotations(std::uint32_t mask, IDictionary* only, bool rollover)
@@ -32,7 +51,8 @@ bool CPage::FlattenAnnotations(std::uint32_t mask, IDictionary* only, bool rollo
         if (!annotation || !(only ? annotation == only : (GetAnnotTypeBit(*annotation) & mask) != 0)) continue;
         // Viewers draw marks without an appearance by themselves: what can't be drawn here must not vanish.
         const CAnnotInfo info(*annotation);
-        if (info.GetAppearanceStream() || info.HasFlag(AnnotFlag::Hidden)) heads.insert(annotation);
+        if (info.HasFlag(AnnotFlag::Hidden) || info.GetAppearance(GetBoxRect()).form || IsInvisible(*annotation))
+            heads.insert(annotation);
     }
     if (heads.empty()) return false;
     FlushUnrecorded();

@@ -119,10 +119,20 @@ TEST(PageFlattening, DrawsAndRemovesAnnotations)
 
 TEST(PageFlattening, KeepsWhatItCannotDraw)
 {
-    const ISmartPtr<CDoc> document = Load("1 w", "/Annots[<</Subtype/Line/Rect[0 0 9 9]>>]");
-    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
-    EXPECT_FALSE(page->Flatten(IPage::AllAnnotations));
-    EXPECT_EQ(page->GetDictionary().GetArray("Annots")->GetCount(), 1u);
+    const std::pair<const char*, bool> cases[] = {
+        {"/Subtype/Line", true},
+        {"/Subtype/Link", true},
+        {"/Subtype/Link/Border[0 0 0]", false},
+        {"/Subtype/Widget/FT/Tx/V(text)", true},
+        {"/Subtype/Widget/FT/Tx", false},
+        {"/Subtype/Widget/FT/Btn/AS/Off/AP<</N<</On 6 0 R>>>>", false},
+    };
+    for (const auto& [entries, stays] : cases) {
+        const ISmartPtr<CDoc> document = Load("1 w", std::string("/Annots[<</Rect[0 0 9 9]") + entries + ">>]");
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        EXPECT_FALSE(page->Flatten(IPage::AllAnnotations));
+        EXPECT_EQ(page->GetDictionary().GetArray("Annots")->GetCount(), stays) << entries;
+    }
 }
 
 TEST(PageAsForm, ShowsThePageUprightElsewhere)
