@@ -139,7 +139,8 @@ qv_matrix CPrintProvider::PlacePage(std::uint32_t page)
     const double to_paper = UnitsPerInch / document_->GetUnitsPerInch();
     qv_size size = document_->GetPageSize(page);
     size = {size.width * to_paper, size.height * to_paper};
-    const bool is_turned = rotates_ && (paper_.width < paper_.height) != (size.width < size.height);
+    // Square ones fit either way.
+    const bool is_turned = rotates_ && (paper_.width - paper_.height) * (size.width - size.height) < 0;
     if (is_turned) std::swap(size.width, size.height);
 
     const bool fits_area = scale_mode_ == ScaleMode::FitArea || scale_mode_ == ScaleMode::ShrinkToArea;

@@ -175,3 +175,25 @@ TEST(PrintControl, PrintedTextCanBeSearched)
     EXPECT_NE(folder.output.find("Hello"), std::string::npos) << folder.output;
     EXPECT_NE(folder.output.find("Größe"), std::string::npos) << folder.output;
 }
+
+TEST(PrintControl, GradientsEndWhereTheyEnd)
+{
+    const Tools::CTempFolder folder;
+    const StreamPtr file = CreateMemoryStream();
+    const auto control = MakeRef<Print::CPrintControl>(Print::OpenPrintJob({u"test", u"", "", file}), 300);
+    control->SetPageSetup({96, 96});
+    const Drawing::Color black{0, 0, 0, 1};
+    const BrushPtr ring =
+        Brush::CreateRadial({48, 48}, 12, {48, 48}, 36, {{0, black}, {1, black}}, Drawing::Extend::Clamp);
+    ring->SetExtends(false, false);
+    control->StartPage()->GetTarget().FillGeometry(*Geometry::CreateRectangle({0, 0, 96, 96}), *ring);
+    control->Finish();
+    folder.Write("job.pdf", Tools::ReadAll(*file));
+    ASSERT_TRUE(folder.Run("pdftoppm -r 96 -gray -singlefile job.pdf page")) << folder.output;
+    const std::string shown = folder.Read("page.pgm");
+    ASSERT_GT(shown.size(), 96u * 96);
+    const char* middle = shown.data() + shown.size() - 96 * 48;
+    EXPECT_EQ(std::uint8_t(middle[48]), 255);
+    EXPECT_EQ(std::uint8_t(middle[24]), 0);
+    EXPECT_EQ(std::uint8_t(middle[4]), 255);
+}

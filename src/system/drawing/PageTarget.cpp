@@ -154,11 +154,14 @@ private:
         };
         const std::vector<GradientStop>& stops = brush_.stops_;
         if (stops.empty()) return;
+        // Of two stops in one place viewers take the wrong one for what lies beyond.
+        constexpr float edge = 0.0002f;
+        const float first = brush_.extends_start_ ? 0 : edge, last = brush_.extends_end_ ? 1 : 1 - edge;
         if (!brush_.extends_start_) add(0, stops.front().color, 0);
         for (std::size_t index = 0; index < stops.size(); ++index) {
             const GradientStop& stop = stops[index];
             if (index && brush_.linear_light_) AddStopsBetween(stops[index - 1], stop, add);
-            add(stop.position, stop.color, stop.color.alpha);
+            add(std::clamp(stop.position, first, last), stop.color, stop.color.alpha);
         }
         if (!brush_.extends_end_) add(1, stops.back().color, 0);
     }
