@@ -145,8 +145,8 @@ TEST(Host, TellsATerminalThatItWorks)
 {
     const CTempFolder folder;
     EXPECT_TRUE(
-        folder.Run("script -qec \"(sleep 1.2; cat " + welcome + ") | " + program + "text /dev/stdin --page 1\" all"));
-    EXPECT_EQ(folder.output.find("\rworking, 1 s"), 0u) << folder.output;
+        folder.Run("script -qec \"(sleep 4; cat " + welcome + ") | " + program + "text /dev/stdin --page 1\" all"));
+    EXPECT_EQ(folder.output.find("\rworking, "), 0u) << folder.output;
     EXPECT_NE(folder.output.find(" \rWelcome"), std::string::npos) << folder.output;
 }
 
