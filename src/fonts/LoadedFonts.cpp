@@ -22,8 +22,9 @@ CLoadedFonts::~CLoadedFonts()
     std::erase(service_.GetCache<CStack>().lists, this);
 }
 
-bool CLoadedFonts::LoadFontProgram(const StreamPtr& data)
+bool CLoadedFonts::LoadFontProgram(const StreamPtr& data, std::uint32_t package_key)
 {
+    if (package_key) Log::WriteLine(2, "Can't load FontSub library");
     const ISmartPtr<IFontFile> program = CFontFile::Create(data);
     if (!program) return false;
     SFontOptions options;

@@ -18,8 +18,9 @@ public:
     CLoadedFonts(const CLoadedFonts&) = delete;
     CLoadedFonts& operator=(const CLoadedFonts&) = delete;
 
-    /// Makes a font of a program and embeds it. False for what is no font.
-    bool LoadFontProgram(const StreamPtr& data);
+    /// Makes a font of a program and embeds it. False for what is no font. A key other than 0 says that the program came
+    /// as a package of glyphs, which others of that key add to: each is read as it is.
+    bool LoadFontProgram(const StreamPtr& data, std::uint32_t package_key = 0);
 
     /// The font of that family in the newest of a document's lists; null when there is none.
     static ISmartPtr<IFontEx> Find(IDOMService& service, std::u16string_view family);
