@@ -18,6 +18,35 @@ enum class OperatorId : std::uint8_t {
 #undef X
 };
 
+/// Ends a path, with a mark or, as `n` does, without one.
+constexpr bool EndsPath(OperatorId id)
+{
+    switch (id) {
+    case OperatorId::b:
+    case OperatorId::B:
+    case OperatorId::b_a:
+    case OperatorId::B_a:
+    case OperatorId::f:
+    case OperatorId::F:
+    case OperatorId::f_a:
+    case OperatorId::s:
+    case OperatorId::S:
+    case OperatorId::n: return true;
+    default: return false;
+    }
+}
+
+constexpr bool ShowsText(OperatorId id)
+{
+    return id == OperatorId::Tj || id == OperatorId::TJ || id == OperatorId::q_1 || id == OperatorId::q_2;
+}
+
+/// Leaves marks of its own: a path, text, a shading or an inline image. `Do` shows what stands elsewhere.
+constexpr bool Paints(OperatorId id)
+{
+    return (EndsPath(id) && id != OperatorId::n) || ShowsText(id) || id == OperatorId::sh || id == OperatorId::BI;
+}
+
 struct IOperator {
     OperatorId id;
     OperatorId GetId() const { return id; }

@@ -39,28 +39,6 @@ static bool IsPathOperator(OperatorId id)
     }
 }
 
-static bool IsPaintOperator(OperatorId id)
-{
-    switch (id) {
-    case OperatorId::b:
-    case OperatorId::B:
-    case OperatorId::b_a:
-    case OperatorId::B_a:
-    case OperatorId::f:
-    case OperatorId::F:
-    case OperatorId::f_a:
-    case OperatorId::s:
-    case OperatorId::S:
-    case OperatorId::n: return true;
-    default: return false;
-    }
-}
-
-bool IsTextOperator(OperatorId id)
-{
-    return id == OperatorId::Tj || id == OperatorId::TJ || id == OperatorId::q_1 || id == OperatorId::q_2;
-}
-
 /// A move that text has left behind.
 static bool IsGap(const IOperator& op)
 {
@@ -87,9 +65,9 @@ bool CContentRewriter::Run()
         }
         if (other)
             Take(*other);
-        else if (IsTextOperator(op->GetId()))
+        else if (ShowsText(op->GetId()))
             AddTextMove(*op, text_matrix);
-        else if (IsPaintOperator(op->GetId()))
+        else if (EndsPath(op->GetId()))
             TakePath();
     }
     output_->GetOperators().insert(output_->GetOperators().end(), path_.begin(), path_.end());
@@ -104,7 +82,7 @@ bool CContentRewriter::Run()
 void CContentRewriter::Take(IOperator& op)
 {
     std::vector<IOperator*>& output = output_->GetOperators();
-    if (IsPaintOperator(op.GetId())) {
+    if (EndsPath(op.GetId())) {
         output.insert(output.end(), path_.begin(), path_.end());
         path_.clear();
     }

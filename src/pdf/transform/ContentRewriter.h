@@ -70,6 +70,4 @@ std::string AddResource(IDictionary& owner, IDictionary* borrowed, Resource cate
 /// Whether something that is drawn with these resources has none of its own, and may use them unseen.
 bool AreResourcesBorrowed(IDictionary& resources);
 
-bool IsTextOperator(OperatorId id);
-
 } // namespace QV::PDF::Content

@@ -41,24 +41,12 @@ private:
 
     IOperator* Replace(IOperator& op) override
     {
+        if (EndsPath(op.GetId())) return ReplacePaint(op);
+        if (ShowsText(op.GetId())) return TakesText() ? nullptr : &op;
         switch (op.GetId()) {
-        case OperatorId::b:
-        case OperatorId::B:
-        case OperatorId::b_a:
-        case OperatorId::B_a:
-        case OperatorId::f:
-        case OperatorId::F:
-        case OperatorId::f_a:
-        case OperatorId::s:
-        case OperatorId::S:
-        case OperatorId::n: return ReplacePaint(op);
         case OperatorId::sh: return TakesShading() ? nullptr : &op;
         case OperatorId::BI: return eraser_.TakesImage(GetUnitSquare()) ? nullptr : &op;
         case OperatorId::Do: return TakesObject() ? nullptr : &op;
-        case OperatorId::Tj:
-        case OperatorId::TJ:
-        case OperatorId::q_1:
-        case OperatorId::q_2: return TakesText() ? nullptr : &op;
         default: return &op;
         }
     }
@@ -177,7 +165,7 @@ bool IsTextState(const IOperator* op)
     case OperatorId::TD:
     case OperatorId::Tm:
     case OperatorId::T_a: return true;
-    default: return IsTextOperator(op->GetId());
+    default: return ShowsText(op->GetId());
     }
 }
 

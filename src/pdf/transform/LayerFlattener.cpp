@@ -38,23 +38,8 @@ private:
         case OperatorId::BDC: return BeginMark(op);
         case OperatorId::EMC: return EndMark(op);
         case OperatorId::Do: return ReplaceObject(static_cast<Operator_Do&>(op));
-        case OperatorId::BI:
-        case OperatorId::sh:
-        case OperatorId::b:
-        case OperatorId::B:
-        case OperatorId::b_a:
-        case OperatorId::B_a:
-        case OperatorId::f:
-        case OperatorId::F:
-        case OperatorId::f_a:
-        case OperatorId::s:
-        case OperatorId::S:
-        case OperatorId::Tj:
-        case OperatorId::TJ:
-        case OperatorId::q_1:
-        case OperatorId::q_2: return hidden_depth_ ? nullptr : &op;
-        // The rest sets a state that what follows the layer may rely on.
-        default: return &op;
+        // What sets a state stays: what follows the layer may rely on it.
+        default: return hidden_depth_ && Paints(op.GetId()) ? nullptr : &op;
         }
     }
 

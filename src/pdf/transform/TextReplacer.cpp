@@ -181,7 +181,7 @@ bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::
     const std::vector<IOperator*> old = std::exchange(content.GetOperators(), {});
     for (std::uint32_t number = 0; number < old.size(); ++number) {
         const bool is_hit = number >= places_.front().op && number <= places_.back().op;
-        if (is_hit && IsTextOperator(old[number]->GetId()))
+        if (is_hit && ShowsText(old[number]->GetId()))
             Rewrite(*old[number], number, written, state, *output);
         else
             output->GetOperators().push_back(old[number]);
