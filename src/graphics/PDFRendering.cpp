@@ -58,7 +58,7 @@ public:
     ~CPDFRendering() override
     {
         renderer_.reset();
-        if (has_area_) target_->PopClip();
+        area_.reset();
         // Printed pages have no siblings: there it is the caller's own target.
         target_->GetState() = state_;
     }
@@ -67,10 +67,7 @@ public:
     {
         if (matrix) target_->SetTransform(*matrix);
         const qv_matrix base = target_->GetTransform();
-        if (area) {
-            target_->PushClip(*Drawing::Geometry::CreateRectangle(*area));
-            has_area_ = true;
-        }
+        if (area) area_.emplace(*target_, *Drawing::Geometry::CreateRectangle(*area));
         options_.flags = flags;
         renderer_.emplace(*target_, service_, base, PDF::Content::GraphicsState(), options_);
         begin_(*renderer_);
@@ -88,8 +85,8 @@ private:
     BlockBudget budget_;
     PDFRenderOptions options_;
     Begin begin_;
+    std::optional<Drawing::ClipGuard> area_;
     std::optional<CPageRenderer> renderer_;
-    bool has_area_ = false;
 };
 
 } // namespace

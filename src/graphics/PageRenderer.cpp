@@ -40,7 +40,7 @@ CPageRenderer::~CPageRenderer()
 void CPageRenderer::EndPage()
 {
     PopAllClips();
-    if (std::exchange(has_page_layer_, false)) target_.PopLayer();
+    page_layer_.reset();
 }
 
 bool CPageRenderer::CanEnter(const IDictionary& content)
@@ -91,10 +91,9 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
         return GetAnnotTypeBit(*annotation) != AnnotationType::Widget;
     });
     if (options_.Has(PDFRenderFlag::SkipFillsBehindText | PDFRenderFlag::OutlineSkippedFills)) FindTextBoxes(page);
-    has_page_layer_ = BlendsIn(page.GetDictionary()) || AnnotationsNeedGroup();
-    if (!has_page_layer_) return;
+    if (!BlendsIn(page.GetDictionary()) && !AnnotationsNeedGroup()) return;
     target_.SetTransform({});
-    target_.PushLayer(nullptr, 1);
+    page_layer_.emplace(target_, nullptr, 1);
 }
 
 /// A box for each piece of a line.
@@ -236,14 +235,13 @@ CPageRenderer::CObjectLayer::CObjectLayer(CPageRenderer& renderer, const Drawing
     if (!mask) return;
     // The mask's brush counts in the target's units.
     target_.SetTransform({});
-    target_.PushLayer(&bounds, 1, mask);
+    layer_.emplace(target_, &bounds, 1, mask);
     target_.SetTransform(transform);
-    has_layer_ = true;
 }
 
 CPageRenderer::CObjectLayer::~CObjectLayer()
 {
-    if (has_layer_) target_.PopLayer();
+    layer_.reset();
     target_.GetState().blend = Drawing::BlendMode::Normal;
 }
 
@@ -513,8 +511,8 @@ bool CPageRenderer::BeginForm(IStreamObject& form)
     IDictionary* group = form.GetDictionary("Group");
     GraphicsState& state = walker_.GetState();
     const bool is_plain = GetFillAlpha() == 1 && state.blend_mode == -1 && !state.soft_mask;
-    const bool needs_layer = group && (!is_plain || (IsIsolatedGroup(group) && BlendsIn(form)));
-    if (needs_layer) {
+    std::unique_ptr<Drawing::LayerGuard> layer;
+    if (group && (!is_plain || (IsIsolatedGroup(group) && BlendsIn(form)))) {
         qv_rect area = GetVisibleArea();
         if (box) {
             const double slack = FrameSlack / target_.GetScale().GetMaxScale();
@@ -525,15 +523,13 @@ bool CPageRenderer::BeginForm(IStreamObject& form)
         const Drawing::BrushPtr mask = state.soft_mask ? GetSoftMask(area) : nullptr;
         target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
         target_.SetTransform({});
-        target_.PushLayer(&area, GetFillAlpha(), mask);
+        layer = std::make_unique<Drawing::LayerGuard>(target_, &area, GetFillAlpha(), mask);
         target_.SetTransform(GetMatrix());
         // What the group as a whole gets, its parts don't get again.
         state.fill_alpha = state.stroke_alpha = 1;
         state.blend_mode = -1;
         state.soft_mask = nullptr;
     }
-    forms_.push_back({needs_layer, is_highlight_});
-    if (needs_layer) is_highlight_ = false;
     pattern_bases_.push_back(GetMatrix());
     // Inside the layer, so that it ends before it.
     clips_.push_back(0);
@@ -543,6 +539,9 @@ bool CPageRenderer::BeginForm(IStreamObject& form)
         visible.InflateXY(slack, slack);
         PushClip(*Drawing::Geometry::CreateRectangle(visible));
     }
+    const bool was_highlight = is_highlight_;
+    if (layer) is_highlight_ = false;
+    forms_.push_back({std::move(layer), was_highlight});
     return true;
 }
 
@@ -550,12 +549,10 @@ void CPageRenderer::EndForm(IStreamObject&)
 {
     RestoreState();
     pattern_bases_.pop_back();
-    if (forms_.back().has_layer) {
-        target_.PopLayer();
-        target_.GetState().blend = Drawing::BlendMode::Normal;
-    }
     is_highlight_ = forms_.back().is_highlight;
+    const bool had_layer = forms_.back().layer != nullptr;
     forms_.pop_back();
+    if (had_layer) target_.GetState().blend = Drawing::BlendMode::Normal;
 }
 
 void CPageRenderer::BeginMarkedContent(std::string_view tag, IDictionary* properties)

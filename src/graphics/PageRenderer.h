@@ -92,7 +92,7 @@ private:
 
     private:
         Drawing::Target& target_;
-        bool has_layer_ = false;
+        std::optional<Drawing::LayerGuard> layer_;
     };
 
     /// The only place where a shading that serves as a colour paints.
@@ -152,7 +152,8 @@ private:
     /// Clips that each saved state had when it was saved.
     std::vector<std::uint32_t> clips_{0};
     struct Form {
-        bool has_layer;
+        /// Null for one that draws right on what lies below.
+        std::unique_ptr<Drawing::LayerGuard> layer;
         /// The state of that member around it.
         bool is_highlight;
     };
@@ -176,7 +177,7 @@ private:
     std::unordered_map<const PDF::IDictionary*, bool> blending_;
 
     /// The page as a whole is one group: what is blended on it doesn't see the paper.
-    bool has_page_layer_ = false;
+    std::optional<Drawing::LayerGuard> page_layer_;
     /// The appearance of a highlight that would hide its text.
     bool is_highlight_ = false;
     std::vector<PDF::IDictionary*> annotations_;

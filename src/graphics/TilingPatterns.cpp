@@ -115,10 +115,10 @@ bool CPageRenderer::FillWithTiles(const Drawing::Geometry& geometry)
     if (!(tiled + count <= Limits::DrawnTiles)) return false;
     tiled += std::uint32_t(count);
 
-    const bool is_group = GetFillAlpha() != 1 || GetState().blend_mode != -1;
     const Drawing::ClipGuard shape(target_, geometry);
     target_.SetTransform({});
-    if (is_group) target_.PushLayer(&layer, GetFillAlpha());
+    std::optional<Drawing::LayerGuard> group;
+    if (GetFillAlpha() != 1 || GetState().blend_mode != -1) group.emplace(target_, &layer, GetFillAlpha());
     for (double y = along.first; y <= along.last; ++y) {
         for (double x = across.first; x <= across.last; ++x) {
             const qv_matrix place = qv_matrix::Translation(x * cells.step_x, y * cells.step_y) * matrix;
@@ -131,7 +131,6 @@ bool CPageRenderer::FillWithTiles(const Drawing::Geometry& geometry)
             RunNested(renderer);
         }
     }
-    if (is_group) target_.PopLayer();
     target_.SetTransform(user);
     return true;
 }

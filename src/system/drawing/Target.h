@@ -101,4 +101,19 @@ private:
     Target& target_;
 };
 
+class LayerGuard {
+public:
+    LayerGuard(Target& target, const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush = nullptr)
+        : target_(target)
+    {
+        target.PushLayer(bounds, opacity, opacity_brush);
+    }
+    ~LayerGuard() { target_.PopLayer(); }
+    LayerGuard(const LayerGuard&) = delete;
+    LayerGuard& operator=(const LayerGuard&) = delete;
+
+private:
+    Target& target_;
+};
+
 } // namespace QV::Drawing
