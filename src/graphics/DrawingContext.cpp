@@ -41,6 +41,16 @@ double IDrawingContextEx::GetDpi() const
     return GetTarget().GetScale().a * 96;
 }
 
+void IDrawingContextEx::Transform(qv_matrix& matrix, TransformMode mode)
+{
+    Drawing::Target& target = GetTarget();
+    switch (mode) {
+    case TransformMode::Get: matrix = target.GetTransform(); break;
+    case TransformMode::Set: target.SetTransform(matrix); break;
+    case TransformMode::Multiply: target.SetTransform(matrix * target.GetTransform()); break;
+    }
+}
+
 ISmartPtr<CBitmapContext> IDrawingContextEx::CreateCompatibleContext(std::uint32_t width, std::uint32_t height) const
 {
     const qv_matrix scale = GetTarget().GetScale();

@@ -75,10 +75,19 @@ public:
     void SetTarget(const Drawing::TargetPtr& target);
     const RenderOptions& GetOptions() const { return options_; }
     void SetOptions(const RenderOptions& options) { options_ = options; }
+    void SetResolution(double resolution) { options_.resolution = resolution; }
+    /// The colour of text and outlines that have none of their own.
+    void SetOption(const CColorValue& color) { options_.outline_color = color; }
     /// Of the whole view in pixels, for controls that keep their size.
     const qv_size& GetViewSize() const { return view_size_; }
     void SetViewSize(const qv_size& size) { view_size_ = size; }
     double GetDpi() const;
+    enum class TransformMode {
+        /** Into the matrix. */ Get,
+        Set,
+        /** What is drawn passes the matrix before the transform that was there. */ Multiply
+    };
+    void Transform(qv_matrix& matrix, TransformMode mode);
 
     /// A clear picture with this one's resolution and options.
     ISmartPtr<CBitmapContext> CreateCompatibleContext(std::uint32_t width, std::uint32_t height) const;

@@ -191,7 +191,7 @@ void IDrawingContextEx::DrawPolyline(std::span<const qv_point> points, const qv_
     }
     if (closed) builder.Close();
     const StateGuard guard(GetTarget(), !style.strokes && GetTarget().GetState().is_aliased);
-    Paint(GetTarget(), *builder.Finish(), style, style.width, MakeRoundPen(style.dash));
+    Paint(GetTarget(), *builder.Finish(Drawing::FillRule::EvenOdd), style, style.width, MakeRoundPen(style.dash));
 }
 
 void IDrawingContextEx::DrawRegion(const IRegion& region, const qv_matrix& matrix, RegionMode mode, double growth,
@@ -229,7 +229,8 @@ void IDrawingContextEx::StrokePath(const PathSource& path, const qv_matrix& matr
 {
     ShapeStyle line = style;
     line.strokes = true;
-    PaintHelper(GetTarget(), *CreatePathHelper(&matrix), path, matrix, line);
+    const qv_matrix device = matrix * GetTarget().GetDeviceMatrix();
+    PaintHelper(GetTarget(), *CreatePathHelper(&device), path, matrix, line);
 }
 
 } // namespace QV::Graphics

@@ -102,7 +102,10 @@ public:
         else
             geometry_ = result->Transformed(matrix);
     }
-    qv_rect GetBounds(double width) const override { return Drawing::GetWidenedBounds(GetPath(), width); }
+    qv_rect GetBounds(double width) const override
+    {
+        return geometry_ ? Drawing::GetWidenedBounds(*geometry_, width) : qv_rect();
+    }
     PathHelperPtr CreateTransformed(const qv_matrix& matrix) const override
     {
         return MakeRef<CPathHelper>(GetPath().Transformed(matrix));

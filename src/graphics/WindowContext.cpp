@@ -11,15 +11,22 @@ static std::int32_t ToPixel(double value)
 
 bool CWindowContext::BindDC(const Drawing::WindowSurface& surface, const qv_rect& part)
 {
+    Drawing::PixelRect pixels{ToPixel(part.x), ToPixel(part.y), ToPixel(part.GetMaxX()), ToPixel(part.GetMaxY())};
+    if (surface.bitmap) {
+        const Drawing::PixelSize size = surface.bitmap->GetSize();
+        pixels = pixels.Intersected({0, 0, size.width, size.height});
+        if (HasTarget() && !is_own_ && surface.bitmap == surface_.bitmap && pixels == part_) {
+            surface_.present = surface.present;
+            return true;
+        }
+    }
     ReleaseResources(true, true);
     surface_ = {};
     is_own_ = false;
     if (!surface.bitmap) return true;
-    const Drawing::PixelSize size = surface.bitmap->GetSize();
-    part_ = Drawing::PixelRect{ToPixel(part.x), ToPixel(part.y), ToPixel(part.GetMaxX()), ToPixel(part.GetMaxY())}
-                .Intersected({0, 0, size.width, size.height});
-    if (part_.IsEmpty()) return false;
+    if (pixels.IsEmpty()) return false;
     surface_ = surface;
+    part_ = pixels;
     SetTarget(Drawing::Target::CreateForBitmap(surface.bitmap, &part_));
     return true;
 }
@@ -45,6 +52,7 @@ ISmartPtr<Drawing::Bitmap> CWindowContext::ReleaseBitmapTarget()
 
 void CWindowContext::Present()
 {
+    if (!HasTarget()) return;
     Drawing::PixelRect changed = GetTarget().TakeTouchedBox();
     if (changed.IsEmpty() || !surface_.present) return;
     changed.left += part_.left, changed.right += part_.left;

@@ -69,6 +69,8 @@ TEST(DrawingContext, ShapesCoverTheirAreaAtEveryResolution)
     using Draw = std::function<void(IDrawingContextEx&)>;
     const ShapeStyle fill{}, line{.strokes = true, .width = 2};
     const qv_point points[] = {{10, 10}, {50, 10}, {50, 50}};
+    const qv_point twice[] = {{10, 10}, {50, 10}, {50, 50}, {10, 50}, {10, 10},
+                              {20, 20}, {40, 20}, {40, 40}, {20, 40}, {20, 20}};
     const double pi = std::numbers::pi;
     const struct {
         const char* name;
@@ -126,6 +128,7 @@ TEST(DrawingContext, ShapesCoverTheirAreaAtEveryResolution)
          },
          pi * 1200 + 800},
         {"polyline", [&](auto& c) { c.DrawPolyline(points, {}, true, fill); }, 800},
+        {"polyline with a hole", [&](auto& c) { c.DrawPolyline(twice, {}, true, fill); }, 1200},
         {"region",
          [&](auto& c) {
              c.DrawRegion(CRegion({{{10, 10}, {30, 10}, {10, 20}, {30, 20}}}), {}, {}, 0, fill);
@@ -160,6 +163,35 @@ TEST(DrawingContext, SnappedRectanglesCoverWholePixels)
     EXPECT_EQ(GetGrey(*context->GetBitmap(), 15, 25), 0);
     EXPECT_EQ(CountInk(*context), 20);
     EXPECT_FALSE(context->GetTarget().GetState().is_aliased);
+}
+
+TEST(DrawingContext, LinesOfPathsCoverWholePixels)
+{
+    const auto context = MakeContext(288);
+    const auto line = [](IPathDrawer& path) {
+        path.MoveTo({1, 10.1}, false);
+        path.LineTo({30, 10.1});
+        path.EndPath(true);
+    };
+    context->StrokePath(line, {}, {.width = 1 / 3.0});
+    for (const auto& [row, grey] : {std::pair(29, 255), {30, 0}, {31, 255}})
+        EXPECT_EQ(GetGrey(*context->GetBitmap(), 50, row), grey) << row;
+}
+
+TEST(DrawingContext, TransformsAreReadSetAndPutBefore)
+{
+    using Mode = IDrawingContextEx::TransformMode;
+    const auto context = MakeContext();
+    qv_matrix twice = qv_matrix::Scaling(2, 2), right = qv_matrix::Translation(10, 0), current;
+    context->Transform(twice, Mode::Set);
+    context->Transform(right, Mode::Multiply);
+    context->Transform(current, Mode::Get);
+    EXPECT_EQ(current, qv_matrix(2, 0, 0, 2, 20, 0));
+    EXPECT_EQ(right, qv_matrix::Translation(10, 0));
+    context->DrawRectangle({0, 0, 10, 10}, {}, false);
+    EXPECT_EQ(CountInk(*context), 400);
+    EXPECT_EQ(GetGrey(*context->GetBitmap(), 20, 0), 0);
+    EXPECT_EQ(Tools::CodeOf([&] { MakeRef<IDrawingContextEx>()->Transform(current, Mode::Get); }), Error::InvalidUse);
 }
 
 TEST(DrawingContext, RenderingsGoOnBlockByBlock)
@@ -263,6 +295,18 @@ TEST(DrawingContext, WindowsSeeWhatChanged)
     context->Open();
     context->Close();
     EXPECT_EQ(shown.size(), 1u);
+
+    // A window binds its surface for each painting, and each one shows more of the page.
+    int alive = 0;
+    context->StartRendering(std::make_unique<StepRenderer>(*context, 3, alive), nullptr, nullptr, 0);
+    ASSERT_TRUE(context->BindDC(surface, {10.4, 20.5, 80, 50}));
+    EXPECT_TRUE(context->ContinueRendering(false));
+    ASSERT_TRUE(context->BindDC(surface, {0, 0, 80, 50}));
+    EXPECT_EQ(alive, 0);
+    context->Open();
+    context->ReleaseResources(false, true);
+    context->Close();
+
     EXPECT_FALSE(context->BindDC(surface, {200, 0, 10, 10}));
     EXPECT_EQ(Tools::CodeOf([&] { context->GetDpi(); }), Error::InvalidUse);
 

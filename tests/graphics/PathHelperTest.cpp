@@ -57,6 +57,7 @@ TEST(PathHelper, ComparesAndCombines)
     EXPECT_TRUE(square->GetBounds(0).IsEqual({0, 0, 30, 10}, 0.01));
 
     const PathHelperPtr unfinished = CreatePathHelper();
+    EXPECT_TRUE(unfinished->GetBounds(2).IsEqual({}, 0));
     EXPECT_EQ(Tools::CodeOf([&] { unfinished->HitTest({0, 0}, 1); }), Error::InvalidUse);
 }
 

@@ -270,7 +270,7 @@ void CContentWalker::ApplyExtGState(IDictionary& settings)
 
 void CContentWalker::Handle(const Operator_m& op)
 {
-    current_ = {op.x, op.y};
+    current_ = figure_start_ = {op.x, op.y};
     receiver_.MoveTo(op.x, op.y);
 }
 
@@ -300,7 +300,7 @@ void CContentWalker::Handle(const Operator_y& op)
 
 void CContentWalker::Handle(const Operator_re& op)
 {
-    current_ = {op.x, op.y};
+    current_ = figure_start_ = {op.x, op.y};
     receiver_.MoveTo(op.x, op.y);
     receiver_.LineTo(double(op.x) + op.width, op.y);
     receiver_.LineTo(double(op.x) + op.width, double(op.y) + op.height);
@@ -310,6 +310,7 @@ void CContentWalker::Handle(const Operator_re& op)
 
 void CContentWalker::Handle(const Operator_h&)
 {
+    current_ = figure_start_;
     receiver_.ClosePath();
 }
 

@@ -242,7 +242,7 @@ private:
     std::uint32_t glyph_depth_ = 0;
     std::vector<Frame> frames_;
     std::optional<PathRule> pending_clip_;
-    qv_point current_;
+    qv_point current_, figure_start_;
     /// See `ShownText`.
     bool is_text_placed_ = false;
     CStepBudget operators_left_;
