@@ -125,7 +125,9 @@ qv_rect CPageRenderer::GetVisibleArea() const
 
 bool CPageRenderer::SnapsToPixels() const
 {
-    return !options_.Has(PDFRenderFlag::NoSnapping) && target_.GetTransform().IsRightAngleRotation();
+    // Letters made of rectangles or pictures would become bold and touch each other.
+    return !options_.Has(PDFRenderFlag::NoSnapping) && !walker_.IsInGlyph() &&
+           target_.GetTransform().IsRightAngleRotation();
 }
 
 void CPageRenderer::StartContent(IStreamObject& content, IDictionary* resources)
@@ -264,10 +266,11 @@ void CPageRenderer::FillShape(const Drawing::Geometry& geometry)
     }
 }
 
-/// Thinner lines than this are as thin as the target can show them.
+/// Thinner lines than this are as thin as the target can show them. Drawings in large units have small widths that are
+/// none.
 static bool IsHairline(const PDF::Content::StrokeState& stroke, double scale)
 {
-    return stroke.width == 0 || (stroke.width < 0.01 && stroke.width * scale < 1);
+    return stroke.width == 0 || (stroke.width < 0.01 && stroke.width * scale < 0.1);
 }
 
 /// In pixels.
@@ -326,7 +329,9 @@ void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry, bool in_fill_
     }
     Drawing::GeometryPtr shape = geometry.Transformed({});
     if (IsHairline(state.stroke, scale)) {
-        // Such a line is equally thin everywhere, however the axes are stretched.
+        // Such a line is equally thin everywhere, however the axes are stretched, and has no spikes.
+        constexpr double right_angles_alone = 1.5;
+        style.miter_limit = std::min(style.miter_limit, right_angles_alone);
         shape = geometry.Transformed(user);
         target_.SetTransform({});
         scale = target_.GetScale().GetMaxScale();
@@ -465,9 +470,7 @@ void CPageRenderer::DrawImage(IStreamObject& image)
         return;
     }
     qv_matrix picture;
-    // Letters made of pictures would become bold and touch each other.
-    const bool snaps = SnapsToPixels() && !walker_.IsInGlyph();
-    const Drawing::GeometryPtr square = MakeImageSquare(device, snaps, picture);
+    const Drawing::GeometryPtr square = MakeImageSquare(device, SnapsToPixels(), picture);
     const double sharp_scale = GetSharpScale(image, options_);
     const Drawing::BrushPtr mask = raster.mask ? MakeImageBrush(raster.mask, picture, size, sharp_scale) : nullptr;
     if (!raster.colors) return DrawStencil(*square, *mask);

@@ -49,6 +49,9 @@ std::string MakeGroup(const std::string& content)
 const std::string Multiply = "/ExtGState<</M<</BM/Multiply>>/N<</BM/Normal>>>>";
 const std::string HalfMask = "/ExtGState<</S<</SMask<</S/Luminosity/G 5 0 R>>>>>>";
 const std::string Helvetica = "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>>>";
+const std::string Type3 =
+    "/Font<</T<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 97"
+    "/Widths[1]/Encoding<</Differences[97/bar]>>/CharProcs<</bar 5 0 R>>>>>>";
 const std::string GreyRadial = "<</ShadingType 3/ColorSpace/DeviceGray/Coords[50 50 20 50 50 40]"
                                "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[0]/C1[0]>>>>";
 
@@ -69,6 +72,7 @@ const std::vector<SPageCase> Cases = {
      "0 w 1 0 0 .01 0 0 cm 10 5000 m 90 5000 l S 50 1000 m 50 9000 l S 0 0 10 10 re f",
      {{30, 50, Black}, {50, 30, Black}}},
     {"SmallNumbersCanBeThickLines", "1000 0 0 1000 0 0 cm .009 w .02 .05 m .08 .05 l S", {{50, 53, Black}}},
+    {"SmallNumbersCanBeThinLines", "100 0 0 100 0 0 cm .0012 w .2 .5 m .8 .5 l S", {{50, 50, HalfGrey}}},
     {"ResourcesMayBeCalledLikeShortNames",
      "/G cs 1 scn 0 0 100 100 re f",
      {{50, 50, Red}},
@@ -185,8 +189,7 @@ const std::vector<SPageCase> Cases = {
     {"Type3GlyphsStandUpright",
      "BT /T 100 Tf (a) Tj ET",
      {{50, 10, Black}, {50, 80, White}},
-     "/Font<</T<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 97"
-     "/Widths[1]/Encoding<</Differences[97/bar]>>/CharProcs<</bar 5 0 R>>>>>>",
+     Type3,
      MakeStreamObject("", "1 0 0 0 1 1 d1 0 0 1 .2 re f")}};
 
 class PageRendering : public testing::TestWithParam<std::tuple<std::size_t, double>> {};
@@ -235,6 +238,13 @@ TEST(PageRenderer, FlagsChangeWhatShows)
           multiply + "/Shading<</Sh<</ShadingType 2" + RedToBlue + ">>>>/XObject<</G 5 0 R>>",
           MakeGroup("0 0 100 100 re f")}},
         {PDFRenderFlag::NoSnapping, {"", "10.3 10 20 80 re f", {{10.1, 50, 0x4D4D4D}, {20, 50, Black}}}},
+        // Letters never snap: they would become bold.
+        {0,
+         {"",
+          "BT /T 100 Tf (a) Tj ET",
+          {{10, 50, HalfGrey}},
+          Type3,
+          MakeStreamObject("", "1 0 0 0 1 1 d1 0 0 .105 1 re f")}},
         {PDFRenderFlag::SkipFillsBehindText, {"", "0 0 1 rg 10 10 80 80 re f " + text, {{15, 80, White}}, Helvetica}},
         {PDFRenderFlag::SkipFillsBehindText, {"", "0 0 1 rg 10 80 80 10 re f " + text, {{15, 85, Blue}}, Helvetica}},
         {PDFRenderFlag::SkipFillsBehindText | PDFRenderFlag::OutlineSkippedFills,
