@@ -6,6 +6,7 @@
 #include "pdf/content/ContentCache.h"
 #include "pdf/content/ContentResources.h"
 #include "pdf/content/ImageRaster.h"
+#include "pdf/content/StrokePen.h"
 #include "pdf/content/TextOptions.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/ValueConversions.h"
@@ -316,12 +317,7 @@ void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry, bool in_fill_
     const qv_matrix user = target_.GetTransform();
     double scale = target_.GetDeviceMatrix().GetMaxScale();
     if (!(scale > 0)) return;
-    static constexpr Drawing::Cap caps[] = {Drawing::Cap::Flat, Drawing::Cap::Round, Drawing::Cap::Square};
-    static constexpr Drawing::Join joins[] = {Drawing::Join::Miter, Drawing::Join::Round, Drawing::Join::Bevel};
-    Drawing::StrokeStyle style;
-    style.start_cap = style.end_cap = style.dash_cap = caps[state.stroke.cap];
-    style.join = joins[state.stroke.join];
-    style.miter_limit = state.stroke.miter_limit;
+    Drawing::StrokeStyle style = PDF::Content::MakeSolidPen(state.stroke);
     const double pixels = GetVisibleWidth(state.stroke, scale, state.adjusts_strokes);
     if (state.stroke.dashes && CanSeeDashes(*state.stroke.dashes, scale)) {
         for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash * scale / pixels);
@@ -359,15 +355,12 @@ void CPageRenderer::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
     const PDF::Content::TextState& text = GetState().text;
     // Type 3 glyphs draw themselves.
     if (text.mode == 3 || glyph.font.GetFontType() == FontType::Type3) return;
-    const GlyphOutline outline = outlines_.Get(glyph.font, glyph.code, glyph.width);
+    const PDF::Content::GlyphOutline outline = outlines_.Get(glyph.font, glyph.code, glyph.width);
     if (!outline.geometry) {
         result_code_ |= RenderFailure::Text;
         return;
     }
-    qv_matrix matrix = glyph.matrix;
-    // A substitute that is upright where the font leans is slanted.
-    if (!glyph.font.IsEmbedded() && glyph.font.GetStyle() & FontStyle::Italic)
-        matrix = qv_matrix(1, 0, FontStyle::Slant, 1, 0, 0) * matrix;
+    const qv_matrix matrix = PDF::Content::GetOutlineMatrix(glyph);
     // Blanks alone clip nothing.
     if (text.IsClip() && !outline.geometry->IsEmpty()) {
         has_text_clip_ = true;
@@ -386,7 +379,7 @@ void CPageRenderer::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
     if (text.IsStroked()) StrokeShape(*shape);
 }
 
-void CPageRenderer::FillGlyph(const PDF::Content::ShownGlyph& glyph, const GlyphOutline& outline,
+void CPageRenderer::FillGlyph(const PDF::Content::ShownGlyph& glyph, const PDF::Content::GlyphOutline& outline,
                               const qv_matrix& matrix)
 {
     if (target_.KeepsText()) {

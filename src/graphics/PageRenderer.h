@@ -1,10 +1,10 @@
 // Draws PDF content on a target, as much at a time as the caller likes.
 #pragma once
 
-#include "graphics/GlyphOutlines.h"
 #include "graphics/PDFRenderOptions.h"
 #include "pdf/content/AnnotInfo.h"
 #include "pdf/content/ContentWalker.h"
+#include "pdf/content/GlyphOutlines.h"
 #include "pdf/content/Page.h"
 #include "system/drawing/Target.h"
 
@@ -105,7 +105,8 @@ private:
     };
 
     void PushClip(const Drawing::Geometry& geometry);
-    void FillGlyph(const PDF::Content::ShownGlyph& glyph, const GlyphOutline& outline, const qv_matrix& matrix);
+    void FillGlyph(const PDF::Content::ShownGlyph& glyph, const PDF::Content::GlyphOutline& outline,
+                   const qv_matrix& matrix);
     void FillShape(const Drawing::Geometry& geometry);
     void StrokeShape(const Drawing::Geometry& geometry, bool in_fill_color = false);
     void PaintImage(const Drawing::Geometry& square, const Drawing::Brush& colors, const Drawing::Brush* alpha);
@@ -147,7 +148,7 @@ private:
     Drawing::GeometryBuilder path_;
     Drawing::GeometryBuilder text_clip_;
     bool has_text_clip_ = false;
-    CGlyphOutlines outlines_;
+    PDF::Content::CGlyphOutlines outlines_;
 
     /// Clips that each saved state had when it was saved.
     std::vector<std::uint32_t> clips_{0};

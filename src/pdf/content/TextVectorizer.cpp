@@ -1,5 +1,6 @@
 #include "pdf/content/TextVectorizer.h"
 
+#include "pdf/content/GlyphOutlines.h"
 #include "pdf/core/DocObject.h"
 #include "pdf/core/ValueConversions.h"
 
@@ -63,13 +64,6 @@ bool HasStyle(IFontEx& font, std::uint32_t style)
     return !font.IsEmbedded() && font.GetStyle() & style;
 }
 
-/// From em space to user space, slanted where only an upright face was found.
-qv_matrix GetPlace(const ShownGlyph& glyph)
-{
-    const bool is_slanted = HasStyle(glyph.font, FontStyle::Italic);
-    return is_slanted ? qv_matrix(1, 0, FontStyle::Slant, 1, 0, 0) * glyph.matrix : glyph.matrix;
-}
-
 /// Makes the colour of areas the one of the pen.
 class CStrokeColorWriter {
 public:
@@ -120,7 +114,7 @@ void TextVectorizer::Draw(const TextState& text, std::span<const ShownGlyph> gly
     if (!text.IsClip()) return;
     has_clip_ = true;
     for (const ShownGlyph& glyph : glyphs) {
-        clip_->SetTransform(GetPlace(glyph));
+        clip_->SetTransform(GetOutlineMatrix(glyph));
         WriteOutline(*clip_, glyph);
     }
 }
@@ -129,7 +123,7 @@ void TextVectorizer::Draw(const TextState& text, std::span<const ShownGlyph> gly
 void TextVectorizer::StrokeGlyphs(const TextState& text, std::span<const ShownGlyph> glyphs)
 {
     for (const ShownGlyph& glyph : glyphs) {
-        graphics_->SetTransform(GetPlace(glyph));
+        graphics_->SetTransform(GetOutlineMatrix(glyph));
         if (WriteOutline(*graphics_, glyph))
             graphics_->EndPath(text.IsFilled() ? PathEnd::FillAndStroke : PathEnd::Stroke);
     }
@@ -148,7 +142,7 @@ void TextVectorizer::FillGlyphs(const TextState& text, std::span<const ShownGlyp
         graphics_->SetDash({}, 0);
     }
     for (const ShownGlyph& glyph : glyphs) {
-        const qv_matrix place = GetPlace(glyph);
+        const qv_matrix place = GetOutlineMatrix(glyph);
         if (!place.IsInvertible()) continue;
         MoveTo(place);
         if (WriteOutline(*graphics_, glyph)) graphics_->EndPath(is_bold ? PathEnd::FillAndStroke : PathEnd::Fill);

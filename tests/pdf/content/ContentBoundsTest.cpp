@@ -51,7 +51,14 @@ TEST(ContentBounds, Found)
         {"2 0 0 2 0 0 cm 0 0 100 100 re f", 0, "0 0 200 200 "},
         {"0 0 900 100 re f", 0, "0 0 300 100 "},
         {"0 0 900 100 re f", EnterForms, "0 0 900 100 "},
-        {"10 w 20 20 m 100 20 l S", 0, "15 15 90 10 "},
+        // Pens reach beyond lines as their ends and corners say.
+        {"10 w 20 20 m 100 20 l S", 0, "20 15 80 10 "},
+        {"10 w 2 J 20 20 m 100 20 l S", 0, "15 15 90 10 "},
+        {"10 w 20 20 m 50 60 l 80 20 l S", 0, "16 17 68 51 "},
+        {"0 w 20 20 m 100 20 l S", 0, "20 20 80 0 "},
+        // Curves don't reach their handles.
+        {"20 20 m 20 60 100 60 100 20 c f", 0, "20 20 80 30 "},
+        {"0 -900 5 5 re f 20 20 5 5 re f", 0, "20 20 5 5 "},
         {"q 10 10 50 50 re W n 0 0 200 200 re f Q", 0, "10 10 50 50 "},
         {"10 10 50 50 re W n 0 0 200 200 re f", IgnoreClips, "0 0 200 200 "},
         {"40 0 0 30 5 5 cm BI/W 1/H 1/CS/G/BPC 8 ID x EI", 0, "5 5 40 30 "},

@@ -1,12 +1,12 @@
 // Outlines of the glyphs that a page shows, made once each.
 #pragma once
 
-#include "pdf/core/Font.h"
+#include "pdf/content/ContentWalker.h"
 #include "system/drawing/Target.h"
 
 #include <unordered_map>
 
-namespace QV::Graphics {
+namespace QV::PDF::Content {
 
 /// A glyph's outline in em, y up, and its name for the pictures that the drawing layer keeps.
 struct GlyphOutline {
@@ -14,19 +14,22 @@ struct GlyphOutline {
     Drawing::GlyphId id;
 };
 
+/// From em space to user space. Where an upright face stands in for an italic one, it leans.
+qv_matrix GetOutlineMatrix(const ShownGlyph& glyph);
+
 class CGlyphOutlines {
 public:
     /// Null geometry when the font has no outlines or no such glyph.
-    GlyphOutline Get(PDF::IFontEx& font, std::uint32_t code, double width);
+    GlyphOutline Get(IFontEx& font, std::uint32_t code, double width);
 
 private:
     struct Font {
-        ISmartPtr<PDF::IFontEx> font;
+        ISmartPtr<IFontEx> font;
         ISmartPtr<IFontFile> program;
         std::uint64_t number;
         std::unordered_map<std::uint32_t, GlyphOutline> codes;
     };
-    std::unordered_map<PDF::IFontEx*, Font> fonts_;
+    std::unordered_map<IFontEx*, Font> fonts_;
 };
 
-} // namespace QV::Graphics
+} // namespace QV::PDF::Content

@@ -1,8 +1,8 @@
-#include "graphics/GlyphOutlines.h"
+#include "pdf/content/GlyphOutlines.h"
 
 #include "system/drawing/Shapes.h"
 
-namespace QV::Graphics {
+namespace QV::PDF::Content {
 
 namespace {
 
@@ -33,18 +33,24 @@ private:
 Drawing::GeometryPtr Embolden(const Drawing::Geometry& outline)
 {
     constexpr double tolerance = 0.0005;
-    return Drawing::Combine(outline, *Drawing::Widen(outline, PDF::FontStyle::BoldPen, {}, tolerance),
+    return Drawing::Combine(outline, *Drawing::Widen(outline, FontStyle::BoldPen, {}, tolerance),
                             Drawing::CombineMode::Union, tolerance);
 }
 
 } // namespace
 
-GlyphOutline CGlyphOutlines::Get(PDF::IFontEx& font, std::uint32_t code, double width)
+qv_matrix GetOutlineMatrix(const ShownGlyph& glyph)
+{
+    const bool leans = !glyph.font.IsEmbedded() && glyph.font.GetStyle() & FontStyle::Italic;
+    return leans ? qv_matrix(1, 0, FontStyle::Slant, 1, 0, 0) * glyph.matrix : glyph.matrix;
+}
+
+GlyphOutline CGlyphOutlines::Get(IFontEx& font, std::uint32_t code, double width)
 {
     Font& known = fonts_[&font];
     if (!known.font) {
-        known.font = ISmartPtr<PDF::IFontEx>(&font);
-        known.program = font.GetFontProgram(PDF::Substitutes::Allowed);
+        known.font = ISmartPtr<IFontEx>(&font);
+        known.program = font.GetFontProgram(Substitutes::Allowed);
         known.number = Drawing::GetNextFontNumber();
     }
     const auto [place, is_new] = known.codes.try_emplace(code);
@@ -54,10 +60,9 @@ GlyphOutline CGlyphOutlines::Get(PDF::IFontEx& font, std::uint32_t code, double 
         const ISmartPtr<COutlineBuilder> builder = MakeRef<COutlineBuilder>();
         known.program->GetGlyphOutline(glyph, *builder, width);
         outline = {builder->Finish(), {known.number, code}};
-        if (!font.IsEmbedded() && font.GetStyle() & PDF::FontStyle::Bold)
-            outline.geometry = Embolden(*outline.geometry);
+        if (!font.IsEmbedded() && font.GetStyle() & FontStyle::Bold) outline.geometry = Embolden(*outline.geometry);
     }
     return outline;
 }
 
-} // namespace QV::Graphics
+} // namespace QV::PDF::Content
