@@ -36,12 +36,19 @@ std::vector<IStreamObject*> GetAppearances(IDictionary& annotation)
     return found;
 }
 
+/// An address says what the text above it says.
+bool HasAddress(IDictionary& annotation)
+{
+    IDictionary* action = annotation.GetDictionary("A");
+    return annotation.GetNameValue("Subtype") == "Link" && action && action->GetNameValue("S") != "GoTo";
+}
+
 /// The value of a field may stand above its widget, where others use it too.
 void RemoveValues(IDictionary& widget)
 {
     IDictionary* field = &widget;
     for (std::uint32_t step = 0; field && step < PDF::Limits::ParentSteps; ++step) {
-        for (const std::string_view key : {"V", "DV", "RV"}) field->Remove(key);
+        for (const std::string_view key : {"V", "DV", "RV", "Opt", "TU"}) field->Remove(key);
         IDictionary* parent = field->GetDictionary("Parent");
         IArray* kids = parent ? parent->GetArray("Kids") : nullptr;
         for (std::uint32_t index = 0; kids && index < kids->GetCount(); ++index)
@@ -76,7 +83,7 @@ void CAnnotEraser::Examine(IDictionary& annotation, const qv_rect& page_box, std
     const bool is_covered =
         Compare(*Drawing::Geometry::CreateRectangle(inside), eraser_.GetShape()) == Drawing::Relation::Within;
     try {
-        if (is_covered)
+        if (is_covered || HasAddress(annotation))
             covered_.insert(&annotation);
         else if (CutsAppearances(annotation, rect, page_rotation))
             cut_.insert(&annotation);
@@ -90,20 +97,17 @@ void CAnnotEraser::Examine(IDictionary& annotation, const qv_rect& page_box, std
 void CAnnotEraser::Erase()
 {
     if (!covered_.empty()) covered_ = RemoveAnnotations(page_, std::move(covered_));
-    bool has_field = false;
     for (const AnnotSet* annotations : {&cut_, &covered_})
         for (IDictionary* annotation : *annotations) {
             RemoveStructureTexts(*annotation);
-            for (const std::string_view key : {"Contents", "RC"}) annotation->Remove(key);
+            for (const std::string_view key : {"Contents", "RC", "Subj", "MK"}) annotation->Remove(key);
+            // The window may have a text of its own.
+            if (IDictionary* window = annotation->GetDictionary("Popup")) window->Remove("Contents");
             if (annotation->GetNameValue("Subtype") != "Widget") continue;
             RemoveValues(*annotation);
-            has_field = true;
         }
     // The structure of the document and the form may go on naming them.
     for (IDictionary* annotation : covered_) annotation->Clear();
-    IDictionary* form = page_.GetOwner().GetDocProps().GetCatalog().GetDictionary("AcroForm");
-    // The other description of the form has the same values.
-    if (has_field && form) form->Remove("XFA");
 }
 
 } // namespace QV::PDF::Content

@@ -107,39 +107,6 @@ void CAreaEraser::AddMark(IDictionary& owner, COperandDict* inline_properties, I
     }
 }
 
-bool CAreaEraser::Erase()
-{
-    for (COperandDict* mark : inline_marks_)
-        for (std::uint32_t index = mark->entries.size(); index-- > 0;)
-            if (std::ranges::find(TextKeys, mark->entries[index].key) != std::end(TextKeys))
-                mark->entries.Remove(index);
-    for (IDictionary* mark : named_marks_)
-        for (const std::string_view key : TextKeys) mark->Remove(key);
-    bool has_changed = !images_.empty();
-    for (const auto& [owner, work] : works_) {
-        if (work.has_changed) WriteContent(*owner, work);
-        has_changed |= work.has_changed;
-        RemoveStructureTexts(*owner, work.marks);
-    }
-    for (const auto& [image, places] : images_)
-        for (const qv_matrix& place : places) WhitenImage(*image, *region_, place);
-    if (!hidden_.empty()) ClearHidden();
-    return has_changed;
-}
-
-void CAreaEraser::WriteContent(IDictionary& owner, const Work& work)
-{
-    const StreamPtr data = work.content->Write();
-    if (IStreamObject* form = As<IStreamObject>(&owner)) {
-        WriteStreamData(service_, data, form);
-        // What drawing programs keep to edit it again, and what is told about it.
-        for (const std::string_view key : {"PieceInfo", "Metadata"}) form->Remove(key);
-    } else {
-        IStreamObject* stream = WriteStreamData(service_, data);
-        owner.Set("Contents", owner.GetFactory().MakeReference(stream));
-    }
-}
-
 static void SetNumbers(IStreamObject& object, std::string_view key, std::initializer_list<double> numbers)
 {
     CObjectStorage& storage = object.GetOwner().GetObjectStorage();
@@ -158,11 +125,12 @@ static void ClearObject(IStreamObject& object)
     object.Clear();
     std::string_view data;
     if (is_image) {
+        // A stencil that lets nothing through.
         data = "\xFF";
         object.Set("Subtype", storage.MakeName("Image"));
         for (const std::string_view key : {"Width", "Height", "BitsPerComponent"})
             object.Set(key, storage.MakeNumber(1));
-        object.Set("ColorSpace", storage.MakeName("DeviceGray"));
+        object.Set("ImageMask", storage.MakeBoolean(true));
     } else if (is_pattern) {
         for (const std::string_view key : {"PatternType", "PaintType", "TilingType", "XStep", "YStep"})
             object.Set(key, storage.MakeNumber(1));
@@ -175,6 +143,48 @@ static void ClearObject(IStreamObject& object)
         SetNumbers(object, "BBox", {0, 0, 0, 0});
     }
     WriteStreamData(service, CreateMemoryStream(data.data(), data.size()), &object, Compression::None);
+}
+
+bool CAreaEraser::Erase()
+{
+    for (COperandDict* mark : inline_marks_)
+        for (std::uint32_t index = mark->entries.size(); index-- > 0;)
+            if (std::ranges::find(TextKeys, mark->entries[index].key) != std::end(TextKeys))
+                mark->entries.Remove(index);
+    for (IDictionary* mark : named_marks_)
+        for (const std::string_view key : TextKeys) mark->Remove(key);
+    bool has_changed = !images_.empty();
+    for (const auto& [owner, work] : works_) {
+        if (work.has_changed) WriteContent(*owner, work);
+        has_changed |= work.has_changed;
+        RemoveStructureTexts(*owner, work.marks);
+    }
+    for (const auto& [image, places] : images_)
+        for (const qv_matrix& place : places) {
+            try {
+                WhitenImage(*image, *region_, place);
+            } catch (const CException& error) {
+                // What can't be read can't be cut.
+                if (error.GetCode() == Error::OutOfMemory) throw;
+                ClearObject(*image);
+                break;
+            }
+        }
+    if (!hidden_.empty()) ClearHidden();
+    return has_changed;
+}
+
+void CAreaEraser::WriteContent(IDictionary& owner, const Work& work)
+{
+    const StreamPtr data = work.content->Write();
+    if (IStreamObject* form = As<IStreamObject>(&owner)) {
+        WriteStreamData(service_, data, form);
+        // What drawing programs keep to edit it again, and what is told about it.
+        for (const std::string_view key : {"PieceInfo", "Metadata"}) form->Remove(key);
+    } else {
+        IStreamObject* stream = WriteStreamData(service_, data);
+        owner.Set("Contents", owner.GetFactory().MakeReference(stream));
+    }
 }
 
 /// Resources that several pages share go on naming what none of them draws any more.

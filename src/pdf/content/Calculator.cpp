@@ -359,9 +359,15 @@ void CPDFFunctionPostScript::LoadConditional(std::size_t first, std::size_t seco
 bool CPDFFunctionPostScript::Evaluate(std::span<const float> inputs, FunctionNumbers& outputs) const
 {
     if (!is_usable_ || inputs.empty()) return false;
-    Machine machine(inputs);
+    FunctionNumbers clamped(inputs.begin(), inputs.end());
+    for (std::size_t index = 0; index < input_count_ && index < clamped.size(); ++index)
+        clamped[index] = ClampInput(clamped[index], index);
+    Machine machine(clamped);
     if (!machine.Run(program_)) return false;
     machine.GetResults(outputs);
+    // What a program leaves below its results is no result.
+    if (output_count_ && outputs.size() > output_count_)
+        outputs.erase(outputs.begin(), outputs.end() - std::ptrdiff_t(output_count_));
     ClampOutputs(outputs);
     return true;
 }

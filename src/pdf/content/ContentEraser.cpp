@@ -4,6 +4,7 @@
 #include "pdf/content/ContentResources.h"
 #include "pdf/content/ContentWalker.h"
 #include "pdf/content/ImageRaster.h"
+#include "pdf/core/DocObject.h"
 #include "pdf/core/ValueConversions.h"
 #include "system/drawing/Shapes.h"
 
@@ -54,6 +55,8 @@ public:
             Visit(*op, [this](const auto& own) { Rewrite(own); });
         }
         KeepPath();
+        // Text behind that point was not looked at.
+        if (walker_.IsCutOff()) ThrowError(Error::InvalidFormat);
         return has_changed_ ? output_ : nullptr;
     }
 
@@ -205,7 +208,10 @@ private:
         const auto is_showing = [](const IOperator* op) {
             return !GetText(*op).empty() || op->GetId() == OperatorId::TJ || op->GetId() == OperatorId::Do;
         };
-        if (std::any_of(operators.begin(), operators.end(), is_showing)) eraser_.AddHidden(*procedure, resources_);
+        if (std::none_of(operators.begin(), operators.end(), is_showing)) return;
+        IDocObject* font = QueryInterface<IDocObject>(&glyph.font);
+        IDictionary* own = font ? font->GetObject().GetDictionary("Resources") : nullptr;
+        eraser_.AddHidden(*procedure, own ? own : resources_);
     }
     /// The state in which the operator at hand shows its text.
     void NoteText()
@@ -408,7 +414,8 @@ private:
     bool BeginForm(IStreamObject& form) override
     {
         object_ = &form;
-        form_matrix_ = GetMatrix();
+        // With that of the form itself.
+        form_matrix_ = walker_.GetState().matrix;
         return false;
     }
     bool IsWithin(const qv_rect& box, const qv_matrix& matrix) const

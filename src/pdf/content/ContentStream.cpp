@@ -19,6 +19,14 @@ bool CContentStream::Load(const StreamPtr& data, IDictionary* resources)
     return is_valid_;
 }
 
+bool CContentStream::LoadContents(IObject* contents, IDictionary* resources)
+{
+    bool is_complete = true;
+    const StreamPtr data = GetContentData(contents, &is_complete);
+    Load(data, resources);
+    return is_valid_ = is_valid_ && is_complete;
+}
+
 COperandDict* CContentStream::MakeOperandDict(IDictionary& dictionary)
 {
     return MakeOperand(*heap_, &dictionary).GetDictionary();
@@ -87,7 +95,7 @@ void CContentStream::MoveOperatorsTo(CContentStream& target, bool prepend)
 namespace {
 
 /// Null for what is no stream or can't be decoded.
-StreamPtr DecodeContent(IObject* object)
+StreamPtr DecodeContent(IObject* object, bool* is_complete)
 {
     IStreamObject* stream = As<IStreamObject>(object);
     if (!stream) return nullptr;
@@ -96,20 +104,21 @@ StreamPtr DecodeContent(IObject* object)
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
         Log::WriteLine(2, "Content stream of a page is damaged");
+        if (is_complete) *is_complete = false;
         return nullptr;
     }
 }
 
 } // namespace
 
-StreamPtr GetContentData(IObject* contents)
+StreamPtr GetContentData(IObject* contents, bool* is_complete)
 {
     contents = ResolveObject(contents);
-    if (StreamPtr only = DecodeContent(contents)) return only;
+    if (StreamPtr only = DecodeContent(contents, is_complete)) return only;
     const ISmartPtr<ISmartStream> data = CreateMemoryStream();
     if (IArray* streams = As<IArray>(contents)) {
         for (std::uint32_t index = 0; index < streams->GetCount(); ++index) {
-            const StreamPtr part = DecodeContent(streams->Get(index));
+            const StreamPtr part = DecodeContent(streams->Get(index), is_complete);
             if (!part) continue;
             CopyStreamRange(*part, *data, part->GetSize());
             // A token never reaches from one stream into the next.

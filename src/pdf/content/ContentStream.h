@@ -36,6 +36,8 @@ public:
     /// Appends what the decoded data hold. What could not be read is missing, and `IsValid` is false from then on. The
     /// resources, which may be null, tell how many components the colour spaces of inline images have.
     bool Load(const StreamPtr& data, IDictionary* resources);
+    /// The same for the "Contents" of a page. A part of it that can't be decoded is missing.
+    bool LoadContents(IObject* contents, IDictionary* resources);
 
     std::vector<IOperator*>& GetOperators() { return operators_; }
     const std::vector<IOperator*>& GetOperators() const { return operators_; }
@@ -139,7 +141,7 @@ private:
 };
 
 /// The decoded data of a page's "Contents": a stream, an array of streams, or nothing. What can't be decoded is
-/// missing. Code 0x400B while the document waits for its password.
-StreamPtr GetContentData(IObject* contents);
+/// missing, and `is_complete`, if given, becomes false. Code 0x400B while the document waits for its password.
+StreamPtr GetContentData(IObject* contents, bool* is_complete = nullptr);
 
 } // namespace QV::PDF::Content

@@ -133,7 +133,10 @@ bool CContentWalker::RunDownTo(std::size_t depth, std::uint32_t operators)
 
 void CContentWalker::Save()
 {
-    if (states_.size() >= Limits::SavedStates) ThrowError(Error::InvalidFormat);
+    if (states_.size() >= Limits::SavedStates) {
+        is_cut_off_ = true;
+        ThrowError(Error::InvalidFormat);
+    }
     states_.push_back(states_.back());
     receiver_.SaveState();
 }

@@ -17,7 +17,9 @@ public:
     void AddPage(IDictionary& page)
     {
         IDictionary* resources = GetInherited<IDictionary>(&page, "Resources");
-        Run(MakeRef<CContentStream>(GetContentData(page.Get("Contents")), resources), resources);
+        const auto content = MakeRef<CContentStream>();
+        content->LoadContents(page.Get("Contents"), resources);
+        Run(content, resources);
         IArray* annotations = page.GetArray("Annots");
         for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
             if (IDictionary* annotation = annotations->GetDictionary(index))

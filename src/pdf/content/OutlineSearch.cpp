@@ -19,25 +19,41 @@ public:
     {
         IDictionary* best = nullptr;
         std::size_t best_distance = pages_.size();
-        // An item comes before its children, and these before the next item. Files have items in circles.
+        Walk([&](IDictionary& item, std::optional<std::size_t> target) {
+            const bool is_nearer = target && *target <= page && page - *target < best_distance;
+            if (is_nearer) best = &item, best_distance = page - *target;
+            return best_distance != 0;
+        });
+        return best;
+    }
+
+    std::vector<IDictionary*> List(const IDictionary& page)
+    {
+        std::vector<IDictionary*> found;
+        const auto number = pages_.find(&page);
+        Walk([&](IDictionary& item, std::optional<std::size_t> target) {
+            if (target && number != pages_.end() && *target == number->second) found.push_back(&item);
+            return true;
+        });
+        return found;
+    }
+
+private:
+    /// Hands out each item with the page that it leads to, until `visit` answers false. An item comes before its
+    /// children, and these before the next item. Files have items in circles.
+    template<class Visit>
+    void Walk(Visit visit)
+    {
         std::vector<IDictionary*> pending = {GetOutlines()};
         while (!pending.empty()) {
             IDictionary* item = pending.back();
             pending.pop_back();
             if (!item || !items_.Enter(item)) continue;
-            const std::optional<std::size_t> target = GetPage(*item);
-            if (target == page) return item;
-            if (target && *target < page && page - *target < best_distance) {
-                best = item;
-                best_distance = page - *target;
-            }
+            if (!visit(*item, GetPage(*item))) return;
             pending.push_back(item->GetDictionary("Next"));
             pending.push_back(item->GetDictionary("First"));
         }
-        return best;
     }
-
-private:
     IDictionary* GetOutlines()
     {
         IDictionary* root = catalog_.GetDictionary("Outlines");
@@ -83,6 +99,11 @@ private:
 IDictionary* FindOutlineItem(CDocProps& properties, std::uint32_t page)
 {
     return COutlineSearch(properties).Find(page);
+}
+
+std::vector<IDictionary*> ListOutlineItems(CDocProps& properties, const IDictionary& page)
+{
+    return COutlineSearch(properties).List(page);
 }
 
 ISmartPtr<COutlineItem> CDoc::FindOutlineItemForPage(std::uint32_t page)

@@ -27,8 +27,8 @@ ISmartPtr<Content::CContentStream> CPage::GetContentStream()
     if (content_ && content_->IsModified()) return content_;
     ContentState state = GetContentState();
     if (!content_ || state != content_state_) {
-        content_ = MakeRef<Content::CContentStream>(Content::GetContentData(GetObject().Get("Contents")),
-                                                    GetResourceDictionary());
+        content_ = MakeRef<Content::CContentStream>();
+        content_->LoadContents(GetObject().Get("Contents"), GetResourceDictionary());
         content_state_ = std::move(state);
         GetService().GetDocProps().GetPages()->TouchPage(GetObject());
     }

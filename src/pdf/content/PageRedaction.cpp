@@ -2,6 +2,8 @@
 #include "pdf/content/AnnotEraser.h"
 #include "pdf/content/AnnotsEx.h"
 #include "pdf/content/Page.h"
+#include "pdf/content/TextCopies.h"
+#include "pdf/content/TextOptions.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/ValueConversions.h"
 
@@ -63,11 +65,16 @@ bool CPage::ApplyRedactions(IDictionary* only)
     for (std::uint32_t index = 0; index < annotations.GetCount(); ++index)
         if (IDictionary* annotation = annotations.GetArray()->GetDictionary(index))
             annotation_eraser.Examine(*annotation, GetBoxRect(), GetRotate());
+    const CTextCopies copies(*GetTextRegion(TextOption::Spaces | TextOption::Lines), eraser.GetRegion());
     eraser.Erase();
     annotation_eraser.Erase();
+    copies.Remove(GetObject());
     DropObjects();
-    // The page as it was: a small picture of it, and what drawing programs keep to edit it again.
-    for (const std::string_view key : {"Thumb", "PieceInfo"}) GetObject().Remove(key);
+    // The page as it was: a small picture of it, what is told about it, and what drawing programs keep to edit it
+    // again.
+    for (const std::string_view key : {"Thumb", "Metadata", "PieceInfo"}) GetObject().Remove(key);
+    // The other description of a form has all texts of its pages.
+    if (IDictionary* form = GetService().GetDocProps().GetCatalog().GetDictionary("AcroForm")) form->Remove("XFA");
     FlattenAnnotations(AnnotationType::Redact, only, true);
     // Those that have nothing to show stay off the page, too.
     RemoveAnnotations(GetObject(), std::move(redactions));

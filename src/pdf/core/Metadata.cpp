@@ -58,6 +58,35 @@ std::u16string_view FindClaim(const XML::Node* root, std::u16string_view name)
     return {};
 }
 
+/// A text of an element, or of one in it: titles are lists of languages.
+bool IsDescribing(const XML::Node* text)
+{
+    constexpr std::u16string_view names[] = {u"title", u"creator", u"description", u"subject", u"Keywords"};
+    for (const XML::Node* node = text->GetParent(); node; node = node->GetParent()) {
+        const std::u16string_view name = node->GetName();
+        if (std::ranges::find(names, name.substr(name.find(u':') + 1)) != std::end(names)) return true;
+    }
+    return false;
+}
+
+/// Null when nothing was changed.
+StreamPtr EditPacket(IStream& packet, const std::function<bool(std::u16string&)>& edit)
+{
+    const auto document = MakeRef<XML::Document>();
+    document->Load(packet);
+    bool has_changed = false;
+    for (XML::Node* node = document->GetRoot(); node; node = const_cast<XML::Node*>(GetNextNode(node))) {
+        std::u16string text(node->GetType() == XML::NodeType::Text ? node->GetValue() : std::u16string_view());
+        if (text.empty() || !IsDescribing(node) || !edit(text)) continue;
+        node->SetValue(text);
+        has_changed = true;
+    }
+    if (!has_changed) return nullptr;
+    const StreamPtr changed = CreateMemoryStream();
+    document->Save(*changed);
+    return changed;
+}
+
 std::uint32_t ReadPDFALevel(IStream& packet)
 {
     const auto document = MakeRef<XML::Document>();
@@ -97,6 +126,22 @@ void CDocProps::SetMetadata(std::optional<std::u16string_view> packet)
     }
     const std::string text = ToUtf8(*packet);
     SetMetadataStream(GetCatalog(), CreateMemoryStream(text.data(), text.size()));
+}
+
+void EditDescription(CDocProps& document, const std::function<bool(std::u16string& text)>& edit)
+{
+    for (const char16_t* key : {u"Title", u"Author", u"Subject", u"Keywords"})
+        if (std::optional<std::u16string> text = document.GetInfoText(key); text && edit(*text))
+            document.SetInfoText(key, *text);
+    IDictionary& catalog = document.GetCatalog();
+    try {
+        const StreamPtr packet = GetMetadataStream(catalog);
+        if (const StreamPtr changed = packet ? EditPacket(*packet, edit) : nullptr) SetMetadataStream(catalog, changed);
+    } catch (const CException& error) {
+        // Nobody knows what stands in one that can't be read.
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        catalog.Remove("Metadata");
+    }
 }
 
 } // namespace QV::PDF

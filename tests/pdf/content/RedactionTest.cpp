@@ -2,6 +2,7 @@
 #include "pdf/content/Pages.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/StreamData.h"
+#include "pdf/core/ValueConversions.h"
 #include "platform/BitmapData.h"
 
 #include "pdf/PDFFiles.h"
@@ -167,6 +168,52 @@ TEST(Redaction, FindsTextInMasksPatternsGlyphsAndAnnotations)
     const std::string file = SavePlain(*document);
     EXPECT_EQ(file.find("secret"), file.npos) << file.substr(file.find("secret") - 300, 400);
     for (const char* left : {"cell", "repeated", "mask", "glyph", "note", "public"})
+        EXPECT_NE(file.find(left), file.npos) << left;
+}
+
+TEST(Redaction, FollowsTheMatrixOfForms)
+{
+    // Letters are 3 units wide here: the area ends within the ninth.
+    SRedacted redacted("q .5 0 0 1 25 0 cm /M Do Q");
+    IDictionary& page = redacted.page_->GetDictionary();
+    CObjectStorage& storage = page.GetFactory();
+    const std::string text = "BT /F 20 Tf 0 50 Td (secretsxyz) Tj ET";
+    IStreamObject* form = storage.MakeStream(CreateMemoryStream(text.data(), text.size()));
+    form->Set("BBox", RectToArray(storage, {0, 0, 200, 100}));
+    form->Set("Matrix", MatrixToArray(storage, qv_matrix::Scaling(0.5, 0.5)));
+    page.GetDictionary("Resources")->GetDictionary("XObject")->Set("M", storage.MakeReference(form));
+    redacted.Redact();
+    const std::string left = Tools::ReadAll(*form->GetDecodedData());
+    EXPECT_EQ(left.find("secrets"), left.npos) << left;
+    EXPECT_NE(left.find("(z)"), left.npos) << left;
+}
+
+TEST(Redaction, CopiesOfTheTextGoToo)
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    const std::string packet =
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='rdf'><rdf:Description "
+        "xmlns:dc='dc' xmlns:xmp='xmp'><dc:title><rdf:Alt><rdf:li>A Secret Name</rdf:li></rdf:Alt>"
+        "</dc:title><xmp:CreatorTool>Secret Writer</xmp:CreatorTool></rdf:Description></rdf:RDF>"
+        "</x:xmpmeta>";
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R/Outlines 6 0 R/AcroForm<</Fields[]/XFA(Secret Name)>>>>",
+         "<</Type/Pages/Count 2/Kids[3 0 R 10 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1"
+         "/BaseFont/Courier>>>>>>/Annots[<</Subtype/Redact/Rect[0 45 90 60]>>"
+         "<</Subtype/Link/Rect[0 40 190 60]/A<</S/URI/URI(http://secret.name)>>>>]>>",
+         MakeStreamObject("", "BT /F 10 Tf 0 50 Td (Secret Name is here) Tj ET"),
+         MakeStreamObject("/Type/Metadata/Subtype/XML", packet), "<</First 7 0 R/Last 9 0 R/Count 3>>",
+         "<</Title(1. Secret name)/Parent 6 0 R/Next 8 0 R/Dest[3 0 R/Fit]>>",
+         "<</Title(Secret)/Parent 6 0 R/Next 9 0 R/Dest[3 0 R/Fit]>>",
+         "<</Title(Public)/Parent 6 0 R/Dest[10 0 R/Fit]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>",
+         "<</Title(A Secret Name)/Creator(Secret Writer)>>"},
+        "/Root 1 0 R/Info 11 0 R")));
+    EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
+    const std::string file = SavePlain(*document);
+    for (const char* gone : {"Secret Name", "Secret name", "(Secret)", "secret.name"})
+        EXPECT_EQ(file.find(gone), file.npos) << gone;
+    for (const char* left : {"<312e2083>", "(Public)", "Secret Writer", "(here)"})
         EXPECT_NE(file.find(left), file.npos) << left;
 }
 
