@@ -1,6 +1,5 @@
 #include "graphics/ViewablePDF.h"
 
-#include "graphics/PDFRendering.h"
 #include "graphics/PrintProvider.h"
 #include "pdf/content/LinkHotSpot.h"
 #include "pdf/content/PageCombiner.h"
@@ -66,9 +65,7 @@ bool CViewablePDF::DrawPage(std::uint32_t, Graphics::IDrawingContextEx&, const q
 bool CViewablePDF::DrawPageEx(std::uint32_t index, Graphics::IDrawingContextEx& context, const qv_matrix& matrix,
                               std::uint32_t flags, std::uint32_t annotation_mask)
 {
-    const ISmartPtr<IPageEx> page = GetPage(index);
-    const qv_rect box = page->GetBoxRect();
-    return context.StartRendering(Graphics::CreatePDFRenderer(context, *page, annotation_mask), &matrix, &box, flags);
+    return GetPage(index)->Draw(context, &matrix, flags, annotation_mask);
 }
 
 std::u16string CViewablePDF::GetPageText(std::uint32_t page, std::uint32_t flags)

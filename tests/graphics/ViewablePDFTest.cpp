@@ -104,6 +104,20 @@ TEST(ViewablePDF, DrawsAPageWhereItIsAskedTo)
     EXPECT_EQ(alpha_at(200, 150), 0u);
 }
 
+TEST(ViewablePDF, TellsBlankPagesFromUnreadableOnes)
+{
+    const ISmartPtr<CDoc> document = LoadLinks();
+    const auto context = Graphics::CBitmapContext::Create(10, 10, {72, 72}, false);
+    const auto draw = [&](const char* content) {
+        IDictionary& page = document->GetPages()->GetPage(1)->GetDictionary();
+        page.Set("Contents", page.GetFactory().MakeReference(page.GetFactory().MakeStream(Tools::MakeStream(content))));
+        return CodeOf(
+            [&] { document->CreateViewable()->DrawPageEx(1, *context, {}, Graphics::RenderFlag::FailOnError, 0); });
+    };
+    EXPECT_EQ(draw(" "), 0u);
+    EXPECT_EQ(draw("[ >"), Error::BreakProcessing);
+}
+
 TEST(ViewablePDF, AViewerLosesItsUndoStepsWithTheDocument)
 {
     const ISmartPtr<CDoc> document = LoadLinks();

@@ -42,6 +42,8 @@ public:
     qv_matrix GetDisplayMatrix(double zoom, std::int32_t rotation, double x, double y,
                                double dots_per_inch) const override;
 
+    bool Draw(Graphics::IDrawingContextEx& context, const qv_matrix* matrix, std::uint32_t flags,
+              std::uint32_t annotation_mask) override;
     ISmartPtr<Graphics::IBitmapData> RenderToBitmap(const BackgroundColor& background, const qv_matrix* matrix,
                                                     std::uint32_t flags, std::uint32_t annotation_mask) override;
 

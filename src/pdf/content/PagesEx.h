@@ -10,7 +10,8 @@
 
 namespace QV::Graphics {
 class IBitmapData;
-}
+class IDrawingContextEx;
+} // namespace QV::Graphics
 
 namespace QV::Content {
 class IAutoText;
@@ -78,6 +79,10 @@ public:
     virtual qv_matrix GetDisplayMatrix(double zoom, std::int32_t rotation, double x, double y,
                                        double dots_per_inch) const = 0;
 
+    /// Begins to draw the page with annotations of these kinds, none for 0; see `IDrawingContextEx::StartRendering`.
+    /// Without a matrix the context's own transform counts. False when there is nothing to draw, or nothing left.
+    virtual bool Draw(Graphics::IDrawingContextEx& context, const qv_matrix* matrix, std::uint32_t flags,
+                      std::uint32_t annotation_mask) = 0;
     /// A picture that just holds what the matrix, by default that for 72 dots per inch, makes of the page. Over an
     /// opaque background it is RGB24, unless `KeepAlpha` is among the flags, else BGRA32. Code 0x4007 for a size that
     /// can't be drawn.
