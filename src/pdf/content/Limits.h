@@ -11,6 +11,8 @@ constexpr std::uint32_t ContentDepth = 30;
 constexpr std::uint64_t OperatorsOfPage = 50'000'000;
 /// What a form counts among them: showing one costs more than its operators.
 constexpr std::uint64_t OperatorsOfForm = 100;
+/// Values in the pages that a document shows once more in another place.
+constexpr std::uint64_t RepeatedValues = 1'000'000;
 /// Places at which the forms of one page are changed each for itself.
 constexpr std::uint64_t PlacedForms = 30'000;
 /// Values in a dictionary that is written into content.

@@ -23,6 +23,8 @@ CPage::ContentState CPage::GetContentState() const
 ISmartPtr<Content::CContentStream> CPage::GetContentStream()
 {
     CommitRichContent();
+    // This page is the last one now that lets go of its content.
+    GetService().GetDocProps().GetPages()->TouchPage(GetObject());
     // What was changed here and waits to be written is newer than anything in the file.
     if (content_ && content_->IsModified()) return content_;
     ContentState state = GetContentState();
@@ -30,7 +32,6 @@ ISmartPtr<Content::CContentStream> CPage::GetContentStream()
         content_ = MakeRef<Content::CContentStream>();
         content_->LoadContents(GetObject().Get("Contents"), GetResourceDictionary());
         content_state_ = std::move(state);
-        GetService().GetDocProps().GetPages()->TouchPage(GetObject());
     }
     return content_;
 }

@@ -1,5 +1,6 @@
 #include "pdf/content/Pages.h"
 
+#include "pdf/content/Limits.h"
 #include "platform/Log.h"
 
 namespace QV::PDF {
@@ -49,6 +50,36 @@ static bool IsPage(IDictionary* dictionary)
            dictionary->GetRaw("Resources") || GetInheritedValue(dictionary, "MediaBox", ObjectType::Array);
 }
 
+namespace {
+
+/// Some files show one page in several places. Each place gets a page for itself, which can be moved and changed.
+class CPageRepeater final : private IIndirectCloner {
+public:
+    explicit CPageRepeater(CObjectStorage& storage) : storage_(storage) {}
+
+    /// The page at this place from now on. Null for what is no page, or too much.
+    IDictionary* Repeat(IArray& kids, std::uint32_t index)
+    {
+        IDictionary* page = kids.GetDictionary(index);
+        if (!page || page->GetArray("Kids") || !IsPage(page)) return nullptr;
+        IDictionary* copy = AsDictionary(page->Clone(storage_, this));
+        if (values_.GetLeft() == 0) return nullptr;
+        kids.Set(index, storage_.MakeReference(copy));
+        return copy;
+    }
+
+private:
+    IObject* CloneObject(IObject* value) override
+    {
+        return values_.TryTake() ? value->Clone(storage_, this) : storage_.MakeNull();
+    }
+
+    CObjectStorage& storage_;
+    CStepBudget values_{Content::Limits::RepeatedValues};
+};
+
+} // namespace
+
 /// Depth first with a stack of its own: trees of thousands of levels exist, and circles.
 void CPages::CollectPages(IDictionary* root)
 {
@@ -62,6 +93,7 @@ void CPages::CollectPages(IDictionary* root)
     CVisitedSet<IDictionary*> visited;
     (void)visited.Enter(root);
     CObjectStorage& storage = GetFactory();
+    CPageRepeater repeater(storage);
     while (!levels.empty()) {
         Level& level = levels.back();
         if (level.next == level.kids->GetCount()) {
@@ -70,10 +102,10 @@ void CPages::CollectPages(IDictionary* root)
             continue;
         }
         IDictionary* kid = level.kids->GetDictionary(level.next);
-        const bool is_new = kid && visited.Enter(kid);
-        if (is_new && kid->Get("Parent") != level.node) kid->Set("Parent", storage.MakeReference(level.node));
-        IArray* kids = is_new ? kid->GetArray("Kids") : nullptr;
-        if (!is_new || (!kids && !IsPage(kid))) {
+        if (kid && !visited.Enter(kid)) kid = repeater.Repeat(*level.kids, level.next);
+        if (kid && kid->Get("Parent") != level.node) kid->Set("Parent", storage.MakeReference(level.node));
+        IArray* kids = kid ? kid->GetArray("Kids") : nullptr;
+        if (!kid || (!kids && !IsPage(kid))) {
             level.kids->Remove(level.next);
             continue;
         }

@@ -113,3 +113,15 @@ TEST(PageTree, InsertedAndRemovedPagesAreInTheSavedFile)
     document->Reset();
     EXPECT_EQ(CodeOf([&] { pages->GetPage(0); }), Error::InvalidUse);
 }
+
+TEST(PageTree, PagesThatStandInSeveralPlacesAreSeveralPages)
+{
+    const ISmartPtr<CDoc> document = Load(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 3 0 R 2 0 R]/MediaBox[0 0 9 9]>>",
+         "<</Type/Page/Parent 2 0 R/N(A)>>", "<</Type/Page/Parent 2 0 R/N(B)>>"})));
+    EXPECT_EQ(GetNames(*document), "ABA");
+    document->GetPages()->GetPage(2)->SetRotate(90);
+    EXPECT_EQ(document->GetPages()->GetPage(0)->GetRotate(), 0);
+    document->GetPages()->RemovePage(0);
+    EXPECT_EQ(GetNames(*document), "BA");
+}
