@@ -55,10 +55,15 @@ ISmartPtr<IXOForm> CPage::CreateFormIn(IDOMService& target, std::uint32_t annota
     return CXOForm::FromObject(&form);
 }
 
-/// Documents of every format can copy their pages into a PDF document, so the page comes by way of one.
+/// Documents of other formats can copy their pages into a PDF document, so the page comes by way of one.
 ISmartPtr<IXOForm> CDocProps::CreateFormFromPage(const ISmartPtr<IBaseDocument>& document, std::uint32_t page)
 {
     if (!document) ThrowError(Error::InvalidParam);
+    if (auto* source = QueryInterface<IDocumentEx>(document.Get())) {
+        const ISmartPtr<IPagesEx> own = source->GetPages();
+        return page < own->GetCount() ? QueryInterface<CPage>(own->GetPage(page))->CreateFormIn(GetService(), 0)
+                                      : nullptr;
+    }
     const ISmartPtr<Viewer::IDocumentProvider> pages = document->CreateViewable();
     if (!pages || page >= pages->GetPageCount()) return nullptr;
     const ISmartPtr<CDoc> copy = CDoc::Create();

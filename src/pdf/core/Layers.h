@@ -27,7 +27,7 @@ public:
     virtual bool IsLocked() const = 0;
 };
 
-/// The layers of a document, as its default configuration shows them. Layers can't be changed yet: code 0x4006.
+/// The layers of a document, as its default configuration shows them. Layers can't be made or removed yet: code 0x4006.
 class ILayersEx : public IRefObject {
 public:
     virtual std::uint32_t GetLayerCount() const = 0;
@@ -39,6 +39,8 @@ public:
     virtual void RemoveLayer(std::uint32_t index) = 0;
     /// For the "OC" entry of something that is drawn. Null for what is neither a layer of this document nor a rule.
     virtual ISmartPtr<ILayer> GetLayerOf(IDictionary& dictionary) = 0;
+    /// Makes a dictionary that came from another document a layer of this one. Nothing happens when it is one already.
+    virtual void TakeLayer(IDictionary& dictionary, bool is_visible, bool is_locked) = 0;
 };
 
 } // namespace QV::PDF

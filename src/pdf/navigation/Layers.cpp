@@ -62,6 +62,27 @@ ISmartPtr<ILayer> CLayers::GetLayerOf(IDictionary& dictionary)
     return GetWrapper<ILayer, CNamedLayer>(&dictionary, *this);
 }
 
+void CLayers::TakeLayer(IDictionary& group, bool is_visible, bool is_locked)
+{
+    if (GetState(group)) return;
+    CObjectStorage& storage = GetFactory();
+    IDictionary &properties = GetObject(), &catalog = GetService().GetDocProps().GetCatalog();
+    // Only what stands in the document can be undone.
+    if (!catalog.Get("OCProperties")) catalog.Set("OCProperties", storage.MakeReference(&properties));
+    if (!properties.GetDictionary("D")) properties.Set("D", storage.MakeDictionary());
+    IDictionary& configuration = *properties.GetDictionary("D");
+    const auto add = [&](IDictionary& holder, std::string_view key) {
+        if (!holder.GetArray(key)) holder.Set(key, storage.MakeArray());
+        holder.GetArray(key)->Add(storage.MakeReference(&group));
+    };
+    add(properties, "OCGs");
+    const bool is_visible_anyway = configuration.GetNameValue("BaseState") != "OFF";
+    if (is_visible != is_visible_anyway) add(configuration, is_visible ? "ON" : "OFF");
+    if (is_locked) add(configuration, "Locked");
+    // Viewers list those alone.
+    add(configuration, "Order");
+}
+
 std::optional<CLayers::SState> CLayers::GetState(const IDictionary& group)
 {
     const std::uint64_t stamp = GetFactory().GetLifeMark().GetChangeNumber();

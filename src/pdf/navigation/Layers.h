@@ -22,6 +22,7 @@ public:
     ISmartPtr<INamedLayer> CreateLayer(std::u16string_view) override { ThrowError(Error::NotImplemented); }
     void RemoveLayer(std::uint32_t) override { ThrowError(Error::NotImplemented); }
     ISmartPtr<ILayer> GetLayerOf(IDictionary& dictionary) override;
+    void TakeLayer(IDictionary& dictionary, bool is_visible, bool is_locked) override;
 
     bool IsEmpty() const override { return GetLayerCount() == 0; }
 

@@ -1,8 +1,11 @@
 #include "pdf/content/ContentResources.h"
 #include "pdf/content/Pages.h"
+#include "pdf/content/XOForm.h"
 #include "pdf/core/Doc.h"
+#include "pdf/core/Layers.h"
 
 #include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -38,6 +41,24 @@ std::string Show(CDoc& document)
     return text;
 }
 
+/// One page that uses the layers "Seen" and "Hidden".
+ISmartPtr<CDoc> LoadLayers()
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R 5 0 R 6 0 R]/D<</OFF[5 0 R]>>>>>>",
+                        "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]>>",
+                        "<</Type/Page/Parent 2 0 R/Resources<</Properties<</A 4 0 R/B<</Type/OCMD/OCGs[5 0 R]>>>>>>>>",
+                        "<</Type/OCG/Name(Seen)>>", "<</Type/OCG/Name(Hidden)>>", "<</Type/OCG/Name(Elsewhere)>>"})));
+    return document;
+}
+
+/// Whether what the page's resources name shows.
+bool IsVisible(IDictionary& owner, std::string_view name)
+{
+    return owner.GetOwner().IsLayerVisible(AsDictionary(CContentResources(owner).Lookup(Resource::Properties, name)));
+}
+
 } // namespace
 
 TEST(PageCopy, PagesOfOtherDocumentsAreCopied)
@@ -69,4 +90,35 @@ TEST(PageCopy, CopiesChangeEachForItself)
     EXPECT_NE(CContentResources(first).Lookup(Resource::Font, name), nullptr);
     EXPECT_EQ(CContentResources(second).Lookup(Resource::Font, name), nullptr);
     EXPECT_NE(CContentResources(second).Lookup(Resource::Pattern, "P0"), nullptr);
+}
+
+TEST(PageCopy, HiddenLayersStayHidden)
+{
+    const ISmartPtr<CDoc> target = LoadTree();
+    const ISmartPtr<IPagesEx> pages = target->GetPages();
+    const auto get_layers = [&] { return target->GetLayers()->GetLayerCount(); };
+    Tools::CUndoStack stack(target->GetDOMService());
+    {
+        const auto transaction = stack.BeginPDFTransaction();
+        pages->InsertPageCopy(*LoadLayers()->GetPages()->GetPage(0), 0);
+    }
+    EXPECT_EQ(get_layers(), 2u);
+    stack.Undo();
+    EXPECT_EQ(get_layers(), 0u);
+    stack.Redo();
+    const auto form = QueryInterface<IXOFormEx>(target->GetCollections().CreateFormFromPage(LoadLayers(), 0));
+    // The document has these layers already.
+    EXPECT_EQ(get_layers(), 2u);
+    pages->AddPage()->PlaceContent(*form, {}, false, true);
+
+    const StreamPtr saved = CreateMemoryStream();
+    target->SaveToStream(saved);
+    const ISmartPtr<CDoc> reloaded = CDoc::Create();
+    reloaded->LoadFromStream(saved);
+    IDictionary& page = *reloaded->GetPages()->GetPageList().front();
+    IDictionary& last = *reloaded->GetPages()->GetPageList().back();
+    for (IDictionary* owner : {&page, AsDictionary(CContentResources(last).Lookup(Resource::XObject, "I0"))}) {
+        EXPECT_TRUE(IsVisible(*owner, "A"));
+        EXPECT_FALSE(IsVisible(*owner, "B"));
+    }
 }
