@@ -267,7 +267,7 @@ void BitmapTarget::FillShape(const Geometry& geometry, const Brush& brush, const
         return FillBox(is_aliased ? ToWholePixels(rect) : rect, colors);
     const PixelRect box = ToPixels(geometry.GetBounds(matrix), GetOpenBox());
     if (box.IsEmpty()) return;
-    rasterizer_.Reset(box, is_aliased);
+    rasterizer_.Reset(box, GetCoverage(is_aliased));
     Flatten(geometry, matrix, CurveTolerance, rasterizer_);
     if (opacity_brush) {
         const BrushReader opacity(*opacity_brush, matrix);
@@ -288,10 +288,13 @@ void BitmapTarget::DrawGeometry(const Geometry& geometry, const Brush& brush, do
     bounds.InflateXY(reach, reach);
     const PixelRect box = ToPixels(bounds, GetOpenBox());
     if (box.IsEmpty()) return;
-    rasterizer_.Reset(box, state_.is_aliased);
     qv_rect visible(box.left, box.top, box.GetWidth(), box.GetHeight());
     visible.Transform(matrix.GetInverse());
-    WidenStroke(geometry, matrix, width, style, CurveTolerance, rasterizer_, &visible);
+    const auto widen = [&](Coverage coverage) {
+        rasterizer_.Reset(box, coverage);
+        return WidenStroke(geometry, matrix, width, style, CurveTolerance, rasterizer_, &visible);
+    };
+    if (widen(GetCoverage(state_.is_aliased)) && !state_.is_aliased) widen(Coverage::Points);
     Fill(FillRule::NonZero, colors, nullptr);
 }
 
@@ -340,7 +343,7 @@ void BitmapTarget::PushClip(const Geometry& geometry)
         NoteRectangleEdges(clip, rect);
     } else {
         clip.mask = TakeMask(box);
-        rasterizer_.Reset(box, state_.is_aliased);
+        rasterizer_.Reset(box, GetCoverage(state_.is_aliased));
         Flatten(geometry, matrix, CurveTolerance, rasterizer_);
         rasterizer_.Sweep(geometry.GetFillRule(),
                           [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {

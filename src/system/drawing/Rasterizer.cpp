@@ -4,10 +4,13 @@
 
 namespace QV::Drawing {
 
-void Rasterizer::Reset(const PixelRect& box, bool is_aliased)
+void Rasterizer::Reset(const PixelRect& box, Coverage coverage)
 {
-    box_ = box;
-    is_aliased_ = is_aliased;
+    cells_per_pixel_ = coverage == Coverage::Points ? PointsPerPixel : 1;
+    box_ = {box.left * cells_per_pixel_, box.top * cells_per_pixel_, box.right * cells_per_pixel_,
+            box.bottom * cells_per_pixel_};
+    is_aliased_ = coverage != Coverage::Area;
+    counted_ = {INT32_MAX, -1};
     edges_.clear();
     top_ = INFINITY;
     bottom_ = -INFINITY;
@@ -38,7 +41,8 @@ void Rasterizer::EndFigure(bool)
 void Rasterizer::AddEdge(const qv_point& from, const qv_point& to)
 {
     if (from.y == to.y) return;
-    const double x0 = from.x - box_.left, y0 = from.y - box_.top, x1 = to.x - box_.left, y1 = to.y - box_.top;
+    const double x0 = from.x * cells_per_pixel_ - box_.left, y0 = from.y * cells_per_pixel_ - box_.top;
+    const double x1 = to.x * cells_per_pixel_ - box_.left, y1 = to.y * cells_per_pixel_ - box_.top;
     if (y0 < y1)
         AddClipped(x0, y0, x1, y1, 1);
     else
@@ -274,6 +278,14 @@ bool Rasterizer::ReadRow(std::int32_t row, FillRule rule, std::int32_t& first, s
         count = end - first;
     }
     return any != 0 && count > 0;
+}
+
+void Rasterizer::CountPoints(std::int32_t x, const std::uint8_t* inside, std::int32_t count)
+{
+    counted_.first = std::min(counted_.first, x / PointsPerPixel);
+    counted_.last = std::max(counted_.last, (x + count - 1) / PointsPerPixel);
+    for (std::int32_t index = 0; index < count; ++index)
+        point_counts_[std::size_t(x + index) / PointsPerPixel] += inside[index] & 1;
 }
 
 } // namespace QV::Drawing

@@ -29,6 +29,8 @@ public:
 
     /// Between the lines that make up its round parts.
     double GetArcStep() const { return arc_step_; }
+    /// Corners whose lines are too short for the pen, so that its area folds over itself.
+    std::size_t GetFoldCount() const { return folds_; }
 
     void Stroke(std::vector<qv_point>& points, bool closed, Cap start, Cap end)
     {
@@ -127,6 +129,7 @@ private:
                 const double length = 2 * radius_ / square;
                 return Put({corner.x + middle.x * length, corner.y + middle.y * length});
             }
+            ++folds_;
             Put(from);
             Put(corner);
             Put(to);
@@ -186,6 +189,7 @@ private:
     LineSink& sink_;
     std::vector<qv_point> directions_;
     std::vector<double> lengths_;
+    std::size_t folds_ = 0;
     bool is_first_ = true;
 };
 
@@ -317,11 +321,11 @@ private:
 
 } // namespace
 
-void WidenStroke(const Geometry& geometry, const qv_matrix& matrix, double width, const StrokeStyle& style,
+bool WidenStroke(const Geometry& geometry, const qv_matrix& matrix, double width, const StrokeStyle& style,
                  double tolerance, LineSink& sink, const qv_rect* visible)
 {
     const double scale = matrix.GetMaxScale();
-    if (!(width > 0) || !(scale > 0) || !std::isfinite(width) || !std::isfinite(scale)) return;
+    if (!(width > 0) || !(scale > 0) || !std::isfinite(width) || !std::isfinite(scale)) return false;
     Pen pen(matrix, width, style, tolerance / scale, sink);
     constexpr double far = 1e300;
     qv_rect seen(-far, -far, 2 * far, 2 * far);
@@ -332,6 +336,8 @@ void WidenStroke(const Geometry& geometry, const qv_matrix& matrix, double width
     }
     Stroker stroker(pen, style, width, seen);
     Flatten(geometry, {}, tolerance / scale, stroker, pen.GetArcStep() / 2);
+    constexpr std::size_t many_folds = 16;
+    return pen.GetFoldCount() > many_folds;
 }
 
 } // namespace QV::Drawing

@@ -26,8 +26,9 @@ struct StrokeStyle {
 
 /// Gives the area that a pen of `width` covers to `sink` as closed figures, which together are filled by the non-zero
 /// rule. The pen works in the geometry's own space, so `matrix` shapes it too. Dashes outside `visible`, which lies in
-/// that space, may be left out: a line of two thousand kilometres is mostly such.
-void WidenStroke(const Geometry& geometry, const qv_matrix& matrix, double width, const StrokeStyle& style,
+/// that space, may be left out: a line of two thousand kilometres is mostly such. Answers whether much of the area lies
+/// over itself, as with a coast whose bays are smaller than the pen.
+bool WidenStroke(const Geometry& geometry, const qv_matrix& matrix, double width, const StrokeStyle& style,
                  double tolerance, LineSink& sink, const qv_rect* visible = nullptr);
 
 } // namespace QV::Drawing
