@@ -15,7 +15,7 @@ void CDCTFilter::Decode(const StreamPtr& input, IStream& output)
 {
     if (input->GetSize() < 4) return;
     CStreamSource source(input);
-    Imaging::JpegReader reader(source);
+    Imaging::JpegReader reader(source, std::uint32_t(std::max(ParamInteger("Height", 0), 0)));
     reader.Start(GetColors(ParamInteger("ColorTransform", -1)));
     const Imaging::JpegHeader& header = reader.GetHeader();
     const CRowFitter::Size wanted{std::uint64_t(std::max(ParamInteger("Width", 1), 1)),

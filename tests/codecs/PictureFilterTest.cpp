@@ -39,8 +39,7 @@ std::string MakeRamp(int width, int height, int components)
     std::string data;
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
-            for (int component = 0; component < components; ++component)
-                data.push_back(char(x * 4 + y * component));
+            for (int component = 0; component < components; ++component) data.push_back(char(x * 4 + y * component));
     return data;
 }
 
@@ -81,6 +80,25 @@ TEST(PictureFilter, JpegFitsTheStatedSize)
               Error::InvalidFormat);
 }
 
+TEST(PictureFilter, JpegHeadersAreReadAsOthersReadThem)
+{
+    using namespace std::string_literals;
+    const std::string file = Encode("DCT", std::string(16 * 16 * 3, '\xFF'), {{"Width", 16}, {"Height", 16}});
+    // This program's marker counts more than the one before it.
+    std::string plain = file;
+    plain.insert(20, "\xFF\xEE\0\x0E"
+                     "Adobe\0\x64\0\0\0\0\0"s);
+    EXPECT_EQ(Decode("DCT", plain), "\xFF\x80\x80");
+    // Scanners know the height at the end.
+    std::string open = file;
+    open.replace(open.find("\xFF\xC0") + 5, 2, "\0\0"s);
+    EXPECT_EQ(Decode("DCT", open, {{"Width", 16}, {"Height", 16}}), std::string(16 * 16 * 3, '\xFF'));
+    open.insert(open.size() - 2, "\xFF\xDC\0\4\0\x10"s);
+    const auto header = Encoders::ReadJpegHeader(MakeStream(open));
+    ASSERT_TRUE(header);
+    EXPECT_EQ(header->height, 16u);
+}
+
 TEST(PictureFilter, Jpeg2000WithoutLossKeepsEverySample)
 {
     for (const int components : {1, 3, 4})
@@ -95,6 +113,10 @@ TEST(PictureFilter, Jpeg2000WithoutLossKeepsEverySample)
             EXPECT_EQ(header->components, std::uint32_t(components));
             EXPECT_EQ(header->depth, 8u);
         }
+    // Four inks that turn out to be three colours and something else.
+    std::string file = Encode("JPXDecode", "abcd", {{"Width", 1}, {"Height", 1}, {"Components", 4}, {"Quality", 100}});
+    file[file.find("colr") + 10] = 16;
+    EXPECT_EQ(Encoders::GetJpxInfo(MakeStream(file))->alpha, 3u);
     EXPECT_EQ(
         Decode("JPXDecode", Encode("JPXDecode", "abcdef",
                                    {{"Width", 2}, {"Height", 1}, {"Components", 3}, {"Gray", 1}, {"Quality", 100}}))

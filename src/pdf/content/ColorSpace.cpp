@@ -241,6 +241,12 @@ public:
         if (family == ColorSpaceFamily::CalGray && dictionary) gamma_[0] = float(dictionary->GetNumber("Gamma", 1));
         ReadArray(dictionary, "Range", range_);
     }
+    /// Lab as profiles have it.
+    CCIETransformer()
+        : CBaseTransformer(ColorSpaceFamily::Lab, 3),
+          white_{0.9642f, 1, 0.8249f},
+          range_{-128, 127, -128, 127}
+    {}
 
     void Convert(std::span<const float> c, float (&rgb)[3], RenderingIntent) const override
     {
@@ -344,7 +350,6 @@ private:
     ISmartPtr<Encoders::CColorProfile> profile_;
     mutable Transforms exact_, fast_;
 };
-
 
 class CIndexedTransformer final : public CBaseTransformer {
 public:
@@ -466,7 +471,9 @@ ColorSpacePtr CreateFromProfile(IStreamObject& stream, std::uint32_t components)
         if (!bytes.empty()) bytes.resize(data->Read(bytes.data(), std::uint32_t(bytes.size())));
         const ISmartPtr<Encoders::CColorProfile> profile = Encoders::CColorProfile::Create(bytes);
         const std::uint32_t channels = profile ? profile->GetChannelCount() : 0;
-        if (channels == components && (channels == 1 || channels == 3 || channels == 4) && !profile->IsLab())
+        if (channels != components) return nullptr;
+        if (profile->IsLab()) return MakeRef<CCIETransformer>();
+        if (channels == 1 || channels == 3 || channels == 4)
             return profile->IsSRGB() ? GetDeviceColorSpace(components) : MakeRef<CICCTransformer>(profile);
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;

@@ -196,11 +196,45 @@ private:
     std::unordered_map<const IStreamObject*, std::uint64_t> numbers_;
 };
 
-enum class Part : std::uint8_t { Colors, Mask, Stencil };
+enum class Part : std::uint8_t { Colors, Mask, Stencil, UnmixedColors };
+
+ISmartPtr<Drawing::Bitmap> GetPart(IStreamObject& image, IDOMService& service, double width, double height, Part part);
+
+/// Colours that were mixed with the matte by the measure of the soft mask, as they were before. That works on means as
+/// well, but only when both pictures have one size, as they should.
+void RemoveMatte(Drawing::Bitmap& colors, const Drawing::Bitmap& mask, const float (&matte)[3])
+{
+    const Drawing::PixelSize size = colors.GetSize(), mask_size = mask.GetSize();
+    if (size.width != mask_size.width || size.height != mask_size.height) return;
+    for (std::int32_t y = 0; y < size.height; ++y) {
+        std::uint8_t* pixel = colors.GetRow(y);
+        const std::uint8_t* alpha = mask.GetRow(y) + 3;
+        for (std::int32_t x = 0; x < size.width; ++x, pixel += 4, alpha += 4)
+            for (int channel = 0; *alpha && channel < 3; ++channel) {
+                const float base = matte[2 - channel] * 255;
+                const float value = base + (float(pixel[channel]) - base) * 255 / float(*alpha);
+                pixel[channel] = std::uint8_t(std::clamp(value, 0.0f, 255.0f) + 0.5f);
+            }
+    }
+}
+
+ISmartPtr<Drawing::Bitmap> DecodeUnmixed(IStreamObject& image, IDOMService& service, double width, double height)
+{
+    const ISmartPtr<Drawing::Bitmap> colors = CImageDecoder(image, service, width, height).DecodeColors();
+    IStreamObject& soft = *image.GetStream("SMask");
+    const FunctionNumbers matte = ReadNumbers(soft.GetArray("Matte"));
+    const ColorSpacePtr space = service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
+    if (!space || matte.size() != space->GetComponentCount()) return colors;
+    float rgb[3] = {};
+    space->Convert(matte, rgb, RenderingIntent::RelativeColorimetric);
+    RemoveMatte(*colors, *GetPart(soft, service, width, height, Part::Mask), rgb);
+    return colors;
+}
 
 ISmartPtr<Drawing::Bitmap> DecodePart(IStreamObject& image, IDOMService& service, double width, double height,
                                       Part part)
 {
+    if (part == Part::UnmixedColors) return DecodeUnmixed(image, service, width, height);
     CImageDecoder decoder(image, service, width, height);
     return part == Part::Colors ? decoder.DecodeColors() : decoder.DecodeAlpha(part == Part::Stencil);
 }
@@ -231,11 +265,13 @@ ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, double width
     if (IsStencil(image)) return {nullptr, get(image, Part::Stencil)};
     ImageRaster raster{get(image, Part::Colors), nullptr};
     try {
-        if (IStreamObject* soft = image.GetStream("SMask"))
+        if (IStreamObject* soft = image.GetStream("SMask")) {
             raster.mask = get(*soft, Part::Mask);
-        else if (IStreamObject* hard = image.GetStream("Mask"))
+            if (soft->GetArray("Matte")) raster.colors = get(image, Part::UnmixedColors);
+        } else if (IStreamObject* hard = image.GetStream("Mask")) {
             // One that isn't declared as a stencil is meant as a soft mask.
             raster.mask = get(*hard, IsStencil(*hard) ? Part::Stencil : Part::Mask);
+        }
     } catch (const CException& error) {
         // Better the whole picture than none.
         if (error.GetCode() == Error::OutOfMemory) throw;

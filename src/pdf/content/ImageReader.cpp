@@ -116,7 +116,7 @@ Imaging::JpegColors GetJpegColors(const FilterStep& step)
 
 class CImageReader::CJpegRows final : public IRowSource {
 public:
-    explicit CJpegRows(const StreamPtr& data) : source_(data), reader_(source_) {}
+    CJpegRows(const StreamPtr& data, std::uint32_t known_height) : source_(data), reader_(source_, known_height) {}
     /// Before the start that of the whole picture, then that of the reduced one.
     const Imaging::JpegHeader& GetHeader() const { return reader_.GetHeader(); }
     void Start(Imaging::JpegColors colors, std::uint32_t reduction) { reader_.Start(colors, reduction); }
@@ -281,9 +281,11 @@ void CImageReader::TakeStoredSize(std::uint32_t width, std::uint32_t height)
 std::uint32_t CImageReader::OpenJpeg(const StreamPtr& data, const FilterStep& filter, double wanted_width,
                                      double wanted_height)
 {
-    auto rows = std::make_unique<CJpegRows>(data);
+    auto rows = std::make_unique<CJpegRows>(data, layout_.height);
     const Imaging::JpegHeader& header = rows->GetHeader();
-    if (!layout_.width || !layout_.height) layout_.width = header.width, layout_.height = header.height;
+    // Rows may be left out on purpose, but pixels of a row can't.
+    const bool is_replaced = wanted_width > 0 && layout_.width != header.width;
+    if (is_replaced || !layout_.width || !layout_.height) layout_.width = header.width, layout_.height = header.height;
     const std::uint32_t reduction = ChooseReduction(header.width, header.height, wanted_width, wanted_height);
     rows->Start(GetJpegColors(filter), reduction);
     if (reduction) layout_.width = header.width, layout_.height = header.height;
@@ -297,7 +299,8 @@ std::uint32_t CImageReader::OpenJpx(const StreamPtr& data, double wanted_width, 
 {
     const auto stored = Encoders::GetJpxInfo(data);
     if (!stored) ThrowError(Error::InvalidFormat);
-    if (!layout_.width || !layout_.height) layout_.width = stored->width, layout_.height = stored->height;
+    const bool is_drawn = wanted_width > 0;
+    if (is_drawn || !layout_.width || !layout_.height) layout_.width = stored->width, layout_.height = stored->height;
     const std::uint32_t reduction = ChooseReduction(stored->width, stored->height, wanted_width, wanted_height);
     auto rows = std::make_unique<CJpxRows>(data, reduction);
     const Imaging::Jpeg2000Header& header = rows->GetHeader();

@@ -11,7 +11,8 @@
 
 namespace QV::PDF {
 
-/// What the rows hold. Data in a picture format of their own decide for themselves, but for their size.
+/// What the rows hold. Data in a picture format of their own decide for themselves, but for their size where all of the
+/// picture is wanted.
 struct ImageLayout {
     std::uint32_t width = 0;
     std::uint32_t height = 0;

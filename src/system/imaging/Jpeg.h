@@ -28,8 +28,8 @@ enum class JpegColors : std::uint8_t { Default, Plain, LumaAndChroma };
 /// what can't be read.
 class JpegReader {
 public:
-    /// Reads the header. The source must outlive the reader.
-    explicit JpegReader(IByteSource& source);
+    /// Reads the header. The known height counts where the data have none. The source must outlive the reader.
+    explicit JpegReader(IByteSource& source, std::uint32_t known_height = 0);
     ~JpegReader();
     JpegReader(const JpegReader&) = delete;
     JpegReader& operator=(const JpegReader&) = delete;

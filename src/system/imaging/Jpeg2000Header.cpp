@@ -124,6 +124,16 @@ void ReadHeaderBox(IByteSource& source, const Box& box, Jpeg2000Header& header)
     }
 }
 
+/// Not every program says what the component behind the colours is for.
+void CheckAlpha(Jpeg2000Header& header)
+{
+    if (header.alpha && *header.alpha >= header.components) header.alpha.reset();
+    const std::uint32_t colors = header.colors == Jpeg2000Colors::Grey  ? 1
+                                 : header.colors == Jpeg2000Colors::RGB ? 3
+                                                                        : 0;
+    if (colors && header.components == colors + 1 && !header.alpha) header.alpha = colors;
+}
+
 } // namespace
 
 std::optional<Jpeg2000Header> ReadJpeg2000Header(IByteSource& source)
@@ -138,7 +148,7 @@ std::optional<Jpeg2000Header> ReadJpeg2000Header(IByteSource& source)
         if (box.type == Tag("jp2h")) ReadHeaderBox(source, box, header);
         if (box.type == Tag("jp2c")) {
             if (!ReadCodestream(source, box.start, header)) break;
-            if (header.alpha && *header.alpha >= header.components) header.alpha.reset();
+            CheckAlpha(header);
             return header;
         }
         position = box.end;

@@ -1,5 +1,6 @@
 #include "system/imaging/Jpeg.h"
 #include "system/imaging/JpegErrors.h"
+#include "system/imaging/JpegHeight.h"
 #include "system/imaging/Limits.h"
 
 #include <algorithm>
@@ -9,7 +10,7 @@ namespace QV::Imaging {
 constexpr std::size_t BufferSize = 65536;
 
 struct JpegReader::State {
-    explicit State(IByteSource& input) : input(input)
+    State(IByteSource& file, std::uint32_t known_height) : input(file, known_height)
     {
         info.err = &errors;
         errors.Run([this] { jpeg_create_decompress(&info); });
@@ -73,6 +74,7 @@ struct JpegReader::State {
             for (std::size_t index = 0; index + 1 < read; ++index)
                 if (buffer[index] == 0xFF && buffer[index + 1] == 0xD8) {
                     position += index;
+                    input.Complete(position);
                     return;
                 }
             if (read < 2) return;
@@ -80,7 +82,7 @@ struct JpegReader::State {
         }
     }
 
-    IByteSource& input;
+    JpegHeightSource input;
     JpegErrors errors;
     jpeg_decompress_struct info{};
     jpeg_source_mgr source{};
@@ -98,7 +100,7 @@ static void ReadResolution(const jpeg_decompress_struct& info, JpegHeader& heade
     if (info.Y_density) header.resolution_y = info.Y_density * factor;
 }
 
-JpegReader::JpegReader(IByteSource& source) : state_(new State(source))
+JpegReader::JpegReader(IByteSource& source, std::uint32_t known_height) : state_(new State(source, known_height))
 {
     state_->FindStart();
     jpeg_decompress_struct& info = state_->info;
@@ -115,6 +117,9 @@ JpegReader::~JpegReader() = default;
 void JpegReader::Start(JpegColors colors, std::uint32_t reduction)
 {
     jpeg_decompress_struct& info = state_->info;
+    // It says more than the other marker, which the library trusts first.
+    if (info.saw_Adobe_marker && info.num_components == 3)
+        info.jpeg_color_space = info.Adobe_transform ? JCS_YCbCr : JCS_RGB;
     if (colors != JpegColors::Default && !info.saw_Adobe_marker) {
         const bool is_plain = colors == JpegColors::Plain;
         if (info.num_components == 3) info.jpeg_color_space = is_plain ? JCS_RGB : JCS_YCbCr;

@@ -71,6 +71,8 @@ TEST_F(Function, Programs)
     IStreamObject* limited = MakeStream(4, "{1 0 div}");
     limited->Set("Range", Numbers({0, 1, 0, 1}));
     EXPECT_EQ(Evaluate(limited, {0.5}), (FunctionNumbers{0.5, 1}));
+    // Of too many results those on top count.
+    EXPECT_EQ(Evaluate(limited, {0.25, 0.5}), (FunctionNumbers{0.5, 1}));
 }
 
 TEST_F(Function, SamplesOfEveryWidth)

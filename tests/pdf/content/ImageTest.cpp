@@ -82,6 +82,16 @@ TEST(Image, MasksComeAlong)
     EXPECT_EQ(pixels[1] >> 24, 0xFFu);
 }
 
+TEST(Image, ColoursComeBackFromTheirMatte)
+{
+    const std::string mask = "4 0 obj<</Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Matte[1 0 0]/Length "
+                             "2>>stream\n\x80\xFF\nendstream endobj\n";
+    // Half red, half blue; and blue.
+    CImageFile file("/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB/SMask 4 0 R",
+                    std::string("\x7F\0\x80\0\0\xFF", 6), mask);
+    EXPECT_EQ(GetPixels(*file.Decode().colors), (std::vector<std::uint32_t>{0xFF0000FF, 0xFF0000FF}));
+}
+
 TEST(Image, EqualInlineImagesShareAnObject)
 {
     CImageFile file("/Width 1/Height 1", "", "4 0 obj<</ColorSpace<</CS0[/Indexed/DeviceRGB 0<112233>]>>>>endobj\n");
