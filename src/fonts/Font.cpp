@@ -189,6 +189,7 @@ void CFont::FindKnownName()
         if (!is_known(name_) && is_known(candidate)) name_ = candidate;
         return;
     }
+    if (name_ == u"SymbolMT" && !is_known(name_)) name_ = u"Symbol";
     for (const std::u16string_view style : {u"Bold", u"Italic"}) {
         const std::size_t position = name_.rfind(style);
         if (position == name_.npos || position == 0 || name_[position - 1] == '-') continue;

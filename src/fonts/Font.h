@@ -89,6 +89,8 @@ private:
     ISmartPtr<IFontFile> OpenOwnProgram(bool is_symbolic);
     ISmartPtr<IFontFile> OpenSubstitute(bool is_symbolic);
     ISmartPtr<IFontFile> OpenMasterSubstitute();
+    bool LooksBold() const;
+    bool HasOtherScripts();
     /// What the name and the descriptor say.
     StyleWord GetWantedStyle() const;
     bool IsStandardLatin() const;

@@ -145,31 +145,53 @@ ISmartPtr<IFontFile> CFont::OpenSubstitute(bool is_symbolic)
     if (IsComposite()) return nullptr;
     if (name_ == u"Symbol" || name_ == u"ZapfDingbats")
         if (const auto standard = OpenStandardFont(name_)) return standard;
-    return is_symbolic ? nullptr : OpenMasterSubstitute();
+    // For symbolic fonts as well: many that call themselves so hold plain letters.
+    return OpenMasterSubstitute();
+}
+
+/// Many programs guess the width of the stems, so that it tells nothing about the weight.
+bool CFont::LooksBold() const
+{
+    constexpr std::uint32_t semi_bold = 600;
+    if (GetWeight(GetWantedStyle()) >= semi_bold) return true;
+    constexpr std::u16string_view weights[] = {u"Bold", u"Black", u"Heavy", u"Demi"};
+    return std::any_of(std::begin(weights), std::end(weights),
+                       [&](std::u16string_view weight) { return name_.find(weight) != name_.npos; });
+}
+
+/// The packs' fonts hold Latin letters and few signs.
+bool CFont::HasOtherScripts()
+{
+    constexpr char16_t greek = 0x370, punctuation = 0x2000, arrows = 0x2190, private_use = 0xE000;
+    std::u16string text;
+    for (std::uint32_t code = 0; code < 256; ++code) GetEncoding().GetUnicode(code, text, true);
+    return std::any_of(text.begin(), text.end(), [](char16_t unit) {
+        return (unit >= greek && unit < punctuation) || (unit >= arrows && unit < private_use);
+    });
 }
 
 // A font that takes on the width of each letter.
 ISmartPtr<IFontFile> CFont::OpenMasterSubstitute()
 {
-    constexpr std::uint32_t serif = 2, force_bold = 1 << 18;
-    constexpr double bold_stem = 120;
+    constexpr std::uint32_t serif = 2;
     const IDictionary* descriptor = GetDescriptor();
     const double stem = descriptor ? descriptor->GetNumber("StemV", 72) : 72;
-    const std::uint32_t flags = descriptor ? std::uint32_t(descriptor->GetNumber("Flags", 0)) : 0;
-    const bool is_serif = flags & serif;
-    const bool is_bold = stem >= bold_stem || flags & force_bold || name_.find(u"Bold") != name_.npos;
+    const bool is_serif = descriptor && std::uint32_t(descriptor->GetNumber("Flags", 0)) & serif;
+    const bool is_bold = LooksBold();
+    if (is_bold) style_ &= ~FontStyle::Bold;
     // The packs' own fonts have one weight each.
     const StreamPtr source = CApp::Instance().GetStdFontStream(is_bold    ? is_serif ? u"Times-Bold" : u"Helvetica-Bold"
                                                                : is_serif ? u"Serif"
                                                                           : u"Sans");
-    if (!source) {
+    if (!source || HasOtherScripts()) {
         SFontChoice face{is_serif ? u"Times New Roman" : u"Arial", is_bold ? BoldStyle : RegularStyle};
-        const SharedFacePtr installed = CApp::FindFace(face);
-        return installed ? installed->GetProgram() : nullptr;
+        if (const SharedFacePtr installed = CApp::FindFace(face)) return installed->GetProgram();
+        if (!source) return nullptr;
     }
     Type1Options options;
     options.design_weight = (is_serif ? 2 : 5) * (stem > 0 ? stem : 94);
-    options.italic_angle = descriptor ? descriptor->GetNumber("ItalicAngle", 0) : 0;
+    const bool leans_anyway = style_ & FontStyle::Italic;
+    options.italic_angle = descriptor && !leans_anyway ? descriptor->GetNumber("ItalicAngle", 0) : 0;
     options.name = u"mm" + name_;
     return OpenIfValid<CType1Font>(source, options);
 }

@@ -17,23 +17,20 @@ CSimpleFontEncoding::CSimpleFontEncoding(CFont& font) : CFontEncoding(font)
 void CSimpleFontEncoding::ReadBase()
 {
     using FontTables::Encoding;
+    const FontType type = font_.GetFontType();
+    const bool is_embedded = font_.IsEmbedded();
+    // These two have signs of their own at every code, whatever the file says.
+    if (!is_embedded && font_.GetName() == u"Symbol") return UseTable(Encoding::Symbol);
+    if (!is_embedded && IsDingbats()) return UseTable(Encoding::ZapfDingbats);
+
     const std::u16string base = font_.GetBaseEncoding();
     if (base == u"MacRomanEncoding") return UseTable(Encoding::MacRoman);
     if (base == u"MacExpertEncoding") return UseTable(Encoding::MacExpert);
     if (base == u"WinAnsiEncoding") return UseTable(Encoding::WinAnsi);
 
-    const FontType type = font_.GetFontType();
-    const bool is_embedded = font_.IsEmbedded();
     if (base.empty() && type == FontType::TrueType && is_embedded && font_.IsSymbolic()) return UseIdentity();
-    if (type == FontType::Type3 || type == FontType::TrueType) return UseTable(Encoding::Standard);
-    if (is_embedded) {
-        if (!UseBuiltIn()) UseTable(Encoding::Standard);
-        return;
-    }
-    const std::u16string name = font_.GetName();
-    UseTable(name == u"Symbol"         ? Encoding::Symbol
-             : name == u"ZapfDingbats" ? Encoding::ZapfDingbats
-                                       : Encoding::Standard);
+    const bool has_own = is_embedded && type != FontType::Type3 && type != FontType::TrueType;
+    if (!has_own || !UseBuiltIn()) UseTable(Encoding::Standard);
 }
 
 void CSimpleFontEncoding::UseTable(FontTables::Encoding table)
@@ -133,9 +130,26 @@ std::uint16_t CSimpleFontEncoding::FindGlyph(std::uint32_t code) const
 {
     std::size_t index = 0;
     const char32_t character = texts_[code].empty() ? 0 : NextCodePoint(texts_[code], index);
-    if (!has_foreign_text_[code]) return program_->FindGlyph(code, names_[code], character);
-    const std::uint16_t glyph = program_->FindGlyph(code, names_[code], 0);
-    return glyph ? glyph : program_->FindGlyph(code, names_[code], character);
+    std::uint16_t glyph = program_->FindGlyph(code, names_[code], has_foreign_text_[code] ? 0 : character);
+    if (!glyph && has_foreign_text_[code]) glyph = program_->FindGlyph(code, names_[code], character);
+    return glyph || font_.GetFontProgram(Substitutes::Refused) ? glyph : FindSubstituteGlyph(code);
+}
+
+// A font that stands in for another one doesn't know names that this one made up, but what they say.
+std::uint16_t CSimpleFontEncoding::FindSubstituteGlyph(std::uint32_t code) const
+{
+    std::u16string text;
+    GetUnicode(code, text, true);
+    if (text.empty()) return 0;
+    std::size_t index = 0;
+    const char32_t character = NextCodePoint(text, index);
+    if (program_->HasCMap()) return index == text.size() ? program_->GetGlyphIndex(character) : std::uint16_t(0);
+    std::set<std::string> names;
+    program_->GetGlyphNames(names);
+    const auto found = std::find_if(names.begin(), names.end(), [&](const std::string& name) {
+        return FontTables::GetGlyphNameText(name) == text;
+    });
+    return found == names.end() ? std::uint16_t(0) : program_->FindGlyph(code, *found, character);
 }
 
 void CSimpleFontEncoding::ResetGlyphCache()

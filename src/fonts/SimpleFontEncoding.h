@@ -34,6 +34,7 @@ private:
     bool UseBuiltIn();
     void ReadDifferences(const IArray& differences);
     std::uint16_t FindGlyph(std::uint32_t code) const;
+    std::uint16_t FindSubstituteGlyph(std::uint32_t code) const;
     bool IsDingbats() const { return font_.GetName() == u"ZapfDingbats"; }
 
     std::array<std::string, 256> names_;

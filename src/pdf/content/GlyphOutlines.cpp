@@ -58,7 +58,9 @@ GlyphOutline CGlyphOutlines::Get(IFontEx& font, std::uint32_t code, double width
     if (is_new && known.program) {
         const std::uint16_t glyph = font.GetEncoding().GetGlyphIndex(code);
         const ISmartPtr<COutlineBuilder> builder = MakeRef<COutlineBuilder>();
-        known.program->GetGlyphOutline(glyph, *builder, width);
+        // Codes that mean nothing to the font that stands in would show as boxes there.
+        const bool is_unknown = glyph == 0 && !font.IsComposite() && !font.GetFontProgram(Substitutes::Refused);
+        if (!is_unknown) known.program->GetGlyphOutline(glyph, *builder, width);
         outline = {builder->Finish(), {known.number, code}};
         if (!font.IsEmbedded() && font.GetStyle() & FontStyle::Bold) outline.geometry = Embolden(*outline.geometry);
     }
