@@ -16,6 +16,7 @@ bool CContentReader::ReadOperators(std::vector<IOperator*>& operators)
     for (std::uint32_t faults = 0; faults < MaximumFaults;) {
         SkipWhitespace();
         if (IsAtRealEnd()) return faults == 0 && is_complete_;
+        if (IsTooLarge()) return false;
         const std::uint64_t start = GetPosition();
         try {
             ReadNext(operators);
@@ -131,16 +132,16 @@ float CContentReader::ReadFloat()
 
 COperandArray* CContentReader::ReadArray()
 {
-    const CDepthGuard guard(depth_, Limits::ParseDepth);
+    const CDepthGuard guard(depth_, PDF::Limits::ParseDepth);
     COperandArray* array = heap_.New<COperandArray>();
-    for (COperand item; ReadObject(item);) array->Add(heap_, item);
+    for (COperand item; !IsTooLarge() && ReadObject(item);) array->Add(heap_, item);
     if (!ExpectKeyword("]")) Fail();
     return array;
 }
 
 COperandDict* CContentReader::ReadDictionary()
 {
-    const CDepthGuard guard(depth_, Limits::ParseDepth);
+    const CDepthGuard guard(depth_, PDF::Limits::ParseDepth);
     COperandDict* dictionary = heap_.New<COperandDict>();
     for (;;) {
         SkipWhitespace();

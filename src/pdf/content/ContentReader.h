@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/Guards.h"
+#include "pdf/content/Limits.h"
 #include "pdf/content/Operators.h"
 #include "pdf/core/Containers.h"
 #include "pdf/core/Lexer.h"
@@ -28,6 +29,7 @@ private:
     void ReadNext(std::vector<IOperator*>& operators);
     void SkipFault(std::uint64_t start);
     std::string_view Keep(std::string_view bytes) { return KeepBytes(heap_, bytes); }
+    bool IsTooLarge() const { return heap_.GetReservedSize() > Limits::ContentMemory; }
     bool ReadObject(COperand& operand);
     float ReadFloat();
     COperandArray* ReadArray();

@@ -1,6 +1,8 @@
 #include "pdf/content/ContentStream.h"
 
 #include "pdf/content/ContentReader.h"
+#include "pdf/core/DOMService.h"
+#include "pdf/core/Limits.h"
 #include "pdf/core/StreamWriter.h"
 #include "platform/Log.h"
 
@@ -95,12 +97,12 @@ void CContentStream::MoveOperatorsTo(CContentStream& target, bool prepend)
 namespace {
 
 /// Null for what is no stream or can't be decoded.
-StreamPtr DecodeContent(IObject* object, bool* is_complete)
+StreamPtr DecodeContent(IObject* object, COutputBudget& budget, bool* is_complete)
 {
     IStreamObject* stream = As<IStreamObject>(object);
     if (!stream) return nullptr;
     try {
-        return stream->GetDecodedData();
+        return stream->GetOwner().DecodeStream(*stream, false, &budget);
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
         Log::WriteLine(2, "Content stream of a page is damaged");
@@ -114,12 +116,19 @@ StreamPtr DecodeContent(IObject* object, bool* is_complete)
 StreamPtr GetContentData(IObject* contents, bool* is_complete)
 {
     contents = ResolveObject(contents);
-    if (StreamPtr only = DecodeContent(contents, is_complete)) return only;
+    // An array may name the same stream a hundred thousand times.
+    constexpr std::uint64_t most = PDF::Limits::DecodedStream;
+    COutputBudget budget(most);
+    if (StreamPtr only = DecodeContent(contents, budget, is_complete)) return only;
     const ISmartPtr<ISmartStream> data = CreateMemoryStream();
     if (IArray* streams = As<IArray>(contents)) {
         for (std::uint32_t index = 0; index < streams->GetCount(); ++index) {
-            const StreamPtr part = DecodeContent(streams->Get(index), is_complete);
+            const StreamPtr part = DecodeContent(streams->Get(index), budget, is_complete);
             if (!part) continue;
+            if (data->GetSize() + part->GetSize() > most) {
+                if (is_complete) *is_complete = false;
+                break;
+            }
             CopyStreamRange(*part, *data, part->GetSize());
             // A token never reaches from one stream into the next.
             data->Write("\n", 1);

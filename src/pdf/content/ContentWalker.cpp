@@ -70,6 +70,8 @@ bool CContentWalker::BeginForm(IStreamObject& form)
     IDictionary* resources = form.GetDictionary("Resources");
     if (!resources) resources = GetResources();
     ISmartPtr<CContentStream> content = GetSharedContent(form, resources);
+    // To read it has taken time and memory, too.
+    if (!TakeSteps(content->GetOperators().size())) return false;
     Save();
     GetState().matrix = ArrayToMatrix(form.GetArray("Matrix")) * GetState().matrix;
     if (!receiver_.BeginForm(form)) {
@@ -578,7 +580,7 @@ void CContentWalker::ShowText(std::string_view bytes, std::uint32_t item)
 {
     // The glyphs' own content may change the state; the text goes on with its own.
     const ISmartPtr<IFontEx> font = GetState().text.font;
-    if (!font) return;
+    if (!font || !TakeSteps(bytes.size())) return;
     const qv_matrix before = GetState().text.matrix;
     const bool has_content = font->GetFontType() == FontType::Type3 && receiver_.WantsGlyphContent();
     const bool is_visible = receiver_.IsVisible();
