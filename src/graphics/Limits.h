@@ -11,6 +11,8 @@ constexpr std::int32_t PatternSide = 3000;
 constexpr std::int32_t OverlappingCells = 16;
 /// Tiles of one pattern that a page may draw one by one.
 constexpr std::uint32_t DrawnTiles = 200;
+/// Pieces of dashed lines on one page.
+constexpr std::uint64_t DrawnDashes = 5'000'000;
 /// Pixels a side of a soft mask.
 constexpr std::int32_t MaskSide = 5000;
 /// Masks, pattern cells and glyphs that are drawn inside each other, each by a renderer of its own.

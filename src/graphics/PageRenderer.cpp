@@ -1,7 +1,6 @@
 #include "graphics/PageRenderer.h"
 
 #include "base/Numbers.h"
-#include "graphics/Limits.h"
 #include "graphics/PixelSnapping.h"
 #include "pdf/content/ContentCache.h"
 #include "pdf/content/ContentResources.h"
@@ -281,7 +280,7 @@ static double GetVisibleWidth(const PDF::Content::StrokeState& stroke, double sc
     return adjust ? std::max(std::floor(pixels + 0.5), 1.0) : std::max(pixels, 0.5);
 }
 
-/// Those of a fraction of a pixel look like a line, and a page can hold millions of them.
+/// Those of a fraction of a pixel look like a line.
 template<class Dashes>
 static bool CanSeeDashes(const Dashes& dashes, double scale)
 {
@@ -290,7 +289,7 @@ static bool CanSeeDashes(const Dashes& dashes, double scale)
         if (!(dash >= 0)) return false;
         length += dash;
     }
-    return length * scale >= 0.25;
+    return length * scale >= 1;
 }
 
 /// Frames and straight rules lie on whole pixels.
@@ -322,6 +321,7 @@ void CPageRenderer::StrokeShape(const Drawing::Geometry& geometry, bool in_fill_
     if (state.stroke.dashes && CanSeeDashes(*state.stroke.dashes, scale)) {
         for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash * scale / pixels);
         style.dash_offset = state.stroke.phase * scale / pixels;
+        style.dashes_left = &dashes_left_;
     }
     Drawing::GeometryPtr shape = geometry.Transformed({});
     if (IsHairline(state.stroke, scale)) {

@@ -1,6 +1,7 @@
 // Draws PDF content on a target, as much at a time as the caller likes.
 #pragma once
 
+#include "graphics/Limits.h"
 #include "graphics/PDFRenderOptions.h"
 #include "pdf/content/AnnotInfo.h"
 #include "pdf/content/ContentWalker.h"
@@ -174,6 +175,7 @@ private:
     std::vector<Pattern> patterns_;
     /// How often each pattern was drawn tile by tile.
     std::unordered_map<const PDF::IDictionary*, std::uint32_t> tiled_fills_;
+    CStepBudget dashes_left_{Limits::DrawnDashes};
     /// Answers of `BlendsIn`.
     std::unordered_map<const PDF::IDictionary*, bool> blending_;
 

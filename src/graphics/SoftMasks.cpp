@@ -1,6 +1,5 @@
 // Soft masks: groups whose alpha or luminosity says how opaque other things are.
 #include "base/Numbers.h"
-#include "graphics/Limits.h"
 #include "graphics/PageRenderer.h"
 #include "pdf/content/Function.h"
 #include "pdf/core/ValueConversions.h"

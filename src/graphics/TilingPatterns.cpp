@@ -1,5 +1,4 @@
 // Patterns of cells: small ones are drawn once, as a picture that repeats, large ones tile by tile.
-#include "graphics/Limits.h"
 #include "graphics/PageRenderer.h"
 #include "pdf/core/ValueConversions.h"
 

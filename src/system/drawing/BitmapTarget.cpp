@@ -11,6 +11,8 @@ namespace QV::Drawing {
 namespace {
 
 constexpr double CurveTolerance = 0.05;
+/// Bytes that the shapes of nested clips may take. Those further in clip by their boxes alone.
+constexpr std::size_t ClipMemory = 256 << 20;
 
 PixelRect ToPixels(const qv_rect& rect, const PixelRect& limit)
 {
@@ -54,6 +56,8 @@ struct Clip {
     /// Null when the box says all.
     ClipMaskPtr mask;
     std::vector<EdgePixel> edges;
+    /// What this clip takes itself.
+    std::size_t memory = 0;
 };
 
 struct Layer {
@@ -121,6 +125,7 @@ private:
     LayerStore store_;
     /// Those in use, and those that wait for the next clip.
     std::vector<ClipMaskPtr> masks_;
+    std::size_t clip_memory_ = 0;
     Rasterizer rasterizer_;
     // Kept between calls for their memory.
     std::vector<std::uint8_t> row_coverage_, box_coverage_, edge_coverage_;
@@ -337,6 +342,7 @@ void BitmapTarget::PushClip(const Geometry& geometry)
     }
     const PixelRect box = ToPixels(bounds, GetOpenBox());
     if (box.IsEmpty()) return PushClipBox({});
+    if (clip_memory_ > ClipMemory) return PushClipBox(box);
     Clip clip{box, nullptr, {}};
     const ClipMaskPtr outer = clips_.back().mask;
     if (is_rectangle && !outer) {
@@ -349,7 +355,10 @@ void BitmapTarget::PushClip(const Geometry& geometry)
                           [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
                               ClipRowTo(clip, outer.get(), y, x, coverage, count);
                           });
+        clip.memory = std::size_t(box.GetWidth()) * std::size_t(box.GetHeight());
     }
+    clip.memory += clip.edges.size() * sizeof(EdgePixel);
+    clip_memory_ += clip.memory;
     clips_.push_back(std::move(clip));
 }
 
@@ -416,6 +425,7 @@ void BitmapTarget::PopClip()
         Pixel& pixel = *surface.GetPixels(edge.x, edge.y);
         if (pixel != edge.before) pixel = MixPixels(edge.before, pixel, edge.coverage);
     }
+    clip_memory_ -= clips_.back().memory;
     clips_.pop_back();
 }
 

@@ -243,13 +243,20 @@ public:
     void AddLine(const qv_point& end) override { points_.push_back(end); }
     void EndFigure(bool closed) override
     {
-        if (dashes_.empty() || GetVisibleLength(closed) / period_ * double(dashes_.size()) > double(MostDashes))
-            pen_.Stroke(points_, closed, style_.start_cap, style_.end_cap);
-        else
+        if (!dashes_.empty() && CanShowDashes(closed))
             StrokeDashes(closed);
+        else
+            pen_.Stroke(points_, closed, style_.start_cap, style_.end_cap);
     }
 
 private:
+    bool CanShowDashes(bool closed) const
+    {
+        const double count = GetVisibleLength(closed) / period_ * double(dashes_.size());
+        return count <= double(MostDashes) &&
+               (!style_.dashes_left || style_.dashes_left->TryTake(std::uint64_t(count)));
+    }
+
     double GetVisibleLength(bool closed) const
     {
         double sum = 0;

@@ -1,6 +1,7 @@
 // Outlines as areas.
 #pragma once
 
+#include "base/Guards.h"
 #include "system/drawing/Flatten.h"
 
 #include <vector>
@@ -20,6 +21,8 @@ struct StrokeStyle {
     /// In stroke widths, as is the offset. Solid when one is negative or all are 0.
     std::vector<double> dashes;
     double dash_offset = 0;
+    /// May count the dashes of many strokes together. Lines are solid once it is used up.
+    CStepBudget* dashes_left = nullptr;
 
     double GetMiterLimit() const { return miter_limit >= 1 ? miter_limit : 10; }
 };
