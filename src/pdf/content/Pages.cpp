@@ -86,10 +86,10 @@ void CPages::CollectPages(IDictionary* root)
     struct Level {
         IDictionary* node;
         IArray* kids;
-        std::uint32_t next;
+        std::uint32_t next, kept;
         std::size_t first_page;
     };
-    std::vector<Level> levels{{root, root->GetArray("Kids"), 0, 0}};
+    std::vector<Level> levels{{root, root->GetArray("Kids"), 0, 0, 0}};
     CVisitedSet<IDictionary*> visited;
     (void)visited.Enter(root);
     CObjectStorage& storage = GetFactory();
@@ -97,6 +97,7 @@ void CPages::CollectPages(IDictionary* root)
     while (!levels.empty()) {
         Level& level = levels.back();
         if (level.next == level.kids->GetCount()) {
+            while (level.kids->GetCount() > level.kept) level.kids->Remove(level.kids->GetCount() - 1);
             if (level.node != root) CorrectCount(*level.node, pages_.size() - level.first_page);
             levels.pop_back();
             continue;
@@ -105,15 +106,14 @@ void CPages::CollectPages(IDictionary* root)
         if (kid && !visited.Enter(kid)) kid = repeater.Repeat(*level.kids, level.next);
         if (kid && kid->Get("Parent") != level.node) kid->Set("Parent", storage.MakeReference(level.node));
         IArray* kids = kid ? kid->GetArray("Kids") : nullptr;
-        if (!kid || (!kids && !IsPage(kid))) {
-            level.kids->Remove(level.next);
-            continue;
-        }
-        ++level.next;
+        const std::uint32_t index = level.next++;
+        if (!kid || (!kids && !IsPage(kid))) continue;
+        if (level.kept != index) level.kids->Set(level.kept, level.kids->GetRaw(index));
+        ++level.kept;
         const std::string_view type = kids ? "Pages" : "Page";
         if (kid->GetNameValue("Type") != type) kid->Set("Type", storage.MakeName(type));
         if (kids)
-            levels.push_back({kid, kids, 0, pages_.size()});
+            levels.push_back({kid, kids, 0, 0, pages_.size()});
         else
             pages_.push_back(kid);
     }
