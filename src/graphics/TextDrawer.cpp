@@ -36,8 +36,13 @@ bool CTextDrawer::Measure(std::u16string_view text, const qv_size& bounds, const
     const Text::Format format = ToFormat(style);
     if (!faces->GetFace(format.font)) return false;
     // A width that was measured before, and rounded since, must be wide enough.
-    layout_ = MakeRef<Text::Layout>(std::u16string(text), format, bounds.width + 0.5, bounds.height, faces);
+    const double width = bounds.width + 0.5;
+    layout_ = MakeRef<Text::Layout>(std::u16string(text), format, width, bounds.height, faces);
     const Text::Layout::Metrics metrics = layout_->GetMetrics();
+    const double free_width = width - metrics.full_width;
+    text_x_ = format.alignment == Text::Alignment::Center     ? free_width / 2
+              : format.alignment == Text::Alignment::Trailing ? free_width
+                                                              : 0;
     const Text::Layout::Line& first = layout_->GetLines().front();
     result.width = metrics.full_width;
     result.height = metrics.height;
@@ -47,7 +52,7 @@ bool CTextDrawer::Measure(std::u16string_view text, const qv_size& bounds, const
 
 void CTextDrawer::Draw(Drawing::Target& target, const qv_point& origin, const Drawing::Color& color) const
 {
-    if (layout_) Text::DrawLayout(target, origin, *layout_, *Drawing::Brush::CreateSolid(color));
+    if (layout_) Text::DrawLayout(target, {origin.x - text_x_, origin.y}, *layout_, *Drawing::Brush::CreateSolid(color));
 }
 
 } // namespace QV::Graphics

@@ -14,6 +14,8 @@ public:
 
 private:
     ISmartPtr<Text::Layout> layout_;
+    /// From the left of the layout to the widest line.
+    double text_x_ = 0;
 };
 
 } // namespace QV::Graphics

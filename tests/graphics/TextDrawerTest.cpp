@@ -57,6 +57,16 @@ TEST(TextDrawer, MeasuresWhatItDraws)
     style.flags = TextFlag::NoWrapping;
     ASSERT_TRUE(drawer->Measure(u"nice home", {60, 100}, style, result));
     EXPECT_LT(result.height, 30);
+
+    // Lines are aligned among themselves; where the text stands is up to who draws it.
+    for (const std::uint32_t alignment : {0, 1, 2}) {
+        style.text_alignment = alignment;
+        ASSERT_TRUE(drawer->Measure(u"nice home\nis", {500, 100}, style, result));
+        const auto aligned = Drawing::Bitmap::Create({500, 60});
+        drawer->Draw(*Drawing::Target::CreateForBitmap(aligned), {50, 0}, {1, 0, 0, 1});
+        EXPECT_NEAR(FindInk(*aligned).left, 50, 3) << alignment;
+        EXPECT_NEAR(FindInk(*aligned).right, 50 + result.width, 3) << alignment;
+    }
 }
 
 TEST(FontMetrics, TellsEverythingInEm)
