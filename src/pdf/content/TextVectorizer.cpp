@@ -20,20 +20,33 @@ public:
     {
         ClosePath();
         graphics_.MoveTo({x, y});
+        start_ = last_ = {x, y};
+        lines_ = 0;
         is_open_ = has_path_ = true;
     }
-    void LineTo(double x, double y) override { graphics_.LineTo(std::array{qv_point(x, y)}); }
+    void LineTo(double x, double y) override
+    {
+        graphics_.LineTo(std::array{qv_point(x, y)});
+        last_ = {x, y};
+        ++lines_;
+    }
     void QuadTo(double control_x, double control_y, double x, double y) override
     {
         graphics_.QuadTo(std::array{qv_point(control_x, control_y), qv_point(x, y)});
+        lines_ += TooManyLines;
     }
     void CubicTo(double x1, double y1, double x2, double y2, double x, double y) override
     {
         graphics_.CurveTo(std::array{qv_point(x1, y1), qv_point(x2, y2), qv_point(x, y)});
+        lines_ += TooManyLines;
     }
     void ClosePath() override
     {
-        if (std::exchange(is_open_, false)) graphics_.ClosePath();
+        if (!std::exchange(is_open_, false)) return;
+        // Viewers widen lone rectangles to whole pixels, as suits rules of tables: one more corner keeps "l" and "-"
+        // from becoming bold.
+        if (lines_ < TooManyLines) LineTo((last_.x + start_.x) / 2, (last_.y + start_.y) / 2);
+        graphics_.ClosePath();
     }
     void EndGlyph() override { ClosePath(); }
 
@@ -44,7 +57,12 @@ public:
     }
 
 private:
+    /// No rectangle has so many lines.
+    static constexpr std::uint32_t TooManyLines = 5;
+
     CPDFGraphics& graphics_;
+    qv_point start_, last_;
+    std::uint32_t lines_ = 0;
     bool is_open_ = false;
     bool has_path_ = false;
 };

@@ -93,6 +93,23 @@ TEST(TextVectorizer, PageLooksAsBeforeWithoutItsFonts)
     }
 }
 
+// Viewers widen rectangles to whole pixels, and some letters are just that.
+TEST(TextVectorizer, NarrowLettersStayThin)
+{
+    const ISmartPtr<CDoc> document = Load("BT /F1 8 Tf 5.3 20.4 Td (l-I|.ill) Tj ET");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    const auto count_ink = [&] {
+        const auto picture = QueryInterface<Graphics::IBitmapDataEx>(page->RenderToBitmap({}, nullptr, 0, 0));
+        double ink = 0;
+        for (std::uint32_t y = 0; y < picture->GetHeight(); ++y)
+            for (std::uint32_t x = 0; x < picture->GetWidth(); ++x) ink += 255 - picture->GetRow(y)[3 * x];
+        return ink;
+    };
+    const double before = count_ink();
+    page->VectorizeText(EveryFont, nullptr, false, false);
+    EXPECT_NEAR(count_ink() / before, 1, 0.05);
+}
+
 TEST(TextVectorizer, OtherFontsStayText)
 {
     const ISmartPtr<CDoc> document = Load(
