@@ -24,6 +24,8 @@ public:
 
     /// Completes the font when it has new text.
     void Flush() override;
+    /// Lets go of a program that the document has.
+    void Compact(std::uint32_t flags) override;
 
     // IFontEx
 

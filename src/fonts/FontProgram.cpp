@@ -57,6 +57,12 @@ void CFont::SetFontProgram(const ISmartPtr<IFontFile>& program)
     if (encoding_) encoding_->ResetGlyphCache();
 }
 
+void CFont::Compact(std::uint32_t flags)
+{
+    if (flags & CompactFlag::Fonts && program_ && !is_substitute_ && !builder_ && GetProgramStream())
+        SetFontProgram(nullptr);
+}
+
 void CFont::ForgetType3Glyphs()
 {
     if (auto* glyphs = dynamic_cast<CType3Glyphs*>(program_.Get())) glyphs->Forget();

@@ -132,6 +132,7 @@ private:
     using ContentState = std::vector<std::pair<IObject*, std::uint64_t>>;
     ContentState GetContentState() const;
 
+    void CompactResources(std::uint32_t flags);
     void FlushUnrecorded();
     bool ChangeContent(const std::function<bool(const ISmartPtr<Content::CContentStream>& content)>& change);
     IArray& MakeContentArray();

@@ -4,6 +4,8 @@
 #include "pdf/core/StreamData.h"
 #include "platform/Log.h"
 
+#include <unordered_set>
+
 namespace QV::PDF {
 
 CPage::ContentState CPage::GetContentState() const
@@ -51,12 +53,46 @@ void CPage::Flush()
     content_state_ = GetContentState();
 }
 
+/// Calls `action` for the wrappers of what resources name, as far as there are any. Loads nothing.
+template<class Action>
+static void ForEachWrapper(IDictionary* resources, Action action)
+{
+    for (const std::string_view category : {"Font", "XObject", "Pattern"}) {
+        IDictionary* entries = resources ? resources->GetDictionary(category) : nullptr;
+        if (!entries) continue;
+        for (const auto& entry : entries->GetEntries()) {
+            IObject* value = entry.value;
+            if (value->GetType() == ObjectType::Indirect) value = static_cast<IIndirect*>(value)->GetLoadedTarget();
+            IDictionary* object = AsDictionary(value);
+            if (auto* wrapper = QueryInterface<IDocObject>(object ? object->GetDocObject() : nullptr)) action(*wrapper);
+        }
+    }
+}
+
 void CPage::Compact(std::uint32_t flags)
 {
-    if (!(flags & CompactFlag::Content)) return;
     Log::WriteLine(3, "Compact page");
-    Flush();
-    content_ = nullptr;
+    if (flags & CompactFlag::Content) {
+        Flush();
+        content_ = nullptr;
+    }
+    CompactResources(flags);
+}
+
+/// What other pages in use need as well stays: they would have to make it again at once.
+void CPage::CompactResources(std::uint32_t flags)
+{
+    IDictionary* resources = GetResourceDictionary();
+    std::unordered_set<const IDocObject*> needed;
+    for (IDictionary* page : GetService().GetDocProps().GetPages()->GetRecentPages()) {
+        if (page == &GetObject()) continue;
+        IDictionary* others = GetInherited<IDictionary>(page, "Resources");
+        if (others == resources) return;
+        ForEachWrapper(others, [&](IDocObject& wrapper) { needed.insert(&wrapper); });
+    }
+    ForEachWrapper(resources, [&](IDocObject& wrapper) {
+        if (!needed.contains(&wrapper)) wrapper.Compact(flags);
+    });
 }
 
 } // namespace QV::PDF

@@ -32,6 +32,7 @@ public:
     void InsertPageDictionary(IDictionary& page, std::uint32_t index) override;
     void SetRecentPageLimit(std::uint32_t compact_flags, std::uint32_t limit) override;
     void TouchPage(IDictionary& page) override;
+    const std::vector<IDictionary*>& GetRecentPages() const override { return recent_; }
     ISmartPtr<IImages> GetImages(bool with_forms, bool annotations) override;
     ISmartPtr<Graphics::IBitmapData> RenderPages(const BackgroundColor& background, std::int32_t rotation,
                                                  std::uint32_t flags, std::uint32_t annotation_mask,
@@ -52,10 +53,10 @@ private:
     void CompactOldest();
 
     std::vector<IDictionary*> pages_;
-    /// The latest one last.
     std::vector<IDictionary*> recent_;
     std::uint32_t recent_limit_ = 10;
-    std::uint32_t recent_flags_ = 0x0F;
+    /// Pictures have a limit of their own.
+    std::uint32_t recent_flags_ = CompactFlag::Content | CompactFlag::Forms | CompactFlag::Fonts;
 };
 
 /// For a page that comes from another place: what it went without there, it must not take from the nodes above it now.

@@ -252,6 +252,8 @@ public:
     /// name. 0 switches that off. Code 0x4007 for a limit without flags.
     virtual void SetRecentPageLimit(std::uint32_t compact_flags, std::uint32_t limit) = 0;
     virtual void TouchPage(IDictionary& page) = 0;
+    /// Those that keep what they have read, the latest one last.
+    virtual const std::vector<IDictionary*>& GetRecentPages() const = 0;
 
     /// Of all pages; see the operation of a page.
     virtual ISmartPtr<IImages> GetImages(bool with_forms, bool annotations) = 0;

@@ -1,4 +1,5 @@
 #include "pdf/content/Pages.h"
+#include "pdf/content/XOForm.h"
 #include "pdf/core/Doc.h"
 
 #include "pdf/PDFFiles.h"
@@ -124,4 +125,24 @@ TEST(PageTree, PagesThatStandInSeveralPlacesAreSeveralPages)
     EXPECT_EQ(document->GetPages()->GetPage(0)->GetRotate(), 0);
     document->GetPages()->RemovePage(0);
     EXPECT_EQ(GetNames(*document), "BA");
+}
+
+TEST(PageTree, PagesUsedLongAgoKeepOnlyWhatOthersNeed)
+{
+    const std::string form = "<</Subtype/Form/BBox[0 0 9 9]/Length 3>>stream\n1 w\nendstream";
+    const ISmartPtr<CDoc> document = Load(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]>>",
+                        "<</Type/Page/Parent 2 0 R/Resources<</XObject<</Own 5 0 R/Shared 6 0 R>>>>>>",
+                        "<</Type/Page/Parent 2 0 R/Resources<</XObject<</Shared 6 0 R>>>>>>", form, form})));
+    const ISmartPtr<IPagesEx> pages = document->GetPages();
+    pages->SetRecentPageLimit(0x0F, 1);
+    const auto read = [&](const char* name) {
+        IDictionary& forms = *pages->GetPageList()[0]->GetDictionary("Resources")->GetDictionary("XObject");
+        return CXOForm::FromObject(forms.Get(name))->GetContentStream();
+    };
+    pages->GetPage(0)->GetContentStream();
+    const auto own = read("Own"), shared = read("Shared");
+    pages->GetPage(1)->GetContentStream();
+    EXPECT_NE(read("Own"), own);
+    EXPECT_EQ(read("Shared"), shared);
 }
