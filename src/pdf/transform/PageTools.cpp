@@ -23,9 +23,11 @@ bool CPage::ChangeContent(const std::function<bool(const ISmartPtr<CContentStrea
     return true;
 }
 
-static qv_quad_list GetSurroundings(const qv_rect& box)
+static qv_quad_list GetSurroundings(qv_rect box)
 {
-    constexpr double far = 1e6;
+    // A scan that fills the page may end a hair beside its edge, and would be packed anew for nothing.
+    constexpr double slack = 0.5, far = 1e6;
+    box.InflateXY(slack, slack);
     const qv_rect sides[] = {{-far, -far, far + box.x, 2 * far},
                              {box.GetMaxX(), -far, far - box.GetMaxX(), 2 * far},
                              {box.x, -far, box.width, far + box.y},
