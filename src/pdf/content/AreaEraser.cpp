@@ -36,6 +36,48 @@ CAreaEraser::CAreaEraser(IDOMService& service, const qv_quad_list& area)
       forms_left_(Limits::PlacedForms)
 {}
 
+static qv_quad_list GetSurroundings(qv_rect box)
+{
+    // A scan that fills the page may end a hair beside its edge, and would be packed anew for nothing.
+    constexpr double slack = 0.5, far = 1e6;
+    box.InflateXY(slack, slack);
+    const qv_rect sides[] = {{-far, -far, far + box.x, 2 * far},
+                             {box.GetMaxX(), -far, far - box.GetMaxX(), 2 * far},
+                             {box.x, -far, box.width, far + box.y},
+                             {box.x, box.GetMaxY(), box.width, far - box.GetMaxY()}};
+    qv_quad_list area;
+    for (const qv_rect& side : sides) area.emplace_back(side, true);
+    return area;
+}
+
+CAreaEraser::CAreaEraser(IDOMService& service, const qv_rect& visible_box)
+    : CAreaEraser(service, GetSurroundings(visible_box))
+{
+    visible_box_ = visible_box;
+}
+
+qv_quad_list CAreaEraser::KeepAway(const qv_size& brush, const qv_matrix& matrix) const
+{
+    qv_rect box = *visible_box_;
+    box.InflateXY(std::fabs(matrix.a) * brush.width + std::fabs(matrix.c) * brush.height,
+                  std::fabs(matrix.b) * brush.width + std::fabs(matrix.d) * brush.height);
+    return GetSurroundings(box);
+}
+
+Drawing::GeometryPtr CAreaEraser::GetShapeForLines(double width, const qv_matrix& matrix) const
+{
+    return visible_box_ ? MakeShape(KeepAway({width / 2, width / 2}, matrix)) : shape_;
+}
+
+/// Pixels go as soon as the area touches them.
+Graphics::RegionPtr CAreaEraser::GetRegionFor(IStreamObject& image, const qv_matrix& matrix) const
+{
+    if (!visible_box_) return region_;
+    const qv_size pixel(1 / std::max(1.0, image.GetNumber("Width", 1)),
+                        1 / std::max(1.0, image.GetNumber("Height", 1)));
+    return MakeRef<Graphics::CRegion>(KeepAway(pixel, matrix));
+}
+
 void CAreaEraser::Examine(IDictionary& owner, const ISmartPtr<CContentStream>& content, IDictionary* resources,
                           const qv_matrix& matrix)
 {
@@ -162,7 +204,7 @@ bool CAreaEraser::Erase()
     for (const auto& [image, places] : images_)
         for (const qv_matrix& place : places) {
             try {
-                WhitenImage(*image, *region_, place);
+                WhitenImage(*image, *GetRegionFor(*image, place), place);
             } catch (const CException& error) {
                 // What can't be read can't be cut.
                 if (error.GetCode() == Error::OutOfMemory) throw;

@@ -24,6 +24,8 @@ class CAreaEraser {
 public:
     /// In the space of the page.
     CAreaEraser(IDOMService& service, const qv_quad_list& area);
+    /// All around a box that looks as before: letters, pixels and lines that show in part stay whole.
+    CAreaEraser(IDOMService& service, const qv_rect& visible_box);
 
     /// `owner` has the resources, or borrows those given; `matrix` leads to the page. Code 0x4005 for content that
     /// can't be read to its end.
@@ -38,6 +40,12 @@ public:
 
     const Graphics::IRegion& GetRegion() const { return *region_; }
     const Drawing::Geometry& GetShape() const { return *shape_; }
+    /// What cuts lines of this width; `matrix` leads to the page.
+    Drawing::GeometryPtr GetShapeForLines(double width, const qv_matrix& matrix) const;
+    bool IsKept(const qv_quad& letter) const
+    {
+        return visible_box_ && Graphics::QuadIntersectsRect(letter, *visible_box_);
+    }
     void ExamineForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix);
     /// A shape that is filled with the cell, and loses a part. `base` leads from the content that shows it to the page.
     void ExaminePattern(IStreamObject& cell, const qv_rect& shape, IDictionary* resources, const qv_matrix& base);
@@ -64,10 +72,14 @@ private:
     void WriteContent(IDictionary& owner, const Work& work);
     void RemoveMarkTexts(IDictionary& owner, const std::set<std::int32_t>& marks);
     void ClearHidden();
+    /// The area without a margin around the visible box, as wide as a brush.
+    qv_quad_list KeepAway(const qv_size& brush, const qv_matrix& matrix) const;
+    Graphics::RegionPtr GetRegionFor(IStreamObject& image, const qv_matrix& matrix) const;
 
     IDOMService& service_;
     Graphics::RegionPtr region_;
     Drawing::GeometryPtr shape_;
+    std::optional<qv_rect> visible_box_;
     std::map<IDictionary*, Work> works_;
     std::vector<const IDictionary*> entered_;
     /// Forms and where they are drawn. Some draw others twice, which do the same, and so on.

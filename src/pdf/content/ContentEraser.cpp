@@ -263,7 +263,9 @@ private:
         const qv_rect cell = shapes_.try_emplace(&glyph.font, glyph.font).first->second.GetCell(width);
         const qv_rect middle(cell.x + side * cell.width, cell.y + height * cell.height, cell.width * (1 - 2 * side),
                              cell.height * (1 - 2 * height));
-        return IsTouched(qv_quad(middle, true).Transform(glyph.matrix * GetMatrix()));
+        const qv_matrix matrix = glyph.matrix * GetMatrix();
+        return IsTouched(qv_quad(middle, true).Transform(matrix)) &&
+               !eraser_.IsKept(qv_quad(cell, true).Transform(matrix));
     }
 
     // Paths
@@ -330,7 +332,10 @@ private:
             path_.Finish(paint_.fill == PathRule::EvenOdd ? Drawing::FillRule::EvenOdd : Drawing::FillRule::NonZero);
         const Drawing::GeometryPtr line = line_.Finish();
         path_ = {}, line_ = {};
-        const bool cuts_area = paint_.fill && Touches(*area), cuts_line = paint_.stroke && Touches(*line);
+        const Drawing::Geometry& erased = eraser_.GetShape();
+        const Drawing::GeometryPtr erased_line = eraser_.GetShapeForLines(walker_.GetState().stroke.width, GetMatrix());
+        const bool cuts_area = paint_.fill && Touches(*area, erased),
+                   cuts_line = paint_.stroke && Touches(*line, *erased_line);
         if ((!cuts_area && !cuts_line) || !GetMatrix().IsInvertible()) {
             KeepPath();
             Keep();
@@ -341,13 +346,13 @@ private:
             eraser_.ExaminePattern(*fill_pattern_, area->GetBounds(GetMatrix()), resources_, base_);
         if (cuts_line && stroke_pattern_)
             eraser_.ExaminePattern(*stroke_pattern_, line->GetBounds(GetMatrix()), resources_, base_);
-        if (paint_.fill && WriteRest(*area)) {
+        if (paint_.fill && WriteRest(*area, erased)) {
             if (paint_.fill == PathRule::EvenOdd)
                 output_->Add<Operator_f_a>();
             else
                 output_->Add<Operator_f>();
         }
-        if (paint_.stroke && WriteRest(*line)) output_->Add<Operator_S>();
+        if (paint_.stroke && WriteRest(*line, *erased_line)) output_->Add<Operator_S>();
         // The shape may still be needed as a clip.
         if (!paint_.clip) path_operators_.clear();
         if (!path_operators_.empty()) {
@@ -355,18 +360,17 @@ private:
             output_->Add<Operator_n>();
         }
     }
-    bool Touches(const Drawing::Geometry& shape) const
+    bool Touches(const Drawing::Geometry& shape, const Drawing::Geometry& erased) const
     {
         if (shape.IsEmpty() || !eraser_.GetRegion().IntersectsRect(shape.GetBounds(GetMatrix()))) return false;
-        return !Drawing::Combine(*shape.Transformed(GetMatrix()), eraser_.GetShape(),
-                                 Drawing::CombineMode::Intersection, Tolerance)
+        return !Drawing::Combine(*shape.Transformed(GetMatrix()), erased, Drawing::CombineMode::Intersection, Tolerance)
                     ->IsEmpty();
     }
-    /// What lies outside of the area, in the units of the content. False when that is nothing.
-    bool WriteRest(const Drawing::Geometry& shape)
+    /// What is left, in the units of the content. False when that is nothing.
+    bool WriteRest(const Drawing::Geometry& shape, const Drawing::Geometry& erased)
     {
-        const Drawing::GeometryPtr rest = Drawing::Combine(*shape.Transformed(GetMatrix()), eraser_.GetShape(),
-                                                           Drawing::CombineMode::Difference, Tolerance);
+        const Drawing::GeometryPtr rest =
+            Drawing::Combine(*shape.Transformed(GetMatrix()), erased, Drawing::CombineMode::Difference, Tolerance);
         const qv_matrix back = rest->GetMatrix() * GetMatrix().GetInverse();
         const Drawing::PathData& path = rest->GetPath();
         const qv_pointf* next = path.points.data();

@@ -23,20 +23,6 @@ bool CPage::ChangeContent(const std::function<bool(const ISmartPtr<CContentStrea
     return true;
 }
 
-static qv_quad_list GetSurroundings(qv_rect box)
-{
-    // A scan that fills the page may end a hair beside its edge, and would be packed anew for nothing.
-    constexpr double slack = 0.5, far = 1e6;
-    box.InflateXY(slack, slack);
-    const qv_rect sides[] = {{-far, -far, far + box.x, 2 * far},
-                             {box.GetMaxX(), -far, far - box.GetMaxX(), 2 * far},
-                             {box.x, -far, box.width, far + box.y},
-                             {box.x, box.GetMaxY(), box.width, far - box.GetMaxY()}};
-    qv_quad_list area;
-    for (const qv_rect& side : sides) area.emplace_back(side, true);
-    return area;
-}
-
 bool CPage::RemoveContent(std::uint32_t kinds)
 {
     if (!kinds) ThrowError(Error::InvalidUse);
@@ -45,7 +31,7 @@ bool CPage::RemoveContent(std::uint32_t kinds)
         const ISmartPtr<CContentStream> content = GetContentStream();
         if (!content->IsValid()) ThrowError(Error::InvalidFormat);
         FlushUnrecorded();
-        CAreaEraser eraser(GetService(), GetSurroundings(GetBoxRect()));
+        CAreaEraser eraser(GetService(), GetBoxRect());
         eraser.Examine(GetObject(), content, GetResourceDictionary(), {});
         has_changed = eraser.Erase();
         DropObjects();

@@ -87,8 +87,11 @@ TEST(PageTools, RemovesKindsOfContent)
         // What follows stays in its place.
         {InvisibleText, "BT /F 10 Tf 3 Tr (AA) Tj 0 Tr (b) Tj ET", "BT /F 10 Tf 3 Tr [-1334] TJ 0 Tr (b) Tj ET"},
         {UnusedFonts, "BT /G 9 Tf /F 9 Tf (a) Tj ET", "BT /F 9 Tf (a) Tj ET"},
-        {Outside, "10 10 m 10 400 l S 300 0 9 9 re f 5 5 9 9 re f", "10 10 m 10 300.5 l S 5 5 9 9 re f"},
+        {Outside, "10 10 m 10 400 l S 300 0 9 9 re f 5 5 9 9 re f", "10 10 m 10 301 l S 5 5 9 9 re f"},
         {Outside, "200.2 0 0 300 0 0 cm /I Do", "200.2 0 0 300 0 0 cm /I Do"},
+        // The first letter shows in part.
+        {Outside, "BT /F 100 Tf 190 10 Td (a) Tj 60 0 Td (b) Tj ET",
+         "BT /F 100 Tf 190 10 Td (a) Tj 60 0 Td [-556] TJ ET"},
         {Everything, "0 0 9 9 re B /I Do BT /F 9 Tf (a) Tj ET", ""},
     };
     for (const Case& test : cases) {
