@@ -76,13 +76,21 @@ std::string GetStandardName(std::string paper)
 bool FindPaper(const Destination& destination, const Options& options, cups_size_t& size)
 {
     cups_dest_t* printer = destination.GetPrinter();
+    const char* asked = options.Get("media");
     ipp_attribute_t* own = cupsFindDestDefault(CUPS_HTTP_DEFAULT, printer, destination.GetInfo(), "media");
-    for (const char* paper : {options.Get("media"), cupsGetOption("media", printer->num_options, printer->options),
+    for (const char* paper : {asked, cupsGetOption("media", printer->num_options, printer->options),
                               own ? ippGetString(own, 0, nullptr) : nullptr})
         if (paper && cupsGetDestMediaByName(CUPS_HTTP_DEFAULT, printer, destination.GetInfo(),
                                             GetStandardName(paper).c_str(), 0, &size))
             return true;
-    return cupsGetDestMediaDefault(CUPS_HTTP_DEFAULT, printer, destination.GetInfo(), 0, &size);
+    if (cupsGetDestMediaDefault(CUPS_HTTP_DEFAULT, printer, destination.GetInfo(), 0, &size)) return true;
+    // Queues without a driver hand on what they get and know no papers.
+    const pwg_media_t* known = pwgMediaForPWG(GetStandardName(asked ? asked : "A4").c_str());
+    if (!known) return false;
+    size = {};
+    size.width = known->width;
+    size.length = known->length;
+    return true;
 }
 
 bool ReadPrinter(const std::string& printer, const std::string& settings, SPrinterInfo& info)
@@ -100,13 +108,18 @@ bool ReadPrinter(const std::string& printer, const std::string& settings, SPrint
     return true;
 }
 
-/// The printer's own name for a paper, which always stands upright there.
+/// The printer's own name for a paper, which always stands upright there. Where the chosen one fits it stays, with its
+/// tray and margins.
 void SetPaper(const Destination& destination, const qv_size& paper, Options& options)
 {
     const auto to_hundredths = [](double units) { return int(std::lround(units * 2540 / 96)); };
     const int width = to_hundredths(std::min(paper.width, paper.height));
     const int length = to_hundredths(std::max(paper.width, paper.height));
+    constexpr int same = 100;
     cups_size_t size{};
+    if (FindPaper(destination, options, size) && std::abs(size.width - width) < same &&
+        std::abs(size.length - length) < same)
+        return;
     if (cupsGetDestMediaBySize(CUPS_HTTP_DEFAULT, destination.GetPrinter(), destination.GetInfo(), width, length, 0,
                                &size))
         options.Set("media", size.media);
