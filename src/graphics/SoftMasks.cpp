@@ -1,5 +1,6 @@
 // Soft masks: groups whose alpha or luminosity says how opaque other things are.
 #include "base/Numbers.h"
+#include "base/PixelFormat.h"
 #include "graphics/PageRenderer.h"
 #include "pdf/content/Function.h"
 #include "pdf/core/ValueConversions.h"
@@ -31,7 +32,7 @@ private:
 
 std::uint32_t GetLuminosity(Drawing::Pixel pixel)
 {
-    return (30 * (pixel >> 16 & 255) + 59 * (pixel >> 8 & 255) + 11 * (pixel & 255) + 50) / 100;
+    return GetGrey(pixel >> 16 & 255, pixel >> 8 & 255, pixel & 255);
 }
 
 Drawing::Color GetBackdrop(IDictionary& mask, IDictionary& group, IDOMService& service, RenderingIntent intent)
@@ -117,6 +118,7 @@ void CPageRenderer::MakeSoftMask(SoftMask& mask)
         qv_matrix::Scaling(double(size.width) / area.GetWidth(), double(size.height) / area.GetHeight());
     const ISmartPtr<Drawing::Bitmap> picture = Drawing::Bitmap::Create(size);
     const Drawing::TargetPtr target = Drawing::Target::CreateForBitmap(picture);
+    target->GetState().is_text_aliased = target_.GetState().is_text_aliased;
     if (is_luminosity) target->Clear(backdrop);
     CPageRenderer renderer(*target, service_, device * to_picture, {}, GetNestedOptions());
     renderer.StartForm(*group);

@@ -60,6 +60,7 @@ Drawing::BrushPtr CPageRenderer::MakeTilingBrush(IStreamObject& pattern, const P
     const Drawing::PixelSize size{count_pixels(cells.step_x * scale.x), count_pixels(cells.step_y * scale.y)};
     const ISmartPtr<Drawing::Bitmap> picture = Drawing::Bitmap::Create(size);
     const Drawing::TargetPtr target = Drawing::Target::CreateForBitmap(picture);
+    target->GetState().is_text_aliased = target_.GetState().is_text_aliased;
     const qv_matrix to_picture = qv_matrix::Translation(-cells.box.x, -cells.box.y) *
                                  qv_matrix::Scaling(size.width / cells.step_x, size.height / cells.step_y);
     // What the box has beyond one step reaches into the next cells.
