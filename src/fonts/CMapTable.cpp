@@ -110,30 +110,42 @@ void CCodeSpaces::Add(std::uint32_t length, std::uint32_t low, std::uint32_t hig
     if (spaces_.size() < FontLimits::CodeSpaces) spaces_.push_back({length, low, high});
 }
 
-// Each byte for itself lies between those of the bounds.
-bool CCodeSpaces::Contains(std::uint32_t length, std::uint32_t code) const
+/// How many of its first bytes lie in the space, each for itself.
+std::uint32_t CCodeSpaces::CountCommon(const Space& space, std::string_view bytes)
 {
-    return std::any_of(spaces_.begin(), spaces_.end(), [=](const Space& space) {
-        if (space.length != length) return false;
-        for (std::uint32_t byte = 0; byte < length; ++byte) {
-            const auto get = [byte, length](std::uint32_t number) { return number >> 8 * (length - 1 - byte) & 0xFF; };
-            const std::uint32_t value = code >> 8 * byte & 0xFF;
-            if (value < get(space.low) || value > get(space.high)) return false;
+    std::uint32_t count = 0;
+    for (; count < space.length && count < bytes.size(); ++count) {
+        const std::uint32_t shift = 8 * (space.length - 1 - count);
+        const std::uint32_t byte = std::uint8_t(bytes[count]);
+        if (byte < (space.low >> shift & 0xFF) || byte > (space.high >> shift & 0xFF)) break;
+    }
+    return count;
+}
+
+// A code that no space has is as long as the one that it is most like, so that what follows it can still be read.
+std::uint32_t CCodeSpaces::GetCodeLength(std::string_view bytes) const
+{
+    std::uint32_t length = shortest_, most = 0;
+    bool is_known = false;
+    for (const Space& space : spaces_) {
+        const std::uint32_t common = CountCommon(space, bytes);
+        if (common == space.length) {
+            length = is_known ? std::min(length, common) : common;
+            is_known = true;
+        } else if (!is_known && common > most) {
+            length = space.length, most = common;
         }
-        return true;
-    });
+    }
+    return length;
 }
 
 bool CCodeSpaces::Decode(std::string_view& bytes, std::uint32_t& code) const
 {
     if (bytes.empty() || (shortest_ == longest_ && bytes.size() < longest_)) return false;
+    const std::uint32_t expected = shortest_ == longest_ ? longest_ : GetCodeLength(bytes);
+    const auto length = std::uint32_t(std::min<std::size_t>(expected, bytes.size()));
     code = 0;
-    std::uint32_t length = 0;
-    while (length < longest_ && length < bytes.size()) {
-        code |= std::uint32_t(std::uint8_t(bytes[length])) << 8 * length;
-        ++length;
-        if (shortest_ != longest_ && Contains(length, code)) break;
-    }
+    for (std::uint32_t byte = 0; byte < length; ++byte) code |= std::uint32_t(std::uint8_t(bytes[byte])) << 8 * byte;
     bytes.remove_prefix(length);
     return true;
 }

@@ -72,7 +72,8 @@ private:
         std::uint32_t low;
         std::uint32_t high;
     };
-    bool Contains(std::uint32_t length, std::uint32_t code) const;
+    static std::uint32_t CountCommon(const Space& space, std::string_view bytes);
+    std::uint32_t GetCodeLength(std::string_view bytes) const;
 
     std::vector<Space> spaces_;
     /// Two bytes when nothing else is said.

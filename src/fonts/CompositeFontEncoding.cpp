@@ -158,19 +158,29 @@ bool CCompositeFontEncoding::ReadToUnicode(std::uint32_t code, std::u16string& t
 bool CCompositeFontEncoding::GetUnicode(std::uint32_t code, std::u16string& text, bool keep_all) const
 {
     std::u16string mapped;
-    bool is_known = ReadToUnicode(code, mapped);
-    if (!is_known && codes_are_text_)
-        mapped = GetCodeText(code), is_known = true;
-    else if (!is_known)
-        is_known = GetCollectionTexts() && GetCollectionTexts()->GetUnicode(ToCodeOrder(CodeToCID(code), 2), mapped);
-    if (is_known) AppendFiltered(mapped, text, keep_all);
-    if (is_known) return true;
+    const bool is_mapped = ReadToUnicode(code, mapped);
+    if (is_mapped && TellsCharacters(mapped)) {
+        AppendFiltered(mapped, text, keep_all);
+        return true;
+    }
+    if (codes_are_text_) {
+        AppendFiltered(GetCodeText(code), text, keep_all);
+        return true;
+    }
+    const std::uint16_t cid = CodeToCID(code);
+    std::u16string known;
+    if (GetCollectionTexts() && GetCollectionTexts()->GetUnicode(ToCodeOrder(cid, 2), known)) {
+        AppendFiltered(known, text, keep_all);
+        return true;
+    }
     // The text is what shows, then: glyphs of the font's own program, or the characters for which another one stands
     // in.
-    const std::uint16_t cid = CodeToCID(code);
     const char32_t shown = font_.IsEmbedded() ? FindShownCharacter(cid) : GetCharacter(cid, code);
-    if (shown) AppendCodePoint(text, shown);
-    return shown;
+    if (shown)
+        AppendCodePoint(text, shown);
+    else
+        AppendFiltered(mapped, text, keep_all);
+    return shown || is_mapped;
 }
 
 char32_t CCompositeFontEncoding::FindShownCharacter(std::uint16_t cid) const

@@ -48,6 +48,11 @@ void CFontEncoding::BuildUnicodeToGlyphMap(GlyphMap& map)
     });
 }
 
+bool TellsCharacters(std::u16string_view text)
+{
+    return std::any_of(text.begin(), text.end(), [](char16_t unit) { return unit >= u' ' && unit != 0xFFFD; });
+}
+
 void AppendFiltered(std::u16string_view source, std::u16string& text, bool keep_all)
 {
     if (keep_all) {

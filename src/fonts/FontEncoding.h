@@ -26,6 +26,9 @@ protected:
     ISmartPtr<CUMap> to_unicode_;
 };
 
+/// False for a text that a map gives where its writer knew none: nothing, control characters or U+FFFD. Programs do so
+/// for ligatures and for fonts made from pictures.
+bool TellsCharacters(std::u16string_view text);
 /// Appends a text that a map gave. Without `keep_all` it loses presentation forms, and of Arabic and Hebrew letters all
 /// but the first; something always stays.
 void AppendFiltered(std::u16string_view source, std::u16string& text, bool keep_all);

@@ -106,7 +106,9 @@ bool CSimpleFontEncoding::GetUnicode(std::uint32_t code, std::u16string& text, b
     if (code > 255) return false;
     std::u16string mapped;
     // Many programs write the codes of these maps with two bytes.
-    if (to_unicode_ && (to_unicode_->GetUnicode(code, mapped) || to_unicode_->GetUnicode(code << 8, mapped)))
+    const bool is_mapped =
+        to_unicode_ && (to_unicode_->GetUnicode(code, mapped) || to_unicode_->GetUnicode(code << 8, mapped));
+    if (is_mapped && (TellsCharacters(mapped) || texts_[code].empty()))
         AppendFiltered(mapped, text, keep_all);
     else
         text += texts_[code];

@@ -41,9 +41,4 @@ private:
     qv_quad_list quads_;
 };
 
-/// Arabic and Hebrew text as it stands on a page becomes text as it is read, and the other way round. Numbers in it
-/// stay readable. `quads` and `numbers` follow, if given: one for each unit. Units with the same number are those of
-/// one glyph, which already stand as they are read.
-void ReverseRightToLeftRuns(std::u16string& text, qv_quad_list* quads, std::vector<std::uint32_t>* numbers = nullptr);
-
 } // namespace QV

@@ -34,6 +34,9 @@ TEST(CMaps, SplitBytesAndFindCIDs)
     // 0x85 stands alone at the end. The later entry for 0x41 holds, the range around it stays.
     EXPECT_EQ("5:1 65:7 66:265 16513:633 133:9999 ", Decode(*map, "\x05\x41\x42\x81\x40\x85"));
 
+    // No code begins with 0xFF, and none goes on like this: what follows can still be read.
+    EXPECT_EQ("255:9999 65:7 8321:9999 65:7 ", Decode(*map, "\xFF\x41\x81\x20\x41"));
+
     EXPECT_EQ("13330:4660 ", Decode(*CCMap::Create(nullptr), "\x12\x34\x56"));
     const auto written_out = CCMap::Create(Tools::MakeStream("2 begincidrange <0000><7fff>0 <8000><ffff>32768 ").Get());
     EXPECT_TRUE(written_out->IsIdentity());

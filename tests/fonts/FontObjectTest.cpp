@@ -103,10 +103,15 @@ TEST(FontObjects, SimpleCodesHaveNamesAndTexts)
         {"<</Subtype/Type1 /BaseFont/Nobody /Encoding <</Differences[65/f_f.alt/uni00410042/u1F600/g7]>> >>", 0x44,
          "g7", u"D"},
         {"<</Subtype/TrueType /BaseFont/Nobody /FontDescriptor <</Flags 4 /FontFile2 2 0 R>> >>", 0x41, "", u"A"},
-        {"<</Subtype/Type3 /ToUnicode 3 0 R>>", 0x41, "A", u"\u0644\u0627"}};
+        {"<</Subtype/Type3 /ToUnicode 3 0 R>>", 0x41, "A", u"\u0644\u0627"},
+        // Maps that don't know a text give none or a control character.
+        {"<</Subtype/Type1 /Encoding <</Differences[66/f_i]>> /ToUnicode 3 0 R>>", 0x42, "f_i", u"fi"},
+        {"<</Subtype/Type3 /ToUnicode 3 0 R>>", 0x43, "C", u"C"}};
     for (const Case& test : cases) {
-        const CFontDocument document(test.font, MakeStreamObject(2, "no font") +
-                                                    MakeStreamObject(3, "beginbfchar <0041> <06440627> endbfchar"));
+        const CFontDocument document(test.font,
+                                     MakeStreamObject(2, "no font") +
+                                         MakeStreamObject(3, "beginbfchar <0041> <06440627> <42> <> <43> <000D> "
+                                                             "endbfchar"));
         EXPECT_EQ(test.name, document.GetGlyphName(test.code)) << test.font;
         EXPECT_EQ(test.text, document.GetText(test.code)) << test.font;
     }

@@ -55,17 +55,23 @@ qv_matrix GetTextMove(const TextState& state, double distance)
 }
 
 /// Glyphs that are content may be of any size in em space: there the box of all of them tells the height of a line. It
-/// is often left empty.
+/// is often left empty, or one unit high whatever the size.
 static qv_rect GetType3Box(IFontEx& font)
 {
     const IDocObject* wrapper = QueryInterface<IDocObject>(&font);
     if (!wrapper) return {};
+    const qv_matrix matrix = ArrayToMatrix(wrapper->GetObject().GetArray("FontMatrix"));
     qv_rect box = ArrayToRect(wrapper->GetObject().GetArray("FontBBox"));
-    box.Transform(ArrayToMatrix(wrapper->GetObject().GetArray("FontMatrix")));
+    box.Transform(matrix);
     // One tall sign among letters must not reach into the lines around.
-    constexpr double tallest = 2.4;
-    const double height = tallest * font.GetGlyphMetrics().GetAverageWidth();
+    constexpr double lowest = 1, usual = 2, tallest = 2.4;
+    const double width = font.GetGlyphMetrics().GetAverageWidth();
+    const double height = tallest * width;
     if (height > 0 && box.height > height) box.y *= height / box.height, box.height = height;
+    if (box.height < lowest * width) {
+        const double below = matrix.d < 0 ? 0.75 : 0.25;
+        box = {0, -below * usual * width, width, usual * width};
+    }
     return box;
 }
 

@@ -1,6 +1,6 @@
 #include "pdf/content/TextLines.h"
 
-#include "platform/TextRegion.h"
+#include "platform/ReadingOrder.h"
 
 #include <limits>
 
@@ -74,7 +74,7 @@ void CLineWriter::PutInReadingOrder()
     std::vector<std::uint32_t> numbers(result_.glyph_numbers.begin() + offset, result_.glyph_numbers.end());
     qv_quad_list quads;
     if (with_places_) quads.assign(result_.quads.begin() + offset, result_.quads.end());
-    ReverseRightToLeftRuns(text, with_places_ ? &quads : nullptr, &numbers);
+    QV::PutInReadingOrder(text, with_places_ ? &quads : nullptr, &numbers);
     result_.text.replace(start_, text.npos, text);
     std::copy(numbers.begin(), numbers.end(), result_.glyph_numbers.begin() + offset);
     std::copy(quads.begin(), quads.end(), result_.quads.begin() + offset);

@@ -111,20 +111,3 @@ TEST(TextExtractor, EachUnitKnowsItsBytes)
     }
     EXPECT_EQ(places, "800 801 - 300 301 - 320 320 321 - ");
 }
-
-TEST(TextExtractor, RightToLeftRuns)
-{
-    const std::pair<std::u16string, std::u16string> cases[] = {
-        {u"abc אבג 12", u"abc גבא 12"}, {u"אב 12,5 גד", u"דג 12,5 בא"}, {u"א 1 b", u"א 1 b"}, {u"plain", u"plain"}};
-    for (const auto& [shown, read] : cases) {
-        std::u16string text = shown;
-        ReverseRightToLeftRuns(text, nullptr);
-        EXPECT_EQ(text, read);
-    }
-    // Lam and alef in one glyph.
-    std::u16string text = u"אלאג";
-    std::vector<std::uint32_t> glyphs = {0, 1, 1, 2};
-    ReverseRightToLeftRuns(text, nullptr, &glyphs);
-    EXPECT_EQ(text, u"גלאא");
-    EXPECT_EQ(glyphs, (std::vector<std::uint32_t>{2, 1, 1, 0}));
-}

@@ -1,0 +1,16 @@
+// Arabic and Hebrew text between the page and the reader.
+#pragma once
+
+#include "base/Geometry.h"
+
+#include <string>
+#include <vector>
+
+namespace QV {
+
+/// Text as it stands on a page, from left to right, becomes text as it is read. Numbers and Latin words in Arabic and
+/// Hebrew stay readable, and brackets open before they close. `quads` and `numbers` follow, if given: one for each
+/// unit. Units with the same number are those of one glyph, which already stand as they are read.
+void PutInReadingOrder(std::u16string& text, qv_quad_list* quads, std::vector<std::uint32_t>* numbers = nullptr);
+
+} // namespace QV
