@@ -38,11 +38,12 @@ private:
 
 class CImageDecoder {
 public:
-    CImageDecoder(IStreamObject& image, IDOMService& service, double width, double height)
+    /// Pictures of one size come out in one size again when all of their pixels are read.
+    CImageDecoder(IStreamObject& image, IDOMService& service, double width, double height, bool reads_all = false)
         : image_(image),
           wanted_width_(width),
           wanted_height_(height),
-          reader_(image, service, width, height),
+          reader_(image, service, reads_all ? 0 : width, reads_all ? 0 : height),
           layout_(reader_.GetLayout())
     {}
 
@@ -198,8 +199,6 @@ private:
 
 enum class Part : std::uint8_t { Colors, Mask, Stencil, UnmixedColors };
 
-ISmartPtr<Drawing::Bitmap> GetPart(IStreamObject& image, IDOMService& service, double width, double height, Part part);
-
 /// Colours that were mixed with the matte by the measure of the soft mask, as they were before. That works on means as
 /// well, but only when both pictures have one size, as they should.
 void RemoveMatte(Drawing::Bitmap& colors, const Drawing::Bitmap& mask, const float (&matte)[3])
@@ -220,14 +219,14 @@ void RemoveMatte(Drawing::Bitmap& colors, const Drawing::Bitmap& mask, const flo
 
 ISmartPtr<Drawing::Bitmap> DecodeUnmixed(IStreamObject& image, IDOMService& service, double width, double height)
 {
-    const ISmartPtr<Drawing::Bitmap> colors = CImageDecoder(image, service, width, height).DecodeColors();
+    const ISmartPtr<Drawing::Bitmap> colors = CImageDecoder(image, service, width, height, true).DecodeColors();
     IStreamObject& soft = *image.GetStream("SMask");
     const FunctionNumbers matte = ReadNumbers(soft.GetArray("Matte"));
     const ColorSpacePtr space = service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
     if (!space || matte.size() != space->GetComponentCount()) return colors;
     float rgb[3] = {};
     space->Convert(matte, rgb, RenderingIntent::RelativeColorimetric);
-    RemoveMatte(*colors, *GetPart(soft, service, width, height, Part::Mask), rgb);
+    RemoveMatte(*colors, *CImageDecoder(soft, service, width, height, true).DecodeAlpha(false), rgb);
     return colors;
 }
 
