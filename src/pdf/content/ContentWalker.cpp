@@ -160,6 +160,16 @@ IObject* CContentWalker::Look(std::string_view category, std::string_view name) 
     return nullptr;
 }
 
+/// The resources name it, but the file has it no longer.
+bool CContentWalker::IsLost(std::string_view category, std::string_view name) const
+{
+    return std::any_of(frames_.begin(), frames_.end(), [&](const auto& frame) {
+        if (!frame.resources) return false;
+        IDictionary* entries = frame.resources->GetDictionary(category);
+        return (entries ? entries->GetRaw(name) : frame.resources->GetRaw(category)) != nullptr;
+    });
+}
+
 ColorSpacePtr CContentWalker::FindColorSpace(std::string_view name) const
 {
     // The short names of inline images mean nothing here: resources may be called so.
@@ -508,10 +518,37 @@ void CContentWalker::Handle(const Operator_Ts& op)
     GetState().text.rise = op.rise;
 }
 
+namespace {
+
+class CStandInFont final : public CBaseMemObject {
+public:
+    IDictionary* dictionary = nullptr;
+};
+
+/// Where the end of a file is lost, fonts often are, while the texts are still there. Most of them can be read with the
+/// usual letters.
+ISmartPtr<IFontEx> GetStandInFont(IDOMService& service)
+{
+    IDictionary*& font = service.GetCache<CStandInFont>().dictionary;
+    if (!font) {
+        CObjectStorage& storage = service.GetObjectStorage();
+        font = storage.MakeDictionary();
+        for (const auto& [key, value] :
+             {std::pair("Type", "Font"), std::pair("Subtype", "Type1"), std::pair("BaseFont", "Times-Roman"),
+              std::pair("Encoding", "WinAnsiEncoding")})
+            font->Set(key, storage.MakeName(value));
+    }
+    return IFontEx::FromObject(font);
+}
+
+} // namespace
+
 void CContentWalker::Handle(const Operator_Tf& op)
 {
-    GetState().text.size = op.size;
-    GetState().text.font = IFontEx::FromObject(As<IDictionary>(Look("Font", op.font)));
+    TextState& text = GetState().text;
+    text.size = op.size;
+    text.font = IFontEx::FromObject(As<IDictionary>(Look("Font", op.font)));
+    if (!text.font && IsLost("Font", op.font)) text.font = GetStandInFont(service_);
 }
 
 void CContentWalker::MoveText(double x, double y)

@@ -149,6 +149,7 @@ private:
     void Save();
     void Restore();
     IObject* Look(std::string_view category, std::string_view name) const;
+    bool IsLost(std::string_view category, std::string_view name) const;
     ColorSpacePtr FindColorSpace(std::string_view name) const;
     ColorSpacePtr GetDeviceSpace(ColorSpaceFamily family) const;
 

@@ -80,6 +80,19 @@ private:
 
 } // namespace
 
+/// The place of a page whose object is lost stays: the others keep their numbers, by which contents and readers find
+/// them. References to pages that were taken out are not counted by their node.
+static IDictionary* FillGap(IDictionary& node, IArray& kids, std::uint32_t index)
+{
+    const IIndirect* lost = As<IIndirect>(kids.GetRaw(index));
+    if (!lost || node.GetNumber("Count", 0) < kids.GetCount()) return nullptr;
+    CObjectStorage& storage = kids.GetFactory();
+    IDictionary* page = storage.MakeDictionary();
+    page->Set("Type", storage.MakeName("Page"));
+    kids.Set(index, storage.MakeReference(page));
+    return page;
+}
+
 /// Depth first with a stack of its own: trees of thousands of levels exist, and circles.
 void CPages::CollectPages(IDictionary* root)
 {
@@ -103,6 +116,7 @@ void CPages::CollectPages(IDictionary* root)
             continue;
         }
         IDictionary* kid = level.kids->GetDictionary(level.next);
+        if (!kid) kid = FillGap(*level.node, *level.kids, level.next);
         if (kid && !visited.Enter(kid)) kid = repeater.Repeat(*level.kids, level.next);
         if (kid && kid->Get("Parent") != level.node) kid->Set("Parent", storage.MakeReference(level.node));
         IArray* kids = kid ? kid->GetArray("Kids") : nullptr;

@@ -87,6 +87,7 @@ private:
     void SetTrailer(IDictionary* trailer);
     void OpenReader(const StreamPtr& stream);
     void CheckHeader();
+    void DoWithoutHeader();
     void ReadRevisions();
     bool IsLinearized();
     bool HasPages() const;

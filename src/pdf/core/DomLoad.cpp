@@ -50,13 +50,22 @@ void CDom::CheckHeader()
     source_->Rewind();
     head.resize(source_->Read(head.data(), std::uint32_t(head.size())));
     const std::size_t found = head.find("%" + std::string(marker));
-    if (found == std::string::npos || found > HeaderWindow) ThrowError(Error::InvalidFormat);
+    if (found == std::string::npos || found > HeaderWindow) return DoWithoutHeader();
     options_.version = head.substr(found + 1 + marker.size(), 3);
     reader_->SetPosition(found);
     reader_->SkipWhitespace();
     body_offset_ = reader_->GetPosition();
     // Whatever stands in front of the header, the file counts its offsets from there.
     reader_->SetBaseOffset(found);
+}
+
+/// The first bytes are what transfers and mail programs spoil first. The end shows as well what kind of file it is.
+void CDom::DoWithoutHeader()
+{
+    if (is_fdf_ || CXRefTable::FindStartXref(*reader_) == 0) ThrowError(Error::InvalidFormat);
+    Log::WriteLine(1, "Header not found.");
+    body_offset_ = 0;
+    options_.needs_full_save = true;
 }
 
 void CDom::ReadRevisions()

@@ -49,6 +49,8 @@ protected:
 
 class CXRefTable final : public IXrefHelper {
 public:
+    /// Where the end of the file says that the last section stands; 0 when it says nothing.
+    static std::uint64_t FindStartXref(CStreamReader& reader);
     /// Reads the whole chain. Answers the number of sections, 0 when the chain is damaged and the file must be scanned.
     std::uint32_t Read(CStreamReader& reader);
     /// One section at the reader's position, for a file of which only the beginning has arrived.
@@ -83,7 +85,6 @@ public:
 private:
     friend class CRepairScan;
 
-    static std::uint64_t FindStartXref(CStreamReader& reader);
     bool ReadSection(CStreamReader& reader, std::uint64_t& offset);
     void AppendSection(XRefRevision&& revision, XRefForm form);
     void AddToIndex(XRefRevision& revision, bool takes_free);

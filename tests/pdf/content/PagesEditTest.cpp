@@ -115,6 +115,17 @@ TEST(PageTree, InsertedAndRemovedPagesAreInTheSavedFile)
     EXPECT_EQ(CodeOf([&] { pages->GetPage(0); }), Error::InvalidUse);
 }
 
+TEST(PageTree, LostPagesKeepTheirPlace)
+{
+    for (const auto& [count, names] : {std::pair("3", "A-B"), std::pair("2", "AB")}) {
+        const std::string root = "<</Type/Pages/Kids[3 0 R 9 0 R 4 0 R]/MediaBox[0 0 9 9]/Count " + std::string(count);
+        EXPECT_EQ(GetNames(*Load(Tools::MakeStream(
+                      Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", root + ">>", "<</Type/Page/Parent 2 0 R/N(A)>>",
+                                      "<</Type/Page/Parent 2 0 R/N(B)>>"})))),
+                  names);
+    }
+}
+
 TEST(PageTree, PagesThatStandInSeveralPlacesAreSeveralPages)
 {
     const ISmartPtr<CDoc> document = Load(Tools::MakeStream(Tools::MakePDF(

@@ -17,8 +17,8 @@ ISmartPtr<IPageEx> MakePage(const std::string& content, const std::string& entri
 {
     const std::string file = Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>" + entries +
-             ">>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Contents 4 0 R/Resources<</Font<</F 5 0 R/Lost 9 0 R>>>>" +
+             entries + ">>",
          "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
          "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[1/afii57664/afii57665/fi]>>>>"});
     static std::vector<ISmartPtr<CDoc>> documents;
@@ -53,7 +53,8 @@ TEST(TextExtractor, GapsAndLines)
         {late, Spaces | Lines | OrderCharacters | OrderLines, "ab cd\r\nef\r\n"},
         {At(20, 100, "(     )") + At(24, 100, "(12)"), Spaces | OrderCharacters, " 12  "},
         {At(0, 100, "(\\003x)"), SplitLigatures, "fix"},
-        {"Q " + At(0, 100, "(ab)") + "/None 9 Tf (cd) Tj", 0, "ab"}};
+        {"Q " + At(0, 100, "(ab)") + "/None 9 Tf (cd) Tj", 0, "ab"},
+        {At(0, 100, "(ab)") + "/Lost 9 Tf (cd) Tj", 0, "abcd"}};
     for (const auto& [content, options, text] : cases)
         EXPECT_EQ(ToUtf8(MakePage(content)->GetText(options)), text) << content << std::hex << options;
 }

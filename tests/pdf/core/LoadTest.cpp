@@ -56,7 +56,8 @@ TEST(Loading, AnUpdateWhoseEndIsCutOffStillCounts)
 
 TEST(Loading, APageWhoseNewContentIsCutOffShowsWhatItHadBefore)
 {
-    const std::string update = "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents[9 0 R]>>endobj 9 0 obj<</Len";
+    const std::string update =
+        "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents[9 0 R]>>endobj 9 0 obj<</Len";
     CDom dom;
     dom.Load(Tools::MakeStream(Tools::MakePageFile() + update));
     EXPECT_TRUE(dom.GetDocProps().GetPageList().at(0)->GetStream("Contents"));
@@ -105,6 +106,18 @@ TEST(Loading, PagesOutliveWhatLeadsToThem)
         const std::vector<IDictionary*> pages = dom.GetDocProps().GetPageList();
         ASSERT_EQ(pages.size(), 1u) << from;
         EXPECT_TRUE(pages[0]->GetStream("Contents")) << from;
+    }
+}
+
+TEST(Loading, TheFirstBytesMayBeWrong)
+{
+    const std::string whole = Tools::MakePageFile();
+    for (const std::string& file :
+         {Replace(whole, "%PDF-1.4", "%!PS\r\n\r\n"), whole.substr(9), std::string(3000, '\x81') + whole}) {
+        CDom dom;
+        dom.Load(Tools::MakeStream(file));
+        EXPECT_EQ(dom.GetDocProps().GetPageList().size(), 1u) << file.substr(0, 9);
+        EXPECT_FALSE(dom.CanSaveIncrementally()) << file.substr(0, 9);
     }
 }
 
