@@ -100,7 +100,9 @@ void CAnnotEraser::Erase()
     for (const AnnotSet* annotations : {&cut_, &covered_})
         for (IDictionary* annotation : *annotations) {
             RemoveStructureTexts(*annotation);
-            for (const std::string_view key : {"Contents", "RC", "Subj", "MK"}) annotation->Remove(key);
+            for (const std::string_view key : {"Contents", "RC", "Subj"}) annotation->Remove(key);
+            if (IDictionary* looks = annotation->GetDictionary("MK"))
+                for (const std::string_view caption : {"CA", "RC", "AC"}) looks->Remove(caption);
             // The window may have a text of its own.
             if (IDictionary* window = annotation->GetDictionary("Popup")) window->Remove("Contents");
             if (annotation->GetNameValue("Subtype") != "Widget") continue;
