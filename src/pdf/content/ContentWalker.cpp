@@ -36,6 +36,8 @@ bool CContentWalker::TakeSteps(std::uint64_t steps)
 {
     if (outer_) return outer_->TakeSteps(steps);
     if (operators_left_.TryTake(steps)) return true;
+    // Less costly content would go on for long.
+    operators_left_ = CStepBudget(0);
     is_cut_off_ = true;
     return false;
 }

@@ -130,6 +130,9 @@ public:
     bool IsComplete() const { return is_complete_; }
     /// Something was left out because it would take too long or lies too deep.
     bool IsCutOff() const { return is_cut_off_; }
+    /// Counts work besides operators and letters, one step for what takes as long as one of these. False, and the end of
+    /// the walk, when the page has had its share.
+    bool TakeSteps(std::uint64_t steps);
     /// Gives up what is still to be done: the receiver is told that every form ends.
     void Stop();
 
@@ -140,7 +143,6 @@ private:
         std::size_t base_depth = 0;
     };
 
-    bool TakeSteps(std::uint64_t steps);
     bool IsTooDeep();
     void Push(Frame&& frame);
     /// Until so many frames are left.

@@ -8,7 +8,7 @@ namespace QV::PDF::Content::Limits {
 /// Forms, glyphs and patterns inside each other.
 constexpr std::uint32_t ContentDepth = 30;
 /// Operators and letters of one page with everything that it shows. Real pages have some millions at most.
-constexpr std::uint64_t OperatorsOfPage = 50'000'000;
+constexpr std::uint64_t OperatorsOfPage = 20'000'000;
 /// What a form counts among them: showing one costs more than its operators.
 constexpr std::uint64_t OperatorsOfForm = 100;
 /// Bytes that the operators of one page or form may take: some ten millions of them.

@@ -1,6 +1,7 @@
 #include "pdf/content/Page.h"
 #include "pdf/content/Pages.h"
 #include "pdf/core/Doc.h"
+#include "platform/BitmapData.h"
 
 #include "pdf/PDFFiles.h"
 
@@ -95,5 +96,69 @@ TEST(HostileContent, EndsEveryTool)
         run([](IPageEx& page) { page.RemoveContent(0x10); });
         run([](IPageEx& page) { page.FlattenLayers(true, true); });
         run([](IPageEx& page) { page.ReplaceText(0, 1, u"b", 0, true); });
+    }
+}
+
+namespace {
+
+std::string Repeat(const std::string& text, int count)
+{
+    std::string all;
+    for (int index = 0; index < count; ++index) all += text;
+    return all;
+}
+
+/// What draws the pattern, mask or form X, which is object 5.
+std::vector<std::string> MakeDrawing(const std::string& content, const std::string& object = "null")
+{
+    return {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 600]/Contents 4 0 R/Resources"
+            "<</Pattern<</X 5 0 R>>/ExtGState<</X 5 0 R>>>>>>",
+            MakeStreamObject("", content), object};
+}
+
+/// Each draws many things under the next one.
+std::vector<std::string> MakeNestedMasks()
+{
+    std::vector<std::string> objects = MakeDrawing("/X gs 0 0 600 600 re f");
+    objects.pop_back();
+    for (int mask = 0; mask < 8; ++mask) {
+        const std::string group = std::to_string(objects.size() + 2) + " 0 R";
+        objects.push_back("<</SMask<</S/Luminosity/G " + group + ">>>>");
+        const std::string next = std::to_string(objects.size() + 2) + " 0 R";
+        std::string content;
+        for (int x = 0; x < 20; ++x)
+            content += "q 1 0 0 1 " + std::to_string(x) + " 0 cm /X gs 1 g 0 0 300 300 re f Q ";
+        objects.push_back(MakeStreamObject("/Subtype/Form/BBox[0 0 600 600]/Group<</S/Transparency/CS/DeviceGray>>"
+                                           "/Resources<</ExtGState<</X " +
+                                               next + ">>>>",
+                                           content));
+    }
+    return Add(objects, "<<>>");
+}
+
+} // namespace
+
+TEST(HostileContent, EndsDrawing)
+{
+    const std::string cell = "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 90 90]/XStep 90";
+    const std::string tiled = "/Pattern cs /X scn 0 0 600 600 re f /Pattern CS /X SCN 9 w 0 0 m 600 600 l S";
+    const std::vector<std::string> files[] = {
+        MakeNestedMasks(),
+        MakeDrawing(tiled, MakeStreamObject(cell + "/YStep .001", "0 0 30 30 re f")),
+        MakeDrawing(tiled, MakeStreamObject(cell + "/YStep 90/Resources<</Pattern<</X 5 0 R>>>>", tiled)),
+        MakeDrawing("[.05 .05] 0 d " + Repeat("0 0 m 500 90 l S ", 10000)),
+        MakeDrawing(Repeat("q 0 0 m 10 900 600 900 500 0 c h W n ", 3000) + "0 0 600 600 re f"),
+        MakeDrawing("q 600 0 0 600 0 0 cm BI /W 70000 /H 70000 /BPC 8 /CS /RGB ID x\nEI Q"),
+        MakeDrawing(std::string(100000, '[') + std::string(100000, ']') + " 0 d 0 0 600 600 re f"),
+    };
+    for (const auto& objects : files) {
+        const ISmartPtr<CDoc> document = CDoc::Create();
+        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        for (const double dpi : {72, 300}) {
+            const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, dpi);
+            EXPECT_TRUE(page->RenderToBitmap({}, &matrix, 0, IPage::AllAnnotations));
+        }
     }
 }
