@@ -18,7 +18,7 @@ constexpr std::int32_t MaskSide = 5000;
 /// Masks, pattern cells and glyphs that are drawn inside each other, each by a renderer of its own.
 constexpr std::uint32_t NestedRenderers = 8;
 /// Pixels of a mask or cell that take as long as one operator.
-constexpr std::uint64_t PixelsOfStep = 128;
+constexpr std::uint64_t PixelsOfStep = 256;
 /// Of a page as a picture, four bytes each.
 constexpr double PagePixels = 1 << 28;
 /// Of a page that is drawn band by band, in each band.

@@ -52,10 +52,13 @@ bool CPageRenderer::CanEnter(const IDictionary& content)
 
 void CPageRenderer::RunNested(CPageRenderer& renderer)
 {
-    const Drawing::PixelRect area = renderer.target_.GetClipBox();
-    const std::uint64_t pixels = std::uint64_t(area.GetWidth()) * std::uint64_t(area.GetHeight());
-    // Real pages have few inside each other, and there each level multiplies the work.
-    if (!walker_.TakeSteps((pixels << 2 * waiting_renderers_) / Limits::PixelsOfStep)) return;
+    // Tiles that go right onto the page cost no more than their operators.
+    if (&renderer.target_ != &target_) {
+        const Drawing::PixelRect area = renderer.target_.GetClipBox();
+        const std::uint64_t pixels = std::uint64_t(area.GetWidth()) * std::uint64_t(area.GetHeight());
+        // Real pages have few inside each other, and there each level multiplies the work.
+        if (!walker_.TakeSteps((pixels << 2 * waiting_renderers_) / Limits::PixelsOfStep)) return;
+    }
     const CDepthGuard guard(waiting_renderers_, Limits::NestedRenderers + 1);
     renderer.RenderNextBlock();
     result_code_ |= renderer.GetResultCode();
