@@ -43,14 +43,26 @@ ISmartPtr<Graphics::IBitmapData> DrawPage(PDF::IPage& page, double dpi)
     }
 }
 
-/// Touches the file only once there is a picture to write.
+/// Nothing makes such a file smaller, so it goes out while the page is drawn. Its size is known to fit the format.
+bool IsLargeAndPlain(const Graphics::IBitmapData& picture, Graphics::ImageContainer container)
+{
+    constexpr std::uint64_t large = 16 << 20, header = 54;
+    const std::uint64_t rows = (std::uint64_t(picture.GetWidth()) * 3 + 3) / 4 * 4 * picture.GetHeight();
+    return container == Graphics::ImageContainer::BMP && rows > large && rows + header <= UINT32_MAX;
+}
+
+/// Touches the file only once there is something to write.
 void SavePicture(Graphics::IBitmapData& picture, const std::string& path)
 {
     constexpr std::uint32_t quality = 90;
     IAppFactory& factory = EntryPoint()->GetFactory();
+    const Graphics::ImageContainer container = GetContainer(path);
+    if (IsLargeAndPlain(picture, container))
+        return ForFile(
+            path, [&] { picture.SaveToStream(factory.CreateFileForWriting(DecodePath(path)), container, quality); });
     const StreamPtr encoded = factory.CreateMemoryStream();
     try {
-        picture.SaveToStream(encoded, GetContainer(path), quality);
+        picture.SaveToStream(encoded, container, quality);
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidFormat) throw;
         throw CFileError{path, "such files can't hold so large a picture: use a smaller --dpi, or .png"};
