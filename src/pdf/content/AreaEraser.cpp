@@ -206,9 +206,9 @@ bool CAreaEraser::Erase()
             try {
                 WhitenImage(*image, *GetRegionFor(*image, place), place);
             } catch (const CException& error) {
-                // What can't be read can't be cut.
+                // What can't be read can't be cut: it goes, or stays where it may show.
                 if (error.GetCode() == Error::OutOfMemory) throw;
-                ClearObject(*image);
+                if (!visible_box_) ClearObject(*image);
                 break;
             }
         }

@@ -107,6 +107,17 @@ TEST(PageTools, RemovesKindsOfContent)
     EXPECT_EQ(Tools::CodeOf([&] { SPage("0 0 9 9 re f [ >").page->RemoveContent(Fills); }), Error::InvalidFormat);
 }
 
+// Others may be able to read it, and what shows of it must stay.
+TEST(PageTools, KeepsPicturesThatCannotBeCut)
+{
+    const SPage file("400 0 0 300 0 0 cm /I Do");
+    IStreamObject& picture = *file.GetResource("XObject", "I");
+    picture.Set("BitsPerComponent", picture.GetFactory().MakeNumber(3));
+    file.page->RemoveContent(ContentKind::Outside);
+    EXPECT_EQ(picture.GetNumber("BitsPerComponent", 0), 3);
+    EXPECT_EQ(Tools::ReadAll(*picture.GetDecodedData()), "x");
+}
+
 TEST(PageTools, ReplacesTextInPlace)
 {
     struct Case {
