@@ -15,6 +15,8 @@ constexpr std::uint64_t OperatorsOfForm = 100;
 constexpr std::uint64_t ContentMemory = 384 << 20;
 /// Values in the pages that a document shows once more in another place.
 constexpr std::uint64_t RepeatedValues = 1'000'000;
+/// Words that are compared to find what a document repeats of a page.
+constexpr std::uint64_t ComparedWords = 100'000'000;
 /// Places at which the forms of one page are changed each for itself.
 constexpr std::uint64_t PlacedForms = 30'000;
 /// Values in a dictionary that is written into content.

@@ -1,5 +1,6 @@
 #include "pdf/content/TextCopies.h"
 
+#include "pdf/content/Limits.h"
 #include "pdf/content/OutlineSearch.h"
 #include "pdf/core/Metadata.h"
 #include "platform/TextHelpers.h"
@@ -57,15 +58,23 @@ CTextCopies::CTextCopies(const CTextRegion& text, const Graphics::IRegion& area)
 
 void CTextCopies::AddLine(const std::u16string& line)
 {
-    if (IsTelling(line)) lines_.push_back(SplitWords(line));
+    if (!IsTelling(line)) return;
+    lines_.push_back(SplitWords(line));
+    word_count_ += lines_.back().size();
 }
 
 /// Texts that share one word with a line may well be about something else, unless that is all there is.
-bool CTextCopies::TakeFrom(std::u16string& text, bool is_about_page) const
+bool CTextCopies::TakeFrom(std::u16string& text, bool is_about_page, CStepBudget& comparisons) const
 {
     const Words words = SplitWords(text);
+    if (!comparisons.TryTake(words.size() * word_count_)) {
+        text = u'\u2026';
+        return true;
+    }
     std::vector<bool> is_taken(words.size());
     const auto compare = [&](const Words& line, std::size_t first, std::size_t place) {
+        // A part of what was found from its first word on.
+        if (first && place && words[first - 1].letters == line[place - 1].letters) return;
         std::size_t count = 0;
         while (first + count < words.size() && place + count < line.size() &&
                words[first + count].letters == line[place + count].letters)
@@ -95,13 +104,14 @@ bool CTextCopies::TakeFrom(std::u16string& text, bool is_about_page) const
 void CTextCopies::Remove(IDictionary& page) const
 {
     if (lines_.empty()) return;
+    CStepBudget comparisons(Content::Limits::ComparedWords);
     CDocProps& document = page.GetOwner().GetDocProps();
     for (IDictionary* item : ListOutlineItems(document, page)) {
         const IString* title = item->GetString("Title");
         std::u16string text = title ? title->GetText() : std::u16string();
-        if (TakeFrom(text, true)) item->Set("Title", page.GetFactory().MakeTextString(text));
+        if (TakeFrom(text, true, comparisons)) item->Set("Title", page.GetFactory().MakeTextString(text));
     }
-    EditDescription(document, [&](std::u16string& text) { return TakeFrom(text, false); });
+    EditDescription(document, [&](std::u16string& text) { return TakeFrom(text, false, comparisons); });
 }
 
 } // namespace QV::PDF

@@ -1,6 +1,7 @@
 // What a document says elsewhere of the text on a page.
 #pragma once
 
+#include "base/Guards.h"
 #include "platform/Region.h"
 #include "platform/TextRegion.h"
 
@@ -26,10 +27,11 @@ public:
 
 private:
     void AddLine(const std::u16string& line);
-    /// False when nothing of the lines is there.
-    bool TakeFrom(std::u16string& text, bool is_about_page) const;
+    /// False when nothing of the lines is there. A text goes as a whole once the comparisons are used up.
+    bool TakeFrom(std::u16string& text, bool is_about_page, CStepBudget& comparisons) const;
 
     std::vector<Words> lines_;
+    std::uint64_t word_count_ = 0;
 };
 
 } // namespace QV::PDF
