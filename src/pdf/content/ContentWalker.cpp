@@ -3,6 +3,7 @@
 #include "pdf/content/ContentCache.h"
 #include "pdf/content/Function.h"
 #include "pdf/content/Limits.h"
+#include "pdf/content/StandInFont.h"
 #include "pdf/core/DocObject.h"
 #include "pdf/core/ValueConversions.h"
 #include "platform/Log.h"
@@ -519,31 +520,6 @@ void CContentWalker::Handle(const Operator_Ts& op)
 {
     GetState().text.rise = op.rise;
 }
-
-namespace {
-
-class CStandInFont final : public CBaseMemObject {
-public:
-    IDictionary* dictionary = nullptr;
-};
-
-/// Where the end of a file is lost, fonts often are, while the texts are still there. Most of them can be read with the
-/// usual letters.
-ISmartPtr<IFontEx> GetStandInFont(IDOMService& service)
-{
-    IDictionary*& font = service.GetCache<CStandInFont>().dictionary;
-    if (!font) {
-        CObjectStorage& storage = service.GetObjectStorage();
-        font = storage.MakeDictionary();
-        for (const auto& [key, value] :
-             {std::pair("Type", "Font"), std::pair("Subtype", "Type1"), std::pair("BaseFont", "Times-Roman"),
-              std::pair("Encoding", "WinAnsiEncoding")})
-            font->Set(key, storage.MakeName(value));
-    }
-    return IFontEx::FromObject(font);
-}
-
-} // namespace
 
 void CContentWalker::Handle(const Operator_Tf& op)
 {
