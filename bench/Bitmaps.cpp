@@ -1,6 +1,6 @@
 // Resampling a photograph of 12 megapixels to a page, beside pixman with a filter of the same quality.
-#include "codecs/ResizeEngine.h"
-#include "codecs/StreamBitmap.h"
+#include "codecs/images/ResizeEngine.h"
+#include "codecs/images/StreamBitmap.h"
 
 #include <benchmark/benchmark.h>
 #include <pixman.h>

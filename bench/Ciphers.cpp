@@ -1,6 +1,6 @@
 // Ciphers and digests beside the bare library functions under them.
-#include "codecs/Ciphers.h"
-#include "codecs/Hashes.h"
+#include "codecs/cryptography/Ciphers.h"
+#include "codecs/cryptography/Hashes.h"
 
 #include <benchmark/benchmark.h>
 #include <openssl/evp.h>

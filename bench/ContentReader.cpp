@@ -1,4 +1,4 @@
-#include "pdf/content/ContentReader.h"
+#include "pdf/content/operators/ContentReader.h"
 
 #include <benchmark/benchmark.h>
 #include <random>

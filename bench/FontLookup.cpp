@@ -1,7 +1,7 @@
 // What layouts ask for each run, and the maps of East Asian text.
-#include "fonts/CMap.h"
-#include "fonts/SharedFace.h"
-#include "fonts/UnicodeMap.h"
+#include "fonts/encodings/CMap.h"
+#include "fonts/encodings/UnicodeMap.h"
+#include "fonts/matching/SharedFace.h"
 #include "platform/App.h"
 
 #include <benchmark/benchmark.h>

@@ -1,5 +1,5 @@
 // Glyph outlines, ours and FreeType's without hinting.
-#include "fonts/FontFile.h"
+#include "fonts/programs/FontFile.h"
 
 #include <benchmark/benchmark.h>
 #include <fstream>

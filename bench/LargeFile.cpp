@@ -1,8 +1,8 @@
 // A file of 10,000 pages, beside qpdf at the same work. Build the file once, then compare the lines in pairs.
-#include "pdf/content/Pages.h"
+#include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
-#include "pdf/core/StreamData.h"
-#include "platform/FileSystem.h"
+#include "pdf/core/objects/StreamData.h"
+#include "platform/files/FileSystem.h"
 
 #include <benchmark/benchmark.h>
 #include <cstdlib>

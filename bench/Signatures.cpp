@@ -1,6 +1,6 @@
 // A large signed file verifies at the speed of its hash.
-#include "codecs/CertificateBuilder.h"
-#include "codecs/PKCS7.h"
+#include "codecs/cryptography/CertificateBuilder.h"
+#include "codecs/cryptography/PKCS7.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,8 +1,8 @@
 #include "Commands.h"
 
-#include "pdf/core/DocCollections.h"
-#include "pdf/core/DocProperties.h"
-#include "pdf/core/Security.h"
+#include "pdf/core/document/DocCollections.h"
+#include "pdf/core/document/DocProperties.h"
+#include "pdf/core/security/Security.h"
 #include "platform/Application.h"
 
 #include <cmath>

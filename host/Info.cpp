@@ -1,9 +1,9 @@
 #include "Commands.h"
 
 #include "pdf/content/PagesEx.h"
-#include "pdf/core/DocProperties.h"
-#include "pdf/core/Security.h"
-#include "pdf/core/Signatures.h"
+#include "pdf/core/document/DocProperties.h"
+#include "pdf/core/security/Security.h"
+#include "pdf/core/signatures/Signatures.h"
 
 namespace Host {
 

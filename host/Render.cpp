@@ -3,7 +3,7 @@
 
 #include "pdf/content/PagesEx.h"
 #include "platform/Application.h"
-#include "platform/BitmapData.h"
+#include "platform/graphics/BitmapData.h"
 
 namespace Host {
 

@@ -1,7 +1,7 @@
 #include "Commands.h"
 
 #include "pdf/content/PagesEx.h"
-#include "pdf/content/TextOptions.h"
+#include "pdf/content/text/TextOptions.h"
 
 namespace Host {
 

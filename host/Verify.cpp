@@ -1,7 +1,7 @@
 #include "Commands.h"
 
-#include "pdf/core/DocProperties.h"
-#include "pdf/core/Signatures.h"
+#include "pdf/core/document/DocProperties.h"
+#include "pdf/core/signatures/Signatures.h"
 
 namespace Host {
 

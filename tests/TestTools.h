@@ -1,7 +1,7 @@
 // What tests of several folders need: files that vanish, and the programs that judge our files.
 #pragma once
 
-#include "platform/Stream.h"
+#include "platform/streams/Stream.h"
 
 #include <cstdio>
 #include <cstdlib>

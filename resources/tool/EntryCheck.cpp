@@ -1,12 +1,12 @@
 #include "EntryCheck.h"
 
-#include "codecs/ColorProfile.h"
-#include "fonts/CMap.h"
-#include "fonts/Type1Font.h"
-#include "fonts/UnicodeMap.h"
-#include "pdf/core/AppearanceTemplates.h"
+#include "codecs/images/ColorProfile.h"
+#include "fonts/encodings/CMap.h"
+#include "fonts/encodings/UnicodeMap.h"
+#include "fonts/programs/Type1Font.h"
 #include "pdf/core/Dom.h"
-#include "pdf/core/StreamReader.h"
+#include "pdf/core/packs/AppearanceTemplates.h"
+#include "pdf/core/reading/StreamReader.h"
 
 #include <stdexcept>
 

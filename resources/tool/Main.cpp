@@ -2,8 +2,8 @@
 #include "EntryCheck.h"
 
 #include "base/Unicode.h"
-#include "pdf/core/Storage.h"
-#include "platform/FileSystem.h"
+#include "pdf/core/packs/Storage.h"
+#include "platform/files/FileSystem.h"
 
 #include <cstdio>
 #include <filesystem>

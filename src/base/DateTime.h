@@ -1,4 +1,4 @@
-// Dates and times: the record, the calendar and the clock. `platform/DateText.h` has their texts.
+// Dates and times: the record, the calendar and the clock. `platform/text/DateText.h` has their texts.
 #pragma once
 
 #include <cstdint>

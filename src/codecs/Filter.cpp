@@ -1,13 +1,13 @@
 #include "codecs/Filter.h"
 
-#include "codecs/ASCIIFilters.h"
-#include "codecs/CCITTFaxFilter.h"
-#include "codecs/DCTFilter.h"
-#include "codecs/FlateFilter.h"
-#include "codecs/JPXFilter.h"
-#include "codecs/Jbig2Filter.h"
-#include "codecs/LZWFilter.h"
-#include "codecs/RunLengthFilter.h"
+#include "codecs/fax/CCITTFaxFilter.h"
+#include "codecs/filters/ASCIIFilters.h"
+#include "codecs/filters/DCTFilter.h"
+#include "codecs/filters/FlateFilter.h"
+#include "codecs/filters/JPXFilter.h"
+#include "codecs/filters/LZWFilter.h"
+#include "codecs/filters/RunLengthFilter.h"
+#include "codecs/jbig2/Jbig2Filter.h"
 #include "platform/Log.h"
 
 namespace QV::Filters {

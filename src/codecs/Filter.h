@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/Guards.h"
-#include "platform/Stream.h"
+#include "platform/streams/Stream.h"
 
 #include <map>
 #include <memory>

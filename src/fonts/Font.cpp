@@ -2,14 +2,14 @@
 
 #include "base/Numbers.h"
 #include "base/Unicode.h"
-#include "fonts/CompositeFontEncoding.h"
-#include "fonts/FontBuilders.h"
-#include "fonts/GlyphMetrics.h"
-#include "fonts/SimpleFontEncoding.h"
-#include "pdf/core/TextString.h"
+#include "fonts/encodings/CompositeFontEncoding.h"
+#include "fonts/encodings/SimpleFontEncoding.h"
+#include "fonts/objects/FontBuilders.h"
+#include "fonts/objects/GlyphMetrics.h"
+#include "pdf/core/text/TextString.h"
 #include "platform/App.h"
-#include "platform/Document.h"
 #include "platform/Log.h"
+#include "platform/documents/Document.h"
 #include "system/CodePages.h"
 
 namespace QV::PDF {

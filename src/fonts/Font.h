@@ -1,11 +1,11 @@
 // The font object of a PDF document.
 #pragma once
 
-#include "pdf/core/Containers.h"
-#include "pdf/core/DocObject.h"
-#include "pdf/core/Font.h"
-#include "platform/FontChoice.h"
+#include "pdf/core/objects/Containers.h"
+#include "pdf/core/objects/DocObject.h"
+#include "pdf/core/text/Font.h"
 #include "platform/Kinds.h"
+#include "platform/text/FontChoice.h"
 
 namespace QV::PDF {
 

@@ -3,7 +3,7 @@
 #include "base/Unicode.h"
 #include "platform/Log.h"
 #include "platform/Version.h"
-#include "platform/XmlDocument.h"
+#include "platform/xml/XmlDocument.h"
 #include "system/Timer.h"
 
 namespace QV {

@@ -1,6 +1,6 @@
 #include "platform/App.h"
-#include "platform/ComStream.h"
-#include "platform/FileSystem.h"
+#include "platform/files/FileSystem.h"
+#include "platform/streams/ComStream.h"
 
 namespace QV {
 

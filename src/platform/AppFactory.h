@@ -1,14 +1,14 @@
 // Where hosts make their objects.
 #pragma once
 
-#include "platform/BitmapData.h"
-#include "platform/ColorValue.h"
-#include "platform/DrawingContext.h"
-#include "platform/Ink.h"
 #include "platform/LaterInterfaces.h"
-#include "platform/MatrixService.h"
-#include "platform/Region.h"
-#include "platform/Stream.h"
+#include "platform/graphics/BitmapData.h"
+#include "platform/graphics/ColorValue.h"
+#include "platform/graphics/DrawingContext.h"
+#include "platform/graphics/Ink.h"
+#include "platform/graphics/MatrixService.h"
+#include "platform/graphics/Region.h"
+#include "platform/streams/Stream.h"
 
 #include <string_view>
 #include <vector>
@@ -32,7 +32,7 @@ public:
     virtual StreamPtr OpenFileForReading(std::u16string_view path) = 0;
     /// Creates the file, or empties it.
     virtual StreamPtr CreateFileForWriting(std::u16string_view path) = 0;
-    /// A stream whose position may lie behind its end, over one of the host's; see `platform/ComStream.h`.
+    /// A stream whose position may lie behind its end, over one of the host's; see `platform/streams/ComStream.h`.
     virtual ISmartPtr<IComStream> CreateComStream(const StreamPtr& stream) = 0;
     /// Empty; load a file or add pages.
     virtual ISmartPtr<PDF::IDocumentEx> CreatePDFDocument() = 0;
@@ -82,7 +82,7 @@ public:
     virtual Graphics::IColor& GetColorService() = 0;
     virtual Graphics::IMatrix& GetMatrixService() = 0;
 
-    // For both see `codecs/Certificates.h`.
+    // For both see `codecs/cryptography/Certificates.h`.
 
     virtual ISmartPtr<ICryptoCert> CreateCryptoCert() = 0;
     virtual ISmartPtr<ICryptoKey> CreateCryptoKey() = 0;

@@ -1,8 +1,8 @@
 #include "base/DateTime.h"
 #include "base/Exception.h"
 #include "platform/App.h"
-#include "platform/FileSystem.h"
 #include "platform/Memory.h"
+#include "platform/files/FileSystem.h"
 
 namespace QV {
 

@@ -1,8 +1,8 @@
 // The settings of the process. There is no settings file: hosts set what differs from the defaults.
 #pragma once
 
-#include "platform/FontChoice.h"
-#include "platform/Stream.h"
+#include "platform/streams/Stream.h"
+#include "platform/text/FontChoice.h"
 
 #include <string_view>
 
@@ -64,7 +64,7 @@ public:
     /// One of 37 European and East Asian languages; code 0x4008 for others.
     virtual void SetLanguage(LanguageCode language) = 0;
 
-    /// See `codecs/TrustedIdentities.h`.
+    /// See `codecs/cryptography/TrustedIdentities.h`.
     virtual ITrustedIdentities& GetTrustedIdentities() = 0;
 
 protected:

@@ -4,8 +4,8 @@
 #include "platform/AppFactory.h"
 #include "platform/AppSettings.h"
 #include "platform/CritSection.h"
-#include "platform/RGBHelper.h"
-#include "platform/TextMeasurer.h"
+#include "platform/graphics/RGBHelper.h"
+#include "platform/text/TextMeasurer.h"
 
 #include <optional>
 #include <span>
@@ -60,7 +60,7 @@ public:
                                                             Graphics::PixelFormat format,
                                                             const ISmartPtr<ISequentialStream>& rows) = 0;
     virtual ISmartPtr<Graphics::ITextMeasurer> CreateTextMeasurer() = 0;
-    /// An empty one, see `platform/XmlDocument.h`.
+    /// An empty one, see `platform/xml/XmlDocument.h`.
     virtual ISmartPtr<XML::Document> CreateXmlDocument() = 0;
     /// Prints what a viewer shows; null for nothing.
     virtual ISmartPtr<IPrintProvider> CreatePrintProvider(const ISmartPtr<Viewer::IDocumentProvider>& document,
@@ -87,7 +87,7 @@ public:
     virtual StreamPtr GetStdFontStream(std::u16string_view name) = 0;
 
     // What stands in for fonts that a document names but doesn't carry. Programs and files are those of
-    // `platform/FontFile.h`.
+    // `platform/text/FontFile.h`.
 
     /// Replaces a family that is sold under another name; false when nothing replaces it.
     virtual bool GetFontSubstitution(SFontChoice& face) = 0;

@@ -3,7 +3,7 @@
 //     Log::WriteLine(5, "File (", name, ") opened.");
 #pragma once
 
-#include "platform/FileSystem.h"
+#include "platform/files/FileSystem.h"
 
 #include <concepts>
 #include <cstdint>

@@ -1,5 +1,5 @@
 #include "codecs/Filter.h"
-#include "codecs/LZ77Filter.h"
+#include "codecs/filters/LZ77Filter.h"
 
 #include "TestTools.h"
 

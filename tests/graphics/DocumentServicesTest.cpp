@@ -1,9 +1,9 @@
 // What a document does through its pages: searching, printing, and taking pages of others.
-#include "graphics/PrintProvider.h"
-#include "pdf/content/OutlineSearch.h"
-#include "pdf/content/PageCombiner.h"
+#include "graphics/printing/PrintProvider.h"
+#include "pdf/content/copying/PageCombiner.h"
+#include "pdf/content/links/OutlineSearch.h"
 #include "pdf/core/Doc.h"
-#include "platform/SearchProvider.h"
+#include "platform/documents/SearchProvider.h"
 
 #include "pdf/PDFFiles.h"
 

@@ -3,7 +3,7 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/DocumentEx.h"
 #include "platform/Application.h"
-#include "platform/BitmapData.h"
+#include "platform/graphics/BitmapData.h"
 
 #include <gtest/gtest.h>
 #include <thread>

@@ -1,7 +1,7 @@
 // Small PDF files made for a test.
 #pragma once
 
-#include "platform/Stream.h"
+#include "platform/streams/Stream.h"
 
 #include "TestTools.h"
 

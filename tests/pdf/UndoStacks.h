@@ -2,7 +2,7 @@
 #pragma once
 
 #include "pdf/core/Dom.h"
-#include "pdf/core/UndoTransaction.h"
+#include "pdf/core/objects/UndoTransaction.h"
 
 namespace Tools {
 

@@ -1,5 +1,5 @@
 #include "base/Unicode.h"
-#include "fonts/SystemFaces.h"
+#include "fonts/matching/SystemFaces.h"
 #include "system/drawing/Shapes.h"
 #include "system/text/MemoryFonts.h"
 

@@ -2,7 +2,7 @@
 
 #include "base/Exception.h"
 #include "codecs/Limits.h"
-#include "codecs/Samples.h"
+#include "codecs/images/Samples.h"
 
 namespace QV::Jbig2 {
 

@@ -1,7 +1,7 @@
 #include "codecs/jbig2/Regions.h"
 
-#include "codecs/FaxDecoder.h"
-#include "platform/Stream.h"
+#include "codecs/fax/FaxDecoder.h"
+#include "platform/streams/Stream.h"
 
 namespace QV::Jbig2 {
 

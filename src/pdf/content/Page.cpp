@@ -1,6 +1,6 @@
 #include "pdf/content/Page.h"
 
-#include "pdf/core/ValueConversions.h"
+#include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::PDF {
 

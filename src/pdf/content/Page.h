@@ -2,11 +2,11 @@
 #pragma once
 
 #include "base/Matrix.h"
-#include "pdf/content/AnnotInfo.h"
-#include "pdf/content/ContentProvider.h"
-#include "pdf/content/ContentWalker.h"
 #include "pdf/content/PagesEx.h"
-#include "pdf/core/DocObject.h"
+#include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/content/interpreter/ContentWalker.h"
+#include "pdf/content/xoforms/ContentProvider.h"
+#include "pdf/core/objects/DocObject.h"
 
 #include <functional>
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "base/Matrix.h"
-#include "platform/Stream.h"
-#include "platform/TextRegion.h"
+#include "platform/streams/Stream.h"
+#include "platform/text/TextRegion.h"
 
 #include <optional>
 #include <vector>
@@ -133,15 +133,16 @@ public:
     virtual void SetStructParents(std::int32_t key) = 0;
     /// What the page can use, and what its annotations can, if asked for.
     virtual ISmartPtr<IFonts> GetFonts(bool annotations) = 0;
-    /// Pictures, and with `with_forms` forms too. See `pdf/content/Images.h`.
+    /// Pictures, and with `with_forms` forms too. See `pdf/content/images/Images.h`.
     virtual ISmartPtr<IImages> GetImages(bool with_forms, bool annotations) = 0;
-    /// Those that the content draws, one for each place. See `pdf/content/ContentPictures.h`.
+    /// Those that the content draws, one for each place. See `pdf/content/pages/ContentPictures.h`.
     virtual ISmartPtr<CContentPictures> GetPictures(bool with_forms) = 0;
     /// May come from an ancestor; null when there are none.
     virtual IDictionary* GetResourceDictionary() = 0;
     /// Read at the first call and kept until `Compact`, or until somebody else changes "Contents".
     virtual ISmartPtr<Content::CContentStream> GetContentStream() = 0;
-    /// Around all that the page paints; nothing when it is blank. For the flags see `pdf/content/ContentBounds.h`.
+    /// Around all that the page paints; nothing when it is blank. For the flags see
+    /// `pdf/content/interpreter/ContentBounds.h`.
     virtual std::optional<qv_rect> GetContentBounds(std::uint32_t flags) = 0;
     /// The picture of a page that shows one and nothing else, as scanned ones do; else null.
     virtual IStreamObject* GetPageImage() = 0;
@@ -168,7 +169,7 @@ public:
     /// show. Code 0x4005, and nothing changed, for content that can't be read to its end.
     virtual void VectorizeText(std::uint32_t selection, IFont* font, bool nested, bool annotations) = 0;
     /// The content as objects that can be changed one by one; the same each time as long as somebody holds them. See
-    /// `pdf/content/RichContent.h`. Code 0x4005 for content that can't be read to its end.
+    /// `pdf/content/xoforms/RichContent.h`. Code 0x4005 for content that can't be read to its end.
     virtual ISmartPtr<QV::Content::IRichContentEx> CreateRichContent(std::uint32_t options) = 0;
     /// A new form that shows this page as it shows here, with annotations of these kinds; for this document or another.
     virtual ISmartPtr<IXOForm> CreateFormFromContent(std::uint32_t annotation_mask, IDocumentEx* target = nullptr) = 0;
@@ -188,7 +189,7 @@ public:
     virtual bool UpdateAutoText(QV::Content::IAutoText* source = nullptr) = 0;
     /// For the kinds see `pdf/transform/KindEraser.h`. Code 0x4008 for none.
     virtual bool RemoveContent(std::uint32_t kinds) = 0;
-    /// See `pdf/content/Images.h`.
+    /// See `pdf/content/images/Images.h`.
     virtual bool ReplaceImages(IImageReplacer& replacer) = 0;
     /// Puts a text in the place of the characters from `first` up to `end` of what `GetTextRegion` gives with the same
     /// options. False when they don't follow each other in one line, and when the font lacks a character: unless

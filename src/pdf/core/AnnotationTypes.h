@@ -1,7 +1,7 @@
 // The kinds of annotations as one bit each, for masks.
 #pragma once
 
-#include "pdf/core/Containers.h"
+#include "pdf/core/objects/Containers.h"
 
 namespace QV::PDF {
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "base/Guards.h"
-#include "pdf/core/ObjectStorage.h"
-#include "pdf/core/Undo.h"
+#include "pdf/core/objects/ObjectStorage.h"
+#include "pdf/core/objects/Undo.h"
 #include "platform/CritSection.h"
 
 #include <map>

@@ -1,6 +1,6 @@
 #include "pdf/core/Doc.h"
 
-#include "platform/FileSystem.h"
+#include "platform/files/FileSystem.h"
 
 namespace QV::PDF {
 

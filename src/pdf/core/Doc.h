@@ -3,9 +3,9 @@
 
 #include "pdf/core/DocumentEx.h"
 #include "pdf/core/Dom.h"
-#include "platform/BaseEventDocument.h"
 #include "platform/Kinds.h"
-#include "platform/Undo.h"
+#include "platform/documents/BaseEventDocument.h"
+#include "platform/documents/Undo.h"
 
 namespace QV::PDF {
 

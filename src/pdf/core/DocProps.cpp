@@ -1,8 +1,8 @@
 #include "pdf/core/DocProps.h"
 
 #include "base/Unicode.h"
-#include "platform/DateText.h"
 #include "platform/Version.h"
+#include "platform/text/DateText.h"
 
 namespace QV::PDF {
 

@@ -2,14 +2,14 @@
 // as a whole.
 #pragma once
 
-#include "pdf/core/CollectionHolder.h"
-#include "pdf/core/DocCollections.h"
-#include "pdf/core/DocObject.h"
-#include "pdf/core/DocProperties.h"
-#include "pdf/core/PendingSignature.h"
-#include "pdf/core/RasterOptions.h"
-#include "pdf/core/ViewerOptions.h"
-#include "platform/AutoText.h"
+#include "pdf/core/document/CollectionHolder.h"
+#include "pdf/core/document/DocCollections.h"
+#include "pdf/core/document/DocProperties.h"
+#include "pdf/core/document/RasterOptions.h"
+#include "pdf/core/document/ViewerOptions.h"
+#include "pdf/core/objects/DocObject.h"
+#include "pdf/core/signatures/PendingSignature.h"
+#include "platform/text/AutoText.h"
 
 #include <functional>
 #include <map>

@@ -1,8 +1,8 @@
 // The PDF document as a host holds it.
 #pragma once
 
-#include "platform/Combiner.h"
-#include "platform/Document.h"
+#include "platform/documents/Combiner.h"
+#include "platform/documents/Document.h"
 
 namespace QV::PDF {
 

@@ -1,7 +1,7 @@
 #include "pdf/core/Dom.h"
 
-#include "platform/Document.h"
 #include "platform/Log.h"
+#include "platform/documents/Document.h"
 
 namespace QV::PDF {
 

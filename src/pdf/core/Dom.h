@@ -4,14 +4,14 @@
 
 #include "pdf/core/DOMService.h"
 #include "pdf/core/DocProps.h"
-#include "pdf/core/DocSecurity.h"
 #include "pdf/core/Limits.h"
-#include "pdf/core/ObjectSearch.h"
-#include "pdf/core/ObjectStreamReader.h"
-#include "pdf/core/SaveOptions.h"
-#include "pdf/core/SourceStream.h"
-#include "pdf/core/XRefWriter.h"
-#include "platform/Undo.h"
+#include "pdf/core/reading/ObjectSearch.h"
+#include "pdf/core/reading/ObjectStreamReader.h"
+#include "pdf/core/reading/SourceStream.h"
+#include "pdf/core/security/DocSecurity.h"
+#include "pdf/core/writing/SaveOptions.h"
+#include "pdf/core/writing/XRefWriter.h"
+#include "platform/documents/Undo.h"
 
 namespace QV::PDF {
 

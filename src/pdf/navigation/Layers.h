@@ -1,8 +1,8 @@
 // The wrappers of layers, and of the list that a document has of them.
 #pragma once
 
-#include "pdf/core/CollectionHolder.h"
 #include "pdf/core/Layers.h"
+#include "pdf/core/document/CollectionHolder.h"
 
 #include <optional>
 #include <unordered_map>

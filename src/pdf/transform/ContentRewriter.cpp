@@ -2,7 +2,7 @@
 
 #include "base/Guards.h"
 #include "pdf/content/Limits.h"
-#include "pdf/content/XOForm.h"
+#include "pdf/content/xoforms/XOForm.h"
 
 namespace QV::PDF::Content {
 

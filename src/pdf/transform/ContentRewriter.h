@@ -1,8 +1,8 @@
 // Goes through one content stream and writes what is to be left of it.
 #pragma once
 
-#include "pdf/content/ContentResources.h"
-#include "pdf/content/ContentWalker.h"
+#include "pdf/content/interpreter/ContentWalker.h"
+#include "pdf/content/operators/ContentResources.h"
 
 #include <functional>
 #include <set>

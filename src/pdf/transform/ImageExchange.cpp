@@ -1,7 +1,7 @@
 // Other pictures in the place of those that a page shows.
-#include "pdf/content/Images.h"
 #include "pdf/content/Page.h"
-#include "pdf/content/XOImage.h"
+#include "pdf/content/images/Images.h"
+#include "pdf/content/images/XOImage.h"
 #include "pdf/transform/ContentRewriter.h"
 
 #include <map>

@@ -1,7 +1,7 @@
 #include "pdf/transform/KindEraser.h"
 
-#include "pdf/core/DocObject.h"
-#include "pdf/core/ValueConversions.h"
+#include "pdf/core/objects/DocObject.h"
+#include "pdf/core/objects/ValueConversions.h"
 #include "pdf/transform/ContentRewriter.h"
 #include "system/drawing/Shapes.h"
 

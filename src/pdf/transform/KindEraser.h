@@ -2,8 +2,8 @@
 #pragma once
 
 #include "base/Geometry.h"
-#include "pdf/content/ContentStream.h"
-#include "pdf/core/Containers.h"
+#include "pdf/content/operators/ContentStream.h"
+#include "pdf/core/objects/Containers.h"
 
 #include <unordered_set>
 

@@ -1,6 +1,6 @@
 #include "pdf/transform/LayerFlattener.h"
 
-#include "pdf/core/DocObject.h"
+#include "pdf/core/objects/DocObject.h"
 #include "pdf/transform/ContentRewriter.h"
 
 namespace QV::PDF::Content {

@@ -1,8 +1,8 @@
 // Makes content independent of layers.
 #pragma once
 
-#include "pdf/content/ContentStream.h"
-#include "pdf/core/Containers.h"
+#include "pdf/content/operators/ContentStream.h"
+#include "pdf/core/objects/Containers.h"
 
 #include <unordered_set>
 

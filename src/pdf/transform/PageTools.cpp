@@ -1,7 +1,7 @@
 // What pages do with their content as a whole.
-#include "pdf/content/AreaEraser.h"
 #include "pdf/content/Page.h"
-#include "pdf/content/XOForm.h"
+#include "pdf/content/redaction/AreaEraser.h"
+#include "pdf/content/xoforms/XOForm.h"
 #include "pdf/transform/KindEraser.h"
 #include "pdf/transform/LayerFlattener.h"
 #include "pdf/transform/TextReplacer.h"

@@ -1,7 +1,7 @@
 #include "pdf/transform/TextReplacer.h"
 
-#include "pdf/core/DocObject.h"
-#include "pdf/core/FontRequest.h"
+#include "pdf/core/objects/DocObject.h"
+#include "pdf/core/text/FontRequest.h"
 #include "pdf/transform/ContentRewriter.h"
 
 namespace QV::PDF::Content {

@@ -1,7 +1,7 @@
 // Puts other text in the place of text that was found on a page.
 #pragma once
 
-#include "pdf/content/TextExtractor.h"
+#include "pdf/content/text/TextExtractor.h"
 
 namespace QV::PDF::Content {
 

@@ -1,8 +1,8 @@
 // A host as small as can be. It is built from the library's headers and linked with what the library exports, so it
 // also shows that no host needs more than that.
 #include "platform/Application.h"
-#include "platform/FontFile.h"
-#include "platform/XmlDocument.h"
+#include "platform/text/FontFile.h"
+#include "platform/xml/XmlDocument.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,7 +1,7 @@
 #include "pdf/content/Page.h"
-#include "pdf/content/Pages.h"
+#include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
-#include "platform/BitmapData.h"
+#include "platform/graphics/BitmapData.h"
 
 #include "pdf/PDFFiles.h"
 

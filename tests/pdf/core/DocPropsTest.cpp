@@ -3,9 +3,9 @@
 #include "base/Unicode.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/core/Dom.h"
-#include "pdf/core/Metadata.h"
-#include "pdf/core/RawProps.h"
-#include "pdf/core/Signatures.h"
+#include "pdf/core/document/Metadata.h"
+#include "pdf/core/objects/RawProps.h"
+#include "pdf/core/signatures/Signatures.h"
 
 using namespace QV;
 using namespace QV::PDF;

@@ -3,7 +3,7 @@
 #include "pdf/PDFFiles.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Dom.h"
-#include "pdf/core/MarkProperties.h"
+#include "pdf/core/objects/MarkProperties.h"
 
 using namespace QV;
 using namespace QV::PDF;

@@ -1,7 +1,7 @@
-#include "pdf/content/ContentPictures.h"
 #include "pdf/content/Page.h"
-#include "pdf/content/Pages.h"
-#include "pdf/content/XOImage.h"
+#include "pdf/content/images/XOImage.h"
+#include "pdf/content/pages/ContentPictures.h"
+#include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
 #include "pdf/transform/KindEraser.h"
 

@@ -1,0 +1,56 @@
+// Certificates and private keys as a host sees them.
+#pragma once
+
+#include "base/DateTime.h"
+#include "platform/streams/Stream.h"
+
+#include <string_view>
+
+namespace QV {
+
+namespace OS {
+class CStoredCertificate;
+}
+
+/// Empty until a key is loaded, once (else code 0x4008).
+class ICryptoKey : public IRefObject {
+public:
+    /// Code 0x400C for an encrypted key: open it with another program first.
+    virtual void LoadPEM(IStream& stream) = 0;
+    virtual void LoadPVK(IStream& stream, std::u16string_view password) = 0;
+};
+
+/// Empty until it is created, loaded or attached, once. Code 0x4008 when an empty one is asked for anything, and a full
+/// one is filled again.
+class ICryptoCert : public IRefObject {
+public:
+    /// What people call the holder: his common name, or else his unit, organisation or address.
+    virtual std::u16string GetSubjectName() const = 0;
+    virtual std::u16string GetIssuerName() const = 0;
+    /// Universal time.
+    virtual qv_datetime GetValidFrom() const = 0;
+    virtual qv_datetime GetValidTo() const = 0;
+
+    /// A new certificate with a new key, signed by the issuer or by itself. The subject looks like "CN=Ada
+    /// Lovelace,O=Engines"; for the usage see `Encoders::KeyUsage`.
+    virtual void Create(std::u16string_view subject, const qv_datetime& from, const qv_datetime& to,
+                        std::uint32_t key_usage, bool is_authority, const ISmartPtr<ICryptoCert>& issuer) = 0;
+    /// The DER form of a certificate.
+    virtual void Load(IStream& stream) = 0;
+    /// The first certificate of a bundle.
+    virtual void LoadPKCS7(IStream& stream) = 0;
+    /// A certificate with its key. Code 0x4007 for a wrong password.
+    virtual void LoadPKCS12(IStream& stream, std::u16string_view password) = 0;
+    virtual void SavePKCS12(IStream& stream, std::u16string_view password) const = 0;
+
+    /// Null when nobody knows him.
+    virtual ISmartPtr<ICryptoCert> GetIssuerCertificate() const = 0;
+    /// Null when there is none.
+    virtual ISmartPtr<ICryptoKey> GetPrivateKey() const = 0;
+
+    /// A certificate from the user's store (see `OS::CCryptoAPI`), with its key.
+    virtual void AttachCertContext(const ISmartPtr<OS::CStoredCertificate>& certificate) = 0;
+    virtual ISmartPtr<OS::CStoredCertificate> GetCertContext() const = 0;
+};
+
+} // namespace QV

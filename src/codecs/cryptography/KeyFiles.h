@@ -1,0 +1,24 @@
+// Files that hold a private key, alone or with its certificate.
+#pragma once
+
+#include "codecs/cryptography/X509.h"
+#include "system/PrivateKey.h"
+
+namespace QV::Encoders {
+
+/// The first private key in a PEM text. Encrypted ones have code 0x400C, as everything that is no key; nobody is asked
+/// for a password.
+OS::PrivateKey LoadPrivateKeyPEM(std::string_view text);
+/// The key of a PVK file. Code 0x400C for a wrong password too.
+OS::PrivateKey LoadPrivateKeyPVK(std::string_view data, std::string_view password);
+
+struct SCertificateWithKey {
+    ISmartPtr<CX509> certificate;
+    OS::PrivateKey key;
+};
+
+/// Code 0x4007 unless the password opens the file and it has both.
+SCertificateWithKey LoadPKCS12(std::string_view data, const std::string& utf8_password);
+std::string SavePKCS12(const SCertificateWithKey& identity, const std::string& utf8_password);
+
+} // namespace QV::Encoders

@@ -1,0 +1,40 @@
+#include "codecs/filters/FlateFilter.h"
+
+#include "codecs/filters/Predictor.h"
+#include "codecs/filters/ZStream.h"
+#include "platform/streams/ByteStreams.h"
+
+namespace QV::Filters {
+
+void CPredictedFilter::Decode(const StreamPtr& input, IStream& output)
+{
+    if (!input) ThrowError(Error::InvalidParam);
+    if (input->GetSize() == 0) return;
+    input->Rewind();
+    PredictorParams params;
+    params.predictor = ParamInteger("Predictor", 1);
+    if (params.predictor == 1) {
+        CStreamSink sink(output);
+        Expand(input, sink);
+        return;
+    }
+    params.bits = ParamInteger("BitsPerComponent", 8);
+    params.colors = ParamInteger("Colors", 1);
+    params.columns = ParamInteger("Columns", 1);
+    CPredictorSink rows(params, output);
+    Expand(input, rows);
+    rows.Finish();
+}
+
+void CFlateFilter::Expand(const StreamPtr& input, IByteSink& output)
+{
+    CZStream(input, false).Inflate(output, GetBudget());
+}
+
+void CFlateFilter::Encode(const StreamPtr& input, IStream& output)
+{
+    if (!input) ThrowError(Error::InvalidParam);
+    CZStream(input, true, ParamInteger("Level", -1)).Deflate(output);
+}
+
+} // namespace QV::Filters

@@ -1,0 +1,106 @@
+#include "codecs/images/ColorProfile.h"
+
+#include <lcms2.h>
+
+namespace QV::Encoders {
+
+/// Files bring the screen space along under several names. Its own description tells, since conversions are not exact.
+static bool IsDescribedAsSRGB(cmsHPROFILE profile)
+{
+    char text[128] = {};
+    cmsGetProfileInfoASCII(profile, cmsInfoDescription, "en", "US", text, sizeof text);
+    return std::string_view(text).starts_with("sRGB");
+}
+
+CColorProfile::CColorProfile(void* handle) : handle_(handle), channels_(cmsChannelsOf(cmsGetColorSpace(handle)))
+{
+    is_srgb_ = cmsGetColorSpace(handle) == cmsSigRgbData && IsDescribedAsSRGB(handle);
+}
+
+CColorProfile::~CColorProfile()
+{
+    cmsCloseProfile(handle_);
+}
+
+ISmartPtr<CColorProfile> CColorProfile::Create(std::span<const std::uint8_t> data)
+{
+    if (data.size() > 64 << 20) return nullptr;
+    const cmsHPROFILE handle = cmsOpenProfileFromMem(data.data(), cmsUInt32Number(data.size()));
+    if (!handle) return nullptr;
+    return Adopt(new CColorProfile(handle));
+}
+
+ISmartPtr<CColorProfile> CColorProfile::CreateSRGB()
+{
+    const cmsHPROFILE handle = cmsCreate_sRGBProfile();
+    if (!handle) ThrowError(Error::Library);
+    return Adopt(new CColorProfile(handle));
+}
+
+static cmsCIExyY GetChromaticity(std::span<const float> xyz)
+{
+    const double sum = double(xyz[0]) + xyz[1] + xyz[2];
+    return sum > 0 ? cmsCIExyY{xyz[0] / sum, xyz[1] / sum, xyz[1]} : cmsCIExyY{};
+}
+
+ISmartPtr<CColorProfile> CColorProfile::CreateCalibrated(std::span<const float> values)
+{
+    if (values.size() != 4 && values.size() != 7 && values.size() != 15) return nullptr;
+    const cmsCIExyY white = GetChromaticity(values.first(3));
+    if (!(white.Y > 0)) return nullptr;
+    using Curve = std::unique_ptr<cmsToneCurve, void (*)(cmsToneCurve*)>;
+    const auto make_curve = [](float gamma) { return Curve(cmsBuildGamma(nullptr, gamma), cmsFreeToneCurve); };
+    cmsHPROFILE handle = nullptr;
+    if (values.size() == 4) {
+        handle = cmsCreateGrayProfile(&white, make_curve(values[3]).get());
+    } else if (values.size() == 7) {
+        handle = cmsCreateLab4Profile(&white);
+    } else {
+        const cmsCIExyYTRIPLE primaries{GetChromaticity(values.subspan(3, 3)), GetChromaticity(values.subspan(6, 3)),
+                                        GetChromaticity(values.subspan(9, 3))};
+        const Curve curves[] = {make_curve(values[12]), make_curve(values[13]), make_curve(values[14])};
+        cmsToneCurve* const pointers[] = {curves[0].get(), curves[1].get(), curves[2].get()};
+        handle = cmsCreateRGBProfile(&white, &primaries, pointers);
+    }
+    return handle ? Adopt(new CColorProfile(handle)) : nullptr;
+}
+
+bool CColorProfile::IsInkSpace() const
+{
+    const cmsColorSpaceSignature space = cmsGetColorSpace(handle_);
+    return space == cmsSigCmykData || space == cmsSigCmyData || channels_ > 4;
+}
+
+bool CColorProfile::IsLab() const
+{
+    return cmsGetColorSpace(handle_) == cmsSigLabData;
+}
+
+static cmsUInt32Number GetFormat(cmsHPROFILE profile, std::uint32_t channels, bool floating)
+{
+    const int space = _cmsLCMScolorSpace(cmsGetColorSpace(profile));
+    return COLORSPACE_SH(cmsUInt32Number(space)) | CHANNELS_SH(channels) |
+           (floating ? FLOAT_SH(1) | BYTES_SH(4) : BYTES_SH(1));
+}
+
+ISmartPtr<CColorTransform> CColorTransform::Create(const CColorProfile& from, const CColorProfile& to,
+                                                   RenderingIntent intent, bool floating)
+{
+    if (from.channels_ == 0 || to.channels_ == 0) return nullptr;
+    const cmsHTRANSFORM handle = cmsCreateTransform(from.handle_, GetFormat(from.handle_, from.channels_, floating),
+                                                    to.handle_, GetFormat(to.handle_, to.channels_, floating),
+                                                    cmsUInt32Number(intent) - 1, cmsFLAGS_BLACKPOINTCOMPENSATION);
+    return handle ? Adopt(new CColorTransform(handle)) : nullptr;
+}
+
+CColorTransform::~CColorTransform()
+{
+    cmsDeleteTransform(handle_);
+}
+
+void CColorTransform::Convert(const void* input, void* output, std::uint32_t pixels) const
+{
+    cmsDoTransform(handle_, input, output, pixels);
+}
+
+} // namespace QV::Encoders

@@ -1,0 +1,179 @@
+#include "base/Guards.h"
+#include "codecs/images/ColorProfile.h"
+#include "codecs/images/ImageFiles.h"
+#include "platform/streams/ByteStreams.h"
+
+namespace QV::Graphics {
+
+namespace {
+
+using Encoders::CColorProfile;
+using Encoders::CColorTransform;
+
+/// From the samples of a picture to those of the screen.
+class CScreenColors {
+public:
+    CScreenColors(PixelFormat format, const StreamPtr& profile) : format_(format)
+    {
+        if (!profile || IsIndexed(format) || GetBitsPerChannel(format) != 8) return;
+        std::string data(std::size_t(profile->GetSize()), '\0');
+        profile->Rewind();
+        data.resize(profile->Read(data.data(), std::uint32_t(data.size())));
+        const auto own = CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()});
+        if (!own || own->IsLab() || own->GetChannelCount() != GetColorCount()) return;
+        transform_ = CColorTransform::Create(*own, *CColorProfile::CreateSRGB(),
+                                             Encoders::RenderingIntent::RelativeColorimetric, false);
+    }
+
+    explicit operator bool() const { return bool(transform_); }
+
+    /// Writes RGBA.
+    void Convert(const std::uint8_t* row, std::uint8_t* out, std::uint32_t width)
+    {
+        const std::size_t channels = GetChannels(format_), colors = GetColorCount();
+        colors_.resize(width * colors);
+        for (std::size_t x = 0; x < width; ++x) std::copy_n(row + x * channels, colors, colors_.data() + x * colors);
+        converted_.resize(std::size_t(width) * 3);
+        transform_->Convert(colors_.data(), converted_.data(), width);
+        for (std::size_t x = 0; x < width; ++x) {
+            std::copy_n(converted_.data() + x * 3, 3, out + x * 4);
+            out[x * 4 + 3] = format_ == PixelRGBA32 ? row[x * 4 + 3] : 255;
+        }
+    }
+
+private:
+    std::uint32_t GetColorCount() const { return format_ == PixelRGBA32 ? 3 : GetChannels(format_); }
+
+    PixelFormat format_;
+    ISmartPtr<CColorTransform> transform_;
+    std::vector<std::uint8_t> colors_;
+    std::vector<std::uint8_t> converted_;
+};
+
+ISmartPtr<CStreamBitmap> ReadPicture(Imaging::Source& source, const StreamPtr& profile, COutputBudget& budget)
+{
+    const Imaging::PictureHeader& header = source.GetHeader();
+    if (header.width == 0 || header.height == 0) ThrowError(Error::InvalidFormat);
+    CScreenColors screen(header.format, profile);
+    const PixelFormat format = screen ? PixelRGBA32 : header.format;
+    const std::uint64_t stride = GetStride(header.width, format);
+    budget.Take(MultiplySizes(stride, header.height, Error::InvalidFormat));
+
+    // The stream grows with the rows that are really there.
+    const StreamPtr rows = CreatePixelStream();
+    std::vector<std::uint8_t> row(std::size_t(GetStride(header.width, header.format))), converted;
+    if (screen) converted.resize(std::size_t(stride));
+    for (std::uint32_t y = 0; y < header.height; ++y) {
+        source.ReadRow(row.data());
+        if (screen) screen.Convert(row.data(), converted.data(), header.width);
+        rows->Write((screen ? converted : row).data(), std::uint32_t(stride));
+    }
+    constexpr std::int32_t relative_colorimetric = 2;
+    auto bitmap =
+        MakeRef<CStreamBitmap>(rows, header.width, header.height, format, relative_colorimetric, header.resolution_x);
+    if (IsIndexed(format)) {
+        std::vector<std::uint8_t> palette = header.palette;
+        // There are files with a single colour.
+        if (palette.size() < 8) palette.resize(8, 255);
+        bitmap->SetPalette(PixelBGRA32, std::uint32_t(palette.size() / 4), palette.data());
+    } else if (IsGrey(format))
+        bitmap->SetPalette(PixelGrey8, 1u << GetBitsPerChannel(format), nullptr);
+    return bitmap;
+}
+
+} // namespace
+
+ISmartPtr<IBitmapDataEx> CreateBitmapFromSource(Imaging::Source& source, const StreamPtr& profile)
+{
+    COutputBudget budget;
+    return ReadPicture(source, profile, budget);
+}
+
+ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile)
+{
+    if (!file) ThrowError(Error::InvalidParam);
+    CStreamSource source(file);
+    const auto decoder = Imaging::Decoder::Open(source);
+    const std::uint32_t count = decoder ? decoder->GetFrameCount() : 0;
+    if (count == 0) ThrowError(Error::InvalidFormat);
+    COutputBudget budget;
+    ISmartPtr<CStreamBitmap> first, last;
+    for (std::uint32_t index = 0; index < count; ++index) {
+        const auto frame = decoder->OpenFrame(index);
+        const ISmartPtr<CStreamBitmap> next = ReadPicture(*frame, profile, budget);
+        if (last)
+            last->SetAttachment(next);
+        else
+            first = next;
+        last = next;
+    }
+    return first;
+}
+
+ISmartPtr<Drawing::Bitmap> LoadWICBitmap(const StreamPtr& file, const StreamPtr& profile)
+{
+    try {
+        if (!file) return nullptr;
+        CStreamSource source(file);
+        const auto decoder = Imaging::Decoder::Open(source);
+        if (!decoder) return nullptr;
+        const auto frame = decoder->OpenFrame(0);
+        const Imaging::PictureHeader& header = frame->GetHeader();
+        constexpr std::uint32_t largest = Drawing::Bitmap::LargestSide;
+        if (header.width > largest || header.height > largest) return nullptr;
+        const auto bitmap = Drawing::Bitmap::Create({std::int32_t(header.width), std::int32_t(header.height)}, false,
+                                                    header.resolution_x, header.resolution_y);
+        const ISmartPtr<IBitmapDataEx> picture = CreateBitmapFromSource(*frame, profile);
+        for (std::uint32_t y = 0; y < header.height; ++y)
+            picture->ReadBGRA(0, y, header.width, 1, {bitmap->GetRow(std::int32_t(y)), std::size_t(header.width) * 4});
+        return bitmap;
+    } catch (const CException&) {
+        return nullptr;
+    }
+}
+
+std::optional<Imaging::PictureHeader> GetImageInfo(const StreamPtr& file)
+{
+    try {
+        if (!file) return std::nullopt;
+        CStreamSource source(file);
+        const auto decoder = Imaging::Decoder::Open(source);
+        if (!decoder) return std::nullopt;
+        return decoder->OpenFrame(0)->GetHeader();
+    } catch (const CException&) {
+        return std::nullopt;
+    }
+}
+
+ISmartPtr<IBitmapDataEx> CreateBitmapFromPBGRA(const Drawing::Bitmap& drawn, bool without_alpha, bool keep_bgr)
+{
+    const auto [width, height] = drawn.GetSize();
+    if (drawn.IsAlphaOnly()) ThrowError(Error::InvalidParam);
+    const PixelFormat format = without_alpha ? (keep_bgr ? PixelBGR24 : PixelRGB24)
+                               : keep_bgr    ? PixelBGRA32
+                                             : PixelRGBA32;
+    const auto picture = CStreamBitmap::Create(std::uint32_t(width), std::uint32_t(height), format);
+    picture->SetResolutionFrom(drawn.GetDpiX());
+    const int red = keep_bgr ? 2 : 0, blue = 2 - red;
+    const CBitmapRows rows(*picture);
+    for (std::int32_t y = 0; y < height; ++y) {
+        const std::uint8_t* pixel = drawn.GetRow(y);
+        std::uint8_t* out = picture->GetRow(std::uint32_t(y));
+        for (std::int32_t x = 0; x < width; ++x, pixel += 4, out += GetChannels(format)) {
+            const std::uint32_t alpha = pixel[3];
+            const auto restore = [&](std::uint32_t color) {
+                if (without_alpha || alpha == 255) return std::uint8_t(color);
+                // Blending leaves colours now and then one above their alpha.
+                return std::uint8_t(alpha == 0 ? 255 : std::min(255u, color * 255 / alpha));
+            };
+            out[blue] = restore(pixel[0]);
+            out[1] = restore(pixel[1]);
+            out[red] = restore(pixel[2]);
+            if (!without_alpha) out[3] = std::uint8_t(alpha);
+        }
+        picture->CommitRow(std::uint32_t(y));
+    }
+    return picture;
+}
+
+} // namespace QV::Graphics

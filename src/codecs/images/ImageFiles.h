@@ -1,0 +1,32 @@
+// Picture files: BMP, GIF, JPEG, JPEG 2000, JPEG XR, PNG and TIFF become pictures of the system, and back.
+#pragma once
+
+#include "codecs/images/StreamBitmap.h"
+#include "system/drawing/Bitmap.h"
+#include "system/imaging/Decoder.h"
+
+namespace QV::Graphics {
+
+/// The first picture of a file. Further frames or pages hang on it as attachments, each on the one before. With an ICC
+/// profile that fits the samples, colours come as RGBA32 for the screen. Code 0x4005 when any of them can't be read.
+ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile = nullptr);
+/// One picture in its own format.
+ISmartPtr<IBitmapDataEx> CreateBitmapFromSource(Imaging::Source& source, const StreamPtr& profile = nullptr);
+/// The first picture for drawing; null for what can't be read.
+ISmartPtr<Drawing::Bitmap> LoadWICBitmap(const StreamPtr& file, const StreamPtr& profile = nullptr);
+/// Size, format and resolution of the first picture, without its pixels; nothing for what can't be read.
+std::optional<Imaging::PictureHeader> GetImageInfo(const StreamPtr& file);
+
+/// What was drawn, no longer multiplied by alpha; what is clear becomes transparent white. Without alpha the colours
+/// stay as they are.
+ISmartPtr<IBitmapDataEx> CreateBitmapFromPBGRA(const Drawing::Bitmap& drawn, bool without_alpha, bool keep_bgr);
+
+/// Writes a file at the target's position, and answers its size. Into a TIFF go all pictures that hang on this one. A
+/// format that the file can't hold becomes the nearest that it can. After a failure nothing has been written. Quality 0
+/// to 100.
+std::uint64_t EncodeImage(IBitmapDataEx& bitmap, const StreamPtr& target, ImageContainer container,
+                          std::uint32_t quality);
+/// A PNG of black pixels whose alpha are the samples of a grey picture.
+std::uint64_t EncodeAlphaMask(IBitmapDataEx& bitmap, const StreamPtr& target);
+
+} // namespace QV::Graphics

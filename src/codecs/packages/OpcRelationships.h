@@ -1,0 +1,61 @@
+// What a part, or a whole package, leads to.
+#pragma once
+
+#include "codecs/packages/OpcPackage.h"
+
+#include <unordered_map>
+
+namespace QV::OPC {
+
+/// The relationships that start from one part. Types compare exactly, Ids and targets without regard to the case of A
+/// to Z. The first one that fits counts; an empty answer means that there is none.
+class RelsPart final : public CRefCounter<IRefObject> {
+public:
+    RelsPart(Package& package, ISmartPtr<XmlPart> part);
+
+    const std::string& GetName() const { return part_->GetName(); }
+    XML::DocumentPtr GetXmlDocument() const { return part_->GetXmlDocument(); }
+    std::uint32_t GetCount() const { return GetRoot().GetChildCount(); }
+
+    /// As they are written.
+    std::u16string GetTargetByType(std::u16string_view type) const;
+    std::u16string GetTargetById(std::u16string_view id) const;
+    /// The name of the part that is meant; empty for a target outside of the package.
+    std::string GetPartByType(std::u16string_view type) const;
+    std::string GetPartById(std::u16string_view id) const;
+
+    /// Answers the Id. What is there already stays as it is.
+    std::u16string AddRelationship(std::u16string_view target, std::u16string_view type);
+    /// Gives the relationship of that type another target, or makes it.
+    void SetRelationship(std::u16string_view type, std::u16string_view target);
+    void RemoveByTarget(std::u16string_view target);
+    void RemoveByType(std::u16string_view type);
+    /// All that lead to the part, however their targets are written.
+    void RemoveByPart(std::string_view part);
+    void ReplaceType(std::u16string_view old_type, std::u16string_view new_type);
+    /// Drops them all.
+    XML::DocumentPtr ResetDocument();
+
+    /// Writes them into the archive at once.
+    void Commit(bool compact);
+
+private:
+    XML::Node& GetRoot() const { return *part_->GetXmlDocument()->GetRoot(); }
+    XML::Node* FindByType(std::u16string_view type) const;
+    XML::Node* FindById(std::u16string_view id) const;
+    /// Many thousands are made one after the other.
+    void UpdateIndex() const;
+    std::string ResolveTarget(const XML::Node* relationship) const;
+    XML::Node& AddElement(std::u16string_view type);
+
+    Package& package_;
+    ISmartPtr<XmlPart> part_;
+    std::uint32_t next_id_;
+    mutable std::unordered_map<std::u16string, XML::Node*> by_id_;
+    mutable std::unordered_multimap<std::u16string, XML::Node*> by_target_;
+    mutable const XML::Node* indexed_root_ = nullptr;
+    mutable const XML::Node* indexed_last_ = nullptr;
+    mutable std::uint32_t indexed_count_ = 0;
+};
+
+} // namespace QV::OPC

@@ -1,0 +1,144 @@
+#include "codecs/packages/ZipArchive.h"
+
+#include "codecs/filters/ZStream.h"
+#include "codecs/packages/ZipInflater.h"
+#include "platform/streams/ByteStreams.h"
+#include "platform/streams/StreamReaders.h"
+
+#include <algorithm>
+
+namespace QV::ZIP {
+
+namespace {
+
+std::uint8_t Fold(char byte)
+{
+    return std::uint8_t(byte >= 'A' && byte <= 'Z' ? byte - 'A' + 'a' : byte);
+}
+
+std::uint32_t ComputeCrc32(const StreamPtr& stream)
+{
+    constexpr std::uint32_t block = 65536;
+    CStreamAccess access(stream, block);
+    uLong crc = 0;
+    std::uint32_t length = 0;
+    while (const std::uint8_t* bytes = access.ReadChunk(length)) crc = crc32(crc, bytes, length);
+    return std::uint32_t(crc);
+}
+
+/// Takes only as much as an entry states to hold.
+class CLimitedSink final : public IByteSink {
+public:
+    CLimitedSink(IStream& target, std::uint64_t limit) : sink_(target), left_(limit) {}
+
+    void Write(const void* data, std::size_t count) override
+    {
+        const std::size_t part = std::size_t(std::min<std::uint64_t>(count, left_));
+        if (part) sink_.Write(data, part);
+        left_ -= part;
+    }
+    bool IsFull() const { return left_ == 0; }
+
+private:
+    CStreamSink sink_;
+    std::uint64_t left_;
+};
+
+} // namespace
+
+bool NameOrder::operator()(std::string_view left, std::string_view right) const
+{
+    return std::lexicographical_compare(left.begin(), left.end(), right.begin(), right.end(),
+                                        [](char a, char b) { return Fold(a) < Fold(b); });
+}
+
+StreamPtr CreateTempStream()
+{
+    constexpr std::uint32_t limit = 8 << 20;
+    const ISmartPtr<ISmartStream> stream = CreateMemoryStream();
+    stream->SetMemoryLimit(limit);
+    return stream;
+}
+
+// Entries
+
+void Archive::Entry::SetData(const StreamPtr& stream, bool compress)
+{
+    if (!stream) ThrowError(Error::InvalidParam);
+    const std::uint32_t crc = ComputeCrc32(stream);
+    StreamPtr data = stream;
+    // Other programs refuse a packed nothing.
+    const bool deflates = compress && stream->GetSize() != 0;
+    if (deflates) {
+        data = CreateTempStream();
+        stream->Rewind();
+        Filters::CZStream(stream, true, Z_BEST_COMPRESSION, true).Deflate(*data);
+    }
+    size_ = stream->GetSize();
+    crc_ = crc;
+    is_deflated_ = deflates;
+    data_ = std::move(data);
+}
+
+StreamPtr Archive::Entry::Extract() const
+{
+    if (!data_ || data_->GetSize() == 0) return CreateMemoryStream();
+    if (!is_deflated_) return CreateStreamSection(data_, 0, data_->GetSize());
+    // A small file may state any size: it fills no disk.
+    if (size_ > COutputBudget::Default) return OpenStream();
+    const StreamPtr result = CreateTempStream();
+    CLimitedSink sink(*result, size_);
+    // Enough for one more piece, so that the sink gets all it takes.
+    constexpr std::uint64_t one_piece = 1 << 20;
+    COutputBudget budget(size_ + one_piece);
+    data_->Rewind();
+    try {
+        Filters::CZStream(data_, false, Z_DEFAULT_COMPRESSION, true).Inflate(sink, budget);
+    } catch (const CException& error) {
+        if (!sink.IsFull() || error.GetCode() != Error::InvalidFormat) throw;
+    }
+    result->Rewind();
+    return result;
+}
+
+StreamPtr Archive::Entry::OpenStream() const
+{
+    if (!data_ || !is_deflated_) return Extract();
+    return MakeRef<CInflatingStream>(CreateStreamSection(data_, 0, data_->GetSize()), size_);
+}
+
+// The list
+
+Archive::Entry* Archive::FindEntry(std::string_view name)
+{
+    const auto found = entries_.find(name);
+    return found == entries_.end() ? nullptr : &found->second;
+}
+
+Archive::Entry& Archive::GetEntry(std::string_view name, bool create)
+{
+    if (Entry* entry = FindEntry(name)) return *entry;
+    if (!create || name.empty()) ThrowError(Error::InvalidParam);
+    Entry& entry = entries_[std::string(name)];
+    entry.name_ = name;
+    return entry;
+}
+
+void Archive::RemoveEntry(std::string_view name)
+{
+    const auto found = entries_.find(name);
+    if (found == entries_.end()) ThrowError(Error::InvalidParam);
+    removed_.push_back(entries_.extract(found));
+    Entry& entry = removed_.back().mapped();
+    entry.data_ = nullptr;
+    entry.size_ = entry.crc_ = 0;
+    entry.is_deflated_ = false;
+}
+
+void Archive::EnumEntries(const std::function<bool(const std::string&)>& use) const
+{
+    for (const auto& [name, entry] : entries_)
+        if (!use(name)) return;
+}
+
+} // namespace QV::ZIP

@@ -1,0 +1,125 @@
+// Archives that are there already.
+#include "base/Unicode.h"
+#include "codecs/packages/ZipArchive.h"
+#include "codecs/packages/ZipFormat.h"
+
+namespace QV::ZIP {
+
+namespace {
+
+std::string ReadAt(IStream& stream, std::uint64_t position, std::uint64_t size)
+{
+    const std::uint64_t end = stream.GetSize();
+    if (position > end || size > end - position) ThrowError(Error::InvalidFormat);
+    std::string bytes(std::size_t(size), '\0');
+    stream.Seek(position);
+    std::size_t done = 0;
+    while (done < bytes.size()) {
+        const std::uint32_t count =
+            stream.Read(bytes.data() + done, std::uint32_t(std::min<std::size_t>(bytes.size() - done, 1 << 30)));
+        if (!count) ThrowError(Error::InvalidFormat);
+        done += count;
+    }
+    return bytes;
+}
+
+void CheckSignature(const CRecord& record, std::uint32_t signature)
+{
+    if (record.Get32(0) != signature) ThrowError(Error::InvalidFormat);
+}
+
+/// The list of all entries, which the last bytes of the file lead to.
+std::string FindDirectory(IStream& stream)
+{
+    const std::uint64_t size = stream.GetSize();
+    if (size <= EndSize) ThrowError(Error::InvalidFormat);
+    const std::string end = ReadAt(stream, size - EndSize, EndSize);
+    const CRecord record(end);
+    CheckSignature(record, EndSignature);
+    std::uint64_t directory_size = record.Get32(12), offset = record.Get32(16);
+    if (directory_size == TooLarge || offset == TooLarge) {
+        if (size < EndSize + Zip64LocatorSize) ThrowError(Error::InvalidFormat);
+        const std::string locator = ReadAt(stream, size - EndSize - Zip64LocatorSize, Zip64LocatorSize);
+        CheckSignature(CRecord(locator), Zip64LocatorSignature);
+        const std::string large_end = ReadAt(stream, CRecord(locator).Get64(8), Zip64EndSize);
+        CheckSignature(CRecord(large_end), Zip64EndSignature);
+        directory_size = CRecord(large_end).Get64(40);
+        offset = CRecord(large_end).Get64(48);
+    }
+    if (directory_size == 0) ThrowError(Error::InvalidFormat);
+    return ReadAt(stream, offset, directory_size);
+}
+
+struct Place {
+    std::uint64_t size, stored_size, offset;
+};
+
+/// Some writers put all three values into the block for large ones, others only those that didn't fit their fields.
+void ReadZip64Block(const CRecord& block, std::size_t length, Place& place)
+{
+    const bool has_all = length >= 24;
+    std::size_t offset = 0;
+    for (std::uint64_t* value : {&place.size, &place.stored_size, &place.offset}) {
+        if (!has_all && (*value != TooLarge || offset + 8 > length)) continue;
+        *value = block.Get64(offset);
+        offset += 8;
+    }
+}
+
+Place ReadPlace(const CRecord& central, std::string_view extra)
+{
+    Place place{central.Get32(24), central.Get32(20), central.Get32(42)};
+    while (extra.size() >= 4) {
+        const CRecord block(extra);
+        const std::size_t length = block.Get16(2);
+        if (block.Get16(0) == Zip64Block) {
+            ReadZip64Block(CRecord(block.GetPart(4, length)), length, place);
+            break;
+        }
+        extra.remove_prefix(std::min(extra.size(), length + 4));
+    }
+    return place;
+}
+
+} // namespace
+
+void Archive::Read(const StreamPtr& stream)
+{
+    if (!entries_.empty()) ThrowError(Error::InvalidUse);
+    if (!stream) ThrowError(Error::InvalidParam);
+    ReadDirectory(stream, FindDirectory(*stream));
+}
+
+void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
+{
+    while (!directory.empty()) {
+        const CRecord central(directory);
+        CheckSignature(central, CentralSignature);
+        const std::size_t name_size = central.Get16(28), extra_size = central.Get16(30);
+        if (!name_size) ThrowError(Error::InvalidFormat);
+        const std::string_view name = central.GetPart(CentralSize, name_size);
+        const Place place = ReadPlace(central, central.GetPart(CentralSize + name_size, extra_size));
+        const std::size_t whole = CentralSize + name_size + extra_size + central.Get16(32);
+        central.GetPart(0, whole);
+        directory.remove_prefix(whole);
+        // A folder. Some programs pack its nothing.
+        if (name.back() == '/' && !place.size) continue;
+
+        const std::string local = ReadAt(*stream, place.offset, LocalSize);
+        CheckSignature(CRecord(local), LocalSignature);
+        const std::uint64_t start = place.offset + LocalSize + CRecord(local).Get16(26) + CRecord(local).Get16(28);
+        if (start > stream->GetSize() || place.stored_size > stream->GetSize() - start)
+            ThrowError(Error::InvalidFormat);
+        // Old programs write names in the code page of their machine.
+        const auto [found, is_new] = entries_.try_emplace(EncodeName(DecodeName(name)));
+        if (!is_new) continue;
+        Entry& entry = found->second;
+        entry.name_ = found->first;
+        if (place.stored_size) entry.data_ = CreateStreamSection(stream, start, place.stored_size);
+        entry.size_ = place.size;
+        entry.crc_ = central.Get32(16);
+        entry.is_deflated_ = central.Get16(10) == Deflated;
+    }
+}
+
+} // namespace QV::ZIP

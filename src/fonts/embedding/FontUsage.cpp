@@ -1,0 +1,174 @@
+#include "fonts/embedding/FontUsage.h"
+
+#include "fonts/encodings/SimpleFontEncoding.h"
+#include "pdf/content/Page.h"
+#include "pdf/content/xoforms/ContentCache.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/document/PDFAContext.h"
+
+namespace QV::PDF {
+
+/// Whether a Type 3 font has something to draw for a code.
+static bool HasProcedure(const Content::ShownGlyph& glyph)
+{
+    const ISmartPtr<IFontFile> program = glyph.font.GetFontProgram(Substitutes::Refused);
+    IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
+    return glyphs && glyphs->GetGlyphProcedure(glyph.code);
+}
+
+CFontUsageCollector::CFontUsageCollector(IDOMService& service, IDictionary* only, IPDFAContext* reporter)
+    : service_(service),
+      only_(only),
+      reporter_(reporter)
+{
+    if (const ISmartPtr<IFontEx> font = IFontEx::FromObject(only)) FindUsage(*font);
+}
+
+void CFontUsageCollector::CollectDocument()
+{
+    for (IDictionary* page : service_.GetDocProps().GetPageList()) CollectPage(*page);
+    KeepAllGlyphs(service_.GetDocProps().GetFormDefaults().resources);
+}
+
+void CFontUsageCollector::CollectPage(IDictionary& dictionary)
+{
+    const ISmartPtr<IPageEx> page = CPage::FromObject(&dictionary);
+    if (!page) {
+        is_complete_ = false;
+        return;
+    }
+    page_resources_ = page->GetResourceDictionary();
+    Walk([&] { return page->GetContentStream(); }, page_resources_, nullptr);
+    // What no operator shows, or only under conditions.
+    resources_.WalkPage(dictionary, true);
+    CollectFieldFonts(dictionary);
+}
+
+// Some fields have a font that the form's defaults lack.
+void CFontUsageCollector::CollectFieldFonts(const IDictionary& page)
+{
+    const IArray* annotations = page.GetArray("Annots");
+    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
+        const IDictionary* annotation = annotations->GetDictionary(index);
+        if (!annotation || annotation->GetNameValue("Subtype") != "Widget") continue;
+        const IDictionary* appearances = annotation->GetDictionary("AP");
+        const IStreamObject* appearance = appearances ? appearances->GetStream("N") : nullptr;
+        if (appearance) KeepAllGlyphs(appearance->GetDictionary("Resources"));
+    }
+}
+
+void CFontUsageCollector::CollectContent(const ISmartPtr<Content::CContentStream>& content, IDictionary* resources)
+{
+    Walk([&] { return content; }, resources, nullptr);
+}
+
+void CFontUsageCollector::Walk(const ContentSource& open, IDictionary* resources, IDictionary* owner)
+{
+    try {
+        Content::CContentWalker walker(*this, service_);
+        const ISmartPtr<Content::CContentStream> content = open();
+        NoteCMYK(*content, resources);
+        walker.Begin(content, resources, owner);
+        walker.Run();
+        is_complete_ &= walker.IsComplete();
+    } catch (const CException&) {
+        is_complete_ = false;
+    }
+    Report();
+}
+
+bool CFontUsageCollector::BeginForm(IStreamObject& form)
+{
+    if (walked_.Enter(&form)) {
+        IDictionary* resources = form.GetDictionary("Resources");
+        if (!resources) resources = page_resources_;
+        NoteCMYK(*Content::GetSharedContent(form, resources), resources);
+    }
+    return true;
+}
+
+// Only which colour space is meant matters, not what it paints.
+void CFontUsageCollector::NoteCMYK(const Content::CContentStream& content, IDictionary* resources)
+{
+    if (!reporter_ || !resources) return;
+    const auto uses_cmyk = [](const Content::IOperator* op) {
+        using Content::OperatorId;
+        const OperatorId id = op->GetId();
+        if (id == OperatorId::cs) return static_cast<const Content::Operator_cs*>(op)->name == "DeviceCMYK";
+        if (id == OperatorId::CS) return static_cast<const Content::Operator_CS*>(op)->name == "DeviceCMYK";
+        return id == OperatorId::k || id == OperatorId::K;
+    };
+    const auto& operators = content.GetOperators();
+    if (std::any_of(operators.begin(), operators.end(), uses_cmyk)) cmyk_resources_.push_back(resources);
+}
+
+void CFontUsageCollector::Report()
+{
+    for (IDictionary* resources : std::exchange(cmyk_resources_, {})) reporter_->AddDefaultCMYK(*resources);
+    for (const std::uint32_t message : std::exchange(messages_, {})) reporter_->ReportError(message);
+}
+
+bool CFontUsageCollector::OnXObject(IStreamObject& object)
+{
+    if (object.GetNameValue("Subtype") == "Image" || !walked_.Enter(&object)) return true;
+    IDictionary* resources = object.GetDictionary("Resources");
+    if (!resources) resources = page_resources_;
+    Walk([&] { return MakeRef<Content::CContentStream>(object.GetDecodedData(), resources); }, resources, &object);
+    return true;
+}
+
+bool CFontUsageCollector::OnFont(IDictionary& dictionary)
+{
+    const ISmartPtr<IFontEx> font = IFontEx::FromObject(&dictionary);
+    if (font && !font->IsEmbedded()) FindUsage(*font);
+    return true;
+}
+
+/// Fields take letters that the document doesn't have yet.
+void CFontUsageCollector::KeepAllGlyphs(const IDictionary* resources)
+{
+    IDictionary* fonts = resources ? resources->GetDictionary("Font") : nullptr;
+    if (!fonts) return;
+    for (const IDictEntries::Entry& entry : fonts->GetEntries())
+        if (const auto font = IFontEx::FromObject(As<IDictionary>(ResolveObject(entry.value))))
+            if (Usage* usage = FindUsage(*font)) usage->needs_all_glyphs = true;
+}
+
+void CFontUsageCollector::ShowGlyph(const Content::ShownGlyph& glyph)
+{
+    Usage* usage = FindUsage(glyph.font);
+    if (!usage) return;
+    const std::uint16_t number = glyph.font.GetEncoding().GetGlyphIndex(glyph.code);
+    usage->glyphs.insert(number);
+    if (number == 0 && reporter_) NoteMissingGlyph(glyph, *usage);
+}
+
+// Simple fonts can be mended. A code without a width, as composite fonts have them for line ends, shows nothing anyway.
+void CFontUsageCollector::NoteMissingGlyph(const Content::ShownGlyph& glyph, Usage& usage)
+{
+    constexpr std::uint32_t without_name = 0x3D, without_glyph = 0x2D;
+    const FontType type = glyph.font.GetFontType();
+    // Glyphs that are content have no numbers.
+    if (type == FontType::Type3 && HasProcedure(glyph)) return;
+    if (type == FontType::CIDFontType2 && glyph.width == 0) return;
+    if (!usage.missing_codes.insert(glyph.code).second) return;
+    const bool is_mendable = type == FontType::Type1 || type == FontType::TrueType;
+    const std::uint32_t severity = is_mendable ? PDFAMessage::Warning : PDFAMessage::Error;
+    if (!glyph.font.IsComposite()) {
+        const auto& encoding = static_cast<const CSimpleFontEncoding&>(glyph.font.GetEncoding());
+        const std::string_view name = encoding.GetGlyphName(glyph.code);
+        if (name.empty() || name == ".notdef") messages_.push_back(severity | without_name);
+    }
+    messages_.push_back(severity | without_glyph);
+}
+
+CFontUsageCollector::Usage* CFontUsageCollector::FindUsage(IFontEx& font)
+{
+    const auto found = numbers_.find(&font);
+    if (found != numbers_.end()) return &usages_[found->second];
+    if (only_ && only_->GetDocObject() != &font) return nullptr;
+    numbers_.emplace(&font, usages_.size());
+    return &usages_.emplace_back(Usage{ISmartPtr<IFontEx>(&font), {}, false, {}});
+}
+
+} // namespace QV::PDF

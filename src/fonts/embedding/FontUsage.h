@@ -1,0 +1,78 @@
+// Which glyphs of its fonts a document shows.
+#pragma once
+
+#include "pdf/content/interpreter/ContentWalker.h"
+#include "pdf/content/operators/ResourceWalker.h"
+#include "pdf/core/text/Font.h"
+
+#include <map>
+#include <vector>
+
+namespace QV::PDF {
+
+class IPDFAContext;
+
+/// Goes through whatever a document can show: pages, forms, patterns, masks, glyphs that are content, and all
+/// appearances of annotations.
+///
+/// With a reporter, which may end all with an exception, each code that has no glyph is reported once, and the
+/// resources of content that paints in DeviceCMYK get their default colour space.
+class CFontUsageCollector final : private Content::IContentReceiver, private IResourceCallback {
+public:
+    struct Usage {
+        ISmartPtr<IFontEx> font;
+        /// By the numbers of the font's program.
+        GlyphSet glyphs;
+        /// Anything may be typed with it later.
+        bool needs_all_glyphs = false;
+        /// Codes without a glyph, once they are reported.
+        std::set<std::uint32_t> missing_codes;
+    };
+
+    /// With a font only that one counts.
+    explicit CFontUsageCollector(IDOMService& service, IDictionary* only = nullptr, IPDFAContext* reporter = nullptr);
+
+    void CollectDocument();
+    /// One content with all that it draws.
+    void CollectContent(const ISmartPtr<Content::CContentStream>& content, IDictionary* resources);
+    /// False when something could not be read: more glyphs may be in use then than were found.
+    bool IsComplete() const { return is_complete_; }
+    /// In the order in which the fonts were met.
+    const std::vector<Usage>& GetUsages() const { return usages_; }
+
+private:
+    void ShowGlyph(const Content::ShownGlyph& glyph) override;
+    bool BeginForm(IStreamObject& form) override;
+    bool WantsGlyphContent() const override { return true; }
+
+    bool OnFont(IDictionary& font) override;
+    bool OnXObject(IStreamObject& object) override;
+
+    void CollectPage(IDictionary& page);
+    void CollectFieldFonts(const IDictionary& page);
+    void KeepAllGlyphs(const IDictionary* resources);
+    /// Opening may fail too.
+    using ContentSource = std::function<ISmartPtr<Content::CContentStream>()>;
+    void Walk(const ContentSource& open, IDictionary* resources, IDictionary* owner);
+    Usage* FindUsage(IFontEx& font);
+    void NoteMissingGlyph(const Content::ShownGlyph& glyph, Usage& usage);
+    void NoteCMYK(const Content::CContentStream& content, IDictionary* resources);
+    void Report();
+
+    IDOMService& service_;
+    IDictionary* only_;
+    std::vector<Usage> usages_;
+    std::map<const IFontEx*, std::size_t> numbers_;
+    CResourceWalker resources_{*this, ResourceKind::All};
+    /// What forms without resources of their own draw with.
+    IDictionary* page_resources_ = nullptr;
+    CVisitedSet<const IStreamObject*> walked_;
+    bool is_complete_ = true;
+
+    IPDFAContext* reporter_;
+    // For the reporter once the content is through: the walk passes over exceptions.
+    std::vector<std::uint32_t> messages_;
+    std::vector<IDictionary*> cmyk_resources_;
+};
+
+} // namespace QV::PDF

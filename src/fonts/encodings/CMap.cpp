@@ -1,0 +1,93 @@
+#include "fonts/encodings/CMap.h"
+
+#include "platform/App.h"
+
+namespace QV {
+
+ISmartPtr<CCMap> CCMap::Create(IStream* source, const ISmartPtr<CCMap>& parent)
+{
+    const auto map = Adopt(new CCMap);
+    map->parent_ = parent;
+    if (!source) {
+        map->table_.Add(2, 0, 0xFFFF, 0);
+        map->is_identity_ = true;
+        return map;
+    }
+    try {
+        map->Read(ReadMapText(*source));
+    } catch (const std::exception&) {
+        return nullptr;
+    }
+    return map;
+}
+
+void CCMap::Read(std::string_view text)
+{
+    CCMapReader reader(text);
+    std::string_view token;
+    for (bool is_comment; reader.ReadToken(token, is_comment);) {
+        if (!is_comment) {
+            ReadSection(reader, token);
+        } else if (!parent_) {
+            const std::string_view parent = FindIncludedMap(token);
+            if (!parent.empty()) parent_ = CApp::Instance().GetCMap(parent);
+        }
+    }
+    table_.Finish();
+    is_identity_ = IsTableIdentity();
+}
+
+void CCMap::ReadSection(CCMapReader& reader, std::string_view keyword)
+{
+    std::uint32_t low, high;
+    if (keyword == "begincodespacerange") {
+        while (const std::uint32_t length = reader.ReadHexRange(low, high)) spaces_.Add(length, low, high);
+    } else if (keyword == "begincidrange" || keyword == "beginnotdefrange") {
+        const bool is_constant = keyword == "beginnotdefrange";
+        while (const std::uint32_t length = reader.ReadHexRange(low, high))
+            table_.Add(length, low, high, reader.ReadNumber(), is_constant);
+    } else if (keyword == "begincidchar") {
+        for (std::uint32_t length; (length = reader.ReadHexCode(low)) && length <= 4;)
+            table_.Add(length, low, low, reader.ReadNumber());
+    }
+}
+
+bool CCMap::IsTableIdentity() const
+{
+    std::uint32_t next = 0;
+    for (const CCodeTable::Range& range : table_.GetRanges(2)) {
+        const bool goes_on = range.low == next && range.value == range.first && !range.is_constant;
+        if (!goes_on) return false;
+        next = range.high + 1;
+    }
+    return next == 0x10000 && table_.GetRanges(1).empty() && table_.GetRanges(3).empty() && table_.GetRanges(4).empty();
+}
+
+std::optional<std::uint32_t> CCMap::DecodeCode(std::string_view& bytes) const
+{
+    if (parent_) return parent_->DecodeCode(bytes);
+    std::uint32_t code;
+    return spaces_.Decode(bytes, code) ? std::optional(code) : std::nullopt;
+}
+
+std::uint16_t CCMap::GetCID(std::uint32_t code, std::uint16_t otherwise) const
+{
+    std::uint32_t distance;
+    if (const CCodeTable::Range* range = table_.Find(code, distance)) return std::uint16_t(range->value + distance);
+    return parent_ ? parent_->GetCID(code, otherwise) : otherwise;
+}
+
+void CCMap::VisitCodes(const std::function<void(std::uint32_t)>& visit) const
+{
+    for (std::uint32_t length = 1; length <= 4; ++length)
+        for (const CCodeTable::Range& range : table_.GetRanges(length))
+            for (std::uint64_t number = range.low; number <= range.high; ++number)
+                visit(ToCodeOrder(std::uint32_t(number), length));
+    if (!parent_) return;
+    parent_->VisitCodes([&](std::uint32_t code) {
+        std::uint32_t distance;
+        if (!table_.Find(code, distance)) visit(code);
+    });
+}
+
+} // namespace QV

@@ -1,0 +1,39 @@
+// CMaps: how the bytes of a composite font's strings split into codes, and which CID each code stands for.
+#pragma once
+
+#include "base/SharedRefCounter.h"
+#include "fonts/encodings/CMapTable.h"
+
+#include <functional>
+#include <optional>
+
+namespace QV {
+
+/// Never changes once made; predefined ones are the same for all threads.
+class CCMap final : public CSharedRefCounter<IRefObject> {
+public:
+    /// Null when the text is damaged. What a map leaves out its parent answers. Without a source: the identity, two
+    /// bytes a code.
+    static ISmartPtr<CCMap> Create(IStream* source, const ISmartPtr<CCMap>& parent = nullptr);
+
+    /// Reads one code and takes it from the front of `bytes`; nothing at the end.
+    std::optional<std::uint32_t> DecodeCode(std::string_view& bytes) const;
+    std::uint16_t GetCID(std::uint32_t code, std::uint16_t otherwise = 0) const;
+    bool IsIdentity() const { return is_identity_; }
+
+    /// Calls `visit` for each code, those that a parent answers last.
+    void VisitCodes(const std::function<void(std::uint32_t code)>& visit) const;
+
+private:
+    CCMap() = default;
+    void Read(std::string_view text);
+    void ReadSection(CCMapReader& reader, std::string_view keyword);
+    bool IsTableIdentity() const;
+
+    CCodeSpaces spaces_;
+    CCodeTable table_;
+    bool is_identity_ = false;
+    ISmartPtr<CCMap> parent_;
+};
+
+} // namespace QV

@@ -1,0 +1,36 @@
+// What simple and composite encodings share.
+#pragma once
+
+#include "fonts/Font.h"
+#include "fonts/encodings/UnicodeMap.h"
+
+namespace QV::PDF {
+
+class CFontEncoding : public IFontEncoding {
+public:
+    bool CanEncodeText(std::u16string_view text, const IGlyphMetrics* metrics, bool by_glyph) override;
+    bool CheckCodes(std::string_view bytes, const IGlyphMetrics* metrics) override;
+    bool HasGlyph(std::uint32_t code, const IGlyphMetrics* metrics) override;
+    void BuildUnicodeToGlyphMap(GlyphMap& map) override;
+    /// Reads the maps in the font's dictionary again.
+    virtual void Refresh();
+    /// Calls `visit` for all codes; first for those whose characters keep their place in `BuildUnicodeToGlyphMap`.
+    virtual void VisitCodes(const std::function<void(std::uint32_t code)>& visit) = 0;
+
+protected:
+    /// The font owns its encoding.
+    explicit CFontEncoding(CFont& font);
+
+    CFont& font_;
+    /// Null when the font has none.
+    ISmartPtr<CUMap> to_unicode_;
+};
+
+/// False for a text that a map gives where its writer knew none: nothing, control characters or U+FFFD. Programs do so
+/// for ligatures and for fonts made from pictures.
+bool TellsCharacters(std::u16string_view text);
+/// Appends a text that a map gave. Without `keep_all` it loses presentation forms, and of Arabic and Hebrew letters all
+/// but the first; something always stays.
+void AppendFiltered(std::u16string_view source, std::u16string& text, bool keep_all);
+
+} // namespace QV::PDF

@@ -1,0 +1,197 @@
+#include "fonts/encodings/SimpleFontEncoding.h"
+
+#include "base/Unicode.h"
+
+namespace QV::PDF {
+
+CSimpleFontEncoding::CSimpleFontEncoding(CFont& font) : CFontEncoding(font)
+{
+    ReadBase();
+    const IDictionary* encoding = font.GetObject().GetDictionary("Encoding");
+    const IArray* differences = encoding ? encoding->GetArray("Differences") : nullptr;
+    if (differences) ReadDifferences(*differences);
+}
+
+// Which table a font starts from decides whether its text can be read. Programs leave this to readers more often than
+// not.
+void CSimpleFontEncoding::ReadBase()
+{
+    using FontTables::Encoding;
+    const FontType type = font_.GetFontType();
+    const bool is_embedded = font_.IsEmbedded();
+    // These two have signs of their own at every code, whatever the file says.
+    if (!is_embedded && font_.GetName() == u"Symbol") return UseTable(Encoding::Symbol);
+    if (!is_embedded && IsDingbats()) return UseTable(Encoding::ZapfDingbats);
+
+    const std::u16string base = font_.GetBaseEncoding();
+    if (base == u"MacRomanEncoding") return UseTable(Encoding::MacRoman);
+    if (base == u"MacExpertEncoding") return UseTable(Encoding::MacExpert);
+    if (base == u"WinAnsiEncoding") return UseTable(Encoding::WinAnsi);
+
+    if (base.empty() && type == FontType::TrueType && is_embedded && font_.IsSymbolic()) return UseIdentity();
+    const bool has_own = is_embedded && type != FontType::Type3 && type != FontType::TrueType;
+    if (!has_own || !UseBuiltIn()) UseTable(Encoding::Standard);
+}
+
+void CSimpleFontEncoding::UseTable(FontTables::Encoding table)
+{
+    for (std::uint32_t code = 0; code < 256; ++code) {
+        names_[code] = FontTables::GetGlyphName(table, std::uint8_t(code));
+        if (const char16_t character = FontTables::GetCharacter(table, std::uint8_t(code))) texts_[code] = character;
+    }
+}
+
+// The codes are those of the program's own character map. Where Unicode has control characters, Windows has letters.
+void CSimpleFontEncoding::UseIdentity()
+{
+    for (std::uint32_t code = 0; code < 256; ++code)
+        texts_[code] = code < 0x80 || code >= 0xA0
+                           ? char16_t(code)
+                           : FontTables::GetCharacter(FontTables::Encoding::WinAnsi, std::uint8_t(code));
+}
+
+bool CSimpleFontEncoding::UseBuiltIn()
+{
+    const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Refused);
+    if (program && !program->GetBuiltInEncoding(names_)) return false;
+    if (!program) names_.fill(".notdef");
+    for (std::uint32_t code = 0; code < 256; ++code)
+        texts_[code] = FontTables::GetGlyphNameText(names_[code], IsDingbats());
+    return true;
+}
+
+/// Fonts that were made from pictures call their glyphs "a233" and the like. Their codes are mostly those of Latin
+/// letters.
+static bool IsNamedByCode(std::string_view name, std::uint32_t code)
+{
+    const std::size_t start = name.find_first_of("0123456789");
+    return code >= 0x80 && start != name.npos && name.substr(start) == std::to_string(code);
+}
+
+// Numbers say where the names behind them start.
+void CSimpleFontEncoding::ReadDifferences(const IArray& differences)
+{
+    if (differences.GetCount() == 0 || !differences.GetNumeric(0)) return;
+    std::uint32_t code = 0;
+    for (std::uint32_t index = 0; index < differences.GetCount(); ++index) {
+        if (const INumeric* number = differences.GetNumeric(index)) {
+            code = std::uint32_t(number->GetInteger());
+            continue;
+        }
+        const IName* name = differences.GetName(index);
+        if (!name) return;
+        if (code < 256) {
+            names_[code] = name->GetName();
+            const std::u16string text = FontTables::GetGlyphNameText(name->GetName(), IsDingbats());
+            if (!text.empty())
+                texts_[code] = text;
+            else if (IsNamedByCode(name->GetName(), code))
+                texts_[code] = FontTables::GetCharacter(FontTables::Encoding::WinAnsi, std::uint8_t(code));
+            has_foreign_text_[code] = text.empty();
+        }
+        ++code;
+    }
+}
+
+std::optional<std::uint32_t> CSimpleFontEncoding::NextCode(std::string_view& bytes) const
+{
+    if (bytes.empty()) return std::nullopt;
+    const std::uint8_t code = std::uint8_t(bytes.front());
+    bytes.remove_prefix(1);
+    return code;
+}
+
+bool CSimpleFontEncoding::GetUnicode(std::uint32_t code, std::u16string& text, bool keep_all) const
+{
+    if (code > 255) return false;
+    std::u16string mapped;
+    // Many programs write the codes of these maps with two bytes.
+    const bool is_mapped =
+        to_unicode_ && (to_unicode_->GetUnicode(code, mapped) || to_unicode_->GetUnicode(code << 8, mapped));
+    if (is_mapped && (TellsCharacters(mapped) || texts_[code].empty()))
+        AppendFiltered(mapped, text, keep_all);
+    else
+        text += texts_[code];
+    return true;
+}
+
+std::uint16_t CSimpleFontEncoding::GetGlyphIndex(std::uint32_t code)
+{
+    if (code > 255) return 0;
+    if (known_glyphs_[code]) return glyphs_[code];
+    if (!has_looked_for_program_) {
+        has_looked_for_program_ = true;
+        program_ = font_.GetFontProgram(Substitutes::Allowed);
+    }
+    glyphs_[code] = program_ ? FindGlyph(code) : std::uint16_t(0);
+    known_glyphs_.set(code);
+    return glyphs_[code];
+}
+
+std::uint16_t CSimpleFontEncoding::FindGlyph(std::uint32_t code) const
+{
+    std::size_t index = 0;
+    const char32_t character = texts_[code].empty() ? 0 : NextCodePoint(texts_[code], index);
+    std::uint16_t glyph = program_->FindGlyph(code, names_[code], has_foreign_text_[code] ? 0 : character);
+    if (!glyph && has_foreign_text_[code]) glyph = program_->FindGlyph(code, names_[code], character);
+    return glyph || font_.GetFontProgram(Substitutes::Refused) ? glyph : FindSubstituteGlyph(code);
+}
+
+// A font that stands in for another one doesn't know names that this one made up, but what they say.
+std::uint16_t CSimpleFontEncoding::FindSubstituteGlyph(std::uint32_t code) const
+{
+    std::u16string text;
+    GetUnicode(code, text, true);
+    if (text.empty()) return 0;
+    std::size_t index = 0;
+    const char32_t character = NextCodePoint(text, index);
+    if (program_->HasCMap()) return index == text.size() ? program_->GetGlyphIndex(character) : std::uint16_t(0);
+    std::set<std::string> names;
+    program_->GetGlyphNames(names);
+    const auto found = std::find_if(names.begin(), names.end(), [&](const std::string& name) {
+        return FontTables::GetGlyphNameText(name) == text;
+    });
+    return found == names.end() ? std::uint16_t(0) : program_->FindGlyph(code, *found, character);
+}
+
+void CSimpleFontEncoding::ResetGlyphCache()
+{
+    known_glyphs_.reset();
+    program_ = nullptr;
+    has_looked_for_program_ = false;
+}
+
+EncodedCode CSimpleFontEncoding::FindCode(std::uint16_t value, bool)
+{
+    std::u16string text;
+    for (std::uint32_t code = 0; code < 256; ++code, text.clear())
+        if (GetUnicode(code, text, true) && !text.empty() && text[0] == value) return {code, 1};
+    return {};
+}
+
+bool CSimpleFontEncoding::EncodeText(std::u16string_view text, std::string& bytes, bool)
+{
+    std::array<std::u16string, 256> texts;
+    for (std::uint32_t code = 0; code < 256; ++code) GetUnicode(code, texts[code], true);
+    while (!text.empty()) {
+        const auto found = std::find_if(texts.begin(), texts.end(), [text](const std::u16string& candidate) {
+            return !candidate.empty() && text.starts_with(candidate);
+        });
+        if (found == texts.end()) return false;
+        bytes += char(found - texts.begin());
+        text.remove_prefix(found->size());
+    }
+    return true;
+}
+
+void CSimpleFontEncoding::CollectGlyphWidths(GlyphWidths& widths, const IGlyphMetrics& metrics)
+{
+    for (std::uint32_t code = 0; code < 256; ++code) widths[GetGlyphIndex(code)] = metrics.GetWidth(code);
+}
+
+void CSimpleFontEncoding::VisitCodes(const std::function<void(std::uint32_t)>& visit)
+{
+    for (std::uint32_t code = 0; code < 256; ++code) visit(code);
+}
+
+} // namespace QV::PDF

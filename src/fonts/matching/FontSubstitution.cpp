@@ -1,0 +1,267 @@
+#include "fonts/matching/FontSubstitution.h"
+
+#include "platform/Log.h"
+#include "platform/files/MappedFile.h"
+#include "system/text/SystemFonts.h"
+
+namespace QV {
+
+namespace {
+
+struct SSubstitutionRow {
+    std::u16string_view family;
+    StyleWord style;
+    std::u16string_view substitute;
+    StyleWord substitute_style;
+};
+
+struct SNameRow {
+    std::u16string_view name;
+    std::u16string_view family;
+    StyleWord style;
+};
+
+#include "fonts/matching/SubstitutionTables.inc"
+
+using OS::CSystemFonts;
+using OS::FoldName;
+
+bool IsInstalled(const std::u16string& family)
+{
+    return CSystemFonts::Instance().FindFamily(family) != nullptr;
+}
+
+StyleWord ToStyleWord(const OS::SFontStyle& style)
+{
+    return MakeStyleWord(style.weight, style.stretch, style.slant);
+}
+
+OS::SFontStyle ToFontStyle(StyleWord style)
+{
+    return {std::uint16_t(GetWeight(style)), std::uint8_t(GetStretch(style)), std::uint8_t(GetSlant(style))};
+}
+
+const OS::SFontFace* FindFace(const SFontChoice& face)
+{
+    const OS::SFontFamily* family = CSystemFonts::Instance().FindFamily(face.family);
+    return family ? CSystemFonts::Match(*family, ToFontStyle(face.style)) : nullptr;
+}
+
+/// Stretch before weight, and weight before slant.
+std::uint32_t GetDistance(StyleWord left, StyleWord right)
+{
+    const auto difference = [](std::uint32_t one, std::uint32_t other) {
+        return one > other ? one - other : other - one;
+    };
+    return difference(left & 0xFF, right & 0xFF) * 100 + difference(GetStretch(left), GetStretch(right)) * 10000 +
+           difference(GetSlant(left), GetSlant(right));
+}
+
+/// Keeps the nearest of the styles that it is shown; of equal ones the first.
+class CNearestStyle {
+public:
+    explicit CNearestStyle(StyleWord wanted) : wanted_(wanted) {}
+    void Offer(StyleWord style)
+    {
+        const std::uint32_t distance = GetDistance(wanted_, style);
+        if (found_ && distance >= distance_) return;
+        found_ = style;
+        distance_ = distance;
+    }
+    const std::optional<StyleWord>& Get() const { return found_; }
+
+private:
+    StyleWord wanted_;
+    std::optional<StyleWord> found_;
+    std::uint32_t distance_ = 0;
+};
+
+} // namespace
+
+CFontSubstitution& CFontSubstitution::Instance()
+{
+    static auto& substitution = *new CFontSubstitution;
+    return substitution;
+}
+
+CFontSubstitution::CFontSubstitution()
+{
+    for (const SSubstitutionRow& row : SubstitutionRows)
+        substitutes_[FoldName(row.family)].insert_or_assign(
+            row.style, SFontChoice{std::u16string(row.substitute), row.substitute_style});
+    for (const SNameRow& row : NameRows)
+        names_.insert_or_assign(
+            FoldName(row.name),
+            SName{std::u16string(row.name), {std::u16string(row.family), row.style}, FoldName(row.family)});
+    for (const SNameRow& row : AliasRows)
+        names_.try_emplace(
+            FoldName(row.name),
+            SName{std::u16string(row.name), {std::u16string(row.family), row.style | AliasFlag}, FoldName(row.family)});
+}
+
+bool CFontSubstitution::HasNamesOf(const std::u16string& folded_family) const
+{
+    return std::any_of(names_.begin(), names_.end(),
+                       [&](const auto& entry) { return entry.second.folded_family == folded_family; });
+}
+
+void CFontSubstitution::AddInstalledFonts()
+{
+    if (has_installed_fonts_) return;
+    has_installed_fonts_ = true;
+    std::set<std::u16string> known_families;
+    for (const auto& [name, entry] : names_) known_families.insert(entry.folded_family);
+
+    for (const OS::SFontFamily& family : CSystemFonts::Instance().GetFamilies()) {
+        const std::u16string folded_family = FoldName(family.name);
+        if (known_families.count(folded_family)) continue;
+        for (const OS::SFontFace& face : family.faces) {
+            const StyleWord style = ToStyleWord(face.style);
+            const auto [entry, is_new] = names_.try_emplace(FoldName(face.name));
+            if (!is_new && IsInstalled(entry->second.face.family)) continue;
+            entry->second = {face.name, {family.name, style | InstalledFlag}, folded_family};
+            if (face.win32_family != family.name)
+                substitutes_[FoldName(face.win32_family)].insert_or_assign(style, SFontChoice{family.name, style});
+        }
+    }
+}
+
+const CFontSubstitution::SName* CFontSubstitution::FindKnownName(const std::u16string& folded_name)
+{
+    const auto found = names_.find(folded_name);
+    return found != names_.end() && IsInstalled(found->second.face.family) ? &found->second : nullptr;
+}
+
+std::optional<SFontChoice> CFontSubstitution::FindName(std::u16string_view name, bool built_in_only)
+{
+    const std::u16string folded_name = FoldName(name);
+    const SName* found = FindKnownName(folded_name);
+    if (!found && !has_installed_fonts_ && !built_in_only) {
+        AddInstalledFonts();
+        found = FindKnownName(folded_name);
+    }
+    return found ? std::optional(found->face) : std::nullopt;
+}
+
+std::u16string CFontSubstitution::FindNameOf(const SFontChoice& face)
+{
+    const std::u16string folded_family = FoldName(face.family);
+    if (!HasNamesOf(folded_family)) AddInstalledFonts();
+    for (const auto& [folded_name, entry] : names_)
+        if (!(entry.face.style & AliasFlag) && (entry.face.style & PlainStyle) == face.style &&
+            entry.folded_family == folded_family && IsInstalled(entry.face.family))
+            return entry.name;
+    for (const auto& [folded_name, font] : custom_fonts_)
+        if (font.face.style == face.style && FoldName(font.face.family) == folded_family) return font.name;
+    return {};
+}
+
+bool CFontSubstitution::Substitute(SFontChoice& face)
+{
+    const std::u16string folded_family = FoldName(face.family);
+    auto found = substitutes_.find(folded_family);
+    if (found == substitutes_.end() && !HasNamesOf(folded_family) && !has_installed_fonts_) {
+        AddInstalledFonts();
+        found = substitutes_.find(folded_family);
+    }
+    if (found == substitutes_.end()) return false;
+
+    const SFontChoice* substitute = nullptr;
+    if (const auto exact = found->second.find(face.style); exact != found->second.end()) {
+        substitute = &exact->second;
+        Log::WriteLine(5, "Font subst: ", face.family, " > ", substitute->family);
+    } else {
+        for (const auto& [style, candidate] : found->second)
+            if (!substitute || GetDistance(face.style, candidate.style) < GetDistance(face.style, substitute->style))
+                substitute = &candidate;
+        Log::WriteLine(5, "Font subst~ ", face.family, " > ", substitute->family);
+    }
+    face = *substitute;
+    return true;
+}
+
+bool CFontSubstitution::MatchSystemFont(SFontChoice& face)
+{
+    const SFontChoice wanted{FoldName(face.family), face.style};
+    if (const auto known = matches_.find(wanted); known != matches_.end()) {
+        if (known->second) face = *known->second;
+        return known->second.has_value();
+    }
+    Substitute(face);
+    const std::u16string folded_family = FoldName(face.family);
+    if (!HasNamesOf(folded_family)) AddInstalledFonts();
+    CNearestStyle nearest(face.style);
+    if (IsInstalled(face.family))
+        for (const auto& [name, entry] : names_)
+            if (entry.folded_family == folded_family) nearest.Offer(entry.face.style & PlainStyle);
+    if (!nearest.Get()) {
+        matches_[wanted] = std::nullopt;
+        return false;
+    }
+    if (*nearest.Get() != face.style)
+        Log::WriteLine(5, "Change style of system font: ", face.family, ", ", face.style, ":", *nearest.Get());
+    face.style = *nearest.Get();
+    matches_[wanted] = face;
+    return true;
+}
+
+bool CFontSubstitution::MatchCustomFont(SFontChoice& face)
+{
+    const std::u16string folded_family = FoldName(face.family);
+    CNearestStyle nearest(face.style);
+    for (const auto& [key, font] : custom_fonts_)
+        if (FoldName(font.face.family) == folded_family) nearest.Offer(font.face.style);
+    if (!nearest.Get()) return false;
+    if (*nearest.Get() == face.style)
+        Log::WriteLine(5, "Custom font is used: ", face.family, ", ", face.style);
+    else
+        Log::WriteLine(5, "Change style of custom font: ", face.family, ", ", face.style, ":", *nearest.Get());
+    face.style = *nearest.Get();
+    return true;
+}
+
+void CFontSubstitution::AddName(std::u16string_view name, const SFontChoice& face)
+{
+    names_.insert_or_assign(FoldName(name), SName{std::u16string(name), face, FoldName(face.family)});
+    ForgetAnswers();
+}
+
+void CFontSubstitution::ForgetAnswers()
+{
+    matches_.clear();
+    text_choices_.clear();
+}
+
+void CFontSubstitution::AddCustomFont(SCustomFont font)
+{
+    std::u16string folded_name = FoldName(font.name);
+    font.number = ++last_custom_font_;
+    custom_fonts_.insert_or_assign(std::move(folded_name), std::move(font));
+    ForgetAnswers();
+}
+
+SharedFacePtr CFontSubstitution::OpenSystemFont(const SFontChoice& face)
+{
+    const OS::SFontFace* found = FindFace(face);
+    if (!found) return nullptr;
+    thread_local std::map<std::pair<std::string_view, std::uint32_t>, SharedFacePtr> faces;
+    const auto [known, is_new] = faces.try_emplace({found->file, found->index});
+    if (is_new)
+        if (const StreamPtr file = OpenMappedFile(found->file))
+            known->second = MakeRef<CSharedFace>(file, found->index);
+    return known->second;
+}
+
+SharedFacePtr CFontSubstitution::OpenCustomFont(const SFontChoice& face)
+{
+    thread_local std::map<std::uint64_t, SharedFacePtr> faces;
+    for (const auto& [name, font] : custom_fonts_) {
+        if (font.face.style != face.style || !OS::AreSameNames(font.face.family, face.family)) continue;
+        SharedFacePtr& known = faces[font.number];
+        if (!known) known = MakeRef<CSharedFace>(CreateStreamView(*font.data), 0);
+        return known;
+    }
+    return nullptr;
+}
+
+} // namespace QV

@@ -1,0 +1,84 @@
+// Which font stands in for a name that a document or a program asks for. The operations are those of the application
+// object and its settings (AppFonts.cpp); here are their tables.
+#pragma once
+
+#include "fonts/matching/SharedFace.h"
+#include "platform/text/FontChoice.h"
+
+#include <map>
+#include <optional>
+
+namespace QV {
+
+/// Set in the style word of a name that no font bears; it only stands for another font.
+constexpr StyleWord AliasFlag = 0x4000;
+/// Set in the style word of a font that was found on this machine, and of some built-in East Asian ones.
+constexpr StyleWord InstalledFlag = 0x8000;
+constexpr StyleWord PlainStyle = 0x3FFF;
+
+/// One for the process; hold the global lock. Names compare without regard to the case of A to Z. Fonts whose family
+/// isn't on this machine count as unknown. The list of installed fonts is read only when the built-in names don't
+/// answer.
+class CFontSubstitution {
+public:
+    struct SCustomFont {
+        std::u16string name;
+        SFontChoice face;
+        /// For all threads: each reads a view.
+        StreamPtr data;
+        /// Given when it is added.
+        std::uint64_t number = 0;
+    };
+    /// By folded name.
+    using CustomFonts = std::map<std::u16string, SCustomFont, std::less<>>;
+    /// What to show a text with; nothing when no font has any of its characters.
+    using TextChoices = std::map<std::pair<SFontChoice, std::u16string>, std::optional<SFontChoice>>;
+
+    static CFontSubstitution& Instance();
+
+    /// The face that a PostScript name stands for, with its flags. The built-in names alone answer at once.
+    std::optional<SFontChoice> FindName(std::u16string_view name, bool built_in_only = false);
+    /// The first name of exactly this face; empty when there is none.
+    std::u16string FindNameOf(const SFontChoice& face);
+    /// Replaces a family that is sold under another name, such as "Arial Narrow"; false when nothing replaces it.
+    bool Substitute(SFontChoice& face);
+    /// Gives the face the nearest style that its family has, after substitution; false for an unknown family.
+    bool MatchSystemFont(SFontChoice& face);
+    bool MatchCustomFont(SFontChoice& face);
+
+    void AddName(std::u16string_view name, const SFontChoice& face);
+    void AddCustomFont(SCustomFont font);
+    const CustomFonts& GetCustomFonts() const { return custom_fonts_; }
+
+    /// The nearest face of an installed family; null for an unknown one.
+    static SharedFacePtr OpenSystemFont(const SFontChoice& face);
+    /// The host's font with exactly this family and style.
+    SharedFacePtr OpenCustomFont(const SFontChoice& face);
+    /// Earlier answers, for those who search for a text. Empty after each change.
+    TextChoices& GetTextChoices() { return text_choices_; }
+
+private:
+    struct SName {
+        std::u16string name;
+        SFontChoice face;
+        std::u16string folded_family;
+    };
+
+    CFontSubstitution();
+    void AddInstalledFonts();
+    void ForgetAnswers();
+    const SName* FindKnownName(const std::u16string& folded_name);
+    bool HasNamesOf(const std::u16string& folded_family) const;
+
+    /// By folded name.
+    std::map<std::u16string, SName, std::less<>> names_;
+    /// By folded family, then by the style asked for.
+    std::map<std::u16string, std::map<StyleWord, SFontChoice>, std::less<>> substitutes_;
+    CustomFonts custom_fonts_;
+    std::uint64_t last_custom_font_ = 0;
+    bool has_installed_fonts_ = false;
+    std::map<SFontChoice, std::optional<SFontChoice>> matches_;
+    TextChoices text_choices_;
+};
+
+} // namespace QV

@@ -1,0 +1,35 @@
+// Fonts that come with what is being imported, such as a print job.
+#pragma once
+
+#include "pdf/core/text/Font.h"
+
+#include <map>
+
+namespace QV::PDF {
+
+class IDOMService;
+
+/// While one lives, `IDOMService::CreateFont` searches its fonts first. They hold only the glyphs of the content that
+/// brought them, so they are forgotten with it.
+class CLoadedFonts {
+public:
+    explicit CLoadedFonts(IDOMService& service);
+    ~CLoadedFonts();
+    CLoadedFonts(const CLoadedFonts&) = delete;
+    CLoadedFonts& operator=(const CLoadedFonts&) = delete;
+
+    /// Makes a font of a program and embeds it. False for what is no font. A key other than 0 says that the program came
+    /// as a package of glyphs, which others of that key add to: each is read as it is.
+    bool LoadFontProgram(const StreamPtr& data, std::uint32_t package_key = 0);
+
+    /// The font of that family in the newest of a document's lists; null when there is none.
+    static ISmartPtr<IFontEx> Find(IDOMService& service, std::u16string_view family);
+
+private:
+    class CStack;
+
+    IDOMService& service_;
+    std::map<std::u16string, ISmartPtr<IFontEx>, std::less<>> fonts_;
+};
+
+} // namespace QV::PDF

@@ -1,0 +1,60 @@
+#include "fonts/matching/SharedFace.h"
+
+#include "base/Unicode.h"
+#include "fonts/matching/SystemFaces.h"
+#include "fonts/programs/TrueTypeFont.h"
+
+namespace QV {
+
+static ISmartPtr<IFontFile> OpenProgram(const SFontStream& file, bool lookup_by_code)
+{
+    TrueTypeOptions options;
+    options.lookup_by_code = lookup_by_code;
+    options.face.index = file.index;
+    if (auto font = MakeRef<CTrueTypeFont>(file.stream, options); font->IsValid()) return font;
+    return CFontFile::Create(file.stream);
+}
+
+const ISmartPtr<IFontFile>& CSharedFace::GetProgram(bool lookup_by_code)
+{
+    SLazy<IFontFile>& program = programs_[lookup_by_code];
+    if (!std::exchange(program.is_known, true)) program.object = OpenProgram(OpenFile(), lookup_by_code);
+    return program.object;
+}
+
+const Text::FacePtr& CSharedFace::GetTextFace()
+{
+    if (!std::exchange(text_face_.is_known, true))
+        text_face_.object = OS::CreateFontFaceFromStream(CreateStreamView(*file_), index_);
+    return text_face_.object;
+}
+
+bool CSharedFace::HasCharacter(char32_t character)
+{
+    const auto& program = GetProgram();
+    if (program && program->HasCMap()) return program->GetGlyphIndex(character) != 0;
+    // Type 1 programs know their glyphs by name.
+    return GetTextFace() && GetTextFace()->HasCharacter(character);
+}
+
+/// Layouts draw nothing for these, whether the font has them or not.
+static bool NeedsNoGlyph(char32_t character)
+{
+    return character == '\t' || character == '\n' || character == '\r' || character == 0x200E || character == 0x200F;
+}
+
+SCoverage MeasureCoverage(CSharedFace* font, std::u16string_view text)
+{
+    SCoverage coverage;
+    for (std::size_t index = 0; index < text.size();) {
+        const std::size_t start = index;
+        const char32_t character = NextCodePoint(text, index);
+        if (NeedsNoGlyph(character) || (font && font->HasCharacter(character)))
+            coverage.count += index - start;
+        else if (coverage.missing == 0)
+            coverage.missing = character;
+    }
+    return coverage;
+}
+
+} // namespace QV

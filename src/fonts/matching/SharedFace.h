@@ -1,0 +1,47 @@
+// A font of this machine or of the host, opened once for all.
+#pragma once
+
+#include "platform/text/FontFile.h"
+#include "system/text/Face.h"
+
+namespace QV {
+
+/// Who measures, shapes, draws or embeds asks the same object, so all speak of the same glyphs. One for each thread,
+/// since counted objects belong to one; the bytes are the same for all. `CApp::FindFace` gives it.
+class CSharedFace final : public CRefCounter<IRefObject> {
+public:
+    /// `file` is read-only; it may be a collection, in which `index` counts.
+    CSharedFace(const StreamPtr& file, std::uint32_t index) : file_(file), index_(index) {}
+
+    SFontStream OpenFile() const { return {CreateStreamView(*file_), index_}; }
+    /// Parsed at the first call; null for what is no font. `lookup_by_code` is for the symbolic fonts of PDF files, and
+    /// gives another object.
+    const ISmartPtr<IFontFile>& GetProgram(bool lookup_by_code = false);
+    /// Null where the module for text is missing.
+    const Text::FacePtr& GetTextFace();
+    bool HasCharacter(char32_t character);
+
+private:
+    template<class Object>
+    struct SLazy {
+        bool is_known = false;
+        ISmartPtr<Object> object;
+    };
+
+    StreamPtr file_;
+    std::uint32_t index_;
+    SLazy<IFontFile> programs_[2];
+    SLazy<Text::Face> text_face_;
+};
+
+using SharedFacePtr = ISmartPtr<CSharedFace>;
+
+/// How many units of a text a font can show, and the first character that it can't.
+struct SCoverage {
+    std::size_t count = 0;
+    char32_t missing = 0;
+};
+/// Without a font: what needs none, such as tabs.
+SCoverage MeasureCoverage(CSharedFace* font, std::u16string_view text);
+
+} // namespace QV

@@ -1,0 +1,12 @@
+// The fonts that every reader has, so that documents need not carry them.
+#pragma once
+
+#include "platform/text/FontFile.h"
+
+namespace QV {
+
+/// By its name, such as "Helvetica-Bold"; null when the packs don't have it. Parsed once for all who ask on a thread:
+/// documents often bring a font dictionary for each page.
+ISmartPtr<IFontFile> OpenStandardFont(std::u16string_view name);
+
+} // namespace QV

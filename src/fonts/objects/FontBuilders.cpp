@@ -1,0 +1,146 @@
+#include "fonts/objects/FontBuilders.h"
+
+#include "fonts/encodings/CompositeFontEncoding.h"
+#include "fonts/objects/WidthList.h"
+#include "pdf/core/objects/StreamData.h"
+#include "platform/App.h"
+
+namespace QV::PDF {
+
+void CFontBuilder::Finish(bool embed)
+{
+    const ISmartPtr<IFontFile> program = font_ ? font_->GetFontProgram(Substitutes::Allowed) : nullptr;
+    if (!program || !has_new_text_) return;
+    GlyphMap glyphs = Complete(*program);
+    // The full program is still held, so a cut one of an earlier time can be replaced.
+    if (has_embedded_) font_->RemoveEmbeddedProgram();
+    if (embed && !font_->IsEmbedded()) has_embedded_ = font_->EmbedFontProgram(&glyphs, nullptr);
+    has_new_text_ = false;
+}
+
+std::uint8_t CSimpleFontBuilder::AddCharacter(char16_t character)
+{
+    const std::uint8_t code = CApp::Instance().LookupCodeTable(character);
+    if (code == 0) return 0;
+    if (codes_.insert(code).second) SetHasNewText();
+    return code;
+}
+
+GlyphMap CSimpleFontBuilder::Complete(const IFontFile&)
+{
+    GlyphMap glyphs;
+    for (const std::uint8_t code : codes_) glyphs[font_->GetEncoding().GetGlyphIndex(code)];
+    return glyphs;
+}
+
+void CCompositeFontBuilder::ReadExistingCodes()
+{
+    if (std::exchange(has_read_codes_, true) || font_->GetObject().HasFlag(ObjectFlag::New)) return;
+    auto& encoding = static_cast<CCompositeFontEncoding&>(font_->GetEncoding());
+    for (std::uint32_t cid = 1; cid <= 0xFFFF; ++cid) {
+        const std::uint16_t glyph = encoding.GetGlyphOfCID(std::uint16_t(cid));
+        if (glyph == 0) continue;
+        std::u16string text;
+        encoding.GetUnicode(ToCodeOrder(cid, 2), text, true);
+        codes_[std::uint16_t(cid)] = {glyph, text};
+        chosen_.try_emplace({glyph, text}, std::uint16_t(cid));
+    }
+}
+
+void CCompositeFontBuilder::EncodeGlyphs(std::span<const ShapedGlyph> glyphs, std::string& bytes)
+{
+    if (!font_) return;
+    ReadExistingCodes();
+    for (const ShapedGlyph& glyph : glyphs) {
+        const std::uint16_t code = ChooseCode(glyph);
+        bytes += char(code >> 8);
+        bytes += char(code);
+    }
+}
+
+// One glyph may stand for several texts, and one text be shown by several glyphs.
+std::uint16_t CCompositeFontBuilder::ChooseCode(const ShapedGlyph& glyph)
+{
+    const auto [chosen, is_new] = chosen_.try_emplace({glyph.glyph, std::u16string(glyph.text)});
+    if (!is_new) return chosen->second;
+    const bool has_character = glyph.text.size() == 1 && glyph.text[0] != 0 && !codes_.contains(glyph.text[0]);
+    const std::uint16_t code = has_character ? std::uint16_t(glyph.text[0]) : FindFreeCode();
+    codes_[code] = {glyph.glyph, std::u16string(glyph.text)};
+    SetHasNewText();
+    return chosen->second = code;
+}
+
+// From the private area first; when that is full, any code will do.
+std::uint16_t CCompositeFontBuilder::FindFreeCode()
+{
+    for (; next_substitute_ < 0xF900; ++next_substitute_)
+        if (!codes_.contains(std::uint16_t(next_substitute_))) return std::uint16_t(next_substitute_++);
+    for (std::uint32_t code = 1; code <= 0xFFFF; ++code)
+        if (!codes_.contains(std::uint16_t(code))) return std::uint16_t(code);
+    ThrowError(Error::OutOfRange);
+}
+
+GlyphMap CCompositeFontBuilder::Complete(const IFontFile& program)
+{
+    IDictionary* descendant = font_->GetDescendantFont();
+    if (!descendant) return {};
+    CObjectStorage& factory = descendant->GetFactory();
+    IDOMService& service = descendant->GetOwner();
+    CWidthList widths(factory);
+    CGlyphTable table;
+    GlyphMap glyphs;
+    std::map<std::uint16_t, std::u16string> texts;
+    for (const auto& [code, entry] : codes_) {
+        table.Set(code, entry.glyph);
+        widths.Add(code, program.GetAdvanceWidth(entry.glyph));
+        glyphs[entry.glyph];
+        texts[code] = entry.text;
+    }
+    descendant->Set("W", widths.GetArray());
+    descendant->Set("CIDToGIDMap", factory.MakeReference(WriteStreamData(service, table.MakeStream())));
+    font_->GetObject().Set("ToUnicode", factory.MakeReference(WriteStreamData(service, MakeToUnicodeMap(texts, 2))));
+    font_->RefreshMaps();
+    return glyphs;
+}
+
+StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts, std::uint32_t length)
+{
+    const auto to_hex = [](std::uint32_t value, std::uint32_t digits) {
+        std::string text;
+        while (digits-- > 0) text += "0123456789ABCDEF"[value >> 4 * digits & 15];
+        return text;
+    };
+    std::string map = "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n<<\n"
+                      "/Registry (Adobe)\n/Ordering (UCS)\n/Supplement 0\n>> def\n/CMapName /Adobe-Identity-UCS2 def\n"
+                      "/CMapType 2 def\n1 begincodespacerange\n<" +
+                      to_hex(0, 2 * length) + "> <" + to_hex(0xFFFFFFFF, 2 * length) + ">\nendcodespacerange\n";
+    // The format allows a hundred entries at a time.
+    constexpr std::size_t largest_section = 100;
+    std::size_t left =
+        std::size_t(std::count_if(texts.begin(), texts.end(), [](const auto& e) { return !e.second.empty(); }));
+    std::size_t section = 0;
+    for (const auto& [code, text] : texts) {
+        if (text.empty()) continue;
+        if (section == 0) map += std::to_string(section = std::min(left, largest_section)) + " beginbfchar\n";
+        map += "<" + to_hex(code, 2 * length) + "> <";
+        for (const char16_t unit : text) map += to_hex(unit, 4);
+        map += ">\n";
+        --left;
+        if (--section == 0) map += "endbfchar\n";
+    }
+    map += "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+    return CreateMemoryStream(map.data(), map.size());
+}
+
+ISmartPtr<IFontBuilder> CFont::GetFontBuilder()
+{
+    if (!builder_) {
+        if (IsComposite())
+            builder_ = MakeRef<CCompositeFontBuilder>(*this);
+        else
+            builder_ = MakeRef<CSimpleFontBuilder>(*this);
+    }
+    return builder_;
+}
+
+} // namespace QV::PDF

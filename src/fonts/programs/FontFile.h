@@ -1,0 +1,84 @@
+// What all font programs have in common.
+#pragma once
+
+#include "fonts/programs/FontData.h"
+#include "platform/text/FontFile.h"
+
+namespace QV {
+
+/// Answers for what a kind of program does not have.
+template<class Interface>
+class CFontFileDefaults : public CRefCounter<Interface> {
+public:
+    bool IsMultipleMaster() const override { return false; }
+    bool IsSymbolic() const override { return true; }
+    std::uint16_t GetGlyphIndex(char32_t) const override { return 0; }
+    std::uint16_t GetVerticalGlyph(std::uint16_t glyph) const override { return glyph; }
+    bool GetGlyphNames(std::set<std::string>&) const override { return false; }
+    bool GetBuiltInEncoding(std::array<std::string, 256>&) const override { return false; }
+    double GetAscent() const override { return 0; }
+    double GetDescent() const override { return 0; }
+    double GetLineGap() const override { return 0.1; }
+    double GetLineSpacing(double size) const override
+    {
+        return size * std::max(1.0, std::fabs(this->GetAscent()) + std::fabs(this->GetDescent()) +
+                                        std::fabs(this->GetLineGap()));
+    }
+    qv_rect GetBBox() const override { return {}; }
+    std::uint16_t GetWeight() const override { return 400; }
+    std::uint16_t GetWidthClass() const override { return 5; }
+    bool IsItalic() const override { return false; }
+    double GetItalicAngle() const override { return 0; }
+    double GetAverageWidth() const override { return 0; }
+    double GetStrikeoutPosition() const override { return 0; }
+    double GetStrikeoutThickness() const override { return 0; }
+    bool HasCMap() const override { return false; }
+    std::uint32_t CountMappedCodes(std::u16string_view) const override { return 0; }
+    void GetUnicodeRanges(std::vector<char32_t>&) const override {}
+    void WriteTrueType(IStream&, const GlyphWidths*, const GlyphMap*) const override {}
+    void WriteSubset(IStream&, GlyphMap*, const GlyphWidths*, const GlyphMap*) const override {}
+    void WriteProgram(IStream&) const override {}
+    std::string GetDigest() const override { return {}; }
+};
+
+/// Which face of a collection to open: the first one from `index` on with exactly this name, or else with this name and
+/// a weight behind it. Without a name the one at `index`.
+struct FaceChoice {
+    std::uint32_t index = 0;
+    std::u16string_view name;
+    /// Which of the font's names is compared: 1 the family, 4 the full name, 6 the PostScript name.
+    std::uint16_t name_id = 1;
+};
+
+/// Reads its font where it lies in memory; nobody may write to the stream meanwhile.
+class CFontFile : public CFontFileDefaults<IFontFile> {
+public:
+    /// Opens a font of any kind; null when the stream holds none.
+    static ISmartPtr<IFontFile> Create(const StreamPtr& source, const FaceChoice& face = {});
+
+    void WriteProgram(IStream& target) const override;
+    void WriteSubset(IStream& target, GlyphMap*, const GlyphWidths*, const GlyphMap*) const override
+    {
+        WriteProgram(target);
+    }
+    std::string GetDigest() const override;
+
+protected:
+    /// The part of a stream that starts at `offset`; a `length` of 0 means up to the end.
+    explicit CFontFile(const StreamPtr& source, std::uint64_t offset = 0, std::uint32_t length = 0);
+
+    const CFontData& GetFontData() const { return data_; }
+    /// Where the view lies: a program inside this one is opened there.
+    const StreamPtr& GetSourceStream() const { return source_; }
+    std::uint64_t GetFontOffset() const { return offset_; }
+    /// A suffix that no other name of a font written by this process has.
+    static std::u16string MakeNameSuffix();
+
+private:
+    StreamPtr source_;
+    std::uint64_t offset_;
+    CFontData data_;
+    mutable std::string digest_;
+};
+
+} // namespace QV

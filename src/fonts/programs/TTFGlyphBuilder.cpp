@@ -1,0 +1,196 @@
+// TrueType fonts made from the outlines of other fonts.
+#include "base/Numbers.h"
+#include "fonts/programs/TTFTables.h"
+
+namespace QV {
+
+namespace {
+
+/// Fine enough that two quadratic curves in place of each cubic one don't show.
+constexpr std::uint16_t UnitsPerEm = 16384;
+
+struct Box {
+    std::int16_t left = 0, bottom = 0, right = 0, top = 0;
+    bool is_empty = true;
+
+    void Add(std::int16_t x, std::int16_t y)
+    {
+        if (std::exchange(is_empty, false)) left = right = x, bottom = top = y;
+        left = std::min(left, x), right = std::max(right, x);
+        bottom = std::min(bottom, y), top = std::max(top, y);
+    }
+    void Add(const Box& other)
+    {
+        if (other.is_empty) return;
+        Add(other.left, other.bottom);
+        Add(other.right, other.top);
+    }
+    void Put(CFontDataWriter& table) const
+    {
+        for (const std::int16_t value : {left, bottom, right, top}) table.Put16(std::uint16_t(value));
+    }
+};
+
+/// Collects one glyph, which comes in em units.
+class CTTFGlyphBuilder final : public CRefCounter<IGlyphBuilder> {
+public:
+    void BeginGlyph(std::uint16_t) override {}
+    void MoveTo(double x, double y) override
+    {
+        ClosePath();
+        AddPoint(x, y, true);
+    }
+    void LineTo(double x, double y) override { AddPoint(x, y, true); }
+    void QuadTo(double control_x, double control_y, double x, double y) override
+    {
+        AddPoint(control_x, control_y, false);
+        AddPoint(x, y, true);
+    }
+    void CubicTo(double x1, double y1, double x2, double y2, double x, double y) override
+    {
+        const qv_point curve[4] = {last_, {x1, y1}, {x2, y2}, {x, y}};
+        qv_point halves[2][4];
+        SplitCubicBezier(curve, 0.5, halves[0], halves[1]);
+        for (const auto& half : halves)
+            QuadTo((3 * (half[1].x + half[2].x) - half[0].x - half[3].x) / 4,
+                   (3 * (half[1].y + half[2].y) - half[0].y - half[3].y) / 4, half[3].x, half[3].y);
+    }
+    void ClosePath() override
+    {
+        const std::size_t last = points_.size() - 1;
+        if (!points_.empty() && (contour_ends_.empty() || contour_ends_.back() != last))
+            contour_ends_.push_back(std::uint16_t(last));
+    }
+    void EndGlyph() override { ClosePath(); }
+
+    const Box& GetBox() const { return box_; }
+    std::size_t GetPointCount() const { return points_.size(); }
+    std::size_t GetContourCount() const { return contour_ends_.size(); }
+
+    void Write(CFontDataWriter& glyf) const
+    {
+        if (points_.empty()) return;
+        glyf.Put16(std::uint32_t(contour_ends_.size()));
+        box_.Put(glyf);
+        for (const std::uint16_t end : contour_ends_) glyf.Put16(end);
+        glyf.Put16(0);
+        for (const Point& point : points_) glyf.Put8(point.is_on);
+        Point last{};
+        for (const Point& point : points_) glyf.Put16(std::uint16_t(point.x - last.x)), last = point;
+        last = {};
+        for (const Point& point : points_) glyf.Put16(std::uint16_t(point.y - last.y)), last = point;
+    }
+
+private:
+    struct Point {
+        std::int16_t x, y;
+        bool is_on;
+    };
+
+    void AddPoint(double x, double y, bool is_on)
+    {
+        last_ = {x, y};
+        // More than a glyph can count; what is cut off was no letter.
+        if (points_.size() >= 0xFFFF) return;
+        const Point point{ClampTo<std::int16_t>(std::round(x * UnitsPerEm)),
+                          ClampTo<std::int16_t>(std::round(y * UnitsPerEm)), is_on};
+        points_.push_back(point);
+        box_.Add(point.x, point.y);
+    }
+
+    std::vector<Point> points_;
+    std::vector<std::uint16_t> contour_ends_;
+    Box box_;
+    qv_point last_;
+};
+
+std::vector<std::uint8_t> MakeHead(const Box& box)
+{
+    CFontDataWriter head;
+    head.Put32(0x00010000);
+    head.PutZeros(8);
+    head.Put32(0x5F0F3CF5);
+    head.Put16(0);
+    head.Put16(UnitsPerEm);
+    head.PutZeros(16);
+    box.Put(head);
+    head.PutZeros(4);
+    head.Put16(0);
+    // Long offsets.
+    head.Put16(1);
+    head.Put16(0);
+    return head.Take();
+}
+
+std::vector<std::uint8_t> MakeHorizontalHeader(const Box& box)
+{
+    std::vector<std::uint8_t> hhea(36);
+    SetTableValue(hhea, 0, 1);
+    SetTableValue(hhea, 4, std::uint16_t(box.top));
+    SetTableValue(hhea, 6, std::uint16_t(box.bottom));
+    return hhea;
+}
+
+std::vector<std::uint8_t> MakeMaximumProfile(std::size_t glyphs, std::size_t points, std::size_t contours)
+{
+    std::vector<std::uint8_t> maxp(32);
+    SetTableValue(maxp, 0, 1);
+    SetTableValue(maxp, 4, std::uint32_t(glyphs));
+    SetTableValue(maxp, 6, std::uint32_t(points));
+    SetTableValue(maxp, 8, std::uint32_t(contours));
+    SetTableValue(maxp, 14, 1);
+    return maxp;
+}
+
+void DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, const GlyphMap* glyphs, CTTFTableSet& tables)
+{
+    const std::uint32_t count = std::max<std::uint32_t>(font.GetGlyphCount(), 1);
+    CFontDataWriter glyf, loca;
+    std::vector<GlyphMetric> metrics;
+    Box box;
+    std::size_t points = 0, contours = 0;
+    for (std::uint32_t glyph = 0; glyph < count; ++glyph) {
+        loca.Put32(std::uint32_t(glyf.GetSize()));
+        const auto given = widths ? widths->find(std::uint16_t(glyph)) : GlyphWidths::const_iterator();
+        const bool is_given = widths && given != widths->end();
+        CTTFGlyphBuilder builder;
+        if (!glyphs || glyphs->contains(std::uint16_t(glyph)))
+            font.GetGlyphOutline(std::uint16_t(glyph), builder, is_given ? given->second : 0);
+        builder.ClosePath();
+        builder.Write(glyf);
+        glyf.PutZeros(-glyf.GetSize() & 3);
+        const double width = is_given ? given->second : font.GetAdvanceWidth(std::uint16_t(glyph));
+        // Other programs move an outline to its bearing.
+        metrics.push_back({ClampTo<std::uint16_t>(std::round(width * UnitsPerEm)), builder.GetBox().left});
+        box.Add(builder.GetBox());
+        points = std::max(points, builder.GetPointCount());
+        contours = std::max(contours, builder.GetContourCount());
+    }
+    loca.Put32(std::uint32_t(glyf.GetSize()));
+    tables.Set(MakeTag("glyf"), glyf.Take());
+    tables.Set(MakeTag("loca"), loca.Take());
+    tables.Set(MakeTag("maxp"), MakeMaximumProfile(count, points, contours));
+    tables.Set(MakeTag("head"), MakeHead(box));
+    tables.Set(MakeTag("hhea"), MakeHorizontalHeader(box));
+    SetHorizontalMetrics(tables, metrics);
+}
+
+} // namespace
+
+void WriteOutlinesAsTrueType(const IFontFile& font, IStream& target, const GlyphWidths* widths, const GlyphMap* codes,
+                             std::u16string_view name_suffix, const GlyphMap* glyphs)
+{
+    CTTFTableSet tables;
+    DrawGlyphs(font, widths, glyphs, tables);
+    const auto make_name = [&](std::u16string name) { return (name.empty() ? u"qv" : name).append(name_suffix); };
+    tables.Set(MakeTag("name"), MakeNameTable(make_name(font.GetName()), make_name(font.GetFullName())));
+    tables.Set(MakeTag("OS/2"), MakeOS2Table(tables.Get(MakeTag("head"))));
+    tables.Set(MakeTag("cmap"), MakeUnicodeCMap(codes ? *codes : GlyphMap(), font.GetGlyphCount()));
+    // No glyph names.
+    std::vector<std::uint8_t> post(32);
+    SetTableValue(post, 0, 3);
+    tables.Set(MakeTag("post"), std::move(post));
+    tables.Write(target);
+}
+
+} // namespace QV

@@ -1,0 +1,149 @@
+// Writing TrueType fonts: whole under new names, or cut to some of their glyphs.
+#include "base/Numbers.h"
+#include "fonts/programs/TTFTables.h"
+#include "fonts/programs/TrueTypeComponents.h"
+#include "fonts/programs/TrueTypeFont.h"
+
+namespace QV {
+
+void CTrueTypeFont::WriteTrueType(IStream& target, const GlyphWidths*, const GlyphMap* codes) const
+{
+    if (!is_from_document_ && !codes && face_count_ == 1) return WriteProgram(target);
+    CTTFTableSet tables = tables_;
+    const std::u16string suffix = MakeNameSuffix();
+    const std::u16string family = GetName(), full_name = GetFullName();
+    tables.Set(MakeTag("name"), MakeNameTable((family.empty() ? u"qv" : family) + suffix,
+                                              (full_name.empty() ? u"qv" : full_name) + suffix));
+    constexpr std::uint32_t may_be_embedded = 0x000C;
+    if (tables.Get(MakeTag("OS/2")).GetSize() >= 78)
+        SetTableValue(tables.Edit(MakeTag("OS/2")), 8, may_be_embedded);
+    else
+        tables.Set(MakeTag("OS/2"), MakeOS2Table(tables.Get(MakeTag("head"))));
+    if (codes)
+        tables.Set(MakeTag("cmap"), MakeUnicodeCMap(*codes, glyph_count_));
+    else if (!HasCMap())
+        tables.Set(MakeTag("cmap"), MakeUnicodeCMap({}, 0));
+    tables.Write(target);
+}
+
+void CTrueTypeFont::WriteSubset(IStream& target, GlyphMap* glyphs, const GlyphWidths* widths,
+                                const GlyphMap* symbol_codes) const
+{
+    CTTFTableSet tables = tables_;
+    tables.KeepOnly({MakeTag("head"), MakeTag("hhea"), MakeTag("loca"), MakeTag("maxp"), MakeTag("cvt "),
+                     MakeTag("prep"), MakeTag("glyf"), MakeTag("CFF "), MakeTag("hmtx"), MakeTag("fpgm"),
+                     MakeTag("cmap"), MakeTag("post")});
+    // Without it glyphs that are found by name only would be lost; a cut font has no names.
+    if (glyphs) tables.Remove(MakeTag("post"));
+    const bool is_cut = glyphs && !cff_ && !loca_.IsEmpty() && !glyf_.IsEmpty();
+    const std::vector<std::uint16_t> kept = ListKeptGlyphs(is_cut ? glyphs : nullptr);
+    if (is_cut) WriteGlyphs(kept, *glyphs, tables);
+    if (is_cut || widths) WriteMetrics(kept, widths, tables);
+
+    const auto renumber = [&](std::uint16_t glyph) -> std::uint16_t {
+        if (!is_cut) return glyph;
+        const auto found = glyphs->find(glyph);
+        return found == glyphs->end() ? 0 : found->second;
+    };
+    GlyphMap codes;
+    if (symbol_codes) {
+        for (const auto& [code, glyph] : *symbol_codes) codes[code] = renumber(glyph);
+        tables.Set(MakeTag("cmap"), MakeSymbolCMap(codes));
+    } else if (is_cut) {
+        ForEachMappedCode([&](std::uint16_t code, std::uint16_t glyph) { codes[code] = renumber(glyph); });
+        tables.Set(MakeTag("cmap"), MakeUnicodeCMap(codes, std::uint32_t(kept.size())));
+    }
+    tables.Write(target);
+}
+
+void CTrueTypeFont::ForEachMappedCode(const std::function<void(std::uint16_t code, std::uint16_t glyph)>& visit) const
+{
+    std::vector<char32_t> ranges;
+    unicode_map_.GetRanges(ranges);
+    CStepBudget codes(FontLimits::MapCodes);
+    for (std::size_t range = 0; range + 1 < ranges.size(); range += 2)
+        for (char32_t code = ranges[range]; code <= std::min<char32_t>(ranges[range + 1], 0xFFFF); ++code) {
+            if (!codes.TryTake()) return;
+            if (const std::uint16_t glyph = GetGlyphIndex(code)) visit(std::uint16_t(code), glyph);
+        }
+}
+
+// The glyphs asked for, those that they are composed of, and glyph 0, in their order; all without a map. The map gets
+// their new numbers.
+std::vector<std::uint16_t> CTrueTypeFont::ListKeptGlyphs(GlyphMap* glyphs) const
+{
+    std::vector<bool> is_kept(glyph_count_, !glyphs);
+    std::vector<std::uint16_t> pending;
+    const auto keep = [&](std::uint16_t glyph) {
+        if (glyph >= glyph_count_ || is_kept[glyph]) return;
+        is_kept[glyph] = true;
+        pending.push_back(glyph);
+    };
+    keep(0);
+    // Real glyphs have a few components each.
+    CStepBudget components(100 * std::uint64_t(glyph_count_));
+    if (glyphs)
+        for (const auto& [glyph, number] : *glyphs) keep(glyph);
+    while (!pending.empty()) {
+        const CFontData data = GetGlyphData(pending.back());
+        pending.pop_back();
+        for (CComponentReader component(data); component.Next() && components.TryTake();) keep(component.GetGlyph());
+    }
+
+    std::vector<std::uint16_t> kept;
+    for (std::uint32_t glyph = 0; glyph < glyph_count_; ++glyph) {
+        if (!is_kept[glyph]) continue;
+        if (glyphs) (*glyphs)[std::uint16_t(glyph)] = std::uint16_t(kept.size());
+        kept.push_back(std::uint16_t(glyph));
+    }
+    return kept;
+}
+
+void CTrueTypeFont::WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphMap& numbers,
+                                CTTFTableSet& tables) const
+{
+    CFontDataWriter glyf, loca;
+    // A damaged font may give the whole table to each of its glyphs.
+    CStepBudget bytes(4 * std::uint64_t(glyf_.GetSize()));
+    for (const std::uint16_t glyph : kept) {
+        loca.Put32(std::uint32_t(glyf.GetSize()));
+        CFontData data = GetGlyphData(glyph);
+        if (!bytes.TryTake(data.GetSize())) data = {};
+        const std::size_t start = glyf.GetSize();
+        glyf.PutBytes(data);
+        for (CComponentReader component(data); component.Next();)
+            if (const auto number = numbers.find(component.GetGlyph()); number != numbers.end())
+                glyf.Set16(start + component.GetGlyphOffset(), number->second);
+        glyf.PutZeros(-glyf.GetSize() & 3);
+    }
+    loca.Put32(std::uint32_t(glyf.GetSize()));
+    tables.Set(MakeTag("glyf"), glyf.Take());
+    tables.Set(MakeTag("loca"), loca.Take());
+    constexpr std::uint32_t long_offsets = 1;
+    SetTableValue(tables.Edit(MakeTag("head")), 50, long_offsets);
+    SetTableValue(tables.Edit(MakeTag("maxp")), 4, std::uint32_t(kept.size()));
+}
+
+void CTrueTypeFont::WriteMetrics(std::span<const std::uint16_t> kept, const GlyphWidths* widths,
+                                 CTTFTableSet& tables) const
+{
+    std::vector<GlyphMetric> metrics;
+    for (const std::uint16_t glyph : kept) {
+        GlyphMetric metric{GetAdvanceUnits(glyph), GetBearing(glyph)};
+        if (widths)
+            if (const auto found = widths->find(glyph); found != widths->end())
+                metric.advance = ClampTo<std::uint16_t>(std::round(found->second * units_per_em_));
+        metrics.push_back(metric);
+    }
+    SetHorizontalMetrics(tables, metrics);
+}
+
+std::int16_t CTrueTypeFont::GetBearing(std::uint16_t glyph) const
+{
+    const std::uint32_t offset =
+        glyph < metric_count_ ? 4u * glyph + 2 : 4u * metric_count_ + 2u * (glyph - metric_count_);
+    // Other programs move a glyph to its bearing, so where there is none it must be the glyph's own edge.
+    return hmtx_.Has(offset, 2) ? hmtx_.GetSigned16(offset) : GetGlyphData(glyph).GetSigned16(2);
+}
+
+} // namespace QV

@@ -1,0 +1,88 @@
+#include "graphics/contexts/BitmapContext.h"
+
+#include "codecs/images/StreamBitmap.h"
+#include "platform/App.h"
+
+namespace QV::Graphics {
+
+CBitmapContext::CBitmapContext(const ISmartPtr<Drawing::Bitmap>& bitmap) : bitmap_(bitmap)
+{
+    if (!bitmap->IsAlphaOnly()) SetTarget(Drawing::Target::CreateForBitmap(bitmap));
+}
+
+ISmartPtr<CBitmapContext> CBitmapContext::Create(std::uint32_t width, std::uint32_t height, const qv_point& dpi,
+                                                 bool alpha_only)
+{
+    constexpr std::uint32_t largest = Drawing::Bitmap::LargestSide;
+    if (width > largest || height > largest) ThrowError(Error::InvalidParam);
+    const auto context = MakeRef<CBitmapContext>(
+        Drawing::Bitmap::Create({std::int32_t(width), std::int32_t(height)}, alpha_only, dpi.x, dpi.y));
+    const IAppSettings& settings = CApp::Instance().GetSettings();
+    RenderOptions options;
+    options.font_option = settings.GetOptionValue1();
+    options.text_antialias_mode = 2;
+    options.resample_filter = settings.GetOptionValue2();
+    const std::uint32_t color = settings.GetOptionRef();
+    options.outline_color = CColorValue::FromBytes(
+        ColorKind::RGB8, {std::uint8_t(color >> 8), std::uint8_t(color >> 16), std::uint8_t(color >> 24)});
+    context->SetOptions(options);
+    return context;
+}
+
+void CBitmapContext::EraseBackground(const CColorValue& color, double opacity, bool replace)
+{
+    is_opaque_ = opacity > 0.995;
+    IDrawingContextEx::EraseBackground(color, opacity, replace);
+}
+
+void CBitmapContext::DrawContext(IDrawingContextEx& context, double x, double y, const qv_matrix* matrix) const
+{
+    if (bitmap_->IsAlphaOnly()) return;
+    const bool opened = context.Open();
+    Drawing::Target& target = context.GetTarget();
+    const Drawing::Target::State state = target.GetState();
+    const qv_matrix place = (matrix ? *matrix : qv_matrix()) * qv_matrix::Translation(x, y);
+    target.SetTransform(place * state.transform);
+    // Without smooth edges, so that what is drawn in parts shows no seams.
+    target.GetState().is_aliased = true;
+    const Drawing::PixelSize size = bitmap_->GetSize();
+    target.DrawBitmap(bitmap_, {0, 0, double(size.width), double(size.height)}, 1,
+                      matrix ? Drawing::Sampling::Linear : Drawing::Sampling::Nearest);
+    target.GetState() = state;
+    if (opened) context.Close();
+}
+
+/// Colours as they are, not multiplied by alpha. What is clear becomes white.
+static void WriteStraight(Drawing::Pixel pixel, std::uint32_t channels, bool blue_first, std::uint8_t* out)
+{
+    const std::uint32_t alpha = pixel >> 24;
+    const auto channel = [&](int shift) {
+        if (alpha == 0) return std::uint8_t(255);
+        return std::uint8_t(std::min(((pixel >> shift & 255) * 255 + alpha / 2) / alpha, 255u));
+    };
+    out[blue_first ? 2 : 0] = channel(16);
+    out[1] = channel(8);
+    out[blue_first ? 0 : 2] = channel(0);
+    if (channels == 4) out[3] = std::uint8_t(alpha);
+}
+
+ISmartPtr<IBitmapDataEx> CBitmapContext::CreateBitmapData(bool blue_first) const
+{
+    if (bitmap_->IsAlphaOnly()) return nullptr;
+    const Drawing::PixelSize size = bitmap_->GetSize();
+    const PixelFormat format = is_opaque_ ? (blue_first ? PixelBGR24 : PixelRGB24) : PixelRGBA32;
+    const std::uint32_t channels = GetChannels(format);
+    const ISmartPtr<CStreamBitmap> copy =
+        CStreamBitmap::Create(std::uint32_t(size.width), std::uint32_t(size.height), format);
+    for (std::int32_t y = 0; y < size.height; ++y) {
+        std::uint8_t* row = copy->GetRow(std::uint32_t(y));
+        const Drawing::Pixel* pixels = bitmap_->GetPixels(y);
+        for (std::int32_t x = 0; x < size.width; ++x, row += channels)
+            WriteStraight(pixels[x], channels, blue_first && is_opaque_, row);
+        copy->CommitRow(std::uint32_t(y));
+    }
+    copy->SetResolution(bitmap_->GetDpiX());
+    return copy;
+}
+
+} // namespace QV::Graphics

@@ -1,0 +1,36 @@
+// Each body moves to the folder that does its work.
+#include "graphics/contexts/LaterRenderers.h"
+
+namespace QV::Graphics {
+
+ItemRendererPtr CreateControlRenderer(IDrawingContextEx&, Controls::IControl&)
+{
+    return nullptr;
+}
+
+ItemRendererPtr CreateNoteRenderer(IDrawingContextEx&, Viewer::IDynNote&)
+{
+    return nullptr;
+}
+
+ItemRendererPtr CreateInkRenderer(IDrawingContextEx&, IInkImageEx&)
+{
+    return nullptr;
+}
+
+RendererPtr CreateRichContentRenderer(IDrawingContextEx&, Content::IRichContentEx&)
+{
+    return nullptr;
+}
+
+RendererPtr CreateXFARenderer(IDrawingContextEx&, PDFXFA::IXFAForm&)
+{
+    return nullptr;
+}
+
+RendererPtr CreateXPSRenderer(IDrawingContextEx&, XPS::IPageEx&)
+{
+    return nullptr;
+}
+
+} // namespace QV::Graphics

@@ -1,0 +1,48 @@
+// What other subsystems draw on our contexts. Each function is defined in the folder that does the work; until that
+// exists it answers null, and nothing is drawn.
+#pragma once
+
+#include "graphics/contexts/Renderer.h"
+
+#include "base/RefObject.h"
+
+namespace QV::Content {
+class IRichContentEx;
+}
+namespace QV::Controls {
+class IControl;
+}
+namespace QV::PDFXFA {
+class IXFAForm;
+}
+namespace QV::Viewer {
+class IDynNote;
+}
+namespace QV::XPS {
+class IPageEx;
+}
+
+namespace QV::Graphics {
+
+class IDrawingContextEx;
+class IInkImageEx;
+
+/// Draws one thing in one go.
+class IItemRenderer {
+public:
+    virtual ~IItemRenderer() = default;
+    /// Under the matrix on top of the context's own.
+    virtual void Draw(const qv_matrix& matrix) = 0;
+};
+using ItemRendererPtr = std::unique_ptr<IItemRenderer>;
+
+ItemRendererPtr CreateControlRenderer(IDrawingContextEx& context, Controls::IControl& control);
+/// For a note while the user draws it.
+ItemRendererPtr CreateNoteRenderer(IDrawingContextEx& context, Viewer::IDynNote& note);
+ItemRendererPtr CreateInkRenderer(IDrawingContextEx& context, IInkImageEx& image);
+
+RendererPtr CreateRichContentRenderer(IDrawingContextEx& context, Content::IRichContentEx& content);
+RendererPtr CreateXFARenderer(IDrawingContextEx& context, PDFXFA::IXFAForm& form);
+RendererPtr CreateXPSRenderer(IDrawingContextEx& context, XPS::IPageEx& page);
+
+} // namespace QV::Graphics

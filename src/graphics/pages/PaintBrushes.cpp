@@ -1,0 +1,145 @@
+// Colours, patterns and shadings as brushes.
+#include "graphics/pages/PageRenderer.h"
+#include "pdf/content/colors/Function.h"
+#include "pdf/content/colors/Shading.h"
+#include "pdf/core/objects/ValueConversions.h"
+
+namespace QV::Graphics {
+
+using namespace PDF;
+
+static Drawing::Color ToColor(const PDF::Content::ColorState& color, RenderingIntent intent)
+{
+    float rgb[3];
+    color.Convert(rgb, intent);
+    return {rgb[0], rgb[1], rgb[2], 1};
+}
+
+Drawing::BrushPtr CPageRenderer::MakePaintBrush(const PDF::Content::ColorState& color, float alpha)
+{
+    if (color.space && color.space->GetFamily() == ColorSpaceFamily::Pattern) return MakePatternBrush(color, alpha);
+    const Drawing::BrushPtr brush = Drawing::Brush::CreateSolid(ToColor(color, GetState().intent));
+    brush->SetOpacity(alpha);
+    return brush;
+}
+
+Drawing::BrushPtr CPageRenderer::MakePatternBrush(const PDF::Content::ColorState& color, float alpha)
+{
+    constexpr std::size_t most = 32;
+    if (!color.pattern) return nullptr;
+    const qv_matrix matrix = ArrayToMatrix(color.pattern->GetArray("Matrix")) * pattern_bases_.back();
+    const auto is_same = [&](const Pattern& pattern) {
+        return pattern.color.pattern == color.pattern && pattern.matrix == matrix &&
+               pattern.color.space == color.space &&
+               std::equal(color.components, color.components + color.count, pattern.color.components,
+                          pattern.color.components + pattern.color.count);
+    };
+    auto known = std::find_if(patterns_.begin(), patterns_.end(), is_same);
+    if (known == patterns_.end()) {
+        Drawing::BrushPtr brush;
+        if (IStreamObject* cell = As<IStreamObject>(color.pattern))
+            brush = MakeTilingBrush(*cell, color, matrix);
+        else if (IDictionary* shading = AsDictionary(color.pattern->Get("Shading")))
+            brush = MakeShadingBrush(*shading, matrix, true);
+        if (patterns_.size() == most) patterns_.erase(patterns_.begin());
+        patterns_.push_back({color, matrix, brush, brush ? brush->GetTransform() : qv_matrix()});
+        known = patterns_.end() - 1;
+    }
+    // The brush counts in the target's units, but what it fills is drawn under user space.
+    qv_matrix user = target_.GetTransform();
+    if (!known->brush || !user.Invert()) return nullptr;
+    known->brush->SetTransform(known->transform * user);
+    known->brush->SetOpacity(alpha);
+    return known->brush;
+}
+
+/// Where a gradient isn't extended the background shows.
+static void AddBackground(std::vector<Drawing::GradientStop>& stops, const Drawing::Color& background)
+{
+    constexpr float edge = 0.0005f;
+    stops.front().position = std::max(stops.front().position, edge);
+    stops.back().position = std::min(stops.back().position, 1 - edge);
+    stops.insert(stops.begin(), {0, background});
+    stops.push_back({1, background});
+}
+
+Drawing::BrushPtr CPageRenderer::MakeShadingBrush(IDictionary& shading, const qv_matrix& matrix, bool shows_background)
+{
+    const ColorSpacePtr space = service_.GetColorSpace(ColorSpaceFamily::DeviceGray, shading.Get("ColorSpace"));
+    const FunctionNumbers coords = ReadNumbers(shading.GetArray("Coords"));
+    const std::int32_t type = std::int32_t(shading.GetNumber("ShadingType", 0));
+    if (!space) return nullptr;
+    if (type == 1) {
+        float rgb[3];
+        if (!ReadMiddleColor(shading, *space, GetState().intent, rgb)) return nullptr;
+        return Drawing::Brush::CreateSolid({rgb[0], rgb[1], rgb[2], 1});
+    }
+    if ((type != 2 && type != 3) || coords.size() < (type == 2 ? 4u : 6u)) return nullptr;
+    std::vector<Drawing::GradientStop> stops;
+    for (const GradientColorStop& stop : ReadShadingColorStops(shading, *space, GetState().intent, 64))
+        stops.push_back({stop.position, {stop.rgb[0], stop.rgb[1], stop.rgb[2], 1}});
+    if (stops.empty()) return nullptr;
+    IArray* extend = shading.GetArray("Extend");
+    const auto extends = [&](std::uint32_t index) {
+        const IBoolean* value = extend && index < extend->GetCount() ? extend->GetBoolean(index) : nullptr;
+        return value && value->GetValue();
+    };
+    bool extends_start = extends(0), extends_end = extends(1);
+    const FunctionNumbers background = ReadNumbers(shading.GetArray("Background"));
+    if (shows_background && !background.empty() && !extends_start && !extends_end) {
+        float rgb[3];
+        space->Convert(background, rgb, GetState().intent);
+        AddBackground(stops, {rgb[0], rgb[1], rgb[2], 1});
+        extends_start = extends_end = true;
+    }
+    const Drawing::BrushPtr brush =
+        type == 2 ? Drawing::Brush::CreateLinear({coords[0], coords[1]}, {coords[2], coords[3]}, std::move(stops),
+                                                 Drawing::Extend::Clamp)
+                  : Drawing::Brush::CreateRadial({coords[0], coords[1]}, coords[2], {coords[3], coords[4]}, coords[5],
+                                                 std::move(stops), Drawing::Extend::Clamp);
+    brush->SetExtends(extends_start, extends_end);
+    brush->SetTransform(matrix);
+    return brush;
+}
+
+/// Where a shading paints, in its own space. Null for everywhere.
+static Drawing::GeometryPtr GetShadingArea(IDictionary& shading)
+{
+    if (IArray* box = shading.GetArray("BBox")) return Drawing::Geometry::CreateRectangle(ArrayToRect(box));
+    if (shading.GetNumber("ShadingType", 0) != 1) return nullptr;
+    const FunctionNumbers domain = ReadNumbers(shading.GetArray("Domain"));
+    const qv_rect area = domain.size() < 4
+                             ? qv_rect(0, 0, 1, 1)
+                             : qv_rect(domain[0], domain[2], domain[1] - domain[0], domain[3] - domain[2]);
+    return Drawing::Geometry::CreateRectangle(area)->Transformed(ArrayToMatrix(shading.GetArray("Matrix")));
+}
+
+CPageRenderer::CPatternArea::CPatternArea(CPageRenderer& renderer, const PDF::Content::ColorState& color)
+{
+    IDictionary* shading =
+        color.pattern && !As<IStreamObject>(color.pattern) ? AsDictionary(color.pattern->Get("Shading")) : nullptr;
+    const Drawing::GeometryPtr area = shading ? GetShadingArea(*shading) : nullptr;
+    if (!area) return;
+    Drawing::Target& target = renderer.target_;
+    const qv_matrix user = target.GetTransform();
+    target.SetTransform(ArrayToMatrix(color.pattern->GetArray("Matrix")) * renderer.pattern_bases_.back());
+    clip_.emplace(target, *area);
+    target.SetTransform(user);
+}
+
+void CPageRenderer::PaintShading(IDictionary& shading)
+{
+    if (!IsVisible() || IsBlendedAway()) return;
+    const Drawing::BrushPtr brush = MakeShadingBrush(shading, GetMatrix(), false);
+    if (!brush) return;
+    brush->SetOpacity(GetFillAlpha());
+    // Everything that the clip leaves, or the shading's own area.
+    target_.SetTransform({});
+    const Drawing::GeometryPtr area = GetShadingArea(shading);
+    const Drawing::GeometryPtr shape =
+        area ? area->Transformed(GetMatrix()) : Drawing::Geometry::CreateRectangle(GetVisibleArea());
+    const CObjectLayer layer(*this, *shape);
+    target_.FillGeometry(*shape, *brush);
+}
+
+} // namespace QV::Graphics

@@ -1,0 +1,129 @@
+#include "graphics/pages/ViewablePDF.h"
+
+#include "graphics/printing/PrintProvider.h"
+#include "pdf/content/copying/PageCombiner.h"
+#include "pdf/content/links/LinkHotSpot.h"
+#include "pdf/content/pages/PageLabel.h"
+#include "pdf/content/pages/Pages.h"
+#include "platform/documents/TextSearch.h"
+
+namespace QV::PDF {
+
+ISmartPtr<Viewer::IDocumentProvider> CDoc::CreateViewable()
+{
+    return MakeRef<CViewablePDF>(*this);
+}
+
+ISmartPtr<ISearchProvider> CDoc::CreateSearchProvider()
+{
+    if (GetPages()->GetCount() == 0) ThrowError(Error::InvalidUse);
+    return MakeRef<CSearchProvider>(CreateViewable());
+}
+
+ISmartPtr<IPrintProvider> CDoc::CreatePrintProvider(const SPrintTarget& target)
+{
+    return MakeRef<Print::CPrintProvider>(CreateViewable(), target);
+}
+
+CViewablePDF::~CViewablePDF()
+{
+    if (viewer_) document_->RemoveViewer(*viewer_);
+}
+
+ISmartPtr<IPageEx> CViewablePDF::GetPage(std::uint32_t page)
+{
+    return document_->GetPages()->GetPage(page);
+}
+
+std::uint32_t CViewablePDF::GetPageCount()
+{
+    return document_->GetPages()->GetCount();
+}
+
+qv_size CViewablePDF::GetPageSize(std::uint32_t page)
+{
+    return GetPage(page)->GetDisplaySize();
+}
+
+std::u16string CViewablePDF::GetPageLabel(std::uint32_t page)
+{
+    if (page >= GetPageCount()) ThrowError(Error::OutOfRange);
+    return PDF::GetPageLabel(document_->GetCollections().GetCatalog(), page);
+}
+
+qv_matrix CViewablePDF::GetPageMatrix(std::uint32_t page, double zoom, std::int32_t rotation, double x, double y,
+                                      double units_per_inch)
+{
+    return GetPage(page)->GetDisplayMatrix(zoom, rotation, x, y, units_per_inch);
+}
+
+bool CViewablePDF::DrawPage(std::uint32_t, Graphics::IDrawingContextEx&, const qv_matrix&, std::uint32_t)
+{
+    ThrowError(Error::InvalidUse);
+}
+
+bool CViewablePDF::DrawPageEx(std::uint32_t index, Graphics::IDrawingContextEx& context, const qv_matrix& matrix,
+                              std::uint32_t flags, std::uint32_t annotation_mask)
+{
+    return GetPage(index)->Draw(context, &matrix, flags, annotation_mask);
+}
+
+std::u16string CViewablePDF::GetPageText(std::uint32_t page, std::uint32_t flags)
+{
+    return GetPage(page)->GetText(flags);
+}
+
+ISmartPtr<CTextRegion> CViewablePDF::GetTextRegion(std::uint32_t page, std::uint32_t flags)
+{
+    return GetPage(page)->GetTextRegion(flags);
+}
+
+qv_quad_list CViewablePDF::GetTextRegions(std::uint32_t page, std::uint32_t first, std::uint32_t last,
+                                          std::uint32_t flags)
+{
+    return GetPage(page)->GetTextGeometry(flags, first, last);
+}
+
+ISmartPtr<QV::Content::IRichContentEx> CViewablePDF::GetPageContent(std::uint32_t page, qv_rect& box,
+                                                                    std::uint32_t options)
+{
+    const auto source = GetPage(page);
+    box = source->GetBoxRect();
+    return source->CreateRichContent(options);
+}
+
+ISmartPtr<Viewer::IHotSpot> CViewablePDF::GetHotSpots(const qv_point& point, std::uint32_t page,
+                                                      Viewer::IHotSpot* previous)
+{
+    return FindLink(document_->GetDOMService().GetDocProps(), *GetPage(page), point, previous, document_);
+}
+
+ISmartPtr<IBaseDocument> CViewablePDF::AttachViewer(Viewer::IUndoOwner* viewer)
+{
+    if (viewer && viewer_) ThrowError(Error::InvalidParam);
+    if (viewer_) document_->RemoveViewer(*viewer_);
+    if (viewer) document_->AddViewer(*viewer);
+    viewer_ = viewer;
+    return viewer ? document_ : nullptr;
+}
+
+ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options)
+{
+    if (document_->GetCollections().GetCatalog().GetDictionary("Collection")) ThrowError(Error::InvalidUse);
+    auto* document = dynamic_cast<IDocumentEx*>(&target);
+    return document ? MakeRef<CPDFCombiner>(document_, *document, options) : nullptr;
+}
+
+ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToXPS(IBaseDocument&, std::uint32_t)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+void CViewablePDF::ReleasePage(std::uint32_t page)
+{
+    constexpr std::uint32_t everything = 0x0F;
+    const ISmartPtr<IPageEx> kept = GetPage(page);
+    if (auto* wrapper = QueryInterface<IDocObject>(kept.Get())) wrapper->Compact(everything);
+}
+
+} // namespace QV::PDF

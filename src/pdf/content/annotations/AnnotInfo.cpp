@@ -1,0 +1,112 @@
+#include "pdf/content/annotations/AnnotInfo.h"
+
+#include "pdf/content/Page.h"
+#include "pdf/content/annotations/Annotation.h"
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/objects/ValueConversions.h"
+
+namespace QV::PDF {
+
+CAnnotInfo::CAnnotInfo(IDictionary& annotation) : annotation_(annotation), type_(GetAnnotTypeBit(annotation)), flags_(0)
+{
+    if (const INumeric* flags = annotation.GetNumeric("F")) flags_ = flags->GetInteger();
+}
+
+qv_rect CAnnotInfo::GetRect(const qv_rect& page_box) const
+{
+    const qv_rect rect = ArrayToRect(annotation_.GetArray("Rect"));
+    IDictionary* print =
+        annotation_.GetNameValue("Subtype") == "Watermark" ? annotation_.GetDictionary("FixedPrint") : nullptr;
+    if (!print) return rect;
+    qv_rect size(0, 0, rect.width, rect.height);
+    size.Transform(ArrayToMatrix(print->GetArray("Matrix")));
+    return {page_box.x + print->GetNumber("H", 0) * page_box.width,
+            page_box.y + print->GetNumber("V", 0) * page_box.height, size.width, size.height};
+}
+
+double CAnnotInfo::GetPageRotation() const
+{
+    IDictionary* page = annotation_.GetDictionary("P");
+    const bool is_page = page && page->GetNameValue("Type") == "Page";
+    const ISmartPtr<IPageEx> wrapper = is_page ? CPage::FromObject(page) : nullptr;
+    return wrapper ? wrapper->GetRotate() : 0;
+}
+
+ISmartPtr<ILayer> CAnnotInfo::GetOptionalContent() const
+{
+    return annotation_.GetOwner().GetOptionalContent(annotation_.GetDictionary("OC"));
+}
+
+bool CAnnotInfo::IsLayerVisible() const
+{
+    const ISmartPtr<ILayer> layer = GetOptionalContent();
+    return !layer || layer->IsVisible();
+}
+
+bool CAnnotInfo::IsViewable(bool ignore_toggle) const
+{
+    if (HasFlag(AnnotFlag::Hidden) || (HasFlag(AnnotFlag::Invisible) && !type_)) return false;
+    const bool is_toggled = !ignore_toggle && HasFlag(AnnotFlag::ToggleNoView);
+    return HasFlag(AnnotFlag::NoView) == is_toggled;
+}
+
+bool CAnnotInfo::IsPrintable() const
+{
+    const bool is_on_paper = type_ != AnnotationType::Popup && type_ != AnnotationType::Reply;
+    return is_on_paper && !HasFlag(AnnotFlag::Hidden) && HasFlag(AnnotFlag::Print);
+}
+
+ISmartPtr<IAnnotEx> CAnnotInfo::CreateAnnotation() const
+{
+    return CreateAnnot(annotation_);
+}
+
+IStreamObject* CAnnotInfo::ChooseAppearance(IDictionary* appearances, AppearanceKind kind) const
+{
+    if (!appearances) return nullptr;
+    IObject* appearance = kind == AppearanceKind::Down       ? appearances->Get("D")
+                          : kind == AppearanceKind::Rollover ? appearances->Get("R")
+                                                             : nullptr;
+    if (!appearance) appearance = appearances->Get("N");
+    if (IDictionary* states = As<IDictionary>(appearance)) return states->GetStream(annotation_.GetNameValue("AS"));
+    return As<IStreamObject>(appearance);
+}
+
+IStreamObject* CAnnotInfo::GetAppearanceStream(AppearanceKind kind) const
+{
+    return ChooseAppearance(annotation_.GetDictionary("AP"), kind);
+}
+
+SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind kind) const
+{
+    if (IStreamObject* stored = GetAppearanceStream(kind)) {
+        const bool is_picture = stored->GetNameValue("Subtype") == "Image";
+        return {is_picture ? nullptr : CXOForm::FromObject(stored), GetRect(page_box)};
+    }
+    // A button that is off has nothing to show, which is not the same as nothing at all.
+    if (annotation_.GetDictionary("AP")) return {};
+    const CQuietEdits quiet(annotation_.GetOwner());
+    const ISmartPtr<IAnnotEx> annotation = CreateAnnotation();
+    const ISmartPtr<IXOFormEx> form =
+        annotation ? CXOForm::FromObject(ChooseAppearance(annotation->GetAppearanceDict(true), kind)) : nullptr;
+    if (!form) return {};
+    // Made from the annotation's points, it may be larger than a rectangle that files leave empty.
+    qv_rect box = form->GetBBox();
+    box.Transform(form->GetMatrix());
+    return {form, box};
+}
+
+// The form's box, seen through its own matrix, fills the rectangle.
+qv_matrix CAnnotInfo::GetAppearanceMatrix(IStreamObject& appearance, const qv_rect& rect,
+                                          std::int32_t page_rotation) const
+{
+    qv_rect box = ArrayToRect(appearance.GetArray("BBox"));
+    box.Transform(ArrayToMatrix(appearance.GetArray("Matrix")));
+    qv_matrix matrix = qv_matrix::Translation(-box.x, -box.y);
+    if (box.width != 0 && box.height != 0) matrix.Scale(rect.width / box.width, rect.height / box.height, true);
+    matrix.Translate(rect.x, rect.y, true);
+    if (HasFlag(AnnotFlag::NoRotate) && page_rotation) matrix.RotateAt(rect.GetTopLeft(), page_rotation, true);
+    return matrix;
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,13 @@
+// Annotations that follow the content they belong to.
+#pragma once
+
+#include "base/Matrix.h"
+#include "pdf/core/objects/Containers.h"
+
+namespace QV::PDF {
+
+/// Moves, turns and scales an annotation with the content around it, its appearances included. Those that keep their
+/// size or stay upright only move. `degrees` says by how much the matrix turns, for fields: they note it for new texts.
+void TransformAnnotation(IDictionary& annotation, const qv_matrix& matrix, double degrees);
+
+} // namespace QV::PDF

@@ -1,0 +1,48 @@
+// Pictures of the drawing interface.
+#include "pdf/content/drawing/PDFGraphics.h"
+#include "pdf/content/images/XOImage.h"
+#include "pdf/core/DocProps.h"
+
+namespace QV::PDF::Content {
+
+using namespace Graphics;
+
+namespace {
+
+/// What inline images can't have: a palette, a transparent colour, samples that are turned.
+bool FitsInline(IBitmapDataEx& bitmap)
+{
+    const PixelFormat format = bitmap.GetPixelFormat();
+    return (IsGrey(format) || format == PixelRGB24 || format == PixelCMYK32) && !bitmap.IsMaskInverted() &&
+           !bitmap.GetColorKey() && bitmap.GetColorKeyRanges().empty() &&
+           bitmap.GetPaletteInterface().GetPaletteCount() == 0;
+}
+
+} // namespace
+
+IStreamObject* CPDFGraphics::DrawImage(IBitmapDataEx& bitmap, IBitmapDataEx* mask, bool is_stencil,
+                                       std::uint64_t inline_limit)
+{
+    if (!mask && std::uint64_t(bitmap.GetWidth()) * bitmap.GetHeight() <= inline_limit && FitsInline(bitmap)) {
+        EndText();
+        content_->AddInlineImage(bitmap, is_stencil);
+        return nullptr;
+    }
+    CDocProps& document = GetFactory().GetOwner().GetDocProps();
+    const auto make_image = [&](const ISmartPtr<IBitmapDataEx>& picture, bool shared) {
+        return document.CreateImageFromBitmap(picture, ImageFilter::Unknown, 0, shared);
+    };
+    const ISmartPtr<IXOImage> image = make_image(ISmartPtr<IBitmapDataEx>(&bitmap), !mask && !is_stencil);
+    if (is_stencil) image->SetImageMask(true);
+    if (mask) {
+        const ISmartPtr<IBitmapData> grey = IsGrey(mask->GetPixelFormat()) && !mask->IsMaskInverted()
+                                                ? ISmartPtr<IBitmapData>(mask)
+                                                : mask->ConvertTo(PixelRGB24)->ConvertTo(PixelGrey8);
+        image->SetSoftMask(make_image(QueryInterface<IBitmapDataEx>(grey), true).Get());
+    }
+    auto& stream = static_cast<IStreamObject&>(QueryInterface<IDocObject>(image.Get())->GetObject());
+    DrawXObject(stream);
+    return &stream;
+}
+
+} // namespace QV::PDF::Content

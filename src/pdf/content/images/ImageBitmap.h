@@ -1,0 +1,13 @@
+// Images as pictures that can be changed, converted and saved.
+#pragma once
+
+#include "codecs/images/StreamBitmap.h"
+#include "pdf/core/DOMService.h"
+
+namespace QV::PDF {
+
+/// The picture in the format nearest to what the file has: greys, palettes and inks stay, everything else becomes RGB;
+/// 16 bits become 8. Its colour key comes along, its mask does not. Code 0x4005 for what makes no picture.
+ISmartPtr<Graphics::CStreamBitmap> DecodeToBitmap(IStreamObject& image, IDOMService& service);
+
+} // namespace QV::PDF

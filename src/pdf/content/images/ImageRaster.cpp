@@ -1,0 +1,281 @@
+#include "pdf/content/images/ImageRaster.h"
+
+#include "base/Numbers.h"
+#include "base/PixelFormat.h"
+#include "codecs/images/BlockMeans.h"
+#include "codecs/images/PictureCache.h"
+#include "codecs/images/Samples.h"
+#include "pdf/content/colors/Function.h"
+#include "pdf/content/images/DecodeTables.h"
+
+namespace QV::PDF {
+
+namespace {
+
+using Graphics::BlockMeansParams;
+using Graphics::CBlockMeans;
+
+/// Lowest and highest sample of each component that is not to show.
+class CColorKey {
+public:
+    CColorKey(IStreamObject& image, const ImageLayout& layout) : components_(layout.components)
+    {
+        for (const float bound : ReadNumbers(image.GetArray("Mask"))) bounds_.push_back(ClampTo<std::uint32_t>(bound));
+        if (bounds_.size() < 2 * components_ || layout.bits > 8) bounds_.clear();
+    }
+    bool IsEmpty() const { return bounds_.empty(); }
+    bool Hides(const std::uint8_t* samples) const
+    {
+        for (std::uint32_t index = 0; index < components_; ++index)
+            if (samples[index] < bounds_[2 * index] || samples[index] > bounds_[2 * index + 1]) return false;
+        return true;
+    }
+
+private:
+    std::uint32_t components_;
+    std::vector<std::uint32_t> bounds_;
+};
+
+class CImageDecoder {
+public:
+    /// Pictures of one size come out in one size again when all of their pixels are read.
+    CImageDecoder(IStreamObject& image, IDOMService& service, double width, double height, bool reads_all = false)
+        : image_(image),
+          wanted_width_(width),
+          wanted_height_(height),
+          reader_(image, service, reads_all ? 0 : width, reads_all ? 0 : height),
+          layout_(reader_.GetLayout())
+    {}
+
+    ISmartPtr<Drawing::Bitmap> DecodeColors()
+    {
+        const CColorKey key(image_, layout_);
+        const bool uses_alpha = layout_.alpha && image_.GetNumber("SMaskInData", 0) != 0;
+        // Means are taken before colours are converted, which is most of the work; but numbers of palette entries have
+        // no mean, and hidden pixels must not colour their neighbours.
+        if (layout_.space->GetFamily() == ColorSpaceFamily::Indexed || !key.IsEmpty())
+            ConvertThenReduce(key);
+        else
+            ReduceThenConvert(uses_alpha);
+        bitmap_->SetOpaque(key.IsEmpty() && !uses_alpha);
+        return bitmap_;
+    }
+
+    /// Grey samples, or the bits of a stencil, of which 0 is what shows.
+    ISmartPtr<Drawing::Bitmap> DecodeAlpha(bool is_stencil)
+    {
+        ImageLayout grey = layout_;
+        grey.space = nullptr;
+        const CDecodeTables tables(image_.GetArray("Decode"), grey, 255);
+        CBlockMeans means(GetParams(layout_.components, layout_.bits), [&](const std::uint8_t* row) {
+            std::uint8_t* pixel = bitmap_->GetRow(row_++);
+            for (std::uint32_t x = 0; x < out_width_; ++x, pixel += 4, row += layout_.components) {
+                const std::uint8_t value = tables.Get(0, *row);
+                pixel[3] = is_stencil ? std::uint8_t(255 - value) : value;
+            }
+        });
+        ReadInto(means);
+        return bitmap_;
+    }
+
+private:
+    BlockMeansParams GetParams(std::uint32_t channels, std::uint32_t bits)
+    {
+        constexpr std::uint32_t most = Drawing::Bitmap::LargestSide;
+        const BlockMeansParams params{layout_.width, channels, bits,
+                                      CBlockMeans::ChooseStep(layout_.width, wanted_width_, most),
+                                      CBlockMeans::ChooseStep(layout_.height, wanted_height_, most)};
+        out_width_ = (layout_.width + params.step_x - 1) / params.step_x;
+        const std::uint32_t out_height = (layout_.height + params.step_y - 1) / params.step_y;
+        bitmap_ = Drawing::Bitmap::Create({std::int32_t(out_width_), std::int32_t(out_height)});
+        return params;
+    }
+    void ReadInto(CBlockMeans& means)
+    {
+        reader_.ReadRows([&](const std::uint8_t* row) { means.AddRow(row); });
+        means.Finish();
+    }
+    RenderingIntent GetIntent() const { return IntentFromName(image_.GetNameValue("Intent")); }
+
+    void ReduceThenConvert(bool uses_alpha)
+    {
+        const CDecodeTables tables(image_.GetArray("Decode"), layout_, 255);
+        const std::uint32_t step = layout_.components, alpha = layout_.alpha.value_or(step);
+        const RenderingIntent intent = GetIntent();
+        std::vector<std::uint8_t> colors, rgb;
+        CBlockMeans means(GetParams(step, layout_.bits), [&](const std::uint8_t* row) {
+            const std::uint8_t* input = row;
+            if (!tables.IsPlain() || tables.GetComponents() != step) {
+                tables.Apply(row, out_width_, step, alpha, colors.data());
+                input = colors.data();
+            }
+            layout_.space->ConvertBuffer(input, rgb.data(), out_width_, intent);
+            std::uint8_t* pixels = bitmap_->GetRow(row_++);
+            WritePixels(rgb.data(), pixels);
+            if (uses_alpha) ApplyAlpha(row + alpha, step, pixels);
+        });
+        colors.resize(std::size_t(out_width_) * tables.GetComponents());
+        rgb.resize(std::size_t(out_width_) * 3);
+        ReadInto(means);
+    }
+
+    void WritePixels(const std::uint8_t* rgb, std::uint8_t* pixel) const
+    {
+        for (std::uint32_t x = 0; x < out_width_; ++x, rgb += 3, pixel += 4)
+            pixel[0] = rgb[2], pixel[1] = rgb[1], pixel[2] = rgb[0], pixel[3] = 255;
+    }
+    void ApplyAlpha(const std::uint8_t* alpha, std::uint32_t step, std::uint8_t* pixel) const
+    {
+        for (std::uint32_t x = 0; x < out_width_; ++x, alpha += step, pixel += 4) {
+            for (int channel = 0; channel < 3; ++channel)
+                pixel[channel] = layout_.is_premultiplied ? std::min(pixel[channel], *alpha)
+                                                          : Graphics::MultiplyByAlpha(pixel[channel], *alpha);
+            pixel[3] = *alpha;
+        }
+    }
+
+    void ConvertThenReduce(const CColorKey& key)
+    {
+        const std::uint32_t width = layout_.width, step = layout_.components;
+        const std::uint32_t largest = (1u << std::min(layout_.bits, 8u)) - 1;
+        const CDecodeTables tables(image_.GetArray("Decode"), layout_, largest);
+        const RenderingIntent intent = GetIntent();
+        std::vector<std::uint8_t> samples(std::size_t(width) * step),
+            colors(std::size_t(width) * tables.GetComponents()), rgb(std::size_t(width) * 3),
+            pixels(std::size_t(width) * 4);
+        CBlockMeans means(GetParams(4, 8), [&](const std::uint8_t* row) {
+            std::copy_n(row, std::size_t(out_width_) * 4, bitmap_->GetRow(row_++));
+        });
+        reader_.ReadRows([&](const std::uint8_t* row) {
+            if (layout_.bits == 16)
+                for (std::size_t index = 0; index < samples.size(); ++index) samples[index] = row[2 * index];
+            else
+                Graphics::UnpackSamples(row, 0, samples.size(), layout_.bits, samples.data());
+            tables.Apply(samples.data(), width, step, layout_.alpha.value_or(step), colors.data());
+            layout_.space->ConvertBuffer(colors.data(), rgb.data(), width, intent);
+            for (std::size_t x = 0; x < width; ++x) {
+                std::uint8_t* pixel = pixels.data() + 4 * x;
+                const bool is_hidden = !key.IsEmpty() && key.Hides(samples.data() + x * step);
+                for (std::size_t channel = 0; channel < 3; ++channel)
+                    pixel[channel] = is_hidden ? 0 : rgb[3 * x + 2 - channel];
+                pixel[3] = is_hidden ? 0 : 255;
+            }
+            means.AddRow(pixels.data());
+        });
+        means.Finish();
+    }
+
+    IStreamObject& image_;
+    double wanted_width_, wanted_height_;
+    CImageReader reader_;
+    const ImageLayout& layout_;
+    ISmartPtr<Drawing::Bitmap> bitmap_;
+    std::uint32_t out_width_ = 0;
+    std::int32_t row_ = 0;
+};
+
+} // namespace
+
+namespace {
+
+/// The numbers under which a document's images stand in the cache of pictures. Objects stay where they are as long as
+/// their document.
+class CImageNumbers final : public CBaseMemObject {
+public:
+    ~CImageNumbers() override
+    {
+        for (const auto& [image, number] : numbers_) Graphics::CPictureCache::Instance().Forget(number);
+    }
+    std::uint64_t Get(const IStreamObject& image)
+    {
+        std::uint64_t& number = numbers_[&image];
+        if (!number) number = Graphics::CPictureCache::GetNextNumber();
+        return number;
+    }
+
+private:
+    std::unordered_map<const IStreamObject*, std::uint64_t> numbers_;
+};
+
+enum class Part : std::uint8_t { Colors, Mask, Stencil, UnmixedColors };
+
+/// Colours that were mixed with the matte by the measure of the soft mask, as they were before. That works on means as
+/// well, but only when both pictures have one size, as they should.
+void RemoveMatte(Drawing::Bitmap& colors, const Drawing::Bitmap& mask, const float (&matte)[3])
+{
+    const Drawing::PixelSize size = colors.GetSize(), mask_size = mask.GetSize();
+    if (size.width != mask_size.width || size.height != mask_size.height) return;
+    for (std::int32_t y = 0; y < size.height; ++y) {
+        std::uint8_t* pixel = colors.GetRow(y);
+        const std::uint8_t* alpha = mask.GetRow(y) + 3;
+        for (std::int32_t x = 0; x < size.width; ++x, pixel += 4, alpha += 4)
+            for (int channel = 0; *alpha && channel < 3; ++channel) {
+                const float base = matte[2 - channel] * 255;
+                const float value = base + (float(pixel[channel]) - base) * 255 / float(*alpha);
+                pixel[channel] = std::uint8_t(std::clamp(value, 0.0f, 255.0f) + 0.5f);
+            }
+    }
+}
+
+ISmartPtr<Drawing::Bitmap> DecodeUnmixed(IStreamObject& image, IDOMService& service, double width, double height)
+{
+    const ISmartPtr<Drawing::Bitmap> colors = CImageDecoder(image, service, width, height, true).DecodeColors();
+    IStreamObject& soft = *image.GetStream("SMask");
+    const FunctionNumbers matte = ReadNumbers(soft.GetArray("Matte"));
+    const ColorSpacePtr space = service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
+    if (!space || matte.size() != space->GetComponentCount()) return colors;
+    float rgb[3] = {};
+    space->Convert(matte, rgb, RenderingIntent::RelativeColorimetric);
+    RemoveMatte(*colors, *CImageDecoder(soft, service, width, height, true).DecodeAlpha(false), rgb);
+    return colors;
+}
+
+ISmartPtr<Drawing::Bitmap> DecodePart(IStreamObject& image, IDOMService& service, double width, double height,
+                                      Part part)
+{
+    if (part == Part::UnmixedColors) return DecodeUnmixed(image, service, width, height);
+    CImageDecoder decoder(image, service, width, height);
+    return part == Part::Colors ? decoder.DecodeColors() : decoder.DecodeAlpha(part == Part::Stencil);
+}
+
+ISmartPtr<Drawing::Bitmap> GetPart(IStreamObject& image, IDOMService& service, double width, double height, Part part)
+{
+    const auto step = [&](std::string_view key, double wanted) {
+        return CBlockMeans::ChooseStep(ClampTo<std::uint32_t>(image.GetNumber(key, 0)), wanted,
+                                       Drawing::Bitmap::LargestSide);
+    };
+    const IArray* space = image.GetArray("ColorSpace");
+    const Graphics::PictureKey key{service.GetCache<CImageNumbers>().Get(image),
+                                   std::max(image.GetChangeStamp(), space ? space->GetChangeStamp() : 0),
+                                   std::uint64_t(step("Width", width)) << 32 | step("Height", height) << 8 |
+                                       std::uint64_t(part)};
+    Graphics::CPictureCache& cache = Graphics::CPictureCache::Instance();
+    if (auto known = cache.FindAs<Drawing::Bitmap>(key)) return known;
+    const auto bitmap = DecodePart(image, service, width, height, part);
+    cache.Store(key, bitmap, std::uint64_t(bitmap->GetStride()) * std::uint64_t(bitmap->GetSize().height));
+    return bitmap;
+}
+
+} // namespace
+
+ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, double width, double height)
+{
+    const auto get = [&](IStreamObject& source, Part part) { return GetPart(source, service, width, height, part); };
+    if (IsStencil(image)) return {nullptr, get(image, Part::Stencil)};
+    ImageRaster raster{get(image, Part::Colors), nullptr};
+    try {
+        if (IStreamObject* soft = image.GetStream("SMask")) {
+            raster.mask = get(*soft, Part::Mask);
+            if (soft->GetArray("Matte")) raster.colors = get(image, Part::UnmixedColors);
+        } else if (IStreamObject* hard = image.GetStream("Mask")) {
+            // One that isn't declared as a stencil is meant as a soft mask.
+            raster.mask = get(*hard, IsStencil(*hard) ? Part::Stencil : Part::Mask);
+        }
+    } catch (const CException& error) {
+        // Better the whole picture than none.
+        if (error.GetCode() == Error::OutOfMemory) throw;
+    }
+    return raster;
+}
+
+} // namespace QV::PDF

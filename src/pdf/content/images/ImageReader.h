@@ -1,0 +1,74 @@
+// The samples of an image object, row by row as its data are decoded: large pictures never lie in memory as a whole.
+#pragma once
+
+#include "pdf/content/colors/ColorSpace.h"
+#include "pdf/core/DOMService.h"
+#include "pdf/core/objects/StreamData.h"
+#include "system/imaging/Jpeg2000.h"
+
+#include <functional>
+#include <optional>
+
+namespace QV::PDF {
+
+/// What the rows hold. Data in a picture format of their own decide for themselves, but for their size where all of the
+/// picture is wanted.
+struct ImageLayout {
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+    /// 1, 2, 4, 8 or 16.
+    std::uint32_t bits = 8;
+    /// Samples of one pixel, alpha among them.
+    std::uint32_t components = 1;
+    /// Null for a stencil.
+    ColorSpacePtr space;
+    /// Which sample is alpha.
+    std::optional<std::uint32_t> alpha;
+    /// Colours are multiplied by it.
+    bool is_premultiplied = false;
+
+    std::uint64_t GetStride() const { return (std::uint64_t(width) * bits * components + 7) / 8; }
+};
+
+bool IsStencil(IStreamObject& image);
+/// What JPEG 2000 data say about themselves; nothing for other images.
+std::optional<Imaging::Jpeg2000Header> ReadJpxHeader(IStreamObject& image, IDOMService& service);
+
+class CImageReader {
+public:
+    /// Reads the dictionary, and the header of data that have one. Code 0x4005 for sizes beyond all reason and for what
+    /// makes no picture. Where the decoder can deliver a smaller picture at less cost, it comes at no less than the
+    /// wanted size; 0 for all of it.
+    CImageReader(IStreamObject& image, IDOMService& service, double wanted_width = 0, double wanted_height = 0);
+    ~CImageReader();
+    CImageReader(const CImageReader&) = delete;
+    CImageReader& operator=(const CImageReader&) = delete;
+
+    const ImageLayout& GetLayout() const { return layout_; }
+    /// Hands on exactly the rows that the layout promises. What is missing or damaged at the end is zero.
+    void ReadRows(const std::function<void(const std::uint8_t* row)>& receiver);
+
+private:
+    class IRowSource;
+    class CJpegRows;
+    class CJpxRows;
+    class CPlainRows;
+
+    // These answer how many colours the data hold.
+    std::uint32_t OpenJpeg(const StreamPtr& data, const FilterStep& filter, double wanted_width, double wanted_height);
+    std::uint32_t OpenJpx(const StreamPtr& data, double wanted_width, double wanted_height);
+    std::uint32_t ChooseReduction(std::uint32_t width, std::uint32_t height, double wanted_width,
+                                  double wanted_height) const;
+    void TakeStoredSize(std::uint32_t width, std::uint32_t height);
+    void OpenPlain(IStreamObject& image, const StreamPtr& data, const std::optional<FilterStep>& last);
+    void CheckSize(std::uint64_t data_size) const;
+    void ChooseSpace(IStreamObject& image, IDOMService& service, std::uint32_t colors);
+
+    /// As the dictionary says.
+    ImageLayout layout_;
+    /// Of the picture in the data, where that is another one.
+    std::optional<std::pair<std::uint32_t, std::uint32_t>> stored_size_;
+    std::unique_ptr<IRowSource> rows_;
+};
+
+} // namespace QV::PDF

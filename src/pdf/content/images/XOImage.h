@@ -1,0 +1,137 @@
+// Image XObjects: the pictures that pages show by name.
+#pragma once
+
+#include "codecs/images/StreamBitmap.h"
+#include "pdf/content/colors/ColorSpace.h"
+#include "pdf/content/images/XObject.h"
+
+#include <functional>
+
+namespace QV::PDF {
+
+class IDocumentEx;
+class IPDFAContext;
+
+/// Filters by number, as hosts give them.
+enum class ImageFilter : std::uint32_t {
+    None = 0,
+    ASCIIHex = 1,
+    ASCII85 = 2,
+    LZW = 3,
+    Flate = 4,
+    RunLength = 5,
+    CCITTFax = 6,
+    JBIG2 = 7,
+    DCT = 8,
+    JPX = 9,
+    Crypt = 240,
+    Unknown = 255
+};
+ImageFilter GetImageFilter(std::string_view name);
+/// Empty for an unknown one.
+std::string_view GetFilterName(ImageFilter filter);
+
+class IXOImage : public IImageObject {
+public:
+    // As the file says; a stencil has 1 bit and is DeviceGray, whatever stands there.
+
+    virtual std::int32_t GetWidth() const = 0;
+    virtual std::int32_t GetHeight() const = 0;
+    virtual std::int32_t GetBitsPerComponent() const = 0;
+    virtual ColorSpaceFamily GetColorSpaceFamily() const = 0;
+    virtual RenderingIntent GetIntent() const = 0;
+    /// The last one, which the samples went through first.
+    virtual ImageFilter GetFilter() const = 0;
+    virtual bool GetInterpolate() const = 0;
+    virtual void SetInterpolate(bool interpolate) = 0;
+    /// Where a picture shows, given by its samples alone.
+    virtual bool IsImageMask() const = 0;
+    virtual void SetImageMask(bool is_mask) = 0;
+
+    /// The picture without its mask; null when it can't be read. It may be shared: change a copy.
+    virtual ISmartPtr<Graphics::IBitmapDataEx> GetBitmap() = 0;
+    /// With its mask as alpha: colours as they are, in RGBA.
+    virtual ISmartPtr<Graphics::IBitmapDataEx> GetBitmapWithAlpha() = 0;
+    /// The same for drawing, colours multiplied by alpha.
+    virtual ISmartPtr<Graphics::IBitmapDataEx> GetBitmapWithMask() = 0;
+
+    /// A soft mask, or else a stencil; null without one.
+    virtual ISmartPtr<IXOImage> GetMaskImage() const = 0;
+    /// Any mask that was there goes. Null: no mask.
+    virtual void SetSoftMask(IXOImage* mask) = 0;
+    /// Lowest and highest sample of each component that are not to show, or null.
+    virtual IArray* GetColorKeyMask() const = 0;
+
+    // Changing the picture. What can't be done changes nothing: code 0x4007 for a filter that does not fit.
+
+    /// Quality 0 to 100, for DCT and JPX. Those two take pictures of 32 pixels a side and more; fax takes 1 bit.
+    virtual void SetBitmap(Graphics::IBitmapDataEx& bitmap, ImageFilter filter, std::uint32_t quality) = 0;
+    /// A JPEG or JPEG 2000 file, kept as it is. Code 0x4005 for others.
+    virtual void SetImageFile(const StreamPtr& file) = 0;
+    /// The same samples through another filter, and through `outer` behind it.
+    virtual void Recompress(ImageFilter filter, ImageFilter outer, std::uint32_t quality) = 0;
+    /// Hands out the samples row by row, as the file has them, to be changed in place. Photographs stay photographs.
+    using RowEditor = std::function<void(std::uint32_t y, std::span<std::uint8_t> row)>;
+    virtual void EditSamples(const RowEditor& edit) = 0;
+
+    /// In another document. Code 0x4007 for its own.
+    virtual ISmartPtr<IXOImage> CopyToDocument(IDocumentEx& target) = 0;
+    virtual void ConvertToPDFA(IPDFAContext& context) = 0;
+};
+
+class CXOImage final : public CXObjectT<IXOImage> {
+public:
+    /// Null for what is no image.
+    static ISmartPtr<IXOImage> FromObject(IObject* object);
+    explicit CXOImage(IStreamObject* stream) : CXObjectT(stream) {}
+    ~CXOImage() override;
+
+    /// Drops the decoded picture when bit 4 is set.
+    void Compact(std::uint32_t flags) override;
+
+    bool IsRaster() const override { return true; }
+
+    std::int32_t GetWidth() const override { return GetInteger("Width"); }
+    std::int32_t GetHeight() const override { return GetInteger("Height"); }
+    std::int32_t GetBitsPerComponent() const override;
+    ColorSpaceFamily GetColorSpaceFamily() const override;
+    RenderingIntent GetIntent() const override { return IntentFromName(GetObject().GetNameValue("Intent")); }
+    ImageFilter GetFilter() const override;
+    bool GetInterpolate() const override { return GetFlag("Interpolate"); }
+    void SetInterpolate(bool interpolate) override { SetFlag("Interpolate", interpolate); }
+    bool IsImageMask() const override { return GetFlag("ImageMask"); }
+    void SetImageMask(bool is_mask) override { SetFlag("ImageMask", is_mask); }
+
+    ISmartPtr<Graphics::IBitmapDataEx> GetBitmap() override;
+    ISmartPtr<Graphics::IBitmapDataEx> GetBitmapWithAlpha() override;
+    ISmartPtr<Graphics::IBitmapDataEx> GetBitmapWithMask() override;
+    ISmartPtr<IXOImage> GetMaskImage() const override;
+    void SetSoftMask(IXOImage* mask) override;
+    IArray* GetColorKeyMask() const override { return GetObject().GetArray("Mask"); }
+
+    void SetBitmap(Graphics::IBitmapDataEx& bitmap, ImageFilter filter, std::uint32_t quality) override;
+    void SetImageFile(const StreamPtr& file) override;
+    void Recompress(ImageFilter filter, ImageFilter outer, std::uint32_t quality) override;
+    void EditSamples(const RowEditor& edit) override;
+
+    ISmartPtr<IXOImage> CopyToDocument(IDocumentEx& target) override;
+    void ConvertToPDFA(IPDFAContext& context) override { ConvertEntriesToPDFA(context, false); }
+
+    /// Null where the file names no space that is known.
+    ColorSpacePtr GetColorTransformer() const;
+
+private:
+    IStreamObject& GetStream() const { return GetStreamObject(); }
+    std::int32_t GetInteger(std::string_view key) const;
+    bool GetFlag(std::string_view key) const;
+    void SetFlag(std::string_view key, bool value);
+    void Reencode(ImageFilter filter, ImageFilter outer, std::uint32_t quality, const RowEditor& edit);
+    void SetIntent(RenderingIntent intent);
+    void ConvertEntriesToPDFA(IPDFAContext& context, bool is_mask);
+
+    /// The number of the decoded picture in the cache, and the edit that it was made after.
+    std::uint64_t picture_ = 0;
+    std::optional<std::uint64_t> failed_stamp_;
+};
+
+} // namespace QV::PDF

@@ -1,0 +1,345 @@
+// Giving images new data.
+#include "codecs/filters/DCTFilter.h"
+#include "codecs/filters/JPXFilter.h"
+#include "codecs/images/Samples.h"
+#include "pdf/content/images/ImageReader.h"
+#include "pdf/content/images/XOImage.h"
+#include "pdf/core/objects/StreamData.h"
+#include "pdf/core/objects/ValueConversions.h"
+
+namespace QV::PDF {
+
+using namespace Graphics;
+
+namespace {
+
+struct Picture {
+    std::uint32_t width;
+    std::uint32_t height;
+    std::uint32_t components;
+    std::uint32_t bits;
+};
+
+/// Encoder and dictionary for one picture and its filters.
+class CImageEncoding {
+public:
+    CImageEncoding(CObjectStorage& storage, const Picture& picture, ImageFilter filter, ImageFilter outer,
+                   std::uint32_t quality)
+    {
+        if (filter == ImageFilter::None) return;
+        const auto set = [&](std::string_view key, std::uint32_t value) {
+            params_.SetInteger(key, std::int32_t(value));
+            if (entries_) entries_->Set(key, storage.MakeNumber(value));
+        };
+        if (filter == ImageFilter::CCITTFax) {
+            entries_ = storage.MakeDictionary();
+            entries_->Set("K", storage.MakeNumber(-1));
+            entries_->Set("BlackIs1", storage.MakeBoolean(true));
+            set("Columns", picture.width);
+            set("Rows", picture.height);
+        } else if (filter == ImageFilter::DCT || filter == ImageFilter::JPX) {
+            if (filter == ImageFilter::DCT) entries_ = storage.MakeDictionary();
+            set("Width", picture.width);
+            set("Height", picture.height);
+            set("Components", picture.components);
+            set("Quality", quality);
+        }
+        if (outer != ImageFilter::None) steps_.push_back({GetFilterName(outer)});
+        steps_.push_back({GetFilterName(filter), &params_, entries_});
+    }
+    CImageEncoding(const CImageEncoding&) = delete;
+    CImageEncoding& operator=(const CImageEncoding&) = delete;
+
+    const std::vector<EncodingStep>& GetSteps() const { return steps_; }
+
+private:
+    Filters::CFilterParams params_;
+    IDictionary* entries_ = nullptr;
+    std::vector<EncodingStep> steps_;
+};
+
+std::string_view GetDeviceSpaceName(std::uint32_t components)
+{
+    return components >= 4 ? "DeviceCMYK" : components == 3 ? "DeviceRGB" : "DeviceGray";
+}
+
+bool IsPictureFormat(ImageFilter filter)
+{
+    return filter == ImageFilter::DCT || filter == ImageFilter::JPX;
+}
+
+void CheckFilter(const Picture& picture, bool is_indexed, ImageFilter filter)
+{
+    bool fits = filter == ImageFilter::None || filter == ImageFilter::Flate;
+    if (filter == ImageFilter::CCITTFax) fits = picture.bits == 1 && picture.components == 1;
+    if (IsPictureFormat(filter)) fits = picture.bits == 8 && !is_indexed;
+    if (!fits) ThrowError(Error::InvalidParam);
+}
+
+/// The samples as they are, colours only. `edit`, which may be empty, changes them on the way.
+StreamPtr ReadSamples(CImageReader& reader, const IXOImage::RowEditor& edit)
+{
+    const ImageLayout& layout = reader.GetLayout();
+    const std::uint32_t colors = layout.space ? layout.space->GetComponentCount() : 1, step = layout.components;
+    const bool has_surplus = colors != step && layout.bits == 8;
+    const StreamPtr samples = CreatePixelStream();
+    std::vector<std::uint8_t> row(has_surplus ? std::size_t(layout.width) * colors : layout.GetStride());
+    std::uint32_t y = 0;
+    reader.ReadRows([&](const std::uint8_t* source) {
+        const std::uint32_t skipped = layout.alpha.value_or(step);
+        if (!has_surplus) std::copy_n(source, row.size(), row.begin());
+        for (std::size_t x = 0; has_surplus && x < layout.width; ++x)
+            for (std::uint32_t color = 0; color < colors; ++color)
+                row[x * colors + color] = source[x * step + color + (color >= skipped ? 1 : 0)];
+        if (edit) edit(y++, row);
+        samples->Write(row.data(), std::uint32_t(row.size()));
+    });
+    return samples;
+}
+
+} // namespace
+
+void CXOImage::Recompress(ImageFilter filter, ImageFilter outer, std::uint32_t quality)
+{
+    if (filter != GetFilter() || IsModified()) Reencode(filter, outer, quality, {});
+}
+
+void CXOImage::EditSamples(const RowEditor& edit)
+{
+    constexpr std::uint32_t quality = 90;
+    const ColorSpaceFamily family = GetColorSpaceFamily();
+    const bool is_plain = family == ColorSpaceFamily::DeviceGray || family == ColorSpaceFamily::DeviceRGB ||
+                          family == ColorSpaceFamily::DeviceCMYK;
+    if (GetFilter() == ImageFilter::DCT && is_plain)
+        Reencode(ImageFilter::DCT, ImageFilter::None, quality, edit);
+    else if (GetBitsPerComponent() == 1 && (family == ColorSpaceFamily::DeviceGray || IsImageMask()))
+        Reencode(ImageFilter::CCITTFax, ImageFilter::None, quality, edit);
+    else
+        Reencode(ImageFilter::Flate, ImageFilter::None, quality, edit);
+}
+
+void CXOImage::Reencode(ImageFilter filter, ImageFilter outer, std::uint32_t quality, const RowEditor& edit)
+{
+    const bool takes_outer = filter != ImageFilter::None && filter != ImageFilter::Flate;
+    if (outer != ImageFilter::None && (!takes_outer || outer != ImageFilter::Flate)) ThrowError(Error::InvalidParam);
+    const ColorSpaceFamily family = GetColorSpaceFamily();
+    const bool is_plain = family == ColorSpaceFamily::DeviceGray || family == ColorSpaceFamily::DeviceRGB ||
+                          family == ColorSpaceFamily::DeviceCMYK;
+    const bool is_indexed = family == ColorSpaceFamily::Indexed;
+    if (takes_outer && !is_plain && !is_indexed) ThrowError(Error::InvalidParam);
+
+    CImageReader reader(GetStream(), GetService());
+    const ImageLayout& layout = reader.GetLayout();
+    const Picture picture{layout.width, layout.height, layout.space ? layout.space->GetComponentCount() : 1,
+                          layout.bits};
+    CheckFilter(picture, is_indexed, filter);
+    const CImageEncoding encoding(GetFactory(), picture, filter, outer, quality);
+    const StreamPtr data = EncodeData(ReadSamples(reader, edit), encoding.GetSteps());
+
+    // What the old data told by themselves.
+    IStreamObject& image = GetStream();
+    CObjectStorage& storage = GetFactory();
+    if (!IsImageMask()) {
+        if (!image.Get("ColorSpace")) image.Set("ColorSpace", storage.MakeName(GetDeviceSpaceName(picture.components)));
+        if (GetInteger("BitsPerComponent") != std::int32_t(picture.bits))
+            image.Set("BitsPerComponent", storage.MakeNumber(picture.bits));
+    }
+    if (GetWidth() != std::int32_t(picture.width)) image.Set("Width", storage.MakeNumber(picture.width));
+    if (GetHeight() != std::int32_t(picture.height)) image.Set("Height", storage.MakeNumber(picture.height));
+    SetEncodedData(image, data, encoding.GetSteps());
+}
+
+namespace {
+
+/// Colours of drawing are multiplied by alpha, those of a file are not.
+ISmartPtr<IBitmapDataEx> UndoMultiplication(IBitmapDataEx& bitmap)
+{
+    const auto plain = QueryInterface<IBitmapDataEx>(bitmap.ConvertTo(PixelRGBA32));
+    const CBitmapRows rows(*plain);
+    for (std::uint32_t y = 0; y < plain->GetHeight(); ++y) {
+        std::uint8_t* pixel = plain->GetRow(y);
+        for (std::uint32_t x = 0; x < plain->GetWidth(); ++x, pixel += 4)
+            for (int channel = 0; channel < 3; ++channel) pixel[channel] = DivideByAlpha(pixel[channel], pixel[3]);
+        plain->CommitRow(y);
+    }
+    return plain;
+}
+
+StreamPtr CopyRows(IBitmapDataEx& bitmap)
+{
+    const StreamPtr rows = CreatePixelStream();
+    const std::uint32_t stride = std::uint32_t(GetStride(bitmap.GetWidth(), bitmap.GetPixelFormat()));
+    const CBitmapRows guard(bitmap);
+    for (std::uint32_t y = 0; y < bitmap.GetHeight(); ++y) rows->Write(bitmap.GetRow(y), stride);
+    return rows;
+}
+
+/// Colours and alpha of an RGBA picture, each for itself.
+std::pair<StreamPtr, StreamPtr> SplitAlpha(IBitmapDataEx& bitmap)
+{
+    const StreamPtr colors = CreatePixelStream(), alpha = CreatePixelStream();
+    std::vector<std::uint8_t> color_row(std::size_t(bitmap.GetWidth()) * 3), alpha_row(bitmap.GetWidth());
+    const CBitmapRows guard(bitmap);
+    for (std::uint32_t y = 0; y < bitmap.GetHeight(); ++y) {
+        const std::uint8_t* pixel = bitmap.GetRow(y);
+        for (std::size_t x = 0; x < alpha_row.size(); ++x, pixel += 4) {
+            std::copy_n(pixel, 3, color_row.data() + 3 * x);
+            alpha_row[x] = pixel[3];
+        }
+        colors->Write(color_row.data(), std::uint32_t(color_row.size()));
+        alpha->Write(alpha_row.data(), std::uint32_t(alpha_row.size()));
+    }
+    return {colors, alpha};
+}
+
+/// The palette as a colour space of the file; greys that rise evenly need none.
+IObject* MakeColorSpace(CObjectStorage& storage, IBitmapDataEx& bitmap)
+{
+    const PixelFormat format = bitmap.GetPixelFormat();
+    const IPaletteData& palette = bitmap.GetPaletteInterface();
+    const std::uint32_t count = palette.GetPaletteCount(), levels = (1u << bitmap.GetBitsPerComponent()) - 1;
+    const std::uint8_t* entries = palette.GetPaletteData();
+    if (format == PixelCMYK32 || format == PixelRGB24 || format == PixelRGBA32)
+        return storage.MakeName(format == PixelCMYK32 ? "DeviceCMYK" : "DeviceRGB");
+    const bool has_greys = palette.GetPaletteKind() == PixelGrey8;
+    bool is_ramp = has_greys || count == 0;
+    for (std::uint32_t entry = 0; is_ramp && entry < std::min(count, levels + 1); ++entry)
+        is_ramp = entries[entry] == entry * 255 / levels;
+    if (is_ramp) return storage.MakeName("DeviceGray");
+
+    std::string colors;
+    const bool has_inks = palette.GetPaletteKind() == PixelCMYK32;
+    if (has_greys || has_inks)
+        colors.assign(entries, entries + std::size_t(count) * (has_inks ? 4 : 1));
+    else
+        for (std::size_t entry = 0; entry < count; ++entry)
+            for (const std::size_t channel : {2, 1, 0}) colors.push_back(char(entries[4 * entry + channel]));
+    IArray* space = storage.MakeArray();
+    space->Add(storage.MakeName("Indexed"));
+    space->Add(storage.MakeName(has_greys ? "DeviceGray" : has_inks ? "DeviceCMYK" : "DeviceRGB"));
+    space->Add(storage.MakeNumber(count - 1));
+    space->Add(storage.MakeString(colors));
+    return space;
+}
+
+/// Lowest and highest sample of each component; null without a key.
+IArray* MakeColorKey(CObjectStorage& storage, const IBitmapDataEx& bitmap)
+{
+    std::vector<std::uint8_t> ranges = bitmap.GetColorKeyRanges();
+    if (const auto key = bitmap.GetColorKey()) {
+        ranges.clear();
+        // The last component stands in the lowest byte.
+        for (std::uint32_t channel = GetChannels(bitmap.GetPixelFormat()); channel-- > 0;)
+            ranges.insert(ranges.end(), 2, std::uint8_t(*key >> 8 * channel));
+    }
+    if (ranges.empty()) return nullptr;
+    IArray* bounds = storage.MakeArray();
+    for (const std::uint8_t bound : ranges) bounds->Add(storage.MakeNumber(bound));
+    return bounds;
+}
+
+IStreamObject* MakeSoftMask(CObjectStorage& storage, const StreamPtr& alpha, const Picture& picture, ImageFilter filter,
+                            std::uint32_t quality)
+{
+    const CImageEncoding encoding(storage, picture, IsPictureFormat(filter) ? filter : ImageFilter::Flate,
+                                  ImageFilter::None, quality);
+    const StreamPtr data = EncodeData(alpha, encoding.GetSteps());
+    IStreamObject* mask = storage.MakeStream(nullptr);
+    mask->Set("Type", storage.MakeName("XObject"));
+    mask->Set("Subtype", storage.MakeName("Image"));
+    mask->Set("Width", storage.MakeNumber(picture.width));
+    mask->Set("Height", storage.MakeNumber(picture.height));
+    mask->Set("BitsPerComponent", storage.MakeNumber(8));
+    mask->Set("ColorSpace", storage.MakeName("DeviceGray"));
+    SetEncodedData(*mask, data, encoding.GetSteps());
+    return mask;
+}
+
+} // namespace
+
+void CXOImage::SetBitmap(IBitmapDataEx& given, ImageFilter filter, std::uint32_t quality)
+{
+    ISmartPtr<IBitmapDataEx> bitmap(&given);
+    if (given.GetPixelFormat() == PixelBGR24) bitmap = QueryInterface<IBitmapDataEx>(given.ConvertTo(PixelRGB24));
+    if (given.GetPixelFormat() == PixelBGRA32) bitmap = UndoMultiplication(given);
+    const PixelFormat format = bitmap->GetPixelFormat();
+    const bool has_alpha = format == PixelRGBA32, is_small = std::min(given.GetWidth(), given.GetHeight()) < 32;
+    const bool is_known = has_alpha || format == PixelRGB24 || format == PixelCMYK32 ||
+                          ((IsGrey(format) || IsIndexed(format)) && GetSampleReader(GetBitsPerPixel(format)));
+    if (!is_known || (IsPictureFormat(filter) && is_small)) ThrowError(Error::InvalidParam);
+    const Picture picture{given.GetWidth(), given.GetHeight(), has_alpha ? 3 : GetChannels(format),
+                          GetBitsPerChannel(format)};
+    CheckFilter(picture, IsIndexed(format), filter);
+
+    // Everything that can fail comes before the first change.
+    CObjectStorage& storage = GetFactory();
+    const auto [colors, alpha] = has_alpha ? SplitAlpha(*bitmap) : std::pair(CopyRows(*bitmap), StreamPtr());
+    const CImageEncoding encoding(storage, picture, filter, ImageFilter::None, quality);
+    const StreamPtr data = EncodeData(colors, encoding.GetSteps());
+    IStreamObject* soft_mask =
+        has_alpha ? MakeSoftMask(storage, alpha, {picture.width, picture.height, 1, 8}, filter, quality) : nullptr;
+
+    IStreamObject& image = GetStream();
+    if (soft_mask) image.Set("SMask", storage.MakeReference(soft_mask));
+    if (IArray* key = has_alpha ? nullptr : MakeColorKey(storage, *bitmap))
+        image.Set("Mask", key);
+    else
+        image.Remove("Mask");
+    image.Set("Subtype", storage.MakeName("Image"));
+    image.Set("Width", storage.MakeNumber(picture.width));
+    image.Set("Height", storage.MakeNumber(picture.height));
+    image.Set("BitsPerComponent", storage.MakeNumber(picture.bits));
+    image.Remove("Decode");
+    if (picture.bits != 1) image.Remove("ImageMask");
+    image.Set("ColorSpace", MakeColorSpace(storage, *bitmap));
+    SetIntent(RenderingIntent(bitmap->GetRenderingIntent()));
+    SetEncodedData(image, data, encoding.GetSteps());
+}
+
+void CXOImage::SetIntent(RenderingIntent intent)
+{
+    if (intent == GetIntent()) return;
+    const auto set = [&](std::string_view name) { GetObject().Set("Intent", GetFactory().MakeName(name)); };
+    switch (intent) {
+    case RenderingIntent::Perceptual: set("Perceptual"); break;
+    case RenderingIntent::RelativeColorimetric: GetObject().Remove("Intent"); break;
+    case RenderingIntent::Saturation: set("Saturation"); break;
+    case RenderingIntent::AbsoluteColorimetric: set("AbsoluteColorimetric"); break;
+    }
+}
+
+void CXOImage::SetImageFile(const StreamPtr& file)
+{
+    if (!file) ThrowError(Error::InvalidParam);
+    std::uint32_t width, height, colors;
+    bool has_inverted_inks = false;
+    const auto jpeg = Encoders::ReadJpegHeader(file);
+    if (jpeg) {
+        width = jpeg->width, height = jpeg->height, colors = jpeg->components;
+        has_inverted_inks = colors == 4 && jpeg->has_adobe_marker;
+    } else {
+        const auto header = Encoders::GetJpxInfo(file);
+        if (!header) ThrowError(Error::InvalidFormat);
+        width = header->width, height = header->height;
+        colors = header->components - (header->alpha ? 1 : 0);
+    }
+    if (colors != 1 && colors != 3 && colors != 4) ThrowError(Error::InvalidParam);
+    const StreamPtr data = CreatePixelStream();
+    CopyStreamData(*file, *data);
+    data->Rewind();
+
+    IStreamObject& image = GetStream();
+    CObjectStorage& storage = GetFactory();
+    for (const std::string_view key : {"Decode", "Mask", "Intent", "ImageMask"}) image.Remove(key);
+    if (has_inverted_inks)
+        image.Set("Decode", MakeNumberArray(storage, std::array{1.0, 0.0, 1.0, 0.0, 1.0, 0.0, 1.0, 0.0}));
+    image.Set("Subtype", storage.MakeName("Image"));
+    image.Set("Width", storage.MakeNumber(width));
+    image.Set("Height", storage.MakeNumber(height));
+    image.Set("BitsPerComponent", storage.MakeNumber(8));
+    image.Set("ColorSpace", storage.MakeName(GetDeviceSpaceName(colors)));
+    const EncodingStep step{jpeg ? "DCTDecode" : "JPXDecode"};
+    SetEncodedData(image, data, {&step, 1});
+}
+
+} // namespace QV::PDF

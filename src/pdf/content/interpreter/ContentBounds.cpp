@@ -1,0 +1,168 @@
+#include "pdf/content/interpreter/ContentBounds.h"
+
+#include "pdf/content/interpreter/GlyphOutlines.h"
+#include "pdf/content/interpreter/StrokePen.h"
+#include "pdf/core/objects/ValueConversions.h"
+#include "system/drawing/Shapes.h"
+
+namespace QV::PDF::Content {
+
+namespace {
+
+class CContentAnalyzer final : public IContentReceiver {
+public:
+    CContentAnalyzer(IDOMService& service, const qv_rect& box, std::uint32_t flags)
+        : walker_(*this, service),
+          service_(service),
+          box_(box),
+          flags_(flags)
+    {
+        // What lies beside the page must not stretch the box around what shows.
+        if (!(flags & BoundsFlag::EnterForms)) clips_.back() = box;
+    }
+
+    std::optional<qv_rect> Run(const ISmartPtr<CContentStream>& content, IDictionary* resources)
+    {
+        walker_.Begin(content, resources);
+        walker_.Run();
+        if (painted_.IsEmpty()) return std::nullopt;
+        return painted_;
+    }
+
+private:
+    const qv_matrix& GetMatrix() const { return walker_.GetState().matrix; }
+
+    void SaveState() override { clips_.push_back(clips_.back()); }
+    void RestoreState() override { clips_.pop_back(); }
+
+    void MoveTo(double x, double y) override { path_.MoveTo(x, y); }
+    void LineTo(double x, double y) override { path_.LineTo(x, y); }
+    void CurveTo(double x1, double y1, double x2, double y2, double x3, double y3) override
+    {
+        path_.CubicTo(x1, y1, x2, y2, x3, y3);
+    }
+    void ClosePath() override { path_.Close(); }
+    void PaintPath(const PathPaint& paint) override
+    {
+        const Drawing::GeometryPtr path = std::exchange(path_, {}).Finish();
+        if (path->IsEmpty()) return;
+        if (paint.fill || paint.stroke) PaintShape(*path, paint.stroke);
+        if (paint.clip) Clip(path->GetBounds(GetMatrix()));
+    }
+
+    // Glyphs that are content are measured as such.
+    void ShowGlyph(const ShownGlyph& glyph) override
+    {
+        const TextState& text = walker_.GetState().text;
+        if (glyph.font.GetFontType() == FontType::Type3) return;
+        Drawing::GeometryPtr outline = outlines_.Get(glyph.font, glyph.code, glyph.width).geometry;
+        // Without a program its line tells how high it is.
+        if (!outline) outline = Drawing::Geometry::CreateRectangle(LineShape(glyph.font).GetCell(glyph.width));
+        if (outline->IsEmpty()) return;
+        outline = outline->Transformed(GetOutlineMatrix(glyph));
+        if (text.IsFilled() || text.IsStroked()) PaintShape(*outline, text.IsStroked());
+        if (text.IsClip()) text_clip_.UnionNonEmpty(outline->GetBounds(GetMatrix()));
+    }
+    bool WantsGlyphContent() const override { return true; }
+    void EndText() override
+    {
+        const qv_rect clip = std::exchange(text_clip_, {});
+        if (!clip.IsEmpty()) Clip(clip);
+    }
+
+    void PaintShading(IDictionary& shading) override
+    {
+        IArray* own = shading.GetArray("BBox");
+        qv_rect area = own ? ArrayToRect(own) : box_;
+        if (own) area.Transform(GetMatrix());
+        Paint(area);
+    }
+    void DrawImage(IStreamObject& image) override
+    {
+        if (ShowsLayer(image.GetDictionary("OC"))) PaintUnitSquare();
+    }
+    void DrawInlineImage(const Operator_BI&, IDictionary*) override { PaintUnitSquare(); }
+    bool BeginForm(IStreamObject& form) override
+    {
+        if (!ShowsLayer(form.GetDictionary("OC"))) return false;
+        qv_rect box = ArrayToRect(form.GetArray("BBox"));
+        box.Transform(GetMatrix());
+        if (flags_ & BoundsFlag::EnterForms)
+            Clip(box);
+        else
+            Paint(box);
+        return flags_ & BoundsFlag::EnterForms;
+    }
+
+    void BeginMarkedContent(std::string_view tag, IDictionary* properties) override
+    {
+        if (hidden_depth_ || (tag == "OC" && !ShowsLayer(properties))) ++hidden_depth_;
+    }
+    void EndMarkedContent() override
+    {
+        if (hidden_depth_) --hidden_depth_;
+    }
+    bool IsVisible() const override { return hidden_depth_ == 0; }
+
+    bool ShowsLayer(IDictionary* layer) const
+    {
+        if (!layer || !flags_) return true;
+        return !(flags_ & BoundsFlag::SkipLayers) && service_.IsLayerVisible(layer);
+    }
+
+    void PaintUnitSquare()
+    {
+        qv_rect square(0, 0, 1, 1);
+        square.Transform(GetMatrix());
+        Paint(square);
+    }
+    void PaintShape(const Drawing::Geometry& shape, bool has_pen)
+    {
+        qv_rect area = shape.GetBounds(GetMatrix());
+        const StrokeState& stroke = walker_.GetState().stroke;
+        if (has_pen && stroke.width > 0) {
+            // Drawings have a million lines, and few of them lie at the edge.
+            const double reach = stroke.width * GetMatrix().GetMaxScale() * std::max(stroke.miter_limit, 1.0);
+            qv_rect most = area;
+            most.InflateXY(reach, reach);
+            if (painted_.ContainsRect(most)) return;
+            area = Drawing::GetWidenedBounds(shape, stroke.width, MakeSolidPen(stroke), GetMatrix());
+        }
+        // What is only long shows as a hairline.
+        if (area.IsEmpty() && area.width + area.height > GeometryTolerance)
+            area.InflateXY(GeometryTolerance, GeometryTolerance);
+        Paint(area);
+    }
+    void Paint(qv_rect area)
+    {
+        if (hidden_depth_) return;
+        if (clips_.back()) area.Intersect(*clips_.back());
+        if (!area.IsEmpty()) painted_.UnionNonEmpty(area);
+    }
+    void Clip(const qv_rect& area)
+    {
+        if (flags_ & BoundsFlag::IgnoreClips) return;
+        std::optional<qv_rect>& clip = clips_.back();
+        clip = clip ? clip->Intersect(area) : area;
+    }
+
+    CContentWalker walker_;
+    IDOMService& service_;
+    qv_rect box_;
+    std::uint32_t flags_;
+    Drawing::GeometryBuilder path_;
+    CGlyphOutlines outlines_;
+    qv_rect text_clip_, painted_;
+    std::vector<std::optional<qv_rect>> clips_{std::nullopt};
+    std::uint32_t hidden_depth_ = 0;
+};
+
+} // namespace
+
+std::optional<qv_rect> FindContentBounds(const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                                         IDOMService& service, const qv_rect& box, std::uint32_t flags)
+{
+    return CContentAnalyzer(service, box, flags).Run(content, resources);
+}
+
+} // namespace QV::PDF::Content

@@ -1,0 +1,26 @@
+// Where content paints.
+#pragma once
+
+#include "base/Geometry.h"
+#include "pdf/content/operators/ContentStream.h"
+#include "pdf/core/DOMService.h"
+
+#include <optional>
+
+namespace QV::PDF::Content {
+
+/// Without any of them layers are not asked: everything counts.
+namespace BoundsFlag {
+/// Looks into forms, where otherwise their boxes count, and reports what lies outside of the content's box too.
+constexpr std::uint32_t EnterForms = 1;
+constexpr std::uint32_t IgnoreClips = 2;
+/// Leaves out all layers, whether they show or not.
+constexpr std::uint32_t SkipLayers = 4;
+} // namespace BoundsFlag
+
+/// The box around everything that the content paints, white and covered things included; nothing when it paints
+/// nothing. `box` is the page's or form's own.
+std::optional<qv_rect> FindContentBounds(const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                                         IDOMService& service, const qv_rect& box, std::uint32_t flags = 0);
+
+} // namespace QV::PDF::Content

@@ -1,0 +1,35 @@
+// Outlines of the glyphs that a page shows, made once each.
+#pragma once
+
+#include "pdf/content/interpreter/ContentWalker.h"
+#include "system/drawing/Target.h"
+
+#include <unordered_map>
+
+namespace QV::PDF::Content {
+
+/// A glyph's outline in em, y up, and its name for the pictures that the drawing layer keeps.
+struct GlyphOutline {
+    Drawing::GeometryPtr geometry;
+    Drawing::GlyphId id;
+};
+
+/// From em space to user space. Where an upright face stands in for an italic one, it leans.
+qv_matrix GetOutlineMatrix(const ShownGlyph& glyph);
+
+class CGlyphOutlines {
+public:
+    /// Null geometry when the font has no outlines or no such glyph.
+    GlyphOutline Get(IFontEx& font, std::uint32_t code, double width);
+
+private:
+    struct Font {
+        ISmartPtr<IFontEx> font;
+        ISmartPtr<IFontFile> program;
+        std::uint64_t number;
+        std::unordered_map<std::uint32_t, GlyphOutline> codes;
+    };
+    std::unordered_map<IFontEx*, Font> fonts_;
+};
+
+} // namespace QV::PDF::Content

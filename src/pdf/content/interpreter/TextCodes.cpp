@@ -1,0 +1,92 @@
+#include "pdf/content/interpreter/TextCodes.h"
+
+#include "pdf/core/objects/DocObject.h"
+#include "pdf/core/objects/ValueConversions.h"
+
+namespace QV::PDF::Content {
+
+CTextCodes::CTextCodes(const TextState& state, std::string_view bytes)
+    : encoding_(state.font->GetEncoding()),
+      metrics_(state.font->GetGlyphMetrics()),
+      rest_(bytes),
+      is_vertical_(metrics_.IsVertical()),
+      size_(state.size),
+      scale_(state.horizontal_scale),
+      character_spacing_(state.character_spacing),
+      word_spacing_(state.word_spacing),
+      em_to_text_(size_ * scale_, 0, 0, size_, 0, state.rise),
+      text_matrix_(state.matrix)
+{}
+
+bool CTextCodes::Next()
+{
+    const std::size_t before = rest_.size();
+    const std::optional<std::uint32_t> code = encoding_.NextCode(rest_);
+    if (!code) return false;
+    const auto length = std::uint32_t(before - rest_.size());
+    current_.code = *code;
+    current_.begin = std::exchange(current_.end, current_.end + length);
+    current_.width = metrics_.GetWidth(*code);
+    current_.matrix = em_to_text_ * text_matrix_;
+    if (is_vertical_) {
+        const qv_point origin = metrics_.GetVerticalMetrics(*code);
+        current_.matrix = qv_matrix::Translation(-origin.x, -origin.y) * current_.matrix;
+    }
+    const bool is_blank = length == 1 && *code == 32;
+    const double advance = current_.width * size_ + character_spacing_ + (is_blank ? word_spacing_ : 0);
+    text_matrix_ = (is_vertical_ ? qv_matrix::Translation(0, advance) : qv_matrix::Translation(advance * scale_, 0)) *
+                   text_matrix_;
+    return true;
+}
+
+IStreamObject* GetGlyphProcedure(IFontEx& font, std::uint32_t code)
+{
+    if (font.GetFontType() != FontType::Type3) return nullptr;
+    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Refused);
+    IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
+    return glyphs ? glyphs->GetGlyphProcedure(code) : nullptr;
+}
+
+qv_matrix GetTextMove(const TextState& state, double distance)
+{
+    const bool is_vertical = state.font && state.font->GetGlyphMetrics().IsVertical();
+    return is_vertical ? qv_matrix::Translation(0, distance)
+                       : qv_matrix::Translation(distance * state.horizontal_scale, 0);
+}
+
+/// Glyphs that are content may be of any size in em space: there the box of all of them tells the height of a line. It
+/// is often left empty, or one unit high whatever the size.
+static qv_rect GetType3Box(IFontEx& font)
+{
+    const IDocObject* wrapper = QueryInterface<IDocObject>(&font);
+    if (!wrapper) return {};
+    const qv_matrix matrix = ArrayToMatrix(wrapper->GetObject().GetArray("FontMatrix"));
+    qv_rect box = ArrayToRect(wrapper->GetObject().GetArray("FontBBox"));
+    box.Transform(matrix);
+    // One tall sign among letters must not reach into the lines around.
+    constexpr double lowest = 1, usual = 2, tallest = 2.4;
+    const double width = font.GetGlyphMetrics().GetAverageWidth();
+    const double height = tallest * width;
+    if (height > 0 && box.height > height) box.y *= height / box.height, box.height = height;
+    if (box.height < lowest * width) {
+        const double below = matrix.d < 0 ? 0.75 : 0.25;
+        box = {0, -below * usual * width, width, usual * width};
+    }
+    return box;
+}
+
+LineShape::LineShape(IFontEx& font)
+    : is_vertical(font.GetGlyphMetrics().IsVertical()),
+      bottom(font.GetGlyphMetrics().GetDescentRatio())
+{
+    const qv_rect box = font.GetFontType() == FontType::Type3 ? GetType3Box(font) : qv_rect();
+    if (!box.IsEmpty()) bottom = box.y, height = box.height;
+    if (font.GetStyle() & FontStyle::Italic && !font.IsEmbedded()) slant = qv_matrix(1, 0, FontStyle::Slant, 1, 0, 0);
+}
+
+qv_rect LineShape::GetCell(double width) const
+{
+    return is_vertical ? qv_rect(0, bottom, height, std::fabs(width)) : qv_rect(0, bottom, std::fabs(width), height);
+}
+
+} // namespace QV::PDF::Content

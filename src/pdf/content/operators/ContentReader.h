@@ -1,0 +1,63 @@
+// Turns the decoded bytes of a content stream into operators.
+#pragma once
+
+#include "base/Guards.h"
+#include "pdf/content/Limits.h"
+#include "pdf/content/operators/Operators.h"
+#include "pdf/core/objects/Containers.h"
+#include "pdf/core/reading/Lexer.h"
+
+namespace QV::PDF::Content {
+
+/// Operators and everything they hold live in the heap given here.
+class CContentReader final : private CLexer {
+public:
+    /// The resources, which may be null, tell how many components an inline image's colour space has.
+    CContentReader(const StreamPtr& data, OS::CClusterHeap& heap, IDictionary* resources);
+
+    /// Appends all operators. Unknown keywords are skipped with their operands. False when something could not be read;
+    /// reading goes on behind it, since a page that shows but for one word is better than half a page.
+    bool ReadOperators(std::vector<IOperator*>& operators);
+
+private:
+    /// More than any operator takes; what stands before them is ignored.
+    static constexpr std::uint32_t MaximumOperands = 33;
+
+    /// What has more faults than this is no content.
+    static constexpr std::uint32_t MaximumFaults = 1000;
+
+    void ReadNext(std::vector<IOperator*>& operators);
+    void SkipFault(std::uint64_t start);
+    std::string_view Keep(std::string_view bytes) { return KeepBytes(heap_, bytes); }
+    bool IsTooLarge() const { return heap_.GetReservedSize() > Limits::ContentMemory; }
+    bool ReadObject(COperand& operand);
+    float ReadFloat();
+    COperandArray* ReadArray();
+    COperandDict* ReadDictionary();
+
+    IOperator* ReadOperator();
+    template<class T>
+    IOperator* Make();
+    template<class T>
+    void Fill(T& op);
+
+    IOperator* ReadInlineImage();
+    std::string_view ReadInlineData(const COperandDict& parameters);
+    std::uint64_t GetPlainLength(const COperandDict& parameters);
+    std::string_view ReadUntilEndOfImage(std::uint64_t start, bool is_text = false);
+    bool IsAtEndOfImage();
+    std::string_view KeepRange(std::uint64_t start, std::uint64_t end);
+
+    OS::CClusterHeap& heap_;
+    IDictionary* color_spaces_;
+    COperand operands_[MaximumOperands];
+    std::uint32_t count_ = 0;
+    std::uint32_t depth_ = 0;
+    bool is_in_image_ = false;
+    bool is_complete_ = true;
+};
+
+/// Components of a colour space as far as its name or array tells; 0 when unknown.
+std::uint32_t GetColorSpaceComponentCount(IObject* color_space);
+
+} // namespace QV::PDF::Content

@@ -1,0 +1,165 @@
+#include "pdf/content/operators/ContentResources.h"
+
+#include "pdf/content/operators/GraphicsState.h"
+#include "pdf/content/operators/ResourceWalker.h"
+#include "pdf/core/DOMService.h"
+#include "pdf/core/Limits.h"
+#include "pdf/core/objects/DocObject.h"
+
+namespace QV::PDF {
+
+namespace {
+
+struct Category {
+    const char* key;
+    /// Of the names that are made here.
+    const char* prefix;
+};
+
+Category GetNames(Resource category)
+{
+    switch (category) {
+    case Resource::ExtGState: return {"ExtGState", "Ex"};
+    case Resource::ColorSpace: return {"ColorSpace", "Cs"};
+    case Resource::Pattern: return {"Pattern", "P"};
+    case Resource::Shading: return {"Shading", "Sh"};
+    case Resource::XObject: return {"XObject", "I"};
+    case Resource::Font: return {"Font", "F"};
+    case Resource::Properties: return {"Properties", "Pr"};
+    }
+    ThrowError(Error::InvalidParam);
+}
+
+/// For two dictionaries at once: a container that stood in the old one alone gets a number of its own. Callers may go
+/// through the old one meanwhile, since it keeps its keys.
+IObject* ShareValue(IDictionary& old, std::string_view key, IObject* value)
+{
+    if (!value->IsContainer()) return value;
+    IObject* reference = old.GetFactory().MakeReference(value);
+    old.Set(key, reference);
+    return reference;
+}
+
+IDictionary* CopyCategory(IDictionary& source)
+{
+    CObjectStorage& storage = source.GetFactory();
+    IDictionary* copy = storage.MakeDictionary();
+    for (const auto& entry : source.GetEntries()) copy->Set(entry.key, ShareValue(source, entry.key, entry.value));
+    return copy;
+}
+
+IDictionary* CopyResources(IDictionary* source, CObjectStorage& storage)
+{
+    IDictionary* copy = storage.MakeDictionary();
+    if (!source) return copy;
+    for (const auto& entry : source->GetEntries()) {
+        IDictionary* category = As<IDictionary>(ResolveObject(entry.value));
+        copy->Set(entry.key, category ? CopyCategory(*category) : ShareValue(*source, entry.key, entry.value));
+    }
+    return copy;
+}
+
+/// What stands in its holder itself belongs to nobody else.
+IDictionary* GetOwn(IDictionary& holder, std::string_view key)
+{
+    IDictionary* own = As<IDictionary>(holder.GetRaw(key));
+    return own && !own->IsIndirect() ? own : nullptr;
+}
+
+} // namespace
+
+IDictionary* CContentResources::GetDictionary() const
+{
+    return GetInherited<IDictionary>(owner_.Get(), "Resources");
+}
+
+IDictionary* CContentResources::GetCategory(Resource category) const
+{
+    const char* key = GetNames(category).key;
+    IDictionary* resources = GetDictionary();
+    return resources ? resources->GetDictionary(key) : nullptr;
+}
+
+IObject* CContentResources::Lookup(Resource category, std::string_view name) const
+{
+    const char* key = GetNames(category).key;
+    IDictionary* holder = owner_.Get();
+    for (std::uint32_t step = 0; holder && step < Limits::ParentSteps; ++step) {
+        IDictionary* resources = holder->GetDictionary("Resources");
+        IDictionary* entries = resources ? resources->GetDictionary(key) : nullptr;
+        if (IObject* found = entries ? entries->Get(name) : nullptr) return found;
+        holder = holder->GetDictionary("Parent");
+    }
+    return nullptr;
+}
+
+std::string CContentResources::GetResourceName(Resource category, IObject* object) const
+{
+    IDictionary* entries = GetCategory(category);
+    object = ResolveObject(object);
+    if (!entries || !object) return {};
+    for (const auto& entry : entries->GetEntries())
+        if (ResolveObject(entry.value) == object) return std::string(entry.key);
+    return {};
+}
+
+IDictionary& CContentResources::MakeOwnCategory(Resource category)
+{
+    IDictionary& owner = *owner_;
+    const char* key = GetNames(category).key;
+    IDictionary* resources = GetOwn(owner, "Resources");
+    if (!resources) {
+        resources = CopyResources(GetDictionary(), owner.GetFactory());
+        owner.Set("Resources", resources);
+    }
+    IDictionary* entries = GetOwn(*resources, key);
+    if (!entries) {
+        IDictionary* shared = resources->GetDictionary(key);
+        entries = shared ? CopyCategory(*shared) : owner.GetFactory().MakeDictionary();
+        resources->Set(key, entries);
+    }
+    return *entries;
+}
+
+std::string CContentResources::AddResource(Resource category, IObject* object)
+{
+    object = owner_->GetOwner().Import(ResolveObject(object));
+    if (!object) ThrowError(Error::InvalidParam);
+    std::string name = GetResourceName(category, object);
+    if (!name.empty()) return name;
+    IDictionary& entries = MakeOwnCategory(category);
+    // Content may use names from further up the page tree: these stay what they are. Most names that were made here
+    // are still there, so the search begins behind them.
+    std::uint32_t number = entries.GetCount();
+    do name = GetNames(category).prefix + std::to_string(number++);
+    while (Lookup(category, name));
+    CObjectStorage& storage = owner_->GetFactory();
+    entries.Set(name, object->IsContainer() ? storage.MakeReference(object) : storage.MakeValue(object));
+    return name;
+}
+
+void CContentResources::KeepBorrowed(IDictionary* borrowed)
+{
+    if (borrowed && !GetDictionary()) owner_->Set("Resources", borrowed->Clone(owner_->GetFactory()));
+}
+
+bool CContentResources::RemoveResource(Resource category, std::string_view name)
+{
+    IDictionary* entries = GetCategory(category);
+    return entries && entries->GetRaw(name) && MakeOwnCategory(category).Remove(name);
+}
+
+bool CContentResources::UsesBlending() const
+{
+    class CBlendFinder final : public IResourceCallback {
+        bool OnExtGState(IDictionary& settings) override
+        {
+            return PDF::Content::ReadBlendMode(settings.Get("BM")) == -1;
+        }
+    };
+    CBlendFinder finder;
+    constexpr std::uint32_t kinds = ResourceKind::ExtGState | ResourceKind::Pattern | ResourceKind::XObject;
+    return !CResourceWalker(finder, kinds).WalkResources(GetDictionary());
+}
+
+} // namespace QV::PDF

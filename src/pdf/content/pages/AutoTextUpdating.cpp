@@ -1,0 +1,33 @@
+// Pages and forms whose texts name a page or the document.
+#include "pdf/content/Page.h"
+#include "pdf/content/pages/AutoTextUpdater.h"
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/DocProps.h"
+
+namespace QV::PDF {
+
+using Content::CAutoTextUpdater;
+using Content::CContentStream;
+
+bool CPage::UpdateAutoText(QV::Content::IAutoText* source)
+{
+    CDocProps& document = GetService().GetDocProps();
+    const ISmartPtr<CContentStream> content = GetContentStream();
+    CAutoTextUpdater updater(source ? *source : document, std::uint32_t(GetPageIndex()));
+    if (!updater.Update(content, GetObject(), GetResourceDictionary())) return false;
+    content->SetModified(true);
+    DropObjects();
+    return true;
+}
+
+bool CXOForm::UpdateAutoText(std::uint32_t page, QV::Content::IAutoText* source)
+{
+    const ISmartPtr<CContentStream> content = GetContentStream();
+    CAutoTextUpdater updater(source ? *source : GetService().GetDocProps(), page);
+    if (!updater.Update(content, GetObject(), GetObject().GetDictionary("Resources"))) return false;
+    content->SetModified(true);
+    DropObjects();
+    return true;
+}
+
+} // namespace QV::PDF

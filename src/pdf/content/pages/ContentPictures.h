@@ -1,0 +1,51 @@
+// Where a page shows its pictures.
+#pragma once
+
+#include "base/Matrix.h"
+#include "pdf/content/images/Images.h"
+
+namespace QV::PDF {
+
+class IPictures : public IImages {
+public:
+    static constexpr std::uint32_t None = 0xFFFFFFFF;
+
+    // Codes: 0x4003 for an index that isn't there, also for `from`.
+
+    /// The corners on the page.
+    virtual qv_quad GetQuad(std::uint32_t index) const = 0;
+    /// The first one from `from` on that holds the point; `None` without any.
+    virtual std::uint32_t FindAtPoint(const qv_point& point, std::uint32_t from) const = 0;
+    /// The first one that meets the rectangle, or lies in it as a whole.
+    virtual std::uint32_t FindInRect(const qv_rect& rect, std::uint32_t from, bool whole) const = 0;
+
+protected:
+    ~IPictures() = default;
+};
+
+/// In the order in which they are drawn, one for each place; a form comes before what is in it.
+class CContentPictures final : public CRefCounter<IPictures> {
+public:
+    std::uint32_t GetCount() const override { return std::uint32_t(pictures_.size()); }
+    ISmartPtr<IImageObject> GetItem(std::uint32_t index) const override { return Get(index).object; }
+    qv_quad GetQuad(std::uint32_t index) const override { return Get(index).quad; }
+    std::uint32_t FindAtPoint(const qv_point& point, std::uint32_t from) const override;
+    std::uint32_t FindInRect(const qv_rect& rect, std::uint32_t from, bool whole) const override;
+
+    void Add(const ISmartPtr<IImageObject>& object, const qv_quad& quad) { pictures_.push_back({object, quad}); }
+
+private:
+    struct Picture {
+        ISmartPtr<IImageObject> object;
+        qv_quad quad;
+    };
+    const Picture& Get(std::uint32_t index) const
+    {
+        if (index >= pictures_.size()) ThrowError(Error::OutOfRange);
+        return pictures_[index];
+    }
+
+    std::vector<Picture> pictures_;
+};
+
+} // namespace QV::PDF

@@ -1,0 +1,98 @@
+// A page's content: read when somebody asks, written back once it was changed.
+#include "pdf/content/Page.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/objects/StreamData.h"
+#include "platform/Log.h"
+
+#include <unordered_set>
+
+namespace QV::PDF {
+
+CPage::ContentState CPage::GetContentState() const
+{
+    ContentState state;
+    const auto note = [&](IObject* object) {
+        state.emplace_back(object,
+                           object && object->IsContainer() ? static_cast<CContainer*>(object)->GetChangeStamp() : 0);
+    };
+    IObject* contents = GetObject().Get("Contents");
+    note(contents);
+    if (IArray* streams = As<IArray>(contents))
+        for (std::uint32_t index = 0; index < streams->GetCount(); ++index) note(streams->Get(index));
+    return state;
+}
+
+ISmartPtr<Content::CContentStream> CPage::GetContentStream()
+{
+    CommitRichContent();
+    // This page is the last one now that lets go of its content.
+    GetService().GetDocProps().GetPages()->TouchPage(GetObject());
+    // What was changed here and waits to be written is newer than anything in the file.
+    if (content_ && content_->IsModified()) return content_;
+    ContentState state = GetContentState();
+    if (!content_ || state != content_state_) {
+        content_ = MakeRef<Content::CContentStream>();
+        content_->LoadContents(GetObject().Get("Contents"), GetResourceDictionary());
+        content_state_ = std::move(state);
+    }
+    return content_;
+}
+
+void CPage::Flush()
+{
+    CommitRichContent();
+    if (!content_ || !content_->IsModified()) return;
+    // An incomplete list would take the place of what could not be read.
+    if (!content_->IsValid()) {
+        Log::WriteLine(2, "Changes of damaged page content are lost");
+        return;
+    }
+    IStreamObject* stream = WriteStreamData(GetService(), content_->Write());
+    GetObject().Set("Contents", GetFactory().MakeReference(stream));
+    content_->SetModified(false);
+    content_state_ = GetContentState();
+}
+
+/// Calls `action` for the wrappers of what resources name, as far as there are any. Loads nothing.
+template<class Action>
+static void ForEachWrapper(IDictionary* resources, Action action)
+{
+    for (const std::string_view category : {"Font", "XObject", "Pattern"}) {
+        IDictionary* entries = resources ? resources->GetDictionary(category) : nullptr;
+        if (!entries) continue;
+        for (const auto& entry : entries->GetEntries()) {
+            IObject* value = entry.value;
+            if (value->GetType() == ObjectType::Indirect) value = static_cast<IIndirect*>(value)->GetLoadedTarget();
+            IDictionary* object = AsDictionary(value);
+            if (auto* wrapper = QueryInterface<IDocObject>(object ? object->GetDocObject() : nullptr)) action(*wrapper);
+        }
+    }
+}
+
+void CPage::Compact(std::uint32_t flags)
+{
+    Log::WriteLine(3, "Compact page");
+    if (flags & CompactFlag::Content) {
+        Flush();
+        content_ = nullptr;
+    }
+    CompactResources(flags);
+}
+
+/// What other pages in use need as well stays: they would have to make it again at once.
+void CPage::CompactResources(std::uint32_t flags)
+{
+    IDictionary* resources = GetResourceDictionary();
+    std::unordered_set<const IDocObject*> needed;
+    for (IDictionary* page : GetService().GetDocProps().GetPages()->GetRecentPages()) {
+        if (page == &GetObject()) continue;
+        IDictionary* others = GetInherited<IDictionary>(page, "Resources");
+        if (others == resources) return;
+        ForEachWrapper(others, [&](IDocObject& wrapper) { needed.insert(&wrapper); });
+    }
+    ForEachWrapper(resources, [&](IDocObject& wrapper) {
+        if (!needed.contains(&wrapper)) wrapper.Compact(flags);
+    });
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,16 @@
+// The number that a viewer shows for a page: "iv", "12" or "A-3".
+#pragma once
+
+#include "pdf/core/objects/Containers.h"
+
+namespace QV::PDF {
+
+/// Counts from 1 on where the document says nothing.
+std::u16string GetPageLabel(IDictionary& catalog, std::uint32_t page);
+
+/// These keep the numbering of the other pages when one comes or goes. A page that is inserted takes part in the range
+/// that it splits; a range ends with its last page.
+void MoveLabelsForInsertion(IDictionary& catalog, std::uint32_t page);
+void MoveLabelsForRemoval(IDictionary& catalog, std::uint32_t page, std::uint32_t pages_left);
+
+} // namespace QV::PDF

@@ -1,0 +1,44 @@
+// What pages can show, as lists, and all pages as one picture.
+#include "pdf/content/images/Images.h"
+#include "pdf/content/pages/Pages.h"
+#include "platform/graphics/BitmapData.h"
+
+namespace QV::PDF {
+
+ISmartPtr<IImages> CPage::GetImages(bool with_forms, bool annotations)
+{
+    CommitRichContent();
+    const ISmartPtr<CImages> images = MakeRef<CImages>(with_forms);
+    CResourceWalker(*images, ResourceKind::All).WalkPage(GetObject(), annotations);
+    return images;
+}
+
+ISmartPtr<IImages> CPages::GetImages(bool with_forms, bool annotations)
+{
+    const ISmartPtr<CImages> images = MakeRef<CImages>(with_forms);
+    CResourceWalker walker(*images, ResourceKind::All);
+    for (IDictionary* page : GetPageList()) walker.WalkPage(*page, annotations);
+    return images;
+}
+
+ISmartPtr<Graphics::IBitmapData> CPages::RenderPages(const BackgroundColor& background, std::int32_t rotation,
+                                                     std::uint32_t flags, std::uint32_t annotation_mask,
+                                                     std::uint32_t first, std::uint32_t last)
+{
+    constexpr double dots_per_inch = 96;
+    if (last == LastPage) last = GetCount() - 1;
+    if (first > last || last >= GetCount()) ThrowError(Error::InvalidParam);
+    ISmartPtr<Graphics::IBitmapData> picture;
+    ISmartPtr<Graphics::IBitmapDataEx> previous;
+    for (std::uint32_t index = first; index <= last; ++index) {
+        const ISmartPtr<IPageEx> page = GetPage(index);
+        const qv_matrix matrix = page->GetDisplayMatrix(1, rotation, 0, 0, dots_per_inch);
+        const auto frame = page->RenderToBitmap(background, &matrix, flags, annotation_mask);
+        if (!picture) picture = frame;
+        if (previous) previous->SetAttachment(frame);
+        previous = QueryInterface<Graphics::IBitmapDataEx>(frame);
+    }
+    return picture;
+}
+
+} // namespace QV::PDF

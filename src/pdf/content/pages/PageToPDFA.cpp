@@ -1,0 +1,56 @@
+// What PDF/A asks of a single page.
+#include "pdf/content/Page.h"
+#include "pdf/core/document/PDFAConversion.h"
+
+namespace QV::PDF {
+
+namespace {
+
+/// The kinds that the first part of the standard knows, and those of the later ones. Answers to others are in neither.
+constexpr std::uint32_t OldAnnotations = 0x70EF3F;
+constexpr std::uint32_t NewAnnotations = 0x71FFFF;
+
+void RemoveForbiddenAnnotations(IDictionary& page, std::uint32_t allowed, IPDFAContext& context)
+{
+    IArray* annotations = page.GetArray("Annots");
+    for (std::uint32_t index = 0; annotations && index < annotations->GetCount();) {
+        IDictionary* annotation = annotations->GetDictionary(index);
+        if (annotation && GetAnnotTypeBit(*annotation) & allowed) {
+            ++index;
+            continue;
+        }
+        annotations->Remove(index);
+        context.ReportError(PDFAMessage::Warning | 0x13);
+    }
+}
+
+} // namespace
+
+void CPage::ConvertToPDFA(IPDFAContext& context)
+{
+    CommitRichContent();
+    IDictionary& page = GetObject();
+    const auto remove = [&](std::string_view key, std::uint32_t message) {
+        if (page.Remove(key)) context.ReportError(message);
+    };
+    remove("Metadata", PDFAMessage::Warning | 0x3F);
+    // Without it the page is shown in another size.
+    remove("UserUnit", (GetUserUnit() > 1 ? PDFAMessage::Error : PDFAMessage::Warning) | 0x2C);
+    remove("PresSteps", PDFAMessage::Warning | 0x33);
+
+    const bool is_first_part = context.GetLevel() >> 4 == 1;
+    if (is_first_part) {
+        IDictionary* group = page.GetDictionary("Group");
+        if (group && group->GetNameValue("S") == "Transparency") remove("Group", PDFAMessage::Warning | 0x22);
+        if (IDictionary* actions = page.GetDictionary("AA"))
+            for (const std::string_view key : {"O", "C"}) RemoveDisallowedActions(*actions, key, context);
+    } else {
+        remove("AA", PDFAMessage::Warning | 0x18);
+    }
+    RemoveForbiddenAnnotations(page, is_first_part ? OldAnnotations : NewAnnotations, context);
+
+    if (IDictionary* resources = GetResourceDictionary()) context.CollectFontUsage(*GetContentStream(), resources);
+    context.WalkPage(page);
+}
+
+} // namespace QV::PDF

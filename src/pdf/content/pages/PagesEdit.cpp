@@ -1,0 +1,218 @@
+// Inserting, moving and removing pages.
+#include "pdf/content/pages/PageLabel.h"
+#include "pdf/content/pages/Pages.h"
+#include "pdf/content/pages/UndoPages.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/Limits.h"
+#include "platform/documents/Document.h"
+
+namespace QV::PDF {
+
+/// The list is of no use without its document, which `GetObject` watches.
+void CPages::CheckIndex(std::uint32_t index, std::size_t end) const
+{
+    GetObject();
+    if (index >= end) ThrowError(Error::OutOfRange);
+}
+
+void CPages::FireEvent(std::uint32_t code, IDictionary& page)
+{
+    if (IBaseDocEvents* events = GetService().GetEventSink())
+        events->FirePageEvent(code, CPage::FromObject(&page).Get());
+}
+
+std::int32_t CPages::GetPageIndex(const IPageEx& page) const
+{
+    const auto found = std::find(pages_.begin(), pages_.end(), &page.GetDictionary());
+    return found == pages_.end() ? -1 : std::int32_t(found - pages_.begin());
+}
+
+static std::uint32_t FindKid(IArray& kids, const IDictionary& kid)
+{
+    for (std::uint32_t index = 0; index < kids.GetCount(); ++index)
+        if (kids.Get(index) == &kid) return index;
+    ThrowError(Error::InvalidFormat);
+}
+
+static IArray& GetKids(IDictionary& node)
+{
+    IArray* kids = node.GetArray("Kids");
+    if (!kids) ThrowError(Error::InvalidFormat);
+    return *kids;
+}
+
+void CPages::ChangeCounts(IDictionary* node, int difference)
+{
+    for (std::uint32_t step = 0; node && step < Limits::ParentSteps; ++step) {
+        node->Set("Count", GetFactory().MakeNumber(node->GetNumber("Count", 0) + difference));
+        node = node == &GetObject() ? nullptr : node->GetDictionary("Parent");
+    }
+}
+
+void KeepFromInheriting(IDictionary& page)
+{
+    // New pages have no size yet, and are to be like their neighbours.
+    IArray* box = page.GetArray("MediaBox");
+    if (!box) return;
+    CObjectStorage& storage = page.GetFactory();
+    if (!page.GetRaw("Rotate") && GetInherited<INumeric>(&page, "Rotate")) page.Set("Rotate", storage.MakeNumber(0));
+    if (!page.GetRaw("CropBox") && GetInherited<IArray>(&page, "CropBox"))
+        page.Set("CropBox", box->IObject::Clone(storage));
+}
+
+/// A new page joins the one that it pushes back, or the last one at the end.
+void CPages::PutIntoTree(IDictionary& page, std::uint32_t index)
+{
+    CheckIndex(index, pages_.size() + 1);
+    IDictionary* neighbour = pages_.empty() ? nullptr : pages_[std::min<std::size_t>(index, pages_.size() - 1)];
+    IDictionary* parent = neighbour ? neighbour->GetDictionary("Parent") : nullptr;
+    if (!parent) parent = &GetObject();
+    IArray& kids = GetKids(*parent);
+    std::uint32_t position = 0;
+    if (neighbour) position = FindKid(kids, *neighbour) + (index == pages_.size() ? 1 : 0);
+
+    CObjectStorage& storage = GetFactory();
+    kids.Insert(storage.MakeReference(&page), position);
+    ChangeCounts(parent, 1);
+    page.Set("Parent", storage.MakeReference(parent));
+    KeepFromInheriting(page);
+    pages_.insert(pages_.begin() + std::ptrdiff_t(index), &page);
+}
+
+void CPages::TakeFromTree(std::uint32_t index)
+{
+    CheckIndex(index, pages_.size());
+    IDictionary* page = pages_[index];
+    CopyInheritedAttributes(*page);
+    IDictionary* parent = page->GetDictionary("Parent");
+    if (!parent) ThrowError(Error::InvalidFormat);
+    GetKids(*parent).Remove(FindKid(GetKids(*parent), *page));
+    ChangeCounts(parent, -1);
+    pages_.erase(pages_.begin() + std::ptrdiff_t(index));
+    std::erase(recent_, page);
+    // Nodes without pages confuse readers.
+    for (IDictionary* node = parent; node != &GetObject() && GetKids(*node).GetCount() == 0;) {
+        IDictionary* above = node->GetDictionary("Parent");
+        if (!above) break;
+        GetKids(*above).Remove(FindKid(GetKids(*above), *node));
+        node = above;
+    }
+}
+
+void CPages::ReplayChange(IDictionary& page, std::uint32_t index, bool inserts)
+{
+    if (!inserts) FireEvent(DocEvent::PageIsRemoved, page);
+    inserts ? PutIntoTree(page, index) : TakeFromTree(index);
+    if (inserts) FireEvent(DocEvent::PageInserted, page);
+}
+
+void CPages::InsertPageDictionary(IDictionary& page, std::uint32_t index)
+{
+    CheckIndex(index, pages_.size() + 1);
+    {
+        const auto operation = BeginUndoOperation(&GetObject());
+        PutIntoTree(page, index);
+        if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, index, false));
+    }
+    MoveLabelsForInsertion(GetService().GetDocProps().GetCatalog(), index);
+}
+
+/// Labels record their own steps.
+void CPages::TakePage(IDictionary& page, std::uint32_t index)
+{
+    {
+        const auto operation = BeginUndoOperation(&GetObject());
+        TakeFromTree(index);
+        if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, index, true));
+    }
+    MoveLabelsForRemoval(GetService().GetDocProps().GetCatalog(), index, GetCount());
+}
+
+ISmartPtr<IPageEx> CPages::InsertPage(std::uint32_t index)
+{
+    CObjectStorage& storage = GetFactory();
+    IDictionary& page = *storage.MakeDictionary();
+    page.Set("Type", storage.MakeName("Page"));
+    InsertPageDictionary(page, index);
+    FireEvent(DocEvent::PageInserted, page);
+    return CPage::FromObject(&page);
+}
+
+/// Takes a field out of the form when nothing is left of it; the form would keep its page in the file otherwise.
+static void RemoveField(IDictionary& form, IDictionary* field)
+{
+    for (std::uint32_t step = 0; field && step < Limits::ParentSteps; ++step) {
+        IDictionary* parent = field->GetDictionary("Parent");
+        IArray* list = parent ? parent->GetArray("Kids") : form.GetArray("Fields");
+        if (!list) return;
+        for (std::uint32_t index = list->GetCount(); index-- > 0;)
+            if (list->Get(index) == field) list->Remove(index);
+        if (list->GetCount()) return;
+        field = parent;
+    }
+}
+
+static void RemoveFields(IDictionary& catalog, IDictionary& page)
+{
+    IDictionary* form = catalog.GetDictionary("AcroForm");
+    IArray* annotations = page.GetArray("Annots");
+    if (!form || !annotations) return;
+    for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
+        IDictionary* annotation = annotations->GetDictionary(index);
+        if (annotation && annotation->GetNameValue("Subtype") == "Widget") RemoveField(*form, annotation);
+    }
+}
+
+void CPages::RemovePage(std::uint32_t index)
+{
+    CheckIndex(index, pages_.size());
+    IDictionary& page = *pages_[index];
+    FireEvent(DocEvent::PageIsRemoved, page);
+    RemoveFields(GetService().GetDocProps().GetCatalog(), page);
+    TakePage(page, index);
+}
+
+void CPages::MovePage(std::uint32_t from, std::uint32_t to)
+{
+    CheckIndex(from, pages_.size());
+    CheckIndex(to, pages_.size() + 1);
+    if (from == to) return;
+    if (to > from) --to;
+    IDictionary& page = *pages_[from];
+    TakePage(page, from);
+    InsertPageDictionary(page, to);
+    FireEvent(DocEvent::PageMoved, page);
+}
+
+void CPages::CompactOldest()
+{
+    const ISmartPtr<IRefObject> page(recent_.front()->GetDocObject());
+    recent_.erase(recent_.begin());
+    if (auto* object = QueryInterface<IDocObject>(page.Get())) object->Compact(recent_flags_);
+}
+
+void CPages::SetRecentPageLimit(std::uint32_t compact_flags, std::uint32_t limit)
+{
+    if (limit && !compact_flags) ThrowError(Error::InvalidParam);
+    recent_flags_ = compact_flags;
+    recent_limit_ = limit;
+    while (recent_.size() > limit) CompactOldest();
+}
+
+void CPages::TouchPage(IDictionary& page)
+{
+    if (!recent_limit_ || (!recent_.empty() && recent_.back() == &page)) return;
+    std::erase(recent_, &page);
+    recent_.push_back(&page);
+    if (recent_.size() > recent_limit_) CompactOldest();
+}
+
+void CPages::Compact(std::uint32_t flags)
+{
+    for (IDictionary* page : pages_) {
+        const ISmartPtr<IRefObject> wrapper(page->GetDocObject());
+        if (auto* object = QueryInterface<IDocObject>(wrapper.Get())) object->Compact(flags);
+    }
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,115 @@
+#include "pdf/content/redaction/AnnotEraser.h"
+
+#include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/content/redaction/StructureTexts.h"
+#include "pdf/core/DOMService.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/Limits.h"
+#include "pdf/core/objects/ValueConversions.h"
+#include "system/drawing/Shapes.h"
+
+namespace QV::PDF::Content {
+
+namespace {
+
+/// Borders and rounded numbers stand a little over what an annotation is about.
+qv_rect GetInside(qv_rect rect)
+{
+    constexpr double edge = 2;
+    rect.InflateXY(-std::min(edge, rect.width / 4), -std::min(edge, rect.height / 4));
+    return rect;
+}
+
+std::vector<IStreamObject*> GetAppearances(IDictionary& annotation)
+{
+    std::vector<IStreamObject*> found;
+    const auto add = [&](IObject* value) {
+        if (IStreamObject* stream = As<IStreamObject>(ResolveObject(value))) found.push_back(stream);
+    };
+    IDictionary* appearances = annotation.GetDictionary("AP");
+    if (!appearances) return found;
+    for (const auto& entry : appearances->GetEntries()) {
+        add(entry.value);
+        if (IDictionary* states = As<IDictionary>(ResolveObject(entry.value)))
+            for (const auto& state : states->GetEntries()) add(state.value);
+    }
+    return found;
+}
+
+/// An address says what the text above it says.
+bool HasAddress(IDictionary& annotation)
+{
+    IDictionary* action = annotation.GetDictionary("A");
+    return annotation.GetNameValue("Subtype") == "Link" && action && action->GetNameValue("S") != "GoTo";
+}
+
+/// The value of a field may stand above its widget, where others use it too.
+void RemoveValues(IDictionary& widget)
+{
+    IDictionary* field = &widget;
+    for (std::uint32_t step = 0; field && step < PDF::Limits::ParentSteps; ++step) {
+        for (const std::string_view key : {"V", "DV", "RV", "Opt", "TU"}) field->Remove(key);
+        IDictionary* parent = field->GetDictionary("Parent");
+        IArray* kids = parent ? parent->GetArray("Kids") : nullptr;
+        for (std::uint32_t index = 0; kids && index < kids->GetCount(); ++index)
+            if (kids->GetDictionary(index) != field) return;
+        field = parent;
+    }
+}
+
+} // namespace
+
+bool CAnnotEraser::CutsAppearances(IDictionary& annotation, const qv_rect& rect, std::int32_t page_rotation)
+{
+    const std::vector<IStreamObject*> appearances = GetAppearances(annotation);
+    // Viewers draw it by themselves, from its texts.
+    if (appearances.empty()) return true;
+    const std::uint32_t before = eraser_.CountFindings();
+    for (IStreamObject* appearance : appearances) {
+        const qv_matrix place = CAnnotInfo(annotation).GetAppearanceMatrix(*appearance, rect, page_rotation);
+        eraser_.ExamineForm(*appearance, nullptr, ArrayToMatrix(appearance->GetArray("Matrix")) * place);
+    }
+    return eraser_.CountFindings() != before;
+}
+
+void CAnnotEraser::Examine(IDictionary& annotation, const qv_rect& page_box, std::int32_t page_rotation)
+{
+    // Windows go with what they belong to. Areas that are to be redacted later stay marked.
+    const std::string_view kind = annotation.GetNameValue("Subtype");
+    if (kind == "Popup" || kind == "Redact") return;
+    const qv_rect rect = CAnnotInfo(annotation).GetRect(page_box);
+    const qv_rect inside = GetInside(rect);
+    if (rect.IsEmpty() || !eraser_.GetRegion().IntersectsRect(inside)) return;
+    const bool is_covered =
+        Compare(*Drawing::Geometry::CreateRectangle(inside), eraser_.GetShape()) == Drawing::Relation::Within;
+    try {
+        if (is_covered || HasAddress(annotation))
+            covered_.insert(&annotation);
+        else if (CutsAppearances(annotation, rect, page_rotation))
+            cut_.insert(&annotation);
+    } catch (const CException& error) {
+        // What can't be read can't be cut.
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        covered_.insert(&annotation);
+    }
+}
+
+void CAnnotEraser::Erase()
+{
+    if (!covered_.empty()) covered_ = RemoveAnnotations(page_, std::move(covered_));
+    for (const AnnotSet* annotations : {&cut_, &covered_})
+        for (IDictionary* annotation : *annotations) {
+            RemoveStructureTexts(*annotation);
+            for (const std::string_view key : {"Contents", "RC", "Subj"}) annotation->Remove(key);
+            if (IDictionary* looks = annotation->GetDictionary("MK"))
+                for (const std::string_view caption : {"CA", "RC", "AC"}) looks->Remove(caption);
+            // The window may have a text of its own.
+            if (IDictionary* window = annotation->GetDictionary("Popup")) window->Remove("Contents");
+            if (annotation->GetNameValue("Subtype") != "Widget") continue;
+            RemoveValues(*annotation);
+        }
+    // The structure of the document and the form may go on naming them.
+    for (IDictionary* annotation : covered_) annotation->Clear();
+}
+
+} // namespace QV::PDF::Content

@@ -1,0 +1,29 @@
+// Takes everything in an area out of the annotations of a page, for good.
+#pragma once
+
+#include "pdf/content/annotations/AnnotRemoval.h"
+#include "pdf/content/redaction/AreaEraser.h"
+
+namespace QV::PDF::Content {
+
+/// As `CAreaEraser`, which it works with: first examine, then erase.
+///
+/// An annotation that lies in the area goes. One that loses a part of what it shows keeps the rest, but not its texts,
+/// which say the same once more.
+class CAnnotEraser {
+public:
+    CAnnotEraser(IDictionary& page, CAreaEraser& eraser) : page_(page), eraser_(eraser) {}
+
+    void Examine(IDictionary& annotation, const qv_rect& page_box, std::int32_t page_rotation);
+    /// After the other one has erased.
+    void Erase();
+
+private:
+    bool CutsAppearances(IDictionary& annotation, const qv_rect& rect, std::int32_t page_rotation);
+
+    IDictionary& page_;
+    CAreaEraser& eraser_;
+    AnnotSet covered_, cut_;
+};
+
+} // namespace QV::PDF::Content

@@ -1,0 +1,245 @@
+#include "pdf/content/redaction/AreaEraser.h"
+
+#include "pdf/content/Limits.h"
+#include "pdf/content/redaction/ContentEraser.h"
+#include "pdf/content/redaction/StructureTexts.h"
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/DOMService.h"
+#include "pdf/core/objects/StreamData.h"
+#include "pdf/core/objects/ValueConversions.h"
+
+namespace QV::PDF::Content {
+
+/// What readers say or copy in the place of marked content.
+constexpr std::string_view TextKeys[] = {"ActualText", "Alt", "E"};
+
+/// The union of all quadrilaterals, whose corners come line by line.
+static Drawing::GeometryPtr MakeShape(const qv_quad_list& area)
+{
+    Drawing::GeometryBuilder shape;
+    for (const qv_quad& quad : area) {
+        // All the same way round, or overlaps would be holes.
+        const qv_point across = quad.p1 - quad.p0, along = quad.p2 - quad.p0;
+        const bool is_turned = across.x * along.y < across.y * along.x;
+        shape.MoveTo(quad.p0.x, quad.p0.y);
+        for (const qv_point& corner : {is_turned ? quad.p2 : quad.p1, quad.p3, is_turned ? quad.p1 : quad.p2})
+            shape.LineTo(corner.x, corner.y);
+        shape.Close();
+    }
+    return shape.Finish();
+}
+
+CAreaEraser::CAreaEraser(IDOMService& service, const qv_quad_list& area)
+    : service_(service),
+      region_(MakeRef<Graphics::CRegion>(area)),
+      shape_(MakeShape(area)),
+      forms_left_(Limits::PlacedForms)
+{}
+
+static qv_quad_list GetSurroundings(qv_rect box)
+{
+    // A scan that fills the page may end a hair beside its edge, and would be packed anew for nothing.
+    constexpr double slack = 0.5, far = 1e6;
+    box.InflateXY(slack, slack);
+    const qv_rect sides[] = {{-far, -far, far + box.x, 2 * far},
+                             {box.GetMaxX(), -far, far - box.GetMaxX(), 2 * far},
+                             {box.x, -far, box.width, far + box.y},
+                             {box.x, box.GetMaxY(), box.width, far - box.GetMaxY()}};
+    qv_quad_list area;
+    for (const qv_rect& side : sides) area.emplace_back(side, true);
+    return area;
+}
+
+CAreaEraser::CAreaEraser(IDOMService& service, const qv_rect& visible_box)
+    : CAreaEraser(service, GetSurroundings(visible_box))
+{
+    visible_box_ = visible_box;
+}
+
+qv_quad_list CAreaEraser::KeepAway(const qv_size& brush, const qv_matrix& matrix) const
+{
+    qv_rect box = *visible_box_;
+    box.InflateXY(std::fabs(matrix.a) * brush.width + std::fabs(matrix.c) * brush.height,
+                  std::fabs(matrix.b) * brush.width + std::fabs(matrix.d) * brush.height);
+    return GetSurroundings(box);
+}
+
+Drawing::GeometryPtr CAreaEraser::GetShapeForLines(double width, const qv_matrix& matrix) const
+{
+    return visible_box_ ? MakeShape(KeepAway({width / 2, width / 2}, matrix)) : shape_;
+}
+
+/// Pixels go as soon as the area touches them.
+Graphics::RegionPtr CAreaEraser::GetRegionFor(IStreamObject& image, const qv_matrix& matrix) const
+{
+    if (!visible_box_) return region_;
+    const qv_size pixel(1 / std::max(1.0, image.GetNumber("Width", 1)),
+                        1 / std::max(1.0, image.GetNumber("Height", 1)));
+    return MakeRef<Graphics::CRegion>(KeepAway(pixel, matrix));
+}
+
+void CAreaEraser::Examine(IDictionary& owner, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                          const qv_matrix& matrix)
+{
+    if (!content->IsValid()) ThrowError(Error::InvalidFormat);
+    // What is drawn twice loses what either place asks for.
+    Work& work = works_[&owner];
+    if (!work.content) work.content = content;
+    const ISmartPtr<CContentStream> rest = EraseFromContent(*this, owner, work.content, resources, matrix);
+    if (!rest) return;
+    work.earlier.push_back(std::exchange(work.content, rest));
+    work.has_changed = true;
+    ++findings_;
+}
+
+void CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, const qv_matrix& matrix)
+{
+    // One that draws itself is examined once.
+    if (std::find(entered_.begin(), entered_.end(), &stream) != entered_.end()) return;
+    if (!examined_.insert({&stream, {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}}).second) return;
+    if (entered_.size() >= Limits::ContentDepth) ThrowError(Error::InvalidFormat);
+    forms_left_.Take();
+    const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
+    if (!form) return;
+    QueryInterface<IDocObject>(form.Get())->Flush();
+    entered_.push_back(&stream);
+    IDictionary* own = stream.GetDictionary("Resources");
+    Examine(stream, form->GetContentStream(), own ? own : resources, matrix);
+    entered_.pop_back();
+}
+
+/// Where a row of cells, each `step` behind the last, meets a stretch: the number of the first one there, and whether
+/// it is alone.
+static std::pair<double, bool> FindCell(double cell, double cell_size, double step, double start, double size)
+{
+    // Shapes that are as large as their cell end a little inside of the next one.
+    const double slack = cell_size / 100;
+    if (step == 0) return {0, true};
+    const double first = std::floor((start + slack - cell - cell_size) / step) + 1;
+    return {first, cell + (first + 1) * step >= start + size - slack};
+}
+
+void CAreaEraser::ExaminePattern(IStreamObject& cell, const qv_rect& shape, IDictionary* resources,
+                                 const qv_matrix& base)
+{
+    const qv_matrix to_page = ArrayToMatrix(cell.GetArray("Matrix")) * base;
+    if (!to_page.IsInvertible()) return;
+    const qv_rect box = ArrayToRect(cell.GetArray("BBox"));
+    const double step_x = std::fabs(cell.GetNumber("XStep", 0)), step_y = std::fabs(cell.GetNumber("YStep", 0));
+    qv_rect area = shape;
+    area.Transform(to_page.GetInverse());
+    const auto [column, is_column_alone] = FindCell(box.x, box.width, step_x, area.x, area.width);
+    const auto [row, is_row_alone] = FindCell(box.y, box.height, step_y, area.y, area.height);
+    // What a pattern repeats shows elsewhere as well.
+    if (is_column_alone && is_row_alone)
+        ExamineForm(cell, resources, qv_matrix::Translation(column * step_x, row * step_y) * to_page);
+}
+
+void CAreaEraser::AddMark(IDictionary& owner, COperandDict* inline_properties, IDictionary* properties)
+{
+    Work& work = works_[&owner];
+    if (inline_properties) {
+        inline_marks_.push_back(inline_properties);
+        work.has_changed = true;
+        if (const COperand* id = inline_properties->Find("MCID")) work.marks.insert(std::int32_t(id->GetNumber()));
+    }
+    if (properties) {
+        named_marks_.insert(properties);
+        if (const INumeric* id = properties->GetNumeric("MCID")) work.marks.insert(id->GetInteger());
+    }
+}
+
+static void SetNumbers(IStreamObject& object, std::string_view key, std::initializer_list<double> numbers)
+{
+    CObjectStorage& storage = object.GetOwner().GetObjectStorage();
+    IArray* array = storage.MakeArray();
+    for (const double number : numbers) array->Add(storage.MakeNumber(number));
+    object.Set(key, array);
+}
+
+/// Leaves the smallest thing of its kind.
+static void ClearObject(IStreamObject& object)
+{
+    const bool is_image = object.GetNumeric("Width"), is_pattern = object.GetNumeric("PatternType");
+    const bool is_glyph = !is_image && !object.GetArray("BBox");
+    IDOMService& service = object.GetOwner();
+    CObjectStorage& storage = service.GetObjectStorage();
+    object.Clear();
+    std::string_view data;
+    if (is_image) {
+        // A stencil that lets nothing through.
+        data = "\xFF";
+        object.Set("Subtype", storage.MakeName("Image"));
+        for (const std::string_view key : {"Width", "Height", "BitsPerComponent"})
+            object.Set(key, storage.MakeNumber(1));
+        object.Set("ImageMask", storage.MakeBoolean(true));
+    } else if (is_pattern) {
+        for (const std::string_view key : {"PatternType", "PaintType", "TilingType", "XStep", "YStep"})
+            object.Set(key, storage.MakeNumber(1));
+        SetNumbers(object, "BBox", {0, 0, 1, 1});
+        object.Set("Resources", storage.MakeDictionary());
+    } else if (is_glyph) {
+        data = "0 0 d0";
+    } else {
+        object.Set("Subtype", storage.MakeName("Form"));
+        SetNumbers(object, "BBox", {0, 0, 0, 0});
+    }
+    WriteStreamData(service, CreateMemoryStream(data.data(), data.size()), &object, Compression::None);
+}
+
+bool CAreaEraser::Erase()
+{
+    for (COperandDict* mark : inline_marks_)
+        for (std::uint32_t index = mark->entries.size(); index-- > 0;)
+            if (std::ranges::find(TextKeys, mark->entries[index].key) != std::end(TextKeys))
+                mark->entries.Remove(index);
+    for (IDictionary* mark : named_marks_)
+        for (const std::string_view key : TextKeys) mark->Remove(key);
+    bool has_changed = !images_.empty();
+    for (const auto& [owner, work] : works_) {
+        if (work.has_changed) WriteContent(*owner, work);
+        has_changed |= work.has_changed;
+        RemoveStructureTexts(*owner, work.marks);
+    }
+    for (const auto& [image, places] : images_)
+        for (const qv_matrix& place : places) {
+            try {
+                WhitenImage(*image, *GetRegionFor(*image, place), place);
+            } catch (const CException& error) {
+                // What can't be read can't be cut: it goes, or stays where it may show.
+                if (error.GetCode() == Error::OutOfMemory) throw;
+                if (!visible_box_) ClearObject(*image);
+                break;
+            }
+        }
+    if (!hidden_.empty()) ClearHidden();
+    return has_changed;
+}
+
+void CAreaEraser::WriteContent(IDictionary& owner, const Work& work)
+{
+    const StreamPtr data = work.content->Write();
+    if (IStreamObject* form = As<IStreamObject>(&owner)) {
+        WriteStreamData(service_, data, form);
+        // What drawing programs keep to edit it again, and what is told about it.
+        for (const std::string_view key : {"PieceInfo", "Metadata"}) form->Remove(key);
+    } else {
+        IStreamObject* stream = WriteStreamData(service_, data);
+        owner.Set("Contents", owner.GetFactory().MakeReference(stream));
+    }
+}
+
+/// Resources that several pages share go on naming what none of them draws any more.
+void CAreaEraser::ClearHidden()
+{
+    DrawnObjects hidden;
+    for (const auto& [object, resources] : hidden_) {
+        hidden.insert(object);
+        if (!object->GetNumeric("Width")) hidden.merge(FindDrawnObjects(*object, resources));
+    }
+    const DrawnObjects drawn = FindDrawnObjects(service_);
+    for (IStreamObject* object : hidden)
+        if (!drawn.contains(object)) ClearObject(*object);
+}
+
+} // namespace QV::PDF::Content

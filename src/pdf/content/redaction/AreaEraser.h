@@ -1,0 +1,105 @@
+// Takes everything in an area out of a page, for good.
+#pragma once
+
+#include "base/Guards.h"
+#include "pdf/content/operators/ContentStream.h"
+#include "pdf/core/objects/ObjectStorage.h"
+#include "platform/graphics/Region.h"
+#include "system/drawing/Geometry.h"
+
+#include <array>
+#include <map>
+#include <set>
+#include <unordered_set>
+
+namespace QV::PDF::Content {
+
+/// First everything is examined, then `Erase` changes the document: what fails before has changed nothing.
+///
+/// Letters go when the area meets the middle of them, paths are cut along its edge, and pictures lose their pixels
+/// there. Forms and pictures are changed themselves, wherever else they are shown. What lies in the area as a whole is
+/// no longer drawn, and loses its data unless something else in the document shows it. Texts that stand for removed
+/// content, such as "ActualText", go as well. Masks and the cells of patterns are content like forms; shadings stay.
+class CAreaEraser {
+public:
+    /// In the space of the page.
+    CAreaEraser(IDOMService& service, const qv_quad_list& area);
+    /// All around a box that looks as before: letters, pixels and lines that show in part stay whole.
+    CAreaEraser(IDOMService& service, const qv_rect& visible_box);
+
+    /// `owner` has the resources, or borrows those given; `matrix` leads to the page. Code 0x4005 for content that
+    /// can't be read to its end.
+    void Examine(IDictionary& owner, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                 const qv_matrix& matrix);
+    /// So many times something was found in the area.
+    std::uint32_t CountFindings() const { return findings_; }
+    /// False when nothing lay in the area.
+    bool Erase();
+
+    // For those who go through content.
+
+    const Graphics::IRegion& GetRegion() const { return *region_; }
+    const Drawing::Geometry& GetShape() const { return *shape_; }
+    /// What cuts lines of this width; `matrix` leads to the page.
+    Drawing::GeometryPtr GetShapeForLines(double width, const qv_matrix& matrix) const;
+    bool IsKept(const qv_quad& letter) const
+    {
+        return visible_box_ && Graphics::QuadIntersectsRect(letter, *visible_box_);
+    }
+    void ExamineForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix);
+    /// A shape that is filled with the cell, and loses a part. `base` leads from the content that shows it to the page.
+    void ExaminePattern(IStreamObject& cell, const qv_rect& shape, IDictionary* resources, const qv_matrix& base);
+    /// Only a part of the picture lies in the area.
+    void AddImage(IStreamObject& image, const qv_matrix& matrix)
+    {
+        images_[&image].push_back(matrix);
+        ++findings_;
+    }
+    /// No longer drawn here, where these resources are in use.
+    void AddHidden(IStreamObject& object, IDictionary* resources) { hidden_[&object] = resources; }
+    /// Marks whose content is gone, at least in part. Either may be null.
+    void AddMark(IDictionary& owner, COperandDict* inline_properties, IDictionary* properties);
+
+private:
+    struct Work {
+        ISmartPtr<CContentStream> content;
+        /// Earlier states, which hold the operators that are still in use.
+        std::vector<ISmartPtr<CContentStream>> earlier;
+        bool has_changed = false;
+        std::set<std::int32_t> marks;
+    };
+
+    void WriteContent(IDictionary& owner, const Work& work);
+    void RemoveMarkTexts(IDictionary& owner, const std::set<std::int32_t>& marks);
+    void ClearHidden();
+    /// The area without a margin around the visible box, as wide as a brush.
+    qv_quad_list KeepAway(const qv_size& brush, const qv_matrix& matrix) const;
+    Graphics::RegionPtr GetRegionFor(IStreamObject& image, const qv_matrix& matrix) const;
+
+    IDOMService& service_;
+    Graphics::RegionPtr region_;
+    Drawing::GeometryPtr shape_;
+    std::optional<qv_rect> visible_box_;
+    std::map<IDictionary*, Work> works_;
+    std::vector<const IDictionary*> entered_;
+    /// Forms and where they are drawn. Some draw others twice, which do the same, and so on.
+    std::set<std::pair<const IDictionary*, std::array<double, 6>>> examined_;
+    CStepBudget forms_left_;
+    std::uint32_t findings_ = 0;
+    std::map<IStreamObject*, std::vector<qv_matrix>> images_;
+    std::map<IStreamObject*, IDictionary*> hidden_;
+    std::vector<COperandDict*> inline_marks_;
+    std::unordered_set<IDictionary*> named_marks_;
+};
+
+/// Makes the pixels of an image white that lie in a region, and those of its masks opaque. `matrix` leads from the unit
+/// square that the picture fills to the region.
+void WhitenImage(IStreamObject& image, const Graphics::IRegion& region, const qv_matrix& matrix);
+
+using DrawnObjects = std::unordered_set<IStreamObject*>;
+/// The pictures and forms that are drawn anywhere in the document, through patterns, masks, glyphs and annotations too.
+DrawnObjects FindDrawnObjects(IDOMService& service);
+/// Those that a form draws, and itself. It may borrow resources.
+DrawnObjects FindDrawnObjects(IStreamObject& form, IDictionary* resources);
+
+} // namespace QV::PDF::Content

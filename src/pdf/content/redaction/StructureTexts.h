@@ -1,0 +1,16 @@
+// Texts that the logical structure has for parts of a page.
+#pragma once
+
+#include "pdf/core/objects/Containers.h"
+
+#include <set>
+
+namespace QV::PDF::Content {
+
+/// Takes the texts away that stand for marked content, or for something larger that it belongs to. `owner` is the page
+/// or form, `marks` are the numbers of the marks in its content.
+void RemoveStructureTexts(IDictionary& owner, const std::set<std::int32_t>& marks);
+/// The same for an annotation.
+void RemoveStructureTexts(IDictionary& annotation);
+
+} // namespace QV::PDF::Content

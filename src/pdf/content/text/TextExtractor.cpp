@@ -1,0 +1,240 @@
+#include "pdf/content/text/TextExtractor.h"
+
+#include "pdf/content/text/TextLines.h"
+#include "pdf/core/DOMService.h"
+
+#include <numbers>
+
+namespace QV::PDF::Content {
+
+namespace {
+
+struct Ligature {
+    std::u16string_view letters;
+    char16_t character;
+};
+constexpr Ligature ligatures[] = {{u"ss", 0x00DF},  {u"AE", 0x00C6},  {u"ae", 0x00E6},     {u"OE", 0x0152},
+                                  {u"oe", 0x0153},  {u"IJ", 0x0132},  {u"ij", 0x0133},     {u"ue", 0x1D6B},
+                                  {u"ff", 0xFB00},  {u"fi", 0xFB01},  {u"fl", 0xFB02},     {u"st", 0xFB06},
+                                  {u"ffi", 0xFB03}, {u"ffl", 0xFB04}, {u"\u017Ft", 0xFB05}};
+
+void ApplyLigatureOptions(std::u16string& text, std::uint32_t options)
+{
+    if (options & TextOption::JoinLigatures && text.size() > 1)
+        for (const Ligature& ligature : ligatures)
+            if (ligature.letters == text) text = ligature.character;
+    if (options & TextOption::SplitLigatures && text.size() == 1)
+        for (const Ligature& ligature : ligatures)
+            if (ligature.character == text[0]) text = ligature.letters;
+    std::replace(text.begin(), text.end(), u'\0', u' ');
+}
+
+/// Between letters of one word, as a part of the line's height. Justified lines press their blanks down to little more
+/// than this, while letters that are set apart for looks stay below it.
+constexpr double WidestLetterGap = 0.15;
+
+class CTextExtractor final : private IContentReceiver {
+public:
+    CTextExtractor(IDOMService& service, const qv_matrix& matrix, std::uint32_t options, std::u16string_view unknown,
+                   bool with_places)
+        : service_(service),
+          matrix_(matrix),
+          options_(options),
+          unknown_(unknown),
+          with_places_(with_places),
+          walker_(*this, service)
+    {}
+
+    ExtractedText Run(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner)
+    {
+        walker_.Begin(content, resources, owner);
+        walker_.Run();
+        if (options_ & TextOption::OrderLines) lines_ = MergeLines(std::move(lines_));
+        for (TextLine& line : lines_) AppendLine(result_, line.glyphs, options_, with_places_);
+        return std::move(result_);
+    }
+
+private:
+    /// How text of one size and direction lies where lines run.
+    struct Direction {
+        qv_matrix matrix;
+        /// 0 to 360.
+        double angle = 0;
+        /// Turns it to the right.
+        qv_matrix rotation;
+    };
+
+    struct FontMeasures {
+        explicit FontMeasures(IFontEx& font) : font(&font), shape(font) {}
+
+        ISmartPtr<IFontEx> font;
+        LineShape shape;
+    };
+
+    void ShowGlyph(const ShownGlyph& glyph) override;
+    bool BeginForm(IStreamObject& form) override
+    {
+        return !(options_ & TextOption::VisibleOnly) || service_.IsLayerVisible(form.GetDictionary("OC"));
+    }
+    void BeginMarkedContent(std::string_view tag, IDictionary* properties) override
+    {
+        const bool hides =
+            options_ & TextOption::VisibleOnly && tag == "OC" && properties && !service_.IsLayerVisible(properties);
+        marked_content_.push_back(hides);
+        hidden_depth_ += hides;
+    }
+    void EndMarkedContent() override
+    {
+        if (marked_content_.empty()) return;
+        hidden_depth_ -= marked_content_.back();
+        marked_content_.pop_back();
+    }
+    bool IsVisible() const override { return hidden_depth_ == 0; }
+
+    std::u16string ReadText(const ShownGlyph& glyph) const;
+    const Direction& GetDirection(const qv_matrix& matrix);
+    bool IsDuplicate(const std::u16string& text, const qv_rect& box) const;
+    bool StartsLine(const qv_rect& box, double angle) const;
+    void Add(TextGlyph&& glyph, double angle, const qv_point& origin);
+    void BeginLine(const qv_point& origin);
+    std::uint32_t KeepOrigin(const TextOrigin& origin);
+
+    IDOMService& service_;
+    qv_matrix matrix_;
+    std::uint32_t options_;
+    std::u16string unknown_;
+    bool with_places_;
+    ExtractedText result_;
+    /// Those that aren't in the result yet.
+    std::vector<TextLine> lines_;
+    std::vector<bool> marked_content_;
+    std::uint32_t hidden_depth_ = 0;
+
+    Direction direction_;
+    /// Of the font shown last.
+    std::optional<FontMeasures> measures_;
+    // The glyph before, which may have been dropped.
+    std::u16string previous_text_;
+    qv_rect previous_box_;
+    double previous_angle_ = 0;
+    /// Tells glyphs apart when their places aren't kept.
+    std::uint32_t glyph_count_ = 0;
+
+    CContentWalker walker_;
+};
+
+std::u16string CTextExtractor::ReadText(const ShownGlyph& glyph) const
+{
+    std::u16string text;
+    glyph.font.GetEncoding().GetUnicode(glyph.code, text, !(options_ & TextOption::ForSearch));
+    ApplyLigatureOptions(text, options_);
+    return text.empty() ? unknown_ : text;
+}
+
+const CTextExtractor::Direction& CTextExtractor::GetDirection(const qv_matrix& matrix)
+{
+    const qv_matrix& known = direction_.matrix;
+    if (matrix.a == known.a && matrix.b == known.b && matrix.c == known.c && matrix.d == known.d) return direction_;
+    direction_.matrix = matrix;
+    direction_.angle = std::atan2(matrix.b, matrix.a) * 180 / std::numbers::pi;
+    if (direction_.angle < 0) direction_.angle += 360;
+    direction_.rotation = qv_matrix::Rotation(-direction_.angle);
+    return direction_;
+}
+
+bool CTextExtractor::IsDuplicate(const std::u16string& text, const qv_rect& box) const
+{
+    return !text.empty() && text == previous_text_ && IsDrawnAgain(previous_box_, box);
+}
+
+bool CTextExtractor::StartsLine(const qv_rect& box, double angle) const
+{
+    if (lines_.empty()) return true;
+    if (previous_box_.IsEmpty()) return false;
+    const double turn = angle == previous_angle_ ? 0 : std::fabs(std::remainder(angle - previous_angle_, 360.0));
+    const double middle = previous_box_.y + previous_box_.height / 2;
+    return turn > 20 || middle > box.GetMaxY() || middle < box.y;
+}
+
+/// Its number for `ExtractedText`.
+std::uint32_t CTextExtractor::KeepOrigin(const TextOrigin& origin)
+{
+    const ContentLevel& level = walker_.GetLevel();
+    std::vector<ContentLevel>& levels = result_.levels;
+    if (levels.empty() || !(levels.back().content == level.content.Get())) levels.push_back(level);
+    result_.glyphs.push_back({origin, std::uint32_t(levels.size() - 1)});
+    return std::uint32_t(result_.glyphs.size() - 1);
+}
+
+void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
+{
+    constexpr std::int32_t invisible = 3;
+    const GraphicsState& state = walker_.GetState();
+    if (options_ & TextOption::VisibleOnly && state.text.mode == invisible) return;
+
+    if (!measures_ || !(measures_->font == &shown.font)) measures_.emplace(shown.font);
+    const qv_rect cell = measures_->shape.GetCell(shown.width);
+    const qv_matrix to_content = shown.matrix * state.matrix;
+    const qv_matrix to_lines = to_content * matrix_;
+    const Direction& direction = GetDirection(to_lines);
+
+    TextGlyph glyph;
+    glyph.text = ReadText(shown);
+    if (with_places_) glyph.quad = qv_quad(cell, false).Transform(measures_->shape.slant * to_content);
+    glyph.box = cell;
+    // Letters that lean stand over the gaps beside them.
+    qv_matrix upright = to_lines * direction.rotation;
+    upright.c = 0;
+    glyph.box.Transform(upright);
+    const bool is_duplicate = options_ & TextOption::DropDuplicates && IsDuplicate(glyph.text, glyph.box);
+    previous_text_ = glyph.text;
+    if (is_duplicate) return;
+    glyph.number = with_places_ ? KeepOrigin(shown.origin) : ++glyph_count_;
+    glyph.widest_gap = WidestLetterGap * measures_->shape.height * std::hypot(to_lines.a, to_lines.b);
+    Add(std::move(glyph), direction.angle, cell.GetOrigin().Transformed(to_lines));
+}
+
+// Lines that keep their order are done as soon as the next one begins.
+void CTextExtractor::BeginLine(const qv_point& origin)
+{
+    if (lines_.empty() || options_ & TextOption::OrderLines) {
+        lines_.emplace_back().origin = origin;
+        return;
+    }
+    AppendLine(result_, lines_.back().glyphs, options_, with_places_);
+    lines_.back().glyphs.clear();
+}
+
+void CTextExtractor::Add(TextGlyph&& glyph, double angle, const qv_point& origin)
+{
+    const qv_rect box = glyph.box;
+    if (StartsLine(box, angle)) {
+        BeginLine(origin);
+    } else if (!(options_ & TextOption::OrderCharacters) && !previous_box_.IsEmpty()) {
+        std::vector<TextGlyph>& glyphs = lines_.back().glyphs;
+        const std::u16string_view gap = GetGapText(MeasureGap(previous_box_, box, glyph.widest_gap), options_);
+        if (!glyphs.back().text.ends_with(u' ')) glyphs.back().gap = gap;
+    }
+    TextLine& line = lines_.back();
+    line.height = std::max(line.height, box.height);
+    line.glyphs.push_back(std::move(glyph));
+    previous_box_ = box;
+    previous_angle_ = angle;
+}
+
+} // namespace
+
+ExtractedText ExtractText(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                          IDictionary* owner, const qv_matrix& matrix, std::uint32_t options,
+                          std::u16string_view unknown)
+{
+    return CTextExtractor(service, matrix, options, unknown, true).Run(content, resources, owner);
+}
+
+std::u16string ExtractPlainText(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                                IDictionary* owner, const qv_matrix& matrix, std::uint32_t options)
+{
+    return CTextExtractor(service, matrix, options, {}, false).Run(content, resources, owner).text;
+}
+
+} // namespace QV::PDF::Content

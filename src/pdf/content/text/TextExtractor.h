@@ -1,0 +1,38 @@
+// The text of content, with the place of each character.
+#pragma once
+
+#include "pdf/content/interpreter/ContentWalker.h"
+#include "pdf/content/text/TextOptions.h"
+
+namespace QV::PDF::Content {
+
+/// Where the bytes of a glyph stand.
+struct GlyphOrigin : TextOrigin {
+    /// In `ExtractedText::levels`.
+    std::uint32_t level = 0;
+};
+
+struct ExtractedText {
+    std::u16string text;
+    /// One for each UTF-16 unit, in the space of the content. Further units of one glyph, and what was put in between,
+    /// have no width.
+    qv_quad_list quads;
+    /// One for each unit: its glyph in `glyphs`, or `NoGlyph` for what was put in between.
+    std::vector<std::uint32_t> glyph_numbers;
+    static constexpr std::uint32_t NoGlyph = 0xFFFFFFFF;
+    /// In the order in which they are drawn.
+    std::vector<GlyphOrigin> glyphs;
+    /// One for each stretch of glyphs that come from the same content: the page's, or that of a form.
+    std::vector<ContentLevel> levels;
+};
+
+/// `matrix` leads to the space in which lines run: that of the page as it is shown, y down. `owner` is the page or form
+/// itself. Glyphs whose meaning the file does not tell are left out, or stand as `unknown`.
+ExtractedText ExtractText(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                          IDictionary* owner, const qv_matrix& matrix, std::uint32_t options,
+                          std::u16string_view unknown = {});
+/// The text alone, which takes less time.
+std::u16string ExtractPlainText(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                                IDictionary* owner, const qv_matrix& matrix, std::uint32_t options);
+
+} // namespace QV::PDF::Content

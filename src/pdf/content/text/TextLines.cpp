@@ -1,0 +1,184 @@
+#include "pdf/content/text/TextLines.h"
+
+#include "platform/text/ReadingOrder.h"
+
+#include <limits>
+
+namespace QV::PDF::Content {
+
+namespace {
+
+/// What has no place of its own stands at the right edge of the glyph before it.
+qv_quad GetRightEdge(const qv_quad& quad)
+{
+    return {quad.p1, quad.p1, quad.p3, quad.p3};
+}
+
+class CLineWriter {
+public:
+    CLineWriter(ExtractedText& result, std::uint32_t options, bool with_places)
+        : result_(result),
+          options_(options),
+          with_places_(with_places),
+          start_(result.text.size())
+    {}
+
+    void AddGlyphs(const std::vector<TextGlyph>& glyphs);
+    void Add(std::u16string_view text, const qv_quad& quad, std::uint32_t glyph);
+    void AddSeparator(std::u16string_view separator);
+    /// What runs to the left was added as it stands on the page.
+    void PutInReadingOrder();
+
+private:
+    ExtractedText& result_;
+    std::uint32_t options_;
+    bool with_places_;
+    std::size_t start_;
+};
+
+void CLineWriter::Add(std::u16string_view text, const qv_quad& quad, std::uint32_t glyph)
+{
+    result_.text += text;
+    result_.glyph_numbers.insert(result_.glyph_numbers.end(), text.size(), glyph);
+    for (std::size_t index = 0; with_places_ && index < text.size(); ++index)
+        result_.quads.push_back(index ? GetRightEdge(quad) : quad);
+}
+
+void CLineWriter::AddSeparator(std::u16string_view separator)
+{
+    if (separator.empty()) return;
+    const qv_quad edge = result_.quads.empty() ? qv_quad() : GetRightEdge(result_.quads.back());
+    Add(separator, edge, ExtractedText::NoGlyph);
+}
+
+void CLineWriter::AddGlyphs(const std::vector<TextGlyph>& glyphs)
+{
+    const bool is_ordered = options_ & TextOption::OrderCharacters;
+    const TextGlyph* previous = nullptr;
+    for (const TextGlyph& glyph : glyphs) {
+        if (is_ordered && previous && !previous->text.ends_with(u' ') && !glyph.text.starts_with(u' '))
+            AddSeparator(GetGapText(MeasureGap(previous->box, glyph.box, previous->widest_gap), options_));
+        Add(glyph.text, glyph.quad, glyph.number);
+        AddSeparator(glyph.gap);
+        previous = &glyph;
+    }
+}
+
+void CLineWriter::PutInReadingOrder()
+{
+    constexpr char16_t first_right_to_left = 0x0590;
+    const auto begin = result_.text.begin() + std::ptrdiff_t(start_);
+    if (std::none_of(begin, result_.text.end(), [](char16_t unit) { return unit >= first_right_to_left; })) return;
+    const auto offset = std::ptrdiff_t(start_);
+    std::u16string text(begin, result_.text.end());
+    std::vector<std::uint32_t> numbers(result_.glyph_numbers.begin() + offset, result_.glyph_numbers.end());
+    qv_quad_list quads;
+    if (with_places_) quads.assign(result_.quads.begin() + offset, result_.quads.end());
+    QV::PutInReadingOrder(text, with_places_ ? &quads : nullptr, &numbers);
+    result_.text.replace(start_, text.npos, text);
+    std::copy(numbers.begin(), numbers.end(), result_.glyph_numbers.begin() + offset);
+    std::copy(quads.begin(), quads.end(), result_.quads.begin() + offset);
+}
+
+/// From left to right, as most already stand.
+void OrderGlyphs(std::vector<TextGlyph>& glyphs)
+{
+    const auto is_before = [](const TextGlyph& a, const TextGlyph& b) { return a.box.x < b.box.x; };
+    if (!std::is_sorted(glyphs.begin(), glyphs.end(), is_before))
+        std::stable_sort(glyphs.begin(), glyphs.end(), is_before);
+}
+
+/// Numbers in tables are often set over a row of blanks, and marks above letters may say that they are one. For glyphs
+/// from left to right, where gaps are measured anyway.
+void RemoveCoveredBlanks(std::vector<TextGlyph>& glyphs)
+{
+    double covered = -std::numeric_limits<double>::infinity();
+    const auto is_covered = [&](const TextGlyph& glyph) {
+        if (glyph.text != u" ") {
+            covered = std::max(covered, glyph.box.GetMaxX());
+            return false;
+        }
+        return glyph.box.IsEmpty() || glyph.box.GetCenter().x < covered;
+    };
+    std::erase_if(glyphs, is_covered);
+}
+
+/// Whole words are drawn twice, slightly moved, to look bold. For glyphs from left to right.
+void RemoveRepeated(std::vector<TextGlyph>& glyphs)
+{
+    constexpr std::ptrdiff_t neighbours = 4;
+    auto end = glyphs.begin();
+    for (auto glyph = glyphs.begin(); glyph != glyphs.end(); ++glyph) {
+        const bool is_repeated =
+            std::any_of(end - std::min(neighbours, end - glyphs.begin()), end, [&](const auto& other) {
+                return other.text == glyph->text && IsDrawnAgain(other.box, glyph->box);
+            });
+        if (is_repeated) continue;
+        if (end != glyph) *end = std::move(*glyph);
+        ++end;
+    }
+    glyphs.erase(end, glyphs.end());
+}
+
+} // namespace
+
+bool IsDrawnAgain(const qv_rect& first, const qv_rect& second)
+{
+    qv_rect common = first;
+    return !first.IsEmpty() && common.Intersect(second).GetArea() > 0.6 * first.GetArea();
+}
+
+TextGap MeasureGap(const qv_rect& left, const qv_rect& right, double widest_gap)
+{
+    const double gap = right.x - left.GetMaxX();
+    return gap > 4 * left.height ? TextGap::Column : gap > widest_gap ? TextGap::Space : TextGap::None;
+}
+
+std::u16string_view GetGapText(TextGap gap, std::uint32_t options)
+{
+    if (gap == TextGap::None) return {};
+    if (gap == TextGap::Column && options & TextOption::Tabs) return u"\t";
+    return options & TextOption::Spaces ? u" " : u"";
+}
+
+std::u16string_view GetLineEnd(std::uint32_t options)
+{
+    if (!(options & TextOption::Lines)) return GetGapText(TextGap::Space, options);
+    return options & TextOption::BareReturns ? u"\r" : u"\r\n";
+}
+
+std::vector<TextLine> MergeLines(std::vector<TextLine> lines)
+{
+    std::multimap<double, TextLine> merged;
+    const auto is_near = [&](const auto& entry, const TextLine& line) {
+        return std::fabs(entry.first - line.origin.y) < entry.second.height / 2;
+    };
+    for (TextLine& line : lines) {
+        auto found = merged.lower_bound(line.origin.y);
+        if ((found == merged.end() || !is_near(*found, line)) && found != merged.begin()) --found;
+        if (found == merged.end() || !is_near(*found, line)) {
+            merged.emplace(line.origin.y, std::move(line));
+            continue;
+        }
+        TextLine& other = found->second;
+        other.height = std::max(other.height, line.height);
+        std::move(line.glyphs.begin(), line.glyphs.end(), std::back_inserter(other.glyphs));
+    }
+    std::vector<TextLine> ordered;
+    for (auto& [height, line] : merged) ordered.push_back(std::move(line));
+    return ordered;
+}
+
+void AppendLine(ExtractedText& result, std::vector<TextGlyph>& glyphs, std::uint32_t options, bool with_places)
+{
+    const bool is_ordered = options & TextOption::OrderCharacters;
+    if (is_ordered) OrderGlyphs(glyphs);
+    if (is_ordered && options & TextOption::DropDuplicates) RemoveRepeated(glyphs);
+    if (is_ordered && options & TextOption::Spaces) RemoveCoveredBlanks(glyphs);
+    CLineWriter writer(result, options, with_places);
+    writer.AddGlyphs(glyphs);
+    if (is_ordered && options & TextOption::RightToLeft) writer.PutInReadingOrder();
+    if (options & TextOption::Lines || !result.text.ends_with(u' ')) writer.AddSeparator(GetLineEnd(options));
+}
+
+} // namespace QV::PDF::Content

@@ -1,0 +1,44 @@
+// Glyphs in lines, and the order in which they are read. For the text extractor.
+#pragma once
+
+#include "pdf/content/text/TextExtractor.h"
+
+namespace QV::PDF::Content {
+
+struct TextGlyph {
+    std::u16string text;
+    /// See `ExtractedText`.
+    std::uint32_t number = 0;
+    /// What stands for the gap behind it; empty when glyphs are put in order later.
+    std::u16string_view gap;
+    /// In the space of the content: upper left, upper right, lower left, lower right.
+    qv_quad quad;
+    /// A wider gap behind the glyph is a blank; in the space in which lines run, like the box.
+    double widest_gap = 0;
+    /// Turned so that the line runs to the right.
+    qv_rect box;
+};
+
+struct TextLine {
+    std::vector<TextGlyph> glyphs;
+    /// Lower left corner of the first glyph, and the largest height, where lines run.
+    qv_point origin;
+    double height = 0;
+};
+
+/// The boxes of two glyphs with the same text say that one only makes the other bolder.
+bool IsDrawnAgain(const qv_rect& first, const qv_rect& second);
+
+enum class TextGap { None, Space, Column };
+TextGap MeasureGap(const qv_rect& left, const qv_rect& right, double widest_gap);
+/// What stands for a gap or a line end under these options; empty for nothing.
+std::u16string_view GetGapText(TextGap gap, std::uint32_t options);
+std::u16string_view GetLineEnd(std::uint32_t options);
+
+/// From top to bottom, with those on one height joined.
+std::vector<TextLine> MergeLines(std::vector<TextLine> lines);
+/// Puts the glyphs of a line in order as the options say, and appends them and the line's end. Without `with_places`
+/// the text alone.
+void AppendLine(ExtractedText& result, std::vector<TextGlyph>& glyphs, std::uint32_t options, bool with_places);
+
+} // namespace QV::PDF::Content

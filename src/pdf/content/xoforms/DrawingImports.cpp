@@ -1,0 +1,64 @@
+// Drawings of other formats become forms once their readers are there. Each body moves to the folder that does its
+// work.
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/DocProps.h"
+#include "platform/LaterInterfaces.h"
+
+namespace QV::PDF {
+
+/// The answer to every source that is fit to be read.
+[[noreturn]] static void RefuseLater(bool is_fit)
+{
+    ThrowError(is_fit ? Error::NotImplemented : Error::InvalidParam);
+}
+
+ISmartPtr<IXOForm> CDocProps::CreateFormFromTextBox(const ISmartPtr<XHTML::ITextBox>& text, double, double,
+                                                    std::uint32_t)
+{
+    RefuseLater(bool(text));
+}
+
+ISmartPtr<IXOForm> CDocProps::CreateFormFromInk(const ISmartPtr<Graphics::IInkImageEx>& ink)
+{
+    RefuseLater(bool(ink));
+}
+
+ISmartPtr<IXOForm> CDocProps::ImportInk(const StreamPtr& source)
+{
+    RefuseLater(bool(source));
+}
+
+ISmartPtr<IXOForm> CDocProps::ImportEMF(const StreamPtr& source, std::int32_t, std::uint32_t)
+{
+    constexpr std::uint64_t header_size = 100;
+    if (source && source->GetSize() <= source->GetPosition() + header_size) ThrowError(Error::InvalidUse);
+    RefuseLater(bool(source));
+}
+
+ISmartPtr<IXOForm> CDocProps::ImportDXF(const StreamPtr& source, std::uint32_t)
+{
+    RefuseLater(bool(source));
+}
+
+ISmartPtr<IXOForm> CDocProps::ImportSVG(XML::Node* root, std::int32_t, const qv_size&, std::uint32_t, ILoadProvider*)
+{
+    RefuseLater(root);
+}
+
+ISmartPtr<IXOForm> CDocProps::ImportSVGStream(const StreamPtr& source, std::int32_t, const qv_size&, std::uint32_t,
+                                              ILoadProvider*)
+{
+    RefuseLater(bool(source));
+}
+
+ISmartPtr<IXOForm> CDocProps::ImportMathMLNode(XML::Node* formula)
+{
+    RefuseLater(formula);
+}
+
+ISmartPtr<IXOForm> CDocProps::ImportMathMLXml(const StreamPtr& source)
+{
+    RefuseLater(bool(source));
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,51 @@
+// How the document properties keep what hangs from the catalog: outlines, layers, forms and so on.
+#pragma once
+
+#include "pdf/core/objects/DocObject.h"
+
+namespace QV::PDF {
+
+/// What the wrapper of such a collection answers beside its own interface.
+class ICatalogCollection {
+public:
+    /// Nothing is left that the file would need it for.
+    virtual bool IsEmpty() const = 0;
+
+protected:
+    ~ICatalogCollection() = default;
+};
+
+/// One entry of the catalog, or of a dictionary in it. Asking for a collection that the file lacks changes nothing: it
+/// gets its place in the catalog when the document is saved and it has something in it.
+class CCollectionHolder {
+public:
+    constexpr CCollectionHolder(std::string_view key, std::string_view parent_key = {})
+        : key_(key),
+          parent_key_(parent_key)
+    {}
+
+    /// A new `Wrapper` over the entry at the first call. Null when the entry is bound to something else.
+    template<class Wrapper>
+    ISmartPtr<Wrapper> Get(IDictionary& catalog)
+    {
+        Bind(catalog);
+        const ISmartPtr<Wrapper> wrapper = GetWrapper<Wrapper, Wrapper>(dictionary_);
+        collection_ = wrapper.Get();
+        return wrapper;
+    }
+    /// Before a save. Removes the entry of a collection that was asked for and is empty.
+    void WriteBack(IDictionary& catalog);
+
+private:
+    IDictionary* GetParent(IDictionary& catalog) const;
+    void Bind(IDictionary& catalog);
+
+    std::string_view key_;
+    std::string_view parent_key_;
+    /// What the catalog has, else what it is to get.
+    IDictionary* dictionary_ = nullptr;
+    /// The dictionary owns it.
+    const ICatalogCollection* collection_ = nullptr;
+};
+
+} // namespace QV::PDF

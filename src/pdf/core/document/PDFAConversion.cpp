@@ -1,0 +1,251 @@
+#include "pdf/core/document/PDFAConversion.h"
+
+#include "base/Guards.h"
+#include "base/Unicode.h"
+#include "pdf/core/objects/StreamData.h"
+#include "pdf/core/security/DocSecurity.h"
+#include "platform/App.h"
+#include "platform/text/TextBuilder.h"
+#include "system/Random.h"
+
+namespace QV::PDF {
+
+namespace {
+
+constexpr std::string_view UnknownLanguage = "x-unknown";
+
+class CCatalogConversion {
+public:
+    CCatalogConversion(CDocProps& properties, IPDFAContext& context)
+        : properties_(properties),
+          context_(context),
+          catalog_(properties.GetCatalog()),
+          storage_(catalog_.GetFactory()),
+          part_(context.GetLevel() >> 4)
+    {}
+
+    void Run()
+    {
+        if (properties_.GetSecurity().GetSecurityKind() != SecurityKind::None) Refuse(0x03);
+        if (properties_.GetXFAState() == 2) Refuse(0x0D);
+        if (part_ == 1 && catalog_.GetDictionary("Collection")) Refuse(0x0B);
+        LowerVersion();
+        CompleteIdentifier();
+        RemoveDisallowedActions(catalog_, "OpenAction", context_);
+        Remove(catalog_, "AA", 0x06);
+        ConvertNames();
+        for (const std::string_view key : {"Extensions", "Requirements", "ReaderRequirements", "NeedsRendering", "DSS",
+                                           "AF", "Legal", "SpiderInfo", "PieceInfo"})
+            catalog_.Remove(key);
+        ConvertPermissions();
+        ConvertTags();
+        ConvertOutputIntent();
+    }
+
+private:
+    void Warn(std::uint32_t message) { context_.ReportError(PDFAMessage::Warning | message); }
+    void Refuse(std::uint32_t message) { context_.ReportError(PDFAMessage::Error | message); }
+    void Remove(IDictionary& dictionary, std::string_view key, std::uint32_t message)
+    {
+        if (dictionary.Remove(key)) Warn(message);
+    }
+
+    /// The later one of header and catalog counts.
+    void LowerVersion()
+    {
+        const std::string_view highest = part_ == 1 ? "1.4" : "1.7";
+        const std::string version =
+            std::max(properties_.GetSaveOptions().version, std::string(catalog_.GetNameValue("Version")));
+        if (part_ == 3 || version <= highest) return;
+        properties_.SetVersion(FromUtf8(highest));
+        Warn(0x04);
+    }
+
+    void CompleteIdentifier()
+    {
+        if (!properties_.GetSecondID().empty()) return;
+        properties_.SetSecondID(ToHexWString(OS::UniqueBytes(16)));
+        Warn(0x05);
+    }
+
+    void ConvertNames()
+    {
+        IDictionary* names = catalog_.GetDictionary("Names");
+        if (!names) return;
+        Remove(*names, "JavaScript", 0x0F);
+        Remove(*names, "AlternatePresentations", 0x32);
+        if (part_ != 1) return;
+        Remove(*names, "EmbeddedFiles", 0x30);
+        Remove(*names, "Renditions", 0x31);
+    }
+
+    void ConvertPermissions()
+    {
+        IDictionary* permissions = catalog_.GetDictionary("Perms");
+        if (!permissions) return;
+        if (part_ == 1) {
+            Remove(catalog_, "Perms", 0x27);
+            return;
+        }
+        std::vector<std::string> others;
+        for (const auto& entry : permissions->GetEntries())
+            if (entry.key != "DocMDP" && entry.key != "UR3") others.emplace_back(entry.key);
+        for (const std::string& key : others) permissions->Remove(key);
+        if (RemoveDigests(permissions->GetDictionary("DocMDP")) || !others.empty()) Warn(0x27);
+    }
+
+    static bool RemoveDigests(const IDictionary* signature)
+    {
+        const IArray* references = signature ? signature->GetArray("Reference") : nullptr;
+        bool has_removed = false;
+        for (std::uint32_t index = 0; references && index < references->GetCount(); ++index)
+            if (IDictionary* reference = references->GetDictionary(index))
+                for (const std::string_view key : {"DigestLocation", "DigestMethod", "DigestValue"})
+                    has_removed |= reference->Remove(key);
+        return has_removed;
+    }
+
+    void ConvertTags()
+    {
+        if ((context_.GetLevel() & 0xF) != 0xA) {
+            catalog_.Remove("MarkInfo");
+            Warn(0x0E);
+            return;
+        }
+        IDictionary& mark = EnsureDictionary(catalog_, "MarkInfo", false);
+        const IBoolean* is_marked = mark.GetBoolean("Marked");
+        if (!is_marked || !is_marked->GetValue()) {
+            mark.Set("Marked", storage_.MakeBoolean(true));
+            Warn(0x0E);
+        }
+        if (!catalog_.GetString("Lang")) {
+            catalog_.Set("Lang", storage_.MakeString(UnknownLanguage));
+            Warn(0x10);
+        }
+        IDictionary* root = catalog_.GetDictionary("StructTreeRoot");
+        const bool has_type = root && root->GetNameValue("Type") == "StructTreeRoot";
+        if (!has_type) {
+            // A tree that only lacks its name stays.
+            if (!root || !root->Get("K")) catalog_.Set("StructTreeRoot", root = storage_.MakeDictionary());
+            root->Set("Type", storage_.MakeName("StructTreeRoot"));
+            Warn(0x11);
+        }
+        FixStructElement(*root, context_);
+    }
+
+    bool HasOutputIntent() const
+    {
+        const IArray* intents = catalog_.GetArray("OutputIntents");
+        const IDictionary* intent = intents && intents->GetCount() == 1 ? intents->GetDictionary(0) : nullptr;
+        return intent && intent->GetNameValue("S") == "GTS_PDFA1" && intent->GetStream("DestOutputProfile");
+    }
+
+    void ConvertOutputIntent()
+    {
+        if (HasOutputIntent()) return;
+        const StreamPtr profile = CApp::Instance().OpenMainStorageStream(u"icm/rgb.icm");
+        if (!profile) {
+            Refuse(0x12);
+            return;
+        }
+        IStreamObject* stream = WriteStreamData(catalog_.GetOwner(), profile);
+        stream->Set("N", storage_.MakeNumber(3));
+        IDictionary* intent = storage_.MakeDictionary();
+        intent->Set("Type", storage_.MakeName("OutputIntent"));
+        intent->Set("S", storage_.MakeName("GTS_PDFA1"));
+        intent->Set("RegistryName", storage_.MakeString("http://www.color.org"));
+        intent->Set("OutputConditionIdentifier", storage_.MakeString("IEC 61966-2.1 Default RGB colour space - sRGB"));
+        intent->Set("Info", storage_.MakeString("sRGB IEC61966-2.1"));
+        intent->Set("DestOutputProfile", storage_.MakeReference(stream));
+        IArray* intents = storage_.MakeArray();
+        intents->Add(intent);
+        catalog_.Set("OutputIntents", intents);
+        Warn(0x12);
+    }
+
+    CDocProps& properties_;
+    IPDFAContext& context_;
+    IDictionary& catalog_;
+    CObjectStorage& storage_;
+    const std::uint32_t part_;
+};
+
+bool IsActionAllowed(const IDictionary& action)
+{
+    const std::string_view type = action.GetNameValue("S"), name = action.GetNameValue("N");
+    return type == "GoTo" ||
+           (type == "Named" && (name == "FirstPage" || name == "PrevPage" || name == "NextPage" || name == "LastPage"));
+}
+
+} // namespace
+
+void ConvertCatalogToPDFA(CDocProps& properties, IPDFAContext& context)
+{
+    CCatalogConversion(properties, context).Run();
+}
+
+void RemoveDisallowedActions(IDictionary& owner, std::string_view key, IPDFAContext& context)
+{
+    constexpr std::uint32_t message = PDFAMessage::Warning | 0x14;
+    CVisitedSet<const IDictionary*> visited;
+    IDictionary* holder = &owner;
+    while (IDictionary* action = holder->GetDictionary(key)) {
+        // A chain that comes back to its start goes on for ever.
+        if (!visited.Enter(action)) {
+            holder->Remove(key);
+            return;
+        }
+        if (IsActionAllowed(*action)) {
+            holder = action;
+            key = "Next";
+            continue;
+        }
+        if (IDictionary* next = action->GetDictionary("Next"))
+            holder->Set(key, owner.GetFactory().MakeReference(next));
+        else
+            holder->Remove(key);
+        context.ReportError(message);
+    }
+    // Several actions at once: nobody can tell which of them was meant to open the document.
+    if (holder != &owner && holder->Remove(key)) context.ReportError(message);
+}
+
+void FixStructElement(IDictionary& element, IPDFAContext& context)
+{
+    struct SItem {
+        IDictionary* element;
+        /// That of the elements around it.
+        std::string_view language;
+    };
+    CObjectStorage& storage = element.GetFactory();
+    const IString* language = element.GetOwner().GetDocProps().GetCatalog().GetString("Lang");
+    std::vector<SItem> pending{{&element, language ? language->GetBytes() : UnknownLanguage}};
+    // The file decides how deep its tags go, and whether they come back to where they were.
+    CVisitedSet<const IDictionary*> visited;
+    while (!pending.empty()) {
+        SItem item = pending.back();
+        pending.pop_back();
+        if (!visited.Enter(item.element)) continue;
+        const std::string_view type = item.element->GetNameValue("Type");
+        if (type.empty() || type == "StructElem") {
+            if (!IsStandardStructureType(context.GetLevel(), item.element->GetNameValue("S"))) {
+                item.element->Set("S", storage.MakeName("NonStruct"));
+                context.ReportError(PDFAMessage::Warning | 0x2E);
+            }
+            if (const IString* own = item.element->GetString("Lang")) {
+                item.language = own->GetBytes();
+            } else {
+                item.element->Set("Lang", storage.MakeString(item.language));
+                context.ReportError(PDFAMessage::Warning | 0x2F);
+            }
+        }
+        IObject* kids = item.element->Get("K");
+        if (auto* kid = As<IDictionary>(kids)) pending.push_back({kid, item.language});
+        // The last one is taken first.
+        if (const auto* list = As<IArray>(kids))
+            for (std::uint32_t index = list->GetCount(); index-- > 0;)
+                if (IDictionary* kid = list->GetDictionary(index)) pending.push_back({kid, item.language});
+    }
+}
+
+} // namespace QV::PDF

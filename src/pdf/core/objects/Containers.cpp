@@ -1,0 +1,257 @@
+#include "pdf/core/objects/Containers.h"
+
+#include "pdf/core/DOMService.h"
+
+namespace QV::PDF {
+
+CObjectStorage& CContainer::GetFactory() const
+{
+    return owner_->GetObjectStorage();
+}
+
+void CContainer::SetParent(CContainer* parent)
+{
+    if (!IsIndirect()) parent_ = parent;
+    CContainer* holder = GetHolder();
+    const auto pass_on = [&](IObject* value) {
+        if (value->IsContainer() && !value->IsIndirect()) static_cast<CContainer*>(value)->SetParent(holder);
+    };
+    if (GetType() == ObjectType::Array) {
+        for (IObject* value : static_cast<IArray*>(this)->GetElements()) pass_on(value);
+    } else {
+        for (const auto& entry : static_cast<IDictionary*>(this)->GetEntries()) pass_on(entry.value);
+    }
+}
+
+IUndoPDFTransaction* CContainer::BeginEdit()
+{
+    CContainer* holder = GetHolder();
+    if (!holder || owner_->IsEditingQuietly()) return nullptr;
+    if (HasFlag(ObjectFlag::QuietlyChanged) || holder->HasFlag(ObjectFlag::QuietlyChanged)) owner_->CommitQuietEdits();
+    return owner_->GetUndoRecorder(true);
+}
+
+void CContainer::EndEdit()
+{
+    CContainer* holder = GetHolder();
+    if (!holder) return;
+    holder->change_stamp_ = GetFactory().GetLifeMark().RaiseChangeNumber();
+    if (owner_->IsEditingQuietly()) {
+        owner_->NoteQuietEdit(*this);
+        owner_->NoteQuietEdit(*holder);
+        return;
+    }
+    AddFlags(ObjectFlag::Modified);
+    holder->AddFlags(ObjectFlag::Modified);
+}
+
+void CContainer::Adopt(IObject* value)
+{
+    if (value->IsContainer() && !value->IsIndirect() && GetHolder())
+        static_cast<CContainer*>(value)->SetParent(GetHolder());
+}
+
+IObject* IArray::GetRaw(std::uint32_t index) const
+{
+    Check(index);
+    return elements_[index];
+}
+
+void IArray::Set(std::uint32_t index, IObject* value)
+{
+    Check(index);
+    if (!value) ThrowError(Error::InvalidParam);
+    if (auto* recorder = BeginEdit()) recorder->RecordArrayChange(*this, index, elements_[index], value);
+    elements_[index] = value;
+    Adopt(value);
+    EndEdit();
+}
+
+void IArray::Insert(IObject* value, std::uint32_t index)
+{
+    if (index == AtEnd) index = elements_.size();
+    if (index > elements_.size()) ThrowError(Error::OutOfRange);
+    if (!value) ThrowError(Error::InvalidParam);
+    if (auto* recorder = BeginEdit()) recorder->RecordArrayChange(*this, index, nullptr, value);
+    elements_.Insert(GetFactory().GetHeap(), index, value);
+    Adopt(value);
+    EndEdit();
+}
+
+void IArray::Remove(std::uint32_t index)
+{
+    Check(index);
+    if (auto* recorder = BeginEdit()) recorder->RecordArrayChange(*this, index, elements_[index], nullptr);
+    elements_.Remove(index);
+    EndEdit();
+}
+
+void IArray::Add(IObject* value)
+{
+    Insert(value, AtEnd);
+}
+
+void IArray::Clear()
+{
+    if (elements_.empty()) return;
+    // From the last to the first, so that undoing puts them back from the first on.
+    if (auto* recorder = BeginEdit())
+        for (std::uint32_t index = elements_.size(); index-- > 0;)
+            recorder->RecordArrayChange(*this, index, elements_[index], nullptr);
+    elements_.Clear();
+    EndEdit();
+}
+
+static bool IsBefore(const IDictEntries::Entry& entry, std::string_view key)
+{
+    return entry.key < key;
+}
+
+const IDictEntries::Entry* IDictEntries::Find(std::string_view key) const
+{
+    return std::lower_bound(entries_.begin(), entries_.end(), key, IsBefore);
+}
+
+IObject* IDictEntries::GetRaw(std::string_view key) const
+{
+    const Entry* found = Find(key);
+    return found != entries_.end() && found->key == key ? found->value : nullptr;
+}
+
+void IDictEntries::Set(CObjectStorage& storage, std::string_view key, IObject* value)
+{
+    if (!value) ThrowError(Error::InvalidParam);
+    const std::uint32_t index = std::uint32_t(Find(key) - entries_.begin());
+    if (index < entries_.size() && entries_[index].key == key)
+        entries_[index].value = value;
+    else
+        entries_.Insert(storage.GetHeap(), index, {storage.Keep(key), value});
+}
+
+void IDictEntries::Sort()
+{
+    const auto by_key = [](const Entry& a, const Entry& b) { return a.key < b.key; };
+    if (std::is_sorted(entries_.begin(), entries_.end(), by_key) &&
+        std::adjacent_find(entries_.begin(), entries_.end(),
+                           [](const Entry& a, const Entry& b) { return a.key == b.key; }) == entries_.end())
+        return;
+    std::stable_sort(entries_.begin(), entries_.end(), by_key);
+    for (std::uint32_t index = entries_.size(); index > 1; --index)
+        if (entries_[index - 1].key == entries_[index - 2].key) entries_.Remove(index - 2);
+}
+
+bool IDictEntries::Remove(std::string_view key)
+{
+    const Entry* found = Find(key);
+    if (found == entries_.end() || found->key != key) return false;
+    entries_.Remove(std::uint32_t(found - entries_.begin()));
+    return true;
+}
+
+double IDictionary::GetNumber(std::string_view key, double otherwise) const
+{
+    const INumeric* number = GetNumeric(key);
+    return number ? number->GetValue() : otherwise;
+}
+
+std::string_view IDictionary::GetNameValue(std::string_view key) const
+{
+    const IName* name = GetName(key);
+    return name ? name->GetName() : std::string_view();
+}
+
+std::string_view IDictionary::GetKey(std::uint32_t index) const
+{
+    if (index >= entries_.GetCount()) ThrowError(Error::InvalidParam);
+    return entries_[index].key;
+}
+
+void IDictionary::Set(std::string_view key, IObject* value)
+{
+    if (!value) ThrowError(Error::InvalidParam);
+    if (auto* recorder = BeginEdit()) recorder->RecordDictChange(*this, key, entries_.GetRaw(key), value);
+    entries_.Set(GetFactory(), key, value);
+    Adopt(value);
+    EndEdit();
+}
+
+bool IDictionary::Remove(std::string_view key)
+{
+    IObject* old = entries_.GetRaw(key);
+    if (!old) return false;
+    if (auto* recorder = BeginEdit()) recorder->RecordDictChange(*this, key, old, nullptr);
+    entries_.Remove(key);
+    EndEdit();
+    return true;
+}
+
+void IDictionary::Clear()
+{
+    if (entries_.GetCount() == 0) return;
+    if (auto* recorder = BeginEdit())
+        for (const auto& entry : entries_) recorder->RecordDictChange(*this, entry.key, entry.value, nullptr);
+    entries_.Clear();
+    EndEdit();
+}
+
+void IDictionary::CopyMissingEntries(IDictionary& target, IIndirectCloner& cloner)
+{
+    for (const auto& entry : entries_) {
+        if (target.GetRaw(entry.key)) continue;
+        if (IObject* copy = cloner.CloneEntry(*this, entry.key, entry.value))
+            target.entries_.Set(target.GetFactory(), entry.key, copy);
+    }
+}
+
+void IDictionary::SetDocObject(IRefObject* wrapper)
+{
+    if (wrapper == wrapper_) return;
+    if (wrapper && !is_listed_) {
+        GetFactory().wrapped_.push_back(this);
+        is_listed_ = true;
+    }
+    if (IRefObject* old = std::exchange(wrapper_, wrapper)) old->Release();
+}
+
+void IStreamObject::SetRawData(const StreamPtr& data)
+{
+    if (auto* recorder = BeginEdit()) recorder->RecordStreamChange(*this, data_, data);
+    RemoveFlags(ObjectFlag::Enciphered);
+    data_ = data;
+    EndEdit();
+}
+
+StreamPtr IStreamObject::GetDecodedData(bool copy)
+{
+    return GetOwner().DecodeStream(*this, copy);
+}
+
+StreamPtr IStreamObject::GetRawData()
+{
+    return GetOwner().GetStreamData(*this);
+}
+
+void IDOMService::NoteQuietEdit(CContainer& changed)
+{
+    if (changed.HasFlag(ObjectFlag::QuietlyChanged)) return;
+    changed.AddFlags(ObjectFlag::QuietlyChanged);
+    quietly_changed_.push_back(&changed);
+}
+
+void IDOMService::CommitQuietEdits()
+{
+    for (CContainer* changed : std::exchange(quietly_changed_, {})) {
+        changed->RemoveFlags(ObjectFlag::QuietlyChanged);
+        changed->AddFlags(ObjectFlag::Modified);
+        if (CContainer* holder = changed->GetHolder()) holder->AddFlags(ObjectFlag::Modified);
+    }
+}
+
+ISmartPtr<IUndoPDFOperation> BeginUndoOperation(IObject* object)
+{
+    if (!object || !object->IsContainer()) return nullptr;
+    IUndoPDFTransaction* recorder = static_cast<CContainer*>(object)->GetOwner().GetUndoRecorder(false);
+    return recorder ? recorder->BeginOperation() : nullptr;
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,28 @@
+// What a file says of a marked piece of page content: its place among the tags, its language, its layer.
+#pragma once
+
+#include "pdf/core/objects/RawProps.h"
+
+namespace QV::PDF {
+class ILayer;
+}
+
+namespace QV::Content {
+
+class IMarkPropertiesEx : public PDF::IRawProps {
+public:
+    /// They stand in the content itself, not in an object of the document.
+    virtual bool IsInline() const = 0;
+    /// The layer that the piece belongs to; null when the properties are no layer.
+    virtual ISmartPtr<PDF::ILayer> GetOC() const = 0;
+    /// Null for those in the content.
+    virtual PDF::IDictionary* GetDictionary() const = 0;
+};
+
+} // namespace QV::Content
+
+namespace QV::PDF {
+
+ISmartPtr<QV::Content::IMarkPropertiesEx> CreateMarkProperties(IDictionary& dictionary);
+
+} // namespace QV::PDF

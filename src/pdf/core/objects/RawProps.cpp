@@ -1,0 +1,228 @@
+#include "pdf/core/objects/RawProps.h"
+
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/Layers.h"
+#include "pdf/core/objects/MarkProperties.h"
+#include "pdf/core/objects/StreamData.h"
+
+namespace QV::PDF {
+
+namespace {
+
+PropertyType GetPropertyType(ObjectType type)
+{
+    switch (type) {
+    case ObjectType::Name: return PropertyType::Name;
+    case ObjectType::String: return PropertyType::Text;
+    case ObjectType::Numeric: return PropertyType::Number;
+    case ObjectType::Boolean: return PropertyType::Boolean;
+    case ObjectType::Dictionary: return PropertyType::Dictionary;
+    case ObjectType::Array: return PropertyType::Array;
+    case ObjectType::Stream: return PropertyType::Stream;
+    default: return PropertyType::None;
+    }
+}
+
+/// What both kinds share. They differ in how a key finds its place.
+template<class Container, class Interface = IRawProps>
+class CRawPropsT : public CRefCounter<Interface> {
+public:
+    explicit CRawPropsT(Container& container) : container_(&container) {}
+
+    std::uint32_t GetCount() const override { return container_->GetCount(); }
+    PropertyType GetType(std::u16string_view key) const override { return GetPropertyType(Get(key).GetType()); }
+
+    std::u16string GetText(std::u16string_view key) const override
+    {
+        IObject& value = Get(key);
+        if (const IName* name = As<IName>(&value)) return DecodeName(name->GetName());
+        return Require<IString>(value).GetText();
+    }
+    void SetText(std::u16string_view key, std::u16string_view text, bool as_name) override
+    {
+        CObjectStorage& storage = container_->GetFactory();
+        if (as_name)
+            Store(key, storage.MakeName(EncodeName(text)));
+        else
+            Store(key, storage.MakeTextString(text));
+    }
+    double GetNumber(std::u16string_view key) const override { return Require<INumeric>(Get(key)).GetValue(); }
+    void SetNumber(std::u16string_view key, double value) override
+    {
+        Store(key, container_->GetFactory().MakeNumber(value));
+    }
+    bool GetBoolean(std::u16string_view key) const override { return Require<IBoolean>(Get(key)).GetValue(); }
+    void SetBoolean(std::u16string_view key, bool value) override
+    {
+        Store(key, container_->GetFactory().MakeBoolean(value));
+    }
+
+    ISmartPtr<IRawProps> GetChild(std::u16string_view key) const override
+    {
+        IObject& value = Get(key);
+        if (IDictionary* dictionary = AsDictionary(&value)) return CreateRawProps(*dictionary);
+        return CreateRawProps(Require<IArray>(value));
+    }
+    void AddChild(std::u16string_view key, PropertyType type) override
+    {
+        CObjectStorage& storage = container_->GetFactory();
+        if (type == PropertyType::Dictionary)
+            Store(key, storage.MakeDictionary());
+        else if (type == PropertyType::Array)
+            Store(key, storage.MakeArray());
+        else
+            ThrowError(Error::InvalidParam);
+    }
+
+    StreamPtr GetStreamData(std::u16string_view key) const override
+    {
+        return Require<IStreamObject>(Get(key)).GetDecodedData();
+    }
+    void SetStreamData(std::u16string_view key, const StreamPtr& data) override
+    {
+        if (IObject* old = Find(key)) Require<IStreamObject>(*old);
+        IStreamObject* stream = WriteStreamData(container_->GetOwner(), data);
+        Store(key, container_->GetFactory().MakeReference(stream));
+    }
+    StreamPtr GetOwnStreamData() const override { return GetOwnStream().GetDecodedData(); }
+    void SetOwnStreamData(const StreamPtr& data) override
+    {
+        WriteStreamData(container_->GetOwner(), data, &GetOwnStream());
+    }
+
+protected:
+    /// Null when there is nothing yet.
+    virtual IObject* Find(std::u16string_view key) const = 0;
+    virtual void Store(std::u16string_view key, IObject* value) = 0;
+
+    Container& GetContainer() const { return *container_; }
+
+private:
+    IObject& Get(std::u16string_view key) const
+    {
+        IObject* value = Find(key);
+        if (!value) ThrowError(Error::InvalidParam);
+        return *value;
+    }
+    template<class T>
+    static T& Require(IObject& value)
+    {
+        T* wanted = As<T>(&value);
+        if (!wanted) ThrowError(Error::InvalidUse);
+        return *wanted;
+    }
+    IStreamObject& GetOwnStream() const
+    {
+        auto* stream = As<IStreamObject>(container_.Get());
+        if (!stream) ThrowError(Error::InvalidParam);
+        return *stream;
+    }
+
+    CObjectHandle<Container> container_;
+};
+
+template<class Interface = IRawProps>
+class CDictRawProps : public CRawPropsT<IDictionary, Interface> {
+public:
+    using CRawPropsT<IDictionary, Interface>::CRawPropsT;
+
+    std::u16string GetKey(std::uint32_t index) const override { return DecodeName(GetContainer().GetKey(index)); }
+    bool Remove(std::u16string_view key) override { return GetContainer().Remove(FindKey(key)); }
+
+protected:
+    using CRawPropsT<IDictionary, Interface>::GetContainer;
+    IObject* Find(std::u16string_view key) const override { return GetContainer().Get(FindKey(key)); }
+    void Store(std::u16string_view key, IObject* value) override { GetContainer().Set(FindKey(key), value); }
+
+private:
+    /// Keys are UTF-8. Old files have some in windows-1252, which are found too.
+    std::string FindKey(std::u16string_view key) const
+    {
+        const std::string name = EncodeName(key);
+        if (GetContainer().GetRaw(name)) return name;
+        std::string old_name;
+        for (std::size_t index = 0; index < key.size();) {
+            const std::optional<unsigned char> byte = ToWindows1252(NextCodePoint(key, index));
+            if (!byte) return name;
+            old_name += char(*byte);
+        }
+        return GetContainer().GetRaw(old_name) ? old_name : name;
+    }
+};
+
+class CMarkProperties final : public CDictRawProps<QV::Content::IMarkPropertiesEx> {
+public:
+    using CDictRawProps::CDictRawProps;
+
+    bool IsInline() const override { return false; }
+    ISmartPtr<ILayer> GetOC() const override { return GetContainer().GetOwner().GetOptionalContent(&GetContainer()); }
+    IDictionary* GetDictionary() const override { return &GetContainer(); }
+};
+
+class CArrayRawProps final : public CRawPropsT<IArray> {
+public:
+    using CRawPropsT::CRawPropsT;
+
+    std::u16string GetKey(std::uint32_t index) const override
+    {
+        if (index >= GetCount()) ThrowError(Error::OutOfRange);
+        return FromUtf8(std::to_string(index));
+    }
+    bool Remove(std::u16string_view key) override
+    {
+        GetContainer().Remove(GetIndex(key));
+        return true;
+    }
+
+protected:
+    IObject* Find(std::u16string_view key) const override
+    {
+        const std::uint32_t index = GetIndex(key);
+        return index == GetCount() ? nullptr : GetContainer().Get(index);
+    }
+    void Store(std::u16string_view key, IObject* value) override
+    {
+        const std::uint32_t index = GetIndex(key);
+        if (index == GetCount())
+            GetContainer().Add(value);
+        else
+            GetContainer().Set(index, value);
+    }
+
+private:
+    static std::uint32_t GetIndex(std::u16string_view key)
+    {
+        return ParseNumber<std::uint32_t>(ToUtf8(key)).value_or(0);
+    }
+};
+
+} // namespace
+
+ISmartPtr<IRawProps> CreateRawProps(IDictionary& dictionary)
+{
+    return MakeRef<CDictRawProps<>>(dictionary);
+}
+
+ISmartPtr<IRawProps> CreateRawProps(IArray& array)
+{
+    return MakeRef<CArrayRawProps>(array);
+}
+
+ISmartPtr<QV::Content::IMarkPropertiesEx> CreateMarkProperties(IDictionary& dictionary)
+{
+    return MakeRef<CMarkProperties>(dictionary);
+}
+
+ISmartPtr<IRawProps> GetPieceInfo(IDictionary& owner, std::u16string_view application, bool create)
+{
+    if (application.empty()) ThrowError(Error::InvalidParam);
+    const std::string name = EncodeName(application);
+    if (create) EnsureDictionary(EnsureDictionary(owner, "PieceInfo", false), name, false);
+    const IDictionary* pieces = owner.GetDictionary("PieceInfo");
+    IDictionary* own = pieces ? pieces->GetDictionary(name) : nullptr;
+    return own ? CreateRawProps(*own) : nullptr;
+}
+
+} // namespace QV::PDF

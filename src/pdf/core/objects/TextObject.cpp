@@ -1,0 +1,43 @@
+#include "pdf/core/objects/TextObject.h"
+
+#include "base/Unicode.h"
+#include "pdf/core/DOMService.h"
+#include "pdf/core/objects/StreamData.h"
+#include "pdf/core/text/TextString.h"
+
+namespace QV::PDF {
+
+/// In bytes.
+static constexpr std::size_t LongestString = 32767;
+
+static std::string ReadBytes(IStreamObject& stream)
+{
+    const StreamPtr data = stream.GetDecodedData();
+    std::string bytes(data->GetSize(), '\0');
+    if (!bytes.empty()) bytes.resize(data->Read(bytes.data(), std::uint32_t(bytes.size())));
+    return bytes;
+}
+
+std::optional<std::u16string> ReadTextObject(IObject* object)
+{
+    object = ResolveObject(object);
+    if (const IString* string = As<IString>(object)) return string->GetText();
+    IStreamObject* stream = As<IStreamObject>(object);
+    if (!stream) return std::nullopt;
+    const std::string bytes = ReadBytes(*stream);
+    const bool has_mark =
+        bytes.starts_with("\xFE\xFF") || bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xEF\xBB\xBF");
+    return has_mark || !IsValidUtf8(bytes) ? DecodeTextString(bytes) : FromUtf8(bytes);
+}
+
+IObject* MakeTextObject(IDOMService& service, std::u16string_view text)
+{
+    CObjectStorage& storage = service.GetObjectStorage();
+    const std::string bytes = EncodeTextString(text);
+    if (bytes.size() <= LongestString) return storage.MakeString(bytes);
+    // Without a mark it could be taken for UTF-8.
+    const std::string marked = EncodeTextString(text, true);
+    return storage.MakeReference(WriteStreamData(service, CreateMemoryStream(marked.data(), marked.size())));
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,16 @@
+// Texts that a file may hold in a string or in a stream: scripts, rich text, values of fields.
+#pragma once
+
+#include "pdf/core/objects/Containers.h"
+
+#include <optional>
+
+namespace QV::PDF {
+
+/// Nothing for an object that is neither. Both have the marks of text strings; a stream without one is UTF-8 where its
+/// bytes allow it.
+std::optional<std::u16string> ReadTextObject(IObject* object);
+/// A string, or a reference to a new stream when the text is too long for the strings of some readers.
+IObject* MakeTextObject(IDOMService& service, std::u16string_view text);
+
+} // namespace QV::PDF

@@ -1,0 +1,215 @@
+#include "pdf/core/reading/Lexer.h"
+
+#include <cmath>
+
+namespace QV::PDF {
+
+void CLexer::SkipWhitespace()
+{
+    for (;;) {
+        const std::uint8_t byte = PeekByte();
+        switch (CharClasses[byte]) {
+        case CharClass::Whitespace:
+        case CharClass::EndOfLine:
+            if (byte == 0 && IsAtEnd()) return;
+            Next();
+            break;
+        case CharClass::Comment:
+            do Next();
+            while (CharClasses[PeekByte()] != CharClass::EndOfLine && !IsAtRealEnd());
+            break;
+        default: return;
+        }
+    }
+}
+
+bool CLexer::ExpectKeyword(std::string_view keyword)
+{
+    SkipWhitespace();
+    std::uint32_t ahead;
+    const std::uint8_t* bytes = GetAhead(ahead);
+    if (ahead >= keyword.size()) {
+        if (std::memcmp(bytes, keyword.data(), keyword.size()) != 0) return false;
+        Advance(std::uint32_t(keyword.size()));
+        return true;
+    }
+    const std::uint64_t start = GetPosition();
+    for (const char expected : keyword) {
+        if (IsAtRealEnd() || Next() != std::uint8_t(expected)) {
+            SetPosition(start);
+            return false;
+        }
+    }
+    return true;
+}
+
+bool CLexer::ReadUnsigned64(std::uint64_t& value)
+{
+    SkipWhitespace();
+    value = 0;
+    if (!IsDigit(PeekByte())) return false;
+    while (IsDigit(PeekByte())) value = value * 10 + (Next() - '0');
+    return true;
+}
+
+bool CLexer::ReadUnsigned(std::uint32_t& value)
+{
+    std::uint64_t wide;
+    const bool found = ReadUnsigned64(wide);
+    value = std::uint32_t(wide);
+    return found;
+}
+
+void CLexer::SkipLineEnds()
+{
+    while (CharClasses[PeekByte()] == CharClass::EndOfLine) Next();
+}
+
+bool CLexer::StepBackOverNumber()
+{
+    if (GetPosition() == 0) return false;
+    Prev();
+    while (!IsRegular(PeekByte())) {
+        if (GetPosition() == 0) return false;
+        Prev();
+    }
+    int digits = 0;
+    while (IsDigit(PeekByte()) && ++digits <= 10) {
+        if (GetPosition() == 0) return true;
+        Prev();
+    }
+    if (digits == 0 || digits > 10) return false;
+    Next();
+    return true;
+}
+
+double CLexer::ReadNumber(bool& is_plain)
+{
+    is_plain = true;
+    bool is_negative = false;
+    if (PeekByte() == '+' || PeekByte() == '-') {
+        is_negative = Next() == '-';
+        is_plain = false;
+    }
+    double value = 0;
+    while (IsDigit(PeekByte())) value = value * 10 + (Next() - '0');
+    if (PeekByte() == '.') {
+        Next();
+        is_plain = false;
+        double place = 1;
+        double fraction = 0;
+        while (IsDigit(PeekByte())) {
+            const int digit = Next() - '0';
+            if (place >= 1e17) continue;
+            fraction = fraction * 10 + digit;
+            place *= 10;
+        }
+        value += fraction / place;
+    }
+    if ((PeekByte() | 0x20) == 'e') value *= ReadExponent(is_plain);
+    return is_negative ? -value : value;
+}
+
+// No number may have one, but programs print what is nearly 0 like that. "1endobj" is no such number.
+double CLexer::ReadExponent(bool& is_plain)
+{
+    Next();
+    const bool has_sign = PeekByte() == '-' || PeekByte() == '+';
+    const bool is_negative = has_sign && Next() == '-';
+    if (!IsDigit(PeekByte())) {
+        if (has_sign) Prev();
+        Prev();
+        return 1;
+    }
+    is_plain = false;
+    int exponent = 0;
+    while (IsDigit(PeekByte())) exponent = std::min(exponent * 10 + (Next() - '0'), 99);
+    return std::pow(10.0, is_negative ? -exponent : exponent);
+}
+
+std::string_view CLexer::ReadName()
+{
+    // Nearly every name lies in one piece in the buffer and has no escapes.
+    std::uint32_t ahead;
+    const std::uint8_t* bytes = GetAhead(ahead);
+    std::uint32_t length = 0;
+    while (length < ahead && IsRegular(bytes[length]) && bytes[length] != '#') ++length;
+    scratch_.assign(reinterpret_cast<const char*>(bytes), length);
+    if (length) Advance(length);
+    while (IsRegular(PeekByte())) {
+        std::uint8_t byte = Next();
+        if (byte == '#') {
+            const int high = GetHexValue(PeekByte());
+            if (high < 0) Fail();
+            Next();
+            const int low = GetHexValue(PeekByte());
+            if (low < 0) Fail();
+            Next();
+            byte = std::uint8_t(high << 4 | low);
+        }
+        scratch_ += char(byte);
+    }
+    return scratch_;
+}
+
+std::uint8_t CLexer::NextInString()
+{
+    if (IsAtRealEnd()) Fail();
+    return Next();
+}
+
+std::string_view CLexer::ReadLiteralString()
+{
+    scratch_.clear();
+    for (int depth = 1;;) {
+        std::uint8_t byte = NextInString();
+        if (byte == '(') {
+            ++depth;
+        } else if (byte == ')') {
+            if (--depth == 0) return scratch_;
+        } else if (byte == '\r') {
+            byte = '\n';
+        } else if (byte == '\\') {
+            byte = NextInString();
+            switch (byte) {
+            case '\r':
+            case '\n': continue;
+            case 'n': byte = '\n'; break;
+            case 'r': byte = '\r'; break;
+            case 't': byte = '\t'; break;
+            case 'b': byte = '\b'; break;
+            case 'f': byte = '\f'; break;
+            default:
+                if (byte >= '0' && byte <= '7') {
+                    byte -= '0';
+                    for (int more = 0; more < 2 && PeekByte() >= '0' && PeekByte() <= '7'; ++more)
+                        byte = std::uint8_t(byte * 8 + (Next() - '0'));
+                }
+            }
+        }
+        scratch_ += char(byte);
+    }
+}
+
+std::string_view CLexer::ReadHexadecimalString()
+{
+    scratch_.clear();
+    for (int high = -1;;) {
+        SkipWhitespace();
+        const std::uint8_t byte = NextInString();
+        if (byte == '>') {
+            if (high >= 0) scratch_ += char(high << 4);
+            return scratch_;
+        }
+        const int digit = GetHexValue(byte);
+        if (digit < 0) Fail();
+        if (high < 0) {
+            high = digit;
+        } else {
+            scratch_ += char(high << 4 | digit);
+            high = -1;
+        }
+    }
+}
+
+} // namespace QV::PDF

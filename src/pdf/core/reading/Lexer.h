@@ -1,0 +1,46 @@
+// The tokens that PDF files, content streams, character maps and calculator functions share.
+#pragma once
+
+#include "pdf/core/reading/CharClass.h"
+#include "platform/streams/StreamReaders.h"
+
+#include <string>
+#include <string_view>
+
+namespace QV::PDF {
+
+/// Raises 0x4005 for a token that breaks off or holds what it may not; the position is undefined then.
+class CLexer : public CStreamIterator {
+public:
+    using CStreamIterator::CStreamIterator;
+
+    /// Comments too.
+    void SkipWhitespace();
+    /// Behind the keyword when it follows, whatever comes then; else where the comparison began.
+    bool ExpectKeyword(std::string_view keyword);
+    /// False, and the value 0, when no digit follows.
+    bool ReadUnsigned(std::uint32_t& value);
+    bool ReadUnsigned64(std::uint64_t& value);
+    void SkipLineEnds();
+    /// Goes back over what separates tokens and then over 1 to 10 digits, to the first of them; false when there are
+    /// none.
+    bool StepBackOverNumber();
+    /// These read behind their first byte, which the caller has seen. The text lasts until the next one is read.
+    std::string_view ReadName();
+    std::string_view ReadLiteralString();
+    std::string_view ReadHexadecimalString();
+    /// `is_plain`: neither sign, point nor exponent.
+    double ReadNumber(bool& is_plain);
+
+protected:
+    bool IsAtRealEnd() { return PeekByte() == 0 && IsAtEnd(); }
+    [[noreturn]] static void Fail() { ThrowError(Error::InvalidFormat); }
+
+private:
+    double ReadExponent(bool& is_plain);
+    std::uint8_t NextInString();
+
+    std::string scratch_;
+};
+
+} // namespace QV::PDF

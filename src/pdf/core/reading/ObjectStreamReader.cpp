@@ -1,0 +1,45 @@
+#include "pdf/core/reading/ObjectStreamReader.h"
+
+#include "platform/Log.h"
+
+namespace QV::PDF {
+
+CObjectStreamReader::CObjectStreamReader(IStreamObject& stream)
+    : CStreamReader(stream.GetDecodedData(), stream.GetFactory())
+{
+    const INumeric* count = stream.GetNumeric("N");
+    const INumeric* first = stream.GetNumeric("First");
+    if (stream.GetNameValue("Type") != "ObjStm" || !count || !first || count->GetInteger() <= 0 ||
+        first->GetInteger() <= 0)
+        ThrowError(Error::InvalidFormat);
+    // Each object takes at least four bytes of the header and one of its own.
+    if (std::uint64_t(count->GetInteger()) > GetStreamSize() / 4) ThrowError(Error::InvalidFormat);
+    objects_.resize(std::size_t(count->GetInteger()));
+    for (Place& place : objects_) {
+        if (!ReadUnsigned(place.number) || !ReadUnsigned64(place.offset)) ThrowError(Error::InvalidFormat);
+        place.offset += std::uint64_t(first->GetInteger());
+    }
+}
+
+IObject* CObjectStreamReader::GetObject(std::uint32_t index)
+{
+    if (index >= objects_.size()) ThrowError(Error::InvalidFormat);
+    SetPosition(objects_[index].offset);
+    IObject* object = ParseObject();
+    if (!object) ThrowError(Error::InvalidFormat);
+    if (object->GetType() != ObjectType::Indirect) GiveNumber(*object, objects_[index].number);
+    return object;
+}
+
+IObject* CObjectStreamReader::TryGetObject(std::uint32_t index)
+{
+    try {
+        return GetObject(index);
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
+        Log::WriteLine(2, "Invalid object in object stream, index=", index);
+        return nullptr;
+    }
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,99 @@
+// Reads PDF syntax and builds objects from it.
+#pragma once
+
+#include "base/Guards.h"
+#include "pdf/core/objects/ObjectStorage.h"
+#include "pdf/core/reading/Lexer.h"
+
+namespace QV::PDF {
+
+class ICryptoFilter;
+
+/// Tolerates what real files get wrong (stream lengths, missing "endobj", keywords glued to what follows) and raises
+/// 0x4005 for everything else; the position is undefined then.
+class CStreamReader : public CLexer {
+public:
+    CStreamReader(const StreamPtr& stream, CObjectStorage& storage, std::uint64_t position = 0)
+        : CLexer(stream, position),
+          storage_(storage)
+    {}
+
+    /// Where the "%" of the header stands: the file counts its offsets from there.
+    void SetBaseOffset(std::uint64_t offset) { base_offset_ = offset; }
+    std::uint64_t GetBaseOffset() const { return base_offset_; }
+    /// Deciphers all strings from now on, and marks streams as enciphered. Null: the file is a plain one.
+    void SetDecryptor(ICryptoFilter* decryptor)
+    {
+        decryptor_ = decryptor;
+        marks_streams_ = decryptor != nullptr;
+    }
+
+    /// Null at the "]" of an enclosing array, which stays unread.
+    IObject* ParseObject();
+    /// Number, generation, "obj" and the object. "endobj" is left alone.
+    IObject* ReadIndirectObject(std::uint32_t& number, std::uint32_t& generation);
+    /// The object at an offset of the file. Null, and a line in the log, for what can't be read; an object with another
+    /// number than the one expected (if any) comes back with `found_number` untouched.
+    IObject* ReadObjectAt(std::uint64_t offset, std::uint32_t number, std::uint32_t generation,
+                          std::uint32_t* found_number = nullptr);
+
+    CObjectStorage& GetStorage() const { return storage_; }
+
+protected:
+    /// For an object that the file has under a number of its own.
+    void GiveNumber(IObject& object, std::uint32_t number);
+
+private:
+    friend class CForgivingReader;
+
+    IObject* ParseNumberOrReference();
+    IObject* ParseString(std::string_view bytes);
+    IObject* ParseArray();
+    IObject* ParseDictionaryOrStream();
+    IObject* ParseEntry(IDictEntries& entries);
+    bool SkipBrokenEntry(std::uint64_t start);
+    bool MayForgive(std::uint64_t start);
+    /// One of these follows. The position stays.
+    bool IsAt(std::initializer_list<std::string_view> keywords);
+    IStreamObject* ParseStream(IDictionary* dictionary);
+    std::uint64_t FindStreamEnd(std::uint64_t start);
+    std::uint64_t FindCutOffEnd(std::uint64_t start);
+    bool IsEndOfStreamData(std::uint64_t keyword_position);
+    void NoteEmbeddedFiles(IObject* value);
+
+    CObjectStorage& storage_;
+    std::uint64_t base_offset_ = 0;
+    ICryptoFilter* decryptor_ = nullptr;
+    bool marks_streams_ = false;
+    CStepBudget* forgiving_ = nullptr;
+    std::uint32_t number_ = 0;
+    std::uint32_t generation_ = 0;
+    std::uint32_t depth_ = 0;
+    /// No "endstream" stands behind this position; later searches need not look again.
+    std::uint64_t no_stream_end_from_ = ~std::uint64_t(0);
+};
+
+/// While one lives, the reader drops what it can't read from a dictionary, not the whole object: for damaged files. It
+/// may read so many bytes in vain.
+class CForgivingReader {
+public:
+    CForgivingReader(CStreamReader& reader, std::uint64_t bytes)
+        : reader_(reader),
+          outer_(reader.forgiving_),
+          budget_(bytes)
+    {
+        reader_.forgiving_ = &budget_;
+        // It takes other things for an end.
+        reader_.no_stream_end_from_ = ~std::uint64_t(0);
+    }
+    ~CForgivingReader() { reader_.forgiving_ = outer_; }
+    CForgivingReader(const CForgivingReader&) = delete;
+    CForgivingReader& operator=(const CForgivingReader&) = delete;
+
+private:
+    CStreamReader& reader_;
+    CStepBudget* outer_;
+    CStepBudget budget_;
+};
+
+} // namespace QV::PDF

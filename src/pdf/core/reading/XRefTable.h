@@ -1,0 +1,118 @@
+// Where the file keeps its objects: cross-reference sections as read, and what a repair scan found.
+#pragma once
+
+#include "pdf/core/reading/StreamReader.h"
+
+#include <map>
+#include <memory>
+
+namespace QV::PDF {
+
+enum class XRefKind : std::uint8_t { Free = 0, InUse = 1, Compressed = 2 };
+
+struct XRefEntry {
+    XRefKind kind = XRefKind::Free;
+    /// Being loaded: a nested request for it finds nothing.
+    bool is_loading = false;
+    /// Its object is nowhere in the file, or beyond repair: nobody need look again.
+    bool is_missing = false;
+    std::uint16_t generation = 0;
+    /// Compressed: position inside the object stream.
+    std::uint32_t index = 0;
+    /// In use: offset in the file. Compressed: number of the object stream. Free: next free number.
+    std::uint64_t place = 0;
+    IObject* object = nullptr;
+};
+
+/// Rows for `first` and the numbers behind it.
+struct XRefSubsection {
+    std::uint32_t first = 0;
+    std::vector<XRefEntry> entries;
+};
+
+struct XRefRevision {
+    IDictionary* trailer = nullptr;
+    std::vector<XRefSubsection> subsections;
+};
+
+enum class XRefForm : std::uint8_t { None = 0, Tables = 1, Streams = 2, Mixed = 3 };
+
+/// What a writer asks about objects that stay where they are.
+class IXrefHelper {
+public:
+    /// Of an object that the file already has, else 0.
+    virtual std::uint32_t GetGeneration(IObject* object) = 0;
+
+protected:
+    ~IXrefHelper() = default;
+};
+
+class CXRefTable final : public IXrefHelper {
+public:
+    /// Where the end of the file says that the last section stands; 0 when it says nothing.
+    static std::uint64_t FindStartXref(CStreamReader& reader);
+    /// Reads the whole chain. Answers the number of sections, 0 when the chain is damaged and the file must be scanned.
+    std::uint32_t Read(CStreamReader& reader);
+    /// One section at the reader's position, for a file of which only the beginning has arrived.
+    bool ReadSectionHere(CStreamReader& reader);
+    /// Takes the objects from the file's body instead. True when there are objects and a trailer that names the
+    /// catalog. For a protected file there is a section afterwards that says where they stand.
+    bool ScanObjects(CStreamReader& reader, std::uint64_t start);
+    /// Rows for numbers that a scanned file has nowhere else. Pointers to other rows stay valid.
+    void AddRows(const std::map<std::uint32_t, XRefEntry>& rows);
+    /// Object streams that a scan could not open without the key, in the order of the file. The list is empty
+    /// afterwards.
+    std::vector<std::uint32_t> TakeSealedStreams() { return std::exchange(sealed_streams_, {}); }
+    bool HasSealedStreams() const { return !sealed_streams_.empty(); }
+
+    /// Seen from the selected revision; null when there is no row. The row may be a free one.
+    XRefEntry* FindEntry(std::uint32_t number, std::uint32_t generation);
+    IObject* FindScanned(std::uint32_t number, std::uint32_t generation) const;
+    IDictionary* GetTrailer() const;
+    /// 0 is the oldest.
+    void SelectRevision(std::uint32_t revision);
+    std::uint32_t GetRevisionCount() const { return std::uint32_t(revisions_.size()); }
+    std::vector<XRefRevision>& GetRevisions() { return revisions_; }
+    void ClearSections();
+
+    std::uint32_t GetGeneration(IObject* object) override;
+
+    /// The next free object number.
+    std::uint32_t GetObjectCount() const { return object_count_; }
+    std::uint64_t GetLastSectionOffset() const { return last_section_offset_; }
+    XRefForm GetForm() const { return form_; }
+
+private:
+    friend class CRepairScan;
+
+    bool ReadSection(CStreamReader& reader, std::uint64_t& offset);
+    void AppendSection(XRefRevision&& revision, XRefForm form);
+    void AddToIndex(XRefRevision& revision, bool takes_free);
+    void BuildIndex();
+
+    std::vector<XRefRevision> revisions_;
+    std::size_t current_ = 0;
+    /// The row that counts for each number, seen from the current section; made when first needed.
+    std::vector<XRefEntry*> index_;
+    bool index_is_built_ = false;
+
+    IDictionary* scanned_trailer_ = nullptr;
+    std::map<std::pair<std::uint32_t, std::uint32_t>, IObject*> scanned_;
+    std::vector<std::uint32_t> sealed_streams_;
+
+    std::uint64_t last_section_offset_ = 0;
+    std::uint32_t object_count_ = 0;
+    XRefForm form_ = XRefForm::None;
+};
+
+enum class PageTreeState : std::uint8_t { HasPages, Empty, Lost };
+/// Whether anything that may be a page stands below a node of the page tree, or is at least named there. Loads no more
+/// than it must.
+PageTreeState CheckPageTree(IDictionary* node);
+
+/// Rows and trailer of a classic table, the reader standing behind "xref". Answers the largest first + count.
+std::uint32_t ReadClassicSection(CStreamReader& reader, XRefRevision& revision);
+/// The same from a cross-reference stream, whose data are dropped afterwards.
+std::uint32_t ReadStreamSection(IStreamObject& stream, XRefRevision& revision);
+
+} // namespace QV::PDF

@@ -1,0 +1,114 @@
+// The fonts of a PDF document, as pages, forms and hosts see them.
+#pragma once
+
+#include "pdf/core/text/FontBuilder.h"
+#include "pdf/core/text/FontEncoding.h"
+#include "pdf/core/text/GlyphMetrics.h"
+
+namespace QV::PDF {
+
+class IDictionary;
+class IPDFAContext;
+
+enum class FontType : std::uint32_t {
+    Unknown = 0,
+    /// Multiple-master fonts too.
+    Type1 = 1,
+    TrueType = 2,
+    Type3 = 4,
+    /// Composite, with CFF or Type 1 outlines.
+    CIDFontType0 = 8,
+    /// Composite, with TrueType outlines.
+    CIDFontType2 = 16
+};
+
+namespace FontStyle {
+constexpr std::uint32_t Bold = 1;
+constexpr std::uint32_t Italic = 2;
+
+/// How letters get a style that was not found: with a pen of this width in em around them, and leaning by this much.
+constexpr float BoldPen = 0.025f;
+constexpr double Slant = 0.3;
+} // namespace FontStyle
+
+class IFont : public IRefObject {
+public:
+    virtual FontType GetFontType() const = 0;
+    /// Of the program in use, which may be a substitute.
+    virtual FontKind GetProgramKind() const = 0;
+    virtual bool IsEmbedded() const = 0;
+    virtual bool IsSubset() const = 0;
+    virtual bool IsSymbolic() const = 0;
+    /// Bold and italic as far as the name asks for them and no face of that name was found; see `FontStyle`.
+    virtual std::uint32_t GetStyle() const = 0;
+    /// Without subset prefix and style.
+    virtual std::u16string GetName() const = 0;
+    /// Empty when the font names none.
+    virtual std::u16string GetBaseEncoding() const = 0;
+    virtual bool HasDifferences() const = 0;
+    /// Puts the glyphs that the document uses into the file.
+    virtual bool Embed() = 0;
+    /// Family and name for a list of fonts; empty when nothing is known.
+    virtual std::u16string GetDisplayName() = 0;
+
+protected:
+    ~IFont() = default;
+};
+
+/// Whether a font that carries no program may answer with that of another font.
+enum class Substitutes {
+    /// Finds one: for drawing and measuring.
+    Allowed,
+    /// Finds none, but answers with one that was found before.
+    IfFound,
+    /// The font's own program or none. The standard fonts count as its own.
+    Refused
+};
+
+/// The wrapper of a font dictionary.
+class IFontEx : public IFont {
+public:
+    /// The font of a dictionary, the same each time; null for none, and for a dictionary that is in use as something
+    /// else.
+    static ISmartPtr<IFontEx> FromObject(IDictionary* object);
+
+    /// Null when there is none. Its glyph numbers are those of `IFontEncoding::GetGlyphIndex`.
+    virtual ISmartPtr<IFontFile> GetFontProgram(Substitutes substitutes) = 0;
+    virtual void SetFontProgram(const ISmartPtr<IFontFile>& program) = 0;
+    /// The embedded program with its filters undone; null when there is none.
+    virtual StreamPtr CreateProgramStream() = 0;
+    virtual IFontEncoding& GetEncoding() = 0;
+    virtual IGlyphMetrics& GetGlyphMetrics() = 0;
+    /// Writes the held program into the file, cut to the glyphs that are keys of `glyphs`, which get their numbers in
+    /// the file; without `glyphs` whole. `widths` replace the program's advances. False, and the font as it was, when
+    /// it cannot be embedded.
+    virtual bool EmbedFontProgram(GlyphMap* glyphs, const GlyphWidths* widths) = 0;
+    /// Leaves out the widths of glyphs that are not used. Without a set the document's pages are searched for them.
+    virtual bool WriteWidths(const GlyphSet* glyphs) = 0;
+    /// Mends what PDF/A forbids, and reports it. `glyphs` are those in use. The dictionary may hold another kind of
+    /// font afterwards: ask for its object again.
+    virtual void ConvertForPDFA(IPDFAContext& context, GlyphMap& glyphs) = 0;
+    /// The same each time.
+    virtual ISmartPtr<IFontBuilder> GetFontBuilder() = 0;
+    /// The installed family that comes nearest, and how near: 100 is the font itself, 0 is none.
+    virtual std::uint32_t GetFontInfo(std::u16string& family) = 0;
+    /// In em. False when the font does not state them.
+    virtual bool GetAscentDescent(double& ascent, double& descent) const = 0;
+    virtual bool IsComposite() const = 0;
+
+protected:
+    ~IFontEx() = default;
+};
+
+/// The program of a Type 3 font: it has no outlines, each glyph is a content stream.
+class IStreamObject;
+class IType3Glyphs : public IFontFile {
+public:
+    /// Null when the code has none, and once the font is gone.
+    virtual IStreamObject* GetGlyphProcedure(std::uint32_t code) = 0;
+
+protected:
+    ~IType3Glyphs() = default;
+};
+
+} // namespace QV::PDF

@@ -1,0 +1,41 @@
+// The ways to save a document. `CSave` does the work.
+#include "pdf/core/writing/Save.h"
+#include "platform/files/FileSystem.h"
+
+namespace QV::PDF {
+
+void CDom::Save(const StreamPtr& output, bool keep_source)
+{
+    CSave save(*this);
+    save.WriteDocument(output);
+    save.Commit(keep_source);
+}
+
+void CDom::SaveToFile(std::u16string_view path, bool keep_source)
+{
+    CSave save(*this);
+    OS::SaveToFile(path, [&](const StreamPtr& file) { save.WriteDocument(file); });
+    save.Commit(keep_source);
+}
+
+void CDom::SaveFDF(const StreamPtr& output)
+{
+    if (!is_fdf_) ThrowError(Error::InvalidUse);
+    Save(output, false);
+}
+
+void CDom::SaveIncremental(const StreamPtr& output)
+{
+    CSave save(*this);
+    save.WriteUpdate(output);
+    save.Commit(true);
+}
+
+void CDom::SaveIncrementalToFile(std::u16string_view path)
+{
+    CSave save(*this);
+    OS::SaveToFile(path, [&](const StreamPtr& file) { save.WriteUpdate(file); });
+    save.Commit(true);
+}
+
+} // namespace QV::PDF

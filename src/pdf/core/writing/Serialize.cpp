@@ -1,0 +1,104 @@
+// How each object writes itself.
+#include "pdf/core/objects/Containers.h"
+#include "pdf/core/signatures/PendingSignature.h"
+#include "pdf/core/writing/StreamWriter.h"
+
+namespace QV::PDF {
+
+namespace {
+
+/// What has not been loaded keeps its numbers where the output does; elsewhere it is missing from the file.
+void WriteReference(IStreamWriter& writer, IIndirect& reference)
+{
+    IObject* target = reference.GetLoadedTarget();
+    if (!target && (reference.IsLoaded() || !writer.KeepsGenerations())) {
+        writer.WriteKeyword("null");
+        return;
+    }
+    writer.WriteUInt(target ? target->GetObjectNumber() : reference.GetReferencedNumber());
+    writer.WriteUInt(target ? writer.GetGeneration(target) : reference.GetReferencedGeneration());
+    writer.WriteKeyword("R");
+}
+
+void WriteEntry(IStreamWriter& writer, const IDictEntries::Entry& entry)
+{
+    writer.WriteName(entry.key);
+    entry.value->Serialize(writer);
+}
+
+void WriteEntries(IStreamWriter& writer, IDictEntries& entries)
+{
+    writer.WriteDelimiter("<<");
+    for (const auto& entry : entries) WriteEntry(writer, entry);
+    writer.WriteDelimiter(">>");
+}
+
+/// The two values that sign the file can't be known before it is complete. They get room at the end of the dictionary.
+void WriteSignatureDictionary(IStreamWriter& writer, IDictionary& dictionary)
+{
+    writer.WriteDelimiter("<<");
+    for (const auto& entry : dictionary.GetEntries())
+        if (entry.key != "Contents" && entry.key != "ByteRange") WriteEntry(writer, entry);
+    writer.WriteName("Contents");
+    const std::uint64_t contents = writer.GetPosition();
+    writer.WriteChar('<');
+    writer.WriteBytes(std::string(2 * std::size_t(writer.GetSignature()->GetContentsSize()), '0'));
+    writer.WriteChar('>');
+    const std::uint64_t contents_end = writer.GetPosition();
+    writer.WriteName("ByteRange");
+    writer.WriteDelimiter("[");
+    const std::uint64_t byte_range = writer.GetPosition();
+    // Room for offsets up to a terabyte.
+    writer.WriteBytes(std::string(40, ' '));
+    writer.WriteDelimiter("]");
+    writer.WriteDelimiter(">>");
+    writer.SetSignaturePlaceholders(contents, contents_end, byte_range);
+}
+
+void WriteStream(IStreamWriter& writer, IStreamObject& stream)
+{
+    StreamPtr data = stream.GetRawData();
+    if (data) data = writer.EncryptStream(data, stream);
+    const std::uint64_t size = data ? data->GetSize() : 0;
+    const INumeric* stated = stream.GetNumeric("Length");
+    if (!stated || stated->GetValue() != double(size))
+        stream.GetEntries().Set(stream.GetFactory(), "Length", stream.GetFactory().MakeNumber(double(size)));
+    WriteEntries(writer, stream.GetEntries());
+    if (!data) return;
+    writer.WriteBytes("stream\n");
+    writer.CopyFrom(*data, size);
+    writer.WriteBytes("\nendstream");
+}
+
+} // namespace
+
+void IObject::Serialize(IStreamWriter& writer)
+{
+    switch (type_) {
+    case ObjectType::Null: writer.WriteKeyword("null"); break;
+    case ObjectType::Boolean: writer.WriteKeyword(static_cast<IBoolean*>(this)->GetValue() ? "true" : "false"); break;
+    case ObjectType::Numeric: writer.WriteNumber(static_cast<INumeric*>(this)->GetValue()); break;
+    case ObjectType::Name: writer.WriteName(static_cast<IName*>(this)->GetName()); break;
+    case ObjectType::String:
+        writer.WriteString(static_cast<IString*>(this)->GetBytes(), HasFlag(ObjectFlag::Hexadecimal));
+        break;
+    case ObjectType::Indirect: WriteReference(writer, *static_cast<IIndirect*>(this)); break;
+    case ObjectType::Array:
+        writer.WriteDelimiter("[");
+        for (IObject* element : static_cast<IArray*>(this)->GetElements()) element->Serialize(writer);
+        writer.WriteDelimiter("]");
+        break;
+    case ObjectType::Dictionary: {
+        auto& dictionary = *static_cast<IDictionary*>(this);
+        if (writer.GetSignature() && &writer.GetSignature()->GetSignatureDictionary() == &dictionary)
+            WriteSignatureDictionary(writer, dictionary);
+        else
+            WriteEntries(writer, dictionary.GetEntries());
+        break;
+    }
+    case ObjectType::Stream: WriteStream(writer, *static_cast<IStreamObject*>(this)); break;
+    default: break;
+    }
+}
+
+} // namespace QV::PDF

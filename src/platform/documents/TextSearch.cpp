@@ -1,0 +1,251 @@
+#include "platform/documents/TextSearch.h"
+
+#include "platform/Log.h"
+#include "platform/text/TextHelpers.h"
+#include "system/CodePages.h"
+
+namespace QV {
+
+static bool IsWholeWord(std::u16string_view text, const OS::STextRange& range)
+{
+    const std::size_t end = std::size_t(range.start) + range.length;
+    return (range.start == 0 || IsWordSeparator(text[range.start - 1])) &&
+           (end >= text.size() || IsWordSeparator(text[end]));
+}
+
+static std::vector<OS::STextRange> FindPlain(std::u16string text, std::u16string term, bool match_case)
+{
+    if (!match_case) {
+        OS::ChangeCase(text, true);
+        OS::ChangeCase(term, true);
+    }
+    std::vector<OS::STextRange> found;
+    if (term.empty()) return found;
+    for (std::size_t at = text.find(term); at != std::u16string::npos; at = text.find(term, at + term.size()))
+        found.push_back({std::uint32_t(at), std::uint32_t(term.size())});
+    return found;
+}
+
+std::vector<OS::STextRange> FindInText(const std::u16string& text, std::u16string_view term, std::uint32_t flags)
+{
+    const bool match_case = flags & Search::MatchCase;
+    std::vector<OS::STextRange> found = flags & Search::RegularExpression
+                                            ? OS::CRegularExpression(term, match_case).FindAll(text)
+                                            : FindPlain(text, std::u16string(term), match_case);
+    if (flags & Search::WholeWords)
+        std::erase_if(found, [&](const OS::STextRange& range) { return !IsWholeWord(text, range); });
+    return found;
+}
+
+void CSearchProvider::Start(std::u16string_view term, std::int32_t start_page, std::uint32_t flags)
+{
+    if (start_page < 0 || start_page >= GetPageCount()) ThrowError(Error::OutOfRange);
+    if (term.empty()) ThrowError(Error::InvalidParam);
+    // Now rather than on some later page.
+    if (flags & Search::RegularExpression) OS::CRegularExpression(term, true);
+    term_ = term;
+    flags_ = flags;
+    page_ = start_page;
+    Leave();
+}
+
+void CSearchProvider::Leave()
+{
+    match_ = NoMatch;
+    matches_.clear();
+    text_ = nullptr;
+}
+
+void CSearchProvider::CheckStarted() const
+{
+    if (term_.empty()) ThrowError(Error::InvalidUse);
+}
+
+/// The rules of matching say as well how the text of a page is put together.
+std::uint32_t CSearchProvider::GetExtractionFlags() const
+{
+    constexpr std::uint32_t as_written = 0x08, with_ligatures = 0x20;
+    constexpr std::uint32_t for_reading = 0x910, split_ligatures = 0x1000000;
+    return flags_ | (flags_ & as_written ? 0 : for_reading) | (flags_ & with_ligatures ? 0 : split_ligatures);
+}
+
+/// False when the host wants to stop.
+bool CSearchProvider::LoadPage(ICombineProgress* progress)
+{
+    Leave();
+    if (progress && !progress->OnPage(std::uint32_t(page_), document_->GetPageCount())) return false;
+    text_ = document_->GetTextRegion(std::uint32_t(page_), GetExtractionFlags());
+    if (text_) matches_ = FindInText(text_->GetText(), term_, flags_);
+    return true;
+}
+
+bool CSearchProvider::FindNext(ICombineProgress* progress)
+{
+    CheckStarted();
+    const std::int32_t count = GetPageCount();
+    for (page_ = std::max(page_, 0); page_ < count; ++page_) {
+        if (match_ == NoMatch && !LoadPage(progress)) return false;
+        if (++match_ < std::int32_t(matches_.size())) return true;
+        Leave();
+    }
+    page_ = count;
+    return false;
+}
+
+bool CSearchProvider::FindPrevious(ICombineProgress* progress)
+{
+    CheckStarted();
+    for (page_ = std::min(page_, GetPageCount() - 1); page_ >= 0; --page_) {
+        if (match_ == NoMatch) {
+            if (!LoadPage(progress)) return false;
+            match_ = std::int32_t(matches_.size());
+        }
+        if (--match_ >= 0) return true;
+        Leave();
+    }
+    return false;
+}
+
+std::u16string CSearchProvider::GetFoundText() const
+{
+    const OS::STextRange* match = GetMatch();
+    return match ? text_->GetText().substr(match->start, match->length) : std::u16string();
+}
+
+qv_quad_list CSearchProvider::GetFoundRegions() const
+{
+    const OS::STextRange* match = GetMatch();
+    return match ? text_->GetQuads(match->start, match->start + match->length) : qv_quad_list();
+}
+
+qv_quad_list CSearchProvider::GetFoundDisplayRegions() const
+{
+    qv_quad_list regions = GetFoundRegions();
+    if (regions.empty()) return regions;
+    const qv_matrix matrix = document_->GetPageMatrix(std::uint32_t(page_), 1, 0, 0, 0, document_->GetUnitsPerInch());
+    for (qv_quad& quad : regions) quad.Transform(matrix);
+    return regions;
+}
+
+namespace {
+
+bool EndsSentence(char16_t character)
+{
+    return character == u'.' || character == u'!' || character == u'?';
+}
+
+/// Two words in front of a match, but nothing of the line or the sentence before.
+std::size_t FindContextStart(const std::u16string& text, std::size_t match, std::size_t budget)
+{
+    constexpr int words = 2;
+    std::size_t start = match;
+    int counted = 0;
+    for (std::size_t at = match; at > 0 && match - at < budget;) {
+        const char16_t character = text[--at];
+        if (counted == words || character == u'\n') return start;
+        if (IsWordSeparator(character) && !IsWordSeparator(text[at + 1])) {
+            start = at + 1;
+            ++counted;
+            if (EndsSentence(character)) return start;
+        }
+        if (at == 0) return 0;
+    }
+    return start;
+}
+
+/// Whole words behind a match, as many as there is room for.
+std::size_t FindContextEnd(const std::u16string& text, std::size_t start, std::size_t match_end, std::size_t maximum)
+{
+    std::size_t end = match_end;
+    bool is_in_word = false;
+    for (std::size_t at = match_end; at - start < maximum; ++at) {
+        if (at == text.size()) return at;
+        const char16_t character = text[at];
+        if (character == u'\n') return end;
+        if (!IsWordSeparator(character)) {
+            is_in_word = true;
+        } else if (std::exchange(is_in_word, false)) {
+            end = at;
+            if (EndsSentence(character) && at - start + 1 > maximum / 2) return at + 1;
+        }
+    }
+    return end;
+}
+
+} // namespace
+
+std::optional<std::u16string> CSearchProvider::GetMatchContext(std::uint32_t maximum_length) const
+{
+    const OS::STextRange* match = GetMatch();
+    if (!match) return std::nullopt;
+    const std::u16string& text = text_->GetText();
+    const bool has_limit = maximum_length >= match->length && maximum_length - match->length < match->start;
+    const std::size_t start =
+        FindContextStart(text, match->start, has_limit ? maximum_length - match->length : match->start);
+    const std::size_t end = FindContextEnd(text, start, std::size_t(match->start) + match->length, maximum_length);
+    return text.substr(start, end - start + 1);
+}
+
+bool CSearchProvider::ReplaceCurrent(std::u16string_view replacement, std::uint32_t options)
+{
+    const OS::STextRange* match = GetMatch();
+    if (!match) return false;
+    const auto page = std::uint32_t(page_);
+    const std::uint32_t flags = GetExtractionFlags();
+    if (!document_->ReplaceText(page, match->start, match->start + match->length, replacement, flags, options))
+        return false;
+    const ISmartPtr<CTextRegion> old_text = std::exchange(text_, document_->GetTextRegion(page, flags));
+    if (text_)
+        MoveMatches(old_text->GetText(), text_->GetText(), replacement);
+    else
+        Leave();
+    return true;
+}
+
+void CSearchProvider::DropMatches(std::size_t from)
+{
+    matches_.resize(from);
+    match_ = std::min(match_, std::int32_t(from) - 1);
+}
+
+/// The page was laid out anew: what follows the replacement has moved along, give or take a blank.
+void CSearchProvider::MoveMatches(const std::u16string& old_text, const std::u16string& new_text,
+                                  std::u16string_view replacement)
+{
+    const auto current = std::size_t(match_);
+    const auto [old_end, new_end] = std::mismatch(old_text.begin(), old_text.end(), new_text.begin(), new_text.end());
+    const auto prefix = std::size_t(old_end - old_text.begin());
+    if (prefix < matches_[current].start) {
+        Log::WriteLine(5, "Invalid replace operation (1)");
+        const auto is_before = [&](const OS::STextRange& range) { return range.start < prefix; };
+        DropMatches(std::size_t(std::partition_point(matches_.begin(), matches_.end(), is_before) - matches_.begin()));
+        return;
+    }
+    const auto stands_at = [&](std::u16string_view text, std::int64_t position) {
+        return position >= 0 && std::size_t(position) <= new_text.size() &&
+               std::u16string_view(new_text).substr(std::size_t(position), text.size()) == text;
+    };
+    if (!stands_at(replacement, matches_[current].start)) {
+        Log::WriteLine(5, "Invalid replace operation (2)");
+        DropMatches(current);
+        return;
+    }
+    std::int64_t distance = std::int64_t(replacement.size()) - matches_[current].length;
+    matches_[current].length = std::uint32_t(replacement.size());
+    for (std::size_t next = current + 1; next < matches_.size(); ++next) {
+        OS::STextRange& match = matches_[next];
+        const std::u16string_view text = std::u16string_view(old_text).substr(match.start, match.length);
+        const std::int64_t tries[] = {distance, distance + 1, distance - 1};
+        const auto found = std::find_if(std::begin(tries), std::end(tries),
+                                        [&](std::int64_t moved) { return stands_at(text, match.start + moved); });
+        if (found == std::end(tries)) {
+            Log::WriteLine(5, "Invalid replace operation (3)");
+            DropMatches(next);
+            return;
+        }
+        distance = *found;
+        match.start = std::uint32_t(match.start + distance);
+    }
+}
+
+} // namespace QV

@@ -1,0 +1,94 @@
+#include "platform/streams/Stream.h"
+
+namespace QV {
+
+constexpr std::uint32_t CopyBufferSize = 256 * 1024;
+
+std::uint64_t ResolveSeek(std::uint64_t position, std::uint64_t size, std::uint64_t distance, SeekOrigin origin)
+{
+    // A file may have become shorter behind its position.
+    position = std::min(position, size);
+    switch (origin) {
+    case SeekOrigin::Start: return std::min(distance, size);
+    case SeekOrigin::Forward: return position + std::min(distance, size - position);
+    case SeekOrigin::Backward: return position - std::min(distance, position);
+    case SeekOrigin::End: return distance < size ? size - distance : 0;
+    }
+    ThrowError(Error::InvalidParam);
+}
+
+StreamPtr CreateStreamView(IStream& stream)
+{
+    if (StreamPtr view = stream.CreateView()) return view;
+    const StreamPtr copy = CreateMemoryStream();
+    CopyStreamData(stream, *copy);
+    copy->Rewind();
+    return copy;
+}
+
+void CopyStreamData(IStream& source, IStream& target)
+{
+    if (source.GetSize() == 0) return;
+    const std::uint64_t position = source.GetPosition();
+    source.Rewind();
+    target.Rewind();
+    CopyStreamRange(source, target, source.GetSize());
+    if (target.GetPosition() < target.GetSize()) target.SetSize(target.GetPosition());
+    source.Seek(position);
+    target.Seek(position);
+}
+
+/// Copies what the source has in memory, without a buffer between.
+static std::uint64_t CopyFromMemory(IStream& source, IStream& target, std::uint64_t count)
+{
+    const std::uint64_t start = source.GetPosition();
+    std::uint64_t done = 0;
+    while (done < count) {
+        std::uint32_t length = 0;
+        const std::uint8_t* bytes = source.GetDirectBuffer(length, start + done);
+        if (!bytes || length == 0) break;
+        length = std::uint32_t(std::min<std::uint64_t>(length, count - done));
+        target.Write(bytes, length);
+        done += length;
+    }
+    return done;
+}
+
+void CopyStreamRange(IStream& source, IStream& target, std::uint64_t count)
+{
+    if (&source == &target) return;
+    const std::uint64_t start = source.GetPosition();
+    count = std::min(count, source.GetSize() - std::min(source.GetSize(), start));
+    const std::uint64_t target_start = target.GetPosition();
+    std::uint64_t done = CopyFromMemory(source, target, count);
+    source.Seek(start + done);
+    if (done == count) return;
+    const std::uint64_t buffer_size = std::min<std::uint64_t>(count - done, CopyBufferSize);
+    const auto buffer = std::make_unique_for_overwrite<std::uint8_t[]>(buffer_size);
+    while (done < count) {
+        const std::uint64_t wanted = std::min<std::uint64_t>(count - done, buffer_size);
+        const std::uint32_t length = source.Read(buffer.get(), std::uint32_t(wanted));
+        if (length == 0) break;
+        // A source that is a window on the target has moved its position.
+        if (target.GetPosition() != target_start + done) target.Seek(target_start + done);
+        target.Write(buffer.get(), length);
+        done += length;
+    }
+}
+
+std::string ReadWholeStream(IStream& source, std::uint64_t limit)
+{
+    std::string bytes(std::size_t(std::min(source.GetSize(), limit)), '\0');
+    source.Rewind();
+    std::size_t done = 0;
+    while (done < bytes.size()) {
+        const std::size_t wanted = std::min<std::size_t>(bytes.size() - done, 1 << 30);
+        const std::uint32_t length = source.Read(bytes.data() + done, std::uint32_t(wanted));
+        if (length == 0) break;
+        done += length;
+    }
+    bytes.resize(done);
+    return bytes;
+}
+
+} // namespace QV

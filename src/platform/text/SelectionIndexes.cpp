@@ -1,0 +1,87 @@
+#include "platform/text/SelectionIndexes.h"
+
+namespace QV::Graphics {
+
+/// How far beside a line a point may lie and still mean its first or last character.
+constexpr double LineSlack = 20;
+
+void CSelectionIndexes::ExtractBounds(const CTextRegion* text, const qv_matrix* matrix)
+{
+    quads_ = text ? text->GetQuads() : qv_quad_list();
+    boxes_.clear();
+    for (qv_quad& quad : quads_) {
+        if (matrix) matrix->TransformQuad(quad);
+        boxes_.push_back(quad.GetBounds());
+    }
+}
+
+void CSelectionIndexes::Reset()
+{
+    quads_.clear();
+    boxes_.clear();
+    start_ = end_ = None;
+}
+
+/// The first character under the point, else the nearest one whose middle lies below it.
+std::int32_t CSelectionIndexes::FindStart(const qv_point& point, double slack) const
+{
+    std::int32_t nearest = None;
+    double least = 0;
+    for (std::size_t index = 0; index < boxes_.size(); ++index) {
+        const qv_rect& box = boxes_[index];
+        if (box.IsEmpty()) continue;
+        if (qv_rect(box.x - slack, box.y, box.width + slack, box.height).ContainsPoint(point))
+            return std::int32_t(index);
+        const double below = box.GetCenter().y - point.y;
+        if (below <= 0 || (nearest != None && below >= least)) continue;
+        nearest = std::int32_t(index);
+        least = below;
+    }
+    return nearest;
+}
+
+/// The last character under the point, else of those up to the last one that ends above it the one that ends nearest.
+std::int32_t CSelectionIndexes::FindEnd(const qv_point& point, double slack) const
+{
+    std::int32_t nearest = None;
+    double least = 0;
+    for (std::size_t index = boxes_.size(); index-- > 0;) {
+        const qv_rect& box = boxes_[index];
+        if (box.IsEmpty()) continue;
+        if (qv_rect(box.x, box.y, box.width + slack, box.height).ContainsPoint(point)) return std::int32_t(index);
+        if (nearest == None && box.GetMaxY() >= point.y) continue;
+        const double distance = (qv_point(box.GetCenter().x, box.GetMaxY()) - point).GetLength();
+        if (nearest != None && distance >= least) continue;
+        nearest = std::int32_t(index);
+        least = distance;
+    }
+    return nearest;
+}
+
+bool CSelectionIndexes::SelectBetweenPoints(const qv_point& point1, const qv_point& point2, bool by_handle, Ends ends)
+{
+    const bool is_first_higher = point2.y > point1.y;
+    const double slack = by_handle ? 0 : LineSlack;
+    std::int32_t start = FindStart(is_first_higher ? point1 : point2, slack);
+    std::int32_t end = FindEnd(is_first_higher ? point2 : point1, slack);
+    if (start == None || end == None) {
+        start = end = None;
+    } else {
+        if (start > end) std::swap(start, end);
+        ++end;
+    }
+    const std::int32_t old_start = start_, old_end = end_;
+    if (!by_handle || ends != Ends::End) start_ = start;
+    if (!by_handle || ends != Ends::Start) end_ = end;
+    return start_ != old_start || end_ != old_end;
+}
+
+void CSelectionIndexes::CopyQuads(IRegion& target, bool append) const
+{
+    qv_quad_list& quads = target.GetQuads();
+    if (!append) quads.clear();
+    const std::int32_t first = std::max(start_, 0), last = std::min(end_, std::int32_t(quads_.size()));
+    if (start_ != None && first < last) quads.insert(quads.end(), quads_.begin() + first, quads_.begin() + last);
+}
+
+} // namespace QV::Graphics

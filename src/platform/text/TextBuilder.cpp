@@ -1,0 +1,169 @@
+#include "platform/text/TextBuilder.h"
+
+#include "base/Exception.h"
+#include "base/Numbers.h"
+
+namespace QV {
+
+std::string FormatNumber(double value)
+{
+    constexpr double largest = 9.2e12;
+    if (!(value <= -0.0000005 || value >= 0.0000005)) return "0";
+    value = std::clamp(value, -largest, largest);
+    const std::uint64_t scaled = std::uint64_t(std::fabs(value) * 1000000 + 0.5);
+
+    char buffer[32];
+    char* end = buffer;
+    if (value < 0) *end++ = '-';
+    if (scaled >= 1000000) end = std::to_chars(end, buffer + sizeof buffer, scaled / 1000000).ptr;
+    if (std::uint32_t fraction = scaled % 1000000) {
+        *end++ = '.';
+        for (std::uint32_t place = 100000; fraction; place /= 10) {
+            *end++ = char('0' + fraction / place);
+            fraction %= place;
+        }
+    }
+    return {buffer, end};
+}
+
+void CTextBuilder::AppendText(std::u16string_view text, bool space)
+{
+    text_ += text;
+    if (space) text_ += u' ';
+}
+
+static std::u16string Widen(std::string_view ascii)
+{
+    return {ascii.begin(), ascii.end()};
+}
+
+void CTextBuilder::AppendNumber(double value, bool space)
+{
+    AppendText(Widen(FormatNumber(value)), space);
+}
+
+void CTextBuilder::AppendBool(bool value, bool space)
+{
+    AppendText(value ? u"True" : u"False", space);
+}
+
+void CTextBuilder::AppendPointer(const void* pointer, bool space)
+{
+    char buffer[24];
+    char* end = std::to_chars(buffer, buffer + sizeof buffer, reinterpret_cast<std::uintptr_t>(pointer), 16).ptr;
+    AppendText(u"0x");
+    AppendText(Widen({buffer, end}));
+    AppendText(u" ", space);
+}
+
+void CTextBuilder::AppendNumbers(std::span<const double> values, char16_t separator)
+{
+    for (std::size_t index = 0; index < values.size(); ++index) {
+        if (index) AppendChar(separator);
+        AppendNumber(values[index]);
+    }
+}
+
+void CTextBuilder::AppendPoints(std::span<const qv_point> points, bool space)
+{
+    for (std::size_t index = 0; index < points.size(); ++index) {
+        if (index) AppendChar(u' ');
+        AppendNumbers(std::array{points[index].x, points[index].y}, u',');
+    }
+    if (space) AppendChar(u' ');
+}
+
+void CTextBuilder::AppendQuads(std::span<const qv_quad> quads)
+{
+    for (std::size_t index = 0; index < quads.size(); ++index) {
+        const qv_quad& quad = quads[index];
+        if (index) AppendChar(u',');
+        AppendNumbers(
+            std::array{quad.p0.x, quad.p0.y, quad.p1.x, quad.p1.y, quad.p2.x, quad.p2.y, quad.p3.x, quad.p3.y}, u',');
+    }
+}
+
+void CTextBuilder::SetPoint(const qv_point& point)
+{
+    Clear();
+    AppendNumbers(std::array{point.x, point.y}, u',');
+}
+
+void CTextBuilder::SetRect(const qv_rect& rect)
+{
+    Clear();
+    AppendNumbers(std::array{rect.x, rect.y, rect.width, rect.height}, u',');
+}
+
+void CTextBuilder::SetMatrix(const qv_matrix& matrix)
+{
+    Clear();
+    AppendNumbers(std::array{matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}, u',');
+}
+
+std::u16string CTextBuilder::GetText() const
+{
+    std::u16string text = text_;
+    if (text.ends_with(u' ')) text.pop_back();
+    return text;
+}
+
+std::u16string ToHexWString(std::string_view bytes)
+{
+    static constexpr char16_t digits[] = u"0123456789ABCDEF";
+    std::u16string text;
+    text.reserve(bytes.size() * 2);
+    for (const unsigned char byte : bytes) {
+        text += digits[byte >> 4];
+        text += digits[byte & 15];
+    }
+    return text;
+}
+
+static int HexDigit(char16_t character)
+{
+    if (character >= '0' && character <= '9') return character - '0';
+    if (character >= 'A' && character <= 'F') return character - 'A' + 10;
+    if (character >= 'a' && character <= 'f') return character - 'a' + 10;
+    return -1;
+}
+
+std::string HexToBytes(std::u16string_view text)
+{
+    if (text.size() % 2) ThrowError(Error::InvalidParam);
+    std::string bytes;
+    for (std::size_t index = 0; index < text.size(); index += 2) {
+        const int high = HexDigit(text[index]), low = HexDigit(text[index + 1]);
+        if (high < 0 || low < 0) break;
+        bytes += char(high << 4 | low);
+    }
+    return bytes;
+}
+
+std::string HexToBytesLenient(std::string_view text)
+{
+    std::string bytes;
+    for (std::size_t index = 0; index + 1 < text.size(); index += 2) {
+        const int high = HexDigit(static_cast<unsigned char>(text[index]));
+        const int low = HexDigit(static_cast<unsigned char>(text[index + 1]));
+        bytes += low < 0 ? '\xFF' : char((high < 0 ? 15 : high) << 4 | low);
+    }
+    return bytes;
+}
+
+std::uint32_t ParseBase32(std::u16string_view text)
+{
+    std::uint32_t value = 0;
+    for (char16_t character : text) {
+        if (character >= 'a' && character <= 'z') character -= 'a' - 'A';
+        if (character >= '0' && character <= '9')
+            value = value * 32 + (character - '0');
+        else if (character >= 'A' && character <= 'V')
+            value = value * 32 + (character - 'A' + 10);
+        else
+            break;
+    }
+    return value;
+}
+
+} // namespace QV

@@ -1,0 +1,101 @@
+#include "platform/web/UrlText.h"
+
+#include "base/Unicode.h"
+
+#include <charconv>
+
+namespace QV::OS {
+
+std::u16string UrlEscape(std::u16string_view text)
+{
+    constexpr std::string_view allowed = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789"
+                                         "-_.~!*'()%:@&=+$,;";
+    constexpr char digits[] = "0123456789ABCDEF";
+    std::u16string escaped;
+    for (const char byte : ToUtf8(text)) {
+        if (allowed.find(byte) != std::string_view::npos) {
+            escaped += char16_t(byte);
+        } else {
+            escaped += u'%';
+            escaped += char16_t(digits[static_cast<unsigned char>(byte) >> 4]);
+            escaped += char16_t(digits[byte & 15]);
+        }
+    }
+    return escaped;
+}
+
+std::u16string UrlUnescape(std::u16string_view text)
+{
+    const std::string escaped = ToUtf8(text);
+    std::string bytes;
+    for (std::size_t index = 0; index < escaped.size(); ++index) {
+        unsigned char byte = 0;
+        const char* digits = escaped.data() + index + 1;
+        const bool is_sequence = escaped[index] == '%' && index + 2 < escaped.size() &&
+                                 std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2;
+        bytes += is_sequence ? char(byte) : escaped[index];
+        if (is_sequence) index += 2;
+    }
+    return DecodeName(bytes);
+}
+
+namespace {
+
+bool IsHexDigit(char byte)
+{
+    return (byte >= '0' && byte <= '9') || (byte >= 'a' && byte <= 'f') || (byte >= 'A' && byte <= 'F');
+}
+
+std::string EncodeUnsafe(std::string_view part)
+{
+    constexpr std::string_view unsafe = " \"#$%&+,;<=>?@[]\\^`{}|", digits = "0123456789abcdef";
+    std::string encoded;
+    for (std::size_t index = 0; index < part.size(); ++index) {
+        const char byte = part[index];
+        const bool is_encoded =
+            byte == '%' && index + 2 < part.size() && IsHexDigit(part[index + 1]) && IsHexDigit(part[index + 2]);
+        const bool is_unsafe = byte < ' ' || byte > '~' || unsafe.find(byte) != unsafe.npos;
+        if (!is_unsafe || is_encoded)
+            encoded += byte;
+        else
+            encoded.append({'%', digits[std::uint8_t(byte) >> 4], digits[byte & 15]});
+    }
+    return encoded;
+}
+
+/// Each pair has one "=" that stays.
+std::string EncodeQuery(std::string_view query)
+{
+    std::string encoded;
+    for (bool is_first = true; is_first || !query.empty(); is_first = false) {
+        if (!is_first) {
+            encoded += '&';
+            query.remove_prefix(1);
+        }
+        const std::string_view pair = query.substr(0, query.find('&'));
+        query.remove_prefix(pair.size());
+        const std::size_t equals = pair.find('=');
+        encoded += EncodeUnsafe(pair.substr(0, equals));
+        if (equals != pair.npos) encoded += '=' + EncodeUnsafe(pair.substr(equals + 1));
+    }
+    return encoded;
+}
+
+} // namespace
+
+std::u16string EncodeUrlText(std::u16string_view url)
+{
+    const std::string text = ToUtf8(url);
+    const std::string_view all = text;
+    const std::size_t scheme = all.find("://");
+    const std::size_t path = std::min(all.find_first_of("/?#", scheme == all.npos ? 0 : scheme + 3), all.size());
+    const std::size_t fragment = std::min(all.find('#', path), all.size());
+    const std::size_t query = std::min(all.find('?', path), fragment);
+    std::string encoded(all.substr(0, path));
+    encoded += EncodeUnsafe(all.substr(path, query - path));
+    if (query < fragment) encoded += '?' + EncodeQuery(all.substr(query + 1, fragment - query - 1));
+    if (fragment < all.size()) encoded += '#' + EncodeUnsafe(all.substr(fragment + 1));
+    return FromUtf8(encoded);
+}
+
+} // namespace QV::OS

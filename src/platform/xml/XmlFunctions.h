@@ -1,0 +1,43 @@
+// Elements and attributes by local name and namespace. Names, addresses and values are compared exactly.
+//
+// An attribute without a prefix counts as one of its element's namespace: the formats that are read here mean it so.
+#pragma once
+
+#include "platform/xml/XmlDocument.h"
+
+namespace QV::XML {
+
+/// The prefix declared for a namespace at the node or above it. A default namespace has none.
+std::optional<std::u16string_view> LookupPrefixOf(const Node* node, std::u16string_view uri);
+/// `xmlns:prefix="uri"`.
+bool IsNamespaceDeclarationOf(const Attribute& attribute, std::u16string_view uri);
+
+bool NodeHasName(const Node* node, std::u16string_view name, NodeType type = NodeType::Element);
+/// An empty local name fits every one.
+bool NodeMatches(const Node* node, std::u16string_view local_name, std::u16string_view uri,
+                 NodeType type = NodeType::Element);
+/// An empty argument fits everything, but one of them must be given, and the attribute needs a namespace.
+bool AttributeMatches(const Node& element, const Attribute& attribute, std::u16string_view local_name,
+                      std::u16string_view uri);
+
+Attribute* FindAttribute(const Node* element, std::u16string_view local_name, std::u16string_view uri = {});
+std::optional<std::int32_t> GetAttributeIntNS(const Node* element, std::u16string_view local_name,
+                                              std::u16string_view uri);
+/// From Base64.
+std::optional<std::string> GetAttributeBinaryNS(const Node* element, std::u16string_view local_name,
+                                                std::u16string_view uri);
+
+/// The child element number `index` of those that match. With `create` a missing one is added when it is the next (code
+/// 0x4008 when it isn't); null when its namespace has no prefix here.
+Node* FindChildElement(Node& parent, std::u16string_view local_name, std::u16string_view uri, bool create = false,
+                       std::uint32_t index = 0);
+/// The same by the name as written.
+Node* FindOrCreateChild(Node& parent, std::u16string_view name, bool create = true, std::uint32_t index = 0);
+
+/// All text of an element, text or CDATA node. Where an element begins with an element, `separator` stands between the
+/// texts of its children.
+std::u16string GetInnerText(const Node* node, std::u16string_view separator = {});
+/// The inner text from Base64; null for none.
+StreamPtr GetTextAsStream(const Node* node);
+
+} // namespace QV::XML

@@ -1,0 +1,160 @@
+#include "codecs/packages/OpcRelationships.h"
+
+#include "TestTools.h"
+
+using namespace QV;
+using namespace QV::OPC;
+
+namespace {
+
+/// A small office document: a text, a picture and what leads from one to the other.
+StreamPtr MakeDocument()
+{
+    Package package;
+    package.SetContentType("png", "image/png", true);
+    const auto text = package.CreateXmlPart("/word/document.xml");
+    package.SetPartType("word/document.xml", "application/vnd.example+xml");
+    text->GetXmlDocument()->GetRoot(u"w:document")->SetAttribute(u"x", u"1");
+    package.CreatePart("word/media/a b.png", Tools::MakeStream("picture"), false);
+    text->GetRelsPart(true)->AddRelationship(u"media/a%20b.png", u"urn:image");
+    package.GetRelsPart("", true)->AddRelationship(u"/word/document.xml", u"urn:document");
+    StreamPtr stream = CreateMemoryStream();
+    package.Save(stream);
+    return stream;
+}
+
+std::string Read(Part& part)
+{
+    return Tools::ReadAll(*part.ReadData());
+}
+
+} // namespace
+
+TEST(OpcPackage, ChangesReachTheSavedFileEachTime)
+{
+    StreamPtr stream = MakeDocument();
+    Package package;
+    package.Load(stream);
+    EXPECT_FALSE(package.IsModified());
+    EXPECT_EQ(package.GetContentType("/Word/Document.XML"), "application/vnd.example+xml");
+    const auto text = package.GetXmlPart("word/document.xml");
+    EXPECT_EQ(text, package.GetXmlPart("/word/document.xml"));
+    const std::size_t old_size = stream->GetSize();
+    for (const char16_t* value : {u"2", u"3"}) {
+        text->GetXmlDocument()->GetRoot()->SetAttribute(u"x", value);
+        EXPECT_TRUE(package.IsModified());
+        const std::uint64_t number = package.GetLifeMark().GetChangeNumber();
+        const std::string now = Read(*text);
+        package.FlushParts();
+        EXPECT_EQ(Read(*text), now);
+        package.DeletePart("word/media/a b.png", true);
+        package.CreatePart("word/media/a b.png", Tools::MakeStream("new"), true);
+        EXPECT_GT(package.GetLifeMark().GetChangeNumber(), number);
+        package.Save(stream);
+        Package again;
+        again.Load(stream);
+        EXPECT_EQ(again.GetXmlPart("word/document.xml")->GetXmlDocument()->GetRoot()->GetAttributeValue(u"x"), value);
+        EXPECT_EQ(Read(*again.GetPart("word/media/a b.png")), "new");
+    }
+    EXPECT_LT(stream->GetSize(), old_size + 20);
+    const Tools::CTempFolder folder;
+    folder.Write("a.zip", Tools::ReadAll(*stream));
+    EXPECT_TRUE(folder.Run("unzip -tq a.zip")) << folder.output;
+}
+
+TEST(OpcPackage, DocumentsOfPartsComeAndGo)
+{
+    StreamPtr stream = MakeDocument();
+    Package package;
+    package.Load(stream);
+    const auto text = package.GetXmlPart("word/document.xml");
+    // A look at the root doesn't cost the part its content.
+    text->GetXmlDocument(true)->GetRoot()->SetAttribute(u"x", u"look");
+    EXPECT_FALSE(package.IsModified());
+    const XML::DocumentPtr loaded = MakeRef<XML::Document>();
+    loaded->LoadFromMemory("<new/>", 6);
+    const XML::DocumentPtr old = text->ExchangeDocument(loaded);
+    EXPECT_EQ(old, nullptr);
+    EXPECT_NE(Read(*text).find("<new"), std::string::npos);
+    // Editors may still hold a part that somebody deletes.
+    const auto relationships = text->GetRelsPart(true);
+    package.DeletePart(text->GetName());
+    package.Save(stream);
+    loaded->GetRoot()->SetAttribute(u"x", u"late");
+    relationships->AddRelationship(u"late", u"urn:late");
+    package.Save(stream);
+    Package again;
+    again.Load(stream);
+    EXPECT_FALSE(again.PartExists("word/document.xml"));
+    EXPECT_FALSE(again.PartExists("word/_rels/document.xml.rels"));
+}
+
+TEST(OpcPackage, PartsInPieces)
+{
+    Package package;
+    package.SetContentType("bin", "application/binary", true);
+    for (const char* piece : {"p.bin/[0].piece", "p.bin/[1].piece", "p.bin/[2].last.piece", "p.xml/[0].piece"})
+        package.GetEntry(piece, true).SetData(Tools::MakeStream(piece[2] == 'b' ? piece : "<a>x</a>"), true);
+    package.GetEntry("p.binary", true);
+    EXPECT_EQ(Read(*package.GetPart("p.bin")), "p.bin/[0].piecep.bin/[1].piecep.bin/[2].last.piece");
+    std::string names;
+    package.EnumParts([&](const std::string& name) {
+        names += name + ";";
+        return true;
+    });
+    EXPECT_EQ(names, "[Content_Types].xml;p.bin;p.binary;p.xml;");
+    const auto text = package.GetXmlPart("p.xml");
+    text->GetXmlDocument()->GetRoot()->SetAttribute(u"y", u"1");
+    package.FlushParts();
+    EXPECT_TRUE(package.FindEntry("p.xml"));
+    EXPECT_FALSE(package.FindEntry("p.xml/[0].piece"));
+}
+
+TEST(OpcPackage, NamesOfParts)
+{
+    Package package;
+    for (const char* name : {"a//b", "a/", "a.", "./x", "", "//a"})
+        EXPECT_EQ(Tools::CodeOf([&] { package.CreateXmlPart(name); }), Error::InvalidParam) << name;
+    EXPECT_EQ(package.CreateXmlPart("/a")->GetName(), "a");
+    EXPECT_EQ(Tools::CodeOf([&] { package.CreatePart("A", Tools::MakeStream("x"), true); }), Error::InvalidParam);
+    EXPECT_EQ(package.MakeUniquePartName("Pages/#.fpage"), "Pages/X000.fpage");
+    EXPECT_EQ(package.MakeUniquePartName("Pages/#.fpage"), "Pages/X001.fpage");
+    EXPECT_EQ(package.MakeUniquePartName("Pages"), std::nullopt);
+    const auto orphan = package.GetPart("a");
+    package.DeletePart("a");
+    EXPECT_EQ(package.GetPart("a"), nullptr);
+    EXPECT_EQ(Tools::CodeOf([&] { static_cast<XmlPart&>(*orphan).WriteBack(); }), Error::InvalidUse);
+    ISmartPtr<Part> late;
+    {
+        Package gone;
+        late = gone.CreatePart("b", Tools::MakeStream("x"), true);
+    }
+    EXPECT_EQ(Tools::CodeOf([&] { late->ReadData(); }), Error::InvalidUse);
+}
+
+TEST(OpcRelationships, LeadToParts)
+{
+    Package package;
+    package.Load(MakeDocument());
+    const auto text = package.GetPart("word/document.xml");
+    const auto relationships = text->GetRelsPart(false);
+    ASSERT_TRUE(relationships);
+    EXPECT_EQ(relationships->GetName(), "word/_rels/document.xml.rels");
+    EXPECT_EQ(relationships->GetTargetById(u"rl1"), u"media/a%20b.png");
+    EXPECT_EQ(relationships->GetPartByType(u"urn:image"), "word/media/a b.png");
+    EXPECT_EQ(relationships->GetTargetByType(u"urn:Image"), u"");
+    EXPECT_EQ(package.GetRelsPart("", false)->GetPartById(u"RL1"), "word/document.xml");
+    EXPECT_EQ(relationships->AddRelationship(u"MEDIA/a%20b.png", u"urn:image"), u"RL1");
+    EXPECT_EQ(relationships->AddRelationship(u"media/a%20b.png", u"urn:other"), u"RL2");
+    relationships->SetRelationship(u"urn:link", u"http://host/");
+    relationships->GetXmlDocument()->GetRoot()->GetLastChild()->SetAttribute(u"TargetMode", u"External");
+    EXPECT_EQ(relationships->GetPartByType(u"urn:link"), "");
+    relationships->AddRelationship(u"../word/media/A b.png", u"urn:third");
+    relationships->RemoveByPart("/word/media/a b.png");
+    EXPECT_EQ(relationships->GetCount(), 1u);
+    for (int index = 0; index < 20000; ++index)
+        relationships->AddRelationship(u"x" + std::u16string(1, char16_t(0x4000 + index)), u"urn:many");
+    relationships->Commit(true);
+    EXPECT_EQ(relationships->GetCount(), 20001u);
+    EXPECT_EQ(package.GetPart(relationships->GetName())->GetRelsPart(true), nullptr);
+}

@@ -1,0 +1,313 @@
+// Documents with fonts that we embed and text that we write, as other programs read them.
+#include "TestTools.h"
+#include "base/Unicode.h"
+#include "fonts/embedding/FontEmbedder.h"
+#include "fonts/encodings/CMap.h"
+#include "pdf/content/text/Fonts.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/objects/StreamData.h"
+#include "pdf/core/text/FontRequest.h"
+#include "platform/App.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+ISmartPtr<CDoc> LoadDocument(const std::string& objects)
+{
+    const auto document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream("%PDF-1.4\n1 0 obj <</Type/Catalog /Pages 2 0 R>> endobj\n"
+                                               "2 0 obj <</Type/Pages /Kids[3 0 R] /Count 1>> endobj\n" +
+                                               objects + "\ntrailer <</Root 1 0 R>>\n%%EOF" + std::string(1024, '\n')));
+    return document;
+}
+
+std::string MakePage(const std::string& fonts, const std::string& content, const std::string& entries = {})
+{
+    return "3 0 obj <</Type/Page /Parent 2 0 R /MediaBox[0 0 600 300] /Contents 4 0 R /Resources<</Font<<" + fonts +
+           ">>" + entries + ">> >> endobj\n4 0 obj <</Length " + std::to_string(content.size()) + ">> stream\n" +
+           content + "\nendstream endobj\n";
+}
+
+TEST(FontEmbedding, MissingFontsAreEmbeddedWithWhatIsShown)
+{
+    // No encoding and one of its own; glyph numbers of a font that is not there; text in a form only.
+    const auto document = LoadDocument(MakePage(
+        "/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/FontDescriptor<</Flags 32>> >>"
+        "/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/Aogonek/Euro]>> >>"
+        "/C<</Type/Font/Subtype/Type0/BaseFont/Arial/Encoding/Identity-H/DescendantFonts[<</Type/Font"
+        "/Subtype/CIDFontType2/BaseFont/Arial/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>> >>]>>",
+        "BT /A 30 Tf 20 200 Td (\\341B) Tj 0 -50 Td /B 30 Tf (\\001\\002 x) Tj 0 -50 Td /C 30 Tf <002400250026> Tj "
+        "ET"));
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    const Tools::CTempFolder folder;
+    document->SaveToFile(FromUtf8(folder / "out.pdf"));
+    EXPECT_TRUE(folder.Run("qpdf --check out.pdf")) << folder.output;
+    ASSERT_TRUE(folder.Run("pdffonts out.pdf")) << folder.output;
+    EXPECT_EQ(std::string::npos, folder.output.find(" no  no ")) << folder.output;
+    folder.Run("pdftotext -layout out.pdf -");
+    EXPECT_NE(std::string::npos, folder.output.find("ÆB")) << folder.output;
+    EXPECT_NE(std::string::npos, folder.output.find("Ą€ x")) << folder.output;
+    EXPECT_GT(100'000u, std::filesystem::file_size(folder / "out.pdf"));
+}
+
+// Codes are Unicode here, and CIDs something else: the file maps the latter to glyphs.
+TEST(FontEmbedding, GlyphsAreFoundThroughPredefinedMaps)
+{
+    if (!CApp::Instance().GetCMap("UniGB-UTF16-H")) GTEST_SKIP() << "predefined maps are not installed";
+    const auto document = LoadDocument(
+        MakePage("/A<</Type/Font/Subtype/Type0/BaseFont/Nobody/Encoding/UniGB-UTF16-H/DescendantFonts[<</Type/Font"
+                 "/Subtype/CIDFontType0/BaseFont/Nobody/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)/Supplement 2>>"
+                 "/FontDescriptor<</Flags 32/FontFamily(Arial)>> >>]>>",
+                 "BT /A 30 Tf 20 200 Td <00410057> Tj ET"));
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    const StreamPtr saved = CreateMemoryStream();
+    document->SaveToStream(saved);
+    const auto reopened = CDoc::Create();
+    reopened->LoadFromStream(saved);
+    const ISmartPtr<IFontEx> font = reopened->GetDOMService().GetDocProps().GetFonts(false)->GetItem(0);
+    const ISmartPtr<IFontFile> program = font->GetFontProgram(Substitutes::Refused);
+    ASSERT_TRUE(program);
+    const std::uint16_t narrow = font->GetEncoding().GetGlyphIndex(ToCodeOrder('A', 2));
+    const std::uint16_t wide = font->GetEncoding().GetGlyphIndex(ToCodeOrder('W', 2));
+    EXPECT_NE(0, narrow);
+    EXPECT_LT(program->GetAdvanceWidth(narrow), program->GetAdvanceWidth(wide));
+}
+
+TEST(FontEmbedding, WhatCannotBeReadKeepsAllGlyphs)
+{
+    const std::string font = "/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>";
+    const auto count_glyphs = [&](const std::string& content, const std::string& objects = {}) {
+        const auto document = LoadDocument(objects.empty() ? MakePage(font, content) : objects);
+        CFontUsageCollector collector(document->GetDOMService());
+        collector.CollectDocument();
+        return collector.GetUsages().empty() ? 0
+                                             : MakeGlyphMap(collector.GetUsages()[0], collector.IsComplete()).size();
+    };
+    EXPECT_EQ(2u, count_glyphs("BT /A 30 Tf (AB) Tj ET"));
+    EXPECT_LT(500u, count_glyphs("BT /A 30 Tf (AB) Tj ET [ ( ((( "));
+    // A font that no text uses may be that of a field.
+    EXPECT_LT(500u, count_glyphs(""));
+    EXPECT_LT(500u,
+              count_glyphs("", "3 0 obj <</Type/Page/Parent 2 0 R/Annots[<</Subtype/Widget/Rect[0 0 99 9]/AP<</N 4 0 R"
+                               ">> >>]>> endobj\n4 0 obj <</Subtype/Form/BBox[0 0 99 9]/Resources<</Font<<" +
+                                   font + ">> >>/Length 21>> stream\nBT /A 9 Tf (AB) Tj ET\nendstream endobj\n"));
+}
+
+TEST(FontEmbedding, AllThatADocumentCanShowCounts)
+{
+    const std::string font = "<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>";
+    const auto stream = [](int number, const std::string& entries, const std::string& content) {
+        return std::to_string(number) + " 0 obj <<" + entries + "/Length " + std::to_string(content.size()) +
+               ">> stream\n" + content + "\nendstream endobj\n";
+    };
+    const auto document = LoadDocument(
+        MakePage("/A 9 0 R", "BT /A 9 Tf (P) Tj ET",
+                 "/XObject<</X 5 0 R>>/Pattern<</P 6 0 R>>/ExtGState<</G<</SMask<</G 7 0 R>> >> >>") +
+        stream(5, "/Subtype/Form", "BT /A 9 Tf (X) Tj ET") + stream(6, "/PatternType 1", "BT /A 9 Tf (T) Tj ET") +
+        stream(7, "/Subtype/Form/Resources<</Font<</A 9 0 R>> >>", "BT /A 9 Tf (M) Tj ET") + "9 0 obj " + font +
+        " endobj\n");
+    CFontUsageCollector collector(document->GetDOMService());
+    collector.CollectDocument();
+    ASSERT_EQ(1u, collector.GetUsages().size());
+    EXPECT_TRUE(collector.IsComplete());
+    EXPECT_EQ(4u, collector.GetUsages()[0].glyphs.size());
+
+    const auto fonts = MakeRef<CFonts>();
+    CResourceWalker(*fonts, ResourceKind::All)
+        .WalkPage(*document->GetDOMService().GetDocProps().GetPageList().at(0), true);
+    ASSERT_EQ(1u, fonts->GetCount());
+    EXPECT_EQ(collector.GetUsages()[0].font, fonts->GetItem(0));
+    EXPECT_EQ(Error::InvalidParam, Tools::CodeOf([&] { fonts->GetItem(1); }));
+}
+
+/// Shows what a builder has encoded.
+void AddText(CDoc& document, const std::string& bytes, int line)
+{
+    IDictionary& page = *document.GetDOMService().GetDocProps().GetPageList().at(0);
+    const StreamPtr content = CreateMemoryStream();
+    if (IStreamObject* old = page.GetStream("Contents")) CopyStreamData(*old->GetDecodedData(), *content);
+    content->Seek(0, SeekOrigin::End);
+    std::string text = "\nBT /N 20 Tf 20 " + std::to_string(250 - 30 * line) + " Td <";
+    for (const char byte : bytes)
+        for (const int digit : {byte >> 4 & 15, byte & 15}) text += "0123456789ABCDEF"[digit];
+    text += "> Tj ET";
+    content->Write(text.data(), std::uint32_t(text.size()));
+    WriteStreamData(document.GetDOMService(), content, page.GetStream("Contents"));
+}
+
+TEST(FontEmbedding, NewTextIsFoundByOthers)
+{
+    const auto document = LoadDocument(MakePage("", ""));
+    SFontRequest request;
+    request.face.family = u"DejaVu Sans";
+    request.is_composite = true;
+    const ISmartPtr<IFontEx> font = document->GetDOMService().CreateFont(request);
+    ASSERT_TRUE(font);
+    EXPECT_EQ(font, document->GetDOMService().CreateFont(request));
+    const ISmartPtr<IFontFile> program = font->GetFontProgram(Substitutes::Allowed);
+    if (program->GetGlyphIndex(0xFB01) == 0) GTEST_SKIP() << "the font is not installed";
+
+    IDictionary& page = *document->GetDOMService().GetDocProps().GetPageList().at(0);
+    page.GetDictionary("Resources")
+        ->GetDictionary("Font")
+        ->Set("N", page.GetFactory().MakeReference(&QueryInterface<IDocObject>(font.Get())->GetObject()));
+    const auto write = [&](std::initializer_list<std::pair<char32_t, std::u16string_view>> glyphs, int line) {
+        std::vector<ShapedGlyph> shaped;
+        for (const auto& [character, text] : glyphs) shaped.push_back({program->GetGlyphIndex(character), text});
+        std::string bytes;
+        font->GetFontBuilder()->EncodeGlyphs(shaped, bytes);
+        AddText(*document, bytes, line);
+    };
+    const Tools::CTempFolder folder;
+    const auto save = [&](const char* name) {
+        document->SaveToFile(FromUtf8(folder / name));
+        folder.Run(std::string("pdffonts ") + name + " | tail -1");
+        EXPECT_NE(std::string::npos, folder.output.find("yes yes yes")) << folder.output;
+        folder.Run(std::string("pdftotext -layout ") + name + " -");
+        return folder.output;
+    };
+    // One glyph for two letters, and a letter that looks like another.
+    write({{0x3B1, u"α"}, {0xFB01, u"fi"}, {'x', u"x"}, {0x1D54F, u"\U0001D54F"}, {'x', u"х"}}, 0);
+    const std::string first = save("first.pdf");
+    EXPECT_NE(std::string::npos, first.find("αfix\U0001D54Fх")) << first;
+    // The second save needs glyphs that the first one left out.
+    write({{'N', u"N"}, {0x416, u"Ж"}}, 1);
+    const std::string second = save("second.pdf");
+    EXPECT_NE(std::string::npos, second.find("αfix\U0001D54Fх")) << second;
+    EXPECT_NE(std::string::npos, second.find("NЖ")) << second;
+
+    // A font out of a file keeps the meaning of its codes.
+    const auto reopened = CDoc::Create();
+    reopened->LoadFromFile(FromUtf8(folder / "second.pdf"), 0);
+    IDictionary& old_page = *reopened->GetDOMService().GetDocProps().GetPageList().at(0);
+    const auto old_font =
+        IFontEx::FromObject(old_page.GetDictionary("Resources")->GetDictionary("Font")->GetDictionary("N"));
+    std::string bytes;
+    ASSERT_TRUE(old_font->GetEncoding().EncodeText(u"x", bytes));
+    const std::uint16_t glyph = old_font->GetEncoding().GetGlyphIndex(std::uint32_t('x') << 8);
+    const ShapedGlyph again[] = {{glyph, u"x"}, {glyph, u"ks"}};
+    old_font->GetFontBuilder()->EncodeGlyphs(again, bytes);
+    AddText(*reopened, bytes, 2);
+    reopened->SaveToFile(FromUtf8(folder / "third.pdf"));
+    folder.Run("pdftotext -layout third.pdf -");
+    EXPECT_NE(std::string::npos, folder.output.find("αfix\U0001D54Fх")) << folder.output;
+    EXPECT_NE(std::string::npos, folder.output.find("xxks")) << folder.output;
+}
+
+class CMessages final : public IPDFAContext {
+public:
+    explicit CMessages(std::uint32_t level) : level_(level) {}
+    std::uint32_t GetLevel() const override { return level_; }
+    void ReportError(std::uint32_t message) override { numbers.insert(message); }
+    void AddDefaultCMYK(IDictionary&) override { ++cmyk_resources; }
+
+    std::multiset<std::uint32_t> numbers;
+    int cmyk_resources = 0;
+
+private:
+    std::uint32_t level_;
+};
+
+TEST(FontEmbedding, FontsAreMendedForArchives)
+{
+    const auto document = LoadDocument(
+        MakePage("/A 5 0 R/B 6 0 R", "BT /A 30 Tf 20 200 Td (AB) Tj 0 -50 Td /B 30 Tf (\\001\\002 x\\003) Tj ET") +
+        "5 0 obj <</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding/FirstChar 65/LastChar 66"
+        "/Widths[900 667]>> endobj\n"
+        "6 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/f_i/Euro/fi]>> >> endobj\n");
+    CFontUsageCollector collector(document->GetDOMService());
+    collector.CollectDocument();
+    CMessages messages(0x2A);
+    for (const CFontUsageCollector::Usage& usage : collector.GetUsages()) {
+        GlyphMap glyphs = MakeGlyphMap(usage, collector.IsComplete());
+        usage.font->ConvertForPDFA(messages, glyphs);
+    }
+    EXPECT_TRUE(messages.numbers.contains(0x201D));
+    EXPECT_EQ(messages.numbers.end(), messages.numbers.lower_bound(0x4000));
+
+    const Tools::CTempFolder folder;
+    document->SaveToFile(FromUtf8(folder / "out.pdf"));
+    EXPECT_TRUE(folder.Run("qpdf --check out.pdf")) << folder.output;
+    // The second font had codes that no predefined encoding has.
+    folder.Run("pdffonts out.pdf");
+    EXPECT_NE(std::string::npos,
+              folder.output.find("Helvetica                     CID TrueType      Custom           yes yes yes"))
+        << folder.output;
+    EXPECT_NE(std::string::npos, folder.output.find("ArialMT                       TrueType          WinAnsi"))
+        << folder.output;
+    folder.Run("pdftotext -layout out.pdf -");
+    EXPECT_NE(std::string::npos, folder.output.find("fi€ xfi")) << folder.output;
+}
+
+TEST(FontEmbedding, MissingGlyphsAndInksAreReported)
+{
+    // A code that no encoding has, a character that the font lacks, and a glyph that is content.
+    const auto document =
+        LoadDocument(MakePage("/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding<</BaseEncoding/WinAnsiEncoding"
+                              "/Differences[2/a100]>> >>"
+                              "/C<</Type/Font/Subtype/Type3/Encoding<</Differences[65/x]>>/CharProcs<</x 7 0 R>>"
+                              "/FirstChar 65/LastChar 65/Widths[1]/FontMatrix[1 0 0 1 0 0]>>",
+                              "BT /A 30 Tf 20 200 Td (A\\001\\002\\002) Tj /C 9 Tf (A) Tj ET 0 0 0 1 k",
+                              "/XObject<</X 5 0 R/Y 6 0 R>>") +
+                     "5 0 obj <</Subtype/Form/Resources<<>>/Length 14>> stream\n/DeviceCMYK cs\nendstream endobj\n"
+                     "6 0 obj <</Subtype/Form/Resources<<>>/Length 5>> stream\n0.5 g\nendstream endobj\n"
+                     "7 0 obj <</Length 22>> stream\n1 0 d0 0 0 1 1 re f 1 w\nendstream endobj\n");
+    CMessages messages(0x2B);
+    CFontUsageCollector(document->GetDOMService(), nullptr, &messages).CollectDocument();
+    EXPECT_EQ(messages.numbers, (std::multiset<std::uint32_t>{0x202D, 0x202D, 0x203D}));
+    EXPECT_EQ(2, messages.cmyk_resources);
+}
+
+TEST(FontEmbedding, ProgramsGetTheWidthsOfTheDocument)
+{
+    const auto document =
+        LoadDocument(MakePage("/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding"
+                              "/FirstChar 65/LastChar 66/Widths[900 667]>>",
+                              "BT /A 30 Tf 20 200 Td (AB) Tj ET"));
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    const StreamPtr saved = CreateMemoryStream();
+    document->SaveToStream(saved);
+    const auto reopened = CDoc::Create();
+    reopened->LoadFromStream(saved);
+    const auto get_font = [&] {
+        IDictionary& page = *reopened->GetDOMService().GetDocProps().GetPageList().at(0);
+        return IFontEx::FromObject(page.GetDictionary("Resources")->GetDictionary("Font")->GetDictionary("A"));
+    };
+    CMessages messages(0x2B);
+    GlyphMap glyphs;
+    get_font()->ConvertForPDFA(messages, glyphs);
+    EXPECT_TRUE(messages.numbers.contains(0x2036));
+    // Read what the file has now.
+    const auto font = get_font();
+    font->SetFontProgram(nullptr);
+    const std::uint16_t glyph = font->GetEncoding().GetGlyphIndex('A');
+    EXPECT_NE(0, glyph);
+    EXPECT_NEAR(0.9, font->GetFontProgram(Substitutes::Refused)->GetAdvanceWidth(glyph), 0.001);
+}
+
+TEST(FontEmbedding, HostsAskTheDocument)
+{
+    const auto document =
+        LoadDocument(MakePage("/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>",
+                              "BT /A 30 Tf 20 200 Td (AB) Tj ET"));
+    CDocProps& properties = document->GetDOMService().GetDocProps();
+    const ISmartPtr<IFonts> fonts = properties.GetFonts(false);
+    ASSERT_EQ(fonts->GetCount(), 1u);
+    EXPECT_FALSE(fonts->GetItem(0)->IsEmbedded());
+    EXPECT_TRUE(properties.EmbedAllFonts());
+    EXPECT_TRUE(fonts->GetItem(0)->IsEmbedded());
+
+    const ISmartPtr<IFontEx> bold = properties.CreateFontByFamily(u"Arial", 700, 0, 5, true);
+    ASSERT_TRUE(bold);
+    EXPECT_TRUE(bold->IsComposite());
+    const ISmartPtr<IFontEx> copy = properties.CreateFontFromStream(fonts->GetItem(0)->CreateProgramStream(), false);
+    ASSERT_TRUE(copy);
+    EXPECT_FALSE(copy->IsComposite());
+    EXPECT_FALSE(properties.CreateFontFromStream(Tools::MakeStream("no font at all"), false));
+}
+
+} // namespace

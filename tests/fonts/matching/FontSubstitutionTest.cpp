@@ -1,0 +1,132 @@
+#include "base/Unicode.h"
+#include "fonts/matching/SharedFace.h"
+#include "fonts/programs/TrueTypeFont.h"
+#include "platform/App.h"
+#include "platform/files/MappedFile.h"
+#include "system/text/SystemFonts.h"
+
+#include <gtest/gtest.h>
+
+using namespace QV;
+
+namespace {
+
+template<class Action>
+std::uint32_t GetErrorOf(const Action& action)
+{
+    try {
+        action();
+    } catch (const CException& exception) {
+        return exception.GetCode();
+    }
+    return 0;
+}
+
+TEST(FontSubstitution, FindsTheFontsThatDocumentsLeaveOut)
+{
+    struct {
+        const char16_t* name;
+        SFontChoice face;
+        const char16_t* program;
+    } const cases[] = {{u"ArialMT", {u"Arial", 0x508}, u"LiberationSans"},
+                       {u"arial-boldmt", {u"Arial", 0x50E}, u"LiberationSans-Bold"},
+                       {u"Helvetica-BoldOblique", {u"Arial", 0x250E}, u"LiberationSans-BoldItalic"},
+                       {u"ArialNarrow-Bold", {u"Arial", 0x30E}, u"LiberationSansNarrow-Bold"},
+                       {u"TimesNewRomanPS-ItalicMT", {u"Times New Roman", 0x2508}, u"LiberationSerif-Italic"},
+                       {u"CourierNew,Bold", {u"Courier New", 0x50E}, u"LiberationMono-Bold"},
+                       {u"DejaVuSansMono-Bold", {u"DejaVu Sans Mono", 0x50E}, u"DejaVuSansMono-Bold"},
+                       {u"MS-Mincho", {u"MS Mincho", 0x508}, u"IPAMincho"},
+                       {u"NobodyHasThisFont", {u"Arial", 0x508}, u"LiberationSans"}};
+    for (const auto& test : cases) {
+        const auto face = CApp::Instance().FindCustomFont(test.name, true);
+        ASSERT_TRUE(face);
+        EXPECT_EQ(*face, test.face) << ToUtf8(test.name);
+        const auto program = CApp::Instance().CreateTrueTypeFont(*face, false);
+        ASSERT_TRUE(program) << ToUtf8(test.name);
+        EXPECT_EQ(program->GetFullName(), test.program);
+        EXPECT_EQ(program->GetFontKind(), FontKind::TrueType);
+        EXPECT_EQ(program, CApp::Instance().CreateTrueTypeFont(*face, false));
+    }
+    EXPECT_FALSE(CApp::Instance().FindCustomFont(u"NobodyHasThisFont", false));
+}
+
+TEST(FontSubstitution, ReplacesFamiliesAndStyles)
+{
+    SFontChoice narrow{u"Arial Narrow", 0x510};
+    EXPECT_TRUE(CApp::Instance().GetFontSubstitution(narrow));
+    EXPECT_EQ(narrow, (SFontChoice{u"Arial", 0x30E}));
+
+    constexpr std::pair<StyleWord, StyleWord> arial_styles[] = {
+        {0x512, 0x512}, {0x2510, 0x250E}, {0x2508, 0x2508}, {0x2308, 0x2308}, {0x508, 0x508}};
+    for (const auto& [asked, found] : arial_styles) {
+        SFontChoice face{u"Unheard Of", asked};
+        EXPECT_EQ(CApp::Instance().FindFontWithArialFallback(face, 7), FontMethod::Arial);
+        EXPECT_EQ(face, (SFontChoice{u"Arial", found}));
+    }
+
+    SFontChoice condensed{u"DejaVu Sans Condensed", 0x308};
+    EXPECT_EQ(CApp::Instance().FindFontWithArialFallback(condensed, 7), FontMethod::System);
+    EXPECT_EQ(condensed, (SFontChoice{u"DejaVu Sans", 0x408}));
+}
+
+TEST(FontSubstitution, FindsFontsThatShowAText)
+{
+    SFontChoice face;
+    EXPECT_TRUE(CApp::Instance().FindFontWithFallback(face, u""));
+    EXPECT_EQ(face, SFontChoice{u"Arial"});
+    for (const std::u16string text : {u"Grüße\t", u"日本語", u"ab 中文", u"ქართული"}) {
+        face = {u"Times New Roman"};
+        ASSERT_TRUE(CApp::Instance().FindFontWithFallback(face, text));
+        const auto font = CApp::Instance().CreateTrueTypeFont(face, false);
+        ASSERT_TRUE(font);
+        EXPECT_TRUE(CApp::Instance().HasAllGlyphs(*font, text == u"Grüße\t" ? u"Grüße" : text)) << ToUtf8(text);
+    }
+}
+
+TEST(FontSubstitution, TakesFontsOfTheHost)
+{
+    IAppSettings& settings = CApp::Instance().GetSettings();
+    const auto* family = OS::CSystemFonts::Instance().FindFamily(u"DejaVu Serif");
+    ASSERT_TRUE(family);
+    const StreamPtr file = OpenMappedFile(family->faces.front().file);
+    settings.AddCustomFontSubstitution(u"HouseFont", file);
+
+    bool is_custom = false;
+    const auto face = CApp::Instance().FindCustomFont(u"housefont", false, &is_custom);
+    ASSERT_TRUE(face);
+    EXPECT_TRUE(is_custom);
+    // As other programs write it.
+    EXPECT_EQ(settings.FindFontByFamily({u"arial", 0x50E}), u"Arial-BoldMT");
+    const StreamPtr copy = settings.OpenCustomFontStream(*face);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->GetSize(), file->GetSize());
+
+    // A family that nothing else has; before it is there, its place is taken.
+    const StreamPtr renamed = CreateMemoryStream();
+    TrueTypeOptions options;
+    options.is_from_document = true;
+    MakeRef<CTrueTypeFont>(file, options)->WriteTrueType(*renamed, nullptr, nullptr);
+    const SFontChoice own{CFontFile::Create(renamed)->GetName(), face->style};
+    SFontChoice found = own;
+    const SharedFacePtr arial = CApp::FindFace(found, u"\u0416");
+    EXPECT_EQ(found.family, u"Arial");
+    settings.AddCustomFontSubstitution({}, renamed);
+    const SharedFacePtr shared = CApp::FindFace(found = own, u"\u0416");
+    EXPECT_EQ(found, own);
+    EXPECT_NE(shared, arial);
+    EXPECT_EQ(shared, CApp::FindFace(found));
+    EXPECT_EQ(shared->GetProgram(), settings.OpenCustomFont(own, false));
+
+    settings.AddSystemFontSubstitution(u"House-Headline", {u"Arial", 0x510});
+    SFontChoice headline;
+    EXPECT_TRUE(settings.FindFontInfo(u"House-Headline", headline));
+    EXPECT_EQ(headline, (SFontChoice{u"Arial", 0x50E}));
+
+    EXPECT_EQ(GetErrorOf([&] { settings.AddSystemFontSubstitution(u"", {u"Arial"}); }), Error::InvalidParam);
+    EXPECT_EQ(GetErrorOf([&] { settings.AddSystemFontSubstitution(u"Any", {u"No such family"}); }),
+              Error::InvalidParam);
+    EXPECT_EQ(GetErrorOf([&] { settings.AddCustomFontSubstitution(u"Bad", CreateMemoryStream("no font", 7)); }),
+              Error::InvalidFormat);
+}
+
+} // namespace

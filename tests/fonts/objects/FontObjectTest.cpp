@@ -1,0 +1,230 @@
+// Font dictionaries as files have them: what their codes mean, and how wide they are.
+#include "TestTools.h"
+#include "fonts/Font.h"
+#include "fonts/encodings/SimpleFontEncoding.h"
+#include "pdf/core/Doc.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+/// A document whose catalog holds a font under "F"; further objects are numbered from 2.
+class CFontDocument {
+public:
+    explicit CFontDocument(const std::string& font, const std::string& objects = {})
+    {
+        const std::string file = "%PDF-1.4\n1 0 obj <</Type/Catalog /Pages 9 0 R /F " + font + ">> endobj\n" + objects +
+                                 "\n9 0 obj <</Type/Pages /Kids[10 0 R] /Count 1>> endobj\n"
+                                 "10 0 obj <</Type/Page /Parent 9 0 R /MediaBox[0 0 9 9]>> endobj\n"
+                                 "trailer <</Root 1 0 R>>\n%%EOF";
+        document_->LoadFromStream(Tools::MakeStream(file + std::string(1024, '\n')));
+        was_modified_ = IsModified();
+        font_ = IFontEx::FromObject(document_->GetDOMService().GetCatalog()->GetDictionary("F"));
+    }
+    IFontEx* operator->() const { return font_.Get(); }
+    IFontEx& operator*() const { return *font_; }
+    /// By being looked at.
+    bool HasChanged() const { return IsModified() != was_modified_; }
+
+    std::u16string GetText(std::uint32_t code, bool keep_all = true) const
+    {
+        std::u16string text;
+        return font_->GetEncoding().GetUnicode(code, text, keep_all) ? text : u"unknown";
+    }
+    std::string_view GetGlyphName(std::uint32_t code) const
+    {
+        return static_cast<CSimpleFontEncoding&>(font_->GetEncoding()).GetGlyphName(code);
+    }
+
+private:
+    bool IsModified() const { return document_->GetDOMService().GetSaveOptions().is_modified; }
+
+    ISmartPtr<CDoc> document_ = CDoc::Create();
+    bool was_modified_ = false;
+    ISmartPtr<IFontEx> font_;
+};
+
+std::string MakeStreamObject(int number, const std::string& data, const std::string& entries = {})
+{
+    return std::to_string(number) + " 0 obj <<" + entries + "/Length " + std::to_string(data.size()) + ">> stream\n" +
+           data + "\nendstream endobj\n";
+}
+
+TEST(FontObjects, NamesLoseTheirDecorations)
+{
+    struct Case {
+        const char* font;
+        const char16_t* name;
+        std::uint32_t style;
+        FontType type;
+        bool is_subset;
+    };
+    for (const auto& [font, name, style, type, is_subset] :
+         {Case{"<</Subtype/Type1 /BaseFont/ABCDEF+GHIJKL+Nobody>>", u"Nobody", 0, FontType::Type1, true},
+          Case{"<</Subtype/Type1 /BaseFont/abcdef+Nobody>>", u"abcdef+Nobody", 0, FontType::Type1, false},
+          Case{"<</Subtype/TrueType /BaseFont/No#20body,BoldItalic>>", u"Nobody", 3, FontType::TrueType, false},
+          Case{"<</Subtype/TrueType /BaseFont/Nobody,Black>>", u"Nobody", 0, FontType::TrueType, false},
+          Case{"<</Subtype/Type3>>", u"PDF", 0, FontType::Type3, false},
+          Case{"<</Subtype/Type1>>", u"NonameFont", 0, FontType::Type1, false}}) {
+        const CFontDocument document(font);
+        EXPECT_EQ(name, document->GetName()) << font;
+        EXPECT_EQ(style, document->GetStyle()) << font;
+        EXPECT_EQ(type, document->GetFontType()) << font;
+        EXPECT_EQ(is_subset, document->IsSubset()) << font;
+        EXPECT_FALSE(document.HasChanged()) << font;
+    }
+}
+
+TEST(FontObjects, SimpleCodesHaveNamesAndTexts)
+{
+    struct Case {
+        const char* font;
+        std::uint32_t code;
+        const char* name;
+        const char16_t* text;
+    };
+    const std::string symbolic = "/FontDescriptor <</Flags 4 /FontFile2 2 0 R>> ";
+    const Case cases[] = {
+        {"<</Subtype/Type1 /BaseFont/Symbol>>", 0x41, "Alpha", u"\u0391"},
+        {"<</Subtype/Type1 /BaseFont/ZapfDingbats>>", 0x21, "a1", u"\u2701"},
+        {"<</Subtype/Type1 /BaseFont/Nobody /Encoding/WinAnsiEncoding>>", 0x80, "Euro", u"\u20AC"},
+        {"<</Subtype/Type1 /BaseFont/Nobody /Encoding/WinAnsiEncoding>>", 0xAD, "hyphen", u"\u00AD"},
+        {"<</Subtype/Type1 /BaseFont/Nobody /Encoding/MacRomanEncoding>>", 0xCA, "space", u"\u00A0"},
+        {"<</Subtype/Type1 /BaseFont/Nobody /Encoding <</Differences[0/a/b 300/c]>> >>", 1, "b", u"b"},
+        {"<</Subtype/Type1 /BaseFont/Nobody /Encoding <</Differences[/a 5/b]>> >>", 5, ".notdef", u""},
+        {"<</Subtype/Type3 /Encoding <</Differences[233/a233]>> >>", 233, "a233", u"\u00E9"},
+        {"<</Subtype/Type1 /BaseFont/Nobody /Encoding <</Differences[65/f_f.alt/uni00410042/u1F600/g7]>> >>", 0x41,
+         "f_f.alt", u"ff"},
+        {"<</Subtype/Type1 /BaseFont/Nobody /Encoding <</Differences[65/f_f.alt/uni00410042/u1F600/g7]>> >>", 0x42,
+         "uni00410042", u"AB"},
+        {"<</Subtype/Type1 /BaseFont/Nobody /Encoding <</Differences[65/f_f.alt/uni00410042/u1F600/g7]>> >>", 0x43,
+         "u1F600", u"\U0001F600"},
+        {"<</Subtype/Type1 /BaseFont/Nobody /Encoding <</Differences[65/f_f.alt/uni00410042/u1F600/g7]>> >>", 0x44,
+         "g7", u"D"},
+        {"<</Subtype/TrueType /BaseFont/Nobody /FontDescriptor <</Flags 4 /FontFile2 2 0 R>> >>", 0x41, "", u"A"},
+        {"<</Subtype/Type3 /ToUnicode 3 0 R>>", 0x41, "A", u"\u0644\u0627"},
+        // Maps that don't know a text give none or a control character.
+        {"<</Subtype/Type1 /Encoding <</Differences[66/f_i]>> /ToUnicode 3 0 R>>", 0x42, "f_i", u"fi"},
+        {"<</Subtype/Type3 /ToUnicode 3 0 R>>", 0x43, "C", u"C"}};
+    for (const Case& test : cases) {
+        const CFontDocument document(test.font,
+                                     MakeStreamObject(2, "no font") +
+                                         MakeStreamObject(3, "beginbfchar <0041> <06440627> <42> <> <43> <000D> "
+                                                             "endbfchar"));
+        EXPECT_EQ(test.name, document.GetGlyphName(test.code)) << test.font;
+        EXPECT_EQ(test.text, document.GetText(test.code)) << test.font;
+    }
+}
+
+TEST(FontObjects, WidthsComeFromWhereverTheyStand)
+{
+    struct Case {
+        const char* font;
+        std::uint32_t code;
+        double width;
+    };
+    for (const auto& [font, code, width] :
+         {Case{"<</Subtype/Type1 /BaseFont/Helvetica>>", 'W', 0.944},
+          Case{"<</Subtype/Type1 /BaseFont/Nobody /FirstChar 32 /LastChar 300 /Widths[250 300]>>", 33, 0.3},
+          Case{"<</Subtype/Type1 /BaseFont/Nobody /Widths[250 300] /FontDescriptor<</MissingWidth 400>> >>", 0, 0.4},
+          Case{"<</Subtype/Type1 /BaseFont/Nobody /FirstChar 256 /LastChar 300 /Widths[250 300]>>", 0, 0},
+          Case{"<</Subtype/Type3 /FontMatrix[.01 0 0 .01 0 0] /FirstChar 7 /LastChar 7 /Widths[50]>>", 7, 0.5}})
+        EXPECT_NEAR(width, CFontDocument(font)->GetGlyphMetrics().GetWidth(code), 1e-9) << font;
+}
+
+TEST(FontObjects, CompositeWidthsAndVerticalWriting)
+{
+    const auto make = [](const std::string& encoding, const std::string& entries) {
+        return CFontDocument("<</Subtype/Type0 /BaseFont/Nobody /Encoding/" + encoding +
+                             "/DescendantFonts[<</Subtype/CIDFontType2 /BaseFont/Nobody " + entries + ">>]>>");
+    };
+    const CFontDocument wide = make("Identity-H", "/DW 700 /W[1[500 600] 10 20 300 30 65535 400 2]");
+    const IGlyphMetrics& metrics = wide->GetGlyphMetrics();
+    const auto get_width = [&](std::uint32_t cid) { return metrics.GetWidth(ToCodeOrder(cid, 2)); };
+    EXPECT_EQ(0.6, get_width(2));
+    EXPECT_EQ(0.7, get_width(3));
+    EXPECT_EQ(0.3, get_width(20));
+    EXPECT_EQ(0.4, get_width(65535));
+
+    const CFontDocument tall = make("Identity-V", "/W[5[600]] /DW2[900 -1100] /W2[7[-500 250 800]]");
+    const IGlyphMetrics& vertical = tall->GetGlyphMetrics();
+    EXPECT_TRUE(vertical.IsVertical());
+    EXPECT_EQ(-1.1, vertical.GetWidth(ToCodeOrder(5, 2)));
+    EXPECT_EQ(qv_point(0.3, 0.9), vertical.GetVerticalMetrics(ToCodeOrder(5, 2)));
+    EXPECT_EQ(-0.5, vertical.GetWidth(ToCodeOrder(7, 2)));
+    EXPECT_EQ(qv_point(0.25, 0.8), vertical.GetVerticalMetrics(ToCodeOrder(7, 2)));
+
+    // A hundred thousand ranges over everything, which no file means.
+    std::string list;
+    for (int i = 0; i < 100'000; ++i) list += "0 65535 1 ";
+    EXPECT_EQ(0.001, make("Identity-H", "/W[" + list + "]")->GetGlyphMetrics().GetWidth(0));
+}
+
+TEST(FontObjects, CompositeCodesBecomeGlyphs)
+{
+    const CFontDocument document("<</Subtype/Type0 /BaseFont/Nobody /Encoding/Identity-H /DescendantFonts[<<"
+                                 "/Subtype/CIDFontType2 /CIDToGIDMap 2 0 R /FontDescriptor<</FontFile2 3 0 R>> >>]>>",
+                                 MakeStreamObject(2, std::string("\0\7\4\2\3", 5)) + MakeStreamObject(3, "no font"));
+    document->SetFontProgram(nullptr);
+    IFontEncoding& encoding = document->GetEncoding();
+    std::string_view bytes("\0\1\0\x41\0", 5);
+    const auto code = encoding.NextCode(bytes);
+    ASSERT_TRUE(code);
+    EXPECT_EQ(0x402, encoding.GetGlyphIndex(*code));
+    EXPECT_EQ(0x4100, encoding.NextCode(bytes));
+    EXPECT_FALSE(encoding.NextCode(bytes));
+    EXPECT_EQ(0x4100, encoding.FindCode(0x41).code);
+}
+
+// A font that isn't there, whose codes are glyph numbers of it.
+TEST(FontObjects, MissingFontsShowReadableText)
+{
+    const CFontDocument document("<</Subtype/Type0 /BaseFont/Nobody /Encoding/Identity-H /DescendantFonts[<<"
+                                 "/Subtype/CIDFontType2 /CIDSystemInfo<</Registry(Adobe) /Ordering(Identity)>> >>]>>");
+    const ISmartPtr<IFontFile> program = document->GetFontProgram(Substitutes::Allowed);
+    if (!program) GTEST_SKIP() << "no fonts are installed";
+    EXPECT_EQ(program->GetGlyphIndex('A'), document->GetEncoding().GetGlyphIndex(ToCodeOrder(36, 2)));
+    EXPECT_FALSE(document->GetFontProgram(Substitutes::Refused));
+    EXPECT_TRUE(document->GetFontProgram(Substitutes::IfFound));
+    std::u16string text;
+    for (const std::uint32_t cid : {36, 179, 225, 261})
+        document->GetEncoding().GetUnicode(ToCodeOrder(cid, 2), text, true);
+    EXPECT_EQ(u"A“łą", text);
+}
+
+// A space that the font standing in lacks must not show as a missing character.
+TEST(FontObjects, RareSpacesAreSpaces)
+{
+    const CFontDocument document("<</Subtype/Type0 /BaseFont/Nobody /Encoding/Identity-H /ToUnicode 2 0 R "
+                                 "/DescendantFonts[<</Subtype/CIDFontType2>>]>>",
+                                 MakeStreamObject(2, "beginbfchar <0001> <205F> endbfchar"));
+    const ISmartPtr<IFontFile> program = document->GetFontProgram(Substitutes::Allowed);
+    if (!program) GTEST_SKIP() << "no fonts are installed";
+    EXPECT_NE(0, document->GetEncoding().GetGlyphIndex(ToCodeOrder(1, 2)));
+}
+
+// Codes of one byte in the map of a font with two.
+TEST(FontObjects, ShortCodesInToUnicodeMaps)
+{
+    const CFontDocument document("<</Subtype/Type0 /BaseFont/Nobody /Encoding/Identity-H /ToUnicode 2 0 R "
+                                 "/DescendantFonts[<</Subtype/CIDFontType2>>]>>",
+                                 MakeStreamObject(2, "begincodespacerange <00> <FF> endcodespacerange\n"
+                                                     "beginbfrange <01> <07> <0041> endbfrange"));
+    std::u16string text;
+    EXPECT_TRUE(document->GetEncoding().GetUnicode(ToCodeOrder(2, 2), text, true));
+    EXPECT_EQ(u"B", text);
+}
+
+// The character collection has no text for what its fonts lack, but the codes are text already.
+TEST(FontObjects, CodesOfUnicodeMapsAreText)
+{
+    const CFontDocument document("<</Subtype/Type0 /BaseFont/Nobody /Encoding/UniJIS-UTF16-H /DescendantFonts[<<"
+                                 "/Subtype/CIDFontType0 /CIDSystemInfo<</Registry(Adobe) /Ordering(Japan1)>> >>]>>");
+    std::u16string text;
+    for (const std::uint32_t code : {ToCodeOrder(0x3042, 2), ToCodeOrder(0x0E01, 2), ToCodeOrder(0xD83DDE00, 4)})
+        EXPECT_TRUE(document->GetEncoding().GetUnicode(code, text, true));
+    EXPECT_EQ(u"\u3042\u0E01\U0001F600", text);
+}
+
+} // namespace

@@ -1,0 +1,304 @@
+// What small contents must show at a point of a page of 100 by 100 units. Other renderers agree on all of them.
+#include "graphics/pages/PDFRenderOptions.h"
+#include "pdf/PDFFiles.h"
+#include "pdf/content/pages/Pages.h"
+#include "pdf/core/Doc.h"
+#include "platform/graphics/BitmapData.h"
+
+using namespace QV;
+
+namespace {
+
+struct SProbe {
+    double x, y;
+    /// Red, green and blue.
+    std::uint32_t color;
+};
+
+struct SPageCase {
+    const char* name;
+    std::string content;
+    std::vector<SProbe> probes;
+    /// The resources of the page, and object 5, which they name.
+    std::string resources = {};
+    std::string object = {};
+};
+
+constexpr std::uint32_t White = 0xFFFFFF, Black = 0, Red = 0xFF0000, Green = 0x00FF00, Blue = 0x0000FF, Cyan = 0x00FFFF;
+constexpr std::uint32_t HalfGrey = 0x808080;
+
+std::string MakeStreamObject(const std::string& entries, const std::string& data)
+{
+    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+}
+
+std::string MakePage(const SPageCase& test)
+{
+    return Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<<" + test.resources + ">>>>",
+         MakeStreamObject("", test.content), test.object.empty() ? "null" : test.object});
+}
+
+std::string MakeGroup(const std::string& content)
+{
+    return MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency/CS/DeviceGray>>",
+                            content);
+}
+
+const std::string Multiply = "/ExtGState<</M<</BM/Multiply>>/N<</BM/Normal>>>>";
+const std::string HalfMask = "/ExtGState<</S<</SMask<</S/Luminosity/G 5 0 R>>>>>>";
+const std::string Helvetica = "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>>>";
+const std::string Type3 =
+    "/Font<</T<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 97"
+    "/Widths[1]/Encoding<</Differences[97/bar]>>/CharProcs<</bar 5 0 R>>>>>>";
+const std::string GreyRadial = "<</ShadingType 3/ColorSpace/DeviceGray/Coords[50 50 20 50 50 40]"
+                               "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[0]/C1[0]>>>>";
+
+std::string MakePattern(const std::string& box, int step_x, int step_y, const std::string& more,
+                        const std::string& content)
+{
+    return MakeStreamObject("/Type/Pattern/PatternType 1/PaintType 1/TilingType 1/Resources<<>>/BBox" + box +
+                                "/XStep " + std::to_string(step_x) + "/YStep " + std::to_string(step_y) + more,
+                            content);
+}
+
+const std::string RedToBlue = "/ColorSpace/DeviceRGB/Coords[0 0 100 0]/Extend[true true]"
+                              "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
+
+const std::vector<SPageCase> Cases = {
+    {"ClipsNothingWithoutAPath", "W n 0 0 60 60 re f", {{30, 30, Black}}},
+    {"HairlinesHaveNoShape",
+     "0 w 1 0 0 .01 0 0 cm 10 5000 m 90 5000 l S 50 1000 m 50 9000 l S 0 0 10 10 re f",
+     {{30, 50, Black}, {50, 30, Black}}},
+    {"SmallNumbersCanBeThickLines", "1000 0 0 1000 0 0 cm .009 w .02 .05 m .08 .05 l S", {{50, 53, Black}}},
+    {"SmallNumbersCanBeThinLines", "100 0 0 100 0 0 cm .0012 w .2 .5 m .8 .5 l S", {{50, 50, HalfGrey}}},
+    {"ResourcesMayBeCalledLikeShortNames",
+     "/G cs 1 scn 0 0 100 100 re f",
+     {{50, 50, Red}},
+     "/ColorSpace<</G[/Separation/Spot/DeviceRGB<</FunctionType 2/Domain[0 1]/N 1/C0[1 1 1]/C1[1 0 0]>>]>>"},
+    {"DeviceSpacesHaveStandIns",
+     "/DeviceGray cs .5 scn 0 0 50 100 re f .5 g 50 0 50 100 re f",
+     {{20, 50, Black}, {80, 50, Black}},
+     "/ColorSpace<</DefaultGray[/CalGray<</WhitePoint[.95 1 1.08]/Gamma 20>>]>>"},
+    {"PagesAreGroups",
+     "1 0 0 rg 0 0 50 100 re f /S gs 0 1 0 rg 0 20 100 60 re f",
+     {{20, 50, 0xFFFF00}, {70, 50, Green}, {70, 10, White}},
+     "/ExtGState<</S<</BM[/Nonsense/Screen]>>>>"},
+    {"ShadingsPaintTheirBox",
+     "/Pattern cs /P scn 0 0 100 100 re f",
+     {{10, 50, White}, {21, 50, 0xC90036}, {90, 50, White}},
+     "/Pattern<</P<</PatternType 2/Shading<</ShadingType 2/BBox[20 20 70 70]" + RedToBlue + ">>>>>>"},
+    {"FunctionsOfThePlaceShowTheirMiddle",
+     "/Sh sh",
+     {{10, 10, 0x808000}, {70, 50, White}},
+     "/Shading<</Sh<</ShadingType 1/ColorSpace/DeviceRGB/Matrix[50 0 0 100 0 0]/Function 5 0 R>>>>",
+     MakeStreamObject("/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]", "{ 0 }")},
+    {"BlanksClipNothing", "BT 7 Tr /F1 50 Tf 10 10 Td ( ) Tj ET 0 0 60 60 re f", {{30, 30, Black}}, Helvetica},
+    {"LargeCellsRepeat",
+     "/H gs /Pattern cs /P scn 10 10 80 80 re f",
+     {{5, 50, White}, {12, 50, HalfGrey}, {30, 50, White}, {82, 50, HalfGrey}, {95, 50, White}},
+     "/ExtGState<</H<</ca .5>>>>/Pattern<</P 5 0 R>>",
+     MakePattern("[0 0 100 100]", 70, 100, "/Matrix[1 0 0 1 -60 0]", "0 0 5 100 re f 70 0 5 100 re f")},
+    {"ClipsCountBehindTheirPath", "20 w 20 20 60 60 re W S", {{15, 50, Black}}},
+    {"ClipsByTheEvenOddRule",
+     "10 10 80 80 re 30 30 40 40 re W* n 0 0 100 100 re f",
+     {{50, 50, White}, {20, 50, Black}}},
+    {"FiguresBeginWhereTheLastOneBegan",
+     "2 w 10 10 m 50 10 l 50 50 l h 90 90 l S 10 60 20 20 re 90 90 l S",
+     {{70, 70, Black}, {50, 75, Black}}},
+    {"CurvesBeginWhereTheLastFigureBegan",
+     "10 10 m 90 10 l 90 90 l h 50 90 10 90 v f",
+     {{20, 50, Black}, {40, 80, White}, {70, 45, Black}}},
+    {"ShearsFills", "1 0 1 1 0 0 cm 10 10 40 40 re f", {{14, 45, White}, {60, 45, Black}}},
+    {"ShearsClips",
+     "1 0 .5 1 0 0 cm 10 10 40 60 re W n 1 0 0 rg -100 -100 400 400 re f",
+     {{13, 60, White}, {40, 40, Red}}},
+    {"TinyScale", ".000008 0 0 .000008 0 0 cm 0 0 5000000 5000000 re f", {{20, 20, Black}}},
+    {"OddDashes", "6 w [20 10 30] 0 d 0 50 m 100 50 l S", {{85, 50, Black}, {95, 50, White}}},
+    {"PensAreShaped",
+     "1 0 0 10 0 0 cm 1 w 20 2 m 20 8 l S 40 5 m 90 5 l S",
+     {{17, 50, White}, {60, 46, Black}, {60, 54, Black}, {60, 58, White}}},
+    {"GoesOnAfterNonsense",
+     "q 0 0 0 0 0 0 cm 0 0 50 50 re f Q q [0 0] 0 d 10 50 m 90 50 l S Q 60 60 20 20 re f",
+     {{70, 70, Black}}},
+    {"FarCoordinates",
+     "16777266 0 10 10 re f 10 w -10000000 -10000000 m 10000000 10000000 l S",
+     {{55, 5, White}, {50, 50, Black}}},
+    {"ColorSpacesBeginWithBlack", "1 0 0 rg /DeviceRGB cs 0 0 100 100 re f", {{50, 50, Black}}},
+    {"Separations",
+     "/Spot cs 1 scn 0 0 100 100 re f",
+     {{50, 50, Red}},
+     "/ColorSpace<</Spot[/Separation/Spot/DeviceRGB<</FunctionType 2/Domain[0 1]/N 1/C0[1 1 1]/C1[1 0 0]>>]>>"},
+    {"Multiplies", "/M gs 1 1 0 rg 0 0 60 100 re f 0 1 1 rg 40 0 60 100 re f", {{50, 50, Green}}, Multiply},
+    {"PaperDoesNotBlend",
+     "/S gs 0 0 1 rg 0 0 60 100 re f 1 0 0 rg 40 0 60 100 re f",
+     {{20, 50, Blue}, {50, 50, 0xFF00FF}, {80, 50, Red}},
+     "/ExtGState<</S<</BM[/Screen]>>>>"},
+    {"BlendsInForms",
+     "/Fm Do",
+     {{50, 50, Cyan}},
+     "/XObject<</Fm 5 0 R>>",
+     MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 100 100]/Resources<<" + Multiply + ">>",
+                      "/M gs 1 1 0 rg 0 0 60 100 re f /N gs 0 1 1 rg 40 0 60 100 re f")},
+    {"GroupsFadeAsAWhole",
+     "/H gs /G Do",
+     {{50, 50, HalfGrey}, {20, 50, HalfGrey}},
+     "/ExtGState<</H<</ca .5/CA 1>>>>/XObject<</G 5 0 R>>",
+     MakeGroup("10 w 20 20 60 60 re B")},
+    {"SoftMasksCoverStrokes",
+     "/S gs 10 w 20 20 60 60 re B",
+     {{50, 50, HalfGrey}, {18, 50, HalfGrey}, {23, 50, HalfGrey}},
+     HalfMask,
+     MakeGroup(".5 g 0 0 100 100 re f")},
+    {"SoftMasksHideWhatTheyLeaveOut",
+     "/S gs 0 0 1 rg 0 0 100 100 re f",
+     {{70, 70, White}, {30, 30, Blue}},
+     HalfMask,
+     MakeGroup("1 g 20 20 30 30 re f")},
+    {"SoftMasksHaveABackdrop",
+     "/S gs 0 0 1 rg 0 0 100 100 re f",
+     {{70, 70, Blue}},
+     "/ExtGState<</S<</SMask<</S/Luminosity/G 5 0 R/BC[1]>>>>>>",
+     MakeGroup("1 g 20 20 30 30 re f")},
+    {"CellsFade",
+     "5 w /H gs /Pattern cs /P scn 0 0 100 100 re f",
+     {{20, 20, HalfGrey}, {80, 80, White}},
+     "/ExtGState<</H<</ca .5>>>>/Pattern<</P 5 0 R>>",
+     MakePattern("[0 0 100 100]", 100, 100, "", "10 10 60 60 re f")},
+    {"CellsTurn",
+     "/Pattern cs /P scn 0 0 100 100 re f",
+     {{50, 57, White}, {50, 70, Black}},
+     "/Pattern<</P 5 0 R>>",
+     MakePattern("[0 0 20 20]", 20, 20, "/Matrix[.70711 .70711 -.70711 .70711 0 0]", "0 0 10 20 re f")},
+    {"CellsOverlap",
+     "/Pattern cs /P scn 0 0 100 100 re f",
+     {{52, 50, Black}, {72, 50, Black}, {58, 50, White}},
+     "/Pattern<</P 5 0 R>>",
+     MakePattern("[0 0 40 20]", 20, 20, "", "0 0 5 20 re f 30 0 5 20 re f")},
+    {"RingsEndWhereTheyEnd",
+     "/Sh sh",
+     {{50, 50, White}, {80, 50, Black}, {95, 50, White}},
+     "/Shading<</Sh " + GreyRadial + ">>"},
+    {"ClipsByText", "BT 7 Tr /F1 50 Tf 300 300 Td (A) Tj ET 0 0 100 100 re f", {{50, 50, White}}, Helvetica},
+    {"HugeLetters", "BT /F1 .1 Tf 900 0 0 900 -30 20 Tm (W) Tj ET", {{20, 50, Black}}, Helvetica},
+    {"LettersWithoutWidthsStandSideBySide",
+     "BT /F 60 Tf 0 20 Td (MM) Tj ET",
+     {{57, 30, Black}},
+     "/Font<</F<</Type/Font/Subtype/TrueType/BaseFont/NobodyHasThis/Encoding/WinAnsiEncoding>>>>"},
+    {"SymbolicFontsWithoutProgramsShowLetters",
+     "BT /F 100 Tf 0 10 Td (l) Tj ET",
+     {{14, 40, Black}},
+     "/Font<</F<</Type/Font/Subtype/TrueType/BaseFont/NobodyHasThis-Bold/FontDescriptor<</Flags 4>>>>>>"},
+    {"DingbatsMayCallThemselvesTrueType",
+     "BT /F 100 Tf 0 10 Td (n) Tj ET",
+     {{38, 45, Black}},
+     "/Font<</F<</Type/Font/Subtype/TrueType/BaseFont/ZapfDingbats/Encoding/WinAnsiEncoding>>>>"},
+    {"Type3GlyphsStandUpright",
+     "BT /T 100 Tf (a) Tj ET",
+     {{50, 10, Black}, {50, 80, White}},
+     Type3,
+     MakeStreamObject("", "1 0 0 0 1 1 d1 0 0 1 .2 re f")}};
+
+class PageRendering : public testing::TestWithParam<std::tuple<std::size_t, double>> {};
+
+TEST_P(PageRendering, ShowsWhatOthersShow)
+{
+    const auto [index, dpi] = GetParam();
+    const SPageCase& test = Cases[index];
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(MakePage(test)));
+    const auto page = document->GetPages()->GetPage(0);
+    const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, dpi);
+    const auto picture = page->RenderToBitmap({}, &matrix, 0, PDF::IPage::AllAnnotations);
+    for (const SProbe& probe : test.probes) {
+        const auto x = std::uint32_t(probe.x * dpi / 72), y = std::uint32_t((100 - probe.y) * dpi / 72);
+        const std::uint8_t* pixel = picture->GetRow(y) + 3 * x;
+        const int wanted[] = {int(probe.color >> 16), int(probe.color >> 8 & 255), int(probe.color & 255)};
+        for (int channel = 0; channel < 3; ++channel)
+            EXPECT_NEAR(pixel[channel], wanted[channel], 3) << "at " << probe.x << ", " << probe.y;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Probes, PageRendering,
+                         testing::Combine(testing::Range(std::size_t(0), Cases.size()), testing::Values(96, 300)),
+                         [](const auto& info) {
+                             return std::string(Cases[std::get<0>(info.param)].name) + "At" +
+                                    std::to_string(int(std::get<1>(info.param)));
+                         });
+
+} // namespace
+
+TEST(PageRenderer, FlagsChangeWhatShows)
+{
+    using namespace Graphics;
+    const std::string multiply = "/ExtGState<</M<</BM/Multiply>>>>", text = "BT /F1 40 Tf 30 40 Td (HH) Tj ET ";
+    const struct {
+        std::uint32_t flags;
+        SPageCase page;
+    } cases[] = {
+        {PDFRenderFlag::HideBlended,
+         {"", "q /M gs 10 10 20 20 re f Q 50 50 20 20 re f", {{60, 60, Black}, {20, 20, White}}, multiply}},
+        {PDFRenderFlag::HideBlended,
+         {"",
+          "/M gs /Sh sh /G Do",
+          {{50, 50, White}},
+          multiply + "/Shading<</Sh<</ShadingType 2" + RedToBlue + ">>>>/XObject<</G 5 0 R>>",
+          MakeGroup("0 0 100 100 re f")}},
+        {PDFRenderFlag::NoSnapping, {"", "10.3 10 20 80 re f", {{10.1, 50, 0x4D4D4D}, {20, 50, Black}}}},
+        // Letters never snap: they would become bold.
+        {0,
+         {"",
+          "BT /T 100 Tf (a) Tj ET",
+          {{10, 50, HalfGrey}},
+          Type3,
+          MakeStreamObject("", "1 0 0 0 1 1 d1 0 0 .105 1 re f")}},
+        {PDFRenderFlag::SkipFillsBehindText, {"", "0 0 1 rg 10 10 80 80 re f " + text, {{15, 80, White}}, Helvetica}},
+        {PDFRenderFlag::SkipFillsBehindText, {"", "0 0 1 rg 10 80 80 10 re f " + text, {{15, 85, Blue}}, Helvetica}},
+        {PDFRenderFlag::SkipFillsBehindText | PDFRenderFlag::OutlineSkippedFills,
+         {"", "8 w 0 0 1 rg 10 10 80 80 re f " + text, {{10, 20, Blue}, {17, 80, White}}, Helvetica}},
+        {PDFRenderFlag::OutlineText,
+         {"",
+          "0 0 1 rg 90 0 10 90 re f BT /F1 400 Tf -30 -30 Td (I) Tj ET",
+          {{95, 50, Blue}, {30, 50, Black}},
+          Helvetica}},
+    };
+    for (const auto& [flags, test] : cases) {
+        const auto document = PDF::CDoc::Create();
+        document->LoadFromStream(Tools::MakeStream(MakePage(test)));
+        const auto picture = document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, flags, 0);
+        for (const SProbe& probe : test.probes) {
+            const std::uint8_t* pixel = picture->GetRow(std::uint32_t(100 - probe.y)) + 3 * std::uint32_t(probe.x);
+            const int wanted[] = {int(probe.color >> 16), int(probe.color >> 8 & 255), int(probe.color & 255)};
+            for (int channel = 0; channel < 3; ++channel)
+                EXPECT_NEAR(pixel[channel], wanted[channel], 3) << test.content << " at " << probe.x << ", " << probe.y;
+        }
+    }
+}
+
+TEST(PageRenderer, PaperShowsOtherAnnotationsThanTheScreen)
+{
+    const auto annotation = [](int flags, const char* subtype, const char* rect) {
+        return "<</Subtype/" + std::string(subtype) + "/F " + std::to_string(flags) + "/Rect" + rect +
+               "/AP<</N 5 0 R>>>>";
+    };
+    // Left one on screen only, right one on paper only; on top a field below a stamp in the list.
+    const std::string annotations = annotation(0, "Stamp", "[0 0 20 20]") + annotation(36, "Stamp", "[80 0 100 20]");
+    const std::string form = "0 0 1 rg 0 0 10 10 re f";
+    const std::string file =
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[" + annotations + "]>>", "null",
+                        "<</Subtype/Form/BBox[0 0 10 10]/Length " + std::to_string(form.size()) + ">>stream\n" + form +
+                            "\nendstream"});
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(file));
+    const auto page = document->GetPages()->GetPage(0);
+    const auto shows = [&](std::uint32_t flags) {
+        const auto picture = page->RenderToBitmap({}, nullptr, flags, PDF::IPage::AllAnnotations);
+        const std::uint8_t* row = picture->GetRow(90);
+        return std::string(row[3 * 10] ? "-" : "left") + (row[3 * 90] ? "-" : "right");
+    };
+    EXPECT_EQ(shows(0), "left-");
+    EXPECT_EQ(shows(Graphics::PDFRenderFlag::Printing), "-right");
+    EXPECT_EQ(shows(Graphics::PDFRenderFlag::PrintableOnly), "--");
+}

@@ -1,0 +1,199 @@
+#include "graphics/printing/PrintControl.h"
+#include "graphics/contexts/BitmapContext.h"
+#include "graphics/pages/PDFRendering.h"
+#include "pdf/content/pages/Pages.h"
+#include "pdf/core/Doc.h"
+
+#include "TestTools.h"
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::Graphics;
+using Drawing::Brush;
+using Drawing::BrushPtr;
+using Drawing::Geometry;
+
+namespace {
+
+/// Everything that a page may hold.
+void DrawSheet(IDrawingContextEx& context)
+{
+    Drawing::Target& target = context.GetTarget();
+    const Drawing::Color blue{0, 0, 1, 1}, red{1, 0, 0, 1};
+    context.DrawEllipse({40, 40}, {30, 0}, {.color = CColorValue::FromBytes(ColorKind::RGB8, {255, 0, 0})});
+    context.DrawRectangle({80, 10, 60, 60}, {.opacity = 0.5, .strokes = true, .width = 8, .dash = DashCode::Dash},
+                          false);
+
+    target.PushClip(*Geometry::CreateEllipse({150, 10, 60, 60}));
+    const BrushPtr gradient = Brush::CreateLinear({150, 0}, {210, 0}, {{0, blue}, {1, red}}, Drawing::Extend::Clamp);
+    target.FillGeometry(*Geometry::CreateRectangle({140, 0, 80, 80}), *gradient);
+    target.PopClip();
+
+    const BrushPtr mask =
+        Brush::CreateLinear({0, 90}, {0, 150}, {{0, {0, 0, 0, 0}}, {1, blue}}, Drawing::Extend::Clamp);
+    target.PushLayer(nullptr, 0.8f, mask);
+    target.FillGeometry(*Geometry::CreateRectangle({10, 90, 60, 60}), *Brush::CreateSolid(blue));
+    target.PopLayer();
+
+    target.FillGeometry(*Geometry::CreateRectangle({80, 90, 60, 60}), *Brush::CreateSolid({1, 1, 0, 1}));
+    target.GetState().blend = Drawing::BlendMode::Multiply;
+    target.FillGeometry(*Geometry::CreateRectangle({100, 110, 60, 60}), *Brush::CreateSolid({0, 1, 1, 1}));
+    target.GetState().blend = Drawing::BlendMode::Normal;
+
+    {
+        // Gone before the page is finished.
+        const ISmartPtr<Drawing::Bitmap> picture = Drawing::Bitmap::Create({16, 16});
+        for (int y = 0; y < 16; ++y) std::fill_n(picture->GetPixels(y), 16, y < 8 ? 0xFF00FF00 : 0xFF8000FF);
+        target.DrawBitmap(picture, {10, 200, 32, 32}, 1, Drawing::Sampling::Nearest);
+        target.DrawBitmap(picture, {50, 200, 32, 32}, 0.5f, Drawing::Sampling::Nearest);
+        // Its rows show which way up each tile is.
+        const BrushPtr tiles =
+            Brush::CreateBitmap(picture, Drawing::Extend::Wrap, Drawing::Extend::Mirror, Drawing::Sampling::Nearest);
+        tiles->SetTransform(qv_matrix::Translation(90, 200));
+        target.FillGeometry(*Geometry::CreateRectangle({90, 200, 48, 48}), *tiles);
+    }
+    const BrushPtr light =
+        Brush::CreateLinear({150, 0}, {210, 0}, {{0, {0, 0, 0, 1}}, {1, {1, 1, 1, 1}}}, Drawing::Extend::Clamp, true);
+    target.FillGeometry(*Geometry::CreateRectangle({150, 200, 60, 48}), *light);
+    // A hollow figure has no area.
+    Drawing::GeometryBuilder hollow;
+    hollow.MoveTo(0, 0, false);
+    hollow.LineTo(220, 0);
+    hollow.LineTo(0, 280);
+    target.FillGeometry(*hollow.Finish(), *Brush::CreateSolid({}));
+
+    const Drawing::GeometryPtr glyph = Geometry::CreateEllipse({0, 0, 0.6, 1});
+    static const std::uint64_t font = Drawing::GetNextFontNumber();
+    for (int index = 0; index < 8; ++index)
+        target.FillGlyph({font, 65}, *glyph, qv_matrix(30, 0, 0, 30, 10 + 20 * index, 180), *Brush::CreateSolid({}));
+
+    // What can't be drawn must not take the rest with it.
+    target.SetTransform({0, 0, 0, 0, 0, 0});
+    context.DrawRectangle({0, 0, 50, 50}, {}, false);
+    target.SetTransform({});
+    context.DrawRectangle({16777266, 0, 10, 10}, {}, false);
+    context.DrawLine({-1e7, -1e7 + 250}, {1e7, 1e7 + 250}, {.width = 3});
+    context.DrawRectangle({170, 90, 40, 40}, {}, false);
+}
+
+} // namespace
+
+TEST(PrintControl, PagesLookAsOnScreen)
+{
+    const Tools::CTempFolder folder;
+    const StreamPtr file = CreateMemoryStream();
+    const auto control = MakeRef<Print::CPrintControl>(Print::OpenPrintJob({u"test", u"", "", file}), 300);
+    EXPECT_EQ(Tools::CodeOf([&] { control->EndPage(); }), Error::InvalidUse);
+    for (const qv_size size : {qv_size(220, 280), qv_size(400, 300)}) {
+        control->SetPageSetup(size);
+        DrawSheet(*control->StartPage());
+        control->EndPage();
+    }
+    control->Finish();
+    folder.Write("job.pdf", Tools::ReadAll(*file));
+    EXPECT_TRUE(folder.Run("qpdf --check job.pdf")) << folder.output;
+    ASSERT_TRUE(folder.Run("pdfinfo -l 2 job.pdf")) << folder.output;
+    EXPECT_NE(folder.output.find("165 x 210 pts"), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find("300 x 225 pts"), std::string::npos) << folder.output;
+    EXPECT_TRUE(folder.Run("pdffonts job.pdf | grep -q 'Type 3'")) << folder.output;
+
+    ASSERT_TRUE(folder.Run("pdftoppm -r 96 -l 1 -singlefile job.pdf page")) << folder.output;
+    const std::string shown = folder.Read("page.ppm");
+    const auto screen = CBitmapContext::Create(220, 280, {96, 96}, false);
+    screen->EraseBackground(CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 255}), 1, false);
+    DrawSheet(*screen);
+    ASSERT_GT(shown.size(), 220u * 280 * 3);
+    const char* pixels = shown.data() + shown.size() - 220 * 280 * 3;
+    double difference = 0;
+    for (int y = 0; y < 280; ++y)
+        for (int x = 0; x < 220; ++x) {
+            const Drawing::Pixel pixel = screen->GetBitmap()->GetPixels(y)[x];
+            for (int channel = 0; channel < 3; ++channel)
+                difference += std::abs(int(pixel >> (16 - 8 * channel) & 255) - int(std::uint8_t(*pixels++)));
+        }
+    EXPECT_LT(difference / (220 * 280 * 3), 2);
+}
+
+namespace {
+
+/// A queue takes one paper a file.
+class OnePaperOutput final : public Print::IPrintOutput {
+public:
+    OnePaperOutput(std::vector<StreamPtr>& files, int& finished) : files_(files), finished_(finished) {}
+    StreamPtr BeginFile(const qv_size&) override { return files_.emplace_back(CreateMemoryStream()); }
+    bool CanHoldBoth(const qv_size& size, const qv_size& other) const override { return size == other; }
+    void Finish() override { ++finished_; }
+
+private:
+    std::vector<StreamPtr>& files_;
+    int& finished_;
+};
+
+} // namespace
+
+TEST(PrintControl, JobsAreCutWhereThePaperChanges)
+{
+    std::vector<StreamPtr> files;
+    int finished = 0;
+    const auto print = [&](bool finish) {
+        const auto control = MakeRef<Print::CPrintControl>(std::make_unique<OnePaperOutput>(files, finished), 72);
+        for (const qv_size size : {qv_size(100, 100), qv_size(100, 100), qv_size(200, 100)}) {
+            control->SetPageSetup(size);
+            control->StartPage();
+            control->EndPage();
+        }
+        if (finish) control->Finish();
+    };
+    print(true);
+    EXPECT_EQ(files.size(), 2u);
+    EXPECT_EQ(finished, 1);
+    for (const StreamPtr& file : files) EXPECT_NE(Tools::ReadAll(*file).find("%%EOF"), std::string::npos);
+    print(false);
+    EXPECT_EQ(finished, 1);
+    // Printing to nowhere is no success.
+    EXPECT_EQ(Print::OpenPrintJob({u"test", u"no-such-printer", "", nullptr}), nullptr);
+}
+
+TEST(PrintControl, PrintedTextCanBeSearched)
+{
+    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    const auto page = document->GetPages()->GetPage(0);
+    const Tools::CTempFolder folder;
+    const StreamPtr file = CreateMemoryStream();
+    const auto control = MakeRef<Print::CPrintControl>(Print::OpenPrintJob({u"test", u"", "", file}), 300);
+    control->SetPageSetup({267, 267});
+    const auto context = control->StartPage();
+    context->DrawText({.font_size = 20, .family = u"Arial"}, {10, 10, 200, 30}, u"Größe", {});
+    const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, 96);
+    for (bool goes_on = context->StartRendering(CreatePDFRenderer(*context, *page), &matrix, nullptr, 0); goes_on;)
+        goes_on = context->ContinueRendering(false);
+    control->EndPage();
+    control->Finish();
+    folder.Write("job.pdf", Tools::ReadAll(*file));
+    ASSERT_TRUE(folder.Run("pdftotext job.pdf -")) << folder.output;
+    EXPECT_NE(folder.output.find("Hello"), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find("Größe"), std::string::npos) << folder.output;
+}
+
+TEST(PrintControl, GradientsEndWhereTheyEnd)
+{
+    const Tools::CTempFolder folder;
+    const StreamPtr file = CreateMemoryStream();
+    const auto control = MakeRef<Print::CPrintControl>(Print::OpenPrintJob({u"test", u"", "", file}), 300);
+    control->SetPageSetup({96, 96});
+    const Drawing::Color black{0, 0, 0, 1};
+    const BrushPtr ring =
+        Brush::CreateRadial({48, 48}, 12, {48, 48}, 36, {{0, black}, {1, black}}, Drawing::Extend::Clamp);
+    ring->SetExtends(false, false);
+    control->StartPage()->GetTarget().FillGeometry(*Geometry::CreateRectangle({0, 0, 96, 96}), *ring);
+    control->Finish();
+    folder.Write("job.pdf", Tools::ReadAll(*file));
+    ASSERT_TRUE(folder.Run("pdftoppm -r 96 -gray -singlefile job.pdf page")) << folder.output;
+    const std::string shown = folder.Read("page.pgm");
+    ASSERT_GT(shown.size(), 96u * 96);
+    const char* middle = shown.data() + shown.size() - 96 * 48;
+    EXPECT_EQ(std::uint8_t(middle[48]), 255);
+    EXPECT_EQ(std::uint8_t(middle[24]), 0);
+    EXPECT_EQ(std::uint8_t(middle[4]), 255);
+}

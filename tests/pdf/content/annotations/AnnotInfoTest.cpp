@@ -1,0 +1,49 @@
+#include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/DocProps.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+TEST(AnnotInfo, AnswersFromTheDictionaryAlone)
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]>>>>>>",
+                        "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Rotate -90/Annots["
+                        "<</Subtype/Widget/Rect[10 10 30 20]/P 3 0 R/AS/Off/PMD 1/AP<</N<</On 4 0 R/Off 5 0 R>>>>>>"
+                        "<</Subtype/Widget/Rect[10 10 30 20]/P 2 0 R/AP<</N<</On 4 0 R>>>>>>"
+                        "<</Subtype/Stamp/Rect[10 10 30 20]/OC 6 0 R/AP<</N 4 0 R/R 5 0 R>>>>"
+                        "<</Subtype/Stamp/Rect[10 10 30 20]/AP<</N 7 0 R>>>><</Subtype/Square/Rect[10 10 30 20]>>"
+                        "<</Subtype/Watermark/Rect[0 0 100 50]/FixedPrint<</Matrix[0 1 -1 0 0 0]/H .5/V .25>>>>]>>",
+                        "<</Subtype/Form/BBox[0 0 20 10]/Length 1>>stream\nn\nendstream",
+                        "<</Subtype/Form/BBox[0 0 20 10]/Length 1>>stream\nn\nendstream", "<</Type/OCG/Name(A)>>",
+                        "<</Subtype/Image/Width 1/Height 1/Length 1>>stream\n0\nendstream"})));
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    const auto get_info = [&](std::uint32_t index) {
+        return CAnnotInfo(*page->GetDictionary().GetArray("Annots")->GetDictionary(index));
+    };
+    const auto get_form = [&](std::uint32_t index, AppearanceKind kind) {
+        const SAppearance appearance = get_info(index).GetAppearance(page->GetBoxRect(), kind);
+        return appearance.form ? appearance.form->GetStream().GetObjectNumber() : 0;
+    };
+    EXPECT_EQ(get_form(0, AppearanceKind::Down), 5u);
+    EXPECT_EQ(get_form(1, AppearanceKind::Normal), 0u) << "no state";
+    EXPECT_EQ(get_form(2, AppearanceKind::Down), 4u);
+    EXPECT_EQ(get_form(2, AppearanceKind::Rollover), 5u);
+    EXPECT_EQ(get_form(3, AppearanceKind::Normal), 0u) << "a picture is no appearance";
+    EXPECT_EQ(get_form(4, AppearanceKind::Normal), 0u);
+    EXPECT_EQ(get_info(2).GetAppearance({}).rect, qv_rect(10, 10, 20, 10));
+
+    EXPECT_EQ(get_info(0).GetPageRotation(), 270);
+    EXPECT_EQ(get_info(1).GetPageRotation(), 0) << "no page";
+    EXPECT_TRUE(get_info(0).HasPMD() && !get_info(1).HasPMD());
+    EXPECT_TRUE(get_info(0).IsLayerVisible());
+    EXPECT_FALSE(get_info(2).IsLayerVisible());
+    EXPECT_EQ(QueryInterface<INamedLayer>(get_info(2).GetOptionalContent().Get())->GetName(), u"A");
+    EXPECT_EQ(get_info(5).GetRect(page->GetBoxRect()), qv_rect(300, 200, 50, 100));
+}

@@ -1,0 +1,82 @@
+#include "pdf/content/Page.h"
+#include "pdf/content/pages/Pages.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/objects/ValueConversions.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+ISmartPtr<CDoc> Load(const std::string& page)
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R" + page + ">>",
+                        "<</Length 3>>stream\n1 w\nendstream",
+                        "<</Subtype/Form/BBox[0 0 20 10]/Length 14>>stream\n0 0 20 10 re f\nendstream"})));
+    return document;
+}
+
+} // namespace
+
+TEST(PageAnnotations, FollowTheContent)
+{
+    const ISmartPtr<CDoc> document =
+        Load("/Annots[<</Subtype/Line/Rect[100 150 120 160]/L[100 150 120 160]/AP<</N 5 0 R>>>>"
+             "<</Subtype/Widget/Rect[100 150 120 160]/MK<</R 270>>>>"
+             "<</Subtype/Text/F 24/Rect[100 150 120 160]>><</Subtype/Ink/InkList[[100 150 120 160]]>>]");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    IArray& annotations = *page->GetDictionary().GetArray("Annots");
+    const auto get_rect = [&](std::uint32_t index) {
+        return ArrayToRect(annotations.GetDictionary(index)->GetArray("Rect"));
+    };
+    IStreamObject* shared = annotations.GetDictionary(0)->GetDictionary("AP")->GetStream("N");
+    page->RotateContent(90, true);
+    // Around (100, 150), against the clock.
+    EXPECT_EQ(get_rect(0), qv_rect(90, 150, 10, 20));
+    EXPECT_EQ(ArrayToPoints(annotations.GetDictionary(0)->GetArray("L"))[1], qv_point(90, 170));
+    IStreamObject* turned = annotations.GetDictionary(0)->GetDictionary("AP")->GetStream("N");
+    EXPECT_EQ(ArrayToMatrix(turned->GetArray("Matrix")), qv_matrix(0, 1, -1, 0, 0, 0));
+    EXPECT_EQ(shared->GetRaw("Matrix"), nullptr);
+    EXPECT_EQ(annotations.GetDictionary(1)->GetDictionary("MK")->GetNumber("R", -1), 0);
+    // Stays upright: only its upper left corner moves.
+    EXPECT_EQ(get_rect(2), qv_rect(90, 140, 20, 10));
+    EXPECT_EQ(ArrayToPoints(annotations.GetDictionary(3)->GetArray("InkList")->GetArray(0))[1], qv_point(90, 170));
+    EXPECT_EQ(Tools::ReadAll(*page->GetContentStream()->Write()), "q\n0 1 -1 0 250 50 cm\n1 w\nQ\n ");
+}
+
+TEST(PageAnnotations, ForbiddenOnesLeavePagesForArchives)
+{
+    class CContext final : public IPDFAContext {
+    public:
+        explicit CContext(std::uint32_t level) : level_(level) {}
+        std::uint32_t GetLevel() const override { return level_; }
+        void ReportError(std::uint32_t message) override
+        {
+            char text[8];
+            std::snprintf(text, sizeof text, "%X ", message);
+            messages += text;
+        }
+        std::string messages;
+
+    private:
+        std::uint32_t level_;
+    };
+    const std::pair<std::uint32_t, const char*> cases[] = {{0x1B, "402C 2022 2013 2013 2013 "},
+                                                           {0x2B, "402C 2018 2013 2013 "}};
+    for (const auto& [level, messages] : cases) {
+        const ISmartPtr<CDoc> document =
+            Load("/UserUnit 2/AA<<>>/Group<</S/Transparency>>/Annots[<</Subtype/Square>><</Subtype/Polygon>>"
+                 "<</Subtype/Text/IRT 3 0 R>><</Subtype/3D>>]");
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        CContext context(level);
+        page->ConvertToPDFA(context);
+        EXPECT_EQ(context.messages, messages);
+        EXPECT_FALSE(page->GetDictionary().GetRaw("UserUnit"));
+    }
+}

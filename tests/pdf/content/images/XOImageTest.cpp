@@ -1,0 +1,191 @@
+#include "pdf/content/images/XOImage.h"
+#include "ImageFile.h"
+#include "pdf/core/document/PDFAContext.h"
+
+using namespace QV;
+using namespace QV::PDF;
+using namespace QV::Graphics;
+
+namespace {
+
+using Bytes = std::vector<std::uint8_t>;
+
+/// Flat areas, so that pictures that lose something keep most of it.
+ISmartPtr<CStreamBitmap> MakePicture(PixelFormat format, std::uint32_t side = 40)
+{
+    const auto picture = CStreamBitmap::Create(side, side, PixelRGB24);
+    for (std::uint32_t y = 0; y < side; ++y)
+        for (std::uint32_t x = 0; x < side; ++x)
+            for (int channel = 0; channel < 3; ++channel)
+                picture->GetRow(y)[3 * x + std::uint32_t(channel)] = x < side / 2 ? 255 : y < side / 2 ? 0 : 255;
+    const auto converted = picture->ConvertTo(format);
+    return ISmartPtr<CStreamBitmap>(QueryInterface<CStreamBitmap>(converted.Get()));
+}
+
+Bytes ReadPixels(IBitmapDataEx& bitmap)
+{
+    Bytes pixels(std::size_t(bitmap.GetWidth()) * bitmap.GetHeight() * 4);
+    bitmap.ReadBGRA(0, 0, bitmap.GetWidth(), bitmap.GetHeight(), pixels, nullptr);
+    return pixels;
+}
+
+int GetDistance(const Bytes& a, const Bytes& b)
+{
+    int distance = a.size() == b.size() ? 0 : 1000;
+    for (std::size_t index = 0; distance < 1000 && index < a.size(); ++index)
+        distance = std::max(distance, std::abs(a[index] - b[index]));
+    return distance;
+}
+
+constexpr const char* SmallImage = "/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Decode[1 0]";
+
+TEST(XOImage, SizesOfTheDictionaryHoldForPhotographsToo)
+{
+    CImageFile file(SmallImage, "ab");
+    const auto image = CXOImage::FromObject(&file.GetImage());
+    for (const ImageFilter filter : {ImageFilter::DCT, ImageFilter::JPX}) {
+        image->SetBitmap(*MakePicture(PixelRGB24), filter, 100);
+        CObjectStorage& storage = file.GetImage().GetFactory();
+        file.GetImage().Set("Width", storage.MakeNumber(20));
+        file.GetImage().Set("Height", storage.MakeNumber(50));
+        const auto bitmap = image->GetBitmap();
+        ASSERT_EQ(bitmap->GetWidth(), 20u);
+        ASSERT_EQ(bitmap->GetHeight(), 50u);
+        // The left half of the picture is white.
+        EXPECT_GT(bitmap->GetRow(39)[3 * 18], 250);
+        EXPECT_EQ(bitmap->GetRow(40)[0], 0);
+    }
+}
+
+TEST(XOImage, TakesPicturesInEveryFormat)
+{
+    using enum ImageFilter;
+    for (const PixelFormat format : {PixelGrey1, PixelGrey2, PixelGrey4, PixelGrey8, PixelIndexed1, PixelIndexed4,
+                                     PixelIndexed8, PixelRGB24, PixelBGR24, PixelRGBA32, PixelBGRA32, PixelCMYK32})
+        for (const ImageFilter filter : {None, Flate, CCITTFax, DCT, JPX, LZW}) {
+            CImageFile file(SmallImage, "ab");
+            const auto image = CXOImage::FromObject(&file.GetImage());
+            const auto picture = MakePicture(format);
+            const std::uint32_t bits = GetBitsPerPixel(format);
+            const bool is_indexed = IsIndexed(format);
+            const bool fits = filter == None || filter == Flate || (filter == CCITTFax && bits == 1) ||
+                              ((filter == DCT || filter == JPX) && bits >= 8 && !is_indexed);
+            const std::uint32_t code = Tools::CodeOf([&] { image->SetBitmap(*picture, filter, 100); });
+            ASSERT_EQ(code, fits ? 0 : Error::InvalidParam) << std::hex << format << " " << int(filter);
+            if (!fits) {
+                EXPECT_EQ(image->GetWidth(), 2);
+                continue;
+            }
+            EXPECT_EQ(image->GetFilter(), filter);
+            const auto decoded = image->GetBitmapWithMask();
+            ASSERT_TRUE(decoded);
+            EXPECT_LE(GetDistance(ReadPixels(*decoded), ReadPixels(*picture)), filter == DCT ? 3 : 0)
+                << std::hex << format << " " << int(filter);
+        }
+}
+
+TEST(XOImage, TransparencyBecomesASoftMask)
+{
+    CImageFile file(SmallImage, "ab");
+    const auto image = CXOImage::FromObject(&file.GetImage());
+    const Bytes pixels = {100, 50, 20, 128, 0, 0, 0, 0};
+    const auto picture = MakeRef<CStreamBitmap>(CreateMemoryStream(pixels.data(), pixels.size()), 2, 1, PixelBGRA32);
+    image->SetBitmap(*picture, ImageFilter::Flate, 0);
+    EXPECT_EQ(ReadPixels(*image->GetMaskImage()->GetBitmap()), (Bytes{128, 128, 128, 255, 0, 0, 0, 255}));
+    // As it is without alpha, and multiplied again.
+    const Bytes colors = ReadPixels(*image->GetBitmap());
+    EXPECT_EQ(colors[0], 199);
+    EXPECT_LE(GetDistance(ReadPixels(*image->GetBitmapWithMask()), pixels), 1);
+}
+
+TEST(XOImage, ColourKeysGoThereAndBack)
+{
+    CImageFile file(SmallImage, "ab");
+    const auto image = CXOImage::FromObject(&file.GetImage());
+    const Bytes pixels = {1, 2, 3, 3, 2, 1};
+    const auto picture = MakeRef<CStreamBitmap>(CreateMemoryStream(pixels.data(), pixels.size()), 2, 1, PixelRGB24);
+    picture->SetColorKey(0xFF010203);
+    image->SetBitmap(*picture, ImageFilter::None, 0);
+    EXPECT_EQ(image->GetColorKeyMask()->GetNumeric(4)->GetInteger(), 3);
+    EXPECT_EQ(ReadPixels(*image->GetBitmap()), (Bytes{0, 0, 0, 0, 1, 2, 3, 255}));
+}
+
+TEST(XOImage, RecompressingKeepsThePicture)
+{
+    CImageFile file(SmallImage, "ab");
+    const auto image = CXOImage::FromObject(&file.GetImage());
+    const auto picture = MakePicture(PixelRGB24);
+    image->SetBitmap(*picture, ImageFilter::JPX, 100);
+    // JPEG 2000 data need neither of them.
+    file.GetImage().Remove("ColorSpace");
+    file.GetImage().Remove("BitsPerComponent");
+    for (const ImageFilter filter : {ImageFilter::Flate, ImageFilter::None, ImageFilter::JPX}) {
+        image->Recompress(filter, ImageFilter::None, 100);
+        EXPECT_EQ(ReadPixels(*image->GetBitmap()), ReadPixels(*picture));
+    }
+    image->Recompress(ImageFilter::DCT, ImageFilter::Flate, 100);
+    EXPECT_EQ(file.GetImage().GetArray("Filter")->GetCount(), 2u);
+    EXPECT_EQ(file.GetImage().GetArray("DecodeParms")->GetDictionary(1)->GetNumber("Components", 0), 3);
+    EXPECT_LE(GetDistance(ReadPixels(*image->GetBitmap()), ReadPixels(*picture)), 3);
+    EXPECT_EQ(Tools::CodeOf([&] { image->Recompress(ImageFilter::Flate, ImageFilter::Flate, 0); }),
+              Error::InvalidParam);
+    EXPECT_EQ(Tools::CodeOf([&] { image->Recompress(ImageFilter::CCITTFax, ImageFilter::None, 0); }),
+              Error::InvalidParam);
+}
+
+TEST(XOImage, PictureFilesStayAsTheyAre)
+{
+    CImageFile source(SmallImage, "ab"), target(SmallImage, "ab");
+    const auto image = CXOImage::FromObject(&source.GetImage()), copy = CXOImage::FromObject(&target.GetImage());
+    for (const PixelFormat format : {PixelGrey8, PixelRGB24, PixelCMYK32})
+        for (const ImageFilter filter : {ImageFilter::DCT, ImageFilter::JPX}) {
+            const auto picture = MakePicture(format);
+            image->SetBitmap(*picture, filter, 100);
+            const StreamPtr file = source.GetImage().GetRawData();
+            copy->SetImageFile(file);
+            EXPECT_EQ(Tools::ReadAll(*target.GetImage().GetRawData()), Tools::ReadAll(*file));
+            EXPECT_EQ(copy->GetWidth(), 40);
+            EXPECT_EQ(copy->GetColorSpaceFamily(), image->GetColorSpaceFamily());
+        }
+    EXPECT_EQ(Tools::CodeOf([&] { copy->SetImageFile(Tools::MakeStream("no picture")); }), Error::InvalidFormat);
+}
+
+TEST(XOImage, ReadsWhatTheDictionarySays)
+{
+    CImageFile file("/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB/ImageMask true/Intent/Saturation"
+                    "/Filter[/ASCIIHexDecode/FlateDecode]/SMask 5/StructParents 7",
+                    "");
+    const auto image = CXOImage::FromObject(&file.GetImage());
+    EXPECT_EQ(image->GetBitsPerComponent(), 1);
+    EXPECT_EQ(image->GetColorSpaceFamily(), ColorSpaceFamily::DeviceGray);
+    EXPECT_EQ(image->GetIntent(), RenderingIntent::Saturation);
+    EXPECT_EQ(image->GetFilter(), ImageFilter::Flate);
+    EXPECT_FALSE(image->GetMaskImage());
+    EXPECT_EQ(image->GetStructParent(), 7);
+    image->SetStructParent(3);
+    EXPECT_EQ(image->GetStructParent(), 3);
+    EXPECT_FALSE(CXOImage::FromObject(file.GetService().GetCatalog()));
+    CImageFile pattern("/Width 1/Height 1/BitsPerComponent 3/ColorSpace/DeviceRGB", "abc");
+    EXPECT_FALSE(CXOImage::FromObject(&pattern.GetImage())->GetBitmap());
+}
+
+TEST(XOImage, BecomesFitForArchives)
+{
+    class CMessages final : public IPDFAContext {
+    public:
+        std::uint32_t GetLevel() const override { return 0x1B; }
+        void ReportError(std::uint32_t message) override { messages.push_back(message); }
+        std::vector<std::uint32_t> messages;
+    } context;
+    CImageFile file(SmallImage, "ab");
+    const auto image = CXOImage::FromObject(&file.GetImage());
+    image->SetBitmap(*MakePicture(PixelRGBA32), ImageFilter::JPX, 100);
+    image->SetInterpolate(true);
+    file.GetImage().Set("Intent", file.GetService().GetObjectStorage().MakeName("Colorimetric"));
+    image->ConvertToPDFA(context);
+    EXPECT_EQ(context.messages, (std::vector<std::uint32_t>{0x201B, 0x2023, 0x201C, 0x2021, 0x2023}));
+    EXPECT_EQ(image->GetFilter(), ImageFilter::DCT);
+    EXPECT_FALSE(image->GetMaskImage());
+}
+
+} // namespace

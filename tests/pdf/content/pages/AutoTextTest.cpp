@@ -1,0 +1,41 @@
+#include "pdf/content/Page.h"
+#include "pdf/content/pages/Pages.h"
+#include "pdf/core/Doc.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+TEST(AutoText, NamesThePageInEveryOperator)
+{
+    // The pattern is the mark for the page's number in UTF-16, the second one has an unknown mark.
+    const std::string number = "/qvautotext<</pattern<FEFFE001>",
+                      content = "/F 10 Tf BT (1) Tj " + number + ">>BDC (old) Tj (old) ' EMC " + number +
+                                "/align 2>>BDC [(o) 9 (ld)] TJ EMC " + number +
+                                "/align 3>>BDC [(old)] TJ EMC "
+                                "/qvautotext<</pattern<FEFFEFFF>>>BDC (kept) Tj EMC ET /X Do";
+    const std::string form = number + ">>BDC /F 10 Tf (old) Tj EMC /X Do";
+    const auto stream = [](const std::string& entries, const std::string& data) {
+        return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+    };
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources 5 0 R>>", stream("", content),
+         "<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>/XObject<</X 6 0 R>>>>",
+         stream("/Subtype/Form/BBox[0 0 9 9]", form)})));
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    EXPECT_TRUE(page->UpdateAutoText());
+    const StreamPtr saved = CreateMemoryStream();
+    document->SaveToStream(saved);
+    const ISmartPtr<CDoc> reloaded = CDoc::Create();
+    reloaded->LoadFromStream(saved);
+    const std::string text = Tools::ReadAll(*reloaded->GetPages()->GetPage(0)->GetContentStream()->Write());
+    EXPECT_EQ(text.find("old"), text.npos) << text;
+    for (const char* part : {"(1)Tj\n(1)'\n", "[300(1)]TJ", "[600(1)]TJ", "(kept)Tj"})
+        EXPECT_NE(text.find(part), text.npos) << part << "\n" << text;
+    IDictionary* resources = reloaded->GetPages()->GetPage(0)->GetResourceDictionary();
+    const std::string drawn = Tools::ReadAll(*resources->GetDictionary("XObject")->GetStream("X")->GetDecodedData());
+    EXPECT_NE(drawn.find("(1)Tj"), drawn.npos) << drawn;
+}

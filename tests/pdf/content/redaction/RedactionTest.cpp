@@ -1,0 +1,226 @@
+#include "pdf/content/Page.h"
+#include "pdf/content/pages/Pages.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/objects/StreamData.h"
+#include "pdf/core/objects/ValueConversions.h"
+#include "platform/graphics/BitmapData.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+std::string MakeStreamObject(const std::string& entries, const std::string& data)
+{
+    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+}
+
+/// Everything in the file, with all filters undone.
+std::string SavePlain(CDoc& document)
+{
+    const Tools::CTempFolder folder;
+    const StreamPtr saved = CreateMemoryStream();
+    document.SaveToStream(saved);
+    folder.Write("saved.pdf", Tools::ReadAll(*saved));
+    EXPECT_TRUE(folder.Run("qpdf --qdf --object-streams=disable --decode-level=all saved.pdf plain.pdf"))
+        << folder.output;
+    return folder.Read("plain.pdf");
+}
+
+/// Two pages with the same resources. The first one has a redaction of its left half, up to x = 50, and the second one
+/// shows the form X and the picture I at a place of its own.
+struct SRedacted {
+    SRedacted(const std::string& content, const std::string& area = "/Rect[0 0 50 100]")
+    {
+        const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Resources 5 0 R/Contents ";
+        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 12 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+             page +
+                 "6 0 R/StructParents 0/Thumb 9 0 "
+                 "R/PieceInfo<</Program<</Private(secret)>>>>/Annots[<</Subtype/Redact" +
+                 area + ">>]>>",
+             page + "7 0 R>>",
+             "<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>/XObject<</X 8 0 R/I 9 0 R/J 10 0 R>>"
+             "/Properties<</P<</MCID 1/ActualText(secret)>>>>>>",
+             MakeStreamObject("", content), MakeStreamObject("", "/X Do q 10 0 0 10 80 80 cm /I Do Q"),
+             MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]", "BT /F 10 Tf 0 50 Td (formed) Tj ET"),
+             MakeStreamObject("/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "IMGE"),
+             MakeStreamObject("/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "LONE"),
+             "<</S/Span/P 12 0 R/ActualText(secret)>>",
+             "<</Type/StructTreeRoot/ParentTree<</Nums[0[null 11 0 R]]>>/K 11 0 R>>"})));
+        page_ = document->GetPages()->GetPage(0);
+    }
+    /// The new content, without its line ends.
+    std::string Redact()
+    {
+        EXPECT_TRUE(page_->ApplyRedactions());
+        std::string text = Tools::ReadAll(*page_->GetContentStream()->Write());
+        std::replace(text.begin(), text.end(), '\n', ' ');
+        return text;
+    }
+    std::string Save() { return SavePlain(*document); }
+
+    ISmartPtr<CDoc> document = CDoc::Create();
+    ISmartPtr<IPageEx> page_;
+};
+
+} // namespace
+
+TEST(Redaction, CutsWhatTheAreaCovers)
+{
+    // Letters of Courier are 6 units wide at this size; the area ends within the ninth one.
+    const std::pair<const char*, const char*> cases[] = {
+        {"BT /F 10 Tf 0 50 Td (secrets shown) Tj (x) Tj ET", "BT /F 10 Tf 0 50 Td [-5400(hown)]TJ (x)Tj ET  "},
+        {"BT /F 10 Tf 0 50 Td [(secret) -1000 (s) 500 (shown)] TJ ET", "BT /F 10 Tf 0 50 Td [-5300(hown)]TJ ET  "},
+        {"BT /F 10 Tf 0 50 Td [-6000] TJ (shown) Tj ET", "BT /F 10 Tf 0 50 Td [-6000]TJ (shown)Tj ET  "},
+        {"BT /F 10 Tf 9 TL 1 0 0 1 40 50 Tm 1 2 (a b) \" ET",
+         "BT /F 10 Tf 9 TL 1 0 0 1 40 50 Tm 1 Tw 2 Tc T* [-1700(b)]TJ ET  "},
+        // Where the content ends, nothing is forgotten that is still open.
+        {"q 1 0 0 1 0 50 cm BT /F 10 Tf 1 0 0 1 0 0 Tm (secret) Tj",
+         "q 1 0 0 1 0 50 cm BT /F 10 Tf 1 0 0 1 0 0 Tm [-3600]TJ  "},
+        {"q 1 0 0 1 -40 0 cm 50 0 30 10 re f", "q 1 0 0 1 -40 0 cm  "},
+        {"q 30 0 0 30 10 10 cm /J Do", "q 30 0 0 30 10 10 cm  "},
+        // A font that is unknown here may be known elsewhere.
+        {"BT 9 TL /No 10 Tf 0 50 Td (secret) Tj (secret) ' 60 0 Td (shown) Tj ET",
+         "BT 9 TL /No 10 Tf 0 50 Td T* 60 0 Td (shown)Tj ET  "},
+        // What was seen through letters alone stays hidden without them.
+        {"q BT /F 10 Tf 7 Tr 0 50 Td (secret) Tj ET 60 0 9 9 re f Q",
+         "q BT /F 10 Tf 7 Tr 0 50 Td [-3600]TJ ET 0 0 0 0 re W n 60 0 9 9 re f Q  "},
+        // Vertical lines of other content stay as they are.
+        {"60 0 m 60 9 l S 10 20 80 10 re f", "60 0 m 60 9 l S 90 30 m 50 30 l 50 20 l 90 20 l h f  "},
+        {"10 20 m 90 20 l S", "90 20 m 50 20 l S  "},
+        {"10 20 30 10 re W f 1 w", "10 20 30 10 re W n 1 w  "},
+        {"q 30 0 0 30 10 10 cm /J Do Q", "q 30 0 0 30 10 10 cm Q  "},
+        {"/Span <</MCID 1/ActualText(secret)>> BDC BT /F 10 Tf 0 50 Td (secret) Tj ET EMC",
+         "/Span<</MCID 1>> BDC BT /F 10 Tf 0 50 Td [-3600]TJ ET EMC  "},
+    };
+    for (const auto& [content, expected] : cases) EXPECT_EQ(SRedacted(content).Redact(), expected) << content;
+}
+
+TEST(Redaction, LeavesNothingInTheFile)
+{
+    SRedacted redacted("/Span /P BDC BT /F 10 Tf 0 50 Td (secret) Tj ET EMC /X Do q 30 0 0 30 10 60 cm /J Do Q "
+                       "q 80 0 0 10 10 10 cm /I Do Q");
+    redacted.Redact();
+    EXPECT_FALSE(redacted.page_->GetDictionary().GetRaw("Thumb"));
+    EXPECT_EQ(redacted.page_->GetDictionary().GetArray("Annots")->GetCount(), 0u);
+    EXPECT_FALSE(redacted.document->CanSaveIncrementally());
+    const std::string file = redacted.Save();
+    for (const char* gone : {"secret", "formed", "LONE", "IMGE"}) EXPECT_EQ(file.find(gone), file.npos) << gone;
+    // The right half of the picture is still there.
+    EXPECT_NE(file.find("\xFF\xFFGE"), file.npos);
+}
+
+TEST(Redaction, CornersComeInAnyOrder)
+{
+    for (const char* corners : {"0 60 50 60 0 0 50 0", "0 0 50 0 0 60 50 60", "0 0 50 0 50 60 0 60"})
+        EXPECT_EQ(SRedacted("BT /F 10 Tf 0 50 Td (secret) Tj ET 10 20 30 10 re f",
+                            std::string("/Rect[0 0 9 9]/QuadPoints[") + corners + "]")
+                      .Redact(),
+                  "BT /F 10 Tf 0 50 Td [-3600]TJ ET  ")
+            << corners;
+}
+
+TEST(Redaction, WholePagesLoseWhatLiesOutsideToo)
+{
+    SRedacted redacted("BT /F 10 Tf 500 500 Td (secret) Tj ET 0 0 m 900 900 l S /X Do", "/Rect[0 0 100 100]");
+    EXPECT_EQ(redacted.Redact(), "BT /F 10 Tf 500 500 Td [-3600]TJ ET  ");
+    // Another page shows the form.
+    EXPECT_NE(redacted.Save().find("formed"), std::string::npos);
+}
+
+TEST(Redaction, FindsTextInMasksPatternsGlyphsAndAnnotations)
+{
+    const std::string cell = "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 100 100]/Resources<</Font<</F 5 0 R>>>>";
+    const std::string form = "/Subtype/Form/BBox[0 0 100 20]/Resources<</Font<</F 5 0 R>>>>";
+    const std::string field = "/Subtype/Widget/FT/Tx";
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 12 0 R/AcroForm<</Fields[14 0 R 15 0 R]/XFA(secret)>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</Font<</F 5 0 R/T 6 0 R>>"
+         "/Pattern<</P 7 0 R/R 8 0 R>>/ExtGState<</M<</SMask<</S/Luminosity/G 9 0 R>>>>>>>>"
+         "/Annots[<</Subtype/Redact/Rect[0 0 50 100]>>10 0 R 11 0 R 13 0 R 15 0 R]>>",
+         MakeStreamObject("", "/Pattern cs /P scn 0 0 100 100 re f /R scn 0 0 100 100 re f "
+                              "q /M gs 60 0 20 20 re f Q BT /T 10 Tf 0 50 Td (ab) Tj ET"),
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+         "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 98/Widths[5 9]"
+         "/Encoding<</Differences[97/a/b]>>/CharProcs<</a 16 0 R/b 17 0 R>>/Resources<</Font<</F 5 0 R>>>>>>",
+         MakeStreamObject(cell + "/XStep 100/YStep 100", "BT /F 10 Tf 0 50 Td (secret) Tj 60 0 Td (cell) Tj ET"),
+         MakeStreamObject(cell + "/XStep 40/YStep 40", "BT /F 10 Tf 0 9 Td (repeated) Tj ET"),
+         MakeStreamObject(form + "/Group<</S/Transparency/CS/DeviceGray>>",
+                          "BT /F 10 Tf 0 5 Td (secret) Tj 60 0 Td (mask) Tj ET"),
+         // Lies in the area.
+         "<</Subtype/Link/Rect[5 5 51 20]/A<</S/URI/URI(secret)>>/StructParent 0>>",
+         // Shows a part of its text there.
+         "<</Subtype/FreeText/Rect[0 30 100 50]/Contents(secret)/RC(secret)/AP<</N 18 0 R>>>>",
+         "<</Type/StructTreeRoot/ParentTree<</Nums[0 19 0 R]>>/K 19 0 R>>",
+         "<</Subtype/Widget/Rect[0 60 40 70]/Parent 14 0 R/AP<</N 20 0 R>>>>",
+         "<</FT/Tx/T(name)/V(secret)/Kids[13 0 R]>>", "<<" + field + "/T(other)/V(public)/Rect[60 60 90 70]>>",
+         MakeStreamObject("", "4 0 d0 BT /F 1 Tf (secret) Tj ET"),
+         MakeStreamObject("", "9 0 d0 BT /F 1 Tf (glyph) Tj ET"),
+         MakeStreamObject(form, "BT /F 10 Tf 0 5 Td (secret) Tj 60 0 Td (note) Tj ET"),
+         "<</S/Link/P 12 0 R/Alt(secret)/K<</Type/OBJR/Obj 10 0 R>>>>",
+         MakeStreamObject(form, "BT /F 10 Tf 0 5 Td (secret) Tj ET")})));
+    EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
+    const std::string file = SavePlain(*document);
+    EXPECT_EQ(file.find("secret"), file.npos) << file.substr(file.find("secret") - 300, 400);
+    for (const char* left : {"cell", "repeated", "mask", "glyph", "note", "public"})
+        EXPECT_NE(file.find(left), file.npos) << left;
+}
+
+TEST(Redaction, FollowsTheMatrixOfForms)
+{
+    // Letters are 3 units wide here: the area ends within the ninth.
+    SRedacted redacted("q .5 0 0 1 25 0 cm /M Do Q");
+    IDictionary& page = redacted.page_->GetDictionary();
+    CObjectStorage& storage = page.GetFactory();
+    const std::string text = "BT /F 20 Tf 0 50 Td (secretsxyz) Tj ET";
+    IStreamObject* form = storage.MakeStream(CreateMemoryStream(text.data(), text.size()));
+    form->Set("BBox", RectToArray(storage, {0, 0, 200, 100}));
+    form->Set("Matrix", MatrixToArray(storage, qv_matrix::Scaling(0.5, 0.5)));
+    page.GetDictionary("Resources")->GetDictionary("XObject")->Set("M", storage.MakeReference(form));
+    redacted.Redact();
+    const std::string left = Tools::ReadAll(*form->GetDecodedData());
+    EXPECT_EQ(left.find("secrets"), left.npos) << left;
+    EXPECT_NE(left.find("(z)"), left.npos) << left;
+}
+
+TEST(Redaction, CopiesOfTheTextGoToo)
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    const std::string packet =
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='rdf'><rdf:Description "
+        "xmlns:dc='dc' xmlns:xmp='xmp'><dc:title><rdf:Alt><rdf:li>A Secret Name</rdf:li></rdf:Alt>"
+        "</dc:title><xmp:CreatorTool>Secret Writer</xmp:CreatorTool></rdf:Description></rdf:RDF>"
+        "</x:xmpmeta>";
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R/Outlines 6 0 R/AcroForm<</Fields[]/XFA(Secret Name)>>>>",
+         "<</Type/Pages/Count 2/Kids[3 0 R 10 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1"
+         "/BaseFont/Courier>>>>>>/Annots[<</Subtype/Redact/Rect[0 45 90 60]>>"
+         "<</Subtype/Link/Rect[0 40 190 60]/A<</S/URI/URI(http://secret.name)>>>>]>>",
+         MakeStreamObject("", "BT /F 10 Tf 0 50 Td (Secret Name is here) Tj ET"),
+         MakeStreamObject("/Type/Metadata/Subtype/XML", packet), "<</First 7 0 R/Last 9 0 R/Count 3>>",
+         "<</Title(1. Secret name)/Parent 6 0 R/Next 8 0 R/Dest[3 0 R/Fit]>>",
+         "<</Title(Secret)/Parent 6 0 R/Next 9 0 R/Dest[3 0 R/Fit]>>",
+         "<</Title(Public)/Parent 6 0 R/Dest[10 0 R/Fit]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>",
+         "<</Title(A Secret Name)/Creator(Secret Writer)>>"},
+        "/Root 1 0 R/Info 11 0 R")));
+    EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
+    const std::string file = SavePlain(*document);
+    for (const char* gone : {"Secret Name", "Secret name", "(Secret)", "secret.name"})
+        EXPECT_EQ(file.find(gone), file.npos) << gone;
+    for (const char* left : {"<312e2083>", "(Public)", "Secret Writer", "(here)"})
+        EXPECT_NE(file.find(left), file.npos) << left;
+}
+
+TEST(Redaction, ChangesNothingWhenItFails)
+{
+    SRedacted damaged("BT /F 10 Tf (secret) Tj ET [ >");
+    EXPECT_EQ(Tools::CodeOf([&] { damaged.page_->ApplyRedactions(); }), Error::InvalidFormat);
+    EXPECT_FALSE(damaged.document->GetProperties().IsModified());
+    EXPECT_FALSE(damaged.document->GetPages()->GetPage(1)->ApplyRedactions());
+}

@@ -1,0 +1,114 @@
+#include "pdf/content/text/TextExtractor.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/Doc.h"
+
+#include "TestTools.h"
+#include "base/Unicode.h"
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+using namespace QV::PDF::Content::TextOption;
+
+namespace {
+
+/// A page of 400 × 400 with Courier, whose characters are all 0.6 em wide.
+ISmartPtr<IPageEx> MakePage(const std::string& content, const std::string& entries = "")
+{
+    const std::string file = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Contents 4 0 R/Resources<</Font<</F 5 0 R/Lost 9 0 R>>>>" +
+             entries + ">>",
+         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[1/afii57664/afii57665/fi]>>>>"});
+    static std::vector<ISmartPtr<CDoc>> documents;
+    documents.push_back(CDoc::Create());
+    documents.back()->LoadFromStream(Tools::MakeStream(file));
+    return documents.back()->GetPages()->GetPage(0);
+}
+
+std::string At(int x, int y, const std::string& show)
+{
+    return "BT /F 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td " + show + " Tj ET ";
+}
+
+} // namespace
+
+TEST(TextExtractor, GapsAndLines)
+{
+    const std::string late = At(50, 100, "(cd)") + At(50, 80, "(ef)") + At(20, 100, "(ab)");
+    const std::tuple<std::string, std::uint32_t, const char*> cases[] = {
+        {At(0, 100, "(ab)") + At(12, 100, "(cd)"), Spaces | Lines, "abcd\r\n"},
+        {At(0, 100, "(ab)") + At(17, 100, "(cd)"), Spaces | Lines, "ab cd\r\n"},
+        {"BT /F 10 Tf 1 0 0.3 1 0 100 Tm (ab) Tj 1 0 0.3 1 14.5 100 Tm (cd) Tj ET", Spaces, "ab cd "},
+        {At(0, 100, "(ab )") + At(23, 100, "(cd)"), Spaces, "ab cd "},
+        {At(0, 100, "(ab)") + At(60, 100, "(cd)"), Spaces | Tabs, "ab\tcd "},
+        {At(0, 100, "(ab)") + At(0, 80, "(cd)"), Lines | BareReturns, "ab\rcd\r"},
+        {At(0, 100, "(ab)") + At(0, 80, "(cd)"), 0, "abcd"},
+        {"BT /F 10 Tf 3 Tr (ab) Tj 0 Tr (cd) Tj ET", VisibleOnly, "cd"},
+        {At(0, 100, "(ab)") + At(0, 100, "(ab)"), DropDuplicates, "abab"},
+        {At(0, 100, "(a)") + At(1, 100, "(a)"), DropDuplicates, "a"},
+        {At(0, 100, "(all)") + At(1, 100, "(all)"), DropDuplicates | OrderCharacters, "all"},
+        {late, Spaces | Lines | OrderCharacters, "cd\r\nef\r\nab\r\n"},
+        {late, Spaces | Lines | OrderCharacters | OrderLines, "ab cd\r\nef\r\n"},
+        {At(20, 100, "(     )") + At(24, 100, "(12)"), Spaces | OrderCharacters, " 12  "},
+        {At(0, 100, "(\\003x)"), SplitLigatures, "fix"},
+        {"Q " + At(0, 100, "(ab)") + "/None 9 Tf (cd) Tj", 0, "ab"},
+        {At(0, 100, "(ab)") + "/Lost 9 Tf (cd) Tj", 0, "abcd"}};
+    for (const auto& [content, options, text] : cases)
+        EXPECT_EQ(ToUtf8(MakePage(content)->GetText(options)), text) << content << std::hex << options;
+}
+
+TEST(TextExtractor, TurnedPagesReadTheSame)
+{
+    // The text runs upwards on a page that is shown turned.
+    const std::string content = "BT /F 10 Tf 0 1 -1 0 100 20 Tm (top) Tj 0 -20 Td (low) Tj ET";
+    EXPECT_EQ(MakePage(content, "/Rotate 90")->GetText(Lines | OrderLines | OrderCharacters), u"top\r\nlow\r\n");
+}
+
+TEST(TextExtractor, EachCharacterHasItsPlace)
+{
+    const ISmartPtr<IPageEx> page = MakePage(At(20, 100, "(a\\003)") + At(60, 100, "(b)"));
+    const ISmartPtr<CTextRegion> region = page->GetTextRegion(Spaces | SplitLigatures);
+    EXPECT_EQ(region->GetText(), u"afi b ");
+    const std::pair<double, double> edges[] = {{20, 26}, {26, 32}, {32, 32}, {32, 32}, {60, 66}, {66, 66}};
+    for (std::uint32_t index = 0; index < region->GetLength(); ++index) {
+        const qv_rect box = region->GetCharQuad(index).GetBounds();
+        EXPECT_NEAR(box.x, edges[index].first, 0.01) << index;
+        EXPECT_NEAR(box.GetMaxX(), edges[index].second, 0.01) << index;
+        EXPECT_TRUE(box.y < 100 && box.GetMaxY() > 105);
+    }
+    EXPECT_EQ(page->GetTextGeometry(Spaces, 1, 99).size(), 4u);
+}
+
+TEST(TextExtractor, BoundsOfAPageFollowTheInk)
+{
+    const std::optional<qv_rect> bounds = MakePage(At(20, 100, "( x )"))->GetContentBounds(0);
+    ASSERT_TRUE(bounds);
+    EXPECT_TRUE(bounds->x > 26 && bounds->GetMaxX() < 32) << bounds->x;
+    EXPECT_NEAR(bounds->y, 100, 0.3);
+    EXPECT_TRUE(bounds->height > 3 && bounds->height < 6) << bounds->height;
+}
+
+TEST(TextExtractor, EachUnitKnowsItsBytes)
+{
+    const ISmartPtr<IPageEx> page =
+        MakePage("BT /F 10 Tf 50 100 Td [(cd) -9000 (\\003x)] TJ ET " + At(20, 100, "(ab)"));
+    const PDF::Content::ExtractedText found = PDF::Content::ExtractText(
+        page->GetDictionary().GetOwner(), page->GetContentStream(), page->GetResourceDictionary(),
+        &page->GetDictionary(), {}, Spaces | OrderCharacters | SplitLigatures);
+    EXPECT_EQ(found.text, u"ab cd fix ");
+    std::string places;
+    for (const std::uint32_t number : found.glyph_numbers) {
+        if (number == found.NoGlyph) {
+            places += "- ";
+            continue;
+        }
+        const PDF::Content::GlyphOrigin& origin = found.glyphs.at(number);
+        EXPECT_TRUE(found.levels.at(origin.level).content == page->GetContentStream());
+        EXPECT_EQ(origin.end, origin.begin + 1);
+        for (const std::uint32_t part : {origin.op, origin.item, origin.begin}) places += std::to_string(part);
+        places += ' ';
+    }
+    EXPECT_EQ(places, "800 801 - 300 301 - 320 320 321 - ");
+}

@@ -1,0 +1,227 @@
+#include "pdf/core/Dom.h"
+#include "platform/files/FileSystem.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+static StreamPtr OpenSample(const std::string& name)
+{
+    return OS::CFileSystem::Instance().OpenFile(OS::FromSystemPath(SHARED_CORPUS "/pdf/" + name),
+                                                OS::OpenMode::Existing);
+}
+
+TEST(Loading, DamagedSamplesShowTheirPages)
+{
+    if (!std::filesystem::exists(SHARED_CORPUS)) GTEST_SKIP();
+    const std::pair<const char*, int> samples[] = {{"helloworld-bad.pdf", 1},
+                                                   {"issue2177.pdf", 1},
+                                                   {"xref_command_missing.pdf", 1},
+                                                   {"outlines_for_editor.pdf", 5},
+                                                   {"issue6069.pdf", 1}};
+    for (const auto& [name, pages] : samples) {
+        CDom dom;
+        dom.Load(OpenSample(name));
+        EXPECT_EQ(dom.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", 0), pages) << name;
+    }
+}
+
+TEST(Loading, FileWithCutOffEndIsScanned)
+{
+    if (!std::filesystem::exists(SHARED_CORPUS)) GTEST_SKIP();
+    // Only cross-reference streams and object streams: no "trailer" anywhere.
+    const std::string whole = Tools::ReadAll(*OpenSample("issue11279.pdf"));
+    CDom intact, cut;
+    intact.Load(Tools::MakeStream(whole));
+    cut.Load(Tools::MakeStream(whole.substr(0, whole.size() - 100)));
+    EXPECT_TRUE(cut.IsRepaired());
+    EXPECT_TRUE(cut.GetSaveOptions().is_modified);
+    EXPECT_EQ(cut.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", 0),
+              intact.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", -1));
+}
+
+// The update before it is whole, so the file would open with the last changes missing.
+TEST(Loading, AnUpdateWhoseEndIsCutOffStillCounts)
+{
+    CDom dom, cut;
+    const StreamPtr file = Tools::MakeStream(Tools::MakePageFile());
+    dom.Load(file);
+    dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
+    dom.SaveIncremental(file);
+    const std::string whole = Tools::ReadAll(*file);
+    cut.Load(Tools::MakeStream(whole.substr(0, whole.rfind("startxref"))));
+    EXPECT_TRUE(cut.GetCatalog()->GetString("Lang"));
+}
+
+TEST(Loading, APageWhoseNewContentIsCutOffShowsWhatItHadBefore)
+{
+    const std::string update =
+        "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents[9 0 R]>>endobj 9 0 obj<</Len";
+    CDom dom;
+    dom.Load(Tools::MakeStream(Tools::MakePageFile() + update));
+    EXPECT_TRUE(dom.GetDocProps().GetPageList().at(0)->GetStream("Contents"));
+}
+
+static std::string Replace(std::string text, const std::string& from, const std::string& to)
+{
+    const std::size_t at = text.find(from);
+    EXPECT_NE(at, std::string::npos) << from;
+    return at == std::string::npos ? text : text.replace(at, from.size(), to);
+}
+
+// Only one row is wrong, so the file as a whole opens as it is.
+TEST(Loading, AnObjectBesideItsRowIsFoundAndGetsARightOne)
+{
+    const Tools::CTempFolder folder;
+    std::string file = Tools::MakePageFile();
+    const std::string offset = std::to_string(file.find("4 0 obj"));
+    file = Replace(file, std::string(10 - offset.size(), '0') + offset, "0000000033");
+    CDom dom;
+    dom.Load(Tools::MakeStream(file));
+    EXPECT_FALSE(dom.IsRepaired());
+    IDictionary* page = dom.GetDocProps().GetPageList().at(0);
+    ASSERT_TRUE(page->GetStream("Contents"));
+    dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
+    const StreamPtr update = CreateMemoryStream();
+    dom.SaveIncremental(update);
+    folder.Write("update.pdf", Tools::ReadAll(*update));
+    EXPECT_TRUE(folder.Run("qpdf --check update.pdf && pdftotext update.pdf - | grep Hello")) << folder.output;
+}
+
+TEST(Loading, PagesOutliveWhatLeadsToThem)
+{
+    const std::string whole = Tools::MakePageFile();
+    const std::string damages[][2] = {{"/Kids[3 0 R]", "/Kids[~3 0 R"},
+                                      {"/Kids[3 0 R]", "/Kids[9 0 R]"},
+                                      {"2 0 obj", "2 0 oXj"},
+                                      {"/Root 1 0 R", "/Root 7 0 R"},
+                                      {"1 0 obj", "1 0 oXj"},
+                                      {"4 0 obj", "4 7 obj"},
+                                      // An update of which only the beginning has arrived.
+                                      {"%%EOF", "%%EOF\n3 0 obj<</Type/Page/Parent 2 0 R/Con"}};
+    for (const auto& [from, to] : damages) {
+        CDom dom;
+        dom.Load(Tools::MakeStream(Replace(Replace(whole, "xref", "xrXf"), from, to)));
+        const std::vector<IDictionary*> pages = dom.GetDocProps().GetPageList();
+        ASSERT_EQ(pages.size(), 1u) << from;
+        EXPECT_TRUE(pages[0]->GetStream("Contents")) << from;
+    }
+}
+
+TEST(Loading, TheFirstBytesMayBeWrong)
+{
+    const std::string whole = Tools::MakePageFile();
+    for (const std::string& file :
+         {Replace(whole, "%PDF-1.4", "%!PS\r\n\r\n"), whole.substr(9), std::string(3000, '\x81') + whole}) {
+        CDom dom;
+        dom.Load(Tools::MakeStream(file));
+        EXPECT_EQ(dom.GetDocProps().GetPageList().size(), 1u) << file.substr(0, 9);
+        EXPECT_FALSE(dom.CanSaveIncrementally()) << file.substr(0, 9);
+    }
+}
+
+// The end of the file is gone, and what is left can't be read without the key.
+TEST(Loading, DamagedFilesOpenThoughTheyAreProtected)
+{
+    const Tools::CTempFolder folder;
+    folder.Write("plain.pdf", Tools::MakePageFile());
+    for (const std::string objects : {"disable", "generate"}) {
+        ASSERT_TRUE(folder.Run("qpdf --encrypt '' owner 256 -- --object-streams=" + objects + " plain.pdf whole.pdf"));
+        const std::string whole = folder.Read("whole.pdf");
+        CDom dom;
+        dom.Load(Tools::MakeStream(whole.substr(0, whole.size() - 40)));
+        EXPECT_EQ(Tools::CodeOf([&] { dom.GetDocProps().GetCatalog(); }), Error::DocSecurity);
+        auto& settings = dynamic_cast<IPasswordSecurity&>(dom.GetSecurity().GetStandardSecurity());
+        ASSERT_TRUE(settings.SetUserPassword(u""));
+        const std::vector<IDictionary*> pages = dom.GetDocProps().GetPageList();
+        ASSERT_EQ(pages.size(), 1u) << objects;
+        EXPECT_NE(Tools::ReadAll(*pages[0]->GetStream("Contents")->GetDecodedData()).find("Hello"), std::string::npos);
+        EXPECT_FALSE(dom.CanSaveIncrementally());
+    }
+}
+
+TEST(Loading, DamageInWhatSaysHowAFileIsProtectedDoesNotMakeItPlain)
+{
+    const Tools::CTempFolder folder;
+    folder.Write("plain.pdf", Tools::MakePageFile());
+    ASSERT_TRUE(folder.Run("qpdf --encrypt '' owner 256 -- --object-streams=disable plain.pdf whole.pdf"));
+    std::string file = folder.Read("whole.pdf");
+    file.at(file.find("/Perms <") + 9) = '?';
+    CDom dom;
+    dom.Load(Tools::MakeStream(file));
+    auto& settings = dynamic_cast<IPasswordSecurity&>(dom.GetSecurity().GetStandardSecurity());
+    ASSERT_TRUE(settings.SetUserPassword(u""));
+    IDictionary& page = *dom.GetDocProps().GetPageList().at(0);
+    EXPECT_NE(Tools::ReadAll(*page.GetStream("Contents")->GetDecodedData()).find("Hello"), std::string::npos);
+}
+
+// Old programs see a page without content, new ones find it in an object stream.
+TEST(Loading, FilesForOldAndNewProgramsShowWhatOldOnesMiss)
+{
+    std::string file = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Rotate 4 0 R>>", "null",
+         "<</Type/ObjStm/N 1/First 4/Length 6>>stream\n4 0 90\nendstream",
+         "<</Type/XRef/Size 5/Index[4 1]/W[1 1 1]/Length 3>>stream\n\x02\x05" + std::string(1, '\0') + "\nendstream"});
+    const auto digits = [](std::size_t offset) {
+        const std::string text = std::to_string(offset);
+        return std::string(10 - text.size(), '0') + text;
+    };
+    file = Replace(file, digits(file.find("4 0 obj")) + " 00000 n", "0000000000 00000 f");
+    file = Replace(file, "/Root", "/XRefStm " + std::to_string(file.find("6 0 obj")) + "/Root");
+    CDom dom;
+    dom.Load(Tools::MakeStream(file));
+    EXPECT_FALSE(dom.IsRepaired());
+    EXPECT_EQ(dom.GetDocProps().GetPageList().at(0)->GetNumber("Rotate", 0), 90);
+}
+
+TEST(Loading, FormDataNeedNoCrossReferences)
+{
+    const std::string file = "%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(a)/V(b)>>]>>>>endobj trailer<</Root 1 0 R>>";
+    const auto get_field = [](CDom& dom) {
+        return dom.GetCatalog()->GetDictionary("FDF")->GetArray("Fields")->GetDictionary(0);
+    };
+    CDom dom, again, no_form_data;
+    dom.LoadFDF(Tools::MakeStream(file));
+    EXPECT_FALSE(dom.GetSaveOptions().is_modified);
+    get_field(dom)->Set("V", dom.GetObjectStorage().MakeString("c"));
+    const StreamPtr output = CreateMemoryStream();
+    dom.SaveFDF(output);
+    EXPECT_TRUE(Tools::ReadAll(*output).starts_with("%FDF-1.2\n"));
+    again.LoadFDF(output);
+    EXPECT_EQ(get_field(again)->GetString("V")->GetBytes(), "c");
+    EXPECT_EQ(Tools::CodeOf([&] { no_form_data.SaveFDF(output); }), Error::InvalidUse);
+}
+
+TEST(Loading, ATrailerAloneIsEnough)
+{
+    const std::string file = "%PDF-1.4\n1 0 obj<</Kids[<</Parent 1 0 R/MediaBox[0 0 9 9]>>]>>\n2 0 obj null endobj\n"
+                             "trailer<</Root<</Pages 1 0 R>>>>";
+    CDom dom;
+    dom.Load(Tools::MakeStream(file + std::string(256, ' ')));
+    EXPECT_EQ(dom.GetDocProps().GetPageList().size(), 1u);
+}
+
+TEST(Loading, HostileFilesEndSoon)
+{
+    const std::string header = "%PDF-1.7\n";
+    const std::string filler(300, ' ');
+    const std::string files[] = {
+        header + "1 0 obj<</Length 1 0 R>>stream\nx\nendstream endobj trailer<</Root 1 0 R>>" + filler,
+        header + std::string(1'000'000, '['),
+        header + "xref\n0 2147483648\ntrailer<<>>startxref 9" + filler,
+        header +
+            [] {
+                std::string text;
+                for (int number = 1; number < 10000; ++number)
+                    text += std::to_string(number) + " 0 obj (unterminated\n";
+                return text;
+            }(),
+    };
+    for (const std::string& file : files) {
+        CDom dom;
+        EXPECT_EQ(Tools::CodeOf([&] { dom.Load(Tools::MakeStream(file)); }), Error::InvalidFormat)
+            << file.substr(0, 80);
+    }
+}

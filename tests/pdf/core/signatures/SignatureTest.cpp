@@ -1,0 +1,480 @@
+#include "pdf/core/signatures/Signature.h"
+
+#include "TestTools.h"
+#include "codecs/cryptography/CertificateBuilder.h"
+#include "pdf/core/Dom.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+constexpr std::size_t Room = 8192;
+
+/// A file with one signature field, signed by openssl.
+class CSignedSample {
+public:
+    CSignedSample()
+    {
+        EXPECT_TRUE(
+            folder_.Run("for n in signer other; do openssl req -x509 -newkey rsa:2048 -nodes -keyout $n.key -out "
+                        "$n.pem -subj /CN=$n; openssl x509 -in $n.pem -outform DER -out $n.der; done"))
+            << folder_.output;
+    }
+
+    /// `entries` stand in the signature's dictionary; `command` reads "content" and writes "signature".
+    std::string Make(const std::string& entries, const std::string& command) const
+    {
+        std::string file = "%PDF-1.7\n", table = "xref\n0 5\n0000000000 65535 f \n";
+        const auto add = [&](const std::string& object) {
+            char row[32];
+            std::snprintf(row, sizeof row, "%010zu 00000 n \n", file.size());
+            table += row;
+            file += object;
+        };
+        add("1 0 obj\n<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[<</FT/Sig/T(s)/V 4 0 "
+            "R>>]>>>>\nendobj\n");
+        add("2 0 obj\n<</Type/Pages/Count 1/Kids[3 0 R]>>\nendobj\n");
+        add("3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]>>\nendobj\n");
+        add("4 0 obj\n<</Type/Sig/Filter/Adobe.PPKLite" + entries + "/ByteRange " + std::string(60, ' ') +
+            "/Contents ");
+        const std::size_t gap = file.size(), gap_end = gap + Room + 2;
+        file += "<" + std::string(Room, '0') + ">>>\nendobj\n";
+        const std::size_t start = file.size();
+        file += table + "trailer<</Size 5/Root 1 0 R>>startxref\n" + std::to_string(start) + "\n%%EOF\n";
+        const std::string range = "[0 " + std::to_string(gap) + " " + std::to_string(gap_end) + " " +
+                                  std::to_string(file.size() - gap_end) + "]";
+        file.replace(file.find("/ByteRange ") + 11, range.size(), range);
+        folder_.Write("content", file.substr(0, gap) + file.substr(gap_end));
+        EXPECT_TRUE(folder_.Run(command)) << folder_.output;
+        std::string digits;
+        for (const char byte : folder_.Read("signature")) {
+            char pair[3];
+            std::snprintf(pair, sizeof pair, "%02x", std::uint8_t(byte));
+            digits += pair;
+        }
+        file.replace(gap + 1, digits.size(), digits);
+        return file;
+    }
+    std::string MakeDetached(const std::string& entries = {}) const
+    {
+        return Make("/SubFilter/adbe.pkcs7.detached" + entries, SignCommand);
+    }
+    std::string ReadHex(const std::string& name) const
+    {
+        folder_.Run("xxd -p " + name + " | tr -d '\\n'");
+        return folder_.output;
+    }
+
+    static inline const std::string SignCommand =
+        "openssl cms -sign -binary -in content -signer signer.pem -inkey signer.key -outform DER -out signature";
+
+private:
+    Tools::CTempFolder folder_;
+};
+
+const CSignedSample& Sample()
+{
+    static const CSignedSample sample;
+    return sample;
+}
+
+struct SOpened {
+    explicit SOpened(const std::string& file)
+    {
+        dom.Load(Tools::MakeStream(file));
+        signature = dom.GetDocProps().GetSignatures().at(0);
+    }
+    CDom dom;
+    ISmartPtr<ISignature> signature;
+};
+
+SignatureStatus Verify(const std::string& file)
+{
+    return SOpened(file).signature->GetStatus();
+}
+
+/// A document in memory with as many empty signature fields as asked for.
+class CUnsigned {
+public:
+    explicit CUnsigned(int fields)
+    {
+        dom.Load(Tools::MakeStream(Sample().MakeDetached()));
+        IArray* list = dom.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
+        list->Clear();
+        for (int i = 0; i < fields; ++i) AddField(*list, "field" + std::to_string(i));
+    }
+    void AddField(IArray& list, const std::string& name)
+    {
+        CObjectStorage& storage = dom.GetObjectStorage();
+        IDictionary* field = storage.MakeDictionary();
+        IDictionary* value = storage.MakeDictionary();
+        field->Set("FT", storage.MakeName("Sig"));
+        field->Set("T", storage.MakeString(name));
+        field->Set("V", storage.MakeReference(value));
+        IDictionary* page = dom.GetCatalog()->GetDictionary("Pages")->GetArray("Kids")->GetDictionary(0);
+        EnsureArray(*page, "Annots").Add(storage.MakeReference(field));
+        list.Add(storage.MakeReference(field));
+        signatures.push_back(CSignature::FromObject(value, field));
+    }
+    std::string Save()
+    {
+        const StreamPtr output = CreateMemoryStream();
+        dom.Save(output, true);
+        return Tools::ReadAll(*output);
+    }
+
+    CDom dom;
+    std::vector<ISmartPtr<ISignature>> signatures;
+
+private:
+    static IArray& EnsureArray(IDictionary& dictionary, std::string_view key)
+    {
+        IArray* array = dictionary.GetArray(key);
+        if (!array) dictionary.Set(key, array = dictionary.GetFactory().MakeArray());
+        return *array;
+    }
+};
+
+std::string Replace(std::string text, const std::string& from, const std::string& to)
+{
+    const std::size_t position = text.find(from);
+    EXPECT_NE(position, text.npos) << from;
+    return text.replace(position, from.size(), to);
+}
+
+/// Another "ByteRange" in the room of the old one.
+std::string WithRange(const std::string& file, std::string range)
+{
+    const std::size_t start = file.find("/ByteRange ") + 11;
+    EXPECT_LE(range.size(), 60u);
+    range.resize(60, ' ');
+    return file.substr(0, start) + range + file.substr(start + 60);
+}
+
+} // namespace
+
+TEST(SignatureVerifying, Forgeries)
+{
+    const std::string good = Sample().MakeDetached();
+    const std::string size = std::to_string(good.size()), end = std::to_string(good.find(">>>\nendobj") + 1);
+    const std::string start = std::to_string(good.find("/Contents <") + 10);
+    ASSERT_EQ(Verify(good), SignatureStatus::Valid);
+    const std::string forgeries[] = {
+        Replace(good, "595", "596"),
+        Replace(good, "%%EOF", "%%eof"),
+        WithRange(good, "[0 0 " + size + " 0]"),
+        WithRange(good, "[0 " + size + "]"),
+        // The page may be anything when the gap begins before it.
+        WithRange(good, "[0 " + std::to_string(good.find("3 0 obj")) + " " + end + " 400]"),
+        WithRange(good, "[" + end + " 400 0 " + start + "]"),
+        WithRange(good, "[0 " + start + " " + end + " 18446744073709551000]"),
+        Replace(good, "/SubFilter/adbe.pkcs7.detached", "/SubFilter/adbe.unknown       "),
+        Sample().Make("/SubFilter/adbe.pkcs7.detached", CSignedSample::SignCommand + " -nodetach"),
+        Sample().Make("/SubFilter/ETSI.CAdES.detached", CSignedSample::SignCommand),
+        // A genuine signature of the same person over another document.
+        Sample().Make("/SubFilter/adbe.pkcs7.detached", "echo other > content; " + CSignedSample::SignCommand),
+    };
+    for (std::size_t i = 0; i < std::size(forgeries); ++i)
+        EXPECT_EQ(Verify(forgeries[i]), SignatureStatus::Invalid) << "forgery " << i;
+}
+
+TEST(SignatureVerifying, EveryFormat)
+{
+    const std::string cades = Sample().Make("/SubFilter/ETSI.CAdES.detached", CSignedSample::SignCommand + " -cades");
+    EXPECT_EQ(Verify(cades), SignatureStatus::Valid);
+    EXPECT_EQ(Verify(cades + "\n% more\n"), SignatureStatus::ValidExtended);
+    // Some programs end a message with two zeros in place of stating its length.
+    const std::string open_end = " && /usr/bin/python3 -c \"data = open('signature', 'rb').read(); "
+                                 "open('signature', 'wb').write(b'0' + bytes([128]) + data[4:] + bytes(2))\"";
+    EXPECT_EQ(Verify(Sample().Make("/SubFilter/adbe.pkcs7.detached", CSignedSample::SignCommand + open_end)),
+              SignatureStatus::Valid);
+    const std::string certified = Sample().MakeDetached("/Reference[<</TransformMethod/DocMDP>>]");
+    EXPECT_EQ(Verify(certified), SignatureStatus::Certified);
+    EXPECT_EQ(Verify(certified + "\n% more\n"), SignatureStatus::CertifiedExtended);
+
+    const std::string raw =
+        Sample().Make("/SubFilter/adbe.x509.rsa_sha1/Cert<" + Sample().ReadHex("signer.der") + ">",
+                      "openssl dgst -sha1 -sign signer.key -out s content; (printf '\\004\\202\\001\\000'; "
+                      "cat s) > signature");
+    SOpened opened(raw);
+    EXPECT_EQ(opened.signature->GetStatus(), SignatureStatus::Valid);
+    EXPECT_EQ(opened.signature->GetSignerName(), u"signer");
+    EXPECT_EQ(Verify(Replace(raw, "595", "596")), SignatureStatus::Invalid);
+
+    // The message holds the SHA-1 digest of the document, and the signer uses SHA-256 over that.
+    const std::string enclosed = Sample().Make(
+        "/SubFilter/adbe.pkcs7.sha1", "openssl dgst -sha1 -binary -out digest content; openssl cms -sign -md "
+                                      "sha256 -nodetach -binary -in digest -signer signer.pem -inkey signer.key "
+                                      "-outform DER -out signature");
+    EXPECT_EQ(Verify(enclosed), SignatureStatus::Valid);
+    EXPECT_EQ(Verify(Replace(enclosed, "595", "596")), SignatureStatus::Invalid);
+}
+
+TEST(SignatureVerifying, DocumentTimeStamp)
+{
+    const std::string stamped = Sample().Make(
+        "/SubFilter/ETSI.RFC3161",
+        "printf "
+        "'[tsa]\\ndefault_tsa=t\\n[t]\\nserial=serial\\ndefault_policy=1.2.3\\ndigests=sha256\\nsigner_digest=sha256\\n"
+        "[ext]\\nextendedKeyUsage=critical,timeStamping\\n' > ts.cnf; echo 01 > serial; openssl req -new -key "
+        "other.key -subj "
+        "/CN=Clock -out c.csr; openssl x509 -req -in c.csr -signkey other.key -extfile ts.cnf -extensions ext -out "
+        "clock.pem; "
+        "openssl ts -query -data content -sha256 -cert -out q; openssl ts -reply -config ts.cnf -queryfile q -signer "
+        "clock.pem "
+        "-inkey other.key -token_out -out signature");
+    SOpened opened(stamped + "\n% more\n");
+    EXPECT_EQ(opened.signature->GetStatus(), SignatureStatus::Valid);
+    EXPECT_EQ(opened.signature->GetTimeStampStatus(), TimeStampState::Valid);
+    EXPECT_EQ(opened.signature->GetSignerName(), u"Clock");
+    EXPECT_EQ(Verify(Replace(stamped, "595", "596")), SignatureStatus::Invalid);
+}
+
+namespace {
+
+struct SPerson {
+    SPerson(std::u16string_view name)
+    {
+        qv_datetime later = OS::GetSystemTime();
+        OS::AddMinutes(later, 60);
+        certificate->Create(name, OS::GetSystemTime(), later, Encoders::KeyUsage::DigitalSignature, false, nullptr);
+    }
+    ISmartPtr<CCryptoCert> certificate = MakeRef<CCryptoCert>();
+};
+const ISmartPtr<CCryptoCert>& Ada()
+{
+    static const SPerson ada(u"CN=Ada");
+    return ada.certificate;
+}
+
+using Encoders::DigestAlgorithm;
+
+void SetSigner(ISignature& signature, SignatureFormat format, DigestAlgorithm digest, bool separate = false)
+{
+    signature.SetSigner(Ada(), nullptr, format, digest, separate, {});
+}
+
+/// Signatures that pdfsig finds valid, and those among them that cover everything.
+std::pair<int, int> CountValid(const Tools::CTempFolder& folder, const std::string& file,
+                               const std::string& options = {})
+{
+    folder.Write("signed.pdf", file);
+    folder.Run("pdfsig -nocert " + options + " signed.pdf");
+    const auto count = [&](const std::string& text) {
+        int found = 0;
+        for (std::size_t at = 0; (at = folder.output.find(text, at)) != std::string::npos; ++at) ++found;
+        return found;
+    };
+    return {count("Signature is Valid"), count("Total document signed")};
+}
+
+} // namespace
+
+TEST(Signing, OthersFindOursValid)
+{
+    const Tools::CTempFolder folder;
+    const std::pair<SignatureFormat, DigestAlgorithm> formats[] = {
+        {SignatureFormat::EnclosedDigest, DigestAlgorithm::SHA1},
+        {SignatureFormat::Detached, DigestAlgorithm::SHA256},
+        {SignatureFormat::CAdES, DigestAlgorithm::SHA512},
+    };
+    for (const auto& [format, digest] : formats) {
+        for (const bool is_protected : {false, true}) {
+            SCOPED_TRACE(std::uint32_t(format));
+            CUnsigned document(1);
+            ISignature& signature = *document.signatures[0];
+            signature.SetReason(u"I agree");
+            SetSigner(signature, format, digest);
+            if (is_protected) {
+                document.dom.GetSecurity().SetSecurity(SecurityKind::Password);
+                auto& passwords = dynamic_cast<IPasswordSecurity&>(document.dom.GetSecurity().GetStandardSecurity());
+                passwords.SetAlgorithm(CryptoAlgorithm::AES);
+                passwords.SetUserPassword(u"user");
+            }
+            const std::string file = document.Save();
+            EXPECT_EQ(CountValid(folder, file, is_protected ? "-upw user" : ""), std::pair(1, 1)) << folder.output;
+            EXPECT_EQ(signature.GetStatus(), SignatureStatus::Valid);
+
+            CDom again;
+            again.Load(Tools::MakeStream(file));
+            if (is_protected)
+                dynamic_cast<IPasswordSecurity&>(again.GetSecurity().GetStandardSecurity()).SetUserPassword(u"user");
+            IArray* fields = again.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
+            const auto read = CSignature::FromObject(fields->GetDictionary(0)->GetDictionary("V"));
+            EXPECT_EQ(read->GetStatus(), SignatureStatus::Valid);
+            EXPECT_EQ(read->GetSignerName(), u"Ada");
+            EXPECT_EQ(read->GetReason(), u"I agree");
+            EXPECT_EQ(read->GetHashAlgorithm(), digest);
+            EXPECT_TRUE(read->GetSigningTime());
+        }
+    }
+}
+
+TEST(Signing, RawSignature)
+{
+    CUnsigned document(1);
+    SetSigner(*document.signatures[0], SignatureFormat::Raw, DigestAlgorithm::SHA1);
+    const std::string file = document.Save();
+    SOpened opened(file);
+    EXPECT_EQ(opened.signature->GetStatus(), SignatureStatus::Valid);
+    EXPECT_EQ(opened.signature->GetSignerName(), u"Ada");
+}
+
+TEST(Signing, SeveralSideBySide)
+{
+    const Tools::CTempFolder folder;
+    // Two in one save, then one more from the document that is still open, then a separate revision.
+    CUnsigned document(4);
+    for (int i = 0; i < 2; ++i) SetSigner(*document.signatures[i], SignatureFormat::Detached, DigestAlgorithm::SHA256);
+    EXPECT_EQ(CountValid(folder, document.Save()), std::pair(2, 1)) << folder.output;
+    SetSigner(*document.signatures[2], SignatureFormat::CAdES, DigestAlgorithm::SHA256);
+    const StreamPtr third = CreateMemoryStream();
+    document.dom.SaveIncremental(third);
+    EXPECT_EQ(CountValid(folder, Tools::ReadAll(*third)), std::pair(3, 1)) << folder.output;
+    SetSigner(*document.signatures[3], SignatureFormat::Detached, DigestAlgorithm::SHA256, true);
+    const StreamPtr fourth = CreateMemoryStream();
+    document.dom.SaveIncremental(fourth);
+    EXPECT_EQ(CountValid(folder, Tools::ReadAll(*fourth)), std::pair(4, 1)) << folder.output;
+}
+
+TEST(Signing, AFailedSaveIsSignedAndProtectedTheNextTime)
+{
+    const Tools::CTempFolder folder;
+    CUnsigned document(1);
+    SetSigner(*document.signatures[0], SignatureFormat::Detached, DigestAlgorithm::SHA256);
+    document.dom.GetSecurity().SetSecurity(SecurityKind::PublicKey);
+    auto& security = dynamic_cast<IPKISecurity&>(document.dom.GetSecurity().GetStandardSecurity());
+    security.AddRecipient(Ada(), Permission::All);
+    for (const std::uint64_t room : {0, 5000}) {
+        EXPECT_EQ(Tools::CodeOf([&] { document.dom.Save(MakeRef<Tools::CFullDisk>(room), true); }), Error::OutOfSpace);
+        EXPECT_EQ(document.signatures[0]->GetStatus(), SignatureStatus::New);
+    }
+    CDom opened;
+    opened.Load(Tools::MakeStream(document.Save()));
+    auto& loaded = dynamic_cast<IPKISecurity&>(opened.GetSecurity().GetStandardSecurity());
+    EXPECT_TRUE(loaded.OpenWithCertificate(Ada(), nullptr));
+    IArray* fields = opened.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
+    EXPECT_EQ(CSignature::FromObject(fields->GetDictionary(0)->GetDictionary("V"))->GetStatus(),
+              SignatureStatus::Valid);
+}
+
+TEST(Signing, NewSignaturesFindTheirField)
+{
+    CUnsigned document(1);
+    IArray& fields = *document.dom.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
+    fields.GetDictionary(0)->Remove("V");
+    CDocProps& properties = document.dom.GetDocProps();
+    EXPECT_TRUE(properties.GetSignatures().empty());
+    // The first takes the place that waits for it, the second needs one of its own.
+    for (const std::uint32_t count : {1u, 2u}) {
+        SetSigner(*properties.AddSignature(), SignatureFormat::Detached, DigestAlgorithm::SHA256);
+        EXPECT_EQ(fields.GetCount(), count);
+    }
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(CountValid(folder, document.Save()), std::pair(2, 1)) << folder.output;
+    EXPECT_NE(folder.output.find("Field Name: field0"), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find("Field Name: Signature1"), std::string::npos) << folder.output;
+}
+
+TEST(Signing, SetUpIsChecked)
+{
+    CUnsigned document(1);
+    ISignature& signature = *document.signatures[0];
+    const auto code = [&](const ISmartPtr<ICryptoCert>& certificate, const ISmartPtr<ICryptoKey>& key,
+                          SignatureFormat format, DigestAlgorithm digest) {
+        return Tools::CodeOf([&] { signature.SetSigner(certificate, key, format, digest, false, {}); });
+    };
+    const auto stranger = CCryptoCert::CreateFromDER(Ada()->GetDER());
+    const SPerson other(u"CN=Other");
+    EXPECT_EQ(code(stranger, nullptr, SignatureFormat::Detached, DigestAlgorithm::SHA256), Error::InvalidParam)
+        << "no key";
+    EXPECT_EQ(code(stranger, other.certificate->GetPrivateKey(), SignatureFormat::Detached, DigestAlgorithm::SHA256),
+              Error::InvalidParam);
+    EXPECT_EQ(code(Ada(), nullptr, SignatureFormat::EnclosedDigest, DigestAlgorithm::SHA256), Error::InvalidParam);
+    EXPECT_EQ(code(Ada(), nullptr, SignatureFormat::Detached, DigestAlgorithm::MD5), Error::InvalidParam);
+    EXPECT_EQ(code(Ada(), nullptr, SignatureFormat::DocumentTimeStamp, DigestAlgorithm::SHA256), Error::InvalidParam);
+    EXPECT_EQ(
+        Tools::CodeOf([&] { signature.SetTimeStampServer(u"http://x", u"", u"", false, DigestAlgorithm::SHA256); }),
+        Error::InvalidUse);
+    EXPECT_TRUE(document.dom.GetDocProps().GetPendingSignatures().empty());
+    EXPECT_EQ(code(stranger, Ada()->GetPrivateKey(), SignatureFormat::Detached, DigestAlgorithm::SHA256), 0u);
+}
+
+namespace {
+
+/// An authority on this machine, which ends with the pipe that it reads from.
+class TimeStamps : public testing::Test {
+protected:
+    static void SetUpTestSuite()
+    {
+        folder_ = std::make_unique<Tools::CTempFolder>();
+        ASSERT_TRUE(folder_->Run("mkfifo control"));
+        const std::string command =
+            "cd '" + (*folder_ / "") + "' && exec python3 '" TEST_FOLDER "/pdf/core/TimeStampServer.py' < control";
+        server_ = ::popen(command.c_str(), "r");
+        control_ = std::fopen((*folder_ / "control").c_str(), "w");
+        ASSERT_EQ(std::fscanf(server_, "%d", &port_), 1);
+    }
+    static void TearDownTestSuite()
+    {
+        std::fclose(control_);
+        ::pclose(server_);
+        folder_.reset();
+    }
+    static void SetServer(ISignature& signature, const std::string& path)
+    {
+        const std::string url = "http://127.0.0.1:" + std::to_string(port_) + path;
+        signature.SetTimeStampServer(std::u16string(url.begin(), url.end()), u"", u"", false, DigestAlgorithm::SHA256);
+    }
+
+    static inline std::unique_ptr<Tools::CTempFolder> folder_;
+    static inline std::FILE* server_ = nullptr;
+    static inline std::FILE* control_ = nullptr;
+    static inline int port_ = 0;
+};
+
+} // namespace
+
+TEST_F(TimeStamps, OnSignatures)
+{
+    for (const char* path : {"/good", "/other", "/refuse", "/large"}) {
+        SCOPED_TRACE(path);
+        CUnsigned document(1);
+        SetSigner(*document.signatures[0], SignatureFormat::Detached, DigestAlgorithm::SHA256);
+        SetServer(*document.signatures[0], path);
+        SOpened opened(document.Save());
+        // Whatever becomes of the stamp, the signature is good.
+        EXPECT_EQ(opened.signature->GetStatus(), SignatureStatus::Valid);
+        const bool is_stamped = path == std::string("/good");
+        EXPECT_EQ(opened.signature->GetTimeStampStatus(), is_stamped ? TimeStampState::Valid : TimeStampState::None);
+        EXPECT_EQ(document.signatures[0]->GetTimeStampStatus(), opened.signature->GetTimeStampStatus());
+        if (!is_stamped) continue;
+        EXPECT_EQ(opened.signature->GetTimeStampCertificate()->GetSubjectName(), u"Clock");
+    }
+}
+
+TEST_F(TimeStamps, OfDocuments)
+{
+    for (const char* path : {"/good", "/other"}) {
+        SCOPED_TRACE(path);
+        CUnsigned document(1);
+        ISignature& stamp = *document.signatures[0];
+        stamp.SetSigner(nullptr, nullptr, SignatureFormat::DocumentTimeStamp, DigestAlgorithm::SHA256, false, {});
+        SetServer(stamp, path);
+        const std::string file = document.Save();
+        const SignatureStatus expected =
+            path == std::string("/good") ? SignatureStatus::Valid : SignatureStatus::Invalid;
+        EXPECT_EQ(stamp.GetStatus(), expected);
+        EXPECT_EQ(Verify(file), expected);
+        if (expected != SignatureStatus::Valid) continue;
+        // The authority's own program agrees.
+        const std::size_t start = file.find("/Contents<") + 9, end = file.find('>', start) + 1;
+        const std::string content = file.substr(0, start) + file.substr(end);
+        folder_->Write("content", content);
+        folder_->Write("token", file.substr(start + 1, end - start - 2));
+        EXPECT_TRUE(folder_->Run("xxd -r -p token token.der; openssl ts -verify -data content -in token.der -token_in "
+                                 "-CAfile tsa.pem"))
+            << folder_->output;
+    }
+}

@@ -1,0 +1,98 @@
+#include "platform/documents/BaseEventDocument.h"
+#include "platform/documents/DocumentProvider.h"
+#include "platform/documents/PrintProvider.h"
+#include "platform/documents/SearchProvider.h"
+#include "platform/text/RefString.h"
+
+#include "TestTools.h"
+
+using namespace QV;
+
+namespace {
+
+class CTestDocument final : public CBaseEventDocument<IBaseDocument> {
+public:
+    ~CTestDocument() override
+    {
+        if (GetEventSink()) FireDocEvent(DocEvent::Destroyed);
+    }
+    ISmartPtr<Viewer::IDocumentProvider> CreateViewable() override { return nullptr; }
+    ISmartPtr<ISearchProvider> CreateSearchProvider() override { return nullptr; }
+    ISmartPtr<IPrintProvider> CreatePrintProvider(const SPrintTarget&) override { return nullptr; }
+    void Reset() override {}
+
+    int handled = 0;
+
+private:
+    bool HandleEvent(IDocEvent&) override
+    {
+        ++handled;
+        return false;
+    }
+};
+
+struct CSink final : IDocEvents {
+    void OnEvent(IDocEvent& event) override
+    {
+        codes.push_back(event.GetCode());
+        const ISmartPtr<IBaseDocument> document = event.GetDocument();
+        event.SetHandled(handles);
+    }
+    std::vector<std::uint32_t> codes;
+    bool handles = false;
+};
+
+} // namespace
+
+TEST(Document, EventsReachTheSinkAndThenTheDocument)
+{
+    CSink sink;
+    {
+        const ISmartPtr<CTestDocument> document = MakeRef<CTestDocument>();
+        EXPECT_FALSE(document->FireDocEvent(3));
+        document->SetEventSink(&sink);
+        EXPECT_FALSE(document->FirePageEvent(7, nullptr));
+        EXPECT_EQ(document->handled, 2);
+        sink.handles = true;
+        EXPECT_TRUE(document->FireCJKFontEvent(true, false, u"Font", nullptr));
+        EXPECT_EQ(document->handled, 2);
+    }
+    // The sink took and released the dying document, which the address sanitizer watches.
+    EXPECT_EQ(sink.codes, (std::vector<std::uint32_t>{7, 53, 1}));
+}
+
+TEST(TextRegion, Words)
+{
+    const CTextRegion region(u"ab cd, ", qv_quad_list(7));
+    const std::tuple<std::uint32_t, std::uint32_t, std::uint32_t> cases[] = {
+        {1, 0, 2}, {2, 3, 5}, {6, 7, 7}, {7, 7, CTextRegion::NoWord}};
+    for (const auto& [position, start, end] : cases) {
+        std::uint32_t found = position;
+        EXPECT_EQ(region.FindWord(found), end) << position;
+        EXPECT_EQ(found, start) << position;
+    }
+}
+
+TEST(TextRegion, ReplacingMovesTheRest)
+{
+    const auto quads = [](std::initializer_list<double> places) {
+        qv_quad_list list;
+        for (const double x : places) list.emplace_back(qv_point(x, 0), qv_point(), qv_point(), qv_point());
+        return list;
+    };
+    CTextRegion region(u"abcd", quads({0, 1, 2, 3}));
+    EXPECT_EQ(Tools::CodeOf([&] { region.Replace(1, 1, u"xy", quads({5})); }), Error::InvalidParam);
+    EXPECT_EQ(Tools::CodeOf([&] { region.Replace(3, 2, u"", {}); }), Error::OutOfRange);
+    region.Replace(1, 1, u"xy", quads({5, 6, 7}));
+    EXPECT_EQ(region.GetText(), u"axycd");
+    EXPECT_EQ(region.GetQuads(), quads({0, 5, 6, 7, 3}));
+    region.Replace(5, 0, u"e", quads({9}));
+    region.Replace(0, 3, u"", {});
+    EXPECT_EQ(region.GetText(), u"cde");
+    EXPECT_EQ(region.GetQuads(), quads({7, 3, 9}));
+}
+
+TEST(RefString, HasNoZeroInside)
+{
+    EXPECT_EQ(std::u16string_view(MakeRef<CRefString>(std::u16string_view(u"a\0b", 3))->GetText()), u"a b");
+}

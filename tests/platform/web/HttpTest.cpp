@@ -1,0 +1,100 @@
+#include "platform/web/Http.h"
+
+#include "TestTools.h"
+#include "base/Unicode.h"
+
+#include <unistd.h>
+
+using namespace QV;
+using namespace Tools;
+
+namespace {
+
+/// Talks to a server of our own, which ends with the pipe that it reads from.
+class Http : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE(folder_.Run("mkfifo control")) << folder_.output;
+        const std::string command =
+            "exec python3 '" TEST_FOLDER "/platform/HttpServer.py' < '" + (folder_ / "control") + "' 2>/dev/null";
+        server_ = ::popen(command.c_str(), "r");
+        control_ = std::fopen((folder_ / "control").c_str(), "w");
+        int port = 0;
+        ASSERT_EQ(std::fscanf(server_, "%d", &port), 1);
+        std::fgetc(server_);
+        address_ = u"127.0.0.1:" + FromUtf8(std::to_string(port));
+    }
+    void TearDown() override
+    {
+        std::fclose(control_);
+        ::pclose(server_);
+    }
+    std::u16string At(std::u16string_view path) const { return (u"http://" + address_).append(path); }
+    std::string NextRequest()
+    {
+        char line[256] = "";
+        return std::fgets(line, sizeof line, server_) ? line : "";
+    }
+
+    CTempFolder folder_;
+    std::FILE* server_ = nullptr;
+    std::FILE* control_ = nullptr;
+    std::u16string address_;
+};
+
+const OS::SCredentials nobody;
+
+} // namespace
+
+TEST_F(Http, GetsResources)
+{
+    OS::SWebResource page{At(u"/moved"), u"", nullptr};
+    ASSERT_TRUE(OS::HttpRequest(page, nobody, false, false));
+    EXPECT_EQ(page.url, At(u"/page"));
+    EXPECT_EQ(page.content_type, u"text/plain; charset=utf-8");
+    EXPECT_EQ(ReadAll(*page.body), "GET /page ");
+    OS::SWebResource large{At(u"/large"), u"", nullptr};
+    ASSERT_TRUE(OS::HttpRequest(large, nobody, false, false));
+    EXPECT_EQ(large.body->GetSize(), 5'000'000u);
+    OS::SWebResource typed{address_ + u"/a b/ü", u"", nullptr};
+    ASSERT_TRUE(OS::HttpRequest(typed, nobody, false, false));
+    EXPECT_EQ(ReadAll(*typed.body), "GET /a%20b/%c3%bc ");
+    OS::SWebResource headers{At(u"/page"), u"", nullptr};
+    ASSERT_TRUE(OS::HttpRequest(headers, nobody, true, false));
+    EXPECT_FALSE(headers.body);
+}
+
+TEST_F(Http, FailsWithoutAWholeAnswer)
+{
+    for (const char16_t* path : {u"/circle", u"/short", u"/missing", u"/local"}) {
+        OS::SWebResource page{At(path), u"", nullptr};
+        EXPECT_FALSE(OS::HttpRequest(page, nobody, false, false)) << ToUtf8(path);
+        EXPECT_FALSE(OS::SubmitData(nullptr, true, At(path), nobody, false, u"")) << ToUtf8(path);
+    }
+    OS::SWebResource file{u"file:///etc/passwd", u"", nullptr};
+    EXPECT_FALSE(OS::HttpRequest(file, nobody, false, false));
+}
+
+TEST_F(Http, CredentialsStayWithTheServerTheyAreFor)
+{
+    OS::SWebResource page{u"http://ada:secret@" + address_ + u"/away", u"", nullptr};
+    EXPECT_FALSE(OS::HttpRequest(page, nobody, false, false));
+    EXPECT_EQ(NextRequest(), "GET /away - 0\n");
+    EXPECT_EQ(NextRequest(), "GET /locked - 0\n");
+    OS::SWebResource locked{At(u"/locked"), u"", nullptr};
+    EXPECT_TRUE(OS::HttpRequest(locked, {u"ada", u"secret"}, false, false));
+}
+
+TEST_F(Http, SubmitsForms)
+{
+    const std::string form(300'000, 'f');
+    const StreamPtr answer = OS::SubmitData(MakeStream(form), true, At(u"/locked?x=1#FDF"), {u"ada", u"secret"}, false,
+                                            u"Content-Type: application/vnd.fdf\r\n");
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(ReadAll(*answer), "POST /locked?x=1 " + form);
+    EXPECT_EQ(ReadAll(*OS::SubmitData(MakeStream("a=1"), false, At(u"/form?x=2"), nobody, false, u"")),
+              "GET /form?x=2&a=1 ");
+    EXPECT_EQ(OS::SubmitData(nullptr, true, At(u"/nothing"), nobody, false, u"")->GetSize(), 0u);
+    EXPECT_EQ(OS::RequestTimeStamp("query", At(u"/stamp"), nobody, false), "POST /stamp query");
+}
