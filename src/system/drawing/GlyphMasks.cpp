@@ -87,8 +87,7 @@ std::optional<GlyphMask> GetGlyphMask(const GlyphId& id, const Geometry& outline
                   {float(matrix.a), float(matrix.b), float(matrix.c), float(matrix.d)},
                   std::uint32_t(phase_x * 4) * 4 + std::uint32_t(phase_y * 4) + (is_aliased ? 16 : 0)};
 
-    static Cache& cache = *new Cache;
-    const std::lock_guard lock(cache.mutex);
+    thread_local Cache cache;
     const auto known = cache.masks.find(key);
     if (known != cache.masks.end()) return known->second;
     const std::optional<GlyphMask> made =
