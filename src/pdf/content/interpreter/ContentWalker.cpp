@@ -43,15 +43,16 @@ bool CContentWalker::TakeSteps(std::uint64_t steps)
     return false;
 }
 
-bool CContentWalker::IsEntered(const IDictionary& owner) const
+bool CContentWalker::TakeRunningSteps(std::uint64_t steps)
 {
-    const auto shows = [&](const CContentWalker& walker) {
-        return std::any_of(walker.frames_.begin(), walker.frames_.end(),
-                           [&](const Frame& frame) { return frame.owner == &owner; });
-    };
-    if (shows(*this)) return true;
+    return !running_walker || running_walker->TakeSteps(steps);
+}
+
+bool CContentWalker::IsEntered(const IDictionary& owner)
+{
     for (const CContentWalker* walker = running_walker; walker; walker = walker->outer_)
-        if (shows(*walker)) return true;
+        for (const Frame& frame : walker->frames_)
+            if (frame.owner == &owner) return true;
     return false;
 }
 
@@ -633,11 +634,10 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
     state.matrix = (own_matrix ? ArrayToMatrix(own_matrix) : qv_matrix::Scaling(0.001, 0.001)) * matrix * state.matrix;
     state.stroke = {};
     state.text = {};
+    state.is_in_glyph = true;
     const std::size_t outer = frames_.size();
     Push({{std::move(content), resources, procedure}, nullptr});
-    ++glyph_depth_;
     RunDownTo(outer, 0);
-    --glyph_depth_;
     Restore();
 }
 

@@ -113,9 +113,9 @@ public:
     /// Goes on for at most so many operators; 0 for all. True while something is left.
     bool Run(std::uint32_t operators = 0);
 
-    /// True for content that this walk is in, or one that waits for this: a pattern's cell, mask or glyph must not draw
-    /// itself. Walks that merely rest don't count.
-    bool IsEntered(const IDictionary& owner) const;
+    /// True for content that the running walk is in, or one that waits for it: a pattern's cell, mask or glyph must not
+    /// draw itself. Walks that merely rest don't count.
+    static bool IsEntered(const IDictionary& owner);
 
     GraphicsState& GetState() { return states_.back(); }
     const GraphicsState& GetState() const { return states_.back(); }
@@ -124,15 +124,15 @@ public:
     const ContentLevel& GetLevel() const { return frames_.back(); }
     /// The number of the operator there that is being run.
     std::uint32_t GetOperatorNumber() const { return std::uint32_t(frames_.back().next - 1); }
-    /// The procedure of a Type 3 glyph is being run.
-    bool IsInGlyph() const { return glyph_depth_ > 0; }
     /// False when some of the content could not be read.
     bool IsComplete() const { return is_complete_; }
     /// Something was left out because it would take too long or lies too deep.
     bool IsCutOff() const { return is_cut_off_; }
-    /// Counts work besides operators and letters, one step for what takes as long as one of these. False, and the end of
-    /// the walk, when the page has had its share.
+    /// Counts work besides operators and letters, one step for what takes as long as one of these. False, and the end
+    /// of the walk, when the page has had its share.
     bool TakeSteps(std::uint64_t steps);
+    /// The same for the walk that is running; true when there is none.
+    static bool TakeRunningSteps(std::uint64_t steps);
     /// Gives up what is still to be done: the receiver is told that every form ends.
     void Stop();
 
@@ -242,7 +242,6 @@ private:
     std::vector<GraphicsState> states_;
     bool is_complete_ = true;
     bool is_cut_off_ = false;
-    std::uint32_t glyph_depth_ = 0;
     std::vector<Frame> frames_;
     std::optional<PathRule> pending_clip_;
     qv_point current_, figure_start_;
