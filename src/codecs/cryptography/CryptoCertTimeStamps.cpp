@@ -1,3 +1,4 @@
+#include "base/Unicode.h"
 #include "codecs/cryptography/CryptoCert.h"
 #include "codecs/cryptography/PKCS7.h"
 #include "platform/Log.h"
@@ -12,6 +13,7 @@ namespace {
 /// Asks the server and takes the token out of its answer; empty, and a line in the log, when that fails.
 std::string RequestToken(const std::string& request, const STimeStampServer& server)
 {
+    Log::WriteLine(5, "Timestamp ", OS::HideCredentials(ToUtf8(server.url)));
     if (request.empty()) return {};
     const auto answer = OS::RequestTimeStamp(request, server.url, {server.user, server.password}, server.is_secure);
     return answer ? CPKCS7::ExtractTimeStampToken(*answer) : std::string();

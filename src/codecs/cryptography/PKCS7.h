@@ -49,7 +49,8 @@ public:
         DetachedWithCertificate,
     };
     /// False, and empty, when the key does not belong to the certificate, for RSA keys that are for PSS alone, for MD5,
-    /// and for what can't be a digest.
+    /// and for what can't be a digest; code 0x400C for keys that can't sign. OpenSSL's errors stay in its queue, for
+    /// the caller to tell.
     bool Sign(const CX509& certificate, evp_pkey_st* key, std::string_view data, DigestAlgorithm algorithm, Form form);
 
     /// Takes what signers call data in any of its forms: the content, its digest, or nothing for the content that the

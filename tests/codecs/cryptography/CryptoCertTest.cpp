@@ -73,6 +73,22 @@ TEST(CryptoCert, FromTheUsersStore)
     EXPECT_EQ(CCryptoCert::DecryptEnvelope(*mine->GetPrivateKey(), envelope), "secret");
 }
 
+TEST(CryptoCert, KeysThatCannotSignGiveNothing)
+{
+    const Tools::CTempFolder folder;
+    ASSERT_TRUE(folder.Run("openssl req -x509 -newkey rsa:2048 -nodes -keyout k -out ca -subj /CN=CA; openssl genpkey "
+                           "-algorithm X25519 -out key; openssl pkey -in key -pubout -out public; openssl x509 -new "
+                           "-force_pubkey public -subj /CN=Me -CA ca -CAkey k -out cert; mkdir store; cat cert key > "
+                           "store/me.pem"))
+        << folder.output;
+    CCryptoCert certificate;
+    certificate.AttachCertContext(OS::CCryptoAPI(folder / "store").ListCertificates().at(0));
+    ASSERT_TRUE(certificate.GetPrivateKey());
+    const std::string digest(20, 'd');
+    EXPECT_EQ(certificate.SignPKCS7(digest, SignatureForm::Detached, Encoders::DigestAlgorithm::SHA256), "");
+    EXPECT_EQ(certificate.SignX509(digest), "");
+}
+
 TEST(TrustedIdentities, TrustWhatIsListedAndWhomItHasIssued)
 {
     CTrustedIdentities trusted;

@@ -171,6 +171,31 @@ TEST(PKCS7, SigningCertificateOfEveryVersion)
                                digest));
         EXPECT_TRUE(Load(folder.Read("message")).CheckSigningCertificate()) << digest;
     }
+    // The attribute stands behind all other places that name the issuer. His last name ends there, the number follows.
+    const std::string good = folder.Read("message");
+    const std::size_t issuer = good.rfind("Authority"), number = good.find("Test", issuer) + 4 + 2;
+    for (const std::size_t place : {issuer, number + 3}) {
+        std::string changed = good;
+        changed[place] = char(changed[place] ^ 1);
+        EXPECT_FALSE(Load(changed).CheckSigningCertificate()) << place - issuer;
+    }
+}
+
+TEST(PKCS7, DigestUnderTheNameOfASignature)
+{
+    const auto& folder = People().folder;
+    for (const char* attributes : {"", "-noattr "}) {
+        ASSERT_TRUE(folder.Run(std::string("openssl cms -sign -md sha1 -binary -in content -signer signer.pem -inkey "
+                                           "signer.key -outform DER -out message ") +
+                               attributes));
+        std::string message = folder.Read("message");
+        const std::string_view sha1 = "\x2B\x0E\x03\x02\x1A", sha1_with_rsa = "\x2B\x0E\x03\x02\x1D";
+        for (std::size_t place = 0; (place = message.find(sha1, place)) != message.npos;)
+            message.replace(place, sha1.size(), sha1_with_rsa);
+        EXPECT_TRUE(VerifyContent(message)) << attributes;
+        EXPECT_FALSE(VerifyContent(message, "other")) << attributes;
+        EXPECT_EQ(Load(message).GetDigestAlgorithm(), DigestAlgorithm::SHA1);
+    }
 }
 
 TEST(PKCS7, Envelopes)
@@ -198,7 +223,8 @@ TEST(PKCS7, TimeStamps)
     const SPeople& people = People();
     const auto& folder = people.folder;
     folder.Write("ts.cnf", "[tsa]\ndefault_tsa=t\n[t]\nserial=serial\ndefault_policy=1.2.3.4\ndigests=sha1,sha256\n"
-                           "signer_digest=sha256\naccuracy=secs:1\n[ext]\nextendedKeyUsage=critical,timeStamping\n");
+                           "signer_digest=sha256\naccuracy=secs:1\ncerts=authority.pem\ness_cert_id_chain=yes\n"
+                           "ess_cert_id_alg=sha256\n[ext]\nextendedKeyUsage=critical,timeStamping\n");
     ASSERT_TRUE(
         folder.Run("echo 01 > serial; openssl req -new -key other.key -subj /CN=Clock -out clock.csr; openssl x509 "
                    "-req -in clock.csr -CA authority.pem -CAkey authority.key -CAcreateserial -extfile ts.cnf "
@@ -220,6 +246,15 @@ TEST(PKCS7, TimeStamps)
         CPKCS7::ExtractTimeStampToken(ask(signature.CreateSignatureTimeStampRequest(DigestAlgorithm::SHA256)));
     const std::string document_token = CPKCS7::ExtractTimeStampToken(
         ask(CPKCS7::CreateDigestTimeStampRequest(SHA256(Content), DigestAlgorithm::SHA256)));
+
+    // Of more certificates that are named, each must be the right one.
+    const std::string authority = Digest<CEncoderSHA>(people.authority.certificate->GetDER(), 256);
+    std::string other_authority = document_token;
+    const std::size_t named = other_authority.find(authority);
+    ASSERT_NE(named, other_authority.npos);
+    other_authority[named] = char(other_authority[named] ^ 1);
+    EXPECT_TRUE(Load(document_token).CheckSigningCertificate());
+    EXPECT_FALSE(Load(other_authority).CheckSigningCertificate());
 
     ASSERT_TRUE(signature.AddTimeStampToken(document_token));
     EXPECT_EQ(signature.VerifyEmbeddedTimeStamp().status, TimeStampStatus::Invalid);
