@@ -73,6 +73,9 @@ public:
     ISmartPtr<IRGBHelper> GetColorTransformer(bool to_cmyk);
     /// 1 RGB with four channels, 2 RGB, 3 CMYK; null for other kinds.
     ISmartPtr<Encoders::CColorProfile> GetIccProfile(std::uint32_t kind);
+    /// What was erased from pages and is drawn nowhere any more: it stays for undo, but must not leave the document.
+    std::vector<IStreamObject*> ListErasedObjects();
+    void ClearErasedObjects();
     /// Whether content that belongs to this layer, or set of layers, is shown. True without one.
     bool IsLayerVisible(IDictionary* layer);
     /// What an "OC" entry names; null for null, and for what is no layer of this document.

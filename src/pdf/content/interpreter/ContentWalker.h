@@ -102,15 +102,29 @@ public:
 
 class CContentWalker {
 public:
+    /// While one lives, other walks are a part of this one, as those of masks and cells are that a receiver begins
+    /// while it is called: they see the names that this content sees, and take from its steps.
+    class CInside {
+    public:
+        explicit CInside(CContentWalker& walker);
+        ~CInside();
+        CInside(const CInside&) = delete;
+        CInside& operator=(const CInside&) = delete;
+
+    private:
+        CContentWalker& walker_;
+    };
+
     /// The state that the content begins with comes from `initial`.
     CContentWalker(IContentReceiver& receiver, IDOMService& service, const GraphicsState& initial = {});
 
     /// Puts content before what is still to be done. `owner`, which may be null, is not entered a second time
-    /// meanwhile.
+    /// meanwhile; that of a page tells which names stand above it.
     void Begin(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner = nullptr);
     /// The content of a form, with its matrix, as `Do` shows it. False when it is left out.
     bool BeginForm(IStreamObject& form);
-    /// Goes on for at most so many operators; 0 for all. True while something is left.
+    /// Goes on for at most so many operators; 0 for all. False once everything is done. After the last one of a number
+    /// its state is still there.
     bool Run(std::uint32_t operators = 0);
 
     /// True for content that the running walk is in, or one that waits for it: a pattern's cell, mask or glyph must not
@@ -120,6 +134,9 @@ public:
     GraphicsState& GetState() { return states_.back(); }
     const GraphicsState& GetState() const { return states_.back(); }
     IDictionary* GetResources() const { return frames_.empty() ? nullptr : frames_.back().resources; }
+    /// What a name means here: in the resources of this content, else of the content that shows it, else further up the
+    /// page tree. Null when it is nowhere.
+    IObject* FindResource(std::string_view category, std::string_view name) const;
     /// The innermost content. Only for receivers, while they are called.
     const ContentLevel& GetLevel() const { return frames_.back(); }
     /// The number of the operator there that is being run.
@@ -150,7 +167,6 @@ private:
     void Pop();
     void Save();
     void Restore();
-    IObject* Look(std::string_view category, std::string_view name) const;
     bool IsLost(std::string_view category, std::string_view name) const;
     ColorSpacePtr FindColorSpace(std::string_view name) const;
     ColorSpacePtr GetDeviceSpace(ColorSpaceFamily family) const;
@@ -243,6 +259,8 @@ private:
     bool is_complete_ = true;
     bool is_cut_off_ = false;
     std::vector<Frame> frames_;
+    /// What stands above the page.
+    std::vector<IDictionary*> inherited_;
     std::optional<PathRule> pending_clip_;
     qv_point current_, figure_start_;
     /// See `ShownText`.

@@ -24,10 +24,11 @@ public:
         } installed(*this);
         work();
     }
-    void TakeBack()
+    void TakeBack(bool with_flags = true)
     {
         is_taking_back_ = true;
         Run([&] { record_->Undo(); });
+        if (!with_flags) return;
         for (const auto& [object, flags] : old_flags_ | std::views::reverse) object->SetFlags(flags);
     }
 
@@ -66,15 +67,21 @@ CSave::CSave(CDom& dom)
       old_options_(dom.options_),
       is_renumbered_(dom.is_renumbered_),
       security_(dom.security_),
-      preparation_(MakeRef<CPreparation>(dom))
+      preparation_(MakeRef<CPreparation>(dom)),
+      erasing_(MakeRef<CPreparation>(dom))
 {}
 
 CSave::~CSave()
 {
     for (const auto& signature : signatures_)
         if (signature) signature->EndSave(is_committed_);
-    if (is_committed_) return;
+    // Written or not, the next update has to leave it out again.
+    if (is_committed_) {
+        erasing_->TakeBack(false);
+        return;
+    }
     while (!parts_.empty()) parts_.pop_back();
+    erasing_->TakeBack();
     preparation_->TakeBack();
     dom_.options_ = old_options_;
     if (!is_in_place_) return;
@@ -89,6 +96,7 @@ CSave::~CSave()
 void CSave::Prepare(SaveKind kind)
 {
     dom_.storage_->FlushWrappers();
+    erasing_->Run([&] { dom_.ClearErasedObjects(); });
     CDocProps& properties = dom_.GetDocProps();
     signatures_ = properties.GetPendingSignatures();
     preparation_->Run([&] {
