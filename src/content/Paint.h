@@ -7,15 +7,18 @@
 
 #include "base/Matrix.h"
 #include "base/RefObject.h"
+#include "codecs/images/ColorProfile.h"
 #include "platform/graphics/BitmapData.h"
 #include "platform/graphics/ColorValue.h"
 #include "platform/streams/Stream.h"
 
-#include <optional>
+#include <algorithm>
+#include <initializer_list>
 
 namespace QV::Content {
 
-class CPath;
+using Encoders::RenderingIntent;
+
 class IRichContent;
 class IRichText;
 
@@ -59,6 +62,14 @@ struct SSegment {
     }
     const qv_point& GetEnd() const { return points[GetPointCount() - 1]; }
 };
+
+inline SSegment MakeSegment(SegmentKind kind, std::initializer_list<qv_point> points)
+{
+    SSegment segment;
+    segment.kind = kind;
+    std::copy(points.begin(), points.end(), segment.points);
+    return segment;
+}
 
 /// A view on one figure of a path, made when it is asked for. It goes by the figure's place: inserting or removing
 /// figures before it makes it show another one. Indices that aren't there are code 0x4003.
@@ -138,14 +149,6 @@ public:
 
 protected:
     ~IBrush() = default;
-};
-
-/// The numbers stand in files.
-enum class RenderingIntent : std::uint32_t {
-    Perceptual = 1,
-    RelativeColorimetric = 2,
-    Saturation = 3,
-    AbsoluteColorimetric = 4
 };
 
 class ISolidBrush : public IBrush {

@@ -25,6 +25,11 @@ public:
     virtual bool IsEmpty() const = 0;
 };
 
+namespace UndoOption {
+/// Edits of page objects are recorded.
+constexpr std::uint32_t RecordsContent = 2;
+} // namespace UndoOption
+
 /// Changes that are undone together. The last reference to go ends the transaction.
 class IUndoTransaction : public IRefObject {};
 

@@ -4,11 +4,6 @@
 
 namespace QV::Content {
 
-ISmartPtr<IRichContentEx> CreateRichContent(std::uint32_t, PDF::IDOMService&)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 void ConvertContentToRichContent(const ISmartPtr<PDF::Content::CContentStream>&, PDF::IDictionary*, IRichContentEx&)
 {
     ThrowError(Error::NotImplemented);

@@ -15,7 +15,6 @@ public:
     virtual bool IsInline() const = 0;
     /// The layer that the piece belongs to; null when the properties are no layer.
     virtual ISmartPtr<PDF::ILayer> GetOC() const = 0;
-    /// Null for those in the content.
     virtual PDF::IDictionary* GetDictionary() const = 0;
 };
 
@@ -23,6 +22,7 @@ public:
 
 namespace QV::PDF {
 
-ISmartPtr<QV::Content::IMarkPropertiesEx> CreateMarkProperties(IDictionary& dictionary);
+/// `is_inline`: the dictionary only stands for a list in the content, and is written there.
+ISmartPtr<QV::Content::IMarkPropertiesEx> CreateMarkProperties(IDictionary& dictionary, bool is_inline = false);
 
 } // namespace QV::PDF

@@ -154,11 +154,19 @@ private:
 
 class CMarkProperties final : public CDictRawProps<QV::Content::IMarkPropertiesEx> {
 public:
-    using CDictRawProps::CDictRawProps;
+    CMarkProperties(IDictionary& dictionary, bool is_inline) : CDictRawProps(dictionary), is_inline_(is_inline) {}
 
-    bool IsInline() const override { return false; }
+    /// Without an error for a key that isn't there.
+    PropertyType GetType(std::u16string_view key) const override
+    {
+        return Find(key) ? CDictRawProps::GetType(key) : PropertyType::None;
+    }
+    bool IsInline() const override { return is_inline_; }
     ISmartPtr<ILayer> GetOC() const override { return GetContainer().GetOwner().GetOptionalContent(&GetContainer()); }
     IDictionary* GetDictionary() const override { return &GetContainer(); }
+
+private:
+    bool is_inline_;
 };
 
 class CArrayRawProps final : public CRawPropsT<IArray> {
@@ -210,9 +218,9 @@ ISmartPtr<IRawProps> CreateRawProps(IArray& array)
     return MakeRef<CArrayRawProps>(array);
 }
 
-ISmartPtr<QV::Content::IMarkPropertiesEx> CreateMarkProperties(IDictionary& dictionary)
+ISmartPtr<QV::Content::IMarkPropertiesEx> CreateMarkProperties(IDictionary& dictionary, bool is_inline)
 {
-    return MakeRef<CMarkProperties>(dictionary);
+    return MakeRef<CMarkProperties>(dictionary, is_inline);
 }
 
 ISmartPtr<IRawProps> GetPieceInfo(IDictionary& owner, std::u16string_view application, bool create)

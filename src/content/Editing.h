@@ -1,0 +1,61 @@
+// What every edit of content shares: it is recorded where somebody records, and the content learns of it.
+#pragma once
+
+#include "content/RichContent.h"
+#include "platform/documents/Undo.h"
+
+namespace QV::Content {
+
+/// Keeps the content alive, and with it everything that the edit names.
+class CRCUndoOperation : public CRefCounter<Viewer::IUndoOperation> {
+public:
+    explicit CRCUndoOperation(CRichContent& content) : content_(&content) {}
+
+    bool Touches(const Viewer::RichContentSet& contents) override { return contents.count(content_.Get()) != 0; }
+    bool IsEmpty() const override { return false; }
+
+protected:
+    CRichContent& GetContent() const { return *content_; }
+
+private:
+    ISmartPtr<CRichContent> content_;
+};
+
+/// The state of a brush, a pen or an object before and after an edit. `Target` has a type `State` that can be copied,
+/// `GetState`, and `SetState`, which records nothing but tells the content.
+template<class Target>
+class CUndoState final : public CRCUndoOperation {
+public:
+    explicit CUndoState(Target& target)
+        : CRCUndoOperation(target.GetRichContent()),
+          target_(target),
+          before_(target.GetState()),
+          after_(before_)
+    {}
+
+    void Undo() override { target_.SetState(before_); }
+    void Redo() override { target_.SetState(after_); }
+    void NoteResult() { after_ = target_.GetState(); }
+
+private:
+    Target& target_;
+    typename Target::State before_, after_;
+};
+
+/// Changes a target by way of `change`. When that throws, nothing is recorded; it has to leave the target as it was.
+template<class Target, class Change>
+void Edit(Target& target, Change change)
+{
+    CRichContent& content = target.GetRichContent();
+    if (Viewer::IUndoStack* stack = content.GetRecordingStack()) {
+        const auto record = MakeRef<CUndoState<Target>>(target);
+        change();
+        record->NoteResult();
+        stack->Push(record);
+    } else {
+        change();
+    }
+    target.NotifyChanged();
+}
+
+} // namespace QV::Content

@@ -1,0 +1,206 @@
+#include "content/RichContent.h"
+
+#include "content/objects/RichCollection.h"
+#include "pdf/core/DOMService.h"
+#include "platform/Log.h"
+
+namespace QV::Content {
+
+CRichContent::CRichContent(std::uint32_t options, PDF::IDOMService* owner) : options_(options), owner_(owner)
+{
+    if (owner_) {
+        storage_ = &owner_->GetObjectStorage();
+        storage_->AddListener(*this);
+    }
+    objects_ = heap_.New<CRichCollection>(*this, nullptr);
+}
+
+CRichContent::~CRichContent()
+{
+    if (storage_) storage_->RemoveListener(*this);
+}
+
+void CRichContent::OnStorageEnds(PDF::CObjectStorage&)
+{
+    storage_->RemoveListener(*this);
+    storage_ = nullptr;
+    owner_ = nullptr;
+    fallback_resources_ = nullptr;
+}
+
+std::uint32_t CRichContent::Release()
+{
+    // Soon only the provider will hold the content. While it loads or lets go, others take and return references.
+    if (GetRefCount() == 2 && provider_ && !is_loading_ && !is_detaching_) {
+        is_detaching_ = true;
+        provider_->Detach();
+        is_detaching_ = false;
+    }
+    return CRefCounter::Release();
+}
+
+void CRichContent::BindProvider(IRichContentProvider* provider, std::uint32_t resolution)
+{
+    provider_ = provider;
+    resolution_ = resolution;
+}
+
+IRichContentProvider& CRichContent::GetNeededProvider() const
+{
+    if (!provider_) ThrowError(Error::InvalidUse);
+    return *provider_;
+}
+
+bool CRichContent::IsYUp() const
+{
+    return provider_ && provider_->GetProviderKind() & ProviderKind::PDFContent;
+}
+
+/// The content is being made: whatever happens, it is not half-made afterwards.
+class CRichContent::CLoading {
+public:
+    explicit CLoading(CRichContent& content) : content_(content) { content_.is_loading_ = true; }
+    CLoading(const CLoading&) = delete;
+    CLoading& operator=(const CLoading&) = delete;
+    ~CLoading()
+    {
+        content_.is_loading_ = false;
+        content_.is_modified_ = false;
+        content_.is_saved_ = is_complete_;
+        if (!is_complete_) content_.objects_ = content_.heap_.New<CRichCollection>(content_, nullptr);
+    }
+    void Finish() { is_complete_ = true; }
+
+private:
+    CRichContent& content_;
+    bool is_complete_ = false;
+};
+
+void CRichContent::Load()
+{
+    CLoading loading(*this);
+    GetNeededProvider().ConvertContent(*this);
+    loading.Finish();
+}
+
+CRichCollection& CRichContent::GetCollection()
+{
+    if (!is_modified_ && !is_saved_ && !is_loading_) Load();
+    return *objects_;
+}
+
+IRichCollection& CRichContent::GetObjects()
+{
+    return GetCollection();
+}
+
+std::uint32_t CRichContent::GetObjectCount()
+{
+    return GetCollection().GetCount();
+}
+
+void CRichContent::DropPendingChanges()
+{
+    // Hosts may still point to the old objects, which stay in the arena.
+    for (CBaseObject* object : objects_->GetList()) object->SetRemoved(true);
+    if (Viewer::IUndoStack* stack = GetUndoStack()) stack->Clean({this});
+    objects_ = heap_.New<CRichCollection>(*this, nullptr);
+    is_modified_ = is_saved_ = false;
+}
+
+void CRichContent::MarkModified()
+{
+    if (is_loading_) return;
+    is_modified_ = true;
+    is_saved_ = false;
+}
+
+Viewer::IUndoStack* CRichContent::GetUndoStack() const
+{
+    return undo_life_ && undo_life_->IsAlive() ? undo_stack_ : nullptr;
+}
+
+Viewer::IUndoStack* CRichContent::GetRecordingStack() const
+{
+    Viewer::IUndoStack* stack = is_loading_ ? nullptr : GetUndoStack();
+    return stack && stack->HasOption(Viewer::UndoOption::RecordsContent) ? stack : nullptr;
+}
+
+void CRichContent::SetUndoStack(Viewer::IUndoStack* stack)
+{
+    Viewer::IUndoStack* old = GetUndoStack();
+    if (old && !stack) old->Clean({this});
+    undo_stack_ = stack;
+    undo_life_ = stack ? ISmartPtr<CLifeMark>(&stack->GetLifeMark()) : nullptr;
+}
+
+const std::u16string* CRichContent::InternString(std::u16string_view text)
+{
+    const auto found = strings_.find(text);
+    return &(found == strings_.end() ? *strings_.emplace(text).first : *found);
+}
+
+void CRichContent::SetWriteBack(bool write_back)
+{
+    writes_back_ = write_back;
+}
+
+qv_matrix CRichContent::GetViewMatrix() const
+{
+    return GetNeededProvider().GetViewMatrix();
+}
+
+qv_rect CRichContent::GetObjectsBounds()
+{
+    return GetCollection().GetBounds();
+}
+
+qv_rect CRichContent::GetBox()
+{
+    qv_rect box = GetNeededProvider().GetBounds();
+    box.Normalize();
+    return box.width >= 1 && box.height >= 1 ? box : GetObjectsBounds();
+}
+
+/// The size of a content, and where its corner is.
+class CUndoTransformBox final : public CRCUndoOperation {
+public:
+    CUndoTransformBox(CRichContent& content, const qv_size& size, const qv_point& shift)
+        : CRCUndoOperation(content),
+          old_size_(content.GetBox().GetSize()),
+          new_size_(size),
+          shift_(shift)
+    {}
+    void Undo() override { Resize(old_size_, qv_point() - shift_); }
+    void Redo() override { Resize(new_size_, shift_); }
+
+private:
+    void Resize(const qv_size& size, const qv_point& shift)
+    {
+        if (IRichContentProvider* provider = GetContent().GetProvider())
+            provider->Resize(size.width, size.height, shift.x, shift.y);
+    }
+
+    qv_size old_size_, new_size_;
+    qv_point shift_;
+};
+
+bool CRichContent::Resize(double width, double height, double left, double top)
+{
+    if (!provider_ || !(width >= 1 && height >= 1)) return false;
+    if (Viewer::IUndoStack* stack = GetRecordingStack())
+        stack->Push(MakeRef<CUndoTransformBox>(*this, qv_size(width, height), qv_point(left, top)));
+    return provider_->Resize(width, height, left, top);
+}
+
+void CRichContent::Clear()
+{
+    GetCollection().RemoveAll();
+}
+
+ISmartPtr<IRichContentEx> CreateRichContent(std::uint32_t options, PDF::IDOMService& owner)
+{
+    return MakeRef<CRichContent>(options, &owner);
+}
+
+} // namespace QV::Content

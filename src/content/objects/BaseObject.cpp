@@ -1,0 +1,211 @@
+#include "content/objects/BaseObject.h"
+
+#include "base/Unicode.h"
+#include "content/objects/RichCollection.h"
+#include "content/objects/RichGroup.h"
+#include "content/paint/Path.h"
+
+namespace QV::Content {
+
+const CBaseObject::Look CBaseObject::PlainLook;
+
+CBaseObject* CBaseObject::FromInterface(IRichObject* object)
+{
+    return dynamic_cast<CBaseObject*>(object);
+}
+
+CRichContent& CBaseObject::GetRichContent() const
+{
+    return owner_->GetRichContent();
+}
+
+bool CBaseObject::IsInShape() const
+{
+    return owner_->IsLocked();
+}
+
+CBaseObject::Look& CBaseObject::MakeLook()
+{
+    if (!look_) look_ = GetRichContent().GetHeap().New<Look>();
+    return *look_;
+}
+
+void CBaseObject::SetState(const State& state)
+{
+    matrix_ = state.matrix;
+    if (look_ || state.look != PlainLook) MakeLook() = state.look;
+    NotifyChanged();
+}
+
+void CBaseObject::NotifyChanged()
+{
+    has_bounds_ = false;
+    owner_->NotifyChanged();
+}
+
+void CBaseObject::SetOwnMatrix(const qv_matrix& matrix)
+{
+    if (IsInShape()) return;
+    Edit(*this, [&] { matrix_ = matrix; });
+}
+
+qv_matrix CBaseObject::GetParentMatrix() const
+{
+    return owner_->GetWorldMatrix();
+}
+
+void CBaseObject::TransformOnPage(const qv_matrix& matrix)
+{
+    if (GetObjectType() == ObjectType::Point) ThrowError(Error::InvalidUse);
+    const qv_matrix parent = GetParentMatrix();
+    // What stands under a flattened matrix has no place of its own on the page.
+    if (!parent.IsInvertible()) return;
+    SetOwnMatrix(matrix_ * parent * matrix * parent.GetInverse());
+}
+
+void CBaseObject::SetClip(CPath* path)
+{
+    if (GetObjectType() == ObjectType::Point) ThrowError(Error::InvalidUse);
+    Edit(*this, [&] { MakeLook().clip = path; });
+}
+
+static bool CanMask(ObjectType mask, ObjectType masked)
+{
+    return mask == ObjectType::Text || mask == ObjectType::Vector || mask == ObjectType::Composite ||
+           (mask == ObjectType::Raster && masked == ObjectType::Raster);
+}
+
+void CBaseObject::SetObjectMask(CBaseObject* mask)
+{
+    const ObjectType type = GetObjectType();
+    if (type == ObjectType::Point || (mask && !CanMask(mask->GetObjectType(), type))) ThrowError(Error::InvalidUse);
+    if (mask && &mask->GetRichContent() != &GetRichContent()) ThrowError(Error::InvalidUse);
+    Edit(*this, [&] { MakeLook().mask = mask; });
+}
+
+void CBaseObject::SetObjectOpacity(double opacity)
+{
+    if (!(opacity >= 0 && opacity <= 1)) ThrowError(Error::InvalidParam);
+    Edit(*this, [&] { MakeLook().opacity = opacity; });
+}
+
+void CBaseObject::SetExtState(const CRichExtState* state)
+{
+    Edit(*this, [&] { MakeLook().state = state; });
+}
+
+void CBaseObject::SetMark(CMarkInfo* mark)
+{
+    Edit(*this, [&] { MakeLook().mark = mark; });
+}
+
+CMarkInfo* CBaseObject::SetMarkTag(std::u16string_view tag)
+{
+    CRichContent& content = GetRichContent();
+    if (tag.empty()) {
+        if (GetLook().mark) SetMark(nullptr);
+        return nullptr;
+    }
+    if (content.GetOptions() & ContentOption::XPS) ThrowError(Error::InvalidUse);
+    SetMark(&CMarkInfo::Create(content, tag));
+    return GetLook().mark;
+}
+
+void CBaseObject::SetPublicFlags(std::uint16_t flags)
+{
+    if (flags == flags_) return;
+    flags_ = flags;
+    NotifyChanged();
+}
+
+const qv_rect& CBaseObject::GetParentBounds()
+{
+    if (!has_bounds_) {
+        bounds_ = GetOwnBounds();
+        bounds_.Transform(matrix_);
+        has_bounds_ = true;
+    }
+    return bounds_;
+}
+
+void CBaseObject::CopyTo(CBaseObject& copy) const
+{
+    CRichContent& target = copy.GetRichContent();
+    Look look = GetLook();
+    if (&target != &GetRichContent()) {
+        if (look.clip) look.clip = &look.clip->CloneTo(target);
+        if (look.mark) look.mark = &look.mark->CloneTo(target);
+        if (look.mask) look.mask = &look.mask->Clone(target.GetCollection());
+        if (look.state) look.state = look.state->CloneTo(GetRichContent(), target);
+    }
+    copy.matrix_ = matrix_;
+    copy.flags_ = flags_;
+    if (look != PlainLook) copy.MakeLook() = look;
+}
+
+// The operations for hosts that need more than this object.
+
+template<class Interface>
+IRichCollection* CRichObject<Interface>::GetCollection() const
+{
+    return &GetOwner();
+}
+
+template<class Interface>
+IPath* CRichObject<Interface>::GetClipPath() const
+{
+    return GetLook().clip;
+}
+
+template<class Interface>
+void CRichObject<Interface>::SetClipPath(IPath* path)
+{
+    SetClip(CPath::FromInterface(path, GetRichContent()));
+}
+
+template<class Interface>
+IRichObject* CRichObject<Interface>::GetMask() const
+{
+    return ToInterface(GetLook().mask);
+}
+
+template<class Interface>
+void CRichObject<Interface>::SetMask(IRichObject* mask)
+{
+    SetObjectMask(FromInterface(mask));
+}
+
+template<class Interface>
+std::u16string CRichObject<Interface>::GetBlendMode() const
+{
+    const CRichExtState* state = GetLook().state;
+    return state ? FromUtf8(state->GetBlendMode()) : std::u16string();
+}
+
+template<class Interface>
+void CRichObject<Interface>::SetBlendMode(std::u16string_view name)
+{
+    const CRichExtState* state = GetLook().state;
+    if (!state && name.empty()) return;
+    CRichExtState::Entries entries;
+    if (state) entries = state->GetEntries();
+    entries["BM"] = {nullptr, name.empty() ? "Normal" : ToUtf8(name)};
+    SetExtState(GetRichContent().GetHeap().template New<CRichExtState>(std::move(entries)));
+}
+
+template<class Interface>
+qv_rect CRichObject<Interface>::GetBounds(const qv_matrix& matrix)
+{
+    qv_rect bounds = GetOwnBounds();
+    bounds.Transform(matrix);
+    return bounds;
+}
+
+template class CRichObject<IRichObject>;
+template class CRichObject<IRichGroup>;
+template class CRichObject<IRichVector>;
+template class CRichObject<IRichRaster>;
+template class CRichObject<IRichText>;
+template class CRichObject<IRichComposite>;
+
+} // namespace QV::Content

@@ -1,0 +1,139 @@
+// What all objects of a content have and do alike.
+#pragma once
+
+#include "content/Editing.h"
+#include "content/objects/ExtState.h"
+#include "content/objects/MarkInfo.h"
+
+namespace QV::Content {
+
+class CPath;
+class CRichGroup;
+
+/// An object as the library itself handles it. Its state can be taken and set back; `CRichObject` adds the interface
+/// that hosts know it by.
+class CBaseObject {
+public:
+    /// What few objects have.
+    struct Look {
+        CPath* clip = nullptr;
+        CBaseObject* mask = nullptr;
+        CMarkInfo* mark = nullptr;
+        const CRichExtState* state = nullptr;
+        double opacity = 1;
+
+        bool operator==(const Look&) const = default;
+    };
+    struct State {
+        qv_matrix matrix;
+        Look look;
+    };
+
+    CBaseObject(const CBaseObject&) = delete;
+    CBaseObject& operator=(const CBaseObject&) = delete;
+
+    virtual ObjectType GetObjectType() const = 0;
+    virtual IRichObject& GetInterface() = 0;
+    static CBaseObject* FromInterface(IRichObject* object);
+    static IRichObject* ToInterface(CBaseObject* object) { return object ? &object->GetInterface() : nullptr; }
+
+    /// The list that the object is in, or was in before it was removed.
+    CRichCollection& GetOwner() const { return *owner_; }
+    void SetOwner(CRichCollection& owner) { owner_ = &owner; }
+    CRichContent& GetRichContent() const;
+    /// An edit that removes an object keeps it for undo.
+    bool IsRemoved() const { return is_removed_; }
+    /// With all that is inside.
+    virtual void SetRemoved(bool removed) { is_removed_ = removed; }
+    /// Belongs to a shape, which alone decides where its parts are.
+    bool IsInShape() const;
+
+    const qv_matrix& GetOwnMatrix() const { return matrix_; }
+    void SetOwnMatrix(const qv_matrix& matrix);
+    /// That of what holds the object.
+    qv_matrix GetParentMatrix() const;
+    qv_matrix GetPageMatrix() const { return matrix_ * GetParentMatrix(); }
+    void TransformOnPage(const qv_matrix& matrix);
+
+    const Look& GetLook() const { return look_ ? *look_ : PlainLook; }
+    void SetClip(CPath* path);
+    void SetObjectMask(CBaseObject* mask);
+    void SetObjectOpacity(double opacity);
+    /// Null for none. States are never changed, since objects share them.
+    void SetExtState(const CRichExtState* state);
+    virtual CMarkInfo* SetMarkTag(std::u16string_view tag);
+    void SetMark(CMarkInfo* mark);
+
+    /// Of what it paints, in its own space. Empty when that is nothing.
+    virtual qv_rect GetOwnBounds() = 0;
+    /// In the space of what holds it; kept until something changes.
+    const qv_rect& GetParentBounds();
+
+    /// A copy that is in no list yet, but belongs to `owner`, and so to that one's content. Whoever copies holds a
+    /// `CCopyScope`.
+    virtual CBaseObject& Clone(CRichCollection& owner) = 0;
+
+    State GetState() const { return {matrix_, GetLook()}; }
+    void SetState(const State& state);
+    /// What the object shows has changed.
+    void NotifyChanged();
+
+    ISmartPtr<IObjectTrunk> MakeTrunk();
+
+    std::uint16_t GetPublicFlags() const { return flags_; }
+    void SetPublicFlags(std::uint16_t flags);
+
+protected:
+    explicit CBaseObject(CRichCollection& owner) : owner_(&owner) {}
+    ~CBaseObject() = default;
+
+    /// Matrix, look and flags.
+    void CopyTo(CBaseObject& copy) const;
+
+private:
+    static const Look PlainLook;
+
+    Look& MakeLook();
+
+    CRichCollection* owner_;
+    qv_matrix matrix_;
+    Look* look_ = nullptr;
+    qv_rect bounds_;
+    bool has_bounds_ = false;
+    bool is_removed_ = false;
+    std::uint16_t flags_ = 0;
+};
+
+/// Gives an object the interface of its kind.
+template<class Interface>
+class CRichObject : public Interface, public CBaseObject {
+public:
+    IRichObject& GetInterface() final { return *this; }
+
+    ObjectType GetType() const final { return GetObjectType(); }
+    IRichCollection* GetCollection() const final;
+    IPath* GetClipPath() const final;
+    void SetClipPath(IPath* path) final;
+    double GetOpacity() const final { return GetLook().opacity; }
+    void SetOpacity(double opacity) final { SetObjectOpacity(opacity); }
+    IRichObject* GetMask() const final;
+    void SetMask(IRichObject* mask) final;
+    std::u16string GetBlendMode() const final;
+    void SetBlendMode(std::u16string_view name) final;
+    std::uint16_t GetFlags() const final { return GetPublicFlags(); }
+    void SetFlags(std::uint16_t flags) final { SetPublicFlags(flags); }
+    qv_matrix GetMatrix() const final { return GetOwnMatrix(); }
+    void SetMatrix(const qv_matrix& matrix) final { SetOwnMatrix(matrix); }
+    qv_matrix GetWorldMatrix() const final { return GetPageMatrix(); }
+    void Transform(const qv_matrix& matrix) final { TransformOnPage(matrix); }
+    qv_rect GetBounds(const qv_matrix& matrix) final;
+    ISmartPtr<IObjectTrunk> CreateTrunk() final { return MakeTrunk(); }
+    PDF::IMarkInfo* GetMarkInfo() const final { return GetLook().mark; }
+    PDF::IMarkInfo* SetMarkInfo(std::u16string_view tag) final { return SetMarkTag(tag); }
+
+protected:
+    using CBaseObject::CBaseObject;
+    ~CRichObject() = default;
+};
+
+} // namespace QV::Content

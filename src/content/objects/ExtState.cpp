@@ -1,0 +1,32 @@
+#include "content/objects/ExtState.h"
+
+#include "content/RichContent.h"
+#include "pdf/core/DOMService.h"
+
+namespace QV::Content {
+
+std::string CRichExtState::GetBlendMode() const
+{
+    const auto found = entries_.find("BM");
+    if (found == entries_.end()) return {};
+    const auto* name = PDF::As<PDF::IName>(PDF::ResolveObject(found->second.object));
+    return name ? std::string(name->GetName()) : found->second.name;
+}
+
+const CRichExtState* CRichExtState::CloneTo(const CRichContent& source, CRichContent& target) const
+{
+    if (const CRichExtState* known = target.FindCopy(this)) return known;
+    Entries entries;
+    for (const auto& [key, value] : entries_) {
+        Value taken = value;
+        if (value.object && source.GetDocument() != target.GetDocument())
+            taken.object = target.GetDocument() ? target.GetDocument()->Import(value.object) : nullptr;
+        if (key == "BM" && !taken.object) taken.name = GetBlendMode();
+        if (taken.object || !taken.name.empty()) entries.emplace(key, taken);
+    }
+    CRichExtState* copy = target.GetHeap().New<CRichExtState>(std::move(entries));
+    target.NoteCopy<const CRichExtState>(this, copy);
+    return copy;
+}
+
+} // namespace QV::Content

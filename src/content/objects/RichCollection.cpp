@@ -1,0 +1,275 @@
+#include "content/objects/RichCollection.h"
+
+#include "content/objects/MarkPoint.h"
+#include "content/objects/RichGroup.h"
+#include "content/objects/RichVector.h"
+
+namespace QV::Content {
+
+/// One object that came or went.
+class CUndoCollection final : public CRCUndoOperation {
+public:
+    /// `from`: the list that a child left without being taken out of it, as its group was dissolved.
+    CUndoCollection(CRichCollection& objects, std::uint32_t index, CBaseObject& object, bool is_inserted,
+                    CRichCollection* from)
+        : CRCUndoOperation(objects.GetRichContent()),
+          objects_(objects),
+          object_(object),
+          from_(from),
+          index_(index),
+          is_inserted_(is_inserted)
+    {}
+    void Undo() override { is_inserted_ ? TakeOut() : PutIn(); }
+    void Redo() override { is_inserted_ ? PutIn() : TakeOut(); }
+
+private:
+    void PutIn()
+    {
+        auto& list = objects_.objects_;
+        list.insert(list.begin() + std::min<std::size_t>(index_, list.size()), &object_);
+        object_.SetOwner(objects_);
+        object_.SetRemoved(false);
+        objects_.NotifyChanged();
+    }
+    void TakeOut()
+    {
+        std::erase(objects_.objects_, &object_);
+        if (from_)
+            object_.SetOwner(*from_);
+        else
+            object_.SetRemoved(true);
+        objects_.NotifyChanged();
+    }
+
+    CRichCollection& objects_;
+    CBaseObject& object_;
+    CRichCollection* from_;
+    std::uint32_t index_;
+    bool is_inserted_;
+};
+
+/// All that one call does is undone together.
+static ISmartPtr<Viewer::IUndoTransaction> BeginStep(const CRichContent& content)
+{
+    Viewer::IUndoStack* stack = content.GetRecordingStack();
+    return stack ? stack->BeginTransaction() : nullptr;
+}
+
+IRichGroup* CRichCollection::GetGroup() const
+{
+    return group_;
+}
+
+bool CRichCollection::IsLocked() const
+{
+    return group_ && group_->IsShape();
+}
+
+void CRichCollection::CheckUnlocked() const
+{
+    if (IsLocked()) ThrowError(Error::InvalidUse);
+}
+
+CBaseObject& CRichCollection::At(std::uint32_t index) const
+{
+    if (index >= objects_.size()) ThrowError(Error::OutOfRange);
+    return *objects_[index];
+}
+
+std::int32_t CRichCollection::IndexOf(const IRichObject& object) const
+{
+    for (std::uint32_t index = 0; index < objects_.size(); ++index)
+        if (&objects_[index]->GetInterface() == &object) return std::int32_t(index);
+    return -1;
+}
+
+qv_matrix CRichCollection::GetWorldMatrix() const
+{
+    return group_ ? group_->GetPageMatrix() : content_.GetViewMatrix();
+}
+
+void CRichCollection::NotifyChanged()
+{
+    if (group_)
+        group_->NotifyChanged();
+    else
+        content_.MarkModified();
+}
+
+/// An object of its kind, in no list yet.
+static CBaseObject& MakeObject(CRichCollection& owner, ObjectType type)
+{
+    OS::CClusterHeap& heap = owner.GetRichContent().GetHeap();
+    switch (type) {
+    case ObjectType::Point: return *heap.New<CMarkPoint>(owner);
+    case ObjectType::Group: return *heap.New<CRichGroup>(owner);
+    case ObjectType::Vector: return *heap.New<CRichVector>(owner);
+    default: ThrowError(Error::NotImplemented);
+    }
+}
+
+void CRichCollection::InsertRecorded(std::uint32_t index, CBaseObject& object, CRichCollection* from)
+{
+    if (Viewer::IUndoStack* stack = content_.GetRecordingStack())
+        stack->Push(MakeRef<CUndoCollection>(*this, index, object, true, from));
+    objects_.insert(objects_.begin() + index, &object);
+    object.SetOwner(*this);
+    object.SetRemoved(false);
+}
+
+void CRichCollection::RemoveRecorded(std::uint32_t index)
+{
+    CBaseObject& object = At(index);
+    if (Viewer::IUndoStack* stack = content_.GetRecordingStack())
+        stack->Push(MakeRef<CUndoCollection>(*this, index, object, false, nullptr));
+    objects_.erase(objects_.begin() + index);
+    object.SetRemoved(true);
+}
+
+CBaseObject& CRichCollection::Append(ObjectType type)
+{
+    CBaseObject& object = MakeObject(*this, type);
+    objects_.push_back(&object);
+    return object;
+}
+
+void CRichCollection::Append(CBaseObject& object)
+{
+    object.SetOwner(*this);
+    object.SetRemoved(false);
+    objects_.push_back(&object);
+}
+
+CBaseObject& CRichCollection::Insert(std::uint32_t index, ObjectType type)
+{
+    if (index > objects_.size()) ThrowError(Error::OutOfRange);
+    CBaseObject& object = MakeObject(*this, type);
+    InsertRecorded(index, object);
+    NotifyChanged();
+    return object;
+}
+
+IRichObject& CRichCollection::CreateObject(std::uint32_t index, ObjectType type)
+{
+    CheckUnlocked();
+    return Insert(index, type).GetInterface();
+}
+
+IRichGroup& CRichCollection::CreateShape(std::uint32_t index, std::uint32_t kind)
+{
+    CheckUnlocked();
+    const auto step = BeginStep(content_);
+    auto& group = static_cast<CRichGroup&>(Insert(index, ObjectType::Group));
+    group.MakeShape(kind);
+    return group;
+}
+
+void CRichCollection::CheckSource(const CRichContent& source) const
+{
+    if (&source == &content_) return;
+    const IRichContentProvider* provider = source.GetProvider();
+    if (!provider) ThrowError(Error::InvalidUse);
+    // What stands in no document can be shown everywhere.
+    if (provider->GetProviderKind() == ProviderKind::RichPage) return;
+    if (provider->GetDocumentService() != content_.GetNeededProvider().GetDocumentService())
+        ThrowError(Error::InvalidUse);
+}
+
+IRichObject& CRichCollection::InsertCopy(std::uint32_t index, IRichObject& object)
+{
+    CheckUnlocked();
+    if (index > objects_.size()) ThrowError(Error::OutOfRange);
+    CBaseObject& source = *CBaseObject::FromInterface(&object);
+    CheckSource(source.GetRichContent());
+    const CCopyScope scope(content_);
+    CBaseObject& copy = source.Clone(*this);
+    InsertRecorded(index, copy);
+    NotifyChanged();
+    return copy.GetInterface();
+}
+
+void CRichCollection::InsertCopies(std::uint32_t index, IRichCollection& objects)
+{
+    CheckUnlocked();
+    if (index > objects_.size()) ThrowError(Error::OutOfRange);
+    CRichCollection& source = FromInterface(objects);
+    if (&source == this || source.objects_.empty()) ThrowError(Error::InvalidParam);
+    CheckSource(source.content_);
+    for (const CRichCollection* outer = this; outer->group_; outer = &outer->group_->GetOwner())
+        if (&outer->group_->GetOwner() == &source) ThrowError(Error::InvalidUse);
+
+    const CCopyScope scope(content_);
+    std::vector<CBaseObject*> copies;
+    for (CBaseObject* object : source.objects_) copies.push_back(&object->Clone(*this));
+    const auto step = BeginStep(content_);
+    for (CBaseObject* copy : copies) InsertRecorded(index++, *copy);
+    NotifyChanged();
+}
+
+void CRichCollection::Ungroup(std::uint32_t index)
+{
+    CheckUnlocked();
+    CBaseObject& object = At(index);
+    if (object.GetObjectType() != ObjectType::Group) ThrowError(Error::InvalidUse);
+    auto& group = static_cast<CRichGroup&>(object);
+    if (group.IsShape()) ThrowError(Error::InvalidUse);
+
+    const auto step = BeginStep(content_);
+    const std::vector<CBaseObject*> children = group.GetChildList().objects_;
+    std::uint32_t place = index;
+    for (CBaseObject* child : children) {
+        child->SetOwnMatrix(child->GetOwnMatrix() * group.GetOwnMatrix());
+        InsertRecorded(place++, *child, &group.GetChildList());
+    }
+    // The group keeps its list, so that undo finds the children there again.
+    RemoveRecorded(place);
+    NotifyChanged();
+}
+
+void CRichCollection::Move(std::uint32_t from, std::uint32_t to)
+{
+    CheckUnlocked();
+    if (from >= objects_.size() || to >= objects_.size() || from == to) ThrowError(Error::OutOfRange);
+    const auto step = BeginStep(content_);
+    CBaseObject& object = At(from);
+    RemoveRecorded(from);
+    InsertRecorded(to, object);
+    NotifyChanged();
+}
+
+void CRichCollection::Remove(std::uint32_t index)
+{
+    CheckUnlocked();
+    RemoveRecorded(index);
+    NotifyChanged();
+}
+
+void CRichCollection::RemoveAll()
+{
+    if (objects_.empty()) return;
+    const auto step = BeginStep(content_);
+    while (!objects_.empty()) RemoveRecorded(std::uint32_t(objects_.size()) - 1);
+    NotifyChanged();
+}
+
+void CRichCollection::SplitIntoGroups(std::uint32_t size)
+{
+    std::vector<CBaseObject*> objects = std::move(objects_);
+    objects_.clear();
+    CRichGroup* group = nullptr;
+    for (CBaseObject* object : objects) {
+        if (!group || group->GetChildList().GetCount() >= size) group = &Append<CRichGroup>();
+        group->GetChildList().Append(*object);
+    }
+}
+
+qv_rect CRichCollection::GetBounds() const
+{
+    qv_rect bounds;
+    for (CBaseObject* object : objects_)
+        if (const qv_rect& one = object->GetParentBounds(); one.width != 0 || one.height != 0)
+            bounds.UnionNonEmpty(one);
+    return bounds;
+}
+
+} // namespace QV::Content

@@ -1,0 +1,34 @@
+// Objects that move as one.
+#pragma once
+
+#include "content/objects/RichCollection.h"
+
+namespace QV::Content {
+
+/// A group tagged as a shape is one: a few numbers in its tag's properties say what its parts look like.
+class CRichGroup final : public CRichObject<IRichGroup> {
+public:
+    static constexpr ObjectType Type = ObjectType::Group;
+
+    explicit CRichGroup(CRichCollection& owner);
+
+    IRichCollection& GetChildren() override { return children_; }
+    IShapeObject* GetShape() override;
+
+    ObjectType GetObjectType() const override { return Type; }
+    CRichCollection& GetChildList() { return children_; }
+    const CRichCollection& GetChildList() const { return children_; }
+    bool IsShape() const;
+    /// Of a new group. False for an unknown kind: the group stays a plain one.
+    bool MakeShape(std::uint32_t kind);
+
+    CMarkInfo* SetMarkTag(std::u16string_view tag) override;
+    void SetRemoved(bool removed) override;
+    qv_rect GetOwnBounds() override { return children_.GetBounds(); }
+    CBaseObject& Clone(CRichCollection& owner) override;
+
+private:
+    CRichCollection children_;
+};
+
+} // namespace QV::Content

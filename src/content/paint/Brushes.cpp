@@ -1,0 +1,332 @@
+#include "content/paint/Brushes.h"
+
+#include "pdf/core/DOMService.h"
+
+namespace QV::Content {
+
+CStoredColor::CStoredColor(const CColorValue& color, OS::CClusterHeap& heap)
+    : kind_(color.GetKind()),
+      count_(std::uint8_t(color.GetCount()))
+{
+    const std::span<const std::uint8_t> bytes = color.GetBytes();
+    const std::span<const float> floats = color.GetFloats();
+    std::copy(bytes.begin(), bytes.end(), bytes_);
+    if (floats.size() > std::size(floats_)) {
+        float* many = static_cast<float*>(heap.Alloc(floats.size_bytes()));
+        std::copy(floats.begin(), floats.end(), many);
+        many_ = many;
+    } else {
+        std::copy(floats.begin(), floats.end(), floats_);
+    }
+}
+
+CColorValue CStoredColor::Get() const
+{
+    if (kind_ == ColorKind::None) return {};
+    const float* floats = count_ > std::size(floats_) ? many_ : floats_;
+    if (kind_ == ColorKind::Components) return CColorValue::FromComponents({floats, count_});
+    CColorValue color(kind_);
+    std::copy_n(bytes_, color.GetBytes().size(), color.GetBytes().begin());
+    std::copy_n(floats, color.GetFloats().size(), color.GetFloats().begin());
+    return color;
+}
+
+CBaseBrush* CBaseBrush::FromInterface(IBrush* brush, const CRichContent& content)
+{
+    if (!brush) return nullptr;
+    if (&brush->GetOwner() != &content) ThrowError(Error::InvalidUse);
+    switch (brush->GetKind()) {
+    case BrushKind::Solid: return static_cast<CSolidBrush*>(brush);
+    case BrushKind::LinearGradient: return static_cast<CLinearGradientBrush*>(brush);
+    case BrushKind::RadialGradient: return static_cast<CRadialGradientBrush*>(brush);
+    case BrushKind::Image: return static_cast<CImageBrush*>(brush);
+    case BrushKind::Pattern: return static_cast<CPatternBrush*>(brush);
+    }
+    ThrowError(Error::InvalidUse);
+}
+
+/// The copy of a brush in another content, with all that is the same there. Null when it needs none, or has one.
+template<class Brush, class... Arguments>
+static Brush* StartCopy(const Brush& source, CRichContent& target, Arguments&&... arguments)
+{
+    Brush* copy = target.GetHeap().New<Brush>(target, std::forward<Arguments>(arguments)...);
+    copy->SetState(source.GetState());
+    target.NoteCopy<CBaseBrush>(&source, copy);
+    return copy;
+}
+
+/// What stands in the document of `from` as an object of that of `target`; null when there is no way.
+static PDF::IObject* TakeAlong(PDF::IObject* object, const CRichContent& from, const CRichContent& target)
+{
+    if (!object || !from.GetDocument() || !target.GetDocument()) return nullptr;
+    return from.GetDocument() == target.GetDocument() ? object : target.GetDocument()->Import(object);
+}
+
+// Solid ones.
+
+CSolidBrush::CSolidBrush(CRichContent& content, const CColorValue& color) : CBrush(content)
+{
+    if (color.GetKind() == ColorKind::None) ThrowError(Error::InvalidParam);
+    state_.color = {color, content.GetHeap()};
+}
+
+void CSolidBrush::SetColor(const CColorValue& color)
+{
+    if (color.GetKind() == ColorKind::None) ThrowError(Error::InvalidParam);
+    Edit(*this, [&] {
+        state_.color = {color, GetRichContent().GetHeap()};
+        state_.intent = RenderingIntent::RelativeColorimetric;
+        state_.original = nullptr;
+    });
+}
+
+void CSolidBrush::SetRenderingIntent(RenderingIntent intent)
+{
+    Edit(*this, [&] { state_.intent = intent; });
+}
+
+void CSolidBrush::SetOriginalColor(const SOriginalColor& original)
+{
+    state_.original = GetRichContent().GetHeap().New<SOriginalColor>(original);
+}
+
+CBaseBrush& CSolidBrush::CloneTo(CRichContent& target)
+{
+    if (&target == &GetRichContent()) return *this;
+    if (CBaseBrush* known = target.FindCopy<CBaseBrush>(this)) return *known;
+    CSolidBrush& copy = *StartCopy(*this, target, GetColor());
+    copy.state_.color = {GetColor(), target.GetHeap()};
+    copy.state_.original = nullptr;
+    if (const SOriginalColor* original = state_.original) {
+        const SOriginalColor taken{{original->components.Get(), target.GetHeap()},
+                                   TakeAlong(original->space, GetRichContent(), target),
+                                   TakeAlong(original->pattern, GetRichContent(), target)};
+        // Without its colour space the colour would be another one.
+        if (bool(taken.space) == bool(original->space) && bool(taken.pattern) == bool(original->pattern))
+            copy.SetOriginalColor(taken);
+    }
+    return copy;
+}
+
+// Gradients.
+
+const CColorStops::Stop& CColorStops::GetStop(std::uint32_t index) const
+{
+    if (index >= stops_.size()) ThrowError(Error::OutOfRange);
+    return stops_[index];
+}
+
+void CColorStops::AddStop(double offset, const CColorValue& color, double opacity)
+{
+    if (!(offset <= 1)) ThrowError(Error::InvalidParam);
+    Edit(*this, [&] {
+        const Stop stop{float(offset), float(opacity), {color, content_.GetHeap()}};
+        const auto behind = [](const Stop& a, const Stop& b) { return a.offset < b.offset; };
+        stops_.insert(std::upper_bound(stops_.begin(), stops_.end(), stop, behind), stop);
+    });
+}
+
+void CColorStops::Clear()
+{
+    Edit(*this, [&] { stops_.clear(); });
+}
+
+void CColorStops::SetState(const State& stops)
+{
+    stops_ = stops;
+    NotifyChanged();
+}
+
+CColorStops& CColorStops::CloneTo(CRichContent& target)
+{
+    if (&target == &content_) return *this;
+    if (CColorStops* known = target.FindCopy(this)) return *known;
+    CColorStops& copy = Create(target);
+    for (const Stop& stop : stops_)
+        copy.stops_.push_back({stop.offset, stop.opacity, {stop.color.Get(), target.GetHeap()}});
+    target.NoteCopy(this, &copy);
+    return copy;
+}
+
+template<class Interface, class Values>
+void CGradientBrush<Interface, Values>::SetColorStops(IColorStops& stops)
+{
+    if (&stops.GetOwner() != static_cast<IRichContent*>(&this->GetRichContent())) ThrowError(Error::InvalidUse);
+    Change([&] { this->state_.stops = static_cast<CColorStops*>(&stops); });
+}
+template class CGradientBrush<ILinearGradientBrush, SLinearValues>;
+template class CGradientBrush<IRadialGradientBrush, SRadialValues>;
+
+template<class Brush>
+static CBaseBrush& CloneGradient(Brush& source, CRichContent& target)
+{
+    if (&target == &source.GetRichContent()) return source;
+    if (CBaseBrush* known = target.FindCopy<CBaseBrush>(&source)) return *known;
+    Brush& copy = *StartCopy(source, target);
+    typename Brush::State state = source.GetState();
+    if (state.stops) state.stops = &state.stops->CloneTo(target);
+    state.source = {TakeAlong(state.source.pattern, source.GetRichContent(), target),
+                    TakeAlong(state.source.shading, source.GetRichContent(), target)};
+    copy.SetState(state);
+    return copy;
+}
+
+static qv_pointf ToFloats(const qv_point& point)
+{
+    return {float(point.x), float(point.y)};
+}
+
+void CLinearGradientBrush::SetStartPoint(const qv_point& point)
+{
+    Change([&] { state_.start = ToFloats(point); });
+}
+
+void CLinearGradientBrush::SetEndPoint(const qv_point& point)
+{
+    Change([&] { state_.end = ToFloats(point); });
+}
+
+CBaseBrush& CLinearGradientBrush::CloneTo(CRichContent& target)
+{
+    return CloneGradient(*this, target);
+}
+
+void CRadialGradientBrush::SetFirstCircle(const SCircle& circle)
+{
+    Change([&] { state_.first = circle; });
+}
+
+void CRadialGradientBrush::SetSecondCircle(const SCircle& circle)
+{
+    Change([&] { state_.second = circle; });
+}
+
+CBaseBrush& CRadialGradientBrush::CloneTo(CRichContent& target)
+{
+    return CloneGradient(*this, target);
+}
+
+// Patterns.
+
+void CPatternBrush::SetTileMode(TileMode mode)
+{
+    Edit(*this, [&] {
+        state_.mode = mode;
+        state_.source = nullptr;
+    });
+}
+
+void CPatternBrush::SetContent(IRichContent& content)
+{
+    auto& cell = static_cast<CRichContent&>(content);
+    const IRichContentProvider* provider = cell.GetProvider();
+    if (!provider || !GetRichContent().GetNeededProvider().IsCompatible(*provider)) ThrowError(Error::InvalidUse);
+    const qv_size size = cell.GetBox().GetSize();
+    Edit(*this, [&] {
+        state_.content = ISmartPtr<CRichContent>(&cell);
+        state_.nested = nullptr;
+        state_.source = nullptr;
+        state_.tile_size = size;
+    });
+}
+
+void CPatternBrush::SetTileSize(const qv_size& size)
+{
+    Edit(*this, [&] {
+        state_.tile_size = size;
+        state_.source = nullptr;
+    });
+}
+
+CBaseBrush& CPatternBrush::CloneTo(CRichContent& target)
+{
+    if (&target == &GetRichContent()) return *this;
+    if (CBaseBrush* known = target.FindCopy<CBaseBrush>(this)) return *known;
+    CPatternBrush& copy = *StartCopy(*this, target);
+    copy.state_.source = TakeAlong(state_.source, GetRichContent(), target);
+    if (state_.nested) copy.state_.nested = &state_.nested->CloneTo(target);
+    return copy;
+}
+
+// Pictures.
+
+ISmartPtr<Graphics::IBitmapData> CImageBrush::GetImage()
+{
+    return QueryInterface<Graphics::IBitmapData>(state_.image);
+}
+
+void CImageBrush::SetImage(const ISmartPtr<Graphics::IBitmapData>& image)
+{
+    if (!image) ThrowError(Error::InvalidParam);
+    Edit(*this, [&] { SetSource(image, image->GetWidth(), image->GetHeight(), image->GetResolution()); });
+}
+
+void CImageBrush::SetSource(const ISmartPtr<IRefObject>& image, std::uint32_t width, std::uint32_t height,
+                            double resolution)
+{
+    constexpr double units_per_inch = 96;
+    const double scale = resolution > 0 ? units_per_inch / resolution : 1;
+    state_.image = image;
+    state_.shared = nullptr;
+    state_.viewport = {state_.viewport.x, state_.viewport.y, double(width), double(height)};
+    state_.viewbox = {state_.viewport.x, state_.viewport.y, width * scale, height * scale};
+}
+
+void CImageBrush::SetSharedBitmap(const ISmartPtr<ISharedBitmap>& bitmap)
+{
+    if (!bitmap) ThrowError(Error::InvalidParam);
+    const qv_size size(bitmap->GetWidth(), bitmap->GetHeight());
+    if (!size.width || !size.height) ThrowError(Error::InvalidUse);
+    Edit(*this, [&] {
+        state_.shared = bitmap;
+        state_.viewport = state_.viewbox = {state_.viewbox.x, state_.viewbox.y, size};
+    });
+}
+
+void CImageBrush::SetTileMode(TileMode mode)
+{
+    Edit(*this, [&] { state_.mode = mode; });
+}
+
+void CImageBrush::SetViewbox(const qv_rect& part)
+{
+    Edit(*this, [&] { state_.viewbox = part; });
+}
+
+void CImageBrush::SetViewport(const qv_rect& place)
+{
+    Edit(*this, [&] { state_.viewport = place; });
+}
+
+CBaseBrush& CImageBrush::CloneTo(CRichContent& target)
+{
+    if (&target == &GetRichContent()) return *this;
+    if (CBaseBrush* known = target.FindCopy<CBaseBrush>(this)) return *known;
+    return *StartCopy(*this, target);
+}
+
+// The doors.
+
+IBrush& CRichContent::CreateBrush(BrushKind kind)
+{
+    switch (kind) {
+    case BrushKind::Solid: return CSolidBrush::Create(*this, CColorValue(ColorKind::Gray));
+    case BrushKind::LinearGradient: return *heap_.New<CLinearGradientBrush>(*this);
+    case BrushKind::RadialGradient: return *heap_.New<CRadialGradientBrush>(*this);
+    case BrushKind::Image: return *heap_.New<CImageBrush>(*this);
+    case BrushKind::Pattern: return *heap_.New<CPatternBrush>(*this);
+    }
+    ThrowError(Error::InvalidParam);
+}
+
+ISolidBrush& CRichContent::CreateSolidBrush(const CColorValue& color)
+{
+    return CSolidBrush::Create(*this, color);
+}
+
+IColorStops& CRichContent::CreateColorStops()
+{
+    return CColorStops::Create(*this);
+}
+
+} // namespace QV::Content
