@@ -237,6 +237,26 @@ TEST_F(DrawingOnBitmap, ClipEdgesCoverOnce)
     EXPECT_NEAR(GetInk(), std::numbers::pi * 100, 3);
 }
 
+TEST_F(DrawingOnBitmap, ClipsDisturbNobodyElse)
+{
+    const TargetPtr sibling = target->CreateSibling();
+    target->PushClip(*Geometry::CreateRectangle({10.5, 10, 20, 20}));
+    FillRect(0, 0, 100, 100, Red);
+    // Clipped at once, not at the end.
+    EXPECT_EQ(Gray(10, 15), 127);
+    sibling->FillGeometry(*Geometry::CreateRectangle({0, 0, 100, 100}), *Brush::CreateSolid(Black));
+    target->PopClip();
+    EXPECT_EQ(GetInk(), 10000);
+
+    // What is drawn first is small, what follows is as large as the clip.
+    target->Clear(White);
+    target->PushClip(*Geometry::CreateEllipse({10, 10, 80, 80}));
+    FillRect(40, 70, 2, 2);
+    FillRect(0, 0, 100, 100);
+    target->PopClip();
+    EXPECT_NEAR(GetInk(), std::numbers::pi * 1600, 10);
+}
+
 TEST_F(DrawingOnBitmap, LayersAppearAsOneGroup)
 {
     target->PushLayer(nullptr, 0.5f);

@@ -7,6 +7,21 @@ namespace QV::Drawing {
 /// Up to here layers take what they need; larger ones share a large block by turns.
 constexpr std::size_t SmallLayer = 64 << 10;
 
+PixelRect ToPixels(const qv_rect& rect, const PixelRect& limit)
+{
+    // Far enough for sides to be counted without overflow. What is no number is nowhere.
+    const auto clamp = [](double value) { return std::isnan(value) ? 0 : std::clamp(value, -1e9, 1e9); };
+    const PixelRect box{std::int32_t(std::floor(clamp(rect.x))), std::int32_t(std::floor(clamp(rect.y))),
+                        std::int32_t(std::ceil(clamp(rect.GetMaxX()))), std::int32_t(std::ceil(clamp(rect.GetMaxY())))};
+    return box.Intersected(limit);
+}
+
+qv_rect ToWholePixels(const qv_rect& rect)
+{
+    const double left = std::ceil(rect.x - 0.5), top = std::ceil(rect.y - 0.5);
+    return {left, top, std::ceil(rect.GetMaxX() - 0.5) - left, std::ceil(rect.GetMaxY() - 0.5) - top};
+}
+
 SurfacePtr MakeSurface(const ISmartPtr<Bitmap>& bitmap, const PixelRect& part)
 {
     const SurfacePtr surface = std::make_shared<Surface>();

@@ -1,12 +1,18 @@
 // Pixels that stand at some place of a target.
 #pragma once
 
+#include "base/Geometry.h"
 #include "system/drawing/Bitmap.h"
 
 #include <memory>
 #include <vector>
 
 namespace QV::Drawing {
+
+/// The pixels that a rectangle touches.
+PixelRect ToPixels(const qv_rect& rect, const PixelRect& limit);
+/// Without smooth edges a rectangle has the pixels whose centres lie in it.
+qv_rect ToWholePixels(const qv_rect& rect);
 
 struct Surface {
     PixelRect area;
