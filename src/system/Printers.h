@@ -2,7 +2,6 @@
 #pragma once
 
 #include "base/Geometry.h"
-#include "system/ByteStream.h"
 
 #include <cstdint>
 #include <optional>
@@ -10,7 +9,7 @@
 
 namespace QV::OS {
 
-/// A sheet as pages lie on it, in the printer's pixels: on its side when the settings ask for landscape.
+/// A sheet as the printer sees it, in its own pixels.
 struct SPrinterInfo {
     /// Dots per inch.
     std::uint32_t resolution = 600;
@@ -30,7 +29,7 @@ struct SPrintJob {
     /// Of all its pages, in units of 1/96 inch.
     qv_size paper;
     /// A PDF file.
-    IByteSource* file = nullptr;
+    std::string file;
 };
 
 /// Puts a job into the printer's queue. Code 0x4001 when that fails.

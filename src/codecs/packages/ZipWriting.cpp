@@ -183,13 +183,10 @@ void Archive::Save(StreamPtr& stream)
         if (written.header.stored_size)
             written.entry->data_ = CreateStreamSection(archive, written.data_start, written.header.stored_size);
     archive->Rewind();
-    if (!stream) {
+    if (stream)
+        CopyStreamRange(*archive, *stream, archive->GetSize());
+    else
         stream = archive;
-        return;
-    }
-    // Entries that were read from this stream have moved its position.
-    stream->Seek(start);
-    CopyStreamRange(*archive, *stream, archive->GetSize());
 }
 
 } // namespace QV::ZIP

@@ -3,7 +3,6 @@
 
 #include "base/Guards.h"
 #include "fonts/Font.h"
-#include "fonts/FontTables.h"
 
 namespace QV::PDF {
 
@@ -31,7 +30,6 @@ public:
 
 private:
     void UseDefaults(CFont& font);
-    void UseStandardWidths(CFont& font, const FontTables::StandardFontMetrics& standard, double missing);
     void ReadWidths(const IDictionary& font);
 
     std::array<double, 256> widths_;
