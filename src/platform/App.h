@@ -60,12 +60,15 @@ public:
     LanguageCode GetLanguage() const override { return language_; }
     void SetLanguage(LanguageCode language) override;
     ITrustedIdentities& GetTrustedIdentities() override;
+    std::uint64_t GetStreamLimit() const override { return stream_limit_; }
+    void SetStreamLimit(std::uint64_t bytes) override { stream_limit_ = bytes; }
 
 private:
     LanguageCode language_ = 'e' << 8 | 'n';
     std::int32_t time_zone_offset_;
     bool colour_management_ = true;
     std::uint32_t drawing_defaults_[3] = {1, 4, 2};
+    std::uint64_t stream_limit_ = 256 << 20;
     std::u16string folder_;
     std::u16string name_;
 };

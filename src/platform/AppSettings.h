@@ -67,6 +67,12 @@ public:
     /// See `codecs/cryptography/TrustedIdentities.h`.
     virtual ITrustedIdentities& GetTrustedIdentities() = 0;
 
+    /// Bytes that one stream of a PDF file may unpack to while a document is shown or worked on; at first 256 MB. Small
+    /// files can hold gigabytes of nothing. Pictures get what their size asks for, and a host that asks for the data of
+    /// one stream 2 GB at least.
+    virtual std::uint64_t GetStreamLimit() const = 0;
+    virtual void SetStreamLimit(std::uint64_t bytes) = 0;
+
 protected:
     ~IAppSettings() = default;
 };

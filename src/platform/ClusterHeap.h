@@ -99,6 +99,8 @@ public:
         --size_;
     }
     void Clear() { size_ = 0; }
+    /// Keeps the first ones.
+    void Truncate(std::uint32_t size) { size_ = std::min(size_, size); }
     /// Room for exactly `capacity` values, when there is less.
     void Reserve(CClusterHeap& heap, std::uint32_t capacity)
     {

@@ -52,7 +52,7 @@ public:
     /// The open recorder or null. With `mark_modified` the document counts as changed first.
     virtual IUndoPDFTransaction* GetUndoRecorder(bool mark_modified) = 0;
 
-    /// All filters undone, within the document's ceiling for one stream or the budget given. With `copy` a stream of
+    /// All filters undone, within the application's limit for one stream or the budget given. With `copy` a stream of
     /// its own even when there is no filter.
     virtual StreamPtr DecodeStream(IStreamObject& stream, bool copy, COutputBudget* budget = nullptr) = 0;
     /// The bytes as stored, deciphered.

@@ -138,9 +138,16 @@ IObject* CDom::LoadObject(XRefEntry* entry, std::uint32_t number)
 
 IObject* CDom::ReadObject(const XRefEntry& entry, std::uint32_t number)
 {
-    std::uint32_t found = 0;
-    IObject* object = reader_->ReadObjectAt(entry.place, number, entry.generation, &found);
-    return found == number ? object : FindMisplaced(number, entry.generation);
+    IObject* object = ReadObjectAt(entry.place, number, entry.generation);
+    return object ? object : FindMisplaced(number, entry.generation);
+}
+
+IObject* CDom::ReadObjectAt(std::uint64_t place, std::uint32_t number, std::uint32_t generation)
+{
+    if (!reader_->ReadsInVain()) return reader_->ReadObjectAt(place, number, generation);
+    const std::uint64_t next = xref_->FindNextPlace(place);
+    const CNearerEnd end(*reader_, next == CStreamReader::NoEnd ? next : reader_->GetBaseOffset() + next);
+    return reader_->ReadObjectAt(place, number, generation);
 }
 
 /// Bytes were lost or added in front of it. While a file is being opened a wrong row has it scanned as a whole.
@@ -151,12 +158,9 @@ IObject* CDom::FindMisplaced(std::uint32_t number, std::uint32_t generation)
     const std::optional<CObjectSearch::SPlace> place = search_->Find(number, generation);
     if (!place || place->position < reader_->GetBaseOffset()) return nullptr;
     const CForgivingReader forgiving(*reader_, reader_->GetStreamSize());
-    std::uint32_t found = 0;
-    IObject* object =
-        reader_->ReadObjectAt(place->position - reader_->GetBaseOffset(), number, place->generation, &found);
-    if (found != number) return nullptr;
+    IObject* object = ReadObjectAt(place->position - reader_->GetBaseOffset(), number, place->generation);
     // The next update gives it a row that is right.
-    object->AddFlags(ObjectFlag::Modified);
+    if (object) object->AddFlags(ObjectFlag::Modified);
     return object;
 }
 
@@ -171,7 +175,7 @@ CObjectStreamReader* CDom::GetObjectStream(std::uint32_t number)
         IStreamObject* stream =
             entry && entry->kind == XRefKind::InUse ? As<IStreamObject>(LoadObject(entry, number)) : nullptr;
         if (!stream) ThrowError(Error::InvalidFormat);
-        objects = std::make_unique<CObjectStreamReader>(*stream);
+        objects = std::make_unique<CObjectStreamReader>(*stream, xref_->GetObjectStreamBudget());
     } catch (const CException& error) {
         if (error.GetCode() == Error::DocSecurity) {
             object_streams_.erase(number);

@@ -55,8 +55,6 @@ public:
     CCommonDocProps& GetSaveOptions() { return options_; }
     CXRefTable& GetXRefTable() { return *xref_; }
     void SetEventSink(IBaseDocEvents* events) { events_ = events; }
-    /// Bytes that a stream may unpack to when nobody names a budget; small files can hold gigabytes of nothing.
-    void SetDecodeLimit(std::uint64_t bytes) { decode_limit_ = bytes; }
 
     // IRelay
 
@@ -97,6 +95,7 @@ private:
     void ReadSecurity();
     void ShowFirstPage();
     IObject* ReadObject(const XRefEntry& entry, std::uint32_t number);
+    IObject* ReadObjectAt(std::uint64_t place, std::uint32_t number, std::uint32_t generation);
     IObject* FindMisplaced(std::uint32_t number, std::uint32_t generation);
     CObjectStreamReader* GetObjectStream(std::uint32_t number);
     bool OpenSealedStreams();
@@ -124,7 +123,6 @@ private:
     IDictionary* trailer_ = nullptr;
     IBaseDocEvents* events_;
     CCommonDocProps options_;
-    std::uint64_t decode_limit_ = Limits::DecodedStream;
     CDocSecurity security_{*this};
     IUndoPDFTransaction* undo_recorder_ = nullptr;
     /// In its place while a save completes trailer and catalog.

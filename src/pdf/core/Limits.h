@@ -9,14 +9,19 @@ namespace QV::PDF::Limits {
 constexpr std::uint32_t ParseDepth = 500;
 /// The end of a range of object numbers; the largest that the format's readers accept.
 constexpr std::uint32_t ObjectNumber = 8'388'607;
+/// What cross-references may list, what all object streams together may hold, and what they may unpack to: this much in
+/// any file, and so much more for each byte of it.
+constexpr std::uint64_t XRefRows = 1'000'000;
+constexpr std::uint64_t PackedObjects = 5'000'000, PackedObjectsPerByte = 8;
+constexpr std::uint64_t PackedBytes = 256 << 20, PackedBytesPerByte = 32;
 /// Levels of "Parent" and the like that a look-up climbs.
 constexpr std::uint32_t ParentSteps = 1000;
-/// Bytes that a repair scan may read a second time, for each byte of the file.
+/// Bytes that may be read again for each byte of the file, by a repair scan and when objects don't end.
 constexpr std::uint32_t RepeatedScanFactor = 4;
 /// Objects that sorting a file for early display may look at, over all its pages.
 constexpr std::uint64_t LinearizeSteps = 20'000'000;
 constexpr std::uint64_t LinearizeStepsPerObject = 100;
-/// Bytes that one stream may unpack to, unless the caller or the size of a picture says more.
+/// Bytes that the content of one page may have.
 constexpr std::uint64_t DecodedStream = 256 << 20;
 /// Filters of one stream. More than a few are no use, but some files have them.
 constexpr std::uint32_t FiltersOfStream = 32;

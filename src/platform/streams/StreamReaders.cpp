@@ -53,16 +53,30 @@ void CStreamIterator::JumpTo(std::uint64_t position)
     chunk_size_ = offset_ = 0;
 }
 
-bool CStreamIterator::UseMemory(std::uint64_t start, std::uint64_t position)
+bool CStreamIterator::TakeChunk(const std::uint8_t* bytes, std::uint64_t start, std::uint32_t length,
+                                std::uint64_t position)
 {
-    std::uint32_t length = 0;
-    const std::uint8_t* bytes = stream_->GetDirectBuffer(length, start);
+    length = std::uint32_t(std::min<std::uint64_t>(length, end_ - std::min(end_, start)));
     if (!bytes || position - start >= length) return false;
     chunk_ = bytes;
     chunk_start_ = start;
     chunk_size_ = length;
     offset_ = std::uint32_t(position - start);
     return true;
+}
+
+bool CStreamIterator::UseMemory(std::uint64_t start, std::uint64_t position)
+{
+    std::uint32_t length = 0;
+    const std::uint8_t* bytes = stream_->GetDirectBuffer(length, start);
+    return TakeChunk(bytes, start, length, position);
+}
+
+void CStreamIterator::SetEnd(std::uint64_t position)
+{
+    if (end_ == position) return;
+    end_ = position;
+    JumpTo(GetPosition());
 }
 
 bool CStreamIterator::LoadChunkAt(std::uint64_t position, std::uint32_t bytes_before)
@@ -82,12 +96,7 @@ bool CStreamIterator::LoadChunkAt(std::uint64_t position, std::uint32_t bytes_be
     if (stream_->GetPosition() != position - before) return false;
     if (buffer_.size() < wanted + before) buffer_.resize(wanted + before);
     const std::uint32_t length = stream_->Read(buffer_.data(), wanted + before);
-    if (length <= before) return false;
-    chunk_ = buffer_.data();
-    chunk_start_ = position - before;
-    chunk_size_ = length;
-    offset_ = before;
-    return true;
+    return TakeChunk(buffer_.data(), position - before, length, position);
 }
 
 const std::uint8_t* CStreamIterator::GetAhead(std::uint32_t& length)

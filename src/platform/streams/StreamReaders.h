@@ -53,6 +53,10 @@ public:
 
     std::uint64_t GetPosition() const { return chunk_start_ + offset_; }
     void SetPosition(std::uint64_t position);
+    /// The stream counts as ended there from now on; `NoEnd` stands for its real end.
+    void SetEnd(std::uint64_t position);
+    static constexpr std::uint64_t NoEnd = ~std::uint64_t(0);
+    std::uint64_t GetEnd() const { return end_; }
     std::uint64_t GetStreamSize() const { return stream_ ? stream_->GetSize() : 0; }
     /// Goes on in another stream, at the given position.
     void Rebind(const StreamPtr& stream, std::uint64_t position);
@@ -69,6 +73,7 @@ private:
     bool IsStale() const { return *memory_version_ != loaded_version_; }
     /// Makes `position` the current one and loads what is there; false when there is nothing.
     bool LoadChunkAt(std::uint64_t position, std::uint32_t bytes_before = 0);
+    bool TakeChunk(const std::uint8_t* bytes, std::uint64_t start, std::uint32_t length, std::uint64_t position);
     bool UseMemory(std::uint64_t start, std::uint64_t position);
     void JumpTo(std::uint64_t position);
 
@@ -77,6 +82,7 @@ private:
     std::uint32_t offset_ = 0;
     std::uint32_t chunk_size_ = 0;
     std::uint64_t chunk_start_ = 0;
+    std::uint64_t end_ = NoEnd;
     const std::uint64_t* memory_version_ = &NeverChanges;
     std::uint64_t loaded_version_ = NeverChanges;
     std::vector<std::uint8_t> buffer_;

@@ -23,6 +23,24 @@ void CContainer::SetParent(CContainer* parent)
     }
 }
 
+void CContainer::LeaveParent()
+{
+    if (CContainer* old_holder = std::exchange(parent_, nullptr)) {
+        old_holder->MarkAsModified();
+        // An edit here has to bring the old place along.
+        if (owner_->IsEditingQuietly()) owner_->NoteQuietEdit(*this);
+    }
+    SetParent(nullptr);
+}
+
+void CContainer::MarkAsModified()
+{
+    if (owner_->IsEditingQuietly())
+        owner_->NoteQuietEdit(*this);
+    else
+        AddFlags(ObjectFlag::Modified);
+}
+
 IUndoPDFTransaction* CContainer::BeginEdit()
 {
     CContainer* holder = GetHolder();
@@ -36,13 +54,8 @@ void CContainer::EndEdit()
     CContainer* holder = GetHolder();
     if (!holder) return;
     holder->change_stamp_ = GetFactory().GetLifeMark().RaiseChangeNumber();
-    if (owner_->IsEditingQuietly()) {
-        owner_->NoteQuietEdit(*this);
-        owner_->NoteQuietEdit(*holder);
-        return;
-    }
-    AddFlags(ObjectFlag::Modified);
-    holder->AddFlags(ObjectFlag::Modified);
+    MarkAsModified();
+    holder->MarkAsModified();
 }
 
 void CContainer::Adopt(IObject* value)
@@ -136,8 +149,12 @@ void IDictEntries::Sort()
                            [](const Entry& a, const Entry& b) { return a.key == b.key; }) == entries_.end())
         return;
     std::stable_sort(entries_.begin(), entries_.end(), by_key);
-    for (std::uint32_t index = entries_.size(); index > 1; --index)
-        if (entries_[index - 1].key == entries_[index - 2].key) entries_.Remove(index - 2);
+    std::uint32_t kept = 0;
+    for (std::uint32_t index = 0; index < entries_.size(); ++index) {
+        const bool is_replaced = index + 1 < entries_.size() && entries_[index].key == entries_[index + 1].key;
+        if (!is_replaced) entries_[kept++] = entries_[index];
+    }
+    entries_.Truncate(kept);
 }
 
 bool IDictEntries::Remove(std::string_view key)

@@ -24,6 +24,8 @@ public:
     CContainer* GetParent() const { return parent_; }
     /// Tells this container and all direct ones below it where they stand.
     void SetParent(CContainer* parent);
+    /// Has just become an indirect object: the one around it has to be written with a reference in its place.
+    void LeaveParent();
     /// The indirect object that an edit here changes: itself or its parent; null while it stands nowhere.
     CContainer* GetHolder() { return IsIndirect() ? this : parent_; }
     /// Number of the last change in this indirect object; see `CLifeMark::GetChangeNumber`.
@@ -35,6 +37,7 @@ protected:
     /// The open recorder, or null when there is none or when this edit is not to be recorded.
     IUndoPDFTransaction* BeginEdit();
     void EndEdit();
+    void MarkAsModified();
     /// A direct container that is stored here learns where it stands.
     void Adopt(IObject* value);
 

@@ -43,8 +43,7 @@ void MakeIndirect(IObject* object)
     if (object->IsIndirect()) return;
     object->AddFlags(ObjectFlag::Indirect | ObjectFlag::New);
     object->SetObjectNumber(0);
-    // What stood inside a direct container's parent stands inside the container itself now.
-    if (object->IsContainer()) static_cast<CContainer*>(object)->SetParent(nullptr);
+    if (object->IsContainer()) static_cast<CContainer*>(object)->LeaveParent();
 }
 
 } // namespace QV::PDF

@@ -195,11 +195,11 @@ class IIndirect final : public IObject {
 public:
     static constexpr ObjectType Type = ObjectType::Indirect;
     IIndirect(IObject* target, std::uint32_t number, std::uint32_t generation)
-        : IObject(Type, std::uint16_t(generation)),
-          target_(target)
-    {
-        SetObjectNumber(number);
-    }
+        : IObject(Type, 0),
+          target_(target),
+          number_(number),
+          generation_(std::uint16_t(generation))
+    {}
 
     /// The object, which is loaded when it must be; null when there is none.
     IObject* Resolve();
@@ -215,11 +215,13 @@ public:
     void Unload(IRelay& relay) { target_ = &relay; }
 
     /// As the file gives them; 0 and 0 for a reference that was made from an object.
-    std::uint32_t GetReferencedNumber() const { return GetObjectNumber(); }
-    std::uint32_t GetReferencedGeneration() const { return GetFlags(); }
+    std::uint32_t GetReferencedNumber() const { return number_; }
+    std::uint32_t GetReferencedGeneration() const { return generation_; }
 
 private:
     IObject* target_;
+    std::uint32_t number_;
+    std::uint16_t generation_;
 };
 
 /// The object itself, or what a reference leads to.

@@ -105,6 +105,7 @@ IStreamObject* CObjectStorage::MakeStream(const StreamPtr& data, bool from_file)
 
 IIndirect* CObjectStorage::MakeReference(IObject* target)
 {
+    target = ResolveObject(target);
     if (target && target->IsContainer() && &static_cast<CContainer*>(target)->GetOwner() != &owner_)
         ThrowError(Error::InvalidUse);
     if (target) MakeIndirect(target);

@@ -41,7 +41,9 @@ public:
     IArray* MakeArray(bool from_file = false);
     IDictionary* MakeDictionary(bool from_file = false);
     IStreamObject* MakeStream(const StreamPtr& data, bool from_file = false);
-    /// Leads to `target`, which becomes an indirect object. Code 0x4008 for a container of another document: import it.
+    /// Leads to `target`, or to what that leads to when it is a reference itself. The target becomes an indirect
+    /// object; a container that stands directly in another one is written as a reference there, too, from now on. Code
+    /// 0x4008 for a container of another document: import it.
     IIndirect* MakeReference(IObject* target);
     /// Leads to what the file has under these numbers; loaded when somebody asks.
     IIndirect* MakeReference(std::uint32_t number, std::uint32_t generation);
@@ -92,7 +94,7 @@ private:
     std::uint64_t count_ = 0;
 };
 
-/// Makes a reference lead to `object`: it becomes an indirect object of its document.
+/// `object` gets a number of its own at the next save. It must not be a reference.
 void MakeIndirect(IObject* object);
 
 /// A pointer to a PDF object that may be kept beyond the document's life: using it then raises 0x4008.

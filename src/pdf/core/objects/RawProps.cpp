@@ -6,6 +6,7 @@
 #include "pdf/core/Layers.h"
 #include "pdf/core/objects/MarkProperties.h"
 #include "pdf/core/objects/StreamData.h"
+#include "platform/App.h"
 
 namespace QV::PDF {
 
@@ -78,7 +79,7 @@ public:
 
     StreamPtr GetStreamData(std::u16string_view key) const override
     {
-        return Require<IStreamObject>(Get(key)).GetDecodedData();
+        return Extract(Require<IStreamObject>(Get(key)));
     }
     void SetStreamData(std::u16string_view key, const StreamPtr& data) override
     {
@@ -86,7 +87,7 @@ public:
         IStreamObject* stream = WriteStreamData(container_->GetOwner(), data);
         Store(key, container_->GetFactory().MakeReference(stream));
     }
-    StreamPtr GetOwnStreamData() const override { return GetOwnStream().GetDecodedData(); }
+    StreamPtr GetOwnStreamData() const override { return Extract(GetOwnStream()); }
     void SetOwnStreamData(const StreamPtr& data) override
     {
         WriteStreamData(container_->GetOwner(), data, &GetOwnStream());
@@ -100,6 +101,12 @@ protected:
     Container& GetContainer() const { return *container_; }
 
 private:
+    /// Who asks for one stream wants all of it, an attachment for instance.
+    static StreamPtr Extract(IStreamObject& stream)
+    {
+        COutputBudget budget(std::max(COutputBudget::Default, CApp::Instance().GetSettings().GetStreamLimit()));
+        return stream.GetOwner().DecodeStream(stream, false, &budget);
+    }
     IObject& Get(std::u16string_view key) const
     {
         IObject* value = Find(key);

@@ -5,6 +5,7 @@
 #include "pdf/core/Dom.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/objects/FilterParamsDom.h"
+#include "platform/App.h"
 #include "platform/Log.h"
 
 namespace QV::PDF {
@@ -111,7 +112,7 @@ StreamPtr CDom::DecodeStream(IStreamObject& stream, bool copy, COutputBudget* bu
     try {
         StreamPtr data = GetStreamData(stream);
         if (!data) ThrowError(Error::InvalidParam);
-        COutputBudget own_budget(std::max(decode_limit_, GetPictureSize(stream)));
+        COutputBudget own_budget(std::max(CApp::Instance().GetSettings().GetStreamLimit(), GetPictureSize(stream)));
         bool is_own = false;
         for (const FilterStep& step : GetFilterSteps(stream)) {
             // The security handler has done its part already.

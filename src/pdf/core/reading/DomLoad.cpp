@@ -39,6 +39,7 @@ void CDom::OpenReader(const StreamPtr& stream)
 {
     is_repaired_ = false;
     source_ = MakeRef<CSourceStream>(stream);
+    xref_ = std::make_unique<CXRefTable>(source_->GetSize());
     search_.reset();
     reader_ = std::make_unique<CStreamReader>(source_, *storage_);
 }
@@ -51,7 +52,10 @@ void CDom::CheckHeader()
     head.resize(source_->Read(head.data(), std::uint32_t(head.size())));
     const std::size_t found = head.find("%" + std::string(marker));
     if (found == std::string::npos || found > HeaderWindow) return DoWithoutHeader();
-    options_.version = head.substr(found + 1 + marker.size(), 3);
+    // Other programs find no header with a version that is none.
+    const std::string version = head.substr(found + 1 + marker.size(), 3);
+    const bool is_version = version.size() == 3 && IsDigit(version[0]) && version[1] == '.' && IsDigit(version[2]);
+    if (is_version) options_.version = version;
     reader_->SetPosition(found);
     reader_->SkipWhitespace();
     body_offset_ = reader_->GetPosition();

@@ -1,11 +1,12 @@
 #include "pdf/core/reading/ObjectStreamReader.h"
 
+#include "pdf/core/DOMService.h"
 #include "platform/Log.h"
 
 namespace QV::PDF {
 
-CObjectStreamReader::CObjectStreamReader(IStreamObject& stream)
-    : CStreamReader(stream.GetDecodedData(), stream.GetFactory())
+CObjectStreamReader::CObjectStreamReader(IStreamObject& stream, SObjectStreamBudget& budget)
+    : CStreamReader(stream.GetOwner().DecodeStream(stream, false, &budget.bytes), stream.GetFactory())
 {
     const INumeric* count = stream.GetNumeric("N");
     const INumeric* first = stream.GetNumeric("First");
@@ -14,6 +15,8 @@ CObjectStreamReader::CObjectStreamReader(IStreamObject& stream)
         ThrowError(Error::InvalidFormat);
     // Each object takes at least four bytes of the header and one of its own.
     if (std::uint64_t(count->GetInteger()) > GetStreamSize() / 4) ThrowError(Error::InvalidFormat);
+    budget.objects.Take(std::uint64_t(count->GetInteger()));
+    SetObjectBudget(budget.objects);
     objects_.resize(std::size_t(count->GetInteger()));
     for (Place& place : objects_) {
         if (!ReadUnsigned(place.number) || !ReadUnsigned64(place.offset)) ThrowError(Error::InvalidFormat);

@@ -1,14 +1,14 @@
 // Objects that stand together in one compressed stream.
 #pragma once
 
-#include "pdf/core/reading/StreamReader.h"
+#include "pdf/core/reading/XRefTable.h"
 
 namespace QV::PDF {
 
 class CObjectStreamReader final : private CStreamReader {
 public:
-    /// Code 0x4005 for a stream that is none of these.
-    explicit CObjectStreamReader(IStreamObject& stream);
+    /// Code 0x4005 for a stream that is none of these, or too much for the budget.
+    CObjectStreamReader(IStreamObject& stream, SObjectStreamBudget& budget);
 
     std::uint32_t GetCount() const { return std::uint32_t(objects_.size()); }
     std::uint32_t GetNumber(std::uint32_t index) const { return objects_.at(index).number; }

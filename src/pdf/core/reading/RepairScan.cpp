@@ -150,7 +150,7 @@ private:
     {
         for (const auto& [position, stream] : object_streams_) {
             try {
-                CObjectStreamReader objects(*stream);
+                CObjectStreamReader objects(*stream, table_.GetObjectStreamBudget());
                 for (std::uint32_t index = 0; index < objects.GetCount(); ++index) {
                     Found& found = found_[{objects.GetNumber(index), 0}];
                     if (!found.object || found.position < position) found = {position, objects.TryGetObject(index)};

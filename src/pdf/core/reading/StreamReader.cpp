@@ -10,6 +10,7 @@ namespace QV::PDF {
 
 IObject* CStreamReader::ParseObject()
 {
+    if (object_budget_) object_budget_->Take();
     SkipWhitespace();
     const std::uint8_t byte = PeekByte();
     switch (byte) {
@@ -236,13 +237,14 @@ std::uint64_t CStreamReader::FindCutOffEnd(std::uint64_t start)
 
 std::uint64_t CStreamReader::FindStreamEnd(std::uint64_t start)
 {
-    if (start >= no_stream_end_from_) return FindCutOffEnd(start);
+    const bool has_whole_file = GetEnd() == NoEnd;
+    if (has_whole_file && start >= no_stream_end_from_) return FindCutOffEnd(start);
     SetPosition(start);
     for (;;) {
         std::uint32_t ahead;
         const std::uint8_t* bytes = GetAhead(ahead);
         if (ahead == 0) {
-            no_stream_end_from_ = std::min(no_stream_end_from_, start);
+            if (has_whole_file) no_stream_end_from_ = std::min(no_stream_end_from_, start);
             return FindCutOffEnd(start);
         }
         const void* found = std::memchr(bytes, 'e', ahead);
@@ -275,6 +277,11 @@ std::uint64_t CStreamReader::FindStreamEnd(std::uint64_t start)
 IObject* CStreamReader::ReadIndirectObject(std::uint32_t& number, std::uint32_t& generation)
 {
     if (!ReadUnsigned(number) || !ReadUnsigned(generation) || !ExpectKeyword("obj")) Fail();
+    return ReadObjectBody(number, generation);
+}
+
+IObject* CStreamReader::ReadObjectBody(std::uint32_t number, std::uint32_t generation)
+{
     number_ = number;
     generation_ = generation;
     IObject* object = ParseObject();
@@ -286,19 +293,24 @@ IObject* CStreamReader::ReadIndirectObject(std::uint32_t& number, std::uint32_t&
 IObject* CStreamReader::ReadObjectAt(std::uint64_t offset, std::uint32_t number, std::uint32_t generation,
                                      std::uint32_t* found_number)
 {
-    IObject* object = nullptr;
+    const std::uint64_t start = base_offset_ + offset;
+    const auto note_bytes = [&] { bytes_read_ += std::max(GetPosition(), start) - start; };
     // A reading that fails half-way leaves its nesting behind: the guards have taken it back by then.
     try {
         SetPosition(AddSizes(base_offset_, offset, Error::InvalidFormat));
         std::uint32_t read_number, read_generation;
-        object = ReadIndirectObject(read_number, read_generation);
+        if (!ReadUnsigned(read_number) || !ReadUnsigned(read_generation) || !ExpectKeyword("obj")) Fail();
         if (number != 0 && (read_number != number || read_generation != generation)) Fail();
+        IObject* object = ReadObjectBody(read_number, read_generation);
         if (found_number) *found_number = read_number;
+        note_bytes();
+        return object;
     } catch (const CException& error) {
         if (error.GetCode() == Error::DocSecurity) throw;
+        note_bytes();
         Log::WriteLine(2, "Invalid object num=", number, " gen=", generation, " at offset ", offset);
+        return nullptr;
     }
-    return object;
 }
 
 } // namespace QV::PDF

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/Guards.h"
+#include "pdf/core/Limits.h"
 #include "pdf/core/objects/ObjectStorage.h"
 #include "pdf/core/reading/Lexer.h"
 
@@ -32,20 +33,26 @@ public:
     IObject* ParseObject();
     /// Number, generation, "obj" and the object. "endobj" is left alone.
     IObject* ReadIndirectObject(std::uint32_t& number, std::uint32_t& generation);
-    /// The object at an offset of the file. Null, and a line in the log, for what can't be read; an object with another
-    /// number than the one expected (if any) comes back with `found_number` untouched.
+    /// The object at an offset of the file. Null, and a line in the log, for what can't be read or has other numbers
+    /// than those expected (if any).
     IObject* ReadObjectAt(std::uint64_t offset, std::uint32_t number, std::uint32_t generation,
                           std::uint32_t* found_number = nullptr);
+    /// Objects have been read over and over because they don't end where others begin. Whoever knows the next object's
+    /// place should set it as the end then.
+    bool ReadsInVain() const { return bytes_read_ / Limits::RepeatedScanFactor > GetStreamSize(); }
 
     CObjectStorage& GetStorage() const { return storage_; }
 
 protected:
     /// For an object that the file has under a number of its own.
     void GiveNumber(IObject& object, std::uint32_t number);
+    /// Each object that is made takes one from now on.
+    void SetObjectBudget(CStepBudget& objects) { object_budget_ = &objects; }
 
 private:
     friend class CForgivingReader;
 
+    IObject* ReadObjectBody(std::uint32_t number, std::uint32_t generation);
     IObject* ParseNumberOrReference();
     IObject* ParseString(std::string_view bytes);
     IObject* ParseArray();
@@ -66,11 +73,30 @@ private:
     ICryptoFilter* decryptor_ = nullptr;
     bool marks_streams_ = false;
     CStepBudget* forgiving_ = nullptr;
+    CStepBudget* object_budget_ = nullptr;
+    /// Of all objects that were asked for.
+    std::uint64_t bytes_read_ = 0;
     std::uint32_t number_ = 0;
     std::uint32_t generation_ = 0;
     std::uint32_t depth_ = 0;
     /// No "endstream" stands behind this position; later searches need not look again.
     std::uint64_t no_stream_end_from_ = ~std::uint64_t(0);
+};
+
+/// While one lives, the reader's file ends at that position.
+class CNearerEnd {
+public:
+    CNearerEnd(CStreamReader& reader, std::uint64_t end) : reader_(reader), outer_(reader.GetEnd())
+    {
+        reader_.SetEnd(end);
+    }
+    ~CNearerEnd() { reader_.SetEnd(outer_); }
+    CNearerEnd(const CNearerEnd&) = delete;
+    CNearerEnd& operator=(const CNearerEnd&) = delete;
+
+private:
+    CStreamReader& reader_;
+    std::uint64_t outer_;
 };
 
 /// While one lives, the reader drops what it can't read from a dictionary, not the whole object: for damaged files. It

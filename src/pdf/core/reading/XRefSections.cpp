@@ -1,5 +1,6 @@
 // The rows of one cross-reference section, in both forms.
 #include "base/Guards.h"
+#include "pdf/core/DOMService.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/reading/XRefTable.h"
 
@@ -27,7 +28,7 @@ static XRefEntry ReadClassicRow(CStreamReader& reader)
     return entry;
 }
 
-std::uint32_t ReadClassicSection(CStreamReader& reader, XRefRevision& revision)
+std::uint32_t ReadClassicSection(CStreamReader& reader, XRefRevision& revision, CStepBudget& rows)
 {
     std::uint32_t end = 0;
     while (!reader.ExpectKeyword("trailer")) {
@@ -38,7 +39,10 @@ std::uint32_t ReadClassicSection(CStreamReader& reader, XRefRevision& revision)
         // The rows grow as they are read: the count may promise more than the file has.
         XRefSubsection subsection{first, {}};
         subsection.entries.reserve(std::min(count, 4096u));
-        for (std::uint32_t row = 0; row < count; ++row) subsection.entries.push_back(ReadClassicRow(reader));
+        for (std::uint32_t row = 0; row < count; ++row) {
+            rows.Take();
+            subsection.entries.push_back(ReadClassicRow(reader));
+        }
         revision.subsections.push_back(std::move(subsection));
     }
     revision.trailer = As<IDictionary>(reader.ParseObject());
@@ -133,24 +137,35 @@ std::uint32_t GetIndexNumber(IArray& array, std::uint32_t index)
 
 } // namespace
 
-std::uint32_t ReadStreamSection(IStreamObject& stream, XRefRevision& revision)
+std::uint32_t ReadStreamSection(IStreamObject& stream, XRefRevision& revision, CStepBudget& budget)
 {
     const FieldWidths fields = ReadWidths(stream);
     const INumeric* size = stream.GetNumeric("Size");
     if (!size) ThrowError(Error::InvalidFormat);
-    CRows rows(stream.GetDecodedData(), fields);
-
-    std::uint32_t end = 0;
-    const auto read = [&](std::uint32_t first, std::uint32_t count) {
-        end = std::max(end, CheckRange(first, count));
-        revision.subsections.push_back(rows.ReadSubsection(first, count));
+    struct SRange {
+        std::uint32_t first;
+        std::uint32_t count;
     };
+    std::vector<SRange> ranges;
     if (IArray* index = stream.GetArray("Index")) {
         for (std::uint32_t pair = 0; pair < index->GetCount(); pair += 2)
-            read(GetIndexNumber(*index, pair), GetIndexNumber(*index, pair + 1));
+            ranges.push_back({GetIndexNumber(*index, pair), GetIndexNumber(*index, pair + 1)});
     } else {
-        read(0, std::uint32_t(std::max(size->GetInteger(), 0)));
+        ranges.push_back({0, std::uint32_t(std::max(size->GetInteger(), 0))});
     }
+
+    std::uint32_t end = 0;
+    std::uint64_t bytes = 0;
+    for (const SRange& range : ranges) {
+        end = std::max(end, CheckRange(range.first, range.count));
+        budget.Take(range.count);
+        bytes += std::uint64_t(range.count) * fields.GetRowSize();
+    }
+    // Some writers have more rows than they list.
+    constexpr std::uint64_t surplus = 1 << 20;
+    COutputBudget output(2 * bytes + surplus);
+    CRows rows(stream.GetOwner().DecodeStream(stream, false, &output), fields);
+    for (const SRange& range : ranges) revision.subsections.push_back(rows.ReadSubsection(range.first, range.count));
     if (!revision.trailer) revision.trailer = &stream;
     stream.GetDataSlot() = nullptr;
     return end;

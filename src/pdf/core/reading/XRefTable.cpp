@@ -103,19 +103,19 @@ bool CXRefTable::ReadSection(CStreamReader& reader, std::uint64_t& offset)
     XRefForm form = XRefForm::Tables;
     std::uint32_t count = 0;
     if (reader.ExpectKeyword("xref")) {
-        count = ReadClassicSection(reader, revision);
+        count = ReadClassicSection(reader, revision, row_budget_);
         // A file for old and new programs: its compressed objects are listed in a stream beside the table.
         if (const std::uint64_t hybrid = GetOffset(*revision.trailer, "XRefStm")) {
             try {
                 if (IStreamObject* stream = FindXRefStream(reader, hybrid))
-                    count = std::max(count, ReadStreamSection(*stream, revision));
+                    count = std::max(count, ReadStreamSection(*stream, revision, row_budget_));
             } catch (const CException& error) {
                 if (error.GetCode() == Error::OutOfMemory) throw;
             }
         }
     } else if (IStreamObject* stream = FindXRefStream(reader, offset)) {
         form = XRefForm::Streams;
-        count = ReadStreamSection(*stream, revision);
+        count = ReadStreamSection(*stream, revision, row_budget_);
     }
     if (!revision.trailer) ThrowError(Error::InvalidFormat);
     offset = GetOffset(*revision.trailer, "Prev");
@@ -192,6 +192,8 @@ void CXRefTable::AddToIndex(XRefRevision& revision, bool takes_free)
 void CXRefTable::BuildIndex()
 {
     index_.assign(object_count_, nullptr);
+    rows_.clear();
+    places_.clear();
     for (std::size_t section = current_; section < revisions_.size(); ++section) {
         // What a table calls free for the sake of old programs stands in the stream beside it.
         AddToIndex(revisions_[section], false);
@@ -206,12 +208,41 @@ XRefEntry* CXRefTable::FindEntry(std::uint32_t number, std::uint32_t generation)
     if (number >= index_.size() || !index_[number]) return nullptr;
     if (index_[number]->generation == generation) return index_[number];
     // Rare: the newest row has another generation, an older one may have this.
-    for (std::size_t section = current_; section < revisions_.size(); ++section)
-        for (XRefSubsection& subsection : revisions_[section].subsections)
-            if (number >= subsection.first && number - subsection.first < subsection.entries.size() &&
-                subsection.entries[number - subsection.first].generation == generation)
-                return &subsection.entries[number - subsection.first];
-    return nullptr;
+    const std::span<const SOlderRow> rows = FindRows(number);
+    const auto found =
+        std::lower_bound(rows.begin(), rows.end(), generation,
+                         [](const SOlderRow& row, std::uint32_t wanted) { return row.entry->generation < wanted; });
+    return found != rows.end() && found->entry->generation == generation ? found->entry : nullptr;
+}
+
+std::span<const CXRefTable::SOlderRow> CXRefTable::FindRows(std::uint32_t number)
+{
+    if (rows_.empty()) {
+        for (std::size_t section = current_; section < revisions_.size(); ++section)
+            for (XRefSubsection& subsection : revisions_[section].subsections)
+                for (std::size_t row = 0; row < subsection.entries.size(); ++row)
+                    rows_.push_back({std::uint32_t(subsection.first + row), &subsection.entries[row]});
+        const auto get_key = [](const SOlderRow& row) { return std::pair(row.number, row.entry->generation); };
+        std::stable_sort(rows_.begin(), rows_.end(),
+                         [&](const SOlderRow& a, const SOlderRow& b) { return get_key(a) < get_key(b); });
+        const auto is_same = [&](const SOlderRow& a, const SOlderRow& b) { return get_key(a) == get_key(b); };
+        rows_.erase(std::unique(rows_.begin(), rows_.end(), is_same), rows_.end());
+    }
+    const auto [first, end] = std::ranges::equal_range(rows_, number, {}, &SOlderRow::number);
+    return {first, end};
+}
+
+std::uint64_t CXRefTable::FindNextPlace(std::uint64_t place)
+{
+    if (places_.empty()) {
+        for (const XRefRevision& revision : revisions_)
+            for (const XRefSubsection& subsection : revision.subsections)
+                for (const XRefEntry& entry : subsection.entries)
+                    if (entry.kind == XRefKind::InUse) places_.push_back(entry.place);
+        std::sort(places_.begin(), places_.end());
+    }
+    const auto next = std::upper_bound(places_.begin(), places_.end(), place);
+    return next == places_.end() ? CStreamIterator::NoEnd : *next;
 }
 
 IObject* CXRefTable::FindScanned(std::uint32_t number, std::uint32_t generation) const
@@ -227,11 +258,8 @@ std::uint32_t CXRefTable::GetGeneration(IObject* object)
     const std::uint32_t number = object->GetObjectNumber();
     if (number >= index_.size() || !index_[number]) return 0;
     if (index_[number]->object == object) return index_[number]->generation;
-    for (std::size_t section = current_; section < revisions_.size(); ++section)
-        for (const XRefSubsection& subsection : revisions_[section].subsections)
-            if (number >= subsection.first && number - subsection.first < subsection.entries.size() &&
-                subsection.entries[number - subsection.first].object == object)
-                return subsection.entries[number - subsection.first].generation;
+    for (const SOlderRow& row : FindRows(number))
+        if (row.entry->object == object) return row.entry->generation;
     return 0;
 }
 

@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <span>
 
 namespace QV::PDF {
 
@@ -47,8 +48,24 @@ protected:
     ~IXrefHelper() = default;
 };
 
+/// For all object streams of a file together: a few kilobytes can hold gigabytes of nothing.
+struct SObjectStreamBudget {
+    explicit SObjectStreamBudget(std::uint64_t file_size)
+        : bytes(Limits::PackedBytes + Limits::PackedBytesPerByte * file_size),
+          objects(Limits::PackedObjects + Limits::PackedObjectsPerByte * file_size)
+    {}
+    COutputBudget bytes;
+    /// Each takes one for its place in the stream, and one more for itself and whatever is in it.
+    CStepBudget objects;
+};
+
 class CXRefTable final : public IXrefHelper {
 public:
+    explicit CXRefTable(std::uint64_t file_size = 0)
+        : row_budget_(Limits::XRefRows + file_size),
+          object_stream_budget_(file_size)
+    {}
+
     /// Where the end of the file says that the last section stands; 0 when it says nothing.
     static std::uint64_t FindStartXref(CStreamReader& reader);
     /// Reads the whole chain. Answers the number of sections, 0 when the chain is damaged and the file must be scanned.
@@ -68,6 +85,8 @@ public:
     /// Seen from the selected revision; null when there is no row. The row may be a free one.
     XRefEntry* FindEntry(std::uint32_t number, std::uint32_t generation);
     IObject* FindScanned(std::uint32_t number, std::uint32_t generation) const;
+    /// The nearest place behind `place` where an object stands by any row; the largest number when there is none.
+    std::uint64_t FindNextPlace(std::uint64_t place);
     IDictionary* GetTrailer() const;
     /// 0 is the oldest.
     void SelectRevision(std::uint32_t revision);
@@ -76,6 +95,7 @@ public:
     void ClearSections();
 
     std::uint32_t GetGeneration(IObject* object) override;
+    SObjectStreamBudget& GetObjectStreamBudget() { return object_stream_budget_; }
 
     /// The next free object number.
     std::uint32_t GetObjectCount() const { return object_count_; }
@@ -89,12 +109,24 @@ private:
     void AppendSection(XRefRevision&& revision, XRefForm form);
     void AddToIndex(XRefRevision& revision, bool takes_free);
     void BuildIndex();
+    struct SOlderRow {
+        std::uint32_t number;
+        XRefEntry* entry;
+    };
+    std::span<const SOlderRow> FindRows(std::uint32_t number);
 
     std::vector<XRefRevision> revisions_;
     std::size_t current_ = 0;
     /// The row that counts for each number, seen from the current section; made when first needed.
     std::vector<XRefEntry*> index_;
     bool index_is_built_ = false;
+    /// All rows seen from the current section, by number and generation; of those with the same the newest. Made when
+    /// the index gives another generation than the one asked for.
+    std::vector<SOlderRow> rows_;
+    std::vector<std::uint64_t> places_;
+
+    CStepBudget row_budget_;
+    SObjectStreamBudget object_stream_budget_;
 
     IDictionary* scanned_trailer_ = nullptr;
     std::map<std::pair<std::uint32_t, std::uint32_t>, IObject*> scanned_;
@@ -110,9 +142,10 @@ enum class PageTreeState : std::uint8_t { HasPages, Empty, Lost };
 /// than it must.
 PageTreeState CheckPageTree(IDictionary* node);
 
-/// Rows and trailer of a classic table, the reader standing behind "xref". Answers the largest first + count.
-std::uint32_t ReadClassicSection(CStreamReader& reader, XRefRevision& revision);
+/// Rows and trailer of a classic table, the reader standing behind "xref". Answers the largest first + count. Each row
+/// takes one from the budget.
+std::uint32_t ReadClassicSection(CStreamReader& reader, XRefRevision& revision, CStepBudget& rows);
 /// The same from a cross-reference stream, whose data are dropped afterwards.
-std::uint32_t ReadStreamSection(IStreamObject& stream, XRefRevision& revision);
+std::uint32_t ReadStreamSection(IStreamObject& stream, XRefRevision& revision, CStepBudget& rows);
 
 } // namespace QV::PDF

@@ -1,7 +1,10 @@
+#include "codecs/filters/FlateFilter.h"
 #include "pdf/core/Dom.h"
 #include "platform/files/FileSystem.h"
 
 #include "pdf/PDFFiles.h"
+
+#include <ctime>
 
 using namespace QV;
 using namespace QV::PDF;
@@ -121,6 +124,15 @@ TEST(Loading, TheFirstBytesMayBeWrong)
     }
 }
 
+TEST(Loading, AVersionThatIsNoneIsNotSaved)
+{
+    CDom dom;
+    dom.Load(Tools::MakeStream(Replace(Tools::MakePageFile(), "%PDF-1.4", "%PDF-1\r\n")));
+    const StreamPtr output = CreateMemoryStream();
+    dom.Save(output, false);
+    EXPECT_TRUE(Tools::ReadAll(*output).starts_with("%PDF-1.7\n"));
+}
+
 // The end of the file is gone, and what is left can't be read without the key.
 TEST(Loading, DamagedFilesOpenThoughTheyAreProtected)
 {
@@ -223,5 +235,104 @@ TEST(Loading, HostileFilesEndSoon)
         CDom dom;
         EXPECT_EQ(Tools::CodeOf([&] { dom.Load(Tools::MakeStream(file)); }), Error::InvalidFormat)
             << file.substr(0, 80);
+    }
+}
+
+namespace {
+
+std::string Pack(const std::string& data)
+{
+    const StreamPtr packed = CreateMemoryStream();
+    Filters::CFlateFilter().Encode(Tools::MakeStream(data), *packed);
+    return Tools::ReadAll(*packed);
+}
+
+std::string MakeStreamObject(const std::string& entries, const std::string& data)
+{
+    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+}
+
+std::string Repeat(std::string_view text, std::size_t count)
+{
+    std::string all;
+    while (count--) all += text;
+    return all;
+}
+
+/// The file's own cross-references are replaced by a stream: objects 1 to 4 stand as before, number 9 is packed.
+std::string AddXRefStream(std::string file, const std::string& entries, const std::string& rows)
+{
+    file.resize(file.rfind("xref\n0 "));
+    const std::string place = std::to_string(file.size());
+    return file + "8 0 obj" + MakeStreamObject("/Type/XRef/Root 1 0 R/Filter/FlateDecode" + entries, Pack(rows)) +
+           "endobj startxref " + place;
+}
+
+/// The first object stream has `data`, and the page refers to the object in it.
+std::string MakePackedFile(const std::string& entries, const std::string& data)
+{
+    const std::string file = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/X 9 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>",
+         MakeStreamObject("/Type/ObjStm/Filter/FlateDecode" + entries, Pack(data))});
+    std::string rows(5, '\0');
+    for (const char* object : {"1 0 obj", "2 0 obj", "3 0 obj", "4 0 obj"}) {
+        const std::size_t place = file.find(object);
+        rows += {1, char(place >> 16), char(place >> 8), char(place), 0};
+    }
+    return AddXRefStream(file, "/Size 10/W[1 3 1]/Index[0 5 9 1]", rows + std::string("\2\0\0\4\0", 5));
+}
+
+std::string MakePageWith(const std::string& entries, const std::string& object, int count)
+{
+    std::string numbers;
+    for (int index = 0; index < count; ++index) numbers += std::to_string(index + 4) + " 0 R ";
+    std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                        "<</Type/Page/Parent 2 0 R" + entries + "[" + numbers + "]>>"};
+    objects.resize(3 + count, object);
+    return Tools::MakePDF(objects);
+}
+
+} // namespace
+
+// Their cross-references are intact, so that no repair comes before what is asked for.
+TEST(Loading, WholeFilesThatHoldMoreThanTheyShouldEndSoon)
+{
+    constexpr std::uint32_t many = 8'388'607;
+    std::string sections = Tools::MakePageFile(), references;
+    std::size_t previous = sections.rfind("xref\n0 ");
+    for (int number = 10; number < 40'000; ++number) {
+        const std::size_t place = sections.size();
+        sections += "xref " + std::to_string(number) + " 1\n0000000009 00000 n\ntrailer<</Root 1 0 R/Prev " +
+                    std::to_string(previous) + ">>\n";
+        previous = place;
+        references += std::to_string(number) + " 7 R ";
+    }
+    const std::size_t place = sections.size();
+    sections += "5 0 obj[" + references + "]endobj ";
+    const std::size_t last = sections.size();
+    sections += "xref 5 1\n" + std::string(10 - std::to_string(place).size(), '0') + std::to_string(place) +
+                " 00000 n\ntrailer<</Root 1 0 R/Info 5 0 R/Prev " + std::to_string(previous) + ">>startxref " +
+                std::to_string(last);
+    const std::pair<const char*, std::string> files[] = {
+        {"rows", AddXRefStream(Tools::MakePageFile(),
+                               "/Size 9/W[1 0 0]/Index[" + Repeat("0 " + std::to_string(many) + " ", 12) + "]",
+                               std::string(std::size_t(many) * 12, '\0'))},
+        {"sections", sections},
+        {"streams without an end", MakePageWith("/Contents", "<</Length 3>>stream\n" + std::string(300, ' '), 9000)},
+        {"strings without an end", MakePageWith("/Annots", "<</Subtype/Square/Contents(" + std::string(99, 'x'), 9000)},
+        {"packed places", MakePackedFile("/N 20000000/First 80000001", "9 0 " + Repeat("7 0 ", 19'999'999) + " 1")},
+        {"packed objects", MakePackedFile("/N 1/First 4", "9 0 [" + Repeat("0 ", 40'000'000) + "]")},
+        {"keys", MakePageWith("/X<<" + Repeat("/A 1/B 1", 300'000) + ">>/Y", "null", 1)},
+    };
+    for (const auto& [name, file] : files) {
+        const std::clock_t start = std::clock();
+        CDom dom;
+        dom.Load(Tools::MakeStream(file));
+        EXPECT_EQ(dom.GetDocProps().GetPageList().size(), 1u) << name;
+        const StreamPtr output = CreateMemoryStream();
+        dom.Save(output, false);
+        EXPECT_LT(output->GetSize(), 10 * file.size() + 10'000'000) << name;
+        // A second or less each, as long as nothing is read again and again.
+        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10) << name;
     }
 }
