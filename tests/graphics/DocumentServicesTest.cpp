@@ -83,6 +83,17 @@ TEST(DocumentServices, SearchGoesThroughAllPagesInBothDirections)
     EXPECT_NEAR(shown[0].GetBounds().GetMaxY(), 200 - 100, 5);
 }
 
+TEST(DocumentServices, ReplacesWhatWasFound)
+{
+    const ISmartPtr<CDoc> document = Load(MakeBook("Book"));
+    const ISmartPtr<ISearchProvider> search = document->CreateSearchProvider();
+    search->Start(u"cat", 0, Search::WholeWords);
+    int count = 0;
+    for (; search->FindNext(nullptr); ++count) EXPECT_TRUE(search->ReplaceCurrent(u"dog", 0));
+    EXPECT_EQ(count, 2);
+    EXPECT_EQ(document->CreateViewable()->GetPageText(0, 0), u"Book one. The dog sat. Cats sit");
+}
+
 TEST(DocumentServices, PrintRanges)
 {
     const std::pair<const char16_t*, std::vector<std::uint32_t>> cases[] = {{u"1-3;5", {0, 1, 2, 4}},
@@ -107,6 +118,7 @@ TEST(DocumentServices, PrintsIntoAStream)
     const Tools::CTempFolder folder;
     const ISmartPtr<CDoc> document = Load(MakeBook("Book"));
     const StreamPtr output = CreateMemoryStream();
+    EXPECT_EQ(CodeOf([&] { document->CreatePrintProvider({u"job", u"", "", nullptr}); }), Error::InvalidParam);
     const ISmartPtr<IPrintProvider> printing = document->CreatePrintProvider({u"job", u"", "", output});
     printing->SetPageSet(PageSet::Odd);
     printing->SetReverseOrder(true);
@@ -142,6 +154,9 @@ TEST(DocumentServices, TakesPagesOfAnotherDocument)
     const Tools::CTempFolder folder;
     const ISmartPtr<CDoc> target = Load(MakeBook("First")), source = Load(MakeBook("Second"));
     constexpr std::uint32_t everything = 0x0FFFFFFF;
+    const std::string form = Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/NeedsRendering true/AcroForm<</XFA(x)>>>>",
+                                             "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>"});
+    EXPECT_EQ(CodeOf([&] { Load(form)->BeginAppend(*source, 0); }), Error::InvalidUse);
     target->BeginAppend(*source, CombineFlag::Destinations | CombineFlag::Outline | CombineFlag::Links);
     EXPECT_EQ(CodeOf([&] { target->SaveToStream(CreateMemoryStream()); }), Error::InvalidUse);
     target->AppendPage(2, 0, everything);

@@ -22,6 +22,7 @@ ISmartPtr<ISearchProvider> CDoc::CreateSearchProvider()
 
 ISmartPtr<IPrintProvider> CDoc::CreatePrintProvider(const SPrintTarget& target)
 {
+    if (target.printer_name.empty() && !target.output) ThrowError(Error::InvalidParam);
     return MakeRef<Print::CPrintProvider>(CreateViewable(), target);
 }
 
@@ -82,6 +83,12 @@ qv_quad_list CViewablePDF::GetTextRegions(std::uint32_t page, std::uint32_t firs
                                           std::uint32_t flags)
 {
     return GetPage(page)->GetTextGeometry(flags, first, last);
+}
+
+bool CViewablePDF::ReplaceText(std::uint32_t page, std::uint32_t start, std::uint32_t end, std::u16string_view text,
+                               std::uint32_t flags, std::uint32_t options)
+{
+    return GetPage(page)->ReplaceText(start, end, text, flags, options & Viewer::ReplaceOption::AllowOtherFont);
 }
 
 ISmartPtr<QV::Content::IRichContentEx> CViewablePDF::GetPageContent(std::uint32_t page, qv_rect& box,

@@ -34,6 +34,9 @@ public:
     ISmartPtr<Viewer::IHotSpot> GetHotSpots(const qv_point& point, std::uint32_t page,
                                             Viewer::IHotSpot* previous) override;
 
+    bool ReplaceText(std::uint32_t page, std::uint32_t start, std::uint32_t end, std::u16string_view text,
+                     std::uint32_t flags, std::uint32_t options) override;
+
     ISmartPtr<IBaseDocument> GetSourceDocument() override { return document_; }
     ISmartPtr<IBaseDocument> AttachViewer(Viewer::IUndoOwner* viewer) override;
 

@@ -1,5 +1,6 @@
 #include "pdf/core/Doc.h"
 
+#include "platform/Log.h"
 #include "platform/files/FileSystem.h"
 
 namespace QV::PDF {
@@ -8,8 +9,17 @@ CDoc::CDoc() : dom_(std::make_unique<CDom>()) {}
 
 CDoc::~CDoc()
 {
-    if (GetEventSink()) FireDocEvent(DocEvent::Destroyed);
+    if (GetEventSink()) FireLastEvent(DocEvent::Destroyed);
     for (Viewer::IUndoOwner* viewer : viewers_) Disconnect(*viewer);
+}
+
+void CDoc::FireLastEvent(std::uint32_t code) noexcept
+{
+    try {
+        FireDocEvent(code);
+    } catch (...) {
+        Log::WriteLine(1, "The host's event sink has failed, event=", code, " error=", GetCurrentErrorCode());
+    }
 }
 
 void CDoc::SetEventSink(QV::IDocEvents* sink)
@@ -67,11 +77,24 @@ void CDoc::Reset()
     ReplaceDom(MakeDom());
 }
 
+/// Hosts catch nothing but our own exception.
+template<class Work>
+static void RunWithOwnErrors(Work work)
+{
+    try {
+        work();
+    } catch (const CException&) {
+        throw;
+    } catch (const std::exception&) {
+        ThrowError(GetCurrentErrorCode());
+    }
+}
+
 void CDoc::LoadDom(const StreamPtr& stream)
 {
     FireDocEvent(DocEvent::ContentIsReplaced);
     std::unique_ptr<CDom> dom = MakeDom();
-    dom->Load(stream);
+    RunWithOwnErrors([&] { dom->Load(stream); });
     ReplaceDom(std::move(dom));
     FireDocEvent(DocEvent::ContentWasReplaced);
 }
@@ -92,7 +115,7 @@ void CDoc::LoadFromStream(const ISmartPtr<ISequentialStream>& stream)
 static StreamPtr CopyToMemory(IStream& file)
 {
     const StreamPtr memory = CreateMemoryStream();
-    CopyStreamData(file, *memory);
+    RunWithOwnErrors([&] { CopyStreamData(file, *memory); });
     memory->Rewind();
     return memory;
 }
@@ -123,10 +146,14 @@ void CDoc::LoadFromFileCopy(std::u16string_view path, std::uint32_t memory_limit
 std::uint64_t CDoc::LoadLinearized(const ISmartPtr<ISequentialStream>& stream, LinearizedPart part)
 {
     const StreamPtr source = RequireStream(stream, Error::InvalidParam);
-    if (part != LinearizedPart::FirstPage) return CDom().LoadLinearizedPart(source, part);
+    std::uint64_t length = 0;
+    if (part != LinearizedPart::FirstPage) {
+        RunWithOwnErrors([&] { length = CDom().LoadLinearizedPart(source, part); });
+        return length;
+    }
     FireDocEvent(DocEvent::ContentIsReplaced);
     std::unique_ptr<CDom> dom = MakeDom();
-    dom->LoadLinearizedPart(source, part);
+    RunWithOwnErrors([&] { dom->LoadLinearizedPart(source, part); });
     ReplaceDom(std::move(dom));
     file_name_.clear();
     FireDocEvent(DocEvent::ContentWasReplaced);

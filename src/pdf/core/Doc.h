@@ -75,6 +75,10 @@ private:
     std::unique_ptr<CDom> MakeDom();
     void ReplaceDom(std::unique_ptr<CDom> dom);
     void Disconnect(Viewer::IUndoOwner& viewer);
+    /// For places that can't pass on what the host's sink throws: it goes to the log.
+    void FireLastEvent(std::uint32_t code) noexcept;
+    template<class Work>
+    void SaveWithEvents(Work save);
     void CheckCanSave();
     void CheckCanSaveWhole();
     ICombiner& GetPendingCombiner();

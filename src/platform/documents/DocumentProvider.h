@@ -17,6 +17,11 @@ class IDrawingContextEx;
 
 namespace QV::Viewer {
 
+namespace ReplaceOption {
+/// Where the text's font lacks a character, another font may stand in.
+constexpr std::uint32_t AllowOtherFont = 0x01;
+} // namespace ReplaceOption
+
 /// Keeps its document alive. Page indexes that aren't there throw 0x4003.
 class IDocumentProvider : public IRefObject {
 public:
@@ -60,7 +65,8 @@ public:
 
     virtual std::uint32_t SetMarkedPage(bool mark, std::uint32_t page) = 0;
     virtual bool IsMarkedPage(std::uint32_t page) const = 0;
-    /// Replaces the characters from `start` up to `end`; false when the document can't.
+    /// Replaces the characters from `start` up to `end`; false when the document can't. For the options see
+    /// `ReplaceOption`.
     virtual bool ReplaceText(std::uint32_t page, std::uint32_t start, std::uint32_t end, std::u16string_view text,
                              std::uint32_t flags, std::uint32_t options) = 0;
     /// Lets go of what the page keeps only to be faster.

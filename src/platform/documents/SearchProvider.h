@@ -34,7 +34,7 @@ public:
     virtual qv_quad_list GetFoundDisplayRegions() const = 0;
     /// The match with words around it.
     virtual std::optional<std::u16string> GetMatchContext(std::uint32_t maximum_length) const = 0;
-    /// False when the document refuses, and nothing has changed.
+    /// False when the document refuses, and nothing has changed. For the options see `Viewer::ReplaceOption`.
     virtual bool ReplaceCurrent(std::u16string_view replacement, std::uint32_t options) = 0;
 };
 

@@ -8,8 +8,13 @@ using Tools::CodeOf;
 
 namespace {
 struct CSink final : QV::IDocEvents {
-    void OnEvent(IDocEvent& event) override { codes.push_back(event.GetCode()); }
+    void OnEvent(IDocEvent& event) override
+    {
+        codes.push_back(event.GetCode());
+        if (event.GetCode() == failing_code) ThrowError(Error::Library);
+    }
     std::vector<std::uint32_t> codes;
+    std::uint32_t failing_code = 0;
 };
 } // namespace
 
@@ -30,6 +35,23 @@ TEST(Document, AFailedLoadLeavesTheOldContent)
     EXPECT_EQ(sink.codes,
               (std::vector<std::uint32_t>{DocEvent::ContentIsReplaced, DocEvent::Reset, DocEvent::Modified}));
     document->SetEventSink(nullptr);
+}
+
+TEST(Document, AHostWhoseSinkFailsLives)
+{
+    CSink sink;
+    ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    document->SetEventSink(&sink);
+    sink.failing_code = DocEvent::SaveHasEnded;
+    const StreamPtr output = CreateMemoryStream();
+    EXPECT_EQ(CodeOf([&] { document->SaveToStream(output); }), Error::Library);
+    CDoc::Create()->LoadFromStream(output);
+    // The reason why a save fails counts more than what the sink says to it.
+    EXPECT_EQ(CodeOf([&] { document->SaveToStream(MakeRef<Tools::CFullDisk>(9)); }), Error::OutOfSpace);
+    sink.failing_code = DocEvent::Destroyed;
+    document = nullptr;
+    EXPECT_EQ(sink.codes.back(), DocEvent::Destroyed);
 }
 
 // What is lost must not be missed only in the saved file.

@@ -23,48 +23,45 @@ static StreamPtr RequireOutput(const ISmartPtr<ISequentialStream>& stream)
     return output;
 }
 
-namespace {
-
-/// Hosts hear of the end of a save even when it fails.
-class CSaveEvents {
-public:
-    explicit CSaveEvents(IBaseDocEvents& events) : events_(events) { events_.FireDocEvent(DocEvent::SaveBegins); }
-    ~CSaveEvents() { events_.FireDocEvent(DocEvent::SaveHasEnded); }
-    CSaveEvents(const CSaveEvents&) = delete;
-    CSaveEvents& operator=(const CSaveEvents&) = delete;
-
-private:
-    IBaseDocEvents& events_;
-};
-
-} // namespace
+/// Hosts hear of the end of a save even when it fails. What they throw then must not hide why it has failed.
+template<class Work>
+void CDoc::SaveWithEvents(Work save)
+{
+    FireDocEvent(DocEvent::SaveBegins);
+    try {
+        save();
+    } catch (...) {
+        FireLastEvent(DocEvent::SaveHasEnded);
+        throw;
+    }
+    FireDocEvent(DocEvent::SaveHasEnded);
+}
 
 std::uint64_t CDoc::SaveToStream(const ISmartPtr<ISequentialStream>& stream)
 {
     const StreamPtr output = RequireOutput(stream);
     CheckCanSaveWhole();
-    {
-        const CSaveEvents events(*this);
+    SaveWithEvents([&] {
         dom_->Save(output, false);
-    }
-    file_name_.clear();
+        file_name_.clear();
+    });
     return output->GetSize();
 }
 
 void CDoc::SaveToFile(std::u16string_view path)
 {
     CheckCanSaveWhole();
-    const CSaveEvents events(*this);
-    dom_->SaveToFile(path, false);
-    file_name_ = path;
+    SaveWithEvents([&] {
+        dom_->SaveToFile(path, false);
+        file_name_ = path;
+    });
 }
 
 std::uint64_t CDoc::SaveIncrementalToStream(const ISmartPtr<ISequentialStream>& stream)
 {
     const StreamPtr output = RequireOutput(stream);
     CheckCanSave();
-    const CSaveEvents events(*this);
-    dom_->SaveIncremental(output);
+    SaveWithEvents([&] { dom_->SaveIncremental(output); });
     return output->GetSize();
 }
 
@@ -72,14 +69,17 @@ void CDoc::SaveIncrementalToFile(std::u16string_view path)
 {
     CheckCanSave();
     if (!dom_->GetDocProps().IsModified()) ThrowError(Error::InvalidUse);
-    const CSaveEvents events(*this);
-    dom_->SaveIncrementalToFile(path);
+    SaveWithEvents([&] { dom_->SaveIncrementalToFile(path); });
 }
 
 void CDoc::BeginAppend(IBaseDocument& source, std::uint32_t options)
 {
     if (&source == static_cast<IBaseDocument*>(this)) ThrowError(Error::InvalidParam);
-    if (combiner_ || dom_->GetDocProps().GetCatalog().GetDictionary("Collection")) ThrowError(Error::InvalidUse);
+    CDocProps& properties = dom_->GetDocProps();
+    // The one page of such a form only says that another program is needed.
+    const bool is_dynamic_form = properties.GetXFAState() == 2;
+    if (combiner_ || is_dynamic_form || properties.GetCatalog().GetDictionary("Collection"))
+        ThrowError(Error::InvalidUse);
     const ISmartPtr<Viewer::IDocumentProvider> pages = source.CreateViewable();
     if (!pages) ThrowError(Error::InvalidParam);
     combiner_ = pages->CreateCombinerToPDF(*this, options);

@@ -57,10 +57,20 @@ private:
         }
     }
 
-    /// Objects that are reached from `root`, which is one of them if it is indirect. Pages are not entered, and the
-    /// nodes above them only from the catalog: files refer to them from other places, too.
-    Part Walk(IObject* root, bool is_page, bool enters_nodes = false)
+    enum class From { Page, PageTree, LayerSettings, Elsewhere };
+
+    static bool IsLayer(IObject* object)
     {
+        const IDictionary* dictionary = As<IDictionary>(object);
+        return dictionary && dictionary->GetNameValue("Type") == "OCG";
+    }
+
+    /// Objects that are reached from `root`, which is one of them if it is indirect. Pages are not entered, and the
+    /// nodes above them only from the catalog: files refer to them from other places, too. The settings of layers are
+    /// without the layers, which belong to the pages that use them.
+    Part Walk(IObject* root, From from)
+    {
+        const bool is_page = from == From::Page;
         ++walk_;
         Part reached;
         std::vector<IObject*> pending = {root};
@@ -74,7 +84,8 @@ private:
             pending.pop_back();
             if (object->IsIndirect()) {
                 SUse& use = uses_[IndexOf(*object)];
-                const bool is_closed = use.is_page || (use.is_node && !enters_nodes);
+                const bool is_closed = use.is_page || (use.is_node && from != From::PageTree);
+                if (from == From::LayerSettings && IsLayer(object)) continue;
                 if (use.walk == walk_ || (is_closed && (object != root || !is_page))) continue;
                 use.walk = walk_;
                 reached.push_back(IndexOf(*object));
@@ -102,10 +113,10 @@ private:
         if (outlines && outlines->IsIndirect() && outlines != &catalog && !uses_[IndexOf(*outlines)].is_page)
             layout_.outlines.push_back(IndexOf(*outlines));
         layout_.shows_outlines = catalog.GetNameValue("PageMode") == "UseOutlines";
-        const auto mark = [&](IObject* value, bool SUse::*by, bool enters_nodes = false) {
+        const auto mark = [&](IObject* value, bool SUse::*by, From from = From::Elsewhere) {
             if (value->GetType() == ObjectType::Indirect) value = static_cast<IIndirect*>(value)->GetLoadedTarget();
             if (!value) return;
-            for (const std::uint32_t index : Walk(value, false, enters_nodes)) uses_[index].*by = true;
+            for (const std::uint32_t index : Walk(value, from)) uses_[index].*by = true;
         };
         for (const auto& entry : catalog.GetEntries()) {
             const bool is_needed_at_once = entry.key == "AcroForm" || entry.key == "OpenAction" ||
@@ -115,7 +126,9 @@ private:
                  is_needed_at_once         ? &SUse::by_document
                  : entry.key == "Outlines" ? &SUse::by_outlines
                                            : &SUse::by_others,
-                 entry.key == "Pages");
+                 entry.key == "Pages" ? From::PageTree : From::Elsewhere);
+            // Or the first page would show what is hidden.
+            if (entry.key == "OCProperties") mark(entry.value, &SUse::by_document, From::LayerSettings);
         }
         if (IObject* information = trailer_.GetRaw("Info")) mark(information, &SUse::by_others);
         for (IDictionary* page : pages_)
@@ -124,7 +137,7 @@ private:
 
     Part MarkPage(std::uint32_t page)
     {
-        Part needed = Walk(pages_[page], true);
+        Part needed = Walk(pages_[page], From::Page);
         for (const std::uint32_t index : needed) {
             SUse& use = uses_[index];
             if (page == 0)
@@ -136,6 +149,11 @@ private:
     }
 
     bool IsOfDocument(const SUse& use) const { return use.by_document || use.by_outlines; }
+    /// Outlines arrive last, unless they are shown: what the first page draws must not wait for them.
+    bool ArrivesWithOutlines(const SUse& use) const
+    {
+        return use.by_outlines && (layout_.shows_outlines || !use.by_first_page);
+    }
     bool IsShared(const SUse& use) const { return !IsOfDocument(use) && !use.by_first_page && use.page_count > 1; }
 
     void Sort(const std::vector<Part>& needed)
@@ -161,9 +179,9 @@ private:
         for (std::uint32_t index = 0; index < uses_.size(); ++index) {
             const SUse& use = uses_[index];
             if (use.is_page || index == catalog || index == outlines) continue;
-            if (use.by_outlines)
+            if (ArrivesWithOutlines(use))
                 layout_.outlines.push_back(index);
-            else if (use.by_document)
+            else if (IsOfDocument(use))
                 layout_.document.push_back(index);
             else if (IsShared(use))
                 layout_.shared.push_back(index);

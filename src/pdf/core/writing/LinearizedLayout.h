@@ -10,7 +10,8 @@ namespace QV::PDF {
 struct SLinearizedLayout {
     using Part = std::vector<std::uint32_t>;
 
-    /// What a reader needs to open the document at all: the catalog first.
+    /// What a reader needs to open the document at all, the catalog first; and what the first page shares with the
+    /// outlines.
     Part document;
     /// One for each page: the page first, then what it alone needs; for the first page all that it needs.
     std::vector<Part> pages;

@@ -320,7 +320,9 @@ void CLinearizedSaver::Write(const std::vector<IDictionary*>& pages)
     WriteHalf(output_, front_);
     const std::uint64_t front_end = output_.GetPosition();
 
-    const StreamPtr back = CreateMemoryStream();
+    // The rest of the document may be as large as a disk allows.
+    const ISmartPtr<ISmartStream> back = CreateMemoryStream();
+    back->SetMemoryLimit(1 << 20);
     IStreamWriter back_writer(back);
     back_writer.SetSecurityHandler(security);
     WriteHalf(back_writer, back_);

@@ -105,7 +105,8 @@ void CSave::LeaveOutput(const StreamPtr& output)
 {
     const bool is_read = dom_.source_ && dom_.source_->GetTarget() == output;
     if (!is_read && dom_.tail_.file != output) return;
-    const StreamPtr copy = CreateMemoryStream();
+    const ISmartPtr<ISmartStream> copy = CreateMemoryStream();
+    copy->SetMemoryLimit(16 << 20);
     CopyStreamData(*output, *copy);
     if (is_read) dom_.source_->Repoint(copy);
     if (dom_.tail_.file == output) dom_.tail_.file = copy;
@@ -126,10 +127,29 @@ std::vector<IObject*> CSave::GetRoots()
     return roots;
 }
 
+/// Among all objects that were ever asked for: what leads to a changed one need not have been loaded.
+std::vector<IObject*> CSave::FindChanges()
+{
+    // It must stay as it is, or nobody could read what an update leaves in place.
+    const IObject* encryption = dom_.trailer_->GetDictionary("Encrypt");
+    std::vector<IObject*> changed;
+    for (const IIndirect* reference : dom_.storage_->GetReferences()) {
+        IObject* object = reference->GetLoadedTarget();
+        if (!object || !object->HasFlag(ObjectFlag::Modified) || object->HasFlag(ObjectFlag::New)) continue;
+        if (object->IsIndirect() && object != encryption) changed.push_back(object);
+    }
+    std::sort(changed.begin(), changed.end(), [](const IObject* a, const IObject* b) {
+        return std::pair(a->GetObjectNumber(), a) < std::pair(b->GetObjectNumber(), b);
+    });
+    changed.erase(std::unique(changed.begin(), changed.end()), changed.end());
+    return changed;
+}
+
 CSaveWalker& CSave::AddPart(SaveKind kind)
 {
+    const std::vector<IObject*> roots = GetRoots();
     parts_.push_back(std::make_unique<CSaveWalker>(kind, tail_.next_number, is_renumbered_));
-    parts_.back()->Run(GetRoots());
+    parts_.back()->Run(roots, kind == SaveKind::Update ? FindChanges() : std::vector<IObject*>());
     return *parts_.back();
 }
 

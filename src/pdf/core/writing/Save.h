@@ -29,6 +29,7 @@ private:
     void Prepare(SaveKind kind);
     void LeaveOutput(const StreamPtr& output);
     std::vector<IObject*> GetRoots();
+    std::vector<IObject*> FindChanges();
     CSaveWalker& AddPart(SaveKind kind);
     void WriteHeader(IStreamWriter& writer);
     void WriteBody(IStreamWriter& writer, CSaveWalker& objects, SaveKind kind);

@@ -13,11 +13,14 @@ CSaveWalker::~CSaveWalker()
     }
 }
 
-void CSaveWalker::Run(const std::vector<IObject*>& roots)
+/// A new object is needed only where the trailer or another object that is written refers to it: what the program has
+/// merely completed for showing stays out.
+void CSaveWalker::Run(const std::vector<IObject*>& roots, const std::vector<IObject*>& changed)
 {
     for (IObject* root : roots) OnObject(root);
+    for (IObject* object : changed) Enter(object);
     WalkListed();
-    if (kind_ == SaveKind::Update) SelectChanges(roots);
+    for (IObject* object : changed) Note(object);
     if (objects_.empty()) {
         Log::WriteLine(3, "Nothing to save.");
         ThrowError(Error::InvalidUse);
@@ -41,7 +44,8 @@ void CSaveWalker::WalkListed()
 bool CSaveWalker::OnObject(IObject* object)
 {
     if (object == current_ || !object->IsIndirect()) return true;
-    if (!object->HasFlag(ObjectFlag::Visited) && (!takes_only_new_ || object->HasFlag(ObjectFlag::New))) Note(object);
+    const bool is_listed = kind_ == SaveKind::Full || object->HasFlag(ObjectFlag::New);
+    if (is_listed && !object->HasFlag(ObjectFlag::Visited)) Note(object);
     return false;
 }
 
@@ -53,39 +57,13 @@ void CSaveWalker::Note(IObject* object)
     saved.old_flags = object->GetFlags();
     objects_.push_back(saved);
     object->AddFlags(ObjectFlag::Visited);
-    if (kind_ == SaveKind::Full || takes_only_new_) object->SetObjectNumber(next_number_++);
+    if (kind_ == SaveKind::Full || object->HasFlag(ObjectFlag::New)) object->SetObjectNumber(next_number_++);
     objects_.back().number = object->GetObjectNumber();
-}
-
-/// The first round has met everything that is in memory. A new object is needed only where the trailer or another
-/// object that is written refers to it: what the program has merely completed for showing stays out.
-void CSaveWalker::SelectChanges(const std::vector<IObject*>& roots)
-{
-    std::vector<IObject*> changed;
-    for (const SaveObjectEntry& saved : objects_) {
-        IObject* object = saved.entry.object;
-        object->SetFlags(saved.old_flags);
-        if (object->HasFlag(ObjectFlag::Modified) && !object->HasFlag(ObjectFlag::New)) changed.push_back(object);
-    }
-    objects_.clear();
-    std::sort(changed.begin(), changed.end(),
-              [](const IObject* a, const IObject* b) { return a->GetObjectNumber() < b->GetObjectNumber(); });
-
-    takes_only_new_ = true;
-    for (IObject* root : roots) OnObject(root);
-    for (IObject* object : changed) Enter(object);
-    WalkListed();
-    takes_only_new_ = false;
-    for (IObject* object : changed) Note(object);
 }
 
 SaveObjectEntry& CSaveWalker::Add(IObject* object)
 {
     Note(object);
-    if (kind_ == SaveKind::Update) {
-        objects_.back().number = next_number_;
-        object->SetObjectNumber(next_number_++);
-    }
     return objects_.back();
 }
 

@@ -19,6 +19,7 @@ struct SaveObjectEntry {
 ///
 /// In a full save everything is listed that the roots lead to, in the order in which it is met, and loaded on the way.
 /// In an update only what is new and needed, and then what was changed, in the order of numbers; nothing is loaded.
+/// What was changed counts even when nothing leads to it any more: what has not been loaded may do so.
 class CSaveWalker final : private IObjectWalker {
 public:
     /// `first_number` is for the first new object. `loads` in an update: the numbers of the loaded file are not those
@@ -32,8 +33,9 @@ public:
     CSaveWalker(const CSaveWalker&) = delete;
     CSaveWalker& operator=(const CSaveWalker&) = delete;
 
-    void Run(const std::vector<IObject*>& roots);
-    /// For an object that the save itself makes, such as a cross-reference stream.
+    /// `changed` is for an update: the objects that the file has in another form.
+    void Run(const std::vector<IObject*>& roots, const std::vector<IObject*>& changed = {});
+    /// For an object that the save itself makes, such as a cross-reference stream, or the encryption dictionary.
     SaveObjectEntry& Add(IObject* object);
     std::vector<SaveObjectEntry>& GetObjects() { return objects_; }
     std::uint32_t GetNextNumber() const { return next_number_; }
@@ -47,7 +49,6 @@ private:
     void Enter(IObject* object);
     void WalkListed();
     void Note(IObject* object);
-    void SelectChanges(const std::vector<IObject*>& roots);
 
     SaveKind kind_;
     std::uint32_t next_number_;
@@ -55,8 +56,6 @@ private:
     std::vector<SaveObjectEntry> objects_;
     /// The object whose content is being walked.
     IObject* current_ = nullptr;
-    /// Update, second round: only new objects count.
-    bool takes_only_new_ = false;
     bool is_committed_ = false;
 };
 

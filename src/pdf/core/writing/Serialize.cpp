@@ -20,10 +20,22 @@ void WriteReference(IStreamWriter& writer, IIndirect& reference)
     writer.WriteKeyword("R");
 }
 
+/// A container that became an indirect object where it stood has one place of its own; here it is referred to.
+void WriteValue(IStreamWriter& writer, IObject& value)
+{
+    if (!value.IsContainer() || !value.IsIndirect()) {
+        value.Serialize(writer);
+        return;
+    }
+    writer.WriteUInt(value.GetObjectNumber());
+    writer.WriteUInt(writer.GetGeneration(&value));
+    writer.WriteKeyword("R");
+}
+
 void WriteEntry(IStreamWriter& writer, const IDictEntries::Entry& entry)
 {
     writer.WriteName(entry.key);
-    entry.value->Serialize(writer);
+    WriteValue(writer, *entry.value);
 }
 
 void WriteEntries(IStreamWriter& writer, IDictEntries& entries)
@@ -85,7 +97,7 @@ void IObject::Serialize(IStreamWriter& writer)
     case ObjectType::Indirect: WriteReference(writer, *static_cast<IIndirect*>(this)); break;
     case ObjectType::Array:
         writer.WriteDelimiter("[");
-        for (IObject* element : static_cast<IArray*>(this)->GetElements()) element->Serialize(writer);
+        for (IObject* element : static_cast<IArray*>(this)->GetElements()) WriteValue(writer, *element);
         writer.WriteDelimiter("]");
         break;
     case ObjectType::Dictionary: {

@@ -86,12 +86,16 @@ void IStreamWriter::WriteUInt(std::uint64_t value)
 
 void IStreamWriter::WriteNumber(double value)
 {
-    // Beyond this the six decimals don't fit.
-    constexpr double largest_with_decimals = 1.8e13;
-    if (std::isfinite(value) && std::fabs(value) >= largest_with_decimals)
-        WriteKeyword(FormatFixed(value, 0));
-    else
+    // From here on the shortest text has less than six decimals, and more would be made up.
+    constexpr double has_few_decimals = 9e9;
+    if (!std::isfinite(value)) value = 0;
+    if (std::fabs(value) < has_few_decimals) {
         WriteKeyword(FormatNumber(value));
+        return;
+    }
+    char text[400];
+    const char* end = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed).ptr;
+    WriteKeyword({text, std::size_t(end - text)});
 }
 
 void IStreamWriter::WriteExactNumber(float value)

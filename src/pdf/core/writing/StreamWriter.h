@@ -23,7 +23,7 @@ public:
     /// Begins with a delimiter, so it needs no blank: "<<", "[", "/".
     void WriteDelimiter(std::string_view token);
     void WriteUInt(std::uint64_t value);
-    /// At most six decimals.
+    /// At most six decimals, and 0 for what is no finite number. Whole numbers come back equal.
     void WriteNumber(double value);
     /// With as many decimals as give the number back as a float.
     void WriteExactNumber(float value);

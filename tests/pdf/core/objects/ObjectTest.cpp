@@ -83,6 +83,8 @@ TEST_F(PDFObjects, WriteWhatWasRead)
         {"[-1.5e-1 2E1]", "[-.15 20]"},
         {"(open", nullptr},
         {"[-.5 3.14159265 100000000000000]", "[-.5 3.141593 100000000000000]"},
+        {"[10000000000000 -9200000000001 1766500123457]", "[10000000000000 -9200000000001 1766500123457]"},
+        {"[1766500123.457 -12345678901.5]", "[1766500123.457 -12345678901.5]"},
     };
     for (const auto& [text, expected] : cases) {
         if (expected)
@@ -91,6 +93,7 @@ TEST_F(PDFObjects, WriteWhatWasRead)
             EXPECT_EQ(CodeOf([&] { Parse(text); }), Error::InvalidFormat) << text;
     }
     EXPECT_EQ(CodeOf([&] { Parse(std::string(1'000'000, '[')); }), Error::InvalidFormat);
+    EXPECT_EQ(Write(service.storage.MakeNumber(std::numeric_limits<double>::infinity())), "0");
 }
 
 TEST_F(PDFObjects, StreamsWithWrongLengths)

@@ -110,3 +110,26 @@ TEST(Linearized, TheFirstPageShowsBeforeTheRestHasArrived)
         EXPECT_FALSE(document->GetProperties().IsModified());
     }
 }
+
+// An outline may lead through tags to nearly everything, the first page's fonts for instance.
+TEST(Linearized, WhatTheFirstPageShowsWaitsNeitherForOutlinesNorForLayers)
+{
+    CDom dom, part;
+    dom.Load(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Outlines 5 0 R/OCProperties 8 0 R>>",
+                        "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]>>",
+                        "<</Type/Page/Parent 2 0 R/Resources<</Font<</F 7 0 R>>/Properties<</L 9 0 R>>>>>>",
+                        "<</Type/Page/Parent 2 0 R>>", "<</First 6 0 R/Last 6 0 R/Count 1>>",
+                        "<</Title(A)/Parent 5 0 R/SE<</K 7 0 R>>>>", "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+                        "<</OCGs[9 0 R]/D 10 0 R>>", "<</Type/OCG/Name(L)>>", "<</OFF[9 0 R]>>"})));
+    dom.GetSaveOptions().linearize = true;
+    const StreamPtr output = CreateMemoryStream();
+    dom.Save(output, false);
+    const std::uint64_t end = CDom().LoadLinearizedPart(output, LinearizedPart::FirstPageEnd);
+    part.LoadLinearizedPart(Tools::MakeStream(Tools::ReadAll(*output).substr(0, end)), LinearizedPart::FirstPage);
+    IDictionary* resources = part.GetDocProps().GetPageList().at(0)->GetDictionary("Resources");
+    EXPECT_TRUE(resources->GetDictionary("Font")->GetDictionary("F"));
+    IDictionary* settings = part.GetCatalog()->GetDictionary("OCProperties")->GetDictionary("D");
+    ASSERT_TRUE(settings);
+    EXPECT_EQ(settings->GetArray("OFF")->GetDictionary(0), resources->GetDictionary("Properties")->GetDictionary("L"));
+}

@@ -142,6 +142,53 @@ TEST(Saving, IntoTheStreamThatTheDocumentStandsOn)
     EXPECT_TRUE(again.GetCatalog()->GetRaw("Lang"));
 }
 
+// The first page goes, and the form that leads to the changed font from the second one has never been loaded.
+TEST(Saving, AnUpdateHasChangesThatOnlyUnreadObjectsLeadTo)
+{
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Resources";
+    CDom dom;
+    dom.Load(MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                                 page + "<</Font<</F 6 0 R>>>>>>", page + "<</XObject<</X 5 0 R>>>>>>",
+                                 "<</Subtype/Form/BBox[0 0 9 9]/Resources<</Font<</F 6 0 R>>>>/Length 0>>stream\n"
+                                 "endstream",
+                                 "<</Type/Font/BaseFont/Old>>"})));
+    IArray* kids = dom.GetCatalog()->GetDictionary("Pages")->GetArray("Kids");
+    const auto get_font = [](IDictionary* owner) {
+        return owner->GetDictionary("Resources")->GetDictionary("Font")->GetDictionary("F");
+    };
+    get_font(kids->GetDictionary(0))->Set("BaseFont", dom.GetObjectStorage().MakeName("New"));
+    kids->Remove(0);
+    const StreamPtr update = CreateMemoryStream();
+    dom.SaveIncremental(update);
+    CDom again;
+    again.Load(update);
+    IDictionary* resources = again.GetDocProps().GetPageList().at(0)->GetDictionary("Resources");
+    EXPECT_EQ(get_font(resources->GetDictionary("XObject")->GetStream("X"))->GetNameValue("BaseFont"), "New");
+}
+
+TEST(Saving, WhatIsUsedInTwoPlacesStaysOneObject)
+{
+    for (const bool is_update : {true, false}) {
+        CDom dom;
+        dom.Load(MakeStream(Tools::MakePageFile()));
+        CObjectStorage& storage = dom.GetObjectStorage();
+        IDictionary* page = dom.GetDocProps().GetPageList().at(0);
+        // Both stand in the page, one as a reference.
+        for (const std::string key : {"Resources", "Contents"})
+            dom.GetCatalog()->Set("QV" + key, storage.MakeReference(page->GetRaw(key)));
+        page->GetDictionary("Resources")->Set("QVNew", storage.MakeNumber(1));
+        const StreamPtr output = CreateMemoryStream();
+        is_update ? dom.SaveIncremental(output) : dom.Save(output, true);
+        CDom again;
+        again.Load(output);
+        page = again.GetDocProps().GetPageList().at(0);
+        EXPECT_EQ(page->GetDictionary("Resources"), again.GetCatalog()->GetDictionary("QVResources"));
+        EXPECT_EQ(page->GetDictionary("Resources")->GetNumber("QVNew", 0), 1);
+        EXPECT_EQ(page->GetStream("Contents"), again.GetCatalog()->GetStream("QVContents"));
+        EXPECT_NE(GetPageContent(again).find("Hello"), std::string::npos);
+    }
+}
+
 // A save gives objects new numbers, but what is still unread knows only the old ones.
 TEST(Saving, ADeletedPageComesBackWhole)
 {
