@@ -1,4 +1,5 @@
-// Our filters beside the plain libraries, on the same data.
+// Our filters beside the plain libraries, on the same data. All write into memory that was used before: the first touch
+// of fresh memory takes longer than the decoding.
 #include "codecs/Filter.h"
 
 #include <benchmark/benchmark.h>
@@ -53,13 +54,16 @@ StreamPtr Encode(const char* name, const std::string& data, const Filters::CFilt
 void Decode(benchmark::State& state, const char* name, const StreamPtr& data, const Filters::CFilterParams& params,
             std::size_t size)
 {
-    for (auto _ : state) {
+    const StreamPtr output = CreateMemoryStream();
+    const auto decode = [&] {
         const auto filter = Filters::CreateFilter(name);
         filter->SetParams(&params);
-        const StreamPtr output = CreateMemoryStream();
+        output->Rewind();
         filter->Decode(data, *output);
-        if (output->GetSize() != size) state.SkipWithError("wrong size");
-    }
+    };
+    decode();
+    for (auto _ : state) decode();
+    if (output->GetSize() != size) state.SkipWithError("wrong size");
     state.SetBytesProcessed(std::int64_t(state.iterations() * size));
 }
 
@@ -78,11 +82,11 @@ void InflateZlib(benchmark::State& state)
 {
     std::uint32_t size;
     const std::uint8_t* data = GetFlate()->GetDirectBuffer(size, 0);
+    std::vector<Bytef> out(GetPicture().size());
     for (auto _ : state) {
-        std::unique_ptr<Bytef[]> out(new Bytef[GetPicture().size()]);
-        uLongf out_size = GetPicture().size();
-        uncompress(out.get(), &out_size, data, size);
-        benchmark::DoNotOptimize(out.get());
+        uLongf out_size = out.size();
+        uncompress(out.data(), &out_size, data, size);
+        benchmark::DoNotOptimize(out.data());
     }
     state.SetBytesProcessed(std::int64_t(state.iterations() * GetPicture().size()));
 }
@@ -116,6 +120,7 @@ void JpegLibrary(benchmark::State& state)
 {
     std::uint32_t size;
     const std::uint8_t* data = GetJpeg()->GetDirectBuffer(size, 0);
+    std::vector<JSAMPLE> out(GetPicture().size());
     for (auto _ : state) {
         jpeg_decompress_struct info{};
         jpeg_error_mgr errors;
@@ -124,9 +129,8 @@ void JpegLibrary(benchmark::State& state)
         jpeg_mem_src(&info, data, size);
         jpeg_read_header(&info, TRUE);
         jpeg_start_decompress(&info);
-        std::unique_ptr<JSAMPLE[]> out(new JSAMPLE[GetPicture().size()]);
         while (info.output_scanline < info.output_height) {
-            JSAMPROW row = out.get() + std::size_t(info.output_scanline) * Width * 3;
+            JSAMPROW row = out.data() + std::size_t(info.output_scanline) * Width * 3;
             jpeg_read_scanlines(&info, &row, 1);
         }
         if (errors.num_warnings) state.SkipWithError("damaged");

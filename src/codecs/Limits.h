@@ -17,5 +17,7 @@ constexpr std::uint32_t Jbig2Symbols = 1 << 18;
 constexpr std::uint64_t Jbig2PixelFactor = 4;
 constexpr std::uint64_t Jbig2SparePixels = 1 << 24;
 constexpr std::uint64_t Jbig2PagePixels = 1 << 26;
+/// Issuers that a signature may name beside its signer.
+constexpr std::size_t NamedCertificates = 32;
 
 } // namespace QV::Limits

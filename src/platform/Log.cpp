@@ -5,6 +5,7 @@
 #include "base/Unicode.h"
 #include "platform/MessageBox.h"
 #include "platform/Version.h"
+#include "system/LibraryMessages.h"
 
 #include <cstdio>
 #include <fcntl.h>
@@ -115,6 +116,9 @@ CLog::CLog()
     if (level_ == 0) return;
     is_silent_ = false;
     error_observer = [](std::uint32_t code) noexcept { WriteLine(1, GetErrorName(code)); };
+    library_observer = [](std::string_view library, std::string_view message) noexcept {
+        WriteLine(5, library, ": ", message);
+    };
     if (!IsEnabled(1)) return;
     std::u16string header = u"QV: ";
     header = header + LibraryTitle + u", Version " + LibraryVersion + u"; time " + FormatNow() + u"; level ";

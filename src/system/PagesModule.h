@@ -17,6 +17,7 @@ namespace QV::OS {
     X(font_face_destroy)                                                                                               \
     X(font_face_get_user_data)                                                                                         \
     X(font_face_set_user_data)                                                                                         \
+    X(get_group_target)                                                                                                \
     X(image_surface_create_for_data)                                                                                   \
     X(line_to)                                                                                                         \
     X(mask)                                                                                                            \
@@ -58,13 +59,15 @@ namespace QV::OS {
     X(surface_destroy)                                                                                                 \
     X(surface_finish)                                                                                                  \
     X(surface_set_fallback_resolution)                                                                                 \
+    X(surface_set_mime_data)                                                                                           \
     X(surface_status)                                                                                                  \
     X(user_font_face_create)                                                                                           \
+    X(user_font_face_set_init_func)                                                                                    \
     X(user_font_face_set_render_glyph_func)
 
 struct SPagesModule {
     static constexpr const char* Name = "pages";
-    static constexpr std::uint32_t Version = 2;
+    static constexpr std::uint32_t Version = 3;
 
     std::uint32_t version;
 #define QV_CAIRO_MEMBER(name) decltype(&cairo_##name) name;

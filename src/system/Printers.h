@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/Geometry.h"
+#include "system/ByteStream.h"
 
 #include <cstdint>
 #include <optional>
@@ -9,7 +10,7 @@
 
 namespace QV::OS {
 
-/// A sheet as the printer sees it, in its own pixels.
+/// A sheet as pages lie on it, in the printer's pixels: on its side when the settings ask for landscape.
 struct SPrinterInfo {
     /// Dots per inch.
     std::uint32_t resolution = 600;
@@ -29,7 +30,7 @@ struct SPrintJob {
     /// Of all its pages, in units of 1/96 inch.
     qv_size paper;
     /// A PDF file.
-    std::string file;
+    IByteSource* file = nullptr;
 };
 
 /// Puts a job into the printer's queue. Code 0x4001 when that fails.

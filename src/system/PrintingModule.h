@@ -7,12 +7,12 @@ namespace QV::OS {
 
 struct SPrintingModule {
     static constexpr const char* Name = "printing";
-    static constexpr std::uint32_t Version = 1;
+    static constexpr std::uint32_t Version = 2;
 
     std::uint32_t version;
-    // Neither function throws.
-    /// False for a printer that this machine doesn't know.
+    /// Doesn't throw. False for a printer that this machine doesn't know.
     bool (*read_printer)(const std::string& printer, const std::string& settings, SPrinterInfo& info);
+    /// Throws only what reading the file does.
     bool (*print)(const SPrintJob& job);
 };
 

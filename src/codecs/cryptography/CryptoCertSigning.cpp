@@ -10,11 +10,41 @@ using namespace Encoders;
 
 namespace {
 
+CPKCS7::Form GetMessageForm(SignatureForm form)
+{
+    switch (form) {
+    case SignatureForm::Enclosed: return CPKCS7::Form::Attached;
+    case SignatureForm::Detached: return CPKCS7::Form::Detached;
+    case SignatureForm::CAdES: return CPKCS7::Form::DetachedWithCertificate;
+    default: ThrowError(Error::InvalidParam);
+    }
+}
+
 OS::PrivateKey GetSigningKey(const CCryptoCert& certificate)
 {
     const auto key = QueryInterface<CCryptoKey>(certificate.GetPrivateKey());
     if (!key) ThrowError(Error::InvalidUse);
     return key->Get();
+}
+
+/// Nothing when the signing fails; the log says why.
+template<class Action>
+std::string TrySigning(Action sign)
+{
+    const OS::CErrorScope errors;
+    const unsigned long old_error = ERR_peek_last_error();
+    std::string signature;
+    try {
+        signature = sign();
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::CryptoEngine) throw;
+    }
+    if (!signature.empty()) return signature;
+    char reason[256] = "unsuitable key or digest";
+    if (const unsigned long last = ERR_peek_last_error(); last != old_error)
+        ERR_error_string_n(last, reason, sizeof reason);
+    Log::WriteLine(2, "Signing failed: ", reason);
+    return {};
 }
 
 } // namespace
@@ -26,20 +56,26 @@ bool CCryptoCert::IsKeyOf(const ISmartPtr<ICryptoKey>& key) const
     return own && X509_check_private_key(GetX509()->Get(), own->Get().get()) == 1;
 }
 
-std::string CCryptoCert::SignPKCS7(std::string_view data, SignatureFormat format, DigestAlgorithm digest) const
+std::string CCryptoCert::SignPKCS7(std::string_view data, SignatureForm form, DigestAlgorithm digest) const
 {
     if (data.empty()) ThrowError(Error::InvalidParam);
+    const CPKCS7::Form message_form = GetMessageForm(form);
     Log::WriteLine(5, IsFromStore() ? "Sign PKCS7-MS" : "Sign PKCS7-SSL");
-    CPKCS7 message;
-    if (!message.Sign(*GetX509(), GetSigningKey(*this).get(), data, digest, format)) return {};
-    return message.ToDER();
+    const ISmartPtr<CX509> certificate = GetX509();
+    const OS::PrivateKey key = GetSigningKey(*this);
+    return TrySigning([&] {
+        CPKCS7 message;
+        message.Sign(*certificate, key.get(), data, digest, message_form);
+        return message.ToDER();
+    });
 }
 
 std::string CCryptoCert::SignX509(std::string_view sha1_digest) const
 {
     if (sha1_digest.empty()) ThrowError(Error::InvalidParam);
     Log::WriteLine(5, IsFromStore() ? "Sign X509-MS" : "Sign X509-SSL");
-    return SignDigest(GetSigningKey(*this).get(), sha1_digest, true);
+    const OS::PrivateKey key = GetSigningKey(*this);
+    return TrySigning([&] { return SignDigest(key.get(), sha1_digest, true); });
 }
 
 // From the key alone: a trial signature would ask for a card's PIN. The octet string around it takes up to six bytes.

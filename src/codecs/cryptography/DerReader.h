@@ -18,6 +18,7 @@ public:
         std::string_view content;
         std::string_view whole;
     };
+    bool IsAtEnd() const { return left_.empty(); }
     /// Tag -1 at the end and for what is damaged.
     SElement Next()
     {

@@ -1,7 +1,6 @@
 #include "codecs/cryptography/PKCS7.h"
 
 #include "base/Guards.h"
-#include "codecs/cryptography/DerReader.h"
 #include "codecs/cryptography/OpenSSLDigests.h"
 #include "system/OpenSSL.h"
 
@@ -122,7 +121,16 @@ bool CPKCS7::Load(std::string_view der)
 {
     const CErrorScope errors;
     message_.reset(FromDER(der, d2i_CMS_ContentInfo));
-    return message_ != nullptr;
+    if (!message_) return false;
+    // Old signers give SHA-1 the name of a signature, under which OpenSSL finds no digest. It isn't signed itself.
+    STACK_OF(CMS_SignerInfo)* signers = CMS_get0_SignerInfos(message_.get());
+    for (int i = 0; i < sk_CMS_SignerInfo_num(signers); ++i) {
+        X509_ALGOR* digest = nullptr;
+        CMS_SignerInfo_get0_algs(sk_CMS_SignerInfo_value(signers, i), nullptr, nullptr, &digest, nullptr);
+        if (OBJ_obj2nid(digest->algorithm) == NID_sha1WithRSA)
+            Require(X509_ALGOR_set0(digest, OBJ_nid2obj(NID_sha1), V_ASN1_NULL, nullptr));
+    }
+    return true;
 }
 
 std::string CPKCS7::ToDER() const
@@ -133,13 +141,10 @@ std::string CPKCS7::ToDER() const
 // OpenSSL signs contents. Here the digest of a detached content comes from outside, so the attributes are put together
 // by hand and only they are signed.
 bool CPKCS7::Sign(const CX509& certificate, evp_pkey_st* key, std::string_view data, DigestAlgorithm algorithm,
-                  SignatureFormat format)
+                  Form form)
 {
-    const CErrorScope errors;
     message_.reset();
-    const bool detached = format != SignatureFormat::EnclosedDigest;
-    if (detached && format != SignatureFormat::Detached && format != SignatureFormat::CAdES)
-        ThrowError(Error::InvalidParam);
+    const bool detached = form != Form::Attached;
     if (data.empty() || (detached && data.size() > EVP_MAX_MD_SIZE)) return false;
     if (algorithm == DigestAlgorithm::None || algorithm == DigestAlgorithm::MD5) return false;
     if (!key || X509_check_private_key(certificate.Get(), key) != 1) return false;
@@ -152,7 +157,7 @@ bool CPKCS7::Sign(const CX509& certificate, evp_pkey_st* key, std::string_view d
     CMS_SignerInfo* signer = CMS_add1_signer(message.get(), certificate.Get(), key,
                                              EVP_get_digestbynid(Encoders::GetDigestNID(algorithm)), flags);
     Require(signer != nullptr);
-    AddSigningCertificate(signer, certificate.Get());
+    if (form == Form::DetachedWithCertificate) AddSigningCertificate(signer, certificate.Get());
     Require(CMS_signed_add1_attr_by_NID(signer, NID_pkcs9_contentType, V_ASN1_OBJECT, OBJ_nid2obj(NID_pkcs7_data), -1));
     AddCapabilities(signer);
     std::string digest(data);
@@ -275,33 +280,6 @@ std::optional<std::int64_t> CPKCS7::GetSigningTime() const
     const ASN1_TYPE* value = FindAttribute(NID_pkcs9_signingTime, true);
     if (!value || (value->type != V_ASN1_UTCTIME && value->type != V_ASN1_GENERALIZEDTIME)) return std::nullopt;
     return GetSeconds(value->value.asn1_string);
-}
-
-// Both versions of the attribute: a list of certificates, the signer's first. Each is named by a digest of itself, in
-// the second version behind the digest's name when that is not SHA-256.
-std::optional<bool> CPKCS7::CheckSigningCertificate() const
-{
-    const std::string certificate = GetSignerCertificate();
-    const ASN1_TYPE* first_version = FindAttribute(NID_id_smime_aa_signingCertificate, true);
-    const ASN1_TYPE* value = first_version ? first_version : FindAttribute(NID_id_smime_aa_signingCertificateV2, true);
-    if (!value) return std::nullopt;
-    if (certificate.empty() || value->type != V_ASN1_SEQUENCE) return false;
-    const std::string attribute = GetBytes(value->value.sequence);
-    const auto list = CDerReader(CDerReader(attribute).Next().content).Next();
-    CDerReader name(CDerReader(list.content).Next().content);
-    auto digest = name.Next();
-    int nid = first_version ? NID_sha1 : NID_sha256;
-    if (!first_version && digest.tag == V_ASN1_SEQUENCE) {
-        const std::unique_ptr<X509_ALGOR, SFreeWith<X509_ALGOR_free>> algorithm(FromDER(digest.whole, d2i_X509_ALGOR));
-        const ASN1_OBJECT* object = nullptr;
-        if (algorithm) X509_ALGOR_get0(&object, nullptr, nullptr, algorithm.get());
-        nid = OBJ_obj2nid(object);
-        digest = name.Next();
-    }
-    const auto hasher = CreateHasherByNID(nid);
-    if (digest.tag != V_ASN1_OCTET_STRING || !hasher || nid == NID_md5) return false;
-    hasher->UpdateString(certificate);
-    return hasher->Final() == digest.content;
 }
 
 // Envelopes of older programs use ciphers that OpenSSL opens only on request. Every recipient is tried by hand: left to

@@ -1,4 +1,5 @@
 // Pictures in another pixel format.
+#include "base/Guards.h"
 #include "codecs/images/ColorQuantizer.h"
 #include "codecs/images/Samples.h"
 #include "codecs/images/StreamBitmap.h"
@@ -36,14 +37,34 @@ std::vector<std::uint8_t> ReadAll(IStream& stream, std::uint64_t size)
 {
     std::vector<std::uint8_t> bytes(size);
     stream.Rewind();
-    if (size && stream.Read(bytes.data(), std::uint32_t(size)) != size) ThrowError(Error::InvalidUse);
+    for (std::uint64_t done = 0; done < size;) {
+        const std::uint32_t piece = std::uint32_t(std::min<std::uint64_t>(size - done, 1 << 30));
+        const std::uint32_t read = stream.Read(bytes.data() + done, piece);
+        if (!read) ThrowError(Error::InvalidUse);
+        done += read;
+    }
     return bytes;
+}
+
+/// `read` turns a row of the source into greys. The target has one bit a pixel.
+template<class Read>
+ISmartPtr<CStreamBitmap> DitherRows(CStreamBitmap& source, const ISmartPtr<CStreamBitmap>& target, Read read)
+{
+    target->SetPalette(PixelGrey8, 2, nullptr);
+    std::vector<std::uint8_t> pixels(source.GetWidth());
+    Encoders::CDotDithering dithering(source.GetWidth());
+    return ConvertRows(source, target, [&](const std::uint8_t* row, std::uint8_t* dots) {
+        read(row, pixels);
+        dithering.MapRow(pixels);
+        PackSamples(pixels.data(), pixels.size(), 1, dots);
+    });
 }
 
 } // namespace
 
 ISmartPtr<CStreamBitmap> CStreamBitmap::ConvertToRGB()
 {
+    if (format_ == PixelBGR24) return SwapRedAndBlue(PixelRGB24);
     const ISmartPtr<CStreamBitmap> rgb = CreateBlank(PixelRGB24);
     const std::uint32_t width = width_;
     if (format_ == PixelBGRA32 || format_ == PixelRGBA32)
@@ -134,6 +155,13 @@ ISmartPtr<CStreamBitmap> CStreamBitmap::Quantize(PixelFormat format)
                 target[x] = GetGrey(source[0], source[1], source[2]);
         });
     }
+    if (format == PixelGrey1)
+        return DitherRows(*this, result, [](const std::uint8_t* row, std::vector<std::uint8_t>& greys) {
+            for (std::uint8_t& grey : greys) {
+                grey = GetGrey(row[0], row[1], row[2]);
+                row += 3;
+            }
+        });
     std::vector<std::uint8_t> pixels = ReadAll(*rows_, GetStride(width_, format_) * height_);
     if (is_grey)
         for (std::size_t index = 0; index < pixels.size(); index += 3)
@@ -161,6 +189,11 @@ ISmartPtr<CStreamBitmap> CStreamBitmap::ChangeDepth(PixelFormat format)
     std::vector<std::uint8_t> palette;
     if (is_grey) {
         const GreyTable table = GetGreyTable();
+        if (format == PixelGrey1)
+            return DitherRows(*this, result, [&](const std::uint8_t* row, std::vector<std::uint8_t>& greys) {
+                UnpackSamples(row, 0, width_, from, greys.data());
+                for (std::uint8_t& grey : greys) grey = table[grey];
+            });
         palette.assign(table.begin(), table.begin() + (std::ptrdiff_t(1) << from));
     } else {
         const ColorTable table = GetColorTable();
@@ -171,11 +204,15 @@ ISmartPtr<CStreamBitmap> CStreamBitmap::ChangeDepth(PixelFormat format)
     result->palette_.assign((is_grey ? 1 : 4) << to, 255);
     if (to < from) {
         const std::vector<std::uint8_t> source = ReadAll(*rows_, GetStride(width_, format_) * height_);
-        std::vector<std::uint8_t> target(GetStride(width_, format) * height_);
+        const std::uint64_t stride = GetStride(width_, format);
+        std::vector<std::uint8_t> target(stride * height_);
         Encoders::QuantizeIndexed({source.data(), width_, height_, from, palette}, to, is_grey, target.data(),
                                   result->palette_.data());
-        result->rows_->Rewind();
-        if (!target.empty()) result->rows_->Write(target.data(), std::uint32_t(target.size()));
+        const CBitmapRows rows(*result);
+        for (std::uint32_t y = 0; y < height_; ++y) {
+            std::copy_n(target.data() + y * stride, stride, result->GetRow(y));
+            result->CommitRow(y);
+        }
         return result;
     }
     const bool to_ramp = format == PixelGrey8;
@@ -209,8 +246,10 @@ ISmartPtr<CStreamBitmap> CStreamBitmap::MakePaletteGrey()
 ISmartPtr<CStreamBitmap> CStreamBitmap::Convert(PixelFormat format)
 {
     if (format == format_) return Clone(true);
+    // All else reads every row, and some ways ask for memory first.
+    const std::uint64_t size = MultiplySizes(GetStride(width_, format_), height_, Error::InvalidUse);
+    if (rows_->GetSize() < size) ThrowError(Error::InvalidUse);
     if (format_ == PixelRGB24 && format != PixelBGRA32) return ConvertRGBTo(format);
-    if (format_ == PixelBGR24 && format == PixelRGB24) return SwapRedAndBlue(format);
     if (format == PixelRGB24) return ConvertToRGB();
     if (format + format_ == PixelBGRA32 + PixelRGBA32 && (format == PixelBGRA32 || format == PixelRGBA32))
         return SwapRedAndBlue(format);

@@ -1,8 +1,24 @@
 #include "codecs/images/ColorProfile.h"
 
+#include "system/LibraryMessages.h"
+
 #include <lcms2.h>
 
 namespace QV::Encoders {
+
+/// Of our own, since the host may use the library, too: its messages are its business. Lives as long as the process.
+static cmsContext GetContext()
+{
+    static const cmsContext context = [] {
+        const cmsContext made = cmsCreateContext(nullptr, nullptr);
+        const auto report = [](cmsContext, cmsUInt32Number, const char* message) {
+            ReportLibraryMessage("Little CMS", message);
+        };
+        if (made) cmsSetLogErrorHandlerTHR(made, report);
+        return made;
+    }();
+    return context;
+}
 
 /// Files bring the screen space along under several names. Its own description tells, since conversions are not exact.
 static bool IsDescribedAsSRGB(cmsHPROFILE profile)
@@ -25,14 +41,14 @@ CColorProfile::~CColorProfile()
 ISmartPtr<CColorProfile> CColorProfile::Create(std::span<const std::uint8_t> data)
 {
     if (data.size() > 64 << 20) return nullptr;
-    const cmsHPROFILE handle = cmsOpenProfileFromMem(data.data(), cmsUInt32Number(data.size()));
+    const cmsHPROFILE handle = cmsOpenProfileFromMemTHR(GetContext(), data.data(), cmsUInt32Number(data.size()));
     if (!handle) return nullptr;
     return Adopt(new CColorProfile(handle));
 }
 
 ISmartPtr<CColorProfile> CColorProfile::CreateSRGB()
 {
-    const cmsHPROFILE handle = cmsCreate_sRGBProfile();
+    const cmsHPROFILE handle = cmsCreate_sRGBProfileTHR(GetContext());
     if (!handle) ThrowError(Error::Library);
     return Adopt(new CColorProfile(handle));
 }
@@ -49,18 +65,18 @@ ISmartPtr<CColorProfile> CColorProfile::CreateCalibrated(std::span<const float> 
     const cmsCIExyY white = GetChromaticity(values.first(3));
     if (!(white.Y > 0)) return nullptr;
     using Curve = std::unique_ptr<cmsToneCurve, void (*)(cmsToneCurve*)>;
-    const auto make_curve = [](float gamma) { return Curve(cmsBuildGamma(nullptr, gamma), cmsFreeToneCurve); };
+    const auto make_curve = [](float gamma) { return Curve(cmsBuildGamma(GetContext(), gamma), cmsFreeToneCurve); };
     cmsHPROFILE handle = nullptr;
     if (values.size() == 4) {
-        handle = cmsCreateGrayProfile(&white, make_curve(values[3]).get());
+        handle = cmsCreateGrayProfileTHR(GetContext(), &white, make_curve(values[3]).get());
     } else if (values.size() == 7) {
-        handle = cmsCreateLab4Profile(&white);
+        handle = cmsCreateLab4ProfileTHR(GetContext(), &white);
     } else {
         const cmsCIExyYTRIPLE primaries{GetChromaticity(values.subspan(3, 3)), GetChromaticity(values.subspan(6, 3)),
                                         GetChromaticity(values.subspan(9, 3))};
         const Curve curves[] = {make_curve(values[12]), make_curve(values[13]), make_curve(values[14])};
         cmsToneCurve* const pointers[] = {curves[0].get(), curves[1].get(), curves[2].get()};
-        handle = cmsCreateRGBProfile(&white, &primaries, pointers);
+        handle = cmsCreateRGBProfileTHR(GetContext(), &white, &primaries, pointers);
     }
     return handle ? Adopt(new CColorProfile(handle)) : nullptr;
 }
@@ -87,9 +103,9 @@ ISmartPtr<CColorTransform> CColorTransform::Create(const CColorProfile& from, co
                                                    RenderingIntent intent, bool floating)
 {
     if (from.channels_ == 0 || to.channels_ == 0) return nullptr;
-    const cmsHTRANSFORM handle = cmsCreateTransform(from.handle_, GetFormat(from.handle_, from.channels_, floating),
-                                                    to.handle_, GetFormat(to.handle_, to.channels_, floating),
-                                                    cmsUInt32Number(intent) - 1, cmsFLAGS_BLACKPOINTCOMPENSATION);
+    const cmsHTRANSFORM handle = cmsCreateTransformTHR(
+        GetContext(), from.handle_, GetFormat(from.handle_, from.channels_, floating), to.handle_,
+        GetFormat(to.handle_, to.channels_, floating), cmsUInt32Number(intent) - 1, cmsFLAGS_BLACKPOINTCOMPENSATION);
     return handle ? Adopt(new CColorTransform(handle)) : nullptr;
 }
 

@@ -295,6 +295,28 @@ std::uint32_t QuantizeRGB(const QuantizedPixels& source, std::uint32_t budget, b
     return std::uint32_t(quantizer.GetColors().size());
 }
 
+// In full, unlike errors of colours: between black and white they are all that makes a grey.
+void CDotDithering::MapRow(std::vector<std::uint8_t>& greys)
+{
+    const std::ptrdiff_t ahead = is_leftward_ ? -1 : 1, width = std::ptrdiff_t(greys.size());
+    std::fill(below_.begin(), below_.end(), 0);
+    for (std::ptrdiff_t x = is_leftward_ ? width - 1 : 0; x >= 0 && x < width; x += ahead) {
+        std::int32_t* const here = here_.data() + x + 1;
+        std::int32_t* const below = below_.data() + x + 1;
+        const std::int32_t wanted = greys[std::size_t(x)] + *here;
+        const bool is_white = wanted >= 128;
+        greys[std::size_t(x)] = is_white;
+        const std::int32_t error = wanted - (is_white ? 255 : 0);
+        const std::int32_t next = error * 7 / 16, behind = error * 3 / 16, under = error * 5 / 16;
+        here[ahead] += next;
+        below[-ahead] += behind;
+        below[0] += under;
+        below[ahead] += error - next - behind - under;
+    }
+    here_.swap(below_);
+    is_leftward_ = !is_leftward_;
+}
+
 std::uint32_t QuantizeIndexed(const QuantizedRows& source, std::uint32_t target_bits, bool grey,
                               std::uint8_t* target_rows, std::uint8_t* palette)
 {

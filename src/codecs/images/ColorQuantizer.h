@@ -31,4 +31,17 @@ struct QuantizedRows {
 std::uint32_t QuantizeIndexed(const QuantizedRows& source, std::uint32_t target_bits, bool grey,
                               std::uint8_t* target_rows, std::uint8_t* palette);
 
+/// Black and white dots that look like greys from afar, row by row from the top.
+class CDotDithering {
+public:
+    explicit CDotDithering(std::uint32_t width) : here_(std::size_t(width) + 2), below_(here_.size()) {}
+    /// Turns a row of greys into 0 for black and 1 for white.
+    void MapRow(std::vector<std::uint8_t>& greys);
+
+private:
+    /// What the pixels above were off, with one place more on either side.
+    std::vector<std::int32_t> here_, below_;
+    bool is_leftward_ = false;
+};
+
 } // namespace QV::Encoders

@@ -90,8 +90,10 @@ public:
             const double center = (position + 0.5) / scale - 0.5;
             const double low = std::max(std::floor(center - reach), 0.0);
             const double high = std::min(std::ceil(center + reach), double(input) - 1);
-            const std::uint32_t first = std::uint32_t(std::min(low, high));
+            std::uint32_t first = std::uint32_t(std::min(low, high));
             float* weights = weights_.data() + std::size_t(position) * room;
+            // Of one too many the first is left out: kernels without an edge show which one it was.
+            if (std::uint32_t(high) - first >= room) ++first;
             const std::uint32_t count = std::min(std::uint32_t(high) - first + 1, room);
             for (std::uint32_t index = 0; index < count; ++index)
                 weights[index] = kernel.weigh(float(center - (first + index)) * shrink);

@@ -278,11 +278,11 @@ ISmartPtr<RelsPart> Package::GetRelsPart(std::string_view source, bool create)
 
 ISmartPtr<RelsPart> Package::GetRelsPartByName(std::string_view name, bool create)
 {
-    if (const ISmartPtr<XmlPart> part = GetXmlPart(name)) return MakeRef<RelsPart>(*this, part);
+    if (const ISmartPtr<XmlPart> part = GetXmlPart(name)) return MakeRef<RelsPart>(part);
     if (!create) return nullptr;
     if (!default_types_.contains("rels"))
         SetContentType("rels", "application/vnd.openxmlformats-package.relationships+xml", true);
-    return MakeRef<RelsPart>(*this, CreateXmlPart(name));
+    return MakeRef<RelsPart>(CreateXmlPart(name));
 }
 
 } // namespace QV::OPC

@@ -15,6 +15,7 @@ namespace QV::OPC {
 
 class Package;
 class RelsPart;
+class RelationshipIndex;
 
 /// One part. Code 0x4008 for one whose package is gone.
 class Part : public CRefCounter<IRefObject> {
@@ -27,11 +28,12 @@ public:
     virtual bool IsXml() const { return false; }
     virtual bool IsModified() const { return false; }
     std::optional<std::string> GetContentType() const;
-    /// What the part says now, at the start of a stream of its own.
+    /// What the part says now, at the start of a stream of its own. Code 0x4005 for pieces of more than 2 GiB together.
     virtual StreamPtr ReadData() const;
     /// The same, unpacked only as far as it is read.
     virtual StreamPtr OpenStream() const;
-    /// Takes the part out of the package; `with_relationships` those that start from it, too.
+    /// Takes the part out of the package; `with_relationships` those that start from it, too. Nothing happens to one
+    /// that is out already.
     void Remove(bool with_relationships);
     /// Null when there is none and `create` isn't set, and for a part that holds relationships itself.
     ISmartPtr<RelsPart> GetRelsPart(bool create);
@@ -78,10 +80,14 @@ public:
     void WriteBack();
 
 private:
+    friend class RelsPart;
+
     void OnModified(bool modified) override;
     void MarkDocumentModified();
 
     XML::DocumentPtr document_;
+    /// Shared by all who hold the relationships that are written here.
+    std::shared_ptr<RelationshipIndex> relationships_;
     bool is_compact_ = false;
 };
 

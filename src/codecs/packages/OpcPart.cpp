@@ -1,3 +1,4 @@
+#include "base/Guards.h"
 #include "codecs/packages/OpcPackage.h"
 #include "codecs/packages/OpcRelationships.h"
 
@@ -25,6 +26,9 @@ StreamPtr Part::ReadData() const
 {
     GetPackage();
     if (pieces_.size() == 1) return pieces_.front()->Extract();
+    // Many pieces may point at the same data: a small package fills no disk.
+    COutputBudget budget;
+    for (const ZIP::Archive::Entry* piece : pieces_) budget.Take(piece->GetSize());
     const StreamPtr all = ZIP::CreateTempStream();
     for (const ZIP::Archive::Entry* piece : pieces_) {
         const StreamPtr data = piece->Extract();
@@ -42,7 +46,10 @@ StreamPtr Part::OpenStream() const
 
 void Part::Remove(bool with_relationships)
 {
-    GetPackage().DeletePart(name_, with_relationships);
+    Package& package = GetPackage();
+    // The name may belong to another part by now.
+    const bool is_there = !pieces_.empty() && package.FindEntry(pieces_.front()->GetName()) == pieces_.front();
+    if (is_there) package.DeletePart(name_, with_relationships);
 }
 
 ISmartPtr<RelsPart> Part::GetRelsPart(bool create)
@@ -63,12 +70,15 @@ XmlPart::~XmlPart()
 
 void XmlPart::OnModified(bool modified)
 {
+    // Listeners may add relationships while one is being added: that index then belongs to nobody.
+    relationships_ = nullptr;
     // Who still edits a part that was removed doesn't bring it back.
     if (modified && mark_->IsAlive() && !pieces_.empty()) package_.MarkPartModified(*this);
 }
 
 XML::DocumentPtr XmlPart::GetXmlDocument(bool root_only, std::uint8_t options)
 {
+    GetPackage();
     if (document_) return document_;
     const StreamPtr data = root_only ? Part::OpenStream() : Part::ReadData();
     XML::DocumentPtr document = MakeRef<XML::Document>();
@@ -90,7 +100,9 @@ XML::DocumentPtr XmlPart::GetXmlDocument(bool root_only, std::uint8_t options)
 XML::DocumentPtr XmlPart::ExchangeDocument(const XML::DocumentPtr& document)
 {
     if (!document) ThrowError(Error::InvalidParam);
+    GetPackage();
     XML::DocumentPtr old = std::exchange(document_, document);
+    relationships_ = nullptr;
     if (old) old->SetNotify(nullptr);
     document_->SetNotify(this);
     MarkDocumentModified();

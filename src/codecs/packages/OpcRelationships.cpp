@@ -3,6 +3,9 @@
 #include "base/Unicode.h"
 #include "platform/web/UrlText.h"
 
+#include <algorithm>
+#include <unordered_map>
+
 namespace QV::OPC {
 
 namespace {
@@ -32,7 +35,71 @@ std::string GetSourceFolder(std::string_view rels_name)
 
 } // namespace
 
-RelsPart::RelsPart(Package& package, ISmartPtr<XmlPart> part) : package_(package), part_(std::move(part)), next_id_(1)
+/// Where the relationships of one part are: many thousands are made and looked up one after the other.
+class RelationshipIndex {
+public:
+    explicit RelationshipIndex(const XML::Node& root)
+    {
+        for (XML::Node* child = root.GetFirstChild(); child; child = child->GetNextSibling()) Add(*child);
+        Confirm(root);
+    }
+
+    bool Fits(const XML::Node& root) const { return state_ == root.GetDocument().GetChangeNumber(); }
+    /// All changes so far are in the index, too.
+    void Confirm(const XML::Node& root) { state_ = root.GetDocument().GetChangeNumber(); }
+
+    // Null when there is none.
+    XML::Node* FindById(std::u16string_view id) const { return Find(by_id_, Fold(id)); }
+    XML::Node* FindByType(std::u16string_view type) const { return Find(by_type_, std::u16string(type)); }
+    XML::Node* FindByTarget(std::u16string_view target, std::u16string_view type) const
+    {
+        return Find(by_target_, MakeTargetKey(target, type));
+    }
+
+    void Add(XML::Node& relationship)
+    {
+        if (relationship.FindAttribute(u"Id"))
+            by_id_.try_emplace(Fold(relationship.GetAttributeValue(u"Id")), &relationship);
+        if (relationship.FindAttribute(u"Type"))
+            by_type_.try_emplace(std::u16string(relationship.GetAttributeValue(u"Type")), &relationship);
+        AddTarget(relationship);
+    }
+    void SetTarget(XML::Node& relationship, std::u16string_view target)
+    {
+        const auto [first, end] = by_target_.equal_range(MakeTargetKey(relationship));
+        const auto old = std::find_if(first, end, [&](const auto& entry) { return entry.second == &relationship; });
+        if (old != end) by_target_.erase(old);
+        relationship.SetAttribute(u"Target", target);
+        AddTarget(relationship);
+    }
+
+private:
+    template<class Map>
+    static XML::Node* Find(const Map& map, const std::u16string& key)
+    {
+        const auto found = map.find(key);
+        return found == map.end() ? nullptr : found->second;
+    }
+    static std::u16string MakeTargetKey(std::u16string_view target, std::u16string_view type)
+    {
+        return (Fold(target) + u'\0').append(type);
+    }
+    static std::u16string MakeTargetKey(const XML::Node& relationship)
+    {
+        return MakeTargetKey(relationship.GetAttributeValue(u"Target"), relationship.GetAttributeValue(u"Type"));
+    }
+    void AddTarget(XML::Node& relationship)
+    {
+        if (relationship.FindAttribute(u"Target")) by_target_.emplace(MakeTargetKey(relationship), &relationship);
+    }
+
+    std::unordered_map<std::u16string, XML::Node*> by_id_;
+    std::unordered_map<std::u16string, XML::Node*> by_type_;
+    std::unordered_multimap<std::u16string, XML::Node*> by_target_;
+    std::uint64_t state_ = 0;
+};
+
+RelsPart::RelsPart(ISmartPtr<XmlPart> part) : part_(std::move(part))
 {
     const XML::DocumentPtr document = part_->GetXmlDocument();
     if (XML::Node* root = document->GetRoot())
@@ -41,57 +108,34 @@ RelsPart::RelsPart(Package& package, ISmartPtr<XmlPart> part) : package_(package
         document->GetRoot(u"Relationships")->SetAttribute(u"xmlns", Namespace);
 }
 
-void RelsPart::UpdateIndex() const
+std::shared_ptr<RelationshipIndex> RelsPart::GetIndex() const
 {
     const XML::Node& root = GetRoot();
-    if (indexed_root_ == &root && indexed_last_ == root.GetLastChild() && indexed_count_ == root.GetChildCount())
-        return;
-    by_id_.clear();
-    by_target_.clear();
-    for (XML::Node* child = root.GetFirstChild(); child; child = child->GetNextSibling()) {
-        if (child->FindAttribute(u"Id")) by_id_.try_emplace(Fold(child->GetAttributeValue(u"Id")), child);
-        by_target_.emplace(Fold(child->GetAttributeValue(u"Target")), child);
-    }
-    indexed_root_ = &root;
-    indexed_last_ = root.GetLastChild();
-    indexed_count_ = root.GetChildCount();
-}
-
-XML::Node* RelsPart::FindByType(std::u16string_view type) const
-{
-    XML::Node* child = GetRoot().GetFirstChild();
-    while (child && (!child->FindAttribute(u"Type") || child->GetAttributeValue(u"Type") != type))
-        child = child->GetNextSibling();
-    return child;
-}
-
-XML::Node* RelsPart::FindById(std::u16string_view id) const
-{
-    UpdateIndex();
-    const auto found = by_id_.find(Fold(id));
-    return found == by_id_.end() ? nullptr : found->second;
+    std::shared_ptr<RelationshipIndex>& index = part_->relationships_;
+    if (!index || !index->Fits(root)) index = std::make_shared<RelationshipIndex>(root);
+    return index;
 }
 
 std::u16string RelsPart::GetTargetByType(std::u16string_view type) const
 {
-    const XML::Node* found = FindByType(type);
+    const XML::Node* found = GetIndex()->FindByType(type);
     return found ? std::u16string(found->GetAttributeValue(u"Target")) : std::u16string();
 }
 
 std::u16string RelsPart::GetTargetById(std::u16string_view id) const
 {
-    const XML::Node* found = FindById(id);
+    const XML::Node* found = GetIndex()->FindById(id);
     return found ? std::u16string(found->GetAttributeValue(u"Target")) : std::u16string();
 }
 
 std::string RelsPart::GetPartByType(std::u16string_view type) const
 {
-    return ResolveTarget(FindByType(type));
+    return ResolveTarget(GetIndex()->FindByType(type));
 }
 
 std::string RelsPart::GetPartById(std::u16string_view id) const
 {
-    return ResolveTarget(FindById(id));
+    return ResolveTarget(GetIndex()->FindById(id));
 }
 
 std::string RelsPart::ResolveTarget(const XML::Node* relationship) const
@@ -114,45 +158,44 @@ std::string RelsPart::ResolveTarget(const XML::Node* relationship) const
         }
     }
     // Some write names of parts as addresses, with "%20" for a blank.
-    if (!package_.PartExists(name))
-        if (const std::string plain = ToUtf8(OS::UrlUnescape(FromUtf8(name))); package_.PartExists(plain)) return plain;
+    Package& package = part_->GetPackage();
+    if (!package.PartExists(name))
+        if (const std::string plain = ToUtf8(OS::UrlUnescape(FromUtf8(name))); package.PartExists(plain)) return plain;
     return name;
 }
 
-XML::Node& RelsPart::AddElement(std::u16string_view type)
+std::u16string RelsPart::AddElement(std::u16string_view type, std::u16string_view target)
 {
+    const std::shared_ptr<RelationshipIndex> index = GetIndex();
     std::u16string id;
     do id = u"RL" + Widen(next_id_++);
-    while (FindById(id));
-    XML::Node& child = *GetRoot().AddChild(u"Relationship");
+    while (index->FindById(id));
+    XML::Node& root = GetRoot();
+    XML::Node& child = *root.AddChild(u"Relationship");
     child.SetAttribute(u"Id", id);
     child.SetAttribute(u"Type", type);
-    by_id_.emplace(Fold(id), &child);
-    ++indexed_count_;
-    indexed_last_ = &child;
-    return child;
+    child.SetAttribute(u"Target", target);
+    index->Add(child);
+    index->Confirm(root);
+    return id;
 }
 
 std::u16string RelsPart::AddRelationship(std::u16string_view target, std::u16string_view type)
 {
-    UpdateIndex();
-    const std::u16string folded = Fold(target);
-    const auto [first, end] = by_target_.equal_range(folded);
-    for (auto found = first; found != end; ++found)
-        if (found->second->GetAttributeValue(u"Type") == type)
-            return std::u16string(found->second->GetAttributeValue(u"Id"));
-    XML::Node& child = AddElement(type);
-    child.SetAttribute(u"Target", target);
-    by_target_.emplace(folded, &child);
-    return std::u16string(child.GetAttributeValue(u"Id"));
+    const XML::Node* found = GetIndex()->FindByTarget(target, type);
+    return found ? std::u16string(found->GetAttributeValue(u"Id")) : AddElement(type, target);
 }
 
 void RelsPart::SetRelationship(std::u16string_view type, std::u16string_view target)
 {
-    XML::Node* found = FindByType(type);
-    if (!found) found = &AddElement(type);
-    found->SetAttribute(u"Target", target);
-    indexed_root_ = nullptr;
+    const std::shared_ptr<RelationshipIndex> index = GetIndex();
+    XML::Node* found = index->FindByType(type);
+    if (!found) {
+        AddElement(type, target);
+        return;
+    }
+    index->SetTarget(*found, target);
+    index->Confirm(GetRoot());
 }
 
 void RelsPart::RemoveByTarget(std::u16string_view target)
@@ -164,7 +207,8 @@ void RelsPart::RemoveByTarget(std::u16string_view target)
 
 void RelsPart::RemoveByType(std::u16string_view type)
 {
-    if (XML::Node* found = FindByType(type)) GetRoot().RemoveChild(*found);
+    for (XML::Node* child = GetRoot().GetFirstChild(); child; child = child->GetNextSibling())
+        if (child->GetAttributeValue(u"Type") == type) return GetRoot().RemoveChild(*child);
 }
 
 void RelsPart::RemoveByPart(std::string_view part)
@@ -186,14 +230,13 @@ void RelsPart::ReplaceType(std::u16string_view old_type, std::u16string_view new
 
 XML::DocumentPtr RelsPart::ResetDocument()
 {
-    indexed_root_ = nullptr;
     return part_->ResetDocument();
 }
 
 void RelsPart::Commit(bool compact)
 {
     part_->SetCompact(compact);
-    package_.FlushPart(*part_, true);
+    part_->GetPackage().FlushPart(*part_, true);
 }
 
 } // namespace QV::OPC

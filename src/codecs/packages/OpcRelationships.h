@@ -3,15 +3,14 @@
 
 #include "codecs/packages/OpcPackage.h"
 
-#include <unordered_map>
-
 namespace QV::OPC {
 
 /// The relationships that start from one part. Types compare exactly, Ids and targets without regard to the case of A
-/// to Z. The first one that fits counts; an empty answer means that there is none.
+/// to Z. The first one that fits counts; an empty answer means that there is none. Code 0x4008 once the package is
+/// gone.
 class RelsPart final : public CRefCounter<IRefObject> {
 public:
-    RelsPart(Package& package, ISmartPtr<XmlPart> part);
+    explicit RelsPart(ISmartPtr<XmlPart> part);
 
     const std::string& GetName() const { return part_->GetName(); }
     XML::DocumentPtr GetXmlDocument() const { return part_->GetXmlDocument(); }
@@ -41,21 +40,13 @@ public:
 
 private:
     XML::Node& GetRoot() const { return *part_->GetXmlDocument()->GetRoot(); }
-    XML::Node* FindByType(std::u16string_view type) const;
-    XML::Node* FindById(std::u16string_view id) const;
-    /// Many thousands are made one after the other.
-    void UpdateIndex() const;
+    /// Fits the document as it is now. Hold it while you change that: the first change takes it away from the part.
+    std::shared_ptr<RelationshipIndex> GetIndex() const;
     std::string ResolveTarget(const XML::Node* relationship) const;
-    XML::Node& AddElement(std::u16string_view type);
+    std::u16string AddElement(std::u16string_view type, std::u16string_view target);
 
-    Package& package_;
     ISmartPtr<XmlPart> part_;
-    std::uint32_t next_id_;
-    mutable std::unordered_map<std::u16string, XML::Node*> by_id_;
-    mutable std::unordered_multimap<std::u16string, XML::Node*> by_target_;
-    mutable const XML::Node* indexed_root_ = nullptr;
-    mutable const XML::Node* indexed_last_ = nullptr;
-    mutable std::uint32_t indexed_count_ = 0;
+    std::uint32_t next_id_ = 1;
 };
 
 } // namespace QV::OPC

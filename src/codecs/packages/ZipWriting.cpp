@@ -183,10 +183,13 @@ void Archive::Save(StreamPtr& stream)
         if (written.header.stored_size)
             written.entry->data_ = CreateStreamSection(archive, written.data_start, written.header.stored_size);
     archive->Rewind();
-    if (stream)
-        CopyStreamRange(*archive, *stream, archive->GetSize());
-    else
+    if (!stream) {
         stream = archive;
+        return;
+    }
+    // Entries that were read from this stream have moved its position.
+    stream->Seek(start);
+    CopyStreamRange(*archive, *stream, archive->GetSize());
 }
 
 } // namespace QV::ZIP

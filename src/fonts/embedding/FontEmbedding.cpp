@@ -4,6 +4,7 @@
 #include "fonts/encodings/CompositeFontEncoding.h"
 #include "fonts/encodings/SimpleFontEncoding.h"
 #include "fonts/objects/WidthList.h"
+#include "fonts/programs/PostScriptReader.h"
 #include "fonts/programs/TTFTables.h"
 #include "fonts/programs/TrueTypeFont.h"
 #include "pdf/core/objects/StreamData.h"
@@ -47,9 +48,7 @@ bool IsCIDKeyed(const IFontFile& program)
 /// The parts of a Type 1 program: clear text, enciphered, zeros.
 void SetType1Lengths(IStreamObject& stream, std::string_view data)
 {
-    constexpr std::string_view mark = "eexec";
-    std::size_t clear = data.find(mark);
-    clear = clear == data.npos ? data.size() : clear + mark.size();
+    std::size_t clear = std::min(CPostScriptReader::FindCipher(data), data.size());
     // With the line end, which would count as enciphered otherwise.
     if (clear < data.size() && data[clear] == '\r') ++clear;
     if (clear < data.size() && data[clear] == '\n') ++clear;

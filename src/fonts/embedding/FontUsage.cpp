@@ -38,7 +38,7 @@ void CFontUsageCollector::CollectPage(IDictionary& dictionary)
         return;
     }
     page_resources_ = page->GetResourceDictionary();
-    Walk([&] { return page->GetContentStream(); }, page_resources_, nullptr);
+    Walk([&] { return page->GetContentStream(); }, page_resources_, &dictionary);
     // What no operator shows, or only under conditions.
     resources_.WalkPage(dictionary, true);
     CollectFieldFonts(dictionary);

@@ -1,5 +1,6 @@
 #include "fonts/encodings/CMap.h"
 
+#include "fonts/programs/PostScriptReader.h"
 #include "platform/App.h"
 
 namespace QV {
@@ -35,6 +36,10 @@ void CCMap::Read(std::string_view text)
     }
     table_.Finish();
     is_identity_ = IsTableIdentity();
+    if (CPostScriptReader writing(text); writing.Find("/WMode"))
+        is_vertical_ = writing.ReadCount() == 1;
+    else if (parent_)
+        is_vertical_ = parent_->IsVertical();
 }
 
 void CCMap::ReadSection(CCMapReader& reader, std::string_view keyword)

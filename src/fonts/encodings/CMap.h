@@ -20,6 +20,8 @@ public:
     std::optional<std::uint32_t> DecodeCode(std::string_view& bytes) const;
     std::uint16_t GetCID(std::uint32_t code, std::uint16_t otherwise = 0) const;
     bool IsIdentity() const { return is_identity_; }
+    /// Nothing when the map doesn't say.
+    std::optional<bool> IsVertical() const { return is_vertical_; }
 
     /// Calls `visit` for each code, those that a parent answers last.
     void VisitCodes(const std::function<void(std::uint32_t code)>& visit) const;
@@ -33,6 +35,7 @@ private:
     CCodeSpaces spaces_;
     CCodeTable table_;
     bool is_identity_ = false;
+    std::optional<bool> is_vertical_;
     ISmartPtr<CCMap> parent_;
 };
 

@@ -28,7 +28,7 @@ void CCompositeFontEncoding::ReadEncoding()
     cmap_ = font.GetOwner().GetCMap(font.Get("Encoding"));
     const std::string_view name = font.GetNameValue("Encoding");
     if (const IStreamObject* stream = font.GetStream("Encoding"))
-        is_vertical_ = stream->GetNumber("WMode", 0) == 1;
+        is_vertical_ = (cmap_ ? cmap_->IsVertical() : std::nullopt).value_or(stream->GetNumber("WMode", 0) == 1);
     else
         is_vertical_ = name.ends_with('V');
     codes_are_text_ =
@@ -82,23 +82,16 @@ std::uint16_t CCompositeFontEncoding::GetOwnGlyph(std::uint16_t cid) const
     return opentype && opentype->GetCFFProgram() ? opentype->GetCFFProgram()->GetGlyphIndex(cid) : cid;
 }
 
-/// Few fonts have all the spaces and hyphens that character collections tell apart; 0 for other characters.
-static char32_t GetCommonForm(char32_t character)
-{
-    const bool is_space = (character >= 0x2000 && character <= 0x200A) || character == 0xA0 || character == 0x202F ||
-                          character == 0x205F || character == 0x3000;
-    const bool is_hyphen = character == 0xAD || character == 0x2010 || character == 0x2011;
-    return is_space ? U' ' : is_hyphen ? U'-' : 0;
-}
-
 // Glyph numbers of the font that isn't there say nothing about the one that stands in, unless it is the same font.
 std::uint16_t CCompositeFontEncoding::GetSubstituteGlyph(std::uint16_t cid, std::uint32_t code) const
 {
     const char32_t character = GetCharacter(cid, code);
-    const bool is_same_font = program_->GetFullName() == font_.GetName() && !GetCollectionTexts();
+    const bool is_same_font =
+        program_->HasCMap() && program_->GetFullName() == font_.GetName() && !GetCollectionTexts();
     if (!character || is_same_font) return cid < cid_to_glyph_.size() ? cid_to_glyph_[cid] : cid;
-    std::uint16_t glyph = program_->GetGlyphIndex(character);
-    if (const char32_t common = glyph ? 0 : GetCommonForm(character)) glyph = program_->GetGlyphIndex(common);
+    std::u16string text;
+    AppendCodePoint(text, character);
+    const std::uint16_t glyph = FindGlyphOfText(*program_, text);
     return is_vertical_ ? program_->GetVerticalGlyph(glyph) : glyph;
 }
 

@@ -1,5 +1,7 @@
 #include "fonts/encodings/FontEncoding.h"
 
+#include "base/Unicode.h"
+
 namespace QV::PDF {
 
 CFontEncoding::CFontEncoding(CFont& font) : font_(font)
@@ -51,6 +53,30 @@ void CFontEncoding::BuildUnicodeToGlyphMap(GlyphMap& map)
 bool TellsCharacters(std::u16string_view text)
 {
     return std::any_of(text.begin(), text.end(), [](char16_t unit) { return unit >= u' ' && unit != 0xFFFD; });
+}
+
+/// Few fonts have all the spaces and hyphens that documents tell apart; 0 for other characters.
+static char16_t GetCommonForm(char16_t character)
+{
+    const bool is_space = (character >= 0x2000 && character <= 0x200A) || character == 0xA0 || character == 0x202F ||
+                          character == 0x205F || character == 0x3000;
+    const bool is_hyphen = character == 0xAD || character == 0x2010 || character == 0x2011;
+    return is_space ? u' ' : is_hyphen ? u'-' : u'\0';
+}
+
+std::uint16_t FindGlyphOfText(const IFontFile& program, std::u16string_view text)
+{
+    if (text.empty()) return 0;
+    std::size_t index = 0;
+    const char32_t character = NextCodePoint(text, index);
+    const bool is_character = index == text.size();
+    std::uint16_t glyph = 0;
+    if (!program.HasCMap())
+        glyph = program.FindNamedText(text);
+    else if (is_character)
+        glyph = program.GetGlyphIndex(character);
+    const char16_t common = glyph || text.size() != 1 ? u'\0' : GetCommonForm(text[0]);
+    return common ? FindGlyphOfText(program, {&common, 1}) : glyph;
 }
 
 void AppendFiltered(std::u16string_view source, std::u16string& text, bool keep_all)

@@ -33,4 +33,7 @@ bool TellsCharacters(std::u16string_view text);
 /// but the first; something always stays.
 void AppendFiltered(std::u16string_view source, std::u16string& text, bool keep_all);
 
+/// What a program shows for a text that a font without one of its own asks for; 0 for nothing.
+std::uint16_t FindGlyphOfText(const IFontFile& program, std::u16string_view text);
+
 } // namespace QV::PDF

@@ -142,16 +142,7 @@ std::uint16_t CSimpleFontEncoding::FindSubstituteGlyph(std::uint32_t code) const
 {
     std::u16string text;
     GetUnicode(code, text, true);
-    if (text.empty()) return 0;
-    std::size_t index = 0;
-    const char32_t character = NextCodePoint(text, index);
-    if (program_->HasCMap()) return index == text.size() ? program_->GetGlyphIndex(character) : std::uint16_t(0);
-    std::set<std::string> names;
-    program_->GetGlyphNames(names);
-    const auto found = std::find_if(names.begin(), names.end(), [&](const std::string& name) {
-        return FontTables::GetGlyphNameText(name) == text;
-    });
-    return found == names.end() ? std::uint16_t(0) : program_->FindGlyph(code, *found, character);
+    return FindGlyphOfText(*program_, text);
 }
 
 void CSimpleFontEncoding::ResetGlyphCache()

@@ -39,6 +39,24 @@ ISmartPtr<IFontFile> OpenEmbedded(const StreamPtr& data, bool is_symbolic, const
     return is_sfnt ? nullptr : OpenIfValid<CTrueTypeFont>(data, options);
 }
 
+/// The packs' fonts as they stand in for others of a document: files often bring a dictionary of one font for each
+/// page.
+class CMasterFonts final : public CBaseMemObject {
+public:
+    ISmartPtr<IFontFile> Get(const std::u16string& pack_font, const Type1Options& options)
+    {
+        const auto [known, is_new] =
+            fonts_.try_emplace({pack_font, options.name, options.design_weight, options.italic_angle});
+        if (is_new)
+            if (const StreamPtr source = CApp::Instance().GetStdFontStream(pack_font))
+                known->second = OpenIfValid<CType1Font>(source, options);
+        return known->second;
+    }
+
+private:
+    std::map<std::tuple<std::u16string, std::u16string, double, double>, ISmartPtr<IFontFile>> fonts_;
+};
+
 } // namespace
 
 ISmartPtr<IFontFile> CFont::GetFontProgram(Substitutes substitutes)
@@ -185,21 +203,20 @@ ISmartPtr<IFontFile> CFont::OpenMasterSubstitute()
     const bool is_serif = descriptor && std::uint32_t(descriptor->GetNumber("Flags", 0)) & serif;
     const bool is_bold = LooksBold();
     if (is_bold) style_ &= ~FontStyle::Bold;
-    // The packs' own fonts have one weight each.
-    const StreamPtr source = CApp::Instance().GetStdFontStream(is_bold    ? is_serif ? u"Times-Bold" : u"Helvetica-Bold"
-                                                               : is_serif ? u"Serif"
-                                                                          : u"Sans");
-    if (!source || HasOtherScripts()) {
-        SFontChoice face{is_serif ? u"Times New Roman" : u"Arial", is_bold ? BoldStyle : RegularStyle};
-        if (const SharedFacePtr installed = CApp::FindFace(face)) return installed->GetProgram();
-        if (!source) return nullptr;
-    }
     Type1Options options;
     options.design_weight = (is_serif ? 2 : 5) * (stem > 0 ? stem : 94);
     const bool leans_anyway = style_ & FontStyle::Italic;
     options.italic_angle = descriptor && !leans_anyway ? descriptor->GetNumber("ItalicAngle", 0) : 0;
     options.name = u"mm" + name_;
-    return OpenIfValid<CType1Font>(source, options);
+    // The packs' own fonts have one weight each.
+    const std::u16string pack_font = is_bold    ? is_serif ? u"Times-Bold" : u"Helvetica-Bold"
+                                     : is_serif ? u"Serif"
+                                                : u"Sans";
+    const ISmartPtr<IFontFile> program = GetService().GetCache<CMasterFonts>().Get(pack_font, options);
+    if (program && !HasOtherScripts()) return program;
+    SFontChoice face{is_serif ? u"Times New Roman" : u"Arial", is_bold ? BoldStyle : RegularStyle};
+    const SharedFacePtr installed = CApp::FindFace(face);
+    return installed ? installed->GetProgram() : program;
 }
 
 } // namespace QV::PDF

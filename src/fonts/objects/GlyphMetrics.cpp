@@ -46,9 +46,7 @@ void CSimpleGlyphMetrics::UseDefaults(CFont& font)
     const double missing = descriptor ? descriptor->GetNumber("MissingWidth", 0) : 0;
     widths_.fill(missing);
     if (const auto* standard = FontTables::FindStandardFontMetrics(font.GetBaseFont())) {
-        const auto& encoding = static_cast<CSimpleFontEncoding&>(font.GetEncoding());
-        for (std::uint32_t code = 0; code < 256; ++code)
-            widths_[code] = standard->GetWidth(encoding.GetGlyphName(code), missing);
+        UseStandardWidths(font, *standard, missing);
         return;
     }
     if (font.GetObject().GetArray("Widths") || font.GetFontType() == FontType::Type3) return;
@@ -57,6 +55,26 @@ void CSimpleGlyphMetrics::UseDefaults(CFont& font)
     if (const ISmartPtr<IFontFile> program = font.GetFontProgram(substitutes))
         for (std::uint32_t code = 0; code < 256; ++code)
             widths_[code] = program->GetAdvanceWidth(font.GetEncoding().GetGlyphIndex(code)) * 1000;
+}
+
+// As wide as what is drawn, or letters pile up: names that the list lacks may stand for glyphs that it has, and where
+// nothing is drawn, these fonts leave a space.
+void CSimpleGlyphMetrics::UseStandardWidths(CFont& font, const FontTables::StandardFontMetrics& standard,
+                                            double missing)
+{
+    const bool has_widths = font.GetObject().GetArray("Widths");
+    const double space = has_widths || missing != 0 ? missing : standard.GetWidth("space", 0);
+    auto& encoding = static_cast<CSimpleFontEncoding&>(font.GetEncoding());
+    for (std::uint32_t code = 0; code < 256; ++code) {
+        const std::string_view name = encoding.GetGlyphName(code);
+        widths_[code] = standard.GetWidth(name, -1);
+        if (widths_[code] >= 0) continue;
+        widths_[code] = space;
+        if (has_widths || name.empty() || name == ".notdef") continue;
+        const std::uint16_t glyph = encoding.GetGlyphIndex(code);
+        const ISmartPtr<IFontFile> program = glyph ? font.GetFontProgram(Substitutes::Allowed) : nullptr;
+        if (program) widths_[code] = program->GetAdvanceWidth(glyph) * 1000;
+    }
 }
 
 void CSimpleGlyphMetrics::ReadWidths(const IDictionary& font)

@@ -3,6 +3,7 @@
 
 #include "base/Guards.h"
 #include "fonts/Font.h"
+#include "fonts/FontTables.h"
 
 namespace QV::PDF {
 
@@ -30,6 +31,7 @@ public:
 
 private:
     void UseDefaults(CFont& font);
+    void UseStandardWidths(CFont& font, const FontTables::StandardFontMetrics& standard, double missing);
     void ReadWidths(const IDictionary& font);
 
     std::array<double, 256> widths_;

@@ -115,7 +115,8 @@ std::uint16_t CCFFFont::FindGlyph(std::uint32_t, std::string_view name, char32_t
 
 std::uint16_t CCFFFont::GetGlyphIndex(char32_t code) const
 {
-    return code < cids_.size() ? cids_[code] : std::uint16_t(code);
+    if (cids_.empty()) return std::uint16_t(code);
+    return code < cids_.size() ? cids_[code] : std::uint16_t(0);
 }
 
 std::uint16_t CCFFFont::GetCID(std::uint16_t glyph) const

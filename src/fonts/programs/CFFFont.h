@@ -82,7 +82,6 @@ private:
     bool is_cid_keyed_ = false;
     CharstringFormat charstring_format_ = CharstringFormat::Type2;
     std::uint16_t glyph_count_ = 0;
-    std::uint32_t cid_count_ = 8720;
     std::uint32_t encoding_offset_ = 0;
     std::uint32_t select_offset_ = 0;
     std::string_view font_name_;

@@ -23,7 +23,6 @@ enum DictOperator : std::uint32_t {
     CharstringType = Escape + 6,
     FontMatrix = Escape + 7,
     ROS = Escape + 30,
-    CIDCount = Escape + 34,
     FDArray = Escape + 36,
     FDSelect = Escape + 37
 };
@@ -131,7 +130,6 @@ void CCFFFont::ReadTopDict(const CFontData& dict)
             charstring_format_ = reader.GetLast() == 1 ? CharstringFormat::Type1 : CharstringFormat::Type2;
             break;
         case ROS: is_cid_keyed_ = true; break;
-        case CIDCount: cid_count_ = std::min<std::uint32_t>(offset, 65535); break;
         case FDArray: font_dicts = offset; break;
         case FDSelect: select_offset_ = offset; break;
         default: SetFontDictValue(reader.op, {reader.operands, reader.count}, top_dict_); break;
@@ -215,9 +213,9 @@ void CCFFFont::ReadCIDs(std::uint32_t charset_offset)
 {
     // A predefined charset makes no sense here: each glyph is its own CID.
     if (charset_offset <= 2) return;
-    cids_.assign(cid_count_, 0);
-    for (std::uint32_t glyph = 1; glyph < glyph_count_; ++glyph)
-        if (charset_[glyph] < cids_.size()) cids_[charset_[glyph]] = std::uint16_t(glyph);
+    // The charset alone counts: many programs write a wrong number of CIDs, or none.
+    cids_.assign(1u + *std::max_element(charset_.begin(), charset_.end()), 0);
+    for (std::uint32_t glyph = 1; glyph < glyph_count_; ++glyph) cids_[charset_[glyph]] = std::uint16_t(glyph);
 }
 
 // String number of each code.

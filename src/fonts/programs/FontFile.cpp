@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "codecs/cryptography/Hashes.h"
+#include "fonts/FontTables.h"
 #include "fonts/programs/CFFFont.h"
 #include "fonts/programs/TrueTypeFont.h"
 #include "fonts/programs/Type1Font.h"
@@ -57,6 +58,20 @@ std::string CFontFile::GetDigest() const
         digest_ = hasher.Final();
     }
     return digest_;
+}
+
+std::uint16_t CFontFile::FindNamedText(std::u16string_view text) const
+{
+    if (texts_.empty()) {
+        std::set<std::string> names;
+        GetGlyphNames(names);
+        // Of "a" and "a.small" the first one.
+        for (const std::string& name : names)
+            texts_.try_emplace(FontTables::GetGlyphNameText(name), FindGlyph(0, name, 0));
+        texts_.insert_or_assign({}, std::uint16_t(0));
+    }
+    const auto found = texts_.find(text);
+    return found == texts_.end() ? std::uint16_t(0) : found->second;
 }
 
 std::u16string CFontFile::MakeNameSuffix()

@@ -39,6 +39,7 @@ public:
     void WriteSubset(IStream&, GlyphMap*, const GlyphWidths*, const GlyphMap*) const override {}
     void WriteProgram(IStream&) const override {}
     std::string GetDigest() const override { return {}; }
+    std::uint16_t FindNamedText(std::u16string_view) const override { return 0; }
 };
 
 /// Which face of a collection to open: the first one from `index` on with exactly this name, or else with this name and
@@ -62,6 +63,7 @@ public:
         WriteProgram(target);
     }
     std::string GetDigest() const override;
+    std::uint16_t FindNamedText(std::u16string_view text) const override;
 
 protected:
     /// The part of a stream that starts at `offset`; a `length` of 0 means up to the end.
@@ -79,6 +81,8 @@ private:
     std::uint64_t offset_;
     CFontData data_;
     mutable std::string digest_;
+    /// By the texts of their names; made when the first one is asked for.
+    mutable std::map<std::u16string, std::uint16_t, std::less<>> texts_;
 };
 
 } // namespace QV

@@ -12,8 +12,32 @@ class CPostScriptReader {
 public:
     explicit CPostScriptReader(std::string_view text, std::size_t position = 0) : text_(text), position_(position) {}
 
-    /// Moves behind the next occurrence; false, and nothing moved, when there is none.
+    /// Moves behind the next occurrence; false, and nothing moved, when there is none. What strings and comments quote
+    /// doesn't count.
     bool Find(std::string_view word)
+    {
+        const std::size_t first = text_.find(word, position_);
+        std::size_t found = first;
+        CPostScriptReader reader(text_, position_);
+        while (found != text_.npos) {
+            const std::size_t quote = text_.find_first_of("(%", reader.position_);
+            if (quote > found) break;
+            reader.position_ = quote;
+            if (text_[quote] == '%') {
+                reader.SkipSpace();
+            } else if (!reader.SkipString()) {
+                // It would hide all the rest.
+                found = first;
+                break;
+            }
+            if (reader.position_ > found) found = text_.find(word, reader.position_);
+        }
+        if (found == text_.npos) return false;
+        position_ = found + word.size();
+        return true;
+    }
+    /// The same without regard to strings and comments, for text between other bytes.
+    bool FindAnywhere(std::string_view word)
     {
         const std::size_t found = text_.find(word, position_);
         if (found == text_.npos) return false;
@@ -59,7 +83,9 @@ public:
         std::size_t used = 0;
         const auto value = ParseNumber<double>(text_.substr(position_, 64), &used);
         position_ += used;
-        return value;
+        const bool is_base =
+            value && *value >= 2 && *value <= 36 && position_ < text_.size() && text_[position_] == '#';
+        return is_base ? ReadDigits(int(*value)) : value;
     }
 
     /// A number of things; 0 when none follows.
@@ -90,7 +116,42 @@ public:
     void SetPosition(std::size_t position) { position_ = std::min(position, text_.size()); }
     std::string_view GetText() const { return text_; }
 
+    /// Where the enciphered part of a Type 1 font begins: behind the word that calls for it; `npos` when it has none.
+    static std::size_t FindCipher(std::string_view font)
+    {
+        constexpr std::string_view mark = "eexec";
+        CPostScriptReader reader(font);
+        while (reader.Find("currentfile")) {
+            reader.SkipSpace();
+            if (reader.ReadToken() == mark) return reader.position_;
+        }
+        const std::size_t found = font.find(mark);
+        return found == font.npos ? found : found + mark.size();
+    }
+
 private:
+    /// "8#101" is 65.
+    std::optional<double> ReadDigits(int base)
+    {
+        const char* const begin = text_.data() + position_ + 1;
+        std::uint32_t value = 0;
+        const auto result = std::from_chars(begin, text_.data() + text_.size(), value, base);
+        if (result.ec != std::errc()) return std::nullopt;
+        position_ = std::size_t(result.ptr - text_.data());
+        return value;
+    }
+    /// False when it has no end.
+    bool SkipString()
+    {
+        int depth = 0;
+        for (; position_ < text_.size(); ++position_) {
+            if (text_[position_] == '(') ++depth;
+            if (text_[position_] == ')' && --depth == 0) return ++position_, true;
+            if (text_[position_] == '\\') ++position_;
+        }
+        position_ = text_.size();
+        return false;
+    }
     static bool IsSpace(char character)
     {
         return character == ' ' || (character >= 9 && character <= 13 && character != 11) || character == 0;

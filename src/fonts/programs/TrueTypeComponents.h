@@ -17,6 +17,7 @@ public:
         if (!has_more_ || !data_.Has(next_, 6)) return false;
         start_ = next_;
         const std::uint16_t flags = data_.Get16(start_);
+        gives_metrics_ = flags & GivesMetrics;
         next_ += 4;
         ReadOffset(flags & WordArguments);
         ReadScale(flags);
@@ -27,6 +28,8 @@ public:
     std::uint16_t GetGlyph() const { return data_.Get16(start_ + 2); }
     /// Where the glyph's number stands in the data.
     std::size_t GetGlyphOffset() const { return start_ + 2; }
+    /// The whole glyph stands as this part does alone.
+    bool GivesMetricsToAll() const { return gives_metrics_; }
     /// In the font's units.
     const qv_matrix& GetMatrix() const { return matrix_; }
 
@@ -36,7 +39,8 @@ private:
         OneScale = 8,
         MoreComponents = 0x20,
         TwoScales = 0x40,
-        FullMatrix = 0x80
+        FullMatrix = 0x80,
+        GivesMetrics = 0x200
     };
 
     void ReadOffset(bool has_words)
@@ -71,6 +75,7 @@ private:
     /// Behind the glyph's header.
     std::size_t next_ = 10;
     bool has_more_;
+    bool gives_metrics_ = false;
     qv_matrix matrix_;
 };
 

@@ -84,6 +84,7 @@ private:
 
     std::uint16_t GetAdvanceUnits(std::uint16_t glyph) const;
     std::int16_t GetBearing(std::uint16_t glyph) const;
+    int GetShift(std::uint16_t glyph) const;
     void ForEachMappedCode(const std::function<void(std::uint16_t code, std::uint16_t glyph)>& visit) const;
     std::vector<std::uint16_t> ListKeptGlyphs(GlyphMap* glyphs) const;
     void WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphMap& numbers, CTTFTableSet& tables) const;

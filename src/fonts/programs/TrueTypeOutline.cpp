@@ -205,9 +205,23 @@ void CTrueTypeFont::GetGlyphOutline(std::uint16_t glyph, IGlyphBuilder& builder,
     const CFontData data = GetGlyphData(glyph);
     if (data.IsEmpty()) return;
     ComponentWalk walk{builder};
+    const double scale = 1.0 / units_per_em_;
     builder.BeginGlyph(glyph);
-    DrawGlyph(data, qv_matrix::Scaling(1.0 / units_per_em_, 1.0 / units_per_em_), walk);
+    DrawGlyph(data, {scale, 0, 0, scale, GetShift(glyph) * scale, 0}, walk);
     builder.EndGlyph();
+}
+
+// A glyph stands where its bearing says, wherever its points are.
+int CTrueTypeFont::GetShift(std::uint16_t glyph) const
+{
+    for (std::uint32_t depth = 0; depth < FontLimits::CompositeDepth; ++depth) {
+        CComponentReader component(GetGlyphData(glyph));
+        while (component.Next() && !component.GivesMetricsToAll()) {
+        }
+        if (!component.GivesMetricsToAll()) break;
+        glyph = component.GetGlyph();
+    }
+    return GetBearing(glyph) - GetGlyphData(glyph).GetSigned16(2);
 }
 
 void CTrueTypeFont::DrawGlyph(const CFontData& data, const qv_matrix& matrix, ComponentWalk& walk) const

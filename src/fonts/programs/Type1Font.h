@@ -54,11 +54,13 @@ private:
     CFontData GetComponent(std::string_view glyph_name) const override;
 
     bool ReadClearText(std::string_view text);
-    void ReadEncoding(std::string_view text);
+    void ReadEncoding(class CPostScriptReader& reader);
     std::string_view Decipher(std::size_t begin);
-    void ReadSubrs(std::string_view text);
-    void ReadCharstrings(std::string_view text);
-    Charstring ReadBinary(class CPostScriptReader& reader);
+    /// Answers where they end.
+    std::size_t ReadSubrs(std::string_view text);
+    void ReadCharstrings(std::string_view text, std::size_t begin);
+    void ReadGlyphs(CPostScriptReader& reader, std::uint32_t expected);
+    Charstring ReadBinary(CPostScriptReader& reader);
     CFontData Open(Charstring& charstring) const;
     CFontData GetCharstring(std::uint16_t glyph) const
     {

@@ -43,16 +43,14 @@ void DecodeHex(std::vector<std::uint8_t>& bytes, std::size_t begin)
 
 CType1Font::CType1Font(const StreamPtr& source, const Type1Options& options) : CFontFile(source), options_(options)
 {
-    constexpr std::string_view mark = "eexec";
     const std::string_view font = GetFontData().GetBytes();
-    const std::size_t end = font.find(mark);
+    const std::size_t end = CPostScriptReader::FindCipher(font);
     if (end == font.npos || !ReadClearText(font.substr(0, end))) return;
     const std::uint8_t* const bytes = GetFontData().GetData();
     bytes_.assign(bytes, bytes + std::min(font.size(), font.find("cleartomark", end)));
-    const std::string_view text = Decipher(end + mark.size());
+    const std::string_view text = Decipher(end);
     if (text.empty()) return;
-    ReadSubrs(text);
-    ReadCharstrings(text);
+    ReadCharstrings(text, ReadSubrs(text));
 }
 
 bool CType1Font::ReadClearText(std::string_view text)
@@ -78,15 +76,14 @@ bool CType1Font::ReadClearText(std::string_view text)
             if (!weight) break;
             own_weights_.weights[own_weights_.count++] = *weight;
         }
-    const std::size_t encoding = text.find("/Encoding");
-    if (encoding == text.npos) return false;
-    ReadEncoding(text.substr(encoding + 9));
+    CPostScriptReader encoding(text);
+    if (!encoding.Find("/Encoding")) return false;
+    ReadEncoding(encoding);
     return true;
 }
 
-void CType1Font::ReadEncoding(std::string_view text)
+void CType1Font::ReadEncoding(CPostScriptReader& reader)
 {
-    CPostScriptReader reader(text);
     // An array starts with its size; anything else is the name of the standard encoding.
     if (!reader.ReadNumber()) return;
     encoding_.assign(256, ".notdef");
@@ -103,7 +100,8 @@ std::string_view CType1Font::Decipher(std::size_t begin)
 {
     constexpr std::size_t random_bytes = 4;
     const auto is_start = [this](std::size_t start) {
-        std::uint8_t sample[256];
+        // Comments may stand in front.
+        std::uint8_t sample[4096];
         const std::size_t size = std::min(sizeof sample, bytes_.size() - start);
         std::copy_n(bytes_.begin() + std::ptrdiff_t(start), size, sample);
         DecipherBytes(sample, size, TextKey);
@@ -143,35 +141,37 @@ CFontData CType1Font::Open(Charstring& charstring) const
     return CFontData(charstring.bytes, charstring.size).GetPart(std::size_t(std::max(random_bytes_, 0)));
 }
 
-void CType1Font::ReadSubrs(std::string_view text)
+std::size_t CType1Font::ReadSubrs(std::string_view text)
 {
     if (CPostScriptReader reader(text); reader.Find("/lenIV"))
         random_bytes_ = ClampTo<int>(reader.ReadNumber().value_or(4));
     CPostScriptReader reader(text);
-    if (!reader.Find("/Subrs")) return;
+    if (!reader.Find("/Subrs")) return 0;
     const std::uint32_t count = ClampTo<std::uint32_t>(reader.ReadNumber().value_or(0));
-    for (std::uint32_t left = count; left > 0 && reader.Find("dup"); --left) {
+    for (std::uint32_t left = count; left > 0 && reader.FindAnywhere("dup"); --left) {
+        const std::size_t position = reader.GetPosition();
         const auto number = reader.ReadNumber();
         // The next "dup" belongs to something else.
-        if (!number || *number < 0 || *number > 65535) return;
+        if (!number || *number < 0 || *number > 65535) return position;
         const std::size_t index = std::size_t(*number);
         if (index >= subrs_.size()) subrs_.resize(index + 1);
         subrs_[index] = ReadBinary(reader);
     }
+    return reader.GetPosition();
 }
 
-void CType1Font::ReadCharstrings(std::string_view text)
+// The dictionary may be named before it is made, and stand in front of the subroutines.
+void CType1Font::ReadCharstrings(std::string_view text, std::size_t begin)
 {
-    CPostScriptReader reader(text);
-    if (!reader.Find("/CharStrings")) return;
-    const std::uint32_t count = std::min<std::uint32_t>(ClampTo<std::uint32_t>(reader.ReadNumber().value_or(0)), 65535);
-    const std::size_t most = std::min<std::size_t>(count, (text.size() - reader.GetPosition()) / 4);
-    charstrings_.reserve(most);
-    glyph_map_.reserve(most);
-    while (charstrings_.size() < count && reader.Find("/")) {
-        glyph_map_[reader.ReadToken()] = std::uint16_t(charstrings_.size());
-        charstrings_.push_back(ReadBinary(reader));
+    for (const std::size_t start : {begin, std::size_t(0)}) {
+        CPostScriptReader reader(text, start);
+        while (charstrings_.empty() && reader.FindAnywhere("/CharStrings")) {
+            const std::uint32_t count = reader.ReadCount();
+            reader.SkipSpace();
+            if (reader.ReadToken() == "dict") ReadGlyphs(reader, count);
+        }
     }
+    if (charstrings_.empty()) return;
     // Glyph 0 is the one for what the font does not have.
     const auto missing = glyph_map_.find(".notdef");
     if (missing == glyph_map_.end() || missing->second == 0) return;
@@ -179,6 +179,25 @@ void CType1Font::ReadCharstrings(std::string_view text)
         if (glyph == 0) glyph = missing->second;
     std::swap(charstrings_[0], charstrings_[missing->second]);
     missing->second = 0;
+}
+
+// The dictionary takes more glyphs than it was made for.
+void CType1Font::ReadGlyphs(CPostScriptReader& reader, std::uint32_t expected)
+{
+    const std::size_t most = std::min<std::size_t>(expected, (reader.GetText().size() - reader.GetPosition()) / 4);
+    charstrings_.reserve(most);
+    glyph_map_.reserve(most);
+    while (charstrings_.size() < 0xFFFF && reader.GetPosition() < reader.GetText().size()) {
+        if (reader.TakeOneOf("/")) {
+            const std::string_view name = reader.ReadToken();
+            glyph_map_[name] = std::uint16_t(charstrings_.size());
+            charstrings_.push_back(ReadBinary(reader));
+            continue;
+        }
+        const std::string_view word = reader.ReadToken();
+        if (word == "end") return;
+        if (word.empty()) reader.SetPosition(reader.GetPosition() + 1);
+    }
 }
 
 } // namespace QV

@@ -23,7 +23,7 @@ qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStre
     const qv_matrix matrix = annotation.GetAppearanceMatrix(appearance, rect, page_rotation_);
     const bool stops_growing = annotation.HasFlag(AnnotFlag::NoZoom) && options_.resolution > 0;
     if (!stops_growing || options_.Has(PDFRenderFlag::Printing)) return matrix;
-    const double zoom = matrix_.GetMaxScale() * 72 / options_.resolution;
+    const double zoom = painter_.GetMatrix().GetMaxScale() * 72 / options_.resolution;
     return zoom > 1 ? matrix * qv_matrix::ScalingAt(rect.GetTopLeft(), 1 / zoom, 1 / zoom) : matrix;
 }
 
@@ -31,7 +31,7 @@ bool CPageRenderer::AnnotationsNeedGroup()
 {
     return std::any_of(annotations_.begin(), annotations_.end(), [this](IDictionary* annotation) {
         IStreamObject* form = CAnnotInfo(*annotation).GetAppearanceStream();
-        return form && BlendsIn(*form);
+        return form && painter_.BlendsIn(*form);
     });
 }
 
@@ -46,14 +46,14 @@ bool CPageRenderer::BeginNextAnnotation()
             IStreamObject& form = appearance.form->GetStream();
             if (appearance.rect.IsEmpty() || ArrayToRect(form.GetArray("BBox")).IsEmpty()) continue;
             // Pages may end with states and clips that they never gave back.
-            PopAllClips();
+            painter_.PopAllClips();
             walker_.GetState() = {};
             walker_.GetState().matrix = GetAnnotationMatrix(annotation, form, appearance.rect);
             // An opaque one would hide its text.
-            is_highlight_ = annotation.IsHighlight() && !BlendsIn(form);
+            painter_.SetHighlight(annotation.IsHighlight() && !painter_.BlendsIn(form));
             if (walker_.BeginForm(form)) return true;
         } catch (const CException& error) {
-            result_code_ |= RenderFailure::Image;
+            painter_.AddFailure(RenderFailure::Image);
             if (error.GetCode() == Error::OutOfMemory) throw;
         }
     }

@@ -1,7 +1,8 @@
 // Colours, patterns and shadings as brushes.
-#include "graphics/pages/PageRenderer.h"
+#include "graphics/pages/ContentPainter.h"
 #include "pdf/content/colors/Function.h"
 #include "pdf/content/colors/Shading.h"
+#include "pdf/core/DOMService.h"
 #include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::Graphics {
@@ -15,15 +16,18 @@ static Drawing::Color ToColor(const PDF::Content::ColorState& color, RenderingIn
     return {rgb[0], rgb[1], rgb[2], 1};
 }
 
-Drawing::BrushPtr CPageRenderer::MakePaintBrush(const PDF::Content::ColorState& color, float alpha)
+Drawing::BrushPtr CContentPainter::MakePaintBrush(const GraphicsState& state, const PDF::Content::ColorState& color,
+                                                  float alpha)
 {
-    if (color.space && color.space->GetFamily() == ColorSpaceFamily::Pattern) return MakePatternBrush(color, alpha);
-    const Drawing::BrushPtr brush = Drawing::Brush::CreateSolid(ToColor(color, GetState().intent));
+    if (color.space && color.space->GetFamily() == ColorSpaceFamily::Pattern)
+        return MakePatternBrush(state, color, alpha);
+    const Drawing::BrushPtr brush = Drawing::Brush::CreateSolid(ToColor(color, state.intent));
     brush->SetOpacity(alpha);
     return brush;
 }
 
-Drawing::BrushPtr CPageRenderer::MakePatternBrush(const PDF::Content::ColorState& color, float alpha)
+Drawing::BrushPtr CContentPainter::MakePatternBrush(const GraphicsState& state, const PDF::Content::ColorState& color,
+                                                    float alpha)
 {
     constexpr std::size_t most = 32;
     if (!color.pattern) return nullptr;
@@ -40,7 +44,7 @@ Drawing::BrushPtr CPageRenderer::MakePatternBrush(const PDF::Content::ColorState
         if (IStreamObject* cell = As<IStreamObject>(color.pattern))
             brush = MakeTilingBrush(*cell, color, matrix);
         else if (IDictionary* shading = AsDictionary(color.pattern->Get("Shading")))
-            brush = MakeShadingBrush(*shading, matrix, true);
+            brush = MakeShadingBrush(state, *shading, matrix, true);
         if (patterns_.size() == most) patterns_.erase(patterns_.begin());
         patterns_.push_back({color, matrix, brush, brush ? brush->GetTransform() : qv_matrix()});
         known = patterns_.end() - 1;
@@ -63,7 +67,8 @@ static void AddBackground(std::vector<Drawing::GradientStop>& stops, const Drawi
     stops.push_back({1, background});
 }
 
-Drawing::BrushPtr CPageRenderer::MakeShadingBrush(IDictionary& shading, const qv_matrix& matrix, bool shows_background)
+Drawing::BrushPtr CContentPainter::MakeShadingBrush(const GraphicsState& state, IDictionary& shading,
+                                                    const qv_matrix& matrix, bool shows_background)
 {
     const ColorSpacePtr space = service_.GetColorSpace(ColorSpaceFamily::DeviceGray, shading.Get("ColorSpace"));
     const FunctionNumbers coords = ReadNumbers(shading.GetArray("Coords"));
@@ -71,12 +76,12 @@ Drawing::BrushPtr CPageRenderer::MakeShadingBrush(IDictionary& shading, const qv
     if (!space) return nullptr;
     if (type == 1) {
         float rgb[3];
-        if (!ReadMiddleColor(shading, *space, GetState().intent, rgb)) return nullptr;
+        if (!ReadMiddleColor(shading, *space, state.intent, rgb)) return nullptr;
         return Drawing::Brush::CreateSolid({rgb[0], rgb[1], rgb[2], 1});
     }
     if ((type != 2 && type != 3) || coords.size() < (type == 2 ? 4u : 6u)) return nullptr;
     std::vector<Drawing::GradientStop> stops;
-    for (const GradientColorStop& stop : ReadShadingColorStops(shading, *space, GetState().intent, 64))
+    for (const GradientColorStop& stop : ReadShadingColorStops(shading, *space, state.intent, 64))
         stops.push_back({stop.position, {stop.rgb[0], stop.rgb[1], stop.rgb[2], 1}});
     if (stops.empty()) return nullptr;
     IArray* extend = shading.GetArray("Extend");
@@ -88,7 +93,7 @@ Drawing::BrushPtr CPageRenderer::MakeShadingBrush(IDictionary& shading, const qv
     const FunctionNumbers background = ReadNumbers(shading.GetArray("Background"));
     if (shows_background && !background.empty() && !extends_start && !extends_end) {
         float rgb[3];
-        space->Convert(background, rgb, GetState().intent);
+        space->Convert(background, rgb, state.intent);
         AddBackground(stops, {rgb[0], rgb[1], rgb[2], 1});
         extends_start = extends_end = true;
     }
@@ -114,31 +119,31 @@ static Drawing::GeometryPtr GetShadingArea(IDictionary& shading)
     return Drawing::Geometry::CreateRectangle(area)->Transformed(ArrayToMatrix(shading.GetArray("Matrix")));
 }
 
-CPageRenderer::CPatternArea::CPatternArea(CPageRenderer& renderer, const PDF::Content::ColorState& color)
+CContentPainter::CPatternArea::CPatternArea(CContentPainter& painter, const PDF::Content::ColorState& color)
 {
     IDictionary* shading =
         color.pattern && !As<IStreamObject>(color.pattern) ? AsDictionary(color.pattern->Get("Shading")) : nullptr;
     const Drawing::GeometryPtr area = shading ? GetShadingArea(*shading) : nullptr;
     if (!area) return;
-    Drawing::Target& target = renderer.target_;
+    Drawing::Target& target = painter.target_;
     const qv_matrix user = target.GetTransform();
-    target.SetTransform(ArrayToMatrix(color.pattern->GetArray("Matrix")) * renderer.pattern_bases_.back());
+    target.SetTransform(ArrayToMatrix(color.pattern->GetArray("Matrix")) * painter.pattern_bases_.back());
     clip_.emplace(target, *area);
     target.SetTransform(user);
 }
 
-void CPageRenderer::PaintShading(IDictionary& shading)
+void CContentPainter::PaintShading(const GraphicsState& state, IDictionary& shading)
 {
-    if (!IsVisible() || IsBlendedAway()) return;
-    const Drawing::BrushPtr brush = MakeShadingBrush(shading, GetMatrix(), false);
+    if (IsBlendedAway(state)) return;
+    const Drawing::BrushPtr brush = MakeShadingBrush(state, shading, GetMatrix(state), false);
     if (!brush) return;
-    brush->SetOpacity(GetFillAlpha());
+    brush->SetOpacity(GetFillAlpha(state));
     // Everything that the clip leaves, or the shading's own area.
     target_.SetTransform({});
     const Drawing::GeometryPtr area = GetShadingArea(shading);
     const Drawing::GeometryPtr shape =
-        area ? area->Transformed(GetMatrix()) : Drawing::Geometry::CreateRectangle(GetVisibleArea());
-    const CObjectLayer layer(*this, *shape);
+        area ? area->Transformed(GetMatrix(state)) : Drawing::Geometry::CreateRectangle(GetVisibleArea());
+    const CObjectLayer layer(*this, state, *shape);
     target_.FillGeometry(*shape, *brush);
 }
 

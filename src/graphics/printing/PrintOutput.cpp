@@ -1,21 +1,35 @@
 #include "graphics/printing/PrintOutput.h"
 
 #include "base/Unicode.h"
+#include "platform/streams/ByteStreams.h"
 #include "system/Printers.h"
 
 namespace QV::Print {
 
 namespace {
 
+StreamPtr CreateFile()
+{
+    const ISmartPtr<ISmartStream> file = CreateMemoryStream();
+    file->SetMemoryLimit(64 << 20);
+    return file;
+}
+
+/// Half a file is of no use to anybody, so the stream gets it when it is complete.
 class CStreamOutput final : public IPrintOutput {
 public:
     explicit CStreamOutput(const StreamPtr& stream) : stream_(stream) {}
-    StreamPtr BeginFile(const qv_size&) override { return stream_; }
+    StreamPtr BeginFile(const qv_size&) override { return file_ = CreateFile(); }
     bool CanHoldBoth(const qv_size&, const qv_size&) const override { return true; }
-    void Finish() override {}
+    void Finish() override
+    {
+        if (!file_) return;
+        file_->Rewind();
+        std::exchange(file_, nullptr)->CopyTo(*stream_, UINT64_MAX);
+    }
 
 private:
-    StreamPtr stream_;
+    StreamPtr stream_, file_;
 };
 
 /// A queue takes one paper a job, so a job with several papers becomes several. They are sent when all of them are
@@ -26,7 +40,7 @@ public:
 
     StreamPtr BeginFile(const qv_size& page) override
     {
-        files_.push_back({page, CreateMemoryStream()});
+        files_.push_back({page, CreateFile()});
         return files_.back().data;
     }
     bool CanHoldBoth(const qv_size& size, const qv_size& other) const override
@@ -40,10 +54,9 @@ public:
     void Finish() override
     {
         for (File& file : files_) {
+            CStreamSource source(file.data);
             job_.paper = file.page;
-            job_.file.resize(file.data->GetSize());
-            file.data->Rewind();
-            file.data->Read(job_.file.data(), std::uint32_t(job_.file.size()));
+            job_.file = &source;
             OS::Print(job_);
         }
         files_.clear();

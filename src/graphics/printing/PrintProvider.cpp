@@ -99,7 +99,10 @@ void CPrintProvider::ReadPaper()
     constexpr qv_size a4(210 / 25.4 * UnitsPerInch, 297 / 25.4 * UnitsPerInch);
     const std::optional<OS::SPrinterInfo> printer =
         OS::GetPrinterInfo(ToUtf8(target_->printer_name), target_->printer_settings);
-    if (!printer && !target_->output) ThrowError(Error::OutOfRange);
+    if (!printer && !target_->output) {
+        Log::WriteLine(2, "OpenPrinter failed: ", target_->printer_name);
+        ThrowError(Error::OutOfRange);
+    }
     if (!printer) {
         paper_ = a4;
         printable_ = {0, 0, a4.width, a4.height};
@@ -108,6 +111,8 @@ void CPrintProvider::ReadPaper()
     resolution_ = printer->resolution;
     const double scale = UnitsPerInch / resolution_;
     const qv_rect& area = printer->printable;
+    Log::WriteLine(5, "PRINTER: ", resolution_, " * ", printer->paper.width, " x ", printer->paper.height);
+    Log::WriteLine(5, "PA ", area.x, ", ", area.y, ", ", area.width, ", ", area.height);
     paper_ = {printer->paper.width * scale, printer->paper.height * scale};
     printable_ = {area.x * scale, area.y * scale, area.width * scale, area.height * scale};
 }

@@ -40,11 +40,8 @@ class IDOMService {
 public:
     virtual IRelay& GetRelay() = 0;
     virtual CObjectStorage& GetObjectStorage() = 0;
-    /// The file that the document was loaded from or last saved to, whether it can be updated or not. Null for a new
-    /// one, and when the document doesn't keep what it was saved to.
+    /// The stream that the document was loaded from or last saved to; null for a new one.
     virtual StreamPtr GetSourceStream() = 0;
-    /// Rises with each save. What was found out about the file holds until then.
-    virtual std::uint32_t GetSaveNumber() = 0;
     virtual IBaseDocEvents* GetEventSink() = 0;
 
     /// Marks the document as changed; the first time its listeners hear of it.
@@ -76,6 +73,9 @@ public:
     ISmartPtr<IRGBHelper> GetColorTransformer(bool to_cmyk);
     /// 1 RGB with four channels, 2 RGB, 3 CMYK; null for other kinds.
     ISmartPtr<Encoders::CColorProfile> GetIccProfile(std::uint32_t kind);
+    /// What was erased from pages and is drawn nowhere any more: it stays for undo, but must not leave the document.
+    std::vector<IStreamObject*> ListErasedObjects();
+    void ClearErasedObjects();
     /// Whether content that belongs to this layer, or set of layers, is shown. True without one.
     bool IsLayerVisible(IDictionary* layer);
     /// What an "OC" entry names; null for null, and for what is no layer of this document.

@@ -2,7 +2,7 @@
 #include "pdf/content/Page.h"
 #include "pdf/content/images/Images.h"
 #include "pdf/content/images/XOImage.h"
-#include "pdf/transform/ContentRewriter.h"
+#include "pdf/content/interpreter/ContentRewriter.h"
 
 #include <map>
 #include <unordered_set>

@@ -1,8 +1,8 @@
 #include "pdf/transform/KindEraser.h"
 
+#include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/ValueConversions.h"
-#include "pdf/transform/ContentRewriter.h"
 #include "system/drawing/Shapes.h"
 
 namespace QV::PDF::Content {
@@ -42,7 +42,7 @@ private:
     IOperator* Replace(IOperator& op) override
     {
         if (EndsPath(op.GetId())) return ReplacePaint(op);
-        if (ShowsText(op.GetId())) return TakesText() ? nullptr : &op;
+        if (ShowsText(op.GetId())) return TakesText() ? Remove(op) : &op;
         switch (op.GetId()) {
         case OperatorId::sh: return TakesShading() ? nullptr : &op;
         case OperatorId::BI: return eraser_.TakesImage(GetUnitSquare()) ? nullptr : &op;

@@ -1,7 +1,7 @@
 #include "pdf/transform/LayerFlattener.h"
 
+#include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/core/objects/DocObject.h"
-#include "pdf/transform/ContentRewriter.h"
 
 namespace QV::PDF::Content {
 
@@ -39,7 +39,7 @@ private:
         case OperatorId::EMC: return EndMark(op);
         case OperatorId::Do: return ReplaceObject(static_cast<Operator_Do&>(op));
         // What sets a state stays: what follows the layer may rely on it.
-        default: return hidden_depth_ && Paints(op.GetId()) ? nullptr : &op;
+        default: return hidden_depth_ && Paints(op.GetId()) ? Remove(op) : &op;
         }
     }
 

@@ -1,8 +1,8 @@
 #include "pdf/transform/TextReplacer.h"
 
+#include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/text/FontRequest.h"
-#include "pdf/transform/ContentRewriter.h"
 
 namespace QV::PDF::Content {
 

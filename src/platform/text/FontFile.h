@@ -107,6 +107,8 @@ public:
     virtual void WriteProgram(IStream& target) const = 0;
     /// The same for programs of the same bytes and the same face: by this, not by names, writers tell fonts apart.
     virtual std::string GetDigest() const = 0;
+    /// The glyph whose name says this text; 0 when none does, and for programs whose glyphs have no names.
+    virtual std::uint16_t FindNamedText(std::u16string_view text) const = 0;
 
 protected:
     ~IFontFile() = default;

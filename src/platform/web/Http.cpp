@@ -9,9 +9,6 @@
 
 namespace QV::OS {
 
-namespace {
-
-/// For the log: without user name and password.
 std::string HideCredentials(const std::string& url)
 {
     const std::size_t scheme = url.find("://");
@@ -20,6 +17,8 @@ std::string HideCredentials(const std::string& url)
     const std::size_t at = url.rfind('@', path);
     return at == std::string::npos || at < host ? url : url.substr(0, host) + url.substr(at + 1);
 }
+
+namespace {
 
 SHttpExchange MakeExchange(const char* method, std::u16string_view url, const SCredentials& credentials, bool secure)
 {

@@ -16,6 +16,9 @@ struct SCredentials {
     std::u16string password;
 };
 
+/// An address for the log: without user name and password.
+std::string HideCredentials(const std::string& url);
+
 /// The answer of a time-stamp server to a DER request, whatever its status; nothing when none came.
 std::optional<std::string> RequestTimeStamp(std::string_view request, std::u16string_view url,
                                             const SCredentials& credentials, bool secure);

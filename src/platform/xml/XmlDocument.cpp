@@ -41,6 +41,7 @@ void Document::SetModified(bool modified)
 
 void Document::MarkModified()
 {
+    ++changes_;
     // A document is changed by its own load too, which says so at its end.
     if (!reader_) SetModified(true);
 }
@@ -132,6 +133,7 @@ void Document::LoadFromMemory(const void* data, std::size_t size)
 
 void Document::Begin(bool root_only)
 {
+    ++changes_;
     ForgetHits();
     root_ = prolog_ = epilogue_ = nullptr;
     heap_ = std::make_unique<OS::CClusterHeap>();

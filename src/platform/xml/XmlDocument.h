@@ -198,6 +198,8 @@ public:
     Node* GetEpilogueNode() const { return epilogue_; }
     bool IsModified() const { return modified_; }
     virtual void MarkModified();
+    /// Rises with each change and each load: for those who keep what they found here.
+    std::uint64_t GetChangeNumber() const { return changes_; }
 
     /// See `LoadOption`.
     void SetLoadOptions(std::uint8_t options) { options_ = options; }
@@ -268,6 +270,7 @@ private:
     ElementHit element_hit_;
     std::unique_ptr<Reader> reader_;
     INotifyMod* notify_;
+    std::uint64_t changes_ = 0;
     int decimals_ = 5;
     std::uint8_t options_ = 0;
     bool modified_ = true;

@@ -22,6 +22,8 @@ public:
     {
         page_ = nullptr;
         gives_up_ = true;
+        // Somebody may still hold a target.
+        cairo_.surface_finish(surface_);
         cairo_.surface_destroy(surface_);
     }
 

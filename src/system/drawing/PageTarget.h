@@ -1,55 +1,27 @@
 // One page of a PDF file as a drawing target.
 #pragma once
 
-#include "system/PagesModule.h"
-#include "system/drawing/Target.h"
-
-#include <unordered_map>
+#include "system/drawing/PageCanvas.h"
+#include "system/drawing/PageFonts.h"
 
 namespace QV::Drawing {
 
-/// Outlines as a font of the file, in which each glyph stands once. They are read when the file is finished.
-class PageFonts {
-public:
-    explicit PageFonts(const OS::SPagesModule& cairo) : cairo_(cairo) {}
-    ~PageFonts();
-    PageFonts(const PageFonts&) = delete;
-    PageFonts& operator=(const PageFonts&) = delete;
-
-    cairo_font_face_t* Use(const GlyphId& id, const Geometry& outline);
-    void SetText(const GlyphId& id, std::u16string_view text);
-    /// In UTF-8; empty when nobody said it.
-    const std::string& GetText(const GlyphId& id) const;
-
-private:
-    struct Font {
-        cairo_font_face_t* face = nullptr;
-        std::unordered_map<std::uint32_t, GeometryPtr> outlines;
-    };
-    static cairo_status_t DrawGlyph(cairo_scaled_font_t* scaled, unsigned long glyph, cairo_t* target,
-                                    cairo_text_extents_t* extents);
-
-    const OS::SPagesModule& cairo_;
-    std::unordered_map<std::uint64_t, std::unique_ptr<Font>> fonts_;
-    std::unordered_map<std::uint64_t, std::unordered_map<std::uint32_t, std::string>> texts_;
-};
-
-/// Draws on cairo's context, whose whole state is set anew for each call: one wrong value would end all drawing there.
 class PageTarget final : public Target {
 public:
     PageTarget(const OS::SPagesModule& cairo, cairo_surface_t* surface, PageFonts& fonts, const qv_size& size,
                double dots_per_inch);
+    /// Draws within the other one's clips, until that one ends.
+    explicit PageTarget(PageTarget& other);
     ~PageTarget() override;
 
-    /// Ends what is still open. False when anything went wrong.
+    /// Ends what is still open; nothing can be drawn any more. False when anything went wrong.
     bool End();
 
     PixelSize GetPixelSize() const override { return size_; }
-    PixelRect GetClipBox() const override { return clips_.back(); }
+    PixelRect GetClipBox() const override { return clips_.back().box; }
     qv_matrix GetScale() const override { return qv_matrix::Scaling(dots_per_inch_ / 96, dots_per_inch_ / 96); }
     PixelRect TakeTouchedBox() override { return {}; }
-    /// There is one page and one order of drawing on it.
-    ISmartPtr<Target> CreateSibling() override { return ISmartPtr<Target>(this); }
+    ISmartPtr<Target> CreateSibling() override { return MakeRef<PageTarget>(*this); }
 
     void Clear(const Color& color) override;
     void FillGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush) override;
@@ -63,6 +35,11 @@ public:
     void PopLayer() override;
 
 private:
+    struct Clip {
+        PixelRect box;
+        /// In points, for siblings. Null where the box says all.
+        GeometryPtr shape;
+    };
     struct Layer {
         float opacity = 1;
         BrushPtr opacity_brush;
@@ -71,23 +48,28 @@ private:
         std::size_t clip_count = 0;
     };
 
+    bool IsOpen() const { return canvas_ && (!parent_ || parent_->IsOpen()); }
+    /// Open, and something can be drawn under this matrix.
+    bool CanDraw(const qv_matrix& matrix) { return IsOpen() && canvas_->SetMatrix(matrix); }
     qv_matrix GetPageMatrix() const { return GetDeviceMatrix() * to_page_; }
+    /// Clips below this one belong to the layer around, or to another target.
+    std::size_t GetFirstClip() const { return layers_.empty() ? first_clip_ : layers_.back().clip_count + 1; }
+    /// Those before it count when a layer ends.
+    std::size_t GetFirstShownClip() const { return layers_.empty() ? first_shown_clip_ : GetFirstClip(); }
     PixelRect GetPixels(const qv_rect& rect, const qv_matrix& device) const;
-    bool SetMatrix(const qv_matrix& matrix);
-    void SetPath(const Geometry& geometry);
-    /// Nothing of the path lies outside `box`, which counts in pixels.
-    void FillPath(const PixelRect& box, const Brush& brush, const Brush* opacity_brush);
-    bool SetPen(double width, const StrokeStyle& style);
-    bool FillFarGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush);
+    /// In points.
+    qv_rect GetArea(const PixelRect& box) const;
 
-    const OS::SPagesModule& cairo_;
     PageFonts& fonts_;
     double dots_per_inch_;
     PixelSize size_;
     /// From pixels to points.
     qv_matrix to_page_;
-    cairo_t* context_;
-    std::vector<PixelRect> clips_;
+    ISmartPtr<PageTarget> parent_;
+    /// Null when the page has ended.
+    std::unique_ptr<PageCanvas> canvas_;
+    std::vector<Clip> clips_;
+    std::size_t first_clip_ = 1, first_shown_clip_ = 1;
     std::vector<Layer> layers_;
 };
 

@@ -1,6 +1,8 @@
 // What reading and writing with OpenJPEG share.
 #pragma once
 
+#include "system/LibraryMessages.h"
+
 #include <memory>
 #include <openjpeg.h>
 
@@ -12,6 +14,13 @@ struct Jpeg2000Free {
 };
 using Jpeg2000Codec = std::unique_ptr<opj_codec_t, Jpeg2000Free>;
 using Jpeg2000Image = std::unique_ptr<opj_image_t, Jpeg2000Free>;
+
+inline void ReportJpeg2000Messages(opj_codec_t* codec)
+{
+    const auto report = [](const char* message, void*) { ReportLibraryMessage("OpenJPEG", message); };
+    opj_set_warning_handler(codec, report, nullptr);
+    opj_set_error_handler(codec, report, nullptr);
+}
 
 /// The library's stream object is a pointer to nothing in particular.
 class Jpeg2000Stream {

@@ -141,6 +141,7 @@ Jpeg2000Reader::Jpeg2000Reader(IByteSource& source, std::uint32_t reduction) : s
     Input input{source};
     const Jpeg2000Stream stream(true);
     if (!codec || !stream.Get()) ThrowError(Error::OutOfMemory);
+    ReportJpeg2000Messages(codec.get());
     opj_stream_set_user_data(stream.Get(), &input, nullptr);
     opj_stream_set_user_data_length(stream.Get(), source.GetSize());
     opj_stream_set_read_function(stream.Get(), Read);

@@ -107,6 +107,7 @@ void WriteJpeg2000(IByteSink& sink, const Jpeg2000Options& options,
     const Jpeg2000Codec codec(opj_create_compress(OPJ_CODEC_JP2));
     const Jpeg2000Stream stream(false);
     if (!codec || !stream.Get()) ThrowError(Error::OutOfMemory);
+    ReportJpeg2000Messages(codec.get());
     Output output;
     opj_stream_set_user_data(stream.Get(), &output, nullptr);
     opj_stream_set_write_function(stream.Get(), Write);

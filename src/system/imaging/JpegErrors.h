@@ -2,6 +2,7 @@
 #pragma once
 
 #include "system/LibraryGuard.h"
+#include "system/LibraryMessages.h"
 
 #include <cstdio>
 #include <jpeglib.h>
@@ -13,8 +14,15 @@ public:
     JpegErrors()
     {
         jpeg_std_error(this);
-        error_exit = [](j_common_ptr info) { static_cast<JpegErrors*>(info->err)->Fail(); };
-        output_message = [](j_common_ptr) {};
+        error_exit = [](j_common_ptr info) {
+            info->err->output_message(info);
+            static_cast<JpegErrors*>(info->err)->Fail();
+        };
+        output_message = [](j_common_ptr info) {
+            char text[JMSG_LENGTH_MAX];
+            info->err->format_message(info, text);
+            ReportLibraryMessage("libjpeg", text);
+        };
     }
 
     template<class Action>

@@ -39,7 +39,7 @@ struct JpegReader::State {
     static void CheckScans(j_common_ptr info)
     {
         if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > int(Limits::JpegScans))
-            info->err->error_exit(info);
+            static_cast<JpegErrors*>(info->err)->Fail();
     }
 
     void Fill(std::size_t skipped)

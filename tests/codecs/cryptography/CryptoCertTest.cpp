@@ -67,10 +67,26 @@ TEST(CryptoCert, FromTheUsersStore)
               Error::InvalidUse);
     const std::string digest(32, 'd');
     Encoders::CPKCS7 message;
-    EXPECT_TRUE(message.Load(mine->SignPKCS7(digest, SignatureFormat::CAdES, Encoders::DigestAlgorithm::SHA256)));
+    EXPECT_TRUE(message.Load(mine->SignPKCS7(digest, SignatureForm::CAdES, Encoders::DigestAlgorithm::SHA256)));
     EXPECT_TRUE(message.VerifySignature(digest));
     const std::string envelope = CCryptoCert::EncryptEnvelope({mine}, "secret");
     EXPECT_EQ(CCryptoCert::DecryptEnvelope(*mine->GetPrivateKey(), envelope), "secret");
+}
+
+TEST(CryptoCert, KeysThatCannotSignGiveNothing)
+{
+    const Tools::CTempFolder folder;
+    ASSERT_TRUE(folder.Run("openssl req -x509 -newkey rsa:2048 -nodes -keyout k -out ca -subj /CN=CA; openssl genpkey "
+                           "-algorithm X25519 -out key; openssl pkey -in key -pubout -out public; openssl x509 -new "
+                           "-force_pubkey public -subj /CN=Me -CA ca -CAkey k -out cert; mkdir store; cat cert key > "
+                           "store/me.pem"))
+        << folder.output;
+    CCryptoCert certificate;
+    certificate.AttachCertContext(OS::CCryptoAPI(folder / "store").ListCertificates().at(0));
+    ASSERT_TRUE(certificate.GetPrivateKey());
+    const std::string digest(20, 'd');
+    EXPECT_EQ(certificate.SignPKCS7(digest, SignatureForm::Detached, Encoders::DigestAlgorithm::SHA256), "");
+    EXPECT_EQ(certificate.SignX509(digest), "");
 }
 
 TEST(TrustedIdentities, TrustWhatIsListedAndWhomItHasIssued)

@@ -86,6 +86,8 @@ TEST(Bitmap, ConvertsBytesAsStated)
         {PixelBGRA32, {10, 20, 30, 128}, PixelRGB24, {142, 137, 132}},
         {PixelRGBA32, {1, 2, 3, 4}, PixelBGRA32, {3, 2, 1, 4}},
         {PixelRGB24, {1, 2, 3}, PixelBGR24, {3, 2, 1}},
+        {PixelBGR24, {1, 2, 3}, PixelRGBA32, {3, 2, 1, 255}},
+        {PixelBGR24, {0, 0, 255}, PixelGrey8, {77}},
         {PixelRGB24, {1, 2, 3}, PixelRGBA32, {1, 2, 3, 255}},
         {PixelRGB24, {255, 255, 255}, PixelGrey8, {255}},
         {PixelRGB24, {255, 0, 0}, PixelGrey8, {77}},
@@ -96,6 +98,25 @@ TEST(Bitmap, ConvertsBytesAsStated)
         EXPECT_EQ(GetBytes(*MakeBitmap(1, 1, item.from, item.source)->ConvertTo(item.to)), item.expected)
             << std::hex << item.from << " " << item.to;
     EXPECT_EQ(CodeOf([] { MakeBitmap(1, 1, PixelRGB24, Bytes(3))->ConvertTo(0x123); }), Error::NotImplemented);
+    for (const PixelFormat format : {PixelGrey1, PixelIndexed8})
+        EXPECT_EQ(CodeOf([&] { MakeBitmap(0xFFFFFFFF, 0xFFFFFFFF, PixelRGB24, Bytes(3))->ConvertTo(format); }),
+                  Error::InvalidUse);
+}
+
+TEST(Bitmap, GreysBecomeBlackAndWhiteDots)
+{
+    for (const int grey : {0, 30, 128, 220, 255}) {
+        const auto flat = MakeBitmap(64, 64, PixelGrey8, Bytes(64 * 64, std::uint8_t(grey)));
+        for (const PixelFormat format : {PixelGrey8, PixelRGB24}) {
+            const auto dots = flat->ConvertTo(format)->ConvertTo(PixelGrey1);
+            double sum = 0;
+            for (const std::uint8_t dot : ReadGreys(*dots)) {
+                ASSERT_TRUE(dot == 0 || dot == 255);
+                sum += dot;
+            }
+            EXPECT_NEAR(sum / (64 * 64), grey, 3);
+        }
+    }
 }
 
 TEST(Bitmap, InksFollowTheProfilesOrPlainArithmetic)
@@ -120,6 +141,7 @@ TEST(Bitmap, EveryFormatKeepsWhiteAndBlack)
     const auto picture = MakeBitmap(12, 8, PixelRGB24, rows);
     for (const PixelFormat format : AllFormats) {
         const auto converted = picture->ConvertTo(format);
+        for (const PixelFormat other : AllFormats) EXPECT_EQ(converted->ConvertTo(other)->GetPixelFormat(), other);
         const auto scaled = converted->Scale(0.5, 1);
         ASSERT_TRUE(scaled) << std::hex << format;
         EXPECT_EQ(scaled->GetPixelFormat(), format);
@@ -306,6 +328,14 @@ TEST(ResizeEngine, BoxTakesMeansAndRepeats)
     EXPECT_EQ(twice, (Bytes{1, 1, 2, 2, 10, 10, 20, 20}));
     EXPECT_EQ(CodeOf([&] { engine.Resize(row.data(), {4, 1}, half.data(), {0, 1}, 8); }), Error::InvalidParam);
     EXPECT_EQ(CodeOf([&] { engine.Resize(row.data(), {4, 1}, half.data(), {1, 1}, 24); }), Error::InvalidParam);
+}
+
+TEST(ResizeEngine, WindowsLeaveOutTheirFirstPixel)
+{
+    const Bytes row = {0, 40, 250, 10, 90, 200, 30, 160}, expected = {19, 101, 116, 100, 129, 95};
+    Bytes target(6);
+    CResizeEngine(ResizeFilter::Gauss).Resize(row.data(), {8, 1}, target.data(), {6, 1}, 8);
+    for (std::size_t index = 0; index < target.size(); ++index) EXPECT_NEAR(target[index], expected[index], 1) << index;
 }
 
 TEST(ColorQuantizer, FewColoursStayAsTheyAre)

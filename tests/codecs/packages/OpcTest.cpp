@@ -1,5 +1,8 @@
 #include "codecs/packages/OpcRelationships.h"
 
+#include "base/Unicode.h"
+#include "platform/files/FileSystem.h"
+
 #include "TestTools.h"
 
 using namespace QV;
@@ -32,7 +35,10 @@ std::string Read(Part& part)
 
 TEST(OpcPackage, ChangesReachTheSavedFileEachTime)
 {
-    StreamPtr stream = MakeDocument();
+    const Tools::CTempFolder folder;
+    const std::string file = folder.Write("a.zip", Tools::ReadAll(*MakeDocument()));
+    StreamPtr stream =
+        OS::CFileSystem::Instance().OpenFile(FromUtf8(file), OS::OpenMode::Existing, OS::ReadAccess | OS::WriteAccess);
     Package package;
     package.Load(stream);
     EXPECT_FALSE(package.IsModified());
@@ -57,8 +63,6 @@ TEST(OpcPackage, ChangesReachTheSavedFileEachTime)
         EXPECT_EQ(Read(*again.GetPart("word/media/a b.png")), "new");
     }
     EXPECT_LT(stream->GetSize(), old_size + 20);
-    const Tools::CTempFolder folder;
-    folder.Write("a.zip", Tools::ReadAll(*stream));
     EXPECT_TRUE(folder.Run("unzip -tq a.zip")) << folder.output;
 }
 
@@ -110,6 +114,23 @@ TEST(OpcPackage, PartsInPieces)
     EXPECT_FALSE(package.FindEntry("p.xml/[0].piece"));
 }
 
+TEST(OpcPackage, PiecesOfASmallPackageFillNoDisk)
+{
+    Package package;
+    package.SetContentType("bin", "application/binary", true);
+    for (const char* piece : {"p.bin/[0].piece", "p.bin/[1].piece", "p.bin/[2].piece"})
+        package.GetEntry(piece, true).SetData(Tools::MakeStream("small"), true);
+    StreamPtr stream;
+    package.Save(stream);
+    std::string file = Tools::ReadAll(*stream);
+    // Each says that it holds 1 GiB.
+    for (std::size_t record = 0; (record = file.find("PK\1\2", record)) != file.npos; ++record)
+        if (file.compare(record + 46, 5, "p.bin") == 0) file.replace(record + 24, 4, "\0\0\0\x40", 4);
+    Package hostile;
+    hostile.Load(Tools::MakeStream(file));
+    EXPECT_EQ(Tools::CodeOf([&] { hostile.GetPart("p.bin")->ReadData(); }), Error::InvalidFormat);
+}
+
 TEST(OpcPackage, NamesOfParts)
 {
     Package package;
@@ -124,12 +145,43 @@ TEST(OpcPackage, NamesOfParts)
     package.DeletePart("a");
     EXPECT_EQ(package.GetPart("a"), nullptr);
     EXPECT_EQ(Tools::CodeOf([&] { static_cast<XmlPart&>(*orphan).WriteBack(); }), Error::InvalidUse);
-    ISmartPtr<Part> late;
+    package.CreatePart("b", Tools::MakeStream("old"), true);
+    const ISmartPtr<Part> handles[] = {package.GetPart("b"), package.GetPart("b")};
+    handles[0]->Remove(true);
+    package.CreatePart("b", Tools::MakeStream("new"), true);
+    for (const auto& handle : handles) handle->Remove(true);
+    EXPECT_EQ(Read(*package.GetPart("b")), "new");
+}
+
+TEST(OpcPackage, NothingLeadsIntoOneThatIsGone)
+{
+    ISmartPtr<Part> part;
+    ISmartPtr<RelsPart> relationships;
     {
         Package gone;
-        late = gone.CreatePart("b", Tools::MakeStream("x"), true);
+        part = gone.CreatePart("b", Tools::MakeStream("x"), true);
+        relationships = part->GetRelsPart(true);
+        relationships->AddRelationship(u"c", u"urn:c");
     }
-    EXPECT_EQ(Tools::CodeOf([&] { late->ReadData(); }), Error::InvalidUse);
+    EXPECT_EQ(Tools::CodeOf([&] { part->ReadData(); }), Error::InvalidUse);
+    EXPECT_EQ(Tools::CodeOf([&] { relationships->GetPartById(u"RL1"); }), Error::InvalidUse);
+    EXPECT_EQ(Tools::CodeOf([&] { relationships->RemoveByPart("c"); }), Error::InvalidUse);
+    EXPECT_EQ(Tools::CodeOf([&] { relationships->AddRelationship(u"d", u"urn:d"); }), Error::InvalidUse);
+}
+
+TEST(OpcRelationships, SeveralEditorsSeeOneList)
+{
+    Package package;
+    const auto first = package.GetRelsPart("", true), second = package.GetRelsPart("", false);
+    EXPECT_EQ(first->AddRelationship(u"/a", u"urn:type"), u"RL1");
+    second->SetRelationship(u"urn:type", u"/b");
+    EXPECT_EQ(first->AddRelationship(u"/a", u"urn:type"), u"RL2");
+    EXPECT_EQ(second->AddRelationship(u"/b", u"urn:type"), u"RL1");
+    first->GetXmlDocument()->GetRoot()->GetFirstChild()->SetAttribute(u"Target", u"/c");
+    EXPECT_EQ(second->AddRelationship(u"/c", u"urn:type"), u"RL1");
+    EXPECT_EQ(first->GetCount(), 2u);
+    first->ResetDocument();
+    EXPECT_EQ(second->GetTargetById(u"RL1"), u"");
 }
 
 TEST(OpcRelationships, LeadToParts)
@@ -153,7 +205,7 @@ TEST(OpcRelationships, LeadToParts)
     relationships->RemoveByPart("/word/media/a b.png");
     EXPECT_EQ(relationships->GetCount(), 1u);
     for (int index = 0; index < 20000; ++index)
-        relationships->AddRelationship(u"x" + std::u16string(1, char16_t(0x4000 + index)), u"urn:many");
+        relationships->SetRelationship(u"urn:many" + std::u16string(1, char16_t(0x4000 + index)), u"x");
     relationships->Commit(true);
     EXPECT_EQ(relationships->GetCount(), 20001u);
     EXPECT_EQ(package.GetPart(relationships->GetName())->GetRelsPart(true), nullptr);

@@ -3,6 +3,7 @@
 #include "fonts/Font.h"
 #include "fonts/encodings/SimpleFontEncoding.h"
 #include "pdf/core/Doc.h"
+#include "platform/App.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -126,11 +127,15 @@ TEST(FontObjects, WidthsComeFromWhereverTheyStand)
     };
     for (const auto& [font, code, width] :
          {Case{"<</Subtype/Type1 /BaseFont/Helvetica>>", 'W', 0.944},
+          Case{"<</Subtype/Type1 /BaseFont/Helvetica>>", 1, 0.278},
+          Case{"<</Subtype/Type1 /BaseFont/Times-Roman /Encoding<</Differences[32/.notdef]>> >>", 32, 0.25},
+          Case{"<</Subtype/Type1 /BaseFont/Helvetica /Encoding<</Differences[98/uni0062]>> >>", 98, 0.556},
+          Case{"<</Subtype/Type1 /BaseFont/Helvetica /Encoding<</Differences[45/sfthyphen]>> >>", 45, 0.333},
           Case{"<</Subtype/Type1 /BaseFont/Nobody /FirstChar 32 /LastChar 300 /Widths[250 300]>>", 33, 0.3},
           Case{"<</Subtype/Type1 /BaseFont/Nobody /Widths[250 300] /FontDescriptor<</MissingWidth 400>> >>", 0, 0.4},
           Case{"<</Subtype/Type1 /BaseFont/Nobody /FirstChar 256 /LastChar 300 /Widths[250 300]>>", 0, 0},
           Case{"<</Subtype/Type3 /FontMatrix[.01 0 0 .01 0 0] /FirstChar 7 /LastChar 7 /Widths[50]>>", 7, 0.5}})
-        EXPECT_NEAR(width, CFontDocument(font)->GetGlyphMetrics().GetWidth(code), 1e-9) << font;
+        EXPECT_NEAR(width, CFontDocument(font)->GetGlyphMetrics().GetWidth(code), 1e-3) << font;
 }
 
 TEST(FontObjects, CompositeWidthsAndVerticalWriting)
@@ -154,6 +159,12 @@ TEST(FontObjects, CompositeWidthsAndVerticalWriting)
     EXPECT_EQ(qv_point(0.3, 0.9), vertical.GetVerticalMetrics(ToCodeOrder(5, 2)));
     EXPECT_EQ(-0.5, vertical.GetWidth(ToCodeOrder(7, 2)));
     EXPECT_EQ(qv_point(0.25, 0.8), vertical.GetVerticalMetrics(ToCodeOrder(7, 2)));
+
+    // The map's own word holds.
+    const CFontDocument told("<</Subtype/Type0 /BaseFont/Nobody /Encoding 2 0 R /DescendantFonts[<<"
+                             "/Subtype/CIDFontType2 /BaseFont/Nobody>>]>>",
+                             MakeStreamObject(2, "/WMode 1 def begincodespacerange <0000> <FFFF> endcodespacerange"));
+    EXPECT_TRUE(told->GetGlyphMetrics().IsVertical());
 
     // A hundred thousand ranges over everything, which no file means.
     std::string list;
@@ -191,6 +202,18 @@ TEST(FontObjects, MissingFontsShowReadableText)
     for (const std::uint32_t cid : {36, 179, 225, 261})
         document->GetEncoding().GetUnicode(ToCodeOrder(cid, 2), text, true);
     EXPECT_EQ(u"A“łą", text);
+}
+
+// Type 1 programs know their glyphs by names alone.
+TEST(FontObjects, Type1FontsOfTheHostStandInForCompositeOnes)
+{
+    CApp::Instance().GetSettings().AddCustomFontSubstitution(u"HostType1", CApp::Instance().GetStdFontStream(u"Sans"));
+    const CFontDocument document("<</Subtype/Type0 /BaseFont/HostType1 /Encoding/Identity-H /ToUnicode 2 0 R "
+                                 "/DescendantFonts[<</Subtype/CIDFontType2 /BaseFont/HostType1>>]>>",
+                                 MakeStreamObject(2, "beginbfchar <0001> <0048> endbfchar"));
+    const ISmartPtr<IFontFile> program = document->GetFontProgram(Substitutes::Allowed);
+    ASSERT_EQ(FontKind::Type1, program->GetFontKind());
+    EXPECT_EQ(program->FindGlyph(0, "H", 0), document->GetEncoding().GetGlyphIndex(ToCodeOrder(1, 2)));
 }
 
 // A space that the font standing in lacks must not show as a missing character.

@@ -3,6 +3,7 @@
 #include "fonts/programs/CharstringParser.h"
 #include "fonts/programs/FontFile.h"
 #include "fonts/programs/OutlineReferee.h"
+#include "fonts/programs/TTFTables.h"
 #include "fonts/programs/Type1Font.h"
 #include "platform/App.h"
 
@@ -101,6 +102,78 @@ TEST(FontSubstitutes, TakeOnWidths)
         const Referee::Shape shape = draw(own * share);
         EXPECT_NEAR(shape.right - shape.left, (plain.right - plain.left) * stretch, 1e-3) << share;
         EXPECT_NEAR(shape.right + shape.left, (plain.right + plain.left) * stretch + own * (share - stretch), 1e-3);
+    }
+}
+
+std::string Encipher(std::string text, std::uint16_t key)
+{
+    for (char& byte : text) {
+        byte = char(std::uint8_t(byte) ^ key >> 8);
+        key = std::uint16_t((std::uint8_t(byte) + key) * 52845 + 22719);
+    }
+    return text;
+}
+
+// What strings and comments say is no code, and the size of a dictionary is a guess.
+TEST(Type1Programs, AreReadAsTheirAuthorsMeantThem)
+{
+    std::string hidden = "0000%" + std::string(300, 'x') +
+                         "\ndup /Private 8 dict dup begin /CharStrings known pop\n"
+                         "/CharStrings 2 dict dup begin\n";
+    for (const char* name : {".notdef", "A", "B", "C"}) {
+        // So many hundredths of an em wide.
+        const std::string glyph = Encipher({0, 0, 0, 0, char(139), char(139 + name[0]), 13, 14}, 4330);
+        hidden += std::string("/") + name + " " + std::to_string(glyph.size()) + " RD " + glyph + " ND\n";
+    }
+    const auto font = CFontFile::Create(Tools::MakeStream(
+        "%!PS-AdobeFont-1.0: Odd\n% currentfile eexec comes later\n"
+        "/Notice (Not /FontMatrix [1 0 0 1 0 0], \\) nor /Encoding) def\n/FontMatrix [.01 0 0 .01 0 0] def\n"
+        "/Encoding 256 array dup 8#101 /A put dup 16#42 /B put readonly def\ncurrentfile eexec\n" +
+        Encipher(hidden + "end end", 55665)));
+    ASSERT_TRUE(font);
+    EXPECT_EQ(4, font->GetGlyphCount());
+    EXPECT_NEAR(.67, font->GetAdvanceWidth(font->FindGlyph(0, "C", 0)), 1e-9);
+    std::array<std::string, 256> names;
+    ASSERT_TRUE(font->GetBuiltInEncoding(names));
+    EXPECT_EQ("AB", names['A'] + names['B']);
+}
+
+// Two glyphs with the CIDs 60 and 310, and a count of 4.
+TEST(CFFPrograms, TheCharsetAloneKnowsCIDs)
+{
+    constexpr std::string_view digits =
+        "0100040100010101024300010101331d000001871d000001881d000000000c1e1d000000040c221d000000560f1d0000005b111d"
+        "0000006f0c251d000000730c2400020101060e41646f62654964656e74697479000000003c01360003010102080e0eef951695060e"
+        "ef9f169f060e00000000000101010c1d000000001d0000000012";
+    std::string bytes;
+    for (std::size_t digit = 0; digit < digits.size(); digit += 2)
+        bytes += char(std::stoi(std::string(digits.substr(digit, 2)), nullptr, 16));
+    const auto font = CFontFile::Create(Tools::MakeStream(bytes));
+    ASSERT_TRUE(font);
+    for (const auto& [cid, glyph] : {std::pair{60, 1}, {310, 2}, {1, 0}, {9000, 0}})
+        EXPECT_EQ(glyph, font->GetGlyphIndex(char32_t(cid))) << cid;
+}
+
+TEST(TrueTypePrograms, GlyphsStandWhereTheirBearingsSay)
+{
+    const std::string data = ReadFile("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf");
+    if (data.empty()) GTEST_SKIP() << "the font is not installed";
+    CTTFTableSet tables;
+    std::uint32_t face = 0;
+    tables.Parse({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()}, face, {});
+    for (std::size_t glyph = 0; glyph < 300; ++glyph) SetTableValue(tables.Edit(MakeTag("hmtx")), 4 * glyph + 2, 500);
+    const StreamPtr moved = CreateMemoryStream();
+    tables.Write(*moved);
+    const Referee::CFreeTypeFace referee(Tools::ReadAll(*moved));
+    const auto font = CFontFile::Create(moved);
+    // The last one is composed of the first and an accent.
+    for (const char16_t character : u"AÄ") {
+        const std::uint16_t glyph = font->GetGlyphIndex(character);
+        ASSERT_TRUE(referee.Load(glyph));
+        Referee::CShapeBuilder expected, actual;
+        referee.Draw(expected);
+        font->GetGlyphOutline(glyph, actual);
+        EXPECT_TRUE(actual.shape.IsNear(expected.shape, 0.003)) << expected.log << "\n" << actual.log;
     }
 }
 

@@ -1,5 +1,7 @@
 // What small contents must show at a point of a page of 100 by 100 units. Other renderers agree on all of them.
+#include "graphics/PrintedSheet.h"
 #include "graphics/pages/PDFRenderOptions.h"
+#include "graphics/pages/PDFRendering.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
@@ -22,6 +24,8 @@ struct SPageCase {
     /// The resources of the page, and object 5, which they name.
     std::string resources = {};
     std::string object = {};
+    /// Lines thinner than a pixel look as each viewer likes.
+    bool is_for_screens = false;
 };
 
 constexpr std::uint32_t White = 0xFFFFFF, Black = 0, Red = 0xFF0000, Green = 0x00FF00, Blue = 0x0000FF, Cyan = 0x00FFFF;
@@ -72,7 +76,7 @@ const std::vector<SPageCase> Cases = {
      "0 w 1 0 0 .01 0 0 cm 10 5000 m 90 5000 l S 50 1000 m 50 9000 l S 0 0 10 10 re f",
      {{30, 50, Black}, {50, 30, Black}}},
     {"SmallNumbersCanBeThickLines", "1000 0 0 1000 0 0 cm .009 w .02 .05 m .08 .05 l S", {{50, 53, Black}}},
-    {"SmallNumbersCanBeThinLines", "100 0 0 100 0 0 cm .0012 w .2 .5 m .8 .5 l S", {{50, 50, HalfGrey}}},
+    {"SmallNumbersCanBeThinLines", "100 0 0 100 0 0 cm .0012 w .2 .5 m .8 .5 l S", {{50, 50, HalfGrey}}, {}, {}, true},
     {"ResourcesMayBeCalledLikeShortNames",
      "/G cs 1 scn 0 0 100 100 re f",
      {{50, 50, Red}},
@@ -194,6 +198,23 @@ const std::vector<SPageCase> Cases = {
      "BT /F 100 Tf 0 10 Td (n) Tj ET",
      {{38, 45, Black}},
      "/Font<</F<</Type/Font/Subtype/TrueType/BaseFont/ZapfDingbats/Encoding/WinAnsiEncoding>>>>"},
+    {"BlendsUnderEachClip",
+     "0 1 1 rg 0 0 100 100 re f /M gs 1 1 0 rg q 10 10 80 25 re W n 10 10 80 25 re f Q "
+     "q 10 50 80 25 re W n 10 50 80 25 re f Q",
+     {{50, 20, Green}, {50, 60, Green}, {50, 42, Cyan}},
+     Multiply},
+    {"StencilsHaveTheirColor",
+     "1 0 0 rg q 80 0 0 80 10 10 cm BI /W 2 /H 1 /IM true ID \x40 EI Q",
+     {{30, 50, Red}, {70, 50, White}}},
+    {"WideLettersAreWhole",
+     "BT /T 25 Tf (a) Tj ET",
+     {{10, 10, Black}, {90, 10, Black}},
+     Type3,
+     MakeStreamObject("", "4 0 0 0 4 1 d1 0 0 4 1 re f")},
+    {"FarClips", "-12000000 -12000000 12000050 12000050 re W n 0 0 100 100 re f", {{20, 20, Black}, {70, 20, White}}},
+    {"RoundDashesMayHaveNoLength",
+     "12 w 1 J [20 24 0 24] 0 d 0 50 m 100 50 l S",
+     {{10, 50, Black}, {44, 50, Black}, {32, 50, White}, {56, 50, White}}},
     {"Type3GlyphsStandUpright",
      "BT /T 100 Tf (a) Tj ET",
      {{50, 10, Black}, {50, 80, White}},
@@ -219,6 +240,31 @@ TEST_P(PageRendering, ShowsWhatOthersShow)
             EXPECT_NEAR(pixel[channel], wanted[channel], 3) << "at " << probe.x << ", " << probe.y;
     }
 }
+
+class PagePrinting : public testing::TestWithParam<std::size_t> {};
+
+TEST_P(PagePrinting, ShowsTheSameOnPaper)
+{
+    const SPageCase& test = Cases[GetParam()];
+    if (test.is_for_screens) return;
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(MakePage(test)));
+    const auto page = document->GetPages()->GetPage(0);
+    constexpr double dpi = 144;
+    const Tools::CPrintedSheet sheet({100 / .75, 100 / .75}, dpi, [&](Graphics::IDrawingContextEx& context) {
+        const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, 96);
+        context.StartRendering(Graphics::CreatePDFRenderer(context, *page), &matrix, nullptr, 0);
+    });
+    for (const SProbe& probe : test.probes) {
+        const std::uint32_t shown = sheet.GetColor(probe.x * dpi / 72, (100 - probe.y) * dpi / 72);
+        for (const int shift : {0, 8, 16})
+            EXPECT_NEAR(int(shown >> shift & 255), int(probe.color >> shift & 255), 3)
+                << "at " << probe.x << ", " << probe.y;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Probes, PagePrinting, testing::Range(std::size_t(0), Cases.size()),
+                         [](const auto& info) { return std::string(Cases[info.param].name); });
 
 INSTANTIATE_TEST_SUITE_P(Probes, PageRendering,
                          testing::Combine(testing::Range(std::size_t(0), Cases.size()), testing::Values(96, 300)),

@@ -4,7 +4,7 @@
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
 
-#include "TestTools.h"
+#include "graphics/PrintedSheet.h"
 #include "pdf/PDFFiles.h"
 
 using namespace QV;
@@ -174,6 +174,69 @@ TEST(PrintControl, PrintedTextCanBeSearched)
     ASSERT_TRUE(folder.Run("pdftotext job.pdf -")) << folder.output;
     EXPECT_NE(folder.output.find("Hello"), std::string::npos) << folder.output;
     EXPECT_NE(folder.output.find("Größe"), std::string::npos) << folder.output;
+}
+
+TEST(PrintControl, AStreamGetsWholeFilesOnly)
+{
+    const StreamPtr file = CreateMemoryStream();
+    for (const bool finishes : {false, true}) {
+        const auto control = MakeRef<Print::CPrintControl>(Print::OpenPrintJob({u"test", u"", "", file}), 72);
+        control->SetPageSetup({100, 100});
+        const auto page = control->StartPage();
+        const Drawing::TargetPtr kept(&page->GetTarget()), sibling = page->GetTarget().CreateSibling();
+        control->EndPage();
+        // Whoever still holds a target draws on nothing.
+        for (Drawing::Target* target : {kept.Get(), sibling.Get()})
+            target->FillGeometry(*Geometry::CreateRectangle({0, 0, 9, 9}), *Brush::CreateSolid({}));
+        if (finishes) control->Finish();
+        EXPECT_EQ(file->GetSize() != 0, finishes);
+    }
+}
+
+TEST(PrintControl, WhoDrawsByTurnsDoesNotDisturbTheOther)
+{
+    const BrushPtr red = Brush::CreateSolid({1, 0, 0, 1}), blue = Brush::CreateSolid({0, 0, 1, 1});
+    const auto all = Geometry::CreateRectangle({0, 0, 96, 96});
+    const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
+        Drawing::Target& target = context.GetTarget();
+        const Drawing::ClipGuard clip(target, *Geometry::CreateRectangle({10, 10, 80, 80}));
+        const Drawing::LayerGuard layer(target, nullptr, 1);
+        const Drawing::ClipGuard inner(target, *Geometry::CreateRectangle({0, 0, 96, 50}));
+        const Drawing::TargetPtr sibling = target.CreateSibling();
+        sibling->PushClip(*Geometry::CreateRectangle({0, 0, 50, 96}));
+        target.FillGeometry(*all, *red);
+        sibling->PopClip();
+        sibling->PopClip();
+        sibling->SetTransform(qv_matrix::Translation(70, 0));
+        sibling->FillGeometry(*all, *blue);
+    });
+    EXPECT_EQ(sheet.GetColor(5, 30), 0xFFFFFFu);
+    EXPECT_EQ(sheet.GetColor(60, 30), 0xFF0000u);
+    EXPECT_EQ(sheet.GetColor(80, 30), 0x0000FFu);
+    EXPECT_EQ(sheet.GetColor(80, 60), 0xFFFFFFu);
+}
+
+TEST(PrintControl, LettersMayBeOfAnyKind)
+{
+    const std::uint64_t font = Drawing::GetNextFontNumber();
+    const BrushPtr blue = Brush::CreateSolid({0, 0, 1, 1});
+    const BrushPtr gradient =
+        Brush::CreateLinear({0, 0}, {1, 0}, {{0, {1, 0, 0, 1}}, {1, {1, 0, 0, 1}}}, Drawing::Extend::Clamp);
+    const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
+        Drawing::Target& target = context.GetTarget();
+        // The text of this one is no character, which some programs write.
+        target.NameGlyph({font, 1}, u"\uFFFF\uFDD0");
+        target.FillGlyph({font, 1}, *Geometry::CreateRectangle({0, 0, 0.5, 0.5}), {20, 0, 0, 20, 0, 0}, *blue);
+        // Wider than the space that letters have.
+        target.FillGlyph({font, 2}, *Geometry::CreateRectangle({0, -2, 4, 1}), {20, 0, 0, 20, 10, 70}, *blue);
+        target.FillGlyph({font, 3}, *Geometry::CreateEllipse({0, 0, 1, 1}), {20, 0, 0, 20, 50, 0}, *gradient);
+    });
+    EXPECT_EQ(sheet.GetColor(5, 5), 0xFFu);
+    EXPECT_EQ(sheet.GetColor(12, 35), 0xFFu);
+    EXPECT_EQ(sheet.GetColor(88, 35), 0xFFu);
+    EXPECT_EQ(sheet.GetColor(60, 10), 0xFF0000u);
+    // In the corner of the letter's box.
+    EXPECT_EQ(sheet.GetColor(51, 1), 0xFFFFFFu);
 }
 
 TEST(PrintControl, GradientsEndWhereTheyEnd)

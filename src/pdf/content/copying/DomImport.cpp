@@ -66,6 +66,8 @@ public:
         for (const Source& known : sources_)
             if (known.mark == &mark) return *known.cloner;
         auto cloner = std::make_unique<CTreeCloner>(target.GetObjectStorage());
+        for (IStreamObject* erased : source.ListErasedObjects())
+            cloner->AddMapping(erased, target.GetObjectStorage().MakeNull());
         JoinLayers(source, target, *cloner);
         sources_.push_back({ISmartPtr<CLifeMark>(&mark), mark.GetChangeNumber(), std::move(cloner)});
         return *sources_.back().cloner;

@@ -31,6 +31,7 @@ CPDFCombiner::CPDFCombiner(const ISmartPtr<IDocumentEx>& source, IDocumentEx& ta
     RefuseWhatIsToCome(source_catalog_, flags);
     IObject* nothing = storage_.MakeNull();
     for (IDictionary* page : source_pages_->GetPageList()) cloner_.AddMapping(page, nothing);
+    for (IStreamObject* erased : source_catalog_.GetOwner().ListErasedObjects()) cloner_.AddMapping(erased, nothing);
     Log::WriteLine(3, "Init combine");
 }
 

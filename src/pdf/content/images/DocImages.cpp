@@ -13,10 +13,13 @@ using namespace Graphics;
 
 namespace {
 
+/// Smaller ones have nothing that DCT could save.
+constexpr std::uint32_t SmallestPhotograph = 32;
+
 bool WantsDCT(IBitmapDataEx& bitmap, const IRasterOptions& options)
 {
     const auto smallest = std::uint32_t(options.GetDCTMinSize());
-    if (std::min(bitmap.GetWidth(), bitmap.GetHeight()) < smallest) return false;
+    if (std::min(bitmap.GetWidth(), bitmap.GetHeight()) < std::max(smallest, SmallestPhotograph)) return false;
     switch (bitmap.GetPixelFormat()) {
     case PixelRGB24:
     case PixelRGBA32: return options.GetDCTForRGB();
@@ -103,8 +106,7 @@ ISmartPtr<IXOImage> CDocProps::CreateImageFromBitmap(const ISmartPtr<IBitmapData
     constexpr ImageFilter known[] = {ImageFilter::None, ImageFilter::Flate, ImageFilter::CCITTFax, ImageFilter::DCT,
                                      ImageFilter::Unknown};
     if (!bitmap || std::ranges::find(known, compression) == std::end(known)) ThrowError(Error::InvalidParam);
-    const bool is_chosen_here = compression == ImageFilter::Unknown;
-    if (is_chosen_here) {
+    if (compression == ImageFilter::Unknown) {
         quality = std::uint32_t(raster_options_.GetDCTQuality());
         const bool is_photograph =
             WantsDCT(*bitmap, raster_options_) &&
@@ -112,13 +114,7 @@ ISmartPtr<IXOImage> CDocProps::CreateImageFromBitmap(const ISmartPtr<IBitmapData
         compression = is_photograph ? ImageFilter::DCT : ImageFilter::Flate;
     }
     const std::string digest = shared && shares_images_ ? GetDigest(*bitmap) : std::string();
-    return ShareImage(digest, [&](IXOImage& image) {
-        // The document's options have their own bound for small pictures.
-        if (is_chosen_here)
-            dynamic_cast<CXOImage&>(image).StoreBitmap(*bitmap, compression, quality);
-        else
-            image.SetBitmap(*bitmap, compression, quality);
-    });
+    return ShareImage(digest, [&](IXOImage& image) { image.SetBitmap(*bitmap, compression, quality); });
 }
 
 ISmartPtr<IXOImage> CDocProps::CreateImageFromStream(const StreamPtr& file, bool shared)

@@ -21,9 +21,9 @@ public:
         if (!(flags & BoundsFlag::EnterForms)) clips_.back() = box;
     }
 
-    std::optional<qv_rect> Run(const ISmartPtr<CContentStream>& content, IDictionary* resources)
+    std::optional<qv_rect> Run(const ISmartPtr<CContentStream>& content, IDictionary& owner, IDictionary* resources)
     {
-        walker_.Begin(content, resources);
+        walker_.Begin(content, resources, &owner);
         walker_.Run();
         if (painted_.IsEmpty()) return std::nullopt;
         return painted_;
@@ -159,10 +159,10 @@ private:
 
 } // namespace
 
-std::optional<qv_rect> FindContentBounds(const ISmartPtr<CContentStream>& content, IDictionary* resources,
-                                         IDOMService& service, const qv_rect& box, std::uint32_t flags)
+std::optional<qv_rect> FindContentBounds(const ISmartPtr<CContentStream>& content, IDictionary& owner,
+                                         IDictionary* resources, const qv_rect& box, std::uint32_t flags)
 {
-    return CContentAnalyzer(service, box, flags).Run(content, resources);
+    return CContentAnalyzer(owner.GetOwner(), box, flags).Run(content, owner, resources);
 }
 
 } // namespace QV::PDF::Content

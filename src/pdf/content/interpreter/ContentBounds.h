@@ -19,8 +19,8 @@ constexpr std::uint32_t SkipLayers = 4;
 } // namespace BoundsFlag
 
 /// The box around everything that the content paints, white and covered things included; nothing when it paints
-/// nothing. `box` is the page's or form's own.
-std::optional<qv_rect> FindContentBounds(const ISmartPtr<CContentStream>& content, IDictionary* resources,
-                                         IDOMService& service, const qv_rect& box, std::uint32_t flags = 0);
+/// nothing. `owner` is the page or form with the content, `box` its own.
+std::optional<qv_rect> FindContentBounds(const ISmartPtr<CContentStream>& content, IDictionary& owner,
+                                         IDictionary* resources, const qv_rect& box, std::uint32_t flags = 0);
 
 } // namespace QV::PDF::Content

@@ -3,6 +3,7 @@
 #include "pdf/content/Limits.h"
 #include "pdf/content/colors/Function.h"
 #include "pdf/content/interpreter/StandInFont.h"
+#include "pdf/content/operators/ContentResources.h"
 #include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -29,7 +30,21 @@ void CContentWalker::Push(Frame&& frame)
 
 void CContentWalker::Begin(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner)
 {
+    if (frames_.empty() && owner) {
+        inherited_ = CContentResources::ListDictionaries(*owner);
+        std::erase(inherited_, resources);
+    }
     Push({{content, resources, owner}, nullptr});
+}
+
+CContentWalker::CInside::CInside(CContentWalker& walker) : walker_(walker)
+{
+    walker.outer_ = std::exchange(running_walker, &walker);
+}
+
+CContentWalker::CInside::~CInside()
+{
+    running_walker = std::exchange(walker_.outer_, nullptr);
 }
 
 /// Masks, cells and the like are drawn while a page waits: all of them take from what it has.
@@ -43,15 +58,16 @@ bool CContentWalker::TakeSteps(std::uint64_t steps)
     return false;
 }
 
-bool CContentWalker::IsEntered(const IDictionary& owner) const
+bool CContentWalker::TakeRunningSteps(std::uint64_t steps)
 {
-    const auto shows = [&](const CContentWalker& walker) {
-        return std::any_of(walker.frames_.begin(), walker.frames_.end(),
-                           [&](const Frame& frame) { return frame.owner == &owner; });
-    };
-    if (shows(*this)) return true;
+    return !running_walker || running_walker->TakeSteps(steps);
+}
+
+bool CContentWalker::IsEntered(const IDictionary& owner)
+{
     for (const CContentWalker* walker = running_walker; walker; walker = walker->outer_)
-        if (shows(*walker)) return true;
+        for (const Frame& frame : walker->frames_)
+            if (frame.owner == &owner) return true;
     return false;
 }
 
@@ -98,15 +114,7 @@ void CContentWalker::Pop()
 
 bool CContentWalker::Run(std::uint32_t operators)
 {
-    struct Running {
-        explicit Running(CContentWalker& walker) : walker_(walker)
-        {
-            walker.outer_ = std::exchange(running_walker, &walker);
-        }
-        ~Running() { running_walker = std::exchange(walker_.outer_, nullptr); }
-        CContentWalker& walker_;
-    };
-    const Running running(*this);
+    const CInside inside(*this);
     return RunDownTo(0, operators);
 }
 
@@ -114,13 +122,14 @@ bool CContentWalker::RunDownTo(std::size_t depth, std::uint32_t operators)
 {
     std::uint32_t done = 0;
     while (frames_.size() > depth) {
+        if (operators && done == operators) return true;
         Frame& frame = frames_.back();
         const std::vector<IOperator*>& list = frame.content->GetOperators();
         if (frame.next >= list.size()) {
             Pop();
             continue;
         }
-        if (operators && done++ == operators) return true;
+        ++done;
         if (!TakeSteps(1)) {
             while (frames_.size() > depth) Pop();
             return false;
@@ -152,25 +161,29 @@ void CContentWalker::Restore()
     states_.pop_back();
 }
 
-IObject* CContentWalker::Look(std::string_view category, std::string_view name) const
+IObject* CContentWalker::FindResource(std::string_view category, std::string_view name) const
 {
-    // A form without an entry of its own uses what the page has.
-    for (std::size_t frame = frames_.size(); frame-- > 0;) {
-        IDictionary* resources = frames_[frame].resources;
+    const auto find = [&](IDictionary* resources) {
         IDictionary* entries = resources ? resources->GetDictionary(category) : nullptr;
-        if (IObject* found = entries ? entries->Get(name) : nullptr) return found;
-    }
-    return nullptr;
+        return entries ? entries->Get(name) : nullptr;
+    };
+    for (std::size_t frame = frames_.size(); frame-- > 0;)
+        if (IObject* found = find(frames_[frame].resources)) return found;
+    for (IDictionary* resources : inherited_)
+        if (IObject* found = find(resources)) return found;
+    return outer_ && &outer_->service_ == &service_ ? outer_->FindResource(category, name) : nullptr;
 }
 
 /// The resources name it, but the file has it no longer.
 bool CContentWalker::IsLost(std::string_view category, std::string_view name) const
 {
-    return std::any_of(frames_.begin(), frames_.end(), [&](const auto& frame) {
-        if (!frame.resources) return false;
-        IDictionary* entries = frame.resources->GetDictionary(category);
-        return (entries ? entries->GetRaw(name) : frame.resources->GetRaw(category)) != nullptr;
-    });
+    const auto names = [&](IDictionary* resources) {
+        if (!resources) return false;
+        IDictionary* entries = resources->GetDictionary(category);
+        return (entries ? entries->GetRaw(name) : resources->GetRaw(category)) != nullptr;
+    };
+    return std::any_of(frames_.begin(), frames_.end(), [&](const auto& frame) { return names(frame.resources); }) ||
+           std::any_of(inherited_.begin(), inherited_.end(), names);
 }
 
 ColorSpacePtr CContentWalker::FindColorSpace(std::string_view name) const
@@ -178,7 +191,8 @@ ColorSpacePtr CContentWalker::FindColorSpace(std::string_view name) const
     // The short names of inline images mean nothing here: resources may be called so.
     if (name == "DeviceGray" || name == "DeviceRGB" || name == "DeviceCMYK")
         return GetDeviceSpace(ColorSpaceFamilyFromName(name));
-    if (IObject* object = Look("ColorSpace", name)) return service_.GetColorSpace(ColorSpaceFamily::Unknown, object);
+    if (IObject* object = FindResource("ColorSpace", name))
+        return service_.GetColorSpace(ColorSpaceFamily::Unknown, object);
     return name == "Pattern" ? CreateColorSpaceTransformer(service_.GetObjectStorage().MakeName("Pattern")) : nullptr;
 }
 
@@ -187,7 +201,7 @@ ColorSpacePtr CContentWalker::GetDeviceSpace(ColorSpaceFamily family) const
 {
     const char* const names[] = {"DefaultRGB", "DefaultGray", "DefaultCMYK"};
     const ColorSpacePtr& device = GetDeviceColorSpace(family);
-    IObject* stand_in = Look("ColorSpace", names[std::size_t(family) - 1]);
+    IObject* stand_in = FindResource("ColorSpace", names[std::size_t(family) - 1]);
     const ColorSpacePtr exact = stand_in ? service_.GetColorSpace(ColorSpaceFamily::Unknown, stand_in) : nullptr;
     return exact && exact->GetComponentCount() == device->GetComponentCount() ? exact : device;
 }
@@ -246,7 +260,7 @@ void CContentWalker::Handle(const Operator_ri& op)
 
 void CContentWalker::Handle(const Operator_gs& op)
 {
-    if (IDictionary* settings = As<IDictionary>(Look("ExtGState", op.name))) ApplyExtGState(*settings);
+    if (IDictionary* settings = As<IDictionary>(FindResource("ExtGState", op.name))) ApplyExtGState(*settings);
 }
 
 void CContentWalker::ApplyDashes(IArray* array)
@@ -414,7 +428,7 @@ void CContentWalker::SetColor(ColorState& color, const ColorOperator<Id>& op)
     if (GetState().are_colors_locked) return;
     color.count = std::min<std::uint32_t>(op.count, MostComponents);
     std::copy_n(op.components, color.count, color.components);
-    color.pattern = op.pattern.data() ? AsDictionary(Look("Pattern", op.pattern)) : nullptr;
+    color.pattern = op.pattern.data() ? AsDictionary(FindResource("Pattern", op.pattern)) : nullptr;
 }
 
 void CContentWalker::Handle(const Operator_CS& op)
@@ -464,12 +478,12 @@ void CContentWalker::Handle(const Operator_scn& op)
 
 void CContentWalker::Handle(const Operator_sh& op)
 {
-    if (IDictionary* shading = AsDictionary(Look("Shading", op.name))) receiver_.PaintShading(*shading);
+    if (IDictionary* shading = AsDictionary(FindResource("Shading", op.name))) receiver_.PaintShading(*shading);
 }
 
 void CContentWalker::Handle(const Operator_Do& op)
 {
-    IStreamObject* object = As<IStreamObject>(Look("XObject", op.name));
+    IStreamObject* object = As<IStreamObject>(FindResource("XObject", op.name));
     if (!object) return;
     // Some forms lack their "Subtype"; only pictures have a width.
     const std::string_view subtype = object->GetNameValue("Subtype");
@@ -525,7 +539,7 @@ void CContentWalker::Handle(const Operator_Tf& op)
 {
     TextState& text = GetState().text;
     text.size = op.size;
-    text.font = IFontEx::FromObject(As<IDictionary>(Look("Font", op.font)));
+    text.font = IFontEx::FromObject(As<IDictionary>(FindResource("Font", op.font)));
     if (!text.font && IsLost("Font", op.font)) text.font = GetStandInFont(service_);
 }
 
@@ -633,11 +647,10 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
     state.matrix = (own_matrix ? ArrayToMatrix(own_matrix) : qv_matrix::Scaling(0.001, 0.001)) * matrix * state.matrix;
     state.stroke = {};
     state.text = {};
+    state.is_in_glyph = true;
     const std::size_t outer = frames_.size();
     Push({{std::move(content), resources, procedure}, nullptr});
-    ++glyph_depth_;
     RunDownTo(outer, 0);
-    --glyph_depth_;
     Restore();
 }
 
@@ -648,7 +661,8 @@ void CContentWalker::Handle(const Operator_d1&)
 
 void CContentWalker::BeginMarked(const Name& tag, const Name& properties_name)
 {
-    IDictionary* properties = properties_name.data() ? As<IDictionary>(Look("Properties", properties_name)) : nullptr;
+    IDictionary* properties =
+        properties_name.data() ? As<IDictionary>(FindResource("Properties", properties_name)) : nullptr;
     receiver_.BeginMarkedContent(tag, properties);
 }
 

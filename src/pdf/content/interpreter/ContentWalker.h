@@ -102,37 +102,54 @@ public:
 
 class CContentWalker {
 public:
+    /// While one lives, other walks are a part of this one, as those of masks and cells are that a receiver begins
+    /// while it is called: they see the names that this content sees, and take from its steps.
+    class CInside {
+    public:
+        explicit CInside(CContentWalker& walker);
+        ~CInside();
+        CInside(const CInside&) = delete;
+        CInside& operator=(const CInside&) = delete;
+
+    private:
+        CContentWalker& walker_;
+    };
+
     /// The state that the content begins with comes from `initial`.
     CContentWalker(IContentReceiver& receiver, IDOMService& service, const GraphicsState& initial = {});
 
     /// Puts content before what is still to be done. `owner`, which may be null, is not entered a second time
-    /// meanwhile.
+    /// meanwhile; that of a page tells which names stand above it.
     void Begin(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner = nullptr);
     /// The content of a form, with its matrix, as `Do` shows it. False when it is left out.
     bool BeginForm(IStreamObject& form);
-    /// Goes on for at most so many operators; 0 for all. True while something is left.
+    /// Goes on for at most so many operators; 0 for all. False once everything is done. After the last one of a number
+    /// its state is still there.
     bool Run(std::uint32_t operators = 0);
 
-    /// True for content that this walk is in, or one that waits for this: a pattern's cell, mask or glyph must not draw
-    /// itself. Walks that merely rest don't count.
-    bool IsEntered(const IDictionary& owner) const;
+    /// True for content that the running walk is in, or one that waits for it: a pattern's cell, mask or glyph must not
+    /// draw itself. Walks that merely rest don't count.
+    static bool IsEntered(const IDictionary& owner);
 
     GraphicsState& GetState() { return states_.back(); }
     const GraphicsState& GetState() const { return states_.back(); }
     IDictionary* GetResources() const { return frames_.empty() ? nullptr : frames_.back().resources; }
+    /// What a name means here: in the resources of this content, else of the content that shows it, else further up the
+    /// page tree. Null when it is nowhere.
+    IObject* FindResource(std::string_view category, std::string_view name) const;
     /// The innermost content. Only for receivers, while they are called.
     const ContentLevel& GetLevel() const { return frames_.back(); }
     /// The number of the operator there that is being run.
     std::uint32_t GetOperatorNumber() const { return std::uint32_t(frames_.back().next - 1); }
-    /// The procedure of a Type 3 glyph is being run.
-    bool IsInGlyph() const { return glyph_depth_ > 0; }
     /// False when some of the content could not be read.
     bool IsComplete() const { return is_complete_; }
     /// Something was left out because it would take too long or lies too deep.
     bool IsCutOff() const { return is_cut_off_; }
-    /// Counts work besides operators and letters, one step for what takes as long as one of these. False, and the end of
-    /// the walk, when the page has had its share.
+    /// Counts work besides operators and letters, one step for what takes as long as one of these. False, and the end
+    /// of the walk, when the page has had its share.
     bool TakeSteps(std::uint64_t steps);
+    /// The same for the walk that is running; true when there is none.
+    static bool TakeRunningSteps(std::uint64_t steps);
     /// Gives up what is still to be done: the receiver is told that every form ends.
     void Stop();
 
@@ -150,7 +167,6 @@ private:
     void Pop();
     void Save();
     void Restore();
-    IObject* Look(std::string_view category, std::string_view name) const;
     bool IsLost(std::string_view category, std::string_view name) const;
     ColorSpacePtr FindColorSpace(std::string_view name) const;
     ColorSpacePtr GetDeviceSpace(ColorSpaceFamily family) const;
@@ -242,8 +258,9 @@ private:
     std::vector<GraphicsState> states_;
     bool is_complete_ = true;
     bool is_cut_off_ = false;
-    std::uint32_t glyph_depth_ = 0;
     std::vector<Frame> frames_;
+    /// What stands above the page.
+    std::vector<IDictionary*> inherited_;
     std::optional<PathRule> pending_clip_;
     qv_point current_, figure_start_;
     /// See `ShownText`.

@@ -80,15 +80,23 @@ IDictionary* CContentResources::GetCategory(Resource category) const
     return resources ? resources->GetDictionary(key) : nullptr;
 }
 
+std::vector<IDictionary*> CContentResources::ListDictionaries(IDictionary& owner)
+{
+    std::vector<IDictionary*> found;
+    IDictionary* holder = &owner;
+    for (std::uint32_t step = 0; holder && step < Limits::ParentSteps; ++step) {
+        if (IDictionary* resources = holder->GetDictionary("Resources")) found.push_back(resources);
+        holder = holder->GetDictionary("Parent");
+    }
+    return found;
+}
+
 IObject* CContentResources::Lookup(Resource category, std::string_view name) const
 {
     const char* key = GetNames(category).key;
-    IDictionary* holder = owner_.Get();
-    for (std::uint32_t step = 0; holder && step < Limits::ParentSteps; ++step) {
-        IDictionary* resources = holder->GetDictionary("Resources");
-        IDictionary* entries = resources ? resources->GetDictionary(key) : nullptr;
+    for (IDictionary* resources : ListDictionaries(*owner_)) {
+        IDictionary* entries = resources->GetDictionary(key);
         if (IObject* found = entries ? entries->Get(name) : nullptr) return found;
-        holder = holder->GetDictionary("Parent");
     }
     return nullptr;
 }

@@ -23,6 +23,10 @@ enum class Resource : std::uint32_t {
 /// owner alone, so that a stamp on one page stays off the others.
 class CContentResources {
 public:
+    /// All dictionaries in which the owner's content finds names, the nearest first: pages see those of each node above
+    /// them as well.
+    static std::vector<IDictionary*> ListDictionaries(IDictionary& owner);
+
     /// `owner` holds the entry "Resources"; pages may inherit it.
     explicit CContentResources(IDictionary& owner) : owner_(&owner) {}
 

@@ -64,6 +64,8 @@ struct GraphicsState {
     bool adjusts_strokes = false;
     /// The glyph that is being drawn takes the colours of its text.
     bool are_colors_locked = false;
+    /// What is drawn is a part of a glyph.
+    bool is_in_glyph = false;
     TextState text;
 };
 

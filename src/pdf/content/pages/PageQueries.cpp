@@ -7,7 +7,7 @@ namespace QV::PDF {
 
 std::optional<qv_rect> CPage::GetContentBounds(std::uint32_t flags)
 {
-    return Content::FindContentBounds(GetContentStream(), GetResourceDictionary(), GetService(), GetBoxRect(), flags);
+    return Content::FindContentBounds(GetContentStream(), GetObject(), GetResourceDictionary(), GetBoxRect(), flags);
 }
 
 IStreamObject* CPage::GetPageImage()

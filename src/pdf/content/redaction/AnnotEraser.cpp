@@ -99,7 +99,7 @@ void CAnnotEraser::Erase()
     if (!covered_.empty()) covered_ = RemoveAnnotations(page_, std::move(covered_));
     for (const AnnotSet* annotations : {&cut_, &covered_})
         for (IDictionary* annotation : *annotations) {
-            RemoveStructureTexts(*annotation);
+            RemoveStructureTexts(*annotation, true);
             for (const std::string_view key : {"Contents", "RC", "Subj"}) annotation->Remove(key);
             if (IDictionary* looks = annotation->GetDictionary("MK"))
                 for (const std::string_view caption : {"CA", "RC", "AC"}) looks->Remove(caption);

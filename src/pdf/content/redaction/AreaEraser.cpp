@@ -92,20 +92,36 @@ void CAreaEraser::Examine(IDictionary& owner, const ISmartPtr<CContentStream>& c
     ++findings_;
 }
 
-void CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, const qv_matrix& matrix)
+bool CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, const qv_matrix& matrix)
 {
     // One that draws itself is examined once.
-    if (std::find(entered_.begin(), entered_.end(), &stream) != entered_.end()) return;
-    if (!examined_.insert({&stream, {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}}).second) return;
+    if (std::find(entered_.begin(), entered_.end(), &stream) != entered_.end()) return false;
+    const std::array place{matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f};
+    const auto [known, is_new] = examined_.try_emplace({&stream, place}, false);
+    if (!is_new) return known->second;
     if (entered_.size() >= Limits::ContentDepth) ThrowError(Error::InvalidFormat);
     forms_left_.Take();
     const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
-    if (!form) return;
+    if (!form) return false;
     QueryInterface<IDocObject>(form.Get())->Flush();
+    const std::uint32_t before = findings_;
     entered_.push_back(&stream);
     IDictionary* own = stream.GetDictionary("Resources");
     Examine(stream, form->GetContentStream(), own ? own : resources, matrix);
     entered_.pop_back();
+    if (findings_ == before) return false;
+    tagged_.insert({&stream, false});
+    return known->second = true;
+}
+
+void CAreaEraser::AddHidden(IStreamObject& object, IDictionary* resources)
+{
+    if (!hidden_.insert(&object).second) return;
+    const bool is_image = object.GetNumeric("Width");
+    for (IStreamObject* part : is_image ? DrawnObjects{&object} : FindDrawnObjects(object, resources)) {
+        hidden_.insert(part);
+        tagged_[part] = true;
+    }
 }
 
 /// Where a row of cells, each `step` behind the last, meets a stretch: the number of the first one there, and whether
@@ -157,8 +173,7 @@ static void SetNumbers(IStreamObject& object, std::string_view key, std::initial
     object.Set(key, array);
 }
 
-/// Leaves the smallest thing of its kind.
-static void ClearObject(IStreamObject& object)
+void ClearObject(IStreamObject& object)
 {
     const bool is_image = object.GetNumeric("Width"), is_pattern = object.GetNumeric("PatternType");
     const bool is_glyph = !is_image && !object.GetArray("BBox");
@@ -212,7 +227,8 @@ bool CAreaEraser::Erase()
                 break;
             }
         }
-    if (!hidden_.empty()) ClearHidden();
+    for (const auto& [object, is_gone] : tagged_) RemoveStructureTexts(*object, is_gone);
+    NoteErasedObjects(service_, hidden_);
     return has_changed;
 }
 
@@ -227,19 +243,6 @@ void CAreaEraser::WriteContent(IDictionary& owner, const Work& work)
         IStreamObject* stream = WriteStreamData(service_, data);
         owner.Set("Contents", owner.GetFactory().MakeReference(stream));
     }
-}
-
-/// Resources that several pages share go on naming what none of them draws any more.
-void CAreaEraser::ClearHidden()
-{
-    DrawnObjects hidden;
-    for (const auto& [object, resources] : hidden_) {
-        hidden.insert(object);
-        if (!object->GetNumeric("Width")) hidden.merge(FindDrawnObjects(*object, resources));
-    }
-    const DrawnObjects drawn = FindDrawnObjects(service_);
-    for (IStreamObject* object : hidden)
-        if (!drawn.contains(object)) ClearObject(*object);
 }
 
 } // namespace QV::PDF::Content

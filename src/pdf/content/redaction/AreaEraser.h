@@ -18,7 +18,7 @@ namespace QV::PDF::Content {
 ///
 /// Letters go when the area meets the middle of them, paths are cut along its edge, and pictures lose their pixels
 /// there. Forms and pictures are changed themselves, wherever else they are shown. What lies in the area as a whole is
-/// no longer drawn, and loses its data unless something else in the document shows it. Texts that stand for removed
+/// no longer drawn, and doesn't leave the document unless something else there shows it. Texts that stand for removed
 /// content, such as "ActualText", go as well. Masks and the cells of patterns are content like forms; shadings stay.
 class CAreaEraser {
 public:
@@ -46,17 +46,19 @@ public:
     {
         return visible_box_ && Graphics::QuadIntersectsRect(letter, *visible_box_);
     }
-    void ExamineForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix);
+    /// True when the form loses something there.
+    bool ExamineForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix);
     /// A shape that is filled with the cell, and loses a part. `base` leads from the content that shows it to the page.
     void ExaminePattern(IStreamObject& cell, const qv_rect& shape, IDictionary* resources, const qv_matrix& base);
     /// Only a part of the picture lies in the area.
     void AddImage(IStreamObject& image, const qv_matrix& matrix)
     {
         images_[&image].push_back(matrix);
+        tagged_.insert({&image, false});
         ++findings_;
     }
     /// No longer drawn here, where these resources are in use.
-    void AddHidden(IStreamObject& object, IDictionary* resources) { hidden_[&object] = resources; }
+    void AddHidden(IStreamObject& object, IDictionary* resources);
     /// Marks whose content is gone, at least in part. Either may be null.
     void AddMark(IDictionary& owner, COperandDict* inline_properties, IDictionary* properties);
 
@@ -71,7 +73,6 @@ private:
 
     void WriteContent(IDictionary& owner, const Work& work);
     void RemoveMarkTexts(IDictionary& owner, const std::set<std::int32_t>& marks);
-    void ClearHidden();
     /// The area without a margin around the visible box, as wide as a brush.
     qv_quad_list KeepAway(const qv_size& brush, const qv_matrix& matrix) const;
     Graphics::RegionPtr GetRegionFor(IStreamObject& image, const qv_matrix& matrix) const;
@@ -83,11 +84,13 @@ private:
     std::map<IDictionary*, Work> works_;
     std::vector<const IDictionary*> entered_;
     /// Forms and where they are drawn. Some draw others twice, which do the same, and so on.
-    std::set<std::pair<const IDictionary*, std::array<double, 6>>> examined_;
+    std::map<std::pair<const IDictionary*, std::array<double, 6>>, bool> examined_;
     CStepBudget forms_left_;
     std::uint32_t findings_ = 0;
     std::map<IStreamObject*, std::vector<qv_matrix>> images_;
-    std::map<IStreamObject*, IDictionary*> hidden_;
+    std::unordered_set<IStreamObject*> hidden_;
+    /// What may stand in the document's structure, and whether all of its content is gone.
+    std::map<IStreamObject*, bool> tagged_;
     std::vector<COperandDict*> inline_marks_;
     std::unordered_set<IDictionary*> named_marks_;
 };
@@ -96,10 +99,14 @@ private:
 /// square that the picture fills to the region.
 void WhitenImage(IStreamObject& image, const Graphics::IRegion& region, const qv_matrix& matrix);
 
+/// Leaves the smallest thing of its kind.
+void ClearObject(IStreamObject& object);
+
 using DrawnObjects = std::unordered_set<IStreamObject*>;
-/// The pictures and forms that are drawn anywhere in the document, through patterns, masks, glyphs and annotations too.
-DrawnObjects FindDrawnObjects(IDOMService& service);
-/// Those that a form draws, and itself. It may borrow resources.
+/// The pictures and forms that a form draws, through patterns, masks and glyphs too, and itself. It may borrow
+/// resources.
 DrawnObjects FindDrawnObjects(IStreamObject& form, IDictionary* resources);
+/// From now on these leave the document only as long as something there draws them. See `IDOMService`.
+void NoteErasedObjects(IDOMService& service, const DrawnObjects& objects);
 
 } // namespace QV::PDF::Content

@@ -1,8 +1,7 @@
 #include "pdf/content/redaction/ContentEraser.h"
 
 #include "pdf/content/images/ImageRaster.h"
-#include "pdf/content/interpreter/ContentWalker.h"
-#include "pdf/content/operators/ContentResources.h"
+#include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -34,66 +33,53 @@ private:
     std::vector<TextItem> items_;
 };
 
-class CContentEraser final : private IContentReceiver {
+class CContentEraser final : public CContentRewriter {
 public:
     CContentEraser(CAreaEraser& eraser, IDictionary& owner, const ISmartPtr<CContentStream>& content,
                    IDictionary* resources, const qv_matrix& matrix)
-        : eraser_(eraser),
-          owner_(owner),
-          content_(content),
-          resources_(resources),
-          base_(matrix),
-          walker_(*this, owner.GetOwner(), MakeState(matrix))
-    {
-        walker_.Begin(content, resources, &owner);
-    }
+        : CContentRewriter(content, owner, resources, matrix),
+          eraser_(eraser),
+          base_(matrix)
+    {}
 
     ISmartPtr<CContentStream> Run()
     {
-        for (IOperator* op : content_->GetOperators()) {
-            op_ = op;
-            Visit(*op, [this](const auto& own) { Rewrite(own); });
-        }
-        KeepPath();
+        const ISmartPtr<CContentStream> rest = Rewrite();
         // Text behind that point was not looked at.
-        if (walker_.IsCutOff()) ThrowError(Error::InvalidFormat);
-        return has_changed_ ? output_ : nullptr;
+        if (GetWalker().IsCutOff()) ThrowError(Error::InvalidFormat);
+        return rest;
     }
 
 private:
-    static GraphicsState MakeState(const qv_matrix& matrix)
+    IOperator* Replace(IOperator& op) override
     {
-        GraphicsState state;
-        state.matrix = matrix;
-        return state;
+        const CContentWalker::CInside inside(GetWalker());
+        const OperatorId id = op.GetId();
+        if (ShowsText(id)) return CutText(op);
+        if (EndsPath(id)) return CutPath(op);
+        switch (id) {
+        case OperatorId::BDC:
+            if (!marks_.empty()) marks_.back().inline_properties = static_cast<Operator_BDC&>(op).properties;
+            return &op;
+        case OperatorId::gs: ExamineMask(); return &op;
+        case OperatorId::ET: return EndText(op);
+        case OperatorId::Do: return EraseObject() ? nullptr : &op;
+        case OperatorId::BI: return CutInlineImage(static_cast<Operator_BI&>(op));
+        default: return &op;
+        }
     }
-    /// To the page, for the operator at hand.
-    const qv_matrix& GetMatrix() const { return matrix_; }
-    /// Where content ends, the walk gives up the states that are still open: what is asked for later is kept.
-    void Step()
-    {
-        const GraphicsState& state = walker_.GetState();
-        matrix_ = state.matrix;
-        fill_pattern_ = As<IStreamObject>(state.fill_color.pattern);
-        stroke_pattern_ = As<IStreamObject>(state.stroke_color.pattern);
-        walker_.Run(1);
-    }
-    void Keep() { output_->GetOperators().push_back(op_); }
+
+    /// To the page.
+    const qv_matrix& GetMatrix() const { return GetState().matrix; }
+    IStreamObject* GetFillPattern() const { return As<IStreamObject>(GetState().fill_color.pattern); }
+    IStreamObject* GetStrokePattern() const { return As<IStreamObject>(GetState().stroke_color.pattern); }
     void NoteRemoval()
     {
-        has_changed_ = true;
-        for (const Mark& mark : marks_) eraser_.AddMark(owner_, mark.inline_properties, mark.properties);
-        for (IStreamObject* cell : {fill_pattern_, stroke_pattern_})
-            if (cell) eraser_.AddHidden(*cell, resources_);
+        NoteMarks();
+        for (IStreamObject* cell : {GetFillPattern(), GetStrokePattern()})
+            if (cell) eraser_.AddHidden(*cell, GetResources());
     }
     bool IsTouched(const qv_quad& quad) const { return eraser_.GetRegion().IntersectsQuad(quad); }
-
-    template<class T>
-    void Rewrite(const T&)
-    {
-        Step();
-        Keep();
-    }
 
     // Marks
 
@@ -101,91 +87,64 @@ private:
         COperandDict* inline_properties = nullptr;
         IDictionary* properties = nullptr;
     };
-    void Rewrite(const Operator_BMC&)
+    void BeginMarkedContent(std::string_view, IDictionary* properties) override
     {
-        Step();
-        marks_.emplace_back();
-        Keep();
+        marks_.push_back({nullptr, properties});
     }
-    void Rewrite(const Operator_BDC& op)
+    void EndMarkedContent() override
     {
-        Step();
-        marks_.push_back({op.properties, Look("Properties", op.properties_name)});
-        Keep();
-    }
-    void Rewrite(const Operator_EMC&)
-    {
-        Step();
         if (!marks_.empty()) marks_.pop_back();
-        Keep();
     }
-    IDictionary* Look(std::string_view category, std::string_view name) const
+    void NoteMarks()
     {
-        IDictionary* entries = resources_ && name.data() ? resources_->GetDictionary(category) : nullptr;
-        return entries ? AsDictionary(entries->Get(name)) : nullptr;
+        for (const Mark& mark : marks_) eraser_.AddMark(GetOwner(), mark.inline_properties, mark.properties);
     }
 
-    // Letters in a mask are as readable as others. It lies where it was set, whatever is painted through it later.
-    void Rewrite(const Operator_gs&)
+    /// Letters in a mask are as readable as others. It lies where it was set, whatever is painted through it later.
+    void ExamineMask()
     {
-        Step();
-        Keep();
-        const GraphicsState& state = walker_.GetState();
+        const GraphicsState& state = GetState();
         IStreamObject* group = state.soft_mask ? state.soft_mask->GetStream("G") : nullptr;
         if (group)
-            eraser_.ExamineForm(*group, resources_, ArrayToMatrix(group->GetArray("Matrix")) * state.soft_mask_matrix);
+            eraser_.ExamineForm(*group, GetResources(),
+                                ArrayToMatrix(group->GetArray("Matrix")) * state.soft_mask_matrix);
     }
 
     // Text
 
     void ShowGlyph(const ShownGlyph& glyph) override { glyphs_.push_back(glyph); }
 
-    void Rewrite(const Operator_ET&)
+    IOperator* EndText(IOperator& op)
     {
-        Step();
-        Keep();
+        const bool is_cut = std::exchange(has_cut_clip_, false), is_whole = std::exchange(has_whole_clip_, false);
+        if (!is_cut || is_whole) return &op;
         // Without any letter left nothing would be clipped any more.
-        if (std::exchange(has_cut_clip_, false) && !has_whole_clip_) {
-            output_->Add<Operator_re>();
-            output_->Add<Operator_W>();
-            output_->Add<Operator_n>();
-        }
-        has_whole_clip_ = false;
+        GetOutput().GetOperators().push_back(&op);
+        GetOutput().Add<Operator_re>();
+        GetOutput().Add<Operator_W>();
+        return GetHeap().New<Operator_n>();
     }
-    void Rewrite(const Operator_Tj&) { RewriteText(nullptr); }
-    void Rewrite(const Operator_TJ& op) { RewriteText(op.items); }
-    void Rewrite(const Operator_q_1&) { RewriteText(nullptr); }
-    void Rewrite(const Operator_q_2&) { RewriteText(nullptr); }
-    /// `array` is that of `TJ`.
-    void RewriteText(const COperandArray* array)
+    IOperator* CutText(IOperator& op)
     {
-        glyphs_.clear();
-        NoteText();
-        Step();
-        const bool is_hit = std::any_of(glyphs_.begin(), glyphs_.end(), [this](const auto& g) { return IsHit(g); });
+        const std::vector<ShownGlyph> glyphs = std::exchange(glyphs_, {});
         // Other programs may well know a font that is unknown here.
-        const bool has_text = array ? std::any_of(array->begin(), array->end(),
-                                                  [](const COperand& item) { return !item.GetString().empty(); })
-                                    : !GetText(*op_).empty();
-        if (glyphs_.empty() && has_text && IsTouched(GetLineStart())) {
+        if (glyphs.empty() && HasText(op) && IsTouched(GetLineStart())) {
             NoteRemoval();
-            WriteLineMove();
-            return;
+            return Remove(op);
         }
-        if (text_.IsClip()) (is_hit ? has_cut_clip_ : has_whole_clip_) = true;
-        if (!is_hit) {
-            Keep();
-            return;
-        }
+        const bool is_hit = std::any_of(glyphs.begin(), glyphs.end(), [this](const auto& g) { return IsHit(g); });
+        if (GetText().IsClip()) (is_hit ? has_cut_clip_ : has_whole_clip_) = true;
+        if (!is_hit) return &op;
         NoteRemoval();
-        WriteLineMove();
+        AddLineMove(op);
         CTextCutter cutter;
-        auto glyph = glyphs_.begin();
+        auto glyph = glyphs.begin();
+        const COperandArray* array = GetItems(op);
         const std::uint32_t count = array ? array->size() : 1;
         for (std::uint32_t item = 0; item < count; ++item) {
             if (array && (*array)[item].IsNumber()) cutter.AddMove((*array)[item].GetNumber());
-            const std::string_view text = array ? (*array)[item].GetString() : GetText(*op_);
-            for (; glyph != glyphs_.end() && glyph->origin.item == item; ++glyph) {
+            const std::string_view text = array ? (*array)[item].GetString() : GetBytes(op);
+            for (; glyph != glyphs.end() && glyph->origin.item == item; ++glyph) {
                 const std::string_view bytes =
                     text.substr(glyph->origin.begin, glyph->origin.end - glyph->origin.begin);
                 if (IsHit(*glyph)) {
@@ -197,49 +156,34 @@ private:
                 }
             }
         }
-        output_->AddText(cutter.GetItems());
+        GetOutput().AddText(cutter.GetItems());
+        return nullptr;
     }
     /// Glyphs may be whole words, in letters of another font.
     void HideGlyphContent(const ShownGlyph& glyph)
     {
         IStreamObject* procedure = GetGlyphProcedure(glyph.font, glyph.code);
         if (!procedure) return;
-        const std::vector<IOperator*>& operators = GetSharedContent(*procedure, resources_)->GetOperators();
+        const std::vector<IOperator*>& operators = GetSharedContent(*procedure, GetResources())->GetOperators();
         const auto is_showing = [](const IOperator* op) {
-            return !GetText(*op).empty() || op->GetId() == OperatorId::TJ || op->GetId() == OperatorId::Do;
+            return ShowsText(op->GetId()) || op->GetId() == OperatorId::Do;
         };
         if (std::none_of(operators.begin(), operators.end(), is_showing)) return;
         IDocObject* font = QueryInterface<IDocObject>(&glyph.font);
         IDictionary* own = font ? font->GetObject().GetDictionary("Resources") : nullptr;
-        eraser_.AddHidden(*procedure, own ? own : resources_);
-    }
-    /// The state in which the operator at hand shows its text.
-    void NoteText()
-    {
-        text_ = walker_.GetState().text;
-        if (op_->GetId() == OperatorId::q_2) {
-            text_.word_spacing = static_cast<const Operator_q_2&>(*op_).word_spacing;
-            text_.character_spacing = static_cast<const Operator_q_2&>(*op_).character_spacing;
-        }
-        if (op_->GetId() == OperatorId::q_1 || op_->GetId() == OperatorId::q_2)
-            text_.matrix = qv_matrix::Translation(0, -text_.leading) * text_.line_matrix;
-    }
-    /// What the quote operators do before they show their text.
-    void WriteLineMove()
-    {
-        if (op_->GetId() == OperatorId::q_2) {
-            const auto& op = static_cast<const Operator_q_2&>(*op_);
-            output_->Add<Operator_Tw>(op.word_spacing);
-            output_->Add<Operator_Tc>(op.character_spacing);
-        }
-        if (op_->GetId() == OperatorId::q_1 || op_->GetId() == OperatorId::q_2) output_->Add<Operator_T_a>();
+        eraser_.AddHidden(*procedure, own ? own : GetResources());
     }
     /// As far as it is certain: one letter.
     qv_quad GetLineStart() const
     {
-        return qv_quad(qv_rect(0, 0, text_.size, text_.size), true).Transform(text_.matrix * GetMatrix());
+        const TextState& text = GetText();
+        return qv_quad(qv_rect(0, 0, text.size, text.size), true).Transform(text.matrix * GetMatrix());
     }
-    static std::string_view GetText(const IOperator& op)
+    static const COperandArray* GetItems(const IOperator& op)
+    {
+        return op.GetId() == OperatorId::TJ ? static_cast<const Operator_TJ&>(op).items : nullptr;
+    }
+    static std::string_view GetBytes(const IOperator& op)
     {
         switch (op.GetId()) {
         case OperatorId::Tj: return static_cast<const Operator_Tj&>(op).text;
@@ -248,12 +192,20 @@ private:
         default: return {};
         }
     }
+    static bool HasText(const IOperator& op)
+    {
+        const COperandArray* items = GetItems(op);
+        return items ? std::any_of(items->begin(), items->end(),
+                                   [](const COperand& item) { return !item.GetString().empty(); })
+                     : !GetBytes(op).empty();
+    }
     /// As `TJ` takes it.
     double GetGap(const ShownGlyph& glyph, std::string_view bytes) const
     {
-        if (text_.size == 0) return 0;
-        const double spacing = text_.character_spacing + (bytes == " " ? text_.word_spacing : 0);
-        return -1000 * (glyph.width + spacing / text_.size);
+        const TextState& text = GetText();
+        if (text.size == 0) return 0;
+        const double spacing = text.character_spacing + (bytes == " " ? text.word_spacing : 0);
+        return -1000 * (glyph.width + spacing / text.size);
     }
     /// Lines stand close to each other, so only the middle of a letter counts.
     bool IsHit(const ShownGlyph& glyph)
@@ -292,73 +244,31 @@ private:
     }
     void PaintPath(const PathPaint& paint) override { paint_ = paint; }
 
-    void Rewrite(const Operator_m&) { HoldPath(); }
-    void Rewrite(const Operator_l&) { HoldPath(); }
-    void Rewrite(const Operator_c&) { HoldPath(); }
-    void Rewrite(const Operator_v&) { HoldPath(); }
-    void Rewrite(const Operator_y&) { HoldPath(); }
-    void Rewrite(const Operator_re&) { HoldPath(); }
-    void Rewrite(const Operator_h&) { HoldPath(); }
-    void Rewrite(const Operator_W&) { HoldPath(); }
-    void Rewrite(const Operator_W_a&) { HoldPath(); }
-    void HoldPath()
+    IOperator* CutPath(IOperator& op)
     {
-        Step();
-        path_operators_.push_back(op_);
-    }
-    void KeepPath()
-    {
-        std::vector<IOperator*>& operators = output_->GetOperators();
-        operators.insert(operators.end(), path_operators_.begin(), path_operators_.end());
-        path_operators_.clear();
-    }
-
-    void Rewrite(const Operator_b&) { CutPath(); }
-    void Rewrite(const Operator_B&) { CutPath(); }
-    void Rewrite(const Operator_b_a&) { CutPath(); }
-    void Rewrite(const Operator_B_a&) { CutPath(); }
-    void Rewrite(const Operator_f&) { CutPath(); }
-    void Rewrite(const Operator_F&) { CutPath(); }
-    void Rewrite(const Operator_f_a&) { CutPath(); }
-    void Rewrite(const Operator_s&) { CutPath(); }
-    void Rewrite(const Operator_S&) { CutPath(); }
-    void Rewrite(const Operator_n&) { CutPath(); }
-
-    void CutPath()
-    {
-        paint_ = {};
-        Step();
+        const PathPaint paint = std::exchange(paint_, {});
         const Drawing::GeometryPtr area =
-            path_.Finish(paint_.fill == PathRule::EvenOdd ? Drawing::FillRule::EvenOdd : Drawing::FillRule::NonZero);
+            path_.Finish(paint.fill == PathRule::EvenOdd ? Drawing::FillRule::EvenOdd : Drawing::FillRule::NonZero);
         const Drawing::GeometryPtr line = line_.Finish();
         path_ = {}, line_ = {};
         const Drawing::Geometry& erased = eraser_.GetShape();
-        const Drawing::GeometryPtr erased_line = eraser_.GetShapeForLines(walker_.GetState().stroke.width, GetMatrix());
-        const bool cuts_area = paint_.fill && Touches(*area, erased),
-                   cuts_line = paint_.stroke && Touches(*line, *erased_line);
-        if ((!cuts_area && !cuts_line) || !GetMatrix().IsInvertible()) {
-            KeepPath();
-            Keep();
-            return;
-        }
+        const Drawing::GeometryPtr erased_line = eraser_.GetShapeForLines(GetState().stroke.width, GetMatrix());
+        const bool cuts_area = paint.fill && Touches(*area, erased),
+                   cuts_line = paint.stroke && Touches(*line, *erased_line);
+        if ((!cuts_area && !cuts_line) || !GetMatrix().IsInvertible()) return &op;
         NoteRemoval();
-        if (cuts_area && fill_pattern_)
-            eraser_.ExaminePattern(*fill_pattern_, area->GetBounds(GetMatrix()), resources_, base_);
-        if (cuts_line && stroke_pattern_)
-            eraser_.ExaminePattern(*stroke_pattern_, line->GetBounds(GetMatrix()), resources_, base_);
-        if (paint_.fill && WriteRest(*area, erased)) {
-            if (paint_.fill == PathRule::EvenOdd)
-                output_->Add<Operator_f_a>();
+        if (IStreamObject* cell = GetFillPattern(); cell && cuts_area)
+            eraser_.ExaminePattern(*cell, area->GetBounds(GetMatrix()), GetResources(), base_);
+        if (IStreamObject* cell = GetStrokePattern(); cell && cuts_line)
+            eraser_.ExaminePattern(*cell, line->GetBounds(GetMatrix()), GetResources(), base_);
+        if (paint.fill && WriteRest(*area, erased)) {
+            if (paint.fill == PathRule::EvenOdd)
+                GetOutput().Add<Operator_f_a>();
             else
-                output_->Add<Operator_f>();
+                GetOutput().Add<Operator_f>();
         }
-        if (paint_.stroke && WriteRest(*line, *erased_line)) output_->Add<Operator_S>();
-        // The shape may still be needed as a clip.
-        if (!paint_.clip) path_operators_.clear();
-        if (!path_operators_.empty()) {
-            KeepPath();
-            output_->Add<Operator_n>();
-        }
+        if (paint.stroke && WriteRest(*line, *erased_line)) GetOutput().Add<Operator_S>();
+        return nullptr;
     }
     bool Touches(const Drawing::Geometry& shape, const Drawing::Geometry& erased) const
     {
@@ -384,20 +294,20 @@ private:
             case Drawing::Verb::MoveTo:
             case Drawing::Verb::MoveToHollow: {
                 const qv_point point = take();
-                output_->Add<Operator_m>(point.x, point.y);
+                GetOutput().Add<Operator_m>(point.x, point.y);
                 break;
             }
             case Drawing::Verb::LineTo: {
                 const qv_point point = take();
-                output_->Add<Operator_l>(point.x, point.y);
+                GetOutput().Add<Operator_l>(point.x, point.y);
                 break;
             }
             case Drawing::Verb::CubicTo: {
                 const qv_point first = take(), second = take(), end = take();
-                output_->Add<Operator_c>(first.x, first.y, second.x, second.y, end.x, end.y);
+                GetOutput().Add<Operator_c>(first.x, first.y, second.x, second.y, end.x, end.y);
                 break;
             }
-            case Drawing::Verb::Close: output_->Add<Operator_h>(); break;
+            case Drawing::Verb::Close: GetOutput().Add<Operator_h>(); break;
             }
         }
         return !path.verbs.empty();
@@ -405,21 +315,16 @@ private:
 
     // Pictures and forms
 
-    void Rewrite(const Operator_Do&)
+    void DrawImage(IStreamObject& image) override
     {
-        object_ = nullptr;
-        Step();
-        if (object_ && EraseObject(*object_))
-            NoteRemoval();
-        else
-            Keep();
+        object_ = &image;
+        object_matrix_ = GetMatrix();
     }
-    void DrawImage(IStreamObject& image) override { object_ = &image; }
     bool BeginForm(IStreamObject& form) override
     {
         object_ = &form;
         // With that of the form itself.
-        form_matrix_ = walker_.GetState().matrix;
+        object_matrix_ = GetMatrix();
         return false;
     }
     bool IsWithin(const qv_rect& box, const qv_matrix& matrix) const
@@ -428,64 +333,47 @@ private:
         return Drawing::Compare(*shape, eraser_.GetShape(), Tolerance) == Drawing::Relation::Within;
     }
     /// False when it is drawn all the same, perhaps with another content.
-    bool EraseObject(IStreamObject& object)
+    bool EraseObject()
     {
-        const bool is_image = object.GetNumeric("Width");
-        const qv_matrix matrix = is_image ? GetMatrix() : form_matrix_;
-        const qv_rect box = is_image ? qv_rect(0, 0, 1, 1) : ArrayToRect(object.GetArray("BBox"));
-        if (!IsTouched(qv_quad(box, true).Transform(matrix))) return false;
-        if (IsWithin(box, matrix)) {
-            eraser_.AddHidden(object, resources_);
+        IStreamObject* object = std::exchange(object_, nullptr);
+        if (!object) return false;
+        const bool is_image = object->GetNumeric("Width");
+        const qv_rect box = is_image ? qv_rect(0, 0, 1, 1) : ArrayToRect(object->GetArray("BBox"));
+        if (!IsTouched(qv_quad(box, true).Transform(object_matrix_))) return false;
+        if (IsWithin(box, object_matrix_)) {
+            NoteRemoval();
+            eraser_.AddHidden(*object, GetResources());
             return true;
         }
-        if (is_image) {
-            eraser_.AddImage(object, matrix);
-            for (const Mark& mark : marks_) eraser_.AddMark(owner_, mark.inline_properties, mark.properties);
-        } else {
-            eraser_.ExamineForm(object, resources_, matrix);
-        }
+        if (is_image)
+            eraser_.AddImage(*object, object_matrix_);
+        else if (!eraser_.ExamineForm(*object, GetResources(), object_matrix_))
+            return false;
+        // What stands for the whole tells of the part.
+        NoteMarks();
         return false;
     }
 
-    void Rewrite(const Operator_BI& op)
+    IOperator* CutInlineImage(Operator_BI& op)
     {
-        Step();
         const qv_rect square(0, 0, 1, 1);
-        if (!IsTouched(qv_quad(square, true).Transform(GetMatrix()))) {
-            Keep();
-            return;
-        }
+        if (!IsTouched(qv_quad(square, true).Transform(GetMatrix()))) return &op;
         NoteRemoval();
-        if (IsWithin(square, GetMatrix())) return;
+        if (IsWithin(square, GetMatrix())) return nullptr;
         // Equal pictures share an object, and only this one changes.
-        IDOMService& service = owner_.GetOwner();
         auto& image = static_cast<IStreamObject&>(
-            *GetImageObject(op, service, resources_)->IObject::Clone(service.GetObjectStorage()));
-        image.Set("Subtype", service.GetObjectStorage().MakeName("Image"));
-        CContentResources own(owner_);
-        own.KeepBorrowed(resources_);
-        output_->Add<Operator_Do>(own.AddResource(Resource::XObject, &image));
+            *GetImageObject(op, GetService(), GetResources())->IObject::Clone(GetService().GetObjectStorage()));
+        image.Set("Subtype", GetService().GetObjectStorage().MakeName("Image"));
         eraser_.AddImage(image, GetMatrix());
+        const std::string name = AddResource(GetOwner(), GetResources(), Resource::XObject, image);
+        return GetHeap().New<Operator_Do>(KeepBytes(GetHeap(), name));
     }
 
     CAreaEraser& eraser_;
-    IDictionary& owner_;
-    ISmartPtr<CContentStream> content_;
-    ISmartPtr<CContentStream> output_ = MakeRef<CContentStream>();
-    IDictionary* resources_;
     /// From the content as a whole to the page: patterns follow it.
     qv_matrix base_;
-    CContentWalker walker_;
-    IOperator* op_ = nullptr;
-    // When it began.
-    qv_matrix matrix_;
-    IStreamObject* fill_pattern_ = nullptr;
-    IStreamObject* stroke_pattern_ = nullptr;
-    bool has_changed_ = false;
 
     std::vector<Mark> marks_;
-    /// See `NoteText`.
-    TextState text_;
     std::vector<ShownGlyph> glyphs_;
     std::map<const IFontEx*, LineShape> shapes_;
     // Text of this text object that makes a clip: some of it is gone, some is left.
@@ -494,12 +382,10 @@ private:
     /// The path as an area, and as a line.
     Drawing::GeometryBuilder path_, line_;
     PathPaint paint_;
-    /// They wait until it is known how the path is painted.
-    std::vector<IOperator*> path_operators_;
 
-    /// What the last `Do` showed.
+    /// What the last `Do` showed, and where.
     IStreamObject* object_ = nullptr;
-    qv_matrix form_matrix_;
+    qv_matrix object_matrix_;
 };
 
 } // namespace

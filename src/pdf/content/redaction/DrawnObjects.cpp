@@ -1,4 +1,5 @@
 // Which pictures and forms a document shows anywhere.
+#include "pdf/content/Limits.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/interpreter/ContentWalker.h"
 #include "pdf/content/redaction/AreaEraser.h"
@@ -19,7 +20,7 @@ public:
         IDictionary* resources = GetInherited<IDictionary>(&page, "Resources");
         const auto content = MakeRef<CContentStream>();
         content->LoadContents(page.Get("Contents"), resources);
-        Run(content, resources);
+        Run(content, resources, &page);
         IArray* annotations = page.GetArray("Annots");
         for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
             if (IDictionary* annotation = annotations->GetDictionary(index))
@@ -28,11 +29,13 @@ public:
 
     void AddForm(IStreamObject& form, IDictionary* borrowed)
     {
-        if (!found.insert(&form).second) return;
+        // What lies deeper is never shown.
+        if (depth_ >= Limits::ContentDepth || !found.insert(&form).second) return;
+        const CDepthGuard guard(depth_, Limits::ContentDepth);
         IDictionary* own = form.GetDictionary("Resources");
         IDictionary* resources = own ? own : borrowed;
         try {
-            Run(GetSharedContent(form, resources), resources);
+            Run(GetSharedContent(form, resources), resources, nullptr);
         } catch (const CException& error) {
             // What can't be read shows nothing.
             if (error.GetCode() == Error::OutOfMemory) throw;
@@ -53,11 +56,11 @@ private:
                     if (IStreamObject* form = As<IStreamObject>(ResolveObject(state.value))) AddForm(*form, nullptr);
         }
     }
-    void Run(const ISmartPtr<CContentStream>& content, IDictionary* resources)
+    void Run(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* page)
     {
         CContentWalker walker(*this, service_);
         CContentWalker* const outer = std::exchange(walker_, &walker);
-        walker.Begin(content, resources);
+        walker.Begin(content, resources, page);
         walker.Run();
         walker_ = outer;
     }
@@ -96,16 +99,15 @@ private:
 
     IDOMService& service_;
     CContentWalker* walker_ = nullptr;
+    std::uint32_t depth_ = 0;
+};
+
+/// Since the document was opened.
+struct CErasedObjects : CBaseMemObject {
+    DrawnObjects objects;
 };
 
 } // namespace
-
-DrawnObjects FindDrawnObjects(IDOMService& service)
-{
-    CDrawnObjects objects(service);
-    for (IDictionary* page : service.GetDocProps().GetPages()->GetPageList()) objects.AddPage(*page);
-    return std::move(objects.found);
-}
 
 DrawnObjects FindDrawnObjects(IStreamObject& form, IDictionary* resources)
 {
@@ -114,4 +116,31 @@ DrawnObjects FindDrawnObjects(IStreamObject& form, IDictionary* resources)
     return std::move(objects.found);
 }
 
+void NoteErasedObjects(IDOMService& service, const DrawnObjects& objects)
+{
+    if (!objects.empty()) service.GetCache<CErasedObjects>().objects.insert(objects.begin(), objects.end());
+}
+
 } // namespace QV::PDF::Content
+
+namespace QV::PDF {
+
+/// Resources that several pages share go on naming what none of them draws any more.
+std::vector<IStreamObject*> IDOMService::ListErasedObjects()
+{
+    const Content::DrawnObjects& objects = GetCache<Content::CErasedObjects>().objects;
+    if (objects.empty()) return {};
+    Content::CDrawnObjects drawn(*this);
+    for (IDictionary* page : GetDocProps().GetPages()->GetPageList()) drawn.AddPage(*page);
+    std::vector<IStreamObject*> erased;
+    for (IStreamObject* object : objects)
+        if (!drawn.found.contains(object)) erased.push_back(object);
+    return erased;
+}
+
+void IDOMService::ClearErasedObjects()
+{
+    for (IStreamObject* object : ListErasedObjects()) Content::ClearObject(*object);
+}
+
+} // namespace QV::PDF

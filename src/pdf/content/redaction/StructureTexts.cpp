@@ -57,9 +57,12 @@ void RemoveStructureTexts(IDictionary& owner, const std::set<std::int32_t>& mark
             RemoveTexts(elements->GetDictionary(std::uint32_t(mark)));
 }
 
-void RemoveStructureTexts(IDictionary& annotation)
+void RemoveStructureTexts(IDictionary& object, bool all_marks)
 {
-    RemoveTexts(As<IDictionary>(FindElements(annotation, "StructParent")));
+    RemoveTexts(As<IDictionary>(FindElements(object, "StructParent")));
+    IArray* elements = all_marks ? As<IArray>(FindElements(object, "StructParents")) : nullptr;
+    for (std::uint32_t index = 0; elements && index < elements->GetCount(); ++index)
+        RemoveTexts(elements->GetDictionary(index));
 }
 
 } // namespace QV::PDF::Content

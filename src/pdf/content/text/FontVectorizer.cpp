@@ -1,206 +1,129 @@
 #include "pdf/content/text/FontVectorizer.h"
 
-#include "pdf/content/interpreter/ContentWalker.h"
+#include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/content/text/TextVectorizer.h"
 
 namespace QV::PDF::Content {
 
 namespace {
 
-/// Rewrites one content stream.
-///
 /// Paths may not stand in a text object. One that shows text in chosen fonts is therefore written anew: outlines take
 /// the place of that text, and each other piece gets a text object and a place of its own.
-class CFontVectorizer final : private IContentReceiver {
+class CFontVectorizer final : public CContentRewriter {
 public:
     CFontVectorizer(VectorizerContext& context, const ISmartPtr<CContentStream>& content, IDictionary& owner,
                     IDictionary* resources)
-        : context_(context),
-          content_(content),
-          output_(MakeRef<CContentStream>()),
-          resources_(resources),
-          walker_(*this, owner.GetOwner()),
-          vectorizer_(context, output_, owner, resources)
+        : CContentRewriter(content, owner, resources),
+          context_(context),
+          vectorizer_(context, ISmartPtr<CContentStream>(&GetOutput()), owner, resources)
     {
         static const Operator_g black;
         // Whoever shows a form may have chosen any colour for it.
         if (owner.GetNameValue("Type") == "Page") colors_.back().color = &black;
-        walker_.Begin(content, resources, &owner);
-    }
-
-    /// False when nothing was replaced.
-    bool Run()
-    {
-        const std::vector<IOperator*> operators = content_->GetOperators();
-        for (next_ = operators.data(), end_ = next_ + operators.size(); next_ != end_;) {
-            IOperator& op = **next_++;
-            Visit(op, [this, &op](const auto& own) {
-                op_ = &op;
-                Rewrite(own);
-            });
-        }
-        if (!has_changed_) return false;
-        // What was kept lies in the old content's memory.
-        content_->GetOperators().clear();
-        output_->MoveOperatorsTo(*content_, false);
-        return true;
     }
 
 private:
-    // Forms are vectorized for themselves.
-    bool BeginForm(IStreamObject&) override { return false; }
     void SaveState() override { colors_.push_back(colors_.back()); }
     void RestoreState() override { colors_.pop_back(); }
     void ShowGlyph(const ShownGlyph& glyph) override { glyphs_.push_back(glyph); }
 
-    const TextState& GetText() const { return walker_.GetState().text; }
     bool IsChosen(const ISmartPtr<IFontEx>& font) { return font && context_.IsChosen(*font); }
-    void Step() { walker_.Run(1); }
-    void Keep() { output_->GetOperators().push_back(op_); }
 
-    template<class T>
-    void Rewrite(const T&)
+    IOperator* Replace(IOperator& op) override
     {
-        Step();
-        Keep();
+        if (ShowsText(op.GetId())) return ReplaceText(op);
+        switch (op.GetId()) {
+        case OperatorId::g:
+        case OperatorId::rg:
+        case OperatorId::k: colors_.back() = {nullptr, &op}; return &op;
+        case OperatorId::cs: colors_.back() = {static_cast<Operator_cs*>(&op), nullptr}; return &op;
+        case OperatorId::scn: colors_.back().color = &op; return &op;
+        case OperatorId::BT: return BeginTextObject(op);
+        case OperatorId::ET: return EndTextObject(op);
+        case OperatorId::Td:
+        case OperatorId::TD:
+        case OperatorId::T_a:
+        case OperatorId::Tm: return ReplaceMove(op);
+        case OperatorId::Tf: return IsChosen(GetState().text.font) ? nullptr : &op;
+        default: return &op;
+        }
     }
 
-    void Rewrite(const Operator_g& op) { KeepColor({nullptr, &op}); }
-    void Rewrite(const Operator_rg& op) { KeepColor({nullptr, &op}); }
-    void Rewrite(const Operator_k& op) { KeepColor({nullptr, &op}); }
-    void Rewrite(const Operator_cs& op) { KeepColor({&op, nullptr}); }
-    void Rewrite(const Operator_scn& op) { KeepColor({colors_.back().space, &op}); }
-    void KeepColor(const SFillColor& color)
+    IOperator* BeginTextObject(IOperator& op)
     {
-        Step();
-        Keep();
-        colors_.back() = color;
-    }
-
-    void Rewrite(const Operator_BT&)
-    {
-        Step();
         is_rewritten_ = HasChosenText();
         is_open_ = false;
-        if (!is_rewritten_) Keep();
+        return is_rewritten_ ? nullptr : &op;
     }
-    void Rewrite(const Operator_ET&)
+    IOperator* EndTextObject(IOperator& op)
     {
-        Step();
-        if (!is_rewritten_ || is_open_) Keep();
-        is_rewritten_ = is_open_ = false;
+        if (!std::exchange(is_rewritten_, false)) return &op;
+        if (std::exchange(is_open_, false)) GetOutput().GetOperators().push_back(&op);
         vectorizer_.EndText();
+        return nullptr;
     }
-
-    /// Whether anything up to the end of the text object may be shown in a chosen font.
+    /// Up to the end of the text object.
     bool HasChosenText()
     {
-        if (IsChosen(GetText().font)) return true;
-        for (const IOperator* const* op = next_; op != end_ && (*op)->GetId() != OperatorId::ET; ++op) {
+        bool is_chosen = IsChosen(GetState().text.font);
+        for (const IOperator* op : GetRest()) {
+            if (op->GetId() == OperatorId::ET) return false;
+            if (is_chosen && ShowsText(op->GetId())) return true;
             IDictionary* font = nullptr;
-            if ((*op)->GetId() == OperatorId::Tf)
-                font = Look("Font", static_cast<const Operator_Tf&>(**op).font);
-            else if ((*op)->GetId() == OperatorId::gs)
-                font = GetFontOfSettings(Look("ExtGState", static_cast<const Operator_gs&>(**op).name));
-            if (context_.IsChosen(font)) return true;
+            if (op->GetId() == OperatorId::Tf)
+                font = Find("Font", static_cast<const Operator_Tf*>(op)->font);
+            else if (op->GetId() == OperatorId::gs)
+                font = GetFontOfSettings(Find("ExtGState", static_cast<const Operator_gs*>(op)->name));
+            if (font || op->GetId() == OperatorId::Tf) is_chosen = context_.IsChosen(font);
         }
         return false;
     }
-    IDictionary* Look(std::string_view category, std::string_view name) const
+    IDictionary* Find(std::string_view category, std::string_view name)
     {
-        IDictionary* entries = resources_ ? resources_->GetDictionary(category) : nullptr;
-        return entries ? entries->GetDictionary(name) : nullptr;
+        return As<IDictionary>(GetWalker().FindResource(category, name));
     }
 
-    void Rewrite(const Operator_Td&) { KeepMove(); }
-    void Rewrite(const Operator_T_a&) { KeepMove(); }
-    void Rewrite(const Operator_Tm&) { KeepMove(); }
-    void Rewrite(const Operator_TD& op)
+    IOperator* ReplaceMove(IOperator& op)
     {
-        KeepMove();
-        if (is_rewritten_) output_->Add<Operator_TL>(-op.y);
-    }
-    void KeepMove()
-    {
-        Step();
-        if (is_rewritten_)
-            has_moved_ = true;
-        else
-            Keep();
-    }
-
-    void Rewrite(const Operator_Tf&)
-    {
-        Step();
-        if (!IsChosen(GetText().font)) Keep();
-    }
-
-    void Rewrite(const Operator_Tj&) { KeepOrDraw(); }
-    void Rewrite(const Operator_TJ&) { KeepOrDraw(); }
-    void KeepOrDraw()
-    {
-        RewriteText(GetText().matrix, [this] { Keep(); });
-    }
-    void Rewrite(const Operator_q_1& op) { RewriteLine(op); }
-    void Rewrite(const Operator_q_2& op)
-    {
-        if (is_rewritten_ || IsChosen(GetText().font)) {
-            output_->Add<Operator_Tw>(op.word_spacing);
-            output_->Add<Operator_Tc>(op.character_spacing);
-        }
-        RewriteLine(op);
-    }
-    /// The quote operators move to the next line first.
-    template<class T>
-    void RewriteLine(const T& op)
-    {
+        if (!is_rewritten_) return &op;
         has_moved_ = true;
-        RewriteText(qv_matrix::Translation(0, -GetText().leading) * GetText().line_matrix, [&] {
-            if (is_rewritten_)
-                output_->Add<Operator_Tj>(op.text);
-            else
-                Keep();
-        });
+        return op.GetId() == OperatorId::TD ? GetHeap().New<Operator_TL>(-static_cast<Operator_TD&>(op).y) : nullptr;
     }
-    template<class KeepText>
-    void RewriteText(qv_matrix start, KeepText&& keep)
+
+    IOperator* ReplaceText(IOperator& op)
     {
-        glyphs_.clear();
-        // Where content ends, the walk gives up the states that are still open.
-        const TextState text = GetText();
-        const SFillColor fill = colors_.back();
-        const bool is_chosen = IsChosen(text.font);
-        Step();
+        const std::vector<ShownGlyph> glyphs = std::exchange(glyphs_, {});
+        const bool is_chosen = IsChosen(GetText().font);
+        if (!is_chosen && !is_rewritten_) return &op;
+        // The quote operators set these for what follows, too.
+        if (op.GetId() == OperatorId::q_2) {
+            GetOutput().Add<Operator_Tw>(GetText().word_spacing);
+            GetOutput().Add<Operator_Tc>(GetText().character_spacing);
+        }
         if (is_chosen) {
-            if (std::exchange(is_open_, false)) output_->Add<Operator_ET>();
-            vectorizer_.Draw(text, glyphs_, fill);
-            has_moved_ = has_changed_ = true;
-            return;
+            if (std::exchange(is_open_, false)) GetOutput().Add<Operator_ET>();
+            vectorizer_.Draw(GetText(), glyphs, colors_.back());
+            has_moved_ = true;
+            return nullptr;
         }
-        if (is_rewritten_) {
-            if (!std::exchange(is_open_, true)) {
-                output_->Add<Operator_BT>();
-                has_moved_ = true;
-            }
-            if (std::exchange(has_moved_, false)) output_->AddMatrix<Operator_Tm>(start);
+        const bool begins_line = op.GetId() == OperatorId::q_1 || op.GetId() == OperatorId::q_2;
+        has_moved_ |= begins_line;
+        if (!std::exchange(is_open_, true)) {
+            GetOutput().Add<Operator_BT>();
+            has_moved_ = true;
         }
-        keep();
+        if (std::exchange(has_moved_, false)) GetOutput().AddMatrix<Operator_Tm>(GetText().matrix);
+        if (!begins_line) return &op;
+        Operator_Tj* const plain = GetHeap().New<Operator_Tj>();
+        plain->text =
+            op.GetId() == OperatorId::q_1 ? static_cast<Operator_q_1&>(op).text : static_cast<Operator_q_2&>(op).text;
+        return plain;
     }
 
     VectorizerContext& context_;
-    ISmartPtr<CContentStream> content_;
-    ISmartPtr<CContentStream> output_;
-    IDictionary* resources_;
-    CContentWalker walker_;
     TextVectorizer vectorizer_;
-
-    /// The operator at hand, and those behind it.
-    IOperator* op_ = nullptr;
-    IOperator* const* next_ = nullptr;
-    IOperator* const* end_ = nullptr;
     std::vector<ShownGlyph> glyphs_;
     std::vector<SFillColor> colors_{1};
-    bool has_changed_ = false;
 
     // Of the text object.
     bool is_rewritten_ = false;

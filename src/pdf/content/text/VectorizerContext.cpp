@@ -151,7 +151,7 @@ IStreamObject* VectorizerContext::GetGlyphForm(IFontEx& font, std::uint32_t code
     IDOMService& service = glyph->GetOwner();
     // The boxes that fonts state for their glyphs are often wrong.
     const std::optional<qv_rect> bounds =
-        FindContentBounds(content, resources, service, {}, BoundsFlag::EnterForms | BoundsFlag::IgnoreClips);
+        FindContentBounds(content, *glyph, resources, {}, BoundsFlag::EnterForms | BoundsFlag::IgnoreClips);
     if (!bounds) return nullptr;
     IStreamObject& form = CreateFormXObject(service, *bounds)->GetStream();
     if (resources) form.Set("Resources", resources->Clone(service.GetObjectStorage()));

@@ -24,10 +24,11 @@ public:
         } installed(*this);
         work();
     }
-    void TakeBack()
+    void TakeBack(bool with_flags = true)
     {
         is_taking_back_ = true;
         Run([&] { record_->Undo(); });
+        if (!with_flags) return;
         for (const auto& [object, flags] : old_flags_ | std::views::reverse) object->SetFlags(flags);
     }
 
@@ -66,15 +67,21 @@ CSave::CSave(CDom& dom)
       old_options_(dom.options_),
       is_renumbered_(dom.is_renumbered_),
       security_(dom.security_),
-      preparation_(MakeRef<CPreparation>(dom))
+      preparation_(MakeRef<CPreparation>(dom)),
+      erasing_(MakeRef<CPreparation>(dom))
 {}
 
 CSave::~CSave()
 {
-    if (is_committed_) return;
     for (const auto& signature : signatures_)
-        if (signature) signature->EndSave(false);
+        if (signature) signature->EndSave(is_committed_);
+    // Written or not, the next update has to leave it out again.
+    if (is_committed_) {
+        erasing_->TakeBack(false);
+        return;
+    }
     while (!parts_.empty()) parts_.pop_back();
+    erasing_->TakeBack();
     preparation_->TakeBack();
     dom_.options_ = old_options_;
     if (!is_in_place_) return;
@@ -89,6 +96,7 @@ CSave::~CSave()
 void CSave::Prepare(SaveKind kind)
 {
     dom_.storage_->FlushWrappers();
+    erasing_->Run([&] { dom_.ClearErasedObjects(); });
     CDocProps& properties = dom_.GetDocProps();
     signatures_ = properties.GetPendingSignatures();
     preparation_->Run([&] {
@@ -287,8 +295,7 @@ void CSave::ForgetUnreached()
 
 void CSave::Commit(bool keep_source)
 {
-    ++dom_.save_number_;
-    if (is_copy_) return VerifySignatures();
+    if (is_copy_) return;
     if (is_whole_) ForgetUnreached();
     for (const auto& part : parts_) part->Commit();
     dom_.is_renumbered_ = is_renumbered_;
@@ -306,21 +313,6 @@ void CSave::Commit(bool keep_source)
     dom_.GetDocProps().RemovePendingSignatures();
     security_.Commit();
     is_committed_ = true;
-    for (const auto& signature : signatures_)
-        if (signature) signature->EndSave(true);
-    if (!keep_source) VerifySignatures();
-}
-
-/// Nobody can ask the file later on when the document doesn't keep it.
-void CSave::VerifySignatures()
-{
-    if (dom_.is_fdf_) return;
-    try {
-        dom_.GetDocProps().VerifySignatures(tail_.file);
-        tail_.file->Seek(0, SeekOrigin::End);
-    } catch (const CException&) {
-        Log::WriteLine(2, "Signatures can't be verified after the save.");
-    }
 }
 
 } // namespace QV::PDF

@@ -37,7 +37,6 @@ private:
     void WriteLinearized(IStreamWriter& writer, const std::vector<IDictionary*>& pages);
     void AppendUpdate(IPendingSignature* signature);
     void ForgetUnreached();
-    void VerifySignatures();
 
     CDom& dom_;
     CCommonDocProps old_options_;
@@ -53,6 +52,8 @@ private:
     std::uint64_t old_end_ = 0;
     CSecuritySaveGuard security_;
     ISmartPtr<CPreparation> preparation_;
+    /// What was erased from pages stays out of the file. The document keeps it, for undo.
+    ISmartPtr<CPreparation> erasing_;
     std::vector<ISmartPtr<IPendingSignature>> signatures_;
     /// One for each part written.
     std::vector<std::unique_ptr<CSaveWalker>> parts_;

@@ -6,6 +6,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
+#include <string_view>
+#include <vector>
 
 namespace QV::OS {
 
@@ -93,12 +96,42 @@ bool FindPaper(const Destination& destination, const Options& options, cups_size
     return true;
 }
 
+/// Quarter turns against the clock by which the queue turns each page onto its paper, which always stands upright.
+int GetQuarterTurns(const Options& options)
+{
+    const char* asked = options.Get("orientation-requested");
+    const char* landscape = options.Get("landscape");
+    switch (asked ? std::atoi(asked) : 0) {
+    case IPP_ORIENT_LANDSCAPE: return 1;
+    case IPP_ORIENT_REVERSE_PORTRAIT: return 2;
+    case IPP_ORIENT_REVERSE_LANDSCAPE: return 3;
+    case 0: return landscape && std::string_view(landscape) != "false" ? 1 : 0;
+    default: return 0;
+    }
+}
+
+/// The paper as those see it who lay pages on it.
+void TurnPaper(cups_size_t& size, int quarter_turns)
+{
+    while (quarter_turns--) {
+        const cups_size_t paper = size;
+        size.width = paper.length;
+        size.length = paper.width;
+        size.left = paper.bottom;
+        size.top = paper.left;
+        size.right = paper.top;
+        size.bottom = paper.right;
+    }
+}
+
 bool ReadPrinter(const std::string& printer, const std::string& settings, SPrinterInfo& info)
 {
     const Destination destination(printer);
     if (!destination.IsValid()) return false;
     cups_size_t size{};
-    if (!FindPaper(destination, Options(settings), size)) return false;
+    const Options options(settings);
+    if (!FindPaper(destination, options, size)) return false;
+    TurnPaper(size, GetQuarterTurns(options));
     info.resolution = GetResolution(destination);
     // Media are measured in hundredths of a millimetre.
     const auto to_pixels = [&](int length) { return std::round(length * double(info.resolution) / 2540); };
@@ -125,6 +158,16 @@ void SetPaper(const Destination& destination, const qv_size& paper, Options& opt
         options.Set("media", size.media);
 }
 
+/// Into the document that was begun.
+bool SendFile(IByteSource& file)
+{
+    std::vector<char> block(1 << 16);
+    for (std::uint64_t position = 0; const std::size_t count = file.ReadAt(position, block.data(), block.size());
+         position += count)
+        if (cupsWriteRequestData(CUPS_HTTP_DEFAULT, block.data(), count) != HTTP_STATUS_CONTINUE) return false;
+    return true;
+}
+
 bool Send(const Destination& destination, const SPrintJob& job, const Options& options)
 {
     int number = 0;
@@ -134,7 +177,7 @@ bool Send(const Destination& destination, const SPrintJob& job, const Options& o
     const bool is_sent =
         cupsStartDestDocument(CUPS_HTTP_DEFAULT, destination.GetPrinter(), destination.GetInfo(), number,
                               job.title.c_str(), CUPS_FORMAT_PDF, 0, nullptr, 1) == HTTP_STATUS_CONTINUE &&
-        cupsWriteRequestData(CUPS_HTTP_DEFAULT, job.file.data(), job.file.size()) == HTTP_STATUS_CONTINUE &&
+        SendFile(*job.file) &&
         cupsFinishDestDocument(CUPS_HTTP_DEFAULT, destination.GetPrinter(), destination.GetInfo()) == IPP_STATUS_OK;
     // Half a job would wait in the queue for its rest.
     if (!is_sent) cupsCancelDestJob(CUPS_HTTP_DEFAULT, destination.GetPrinter(), number);

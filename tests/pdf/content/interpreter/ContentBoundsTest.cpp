@@ -29,7 +29,7 @@ std::string GetBounds(std::string_view data, std::uint32_t flags)
     resources->Set("Properties", layers);
     form->Set("Resources", storage.MakeReference(resources));
     const auto content = MakeRef<CContentStream>(Tools::MakeStream(data), resources);
-    const std::optional<qv_rect> bounds = FindContentBounds(content, resources, dom, {0, 0, 300, 300}, flags);
+    const std::optional<qv_rect> bounds = FindContentBounds(content, *resources, resources, {0, 0, 300, 300}, flags);
     if (!bounds) return "nothing";
     std::string text;
     for (const double value : {bounds->x, bounds->y, bounds->width, bounds->height})
@@ -87,6 +87,6 @@ TEST(ContentBounds, FormsThatMultiplyEndSoon)
     }
     const auto content = MakeRef<CContentStream>(Tools::MakeStream("/F Do"), resources);
     const auto start = std::chrono::steady_clock::now();
-    FindContentBounds(content, resources, dom, {0, 0, 9, 9}, BoundsFlag::EnterForms);
+    FindContentBounds(content, *resources, resources, {0, 0, 9, 9}, BoundsFlag::EnterForms);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }

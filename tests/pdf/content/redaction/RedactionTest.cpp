@@ -36,7 +36,8 @@ struct SRedacted {
     {
         const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Resources 5 0 R/Contents ";
         document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
-            {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 12 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+            {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 12 0 R>>",
+             "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/Resources<</Font<</A 13 0 R>>>>>>",
              page +
                  "6 0 R/StructParents 0/Thumb 9 0 "
                  "R/PieceInfo<</Program<</Private(secret)>>>>/Annots[<</Subtype/Redact" +
@@ -47,9 +48,11 @@ struct SRedacted {
              MakeStreamObject("", content), MakeStreamObject("", "/X Do q 10 0 0 10 80 80 cm /I Do Q"),
              MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]", "BT /F 10 Tf 0 50 Td (formed) Tj ET"),
              MakeStreamObject("/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "IMGE"),
-             MakeStreamObject("/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "LONE"),
-             "<</S/Span/P 12 0 R/ActualText(secret)>>",
-             "<</Type/StructTreeRoot/ParentTree<</Nums[0[null 11 0 R]]>>/K 11 0 R>>"})));
+             MakeStreamObject("/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/StructParent 1",
+                              "LONE"),
+             "<</S/Span/P 12 0 R/ActualText(described)>>",
+             "<</Type/StructTreeRoot/ParentTree<</Nums[0[null 11 0 R]1 11 0 R]>>/K 11 0 R>>",
+             "<</Type/Font/Subtype/Type1/BaseFont/Courier>>"})));
         page_ = document->GetPages()->GetPage(0);
     }
     /// The new content, without its line ends.
@@ -74,6 +77,8 @@ TEST(Redaction, CutsWhatTheAreaCovers)
     const std::pair<const char*, const char*> cases[] = {
         {"BT /F 10 Tf 0 50 Td (secrets shown) Tj (x) Tj ET", "BT /F 10 Tf 0 50 Td [-5400(hown)]TJ (x)Tj ET  "},
         {"BT /F 10 Tf 0 50 Td [(secret) -1000 (s) 500 (shown)] TJ ET", "BT /F 10 Tf 0 50 Td [-5300(hown)]TJ ET  "},
+        // Only a node above the page names this font.
+        {"BT /A 10 Tf 0 50 Td (secrets shown) Tj ET", "BT /A 10 Tf 0 50 Td [-5400(hown)]TJ ET  "},
         {"BT /F 10 Tf 0 50 Td [-6000] TJ (shown) Tj ET", "BT /F 10 Tf 0 50 Td [-6000]TJ (shown)Tj ET  "},
         {"BT /F 10 Tf 9 TL 1 0 0 1 40 50 Tm 1 2 (a b) \" ET",
          "BT /F 10 Tf 9 TL 1 0 0 1 40 50 Tm 1 Tw 2 Tc T* [-1700(b)]TJ ET  "},
@@ -108,9 +113,36 @@ TEST(Redaction, LeavesNothingInTheFile)
     EXPECT_EQ(redacted.page_->GetDictionary().GetArray("Annots")->GetCount(), 0u);
     EXPECT_FALSE(redacted.document->CanSaveIncrementally());
     const std::string file = redacted.Save();
-    for (const char* gone : {"secret", "formed", "LONE", "IMGE"}) EXPECT_EQ(file.find(gone), file.npos) << gone;
+    for (const char* gone : {"secret", "described", "formed", "LONE", "IMGE"})
+        EXPECT_EQ(file.find(gone), file.npos) << gone;
     // The right half of the picture is still there.
     EXPECT_NE(file.find("\xFF\xFFGE"), file.npos);
+}
+
+TEST(Redaction, DescriptionsOfFormsAndPicturesGo)
+{
+    for (const char* content : {"/Figure <</MCID 1/Alt(secret)>> BDC /X Do EMC", "q 30 0 0 30 10 10 cm /J Do Q",
+                                "q 80 0 0 10 10 10 cm /J Do Q"}) {
+        SRedacted redacted(content);
+        EXPECT_EQ(redacted.Redact().find("secret"), std::string::npos) << content;
+        EXPECT_EQ(redacted.Save().find("described"), std::string::npos) << content;
+    }
+}
+
+// The page may come back by undo, but others must not see what it has lost.
+TEST(Redaction, WhatNothingDrawsStaysInTheDocument)
+{
+    SRedacted redacted("q 30 0 0 30 10 10 cm /J Do Q");
+    redacted.Redact();
+    const ISmartPtr<CDoc> other = CDoc::Create();
+    other->GetPages()->InsertPage(0);
+    IDictionary& resources = *redacted.page_->GetResourceDictionary();
+    other->GetCollections().GetCatalog().Set("Copy", other->GetDOMService().Import(&resources));
+    for (const std::string& file : {redacted.Save(), SavePlain(*other)}) {
+        EXPECT_NE(file.find("IMGE"), std::string::npos);
+        EXPECT_EQ(file.find("LONE"), std::string::npos);
+    }
+    EXPECT_EQ(Tools::ReadAll(*resources.GetDictionary("XObject")->GetStream("J")->GetDecodedData()), "LONE");
 }
 
 TEST(Redaction, CornersComeInAnyOrder)

@@ -71,6 +71,8 @@ TEST(TextVectorizer, PageLooksAsBeforeWithoutItsFonts)
         "BT /F1 20 Tf 3 Tr 5 20 Td (ab) Tj 0 Tr (cd) Tj ET",
         "0 1 0 rg BT /F3 20 Tf 1 0 .3 1 5 5 Tm (ABA) Tj ET",
         "/X Do",
+        // A path may wait for its operator while text is shown.
+        "10 10 80 30 re BT /F1 20 Tf 20 15 Td (box) Tj 2 Tr (es) Tj ET S",
     };
     for (const char* content : contents) {
         const ISmartPtr<CDoc> document = Load(content);

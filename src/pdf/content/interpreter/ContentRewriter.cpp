@@ -1,4 +1,4 @@
-#include "pdf/transform/ContentRewriter.h"
+#include "pdf/content/interpreter/ContentRewriter.h"
 
 #include "base/Guards.h"
 #include "pdf/content/Limits.h"
@@ -48,30 +48,35 @@ static bool IsGap(const IOperator& op)
            std::none_of(items->begin(), items->end(), [](const COperand& item) { return !item.GetString().empty(); });
 }
 
-bool CContentRewriter::Run()
+ISmartPtr<CContentStream> CContentRewriter::Rewrite()
 {
     const std::vector<IOperator*> operators = content_->GetOperators();
-    for (IOperator* op : operators) {
-        const qv_matrix text_matrix = GetState().text.matrix;
+    for (rest_ = operators; !rest_.empty();) {
+        IOperator* const op = rest_.front();
+        rest_ = rest_.subspan(1);
+        NoteText(*op);
         walker_.Run(1);
         if (IsPathOperator(op->GetId())) {
             path_.push_back(op);
             continue;
         }
-        IOperator* other = IsGap(*op) ? op : Replace(*op);
+        IOperator* other = Replace(*op);
         if (other != op) {
             has_changed_ = true;
             NoteResources(*op, removed_);
         }
         if (other)
             Take(*other);
-        else if (ShowsText(op->GetId()))
-            AddTextMove(*op, text_matrix);
         else if (EndsPath(op->GetId()))
             TakePath();
     }
     output_->GetOperators().insert(output_->GetOperators().end(), path_.begin(), path_.end());
-    if (!has_changed_) return false;
+    return has_changed_ ? output_ : nullptr;
+}
+
+bool CContentRewriter::Run()
+{
+    if (!Rewrite()) return false;
     // What was kept lies in the old content's memory.
     content_->GetOperators().clear();
     output_->MoveOperatorsTo(*content_, false);
@@ -101,24 +106,40 @@ void CContentRewriter::TakePath()
         path_.clear();
 }
 
-/// Leaves as much room as the text has taken.
-void CContentRewriter::AddTextMove(const IOperator& op, const qv_matrix& before)
+void CContentRewriter::NoteText(const IOperator& op)
 {
-    const TextState& text = GetState().text;
-    const bool starts_line = op.GetId() == OperatorId::q_1 || op.GetId() == OperatorId::q_2;
+    if (!ShowsText(op.GetId())) return;
+    text_ = GetState().text;
     if (op.GetId() == OperatorId::q_2) {
-        output_->Add<Operator_Tw>(text.word_spacing);
-        output_->Add<Operator_Tc>(text.character_spacing);
+        text_.word_spacing = static_cast<const Operator_q_2&>(op).word_spacing;
+        text_.character_spacing = static_cast<const Operator_q_2&>(op).character_spacing;
     }
-    if (starts_line) output_->Add<Operator_T_a>();
-    const qv_matrix start = starts_line ? text.line_matrix : before;
-    if (!text.font || !start.IsInvertible()) return;
-    const bool is_vertical = text.font->GetGlyphMetrics().IsVertical();
-    const qv_matrix move = text.matrix * start.GetInverse();
-    const double unit = is_vertical ? text.size : text.size * text.horizontal_scale;
-    if (unit == 0) return;
+    if (op.GetId() == OperatorId::q_1 || op.GetId() == OperatorId::q_2)
+        text_.matrix = text_.line_matrix = qv_matrix::Translation(0, -text_.leading) * text_.line_matrix;
+}
+
+void CContentRewriter::AddLineMove(const IOperator& op)
+{
+    if (op.GetId() == OperatorId::q_2) {
+        output_->Add<Operator_Tw>(text_.word_spacing);
+        output_->Add<Operator_Tc>(text_.character_spacing);
+    }
+    if (op.GetId() == OperatorId::q_1 || op.GetId() == OperatorId::q_2) output_->Add<Operator_T_a>();
+}
+
+IOperator* CContentRewriter::Remove(IOperator& op)
+{
+    if (!ShowsText(op.GetId())) return nullptr;
+    if (IsGap(op)) return &op;
+    AddLineMove(op);
+    if (!text_.font || !text_.matrix.IsInvertible()) return nullptr;
+    const bool is_vertical = text_.font->GetGlyphMetrics().IsVertical();
+    const qv_matrix move = GetState().text.matrix * text_.matrix.GetInverse();
+    const double unit = is_vertical ? text_.size : text_.size * text_.horizontal_scale;
+    if (unit == 0) return nullptr;
     const TextItem gap{{}, -1000 * (is_vertical ? move.f : move.e) / unit};
     if (!IsNearZero(gap.adjustment)) output_->AddText({&gap, 1});
+    return nullptr;
 }
 
 void CContentRewriter::NoteResources(const IOperator& op, ResourceNames& names)

@@ -19,22 +19,37 @@ public:
 
     /// False when the content is as it was. Nobody else may walk it meanwhile.
     bool Run();
+    /// Leaves the content alone and answers what is to take its place, which uses the old operators: the content must
+    /// outlive it. Null when nothing changes.
+    ISmartPtr<CContentStream> Rewrite();
 
 protected:
     /// `owner` has the resources, or borrows those given; `matrix` leads from the content to the page.
     CContentRewriter(const ISmartPtr<CContentStream>& content, IDictionary& owner, IDictionary* resources,
                      const qv_matrix& matrix = {});
 
-    /// What is to stand in the place of an operator: itself, another one, or null. The walker has run it already. Of
-    /// paths, only the operators that paint are asked for.
+    /// What is to stand in the place of an operator: itself, another one, or null. Whatever has to stand in front of
+    /// that is written to `GetOutput`. The walker has run the operator already. Of paths, only the operators that paint
+    /// are asked for.
     virtual IOperator* Replace(IOperator& op) = 0;
+
+    /// For `Replace`, to take out an operator that may show text: this leaves as much room as the text has taken.
+    IOperator* Remove(IOperator& op);
+    /// What the quote operators do before they show their text; nothing for others.
+    void AddLineMove(const IOperator& op);
 
     bool BeginForm(IStreamObject&) override { return false; }
 
     IDictionary& GetOwner() const { return owner_; }
     IDOMService& GetService() const { return owner_.GetOwner(); }
     IDictionary* GetResources() const { return resources_; }
+    CContentWalker& GetWalker() { return walker_; }
     const GraphicsState& GetState() const { return walker_.GetState(); }
+    /// In which the operator at hand shows its text.
+    const TextState& GetText() const { return text_; }
+    /// The operators behind the one at hand.
+    std::span<IOperator* const> GetRest() const { return rest_; }
+    CContentStream& GetOutput() { return *output_; }
     /// Where new operators have to live.
     OS::CClusterHeap& GetHeap() { return output_->GetHeap(); }
 
@@ -44,7 +59,7 @@ private:
 
     void Take(IOperator& op);
     void TakePath();
-    void AddTextMove(const IOperator& op, const qv_matrix& before);
+    void NoteText(const IOperator& op);
     static void NoteResources(const IOperator& op, ResourceNames& names);
     void RemoveUnusedResources();
 
@@ -53,6 +68,8 @@ private:
     ISmartPtr<CContentStream> output_ = MakeRef<CContentStream>();
     IDictionary* resources_;
     CContentWalker walker_;
+    std::span<IOperator* const> rest_;
+    TextState text_;
     /// They wait until it is known what becomes of the path.
     std::vector<IOperator*> path_;
     bool has_changed_ = false;

@@ -1,0 +1,84 @@
+// The signed attribute that says whose signature it is.
+#include "codecs/Limits.h"
+#include "codecs/cryptography/DerReader.h"
+#include "codecs/cryptography/OpenSSLDigests.h"
+#include "codecs/cryptography/PKCS7.h"
+#include "system/OpenSSL.h"
+
+#include <algorithm>
+#include <openssl/x509v3.h>
+
+namespace QV::Encoders {
+
+using namespace OS;
+
+namespace {
+
+using AlgorithmPtr = std::unique_ptr<X509_ALGOR, SFreeWith<X509_ALGOR_free>>;
+using NamesPtr = std::unique_ptr<GENERAL_NAMES, SFreeWith<GENERAL_NAMES_free>>;
+using NumberPtr = std::unique_ptr<ASN1_INTEGER, SFreeWith<ASN1_INTEGER_free>>;
+
+/// The issuer as the only name of a list, then the serial number.
+bool IsIssuerAndNumber(std::string_view issuer_and_number, X509* certificate)
+{
+    CDerReader reader(issuer_and_number);
+    const NamesPtr names(FromDER(reader.Next().whole, d2i_GENERAL_NAMES));
+    const NumberPtr number(FromDER(reader.Next().whole, d2i_ASN1_INTEGER));
+    if (!names || !number || sk_GENERAL_NAME_num(names.get()) != 1) return false;
+    const GENERAL_NAME* name = sk_GENERAL_NAME_value(names.get(), 0);
+    return name->type == GEN_DIRNAME && X509_NAME_cmp(name->d.directoryName, X509_get_issuer_name(certificate)) == 0 &&
+           ASN1_INTEGER_cmp(number.get(), X509_get0_serialNumber(certificate)) == 0;
+}
+
+/// Certificates are named by a digest of themselves, and mostly by issuer and serial number, too. In the attribute's
+/// second version the digest's own name stands in front when it is not SHA-256.
+bool IsNamed(X509* certificate, std::string_view id, bool is_first_version)
+{
+    CDerReader reader(id);
+    auto digest = reader.Next();
+    int nid = is_first_version ? NID_sha1 : NID_sha256;
+    if (!is_first_version && digest.tag == V_ASN1_SEQUENCE) {
+        const AlgorithmPtr algorithm(FromDER(digest.whole, d2i_X509_ALGOR));
+        nid = algorithm ? OBJ_obj2nid(algorithm->algorithm) : NID_undef;
+        digest = reader.Next();
+    }
+    const auto hasher = CreateHasherByNID(nid);
+    if (digest.tag != V_ASN1_OCTET_STRING || !hasher || nid == NID_md5) return false;
+    hasher->UpdateString(OS::ToDER(certificate, i2d_X509));
+    return hasher->Final() == digest.content &&
+           (reader.IsAtEnd() || IsIssuerAndNumber(reader.Next().content, certificate));
+}
+
+} // namespace
+
+// The signer's certificate comes first. Further ones, where there are any, are all that may have issued it.
+bool CPKCS7::CheckSigningCertificate() const
+{
+    const CErrorScope errors;
+    const ASN1_TYPE* first_version = FindAttribute(NID_id_smime_aa_signingCertificate, true);
+    const ASN1_TYPE* value = first_version ? first_version : FindAttribute(NID_id_smime_aa_signingCertificateV2, true);
+    const X509Ptr signer(FromDER(GetSignerCertificate(), d2i_X509));
+    if (!signer || !value || value->type != V_ASN1_SEQUENCE) return false;
+    const std::string attribute = GetBytes(value->value.sequence);
+    CDerReader list(CDerReader(CDerReader(attribute).Next().content).Next().content);
+    const std::string_view first = list.Next().content;
+    if (!IsNamed(signer.get(), first, first_version)) return false;
+    std::vector<std::string_view> others;
+    while (!list.IsAtEnd()) {
+        const auto other = list.Next();
+        if (other.tag != V_ASN1_SEQUENCE || others.size() == Limits::NamedCertificates) return false;
+        others.push_back(other.content);
+    }
+    if (others.empty()) return true;
+    const X509ListPtr certificates(CMS_get1_certs(message_.get()));
+    const X509ListPtr chain(X509_build_chain(signer.get(), certificates.get(), nullptr, 1, nullptr, nullptr));
+    for (int i = 1; i < sk_X509_num(chain.get()); ++i) {
+        const auto is_named = [&](std::string_view id) {
+            return IsNamed(sk_X509_value(chain.get(), i), id, first_version);
+        };
+        if (std::none_of(others.begin(), others.end(), is_named)) return false;
+    }
+    return chain != nullptr;
+}
+
+} // namespace QV::Encoders

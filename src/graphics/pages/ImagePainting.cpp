@@ -1,0 +1,85 @@
+// Pictures and stencils.
+#include "graphics/pages/ContentPainter.h"
+#include "graphics/shapes/PixelSnapping.h"
+#include "pdf/content/images/ImageRaster.h"
+#include "pdf/core/DOMService.h"
+#include "platform/Log.h"
+
+namespace QV::Graphics {
+
+using namespace PDF;
+
+/// The unit square that a picture fills; along the axes it is widened to whole pixels, so that strips of one picture
+/// meet.
+static Drawing::GeometryPtr MakeImageSquare(const qv_matrix& device, bool snaps, qv_matrix& picture)
+{
+    const qv_rect unit(0, 0, 1, 1);
+    picture = {};
+    if (!snaps) return Drawing::Geometry::CreateRectangle(unit);
+    const qv_rect whole = SnapRect(device, unit);
+    picture = qv_matrix::Scaling(whole.width, whole.height) * qv_matrix::Translation(whole.x, whole.y);
+    return Drawing::Geometry::CreateRectangle(whole);
+}
+
+/// From how many pixels for one of the picture on these stay sharp.
+static double GetSharpScale(IStreamObject& image, const PDFRenderOptions& options)
+{
+    if (options.has_hard_pictures) return 1;
+    const IBoolean* interpolate = image.GetBoolean("Interpolate");
+    return interpolate && interpolate->GetValue() ? INFINITY : 4;
+}
+
+static Drawing::BrushPtr MakeImageBrush(const ISmartPtr<Drawing::Bitmap>& bitmap, const qv_matrix& picture,
+                                        const qv_point& pixels, double sharp_scale)
+{
+    const Drawing::PixelSize size = bitmap->GetSize();
+    const bool is_enlarged = pixels.x >= sharp_scale * size.width && pixels.y >= sharp_scale * size.height;
+    const Drawing::BrushPtr brush =
+        Drawing::Brush::CreateBitmap(bitmap, Drawing::Extend::Clamp, Drawing::Extend::Clamp,
+                                     is_enlarged ? Drawing::Sampling::Nearest : Drawing::Sampling::Linear);
+    brush->SetTransform(qv_matrix(1.0 / size.width, 0, 0, -1.0 / size.height, 0, 1) * picture);
+    return brush;
+}
+
+void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& image)
+{
+    if (IsBlendedAway(state) || !service_.IsLayerVisible(image.GetDictionary("OC"))) return;
+    target_.SetTransform(GetMatrix(state));
+    const qv_matrix device = target_.GetDeviceMatrix();
+    if (!device.IsInvertible()) return;
+    const qv_point size = device.GetScaleFactors();
+    ImageRaster raster;
+    try {
+        raster = DecodeImage(image, service_, size.x, size.y);
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory) throw;
+        Log::WriteLine(1, "PDFRender image draw fail");
+        result_code_ |= RenderFailure::Image;
+        return;
+    }
+    qv_matrix picture;
+    const Drawing::GeometryPtr square = MakeImageSquare(device, SnapsToPixels(state), picture);
+    const double sharp_scale = GetSharpScale(image, options_);
+    const Drawing::BrushPtr mask = raster.mask ? MakeImageBrush(raster.mask, picture, size, sharp_scale) : nullptr;
+    if (!raster.colors) return FillStencil(state, *square, *mask);
+    const Drawing::BrushPtr colors = MakeImageBrush(raster.colors, picture, size, sharp_scale);
+    colors->SetOpacity(GetFillAlpha(state));
+    FillSquare(state, *square, *colors, mask.Get());
+}
+
+void CContentPainter::FillSquare(const GraphicsState& state, const Drawing::Geometry& square,
+                                 const Drawing::Brush& colors, const Drawing::Brush* alpha)
+{
+    const CObjectLayer layer(*this, state, square);
+    target_.FillGeometry(square, colors, alpha);
+}
+
+void CContentPainter::FillStencil(const GraphicsState& state, const Drawing::Geometry& square,
+                                  const Drawing::Brush& stencil)
+{
+    const CPatternArea area(*this, state.fill_color);
+    if (const Drawing::BrushPtr brush = MakePaintBrush(state, state.fill_color, GetFillAlpha(state)))
+        FillSquare(state, square, *brush, &stencil);
+}
+
+} // namespace QV::Graphics

@@ -1,0 +1,106 @@
+// Fills and strokes.
+#include "graphics/pages/ContentPainter.h"
+#include "graphics/shapes/PixelSnapping.h"
+#include "pdf/content/interpreter/StrokePen.h"
+
+namespace QV::Graphics {
+
+using namespace PDF;
+using PDF::Content::ColorState;
+
+void CContentPainter::FillShape(const GraphicsState& state, const Drawing::Geometry& geometry)
+{
+    if (FillWithTiles(state, geometry)) return;
+    const Drawing::BrushPtr brush = MakePaintBrush(state, state.fill_color, GetFillAlpha(state));
+    if (!brush) return;
+    const CPatternArea area(*this, state.fill_color);
+    qv_rect bounds = geometry.GetBounds();
+    if (SnapsToPixels(state) && geometry.IsRectangle({}, bounds)) {
+        target_.FillGeometry(*Drawing::Geometry::CreateRectangle(SnapRect(target_.GetDeviceMatrix(), bounds)), *brush);
+        return;
+    }
+    target_.FillGeometry(geometry, *brush);
+    // What has no area would vanish; as everywhere it shows as a hairline.
+    if (bounds.width == 0 || bounds.height == 0) {
+        const double scale = target_.GetDeviceMatrix().GetMaxScale();
+        if (scale > 0) target_.DrawGeometry(geometry, *brush, 1 / scale);
+    }
+}
+
+/// Thinner lines than this are as thin as the target can show them. Drawings in large units have small widths that are
+/// none.
+static bool IsHairline(const PDF::Content::StrokeState& stroke, double scale)
+{
+    return stroke.width == 0 || (stroke.width < 0.01 && stroke.width * scale < 0.1);
+}
+
+/// In pixels.
+static double GetVisibleWidth(const PDF::Content::StrokeState& stroke, double scale, bool adjust)
+{
+    const double pixels = IsHairline(stroke, scale) ? 1 : stroke.width * scale;
+    return adjust ? std::max(std::floor(pixels + 0.5), 1.0) : std::max(pixels, 0.5);
+}
+
+/// Those of a fraction of a pixel look like a line.
+template<class Dashes>
+static bool CanSeeDashes(const Dashes& dashes, double scale)
+{
+    double length = 0;
+    for (const float dash : dashes) {
+        if (!(dash >= 0)) return false;
+        length += dash;
+    }
+    return length * scale >= 1;
+}
+
+/// Frames and straight rules lie on whole pixels.
+static Drawing::GeometryPtr SnapStroke(const Drawing::Geometry& geometry, const qv_matrix& device, double pixels)
+{
+    if (!device.IsRightAngleRotation()) return nullptr;
+    qv_rect rect;
+    if (geometry.IsRectangle({}, rect)) {
+        const qv_point first = SnapPoint(device, {rect.x, rect.y}, pixels);
+        const qv_point last = SnapPoint(device, {rect.GetMaxX(), rect.GetMaxY()}, pixels);
+        return Drawing::Geometry::CreateRectangle({first.x, first.y, last.x - first.x, last.y - first.y});
+    }
+    const bool is_line = geometry.GetPath().verbs.size() == 2 && geometry.GetPath().points.size() == 2;
+    const qv_rect bounds = geometry.GetBounds();
+    if (!is_line || (bounds.width != 0 && bounds.height != 0)) return nullptr;
+    const qv_point corner = SnapPoint(device, {bounds.x, bounds.y}, pixels);
+    return geometry.Transformed(bounds.width == 0 ? qv_matrix::Translation(corner.x - bounds.x, 0)
+                                                  : qv_matrix::Translation(0, corner.y - bounds.y));
+}
+
+void CContentPainter::StrokeShape(const GraphicsState& state, const Drawing::Geometry& geometry, bool in_fill_color)
+{
+    const qv_matrix user = target_.GetTransform();
+    double scale = target_.GetDeviceMatrix().GetMaxScale();
+    if (!(scale > 0)) return;
+    Drawing::StrokeStyle style = PDF::Content::MakeSolidPen(state.stroke);
+    const double pixels = GetVisibleWidth(state.stroke, scale, state.adjusts_strokes);
+    if (state.stroke.dashes && CanSeeDashes(*state.stroke.dashes, scale)) {
+        for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash * scale / pixels);
+        style.dash_offset = state.stroke.phase * scale / pixels;
+        style.dashes_left = &dashes_left_;
+    }
+    Drawing::GeometryPtr shape = geometry.Transformed({});
+    if (IsHairline(state.stroke, scale)) {
+        // Such a line is equally thin everywhere, however the axes are stretched, and has no spikes.
+        constexpr double right_angles_alone = 1.5;
+        style.miter_limit = std::min(style.miter_limit, right_angles_alone);
+        shape = geometry.Transformed(user);
+        target_.SetTransform({});
+        scale = target_.GetScale().GetMaxScale();
+    }
+    const ColorState& color = in_fill_color ? state.fill_color : state.stroke_color;
+    if (const Drawing::BrushPtr brush =
+            MakePaintBrush(state, color, in_fill_color ? GetFillAlpha(state) : state.stroke_alpha)) {
+        const CPatternArea area(*this, color);
+        const Drawing::GeometryPtr snapped =
+            SnapsToPixels(state) ? SnapStroke(*shape, target_.GetDeviceMatrix(), pixels) : nullptr;
+        target_.DrawGeometry(snapped ? *snapped : *shape, *brush, pixels / scale, style);
+    }
+    target_.SetTransform(user);
+}
+
+} // namespace QV::Graphics

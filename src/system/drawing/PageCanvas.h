@@ -1,0 +1,79 @@
+// Cairo's drawing on a page.
+#pragma once
+
+#include "system/PagesModule.h"
+#include "system/drawing/Target.h"
+
+namespace QV::Drawing {
+
+class PagePattern;
+
+/// One context of cairo. It makes strange things of some correct calls, and all of that is put right in this class, for
+/// pictures in `PagePattern`, for text in `PageFonts`; nobody else has to know:
+/// - One value that it refuses, such as a matrix without an inverse or a character that is none, ends all drawing.
+/// - A blend mode ends with the clip under which it was set, yet counts as still set.
+/// - Coordinates beyond some millions wrap round.
+/// - Dashes without length vanish.
+/// - Letters are cut where the font says that they end.
+/// - Stencils turn black when they are to go on beyond their edges.
+/// - A picture without a name is written as often as it is drawn. Its pixels are read when the surface is finished.
+///
+/// Lengths are points, with y down. Every call sets what it needs anew.
+class PageCanvas {
+public:
+    /// Coordinates outside the page needn't be right.
+    PageCanvas(const OS::SPagesModule& cairo, cairo_surface_t* surface, const qv_size& page);
+    /// Draws where the other one does now, without its clips.
+    PageCanvas(const PageCanvas& other);
+    ~PageCanvas();
+    PageCanvas& operator=(const PageCanvas&) = delete;
+
+    const OS::SPagesModule& GetCairo() const { return cairo_; }
+    bool IsGood() const;
+
+    static cairo_matrix_t ToCairo(const qv_matrix& matrix);
+    static bool IsUsable(const qv_matrix& matrix);
+    /// Hollow figures are for pens only.
+    static void AddPath(const OS::SPagesModule& cairo, cairo_t* context, const Geometry& geometry,
+                        bool with_hollow = false);
+
+    /// False when nothing can be drawn under it.
+    bool SetMatrix(const qv_matrix& matrix);
+    /// The path of what is drawn next, and its matrix, which must be usable.
+    void SetPath(const Geometry& geometry, const qv_matrix& matrix, bool with_hollow = false);
+    bool IsFar(const Geometry& geometry, const qv_matrix& matrix) const;
+    /// False for a pen that cairo doesn't have.
+    bool SetPen(double width, const StrokeStyle& style);
+
+    // Patterns lie under the matrix that was set last; `area` holds all that is drawn.
+
+    void Fill(const PagePattern& colors, const PagePattern* alpha, BlendMode mode, const qv_rect& area);
+    void Stroke(const PagePattern& colors, BlendMode mode, const qv_rect& area);
+    struct Glyph {
+        cairo_font_face_t* font;
+        std::uint32_t number;
+        /// In UTF-8, or nothing.
+        const std::string& text;
+        qv_matrix matrix;
+    };
+    void ShowGlyph(const Glyph& glyph, const PagePattern& colors, BlendMode mode, const qv_rect& area);
+
+    /// The path clips what follows, up to `PopClip`.
+    void PushClip();
+    void PopClip();
+    void PushGroup();
+    /// What was drawn since, for `DrawGroup` in the same place.
+    cairo_pattern_t* PopGroup();
+    void DrawGroup(cairo_pattern_t* group, float opacity, BlendMode mode, const qv_rect& area);
+    void DrawGroup(cairo_pattern_t* group, const PagePattern& alpha, const qv_matrix& matrix, BlendMode mode,
+                   const qv_rect& area);
+
+private:
+    void EndBlending(BlendMode mode, const qv_rect& area);
+
+    const OS::SPagesModule& cairo_;
+    cairo_t* context_;
+    qv_size page_;
+};
+
+} // namespace QV::Drawing

@@ -1,0 +1,91 @@
+#include "system/drawing/PageFonts.h"
+
+#include "base/Unicode.h"
+#include "system/Module.h"
+#include "system/drawing/PageCanvas.h"
+
+namespace QV::Drawing {
+
+static const cairo_user_data_key_t font_key{};
+
+PageFonts::~PageFonts()
+{
+    for (const auto& [number, font] : fonts_) cairo_.font_face_destroy(font->face);
+}
+
+/// Letters are cut where the font says that they end, and it says so once. Those who find much more room than they need
+/// count as the same letter written twice when text is extracted, so larger ones have fonts of their own.
+static double GetReach(const Geometry& outline)
+{
+    constexpr double largest = 1 << 16;
+    const qv_rect bounds = outline.GetBounds();
+    const double reach = std::max({-bounds.x, -bounds.y, bounds.GetMaxX(), bounds.GetMaxY()});
+    return reach > 1 ? std::exp2(std::ceil(std::log2(std::min(reach, largest)))) : 1;
+}
+
+cairo_font_face_t* PageFonts::Use(const GlyphId& id, const Geometry& outline)
+{
+    const double reach = GetReach(outline);
+    std::unique_ptr<Font>& font = fonts_[{id.font, reach}];
+    if (!font) {
+        font.reset(new Font{cairo_.user_font_face_create(), reach, {}});
+        cairo_.user_font_face_set_init_func(font->face, &StateExtents);
+        cairo_.user_font_face_set_render_glyph_func(font->face, &DrawGlyph);
+        cairo_.font_face_set_user_data(font->face, &font_key, font.get(), nullptr);
+    }
+    if (!font->outlines.contains(id.glyph)) font->outlines.emplace(id.glyph, outline.Transformed({}));
+    return font->face;
+}
+
+/// Unicode keeps U+FDD0 to U+FDEF and the last two of each plane for programs' own use. One of them in a text would end
+/// all drawing on the page.
+static bool IsCharacter(char32_t character)
+{
+    return (character < 0xFDD0 || character > 0xFDEF) && (character & 0xFFFE) != 0xFFFE;
+}
+
+void PageFonts::SetText(const GlyphId& id, std::u16string_view text)
+{
+    const auto [place, is_new] = texts_[id.font].try_emplace(id.glyph);
+    if (!is_new) return;
+    std::u16string sound;
+    for (std::size_t index = 0; index < text.size();)
+        if (const char32_t character = NextCodePoint(text, index); IsCharacter(character))
+            AppendCodePoint(sound, character);
+    place->second = ToUtf8(sound);
+}
+
+const std::string& PageFonts::GetText(const GlyphId& id) const
+{
+    static const std::string none;
+    const auto font = texts_.find(id.font);
+    if (font == texts_.end()) return none;
+    const auto text = font->second.find(id.glyph);
+    return text == font->second.end() ? none : text->second;
+}
+
+const PageFonts::Font& PageFonts::GetFont(const OS::SPagesModule& cairo, cairo_scaled_font_t* scaled)
+{
+    return *static_cast<const Font*>(cairo.font_face_get_user_data(cairo.scaled_font_get_font_face(scaled), &font_key));
+}
+
+cairo_status_t PageFonts::StateExtents(cairo_scaled_font_t* scaled, cairo_t*, cairo_font_extents_t* extents)
+{
+    extents->max_x_advance = GetFont(*OS::OpenModule<OS::SPagesModule>(), scaled).reach;
+    return CAIRO_STATUS_SUCCESS;
+}
+
+/// Cairo calls this for each size of the font, at the latest when the file is finished.
+cairo_status_t PageFonts::DrawGlyph(cairo_scaled_font_t* scaled, unsigned long glyph, cairo_t* target,
+                                    cairo_text_extents_t*)
+{
+    const OS::SPagesModule& cairo = *OS::OpenModule<OS::SPagesModule>();
+    const Font& font = GetFont(cairo, scaled);
+    const auto found = font.outlines.find(std::uint32_t(glyph));
+    if (found == font.outlines.end()) return CAIRO_STATUS_SUCCESS;
+    PageCanvas::AddPath(cairo, target, *found->second);
+    cairo.fill(target);
+    return CAIRO_STATUS_SUCCESS;
+}
+
+} // namespace QV::Drawing
