@@ -9,6 +9,7 @@
 #include "platform/graphics/MatrixService.h"
 #include "platform/graphics/Region.h"
 #include "platform/streams/Stream.h"
+#include "platform/text/TextBox.h"
 
 #include <string_view>
 #include <vector>

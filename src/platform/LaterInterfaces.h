@@ -45,8 +45,6 @@ class IWinViewer : public IRefObject {};
 } // namespace Viewer
 namespace XHTML {
 class IRichTextDocumentEx : public IRefObject {};
-class IRichTextEx : public IRefObject {};
-class ITextBox : public IRefObject {};
 } // namespace XHTML
 namespace XMP {
 class IDocument : public IRefObject {};

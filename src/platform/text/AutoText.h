@@ -1,6 +1,8 @@
 // Texts such as headers and stamps that name a page number or the document's title, and get it when they are drawn.
 #pragma once
 
+#include "platform/text/TextAlignment.h"
+
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -39,6 +41,18 @@ public:
 
 protected:
     ~IAutoText() = default;
+};
+
+/// A text with marks whose owner shows it, again and again, as what it stands for.
+class IAutoTextPattern {
+public:
+    virtual std::u16string GetPattern() const = 0;
+    virtual void SetPattern(std::u16string_view pattern) = 0;
+    virtual TextAlignment GetAlign() const = 0;
+    virtual void SetAlign(TextAlignment alignment) = 0;
+
+protected:
+    ~IAutoTextPattern() = default;
 };
 
 } // namespace QV::Content

@@ -2,7 +2,7 @@
 // work.
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/DocProps.h"
-#include "platform/LaterInterfaces.h"
+#include "platform/text/TextBox.h"
 
 namespace QV::PDF {
 
