@@ -61,6 +61,7 @@ void CZStream::Inflate(IByteSink& target, COutputBudget& budget)
             // A full buffer may hide more, even when all input is used up; a call that made nothing has nothing left.
         } while (result == Z_OK && library_.avail_out == 0);
     }
+    if (result == Z_STREAM_END) end_ = position_ - library_.avail_in;
 }
 
 void CZStream::Deflate(IStream& target)

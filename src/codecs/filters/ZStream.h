@@ -20,6 +20,8 @@ public:
 
     /// From the source's position on. Damaged data end quietly with what they gave. Leaves the source anywhere.
     void Inflate(IByteSink& target, COutputBudget& budget);
+    /// Where in the source the data ended that were inflated; 0 when they broke off.
+    std::uint64_t GetEnd() const { return end_; }
     /// From the source's position to its end; an empty source gives nothing at all.
     void Deflate(IStream& target);
 
@@ -31,6 +33,7 @@ private:
     bool is_compressing_;
     z_stream library_{};
     std::uint64_t position_;
+    std::uint64_t end_ = 0;
     std::unique_ptr<std::uint8_t[]> input_;
 };
 

@@ -23,6 +23,7 @@ CContentPainter::CContentPainter(Drawing::Target& target, IDOMService& service, 
 CContentPainter::~CContentPainter()
 {
     PopAllClips();
+    while (!groups_.empty()) groups_.pop_back();
 }
 
 /// Whether something that the owner draws looks at what lies below.
@@ -41,11 +42,10 @@ qv_rect CContentPainter::GetVisibleArea() const
     return area;
 }
 
-bool CContentPainter::SnapsToPixels(const GraphicsState& state) const
+bool CContentPainter::SnapsToPixels(const GraphicsState& state, const qv_matrix& matrix) const
 {
     // Letters made of rectangles or pictures would become bold and touch each other.
-    return !options_.Has(PDFRenderFlag::NoSnapping) && !state.is_in_glyph &&
-           target_.GetTransform().IsRightAngleRotation();
+    return !options_.Has(PDFRenderFlag::NoSnapping) && !state.is_in_glyph && matrix.IsRightAngleRotation();
 }
 
 // Clips and layers
@@ -68,11 +68,11 @@ void CContentPainter::Clip(const GraphicsState& state, const Drawing::Geometry& 
     PushClip(state, shape);
 }
 
-/// Rectangles along the axes clip at whole pixels.
+/// Rectangles along the axes clip at whole pixels; those without area leave nothing.
 void CContentPainter::PushClip(const GraphicsState& state, const Drawing::Geometry& geometry)
 {
     qv_rect rect;
-    if (SnapsToPixels(state) && geometry.IsRectangle({}, rect))
+    if (SnapsToPixels(state) && geometry.IsRectangle({}, rect) && rect.width != 0 && rect.height != 0)
         target_.PushClip(*Drawing::Geometry::CreateRectangle(SnapRect(target_.GetDeviceMatrix(), rect)));
     else
         target_.PushClip(geometry);
@@ -80,22 +80,24 @@ void CContentPainter::PushClip(const GraphicsState& state, const Drawing::Geomet
 }
 
 CContentPainter::CObjectLayer::CObjectLayer(CContentPainter& painter, const GraphicsState& state,
-                                            const Drawing::Geometry& shape, bool is_stroked)
+                                            const Drawing::Geometry& shape, const Pieces& pieces)
     : target_(painter.target_)
 {
-    target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
-    if (!state.soft_mask) return;
+    target_.GetState().blend = painter.GetBlendMode(state);
+    const bool has_mask = painter.HasSoftMask(state) && !pieces.has_own_mask;
+    const bool knocks_out = pieces.knocks_out && target_.HasLayerKinds();
+    if (!has_mask && !knocks_out) return;
     const qv_matrix transform = target_.GetTransform();
     qv_rect bounds = shape.GetBounds(transform);
-    const double reach = is_stroked ? std::max(state.stroke.width * transform.GetMaxScale(), 1.0) *
-                                          std::max(state.stroke.miter_limit, 1.5)
-                                    : 0;
+    const double reach = pieces.has_outline ? std::max(state.stroke.width * transform.GetMaxScale(), 1.0) *
+                                                  std::max(state.stroke.miter_limit, 1.5)
+                                            : 0;
     bounds.InflateXY(1 + reach, 1 + reach);
-    const Drawing::BrushPtr mask = painter.GetSoftMask(state, bounds);
-    if (!mask) return;
+    const Drawing::BrushPtr mask = has_mask ? painter.GetSoftMask(state, bounds) : nullptr;
+    if (!mask && !knocks_out) return;
     // The mask's brush counts in the target's units.
     target_.SetTransform({});
-    layer_.emplace(target_, &bounds, 1, mask);
+    layer_.emplace(target_, &bounds, 1, mask, Drawing::LayerKind{false, knocks_out});
     target_.SetTransform(transform);
 }
 
@@ -109,8 +111,10 @@ void CContentPainter::PaintShape(const GraphicsState& state, const Drawing::Geom
 {
     if (IsBlendedAway(state) || !(paint.fills || paint.strokes)) return;
     target_.SetTransform(GetMatrix(state));
-    const CObjectLayer layer(*this, state, shape, paint.strokes);
-    if (paint.fills) FillShape(state, shape);
+    const bool overlaps = paint.fills && paint.strokes && ShowsFillThroughOutline(state);
+    const CObjectLayer layer(*this, state, shape, {paint.strokes, overlaps});
+    if (paint.fills && overlaps) FillInsideOutline(state, shape);
+    if (paint.fills && !overlaps) FillShape(state, shape);
     if (paint.strokes) StrokeShape(state, shape, paint.strokes_in_fill_color);
 }
 
@@ -144,10 +148,15 @@ void CContentPainter::PaintGlyph(const GraphicsState& state, const PDF::Content:
     const bool is_simple = !color.pattern || options_.Has(PDFRenderFlag::OutlineText);
     // Most glyphs never need their outline here.
     Drawing::GeometryPtr shape;
-    if (!is_simple || text.IsStroked() || state.soft_mask) shape = outline.geometry->Transformed(matrix);
-    const CObjectLayer layer(*this, state, shape ? *shape : *outline.geometry, text.IsStroked());
-    if (text.IsFilled() && !is_simple) FillShape(state, *shape);
-    if (text.IsFilled() && is_simple) FillGlyph(state, glyph, outline, matrix);
+    if (!is_simple || text.IsStroked() || HasSoftMask(state)) shape = outline.geometry->Transformed(matrix);
+    const bool overlaps = text.IsFilled() && text.IsStroked() && ShowsFillThroughOutline(state);
+    const CObjectLayer layer(*this, state, shape ? *shape : *outline.geometry, {text.IsStroked(), overlaps});
+    if (text.IsFilled() && overlaps)
+        FillInsideOutline(state, *shape);
+    else if (text.IsFilled() && is_simple)
+        FillGlyph(state, glyph, outline, matrix);
+    else if (text.IsFilled())
+        FillShape(state, *shape);
     if (text.IsStroked()) StrokeShape(state, *shape);
 }
 
@@ -174,16 +183,54 @@ void CContentPainter::EndText()
     ++clips_.back();
 }
 
-// Forms
+// Groups
 
-/// Pixels that forms may reach beyond their box: frames are often drawn right on the edge.
-constexpr double FrameSlack = 1.5;
-
-/// Blending inside an isolated group sees only the group.
-static bool IsIsolatedGroup(IDictionary* group)
+void CContentPainter::BeginPlainGroup()
 {
-    const IBoolean* isolated = group ? group->GetBoolean("I") : nullptr;
-    return isolated && isolated->GetValue();
+    groups_.push_back({nullptr, share_, is_highlight_, knocks_out_, form_box_});
+}
+
+void CContentPainter::BeginGroup(GraphicsState& state, const qv_rect& area, Drawing::LayerKind kind)
+{
+    BeginPlainGroup();
+    // What the group as a whole gets, its parts don't get again.
+    const Share whole{GetFillAlpha(state), std::int8_t(GetBlendMode(state)),
+                      state.soft_mask ? state.soft_mask : share_.soft_mask,
+                      state.soft_mask ? state.soft_mask_matrix : share_.soft_mask_matrix};
+    if (kind.sees_below && !target_.HasLayerKinds()) {
+        share_ = whole;
+    } else {
+        const Drawing::BrushPtr mask = HasSoftMask(state) ? GetSoftMask(state, area) : nullptr;
+        target_.GetState().blend = Drawing::BlendMode(whole.blend_mode);
+        target_.SetTransform({});
+        groups_.back().layer = std::make_unique<Drawing::LayerGuard>(target_, &area, whole.alpha, mask, kind);
+        share_ = {};
+        knocks_out_ = kind.knocks_out;
+    }
+    is_highlight_ = false;
+    state.fill_alpha = state.stroke_alpha = 1;
+    state.blend_mode = -1;
+    state.soft_mask = nullptr;
+}
+
+void CContentPainter::EndGroup()
+{
+    Group& group = groups_.back();
+    if (group.layer) {
+        group.layer.reset();
+        target_.GetState().blend = Drawing::BlendMode::Normal;
+    }
+    share_ = group.share;
+    is_highlight_ = group.is_highlight;
+    knocks_out_ = group.knocks_out;
+    form_box_ = group.form_box;
+    groups_.pop_back();
+}
+
+static bool IsTrue(IDictionary& group, std::string_view key)
+{
+    const IBoolean* value = group.GetBoolean(key);
+    return value && value->GetValue();
 }
 
 bool CContentPainter::BeginForm(GraphicsState& state, IStreamObject& form)
@@ -191,40 +238,32 @@ bool CContentPainter::BeginForm(GraphicsState& state, IStreamObject& form)
     if (IsBlendedAway(state) || !service_.IsLayerVisible(form.GetDictionary("OC"))) return false;
     target_.SetTransform(GetMatrix(state));
     IArray* box = form.GetArray("BBox");
-    const qv_rect bounds = ArrayToRect(box);
     IDictionary* group = form.GetDictionary("Group");
-    const bool is_plain = GetFillAlpha(state) == 1 && state.blend_mode == -1 && !state.soft_mask;
-    std::unique_ptr<Drawing::LayerGuard> layer;
-    if (group && (!is_plain || (IsIsolatedGroup(group) && BlendsIn(form)))) {
+    const bool is_isolated = group && IsTrue(*group, "I"), knocks_out = group && IsTrue(*group, "K");
+    if (group && (!IsPlain(state) || knocks_out || knocks_out_ || (is_isolated && BlendsIn(form)))) {
         qv_rect area = GetVisibleArea();
         if (box) {
-            const double slack = FrameSlack / target_.GetScale().GetMaxScale();
-            area = bounds;
+            const double pixel = 1 / target_.GetScale().GetMaxScale();
+            area = ArrayToRect(box);
             area.Transform(GetMatrix(state));
-            area.InflateXY(slack, slack);
+            area.InflateXY(pixel, pixel);
         }
-        const Drawing::BrushPtr mask = state.soft_mask ? GetSoftMask(state, area) : nullptr;
-        target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
-        target_.SetTransform({});
-        layer = std::make_unique<Drawing::LayerGuard>(target_, &area, GetFillAlpha(state), mask);
-        target_.SetTransform(GetMatrix(state));
-        // What the group as a whole gets, its parts don't get again.
-        state.fill_alpha = state.stroke_alpha = 1;
-        state.blend_mode = -1;
-        state.soft_mask = nullptr;
+        if (knocks_out && !target_.HasLayerKinds()) {
+            PaintFormAsPicture(state, form, area);
+            return false;
+        }
+        BeginGroup(state, area, {!is_isolated && BlendsIn(form), knocks_out});
+    } else {
+        BeginPlainGroup();
     }
+    target_.SetTransform(GetMatrix(state));
     pattern_bases_.push_back(GetMatrix(state));
     // Inside the layer, so that it ends before it.
     clips_.push_back(0);
-    if (box) {
-        qv_rect visible = bounds;
-        const double slack = FrameSlack * target_.GetDeviceMatrix().GetInverse().GetMaxScale();
-        visible.InflateXY(slack, slack);
-        PushClip(state, *Drawing::Geometry::CreateRectangle(visible));
-    }
-    const bool was_highlight = is_highlight_;
-    if (layer) is_highlight_ = false;
-    forms_.push_back({std::move(layer), was_highlight});
+    if (!box) return true;
+    PushClip(state, *Drawing::Geometry::CreateRectangle(ArrayToRect(box)));
+    form_box_ = SnapRect(target_.GetDeviceMatrix(), ArrayToRect(box));
+    form_box_->Transform(target_.GetDeviceMatrix());
     return true;
 }
 
@@ -232,10 +271,30 @@ void CContentPainter::EndForm()
 {
     RestoreState();
     pattern_bases_.pop_back();
-    is_highlight_ = forms_.back().is_highlight;
-    const bool had_layer = forms_.back().layer != nullptr;
-    forms_.pop_back();
-    if (had_layer) target_.GetState().blend = Drawing::BlendMode::Normal;
+    EndGroup();
+}
+
+/// More than one piece, which could lie over each other.
+static bool PaintsPieces(const PDF::Content::CContentStream& content)
+{
+    std::uint32_t pieces = 0;
+    for (const PDF::Content::IOperator* op : content.GetOperators()) {
+        const PDF::Content::OperatorId id = op->GetId();
+        if (ShowsText(id) || id == PDF::Content::OperatorId::Do) return true;
+        if (Paints(id) && ++pieces > 1) return true;
+    }
+    return false;
+}
+
+void CContentPainter::BeginGlyph(GraphicsState& state, const PDF::Content::CContentStream& content)
+{
+    if ((IsPlain(state) && !knocks_out_) || !PaintsPieces(content)) return BeginPlainGroup();
+    BeginGroup(state, GetVisibleArea(), {});
+}
+
+void CContentPainter::EndGlyph()
+{
+    EndGroup();
 }
 
 } // namespace QV::Graphics

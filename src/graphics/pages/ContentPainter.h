@@ -68,6 +68,9 @@ public:
     /// as a whole. False, and nothing begun, when nothing of it shows.
     bool BeginForm(GraphicsState& state, PDF::IStreamObject& form);
     void EndForm();
+    /// The same for a glyph that is content: it is painted as one thing.
+    void BeginGlyph(GraphicsState& state, const PDF::Content::CContentStream& content);
+    void EndGlyph();
     /// The form that follows covers text that it must not hide.
     void SetHighlight(bool is_highlight) { is_highlight_ = is_highlight; }
 
@@ -79,18 +82,42 @@ private:
     {
         return options_.Has(PDFRenderFlag::HideBlended) && state.blend_mode != -1;
     }
-    bool SnapsToPixels(const GraphicsState& state) const;
+    bool SnapsToPixels(const GraphicsState& state, const qv_matrix& matrix) const;
+    bool SnapsToPixels(const GraphicsState& state) const { return SnapsToPixels(state, target_.GetTransform()); }
     /// What clips leave, in the target's units.
     qv_rect GetVisibleArea() const;
-    /// Of fills, pictures and groups.
-    float GetFillAlpha(const GraphicsState& state) const { return is_highlight_ ? 0.5f : state.fill_alpha; }
 
-    /// The soft mask of the state around one object, and its blend mode.
+    // What counts for an object, with what it has from the group around it.
+    /// Of fills, pictures and groups.
+    float GetFillAlpha(const GraphicsState& state) const
+    {
+        return (is_highlight_ ? 0.5f : state.fill_alpha) * share_.alpha;
+    }
+    float GetStrokeAlpha(const GraphicsState& state) const { return state.stroke_alpha * share_.alpha; }
+    Drawing::BlendMode GetBlendMode(const GraphicsState& state) const
+    {
+        return Drawing::BlendMode(state.blend_mode == -1 ? share_.blend_mode : state.blend_mode);
+    }
+    bool HasSoftMask(const GraphicsState& state) const { return state.soft_mask || share_.soft_mask; }
+    /// Nothing but its colour counts.
+    bool IsPlain(const GraphicsState& state) const
+    {
+        return GetFillAlpha(state) == 1 && GetBlendMode(state) == Drawing::BlendMode::Normal && !HasSoftMask(state);
+    }
+
+    /// One object as a whole: blended once, under one soft mask, however many pieces it is painted in.
     class CObjectLayer {
     public:
+        struct Pieces {
+            bool has_outline = false;
+            /// The outline takes the place of what it covers of the fill.
+            bool knocks_out = false;
+            /// A picture that brings its own mask does without that of the state.
+            bool has_own_mask = false;
+        };
         /// The object is a shape in user space, with or without its outline.
         CObjectLayer(CContentPainter& painter, const GraphicsState& state, const Drawing::Geometry& shape,
-                     bool is_stroked = false);
+                     const Pieces& pieces);
         ~CObjectLayer();
         CObjectLayer(const CObjectLayer&) = delete;
         CObjectLayer& operator=(const CObjectLayer&) = delete;
@@ -109,20 +136,41 @@ private:
         std::optional<Drawing::ClipGuard> clip_;
     };
 
+    /// Makes one thing of what follows until `EndGroup`, within an area in the target's units.
+    void BeginGroup(GraphicsState& state, const qv_rect& area, Drawing::LayerKind kind);
+    /// Begins one that draws right on what lies below.
+    void BeginPlainGroup();
+    void EndGroup();
     void PushClip(const GraphicsState& state, const Drawing::Geometry& geometry);
     void FillGlyph(const GraphicsState& state, const PDF::Content::ShownGlyph& glyph,
                    const PDF::Content::GlyphOutline& outline, const qv_matrix& matrix);
     void FillShape(const GraphicsState& state, const Drawing::Geometry& geometry);
+    /// How a shape is stroked under a transform of its own.
+    struct Outline {
+        Drawing::GeometryPtr shape;
+        qv_matrix transform;
+        double width = 0;
+        Drawing::StrokeStyle style;
+    };
+    /// Width 0 when it can't be seen.
+    Outline MakeOutline(const GraphicsState& state, const Drawing::Geometry& geometry);
     void StrokeShape(const GraphicsState& state, const Drawing::Geometry& geometry, bool in_fill_color = false);
+    /// Both shine through, so that the fill must end where the outline begins.
+    bool ShowsFillThroughOutline(const GraphicsState& state) const;
+    void FillInsideOutline(const GraphicsState& state, const Drawing::Geometry& geometry);
+    Drawing::GeometryPtr SnapStroke(const Drawing::Geometry& geometry, const qv_matrix& device, double pixels) const;
+    qv_point SnapToForm(const qv_matrix& device, const qv_point& point, double pixels) const;
     void FillSquare(const GraphicsState& state, const Drawing::Geometry& square, const Drawing::Brush& colors,
-                    const Drawing::Brush* alpha);
+                    const Drawing::Brush* alpha, bool has_own_mask = false);
     void FillStencil(const GraphicsState& state, const Drawing::Geometry& square, const Drawing::Brush& stencil);
 
     /// Whether this may be drawn for a mask or a cell: it doesn't contain itself, nor lie too deep.
     bool CanEnter(const PDF::IDictionary& content);
     /// Draws it to its end. `begin` tells the renderer what to draw.
     void DrawNested(Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial,
-                    const std::function<void(CPageRenderer&)>& begin);
+                    const std::function<void(CPageRenderer&)>& begin, std::uint32_t more_flags = 0);
+    /// For groups of a kind that the target doesn't have.
+    void PaintFormAsPicture(GraphicsState& state, PDF::IStreamObject& form, const qv_rect& area);
 
     // Brushes. Null paints nothing.
     Drawing::BrushPtr MakePaintBrush(const GraphicsState& state, const PDF::Content::ColorState& color, float alpha);
@@ -158,14 +206,29 @@ private:
 
     /// Clips that each saved state had when it was saved.
     std::vector<std::uint32_t> clips_{0};
-    struct Form {
+    /// What a group gives to each of its parts where it can't be a layer.
+    struct Share {
+        float alpha = 1;
+        std::int8_t blend_mode = -1;
+        PDF::IDictionary* soft_mask = nullptr;
+        qv_matrix soft_mask_matrix;
+    };
+    struct Group {
         /// Null for one that draws right on what lies below.
         std::unique_ptr<Drawing::LayerGuard> layer;
-        /// The state of that member around it.
+        // Those members as they were around it.
+        Share share;
         bool is_highlight;
+        bool knocks_out;
+        std::optional<qv_rect> form_box;
     };
-    std::vector<Form> forms_;
+    std::vector<Group> groups_;
+    Share share_;
     bool is_highlight_ = false;
+    /// Each thing that is painted now takes the place of those before.
+    bool knocks_out_ = false;
+    /// The box of the innermost form, in pixels.
+    std::optional<qv_rect> form_box_;
 
     // The last few, since pages come back to them.
     std::vector<SoftMask> soft_masks_;

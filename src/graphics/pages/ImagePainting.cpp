@@ -50,7 +50,7 @@ void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& imag
     const qv_point size = device.GetScaleFactors();
     ImageRaster raster;
     try {
-        raster = DecodeImage(image, service_, size.x, size.y);
+        raster = DecodeImage(image, service_, size.x, size.y, state.device_spaces);
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
         Log::WriteLine(1, "PDFRender image draw fail");
@@ -61,16 +61,17 @@ void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& imag
     const Drawing::GeometryPtr square = MakeImageSquare(device, SnapsToPixels(state), picture);
     const double sharp_scale = GetSharpScale(image, options_);
     const Drawing::BrushPtr mask = raster.mask ? MakeImageBrush(raster.mask, picture, size, sharp_scale) : nullptr;
+    if (!raster.colors && !mask) return;
     if (!raster.colors) return FillStencil(state, *square, *mask);
     const Drawing::BrushPtr colors = MakeImageBrush(raster.colors, picture, size, sharp_scale);
     colors->SetOpacity(GetFillAlpha(state));
-    FillSquare(state, *square, *colors, mask.Get());
+    FillSquare(state, *square, *colors, mask.Get(), raster.has_own_alpha);
 }
 
 void CContentPainter::FillSquare(const GraphicsState& state, const Drawing::Geometry& square,
-                                 const Drawing::Brush& colors, const Drawing::Brush* alpha)
+                                 const Drawing::Brush& colors, const Drawing::Brush* alpha, bool has_own_mask)
 {
-    const CObjectLayer layer(*this, state, square);
+    const CObjectLayer layer(*this, state, square, {.has_own_mask = has_own_mask});
     target_.FillGeometry(square, colors, alpha);
 }
 

@@ -1,5 +1,6 @@
 // Content that is drawn while other content waits for it: a mask, or a pattern's cell.
 #include "graphics/pages/PageRenderer.h"
+#include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::Graphics {
 
@@ -16,7 +17,7 @@ bool CContentPainter::CanEnter(const IDictionary& content)
 }
 
 void CContentPainter::DrawNested(Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial,
-                                 const std::function<void(CPageRenderer&)>& begin)
+                                 const std::function<void(CPageRenderer&)>& begin, std::uint32_t more_flags)
 {
     // Tiles that go right onto the page cost no more than their operators.
     if (&target != &target_) {
@@ -28,11 +29,33 @@ void CContentPainter::DrawNested(Drawing::Target& target, const qv_matrix& matri
     const CDepthGuard guard(waiting_painters_, Limits::NestedRenderers + 1);
     // What changes how a page looks as a whole has no place in masks and patterns.
     PDFRenderOptions options = options_;
-    options.flags &= PDFRenderFlag::HideBlended | PDFRenderFlag::NoSnapping;
+    options.flags = (options.flags & (PDFRenderFlag::HideBlended | PDFRenderFlag::NoSnapping)) | more_flags;
     CPageRenderer renderer(target, service_, matrix, initial, options);
     begin(renderer);
     renderer.RenderNextBlock();
     result_code_ |= renderer.GetResultCode();
+}
+
+void CContentPainter::PaintFormAsPicture(GraphicsState& state, IStreamObject& form, const qv_rect& area)
+{
+    const qv_matrix own = ArrayToMatrix(form.GetArray("Matrix"));
+    if (!own.IsInvertible() || !CanEnter(form)) return;
+    GraphicsState initial = state;
+    initial.matrix = {};
+    initial.fill_alpha = initial.stroke_alpha = 1;
+    initial.blend_mode = -1;
+    initial.soft_mask = nullptr;
+    const qv_matrix around = own.GetInverse() * GetMatrix(state) * target_.GetScale();
+    const Drawing::BrushPtr picture = MakePictureBrush(
+        target_, GetPixels(area, target_.GetScale()).Intersected(target_.GetClipBox()), around,
+        [&](Drawing::Target& target, const qv_matrix& matrix) {
+            DrawNested(target, matrix, initial, [&](CPageRenderer& renderer) { renderer.StartForm(form); });
+        });
+    target_.SetTransform({});
+    const Drawing::GeometryPtr shape = Drawing::Geometry::CreateRectangle(area);
+    const CObjectLayer layer(*this, state, *shape, {});
+    picture->SetOpacity(GetFillAlpha(state));
+    target_.FillGeometry(*shape, *picture);
 }
 
 } // namespace QV::Graphics

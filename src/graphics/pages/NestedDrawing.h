@@ -26,6 +26,13 @@ struct MaskContent {
     std::array<std::uint8_t, 256> transfer{};
 };
 
+/// The pixels that a box may touch.
+Drawing::PixelRect GetPixels(qv_rect box, const qv_matrix& device);
+
+/// What is drawn as a brush in the target's units, for these pixels of it. `matrix` leads to its pixels.
+Drawing::BrushPtr MakePictureBrush(Drawing::Target& target, const Drawing::PixelRect& area, const qv_matrix& matrix,
+                                   const DrawContent& draw);
+
 /// A brush whose alpha is the mask, in the target's units, for these pixels of it.
 Drawing::BrushPtr MakeMaskBrush(Drawing::Target& target, const Drawing::PixelRect& area, const MaskContent& content,
                                 const DrawContent& draw);

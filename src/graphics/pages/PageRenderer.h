@@ -48,6 +48,11 @@ private:
     bool BeginForm(PDF::IStreamObject& form) override;
     void EndForm(PDF::IStreamObject&) override { painter_.EndForm(); }
     bool WantsGlyphContent() const override { return true; }
+    void BeginGlyph(const PDF::Content::CContentStream& content) override
+    {
+        painter_.BeginGlyph(walker_.GetState(), content);
+    }
+    void EndGlyph() override { painter_.EndGlyph(); }
     void BeginMarkedContent(std::string_view tag, PDF::IDictionary* properties) override;
     void EndMarkedContent() override;
     bool IsVisible() const override { return hidden_depth_ == 0; }

@@ -19,6 +19,7 @@ static Drawing::Color ToColor(const PDF::Content::ColorState& color, RenderingIn
 Drawing::BrushPtr CContentPainter::MakePaintBrush(const GraphicsState& state, const PDF::Content::ColorState& color,
                                                   float alpha)
 {
+    if (color.space && color.space->LeavesNoMarks()) return nullptr;
     if (color.space && color.space->GetFamily() == ColorSpaceFamily::Pattern)
         return MakePatternBrush(state, color, alpha);
     const Drawing::BrushPtr brush = Drawing::Brush::CreateSolid(ToColor(color, state.intent));
@@ -143,7 +144,7 @@ void CContentPainter::PaintShading(const GraphicsState& state, IDictionary& shad
     const Drawing::GeometryPtr area = GetShadingArea(shading);
     const Drawing::GeometryPtr shape =
         area ? area->Transformed(GetMatrix(state)) : Drawing::Geometry::CreateRectangle(GetVisibleArea());
-    const CObjectLayer layer(*this, state, *shape);
+    const CObjectLayer layer(*this, state, *shape, {});
     target_.FillGeometry(*shape, *brush);
 }
 

@@ -2,6 +2,7 @@
 #include "graphics/pages/ContentPainter.h"
 #include "graphics/shapes/PixelSnapping.h"
 #include "pdf/content/interpreter/StrokePen.h"
+#include "system/drawing/Shapes.h"
 
 namespace QV::Graphics {
 
@@ -53,54 +54,102 @@ static bool CanSeeDashes(const Dashes& dashes, double scale)
     return length * scale >= 1;
 }
 
+/// Where a straight line covers whole pixels. A thin one on the edge of its form would lie just outside.
+qv_point CContentPainter::SnapToForm(const qv_matrix& device, const qv_point& point, double pixels) const
+{
+    const qv_point snapped = SnapPoint(device, point, pixels);
+    if (!form_box_ || pixels > 1.5) return snapped;
+    qv_point place = snapped.Transformed(device);
+    const qv_point wanted = point.Transformed(device);
+    const auto keep_inside = [](double& at, double from, double edge) {
+        if (at > edge && from - 0.5 < edge) at -= 1;
+    };
+    keep_inside(place.x, wanted.x, form_box_->GetMaxX());
+    keep_inside(place.y, wanted.y, form_box_->GetMaxY());
+    return place.Transformed(device.GetInverse());
+}
+
 /// Frames and straight rules lie on whole pixels.
-static Drawing::GeometryPtr SnapStroke(const Drawing::Geometry& geometry, const qv_matrix& device, double pixels)
+Drawing::GeometryPtr CContentPainter::SnapStroke(const Drawing::Geometry& geometry, const qv_matrix& device,
+                                                 double pixels) const
 {
     if (!device.IsRightAngleRotation()) return nullptr;
     qv_rect rect;
     if (geometry.IsRectangle({}, rect)) {
-        const qv_point first = SnapPoint(device, {rect.x, rect.y}, pixels);
-        const qv_point last = SnapPoint(device, {rect.GetMaxX(), rect.GetMaxY()}, pixels);
+        const qv_point first = SnapToForm(device, {rect.x, rect.y}, pixels);
+        const qv_point last = SnapToForm(device, {rect.GetMaxX(), rect.GetMaxY()}, pixels);
         return Drawing::Geometry::CreateRectangle({first.x, first.y, last.x - first.x, last.y - first.y});
     }
     const bool is_line = geometry.GetPath().verbs.size() == 2 && geometry.GetPath().points.size() == 2;
     const qv_rect bounds = geometry.GetBounds();
     if (!is_line || (bounds.width != 0 && bounds.height != 0)) return nullptr;
-    const qv_point corner = SnapPoint(device, {bounds.x, bounds.y}, pixels);
+    const qv_point corner = SnapToForm(device, {bounds.x, bounds.y}, pixels);
     return geometry.Transformed(bounds.width == 0 ? qv_matrix::Translation(corner.x - bounds.x, 0)
                                                   : qv_matrix::Translation(0, corner.y - bounds.y));
 }
 
-void CContentPainter::StrokeShape(const GraphicsState& state, const Drawing::Geometry& geometry, bool in_fill_color)
+CContentPainter::Outline CContentPainter::MakeOutline(const GraphicsState& state, const Drawing::Geometry& geometry)
 {
-    const qv_matrix user = target_.GetTransform();
+    Outline outline;
+    outline.transform = target_.GetTransform();
     double scale = target_.GetDeviceMatrix().GetMaxScale();
-    if (!(scale > 0)) return;
-    Drawing::StrokeStyle style = PDF::Content::MakeSolidPen(state.stroke);
+    if (!(scale > 0)) return outline;
+    Drawing::StrokeStyle& style = outline.style = PDF::Content::MakeSolidPen(state.stroke);
     const double pixels = GetVisibleWidth(state.stroke, scale, state.adjusts_strokes);
     if (state.stroke.dashes && CanSeeDashes(*state.stroke.dashes, scale)) {
         for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash * scale / pixels);
         style.dash_offset = state.stroke.phase * scale / pixels;
         style.dashes_left = &dashes_left_;
     }
-    Drawing::GeometryPtr shape = geometry.Transformed({});
+    outline.shape = geometry.Transformed({});
     if (IsHairline(state.stroke, scale)) {
         // Such a line is equally thin everywhere, however the axes are stretched, and has no spikes.
         constexpr double right_angles_alone = 1.5;
         style.miter_limit = std::min(style.miter_limit, right_angles_alone);
-        shape = geometry.Transformed(user);
-        target_.SetTransform({});
+        outline.shape = geometry.Transformed(outline.transform);
+        outline.transform = {};
         scale = target_.GetScale().GetMaxScale();
     }
+    outline.width = pixels / scale;
+    if (SnapsToPixels(state, outline.transform)) {
+        const qv_matrix device = outline.transform * target_.GetScale();
+        if (const Drawing::GeometryPtr snapped = SnapStroke(*outline.shape, device, pixels)) outline.shape = snapped;
+    }
+    return outline;
+}
+
+void CContentPainter::StrokeShape(const GraphicsState& state, const Drawing::Geometry& geometry, bool in_fill_color)
+{
+    const Outline outline = MakeOutline(state, geometry);
+    if (!(outline.width > 0)) return;
+    const qv_matrix user = target_.GetTransform();
+    target_.SetTransform(outline.transform);
     const ColorState& color = in_fill_color ? state.fill_color : state.stroke_color;
-    if (const Drawing::BrushPtr brush =
-            MakePaintBrush(state, color, in_fill_color ? GetFillAlpha(state) : state.stroke_alpha)) {
+    const float alpha = in_fill_color ? GetFillAlpha(state) : GetStrokeAlpha(state);
+    if (const Drawing::BrushPtr brush = MakePaintBrush(state, color, alpha)) {
         const CPatternArea area(*this, color);
-        const Drawing::GeometryPtr snapped =
-            SnapsToPixels(state) ? SnapStroke(*shape, target_.GetDeviceMatrix(), pixels) : nullptr;
-        target_.DrawGeometry(snapped ? *snapped : *shape, *brush, pixels / scale, style);
+        target_.DrawGeometry(*outline.shape, *brush, outline.width, outline.style);
     }
     target_.SetTransform(user);
+}
+
+bool CContentPainter::ShowsFillThroughOutline(const GraphicsState& state) const
+{
+    return GetStrokeAlpha(state) != 1 || GetBlendMode(state) != Drawing::BlendMode::Normal;
+}
+
+void CContentPainter::FillInsideOutline(const GraphicsState& state, const Drawing::Geometry& geometry)
+{
+    // The layer of the object sees to it.
+    if (target_.HasLayerKinds()) return FillShape(state, geometry);
+    const Outline outline = MakeOutline(state, geometry);
+    if (!(outline.width > 0)) return FillShape(state, geometry);
+    const qv_matrix user = target_.GetTransform();
+    if (!user.IsInvertible()) return;
+    const double tolerance = 0.1 / target_.GetDeviceMatrix().GetMaxScale();
+    const Drawing::GeometryPtr covered = Drawing::Widen(*outline.shape, outline.width, outline.style, tolerance)
+                                             ->Transformed(outline.transform * user.GetInverse());
+    FillShape(state, *Combine(geometry, *covered, Drawing::CombineMode::Difference, tolerance));
 }
 
 } // namespace QV::Graphics

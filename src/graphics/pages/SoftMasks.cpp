@@ -24,18 +24,23 @@ std::array<std::uint8_t, 256> ReadTransfer(IObject* function)
     return table;
 }
 
-Drawing::Color GetBackdrop(IDictionary& mask, IDictionary& group, IDOMService& service, RenderingIntent intent)
+/// Inks say by their numbers how light they are.
+ColorSpacePtr GetGroupSpace(IStreamObject& group, IDOMService& service)
 {
-    PDF::Content::ColorState backdrop;
     IDictionary* attributes = group.GetDictionary("Group");
-    if (IObject* space = attributes ? attributes->Get("CS") : nullptr)
-        if (const ColorSpacePtr found = service.GetColorSpace(ColorSpaceFamily::Unknown, space)) backdrop.space = found;
-    backdrop.count = backdrop.space->GetComponentCount();
-    backdrop.space->GetInitialColor({backdrop.components, backdrop.count});
+    IObject* space = attributes ? attributes->Get("CS") : nullptr;
+    const ColorSpacePtr found = space ? service.GetColorSpace(ColorSpaceFamily::Unknown, space) : nullptr;
+    if (!found) return GetDeviceColorSpace(ColorSpaceFamily::DeviceGray);
+    return found->GetComponentCount() == 4 ? GetPlainInkSpace() : found;
+}
+
+/// Black, and thus no light, unless the mask says otherwise.
+Drawing::Color ReadBackdrop(IDictionary& mask, const ICSTransformer& space, RenderingIntent intent)
+{
     const FunctionNumbers stated = ReadNumbers(mask.GetArray("BC"));
-    std::copy_n(stated.begin(), std::min<std::size_t>(stated.size(), backdrop.count), backdrop.components);
-    float rgb[3];
-    backdrop.Convert(rgb, intent);
+    if (stated.empty()) return {0, 0, 0, 1};
+    float rgb[3] = {};
+    space.Convert(stated, rgb, intent);
     return {rgb[0], rgb[1], rgb[2], 1};
 }
 
@@ -44,24 +49,16 @@ bool Contains(const Drawing::PixelRect& outer, const Drawing::PixelRect& inner)
     return inner.IsEmpty() || inner.Intersected(outer) == inner;
 }
 
-/// The pixels that a box may touch.
-Drawing::PixelRect GetPixels(qv_rect box, const qv_matrix& device)
-{
-    constexpr double frame = 2;
-    box.Transform(device);
-    return {ClampTo<std::int32_t>(std::floor(box.x - frame)), ClampTo<std::int32_t>(std::floor(box.y - frame)),
-            ClampTo<std::int32_t>(std::ceil(box.GetMaxX() + frame)),
-            ClampTo<std::int32_t>(std::ceil(box.GetMaxY() + frame))};
-}
-
 } // namespace
 
 Drawing::BrushPtr CContentPainter::GetSoftMask(const GraphicsState& state, const qv_rect& bounds)
 {
     constexpr std::size_t most = 8;
+    IDictionary* dictionary = state.soft_mask ? state.soft_mask : share_.soft_mask;
+    const qv_matrix& matrix = state.soft_mask ? state.soft_mask_matrix : share_.soft_mask_matrix;
     const Drawing::PixelRect visible = GetPixels(bounds, target_.GetScale()).Intersected(target_.GetClipBox());
     const auto known = std::find_if(soft_masks_.begin(), soft_masks_.end(), [&](const SoftMask& mask) {
-        return mask.dictionary == state.soft_mask && mask.matrix == state.soft_mask_matrix;
+        return mask.dictionary == dictionary && mask.matrix == matrix;
     });
     if (known != soft_masks_.end()) {
         if (Contains(known->area, visible)) return known->brush;
@@ -73,7 +70,7 @@ Drawing::BrushPtr CContentPainter::GetSoftMask(const GraphicsState& state, const
     }
     if (soft_masks_.size() == most) soft_masks_.erase(soft_masks_.begin());
     SoftMask& mask = soft_masks_.emplace_back();
-    mask = {state.soft_mask, state.soft_mask_matrix, visible, nullptr};
+    mask = {dictionary, matrix, visible, nullptr};
     MakeSoftMask(mask, state.intent);
     return mask.brush;
 }
@@ -85,14 +82,20 @@ void CContentPainter::MakeSoftMask(SoftMask& mask, RenderingIntent intent)
     IStreamObject* group = mask.dictionary->GetStream("G");
     if (!group || !CanEnter(*group)) return;
     MaskContent content;
+    GraphicsState initial;
     content.matrix = mask.matrix * matrix_ * target_.GetScale();
     content.by_luminosity = mask.dictionary->GetNameValue("S") != "Alpha";
     content.transfer = ReadTransfer(mask.dictionary->Get("TR"));
-    if (content.by_luminosity) content.backdrop = GetBackdrop(*mask.dictionary, *group, service_, intent);
+    if (content.by_luminosity) {
+        const ColorSpacePtr space = GetGroupSpace(*group, service_);
+        content.backdrop = ReadBackdrop(*mask.dictionary, *space, intent);
+        if (space == GetPlainInkSpace())
+            initial.device_spaces = std::make_shared<const DeviceSpaces>(DeviceSpaces{nullptr, nullptr, space});
+    }
     if (IArray* box = group->GetArray("BBox"))
         content.reach = GetPixels(ArrayToRect(box), ArrayToMatrix(group->GetArray("Matrix")) * content.matrix);
     mask.brush = MakeMaskBrush(target_, mask.area, content, [&](Drawing::Target& target, const qv_matrix& matrix) {
-        DrawNested(target, matrix, {}, [&](CPageRenderer& renderer) { renderer.StartForm(*group); });
+        DrawNested(target, matrix, initial, [&](CPageRenderer& renderer) { renderer.StartForm(*group); });
     });
 }
 

@@ -28,9 +28,12 @@ static PDF::Content::GraphicsState MakeCellState(IStreamObject& pattern, const P
 DrawContent CContentPainter::MakeCellContent(IStreamObject& pattern, const PDF::Content::ColorState& color)
 {
     return [this, &pattern, state = MakeCellState(pattern, color)](Drawing::Target& target, const qv_matrix& matrix) {
-        DrawNested(target, matrix, state, [&](CPageRenderer& renderer) {
-            renderer.StartContent(pattern, pattern.GetDictionary("Resources"));
-        });
+        // In the small picture of a cell whole pixels would be far too much.
+        const std::uint32_t flags = &target == &target_ ? 0 : PDFRenderFlag::NoSnapping;
+        DrawNested(
+            target, matrix, state,
+            [&](CPageRenderer& renderer) { renderer.StartContent(pattern, pattern.GetDictionary("Resources")); },
+            flags);
     };
 }
 
@@ -68,7 +71,8 @@ bool CContentPainter::FillWithTiles(const GraphicsState& state, const Drawing::G
     const Drawing::ClipGuard shape(target_, geometry);
     target_.SetTransform({});
     std::optional<Drawing::LayerGuard> group;
-    if (GetFillAlpha(state) != 1 || state.blend_mode != -1) group.emplace(target_, &area, GetFillAlpha(state));
+    if (GetFillAlpha(state) != 1 || GetBlendMode(state) != Drawing::BlendMode::Normal || knocks_out_)
+        group.emplace(target_, &area, GetFillAlpha(state));
     tiles.Draw(target_, MakeCellContent(*pattern, color));
     target_.SetTransform(user);
     return true;

@@ -21,6 +21,10 @@ constexpr std::uint64_t ComparedWords = 100'000'000;
 constexpr std::uint64_t PlacedForms = 30'000;
 /// Values in a dictionary that is written into content.
 constexpr std::uint64_t OperandsOfOperator = 100'000;
+/// Bytes that come out of the inline images of one page while their ends are looked for.
+constexpr std::uint64_t InlineOutput = 256 << 20;
+/// Bytes of content that are read once more for the same reason.
+constexpr std::uint64_t DoubtfulBytes = 16 << 20;
 /// `q` without its `Q`.
 constexpr std::uint32_t SavedStates = 10'000;
 /// Bytes of content that are kept read for each document.

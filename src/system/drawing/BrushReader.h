@@ -15,6 +15,8 @@ public:
     bool IsEmpty() const { return is_empty_; }
     bool IsSolid() const { return kind_ == Brush::Kind::Solid; }
     Pixel GetSolid() const { return solid_; }
+    /// That of the brush, which its pixels have in them.
+    std::uint8_t GetOpacity() const { return std::uint8_t(alpha_); }
     /// No pixel lets anything through.
     bool IsOpaque() const { return is_opaque_; }
     /// Colours of the pixels (x, y) to (x + count - 1, y): in `buffer`, or in a picture that holds them as they are.

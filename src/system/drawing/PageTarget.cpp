@@ -136,7 +136,7 @@ void PageTarget::PopClip()
     if (IsOpen()) canvas_->PopClip();
 }
 
-void PageTarget::PushLayer(const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush)
+void PageTarget::PushLayer(const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush, LayerKind)
 {
     layers_.push_back({opacity, opacity_brush, state_.transform, state_.blend, clips_.size()});
     qv_rect shown(0, 0, size_.width, size_.height);

@@ -31,8 +31,9 @@ public:
     void NameGlyph(const GlyphId& id, std::u16string_view text) override { fonts_.SetText(id, text); }
     void PushClip(const Geometry& geometry) override;
     void PopClip() override;
-    void PushLayer(const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush) override;
+    void PushLayer(const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush, LayerKind) override;
     void PopLayer() override;
+    bool HasLayerKinds() const override { return false; }
 
 private:
     struct Clip {

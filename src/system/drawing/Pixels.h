@@ -3,6 +3,7 @@
 
 #include "system/drawing/Bitmap.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace QV::Drawing {
@@ -20,6 +21,29 @@ inline Pixel ScalePixel(Pixel pixel, std::uint32_t alpha)
 inline Pixel Over(Pixel source, Pixel backdrop)
 {
     return source + ScalePixel(backdrop, 255 - (source >> 24));
+}
+
+/// The same colour with another alpha; the pixel must not be clear.
+inline Pixel SpreadPixel(Pixel pixel, std::uint32_t alpha)
+{
+    const std::uint32_t own = pixel >> 24;
+    if (own == alpha) return pixel;
+    Pixel spread = alpha << 24;
+    for (int shift = 0; shift < 24; shift += 8)
+        spread |= std::min((pixel >> shift & 255) * alpha / own, alpha) << shift;
+    return spread;
+}
+
+/// What has to lie on the backdrop to look like `sum`; of the same alpha as the source that was put there.
+inline Pixel TakeOut(Pixel sum, Pixel backdrop, std::uint32_t alpha)
+{
+    const Pixel below = ScalePixel(backdrop, 255 - alpha);
+    Pixel rest = alpha << 24;
+    for (int shift = 0; shift < 24; shift += 8) {
+        const std::int32_t value = std::int32_t(sum >> shift & 255) - std::int32_t(below >> shift & 255);
+        rest |= Pixel(std::clamp(value, 0, std::int32_t(alpha))) << shift;
+    }
+    return rest;
 }
 
 inline std::uint32_t MultiplyBytes(std::uint32_t a, std::uint32_t b)

@@ -32,14 +32,16 @@ public:
     /// Corners whose lines are too short for the pen, so that its area folds over itself.
     std::size_t GetFoldCount() const { return folds_; }
 
+    /// Lines without length are dots, of which only round pens leave a mark. A mere point is none.
     void Stroke(std::vector<qv_point>& points, bool closed, Cap start, Cap end)
     {
+        const bool is_line = closed || points.size() > 1;
         points.erase(std::unique(points.begin(), points.end(),
                                  [](const qv_point& a, const qv_point& b) { return (a - b).GetLength() < 1e-9; }),
                      points.end());
         if (closed && points.size() > 1 && (points.front() - points.back()).GetLength() < 1e-9) points.pop_back();
         if (points.size() < 2) {
-            if (!points.empty()) DrawDot(points[0], {1, 0}, closed ? Cap::Round : start);
+            if (is_line && !points.empty() && start == Cap::Round) DrawDot(points[0], {1, 0}, start);
             return;
         }
         directions_.clear();
@@ -58,7 +60,7 @@ public:
             StrokeLine(points, start, end);
     }
 
-    /// A dash or figure without length shows its caps, if these have any extent.
+    /// A dash without length shows its caps, if these have any extent.
     void DrawDot(const qv_point& center, const qv_point& direction, Cap cap)
     {
         if (cap == Cap::Flat) return;

@@ -22,6 +22,14 @@ struct GlyphId {
 };
 std::uint64_t GetNextFontNumber();
 
+/// How things in a layer meet. Both make drawing slower.
+struct LayerKind {
+    /// What is blended looks at what lies below the layer, too.
+    bool sees_below = false;
+    /// Each thing takes the place of those drawn before, where it covers them.
+    bool knocks_out = false;
+};
+
 class Target : public CRefCounter<IRefObject> {
 public:
     /// Draws on the bitmap's own memory, or on a part of it, whose corner is the origin then. Code 0x4007 without
@@ -80,8 +88,11 @@ public:
 
     /// What follows appears as one group at `PopLayer`, times `opacity` and the alpha of the brush (under the transform
     /// of the push), blended as the state says at the push. Inside it starts with normal blending.
-    virtual void PushLayer(const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush = nullptr) = 0;
+    virtual void PushLayer(const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush = nullptr,
+                           LayerKind kind = {}) = 0;
     virtual void PopLayer() = 0;
+    /// False where all layers are of the plain kind.
+    virtual bool HasLayerKinds() const { return true; }
 
 protected:
     State state_;
@@ -103,10 +114,11 @@ private:
 
 class LayerGuard {
 public:
-    LayerGuard(Target& target, const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush = nullptr)
+    LayerGuard(Target& target, const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush = nullptr,
+               LayerKind kind = {})
         : target_(target)
     {
-        target.PushLayer(bounds, opacity, opacity_brush);
+        target.PushLayer(bounds, opacity, opacity_brush, kind);
     }
     ~LayerGuard() { target_.PopLayer(); }
     LayerGuard(const LayerGuard&) = delete;

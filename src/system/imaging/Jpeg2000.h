@@ -31,9 +31,11 @@ std::optional<Jpeg2000Header> ReadJpeg2000Header(IByteSource& source);
 /// Code 0x4005 for what can't be read or is too large. A file that breaks off gives what it has.
 class Jpeg2000Reader {
 public:
+    enum class Samples : std::uint8_t { Colors, /** Of a palette elsewhere; one in the file doesn't count. */ Entries };
+
     /// Decodes the whole picture. With a reduction of n each side comes out 2^n times smaller (rounded up), where the
     /// file has such a version.
-    explicit Jpeg2000Reader(IByteSource& source, std::uint32_t reduction = 0);
+    explicit Jpeg2000Reader(IByteSource& source, std::uint32_t reduction = 0, Samples samples = Samples::Colors);
     ~Jpeg2000Reader();
     Jpeg2000Reader(const Jpeg2000Reader&) = delete;
     Jpeg2000Reader& operator=(const Jpeg2000Reader&) = delete;

@@ -44,10 +44,12 @@ OPJ_BOOL Seek(OPJ_OFF_T position, void* data)
 }
 
 /// Every codestream says how many smaller versions it holds.
-bool Decode(opj_codec_t* codec, opj_stream_t* stream, Jpeg2000Image& image, std::uint32_t reduction)
+bool Decode(opj_codec_t* codec, opj_stream_t* stream, Jpeg2000Image& image, std::uint32_t reduction,
+            Jpeg2000Reader::Samples samples)
 {
     opj_dparameters_t parameters;
     opj_set_default_decoder_parameters(&parameters);
+    if (samples == Jpeg2000Reader::Samples::Entries) parameters.flags |= OPJ_DPARAMETERS_IGNORE_PCLR_CMAP_CDEF_FLAG;
     if (!opj_setup_decoder(codec, &parameters)) return false;
     opj_decoder_set_strict_mode(codec, OPJ_FALSE);
     opj_image_t* read = nullptr;
@@ -73,11 +75,13 @@ std::uint32_t GetMaximum(std::uint32_t depth)
 /// One component's samples, brought to the depth of all.
 class Component {
 public:
-    Component(const opj_image_comp_t& from, std::uint32_t width, std::uint32_t height, std::uint32_t depth)
+    /// Entries of a palette are only cut, never spread.
+    Component(const opj_image_comp_t& from, std::uint32_t width, std::uint32_t height, std::uint32_t depth,
+              Jpeg2000Reader::Samples samples)
         : from_(from),
           width_(width),
           height_(height),
-          depth_(depth),
+          depth_(samples == Jpeg2000Reader::Samples::Entries ? std::min(depth, from.prec) : depth),
           offset_(from.sgnd ? std::int64_t(1) << (from.prec - 1) : 0),
           maximum_(GetMaximum(from.prec))
     {}
@@ -127,7 +131,7 @@ struct Jpeg2000Reader::State {
     bool is_luma_and_chroma = false;
 };
 
-Jpeg2000Reader::Jpeg2000Reader(IByteSource& source, std::uint32_t reduction) : state_(new State)
+Jpeg2000Reader::Jpeg2000Reader(IByteSource& source, std::uint32_t reduction, Samples samples) : state_(new State)
 {
     const std::optional<Jpeg2000Header> header = ReadJpeg2000Header(source);
     if (!header) ThrowError(Error::InvalidFormat);
@@ -147,7 +151,7 @@ Jpeg2000Reader::Jpeg2000Reader(IByteSource& source, std::uint32_t reduction) : s
     opj_stream_set_read_function(stream.Get(), Read);
     opj_stream_set_skip_function(stream.Get(), Skip);
     opj_stream_set_seek_function(stream.Get(), Seek);
-    const bool is_decoded = Decode(codec.get(), stream.Get(), state_->image, reduction);
+    const bool is_decoded = Decode(codec.get(), stream.Get(), state_->image, reduction, samples);
     if (input.thrown) std::rethrow_exception(input.thrown);
     if (!is_decoded) ThrowError(Error::InvalidFormat);
 
@@ -155,8 +159,12 @@ Jpeg2000Reader::Jpeg2000Reader(IByteSource& source, std::uint32_t reduction) : s
     header_.width = image.comps[0].w;
     header_.height = image.comps[0].h;
     header_.components = image.numcomps;
+    if (samples == Samples::Entries) {
+        header_.depth = 8;
+        header_.alpha.reset();
+    }
     for (std::uint32_t index = 0; index < image.numcomps; ++index)
-        state_->components.emplace_back(image.comps[index], header_.width, header_.height, header_.depth);
+        state_->components.emplace_back(image.comps[index], header_.width, header_.height, header_.depth, samples);
     state_->samples.resize(std::size_t(header_.width) * image.numcomps);
     state_->is_luma_and_chroma = image.color_space == OPJ_CLRSPC_SYCC && image.numcomps >= 3;
 }

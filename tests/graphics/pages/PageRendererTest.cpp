@@ -21,9 +21,10 @@ struct SPageCase {
     const char* name;
     std::string content;
     std::vector<SProbe> probes;
-    /// The resources of the page, and object 5, which they name.
+    /// The resources of the page, and the objects 5 and 6, which they name.
     std::string resources = {};
     std::string object = {};
+    std::string second_object = {};
     /// Lines thinner than a pixel look as each viewer likes.
     bool is_for_screens = false;
 };
@@ -41,12 +42,15 @@ std::string MakePage(const SPageCase& test)
     return Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<<" + test.resources + ">>>>",
-         MakeStreamObject("", test.content), test.object.empty() ? "null" : test.object});
+         MakeStreamObject("", test.content), test.object.empty() ? "null" : test.object,
+         test.second_object.empty() ? "null" : test.second_object});
 }
 
-std::string MakeGroup(const std::string& content)
+std::string MakeGroup(const std::string& content, const std::string& attributes = "/CS/DeviceGray",
+                      const std::string& resources = "", const std::string& box = "[0 0 100 100]")
 {
-    return MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency/CS/DeviceGray>>",
+    return MakeStreamObject("/Type/XObject/Subtype/Form/BBox" + box + "/Group<</S/Transparency" + attributes +
+                                ">>/Resources<<" + resources + ">>",
                             content);
 }
 
@@ -76,7 +80,13 @@ const std::vector<SPageCase> Cases = {
      "0 w 1 0 0 .01 0 0 cm 10 5000 m 90 5000 l S 50 1000 m 50 9000 l S 0 0 10 10 re f",
      {{30, 50, Black}, {50, 30, Black}}},
     {"SmallNumbersCanBeThickLines", "1000 0 0 1000 0 0 cm .009 w .02 .05 m .08 .05 l S", {{50, 53, Black}}},
-    {"SmallNumbersCanBeThinLines", "100 0 0 100 0 0 cm .0012 w .2 .5 m .8 .5 l S", {{50, 50, HalfGrey}}, {}, {}, true},
+    {"SmallNumbersCanBeThinLines",
+     "100 0 0 100 0 0 cm .0012 w .2 .5 m .8 .5 l S",
+     {{50, 50, HalfGrey}},
+     {},
+     {},
+     {},
+     true},
     {"ResourcesMayBeCalledLikeShortNames",
      "/G cs 1 scn 0 0 100 100 re f",
      {{50, 50, Red}},
@@ -109,7 +119,7 @@ const std::vector<SPageCase> Cases = {
      "10 10 80 80 re 30 30 40 40 re W* n 0 0 100 100 re f",
      {{50, 50, White}, {20, 50, Black}}},
     {"FiguresBeginWhereTheLastOneBegan",
-     "2 w 10 10 m 50 10 l 50 50 l h 90 90 l S 10 60 20 20 re 90 90 l S",
+     "4 w 10 10 m 50 10 l 50 50 l h 90 90 l S 10 60 20 20 re 90 90 l S",
      {{70, 70, Black}, {50, 75, Black}}},
     {"CurvesBeginWhereTheLastFigureBegan",
      "10 10 m 90 10 l 90 90 l h 50 90 10 90 v f",
@@ -215,6 +225,96 @@ const std::vector<SPageCase> Cases = {
     {"RoundDashesMayHaveNoLength",
      "12 w 1 J [20 24 0 24] 0 d 0 50 m 100 50 l S",
      {{10, 50, Black}, {44, 50, Black}, {32, 50, White}, {56, 50, White}}},
+    // Groups and masks
+    {"GroupsThatBlendSeeWhatLiesBelow",
+     "0 1 1 rg 0 0 70 50 re f /H gs /G Do",
+     {{40, 25, 0x00FF80}, {80, 25, 0xFFFF80}, {40, 75, White}},
+     "/ExtGState<</H<</ca .5>>>>/XObject<</G 5 0 R>>",
+     MakeGroup("/M gs 1 1 0 rg 0 0 100 50 re f", "", Multiply)},
+    {"IsolatedGroupsDoNot",
+     "0 1 1 rg 0 0 70 50 re f /H gs /G Do",
+     {{40, 25, 0x80FF80}},
+     "/ExtGState<</H<</ca .5>>>>/XObject<</G 5 0 R>>",
+     MakeGroup("/M gs 1 1 0 rg 0 0 100 50 re f", "/I true", Multiply)},
+    {"GroupsInGroupsSeeBelowBoth",
+     "0 1 1 rg 0 0 70 50 re f /H gs /G Do",
+     {{40, 25, 0x00FF80}},
+     "/ExtGState<</H<</ca .5>>>>/XObject<</G 5 0 R/F 6 0 R>>",
+     MakeGroup("/F Do", "", "/XObject<</F 6 0 R>>" + Multiply),
+     MakeGroup("/M gs 1 1 0 rg 0 0 100 50 re f", "", Multiply)},
+    {"KnockoutGroupsShowTheLastThing",
+     "/G Do",
+     {{20, 20, 0xFF8080}, {50, 50, 0x8080FF}, {80, 80, 0x8080FF}},
+     "/XObject<</G 5 0 R>>",
+     MakeGroup("/H gs 1 0 0 rg 0 0 60 60 re f 0 0 1 rg 40 40 60 60 re f", "/K true/I true",
+               "/ExtGState<</H<</ca .5>>>>")},
+    {"FillsEndAtFaintOutlines",
+     "/H gs 20 w 1 0 0 rg 0 0 1 RG 20 20 60 60 re B BT 2 Tr /F1 200 Tf 300 300 Td (I) Tj ET",
+     {{50, 50, Red}, {27, 50, 0x8080FF}, {13, 50, 0x8080FF}},
+     "/ExtGState<</H<</CA .5>>>>" + Helvetica},
+    {"InkMasksAreDarkAround",
+     "/S gs 1 0 0 rg 0 0 100 100 re f",
+     {{5, 5, White}, {30, 30, White}, {55, 30, Red}},
+     HalfMask,
+     MakeGroup("0 0 0 1 k 20 20 20 20 re f 0 0 0 0 k 45 20 20 20 re f", "/CS/DeviceCMYK", "", "[10 10 70 60]")},
+    {"MasksOfPicturesReplaceThatOfTheState",
+     "/S gs 100 0 0 100 0 0 cm /Im Do",
+     {{50, 50, 0xFF8080}},
+     "/ExtGState<</S<</SMask<</S/Luminosity/BC[.5]/G<<>>/G 6 0 R>>>>>>/XObject<</Im 5 0 R>>",
+     MakeStreamObject("/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB/SMask 6 0 R",
+                      "\xFF" + std::string(2, '\0')),
+     MakeStreamObject("/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "\x80")},
+    // Colours
+    {"DefaultSpacesHoldForPicturesToo",
+     ".25 .75 .25 rg 0 0 50 100 re f q 50 0 0 50 50 0 cm BI /W 1 /H 1 /BPC 8 /CS /RGB ID \x40\xC0\x40 EI Q "
+     "50 0 0 50 50 50 cm BI /W 1 /H 1 /BPC 8 /CS [/I /RGB 0 <40C040>] ID \x01 EI",
+     {{25, 25, Black}, {75, 25, Black}, {75, 75, Black}},
+     "/ColorSpace<</DefaultRGB[/CalRGB<</WhitePoint[.95 1 1.08]/Gamma[40 40 40]>>]>>"},
+    {"InksCalledNoneLeaveNoMarks",
+     "/N cs 1 scn 0 0 50 50 re f /D cs 1 1 scn 50 50 50 50 re f 50 0 0 50 0 50 cm BI /W 1 /H 1 /BPC 8 /CS /N ID \xFF "
+     "EI",
+     {{25, 25, White}, {75, 75, White}, {25, 75, White}},
+     "/ColorSpace<</N[/Separation/None/DeviceGray 5 0 R]/D[/DeviceN[/None/None]/DeviceGray 6 0 R]>>",
+     "<</FunctionType 2/Domain[0 1]/N 1/C0[0]/C1[0]>>",
+     MakeStreamObject("/FunctionType 4/Domain[0 1 0 1]/Range[0 1]", "{ pop pop 0 }")},
+    // Glyphs that are content
+    {"ShapesOfGlyphsHaveTheColourOfText",
+     "0 0 1 rg 1 0 0 RG BT /T 100 Tf (a) Tj ET",
+     {{10, 50, Blue}, {50, 50, White}},
+     Type3,
+     MakeStreamObject("", "1 0 0 0 1 1 d1 .1 w .1 .1 .8 .8 re S")},
+    {"GlyphsAreOneObject",
+     "/H gs .2 w BT /T 100 Tf (a) Tj ET",
+     {{50, 50, HalfGrey}, {20, 50, HalfGrey}, {50, 18, HalfGrey}, {50, 22, HalfGrey}},
+     "/ExtGState<</H<</ca .5>>>>" + Type3,
+     MakeStreamObject("", "1 0 0 0 1 1 d1 .1 0 .5 1 re f .3 0 .5 1 re f 0 .2 m 1 .2 l S")},
+    {"TextGoesOnBehindAStateThatEnds",
+     "BT /F1 50 Tf 0 20 Td (I) Tj q 1 0 0 rg (I) Tj Q (I) Tj ET",
+     {{7, 40, Black}, {21, 40, Red}, {35, 40, Black}},
+     Helvetica},
+    // Shapes
+    {"FormsEndAtTheirBox",
+     "/Fm Do",
+     {{19, 30, White}, {20.5, 30, Black}, {39.5, 30, Black}, {41, 30, White}, {30, 19, White}, {30, 41, White}},
+     "/XObject<</Fm 5 0 R>>",
+     MakeStreamObject("/Subtype/Form/BBox[20 20 40 40]", "0 0 100 100 re f")},
+    {"FramesOnTheEdgeOfFormsShow",
+     "/Fm Do",
+     {{20.2, 30, Black}, {39.8, 30, Black}, {30, 20.2, Black}, {30, 39.8, Black}, {30, 30, White}},
+     "/XObject<</Fm 5 0 R>>",
+     MakeStreamObject("/Subtype/Form/BBox[20 20 40 40]", "1 w 20 20 20 20 re S")},
+    {"PointsHaveNoCorners", "2 J 10 w 20 20 m 20 20 l S 2 J 60 60 m h S", {{20, 20, White}, {60, 60, White}}},
+    {"RoundPensMakeDots",
+     "1 J 10 w 20 20 m S 50 50 m 50 50 l S 80 80 m h S",
+     {{20, 20, White}, {50, 50, Black}, {80, 80, Black}, {54.5, 54.5, White}}},
+    {"ClipsWithoutAreaHideAll",
+     "q 10 10 0 30 re W n 0 0 100 100 re f Q 0 0 0 0 re W n 0 0 100 100 re f",
+     {{10, 20, White}, {0.2, 0.2, White}, {50, 50, White}}},
+    {"LinesBeginAtAPoint", "10 w 20 50 l 80 50 l S 0 0 100 0 50 50 c f", {{50, 50, White}, {50, 20, White}}},
+    {"PicturesMayHoldTheirEndByChance",
+     "100 0 0 100 0 0 cm BI /W 8 /H 1 /BPC 8 /CS /G /F /RL ID " +
+         std::string("\x07\0\x40\x20\x45\x49\x20\x80\xFF\x80", 10) + " EI",
+     {{5, 50, Black}, {95, 50, White}, {82, 50, HalfGrey}}},
     {"Type3GlyphsStandUpright",
      "BT /T 100 Tf (a) Tj ET",
      {{50, 10, Black}, {50, 80, White}},
@@ -267,7 +367,7 @@ INSTANTIATE_TEST_SUITE_P(Probes, PagePrinting, testing::Range(std::size_t(0), Ca
                          [](const auto& info) { return std::string(Cases[info.param].name); });
 
 INSTANTIATE_TEST_SUITE_P(Probes, PageRendering,
-                         testing::Combine(testing::Range(std::size_t(0), Cases.size()), testing::Values(96, 300)),
+                         testing::Combine(testing::Range(std::size_t(0), Cases.size()), testing::Values(72, 300)),
                          [](const auto& info) {
                              return std::string(Cases[std::get<0>(info.param)].name) + "At" +
                                     std::to_string(int(std::get<1>(info.param)));

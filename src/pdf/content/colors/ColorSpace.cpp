@@ -392,6 +392,7 @@ public:
     }
 
     std::optional<IndexedColors> GetIndexedColors() const override { return IndexedColors{*base_, table_}; }
+    bool LeavesNoMarks() const override { return base_->LeavesNoMarks(); }
 
 private:
     ColorSpacePtr base_;
@@ -400,14 +401,31 @@ private:
     std::vector<std::uint8_t> colors_;
 };
 
+class CPlainInkTransformer final : public CBaseTransformer {
+public:
+    CPlainInkTransformer() : CBaseTransformer(ColorSpaceFamily::DeviceCMYK, 4) {}
+    void GetInitialColor(std::span<float> components) const override
+    {
+        GetDeviceColorSpace(ColorSpaceFamily::DeviceCMYK)->GetInitialColor(components);
+    }
+    void Convert(std::span<const float> c, float (&rgb)[3], RenderingIntent) const override
+    {
+        for (std::size_t index = 0; index < 3; ++index)
+            rgb[index] = 1 - std::clamp(At(c, index) + At(c, 3), 0.0f, 1.0f);
+    }
+};
+
 /// Inks with names: a function mixes them from another space.
 class CSpecialTransformer final : public CBaseTransformer {
 public:
-    CSpecialTransformer(ColorSpaceFamily family, std::uint32_t inks, const ColorSpacePtr& alternate, IObject* function)
+    CSpecialTransformer(ColorSpaceFamily family, std::uint32_t inks, const ColorSpacePtr& alternate, IObject* function,
+                        bool leaves_no_marks)
         : CBaseTransformer(family, inks),
           alternate_(alternate),
-          tint_(CPDFFunction::Create(function))
+          tint_(CPDFFunction::Create(function)),
+          leaves_no_marks_(leaves_no_marks)
     {}
+    bool LeavesNoMarks() const override { return leaves_no_marks_; }
 
     void GetInitialColor(std::span<float> components) const override
     {
@@ -440,6 +458,7 @@ public:
 private:
     ColorSpacePtr alternate_;
     std::unique_ptr<CPDFFunction> tint_;
+    bool leaves_no_marks_;
     mutable FunctionNumbers outputs_;
     mutable std::vector<std::uint8_t> table_;
 };
@@ -500,18 +519,19 @@ ColorSpacePtr CreateFromArray(ColorSpaceFamily family, IArray& array)
     case ColorSpaceFamily::CalGray:
     case ColorSpaceFamily::Lab: return MakeRef<CCIETransformer>(family, As<IDictionary>(element(1)));
     case ColorSpaceFamily::ICCBased: return CreateICCBased(array);
-    case ColorSpaceFamily::Indexed: {
-        const ColorSpacePtr base = CreateColorSpaceTransformer(element(1));
-        const bool is_usable = base && base->GetComponentCount() && base->GetFamily() != ColorSpaceFamily::Indexed;
-        return is_usable ? MakeRef<CIndexedTransformer>(array, base) : nullptr;
-    }
+    case ColorSpaceFamily::Indexed: return CreateIndexedSpace(array, CreateColorSpaceTransformer(element(1)));
     case ColorSpaceFamily::Separation:
     case ColorSpaceFamily::DeviceN: {
         const ColorSpacePtr alternate = CreateColorSpaceTransformer(element(2));
         IArray* names = As<IArray>(element(1));
         const std::uint32_t inks = family == ColorSpaceFamily::Separation ? 1 : names ? names->GetCount() : 0;
         if (!alternate || inks == 0 || inks > MostComponents) return nullptr;
-        return MakeRef<CSpecialTransformer>(family, inks, alternate, element(3));
+        bool leaves_no_marks = true;
+        for (std::uint32_t ink = 0; ink < inks; ++ink) {
+            const IName* name = As<IName>(names ? names->Get(ink) : element(1));
+            leaves_no_marks = leaves_no_marks && name && name->GetName() == "None";
+        }
+        return MakeRef<CSpecialTransformer>(family, inks, alternate, element(3), leaves_no_marks);
     }
     case ColorSpaceFamily::Pattern: return MakeRef<CPatternTransformer>(CreateColorSpaceTransformer(element(1)));
     default: return GetDeviceColorSpace(family);
@@ -521,6 +541,18 @@ ColorSpacePtr CreateFromArray(ColorSpaceFamily family, IArray& array)
 thread_local std::uint32_t creation_depth = 0;
 
 } // namespace
+
+ColorSpacePtr CreateIndexedSpace(IArray& array, const ColorSpacePtr& base)
+{
+    const bool is_usable = base && base->GetComponentCount() && base->GetFamily() != ColorSpaceFamily::Indexed;
+    return is_usable ? MakeRef<CIndexedTransformer>(array, base) : nullptr;
+}
+
+const ColorSpacePtr& GetPlainInkSpace()
+{
+    thread_local const ColorSpacePtr space = MakeRef<CPlainInkTransformer>();
+    return space;
+}
 
 const ColorSpacePtr& GetDeviceColorSpace(ColorSpaceFamily family)
 {

@@ -59,6 +59,8 @@ public:
     /// Of a pattern space: what uncoloured patterns are painted in. Else null.
     virtual ICSTransformer* GetAlternate() const { return nullptr; }
     virtual std::optional<IndexedColors> GetIndexedColors() const { return std::nullopt; }
+    /// Inks that no printer has: nothing in such a colour leaves a mark.
+    virtual bool LeavesNoMarks() const { return false; }
 };
 
 using ColorSpacePtr = ISmartPtr<ICSTransformer>;
@@ -66,6 +68,11 @@ using ColorSpacePtr = ISmartPtr<ICSTransformer>;
 /// For a name, or an array with its parameters; null for what is no colour space. The document service keeps what it
 /// makes: ask `IDOMService::GetColorSpace`.
 ColorSpacePtr CreateColorSpaceTransformer(IObject* object);
+/// An indexed space whose colours belong to another space than its array says.
+ColorSpacePtr CreateIndexedSpace(IArray& array, const ColorSpacePtr& base);
+/// DeviceCMYK where inks are numbers that say how light something is, in masks: black is all dark there, while on
+/// screen it is as dark as ink.
+const ColorSpacePtr& GetPlainInkSpace();
 /// One of the three device spaces; each exists once a thread.
 const ColorSpacePtr& GetDeviceColorSpace(ColorSpaceFamily family);
 /// The one that fits so many components: grey for less than three.

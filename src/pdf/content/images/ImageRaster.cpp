@@ -8,6 +8,8 @@
 #include "pdf/content/colors/Function.h"
 #include "pdf/content/images/DecodeTables.h"
 
+#include <map>
+
 namespace QV::PDF {
 
 namespace {
@@ -39,11 +41,12 @@ private:
 class CImageDecoder {
 public:
     /// Pictures of one size come out in one size again when all of their pixels are read.
-    CImageDecoder(IStreamObject& image, IDOMService& service, double width, double height, bool reads_all = false)
+    CImageDecoder(IStreamObject& image, IDOMService& service, double width, double height,
+                  const DeviceSpacesPtr& spaces, bool reads_all = false)
         : image_(image),
           wanted_width_(width),
           wanted_height_(height),
-          reader_(image, service, reads_all ? 0 : width, reads_all ? 0 : height),
+          reader_(image, service, reads_all ? 0 : width, reads_all ? 0 : height, spaces),
           layout_(reader_.GetLayout())
     {}
 
@@ -186,15 +189,16 @@ public:
     {
         for (const auto& [image, number] : numbers_) Graphics::CPictureCache::Instance().Forget(number);
     }
-    std::uint64_t Get(const IStreamObject& image)
+    /// Under other device spaces it is another picture.
+    std::uint64_t Get(const IStreamObject& image, const DeviceSpacesPtr& spaces)
     {
-        std::uint64_t& number = numbers_[&image];
+        std::uint64_t& number = numbers_[{&image, spaces ? *spaces : DeviceSpaces()}];
         if (!number) number = Graphics::CPictureCache::GetNextNumber();
         return number;
     }
 
 private:
-    std::unordered_map<const IStreamObject*, std::uint64_t> numbers_;
+    std::map<std::pair<const IStreamObject*, DeviceSpaces>, std::uint64_t> numbers_;
 };
 
 enum class Part : std::uint8_t { Colors, Mask, Stencil, UnmixedColors };
@@ -217,64 +221,77 @@ void RemoveMatte(Drawing::Bitmap& colors, const Drawing::Bitmap& mask, const flo
     }
 }
 
-ISmartPtr<Drawing::Bitmap> DecodeUnmixed(IStreamObject& image, IDOMService& service, double width, double height)
+/// How a picture is wanted.
+struct Request {
+    IDOMService& service;
+    double width, height;
+    const DeviceSpacesPtr& spaces;
+};
+
+ISmartPtr<Drawing::Bitmap> DecodeUnmixed(IStreamObject& image, const Request& wanted)
 {
-    const ISmartPtr<Drawing::Bitmap> colors = CImageDecoder(image, service, width, height, true).DecodeColors();
+    const auto decode = [&](IStreamObject& source) {
+        return CImageDecoder(source, wanted.service, wanted.width, wanted.height, wanted.spaces, true);
+    };
+    const ISmartPtr<Drawing::Bitmap> colors = decode(image).DecodeColors();
     IStreamObject& soft = *image.GetStream("SMask");
     const FunctionNumbers matte = ReadNumbers(soft.GetArray("Matte"));
-    const ColorSpacePtr space = service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
+    const ColorSpacePtr space = wanted.service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
     if (!space || matte.size() != space->GetComponentCount()) return colors;
     float rgb[3] = {};
     space->Convert(matte, rgb, RenderingIntent::RelativeColorimetric);
-    RemoveMatte(*colors, *CImageDecoder(soft, service, width, height, true).DecodeAlpha(false), rgb);
+    RemoveMatte(*colors, *decode(soft).DecodeAlpha(false), rgb);
     return colors;
 }
 
-ISmartPtr<Drawing::Bitmap> DecodePart(IStreamObject& image, IDOMService& service, double width, double height,
-                                      Part part)
+ISmartPtr<Drawing::Bitmap> DecodePart(IStreamObject& image, const Request& wanted, Part part)
 {
-    if (part == Part::UnmixedColors) return DecodeUnmixed(image, service, width, height);
-    CImageDecoder decoder(image, service, width, height);
+    if (part == Part::UnmixedColors) return DecodeUnmixed(image, wanted);
+    CImageDecoder decoder(image, wanted.service, wanted.width, wanted.height, wanted.spaces);
     return part == Part::Colors ? decoder.DecodeColors() : decoder.DecodeAlpha(part == Part::Stencil);
 }
 
-ISmartPtr<Drawing::Bitmap> GetPart(IStreamObject& image, IDOMService& service, double width, double height, Part part)
+ISmartPtr<Drawing::Bitmap> GetPart(IStreamObject& image, const Request& wanted, Part part)
 {
-    const auto step = [&](std::string_view key, double wanted) {
-        return CBlockMeans::ChooseStep(ClampTo<std::uint32_t>(image.GetNumber(key, 0)), wanted,
+    const auto step = [&](std::string_view key, double length) {
+        return CBlockMeans::ChooseStep(ClampTo<std::uint32_t>(image.GetNumber(key, 0)), length,
                                        Drawing::Bitmap::LargestSide);
     };
     const IArray* space = image.GetArray("ColorSpace");
-    const Graphics::PictureKey key{service.GetCache<CImageNumbers>().Get(image),
+    const Graphics::PictureKey key{wanted.service.GetCache<CImageNumbers>().Get(image, wanted.spaces),
                                    std::max(image.GetChangeStamp(), space ? space->GetChangeStamp() : 0),
-                                   std::uint64_t(step("Width", width)) << 32 | step("Height", height) << 8 |
-                                       std::uint64_t(part)};
+                                   std::uint64_t(step("Width", wanted.width)) << 32 |
+                                       step("Height", wanted.height) << 8 | std::uint64_t(part)};
     Graphics::CPictureCache& cache = Graphics::CPictureCache::Instance();
     if (auto known = cache.FindAs<Drawing::Bitmap>(key)) return known;
-    const auto bitmap = DecodePart(image, service, width, height, part);
+    const auto bitmap = DecodePart(image, wanted, part);
     cache.Store(key, bitmap, std::uint64_t(bitmap->GetStride()) * std::uint64_t(bitmap->GetSize().height));
     return bitmap;
 }
 
 } // namespace
 
-ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, double width, double height)
+ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, double width, double height,
+                        const DeviceSpacesPtr& spaces)
 {
-    const auto get = [&](IStreamObject& source, Part part) { return GetPart(source, service, width, height, part); };
-    if (IsStencil(image)) return {nullptr, get(image, Part::Stencil)};
-    ImageRaster raster{get(image, Part::Colors), nullptr};
+    const Request wanted{service, width, height, spaces};
+    if (IsStencil(image)) return {nullptr, GetPart(image, wanted, Part::Stencil)};
+    const ColorSpacePtr space = service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
+    if (space && space->LeavesNoMarks()) return {};
+    ImageRaster raster{GetPart(image, wanted, Part::Colors), nullptr, image.GetNumber("SMaskInData", 0) != 0};
     try {
         if (IStreamObject* soft = image.GetStream("SMask")) {
-            raster.mask = get(*soft, Part::Mask);
-            if (soft->GetArray("Matte")) raster.colors = get(image, Part::UnmixedColors);
+            raster.mask = GetPart(*soft, wanted, Part::Mask);
+            if (soft->GetArray("Matte")) raster.colors = GetPart(image, wanted, Part::UnmixedColors);
         } else if (IStreamObject* hard = image.GetStream("Mask")) {
             // One that isn't declared as a stencil is meant as a soft mask.
-            raster.mask = get(*hard, IsStencil(*hard) ? Part::Stencil : Part::Mask);
+            raster.mask = GetPart(*hard, wanted, IsStencil(*hard) ? Part::Stencil : Part::Mask);
         }
     } catch (const CException& error) {
         // Better the whole picture than none.
         if (error.GetCode() == Error::OutOfMemory) throw;
     }
+    raster.has_own_alpha = raster.has_own_alpha || raster.mask;
     return raster;
 }
 

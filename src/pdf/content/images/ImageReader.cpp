@@ -144,10 +144,10 @@ private:
 
 class CImageReader::CJpxRows final : public IRowSource {
 public:
-    CJpxRows(const StreamPtr& data, std::uint32_t reduction)
+    CJpxRows(const StreamPtr& data, std::uint32_t reduction, Imaging::Jpeg2000Reader::Samples samples)
     {
         CStreamSource source(data);
-        reader_ = std::make_unique<Imaging::Jpeg2000Reader>(source, reduction);
+        reader_ = std::make_unique<Imaging::Jpeg2000Reader>(source, reduction, samples);
     }
     const Imaging::Jpeg2000Header& GetHeader() const { return reader_->GetHeader(); }
     void ReadRows(const ImageLayout& layout, const RowReceiver& receiver) override
@@ -227,7 +227,8 @@ std::optional<Imaging::Jpeg2000Header> ReadJpxHeader(IStreamObject& image, IDOMS
     return last && last->name == "JPXDecode" ? Encoders::GetJpxInfo(data) : std::nullopt;
 }
 
-CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wanted_width, double wanted_height)
+CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wanted_width, double wanted_height,
+                           const DeviceSpacesPtr& spaces)
 {
     std::optional<FilterStep> last;
     const StreamPtr data = DecodeUpToLast(image, service, last);
@@ -237,7 +238,7 @@ CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wa
     if (last && IsJpeg(last->name))
         colors = OpenJpeg(data, *last, wanted_width, wanted_height);
     else if (last && last->name == "JPXDecode")
-        colors = OpenJpx(data, wanted_width, wanted_height);
+        colors = OpenJpx(image, data, wanted_width, wanted_height);
     else
         OpenPlain(image, data, last);
     // Only the dictionary can put the alpha of such data in force.
@@ -247,7 +248,7 @@ CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wa
     const bool has_known_depth = std::find(std::begin(depths), std::end(depths), layout_.bits) != std::end(depths);
     if (!has_known_depth || layout_.width == 0 || layout_.height == 0) ThrowError(Error::InvalidFormat);
     if (layout_.height > Content::Limits::ImagePixels / layout_.width) ThrowError(Error::InvalidFormat);
-    if (!IsStencil(image)) ChooseSpace(image, service, colors);
+    if (!IsStencil(image)) ChooseSpace(image, service, spaces, colors);
     const bool may_be_blank = last && (HasOneBit(last->name) || last->name == "JPXDecode");
     if (!may_be_blank) CheckSize(data->GetSize());
 }
@@ -296,14 +297,26 @@ std::uint32_t CImageReader::OpenJpeg(const StreamPtr& data, const FilterStep& fi
     return layout_.components;
 }
 
-std::uint32_t CImageReader::OpenJpx(const StreamPtr& data, double wanted_width, double wanted_height)
+static bool IsIndexed(IStreamObject& image)
+{
+    IArray* space = image.GetArray("ColorSpace");
+    const IName* family = space && space->GetCount() ? space->GetName(0) : nullptr;
+    return family && ColorSpaceFamilyFromName(family->GetName()) == ColorSpaceFamily::Indexed;
+}
+
+std::uint32_t CImageReader::OpenJpx(IStreamObject& image, const StreamPtr& data, double wanted_width,
+                                    double wanted_height)
 {
     const auto stored = Encoders::GetJpxInfo(data);
     if (!stored) ThrowError(Error::InvalidFormat);
     const bool is_drawn = wanted_width > 0;
     if (is_drawn || !layout_.width || !layout_.height) layout_.width = stored->width, layout_.height = stored->height;
-    const std::uint32_t reduction = ChooseReduction(stored->width, stored->height, wanted_width, wanted_height);
-    auto rows = std::make_unique<CJpxRows>(data, reduction);
+    using Samples = Imaging::Jpeg2000Reader::Samples;
+    const Samples samples = IsIndexed(image) ? Samples::Entries : Samples::Colors;
+    // Numbers of entries have no mean.
+    const std::uint32_t reduction =
+        samples == Samples::Entries ? 0 : ChooseReduction(stored->width, stored->height, wanted_width, wanted_height);
+    auto rows = std::make_unique<CJpxRows>(data, reduction, samples);
     const Imaging::Jpeg2000Header& header = rows->GetHeader();
     if (reduction) layout_.width = header.width, layout_.height = header.height;
     TakeStoredSize(header.width, header.height);
@@ -325,10 +338,12 @@ void CImageReader::OpenPlain(IStreamObject& image, const StreamPtr& data, const 
 CImageReader::~CImageReader() = default;
 
 /// `colors`: how many the data hold themselves, 0 when they don't say.
-void CImageReader::ChooseSpace(IStreamObject& image, IDOMService& service, std::uint32_t colors)
+void CImageReader::ChooseSpace(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces,
+                               std::uint32_t colors)
 {
     if (IObject* object = image.Get("ColorSpace"))
-        layout_.space = service.GetColorSpace(ColorSpaceFamily::Unknown, object);
+        layout_.space =
+            spaces ? spaces->Get(service, object) : service.GetColorSpace(ColorSpaceFamily::Unknown, object);
     const std::uint32_t stated = layout_.space ? layout_.space->GetComponentCount() : 0;
     if (colors == 0) {
         if (stated == 0) {

@@ -1,7 +1,7 @@
 // The samples of an image object, row by row as its data are decoded: large pictures never lie in memory as a whole.
 #pragma once
 
-#include "pdf/content/colors/ColorSpace.h"
+#include "pdf/content/colors/DeviceSpaces.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/objects/StreamData.h"
 #include "system/imaging/Jpeg2000.h"
@@ -38,8 +38,9 @@ class CImageReader {
 public:
     /// Reads the dictionary, and the header of data that have one. Code 0x4005 for sizes beyond all reason and for what
     /// makes no picture. Where the decoder can deliver a smaller picture at less cost, it comes at no less than the
-    /// wanted size; 0 for all of it.
-    CImageReader(IStreamObject& image, IDOMService& service, double wanted_width = 0, double wanted_height = 0);
+    /// wanted size; 0 for all of it. `spaces` may be null.
+    CImageReader(IStreamObject& image, IDOMService& service, double wanted_width = 0, double wanted_height = 0,
+                 const DeviceSpacesPtr& spaces = nullptr);
     ~CImageReader();
     CImageReader(const CImageReader&) = delete;
     CImageReader& operator=(const CImageReader&) = delete;
@@ -56,13 +57,13 @@ private:
 
     // These answer how many colours the data hold.
     std::uint32_t OpenJpeg(const StreamPtr& data, const FilterStep& filter, double wanted_width, double wanted_height);
-    std::uint32_t OpenJpx(const StreamPtr& data, double wanted_width, double wanted_height);
+    std::uint32_t OpenJpx(IStreamObject& image, const StreamPtr& data, double wanted_width, double wanted_height);
     std::uint32_t ChooseReduction(std::uint32_t width, std::uint32_t height, double wanted_width,
                                   double wanted_height) const;
     void TakeStoredSize(std::uint32_t width, std::uint32_t height);
     void OpenPlain(IStreamObject& image, const StreamPtr& data, const std::optional<FilterStep>& last);
     void CheckSize(std::uint64_t data_size) const;
-    void ChooseSpace(IStreamObject& image, IDOMService& service, std::uint32_t colors);
+    void ChooseSpace(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces, std::uint32_t colors);
 
     /// As the dictionary says.
     ImageLayout layout_;

@@ -92,6 +92,9 @@ public:
     virtual void EndForm(IStreamObject&) {}
     /// Glyphs that are content themselves. False: only `ShowGlyph` is called for them.
     virtual bool WantsGlyphContent() const { return false; }
+    /// Around the content of one glyph, whose matrix the state holds.
+    virtual void BeginGlyph(const CContentStream&) {}
+    virtual void EndGlyph() {}
 
     /// `properties` is the property list when it stands in the resources; else null, and the operator may hold it.
     virtual void BeginMarkedContent(std::string_view, IDictionary*) {}
@@ -169,7 +172,7 @@ private:
     void Restore();
     bool IsLost(std::string_view category, std::string_view name) const;
     ColorSpacePtr FindColorSpace(std::string_view name) const;
-    ColorSpacePtr GetDeviceSpace(ColorSpaceFamily family) const;
+    const ColorSpacePtr& GetDeviceSpace(ColorSpaceFamily family) const;
 
     void SelectColorSpace(ColorState& color, const ColorSpacePtr& space);
     void SetDeviceColor(ColorState& color, ColorSpaceFamily family, std::initializer_list<float> components);
@@ -178,6 +181,7 @@ private:
     void ApplyExtGState(IDictionary& settings);
     void ApplyDashes(IArray* array);
 
+    void BeginFigure(double x, double y);
     void PaintPath(std::optional<PathRule> fill, bool stroke);
     void MoveText(double x, double y);
     void ShowText(std::string_view text, std::uint32_t item = 0);
@@ -263,6 +267,7 @@ private:
     std::vector<IDictionary*> inherited_;
     std::optional<PathRule> pending_clip_;
     qv_point current_, figure_start_;
+    bool has_path_ = false;
     /// See `ShownText`.
     bool is_text_placed_ = false;
     CStepBudget operators_left_;

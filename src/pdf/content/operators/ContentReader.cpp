@@ -1,6 +1,7 @@
 #include "pdf/content/operators/ContentReader.h"
 
 #include "base/Numbers.h"
+#include "pdf/content/operators/InlineData.h"
 #include "pdf/core/Limits.h"
 
 namespace QV::PDF::Content {
@@ -276,11 +277,12 @@ IOperator* CContentReader::ReadInlineImage()
     return op;
 }
 
-static bool HasInlineFilter(const COperandDict& parameters, std::string_view abbreviation, std::string_view name)
+/// The filter that the data pass first; empty without one.
+static std::string_view GetInlineFilter(const COperandDict& parameters)
 {
     const COperand* filter = parameters.Find("F", "Filter");
     if (filter && filter->GetArray()) filter = filter->GetArray()->empty() ? nullptr : &(*filter->GetArray())[0];
-    return filter && (filter->GetName() == abbreviation || filter->GetName() == name);
+    return filter ? filter->GetName() : std::string_view();
 }
 
 std::string_view CContentReader::KeepRange(std::uint64_t start, std::uint64_t end)
@@ -299,7 +301,8 @@ std::string_view CContentReader::ReadInlineData(const COperandDict& parameters)
 {
     if (IsWhitespace(PeekByte()) && !IsAtRealEnd()) Next();
     const std::uint64_t start = GetPosition();
-    if (HasInlineFilter(parameters, "A85", "ASCII85Decode")) {
+    const std::string_view filter = GetInlineFilter(parameters);
+    if (filter == "A85" || filter == "ASCII85Decode") {
         while (PeekByte() != '~') {
             if (IsAtRealEnd()) Fail();
             Next();
@@ -308,17 +311,25 @@ std::string_view CContentReader::ReadInlineData(const COperandDict& parameters)
         ReadUntilEndOfImage(end, true);
         return KeepRange(start, end);
     }
-    if (HasInlineFilter(parameters, "AHx", "ASCIIHexDecode")) return ReadUntilEndOfImage(start, true);
-    if (!parameters.Find("F", "Filter")) {
-        const std::uint64_t length = GetPlainLength(parameters);
-        if (length && length <= GetStreamSize() - start) {
-            SetPosition(start + length);
-            while (IsWhitespace(PeekByte()) && !IsAtRealEnd()) Next();
-            if (IsAtEndOfImage()) return KeepRange(start, start + length);
-        }
-    }
+    if (filter == "AHx" || filter == "ASCIIHexDecode") return ReadUntilEndOfImage(start, true);
+    const COperand* stated = parameters.Find("L", "Length");
+    std::uint64_t length = stated ? ClampTo<std::uint32_t>(stated->GetNumber()) : 0;
+    if (length && EndsImageBehind(start, length)) return KeepRange(start, start + length);
+    if (filter.empty())
+        length = GetPlainLength(parameters);
+    else if (const auto end = FindDataEnd(GetStream(), start, filter, inline_output_))
+        length = *end - start;
+    if (length && EndsImageBehind(start, length)) return KeepRange(start, start + length);
     SetPosition(start);
     return ReadUntilEndOfImage(start);
+}
+
+bool CContentReader::EndsImageBehind(std::uint64_t start, std::uint64_t length)
+{
+    if (length > GetStreamSize() - start) return false;
+    SetPosition(start + length);
+    while (IsWhitespace(PeekByte()) && !IsAtRealEnd()) Next();
+    return IsAtEndOfImage();
 }
 
 std::uint64_t CContentReader::GetPlainLength(const COperandDict& parameters)
@@ -355,15 +366,40 @@ bool CContentReader::IsAtEndOfImage()
     return false;
 }
 
+/// Whether the next word is one of content: data that hold "EI" by chance go on with any bytes.
+bool CContentReader::IsBeforeContent()
+{
+    const std::uint64_t position = GetPosition();
+    while (IsWhitespace(PeekByte()) && !IsAtRealEnd()) Next();
+    bool is_text = true;
+    while (is_text && !IsAtRealEnd() && IsRegular(PeekByte())) {
+        const std::uint8_t byte = Next();
+        is_text = byte > ' ' && byte < 127;
+    }
+    SetPosition(position);
+    return is_text;
+}
+
 /// `is_text`: "EI" can't be a part of the data, and is often glued to them.
 std::string_view CContentReader::ReadUntilEndOfImage(std::uint64_t start, bool is_text)
 {
     bool after_blank = true;
+    // The first end before something odd, should there be no better one.
+    std::uint64_t doubtful_end = 0, behind_doubtful_end = 0;
     while (!IsAtRealEnd()) {
         const std::uint64_t position = GetPosition();
-        if (after_blank && IsAtEndOfImage()) return KeepRange(start, position);
+        if (after_blank && IsAtEndOfImage()) {
+            if (is_text || IsBeforeContent()) return KeepRange(start, position);
+            if (!behind_doubtful_end) doubtful_end = position, behind_doubtful_end = GetPosition();
+            continue;
+        }
         after_blank = is_text || IsWhitespace(PeekByte());
         Next();
+        if (behind_doubtful_end && !doubtful_bytes_.TryTake()) break;
+    }
+    if (behind_doubtful_end) {
+        SetPosition(behind_doubtful_end);
+        return KeepRange(start, doubtful_end);
     }
     // All the rest may be missing.
     is_complete_ = false;

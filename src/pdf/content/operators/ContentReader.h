@@ -46,6 +46,8 @@ private:
     std::uint64_t GetPlainLength(const COperandDict& parameters);
     std::string_view ReadUntilEndOfImage(std::uint64_t start, bool is_text = false);
     bool IsAtEndOfImage();
+    bool EndsImageBehind(std::uint64_t start, std::uint64_t length);
+    bool IsBeforeContent();
     std::string_view KeepRange(std::uint64_t start, std::uint64_t end);
 
     OS::CClusterHeap& heap_;
@@ -54,6 +56,10 @@ private:
     std::uint32_t count_ = 0;
     std::uint32_t depth_ = 0;
     bool is_in_image_ = false;
+    /// What may be decoded to find the ends of images.
+    COutputBudget inline_output_{Limits::InlineOutput};
+    /// How far such an end is looked for behind one that may be none.
+    CStepBudget doubtful_bytes_{Limits::DoubtfulBytes};
     bool is_complete_ = true;
 };
 

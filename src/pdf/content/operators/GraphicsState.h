@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/Matrix.h"
-#include "pdf/content/colors/ColorSpace.h"
+#include "pdf/content/colors/DeviceSpaces.h"
 #include "pdf/core/text/Font.h"
 
 #include <memory>
@@ -60,6 +60,8 @@ struct GraphicsState {
     /// The soft-mask dictionary, and user space at the moment when it was set.
     IDictionary* soft_mask = nullptr;
     qv_matrix soft_mask_matrix;
+    /// Null for the device's own.
+    DeviceSpacesPtr device_spaces;
     RenderingIntent intent = RenderingIntent::RelativeColorimetric;
     bool adjusts_strokes = false;
     /// The glyph that is being drawn takes the colours of its text.
