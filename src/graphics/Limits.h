@@ -15,6 +15,11 @@ constexpr std::uint32_t DrawnTiles = 200;
 constexpr std::uint64_t DrawnDashes = 5'000'000;
 /// Pixels a side of a soft mask.
 constexpr std::int32_t MaskSide = 5000;
+/// The same of a shading that is a function of the place, which takes long, and of a mesh. Both are smooth.
+constexpr std::int32_t FunctionSide = 1000;
+constexpr std::int32_t MeshSide = 2500;
+/// Pixels that one mesh may paint, however much of it lies over itself.
+constexpr std::uint64_t MeshPixels = 1 << 28;
 /// Masks, pattern cells and glyphs that are drawn inside each other, each by a renderer of its own.
 constexpr std::uint32_t NestedRenderers = 8;
 /// Pixels of a mask or cell that take as long as one operator.

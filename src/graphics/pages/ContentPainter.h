@@ -177,6 +177,9 @@ private:
     Drawing::BrushPtr MakePatternBrush(const GraphicsState& state, const PDF::Content::ColorState& color, float alpha);
     Drawing::BrushPtr MakeShadingBrush(const GraphicsState& state, PDF::IDictionary& shading, const qv_matrix& matrix,
                                        bool shows_background);
+    /// Of a kind that brushes don't know.
+    Drawing::BrushPtr DrawShadingBrush(const GraphicsState& state, PDF::IDictionary& shading,
+                                       const PDF::ICSTransformer& space, const qv_matrix& matrix, bool is_pattern);
     Drawing::BrushPtr MakeTilingBrush(PDF::IStreamObject& pattern, const PDF::Content::ColorState& color,
                                       const qv_matrix& matrix);
     DrawContent MakeCellContent(PDF::IStreamObject& pattern, const PDF::Content::ColorState& color);

@@ -1,7 +1,9 @@
 // Colours, patterns and shadings as brushes.
 #include "graphics/pages/ContentPainter.h"
+#include "graphics/pages/CoveringPicture.h"
 #include "pdf/content/colors/Function.h"
 #include "pdf/content/colors/Shading.h"
+#include "pdf/content/colors/ShadingPicture.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/objects/ValueConversions.h"
 
@@ -71,15 +73,13 @@ static void AddBackground(std::vector<Drawing::GradientStop>& stops, const Drawi
 Drawing::BrushPtr CContentPainter::MakeShadingBrush(const GraphicsState& state, IDictionary& shading,
                                                     const qv_matrix& matrix, bool shows_background)
 {
-    const ColorSpacePtr space = service_.GetColorSpace(ColorSpaceFamily::DeviceGray, shading.Get("ColorSpace"));
+    const ColorSpacePtr space = state.device_spaces
+                                    ? state.device_spaces->Get(service_, shading.Get("ColorSpace"))
+                                    : service_.GetColorSpace(ColorSpaceFamily::DeviceGray, shading.Get("ColorSpace"));
     const FunctionNumbers coords = ReadNumbers(shading.GetArray("Coords"));
     const std::int32_t type = std::int32_t(shading.GetNumber("ShadingType", 0));
-    if (!space) return nullptr;
-    if (type == 1) {
-        float rgb[3];
-        if (!ReadMiddleColor(shading, *space, state.intent, rgb)) return nullptr;
-        return Drawing::Brush::CreateSolid({rgb[0], rgb[1], rgb[2], 1});
-    }
+    if (!space || space->LeavesNoMarks()) return nullptr;
+    if (IsDrawnShading(type)) return DrawShadingBrush(state, shading, *space, matrix, shows_background);
     if ((type != 2 && type != 3) || coords.size() < (type == 2 ? 4u : 6u)) return nullptr;
     std::vector<Drawing::GradientStop> stops;
     for (const GradientColorStop& stop : ReadShadingColorStops(shading, *space, state.intent, 64))
@@ -108,11 +108,40 @@ Drawing::BrushPtr CContentPainter::MakeShadingBrush(const GraphicsState& state, 
     return brush;
 }
 
+Drawing::BrushPtr CContentPainter::DrawShadingBrush(const GraphicsState& state, IDictionary& shading,
+                                                    const ICSTransformer& space, const qv_matrix& matrix,
+                                                    bool is_pattern)
+{
+    const qv_matrix to_pixels = matrix * target_.GetScale();
+    // Patterns are kept for shapes elsewhere.
+    const Drawing::PixelSize all = target_.GetPixelSize();
+    Drawing::PixelRect area = is_pattern ? Drawing::PixelRect{0, 0, all.width, all.height} : target_.GetClipBox();
+    const FunctionNumbers background = ReadNumbers(shading.GetArray("Background"));
+    const bool shows_background = is_pattern && !background.empty();
+    if (!shows_background) area = area.Intersected(GetPixels(GetShadingBounds(shading, space), to_pixels));
+    if (area.IsEmpty()) return nullptr;
+    const bool is_function = shading.GetNumber("ShadingType", 0) == 1;
+    CCoveringPicture picture(target_, area, is_function ? Limits::FunctionSide : Limits::MeshSide);
+    if (shows_background) {
+        float rgb[3] = {};
+        space.Convert(background, rgb, state.intent);
+        picture.GetTarget().Clear({rgb[0], rgb[1], rgb[2], 1});
+    }
+    CStepBudget pixels(Limits::MeshPixels);
+    DrawShading(shading, space, state.intent, to_pixels * picture.GetMatrix(), !shows_background, picture.GetBitmap(),
+                pixels);
+    // Functions take as long for a pixel as other things for many.
+    const std::uint64_t painted = Limits::MeshPixels - pixels.GetLeft();
+    if (!PDF::Content::CContentWalker::TakeRunningSteps(is_function ? painted : painted / Limits::PixelsOfStep))
+        return nullptr;
+    return picture.MakeBrush();
+}
+
 /// Where a shading paints, in its own space. Null for everywhere.
-static Drawing::GeometryPtr GetShadingArea(IDictionary& shading)
+static Drawing::GeometryPtr GetShadingArea(IDictionary& shading, bool is_pattern)
 {
     if (IArray* box = shading.GetArray("BBox")) return Drawing::Geometry::CreateRectangle(ArrayToRect(box));
-    if (shading.GetNumber("ShadingType", 0) != 1) return nullptr;
+    if (shading.GetNumber("ShadingType", 0) != 1 || (is_pattern && shading.GetArray("Background"))) return nullptr;
     const FunctionNumbers domain = ReadNumbers(shading.GetArray("Domain"));
     const qv_rect area = domain.size() < 4
                              ? qv_rect(0, 0, 1, 1)
@@ -124,7 +153,7 @@ CContentPainter::CPatternArea::CPatternArea(CContentPainter& painter, const PDF:
 {
     IDictionary* shading =
         color.pattern && !As<IStreamObject>(color.pattern) ? AsDictionary(color.pattern->Get("Shading")) : nullptr;
-    const Drawing::GeometryPtr area = shading ? GetShadingArea(*shading) : nullptr;
+    const Drawing::GeometryPtr area = shading ? GetShadingArea(*shading, true) : nullptr;
     if (!area) return;
     Drawing::Target& target = painter.target_;
     const qv_matrix user = target.GetTransform();
@@ -141,7 +170,7 @@ void CContentPainter::PaintShading(const GraphicsState& state, IDictionary& shad
     brush->SetOpacity(GetFillAlpha(state));
     // Everything that the clip leaves, or the shading's own area.
     target_.SetTransform({});
-    const Drawing::GeometryPtr area = GetShadingArea(shading);
+    const Drawing::GeometryPtr area = GetShadingArea(shading, false);
     const Drawing::GeometryPtr shape =
         area ? area->Transformed(GetMatrix(state)) : Drawing::Geometry::CreateRectangle(GetVisibleArea());
     const CObjectLayer layer(*this, state, *shape, {});

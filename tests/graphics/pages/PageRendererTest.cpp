@@ -71,6 +71,16 @@ std::string MakePattern(const std::string& box, int step_x, int step_y, const st
                             content);
 }
 
+/// A shading over the page whose data are bytes: places, then colours.
+std::string MakeMesh(int type, const std::string& more, const std::vector<int>& bytes)
+{
+    const bool has_function = more.find("Function") != std::string::npos;
+    return MakeStreamObject("/ShadingType " + std::to_string(type) +
+                                "/ColorSpace/DeviceRGB/BitsPerCoordinate 8/BitsPerComponent 8/BitsPerFlag 8" + more +
+                                "/Decode[0 100 0 100 0 1" + (has_function ? "]" : " 0 1 0 1]"),
+                            std::string(bytes.begin(), bytes.end()));
+}
+
 const std::string RedToBlue = "/ColorSpace/DeviceRGB/Coords[0 0 100 0]/Extend[true true]"
                               "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>";
 
@@ -103,9 +113,9 @@ const std::vector<SPageCase> Cases = {
      "/Pattern cs /P scn 0 0 100 100 re f",
      {{10, 50, White}, {21, 50, 0xC90036}, {90, 50, White}},
      "/Pattern<</P<</PatternType 2/Shading<</ShadingType 2/BBox[20 20 70 70]" + RedToBlue + ">>>>>>"},
-    {"FunctionsOfThePlaceShowTheirMiddle",
+    {"ShadingsMayBeFunctionsOfThePlace",
      "/Sh sh",
-     {{10, 10, 0x808000}, {70, 50, White}},
+     {{10, 10, 0x331A00}, {40, 80, 0xCCCC00}, {70, 50, White}},
      "/Shading<</Sh<</ShadingType 1/ColorSpace/DeviceRGB/Matrix[50 0 0 100 0 0]/Function 5 0 R>>>>",
      MakeStreamObject("/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]", "{ 0 }")},
     {"BlanksClipNothing", "BT 7 Tr /F1 50 Tf 10 10 Td ( ) Tj ET 0 0 60 60 re f", {{30, 30, Black}}, Helvetica},
@@ -225,6 +235,36 @@ const std::vector<SPageCase> Cases = {
     {"RoundDashesMayHaveNoLength",
      "12 w 1 J [20 24 0 24] 0 d 0 50 m 100 50 l S",
      {{10, 50, Black}, {44, 50, Black}, {32, 50, White}, {56, 50, White}}},
+    {"FunctionsOfThePlaceHaveABackground",
+     "/Pattern cs /P scn 0 0 100 100 re f",
+     {{60, 10, 0x331A00}, {30, 50, Blue}},
+     "/Pattern<</P<</PatternType 2/Matrix[1 0 0 1 50 0]/Shading<</ShadingType 1/ColorSpace/DeviceRGB"
+     "/Matrix[50 0 0 100 0 0]/Background[0 0 1]/Function 5 0 R>>>>>>",
+     MakeStreamObject("/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]", "{ 0 }")},
+    {"TrianglesShareSides",
+     "/Sh sh",
+     {{10, 30, 0x994D00}, {90, 70, 0x001A99}, {50, 50, 0x008000}},
+     "/Shading<</Sh 5 0 R>>",
+     // A point a row, with its colour.
+     MakeMesh(4, "", {0, 0,   0,   255, 0,   0, //
+                      0, 0,   255, 0,   255, 0, //
+                      0, 255, 0,   0,   0,   0, //
+                      1, 255, 255, 0,   0,   255})},
+    {"PatchesShareSides",
+     "/Sh sh",
+     {{25, 50, 0x800000}, {74.8, 50, 0x800080}, {2, 98, 0x0A0000}, {98, 2, 0x0A00F5}},
+     "/Shading<</Sh 5 0 R>>",
+     // Round the left half from below on, then on from its right side round the other half.
+     MakeMesh(6, "", {0,   0,   0,  0,   85, 0,   170, 0,   255, 42,  255, 85,  255, 127, 255, 127, 170, 127, 85,
+                      127, 0,   85, 0,   42, 0,   0,   0,   0,   0,   0,   0,   255, 0,   0,   255, 0,   0, //
+                      2,   170, 0,  212, 0,  255, 0,   255, 85,  255, 170, 255, 255, 212, 255, 170, 255, 0,   0,
+                      255, 0,   0,  255})},
+    {"LatticesHaveRows",
+     "/Pattern cs /P scn 0 0 100 100 re f",
+     {{50, 25, HalfGrey}, {10, 10, 0xE6E6E6}, {50, 75, White}},
+     "/Pattern<</P<</PatternType 2/Shading 5 0 R>>>>",
+     MakeMesh(5, "/VerticesPerRow 2/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 1 1]/C1[0 0 0]>>",
+              {0, 0, 0, 255, 0, 255, 0, 128, 0, 255, 128, 255})},
     // Groups and masks
     {"GroupsThatBlendSeeWhatLiesBelow",
      "0 1 1 rg 0 0 70 50 re f /H gs /G Do",
@@ -374,6 +414,28 @@ INSTANTIATE_TEST_SUITE_P(Probes, PageRendering,
                          });
 
 } // namespace
+
+TEST(PageRenderer, FineCellsAreAsDarkAsTheirContent)
+{
+    const SPageCase test{"",
+                         "/Pattern cs /P scn 0 0 100 100 re f",
+                         {},
+                         "/Pattern<</P 5 0 R>>",
+                         MakeStreamObject("/PatternType 1/PaintType 1/TilingType 1/Resources<<>>/BBox[0 0 2.5 2.5]"
+                                          "/XStep 2.5/YStep 2.5",
+                                          "0 0 1 1 re f")};
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(MakePage(test)));
+    for (const double dpi : {72, 150, 300}) {
+        const qv_matrix matrix = document->GetPages()->GetPage(0)->GetDisplayMatrix(1, 0, 0, 0, dpi);
+        const auto picture = document->GetPages()->GetPage(0)->RenderToBitmap({}, &matrix, 0, 0);
+        double sum = 0;
+        const std::uint32_t side = picture->GetWidth();
+        for (std::uint32_t y = 0; y < side; ++y)
+            for (std::uint32_t x = 0; x < side; ++x) sum += picture->GetRow(y)[3 * x];
+        EXPECT_NEAR(1 - sum / side / side / 255, 0.16, 0.01) << dpi;
+    }
+}
 
 TEST(PageRenderer, FlagsChangeWhatShows)
 {

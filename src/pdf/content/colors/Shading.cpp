@@ -1,42 +1,12 @@
 #include "pdf/content/colors/Shading.h"
 
-#include "pdf/content/colors/Function.h"
+#include "pdf/content/colors/ShadingFunction.h"
 
 #include <cmath>
 
 namespace QV::PDF {
 
 namespace {
-
-/// One function for all components, or one for each.
-class CShadingFunction {
-public:
-    explicit CShadingFunction(IObject* object)
-    {
-        IArray* array = As<IArray>(object);
-        if (!array) functions_.push_back(CPDFFunction::Create(object));
-        for (std::uint32_t index = 0; array && index < array->GetCount(); ++index)
-            functions_.push_back(CPDFFunction::Create(array->Get(index)));
-    }
-    bool IsUsable() const { return !functions_.empty() && functions_[0]; }
-    const CPDFFunction& GetFirst() const { return *functions_[0]; }
-
-    void Evaluate(std::span<const float> inputs, FunctionNumbers& components)
-    {
-        if (functions_.size() == 1) {
-            functions_[0]->Evaluate(inputs, components);
-            return;
-        }
-        components.assign(functions_.size(), 0);
-        for (std::size_t index = 0; index < functions_.size(); ++index)
-            if (functions_[index] && functions_[index]->Evaluate(inputs, output_) && !output_.empty())
-                components[index] = output_[0];
-    }
-
-private:
-    std::vector<std::unique_ptr<CPDFFunction>> functions_;
-    FunctionNumbers output_;
-};
 
 /// Where pieces meet the colour may jump: both sides get a stop.
 void AddBounds(const CPDFFunction& function, float low, float high, std::vector<float>& inputs)
@@ -77,19 +47,6 @@ GradientStops ReadShadingColorStops(IDictionary& shading, const ICSTransformer& 
         stops.push_back(stop);
     }
     return stops;
-}
-
-bool ReadMiddleColor(IDictionary& shading, const ICSTransformer& space, RenderingIntent intent, float (&rgb)[3])
-{
-    CShadingFunction function(shading.Get("Function"));
-    if (!function.IsUsable()) return false;
-    FunctionNumbers domain = ReadNumbers(shading.GetArray("Domain"));
-    if (domain.size() < 4) domain = {0, 1, 0, 1};
-    const float middle[] = {(domain[0] + domain[1]) / 2, (domain[2] + domain[3]) / 2};
-    FunctionNumbers components(space.GetComponentCount());
-    function.Evaluate(middle, components);
-    space.Convert(components, rgb, intent);
-    return true;
 }
 
 } // namespace QV::PDF

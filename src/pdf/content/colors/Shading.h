@@ -20,9 +20,6 @@ using GradientStops = std::vector<GradientColorStop>;
 GradientStops ReadShadingColorStops(IDictionary& shading, const ICSTransformer& space, RenderingIntent intent,
                                     std::uint32_t count);
 
-/// What a shading that is a function of the place has in the middle. False without a function.
-bool ReadMiddleColor(IDictionary& shading, const ICSTransformer& space, RenderingIntent intent, float (&rgb)[3]);
-
 /// From one colour to the other, bent by the exponent.
 IDictionary* WriteExponentialFunction(CObjectStorage& storage, const GradientColorStop& start,
                                       const GradientColorStop& end, double exponent = 1);

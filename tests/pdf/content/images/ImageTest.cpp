@@ -1,6 +1,7 @@
 #include "ImageFile.h"
 #include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/objects/StreamData.h"
+#include "system/imaging/Jpeg2000.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -119,6 +120,42 @@ TEST(Image, SharedContentFollowsEdits)
     EXPECT_EQ(PDF::Content::GetSharedContent(stream, nullptr), content);
     WriteStreamData(file.GetService(), Tools::MakeStream("q"), &stream);
     EXPECT_EQ(PDF::Content::GetSharedContent(stream, nullptr)->GetOperators().size(), 1u);
+}
+
+/// A picture of 8 by 8 pixels with the value 1, which a palette in the file calls green.
+static std::string MakeIndexedJpeg2000()
+{
+    struct CSink final : IByteSink {
+        void Write(const void* data, std::size_t count) override
+        {
+            bytes.append(static_cast<const char*>(data), count);
+        }
+        std::string bytes;
+    } sink;
+    const std::string row(8, 1);
+    Imaging::WriteJpeg2000(sink, {8, 8, 1, 100}, [&] { return reinterpret_cast<const std::uint8_t*>(row.data()); });
+    const auto box = [](const char* type, const std::string& data) {
+        const std::size_t size = data.size() + 8;
+        return std::string{0, 0, char(size >> 8), char(size)} + type + data;
+    };
+    const auto bytes = [](std::initializer_list<int> values) { return std::string(values.begin(), values.end()); };
+    const std::string palette = bytes({0, 2, 3, 7, 7, 7, 255, 0, 0, 0, 255, 0});
+    return box("jP  ", "\r\n\x87\n") + box("ftyp", "jp2 " + bytes({0, 0, 0, 0}) + "jp2 ") +
+           box("jp2h", box("ihdr", bytes({0, 0, 0, 8, 0, 0, 0, 8, 0, 1, 7, 7, 0, 0})) +
+                           box("colr", bytes({1, 0, 0, 0, 0, 0, 16})) + box("pclr", palette) +
+                           box("cmap", bytes({0, 0, 1, 0, 0, 0, 1, 1, 0, 0, 1, 2}))) +
+           box("jp2c", sink.bytes.substr(sink.bytes.find("\xFF\x4F\xFF\x51")));
+}
+
+TEST(Image, SpacesOfTheDocumentReplaceThoseOfTheData)
+{
+    const std::string data = MakeIndexedJpeg2000(), image = "/Width 8/Height 8/Filter/JPXDecode";
+    const auto get_color = [&](const std::string& space) {
+        return *CImageFile(image + space, data).Decode(8, 8).colors->GetPixels(4) & 0xFFFFFF;
+    };
+    EXPECT_EQ(get_color(""), 0x00FF00u);
+    EXPECT_EQ(get_color("/ColorSpace/DeviceRGB"), 0x00FF00u);
+    EXPECT_EQ(get_color("/ColorSpace[/Indexed/DeviceRGB 1<FF00000000FF>]"), 0x0000FFu);
 }
 
 TEST(Image, SamplesInPictureFormatsAreRead)
