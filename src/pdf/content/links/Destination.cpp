@@ -1,6 +1,6 @@
 #include "pdf/content/links/Destination.h"
 
-#include "pdf/content/links/NameTree.h"
+#include "base/Guards.h"
 #include "pdf/content/pages/Pages.h"
 
 namespace QV::PDF {
@@ -88,6 +88,50 @@ std::vector<SNamedDestination> ListNamedDestinations(IDictionary& catalog)
         for (const auto& entry : old->GetEntries()) add(entry.key, entry.value, true);
     for (const SNameTreeEntry& entry : ListNameTree(GetNameTree(catalog))) add(entry.key, entry.value, false);
     return found;
+}
+
+/// Links, bookmarks, actions and whatever else a file has.
+static void RenameInLinks(IDictionary& catalog, const NameChanges& names)
+{
+    CVisitedSet<const IObject*> visited;
+    std::vector<IObject*> pending = {&catalog};
+    while (!pending.empty()) {
+        IObject* object = ResolveObject(pending.back());
+        pending.pop_back();
+        if (!object || !object->IsContainer() || !visited.Enter(object)) continue;
+        if (IArray* array = As<IArray>(object)) {
+            pending.insert(pending.end(), array->GetElements().begin(), array->GetElements().end());
+            continue;
+        }
+        IDictionary& dictionary = *AsDictionary(object);
+        for (const auto& entry : dictionary.GetEntries())
+            if (entry.value->IsContainer() || entry.value->GetType() == ObjectType::Indirect)
+                pending.push_back(entry.value);
+        // "D" of other actions is about other files.
+        const std::string_view key = dictionary.GetNameValue("S") == "GoTo" ? "D" : "Dest";
+        IObject* place = dictionary.Get(key);
+        const auto change = names.find(GetKeyBytes(place));
+        if (change == names.end()) continue;
+        CObjectStorage& storage = catalog.GetFactory();
+        if (As<IName>(place))
+            dictionary.Set(key, storage.MakeName(change->second));
+        else
+            dictionary.Set(key, storage.MakeString(change->second));
+    }
+}
+
+void RenameDestinations(IDictionary& catalog, const NameChanges& names)
+{
+    if (names.empty()) return;
+    if (IDictionary* old = catalog.GetDictionary("Dests"))
+        for (const auto& [name, other] : names) {
+            IObject* place = old->GetRaw(name);
+            if (!place) continue;
+            old->Set(other, place->IsContainer() ? catalog.GetFactory().MakeReference(place) : place);
+            old->Remove(name);
+        }
+    if (IDictionary* tree = GetNameTree(catalog)) RenameInNameTree(*tree, names);
+    RenameInLinks(catalog, names);
 }
 
 void AddNamedDestination(IDictionary& catalog, const SNamedDestination& destination)

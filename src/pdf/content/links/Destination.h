@@ -1,6 +1,7 @@
 // Where links, outline items and actions lead.
 #pragma once
 
+#include "pdf/content/links/NameTree.h"
 #include "pdf/core/DocProps.h"
 
 namespace QV::PDF {
@@ -27,6 +28,8 @@ struct SNamedDestination {
     bool is_old;
 };
 std::vector<SNamedDestination> ListNamedDestinations(IDictionary& catalog);
+/// Everything in the document that leads to these places knows them by their new names.
+void RenameDestinations(IDictionary& catalog, const NameChanges& names);
 /// A name that is there already stays as it is.
 void AddNamedDestination(IDictionary& catalog, const SNamedDestination& destination);
 

@@ -60,6 +60,38 @@ std::vector<SNameTreeEntry> ListNameTree(IDictionary* root)
     return entries;
 }
 
+void RenameInNameTree(IDictionary& root, const NameChanges& names)
+{
+    CObjectStorage& storage = root.GetFactory();
+    std::map<std::string, IObject*, std::less<>> entries;
+    bool has_changed = false;
+    for (const SNameTreeEntry& entry : ListNameTree(&root)) {
+        const auto change = names.find(entry.key);
+        has_changed |= change != names.end();
+        IObject* value = entry.value->IsContainer() ? storage.MakeReference(entry.value) : entry.value;
+        entries.emplace(change == names.end() ? std::string(entry.key) : change->second, value);
+    }
+    if (!has_changed) return;
+    constexpr std::uint32_t names_of_leaf = 64;
+    IArray* leaves = storage.MakeArray();
+    for (auto next = entries.begin(); next != entries.end();) {
+        IDictionary* leaf = storage.MakeDictionary();
+        IArray* list = storage.MakeArray();
+        IArray* limits = storage.MakeArray();
+        limits->Add(storage.MakeString(next->first));
+        for (std::uint32_t count = 0; count < names_of_leaf && next != entries.end(); ++count, ++next) {
+            list->Add(storage.MakeString(next->first));
+            list->Add(next->second);
+        }
+        limits->Add(storage.MakeString(std::prev(next)->first));
+        leaf->Set("Limits", limits);
+        leaf->Set("Names", list);
+        leaves->Add(storage.MakeReference(leaf));
+    }
+    for (const std::string_view key : {"Names", "Limits"}) root.Remove(key);
+    root.Set("Kids", leaves);
+}
+
 static void WidenLimits(IDictionary& node, std::string_view key)
 {
     IArray* limits = node.GetArray("Limits");

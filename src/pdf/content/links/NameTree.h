@@ -3,6 +3,8 @@
 
 #include "pdf/core/objects/Containers.h"
 
+#include <map>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -20,6 +22,11 @@ struct SNameTreeEntry {
     IObject* value;
 };
 std::vector<SNameTreeEntry> ListNameTree(IDictionary* root);
+
+/// From old names to new ones.
+using NameChanges = std::map<std::string, std::string, std::less<>>;
+/// Writes the tree anew when it has one of the old names.
+void RenameInNameTree(IDictionary& root, const NameChanges& names);
 
 /// Puts a new key into its place. The key must not be there yet.
 void InsertIntoNameTree(IDictionary& root, std::string_view key, IObject* value);

@@ -70,11 +70,6 @@ bool CPage::ApplyRedactions(IDictionary* only)
     annotation_eraser.Erase();
     copies.Remove(GetObject());
     DropObjects();
-    // The page as it was: a small picture of it, what is told about it, and what drawing programs keep to edit it
-    // again.
-    for (const std::string_view key : {"Thumb", "Metadata", "PieceInfo"}) GetObject().Remove(key);
-    // The other description of a form has all texts of its pages.
-    if (IDictionary* form = GetService().GetDocProps().GetCatalog().GetDictionary("AcroForm")) form->Remove("XFA");
     FlattenAnnotations(AnnotationType::Redact, only, true);
     // Those that have nothing to show stay off the page, too.
     RemoveAnnotations(GetObject(), std::move(redactions));

@@ -1,8 +1,7 @@
 #include "pdf/content/redaction/TextCopies.h"
 
 #include "pdf/content/Limits.h"
-#include "pdf/content/links/OutlineSearch.h"
-#include "pdf/core/document/Metadata.h"
+#include "pdf/content/redaction/TextPlaces.h"
 #include "platform/text/TextHelpers.h"
 #include "system/CodePages.h"
 
@@ -103,15 +102,10 @@ bool CTextCopies::TakeFrom(std::u16string& text, bool is_about_page, CStepBudget
 
 void CTextCopies::Remove(IDictionary& page) const
 {
-    if (lines_.empty()) return;
     CStepBudget comparisons(Content::Limits::ComparedWords);
-    CDocProps& document = page.GetOwner().GetDocProps();
-    for (IDictionary* item : ListOutlineItems(document, page)) {
-        const IString* title = item->GetString("Title");
-        std::u16string text = title ? title->GetText() : std::u16string();
-        if (TakeFrom(text, true, comparisons)) item->Set("Title", page.GetFactory().MakeTextString(text));
-    }
-    EditDescription(document, [&](std::u16string& text) { return TakeFrom(text, false, comparisons); });
+    CleanTextPlaces(page, [&](std::u16string& text, bool is_about_page) {
+        return !lines_.empty() && TakeFrom(text, is_about_page, comparisons);
+    });
 }
 
 } // namespace QV::PDF

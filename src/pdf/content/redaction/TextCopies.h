@@ -15,7 +15,7 @@ class CTextCopies {
 public:
     /// Notes the text in an area of the page, line by line.
     CTextCopies(const CTextRegion& text, const Graphics::IRegion& area);
-    /// Puts an ellipsis in its place in the bookmarks that lead to the page, and in what the document says of itself.
+    /// Puts an ellipsis in its place wherever else the document says it: see `TextPlaces.h`.
     void Remove(IDictionary& page) const;
 
     /// In lower case, and where it stands.

@@ -58,15 +58,34 @@ std::u16string_view FindClaim(const XML::Node* root, std::u16string_view name)
     return {};
 }
 
-/// A text of an element, or of one in it: titles are lists of languages.
-bool IsDescribing(const XML::Node* text)
+/// Dates, numbers and the like, which programs have to understand.
+bool IsForPrograms(std::u16string_view property)
 {
-    constexpr std::u16string_view names[] = {u"title", u"creator", u"description", u"subject", u"Keywords"};
-    for (const XML::Node* node = text->GetParent(); node; node = node->GetParent()) {
-        const std::u16string_view name = node->GetName();
-        if (std::ranges::find(names, name.substr(name.find(u':') + 1)) != std::end(names)) return true;
+    constexpr std::u16string_view names[] = {u"part", u"conformance", u"amd",     u"rev",  u"format",
+                                             u"when", u"about",       u"schemas", u"lang", u"Trapped"};
+    property.remove_prefix(property.find(u':') + 1);
+    return property.ends_with(u"Date") || property.ends_with(u"ID") ||
+           std::ranges::find(names, property) != std::end(names);
+}
+
+bool IsInText(const XML::Node* node)
+{
+    for (; node; node = node->GetParent())
+        if (IsForPrograms(node->GetName())) return false;
+    return true;
+}
+
+/// Many programs write simple properties as attributes.
+bool EditAttributes(XML::Node& node, const std::function<bool(std::u16string&)>& edit)
+{
+    std::vector<std::pair<std::u16string, std::u16string>> changes;
+    for (const XML::Attribute* one = node.GetFirstAttribute(); one; one = one->GetNextAttribute()) {
+        const std::u16string_view name = one->GetName();
+        if (name.starts_with(u"xmlns") || name.starts_with(u"rdf:") || IsForPrograms(name)) continue;
+        if (std::u16string text(one->GetValue()); edit(text)) changes.emplace_back(name, text);
     }
-    return false;
+    for (const auto& [name, text] : changes) node.SetAttribute(name, text);
+    return !changes.empty();
 }
 
 /// Null when nothing was changed.
@@ -76,8 +95,9 @@ StreamPtr EditPacket(IStream& packet, const std::function<bool(std::u16string&)>
     document->Load(packet);
     bool has_changed = false;
     for (XML::Node* node = document->GetRoot(); node; node = const_cast<XML::Node*>(GetNextNode(node))) {
+        if (node->GetType() == XML::NodeType::Element && IsInText(node)) has_changed |= EditAttributes(*node, edit);
         std::u16string text(node->GetType() == XML::NodeType::Text ? node->GetValue() : std::u16string_view());
-        if (text.empty() || !IsDescribing(node) || !edit(text)) continue;
+        if (text.empty() || !IsInText(node) || !edit(text)) continue;
         node->SetValue(text);
         has_changed = true;
     }
@@ -128,11 +148,20 @@ void CDocProps::SetMetadata(std::optional<std::u16string_view> packet)
     SetMetadataStream(GetCatalog(), CreateMemoryStream(text.data(), text.size()));
 }
 
+void EditTexts(IDictionary& information, const std::function<bool(std::u16string& text)>& edit)
+{
+    std::vector<std::pair<std::string, std::u16string>> changes;
+    for (const auto& entry : information.GetEntries()) {
+        const IString* string = As<IString>(ResolveObject(entry.value));
+        std::u16string text = string ? string->GetText() : std::u16string();
+        if (!entry.key.ends_with("Date") && edit(text)) changes.emplace_back(entry.key, text);
+    }
+    for (const auto& [key, text] : changes) information.Set(key, information.GetFactory().MakeTextString(text));
+}
+
 void EditDescription(CDocProps& document, const std::function<bool(std::u16string& text)>& edit)
 {
-    for (const char16_t* key : {u"Title", u"Author", u"Subject", u"Keywords"})
-        if (std::optional<std::u16string> text = document.GetInfoText(key); text && edit(*text))
-            document.SetInfoText(key, *text);
+    EditTexts(document.GetInfo(), edit);
     IDictionary& catalog = document.GetCatalog();
     try {
         const StreamPtr packet = GetMetadataStream(catalog);

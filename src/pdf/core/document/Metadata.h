@@ -14,8 +14,10 @@ StreamPtr GetMetadataStream(IDictionary& owner);
 /// Stores it without a filter, so that programs find it that know nothing of PDF.
 void SetMetadataStream(IDictionary& owner, const StreamPtr& packet);
 
-/// Hands out title, author, subject and keywords of the document, wherever it keeps them; `edit` answers whether it has
-/// changed a text.
+/// Hands out all texts by which the document describes itself, those of its own making too; `edit` answers whether it
+/// has changed a text.
 void EditDescription(CDocProps& document, const std::function<bool(std::u16string& text)>& edit);
+/// The same for one dictionary, as articles have them besides the document.
+void EditTexts(IDictionary& information, const std::function<bool(std::u16string& text)>& edit);
 
 } // namespace QV::PDF

@@ -1,4 +1,5 @@
 #include "pdf/content/Page.h"
+#include "pdf/content/links/Destination.h"
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/objects/StreamData.h"
@@ -223,13 +224,16 @@ TEST(Redaction, FollowsTheMatrixOfForms)
 TEST(Redaction, CopiesOfTheTextGoToo)
 {
     const ISmartPtr<CDoc> document = CDoc::Create();
-    const std::string packet =
-        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='rdf'><rdf:Description "
-        "xmlns:dc='dc' xmlns:xmp='xmp'><dc:title><rdf:Alt><rdf:li>A Secret Name</rdf:li></rdf:Alt>"
-        "</dc:title><xmp:CreatorTool>Secret Writer</xmp:CreatorTool></rdf:Description></rdf:RDF>"
-        "</x:xmpmeta>";
+    const std::string packet = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='rdf'><rdf:Description "
+                               "xmlns:dc='dc' xmlns:xmp='xmp' xmlns:own='own' own:Client='The Secret "
+                               "Name'><dc:title><rdf:Alt><rdf:li>A Secret Name</rdf:li></rdf:Alt>"
+                               "</dc:title><xmp:CreatorTool>Secret Writer</xmp:CreatorTool><own:Project>Secret "
+                               "Name</own:Project></rdf:Description></rdf:RDF>"
+                               "</x:xmpmeta>";
     document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R/Outlines 6 0 R/AcroForm<</Fields[]/XFA(Secret Name)>>>>",
+        {"<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R/Outlines 6 0 R/AcroForm<</Fields[]/XFA(Secret "
+         "Name)>>/Threads[<</I<</Title(Secret Name)>>>>]"
+         "/Names<</Dests<</Names[(Public)[10 0 R/Fit](Secret_Name)[3 0 R/XYZ 1 2 3]]>>>>>>",
          "<</Type/Pages/Count 2/Kids[3 0 R 10 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1"
          "/BaseFont/Courier>>>>>>/Annots[<</Subtype/Redact/Rect[0 45 90 60]>>"
@@ -238,15 +242,19 @@ TEST(Redaction, CopiesOfTheTextGoToo)
          MakeStreamObject("/Type/Metadata/Subtype/XML", packet), "<</First 7 0 R/Last 9 0 R/Count 3>>",
          "<</Title(1. Secret name)/Parent 6 0 R/Next 8 0 R/Dest[3 0 R/Fit]>>",
          "<</Title(Secret)/Parent 6 0 R/Next 9 0 R/Dest[3 0 R/Fit]>>",
-         "<</Title(Public)/Parent 6 0 R/Dest[10 0 R/Fit]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>",
-         "<</Title(A Secret Name)/Creator(Secret Writer)>>"},
+         "<</Title(Public)/Parent 6 0 R/Dest(Secret_Name)>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>",
+         "<</Title(A Secret Name)/Creator(Secret Writer)/Project(Secret Name)>>"},
         "/Root 1 0 R/Info 11 0 R")));
     EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
     const std::string file = SavePlain(*document);
-    for (const char* gone : {"Secret Name", "Secret name", "(Secret)", "secret.name"})
+    for (const char* gone : {"Secret Name", "Secret_Name", "Secret name", "(Secret)", "secret.name"})
         EXPECT_EQ(file.find(gone), file.npos) << gone;
     for (const char* left : {"<312e2083>", "(Public)", "Secret Writer", "(here)"})
         EXPECT_NE(file.find(left), file.npos) << left;
+    // What led to a place still does.
+    IDictionary& catalog = document->GetCollections().GetCatalog();
+    IDictionary* last = catalog.GetDictionary("Outlines")->GetDictionary("Last");
+    EXPECT_EQ(FindDestination(document->GetDOMService().GetDocProps(), last->Get("Dest")).value().top, 2);
 }
 
 TEST(Redaction, ChangesNothingWhenItFails)
