@@ -76,25 +76,76 @@ void CheckFilter(const Picture& picture, bool is_indexed, ImageFilter filter)
     if (!fits) ThrowError(Error::InvalidParam);
 }
 
-/// The samples as they are, colours only. `edit`, which may be empty, changes them on the way.
-StreamPtr ReadSamples(CImageReader& reader, const IXOImage::RowEditor& edit)
+/// Copies the samples of one row that `takes` chooses by their number in the pixel.
+template<class Takes>
+void CopySamples(const std::uint8_t* source, const ImageLayout& layout, std::vector<std::uint8_t>& row, Takes takes)
+{
+    std::fill(row.begin(), row.end(), 0);
+    std::size_t from = 0, to = 0;
+    for (std::uint32_t x = 0; x < layout.width; ++x)
+        for (std::uint32_t sample = 0; sample < layout.components; ++sample, from += layout.bits) {
+            if (!takes(sample)) continue;
+            if (layout.bits >= 8) {
+                std::copy_n(source + from / 8, layout.bits / 8, row.data() + to / 8);
+            } else {
+                const std::uint32_t value =
+                    source[from / 8] >> (8 - layout.bits - from % 8) & ((1u << layout.bits) - 1);
+                row[to / 8] |= std::uint8_t(value << (8 - layout.bits - to % 8));
+            }
+            to += layout.bits;
+        }
+}
+
+/// Colours and alpha of a picture, each for itself and with as many bits as they have.
+struct Samples {
+    StreamPtr colors = CreatePixelStream();
+    StreamPtr alpha = CreatePixelStream();
+};
+
+/// `edit`, which may be empty, changes the colours on the way.
+Samples ReadSamples(CImageReader& reader, const IXOImage::RowEditor& edit)
 {
     const ImageLayout& layout = reader.GetLayout();
-    const std::uint32_t colors = layout.space ? layout.space->GetComponentCount() : 1, step = layout.components;
-    const bool has_surplus = colors != step && layout.bits == 8;
-    const StreamPtr samples = CreatePixelStream();
-    std::vector<std::uint8_t> row(has_surplus ? std::size_t(layout.width) * colors : layout.GetStride());
+    const std::uint32_t colors = layout.space ? layout.space->GetComponentCount() : 1;
+    const auto get_stride = [&](std::uint32_t samples) {
+        return std::size_t((std::uint64_t(layout.width) * samples * layout.bits + 7) / 8);
+    };
+    const std::uint32_t alpha = layout.alpha.value_or(layout.components);
+    Samples samples;
+    std::vector<std::uint8_t> color_row(get_stride(colors)), alpha_row(get_stride(1));
     std::uint32_t y = 0;
     reader.ReadRows([&](const std::uint8_t* source) {
-        const std::uint32_t skipped = layout.alpha.value_or(step);
-        if (!has_surplus) std::copy_n(source, row.size(), row.begin());
-        for (std::size_t x = 0; has_surplus && x < layout.width; ++x)
-            for (std::uint32_t color = 0; color < colors; ++color)
-                row[x * colors + color] = source[x * step + color + (color >= skipped ? 1 : 0)];
-        if (edit) edit(y++, row);
-        samples->Write(row.data(), std::uint32_t(row.size()));
+        if (colors == layout.components)
+            std::copy_n(source, color_row.size(), color_row.begin());
+        else
+            CopySamples(source, layout, color_row, [&](std::uint32_t sample) {
+                return sample != alpha && sample - (sample > alpha ? 1 : 0) < colors;
+            });
+        if (edit) edit(y++, color_row);
+        samples.colors->Write(color_row.data(), std::uint32_t(color_row.size()));
+        if (!layout.alpha) return;
+        CopySamples(source, layout, alpha_row, [&](std::uint32_t sample) { return sample == alpha; });
+        samples.alpha->Write(alpha_row.data(), std::uint32_t(alpha_row.size()));
     });
     return samples;
+}
+
+IStreamObject* MakeSoftMask(CObjectStorage& storage, const StreamPtr& alpha, const Picture& picture, ImageFilter filter,
+                            std::uint32_t quality)
+{
+    const CImageEncoding encoding(storage, picture,
+                                  IsPictureFormat(filter) && picture.bits == 8 ? filter : ImageFilter::Flate,
+                                  ImageFilter::None, quality);
+    const StreamPtr data = EncodeData(alpha, encoding.GetSteps());
+    IStreamObject* mask = storage.MakeStream(nullptr);
+    mask->Set("Type", storage.MakeName("XObject"));
+    mask->Set("Subtype", storage.MakeName("Image"));
+    mask->Set("Width", storage.MakeNumber(picture.width));
+    mask->Set("Height", storage.MakeNumber(picture.height));
+    mask->Set("BitsPerComponent", storage.MakeNumber(picture.bits));
+    mask->Set("ColorSpace", storage.MakeName("DeviceGray"));
+    SetEncodedData(*mask, data, encoding.GetSteps());
+    return mask;
 }
 
 } // namespace
@@ -134,7 +185,12 @@ void CXOImage::Reencode(ImageFilter filter, ImageFilter outer, std::uint32_t qua
                           layout.bits};
     CheckFilter(picture, is_indexed, filter);
     const CImageEncoding encoding(GetFactory(), picture, filter, outer, quality);
-    const StreamPtr data = EncodeData(ReadSamples(reader, edit), encoding.GetSteps());
+    const Samples samples = ReadSamples(reader, edit);
+    const StreamPtr data = EncodeData(samples.colors, encoding.GetSteps());
+    const bool has_alpha = layout.alpha && GetObject().GetNumber("SMaskInData", 0) != 0;
+    IStreamObject* mask = has_alpha ? MakeSoftMask(GetFactory(), samples.alpha,
+                                                   {picture.width, picture.height, 1, picture.bits}, filter, quality)
+                                    : nullptr;
 
     // What the old data told by themselves.
     IStreamObject& image = GetStream();
@@ -147,6 +203,15 @@ void CXOImage::Reencode(ImageFilter filter, ImageFilter outer, std::uint32_t qua
     if (GetWidth() != std::int32_t(picture.width)) image.Set("Width", storage.MakeNumber(picture.width));
     if (GetHeight() != std::int32_t(picture.height)) image.Set("Height", storage.MakeNumber(picture.height));
     SetEncodedData(image, data, encoding.GetSteps());
+    image.Remove("SMaskInData");
+    if (!mask) return;
+    if (layout.is_premultiplied) {
+        IArray* matte = storage.MakeArray();
+        for (std::uint32_t color = 0; color < picture.components; ++color) matte->Add(storage.MakeNumber(0));
+        mask->Set("Matte", matte);
+    }
+    image.Set("SMask", storage.MakeReference(mask));
+    image.Remove("Mask");
 }
 
 namespace {
@@ -236,23 +301,6 @@ IArray* MakeColorKey(CObjectStorage& storage, const IBitmapDataEx& bitmap)
     IArray* bounds = storage.MakeArray();
     for (const std::uint8_t bound : ranges) bounds->Add(storage.MakeNumber(bound));
     return bounds;
-}
-
-IStreamObject* MakeSoftMask(CObjectStorage& storage, const StreamPtr& alpha, const Picture& picture, ImageFilter filter,
-                            std::uint32_t quality)
-{
-    const CImageEncoding encoding(storage, picture, IsPictureFormat(filter) ? filter : ImageFilter::Flate,
-                                  ImageFilter::None, quality);
-    const StreamPtr data = EncodeData(alpha, encoding.GetSteps());
-    IStreamObject* mask = storage.MakeStream(nullptr);
-    mask->Set("Type", storage.MakeName("XObject"));
-    mask->Set("Subtype", storage.MakeName("Image"));
-    mask->Set("Width", storage.MakeNumber(picture.width));
-    mask->Set("Height", storage.MakeNumber(picture.height));
-    mask->Set("BitsPerComponent", storage.MakeNumber(8));
-    mask->Set("ColorSpace", storage.MakeName("DeviceGray"));
-    SetEncodedData(*mask, data, encoding.GetSteps());
-    return mask;
 }
 
 } // namespace

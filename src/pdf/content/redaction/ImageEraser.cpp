@@ -34,24 +34,26 @@ private:
     qv_point corners_[4];
 };
 
-void SetSample(std::span<std::uint8_t> row, std::size_t index, std::uint32_t bits, bool is_full)
+void SetSample(std::span<std::uint8_t> row, std::size_t index, std::uint32_t bits, std::uint8_t value)
 {
     if (bits >= 8) {
         const std::size_t bytes = bits / 8;
-        std::fill_n(row.begin() + std::ptrdiff_t(index * bytes), bytes, std::uint8_t(is_full ? 255 : 0));
+        std::fill_n(row.begin() + std::ptrdiff_t(index * bytes), bytes, value);
         return;
     }
-    const std::size_t bit = index * bits;
-    const auto mask = std::uint8_t(((1u << bits) - 1) << (8 - bits - bit % 8));
-    row[bit / 8] = std::uint8_t(is_full ? row[bit / 8] | mask : row[bit / 8] & ~mask);
+    const std::size_t bit = index * bits, shift = 8 - bits - bit % 8;
+    const std::uint32_t largest = (1u << bits) - 1;
+    row[bit / 8] = std::uint8_t((row[bit / 8] & ~(largest << shift)) | (value & largest) << shift);
 }
 
-/// Of all samples at their largest and all at 0, the lighter one. A mask shows what lies below it where it is white, a
-/// stencil where it is black.
-bool IsWhiteFull(IStreamObject& image, const ImageLayout& layout, bool is_mask)
+/// The sample that shows the lightest colour, for all components: all bits or none, but for the number of a colour in a
+/// palette. A mask shows what lies below it where it is white, a stencil where it is black.
+std::uint8_t FindWhite(IStreamObject& image, const ImageLayout& layout, bool is_mask)
 {
-    const CDecodeTables tables(image.GetArray("Decode"), layout, 255);
-    if (!layout.space) return (tables.Get(0, 255) > tables.Get(0, 0)) != is_mask;
+    const bool is_indexed = layout.space && layout.space->GetFamily() == ColorSpaceFamily::Indexed;
+    const std::uint32_t largest = is_indexed ? (1u << std::min(layout.bits, 8u)) - 1 : 255;
+    const CDecodeTables tables(image.GetArray("Decode"), layout, largest);
+    if (!layout.space) return (tables.Get(0, 255) > tables.Get(0, 0)) != is_mask ? 255 : 0;
     const auto get_light = [&](std::uint8_t sample) {
         std::vector<std::uint8_t> colors(tables.GetComponents(), 0);
         const std::vector<std::uint8_t> samples(layout.components, sample);
@@ -60,7 +62,10 @@ bool IsWhiteFull(IStreamObject& image, const ImageLayout& layout, bool is_mask)
         layout.space->ConvertBuffer(colors.data(), rgb, 1, RenderingIntent::RelativeColorimetric);
         return rgb[0] + rgb[1] + rgb[2];
     };
-    return get_light(255) >= get_light(0);
+    std::uint32_t white = largest;
+    for (std::uint32_t sample = 0; sample < largest; sample += is_indexed ? 1 : largest)
+        if (get_light(std::uint8_t(sample)) > get_light(std::uint8_t(white))) white = sample;
+    return std::uint8_t(white);
 }
 
 void WhitenSamples(IStreamObject& stream, const Graphics::IRegion& region, const qv_matrix& matrix, bool is_mask)
@@ -69,7 +74,7 @@ void WhitenSamples(IStreamObject& stream, const Graphics::IRegion& region, const
     if (!image || !matrix.IsInvertible()) return;
     const ImageLayout layout = CImageReader(stream, stream.GetOwner()).GetLayout();
     const std::uint32_t components = layout.space ? layout.space->GetComponentCount() : 1;
-    const bool is_full = IsWhiteFull(stream, layout, is_mask);
+    const std::uint8_t white = FindWhite(stream, layout, is_mask);
     // Rows run from the top down.
     const qv_matrix to_pixels =
         matrix.GetInverse() * qv_matrix(layout.width, 0, 0, -double(layout.height), 0, layout.height);
@@ -79,7 +84,7 @@ void WhitenSamples(IStreamObject& stream, const Graphics::IRegion& region, const
         for (const CRowSpans& area : areas) {
             const auto [first, end] = area.Get(y, layout.width);
             for (std::size_t sample = std::size_t(first) * components; sample < std::size_t(end) * components; ++sample)
-                SetSample(row, sample, layout.bits, is_full);
+                SetSample(row, sample, layout.bits, white);
         }
     });
 }
@@ -88,11 +93,12 @@ void WhitenSamples(IStreamObject& stream, const Graphics::IRegion& region, const
 
 void WhitenImage(IStreamObject& image, const Graphics::IRegion& region, const qv_matrix& matrix)
 {
+    // This may give it a mask.
+    WhitenSamples(image, region, matrix, false);
     for (const std::string_view key : {"SMask", "Mask"})
         if (IStreamObject* mask = image.GetStream(key)) WhitenSamples(*mask, region, matrix, true);
-    WhitenSamples(image, region, matrix, false);
     // Other versions of the same picture, and what is told about it.
-    for (const std::string_view key : {"Alternates", "OPI", "Metadata", "SMaskInData"}) image.Remove(key);
+    for (const std::string_view key : {"Alternates", "OPI", "Metadata"}) image.Remove(key);
 }
 
 } // namespace QV::PDF::Content

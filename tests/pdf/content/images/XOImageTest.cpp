@@ -133,6 +133,27 @@ TEST(XOImage, RecompressingKeepsThePicture)
               Error::InvalidParam);
 }
 
+TEST(XOImage, RecompressingKeepsAlphaInItsPlace)
+{
+    // JPEG 2000 with four grey pixels and their alpha, 16 bits each.
+    const std::string data =
+        "0000000c6a5020200d0a870a00000014667479706a703220000000006a703220000000436a70326800000016696864720000"
+        "00010000000400020f0700000000000f636f6c72010000000000110000001663646566000200000000000100010001000000"
+        "00009c6a703263ff4fff51002c0000000000040000000100000000000000000000000400000001000000000000000000020f"
+        "01010f0101ff52000c00000001000004040001ff5c00044080ff640025000143726561746564206279204f70656e4a504547"
+        "2076657273696f6e20322e352e30ff90000a0000000000270001ff93cffc302008117823d9ad2027dff890480e3b33b93e1b"
+        "29693fffd9";
+    for (const bool uses_alpha : {false, true}) {
+        CImageFile file("/Width 4/Height 1/Filter[/ASCIIHexDecode/JPXDecode]/SMaskInData " + std::to_string(uses_alpha),
+                        data + ">");
+        CXOImage::FromObject(&file.GetImage())->Recompress(ImageFilter::Flate, ImageFilter::None, 0);
+        EXPECT_EQ(Tools::ReadAll(*file.GetImage().GetDecodedData()), std::string("\x01\x02\x40\0\x80\0\xFF\xFE", 8));
+        IStreamObject* mask = file.GetImage().GetStream("SMask");
+        ASSERT_EQ(mask != nullptr, uses_alpha);
+        if (mask) EXPECT_EQ(Tools::ReadAll(*mask->GetDecodedData()), std::string("\xFF\xFF\x80\0\0\0\x12\x34", 8));
+    }
+}
+
 TEST(XOImage, PictureFilesStayAsTheyAre)
 {
     CImageFile source(SmallImage, "ab"), target(SmallImage, "ab");

@@ -1,15 +1,18 @@
 #include "pdf/content/Page.h"
 #include "pdf/content/links/Destination.h"
 #include "pdf/content/pages/Pages.h"
+#include "pdf/content/redaction/AreaEraser.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "platform/graphics/BitmapData.h"
 
 #include "pdf/PDFFiles.h"
+#include "pdf/content/images/ImageFile.h"
 
 using namespace QV;
 using namespace QV::PDF;
+using namespace QV::PDF::Content;
 
 namespace {
 
@@ -144,6 +147,23 @@ TEST(Redaction, WhatNothingDrawsStaysInTheDocument)
         EXPECT_EQ(file.find("LONE"), std::string::npos);
     }
     EXPECT_EQ(Tools::ReadAll(*resources.GetDictionary("XObject")->GetStream("J")->GetDecodedData()), "LONE");
+}
+
+// The right half of four pixels: the largest sample is not always the lightest.
+TEST(Redaction, PicturesBecomeWhite)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"/BitsPerComponent 8/ColorSpace/DeviceGray", "ab\xFF\xFF"},
+        {"/BitsPerComponent 8/ColorSpace[/Indexed/DeviceGray 3<00FF8020>]", "ab\x01\x01"},
+        {"/BitsPerComponent 8/ColorSpace[/Indexed/DeviceGray 3<00FF8020>]/Decode[255 0]", "ab\xFE\xFE"},
+        {"/BitsPerComponent 2/ColorSpace[/Indexed/DeviceRGB 3<000000 101010 FFFFFF 202020>]", "j"},
+    };
+    for (const auto& [entries, expected] : cases) {
+        CImageFile file(std::string("/Width 4/Height 1") + entries, "abcd");
+        WhitenImage(file.GetImage(), *MakeRef<Graphics::CRegion>(qv_quad_list{qv_quad(qv_rect(0.5, 0, 9, 9), true)}),
+                    {});
+        EXPECT_EQ(Tools::ReadAll(*file.GetImage().GetDecodedData()), expected) << entries;
+    }
 }
 
 TEST(Redaction, CornersComeInAnyOrder)
