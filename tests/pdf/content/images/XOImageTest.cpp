@@ -150,7 +150,8 @@ TEST(XOImage, RecompressingKeepsAlphaInItsPlace)
         EXPECT_EQ(Tools::ReadAll(*file.GetImage().GetDecodedData()), std::string("\x01\x02\x40\0\x80\0\xFF\xFE", 8));
         IStreamObject* mask = file.GetImage().GetStream("SMask");
         ASSERT_EQ(mask != nullptr, uses_alpha);
-        if (mask) EXPECT_EQ(Tools::ReadAll(*mask->GetDecodedData()), std::string("\xFF\xFF\x80\0\0\0\x12\x34", 8));
+        if (!mask) continue;
+        EXPECT_EQ(Tools::ReadAll(*mask->GetDecodedData()), std::string("\xFF\xFF\x80\0\0\0\x12\x34", 8));
     }
 }
 
