@@ -311,7 +311,7 @@ public:
         if (GetComponentCount() == 4 && components.size() >= 4) components[3] = 1;
     }
 
-    /// Exact, where pictures go through a table.
+    /// Exact, where pictures in grey or RGB go through a table.
     void Convert(std::span<const float> c, float (&rgb)[3], RenderingIntent intent) const override
     {
         const Encoders::CColorTransform* transform = GetTransform(exact_, intent, true);
@@ -327,13 +327,41 @@ public:
     void ConvertBuffer(const std::uint8_t* input, std::uint8_t* output, std::uint32_t pixels,
                        RenderingIntent intent) const override
     {
-        if (const Encoders::CColorTransform* transform = GetTransform(fast_, intent, false))
+        if (GetComponentCount() == 4)
+            ConvertInks(input, output, pixels, intent);
+        else if (const Encoders::CColorTransform* transform = GetTransform(fast_, intent, false))
             transform->Convert(input, output, pixels);
         else
             GetDeviceColorSpace(GetComponentCount())->ConvertBuffer(input, output, pixels, intent);
     }
 
 private:
+    /// Tables of four dimensions are either coarse or huge. An exact conversion takes long, so colours that come again
+    /// are remembered.
+    void ConvertInks(const std::uint8_t* input, std::uint8_t* output, std::uint32_t pixels,
+                     RenderingIntent intent) const
+    {
+        constexpr std::uint32_t places = 1 << 16;
+        std::vector<KnownInks>& known = known_[std::size_t(intent) - 1];
+        if (known.empty()) known.resize(places);
+        for (; pixels; --pixels, input += 4, output += 3) {
+            std::uint32_t inks;
+            std::memcpy(&inks, input, 4);
+            KnownInks& place = known[inks * 2654435761u >> 16];
+            if (!place.is_set || place.inks != inks) {
+                CBaseTransformer::ConvertBuffer(input, place.rgb, 1, intent);
+                place.inks = inks;
+                place.is_set = true;
+            }
+            CopyColor(place.rgb, output);
+        }
+    }
+    struct KnownInks {
+        std::uint32_t inks = 0;
+        std::uint8_t rgb[3] = {};
+        bool is_set = false;
+    };
+
     /// One for each intent, made when it is used first.
     using Transforms = ISmartPtr<Encoders::CColorTransform>[4];
 
@@ -349,6 +377,7 @@ private:
 
     ISmartPtr<Encoders::CColorProfile> profile_;
     mutable Transforms exact_, fast_;
+    mutable std::vector<KnownInks> known_[4];
 };
 
 class CIndexedTransformer final : public CBaseTransformer {
@@ -367,23 +396,23 @@ public:
                 stream->GetDecodedData()->Read(table_.data(), std::uint32_t(table_.size()));
             }
         }
-        colors_.resize(count * 3);
-        base->ConvertBuffer(table_.data(), colors_.data(), std::uint32_t(count), RenderingIntent::RelativeColorimetric);
     }
 
-    void Convert(std::span<const float> c, float (&rgb)[3], RenderingIntent) const override
+    void Convert(std::span<const float> c, float (&rgb)[3], RenderingIntent intent) const override
     {
-        const std::size_t entry = std::min<std::size_t>(ClampTo<std::uint32_t>(At(c, 0)), colors_.size() / 3 - 1);
-        for (std::size_t index = 0; index < 3; ++index) rgb[index] = colors_[entry * 3 + index] / 255.0f;
+        const std::vector<std::uint8_t>& colors = GetColors(intent);
+        const std::size_t entry = std::min<std::size_t>(ClampTo<std::uint32_t>(At(c, 0)), colors.size() / 3 - 1);
+        for (std::size_t index = 0; index < 3; ++index) rgb[index] = colors[entry * 3 + index] / 255.0f;
     }
 
     /// Bytes are entries here, not shares of anything.
     void ConvertBuffer(const std::uint8_t* input, std::uint8_t* output, std::uint32_t pixels,
-                       RenderingIntent) const override
+                       RenderingIntent intent) const override
     {
-        const std::size_t last = colors_.size() / 3 - 1;
+        const std::vector<std::uint8_t>& colors = GetColors(intent);
+        const std::size_t last = colors.size() / 3 - 1;
         for (; pixels; --pixels, output += 3)
-            CopyColor(colors_.data() + std::min<std::size_t>(*input++, last) * 3, output);
+            CopyColor(colors.data() + std::min<std::size_t>(*input++, last) * 3, output);
     }
 
     void GetDefaultDecode(std::uint32_t bits, std::span<float> pairs) const override
@@ -395,10 +424,21 @@ public:
     bool LeavesNoMarks() const override { return base_->LeavesNoMarks(); }
 
 private:
+    const std::vector<std::uint8_t>& GetColors(RenderingIntent intent) const
+    {
+        std::vector<std::uint8_t>& colors = colors_[std::size_t(intent) - 1];
+        if (colors.empty()) {
+            const std::size_t count = table_.size() / base_->GetComponentCount();
+            colors.resize(count * 3);
+            base_->ConvertBuffer(table_.data(), colors.data(), std::uint32_t(count), intent);
+        }
+        return colors;
+    }
+
     ColorSpacePtr base_;
     std::vector<std::uint8_t> table_;
-    /// Red, green and blue of each.
-    std::vector<std::uint8_t> colors_;
+    /// Red, green and blue of each, for each intent that was asked for.
+    mutable std::vector<std::uint8_t> colors_[4];
 };
 
 class CPlainInkTransformer final : public CBaseTransformer {
@@ -446,13 +486,14 @@ public:
     {
         if (GetComponentCount() != 1) return CBaseTransformer::ConvertBuffer(input, output, pixels, intent);
         // One ink has 256 colours.
-        if (table_.empty()) {
+        std::vector<std::uint8_t>& table = tables_[std::size_t(intent) - 1];
+        if (table.empty()) {
             std::uint8_t shades[256];
             for (int shade = 0; shade < 256; ++shade) shades[shade] = std::uint8_t(shade);
-            table_.resize(768);
-            CBaseTransformer::ConvertBuffer(shades, table_.data(), 256, intent);
+            table.resize(768);
+            CBaseTransformer::ConvertBuffer(shades, table.data(), 256, intent);
         }
-        for (; pixels; --pixels, output += 3) CopyColor(table_.data() + *input++ * 3, output);
+        for (; pixels; --pixels, output += 3) CopyColor(table.data() + *input++ * 3, output);
     }
 
 private:
@@ -460,7 +501,8 @@ private:
     std::unique_ptr<CPDFFunction> tint_;
     bool leaves_no_marks_;
     mutable FunctionNumbers outputs_;
-    mutable std::vector<std::uint8_t> table_;
+    /// Of one ink, for each intent that was asked for.
+    mutable std::vector<std::uint8_t> tables_[4];
 };
 
 class CPatternTransformer final : public CBaseTransformer {
