@@ -4,16 +4,49 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
 
+#include <unordered_map>
+
 namespace QV::PDF {
 
 namespace {
 
-/// Its window and the answers to it go with an annotation.
-bool GoesWith(IDictionary& annotation, const AnnotSet& removed)
-{
-    return removed.contains(annotation.GetDictionary("IRT")) ||
-           (annotation.GetNameValue("Subtype") == "Popup" && removed.contains(annotation.GetDictionary("Parent")));
-}
+/// What goes with an annotation: its window and the answers to it. Pages may lose thousands of annotations one by one,
+/// so this is kept until somebody else changes the document.
+class CDependents final : public CBaseMemObject {
+public:
+    using Map = std::unordered_multimap<const IDictionary*, IDictionary*>;
+
+    const Map& Get(IArray& annotations)
+    {
+        if (list_ == &annotations && change_ == GetChange(annotations)) return dependents_;
+        dependents_.clear();
+        for (std::uint32_t index = 0; index < annotations.GetCount(); ++index) {
+            IDictionary* annotation = annotations.GetDictionary(index);
+            if (!annotation) continue;
+            if (IDictionary* question = annotation->GetDictionary("IRT")) dependents_.emplace(question, annotation);
+            if (annotation->GetNameValue("Subtype") == "Popup")
+                if (IDictionary* parent = annotation->GetDictionary("Parent")) dependents_.emplace(parent, annotation);
+        }
+        Keep(annotations);
+        return dependents_;
+    }
+    /// Those that are gone can't be asked for.
+    void Keep(IArray& annotations)
+    {
+        list_ = &annotations;
+        change_ = GetChange(annotations);
+    }
+
+private:
+    static std::uint64_t GetChange(IArray& annotations)
+    {
+        return annotations.GetFactory().GetLifeMark().GetChangeNumber();
+    }
+
+    const IArray* list_ = nullptr;
+    std::uint64_t change_ = 0;
+    Map dependents_;
+};
 
 bool RemoveFrom(IArray* array, IObject* object)
 {
@@ -45,19 +78,28 @@ AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet removed)
 {
     IArray* annotations = page.GetArray("Annots");
     if (!annotations) return removed;
-    for (std::size_t before = 0; before != removed.size();) {
-        before = removed.size();
-        for (std::uint32_t index = 0; index < annotations->GetCount(); ++index)
-            if (IDictionary* other = annotations->GetDictionary(index); other && GoesWith(*other, removed))
-                removed.insert(other);
+    CDependents& known = page.GetOwner().GetCache<CDependents>();
+    const CDependents::Map& dependents = known.Get(*annotations);
+    std::vector<IDictionary*> pending(removed.begin(), removed.end());
+    while (!pending.empty()) {
+        const auto [first, end] = dependents.equal_range(pending.back());
+        pending.pop_back();
+        for (auto dependent = first; dependent != end; ++dependent)
+            if (removed.insert(dependent->second).second) pending.push_back(dependent->second);
     }
-    for (std::uint32_t index = annotations->GetCount(); index-- > 0;) {
+    std::size_t left = removed.size();
+    for (std::uint32_t index = 0; left && index < annotations->GetCount();) {
         IDictionary* annotation = annotations->GetDictionary(index);
-        if (!removed.contains(annotation)) continue;
+        if (!removed.contains(annotation)) {
+            ++index;
+            continue;
+        }
+        --left;
         annotations->Remove(index);
         if (annotation->GetNameValue("Subtype") == "Widget")
             UnregisterWidget(*annotation, page.GetOwner().GetDocProps().GetCatalog());
     }
+    known.Keep(*annotations);
     return removed;
 }
 

@@ -6,6 +6,8 @@
 #include "pdf/core/Limits.h"
 #include "pdf/core/objects/DocObject.h"
 
+#include <unordered_map>
+
 namespace QV::PDF {
 
 namespace {
@@ -59,6 +61,46 @@ IDictionary* CopyResources(IDictionary* source, CObjectStorage& storage)
     return copy;
 }
 
+/// Which name an object has. Drawings list tens of thousands of them, one after the other.
+class CListedObjects final : public CBaseMemObject {
+public:
+    /// Null where nobody tells that the dictionary has changed.
+    std::unordered_map<const IObject*, std::string>* GetNames(IDictionary& entries)
+    {
+        const std::uint64_t stamp = GetStamp(entries);
+        if (!stamp) return nullptr;
+        constexpr std::size_t most = 64;
+        if (lists_.size() > most) lists_.clear();
+        List& list = lists_[&entries];
+        if (std::exchange(list.stamp, stamp) != stamp) {
+            list.names.clear();
+            for (const auto& entry : entries.GetEntries()) list.names.emplace(ResolveObject(entry.value), entry.key);
+        }
+        return &list.names;
+    }
+    void Add(IDictionary& entries, const IObject* object, const std::string& name)
+    {
+        const auto list = lists_.find(&entries);
+        if (list == lists_.end()) return;
+        list->second.names.emplace(object, name);
+        list->second.stamp = GetStamp(entries);
+    }
+
+private:
+    struct List {
+        std::uint64_t stamp = 0;
+        std::unordered_map<const IObject*, std::string> names;
+    };
+
+    static std::uint64_t GetStamp(IDictionary& entries)
+    {
+        const CContainer* holder = entries.GetHolder();
+        return holder ? holder->GetChangeStamp() : 0;
+    }
+
+    std::unordered_map<const IDictionary*, List> lists_;
+};
+
 /// What stands in its holder itself belongs to nobody else.
 IDictionary* GetOwn(IDictionary& holder, std::string_view key)
 {
@@ -106,6 +148,13 @@ std::string CContentResources::GetResourceName(Resource category, IObject* objec
     IDictionary* entries = GetCategory(category);
     object = ResolveObject(object);
     if (!entries || !object) return {};
+    constexpr std::uint32_t few = 32;
+    auto* names =
+        entries->GetCount() > few ? owner_->GetOwner().GetCache<CListedObjects>().GetNames(*entries) : nullptr;
+    if (names) {
+        const auto found = names->find(object);
+        return found == names->end() ? std::string() : found->second;
+    }
     for (const auto& entry : entries->GetEntries())
         if (ResolveObject(entry.value) == object) return std::string(entry.key);
     return {};
@@ -143,6 +192,7 @@ std::string CContentResources::AddResource(Resource category, IObject* object)
     while (Lookup(category, name));
     CObjectStorage& storage = owner_->GetFactory();
     entries.Set(name, object->IsContainer() ? storage.MakeReference(object) : storage.MakeValue(object));
+    owner_->GetOwner().GetCache<CListedObjects>().Add(entries, object, name);
     return name;
 }
 
