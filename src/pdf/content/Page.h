@@ -137,6 +137,9 @@ private:
     bool ChangeContent(const std::function<bool(const ISmartPtr<Content::CContentStream>& content)>& change);
     IArray& MakeContentArray();
     IObject* MakeContentPart(const Content::CContentStream& content);
+    /// How many states the content leaves open. Kept until "Contents" changes: to read a map again for each stamp that
+    /// is placed on it would take long.
+    const Content::CContentStream::Nesting& GetNesting();
     void AddContent(Content::CContentStream& content, bool under);
     void TakeFormContent(IStreamObject& form);
     void TransformContent(const qv_matrix& matrix, bool annotations, double degrees);
@@ -146,6 +149,8 @@ private:
 
     ISmartPtr<Content::CContentStream> content_;
     ContentState content_state_;
+    Content::CContentStream::Nesting nesting_;
+    ContentState nesting_state_;
 };
 
 } // namespace QV::PDF

@@ -70,8 +70,10 @@ IDictionary& CAnnotsEx::GetItem(std::uint32_t index) const
 
 std::int32_t CAnnotsEx::IndexOf(const IDictionary& annotation) const
 {
-    for (std::uint32_t index = 0; index < GetCount(); ++index)
-        if (GetArray()->Get(index) == &annotation) return std::int32_t(index);
+    const IArray* annotations = GetArray();
+    const std::uint32_t count = GetCount();
+    for (std::uint32_t index = 0; index < count; ++index)
+        if (annotations->Get(index) == &annotation) return std::int32_t(index);
     return -1;
 }
 

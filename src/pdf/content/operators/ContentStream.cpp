@@ -66,6 +66,8 @@ StreamPtr CContentStream::Write() const
 CContentStream::Nesting CContentStream::GetNesting() const
 {
     Nesting nesting;
+    // What can't be read may be anything.
+    nesting.has_content = !operators_.empty() || !is_valid_;
     for (const IOperator* op : operators_) {
         if (op->GetId() == OperatorId::q) ++nesting.end;
         if (op->GetId() == OperatorId::Q) nesting.lowest = std::min(nesting.lowest, --nesting.end);

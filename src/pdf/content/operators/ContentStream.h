@@ -111,7 +111,15 @@ public:
         std::int32_t lowest = 0;
         std::int32_t end = 0;
 
+        /// There is anything at all.
+        bool has_content = false;
+
         bool IsBalanced() const { return lowest == 0 && end == 0; }
+        /// Of both together, this one first.
+        Nesting Then(const Nesting& next) const
+        {
+            return {std::min(lowest, end + next.lowest), end + next.end, has_content || next.has_content};
+        }
         void Open(CContentStream& before) const;
         void Close(CContentStream& after) const;
     };

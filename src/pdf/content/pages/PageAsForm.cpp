@@ -93,7 +93,7 @@ void CPage::ConvertToForm()
 /// The page's own data, byte for byte, and something behind them.
 StreamPtr CPage::JoinContent(const CContentStream& addition)
 {
-    const CContentStream::Nesting nesting = GetContentStream()->GetNesting();
+    const CContentStream::Nesting nesting = GetNesting();
     CContentStream before, after;
     nesting.Open(before);
     nesting.Close(after);

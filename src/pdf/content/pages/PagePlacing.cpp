@@ -69,27 +69,41 @@ IObject* CPage::MakeContentPart(const CContentStream& content)
     return GetFactory().MakeReference(WriteStreamData(GetService(), data));
 }
 
+const CContentStream::Nesting& CPage::GetNesting()
+{
+    CommitRichContent();
+    const bool is_known = !nesting_state_.empty() && nesting_state_ == GetContentState();
+    if (!is_known || (content_ && content_->IsModified())) {
+        nesting_ = GetContentStream()->GetNesting();
+        nesting_state_ = GetContentState();
+    }
+    return nesting_;
+}
+
 void CPage::AddContent(CContentStream& content, bool under)
 {
     FlushUnrecorded();
     DropObjects();
-    const ISmartPtr<CContentStream> old = GetContentStream();
-    const CContentStream::Nesting nesting = old->GetNesting();
+    CContentStream::Nesting nesting = GetNesting();
     IArray& streams = MakeContentArray();
     if (under) {
+        nesting = content.GetNesting().Then(nesting);
         streams.Insert(MakeContentPart(content), 0);
-        return;
+    } else {
+        if (nesting.has_content && !(nesting.IsBalanced() && IsWrapped(streams))) {
+            CContentStream before, after;
+            before.Add<Operator_MP>(WrapMarker);
+            nesting.Open(before);
+            nesting.Close(after);
+            nesting = before.GetNesting().Then(nesting);
+            after.MoveOperatorsTo(content, true);
+            streams.Insert(MakeContentPart(before), 0);
+        }
+        nesting = nesting.Then(content.GetNesting());
+        streams.Add(MakeContentPart(content));
     }
-    const bool is_empty = old->IsValid() && old->GetOperators().empty();
-    if (!is_empty && !(nesting.IsBalanced() && IsWrapped(streams))) {
-        CContentStream before, after;
-        before.Add<Operator_MP>(WrapMarker);
-        nesting.Open(before);
-        nesting.Close(after);
-        after.MoveOperatorsTo(content, true);
-        streams.Insert(MakeContentPart(before), 0);
-    }
-    streams.Add(MakeContentPart(content));
+    nesting_ = nesting;
+    nesting_state_ = GetContentState();
 }
 
 /// The area that an object fills when it is shown as it is: a pixel to a point, or a form's box.
@@ -143,7 +157,7 @@ void CPage::TransformContent(const qv_matrix& matrix, bool annotations, double d
     FlushUnrecorded();
     if (!GetObject().Get("Contents")) return;
     DropObjects();
-    const CContentStream::Nesting nesting = GetContentStream()->GetNesting();
+    const CContentStream::Nesting nesting = GetNesting();
     CContentStream before, after;
     nesting.Open(before);
     before.AddMatrix<Operator_cm>(matrix);
