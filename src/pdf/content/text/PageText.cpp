@@ -26,9 +26,8 @@ ISmartPtr<CTextRegion> CPage::GetTextRegion(std::uint32_t options)
 qv_quad_list CPage::GetTextGeometry(std::uint32_t options, std::uint32_t first, std::uint32_t last)
 {
     if (first > last) ThrowError(Error::InvalidParam);
-    const qv_quad_list quads = ExtractText(options, u"?").quads;
-    const std::size_t end = std::min<std::size_t>(last, quads.size());
-    return {quads.begin() + std::ptrdiff_t(std::min<std::size_t>(first, end)), quads.begin() + std::ptrdiff_t(end)};
+    return Content::ExtractPlaces(GetService(), GetContentStream(), GetResourceDictionary(), &GetObject(),
+                                  GetDisplayMatrix(1, 0, 0, 0, 72), options, u"?", first, last);
 }
 
 } // namespace QV::PDF

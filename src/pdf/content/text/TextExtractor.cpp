@@ -50,8 +50,20 @@ public:
         walker_.Begin(content, resources, owner);
         walker_.Run();
         if (options_ & TextOption::OrderLines) lines_ = MergeLines(std::move(lines_));
-        for (TextLine& line : lines_) AppendLine(result_, line.glyphs, options_, with_places_);
+        for (TextLine& line : lines_) Append(line);
         return std::move(result_);
+    }
+
+    qv_quad_list RunForPlaces(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner,
+                              std::size_t first, std::size_t end)
+    {
+        part_ = {first, end};
+        qv_quad_list quads = Run(content, resources, owner).quads;
+        const auto skip = [&](std::size_t place) {
+            return quads.begin() +
+                   std::ptrdiff_t(std::clamp(place, quads_start_, quads_start_ + quads.size()) - quads_start_);
+        };
+        return {skip(first), skip(end)};
     }
 
 private:
@@ -97,6 +109,7 @@ private:
     bool StartsLine(const qv_rect& box, double angle) const;
     void Add(TextGlyph&& glyph, double angle, const qv_point& origin);
     void BeginLine(const qv_point& origin);
+    void Append(TextLine& line);
     std::uint32_t KeepOrigin(const TextOrigin& origin);
 
     IDOMService& service_;
@@ -104,6 +117,10 @@ private:
     std::uint32_t options_;
     std::u16string unknown_;
     bool with_places_;
+    /// Units whose quads are wanted, and nothing else of them; first and end.
+    std::optional<std::pair<std::size_t, std::size_t>> part_;
+    /// The unit of the first quad that was kept.
+    std::size_t quads_start_ = 0;
     ExtractedText result_;
     /// Those that aren't in the result yet.
     std::vector<TextLine> lines_;
@@ -189,9 +206,19 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
     const bool is_duplicate = options_ & TextOption::DropDuplicates && IsDuplicate(glyph.text, glyph.box);
     previous_text_ = glyph.text;
     if (is_duplicate) return;
-    glyph.number = with_places_ ? KeepOrigin(shown.origin) : ++glyph_count_;
+    glyph.number = with_places_ && !part_ ? KeepOrigin(shown.origin) : ++glyph_count_;
     glyph.widest_gap = WidestLetterGap * measures_->shape.height * std::hypot(to_lines.a, to_lines.b);
     Add(std::move(glyph), direction.angle, cell.GetOrigin().Transformed(to_lines));
+}
+
+void CTextExtractor::Append(TextLine& line)
+{
+    if (!part_) return AppendLine(result_, line.glyphs, options_, with_places_);
+    AppendLine(result_, line.glyphs, options_, result_.text.size() < part_->second);
+    result_.glyph_numbers.clear();
+    if (result_.text.size() > part_->first) return;
+    result_.quads.clear();
+    quads_start_ = result_.text.size();
 }
 
 // Lines that keep their order are done as soon as the next one begins.
@@ -201,7 +228,7 @@ void CTextExtractor::BeginLine(const qv_point& origin)
         lines_.emplace_back().origin = origin;
         return;
     }
-    AppendLine(result_, lines_.back().glyphs, options_, with_places_);
+    Append(lines_.back());
     lines_.back().glyphs.clear();
 }
 
@@ -229,6 +256,13 @@ ExtractedText ExtractText(IDOMService& service, const ISmartPtr<CContentStream>&
                           std::u16string_view unknown)
 {
     return CTextExtractor(service, matrix, options, unknown, true).Run(content, resources, owner);
+}
+
+qv_quad_list ExtractPlaces(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                           IDictionary* owner, const qv_matrix& matrix, std::uint32_t options,
+                           std::u16string_view unknown, std::size_t first, std::size_t end)
+{
+    return CTextExtractor(service, matrix, options, unknown, true).RunForPlaces(content, resources, owner, first, end);
 }
 
 std::u16string ExtractPlainText(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,

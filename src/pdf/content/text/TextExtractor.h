@@ -31,6 +31,10 @@ struct ExtractedText {
 ExtractedText ExtractText(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,
                           IDictionary* owner, const qv_matrix& matrix, std::uint32_t options,
                           std::u16string_view unknown = {});
+/// Only the quads of the units from `first` up to `end`.
+qv_quad_list ExtractPlaces(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,
+                           IDictionary* owner, const qv_matrix& matrix, std::uint32_t options,
+                           std::u16string_view unknown, std::size_t first, std::size_t end);
 /// The text alone, which takes less time.
 std::u16string ExtractPlainText(IDOMService& service, const ISmartPtr<CContentStream>& content, IDictionary* resources,
                                 IDictionary* owner, const qv_matrix& matrix, std::uint32_t options);

@@ -20,7 +20,9 @@ public:
         : result_(result),
           options_(options),
           with_places_(with_places),
-          start_(result.text.size())
+          start_(result.text.size()),
+          first_quad_(result.quads.size()),
+          first_number_(result.glyph_numbers.size())
     {}
 
     void AddGlyphs(const std::vector<TextGlyph>& glyphs);
@@ -34,6 +36,8 @@ private:
     std::uint32_t options_;
     bool with_places_;
     std::size_t start_;
+    // They may begin later than the text.
+    std::size_t first_quad_, first_number_;
 };
 
 void CLineWriter::Add(std::u16string_view text, const qv_quad& quad, std::uint32_t glyph)
@@ -69,15 +73,16 @@ void CLineWriter::PutInReadingOrder()
     constexpr char16_t first_right_to_left = 0x0590;
     const auto begin = result_.text.begin() + std::ptrdiff_t(start_);
     if (std::none_of(begin, result_.text.end(), [](char16_t unit) { return unit >= first_right_to_left; })) return;
-    const auto offset = std::ptrdiff_t(start_);
+    const auto own_quads = result_.quads.begin() + std::ptrdiff_t(first_quad_);
+    const auto own_numbers = result_.glyph_numbers.begin() + std::ptrdiff_t(first_number_);
     std::u16string text(begin, result_.text.end());
-    std::vector<std::uint32_t> numbers(result_.glyph_numbers.begin() + offset, result_.glyph_numbers.end());
+    std::vector<std::uint32_t> numbers(own_numbers, result_.glyph_numbers.end());
     qv_quad_list quads;
-    if (with_places_) quads.assign(result_.quads.begin() + offset, result_.quads.end());
+    if (with_places_) quads.assign(own_quads, result_.quads.end());
     QV::PutInReadingOrder(text, with_places_ ? &quads : nullptr, &numbers);
     result_.text.replace(start_, text.npos, text);
-    std::copy(numbers.begin(), numbers.end(), result_.glyph_numbers.begin() + offset);
-    std::copy(quads.begin(), quads.end(), result_.quads.begin() + offset);
+    std::copy(numbers.begin(), numbers.end(), own_numbers);
+    std::copy(quads.begin(), quads.end(), own_quads);
 }
 
 /// From left to right, as most already stand.

@@ -81,6 +81,22 @@ TEST(TextExtractor, EachCharacterHasItsPlace)
     EXPECT_EQ(page->GetTextGeometry(Spaces, 1, 99).size(), 4u);
 }
 
+TEST(TextExtractor, PlacesOfAPartAreThoseOfTheWhole)
+{
+    // The second line runs to the left.
+    const ISmartPtr<IPageEx> page =
+        MakePage(At(20, 100, "(abc)") + At(20, 80, "(\001\002 x)") + At(20, 60, "(def)") + At(20, 40, "(gh)"));
+    constexpr std::uint32_t options = Spaces | Lines | OrderCharacters | RightToLeft;
+    const qv_quad_list all = page->GetTextRegion(options)->GetQuads();
+    for (std::uint32_t first = 0; first <= all.size(); ++first)
+        for (std::uint32_t end = first; end <= all.size() + 1; ++end) {
+            const qv_quad_list part = page->GetTextGeometry(options, first, end);
+            ASSERT_EQ(part.size(), std::min<std::size_t>(end, all.size()) - first);
+            for (std::size_t index = 0; index < part.size(); ++index)
+                EXPECT_EQ(part[index].p0.x, all[first + index].p0.x) << first << ' ' << end << ' ' << index;
+        }
+}
+
 TEST(TextExtractor, BoundsOfAPageFollowTheInk)
 {
     const std::optional<qv_rect> bounds = MakePage(At(20, 100, "( x )"))->GetContentBounds(0);
