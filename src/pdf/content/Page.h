@@ -87,7 +87,7 @@ public:
     ISmartPtr<IXOForm> CreateFormFromContent(std::uint32_t annotation_mask, IDocumentEx* target) override;
     /// The same for those who have no more than the target's service.
     ISmartPtr<IXOForm> CreateFormIn(IDOMService& target, std::uint32_t annotation_mask);
-    void ConvertToForm() override;
+    void ConvertToForm(const IRefObject* options) override;
     ISmartPtr<QV::Content::IRichContentEx> CreateRichContent(std::uint32_t options) override;
 
     bool ApplyRedactions(IDictionary* annotation) override;

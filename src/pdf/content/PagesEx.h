@@ -173,9 +173,10 @@ public:
     virtual ISmartPtr<QV::Content::IRichContentEx> CreateRichContent(std::uint32_t options) = 0;
     /// A new form that shows this page as it shows here, with annotations of these kinds; for this document or another.
     virtual ISmartPtr<IXOForm> CreateFormFromContent(std::uint32_t annotation_mask, IDocumentEx* target = nullptr) = 0;
-    /// All that the page shows becomes one form, which it shows instead. Codes: 0x4005 for content that can't be read
-    /// to its end, 0x4008 while it is edited as objects.
-    virtual void ConvertToForm() = 0;
+    /// All that the page shows becomes one form, which it shows instead; forms that it shows become a part of that. The
+    /// options are an object of the kind `KindDefault`, and say nothing yet. Codes: 0x4007 without such an object,
+    /// 0x4005 for content that can't be read to its end, 0x4008 while it is edited as objects.
+    virtual void ConvertToForm(const IRefObject* options) = 0;
 
     // Tools for content. All answer whether the content is another one than before, and fail with 0x4005, with nothing
     // changed, when it can't be read to its end. Forms that the page shows are changed themselves, wherever else they

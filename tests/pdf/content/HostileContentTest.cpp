@@ -92,7 +92,10 @@ TEST(HostileContent, EndsEveryTool)
         run([](IPageEx& page) { page.ApplyRedactions(); });
         run([](IPageEx& page) { page.Flatten(IPage::AllAnnotations); });
         run([](IPageEx& page) { page.UpdateAutoText(); });
-        run([](IPageEx& page) { page.ConvertToForm(); });
+        run([](IPageEx& page) {
+            struct COptions : CRefCounter<IRefObject> {};
+            page.ConvertToForm(MakeRef<COptions>().Get());
+        });
         run([](IPageEx& page) { page.RemoveContent(0x10); });
         run([](IPageEx& page) { page.FlattenLayers(true, true); });
         run([](IPageEx& page) { page.ReplaceText(0, 1, u"b", 0, true); });

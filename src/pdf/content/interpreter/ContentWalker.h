@@ -140,7 +140,7 @@ public:
     /// What a name means here: in the resources of this content, else of the content that shows it, else further up the
     /// page tree. Null when it is nowhere.
     IObject* FindResource(std::string_view category, std::string_view name) const;
-    /// The innermost content. Only for receivers, while they are called.
+    /// The innermost content. For receivers, while they are called, and after each step of `Run`.
     const ContentLevel& GetLevel() const { return frames_.back(); }
     /// The number of the operator there that is being run.
     std::uint32_t GetOperatorNumber() const { return std::uint32_t(frames_.back().next - 1); }

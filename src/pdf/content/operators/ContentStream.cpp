@@ -88,8 +88,7 @@ void CContentStream::Nesting::Close(CContentStream& after) const
 void CContentStream::MoveOperatorsTo(CContentStream& target, bool prepend)
 {
     if (operators_.empty() || &target == this) return;
-    target.other_heaps_.push_back(heap_);
-    target.other_heaps_.insert(target.other_heaps_.end(), other_heaps_.begin(), other_heaps_.end());
+    target.KeepAlive(*this);
     target.operators_.insert(prepend ? target.operators_.begin() : target.operators_.end(), operators_.begin(),
                              operators_.end());
     target.is_modified_ = true;

@@ -125,6 +125,12 @@ public:
     };
     Nesting GetNesting() const;
 
+    /// For operators of another content that stand here as well.
+    void KeepAlive(const CContentStream& other)
+    {
+        other_heaps_.push_back(other.heap_);
+        other_heaps_.insert(other_heaps_.end(), other.other_heaps_.begin(), other.other_heaps_.end());
+    }
     /// Hands all operators on, in front of the target's own or behind them, and is empty afterwards.
     void MoveOperatorsTo(CContentStream& target, bool prepend);
 

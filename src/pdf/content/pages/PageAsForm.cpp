@@ -1,9 +1,11 @@
 // A page as a picture that other pages can show.
 #include "pdf/content/Page.h"
 #include "pdf/content/drawing/PDFGraphics.h"
+#include "pdf/content/pages/FormReplay.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/objects/StreamData.h"
+#include "platform/Kinds.h"
 #include "platform/documents/DocumentProvider.h"
 
 namespace QV::PDF {
@@ -74,8 +76,9 @@ ISmartPtr<IXOForm> CDocProps::CreateFormFromPage(const ISmartPtr<IBaseDocument>&
     return QueryInterface<CPage>(copy->GetPages()->GetPage(0))->CreateFormIn(GetService(), 0);
 }
 
-void CPage::ConvertToForm()
+void CPage::ConvertToForm(const IRefObject* options)
 {
+    if (!options || options->GetKind() != KindDefault) ThrowError(Error::InvalidParam);
     if (HasRichContent()) ThrowError(Error::InvalidUse);
     const ISmartPtr<CContentStream> content = GetContentStream();
     if (!content->IsValid()) ThrowError(Error::InvalidFormat);
@@ -84,7 +87,7 @@ void CPage::ConvertToForm()
     IStreamObject& form = MakeFormStream(GetService());
     // The page itself turns and scales it.
     form.Remove("Matrix");
-    WriteStreamData(GetService(), GetContentData(GetObject().Get("Contents")), &form);
+    WriteStreamData(GetService(), ReplayForms(content, GetObject(), GetResourceDictionary(), form)->Write(), &form);
     GetObject().Remove("Contents");
     GetObject().Set("Resources", GetFactory().MakeDictionary());
     PlaceContent(*CXOForm::FromObject(&form), {}, false, true);

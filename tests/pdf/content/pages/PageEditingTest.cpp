@@ -44,6 +44,12 @@ ISmartPtr<IXOFormEx> MakeStamp(CDoc& document, const qv_rect& box = {0, 0, 20, 1
     return form;
 }
 
+struct COptions : CRefCounter<IRefObject> {};
+ISmartPtr<COptions> MakeOptions()
+{
+    return MakeRef<COptions>();
+}
+
 } // namespace
 
 TEST(PagePlacing, StampsStandUprightWhateverThePageLeavesOpen)
@@ -165,14 +171,43 @@ TEST(PageAsForm, PageBecomesOneForm)
 {
     const ISmartPtr<CDoc> document = Load("Q 1 w", "/Rotate 90/UserUnit 2");
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
-    page->ConvertToForm();
+    page->ConvertToForm(MakeOptions().Get());
     EXPECT_EQ(GetContent(*page), "/I0 Do\n ");
     const auto form = CXOForm::FromObject(page->GetResourceDictionary()->GetDictionary("XObject")->Get("I0"));
     EXPECT_EQ(Tools::ReadAll(*form->GetContentStream()->Write()), "Q\n1 w\n ");
     EXPECT_TRUE(form->GetMatrix().IsIdentity());
 
     const ISmartPtr<CDoc> damaged = Load("1 w [ >");
-    EXPECT_EQ(Tools::CodeOf([&] { damaged->GetPages()->GetPage(0)->ConvertToForm(); }), Error::InvalidFormat);
+    EXPECT_EQ(Tools::CodeOf([&] { damaged->GetPages()->GetPage(0)->ConvertToForm(MakeOptions().Get()); }),
+              Error::InvalidFormat);
+}
+
+TEST(PageAsForm, FormsInItBecomeAPart)
+{
+    // Both have a font called F. The group has to stay one.
+    const auto font = [](const std::string& name) {
+        return "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/" + name + ">>>>";
+    };
+    const auto form = [](const std::string& entries, const std::string& data) {
+        return "<</Subtype/Form/BBox[0 0 90 90]" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" +
+               data + "\nendstream";
+    };
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 90 90]/Contents 4 0 R" + font("Helvetica") +
+             "/XObject<</X 5 0 R/G 6 0 R>>>>>>",
+         form("", "BT /F 9 Tf (a) Tj ET /X Do /G Do"),
+         form("/Matrix[2 0 0 2 0 0]" + font("Courier") + "/XObject<</I 5 0 R>>>>", "1 w q BT /F 8 Tf (b) Tj ET /I Do"),
+         form("/Group<</S/Transparency>>", "0 0 1 1 re f")})));
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    EXPECT_EQ(Tools::CodeOf([&] { page->ConvertToForm(nullptr); }), Error::InvalidParam);
+    page->ConvertToForm(MakeOptions().Get());
+    const auto whole = CXOForm::FromObject(page->GetResourceDictionary()->GetDictionary("XObject")->Get("I0"));
+    std::string content = Tools::ReadAll(*whole->GetContentStream()->Write());
+    std::replace(content.begin(), content.end(), '\n', ' ');
+    EXPECT_EQ(content, "BT /F 9 Tf (a)Tj ET q 2 0 0 2 0 0 cm 0 0 90 90 re W n 1 w q BT /F1 8 Tf (b)Tj ET Q Q /G Do  ");
+    EXPECT_EQ(page->GetText(0), u"ab");
 }
 
 TEST(PageEditing, EveryToolCanBeUndone)
@@ -182,7 +217,7 @@ TEST(PageEditing, EveryToolCanBeUndone)
         [](CDoc& document, IPageEx& page) { page.PlaceXObject(*MakeStamp(document), {}, false); },
         [](CDoc&, IPageEx& page) { page.Transform(2, 2); },
         [](CDoc&, IPageEx& page) { page.Flatten(IPage::AllAnnotations); },
-        [](CDoc&, IPageEx& page) { page.ConvertToForm(); },
+        [](CDoc&, IPageEx& page) { page.ConvertToForm(MakeOptions().Get()); },
         [](CDoc&, IPageEx& page) { page.VectorizeText(0x1F, nullptr, true, false); },
         [](CDoc&, IPageEx& page) { page.ApplyRedactions(); },
         [](CDoc&, IPageEx& page) { page.RemoveContent(QV::PDF::Content::ContentKind::Fills); },
