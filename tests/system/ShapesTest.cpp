@@ -72,6 +72,10 @@ TEST(Shapes, KnowHowTheyLie)
         {Geometry::CreateEllipse({1, 1, 8, 8}), Relation::Contains},
     };
     for (const auto& [other, relation] : cases) EXPECT_EQ(Compare(*square, *other), relation) << other->GetBounds().x;
+    // However much the sizes differ.
+    const GeometryPtr large = MakeRect(-500, -500, 1000, 1000), small = MakeRect(0, 0, 2, 2);
+    EXPECT_EQ(Compare(*large, *small), Relation::Contains);
+    EXPECT_EQ(Compare(*small, *large), Relation::Within);
 }
 
 TEST(Shapes, LinesAreCutByAreas)

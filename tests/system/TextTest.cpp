@@ -185,6 +185,24 @@ TEST(Text, FindsFontsForAllCharacters)
     EXPECT_NEAR(faces.underlined, Measure(FindFace(u"Arial"), u"a", 10), 1e-4);
 }
 
+TEST(Text, TranslucentLettersDoNotDarkenEachOther)
+{
+    const FacePtr face = FindFace(u"Arial");
+    GlyphRun run;
+    run.face = face;
+    run.em_size = 60;
+    run.glyphs.assign(2, face->GetGlyph(u'M'));
+    run.advances = {20, 20};
+    const auto bitmap = Drawing::Bitmap::Create({100, 60});
+    const Drawing::TargetPtr target = Drawing::Target::CreateForBitmap(bitmap);
+    target->Clear({1, 1, 1, 1});
+    DrawGlyphRun(*target, {5, 50}, run, *Drawing::Brush::CreateSolid({0, 0, 0, 0.5f}));
+    int darkest = 255;
+    for (int y = 0; y < 60; ++y)
+        for (int x = 0; x < 100; ++x) darkest = std::min(darkest, int(bitmap->GetPixels(y)[x] & 255));
+    EXPECT_NEAR(darkest, 127, 1);
+}
+
 TEST(Text, ReadsFilesOfInstalledFonts)
 {
     const StreamPtr file = CreateMemoryStream(), nearest = CreateMemoryStream();

@@ -39,7 +39,7 @@ void CPictureCache::Store(const PictureKey& key, const ISmartPtr<IRefObject>& ob
     Entries dropped;
     {
         const std::lock_guard lock(mutex_);
-        if (bytes > limit_ / 4 || index_.contains(key)) return;
+        if (!WouldKeep(bytes) || index_.contains(key)) return;
         entries_.push_front({key, object, bytes});
         index_[key] = entries_.begin();
         used_ += bytes;

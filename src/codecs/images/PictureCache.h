@@ -36,6 +36,7 @@ public:
     /// The picture used longest ago goes first when there is no room. One that alone exceeds a quarter of the limit is
     /// not kept at all.
     void Store(const PictureKey& key, const ISmartPtr<IRefObject>& object, std::uint64_t bytes);
+    bool WouldKeep(std::uint64_t bytes) const { return bytes <= limit_ / 4; }
     /// Everything under this number, when its picture is gone.
     void Forget(std::uint64_t picture);
 

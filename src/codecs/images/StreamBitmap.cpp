@@ -1,6 +1,7 @@
 #include "codecs/images/StreamBitmap.h"
 
 #include "base/Guards.h"
+#include "codecs/images/PictureCache.h"
 #include "platform/App.h"
 #include "platform/Kinds.h"
 #include "platform/Memory.h"
@@ -29,6 +30,7 @@ CStreamBitmap::CStreamBitmap(StreamPtr rows, std::uint32_t width, std::uint32_t 
 
 CStreamBitmap::~CStreamBitmap()
 {
+    NoteChange();
     // The frames of a long animation hang on each other: one by one, or their destructors would nest.
     ISmartPtr<IRefObject> next = std::move(attachment_);
     while (next) {
@@ -81,8 +83,21 @@ void CStreamBitmap::SetResolution(double dots_per_inch)
     if (dots_per_inch > 20) resolution_ = dots_per_inch;
 }
 
+std::uint64_t CStreamBitmap::GetPixelsNumber()
+{
+    if (changes_unseen_) return 0;
+    if (!pixels_number_) pixels_number_ = CPictureCache::GetNextNumber();
+    return pixels_number_;
+}
+
+void CStreamBitmap::NoteChange()
+{
+    if (const std::uint64_t old = std::exchange(pixels_number_, 0)) CPictureCache::Instance().Forget(old);
+}
+
 std::uint8_t* CStreamBitmap::GetPixelBuffer()
 {
+    changes_unseen_ = true;
     std::uint32_t length;
     return rows_->GetDirectBuffer(length, 0);
 }
@@ -118,6 +133,7 @@ std::uint8_t* CStreamBitmap::GetRow(std::uint32_t row)
 
 bool CStreamBitmap::CommitRow(std::uint32_t row)
 {
+    NoteChange();
     if (row_buffer_.empty()) return false;
     std::uint64_t start;
     const std::uint32_t stride = LocateRow(row, start);
@@ -128,6 +144,7 @@ bool CStreamBitmap::CommitRow(std::uint32_t row)
 
 void CStreamBitmap::SetColorKeyRanges(std::span<const std::uint8_t> ranges)
 {
+    NoteChange();
     if (ranges.size() == 2 * GetChannels(format_)) color_key_ranges_.assign(ranges.begin(), ranges.end());
 }
 
@@ -150,6 +167,7 @@ void CStreamBitmap::SetPalette(PixelFormat kind, std::uint32_t count, const std:
     if (kind != PixelGrey8 && kind != PixelBGRA32 && kind != PixelCMYK32) ThrowError(Error::InvalidParam);
     const bool can_be_ramp = kind == PixelGrey8 && (count == 2 || count == 4 || count == 16 || count == 256);
     if (!entries && !can_be_ramp) ThrowError(Error::InvalidParam);
+    NoteChange();
     palette_kind_ = kind;
     alternative_palette_.clear();
     palette_.resize(kind == PixelGrey8 ? count : 4 * count);

@@ -59,18 +59,27 @@ public:
     std::uint32_t GetBitsPerComponent() const override { return GetBitsPerChannel(format_); }
     std::int32_t GetRenderingIntent() const override { return rendering_intent_; }
     void SetResolutionFrom(double dots_per_inch) override { resolution_ = dots_per_inch; }
-    StreamPtr& GetStream() override { return rows_; }
-    PaletteArrays GetPaletteArrays() override { return {palette_, alternative_palette_}; }
-    void SetPaletteKind(PixelFormat kind) override { palette_kind_ = kind; }
+    StreamPtr& GetStream() override
+    {
+        changes_unseen_ = true;
+        return rows_;
+    }
+    PaletteArrays GetPaletteArrays() override { return NoteChange(), PaletteArrays{palette_, alternative_palette_}; }
+    void SetPaletteKind(PixelFormat kind) override { palette_kind_ = kind, NoteChange(); }
     bool IsMaskInverted() const override { return mask_inverted_; }
-    void SetMaskInverted(bool inverted) override { mask_inverted_ = inverted; }
-    void SetColorKey(std::uint32_t key) override { color_key_ = key; }
+    void SetMaskInverted(bool inverted) override { mask_inverted_ = inverted, NoteChange(); }
+    void SetColorKey(std::uint32_t key) override { color_key_ = key, NoteChange(); }
     std::optional<std::uint32_t> GetColorKey() const override { return color_key_; }
     void SetColorKeyRanges(std::span<const std::uint8_t> ranges) override;
     const std::vector<std::uint8_t>& GetColorKeyRanges() const override { return color_key_ranges_; }
     ISmartPtr<IRefObject> GetAttachment() const override { return attachment_; }
     void SetAttachment(ISmartPtr<IRefObject> attachment) override { attachment_ = std::move(attachment); }
-    void SetColorConverter(ISmartPtr<IRGBHelper> converter) override { color_converter_ = std::move(converter); }
+    void SetColorConverter(ISmartPtr<IRGBHelper> converter) override
+    {
+        color_converter_ = std::move(converter);
+        NoteChange();
+    }
+    std::uint64_t GetPixelsNumber() override;
 
     void ReadBGRA(std::uint32_t x, std::uint32_t y, std::uint32_t width, std::uint32_t height,
                   std::span<std::uint8_t> out, IBitmapDataEx* mask) override;
@@ -90,6 +99,7 @@ public:
     void SetPalette(PixelFormat kind, std::uint32_t count, const std::uint8_t* entries) override;
 
 private:
+    void NoteChange();
     /// What each sample of a grey picture is, before `IsMaskInverted`.
     using GreyTable = std::array<std::uint8_t, 256>;
     /// Pixels as numbers: alpha, red, green, blue from the highest byte.
@@ -136,6 +146,9 @@ private:
     std::int32_t rendering_intent_;
     double resolution_;
     ISmartPtr<IRefObject> attachment_;
+    /// 0 until somebody asks.
+    std::uint64_t pixels_number_ = 0;
+    bool changes_unseen_ = false;
 };
 
 } // namespace QV::Graphics

@@ -1,6 +1,6 @@
 #include "graphics/contexts/BitmapContext.h"
 
-#include "codecs/images/StreamBitmap.h"
+#include "codecs/images/ImageFiles.h"
 #include "platform/App.h"
 
 namespace QV::Graphics {
@@ -52,37 +52,9 @@ void CBitmapContext::DrawContext(IDrawingContextEx& context, double x, double y,
     if (opened) context.Close();
 }
 
-/// Colours as they are, not multiplied by alpha. What is clear becomes white.
-static void WriteStraight(Drawing::Pixel pixel, std::uint32_t channels, bool blue_first, std::uint8_t* out)
-{
-    const std::uint32_t alpha = pixel >> 24;
-    const auto channel = [&](int shift) {
-        if (alpha == 0) return std::uint8_t(255);
-        return std::uint8_t(std::min(((pixel >> shift & 255) * 255 + alpha / 2) / alpha, 255u));
-    };
-    out[blue_first ? 2 : 0] = channel(16);
-    out[1] = channel(8);
-    out[blue_first ? 0 : 2] = channel(0);
-    if (channels == 4) out[3] = std::uint8_t(alpha);
-}
-
 ISmartPtr<IBitmapDataEx> CBitmapContext::CreateBitmapData(bool blue_first) const
 {
-    if (bitmap_->IsAlphaOnly()) return nullptr;
-    const Drawing::PixelSize size = bitmap_->GetSize();
-    const PixelFormat format = is_opaque_ ? (blue_first ? PixelBGR24 : PixelRGB24) : PixelRGBA32;
-    const std::uint32_t channels = GetChannels(format);
-    const ISmartPtr<CStreamBitmap> copy =
-        CStreamBitmap::Create(std::uint32_t(size.width), std::uint32_t(size.height), format);
-    for (std::int32_t y = 0; y < size.height; ++y) {
-        std::uint8_t* row = copy->GetRow(std::uint32_t(y));
-        const Drawing::Pixel* pixels = bitmap_->GetPixels(y);
-        for (std::int32_t x = 0; x < size.width; ++x, row += channels)
-            WriteStraight(pixels[x], channels, blue_first && is_opaque_, row);
-        copy->CommitRow(std::uint32_t(y));
-    }
-    copy->SetResolution(bitmap_->GetDpiX());
-    return copy;
+    return bitmap_->IsAlphaOnly() ? nullptr : CreateBitmapFromPBGRA(*bitmap_, is_opaque_, blue_first);
 }
 
 } // namespace QV::Graphics

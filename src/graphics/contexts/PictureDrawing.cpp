@@ -1,5 +1,7 @@
 // Pictures of any size, as the drawing context shows them.
 #include "codecs/images/BlockMeans.h"
+#include "codecs/images/PictureCache.h"
+#include "codecs/images/PictureParts.h"
 #include "graphics/Limits.h"
 #include "graphics/contexts/DrawingContext.h"
 
@@ -7,69 +9,71 @@ namespace QV::Graphics {
 
 namespace {
 
-/// A picture made small enough for its place. A pixel of the bitmap stands for `step` pixels of the picture.
-struct ReducedPicture {
-    ISmartPtr<Drawing::Bitmap> bitmap;
-    std::uint32_t step_x = 1, step_y = 1;
-};
-
-/// Reads bands of rows, so that only the reduced picture is ever in memory as a whole. `read` (y, rows, out) gives
-/// `channels` bytes a pixel, `write` (means, pixels) one finished row.
+/// Reads bands of rows, so that only the reduced part is ever in memory as a whole. `read` (y, rows, out) gives
+/// `channels` bytes a pixel, `write` (means, pixels, width) one finished row.
 template<class Read, class Write>
-ReducedPicture Reduce(const IBitmapDataEx& picture, const qv_point& wanted, std::uint32_t channels, Read&& read,
-                      Write&& write)
+ISmartPtr<Drawing::Bitmap> Reduce(const PicturePart& part, std::uint32_t channels, Read&& read, Write&& write)
 {
-    const std::uint32_t width = picture.GetWidth(), height = picture.GetHeight();
-    ReducedPicture reduced;
-    reduced.step_x = CBlockMeans::ChooseStep(width, wanted.x, CBlockMeans::LongestStep);
-    reduced.step_y = CBlockMeans::ChooseStep(height, wanted.y, CBlockMeans::LongestStep);
-    const Drawing::PixelSize size{std::int32_t((width + reduced.step_x - 1) / reduced.step_x),
-                                  std::int32_t((height + reduced.step_y - 1) / reduced.step_y)};
-    reduced.bitmap = Drawing::Bitmap::Create(size);
+    const Drawing::PixelSize size = part.GetSize();
+    const ISmartPtr<Drawing::Bitmap> reduced = Drawing::Bitmap::Create(size);
     std::int32_t next_row = 0;
-    CBlockMeans means({width, channels, 8, reduced.step_x, reduced.step_y}, [&](const std::uint8_t* row) {
-        if (next_row < size.height) write(row, reduced.bitmap->GetRow(next_row++), size.width);
+    CBlockMeans means({part.width, channels, 8, part.step_x, part.step_y}, [&](const std::uint8_t* row) {
+        if (next_row < size.height) write(row, reduced->GetRow(next_row++), size.width);
     });
-    const std::uint32_t band = std::clamp(Limits::PictureBand / std::max(width, 1u), 1u, height);
-    std::vector<std::uint8_t> rows(std::size_t(width) * channels * band);
-    for (std::uint32_t y = 0; y < height; y += band) {
-        const std::uint32_t count = std::min(band, height - y);
-        read(y, count, std::span(rows.data(), std::size_t(width) * channels * count));
-        for (std::uint32_t row = 0; row < count; ++row) means.AddRow(rows.data() + std::size_t(row) * width * channels);
+    const std::size_t stride = std::size_t(part.width) * channels;
+    const std::uint32_t band = std::clamp(Limits::PictureBand / part.width, 1u, part.height);
+    std::vector<std::uint8_t> rows(stride * band);
+    for (std::uint32_t y = 0; y < part.height; y += band) {
+        const std::uint32_t count = std::min(band, part.height - y);
+        read(part.y + y, count, std::span(rows.data(), stride * count));
+        for (std::uint32_t row = 0; row < count; ++row) means.AddRow(rows.data() + row * stride);
     }
     means.Finish();
     return reduced;
 }
 
-ReducedPicture ReadColors(IBitmapDataEx& picture, const qv_point& wanted)
+ISmartPtr<Drawing::Bitmap> ReadColors(IBitmapDataEx& picture, const PicturePart& part)
 {
     return Reduce(
-        picture, wanted, 4,
+        part, 4,
         [&](std::uint32_t y, std::uint32_t rows, std::span<std::uint8_t> out) {
-            picture.ReadBGRA(0, y, picture.GetWidth(), rows, out);
+            picture.ReadBGRA(part.x, y, part.width, rows, out);
         },
         [](const std::uint8_t* row, std::uint8_t* out, std::int32_t width) {
             std::copy_n(row, std::size_t(width) * 4, out);
         });
 }
 
-ReducedPicture ReadMask(IBitmapDataEx& mask, const qv_point& wanted)
+ISmartPtr<Drawing::Bitmap> ReadMask(IBitmapDataEx& mask, const PicturePart& part)
 {
     return Reduce(
-        mask, wanted, 1,
+        part, 1,
         [&](std::uint32_t y, std::uint32_t rows, std::span<std::uint8_t> out) {
-            mask.ReadGrey(0, y, mask.GetWidth(), rows, out);
+            mask.ReadGrey(part.x, y, part.width, rows, out);
         },
         [](const std::uint8_t* row, std::uint8_t* out, std::int32_t width) {
             for (std::int32_t x = 0; x < width; ++x) out[4 * x + 3] = row[x];
         });
 }
 
-Drawing::BrushPtr MakeBrush(const ReducedPicture& picture, Drawing::Sampling sampling, const qv_matrix& matrix)
+/// Null when nothing of the picture shows. `matrix` leads from its pixels to the target's units.
+Drawing::BrushPtr MakeBrush(const Drawing::Target& target, IBitmapDataEx& picture, const qv_matrix& matrix,
+                            Drawing::Sampling sampling, bool is_mask)
 {
+    const PicturePart part = ChoosePicturePart(picture.GetWidth(), picture.GetHeight(),
+                                               matrix * target.GetDeviceMatrix(), target.GetClipBox());
+    if (part.IsEmpty()) return nullptr;
+    CPictureCache& cache = CPictureCache::Instance();
+    const PictureKey key{picture.GetPixelsNumber(), is_mask, part.GetNumber()};
+    ISmartPtr<Drawing::Bitmap> reduced = key.picture ? cache.FindAs<Drawing::Bitmap>(key) : nullptr;
+    if (!reduced) {
+        reduced = is_mask ? ReadMask(picture, part) : ReadColors(picture, part);
+        const std::uint64_t bytes = std::uint64_t(reduced->GetStride()) * std::uint64_t(reduced->GetSize().height);
+        if (key.picture) cache.Store(key, reduced, bytes);
+    }
     const Drawing::BrushPtr brush =
-        Drawing::Brush::CreateBitmap(picture.bitmap, Drawing::Extend::Clamp, Drawing::Extend::Clamp, sampling);
-    brush->SetTransform(qv_matrix::Scaling(picture.step_x, picture.step_y) * matrix);
+        Drawing::Brush::CreateBitmap(reduced, Drawing::Extend::Clamp, Drawing::Extend::Clamp, sampling);
+    brush->SetTransform(part.GetPlace() * matrix);
     return brush;
 }
 
@@ -79,17 +83,17 @@ void IDrawingContextEx::DrawImage(IBitmapDataEx& picture, const qv_matrix& matri
 {
     Drawing::Target& target = GetTarget();
     const double width = picture.GetWidth(), height = picture.GetHeight();
-    const qv_point scale = (matrix * target.GetDeviceMatrix()).GetScaleFactors();
-    const qv_point pixels(width * scale.x, height * scale.y);
-    if (!(pixels.x > 0) || !(pixels.y > 0)) return;
     const Drawing::Sampling sampling =
         options_.resample_filter == 1 ? Drawing::Sampling::Nearest : Drawing::Sampling::Linear;
-    const Drawing::BrushPtr colors = MakeBrush(ReadColors(picture, pixels), sampling, matrix);
+    const Drawing::BrushPtr colors = MakeBrush(target, picture, matrix, sampling, false);
+    if (!colors) return;
     colors->SetOpacity(float(opacity));
     Drawing::BrushPtr alpha;
-    if (mask)
-        alpha = MakeBrush(ReadMask(*mask, pixels), sampling,
-                          qv_matrix::Scaling(width / mask->GetWidth(), height / mask->GetHeight()) * matrix);
+    if (mask) {
+        const qv_matrix stretched = qv_matrix::Scaling(width / mask->GetWidth(), height / mask->GetHeight()) * matrix;
+        alpha = MakeBrush(target, *mask, stretched, sampling, true);
+        if (!alpha) return;
+    }
     const Drawing::Target::State state = target.GetState();
     // Hard edges, so that neighbours meet without a seam.
     target.GetState().is_aliased = true;

@@ -6,25 +6,22 @@ namespace QV::Graphics {
 
 static std::int32_t ToPixel(double value)
 {
-    return ClampTo<std::int32_t>(value + 0.5);
+    return ClampTo<std::int32_t>(std::floor(value + 0.5));
 }
 
 bool CWindowContext::BindDC(const Drawing::WindowSurface& surface, const qv_rect& part)
 {
-    Drawing::PixelRect pixels{ToPixel(part.x), ToPixel(part.y), ToPixel(part.GetMaxX()), ToPixel(part.GetMaxY())};
-    if (surface.bitmap) {
-        const Drawing::PixelSize size = surface.bitmap->GetSize();
-        pixels = pixels.Intersected({0, 0, size.width, size.height});
-        if (HasTarget() && !is_own_ && surface.bitmap == surface_.bitmap && pixels == part_) {
-            surface_.present = surface.present;
-            return true;
-        }
+    const Drawing::PixelRect pixels{ToPixel(part.x), ToPixel(part.y), ToPixel(part.GetMaxX()), ToPixel(part.GetMaxY())};
+    if (surface.bitmap && HasTarget() && !is_own_ && surface.bitmap == surface_.bitmap && pixels == part_) {
+        surface_.present = surface.present;
+        return true;
     }
     ReleaseResources(true, true);
     surface_ = {};
     is_own_ = false;
     if (!surface.bitmap) return true;
-    if (pixels.IsEmpty()) return false;
+    const Drawing::PixelSize size = surface.bitmap->GetSize();
+    if (pixels.Intersected({0, 0, size.width, size.height}).IsEmpty()) return false;
     surface_ = surface;
     part_ = pixels;
     SetTarget(Drawing::Target::CreateForBitmap(surface.bitmap, &part_));

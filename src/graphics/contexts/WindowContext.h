@@ -13,9 +13,9 @@ public:
     ContextKind GetContextKind() const override { return ContextKind::Window; }
 
     const Drawing::WindowSurface& GetDC() const { return surface_; }
-    /// Draws on a part of the surface from now on, whose corner becomes the origin; a surface without bitmap ends
-    /// drawing. A rendering goes on over several paintings as long as bitmap and part stay the same; else it is given
-    /// up. False, and nothing bound, when nothing of the part lies on the surface.
+    /// Draws on a part of the surface from now on, whose corner becomes the origin, even outside of it; a surface
+    /// without bitmap ends drawing. A rendering goes on over several paintings as long as bitmap and part stay the
+    /// same; else it is given up. False, and nothing bound, when nothing of the part lies on the surface.
     bool BindDC(const Drawing::WindowSurface& surface, const qv_rect& part);
     /// Binds a picture of its own, filled with a colour, in place of a window. Sizes are rounded.
     bool CreateBitmapTarget(const qv_size& size, const CColorValue& color);

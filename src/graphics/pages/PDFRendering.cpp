@@ -44,29 +44,22 @@ public:
     using Begin = std::function<void(CPageRenderer&)>;
 
     CPDFRendering(IDrawingContextEx& context, PDF::IDOMService& service, Begin begin)
-        : target_(context.GetTarget().CreateSibling()),
-          state_(target_->GetState()),
+        : kept_(service.Keep()),
+          context_target_(&context.GetTarget()),
+          target_(context_target_->CreateSibling()),
           service_(service),
           budget_(context.GetOptions()),
           options_{0, context.GetOptions().resolution, ToDrawingColor(context.GetOptions().outline_color),
                    context.GetOptions().resample_filter == 1},
           begin_(std::move(begin))
     {
-        target_->SetTransform(context.GetTarget().GetTransform());
         target_->GetState().is_text_aliased = context.GetTextAntialiasMode() == 0;
-    }
-    ~CPDFRendering() override
-    {
-        renderer_.reset();
-        area_.reset();
-        // Printed pages have no siblings: there it is the caller's own target.
-        target_->GetState() = state_;
     }
 
     void StartRendering(const qv_matrix* matrix, const qv_rect* area, std::uint32_t flags) override
     {
-        if (matrix) target_->SetTransform(*matrix);
-        const qv_matrix base = target_->GetTransform();
+        const qv_matrix base = matrix ? *matrix : context_target_->GetTransform();
+        target_->SetTransform(base);
         if (area) area_.emplace(*target_, *Drawing::Geometry::CreateRectangle(*area));
         options_.flags = flags;
         renderer_.emplace(*target_, service_, base, PDF::Content::GraphicsState(), options_);
@@ -79,8 +72,8 @@ public:
     std::uint32_t GetResultCode() const override { return renderer_ ? renderer_->GetResultCode() : 0; }
 
 private:
-    Drawing::TargetPtr target_;
-    Drawing::Target::State state_;
+    std::shared_ptr<PDF::IDOMService> kept_;
+    Drawing::TargetPtr context_target_, target_;
     PDF::IDOMService& service_;
     BlockBudget budget_;
     PDFRenderOptions options_;

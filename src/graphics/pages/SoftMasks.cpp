@@ -80,7 +80,8 @@ void CContentPainter::MakeSoftMask(SoftMask& mask, RenderingIntent intent)
 {
     mask.brush = nullptr;
     IStreamObject* group = mask.dictionary->GetStream("G");
-    if (!group || !CanEnter(*group)) return;
+    // Some files name a picture, which is no group.
+    if (!group || group->GetNameValue("Subtype") == "Image" || !CanEnter(*group)) return;
     MaskContent content;
     GraphicsState initial;
     content.matrix = mask.matrix * matrix_ * target_.GetScale();

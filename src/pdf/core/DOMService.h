@@ -36,8 +36,11 @@ enum class ColorSpaceFamily : std::uint32_t;
 struct SFontOptions;
 struct SFontRequest;
 
-class IDOMService {
+/// Whoever goes on with the objects after a call holds what `Keep` gives.
+class IDOMService : public std::enable_shared_from_this<IDOMService> {
 public:
+    /// The document's objects live at least as long. Null for those that somebody else holds.
+    std::shared_ptr<IDOMService> Keep() { return weak_from_this().lock(); }
     virtual IRelay& GetRelay() = 0;
     virtual CObjectStorage& GetObjectStorage() = 0;
     /// The stream that the document was loaded from or last saved to; null for a new one.

@@ -5,12 +5,13 @@
 
 namespace QV::PDF {
 
-CDoc::CDoc() : dom_(std::make_unique<CDom>()) {}
+CDoc::CDoc() : dom_(std::make_shared<CDom>()) {}
 
 CDoc::~CDoc()
 {
     if (GetEventSink()) FireLastEvent(DocEvent::Destroyed);
     for (Viewer::IUndoOwner* viewer : viewers_) Disconnect(*viewer);
+    dom_->SetEventSink(nullptr);
 }
 
 void CDoc::FireLastEvent(std::uint32_t code) noexcept
@@ -47,6 +48,7 @@ std::unique_ptr<CDom> CDoc::MakeDom()
 void CDoc::ReplaceDom(std::unique_ptr<CDom> dom)
 {
     for (Viewer::IUndoOwner* viewer : viewers_) Disconnect(*viewer);
+    dom_->SetEventSink(nullptr);
     dom_ = std::move(dom);
     for (Viewer::IUndoOwner* viewer : viewers_) viewer->GetUndoStack().SetListener(dom_.get());
 }

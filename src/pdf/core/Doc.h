@@ -83,7 +83,8 @@ private:
     void CheckCanSaveWhole();
     ICombiner& GetPendingCombiner();
 
-    std::unique_ptr<CDom> dom_;
+    /// Renderings keep the one that they draw from, whatever becomes of the document.
+    std::shared_ptr<CDom> dom_;
     ISmartPtr<ICombiner> combiner_;
     std::u16string file_name_;
     std::vector<Viewer::IUndoOwner*> viewers_;

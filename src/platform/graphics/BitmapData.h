@@ -126,6 +126,10 @@ public:
     virtual ISmartPtr<IBitmapDataEx> ApplyAlphaMask(IBitmapDataEx& mask) = 0;
     /// Colour and mask of any sizes become one picture for drawing.
     virtual ISmartPtr<IBitmapDataEx> ComposeWithMask(IBitmapDataEx& mask, std::int32_t filter) = 0;
+
+    /// Stands for the pixels as they are now, among all pictures of the process: whoever keeps something made of them
+    /// compares it. 0 once somebody has their own bytes, which change unseen.
+    virtual std::uint64_t GetPixelsNumber() = 0;
 };
 
 } // namespace QV::Graphics

@@ -417,9 +417,7 @@ TargetPtr Target::CreateForBitmap(const ISmartPtr<Bitmap>& bitmap, const PixelRe
 {
     if (!bitmap || bitmap->IsAlphaOnly()) ThrowError(Error::InvalidParam);
     const PixelRect all{0, 0, bitmap->GetSize().width, bitmap->GetSize().height};
-    const PixelRect inside = part ? part->Intersected(all) : all;
-    if (inside.IsEmpty()) ThrowError(Error::InvalidParam);
-    return MakeRef<BitmapTarget>(bitmap, inside);
+    return MakeRef<BitmapTarget>(bitmap, part ? *part : all);
 }
 
 } // namespace QV::Drawing

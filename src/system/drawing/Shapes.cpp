@@ -187,8 +187,8 @@ Relation Compare(const Geometry& first, const Geometry& second, double tolerance
 {
     const Pair pair(first, second, tolerance);
     // Slivers along curves that were flattened apart don't count.
-    const qv_rect bounds = first.GetBounds();
-    const double sliver = tolerance * 0.01 * (bounds.width + bounds.height);
+    const qv_rect bounds = first.GetBounds(), other = second.GetBounds();
+    const double sliver = tolerance * 0.01 * std::min(bounds.width + bounds.height, other.width + other.height);
     const auto has_part = [&](PolygonClipper::Operation operation) {
         const PolygonClipper::Result result = pair.Execute(operation);
         return SumAreas(result.areas) > sliver || SumLengths(result.lines) > tolerance;

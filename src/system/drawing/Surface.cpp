@@ -24,9 +24,12 @@ qv_rect ToWholePixels(const qv_rect& rect)
 
 SurfacePtr MakeSurface(const ISmartPtr<Bitmap>& bitmap, const PixelRect& part)
 {
+    const PixelRect inside = part.Intersected({0, 0, bitmap->GetSize().width, bitmap->GetSize().height});
+    if (inside.IsEmpty()) ThrowError(Error::InvalidParam);
     const SurfacePtr surface = std::make_shared<Surface>();
-    surface->area = {0, 0, part.GetWidth(), part.GetHeight()};
-    surface->pixels = bitmap->GetPixels(part.top) + part.left;
+    surface->area = {inside.left - part.left, inside.top - part.top, inside.right - part.left,
+                     inside.bottom - part.top};
+    surface->pixels = bitmap->GetPixels(inside.top) + inside.left;
     surface->stride = bitmap->GetStride() / sizeof(Pixel);
     surface->bitmap = bitmap;
     return surface;

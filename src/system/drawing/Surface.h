@@ -44,7 +44,7 @@ struct Surface {
 
 using SurfacePtr = std::shared_ptr<Surface>;
 
-/// A part of a bitmap, whose corner becomes the origin.
+/// What the bitmap has of a part, whose corner becomes the origin even where it lies outside.
 SurfacePtr MakeSurface(const ISmartPtr<Bitmap>& bitmap, const PixelRect& part);
 
 /// Pages may have a layer for each object, mostly as large as the page and hardly drawn on. So layers come clear from

@@ -32,8 +32,8 @@ struct LayerKind {
 
 class Target : public CRefCounter<IRefObject> {
 public:
-    /// Draws on the bitmap's own memory, or on a part of it, whose corner is the origin then. Code 0x4007 without
-    /// colours.
+    /// Draws on the bitmap's own memory, or on a part of it, whose corner is the origin then, even outside of the
+    /// bitmap. Code 0x4007 without colours, or when nothing of the part lies on it.
     static ISmartPtr<Target> CreateForBitmap(const ISmartPtr<Bitmap>& bitmap, const PixelRect* part = nullptr);
 
     /// Everything but clips and layers.

@@ -41,7 +41,8 @@ void PlaceGlyphs(const GlyphRun& run, const qv_point& origin,
     }
 }
 
-void DrawGlyphRun(Drawing::Target& target, const qv_point& origin, const GlyphRun& run, const Drawing::Brush& brush)
+static void DrawGlyphs(Drawing::Target& target, const qv_point& origin, const GlyphRun& run,
+                       const Drawing::Brush& brush)
 {
     PlaceGlyphs(run, origin, [&](std::uint16_t glyph, const qv_matrix& matrix) {
         const Drawing::Geometry& outline = run.face->GetOutline(glyph);
@@ -54,6 +55,18 @@ void DrawGlyphRun(Drawing::Target& target, const qv_point& origin, const GlyphRu
         }
         target.FillGlyph(id, outline, matrix, brush);
     });
+}
+
+void DrawGlyphRun(Drawing::Target& target, const qv_point& origin, const GlyphRun& run, const Drawing::Brush& brush)
+{
+    const bool is_solid = brush.GetKind_() == Drawing::Brush::Kind::Solid;
+    const float opacity = brush.GetOpacity() * (is_solid ? brush.GetColor().alpha : 1);
+    if (opacity >= 1) return DrawGlyphs(target, origin, run, brush);
+    // Letters that reach over each other must not darken there.
+    if (!target.KeepsText() || !is_solid) return target.FillGeometry(*GetRunOutline(run, origin), brush);
+    const Drawing::Color& color = brush.GetColor();
+    const Drawing::LayerGuard group(target, nullptr, opacity);
+    DrawGlyphs(target, origin, run, *Drawing::Brush::CreateSolid({color.red, color.green, color.blue, 1}));
 }
 
 Drawing::GeometryPtr GetRunOutline(const GlyphRun& run, const qv_point& origin)

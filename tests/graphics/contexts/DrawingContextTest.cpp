@@ -1,3 +1,4 @@
+#include "codecs/images/PictureCache.h"
 #include "codecs/images/StreamBitmap.h"
 #include "graphics/contexts/BitmapContext.h"
 #include "graphics/contexts/WindowContext.h"
@@ -5,7 +6,7 @@
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
 
-#include "TestTools.h"
+#include "pdf/PDFFiles.h"
 
 using namespace QV;
 using namespace QV::Graphics;
@@ -253,7 +254,9 @@ TEST(DrawingContext, ContextsAreDrawnIntoOthers)
     const ISmartPtr<IBitmapDataEx> copy = page->CreateBitmapData(false);
     EXPECT_EQ(copy->GetPixelFormat(), PixelRGB24);
     EXPECT_EQ(copy->GetRow(3)[5], 0);
-    EXPECT_EQ(CBitmapContext::Create(4, 4, {96, 96}, false)->CreateBitmapData(false)->GetPixelFormat(), PixelRGBA32);
+    const auto clear = CBitmapContext::Create(4, 4, {96, 96}, false);
+    EXPECT_EQ(clear->CreateBitmapData(false)->GetPixelFormat(), PixelRGBA32);
+    EXPECT_EQ(clear->CreateBitmapData(true)->GetPixelFormat(), PixelBGRA32);
 }
 
 TEST(DrawingContext, PicturesAreShrunkAndMasked)
@@ -276,6 +279,62 @@ TEST(DrawingContext, PicturesAreShrunkAndMasked)
     context->DrawImage(*picture, qv_matrix(0.08, 0, 0, 0.08, 10, 10), mask.Get(), 0.5);
     EXPECT_EQ(GetGrey(*context->GetBitmap(), 15, 20), 255);
     EXPECT_NEAR(GetGrey(*context->GetBitmap(), 85, 20), 191, 3);
+}
+
+TEST(DrawingContext, LargePicturesStaySharp)
+{
+    constexpr std::uint32_t side = 2000;
+    const ISmartPtr<CStreamBitmap> picture = CStreamBitmap::Create(side, side, PixelGrey8);
+    const auto fill = [&](std::uint32_t shift) {
+        for (std::uint32_t y = 0; y < side; ++y) {
+            for (std::uint32_t x = 0; x < side; ++x) picture->GetRow(y)[x] = (x + shift) & 2 ? 255 : 0;
+            picture->CommitRow(y);
+        }
+    };
+    CPictureCache& cache = CPictureCache::Instance();
+    const std::uint64_t limit = cache.GetLimit();
+    // As a whole, and as a part of what is too large to be kept.
+    for (const std::uint64_t bytes : {limit, std::uint64_t(1) << 20}) {
+        cache.SetLimit(bytes);
+        const auto context = MakeContext();
+        for (const std::uint32_t shift : {0, 2, 2}) {
+            fill(shift);
+            context->DrawImage(*picture, qv_matrix::Translation(-900, -900), nullptr, 1);
+            for (const int x : {0, 1, 2, 3, 98})
+                EXPECT_EQ(GetGrey(*context->GetBitmap(), x, 50), (900 + std::uint32_t(x) + shift) & 2 ? 255 : 0) << x;
+        }
+        context->DrawImage(*picture, qv_matrix::Translation(200, 0), nullptr, 1);
+    }
+    cache.SetLimit(limit);
+}
+
+TEST(DrawingContext, RenderingsKeepTheirDocument)
+{
+    const auto context = MakeContext();
+    context->SetBlockExponent(1);
+    std::string content = "1 0 0 rg ";
+    for (int index = 0; index < 5000; ++index) content += "0 0 50 50 re f ";
+    ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
+    const std::string file =
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R>>",
+                        "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
+    for (const bool is_reloaded : {false, true}) {
+        document = PDF::CDoc::Create();
+        document->LoadFromStream(Tools::MakeStream(file));
+        RendererPtr renderer = CreatePDFRenderer(*context, *document->GetPages()->GetPage(0));
+        // The transform that counts is the one at the start.
+        context->GetTarget().SetTransform(qv_matrix::Translation(30, 0));
+        ASSERT_TRUE(context->StartRendering(std::move(renderer), nullptr, nullptr, 0));
+        if (is_reloaded)
+            document->LoadFromStream(Tools::MakeStream(file));
+        else
+            document = nullptr;
+        while (context->ContinueRendering(false)) {
+        }
+        EXPECT_EQ(context->GetBitmap()->GetPixels(20)[20], 0xFFFFFFFFu);
+        EXPECT_EQ(context->GetBitmap()->GetPixels(20)[70], 0xFFFF0000u);
+    }
 }
 
 TEST(DrawingContext, WindowsSeeWhatChanged)
@@ -306,6 +365,13 @@ TEST(DrawingContext, WindowsSeeWhatChanged)
     context->Open();
     context->ReleaseResources(false, true);
     context->Close();
+
+    // The part's corner is the origin wherever it lies.
+    ASSERT_TRUE(context->BindDC(surface, {-10, 5, 80, 50}));
+    context->Open();
+    context->DrawRectangle({0, 0, 30, 10}, {}, false);
+    context->Close();
+    EXPECT_EQ(shown.back(), (Drawing::PixelRect{0, 5, 20, 15}));
 
     EXPECT_FALSE(context->BindDC(surface, {200, 0, 10, 10}));
     EXPECT_EQ(Tools::CodeOf([&] { context->GetDpi(); }), Error::InvalidUse);

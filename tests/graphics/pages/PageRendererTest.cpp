@@ -185,6 +185,11 @@ const std::vector<SPageCase> Cases = {
      {{70, 70, Blue}},
      "/ExtGState<</S<</SMask<</S/Luminosity/G 5 0 R/BC[1]>>>>>>",
      MakeGroup("1 g 20 20 30 30 re f")},
+    {"PicturesAreNoMasks",
+     "/S gs 0 0 1 rg 0 0 100 100 re f",
+     {{50, 50, Blue}},
+     HalfMask,
+     MakeStreamObject("/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "x")},
     {"CellsFade",
      "5 w /H gs /Pattern cs /P scn 0 0 100 100 re f",
      {{20, 20, HalfGrey}, {80, 80, White}},
@@ -482,6 +487,20 @@ TEST(PageRenderer, FlagsChangeWhatShows)
                 EXPECT_NEAR(pixel[channel], wanted[channel], 3) << test.content << " at " << probe.x << ", " << probe.y;
         }
     }
+}
+
+TEST(PageRenderer, SaysWhenSomethingIsMissing)
+{
+    const auto draw = [](const std::string& picture, std::uint32_t flags) {
+        const auto document = PDF::CDoc::Create();
+        document->LoadFromStream(
+            Tools::MakeStream(MakePage({"", "/I Do", {}, "/XObject<</I 5 0 R>>", MakeStreamObject(picture, "x")})));
+        return Tools::CodeOf([&] { document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, flags, 0); });
+    };
+    const std::string image = "/Subtype/Image/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Width ";
+    EXPECT_EQ(draw(image + "1", Graphics::RenderFlag::FailOnError), 0u);
+    EXPECT_EQ(draw(image + "-1", Graphics::RenderFlag::FailOnError), Error::BreakProcessing);
+    EXPECT_EQ(draw(image + "-1", 0), 0u);
 }
 
 TEST(PageRenderer, PaperShowsOtherAnnotationsThanTheScreen)

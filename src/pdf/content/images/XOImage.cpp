@@ -126,7 +126,8 @@ ISmartPtr<IBitmapDataEx> CXOImage::GetBitmap()
     if (auto known = cache.FindAs<CStreamBitmap>(key)) return known;
     try {
         const ISmartPtr<CStreamBitmap> bitmap = DecodeToBitmap(stream, GetService());
-        cache.Store(key, bitmap, bitmap->GetStream()->GetSize());
+        cache.Store(key, bitmap,
+                    Graphics::GetStride(bitmap->GetWidth(), bitmap->GetPixelFormat()) * bitmap->GetHeight());
         return bitmap;
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
