@@ -150,7 +150,7 @@ IObject* CDom::FindMisplaced(std::uint32_t number, std::uint32_t generation)
 {
     if (!tail_.file) return nullptr;
     if (!search_) search_ = std::make_unique<CObjectSearch>(source_);
-    const std::optional<CObjectSearch::SPlace> place = search_->Find(number, generation);
+    const CObjectSearch::SHeader* place = search_->Find(number, generation);
     if (!place || place->position < reader_->GetBaseOffset()) return nullptr;
     const CForgivingReader forgiving(*reader_, reader_->GetStreamSize());
     IObject* object = ReadObjectAt(place->position - reader_->GetBaseOffset(), number, place->generation);

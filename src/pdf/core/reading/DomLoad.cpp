@@ -1,5 +1,6 @@
 // Opening a file.
 #include "pdf/core/Dom.h"
+#include "pdf/core/reading/DocumentRepair.h"
 #include "platform/Log.h"
 
 namespace QV::PDF {

@@ -43,6 +43,25 @@ bool CLexer::ExpectKeyword(std::string_view keyword)
     return true;
 }
 
+bool CLexer::FindKeyword(std::string_view keyword)
+{
+    for (;;) {
+        std::uint32_t ahead;
+        const std::uint8_t* bytes = GetAhead(ahead);
+        if (ahead == 0) return false;
+        const void* found = std::memchr(bytes, keyword.front(), ahead);
+        if (!found) {
+            Advance(ahead);
+            continue;
+        }
+        Advance(std::uint32_t(static_cast<const std::uint8_t*>(found) - bytes));
+        const std::uint64_t position = GetPosition();
+        const bool is_keyword = ExpectKeyword(keyword);
+        SetPosition(is_keyword ? position : position + 1);
+        if (is_keyword) return true;
+    }
+}
+
 bool CLexer::ReadUnsigned64(std::uint64_t& value)
 {
     SkipWhitespace();

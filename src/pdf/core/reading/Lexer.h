@@ -18,6 +18,9 @@ public:
     void SkipWhitespace();
     /// Behind the keyword when it follows, whatever comes then; else where the comparison began.
     bool ExpectKeyword(std::string_view keyword);
+    /// Goes on to the next place where the bytes of the keyword stand, whatever is around them. False when there is
+    /// none; the position is the end then.
+    bool FindKeyword(std::string_view keyword);
     /// False, and the value 0, when no digit follows.
     bool ReadUnsigned(std::uint32_t& value);
     bool ReadUnsigned64(std::uint64_t& value);

@@ -2,49 +2,27 @@
 
 namespace QV::PDF {
 
-static constexpr std::string_view Keyword = "obj";
-
 CObjectSearch::CObjectSearch(const StreamPtr& file) : CLexer(file, 0)
 {
-    while (FindKeyword()) {
-        const std::uint64_t behind = GetPosition() + Keyword.size();
-        NoteHeader();
-        SetPosition(behind);
-    }
-}
-
-/// Stops in front of the keyword; false at the end.
-bool CObjectSearch::FindKeyword()
-{
-    for (;;) {
-        std::uint32_t ahead;
-        const std::uint8_t* bytes = GetAhead(ahead);
-        if (ahead == 0) return false;
-        const void* found = std::memchr(bytes, Keyword.front(), ahead);
-        if (!found) {
-            Advance(ahead);
-            continue;
+    constexpr std::string_view keyword = "obj";
+    while (FindKeyword(keyword)) {
+        SHeader header;
+        header.keyword = GetPosition();
+        if (StepBackOverNumber() && StepBackOverNumber()) {
+            header.position = GetPosition();
+            if (ReadUnsigned(header.number) && ReadUnsigned(header.generation)) headers_.push_back(header);
         }
-        Advance(std::uint32_t(static_cast<const std::uint8_t*>(found) - bytes));
-        const std::uint64_t position = GetPosition();
-        const bool is_keyword = ExpectKeyword(Keyword);
-        SetPosition(is_keyword ? position : position + 1);
-        if (is_keyword) return true;
+        SetPosition(header.keyword + keyword.size());
     }
 }
 
-void CObjectSearch::NoteHeader()
+const CObjectSearch::SHeader* CObjectSearch::Find(std::uint32_t number, std::uint32_t generation)
 {
-    if (!StepBackOverNumber() || !StepBackOverNumber()) return;
-    const std::uint64_t position = GetPosition();
-    std::uint32_t number, generation;
-    if (ReadUnsigned(number) && ReadUnsigned(generation)) places_[{number, generation}] = position;
-}
-
-std::optional<CObjectSearch::SPlace> CObjectSearch::Find(std::uint32_t number, std::uint32_t generation) const
-{
-    const auto found = FindObjectNumber(places_, number, generation);
-    return found == places_.end() ? std::nullopt : std::optional(SPlace{found->first.second, found->second});
+    if (last_.empty())
+        for (std::size_t index = 0; index < headers_.size(); ++index)
+            last_[{headers_[index].number, headers_[index].generation}] = index;
+    const auto found = FindObjectNumber(last_, number, generation);
+    return found == last_.end() ? nullptr : &headers_[found->second];
 }
 
 } // namespace QV::PDF

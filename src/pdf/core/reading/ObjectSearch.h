@@ -4,7 +4,7 @@
 #include "pdf/core/reading/Lexer.h"
 
 #include <map>
-#include <optional>
+#include <vector>
 
 namespace QV::PDF {
 
@@ -24,18 +24,22 @@ class CObjectSearch final : private CLexer {
 public:
     explicit CObjectSearch(const StreamPtr& file);
 
-    struct SPlace {
+    struct SHeader {
+        std::uint32_t number;
         std::uint32_t generation;
         std::uint64_t position;
+        /// Of "obj".
+        std::uint64_t keyword;
     };
-    /// The last object in the file that has these numbers, or one of another generation when there is none.
-    std::optional<SPlace> Find(std::uint32_t number, std::uint32_t generation) const;
+    /// In the order of the file.
+    const std::vector<SHeader>& GetHeaders() const { return headers_; }
+    /// The last object in the file that has these numbers, or one of another generation; null when there is none.
+    const SHeader* Find(std::uint32_t number, std::uint32_t generation);
 
 private:
-    bool FindKeyword();
-    void NoteHeader();
-
-    std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint64_t> places_;
+    std::vector<SHeader> headers_;
+    /// Indexes of the last ones; made when first needed.
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::size_t> last_;
 };
 
 } // namespace QV::PDF

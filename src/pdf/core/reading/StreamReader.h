@@ -113,6 +113,7 @@ public:
         reader_.no_stream_end_from_ = ~std::uint64_t(0);
     }
     ~CForgivingReader() { reader_.forgiving_ = outer_; }
+    std::uint64_t GetLeft() const { return budget_.GetLeft(); }
     CForgivingReader(const CForgivingReader&) = delete;
     CForgivingReader& operator=(const CForgivingReader&) = delete;
 

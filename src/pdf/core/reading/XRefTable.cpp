@@ -56,31 +56,6 @@ std::uint32_t CXRefTable::Read(CStreamReader& reader)
     return GetRevisionCount();
 }
 
-PageTreeState CheckPageTree(IDictionary* node)
-{
-    struct Level {
-        IArray* kids;
-        std::uint32_t next;
-    };
-    std::vector<Level> levels;
-    CVisitedSet<IDictionary*> visited;
-    PageTreeState state = PageTreeState::Empty;
-    for (;;) {
-        if (!node) state = PageTreeState::Lost;
-        if (node && visited.Enter(node)) {
-            IArray* kids = node->GetArray("Kids");
-            if (!kids && node->GetNameValue("Type") != "Pages") return PageTreeState::HasPages;
-            if (kids)
-                levels.push_back({kids, 0});
-            else if (node->GetNumber("Count", 0) > 0)
-                state = PageTreeState::Lost;
-        }
-        while (!levels.empty() && levels.back().next == levels.back().kids->GetCount()) levels.pop_back();
-        if (levels.empty()) return state;
-        node = levels.back().kids->GetDictionary(levels.back().next++);
-    }
-}
-
 /// A cross-reference stream at an offset, or null when something else stands there.
 static IStreamObject* FindXRefStream(CStreamReader& reader, std::uint64_t offset)
 {

@@ -137,11 +137,6 @@ private:
     XRefForm form_ = XRefForm::None;
 };
 
-enum class PageTreeState : std::uint8_t { HasPages, Empty, Lost };
-/// Whether anything that may be a page stands below a node of the page tree, or is at least named there. Loads no more
-/// than it must.
-PageTreeState CheckPageTree(IDictionary* node);
-
 /// Rows and trailer of a classic table, the reader standing behind "xref". Answers the largest first + count. Each row
 /// takes one from the budget.
 std::uint32_t ReadClassicSection(CStreamReader& reader, XRefRevision& revision, CStepBudget& rows);

@@ -68,6 +68,8 @@ void CopyTrailer(IDictionary& source, IDictionary& target)
     for (const std::string_view key : {"Encrypt", "ID", "Info", "Root"}) {
         // The encryption dictionary stays as it is: an update must not touch it.
         IObject* value = key == "ID" ? source.Get(key) : source.GetRaw(key);
+        // Readers need the identifier before they can follow references.
+        if (value && key == "ID" && value->IsIndirect()) value = value->Clone(storage);
         if (value) target.GetEntries().Set(storage, key, value);
     }
 }
