@@ -182,6 +182,30 @@ TEST(DocProps, CollectionsGetTheirPlaceWhenTheyHaveSomething)
     EXPECT_TRUE(catalog.GetDictionary("Names")->Get("Test"));
 }
 
+TEST(DocProps, MetadataInEveryEncoding)
+{
+    const auto encode = [](std::u32string_view text, int size, bool is_big_endian) {
+        std::string bytes;
+        for (const char32_t character : text)
+            for (int i = 0; i < size; ++i) bytes += char(character >> 8 * (is_big_endian ? size - 1 - i : i));
+        return bytes;
+    };
+    for (const int size : {2, 4}) {
+        for (const bool is_big_endian : {false, true}) {
+            for (const std::u32string mark : {U"", U"\uFEFF"}) {
+                SOpened file("/Metadata 4 0 R");
+                const std::string packet = encode(
+                    mark + U"<a xmlns:p='http://www.aiim.org/pdfa/ns/id/' p:part='2'>ü</a>", size, is_big_endian);
+                SetMetadataStream(*file.dom.GetCatalog(), Tools::MakeStream(packet));
+                EXPECT_EQ(file.properties.GetMetadata(),
+                          u"<a xmlns:p='http://www.aiim.org/pdfa/ns/id/' p:part='2'>ü</a>")
+                    << size;
+                EXPECT_EQ(file.properties.GetSaveOptions().pdfa_level, 0x2Au) << size;
+            }
+        }
+    }
+}
+
 TEST(DocProps, MetadataClaimArchiveLevels)
 {
     const std::string start = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "

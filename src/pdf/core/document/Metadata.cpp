@@ -7,12 +7,58 @@
 
 namespace QV::PDF {
 
+namespace {
+
+struct SUnits {
+    std::size_t size;
+    bool is_big_endian;
+};
+
+/// A packet has no other sign of its encoding than its first character: a byte order mark, or "<".
+SUnits FindUnits(std::string_view packet)
+{
+    using namespace std::string_view_literals;
+    for (const std::string_view first : {"\0\0\xFE\xFF"sv, "\0\0\0<"sv})
+        if (packet.starts_with(first)) return {4, true};
+    for (const std::string_view first : {"\xFF\xFE\0\0"sv, "<\0\0\0"sv})
+        if (packet.starts_with(first)) return {4, false};
+    for (const std::string_view first : {"\xFE\xFF"sv, "\0<"sv})
+        if (packet.starts_with(first)) return {2, true};
+    for (const std::string_view first : {"\xFF\xFE"sv, "<\0"sv})
+        if (packet.starts_with(first)) return {2, false};
+    return {1, false};
+}
+
+std::string DecodePacket(std::string_view packet, const SUnits& units)
+{
+    constexpr char32_t mark = 0xFEFF, last = 0x10FFFF, unknown = 0xFFFD;
+    std::u16string text;
+    for (std::size_t start = 0; start + units.size <= packet.size(); start += units.size) {
+        char32_t value = 0;
+        for (std::size_t i = 0; i < units.size; ++i)
+            value = value << 8 | std::uint8_t(packet[start + (units.is_big_endian ? i : units.size - 1 - i)]);
+        if (start == 0 && value == mark) continue;
+        if (units.size == 2)
+            text += char16_t(value);
+        else
+            AppendCodePoint(text, value > last ? unknown : value);
+    }
+    return ToUtf8(text);
+}
+
+} // namespace
+
 StreamPtr GetMetadataStream(IDictionary& owner)
 {
     IStreamObject* stream = owner.GetStream("Metadata");
     const bool is_packet =
         stream && stream->GetNameValue("Type") == "Metadata" && stream->GetNameValue("Subtype") == "XML";
-    return is_packet ? stream->GetDecodedData() : nullptr;
+    StreamPtr data = is_packet ? stream->GetDecodedData() : nullptr;
+    if (!data) return nullptr;
+    const SUnits units = FindUnits(ReadWholeStream(*data, 4));
+    if (units.size == 1) return data;
+    const std::string packet = DecodePacket(ReadWholeStream(*data), units);
+    return CreateMemoryStream(packet.data(), packet.size());
 }
 
 void SetMetadataStream(IDictionary& owner, const StreamPtr& packet)

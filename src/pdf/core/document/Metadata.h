@@ -9,7 +9,8 @@ namespace QV::PDF {
 
 class CDocProps;
 
-/// The packet of whatever has these entries, all filters undone; null when there is none.
+/// The packet of whatever has these entries, all filters undone, in UTF-8 whatever the file has; null when there is
+/// none.
 StreamPtr GetMetadataStream(IDictionary& owner);
 /// Stores it without a filter, so that programs find it that know nothing of PDF.
 void SetMetadataStream(IDictionary& owner, const StreamPtr& packet);
