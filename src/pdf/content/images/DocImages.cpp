@@ -13,13 +13,10 @@ using namespace Graphics;
 
 namespace {
 
-/// Smaller ones have nothing that DCT could save.
-constexpr std::uint32_t SmallestPhotograph = 32;
-
 bool WantsDCT(IBitmapDataEx& bitmap, const IRasterOptions& options)
 {
     const auto smallest = std::uint32_t(options.GetDCTMinSize());
-    if (std::min(bitmap.GetWidth(), bitmap.GetHeight()) < std::max(smallest, SmallestPhotograph)) return false;
+    if (std::min(bitmap.GetWidth(), bitmap.GetHeight()) < smallest) return false;
     switch (bitmap.GetPixelFormat()) {
     case PixelRGB24:
     case PixelRGBA32: return options.GetDCTForRGB();
@@ -106,7 +103,8 @@ ISmartPtr<IXOImage> CDocProps::CreateImageFromBitmap(const ISmartPtr<IBitmapData
     constexpr ImageFilter known[] = {ImageFilter::None, ImageFilter::Flate, ImageFilter::CCITTFax, ImageFilter::DCT,
                                      ImageFilter::Unknown};
     if (!bitmap || std::ranges::find(known, compression) == std::end(known)) ThrowError(Error::InvalidParam);
-    if (compression == ImageFilter::Unknown) {
+    const bool is_chosen_here = compression == ImageFilter::Unknown;
+    if (is_chosen_here) {
         quality = std::uint32_t(raster_options_.GetDCTQuality());
         const bool is_photograph =
             WantsDCT(*bitmap, raster_options_) &&
@@ -114,7 +112,13 @@ ISmartPtr<IXOImage> CDocProps::CreateImageFromBitmap(const ISmartPtr<IBitmapData
         compression = is_photograph ? ImageFilter::DCT : ImageFilter::Flate;
     }
     const std::string digest = shared && shares_images_ ? GetDigest(*bitmap) : std::string();
-    return ShareImage(digest, [&](IXOImage& image) { image.SetBitmap(*bitmap, compression, quality); });
+    return ShareImage(digest, [&](IXOImage& image) {
+        // The document's options have their own bound for small pictures.
+        if (is_chosen_here)
+            dynamic_cast<CXOImage&>(image).StoreBitmap(*bitmap, compression, quality);
+        else
+            image.SetBitmap(*bitmap, compression, quality);
+    });
 }
 
 ISmartPtr<IXOImage> CDocProps::CreateImageFromStream(const StreamPtr& file, bool shared)

@@ -110,6 +110,8 @@ public:
     IArray* GetColorKeyMask() const override { return GetObject().GetArray("Mask"); }
 
     void SetBitmap(Graphics::IBitmapDataEx& bitmap, ImageFilter filter, std::uint32_t quality) override;
+    /// The same for pictures of any size.
+    void StoreBitmap(Graphics::IBitmapDataEx& bitmap, ImageFilter filter, std::uint32_t quality);
     void SetImageFile(const StreamPtr& file) override;
     void Recompress(ImageFilter filter, ImageFilter outer, std::uint32_t quality) override;
     void EditSamples(const RowEditor& edit) override;

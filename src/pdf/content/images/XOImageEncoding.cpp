@@ -307,14 +307,21 @@ IArray* MakeColorKey(CObjectStorage& storage, const IBitmapDataEx& bitmap)
 
 void CXOImage::SetBitmap(IBitmapDataEx& given, ImageFilter filter, std::uint32_t quality)
 {
+    const bool is_small = std::min(given.GetWidth(), given.GetHeight()) < 32;
+    if (IsPictureFormat(filter) && is_small) ThrowError(Error::InvalidParam);
+    StoreBitmap(given, filter, quality);
+}
+
+void CXOImage::StoreBitmap(IBitmapDataEx& given, ImageFilter filter, std::uint32_t quality)
+{
     ISmartPtr<IBitmapDataEx> bitmap(&given);
     if (given.GetPixelFormat() == PixelBGR24) bitmap = QueryInterface<IBitmapDataEx>(given.ConvertTo(PixelRGB24));
     if (given.GetPixelFormat() == PixelBGRA32) bitmap = UndoMultiplication(given);
     const PixelFormat format = bitmap->GetPixelFormat();
-    const bool has_alpha = format == PixelRGBA32, is_small = std::min(given.GetWidth(), given.GetHeight()) < 32;
+    const bool has_alpha = format == PixelRGBA32;
     const bool is_known = has_alpha || format == PixelRGB24 || format == PixelCMYK32 ||
                           ((IsGrey(format) || IsIndexed(format)) && GetSampleReader(GetBitsPerPixel(format)));
-    if (!is_known || (IsPictureFormat(filter) && is_small)) ThrowError(Error::InvalidParam);
+    if (!is_known) ThrowError(Error::InvalidParam);
     const Picture picture{given.GetWidth(), given.GetHeight(), has_alpha ? 3 : GetChannels(format),
                           GetBitsPerChannel(format)};
     CheckFilter(picture, IsIndexed(format), filter);

@@ -51,8 +51,8 @@ TEST(DocImages, CompressionFitsThePicture)
     EXPECT_EQ(choose(200, PixelRGB24, 0), ImageFilter::Flate);
     options.SetFlateTest(false);
     EXPECT_EQ(choose(200, PixelRGB24, 0), ImageFilter::DCT);
-    options.SetDCTMinSize(1);
-    EXPECT_EQ(choose(20, PixelRGB24, 200), ImageFilter::Flate);
+    options.SetDCTMinSize(20);
+    EXPECT_EQ(choose(20, PixelRGB24, 200), ImageFilter::DCT);
 
     const auto create = [&](ImageFilter filter) {
         document.CreateImageFromBitmap(MakeBitmap(40, 40, PixelRGB24, 9), filter, 75);
