@@ -32,7 +32,7 @@ static void VerifyContent(benchmark::State& state)
     CEncoderSHA hasher(256);
     CPKCS7 message;
     message.Sign(*signer.certificate, signer.key.get(), DigestStream(hasher, *content), DigestAlgorithm::SHA256,
-                 CPKCS7::Form::Detached);
+                 SignatureFormat::Detached);
     for (auto _ : state)
         if (!message.VerifyContent(*content)) state.SkipWithError("not valid");
     state.SetBytesProcessed(std::int64_t(state.iterations()) * std::int64_t(content->GetSize()));

@@ -18,10 +18,13 @@ static void Unlock(PDF::IDocumentEx& document, const CArguments& arguments)
     if (security.GetLoadedSecurityKind() != PDF::SecurityKind::Password) return;
     auto& protection = dynamic_cast<PDF::IPasswordSecurity&>(security.GetStandardSecurity());
     const std::u16string password = DecodeName(arguments.Get("--password"));
+    const bool names_owner = arguments.Has("--owner-password");
     // It may be both passwords, and saving with the same protection takes both.
-    const bool is_owner = protection.SetOwnerPassword(password), is_user = protection.SetUserPassword(password);
-    if (is_owner || is_user) return;
-    if (arguments.Has("--password")) throw CException(Error::AuthFailed);
+    const bool is_owner =
+        protection.SetOwnerPassword(names_owner ? DecodeName(arguments.Get("--owner-password")) : password);
+    const bool is_user = protection.SetUserPassword(password);
+    if (is_owner || (is_user && !names_owner)) return;
+    if (names_owner || arguments.Has("--password")) throw CException(Error::AuthFailed);
     // Where only attachments are protected, the pages open all the same.
     document.GetCollections().GetCatalog();
 }

@@ -22,10 +22,12 @@ const Command commands[] = {
      &Host::RenderPages},
     {"text", "FILE [--page N]", {"--page=", "--password="}, &Host::ShowText},
     {"save",
-     "FILE [--update] [--linearize] [--encrypt PASSWORD] [--sign KEY.p12 [--sign-password TEXT]] -o OUT.pdf",
-     {"--update", "--linearize", "--encrypt=", "--sign=", "--sign-password=", "-o=", "--password="},
+     "FILE [--update] [--linearize] [--encrypt PASSWORD] [--sign KEY.p12 [--sign-password TEXT]] "
+     "[--owner-password TEXT] -o OUT.pdf",
+     {"--update", "--linearize",
+      "--encrypt=", "--sign=", "--sign-password=", "--owner-password=", "-o=", "--password="},
      &Host::SaveDocument},
-    {"verify", "FILE", {"--password="}, &Host::VerifySignatures},
+    {"verify", "FILE [--trust CERTIFICATE.der]", {"--trust=", "--password="}, &Host::VerifySignatures},
 };
 
 int ShowUsage()

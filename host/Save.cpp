@@ -6,6 +6,8 @@
 #include "pdf/core/signatures/Signatures.h"
 #include "platform/Application.h"
 
+#include <algorithm>
+
 namespace Host {
 
 using namespace QV;
@@ -45,8 +47,7 @@ static ISmartPtr<PDF::ISignature> Sign(PDF::IDocumentEx& document, const CArgume
 {
     const auto certificate = LoadCertificate(arguments.Get("--sign"), arguments.Get("--sign-password"));
     ISmartPtr<PDF::ISignature> signature = document.GetProperties().AddSignature();
-    signature->SetSigner(certificate, nullptr, PDF::SignatureFormat::Detached, Encoders::DigestAlgorithm::SHA256, false,
-                         {});
+    signature->SetSigner(certificate, nullptr, SignatureFormat::Detached, Encoders::DigestAlgorithm::SHA256, false, {});
     return signature;
 }
 
@@ -56,15 +57,39 @@ static void WriteDocument(PDF::IDocumentEx& document, const std::string& path, b
         is_update ? document.SaveIncrementalToFile(DecodePath(path)) : document.SaveToFile(DecodePath(path));
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidUse) throw CFileError{path, Describe(error.GetCode())};
-        throw CFileError{path, is_update ? "there is no change that an update could bring: leave out --update"
-                                         : "the document has no pages"};
+        throw CFileError{path, !is_update                        ? "the document has no pages"
+                               : document.CanSaveIncrementally() ? "there is no change that an update could bring: "
+                                                                   "leave out --update"
+                                                                 : "the file is too damaged for --update"};
     }
+}
+
+static bool IsValid(const ISmartPtr<PDF::ISignature>& signature)
+{
+    return signature->GetStatus() >= PDF::SignatureStatus::ValidExtended;
+}
+
+/// What writing the whole document anew would lose, or needs to know.
+static void CheckSaveWhole(PDF::IDocumentEx& document, const CArguments& arguments)
+{
+    PDF::IDocProperties& properties = document.GetProperties();
+    const auto signatures = properties.GetSignatures();
+    if (std::any_of(signatures.begin(), signatures.end(), IsValid))
+        throw CFileError{arguments.GetFile(), "the document is signed, and only --update keeps that"};
+    if (arguments.Has("--encrypt") || properties.GetSecurity().GetLoadedSecurityKind() != PDF::SecurityKind::Password)
+        return;
+    auto& passwords = dynamic_cast<PDF::IPasswordSecurity&>(properties.GetSecurity().GetStandardSecurity());
+    if (!passwords.HasOwnerPassword() || !passwords.HasUserPassword())
+        throw CFileError{arguments.GetFile(),
+                         "the file has two passwords, and saving takes both: --password for the one "
+                         "that opens it, --owner-password for the other"};
 }
 
 void SaveDocument(const CArguments& arguments)
 {
     const std::string path = arguments.Require("-o");
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+    if (!arguments.Has("--update")) CheckSaveWhole(*document, arguments);
     const auto signature = arguments.Has("--sign") ? Sign(*document, arguments) : nullptr;
     if (arguments.Has("--encrypt")) Encrypt(*document, DecodeName(arguments.Get("--encrypt")));
     document->GetProperties().GetSaveOptions().linearize = arguments.Has("--linearize");

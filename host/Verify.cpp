@@ -1,7 +1,10 @@
 #include "Commands.h"
 
+#include "Errors.h"
+#include "codecs/cryptography/TrustedIdentities.h"
 #include "pdf/core/document/DocProperties.h"
 #include "pdf/core/signatures/Signatures.h"
+#include "platform/Application.h"
 
 namespace Host {
 
@@ -9,10 +12,11 @@ using namespace QV;
 
 namespace {
 
-const char* Describe(PDF::SignatureStatus status)
+const char* Describe(PDF::ISignature& signature)
 {
-    switch (status) {
-    case PDF::SignatureStatus::Valid: return "valid";
+    switch (signature.GetStatus()) {
+    case PDF::SignatureStatus::Valid:
+        return signature.CoversWholeFile() ? "valid" : "valid, and the file has grown since";
     case PDF::SignatureStatus::ValidExtended: return "valid for an earlier state of the file, which was changed since";
     case PDF::SignatureStatus::Certified: return "valid, certifies the document";
     case PDF::SignatureStatus::CertifiedExtended: return "valid, certifies an earlier state of the file";
@@ -20,19 +24,48 @@ const char* Describe(PDF::SignatureStatus status)
     }
 }
 
+bool IsValid(PDF::ISignature& signature)
+{
+    return signature.GetStatus() >= PDF::SignatureStatus::ValidExtended;
+}
+
 void Show(const char* label, const std::u16string& text)
 {
     if (!text.empty()) Print("  %-9s %s\n", label, ToLine(text).c_str());
 }
 
+ITrustedIdentities& GetTrustedIdentities()
+{
+    return EntryPoint()->GetSettings().GetTrustedIdentities();
+}
+
+/// Anybody can make a certificate with any name in it.
+const char* DescribeTrust(const ISmartPtr<ICryptoCert>& certificate)
+{
+    return GetTrustedIdentities().IsTrusted(certificate) ? "you trust the certificate, or who has issued it"
+                                                         : "nobody vouches for the certificate";
+}
+
+void Trust(const std::string& path)
+{
+    ForFile(path, [&] {
+        IAppFactory& factory = EntryPoint()->GetFactory();
+        const ISmartPtr<ICryptoCert> certificate = factory.CreateCryptoCert();
+        certificate->Load(*factory.OpenFileForReading(DecodePath(path)));
+        GetTrustedIdentities().Add(certificate);
+    });
+}
+
 void ShowSignature(PDF::ISignature& signature)
 {
-    Print("  %-9s %s\n", "Result:", Describe(signature.GetStatus()));
+    Print("  %-9s %s\n", "Result:", Describe(signature));
     Show("Signer:", signature.GetSignerName());
-    if (const ISmartPtr<ICryptoCert> certificate = signature.GetCertificate())
+    if (const ISmartPtr<ICryptoCert> certificate = signature.GetCertificate()) {
         Show("Issuer:", certificate->GetIssuerName());
+        Print("  %-9s %s\n", "Trust:", DescribeTrust(certificate));
+    }
     if (const std::optional<qv_datetime> time = signature.GetSigningTime()) {
-        const bool is_stamped = signature.GetTimeStampStatus() == PDF::TimeStampState::Valid;
+        const bool is_stamped = signature.GetTimeStampStatus() == TimeStampState::Valid;
         Print("  %-9s %04u-%02u-%02u %02u:%02u, %s\n", "Time:", time->year, time->month, time->day, time->hour,
               time->minute, is_stamped ? "from a time-stamp authority" : "as the signer says");
     }
@@ -44,13 +77,14 @@ void ShowSignature(PDF::ISignature& signature)
 
 void VerifySignatures(const CArguments& arguments)
 {
+    if (arguments.Has("--trust")) Trust(arguments.Get("--trust"));
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     bool all_valid = true;
     std::uint32_t number = 0;
     for (const ISmartPtr<PDF::ISignature>& signature : document->GetProperties().GetSignatures()) {
         Print("Signature %u\n", ++number);
         ShowSignature(*signature);
-        all_valid = all_valid && signature->GetStatus() != PDF::SignatureStatus::Invalid;
+        all_valid = all_valid && IsValid(*signature);
     }
     if (number == 0) Print("No signatures.\n");
     if (!all_valid) throw std::runtime_error("not all signatures are valid");

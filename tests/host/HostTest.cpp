@@ -60,6 +60,42 @@ TEST(Host, SignsForOthers)
     }
 }
 
+TEST(Host, TellsWhoVouchesForASignature)
+{
+    const CTempFolder folder;
+    ASSERT_TRUE(folder.Run("openssl req -x509 -newkey rsa:2048 -nodes -keyout key -out cert -subj '/CN=The Chancellor' "
+                           "&& openssl pkcs12 -export -in cert -inkey key -passout pass:x -out c.p12 && "
+                           "openssl x509 -in cert -outform DER -out c.der"));
+    ASSERT_TRUE(folder.Run(program + "save " + welcome + "--sign c.p12 --sign-password x -o signed.pdf"));
+    EXPECT_TRUE(folder.Run(program + "verify signed.pdf"));
+    EXPECT_NE(folder.output.find("nobody vouches for the certificate"), std::string::npos) << folder.output;
+    EXPECT_TRUE(folder.Run(program + "verify signed.pdf --trust c.der"));
+    EXPECT_NE(folder.output.find("you trust the certificate"), std::string::npos) << folder.output;
+
+    // Writing everything anew would end the signature.
+    EXPECT_FALSE(folder.Run(program + "save signed.pdf -o out.pdf"));
+    EXPECT_NE(folder.output.find("--update"), std::string::npos) << folder.output;
+
+    std::string unsigned_file = folder.Read("signed.pdf");
+    unsigned_file.replace(unsigned_file.find("/Contents<"), 9, "/Nothing_");
+    folder.Write("unsigned.pdf", unsigned_file);
+    EXPECT_FALSE(folder.Run(program + "verify unsigned.pdf"));
+    EXPECT_NE(folder.output.find("NOT VALID"), std::string::npos) << folder.output;
+}
+
+TEST(Host, TakesBothPasswords)
+{
+    const CTempFolder folder;
+    ASSERT_TRUE(folder.Run("qpdf --encrypt user owner 256 -- " + welcome + "locked.pdf"));
+    for (const std::string one : {"user", "owner"}) {
+        EXPECT_FALSE(folder.Run(program + "save locked.pdf -o out.pdf --password " + one));
+        EXPECT_NE(folder.output.find("the file has two passwords"), std::string::npos) << folder.output;
+    }
+    EXPECT_TRUE(folder.Run(program + "save locked.pdf -o out.pdf --password user --owner-password owner && "
+                                     "qpdf --check --password=owner out.pdf"))
+        << folder.output;
+}
+
 // No signature can be made with such keys, which shows only when they are to sign.
 TEST(Host, TellsThatNothingWasSigned)
 {

@@ -12,6 +12,23 @@ namespace OS {
 class CStoredCertificate;
 }
 
+enum class TimeStampState : std::uint32_t { Unknown = 0, None = 1, Invalid = 2, Valid = 3 };
+
+/// How a signature stands in a document.
+enum class SignatureFormat : std::uint32_t {
+    None = 0,
+    /// "adbe.x509.rsa_sha1": a bare signature over a SHA-1 digest, in an octet string.
+    Raw = 1,
+    /// "adbe.pkcs7.sha1": a message that holds the document's SHA-1 digest.
+    EnclosedDigest = 2,
+    /// "adbe.pkcs7.detached": a message about the document, which stays outside.
+    Detached = 3,
+    /// "ETSI.CAdES.detached": the same, and the message must name its signer's certificate.
+    CAdES = 4,
+    /// "ETSI.RFC3161": no signer, only an authority that knows the time.
+    DocumentTimeStamp = 5,
+};
+
 /// Empty until a key is loaded, once (else code 0x4008).
 class ICryptoKey : public IRefObject {
 public:

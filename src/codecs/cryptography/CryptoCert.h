@@ -31,17 +31,6 @@ private:
     bool is_from_store_ = false;
 };
 
-/// How a signature stands in a document.
-enum class SignatureForm : std::uint32_t {
-    /// A bare signature over a SHA-1 digest, in an octet string.
-    Raw = 1,
-    /// A message that holds the digest.
-    Enclosed = 2,
-    Detached = 3,
-    /// Detached, with the signer's certificate among what is signed.
-    CAdES = 4,
-};
-
 struct STimeStampServer {
     std::u16string url;
     std::u16string user;
@@ -88,18 +77,17 @@ public:
 
     /// Whether a key is this certificate's; false for none.
     bool IsKeyOf(const ISmartPtr<ICryptoKey>& key) const;
-    std::string SignPKCS7(std::string_view data, SignatureForm form, Encoders::DigestAlgorithm digest) const;
+    std::string SignPKCS7(std::string_view data, SignatureFormat format, Encoders::DigestAlgorithm digest) const;
     std::string SignX509(std::string_view sha1_digest) const;
     /// The room that a raw signature takes.
     std::uint32_t GetSignatureSize() const;
 
     // Time stamps. Failures are logged, and the result is empty.
 
-    /// A token for a digest. `time` gets the token's time, universal.
-    static std::string TimeStampDigest(std::string_view digest, const STimeStampServer& server, qv_datetime& time);
+    /// A token for a digest.
+    static std::string TimeStampDigest(std::string_view digest, const STimeStampServer& server);
     /// The signature with a token in it.
-    static std::string TimeStampSignature(std::string_view signature, const STimeStampServer& server,
-                                          qv_datetime& time);
+    static std::string TimeStampSignature(std::string_view signature, const STimeStampServer& server);
 
     // Envelopes. Empty on failure.
 

@@ -10,16 +10,6 @@ using namespace Encoders;
 
 namespace {
 
-CPKCS7::Form GetMessageForm(SignatureForm form)
-{
-    switch (form) {
-    case SignatureForm::Enclosed: return CPKCS7::Form::Attached;
-    case SignatureForm::Detached: return CPKCS7::Form::Detached;
-    case SignatureForm::CAdES: return CPKCS7::Form::DetachedWithCertificate;
-    default: ThrowError(Error::InvalidParam);
-    }
-}
-
 OS::PrivateKey GetSigningKey(const CCryptoCert& certificate)
 {
     const auto key = QueryInterface<CCryptoKey>(certificate.GetPrivateKey());
@@ -56,16 +46,15 @@ bool CCryptoCert::IsKeyOf(const ISmartPtr<ICryptoKey>& key) const
     return own && X509_check_private_key(GetX509()->Get(), own->Get().get()) == 1;
 }
 
-std::string CCryptoCert::SignPKCS7(std::string_view data, SignatureForm form, DigestAlgorithm digest) const
+std::string CCryptoCert::SignPKCS7(std::string_view data, SignatureFormat format, DigestAlgorithm digest) const
 {
     if (data.empty()) ThrowError(Error::InvalidParam);
-    const CPKCS7::Form message_form = GetMessageForm(form);
     Log::WriteLine(5, IsFromStore() ? "Sign PKCS7-MS" : "Sign PKCS7-SSL");
     const ISmartPtr<CX509> certificate = GetX509();
     const OS::PrivateKey key = GetSigningKey(*this);
     return TrySigning([&] {
         CPKCS7 message;
-        message.Sign(*certificate, key.get(), data, digest, message_form);
+        message.Sign(*certificate, key.get(), data, digest, format);
         return message.ToDER();
     });
 }

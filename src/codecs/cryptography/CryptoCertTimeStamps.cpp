@@ -27,28 +27,23 @@ std::string FailTimeStamp()
 
 } // namespace
 
-std::string CCryptoCert::TimeStampDigest(std::string_view digest, const STimeStampServer& server, qv_datetime& time)
+std::string CCryptoCert::TimeStampDigest(std::string_view digest, const STimeStampServer& server)
 {
     const std::string token = RequestToken(CPKCS7::CreateDigestTimeStampRequest(digest, server.digest), server);
     CPKCS7 message;
     if (!message.Load(token)) return FailTimeStamp();
-    const STimeStamp stamp = message.VerifyTimeStampToken(digest, server.digest);
-    if (stamp.status != TimeStampStatus::Valid) return FailTimeStamp();
-    time = GetDateTime(stamp.time);
-    return token;
+    const bool is_valid = message.VerifyTimeStampToken(digest, server.digest).status == TimeStampState::Valid;
+    return is_valid ? token : FailTimeStamp();
 }
 
-std::string CCryptoCert::TimeStampSignature(std::string_view signature, const STimeStampServer& server,
-                                            qv_datetime& time)
+std::string CCryptoCert::TimeStampSignature(std::string_view signature, const STimeStampServer& server)
 {
     CPKCS7 message;
     if (!message.Load(signature)) return FailTimeStamp();
     if (!message.AddTimeStampToken(RequestToken(message.CreateSignatureTimeStampRequest(server.digest), server)))
         return FailTimeStamp();
-    const STimeStamp stamp = message.VerifyEmbeddedTimeStamp();
-    if (stamp.status != TimeStampStatus::Valid) return FailTimeStamp();
-    time = GetDateTime(stamp.time);
-    return message.ToDER();
+    const bool is_valid = message.VerifyEmbeddedTimeStamp().status == TimeStampState::Valid;
+    return is_valid ? message.ToDER() : FailTimeStamp();
 }
 
 } // namespace QV

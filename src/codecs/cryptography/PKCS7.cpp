@@ -141,10 +141,12 @@ std::string CPKCS7::ToDER() const
 // OpenSSL signs contents. Here the digest of a detached content comes from outside, so the attributes are put together
 // by hand and only they are signed.
 bool CPKCS7::Sign(const CX509& certificate, evp_pkey_st* key, std::string_view data, DigestAlgorithm algorithm,
-                  Form form)
+                  SignatureFormat format)
 {
     message_.reset();
-    const bool detached = form != Form::Attached;
+    const bool detached = format != SignatureFormat::EnclosedDigest;
+    if (detached && format != SignatureFormat::Detached && format != SignatureFormat::CAdES)
+        ThrowError(Error::InvalidParam);
     if (data.empty() || (detached && data.size() > EVP_MAX_MD_SIZE)) return false;
     if (algorithm == DigestAlgorithm::None || algorithm == DigestAlgorithm::MD5) return false;
     if (!key || X509_check_private_key(certificate.Get(), key) != 1) return false;
@@ -157,7 +159,7 @@ bool CPKCS7::Sign(const CX509& certificate, evp_pkey_st* key, std::string_view d
     CMS_SignerInfo* signer = CMS_add1_signer(message.get(), certificate.Get(), key,
                                              EVP_get_digestbynid(Encoders::GetDigestNID(algorithm)), flags);
     Require(signer != nullptr);
-    if (form == Form::DetachedWithCertificate) AddSigningCertificate(signer, certificate.Get());
+    AddSigningCertificate(signer, certificate.Get());
     Require(CMS_signed_add1_attr_by_NID(signer, NID_pkcs9_contentType, V_ASN1_OBJECT, OBJ_nid2obj(NID_pkcs7_data), -1));
     AddCapabilities(signer);
     std::string digest(data);

@@ -1,6 +1,7 @@
 // Signed and enveloped messages, and the time stamps that they carry.
 #pragma once
 
+#include "codecs/cryptography/Certificates.h"
 #include "codecs/cryptography/X509.h"
 #include "platform/streams/Stream.h"
 
@@ -13,10 +14,8 @@ struct asn1_type_st;
 
 namespace QV::Encoders {
 
-enum class TimeStampStatus : std::uint32_t { Unknown = 0, None = 1, Invalid = 2, Valid = 3 };
-
 struct STimeStamp {
-    TimeStampStatus status = TimeStampStatus::None;
+    TimeStampState status = TimeStampState::None;
     /// Seconds since 1970, universal time.
     std::int64_t time = 0;
     /// DER form of the authority's certificate; empty when the token has none.
@@ -40,27 +39,21 @@ public:
     bool Load(std::string_view der);
     std::string ToDER() const;
 
-    enum class Form {
-        /// The message holds the data.
-        Attached,
-        /// The data are the digest of a content that stays outside.
-        Detached,
-        /// The same with the signer's certificate among what is signed.
-        DetachedWithCertificate,
-    };
-    /// False, and empty, when the key does not belong to the certificate, for RSA keys that are for PSS alone, for MD5,
-    /// and for what can't be a digest; code 0x400C for keys that can't sign. OpenSSL's errors stay in its queue, for
-    /// the caller to tell.
-    bool Sign(const CX509& certificate, evp_pkey_st* key, std::string_view data, DigestAlgorithm algorithm, Form form);
+    /// With `EnclosedDigest` the message holds the data; with `Detached` and `CAdES` they are the digest of a content
+    /// that stays outside. Code 0x4007 for other formats. False, and empty, when the key does not belong to the
+    /// certificate, for RSA keys that are for PSS alone, for MD5, and for what can't be a digest; code 0x400C for keys
+    /// that can't sign. OpenSSL's errors stay in its queue, for the caller to tell.
+    bool Sign(const CX509& certificate, evp_pkey_st* key, std::string_view data, DigestAlgorithm algorithm,
+              SignatureFormat format);
 
     /// Takes what signers call data in any of its forms: the content, its digest, or nothing for the content that the
     /// message holds. Only for data that can't have been chosen by whoever wrote the message.
     bool VerifySignature(std::string_view data) const;
     /// The content itself, from its start, and nothing else: a message that holds a content of its own is refused.
     bool VerifyContent(ISequentialStream& content) const;
-    /// Whether the signed attributes name the signer's certificate. Some formats ask for it, since otherwise another
-    /// certificate for the same key could take its place.
-    bool CheckSigningCertificate() const;
+    /// Whether the signed attributes name the certificate that the message brings along; nothing when they name none.
+    /// Then anybody could have put another certificate for the same key in its place, with any name in it.
+    std::optional<bool> CheckSigningCertificate() const;
 
     /// Code 0x400C for other digests, or without a signer.
     DigestAlgorithm GetDigestAlgorithm() const;

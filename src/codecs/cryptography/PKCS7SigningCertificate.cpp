@@ -52,13 +52,14 @@ bool IsNamed(X509* certificate, std::string_view id, bool is_first_version)
 } // namespace
 
 // The signer's certificate comes first. Further ones, where there are any, are all that may have issued it.
-bool CPKCS7::CheckSigningCertificate() const
+std::optional<bool> CPKCS7::CheckSigningCertificate() const
 {
     const CErrorScope errors;
     const ASN1_TYPE* first_version = FindAttribute(NID_id_smime_aa_signingCertificate, true);
     const ASN1_TYPE* value = first_version ? first_version : FindAttribute(NID_id_smime_aa_signingCertificateV2, true);
+    if (!value) return std::nullopt;
     const X509Ptr signer(FromDER(GetSignerCertificate(), d2i_X509));
-    if (!signer || !value || value->type != V_ASN1_SEQUENCE) return false;
+    if (!signer || value->type != V_ASN1_SEQUENCE) return false;
     const std::string attribute = GetBytes(value->value.sequence);
     CDerReader list(CDerReader(CDerReader(attribute).Next().content).Next().content);
     const std::string_view first = list.Next().content;

@@ -76,7 +76,7 @@ STimeStamp CPKCS7::VerifyEmbeddedTimeStamp() const
     if (!value) return {};
     CPKCS7 token;
     if (value->type != V_ASN1_SEQUENCE || !token.Load(GetBytes(value->value.sequence)))
-        return {TimeStampStatus::Invalid, 0, {}};
+        return {TimeStampState::Invalid, 0, {}};
     return token.CheckToken([this](int nid) {
         const auto hasher = CreateHasherByNID(nid);
         if (!hasher) return std::string();
@@ -99,12 +99,12 @@ STimeStamp CPKCS7::VerifyTimeStampToken(std::string_view digest, DigestAlgorithm
     return CheckToken([&](int nid) { return nid == expected ? std::string(digest) : std::string(); });
 }
 
-// The one check of tokens: signed as a whole, and made for what `get_digest` digests. The signing time is optional; the
-// token's own time is not.
+// The one check of tokens: signed as a whole by the authority that they name, and made for what `get_digest` digests.
+// The signing time is optional; the token's own time is not.
 STimeStamp CPKCS7::CheckToken(const DigestSource& get_digest) const
 {
     const CErrorScope errors;
-    STimeStamp result{TimeStampStatus::Invalid, 0, GetSignerCertificate()};
+    STimeStamp result{TimeStampState::Invalid, 0, GetSignerCertificate()};
     if (!FindSigner() || OBJ_obj2nid(CMS_get0_eContentType(message_.get())) != NID_id_smime_ct_TSTInfo) return result;
     const std::string content = GetEnclosedContent();
     const TokenInfoPtr info(FromDER(content, d2i_TS_TST_INFO));
@@ -120,8 +120,9 @@ STimeStamp CPKCS7::CheckToken(const DigestSource& get_digest) const
     const ASN1_OBJECT* algorithm = nullptr;
     X509_ALGOR_get0(&algorithm, nullptr, nullptr, TS_MSG_IMPRINT_get_algo(imprint));
     const std::string digest = get_digest(OBJ_obj2nid(algorithm));
-    if (!digest.empty() && digest == GetBytes(TS_MSG_IMPRINT_get_msg(imprint)) && VerifySignature({}))
-        result.status = TimeStampStatus::Valid;
+    if (!digest.empty() && digest == GetBytes(TS_MSG_IMPRINT_get_msg(imprint)) && VerifySignature({}) &&
+        CheckSigningCertificate() == true)
+        result.status = TimeStampState::Valid;
     return result;
 }
 

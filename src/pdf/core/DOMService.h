@@ -43,8 +43,11 @@ public:
     std::shared_ptr<IDOMService> Keep() { return weak_from_this().lock(); }
     virtual IRelay& GetRelay() = 0;
     virtual CObjectStorage& GetObjectStorage() = 0;
-    /// The stream that the document was loaded from or last saved to; null for a new one.
+    /// The file that the document was loaded from or last saved to, whether it can be updated or not. Null for a new
+    /// one, and when the document doesn't keep what it was saved to.
     virtual StreamPtr GetSourceStream() = 0;
+    /// Rises with each save. What was found out about the file holds until then.
+    virtual std::uint32_t GetSaveNumber() = 0;
     virtual IBaseDocEvents* GetEventSink() = 0;
 
     /// Marks the document as changed; the first time its listeners hear of it.

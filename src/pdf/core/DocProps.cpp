@@ -49,6 +49,8 @@ IDictionary& CDocProps::GetInfo()
 
 void CDocProps::PrepareSave(SaveKind kind)
 {
+    if (kind == SaveKind::Full && HasSignaturesInFile())
+        Log::WriteLine(2, "The document is signed, and saving it as a whole breaks its signatures");
     if (options_.update_metadata) UpdateMetadata();
     WriteBackCollections();
     if (GetSaveOptions().pdfa_level) Log::WriteLine(2, "The metadata of a PDF/A file stay as they are");

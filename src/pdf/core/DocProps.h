@@ -168,9 +168,12 @@ public:
     void AddPendingSignature(const ISmartPtr<IPendingSignature>& signature, bool separate_revision = false);
     const std::vector<ISmartPtr<IPendingSignature>>& GetPendingSignatures() const { return pending_signatures_; }
     void RemovePendingSignatures() { pending_signatures_.clear(); }
+    /// After a save into a file that the document doesn't keep: the signatures have the results that they have there.
+    void VerifySignatures(const StreamPtr& file);
 
 private:
     void WriteBackCollections();
+    bool HasSignaturesInFile();
     std::u16string GetID(std::uint32_t index);
     void SetID(std::uint32_t index, std::u16string_view digits);
     void RenewIdentifier(SaveKind kind);

@@ -25,6 +25,11 @@ void CDom::SetModified()
     if (events_) events_->FireDocEvent(DocEvent::Modified);
 }
 
+StreamPtr CDom::GetSourceStream()
+{
+    return is_saved_ || !source_ ? tail_.file : source_->GetTarget();
+}
+
 CDocProps& CDom::GetDocProps()
 {
     const IStandardSecurityHandler* handler = first_page_ ? security_.GetLoadedHandler() : nullptr;

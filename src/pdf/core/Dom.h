@@ -66,7 +66,8 @@ public:
 
     IRelay& GetRelay() override { return *this; }
     CObjectStorage& GetObjectStorage() override { return *storage_; }
-    StreamPtr GetSourceStream() override { return tail_.file; }
+    StreamPtr GetSourceStream() override;
+    std::uint32_t GetSaveNumber() override { return save_number_; }
     IBaseDocEvents* GetEventSink() override { return events_; }
     void SetModified() override;
     IUndoPDFTransaction* GetUndoRecorder(bool mark_modified) override;
@@ -90,6 +91,7 @@ private:
     bool IsLinearized();
     bool HasPages() const;
     void Repair();
+    bool LacksProtection() const;
     void ReadSecurity();
     void ShowFirstPage();
     IObject* ReadObject(const XRefEntry& entry, std::uint32_t number);
@@ -115,6 +117,7 @@ private:
     bool is_fdf_ = false;
     SFileTail tail_;
     bool is_saved_ = false;
+    std::uint32_t save_number_ = 0;
     /// Saved in full since it was loaded: the objects have other numbers than in the loaded file.
     bool is_renumbered_ = false;
     IDictionary* trailer_ = nullptr;

@@ -67,7 +67,7 @@ TEST(CryptoCert, FromTheUsersStore)
               Error::InvalidUse);
     const std::string digest(32, 'd');
     Encoders::CPKCS7 message;
-    EXPECT_TRUE(message.Load(mine->SignPKCS7(digest, SignatureForm::CAdES, Encoders::DigestAlgorithm::SHA256)));
+    EXPECT_TRUE(message.Load(mine->SignPKCS7(digest, SignatureFormat::CAdES, Encoders::DigestAlgorithm::SHA256)));
     EXPECT_TRUE(message.VerifySignature(digest));
     const std::string envelope = CCryptoCert::EncryptEnvelope({mine}, "secret");
     EXPECT_EQ(CCryptoCert::DecryptEnvelope(*mine->GetPrivateKey(), envelope), "secret");
@@ -85,7 +85,7 @@ TEST(CryptoCert, KeysThatCannotSignGiveNothing)
     certificate.AttachCertContext(OS::CCryptoAPI(folder / "store").ListCertificates().at(0));
     ASSERT_TRUE(certificate.GetPrivateKey());
     const std::string digest(20, 'd');
-    EXPECT_EQ(certificate.SignPKCS7(digest, SignatureForm::Detached, Encoders::DigestAlgorithm::SHA256), "");
+    EXPECT_EQ(certificate.SignPKCS7(digest, SignatureFormat::Detached, Encoders::DigestAlgorithm::SHA256), "");
     EXPECT_EQ(certificate.SignX509(digest), "");
 }
 

@@ -129,36 +129,36 @@ TEST(PKCS7, OursIsAcceptedByOthers)
 {
     const auto& folder = People().folder;
     const SCertificateWithKey& signer = People().signer;
-    const auto sign = [&](std::string_view data, CPKCS7::Form form) {
+    const auto sign = [&](std::string_view data, SignatureFormat format) {
         CPKCS7 message;
-        EXPECT_TRUE(message.Sign(*signer.certificate, signer.key.get(), data, DigestAlgorithm::SHA256, form));
+        EXPECT_TRUE(message.Sign(*signer.certificate, signer.key.get(), data, DigestAlgorithm::SHA256, format));
         return message.ToDER();
     };
     const std::string verify =
         "openssl cms -verify -inform DER -binary -in ours -CAfile authority.pem -purpose any -out out ";
-    folder.Write("ours", sign(SHA256(Content), CPKCS7::Form::Detached));
+    folder.Write("ours", sign(SHA256(Content), SignatureFormat::Detached));
     EXPECT_TRUE(folder.Run(verify + "-content content")) << folder.output;
-    const std::string with_certificate = sign(SHA256(Content), CPKCS7::Form::DetachedWithCertificate);
+    const std::string with_certificate = sign(SHA256(Content), SignatureFormat::CAdES);
     folder.Write("ours", with_certificate);
     EXPECT_TRUE(folder.Run(verify + "-cades -content content")) << folder.output;
     EXPECT_TRUE(VerifyContent(with_certificate));
     EXPECT_TRUE(Load(with_certificate).VerifySignature(SHA256(Content)));
-    EXPECT_TRUE(Load(with_certificate).CheckSigningCertificate());
+    EXPECT_EQ(Load(with_certificate).CheckSigningCertificate(), true);
     EXPECT_EQ(Load(with_certificate).GetDigestAlgorithm(), DigestAlgorithm::SHA256);
     EXPECT_EQ(Load(with_certificate).GetSignerCertificate(), signer.certificate->GetDER());
 
-    const std::string attached = sign("twenty bytes of text", CPKCS7::Form::Attached);
+    const std::string attached = sign("twenty bytes of text", SignatureFormat::EnclosedDigest);
     folder.Write("ours", attached);
     EXPECT_TRUE(folder.Run(verify)) << folder.output;
     EXPECT_EQ(folder.Read("out"), "twenty bytes of text");
     EXPECT_TRUE(Load(attached).VerifySignature(""));
-    EXPECT_FALSE(Load(attached).CheckSigningCertificate());
+    EXPECT_EQ(Load(attached).CheckSigningCertificate(), true);
 
     CPKCS7 message;
     EXPECT_FALSE(message.Sign(*signer.certificate, People().other.key.get(), SHA256(Content), DigestAlgorithm::SHA256,
-                              CPKCS7::Form::Detached));
+                              SignatureFormat::Detached));
     EXPECT_FALSE(message.Sign(*signer.certificate, signer.key.get(), std::string(65, 'x'), DigestAlgorithm::SHA256,
-                              CPKCS7::Form::Detached));
+                              SignatureFormat::Detached));
     EXPECT_EQ(message.ToDER(), "");
 }
 
@@ -169,7 +169,7 @@ TEST(PKCS7, SigningCertificateOfEveryVersion)
         ASSERT_TRUE(folder.Run(std::string("openssl cms -sign -cades -binary -in content -signer signer.pem -inkey "
                                            "signer.key -outform DER -out message -md ") +
                                digest));
-        EXPECT_TRUE(Load(folder.Read("message")).CheckSigningCertificate()) << digest;
+        EXPECT_EQ(Load(folder.Read("message")).CheckSigningCertificate(), true) << digest;
     }
     // The attribute stands behind all other places that name the issuer. His last name ends there, the number follows.
     const std::string good = folder.Read("message");
@@ -177,7 +177,7 @@ TEST(PKCS7, SigningCertificateOfEveryVersion)
     for (const std::size_t place : {issuer, number + 3}) {
         std::string changed = good;
         changed[place] = char(changed[place] ^ 1);
-        EXPECT_FALSE(Load(changed).CheckSigningCertificate()) << place - issuer;
+        EXPECT_EQ(Load(changed).CheckSigningCertificate(), false) << place - issuer;
     }
 }
 
@@ -240,8 +240,8 @@ TEST(PKCS7, TimeStamps)
 
     CPKCS7 signature;
     ASSERT_TRUE(signature.Sign(*people.signer.certificate, people.signer.key.get(), SHA256(Content),
-                               DigestAlgorithm::SHA256, CPKCS7::Form::Detached));
-    EXPECT_EQ(signature.VerifyEmbeddedTimeStamp().status, TimeStampStatus::None);
+                               DigestAlgorithm::SHA256, SignatureFormat::Detached));
+    EXPECT_EQ(signature.VerifyEmbeddedTimeStamp().status, TimeStampState::None);
     const std::string token =
         CPKCS7::ExtractTimeStampToken(ask(signature.CreateSignatureTimeStampRequest(DigestAlgorithm::SHA256)));
     const std::string document_token = CPKCS7::ExtractTimeStampToken(
@@ -253,28 +253,28 @@ TEST(PKCS7, TimeStamps)
     const std::size_t named = other_authority.find(authority);
     ASSERT_NE(named, other_authority.npos);
     other_authority[named] = char(other_authority[named] ^ 1);
-    EXPECT_TRUE(Load(document_token).CheckSigningCertificate());
-    EXPECT_FALSE(Load(other_authority).CheckSigningCertificate());
+    EXPECT_EQ(Load(document_token).CheckSigningCertificate(), true);
+    EXPECT_EQ(Load(other_authority).CheckSigningCertificate(), false);
 
     ASSERT_TRUE(signature.AddTimeStampToken(document_token));
-    EXPECT_EQ(signature.VerifyEmbeddedTimeStamp().status, TimeStampStatus::Invalid);
+    EXPECT_EQ(signature.VerifyEmbeddedTimeStamp().status, TimeStampState::Invalid);
     ASSERT_TRUE(signature.AddTimeStampToken(token));
     const STimeStamp stamp = Load(signature.ToDER()).VerifyEmbeddedTimeStamp();
-    EXPECT_EQ(stamp.status, TimeStampStatus::Valid);
+    EXPECT_EQ(stamp.status, TimeStampState::Valid);
     EXPECT_NEAR(double(stamp.time), double(std::time(nullptr)), 5);
     EXPECT_FALSE(stamp.certificate.empty());
     EXPECT_TRUE(VerifyContent(signature.ToDER()));
 
     const CPKCS7 document = Load(document_token);
-    EXPECT_EQ(document.VerifyTimeStampToken(*Tools::MakeStream(Content)).status, TimeStampStatus::Valid);
-    EXPECT_EQ(document.VerifyTimeStampToken(*Tools::MakeStream("other")).status, TimeStampStatus::Invalid);
-    EXPECT_EQ(document.VerifyTimeStampToken(SHA256(Content), DigestAlgorithm::SHA256).status, TimeStampStatus::Valid);
-    EXPECT_EQ(document.VerifyTimeStampToken(SHA256(Content), DigestAlgorithm::SHA1).status, TimeStampStatus::Invalid);
+    EXPECT_EQ(document.VerifyTimeStampToken(*Tools::MakeStream(Content)).status, TimeStampState::Valid);
+    EXPECT_EQ(document.VerifyTimeStampToken(*Tools::MakeStream("other")).status, TimeStampState::Invalid);
+    EXPECT_EQ(document.VerifyTimeStampToken(SHA256(Content), DigestAlgorithm::SHA256).status, TimeStampState::Valid);
+    EXPECT_EQ(document.VerifyTimeStampToken(SHA256(Content), DigestAlgorithm::SHA1).status, TimeStampState::Invalid);
     // A signature is no token, whatever it covers.
     CPKCS7 forged;
     ASSERT_TRUE(forged.Sign(*people.other.certificate, people.other.key.get(), document.GetEnclosedContent(),
-                            DigestAlgorithm::SHA256, CPKCS7::Form::Attached));
-    EXPECT_EQ(forged.VerifyTimeStampToken(*Tools::MakeStream(Content)).status, TimeStampStatus::Invalid);
+                            DigestAlgorithm::SHA256, SignatureFormat::EnclosedDigest));
+    EXPECT_EQ(forged.VerifyTimeStampToken(*Tools::MakeStream(Content)).status, TimeStampState::Invalid);
 
     const std::string refusal =
         ask(CPKCS7::CreateDigestTimeStampRequest(std::string(48, 'x'), DigestAlgorithm::SHA384));

@@ -89,13 +89,20 @@ void CDom::ReadRevisions()
     options_.revision_count = revisions;
     options_.selected_revision = revisions - 1;
     SetTrailer(xref_->GetTrailer());
-    if (As<IIndirect>(trailer_->GetRaw("Encrypt")) && !trailer_->GetDictionary("Encrypt")) {
-        // Everything enciphered would pass for plain, and a save would make that final.
+    if (LacksProtection()) {
         Log::WriteLine(1, "Protection not found. Scan objects.");
         Repair();
         return;
     }
     ReadSecurity();
+}
+
+/// The trailer names a protection that isn't there: everything enciphered would pass for plain, and a save would make
+/// that final.
+bool CDom::LacksProtection() const
+{
+    const IObject* named = trailer_->GetRaw("Encrypt");
+    return named && named->GetType() != ObjectType::Null && !trailer_->GetDictionary("Encrypt");
 }
 
 void CDom::ReadSecurity()
@@ -128,6 +135,7 @@ void CDom::Repair()
     SetTrailer(xref_->GetTrailer());
     // References that were resolved before may have led to the wrong objects.
     storage_->ResetReferences();
+    if (LacksProtection()) ThrowError(Error::DocSecurity);
     options_.revision_count = 1;
     options_.selected_revision = 0;
     options_.is_linearized = options_.linearize = false;

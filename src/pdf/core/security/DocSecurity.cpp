@@ -52,12 +52,12 @@ CDocSecurity::~CDocSecurity() = default;
 
 SecurityKind CDocSecurity::GetSecurityKind() const
 {
-    return save_kind_ == SecurityKind::Loaded ? loaded_kind_ : save_kind_;
+    return save_kind_.value_or(loaded_kind_);
 }
 
 IStandardSecurity& CDocSecurity::GetStandardSecurity()
 {
-    const HandlerPtr& handler = save_kind_ == SecurityKind::Loaded ? loaded_handler_ : save_handler_;
+    const HandlerPtr& handler = save_kind_ ? save_handler_ : loaded_handler_;
     auto* security = dynamic_cast<IStandardSecurity*>(handler.get());
     if (!security) ThrowError(Error::DocSecurity);
     return *security;
@@ -104,7 +104,7 @@ void CDocSecurity::Reset()
     loaded_handler_.reset();
     save_handler_.reset();
     loaded_kind_ = SecurityKind::None;
-    save_kind_ = SecurityKind::Loaded;
+    save_kind_.reset();
     source_ = {};
 }
 
@@ -122,6 +122,7 @@ void CDocSecurity::SetSecurity(SecurityKind kind)
     service_.SetModified();
     save_handler_ = std::move(handler);
     save_kind_ = kind;
+    if (loaded_handler_) loaded_handler_->Retire();
 }
 
 void CDocSecurity::SetCustomHandler(ICryptoHandler* handler)
@@ -139,6 +140,20 @@ void CDocSecurity::SetCustomHandler(ICryptoHandler* handler)
     service_.SetModified();
     save_handler_ = std::make_shared<CSecurityCustom>(*encryption, *handler, true);
     save_kind_ = SecurityKind::Custom;
+    if (loaded_handler_) loaded_handler_->Retire();
+}
+
+void CDocSecurity::OpenLike(const CDocSecurity& newer)
+{
+    const HandlerPtr& opened = newer.source_.handler;
+    if (!opened) return;
+    if (loaded_handler_) {
+        loaded_handler_->TakeKey(*opened);
+    } else if (const auto* custom = dynamic_cast<const CSecurityCustom*>(opened.get()); custom && encryption_) {
+        loaded_kind_ = SecurityKind::Custom;
+        loaded_handler_ = std::make_shared<CSecurityCustom>(*encryption_, custom->GetHost(), false);
+        source_ = {loaded_kind_, loaded_handler_, nullptr};
+    }
 }
 
 // Only for a document whose protection nobody has changed: the next save shall have the same.
@@ -158,7 +173,7 @@ void CDocSecurity::DeriveSaveHandler()
 
 IStandardSecurityHandler* CDocSecurity::GetHandlerForSave(bool from_loaded)
 {
-    if (from_loaded && save_kind_ == SecurityKind::Loaded) DeriveSaveHandler();
+    if (from_loaded && !save_kind_) DeriveSaveHandler();
     if (!save_handler_ && GetSecurityKind() != SecurityKind::None) ThrowError(Error::DocSecurity);
     return save_handler_.get();
 }
@@ -177,7 +192,7 @@ void CDocSecurity::PrepareSave(IDictionary& trailer, SFileVersion& version, bool
 
 IStandardSecurityHandler* CDocSecurity::GetHandlerForUpdate()
 {
-    const bool is_replaced = save_kind_ != SecurityKind::Loaded && save_handler_ != source_.handler;
+    const bool is_replaced = save_kind_ && save_handler_ != source_.handler;
     const std::string identifier = trailer_ ? GetFileIdentifier(*trailer_) : std::string();
     if (is_replaced || (source_.handler && source_.handler->IsChanged(identifier))) ThrowError(Error::InvalidUse);
     if (source_.kind == SecurityKind::None) return nullptr;
@@ -209,7 +224,10 @@ void CSecuritySaveGuard::FollowOutput()
 CSecuritySaveGuard::~CSecuritySaveGuard()
 {
     if (security_.save_handler_) security_.save_handler_->EndSave(committed_);
-    if (committed_) return;
+    if (committed_) {
+        if (security_.save_kind_ && security_.loaded_handler_) security_.loaded_handler_->Retire();
+        return;
+    }
     security_.save_kind_ = save_kind_;
     security_.save_handler_ = save_handler_;
     security_.source_ = source_;

@@ -3,6 +3,8 @@
 
 #include "pdf/core/security/SecurityHandler.h"
 
+#include <optional>
+
 namespace QV::PDF {
 
 class IDOMService;
@@ -36,6 +38,9 @@ public:
     /// For all strings that are read: code 0x400B until the document is opened. Null for a document in the clear.
     ICryptoFilter* GetStringFilter() const;
 
+    /// Opens an earlier state of the file that `newer` was loaded from or saved to, without asking anybody.
+    void OpenLike(const CDocSecurity& newer);
+
     // Saving.
 
     /// For a full save, with the trailer's new "ID" in place: makes or removes its "Encrypt". The version may rise.
@@ -58,7 +63,8 @@ private:
     IDictionary* trailer_ = nullptr;
     IDictionary* encryption_ = nullptr;
     SecurityKind loaded_kind_ = SecurityKind::None;
-    SecurityKind save_kind_ = SecurityKind::Loaded;
+    /// Of the next save; none: as it was loaded.
+    std::optional<SecurityKind> save_kind_;
     HandlerPtr loaded_handler_;
     HandlerPtr save_handler_;
     std::unique_ptr<ICryptoFilter> string_filter_;
@@ -87,7 +93,7 @@ public:
 
 private:
     CDocSecurity& security_;
-    SecurityKind save_kind_;
+    std::optional<SecurityKind> save_kind_;
     CDocSecurity::HandlerPtr save_handler_;
     CDocSecurity::SSource source_;
     bool committed_ = false;

@@ -15,10 +15,8 @@ class IRawProps;
 
 enum class SecurityKind : std::uint32_t {
     None = 0,
-    /// Of a loaded document: protected in a way that only the host can serve, and it has not done so yet. Of the next
-    /// save: as the document was loaded.
+    /// In a way that only the host can serve, and it has not done so yet.
     Unopened = 1,
-    Loaded = 1,
     Password = 2,
     PublicKey = 3,
     Custom = 4,
@@ -53,7 +51,8 @@ public:
     /// RC4 takes 40 and 128 bits, AES 128 and 256. 384 and 512 count as 256.
     virtual void SetKeyLength(std::uint32_t bits) = 0;
     virtual std::uint32_t GetPermissions() const = 0;
-    /// Code 0x400B for a loaded document without full access.
+    /// Code 0x400B for a loaded document without full access. Code 0x4008 once other settings decide on the next save:
+    /// those of `IDocSecurity::GetStandardSecurity`.
     virtual void SetPermissions(std::uint32_t permissions) = 0;
 
 protected:
@@ -130,7 +129,8 @@ public:
     /// That of the next save, once one was chosen.
     virtual SecurityKind GetSecurityKind() const = 0;
     virtual SecurityKind GetLoadedSecurityKind() const = 0;
-    /// The settings of that protection: an `IPasswordSecurity` or `IPKISecurity`. Code 0x400B for other kinds.
+    /// The settings of that protection: an `IPasswordSecurity` or `IPKISecurity`. Code 0x400B for other kinds. A full
+    /// save of a loaded document puts others in their place: ask again then.
     virtual IStandardSecurity& GetStandardSecurity() = 0;
     /// Names from the file's encryption dictionary; empty when missing.
     virtual std::u16string GetFilter() const = 0;

@@ -39,6 +39,7 @@ public:
     void EndSave(bool) override {}
     std::unique_ptr<IStandardSecurityHandler> CreateUpdateHandler() override;
     bool IsChanged(std::string_view) const override { return false; }
+    ICryptoHandler& GetHost() const { return host_; }
 
 private:
     IDictionary& encryption_;

@@ -36,6 +36,10 @@ public:
 
     /// For writing more into the file that this handler reads or has written: with its dictionary and its key.
     virtual std::unique_ptr<IStandardSecurityHandler> CreateUpdateHandler() = 0;
+    /// For a loaded document: another protection decides on the next save, so settings can't be changed here any more.
+    virtual void Retire() {}
+    /// Opens an earlier state of the file that `opened` reads or has written.
+    virtual void TakeKey(const IStandardSecurityHandler& opened) { (void)opened; }
     /// Whether settings, or the file identifier where the key depends on it, differ from those of that file.
     virtual bool IsChanged(std::string_view identifier) const = 0;
 };

@@ -53,6 +53,7 @@ void CSecurityPassword::Load(IDictionary& encryption, std::string_view identifie
 {
     const int V = GetInteger(encryption, "V"), R = GetInteger(encryption, "R");
     const bool is_known = V == 1 || V == 2 ? R == 2 || R == 3 : V == 4 ? R == 4 : V == 5 && (R == 5 || R == 6);
+    Log::WriteLine(4, "Decrypt: Version=", V, " Revision=", R);
     if (!is_known) ThrowError(Error::DocSecurity);
     ReadEncryptDict(encryption);
     keys_.revision = std::uint32_t(R);
@@ -98,6 +99,7 @@ bool CSecurityPassword::SetPassword(std::optional<std::u16string>& stored, std::
         const std::string key = FindKey(keys_, password, kind);
         Log::WriteLine(3, kind == PasswordKind::Owner ? "Owner password is " : "User password is ",
                        key.empty() ? "not valid." : "valid.");
+        if (kind == PasswordKind::User) Log::WriteLine(4, "TestUserPassword = ", !key.empty());
         if (key.empty()) return false;
         SetKeyOnFilters(key);
     } else {

@@ -63,6 +63,13 @@ void CCryptFilterTable::SetKey(std::string_view key)
         if (!filter->IsIdentity()) filter->SetKey(key);
 }
 
+std::string CCryptFilterTable::GetKey() const
+{
+    for (const auto& [name, filter] : filters_)
+        if (!filter->IsIdentity()) return filter->GetKey();
+    return {};
+}
+
 CCryptFilterTable CCryptFilterTable::CloneForWriting() const
 {
     CCryptFilterTable copy;
@@ -129,6 +136,7 @@ void CStandardSecurityT<Interface>::SetKeyLength(std::uint32_t bits)
 template<class Interface>
 void CStandardSecurityT<Interface>::SetPermissions(std::uint32_t permissions)
 {
+    if (is_retired_) ThrowError(Error::InvalidUse);
     if (IsLoaded() && !this->HasFullAccess()) ThrowError(Error::DocSecurity);
     settings_.permissions = (permissions & Permission::All) | Permission::FullAccess;
     MarkChanged();
@@ -153,11 +161,21 @@ void CStandardSecurityT<Interface>::SetKeyOnFilters(std::string_view key)
 }
 
 template<class Interface>
+void CStandardSecurityT<Interface>::TakeKey(const IStandardSecurityHandler& opened)
+{
+    const auto* own = dynamic_cast<const CStandardSecurityT*>(&opened);
+    const std::string key = own ? own->filters_.GetKey() : std::string();
+    if (!key.empty()) SetKeyOnFilters(key);
+}
+
+template<class Interface>
 void CStandardSecurityT<Interface>::ReadEncryptDict(IDictionary& encryption)
 {
     encryption_ = &encryption;
     const std::uint32_t version = GetWord(encryption, "V");
     settings_.permissions = GetWord(encryption, "P");
+    Log::WriteLine(3, "Encryption info: V=", version, ", R=", GetWord(encryption, "R"),
+                   " Permissions=", std::int32_t(settings_.permissions));
     if (version == 1 || version == 2) {
         const std::uint32_t bits = version == 1 ? 40 : CountBits(GetWord(encryption, "Length", 40)) & 0xF8;
         settings_.key_length = std::clamp(bits, 40u, 128u);

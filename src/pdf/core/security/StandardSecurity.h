@@ -21,6 +21,8 @@ public:
     void Assign(CryptoDataKind kind, const std::string& name) { names_[std::size_t(kind) - 1] = name; }
     void AssignAll(const std::string& name) { names_.fill(name); }
     void SetKey(std::string_view key);
+    /// Empty without one.
+    std::string GetKey() const;
     /// The same filters with the same keys, for writing.
     CCryptFilterTable CloneForWriting() const;
 
@@ -53,6 +55,8 @@ public:
     bool IsKeyed() const override;
     void EndSave(bool written) override;
     std::unique_ptr<IStandardSecurityHandler> CreateUpdateHandler() override;
+    void Retire() override { is_retired_ = true; }
+    void TakeKey(const IStandardSecurityHandler& opened) override;
     bool IsChanged(std::string_view) const override { return settings_.changed; }
 
 protected:
@@ -94,6 +98,7 @@ private:
 
     CCryptFilterTable filters_;
     bool keyed_ = false;
+    bool is_retired_ = false;
     std::optional<SSettings> settings_before_save_;
 };
 

@@ -1,50 +1,12 @@
 // The signatures of a document, which other programs find through its form fields.
-#include "base/Guards.h"
 #include "pdf/core/DocProps.h"
-#include "pdf/core/Limits.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "pdf/core/signatures/Signature.h"
+#include "pdf/core/signatures/SignatureFields.h"
 
 namespace QV::PDF {
 
 namespace {
-
-/// Walks the tree of form fields, of which only the leaves have values.
-class CSignatureFields {
-public:
-    explicit CSignatureFields(IDictionary& catalog)
-    {
-        if (IDictionary* form = catalog.GetDictionary("AcroForm")) Collect(form->GetArray("Fields"), {});
-    }
-
-    /// In the order of the form.
-    std::vector<IDictionary*> fields;
-    /// Of all fields.
-    CVisitedSet<std::string> names;
-
-private:
-    void Collect(IArray* list, std::string_view type)
-    {
-        const CDepthGuard guard(depth_, Limits::ParseDepth);
-        for (std::uint32_t index = 0; list && index < list->GetCount(); ++index) {
-            IDictionary* field = list->GetDictionary(index);
-            if (!field || !visited_.Enter(field)) continue;
-            if (const IString* name = field->GetString("T")) (void)names.Enter(std::string(name->GetBytes()));
-            const std::string_view own = field->GetNameValue("FT");
-            const std::string_view field_type = own.empty() ? type : own;
-            IArray* kids = field->GetArray("Kids");
-            const bool has_fields =
-                kids && kids->GetCount() && kids->GetDictionary(0) && kids->GetDictionary(0)->Get("T");
-            // What has neither is a field's place on a page.
-            const bool is_field = field->Get("T") || field->Get("V");
-            if (field_type == "Sig" && is_field && !has_fields) fields.push_back(field);
-            Collect(kids, field_type);
-        }
-    }
-
-    CVisitedSet<const IDictionary*> visited_;
-    std::uint32_t depth_ = 0;
-};
 
 IArray& EnsureArray(IDictionary& dictionary, std::string_view key)
 {
@@ -82,9 +44,22 @@ IDictionary& MakeHiddenField(CDocProps& document, const CSignatureFields& others
 std::vector<ISmartPtr<ISignature>> CDocProps::GetSignatures()
 {
     std::vector<ISmartPtr<ISignature>> signatures;
-    for (IDictionary* field : CSignatureFields(GetCatalog()).fields)
+    CSignatureFields found(GetCatalog());
+    found.AddFromPages(GetPageList());
+    for (IDictionary* field : found.fields)
         if (IDictionary* value = field->GetDictionary("V")) signatures.push_back(CSignature::FromObject(value, field));
     return signatures;
+}
+
+bool CDocProps::HasSignaturesInFile()
+{
+    return std::ranges::any_of(ListSignatures(*this), [](const auto* one) { return one->GetRaw("Contents"); });
+}
+
+void CDocProps::VerifySignatures(const StreamPtr& file)
+{
+    for (const ISmartPtr<ISignature>& signature : GetSignatures())
+        if (auto* own = QueryInterface<CSignature>(signature.Get())) own->VerifyIn(file);
 }
 
 ISmartPtr<ISignature> CDocProps::AddSignature()

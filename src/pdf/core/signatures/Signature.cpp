@@ -7,10 +7,11 @@
 
 namespace QV::PDF {
 
-CSignature::CSignature(IDictionary* signature, IDictionary* field) : CDocObjectT(signature), field_(field)
-{
-    result_.status = signature->GetRaw("Contents") ? SignatureStatus::Unverified : SignatureStatus::New;
-}
+CSignature::CSignature(IDictionary* signature, IDictionary* field)
+    : CDocObjectT(signature),
+      field_(field),
+      is_new_(!signature->GetRaw("Contents"))
+{}
 
 ISmartPtr<ISignature> CSignature::FromObject(IDictionary* signature, IDictionary* field)
 {
@@ -19,12 +20,53 @@ ISmartPtr<ISignature> CSignature::FromObject(IDictionary* signature, IDictionary
 
 void CSignature::CheckNew()
 {
-    if (result_.status != SignatureStatus::New) ThrowError(Error::InvalidUse);
+    if (!is_new_) ThrowError(Error::InvalidUse);
+}
+
+void CSignature::ForgetOlderSaves() const
+{
+    if (save_number_ == GetService().GetSaveNumber()) return;
+    save_number_ = GetService().GetSaveNumber();
+    verifier_.reset();
+    result_.reset();
+}
+
+CSignatureVerifier& CSignature::GetVerifier() const
+{
+    ForgetOlderSaves();
+    if (!verifier_) verifier_ = std::make_unique<CSignatureVerifier>(GetObject(), GetService().GetSourceStream());
+    return *verifier_;
+}
+
+/// What is asked of a signature is read from here: the newest state of the file may say something else.
+IDictionary& CSignature::GetSigned() const
+{
+    IDictionary* found = is_new_ ? nullptr : GetVerifier().GetSigned();
+    return found ? *found : GetObject();
+}
+
+const SSignatureResult& CSignature::GetResult()
+{
+    ForgetOlderSaves();
+    if (!result_) result_ = is_new_ ? SSignatureResult() : GetVerifier().Verify();
+    return *result_;
+}
+
+void CSignature::VerifyIn(const StreamPtr& file)
+{
+    if (is_new_) return;
+    ForgetOlderSaves();
+    result_ = CSignatureVerifier(GetObject(), file).Verify();
+}
+
+StreamPtr CSignature::GetSignedFile()
+{
+    return is_new_ ? nullptr : GetVerifier().GetSignedFile();
 }
 
 std::u16string CSignature::GetText(std::string_view key) const
 {
-    const IString* text = GetObject().GetString(key);
+    const IString* text = GetSigned().GetString(key);
     return text ? text->GetText() : std::u16string();
 }
 
@@ -37,20 +79,9 @@ void CSignature::SetText(std::string_view key, std::u16string_view text)
         GetObject().Set(key, GetFactory().MakeTextString(text));
 }
 
-SignatureFormat CSignature::GetSubFilterKind() const
-{
-    const std::string_view name = GetObject().GetNameValue("SubFilter");
-    if (name == "adbe.pkcs7.detached") return SignatureFormat::Detached;
-    if (name.starts_with("adbe.pkcs7")) return SignatureFormat::EnclosedDigest;
-    if (name.starts_with("adbe.x509")) return SignatureFormat::Raw;
-    if (name.starts_with("ETSI.CAdES.detached")) return SignatureFormat::CAdES;
-    if (name.starts_with("ETSI.RFC3161")) return SignatureFormat::DocumentTimeStamp;
-    return SignatureFormat::None;
-}
-
 std::u16string CSignature::GetFilter() const
 {
-    return DecodeName(GetObject().GetNameValue("Filter"));
+    return DecodeName(GetSigned().GetNameValue("Filter"));
 }
 
 ISmartPtr<ISignatureReference> CSignature::GetReference(std::u16string_view method, EntryAction action)
@@ -59,9 +90,10 @@ ISmartPtr<ISignatureReference> CSignature::GetReference(std::u16string_view meth
     const std::string name = EncodeName(method);
     const bool makes = action == EntryAction::Ensure || action == EntryAction::Renew;
     CObjectStorage& storage = GetFactory();
-    IArray* references = GetObject().GetArray("Reference");
+    IDictionary& signature = action == EntryAction::Find ? GetSigned() : GetObject();
+    IArray* references = signature.GetArray("Reference");
     if (!references && !makes) return nullptr;
-    if (!references) GetObject().Set("Reference", references = storage.MakeArray());
+    if (!references) signature.Set("Reference", references = storage.MakeArray());
     IDictionary* found = nullptr;
     for (std::uint32_t i = references->GetCount(); !found && i-- > 0;) {
         IDictionary* reference = references->GetDictionary(i);
@@ -84,24 +116,19 @@ void CSignature::RemoveReferences()
     GetObject().Remove("Reference");
 }
 
-// Whatever asks for a result asks for the status first, which verifies.
-
 SignatureStatus CSignature::GetStatus()
 {
-    if (result_.status == SignatureStatus::Unverified) Verify();
-    return result_.status;
+    return is_new_ ? SignatureStatus::New : GetResult().status;
 }
 
 Encoders::DigestAlgorithm CSignature::GetHashAlgorithm()
 {
-    GetStatus();
-    return result_.digest;
+    return is_new_ ? setup_.digest : GetResult().digest;
 }
 
 ISmartPtr<ICryptoCert> CSignature::GetCertificate()
 {
-    GetStatus();
-    return result_.signer;
+    return is_new_ ? setup_.signer : GetResult().signer;
 }
 
 std::u16string CSignature::GetSignerName()
@@ -112,26 +139,24 @@ std::u16string CSignature::GetSignerName()
 
 TimeStampState CSignature::GetTimeStampStatus()
 {
-    GetStatus();
-    return result_.stamp;
+    return GetResult().stamp;
 }
 
 ISmartPtr<ICryptoCert> CSignature::GetTimeStampCertificate()
 {
-    GetStatus();
-    return result_.stamp_authority;
+    return GetResult().stamp_authority;
 }
 
 std::optional<qv_datetime> CSignature::GetSigningTime()
 {
-    const TimeStampState stamp = GetTimeStampStatus();
-    if (stamp == TimeStampState::Unknown) return std::nullopt;
-    qv_datetime time = result_.stamp_time;
-    if (stamp == TimeStampState::Valid) {
+    const SSignatureResult& result = GetResult();
+    if (result.stamp == TimeStampState::Unknown) return std::nullopt;
+    qv_datetime time = result.stamp_time;
+    if (result.stamp == TimeStampState::Valid) {
         OS::AddMinutes(time, CApp::Instance().GetSettings().GetTimeZoneOffset());
         return time;
     }
-    const IString* stated = GetObject().GetString("M");
+    const IString* stated = GetSigned().GetString("M");
     if (!stated) return std::nullopt;
     ParsePDFDate(time, stated->GetBytes());
     return time;

@@ -4,11 +4,9 @@
 #include "codecs/cryptography/CryptoCert.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/signatures/PendingSignature.h"
-#include "pdf/core/signatures/Signatures.h"
+#include "pdf/core/signatures/SignatureVerifier.h"
 
 namespace QV::PDF {
-
-class CSignedRanges;
 
 class CSignature final : public CDocObjectT<ISignature, IPendingSignature> {
 public:
@@ -25,7 +23,7 @@ public:
     void SetLocation(std::u16string_view text) override { SetText("Location", text); }
     std::u16string GetContactInfo() const override { return GetText("ContactInfo"); }
     void SetContactInfo(std::u16string_view text) override { SetText("ContactInfo", text); }
-    SignatureFormat GetSubFilterKind() const override;
+    SignatureFormat GetSubFilterKind() const override { return GetSignatureFormat(GetSigned()); }
     Encoders::DigestAlgorithm GetHashAlgorithm() override;
     std::u16string GetFilter() const override;
     ISmartPtr<ISignatureReference> GetReference(std::u16string_view method, EntryAction action) override;
@@ -40,6 +38,13 @@ public:
                    Encoders::DigestAlgorithm digest, bool separate_revision, std::u16string_view filter) override;
     void SetTimeStampServer(std::u16string_view url, std::u16string_view user, std::u16string_view password,
                             bool is_secure, Encoders::DigestAlgorithm digest) override;
+    bool CoversWholeFile() override { return GetResult().covers_whole_file; }
+    StreamPtr GetSignedFile() override;
+
+    // For the library
+
+    /// Takes the results that the signature has in this file, until the next save.
+    void VerifyIn(const StreamPtr& file);
 
     // IPendingSignature
 
@@ -50,19 +55,11 @@ public:
     void EndSave(bool written) override;
 
 private:
-    /// What verifying finds out, and signing produces.
-    struct SResult {
-        SignatureStatus status = SignatureStatus::Unverified;
-        TimeStampState stamp = TimeStampState::Unknown;
-        Encoders::DigestAlgorithm digest = Encoders::DigestAlgorithm::None;
-        ISmartPtr<CCryptoCert> signer;
-        ISmartPtr<CCryptoCert> stamp_authority;
-        /// Universal.
-        qv_datetime stamp_time;
-    };
     /// What a host has asked for.
     struct SSetup {
         SignatureFormat format = SignatureFormat::None;
+        Encoders::DigestAlgorithm digest = Encoders::DigestAlgorithm::None;
+        ISmartPtr<CCryptoCert> signer;
         std::string filter;
         STimeStampServer server;
     };
@@ -71,13 +68,10 @@ private:
     void SetText(std::string_view key, std::u16string_view text);
     void CheckNew();
 
-    void Verify();
-    ISmartPtr<CSignedRanges> ReadRanges() const;
-    void VerifyRaw(CSignedRanges& ranges);
-    void VerifyMessage(CSignedRanges& ranges, SignatureFormat format);
-    void VerifyDocumentTimeStamp(CSignedRanges& ranges);
-    SignatureStatus GetValidStatus(const CSignedRanges& ranges, bool may_certify) const;
-    ISmartPtr<CCryptoCert> ReadCertificate(std::uint32_t index) const;
+    CSignatureVerifier& GetVerifier() const;
+    IDictionary& GetSigned() const;
+    const SSignatureResult& GetResult();
+    void ForgetOlderSaves() const;
 
     void PrepareWidget();
     std::string MakeSignature(CSignedRanges& ranges);
@@ -85,8 +79,13 @@ private:
 
     CObjectHandle<IDictionary> field_;
     SSetup setup_;
-    SResult result_;
-    std::optional<SResult> result_before_save_;
+    /// Until a save has written it.
+    bool is_new_;
+
+    // Of the document's file as the save with this number has left it.
+    mutable std::uint32_t save_number_ = 0;
+    mutable std::unique_ptr<CSignatureVerifier> verifier_;
+    mutable std::optional<SSignatureResult> result_;
 };
 
 class CSignatureReference final : public CDocObjectT<ISignatureReference> {

@@ -14,7 +14,7 @@ static ISmartPtr<IRawProps> GetEntryProps(IDictionary& dictionary, std::string_v
 
 ISmartPtr<IRawProps> CSignature::GetBuildProperties(EntryAction action)
 {
-    return GetEntryProps(GetObject(), "Prop_Build", action);
+    return GetEntryProps(action == EntryAction::Find ? GetSigned() : GetObject(), "Prop_Build", action);
 }
 
 ISmartPtr<IRawProps> CSignatureReference::GetTransformParams(EntryAction action)

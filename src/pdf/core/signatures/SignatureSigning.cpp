@@ -62,8 +62,8 @@ void CSignature::SetSigner(const ISmartPtr<ICryptoCert>& certificate, const ISma
     if (signer && key) signer->SetPrivateKey(key);
     setup_.format = format;
     if (!filter.empty()) setup_.filter = EncodeName(filter);
-    result_.digest = digest;
-    result_.signer = signer;
+    setup_.digest = digest;
+    setup_.signer = signer;
     GetService().GetDocProps().AddPendingSignature(ISmartPtr<IPendingSignature>(this), separate_revision);
 }
 
@@ -79,9 +79,6 @@ void CSignature::SetTimeStampServer(std::u16string_view url, std::u16string_view
 void CSignature::Prepare()
 {
     Log::WriteLine(5, "Prepare signature");
-    result_before_save_ = result_;
-    result_.status = SignatureStatus::Invalid;
-    result_.stamp = TimeStampState::Unknown;
     IDictionary& signature = GetObject();
     CObjectStorage& storage = GetFactory();
     const bool is_stamp = setup_.format == SignatureFormat::DocumentTimeStamp;
@@ -97,9 +94,9 @@ void CSignature::Prepare()
     const std::string_view usual_filter = is_enclosed ? "Adobe.PPKMS" : "Adobe.PPKLite";
     signature.Set("Filter", storage.MakeName(setup_.filter.empty() ? usual_filter : setup_.filter));
     signature.Set("SubFilter", storage.MakeName(sub_filter));
-    if (result_.signer) signature.Set("Name", storage.MakeTextString(result_.signer->GetSubjectName()));
+    if (setup_.signer) signature.Set("Name", storage.MakeTextString(setup_.signer->GetSubjectName()));
     if (setup_.format == SignatureFormat::Raw)
-        signature.Set("Cert", storage.MakeString(result_.signer->GetDER()));
+        signature.Set("Cert", storage.MakeString(setup_.signer->GetDER()));
     else
         signature.Remove("Cert");
     PrepareWidget();
@@ -130,10 +127,10 @@ std::uint32_t CSignature::GetContentsSize()
 {
     constexpr std::uint32_t usual_size = 4096, attributes_size = 1024;
     const bool is_stamped = !setup_.server.url.empty();
-    if (!result_.signer) return is_stamped ? 2 * usual_size : usual_size;
-    const std::uint32_t bare_size = result_.signer->GetSignatureSize();
+    if (!setup_.signer) return is_stamped ? 2 * usual_size : usual_size;
+    const std::uint32_t bare_size = setup_.signer->GetSignatureSize();
     if (setup_.format == SignatureFormat::Raw) return std::max(bare_size, usual_size);
-    const std::uint32_t needed = std::uint32_t(result_.signer->GetDER().size()) + bare_size + attributes_size;
+    const std::uint32_t needed = std::uint32_t(setup_.signer->GetDER().size()) + bare_size + attributes_size;
     return std::max(needed, usual_size) + (is_stamped ? 2 * usual_size : 0);
 }
 
@@ -141,14 +138,12 @@ std::string CSignature::Sign(IStream& file, std::uint64_t start, std::uint64_t e
 {
     if (!GetObject().GetRaw("SubFilter")) return {};
     Log::WriteLine(5, "Sign doc");
-    result_.stamp = TimeStampState::None;
     try {
         const std::int64_t size = std::int64_t(file.GetSize()), gap_end = std::int64_t(end);
         const auto ranges = ReadSignedRanges(StreamPtr(&file), {0, std::int64_t(start), gap_end, size - gap_end});
         if (!ranges) ThrowError(Error::InvalidFormat);
         std::string signature = MakeSignature(*ranges);
         if (signature.empty()) ThrowError(Error::InvalidUse);
-        result_.status = SignatureStatus::Valid;
         Log::WriteLine(5, "Signed!");
         return signature;
     } catch (const CException&) {
@@ -160,32 +155,24 @@ std::string CSignature::Sign(IStream& file, std::uint64_t start, std::uint64_t e
 std::string CSignature::MakeSignature(CSignedRanges& ranges)
 {
     const bool is_stamp = setup_.format == SignatureFormat::DocumentTimeStamp;
-    const std::string digest = DigestStream(*CreateHasher(is_stamp ? setup_.server.digest : result_.digest), ranges);
-    if (is_stamp) {
-        std::string token = CCryptoCert::TimeStampDigest(digest, setup_.server, result_.stamp_time);
-        if (!token.empty()) result_.stamp = TimeStampState::Valid;
-        return token;
-    }
-    if (setup_.format == SignatureFormat::Raw) return result_.signer->SignX509(digest);
-    return AddTimeStamp(result_.signer->SignPKCS7(digest, SignatureForm(setup_.format), result_.digest));
+    const std::string digest = DigestStream(*CreateHasher(is_stamp ? setup_.server.digest : setup_.digest), ranges);
+    if (is_stamp) return CCryptoCert::TimeStampDigest(digest, setup_.server);
+    if (setup_.format == SignatureFormat::Raw) return setup_.signer->SignX509(digest);
+    return AddTimeStamp(setup_.signer->SignPKCS7(digest, setup_.format, setup_.digest));
 }
 
 std::string CSignature::AddTimeStamp(std::string signature)
 {
     if (setup_.server.url.empty() || signature.empty()) return signature;
-    std::string stamped = CCryptoCert::TimeStampSignature(signature, setup_.server, result_.stamp_time);
-    if (stamped.empty() || stamped.size() > GetContentsSize()) return signature;
-    result_.stamp = TimeStampState::Valid;
-    return stamped;
+    std::string stamped = CCryptoCert::TimeStampSignature(signature, setup_.server);
+    return stamped.empty() || stamped.size() > GetContentsSize() ? signature : stamped;
 }
 
 void CSignature::EndSave(bool written)
 {
-    if (written)
-        setup_ = {};
-    else if (result_before_save_)
-        result_ = *result_before_save_;
-    result_before_save_.reset();
+    if (!written) return;
+    setup_ = {};
+    is_new_ = false;
 }
 
 } // namespace QV::PDF

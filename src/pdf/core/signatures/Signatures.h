@@ -21,27 +21,13 @@ enum class SignatureStatus : std::uint32_t {
     Invalid = 2,
     /// Valid, but the file has grown since: look at the revision that was signed.
     ValidExtended = 3,
-    /// Valid, and it covers the whole file.
+    /// Valid, and it covers the whole file; a time stamp of the document needn't.
     Valid = 4,
-    /// The same two for a certification, whose signer says what may be changed afterwards.
+    /// The same two for a certification, whose signer says what may be changed afterwards. One that allows no changes
+    /// is
+    /// `Invalid` after any, but for time stamps and what proves signatures later on.
     Certified = 5,
     CertifiedExtended = 6,
-};
-
-enum class TimeStampState : std::uint32_t { Unknown = 0, None = 1, Invalid = 2, Valid = 3 };
-
-enum class SignatureFormat : std::uint32_t {
-    None = 0,
-    /// "adbe.x509.rsa_sha1"
-    Raw = 1,
-    /// "adbe.pkcs7.sha1"
-    EnclosedDigest = 2,
-    /// "adbe.pkcs7.detached"
-    Detached = 3,
-    /// "ETSI.CAdES.detached"
-    CAdES = 4,
-    /// "ETSI.RFC3161": no signer, only an authority that knows the time.
-    DocumentTimeStamp = 5,
 };
 
 /// What to do about an entry that may be missing.
@@ -58,8 +44,9 @@ public:
     virtual ISmartPtr<IRawProps> GetTransformParams(EntryAction action) = 0;
 };
 
-/// A signature that was read verifies itself when somebody first asks for a result, once: status, signer, digest,
-/// times. Whether the certificates deserve trust is for the host to judge.
+/// A signature that was read verifies itself when somebody asks for a result, once for each state of the document's
+/// file: status, signer, digest, times. What it says comes from the file as it was signed. Whether the certificates
+/// deserve trust is for the host to judge.
 ///
 /// A new one is set up here and made by the next save: signer first, then time-stamp server and texts. Code 0x4008 when
 /// the signature is not new.
@@ -96,6 +83,12 @@ public:
     /// `digest` is SHA-1 or SHA-256. A stamp that can't be had leaves the signature without one.
     virtual void SetTimeStampServer(std::u16string_view url, std::u16string_view user, std::u16string_view password,
                                     bool is_secure, Encoders::DigestAlgorithm digest) = 0;
+
+    /// False when the file has grown since. That alone is no harm, and what time stamps of the document are made for.
+    virtual bool CoversWholeFile() = 0;
+    /// The file as it was signed, to be opened as a document of its own; null when the signature covers no such thing,
+    /// and after a save into a file that the document doesn't keep.
+    virtual StreamPtr GetSignedFile() = 0;
 };
 
 } // namespace QV::PDF

@@ -19,6 +19,7 @@ public:
     const std::string& GetContents() const { return contents_; }
     /// False when the file has grown since.
     bool ReachesEnd() const;
+    std::uint64_t GetEnd() const { return end_; }
 
     std::uint64_t GetSize() override { return gap_start_ + end_ - gap_end_; }
     void Rewind() override { position_ = 0; }

@@ -73,13 +73,13 @@ CSave::CSave(CDom& dom)
 
 CSave::~CSave()
 {
-    for (const auto& signature : signatures_)
-        if (signature) signature->EndSave(is_committed_);
     // Written or not, the next update has to leave it out again.
     if (is_committed_) {
         erasing_->TakeBack(false);
         return;
     }
+    for (const auto& signature : signatures_)
+        if (signature) signature->EndSave(false);
     while (!parts_.empty()) parts_.pop_back();
     erasing_->TakeBack();
     preparation_->TakeBack();
@@ -295,7 +295,8 @@ void CSave::ForgetUnreached()
 
 void CSave::Commit(bool keep_source)
 {
-    if (is_copy_) return;
+    ++dom_.save_number_;
+    if (is_copy_) return VerifySignatures();
     if (is_whole_) ForgetUnreached();
     for (const auto& part : parts_) part->Commit();
     dom_.is_renumbered_ = is_renumbered_;
@@ -313,6 +314,21 @@ void CSave::Commit(bool keep_source)
     dom_.GetDocProps().RemovePendingSignatures();
     security_.Commit();
     is_committed_ = true;
+    for (const auto& signature : signatures_)
+        if (signature) signature->EndSave(true);
+    if (!keep_source) VerifySignatures();
+}
+
+/// Nobody can ask the file later on when the document doesn't keep it.
+void CSave::VerifySignatures()
+{
+    if (dom_.is_fdf_) return;
+    try {
+        dom_.GetDocProps().VerifySignatures(tail_.file);
+        tail_.file->Seek(0, SeekOrigin::End);
+    } catch (const std::exception&) {
+        Log::WriteLine(2, "Signatures can't be verified after the save.");
+    }
 }
 
 } // namespace QV::PDF

@@ -37,6 +37,7 @@ private:
     void WriteLinearized(IStreamWriter& writer, const std::vector<IDictionary*>& pages);
     void AppendUpdate(IPendingSignature* signature);
     void ForgetUnreached();
+    void VerifySignatures();
 
     CDom& dom_;
     CCommonDocProps old_options_;

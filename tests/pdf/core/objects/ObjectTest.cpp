@@ -23,6 +23,7 @@ public:
     IRelay& GetRelay() override { return *this; }
     CObjectStorage& GetObjectStorage() override { return storage; }
     StreamPtr GetSourceStream() override { return nullptr; }
+    std::uint32_t GetSaveNumber() override { return 0; }
     IBaseDocEvents* GetEventSink() override { return nullptr; }
     void SetModified() override { modified = true; }
     IUndoPDFTransaction* GetUndoRecorder(bool mark) override

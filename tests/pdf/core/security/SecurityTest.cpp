@@ -219,6 +219,56 @@ bool PassesQpdf(const Tools::CTempFolder& folder, const std::string& file, const
 
 } // namespace
 
+TEST(Security, ALostProtectionIsNone)
+{
+    const Tools::CTempFolder folder;
+    folder.Write("plain.pdf", MakeSample());
+    ASSERT_TRUE(folder.Run("qpdf --encrypt user owner 256 -- plain.pdf locked.pdf")) << folder.output;
+    const std::string locked = folder.Read("locked.pdf");
+    const std::size_t reference = locked.find("/Encrypt ") + 9;
+    const std::string number = locked.substr(reference, locked.find(' ', reference) - reference);
+    const std::size_t header = locked.find("\n" + number + " 0 obj") + 1;
+    ASSERT_NE(header, 0u);
+    const auto overwrite = [&](std::size_t place, const std::string& text) {
+        return std::string(locked).replace(place, text.size(), text);
+    };
+    const std::size_t body = locked.find("<<", header), end = locked.find("endobj", header);
+    const std::string files[] = {
+        overwrite(header, number + " 0 oxj"),
+        overwrite(body, "null" + std::string(end - body - 5, ' ')),
+        overwrite(body, "[]" + std::string(end - body - 3, ' ')),
+    };
+    for (const std::string& file : files) {
+        CDom dom;
+        EXPECT_EQ(Tools::CodeOf([&] { dom.Load(Tools::MakeStream(file)); }), Error::DocSecurity);
+    }
+    // It is still there, and only the reference to it is spoilt.
+    CDom dom;
+    dom.Load(Tools::MakeStream(overwrite(reference, "[ ]  ")));
+    EXPECT_TRUE(GetPasswords(dom).SetUserPassword(u"user"));
+}
+
+TEST(Security, OldSettingsDontPretendToDecide)
+{
+    const Tools::CTempFolder folder;
+    folder.Write("plain.pdf", MakeSample());
+    ASSERT_TRUE(folder.Run("qpdf --encrypt user owner 256 -- plain.pdf locked.pdf")) << folder.output;
+    CDom dom;
+    dom.Load(Tools::MakeStream(folder.Read("locked.pdf")));
+    IPasswordSecurity& loaded = GetPasswords(dom);
+    ASSERT_TRUE(loaded.SetOwnerPassword(u"owner") && loaded.SetUserPassword(u"user"));
+    loaded.SetPermissions(Permission::Print);
+    dom.Save(CreateMemoryStream(), true);
+    EXPECT_EQ(GetPasswords(dom).GetPermissions(), Permission::Print);
+    EXPECT_EQ(Tools::CodeOf([&] { loaded.SetPermissions(Permission::All); }), Error::InvalidUse);
+    GetPasswords(dom).SetPermissions(Permission::Copy);
+    const StreamPtr second = CreateMemoryStream();
+    dom.Save(second, true);
+    CDom again;
+    again.Load(second);
+    EXPECT_EQ(GetPasswords(again).GetPermissions(), Permission::Copy);
+}
+
 TEST(Security, WhatWeProtectOpensElsewhere)
 {
     const Tools::CTempFolder folder;

@@ -3,6 +3,7 @@
 #include "TestTools.h"
 #include "codecs/cryptography/CertificateBuilder.h"
 #include "pdf/core/Dom.h"
+#include "pdf/core/objects/RawProps.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -23,7 +24,7 @@ public:
     }
 
     /// `entries` stand in the signature's dictionary; `command` reads "content" and writes "signature".
-    std::string Make(const std::string& entries, const std::string& command) const
+    std::string Make(const std::string& entries, const std::string& command, std::size_t misplacement = 0) const
     {
         std::string file = "%PDF-1.7\n", table = "xref\n0 5\n0000000000 65535 f \n";
         const auto add = [&](const std::string& object) {
@@ -41,7 +42,7 @@ public:
         const std::size_t gap = file.size(), gap_end = gap + Room + 2;
         file += "<" + std::string(Room, '0') + ">>>\nendobj\n";
         const std::size_t start = file.size();
-        file += table + "trailer<</Size 5/Root 1 0 R>>startxref\n" + std::to_string(start) + "\n%%EOF\n";
+        file += table + "trailer<</Size 5/Root 1 0 R>>startxref\n" + std::to_string(start + misplacement) + "\n%%EOF\n";
         const std::string range = "[0 " + std::to_string(gap) + " " + std::to_string(gap_end) + " " +
                                   std::to_string(file.size() - gap_end) + "]";
         file.replace(file.find("/ByteRange ") + 11, range.size(), range);
@@ -233,6 +234,103 @@ TEST(SignatureVerifying, DocumentTimeStamp)
 
 namespace {
 
+/// Behind the file, in place of its object 4.
+std::string ReplaceSignature(const std::string& file, const std::string& object)
+{
+    char row[32];
+    std::snprintf(row, sizeof row, "%010zu 00000 n \n", file.size());
+    const std::string update = "4 0 obj\n" + object + "\nendobj\n";
+    const std::size_t old_table = file.rfind("startxref\n") + 10;
+    return file + update + "xref\n4 1\n" + row + "trailer<</Size 5/Root 1 0 R/Prev " +
+           file.substr(old_table, file.find('\n', old_table) - old_table) + ">>startxref\n" +
+           std::to_string(file.size() + update.size()) + "\n%%EOF\n";
+}
+
+/// Overtypes a name in the subject of the certificate, which stands behind that of its issuer.
+std::string WithOtherName(std::string file, const std::string& name)
+{
+    const auto encode = [](const std::string& text, const char* format) {
+        std::string digits;
+        for (const char byte : text) {
+            char pair[3];
+            std::snprintf(pair, sizeof pair, format, std::uint8_t(byte));
+            digits += pair;
+        }
+        return digits;
+    };
+    const std::size_t start = file.find("/Contents") + 9;
+    for (const char* format : {"%02x", "%02X"}) {
+        const std::string digits = encode(name, format);
+        const std::size_t issuer = file.find(digits, start);
+        const std::size_t subject = issuer == file.npos ? issuer : file.find(digits, issuer + 1);
+        if (subject != file.npos)
+            return file.replace(subject, digits.size(), encode(std::string(name.size(), 'X'), format));
+    }
+    ADD_FAILURE() << "no " << name;
+    return file;
+}
+
+} // namespace
+
+TEST(SignatureVerifying, TheSignersNameCantBeOvertyped)
+{
+    const std::string cades = CSignedSample::SignCommand + " -cades";
+    for (const std::string& command : {cades, cades + " -md sha1"})
+        EXPECT_EQ(Verify(WithOtherName(Sample().Make("/SubFilter/adbe.pkcs7.detached", command), "signer")),
+                  SignatureStatus::Invalid);
+    // The message doesn't say whose it is: the name is as good as the certificate's issuer.
+    SOpened unnamed(WithOtherName(Sample().MakeDetached(), "signer"));
+    EXPECT_EQ(unnamed.signature->GetStatus(), SignatureStatus::Valid);
+    EXPECT_EQ(unnamed.signature->GetSignerName(), u"XXXXXX");
+}
+
+TEST(SignatureVerifying, UpdatesPutNoWordsIntoASignersMouth)
+{
+    const std::string entries = "/SubFilter/adbe.pkcs7.detached/M(D:20200102030405Z)/Reason(I have read it)";
+    const std::string certifies = "/Reference[<</TransformMethod/DocMDP>>]";
+    for (const bool is_certified : {false, true}) {
+        const std::string file = Sample().Make(entries + (is_certified ? certifies : ""), CSignedSample::SignCommand);
+        std::string forged = file.substr(file.find("4 0 obj\n") + 8);
+        forged.resize(forged.find("\nendobj"));
+        forged = Replace(Replace(forged, "I have read it", "I give it all"), "20200102", "20260102");
+        forged = is_certified ? Replace(forged, certifies, "") : Replace(forged, "/M(", certifies + "/M(");
+        SOpened opened(ReplaceSignature(file, forged));
+        ISignature& signature = *opened.signature;
+        EXPECT_EQ(signature.GetReason(), u"I have read it");
+        EXPECT_EQ(signature.GetSigningTime()->year, 2020);
+        EXPECT_EQ(signature.GetStatus(),
+                  is_certified ? SignatureStatus::CertifiedExtended : SignatureStatus::ValidExtended);
+        EXPECT_EQ(bool(signature.GetReference(u"DocMDP", EntryAction::Find)), is_certified);
+        EXPECT_FALSE(signature.CoversWholeFile());
+        EXPECT_EQ(Tools::ReadAll(*signature.GetSignedFile()), file);
+    }
+}
+
+TEST(SignatureVerifying, RepairedFilesKeepTheirSignatures)
+{
+    const std::string file = Sample().Make("/SubFilter/adbe.pkcs7.detached", CSignedSample::SignCommand, 7);
+    SOpened opened(file);
+    EXPECT_FALSE(opened.dom.CanSaveIncrementally());
+    EXPECT_EQ(opened.signature->GetStatus(), SignatureStatus::Valid);
+    EXPECT_EQ(Verify(file + "\n% more\n"), SignatureStatus::ValidExtended);
+}
+
+TEST(SignatureVerifying, FormsOfAnyDepth)
+{
+    CDom dom;
+    dom.Load(Tools::MakeStream(Sample().MakeDetached()));
+    CObjectStorage& storage = dom.GetObjectStorage();
+    IArray* list = dom.GetCatalog()->GetDictionary("AcroForm")->GetArray("Fields");
+    for (int i = 0; i < 600; ++i) {
+        IDictionary* field = storage.MakeDictionary();
+        list->Add(storage.MakeReference(field));
+        field->Set("Kids", list = storage.MakeArray());
+    }
+    EXPECT_EQ(dom.GetDocProps().GetSignatures().size(), 1u);
+}
+
+namespace {
+
 struct SPerson {
     SPerson(std::u16string_view name)
     {
@@ -336,6 +434,66 @@ TEST(Signing, SeveralSideBySide)
     const StreamPtr fourth = CreateMemoryStream();
     document.dom.SaveIncremental(fourth);
     EXPECT_EQ(CountValid(folder, Tools::ReadAll(*fourth)), std::pair(4, 1)) << folder.output;
+}
+
+namespace {
+
+/// What the open document says of its signatures is what they are in the file.
+void ExpectStatuses(CDom& dom, const StreamPtr& file, const std::vector<SignatureStatus>& expected)
+{
+    const auto read = [](CDom& document) {
+        std::vector<SignatureStatus> statuses;
+        for (const auto& signature : document.GetDocProps().GetSignatures()) statuses.push_back(signature->GetStatus());
+        return statuses;
+    };
+    CDom again;
+    again.Load(Tools::MakeStream(Tools::ReadAll(*file)));
+    EXPECT_EQ(read(again), expected);
+    EXPECT_EQ(read(dom), expected);
+}
+
+} // namespace
+
+TEST(Signing, EverySaveRenewsTheStatuses)
+{
+    using enum SignatureStatus;
+    CDom dom;
+    dom.Load(Tools::MakeStream(Sample().MakeDetached()));
+    CDocProps& properties = dom.GetDocProps();
+    EXPECT_EQ(properties.GetSignatures()[0]->GetStatus(), Valid);
+    const auto update = [&] {
+        const StreamPtr file = CreateMemoryStream();
+        dom.SaveIncremental(file);
+        return file;
+    };
+    properties.SetInfoText(u"Title", u"A copy with a change");
+    ExpectStatuses(dom, update(), {ValidExtended});
+    SetSigner(*properties.AddSignature(), SignatureFormat::Detached, DigestAlgorithm::SHA256);
+    ExpectStatuses(dom, update(), {ValidExtended, Valid});
+    for (const bool keep_source : {false, true}) {
+        const ISmartPtr<ISignature> certification = properties.AddSignature();
+        certification->GetReference(u"DocMDP", EntryAction::Ensure);
+        SetSigner(*certification, SignatureFormat::CAdES, DigestAlgorithm::SHA256);
+        const StreamPtr file = CreateMemoryStream();
+        dom.Save(file, keep_source);
+        if (keep_source)
+            ExpectStatuses(dom, file, {Invalid, Invalid, Invalid, Certified});
+        else
+            ExpectStatuses(dom, file, {Invalid, Invalid, Certified});
+    }
+}
+
+TEST(Signing, PagesKnowSignaturesThatTheFormHasLost)
+{
+    CUnsigned document(2);
+    for (const auto& signature : document.signatures)
+        SetSigner(*signature, SignatureFormat::Detached, DigestAlgorithm::SHA256);
+    CDom dom;
+    dom.Load(Tools::MakeStream(document.Save()));
+    dom.GetCatalog()->Remove("AcroForm");
+    const StreamPtr file = CreateMemoryStream();
+    dom.SaveIncremental(file);
+    ExpectStatuses(dom, file, {SignatureStatus::ValidExtended, SignatureStatus::ValidExtended});
 }
 
 TEST(Signing, AFailedSaveIsSignedAndProtectedTheNextTime)
@@ -477,4 +635,55 @@ TEST_F(TimeStamps, OfDocuments)
                                  "-CAfile tsa.pem"))
             << folder_->output;
     }
+}
+
+TEST_F(TimeStamps, AreAllThatAStrictCertificationAllows)
+{
+    const auto certify = [](double allowed) {
+        CUnsigned document(1);
+        const auto rule = document.signatures[0]->GetReference(u"DocMDP", EntryAction::Ensure);
+        rule->GetTransformParams(EntryAction::Ensure)->SetNumber(u"P", allowed);
+        SetSigner(*document.signatures[0], SignatureFormat::Detached, DigestAlgorithm::SHA256);
+        return document.Save();
+    };
+    const auto change = [](const std::string& file, const auto& edit) {
+        CDom dom;
+        dom.Load(Tools::MakeStream(file));
+        edit(dom);
+        const StreamPtr changed = CreateMemoryStream();
+        dom.SaveIncremental(changed);
+        return Tools::ReadAll(*changed);
+    };
+    const auto stamp = [](CDom& dom) {
+        const ISmartPtr<ISignature> signature = dom.GetDocProps().AddSignature();
+        signature->SetSigner(nullptr, nullptr, SignatureFormat::DocumentTimeStamp, DigestAlgorithm::SHA256, false, {});
+        SetServer(*signature, "/good");
+    };
+    const auto get_page = [](CDom& dom) -> IDictionary& { return *dom.GetDocProps().GetPageList().at(0); };
+    const auto annotate = [&](CDom& dom) {
+        IDictionary* note = dom.GetObjectStorage().MakeDictionary();
+        note->Set("Subtype", dom.GetObjectStorage().MakeName("Text"));
+        get_page(dom).GetArray("Annots")->Add(dom.GetObjectStorage().MakeReference(note));
+    };
+    const auto write = [&](CDom& dom) {
+        IStreamObject* content = dom.GetObjectStorage().MakeStream(Tools::MakeStream("0 0 99 99 re f"));
+        get_page(dom).Set("Contents", dom.GetObjectStorage().MakeReference(content));
+    };
+    // The stamp is genuine, and its picture covers the page.
+    const auto hide = [&](CDom& dom) {
+        stamp(dom);
+        IArray* annotations = get_page(dom).GetArray("Annots");
+        IArray* corners = annotations->GetDictionary(annotations->GetCount() - 1)->GetArray("Rect");
+        corners->Set(2, dom.GetObjectStorage().MakeNumber(500));
+        corners->Set(3, dom.GetObjectStorage().MakeNumber(500));
+    };
+
+    const std::string strict = certify(1), stamped = change(strict, stamp);
+    EXPECT_EQ(Verify(strict), SignatureStatus::Certified);
+    EXPECT_EQ(Verify(stamped), SignatureStatus::CertifiedExtended);
+    EXPECT_EQ(Verify(change(stamped, stamp)), SignatureStatus::CertifiedExtended);
+    EXPECT_EQ(Verify(change(stamped, annotate)), SignatureStatus::Invalid);
+    EXPECT_EQ(Verify(change(strict, write)), SignatureStatus::Invalid);
+    EXPECT_EQ(Verify(change(strict, hide)), SignatureStatus::Invalid);
+    EXPECT_EQ(Verify(change(certify(2), annotate)), SignatureStatus::CertifiedExtended);
 }

@@ -1,0 +1,168 @@
+#include "pdf/core/signatures/ChangesSinceSigning.h"
+
+#include "pdf/core/Limits.h"
+#include "pdf/core/objects/DocObject.h"
+#include "pdf/core/objects/ValueConversions.h"
+#include "pdf/core/signatures/SignatureVerifier.h"
+
+#include <algorithm>
+#include <set>
+
+namespace QV::PDF {
+
+namespace {
+
+/// It shows nothing and does nothing.
+bool IsInert(const IDictionary& widget)
+{
+    constexpr std::uint32_t hidden = 2;
+    if (widget.GetRaw("A") || widget.GetRaw("AA")) return false;
+    IArray* corners = widget.GetArray("Rect");
+    if (!corners || std::uint32_t(widget.GetNumber("F", 0)) & hidden) return true;
+    const qv_rect rectangle = ArrayToRect(corners);
+    return rectangle.width == 0 || rectangle.height == 0;
+}
+
+bool IsTimeStamp(const IDictionary* value)
+{
+    return value && GetSignatureFormat(*value) == SignatureFormat::DocumentTimeStamp;
+}
+
+/// A field, or its place on a page.
+bool IsTimeStampField(IDictionary* field)
+{
+    const IName* type = GetInherited<IName>(field, "FT");
+    if (!type || type->GetName() != "Sig" || !IsTimeStamp(GetInherited<IDictionary>(field, "V"))) return false;
+    if (!IsInert(*field)) return false;
+    IArray* places = field->GetArray("Kids");
+    for (std::uint32_t i = 0; places && i < places->GetCount(); ++i) {
+        const IDictionary* place = places->GetDictionary(i);
+        if (!place || place->GetRaw("Kids") || !IsInert(*place)) return false;
+    }
+    return true;
+}
+
+/// Walks through both states side by side, from the catalog to everything that it leads to.
+class CComparison {
+public:
+    CComparison(IDictionary& before, IDictionary& after)
+        : catalog_(before),
+          form_(before.GetDictionary("AcroForm")),
+          pending_{{&before, &after}}
+    {}
+
+    bool FindsNothingElse()
+    {
+        while (!pending_.empty()) {
+            const auto [before, after] = pending_.back();
+            pending_.pop_back();
+            if (!steps_.TryTake() || !HasSameContent(*before, *after)) return false;
+        }
+        return true;
+    }
+
+private:
+    using Pair = std::pair<IObject*, IObject*>;
+
+    /// Containers are compared later: files have chains of any length.
+    bool IsSame(IObject* before, IObject* after)
+    {
+        before = ResolveObject(before);
+        after = ResolveObject(after);
+        const bool was_there = before && before->GetType() != ObjectType::Null;
+        const bool is_there = after && after->GetType() != ObjectType::Null;
+        if (!was_there || !is_there) return was_there == is_there;
+        if (before->GetType() != after->GetType()) return false;
+        switch (before->GetType()) {
+        case ObjectType::Boolean: return As<IBoolean>(before)->GetValue() == As<IBoolean>(after)->GetValue();
+        case ObjectType::Numeric: return As<INumeric>(before)->GetValue() == As<INumeric>(after)->GetValue();
+        case ObjectType::Name: return As<IName>(before)->GetName() == As<IName>(after)->GetName();
+        case ObjectType::String: return As<IString>(before)->GetBytes() == As<IString>(after)->GetBytes();
+        default: break;
+        }
+        if (!before->IsIndirect() || visited_.insert({before, after}).second) pending_.push_back({before, after});
+        return true;
+    }
+
+    bool HasSameContent(IObject& before, IObject& after)
+    {
+        if (IArray* list = As<IArray>(&before)) {
+            const IArray& other = *As<IArray>(&after);
+            return list->GetCount() == other.GetCount() && BeginsLike(other, *list);
+        }
+        if (!HasSameEntries(*AsDictionary(&before), *AsDictionary(&after))) return false;
+        IStreamObject* stream = As<IStreamObject>(&before);
+        return !stream || HasSameData(*stream, *As<IStreamObject>(&after));
+    }
+
+    bool BeginsLike(const IArray& list, const IArray& start)
+    {
+        if (list.GetCount() < start.GetCount()) return false;
+        for (std::uint32_t i = 0; i < start.GetCount(); ++i)
+            if (!IsSame(start.GetRaw(i), list.GetRaw(i))) return false;
+        return true;
+    }
+
+    bool HasSameEntries(IDictionary& before, IDictionary& after)
+    {
+        for (const auto& entry : before.GetEntries())
+            if (!IsSameEntry(before, after, entry.key)) return false;
+        for (const auto& entry : after.GetEntries())
+            if (!before.GetRaw(entry.key) && !IsSameEntry(before, after, entry.key)) return false;
+        return true;
+    }
+
+    bool IsSameEntry(IDictionary& before, IDictionary& after, std::string_view key)
+    {
+        if (&before == &catalog_) {
+            constexpr std::string_view renewed[] = {"DSS", "Extensions", "Metadata", "Version"};
+            if (std::ranges::find(renewed, key) != std::end(renewed)) return true;
+        }
+        if (&before == form_ && key == "SigFlags") return true;
+        const bool is_list_of_fields =
+            &before == form_ ? key == "Fields" : key == "Annots" && before.GetNameValue("Type") == "Page";
+        if (is_list_of_fields) return HasOnlyMoreTimeStamps(before.GetArray(key), after.GetArray(key));
+        // A field may have waited for the stamp.
+        if (key == "V" && !before.Get(key) && before.GetNameValue("FT") == "Sig" &&
+            IsTimeStamp(after.GetDictionary(key)))
+            return true;
+        return IsSame(before.GetRaw(key), after.GetRaw(key));
+    }
+
+    bool HasOnlyMoreTimeStamps(const IArray* before, const IArray* after)
+    {
+        if (!after) return !before;
+        if (before && !BeginsLike(*after, *before)) return false;
+        for (std::uint32_t i = before ? before->GetCount() : 0; i < after->GetCount(); ++i)
+            if (!IsTimeStampField(after->GetDictionary(i))) return false;
+        return true;
+    }
+
+    static bool HasSameData(IStreamObject& before, IStreamObject& after)
+    {
+        const StreamPtr old_data = before.GetRawData(), data = after.GetRawData();
+        if (!old_data || !data) return !old_data && !data;
+        if (old_data->GetSize() != data->GetSize()) return false;
+        std::string old_piece(65536, '\0'), piece = old_piece;
+        old_data->Rewind();
+        data->Rewind();
+        while (const std::uint32_t read = old_data->Read(old_piece.data(), std::uint32_t(old_piece.size())))
+            if (data->Read(piece.data(), read) != read || piece.compare(0, read, old_piece, 0, read) != 0) return false;
+        return true;
+    }
+
+    IDictionary& catalog_;
+    IDictionary* form_;
+    std::vector<Pair> pending_;
+    std::set<Pair> visited_;
+    CStepBudget steps_{Limits::ComparisonSteps};
+};
+
+} // namespace
+
+bool HasOnlyTimeStampsSince(IDictionary& signed_catalog, IDictionary& catalog)
+{
+    return CComparison(signed_catalog, catalog).FindsNothingElse();
+}
+
+} // namespace QV::PDF
