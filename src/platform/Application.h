@@ -68,8 +68,9 @@ public:
     /// For hosts that detach such a record from its pointer. Ignores null.
     virtual void FreeCertificateContext(OS::CStoredCertificate* context) = 0;
 
-    // Null until the library has the subsystem.
+    /// Null until the library has the subsystem.
     virtual ISmartPtr<Viewer::ITouchSupport> CreateTouchSupport() = 0;
+    /// An empty one, see `platform/text/RichText.h`.
     virtual ISmartPtr<XHTML::IRichTextEx> CreateRichText() = 0;
 
     // The files beside the library, and what is in them; see `ResourcePack` for their names.

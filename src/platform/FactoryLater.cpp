@@ -78,11 +78,6 @@ ISmartPtr<ZUGFeRD::IInvoiceStream> CAppFactory::CreateInvoiceStream()
     return nullptr;
 }
 
-ISmartPtr<XHTML::ITextBox> CAppFactory::CreateXHTMLTextBox()
-{
-    return nullptr;
-}
-
 ISmartPtr<NAV::IPackage> CAppFactory::CreateNavPackage()
 {
     return nullptr;
@@ -120,11 +115,6 @@ Media3D::I3D* CAppFactory::GetMedia3DService()
 }
 
 ISmartPtr<Viewer::ITouchSupport> CApp::CreateTouchSupport()
-{
-    return nullptr;
-}
-
-ISmartPtr<XHTML::IRichTextEx> CApp::CreateRichText()
 {
     return nullptr;
 }

@@ -4,6 +4,7 @@
 #include "platform/text/TextAlignment.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -42,6 +43,10 @@ public:
 protected:
     ~IAutoText() = default;
 };
+
+/// What the pattern says on one page, or on none; nothing when the source can't tell.
+std::optional<std::u16string> ExpandAutoText(IAutoText& source, std::u16string_view pattern,
+                                             std::uint32_t page = IAutoTextMacro::NoPage);
 
 /// A text with marks whose owner shows it, again and again, as what it stands for.
 class IAutoTextPattern {

@@ -73,8 +73,8 @@ public:
     virtual TextAlignment GetAlign() const = 0;
     virtual void SetAlign(TextAlignment alignment) = 0;
     virtual SLineHeight GetLineHeight() const = 0;
-    /// In em.
-    virtual void SetLineHeight(double height) = 0;
+    /// A number alone counts em: `SetLineHeight({1.5})`.
+    virtual void SetLineHeight(const SLineHeight& height) = 0;
     virtual double GetLetterSpacing() const = 0;
     virtual void SetLetterSpacing(double spacing) = 0;
     /// How far the baseline is raised.

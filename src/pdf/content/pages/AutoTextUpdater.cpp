@@ -7,30 +7,6 @@
 
 namespace QV::PDF::Content {
 
-namespace {
-
-class CPattern final : public QV::Content::IAutoTextMacro {
-public:
-    CPattern(std::u16string pattern, std::uint32_t page) : pattern_(std::move(pattern)), page_(page) {}
-
-    std::uint32_t GetPageIndex() const override { return page_; }
-    std::u16string GetPattern() const override { return pattern_; }
-    void SetResult(std::u16string_view text) override { text_ = text; }
-
-    /// Empty when the source can't tell.
-    std::u16string Expand(QV::Content::IAutoText& source)
-    {
-        if (!source.ExpandAutoText(*this)) return {};
-        return text_.empty() ? u" " : text_;
-    }
-
-private:
-    std::u16string pattern_, text_;
-    std::uint32_t page_;
-};
-
-} // namespace
-
 /// Goes through one content stream.
 class CAutoTextWalk final : private IContentReceiver {
 public:
@@ -73,7 +49,9 @@ private:
         if (op.tag != "qvautotext" || !op.properties) return;
         const COperand *pattern = op.properties->Find("pattern"), *alignment = op.properties->Find("align");
         if (!pattern) return;
-        text_ = CPattern(DecodeTextString(pattern->GetString()), updater_.page_).Expand(updater_.source_);
+        const std::optional<std::u16string> text =
+            QV::Content::ExpandAutoText(updater_.source_, DecodeTextString(pattern->GetString()), updater_.page_);
+        text_ = text && text->empty() ? u" " : text.value_or(u"");
         alignment_ = alignment ? int(alignment->GetNumber()) : 0;
     }
 
