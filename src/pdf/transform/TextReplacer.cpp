@@ -55,6 +55,10 @@ public:
         if (op) walker_.Run(op);
         return walker_.GetState().text;
     }
+    ISmartPtr<IFontEx> FindFont(std::string_view name) const
+    {
+        return IFontEx::FromObject(As<IDictionary>(walker_.FindResource("Font", name)));
+    }
 
 private:
     bool BeginForm(IStreamObject&) override { return false; }
@@ -133,9 +137,8 @@ private:
 } // namespace
 
 /// Whether nothing but text and its spacing stands between the characters.
-bool CTextReplacer::IsOneRun(const CContentStream& content, IFontEx& font) const
+bool CTextReplacer::IsOneRun(const CContentStream& content, IFontEx& font, const FontFinder& find_font) const
 {
-    IDictionary* fonts = level_->resources ? level_->resources->GetDictionary("Font") : nullptr;
     for (std::uint32_t number = places_.front().op; number <= places_.back().op; ++number) {
         const IOperator& op = *content.GetOperators()[number];
         switch (op.GetId()) {
@@ -144,11 +147,9 @@ bool CTextReplacer::IsOneRun(const CContentStream& content, IFontEx& font) const
         case OperatorId::Tc:
         case OperatorId::Tw:
         case OperatorId::Tz: break;
-        case OperatorId::Tf: {
-            IDictionary* other = fonts ? fonts->GetDictionary(static_cast<const Operator_Tf&>(op).font) : nullptr;
-            if (!(IFontEx::FromObject(other) == &font)) return false;
+        case OperatorId::Tf:
+            if (!(find_font(static_cast<const Operator_Tf&>(op).font) == &font)) return false;
             break;
-        }
         case OperatorId::q_1:
         case OperatorId::q_2:
             if (number != places_.front().op) return false;
@@ -166,7 +167,9 @@ bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::
     CStateFinder finder(*level_, content, service);
     const TextState state = finder.RunTo(places_.front().op);
     IFontEx* font = state.font.Get();
-    if (!font || font->GetGlyphMetrics().IsVertical() || !IsOneRun(content, *font)) return false;
+    if (!font || font->GetGlyphMetrics().IsVertical() ||
+        !IsOneRun(content, *font, [&](auto name) { return finder.FindFont(name); }))
+        return false;
 
     NewText written;
     IFontEncoding& encoding = font->GetEncoding();

@@ -3,6 +3,8 @@
 
 #include "pdf/content/text/TextExtractor.h"
 
+#include <functional>
+
 namespace QV::PDF::Content {
 
 /// The characters from `first` up to `end` of an extracted text, which must live as long as this object; for equal
@@ -27,7 +29,8 @@ private:
         ISmartPtr<IFontEx> other_font;
     };
 
-    bool IsOneRun(const CContentStream& content, IFontEx& font) const;
+    using FontFinder = std::function<ISmartPtr<IFontEx>(std::string_view name)>;
+    bool IsOneRun(const CContentStream& content, IFontEx& font, const FontFinder& find_font) const;
     bool IsInRun(std::uint32_t op, std::uint32_t item) const;
     void Rewrite(const IOperator& op, std::uint32_t number, const NewText& text, const TextState& state,
                  CContentStream& output) const;

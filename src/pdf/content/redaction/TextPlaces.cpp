@@ -1,5 +1,6 @@
 #include "pdf/content/redaction/TextPlaces.h"
 
+#include "base/Guards.h"
 #include "pdf/content/links/Destination.h"
 #include "pdf/content/links/OutlineSearch.h"
 #include "pdf/core/document/Metadata.h"
@@ -68,6 +69,26 @@ void CleanDescription(IDictionary& page, const TextEdit& edit)
     EditDescription(page.GetOwner().GetDocProps(), [&](std::u16string& text) { return edit(text, false); });
 }
 
+/// Fields are described for those who can't see their captions.
+void CleanFields(IDictionary& page, const TextEdit& edit)
+{
+    IDictionary* form = page.GetOwner().GetDocProps().GetCatalog().GetDictionary("AcroForm");
+    CVisitedSet<const IArray*> visited;
+    std::vector<IArray*> pending = {form ? form->GetArray("Fields") : nullptr};
+    while (!pending.empty()) {
+        IArray* fields = pending.back();
+        pending.pop_back();
+        if (!fields || !visited.Enter(fields)) continue;
+        for (std::uint32_t index = 0; index < fields->GetCount(); ++index) {
+            IDictionary* field = fields->GetDictionary(index);
+            const IString* description = field ? field->GetString("TU") : nullptr;
+            std::u16string text = description ? description->GetText() : std::u16string();
+            if (edit(text, false)) field->Set("TU", page.GetFactory().MakeTextString(text));
+            if (field) pending.push_back(field->GetArray("Kids"));
+        }
+    }
+}
+
 /// The other description of a form has all texts of its pages, and an index for searching has every word.
 void CleanFormAndIndex(IDictionary& page, const TextEdit&)
 {
@@ -79,7 +100,8 @@ void CleanFormAndIndex(IDictionary& page, const TextEdit&)
 /// Descriptions of single pictures, forms and marks go with these: see `StructureTexts.h`; texts of annotations and
 /// fields: see `AnnotEraser.h`. Attached files stay as they are.
 constexpr void (*Places[])(IDictionary&, const TextEdit&) = {
-    CleanPage, CleanBookmarks, CleanDestinations, CleanArticles, CleanLayers, CleanDescription, CleanFormAndIndex,
+    CleanPage,   CleanBookmarks, CleanDestinations, CleanArticles,
+    CleanLayers, CleanFields,    CleanDescription,  CleanFormAndIndex,
 };
 
 } // namespace

@@ -251,7 +251,8 @@ TEST(Redaction, CopiesOfTheTextGoToo)
                                "Name</own:Project></rdf:Description></rdf:RDF>"
                                "</x:xmpmeta>";
     document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R/Outlines 6 0 R/AcroForm<</Fields[]/XFA(Secret "
+        {"<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R/Outlines 6 0 R/AcroForm<</Fields[<</TU(The Secret "
+         "Name)>>]/XFA(Secret "
          "Name)>>/Threads[<</I<</Title(Secret Name)>>>>]"
          "/Names<</Dests<</Names[(Public)[10 0 R/Fit](Secret_Name)[3 0 R/XYZ 1 2 3]]>>>>>>",
          "<</Type/Pages/Count 2/Kids[3 0 R 10 0 R]>>",
