@@ -83,8 +83,11 @@ std::string ToUtf8(std::u16string_view text)
 template<class Replace>
 static std::u16string DecodeUtf8(std::string_view bytes, Replace replace)
 {
-    std::u16string text;
+    // Most texts begin with plain letters, or hold nothing else.
+    const auto plain = std::find_if(bytes.begin(), bytes.end(), [](char byte) { return byte & 0x80; });
+    std::u16string text(bytes.begin(), plain);
     text.reserve(bytes.size());
+    bytes.remove_prefix(text.size());
     while (!bytes.empty()) {
         char32_t character;
         const std::size_t length = ReadSequence(bytes, character);

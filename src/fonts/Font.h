@@ -46,9 +46,9 @@ public:
     StreamPtr CreateProgramStream() override;
     IFontEncoding& GetEncoding() override;
     IGlyphMetrics& GetGlyphMetrics() override;
-    bool EmbedFontProgram(GlyphMap* glyphs, const GlyphWidths* widths) override;
+    bool EmbedFontProgram(const FontUsage* usage, const GlyphWidths* widths) override;
     bool WriteWidths(const GlyphSet* glyphs) override;
-    void ConvertForPDFA(IPDFAContext& context, GlyphMap& glyphs) override;
+    void ConvertForPDFA(IPDFAContext& context, const FontUsage& usage) override;
     ISmartPtr<IFontBuilder> GetFontBuilder() override;
     std::uint32_t GetFontInfo(std::u16string& family) override;
     bool GetAscentDescent(double& ascent, double& descent) const override;
@@ -72,6 +72,18 @@ public:
     /// After the widths and maps in the dictionaries were written anew.
     void RefreshMaps();
     void RemoveEmbeddedProgram();
+    /// From here on the font is what its dictionaries say.
+    void Reload();
+    /// The file has got a program since the font found a substitute.
+    bool HasOldProgram() const { return is_substitute_ && GetProgramStream(); }
+    /// Two fonts over one descendant font have one program. It is that of the first, even where their names would lead
+    /// to others.
+    void ShareProgram(const CFont& first);
+    /// After the first font has been embedded.
+    void FollowEmbedding(const CFont& first);
+    /// Nothing shows text with this font yet: it was made for text that comes through its builder.
+    void SetMadeForNewText() { is_made_for_new_text_ = true; }
+    bool IsMadeForNewText() const { return is_made_for_new_text_; }
     /// Gives a simple font "Widths"; without a set for all codes, else for those whose glyphs are in it.
     void WriteSimpleWidths(std::uint32_t first, std::uint32_t last, const GlyphSet* glyphs);
     /// Replaces the CFF outlines of a composite font; `widths` the program's advances, if given. False when there are
@@ -100,12 +112,16 @@ private:
     void ForgetType3Glyphs();
 
     struct ProgramToEmbed;
-    void PrepareSimple(const IFontFile& program, GlyphMap* glyphs, const GlyphWidths* widths, ProgramToEmbed& result);
-    void PrepareComposite(const IFontFile& program, GlyphMap* glyphs, const GlyphWidths* widths,
+    void PrepareSimple(const IFontFile& program, const FontUsage* usage, const GlyphWidths* widths,
+                       ProgramToEmbed& result);
+    void PrepareComposite(const IFontFile& program, const FontUsage* usage, const GlyphWidths* widths,
                           ProgramToEmbed& result);
+    void WriteProgram(ProgramToEmbed& program);
     void WriteDescriptor(const ProgramToEmbed& program);
+    IDictionary* MakeDescriptor() const;
+    void SetProgram(IDictionary& descriptor, const ProgramToEmbed& program) const;
     void WriteProgramNames(const ProgramToEmbed& program);
-    void WriteEncoding();
+    void WriteEncoding(const std::array<std::string, 256>& names);
     bool TrimSimpleWidths(const GlyphSet& glyphs);
     bool TrimCompositeWidths(const GlyphSet& glyphs);
     /// "W" of a composite font whose codes are CIDs, for the glyphs in use.
@@ -120,6 +136,7 @@ private:
     /// The program held is that of another font.
     bool is_substitute_ = false;
     bool has_looked_for_own_ = false;
+    bool is_made_for_new_text_ = false;
     std::unique_ptr<CFontEncoding> encoding_;
     std::unique_ptr<IGlyphMetrics> metrics_;
     ISmartPtr<CFontBuilder> builder_;

@@ -62,6 +62,7 @@ public:
     ITrustedIdentities& GetTrustedIdentities() override;
     std::uint64_t GetStreamLimit() const override { return stream_limit_; }
     void SetStreamLimit(std::uint64_t bytes) override { stream_limit_ = bytes; }
+    void InitFontTable(bool skip_installed_fonts) override;
 
 private:
     LanguageCode language_ = 'e' << 8 | 'n';

@@ -73,6 +73,11 @@ public:
     virtual std::uint64_t GetStreamLimit() const = 0;
     virtual void SetStreamLimit(std::uint64_t bytes) = 0;
 
+    /// Reads the names of fonts. A host that wants to depend on this machine as little as possible leaves out those
+    /// that only the list of installed fonts knows: then the published families are left, with what stands in for them.
+    /// Later calls change nothing, nor does one behind the first look-up that needed the list.
+    virtual void InitFontTable(bool skip_installed_fonts) = 0;
+
 protected:
     ~IAppSettings() = default;
 };

@@ -23,7 +23,4 @@ private:
     IDOMService& service_;
 };
 
-/// The glyphs in use, or all of the font, as the keys of a map.
-GlyphMap MakeGlyphMap(const CFontUsageCollector::Usage& usage, bool is_complete);
-
 } // namespace QV::PDF

@@ -1,64 +1,21 @@
 // Writing a font's program into the document.
 #include "base/Unicode.h"
+#include "fonts/embedding/CodeNames.h"
 #include "fonts/embedding/FontEmbedder.h"
+#include "fonts/embedding/WrittenPrograms.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
-#include "fonts/encodings/SimpleFontEncoding.h"
+#include "fonts/objects/FontBuilders.h"
 #include "fonts/objects/WidthList.h"
-#include "fonts/programs/PostScriptReader.h"
-#include "fonts/programs/TTFTables.h"
-#include "fonts/programs/TrueTypeFont.h"
-#include "pdf/core/objects/StreamData.h"
-
-#include <random>
 
 namespace QV::PDF {
 
 namespace {
 
-/// Six letters that tell readers not to take a cut font for the whole one.
-std::string MakeSubsetPrefix()
-{
-    static std::mt19937 random{std::random_device()()};
-    std::string prefix;
-    for (int letter = 0; letter < 6; ++letter) prefix += char('A' + random() % 26);
-    return prefix + '+';
-}
-
-/// The outlines of another kind of font as a TrueType program: whole with the same glyph numbers, or cut to `glyphs`,
-/// which get their new ones.
-void WriteConverted(const IFontFile& program, IStream& target, GlyphMap* glyphs, const GlyphWidths* widths,
-                    const GlyphMap& codes)
-{
-    const auto* opentype = dynamic_cast<const CTrueTypeFont*>(&program);
-    const IFontFile& outlines = opentype && opentype->GetCFFProgram() ? *opentype->GetCFFProgram() : program;
-    if (!glyphs) return outlines.WriteTrueType(target, widths, &codes);
-    const StreamPtr whole = CreateMemoryStream();
-    WriteOutlinesAsTrueType(outlines, *whole, widths, &codes, {}, glyphs);
-    MakeRef<CTrueTypeFont>(whole)->WriteSubset(target, glyphs, nullptr, nullptr);
-}
-
 /// Simple fonts reach glyphs by their names, which such programs lack.
 bool IsCIDKeyed(const IFontFile& program)
 {
-    const auto* opentype = dynamic_cast<const CTrueTypeFont*>(&program);
-    const auto* cff = opentype ? opentype->GetCFFProgram() : dynamic_cast<const CCFFFont*>(&program);
+    const CCFFFont* cff = GetCFFOutlines(program);
     return cff && cff->IsCIDKeyed();
-}
-
-/// The parts of a Type 1 program: clear text, enciphered, zeros.
-void SetType1Lengths(IStreamObject& stream, std::string_view data)
-{
-    std::size_t clear = std::min(CPostScriptReader::FindCipher(data), data.size());
-    // With the line end, which would count as enciphered otherwise.
-    if (clear < data.size() && data[clear] == '\r') ++clear;
-    if (clear < data.size() && data[clear] == '\n') ++clear;
-    constexpr std::size_t zeros = 512;
-    std::size_t enciphered = std::min(data.find("cleartomark", clear), data.size()) - clear;
-    if (enciphered >= zeros && clear + enciphered < data.size()) enciphered -= zeros;
-    CObjectStorage& factory = stream.GetFactory();
-    stream.Set("Length1", factory.MakeNumber(double(clear)));
-    stream.Set("Length2", factory.MakeNumber(double(enciphered)));
-    stream.Set("Length3", factory.MakeNumber(double(data.size() - clear - enciphered)));
 }
 
 } // namespace
@@ -80,7 +37,7 @@ StreamPtr CFont::CreateProgramStream()
 {
     const ISmartPtr<IFontFile> program = GetFontProgram(Substitutes::Allowed);
     if (!program) return nullptr;
-    GlyphMap codes;
+    CharacterGlyphs codes;
     if (program->IsSymbolic()) GetEncoding().BuildUnicodeToGlyphMap(codes);
     GlyphWidths widths;
     if (program->GetFontKind() != FontKind::TrueType) GetEncoding().CollectGlyphWidths(widths, GetGlyphMetrics());
@@ -99,37 +56,36 @@ void CFont::RemoveEmbeddedProgram()
 /// A program as the file will hold it, with what goes by its glyph numbers.
 struct CFont::ProgramToEmbed {
     FontKind kind = FontKind::Unknown;
-    StreamPtr data = CreateMemoryStream();
-    std::u16string name;
-    /// Glyphs were left out.
-    bool is_cut = false;
+    WrittenProgram* written = nullptr;
+    /// What the font is called from now on.
+    std::string name;
     /// The file had none before.
     bool is_new = false;
     bool must_be_truetype = false;
+    /// Of simple fonts whose program finds its glyphs by other names than before.
+    std::optional<CodeNames> names;
     /// Of composite fonts with a TrueType program.
     std::optional<CGlyphTable> glyphs;
     IArray* widths = nullptr;
 };
 
 // First the program, then the dictionaries: a font that can't be written stays as it was.
-bool CFont::EmbedFontProgram(GlyphMap* glyphs, const GlyphWidths* widths)
+bool CFont::EmbedFontProgram(const FontUsage* usage, const GlyphWidths* widths)
 {
     if (!widths && IsEmbedded()) return true;
     const ISmartPtr<IFontFile> program = GetFontProgram(Substitutes::Allowed);
     if (!program || type_ == FontType::Type3) return false;
     if (IsComposite() && (!GetDescendantFont() || !static_cast<CCompositeFontEncoding&>(GetEncoding()).HasCMap()))
         return false;
-    // Not every program gives its glyphs new numbers.
-    if (glyphs)
-        for (auto& [glyph, number] : *glyphs) number = glyph;
+    // By the name that it still has.
+    GetGlyphMetrics();
     ProgramToEmbed result;
     result.is_new = !IsEmbedded();
     if (IsComposite())
-        PrepareComposite(*program, glyphs, widths, result);
+        PrepareComposite(*program, usage, widths, result);
     else
-        PrepareSimple(*program, glyphs, widths, result);
-    WriteDescriptor(result);
-    WriteProgramNames(result);
+        PrepareSimple(*program, usage, widths, result);
+    WriteProgram(result);
     return true;
 }
 
@@ -140,69 +96,84 @@ bool CFont::ConvertToTrueType(const GlyphWidths* widths)
     ProgramToEmbed result;
     result.must_be_truetype = true;
     PrepareComposite(*program, nullptr, widths, result);
-    WriteDescriptor(result);
-    WriteProgramNames(result);
+    WriteProgram(result);
     return true;
 }
 
-void CFont::PrepareSimple(const IFontFile& program, GlyphMap* glyphs, const GlyphWidths* widths, ProgramToEmbed& result)
+void CFont::PrepareSimple(const IFontFile& program, const FontUsage* usage, const GlyphWidths* widths,
+                          ProgramToEmbed& result)
 {
-    const bool is_master = program.IsMultipleMaster();
-    result.kind = program.GetFontKind();
+    ProgramParts parts{program, usage ? usage->GetSelection() : nullptr, widths};
+    const FontKind kind = program.GetFontKind();
     // Only TrueType programs can be given other widths.
     const bool must_be_truetype = type_ == FontType::TrueType || widths || IsCIDKeyed(program);
-    const bool is_converted = is_master || (must_be_truetype && result.kind != FontKind::TrueType);
-    if (is_master) result.name = u"mm" + name_;
-    if (is_converted) {
-        GlyphMap codes;
-        GetEncoding().BuildUnicodeToGlyphMap(codes);
-        GlyphWidths own_widths;
-        if (!widths) GetEncoding().CollectGlyphWidths(own_widths, GetGlyphMetrics());
-        WriteConverted(program, *result.data, glyphs, widths ? widths : &own_widths, codes);
-        result.kind = FontKind::TrueType;
-        result.is_cut = glyphs && glyphs->size() < program.GetGlyphCount();
-        return;
+    parts.is_converted = program.IsMultipleMaster() || (must_be_truetype && kind != FontKind::TrueType);
+    result.kind = parts.is_converted ? FontKind::TrueType : kind;
+    if (program.IsMultipleMaster()) result.name = ToUtf8(u"mm" + name_);
+
+    auto& encoding = static_cast<CSimpleFontEncoding&>(GetEncoding());
+    // A program that is only written again keeps its own ways to glyphs.
+    if (result.is_new || parts.is_converted) {
+        const CCFFFont* cff = GetCFFOutlines(program);
+        result.names = result.kind == FontKind::TrueType ? NameCodesByCharacters(encoding, parts.glyphs)
+                                                         : NameCodesByGlyphs(encoding, cff ? *cff : program);
+        if (result.kind == FontKind::TrueType) parts.characters = &result.names->characters;
     }
-    GlyphMap symbol_codes;
-    // A program that is only written again keeps its own character maps.
-    const bool is_read_by_code =
-        result.kind == FontKind::TrueType && (glyphs || result.is_new) && (IsSymbolic() || !program.HasCMap());
-    for (std::uint32_t code = 0; is_read_by_code && code < 256; ++code)
-        if (const std::uint16_t glyph = GetEncoding().GetGlyphIndex(code)) symbol_codes[std::uint16_t(code)] = glyph;
-    program.WriteSubset(*result.data, glyphs, widths, is_read_by_code ? &symbol_codes : nullptr);
-    result.is_cut = result.kind == FontKind::TrueType && glyphs && glyphs->size() < program.GetGlyphCount();
+    GlyphWidths own_widths;
+    if (parts.is_converted && !widths) {
+        encoding.CollectGlyphWidths(own_widths, GetGlyphMetrics());
+        parts.widths = &own_widths;
+    }
+    result.written = &GetService().GetCache<CWrittenPrograms>().Get(GetService(), parts);
 }
 
-void CFont::PrepareComposite(const IFontFile& program, GlyphMap* glyphs, const GlyphWidths* widths,
+void CFont::PrepareComposite(const IFontFile& program, const FontUsage* usage, const GlyphWidths* widths,
                              ProgramToEmbed& result)
 {
-    result.kind = program.GetFontKind();
+    ProgramParts parts{program, usage ? usage->GetSelection() : nullptr, widths};
+    const FontKind kind = program.GetFontKind();
     // Other programs go from CIDs to the glyphs of CFF outlines by the charset in them, which is that of another font
     // here.
     const bool needs_map = type_ == FontType::CIDFontType2 || is_substitute_ || result.must_be_truetype;
-    const bool is_converted = needs_map && result.kind != FontKind::TrueType;
-    if (is_converted) {
-        WriteConverted(program, *result.data, glyphs, widths, {});
-        result.kind = FontKind::TrueType;
-    } else {
-        program.WriteSubset(*result.data, glyphs, widths, nullptr);
-    }
-    result.is_cut = result.kind == FontKind::TrueType && glyphs && glyphs->size() < program.GetGlyphCount();
-    const bool has_new_numbers = glyphs || is_substitute_ || is_converted;
-    if (result.kind != FontKind::TrueType || !has_new_numbers) return;
+    parts.is_converted = needs_map && kind != FontKind::TrueType;
+    result.kind = parts.is_converted ? FontKind::TrueType : kind;
+    result.written = &GetService().GetCache<CWrittenPrograms>().Get(GetService(), parts);
+    const GlyphNumbers& numbers = result.written->numbers;
+    const bool has_other_numbers = numbers.AreNew() || is_substitute_ || parts.is_converted;
+    if (result.kind != FontKind::TrueType || !has_other_numbers) return;
 
     auto& encoding = static_cast<CCompositeFontEncoding&>(GetEncoding());
     result.glyphs.emplace();
-    encoding.VisitCodes([&](std::uint32_t code) {
-        std::uint16_t glyph = encoding.GetGlyphIndex(code);
-        if (glyphs) {
-            const auto found = glyphs->find(glyph);
-            glyph = found == glyphs->end() ? std::uint16_t(0) : found->second;
-        }
-        if (glyph) result.glyphs->Set(encoding.CodeToCID(code), glyph);
-    });
-    if (glyphs && encoding.HasIdentityCMap() && CountWidths(GetDescendantFont()->GetArray("W")) > 256)
-        result.widths = ListWidths([glyphs](std::uint16_t glyph) { return glyphs->contains(glyph); });
+    const bool are_shown_known = parts.glyphs && !usage->cids.empty();
+    if (!are_shown_known)
+        encoding.VisitCodes([&](std::uint32_t code) {
+            if (const std::uint16_t glyph = numbers.Get(encoding.GetGlyphIndex(code)))
+                result.glyphs->Set(encoding.CodeToCID(code), glyph);
+        });
+    // Another font over the same descendant may know characters that this one doesn't.
+    if (usage)
+        for (const auto& [cid, glyph] : usage->cids) result.glyphs->Set(cid, numbers.Get(glyph));
+    if (parts.glyphs && encoding.HasIdentityCMap() && CountWidths(GetDescendantFont()->GetArray("W")) > 256)
+        result.widths = ListWidths([&](std::uint16_t glyph) { return parts.glyphs->contains(glyph); });
+}
+
+void CFont::FollowEmbedding(const CFont& first)
+{
+    if (&first == this) return;
+    GetObject().Set("BaseFont", GetFactory().MakeName(first.GetBaseFont()));
+    if (!builder_) Reload();
+}
+
+void CFont::WriteProgram(ProgramToEmbed& program)
+{
+    std::string& name = program.name;
+    if (name.empty()) name = GetBaseFont();
+    if (name.empty()) name = ToUtf8(name_);
+    if (!HasSubsetPrefix(name)) name = program.written->name_prefix + name;
+    WriteDescriptor(program);
+    WriteProgramNames(program);
+    // A builder goes on with glyphs that the file doesn't have.
+    if (!builder_) Reload();
 }
 
 // Several fonts may share one descriptor, so this one gets a copy of its own.
@@ -211,37 +182,52 @@ void CFont::WriteDescriptor(const ProgramToEmbed& program)
     CObjectStorage& factory = GetFactory();
     IDictionary& owner = IsComposite() ? *GetDescendantFont() : GetObject();
     IDictionary* descriptor = owner.GetDictionary("FontDescriptor");
-    if (descriptor) {
-        descriptor = static_cast<IDictionary*>(descriptor->Clone(factory));
-    } else {
-        const std::string_view name = owner.GetNameValue("BaseFont");
-        descriptor = factory.MakeDictionary();
-        descriptor->Set("Type", factory.MakeName("FontDescriptor"));
-        if (!name.empty()) descriptor->Set("FontName", factory.MakeName(name));
-        descriptor->Set("Flags", factory.MakeNumber(name == "Symbol" || name == "ZapfDingbats" ? 4 : 32));
-        IArray* box = factory.MakeArray();
-        for (int i = 0; i < 4; ++i) box->Add(factory.MakeNumber(0));
-        descriptor->Set("FontBBox", box);
+    if (!descriptor) {
+        IDictionary*& made = program.written->new_descriptors[program.name];
+        if (!made) {
+            made = MakeDescriptor();
+            SetProgram(*made, program);
+        }
+        return owner.Set("FontDescriptor", factory.MakeReference(made));
     }
-    for (const char* key : {"FontFile", "FontFile2", "FontFile3"}) descriptor->Remove(key);
-
-    program.data->Rewind();
-    IStreamObject* stream = WriteStreamData(GetService(), program.data);
-    const char* key = "FontFile3";
-    if (program.kind == FontKind::TrueType) {
-        key = "FontFile2";
-        stream->Set("Length1", factory.MakeNumber(double(program.data->GetSize())));
-    } else if (program.kind == FontKind::Type1) {
-        key = "FontFile";
-        std::uint32_t length = 0;
-        const std::uint8_t* bytes = program.data->GetDirectBuffer(length, 0);
-        SetType1Lengths(*stream, {reinterpret_cast<const char*>(bytes), length});
-    } else {
-        const char* const cff = IsComposite() ? "CIDFontType0C" : "Type1C";
-        stream->Set("Subtype", factory.MakeName(program.kind == FontKind::OpenTypeCFF ? "OpenType" : cff));
-    }
-    descriptor->Set(key, factory.MakeReference(stream));
+    descriptor = static_cast<IDictionary*>(descriptor->Clone(factory));
+    SetProgram(*descriptor, program);
     owner.Set("FontDescriptor", factory.MakeReference(descriptor));
+}
+
+IDictionary* CFont::MakeDescriptor() const
+{
+    constexpr int symbolic = 4, nonsymbolic = 32;
+    CObjectStorage& factory = GetFactory();
+    IDictionary* descriptor = factory.MakeDictionary();
+    descriptor->Set("Type", factory.MakeName("FontDescriptor"));
+    descriptor->Set("Flags", factory.MakeNumber(IsSymbolic() ? symbolic : nonsymbolic));
+    IArray* box = factory.MakeArray();
+    for (int i = 0; i < 4; ++i) box->Add(factory.MakeNumber(0));
+    descriptor->Set("FontBBox", box);
+    return descriptor;
+}
+
+void CFont::SetProgram(IDictionary& descriptor, const ProgramToEmbed& program) const
+{
+    CObjectStorage& factory = GetFactory();
+    descriptor.Set("FontName", factory.MakeName(program.name));
+    for (const char* key : {"FontFile", "FontFile2", "FontFile3"}) descriptor.Remove(key);
+    // Readers go by names then, not by codes.
+    if (program.names && program.kind == FontKind::TrueType) {
+        constexpr std::uint32_t symbolic = 4, nonsymbolic = 32;
+        const std::uint32_t flags = std::uint32_t(descriptor.GetNumber("Flags", 0));
+        descriptor.Set("Flags", factory.MakeNumber((flags & ~symbolic) | nonsymbolic));
+    }
+    const char* key = program.kind == FontKind::TrueType ? "FontFile2"
+                      : program.kind == FontKind::Type1  ? "FontFile"
+                                                         : "FontFile3";
+    if (program.kind == FontKind::CFF || program.kind == FontKind::OpenTypeCFF) {
+        const char* const cff = IsComposite() ? "CIDFontType0C" : "Type1C";
+        program.written->stream->Set("Subtype",
+                                     factory.MakeName(program.kind == FontKind::OpenTypeCFF ? "OpenType" : cff));
+    }
+    descriptor.Set(key, factory.MakeReference(program.written->stream));
 }
 
 void CFont::WriteProgramNames(const ProgramToEmbed& program)
@@ -249,14 +235,8 @@ void CFont::WriteProgramNames(const ProgramToEmbed& program)
     CObjectStorage& factory = GetFactory();
     IDictionary& font = GetObject();
     IDictionary* descendant = GetDescendantFont();
-    std::string name(GetBaseFont());
-    if (!program.name.empty() || name.empty()) name = ToUtf8(program.name.empty() ? name_ : program.name);
-    if (program.is_cut && !HasSubsetPrefix(name)) name = MakeSubsetPrefix() + name;
-    if (name != GetBaseFont()) {
-        font.Set("BaseFont", factory.MakeName(name));
-        if (descendant) descendant->Set("BaseFont", factory.MakeName(name));
-        GetDescriptor()->Set("FontName", factory.MakeName(name));
-    }
+    font.Set("BaseFont", factory.MakeName(program.name));
+    if (descendant) descendant->Set("BaseFont", factory.MakeName(program.name));
     if (program.glyphs) {
         descendant->Set("CIDToGIDMap",
                         factory.MakeReference(WriteStreamData(GetService(), program.glyphs->MakeStream())));
@@ -266,36 +246,35 @@ void CFont::WriteProgramNames(const ProgramToEmbed& program)
         }
     }
     if (program.widths) descendant->Set("W", program.widths);
-    if (IsComposite() || program.kind != FontKind::TrueType) return;
-    if (program.is_new && !IsSymbolic()) WriteEncoding();
-    if (type_ != FontType::Type1) return;
-
+    if (IsComposite()) return;
+    // Readers know the widths of the standard fonts, as long as they are called so.
+    const bool has_known_widths =
+        program.kind != FontKind::TrueType && FontTables::FindStandardFontMetrics(program.name);
+    const bool has_widths = font.Get("FirstChar") && font.Get("LastChar") && font.Get("Widths");
+    if (!has_widths && !has_known_widths) WriteSimpleWidths(0, 255, nullptr);
+    if (program.names) WriteEncoding(program.names->names);
+    if (program.kind != FontKind::TrueType || type_ != FontType::Type1) return;
     font.Set("Subtype", factory.MakeName("TrueType"));
     type_ = FontType::TrueType;
-    if (!font.Get("FirstChar") || !font.Get("LastChar") || !font.Get("Widths")) WriteSimpleWidths(0, 255, nullptr);
 }
 
-// Programs don't agree on what a TrueType font means by no encoding, or by one that they don't know.
-void CFont::WriteEncoding()
+// An encoding of the program's own would count as soon as it is embedded, so it is always written.
+void CFont::WriteEncoding(const std::array<std::string, 256>& names)
 {
-    const std::u16string base = GetBaseEncoding();
-    if (base == u"WinAnsiEncoding" || base == u"MacRomanEncoding" || base == u"MacExpertEncoding") return;
-    const auto& encoding = static_cast<CSimpleFontEncoding&>(GetEncoding());
     CObjectStorage& factory = GetFactory();
-    IArray* differences = factory.MakeArray();
-    std::uint32_t next = 256;
+    auto& encoding = static_cast<CSimpleFontEncoding&>(GetEncoding());
+    std::map<std::uint16_t, std::u16string> texts;
+    bool has_other_texts = false;
     for (std::uint32_t code = 0; code < 256; ++code) {
-        const std::string_view name = encoding.GetGlyphName(code);
-        if (name == FontTables::GetGlyphName(FontTables::Encoding::WinAnsi, std::uint8_t(code))) continue;
-        if (code != next) differences->Add(factory.MakeNumber(code));
-        differences->Add(factory.MakeName(name));
-        next = code + 1;
+        std::u16string& text = texts[std::uint16_t(code)];
+        encoding.GetUnicode(code, text, true);
+        has_other_texts |= encoding.GetGlyphIndex(code) && names[code] != encoding.GetGlyphName(code) &&
+                           text != FontTables::GetGlyphNameText(names[code]);
     }
-    IDictionary* dictionary = factory.MakeDictionary();
-    dictionary->Set("Type", factory.MakeName("Encoding"));
-    dictionary->Set("BaseEncoding", factory.MakeName("WinAnsiEncoding"));
-    if (differences->GetCount()) dictionary->Set("Differences", differences);
-    GetObject().Set("Encoding", dictionary);
+    if (has_other_texts && !GetObject().GetStream("ToUnicode"))
+        GetObject().Set("ToUnicode", factory.MakeReference(WriteStreamData(GetService(), MakeToUnicodeMap(texts, 1))));
+
+    GetObject().Set("Encoding", GetService().GetCache<CWrittenPrograms>().GetEncoding(GetService(), names));
 }
 
 } // namespace QV::PDF

@@ -70,14 +70,20 @@ std::u16string SplitLigature(const std::u16string& text)
 
 class CFontRepair {
 public:
-    CFontRepair(CFont& font, IPDFAContext& context, GlyphMap& glyphs)
+    CFontRepair(CFont& font, IPDFAContext& context, const FontUsage& usage)
         : font_(font),
           context_(context),
-          glyphs_(glyphs),
+          usage_(usage),
           dictionary_(font.GetObject()),
           factory_(dictionary_.GetFactory()),
-          shows_missing_glyph_(ShowsMissingGlyph())
-    {}
+          has_old_numbers_(font.HasOldProgram())
+    {
+        // Another font over the same descendant font has been mended.
+        if (has_old_numbers_) font.Reload();
+        // Embedding gives glyphs other numbers.
+        for (std::uint32_t code = 0; !font.IsComposite() && code < 256; ++code)
+            is_shown_[code] = IsShown(font.GetEncoding().GetGlyphIndex(code));
+    }
 
     void Run()
     {
@@ -113,7 +119,11 @@ private:
         return name == "Identity-H" || name == "Identity-V";
     }
 
-    bool ShowsMissingGlyph() const;
+    bool IsShown(std::uint16_t glyph) const
+    {
+        const GlyphSet* selection = usage_.GetSelection();
+        return !selection || selection->contains(glyph);
+    }
     void EmbedProgram();
     GlyphWidths CollectWidths();
     GlyphWidths FindWrongWidths();
@@ -132,32 +142,31 @@ private:
 
     CFont& font_;
     IPDFAContext& context_;
-    GlyphMap& glyphs_;
+    const FontUsage& usage_;
     IDictionary& dictionary_;
     CObjectStorage& factory_;
-    /// Asked first, since a cut program always gets glyph 0.
-    bool shows_missing_glyph_;
+    /// What is used has the numbers of a program that is gone.
+    bool has_old_numbers_;
+    /// Codes of simple fonts.
+    std::bitset<256> is_shown_;
 };
 
-// A map of all glyphs says nothing about those in use.
-bool CFontRepair::ShowsMissingGlyph() const
-{
-    const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Allowed);
-    return glyphs_.contains(0) && program && glyphs_.size() < program->GetGlyphCount();
-}
-
-/// By glyph, as the document states them; 0 says nothing.
+/// By glyph, as the document states them; 0 says nothing. Composite fonts have them for glyphs that nobody shows, too,
+/// where other CIDs lead to them.
 GlyphWidths CFontRepair::CollectWidths()
 {
     GlyphWidths widths;
-    const IGlyphMetrics& metrics = font_.GetGlyphMetrics();
-    if (metrics.IsVertical()) return widths;
-    auto& encoding = static_cast<CFontEncoding&>(font_.GetEncoding());
-    encoding.VisitCodes([&](std::uint32_t code) {
-        const std::uint16_t glyph = encoding.GetGlyphIndex(code);
-        if (glyph == 0 || (!glyphs_.empty() && !glyphs_.contains(glyph))) return;
-        if (const double width = metrics.GetWidth(code); width != 0) widths.try_emplace(glyph, width);
-    });
+    if (font_.IsComposite()) {
+        if (has_old_numbers_) return widths;
+        widths = usage_.widths;
+        std::erase_if(widths, [](const auto& entry) { return entry.first == 0 || entry.second == 0; });
+        return widths;
+    }
+    for (std::uint32_t code = 0; code < 256; ++code) {
+        const std::uint16_t glyph = font_.GetEncoding().GetGlyphIndex(code);
+        const double width = font_.GetGlyphMetrics().GetWidth(code);
+        if (glyph && width != 0 && is_shown_[code]) widths.try_emplace(glyph, width);
+    }
     return widths;
 }
 
@@ -181,7 +190,7 @@ void CFontRepair::EmbedProgram()
     const GlyphWidths widths = FindWrongWidths();
     const bool was_embedded = font_.IsEmbedded();
     if (was_embedded && widths.empty()) return;
-    const bool is_done = font_.EmbedFontProgram(was_embedded ? nullptr : &glyphs_, widths.empty() ? nullptr : &widths);
+    const bool is_done = font_.EmbedFontProgram(was_embedded ? nullptr : &usage_, widths.empty() ? nullptr : &widths);
     if (!was_embedded)
         context_.ReportError((is_done ? PDFAMessage::Warning : PDFAMessage::Error) | Embedded);
     else
@@ -316,7 +325,7 @@ bool CFontRepair::KnowsAllCodes(IObject& to_unicode) const
     if (!map) return false;
     std::u16string text;
     for (std::uint32_t code = 0; code < 256; ++code, text.clear()) {
-        if (!glyphs_.contains(font_.GetEncoding().GetGlyphIndex(code)) || map->GetUnicode(code, text)) continue;
+        if (!is_shown_[code] || map->GetUnicode(code, text)) continue;
         font_.GetEncoding().GetUnicode(code, text, true);
         if (!text.empty()) return false;
     }
@@ -326,7 +335,7 @@ bool CFontRepair::KnowsAllCodes(IObject& to_unicode) const
 // A TrueType font whose codes need explaining, or that shows the glyph for missing characters, is not accepted.
 void CFontRepair::RepairTrueType()
 {
-    if (!HasNamedEncoding() || shows_missing_glyph_) BecomeComposite();
+    if (!HasNamedEncoding() || usage_.shows_missing_glyph) BecomeComposite();
 }
 
 void CFontRepair::BecomeComposite()
@@ -335,8 +344,7 @@ void CFontRepair::BecomeComposite()
     std::string table;
     IArray* widths = factory_.MakeArray();
     for (std::uint32_t code = 0; code < 256; ++code) {
-        std::uint16_t glyph = font_.GetEncoding().GetGlyphIndex(code);
-        if (const auto found = glyphs_.find(glyph); found != glyphs_.end()) glyph = found->second;
+        const std::uint16_t glyph = font_.GetEncoding().GetGlyphIndex(code);
         table += {char(glyph >> 8), char(glyph)};
         widths->Add(factory_.MakeNumber(font_.GetGlyphMetrics().GetWidth(code) * 1000));
     }
@@ -385,10 +393,10 @@ void CFontRepair::BecomeComposite()
 
 } // namespace
 
-void CFont::ConvertForPDFA(IPDFAContext& context, GlyphMap& glyphs)
+void CFont::ConvertForPDFA(IPDFAContext& context, const FontUsage& usage)
 {
     const ISmartPtr<CFont> keep_alive(this);
-    CFontRepair(*this, context, glyphs).Run();
+    CFontRepair(*this, context, usage).Run();
 }
 
 } // namespace QV::PDF

@@ -1,5 +1,6 @@
 #include "fonts/embedding/FontUsage.h"
 
+#include "fonts/encodings/CompositeFontEncoding.h"
 #include "fonts/encodings/SimpleFontEncoding.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/xoforms/ContentCache.h"
@@ -28,6 +29,22 @@ void CFontUsageCollector::CollectDocument()
 {
     for (IDictionary* page : service_.GetDocProps().GetPageList()) CollectPage(*page);
     KeepAllGlyphs(service_.GetDocProps().GetFormDefaults().resources);
+    Finish();
+}
+
+void CFontUsageCollector::Finish()
+{
+    std::map<std::string, GlyphSet> programs;
+    for (Usage& usage : usages_) {
+        usage.needs_all_glyphs |= !is_complete_;
+        if (usage.fonts[0]->IsEmbedded() || !usage.GetSelection()) continue;
+        if (const auto program = usage.fonts[0]->GetFontProgram(Substitutes::Allowed))
+            programs[program->GetDigest()].insert(usage.glyphs.begin(), usage.glyphs.end());
+    }
+    for (Usage& usage : usages_)
+        if (!usage.fonts[0]->IsEmbedded() && usage.GetSelection())
+            if (const auto program = usage.fonts[0]->GetFontProgram(Substitutes::Allowed))
+                usage.glyphs = programs[program->GetDigest()];
 }
 
 void CFontUsageCollector::CollectPage(IDictionary& dictionary)
@@ -60,6 +77,7 @@ void CFontUsageCollector::CollectFieldFonts(const IDictionary& page)
 void CFontUsageCollector::CollectContent(const ISmartPtr<Content::CContentStream>& content, IDictionary* resources)
 {
     Walk([&] { return content; }, resources, nullptr);
+    Finish();
 }
 
 void CFontUsageCollector::Walk(const ContentSource& open, IDictionary* resources, IDictionary* owner)
@@ -140,6 +158,12 @@ void CFontUsageCollector::ShowGlyph(const Content::ShownGlyph& glyph)
     if (!usage) return;
     const std::uint16_t number = glyph.font.GetEncoding().GetGlyphIndex(glyph.code);
     usage->glyphs.insert(number);
+    usage->shows_missing_glyph |= number == 0;
+    if (glyph.font.IsComposite()) {
+        const auto& encoding = static_cast<const CCompositeFontEncoding&>(glyph.font.GetEncoding());
+        usage->cids[encoding.CodeToCID(glyph.code)] = number;
+        if (!encoding.IsVertical()) usage->widths.try_emplace(number, glyph.width);
+    }
     if (number == 0 && reporter_) NoteMissingGlyph(glyph, *usage);
 }
 
@@ -164,11 +188,22 @@ void CFontUsageCollector::NoteMissingGlyph(const Content::ShownGlyph& glyph, Usa
 
 CFontUsageCollector::Usage* CFontUsageCollector::FindUsage(IFontEx& font)
 {
-    const auto found = numbers_.find(&font);
-    if (found != numbers_.end()) return &usages_[found->second];
-    if (only_ && only_->GetDocObject() != &font) return nullptr;
-    numbers_.emplace(&font, usages_.size());
-    return &usages_.emplace_back(Usage{ISmartPtr<IFontEx>(&font), {}, false, {}});
+    if (const auto found = numbers_.find(&font); found != numbers_.end()) return &usages_[found->second];
+    const IDictionary* descendant = static_cast<CFont&>(font).GetDescendantFont();
+    const auto shared = descendant ? descendants_.find(descendant) : descendants_.end();
+    const bool is_shared = shared != descendants_.end();
+    if (!is_shared && only_ && only_->GetDocObject() != &font) return nullptr;
+    const std::size_t number = is_shared ? shared->second : usages_.size();
+    if (!is_shared) usages_.emplace_back();
+    Usage& usage = usages_[number];
+    usage.fonts.emplace_back(&font);
+    numbers_.emplace(&font, number);
+    if (descendant) descendants_.emplace(descendant, number);
+    if (is_shared) {
+        usage.fonts[0]->GetFontProgram(Substitutes::Allowed);
+        static_cast<CFont&>(font).ShareProgram(static_cast<CFont&>(*usage.fonts[0]));
+    }
+    return &usage;
 }
 
 } // namespace QV::PDF

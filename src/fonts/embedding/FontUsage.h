@@ -5,7 +5,7 @@
 #include "pdf/content/operators/ResourceWalker.h"
 #include "pdf/core/text/Font.h"
 
-#include <map>
+#include <unordered_map>
 #include <vector>
 
 namespace QV::PDF {
@@ -19,17 +19,14 @@ class IPDFAContext;
 /// resources of content that paints in DeviceCMYK get their default colour space.
 class CFontUsageCollector final : private Content::IContentReceiver, private IResourceCallback {
 public:
-    struct Usage {
-        ISmartPtr<IFontEx> font;
-        /// By the numbers of the font's program.
-        GlyphSet glyphs;
-        /// Anything may be typed with it later.
-        bool needs_all_glyphs = false;
+    struct Usage : FontUsage {
+        /// Several where they are made of one descendant font.
+        std::vector<ISmartPtr<IFontEx>> fonts;
         /// Codes without a glyph, once they are reported.
         std::set<std::uint32_t> missing_codes;
     };
 
-    /// With a font only that one counts.
+    /// With a font only that one counts, and others over the same descendant font.
     explicit CFontUsageCollector(IDOMService& service, IDictionary* only = nullptr, IPDFAContext* reporter = nullptr);
 
     void CollectDocument();
@@ -55,6 +52,8 @@ private:
     using ContentSource = std::function<ISmartPtr<Content::CContentStream>()>;
     void Walk(const ContentSource& open, IDictionary* resources, IDictionary* owner);
     Usage* FindUsage(IFontEx& font);
+    /// What could not be read may show any glyph; and fonts that have one program need but one copy.
+    void Finish();
     void NoteMissingGlyph(const Content::ShownGlyph& glyph, Usage& usage);
     void NoteCMYK(const Content::CContentStream& content, IDictionary* resources);
     void Report();
@@ -62,7 +61,8 @@ private:
     IDOMService& service_;
     IDictionary* only_;
     std::vector<Usage> usages_;
-    std::map<const IFontEx*, std::size_t> numbers_;
+    std::unordered_map<const IFontEx*, std::size_t> numbers_;
+    std::unordered_map<const IDictionary*, std::size_t> descendants_;
     CResourceWalker resources_{*this, ResourceKind::All};
     /// What forms without resources of their own draw with.
     IDictionary* page_resources_ = nullptr;

@@ -10,6 +10,8 @@ namespace QV::PDF {
 bool CFont::WriteWidths(const GlyphSet* glyphs)
 {
     if (!glyphs) return CFontEmbedder(GetService()).TrimFonts(&GetObject());
+    // What new text needs has no others, and the builder goes by other numbers of glyphs than the file.
+    if (builder_) return true;
     return IsComposite() ? TrimCompositeWidths(*glyphs) : TrimSimpleWidths(*glyphs);
 }
 

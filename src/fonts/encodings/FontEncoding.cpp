@@ -33,7 +33,7 @@ bool CFontEncoding::CanEncodeText(std::u16string_view text, const IGlyphMetrics*
     return EncodeText(text, bytes, by_glyph) && CheckCodes(bytes, metrics);
 }
 
-void CFontEncoding::BuildUnicodeToGlyphMap(GlyphMap& map)
+void CFontEncoding::BuildUnicodeToGlyphMap(CharacterGlyphs& map)
 {
     std::uint32_t free_character = 0xE000;
     VisitCodes([&](std::uint32_t code) {
@@ -45,8 +45,8 @@ void CFontEncoding::BuildUnicodeToGlyphMap(GlyphMap& map)
             const auto [entry, is_new] = map.try_emplace(text[0], glyph);
             if (is_new || entry->second == glyph) return;
         }
-        while (free_character <= 0xFFFF && map.contains(std::uint16_t(free_character))) ++free_character;
-        if (free_character <= 0xFFFF) map[std::uint16_t(free_character++)] = glyph;
+        while (free_character <= 0xFFFF && map.contains(char16_t(free_character))) ++free_character;
+        if (free_character <= 0xFFFF) map[char16_t(free_character++)] = glyph;
     });
 }
 
@@ -55,8 +55,7 @@ bool TellsCharacters(std::u16string_view text)
     return std::any_of(text.begin(), text.end(), [](char16_t unit) { return unit >= u' ' && unit != 0xFFFD; });
 }
 
-/// Few fonts have all the spaces and hyphens that documents tell apart; 0 for other characters.
-static char16_t GetCommonForm(char16_t character)
+char16_t GetCommonForm(char16_t character)
 {
     const bool is_space = (character >= 0x2000 && character <= 0x200A) || character == 0xA0 || character == 0x202F ||
                           character == 0x205F || character == 0x3000;

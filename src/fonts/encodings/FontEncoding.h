@@ -11,7 +11,7 @@ public:
     bool CanEncodeText(std::u16string_view text, const IGlyphMetrics* metrics, bool by_glyph) override;
     bool CheckCodes(std::string_view bytes, const IGlyphMetrics* metrics) override;
     bool HasGlyph(std::uint32_t code, const IGlyphMetrics* metrics) override;
-    void BuildUnicodeToGlyphMap(GlyphMap& map) override;
+    void BuildUnicodeToGlyphMap(CharacterGlyphs& map) override;
     /// Reads the maps in the font's dictionary again.
     virtual void Refresh();
     /// Calls `visit` for all codes; first for those whose characters keep their place in `BuildUnicodeToGlyphMap`.
@@ -33,6 +33,8 @@ bool TellsCharacters(std::u16string_view text);
 /// but the first; something always stays.
 void AppendFiltered(std::u16string_view source, std::u16string& text, bool keep_all);
 
+/// Few fonts have all the spaces and hyphens that documents tell apart; 0 for other characters.
+char16_t GetCommonForm(char16_t character);
 /// What a program shows for a text that a font without one of its own asks for; 0 for nothing.
 std::uint16_t FindGlyphOfText(const IFontFile& program, std::u16string_view text);
 

@@ -6,8 +6,23 @@ namespace QV::PDF {
 
 CSimpleFontEncoding::CSimpleFontEncoding(CFont& font) : CFontEncoding(font)
 {
+    ReadNames();
+}
+
+void CSimpleFontEncoding::Refresh()
+{
+    CFontEncoding::Refresh();
+    ResetGlyphCache();
+    ReadNames();
+}
+
+void CSimpleFontEncoding::ReadNames()
+{
+    names_.fill({});
+    texts_.fill({});
+    has_foreign_text_.reset();
     ReadBase();
-    const IDictionary* encoding = font.GetObject().GetDictionary("Encoding");
+    const IDictionary* encoding = font_.GetObject().GetDictionary("Encoding");
     const IArray* differences = encoding ? encoding->GetArray("Differences") : nullptr;
     if (differences) ReadDifferences(*differences);
 }

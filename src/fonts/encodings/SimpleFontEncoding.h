@@ -25,9 +25,11 @@ public:
     bool EncodeText(std::u16string_view text, std::string& bytes, bool by_glyph) override;
     void CollectGlyphWidths(GlyphWidths& widths, const IGlyphMetrics& metrics) override;
     void ResetGlyphCache() override;
+    void Refresh() override;
     void VisitCodes(const std::function<void(std::uint32_t)>& visit) override;
 
 private:
+    void ReadNames();
     void ReadBase();
     void UseTable(FontTables::Encoding table);
     void UseIdentity();

@@ -86,6 +86,12 @@ bool CAppSettings::FindFontInfo(std::u16string_view name, SFontChoice& face)
     return true;
 }
 
+void CAppSettings::InitFontTable(bool skip_installed_fonts)
+{
+    const OS::CLockScope lock(OS::GetGlobalLock());
+    CFontSubstitution::Instance().ReadInstalledFonts(skip_installed_fonts);
+}
+
 std::u16string CAppSettings::FindFontByFamily(const SFontChoice& face)
 {
     const OS::CLockScope lock(OS::GetGlobalLock());

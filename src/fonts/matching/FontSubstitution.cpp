@@ -105,10 +105,9 @@ bool CFontSubstitution::HasNamesOf(const std::u16string& folded_family) const
                        [&](const auto& entry) { return entry.second.folded_family == folded_family; });
 }
 
-void CFontSubstitution::AddInstalledFonts()
+void CFontSubstitution::ReadInstalledFonts(bool skip)
 {
-    if (has_installed_fonts_) return;
-    has_installed_fonts_ = true;
+    if (std::exchange(has_installed_fonts_, true) || skip) return;
     std::set<std::u16string> known_families;
     for (const auto& [name, entry] : names_) known_families.insert(entry.folded_family);
 
@@ -137,7 +136,7 @@ std::optional<SFontChoice> CFontSubstitution::FindName(std::u16string_view name,
     const std::u16string folded_name = FoldName(name);
     const SName* found = FindKnownName(folded_name);
     if (!found && !has_installed_fonts_ && !built_in_only) {
-        AddInstalledFonts();
+        ReadInstalledFonts();
         found = FindKnownName(folded_name);
     }
     return found ? std::optional(found->face) : std::nullopt;
@@ -146,7 +145,7 @@ std::optional<SFontChoice> CFontSubstitution::FindName(std::u16string_view name,
 std::u16string CFontSubstitution::FindNameOf(const SFontChoice& face)
 {
     const std::u16string folded_family = FoldName(face.family);
-    if (!HasNamesOf(folded_family)) AddInstalledFonts();
+    if (!HasNamesOf(folded_family)) ReadInstalledFonts();
     for (const auto& [folded_name, entry] : names_)
         if (!(entry.face.style & AliasFlag) && (entry.face.style & PlainStyle) == face.style &&
             entry.folded_family == folded_family && IsInstalled(entry.face.family))
@@ -161,7 +160,7 @@ bool CFontSubstitution::Substitute(SFontChoice& face)
     const std::u16string folded_family = FoldName(face.family);
     auto found = substitutes_.find(folded_family);
     if (found == substitutes_.end() && !HasNamesOf(folded_family) && !has_installed_fonts_) {
-        AddInstalledFonts();
+        ReadInstalledFonts();
         found = substitutes_.find(folded_family);
     }
     if (found == substitutes_.end()) return false;
@@ -189,7 +188,7 @@ bool CFontSubstitution::MatchSystemFont(SFontChoice& face)
     }
     Substitute(face);
     const std::u16string folded_family = FoldName(face.family);
-    if (!HasNamesOf(folded_family)) AddInstalledFonts();
+    if (!HasNamesOf(folded_family)) ReadInstalledFonts();
     CNearestStyle nearest(face.style);
     if (IsInstalled(face.family))
         for (const auto& [name, entry] : names_)

@@ -46,6 +46,8 @@ public:
     bool MatchSystemFont(SFontChoice& face);
     bool MatchCustomFont(SFontChoice& face);
 
+    /// Once; otherwise done when a name is asked for that isn't built in. With `skip` it never is.
+    void ReadInstalledFonts(bool skip = false);
     void AddName(std::u16string_view name, const SFontChoice& face);
     void AddCustomFont(SCustomFont font);
     const CustomFonts& GetCustomFonts() const { return custom_fonts_; }
@@ -65,7 +67,6 @@ private:
     };
 
     CFontSubstitution();
-    void AddInstalledFonts();
     void ForgetAnswers();
     const SName* FindKnownName(const std::u16string& folded_name);
     bool HasNamesOf(const std::u16string& folded_family) const;

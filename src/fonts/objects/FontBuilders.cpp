@@ -11,10 +11,10 @@ void CFontBuilder::Finish(bool embed)
 {
     const ISmartPtr<IFontFile> program = font_ ? font_->GetFontProgram(Substitutes::Allowed) : nullptr;
     if (!program || !has_new_text_) return;
-    GlyphMap glyphs = Complete(*program);
+    const FontUsage usage = Complete(*program);
     // The full program is still held, so a cut one of an earlier time can be replaced.
     if (has_embedded_) font_->RemoveEmbeddedProgram();
-    if (embed && !font_->IsEmbedded()) has_embedded_ = font_->EmbedFontProgram(&glyphs, nullptr);
+    if (embed && !font_->IsEmbedded()) has_embedded_ = font_->EmbedFontProgram(&usage, nullptr);
     has_new_text_ = false;
 }
 
@@ -26,16 +26,19 @@ std::uint8_t CSimpleFontBuilder::AddCharacter(char16_t character)
     return code;
 }
 
-GlyphMap CSimpleFontBuilder::Complete(const IFontFile&)
+FontUsage CSimpleFontBuilder::Complete(const IFontFile&)
 {
-    GlyphMap glyphs;
-    for (const std::uint8_t code : codes_) glyphs[font_->GetEncoding().GetGlyphIndex(code)];
-    return glyphs;
+    FontUsage usage;
+    // Other codes may be in use in a font out of a file.
+    for (std::uint32_t code = 0; code < 256; ++code)
+        if (!font_->IsMadeForNewText() || codes_.contains(std::uint8_t(code)))
+            usage.glyphs.insert(font_->GetEncoding().GetGlyphIndex(code));
+    return usage;
 }
 
 void CCompositeFontBuilder::ReadExistingCodes()
 {
-    if (std::exchange(has_read_codes_, true) || font_->GetObject().HasFlag(ObjectFlag::New)) return;
+    if (std::exchange(has_read_codes_, true) || font_->IsMadeForNewText()) return;
     auto& encoding = static_cast<CCompositeFontEncoding&>(font_->GetEncoding());
     for (std::uint32_t cid = 1; cid <= 0xFFFF; ++cid) {
         const std::uint16_t glyph = encoding.GetGlyphOfCID(std::uint16_t(cid));
@@ -80,27 +83,29 @@ std::uint16_t CCompositeFontBuilder::FindFreeCode()
     ThrowError(Error::OutOfRange);
 }
 
-GlyphMap CCompositeFontBuilder::Complete(const IFontFile& program)
+FontUsage CCompositeFontBuilder::Complete(const IFontFile& program)
 {
     IDictionary* descendant = font_->GetDescendantFont();
     if (!descendant) return {};
+    // New codes need a map to glyphs, which such programs don't have: their own charset counts.
+    if (font_->IsEmbedded() && font_->GetFontType() == FontType::CIDFontType0) font_->ConvertToTrueType(nullptr);
     CObjectStorage& factory = descendant->GetFactory();
     IDOMService& service = descendant->GetOwner();
     CWidthList widths(factory);
     CGlyphTable table;
-    GlyphMap glyphs;
+    FontUsage usage;
     std::map<std::uint16_t, std::u16string> texts;
     for (const auto& [code, entry] : codes_) {
         table.Set(code, entry.glyph);
         widths.Add(code, program.GetAdvanceWidth(entry.glyph));
-        glyphs[entry.glyph];
+        usage.glyphs.insert(entry.glyph);
         texts[code] = entry.text;
     }
     descendant->Set("W", widths.GetArray());
     descendant->Set("CIDToGIDMap", factory.MakeReference(WriteStreamData(service, table.MakeStream())));
     font_->GetObject().Set("ToUnicode", factory.MakeReference(WriteStreamData(service, MakeToUnicodeMap(texts, 2))));
     font_->RefreshMaps();
-    return glyphs;
+    return usage;
 }
 
 StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts, std::uint32_t length)

@@ -16,7 +16,8 @@ public:
 
 protected:
     explicit CFontBuilder(CFont& font) : font_(&font) {}
-    virtual GlyphMap Complete(const IFontFile& program) = 0;
+    /// Writes the dictionaries; answers the glyphs that the file needs from now on.
+    virtual FontUsage Complete(const IFontFile& program) = 0;
     void SetHasNewText() { has_new_text_ = true; }
 
     CFont* font_;
@@ -34,7 +35,7 @@ public:
     std::uint8_t AddCharacter(char16_t character) override;
 
 private:
-    GlyphMap Complete(const IFontFile& program) override;
+    FontUsage Complete(const IFontFile& program) override;
 
     std::set<std::uint8_t> codes_;
 };
@@ -55,7 +56,7 @@ private:
     void ReadExistingCodes();
     std::uint16_t ChooseCode(const ShapedGlyph& glyph);
     std::uint16_t FindFreeCode();
-    GlyphMap Complete(const IFontFile& program) override;
+    FontUsage Complete(const IFontFile& program) override;
     StreamPtr MakeToUnicode() const;
 
     std::map<std::uint16_t, Code> codes_;

@@ -77,8 +77,23 @@ void CFont::SetFontProgram(const ISmartPtr<IFontFile>& program)
 
 void CFont::Compact(std::uint32_t flags)
 {
-    if (flags & CompactFlag::Fonts && program_ && !is_substitute_ && !builder_ && GetProgramStream())
-        SetFontProgram(nullptr);
+    if (!(flags & CompactFlag::Fonts) || !program_ || is_substitute_ || builder_ || !GetProgramStream()) return;
+    SetFontProgram(nullptr);
+}
+
+void CFont::Reload()
+{
+    ReadType();
+    SetFontProgram(nullptr);
+    RefreshMaps();
+}
+
+void CFont::ShareProgram(const CFont& first)
+{
+    if (&first == this || program_ == first.program_) return;
+    SetFontProgram(first.program_);
+    is_substitute_ = first.is_substitute_;
+    has_looked_for_own_ = first.has_looked_for_own_;
 }
 
 void CFont::ForgetType3Glyphs()

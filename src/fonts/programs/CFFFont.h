@@ -51,9 +51,9 @@ public:
     bool GetGlyphNames(std::set<std::string>& names) const override;
     bool GetBuiltInEncoding(std::array<std::string, 256>& names) const override;
     double GetAdvanceWidth(std::uint16_t glyph) const override;
-    void WriteTrueType(IStream& target, const GlyphWidths* widths, const GlyphMap* codes) const override
+    void WriteTrueType(IStream& target, const GlyphWidths* widths, const CharacterGlyphs* characters) const override
     {
-        WriteOutlinesAsTrueType(*this, target, widths, codes, MakeNameSuffix());
+        WriteOutlinesAsTrueType(*this, target, widths, characters, MakeNameSuffix());
     }
 
 private:

@@ -35,8 +35,11 @@ public:
     bool HasCMap() const override { return false; }
     std::uint32_t CountMappedCodes(std::u16string_view) const override { return 0; }
     void GetUnicodeRanges(std::vector<char32_t>&) const override {}
-    void WriteTrueType(IStream&, const GlyphWidths*, const GlyphMap*) const override {}
-    void WriteSubset(IStream&, GlyphMap*, const GlyphWidths*, const GlyphMap*) const override {}
+    void WriteTrueType(IStream&, const GlyphWidths*, const CharacterGlyphs*) const override {}
+    GlyphNumbers WriteSubset(IStream&, const GlyphSet*, const GlyphWidths*, const CharacterGlyphs*) const override
+    {
+        return {};
+    }
     void WriteProgram(IStream&) const override {}
     std::string GetDigest() const override { return {}; }
     std::uint16_t FindNamedText(std::u16string_view) const override { return 0; }
@@ -58,9 +61,11 @@ public:
     static ISmartPtr<IFontFile> Create(const StreamPtr& source, const FaceChoice& face = {});
 
     void WriteProgram(IStream& target) const override;
-    void WriteSubset(IStream& target, GlyphMap*, const GlyphWidths*, const GlyphMap*) const override
+    GlyphNumbers WriteSubset(IStream& target, const GlyphSet*, const GlyphWidths*,
+                             const CharacterGlyphs*) const override
     {
         WriteProgram(target);
+        return {};
     }
     std::string GetDigest() const override;
     std::uint16_t FindNamedText(std::u16string_view text) const override;

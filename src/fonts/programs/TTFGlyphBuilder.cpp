@@ -142,7 +142,7 @@ std::vector<std::uint8_t> MakeMaximumProfile(std::size_t glyphs, std::size_t poi
     return maxp;
 }
 
-void DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, const GlyphMap* glyphs, CTTFTableSet& tables)
+void DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, const GlyphSet* glyphs, CTTFTableSet& tables)
 {
     const std::uint32_t count = std::max<std::uint32_t>(font.GetGlyphCount(), 1);
     CFontDataWriter glyf, loca;
@@ -177,15 +177,15 @@ void DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, const GlyphMap
 
 } // namespace
 
-void WriteOutlinesAsTrueType(const IFontFile& font, IStream& target, const GlyphWidths* widths, const GlyphMap* codes,
-                             std::u16string_view name_suffix, const GlyphMap* glyphs)
+void WriteOutlinesAsTrueType(const IFontFile& font, IStream& target, const GlyphWidths* widths,
+                             const CharacterGlyphs* characters, std::u16string_view name_suffix, const GlyphSet* glyphs)
 {
     CTTFTableSet tables;
     DrawGlyphs(font, widths, glyphs, tables);
     const auto make_name = [&](std::u16string name) { return (name.empty() ? u"qv" : name).append(name_suffix); };
     tables.Set(MakeTag("name"), MakeNameTable(make_name(font.GetName()), make_name(font.GetFullName())));
     tables.Set(MakeTag("OS/2"), MakeOS2Table(tables.Get(MakeTag("head"))));
-    tables.Set(MakeTag("cmap"), MakeUnicodeCMap(codes ? *codes : GlyphMap(), font.GetGlyphCount()));
+    tables.Set(MakeTag("cmap"), MakeUnicodeCMap(characters ? *characters : CharacterGlyphs(), font.GetGlyphCount()));
     // No glyph names.
     std::vector<std::uint8_t> post(32);
     SetTableValue(post, 0, 3);

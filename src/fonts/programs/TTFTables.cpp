@@ -156,7 +156,7 @@ struct Segment {
 };
 
 /// Codes that follow each other. With `by_glyph` their glyphs must follow too.
-std::vector<Segment> MakeSegments(const GlyphMap& codes, std::uint32_t glyph_count, bool by_glyph)
+std::vector<Segment> MakeSegments(const CharacterGlyphs& codes, std::uint32_t glyph_count, bool by_glyph)
 {
     std::vector<Segment> segments;
     for (const auto& [code, glyph] : codes) {
@@ -171,7 +171,7 @@ std::vector<Segment> MakeSegments(const GlyphMap& codes, std::uint32_t glyph_cou
     return segments;
 }
 
-void PutSegmentTable(CFontDataWriter& table, const GlyphMap& codes, std::vector<Segment> segments, bool by_glyph)
+void PutSegmentTable(CFontDataWriter& table, const CharacterGlyphs& codes, std::vector<Segment> segments, bool by_glyph)
 {
     const bool has_end = !segments.empty() && segments.back().last == 0xFFFF;
     if (!has_end) segments.push_back({0xFFFF, 0xFFFF, 0});
@@ -181,7 +181,7 @@ void PutSegmentTable(CFontDataWriter& table, const GlyphMap& codes, std::vector<
     for (std::uint32_t i = 0; i < count; ++i) {
         range_offsets.push_back(by_glyph ? 0 : 2 * (count - i + std::uint32_t(glyphs.size())));
         for (std::uint32_t code = segments[i].first; !by_glyph && code <= segments[i].last; ++code) {
-            const auto found = codes.find(std::uint16_t(code));
+            const auto found = codes.find(char16_t(code));
             glyphs.push_back(found == codes.end() ? std::uint16_t(0) : found->second);
         }
     }
@@ -218,7 +218,7 @@ void PutGroupTable(CFontDataWriter& table, const std::vector<Segment>& segments)
 } // namespace
 
 // The usual table counts its bytes with 16 bits: large fonts need a denser form, and the largest a second table.
-std::vector<std::uint8_t> MakeUnicodeCMap(const GlyphMap& codes, std::uint32_t glyph_count)
+std::vector<std::uint8_t> MakeUnicodeCMap(const CharacterGlyphs& codes, std::uint32_t glyph_count)
 {
     constexpr std::size_t largest_table = 0xFFFF, segment_size = 8;
     std::vector<Segment> segments = MakeSegments(codes, glyph_count, false);
@@ -244,20 +244,6 @@ std::vector<std::uint8_t> MakeUnicodeCMap(const GlyphMap& codes, std::uint32_t g
     const std::vector<std::uint8_t> bytes = first.Take();
     table.PutBytes({bytes.data(), bytes.size()});
     PutGroupTable(table, all);
-    return table.Take();
-}
-
-std::vector<std::uint8_t> MakeSymbolCMap(const GlyphMap& codes)
-{
-    GlyphMap symbols;
-    for (const auto& [code, glyph] : codes)
-        if (code < 256) symbols[std::uint16_t(0xF000 + code)] = glyph;
-    CFontDataWriter table;
-    table.Put16(0);
-    table.Put16(1);
-    table.Put32(3 << 16);
-    table.Put32(12);
-    PutSegmentTable(table, symbols, MakeSegments(symbols, 0x10000, false), false);
     return table.Take();
 }
 

@@ -46,13 +46,12 @@ std::vector<std::uint8_t> MakeNameTable(std::u16string_view family, std::u16stri
 /// With what "head" says about height and style.
 std::vector<std::uint8_t> MakeOS2Table(const CFontData& head);
 /// A character map for Unicode. Codes without a glyph below `glyph_count` are left out.
-std::vector<std::uint8_t> MakeUnicodeCMap(const GlyphMap& codes, std::uint32_t glyph_count);
-/// A character map for fonts that are read by code: 0 to 255, kept where symbol fonts have them.
-std::vector<std::uint8_t> MakeSymbolCMap(const GlyphMap& codes);
+std::vector<std::uint8_t> MakeUnicodeCMap(const CharacterGlyphs& codes, std::uint32_t glyph_count);
 
 /// Draws every glyph of a program of any kind into a TrueType font with the same glyph numbers. `widths` replace
-/// advances; `codes` become its character map. With `glyphs` only their keys are drawn, and the others empty.
-void WriteOutlinesAsTrueType(const IFontFile& font, IStream& target, const GlyphWidths* widths, const GlyphMap* codes,
-                             std::u16string_view name_suffix, const GlyphMap* glyphs = nullptr);
+/// advances; `characters` become its character map. With `glyphs` only these are drawn, and the others empty.
+void WriteOutlinesAsTrueType(const IFontFile& font, IStream& target, const GlyphWidths* widths,
+                             const CharacterGlyphs* characters, std::u16string_view name_suffix,
+                             const GlyphSet* glyphs = nullptr);
 
 } // namespace QV

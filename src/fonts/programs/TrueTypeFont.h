@@ -55,10 +55,12 @@ public:
     bool HasCMap() const override { return !unicode_map_.IsEmpty(); }
     std::uint32_t CountMappedCodes(std::u16string_view text) const override;
     void GetUnicodeRanges(std::vector<char32_t>& ranges) const override;
-    void WriteTrueType(IStream& target, const GlyphWidths* widths, const GlyphMap* codes) const override;
-    void WriteSubset(IStream& target, GlyphMap* glyphs, const GlyphWidths* widths,
-                     const GlyphMap* symbol_codes) const override;
+    void WriteTrueType(IStream& target, const GlyphWidths* widths, const CharacterGlyphs* characters) const override;
+    GlyphNumbers WriteSubset(IStream& target, const GlyphSet* glyphs, const GlyphWidths* widths,
+                             const CharacterGlyphs* characters) const override;
     std::string GetDigest() const override;
+    /// Only CFF outlines have names that tell all glyphs.
+    bool GetGlyphNames(std::set<std::string>& names) const override { return cff_ && cff_->GetGlyphNames(names); }
 
     /// The outlines of an OpenType font that has them as CFF; null for others. A CID-keyed one has a charset of its
     /// own.
@@ -85,9 +87,9 @@ private:
     std::uint16_t GetAdvanceUnits(std::uint16_t glyph) const;
     std::int16_t GetBearing(std::uint16_t glyph) const;
     int GetShift(std::uint16_t glyph) const;
-    void ForEachMappedCode(const std::function<void(std::uint16_t code, std::uint16_t glyph)>& visit) const;
-    std::vector<std::uint16_t> ListKeptGlyphs(GlyphMap* glyphs) const;
-    void WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphMap& numbers, CTTFTableSet& tables) const;
+    void ForEachMappedCode(const std::function<void(char16_t code, std::uint16_t glyph)>& visit) const;
+    std::vector<std::uint16_t> ListKeptGlyphs(const GlyphSet* glyphs) const;
+    void WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphNumbers& numbers, CTTFTableSet& tables) const;
     void WriteMetrics(std::span<const std::uint16_t> kept, const GlyphWidths* widths, CTTFTableSet& tables) const;
 
     CTTFTableSet tables_;

@@ -6,9 +6,9 @@
 
 namespace QV {
 
-void CTrueTypeFont::WriteTrueType(IStream& target, const GlyphWidths*, const GlyphMap* codes) const
+void CTrueTypeFont::WriteTrueType(IStream& target, const GlyphWidths*, const CharacterGlyphs* characters) const
 {
-    if (!is_from_document_ && !codes && face_count_ == 1) return WriteProgram(target);
+    if (!is_from_document_ && !characters && face_count_ == 1) return WriteProgram(target);
     CTTFTableSet tables = tables_;
     const std::u16string suffix = MakeNameSuffix();
     const std::u16string family = GetName(), full_name = GetFullName();
@@ -19,44 +19,40 @@ void CTrueTypeFont::WriteTrueType(IStream& target, const GlyphWidths*, const Gly
         SetTableValue(tables.Edit(MakeTag("OS/2")), 8, may_be_embedded);
     else
         tables.Set(MakeTag("OS/2"), MakeOS2Table(tables.Get(MakeTag("head"))));
-    if (codes)
-        tables.Set(MakeTag("cmap"), MakeUnicodeCMap(*codes, glyph_count_));
+    if (characters)
+        tables.Set(MakeTag("cmap"), MakeUnicodeCMap(*characters, glyph_count_));
     else if (!HasCMap())
         tables.Set(MakeTag("cmap"), MakeUnicodeCMap({}, 0));
     tables.Write(target);
 }
 
-void CTrueTypeFont::WriteSubset(IStream& target, GlyphMap* glyphs, const GlyphWidths* widths,
-                                const GlyphMap* symbol_codes) const
+GlyphNumbers CTrueTypeFont::WriteSubset(IStream& target, const GlyphSet* glyphs, const GlyphWidths* widths,
+                                        const CharacterGlyphs* characters) const
 {
     CTTFTableSet tables = tables_;
     tables.KeepOnly({MakeTag("head"), MakeTag("hhea"), MakeTag("loca"), MakeTag("maxp"), MakeTag("cvt "),
                      MakeTag("prep"), MakeTag("glyf"), MakeTag("CFF "), MakeTag("hmtx"), MakeTag("fpgm"),
                      MakeTag("cmap"), MakeTag("post")});
-    // Without it glyphs that are found by name only would be lost; a cut font has no names.
-    if (glyphs) tables.Remove(MakeTag("post"));
     const bool is_cut = glyphs && !cff_ && !loca_.IsEmpty() && !glyf_.IsEmpty();
     const std::vector<std::uint16_t> kept = ListKeptGlyphs(is_cut ? glyphs : nullptr);
-    if (is_cut) WriteGlyphs(kept, *glyphs, tables);
+    const GlyphNumbers numbers = is_cut ? GlyphNumbers(kept) : GlyphNumbers();
+    if (is_cut) {
+        WriteGlyphs(kept, numbers, tables);
+        // Without it glyphs that are found by name only would be lost; a cut font has no names.
+        tables.Remove(MakeTag("post"));
+    }
     if (is_cut || widths) WriteMetrics(kept, widths, tables);
-
-    const auto renumber = [&](std::uint16_t glyph) -> std::uint16_t {
-        if (!is_cut) return glyph;
-        const auto found = glyphs->find(glyph);
-        return found == glyphs->end() ? 0 : found->second;
-    };
-    GlyphMap codes;
-    if (symbol_codes) {
-        for (const auto& [code, glyph] : *symbol_codes) codes[code] = renumber(glyph);
-        tables.Set(MakeTag("cmap"), MakeSymbolCMap(codes));
-    } else if (is_cut) {
-        ForEachMappedCode([&](std::uint16_t code, std::uint16_t glyph) { codes[code] = renumber(glyph); });
+    if (is_cut || characters) {
+        CharacterGlyphs codes;
+        ForEachMappedCode([&](char16_t code, std::uint16_t glyph) { codes[code] = numbers.Get(glyph); });
+        for (const auto& [code, glyph] : characters ? *characters : CharacterGlyphs()) codes[code] = numbers.Get(glyph);
         tables.Set(MakeTag("cmap"), MakeUnicodeCMap(codes, std::uint32_t(kept.size())));
     }
     tables.Write(target);
+    return numbers;
 }
 
-void CTrueTypeFont::ForEachMappedCode(const std::function<void(std::uint16_t code, std::uint16_t glyph)>& visit) const
+void CTrueTypeFont::ForEachMappedCode(const std::function<void(char16_t code, std::uint16_t glyph)>& visit) const
 {
     std::vector<char32_t> ranges;
     unicode_map_.GetRanges(ranges);
@@ -64,13 +60,12 @@ void CTrueTypeFont::ForEachMappedCode(const std::function<void(std::uint16_t cod
     for (std::size_t range = 0; range + 1 < ranges.size(); range += 2)
         for (char32_t code = ranges[range]; code <= std::min<char32_t>(ranges[range + 1], 0xFFFF); ++code) {
             if (!codes.TryTake()) return;
-            if (const std::uint16_t glyph = GetGlyphIndex(code)) visit(std::uint16_t(code), glyph);
+            if (const std::uint16_t glyph = GetGlyphIndex(code)) visit(char16_t(code), glyph);
         }
 }
 
-// The glyphs asked for, those that they are composed of, and glyph 0, in their order; all without a map. The map gets
-// their new numbers.
-std::vector<std::uint16_t> CTrueTypeFont::ListKeptGlyphs(GlyphMap* glyphs) const
+// The glyphs asked for, those that they are composed of, and glyph 0, in their order; all without a set.
+std::vector<std::uint16_t> CTrueTypeFont::ListKeptGlyphs(const GlyphSet* glyphs) const
 {
     std::vector<bool> is_kept(glyph_count_, !glyphs);
     std::vector<std::uint16_t> pending;
@@ -83,7 +78,7 @@ std::vector<std::uint16_t> CTrueTypeFont::ListKeptGlyphs(GlyphMap* glyphs) const
     // Real glyphs have a few components each.
     CStepBudget components(100 * std::uint64_t(glyph_count_));
     if (glyphs)
-        for (const auto& [glyph, number] : *glyphs) keep(glyph);
+        for (const std::uint16_t glyph : *glyphs) keep(glyph);
     while (!pending.empty()) {
         const CFontData data = GetGlyphData(pending.back());
         pending.pop_back();
@@ -91,15 +86,12 @@ std::vector<std::uint16_t> CTrueTypeFont::ListKeptGlyphs(GlyphMap* glyphs) const
     }
 
     std::vector<std::uint16_t> kept;
-    for (std::uint32_t glyph = 0; glyph < glyph_count_; ++glyph) {
-        if (!is_kept[glyph]) continue;
-        if (glyphs) (*glyphs)[std::uint16_t(glyph)] = std::uint16_t(kept.size());
-        kept.push_back(std::uint16_t(glyph));
-    }
+    for (std::uint32_t glyph = 0; glyph < glyph_count_; ++glyph)
+        if (is_kept[glyph]) kept.push_back(std::uint16_t(glyph));
     return kept;
 }
 
-void CTrueTypeFont::WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphMap& numbers,
+void CTrueTypeFont::WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphNumbers& numbers,
                                 CTTFTableSet& tables) const
 {
     CFontDataWriter glyf, loca;
@@ -112,8 +104,7 @@ void CTrueTypeFont::WriteGlyphs(std::span<const std::uint16_t> kept, const Glyph
         const std::size_t start = glyf.GetSize();
         glyf.PutBytes(data);
         for (CComponentReader component(data); component.Next();)
-            if (const auto number = numbers.find(component.GetGlyph()); number != numbers.end())
-                glyf.Set16(start + component.GetGlyphOffset(), number->second);
+            glyf.Set16(start + component.GetGlyphOffset(), numbers.Get(component.GetGlyph()));
         glyf.PutZeros(-glyf.GetSize() & 3);
     }
     loca.Put32(std::uint32_t(glyf.GetSize()));

@@ -12,6 +12,14 @@ std::u16string CType1Font::GetName() const
     return options_.name.empty() ? FromUtf8(font_name_) : options_.name;
 }
 
+std::string CType1Font::GetDigest() const
+{
+    std::string digest = CFontFile::GetDigest();
+    if (IsMultipleMaster())
+        digest += std::to_string(options_.design_weight) + "," + std::to_string(options_.italic_angle);
+    return digest;
+}
+
 std::uint16_t CType1Font::FindGlyph(std::uint32_t, std::string_view name, char32_t) const
 {
     const auto found = glyph_map_.find(name);

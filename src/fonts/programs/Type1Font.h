@@ -34,10 +34,12 @@ public:
     bool GetGlyphNames(std::set<std::string>& names) const override;
     bool GetBuiltInEncoding(std::array<std::string, 256>& names) const override;
     double GetAdvanceWidth(std::uint16_t glyph) const override;
-    void WriteTrueType(IStream& target, const GlyphWidths* widths, const GlyphMap* codes) const override
+    void WriteTrueType(IStream& target, const GlyphWidths* widths, const CharacterGlyphs* characters) const override
     {
-        WriteOutlinesAsTrueType(*this, target, widths, codes, MakeNameSuffix());
+        WriteOutlinesAsTrueType(*this, target, widths, characters, MakeNameSuffix());
     }
+    /// What stands in for another font differs by its options, too.
+    std::string GetDigest() const override;
     double GetAscent() const override { return bbox_.y + bbox_.height; }
     double GetDescent() const override { return bbox_.y; }
     qv_rect GetBBox() const override { return bbox_; }

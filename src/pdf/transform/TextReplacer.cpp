@@ -1,5 +1,6 @@
 #include "pdf/transform/TextReplacer.h"
 
+#include "base/Unicode.h"
 #include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/text/FontRequest.h"
@@ -65,6 +66,28 @@ private:
     CContentWalker walker_;
 };
 
+/// Codes that the font's builder keeps, so that the file gets their glyphs; nothing when a character is missing.
+std::string EncodeText(IFontEx& font, std::u16string_view text)
+{
+    std::string bytes;
+    const ISmartPtr<IFontBuilder> builder = font.GetFontBuilder();
+    if (!font.IsComposite()) {
+        if (!font.GetEncoding().CanEncodeText(text, nullptr)) return {};
+        for (const char16_t character : text) bytes += char(builder->AddCharacter(character));
+        return bytes.find('\0') == bytes.npos ? bytes : std::string();
+    }
+    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
+    std::vector<ShapedGlyph> glyphs;
+    for (std::size_t end = 0; program && end < text.size();) {
+        const std::size_t begin = end;
+        const std::uint16_t glyph = program->GetGlyphIndex(NextCodePoint(text, end));
+        if (glyph == 0) return {};
+        glyphs.push_back({glyph, text.substr(begin, end - begin)});
+    }
+    builder->EncodeGlyphs(glyphs, bytes);
+    return bytes;
+}
+
 /// A simple font if it has all of the text.
 ISmartPtr<IFontEx> FindFont(IDOMService& service, IFontEx& old, std::u16string_view text, std::string& bytes)
 {
@@ -75,9 +98,8 @@ ISmartPtr<IFontEx> FindFont(IDOMService& service, IFontEx& old, std::u16string_v
     for (const bool is_composite : {false, true}) {
         request.is_composite = is_composite;
         const ISmartPtr<IFontEx> font = service.CreateFont(request);
-        bytes.clear();
-        if (font && font->GetEncoding().CanEncodeText(text, nullptr) && font->GetEncoding().EncodeText(text, bytes))
-            return font;
+        if (font) bytes = EncodeText(*font, text);
+        if (!bytes.empty()) return font;
     }
     return nullptr;
 }

@@ -10,6 +10,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace QV {
@@ -34,10 +35,35 @@ struct SFontStream {
 };
 
 using GlyphSet = std::set<std::uint16_t>;
-/// From a glyph, a code or a CID to a glyph.
-using GlyphMap = std::map<std::uint16_t, std::uint16_t>;
+/// What each character shows.
+using CharacterGlyphs = std::map<char16_t, std::uint16_t>;
 /// Advances in em.
 using GlyphWidths = std::map<std::uint16_t, double>;
+
+/// Which number each glyph of a program has in a copy of it.
+class GlyphNumbers {
+public:
+    /// Those that it had.
+    GlyphNumbers() = default;
+    /// The glyphs that the copy has, in their new order.
+    explicit GlyphNumbers(const std::vector<std::uint16_t>& kept) : are_new_(true)
+    {
+        for (std::size_t number = 0; number < kept.size(); ++number) numbers_[kept[number]] = std::uint16_t(number);
+    }
+
+    bool AreNew() const { return are_new_; }
+    /// 0 for a glyph that was left out.
+    std::uint16_t Get(std::uint16_t glyph) const
+    {
+        if (!are_new_) return glyph;
+        const auto found = numbers_.find(glyph);
+        return found == numbers_.end() ? std::uint16_t(0) : found->second;
+    }
+
+private:
+    bool are_new_ = false;
+    std::unordered_map<std::uint16_t, std::uint16_t> numbers_;
+};
 
 /// Never changes once made, and can be shared by all who draw, measure and embed. Lengths are in em, glyph 0 is the one
 /// for what the font does not have. No question throws, however damaged the font is.
@@ -96,13 +122,13 @@ public:
     virtual void GetUnicodeRanges(std::vector<char32_t>& ranges) const = 0;
 
     /// Writes a TrueType or OpenType font that can be installed beside the original. Glyph numbers stay. `widths`
-    /// replace advances, `codes` the character map; either may be null.
-    virtual void WriteTrueType(IStream& target, const GlyphWidths* widths, const GlyphMap* codes) const = 0;
-    /// Writes a font with the glyphs that are keys of `glyphs`, and enters their new numbers there. TrueType only:
-    /// other programs are written whole, and `glyphs` stays as it is. Without `glyphs` all stay. `symbol_codes`, from 0
-    /// to 255, become the only character map, for fonts that are read by code. Any of the three may be null.
-    virtual void WriteSubset(IStream& target, GlyphMap* glyphs, const GlyphWidths* widths,
-                             const GlyphMap* symbol_codes) const = 0;
+    /// replace advances, `characters` the character map; either may be null.
+    virtual void WriteTrueType(IStream& target, const GlyphWidths* widths, const CharacterGlyphs* characters) const = 0;
+    /// Writes a font for a document: with these glyphs, what they are composed of, and glyph 0. Only TrueType programs
+    /// can be cut; others, and all without `glyphs`, are written whole. `characters` join the character map and replace
+    /// what it says of them. Any of the three may be null.
+    virtual GlyphNumbers WriteSubset(IStream& target, const GlyphSet* glyphs, const GlyphWidths* widths,
+                                     const CharacterGlyphs* characters) const = 0;
     /// The bytes as they were read.
     virtual void WriteProgram(IStream& target) const = 0;
     /// The same for programs of the same bytes and the same face: by this, not by names, writers tell fonts apart.

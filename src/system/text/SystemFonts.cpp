@@ -2,6 +2,7 @@
 
 #include "system/FontsModule.h"
 #include "system/Module.h"
+#include "system/text/FontList.h"
 
 #include <unistd.h>
 
@@ -9,8 +10,7 @@ namespace QV::OS {
 
 namespace {
 
-/// Where the usual packages put the fonts that most documents need: found there, the list of all fonts need not be
-/// read.
+/// Where the usual packages put fonts that stand in for families of other systems, face by face.
 struct SKnownFace {
     std::u16string_view family;
     SFontStyle style;
@@ -134,17 +134,22 @@ const std::vector<SFontFamily>& CSystemFonts::GetFamilies()
     if (has_listed_) return families_;
     has_listed_ = true;
     std::vector<SFontFace> faces;
-    if (const auto* module = OpenModule<SFontsModule>()) module->list_faces(faces);
+    if (!ReadFontList(faces))
+        if (const auto* module = OpenModule<SFontsModule>()) {
+            std::vector<std::string> sources;
+            module->list_faces(faces, sources);
+            if (!faces.empty()) WriteFontList(faces, sources);
+        }
 
     std::map<std::u16string, SFontFamily> by_folded_name;
+    SFontFamily* last = nullptr;
     for (SFontFace& face : faces) {
-        SFontFamily& family = by_folded_name[FoldName(face.family)];
-        if (family.name.empty()) family.name = face.family;
-        family.faces.push_back(std::move(face));
+        // The faces of a family mostly follow each other.
+        if (!last || last->name != face.family) last = &by_folded_name[FoldName(face.family)];
+        if (last->name.empty()) last->name = face.family;
+        last->faces.push_back(std::move(face));
     }
     for (auto& [folded_name, family] : by_folded_name) families_.push_back(std::move(family));
-    for (const SFontFamily& family : families_)
-        for (const SFontFace& face : family.faces) by_name_.try_emplace(FoldName(face.name), &face);
     return families_;
 }
 
@@ -169,10 +174,9 @@ const SFontFamily* CSystemFonts::FindFamily(std::u16string_view name)
 {
     const std::u16string folded_name = FoldName(name);
     if (const auto found = by_family_.find(folded_name); found != by_family_.end()) return found->second;
-    const SFontFamily* family = nullptr;
-    if (SFontFamily known = ReadKnownFamily(folded_name); !known.faces.empty())
+    const SFontFamily* family = FindInstalledFamily(folded_name);
+    if (SFontFamily known = family ? SFontFamily() : ReadKnownFamily(folded_name); !known.faces.empty())
         family = new SFontFamily(std::move(known));
-    if (!family) family = FindInstalledFamily(folded_name);
     if (!family) family = FindStandIn(folded_name);
     return by_family_[folded_name] = family;
 }
@@ -193,7 +197,9 @@ const SFontFace* CSystemFonts::Match(const SFontFamily& family, const SFontStyle
 
 const SFontFace* CSystemFonts::FindName(std::u16string_view name)
 {
-    GetFamilies();
+    if (by_name_.empty())
+        for (const SFontFamily& family : GetFamilies())
+            for (const SFontFace& face : family.faces) by_name_.try_emplace(FoldName(face.name), &face);
     const auto found = by_name_.find(FoldName(name));
     return found == by_name_.end() ? nullptr : found->second;
 }

@@ -31,8 +31,8 @@ public:
     const SFontFace* FindName(std::u16string_view name);
     /// The nearest face that has a character; null when no font has it.
     const SFontFace* FindForCharacter(char32_t character, const SFontStyle& style);
-    /// Every installed family, in one fixed order. The first call costs some ten milliseconds, so ask for a family by
-    /// name where that will do.
+    /// Every installed family, in one fixed order. Where the fonts have changed since the last process asked, the first
+    /// call costs some ten milliseconds.
     const std::vector<SFontFamily>& GetFamilies();
 
 private:

@@ -3,6 +3,8 @@
 #include "base/Unicode.h"
 #include "fonts/embedding/FontEmbedder.h"
 #include "fonts/encodings/CMap.h"
+#include "fonts/programs/OutlineReferee.h"
+#include "pdf/content/Page.h"
 #include "pdf/content/text/Fonts.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
@@ -54,6 +56,126 @@ TEST(FontEmbedding, MissingFontsAreEmbeddedWithWhatIsShown)
     EXPECT_GT(100'000u, std::filesystem::file_size(folder / "out.pdf"));
 }
 
+ISmartPtr<IFontEx> GetFont(CDoc& document, const char* name)
+{
+    IDictionary& page = *document.GetDOMService().GetDocProps().GetPageList().at(0);
+    return IFontEx::FromObject(page.GetDictionary("Resources")->GetDictionary("Font")->GetDictionary(name));
+}
+
+ISmartPtr<CDoc> Reopen(CDoc& document)
+{
+    const StreamPtr saved = CreateMemoryStream();
+    document.SaveToStream(saved);
+    const auto reopened = CDoc::Create();
+    reopened->LoadFromStream(saved);
+    return reopened;
+}
+
+struct Letter {
+    Referee::Shape shape;
+    double width = 0;
+    std::u16string text;
+};
+
+/// What a font shows, and says, for each code of a string.
+std::vector<Letter> Look(IFontEx& font, std::string_view bytes)
+{
+    std::vector<Letter> letters;
+    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
+    while (const auto code = font.GetEncoding().NextCode(bytes)) {
+        Letter& letter = letters.emplace_back();
+        letter.width = font.GetGlyphMetrics().GetWidth(*code);
+        font.GetEncoding().GetUnicode(*code, letter.text, true);
+        Referee::CShapeBuilder builder;
+        program->GetGlyphOutline(font.GetEncoding().GetGlyphIndex(*code), builder, letter.width);
+        letter.shape = builder.shape;
+    }
+    return letters;
+}
+
+void ExpectSame(const std::vector<Letter>& before, const std::vector<Letter>& after, const char* font)
+{
+    ASSERT_EQ(before.size(), after.size());
+    for (std::size_t index = 0; index < before.size(); ++index) {
+        // Other control points may make the same curves.
+        EXPECT_TRUE(before[index].shape.IsNear(after[index].shape, 0.03)) << font << " letter " << index;
+        EXPECT_NEAR(before[index].width, after[index].width, 0.001) << font << " letter " << index;
+        EXPECT_EQ(before[index].text, after[index].text) << font << " letter " << index;
+    }
+}
+
+// Readers come to the glyphs of embedded programs on other ways than to those of a font that stands in.
+TEST(FontEmbedding, EachCodeShowsWhatItDid)
+{
+    struct Case {
+        const char* name;
+        const char* font;
+        const char* bytes;
+    };
+    constexpr Case cases[] = {
+        {"A", "/Subtype/Type1/BaseFont/Helvetica", "don't \252a\272 \341\373"},
+        {"B", "/Subtype/Type1/BaseFont/Nobody/Encoding<</Differences[1/fi]>>/ToUnicode 5 0 R", "a\001b"},
+        {"C", "/Subtype/Type1/BaseFont/Nobody/ToUnicode 6 0 R", "AaBbCc"},
+        {"D", "/Subtype/TrueType/BaseFont/Symbol", "abc"},
+        {"E", "/Subtype/Type1/BaseFont/Symbol/Encoding/WinAnsiEncoding", "abc"},
+        {"F", "/Subtype/TrueType/BaseFont/ArialMT/Encoding/MacRomanEncoding", "x\312\341"},
+        // Two glyphs that are called after one letter, and one that nobody knows.
+        {"G", "/Subtype/TrueType/BaseFont/ArialMT/Encoding<</Differences[1/Alpha 2/g65]>>/ToUnicode 7 0 R",
+         "A\001\002"},
+        // Two fonts made of one, each with its own letters.
+        {"H", "/Subtype/Type0/BaseFont/Arial/Encoding/Identity-H/DescendantFonts[8 0 R]", "\0+\0H"},
+        {"I", "/Subtype/Type0/BaseFont/Arial/Encoding/Identity-H/DescendantFonts[8 0 R]", "\0O\0O\0R"}};
+    const auto get_bytes = [](const Case& test) {
+        return std::string_view(test.bytes, test.name[0] < 'H' ? std::strlen(test.bytes) : test.name[0] == 'H' ? 4 : 6);
+    };
+    std::string fonts, content = "BT ";
+    for (const Case& test : cases) {
+        fonts += std::string("/") + test.name + "<</Type/Font" + test.font + ">>";
+        content += std::string("/") + test.name + " 20 Tf <";
+        for (const char byte : get_bytes(test))
+            for (const int digit : {byte >> 4 & 15, byte & 15}) content += "0123456789ABCDEF"[digit];
+        content += "> Tj ";
+    }
+    const auto make_map = [](int number, const std::string& entries) {
+        return std::to_string(number) + " 0 obj <</Length " + std::to_string(entries.size()) + ">> stream\n" + entries +
+               "\nendstream endobj\n";
+    };
+    const auto document = LoadDocument(
+        MakePage(fonts, content + "ET") + make_map(5, "1 beginbfchar <01> <00660069> endbfchar") +
+        make_map(6, "1 beginbfrange <41> <5A> <0061> endbfrange") + make_map(7, "1 beginbfchar <02> <0078> endbfchar") +
+        "8 0 obj <</Type/Font/Subtype/CIDFontType2/BaseFont/Arial/DW 560/CIDSystemInfo<</Registry(Adobe)"
+        "/Ordering(Identity)/Supplement 0>> >> endobj\n");
+    std::vector<std::vector<Letter>> before;
+    for (const Case& test : cases) before.push_back(Look(*GetFont(*document, test.name), get_bytes(test)));
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).TrimFonts());
+    const auto reopened = Reopen(*document);
+    for (std::size_t index = 0; index < std::size(cases); ++index) {
+        const ISmartPtr<IFontEx> font = GetFont(*reopened, cases[index].name);
+        EXPECT_TRUE(font->GetFontProgram(Substitutes::Refused)) << cases[index].name;
+        ExpectSame(before[index], Look(*font, get_bytes(cases[index])), cases[index].name);
+        // The open document, once it has let go of what it held.
+        const ISmartPtr<IFontEx> old = GetFont(*document, cases[index].name);
+        QueryInterface<IDocObject>(old.Get())->Compact(CompactFlag::Fonts);
+        ExpectSame(before[index], Look(*old, get_bytes(cases[index])), cases[index].name);
+    }
+}
+
+TEST(FontEmbedding, EqualFontsShareAProgram)
+{
+    const std::string font = "<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>";
+    const auto document =
+        LoadDocument(MakePage("/A" + font + "/B" + font, "BT /A 9 Tf (first) Tj /B 9 Tf (other) Tj ET"));
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    const auto get_program = [&](const char* name) {
+        const ISmartPtr<IFontEx> embedded = GetFont(*document, name);
+        IDictionary& dictionary = QueryInterface<IDocObject>(embedded.Get())->GetObject();
+        return dictionary.GetDictionary("FontDescriptor")->GetStream("FontFile2");
+    };
+    ASSERT_TRUE(get_program("A"));
+    EXPECT_EQ(get_program("A"), get_program("B"));
+}
+
 // Codes are Unicode here, and CIDs something else: the file maps the latter to glyphs.
 TEST(FontEmbedding, GlyphsAreFoundThroughPredefinedMaps)
 {
@@ -80,18 +202,19 @@ TEST(FontEmbedding, GlyphsAreFoundThroughPredefinedMaps)
 TEST(FontEmbedding, WhatCannotBeReadKeepsAllGlyphs)
 {
     const std::string font = "/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>";
+    constexpr std::size_t AllGlyphs = 0xFFFF;
     const auto count_glyphs = [&](const std::string& content, const std::string& objects = {}) {
         const auto document = LoadDocument(objects.empty() ? MakePage(font, content) : objects);
         CFontUsageCollector collector(document->GetDOMService());
         collector.CollectDocument();
-        return collector.GetUsages().empty() ? 0
-                                             : MakeGlyphMap(collector.GetUsages()[0], collector.IsComplete()).size();
+        const GlyphSet* selection = collector.GetUsages().empty() ? nullptr : collector.GetUsages()[0].GetSelection();
+        return selection ? selection->size() : AllGlyphs;
     };
     EXPECT_EQ(2u, count_glyphs("BT /A 30 Tf (AB) Tj ET"));
-    EXPECT_LT(500u, count_glyphs("BT /A 30 Tf (AB) Tj ET [ ( ((( "));
+    EXPECT_EQ(AllGlyphs, count_glyphs("BT /A 30 Tf (AB) Tj ET [ ( ((( "));
     // A font that no text uses may be that of a field.
-    EXPECT_LT(500u, count_glyphs(""));
-    EXPECT_LT(500u,
+    EXPECT_EQ(AllGlyphs, count_glyphs(""));
+    EXPECT_EQ(AllGlyphs,
               count_glyphs("", "3 0 obj <</Type/Page/Parent 2 0 R/Annots[<</Subtype/Widget/Rect[0 0 99 9]/AP<</N 4 0 R"
                                ">> >>]>> endobj\n4 0 obj <</Subtype/Form/BBox[0 0 99 9]/Resources<</Font<<" +
                                    font + ">> >>/Length 21>> stream\nBT /A 9 Tf (AB) Tj ET\nendstream endobj\n"));
@@ -120,7 +243,7 @@ TEST(FontEmbedding, AllThatADocumentCanShowCounts)
     CResourceWalker(*fonts, ResourceKind::All)
         .WalkPage(*document->GetDOMService().GetDocProps().GetPageList().at(0), true);
     ASSERT_EQ(1u, fonts->GetCount());
-    EXPECT_EQ(collector.GetUsages()[0].font, fonts->GetItem(0));
+    EXPECT_EQ(collector.GetUsages()[0].fonts[0], fonts->GetItem(0));
     EXPECT_EQ(Error::InvalidParam, Tools::CodeOf([&] { fonts->GetItem(1); }));
 }
 
@@ -198,6 +321,59 @@ TEST(FontEmbedding, NewTextIsFoundByOthers)
     EXPECT_NE(std::string::npos, folder.output.find("xxks")) << folder.output;
 }
 
+TEST(FontEmbedding, NewTextLeavesOldTextAsItWas)
+{
+    const auto document = LoadDocument(MakePage(
+        "/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>", "BT /A 9 Tf (Hello) Tj ET"));
+    const std::vector<Letter> before = Look(*GetFont(*document, "A"), "Hello new xyz");
+    const ISmartPtr<IFontBuilder> builder = GetFont(*document, "A")->GetFontBuilder();
+    for (const char16_t character : std::u16string_view(u"new xyz")) builder->AddCharacter(character);
+    builder->Finish(true);
+    ExpectSame(before, Look(*GetFont(*Reopen(*document), "A"), "Hello new xyz"), "A");
+}
+
+// The CIDs of such programs are those of their charset; a map beside it counts for nobody else.
+TEST(FontEmbedding, NewTextInEmbeddedCFFFonts)
+{
+    const std::string program =
+        "0100040100010101024300010101331d000001871d000001881d000000000c1e1d000000040c221d000000560f1d0000005b111d"
+        "0000006f0c251d000000730c2400020101060e41646f62654964656e74697479000000003c01360003010102080e0eef951695060e"
+        "ef9f169f060e00000000000101010c1d000000001d0000000012>";
+    const auto document = LoadDocument(
+        MakePage("/A<</Type/Font/Subtype/Type0/BaseFont/C/Encoding/Identity-H/DescendantFonts[<</Type/Font"
+                 "/Subtype/CIDFontType0/BaseFont/C/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+                 "/FontDescriptor<</Flags 4/FontFile3 5 0 R>> >>]>>",
+                 "BT /A 9 Tf <003C> Tj ET") +
+        "5 0 obj <</Subtype/CIDFontType0C/Filter/ASCIIHexDecode/Length " + std::to_string(program.size()) +
+        ">> stream\n" + program + "\nendstream endobj\n");
+    const ISmartPtr<IFontEx> font = GetFont(*document, "A");
+    const std::string_view old_text("\0<", 2);
+    const std::vector<Letter> before = Look(*font, old_text);
+    ASSERT_FALSE(before[0].shape.IsEmpty());
+    const ShapedGlyph glyphs[] = {{2, u"x"}};
+    std::string bytes;
+    font->GetFontBuilder()->EncodeGlyphs(glyphs, bytes);
+    const auto reopened = Reopen(*document);
+    const ISmartPtr<IFontEx> mended = GetFont(*reopened, "A");
+    EXPECT_EQ(FontType::CIDFontType2, mended->GetFontType());
+    EXPECT_TRUE(before[0].shape.IsNear(Look(*mended, old_text)[0].shape, 0.01));
+    EXPECT_FALSE(Look(*mended, bytes)[0].shape.IsEmpty());
+}
+
+TEST(FontEmbedding, ReplacedTextBringsItsFont)
+{
+    const auto document =
+        LoadDocument(MakePage("/A<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", "BT /A 30 Tf 20 99 Td (bug) Tj ET"));
+    ASSERT_TRUE(CPage::FromObject(document->GetDOMService().GetDocProps().GetPageList().at(0))
+                    ->ReplaceText(0, 3, u"Жук", 0, true));
+    const Tools::CTempFolder folder;
+    document->SaveToFile(FromUtf8(folder / "out.pdf"));
+    folder.Run("pdffonts out.pdf | tail -1");
+    EXPECT_NE(std::string::npos, folder.output.find("yes yes yes")) << folder.output;
+    folder.Run("pdftotext out.pdf -");
+    EXPECT_NE(std::string::npos, folder.output.find("Жук")) << folder.output;
+}
+
 class CMessages final : public IPDFAContext {
 public:
     explicit CMessages(std::uint32_t level) : level_(level) {}
@@ -222,10 +398,8 @@ TEST(FontEmbedding, FontsAreMendedForArchives)
     CFontUsageCollector collector(document->GetDOMService());
     collector.CollectDocument();
     CMessages messages(0x2A);
-    for (const CFontUsageCollector::Usage& usage : collector.GetUsages()) {
-        GlyphMap glyphs = MakeGlyphMap(usage, collector.IsComplete());
-        usage.font->ConvertForPDFA(messages, glyphs);
-    }
+    for (const CFontUsageCollector::Usage& usage : collector.GetUsages())
+        for (const ISmartPtr<IFontEx>& font : usage.fonts) font->ConvertForPDFA(messages, usage);
     EXPECT_TRUE(messages.numbers.contains(0x201D));
     EXPECT_EQ(messages.numbers.end(), messages.numbers.lower_bound(0x4000));
 
@@ -278,8 +452,7 @@ TEST(FontEmbedding, ProgramsGetTheWidthsOfTheDocument)
         return IFontEx::FromObject(page.GetDictionary("Resources")->GetDictionary("Font")->GetDictionary("A"));
     };
     CMessages messages(0x2B);
-    GlyphMap glyphs;
-    get_font()->ConvertForPDFA(messages, glyphs);
+    get_font()->ConvertForPDFA(messages, {});
     EXPECT_TRUE(messages.numbers.contains(0x2036));
     // Read what the file has now.
     const auto font = get_font();
@@ -287,6 +460,27 @@ TEST(FontEmbedding, ProgramsGetTheWidthsOfTheDocument)
     const std::uint16_t glyph = font->GetEncoding().GetGlyphIndex('A');
     EXPECT_NE(0, glyph);
     EXPECT_NEAR(0.9, font->GetFontProgram(Substitutes::Refused)->GetAdvanceWidth(glyph), 0.001);
+}
+
+// Other CIDs lead to the same glyphs, but no widths are given for them.
+TEST(FontEmbedding, ProgramsGetTheWidthsOfWhatIsShown)
+{
+    const auto document = LoadDocument(
+        MakePage("/A<</Type/Font/Subtype/Type0/BaseFont/Arial/Encoding/Identity-H/ToUnicode 5 0 R/DescendantFonts[<<"
+                 "/Type/Font/Subtype/CIDFontType2/BaseFont/Arial/W[9[600]]>>]>>",
+                 "BT /A 9 Tf <0009> Tj ET") +
+        "5 0 obj <</Length 43>> stream\n1 beginbfrange <0001> <0009> [<0061> <0061>\n<0061> <0061> <0061> <0061> "
+        "<0061> "
+        "<0061> <0061>] endbfrange\nendstream endobj\n");
+    CFontUsageCollector collector(document->GetDOMService());
+    collector.CollectDocument();
+    CMessages messages(0x2B);
+    GetFont(*document, "A")->ConvertForPDFA(messages, collector.GetUsages().at(0));
+    const auto reopened = Reopen(*document);
+    const ISmartPtr<IFontEx> font = GetFont(*reopened, "A");
+    const std::uint16_t glyph = font->GetEncoding().GetGlyphIndex(ToCodeOrder(9, 2));
+    EXPECT_NE(0, glyph);
+    EXPECT_NEAR(0.6, font->GetFontProgram(Substitutes::Refused)->GetAdvanceWidth(glyph), 0.001);
 }
 
 TEST(FontEmbedding, HostsAskTheDocument)

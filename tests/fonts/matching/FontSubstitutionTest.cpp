@@ -1,5 +1,7 @@
+#include "TestTools.h"
 #include "base/Unicode.h"
 #include "fonts/matching/SharedFace.h"
+#include "fonts/programs/TTFTables.h"
 #include "fonts/programs/TrueTypeFont.h"
 #include "platform/App.h"
 #include "platform/files/MappedFile.h"
@@ -127,6 +129,54 @@ TEST(FontSubstitution, TakesFontsOfTheHost)
               Error::InvalidParam);
     EXPECT_EQ(GetErrorOf([&] { settings.AddCustomFontSubstitution(u"Bad", CreateMemoryStream("no font", 7)); }),
               Error::InvalidFormat);
+}
+
+/// In a process of its own, which knows no fonts yet.
+template<class Question>
+void ExpectInNewProcess(const Question& question)
+{
+    testing::GTEST_FLAG(death_test_style) = "threadsafe";
+    EXPECT_EXIT(std::_Exit(question() ? 0 : 1), testing::ExitedWithCode(0), "");
+}
+
+// Each process keeps the list of fonts for the next one, which must see what was added meanwhile.
+TEST(InstalledFonts, AreUsedBeforeTheirStandIns)
+{
+    // The new processes run this test from its start, and share the folder.
+    std::optional<Tools::CTempFolder> folder;
+    if (!std::getenv("FONT_TEST_HOME")) setenv("FONT_TEST_HOME", (folder.emplace() / "").c_str(), 1);
+    const std::string home = std::getenv("FONT_TEST_HOME");
+    setenv("HOME", home.c_str(), 1);
+    setenv("XDG_CACHE_HOME", (home + "cache").c_str(), 1);
+    setenv("XDG_DATA_HOME", (home + "data").c_str(), 1);
+    const auto get_program = [] { return CApp::Instance().CreateTrueTypeFont({u"Arial"}, false)->GetFullName(); };
+    const auto install = [&home] {
+        std::ifstream file("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", std::ios::binary);
+        const std::string data{std::istreambuf_iterator<char>(file), {}};
+        CTTFTableSet tables;
+        std::uint32_t face = 0;
+        tables.Parse({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()}, face, {});
+        tables.Set(MakeTag("name"), MakeNameTable(u"Arial", u"ArialMT"));
+        const StreamPtr renamed = CreateMemoryStream();
+        tables.Write(*renamed);
+        std::filesystem::create_directories(home + "data/fonts");
+        std::ofstream(home + "data/fonts/arial.ttf", std::ios::binary) << Tools::ReadAll(*renamed);
+    };
+    ExpectInNewProcess([&] { return get_program() == u"LiberationSans"; });
+    EXPECT_TRUE(std::filesystem::exists(home + "cache/velantro/fonts"));
+    install();
+    ExpectInNewProcess([&] { return get_program() == u"ArialMT"; });
+    ExpectInNewProcess([&] { return get_program() == u"ArialMT"; });
+}
+
+TEST(InstalledFonts, CanBeLeftOut)
+{
+    const auto knows = [](bool skip) {
+        CApp::Instance().GetSettings().InitFontTable(skip);
+        return CApp::Instance().FindCustomFont(u"DejaVuSansMono-Bold", false).has_value();
+    };
+    ExpectInNewProcess([&] { return knows(false); });
+    ExpectInNewProcess([&] { return !knows(true) && CApp::Instance().FindCustomFont(u"ArialMT", false); });
 }
 
 } // namespace

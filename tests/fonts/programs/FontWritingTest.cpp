@@ -30,24 +30,27 @@ TEST(FontWriting, SubsetKeepsGlyphsWidthsAndBearings)
     const auto font = OpenFont("/usr/share/fonts/truetype/droid/DroidSansFallbackFull.ttf", data);
     if (!font) GTEST_SKIP() << "the font is not installed";
     // Some behind the last of the font's 28,492 full metrics.
-    GlyphMap glyphs;
-    for (const char16_t character : u"\u4E00\u9F8D\uAC00\u3042") glyphs[font->GetGlyphIndex(character)];
-    for (const std::uint16_t glyph : {17, 28490, 28493, 49000}) glyphs[glyph];
+    GlyphSet glyphs;
+    for (const char16_t character : u"\u4E00\u9F8D\uAC00\u3042") glyphs.insert(font->GetGlyphIndex(character));
+    for (const std::uint16_t glyph : {17, 28490, 28493, 49000}) glyphs.insert(glyph);
     const GlyphWidths widths{{17, 0.25}};
     const auto target = CreateMemoryStream();
-    font->WriteSubset(*target, &glyphs, &widths, nullptr);
+    const CharacterGlyphs characters{{0xE123, font->GetGlyphIndex(0x3042)}};
+    const GlyphNumbers numbers = font->WriteSubset(*target, &glyphs, &widths, &characters);
 
     const Referee::CFreeTypeFace before(data), after(Tools::ReadAll(*target));
     ASSERT_TRUE(after);
     EXPECT_GT(30'000u, target->GetSize());
-    EXPECT_EQ(glyphs.size(), std::size_t(after->num_glyphs));
-    for (const auto& [old_glyph, new_glyph] : glyphs) {
+    // With what they are composed of.
+    EXPECT_GT(20, after->num_glyphs);
+    for (const std::uint16_t old_glyph : glyphs) {
         const auto [shape, width] = Look(before, old_glyph);
-        const auto [written_shape, written_width] = Look(after, new_glyph);
+        const auto [written_shape, written_width] = Look(after, numbers.Get(old_glyph));
         EXPECT_TRUE(shape.IsNear(written_shape, 1e-6)) << old_glyph;
         EXPECT_NEAR(old_glyph == 17 ? 0.25 : width, written_width, 1e-6) << old_glyph;
     }
-    EXPECT_EQ(glyphs[font->GetGlyphIndex(0x9F8D)], FT_Get_Char_Index(after.Get(), 0x9F8D));
+    EXPECT_EQ(numbers.Get(font->GetGlyphIndex(0x9F8D)), FT_Get_Char_Index(after.Get(), 0x9F8D));
+    EXPECT_EQ(numbers.Get(font->GetGlyphIndex(0x3042)), FT_Get_Char_Index(after.Get(), 0xE123));
 }
 
 // Every second glyph has the whole table, and that says it is made of all others.
@@ -77,28 +80,10 @@ TEST(FontWriting, GlyphsThatShareTheirDataStayBounded)
     tables.Write(*file);
     const ISmartPtr<IFontFile> font = CFontFile::Create(file);
     ASSERT_TRUE(font);
-    GlyphMap glyphs;
-    for (std::uint32_t glyph = 0; glyph < count; ++glyph) glyphs[std::uint16_t(glyph)];
+    GlyphSet glyphs;
+    for (std::uint32_t glyph = 0; glyph < count; ++glyph) glyphs.insert(std::uint16_t(glyph));
     font->WriteSubset(*target, &glyphs, nullptr, nullptr);
     EXPECT_GT(4 * length + 10 * count, target->GetSize());
-}
-
-TEST(FontWriting, SymbolFontsAreReadByCode)
-{
-    std::string data;
-    const auto font = OpenFont("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", data);
-    if (!font) GTEST_SKIP() << "the font is not installed";
-    const std::uint16_t glyph = font->GetGlyphIndex(0xE9);
-    GlyphMap glyphs{{glyph, 0}};
-    const GlyphMap codes{{7, glyph}};
-    const auto target = CreateMemoryStream();
-    font->WriteSubset(*target, &glyphs, nullptr, &codes);
-    const auto written = CFontFile::Create(target);
-    ASSERT_TRUE(written);
-    EXPECT_FALSE(written->HasCMap());
-    // With the letter and the accent that it is composed of.
-    EXPECT_EQ(4, written->GetGlyphCount());
-    EXPECT_EQ(glyphs[glyph], written->FindGlyph(7, {}, 0));
 }
 
 TEST(FontWriting, OtherOutlinesBecomeTrueType)
@@ -106,7 +91,7 @@ TEST(FontWriting, OtherOutlinesBecomeTrueType)
     std::string data;
     const auto font = OpenFont("/usr/share/fonts/type1/urw-base35/NimbusRoman-Italic.t1", data);
     if (!font) GTEST_SKIP() << "the font is not installed";
-    const GlyphMap codes{{'A', font->FindGlyph(0, "A", 'A')}};
+    const CharacterGlyphs codes{{'A', font->FindGlyph(0, "A", 'A')}};
     const auto target = CreateMemoryStream();
     font->WriteTrueType(*target, nullptr, &codes);
     const Referee::CFreeTypeFace written(Tools::ReadAll(*target));
@@ -125,9 +110,8 @@ TEST(FontWriting, OtherOutlinesBecomeTrueType)
 
 TEST(FontWriting, CharacterMapsOfAllSizes)
 {
-    GlyphMap codes;
-    for (std::uint32_t code = 0x20; code < 0xFFFE; ++code)
-        codes[std::uint16_t(code)] = std::uint16_t(code * 7 % 60000 + 1);
+    CharacterGlyphs codes;
+    for (std::uint32_t code = 0x20; code < 0xFFFE; ++code) codes[char16_t(code)] = std::uint16_t(code * 7 % 60000 + 1);
     std::string data;
     const auto font = OpenFont("/usr/share/fonts/truetype/droid/DroidSansFallbackFull.ttf", data);
     if (!font) GTEST_SKIP() << "the font is not installed";

@@ -50,17 +50,18 @@ GlyphOutline CGlyphOutlines::Get(IFontEx& font, std::uint32_t code, double width
     Font& known = fonts_[&font];
     if (!known.font) {
         known.font = ISmartPtr<IFontEx>(&font);
-        known.program = font.GetFontProgram(Substitutes::Allowed);
         known.number = Drawing::GetNextFontNumber();
     }
     const auto [place, is_new] = known.codes.try_emplace(code);
     GlyphOutline& outline = place->second;
-    if (is_new && known.program) {
+    // Asked each time: a font may let go of its program, and have glyphs with other numbers when it is read again.
+    const ISmartPtr<IFontFile> program = is_new ? font.GetFontProgram(Substitutes::Allowed) : nullptr;
+    if (program) {
         const std::uint16_t glyph = font.GetEncoding().GetGlyphIndex(code);
         const ISmartPtr<COutlineBuilder> builder = MakeRef<COutlineBuilder>();
         // Codes that mean nothing to the font that stands in would show as boxes there.
         const bool is_unknown = glyph == 0 && !font.IsComposite() && !font.GetFontProgram(Substitutes::Refused);
-        if (!is_unknown) known.program->GetGlyphOutline(glyph, *builder, width);
+        if (!is_unknown) program->GetGlyphOutline(glyph, *builder, width);
         outline = {builder->Finish(), {known.number, code}};
         if (!font.IsEmbedded() && font.GetStyle() & FontStyle::Bold) outline.geometry = Embolden(*outline.geometry);
     }

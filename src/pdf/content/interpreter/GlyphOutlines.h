@@ -1,9 +1,9 @@
 // Outlines of the glyphs that a page shows, made once each.
 #pragma once
 
+#include "base/RefObject.h"
 #include "pdf/content/interpreter/ContentWalker.h"
 #include "system/drawing/Target.h"
-#include "base/RefObject.h"
 
 #include <unordered_map>
 
@@ -26,7 +26,6 @@ public:
 private:
     struct Font {
         ISmartPtr<IFontEx> font;
-        ISmartPtr<IFontFile> program;
         std::uint64_t number;
         std::unordered_map<std::uint32_t, GlyphOutline> codes;
     };

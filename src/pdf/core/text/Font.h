@@ -65,6 +65,23 @@ enum class Substitutes {
     Refused
 };
 
+/// What a document shows with a font; with all of them where several share a descendant font. Glyphs have the numbers
+/// of the font's program.
+struct FontUsage {
+    /// Perhaps more than is shown: fonts with the same program can share a copy that has all of theirs.
+    GlyphSet glyphs;
+    /// Composite fonts: the glyph of each CID, and how wide the document says that glyphs are, in em.
+    std::map<std::uint16_t, std::uint16_t> cids;
+    GlyphWidths widths;
+    /// Some code has no glyph.
+    bool shows_missing_glyph = false;
+    /// Text may be typed later, or not all could be read.
+    bool needs_all_glyphs = false;
+
+    /// Null when the font must stay whole. One that no text uses may be that of a field.
+    const GlyphSet* GetSelection() const { return needs_all_glyphs || glyphs.empty() ? nullptr : &glyphs; }
+};
+
 /// The wrapper of a font dictionary.
 class IFontEx : public IFont {
 public:
@@ -79,15 +96,15 @@ public:
     virtual StreamPtr CreateProgramStream() = 0;
     virtual IFontEncoding& GetEncoding() = 0;
     virtual IGlyphMetrics& GetGlyphMetrics() = 0;
-    /// Writes the held program into the file, cut to the glyphs that are keys of `glyphs`, which get their numbers in
-    /// the file; without `glyphs` whole. `widths` replace the program's advances. False, and the font as it was, when
-    /// it cannot be embedded.
-    virtual bool EmbedFontProgram(GlyphMap* glyphs, const GlyphWidths* widths) = 0;
+    /// Writes the held program into the file, cut to what is used; without `usage` whole. `widths` replace the
+    /// program's advances. False, and the font as it was, when it cannot be embedded. Glyphs may have other numbers
+    /// afterwards, but for those who write with the font's builder.
+    virtual bool EmbedFontProgram(const FontUsage* usage, const GlyphWidths* widths) = 0;
     /// Leaves out the widths of glyphs that are not used. Without a set the document's pages are searched for them.
     virtual bool WriteWidths(const GlyphSet* glyphs) = 0;
-    /// Mends what PDF/A forbids, and reports it. `glyphs` are those in use. The dictionary may hold another kind of
-    /// font afterwards: ask for its object again.
-    virtual void ConvertForPDFA(IPDFAContext& context, GlyphMap& glyphs) = 0;
+    /// Mends what PDF/A forbids, and reports it. The dictionary may hold another kind of font afterwards: ask for its
+    /// object again.
+    virtual void ConvertForPDFA(IPDFAContext& context, const FontUsage& usage) = 0;
     /// The same each time.
     virtual ISmartPtr<IFontBuilder> GetFontBuilder() = 0;
     /// The installed family that comes nearest, and how near: 100 is the font itself, 0 is none.

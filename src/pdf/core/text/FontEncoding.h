@@ -32,6 +32,9 @@ public:
     /// The glyph in the font's program, which may be a substitute; 0 when there is none.
     virtual std::uint16_t GetGlyphIndex(std::uint32_t code) = 0;
 
+    // For text in a font as it is. New text may need glyphs that the file doesn't have yet: its codes come from
+    // `IFontEx::GetFontBuilder`, which sees to that.
+
     /// The code to write for a character.
     virtual EncodedCode FindCode(std::uint16_t value, bool by_glyph = false) = 0;
     /// Appends the codes of a text. False, with some of them appended, as soon as one has none.
@@ -45,7 +48,7 @@ public:
     virtual void CollectGlyphWidths(GlyphWidths& widths, const IGlyphMetrics& metrics) = 0;
     /// Characters to glyphs, for programs that cannot tell themselves. Glyphs without a character of their own get one
     /// from U+E000 on.
-    virtual void BuildUnicodeToGlyphMap(GlyphMap& map) = 0;
+    virtual void BuildUnicodeToGlyphMap(CharacterGlyphs& map) = 0;
     /// For the font object, when its program changes.
     virtual void ResetGlyphCache() = 0;
 };

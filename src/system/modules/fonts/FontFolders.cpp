@@ -76,4 +76,29 @@ ConfigPtr LoadFontFolders()
     return config;
 }
 
+void ListSources(FcConfig* config, std::vector<std::string>& sources)
+{
+    const auto add = [&sources](FcStrList* list) {
+        while (const FcChar8* path = list ? FcStrListNext(list) : nullptr)
+            sources.emplace_back(reinterpret_cast<const char*>(path));
+        if (list) FcStrListDone(list);
+    };
+    add(FcConfigGetFontDirs(config));
+    // Parts that don't concern folders today may do so tomorrow.
+    const std::unique_ptr<FcChar8, void (*)(void*)> path(FcConfigGetFilename(config, nullptr), &std::free);
+    if (!path) return;
+    const fs::path main = reinterpret_cast<const char*>(path.get());
+    std::string text = ReadText(main);
+    sources.push_back(main);
+    for (std::string name = TakeInclude(text); !name.empty(); name = TakeInclude(text)) {
+        sources.push_back(main.parent_path() / name);
+        for (const fs::path& part : ListParts(main.parent_path() / name)) sources.push_back(part);
+    }
+    const char* const home = std::getenv("HOME");
+    const char* const settings = std::getenv("XDG_CONFIG_HOME");
+    const fs::path own = settings && *settings ? fs::path(settings) : fs::path(home ? home : "/") / ".config";
+    for (const char* name : {"fontconfig/fonts.conf", "fontconfig/conf.d"}) sources.push_back(own / name);
+    if (home) sources.push_back(fs::path(home) / ".fonts.conf");
+}
+
 } // namespace QV::OS

@@ -83,10 +83,11 @@ bool ReadFace(FcPattern* pattern, SFontFace& face)
     return true;
 }
 
-void ListFaces(std::vector<SFontFace>& faces)
+void ListFaces(std::vector<SFontFace>& faces, std::vector<std::string>& sources)
 {
     const ConfigPtr folders = LoadFontFolders();
     if (!folders && !FcInit()) return;
+    ListSources(folders.get(), sources);
     const FcFontSet* fonts = FcConfigGetFonts(folders.get(), FcSetSystem);
     for (int index = 0; fonts && index < fonts->nfont; ++index) {
         SFontFace face;

@@ -1,0 +1,159 @@
+#include "system/text/FontList.h"
+
+#include "base/Unicode.h"
+
+#include <charconv>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string_view>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace QV::OS {
+
+namespace {
+
+/// Also says what the lines mean: a new number for another order.
+constexpr std::string_view Head = "velantro fonts 1";
+constexpr std::uintmax_t LargestFile = 64 << 20;
+
+std::string GetVariable(const char* name)
+{
+    const char* value = std::getenv(name);
+    return value ? value : "";
+}
+
+/// Empty when the user has no place for such files.
+std::filesystem::path GetListPath()
+{
+    std::filesystem::path folder = GetVariable("XDG_CACHE_HOME");
+    if (!folder.is_absolute()) folder = std::filesystem::path(GetVariable("HOME")) / ".cache";
+    return folder.is_absolute() ? folder / "velantro" / "fonts" : std::filesystem::path();
+}
+
+/// The variables that lead to other fonts.
+std::string DescribeEnvironment()
+{
+    std::string text;
+    for (const char* name :
+         {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "FONTCONFIG_FILE", "FONTCONFIG_PATH", "FONTCONFIG_SYSROOT"})
+        text += GetVariable(name) + ":";
+    return text;
+}
+
+/// When something was changed last; "-" for what isn't there.
+std::string GetTime(const std::string& path)
+{
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0) return "-";
+    return std::to_string(status.st_mtim.tv_sec) + "." + std::to_string(status.st_mtim.tv_nsec);
+}
+
+class CLineReader {
+public:
+    explicit CLineReader(std::string_view text) : text_(text) {}
+
+    std::string_view Next()
+    {
+        const std::size_t end = text_.find('\n');
+        has_failed_ |= end == text_.npos;
+        const std::string_view line = text_.substr(0, end);
+        text_.remove_prefix(has_failed_ ? text_.size() : end + 1);
+        return line;
+    }
+    std::uint32_t NextNumber()
+    {
+        const std::string_view line = Next();
+        std::uint32_t number = 0;
+        has_failed_ |= std::from_chars(line.data(), line.data() + line.size(), number).ec != std::errc();
+        return number;
+    }
+    /// Something was missing or no number.
+    bool HasFailed() const { return has_failed_; }
+
+private:
+    std::string_view text_;
+    bool has_failed_ = false;
+};
+
+SFontFace ReadFace(CLineReader& lines)
+{
+    SFontFace face;
+    face.family = FromUtf8(lines.Next());
+    face.win32_family = FromUtf8(lines.Next());
+    face.name = FromUtf8(lines.Next());
+    face.file = lines.Next();
+    face.style.weight = std::uint16_t(lines.NextNumber());
+    face.style.stretch = std::uint8_t(lines.NextNumber());
+    face.style.slant = std::uint8_t(lines.NextNumber());
+    face.index = lines.NextNumber();
+    face.is_cff = lines.NextNumber() != 0;
+    return face;
+}
+
+std::string ReadFile(const std::filesystem::path& path)
+{
+    std::error_code error;
+    const std::uintmax_t size = std::filesystem::file_size(path, error);
+    if (error || size > LargestFile) return {};
+    std::string text(std::size_t(size), '\0');
+    std::ifstream file(path, std::ios::binary);
+    file.read(text.data(), std::streamsize(text.size()));
+    return file ? text : std::string();
+}
+
+} // namespace
+
+bool ReadFontList(std::vector<SFontFace>& faces)
+{
+    const std::filesystem::path path = GetListPath();
+    const std::string text = path.empty() ? std::string() : ReadFile(path);
+    CLineReader lines(text);
+    if (lines.Next() != Head || lines.Next() != DescribeEnvironment()) return false;
+    for (std::uint32_t left = lines.NextNumber(); left > 0 && !lines.HasFailed(); --left) {
+        const std::string source(lines.Next());
+        if (lines.Next() != GetTime(source)) return false;
+    }
+    std::vector<SFontFace> found;
+    for (std::uint32_t left = lines.NextNumber(); left > 0 && !lines.HasFailed(); --left)
+        found.push_back(ReadFace(lines));
+    if (lines.HasFailed()) return false;
+    faces = std::move(found);
+    return true;
+}
+
+void WriteFontList(const std::vector<SFontFace>& faces, const std::vector<std::string>& sources)
+{
+    std::string text;
+    std::size_t line_count = 0;
+    const auto put = [&](std::string_view line) { text.append(line) += '\n', ++line_count; };
+    put(Head);
+    put(DescribeEnvironment());
+    put(std::to_string(sources.size()));
+    for (const std::string& source : sources) put(source), put(GetTime(source));
+    put(std::to_string(faces.size()));
+    for (const SFontFace& face : faces) {
+        for (const std::u16string& name : {face.family, face.win32_family, face.name}) put(ToUtf8(name));
+        put(face.file);
+        for (const std::uint32_t number : {std::uint32_t(face.style.weight), std::uint32_t(face.style.stretch),
+                                           std::uint32_t(face.style.slant), face.index, std::uint32_t(face.is_cff)})
+            put(std::to_string(number));
+    }
+    // A name with a line end in it would shift all that follows.
+    if (std::size_t(std::count(text.begin(), text.end(), '\n')) != line_count) return;
+
+    const std::filesystem::path path = GetListPath();
+    if (path.empty()) return;
+    std::error_code error;
+    std::filesystem::create_directories(path.parent_path(), error);
+    // Others may read meanwhile.
+    const std::filesystem::path draft = path.string() + "." + std::to_string(getpid());
+    std::ofstream file(draft, std::ios::binary);
+    file.write(text.data(), std::streamsize(text.size()));
+    file.close();
+    if (file) std::filesystem::rename(draft, path, error);
+    if (!file || error) std::filesystem::remove(draft, error);
+}
+
+} // namespace QV::OS
