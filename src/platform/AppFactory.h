@@ -68,6 +68,7 @@ public:
     virtual ISmartPtr<Layout::IDocument> CreateLayoutDocument() = 0;
     virtual ISmartPtr<ZUGFeRD::IInvoiceDocument> CreateInvoiceDocument() = 0;
     virtual ISmartPtr<ZUGFeRD::IInvoiceStream> CreateInvoiceStream() = 0;
+    /// Without text, fill and border.
     virtual ISmartPtr<XHTML::ITextBox> CreateXHTMLTextBox() = 0;
     virtual ISmartPtr<NAV::IPackage> CreateNavPackage() = 0;
     virtual ISmartPtr<XMP::IDocument> CreateXMPDocument() = 0;
