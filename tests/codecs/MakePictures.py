@@ -85,3 +85,23 @@ with open("packed.bmp", "wb") as file:
 rows = [[0, 6, 6, 0, 0, 0, 0, 0], [1, 2, 1, 2, 3, 4, 5, 0]]
 with open("packed.bmp.raw", "wb") as raw:
     raw.write(bytes(17 * value for row in rows for value in row for _ in range(3)))
+
+# Light in floating point, of which screens want another measure.
+light = Image.new("F", (WIDTH, HEIGHT))
+light.putdata([x / (WIDTH - 1) for y in range(HEIGHT) for x in range(WIDTH)])
+light.save("light.tif")
+with open("light.tif.raw", "wb") as raw:
+    raw.write(bytes(int(255 * (12.92 * value if value <= 0.0031308 else 1.055 * value ** (1 / 2.4) - 0.055) + 0.5)
+                    for value in light.getdata()))
+
+# Two by two pixels with 16 bits a channel, steps of 4000 and 9000.
+with open("deep.jxr", "wb") as file:
+    file.write(bytes.fromhex(
+    "4949bc012000000024c3dd6f034efe4bb1853d77768dc9150000000000000000080001bc0100100000000800000002bc04000100"
+    "00000000000080bc0400010000000200000081bc0400010000000200000082bc0b00010000000000c04283bc0b00010000000000"
+    "c042c0bc04000100000086000000c1bc040001000000b200000000000000574d50484f544f001100c07200010001600000c00000"
+    "0c000000c000000000046fff0001000001004151b4440029e6003c2ab430ae6e30a8c0c2aec46145d085349a2b00000403c00000"
+    "000000000000000000000000000023f01e195b218673b5186464c61976f60c30bf0618d4a2ec32b644c32326618617e018619ced"
+    "530cbb788218d4ab0cad9130c8c9986185f8076195b24c3232674c30bf058619ced530cbb788218d4a0c339daa61976f10431a94"))
+with open("deep.jxr.raw", "wb") as raw:
+    raw.write(bytes((4000 * x + 9000 * y) >> 8 for y in range(2) for x in range(6)))

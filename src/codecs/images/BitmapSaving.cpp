@@ -60,10 +60,17 @@ std::vector<std::uint8_t> GetFilePalette(IBitmapDataEx& bitmap)
     }
     if (!entries) return colors;
     const bool is_grey = palette.GetPaletteKind() == PixelGrey8;
+    // Where no colour has any alpha, nobody thought of it.
+    const auto has_alpha = [&] {
+        for (std::uint32_t index = 0; index < palette.GetPaletteCount(); ++index)
+            if (entries[std::size_t(index) * 4 + 3]) return true;
+        return false;
+    };
+    const bool is_opaque = palette.GetPaletteKind() != PixelBGRA32 || !has_alpha();
     for (std::uint32_t index = 0; index < palette.GetPaletteCount(); ++index) {
         const std::uint8_t* entry = entries + std::size_t(index) * (is_grey ? 1 : 4);
         for (int channel = 0; channel < 3; ++channel) colors.push_back(entry[is_grey ? 0 : channel]);
-        colors.push_back(255);
+        colors.push_back(is_opaque ? 255 : entry[3]);
     }
     return colors;
 }

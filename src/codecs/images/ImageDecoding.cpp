@@ -121,9 +121,9 @@ ISmartPtr<Drawing::Bitmap> LoadWICBitmap(const StreamPtr& file, const StreamPtr&
         const Imaging::PictureHeader& header = frame->GetHeader();
         constexpr std::uint32_t largest = Drawing::Bitmap::LargestSide;
         if (header.width > largest || header.height > largest) return nullptr;
+        const ISmartPtr<IBitmapDataEx> picture = CreateBitmapFromSource(*frame, profile);
         const auto bitmap = Drawing::Bitmap::Create({std::int32_t(header.width), std::int32_t(header.height)}, false,
                                                     header.resolution_x, header.resolution_y);
-        const ISmartPtr<IBitmapDataEx> picture = CreateBitmapFromSource(*frame, profile);
         for (std::uint32_t y = 0; y < header.height; ++y)
             picture->ReadBGRA(0, y, header.width, 1, {bitmap->GetRow(std::int32_t(y)), std::size_t(header.width) * 4});
         return bitmap;

@@ -2,6 +2,7 @@
 
 #include "codecs/images/BlockMeans.h"
 #include "codecs/images/PictureCache.h"
+#include "system/drawing/Limits.h"
 
 #include <cmath>
 
@@ -59,11 +60,18 @@ PicturePart ChoosePicturePart(std::uint32_t width, std::uint32_t height, const q
             height,
             CBlockMeans::ChooseStep(width, width * scale.x, largest),
             CBlockMeans::ChooseStep(height, height * scale.y, largest)};
-    const Drawing::PixelSize size = part.GetSize();
-    if (CPictureCache::Instance().WouldKeep(std::uint64_t(size.width) * std::uint64_t(size.height) * 4)) return part;
-    const Stretch columns = CoverWithTiles(seen.x, seen.GetMaxX(), width, part.step_x);
-    const Stretch rows = CoverWithTiles(seen.y, seen.GetMaxY(), height, part.step_y);
-    return {columns.start, rows.start, columns.length, rows.length, part.step_x, part.step_y};
+    if (CPictureCache::Instance().WouldKeep(part.CountBlocks() * 4)) return part;
+    const PicturePart whole = part;
+    // Parts are little finer than what shows, but what shows may be as large as a bitmap itself.
+    for (std::uint32_t factor = 1;; factor *= 2) {
+        part.step_x = std::min(whole.step_x * factor, CBlockMeans::LongestStep);
+        part.step_y = std::min(whole.step_y * factor, CBlockMeans::LongestStep);
+        const Stretch columns = CoverWithTiles(seen.x, seen.GetMaxX(), width, part.step_x);
+        const Stretch rows = CoverWithTiles(seen.y, seen.GetMaxY(), height, part.step_y);
+        part = {columns.start, rows.start, columns.length, rows.length, part.step_x, part.step_y};
+        if (part.CountBlocks() <= std::uint64_t(Drawing::Limits::BitmapPixels) || factor > CBlockMeans::LongestStep)
+            return part;
+    }
 }
 
 } // namespace QV::Graphics

@@ -14,6 +14,7 @@ struct PicturePart {
     bool IsEmpty() const { return width == 0 || height == 0; }
     /// In blocks.
     Drawing::PixelSize GetSize() const;
+    std::uint64_t CountBlocks() const { return std::uint64_t(GetSize().width) * std::uint64_t(GetSize().height); }
     /// From the blocks to the picture's pixels.
     qv_matrix GetPlace() const { return qv_matrix::Scaling(step_x, step_y) * qv_matrix::Translation(x, y); }
     /// Tells parts of one picture apart.

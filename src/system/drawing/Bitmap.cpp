@@ -1,6 +1,7 @@
 #include "system/drawing/Bitmap.h"
 
 #include "base/PixelRows.h"
+#include "system/drawing/Limits.h"
 
 #include <algorithm>
 
@@ -24,6 +25,7 @@ ISmartPtr<Bitmap> Bitmap::Create(PixelSize size, bool alpha_only, double dpi_x, 
 {
     if (size.width < 1 || size.height < 1 || size.width > LargestSide || size.height > LargestSide)
         ThrowError(Error::InvalidParam);
+    if (std::int64_t(size.width) * size.height > Limits::BitmapPixels) ThrowError(Error::InvalidParam);
     ISmartPtr<Bitmap> bitmap = MakeRef<Bitmap>();
     bitmap->size_ = size;
     bitmap->alpha_only_ = alpha_only;

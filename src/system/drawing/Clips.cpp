@@ -1,5 +1,6 @@
 #include "system/drawing/Clips.h"
 
+#include "system/drawing/Limits.h"
 #include "system/drawing/Pixels.h"
 
 #include <atomic>
@@ -9,10 +10,6 @@ namespace QV::Drawing {
 
 namespace {
 
-/// Bytes that the shapes of all clips may take. Those that come later clip by their boxes alone.
-constexpr std::size_t ClipMemory = 256 << 20;
-/// Clips inside each other that have shapes, and those of them that have smooth edges.
-constexpr std::uint32_t NestedShapes = 512, SmoothShapes = 32;
 constexpr double CurveTolerance = 0.05;
 /// Rows that are worked out together at least.
 constexpr std::int32_t RowsAtOnce = 16;
@@ -51,7 +48,7 @@ public:
           geometry_(geometry.Transformed(matrix)),
           is_aliased_(is_aliased),
           depth_(outer ? outer->depth_ + 1 : 0),
-          smooth_outer_(depth_ > SmoothShapes ? outer->smooth_outer_ : outer)
+          smooth_outer_(depth_ > Limits::SmoothClips ? outer->smooth_outer_ : outer)
     {}
     ~ClipShape() { used_memory -= memory_; }
     ClipShape(const ClipShape&) = delete;
@@ -172,7 +169,8 @@ void ClipShape::AddRow(std::int32_t y, std::int32_t x, const std::uint8_t* cover
         }
         return is_inside;
     };
-    const bool is_smooth = depth_ < SmoothShapes && used_memory + edges_.size() * sizeof(EdgePixel) < ClipMemory;
+    const bool is_smooth =
+        depth_ < Limits::SmoothClips && used_memory + edges_.size() * sizeof(EdgePixel) < Limits::ClipMemory;
     ForEachStretch(
         coverage, count, [&](std::int32_t first, std::int32_t length) { add(x + first, x + first + length); },
         [&](std::int32_t index, std::uint8_t share) {
@@ -202,7 +200,8 @@ void ClipStack::Push(const Geometry& geometry, const qv_matrix& matrix, bool is_
     Clip clip{ToPixels(is_box ? ToWholePixels(rect) : geometry.GetBounds(matrix), outer.box), outer.shape};
     if (clip.box.IsEmpty())
         clip = {};
-    else if (!is_box && used_memory < ClipMemory && (!outer.shape || outer.shape->GetDepth() < NestedShapes))
+    else if (!is_box && used_memory < Limits::ClipMemory &&
+             (!outer.shape || outer.shape->GetDepth() < Limits::NestedClips))
         clip.shape = std::make_shared<ClipShape>(clip.box, outer.shape.get(), geometry, matrix, is_aliased);
     clips_.push_back(std::move(clip));
 }

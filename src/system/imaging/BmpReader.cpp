@@ -1,5 +1,6 @@
 #include "base/Exception.h"
 #include "system/imaging/Formats.h"
+#include "system/imaging/Limits.h"
 
 #include <array>
 #include <bit>
@@ -30,19 +31,21 @@ public:
         if (bits_ <= 8) ReadPalette(FileHeaderSize + header_size, header_size == OldHeaderSize ? 3 : 4);
         header_.format = GetFormat();
         stride_ = (std::uint64_t(header_.width) * bits_ + 31) / 32 * 4;
-        if (compression_ == RunLength8 || compression_ == RunLength4) Unpack();
-        if (unpacked_.empty() && stride_ > file_.GetSize()) ThrowError(Error::InvalidFormat);
-        row_.resize(unpacked_.empty() ? std::size_t(stride_) : 0);
+        const std::uint64_t pixels = std::uint64_t(header_.width) * header_.height;
+        if (HasRuns() ? pixels / Limits::PixelsPerByte > file_.GetSize() : stride_ > file_.GetSize())
+            ThrowError(Error::InvalidFormat);
     }
 
     void ReadRow(std::uint8_t* out) override
     {
         const std::uint32_t row = is_top_down_ ? next_row_ : header_.height - 1 - next_row_;
         ++next_row_;
-        if (!unpacked_.empty()) {
+        if (HasRuns()) {
+            if (unpacked_.empty()) Unpack();
             std::copy_n(unpacked_.data() + std::size_t(row) * header_.width, header_.width, out);
             return;
         }
+        row_.resize(std::size_t(stride_));
         if (file_.ReadAt(pixels_ + stride_ * row, row_.data(), row_.size()) != row_.size())
             ThrowError(Error::InvalidFormat);
         if (bits_ <= 24)
@@ -52,6 +55,7 @@ public:
     }
 
 private:
+    bool HasRuns() const { return compression_ == RunLength8 || compression_ == RunLength4; }
     std::uint32_t Read(std::uint64_t position, std::size_t count)
     {
         std::uint8_t bytes[4] = {};
@@ -94,11 +98,10 @@ private:
     }
     Graphics::PixelFormat GetFormat() const
     {
-        const bool is_packed = compression_ == RunLength8 || compression_ == RunLength4;
         const bool has_fields = compression_ == BitFields || compression_ == BitFieldsWithAlpha;
         if (compression_ > BitFields && compression_ != BitFieldsWithAlpha) ThrowError(Error::InvalidFormat);
-        if (is_packed && bits_ == (compression_ == RunLength8 ? 8 : 4)) return Graphics::PixelIndexed8;
-        if (is_packed || (has_fields && bits_ != 16 && bits_ != 32)) ThrowError(Error::InvalidFormat);
+        if (HasRuns() && bits_ == (compression_ == RunLength8 ? 8 : 4)) return Graphics::PixelIndexed8;
+        if (HasRuns() || (has_fields && bits_ != 16 && bits_ != 32)) ThrowError(Error::InvalidFormat);
         switch (bits_) {
         case 1:
         case 2:

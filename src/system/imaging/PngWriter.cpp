@@ -92,10 +92,14 @@ PngWriter::PngWriter(IByteSink& sink, const PictureOptions& options) : state_(ne
     density += '\1';
     state_->WriteChunk("pHYs", density.data(), density.size());
     if (Graphics::IsIndexed(options.format)) {
-        std::string colors;
-        for (std::size_t index = 0; index + 3 < options.palette.size(); index += 4)
+        std::string colors, alphas;
+        for (std::size_t index = 0; index + 3 < options.palette.size(); index += 4) {
             for (const std::size_t channel : {2, 1, 0}) colors += char(options.palette[index + channel]);
+            alphas += char(options.palette[index + 3]);
+        }
         state_->WriteChunk("PLTE", colors.data(), colors.size());
+        if (alphas.find_first_not_of('\xFF') != std::string::npos)
+            state_->WriteChunk("tRNS", alphas.data(), alphas.size());
     }
     state_->previous.resize(std::size_t(Graphics::GetStride(options.width, options.format)));
     state_->filtered.resize(state_->previous.size() + 1);

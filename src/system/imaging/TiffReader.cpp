@@ -4,6 +4,8 @@
 #include "system/imaging/TiffFile.h"
 #include "system/imaging/TiffRows.h"
 
+#include <cmath>
+
 namespace QV::Imaging {
 
 namespace {
@@ -11,6 +13,12 @@ namespace {
 /// The format in which samples can be taken as they are stored; 0 when the library has to convert them.
 Graphics::PixelFormat GetStoredFormat(const TiffTags& tags)
 {
+    if (tags.IsFloat()) {
+        if (tags.photometric == PHOTOMETRIC_RGB && tags.samples >= 3)
+            return tags.HasAlpha() ? Graphics::PixelRGBA32 : Graphics::PixelRGB24;
+        const bool is_grey = tags.photometric == PHOTOMETRIC_MINISBLACK || tags.photometric == PHOTOMETRIC_MINISWHITE;
+        return !is_grey ? 0 : tags.HasAlpha() ? Graphics::PixelRGBA32 : Graphics::PixelGrey8;
+    }
     // Smaller samples come only by themselves.
     const bool is_packed = tags.samples == 1 && (tags.bits == 1 || tags.bits == 2 || tags.bits == 4 || tags.bits == 8);
     const bool has_bytes = tags.HasBytes();
@@ -31,6 +39,23 @@ Graphics::PixelFormat GetStoredFormat(const TiffTags& tags)
     }
     default: return 0;
     }
+}
+
+/// Fractions of full light, as screens want them.
+std::uint8_t FromLight(double light)
+{
+    if (!(light > 0)) return 0;
+    const double value = light <= 0.0031308 ? light * 12.92 : 1.055 * std::pow(std::min(light, 1.0), 1 / 2.4) - 0.055;
+    return std::uint8_t(value * 255 + 0.5);
+}
+
+double ReadHalf(std::uint16_t bits)
+{
+    const int exponent = bits >> 10 & 31, fraction = bits & 1023;
+    const double value = exponent == 0    ? std::ldexp(fraction, -24)
+                         : exponent == 31 ? (fraction ? 0 : INFINITY)
+                                          : std::ldexp(fraction + 1024, exponent - 25);
+    return bits & 0x8000 ? -value : value;
 }
 
 /// Colours that were multiplied by alpha.
@@ -61,7 +86,9 @@ public:
         if (is_converted_) return CopyConvertedRow(row);
         if (!rows_) rows_.emplace(file_, tags_);
         std::uint8_t* stored = rows_->Read();
-        if (tags_.bits == 16) {
+        if (tags_.IsFloat()) {
+            ConvertFloats(stored);
+        } else if (tags_.bits == 16) {
             const auto* words = reinterpret_cast<const std::uint16_t*>(stored);
             for (std::size_t index = 0; index < std::size_t(header_.width) * tags_.samples; ++index)
                 stored[index] = std::uint8_t((words[index] * 255u + 32767) / 65535);
@@ -84,6 +111,23 @@ public:
     }
 
 private:
+    /// In place. Alpha is no light.
+    void ConvertFloats(std::uint8_t* samples) const
+    {
+        const std::size_t size = tags_.bits / 8u;
+        for (std::size_t index = 0; index < std::size_t(header_.width) * tags_.samples; ++index) {
+            const std::uint8_t* sample = samples + index * size;
+            const auto read = [sample](auto value) {
+                std::memcpy(&value, sample, sizeof value);
+                return value;
+            };
+            const double value = size == 2   ? ReadHalf(read(std::uint16_t()))
+                                 : size == 4 ? read(float())
+                                             : read(double());
+            const bool is_alpha = tags_.HasAlpha() && index % tags_.samples == tags_.samples - 1u;
+            samples[index] = is_alpha ? std::uint8_t(std::clamp(value, 0.0, 1.0) * 255 + 0.5) : FromLight(value);
+        }
+    }
     bool HasMultipliedColors() const
     {
         return header_.format == Graphics::PixelRGBA32 && tags_.extra == EXTRASAMPLE_ASSOCALPHA;
@@ -120,7 +164,7 @@ private:
         if (pixels_.empty()) {
             // The library draws what isn't there, too: a tiny file would take half a minute.
             const std::uint64_t stored = TIFFGetSizeProc(file_)(TIFFClientdata(file_));
-            if (std::uint64_t(header_.width) * header_.height / Limits::TiffPixelsPerByte > stored)
+            if (std::uint64_t(header_.width) * header_.height / Limits::PixelsPerByte > stored)
                 ThrowError(Error::InvalidFormat);
             AllocatePicture(header_.width, header_.height, Graphics::PixelRGBA32).swap(pixels_);
             auto* words = reinterpret_cast<std::uint32_t*>(pixels_.data());

@@ -18,6 +18,8 @@ struct TiffTags {
     /// Samples that are bytes, or words which can be cut to bytes.
     bool HasBytes() const { return bits == 8 || (bits == 16 && sample_format == SAMPLEFORMAT_UINT); }
 
+    bool IsFloat() const { return sample_format == SAMPLEFORMAT_IEEEFP && (bits == 16 || bits == 32 || bits == 64); }
+
     std::uint32_t width = 0, height = 0;
     std::uint16_t sample_format = SAMPLEFORMAT_UINT;
     std::uint16_t bits = 1, samples = 1, planes = PLANARCONFIG_CONTIG, orientation = ORIENTATION_TOPLEFT;

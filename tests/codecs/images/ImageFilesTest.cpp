@@ -63,7 +63,8 @@ TEST(ImageFiles, ReadsWhatOtherProgramsWrite)
                        {"cmyk.jpg", PixelCMYK32},     {"pages.tif", PixelRGB24},      {"cmyk.tif", PixelCMYK32},
                        {"fax.tif", PixelGrey1},       {"alpha.tif", PixelRGBA32},     {"palette.tif", PixelIndexed8},
                        {"picture.jp2", PixelRGB24},   {"still.gif", PixelIndexed8},   {"veiled.tif", PixelRGBA32},
-                       {"tiles.tif", PixelCMYK32},    {"planes.tif", PixelRGB24}};
+                       {"tiles.tif", PixelCMYK32},    {"planes.tif", PixelRGB24},     {"light.tif", PixelGrey8},
+                       {"deep.jxr", PixelRGB24}};
     for (const auto& [name, format] : files) {
         const StreamPtr file = Tools::MakeStream(folder.Read(name));
         const auto info = GetImageInfo(file);
@@ -168,6 +169,25 @@ TEST(ImageFiles, WritesWhatItReads)
         ASSERT_EQ(std::uint8_t(shown[pixel]), std::uint8_t(wanted[pixel]) < 128 ? 0 : 255);
 }
 
+TEST(ImageFiles, KeepsTransparentColors)
+{
+    const auto picture = MakePicture(PixelIndexed4);
+    picture->GetPaletteArrays().palette[4 * 5 + 3] = 0;
+    const auto has_clear_pixel = [](IBitmapDataEx& shown) {
+        std::vector<std::uint8_t> pixels(40 * 30 * 4);
+        shown.ReadBGRA(0, 0, 40, 30, pixels);
+        for (std::size_t index = 3; index < pixels.size(); index += 4)
+            if (pixels[index] == 0) return true;
+        return false;
+    };
+    ASSERT_TRUE(has_clear_pixel(*picture));
+    for (const ImageContainer container : {ImageContainer::PNG, ImageContainer::GIF}) {
+        const StreamPtr file = Tools::MakeStream("");
+        EncodeImage(*picture, file, container, 100);
+        EXPECT_TRUE(has_clear_pixel(*DecodeImage(file))) << int(container);
+    }
+}
+
 TEST(ImageFiles, KeepsGreysWithoutPalette)
 {
     const auto picture = CStreamBitmap::Create(2, 1, PixelGrey8);
@@ -238,6 +258,12 @@ TEST(ImageFiles, RefusesSizesThatCanNotBe)
     bmp.replace(0, 2, "BM");
     std::memcpy(bmp.data() + 10, fields, sizeof fields);
     EXPECT_EQ(GetErrorOf([&] { DecodeImage(Tools::MakeStream(bmp)); }), Error::InvalidFormat);
+    // Runs that can't fill 30,000 x 30,000 pixels.
+    const std::uint32_t runs[] = {54, 40, 30000, 30000, 1 | 8 << 16, 1};
+    std::memcpy(bmp.data() + 10, runs, sizeof runs);
+    bmp.resize(2000);
+    EXPECT_FALSE(GetImageInfo(Tools::MakeStream(bmp)));
+    EXPECT_EQ(Tools::CodeOf([] { Drawing::Bitmap::Create({32767, 32767}); }), Error::InvalidParam);
     // A GIF of 65535 x 65535 pixels without data.
     const std::string gif("GIF89a\xFF\xFF\xFF\xFF\0\0\0,\0\0\0\0\xFF\xFF\xFF\xFF\0\x08\0;", 26);
     EXPECT_EQ(GetErrorOf([&] { DecodeImage(Tools::MakeStream(gif)); }), Error::InvalidFormat);

@@ -1,6 +1,7 @@
 #include "system/JpegXrModule.h"
 
 #include "ReadApart.h"
+#include "system/imaging/Limits.h"
 
 #include <algorithm>
 #include <cmath>
@@ -27,8 +28,10 @@ using ConverterPtr =
 using EncoderPtr = std::unique_ptr<struct tagPKImageEncode, Release<struct tagPKImageEncode, &PKImageEncode_Release>>;
 
 struct Format {
-    Graphics::PixelFormat format;
-    const PKPixelFormatGUID* id;
+    Graphics::PixelFormat format = 0;
+    const PKPixelFormatGUID* id = nullptr;
+    /// Bits of a pixel in the file.
+    std::uint32_t stored_bits = 0;
 };
 
 Format ChooseFormat(const PKPixelFormatGUID& stored)
@@ -36,16 +39,34 @@ Format ChooseFormat(const PKPixelFormatGUID& stored)
     PKPixelInfo info{};
     info.pGUIDPixFmt = &stored;
     if (PixelFormatLookup(&info, LOOKUP_FORWARD) != WMP_errSuccess) return {};
-    if (IsEqualGUID(stored, GUID_PKPixelFormatBlackWhite)) return {Graphics::PixelGrey1, &GUID_PKPixelFormatBlackWhite};
-    if (info.cfColorFormat == Y_ONLY) return {Graphics::PixelGrey8, &GUID_PKPixelFormat8bppGray};
-    if (info.cfColorFormat == CMYK) return {Graphics::PixelCMYK32, &GUID_PKPixelFormat32bppCMYK};
-    if (info.grBit & PK_pixfmtHasAlpha) return {Graphics::PixelRGBA32, &GUID_PKPixelFormat32bppRGBA};
-    return {Graphics::PixelRGB24, &GUID_PKPixelFormat24bppRGB};
+    const std::uint32_t bits = std::uint32_t(info.cbitUnit);
+    if (IsEqualGUID(stored, GUID_PKPixelFormatBlackWhite))
+        return {Graphics::PixelGrey1, &GUID_PKPixelFormatBlackWhite, bits};
+    if (info.cfColorFormat == Y_ONLY) return {Graphics::PixelGrey8, &GUID_PKPixelFormat8bppGray, bits};
+    if (info.cfColorFormat == CMYK) return {Graphics::PixelCMYK32, &GUID_PKPixelFormat32bppCMYK, bits};
+    if (info.grBit & PK_pixfmtHasAlpha) return {Graphics::PixelRGBA32, &GUID_PKPixelFormat32bppRGBA, bits};
+    return {Graphics::PixelRGB24, &GUID_PKPixelFormat24bppRGB, bits};
 }
 
-/// The library converts between neighbours only: RGB may have to come as BGR.
-bool CopyPixels(DecoderPtr& decoder, const Format& format, PKRect& area, std::uint8_t* pixels, std::uint32_t stride)
+/// The library converts in place, so rows must have room for the stored pixels, too; and it converts between neighbours
+/// only: RGB may have to come as BGR.
+bool CopyPixels(DecoderPtr& decoder, const Format& format, PKRect& area, std::uint8_t* result, std::uint32_t stride)
 {
+    const std::uint64_t stored_stride = (std::uint64_t(area.Width) * format.stored_bits + 7) / 8;
+    std::vector<std::uint8_t> wide;
+    std::uint8_t* pixels = result;
+    const std::uint32_t result_stride = stride;
+    if (stored_stride > stride) {
+        if (stored_stride * std::uint64_t(area.Height) > Limits::CodecMemory) return false;
+        wide.resize(std::size_t(stored_stride) * std::size_t(area.Height));
+        pixels = wide.data();
+        stride = std::uint32_t(stored_stride);
+    }
+    const auto finish = [&] {
+        for (std::int32_t y = 0; !wide.empty() && y < area.Height; ++y)
+            std::memcpy(result + std::size_t(y) * result_stride, pixels + std::size_t(y) * stride, result_stride);
+        return true;
+    };
     const auto try_format = [&](const PKPixelFormatGUID& id) {
         struct tagPKFormatConverter* made = nullptr;
         if (PKCodecFactory_CreateFormatConverter(&made) != WMP_errSuccess) return false;
@@ -53,14 +74,14 @@ bool CopyPixels(DecoderPtr& decoder, const Format& format, PKRect& area, std::ui
         return converter->Initialize(made, decoder.get(), nullptr, id) == WMP_errSuccess &&
                converter->Copy(made, &area, pixels, stride) == WMP_errSuccess;
     };
-    if (try_format(*format.id)) return true;
+    if (try_format(*format.id)) return finish();
     const bool has_alpha = format.format == Graphics::PixelRGBA32;
     if (!has_alpha && format.format != Graphics::PixelRGB24) return false;
     if (!try_format(has_alpha ? GUID_PKPixelFormat32bppBGRA : GUID_PKPixelFormat24bppBGR)) return false;
     for (std::int32_t y = 0; y < area.Height; ++y)
-        for (std::uint32_t x = 0; x + 2 < stride; x += has_alpha ? 4 : 3)
+        for (std::uint32_t x = 0; x + 2 < result_stride; x += has_alpha ? 4 : 3)
             std::swap(pixels[std::size_t(y) * stride + x], pixels[std::size_t(y) * stride + x + 2]);
-    return true;
+    return finish();
 }
 
 bool ReadPicture(std::span<const std::uint8_t> file, const AllocatePixels& allocate)

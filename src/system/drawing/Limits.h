@@ -1,0 +1,17 @@
+// How much memory drawing may take.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace QV::Drawing::Limits {
+
+/// Of one bitmap, four bytes each.
+constexpr std::int64_t BitmapPixels = std::int64_t(1) << 28;
+
+/// Bytes that the shapes of all clips may take. Those that come later clip by their boxes alone.
+constexpr std::size_t ClipMemory = 256 << 20;
+/// Clips inside each other that have shapes, and those of them that have smooth edges.
+constexpr std::uint32_t NestedClips = 512, SmoothClips = 32;
+
+} // namespace QV::Drawing::Limits
