@@ -185,6 +185,27 @@ TEST(Text, FindsFontsForAllCharacters)
     EXPECT_NEAR(faces.underlined, Measure(FindFace(u"Arial"), u"a", 10), 1e-4);
 }
 
+TEST(Text, TheLastStyleCountsWhereSeveralMeet)
+{
+    struct Effects final : LayoutSink {
+        void DrawRun(const qv_point&, const GlyphRun& run, IRefObject* effect) override
+        {
+            for (std::size_t glyph = 0; glyph < run.glyphs.size(); ++glyph) found.push_back(effect);
+        }
+        void DrawLine(const qv_rect&, IRefObject* effect) override { underlined.push_back(effect); }
+        std::vector<IRefObject*> found, underlined;
+    } effects;
+    const ISmartPtr<IRefObject> a = MakeRef<MemoryFonts>(), b = MakeRef<MemoryFonts>();
+    const auto layout = MakeLayout(u"abcdef", 1000);
+    layout->SetStyle(0, 9, {.effect = a});
+    layout->SetStyle(1, 2, {.effect = b});
+    layout->SetStyle(3, 9, {.underline = true});
+    layout->SetStyle(4, 9, {.effect = b});
+    layout->Draw(effects, {});
+    EXPECT_EQ(effects.found, (std::vector{a.Get(), b.Get(), a.Get(), a.Get(), b.Get(), b.Get()}));
+    EXPECT_EQ(effects.underlined, (std::vector{a.Get(), b.Get()}));
+}
+
 TEST(Text, TranslucentLettersDoNotDarkenEachOther)
 {
     const FacePtr face = FindFace(u"Arial");

@@ -119,13 +119,12 @@ std::vector<Piece> CutStroke(const IPointsArray& stroke, const EraserBand& band,
     return pieces;
 }
 
-/// Edits in place, so that the points keep what belongs to them.
-void ReduceTo(IPointsArray& stroke, const Piece& piece)
+/// Edits in place, so that the points keep what belongs to them. Only from the end: taking away the first of many
+/// points moves all the others, each time.
+void ReduceToStart(IPointsArray& stroke, const Piece& piece)
 {
     while (stroke.GetCount() > piece.last) stroke.RemovePoint(stroke.GetCount() - 1);
     if (piece.behind) stroke.InsertPoint(stroke.GetCount(), *piece.behind);
-    for (std::uint32_t index = 0; index < piece.first; ++index) stroke.RemovePoint(0);
-    if (piece.before) stroke.InsertPoint(0, *piece.before);
 }
 
 std::vector<qv_point> GetPoints(const IPointsArray& stroke, const Piece& piece)
@@ -154,13 +153,19 @@ bool EraseInkAlongSegment(IStrokeList& ink, double width, const qv_point& from, 
             continue;
         }
         const std::uint32_t whole = index;
-        for (std::size_t piece = 1; piece < pieces.size(); ++piece) {
+        const bool keeps_start = pieces[0].first == 0 && !pieces[0].before;
+        for (std::size_t piece = keeps_start; piece < pieces.size(); ++piece) {
             const std::vector<qv_point> points = GetPoints(ink.GetStrokePoints(whole), pieces[piece]);
             ink.InsertStrokeLike(++index, whole);
             IPointsArray& added = ink.GetStrokePoints(index);
             for (const qv_point& point : points) added.InsertPoint(added.GetCount(), point);
         }
-        ReduceTo(ink.GetStrokePoints(whole), pieces[0]);
+        if (keeps_start) {
+            ReduceToStart(ink.GetStrokePoints(whole), pieces[0]);
+        } else {
+            ink.RemoveStroke(whole);
+            --index;
+        }
     }
     return has_changed;
 }

@@ -2,8 +2,10 @@
 #include "base/Unicode.h"
 #include "system/text/LayoutResult.h"
 
+#include <array>
 #include <cmath>
 #include <numeric>
+#include <set>
 
 namespace QV::Text {
 
@@ -30,6 +32,47 @@ void Apply(const StyleChange& change, Style& style)
     if (change.strikethrough) style.strikethrough = *change.strikethrough;
     if (change.effect) style.effect = *change.effect;
 }
+
+/// The changes that count at one place of a text, of which others may overlap: for each property the last one that sets
+/// it.
+class StyleSweep {
+public:
+    explicit StyleSweep(const std::vector<StyledRange>& changes) : changes_(changes) {}
+
+    void Begin(std::uint32_t index)
+    {
+        ForEachProperty(index, [&](std::set<std::uint32_t>& setters) { setters.insert(index); });
+    }
+    void End(std::uint32_t index)
+    {
+        ForEachProperty(index, [&](std::set<std::uint32_t>& setters) { setters.erase(index); });
+    }
+    void ApplyTo(Style& style) const
+    {
+        std::set<std::uint32_t> last;
+        for (const std::set<std::uint32_t>& setters : setters_)
+            if (!setters.empty()) last.insert(*setters.rbegin());
+        for (const std::uint32_t index : last) Apply(changes_[index].change, style);
+    }
+
+private:
+    static constexpr std::size_t PropertyCount = 8;
+
+    template<class Action>
+    void ForEachProperty(std::uint32_t index, Action&& action)
+    {
+        const StyleChange& change = changes_[index].change;
+        const bool are_set[PropertyCount] = {change.family.has_value(),        change.size.has_value(),
+                                             change.weight.has_value(),        change.stretch.has_value(),
+                                             change.slant.has_value(),         change.underline.has_value(),
+                                             change.strikethrough.has_value(), change.effect.has_value()};
+        for (std::size_t property = 0; property < PropertyCount; ++property)
+            if (are_set[property]) action(setters_[property]);
+    }
+
+    const std::vector<StyledRange>& changes_;
+    std::array<std::set<std::uint32_t>, PropertyCount> setters_;
+};
 
 bool IsLineBreak(char16_t unit)
 {
@@ -126,21 +169,31 @@ private:
 void Builder::FindStyles(const std::vector<StyledRange>& changes)
 {
     const std::uint32_t size = std::uint32_t(text_.size());
-    std::set<std::uint32_t> borders{0, size + 1};
-    for (const StyledRange& range : changes) {
-        if (range.first >= range.end) continue;
-        borders.insert(std::min(range.first, size));
+    struct Border {
+        std::uint32_t place, change;
+        bool is_end;
+    };
+    std::vector<Border> borders;
+    for (std::uint32_t index = 0; index < changes.size(); ++index) {
+        const StyledRange& range = changes[index];
+        if (range.first >= range.end || range.first > size) continue;
+        borders.push_back({std::min(range.first, size), index, false});
         // What is typed behind the text goes on in the style of its end.
-        borders.insert(range.end >= size ? size + 1 : range.end);
+        if (range.end < size) borders.push_back({range.end, index, true});
     }
+    std::ranges::sort(borders, {}, &Border::place);
     style_of_unit_.resize(size + 1);
-    for (auto border = borders.begin(); std::next(border) != borders.end(); ++border) {
+    StyleSweep sweep(changes);
+    auto next = borders.begin();
+    for (std::uint32_t place = 0; place <= size;) {
+        for (; next != borders.end() && next->place == place; ++next)
+            next->is_end ? sweep.End(next->change) : sweep.Begin(next->change);
+        const std::uint32_t end = next == borders.end() ? size + 1 : next->place;
         Style style{format_.font, format_.size, false, false, nullptr};
-        for (const StyledRange& range : changes)
-            if (range.first <= *border && (*border < range.end || range.end >= size)) Apply(range.change, style);
-        std::fill(style_of_unit_.begin() + *border, style_of_unit_.begin() + *std::next(border),
-                  std::uint32_t(styles_.size()));
+        sweep.ApplyTo(style);
+        std::fill(style_of_unit_.begin() + place, style_of_unit_.begin() + end, std::uint32_t(styles_.size()));
         styles_.push_back(std::move(style));
+        place = end;
     }
 }
 
