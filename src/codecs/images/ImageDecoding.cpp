@@ -1,6 +1,7 @@
 #include "base/Guards.h"
 #include "codecs/images/ColorProfile.h"
 #include "codecs/images/ImageFiles.h"
+#include "platform/Log.h"
 #include "platform/streams/ByteStreams.h"
 
 namespace QV::Graphics {
@@ -141,6 +142,7 @@ std::optional<Imaging::PictureHeader> GetImageInfo(const StreamPtr& file)
         if (!decoder) return std::nullopt;
         return decoder->OpenFrame(0)->GetHeader();
     } catch (const CException&) {
+        Log::WriteLine(2, "Unknown pixel format.");
         return std::nullopt;
     }
 }

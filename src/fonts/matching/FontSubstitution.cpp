@@ -119,8 +119,10 @@ void CFontSubstitution::ReadInstalledFonts(bool skip)
             const auto [entry, is_new] = names_.try_emplace(FoldName(face.name));
             if (!is_new && IsInstalled(entry->second.face.family)) continue;
             entry->second = {face.name, {family.name, style | InstalledFlag}, folded_family};
-            if (face.win32_family != family.name)
-                substitutes_[FoldName(face.win32_family)].insert_or_assign(style, SFontChoice{family.name, style});
+            Log::WriteLine(5, "System font: ", face.name, "; ", family.name, "; ", style);
+            if (face.win32_family == family.name) continue;
+            substitutes_[FoldName(face.win32_family)].insert_or_assign(style, SFontChoice{family.name, style});
+            Log::WriteLine(5, "+ GDI name: ", face.win32_family);
         }
     }
 }

@@ -17,6 +17,8 @@ constexpr std::uint32_t Image = 1;
 constexpr std::uint32_t Text = 2;
 /// Content that lies too deep, or would take hours.
 constexpr std::uint32_t TooMuch = 8;
+/// The page's own content, of which nothing could be read.
+constexpr std::uint32_t Content = 16;
 } // namespace RenderFailure
 
 /// Each call gets the graphics state that counts for it, from whoever has one: the page renderer from the content that

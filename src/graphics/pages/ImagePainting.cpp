@@ -3,7 +3,6 @@
 #include "graphics/shapes/PixelSnapping.h"
 #include "pdf/content/images/ImageRaster.h"
 #include "pdf/core/DOMService.h"
-#include "platform/Log.h"
 
 namespace QV::Graphics {
 
@@ -53,7 +52,6 @@ void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& imag
         raster = DecodeImage(image, service_, size.x, size.y, state.device_spaces);
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
-        Log::WriteLine(1, "PDFRender image draw fail");
         result_code_ |= RenderFailure::Image;
         return;
     }

@@ -1,6 +1,7 @@
 #include "graphics/pages/PDFRendering.h"
 
 #include "graphics/pages/PageRenderer.h"
+#include "platform/Log.h"
 
 #include <chrono>
 #include <optional>
@@ -9,49 +10,67 @@ namespace QV::Graphics {
 
 namespace {
 
-/// How much one block may draw.
-class BlockBudget {
+/// How much one block may read and draw: so many operators, or so much time.
+class Block {
 public:
-    explicit BlockBudget(const RenderOptions& options)
-        : operators_(options.block_exponent == 0 ? UINT64_MAX
-                                                 : std::uint64_t(1) << std::clamp(options.block_exponent, 12, 18)),
+    explicit Block(const RenderOptions& options)
+        : operators_(options.block_exponent == 0 ? 0 : 1u << std::clamp(options.block_exponent, 12, 18)),
           time_(options.block_milliseconds)
     {}
 
-    /// `draw` (operators) answers whether anything is left; so does this.
-    template<class Draw>
-    bool Run(Draw&& draw) const
+    /// True while more remains. Reading takes a fraction of the time of drawing.
+    bool Read(PDF::IPageEx& page) const
     {
-        if (operators_ == UINT64_MAX && time_.count() == 0) return draw(0);
-        const auto start = std::chrono::steady_clock::now();
-        for (std::uint64_t done = 0; done < operators_; done += Portion) {
-            if (!draw(Portion)) return false;
-            if (time_.count() && std::chrono::steady_clock::now() - start >= time_) break;
-        }
-        return true;
+        constexpr std::uint32_t operators_at_once = 4096;
+        if (time_.count() == 0) return page.ReadContentAhead(8 * operators_);
+        while (page.ReadContentAhead(operators_at_once))
+            if (IsOver()) return true;
+        return false;
+    }
+    /// One operator may be a picture or a shading as large as the page, so the clock is looked at after each.
+    bool Draw(CPageRenderer& renderer) const
+    {
+        if (time_.count() == 0) return renderer.RenderNextBlock(operators_);
+        for (std::uint32_t done = 1; renderer.RenderNextBlock(1); ++done)
+            if (done == operators_ || IsOver()) return true;
+        return false;
     }
 
 private:
-    /// Operators between two looks at the clock.
-    static constexpr std::uint32_t Portion = 256;
+    bool IsOver() const { return std::chrono::steady_clock::now() - start_ >= time_; }
 
-    std::uint64_t operators_;
+    /// 0 for all.
+    std::uint32_t operators_;
     std::chrono::milliseconds time_;
+    std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
+};
+
+/// A page with annotations, or a form.
+struct Subject {
+    ISmartPtr<PDF::IPageEx> page;
+    std::uint32_t annotation_mask = 0;
+    PDF::IStreamObject* form = nullptr;
+
+    void Begin(CPageRenderer& renderer) const
+    {
+        if (page)
+            renderer.StartPage(*page, annotation_mask);
+        else
+            renderer.StartContent(*form, form->GetDictionary("Resources"));
+    }
 };
 
 class CPDFRendering final : public IRenderer {
 public:
-    using Begin = std::function<void(CPageRenderer&)>;
-
-    CPDFRendering(IDrawingContextEx& context, PDF::IDOMService& service, Begin begin)
+    CPDFRendering(IDrawingContextEx& context, PDF::IDOMService& service, Subject subject)
         : kept_(service.Keep()),
           context_target_(&context.GetTarget()),
           target_(context_target_->CreateSibling()),
           service_(service),
-          budget_(context.GetOptions()),
+          block_options_(context.GetOptions()),
           options_{0, context.GetOptions().resolution, ToDrawingColor(context.GetOptions().outline_color),
                    context.GetOptions().resample_filter == 1},
-          begin_(std::move(begin))
+          subject_(std::move(subject))
     {
         target_->GetState().is_text_aliased = context.GetTextAntialiasMode() == 0;
     }
@@ -63,41 +82,60 @@ public:
         if (area) area_.emplace(*target_, *Drawing::Geometry::CreateRectangle(*area));
         options_.flags = flags;
         renderer_.emplace(*target_, service_, base, PDF::Content::GraphicsState(), options_);
-        begin_(*renderer_);
     }
     bool RenderNextBlock() override
     {
-        return renderer_ && budget_.Run([&](std::uint32_t operators) { return renderer_->RenderNextBlock(operators); });
+        if (!renderer_) return false;
+        const Block block(block_options_);
+        if (!has_begun_) {
+            if (subject_.page && block.Read(*subject_.page)) return true;
+            has_begun_ = true;
+            subject_.Begin(*renderer_);
+        }
+        const bool has_more = block.Draw(*renderer_);
+        LogFailures();
+        return has_more;
     }
     std::uint32_t GetResultCode() const override { return renderer_ ? renderer_->GetResultCode() : 0; }
 
 private:
+    /// Once each.
+    void LogFailures()
+    {
+        static constexpr std::pair<std::uint32_t, const char*> messages[] = {
+            {RenderFailure::Image, "PDFRender image draw fail"},
+            {RenderFailure::Text, "PDFRender draw text fail"},
+            {RenderFailure::TooMuch, "PDFRender page is cut off"},
+            {RenderFailure::Content, "PDFRender page can't be read"}};
+        const std::uint32_t news = GetResultCode() & ~logged_failures_;
+        for (const auto& [failure, message] : messages)
+            if (news & failure) Log::WriteLine(1, message);
+        logged_failures_ |= news;
+    }
+
     std::shared_ptr<PDF::IDOMService> kept_;
     Drawing::TargetPtr context_target_, target_;
     PDF::IDOMService& service_;
-    BlockBudget budget_;
+    RenderOptions block_options_;
     PDFRenderOptions options_;
-    Begin begin_;
+    Subject subject_;
     std::optional<Drawing::ClipGuard> area_;
     std::optional<CPageRenderer> renderer_;
+    bool has_begun_ = false;
+    std::uint32_t logged_failures_ = 0;
 };
 
 } // namespace
 
 RendererPtr CreatePDFRenderer(IDrawingContextEx& context, PDF::IPageEx& page, std::uint32_t annotation_mask)
 {
-    return std::make_unique<CPDFRendering>(
-        context, page.GetDictionary().GetOwner(),
-        [kept = ISmartPtr<PDF::IPageEx>(&page), annotation_mask](CPageRenderer& renderer) {
-            renderer.StartPage(*kept, annotation_mask);
-        });
+    return std::make_unique<CPDFRendering>(context, page.GetDictionary().GetOwner(),
+                                           Subject{ISmartPtr<PDF::IPageEx>(&page), annotation_mask});
 }
 
 RendererPtr CreatePDFRenderer(IDrawingContextEx& context, PDF::IStreamObject& form, PDF::IDOMService& service)
 {
-    return std::make_unique<CPDFRendering>(context, service, [&form](CPageRenderer& renderer) {
-        renderer.StartContent(form, form.GetDictionary("Resources"));
-    });
+    return std::make_unique<CPDFRendering>(context, service, Subject{nullptr, 0, &form});
 }
 
 } // namespace QV::Graphics

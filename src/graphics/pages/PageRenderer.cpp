@@ -35,7 +35,9 @@ void CPageRenderer::EndPage()
 
 void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
 {
-    walker_.Begin(page.GetContentStream(), page.GetResourceDictionary(), &page.GetDictionary());
+    const ISmartPtr<PDF::Content::CContentStream> content = page.GetContentStream();
+    if (content->GetOperators().empty() && !content->IsValid()) painter_.AddFailure(RenderFailure::Content);
+    walker_.Begin(content, page.GetResourceDictionary(), &page.GetDictionary());
     page_box_ = page.GetBoxRect();
     page_rotation_ = page.GetRotate();
     IArray* annotations = annotation_mask ? page.GetDictionary().GetArray("Annots") : nullptr;

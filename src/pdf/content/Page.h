@@ -68,6 +68,7 @@ public:
     ISmartPtr<CContentPictures> GetPictures(bool with_forms) override;
     IDictionary* GetResourceDictionary() override;
     ISmartPtr<Content::CContentStream> GetContentStream() override;
+    bool ReadContentAhead(std::uint32_t operators) override;
     std::optional<qv_rect> GetContentBounds(std::uint32_t flags) override;
     IStreamObject* GetPageImage() override;
 
@@ -147,8 +148,13 @@ private:
     IStreamObject& MakeFormStream(IDOMService& target);
     StreamPtr JoinContent(const Content::CContentStream& addition);
 
+    void BeginReadingAhead(const ContentState& state);
+
     ISmartPtr<Content::CContentStream> content_;
     ContentState content_state_;
+    /// What `ReadContentAhead` has read of it.
+    ISmartPtr<Content::CContentStream> content_ahead_;
+    ContentState state_ahead_;
     Content::CContentStream::Nesting nesting_;
     ContentState nesting_state_;
 };

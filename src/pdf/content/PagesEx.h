@@ -218,6 +218,10 @@ public:
     virtual void RemoveViewport(const CMeasureViewport* viewport) = 0;
     virtual OGC::CMapFrames& GetMapFrames() = 0;
 
+    /// Reads at most so many operators of the content ahead of `GetContentStream`, which then takes less time. True
+    /// while more remain.
+    virtual bool ReadContentAhead(std::uint32_t operators) = 0;
+
 protected:
     ~IPageEx() = default;
 };

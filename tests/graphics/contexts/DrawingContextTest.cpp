@@ -308,6 +308,32 @@ TEST(DrawingContext, LargePicturesStaySharp)
     cache.SetLimit(limit);
 }
 
+TEST(DrawingContext, HeavyPagesCanBeBrokenOff)
+{
+    // Much to read, then shadings that take a while each.
+    std::string content(1 << 20, ' ');
+    for (int index = 0; index < 50000; ++index) content += "q Q ";
+    for (int index = 0; index < 40; ++index) content += "/S sh ";
+    const std::string file = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 1000 1000]/Contents 4 0 R/Resources<</Shading<</S<</ShadingType 3"
+         "/ColorSpace/DeviceGray/Coords[0 0 0 0 0 900]/Function<</FunctionType 2/Domain[0 1]/N 1>>>>>>>>>>",
+         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(file));
+    const auto page = document->GetPages()->GetPage(0);
+    const auto context = MakeContext(72, 1000);
+    RenderOptions options;
+    options.block_milliseconds = 1;
+    context->SetOptions(options);
+    const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, 96);
+    int blocks = 1;
+    for (bool has_more = page->Draw(*context, &matrix, 0, 0); has_more; has_more = context->ContinueRendering(false))
+        ++blocks;
+    EXPECT_GT(blocks, 20);
+    EXPECT_LT(GetGrey(*context->GetBitmap(), 5, 990), 20);
+}
+
 TEST(DrawingContext, RenderingsKeepTheirDocument)
 {
     const auto context = MakeContext();

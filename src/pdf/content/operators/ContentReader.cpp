@@ -12,21 +12,24 @@ CContentReader::CContentReader(const StreamPtr& data, OS::CClusterHeap& heap, ID
       color_spaces_(resources ? resources->GetDictionary("ColorSpace") : nullptr)
 {}
 
-bool CContentReader::ReadOperators(std::vector<IOperator*>& operators)
+bool CContentReader::ReadOperators(std::vector<IOperator*>& operators, std::uint32_t most)
 {
-    for (std::uint32_t faults = 0; faults < MaximumFaults;) {
+    const std::size_t end = most ? operators.size() + most : SIZE_MAX;
+    while (faults_ < MaximumFaults) {
         SkipWhitespace();
-        if (IsAtRealEnd()) return faults == 0 && is_complete_;
-        if (IsTooLarge()) return false;
+        if (IsAtRealEnd()) return false;
+        if (operators.size() >= end) return true;
+        if (IsTooLarge()) break;
         const std::uint64_t start = GetPosition();
         try {
             ReadNext(operators);
         } catch (const CException& error) {
             if (error.GetCode() != Error::InvalidFormat) throw;
             SkipFault(start);
-            ++faults;
+            ++faults_;
         }
     }
+    is_complete_ = false;
     return false;
 }
 

@@ -15,9 +15,12 @@ public:
     /// The resources, which may be null, tell how many components an inline image's colour space has.
     CContentReader(const StreamPtr& data, OS::CClusterHeap& heap, IDictionary* resources);
 
-    /// Appends all operators. Unknown keywords are skipped with their operands. False when something could not be read;
-    /// reading goes on behind it, since a page that shows but for one word is better than half a page.
-    bool ReadOperators(std::vector<IOperator*>& operators);
+    /// Appends operators, as many as are given or, for 0, all. True while some are left. Unknown keywords are skipped
+    /// with their operands.
+    bool ReadOperators(std::vector<IOperator*>& operators, std::uint32_t most = 0);
+    /// Everything could be read so far. Reading goes on behind a fault, since a page that shows but for one word is
+    /// better than half a page.
+    bool IsSound() const { return faults_ == 0 && is_complete_; }
 
 private:
     /// More than any operator takes; what stands before them is ignored.
@@ -61,6 +64,7 @@ private:
     /// How far such an end is looked for behind one that may be none.
     CStepBudget doubtful_bytes_{Limits::DoubtfulBytes};
     bool is_complete_ = true;
+    std::uint32_t faults_ = 0;
 };
 
 /// Components of a colour space as far as its name or array tells; 0 when unknown.

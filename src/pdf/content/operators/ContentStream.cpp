@@ -8,25 +8,45 @@
 
 namespace QV::PDF::Content {
 
+CContentStream::CContentStream() : heap_(std::make_shared<OS::CClusterHeap>(4)) {}
+
+CContentStream::~CContentStream() = default;
+
 bool CContentStream::Load(const StreamPtr& data, IDictionary* resources)
 {
-    if (!data) return is_valid_;
-    try {
-        if (!CContentReader(data, *heap_, resources).ReadOperators(operators_)) is_valid_ = false;
-    } catch (const CException& error) {
-        if (error.GetCode() == Error::OutOfMemory) throw;
-        is_valid_ = false;
-    }
-    if (!is_valid_) Log::WriteLine(2, "Invalid content stream");
+    if (data) reader_ = std::make_unique<CContentReader>(data, *heap_, resources);
+    ReadMore(0);
     return is_valid_;
 }
 
 bool CContentStream::LoadContents(IObject* contents, IDictionary* resources)
 {
+    BeginContents(contents, resources);
+    ReadMore(0);
+    return is_valid_;
+}
+
+void CContentStream::BeginContents(IObject* contents, IDictionary* resources)
+{
     bool is_complete = true;
     const StreamPtr data = GetContentData(contents, &is_complete);
-    Load(data, resources);
-    return is_valid_ = is_valid_ && is_complete;
+    if (data) reader_ = std::make_unique<CContentReader>(data, *heap_, resources);
+    is_valid_ = is_valid_ && is_complete;
+}
+
+bool CContentStream::ReadMore(std::uint32_t operators)
+{
+    if (!reader_) return false;
+    try {
+        if (reader_->ReadOperators(operators_, operators)) return true;
+        is_valid_ = is_valid_ && reader_->IsSound();
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory) throw;
+        is_valid_ = false;
+    }
+    reader_.reset();
+    if (!is_valid_) Log::WriteLine(2, "Invalid content stream");
+    return false;
 }
 
 COperandDict* CContentStream::MakeOperandDict(IDictionary& dictionary)

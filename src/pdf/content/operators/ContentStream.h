@@ -19,6 +19,8 @@ class IObject;
 
 namespace QV::PDF::Content {
 
+class CContentReader;
+
 /// A piece of text in `TJ`, and the move behind it in thousandths of text space.
 struct TextItem {
     std::string bytes;
@@ -29,7 +31,8 @@ struct TextItem {
 /// them holds a reference: pages drop their content when they fall out of use.
 class CContentStream final : public CRefCounter<IRefObject> {
 public:
-    CContentStream() : heap_(std::make_shared<OS::CClusterHeap>(4)) {}
+    CContentStream();
+    ~CContentStream() override;
     /// See `Load`.
     CContentStream(const StreamPtr& data, IDictionary* resources) : CContentStream() { Load(data, resources); }
 
@@ -38,6 +41,10 @@ public:
     bool Load(const StreamPtr& data, IDictionary* resources);
     /// The same for the "Contents" of a page. A part of it that can't be decoded is missing.
     bool LoadContents(IObject* contents, IDictionary* resources);
+    /// The same a bit at a time: before `ReadMore` has answered false, the operators are not to be used.
+    void BeginContents(IObject* contents, IDictionary* resources);
+    /// At most so many operators, 0 for all that are left. True while more remain.
+    bool ReadMore(std::uint32_t operators);
 
     std::vector<IOperator*>& GetOperators() { return operators_; }
     const std::vector<IOperator*>& GetOperators() const { return operators_; }
@@ -150,6 +157,7 @@ private:
     /// Of operators that were moved here.
     std::vector<std::shared_ptr<OS::CClusterHeap>> other_heaps_;
     std::vector<IOperator*> operators_;
+    std::unique_ptr<CContentReader> reader_;
     bool is_valid_ = true;
     bool is_modified_ = false;
 };

@@ -31,11 +31,28 @@ ISmartPtr<Content::CContentStream> CPage::GetContentStream()
     if (content_ && content_->IsModified()) return content_;
     ContentState state = GetContentState();
     if (!content_ || state != content_state_) {
-        content_ = MakeRef<Content::CContentStream>();
-        content_->LoadContents(GetObject().Get("Contents"), GetResourceDictionary());
+        if (!content_ahead_ || state != state_ahead_) BeginReadingAhead(state);
+        content_ahead_->ReadMore(0);
+        content_ = std::exchange(content_ahead_, nullptr);
         content_state_ = std::move(state);
     }
     return content_;
+}
+
+void CPage::BeginReadingAhead(const ContentState& state)
+{
+    content_ahead_ = MakeRef<Content::CContentStream>();
+    content_ahead_->BeginContents(GetObject().Get("Contents"), GetResourceDictionary());
+    state_ahead_ = state;
+}
+
+bool CPage::ReadContentAhead(std::uint32_t operators)
+{
+    if (HasPendingObjects() || (content_ && content_->IsModified())) return false;
+    const ContentState state = GetContentState();
+    if (content_ && state == content_state_) return false;
+    if (!content_ahead_ || state != state_ahead_) BeginReadingAhead(state);
+    return content_ahead_->ReadMore(operators);
 }
 
 void CPage::Flush()
@@ -74,7 +91,7 @@ void CPage::Compact(std::uint32_t flags)
     Log::WriteLine(3, "Compact page");
     if (flags & CompactFlag::Content) {
         Flush();
-        content_ = nullptr;
+        content_ = content_ahead_ = nullptr;
     }
     CompactResources(flags);
 }

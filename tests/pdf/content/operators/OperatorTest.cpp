@@ -15,8 +15,10 @@ std::string Rewrite(std::string_view content)
 {
     OS::CClusterHeap heap;
     std::vector<IOperator*> operators;
-    if (!CContentReader(Tools::MakeStream(content), heap, nullptr).ReadOperators(operators))
-        operators.push_back(heap.New<Operator_EX>());
+    CContentReader reader(Tools::MakeStream(content), heap, nullptr);
+    while (reader.ReadOperators(operators, 2)) {
+    }
+    if (!reader.IsSound()) operators.push_back(heap.New<Operator_EX>());
     const StreamPtr output = CreateMemoryStream();
     IStreamWriter writer(output);
     for (const IOperator* op : operators) WriteOperator(writer, *op);
