@@ -18,8 +18,10 @@ constexpr std::int32_t MaskSide = 5000;
 /// The same of a shading that is a function of the place, which takes long, and of a mesh. Both are smooth.
 constexpr std::int32_t FunctionSide = 1000;
 constexpr std::int32_t MeshSide = 2500;
-/// Pixels that one mesh may paint, however much of it lies over itself.
-constexpr std::uint64_t MeshPixels = 1 << 28;
+/// Pixels that one shading may paint, however much of it lies over itself.
+constexpr std::uint64_t ShadingPixels = 1 << 26;
+/// How many of these take as long as one operator.
+constexpr std::uint64_t ShadingPixelsOfStep = 8;
 /// Masks, pattern cells and glyphs that are drawn inside each other, each by a renderer of its own.
 constexpr std::uint32_t NestedRenderers = 8;
 /// Pixels of a mask or cell that take as long as one operator.

@@ -83,8 +83,8 @@ CContentPainter::CObjectLayer::CObjectLayer(CContentPainter& painter, const Grap
                                             const Drawing::Geometry& shape, const Pieces& pieces)
     : target_(painter.target_)
 {
-    target_.GetState().blend = painter.GetBlendMode(state);
-    const bool has_mask = painter.HasSoftMask(state) && !pieces.has_own_mask;
+    target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
+    const bool has_mask = state.soft_mask && !pieces.has_own_mask;
     const bool knocks_out = pieces.knocks_out && target_.HasLayerKinds();
     if (!has_mask && !knocks_out) return;
     const qv_matrix transform = target_.GetTransform();
@@ -113,8 +113,10 @@ void CContentPainter::PaintShape(const GraphicsState& state, const Drawing::Geom
     target_.SetTransform(GetMatrix(state));
     const bool overlaps = paint.fills && paint.strokes && ShowsFillThroughOutline(state);
     const CObjectLayer layer(*this, state, shape, {paint.strokes, overlaps});
-    if (paint.fills && overlaps) FillInsideOutline(state, shape);
-    if (paint.fills && !overlaps) FillShape(state, shape);
+    if (overlaps && !target_.HasLayerKinds())
+        FillInsideOutline(state, shape);
+    else if (paint.fills)
+        FillShape(state, shape);
     if (paint.strokes) StrokeShape(state, shape, paint.strokes_in_fill_color);
 }
 
@@ -148,10 +150,10 @@ void CContentPainter::PaintGlyph(const GraphicsState& state, const PDF::Content:
     const bool is_simple = !color.pattern || options_.Has(PDFRenderFlag::OutlineText);
     // Most glyphs never need their outline here.
     Drawing::GeometryPtr shape;
-    if (!is_simple || text.IsStroked() || HasSoftMask(state)) shape = outline.geometry->Transformed(matrix);
+    if (!is_simple || text.IsStroked() || state.soft_mask) shape = outline.geometry->Transformed(matrix);
     const bool overlaps = text.IsFilled() && text.IsStroked() && ShowsFillThroughOutline(state);
     const CObjectLayer layer(*this, state, shape ? *shape : *outline.geometry, {text.IsStroked(), overlaps});
-    if (text.IsFilled() && overlaps)
+    if (overlaps && !target_.HasLayerKinds())
         FillInsideOutline(state, *shape);
     else if (text.IsFilled() && is_simple)
         FillGlyph(state, glyph, outline, matrix);
@@ -187,27 +189,23 @@ void CContentPainter::EndText()
 
 void CContentPainter::BeginPlainGroup()
 {
-    groups_.push_back({nullptr, share_, is_highlight_, knocks_out_, form_box_});
+    groups_.push_back({nullptr, is_highlight_, knocks_out_, form_box_});
 }
 
 void CContentPainter::BeginGroup(GraphicsState& state, const qv_rect& area, Drawing::LayerKind kind)
 {
     BeginPlainGroup();
-    // What the group as a whole gets, its parts don't get again.
-    const Share whole{GetFillAlpha(state), std::int8_t(GetBlendMode(state)),
-                      state.soft_mask ? state.soft_mask : share_.soft_mask,
-                      state.soft_mask ? state.soft_mask_matrix : share_.soft_mask_matrix};
-    if (kind.sees_below && !target_.HasLayerKinds()) {
-        share_ = whole;
-    } else {
-        const Drawing::BrushPtr mask = HasSoftMask(state) ? GetSoftMask(state, area) : nullptr;
-        target_.GetState().blend = Drawing::BlendMode(whole.blend_mode);
-        target_.SetTransform({});
-        groups_.back().layer = std::make_unique<Drawing::LayerGuard>(target_, &area, whole.alpha, mask, kind);
-        share_ = {};
-        knocks_out_ = kind.knocks_out;
+    if ((kind.sees_below || kind.knocks_out) && !target_.HasLayerKinds()) {
+        missed_areas_.push_back(area);
+        missed_areas_.back().Intersect(GetVisibleArea());
     }
+    const Drawing::BrushPtr mask = state.soft_mask ? GetSoftMask(state, area) : nullptr;
+    target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
+    target_.SetTransform({});
+    groups_.back().layer = std::make_unique<Drawing::LayerGuard>(target_, &area, GetFillAlpha(state), mask, kind);
+    knocks_out_ = kind.knocks_out;
     is_highlight_ = false;
+    // What the group as a whole gets, its parts don't get again.
     state.fill_alpha = state.stroke_alpha = 1;
     state.blend_mode = -1;
     state.soft_mask = nullptr;
@@ -220,7 +218,6 @@ void CContentPainter::EndGroup()
         group.layer.reset();
         target_.GetState().blend = Drawing::BlendMode::Normal;
     }
-    share_ = group.share;
     is_highlight_ = group.is_highlight;
     knocks_out_ = group.knocks_out;
     form_box_ = group.form_box;
@@ -247,10 +244,6 @@ bool CContentPainter::BeginForm(GraphicsState& state, IStreamObject& form)
             area = ArrayToRect(box);
             area.Transform(GetMatrix(state));
             area.InflateXY(pixel, pixel);
-        }
-        if (knocks_out && !target_.HasLayerKinds()) {
-            PaintFormAsPicture(state, form, area);
-            return false;
         }
         BeginGroup(state, area, {!is_isolated && BlendsIn(form), knocks_out});
     } else {

@@ -41,6 +41,8 @@ public:
     const qv_matrix& GetMatrix() const { return matrix_; }
     std::uint32_t GetResultCode() const { return result_code_; }
     void AddFailure(std::uint32_t failure) { result_code_ |= failure; }
+    /// Where groups look otherwise than they should, since the target has no such layers. In its units.
+    const std::vector<qv_rect>& GetMissedAreas() const { return missed_areas_; }
     /// Whether something that the owner draws looks at what lies below.
     bool BlendsIn(PDF::IDictionary& owner);
 
@@ -89,22 +91,12 @@ private:
     /// What clips leave, in the target's units.
     qv_rect GetVisibleArea() const;
 
-    // What counts for an object, with what it has from the group around it.
     /// Of fills, pictures and groups.
-    float GetFillAlpha(const GraphicsState& state) const
-    {
-        return (is_highlight_ ? 0.5f : state.fill_alpha) * share_.alpha;
-    }
-    float GetStrokeAlpha(const GraphicsState& state) const { return state.stroke_alpha * share_.alpha; }
-    Drawing::BlendMode GetBlendMode(const GraphicsState& state) const
-    {
-        return Drawing::BlendMode(state.blend_mode == -1 ? share_.blend_mode : state.blend_mode);
-    }
-    bool HasSoftMask(const GraphicsState& state) const { return state.soft_mask || share_.soft_mask; }
+    float GetFillAlpha(const GraphicsState& state) const { return is_highlight_ ? 0.5f : state.fill_alpha; }
     /// Nothing but its colour counts.
     bool IsPlain(const GraphicsState& state) const
     {
-        return GetFillAlpha(state) == 1 && GetBlendMode(state) == Drawing::BlendMode::Normal && !HasSoftMask(state);
+        return GetFillAlpha(state) == 1 && state.blend_mode == -1 && !state.soft_mask;
     }
 
     /// One object as a whole: blended once, under one soft mask, however many pieces it is painted in.
@@ -157,8 +149,9 @@ private:
     /// Width 0 when it can't be seen.
     Outline MakeOutline(const GraphicsState& state, const Drawing::Geometry& geometry);
     void StrokeShape(const GraphicsState& state, const Drawing::Geometry& geometry, bool in_fill_color = false);
-    /// Both shine through, so that the fill must end where the outline begins.
+    /// The outline would let its fill shine through, which has to end there.
     bool ShowsFillThroughOutline(const GraphicsState& state) const;
+    /// Where the layer of the object can't see to that.
     void FillInsideOutline(const GraphicsState& state, const Drawing::Geometry& geometry);
     Drawing::GeometryPtr SnapStroke(const Drawing::Geometry& geometry, const qv_matrix& device, double pixels) const;
     qv_point SnapToForm(const qv_matrix& device, const qv_point& point, double pixels) const;
@@ -171,8 +164,6 @@ private:
     /// Draws it to its end. `begin` tells the renderer what to draw.
     void DrawNested(Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial,
                     const std::function<void(CPageRenderer&)>& begin, std::uint32_t more_flags = 0);
-    /// For groups of a kind that the target doesn't have.
-    void PaintFormAsPicture(GraphicsState& state, PDF::IStreamObject& form, const qv_rect& area);
 
     // Brushes. Null paints nothing.
     Drawing::BrushPtr MakePaintBrush(const GraphicsState& state, const PDF::Content::ColorState& color, float alpha);
@@ -211,24 +202,15 @@ private:
 
     /// Clips that each saved state had when it was saved.
     std::vector<std::uint32_t> clips_{0};
-    /// What a group gives to each of its parts where it can't be a layer.
-    struct Share {
-        float alpha = 1;
-        std::int8_t blend_mode = -1;
-        PDF::IDictionary* soft_mask = nullptr;
-        qv_matrix soft_mask_matrix;
-    };
     struct Group {
         /// Null for one that draws right on what lies below.
         std::unique_ptr<Drawing::LayerGuard> layer;
         // Those members as they were around it.
-        Share share;
         bool is_highlight;
         bool knocks_out;
         std::optional<qv_rect> form_box;
     };
     std::vector<Group> groups_;
-    Share share_;
     bool is_highlight_ = false;
     /// Each thing that is painted now takes the place of those before.
     bool knocks_out_ = false;
@@ -251,6 +233,7 @@ private:
     /// Answers of `BlendsIn`.
     std::unordered_map<const PDF::IDictionary*, bool> blending_;
     std::uint32_t result_code_ = 0;
+    std::vector<qv_rect> missed_areas_;
     /// Those that wait for content that is nested in theirs.
     static thread_local std::uint32_t waiting_painters_;
 };

@@ -1,6 +1,5 @@
 // Content that is drawn while other content waits for it: a mask, or a pattern's cell.
 #include "graphics/pages/PageRenderer.h"
-#include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::Graphics {
 
@@ -34,28 +33,9 @@ void CContentPainter::DrawNested(Drawing::Target& target, const qv_matrix& matri
     begin(renderer);
     renderer.RenderNextBlock();
     result_code_ |= renderer.GetResultCode();
-}
-
-void CContentPainter::PaintFormAsPicture(GraphicsState& state, IStreamObject& form, const qv_rect& area)
-{
-    const qv_matrix own = ArrayToMatrix(form.GetArray("Matrix"));
-    if (!own.IsInvertible() || !CanEnter(form)) return;
-    GraphicsState initial = state;
-    initial.matrix = {};
-    initial.fill_alpha = initial.stroke_alpha = 1;
-    initial.blend_mode = -1;
-    initial.soft_mask = nullptr;
-    const qv_matrix around = own.GetInverse() * GetMatrix(state) * target_.GetScale();
-    const Drawing::BrushPtr picture = MakePictureBrush(
-        target_, GetPixels(area, target_.GetScale()).Intersected(target_.GetClipBox()), around,
-        [&](Drawing::Target& target, const qv_matrix& matrix) {
-            DrawNested(target, matrix, initial, [&](CPageRenderer& renderer) { renderer.StartForm(form); });
-        });
-    target_.SetTransform({});
-    const Drawing::GeometryPtr shape = Drawing::Geometry::CreateRectangle(area);
-    const CObjectLayer layer(*this, state, *shape, {});
-    picture->SetOpacity(GetFillAlpha(state));
-    target_.FillGeometry(*shape, *picture);
+    if (&target != &target_) return;
+    const std::vector<qv_rect>& missed = renderer.GetMissedAreas();
+    missed_areas_.insert(missed_areas_.end(), missed.begin(), missed.end());
 }
 
 } // namespace QV::Graphics

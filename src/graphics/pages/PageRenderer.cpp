@@ -35,6 +35,8 @@ void CPageRenderer::EndPage()
 
 void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
 {
+    page_ = ISmartPtr<IPageEx>(&page);
+    annotation_mask_ = annotation_mask;
     const ISmartPtr<PDF::Content::CContentStream> content = page.GetContentStream();
     if (content->GetOperators().empty() && !content->IsValid()) painter_.AddFailure(RenderFailure::Content);
     walker_.Begin(content, page.GetResourceDictionary(), &page.GetDictionary());
@@ -92,9 +94,30 @@ bool CPageRenderer::RenderNextBlock(std::uint32_t operators)
     while (!walker_.Run(operators))
         if (!BeginNextAnnotation()) {
             EndPage();
+            if (page_ && !GetMissedAreas().empty()) CoverMissedAreas();
             return false;
         }
     return true;
+}
+
+void CPageRenderer::CoverMissedAreas()
+{
+    Drawing::Target& target = painter_.GetTarget();
+    Drawing::GeometryBuilder covered;
+    for (const qv_rect& area : GetMissedAreas()) covered.AddRectangle(area);
+    const Drawing::GeometryPtr shape = covered.Finish();
+    const qv_matrix scale = target.GetScale();
+    const Drawing::PixelRect pixels = GetPixels(shape->GetBounds(), scale).Intersected(target.GetClipBox());
+    const Drawing::BrushPtr picture = MakePictureBrush(
+        target, pixels, painter_.GetMatrix() * scale, [&](Drawing::Target& bitmap, const qv_matrix& matrix) {
+            bitmap.Clear({1, 1, 1, 1});
+            CPageRenderer renderer(bitmap, service_, matrix, {}, options_);
+            renderer.StartPage(*page_, annotation_mask_);
+            renderer.RenderNextBlock();
+        });
+    target.SetTransform({});
+    target.FillGeometry(*shape, *picture);
+    page_ = nullptr;
 }
 
 static Drawing::FillRule ToFillRule(PathRule rule)

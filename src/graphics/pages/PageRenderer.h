@@ -28,6 +28,9 @@ public:
         return painter_.GetResultCode() | (walker_.IsCutOff() ? RenderFailure::TooMuch : 0);
     }
 
+    /// See `CContentPainter`. Pages have none left at their end.
+    const std::vector<qv_rect>& GetMissedAreas() const { return painter_.GetMissedAreas(); }
+
 private:
     void SaveState() override { painter_.SaveState(); }
     void RestoreState() override { painter_.RestoreState(); }
@@ -68,6 +71,8 @@ private:
     void FindTextBoxes(PDF::IPageEx& page);
     bool LiesBehindText(const Drawing::Geometry& geometry) const;
     void EndPage();
+    /// Covers what the target can't show as it should with a picture of the page. Under it text stays text.
+    void CoverMissedAreas();
 
     PDF::IDOMService& service_;
     PDFRenderOptions options_;
@@ -77,6 +82,9 @@ private:
     std::vector<bool> marked_content_;
     std::uint32_t hidden_depth_ = 0;
 
+    /// The page that was started, if any, with the kinds of its annotations.
+    ISmartPtr<PDF::IPageEx> page_;
+    std::uint32_t annotation_mask_ = 0;
     /// The page as a whole is one group: what is blended on it doesn't see the paper.
     std::optional<Drawing::LayerGuard> page_layer_;
     std::vector<PDF::IDictionary*> annotations_;

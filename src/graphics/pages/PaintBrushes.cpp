@@ -127,13 +127,11 @@ Drawing::BrushPtr CContentPainter::DrawShadingBrush(const GraphicsState& state, 
         space.Convert(background, rgb, state.intent);
         picture.GetTarget().Clear({rgb[0], rgb[1], rgb[2], 1});
     }
-    CStepBudget pixels(Limits::MeshPixels);
+    CStepBudget pixels(Limits::ShadingPixels);
     DrawShading(shading, space, state.intent, to_pixels * picture.GetMatrix(), !shows_background, picture.GetBitmap(),
                 pixels);
-    // Functions take as long for a pixel as other things for many.
-    const std::uint64_t painted = Limits::MeshPixels - pixels.GetLeft();
-    if (!PDF::Content::CContentWalker::TakeRunningSteps(is_function ? painted : painted / Limits::PixelsOfStep))
-        return nullptr;
+    const std::uint64_t painted = Limits::ShadingPixels - pixels.GetLeft();
+    if (!PDF::Content::CContentWalker::TakeRunningSteps(painted / Limits::ShadingPixelsOfStep)) return nullptr;
     return picture.MakeBrush();
 }
 

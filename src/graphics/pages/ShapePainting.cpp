@@ -125,7 +125,7 @@ void CContentPainter::StrokeShape(const GraphicsState& state, const Drawing::Geo
     const qv_matrix user = target_.GetTransform();
     target_.SetTransform(outline.transform);
     const ColorState& color = in_fill_color ? state.fill_color : state.stroke_color;
-    const float alpha = in_fill_color ? GetFillAlpha(state) : GetStrokeAlpha(state);
+    const float alpha = in_fill_color ? GetFillAlpha(state) : state.stroke_alpha;
     if (const Drawing::BrushPtr brush = MakePaintBrush(state, color, alpha)) {
         const CPatternArea area(*this, color);
         target_.DrawGeometry(*outline.shape, *brush, outline.width, outline.style);
@@ -135,13 +135,11 @@ void CContentPainter::StrokeShape(const GraphicsState& state, const Drawing::Geo
 
 bool CContentPainter::ShowsFillThroughOutline(const GraphicsState& state) const
 {
-    return GetStrokeAlpha(state) != 1 || GetBlendMode(state) != Drawing::BlendMode::Normal;
+    return state.stroke_alpha != 1 || state.blend_mode != -1;
 }
 
 void CContentPainter::FillInsideOutline(const GraphicsState& state, const Drawing::Geometry& geometry)
 {
-    // The layer of the object sees to it.
-    if (target_.HasLayerKinds()) return FillShape(state, geometry);
     const Outline outline = MakeOutline(state, geometry);
     if (!(outline.width > 0)) return FillShape(state, geometry);
     const qv_matrix user = target_.GetTransform();

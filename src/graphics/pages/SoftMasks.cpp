@@ -54,11 +54,9 @@ bool Contains(const Drawing::PixelRect& outer, const Drawing::PixelRect& inner)
 Drawing::BrushPtr CContentPainter::GetSoftMask(const GraphicsState& state, const qv_rect& bounds)
 {
     constexpr std::size_t most = 8;
-    IDictionary* dictionary = state.soft_mask ? state.soft_mask : share_.soft_mask;
-    const qv_matrix& matrix = state.soft_mask ? state.soft_mask_matrix : share_.soft_mask_matrix;
     const Drawing::PixelRect visible = GetPixels(bounds, target_.GetScale()).Intersected(target_.GetClipBox());
     const auto known = std::find_if(soft_masks_.begin(), soft_masks_.end(), [&](const SoftMask& mask) {
-        return mask.dictionary == dictionary && mask.matrix == matrix;
+        return mask.dictionary == state.soft_mask && mask.matrix == state.soft_mask_matrix;
     });
     if (known != soft_masks_.end()) {
         if (Contains(known->area, visible)) return known->brush;
@@ -70,7 +68,7 @@ Drawing::BrushPtr CContentPainter::GetSoftMask(const GraphicsState& state, const
     }
     if (soft_masks_.size() == most) soft_masks_.erase(soft_masks_.begin());
     SoftMask& mask = soft_masks_.emplace_back();
-    mask = {dictionary, matrix, visible, nullptr};
+    mask = {state.soft_mask, state.soft_mask_matrix, visible, nullptr};
     MakeSoftMask(mask, state.intent);
     return mask.brush;
 }

@@ -71,7 +71,7 @@ bool CContentPainter::FillWithTiles(const GraphicsState& state, const Drawing::G
     const Drawing::ClipGuard shape(target_, geometry);
     target_.SetTransform({});
     std::optional<Drawing::LayerGuard> group;
-    if (GetFillAlpha(state) != 1 || GetBlendMode(state) != Drawing::BlendMode::Normal || knocks_out_)
+    if (GetFillAlpha(state) != 1 || state.blend_mode != -1 || knocks_out_)
         group.emplace(target_, &area, GetFillAlpha(state));
     tiles.Draw(target_, MakeCellContent(*pattern, color));
     target_.SetTransform(user);

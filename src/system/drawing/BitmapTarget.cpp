@@ -119,7 +119,7 @@ private:
     Rasterizer rasterizer_;
     // Kept between calls for their memory.
     std::vector<std::uint8_t> row_coverage_, box_coverage_, edge_coverage_;
-    std::vector<Pixel> row_pixels_, row_below_;
+    std::vector<Pixel> row_pixels_, row_below_, row_sums_;
 };
 
 void PaintSolid(Pixel* pixels, Pixel color, const std::uint8_t* coverage, std::int32_t count)
@@ -184,39 +184,53 @@ void BitmapTarget::ReadBelow(std::size_t layer, std::int32_t y, std::int32_t x, 
     for (std::int32_t index = 0; index < count; ++index) below[index] = Over(pixels[index], below[index]);
 }
 
-/// Where it matters what lies there. The source holds its opacity, which is also given by itself: things that take the
-/// place of others do so by their shape, however faint they are.
+/// Puts pixels in the place of others by their shape, however faint they are. They hold the opacity.
+static void ReplacePixels(const Pixel* source, Pixel* pixels, const std::uint8_t* coverage, std::int32_t count,
+                          std::uint8_t opacity)
+{
+    for (std::int32_t index = 0; index < count; ++index) {
+        const std::uint32_t shape = (source[index] >> 24) * coverage[index];
+        if (shape == 0) continue;
+        if (shape >= opacity * 255u)
+            pixels[index] = source[index];
+        else
+            pixels[index] =
+                ScalePixel(source[index], coverage[index]) + ScalePixel(pixels[index], 255 - shape / opacity);
+    }
+}
+
+/// Where it matters what lies there.
 void BitmapTarget::BlendRow(std::int32_t y, std::int32_t x, const Pixel* source, const std::uint8_t* coverage,
                             std::int32_t count, std::uint8_t opacity)
 {
     const LayerKind kind = layers_.back().kind;
     Pixel* pixels = GetSurface().GetPixels(x, y);
-    if (!kind.sees_below && !kind.knocks_out) {
-        row_pixels_.resize(std::size_t(count));
-        for (std::int32_t index = 0; index < count; ++index)
-            row_pixels_[std::size_t(index)] = ScalePixel(source[index], coverage[index]);
+    // Each thing meets the layer as it was at first, which is clear.
+    if (kind.knocks_out && (!kind.sees_below || state_.blend == BlendMode::Normal))
+        return ReplacePixels(source, pixels, coverage, count, opacity);
+    const std::size_t size = std::size_t(count);
+    row_pixels_.resize(size);
+    if (!kind.sees_below) {
+        for (std::size_t index = 0; index < size; ++index)
+            row_pixels_[index] = ScalePixel(source[index], coverage[index]);
         return BlendPixels(row_pixels_.data(), pixels, count, state_.blend);
     }
-    row_below_.resize(std::size_t(count));
+    row_below_.resize(size);
     ReadBelow(layers_.size() - 1, y, x, count, row_below_.data());
-    for (std::int32_t index = 0; index < count; ++index) {
-        const Pixel below = row_below_[std::size_t(index)];
-        Pixel& pixel = pixels[index];
-        const std::uint32_t shape = MultiplyBytes(source[index] >> 24, coverage[index]);
-        if (shape == 0) continue;
-        if (kind.knocks_out) {
-            const std::uint32_t whole_alpha = std::max<std::uint32_t>(opacity, source[index] >> 24);
-            const Pixel whole = SpreadPixel(source[index], whole_alpha);
-            Pixel sum = below;
-            BlendPixels(&whole, &sum, 1, state_.blend);
-            pixel = MixPixels(pixel, TakeOut(sum, below, whole_alpha), std::min(shape * 255 / whole_alpha, 255u));
-        } else {
-            const Pixel part = ScalePixel(source[index], coverage[index]);
-            Pixel sum = Over(pixel, below);
-            BlendPixels(&part, &sum, 1, state_.blend);
-            pixel = TakeOut(sum, below, Over(part, pixel) >> 24);
-        }
+    row_sums_ = row_below_;
+    for (std::size_t index = 0; index < size; ++index) {
+        row_pixels_[index] = kind.knocks_out ? source[index] : ScalePixel(source[index], coverage[index]);
+        if (!kind.knocks_out) row_sums_[index] = Over(pixels[index], row_below_[index]);
     }
+    BlendPixels(row_pixels_.data(), row_sums_.data(), count, state_.blend);
+    for (std::size_t index = 0; index < size; ++index) {
+        const Pixel shown = row_pixels_[index];
+        const std::uint32_t alpha = (kind.knocks_out ? shown : Over(shown, pixels[index])) >> 24;
+        // What is clear leaves all as it was.
+        row_sums_[index] = shown >> 24 ? TakeOut(row_sums_[index], row_below_[index], alpha) : 0;
+        if (!kind.knocks_out && shown >> 24) pixels[index] = row_sums_[index];
+    }
+    if (kind.knocks_out) ReplacePixels(row_sums_.data(), pixels, coverage, count, opacity);
 }
 
 /// Fills what the rasterizer holds.

@@ -23,17 +23,6 @@ inline Pixel Over(Pixel source, Pixel backdrop)
     return source + ScalePixel(backdrop, 255 - (source >> 24));
 }
 
-/// The same colour with another alpha; the pixel must not be clear.
-inline Pixel SpreadPixel(Pixel pixel, std::uint32_t alpha)
-{
-    const std::uint32_t own = pixel >> 24;
-    if (own == alpha) return pixel;
-    Pixel spread = alpha << 24;
-    for (int shift = 0; shift < 24; shift += 8)
-        spread |= std::min((pixel >> shift & 255) * alpha / own, alpha) << shift;
-    return spread;
-}
-
 /// What has to lie on the backdrop to look like `sum`; of the same alpha as the source that was put there.
 inline Pixel TakeOut(Pixel sum, Pixel backdrop, std::uint32_t alpha)
 {

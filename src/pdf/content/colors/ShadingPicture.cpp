@@ -16,6 +16,21 @@ Pixel ToPixel(const float (&rgb)[3])
     return Drawing::Color{rgb[0], rgb[1], rgb[2], 1}.ToPixel();
 }
 
+/// How many pixels of something simple take as long as one answer of a function: some are whole programs.
+std::uint64_t GetCost(IObject* function)
+{
+    constexpr std::uint64_t usual = 8, bytes_of_step = 8;
+    const auto count = [](IObject* single) {
+        IStreamObject* program = As<IStreamObject>(single);
+        return usual + (program ? program->GetDecodedData()->GetSize() / bytes_of_step : 0);
+    };
+    IArray* several = As<IArray>(function);
+    if (!several) return count(function);
+    std::uint64_t sum = 0;
+    for (std::uint32_t index = 0; index < several->GetCount(); ++index) sum += count(several->Get(index));
+    return sum;
+}
+
 /// A function of the place in its domain.
 struct PlaneFunction {
     explicit PlaneFunction(IDictionary& shading)
@@ -39,11 +54,28 @@ void DrawPlaneFunction(IDictionary& shading, const ICSTransformer& space, Render
     if (!plane.function.IsUsable() || !inverse.Invert()) return;
     const double right = plane.area.GetMaxX(), bottom = plane.area.GetMaxY();
     FunctionNumbers components(space.GetComponentCount());
-    for (std::int32_t y = 0; y < bitmap.GetSize().height; ++y) {
-        if (!steps.TryTake(std::uint64_t(bitmap.GetSize().width))) return;
+    const auto [width, height] = bitmap.GetSize();
+    // Slow functions answer for several pixels at once.
+    constexpr std::int32_t most = 64;
+    const double cost = double(GetCost(shading.Get("Function"))) * width * height;
+    const std::int32_t block =
+        std::int32_t(std::clamp(std::ceil(std::sqrt(cost / double(steps.GetLeft() / 2 + 1))), 1.0, double(most) + 1));
+    if (block > most || !steps.TryTake(std::uint64_t(cost / block / block))) {
+        steps = CStepBudget(0);
+        return;
+    }
+    for (std::int32_t y = 0; y < height; ++y) {
         Pixel* pixels = bitmap.GetPixels(y);
-        for (std::int32_t x = 0; x < bitmap.GetSize().width; ++x) {
-            const qv_point place = qv_point(x + 0.5, y + 0.5).Transformed(inverse);
+        if (y % block) {
+            std::copy_n(bitmap.GetPixels(y - 1), width, pixels);
+            continue;
+        }
+        for (std::int32_t x = 0; x < width; ++x) {
+            if (x % block) {
+                pixels[x] = pixels[x - 1];
+                continue;
+            }
+            const qv_point place = qv_point(x + 0.5 * block, y + 0.5 * block).Transformed(inverse);
             const qv_point inside(std::clamp(place.x, plane.area.x, right), std::clamp(place.y, plane.area.y, bottom));
             if (!spreads && !(inside == place)) continue;
             const float inputs[] = {float(inside.x), float(inside.y)};
@@ -158,6 +190,8 @@ public:
             along = std::max(along, lengths[1]);
         }
         const int columns = CountPieces(across), rows = CountPieces(along);
+        constexpr std::uint64_t steps_of_piece = 16;
+        if (!steps_.TryTake(std::uint64_t(columns) * std::uint64_t(rows) * steps_of_piece)) return;
         std::vector<MeshVertex> last, row;
         for (int column = 0; column <= columns; ++column, last.swap(row)) {
             row.clear();
