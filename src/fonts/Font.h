@@ -10,6 +10,7 @@
 namespace QV::PDF {
 
 class CFontBuilder;
+struct ProgramParts;
 class CFontEncoding;
 class CType3Glyphs;
 
@@ -112,6 +113,7 @@ private:
     void ForgetType3Glyphs();
 
     struct ProgramToEmbed;
+    std::uint32_t GetMissingStyle(const ProgramParts& parts) const;
     void PrepareSimple(const IFontFile& program, const FontUsage* usage, const GlyphWidths* widths,
                        ProgramToEmbed& result);
     void PrepareComposite(const IFontFile& program, const FontUsage* usage, const GlyphWidths* widths,

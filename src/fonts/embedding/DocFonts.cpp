@@ -29,4 +29,9 @@ bool CDocProps::EmbedFonts(bool all)
     return CFontEmbedder(GetService()).EmbedAllFonts(all);
 }
 
+bool CDocProps::TrimFonts()
+{
+    return CFontEmbedder(GetService()).TrimFonts();
+}
+
 } // namespace QV::PDF

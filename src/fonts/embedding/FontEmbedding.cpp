@@ -100,6 +100,12 @@ bool CFont::ConvertToTrueType(const GlyphWidths* widths)
     return true;
 }
 
+// Making all letters of a large font bold would take minutes.
+std::uint32_t CFont::GetMissingStyle(const ProgramParts& parts) const
+{
+    return IsEmbedded() || !parts.glyphs ? 0 : style_;
+}
+
 void CFont::PrepareSimple(const IFontFile& program, const FontUsage* usage, const GlyphWidths* widths,
                           ProgramToEmbed& result)
 {
@@ -107,7 +113,8 @@ void CFont::PrepareSimple(const IFontFile& program, const FontUsage* usage, cons
     const FontKind kind = program.GetFontKind();
     // Only TrueType programs can be given other widths.
     const bool must_be_truetype = type_ == FontType::TrueType || widths || IsCIDKeyed(program);
-    parts.is_converted = program.IsMultipleMaster() || (must_be_truetype && kind != FontKind::TrueType);
+    parts.style = GetMissingStyle(parts);
+    parts.is_converted = parts.style || program.IsMultipleMaster() || (must_be_truetype && kind != FontKind::TrueType);
     result.kind = parts.is_converted ? FontKind::TrueType : kind;
     if (program.IsMultipleMaster()) result.name = ToUtf8(u"mm" + name_);
 
@@ -135,7 +142,8 @@ void CFont::PrepareComposite(const IFontFile& program, const FontUsage* usage, c
     // Other programs go from CIDs to the glyphs of CFF outlines by the charset in them, which is that of another font
     // here.
     const bool needs_map = type_ == FontType::CIDFontType2 || is_substitute_ || result.must_be_truetype;
-    parts.is_converted = needs_map && kind != FontKind::TrueType;
+    parts.style = GetMissingStyle(parts);
+    parts.is_converted = parts.style || (needs_map && kind != FontKind::TrueType);
     result.kind = parts.is_converted ? FontKind::TrueType : kind;
     result.written = &GetService().GetCache<CWrittenPrograms>().Get(GetService(), parts);
     const GlyphNumbers& numbers = result.written->numbers;

@@ -1,6 +1,7 @@
 #include "fonts/embedding/WrittenPrograms.h"
 
 #include "fonts/FontTables.h"
+#include "fonts/embedding/StyledProgram.h"
 #include "fonts/programs/PostScriptReader.h"
 #include "fonts/programs/TTFTables.h"
 
@@ -39,7 +40,9 @@ GlyphNumbers Write(const ProgramParts& parts, IStream& target)
 {
     if (!parts.is_converted) return parts.program.WriteSubset(target, parts.glyphs, parts.widths, parts.characters);
     const CCFFFont* cff = GetCFFOutlines(parts.program);
-    const IFontFile& outlines = cff ? *cff : parts.program;
+    const IFontFile& plain = cff ? *cff : parts.program;
+    const CStyledProgram styled(plain, parts.style);
+    const IFontFile& outlines = parts.style ? styled : plain;
     if (!parts.glyphs) return outlines.WriteTrueType(target, parts.widths, parts.characters), GlyphNumbers();
     const StreamPtr whole = CreateMemoryStream();
     WriteOutlinesAsTrueType(outlines, *whole, parts.widths, parts.characters, {}, parts.glyphs);
@@ -64,7 +67,7 @@ const CCFFFont* GetCFFOutlines(const IFontFile& program)
 WrittenProgram& CWrittenPrograms::Get(IDOMService& service, const ProgramParts& parts)
 {
     const auto copy = [](const auto* part) { return part ? std::optional(*part) : std::nullopt; };
-    WrittenProgram& program = programs_[{parts.program.GetDigest(), parts.is_converted, copy(parts.glyphs),
+    WrittenProgram& program = programs_[{parts.program.GetDigest(), parts.is_converted, parts.style, copy(parts.glyphs),
                                          copy(parts.widths), copy(parts.characters)}];
     if (program.stream) return program;
     const StreamPtr data = CreateMemoryStream();

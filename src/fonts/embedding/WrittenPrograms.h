@@ -20,6 +20,8 @@ struct ProgramParts {
     const CharacterGlyphs* characters = nullptr;
     /// The outlines of another kind of font become a TrueType program.
     bool is_converted = false;
+    /// What `FontStyle` says that the outlines lack; converted ones alone.
+    std::uint32_t style = 0;
 };
 
 struct WrittenProgram {
@@ -39,7 +41,7 @@ public:
     IObject* GetEncoding(IDOMService& service, const std::array<std::string, 256>& names);
 
 private:
-    std::map<std::tuple<std::string, bool, std::optional<GlyphSet>, std::optional<GlyphWidths>,
+    std::map<std::tuple<std::string, bool, std::uint32_t, std::optional<GlyphSet>, std::optional<GlyphWidths>,
                         std::optional<CharacterGlyphs>>,
              WrittenProgram>
         programs_;

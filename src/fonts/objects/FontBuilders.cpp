@@ -108,6 +108,17 @@ FontUsage CCompositeFontBuilder::Complete(const IFontFile& program)
     return usage;
 }
 
+StreamPtr FrameToUnicodeMap(std::uint32_t length, std::string_view sections)
+{
+    std::string map = "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n<<\n"
+                      "/Registry (Adobe)\n/Ordering (UCS)\n/Supplement 0\n>> def\n/CMapName /Adobe-Identity-UCS2 def\n"
+                      "/CMapType 2 def\n1 begincodespacerange\n<";
+    map.append(std::string(2 * length, '0')).append("> <").append(std::string(2 * length, 'F'));
+    map.append(">\nendcodespacerange\n").append(sections);
+    map += "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+    return CreateMemoryStream(map.data(), map.size());
+}
+
 StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts, std::uint32_t length)
 {
     const auto to_hex = [](std::uint32_t value, std::uint32_t digits) {
@@ -115,10 +126,7 @@ StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts,
         while (digits-- > 0) text += "0123456789ABCDEF"[value >> 4 * digits & 15];
         return text;
     };
-    std::string map = "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n<<\n"
-                      "/Registry (Adobe)\n/Ordering (UCS)\n/Supplement 0\n>> def\n/CMapName /Adobe-Identity-UCS2 def\n"
-                      "/CMapType 2 def\n1 begincodespacerange\n<" +
-                      to_hex(0, 2 * length) + "> <" + to_hex(0xFFFFFFFF, 2 * length) + ">\nendcodespacerange\n";
+    std::string map;
     // The format allows a hundred entries at a time.
     constexpr std::size_t largest_section = 100;
     std::size_t left =
@@ -133,8 +141,7 @@ StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts,
         --left;
         if (--section == 0) map += "endbfchar\n";
     }
-    map += "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
-    return CreateMemoryStream(map.data(), map.size());
+    return FrameToUnicodeMap(length, map);
 }
 
 ISmartPtr<IFontBuilder> CFont::GetFontBuilder()

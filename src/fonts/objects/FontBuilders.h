@@ -65,6 +65,8 @@ private:
     bool has_read_codes_ = false;
 };
 
+/// "ToUnicode" for codes of `length` bytes, from the sections that tell their texts.
+StreamPtr FrameToUnicodeMap(std::uint32_t length, std::string_view sections);
 /// The map from codes of `length` bytes to texts, as "ToUnicode" has it.
 StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts, std::uint32_t length);
 

@@ -1,13 +1,12 @@
 // Fonts for new text.
-#include "base/Guards.h"
 #include "base/Unicode.h"
 #include "fonts/Font.h"
 #include "fonts/FontTables.h"
-#include "fonts/Limits.h"
 #include "fonts/matching/LoadedFonts.h"
 #include "fonts/matching/StandardFonts.h"
 #include "fonts/objects/FontBuilders.h"
 #include "fonts/objects/WidthList.h"
+#include "fonts/programs/FontFile.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/text/FontRequest.h"
@@ -132,17 +131,11 @@ std::map<std::uint16_t, std::uint16_t> AssignCIDs(const IFontFile& program)
 {
     std::map<std::uint16_t, std::uint16_t> glyphs;
     std::vector<bool> is_reached(program.GetGlyphCount());
-    std::vector<char32_t> ranges;
-    program.GetUnicodeRanges(ranges);
-    CStepBudget codes(FontLimits::MapCodes);
-    for (std::size_t range = 0; range + 1 < ranges.size(); range += 2)
-        for (char32_t code = ranges[range]; code <= std::min<char32_t>(ranges[range + 1], 0xFFFF); ++code) {
-            if (!codes.TryTake()) break;
-            const std::uint16_t glyph = program.GetGlyphIndex(code);
-            if (glyph == 0 || glyph >= is_reached.size()) continue;
-            glyphs[std::uint16_t(code)] = glyph;
-            is_reached[glyph] = true;
-        }
+    ForEachCharacter(program, [&](char16_t character, std::uint16_t glyph) {
+        if (glyph >= is_reached.size()) return;
+        glyphs[character] = glyph;
+        is_reached[glyph] = true;
+    });
     std::uint32_t next = 0xE000;
     for (std::uint32_t glyph = 0; glyph < is_reached.size(); ++glyph) {
         if (is_reached[glyph]) continue;
@@ -173,25 +166,16 @@ void WriteCIDs(IDictionary& descendant, const IFontFile& program, bool uses_glyp
     descendant.Set("W", widths.GetArray());
 }
 
-/// Codes that are Unicode values say so.
-StreamPtr MakeIdentityToUnicode()
-{
-    constexpr std::string_view map =
-        "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n<<\n/Registry (Adobe)\n"
-        "/Ordering (UCS)\n/Supplement 0\n>> def\n/CMapName /Adobe-Identity-UCS2 def\n/CMapType 2 def\n"
-        "1 begincodespacerange\n<0000> <ffff>\nendcodespacerange\n1 beginbfrange\n<0000> <ffff> <0000>\nendbfrange\n"
-        "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
-    return CreateMemoryStream(map.data(), map.size());
-}
-
 void FillCompositeFont(IDictionary& font, IDictionary& descriptor, const IFontFile& program,
                        const SFontOptions& options)
 {
     CObjectStorage& factory = font.GetFactory();
     font.Set("Subtype", factory.MakeName("Type0"));
     font.Set("Encoding", factory.MakeName("Identity-H"));
-    if (!options.is_deferred && !options.uses_glyph_codes)
-        font.Set("ToUnicode", factory.MakeReference(WriteStreamData(font.GetOwner(), MakeIdentityToUnicode())));
+    if (!options.is_deferred && !options.uses_glyph_codes) {
+        const StreamPtr identity = FrameToUnicodeMap(2, "1 beginbfrange\n<0000> <FFFF> <0000>\nendbfrange\n");
+        font.Set("ToUnicode", factory.MakeReference(WriteStreamData(font.GetOwner(), identity)));
+    }
     IDictionary* descendant = factory.MakeDictionary();
     descendant->Set("Type", factory.MakeName("Font"));
     // Outlines of other kinds are converted when they are embedded: the map from CIDs to glyphs holds for these alone.

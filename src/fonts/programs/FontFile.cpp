@@ -1,8 +1,10 @@
 #include "fonts/programs/FontFile.h"
 
+#include "base/Guards.h"
 #include "base/Unicode.h"
 #include "codecs/cryptography/Hashes.h"
 #include "fonts/FontTables.h"
+#include "fonts/Limits.h"
 #include "fonts/programs/CFFFont.h"
 #include "fonts/programs/TrueTypeFont.h"
 #include "fonts/programs/Type1Font.h"
@@ -11,6 +13,18 @@
 #include <charconv>
 
 namespace QV {
+
+void ForEachCharacter(const IFontFile& program, const std::function<void(char16_t, std::uint16_t)>& visit)
+{
+    std::vector<char32_t> ranges;
+    program.GetUnicodeRanges(ranges);
+    CStepBudget characters(FontLimits::MapCodes);
+    for (std::size_t range = 0; range + 1 < ranges.size(); range += 2)
+        for (char32_t code = ranges[range]; code <= std::min<char32_t>(ranges[range + 1], 0xFFFF); ++code) {
+            if (!characters.TryTake()) return;
+            if (const std::uint16_t glyph = program.GetGlyphIndex(code)) visit(char16_t(code), glyph);
+        }
+}
 
 CFontFile::CFontFile(const StreamPtr& source, std::uint64_t offset, std::uint32_t length) : source_(source)
 {

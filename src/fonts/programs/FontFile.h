@@ -4,6 +4,8 @@
 #include "fonts/programs/FontData.h"
 #include "platform/text/FontFile.h"
 
+#include <functional>
+
 namespace QV {
 
 /// Answers for what a kind of program does not have.
@@ -44,6 +46,10 @@ public:
     std::string GetDigest() const override { return {}; }
     std::uint16_t FindNamedText(std::u16string_view) const override { return 0; }
 };
+
+/// The characters of the basic plane that a program's character map knows, with their glyphs.
+void ForEachCharacter(const IFontFile& program,
+                      const std::function<void(char16_t character, std::uint16_t glyph)>& visit);
 
 /// Which face of a collection to open: the first one from `index` on with exactly this name, or else with this name and
 /// a weight behind it. Without a name the one at `index`.

@@ -87,7 +87,6 @@ private:
     std::uint16_t GetAdvanceUnits(std::uint16_t glyph) const;
     std::int16_t GetBearing(std::uint16_t glyph) const;
     int GetShift(std::uint16_t glyph) const;
-    void ForEachMappedCode(const std::function<void(char16_t code, std::uint16_t glyph)>& visit) const;
     std::vector<std::uint16_t> ListKeptGlyphs(const GlyphSet* glyphs) const;
     void WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphNumbers& numbers, CTTFTableSet& tables) const;
     void WriteMetrics(std::span<const std::uint16_t> kept, const GlyphWidths* widths, CTTFTableSet& tables) const;

@@ -44,24 +44,13 @@ GlyphNumbers CTrueTypeFont::WriteSubset(IStream& target, const GlyphSet* glyphs,
     if (is_cut || widths) WriteMetrics(kept, widths, tables);
     if (is_cut || characters) {
         CharacterGlyphs codes;
-        ForEachMappedCode([&](char16_t code, std::uint16_t glyph) { codes[code] = numbers.Get(glyph); });
+        if (HasCMap())
+            ForEachCharacter(*this, [&](char16_t code, std::uint16_t glyph) { codes[code] = numbers.Get(glyph); });
         for (const auto& [code, glyph] : characters ? *characters : CharacterGlyphs()) codes[code] = numbers.Get(glyph);
         tables.Set(MakeTag("cmap"), MakeUnicodeCMap(codes, std::uint32_t(kept.size())));
     }
     tables.Write(target);
     return numbers;
-}
-
-void CTrueTypeFont::ForEachMappedCode(const std::function<void(char16_t code, std::uint16_t glyph)>& visit) const
-{
-    std::vector<char32_t> ranges;
-    unicode_map_.GetRanges(ranges);
-    CStepBudget codes(FontLimits::MapCodes);
-    for (std::size_t range = 0; range + 1 < ranges.size(); range += 2)
-        for (char32_t code = ranges[range]; code <= std::min<char32_t>(ranges[range + 1], 0xFFFF); ++code) {
-            if (!codes.TryTake()) return;
-            if (const std::uint16_t glyph = GetGlyphIndex(code)) visit(char16_t(code), glyph);
-        }
 }
 
 // The glyphs asked for, those that they are composed of, and glyph 0, in their order; all without a set.

@@ -103,6 +103,7 @@ public:
     ISmartPtr<IFontEx> CreateFontFromStream(const StreamPtr& program, bool composite) override;
     bool EmbedFonts(bool all) override;
     bool EmbedAllFonts() override { return EmbedFonts(true); }
+    bool TrimFonts() override;
     ISmartPtr<IXOForm> CreateFormFromTextBox(const ISmartPtr<XHTML::ITextBox>& text, double width, double height,
                                              std::uint32_t flags) override;
     ISmartPtr<IXOForm> CreateFormFromPage(const ISmartPtr<IBaseDocument>& document, std::uint32_t page) override;

@@ -161,6 +161,21 @@ TEST(FontEmbedding, EachCodeShowsWhatItDid)
     }
 }
 
+// Pages draw a line around letters where no bold face is installed; those in the file must have it.
+TEST(FontEmbedding, LettersStayBold)
+{
+    const auto document = LoadDocument(
+        MakePage("/A<</Type/Font/Subtype/Type0/BaseFont/MS-Mincho,Bold/Encoding/UniJIS-UTF16-H/DescendantFonts[<</Type"
+                 "/Font/Subtype/CIDFontType2/BaseFont/MS-Mincho,Bold/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)"
+                 "/Supplement 2>> >>]>>",
+                 "BT /A 9 Tf <4E00> Tj ET"));
+    const Referee::Shape plain = Look(*GetFont(*document, "A"), std::string_view("\x4E\0", 2))[0].shape;
+    if (!(GetFont(*document, "A")->GetStyle() & FontStyle::Bold)) GTEST_SKIP() << "there is a bold face";
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    const Referee::Shape bold = Look(*GetFont(*Reopen(*document), "A"), std::string_view("\x4E\0", 2))[0].shape;
+    EXPECT_NEAR(plain.top - plain.bottom + FontStyle::BoldPen, bold.top - bold.bottom, 0.01);
+}
+
 TEST(FontEmbedding, EqualFontsShareAProgram)
 {
     const std::string font = "<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>";

@@ -45,6 +45,14 @@ qv_matrix GetOutlineMatrix(const ShownGlyph& glyph)
     return leans ? qv_matrix(1, 0, FontStyle::Slant, 1, 0, 0) * glyph.matrix : glyph.matrix;
 }
 
+Drawing::GeometryPtr MakeGlyphOutline(const IFontFile& program, std::uint16_t glyph, double width, bool is_bold)
+{
+    const ISmartPtr<COutlineBuilder> builder = MakeRef<COutlineBuilder>();
+    program.GetGlyphOutline(glyph, *builder, width);
+    const Drawing::GeometryPtr outline = builder->Finish();
+    return is_bold ? Embolden(*outline) : outline;
+}
+
 GlyphOutline CGlyphOutlines::Get(IFontEx& font, std::uint32_t code, double width)
 {
     Font& known = fonts_[&font];
@@ -58,12 +66,11 @@ GlyphOutline CGlyphOutlines::Get(IFontEx& font, std::uint32_t code, double width
     const ISmartPtr<IFontFile> program = is_new ? font.GetFontProgram(Substitutes::Allowed) : nullptr;
     if (program) {
         const std::uint16_t glyph = font.GetEncoding().GetGlyphIndex(code);
-        const ISmartPtr<COutlineBuilder> builder = MakeRef<COutlineBuilder>();
         // Codes that mean nothing to the font that stands in would show as boxes there.
         const bool is_unknown = glyph == 0 && !font.IsComposite() && !font.GetFontProgram(Substitutes::Refused);
-        if (!is_unknown) program->GetGlyphOutline(glyph, *builder, width);
-        outline = {builder->Finish(), {known.number, code}};
-        if (!font.IsEmbedded() && font.GetStyle() & FontStyle::Bold) outline.geometry = Embolden(*outline.geometry);
+        const bool is_bold = !font.IsEmbedded() && font.GetStyle() & FontStyle::Bold;
+        outline = {is_unknown ? Drawing::GeometryBuilder().Finish() : MakeGlyphOutline(*program, glyph, width, is_bold),
+                   {known.number, code}};
     }
     return outline;
 }

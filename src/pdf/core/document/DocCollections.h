@@ -142,6 +142,10 @@ public:
     /// Content that belongs to no page, for copying and pasting.
     virtual ISmartPtr<QV::Content::IRichContentEx> GetScratchRichContent() = 0;
 
+    /// Leaves out of all fonts the widths and maps of glyphs that no page shows. False when not all could be searched,
+    /// or when a font can't be trimmed; the others are.
+    virtual bool TrimFonts() = 0;
+
 protected:
     ~IDocCollections() = default;
 };
