@@ -27,7 +27,8 @@ void CDom::SetModified()
 
 StreamPtr CDom::GetSourceStream()
 {
-    return is_saved_ || !source_ ? tail_.file : source_->GetTarget();
+    const bool is_saved = state_ == DomState::Updated || state_ == DomState::Rewritten;
+    return is_saved || !source_ ? tail_.file : source_->GetTarget();
 }
 
 CDocProps& CDom::GetDocProps()
@@ -59,7 +60,7 @@ IUndoPDFTransaction* CDom::GetUndoRecorder(bool mark_modified)
 IObject* CDom::ResolveReference(IIndirect& reference)
 {
     const std::uint32_t number = reference.GetReferencedNumber(), generation = reference.GetReferencedGeneration();
-    if (is_repaired_) return xref_->FindScanned(number, generation);
+    if (xref_->GetRevisionCount() == 0) return xref_->FindScanned(number, generation);
     XRefEntry* entry = xref_->FindEntry(number, generation);
     if (!entry && xref_->HasSealedStreams() && OpenSealedStreams()) entry = xref_->FindEntry(number, generation);
     return LoadObject(entry, number);
@@ -89,7 +90,7 @@ bool CDom::OpenSealedStreams()
 IObject* CDom::FindLoadedObject(const IIndirect& reference)
 {
     const std::uint32_t number = reference.GetReferencedNumber(), generation = reference.GetReferencedGeneration();
-    if (is_repaired_) return xref_->FindScanned(number, generation);
+    if (xref_->GetRevisionCount() == 0) return xref_->FindScanned(number, generation);
     const XRefEntry* entry = xref_->FindEntry(number, generation);
     return entry ? entry->object : nullptr;
 }
@@ -122,14 +123,13 @@ IObject* CDom::LoadObject(XRefEntry* entry, std::uint32_t number)
     IObject* object = nullptr;
     if (entry->kind == XRefKind::InUse) {
         object = ReadObject(*entry, number);
-        entry->is_missing = !object && tail_.file;
+        entry->is_missing = !object && MayLookForObjects();
     } else if (CObjectStreamReader* objects = GetObjectStream(std::uint32_t(entry->place))) {
         object = objects->TryGetObject(entry->index);
     }
     // An object may consist of nothing but a reference to another one.
     if (object && object->GetType() == ObjectType::Indirect) object = static_cast<IIndirect*>(object)->Resolve();
-    // The newest file doesn't have it, or it would have been loaded for that save.
-    if (object && is_renumbered_) {
+    if (object && state_ == DomState::Rewritten) {
         object->AddFlags(ObjectFlag::New);
         object->SetObjectNumber(0);
     }
@@ -153,7 +153,7 @@ IObject* CDom::ReadObjectAt(std::uint64_t place, std::uint32_t number, std::uint
 /// Bytes were lost or added in front of it. While a file is being opened a wrong row has it scanned as a whole.
 IObject* CDom::FindMisplaced(std::uint32_t number, std::uint32_t generation)
 {
-    if (!tail_.file) return nullptr;
+    if (!MayLookForObjects()) return nullptr;
     if (!search_) search_ = std::make_unique<CObjectSearch>(source_);
     const CObjectSearch::SHeader* place = search_->Find(number, generation);
     if (!place || place->position < reader_->GetBaseOffset()) return nullptr;

@@ -17,6 +17,27 @@ namespace QV::PDF {
 
 enum class LinearizedPart : std::uint32_t;
 
+/// How far a document has come, and what it may still do. A full save is always possible; an update as long as the
+/// document has a file to go on with and nothing in it must vanish for good, see `CanSaveIncrementally`.
+enum class DomState : std::uint8_t {
+    /// Made by the program.
+    New,
+    /// While the file is opened, a row that is wrong has it scanned as a whole. Afterwards only the object is looked
+    /// for.
+    Opening,
+    /// The beginning of a file that is still arriving: other objects are missing, not lost.
+    FirstPage,
+    /// As the file has it. Only now another revision can be shown.
+    Loaded,
+    /// All objects come from a scan of a damaged file, and are in memory.
+    Scanned,
+    /// Saved as an update since then: the objects keep their numbers.
+    Updated,
+    /// Saved as a whole: the objects have other numbers than in the loaded file, from which reading goes on. What is
+    /// read now isn't in the new file yet.
+    Rewritten
+};
+
 /// Owned by its document, which replaces it whole when it loads another file.
 class CDom final : public IRelay, public IDOMService, public Viewer::IUndoListener {
 public:
@@ -49,8 +70,7 @@ public:
     IDictionary* GetTrailer() const { return trailer_; }
     /// The trailer's "Root"; null for a new document.
     IDictionary* GetCatalog() const { return trailer_ ? trailer_->GetDictionary("Root") : nullptr; }
-    /// The objects come from a scan of the file: it can only be saved whole.
-    bool IsRepaired() const { return is_repaired_; }
+    DomState GetState() const { return state_; }
     bool CanSaveIncrementally() const { return tail_.file && !options_.needs_full_save; }
     CCommonDocProps& GetSaveOptions() { return options_; }
     CXRefTable& GetXRefTable() { return *xref_; }
@@ -96,6 +116,7 @@ private:
     void ShowFirstPage();
     IObject* ReadObject(const XRefEntry& entry, std::uint32_t number);
     IObject* ReadObjectAt(std::uint64_t place, std::uint32_t number, std::uint32_t generation);
+    bool MayLookForObjects() const { return state_ != DomState::Opening && state_ != DomState::FirstPage; }
     IObject* FindMisplaced(std::uint32_t number, std::uint32_t generation);
     CObjectStreamReader* GetObjectStream(std::uint32_t number);
     bool OpenSealedStreams();
@@ -111,15 +132,12 @@ private:
     std::map<std::uint32_t, std::unique_ptr<CObjectStreamReader>> object_streams_;
     /// Position behind the header line.
     std::uint64_t body_offset_ = 0;
-    bool is_repaired_ = false;
+    DomState state_ = DomState::New;
     /// Of a file that is still arriving, until it is opened with its password.
     std::uint32_t first_page_ = 0;
     bool is_fdf_ = false;
     SFileTail tail_;
-    bool is_saved_ = false;
     std::uint32_t save_number_ = 0;
-    /// Saved in full since it was loaded: the objects have other numbers than in the loaded file.
-    bool is_renumbered_ = false;
     IDictionary* trailer_ = nullptr;
     IBaseDocEvents* events_;
     CCommonDocProps options_;

@@ -18,14 +18,16 @@ void CDom::Load(const StreamPtr& stream)
     CheckHeader();
     ReadRevisions();
     // Nothing more is known of a protected file before it is opened.
-    if (security_.GetLoadedSecurityKind() == SecurityKind::None && !is_repaired_ && !HasPages()) {
+    if (security_.GetLoadedSecurityKind() == SecurityKind::None && state_ != DomState::Scanned && !HasPages()) {
         Log::WriteLine(1, "Catalog not found. Scan objects.");
         Repair();
         if (!trailer_->GetDictionary("Root")) ThrowError(Error::InvalidFormat);
     }
     // Form data are always scanned.
-    options_.is_modified = (is_repaired_ && !is_fdf_) || options_.needs_full_save;
-    if (is_repaired_) return;
+    const bool is_scanned = state_ == DomState::Scanned;
+    options_.is_modified = (is_scanned && !is_fdf_) || options_.needs_full_save;
+    if (is_scanned) return;
+    state_ = DomState::Loaded;
     tail_ = {stream,           reader_->GetBaseOffset(), xref_->GetLastSectionOffset(), xref_->GetObjectCount(),
              xref_->GetForm(), source_->GetSize()};
 }
@@ -38,7 +40,7 @@ void CDom::LoadFDF(const StreamPtr& stream)
 
 void CDom::OpenReader(const StreamPtr& stream)
 {
-    is_repaired_ = false;
+    state_ = DomState::Opening;
     source_ = MakeRef<CSourceStream>(stream);
     xref_ = std::make_unique<CXRefTable>(source_->GetSize());
     search_.reset();
@@ -129,8 +131,6 @@ bool CDom::HasPages() const
 void CDom::Repair()
 {
     object_streams_.clear();
-    // While the scan runs, references find what it has found.
-    is_repaired_ = true;
     if (!xref_->ScanObjects(*reader_, body_offset_)) ThrowError(Error::InvalidFormat);
     SetTrailer(xref_->GetTrailer());
     // References that were resolved before may have led to the wrong objects.
@@ -141,10 +141,10 @@ void CDom::Repair()
     options_.is_linearized = options_.linearize = false;
     if (xref_->GetRevisionCount() == 0) {
         reader_.reset();
+        state_ = DomState::Scanned;
         return;
     }
     // Protected: objects are loaded when they are asked for, as from any file.
-    is_repaired_ = false;
     options_.needs_full_save = true;
     ReadSecurity();
 }

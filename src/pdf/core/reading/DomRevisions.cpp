@@ -10,7 +10,7 @@ void CDom::SelectRevision(std::uint32_t revision)
 {
     Log::WriteLine(4, "Select document revision ", revision);
     if (revision >= options_.revision_count) ThrowError(Error::OutOfRange);
-    if (options_.is_modified || !reader_ || is_saved_) ThrowError(Error::InvalidUse);
+    if (options_.is_modified || state_ != DomState::Loaded) ThrowError(Error::InvalidUse);
     if (revision == options_.selected_revision) return;
 
     // The two sections of a file that was made to show its first page early are one revision.
@@ -66,6 +66,7 @@ std::uint64_t CDom::LoadLinearizedPart(const StreamPtr& stream, LinearizedPart p
     security_.Load(*trailer_);
     reader_->SetDecryptor(security_.GetStringFilter());
     options_.is_linearized = true;
+    state_ = DomState::FirstPage;
     first_page_ = ClampTo<std::uint32_t>(dictionary.GetNumber("O", 0));
     if (security_.GetLoadedSecurityKind() == SecurityKind::None) ShowFirstPage();
     return 0;

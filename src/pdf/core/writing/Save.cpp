@@ -65,7 +65,7 @@ private:
 CSave::CSave(CDom& dom)
     : dom_(dom),
       old_options_(dom.options_),
-      is_renumbered_(dom.is_renumbered_),
+      is_renumbered_(dom.state_ == DomState::Rewritten),
       security_(dom.security_),
       preparation_(MakeRef<CPreparation>(dom)),
       erasing_(MakeRef<CPreparation>(dom))
@@ -299,8 +299,7 @@ void CSave::Commit(bool keep_source)
     if (is_copy_) return VerifySignatures();
     if (is_whole_) ForgetUnreached();
     for (const auto& part : parts_) part->Commit();
-    dom_.is_renumbered_ = is_renumbered_;
-    dom_.is_saved_ = true;
+    dom_.state_ = is_renumbered_ ? DomState::Rewritten : DomState::Updated;
     dom_.tail_ = tail_;
     dom_.tail_.size = tail_.file->GetSize();
     if (!keep_source) dom_.tail_.file = nullptr;

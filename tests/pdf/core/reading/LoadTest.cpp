@@ -38,7 +38,7 @@ TEST(Loading, FileWithCutOffEndIsScanned)
     CDom intact, cut;
     intact.Load(Tools::MakeStream(whole));
     cut.Load(Tools::MakeStream(whole.substr(0, whole.size() - 100)));
-    EXPECT_TRUE(cut.IsRepaired());
+    EXPECT_EQ(cut.GetState(), DomState::Scanned);
     EXPECT_TRUE(cut.GetSaveOptions().is_modified);
     EXPECT_EQ(cut.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", 0),
               intact.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", -1));
@@ -82,7 +82,7 @@ TEST(Loading, AnObjectBesideItsRowIsFoundAndGetsARightOne)
     file = Replace(file, std::string(10 - offset.size(), '0') + offset, "0000000033");
     CDom dom;
     dom.Load(Tools::MakeStream(file));
-    EXPECT_FALSE(dom.IsRepaired());
+    EXPECT_EQ(dom.GetState(), DomState::Loaded);
     IDictionary* page = dom.GetDocProps().GetPageList().at(0);
     ASSERT_TRUE(page->GetStream("Contents"));
     dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
@@ -184,7 +184,7 @@ TEST(Loading, FilesForOldAndNewProgramsShowWhatOldOnesMiss)
     file = Replace(file, "/Root", "/XRefStm " + std::to_string(file.find("6 0 obj")) + "/Root");
     CDom dom;
     dom.Load(Tools::MakeStream(file));
-    EXPECT_FALSE(dom.IsRepaired());
+    EXPECT_EQ(dom.GetState(), DomState::Loaded);
     EXPECT_EQ(dom.GetDocProps().GetPageList().at(0)->GetNumber("Rotate", 0), 90);
 }
 

@@ -62,7 +62,7 @@ TEST(Linearized, DamagedCatalogsNamePagesInOtherRoles)
         const StreamPtr output = CreateMemoryStream();
         dom.Save(output, false);
         again.Load(output);
-        EXPECT_FALSE(again.IsRepaired()) << entry;
+        EXPECT_EQ(again.GetState(), DomState::Loaded) << entry;
         EXPECT_EQ(again.GetDocProps().GetPageList().size(), 3u) << entry;
     }
 }

@@ -74,13 +74,13 @@ TEST(Saving, UpdateKeepsGenerationsAndWhatStandsInFrontOfTheHeader)
     source = "ten bytes\n" + source;
     CDom dom;
     dom.Load(MakeStream(source));
-    ASSERT_FALSE(dom.IsRepaired());
+    ASSERT_EQ(dom.GetState(), DomState::Loaded);
     dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
     const StreamPtr update = CreateMemoryStream();
     dom.SaveIncremental(update);
     CDom again;
     again.Load(update);
-    EXPECT_FALSE(again.IsRepaired());
+    EXPECT_EQ(again.GetState(), DomState::Loaded);
     EXPECT_EQ(again.GetCatalog()->GetString("Lang")->GetBytes(), "de");
     folder.Write("update.pdf", ReadAll(*update));
     EXPECT_TRUE(folder.Run("qpdf --json update.pdf | grep '\"/Lang\": \"u:de\"'")) << folder.output;
