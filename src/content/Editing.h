@@ -27,7 +27,7 @@ template<class Target>
 class CUndoState final : public CRCUndoOperation {
 public:
     explicit CUndoState(Target& target)
-        : CRCUndoOperation(target.GetRichContent()),
+        : CRCUndoOperation(target.GetRootContent()),
           target_(target),
           before_(target.GetState()),
           after_(before_)
@@ -46,7 +46,7 @@ private:
 template<class Target, class Change>
 void Edit(Target& target, Change change)
 {
-    CRichContent& content = target.GetRichContent();
+    CRichContent& content = target.GetRootContent();
     if (Viewer::IUndoStack* stack = content.GetRecordingStack()) {
         const auto record = MakeRef<CUndoState<Target>>(target);
         change();
@@ -56,6 +56,43 @@ void Edit(Target& target, Change change)
         change();
     }
     target.NotifyChanged();
+}
+
+/// What an object shows before and after an edit. `Object` has a type `Paint`, `GetPaint`, and `SetPaint`, which
+/// records nothing but tells the content.
+template<class Object>
+class CUndoPaint final : public CRCUndoOperation {
+public:
+    CUndoPaint(Object& object, const typename Object::Paint& after)
+        : CRCUndoOperation(object.GetRootContent()),
+          object_(object),
+          before_(object.GetPaint()),
+          after_(after)
+    {}
+    void Undo() override { object_.SetPaint(before_); }
+    void Redo() override { object_.SetPaint(after_); }
+
+private:
+    Object& object_;
+    typename Object::Paint before_, after_;
+};
+
+/// As `Edit`, for what an object shows: `change` gets a copy of it.
+template<class Object, class Change>
+void EditPaint(Object& object, Change change)
+{
+    typename Object::Paint paint = object.GetPaint();
+    change(paint);
+    if (Viewer::IUndoStack* stack = object.GetRootContent().GetRecordingStack())
+        stack->Push(MakeRef<CUndoPaint<Object>>(object, paint));
+    object.SetPaint(paint);
+}
+
+/// What is recorded until the answer goes is undone together. Null when nobody records.
+inline ISmartPtr<Viewer::IUndoTransaction> BeginStep(const CRichContent& content)
+{
+    Viewer::IUndoStack* stack = content.GetRecordingStack();
+    return stack ? stack->BeginTransaction() : nullptr;
 }
 
 } // namespace QV::Content

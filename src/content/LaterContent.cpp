@@ -29,11 +29,6 @@ ISmartPtr<IObjectFinder> CRichContent::CreateObjectFinder()
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<ISharedBitmap> CRichContent::CreateSharedBitmap()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 void CPath::AddUnderline(IRichText&, std::uint32_t, std::uint32_t)
 {
     ThrowError(Error::NotImplemented);

@@ -108,7 +108,7 @@ protected:
     ~IRichVector() = default;
 };
 
-/// A picture. Its own space counts pixels, from the upper left corner.
+/// A picture. Its own space counts pixels. On PDF pages, whose y axis points up, the first row lies at y = height.
 class IRichRaster : public IRichObject {
 public:
     virtual ISmartPtr<Graphics::IBitmapData> GetBitmapData() = 0;
@@ -173,7 +173,7 @@ public:
     /// Made into objects at the first call. Null when there is none, when it can't be read, and when it leads back
     /// here.
     virtual ISmartPtr<IRichContent> GetRichContent() = 0;
-    /// Code 0x4008 for content of another document.
+    /// Code 0x4008 for content of another document, and for one that leads back here.
     virtual void SetRichContent(IRichContent& content) = 0;
     /// From the inner content's world to the page.
     virtual qv_matrix GetContentWorldMatrix() = 0;

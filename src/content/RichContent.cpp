@@ -51,6 +51,12 @@ IRichContentProvider& CRichContent::GetNeededProvider() const
     return *provider_;
 }
 
+PDF::IObject* CRichContent::TakeObject(PDF::IObject* object) const
+{
+    PDF::IDOMService* document = owner_ || !provider_ ? owner_ : provider_->GetObjectsDocument();
+    return object && document ? document->Import(object) : nullptr;
+}
+
 bool CRichContent::IsYUp() const
 {
     return provider_ && provider_->GetProviderKind() & ProviderKind::PDFContent;

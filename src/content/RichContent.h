@@ -89,6 +89,9 @@ public:
     std::uint32_t GetOptions() const { return options_; }
     /// Null outside of PDF documents, and once the document is gone.
     PDF::IDOMService* GetDocument() const { return owner_; }
+    /// An object of any document as one that this content may keep: itself or an import. Null when there is no document
+    /// for it.
+    PDF::IObject* TakeObject(PDF::IObject* object) const;
     IRichContentProvider* GetProvider() const { return provider_; }
     /// Code 0x4008 when there is none any more.
     IRichContentProvider& GetNeededProvider() const;

@@ -14,9 +14,9 @@ CBaseObject* CBaseObject::FromInterface(IRichObject* object)
     return dynamic_cast<CBaseObject*>(object);
 }
 
-CRichContent& CBaseObject::GetRichContent() const
+CRichContent& CBaseObject::GetRootContent() const
 {
-    return owner_->GetRichContent();
+    return owner_->GetRootContent();
 }
 
 bool CBaseObject::IsInShape() const
@@ -26,7 +26,7 @@ bool CBaseObject::IsInShape() const
 
 CBaseObject::Look& CBaseObject::MakeLook()
 {
-    if (!look_) look_ = GetRichContent().GetHeap().New<Look>();
+    if (!look_) look_ = GetRootContent().GetHeap().New<Look>();
     return *look_;
 }
 
@@ -79,7 +79,7 @@ void CBaseObject::SetObjectMask(CBaseObject* mask)
 {
     const ObjectType type = GetObjectType();
     if (type == ObjectType::Point || (mask && !CanMask(mask->GetObjectType(), type))) ThrowError(Error::InvalidUse);
-    if (mask && &mask->GetRichContent() != &GetRichContent()) ThrowError(Error::InvalidUse);
+    if (mask && &mask->GetRootContent() != &GetRootContent()) ThrowError(Error::InvalidUse);
     Edit(*this, [&] { MakeLook().mask = mask; });
 }
 
@@ -101,7 +101,7 @@ void CBaseObject::SetMark(CMarkInfo* mark)
 
 CMarkInfo* CBaseObject::SetMarkTag(std::u16string_view tag)
 {
-    CRichContent& content = GetRichContent();
+    CRichContent& content = GetRootContent();
     if (tag.empty()) {
         if (GetLook().mark) SetMark(nullptr);
         return nullptr;
@@ -130,13 +130,13 @@ const qv_rect& CBaseObject::GetParentBounds()
 
 void CBaseObject::CopyTo(CBaseObject& copy) const
 {
-    CRichContent& target = copy.GetRichContent();
+    CRichContent& target = copy.GetRootContent();
     Look look = GetLook();
-    if (&target != &GetRichContent()) {
+    if (&target != &GetRootContent()) {
         if (look.clip) look.clip = &look.clip->CloneTo(target);
         if (look.mark) look.mark = &look.mark->CloneTo(target);
         if (look.mask) look.mask = &look.mask->Clone(target.GetCollection());
-        if (look.state) look.state = look.state->CloneTo(GetRichContent(), target);
+        if (look.state) look.state = look.state->CloneTo(target);
     }
     copy.matrix_ = matrix_;
     copy.flags_ = flags_;
@@ -160,7 +160,7 @@ IPath* CRichObject<Interface>::GetClipPath() const
 template<class Interface>
 void CRichObject<Interface>::SetClipPath(IPath* path)
 {
-    SetClip(CPath::FromInterface(path, GetRichContent()));
+    SetClip(CPath::FromInterface(path, GetRootContent()));
 }
 
 template<class Interface>
@@ -190,7 +190,7 @@ void CRichObject<Interface>::SetBlendMode(std::u16string_view name)
     CRichExtState::Entries entries;
     if (state) entries = state->GetEntries();
     entries["BM"] = {nullptr, name.empty() ? "Normal" : ToUtf8(name)};
-    SetExtState(GetRichContent().GetHeap().template New<CRichExtState>(std::move(entries)));
+    SetExtState(GetRootContent().GetHeap().template New<CRichExtState>(std::move(entries)));
 }
 
 template<class Interface>

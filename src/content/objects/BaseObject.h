@@ -40,7 +40,7 @@ public:
     /// The list that the object is in, or was in before it was removed.
     CRichCollection& GetOwner() const { return *owner_; }
     void SetOwner(CRichCollection& owner) { owner_ = &owner; }
-    CRichContent& GetRichContent() const;
+    CRichContent& GetRootContent() const;
     /// An edit that removes an object keeps it for undo.
     bool IsRemoved() const { return is_removed_; }
     /// With all that is inside.

@@ -1,7 +1,6 @@
 #include "content/objects/ExtState.h"
 
 #include "content/RichContent.h"
-#include "pdf/core/DOMService.h"
 
 namespace QV::Content {
 
@@ -13,14 +12,13 @@ std::string CRichExtState::GetBlendMode() const
     return name ? std::string(name->GetName()) : found->second.name;
 }
 
-const CRichExtState* CRichExtState::CloneTo(const CRichContent& source, CRichContent& target) const
+const CRichExtState* CRichExtState::CloneTo(CRichContent& target) const
 {
     if (const CRichExtState* known = target.FindCopy(this)) return known;
     Entries entries;
     for (const auto& [key, value] : entries_) {
         Value taken = value;
-        if (value.object && source.GetDocument() != target.GetDocument())
-            taken.object = target.GetDocument() ? target.GetDocument()->Import(value.object) : nullptr;
+        taken.object = target.TakeObject(value.object);
         if (key == "BM" && !taken.object) taken.name = GetBlendMode();
         if (taken.object || !taken.name.empty()) entries.emplace(key, taken);
     }

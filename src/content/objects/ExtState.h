@@ -29,7 +29,7 @@ public:
     /// Empty when there is none.
     std::string GetBlendMode() const;
     /// For an object of another content; entries that can't be taken there are left out.
-    const CRichExtState* CloneTo(const CRichContent& source, CRichContent& target) const;
+    const CRichExtState* CloneTo(CRichContent& target) const;
 
 private:
     Entries entries_;

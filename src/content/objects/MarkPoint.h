@@ -15,7 +15,7 @@ public:
     qv_rect GetOwnBounds() override { return {}; }
     CBaseObject& Clone(CRichCollection& owner) override
     {
-        CMarkPoint& copy = *owner.GetRichContent().GetHeap().New<CMarkPoint>(owner);
+        CMarkPoint& copy = *owner.GetRootContent().GetHeap().New<CMarkPoint>(owner);
         CopyTo(copy);
         return copy;
     }

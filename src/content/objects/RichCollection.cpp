@@ -1,7 +1,9 @@
 #include "content/objects/RichCollection.h"
 
 #include "content/objects/MarkPoint.h"
+#include "content/objects/RichComposite.h"
 #include "content/objects/RichGroup.h"
+#include "content/objects/RichRaster.h"
 #include "content/objects/RichVector.h"
 
 namespace QV::Content {
@@ -12,7 +14,7 @@ public:
     /// `from`: the list that a child left without being taken out of it, as its group was dissolved.
     CUndoCollection(CRichCollection& objects, std::uint32_t index, CBaseObject& object, bool is_inserted,
                     CRichCollection* from)
-        : CRCUndoOperation(objects.GetRichContent()),
+        : CRCUndoOperation(objects.GetRootContent()),
           objects_(objects),
           object_(object),
           from_(from),
@@ -47,13 +49,6 @@ private:
     std::uint32_t index_;
     bool is_inserted_;
 };
-
-/// All that one call does is undone together.
-static ISmartPtr<Viewer::IUndoTransaction> BeginStep(const CRichContent& content)
-{
-    Viewer::IUndoStack* stack = content.GetRecordingStack();
-    return stack ? stack->BeginTransaction() : nullptr;
-}
 
 IRichGroup* CRichCollection::GetGroup() const
 {
@@ -99,13 +94,16 @@ void CRichCollection::NotifyChanged()
 /// An object of its kind, in no list yet.
 static CBaseObject& MakeObject(CRichCollection& owner, ObjectType type)
 {
-    OS::CClusterHeap& heap = owner.GetRichContent().GetHeap();
+    OS::CClusterHeap& heap = owner.GetRootContent().GetHeap();
     switch (type) {
     case ObjectType::Point: return *heap.New<CMarkPoint>(owner);
     case ObjectType::Group: return *heap.New<CRichGroup>(owner);
     case ObjectType::Vector: return *heap.New<CRichVector>(owner);
-    default: ThrowError(Error::NotImplemented);
+    case ObjectType::Raster: return *heap.New<CRichRaster>(owner);
+    case ObjectType::Composite: return *heap.New<CRichComposite>(owner);
+    case ObjectType::Text: ThrowError(Error::NotImplemented);
     }
+    ThrowError(Error::InvalidParam);
 }
 
 void CRichCollection::InsertRecorded(std::uint32_t index, CBaseObject& object, CRichCollection* from)
@@ -180,7 +178,7 @@ IRichObject& CRichCollection::InsertCopy(std::uint32_t index, IRichObject& objec
     CheckUnlocked();
     if (index > objects_.size()) ThrowError(Error::OutOfRange);
     CBaseObject& source = *CBaseObject::FromInterface(&object);
-    CheckSource(source.GetRichContent());
+    CheckSource(source.GetRootContent());
     const CCopyScope scope(content_);
     CBaseObject& copy = source.Clone(*this);
     InsertRecorded(index, copy);

@@ -33,7 +33,7 @@ public:
 
     // For the library
 
-    CRichContent& GetRichContent() const { return content_; }
+    CRichContent& GetRootContent() const { return content_; }
     CRichGroup* GetHolder() const { return group_; }
     CBaseObject& At(std::uint32_t index) const;
     const std::vector<CBaseObject*>& GetList() const { return objects_; }

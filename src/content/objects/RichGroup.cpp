@@ -2,9 +2,9 @@
 
 namespace QV::Content {
 
-CRichGroup::CRichGroup(CRichCollection& owner) : CRichObject(owner), children_(owner.GetRichContent(), this)
+CRichGroup::CRichGroup(CRichCollection& owner) : CRichObject(owner), children_(owner.GetRootContent(), this)
 {
-    CRichContent& content = GetRichContent();
+    CRichContent& content = GetRootContent();
     if (!content.IsLoading() && content.GetOptions() & ContentOption::TagGroups)
         SetState({{}, {.mark = &CMarkInfo::Create(content, MarkTag::Group)}});
 }
@@ -31,7 +31,7 @@ void CRichGroup::SetRemoved(bool removed)
 
 CBaseObject& CRichGroup::Clone(CRichCollection& owner)
 {
-    CRichGroup& copy = *owner.GetRichContent().GetHeap().New<CRichGroup>(owner);
+    CRichGroup& copy = *owner.GetRootContent().GetHeap().New<CRichGroup>(owner);
     // The tag comes last: it locks the children of a shape.
     for (CBaseObject* child : children_.GetList()) copy.children_.Append(child->Clone(copy.children_));
     CopyTo(copy);

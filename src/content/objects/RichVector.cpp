@@ -5,7 +5,7 @@ namespace QV::Content {
 CRichVector::CRichVector(CRichCollection& owner) : CRichObject(owner)
 {
     // The paths of new objects are in the coordinates of their page.
-    if (!GetRichContent().IsLoading() && GetRichContent().IsYUp() && !IsInShape())
+    if (!GetRootContent().IsLoading() && GetRootContent().IsYUp() && !IsInShape())
         SetState({GetParentMatrix().GetInverse(), {}});
 }
 
@@ -21,52 +21,25 @@ void CRichVector::SetPaint(const Paint& paint)
     NotifyChanged();
 }
 
-/// Keeps what an object is painted with.
-class CUndoVector final : public CRCUndoOperation {
-public:
-    CUndoVector(CRichVector& object, const CRichVector::Paint& after)
-        : CRCUndoOperation(object.GetRichContent()),
-          object_(object),
-          before_(object.GetPaint()),
-          after_(after)
-    {}
-    void Undo() override { object_.SetPaint(before_); }
-    void Redo() override { object_.SetPaint(after_); }
-
-private:
-    CRichVector& object_;
-    CRichVector::Paint before_, after_;
-};
-
-template<class Change>
-void CRichVector::EditPaint(Change change)
-{
-    Paint paint = paint_;
-    change(paint);
-    if (Viewer::IUndoStack* stack = GetRichContent().GetRecordingStack())
-        stack->Push(MakeRef<CUndoVector>(*this, paint));
-    SetPaint(paint);
-}
-
 void CRichVector::SetPath(IPath& path)
 {
     if (IsInShape()) ThrowError(Error::InvalidUse);
-    EditPaint([&](Paint& paint) { paint.path = CPath::FromInterface(&path, GetRichContent()); });
+    EditPaint(*this, [&](Paint& paint) { paint.path = CPath::FromInterface(&path, GetRootContent()); });
 }
 
 void CRichVector::SetPen(IPen* pen)
 {
-    EditPaint([&](Paint& paint) { paint.pen = CRichPen::FromInterface(pen, GetRichContent()); });
+    EditPaint(*this, [&](Paint& paint) { paint.pen = CRichPen::FromInterface(pen, GetRootContent()); });
 }
 
 void CRichVector::SetStrokeBrush(IBrush* brush)
 {
-    EditPaint([&](Paint& paint) { paint.stroke = CBaseBrush::FromInterface(brush, GetRichContent()); });
+    EditPaint(*this, [&](Paint& paint) { paint.stroke = CBaseBrush::FromInterface(brush, GetRootContent()); });
 }
 
 void CRichVector::SetFillBrush(IBrush* brush)
 {
-    EditPaint([&](Paint& paint) { paint.fill = CBaseBrush::FromInterface(brush, GetRichContent()); });
+    EditPaint(*this, [&](Paint& paint) { paint.fill = CBaseBrush::FromInterface(brush, GetRootContent()); });
 }
 
 qv_rect CRichVector::GetOwnBounds()
@@ -77,15 +50,22 @@ qv_rect CRichVector::GetOwnBounds()
     return bounds;
 }
 
+CRichVector::Paint CRichVector::Paint::CloneTo(CRichContent& target) const
+{
+    Paint copy;
+    if (path) copy.path = &path->CloneTo(target);
+    if (fill) copy.fill = &fill->CloneTo(target);
+    if (stroke) copy.stroke = &stroke->CloneTo(target);
+    if (pen) copy.pen = &pen->CloneTo(target);
+    return copy;
+}
+
 CBaseObject& CRichVector::Clone(CRichCollection& owner)
 {
-    CRichContent& target = owner.GetRichContent();
+    CRichContent& target = owner.GetRootContent();
     CRichVector& copy = *target.GetHeap().New<CRichVector>(owner);
     CopyTo(copy);
-    if (paint_.path) copy.paint_.path = &paint_.path->CloneTo(target);
-    if (paint_.fill) copy.paint_.fill = &paint_.fill->CloneTo(target);
-    if (paint_.stroke) copy.paint_.stroke = &paint_.stroke->CloneTo(target);
-    if (paint_.pen) copy.paint_.pen = &paint_.pen->CloneTo(target);
+    copy.paint_ = paint_.CloneTo(target);
     return copy;
 }
 

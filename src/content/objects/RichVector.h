@@ -17,6 +17,8 @@ public:
         CBaseBrush* fill = nullptr;
         CBaseBrush* stroke = nullptr;
         CRichPen* pen = nullptr;
+
+        Paint CloneTo(CRichContent& target) const;
     };
 
     explicit CRichVector(CRichCollection& owner);
@@ -39,9 +41,6 @@ public:
     CBaseObject& Clone(CRichCollection& owner) override;
 
 private:
-    template<class Change>
-    void EditPaint(Change change);
-
     Paint paint_;
 };
 

@@ -55,13 +55,6 @@ static Brush* StartCopy(const Brush& source, CRichContent& target, Arguments&&..
     return copy;
 }
 
-/// What stands in the document of `from` as an object of that of `target`; null when there is no way.
-static PDF::IObject* TakeAlong(PDF::IObject* object, const CRichContent& from, const CRichContent& target)
-{
-    if (!object || !from.GetDocument() || !target.GetDocument()) return nullptr;
-    return from.GetDocument() == target.GetDocument() ? object : target.GetDocument()->Import(object);
-}
-
 // Solid ones.
 
 CSolidBrush::CSolidBrush(CRichContent& content, const CColorValue& color) : CBrush(content)
@@ -74,7 +67,7 @@ void CSolidBrush::SetColor(const CColorValue& color)
 {
     if (color.GetKind() == ColorKind::None) ThrowError(Error::InvalidParam);
     Edit(*this, [&] {
-        state_.color = {color, GetRichContent().GetHeap()};
+        state_.color = {color, GetRootContent().GetHeap()};
         state_.intent = RenderingIntent::RelativeColorimetric;
         state_.original = nullptr;
     });
@@ -87,20 +80,20 @@ void CSolidBrush::SetRenderingIntent(RenderingIntent intent)
 
 void CSolidBrush::SetOriginalColor(const SOriginalColor& original)
 {
-    state_.original = GetRichContent().GetHeap().New<SOriginalColor>(original);
+    state_.original = GetRootContent().GetHeap().New<SOriginalColor>(original);
 }
 
 CBaseBrush& CSolidBrush::CloneTo(CRichContent& target)
 {
-    if (&target == &GetRichContent()) return *this;
+    if (&target == &GetRootContent()) return *this;
     if (CBaseBrush* known = target.FindCopy<CBaseBrush>(this)) return *known;
     CSolidBrush& copy = *StartCopy(*this, target, GetColor());
     copy.state_.color = {GetColor(), target.GetHeap()};
     copy.state_.original = nullptr;
     if (const SOriginalColor* original = state_.original) {
         const SOriginalColor taken{{original->components.Get(), target.GetHeap()},
-                                   TakeAlong(original->space, GetRichContent(), target),
-                                   TakeAlong(original->pattern, GetRichContent(), target)};
+                                   target.TakeObject(original->space),
+                                   target.TakeObject(original->pattern)};
         // Without its colour space the colour would be another one.
         if (bool(taken.space) == bool(original->space) && bool(taken.pattern) == bool(original->pattern))
             copy.SetOriginalColor(taken);
@@ -151,7 +144,7 @@ CColorStops& CColorStops::CloneTo(CRichContent& target)
 template<class Interface, class Values>
 void CGradientBrush<Interface, Values>::SetColorStops(IColorStops& stops)
 {
-    if (&stops.GetOwner() != static_cast<IRichContent*>(&this->GetRichContent())) ThrowError(Error::InvalidUse);
+    if (&stops.GetOwner() != static_cast<IRichContent*>(&this->GetRootContent())) ThrowError(Error::InvalidUse);
     Change([&] { this->state_.stops = static_cast<CColorStops*>(&stops); });
 }
 template class CGradientBrush<ILinearGradientBrush, SLinearValues>;
@@ -160,13 +153,12 @@ template class CGradientBrush<IRadialGradientBrush, SRadialValues>;
 template<class Brush>
 static CBaseBrush& CloneGradient(Brush& source, CRichContent& target)
 {
-    if (&target == &source.GetRichContent()) return source;
+    if (&target == &source.GetRootContent()) return source;
     if (CBaseBrush* known = target.FindCopy<CBaseBrush>(&source)) return *known;
     Brush& copy = *StartCopy(source, target);
     typename Brush::State state = source.GetState();
     if (state.stops) state.stops = &state.stops->CloneTo(target);
-    state.source = {TakeAlong(state.source.pattern, source.GetRichContent(), target),
-                    TakeAlong(state.source.shading, source.GetRichContent(), target)};
+    state.source = {target.TakeObject(state.source.pattern), target.TakeObject(state.source.shading)};
     copy.SetState(state);
     return copy;
 }
@@ -220,7 +212,7 @@ void CPatternBrush::SetContent(IRichContent& content)
 {
     auto& cell = static_cast<CRichContent&>(content);
     const IRichContentProvider* provider = cell.GetProvider();
-    if (!provider || !GetRichContent().GetNeededProvider().IsCompatible(*provider)) ThrowError(Error::InvalidUse);
+    if (!provider || !provider->IsCompatible(GetRootContent().GetNeededProvider())) ThrowError(Error::InvalidUse);
     const qv_size size = cell.GetBox().GetSize();
     Edit(*this, [&] {
         state_.content = ISmartPtr<CRichContent>(&cell);
@@ -240,10 +232,10 @@ void CPatternBrush::SetTileSize(const qv_size& size)
 
 CBaseBrush& CPatternBrush::CloneTo(CRichContent& target)
 {
-    if (&target == &GetRichContent()) return *this;
+    if (&target == &GetRootContent()) return *this;
     if (CBaseBrush* known = target.FindCopy<CBaseBrush>(this)) return *known;
     CPatternBrush& copy = *StartCopy(*this, target);
-    copy.state_.source = TakeAlong(state_.source, GetRichContent(), target);
+    copy.state_.source = target.TakeObject(state_.source);
     if (state_.nested) copy.state_.nested = &state_.nested->CloneTo(target);
     return copy;
 }
@@ -300,7 +292,7 @@ void CImageBrush::SetViewport(const qv_rect& place)
 
 CBaseBrush& CImageBrush::CloneTo(CRichContent& target)
 {
-    if (&target == &GetRichContent()) return *this;
+    if (&target == &GetRootContent()) return *this;
     if (CBaseBrush* known = target.FindCopy<CBaseBrush>(this)) return *known;
     return *StartCopy(*this, target);
 }

@@ -35,7 +35,7 @@ struct SOriginalColor {
 /// A brush as the library itself handles it.
 class CBaseBrush {
 public:
-    CRichContent& GetRichContent() const { return content_; }
+    CRichContent& GetRootContent() const { return content_; }
     virtual IBrush& GetInterface() = 0;
     /// In another content a copy, the same one for all who share this brush.
     virtual CBaseBrush& CloneTo(CRichContent& target) = 0;
@@ -59,7 +59,7 @@ public:
     using State = Values;
 
     IBrush& GetInterface() final { return *this; }
-    IRichContent& GetOwner() const final { return GetRichContent(); }
+    IRichContent& GetOwner() const final { return GetRootContent(); }
     double GetOpacity() const final { return state_.opacity; }
     void SetOpacity(double opacity) final
     {
@@ -126,7 +126,7 @@ public:
 
     explicit CColorStops(CRichContent& content) : content_(content) {}
     static CColorStops& Create(CRichContent& content) { return *content.GetHeap().New<CColorStops>(content); }
-    CRichContent& GetRichContent() const { return content_; }
+    CRichContent& GetRootContent() const { return content_; }
 
     IRichContent& GetOwner() const override { return content_; }
     std::uint32_t GetCount() const override { return std::uint32_t(stops_.size()); }

@@ -6,7 +6,7 @@ namespace QV::Content {
 /// Knows the place of its figure, and of the segment that was asked for last, so that going through all takes one pass.
 class CFigure final : public CRefCounter<IFigure> {
 public:
-    CFigure(CPath& path, std::uint32_t index) : content_(&path.GetRichContent()), path_(path), index_(index) {}
+    CFigure(CPath& path, std::uint32_t index) : content_(&path.GetRootContent()), path_(path), index_(index) {}
 
     bool IsClosed() const override { return ReadStart().is_closed; }
     void SetClosed(bool closed) override
@@ -145,7 +145,7 @@ private:
 
 class CPathBuilder final : public CRefCounter<IPathBuilder> {
 public:
-    explicit CPathBuilder(CPath& path) : content_(&path.GetRichContent()), path_(path) {}
+    explicit CPathBuilder(CPath& path) : content_(&path.GetRootContent()), path_(path) {}
 
     void BeginFigure(const qv_point& start) override
     {

@@ -21,7 +21,7 @@ public:
     static CPath& Create(CRichContent& content) { return *content.GetHeap().New<CPath>(content); }
     /// Code 0x4008 for a path of another content.
     static CPath* FromInterface(IPath* path, const CRichContent& content);
-    CRichContent& GetRichContent() const { return content_; }
+    CRichContent& GetRootContent() const { return content_; }
 
     // IPath
 

@@ -14,7 +14,7 @@ public:
 
     explicit CDashStyle(CRichContent& content) : content_(content) {}
     static CDashStyle& Create(CRichContent& content) { return *content.GetHeap().New<CDashStyle>(content); }
-    CRichContent& GetRichContent() const { return content_; }
+    CRichContent& GetRootContent() const { return content_; }
 
     IRichContent& GetOwner() const override { return content_; }
     std::uint32_t GetCount() const override { return std::uint32_t(state_.dashes.size()); }
@@ -50,7 +50,7 @@ public:
     }
     /// Code 0x4008 for a pen of another content.
     static CRichPen* FromInterface(IPen* pen, const CRichContent& content);
-    CRichContent& GetRichContent() const { return content_; }
+    CRichContent& GetRootContent() const { return content_; }
 
     IRichContent& GetOwner() const override { return content_; }
     double GetWidth() const override { return state_.width; }

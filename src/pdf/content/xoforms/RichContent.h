@@ -68,7 +68,7 @@ public:
     /// Nobody else holds the content any more: changes are written back and the provider lets go. What can't be written
     /// stays there for another try.
     virtual void Detach() noexcept = 0;
-    /// Whether what `other` shows may be shown from here: false for other documents, and for what leads back to it.
+    /// Whether `other` may show this content: false for another document, and when this one shows `other` itself.
     virtual bool IsCompatible(const IRichContentProvider& other) const = 0;
     /// The content of a copy that this provider's document gets of a form.
     virtual ISmartPtr<IRichContentEx> GetHolderItem(PDF::IXOFormEx& form, std::uint32_t options) = 0;
@@ -80,6 +80,10 @@ public:
     /// -1 for what is no page.
     virtual std::int32_t GetPageIndex() const { return -1; }
     virtual bool UsesBlending() const { return false; }
+    /// For PDF objects that the content keeps: outside of PDF documents one that is never saved. Null for none.
+    virtual PDF::IDOMService* GetObjectsDocument() { return GetDocumentService(); }
+    /// The form that shows this content, or that it was made from; null when there is none.
+    virtual PDF::IXOFormEx* GetForm() { return nullptr; }
 
 protected:
     ~IRichContentProvider() = default;

@@ -127,6 +127,7 @@ public:
     qv_rect GetBounds() const override { return GetBBox(); }
     qv_matrix GetViewMatrix() const override { return GetDisplayMatrix(1, 0, 0, 0, 72); }
     void ConvertContent(QV::Content::IRichContentEx& content) override;
+    IXOFormEx* GetForm() override { return this; }
 
 private:
     IDictionary& GetContentOwner() const override { return GetObject(); }

@@ -1,0 +1,102 @@
+#include "content/objects/RichComposite.h"
+
+namespace QV::Content {
+
+void CRichComposite::SetPaint(const Paint& paint)
+{
+    paint_ = paint;
+    is_closed_ = false;
+    NotifyChanged();
+}
+
+ISmartPtr<CRichContent> CRichComposite::Enter()
+{
+    if (paint_.content || !paint_.form || is_closed_) return paint_.content;
+    CRichContent& outer = GetRootContent();
+    is_closed_ = true;
+    // What shows the content around it has no end.
+    const auto* provider = QueryInterface<IRichContentProvider>(paint_.form.Get());
+    if (outer.GetProvider() && !provider->IsCompatible(*outer.GetProvider())) return nullptr;
+    const bool has_resources = paint_.form->GetStream().GetDictionary("Resources");
+    ISmartPtr<IRichContentEx> made;
+    try {
+        made = has_resources || !paint_.resources ? paint_.form->CreateRichContent(outer.GetOptions())
+                                                  : paint_.form->CreateRichContentWith(paint_.resources);
+        made->GetObjectCount();
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        return nullptr;
+    }
+    paint_.content = QueryInterface<CRichContent>(made);
+    is_closed_ = false;
+    paint_.content->SetWriteBack(outer.GetWriteBack());
+    paint_.content->SetUndoStack(outer.GetUndoStack());
+    return paint_.content;
+}
+
+qv_rect CRichComposite::GetOwnBounds()
+{
+    qv_rect bounds;
+    if (paint_.content && paint_.content->GetProvider()) {
+        bounds = paint_.content->GetBox();
+        bounds.Transform(paint_.content->GetBaseMatrix());
+    } else if (paint_.form) {
+        bounds = paint_.form->GetBBox();
+        bounds.Normalize();
+        bounds.Transform(paint_.form->GetMatrix());
+    }
+    return bounds;
+}
+
+void CRichComposite::SetRichContent(IRichContent& content)
+{
+    auto& shown = static_cast<CRichContent&>(content);
+    CRichContent& outer = GetRootContent();
+    const IRichContentProvider& place = outer.GetNeededProvider();
+    if (!shown.GetNeededProvider().IsCompatible(place)) ThrowError(Error::InvalidUse);
+
+    const auto step = BeginStep(outer);
+    EditPaint(*this, [&](Paint& paint) {
+        paint = {.form = ISmartPtr<PDF::IXOFormEx>(shown.GetProvider()->GetForm()),
+                 .content = ISmartPtr<CRichContent>(&shown)};
+    });
+    shown.SetWriteBack(outer.GetWriteBack());
+    shown.SetUndoStack(outer.GetUndoStack());
+
+    // Upright in the corner of the page, whose view has its y axis pointing down.
+    const qv_rect box = GetOwnBounds();
+    const qv_matrix upright = shown.IsYUp()
+                                  ? qv_matrix::Translation(-box.x, -box.y) * qv_matrix(1, 0, 0, -1, 0, box.height)
+                                  : qv_matrix::Translation(-box.x, -box.y);
+    const qv_matrix parent = GetParentMatrix();
+    if (parent.IsInvertible()) SetOwnMatrix(upright * parent.GetInverse());
+}
+
+qv_matrix CRichComposite::GetContentWorldMatrix()
+{
+    const ISmartPtr<CRichContent> content = Enter();
+    if (!content) return GetPageMatrix();
+    return content->GetViewMatrix().GetInverse() * content->GetBaseMatrix() * GetPageMatrix();
+}
+
+CBaseObject& CRichComposite::Clone(CRichCollection& owner)
+{
+    CRichContent& target = owner.GetRootContent();
+    CRichComposite& copy = *target.GetHeap().New<CRichComposite>(owner);
+    CopyTo(copy);
+    copy.paint_ = paint_;
+    if (&target == &GetRootContent()) return copy;
+
+    Paint& paint = copy.paint_;
+    if (paint_.form) {
+        QueryInterface<PDF::IDocObject>(paint_.form.Get())->Flush();
+        paint.form = PDF::CXOForm::FromObject(target.TakeObject(&paint_.form->GetStream()));
+        if (paint.form != paint_.form) paint.content = nullptr;
+    }
+    paint.mask_dictionary = PDF::As<PDF::IDictionary>(target.TakeObject(paint_.mask_dictionary));
+    paint.resources = PDF::As<PDF::IDictionary>(target.TakeObject(paint_.resources));
+    paint.inherited = paint_.inherited.CloneTo(target);
+    return copy;
+}
+
+} // namespace QV::Content

@@ -1,0 +1,51 @@
+// One object that shows a whole content: a form of the document, a transparency group, a soft mask.
+#pragma once
+
+#include "content/objects/RichVector.h"
+#include "pdf/content/xoforms/XOForm.h"
+
+namespace QV::Content {
+
+/// What a page shows stays a form until somebody looks inside. Copies within a document show the same content.
+class CRichComposite final : public CRichObject<IRichComposite> {
+public:
+    static constexpr ObjectType Type = ObjectType::Composite;
+    struct Paint {
+        /// Null for content that has no form yet, as that of converted documents.
+        ISmartPtr<PDF::IXOFormEx> form{};
+        /// Null until somebody has looked inside the form.
+        ISmartPtr<CRichContent> content{};
+        /// Of a composite that is a soft mask: the dictionary that the page has for it.
+        PDF::IDictionary* mask_dictionary = nullptr;
+        /// Colours and pen in force where the page shows the form: what the form doesn't set itself it takes from
+        /// there. The path stays null.
+        CRichVector::Paint inherited{};
+        /// Of the page, for a form without any.
+        PDF::IDictionary* resources = nullptr;
+    };
+
+    explicit CRichComposite(CRichCollection& owner) : CRichObject(owner) {}
+
+    ISmartPtr<IRichContent> GetRichContent() override { return Enter(); }
+    void SetRichContent(IRichContent& content) override;
+    qv_matrix GetContentWorldMatrix() override;
+
+    ObjectType GetObjectType() const override { return Type; }
+    const Paint& GetPaint() const { return paint_; }
+    /// Records nothing: for objects that are being made.
+    void SetPaint(const Paint& paint);
+    /// As `GetRichContent`.
+    ISmartPtr<CRichContent> Enter();
+    /// Null while nobody has looked inside.
+    CRichContent* GetLoadedContent() const { return paint_.content.Get(); }
+
+    qv_rect GetOwnBounds() override;
+    CBaseObject& Clone(CRichCollection& owner) override;
+
+private:
+    Paint paint_;
+    /// Can't be read, so that nobody tries again.
+    bool is_closed_ = false;
+};
+
+} // namespace QV::Content
