@@ -155,6 +155,7 @@ private:
     void FillInsideOutline(const GraphicsState& state, const Drawing::Geometry& geometry);
     Drawing::GeometryPtr SnapStroke(const Drawing::Geometry& geometry, const qv_matrix& device, double pixels) const;
     qv_point SnapToForm(const qv_matrix& device, const qv_point& point, double pixels) const;
+    bool PaintPhotograph(const GraphicsState& state, PDF::IStreamObject& image);
     void FillSquare(const GraphicsState& state, const Drawing::Geometry& square, const Drawing::Brush& colors,
                     const Drawing::Brush* alpha, bool has_own_mask = false);
     void FillStencil(const GraphicsState& state, const Drawing::Geometry& square, const Drawing::Brush& stencil);

@@ -2,7 +2,9 @@
 #include "graphics/pages/ContentPainter.h"
 #include "graphics/shapes/PixelSnapping.h"
 #include "pdf/content/images/ImageRaster.h"
+#include "pdf/content/images/ImageReader.h"
 #include "pdf/core/DOMService.h"
+#include "platform/streams/ByteStreams.h"
 
 namespace QV::Graphics {
 
@@ -28,15 +30,18 @@ static double GetSharpScale(IStreamObject& image, const PDFRenderOptions& option
     return interpolate && interpolate->GetValue() ? INFINITY : 4;
 }
 
-static Drawing::BrushPtr MakeImageBrush(const ISmartPtr<Drawing::Bitmap>& bitmap, const qv_matrix& picture,
-                                        const qv_point& pixels, double sharp_scale)
+static Drawing::BrushPtr MakeImageBrush(const ImagePart& part, const qv_matrix& picture, const qv_point& pixels,
+                                        double sharp_scale)
 {
-    const Drawing::PixelSize size = bitmap->GetSize();
-    const bool is_enlarged = pixels.x >= sharp_scale * size.width && pixels.y >= sharp_scale * size.height;
+    const qv_rect& region = part.region;
+    const Drawing::PixelSize size = part.bitmap->GetSize();
+    const bool is_enlarged =
+        pixels.x * region.width >= sharp_scale * size.width && pixels.y * region.height >= sharp_scale * size.height;
     const Drawing::BrushPtr brush =
-        Drawing::Brush::CreateBitmap(bitmap, Drawing::Extend::Clamp, Drawing::Extend::Clamp,
+        Drawing::Brush::CreateBitmap(part.bitmap, Drawing::Extend::Clamp, Drawing::Extend::Clamp,
                                      is_enlarged ? Drawing::Sampling::Nearest : Drawing::Sampling::Linear);
-    brush->SetTransform(qv_matrix(1.0 / size.width, 0, 0, -1.0 / size.height, 0, 1) * picture);
+    brush->SetTransform(
+        qv_matrix(region.width / size.width, 0, 0, -region.height / size.height, region.x, 1 - region.y) * picture);
     return brush;
 }
 
@@ -49,7 +54,8 @@ void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& imag
     const qv_point size = device.GetScaleFactors();
     ImageRaster raster;
     try {
-        raster = DecodeImage(image, service_, size.x, size.y, state.device_spaces);
+        if (PaintPhotograph(state, image)) return;
+        raster = DecodeImage(image, service_, device, target_.GetClipBox(), state.device_spaces);
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
         result_code_ |= RenderFailure::Image;
@@ -58,12 +64,27 @@ void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& imag
     qv_matrix picture;
     const Drawing::GeometryPtr square = MakeImageSquare(device, SnapsToPixels(state), picture);
     const double sharp_scale = GetSharpScale(image, options_);
-    const Drawing::BrushPtr mask = raster.mask ? MakeImageBrush(raster.mask, picture, size, sharp_scale) : nullptr;
-    if (!raster.colors && !mask) return;
-    if (!raster.colors) return FillStencil(state, *square, *mask);
+    const Drawing::BrushPtr mask =
+        raster.mask.bitmap ? MakeImageBrush(raster.mask, picture, size, sharp_scale) : nullptr;
+    if (!raster.colors.bitmap && !mask) return;
+    if (!raster.colors.bitmap) return FillStencil(state, *square, *mask);
     const Drawing::BrushPtr colors = MakeImageBrush(raster.colors, picture, size, sharp_scale);
     colors->SetOpacity(GetFillAlpha(state));
     FillSquare(state, *square, *colors, mask.Get(), raster.has_own_alpha);
+}
+
+/// Paper gets the file as it is: decoded and packed again it would be larger and take its time.
+bool CContentPainter::PaintPhotograph(const GraphicsState& state, IStreamObject& image)
+{
+    if (!target_.TakesPhotographs()) return false;
+    const StreamPtr file = GetPhotograph(image, service_, state.device_spaces);
+    if (!file) return false;
+    qv_matrix picture;
+    const Drawing::GeometryPtr square = MakeImageSquare(target_.GetDeviceMatrix(), SnapsToPixels(state), picture);
+    const CObjectLayer layer(*this, state, *square, {});
+    CStreamSource source(file);
+    target_.DrawPhotograph(source, qv_matrix(1, 0, 0, -1, 0, 1) * picture, GetFillAlpha(state));
+    return true;
 }
 
 void CContentPainter::FillSquare(const GraphicsState& state, const Drawing::Geometry& square,

@@ -24,34 +24,6 @@ ISmartPtr<Bitmap> MakeFaded(const Bitmap& bitmap, float opacity)
     return faded;
 }
 
-/// Tells pictures apart by their pixels: the same logo comes anew for each page.
-struct PictureName {
-    explicit PictureName(const Bitmap& bitmap)
-    {
-        const PixelSize size = bitmap.GetSize();
-        Add(std::uint64_t(size.width) << 32 | std::uint32_t(size.height));
-        for (std::int32_t y = 0; y < size.height; ++y) {
-            const Pixel* pixels = bitmap.GetPixels(y);
-            std::int32_t x = 0;
-            for (; x + 2 <= size.width; x += 2) {
-                std::uint64_t two;
-                std::memcpy(&two, pixels + x, sizeof two);
-                Add(two);
-            }
-            if (x < size.width) Add(pixels[x]);
-        }
-    }
-    void Add(std::uint64_t value)
-    {
-        first = (first ^ value) * 0x9E3779B97F4A7C15;
-        first ^= first >> 32;
-        second = (second + value) * 0xC2B2AE3D27D4EB4F;
-        second ^= second >> 29;
-    }
-
-    std::uint64_t first = 1, second = 2;
-};
-
 /// Cairo mixes sRGB values only.
 template<class Add>
 void AddStopsBetween(const GradientStop& a, const GradientStop& b, Add&& add)
@@ -67,10 +39,32 @@ void AddStopsBetween(const GradientStop& a, const GradientStop& b, Add&& add)
 
 } // namespace
 
+/// Tells pictures apart by what they hold: the same logo comes anew for each page.
+struct PagePattern::Name {
+    void Add(std::uint64_t value)
+    {
+        first = (first ^ value) * 0x9E3779B97F4A7C15;
+        first ^= first >> 32;
+        second = (second + value) * 0xC2B2AE3D27D4EB4F;
+        second ^= second >> 29;
+    }
+    void AddBytes(const std::uint8_t* bytes, std::size_t count)
+    {
+        for (std::uint64_t eight = 0; count; Add(eight)) {
+            const std::size_t part = std::min<std::size_t>(count, 8);
+            eight = 0;
+            std::memcpy(&eight, bytes, part);
+            bytes += part, count -= part;
+        }
+    }
+
+    std::uint64_t first = 1, second = 2;
+};
+
 PagePattern::PagePattern(const OS::SPagesModule& cairo, const Brush& brush, const PaintedArea& area, Use use,
                          float opacity)
     : cairo_(cairo),
-      brush_(brush),
+      brush_(&brush),
       area_(area),
       use_(use),
       group_opacity_(std::clamp(opacity, 0.0f, 1.0f)),
@@ -91,6 +85,22 @@ PagePattern::PagePattern(const OS::SPagesModule& cairo, const Brush& brush, cons
     }
 }
 
+PagePattern::PagePattern(const OS::SPagesModule& cairo, IByteSource& photograph, const qv_matrix& place) : cairo_(cairo)
+{
+    std::vector<std::uint8_t> file(std::size_t(photograph.GetSize()));
+    file.resize(photograph.ReadAt(0, file.data(), file.size()));
+    // Viewers get the file, so one pixel will do for the picture itself.
+    pixels_ = Bitmap::Create({1, 1});
+    surface_ =
+        cairo_.image_surface_create_for_data(pixels_->GetRow(0), CAIRO_FORMAT_RGB24, 1, 1, int(pixels_->GetStride()));
+    Name name;
+    name.AddBytes(file.data(), file.size());
+    SetName(name);
+    Attach(CAIRO_MIME_TYPE_JPEG, file.data(), file.size());
+    pattern_ = cairo_.pattern_create_for_surface(surface_);
+    SetMatrix(place);
+}
+
 PagePattern::~PagePattern()
 {
     // The context keeps the pattern until another one is set. Now is the last moment to copy the pixels for the page.
@@ -103,29 +113,30 @@ void PagePattern::MakeAsItIs()
 {
     static constexpr cairo_extend_t extends[] = {CAIRO_EXTEND_PAD, CAIRO_EXTEND_REPEAT, CAIRO_EXTEND_REFLECT,
                                                  CAIRO_EXTEND_NONE};
-    cairo_extend_t extend = extends[std::size_t(brush_.extend_x_)];
-    if (brush_.GetKind_() == Brush::Kind::Bitmap) {
-        UseBitmap(*brush_.bitmap_, opacity_);
+    cairo_extend_t extend = extends[std::size_t(brush_->extend_x_)];
+    if (brush_->GetKind_() == Brush::Kind::Bitmap) {
+        UseBitmap(*brush_->bitmap_, opacity_);
         // Where a picture goes on beyond its edges a larger one is made; as a stencil that turns black.
         if (extend == CAIRO_EXTEND_PAD && (use_ == Use::Mask || !ReachesBeyondPicture())) extend = CAIRO_EXTEND_NONE;
     } else {
-        pattern_ = brush_.GetKind_() == Brush::Kind::Linear
-                       ? cairo_.pattern_create_linear(brush_.start_.x, brush_.start_.y, brush_.end_.x, brush_.end_.y)
-                       : cairo_.pattern_create_radial(brush_.start_.x, brush_.start_.y, std::fabs(brush_.radius0_),
-                                                      brush_.end_.x, brush_.end_.y, std::fabs(brush_.radius1_));
+        pattern_ =
+            brush_->GetKind_() == Brush::Kind::Linear
+                ? cairo_.pattern_create_linear(brush_->start_.x, brush_->start_.y, brush_->end_.x, brush_->end_.y)
+                : cairo_.pattern_create_radial(brush_->start_.x, brush_->start_.y, std::fabs(brush_->radius0_),
+                                               brush_->end_.x, brush_->end_.y, std::fabs(brush_->radius1_));
         AddStops();
     }
     cairo_.pattern_set_extend(pattern_, extend);
-    SetMatrix(brush_.GetTransform());
+    SetMatrix(brush_->GetTransform());
 }
 
 /// Whether more is painted than the picture holds, by half a pixel at least.
 bool PagePattern::ReachesBeyondPicture() const
 {
     if (!area_.shape) return true;
-    const qv_rect painted = area_.shape->GetBounds(brush_.GetTransform().GetInverse());
-    const double slack = 0.5 / std::max((brush_.GetTransform() * area_.device).GetMaxScale(), 1e-9);
-    const PixelSize size = brush_.bitmap_->GetSize();
+    const qv_rect painted = area_.shape->GetBounds(brush_->GetTransform().GetInverse());
+    const double slack = 0.5 / std::max((brush_->GetTransform() * area_.device).GetMaxScale(), 1e-9);
+    const PixelSize size = brush_->bitmap_->GetSize();
     return painted.x < -slack || painted.y < -slack || painted.GetMaxX() > size.width + slack ||
            painted.GetMaxY() > size.height + slack;
 }
@@ -141,34 +152,34 @@ void PagePattern::AddStops()
     const auto add = [&](double position, const Color& color, float alpha) {
         cairo_.pattern_add_color_stop_rgba(pattern_, position, color.red, color.green, color.blue, alpha * opacity_);
     };
-    const std::vector<GradientStop>& stops = brush_.stops_;
+    const std::vector<GradientStop>& stops = brush_->stops_;
     if (stops.empty()) return;
     // Of two stops in one place viewers take the wrong one for what lies beyond.
     constexpr float edge = 0.0002f;
-    const float first = brush_.extends_start_ ? 0 : edge, last = brush_.extends_end_ ? 1 : 1 - edge;
-    if (!brush_.extends_start_) add(0, stops.front().color, 0);
+    const float first = brush_->extends_start_ ? 0 : edge, last = brush_->extends_end_ ? 1 : 1 - edge;
+    if (!brush_->extends_start_) add(0, stops.front().color, 0);
     for (std::size_t index = 0; index < stops.size(); ++index) {
         const GradientStop& stop = stops[index];
-        if (index && brush_.linear_light_) AddStopsBetween(stops[index - 1], stop, add);
+        if (index && brush_->linear_light_) AddStopsBetween(stops[index - 1], stop, add);
         add(std::clamp(stop.position, first, last), stop.color, stop.color.alpha);
     }
-    if (!brush_.extends_end_) add(1, stops.back().color, 0);
+    if (!brush_->extends_end_) add(1, stops.back().color, 0);
 }
 
 /// Repeated and mirrored, the same is a larger tile that is only repeated.
 void PagePattern::MakeDoubleTile()
 {
-    const PixelSize size = brush_.bitmap_->GetSize();
-    const std::int32_t across = brush_.extend_x_ == Extend::Mirror ? 2 : 1, along = 3 - across;
+    const PixelSize size = brush_->bitmap_->GetSize();
+    const std::int32_t across = brush_->extend_x_ == Extend::Mirror ? 2 : 1, along = 3 - across;
     pixels_ = Bitmap::Create({size.width * across, size.height * along});
     for (std::int32_t y = 0; y < size.height * along; ++y) {
-        const Pixel* row = brush_.bitmap_->GetPixels(std::min(y, 2 * size.height - 1 - y));
+        const Pixel* row = brush_->bitmap_->GetPixels(std::min(y, 2 * size.height - 1 - y));
         Pixel* out = std::copy_n(row, size.width, pixels_->GetPixels(y));
         if (across == 2) std::reverse_copy(row, row + size.width, out);
     }
     UseBitmap(*pixels_, opacity_);
     cairo_.pattern_set_extend(pattern_, CAIRO_EXTEND_REPEAT);
-    SetMatrix(brush_.GetTransform());
+    SetMatrix(brush_->GetTransform());
 }
 
 void PagePattern::UseBitmap(Bitmap& bitmap, float opacity)
@@ -179,15 +190,26 @@ void PagePattern::UseBitmap(Bitmap& bitmap, float opacity)
     surface_ = cairo_.image_surface_create_for_data(shown.GetRow(0),
                                                     shown.IsOpaque() ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32,
                                                     size.width, size.height, int(shown.GetStride()));
-    // Pictures of the same name are written once.
-    auto* name = new PictureName(shown);
-    const auto forget = [](void* data) { delete static_cast<PictureName*>(data); };
-    if (cairo_.surface_set_mime_data(surface_, CAIRO_MIME_TYPE_UNIQUE_ID, reinterpret_cast<unsigned char*>(name),
-                                     sizeof *name, forget, name) != CAIRO_STATUS_SUCCESS)
-        delete name;
+    Name name;
+    name.Add(std::uint64_t(size.width) << 32 | std::uint32_t(size.height));
+    for (std::int32_t y = 0; y < size.height; ++y) name.AddBytes(shown.GetRow(y), std::size_t(size.width) * 4);
+    SetName(name);
     pattern_ = cairo_.pattern_create_for_surface(surface_);
-    const bool is_sharp = brush_.sampling_ == Sampling::Nearest;
+    const bool is_sharp = brush_->sampling_ == Sampling::Nearest;
     cairo_.pattern_set_filter(pattern_, is_sharp ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_BILINEAR);
+}
+
+void PagePattern::SetName(const Name& name)
+{
+    Attach(CAIRO_MIME_TYPE_UNIQUE_ID, &name, sizeof name);
+}
+
+void PagePattern::Attach(const char* kind, const void* data, std::size_t size)
+{
+    auto* copy = new unsigned char[size];
+    std::memcpy(copy, data, size);
+    const auto forget = [](void* bytes) { delete[] static_cast<unsigned char*>(bytes); };
+    if (cairo_.surface_set_mime_data(surface_, kind, copy, size, forget, copy) != CAIRO_STATUS_SUCCESS) delete[] copy;
 }
 
 /// What cairo doesn't know is read pixel by pixel.
@@ -196,7 +218,7 @@ void PagePattern::MakePixels()
     const PixelRect& box = area_.box;
     if (box.IsEmpty()) return;
     pixels_ = Bitmap::Create({box.GetWidth(), box.GetHeight()});
-    const BrushReader reader(brush_, area_.device);
+    const BrushReader reader(*brush_, area_.device);
     for (std::int32_t y = 0; y < box.GetHeight() && !reader.IsEmpty(); ++y) {
         const Pixel* row = reader.Read(box.left, box.top + y, box.GetWidth(), pixels_->GetPixels(y));
         if (row != pixels_->GetPixels(y)) std::copy_n(row, box.GetWidth(), pixels_->GetPixels(y));

@@ -1,6 +1,7 @@
 // Brushes on printed pages.
 #pragma once
 
+#include "system/ByteStream.h"
 #include "system/PagesModule.h"
 #include "system/drawing/Brush.h"
 #include "system/drawing/Geometry.h"
@@ -25,6 +26,8 @@ public:
 
     PagePattern(const OS::SPagesModule& cairo, const Brush& brush, const PaintedArea& area, Use use = Use::Colors,
                 float opacity = 1);
+    /// A JPEG file, whose unit square `place` leads to units.
+    PagePattern(const OS::SPagesModule& cairo, IByteSource& photograph, const qv_matrix& place);
     ~PagePattern();
     PagePattern(const PagePattern&) = delete;
     PagePattern& operator=(const PagePattern&) = delete;
@@ -33,21 +36,26 @@ public:
     cairo_pattern_t* Get() const { return pattern_; }
 
 private:
+    struct Name;
     void MakeAsItIs();
     void SetMatrix(const qv_matrix& placed);
     void AddStops();
     void MakeDoubleTile();
     void UseBitmap(Bitmap& bitmap, float opacity);
+    /// Pictures of the same name are written once.
+    void SetName(const Name& name);
+    void Attach(const char* kind, const void* data, std::size_t size);
     void MakePixels();
     bool ReachesBeyondPicture() const;
 
     const OS::SPagesModule& cairo_;
-    const Brush& brush_;
-    const PaintedArea area_;
-    Use use_;
-    float group_opacity_;
+    /// Null for photographs.
+    const Brush* brush_ = nullptr;
+    const PaintedArea area_{};
+    Use use_ = Use::Colors;
+    float group_opacity_ = 1;
     /// With that of the brush.
-    float opacity_;
+    float opacity_ = 1;
     ISmartPtr<Bitmap> pixels_;
     cairo_surface_t* surface_ = nullptr;
     cairo_pattern_t* pattern_ = nullptr;

@@ -109,6 +109,17 @@ void PageTarget::FillGlyph(const GlyphId& id, const Geometry& outline, const qv_
                        state_.blend, GetArea(area.box));
 }
 
+void PageTarget::DrawPhotograph(IByteSource& file, const qv_matrix& place, float opacity)
+{
+    if (!PageCanvas::IsUsable(place) || !CanDraw(GetPageMatrix())) return;
+    std::optional<LayerGuard> group;
+    if (opacity < 1) group.emplace(*this, nullptr, opacity);
+    const GeometryPtr square = Geometry::CreateRectangle({0, 0, 1, 1})->Transformed(place);
+    const PagePattern picture(canvas_->GetCairo(), file, place);
+    canvas_->SetPath(*square, GetPageMatrix());
+    canvas_->Fill(picture, nullptr, state_.blend, GetArea(GetPixels(square->GetBounds(), GetDeviceMatrix())));
+}
+
 void PageTarget::Clear(const Color& color)
 {
     // A page without anything on it is clear; to make it so again would turn all of it into a picture.

@@ -28,6 +28,8 @@ public:
     void DrawGeometry(const Geometry& geometry, const Brush& brush, double width, const StrokeStyle& style) override;
     void FillGlyph(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, const Brush& brush) override;
     bool KeepsText() const override { return true; }
+    bool TakesPhotographs() const override { return true; }
+    void DrawPhotograph(IByteSource& file, const qv_matrix& place, float opacity) override;
     void NameGlyph(const GlyphId& id, std::u16string_view text) override { fonts_.SetText(id, text); }
     void PushClip(const Geometry& geometry) override;
     void PopClip() override;

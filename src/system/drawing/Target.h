@@ -4,6 +4,7 @@
 // drawn (a singular matrix, a width that is no number, a missing shape) is left out and spoils nothing that follows.
 #pragma once
 
+#include "system/ByteStream.h"
 #include "system/drawing/Blend.h"
 #include "system/drawing/Brush.h"
 #include "system/drawing/Geometry.h"
@@ -93,6 +94,12 @@ public:
     virtual void PopLayer() = 0;
     /// False where all layers are of the plain kind.
     virtual bool HasLayerKinds() const { return true; }
+
+    /// Whether pictures may go on as the JPEG files that they were.
+    virtual bool TakesPhotographs() const { return false; }
+    /// Draws such a file, of greys or of colours for screens. `place` leads from its unit square, with y down, to
+    /// units. Only for those who take them.
+    virtual void DrawPhotograph(IByteSource&, const qv_matrix& /*place*/, float /*opacity*/) {}
 
 protected:
     State state_;

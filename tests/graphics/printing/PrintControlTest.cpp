@@ -1,4 +1,5 @@
 #include "graphics/printing/PrintControl.h"
+#include "codecs/images/StreamBitmap.h"
 #include "graphics/contexts/BitmapContext.h"
 #include "graphics/pages/PDFRendering.h"
 #include "pdf/content/pages/Pages.h"
@@ -214,6 +215,56 @@ TEST(PrintControl, WhoDrawsByTurnsDoesNotDisturbTheOther)
     EXPECT_EQ(sheet.GetColor(60, 30), 0xFF0000u);
     EXPECT_EQ(sheet.GetColor(80, 30), 0x0000FFu);
     EXPECT_EQ(sheet.GetColor(80, 60), 0xFFFFFFu);
+}
+
+TEST(PrintControl, DottedLinesHaveDots)
+{
+    const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
+        context.DrawLine({10, 20}, {90, 20}, {.width = 10, .dash = DashCode::Dot});
+        context.DrawLine({10, 60}, {90, 60}, {.width = 10, .dash = DashCode::DashDot});
+    });
+    for (const auto& [x, y, color] : {std::tuple(10, 20, 0u),
+                                      {30, 20, 0u},
+                                      {20, 20, 0xFFFFFFu},
+                                      {50, 60, 0u},
+                                      {41, 60, 0xFFFFFFu},
+                                      {60, 60, 0xFFFFFFu}})
+        EXPECT_EQ(sheet.GetColor(x, y), color) << x << ", " << y;
+}
+
+TEST(PrintControl, PicturesAreWrittenOnce)
+{
+    const auto logo = CStreamBitmap::Create(64, 64, PixelRGB24);
+    for (std::uint32_t y = 0; y < 64; ++y) {
+        for (std::uint32_t x = 0; x < 192; ++x) logo->GetRow(y)[x] = std::uint8_t(x % 3 ? 0 : 255);
+        logo->CommitRow(y);
+    }
+    const StreamPtr photograph = CreateMemoryStream();
+    logo->SaveToStream(photograph, ImageContainer::JPEG, 80);
+    const std::string jpeg = Tools::ReadAll(*photograph);
+    const std::string page = "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
+                      content = "q 50 0 0 50 0 0 cm /I Do Q /H gs 50 0 0 50 50 50 cm /I Do";
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>",
+         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 100 100]/Resources<</XObject<</I 6 0 R>>"
+         "/ExtGState<</H<</ca .5>>>>>>>>",
+         page, page, "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+         "<</Subtype/Image/Width 64/Height 64/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/DCTDecode/Length " +
+             std::to_string(jpeg.size()) + ">>stream\n" + jpeg + "\nendstream"})));
+    const auto first = document->GetPages()->GetPage(0), second = document->GetPages()->GetPage(1);
+    const qv_matrix matrix = first->GetDisplayMatrix(1, 0, 0, 0, 96);
+    const Tools::CPrintedSheet sheet({100 / .75, 100 / .75}, 72, [&](IDrawingContextEx& context) {
+        first->Draw(context, &matrix, 0, 0);
+        second->Draw(context, &matrix, 0, 0);
+    });
+    EXPECT_EQ(sheet.GetColor(25, 75) >> 16, 0xFEu);
+    EXPECT_NEAR(int(sheet.GetColor(75, 25) & 255), 64, 3);
+    // As it was, and once.
+    const std::string file = sheet.GetFolder().Read("job.pdf"), middle = jpeg.substr(jpeg.size() / 2, 100);
+    const std::size_t place = file.find(middle);
+    ASSERT_NE(place, std::string::npos);
+    EXPECT_EQ(file.find(middle, place + 1), std::string::npos);
 }
 
 TEST(PrintControl, LettersMayBeOfAnyKind)

@@ -4,6 +4,7 @@
 #include "base/PixelFormat.h"
 #include "codecs/images/BlockMeans.h"
 #include "codecs/images/PictureCache.h"
+#include "codecs/images/PictureParts.h"
 #include "codecs/images/Samples.h"
 #include "pdf/content/colors/Function.h"
 #include "pdf/content/images/DecodeTables.h"
@@ -38,17 +39,41 @@ private:
     std::vector<std::uint32_t> bounds_;
 };
 
+/// How a picture is wanted.
+struct Request {
+    IDOMService& service;
+    /// From its unit square, with y down, to pixels; and those that show.
+    qv_matrix place;
+    Drawing::PixelRect visible;
+    const DeviceSpacesPtr& spaces;
+
+    qv_point GetSize() const { return place.GetScaleFactors(); }
+};
+
 class CImageDecoder {
 public:
-    /// Pictures of one size come out in one size again when all of their pixels are read.
-    CImageDecoder(IStreamObject& image, IDOMService& service, double width, double height,
-                  const DeviceSpacesPtr& spaces, bool reads_all = false)
+    /// Only what lies in `region` of the unit square comes out, or a little more. Pictures of one size come out in one
+    /// size again when all of their pixels are read.
+    CImageDecoder(IStreamObject& image, const Request& wanted, const qv_rect& region, bool reads_all = false)
         : image_(image),
-          wanted_width_(width),
-          wanted_height_(height),
-          reader_(image, service, reads_all ? 0 : width, reads_all ? 0 : height, spaces),
+          wanted_(wanted.GetSize()),
+          reader_(image, wanted.service, reads_all ? 0 : wanted_.x, reads_all ? 0 : wanted_.y, wanted.spaces),
           layout_(reader_.GetLayout())
-    {}
+    {
+        constexpr std::uint32_t most = Drawing::Bitmap::LargestSide;
+        part_.step_x = CBlockMeans::ChooseStep(layout_.width, wanted_.x, most);
+        part_.step_y = CBlockMeans::ChooseStep(layout_.height, wanted_.y, most);
+        // Whole bytes of packed samples.
+        Cut(region.x, region.GetMaxX(), layout_.width, 8 * part_.step_x, part_.x, part_.width);
+        Cut(region.y, region.GetMaxY(), layout_.height, part_.step_y, part_.y, part_.height);
+    }
+
+    /// Where what was decoded lies in the unit square.
+    qv_rect GetRegion() const
+    {
+        const double width = layout_.width, height = layout_.height;
+        return {part_.x / width, part_.y / height, part_.width / width, part_.height / height};
+    }
 
     ISmartPtr<Drawing::Bitmap> DecodeColors()
     {
@@ -82,20 +107,32 @@ public:
     }
 
 private:
+    static void Cut(double from, double to, std::uint32_t size, std::uint32_t unit, std::uint32_t& start,
+                    std::uint32_t& length)
+    {
+        start = std::min(ClampTo<std::uint32_t>(std::floor(from * size)), size - 1) / unit * unit;
+        length = std::clamp(ClampTo<std::uint32_t>(std::ceil(to * size)), start + 1, size) - start;
+    }
     BlockMeansParams GetParams(std::uint32_t channels, std::uint32_t bits)
     {
-        constexpr std::uint32_t most = Drawing::Bitmap::LargestSide;
-        const BlockMeansParams params{layout_.width, channels, bits,
-                                      CBlockMeans::ChooseStep(layout_.width, wanted_width_, most),
-                                      CBlockMeans::ChooseStep(layout_.height, wanted_height_, most)};
-        out_width_ = (layout_.width + params.step_x - 1) / params.step_x;
-        const std::uint32_t out_height = (layout_.height + params.step_y - 1) / params.step_y;
-        bitmap_ = Drawing::Bitmap::Create({std::int32_t(out_width_), std::int32_t(out_height)});
-        return params;
+        const Drawing::PixelSize size = part_.GetSize();
+        out_width_ = std::uint32_t(size.width);
+        bitmap_ = Drawing::Bitmap::Create(size);
+        return {part_.width, channels, bits, part_.step_x, part_.step_y};
+    }
+    /// `use` gets the rows of the part, from its first column on.
+    template<class Use>
+    void ReadPart(Use&& use)
+    {
+        const std::size_t start = std::size_t(part_.x) * layout_.components * layout_.bits / 8;
+        reader_.ReadRows([&, y = 0u](const std::uint8_t* row) mutable {
+            if (y >= part_.y && y - part_.y < part_.height) use(row + start);
+            ++y;
+        });
     }
     void ReadInto(CBlockMeans& means)
     {
-        reader_.ReadRows([&](const std::uint8_t* row) { means.AddRow(row); });
+        ReadPart([&](const std::uint8_t* row) { means.AddRow(row); });
         means.Finish();
     }
     RenderingIntent GetIntent() const { return IntentFromName(image_.GetNameValue("Intent")); }
@@ -139,7 +176,7 @@ private:
 
     void ConvertThenReduce(const CColorKey& key)
     {
-        const std::uint32_t width = layout_.width, step = layout_.components;
+        const std::uint32_t width = part_.width, step = layout_.components;
         const std::uint32_t largest = (1u << std::min(layout_.bits, 8u)) - 1;
         const CDecodeTables tables(image_.GetArray("Decode"), layout_, largest);
         const RenderingIntent intent = GetIntent();
@@ -149,7 +186,7 @@ private:
         CBlockMeans means(GetParams(4, 8), [&](const std::uint8_t* row) {
             std::copy_n(row, std::size_t(out_width_) * 4, bitmap_->GetRow(row_++));
         });
-        reader_.ReadRows([&](const std::uint8_t* row) {
+        ReadPart([&](const std::uint8_t* row) {
             if (layout_.bits == 16)
                 for (std::size_t index = 0; index < samples.size(); ++index) samples[index] = row[2 * index];
             else
@@ -169,9 +206,10 @@ private:
     }
 
     IStreamObject& image_;
-    double wanted_width_, wanted_height_;
+    qv_point wanted_;
     CImageReader reader_;
     const ImageLayout& layout_;
+    Graphics::PicturePart part_;
     ISmartPtr<Drawing::Bitmap> bitmap_;
     std::uint32_t out_width_ = 0;
     std::int32_t row_ = 0;
@@ -221,64 +259,68 @@ void RemoveMatte(Drawing::Bitmap& colors, const Drawing::Bitmap& mask, const flo
     }
 }
 
-/// How a picture is wanted.
-struct Request {
-    IDOMService& service;
-    double width, height;
-    const DeviceSpacesPtr& spaces;
+/// As the cache keeps it.
+class CDecodedPart final : public CSharedRefCounter<IRefObject> {
+public:
+    explicit CDecodedPart(const ImagePart& part) : part(part) {}
+    const ImagePart part;
 };
 
-ISmartPtr<Drawing::Bitmap> DecodeUnmixed(IStreamObject& image, const Request& wanted)
+ImagePart DecodeUnmixed(IStreamObject& image, const Request& wanted, const qv_rect& region)
 {
-    const auto decode = [&](IStreamObject& source) {
-        return CImageDecoder(source, wanted.service, wanted.width, wanted.height, wanted.spaces, true);
-    };
-    const ISmartPtr<Drawing::Bitmap> colors = decode(image).DecodeColors();
+    CImageDecoder decoder(image, wanted, region, true);
+    const ImagePart colors{decoder.DecodeColors(), decoder.GetRegion()};
     IStreamObject& soft = *image.GetStream("SMask");
     const FunctionNumbers matte = ReadNumbers(soft.GetArray("Matte"));
     const ColorSpacePtr space = wanted.service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
     if (!space || matte.size() != space->GetComponentCount()) return colors;
     float rgb[3] = {};
     space->Convert(matte, rgb, RenderingIntent::RelativeColorimetric);
-    RemoveMatte(*colors, *decode(soft).DecodeAlpha(false), rgb);
+    RemoveMatte(*colors.bitmap, *CImageDecoder(soft, wanted, region, true).DecodeAlpha(false), rgb);
     return colors;
 }
 
-ISmartPtr<Drawing::Bitmap> DecodePart(IStreamObject& image, const Request& wanted, Part part)
+ImagePart Decode(IStreamObject& image, const Request& wanted, Part part, const qv_rect& region)
 {
-    if (part == Part::UnmixedColors) return DecodeUnmixed(image, wanted);
-    CImageDecoder decoder(image, wanted.service, wanted.width, wanted.height, wanted.spaces);
-    return part == Part::Colors ? decoder.DecodeColors() : decoder.DecodeAlpha(part == Part::Stencil);
+    if (part == Part::UnmixedColors) return DecodeUnmixed(image, wanted, region);
+    CImageDecoder decoder(image, wanted, region);
+    return {part == Part::Colors ? decoder.DecodeColors() : decoder.DecodeAlpha(part == Part::Stencil),
+            decoder.GetRegion()};
 }
 
-ISmartPtr<Drawing::Bitmap> GetPart(IStreamObject& image, const Request& wanted, Part part)
+/// Nothing when none of it shows.
+ImagePart GetPart(IStreamObject& image, const Request& wanted, Part part)
 {
-    const auto step = [&](std::string_view key, double length) {
-        return CBlockMeans::ChooseStep(ClampTo<std::uint32_t>(image.GetNumber(key, 0)), length,
-                                       Drawing::Bitmap::LargestSide);
-    };
+    // The data may hold another size, which changes nothing in where things lie.
+    const std::uint32_t width = std::max(ClampTo<std::uint32_t>(image.GetNumber("Width", 0)), 1u);
+    const std::uint32_t height = std::max(ClampTo<std::uint32_t>(image.GetNumber("Height", 0)), 1u);
+    const Graphics::PicturePart shown = Graphics::ChoosePicturePart(
+        width, height, qv_matrix::Scaling(1.0 / width, 1.0 / height) * wanted.place, wanted.visible);
+    if (shown.IsEmpty()) return {};
     const IArray* space = image.GetArray("ColorSpace");
     const Graphics::PictureKey key{wanted.service.GetCache<CImageNumbers>().Get(image, wanted.spaces),
                                    std::max(image.GetChangeStamp(), space ? space->GetChangeStamp() : 0),
-                                   std::uint64_t(step("Width", wanted.width)) << 32 |
-                                       step("Height", wanted.height) << 8 | std::uint64_t(part)};
+                                   shown.GetNumber() << 2 | std::uint64_t(part)};
     Graphics::CPictureCache& cache = Graphics::CPictureCache::Instance();
-    if (auto known = cache.FindAs<Drawing::Bitmap>(key)) return known;
-    const auto bitmap = DecodePart(image, wanted, part);
-    cache.Store(key, bitmap, std::uint64_t(bitmap->GetStride()) * std::uint64_t(bitmap->GetSize().height));
-    return bitmap;
+    if (const auto known = cache.FindAs<CDecodedPart>(key)) return known->part;
+    const qv_rect region(double(shown.x) / width, double(shown.y) / height, double(shown.width) / width,
+                         double(shown.height) / height);
+    const auto decoded = MakeRef<CDecodedPart>(Decode(image, wanted, part, region));
+    const Drawing::Bitmap& bitmap = *decoded->part.bitmap;
+    cache.Store(key, decoded, std::uint64_t(bitmap.GetStride()) * std::uint64_t(bitmap.GetSize().height));
+    return decoded->part;
 }
 
 } // namespace
 
-ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, double width, double height,
-                        const DeviceSpacesPtr& spaces)
+ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, const qv_matrix& device,
+                        const Drawing::PixelRect& visible, const DeviceSpacesPtr& spaces)
 {
-    const Request wanted{service, width, height, spaces};
-    if (IsStencil(image)) return {nullptr, GetPart(image, wanted, Part::Stencil)};
+    const Request wanted{service, qv_matrix(1, 0, 0, -1, 0, 1) * device, visible, spaces};
+    if (IsStencil(image)) return {{}, GetPart(image, wanted, Part::Stencil)};
     const ColorSpacePtr space = service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
     if (space && space->LeavesNoMarks()) return {};
-    ImageRaster raster{GetPart(image, wanted, Part::Colors), nullptr, image.GetNumber("SMaskInData", 0) != 0};
+    ImageRaster raster{GetPart(image, wanted, Part::Colors), {}, image.GetNumber("SMaskInData", 0) != 0};
     try {
         if (IStreamObject* soft = image.GetStream("SMask")) {
             raster.mask = GetPart(*soft, wanted, Part::Mask);
@@ -291,7 +333,7 @@ ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, double width
         // Better the whole picture than none.
         if (error.GetCode() == Error::OutOfMemory) throw;
     }
-    raster.has_own_alpha = raster.has_own_alpha || raster.mask;
+    raster.has_own_alpha = raster.has_own_alpha || raster.mask.bitmap;
     return raster;
 }
 

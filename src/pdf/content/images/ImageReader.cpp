@@ -227,6 +227,28 @@ std::optional<Imaging::Jpeg2000Header> ReadJpxHeader(IStreamObject& image, IDOMS
     return last && last->name == "JPXDecode" ? Encoders::GetJpxInfo(data) : std::nullopt;
 }
 
+StreamPtr GetPhotograph(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces)
+{
+    const std::vector<FilterStep> steps = GetDataSteps(image);
+    if (steps.empty() || !IsJpeg(steps.back().name)) return nullptr;
+    for (const std::string_view key : {"Decode", "Mask", "SMask"})
+        if (image.Get(key)) return nullptr;
+    const ColorSpacePtr space = service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
+    const ColorSpaceFamily family = space ? space->GetFamily() : ColorSpaceFamily::Unknown;
+    const std::uint32_t components = family == ColorSpaceFamily::DeviceGray  ? 1
+                                     : family == ColorSpaceFamily::DeviceRGB ? 3
+                                                                             : 0;
+    if (!components || IsStencil(image) || (spaces && spaces->Get(family))) return nullptr;
+    std::optional<FilterStep> last;
+    const StreamPtr data = DecodeUpToLast(image, service, last);
+    if (GetJpegColors(*last) != Imaging::JpegColors::Default) return nullptr;
+    CStreamSource source(data);
+    const Imaging::JpegHeader header = Imaging::JpegReader(source).GetHeader();
+    const bool has_stated_size =
+        header.width == image.GetNumber("Width", 0) && header.height == image.GetNumber("Height", 0);
+    return has_stated_size && header.components == components ? data : nullptr;
+}
+
 CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wanted_width, double wanted_height,
                            const DeviceSpacesPtr& spaces)
 {

@@ -21,7 +21,7 @@ public:
     QV::PDF::CDom& GetService() { return dom_; }
     QV::PDF::ImageRaster Decode(double width = 100, double height = 100)
     {
-        return DecodeImage(GetImage(), dom_, width, height);
+        return DecodeImage(GetImage(), dom_, QV::qv_matrix::Scaling(width, height), {0, 0, 1 << 20, 1 << 20});
     }
 
 private:

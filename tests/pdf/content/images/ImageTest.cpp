@@ -46,7 +46,8 @@ TEST(Image, SamplesBecomeColours)
         {"/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceCMYK", "", {white}},
     };
     for (const auto& item : cases)
-        EXPECT_EQ(GetPixels(*CImageFile(item.entries, item.data).Decode().colors), item.expected) << item.entries;
+        EXPECT_EQ(GetPixels(*CImageFile(item.entries, item.data).Decode().colors.bitmap), item.expected)
+            << item.entries;
 }
 
 TEST(Image, LargeOnesAreAveraged)
@@ -54,14 +55,14 @@ TEST(Image, LargeOnesAreAveraged)
     std::string rows;
     for (int y = 0; y < 40; ++y) rows.append(20, char(y < 20 ? 100 : 200)).append(20, '\0');
     CImageFile file("/Width 40/Height 40/BitsPerComponent 8/ColorSpace/DeviceGray", rows);
-    EXPECT_EQ(GetPixels(*file.Decode(2, 2).colors),
+    EXPECT_EQ(GetPixels(*file.Decode(2, 2).colors.bitmap),
               (std::vector<std::uint32_t>{0xFF646464, 0xFF000000, 0xFFC8C8C8, 0xFF000000}));
-    const auto thin = file.Decode(1, 11).colors->GetSize();
+    const auto thin = file.Decode(1, 11).colors.bitmap->GetSize();
     EXPECT_EQ(thin.width, 1);
     EXPECT_EQ(thin.height, 14);
     // Half of the pixels of a stencil.
     CImageFile stencil("/Width 16/Height 2/ImageMask true", "\xAA\xAA\xAA\xAA");
-    EXPECT_EQ(GetPixels(*stencil.Decode(1, 1).mask)[0] >> 24, 127u);
+    EXPECT_EQ(GetPixels(*stencil.Decode(1, 1).mask.bitmap)[0] >> 24, 127u);
 }
 
 TEST(Image, ImpossibleOnesAreRefusedSoon)
@@ -78,7 +79,7 @@ TEST(Image, MasksComeAlong)
     const std::string mask = "4 0 obj<</Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Length "
                              "2>>stream\n\x10\xFF\nendstream endobj\n";
     CImageFile file("/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/SMask 4 0 R", "a", mask);
-    const auto pixels = GetPixels(*file.Decode().mask);
+    const auto pixels = GetPixels(*file.Decode().mask.bitmap);
     EXPECT_EQ(pixels[0] >> 24, 0x10u);
     EXPECT_EQ(pixels[1] >> 24, 0xFFu);
 }
@@ -90,7 +91,7 @@ TEST(Image, ColoursComeBackFromTheirMatte)
     // Half red, half blue; and blue.
     CImageFile file("/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB/SMask 4 0 R",
                     std::string("\x7F\0\x80\0\0\xFF", 6), mask);
-    EXPECT_EQ(GetPixels(*file.Decode().colors), (std::vector<std::uint32_t>{0xFF0000FF, 0xFF0000FF}));
+    EXPECT_EQ(GetPixels(*file.Decode().colors.bitmap), (std::vector<std::uint32_t>{0xFF0000FF, 0xFF0000FF}));
 }
 
 TEST(Image, EqualInlineImagesShareAnObject)
@@ -107,8 +108,8 @@ TEST(Image, EqualInlineImagesShareAnObject)
     EXPECT_NE(get(image, resources), get("BI /W 1 /H 1 /BPC 8 /CS /CS0 ID b EI", resources));
     EXPECT_NE(get(image, resources), get("BI /W 1 /H 1 /BPC 8 /CS /CS0 /I true ID a EI", resources));
     EXPECT_NE(get(image, resources), get(image, nullptr));
-    const ImageRaster raster = DecodeImage(*get(image, resources), file.GetService(), 1, 1);
-    EXPECT_EQ(GetPixels(*raster.colors)[0], 0xFF112233);
+    const ImageRaster raster = DecodeImage(*get(image, resources), file.GetService(), {}, {0, 0, 1, 1});
+    EXPECT_EQ(GetPixels(*raster.colors.bitmap)[0], 0xFF112233);
 }
 
 TEST(Image, SharedContentFollowsEdits)
@@ -151,7 +152,7 @@ TEST(Image, SpacesOfTheDocumentReplaceThoseOfTheData)
 {
     const std::string data = MakeIndexedJpeg2000(), image = "/Width 8/Height 8/Filter/JPXDecode";
     const auto get_color = [&](const std::string& space) {
-        return *CImageFile(image + space, data).Decode(8, 8).colors->GetPixels(4) & 0xFFFFFF;
+        return *CImageFile(image + space, data).Decode(8, 8).colors.bitmap->GetPixels(4) & 0xFFFFFF;
     };
     EXPECT_EQ(get_color(""), 0x00FF00u);
     EXPECT_EQ(get_color("/ColorSpace/DeviceRGB"), 0x00FF00u);
@@ -168,8 +169,8 @@ TEST(Image, SamplesInPictureFormatsAreRead)
     ASSERT_NE(start, std::string::npos);
     const std::size_t end = whole.find("endstream", start);
     CImageFile file("/Width 512/Height 512/Filter/JPXDecode", std::string_view(whole).substr(start, end - start));
-    EXPECT_EQ(file.Decode(512, 512).colors->GetSize().width, 512);
-    EXPECT_EQ(file.Decode(200, 200).colors->GetSize().width, 256);
+    EXPECT_EQ(file.Decode(512, 512).colors.bitmap->GetSize().width, 512);
+    EXPECT_EQ(file.Decode(200, 200).colors.bitmap->GetSize().width, 256);
 }
 
 } // namespace
