@@ -59,7 +59,7 @@ public:
     qv_quad_list GetTextGeometry(std::uint32_t options, std::uint32_t first, std::uint32_t last) override;
 
     IDictionary& GetDictionary() const override { return GetObject(); }
-    CAnnotsEx GetAnnots() const override;
+    ISmartPtr<IAnnotsEx> GetAnnots() override;
     CAssociatedFiles GetAssociatedFiles() const override;
     std::int32_t GetStructParents() const override;
     void SetStructParents(std::int32_t key) override;
@@ -102,7 +102,7 @@ public:
     ISmartPtr<CPageTransition> GetTransition() override;
     ISmartPtr<CActions> GetActions(std::uint32_t triggers) override;
     ISmartPtr<CDocPart> GetDocPart() override;
-    CReplies& GetReplies() override;
+    ISmartPtr<IReplies> GetReplies() override;
     ISmartPtr<CMeasureViewport> GetViewports(const CMeasureViewport* previous) override;
     ISmartPtr<CMeasureViewport> AddViewport() override;
     void RemoveViewport(const CMeasureViewport* viewport) override;

@@ -28,13 +28,12 @@ namespace Content {
 class CContentStream;
 }
 class CActions;
-class CAnnotsEx;
 class CAssociatedFiles;
 class CContentPictures;
 class CDocPart;
 class CMeasureViewport;
 class CPageTransition;
-class CReplies;
+class IAnnotsEx;
 class IDictionary;
 class IDocumentEx;
 class IFont;
@@ -44,6 +43,7 @@ class IImageReplacer;
 class IImages;
 class IPDFAContext;
 class IRawProps;
+class IReplies;
 class IStreamObject;
 class IXOForm;
 class IXOImage;
@@ -125,8 +125,8 @@ protected:
 class IPageEx : public IPage {
 public:
     virtual IDictionary& GetDictionary() const = 0;
-    /// See `AnnotsEx.h`.
-    virtual CAnnotsEx GetAnnots() const = 0;
+    /// See `pdf/annots/Annots.h`; inside the library `CAnnotsEx` is the same without an object for each.
+    virtual ISmartPtr<IAnnotsEx> GetAnnots() = 0;
     virtual CAssociatedFiles GetAssociatedFiles() const = 0;
     /// Its place in the tree of logical structure; -1 for none.
     virtual std::int32_t GetStructParents() const = 0;
@@ -210,7 +210,7 @@ public:
     /// What happens when the page is opened (0x40) or left (0x80). Code 0x4007 for other triggers.
     virtual ISmartPtr<CActions> GetActions(std::uint32_t triggers) = 0;
     virtual ISmartPtr<CDocPart> GetDocPart() = 0;
-    virtual CReplies& GetReplies() = 0;
+    virtual ISmartPtr<IReplies> GetReplies() = 0;
     /// The viewport behind `previous`, or the first one; null at the end.
     virtual ISmartPtr<CMeasureViewport> GetViewports(const CMeasureViewport* previous) = 0;
     virtual ISmartPtr<CMeasureViewport> AddViewport() = 0;

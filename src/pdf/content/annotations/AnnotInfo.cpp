@@ -7,6 +7,10 @@
 
 namespace QV::PDF {
 
+/// Links, of which maps have tens of thousands, and screens show nothing where the file has no appearance.
+static constexpr std::uint32_t DrawnKinds =
+    (AnnotationType::Markup & ~AnnotationType::Projection) | AnnotationType::Widget | AnnotationType::RichMedia;
+
 CAnnotInfo::CAnnotInfo(IDictionary& annotation) : annotation_(annotation), type_(GetAnnotTypeBit(annotation)), flags_(0)
 {
     if (const INumeric* flags = annotation.GetNumeric("F")) flags_ = flags->GetInteger();
@@ -56,6 +60,12 @@ bool CAnnotInfo::IsPrintable() const
     return is_on_paper && !HasFlag(AnnotFlag::Hidden) && HasFlag(AnnotFlag::Print);
 }
 
+bool CAnnotInfo::HasOwnBox() const
+{
+    return type_ & (AnnotationType::TextMarkup | AnnotationType::Line | AnnotationType::Polygon |
+                    AnnotationType::PolyLine | AnnotationType::Ink);
+}
+
 ISmartPtr<IAnnotEx> CAnnotInfo::CreateAnnotation() const
 {
     return CreateAnnot(annotation_);
@@ -85,11 +95,10 @@ SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind ki
     }
     // A button that is off has nothing to show, which is not the same as nothing at all.
     if (annotation_.GetDictionary("AP")) return {};
-    const CQuietEdits quiet(annotation_.GetOwner());
+    if (!(type_ & DrawnKinds)) return {};
     const ISmartPtr<IAnnotEx> annotation = CreateAnnotation();
-    const ISmartPtr<IXOFormEx> form =
-        annotation ? CXOForm::FromObject(ChooseAppearance(annotation->GetAppearanceDict(true), kind)) : nullptr;
-    if (!form) return {};
+    const ISmartPtr<IXOFormEx> form = annotation ? annotation->DrawAppearance(kind) : nullptr;
+    if (!form || !HasOwnBox()) return {form, GetRect(page_box)};
     // Made from the annotation's points, it may be larger than a rectangle that files leave empty.
     qv_rect box = form->GetBBox();
     box.Transform(form->GetMatrix());

@@ -21,8 +21,6 @@ constexpr std::int32_t ReadOnly = 0x40;
 constexpr std::int32_t ToggleNoView = 0x100;
 } // namespace AnnotFlag
 
-enum class AppearanceKind : std::uint32_t { Normal = 0, Down = 1, Rollover = 2 };
-
 /// What shows an annotation, and the place on the page that its box fills.
 struct SAppearance {
     ISmartPtr<IXOFormEx> form;
@@ -50,6 +48,9 @@ public:
     bool IsPrintable() const;
     bool IsReadOnly() const { return HasFlag(AnnotFlag::ReadOnly); }
     bool IsHighlight() const { return type_ == AnnotationType::Highlight; }
+    /// Marks on text, lines, polygons and ink draw in the units of the page: the appearance lies where its box says.
+    /// All others fill their rectangle.
+    bool HasOwnBox() const;
 
     /// Null for kinds without one; see `Annotation.h`.
     ISmartPtr<IAnnotEx> CreateAnnotation() const;

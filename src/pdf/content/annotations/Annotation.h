@@ -1,22 +1,27 @@
-// The objects behind annotations, as far as pages need them: they can draw what files have no appearance for.
+// The objects behind annotations, as pages need them: they draw what files have no appearance for.
 #pragma once
 
-#include "base/RefObject.h"
+#include "pdf/core/AnnotationTypes.h"
 
 namespace QV::PDF {
 
-class IDictionary;
+class IPDFAContext;
+class IXOFormEx;
 
 class IAnnotEx : public IRefObject {
 public:
-    /// As "AP" in a file; with `rebuild` made anew from what the annotation says, and kept in the object alone.
-    virtual IDictionary* GetAppearanceDict(bool rebuild) = 0;
+    /// A picture of what the annotation says, for a look at it: it belongs to the object, and nothing counts as
+    /// changed. The same form as long as the annotation stays as it is. Null when there is nothing to draw.
+    virtual ISmartPtr<IXOFormEx> DrawAppearance(AppearanceKind kind) = 0;
+    /// Mends what PDF/A forbids, and reports it.
+    virtual void ConvertToPDFA(IPDFAContext& context) = 0;
 
 protected:
     ~IAnnotEx() = default;
 };
 
-/// Null until there are such objects: annotations without an appearance are not drawn then.
+/// The object of an annotation, the same each time; hosts see it as an `IAnnot`. Null for a dictionary that is in use
+/// as something else.
 ISmartPtr<IAnnotEx> CreateAnnot(IDictionary& annotation);
 
 } // namespace QV::PDF

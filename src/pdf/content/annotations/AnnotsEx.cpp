@@ -11,11 +11,6 @@ namespace QV::PDF {
 
 namespace {
 
-constexpr std::uint32_t TextMarkup = 0xF00;
-constexpr std::uint32_t Redact = 0x2000000;
-/// Kinds that may have a window for their text, and answers.
-constexpr std::uint32_t Markup = 0x6037FFD;
-
 bool IsInside(const qv_quad& quad, const qv_point& point)
 {
     // On one side of all four edges, whatever way round they go.
@@ -35,7 +30,8 @@ bool IsHit(IDictionary& annotation, const qv_point& point, const IPageEx& page)
 {
     const CAnnotInfo info(annotation);
     const qv_quad_list quads = QuadPointsToQuads(annotation.GetArray("QuadPoints"));
-    const bool has_own_shape = info.GetType() & TextMarkup || (info.GetType() == Redact && !quads.empty());
+    const bool has_own_shape =
+        info.GetType() & AnnotationType::TextMarkup || (info.GetType() == AnnotationType::Redact && !quads.empty());
     if (has_own_shape)
         return std::any_of(quads.begin(), quads.end(), [&](const qv_quad& quad) { return IsInside(quad, point); });
     qv_rect rect = info.GetRect(page.GetBoxRect());
@@ -123,7 +119,7 @@ void CAnnotsEx::InsertDictionary(IDictionary& annotation, std::uint32_t index, b
 IDictionary& CAnnotsEx::CreateItem(std::uint32_t type, const IDictionary* before)
 {
     // On paper too; marks for something that is read elsewhere keep their size and stay upright.
-    constexpr std::uint32_t notes = 0x1 | 0x10000 | 0x20000;
+    constexpr std::uint32_t notes = AnnotationType::Text | AnnotationType::FileAttachment | AnnotationType::Sound;
     const std::string_view subtype = GetSubtype(type);
     const std::int32_t flags = type == AnnotationType::Link ? 0
                                : type & notes               ? AnnotFlag::Print | AnnotFlag::NoZoom | AnnotFlag::NoRotate
@@ -184,7 +180,8 @@ void CAnnotsEx::RemoveEntry(const IDictionary* annotation)
 void CAnnotsEx::ResetPopup(IDictionary& annotation, bool remove_only)
 {
     const std::uint32_t position = GetIndex(annotation);
-    if (!(GetAnnotTypeBit(annotation) & (Markup | AnnotationType::Reply))) ThrowError(Error::InvalidParam);
+    if (!(GetAnnotTypeBit(annotation) & (AnnotationType::Markup | AnnotationType::Reply)))
+        ThrowError(Error::InvalidParam);
     if (const IDictionary* old = annotation.GetDictionary("Popup")) {
         RemoveEntry(old);
         annotation.Remove("Popup");
@@ -236,7 +233,7 @@ IDictionary& CAnnotsEx::CopyItem(IDictionary& source, const IDictionary* before)
     copy.Set("NM", storage.MakeString(OS::NewGuidText()));
     PlaceCopy(copy, source);
     InsertDictionary(copy, position, true);
-    IDictionary* popup = type & Markup ? source.GetDictionary("Popup") : nullptr;
+    IDictionary* popup = type & AnnotationType::Markup ? source.GetDictionary("Popup") : nullptr;
     if (!popup) return copy;
     ResetPopup(copy);
     IDictionary& window = *copy.GetDictionary("Popup");

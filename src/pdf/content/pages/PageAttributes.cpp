@@ -165,11 +165,6 @@ ISmartPtr<IRawProps> CPage::GetPieceInfo(std::u16string_view program, bool creat
     return own ? CreateRawProps(*own) : nullptr;
 }
 
-CAnnotsEx CPage::GetAnnots() const
-{
-    return CAnnotsEx(GetObject());
-}
-
 CAssociatedFiles CPage::GetAssociatedFiles() const
 {
     return CAssociatedFiles(GetObject());

@@ -19,7 +19,7 @@ ISmartPtr<CDocPart> CPage::GetDocPart()
     ThrowError(Error::NotImplemented);
 }
 
-CReplies& CPage::GetReplies()
+ISmartPtr<IReplies> CPage::GetReplies()
 {
     ThrowError(Error::NotImplemented);
 }

@@ -44,7 +44,7 @@ void AddArea(IDictionary& redaction, const qv_rect& page_box, qv_quad_list& area
 
 bool CPage::ApplyRedactions(IDictionary* only)
 {
-    const CAnnotsEx annotations = GetAnnots();
+    const CAnnotsEx annotations(GetObject());
     AnnotSet redactions;
     qv_quad_list area;
     for (std::uint32_t index = 0; index < annotations.GetCount(); ++index) {

@@ -118,7 +118,7 @@ TEST(PageAnnotations, TheListKeepsItsOrder)
 {
     const auto document = Load(MakeNotes());
     const auto first = document->GetPages()->GetPage(0), second = document->GetPages()->GetPage(1);
-    CAnnotsEx annotations = first->GetAnnots();
+    CAnnotsEx annotations(first->GetDictionary());
     IDictionary& note = annotations.GetItem(1);
     IDictionary& mark = annotations.GetItem(3);
     EXPECT_EQ(annotations.HitTest({25, 75}, 0xFFFFFFFF), &mark);
@@ -131,9 +131,9 @@ TEST(PageAnnotations, TheListKeepsItsOrder)
     EXPECT_EQ(GetOrder(annotations), "PoHiTeTe");
     annotations.MoveItem(mark);
     EXPECT_EQ(GetOrder(annotations), "PoTeTeHi");
-    IDictionary& copy = second->GetAnnots().CopyItem(note);
-    EXPECT_EQ(GetOrder(second->GetAnnots()), "PoTe");
-    EXPECT_FALSE(second->GetAnnots().HasName(u"one"));
+    IDictionary& copy = CAnnotsEx(second->GetDictionary()).CopyItem(note);
+    EXPECT_EQ(GetOrder(CAnnotsEx(second->GetDictionary())), "PoTe");
+    EXPECT_FALSE(CAnnotsEx(second->GetDictionary()).HasName(u"one"));
     EXPECT_EQ(copy.GetArray("Rect")->GetNumeric(0)->GetValue(), 60);
     EXPECT_TRUE(copy.GetDictionary("Popup")->GetBoolean("Open")->GetValue());
     // Its window and the answer to it go, too.
@@ -157,10 +157,10 @@ TEST(PageAnnotations, TheFirstOneCanBeUndone)
     Tools::CUndoStack stack(document->GetDOMService());
     {
         const auto transaction = stack.BeginPDFTransaction();
-        page->GetAnnots().CreateItem(0x1);
+        CAnnotsEx(page->GetDictionary()).CreateItem(0x1);
     }
     stack.Undo();
-    EXPECT_EQ(page->GetAnnots().GetCount(), 0u);
-    EXPECT_EQ(page->GetAnnots().CreateItem(0x10).GetNumeric("F")->GetInteger(), 4);
+    EXPECT_EQ(CAnnotsEx(page->GetDictionary()).GetCount(), 0u);
+    EXPECT_EQ(CAnnotsEx(page->GetDictionary()).CreateItem(0x10).GetNumeric("F")->GetInteger(), 4);
     EXPECT_EQ(page->GetDictionary().GetArray("Annots")->GetCount(), 1u);
 }

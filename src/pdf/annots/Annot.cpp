@@ -1,0 +1,195 @@
+#include "pdf/annots/Annot.h"
+
+#include "pdf/content/Page.h"
+#include "pdf/content/annotations/AnnotTransform.h"
+#include "pdf/core/document/PDFAConversion.h"
+#include "platform/graphics/GeometryFunctions.h"
+
+namespace QV::PDF {
+
+// Drawing
+
+/// The last change of the annotation, or of a value that it keeps outside.
+static std::uint64_t GetLastChange(IDictionary& annotation)
+{
+    const CContainer* holder = annotation.GetHolder();
+    std::uint64_t change = holder ? holder->GetChangeStamp() : 0;
+    for (const auto& [key, value] : annotation.GetEntries()) {
+        // These change for reasons of their own.
+        if (value->GetType() != ObjectType::Indirect || key == "P" || key == "Parent" || key == "Popup") continue;
+        IObject* target = ResolveObject(value);
+        if (target && target->IsContainer())
+            change = std::max(change, static_cast<CContainer*>(target)->GetChangeStamp());
+    }
+    return change;
+}
+
+ISmartPtr<IXOFormEx> CAnnotBase::DrawAppearance(AppearanceKind kind)
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    SDrawn& drawn = drawn_[std::size_t(kind)];
+    const std::uint64_t change = GetLastChange(annotation) + 1;
+    if (drawn.change != change) {
+        const CQuietEdits quiet(annotation.GetOwner());
+        drawn.form = MakeAppearance(kind, drawn.form);
+        drawn.change = change;
+    }
+    return CXOForm::FromObject(drawn.form);
+}
+
+IStreamObject* CAnnotBase::MakeAppearance(AppearanceKind kind, IStreamObject* reused)
+{
+    CAppearanceBuilder builder(GetAnnotDictionary().GetOwner(), reused);
+    const std::optional<SDrawnBox> drawn = Draw(builder, kind);
+    return drawn ? &builder.WriteFormXObject(drawn->box, drawn->matrix ? &*drawn->matrix : nullptr) : nullptr;
+}
+
+void CAnnotBase::StoreDrawnAppearance()
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    CObjectStorage& storage = annotation.GetFactory();
+    IStreamObject* normal = MakeAppearance(AppearanceKind::Normal, nullptr);
+    if (!normal) ThrowError(Error::InvalidUse);
+    IDictionary* appearances = storage.MakeDictionary();
+    appearances->Set("N", storage.MakeReference(normal));
+    if (IStreamObject* down = MakeAppearance(AppearanceKind::Down, nullptr))
+        appearances->Set("D", storage.MakeReference(down));
+    if (IStreamObject* rollover = MakeAppearance(AppearanceKind::Rollover, nullptr))
+        appearances->Set("R", storage.MakeReference(rollover));
+    annotation.Set("AP", appearances);
+    if (!CAnnotInfo(annotation).HasOwnBox()) return;
+    qv_rect box = ArrayToRect(normal->GetArray("BBox"));
+    box.Transform(ArrayToMatrix(normal->GetArray("Matrix")));
+    annotation.Set("Rect", RectToArray(storage, box));
+}
+
+void CAnnotBase::SetFormAppearance(IXOForm& form, bool fit)
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    CObjectStorage& storage = annotation.GetFactory();
+    const auto* object = QueryInterface<IDocObject>(&form);
+    if (!object) ThrowError(Error::InvalidParam);
+    IObject* reference = storage.MakeReference(&object->GetObject());
+    IDictionary* appearances = storage.MakeDictionary();
+    appearances->Set("N", reference);
+    annotation.Set("AP", appearances);
+    if (!fit && GetAnnot().GetRect()) return;
+    RotateAppearanceToPage();
+    qv_rect box = form.GetBBox();
+    box.Transform(form.GetMatrix());
+    FitRectToSize(box.GetSize());
+}
+
+ISmartPtr<IXOForm> CAnnotBase::GetFormAppearance() const
+{
+    IStreamObject* stream = CAnnotInfo(GetAnnotDictionary()).GetAppearanceStream();
+    return stream && stream->GetNameValue("Subtype") != "Image" ? CXOForm::FromObject(stream) : nullptr;
+}
+
+// Place
+
+/// By how much the annotation has to turn to stand upright; those that do so by themselves have 0.
+static std::int32_t GetUprightTurn(IDictionary& annotation)
+{
+    const CAnnotInfo info(annotation);
+    return info.HasFlag(AnnotFlag::NoRotate) ? 0 : std::int32_t(info.GetPageRotation());
+}
+
+void CAnnotBase::FitRectToSize(const qv_size& size)
+{
+    const std::int32_t turn = GetUprightTurn(GetAnnotDictionary());
+    qv_rect rect = GetAnnot().GetRect().value_or(qv_rect());
+    if (turn == 180 || turn == 270) rect.x = rect.GetMaxX() - size.width;
+    if (turn == 0 || turn == 270) rect.y = rect.GetMaxY() - size.height;
+    rect.width = size.width, rect.height = size.height;
+    GetAnnot().SetRect(rect);
+}
+
+void CAnnotBase::RotateAppearanceToPage()
+{
+    const std::int32_t turn = GetUprightTurn(GetAnnotDictionary());
+    const ISmartPtr<IXOForm> form = turn ? GetFormAppearance() : nullptr;
+    if (!form) return;
+    qv_rect box = form->GetBBox();
+    qv_matrix matrix = form->GetMatrix();
+    box.Transform(matrix);
+    matrix.RotateAt(box.GetCenter(), turn, true);
+    form->SetMatrix(matrix);
+}
+
+void CAnnotBase::TransformAll(const qv_matrix& matrix)
+{
+    if (!GetAnnot().GetRect()) ThrowError(Error::InvalidUse);
+    TransformAnnotation(GetAnnotDictionary(), matrix, Graphics::GetMatrixRotationAngle(matrix));
+}
+
+// Entries
+
+void CAnnotBase::StoreContents(std::u16string_view text)
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    if (AnnotEntry::Contents.Get(&annotation) == text) return;
+    AnnotEntry::Contents.Write(annotation, text);
+    annotation.Remove("RC");
+}
+
+void CAnnotBase::StoreColor(const CColorValue& color)
+{
+    const ColorKind kind = color.GetKind();
+    if (kind == ColorKind::Gray8 || kind == ColorKind::RGBA || kind == ColorKind::Components)
+        ThrowError(Error::InvalidParam);
+    AnnotEntry::Color.Set(GetAnnotDictionary(), color);
+}
+
+void CAnnotBase::StoreOptionalContent(ILayer* layer)
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    if (!layer) {
+        annotation.Remove("OC");
+        return;
+    }
+    const auto* object = QueryInterface<IDocObject>(layer);
+    if (!object || annotation.GetDictionary("OC") == &object->GetObject()) return;
+    annotation.Set("OC", annotation.GetFactory().MakeReference(&object->GetObject()));
+}
+
+std::int32_t CAnnotBase::ReadStructParent() const
+{
+    for (const std::string_view key : {"StructParent", "StructParents"})
+        if (const auto* place = GetInherited<INumeric>(&GetAnnotDictionary(), key)) return place->GetInteger();
+    return -1;
+}
+
+void CAnnotBase::StoreStructParent(std::int32_t key)
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    annotation.Remove("StructParents");
+    if (key == -1)
+        annotation.Remove("StructParent");
+    else if (key != ReadStructParent())
+        annotation.Set("StructParent", annotation.GetFactory().MakeNumber(key));
+}
+
+void CAnnotBase::RefuseActions(std::uint32_t trigger)
+{
+    constexpr std::uint32_t first = 0x1000, last = 0x200000;
+    const bool is_known = std::has_single_bit(trigger) && trigger >= first && trigger <= last;
+    ThrowError(is_known ? Error::NotImplemented : Error::InvalidParam);
+}
+
+ISmartPtr<IPopup> GetPopupOf(IDictionary& annotation)
+{
+    IDictionary* popup = annotation.GetDictionary("Popup");
+    return popup ? QueryInterface<IPopup>(CreateAnnot(*popup)) : nullptr;
+}
+
+ISmartPtr<IRichValue> MakeRichValue(IDictionary&)
+{
+    ThrowError(Error::NotImplemented);
+}
+
+// PDF/A
+
+void CAnnotBase::ConvertToPDFA(IPDFAContext&) {}
+
+} // namespace QV::PDF

@@ -1,0 +1,62 @@
+// Which class stands for which kind of annotation.
+#include "pdf/annots/Annot.h"
+
+namespace QV::PDF {
+
+namespace {
+
+/// Kinds without a class of their own: listed, moved, removed, and drawn from what the file has.
+class CPlainAnnot final : public CAnnot<IAnnot> {
+public:
+    CPlainAnnot(IDictionary* dictionary, std::uint32_t type) : CAnnot(dictionary), type_(type) {}
+    std::uint32_t GetType() const override { return type_; }
+
+private:
+    std::uint32_t type_;
+};
+
+class CPlainMarkup final : public CMarkupAnnot<IMarkupAnnot> {
+public:
+    CPlainMarkup(IDictionary* dictionary, std::uint32_t type) : CMarkupAnnot(dictionary), type_(type) {}
+    std::uint32_t GetType() const override { return type_; }
+
+private:
+    std::uint32_t type_;
+};
+
+/// A maker answers the object, whose first reference the dictionary holds.
+using Maker = void (*)(IDictionary&);
+template<class T>
+void Make(IDictionary& annotation)
+{
+    new T(&annotation);
+}
+
+struct SKind {
+    std::uint32_t type;
+    Maker make;
+};
+constexpr SKind Kinds[] = {
+    {0, nullptr},
+};
+
+void MakeObject(IDictionary& annotation)
+{
+    const std::uint32_t type = GetAnnotTypeBit(annotation);
+    for (const SKind& kind : Kinds)
+        if (kind.make && kind.type & type) return kind.make(annotation);
+    if (type & (AnnotationType::Markup | AnnotationType::Reply))
+        new CPlainMarkup(&annotation, type);
+    else
+        new CPlainAnnot(&annotation, type);
+}
+
+} // namespace
+
+ISmartPtr<IAnnotEx> CreateAnnot(IDictionary& annotation)
+{
+    if (!annotation.GetDocObject()) MakeObject(annotation);
+    return ISmartPtr<IAnnotEx>(QueryInterface<IAnnotEx>(annotation.GetDocObject()));
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,32 @@
+// Font, size and colour of the text in fields and annotations: "/Helv 12 Tf 0 g".
+#pragma once
+
+#include "pdf/core/text/Font.h"
+#include "platform/graphics/ColorValue.h"
+
+namespace QV::PDF {
+
+class IDOMService;
+
+struct SDefaultAppearance {
+    /// A name among the fonts of the document's form.
+    std::string font = "Helv";
+    /// 0 is the size that fits.
+    double size = 0;
+    /// Of kind Gray, RGB or CMYK.
+    CColorValue color{ColorKind::Gray, {0}};
+};
+
+/// From the annotation or field, its parents, or the document's form, whichever says it first. With `for_symbols` the
+/// font is "ZaDb" where nothing names one.
+SDefaultAppearance ParseDefaultAppearance(IDictionary& owner, bool for_symbols = false);
+/// Gives the owner a text of its own, whatever its parents say.
+void WriteDefaultAppearance(IDictionary& owner, const SDefaultAppearance& appearance);
+
+/// The font that such a name stands for: one of the form's, a standard font by its usual short name, or a family. Null
+/// only where no font can be had at all.
+ISmartPtr<IFontEx> FindDefaultFont(IDOMService& service, std::string_view name);
+/// Lists a font of the document among those of its form, which is made when there is none. Answers its name there.
+std::string AddDefaultFont(IFontEx& font);
+
+} // namespace QV::PDF

@@ -1,0 +1,88 @@
+#include "pdf/annots/Entries.h"
+
+#include "pdf/core/objects/ValueConversions.h"
+#include "platform/text/DateText.h"
+
+namespace QV::PDF {
+
+bool CFlagEntry::Get(const IDictionary* owner) const
+{
+    const IBoolean* flag = owner ? owner->GetBoolean(key) : nullptr;
+    return flag ? flag->GetValue() : otherwise;
+}
+
+void CFlagEntry::Write(IDictionary& owner, bool value) const
+{
+    owner.Set(key, owner.GetFactory().MakeBoolean(value));
+}
+
+double CNumberEntry::Get(const IDictionary* owner) const
+{
+    return owner ? owner->GetNumber(key, otherwise) : otherwise;
+}
+
+void CNumberEntry::Write(IDictionary& owner, double value) const
+{
+    if (!std::isfinite(value)) ThrowError(Error::InvalidParam);
+    owner.Set(key, owner.GetFactory().MakeNumber(value));
+}
+
+std::optional<std::u16string> CTextEntry::Get(const IDictionary* owner) const
+{
+    const IString* text = owner ? owner->GetString(key) : nullptr;
+    return text ? std::optional(text->GetText()) : std::nullopt;
+}
+
+void CTextEntry::Write(IDictionary& owner, std::optional<std::u16string_view> text) const
+{
+    if (text)
+        owner.Set(key, owner.GetFactory().MakeTextString(*text));
+    else
+        owner.Remove(key);
+}
+
+std::optional<qv_datetime> CDateEntry::Get(const IDictionary* owner) const
+{
+    const IString* text = owner ? owner->GetString(key) : nullptr;
+    qv_datetime date;
+    return text && ParsePDFDate(date, text->GetBytes()) ? std::optional(date) : std::nullopt;
+}
+
+void CDateEntry::Set(IDictionary& owner, const qv_datetime& date) const
+{
+    const std::string text = FormatDateTime(date, true);
+    const IString* old = owner.GetString(key);
+    if (!old || old->GetBytes() != text) owner.Set(key, owner.GetFactory().MakeString(text));
+}
+
+CColorValue CColorEntry::Get(const IDictionary* owner) const
+{
+    const IArray* array = owner ? owner->GetArray(key) : nullptr;
+    const std::uint32_t count = array ? array->GetCount() : 0;
+    const auto get = [&](std::uint32_t index, float otherwise = 0) {
+        const INumeric* number = array->GetNumeric(index);
+        return number ? float(number->GetValue()) : otherwise;
+    };
+    if (count == 1) return {ColorKind::Gray, {get(0, 1)}};
+    if (count == 3) return {ColorKind::RGB, {get(0), get(1), get(2)}};
+    if (count == 4) return {ColorKind::CMYK, {get(0), get(1), get(2), get(3)}};
+    return {};
+}
+
+void CColorEntry::Set(IDictionary& owner, const CColorValue& color) const
+{
+    if (color.GetKind() == ColorKind::None) {
+        owner.Remove(key);
+        return;
+    }
+    if (!Get(&owner).ToComponents().IsEqual(color.ToComponents()))
+        owner.Set(key, ColorToArray(owner.GetFactory(), color));
+}
+
+void CColorEntry::Set(IDictionary& owner, std::string_view inner, const CColorValue& color) const
+{
+    const bool has_colors = owner.GetDictionary(inner);
+    if (has_colors || color.GetKind() != ColorKind::None) Set(EnsureDictionary(owner, inner, false), color);
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,12 @@
+// How much annotations may ask for when they are drawn.
+#pragma once
+
+#include <cstdint>
+
+namespace QV::PDF::Limits {
+
+/// Bumps of one cloudy outline, and waves of one wavy line: with more the outline is plain, and the waves get wider.
+constexpr std::uint32_t CloudCircles = 10'000;
+constexpr std::uint32_t SquiggleWaves = 10'000;
+
+} // namespace QV::PDF::Limits
