@@ -1,0 +1,139 @@
+#include "content/text/TextFont.h"
+
+#include "base/Unicode.h"
+#include "content/RichContent.h"
+#include "fonts/programs/FontFile.h"
+#include "pdf/core/objects/DocObject.h"
+#include "platform/App.h"
+
+namespace QV::Content {
+
+TextFontPtr CTextFont::FromDocument(const ISmartPtr<PDF::IFontEx>& font)
+{
+    const auto made = MakeRef<CTextFont>();
+    made->document_font_ = font;
+    return made;
+}
+
+TextFontPtr CTextFont::FromFile(const StreamPtr& file)
+{
+    const auto made = MakeRef<CTextFont>();
+    made->program_ = CFontFile::Create(file);
+    if (!made->program_ || !made->program_->IsValid()) ThrowError(Error::InvalidFormat);
+    made->program_metrics_ = Graphics::CFontMetrics::CreateFromFont(file);
+    return made;
+}
+
+TextFontPtr CTextFont::FromFace(SFontChoice face)
+{
+    CApp::Instance().FindFontWithArialFallback(face, FontMethod::System | FontMethod::Custom | FontMethod::Arial);
+    const auto made = MakeRef<CTextFont>();
+    made->face_ = std::move(face);
+    return made;
+}
+
+std::u16string CTextFont::GetFaceName() const
+{
+    return program_ ? program_->GetName() : face_.family;
+}
+
+std::u16string CTextFont::GetFullName() const
+{
+    return program_ ? program_->GetFullName() : document_font_ ? document_font_->GetName() : std::u16string();
+}
+
+bool CTextFont::IsItalic() const
+{
+    return GetSlant(GetFace().style) != 0;
+}
+
+std::uint32_t CTextFont::GetWeight() const
+{
+    return QV::GetWeight(GetFace().style);
+}
+
+std::uint32_t CTextFont::GetStretch() const
+{
+    return QV::GetStretch(GetFace().style);
+}
+
+SFontChoice CTextFont::GetFace() const
+{
+    if (program_)
+        return {program_->GetName(),
+                MakeStyleWord(program_->GetWeight(), program_->GetWidthClass(), program_->IsItalic() ? 2 : 0)};
+    if (!document_font_) return face_;
+    if (const auto found = CApp::Instance().FindCustomFont(document_font_->GetName(), false)) return *found;
+    const std::uint32_t style = document_font_->GetStyle();
+    return {u"Arial",
+            MakeStyleWord(style & PDF::FontStyle::Bold ? 700 : 400, 5, style & PDF::FontStyle::Italic ? 2 : 0)};
+}
+
+ISmartPtr<Graphics::CFontMetrics> CTextFont::GetMetrics() const
+{
+    return program_ ? program_metrics_ : Graphics::CFontMetrics::CreateFromSystemFont(GetFace());
+}
+
+double CTextFont::GetLineFactor() const
+{
+    double ascent = 0, descent = 0, gap = 0;
+    if (document_font_) {
+        const PDF::FontType type = document_font_->GetFontType();
+        const bool has_lines = type == PDF::FontType::TrueType || type == PDF::FontType::CIDFontType2;
+        const auto program = has_lines ? document_font_->GetFontProgram(PDF::Substitutes::Allowed) : nullptr;
+        if (program) {
+            ascent = program->GetAscent(), descent = program->GetDescent(), gap = program->GetLineGap();
+        } else if (!document_font_->GetAscentDescent(ascent, descent)) {
+            return 1;
+        }
+    } else {
+        const auto metrics = GetMetrics();
+        if (!metrics->IsValid()) return 1;
+        ascent = metrics->GetAscent(), descent = metrics->GetDescent(), gap = metrics->GetLineGap();
+    }
+    return std::max(0.5, ascent + std::fabs(descent) + gap);
+}
+
+bool IsInvisible(char32_t character)
+{
+    return character < 0x20 || character == 0xAD || (character >= 0x200B && character <= 0x200F) ||
+           (character >= 0x2028 && character <= 0x202E) || (character >= 0x2060 && character <= 0x206F) ||
+           (character >= 0xFE00 && character <= 0xFE0F) || character == 0xFEFF ||
+           (character >= 0xE0000 && character <= 0xE0FFF);
+}
+
+bool CTextFont::CanShow(std::u16string_view text) const
+{
+    if (document_font_) return document_font_->GetEncoding().CanEncodeText(text, &document_font_->GetGlyphMetrics());
+    const auto metrics = GetMetrics();
+    for (std::size_t index = 0; index < text.size();) {
+        const char32_t character = NextCodePoint(text, index);
+        if (!IsInvisible(character) && !metrics->HasCharacter(character)) return false;
+    }
+    return true;
+}
+
+TextFontPtr CTextFont::FindFor(std::u16string_view text) const
+{
+    SFontChoice face = GetFace();
+    CApp::Instance().FindFontWithFallback(face, text);
+    return FromFace(std::move(face));
+}
+
+bool CTextFont::IsSame(const CTextFont& other) const
+{
+    if (this == &other) return true;
+    if (document_font_ || other.document_font_) return document_font_ == other.document_font_;
+    if (program_ && other.program_) return program_->GetDigest() == other.program_->GetDigest();
+    return !program_ && !other.program_ && face_ == other.face_;
+}
+
+TextFontPtr CTextFont::CloneTo(CRichContent& target) const
+{
+    if (!document_font_) return TextFontPtr(const_cast<CTextFont*>(this));
+    const auto* wrapper = QueryInterface<PDF::IDocObject>(document_font_.Get());
+    const auto font = PDF::IFontEx::FromObject(PDF::As<PDF::IDictionary>(target.TakeObject(&wrapper->GetObject())));
+    return font ? FromDocument(font) : FromFace(GetFace());
+}
+
+} // namespace QV::Content

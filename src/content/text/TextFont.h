@@ -1,0 +1,61 @@
+// What the letters of editable content come from.
+#pragma once
+
+#include "content/TextStyles.h"
+#include "fonts/matching/FontMetrics.h"
+#include "pdf/core/text/Font.h"
+
+namespace QV::Content {
+
+class CRichContent;
+class CTextFont;
+using TextFontPtr = ISmartPtr<CTextFont>;
+
+/// A font of the document, whose strings hold codes; a font file; or a face by its name. Never changes, and styles
+/// share it.
+class CTextFont final : public CRefCounter<IRefObject>, public IFont {
+public:
+    static TextFontPtr FromDocument(const ISmartPtr<PDF::IFontEx>& font);
+    /// Code 0x4005 for what is no font file.
+    static TextFontPtr FromFile(const StreamPtr& file);
+    /// An installed face or one of the host. When there is no such family, what stands in for it has its own name.
+    static TextFontPtr FromFace(SFontChoice face);
+
+    // IFont
+
+    std::u16string GetFaceName() const override;
+    std::u16string GetFullName() const override;
+    bool IsItalic() const override;
+    std::uint32_t GetWeight() const override;
+    std::uint32_t GetStretch() const override;
+
+    /// Null for all others.
+    PDF::IFontEx* GetDocumentFont() const { return document_font_.Get(); }
+    /// Null for all but font files.
+    const ISmartPtr<IFontFile>& GetProgram() const { return program_; }
+    /// The face, or the one that is nearest to this font.
+    SFontChoice GetFace() const;
+    /// Of the font, or of the nearest face for one of the document. Ask once for each run.
+    ISmartPtr<Graphics::CFontMetrics> GetMetrics() const;
+    /// From one baseline to the next, in em.
+    double GetLineFactor() const;
+
+    /// Whether there is a glyph for each character.
+    bool CanShow(std::u16string_view text) const;
+    /// One that can, or the font that shows most of it.
+    TextFontPtr FindFor(std::u16string_view text) const;
+    bool IsSame(const CTextFont& other) const;
+    /// For another content: fonts of a document come along.
+    TextFontPtr CloneTo(CRichContent& target) const;
+
+private:
+    ISmartPtr<PDF::IFontEx> document_font_;
+    ISmartPtr<IFontFile> program_;
+    ISmartPtr<Graphics::CFontMetrics> program_metrics_;
+    SFontChoice face_;
+};
+
+/// Characters that fonts need no glyph for: they control how others are shown.
+bool IsInvisible(char32_t character);
+
+} // namespace QV::Content

@@ -1,0 +1,373 @@
+#include "content/text/TextRun.h"
+
+#include "base/Unicode.h"
+#include "graphics/text/GlyphsMeasure.h"
+#include "system/text/Analysis.h"
+
+namespace QV::Content {
+
+namespace {
+
+TextRunPtr Share(TextRun run)
+{
+    return std::make_shared<const TextRun>(std::move(run));
+}
+
+TextRunPtr WithPlace(const TextRunPtr& run, const TextPlace& place)
+{
+    TextRun copy = *run;
+    copy.place = place;
+    return Share(std::move(copy));
+}
+
+/// The length that all parts have in common.
+std::uint8_t FindUnitLength(const std::vector<CodedPart>& parts)
+{
+    const std::uint32_t length = parts.empty() ? 0 : parts[0].end_byte;
+    for (const CodedPart& part : parts)
+        if (part.end_unit - part.first_unit != 1 || part.end_byte - part.first_byte != length) return 0;
+    return std::uint8_t(length);
+}
+
+std::vector<CodedPart> ReadCodes(PDF::IFontEx& font, std::string_view codes, std::u16string& text)
+{
+    std::vector<CodedPart> parts;
+    std::string_view rest = codes;
+    CodedPart part;
+    while (const auto code = font.GetEncoding().NextCode(rest)) {
+        if (!font.GetEncoding().GetUnicode(*code, text, true) || text.size() == part.first_unit) {
+            text.resize(part.first_unit);
+            text += u'?';
+        }
+        part.end_byte = std::uint32_t(codes.size() - rest.size());
+        part.end_unit = std::uint32_t(text.size());
+        parts.push_back(part);
+        part = {part.end_byte, 0, part.end_unit, 0};
+    }
+    return parts;
+}
+
+/// Each cluster has as many entries, ended by semicolons, as it has glyphs. Text behind the last entry has none.
+std::vector<CodedPart> ReadIndices(std::string_view indices, std::uint32_t units)
+{
+    std::vector<Graphics::GlyphEntry> entries;
+    Graphics::ParseGlyphIndices(FromUtf8(indices), 1, entries);
+    std::vector<CodedPart> parts;
+    CodedPart part;
+    for (std::size_t entry = 0; entry < entries.size() && part.first_unit < units;) {
+        part.end_unit = std::min(units, part.first_unit + std::max(1u, entries[entry].unit_count));
+        std::size_t end = part.first_byte;
+        for (std::uint32_t glyph = std::max(1u, entries[entry].glyph_count); glyph > 0 && entry < entries.size();
+             --glyph, ++entry)
+            end = std::min(indices.find(';', end), indices.size() - 1) + 1;
+        part.end_byte = std::uint32_t(end);
+        parts.push_back(part);
+        part = {part.end_byte, 0, part.end_unit, 0};
+    }
+    return parts;
+}
+
+std::u16string NormalizeLineEnds(std::u16string_view text)
+{
+    std::u16string normal;
+    normal.reserve(text.size());
+    for (std::size_t index = 0; index < text.size(); ++index) {
+        const bool is_return = text[index] == u'\r';
+        if (is_return && index + 1 < text.size() && text[index + 1] == u'\n') continue;
+        normal += is_return ? u'\n' : text[index];
+    }
+    return normal;
+}
+
+/// A text that the style's font has as a whole.
+TextRunPtr MakePlainRun(CTextStyle& style, std::u16string_view text)
+{
+    TextRun run{.style = &style, .text = std::u16string(text)};
+    PDF::IFontEx* font = style.GetDocumentFont();
+    if (font && font->GetEncoding().EncodeText(text, run.codes)) {
+        run.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
+        std::u16string decoded;
+        run.unit_length = FindUnitLength(ReadCodes(*font, run.codes, decoded));
+        // The same codes may read as another text, such as a blank for one that doesn't end lines.
+        if (decoded.size() != text.size()) run.text = decoded;
+    } else {
+        run.codes.clear();
+    }
+    return Share(std::move(run));
+}
+
+/// Letters that a font has and those that it lacks take turns. Accents stay with their letters.
+void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<TextRunPtr>& runs)
+{
+    const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text);
+    std::size_t first = 0;
+    bool could_show = false;
+    const auto finish = [&](std::size_t end) {
+        const std::u16string_view part = text.substr(first, end - first);
+        if (!part.empty()) runs.push_back(MakePlainRun(could_show ? style : style.ChooseFontFor(part), part));
+        first = end;
+    };
+    for (std::size_t index = 0; index < text.size();) {
+        std::size_t next = index + 1;
+        while (next < text.size() && !boundaries[next].begins_character) ++next;
+        const bool can_show = style.GetTextFont().CanShow(text.substr(index, next - index));
+        if (can_show != could_show) finish(index);
+        could_show = can_show;
+        index = next;
+    }
+    finish(text.size());
+}
+
+/// Units from `first` up to `end`; several runs where a code is cut, as its letters then need codes of their own.
+void AppendPart(const TextRunPtr& run, std::uint32_t first, std::uint32_t end, std::vector<TextRunPtr>& runs)
+{
+    if (first >= end) return;
+    if (first == 0 && end == run->text.size()) {
+        runs.push_back(run);
+        return;
+    }
+    const std::size_t begin = runs.size();
+    const auto text = [&](std::uint32_t from, std::uint32_t to) {
+        return std::u16string_view(run->text).substr(from, to - from);
+    };
+    CodedPart whole{0, 0, first, end};
+    if (run->HasCodes() && run->unit_length) {
+        whole.first_byte = first * run->unit_length, whole.end_byte = end * run->unit_length;
+    } else if (run->HasCodes()) {
+        whole = {0, 0, end, end};
+        for (const CodedPart& part : GetCodedParts(*run)) {
+            if (part.first_unit < first || part.end_unit > end) continue;
+            if (whole.first_unit == end) whole.first_unit = part.first_unit, whole.first_byte = part.first_byte;
+            whole.end_unit = part.end_unit, whole.end_byte = part.end_byte;
+        }
+    }
+    const auto remake = [&](std::uint32_t from, std::uint32_t to) {
+        if (from >= to) return;
+        for (TextRunPtr& made : MakeRuns(*run->style, text(from, to))) runs.push_back(std::move(made));
+    };
+    remake(first, whole.first_unit);
+    if (whole.first_unit < whole.end_unit) {
+        TextRun part{.style = run->style, .text = std::u16string(text(whole.first_unit, whole.end_unit))};
+        part.codes = run->codes.substr(whole.first_byte, whole.end_byte - whole.first_byte);
+        if (run->HasGlyphIndices() && part.codes.ends_with(';')) part.codes.pop_back();
+        if (!part.codes.empty()) part.code_font = run->code_font, part.unit_length = run->unit_length;
+        runs.push_back(Share(std::move(part)));
+        remake(whole.end_unit, end);
+    }
+    if (first == 0 && run->place.IsSet() && runs.size() > begin) runs[begin] = WithPlace(runs[begin], run->place);
+}
+
+bool CanJoin(const TextRun& left, const TextRun& right)
+{
+    if (left.style != right.style || right.place.IsSet() || left.HasCodes() != right.HasCodes()) return false;
+    return !left.HasGlyphIndices();
+}
+
+TextRunPtr Join(const TextRun& left, const TextRun& right)
+{
+    TextRun joined = left;
+    joined.text += right.text;
+    joined.codes += right.codes;
+    if (left.unit_length != right.unit_length) joined.unit_length = 0;
+    return Share(std::move(joined));
+}
+
+} // namespace
+
+TextRunPtr TextRun::CloneTo(CRichContent& target) const
+{
+    TextRun copy = *this;
+    copy.style = &style->CloneTo(target);
+    // The copy's font may be another object, or the nearest face of this one.
+    const bool has_codes = HasCodes() && bool(copy.style->GetDocumentFont()) == bool(style->GetDocumentFont());
+    copy.code_font = has_codes ? TextFontPtr(const_cast<CTextFont*>(&copy.style->GetTextFont())) : nullptr;
+    if (!has_codes) copy.codes.clear();
+    return Share(std::move(copy));
+}
+
+std::vector<CodedPart> GetCodedParts(const TextRun& run)
+{
+    std::u16string text;
+    return run.HasGlyphIndices() ? ReadIndices(run.codes, std::uint32_t(run.text.size()))
+                                 : ReadCodes(*run.style->GetDocumentFont(), run.codes, text);
+}
+
+TextRunPtr MakeCodedRun(CTextStyle& style, std::string codes, const TextPlace& place)
+{
+    TextRun run{.style = &style, .codes = std::move(codes), .place = place};
+    run.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
+    run.unit_length = FindUnitLength(ReadCodes(*style.GetDocumentFont(), run.codes, run.text));
+    return Share(std::move(run));
+}
+
+TextRunPtr MakeGlyphRun(CTextStyle& style, std::u16string text, std::string indices, const TextPlace& place)
+{
+    TextRun run{.style = &style, .text = std::move(text), .codes = std::move(indices), .place = place};
+    if (!run.codes.empty()) run.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
+    return Share(std::move(run));
+}
+
+std::vector<TextRunPtr> MakeRuns(CTextStyle& style, std::u16string_view source)
+{
+    const std::u16string normal = NormalizeLineEnds(source);
+    std::vector<TextRunPtr> runs;
+    // The strings of documents have no line ends.
+    const bool has_codes = style.GetDocumentFont();
+    for (std::size_t first = 0; first < normal.size();) {
+        const bool is_end = has_codes && normal[first] == u'\n';
+        const std::size_t end = has_codes ? std::min(normal.find(u'\n', first), normal.size()) : normal.size();
+        const std::u16string_view text = std::u16string_view(normal).substr(first, is_end ? 1 : end - first);
+        if (is_end)
+            runs.push_back(Share({.style = &style, .text = std::u16string(text)}));
+        else if (style.GetTextFont().CanShow(text))
+            runs.push_back(MakePlainRun(style, text));
+        else
+            AppendMixedRuns(style, text, runs);
+        first += text.size();
+    }
+    return runs;
+}
+
+std::u16string CTextRuns::GetText() const
+{
+    std::u16string text;
+    text.reserve(length_);
+    for (const TextRunPtr& run : runs_) text += run->text;
+    return text;
+}
+
+char16_t CTextRuns::GetUnit(std::uint32_t position) const
+{
+    const std::size_t run = Find(position);
+    return runs_[run]->text[position - starts_[run]];
+}
+
+std::size_t CTextRuns::Find(std::uint32_t position) const
+{
+    if (position >= length_) return runs_.size();
+    return std::size_t(std::upper_bound(starts_.begin(), starts_.end(), position) - starts_.begin()) - 1;
+}
+
+bool CTextRuns::IsBetweenCharacters(std::uint32_t position) const
+{
+    if (position == 0 || position >= length_) return true;
+    const char16_t before = GetUnit(position - 1), behind = GetUnit(position);
+    return !(before >= 0xD800 && before < 0xDC00 && behind >= 0xDC00 && behind < 0xE000);
+}
+
+CTextRuns CTextRuns::CloneTo(CRichContent& target) const
+{
+    CTextRuns copy;
+    for (const TextRunPtr& run : runs_) copy.Append(run->CloneTo(target));
+    return copy;
+}
+
+void CTextRuns::Append(TextRunPtr run)
+{
+    if (run->text.empty()) return;
+    starts_.push_back(length_);
+    length_ += std::uint32_t(run->text.size());
+    runs_.push_back(std::move(run));
+}
+
+void CTextRuns::UpdateStarts(std::size_t first)
+{
+    starts_.resize(runs_.size());
+    std::uint32_t start = first ? starts_[first - 1] + std::uint32_t(runs_[first - 1]->text.size()) : 0;
+    for (std::size_t run = first; run < runs_.size(); ++run) {
+        starts_[run] = start;
+        start += std::uint32_t(runs_[run]->text.size());
+    }
+    length_ = start;
+}
+
+void CTextRuns::Replace(std::size_t first, std::size_t end, std::vector<TextRunPtr> runs)
+{
+    if (first > 0) runs.insert(runs.begin(), runs_[--first]);
+    if (end < runs_.size()) runs.push_back(runs_[end++]);
+    std::vector<TextRunPtr> joined;
+    for (TextRunPtr& run : runs) {
+        if (!joined.empty() && CanJoin(*joined.back(), *run))
+            joined.back() = Join(*joined.back(), *run);
+        else
+            joined.push_back(std::move(run));
+    }
+    const auto place = runs_.erase(runs_.begin() + std::ptrdiff_t(first), runs_.begin() + std::ptrdiff_t(end));
+    runs_.insert(place, joined.begin(), joined.end());
+    UpdateStarts(first);
+}
+
+std::size_t CTextRuns::Split(std::uint32_t position)
+{
+    const std::size_t run = Find(position);
+    if (run == runs_.size() || starts_[run] == position) return run;
+    const TextRunPtr whole = runs_[run];
+    const std::uint32_t offset = position - starts_[run];
+    std::vector<TextRunPtr> parts;
+    AppendPart(whole, 0, offset, parts);
+    const std::size_t left = parts.size();
+    AppendPart(whole, offset, std::uint32_t(whole->text.size()), parts);
+    runs_.erase(runs_.begin() + std::ptrdiff_t(run));
+    runs_.insert(runs_.begin() + std::ptrdiff_t(run), parts.begin(), parts.end());
+    UpdateStarts(run);
+    return run + left;
+}
+
+void CTextRuns::SetPlace(std::size_t run, const TextPlace& place)
+{
+    runs_[run] = WithPlace(runs_[run], place);
+}
+
+void CTextRuns::Insert(std::uint32_t position, std::u16string_view text, CTextStyle& style)
+{
+    std::vector<TextRunPtr> runs = MakeRuns(style, text);
+    if (runs.empty()) return;
+    const std::size_t next = Split(position);
+    if (next < runs_.size() && BeginsLine(position) && runs_[next]->place.IsSet()) {
+        runs.front() = WithPlace(runs.front(), runs_[next]->place);
+        SetPlace(next, {});
+    }
+    Replace(next, next, std::move(runs));
+}
+
+void CTextRuns::Erase(std::uint32_t position, std::uint32_t count)
+{
+    const bool begins_line = BeginsLine(position);
+    const std::size_t first = Split(position);
+    const std::size_t next = Split(position + count);
+    if (next < runs_.size() && !runs_[next]->place.matrix) {
+        // What began a line may follow other text now, or the other way round.
+        const TextPlace& old = runs_[first]->place;
+        TextPlace place = runs_[next]->place;
+        const bool is_start = begins_line || old.matrix, was_start = BeginsLine(position + count);
+        if (is_start != was_start) place.adjustment = is_start ? old.adjustment : 0;
+        place.matrix = old.matrix;
+        SetPlace(next, place);
+    }
+    Replace(first, next, {});
+}
+
+void CTextRuns::SetStyle(std::uint32_t position, std::uint32_t count, CTextStyle& style)
+{
+    const std::size_t first = Split(position);
+    const std::size_t end = Split(position + count);
+    std::vector<TextRunPtr> runs;
+    for (std::size_t index = first; index < end; ++index) {
+        const TextRun& old = *runs_[index];
+        if (old.style == &style) {
+            runs.push_back(runs_[index]);
+        } else if (old.HasCodes() && old.code_font->IsSame(style.GetTextFont())) {
+            TextRun restyled = old;
+            restyled.style = &style;
+            restyled.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
+            runs.push_back(Share(std::move(restyled)));
+        } else {
+            std::vector<TextRunPtr> made = MakeRuns(style, old.text);
+            if (old.place.IsSet()) made.front() = WithPlace(made.front(), old.place);
+            runs.insert(runs.end(), made.begin(), made.end());
+        }
+    }
+    Replace(first, end, std::move(runs));
+}
+
+} // namespace QV::Content

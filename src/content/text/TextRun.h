@@ -1,0 +1,96 @@
+// What a text consists of: runs of letters in one style, and the list of them.
+#pragma once
+
+#include "content/text/TextStyle.h"
+
+#include <memory>
+#include <optional>
+
+namespace QV::Content {
+
+/// Where a run begins, if not behind the one before.
+struct TextPlace {
+    /// Moves the start back, in thousandths of the font size, as numbers between the strings of PDF do.
+    double adjustment = 0;
+    /// In the text's own space. The adjustment counts from there.
+    std::optional<qv_matrix> matrix;
+
+    bool IsSet() const { return matrix || adjustment != 0; }
+};
+
+struct TextRun;
+/// Runs never change once made: texts, copies and undo share them.
+using TextRunPtr = std::shared_ptr<const TextRun>;
+
+struct TextRun {
+    CTextStyle* style = nullptr;
+    std::u16string text;
+    /// What shows the text: codes of a document's font; for a font file "Indices" as XPS has them. Without any, the
+    /// letters alone tell.
+    std::string codes;
+    /// The font that the codes are of. The style may have got another one since.
+    TextFontPtr code_font;
+    /// Bytes that each unit of the text has in the codes; 0 when that differs.
+    std::uint8_t unit_length = 0;
+    TextPlace place;
+
+    bool HasCodes() const { return code_font.Get() == &style->GetTextFont(); }
+    /// In the codes of a document's font.
+    bool HasDocumentCodes() const { return HasCodes() && style->GetDocumentFont(); }
+    bool HasGlyphIndices() const { return HasCodes() && !style->GetDocumentFont(); }
+    TextRunPtr CloneTo(CRichContent& target) const;
+};
+
+/// Codes of the document's font that the style has. Those without a text read as "?".
+TextRunPtr MakeCodedRun(CTextStyle& style, std::string codes, const TextPlace& place = {});
+/// Text of an XPS page. Without indices each character shows its own glyph.
+TextRunPtr MakeGlyphRun(CTextStyle& style, std::u16string text, std::string indices, const TextPlace& place = {});
+/// Any text. What the style's font lacks gets runs of its own, in another font. Every kind of line end becomes "\n".
+std::vector<TextRunPtr> MakeRuns(CTextStyle& style, std::u16string_view text);
+
+/// The part of a run that one code, or one cluster of glyphs, stands for.
+struct CodedPart {
+    std::uint32_t first_byte = 0, end_byte = 0;
+    std::uint32_t first_unit = 0, end_unit = 0;
+};
+/// Of a run with codes.
+std::vector<CodedPart> GetCodedParts(const TextRun& run);
+
+/// Positions count the UTF-16 units of the whole text.
+class CTextRuns {
+public:
+    bool IsEmpty() const { return runs_.empty(); }
+    std::size_t GetCount() const { return runs_.size(); }
+    const TextRun& Get(std::size_t run) const { return *runs_[run]; }
+    std::uint32_t GetStart(std::size_t run) const { return starts_[run]; }
+    std::uint32_t GetLength() const { return length_; }
+    std::u16string GetText() const;
+    char16_t GetUnit(std::uint32_t position) const;
+    /// The run that holds a position; the number of runs for the end of the text.
+    std::size_t Find(std::uint32_t position) const;
+    /// The start or the end of the text, or a place between two characters.
+    bool IsBetweenCharacters(std::uint32_t position) const;
+    bool BeginsLine(std::uint32_t position) const { return position == 0 || GetUnit(position - 1) == u'\n'; }
+    CTextRuns CloneTo(CRichContent& target) const;
+
+    void Append(TextRunPtr run);
+    /// Text at the start of a line takes the place of what stood there.
+    void Insert(std::uint32_t position, std::u16string_view text, CTextStyle& style);
+    /// What follows goes on where the erased text began.
+    void Erase(std::uint32_t position, std::uint32_t count);
+    void SetStyle(std::uint32_t position, std::uint32_t count, CTextStyle& style);
+    /// Lets a run begin at a position, which isn't the end, and answers its number.
+    std::size_t Split(std::uint32_t position);
+    void SetPlace(std::size_t run, const TextPlace& place);
+
+private:
+    /// Puts runs in the place of others, and joins them with their neighbours where these go on in the same way.
+    void Replace(std::size_t first, std::size_t end, std::vector<TextRunPtr> runs);
+    void UpdateStarts(std::size_t first);
+
+    std::vector<TextRunPtr> runs_;
+    std::vector<std::uint32_t> starts_;
+    std::uint32_t length_ = 0;
+};
+
+} // namespace QV::Content

@@ -1,0 +1,99 @@
+#include "content/text/TextStyle.h"
+
+namespace QV::Content {
+
+bool CTextStyle::State::operator==(const State& other) const
+{
+    const auto values = [](const State& state) {
+        return std::tie(state.size, state.scaling, state.rise, state.char_spacing, state.word_spacing,
+                        state.line_height, state.fill, state.stroke, state.pen, state.flags, state.simulations,
+                        state.is_vertical);
+    };
+    return values(*this) == values(other) && font->IsSame(*other.font);
+}
+
+CTextStyle& CTextStyle::FromInterface(ITextStyle& style, const CRichContent& content)
+{
+    if (&style.GetOwner() != static_cast<const IRichContent*>(&content)) ThrowError(Error::InvalidUse);
+    return static_cast<CTextStyle&>(style);
+}
+
+void CTextStyle::SetFontByName(std::u16string_view face, double size, std::uint32_t weight, bool italic,
+                               std::uint32_t stretch)
+{
+    if (face.empty()) ThrowError(Error::InvalidParam);
+    const TextFontPtr font =
+        CTextFont::FromFace({std::u16string(face), MakeStyleWord(weight, stretch, italic ? 2 : 0)});
+    Edit(*this, [&] {
+        state_.font = font;
+        state_.size = size;
+    });
+}
+
+void CTextStyle::LoadFontProgram(const StreamPtr& stream)
+{
+    if (!stream) ThrowError(Error::InvalidParam);
+    SetTextFont(CTextFont::FromFile(stream));
+}
+
+void CTextStyle::SetHorizontalScaling(double percent)
+{
+    if (!(std::fabs(percent) > 0.1)) ThrowError(Error::InvalidParam);
+    Set(&State::scaling, percent);
+}
+
+double CTextStyle::GetLineHeight() const
+{
+    return state_.line_height >= 1 ? state_.line_height : state_.size * state_.font->GetLineFactor();
+}
+
+CColorValue CTextStyle::GetFillColor() const
+{
+    IBrush* brush = GetFillBrush();
+    return brush && brush->GetKind() == BrushKind::Solid ? static_cast<ISolidBrush*>(brush)->GetColor() : CColorValue();
+}
+
+void CTextStyle::SetFillColor(const CColorValue& color)
+{
+    Set(&State::fill, color.GetKind() == ColorKind::None ? nullptr : &CSolidBrush::Create(content_, color));
+}
+
+bool CTextStyle::IsEqual(const ITextStyle& other) const
+{
+    return &other.GetOwner() == &GetOwner() && static_cast<const CTextStyle&>(other).state_ == state_;
+}
+
+void CTextStyle::SetState(const State& state)
+{
+    state_ = state;
+    NotifyChanged();
+}
+
+CTextStyle& CTextStyle::ChooseFontFor(std::u16string_view text)
+{
+    if (state_.font->CanShow(text)) return *this;
+    State state = state_;
+    state.font = state_.font->FindFor(text);
+    if (state.font->IsSame(*state_.font)) return *this;
+    for (CTextStyle* known : stand_ins_)
+        if (known->state_ == state) return *known;
+    CTextStyle& made = Create(content_, std::move(state));
+    stand_ins_.push_back(&made);
+    return made;
+}
+
+CTextStyle& CTextStyle::CloneTo(CRichContent& target)
+{
+    if (&target == &content_) return *this;
+    if (CTextStyle* known = target.FindCopy(this)) return *known;
+    State state = state_;
+    state.font = state.font->CloneTo(target);
+    if (state.fill) state.fill = &state.fill->CloneTo(target);
+    if (state.stroke) state.stroke = &state.stroke->CloneTo(target);
+    if (state.pen) state.pen = &state.pen->CloneTo(target);
+    CTextStyle& copy = Create(target, std::move(state));
+    target.NoteCopy(this, &copy);
+    return copy;
+}
+
+} // namespace QV::Content

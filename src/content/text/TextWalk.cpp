@@ -1,0 +1,262 @@
+#include "content/text/TextWalk.h"
+
+#include "base/Unicode.h"
+#include "graphics/text/GlyphsMeasure.h"
+
+namespace QV::Content {
+
+namespace {
+
+/// Scripts whose letters neither join, nor change places, nor carry other signs.
+bool IsSimple(char16_t unit)
+{
+    static constexpr std::pair<char16_t, char16_t> simple_ranges[] = {
+        {0x0000, 0x02FF}, {0x0370, 0x0482}, {0x048A, 0x058F}, {0x10A0, 0x10FF}, {0x1E00, 0x200A}, {0x2010, 0x2027},
+        {0x202F, 0x205F}, {0x2070, 0x20CF}, {0x2100, 0x2DDF}, {0x2E00, 0x3029}, {0x3030, 0x3098}, {0x309B, 0xA66E},
+        {0xAC00, 0xD7A3}, {0xE000, 0xFB1C}, {0xFE30, 0xFE6F}, {0xFF00, 0xFFFD}};
+    const auto* range = std::ranges::lower_bound(simple_ranges, unit, {}, [](const auto& pair) { return pair.second; });
+    return range != std::end(simple_ranges) && unit >= range->first;
+}
+
+/// Glyphs as XPS names them, with lengths in em. What it doesn't say the font tells.
+std::vector<Text::ShapedGlyph> ReadGlyphIndices(const Text::Face& face, std::u16string_view text,
+                                                std::string_view indices)
+{
+    std::vector<Graphics::GlyphEntry> entries;
+    Graphics::ParseGlyphIndices(FromUtf8(indices), 1, entries);
+    const double unit = 1.0 / face.GetMetrics().units_per_em;
+    std::vector<Text::ShapedGlyph> glyphs;
+    std::size_t entry = 0, place = 0;
+    while (place < text.size()) {
+        const std::size_t cluster = place;
+        const Graphics::GlyphEntry first = entry < entries.size() ? entries[entry] : Graphics::GlyphEntry();
+        const std::uint16_t mapped = face.GetGlyph(NextCodePoint(text, place));
+        place = std::min(text.size(), std::max(place, cluster + first.unit_count));
+        for (std::uint32_t count = std::max(1u, first.glyph_count); count > 0; --count, ++entry) {
+            const Graphics::GlyphEntry one = entry < entries.size() ? entries[entry] : Graphics::GlyphEntry();
+            Text::ShapedGlyph glyph{one.flags & Graphics::GlyphEntry::HasGlyph ? one.glyph : mapped,
+                                    std::uint32_t(cluster)};
+            glyph.advance =
+                one.flags & Graphics::GlyphEntry::HasAdvance ? one.advance : float(face.GetAdvance(glyph.glyph) * unit);
+            if (one.flags & Graphics::GlyphEntry::HasOffsets)
+                glyph.offset_x = one.u_offset, glyph.offset_y = one.v_offset;
+            glyphs.push_back(glyph);
+            if (entry >= entries.size()) break;
+        }
+    }
+    return glyphs;
+}
+
+/// The glyphs of one cluster among those of a line.
+struct SGlyphSpan {
+    std::size_t first = 0, end = 0;
+    /// From the left of the line.
+    double x = 0;
+    double width = 0;
+    double advance = 0;
+};
+
+} // namespace
+
+double GetAdjustmentLength(const CTextStyle& style, double adjustment)
+{
+    const CTextStyle::State& state = style.GetState();
+    return -adjustment / 1000 * state.size * state.scaling / 100;
+}
+
+double MakeAdjustment(const CTextStyle& style, double length)
+{
+    const double unit = GetAdjustmentLength(style, 1);
+    return unit == 0 ? 0 : length / unit;
+}
+
+CTextWalk::CTextWalk(const CRichContent& content, bool is_y_up, ITextReceiver& receiver)
+    : receiver_(receiver),
+      options_(content.GetOptions()),
+      has_any_text_(content.IsYUp()),
+      is_y_up_(is_y_up)
+{}
+
+void CTextWalk::SetStyle(CTextStyle& style)
+{
+    if (&style == style_) return;
+    const bool is_same_font = style_ && state_.font == style.GetState().font;
+    style_ = &style;
+    state_ = style.GetState();
+    scale_ = state_.scaling / 100;
+    if (is_same_font) return;
+    face_ = nullptr;
+    if (PDF::IFontEx* font = style.GetDocumentFont()) {
+        const PDF::Content::LineShape shape(*font);
+        bottom_ = shape.bottom, height_ = shape.height, is_vertical_ = shape.is_vertical;
+        return;
+    }
+    is_vertical_ = false;
+    const auto metrics = state_.font->GetMetrics();
+    face_ = metrics->GetFace();
+    if (face_) bottom_ = -metrics->GetDescent(), height_ = metrics->GetAscent() + metrics->GetDescent();
+}
+
+void CTextWalk::SetPlace(const TextPlace& place)
+{
+    if (place.matrix) pen_ = line_start_ = *place.matrix;
+    if (place.adjustment == 0) return;
+    const double distance = GetAdjustmentLength(*style_, place.adjustment);
+    if (is_vertical_)
+        MovePen(0, distance / scale_ * (is_y_up_ ? 1 : -1));
+    else
+        MovePen(distance, 0);
+}
+
+void CTextWalk::Begin(CTextStyle& style, const TextPlace& place)
+{
+    SetStyle(style);
+    SetPlace(place);
+}
+
+void CTextWalk::Run(const CTextRuns& runs)
+{
+    is_right_to_left_ = !runs.IsEmpty() && runs.Get(0).style->IsRightToLeft();
+    for (std::size_t index = 0; index < runs.GetCount(); ++index) {
+        const TextRun& run = runs.Get(index);
+        start_ = runs.GetStart(index);
+        const qv_matrix end = pen_;
+        Begin(*run.style, run.place);
+        receiver_.BeginRun(run, end);
+        if (run.HasDocumentCodes())
+            ShowCodes(run);
+        else
+            ShowText(run);
+    }
+}
+
+void CTextWalk::ShowCodes(const TextRun& run)
+{
+    PDF::Content::TextState state;
+    state.font = ISmartPtr<PDF::IFontEx>(style_->GetDocumentFont());
+    state.size = state_.size;
+    state.horizontal_scale = scale_;
+    state.character_spacing = state_.char_spacing;
+    state.word_spacing = state_.word_spacing;
+    const double up = is_y_up_ ? 1 : -1;
+    state.rise = up * state_.rise;
+    const qv_matrix start = qv_matrix::Scaling(1, up) * pen_;
+
+    const std::vector<CodedPart> parts = run.unit_length ? std::vector<CodedPart>() : GetCodedParts(run);
+    PDF::Content::CTextCodes codes(state, run.codes);
+    double before = 0;
+    for (std::uint32_t number = 0; codes.Next(); ++number) {
+        const PDF::Content::TextCode& code = codes.Get();
+        const qv_matrix& text_matrix = codes.GetTextMatrix();
+        const double behind = is_vertical_ ? text_matrix.f : text_matrix.e;
+        TextCluster cluster;
+        cluster.first = start_ + (parts.empty() ? number : parts[number].first_unit);
+        cluster.end = start_ + (parts.empty() ? number + 1 : parts[number].end_unit);
+        cluster.matrix = code.matrix * start;
+        cluster.cell = is_vertical_ ? qv_rect(0, bottom_, height_, std::fabs(code.width))
+                                    : qv_rect(0, bottom_, std::fabs(code.width), height_);
+        cluster.advance = behind - before;
+        cluster.code = code.code;
+        cluster.bytes = std::string_view(run.codes).substr(code.begin, code.end - code.begin);
+        receiver_.AddCluster(run, cluster, nullptr);
+        before = behind;
+    }
+    pen_ = codes.GetTextMatrix() * start;
+    // Back to a space of the text's own direction.
+    pen_ = qv_matrix::Scaling(1, up) * pen_;
+}
+
+void CTextWalk::ShowText(const TextRun& run)
+{
+    // A document's font can't show letters that have no codes in it.
+    if (!face_ && run.text != u"\n") face_ = state_.font->GetMetrics()->GetFace();
+    const std::uint32_t size = std::uint32_t(run.text.size());
+    for (std::uint32_t first = 0; first < size;) {
+        const std::uint32_t end = std::uint32_t(std::min(run.text.find(u'\n', first), run.text.size()));
+        if (first < end && face_) ShowLine(run, first, end);
+        if (end < size) BreakLine(run, end);
+        first = end + 1;
+    }
+}
+
+std::vector<Text::ShapedGlyph> CTextWalk::GetGlyphs(std::u16string_view text, std::vector<std::uint8_t>& levels) const
+{
+    // Importers have placed their letters already, one by one, unless they say that this can't be done.
+    const bool is_shaped =
+        has_any_text_ || (options_ & ContentOption::ComplexText && !std::ranges::all_of(text, IsSimple));
+    if (is_shaped) {
+        levels = Text::GetBidiLevels(text, is_right_to_left_);
+        return Text::ShapeText(*face_, text, levels);
+    }
+    levels.assign(text.size(), 0);
+    const float unit = 1.f / float(face_->GetMetrics().units_per_em);
+    std::vector<Text::ShapedGlyph> glyphs;
+    for (std::size_t place = 0; place < text.size();) {
+        const auto cluster = std::uint32_t(place);
+        const std::uint16_t glyph = face_->GetGlyph(NextCodePoint(text, place));
+        glyphs.push_back({glyph, cluster, float(face_->GetAdvance(glyph)) * unit});
+    }
+    return glyphs;
+}
+
+void CTextWalk::ShowLine(const TextRun& run, std::uint32_t first, std::uint32_t end)
+{
+    const std::u16string_view text = std::u16string_view(run.text).substr(first, end - first);
+    std::vector<std::uint8_t> levels(text.size());
+    const std::vector<Text::ShapedGlyph> glyphs =
+        run.HasGlyphIndices() ? ReadGlyphIndices(*face_, text, run.codes) : GetGlyphs(text, levels);
+
+    std::map<std::uint32_t, SGlyphSpan> clusters;
+    double x = 0;
+    for (std::size_t index = 0; index < glyphs.size();) {
+        const std::uint32_t unit = std::min(glyphs[index].cluster, std::uint32_t(text.size()) - 1);
+        SGlyphSpan span{index, index, x};
+        for (; span.end < glyphs.size() && glyphs[span.end].cluster == glyphs[index].cluster; ++span.end)
+            span.width += glyphs[span.end].advance;
+        const double spacing = state_.char_spacing + (text[unit] == u' ' ? state_.word_spacing : 0);
+        span.advance = (span.width * state_.size + spacing) * scale_;
+        x += span.advance;
+        clusters[unit] = span;
+        index = span.end;
+    }
+
+    const qv_matrix em_to_text(state_.size * scale_, 0, 0, is_y_up_ ? state_.size : -state_.size, 0, state_.rise);
+    const double start = is_right_to_left_ ? -x : 0;
+    for (auto next = clusters.begin(); next != clusters.end();) {
+        const auto& [unit, span] = *next++;
+        TextCluster cluster;
+        cluster.first = start_ + first + (unit == clusters.begin()->first ? 0 : unit);
+        cluster.end = start_ + first + (next == clusters.end() ? std::uint32_t(text.size()) : next->first);
+        cluster.matrix = em_to_text * qv_matrix::Translation(start + span.x, 0) * pen_;
+        cluster.cell = {0, bottom_, std::fabs(span.width), height_};
+        cluster.advance = span.advance;
+        cluster.is_right_to_left = levels[unit] & 1;
+        cluster.glyphs = std::span(glyphs).subspan(span.first, span.end - span.first);
+        receiver_.AddCluster(run, cluster, face_);
+    }
+    MovePen(is_right_to_left_ ? -x : x, 0);
+}
+
+TextCluster CTextWalk::GetEnd() const
+{
+    // As wide as a caret and what is marked of a line end.
+    constexpr double width = 0.2;
+    TextCluster end;
+    end.matrix = qv_matrix(state_.size * scale_, 0, 0, is_y_up_ ? state_.size : -state_.size, 0, state_.rise) * pen_;
+    end.cell = {is_right_to_left_ ? -width : 0, bottom_, width, height_};
+    end.is_right_to_left = is_right_to_left_;
+    return end;
+}
+
+void CTextWalk::BreakLine(const TextRun& run, std::uint32_t position)
+{
+    TextCluster cluster = GetEnd();
+    cluster.first = start_ + position;
+    cluster.end = cluster.first + 1;
+    receiver_.BreakLine(run, cluster);
+    const double height = style_->GetLineHeight();
+    line_start_ = qv_matrix::Translation(0, is_y_up_ ? -height : height) * line_start_;
+    pen_ = line_start_;
+}
+
+} // namespace QV::Content

@@ -1,0 +1,100 @@
+// How a text stands: the one walk for all who measure, draw or write it.
+#pragma once
+
+#include "content/text/TextRun.h"
+#include "pdf/content/interpreter/TextCodes.h"
+#include "system/text/Analysis.h"
+
+namespace QV::Content {
+
+/// What is shown together: one code of a document's font, or the glyphs of one or more characters.
+struct TextCluster {
+    /// Units of the whole text.
+    std::uint32_t first = 0, end = 0;
+    /// From em space, y up, to the text's own space. The cluster begins at its origin.
+    qv_matrix matrix;
+    /// In em space: as wide as the glyphs move the text, and as high as the line.
+    qv_rect cell;
+    /// Along the line, with all spacing, in the text's own space.
+    double advance = 0;
+    bool is_right_to_left = false;
+
+    // Either of these.
+
+    /// Of a document's font; see `PDF::Content::TextCode`. `bytes` are those of the run.
+    std::uint32_t code = 0;
+    std::string_view bytes;
+    /// Of the font's face, from left to right. Advances and offsets are in em.
+    std::span<const Text::ShapedGlyph> glyphs;
+};
+
+/// Hears of everything in the order in which it is read.
+class ITextReceiver {
+public:
+    /// `end`: where the run before has ended. The walk tells where this one begins.
+    virtual void BeginRun(const TextRun& run, const qv_matrix& end) { (void)run, (void)end; }
+    /// `face` is null for codes.
+    virtual void AddCluster(const TextRun& run, const TextCluster& cluster, const Text::FacePtr& face) = 0;
+    /// A line feed, which is this cluster. The walk is still in the old line.
+    virtual void BreakLine(const TextRun& run, const TextCluster& cluster) { (void)run, (void)cluster; }
+
+protected:
+    ~ITextReceiver() = default;
+};
+
+/// Runs go on behind each other, in the manner of a text object of PDF; those of a text from right to left before each
+/// other. Each run is shaped by itself.
+class CTextWalk {
+public:
+    /// `is_y_up`: see `CRichText::IsYUp`.
+    CTextWalk(const CRichContent& content, bool is_y_up, ITextReceiver& receiver);
+
+    void Run(const CTextRuns& runs);
+    /// For a text without any letter.
+    void Begin(CTextStyle& style, const TextPlace& place);
+
+    /// Where the next letter will stand, and where the line began; without size and scaling.
+    const qv_matrix& GetPen() const { return pen_; }
+    const qv_matrix& GetLineStart() const { return line_start_; }
+    /// A cluster without letters at the pen, for the caret.
+    TextCluster GetEnd() const;
+    bool IsVertical() const { return is_vertical_; }
+    /// Null before the first run.
+    CTextStyle* GetStyle() const { return style_; }
+
+private:
+    void SetStyle(CTextStyle& style);
+    void SetPlace(const TextPlace& place);
+    void ShowCodes(const TextRun& run);
+    void ShowText(const TextRun& run);
+    void ShowLine(const TextRun& run, std::uint32_t first, std::uint32_t end);
+    void BreakLine(const TextRun& run, std::uint32_t position);
+    void MovePen(double x, double y) { pen_ = qv_matrix::Translation(x, y) * pen_; }
+    std::vector<Text::ShapedGlyph> GetGlyphs(std::u16string_view text, std::vector<std::uint8_t>& levels) const;
+
+    ITextReceiver& receiver_;
+    const std::uint32_t options_;
+    /// People type any script here; importers say what they bring.
+    const bool has_any_text_;
+    const bool is_y_up_;
+    qv_matrix pen_, line_start_;
+    CTextStyle* style_ = nullptr;
+    /// Of the style, so that going through a run asks nobody.
+    CTextStyle::State state_;
+    double scale_ = 1;
+    bool is_vertical_ = false;
+    /// Of the font: a line of em space.
+    double bottom_ = -0.2, height_ = 1;
+    Text::FacePtr face_;
+    /// Of the whole text.
+    bool is_right_to_left_ = false;
+    /// The position of the run.
+    std::uint32_t start_ = 0;
+};
+
+/// How far an adjustment moves the start of a run, in the text's own space.
+double GetAdjustmentLength(const CTextStyle& style, double adjustment);
+/// The adjustment that moves a run so far; 0 for letters without a size.
+double MakeAdjustment(const CTextStyle& style, double length);
+
+} // namespace QV::Content
