@@ -57,9 +57,13 @@ private:
     std::filesystem::path path_;
 };
 
-inline QV::StreamPtr MakeStream(std::string_view data)
+inline QV::StreamPtr MakeStream(std::string_view data, bool on_file = false)
 {
-    return QV::CreateMemoryStream(data.data(), data.size());
+    const QV::StreamPtr memory = QV::CreateMemoryStream(data.data(), data.size());
+    if (!on_file) return memory;
+    const QV::StreamPtr file = QV::CreateTempFileStream();
+    QV::CopyStreamData(*memory, *file);
+    return file;
 }
 
 inline std::string ReadAll(QV::ISequentialStream& stream)

@@ -43,14 +43,17 @@ void* CClusterHeap::AllocInNewCluster(std::size_t size)
 {
     if (size > std::size_t(-1) / 2) ThrowError(Error::OutOfMemory);
     const std::size_t rounded = (size + 15) & ~std::size_t(15);
-    if (!clusters_.empty() && clusters_.size() % 8 == 0) cluster_size_ *= 2;
-    const std::size_t wanted = rounded > cluster_size_ ? (rounded / cluster_size_ + 1) * cluster_size_ : cluster_size_;
-    if (wanted > cluster_size_) Log::WriteLine(2, "Expand cluster size in heap to ", wanted);
+    const bool grows = !clusters_.empty() && clusters_.size() % 8 == 0;
+    const std::size_t usual = grows ? cluster_size_ * 2 : cluster_size_;
+    const std::size_t wanted = rounded > usual ? (rounded / usual + 1) * usual : usual;
+    if (wanted > usual) Log::WriteLine(2, "Expand cluster size in heap to ", wanted);
     clusters_.reserve(clusters_.size() + 1);
     void* start = mmap(nullptr, wanted, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (start == MAP_FAILED) ThrowError(Error::OutOfMemory);
     TellLeakCheck(start, wanted, true);
     clusters_.push_back({start, wanted});
+    // Only now: a request that can't be met changes nothing.
+    cluster_size_ = usual;
     reserved_ += wanted;
     position_ = static_cast<std::uint8_t*>(start) + rounded;
     end_ = static_cast<std::uint8_t*>(start) + wanted;

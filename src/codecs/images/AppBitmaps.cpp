@@ -9,7 +9,7 @@ ISmartPtr<Graphics::IBitmapDataEx> CApp::CreateBitmap(std::uint32_t width, std::
                                                       Graphics::PixelFormat format,
                                                       const ISmartPtr<ISequentialStream>& rows)
 {
-    const StreamPtr stream = QueryInterface<IStream>(rows);
+    const StreamPtr stream = TakeHostStream(QueryInterface<IStream>(rows));
     if (!stream) ThrowError(Error::InvalidParam);
     return MakeRef<Graphics::CStreamBitmap>(stream, width, height, format);
 }
@@ -30,7 +30,7 @@ ISmartPtr<Graphics::IBitmapDataEx> CAppFactory::CreateStreamBitmap(std::uint32_t
 
 ISmartPtr<Graphics::IBitmapDataEx> CAppFactory::CreateWICObject(const StreamPtr& file)
 {
-    return Graphics::DecodeImage(file);
+    return Graphics::DecodeImage(TakeHostStream(file));
 }
 
 ISmartPtr<Graphics::IBitmapDataEx> CAppFactory::CreateWICObjectEx(Graphics::IBitmapDataEx& picture)

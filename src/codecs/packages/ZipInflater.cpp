@@ -19,18 +19,28 @@ CInflatingStream::~CInflatingStream()
     inflateEnd(&library_);
 }
 
-void CInflatingStream::Rewind()
+void CInflatingStream::Restart()
 {
-    if (position_ == 0) return;
     inflateReset(&library_);
     library_.avail_in = 0;
     source_->Rewind();
-    position_ = 0;
+    unpacked_ = 0;
 }
 
 std::uint32_t CInflatingStream::Read(void* buffer, std::uint32_t count)
 {
-    count = std::uint32_t(std::min<std::uint64_t>(count, size_ - position_));
+    if (position_ < unpacked_) Restart();
+    std::uint8_t skipped[PieceSize];
+    while (unpacked_ < position_)
+        if (!Unpack(skipped, std::uint32_t(std::min<std::uint64_t>(PieceSize, position_ - unpacked_)))) return 0;
+    const std::uint32_t done = Unpack(buffer, count);
+    position_ += done;
+    return done;
+}
+
+std::uint32_t CInflatingStream::Unpack(void* buffer, std::uint32_t count)
+{
+    count = std::uint32_t(std::min<std::uint64_t>(count, size_ - unpacked_));
     library_.next_out = static_cast<Bytef*>(buffer);
     library_.avail_out = count;
     for (int result = Z_OK; library_.avail_out && result == Z_OK;) {
@@ -42,17 +52,8 @@ std::uint32_t CInflatingStream::Read(void* buffer, std::uint32_t count)
         result = inflate(&library_, Z_NO_FLUSH);
     }
     const std::uint32_t done = count - library_.avail_out;
-    position_ += done;
+    unpacked_ += done;
     return done;
-}
-
-void CInflatingStream::Seek(std::uint64_t distance, SeekOrigin origin)
-{
-    const std::uint64_t target = ResolveSeek(position_, size_, distance, origin);
-    if (target < position_) Rewind();
-    std::uint8_t skipped[PieceSize];
-    while (position_ < target)
-        if (!Read(skipped, std::uint32_t(std::min<std::uint64_t>(PieceSize, target - position_)))) return;
 }
 
 void CInflatingStream::CopyTo(IStream& target, std::uint64_t count)

@@ -73,7 +73,7 @@ public:
     const IFolder* GetRootFolder() const override { return folders_.empty() ? nullptr : &folders_.front(); }
     void Open(const StreamPtr& stream) override
     {
-        Read(stream);
+        Read(TakeHostStream(stream));
         CFolder& root = folders_.emplace_back("", 0);
         EnumEntries([&](const std::string& name) {
             CFolder* folder = &root;

@@ -132,7 +132,7 @@ void CXHTMLText::SaveRichValue(std::u16string& rich_value, std::u16string& defau
     default_style = WriteXHTML(*document);
     const auto stream = CMemoryStream::Create();
     document->Save(*stream);
-    rich_value = FromUtf8(ReadStreamBytes(stream.Get()));
+    rich_value = FromUtf8(ReadWholeStream(*stream));
 }
 
 void CXHTMLText::LoadRichValue(std::u16string_view rich_value, std::u16string_view default_style)

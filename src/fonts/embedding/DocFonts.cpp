@@ -18,7 +18,7 @@ ISmartPtr<IFontEx> CDocProps::CreateFontByFamily(std::u16string_view family, std
 ISmartPtr<IFontEx> CDocProps::CreateFontFromStream(const StreamPtr& program, bool composite)
 {
     if (!program) ThrowError(Error::InvalidParam);
-    const ISmartPtr<IFontFile> font = CFontFile::Create(program);
+    const ISmartPtr<IFontFile> font = CFontFile::Create(TakeHostStream(program));
     SFontOptions options;
     options.is_composite = composite;
     return font ? GetService().CreateFontFromProgram(font, options) : nullptr;

@@ -33,18 +33,24 @@ std::uint64_t CFile::GetSize()
 
 std::uint32_t CFile::Read(void* buffer, std::uint32_t count)
 {
+    const std::uint32_t done = ReadAt(position_, buffer, count);
+    position_ += done;
+    return done;
+}
+
+std::uint32_t CFile::ReadAt(std::uint64_t position, void* buffer, std::uint32_t count)
+{
     if (count == 0) return 0;
     if (!buffer) ThrowError(Error::InvalidParam);
     std::uint32_t done = 0;
     while (done < count) {
         const ssize_t got =
-            pread(handle_->Get(), static_cast<char*>(buffer) + done, count - done, off_t(position_ + done));
+            pread(handle_->Get(), static_cast<char*>(buffer) + done, count - done, off_t(position + done));
         if (got == 0) break;
         if (got < 0 && errno == EINTR) continue;
         if (got < 0) Fail(GetErrorCodeOf(errno));
         done += std::uint32_t(got);
     }
-    position_ += done;
     last_error_ = 0;
     return done;
 }
@@ -52,6 +58,7 @@ std::uint32_t CFile::Read(void* buffer, std::uint32_t count)
 std::uint32_t CFile::Write(const void* data, std::uint32_t count)
 {
     if (!data) ThrowError(Error::InvalidParam);
+    ++version_;
     std::uint32_t done = 0;
     while (done < count) {
         const char* rest = static_cast<const char*>(data) + done;
@@ -76,6 +83,7 @@ void CFile::Seek(std::uint64_t distance, SeekOrigin origin)
 void CFile::SetSize(std::uint64_t size)
 {
     if (size > std::uint64_t(INT64_MAX)) Fail(Error::OutOfSpace);
+    ++version_;
     if (ftruncate(handle_->Get(), off_t(size)) != 0) Fail(GetErrorCodeOf(errno));
     position_ = std::min(position_, size);
 }

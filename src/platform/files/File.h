@@ -45,7 +45,9 @@ public:
         return nullptr;
     }
     std::uint32_t GetLastError() const override { return last_error_; }
+    const std::uint64_t* GetMemoryVersion() override { return &version_; }
     StreamPtr CreateView() override { return MakeRef<CFile>(handle_); }
+    std::uint32_t ReadAt(std::uint64_t position, void* buffer, std::uint32_t count) override;
 
 private:
     [[noreturn]] void Fail(std::uint32_t code)
@@ -56,6 +58,7 @@ private:
 
     std::shared_ptr<CHandle> handle_;
     std::uint64_t position_ = 0;
+    std::uint64_t version_ = 1;
     std::uint32_t last_error_ = 0;
 };
 

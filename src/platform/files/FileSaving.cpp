@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
+#include <filesystem>
 #include <optional>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -12,10 +13,19 @@ namespace QV::OS {
 
 namespace {
 
-std::string FollowLinks(const std::string& path)
+/// Where a file is, or is to be made: a link may lead to one that isn't there yet.
+std::string FollowLinks(std::string path)
 {
-    const std::unique_ptr<char, void (*)(void*)> real(realpath(path.c_str(), nullptr), std::free);
-    return real ? real.get() : path;
+    constexpr int most_links = 40;
+    for (int count = 0; count < most_links; ++count) {
+        const std::unique_ptr<char, void (*)(void*)> real(realpath(path.c_str(), nullptr), std::free);
+        if (real) return real.get();
+        std::error_code error;
+        const std::filesystem::path next = std::filesystem::read_symlink(path, error);
+        if (error) return path;
+        path = std::filesystem::path(path).parent_path() / next;
+    }
+    ThrowError(GetErrorCodeOf(ELOOP));
 }
 
 /// What is at the target now; nothing for a new file.

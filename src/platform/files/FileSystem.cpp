@@ -7,6 +7,7 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -80,10 +81,20 @@ int OpenDescriptor(const std::string& path, OpenMode mode, std::uint32_t access)
     return descriptor;
 }
 
+ISmartPtr<IFile> OpenFileInMemory()
+{
+    const int descriptor = memfd_create("velantro", MFD_CLOEXEC);
+    if (descriptor < 0) ThrowError(GetErrorCodeOf(errno));
+    return MakeRef<CFile>(std::make_shared<CHandle>(descriptor));
+}
+
 /// What comes from a pipe can be read only once and from front to back, so it's collected first.
 ISmartPtr<IFile> CollectPipe(int descriptor)
 {
-    const ISmartPtr<IFile> file = CFileSystem::Instance().OpenFile({}, OpenMode::Temporary, ReadAccess | WriteAccess);
+    CFileSystem& files = CFileSystem::Instance();
+    const ISmartPtr<IFile> file = files.GetTempFilesEnabled()
+                                      ? files.OpenFile({}, OpenMode::Temporary, ReadAccess | WriteAccess)
+                                      : OpenFileInMemory();
     std::vector<char> buffer(1 << 16);
     while (const ssize_t got = read(descriptor, buffer.data(), buffer.size())) {
         if (got > 0)

@@ -16,7 +16,7 @@ public:
     {
         if (position_ >= GetSize()) return 0;
         stream_->Seek(position_);
-        const std::uint32_t done = stream_->Read(buffer, count);
+        const std::uint32_t done = ReadFully(*stream_, buffer, count);
         position_ += done;
         return done;
     }
@@ -24,6 +24,7 @@ public:
     {
         if (count == 0) return 0;
         FillGap();
+        ++version_;
         stream_->Seek(position_);
         const std::uint32_t done = stream_->Write(data, count);
         position_ += done;
@@ -42,7 +43,11 @@ public:
         else
             position_ = ResolveSeek(0, GetSize(), distance, origin);
     }
-    void SetSize(std::uint64_t size) override { stream_->SetSize(size); }
+    void SetSize(std::uint64_t size) override
+    {
+        ++version_;
+        stream_->SetSize(size);
+    }
     void CopyTo(IStream& target, std::uint64_t count) override
     {
         if (count > GetSize() - std::min(GetSize(), position_)) ThrowError(Error::InvalidParam);
@@ -53,11 +58,13 @@ public:
         length = 0;
         return nullptr;
     }
+    const std::uint64_t* GetMemoryVersion() override { return &version_; }
     StreamPtr GetComStream() override { return stream_; }
 
 private:
     void FillGap()
     {
+        if (GetSize() >= position_) return;
         const std::vector<char> zeros(65536);
         for (std::uint64_t size = GetSize(); size < position_; size = GetSize()) {
             stream_->Seek(size);
@@ -67,6 +74,7 @@ private:
 
     StreamPtr stream_;
     std::uint64_t position_ = 0;
+    std::uint64_t version_ = 1;
 };
 
 } // namespace

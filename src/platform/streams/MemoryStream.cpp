@@ -62,10 +62,16 @@ void CMemoryStream::Grow(std::uint64_t needed)
 
 std::uint32_t CMemoryStream::Read(void* buffer, std::uint32_t count)
 {
-    if (!buffer) ThrowError(Error::InvalidParam);
-    const std::uint32_t length = std::uint32_t(std::min<std::uint64_t>(count, size_ - position_));
-    if (length) std::memcpy(buffer, data_ + position_, length);
+    const std::uint32_t length = ReadAt(position_, buffer, count);
     position_ += length;
+    return length;
+}
+
+std::uint32_t CMemoryStream::ReadAt(std::uint64_t position, void* buffer, std::uint32_t count)
+{
+    if (!buffer) ThrowError(Error::InvalidParam);
+    const std::uint32_t length = std::uint32_t(std::min<std::uint64_t>(count, size_ - std::min(size_, position)));
+    if (length) std::memcpy(buffer, data_ + position, length);
     return length;
 }
 

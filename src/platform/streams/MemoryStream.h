@@ -26,6 +26,7 @@ public:
     void CopyTo(IStream& target, std::uint64_t count) override;
     std::uint8_t* GetDirectBuffer(std::uint32_t& length, std::uint64_t position) override;
     const std::uint64_t* GetMemoryVersion() override { return &version_; }
+    std::uint32_t ReadAt(std::uint64_t position, void* buffer, std::uint32_t count) override;
 
 private:
     void Grow(std::uint64_t needed);

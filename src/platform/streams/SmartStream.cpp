@@ -24,17 +24,7 @@ public:
 protected:
     explicit CSmartBase(const StreamPtr& inner) : inner_(inner) {}
 
-    StreamPtr ReplaceInner(const StreamPtr& inner)
-    {
-        // Iterators may still watch the change number of the stream that goes.
-        if (inner_->GetMemoryVersion()) watched_ = inner_;
-        return std::exchange(inner_, inner);
-    }
-
     StreamPtr inner_;
-
-private:
-    StreamPtr watched_;
 };
 
 class CSmartStream final : public CSmartBase {
@@ -48,15 +38,15 @@ public:
     {
         // The data may lie in the memory that a spill leaves.
         const StreamPtr former = in_memory_ && inner_->GetPosition() + count > memory_limit_ ? Spill() : nullptr;
-        const std::uint32_t written = inner_->Write(data, count);
-        if (former) former->SetSize(0);
-        return written;
+        ++version_;
+        return inner_->Write(data, count);
     }
     std::uint64_t GetPosition() override { return inner_->GetPosition(); }
     void Seek(std::uint64_t distance, SeekOrigin origin) override { inner_->Seek(distance, origin); }
     void SetSize(std::uint64_t size) override
     {
-        if (in_memory_ && size > memory_limit_) SpillAndFree();
+        if (in_memory_ && size > memory_limit_) Spill();
+        ++version_;
         inner_->SetSize(size);
     }
     void CopyTo(IStream& target, std::uint64_t count) override { inner_->CopyTo(target, count); }
@@ -64,22 +54,25 @@ public:
     {
         return inner_->GetDirectBuffer(length, position);
     }
-    const std::uint64_t* GetMemoryVersion() override { return inner_->GetMemoryVersion(); }
+    const std::uint64_t* GetMemoryVersion() override { return &version_; }
     StreamPtr CreateView() override { return inner_->CreateView(); }
+    std::uint32_t ReadAt(std::uint64_t position, void* buffer, std::uint32_t count) override
+    {
+        return inner_->ReadAt(position, buffer, count);
+    }
 
     std::uint32_t GetMemoryLimit() override { return memory_limit_; }
     void SetMemoryLimit(std::uint32_t limit) override
     {
         memory_limit_ = limit;
-        if (in_memory_ && inner_->GetSize() > limit) SpillAndFree();
+        if (in_memory_ && inner_->GetSize() > limit) Spill();
     }
     void MoveToMemory() override
     {
         if (in_memory_) return;
         const StreamPtr memory = CMemoryStream::Create();
         CopyStreamData(*inner_, *memory);
-        ReplaceInner(memory);
-        in_memory_ = true;
+        Replace(memory);
     }
 
 private:
@@ -92,15 +85,17 @@ private:
             return nullptr;
         }
         CopyStreamData(*inner_, *file);
-        in_memory_ = false;
-        return ReplaceInner(file);
+        return Replace(file);
     }
-    void SpillAndFree()
+    StreamPtr Replace(const StreamPtr& inner)
     {
-        // A new size tells iterators that the memory is gone.
-        if (const StreamPtr former = Spill()) former->SetSize(0);
+        ++version_;
+        in_memory_ = !in_memory_;
+        return std::exchange(inner_, inner);
     }
 
+    /// Its own, since what lies below it changes.
+    std::uint64_t version_ = 1;
     bool in_memory_ = false;
     std::uint32_t memory_limit_ = DefaultMemoryLimit;
 };
@@ -126,6 +121,7 @@ public:
     std::uint8_t* GetDirectBuffer(std::uint32_t& length, std::uint64_t position) override;
     const std::uint64_t* GetMemoryVersion() override { return inner_->GetMemoryVersion(); }
     StreamPtr CreateView() override;
+    std::uint32_t ReadAt(std::uint64_t position, void* buffer, std::uint32_t count) override;
 
     std::uint32_t GetMemoryLimit() override { return DefaultMemoryLimit; }
     void SetMemoryLimit(std::uint32_t) override {}
@@ -135,20 +131,22 @@ private:
     std::uint64_t start_;
     std::uint64_t length_;
     std::uint64_t position_ = 0;
+    /// The source of a window that has moved to memory: iterators may still watch its number.
+    StreamPtr watched_;
 };
 
 std::uint32_t CStreamSection::Read(void* buffer, std::uint32_t count)
 {
-    const std::uint64_t wanted = start_ + position_;
-    if (wanted < start_ || position_ >= length_) return 0;
-    if (inner_->GetPosition() != wanted) {
-        inner_->Seek(wanted);
-        // A source that ends before stops at its end: there is nothing to read then.
-        if (inner_->GetPosition() != wanted) return 0;
-    }
-    const std::uint32_t done = inner_->Read(buffer, std::uint32_t(std::min<std::uint64_t>(count, length_ - position_)));
+    const std::uint32_t done = ReadAt(position_, buffer, count);
     position_ += done;
     return done;
+}
+
+std::uint32_t CStreamSection::ReadAt(std::uint64_t position, void* buffer, std::uint32_t count)
+{
+    const std::uint64_t wanted = start_ + position;
+    if (wanted < start_ || position >= length_) return 0;
+    return inner_->ReadAt(wanted, buffer, std::uint32_t(std::min<std::uint64_t>(count, length_ - position)));
 }
 
 std::uint8_t* CStreamSection::GetDirectBuffer(std::uint32_t& length, std::uint64_t position)
@@ -172,7 +170,7 @@ void CStreamSection::MoveToMemory()
 {
     const StreamPtr memory = CMemoryStream::Create();
     CopyStreamData(*this, *memory);
-    ReplaceInner(memory);
+    watched_ = std::exchange(inner_, memory);
     start_ = 0;
     length_ = memory->GetSize();
     position_ = std::min(position_, length_);

@@ -15,11 +15,24 @@ class ISequentialStream : public IRefObject {
 public:
     virtual std::uint64_t GetSize() = 0;
     virtual void Rewind() = 0;
-    /// Answers the number of bytes read; 0 at the end.
+    /// Fills the whole count unless the end comes first; answers the number of bytes read. A host's own stream may
+    /// answer fewer: it is wrapped where it enters, see `TakeHostStream`.
     virtual std::uint32_t Read(void* buffer, std::uint32_t count) = 0;
     /// Writes everything or throws.
     virtual std::uint32_t Write(const void* data, std::uint32_t count) = 0;
 };
+
+/// Reads until the count is filled or the end has come, for those who can't be sure of a stream.
+inline std::uint32_t ReadFully(ISequentialStream& stream, void* buffer, std::uint32_t count)
+{
+    std::uint32_t done = 0;
+    while (done < count) {
+        const std::uint32_t length = stream.Read(static_cast<std::uint8_t*>(buffer) + done, count - done);
+        if (length == 0) break;
+        done += length;
+    }
+    return done;
+}
 
 /// A stream with a position, which always lies between 0 and the size. One thread at a time.
 class IStream : public ISequentialStream {
@@ -35,11 +48,22 @@ public:
     /// The stream's own bytes from `position` to its end, or null when it has none in memory. They stay there until the
     /// next change of the stream.
     virtual std::uint8_t* GetDirectBuffer(std::uint32_t& length, std::uint64_t position) = 0;
-    /// A number that changes whenever a pointer from `GetDirectBuffer` may have become invalid. It lives as long as the
-    /// stream; null for streams that never give such a pointer.
+    /// A number that changes whenever a pointer from `GetDirectBuffer` may have become invalid, and when bytes may have
+    /// changed that were read from a stream without one. It lives as long as the stream; null for streams that never
+    /// change.
     virtual const std::uint64_t* GetMemoryVersion() { return nullptr; }
     /// What `CreateStreamView` gives; null for streams whose bytes must be copied for that.
     virtual ISmartPtr<IStream> CreateView() { return nullptr; }
+    /// Reads from a place and leaves the position where it was: windows read so.
+    virtual std::uint32_t ReadAt(std::uint64_t position, void* buffer, std::uint32_t count)
+    {
+        const std::uint64_t former = GetPosition();
+        Seek(position);
+        // A seek stops at the end.
+        const std::uint32_t done = GetPosition() == position ? ReadFully(*this, buffer, count) : 0;
+        Seek(former);
+        return done;
+    }
 };
 
 /// A stream that moves its data to a temporary file when they outgrow its memory limit.
@@ -63,6 +87,9 @@ ISmartPtr<ISmartStream> CreateMemoryStream(const void* data, std::size_t size);
 ISmartPtr<ISmartStream> CreateSmartStream(const StreamPtr& stream);
 /// A read-only window. It may promise more than its source holds; reading then ends where the source does.
 ISmartPtr<ISmartStream> CreateStreamSection(const StreamPtr& source, std::uint64_t start, std::uint64_t length);
+/// Every entrance for streams of hosts passes them through this: reads of what comes out fill their count. Null stays
+/// null.
+StreamPtr TakeHostStream(const StreamPtr& stream);
 /// The same bytes for another thread, with a position of their own. Reading, saving or closing the stream doesn't
 /// disturb them: a file is shared, what lies in memory is copied.
 StreamPtr CreateStreamView(IStream& stream);

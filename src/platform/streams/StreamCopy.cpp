@@ -69,7 +69,7 @@ void CopyStreamRange(IStream& source, IStream& target, std::uint64_t count)
         const std::uint64_t wanted = std::min<std::uint64_t>(count - done, buffer_size);
         const std::uint32_t length = source.Read(buffer.get(), std::uint32_t(wanted));
         if (length == 0) break;
-        // A source that is a window on the target has moved its position.
+        // A source that stands on the target shares its position.
         if (target.GetPosition() != target_start + done) target.Seek(target_start + done);
         target.Write(buffer.get(), length);
         done += length;
@@ -78,16 +78,19 @@ void CopyStreamRange(IStream& source, IStream& target, std::uint64_t count)
 
 std::string ReadWholeStream(IStream& source, std::uint64_t limit)
 {
-    std::string bytes(std::size_t(std::min(source.GetSize(), limit)), '\0');
+    // A stream may promise more than it has.
+    constexpr std::uint64_t step = 1 << 24;
+    const std::uint64_t size = std::min(source.GetSize(), limit);
+    std::string bytes;
     source.Rewind();
-    std::size_t done = 0;
-    while (done < bytes.size()) {
-        const std::size_t wanted = std::min<std::size_t>(bytes.size() - done, 1 << 30);
-        const std::uint32_t length = source.Read(bytes.data() + done, std::uint32_t(wanted));
-        if (length == 0) break;
-        done += length;
+    while (bytes.size() < size) {
+        const std::size_t used = bytes.size();
+        const std::uint32_t wanted = std::uint32_t(std::min(size - used, step));
+        bytes.resize(used + wanted);
+        const std::uint32_t length = ReadFully(source, bytes.data() + used, wanted);
+        bytes.resize(used + length);
+        if (length < wanted) break;
     }
-    bytes.resize(done);
     return bytes;
 }
 

@@ -110,26 +110,9 @@ std::uint32_t GetCodePageFromBOM(std::string_view bytes)
     return bytes.starts_with("\xEF\xBB\xBF") ? OS::Utf8 : 0;
 }
 
-std::string ReadStreamBytes(IStream* stream)
-{
-    std::string bytes;
-    if (!stream) return bytes;
-    stream->Rewind();
-    // A stream may promise more than it has.
-    constexpr std::size_t step = 1 << 24;
-    for (std::uint32_t count = 1; count;) {
-        const std::size_t used = bytes.size();
-        const std::uint64_t left = stream->GetSize() - std::min<std::uint64_t>(used, stream->GetSize());
-        bytes.resize(used + std::size_t(std::min<std::uint64_t>(left, step)));
-        count = stream->Read(bytes.data() + used, std::uint32_t(bytes.size() - used));
-        bytes.resize(used + count);
-    }
-    return bytes;
-}
-
 std::u16string ReadStreamText(IStream& stream, std::uint32_t code_page)
 {
-    const std::string bytes = ReadStreamBytes(&stream);
+    const std::string bytes = ReadWholeStream(stream);
     if (bytes.empty()) ThrowError(Error::InvalidUse);
     const std::uint32_t marked = GetCodePageFromBOM(bytes);
     if (marked)

@@ -31,8 +31,6 @@ inline bool IsSentenceEnd(char16_t character)
 
 /// The code page that a byte-order mark stands for; 0 without one.
 std::uint32_t GetCodePageFromBOM(std::string_view bytes);
-/// The whole stream; nothing for none.
-std::string ReadStreamBytes(IStream* stream);
 /// The whole stream as text without its byte-order mark, which rules over `code_page`. With 0 the code page is guessed.
 /// Code 0x4008 for an empty stream.
 std::u16string ReadStreamText(IStream& stream, std::uint32_t code_page = 0);

@@ -1,3 +1,5 @@
+#include "base/Unicode.h"
+#include "platform/App.h"
 #include "platform/ClusterHeap.h"
 #include "platform/files/FileSystem.h"
 #include "platform/streams/ComStream.h"
@@ -161,6 +163,70 @@ TEST(Stream, CopiesWithinOneStream)
     }
 }
 
+TEST(Stream, WindowsLeaveTheirSourceWhereItStands)
+{
+    for (const bool on_file : {false, true}) {
+        const StreamPtr source = MakeStream("0123456789", on_file);
+        source->Seek(7);
+        const StreamPtr window = CreateStreamSection(CreateStreamSection(source, 1, 8), 1, 4);
+        EXPECT_EQ(ReadAll(*window), "2345");
+        EXPECT_EQ(CStreamIterator(window, 2).Next(), '4');
+        EXPECT_EQ(source->GetPosition(), 7u) << on_file;
+    }
+}
+
+TEST(Stream, IteratorsSeeWhatIsOverwrittenAhead)
+{
+    const auto check = [](const StreamPtr& stream, const StreamPtr& read) {
+        CStreamIterator iterator(read, 0);
+        EXPECT_EQ(iterator.Next(), 'a');
+        stream->Seek(1);
+        stream->Write("B", 1);
+        EXPECT_EQ(iterator.Next(), 'B');
+        stream->SetSize(2);
+        EXPECT_TRUE(iterator.IsAtEnd());
+    };
+    for (const bool on_file : {false, true}) {
+        const StreamPtr stream = MakeStream("abc", on_file);
+        check(stream, stream);
+        const StreamPtr other = MakeStream("abc", on_file);
+        check(other, CreateStreamSection(other, 0, 3));
+    }
+    const ISmartPtr<ISmartStream> spilled = CreateMemoryStream("abc", 3);
+    spilled->SetMemoryLimit(1);
+    check(spilled, spilled);
+}
+
+TEST(Stream, HostsMayAnswerLessThanIsAskedFor)
+{
+    struct CHesitant final : CRefCounter<IStream> {
+        std::uint64_t GetSize() override { return data->GetSize(); }
+        void Rewind() override { data->Rewind(); }
+        std::uint32_t Read(void* buffer, std::uint32_t count) override
+        {
+            return data->Read(buffer, std::min(count, 3u));
+        }
+        std::uint32_t Write(const void* bytes, std::uint32_t count) override { return data->Write(bytes, count); }
+        std::uint64_t GetPosition() override { return data->GetPosition(); }
+        void Seek(std::uint64_t distance, SeekOrigin origin) override { data->Seek(distance, origin); }
+        void SetSize(std::uint64_t size) override { data->SetSize(size); }
+        void CopyTo(IStream& target, std::uint64_t count) override { data->CopyTo(target, count); }
+        std::uint8_t* GetDirectBuffer(std::uint32_t&, std::uint64_t) override { return nullptr; }
+        StreamPtr data = MakeStream("0123456789");
+    };
+    const StreamPtr host = MakeRef<CHesitant>();
+    char bytes[11] = "";
+    EXPECT_EQ(TakeHostStream(host)->Read(bytes, 11), 10u);
+    EXPECT_STREQ(bytes, "0123456789");
+    EXPECT_EQ(CreateStreamSection(host, 1, 8)->Read(bytes, 8), 8u);
+    EXPECT_EQ(host->GetPosition(), 10u);
+    // Eight rows of one pixel each, read as one block.
+    const auto picture = CApp::Instance().CreateBitmap(1, 8, Graphics::PixelGrey8, host);
+    std::vector<std::uint8_t> pixels(32);
+    picture->ReadBGRA(0, 0, 1, 8, pixels);
+    EXPECT_EQ(pixels[28], '7');
+}
+
 TEST(Stream, ViewsForOtherThreadsStayAsTheyWere)
 {
     for (const std::uint32_t limit : {0u, 1000u}) {
@@ -196,7 +262,24 @@ TEST(Files, ErrorsTellWhatHappened)
     EXPECT_EQ(CodeOf([&] { full->Write("x", 1); }), Error::OutOfSpace);
     files.SetTempFilesEnabled(false);
     EXPECT_EQ(CreateTempFileStream(), nullptr);
+    // What a pipe delivers needs none.
+    const CTempFolder folder;
+    ASSERT_TRUE(folder.Run("mkfifo pipe && (sh -c 'echo -n text > pipe' >/dev/null 2>&1 &)"));
+    EXPECT_EQ(ReadAll(*files.OpenFile(FromUtf8(folder / "pipe"), OS::OpenMode::Existing)), "text");
     files.SetTempFilesEnabled(true);
+}
+
+TEST(Files, SavingFollowsLinksToFilesThatAreNotThereYet)
+{
+    const CTempFolder folder;
+    ASSERT_TRUE(folder.Run("mkdir far && ln -s second first && ln -s far/new second && ln -s circle circle"));
+    const auto save = [&](const std::string& name) {
+        OS::SaveToFile(FromUtf8(folder / name), [](const StreamPtr& stream) { stream->Write("x", 1); });
+    };
+    save("first");
+    EXPECT_EQ(folder.Read("far/new"), "x");
+    EXPECT_TRUE(std::filesystem::is_symlink(folder / "first") && std::filesystem::is_symlink(folder / "second"));
+    EXPECT_NE(CodeOf([&] { save("circle"); }), 0u);
 }
 
 TEST(Files, WhatIsReadCannotBeOverwritten)
@@ -252,4 +335,15 @@ TEST(ClusterHeap, DestroysInOrderOfCreation)
         EXPECT_EQ(CodeOf([&] { heap.Alloc(~std::size_t(0) - 3); }), Error::OutOfMemory);
     }
     EXPECT_EQ(gone, (std::vector{0, 1, 2}));
+}
+
+TEST(ClusterHeap, OutlivesRequestsThatCannotBeMet)
+{
+    OS::CClusterHeap heap(2);
+    while (heap.GetReservedSize() < 8 * 50'000'000ull) heap.Alloc(50'000'000);
+    const std::uint64_t reserved = heap.GetReservedSize();
+    for (int count = 0; count < 70; ++count)
+        ASSERT_EQ(CodeOf([&] { heap.Alloc(~std::size_t(0) / 4); }), Error::OutOfMemory);
+    for (int count = 0; count < 100; ++count) heap.Alloc(100'000);
+    EXPECT_LT(heap.GetReservedSize(), reserved + 100'000'000);
 }

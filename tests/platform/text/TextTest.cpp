@@ -79,7 +79,7 @@ TEST(TextHelpers, StreamsAsText)
     EXPECT_EQ(Tools::CodeOf([] { ReadStreamText(*Tools::MakeStream("")); }), Error::InvalidUse);
     const StreamPtr source = Tools::MakeStream("0123456789");
     source->Seek(5);
-    EXPECT_EQ(ReadStreamBytes(CreateStreamSection(source, 4, 100).Get()), "456789");
+    EXPECT_EQ(ReadWholeStream(*CreateStreamSection(source, 4, 1ull << 50)), "456789");
 }
 
 TEST(UrlText, WholeAddresses)

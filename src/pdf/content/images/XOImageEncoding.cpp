@@ -363,8 +363,9 @@ void CXOImage::SetIntent(RenderingIntent intent)
     }
 }
 
-void CXOImage::SetImageFile(const StreamPtr& file)
+void CXOImage::SetImageFile(const StreamPtr& host_file)
 {
+    const StreamPtr file = TakeHostStream(host_file);
     if (!file) ThrowError(Error::InvalidParam);
     std::uint32_t width, height, colors;
     bool has_inverted_inks = false;

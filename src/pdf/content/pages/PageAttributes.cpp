@@ -143,7 +143,7 @@ std::optional<std::u16string> CPage::GetMetadata() const
 {
     const StreamPtr packet = GetMetadataStream(GetObject());
     if (!packet) return std::nullopt;
-    return FromUtf8(ReadStreamBytes(packet.Get()));
+    return FromUtf8(ReadWholeStream(*packet));
 }
 
 void CPage::SetMetadata(std::optional<std::u16string_view> packet)

@@ -84,13 +84,13 @@ public:
     void SetStreamData(std::u16string_view key, const StreamPtr& data) override
     {
         if (IObject* old = Find(key)) Require<IStreamObject>(*old);
-        IStreamObject* stream = WriteStreamData(container_->GetOwner(), data);
+        IStreamObject* stream = WriteStreamData(container_->GetOwner(), TakeHostStream(data));
         Store(key, container_->GetFactory().MakeReference(stream));
     }
     StreamPtr GetOwnStreamData() const override { return Extract(GetOwnStream()); }
     void SetOwnStreamData(const StreamPtr& data) override
     {
-        WriteStreamData(container_->GetOwner(), data, &GetOwnStream());
+        WriteStreamData(container_->GetOwner(), TakeHostStream(data), &GetOwnStream());
     }
 
 protected:

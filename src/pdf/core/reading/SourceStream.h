@@ -25,7 +25,8 @@ public:
     void Rewind() override { stream_->Rewind(); }
     std::uint32_t Read(void* buffer, std::uint32_t count) override
     {
-        const std::uint32_t done = stream_->Read(buffer, count);
+        // The stream may be a host's.
+        const std::uint32_t done = ReadFully(*stream_, buffer, count);
         if (done == 0 && count != 0 && stream_->GetPosition() < size_) ThrowError(Error::InvalidFormat);
         return done;
     }
@@ -45,6 +46,12 @@ public:
     }
     const std::uint64_t* GetMemoryVersion() override { return &version_; }
     StreamPtr CreateView() override { return stream_->CreateView(); }
+    std::uint32_t ReadAt(std::uint64_t position, void* buffer, std::uint32_t count) override
+    {
+        const std::uint32_t done = stream_->ReadAt(position, buffer, count);
+        if (done == 0 && count != 0 && position < size_) ThrowError(Error::InvalidFormat);
+        return done;
+    }
 
 private:
     StreamPtr stream_;
