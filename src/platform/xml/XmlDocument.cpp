@@ -49,7 +49,6 @@ void Document::MarkModified()
 void Document::CopyFrom(Document& other, bool with_root)
 {
     root_ = prolog_ = epilogue_ = nullptr;
-    ForgetHits();
     decimals_ = other.decimals_;
     empty_with_end_tag_ = other.empty_with_end_tag_;
     const auto copy = [&](const Node* source, bool deep) {
@@ -134,7 +133,6 @@ void Document::LoadFromMemory(const void* data, std::size_t size)
 void Document::Begin(bool root_only)
 {
     ++changes_;
-    ForgetHits();
     root_ = prolog_ = epilogue_ = nullptr;
     heap_ = std::make_unique<OS::CClusterHeap>();
     root_ = NewNode(NodeType::Element);

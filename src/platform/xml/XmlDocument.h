@@ -89,7 +89,8 @@ public:
     Node* GetNextSibling() const { return next_; }
     Node* GetPreviousSibling() const { return previous_; }
     Node* GetParent() const { return parent_; }
-    /// Asking for one after the other costs no search. Null past the end.
+    /// Asking for one after the other costs no search, in as many parents as one likes; `FindElement` too. Null past
+    /// the end.
     virtual Node* GetChild(std::uint32_t index) const;
     /// The first element of that name among the first `count` children; null when there is none.
     virtual Node* FindChild(std::u16string_view name, std::uint32_t count = 0xFFFFFFFF) const;
@@ -153,6 +154,24 @@ private:
     friend class Document;
     friend class Reader;
 
+    /// Where the last searches by number ended, so that the next ones go on from there.
+    struct SearchHits {
+        Node* child = nullptr;
+        std::uint32_t child_index = 0;
+
+        Node* element = nullptr;
+        std::uint32_t element_index = 0;
+        /// Found by namespace, not by the name as written, and then whether a local name was given.
+        bool has_uri = false;
+        bool has_name = false;
+        std::uint32_t namespace_changes = 0;
+    };
+    SearchHits& GetHits() const;
+    /// Children were taken out, put between others or given another name.
+    void ForgetHits()
+    {
+        if (hits_) *hits_ = {};
+    }
     bool HasName() const;
     void LinkBefore(Node& child, Node* before);
     void Unlink(Node& child);
@@ -166,6 +185,7 @@ private:
     Node* first_child_ = nullptr;
     Node* last_child_ = nullptr;
     Attribute* first_attribute_ = nullptr;
+    mutable SearchHits* hits_ = nullptr;
     Document* document_ = nullptr;
     std::uint32_t child_count_ = 0;
     NodeType type_ = NodeType::Element;
@@ -246,28 +266,12 @@ private:
     void Finish();
     void CancelLoad();
 
-    /// Where the last search by number ended, so that the next one goes on from there.
-    struct ChildHit {
-        const Node* parent = nullptr;
-        std::uint32_t index = 0;
-        Node* child = nullptr;
-    };
-    struct ElementHit : ChildHit {
-        std::u16string name;
-        std::optional<std::u16string> uri;
-    };
-    void ForgetHits()
-    {
-        child_hit_ = {};
-        element_hit_.parent = nullptr;
-    }
-
     std::unique_ptr<OS::CClusterHeap> heap_;
     Node* root_ = nullptr;
     Node* prolog_ = nullptr;
     Node* epilogue_ = nullptr;
-    ChildHit child_hit_;
-    ElementHit element_hit_;
+    /// Grows when prefixes may have got another meaning.
+    std::uint32_t namespace_changes_ = 0;
     std::unique_ptr<Reader> reader_;
     INotifyMod* notify_;
     std::uint64_t changes_ = 0;

@@ -120,7 +120,7 @@ void Node::SetName(std::u16string_view name)
     if (!HasName()) ThrowError(Error::InvalidUse);
     CheckName(name);
     text_ = document_->Store(name);
-    document_->ForgetHits();
+    if (parent_) parent_->ForgetHits();
     document_->MarkModified();
 }
 
@@ -136,14 +136,20 @@ std::u16string_view Node::GetLocalName() const
 
 // Children
 
+Node::SearchHits& Node::GetHits() const
+{
+    if (!hits_) hits_ = document_->heap_->New<SearchHits>();
+    return *hits_;
+}
+
 Node* Node::GetChild(std::uint32_t index) const
 {
     if (index >= child_count_) return nullptr;
-    Document::ChildHit& hit = document_->child_hit_;
-    if (hit.parent != this) hit = {this, 0, first_child_};
-    for (; hit.index < index; ++hit.index) hit.child = hit.child->next_;
-    for (; hit.index > index; --hit.index) hit.child = hit.child->previous_;
-    return hit.child;
+    SearchHits& hits = GetHits();
+    if (!hits.child || index < hits.child_index / 2) hits.child = first_child_, hits.child_index = 0;
+    for (; hits.child_index < index; ++hits.child_index) hits.child = hits.child->next_;
+    for (; hits.child_index > index; --hits.child_index) hits.child = hits.child->previous_;
+    return hits.child;
 }
 
 Node* Node::FindChild(std::u16string_view name, std::uint32_t count) const
@@ -162,14 +168,29 @@ Node* Node::FindElement(std::u16string_view name, std::optional<std::u16string_v
         if (!name.empty() && child.GetLocalName() != name) return false;
         return child.LookupNamespace(child.GetPrefix().value_or(u"")) == *uri;
     };
-    Document::ElementHit& hit = document_->element_hit_;
-    const bool goes_on = hit.parent == this && hit.index <= index && hit.name == name && hit.uri == uri;
-    Node* child = goes_on ? hit.child : first_child_;
-    for (count = goes_on ? hit.index : 0; child; child = child->next_) {
-        if (!fits(*child) || count++ != index) continue;
-        hit = {{this, index, child}, std::u16string(name), std::nullopt};
-        if (uri) hit.uri = *uri;
-        return child;
+    SearchHits& hits = GetHits();
+    // What fits the last hit is the same search.
+    const bool goes_on = hits.element && index >= hits.element_index / 2 && hits.has_uri == uri.has_value() &&
+                         hits.has_name != name.empty() &&
+                         (!uri || hits.namespace_changes == document_->namespace_changes_) && fits(*hits.element);
+    if (!goes_on) {
+        hits.element = nullptr;
+        hits.element_index = 0;
+        hits.has_uri = uri.has_value();
+        hits.has_name = !name.empty();
+        hits.namespace_changes = document_->namespace_changes_;
+    }
+    while (hits.element && hits.element_index > index) {
+        do hits.element = hits.element->previous_;
+        while (hits.element && !fits(*hits.element));
+        --hits.element_index;
+    }
+    count = hits.element ? hits.element_index : 0;
+    for (Node* child = hits.element ? hits.element : first_child_; child; child = child->next_) {
+        if (!fits(*child)) continue;
+        hits.element = child;
+        hits.element_index = count++;
+        if (hits.element_index == index) return child;
     }
     return nullptr;
 }
@@ -187,7 +208,7 @@ Node* Node::FindByPath(std::u16string_view path)
 
 void Node::LinkBefore(Node& child, Node* before)
 {
-    document_->ForgetHits();
+    if (before) ForgetHits();
     child.parent_ = this;
     child.next_ = before;
     child.previous_ = before ? before->previous_ : last_child_;
@@ -201,7 +222,7 @@ void Node::Unlink(Node& child)
 {
     const bool is_child = child.parent_ == this && (child.previous_ ? child.previous_->next_ : first_child_) == &child;
     if (!is_child) return;
-    document_->ForgetHits();
+    ForgetHits();
     (child.previous_ ? child.previous_->next_ : first_child_) = child.next_;
     (child.next_ ? child.next_->previous_ : last_child_) = child.previous_;
     --child_count_;
@@ -234,7 +255,8 @@ Node* Node::InsertChild(Node* after, std::u16string_view name, NodeType type)
 
 void Node::CopyFrom(const Node& source, bool deep)
 {
-    document_->ForgetHits();
+    if (parent_) parent_->ForgetHits();
+    ++document_->namespace_changes_;
     // What is copied into itself must not grow while it is read.
     std::vector<std::pair<Node*, const Node*>> open{{this, &source}};
     for (std::size_t index = 0; index < open.size(); ++index) {
@@ -260,6 +282,7 @@ void Node::RemoveChild(Node& child)
 {
     Unlink(child);
     child.parent_ = child.next_ = child.previous_ = nullptr;
+    if (child.first_child_) ++document_->namespace_changes_;
 }
 
 void Node::UnlinkChild(Node& child)
@@ -274,6 +297,7 @@ void Node::AttachChild(Node& child, Node* before)
     for (const Node* node = this; node; node = node->parent_)
         if (node == &child) ThrowError(Error::InvalidUse);
     LinkBefore(child, before);
+    if (child.first_child_) ++document_->namespace_changes_;
     document_->MarkModified();
 }
 
@@ -282,7 +306,7 @@ void Node::ClearChildren()
     if (!first_child_) return;
     first_child_ = last_child_ = nullptr;
     child_count_ = 0;
-    document_->ForgetHits();
+    ForgetHits();
     document_->MarkModified();
 }
 
@@ -397,10 +421,10 @@ void Node::SetAttribute(std::u16string_view name, std::u16string_view value)
         ThrowError(Error::InvalidUse);
     } else if (Attribute* attribute = FindAttribute(name)) {
         attribute->value_ = document_->Store(value);
-        if (name.starts_with(u"xmlns")) document_->ForgetHits();
+        if (name.starts_with(u"xmlns")) ++document_->namespace_changes_;
     } else {
         CheckName(name);
-        if (name.starts_with(u"xmlns")) document_->ForgetHits();
+        if (name.starts_with(u"xmlns")) ++document_->namespace_changes_;
         AppendAttribute(document_->Store(name), document_->Store(value));
     }
     document_->MarkModified();
@@ -425,7 +449,7 @@ void Node::RemoveAttribute(std::u16string_view name)
     for (Attribute** place = &first_attribute_; *place; place = &(*place)->next_) {
         if ((*place)->name_ != name) continue;
         *place = (*place)->next_;
-        document_->ForgetHits();
+        if (name.starts_with(u"xmlns")) ++document_->namespace_changes_;
         document_->MarkModified();
         return;
     }

@@ -8,65 +8,71 @@
 
 #include <expat.h>
 
+#include <unordered_map>
+
 namespace QV::XML {
 
 namespace {
 
-/// The names of characters that MathML and HTML know, as declarations for the parser, without comments.
-const std::string& GetNamedCharacters()
+/// The characters that MathML and HTML name: the declaration of each, by its name.
+using NamedCharacters = std::unordered_map<std::string_view, std::string_view>;
+
+const NamedCharacters& GetNamedCharacters()
 {
-    static const std::string& declarations = *new std::string([] {
-        const std::string text = ReadStreamBytes(CApp::Instance().OpenMainStorageStream(u"dtd/mathml.dtd").Get());
-        std::string found;
+    static const NamedCharacters& characters = *new NamedCharacters([] {
+        NamedCharacters found;
+        const StreamPtr file = CApp::Instance().OpenMainStorageStream(u"dtd/mathml.dtd");
+        if (!file) return found;
+        static const std::string& text = *new std::string(ReadWholeStream(*file));
         constexpr std::string_view start = "<!ENTITY ";
         for (std::size_t at = text.find("-->"); (at = text.find(start, at)) != text.npos;) {
             const std::size_t end = text.find('>', text.find('"', text.find('"', at) + 1));
             if (end == text.npos) break;
-            found.append(text, at, end + 1 - at);
+            const std::string_view declaration = std::string_view(text).substr(at, end + 1 - at);
+            const std::string_view name = declaration.substr(start.size());
+            found.emplace(name.substr(0, name.find(' ')), declaration);
             at = end;
         }
         return found;
     }());
-    return declarations;
+    return characters;
 }
 
-/// What the bytes are when they contradict, or lack, their declaration: office programs write UTF-16 under "utf-8" and
-/// the other way round. Null leaves it to the declaration.
-const char* DetectEncoding(std::string_view bytes)
+std::string_view GetDeclaredEncoding(std::string_view bytes)
+{
+    if (!bytes.starts_with("<?xml")) return {};
+    const std::string_view declaration = bytes.substr(0, bytes.find("?>"));
+    const std::size_t quote = declaration.find_first_of("\"'", declaration.find("encoding"));
+    if (quote == declaration.npos) return {};
+    const std::string_view name = declaration.substr(quote + 1);
+    return name.substr(0, name.find(declaration[quote]));
+}
+
+/// By the bytes where they contradict, or lack, their declaration: office programs write UTF-16 under "utf-8" and the
+/// other way round. 0 for an unknown one.
+std::uint32_t DetectEncoding(std::string_view bytes)
 {
     using namespace std::string_view_literals;
-    if (bytes.starts_with("\xEF\xBB\xBF"sv)) return "UTF-8";
-    if (bytes.starts_with("\xFF\xFE"sv) || bytes.starts_with("<\0"sv)) return "UTF-16LE";
-    if (bytes.starts_with("\xFE\xFF"sv) || bytes.starts_with("\0<"sv)) return "UTF-16BE";
-    if (!bytes.starts_with("<?xml"sv)) return nullptr;
-    const std::string_view declaration = bytes.substr(0, bytes.find("?>"));
+    if (const std::uint32_t marked = GetCodePageFromBOM(bytes)) return marked;
+    if (bytes.starts_with("<\0"sv)) return OS::Utf16LittleEndian;
+    if (bytes.starts_with("\0<"sv)) return OS::Utf16BigEndian;
+    const std::string_view name = GetDeclaredEncoding(bytes);
     for (const std::string_view wide : {"utf-16"sv, "UTF-16"sv, "ucs-2"sv, "UCS-2"sv, "unicode"sv, "Unicode"sv})
-        if (declaration.find(wide) != declaration.npos) return "UTF-8";
-    return nullptr;
+        if (name.find(wide) != name.npos) return OS::Utf8;
+    return name.empty() ? OS::Utf8 : OS::FindCodePage(name);
 }
 
-/// One or two bytes to a character, for encodings that the parser doesn't know.
-int ConvertTwoBytes(void* code_page, const char* bytes)
+/// Behind the last ">" from `start` on, or 0. Neither a character nor a name is cut there, in any encoding.
+std::size_t FindCut(std::string_view bytes, std::size_t start, std::uint32_t code_page)
 {
-    const std::u16string text =
-        OS::MultiByteToWide({bytes, 2}, std::uint32_t(reinterpret_cast<std::uintptr_t>(code_page)));
-    return text.size() == 1 ? text[0] : 0xFFFD;
-}
-
-int DescribeEncoding(void*, const char* name, XML_Encoding* encoding)
-{
-    const std::uint32_t code_page = OS::FindCodePage(name);
-    if (!code_page) return XML_STATUS_ERROR;
-    for (int byte = 0; byte < 256; ++byte) {
-        const char unit = char(byte);
-        const std::u16string text = OS::MultiByteToWide({&unit, 1}, code_page);
-        const bool is_character = text.size() == 1 && text[0] != 0xFFFD;
-        encoding->map[byte] = byte < 0x80 ? byte : is_character ? text[0] : -2;
+    if (code_page != OS::Utf16LittleEndian && code_page != OS::Utf16BigEndian) {
+        const std::size_t last = bytes.substr(start).rfind('>');
+        return last == bytes.npos ? 0 : start + last + 1;
     }
-    encoding->data = reinterpret_cast<void*>(std::uintptr_t(code_page));
-    encoding->convert = &ConvertTwoBytes;
-    encoding->release = nullptr;
-    return XML_STATUS_OK;
+    const std::string_view sign = code_page == OS::Utf16LittleEndian ? std::string_view(">\0", 2) : "\0>";
+    for (std::size_t end = bytes.size() & ~std::size_t(1); end >= start + 2; end -= 2)
+        if (bytes.substr(end - 2, 2) == sign) return end;
+    return 0;
 }
 
 bool IsBlank(std::string_view text)
@@ -111,6 +117,11 @@ struct Reader::Handlers {
     {
         Call(data, [&](Reader& reader) { reader.AddDocumentType(name, system_id, public_id); });
     }
+    /// What a document type declares itself comes first, and so holds.
+    static void EndDocumentType(void* data)
+    {
+        Call(data, [](Reader& reader) { reader.DeclareNames(); });
+    }
     static void Instruction(void* data, const char* target, const char* text)
     {
         Call(data, [&](Reader& reader) { reader.AddInstruction(target, text); });
@@ -138,57 +149,136 @@ struct Reader::Handlers {
             if (!is_parameter) reader.text_.append("&").append(name).append(";");
         });
     }
-    /// Whatever a text refers to, it gets the named characters or nothing.
+    /// Nothing outside of the text is opened, and what stands for a whole document type counts as an empty one.
     static int ExternalEntity(XML_Parser parser, const char* context, const char*, const char*, const char*)
     {
-        Reader& reader = *static_cast<Reader*>(XML_GetUserData(parser));
-        if (context || std::exchange(reader.knows_named_characters_, true)) return XML_STATUS_OK;
-        const std::string& names = GetNamedCharacters();
-        const XML_Parser inner = XML_ExternalEntityParserCreate(parser, context, "UTF-8");
-        const int status = inner ? XML_Parse(inner, names.data(), int(names.size()), true) : XML_STATUS_ERROR;
-        XML_ParserFree(inner);
-        return status;
+        if (context) return XML_STATUS_OK;
+        Call(XML_GetUserData(parser), [](Reader& reader) {
+            if (reader.has_document_type_)
+                reader.ParseDeclarations(" ");
+            else if (reader.document_.options_ & LoadOption::NamedCharacters)
+                reader.DeclareNames();
+        });
+        return XML_STATUS_OK;
     }
 };
 
-Reader::Reader(Document& document) : document_(document) {}
-
-Reader::~Reader()
+void Reader::SFreeParser::operator()(XML_ParserStruct* parser) const
 {
-    if (parser_) XML_ParserFree(parser_);
+    XML_ParserFree(parser);
 }
 
-void Reader::StartParser(std::string_view first_bytes)
+Reader::Reader(Document& document) : document_(document), code_page_(OS::Utf8) {}
+
+Reader::~Reader() = default;
+
+void Reader::StartParser()
 {
-    if (parser_) XML_ParserFree(parser_);
-    parser_ = XML_ParserCreate(DetectEncoding(first_bytes));
+    parser_.reset(XML_ParserCreate("UTF-8"));
     if (!parser_) ThrowError(Error::OutOfMemory);
-    knows_named_characters_ = false;
-    XML_SetUserData(parser_, this);
-    XML_SetElementHandler(parser_, &Handlers::Start, &Handlers::End);
-    XML_SetCharacterDataHandler(parser_, &Handlers::Text);
-    XML_SetUnknownEncodingHandler(parser_, &DescribeEncoding, nullptr);
-    XML_SetSkippedEntityHandler(parser_, &Handlers::UnknownEntity);
-    XML_SetExternalEntityRefHandler(parser_, &Handlers::ExternalEntity);
-    XML_SetParamEntityParsing(parser_, XML_PARAM_ENTITY_PARSING_ALWAYS);
-    XML_UseForeignDTD(parser_, document_.options_ & LoadOption::NamedCharacters ? XML_TRUE : XML_FALSE);
+    names_.clear();
+    declarations_.clear();
+    has_document_type_ = wants_names_ = can_declare_ = false;
+    const XML_Parser parser = parser_.get();
+    XML_SetUserData(parser, this);
+    XML_SetElementHandler(parser, &Handlers::Start, &Handlers::End);
+    XML_SetCharacterDataHandler(parser, &Handlers::Text);
+    XML_SetSkippedEntityHandler(parser, &Handlers::UnknownEntity);
+    XML_SetExternalEntityRefHandler(parser, &Handlers::ExternalEntity);
+    XML_SetParamEntityParsing(parser, XML_PARAM_ENTITY_PARSING_ALWAYS);
+    XML_UseForeignDTD(parser, XML_TRUE);
+    XML_SetDoctypeDeclHandler(parser, &Handlers::DocumentType, &Handlers::EndDocumentType);
     if (ReadsRootOnly()) return;
-    XML_SetXmlDeclHandler(parser_, &Handlers::Declaration);
-    XML_SetStartDoctypeDeclHandler(parser_, &Handlers::DocumentType);
-    XML_SetProcessingInstructionHandler(parser_, &Handlers::Instruction);
-    XML_SetCommentHandler(parser_, &Handlers::Comment);
-    XML_SetCdataSectionHandler(parser_, &Handlers::StartCDATA, &Handlers::EndCDATA);
+    XML_SetProcessingInstructionHandler(parser, &Handlers::Instruction);
+    XML_SetCommentHandler(parser, &Handlers::Comment);
+    XML_SetCdataSectionHandler(parser, &Handlers::StartCDATA, &Handlers::EndCDATA);
 }
 
 void Reader::StopParser()
 {
-    XML_StopParser(parser_, XML_FALSE);
+    XML_StopParser(parser_.get(), XML_FALSE);
 }
+
+/// Cuts the declaration off. Were the parser to see it, it would refuse named characters in a text that calls itself
+/// "standalone".
+void Reader::TakeDeclaration(std::string_view& text)
+{
+    constexpr std::string_view mark = "\xEF\xBB\xBF";
+    if (text.starts_with(mark)) text.remove_prefix(mark.size());
+    const std::size_t end = text.find("?>");
+    if (!text.starts_with("<?xml") || !IsBlank(text.substr(5, 1)) || end == text.npos) return;
+    const std::string alone = std::string(text.substr(0, end + 2)) + "<a/>";
+    const ParserPtr parser(XML_ParserCreate("UTF-8"));
+    XML_SetUserData(parser.get(), this);
+    if (!ReadsRootOnly()) XML_SetXmlDeclHandler(parser.get(), &Handlers::Declaration);
+    if (XML_Parse(parser.get(), alone.data(), int(alone.size()), true) == XML_STATUS_ERROR)
+        ThrowError(Error::InvalidFormat);
+    if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
+    text.remove_prefix(end + 2);
+}
+
+// Names of characters
+
+/// Notes what the text refers to and nobody has declared yet: characters with a name, and names that mean nothing,
+/// which stay as they were written.
+void Reader::CollectNames(std::string_view text)
+{
+    const auto is_letter = [](char unit) { return (unit | 32) >= 'a' && (unit | 32) <= 'z'; };
+    const auto is_in_name = [&](char unit) {
+        return is_letter(unit) || (unit >= '0' && unit <= '9') || unit == '.' || unit == '-' || unit == '_';
+    };
+    for (std::size_t at = text.find('&'); at != text.npos; at = text.find('&', at)) {
+        const std::size_t start = ++at;
+        while (at < text.size() && is_in_name(text[at])) ++at;
+        if (at == start || at == text.size() || text[at] != ';' || !is_letter(text[start])) continue;
+        const std::string name(text.substr(start, at - start));
+        if (!names_.insert(name).second) continue;
+        const auto known = GetNamedCharacters().find(name);
+        if (known != GetNamedCharacters().end())
+            declarations_ += known->second;
+        else
+            declarations_ += "<!ENTITY " + name + " \"&#38;#38;" + name + ";\">";
+    }
+}
+
+/// From now on, names are declared as they turn up.
+void Reader::DeclareNames()
+{
+    can_declare_ = true;
+    ParseDeclarations(std::exchange(declarations_, {}) + " ");
+}
+
+void Reader::ParseDeclarations(const std::string& text)
+{
+    const ParserPtr inner(XML_ExternalEntityParserCreate(parser_.get(), nullptr, "UTF-8"));
+    if (!inner || XML_Parse(inner.get(), text.data(), int(text.size()), true) == XML_STATUS_ERROR)
+        ThrowError(Error::InvalidFormat);
+}
+
+// Input
 
 void Reader::Feed(std::string_view bytes, bool is_last)
 {
     if (has_all_) return;
-    const bool is_good = XML_Parse(parser_, bytes.data(), int(bytes.size()), is_last) != XML_STATUS_ERROR;
+    if (!code_page_) ThrowError(Error::InvalidFormat);
+    std::string converted;
+    if (code_page_ != OS::Utf8) bytes = converted = ToUtf8(OS::MultiByteToWide(bytes, code_page_));
+    if (!parser_) {
+        StartParser();
+        TakeDeclaration(bytes);
+    }
+    wants_names_ = wants_names_ || document_.options_ & LoadOption::NamedCharacters ||
+                   (open_.empty() && bytes.find("<!DOCTYPE") != bytes.npos);
+    if (wants_names_) CollectNames(bytes);
+    if (can_declare_ && !declarations_.empty()) DeclareNames();
+    constexpr std::size_t most = 1 << 28;
+    for (; bytes.size() > most && !has_all_; bytes.remove_prefix(most)) Parse(bytes.substr(0, most), false);
+    if (!has_all_) Parse(bytes, is_last);
+}
+
+void Reader::Parse(std::string_view text, bool is_last)
+{
+    const bool is_good = XML_Parse(parser_.get(), text.data(), int(text.size()), is_last) != XML_STATUS_ERROR;
     if (failure_) std::rethrow_exception(std::exchange(failure_, nullptr));
     if (is_good || has_all_) return;
     FlushText();
@@ -197,16 +287,30 @@ void Reader::Feed(std::string_view bytes, bool is_last)
     if (!has_all_) ThrowError(Error::InvalidFormat);
 }
 
+void Reader::TakePiece(std::string_view bytes)
+{
+    std::string held = std::exchange(pending_, {});
+    const std::size_t searched = held.size();
+    if (searched) bytes = held.append(bytes);
+    if (!parser_) code_page_ = DetectEncoding(bytes);
+    const std::size_t cut = FindCut(bytes, searched, code_page_);
+    if (cut) {
+        Feed(bytes.substr(0, cut), false);
+        pending_ = bytes.substr(cut);
+    } else {
+        pending_ = searched ? std::move(held) : std::string(bytes);
+    }
+}
+
 void Reader::ParseBuffer(std::string_view bytes)
 {
     if (bytes.empty()) return;
-    if (!parser_ || IsRootClosed()) {
+    if (parser_ && IsRootClosed()) {
+        parser_ = nullptr;
+        pending_.clear();
         has_all_ = false;
-        StartParser(bytes);
     }
-    constexpr std::size_t most = 1 << 28;
-    for (; !bytes.empty() && !has_all_; bytes.remove_prefix(std::min(most, bytes.size())))
-        Feed(bytes.substr(0, most), false);
+    TakePiece(bytes);
 }
 
 void Reader::ParseStream(IStream& stream)
@@ -216,23 +320,19 @@ void Reader::ParseStream(IStream& stream)
     const std::uint8_t* direct = ReadsRootOnly() ? nullptr : stream.GetDirectBuffer(length, 0);
     if (direct) return ParseBuffer({reinterpret_cast<const char*>(direct), length});
     std::vector<char> buffer(ReadsRootOnly() ? 4096 : 262144);
-    bool is_first = true;
-    while (const std::uint32_t count =
-               has_all_ && !is_first ? 0 : stream.Read(buffer.data(), std::uint32_t(buffer.size()))) {
-        const std::string_view bytes(buffer.data(), count);
-        if (is_first)
-            ParseBuffer(bytes);
-        else
-            Feed(bytes, false);
-        is_first = false;
+    std::uint32_t count = stream.Read(buffer.data(), std::uint32_t(buffer.size()));
+    ParseBuffer({buffer.data(), count});
+    while (count && !has_all_) {
+        count = stream.Read(buffer.data(), std::uint32_t(buffer.size()));
+        TakePiece({buffer.data(), count});
     }
 }
 
 void Reader::Finish()
 {
     if (has_all_) return;
-    if (!parser_) ThrowError(Error::InvalidFormat);
-    Feed({}, true);
+    if (!parser_ && pending_.empty()) ThrowError(Error::InvalidFormat);
+    Feed(std::exchange(pending_, {}), true);
 }
 
 // Nodes
@@ -253,7 +353,10 @@ void Reader::StartElement(const char* name, const char** attributes)
     FlushText();
     if (open_.size() >= Limits::XmlDepth) ThrowError(Error::InvalidFormat);
     Node* node = document_.root_;
-    if (!open_.empty()) {
+    if (open_.empty()) {
+        // A further text fills the root again.
+        ++document_.namespace_changes_;
+    } else {
         node = document_.NewNode(NodeType::Element);
         open_.back().node->LinkBefore(*node, nullptr);
     }
@@ -322,7 +425,8 @@ void Reader::AddDeclaration(const char* version, const char* encoding, int stand
 
 void Reader::AddDocumentType(const char* name, const char* system_id, const char* public_id)
 {
-    if (!(document_.options_ & LoadOption::DocumentType)) return;
+    has_document_type_ = true;
+    if (ReadsRootOnly() || !(document_.options_ & LoadOption::DocumentType)) return;
     Node& node = AddOutsideNode(NodeType::DocumentType, name);
     const char* attributes[5] = {};
     std::size_t count = 0;

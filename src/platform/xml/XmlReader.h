@@ -4,6 +4,9 @@
 #include "platform/xml/XmlDocument.h"
 
 #include <exception>
+#include <memory>
+#include <string>
+#include <unordered_set>
 #include <vector>
 
 struct XML_ParserStruct;
@@ -34,9 +37,16 @@ private:
 
     bool ReadsRootOnly() const { return !document_.epilogue_; }
     bool IsRootClosed() const { return has_root_ && open_.empty(); }
-    void StartParser(std::string_view first_bytes);
+    void StartParser();
     void StopParser();
+    /// The rest of a piece behind its last ">" waits for the next one.
+    void TakePiece(std::string_view bytes);
     void Feed(std::string_view bytes, bool is_last);
+    void Parse(std::string_view text, bool is_last);
+    void TakeDeclaration(std::string_view& text);
+    void CollectNames(std::string_view text);
+    void DeclareNames();
+    void ParseDeclarations(const std::string& text);
 
     void StartElement(const char* name, const char** attributes);
     void EndElement();
@@ -52,15 +62,29 @@ private:
     /// Where something goes that may stand outside the root.
     Node& AddOutsideNode(NodeType type, std::string_view text);
 
+    struct SFreeParser {
+        void operator()(XML_ParserStruct* parser) const;
+    };
+    using ParserPtr = std::unique_ptr<XML_ParserStruct, SFreeParser>;
+
     Document& document_;
-    XML_ParserStruct* parser_ = nullptr;
+    /// Gets UTF-8, whatever the text is in. None until a text has begun.
+    ParserPtr parser_;
+    std::uint32_t code_page_;
+    std::string pending_;
     std::vector<OpenElement> open_;
     std::string text_;
     std::exception_ptr failure_;
     bool has_root_ = false;
     /// The rest of the input doesn't matter any more.
     bool has_all_ = false;
-    bool knows_named_characters_ = false;
+
+    // The names that the text refers to, and the declarations that the parser hasn't seen yet.
+    std::unordered_set<std::string> names_;
+    std::string declarations_;
+    bool has_document_type_ = false;
+    bool wants_names_ = false;
+    bool can_declare_ = false;
 };
 
 } // namespace QV::XML

@@ -2,6 +2,8 @@
 
 #include "TestTools.h"
 
+#include <chrono>
+
 using namespace QV;
 using namespace QV::XML;
 using namespace std::string_literals;
@@ -61,6 +63,13 @@ TEST(Xml, KeepsWhatItIsAskedToKeep)
         // Characters with names, with and without a document type.
         {16, "<math title=\"&alpha;\">&nbsp;&forall;</math>", "<math title=\"&#x03B1;\">&#x00A0;&#x2200;</math>"},
         {0, "<!DOCTYPE html SYSTEM \"x.dtd\"><p>a&nbsp;b&nosuchname;</p>", "<p>a&#x00A0;b&amp;nosuchname;</p>"},
+        {0, "<!DOCTYPE html><p title=\"&nosuchname;&eacute;\">&nbsp;<![CDATA[&no;]]></p>",
+         "<p title=\"&amp;nosuchname;&#x00E9;\">&#x00A0;&amp;no;</p>"},
+        {0, "<?xml version=\"1.0\" standalone=\"yes\"?><!DOCTYPE p SYSTEM \"x.dtd\"><p>&nbsp;</p>",
+         "<?xml version=\"1.0\" standalone=\"yes\"?><p>&#x00A0;</p>"},
+        // What the text declares itself holds.
+        {0, "<!DOCTYPE p [<!ENTITY % x SYSTEM \"y\">%x;<!ENTITY nbsp \"own\"><!ENTITY z \"z&nbsp;\">]><p>&z;</p>",
+         "<p>zown</p>"},
         // Nothing outside the text is opened.
         {0, "<!DOCTYPE a [<!ENTITY f SYSTEM \"file:///etc/passwd\">]><a>x&f;</a>", "<a>x</a>"},
     };
@@ -77,10 +86,27 @@ TEST(Xml, ReadsEveryEncoding)
         declared + "windows-1251\"?><a>\xE9</a>",
         declared + "koi8-r\"?><a>\xCA</a>",
         declared + "Shift_JIS\"?><a>\x84\x7A</a>",
+        declared + "gb18030\"?><a>\xA7\xDB</a>",
         "\xFF\xFE" + ToWide(declared + "utf-16\"?><a>") + "\x39\x04" + ToWide("</a>"),
         ToWide(declared + "utf-8\"?><a>") + "\x39\x04" + ToWide("</a>"),
     };
     for (const std::string& text : cases) EXPECT_EQ(GetInnerText(Load(text)->GetRoot()), u"й") << text;
+    // Characters of three and four bytes.
+    EXPECT_EQ(GetInnerText(Load(declared + "gb18030\"?><a>\x81\x30\x86\x38</a>")->GetRoot()), u"À");
+    EXPECT_EQ(GetInnerText(Load(declared + "EUC-JP\"?><a>\x8F\xB0\xA1</a>")->GetRoot()), u"\u4E02");
+}
+
+TEST(Xml, TextsArriveInPiecesOfAnySize)
+{
+    const std::string text = "<?xml version=\"1.0\" encoding=\"EUC-JP\"?><!DOCTYPE a [<!ENTITY own \"x>\">]>"
+                             "<a t=\"&nosuch;\">\x8F\xB0\xA1&eacute;&own;<b/>&other;&own;&eacute;</a>";
+    for (std::size_t size = 1; size < text.size(); ++size) {
+        const DocumentPtr document = MakeRef<Document>();
+        for (std::size_t start = 0; start < text.size(); start += size)
+            document->LoadChunk(*Tools::MakeStream(text.substr(start, size)), start + size >= text.size());
+        ASSERT_EQ(document->GetRoot()->GetAttributeValue(u"t"), u"&nosuch;") << size;
+        ASSERT_EQ(GetInnerText(document->GetRoot()), u"\u4E02éx>&other;x>é") << size;
+    }
 }
 
 TEST(Xml, DamagedTextIsAnError)
@@ -175,6 +201,72 @@ TEST(Xml, ChildrenMove)
     EXPECT_EQ(Save(*document), "<a><x/></a>");
     for (const std::u16string_view name : {u"1a", u"", u"a b"})
         EXPECT_EQ(Tools::CodeOf([&] { root.AddChild(name); }), Error::InvalidFormat);
+}
+
+/// Searches by number go on from the last hit, which changes must not lead astray.
+TEST(Xml, ChildrenAreFoundByNumberAfterChanges)
+{
+    const DocumentPtr document = Load("<r xmlns:p='u'><a/><p:a/><b/><a/><p:a/><a/></r>");
+    Node& root = *document->GetRoot();
+    const auto check = [&](const char* change) {
+        for (const int last : {2, 0, 1, 3}) {
+            std::vector<Node*> children, named, spaced;
+            for (Node* child = root.GetFirstChild(); child; child = child->GetNextSibling()) {
+                children.push_back(child);
+                if (child->GetName() == u"a") named.push_back(child);
+                if (NodeMatches(child, u"a", u"u")) spaced.push_back(child);
+            }
+            for (std::uint32_t index = 0; index < children.size(); ++index)
+                ASSERT_EQ(root.GetChild(index), children[index]) << change;
+            for (const int index : {0, last, 1, last}) {
+                const auto expected = [&](const std::vector<Node*>& nodes) {
+                    return std::size_t(index) < nodes.size() ? nodes[std::size_t(index)] : nullptr;
+                };
+                ASSERT_EQ(FindOrCreateChild(root, u"a", false, std::uint32_t(index)), expected(named)) << change;
+                ASSERT_EQ(FindChildElement(root, u"a", u"u", false, std::uint32_t(index)), expected(spaced)) << change;
+            }
+        }
+    };
+    check("none");
+    root.AddChild(u"a");
+    check("appended");
+    root.GetChild(0)->SetName(u"b");
+    check("renamed");
+    Node& taken = *root.GetChild(3);
+    root.RemoveChild(taken);
+    check("removed");
+    root.AttachChild(taken, root.GetFirstChild());
+    check("put in front");
+    root.SetAttribute(u"xmlns:p", u"v");
+    check("other namespace");
+    root.GetChild(2)->CopyFrom(*root.GetChild(0), true);
+    check("overwritten");
+}
+
+TEST(Xml, LargeSheetsAreMadeAndReadByNumber)
+{
+    constexpr std::uint32_t rows = 50'000, cells = 10;
+    const DocumentPtr document = MakeRef<Document>();
+    Node& sheet = *document->GetRoot(u"sheet");
+    const auto measure = [](auto action) {
+        const auto start = std::chrono::steady_clock::now();
+        action();
+        return std::chrono::steady_clock::now() - start;
+    };
+    const auto by_number = measure([&] {
+        for (int pass = 0; pass < 2; ++pass)
+            for (std::uint32_t row = 0; row < rows; ++row)
+                for (std::uint32_t cell = 0; cell < cells; ++cell)
+                    FindOrCreateChild(*FindOrCreateChild(sheet, u"row", true, row), u"c", true, cell);
+    });
+    std::uint32_t count = 0;
+    const auto by_links = measure([&] {
+        for (Node* row = sheet.GetFirstChild(); row; row = row->GetNextSibling())
+            for (Node* cell = row->GetFirstChild(); cell; cell = cell->GetNextSibling()) ++count;
+    });
+    EXPECT_EQ(count, rows * cells);
+    // Searching from the first row each time takes ten thousand times as long.
+    EXPECT_LT(by_number, 500 * by_links);
 }
 
 TEST(Xml, TellsItsOwnerOfChanges)
