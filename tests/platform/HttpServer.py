@@ -1,5 +1,8 @@
-"""A small web server for the tests. Prints its port, then the requests that it gets."""
+"""A small web server for the tests. Prints its port and that of its secure twin, whose certificate and key the arguments
+name, then the requests that it gets."""
 import http.server
+import socketserver
+import ssl
 import sys
 
 
@@ -30,6 +33,8 @@ class Handler(http.server.BaseHTTPRequestHandler):
             self.answer(302, b'text for people', [('Location', '/page')])
         elif path == '/away':
             self.answer(302, b'', [('Location', f'http://localhost:{other.server_port}/locked')])
+        elif path == '/downgrade':
+            self.answer(307, b'', [('Location', f'http://127.0.0.1:{listener.server_address[1]}/taken')])
         elif path == '/local':
             self.answer(302, b'', [('Location', 'file:///etc/passwd')])
         elif path == '/short':
@@ -49,10 +54,23 @@ class Handler(http.server.BaseHTTPRequestHandler):
     do_POST = do_HEAD = do_GET
 
 
+class Listener(socketserver.BaseRequestHandler):
+    """Tells how somebody begins to talk, and hangs up."""
+
+    def handle(self):
+        start = self.request.recv(100)
+        print('secure' if start[:1] == b'\x16' else f'in clear text: {start}', flush=True)
+
+
 server = http.server.ThreadingHTTPServer(('127.0.0.1', 0), Handler)
 other = http.server.ThreadingHTTPServer(('127.0.0.1', 0), Handler)
-print(server.server_port, flush=True)
+secure = http.server.ThreadingHTTPServer(('127.0.0.1', 0), Handler)
+context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+context.load_cert_chain(sys.argv[1], sys.argv[2])
+secure.socket = context.wrap_socket(secure.socket, server_side=True)
+listener = socketserver.TCPServer(('127.0.0.1', 0), Listener)
+print(server.server_port, secure.server_port, flush=True)
 import threading
-threading.Thread(target=other.serve_forever, daemon=True).start()
-threading.Thread(target=server.serve_forever, daemon=True).start()
+for each in (server, other, secure, listener):
+    threading.Thread(target=each.serve_forever, daemon=True).start()
 sys.stdin.read()

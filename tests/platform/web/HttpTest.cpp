@@ -3,6 +3,8 @@
 #include "TestTools.h"
 #include "base/Unicode.h"
 
+#include <curl/curl.h>
+#include <dlfcn.h>
 #include <unistd.h>
 
 using namespace QV;
@@ -10,25 +12,34 @@ using namespace Tools;
 
 namespace {
 
+/// What our own secure server shows.
+std::string trusted_certificate;
+
 /// Talks to a server of our own, which ends with the pipe that it reads from.
 class Http : public testing::Test {
 protected:
     void SetUp() override
     {
         ASSERT_TRUE(folder_.Run("mkfifo control")) << folder_.output;
-        const std::string command =
-            "exec python3 '" TEST_FOLDER "/platform/HttpServer.py' < '" + (folder_ / "control") + "' 2>/dev/null";
+        ASSERT_TRUE(folder_.Run("openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -keyout key "
+                                "-out certificate -subj /CN=127.0.0.1 -addext subjectAltName=IP:127.0.0.1"))
+            << folder_.output;
+        trusted_certificate = folder_ / "certificate";
+        const std::string command = "exec python3 '" TEST_FOLDER "/platform/HttpServer.py' '" + trusted_certificate +
+                                    "' '" + (folder_ / "key") + "' < '" + (folder_ / "control") + "' 2>/dev/null";
         server_ = ::popen(command.c_str(), "r");
         control_ = std::fopen((folder_ / "control").c_str(), "w");
-        int port = 0;
-        ASSERT_EQ(std::fscanf(server_, "%d", &port), 1);
+        int port = 0, secure_port = 0;
+        ASSERT_EQ(std::fscanf(server_, "%d %d", &port, &secure_port), 2);
         std::fgetc(server_);
         address_ = u"127.0.0.1:" + FromUtf8(std::to_string(port));
+        secure_address_ = u"https://127.0.0.1:" + FromUtf8(std::to_string(secure_port));
     }
     void TearDown() override
     {
         std::fclose(control_);
         ::pclose(server_);
+        trusted_certificate.clear();
     }
     std::u16string At(std::u16string_view path) const { return (u"http://" + address_).append(path); }
     std::string NextRequest()
@@ -41,11 +52,22 @@ protected:
     std::FILE* server_ = nullptr;
     std::FILE* control_ = nullptr;
     std::u16string address_;
+    std::u16string secure_address_;
 };
 
 const OS::SCredentials nobody;
 
 } // namespace
+
+/// Stands before libcurl's own function, so that the library trusts the test's server and nothing else changes.
+extern "C" __attribute__((visibility("default"))) CURL* curl_easy_init()
+{
+    void* library = ::dlopen("libcurl.so.4", RTLD_NOW);
+    CURL* handle = reinterpret_cast<CURL* (*)()>(::dlsym(library, "curl_easy_init"))();
+    const auto set = reinterpret_cast<CURLcode (*)(CURL*, CURLoption, ...)>(::dlsym(library, "curl_easy_setopt"));
+    if (!trusted_certificate.empty()) set(handle, CURLOPT_CAINFO, trusted_certificate.c_str());
+    return handle;
+}
 
 TEST_F(Http, GetsResources)
 {
@@ -84,6 +106,15 @@ TEST_F(Http, CredentialsStayWithTheServerTheyAreFor)
     EXPECT_EQ(NextRequest(), "GET /locked - 0\n");
     OS::SWebResource locked{At(u"/locked"), u"", nullptr};
     EXPECT_TRUE(OS::HttpRequest(locked, {u"ada", u"secret"}, false, false));
+}
+
+TEST_F(Http, WhatBeganSecureNeverGoesOnInClearText)
+{
+    ASSERT_TRUE(OS::SubmitData(MakeStream("secret"), true, secure_address_ + u"/form", nobody, false, u""));
+    EXPECT_EQ(NextRequest(), "POST /form - 6\n");
+    EXPECT_FALSE(OS::SubmitData(MakeStream("secret"), true, secure_address_ + u"/downgrade", nobody, false, u""));
+    EXPECT_EQ(NextRequest(), "POST /downgrade - 6\n");
+    EXPECT_EQ(NextRequest(), "secure\n");
 }
 
 TEST_F(Http, SubmitsForms)

@@ -69,13 +69,17 @@ private:
 /// The steps of one request, from the first address to the last.
 class CExchange {
 public:
-    CExchange(const SHttpExchange& request, SHttpAnswer& answer) : request_(request), answer_(answer) {}
+    CExchange(const SHttpExchange& request, SHttpAnswer& answer)
+        : request_(request),
+          answer_(answer),
+          is_secure_(request.secure)
+    {}
 
     bool Run()
     {
         if (!address_.Set(request_.url) || !address_.IsWeb()) return Fail("not a web address");
         TakeCredentials();
-        if (request_.secure) address_.MakeSecure();
+        KeepSecure();
         address_.Remove(CURLUPART_FRAGMENT);
         std::string method = request_.method;
         for (int step = 0; step <= MaximumRedirects; ++step) {
@@ -85,6 +89,7 @@ public:
             const std::string origin = address_.GetOrigin();
             if (!address_.Set(target) || !address_.IsWeb())
                 return Fail("redirect to something else than a web address");
+            KeepSecure();
             address_.Remove(CURLUPART_USER);
             address_.Remove(CURLUPART_PASSWORD);
             address_.Remove(CURLUPART_FRAGMENT);
@@ -100,6 +105,13 @@ private:
     {
         answer_.failure = reason;
         return false;
+    }
+
+    /// Once secure, always secure: a redirect may ask for the same form data again.
+    void KeepSecure()
+    {
+        is_secure_ = is_secure_ || address_.Get(CURLUPART_SCHEME) == "https";
+        if (is_secure_) address_.MakeSecure();
     }
 
     void TakeCredentials()
@@ -204,6 +216,7 @@ private:
     CAddress address_;
     std::string user_;
     std::string password_;
+    bool is_secure_;
     CURL* handle_ = nullptr;
     std::uint64_t offset_ = 0;
 };
