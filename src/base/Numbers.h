@@ -25,16 +25,18 @@ constexpr Integer ClampTo(Float value) noexcept
     return Integer(value);
 }
 
-/// The number at the start of a text, with an optional "+" as files write it; nothing when there is none. `used` gets
-/// the length read.
+/// The number at the start of a text, with an optional "+" as files write it; nothing when there is none. Words such as
+/// "inf" are none. `used` gets the length read.
 template<class Number>
 std::optional<Number> ParseNumber(std::string_view text, std::size_t* used = nullptr) noexcept
 {
-    const std::size_t sign = text.starts_with('+') ? 1 : 0;
-    const char* begin = text.data() + sign;
+    if (used) *used = 0;
+    const std::size_t sign = text.starts_with('+') || text.starts_with('-') ? 1 : 0;
+    const char first = text.size() > sign ? text[sign] : '\0';
+    if (first != '.' && (first < '0' || first > '9')) return std::nullopt;
+    const char* begin = text.data() + (text.front() == '+' ? 1 : 0);
     Number value{};
     const auto result = std::from_chars(begin, text.data() + text.size(), value);
-    if (used) *used = 0;
     if (result.ptr == begin) return std::nullopt;
     if (used) *used = std::size_t(result.ptr - text.data());
     if (result.ec == std::errc::result_out_of_range) return std::nullopt;

@@ -33,7 +33,7 @@ class CAppSettings final : public IAppSettings {
 public:
     CAppSettings();
 
-    void SetPathSetting(std::u16string_view folder) override { folder_ = folder; }
+    void SetPathSetting(std::u16string_view folder) override { folder_ = RequireText(folder); }
     std::u16string GetPathSetting() const override { return folder_; }
     std::uint32_t GetMemoryClusterFactor() const override;
     void SetMemoryClusterFactor(std::uint32_t factor) override;
@@ -56,7 +56,7 @@ public:
     StreamPtr OpenCustomFontStream(const SFontChoice& face) override;
     ISmartPtr<IFontFile> OpenCustomFont(const SFontChoice& face, bool lookup_by_code) override;
     std::u16string GetNameSetting() const override { return name_; }
-    void SetNameSetting(std::u16string_view name) override { name_ = name; }
+    void SetNameSetting(std::u16string_view name) override { name_ = RequireText(name); }
     LanguageCode GetLanguage() const override { return language_; }
     void SetLanguage(LanguageCode language) override;
     ITrustedIdentities& GetTrustedIdentities() override;
@@ -65,6 +65,12 @@ public:
     void InitFontTable(bool skip_installed_fonts) override;
 
 private:
+    static std::u16string RequireText(std::u16string_view text)
+    {
+        if (!text.data()) ThrowError(Error::InvalidUse);
+        return std::u16string(text);
+    }
+
     LanguageCode language_ = 'e' << 8 | 'n';
     std::int32_t time_zone_offset_;
     bool colour_management_ = true;

@@ -18,7 +18,9 @@ using LanguageCode = std::uint32_t;
 class IAppSettings {
 public:
     /// The folder of the resource packs; at first that of the library. An empty text means the current folder.
+    /// Code 0x4008 for a null pointer.
     virtual void SetPathSetting(std::u16string_view folder) = 0;
+    void SetPathSetting(const char16_t* folder) { SetPathSetting(View(folder)); }
     virtual std::u16string GetPathSetting() const = 0;
 
     /// Scales buffers and the sizes at which temporary data go to files; 0 to 1024, at first 32.
@@ -56,9 +58,10 @@ public:
     virtual StreamPtr OpenCustomFontStream(const SFontChoice& face) = 0;
     virtual ISmartPtr<IFontFile> OpenCustomFont(const SFontChoice& face, bool lookup_by_code) = 0;
 
-    /// A text that the library only keeps.
+    /// A text that the library only keeps. Code 0x4008 for a null pointer.
     virtual std::u16string GetNameSetting() const = 0;
     virtual void SetNameSetting(std::u16string_view name) = 0;
+    void SetNameSetting(const char16_t* name) { SetNameSetting(View(name)); }
 
     virtual LanguageCode GetLanguage() const = 0;
     /// One of 37 European and East Asian languages; code 0x4008 for others.
@@ -80,6 +83,13 @@ public:
 
 protected:
     ~IAppSettings() = default;
+
+private:
+    /// A view made of a null pointer would read through it.
+    static std::u16string_view View(const char16_t* text)
+    {
+        return text ? std::u16string_view(text) : std::u16string_view();
+    }
 };
 
 } // namespace QV

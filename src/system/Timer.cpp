@@ -26,8 +26,10 @@ private:
         const ISmartPtr<CTimer> timer(static_cast<CTimer*>(data));
         try {
             timer->callback_->OnTimer();
-        } catch (...) {
+        } catch (const CException&) {
             // Whoever threw has written to the log; nothing may pass through GLib.
+        } catch (...) {
+            if (const ErrorObserver observer = error_observer) observer(GetCurrentErrorCode());
         }
         return G_SOURCE_CONTINUE;
     }
@@ -46,8 +48,8 @@ ISmartPtr<IRefObject> CreateTimer(ITimer* callback, std::uint32_t interval)
 
 void PumpEvents()
 {
-    while (g_main_context_iteration(nullptr, false)) {
-    }
+    // Once: what calls back for longer than its interval is always due.
+    g_main_context_iteration(nullptr, false);
 }
 
 } // namespace QV::OS

@@ -19,7 +19,7 @@ protected:
 /// `PumpEvents`. Code 0x4008 without a callback or an interval.
 ISmartPtr<IRefObject> CreateTimer(ITimer* callback, std::uint32_t interval);
 
-/// Makes the calls that are due, for hosts with a loop of their own. Never waits.
+/// Makes the calls that are due, each once, for hosts with a loop of their own. Never waits.
 void PumpEvents();
 
 } // namespace QV::OS

@@ -99,7 +99,10 @@ TEST(Numbers, IgnoreTheLocaleOfTheHost)
     std::setlocale(LC_ALL, "de_DE.UTF-8");
     EXPECT_EQ(FormatFixed(1234.5, 5), "1234.50000");
     EXPECT_EQ(ParseNumber<double>("+2.5 "), 2.5);
+    EXPECT_EQ(ParseNumber<double>("-.5"), -0.5);
     EXPECT_EQ(ParseNumber<int>("x"), std::nullopt);
+    for (const char* word : {"info", "-infinity", "nan", "+-1", "-", ""})
+        EXPECT_EQ(ParseNumber<double>(word), std::nullopt) << word;
     std::setlocale(LC_ALL, "C");
 }
 

@@ -36,6 +36,17 @@ TEST(App, Languages)
     settings.SetLanguage(0x656E);
 }
 
+TEST(App, SettingsRefuseNullPointers)
+{
+    IAppSettings& settings = EntryPoint()->GetSettings();
+    const char16_t* const nothing = nullptr;
+    EXPECT_EQ(Tools::CodeOf([&] { settings.SetNameSetting(nothing); }), Error::InvalidUse);
+    EXPECT_EQ(Tools::CodeOf([&] { settings.SetPathSetting(nothing); }), Error::InvalidUse);
+    settings.SetNameSetting(u"name");
+    EXPECT_EQ(settings.GetNameSetting(), u"name");
+    settings.SetNameSetting(u"");
+}
+
 TEST(App, PicturesFromPixels)
 {
     IAppFactory& factory = EntryPoint()->GetFactory();

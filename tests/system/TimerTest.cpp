@@ -14,10 +14,12 @@ struct CCounter : OS::ITimer {
     {
         if (++ticks == last) timer = nullptr;
         if (throws) ThrowError(Error::InvalidUse);
+        std::this_thread::sleep_for(work);
     }
     int ticks = 0;
     int last = 0;
     bool throws = false;
+    std::chrono::milliseconds work{0};
     ISmartPtr<IRefObject> timer;
 };
 
@@ -37,4 +39,15 @@ TEST(Timer, TicksUntilItIsReleased)
     EXPECT_EQ(own.ticks, 3);
     EXPECT_GE(other.ticks, 3);
     EXPECT_EQ(Tools::CodeOf([&] { OS::CreateTimer(&own, 0); }), Error::InvalidUse);
+}
+
+TEST(Timer, PumpingEndsThoughACallIsAlwaysDue)
+{
+    CCounter slow;
+    slow.work = std::chrono::milliseconds(3);
+    slow.last = 100;
+    slow.timer = OS::CreateTimer(&slow, 1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    OS::PumpEvents();
+    EXPECT_EQ(slow.ticks, 1);
 }

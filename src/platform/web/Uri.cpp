@@ -10,6 +10,8 @@ namespace QV {
 
 namespace {
 
+constexpr std::u16string_view LocalFile = u"file:///";
+
 bool IsSeparator(char16_t character)
 {
     return character == '/' || character == '\\';
@@ -107,7 +109,9 @@ bool CUri::ReadScheme(std::u16string_view& text, std::size_t colon, const CUri* 
         ReadBookLink(text, base);
         return false;
     }
-    ReadHost(text);
+    // Behind "file:///" a path begins, unless a drive comes first.
+    const bool is_drive = text.size() > 1 && IsLetter(text[0]) && text[1] == ':';
+    if (scheme_ != LocalFile || is_drive) ReadHost(text);
     return true;
 }
 
@@ -154,7 +158,8 @@ void CUri::ReadBookLink(std::u16string_view text, const CUri* base)
 
 void CUri::ReadPath(std::u16string_view path, const CUri* base)
 {
-    if (root_.empty() && base) {
+    const bool is_relative = root_.empty() && scheme_ != LocalFile;
+    if (is_relative && base) {
         scheme_ = base->scheme_;
         root_ = base->root_;
         segments_ = base->segments_;
@@ -202,7 +207,10 @@ CUri CUri::GetParent() const
 std::u16string CUri::ToString(bool omit_fragment) const
 {
     std::u16string text = scheme_ + root_;
-    for (const std::u16string& segment : segments_) text += (HasScheme() ? u"/" : u"\\") + segment;
+    for (const std::u16string& segment : segments_) {
+        if (text != LocalFile) text += HasScheme() ? u'/' : u'\\';
+        text += segment;
+    }
     if (!query_.empty()) text += u"?" + query_;
     if (!fragment_.empty() && !omit_fragment) text += u"#" + fragment_;
     return text;
