@@ -6,6 +6,15 @@
 
 namespace QV::Content {
 
+/// A content that something in another one shows.
+struct SInnerContent {
+    /// Null while it is only a form or a pattern.
+    ISmartPtr<CRichContent> content;
+    /// That form or pattern; null outside of PDF documents.
+    PDF::IObject* source = nullptr;
+};
+using InnerContents = std::vector<SInnerContent>;
+
 /// Keeps the content alive, and with it everything that the edit names.
 class CRCUndoOperation : public CRefCounter<Viewer::IUndoOperation> {
 public:

@@ -4,27 +4,7 @@
 
 namespace QV::Content {
 
-bool CRichContent::RefreshAutoText(IAutoText*, std::uint32_t)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-IRichClipboard& CRichContent::GetClipboard()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ITextStyle& CRichContent::CreateDefaultTextStyle()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IRichContent> CRichContent::CreateSubContent(double, double)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IObjectFinder> CRichContent::CreateObjectFinder()
 {
     ThrowError(Error::NotImplemented);
 }
@@ -35,22 +15,6 @@ void CPath::AddUnderline(IRichText&, std::uint32_t, std::uint32_t)
 }
 
 void CPath::AddStrikeout(IRichText&, std::uint32_t, std::uint32_t)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IObjectTrunk> CBaseObject::MakeTrunk()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-IShapeObject* CRichGroup::GetShape()
-{
-    if (!IsShape()) return nullptr;
-    ThrowError(Error::NotImplemented);
-}
-
-bool CRichGroup::MakeShape(std::uint32_t)
 {
     ThrowError(Error::NotImplemented);
 }

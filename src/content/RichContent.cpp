@@ -1,7 +1,9 @@
 #include "content/RichContent.h"
 
+#include "content/objects/ContentWalk.h"
 #include "content/objects/RichCollection.h"
-#include "pdf/core/DOMService.h"
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/DocProps.h"
 #include "platform/Log.h"
 
 namespace QV::Content {
@@ -25,6 +27,7 @@ void CRichContent::OnStorageEnds(PDF::CObjectStorage&)
     storage_->RemoveListener(*this);
     storage_ = nullptr;
     owner_ = nullptr;
+    provider_ = nullptr;
     fallback_resources_ = nullptr;
 }
 
@@ -53,8 +56,8 @@ IRichContentProvider& CRichContent::GetNeededProvider() const
 
 PDF::IObject* CRichContent::TakeObject(PDF::IObject* object) const
 {
-    PDF::IDOMService* document = owner_ || !provider_ ? owner_ : provider_->GetObjectsDocument();
-    return object && document ? document->Import(object) : nullptr;
+    PDF::IDOMService* document = object ? GetObjectsDocument() : nullptr;
+    return document ? document->Import(object) : nullptr;
 }
 
 bool CRichContent::IsYUp() const
@@ -134,10 +137,16 @@ Viewer::IUndoStack* CRichContent::GetRecordingStack() const
 
 void CRichContent::SetUndoStack(Viewer::IUndoStack* stack)
 {
-    Viewer::IUndoStack* old = GetUndoStack();
-    if (old && !stack) old->Clean({this});
-    undo_stack_ = stack;
-    undo_life_ = stack ? ISmartPtr<CLifeMark>(&stack->GetLifeMark()) : nullptr;
+    const std::vector<ISmartPtr<CRichContent>> contents = ListContents(*this, Unopened::PassOver);
+    if (Viewer::IUndoStack* old = GetUndoStack(); old && !stack) {
+        Viewer::RichContentSet leaving;
+        for (const ISmartPtr<CRichContent>& content : contents) leaving.insert(content.Get());
+        old->Clean(leaving);
+    }
+    for (const ISmartPtr<CRichContent>& content : contents) {
+        content->undo_stack_ = stack;
+        content->undo_life_ = stack ? ISmartPtr<CLifeMark>(&stack->GetLifeMark()) : nullptr;
+    }
 }
 
 const std::u16string* CRichContent::InternString(std::u16string_view text)
@@ -148,7 +157,8 @@ const std::u16string* CRichContent::InternString(std::u16string_view text)
 
 void CRichContent::SetWriteBack(bool write_back)
 {
-    writes_back_ = write_back;
+    for (const ISmartPtr<CRichContent>& content : ListContents(*this, Unopened::PassOver))
+        content->writes_back_ = write_back;
 }
 
 qv_matrix CRichContent::GetViewMatrix() const
@@ -202,6 +212,45 @@ bool CRichContent::Resize(double width, double height, double left, double top)
 void CRichContent::Clear()
 {
     GetCollection().RemoveAll();
+}
+
+bool CRichContent::RefreshAutoText(IAutoText* source, std::uint32_t page)
+{
+    if (!source) {
+        PDF::IDOMService* document = provider_ ? provider_->GetDocumentService() : nullptr;
+        if (!document) return false;
+        source = &document->GetDocProps();
+        page = std::uint32_t(provider_->GetPageIndex());
+    }
+    bool has_changed = false;
+    for (const ISmartPtr<CRichContent>& content : ListContents(*this, Unopened::Open))
+        VisitObjects(content->GetCollection(), [&](CBaseObject& object) {
+            if (object.GetObjectType() == ObjectType::Text)
+                has_changed |= static_cast<IRichText&>(object.GetInterface()).UpdateAutoText(*source, page);
+        });
+    return has_changed;
+}
+
+ISmartPtr<IRichContent> CRichContent::CreateSubContent(double width, double height)
+{
+    const ISmartPtr<IRichContentEx> made = GetNeededProvider().CreateContent(width, height, options_);
+    if (!made) ThrowError(Error::InvalidParam);
+    const auto content = QueryInterface<CRichContent>(made);
+    content->SetWriteBack(writes_back_);
+    content->SetUndoStack(GetUndoStack());
+    return content;
+}
+
+void CRichContent::ListShown(std::vector<PDF::IObject*>& shown) const
+{
+    if (!GetLoadedCollection()) return;
+    InnerContents inner;
+    VisitObjects(*objects_, [&](CBaseObject& object) { object.AddInner(inner, false); });
+    for (const SInnerContent& one : inner) {
+        if (one.source) shown.push_back(one.source);
+        if (IRichContentProvider* provider = one.content ? one.content->GetProvider() : nullptr)
+            if (PDF::IXOFormEx* form = provider->GetForm()) shown.push_back(&form->GetStream());
+    }
 }
 
 ISmartPtr<IRichContentEx> CreateRichContent(std::uint32_t options, PDF::IDOMService& owner)

@@ -1,7 +1,7 @@
 // The editable content of one page, form or cell: its objects, and all that these are made of.
 #pragma once
 
-#include "content/Objects.h"
+#include "content/RichClipboard.h"
 #include "pdf/content/xoforms/RichContent.h"
 #include "pdf/core/objects/ObjectStorage.h"
 #include "platform/ClusterHeap.h"
@@ -54,6 +54,7 @@ public:
     void BindProvider(IRichContentProvider* provider, std::uint32_t resolution) override;
     PDF::IDictionary* GetFallbackResources() const override { return fallback_resources_; }
     void SetFallbackResources(PDF::IDictionary* resources) override { fallback_resources_ = resources; }
+    void ListShown(std::vector<PDF::IObject*>& shown) const override;
 
     // IRichContent, for hosts
 
@@ -92,6 +93,10 @@ public:
     /// An object of any document as one that this content may keep: itself or an import. Null when there is no document
     /// for it.
     PDF::IObject* TakeObject(PDF::IObject* object) const;
+    /// Where PDF objects for this content are made; null when it has lost its place.
+    PDF::IDOMService* GetObjectsDocument() const { return provider_ ? provider_->GetObjectsDocument() : nullptr; }
+    /// False once the PDF objects that the content points to are gone.
+    bool HasObjectsDocument() const { return provider_ != nullptr; }
     IRichContentProvider* GetProvider() const { return provider_; }
     /// Code 0x4008 when there is none any more.
     IRichContentProvider& GetNeededProvider() const;
@@ -101,6 +106,9 @@ public:
     qv_matrix GetBaseMatrix() const { return GetNeededProvider().GetMatrix(); }
 
     void MarkModified();
+    /// A path or a pen that objects share has changed, so that bounds have to be measured anew.
+    void NoteOutlineEdit() { ++outline_stamp_; }
+    std::uint32_t GetOutlineStamp() const { return outline_stamp_; }
     /// The objects are just being made from what the provider has: no records, no lock tests, no notices.
     bool IsLoading() const { return is_loading_; }
     /// Null when nobody records edits, and while loading.
@@ -138,6 +146,7 @@ private:
     PDF::CObjectStorage* storage_ = nullptr;
     IRichContentProvider* provider_ = nullptr;
     PDF::IDictionary* fallback_resources_ = nullptr;
+    std::uint32_t outline_stamp_ = 1;
     bool is_modified_ = false;
     bool is_saved_ = false;
     bool is_loading_ = false;
@@ -149,6 +158,7 @@ private:
     std::unordered_map<const void*, void*> copies_;
     OS::CClusterHeap heap_{2};
     CRichCollection* objects_;
+    CRichClipboard clipboard_{*this};
 };
 
 /// Ends what was noted of copies, also when copying fails half-way.

@@ -39,7 +39,7 @@ void CBaseObject::SetState(const State& state)
 
 void CBaseObject::NotifyChanged()
 {
-    has_bounds_ = false;
+    bounds_stamp_ = 0;
     owner_->NotifyChanged();
 }
 
@@ -54,13 +54,16 @@ qv_matrix CBaseObject::GetParentMatrix() const
     return owner_->GetWorldMatrix();
 }
 
-void CBaseObject::TransformOnPage(const qv_matrix& matrix)
+qv_matrix CBaseObject::GetContentMatrix() const
+{
+    return matrix_ * owner_->GetContentMatrix();
+}
+
+void CBaseObject::TransformBelow(const qv_matrix& outer, const qv_matrix& matrix)
 {
     if (GetObjectType() == ObjectType::Point) ThrowError(Error::InvalidUse);
-    const qv_matrix parent = GetParentMatrix();
     // What stands under a flattened matrix has no place of its own on the page.
-    if (!parent.IsInvertible()) return;
-    SetOwnMatrix(matrix_ * parent * matrix * parent.GetInverse());
+    if (outer.IsInvertible()) SetOwnMatrix(matrix_ * outer * matrix * outer.GetInverse());
 }
 
 void CBaseObject::SetClip(CPath* path)
@@ -80,6 +83,8 @@ void CBaseObject::SetObjectMask(CBaseObject* mask)
     const ObjectType type = GetObjectType();
     if (type == ObjectType::Point || (mask && !CanMask(mask->GetObjectType(), type))) ThrowError(Error::InvalidUse);
     if (mask && &mask->GetRootContent() != &GetRootContent()) ThrowError(Error::InvalidUse);
+    for (const CBaseObject* next = mask; next; next = next->GetLook().mask)
+        if (next == this) ThrowError(Error::InvalidUse);
     Edit(*this, [&] { MakeLook().mask = mask; });
 }
 
@@ -120,10 +125,11 @@ void CBaseObject::SetPublicFlags(std::uint16_t flags)
 
 const qv_rect& CBaseObject::GetParentBounds()
 {
-    if (!has_bounds_) {
+    const std::uint32_t stamp = GetRootContent().GetOutlineStamp();
+    if (bounds_stamp_ != stamp) {
         bounds_ = GetOwnBounds();
         bounds_.Transform(matrix_);
-        has_bounds_ = true;
+        bounds_stamp_ = stamp;
     }
     return bounds_;
 }
@@ -179,7 +185,7 @@ template<class Interface>
 std::u16string CRichObject<Interface>::GetBlendMode() const
 {
     const CRichExtState* state = GetLook().state;
-    return state ? FromUtf8(state->GetBlendMode()) : std::u16string();
+    return state && GetRootContent().HasObjectsDocument() ? FromUtf8(state->GetBlendMode()) : std::u16string();
 }
 
 template<class Interface>

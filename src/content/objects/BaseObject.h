@@ -50,10 +50,14 @@ public:
 
     const qv_matrix& GetOwnMatrix() const { return matrix_; }
     void SetOwnMatrix(const qv_matrix& matrix);
-    /// That of what holds the object.
+    /// That of what holds the object, down to the page's view.
     qv_matrix GetParentMatrix() const;
     qv_matrix GetPageMatrix() const { return matrix_ * GetParentMatrix(); }
-    void TransformOnPage(const qv_matrix& matrix);
+    /// To the space of the content, whose view may look at it from another side.
+    qv_matrix GetContentMatrix() const;
+    void TransformOnPage(const qv_matrix& matrix) { TransformBelow(GetParentMatrix(), matrix); }
+    /// The same on a page that holds the object under `outer`.
+    void TransformBelow(const qv_matrix& outer, const qv_matrix& matrix);
 
     const Look& GetLook() const { return look_ ? *look_ : PlainLook; }
     void SetClip(CPath* path);
@@ -68,10 +72,16 @@ public:
     virtual qv_rect GetOwnBounds() = 0;
     /// In the space of what holds it; kept until something changes.
     const qv_rect& GetParentBounds();
+    /// For objects that are being made: records nothing, tells nobody.
+    void InitMatrix(const qv_matrix& matrix) { matrix_ = matrix; }
 
     /// A copy that is in no list yet, but belongs to `owner`, and so to that one's content. Whoever copies holds a
     /// `CCopyScope`.
     virtual CBaseObject& Clone(CRichCollection& owner) = 0;
+
+    /// Adds the contents that the object shows, by itself or as its paint; not those of its mask. With `open`, forms
+    /// that nobody has looked into become contents first.
+    virtual void AddInner(InnerContents&, bool /*open*/) {}
 
     State GetState() const { return {matrix_, GetLook()}; }
     void SetState(const State& state);
@@ -99,7 +109,8 @@ private:
     qv_matrix matrix_;
     Look* look_ = nullptr;
     qv_rect bounds_;
-    bool has_bounds_ = false;
+    /// The state of all outlines that the bounds were measured at; 0 for none.
+    std::uint32_t bounds_stamp_ = 0;
     bool is_removed_ = false;
     std::uint16_t flags_ = 0;
 };

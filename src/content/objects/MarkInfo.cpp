@@ -60,9 +60,9 @@ void CMarkInfo::SetOC(PDF::ILayer* layer)
 
 void CMarkInfo::CreateProperties(bool as_dictionary)
 {
-    if (!content_.GetDocument()) ThrowError(Error::InvalidUse);
-    properties_ =
-        PDF::CreateMarkProperties(*content_.GetDocument()->GetObjectStorage().MakeDictionary(), !as_dictionary);
+    PDF::IDOMService* document = content_.GetObjectsDocument();
+    if (!document) ThrowError(Error::InvalidUse);
+    properties_ = PDF::CreateMarkProperties(*document->GetObjectStorage().MakeDictionary(), !as_dictionary);
     content_.MarkModified();
 }
 
@@ -77,20 +77,26 @@ CMarkInfo& CMarkInfo::CloneTo(CRichContent& target)
 {
     if (&target == &content_) return *this;
     if (CMarkInfo* known = target.FindCopy(this)) return *known;
-    ISmartPtr<IMarkPropertiesEx> properties;
-    PDF::IDOMService* document = target.GetDocument();
-    if (properties_ && document) {
-        PDF::IDictionary* dictionary = properties_->GetDictionary();
-        // A list in the content is this object's own, also within one document.
-        PDF::IObject* copy = properties_->IsInline()              ? dictionary->Clone(document->GetObjectStorage())
-                             : document == content_.GetDocument() ? dictionary
-                                                                  : document->Import(dictionary);
-        if (auto* taken = PDF::As<PDF::IDictionary>(copy))
-            properties = PDF::CreateMarkProperties(*taken, properties_->IsInline());
+    // A list in the content is this object's own, also within one document.
+    if (properties_ && !properties_->IsInline()) {
+        auto* dictionary = PDF::As<PDF::IDictionary>(target.TakeObject(properties_->GetDictionary()));
+        CMarkInfo& copy = Create(target, *tag_, dictionary ? PDF::CreateMarkProperties(*dictionary) : nullptr);
+        target.NoteCopy(this, &copy);
+        return copy;
     }
-    CMarkInfo& copy = Create(target, *tag_, std::move(properties));
+    CMarkInfo& copy = Copy(target);
     target.NoteCopy(this, &copy);
     return copy;
+}
+
+CMarkInfo& CMarkInfo::Copy(CRichContent& target) const
+{
+    ISmartPtr<IMarkPropertiesEx> properties;
+    PDF::IDOMService* document = properties_ ? target.GetObjectsDocument() : nullptr;
+    if (document)
+        if (auto* copy = PDF::As<PDF::IDictionary>(properties_->GetDictionary()->Clone(document->GetObjectStorage())))
+            properties = PDF::CreateMarkProperties(*copy, properties_->IsInline());
+    return Create(target, *tag_, std::move(properties));
 }
 
 } // namespace QV::Content

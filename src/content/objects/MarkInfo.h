@@ -42,6 +42,8 @@ public:
     const ISmartPtr<IMarkPropertiesEx>& GetRawProperties() const { return properties_; }
     /// In another content a copy; what stands in another document is imported.
     CMarkInfo& CloneTo(CRichContent& target);
+    /// One with properties of its own, in any content.
+    CMarkInfo& Copy(CRichContent& target) const;
 
 private:
     CRichContent& content_;

@@ -78,9 +78,11 @@ std::int32_t CRichCollection::IndexOf(const IRichObject& object) const
     return -1;
 }
 
-qv_matrix CRichCollection::GetWorldMatrix() const
+qv_matrix CRichCollection::GetContentMatrix() const
 {
-    return group_ ? group_->GetPageMatrix() : content_.GetViewMatrix();
+    qv_matrix matrix;
+    for (const CRichGroup* group = group_; group; group = group->GetOwner().group_) matrix *= group->GetOwnMatrix();
+    return matrix;
 }
 
 void CRichCollection::NotifyChanged()
@@ -264,9 +266,15 @@ void CRichCollection::SplitIntoGroups(std::uint32_t size)
 qv_rect CRichCollection::GetBounds() const
 {
     qv_rect bounds;
-    for (CBaseObject* object : objects_)
-        if (const qv_rect& one = object->GetParentBounds(); one.width != 0 || one.height != 0)
-            bounds.UnionNonEmpty(one);
+    bool is_first = true;
+    for (CBaseObject* object : objects_) {
+        const qv_rect& one = object->GetParentBounds();
+        if (!one.width && !one.height) continue;
+        if (std::exchange(is_first, false))
+            bounds = one;
+        else
+            bounds.UnionInPlace(one);
+    }
     return bounds;
 }
 

@@ -39,8 +39,9 @@ public:
     const std::vector<CBaseObject*>& GetList() const { return objects_; }
     /// They belong to a shape.
     bool IsLocked() const;
-    /// From here to the space of the content.
-    qv_matrix GetWorldMatrix() const;
+    /// From here to the space of the content, and on to its view.
+    qv_matrix GetContentMatrix() const;
+    qv_matrix GetWorldMatrix() const { return GetContentMatrix() * content_.GetViewMatrix(); }
 
     /// A new object at the end, while a content is being made. Nothing is recorded, nobody is told.
     CBaseObject& Append(ObjectType type);

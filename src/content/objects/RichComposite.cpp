@@ -9,19 +9,29 @@ void CRichComposite::SetPaint(const Paint& paint)
     NotifyChanged();
 }
 
+/// Others may show the same content: a clipboard, which neither writes nor records, must not keep them from it.
+static void JoinEdits(CRichContent& inner, const CRichContent& outer)
+{
+    if (outer.GetWriteBack()) inner.SetWriteBack(true);
+    if (Viewer::IUndoStack* stack = outer.GetUndoStack()) inner.SetUndoStack(stack);
+}
+
 ISmartPtr<CRichContent> CRichComposite::Enter()
 {
     if (paint_.content || !paint_.form || is_closed_) return paint_.content;
     CRichContent& outer = GetRootContent();
     is_closed_ = true;
-    // What shows the content around it has no end.
+    // What shows the content around it has no end. No form shows a page.
     const auto* provider = QueryInterface<IRichContentProvider>(paint_.form.Get());
-    if (outer.GetProvider() && !provider->IsCompatible(*outer.GetProvider())) return nullptr;
+    const bool is_in_form = outer.GetProvider() && outer.GetProvider()->GetForm();
+    if (is_in_form && !provider->IsCompatible(*outer.GetProvider())) return nullptr;
     const bool has_resources = paint_.form->GetStream().GetDictionary("Resources");
     ISmartPtr<IRichContentEx> made;
+    bool is_new = false;
     try {
         made = has_resources || !paint_.resources ? paint_.form->CreateRichContent(outer.GetOptions())
                                                   : paint_.form->CreateRichContentWith(paint_.resources);
+        is_new = !QueryInterface<CRichContent>(made)->GetLoadedCollection();
         made->GetObjectCount();
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidFormat) throw;
@@ -29,9 +39,15 @@ ISmartPtr<CRichContent> CRichComposite::Enter()
     }
     paint_.content = QueryInterface<CRichContent>(made);
     is_closed_ = false;
-    paint_.content->SetWriteBack(outer.GetWriteBack());
-    paint_.content->SetUndoStack(outer.GetUndoStack());
+    if (is_new) paint_.content->SetWriteBack(outer.GetWriteBack());
+    JoinEdits(*paint_.content, outer);
     return paint_.content;
+}
+
+void CRichComposite::AddInner(InnerContents& inner, bool open)
+{
+    inner.push_back({open ? Enter() : paint_.content, paint_.form ? &paint_.form->GetStream() : nullptr});
+    paint_.inherited.AddInner(inner);
 }
 
 qv_rect CRichComposite::GetOwnBounds()
@@ -60,8 +76,7 @@ void CRichComposite::SetRichContent(IRichContent& content)
         paint = {.form = ISmartPtr<PDF::IXOFormEx>(shown.GetProvider()->GetForm()),
                  .content = ISmartPtr<CRichContent>(&shown)};
     });
-    shown.SetWriteBack(outer.GetWriteBack());
-    shown.SetUndoStack(outer.GetUndoStack());
+    JoinEdits(shown, outer);
 
     // Upright in the corner of the page, whose view has its y axis pointing down.
     const qv_rect box = GetOwnBounds();

@@ -40,6 +40,7 @@ public:
     CRichContent* GetLoadedContent() const { return paint_.content.Get(); }
 
     qv_rect GetOwnBounds() override;
+    void AddInner(InnerContents& inner, bool open) override;
     CBaseObject& Clone(CRichCollection& owner) override;
 
 private:

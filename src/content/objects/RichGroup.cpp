@@ -35,6 +35,7 @@ CBaseObject& CRichGroup::Clone(CRichCollection& owner)
     // The tag comes last: it locks the children of a shape.
     for (CBaseObject* child : children_.GetList()) copy.children_.Append(child->Clone(copy.children_));
     CopyTo(copy);
+    if (CBaseShape* shape = GetShapeObject()) copy.OwnShape(*shape);
     return copy;
 }
 

@@ -5,6 +5,8 @@
 
 namespace QV::Content {
 
+class CBaseShape;
+
 /// A group tagged as a shape is one: a few numbers in its tag's properties say what its parts look like.
 class CRichGroup final : public CRichObject<IRichGroup> {
 public:
@@ -21,6 +23,8 @@ public:
     bool IsShape() const;
     /// Of a new group. False for an unknown kind: the group stays a plain one.
     bool MakeShape(std::uint32_t kind);
+    /// Null for a plain group, and for a kind of shape that nobody knows.
+    CBaseShape* GetShapeObject();
 
     CMarkInfo* SetMarkTag(std::u16string_view tag) override;
     void SetRemoved(bool removed) override;
@@ -28,7 +32,11 @@ public:
     CBaseObject& Clone(CRichCollection& owner) override;
 
 private:
+    /// The numbers and the outline of a copied shape become its own.
+    void OwnShape(const CBaseShape& source);
+
     CRichCollection children_;
+    CBaseShape* shape_ = nullptr;
 };
 
 } // namespace QV::Content

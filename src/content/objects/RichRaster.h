@@ -38,6 +38,10 @@ public:
     qv_size GetPixelSize() const;
 
     qv_rect GetOwnBounds() override { return {0, 0, GetPixelSize()}; }
+    void AddInner(InnerContents& inner, bool) override
+    {
+        if (paint_.brush) paint_.brush->AddInner(inner);
+    }
     CBaseObject& Clone(CRichCollection& owner) override;
 
 private:

@@ -18,6 +18,7 @@ IPath* CRichVector::GetPath() const
 void CRichVector::SetPaint(const Paint& paint)
 {
     paint_ = paint;
+    if (paint.path) paint.path->SetShown(true);
     NotifyChanged();
 }
 
@@ -58,6 +59,12 @@ CRichVector::Paint CRichVector::Paint::CloneTo(CRichContent& target) const
     if (stroke) copy.stroke = &stroke->CloneTo(target);
     if (pen) copy.pen = &pen->CloneTo(target);
     return copy;
+}
+
+void CRichVector::Paint::AddInner(InnerContents& inner) const
+{
+    if (fill) fill->AddInner(inner);
+    if (stroke) stroke->AddInner(inner);
 }
 
 CBaseObject& CRichVector::Clone(CRichCollection& owner)

@@ -19,6 +19,7 @@ public:
         CRichPen* pen = nullptr;
 
         Paint CloneTo(CRichContent& target) const;
+        void AddInner(InnerContents& inner) const;
     };
 
     explicit CRichVector(CRichCollection& owner);
@@ -38,6 +39,7 @@ public:
     void SetPaint(const Paint& paint);
 
     qv_rect GetOwnBounds() override;
+    void AddInner(InnerContents& inner, bool) override { paint_.AddInner(inner); }
     CBaseObject& Clone(CRichCollection& owner) override;
 
 private:

@@ -230,6 +230,12 @@ void CPatternBrush::SetTileSize(const qv_size& size)
     });
 }
 
+void CPatternBrush::AddInner(InnerContents& inner) const
+{
+    if (state_.content || state_.source) inner.push_back({state_.content, state_.source});
+    if (state_.nested) state_.nested->AddInner(inner);
+}
+
 CBaseBrush& CPatternBrush::CloneTo(CRichContent& target)
 {
     if (&target == &GetRootContent()) return *this;

@@ -39,6 +39,8 @@ public:
     virtual IBrush& GetInterface() = 0;
     /// In another content a copy, the same one for all who share this brush.
     virtual CBaseBrush& CloneTo(CRichContent& target) = 0;
+    /// Of pattern cells: see `CBaseObject::AddInner`.
+    virtual void AddInner(InnerContents&) const {}
     void NotifyChanged() { content_.MarkModified(); }
     /// Null for null. Code 0x4008 for a brush of another content.
     static CBaseBrush* FromInterface(IBrush* brush, const CRichContent& content);
@@ -246,6 +248,7 @@ public:
     PDF::IObject* GetSource() const { return state_.source; }
     void SetSource(PDF::IObject* pattern) { state_.source = pattern; }
     CBaseBrush& CloneTo(CRichContent& target) override;
+    void AddInner(InnerContents& inner) const override;
 };
 
 struct SImageValues : SBrushValues {

@@ -81,7 +81,8 @@ void CPath::CloseFigure()
 void CPath::MarkModified()
 {
     ++edits_;
-    if (!content_.IsLoading()) content_.MarkModified();
+    if (is_shown_) content_.NoteOutlineEdit();
+    content_.MarkModified();
 }
 
 void CPath::Clear()

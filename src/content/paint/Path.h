@@ -68,8 +68,8 @@ public:
     CPath& CloneTo(CRichContent& target);
     /// A straight line and nothing else.
     bool IsSingleLine(qv_point& from, qv_point& to) const;
-    /// Tells views on figures that their place may be another one.
-    std::uint32_t GetEditNumber() const { return edits_; }
+    /// An object has this outline: edits change its bounds.
+    void SetShown(bool shown) { is_shown_ = shown; }
 
 private:
     friend class CFigure;
@@ -96,6 +96,7 @@ private:
     std::uint32_t figure_count_ = 0;
     std::uint32_t edits_ = 0;
     bool is_non_zero_ = false;
+    bool is_shown_ = false;
 };
 
 } // namespace QV::Content

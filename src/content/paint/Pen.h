@@ -66,7 +66,11 @@ public:
 
     const State& GetState() const { return state_; }
     void SetState(const State& state);
-    void NotifyChanged() { content_.MarkModified(); }
+    void NotifyChanged()
+    {
+        content_.NoteOutlineEdit();
+        content_.MarkModified();
+    }
     /// In another content a copy, the same one for all who share this pen.
     CRichPen& CloneTo(CRichContent& target);
 

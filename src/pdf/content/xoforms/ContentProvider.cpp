@@ -3,6 +3,7 @@
 #include "base/Guards.h"
 #include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/DocProps.h"
 #include "platform/Log.h"
 
 namespace QV::PDF {
@@ -69,7 +70,8 @@ void CContentProvider::Detach() noexcept
     }
 }
 
-static bool LeadsTo(IObject& from, const IObject& wanted)
+// Edited objects count, not what was there before them.
+bool CContentProvider::LeadsTo(IObject& from, const IObject& wanted)
 {
     CVisitedSet<const IObject*> visited;
     std::vector<IObject*> pending{&from};
@@ -78,10 +80,16 @@ static bool LeadsTo(IObject& from, const IObject& wanted)
         pending.pop_back();
         if (!object || !object->IsContainer() || !visited.Enter(object)) continue;
         if (object == &wanted) return true;
-        if (IArray* array = As<IArray>(object))
+        if (IArray* array = As<IArray>(object)) {
             pending.insert(pending.end(), array->GetElements().begin(), array->GetElements().end());
+            continue;
+        }
+        IDictionary* dictionary = AsDictionary(object);
+        const auto* provider = dynamic_cast<CContentProvider*>(dictionary->GetDocObject());
+        if (provider && provider->HasPendingObjects())
+            provider->rich_content_->ListShown(pending);
         else
-            for (const auto& entry : AsDictionary(object)->GetEntries()) pending.push_back(entry.value);
+            for (const auto& entry : dictionary->GetEntries()) pending.push_back(entry.value);
     }
     return false;
 }
@@ -99,10 +107,17 @@ ISmartPtr<IRichContentEx> CContentProvider::GetHolderItem(IXOFormEx& form, std::
     return form.CopyTo(*GetDocumentService())->CreateRichContent(options);
 }
 
-ISmartPtr<IXOFormEx> CContentProvider::CreateFormObject(double width, double height)
+ISmartPtr<IRichContentEx> CContentProvider::CreateContent(double width, double height, std::uint32_t options)
 {
     if (!(width > 0) || !(height > 0)) return nullptr;
-    return CreateFormXObject(*GetDocumentService(), {0, 0, width, height});
+    const auto content = CreateFormXObject(*GetDocumentService(), {0, 0, width, height})->CreateRichContent(options);
+    content->SetSaved(true);
+    return content;
+}
+
+ISmartPtr<IRichContentEx> CContentProvider::GetClipboard()
+{
+    return GetDocumentService()->GetDocProps().GetScratchRichContent();
 }
 
 } // namespace QV::PDF

@@ -16,7 +16,8 @@ public:
     void Detach() noexcept final;
     bool IsCompatible(const QV::Content::IRichContentProvider& other) const override;
     ISmartPtr<QV::Content::IRichContentEx> GetHolderItem(IXOFormEx& form, std::uint32_t options) final;
-    ISmartPtr<IXOFormEx> CreateFormObject(double width, double height) final;
+    ISmartPtr<QV::Content::IRichContentEx> CreateContent(double width, double height, std::uint32_t options) final;
+    ISmartPtr<QV::Content::IRichContentEx> GetClipboard() final;
     IDOMService* GetDocumentService() const final { return &GetContentOwner().GetOwner(); }
 
 protected:
@@ -43,6 +44,8 @@ protected:
     }
 
 private:
+    static bool LeadsTo(IObject& from, const IObject& wanted);
+
     ISmartPtr<QV::Content::IRichContentEx> rich_content_;
 };
 

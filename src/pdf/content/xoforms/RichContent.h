@@ -7,9 +7,12 @@
 #include "base/Matrix.h"
 #include "base/RefObject.h"
 
+#include <vector>
+
 namespace QV::PDF {
 class IDOMService;
 class IDictionary;
+class IObject;
 class IDocCollections;
 class IXOFormEx;
 namespace Content {
@@ -38,6 +41,8 @@ public:
     /// For content without resources of its own; may be null.
     virtual PDF::IDictionary* GetFallbackResources() const = 0;
     virtual void SetFallbackResources(PDF::IDictionary* resources) = 0;
+    /// Adds the forms and patterns that the objects show, written or not; nothing while there are no objects.
+    virtual void ListShown(std::vector<PDF::IObject*>& shown) const = 0;
 
 protected:
     ~IRichContentEx() = default;
@@ -72,8 +77,10 @@ public:
     virtual bool IsCompatible(const IRichContentProvider& other) const = 0;
     /// The content of a copy that this provider's document gets of a form.
     virtual ISmartPtr<IRichContentEx> GetHolderItem(PDF::IXOFormEx& form, std::uint32_t options) = 0;
-    /// A new form of this size. Null for a size that is none.
-    virtual ISmartPtr<PDF::IXOFormEx> CreateFormObject(double width, double height) = 0;
+    /// Empty, for something that this content is to show. Null for a size that is none.
+    virtual ISmartPtr<IRichContentEx> CreateContent(double width, double height, std::uint32_t options) = 0;
+    /// The same for all contents of a document.
+    virtual ISmartPtr<IRichContentEx> GetClipboard() = 0;
 
     /// Null outside of PDF documents.
     virtual PDF::IDOMService* GetDocumentService() const = 0;

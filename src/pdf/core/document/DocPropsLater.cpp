@@ -31,11 +31,6 @@ CLogicalStructure& CDocProps::GetLogicalStructure()
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<QV::Content::IRichContentEx> CDocProps::GetScratchRichContent()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 CDocReqs& CDocProps::GetRequirements()
 {
     ThrowError(Error::NotImplemented);

@@ -1,0 +1,112 @@
+#include "content/objects/RichTrunk.h"
+
+#include "content/objects/RichGroup.h"
+
+namespace QV::Content {
+
+CRichTrunk::CRichTrunk(CBaseObject& object)
+    : object_(object),
+      contents_{ISmartPtr<CRichContent>(&object.GetRootContent())}
+{}
+
+ISmartPtr<IObjectTrunk> CBaseObject::MakeTrunk()
+{
+    return MakeRef<CRichTrunk>(*this);
+}
+
+void CRichTrunk::CheckValid() const
+{
+    if (!IsValid()) ThrowError(Error::InvalidUse);
+}
+
+void CRichTrunk::AddLevel(CRichComposite& composite)
+{
+    CheckValid();
+    if (composite.GetLoadedContent() != contents_.back().Get()) ThrowError(Error::InvalidUse);
+    contents_.emplace_back(&composite.GetRootContent());
+    composites_.push_back(&composite);
+}
+
+ISmartPtr<IRichContent> CRichTrunk::GetRootContent()
+{
+    CheckValid();
+    return contents_.back();
+}
+
+IRichObject* CRichTrunk::GetObject() const
+{
+    return IsValid() ? &object_.GetInterface() : nullptr;
+}
+
+qv_matrix CRichTrunk::GetOuterMatrix() const
+{
+    qv_matrix matrix = object_.GetOwner().GetContentMatrix();
+    for (std::size_t level = 0; level < composites_.size(); ++level)
+        matrix *= contents_[level]->GetBaseMatrix() * composites_[level]->GetContentMatrix();
+    return matrix * contents_.back()->GetViewMatrix();
+}
+
+qv_matrix CRichTrunk::GetMatrix()
+{
+    CheckValid();
+    return object_.GetOwnMatrix() * GetOuterMatrix();
+}
+
+void CRichTrunk::Transform(const qv_matrix& matrix)
+{
+    CheckValid();
+    object_.TransformBelow(GetOuterMatrix(), matrix);
+}
+
+IRichComposite* CRichTrunk::GetComposite(std::int32_t index) const
+{
+    CheckValid();
+    const auto count = std::int32_t(composites_.size());
+    const std::int32_t place = index < 0 ? -1 - index : count - 1 - index;
+    return place >= 0 && place < count ? composites_[place] : nullptr;
+}
+
+void CRichTrunk::AppendTo(IObjectTrunk& inner)
+{
+    CheckValid();
+    if (object_.GetObjectType() != ObjectType::Composite) ThrowError(Error::InvalidUse);
+    auto& extended = static_cast<CRichTrunk&>(inner);
+    extended.AddLevel(static_cast<CRichComposite&>(object_));
+    for (CRichComposite* composite : composites_) extended.AddLevel(*composite);
+}
+
+bool CRichTrunk::IsSameObject(const IObjectTrunk& other) const
+{
+    CheckValid();
+    return &static_cast<const CRichTrunk&>(other).object_ == &object_;
+}
+
+bool CRichTrunk::Contains(const IObjectTrunk& other) const
+{
+    CheckValid();
+    const auto& inner = static_cast<const CRichTrunk&>(other);
+    if (!inner.IsValid() || &inner.object_ == &object_) return false;
+    const auto is_around = [this](const CBaseObject& object) {
+        for (const CRichGroup* group = object.GetOwner().GetHolder(); group; group = group->GetOwner().GetHolder())
+            if (group == &object_) return true;
+        return false;
+    };
+    return is_around(inner.object_) ||
+           std::any_of(inner.composites_.begin(), inner.composites_.end(),
+                       [&](const CRichComposite* composite) { return composite == &object_ || is_around(*composite); });
+}
+
+bool CRichTrunk::Equals(const IObjectTrunk& other) const
+{
+    const auto& trunk = static_cast<const CRichTrunk&>(other);
+    return &trunk.object_ == &object_ && trunk.composites_ == composites_;
+}
+
+IRichObject* CRichTrunk::GetParent() const
+{
+    if (!IsValid()) return nullptr;
+    if (CRichGroup* group = object_.GetOwner().GetHolder()) return group;
+    return composites_.empty() ? nullptr : composites_.front();
+}
+
+} // namespace QV::Content

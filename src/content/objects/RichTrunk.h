@@ -1,0 +1,42 @@
+// An object with the composites through which it is reached.
+#pragma once
+
+#include "content/objects/RichComposite.h"
+#include "platform/Kinds.h"
+
+namespace QV::Content {
+
+/// Holds the contents, and by that the objects.
+class CRichTrunk final : public CRefCounter<IObjectTrunk> {
+public:
+    explicit CRichTrunk(CBaseObject& object);
+
+    std::uint32_t GetKind() const override { return KindTrunk; }
+
+    ISmartPtr<IRichContent> GetRootContent() override;
+    IRichObject* GetObject() const override;
+    qv_matrix GetMatrix() override;
+    void Transform(const qv_matrix& matrix) override;
+    IRichComposite* GetComposite(std::int32_t index) const override;
+    void AppendTo(IObjectTrunk& inner) override;
+    bool IsValid() const override { return !object_.IsRemoved(); }
+    bool IsSameObject(const IObjectTrunk& other) const override;
+    bool Contains(const IObjectTrunk& other) const override;
+    bool Equals(const IObjectTrunk& other) const override;
+    IRichObject* GetParent() const override;
+
+    /// One more level: a composite that shows the outermost content so far. Code 0x4008 for any other.
+    void AddLevel(CRichComposite& composite);
+
+private:
+    void CheckValid() const;
+    /// Of what holds the object, down to the root content's view.
+    qv_matrix GetOuterMatrix() const;
+
+    CBaseObject& object_;
+    /// From the innermost on. The last content is the root.
+    std::vector<CRichComposite*> composites_;
+    std::vector<ISmartPtr<CRichContent>> contents_;
+};
+
+} // namespace QV::Content
