@@ -183,11 +183,6 @@ ISmartPtr<IPopup> GetPopupOf(IDictionary& annotation)
     return popup ? QueryInterface<IPopup>(CreateAnnot(*popup)) : nullptr;
 }
 
-ISmartPtr<IRichValue> MakeRichValue(IDictionary&)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 // PDF/A
 
 void CAnnotBase::ConvertToPDFA(IPDFAContext&) {}

@@ -15,7 +15,7 @@
 #include "pdf/annots/Annots.h"
 #include "pdf/annots/AppearanceBuilder.h"
 #include "pdf/annots/Entries.h"
-#include "pdf/annots/RichValue.h"
+#include "pdf/annots/RichValues.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/AnnotationTypes.h"
@@ -90,9 +90,6 @@ inline constexpr CColorEntry Color{"C"}, InteriorColor{"IC"};
 
 /// The window of an annotation; null when "Popup" names something else.
 ISmartPtr<IPopup> GetPopupOf(IDictionary& annotation);
-/// Its text with formatting.
-ISmartPtr<IRichValue> MakeRichValue(IDictionary& annotation);
-
 /// `More` are further faces of the same object: a widget is a form field, too.
 template<class I, class... More>
 class CAnnot : public CDocObjectT<I, CAnnotBase, More...> {
@@ -159,7 +156,7 @@ public:
     void SetAuthor(std::u16string_view name) override { AnnotEntry::Author.Set(GetObject(), name); }
     std::optional<std::u16string> GetSubject() const override { return AnnotEntry::Subject.Get(&GetObject()); }
     void SetSubject(std::u16string_view subject) override { AnnotEntry::Subject.Set(GetObject(), subject); }
-    ISmartPtr<IRichValue> GetRichText() override { return MakeRichValue(GetObject()); }
+    ISmartPtr<IRichValue> GetRichText() override { return MakeRef<CRichValue>(GetObject(), false); }
     std::optional<qv_datetime> GetCreationDate() const override { return AnnotEntry::CreationDate.Get(&GetObject()); }
 
 protected:

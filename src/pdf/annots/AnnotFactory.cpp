@@ -1,5 +1,9 @@
 // Which class stands for which kind of annotation.
-#include "pdf/annots/Annot.h"
+#include "pdf/annots/InkAnnot.h"
+#include "pdf/annots/LineAnnot.h"
+#include "pdf/annots/PolygonAndPolyline.h"
+#include "pdf/annots/SquareAndCircle.h"
+#include "pdf/annots/Widgets.h"
 
 namespace QV::PDF {
 
@@ -33,18 +37,22 @@ void Make(IDictionary& annotation)
 }
 
 struct SKind {
+    /// One kind or several.
     std::uint32_t type;
     Maker make;
 };
 constexpr SKind Kinds[] = {
-    {0, nullptr},
+    {AnnotationType::Line, Make<CLine>},       {AnnotationType::Square | AnnotationType::Circle, Make<CSquareOrCircle>},
+    {AnnotationType::Polygon, Make<CPolygon>}, {AnnotationType::PolyLine, Make<CPolyline>},
+    {AnnotationType::Ink, Make<CInk>},
 };
 
 void MakeObject(IDictionary& annotation)
 {
     const std::uint32_t type = GetAnnotTypeBit(annotation);
     for (const SKind& kind : Kinds)
-        if (kind.make && kind.type & type) return kind.make(annotation);
+        if (kind.type & type) return kind.make(annotation);
+    if (type == AnnotationType::Widget && MakeFormField(annotation)) return;
     if (type & (AnnotationType::Markup | AnnotationType::Reply))
         new CPlainMarkup(&annotation, type);
     else

@@ -86,12 +86,13 @@ void CAppearanceBuilder::SetColors(const CColorValue& fill, const CColorValue& s
     graphics_->SetColor(stroke, true);
 }
 
-void CAppearanceBuilder::PaintPath()
+void CAppearanceBuilder::PaintPath(bool fill)
 {
-    graphics_->EndPath(fills_ && strokes_ ? PathEnd::FillAndStroke
-                       : fills_           ? PathEnd::Fill
-                       : strokes_         ? PathEnd::Stroke
-                                          : PathEnd::Discard);
+    fill = fill && fills_;
+    graphics_->EndPath(fill && strokes_ ? PathEnd::FillAndStroke
+                       : fill           ? PathEnd::Fill
+                       : strokes_       ? PathEnd::Stroke
+                                        : PathEnd::Discard);
 }
 
 void CAppearanceBuilder::DrawSquiggle(const qv_point& from, const qv_point& to, double width, const CColorValue& color)

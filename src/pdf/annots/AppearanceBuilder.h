@@ -1,10 +1,7 @@
 // Draws the appearances of annotations, fields and text boxes.
 #pragma once
 
-#include "pdf/annots/DefaultAppearance.h"
-#include "pdf/content/drawing/PDFGraphics.h"
-
-#include <optional>
+#include "pdf/annots/TextLines.h"
 
 namespace QV::XHTML {
 class IRichTextEx;
@@ -15,7 +12,6 @@ namespace QV::PDF {
 class IAnnotDesignEx;
 class IImageObject;
 
-enum class HorizontalPlace : std::uint32_t { Left = 0, Center = 1, Right = 2 };
 enum class VerticalAnchor : std::uint32_t { Top = 0, Middle = 1, Bottom = 2 };
 
 /// How one line stands in its box.
@@ -52,8 +48,8 @@ public:
     /// A closed outline of bumps with this radius; without radius a plain one. It reaches out by the radius.
     void AddCloudPolygon(std::span<const qv_point> corners, double radius);
     void AddCloudEllipse(const qv_rect& box, double radius);
-    /// Fills and strokes the path, as far as `SetColors` gave colours.
-    void PaintPath();
+    /// Fills and strokes the path, as far as `SetColors` gave colours; open lines are not to be filled.
+    void PaintPath(bool fill = true);
     /// A wavy line, drawn at once.
     void DrawSquiggle(const qv_point& from, const qv_point& to, double width, const CColorValue& color);
 
@@ -79,6 +75,8 @@ public:
     IStreamObject& WriteFormXObject(const qv_rect& box, const qv_matrix* matrix = nullptr);
 
 private:
+    qv_rect DrawComb(const STextRun& text, const qv_rect& box, const SLinePlace& place);
+
     IDOMService& service_;
     IStreamObject* form_;
     ISmartPtr<Content::CPDFGraphics> graphics_;

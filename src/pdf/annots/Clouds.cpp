@@ -45,7 +45,8 @@ std::vector<qv_point> PlaceBumps(const std::vector<qv_point>& corners, double ra
     for (std::size_t index = 0; index < corners.size(); ++index) {
         const qv_point& from = corners[index];
         const qv_point edge = corners[(index + 1) % corners.size()] - from;
-        const double count = std::ceil(edge.GetLength() / (Pitch * radius));
+        // A little more than one pitch is still one bump.
+        const double count = std::max(std::ceil(edge.GetLength() / (Pitch * radius) - 0.1), 1.0);
         if (!(centers.size() + count <= Limits::CloudCircles)) return {};
         for (double bump = 0; bump < count; ++bump)
             centers.emplace_back(from.x + edge.x * bump / count, from.y + edge.y * bump / count);

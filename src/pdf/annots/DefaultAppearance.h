@@ -4,6 +4,8 @@
 #include "pdf/core/text/Font.h"
 #include "platform/graphics/ColorValue.h"
 
+#include <optional>
+
 namespace QV::PDF {
 
 class IDOMService;
@@ -20,12 +22,21 @@ struct SDefaultAppearance {
 /// From the annotation or field, its parents, or the document's form, whichever says it first. With `for_symbols` the
 /// font is "ZaDb" where nothing names one.
 SDefaultAppearance ParseDefaultAppearance(IDictionary& owner, bool for_symbols = false);
+/// What the first operators say, which may be overruled by later ones: nothing without any.
+struct SFirstAppearance {
+    std::optional<std::string> font;
+    double size = 0;
+    std::optional<CColorValue> color;
+};
+SFirstAppearance ParseFirstAppearance(IDictionary& owner);
 /// Gives the owner a text of its own, whatever its parents say.
 void WriteDefaultAppearance(IDictionary& owner, const SDefaultAppearance& appearance);
 
 /// The font that such a name stands for: one of the form's, a standard font by its usual short name, or a family. Null
 /// only where no font can be had at all.
 ISmartPtr<IFontEx> FindDefaultFont(IDOMService& service, std::string_view name);
+/// The same among the form's alone.
+ISmartPtr<IFontEx> GetFormFont(IDOMService& service, std::string_view name);
 /// Lists a font of the document among those of its form, which is made when there is none. Answers its name there.
 std::string AddDefaultFont(IFontEx& font);
 

@@ -15,6 +15,7 @@ namespace QV::PDF {
 class IFontEx;
 class IImageObject;
 
+/// Of borders and lines. The numbers are stored by hosts.
 enum class BorderStyle : std::uint32_t { Solid = 1, Dashed = 2, Beveled = 3, Inset = 4, Underline = 5 };
 /// What a click does to the look.
 enum class HighlightMode : std::uint32_t { None = 0, Invert = 1, Outline = 2, Push = 3 };

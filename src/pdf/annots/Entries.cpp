@@ -1,5 +1,6 @@
 #include "pdf/annots/Entries.h"
 
+#include "base/Unicode.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "platform/text/DateText.h"
 
@@ -39,6 +40,18 @@ void CTextEntry::Write(IDictionary& owner, std::optional<std::u16string_view> te
         owner.Set(key, owner.GetFactory().MakeTextString(*text));
     else
         owner.Remove(key);
+}
+
+std::optional<std::u16string> CNameEntry::Get(const IDictionary* owner) const
+{
+    const IName* name = owner ? As<IName>(owner->Get(key)) : nullptr;
+    return name ? std::optional(FromUtf8(name->GetName())) : std::nullopt;
+}
+
+void CNameEntry::Write(IDictionary& owner, std::u16string_view name) const
+{
+    if (name.empty()) ThrowError(Error::InvalidParam);
+    owner.Set(key, owner.GetFactory().MakeName(ToUtf8(name)));
 }
 
 std::optional<qv_datetime> CDateEntry::Get(const IDictionary* owner) const

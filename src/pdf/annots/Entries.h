@@ -126,6 +126,15 @@ struct CTextEntry : CEntry<CTextEntry, std::optional<std::u16string>, std::optio
     std::string_view key;
 };
 
+/// A name that stands for itself, such as an intent. Code 0x4007 for an empty one.
+struct CNameEntry : CEntry<CNameEntry, std::optional<std::u16string>, std::u16string_view> {
+    constexpr CNameEntry(std::string_view name) : key(name) {}
+    std::optional<std::u16string> Get(const IDictionary* owner) const;
+    void Write(IDictionary& owner, std::u16string_view name) const;
+
+    std::string_view key;
+};
+
 /// Nothing for a text that is no date.
 struct CDateEntry {
     constexpr CDateEntry(std::string_view name) : key(name) {}

@@ -97,6 +97,21 @@ std::string NarrowString(std::u16string_view text)
     return bytes;
 }
 
+std::u16string ReplaceLineEnds(std::u16string_view text, std::u16string_view end)
+{
+    std::u16string result;
+    result.reserve(text.size());
+    for (std::size_t index = 0; index < text.size(); ++index) {
+        if (text[index] != '\r' && text[index] != '\n') {
+            result += text[index];
+            continue;
+        }
+        result += end;
+        if (text[index] == '\r' && index + 1 < text.size() && text[index + 1] == '\n') ++index;
+    }
+    return result;
+}
+
 bool IsWordSeparator(char16_t character)
 {
     return character < 34 || (character >= 40 && character <= 47) || (character >= 58 && character <= 63) ||

@@ -22,6 +22,9 @@ std::u16string FormatRomanNumeral(std::uint32_t number, bool upper);
 std::u16string WidenString(std::string_view bytes);
 std::string NarrowString(std::u16string_view text);
 
+/// All line ends in one form, whatever the text has: "\r\n", "\r" or "\n".
+std::u16string ReplaceLineEnds(std::u16string_view text, std::u16string_view end = u"\n");
+
 /// Ends words for searching and selecting. Quotes and "_" belong to words.
 bool IsWordSeparator(char16_t character);
 inline bool IsSentenceEnd(char16_t character)
