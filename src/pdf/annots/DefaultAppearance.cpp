@@ -6,7 +6,6 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/text/FontRequest.h"
 #include "pdf/core/text/TextString.h"
-#include "platform/text/TextHelpers.h"
 
 namespace QV::PDF {
 
@@ -101,7 +100,7 @@ void WriteDefaultAppearance(IDictionary& owner, const SDefaultAppearance& appear
     if (parts.size() == 1) content->Add<Operator_g>(parts[0]);
     if (parts.size() == 3) content->Add<Operator_rg>(parts[0], parts[1], parts[2]);
     if (parts.size() == 4) content->Add<Operator_k>(parts[0], parts[1], parts[2], parts[3]);
-    std::string text = ReadStreamBytes(content->Write().Get());
+    std::string text = ReadWholeStream(*content->Write());
     std::replace(text.begin(), text.end(), '\n', ' ');
     while (text.ends_with("  ")) text.pop_back();
     const IString* old = owner.GetString("DA");
