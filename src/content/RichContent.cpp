@@ -204,9 +204,12 @@ private:
 bool CRichContent::Resize(double width, double height, double left, double top)
 {
     if (!provider_ || !(width >= 1 && height >= 1)) return false;
-    if (Viewer::IUndoStack* stack = GetRecordingStack())
-        stack->Push(MakeRef<CUndoTransformBox>(*this, qv_size(width, height), qv_point(left, top)));
-    return provider_->Resize(width, height, left, top);
+    Viewer::IUndoStack* stack = GetRecordingStack();
+    const auto record =
+        stack ? MakeRef<CUndoTransformBox>(*this, qv_size(width, height), qv_point(left, top)) : nullptr;
+    if (!provider_->Resize(width, height, left, top)) return false;
+    if (stack) stack->Push(record);
+    return true;
 }
 
 void CRichContent::Clear()

@@ -107,6 +107,8 @@ bool CObjectFinder::Visit(CBaseObject& object)
 {
     const Level& level = levels_.back();
     const bool is_hit = IsHit(object, level);
+    // What is meant is the object itself, whatever its kind, and no part of it.
+    if (is_hit && (mode_ == Mode::Object || mode_ == Mode::MCID)) return CanReport(object);
     const qv_matrix matrix = object.GetOwnMatrix() * level.matrix;
     switch (object.GetObjectType()) {
     case ObjectType::Point: return false;
@@ -120,9 +122,8 @@ bool CObjectFinder::Visit(CBaseObject& object)
     }
     case ObjectType::Composite: {
         // The content of a form counts its tags anew.
-        if (mode_ == Mode::MCID || (is_hit && HasOption(FindOption::WholeComposites)))
-            return is_hit && CanReport(object);
-        if (!is_hit && mode_ != Mode::Object) return false;
+        if (mode_ == Mode::MCID || (!is_hit && mode_ != Mode::Object)) return false;
+        if (is_hit && HasOption(FindOption::WholeComposites)) return CanReport(object);
         const ISmartPtr<CRichContent> content =
             searched_in_forms_ < Limits::SearchedInForms ? static_cast<CRichComposite&>(object).Enter() : nullptr;
         const bool reports = is_hit && HasOption(FindOption::CompositesToo);

@@ -1,5 +1,6 @@
 #include "content/objects/RichCollection.h"
 
+#include "content/Transfer.h"
 #include "content/objects/MarkPoint.h"
 #include "content/objects/RichComposite.h"
 #include "content/objects/RichGroup.h"
@@ -183,6 +184,7 @@ IRichObject& CRichCollection::InsertCopy(std::uint32_t index, IRichObject& objec
     CheckSource(source.GetRootContent());
     const CCopyScope scope(content_);
     CBaseObject& copy = source.Clone(*this);
+    copy.InitMatrix(copy.GetOwnMatrix() * GetTurnBetween(source.GetRootContent(), content_));
     InsertRecorded(index, copy);
     NotifyChanged();
     return copy.GetInterface();
@@ -200,7 +202,11 @@ void CRichCollection::InsertCopies(std::uint32_t index, IRichCollection& objects
 
     const CCopyScope scope(content_);
     std::vector<CBaseObject*> copies;
-    for (CBaseObject* object : source.objects_) copies.push_back(&object->Clone(*this));
+    const qv_matrix turn = GetTurnBetween(source.content_, content_);
+    for (CBaseObject* object : source.objects_) {
+        copies.push_back(&object->Clone(*this));
+        copies.back()->InitMatrix(copies.back()->GetOwnMatrix() * turn);
+    }
     const auto step = BeginStep(content_);
     for (CBaseObject* copy : copies) InsertRecorded(index++, *copy);
     NotifyChanged();

@@ -1,5 +1,7 @@
 #include "content/objects/RichComposite.h"
 
+#include "content/Transfer.h"
+
 namespace QV::Content {
 
 void CRichComposite::SetPaint(const Paint& paint)
@@ -103,6 +105,12 @@ CBaseObject& CRichComposite::Clone(CRichCollection& owner)
     if (&target == &GetRootContent()) return copy;
 
     Paint& paint = copy.paint_;
+    if (!paint_.form && paint_.content) {
+        const STakenContent taken = TakeContent(*paint_.content, target);
+        paint.content = taken.content;
+        paint.form = ISmartPtr<PDF::IXOFormEx>(taken.content->GetProvider()->GetForm());
+        copy.InitMatrix(taken.matrix.GetInverse() * copy.GetOwnMatrix());
+    }
     if (paint_.form) {
         QueryInterface<PDF::IDocObject>(paint_.form.Get())->Flush();
         paint.form = PDF::CXOForm::FromObject(target.TakeObject(&paint_.form->GetStream()));

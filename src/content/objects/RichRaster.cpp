@@ -1,5 +1,6 @@
 #include "content/objects/RichRaster.h"
 
+#include "content/Transfer.h"
 #include "pdf/content/images/XOImage.h"
 
 namespace QV::Content {
@@ -67,14 +68,6 @@ void CRichRaster::SetSharedBitmap(const ISmartPtr<ISharedBitmap>& bitmap)
 void CRichRaster::SetMaskBrush(IBrush* brush)
 {
     EditPaint(*this, [&](Paint& paint) { paint.brush = CBaseBrush::FromInterface(brush, GetRootContent()); });
-}
-
-/// The picture as one that `target` can show.
-static ISmartPtr<IRefObject> TakeImage(const ISmartPtr<IRefObject>& image, const CRichContent& target)
-{
-    const auto* wrapper = QueryInterface<PDF::IDocObject>(image.Get());
-    if (!wrapper) return image;
-    return PDF::GetXObject(target.TakeObject(&wrapper->GetObject()));
 }
 
 CBaseObject& CRichRaster::Clone(CRichCollection& owner)

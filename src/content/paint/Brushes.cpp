@@ -1,6 +1,8 @@
 #include "content/paint/Brushes.h"
 
-#include "pdf/core/DOMService.h"
+#include "content/Transfer.h"
+#include "pdf/content/images/XOImage.h"
+#include "pdf/content/xoforms/XOForm.h"
 
 namespace QV::Content {
 
@@ -222,6 +224,16 @@ void CPatternBrush::SetContent(IRichContent& content)
     });
 }
 
+ISmartPtr<IRichContent> CPatternBrush::GetContent()
+{
+    if (state_.content || !state_.source || !GetRootContent().HasObjectsDocument()) return state_.content;
+    const ISmartPtr<PDF::IXOFormEx> cell = PDF::CXOForm::FromObject(state_.source);
+    const auto* provider = QueryInterface<IRichContentProvider>(cell.Get());
+    if (!provider || !provider->IsCompatible(GetRootContent().GetNeededProvider())) return nullptr;
+    state_.content = QueryInterface<CRichContent>(cell->CreateRichContent(GetRootContent().GetOptions()));
+    return state_.content;
+}
+
 void CPatternBrush::SetTileSize(const qv_size& size)
 {
     Edit(*this, [&] {
@@ -242,6 +254,11 @@ CBaseBrush& CPatternBrush::CloneTo(CRichContent& target)
     if (CBaseBrush* known = target.FindCopy<CBaseBrush>(this)) return *known;
     CPatternBrush& copy = *StartCopy(*this, target);
     copy.state_.source = target.TakeObject(state_.source);
+    if (state_.content) {
+        const STakenContent taken = TakeContent(*state_.content, target);
+        copy.state_.content = taken.content;
+        copy.state_.matrix = taken.matrix.GetInverse() * state_.matrix;
+    }
     if (state_.nested) copy.state_.nested = &state_.nested->CloneTo(target);
     return copy;
 }
@@ -250,6 +267,7 @@ CBaseBrush& CPatternBrush::CloneTo(CRichContent& target)
 
 ISmartPtr<Graphics::IBitmapData> CImageBrush::GetImage()
 {
+    if (auto* picture = QueryInterface<PDF::IXOImage>(state_.image.Get())) return picture->GetBitmap();
     return QueryInterface<Graphics::IBitmapData>(state_.image);
 }
 
@@ -300,7 +318,9 @@ CBaseBrush& CImageBrush::CloneTo(CRichContent& target)
 {
     if (&target == &GetRootContent()) return *this;
     if (CBaseBrush* known = target.FindCopy<CBaseBrush>(this)) return *known;
-    return *StartCopy(*this, target);
+    CImageBrush& copy = *StartCopy(*this, target);
+    copy.state_.image = TakeImage(state_.image, target);
+    return copy;
 }
 
 // The doors.

@@ -238,7 +238,8 @@ public:
     BrushKind GetKind() const override { return BrushKind::Pattern; }
     TileMode GetTileMode() const override { return state_.mode; }
     void SetTileMode(TileMode mode) override;
-    ISmartPtr<IRichContent> GetContent() override { return state_.content; }
+    /// Made of the page's own pattern at the first call; edits go back into that.
+    ISmartPtr<IRichContent> GetContent() override;
     void SetContent(IRichContent& content) override;
     qv_size GetTileSize() const override { return state_.tile_size; }
     void SetTileSize(const qv_size& size) override;

@@ -149,9 +149,10 @@ static std::vector<qv_point> GetArcCurves(const qv_point& from, const SSegment& 
 
 qv_rect CPath::GetBounds() const
 {
-    std::vector<qv_point> points;
+    qv_rect bounds;
     qv_point start, current;
-    bool is_started = false;
+    bool is_started = false, is_first = true;
+    const auto add = [&](const qv_point* points, std::size_t count) { bounds.UnionPoints(points, count); };
     Walk(
         [&](const FigureStart& figure) {
             start = current = figure.point;
@@ -159,17 +160,17 @@ qv_rect CPath::GetBounds() const
         },
         [&](const SSegment& segment) {
             // A figure without segments paints nothing.
-            if (!is_started) points.push_back(start);
-            is_started = true;
+            if (std::exchange(is_first, false)) bounds = {start, 0, 0};
+            if (!std::exchange(is_started, true)) add(&start, 1);
             if (segment.kind == SegmentKind::Arc) {
                 const std::vector<qv_point> curves = GetArcCurves(current, segment);
-                points.insert(points.end(), curves.begin(), curves.end());
+                add(curves.data(), curves.size());
             } else {
-                points.insert(points.end(), segment.points, segment.points + segment.GetPointCount());
+                add(segment.points, segment.GetPointCount());
             }
             current = segment.GetEnd();
         });
-    return qv_rect::FromPoints(points.data(), points.size());
+    return bounds;
 }
 
 std::vector<CPath::Figure> CPath::ReadFigures() const
@@ -336,6 +337,15 @@ CPath& CPath::CloneTo(CRichContent& target)
     copy.is_non_zero_ = is_non_zero_;
     target.NoteCopy(this, &copy);
     return copy;
+}
+
+CPath& CPath::MakeTransformed(const qv_matrix& matrix) const
+{
+    CPath& path = Create(content_);
+    path.is_non_zero_ = is_non_zero_;
+    path.WriteFigures(ReadFigures());
+    path.Transform(matrix);
+    return path;
 }
 
 bool CPath::IsSingleLine(qv_point& from, qv_point& to) const

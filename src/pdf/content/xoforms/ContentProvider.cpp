@@ -86,7 +86,7 @@ bool CContentProvider::LeadsTo(IObject& from, const IObject& wanted)
         }
         IDictionary* dictionary = AsDictionary(object);
         const auto* provider = dynamic_cast<CContentProvider*>(dictionary->GetDocObject());
-        if (provider && provider->HasPendingObjects())
+        if (provider && provider->rich_content_ && provider->rich_content_->IsModified())
             provider->rich_content_->ListShown(pending);
         else
             for (const auto& entry : dictionary->GetEntries()) pending.push_back(entry.value);
