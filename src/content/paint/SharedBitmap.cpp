@@ -49,8 +49,9 @@ static std::optional<std::pair<std::uint32_t, std::uint32_t>> ReadEncodedSize(co
     return {};
 }
 
-void CSharedBitmap::SetEncodedStream(const StreamPtr& stream)
+void CSharedBitmap::SetEncodedStream(const StreamPtr& host_stream)
 {
+    const StreamPtr stream = TakeHostStream(host_stream);
     if (!stream) ThrowError(Error::InvalidParam);
     const auto size = ReadEncodedSize(stream);
     if (!size) ThrowError(Error::InvalidFormat);
@@ -76,8 +77,9 @@ ISmartPtr<IBitmapData> CSharedBitmap::GetBitmap()
     }
 }
 
-void CSharedBitmap::Load(const StreamPtr& stream)
+void CSharedBitmap::Load(const StreamPtr& host_stream)
 {
+    const StreamPtr stream = TakeHostStream(host_stream);
     if (!stream) return;
     if (const auto size = ReadEncodedSize(stream)) {
         CheckSize(size->first, size->second);

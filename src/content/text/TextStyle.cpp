@@ -33,7 +33,7 @@ void CTextStyle::SetFontByName(std::u16string_view face, double size, std::uint3
 void CTextStyle::LoadFontProgram(const StreamPtr& stream)
 {
     if (!stream) ThrowError(Error::InvalidParam);
-    SetTextFont(CTextFont::FromFile(stream));
+    SetTextFont(CTextFont::FromFile(TakeHostStream(stream)));
 }
 
 void CTextStyle::SetHorizontalScaling(double percent)

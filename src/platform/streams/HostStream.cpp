@@ -47,7 +47,8 @@ private:
 
 StreamPtr TakeHostStream(const StreamPtr& stream)
 {
-    return stream ? MakeRef<CHostStream>(stream) : nullptr;
+    const bool is_taken = !stream || dynamic_cast<CHostStream*>(stream.Get());
+    return is_taken ? stream : MakeRef<CHostStream>(stream);
 }
 
 } // namespace QV
