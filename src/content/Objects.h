@@ -19,6 +19,7 @@ class IUndoStack;
 namespace QV::Content {
 
 class IAutoText;
+class IAutoTextPattern;
 class IObjectTrunk;
 class IRichCollection;
 class IRichObject;
@@ -137,7 +138,8 @@ constexpr std::uint32_t Spacing = 0x40;
 
 enum class LineAlignment : std::uint32_t { Left = 1, Center = 2, Right = 3 };
 
-/// Positions count UTF-16 units. Ranges that don't lie in the text are code 0x4003, empty ones 0x4007.
+/// Positions count UTF-16 units. Those that don't lie in the text are code 0x4003. Empty ranges are 0x4007, and long ones
+/// end with the text.
 class IRichText : public IRichObject {
 public:
     virtual std::uint32_t GetLength() const = 0;
@@ -158,8 +160,8 @@ public:
 
     // Texts that name a page number or a title, see `platform/text/AutoText.h`.
 
-    /// With its marks; empty for plain text.
-    virtual std::u16string GetAutoTextPattern() const = 0;
+    /// Its pattern is empty for plain text, and setting one makes it such a text. Null where that can't be kept.
+    virtual IAutoTextPattern* GetAutoTextPattern() = 0;
     /// False when nothing has changed.
     virtual bool UpdateAutoText(IAutoText& source, std::uint32_t page) = 0;
 

@@ -5,6 +5,7 @@
 #include "content/objects/RichComposite.h"
 #include "content/objects/RichGroup.h"
 #include "content/objects/RichRaster.h"
+#include "content/objects/RichText.h"
 #include "content/objects/RichVector.h"
 
 namespace QV::Content {
@@ -104,7 +105,7 @@ static CBaseObject& MakeObject(CRichCollection& owner, ObjectType type)
     case ObjectType::Vector: return *heap.New<CRichVector>(owner);
     case ObjectType::Raster: return *heap.New<CRichRaster>(owner);
     case ObjectType::Composite: return *heap.New<CRichComposite>(owner);
-    case ObjectType::Text: ThrowError(Error::NotImplemented);
+    case ObjectType::Text: return *heap.New<CRichText>(owner);
     }
     ThrowError(Error::InvalidParam);
 }

@@ -13,6 +13,14 @@ TextRunPtr Share(TextRun run)
     return std::make_shared<const TextRun>(std::move(run));
 }
 
+TextRun StartRun(CTextStyle& style, std::u16string_view text)
+{
+    TextRun run;
+    run.style = &style;
+    run.text = text;
+    return run;
+}
+
 TextRunPtr WithPlace(const TextRunPtr& run, const TextPlace& place)
 {
     TextRun copy = *run;
@@ -82,7 +90,7 @@ std::u16string NormalizeLineEnds(std::u16string_view text)
 /// A text that the style's font has as a whole.
 TextRunPtr MakePlainRun(CTextStyle& style, std::u16string_view text)
 {
-    TextRun run{.style = &style, .text = std::u16string(text)};
+    TextRun run = StartRun(style, text);
     PDF::IFontEx* font = style.GetDocumentFont();
     if (font && font->GetEncoding().EncodeText(text, run.codes)) {
         run.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
@@ -147,7 +155,7 @@ void AppendPart(const TextRunPtr& run, std::uint32_t first, std::uint32_t end, s
     };
     remake(first, whole.first_unit);
     if (whole.first_unit < whole.end_unit) {
-        TextRun part{.style = run->style, .text = std::u16string(text(whole.first_unit, whole.end_unit))};
+        TextRun part = StartRun(*run->style, text(whole.first_unit, whole.end_unit));
         part.codes = run->codes.substr(whole.first_byte, whole.end_byte - whole.first_byte);
         if (run->HasGlyphIndices() && part.codes.ends_with(';')) part.codes.pop_back();
         if (!part.codes.empty()) part.code_font = run->code_font, part.unit_length = run->unit_length;
@@ -174,6 +182,18 @@ TextRunPtr Join(const TextRun& left, const TextRun& right)
 
 } // namespace
 
+double GetAdjustmentLength(const CTextStyle& style, double adjustment)
+{
+    const CTextStyle::State& state = style.GetState();
+    return -adjustment / 1000 * state.size * state.scaling / 100;
+}
+
+double MakeAdjustment(const CTextStyle& style, double length)
+{
+    const double unit = GetAdjustmentLength(style, 1);
+    return unit == 0 ? 0 : length / unit;
+}
+
 TextRunPtr TextRun::CloneTo(CRichContent& target) const
 {
     TextRun copy = *this;
@@ -194,15 +214,19 @@ std::vector<CodedPart> GetCodedParts(const TextRun& run)
 
 TextRunPtr MakeCodedRun(CTextStyle& style, std::string codes, const TextPlace& place)
 {
-    TextRun run{.style = &style, .codes = std::move(codes), .place = place};
+    TextRun run = StartRun(style, {});
+    run.codes = std::move(codes);
+    run.place = place;
     run.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
     run.unit_length = FindUnitLength(ReadCodes(*style.GetDocumentFont(), run.codes, run.text));
     return Share(std::move(run));
 }
 
-TextRunPtr MakeGlyphRun(CTextStyle& style, std::u16string text, std::string indices, const TextPlace& place)
+TextRunPtr MakeGlyphRun(CTextStyle& style, std::u16string_view text, std::string indices, const TextPlace& place)
 {
-    TextRun run{.style = &style, .text = std::move(text), .codes = std::move(indices), .place = place};
+    TextRun run = StartRun(style, text);
+    run.codes = std::move(indices);
+    run.place = place;
     if (!run.codes.empty()) run.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
     return Share(std::move(run));
 }
@@ -218,7 +242,7 @@ std::vector<TextRunPtr> MakeRuns(CTextStyle& style, std::u16string_view source)
         const std::size_t end = has_codes ? std::min(normal.find(u'\n', first), normal.size()) : normal.size();
         const std::u16string_view text = std::u16string_view(normal).substr(first, is_end ? 1 : end - first);
         if (is_end)
-            runs.push_back(Share({.style = &style, .text = std::u16string(text)}));
+            runs.push_back(Share(StartRun(style, text)));
         else if (style.GetTextFont().CanShow(text))
             runs.push_back(MakePlainRun(style, text));
         else
@@ -318,13 +342,18 @@ void CTextRuns::SetPlace(std::size_t run, const TextPlace& place)
     runs_[run] = WithPlace(runs_[run], place);
 }
 
+TextPlace CTextRuns::GetPlaceFor(const CTextStyle& style, const TextRun& run)
+{
+    return {MakeAdjustment(style, GetAdjustmentLength(*run.style, run.place.adjustment)), run.place.matrix};
+}
+
 void CTextRuns::Insert(std::uint32_t position, std::u16string_view text, CTextStyle& style)
 {
     std::vector<TextRunPtr> runs = MakeRuns(style, text);
     if (runs.empty()) return;
     const std::size_t next = Split(position);
     if (next < runs_.size() && BeginsLine(position) && runs_[next]->place.IsSet()) {
-        runs.front() = WithPlace(runs.front(), runs_[next]->place);
+        runs.front() = WithPlace(runs.front(), GetPlaceFor(*runs.front()->style, *runs_[next]));
         SetPlace(next, {});
     }
     Replace(next, next, std::move(runs));
@@ -337,7 +366,7 @@ void CTextRuns::Erase(std::uint32_t position, std::uint32_t count)
     const std::size_t next = Split(position + count);
     if (next < runs_.size() && !runs_[next]->place.matrix) {
         // What began a line may follow other text now, or the other way round.
-        const TextPlace& old = runs_[first]->place;
+        const TextPlace old = GetPlaceFor(*runs_[next]->style, *runs_[first]);
         TextPlace place = runs_[next]->place;
         const bool is_start = begins_line || old.matrix, was_start = BeginsLine(position + count);
         if (is_start != was_start) place.adjustment = is_start ? old.adjustment : 0;
@@ -358,12 +387,13 @@ void CTextRuns::SetStyle(std::uint32_t position, std::uint32_t count, CTextStyle
             runs.push_back(runs_[index]);
         } else if (old.HasCodes() && old.code_font->IsSame(style.GetTextFont())) {
             TextRun restyled = old;
+            restyled.place = GetPlaceFor(style, old);
             restyled.style = &style;
             restyled.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
             runs.push_back(Share(std::move(restyled)));
         } else {
             std::vector<TextRunPtr> made = MakeRuns(style, old.text);
-            if (old.place.IsSet()) made.front() = WithPlace(made.front(), old.place);
+            if (old.place.IsSet()) made.front() = WithPlace(made.front(), GetPlaceFor(*made.front()->style, old));
             runs.insert(runs.end(), made.begin(), made.end());
         }
     }

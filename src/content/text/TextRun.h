@@ -18,6 +18,11 @@ struct TextPlace {
     bool IsSet() const { return matrix || adjustment != 0; }
 };
 
+/// How far an adjustment moves the start of a run, in the text's own space.
+double GetAdjustmentLength(const CTextStyle& style, double adjustment);
+/// The adjustment that moves a run so far; 0 for letters without a size.
+double MakeAdjustment(const CTextStyle& style, double length);
+
 struct TextRun;
 /// Runs never change once made: texts, copies and undo share them.
 using TextRunPtr = std::shared_ptr<const TextRun>;
@@ -44,7 +49,7 @@ struct TextRun {
 /// Codes of the document's font that the style has. Those without a text read as "?".
 TextRunPtr MakeCodedRun(CTextStyle& style, std::string codes, const TextPlace& place = {});
 /// Text of an XPS page. Without indices each character shows its own glyph.
-TextRunPtr MakeGlyphRun(CTextStyle& style, std::u16string text, std::string indices, const TextPlace& place = {});
+TextRunPtr MakeGlyphRun(CTextStyle& style, std::u16string_view text, std::string indices, const TextPlace& place = {});
 /// Any text. What the style's font lacks gets runs of its own, in another font. Every kind of line end becomes "\n".
 std::vector<TextRunPtr> MakeRuns(CTextStyle& style, std::u16string_view text);
 
@@ -84,6 +89,8 @@ public:
     void SetPlace(std::size_t run, const TextPlace& place);
 
 private:
+    /// The place that a run has, for letters of another size.
+    static TextPlace GetPlaceFor(const CTextStyle& style, const TextRun& run);
     /// Puts runs in the place of others, and joins them with their neighbours where these go on in the same way.
     void Replace(std::size_t first, std::size_t end, std::vector<TextRunPtr> runs);
     void UpdateStarts(std::size_t first);

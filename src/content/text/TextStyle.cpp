@@ -69,6 +69,13 @@ void CTextStyle::SetState(const State& state)
     NotifyChanged();
 }
 
+ITextStyle& CRichContent::CreateDefaultTextStyle()
+{
+    CTextStyle& style = CTextStyle::Create(*this, {.font = CTextFont::FromFace({u"Arial"})});
+    style.SetFillColor(CColorValue(ColorKind::Gray, {0.f}));
+    return style;
+}
+
 CTextStyle& CTextStyle::ChooseFontFor(std::u16string_view text)
 {
     if (state_.font->CanShow(text)) return *this;

@@ -58,16 +58,13 @@ struct SGlyphSpan {
 
 } // namespace
 
-double GetAdjustmentLength(const CTextStyle& style, double adjustment)
+bool FindTextMove(const qv_matrix& from, const qv_matrix& to, qv_point& move)
 {
-    const CTextStyle::State& state = style.GetState();
-    return -adjustment / 1000 * state.size * state.scaling / 100;
-}
-
-double MakeAdjustment(const CTextStyle& style, double length)
-{
-    const double unit = GetAdjustmentLength(style, 1);
-    return unit == 0 ? 0 : length / unit;
+    const qv_matrix way = to * from.GetInverse();
+    constexpr double tolerance = 1e-5;
+    const double turn = std::fabs(way.a - 1) + std::fabs(way.b) + std::fabs(way.c) + std::fabs(way.d - 1);
+    move = {way.e, way.f};
+    return turn < tolerance;
 }
 
 CTextWalk::CTextWalk(const CRichContent& content, bool is_y_up, ITextReceiver& receiver)
@@ -145,21 +142,24 @@ void CTextWalk::ShowCodes(const TextRun& run)
     const std::vector<CodedPart> parts = run.unit_length ? std::vector<CodedPart>() : GetCodedParts(run);
     PDF::Content::CTextCodes codes(state, run.codes);
     double before = 0;
+    qv_matrix text_matrix = start;
     for (std::uint32_t number = 0; codes.Next(); ++number) {
         const PDF::Content::TextCode& code = codes.Get();
-        const qv_matrix& text_matrix = codes.GetTextMatrix();
-        const double behind = is_vertical_ ? text_matrix.f : text_matrix.e;
+        const double behind = is_vertical_ ? codes.GetTextMatrix().f : codes.GetTextMatrix().e;
         TextCluster cluster;
         cluster.first = start_ + (parts.empty() ? number : parts[number].first_unit);
         cluster.end = start_ + (parts.empty() ? number + 1 : parts[number].end_unit);
         cluster.matrix = code.matrix * start;
+        cluster.text_matrix = text_matrix;
         cluster.cell = is_vertical_ ? qv_rect(0, bottom_, height_, std::fabs(code.width))
                                     : qv_rect(0, bottom_, std::fabs(code.width), height_);
         cluster.advance = behind - before;
         cluster.code = code.code;
         cluster.bytes = std::string_view(run.codes).substr(code.begin, code.end - code.begin);
+        cluster.text = GetText(run, cluster);
         receiver_.AddCluster(run, cluster, nullptr);
         before = behind;
+        text_matrix = codes.GetTextMatrix() * start;
     }
     pen_ = codes.GetTextMatrix() * start;
     // Back to a space of the text's own direction.
@@ -227,11 +227,14 @@ void CTextWalk::ShowLine(const TextRun& run, std::uint32_t first, std::uint32_t 
         TextCluster cluster;
         cluster.first = start_ + first + (unit == clusters.begin()->first ? 0 : unit);
         cluster.end = start_ + first + (next == clusters.end() ? std::uint32_t(text.size()) : next->first);
-        cluster.matrix = em_to_text * qv_matrix::Translation(start + span.x, 0) * pen_;
+        const qv_matrix place = qv_matrix::Translation(start + span.x, 0) * pen_;
+        cluster.matrix = em_to_text * place;
+        cluster.text_matrix = qv_matrix::Scaling(1, is_y_up_ ? 1 : -1) * place;
         cluster.cell = {0, bottom_, std::fabs(span.width), height_};
         cluster.advance = span.advance;
         cluster.is_right_to_left = levels[unit] & 1;
         cluster.glyphs = std::span(glyphs).subspan(span.first, span.end - span.first);
+        cluster.text = GetText(run, cluster);
         receiver_.AddCluster(run, cluster, face_);
     }
     MovePen(is_right_to_left_ ? -x : x, 0);

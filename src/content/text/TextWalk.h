@@ -11,8 +11,11 @@ namespace QV::Content {
 struct TextCluster {
     /// Units of the whole text.
     std::uint32_t first = 0, end = 0;
+    std::u16string_view text;
     /// From em space, y up, to the text's own space. The cluster begins at its origin.
     qv_matrix matrix;
+    /// As PDF has it: without size, scaling and rise. For letters that stand upright where y points up.
+    qv_matrix text_matrix;
     /// In em space: as wide as the glyphs move the text, and as high as the line.
     qv_rect cell;
     /// Along the line, with all spacing, in the text's own space.
@@ -69,6 +72,10 @@ private:
     void ShowText(const TextRun& run);
     void ShowLine(const TextRun& run, std::uint32_t first, std::uint32_t end);
     void BreakLine(const TextRun& run, std::uint32_t position);
+    std::u16string_view GetText(const TextRun& run, const TextCluster& cluster) const
+    {
+        return std::u16string_view(run.text).substr(cluster.first - start_, cluster.end - cluster.first);
+    }
     void MovePen(double x, double y) { pen_ = qv_matrix::Translation(x, y) * pen_; }
     std::vector<Text::ShapedGlyph> GetGlyphs(std::u16string_view text, std::vector<std::uint8_t>& levels) const;
 
@@ -92,9 +99,7 @@ private:
     std::uint32_t start_ = 0;
 };
 
-/// How far an adjustment moves the start of a run, in the text's own space.
-double GetAdjustmentLength(const CTextStyle& style, double adjustment);
-/// The adjustment that moves a run so far; 0 for letters without a size.
-double MakeAdjustment(const CTextStyle& style, double length);
+/// The way from one text matrix to another, in the space of the first; false when letters change direction or size.
+bool FindTextMove(const qv_matrix& from, const qv_matrix& to, qv_point& move);
 
 } // namespace QV::Content

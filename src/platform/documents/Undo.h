@@ -70,6 +70,8 @@ public:
     virtual CLifeMark& GetLifeMark() = 0;
     /// What was pushed since the transaction began becomes one step.
     virtual void EndTransaction() = 0;
+    /// Another one for each transaction; 0 while none is open. Edits of one text in one transaction share a record.
+    virtual std::uint64_t GetTransactionNumber() const { return 0; }
 
 protected:
     ~IUndoStack() = default;

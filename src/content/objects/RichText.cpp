@@ -1,0 +1,164 @@
+#include "content/objects/RichText.h"
+
+#include "content/text/LineBuilder.h"
+
+namespace QV::Content {
+
+CRichText::CRichText(CRichCollection& owner) : CRichObject(owner), is_y_up_(GetRootContent().IsYUp())
+{
+    // New text stands upright on its page.
+    if (!GetRootContent().IsLoading() && is_y_up_)
+        SetState({qv_matrix::Scaling(1, -1) * GetParentMatrix().GetInverse(), {}});
+}
+
+ITextStyle& CRichText::GetLastStyle()
+{
+    const CTextRuns& runs = body_.runs;
+    if (!runs.IsEmpty()) return *runs.Get(runs.GetCount() - 1).style;
+    if (!body_.style) body_.style = &static_cast<CTextStyle&>(GetRootContent().CreateDefaultTextStyle());
+    return *body_.style;
+}
+
+ITextStyle& CRichText::GetStyleAt(std::uint32_t position)
+{
+    if (position >= GetLength()) ThrowError(Error::OutOfRange);
+    return *body_.runs.Get(body_.runs.Find(position)).style;
+}
+
+void CRichText::SetBody(const Body& body)
+{
+    body_ = body;
+    NotifyChanged();
+}
+
+/// Keeps a text as it was, and as it became. Typing goes on in the same record as long as its transaction is open.
+class CUndoText final : public CRCUndoOperation {
+public:
+    CUndoText(CRichText& text, const CRichText::Body& after)
+        : CRCUndoOperation(text.GetRootContent()),
+          text_(text),
+          before_(text.GetBody()),
+          after_(after)
+    {}
+    ~CUndoText() override
+    {
+        if (text_.last_edit_ == this) text_.last_edit_ = nullptr;
+    }
+    void Undo() override { text_.SetBody(before_); }
+    void Redo() override { text_.SetBody(after_); }
+    void SetResult(const CRichText::Body& after) { after_ = after; }
+
+private:
+    CRichText& text_;
+    CRichText::Body before_, after_;
+};
+
+void CRichText::Record(const Body& after)
+{
+    Viewer::IUndoStack* stack = GetRootContent().GetRecordingStack();
+    if (!stack) return;
+    const std::uint64_t transaction = stack->GetTransactionNumber();
+    if (last_edit_ && transaction && transaction == last_transaction_) return last_edit_->SetResult(after);
+    const auto record = MakeRef<CUndoText>(*this, after);
+    stack->Push(record);
+    last_edit_ = record.Get();
+    last_transaction_ = transaction;
+}
+
+std::uint32_t CRichText::GetCharacterStart(std::uint32_t position) const
+{
+    return position - !body_.runs.IsBetweenCharacters(position);
+}
+
+std::uint32_t CRichText::GetCharacterEnd(std::uint32_t position) const
+{
+    return position + !body_.runs.IsBetweenCharacters(position);
+}
+
+/// Answers the end of the range. Longer ones end with the text.
+std::uint32_t CRichText::FindEnd(std::uint32_t position, std::uint32_t count) const
+{
+    if (count == 0) ThrowError(Error::InvalidParam);
+    if (position >= GetLength()) ThrowError(Error::OutOfRange);
+    return GetCharacterEnd(position + std::min(count, GetLength() - position));
+}
+
+void CRichText::InsertText(std::uint32_t position, std::u16string_view text, ITextStyle* style)
+{
+    if (text.empty()) ThrowError(Error::InvalidParam);
+    if (position > GetLength()) ThrowError(Error::OutOfRange);
+    if (style && GetLength() && HasAutoText()) ThrowError(Error::InvalidUse);
+    position = GetCharacterStart(position);
+    if (!style) {
+        const std::uint32_t neighbour = body_.runs.BeginsLine(position) ? position : position - 1;
+        style = neighbour < GetLength() ? &GetStyleAt(neighbour) : &GetLastStyle();
+    }
+    CTextStyle& chosen = CTextStyle::FromInterface(*style, GetRootContent());
+    EditBody([&](Body& body) {
+        const bool is_first = body.runs.IsEmpty();
+        body.runs.Insert(position, text, chosen);
+        if (!is_first) return;
+        body.runs.SetPlace(0, body.place);
+        body.place = {};
+        body.style = nullptr;
+    });
+}
+
+void CRichText::DeleteText(std::uint32_t position, std::uint32_t count)
+{
+    const std::uint32_t end = FindEnd(position, count);
+    position = GetCharacterStart(position);
+    EditBody([&](Body& body) {
+        if (end - position == GetLength())
+            body = {{}, &static_cast<CTextStyle&>(GetLastStyle()), body.runs.Get(0).place};
+        else
+            body.runs.Erase(position, end - position);
+    });
+}
+
+void CRichText::SetStyle(std::uint32_t position, std::uint32_t count, ITextStyle& style)
+{
+    CTextStyle& chosen = CTextStyle::FromInterface(style, GetRootContent());
+    if (position == 0 && count == 0 && GetLength() == 0) {
+        body_.style = &chosen;
+        return;
+    }
+    const std::uint32_t end = FindEnd(position, count);
+    position = GetCharacterStart(position);
+    if (HasAutoText() && end - position != GetLength()) ThrowError(Error::InvalidUse);
+    EditBody([&](Body& body) { body.runs.SetStyle(position, end - position, chosen); });
+}
+
+ISmartPtr<CTextRegion> CRichText::CreateTransformedTextRegion(const qv_matrix& matrix)
+{
+    qv_quad_list quads;
+    RCLineBuilder(*this, &quads).Layout(true);
+    for (qv_quad& quad : quads) quad.Transform(matrix);
+    return MakeRef<CTextRegion>(GetText(), std::move(quads));
+}
+
+qv_rect CRichText::GetOwnBounds()
+{
+    RCLineBuilder lines(*this);
+    lines.Layout(true);
+    return lines.GetBounds();
+}
+
+qv_rect CRichText::GetLayoutBounds()
+{
+    RCLineBuilder lines(*this);
+    lines.Layout(false);
+    return lines.GetBounds();
+}
+
+CBaseObject& CRichText::Clone(CRichCollection& owner)
+{
+    CRichContent& target = owner.GetRootContent();
+    CRichText& copy = *target.GetHeap().New<CRichText>(owner);
+    CopyTo(copy);
+    copy.is_y_up_ = is_y_up_;
+    copy.body_ = {body_.runs.CloneTo(target), body_.style ? &body_.style->CloneTo(target) : nullptr, body_.place};
+    return copy;
+}
+
+} // namespace QV::Content

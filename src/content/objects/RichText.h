@@ -1,0 +1,102 @@
+// Text that can be edited letter by letter, and keeps its place on the page.
+#pragma once
+
+#include "content/objects/RichCollection.h"
+#include "content/text/TextRun.h"
+#include "platform/text/AutoText.h"
+
+namespace QV::Content {
+
+class CUndoText;
+
+/// Runs stand where PDF would put them: the first one's place is that of the text, others follow or have a place of
+/// their own. Positions within a character count as those before it, or behind it at the end of a range.
+class CRichText final : public CRichObject<IRichText>, private IAutoTextPattern {
+public:
+    static constexpr ObjectType Type = ObjectType::Text;
+    struct Body {
+        CTextRuns runs;
+        /// While there is no text: how the first letter will look, and where it will stand.
+        CTextStyle* style = nullptr;
+        TextPlace place;
+    };
+
+    explicit CRichText(CRichCollection& owner);
+
+    // IRichText
+
+    std::uint32_t GetLength() const override { return body_.runs.GetLength(); }
+    std::u16string GetText() const override { return body_.runs.GetText(); }
+    ITextStyle& GetLastStyle() override;
+    ITextStyle& GetStyleAt(std::uint32_t position) override;
+    void SetStyle(std::uint32_t position, std::uint32_t count, ITextStyle& style) override;
+    void InsertText(std::uint32_t position, std::u16string_view text, ITextStyle* style) override;
+    void InsertLineBreak(std::uint32_t position) override { InsertText(position, u"\n", nullptr); }
+    void DeleteText(std::uint32_t position, std::uint32_t count) override;
+    ISmartPtr<CTextRegion> CreateTextRegion() override { return CreateTransformedTextRegion({}); }
+    ISmartPtr<CTextRegion> CreateTransformedTextRegion(const qv_matrix& matrix) override;
+    void FormatLines(double width, std::uint32_t flags, LineAlignment alignment) override;
+    IAutoTextPattern* GetAutoTextPattern() override;
+    bool UpdateAutoText(IAutoText& source, std::uint32_t page) override;
+
+    // CBaseObject
+
+    ObjectType GetObjectType() const override { return Type; }
+    qv_rect GetOwnBounds() override;
+    CBaseObject& Clone(CRichCollection& owner) override;
+    CMarkInfo* SetMarkTag(std::u16string_view tag) override;
+
+    // For the library
+
+    const CTextRuns& GetRuns() const { return body_.runs; }
+    /// Letters stand upright in a space whose y axis points up, as that of PDF text, or down. Copies keep it.
+    bool IsYUp() const { return is_y_up_; }
+    /// While a content is being made.
+    void AppendRun(TextRunPtr run) { body_.runs.Append(std::move(run)); }
+    const Body& GetBody() const { return body_; }
+    /// Records nothing, but tells the content.
+    void SetBody(const Body& body);
+
+    bool HasAutoText() const;
+    /// Without the room behind the last line.
+    qv_rect GetLayoutBounds();
+    /// Lets runs begin at these positions, which ascend, and moves them.
+    void SetRunOffsets(std::span<const std::uint32_t> positions, double length);
+    /// Every character in the middle of a cell of its own, as in forms. Answers the width of all.
+    double SpreadToCells(double width, double gap);
+
+private:
+    friend class CUndoText;
+
+    // IAutoTextPattern
+
+    std::u16string GetPattern() const override;
+    void SetPattern(std::u16string_view pattern) override;
+    TextAlignment GetAlign() const override;
+    void SetAlign(TextAlignment alignment) override;
+    template<class Change>
+    void EditField(Change change);
+    bool ShowAutoText(std::u16string_view text);
+
+    std::uint32_t FindEnd(std::uint32_t position, std::uint32_t count) const;
+    std::uint32_t GetCharacterStart(std::uint32_t position) const;
+    std::uint32_t GetCharacterEnd(std::uint32_t position) const;
+    /// `change` gets a copy of the body; when it throws, the text stays as it was.
+    template<class Change>
+    void EditBody(Change change)
+    {
+        Body after = body_;
+        change(after);
+        Record(after);
+        SetBody(after);
+    }
+    void Record(const Body& after);
+
+    Body body_;
+    bool is_y_up_;
+    /// Takes further edits of its transaction; clears this pointer when it goes.
+    CUndoText* last_edit_ = nullptr;
+    std::uint64_t last_transaction_ = 0;
+};
+
+} // namespace QV::Content
