@@ -2,7 +2,8 @@
 //
 // They belong to the content that made them and live as long as it does; nobody counts or frees them. Objects, brushes
 // and pens take only what comes from their own content (code 0x4008). Several may share one: a change shows in all.
-// Every setter can be undone, and marks the content as modified.
+// Every setter marks the content as modified. All but those of paths can be undone: an object whose outline changes gets
+// a new path.
 #pragma once
 
 #include "base/Matrix.h"

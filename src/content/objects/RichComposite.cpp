@@ -22,27 +22,25 @@ ISmartPtr<CRichContent> CRichComposite::Enter()
 {
     if (paint_.content || !paint_.form || is_closed_) return paint_.content;
     CRichContent& outer = GetRootContent();
-    is_closed_ = true;
     // What shows the content around it has no end. No form shows a page.
     const auto* provider = QueryInterface<IRichContentProvider>(paint_.form.Get());
     const bool is_in_form = outer.GetProvider() && outer.GetProvider()->GetForm();
-    if (is_in_form && !provider->IsCompatible(*outer.GetProvider())) return nullptr;
-    const bool has_resources = paint_.form->GetStream().GetDictionary("Resources");
-    ISmartPtr<IRichContentEx> made;
-    bool is_new = false;
+    is_closed_ = is_in_form && !provider->IsCompatible(*outer.GetProvider());
+    if (is_closed_) return nullptr;
     try {
-        made = has_resources || !paint_.resources ? paint_.form->CreateRichContent(outer.GetOptions())
-                                                  : paint_.form->CreateRichContentWith(paint_.resources);
-        is_new = !QueryInterface<CRichContent>(made)->GetLoadedCollection();
-        made->GetObjectCount();
+        const bool has_resources = paint_.form->GetStream().GetDictionary("Resources");
+        const auto content = QueryInterface<CRichContent>(has_resources || !paint_.resources
+                                                              ? paint_.form->CreateRichContent(outer.GetOptions())
+                                                              : paint_.form->CreateRichContentWith(paint_.resources));
+        const bool is_new = !content->GetLoadedCollection();
+        content->GetCollection();
+        if (is_new) content->SetWriteBack(outer.GetWriteBack());
+        JoinEdits(*content, outer);
+        paint_.content = content;
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidFormat) throw;
-        return nullptr;
+        is_closed_ = true;
     }
-    paint_.content = QueryInterface<CRichContent>(made);
-    is_closed_ = false;
-    if (is_new) paint_.content->SetWriteBack(outer.GetWriteBack());
-    JoinEdits(*paint_.content, outer);
     return paint_.content;
 }
 

@@ -1,4 +1,5 @@
 #include "codecs/images/ImageFiles.h"
+#include "pdf/content/pages/Pages.h"
 
 #include "content/ContentTools.h"
 
@@ -217,6 +218,13 @@ TEST(RichObjects, KeepTheirLookInADocumentWhenTheirSourceHasGone)
 TEST(RichObjects, GoThroughTheClipboardOfTheirDocument)
 {
     const TurnedForm turned;
+    turned.document->GetPages()->AddPage();
+    const auto save = [&] {
+        const StreamPtr file = CreateMemoryStream();
+        turned.document->SaveToStream(file);
+        return file->GetSize();
+    };
+    const std::uint64_t size = save();
     IRichObject& box = Tools::AddBox(turned.content->GetObjects(), {1, 2, 3, 4});
     IRichClipboard& clipboard = turned.content->GetClipboard();
     IRichObject& entry = clipboard.Add(0, box);
@@ -227,6 +235,8 @@ TEST(RichObjects, GoThroughTheClipboardOfTheirDocument)
     clipboard.Clear();
     EXPECT_EQ(other->GetObjects().GetCount(), 1u);
     EXPECT_EQ(clipboard.GetCount(), 0u);
+    // No file has it.
+    EXPECT_EQ(save(), size);
 }
 
 TEST(RichObjects, AreWholeOrNotThere)
