@@ -22,9 +22,9 @@ const Command commands[] = {
      &Host::RenderPages},
     {"text", "FILE [--page N]", {"--page=", "--password="}, &Host::ShowText},
     {"save",
-     "FILE [--update] [--linearize] [--encrypt PASSWORD] [--sign KEY.p12 [--sign-password TEXT]] "
+     "FILE [--update] [--linearize] [--objects] [--encrypt PASSWORD] [--sign KEY.p12 [--sign-password TEXT]] "
      "[--owner-password TEXT] -o OUT.pdf",
-     {"--update", "--linearize",
+     {"--update", "--linearize", "--objects",
       "--encrypt=", "--sign=", "--sign-password=", "--owner-password=", "-o=", "--password="},
      &Host::SaveDocument},
     {"verify", "FILE [--trust CERTIFICATE.der]", {"--trust=", "--password="}, &Host::VerifySignatures},

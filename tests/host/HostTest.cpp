@@ -31,6 +31,10 @@ TEST(Host, SavesWhatOthersRead)
                            "--encrypt secret -o own.pdf && qpdf --check own.pdf "
                            "--password=secret && ! qpdf --check own.pdf"))
         << folder.output;
+    EXPECT_TRUE(folder.Run(program + "save " + welcome +
+                           "--objects -o objects.pdf && qpdf --check objects.pdf && pdftotext " + welcome +
+                           "a.txt && pdftotext objects.pdf b.txt && cmp a.txt b.txt"))
+        << folder.output;
     EXPECT_TRUE(folder.Run("qpdf --encrypt secret owner 256 -- " + welcome + "locked.pdf && " + program +
                            "info locked.pdf --password secret"))
         << folder.output;

@@ -13,6 +13,7 @@ constexpr std::u16string_view Group = u"qvgroup";
 constexpr std::u16string_view Shape = u"qvshape";
 constexpr std::u16string_view AutoText = u"qvautotext";
 constexpr std::u16string_view Content = u"qvcontent";
+constexpr std::u16string_view Start = u"qvstart";
 constexpr std::u16string_view Layer = u"OC";
 } // namespace MarkTag
 

@@ -52,6 +52,12 @@ void CPath::AddNumbers(std::initializer_list<double> numbers)
     for (const double number : numbers) numbers_.Add(content_.GetHeap(), float(number));
 }
 
+void CPath::Reserve(std::uint32_t pieces, std::uint32_t coordinates)
+{
+    codes_.Reserve(content_.GetHeap(), pieces);
+    numbers_.Reserve(content_.GetHeap(), coordinates);
+}
+
 void CPath::BeginFigure(const FigureStart& start)
 {
     codes_.Add(content_.GetHeap(), FigureBit | (start.is_closed ? ClosedBit : 0) | (start.is_filled ? FilledBit : 0));

@@ -45,6 +45,8 @@ public:
     // For readers and writers: nothing here marks the content as modified.
 
     bool IsEmpty() const { return figure_count_ == 0; }
+    /// Room for exactly so many figures and segments together, and their coordinates.
+    void Reserve(std::uint32_t pieces, std::uint32_t coordinates);
     void BeginFigure(const FigureStart& start);
     void AddSegment(const SSegment& segment);
     /// Of the last figure.

@@ -49,4 +49,18 @@ DeviceSpacesPtr ReadDeviceSpaces(IDOMService& service, IDictionary* resources, c
     return is_changed ? std::make_shared<const DeviceSpaces>(std::move(found)) : around;
 }
 
+void KeepDeviceSpaces(IDictionary* old, IDictionary& resources)
+{
+    IDictionary* spaces = old ? old->GetDictionary("ColorSpace") : nullptr;
+    if (!spaces) return;
+    CObjectStorage& storage = resources.GetFactory();
+    IDictionary* kept = resources.GetDictionary("ColorSpace");
+    for (const char* name : {"DefaultGray", "DefaultRGB", "DefaultCMYK"}) {
+        IObject* space = spaces->Get(name);
+        if (!space) continue;
+        if (!kept) resources.Set("ColorSpace", kept = storage.MakeDictionary());
+        kept->Set(name, space->IsContainer() ? storage.MakeReference(space) : storage.MakeValue(space));
+    }
+}
+
 } // namespace QV::PDF

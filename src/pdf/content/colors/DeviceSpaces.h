@@ -33,5 +33,7 @@ using DeviceSpacesPtr = std::shared_ptr<const DeviceSpaces>;
 
 /// Those of one dictionary of resources; what it doesn't name is as it was `around` it, which may be null.
 DeviceSpacesPtr ReadDeviceSpaces(IDOMService& service, IDictionary* resources, const DeviceSpacesPtr& around);
+/// New resources for old content give its colours the same meaning. The old ones may be null.
+void KeepDeviceSpaces(IDictionary* old, IDictionary& resources);
 
 } // namespace QV::PDF

@@ -20,6 +20,19 @@ CPDFGraphics::CPDFGraphics(IDictionary& owner, const ISmartPtr<CContentStream>& 
       resources_(owner)
 {}
 
+void CPDFGraphics::AssumeInitialState()
+{
+    SState& state = State();
+    state.cap = state.join = state.text_mode = 0;
+    state.width = 1.f;
+    state.miter_limit = 10.f;
+    state.horizontal_scale = 100.f;
+    state.dashes.emplace();
+    state.intent = RenderingIntent::RelativeColorimetric;
+    state.rise = state.leading = state.character_spacing = state.word_spacing = 0.;
+    state.fill_color = state.stroke_color = SColor{CColorValue(ColorKind::Gray).ToComponents()};
+}
+
 StreamPtr CPDFGraphics::GetContentData()
 {
     EndText();

@@ -26,6 +26,8 @@ public:
     explicit CPDFGraphics(IDictionary& owner, const ISmartPtr<CContentStream>& target = nullptr);
 
     CContentStream& GetContent() const { return *content_; }
+    /// For the content of a page: what it begins with isn't written.
+    void AssumeInitialState();
     const CContentResources& GetResources() const { return resources_; }
     CObjectStorage& GetFactory() const { return resources_.GetOwner().GetFactory(); }
     /// Everything so far as a content stream.
@@ -79,6 +81,8 @@ public:
     /// answered. A mask is grey, and white where the picture shows; a stencil is painted in the fill colour.
     IStreamObject* DrawImage(Graphics::IBitmapDataEx& bitmap, Graphics::IBitmapDataEx* mask = nullptr,
                              bool is_stencil = false, std::uint64_t inline_limit = 0);
+    /// An image object as an inline image, with the same data.
+    void DrawInlineImage(IStreamObject& image);
     /// With `isolate` matrix and clip hold for the object only.
     void DrawXObject(IStreamObject& object, const qv_matrix* matrix = nullptr, const qv_rect* clip = nullptr,
                      bool isolate = false);

@@ -1,5 +1,6 @@
 // Pictures of the drawing interface.
 #include "pdf/content/drawing/PDFGraphics.h"
+#include "pdf/content/images/ImageRaster.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/core/DocProps.h"
 
@@ -43,6 +44,20 @@ IStreamObject* CPDFGraphics::DrawImage(IBitmapDataEx& bitmap, IBitmapDataEx* mas
     auto& stream = static_cast<IStreamObject&>(QueryInterface<IDocObject>(image.Get())->GetObject());
     DrawXObject(stream);
     return &stream;
+}
+
+/// Colour spaces that need no other object may stand in the content.
+static bool IsPlain(IObject* space)
+{
+    IArray* array = As<IArray>(space);
+    return !array || (array->GetCount() == 4 && array->GetName(1) && As<IString>(array->Get(3)));
+}
+
+void CPDFGraphics::DrawInlineImage(IStreamObject& image)
+{
+    EndText();
+    IObject* space = image.Get("ColorSpace");
+    AddInlineImage(*content_, image, IsPlain(space) ? std::string() : GetName(Resource::ColorSpace, *space));
 }
 
 } // namespace QV::PDF::Content

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "pdf/content/colors/DeviceSpaces.h"
-#include "pdf/content/operators/Operators.h"
+#include "pdf/content/operators/ContentStream.h"
 #include "pdf/core/DOMService.h"
 #include "system/drawing/Bitmap.h"
 
@@ -32,5 +32,8 @@ ImageRaster DecodeImage(IStreamObject& image, IDOMService& service, const qv_mat
 /// An inline image as the image object that it stands for, with the long names and colour spaces from the resources.
 /// Equal ones share an object.
 IStreamObject* GetImageObject(const Content::Operator_BI& op, IDOMService& service, IDictionary* resources);
+
+/// The way back. `color_space` is the name that the resources have for a space which can't stand in content.
+void AddInlineImage(Content::CContentStream& content, IStreamObject& image, std::string_view color_space);
 
 } // namespace QV::PDF

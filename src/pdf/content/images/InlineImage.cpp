@@ -7,6 +7,8 @@
 namespace QV::PDF {
 
 using Content::COperand;
+using Content::KeepBytes;
+using Content::MakeOperand;
 using Content::OperandKind;
 
 namespace {
@@ -56,12 +58,13 @@ std::uint64_t HashOperand(const COperand& operand)
     }
 }
 
+constexpr std::pair<std::string_view, std::string_view> names[] = {
+    {"BPC", "BitsPerComponent"}, {"CS", "ColorSpace"}, {"D", "Decode"},
+    {"DP", "DecodeParms"},       {"F", "Filter"},      {"H", "Height"},
+    {"IM", "ImageMask"},         {"I", "Interpolate"}, {"W", "Width"}};
+
 std::string_view GetLongName(std::string_view key)
 {
-    static constexpr std::pair<std::string_view, std::string_view> names[] = {
-        {"BPC", "BitsPerComponent"}, {"CS", "ColorSpace"}, {"D", "Decode"},
-        {"DP", "DecodeParms"},       {"F", "Filter"},      {"H", "Height"},
-        {"IM", "ImageMask"},         {"I", "Interpolate"}, {"W", "Width"}};
     for (const auto& [abbreviation, name] : names)
         if (abbreviation == key) return name;
     return key;
@@ -87,6 +90,25 @@ IStreamObject* GetImageObject(const Content::Operator_BI& op, IDOMService& servi
     IStreamObject*& image = service.GetCache<CInlineImages>().objects[print];
     if (!image) image = MakeImage(op, service.GetObjectStorage(), space);
     return image;
+}
+
+void AddInlineImage(Content::CContentStream& content, IStreamObject& image, std::string_view color_space)
+{
+    OS::CClusterHeap& heap = content.GetHeap();
+    auto* parameters = heap.New<Content::COperandDict>();
+    for (const auto& [abbreviation, name] : names) {
+        const bool is_named = name == "ColorSpace" && !color_space.empty();
+        const COperand value =
+            is_named ? COperand(OperandKind::Name, KeepBytes(heap, color_space)) : MakeOperand(heap, image.Get(name));
+        if (value.GetKind() != OperandKind::Null) parameters->Set(heap, abbreviation, value);
+    }
+    const StreamPtr data = image.GetOwner().GetStreamData(image);
+    std::string bytes(data->GetSize(), '\0');
+    data->Rewind();
+    bytes.resize(data->Read(bytes.data(), std::uint32_t(bytes.size())));
+    Content::Operator_BI& op = content.Add<Content::Operator_BI>();
+    op.parameters = parameters;
+    op.data = KeepBytes(heap, bytes);
 }
 
 } // namespace QV::PDF

@@ -187,13 +187,14 @@ bool CContentWalker::IsLost(std::string_view category, std::string_view name) co
            std::any_of(inherited_.begin(), inherited_.end(), names);
 }
 
-ColorSpacePtr CContentWalker::FindColorSpace(std::string_view name) const
+ColorSpacePtr CContentWalker::FindColorSpace(std::string_view name, IObject*& source) const
 {
+    source = nullptr;
     // The short names of inline images mean nothing here: resources may be called so.
     if (name == "DeviceGray" || name == "DeviceRGB" || name == "DeviceCMYK")
         return GetDeviceSpace(ColorSpaceFamilyFromName(name));
-    if (IObject* object = FindResource("ColorSpace", name))
-        return service_.GetColorSpace(ColorSpaceFamily::Unknown, object);
+    source = FindResource("ColorSpace", name);
+    if (source) return service_.GetColorSpace(ColorSpaceFamily::Unknown, source);
     return name == "Pattern" ? CreateColorSpaceTransformer(service_.GetObjectStorage().MakeName("Pattern")) : nullptr;
 }
 
@@ -261,7 +262,10 @@ void CContentWalker::Handle(const Operator_ri& op)
 
 void CContentWalker::Handle(const Operator_gs& op)
 {
-    if (IDictionary* settings = As<IDictionary>(FindResource("ExtGState", op.name))) ApplyExtGState(*settings);
+    IDictionary* settings = As<IDictionary>(FindResource("ExtGState", op.name));
+    if (!settings) return;
+    ApplyExtGState(*settings);
+    receiver_.ApplySettings(*settings);
 }
 
 void CContentWalker::ApplyDashes(IArray* array)
@@ -416,10 +420,13 @@ void CContentWalker::Handle(const Operator_W_a&)
     pending_clip_ = PathRule::EvenOdd;
 }
 
-void CContentWalker::SelectColorSpace(ColorState& color, const ColorSpacePtr& space)
+void CContentWalker::SelectColorSpace(ColorState& color, std::string_view name)
 {
+    IObject* source;
+    const ColorSpacePtr space = FindColorSpace(name, source);
     if (GetState().are_colors_locked || !space) return;
     color.space = space;
+    color.source = source;
     color.pattern = nullptr;
     color.count = space->GetComponentCount();
     space->GetInitialColor({color.components, color.count});
@@ -429,6 +436,7 @@ void CContentWalker::SetDeviceColor(ColorState& color, ColorSpaceFamily family, 
 {
     if (GetState().are_colors_locked) return;
     color.space = GetDeviceSpace(family);
+    color.source = nullptr;
     color.pattern = nullptr;
     color.count = std::uint32_t(components.size());
     std::copy(components.begin(), components.end(), color.components);
@@ -445,11 +453,11 @@ void CContentWalker::SetColor(ColorState& color, const ColorOperator<Id>& op)
 
 void CContentWalker::Handle(const Operator_CS& op)
 {
-    SelectColorSpace(GetState().stroke_color, FindColorSpace(op.name));
+    SelectColorSpace(GetState().stroke_color, op.name);
 }
 void CContentWalker::Handle(const Operator_cs& op)
 {
-    SelectColorSpace(GetState().fill_color, FindColorSpace(op.name));
+    SelectColorSpace(GetState().fill_color, op.name);
 }
 void CContentWalker::Handle(const Operator_G& op)
 {
@@ -501,7 +509,7 @@ void CContentWalker::Handle(const Operator_Do& op)
     const std::string_view subtype = object->GetNameValue("Subtype");
     if (subtype == "Image" || (subtype != "Form" && object->GetNumeric("Width")))
         receiver_.DrawImage(*object);
-    else
+    else if (!receiver_.TakeForm(*object))
         BeginForm(*object);
 }
 
@@ -674,24 +682,30 @@ void CContentWalker::Handle(const Operator_d1&)
     GetState().are_colors_locked = true;
 }
 
-void CContentWalker::BeginMarked(const Name& tag, const Name& properties_name)
+IDictionary* CContentWalker::FindProperties(const Name& name) const
 {
-    IDictionary* properties =
-        properties_name.data() ? As<IDictionary>(FindResource("Properties", properties_name)) : nullptr;
-    receiver_.BeginMarkedContent(tag, properties);
+    return name.data() ? As<IDictionary>(FindResource("Properties", name)) : nullptr;
 }
 
 void CContentWalker::Handle(const Operator_BMC& op)
 {
-    BeginMarked(op.tag, {});
+    receiver_.BeginMarkedContent(op.tag, nullptr);
 }
 void CContentWalker::Handle(const Operator_BDC& op)
 {
-    BeginMarked(op.tag, op.properties_name);
+    receiver_.BeginMarkedContent(op.tag, FindProperties(op.properties_name));
 }
 void CContentWalker::Handle(const Operator_EMC&)
 {
     receiver_.EndMarkedContent();
+}
+void CContentWalker::Handle(const Operator_MP& op)
+{
+    receiver_.AddMarkPoint(op.tag, nullptr);
+}
+void CContentWalker::Handle(const Operator_DP& op)
+{
+    receiver_.AddMarkPoint(op.tag, FindProperties(op.properties_name));
 }
 
 } // namespace QV::PDF::Content

@@ -87,6 +87,9 @@ public:
     virtual void DrawImage(IStreamObject&) {}
     virtual void DrawInlineImage(const Operator_BI&, IDictionary* resources) { (void)resources; }
 
+    /// True for a form that the receiver takes as it is: nobody looks inside, however deep it lies. The state is that
+    /// of the content that shows it.
+    virtual bool TakeForm(IStreamObject&) { return false; }
     /// The state is saved and holds the form's matrix. False: the form is left out.
     virtual bool BeginForm(IStreamObject&) { return true; }
     virtual void EndForm(IStreamObject&) {}
@@ -99,6 +102,9 @@ public:
     /// `properties` is the property list when it stands in the resources; else null, and the operator may hold it.
     virtual void BeginMarkedContent(std::string_view, IDictionary*) {}
     virtual void EndMarkedContent() {}
+    virtual void AddMarkPoint(std::string_view, IDictionary*) {}
+    /// The dictionary of `gs`, once the state has what it knows of it.
+    virtual void ApplySettings(IDictionary&) {}
     /// False while what is painted does not show, as on a layer that is switched off.
     virtual bool IsVisible() const { return true; }
 };
@@ -171,10 +177,11 @@ private:
     void Save();
     void Restore();
     bool IsLost(std::string_view category, std::string_view name) const;
-    ColorSpacePtr FindColorSpace(std::string_view name) const;
+    /// `source` becomes what the resources have, null for a device space.
+    ColorSpacePtr FindColorSpace(std::string_view name, IObject*& source) const;
     const ColorSpacePtr& GetDeviceSpace(ColorSpaceFamily family) const;
 
-    void SelectColorSpace(ColorState& color, const ColorSpacePtr& space);
+    void SelectColorSpace(ColorState& color, std::string_view name);
     void SetDeviceColor(ColorState& color, ColorSpaceFamily family, std::initializer_list<float> components);
     template<OperatorId Id>
     void SetColor(ColorState& color, const ColorOperator<Id>& op);
@@ -186,7 +193,7 @@ private:
     void MoveText(double x, double y);
     void ShowText(std::string_view text, std::uint32_t item = 0);
     void ShowGlyphContent(std::uint32_t code, const qv_matrix& matrix);
-    void BeginMarked(const Name& tag, const Name& properties_name);
+    IDictionary* FindProperties(const Name& name) const;
 
     // One handler an operator; those without one change nothing that counts here.
     template<class T>
@@ -256,6 +263,8 @@ private:
     void Handle(const Operator_BMC& op);
     void Handle(const Operator_BDC& op);
     void Handle(const Operator_EMC&);
+    void Handle(const Operator_MP& op);
+    void Handle(const Operator_DP& op);
 
     IContentReceiver& receiver_;
     IDOMService& service_;

@@ -12,6 +12,8 @@ namespace QV::PDF::Content {
 /// A colour in its own space, a pattern, or a pattern with a colour.
 struct ColorState {
     ColorSpacePtr space = GetDeviceColorSpace(ColorSpaceFamily::DeviceGray);
+    /// What the resources have for the space; null for a device space.
+    IObject* source = nullptr;
     float components[MostComponents] = {};
     std::uint32_t count = 1;
     /// A dictionary or stream.

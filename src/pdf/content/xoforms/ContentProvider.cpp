@@ -1,6 +1,7 @@
 #include "pdf/content/xoforms/ContentProvider.h"
 
 #include "base/Guards.h"
+#include "pdf/content/colors/DeviceSpaces.h"
 #include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/DocProps.h"
@@ -51,7 +52,10 @@ void CContentProvider::WriteObjects(IRichContentEx& objects)
     CObjectStorage& storage = GetContentOwner().GetFactory();
     // Has the new resources until all is written.
     IDictionary* scratch = storage.MakeDictionary();
-    scratch->Set("Resources", storage.MakeDictionary());
+    IDictionary* resources = storage.MakeDictionary();
+    scratch->Set("Resources", resources);
+    IDictionary* old = CContentResources(GetContentOwner()).GetDictionary();
+    KeepDeviceSpaces(old ? old : objects.GetFallbackResources(), *resources);
     const auto graphics = MakeRef<CPDFGraphics>(*scratch);
     QV::Content::WriteRichContent(objects, *graphics, {}, true);
     graphics->EndText();

@@ -1,7 +1,7 @@
 // Pages and forms as sources of editable content: a tree of objects that can be changed one by one.
 //
 // Pages and forms know the objects through what stands here only. The three functions make them, fill them and write
-// them; until they have a body of their own they answer with code 0x4006.
+// them.
 #pragma once
 
 #include "base/Matrix.h"
@@ -98,10 +98,10 @@ protected:
 
 /// Empty, and not bound yet.
 ISmartPtr<IRichContentEx> CreateRichContent(std::uint32_t options, PDF::IDOMService& owner);
-/// The resources may be null.
+/// The resources may be null. Code 0x4005 for content that can't be read to its end, or that nobody could edit.
 void ConvertContentToRichContent(const ISmartPtr<PDF::Content::CContentStream>& content, PDF::IDictionary* resources,
                                  IRichContentEx& target);
-/// Draws the objects. With `wrap` they stand in marked content "qvcontent".
+/// Draws the objects. With `wrap` the mark "qvcontent" stands before them.
 void WriteRichContent(IRichContentEx& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix,
                       bool wrap);
 

@@ -1,0 +1,77 @@
+#include "content/convert/ImageWriter.h"
+
+#include "pdf/core/DocProps.h"
+
+#include <map>
+
+namespace QV::Content {
+
+using PDF::IStreamObject;
+
+PDF::IStreamObject* GetImageStream(const ISmartPtr<IRefObject>& image)
+{
+    const auto* wrapper =
+        QueryInterface<PDF::IXOImage>(image.Get()) ? QueryInterface<PDF::IDocObject>(image.Get()) : nullptr;
+    return wrapper ? PDF::As<IStreamObject>(&wrapper->GetObject()) : nullptr;
+}
+
+static void SetMask(IStreamObject& image, PDF::IXOImage* mask)
+{
+    const ISmartPtr<PDF::IXOImage> picture = PDF::CXOImage::FromObject(&image);
+    if (!picture) return;
+    picture->SetSoftMask(mask && !mask->IsImageMask() ? mask : nullptr);
+    if (mask && mask->IsImageMask())
+        image.Set("Mask", image.GetFactory().MakeReference(&QueryInterface<PDF::IDocObject>(mask)->GetObject()));
+}
+
+PDF::IStreamObject* CopyWithMask(IStreamObject& image, PDF::IXOImage* mask)
+{
+    IStreamObject* copy = PDF::As<IStreamObject>(image.IObject::Clone(image.GetFactory()));
+    if (copy) SetMask(*copy, mask);
+    return copy;
+}
+
+namespace {
+
+/// By numbers, which no other picture gets.
+class CSharedImages final : public CBaseMemObject {
+public:
+    struct Key {
+        std::uint64_t picture, mask;
+        bool is_stencil;
+        auto operator<=>(const Key&) const = default;
+    };
+    std::map<Key, IStreamObject*> images;
+};
+
+ISmartPtr<PDF::IXOImage> MakeImage(PDF::IDOMService& document, ISharedBitmap& picture)
+{
+    PDF::CDocProps& properties = document.GetDocProps();
+    if (const StreamPtr encoded = picture.GetEncodedStream()) {
+        encoded->Rewind();
+        return properties.CreateImageFromStream(encoded, false);
+    }
+    const ISmartPtr<Graphics::IBitmapDataEx> bitmap = QueryInterface<Graphics::IBitmapDataEx>(picture.GetBitmap());
+    return bitmap ? properties.CreateImageFromBitmap(bitmap, PDF::ImageFilter::Unknown, 0, false) : nullptr;
+}
+
+} // namespace
+
+PDF::IStreamObject* WriteSharedImage(PDF::IDOMService& document, ISharedBitmap& picture, ISharedBitmap* mask,
+                                     bool is_stencil)
+{
+    auto& images = document.GetCache<CSharedImages>().images;
+    const CSharedImages::Key key{picture.GetId(), mask ? mask->GetId() : 0, is_stencil};
+    const auto known = images.find(key);
+    if (known != images.end()) return known->second;
+    IStreamObject* image = nullptr;
+    if (const ISmartPtr<PDF::IXOImage> made = MakeImage(document, picture)) {
+        image = GetImageStream(made);
+        if (is_stencil) made->SetImageMask(true);
+        IStreamObject* mask_image = mask ? WriteSharedImage(document, *mask, nullptr) : nullptr;
+        if (mask_image) SetMask(*image, PDF::CXOImage::FromObject(mask_image).Get());
+    }
+    return images[key] = image;
+}
+
+} // namespace QV::Content

@@ -1,0 +1,68 @@
+#include "content/convert/KeptContent.h"
+
+#include "pdf/content/colors/DeviceSpaces.h"
+#include "pdf/core/objects/StreamData.h"
+
+namespace QV::Content {
+
+static ISmartPtr<PDF::IXOFormEx> StartForm(CRichContent& target)
+{
+    const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(*target.GetDocument(), {});
+    PDF::IDictionary* resources = form->GetStream().GetFactory().MakeDictionary();
+    PDF::KeepDeviceSpaces(target.GetFallbackResources(), *resources);
+    form->GetStream().Set("Resources", resources);
+    return form;
+}
+
+CKeptContent::CKeptContent(CRichContent& target)
+    : target_(target),
+      form_(StartForm(target)),
+      graphics_(MakeRef<PDF::Content::CPDFGraphics>(form_->GetStream())),
+      paints_(*graphics_, target.GetFallbackResources())
+{}
+
+CRichComposite& CKeptContent::Finish(const qv_rect& box)
+{
+    form_->SetBBox(box);
+    PDF::WriteStreamData(*target_.GetDocument(), graphics_->GetContentData(), &form_->GetStream());
+    CRichComposite& shown = *target_.GetHeap().New<CRichComposite>(target_.GetCollection());
+    shown.SetPaint({.form = form_});
+    return shown;
+}
+
+CRichComposite& CKeptContent::FinishAsMask(const qv_rect& box)
+{
+    CRichComposite& mask = Finish(box);
+    mask.SetPaint({.form = form_, .mask_dictionary = &MakeAlphaMask(*form_)});
+    return mask;
+}
+
+qv_rect GetContentBox(const CRichContent& content)
+{
+    IRichContentProvider& provider = content.GetNeededProvider();
+    qv_rect box = provider.GetBounds();
+    // Pages answer in the units of their view.
+    if (!provider.GetForm()) box.Transform(provider.GetViewMatrix().GetInverse());
+    box.Normalize();
+    return box;
+}
+
+PDF::IDictionary& MakeAlphaMask(PDF::IXOFormEx& form)
+{
+    PDF::IStreamObject& stream = form.GetStream();
+    PDF::CObjectStorage& storage = stream.GetFactory();
+    if (!stream.GetDictionary("Group")) {
+        PDF::IDictionary* group = storage.MakeDictionary();
+        group->Set("Type", storage.MakeName("Group"));
+        group->Set("S", storage.MakeName("Transparency"));
+        group->Set("CS", storage.MakeName("DeviceRGB"));
+        stream.Set("Group", group);
+    }
+    PDF::IDictionary* mask = storage.MakeDictionary();
+    mask->Set("Type", storage.MakeName("Mask"));
+    mask->Set("S", storage.MakeName("Alpha"));
+    mask->Set("G", storage.MakeReference(&stream));
+    return *mask;
+}
+
+} // namespace QV::Content

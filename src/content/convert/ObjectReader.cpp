@@ -1,0 +1,285 @@
+#include "content/convert/ObjectReader.h"
+
+#include "base/Unicode.h"
+#include "content/objects/MarkPoint.h"
+#include "content/objects/RichRaster.h"
+#include "pdf/content/images/ImageRaster.h"
+#include "pdf/content/images/XOImage.h"
+#include "pdf/core/objects/ValueConversions.h"
+
+namespace QV::Content {
+
+using PDF::Content::GraphicsState;
+using PDF::Content::PathPaint;
+using PDF::Content::PathRule;
+
+CObjectReader::CObjectReader(CRichContent& target)
+    : target_(target),
+      document_(*target.GetDocument()),
+      walker_(*this, document_),
+      groups_(target),
+      paints_(target, document_),
+      text_(target)
+{}
+
+void CObjectReader::Read(const ISmartPtr<PDF::Content::CContentStream>& content, PDF::IDictionary* resources)
+{
+    constexpr std::uint32_t operators_at_once = 1000;
+    walker_.Begin(content, resources);
+    while (!failure_ && walker_.Run(operators_at_once)) {
+    }
+    Try([&] {
+        FinishText();
+        groups_.Finish();
+    });
+    if (failure_) ThrowError(failure_);
+    if (!walker_.IsComplete() || walker_.IsCutOff()) ThrowError(Error::InvalidFormat);
+}
+
+template<class Action>
+void CObjectReader::Try(Action action)
+{
+    if (failure_) return;
+    try {
+        action();
+    } catch (const CException& error) {
+        failure_ = error.GetCode();
+    }
+}
+
+void CObjectReader::SaveState()
+{
+    settings_.push_back(settings_.back());
+    groups_.SaveState();
+}
+
+void CObjectReader::RestoreState()
+{
+    Try([&] {
+        if (settings_.back() != settings_[settings_.size() - 2] || groups_.HasOwnClip()) FinishText();
+        groups_.RestoreState();
+    });
+    settings_.pop_back();
+}
+
+void CObjectReader::FinishText()
+{
+    if (CBaseObject* text = text_.TakeText()) groups_.Add(*text, {}, {.state = settings_.back()});
+}
+
+/// Masks are no groups of the content: each new one takes the place of the last.
+void CObjectReader::FollowMask()
+{
+    const GraphicsState& state = GetState();
+    PDF::IStreamObject* form = state.soft_mask ? state.soft_mask->GetStream("G") : nullptr;
+    PDF::IDictionary* mask = form ? state.soft_mask : nullptr;
+    if (mask == mask_ && (!mask || state.soft_mask_matrix == mask_matrix_)) return;
+    FinishText();
+    mask_ = mask;
+    mask_matrix_ = state.soft_mask_matrix;
+    if (!mask) return groups_.SetMask(nullptr, {});
+    CRichComposite& shown = MakeObject<CRichComposite>();
+    shown.SetPaint({.form = PDF::CXOForm::FromObject(form), .mask_dictionary = mask});
+    groups_.SetMask(&shown, mask_matrix_);
+}
+
+void CObjectReader::AddObject(CBaseObject& object, const qv_matrix& matrix, double opacity)
+{
+    FinishText();
+    FollowMask();
+    CGroupBuilder::Look look = object.GetLook();
+    look.state = settings_.back();
+    look.opacity = opacity;
+    groups_.Add(object, matrix, look);
+}
+
+void CObjectReader::ApplySettings(PDF::IDictionary& settings)
+{
+    Try([&] {
+        const CRichExtState* changed = paints_.Apply(settings, settings_.back());
+        if (changed != settings_.back()) FinishText();
+        settings_.back() = changed;
+        FollowMask();
+    });
+}
+
+// Paths.
+
+void CObjectReader::AddVector(const PathPaint& paint)
+{
+    const GraphicsState& state = GetState();
+    CRichVector::Paint shown;
+    if (paint.fill) shown.fill = paints_.GetBrush(state, false);
+    if (paint.stroke) shown.stroke = paints_.GetBrush(state, true);
+    if (paint.stroke) shown.pen = paints_.GetPen(state.stroke);
+    if (!shown.fill && !shown.stroke) return;
+    shown.path = &path_.Store(target_, paint.fill == PathRule::NonZero);
+    CRichVector& object = MakeObject<CRichVector>();
+    object.SetPaint(shown);
+    AddObject(object, state.matrix, 1);
+}
+
+void CObjectReader::PaintPath(const PathPaint& paint)
+{
+    Try([&] {
+        if (!path_.IsEmpty() && (paint.fill || paint.stroke)) AddVector(paint);
+        if (!paint.clip || path_.IsEmpty()) return;
+        FinishText();
+        groups_.Clip(path_, *paint.clip == PathRule::NonZero, GetState().matrix);
+    });
+    path_.Clear();
+}
+
+// Text.
+
+void CObjectReader::ShowText(const PDF::Content::ShownText& text)
+{
+    Try([&] {
+        FollowMask();
+        const GraphicsState& state = GetState();
+        CRichVector::Paint paint;
+        if (state.text.IsFilled()) paint.fill = paints_.GetBrush(state, false);
+        if (state.text.IsStroked()) {
+            paint.stroke = paints_.GetBrush(state, true);
+            paint.pen = paints_.GetPen(state.stroke);
+        }
+        text_.Show(text, state, *walker_.GetLevel().content, paint);
+    });
+}
+
+void CObjectReader::EndText()
+{
+    Try([&] {
+        CBaseObject* clip = text_.TakeClip();
+        if (!clip) return;
+        FinishText();
+        groups_.ClipToObject(*clip, {});
+    });
+}
+
+// Pictures, shadings and forms.
+
+void CObjectReader::AddImage(PDF::IStreamObject& image, bool is_inline)
+{
+    const ISmartPtr<PDF::IXOImage> picture = PDF::CXOImage::FromObject(&image);
+    if (!picture || picture->GetWidth() <= 0 || picture->GetHeight() <= 0) return;
+    const GraphicsState& state = GetState();
+    CRichRaster& object = MakeObject<CRichRaster>();
+    CRichRaster::Paint paint{.image = picture, .is_inline = is_inline};
+    if (picture->IsImageMask()) paint.brush = paints_.GetBrush(state, false);
+    object.SetPaint(paint);
+    if (const ISmartPtr<PDF::IXOImage> mask = picture->GetMaskImage()) {
+        CRichRaster& own_mask = MakeObject<CRichRaster>();
+        own_mask.SetPaint({.image = mask});
+        object.SetObjectMask(&own_mask);
+    }
+    const qv_matrix pixels = qv_matrix::Scaling(1.0 / picture->GetWidth(), 1.0 / picture->GetHeight());
+    // Stencils are as opaque as what they are painted with.
+    AddObject(object, pixels * state.matrix, paint.brush ? 1 : state.fill_alpha);
+}
+
+void CObjectReader::DrawImage(PDF::IStreamObject& image)
+{
+    Try([&] { AddImage(image, false); });
+}
+
+void CObjectReader::DrawInlineImage(const PDF::Content::Operator_BI& image, PDF::IDictionary* resources)
+{
+    if (!image.parameters) return;
+    Try([&] { AddImage(*PDF::GetImageObject(image, document_, resources), true); });
+}
+
+void CObjectReader::AddShading(PDF::IDictionary& shading)
+{
+    const GraphicsState& state = GetState();
+    if (!state.matrix.IsInvertible()) return;
+    qv_rect area = GetContentBox(target_);
+    area.Transform(state.matrix.GetInverse());
+    if (CBaseBrush* brush = paints_.GetShadingBrush(shading, state)) {
+        if (PDF::IArray* box = shading.GetArray("BBox")) area = PDF::ArrayToRect(box);
+        CPath& path = CPath::Create(target_);
+        path.AddRectangle(area, true, true);
+        CRichVector& object = MakeObject<CRichVector>();
+        object.SetPaint({.path = &path, .fill = brush});
+        return AddObject(object, state.matrix, 1);
+    }
+    CKeptContent kept(target_);
+    PDF::CContentResources resources(kept.GetGraphics().GetResources());
+    const std::string name = resources.AddResource(PDF::Resource::Shading, &shading);
+    kept.GetGraphics().GetContent().Add<PDF::Content::Operator_sh>(name);
+    AddObject(kept.Finish(area), state.matrix, state.fill_alpha);
+}
+
+void CObjectReader::PaintShading(PDF::IDictionary& shading)
+{
+    Try([&] { AddShading(shading); });
+}
+
+bool CObjectReader::TakeForm(PDF::IStreamObject& form)
+{
+    Try([&] {
+        const ISmartPtr<PDF::IXOFormEx> shown = PDF::CXOForm::FromObject(&form);
+        if (!shown) return;
+        const GraphicsState& state = GetState();
+        CRichComposite& object = MakeObject<CRichComposite>();
+        CRichComposite::Paint paint{.form = shown};
+        paint.inherited = {nullptr, paints_.GetBrush(state, false), paints_.GetBrush(state, true),
+                           paints_.GetPen(state.stroke)};
+        if (!form.GetDictionary("Resources")) paint.resources = target_.GetFallbackResources();
+        object.SetPaint(paint);
+        AddObject(object, state.matrix, state.fill_alpha);
+    });
+    return true;
+}
+
+// Marked content.
+
+CMarkInfo& CObjectReader::MakeMark(std::string_view tag, PDF::IDictionary* properties)
+{
+    using namespace PDF::Content;
+    if (properties) return CMarkInfo::Create(target_, FromUtf8(tag), PDF::CreateMarkProperties(*properties));
+    const IOperator& op = *walker_.GetLevel().content->GetOperators()[walker_.GetOperatorNumber()];
+    COperandDict* list = op.GetId() == OperatorId::BDC  ? static_cast<const Operator_BDC&>(op).properties
+                         : op.GetId() == OperatorId::DP ? static_cast<const Operator_DP&>(op).properties
+                                                        : nullptr;
+    auto* copy = list
+                     ? PDF::As<PDF::IDictionary>(PDF::Content::MakeObject(document_.GetObjectStorage(), COperand(list)))
+                     : nullptr;
+    return CMarkInfo::Create(target_, FromUtf8(tag), copy ? PDF::CreateMarkProperties(*copy, true) : nullptr);
+}
+
+void CObjectReader::BeginMarkedContent(std::string_view tag, PDF::IDictionary* properties)
+{
+    Try([&] {
+        FinishText();
+        groups_.BeginMark(MakeMark(tag, properties), GetState().matrix);
+    });
+}
+
+void CObjectReader::EndMarkedContent()
+{
+    Try([&] {
+        FinishText();
+        groups_.EndMark();
+    });
+}
+
+void CObjectReader::AddMarkPoint(std::string_view tag, PDF::IDictionary* properties)
+{
+    Try([&] {
+        const std::u16string name = FromUtf8(tag);
+        if (name == MarkTag::Content || name == MarkTag::Start) return;
+        FinishText();
+        groups_.Add(MakeObject<CMarkPoint>(), {}, {.mark = &MakeMark(tag, properties)});
+    });
+}
+
+void ConvertContentToRichContent(const ISmartPtr<PDF::Content::CContentStream>& content, PDF::IDictionary* resources,
+                                 IRichContentEx& target)
+{
+    // What has no resources of its own goes on using these.
+    target.SetFallbackResources(resources);
+    if (content) CObjectReader(*QueryInterface<CRichContent>(&target)).Read(content, resources);
+}
+
+} // namespace QV::Content

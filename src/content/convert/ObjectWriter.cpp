@@ -1,0 +1,322 @@
+#include "content/convert/ObjectWriter.h"
+
+#include "base/Unicode.h"
+#include "content/convert/ImageWriter.h"
+#include "content/convert/KeptContent.h"
+#include "content/objects/RichRaster.h"
+#include "content/objects/RichVector.h"
+
+namespace QV::Content {
+
+using Graphics::PathEnd;
+
+CObjectWriter::CObjectWriter(CRichContent& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix)
+    : content_(content),
+      graphics_(graphics),
+      paints_(graphics, content.GetFallbackResources(), matrix),
+      base_(matrix)
+{}
+
+void CObjectWriter::WriteAll()
+{
+    WriteList(content_.GetCollection(), {base_});
+    graphics_.EndText();
+}
+
+/// Moves user space to `matrix`, exactly where the rounded numbers of the content allow it.
+void CObjectWriter::Enter(const qv_matrix& matrix, const CRichExtState* state)
+{
+    graphics_.SaveState();
+    if (matrix != user_space_) graphics_.ConcatTransform(matrix * graphics_.GetTransform().GetInverse());
+    if (state) paints_.SetState(*state);
+}
+
+class CObjectWriter::CShared {
+public:
+    explicit CShared(CObjectWriter& writer) : writer_(writer), outer_(writer.user_space_), matrix_(outer_) {}
+    CShared(const CShared&) = delete;
+    CShared& operator=(const CShared&) = delete;
+
+    bool Is(const qv_matrix& matrix, const CRichExtState* state) const { return matrix == matrix_ && state == state_; }
+    void Change(const qv_matrix& matrix, const CRichExtState* state)
+    {
+        if (Is(matrix, state)) return;
+        End();
+        if (Is(matrix, state)) return;
+        writer_.Enter(matrix, state);
+        writer_.user_space_ = matrix_ = matrix;
+        state_ = state;
+        is_open_ = true;
+    }
+    void End()
+    {
+        if (!std::exchange(is_open_, false)) return;
+        writer_.graphics_.RestoreState();
+        writer_.user_space_ = matrix_ = outer_;
+        state_ = nullptr;
+    }
+
+private:
+    CObjectWriter& writer_;
+    const qv_matrix outer_;
+    qv_matrix matrix_;
+    const CRichExtState* state_ = nullptr;
+    bool is_open_ = false;
+};
+
+void CObjectWriter::WriteList(const CRichCollection& objects, const Place& around)
+{
+    CShared shared(*this);
+    for (CBaseObject* object : objects.GetList()) WriteObject(*object, around, shared);
+    shared.End();
+}
+
+/// From what an object draws to its own space: pictures fill a unit square, upright whatever way the content's y axis
+/// points.
+static qv_matrix GetInnerMatrix(CBaseObject& object)
+{
+    if (object.GetObjectType() != ObjectType::Raster) return {};
+    const qv_size size = static_cast<CRichRaster&>(object).GetPixelSize();
+    const qv_matrix pixels = qv_matrix::Scaling(size.width, size.height);
+    return object.GetRootContent().IsYUp() ? pixels : qv_matrix(1, 0, 0, -1, 0, 1) * pixels;
+}
+
+void CObjectWriter::WriteObject(CBaseObject& object, const Place& around, CShared& shared)
+{
+    const CBaseObject::Look& look = object.GetLook();
+    const ObjectType type = object.GetObjectType();
+    if (type == ObjectType::Point) {
+        if (look.mark) WriteMarkPoint(*look.mark);
+        return;
+    }
+    const Place place{GetInnerMatrix(object) * object.GetOwnMatrix() * around.matrix, around.opacity * look.opacity};
+    // What is flattened doesn't show.
+    if (!place.matrix.IsInvertible()) return;
+
+    const bool is_group = type == ObjectType::Group;
+    // The mask of a picture is a part of it.
+    CBaseObject* mask = look.mask && look.mask->GetObjectType() != ObjectType::Raster ? look.mask : nullptr;
+    const bool is_bounded = look.clip || mask || (is_group && look.state);
+    if (is_group || (is_bounded && !shared.Is(place.matrix, look.state)))
+        shared.End();
+    else if (!is_bounded)
+        shared.Change(place.matrix, look.state);
+
+    if (look.mark) BeginMark(*look.mark, place.matrix);
+    if (is_bounded) {
+        const qv_matrix outer = user_space_;
+        const bool is_shared = !is_group && shared.Is(place.matrix, look.state);
+        Enter(place.matrix, is_shared ? nullptr : look.state);
+        user_space_ = place.matrix;
+        if (look.clip) WriteClip(*look.clip);
+        if (mask) WriteMask(*mask);
+        WriteContent(object, place);
+        graphics_.RestoreState();
+        user_space_ = outer;
+    } else {
+        WriteContent(object, place);
+    }
+    if (look.mark) graphics_.EndMarkedContent();
+}
+
+void CObjectWriter::WriteContent(CBaseObject& object, const Place& place)
+{
+    switch (object.GetObjectType()) {
+    case ObjectType::Group: return WriteList(static_cast<CRichGroup&>(object).GetChildList(), place);
+    case ObjectType::Vector: return WriteVector(static_cast<CRichVector&>(object), place.opacity);
+    case ObjectType::Raster: return WriteRaster(static_cast<CRichRaster&>(object), place.opacity);
+    case ObjectType::Composite: return WriteComposite(static_cast<CRichComposite&>(object), place.opacity);
+    case ObjectType::Text:
+    case ObjectType::Point: return;
+    }
+}
+
+// Marked content.
+
+void CObjectWriter::WriteMarkPoint(CMarkInfo& mark)
+{
+    const std::string tag = ToUtf8(mark.GetTagName());
+    const ISmartPtr<IMarkPropertiesEx>& properties = mark.GetRawProperties();
+    if (properties && properties->IsInline())
+        graphics_.MarkPointWithProperties(tag, *properties->GetDictionary());
+    else
+        graphics_.MarkPoint(tag, properties ? properties->GetDictionary() : nullptr);
+}
+
+/// The properties of a group with its matrix among them, by which it is found again. Null when there are none.
+static PDF::IDictionary* AddGroupMatrix(PDF::CObjectStorage& storage, const CMarkInfo& mark, const qv_matrix& matrix)
+{
+    const ISmartPtr<IMarkPropertiesEx>& properties = mark.GetRawProperties();
+    PDF::IDictionary* list =
+        properties ? PDF::AsDictionary(properties->GetDictionary()->IObject::Clone(storage)) : storage.MakeDictionary();
+    const std::pair<const char*, double> numbers[] = {{"m11", matrix.a}, {"m12", matrix.b}, {"m21", matrix.c},
+                                                      {"m22", matrix.d}, {"dx", matrix.e},  {"dy", matrix.f}};
+    for (const auto& [key, number] : numbers)
+        if (matrix.IsIdentity())
+            list->Remove(key);
+        else
+            list->Set(key, storage.MakeNumber(number));
+    return list->GetCount() ? list : nullptr;
+}
+
+void CObjectWriter::BeginMark(CMarkInfo& mark, const qv_matrix& matrix)
+{
+    const std::string tag = ToUtf8(mark.GetTagName());
+    const ISmartPtr<IMarkPropertiesEx>& properties = mark.GetRawProperties();
+    PDF::IDictionary* list = properties ? properties->GetDictionary() : nullptr;
+    if (mark.GetTagName() == MarkTag::Group)
+        list = AddGroupMatrix(graphics_.GetFactory(), mark, matrix * user_space_.GetInverse());
+    if (list && (!properties || properties->IsInline()))
+        graphics_.BeginMarkedContentWithProperties(tag, *list);
+    else
+        graphics_.BeginMarkedContent(tag, list);
+}
+
+// Clips and masks.
+
+void CObjectWriter::WriteClip(const CPath& path)
+{
+    if (path.IsEmpty()) return;
+    bool has_area;
+    graphics_.BeginPath(!path.IsNonZero());
+    // A path without lines lets nothing through.
+    if (!WritePath(path, graphics_, has_area)) graphics_.AddRectangle({});
+    graphics_.EndPath(PathEnd::ClipAndDiscard);
+}
+
+PDF::IDictionary* CObjectWriter::GetMaskDictionary(CBaseObject& mask)
+{
+    if (mask.GetObjectType() == ObjectType::Vector) {
+        CKeptContent kept(content_);
+        CObjectWriter writer(content_, kept.GetGraphics(), {});
+        CShared shared(writer);
+        writer.WriteObject(mask, {}, shared);
+        shared.End();
+        qv_rect box = mask.GetParentBounds();
+        return kept.FinishAsMask(box).GetPaint().mask_dictionary;
+    }
+    if (mask.GetObjectType() != ObjectType::Composite) return nullptr;
+    const CRichComposite::Paint& paint = static_cast<CRichComposite&>(mask).GetPaint();
+    if (paint.mask_dictionary) {
+        if (PDF::IStreamObject* form = paint.mask_dictionary->GetStream("G")) paints_.KeepResources(*form);
+        return paint.mask_dictionary;
+    }
+    const ISmartPtr<PDF::IXOFormEx> form = paint.content ? paints_.GetForm(*paint.content) : paint.form;
+    // A copy: as a mask the form is a group of its own, which it may not be elsewhere.
+    return form ? &MakeAlphaMask(*form->CopyTo(graphics_.GetFactory().GetOwner())) : nullptr;
+}
+
+void CObjectWriter::WriteMask(CBaseObject& mask)
+{
+    PDF::IDictionary* dictionary = GetMaskDictionary(mask);
+    if (!dictionary) return;
+    // A mask counts in the user space in which it is set.
+    const bool is_vector = mask.GetObjectType() == ObjectType::Vector;
+    const qv_matrix own = is_vector ? qv_matrix() : mask.GetOwnMatrix();
+    if (!own.IsInvertible()) return;
+    graphics_.ConcatTransform(own);
+    graphics_.SetOpacity(-1, -1, dictionary);
+    graphics_.ConcatTransform(own.GetInverse());
+}
+
+// What the objects show.
+
+static float GetAlpha(CBaseBrush* brush, double opacity)
+{
+    return brush ? float(brush->GetInterface().GetOpacity() * opacity) : -1;
+}
+
+void CObjectWriter::WriteVector(CRichVector& vector, double opacity)
+{
+    const CRichVector::Paint& paint = vector.GetPaint();
+    if (!paint.path || (!paint.fill && !paint.stroke)) return;
+    if (paint.fill) paints_.SetBrush(*paint.fill, false);
+    if (paint.stroke) paints_.SetBrush(*paint.stroke, true);
+    if (paint.pen) paints_.SetPen(*paint.pen);
+    graphics_.SetOpacity(GetAlpha(paint.fill, opacity), GetAlpha(paint.stroke, opacity));
+    bool has_area;
+    graphics_.BeginPath(!paint.path->IsNonZero());
+    if (!WritePath(*paint.path, graphics_, has_area)) return;
+    const bool is_filled = paint.fill && has_area;
+    graphics_.EndPath(is_filled && paint.stroke ? PathEnd::FillAndStroke
+                      : is_filled               ? PathEnd::Fill
+                      : paint.stroke            ? PathEnd::Stroke
+                                                : PathEnd::Discard);
+}
+
+void CObjectWriter::WriteBitmap(CRichRaster& raster, CRichRaster* mask)
+{
+    const CRichRaster::Paint& paint = raster.GetPaint();
+    const auto bitmap = QueryInterface<Graphics::IBitmapDataEx>(raster.GetBitmapData());
+    if (!bitmap) return;
+    const auto mask_bitmap = mask ? QueryInterface<Graphics::IBitmapDataEx>(mask->GetBitmapData()) : nullptr;
+    const bool is_stencil = paint.brush != nullptr;
+    PDF::IStreamObject* unmasked = nullptr;
+    PDF::IStreamObject*& known = mask_bitmap ? unmasked : bitmaps_[{paint.image.Get(), is_stencil}];
+    if (known) return graphics_.DrawXObject(*known);
+    const std::uint64_t inline_limit = paint.is_inline ? std::uint64_t(bitmap->GetWidth()) * bitmap->GetHeight() : 0;
+    known = graphics_.DrawImage(*bitmap, mask_bitmap.Get(), is_stencil, inline_limit);
+}
+
+void CObjectWriter::WriteRaster(CRichRaster& raster, double opacity)
+{
+    const CRichRaster::Paint& paint = raster.GetPaint();
+    CBaseObject* mask_object = raster.GetLook().mask;
+    const bool has_mask = mask_object && mask_object->GetObjectType() == ObjectType::Raster;
+    CRichRaster* mask = has_mask ? static_cast<CRichRaster*>(mask_object) : nullptr;
+    if (paint.brush) paints_.SetBrush(*paint.brush, false);
+    graphics_.SetOpacity(paint.brush ? GetAlpha(paint.brush, opacity) : float(opacity), -1);
+
+    PDF::IDOMService& document = graphics_.GetFactory().GetOwner();
+    if (paint.shared) {
+        ISharedBitmap* shared_mask = mask ? mask->GetPaint().shared.Get() : nullptr;
+        if (!mask || shared_mask) {
+            PDF::IStreamObject* image = WriteSharedImage(document, *paint.shared, shared_mask, paint.brush != nullptr);
+            if (image) graphics_.DrawXObject(*image);
+            return;
+        }
+    }
+    PDF::IStreamObject* image = paint.shared ? nullptr : GetImageStream(paint.image);
+    PDF::IStreamObject* mask_image = mask ? GetImageStream(mask->GetPaint().image) : nullptr;
+    if (!image || (mask && !mask_image)) return WriteBitmap(raster, mask);
+    const ISmartPtr<PDF::IXOImage> own_mask = PDF::CXOImage::FromObject(image)->GetMaskImage();
+    if (GetImageStream(own_mask) != mask_image)
+        image = CopyWithMask(*image, mask_image ? PDF::CXOImage::FromObject(mask_image).Get() : nullptr);
+    if (!image) return;
+    if (paint.is_inline && !mask_image)
+        graphics_.DrawInlineImage(*image);
+    else
+        graphics_.DrawXObject(*image);
+}
+
+void CObjectWriter::WriteComposite(CRichComposite& composite, double opacity)
+{
+    const CRichComposite::Paint& paint = composite.GetPaint();
+    const ISmartPtr<PDF::IXOFormEx> form = paint.form || !paint.content ? paint.form : paints_.GetForm(*paint.content);
+    if (!form) ThrowError(Error::InvalidFormat);
+    // Edits of what it shows come first.
+    if (paint.content && paint.content->IsModified()) form->GetContentStream();
+    if (!form->GetStream().GetDictionary("Resources"))
+        PDF::CContentResources(form->GetStream()).KeepBorrowed(paint.resources);
+
+    const CRichVector::Paint& inherited = paint.inherited;
+    if (inherited.fill) paints_.SetBrush(*inherited.fill, false);
+    if (inherited.stroke) paints_.SetBrush(*inherited.stroke, true);
+    if (inherited.pen) paints_.SetPen(*inherited.pen);
+    // The object has the opacity of areas; that of lines may differ.
+    const double fill = inherited.fill ? inherited.fill->GetInterface().GetOpacity() : 1;
+    const double stroke = inherited.stroke ? inherited.stroke->GetInterface().GetOpacity() : fill;
+    graphics_.SetOpacity(float(opacity), float(fill > 0 ? opacity * stroke / fill : opacity));
+    graphics_.DrawXObject(form->GetStream());
+}
+
+void WriteRichContent(IRichContentEx& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix, bool wrap)
+{
+    auto& objects = *QueryInterface<CRichContent>(&content);
+    if (wrap) graphics.MarkPoint(ToUtf8(MarkTag::Content));
+    // Forms begin with the state of whoever shows them.
+    if (objects.IsYUp() && !objects.GetProvider()->GetForm()) graphics.AssumeInitialState();
+    CObjectWriter(objects, graphics, matrix).WriteAll();
+}
+
+} // namespace QV::Content

@@ -1,0 +1,230 @@
+#include "content/convert/PaintWriter.h"
+
+#include "content/convert/ImageWriter.h"
+#include "pdf/content/colors/Shading.h"
+#include "pdf/core/objects/StreamData.h"
+#include "pdf/core/objects/ValueConversions.h"
+
+namespace QV::Content {
+
+using PDF::CObjectStorage;
+using PDF::IDictionary;
+using PDF::IObject;
+using PDF::IStreamObject;
+
+void CPaintWriter::SetPen(const CRichPen& pen)
+{
+    const CRichPen::State& state = pen.GetState();
+    if (state.dashes)
+        graphics_.SetDash(state.dashes->GetState().dashes, state.dashes->GetState().phase);
+    else
+        graphics_.SetDash({}, 0);
+    graphics_.SetLineWidth(state.width);
+    graphics_.SetLineCap(std::int32_t(state.cap));
+    graphics_.SetLineJoin(std::int32_t(state.join));
+    graphics_.SetMiterLimit(state.miter_limit);
+}
+
+void CPaintWriter::SetState(const CRichExtState& state)
+{
+    IDictionary*& settings = states_[&state];
+    if (!settings) {
+        CObjectStorage& storage = graphics_.GetFactory();
+        settings = storage.MakeDictionary();
+        for (const auto& [key, value] : state.GetEntries()) {
+            IObject* object = value.object ? GetDocument().Import(value.object) : storage.MakeName(value.name);
+            settings->Set(key, object->IsContainer() ? storage.MakeReference(object) : object);
+        }
+    }
+    graphics_.SetExtGState(*settings);
+}
+
+void CPaintWriter::SetBrush(CBaseBrush& brush, bool stroking)
+{
+    IBrush& shown = brush.GetInterface();
+    if (shown.GetKind() == BrushKind::Solid) {
+        const auto& solid = static_cast<CSolidBrush&>(brush);
+        graphics_.SetRenderingIntent(solid.GetRenderingIntent());
+        if (const SOriginalColor* original = solid.GetOriginalColor()) {
+            if (auto* pattern = PDF::AsDictionary(original->pattern)) KeepResources(*pattern);
+            graphics_.SetColor(original->components.Get(), stroking, original->space, original->pattern);
+        } else {
+            graphics_.SetColor(solid.GetColor().ToComponents(), stroking);
+        }
+        return;
+    }
+    if (shown.GetKind() == BrushKind::Pattern)
+        if (CBaseBrush* nested = static_cast<CPatternBrush&>(brush).GetNestedBrush())
+            return SetBrush(*nested, stroking);
+    const auto [known, is_new] = patterns_.try_emplace(&brush);
+    if (is_new) known->second = MakePattern(brush);
+    if (known->second) graphics_.SetPattern(*known->second, stroking);
+}
+
+IObject* CPaintWriter::MakePattern(CBaseBrush& brush)
+{
+    switch (brush.GetInterface().GetKind()) {
+    case BrushKind::Solid: return nullptr;
+    case BrushKind::LinearGradient: {
+        auto& linear = static_cast<CLinearGradientBrush&>(brush);
+        const qv_point start = linear.GetStartPoint(), end = linear.GetEndPoint();
+        return MakeGradient(linear, 2, {start.x, start.y, end.x, end.y});
+    }
+    case BrushKind::RadialGradient: {
+        auto& radial = static_cast<CRadialGradientBrush&>(brush);
+        const SCircle first = radial.GetFirstCircle(), second = radial.GetSecondCircle();
+        return MakeGradient(
+            radial, 3, {first.center.x, first.center.y, first.radius, second.center.x, second.center.y, second.radius});
+    }
+    case BrushKind::Image: return MakeTiling(static_cast<CImageBrush&>(brush));
+    case BrushKind::Pattern: return MakeTiling(static_cast<CPatternBrush&>(brush));
+    }
+    return nullptr;
+}
+
+/// The pattern itself as long as it lies where the brush does.
+static IObject* PlacePattern(IDictionary& pattern, const qv_matrix& matrix)
+{
+    constexpr double tolerance = 1e-5;
+    constexpr int with_translation = 3;
+    if (PDF::ArrayToMatrix(pattern.GetArray("Matrix")).IsEqual(matrix, with_translation, tolerance)) return &pattern;
+    IDictionary* moved = PDF::AsDictionary(pattern.IObject::Clone(pattern.GetFactory()));
+    if (moved) moved->Set("Matrix", PDF::MatrixToArray(pattern.GetFactory(), matrix));
+    return moved;
+}
+
+template<class Brush>
+IObject* CPaintWriter::MakeGradient(Brush& brush, int type, std::initializer_list<double> coords)
+{
+    CObjectStorage& storage = graphics_.GetFactory();
+    const qv_matrix matrix = brush.GetMatrix() * base_;
+    const SGradientSource& source = brush.GetSource();
+    if (IDictionary* known = PDF::AsDictionary(GetDocument().Import(source.pattern)))
+        return PlacePattern(*known, matrix);
+
+    IDictionary* pattern = nullptr;
+    if (IObject* shading = GetDocument().Import(source.shading)) {
+        pattern = storage.MakeDictionary();
+        pattern->Set("Type", storage.MakeName("Pattern"));
+        pattern->Set("PatternType", storage.MakeNumber(2));
+        pattern->Set("Shading", storage.MakeReference(shading));
+    } else {
+        PDF::GradientStops stops;
+        const IColorStops* colors = brush.GetColorStops();
+        for (std::uint32_t index = 0; colors && index < colors->GetCount(); ++index) {
+            const CColorValue rgb = colors->GetColor(index).ToRGB();
+            const std::span<const float> parts = rgb.GetFloats();
+            stops.push_back({float(colors->GetOffset(index)), {parts[0], parts[1], parts[2]}});
+        }
+        IDictionary* function = PDF::WriteStitchingFunction(storage, stops);
+        if (!function) return nullptr;
+        pattern = PDF::WriteShadingPattern(*function, type, 1, brush.GetExtend());
+        pattern->GetDictionary("Shading")->Set("Coords", PDF::MakeNumberArray(storage, coords));
+    }
+    pattern->Set("Matrix", PDF::MatrixToArray(storage, matrix));
+    return pattern;
+}
+
+/// What a stream needs to be painted with as tiles. Without steps there is only one.
+static void MakeTiles(IStreamObject& cell, const qv_size& step, bool repeats, const qv_matrix& matrix)
+{
+    // As far as numbers go in PDF.
+    constexpr double never = 2147483647;
+    CObjectStorage& storage = cell.GetFactory();
+    cell.Remove("Subtype");
+    cell.Set("Type", storage.MakeName("Pattern"));
+    for (const char* key : {"PatternType", "PaintType", "TilingType"}) cell.Set(key, storage.MakeNumber(1));
+    cell.Set("XStep", storage.MakeNumber(repeats ? step.width : never));
+    cell.Set("YStep", storage.MakeNumber(repeats ? step.height : never));
+    cell.Set("Matrix", PDF::MatrixToArray(storage, matrix));
+}
+
+IObject* CPaintWriter::MakeTiling(CPatternBrush& brush)
+{
+    const qv_matrix matrix = brush.GetMatrix() * base_;
+    if (IDictionary* pattern = PDF::AsDictionary(GetDocument().Import(brush.GetSource()))) {
+        KeepResources(*pattern);
+        return PlacePattern(*pattern, matrix);
+    }
+    const ISmartPtr<IRichContent> content = brush.GetContent();
+    if (!content) return nullptr;
+    const ISmartPtr<PDF::IXOFormEx> form = GetForm(static_cast<CRichContent&>(*content));
+    if (!form) return nullptr;
+    // A copy: the form may be shown by itself, too.
+    const ISmartPtr<PDF::IXOFormEx> cell = form->CopyTo(GetDocument());
+    MakeTiles(cell->GetStream(), brush.GetTileSize(), brush.GetTileMode() != TileMode::None, matrix);
+    return &cell->GetStream();
+}
+
+/// The picture of a brush, and how many of its pixels lie in an inch.
+static std::pair<IStreamObject*, double> WriteBrushImage(PDF::IDOMService& document, CImageBrush& brush)
+{
+    constexpr double units_per_inch = 96;
+    if (const ISmartPtr<ISharedBitmap> shared = brush.GetSharedBitmap())
+        return {WriteSharedImage(document, *shared, nullptr), units_per_inch};
+    if (IStreamObject* image = GetImageStream(brush.GetSource()))
+        return {PDF::As<IStreamObject>(document.Import(image)), units_per_inch};
+    const auto bitmap = QueryInterface<Graphics::IBitmapDataEx>(brush.GetImage());
+    if (!bitmap) return {};
+    const ISmartPtr<ISharedBitmap> picture = MakeRef<CSharedBitmap>();
+    picture->SetBitmap(bitmap);
+    const double resolution = bitmap->GetResolution();
+    return {WriteSharedImage(document, *picture, nullptr), resolution > 0 ? resolution : units_per_inch};
+}
+
+IObject* CPaintWriter::MakeTiling(CImageBrush& brush)
+{
+    constexpr double units_per_inch = 96;
+    const auto [image, resolution] = WriteBrushImage(GetDocument(), brush);
+    if (!image) return nullptr;
+    const double width = image->GetNumber("Width", 0), height = image->GetNumber("Height", 0);
+    qv_rect part = brush.GetViewbox(), place = brush.GetViewport();
+    part.Scale(resolution / units_per_inch, resolution / units_per_inch);
+    if (part.IsEmpty() || place.IsEmpty() || !(width > 0) || !(height > 0)) return nullptr;
+
+    // From the picture's unit square, whose rows run down, to its place; and the part that is shown in that square.
+    const qv_matrix placing = qv_matrix::Scaling(width, height) *
+                              qv_matrix::Translation(-part.x, part.y + part.height - height) *
+                              qv_matrix::Scaling(place.width / part.width, place.height / part.height) *
+                              qv_matrix::Translation(place.x, place.y);
+    const qv_rect shown(part.x / width, 1 - (part.y + part.height) / height, part.width / width, part.height / height);
+
+    const TileMode mode = brush.GetTileMode();
+    const bool flips_x = mode == TileMode::FlipX || mode == TileMode::FlipXY;
+    const bool flips_y = mode == TileMode::FlipY || mode == TileMode::FlipXY;
+    const qv_rect box(place.x, place.y, place.width * (flips_x ? 2 : 1), place.height * (flips_y ? 2 : 1));
+    const ISmartPtr<PDF::IXOFormEx> cell = PDF::CreateFormXObject(GetDocument(), box);
+    const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(cell->GetStream());
+    drawing->Transform(placing);
+    for (int column = 0; column <= int(flips_x); ++column)
+        for (int row = 0; row <= int(flips_y); ++row) {
+            const qv_matrix mirror = qv_matrix::ScalingAt(shown.GetCenter(), column ? -1 : 1, row ? -1 : 1) *
+                                     qv_matrix::Translation(column * shown.width, row * shown.height);
+            drawing->Transform(mirror);
+            drawing->Clip(shown);
+            drawing->DrawXObject(*image);
+            drawing->RestoreState();
+        }
+    drawing->RestoreState();
+    PDF::WriteStreamData(GetDocument(), drawing->GetContentData(), &cell->GetStream());
+    MakeTiles(cell->GetStream(), box.GetSize(), mode != TileMode::None, brush.GetMatrix() * base_);
+    return &cell->GetStream();
+}
+
+ISmartPtr<PDF::IXOFormEx> CPaintWriter::GetForm(CRichContent& content)
+{
+    const auto [known, is_new] = forms_.try_emplace(&content);
+    ISmartPtr<PDF::IXOFormEx>& form = known->second;
+    if (!is_new) return form;
+    IRichContentProvider& provider = content.GetNeededProvider();
+    form = ISmartPtr<PDF::IXOFormEx>(provider.GetForm());
+    // Pages are shown by nothing but themselves.
+    if (form || content.IsYUp()) return form;
+    form = PDF::CreateFormXObject(GetDocument(), content.GetBox());
+    const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(form->GetStream());
+    WriteRichContent(content, *drawing, {}, true);
+    PDF::WriteStreamData(GetDocument(), drawing->GetContentData(), &form->GetStream());
+    return form;
+}
+
+} // namespace QV::Content

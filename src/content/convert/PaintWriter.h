@@ -1,0 +1,49 @@
+// Brushes, pens and further settings of objects, as page content sets them.
+#pragma once
+
+#include "content/objects/ExtState.h"
+#include "content/paint/Brushes.h"
+#include "content/paint/Pen.h"
+#include "pdf/content/drawing/PDFGraphics.h"
+#include "pdf/content/xoforms/XOForm.h"
+
+#include <map>
+
+namespace QV::Content {
+
+/// Sets up one surface. Patterns are written once for each brush.
+class CPaintWriter {
+public:
+    /// `borrowed` is for patterns and forms without resources of their own: they used those of the old page. It may be
+    /// null. `base` leads from the content that is written to the surface.
+    CPaintWriter(PDF::Content::CPDFGraphics& graphics, PDF::IDictionary* borrowed, const qv_matrix& base = {})
+        : graphics_(graphics),
+          borrowed_(borrowed),
+          base_(base)
+    {}
+
+    /// What can't be painted leaves the paint as it was.
+    void SetBrush(CBaseBrush& brush, bool stroking);
+    void SetPen(const CRichPen& pen);
+    void SetState(const CRichExtState& state);
+    /// The form that shows a content; one that has none is written into a new one.
+    ISmartPtr<PDF::IXOFormEx> GetForm(CRichContent& content);
+    void KeepResources(PDF::IDictionary& owner) const { PDF::CContentResources(owner).KeepBorrowed(borrowed_); }
+
+private:
+    PDF::IObject* MakePattern(CBaseBrush& brush);
+    PDF::IObject* MakeTiling(CPatternBrush& brush);
+    PDF::IObject* MakeTiling(CImageBrush& brush);
+    template<class Brush>
+    PDF::IObject* MakeGradient(Brush& brush, int type, std::initializer_list<double> coords);
+    PDF::IDOMService& GetDocument() const { return graphics_.GetFactory().GetOwner(); }
+
+    PDF::Content::CPDFGraphics& graphics_;
+    PDF::IDictionary* borrowed_;
+    qv_matrix base_;
+    std::map<const CBaseBrush*, PDF::IObject*> patterns_;
+    std::map<const CRichExtState*, PDF::IDictionary*> states_;
+    std::map<const CRichContent*, ISmartPtr<PDF::IXOFormEx>> forms_;
+};
+
+} // namespace QV::Content

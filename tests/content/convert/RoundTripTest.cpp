@@ -1,0 +1,210 @@
+// Page content becomes objects and page content again.
+#include "base/Unicode.h"
+#include "content/objects/RichGroup.h"
+#include "pdf/content/Page.h"
+#include "pdf/content/pages/Pages.h"
+#include "pdf/core/Doc.h"
+#include "platform/graphics/BitmapData.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::Content;
+
+namespace {
+
+const std::string form = "<</Type/XObject/Subtype/Form/BBox[0 0 90 90]/Group<</S/Transparency/CS/DeviceGray>>";
+
+std::string MakeStreamObject(const std::string& entries, const std::string& data)
+{
+    return entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+}
+
+/// One page of 100 × 100.
+class CPageWithObjects {
+public:
+    explicit CPageWithObjects(const std::string& content) : document_(PDF::CDoc::Create())
+    {
+        document_->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<<"
+             "/ExtGState<</Half<</ca .5/CA .5>>/Dark<</BM/Multiply>>/Plain<</BM/Normal/SMask/None>>"
+             "/Soft<</SMask<</S/Luminosity/G 5 0 R>>>>>>"
+             "/XObject<</Form 6 0 R/Image 7 0 R/Stencil 8 0 R>>/ColorSpace<</Ink 9 0 R/Under[/Pattern/DeviceRGB]>>"
+             "/Pattern<</Tiles 10 0 R/Drops 11 0 R/Sky 12 0 R>>/Shading<</Glow 13 0 R/Mesh 14 0 R>>"
+             "/Properties<</List<</MCID 7>>>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+             MakeStreamObject("<<", content), MakeStreamObject(form, "1 g 0 0 50 90 re f .5 g 50 0 40 90 re f"),
+             // Takes colours and names from the page.
+             MakeStreamObject(form, "0 0 20 20 re f /Image Do"),
+             MakeStreamObject("<</Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray/SMask 15 0 R",
+                              std::string("\x40\x80\xC0\x20", 4)),
+             MakeStreamObject("<</Subtype/Image/Width 8/Height 2/ImageMask true", "\xAA\x55"),
+             "[/Separation/Blue/DeviceRGB<</FunctionType 2/Domain[0 1]/C0[1 1 1]/C1[0 0 1]/N 1>>]",
+             MakeStreamObject("<</PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9/Resources<<>>",
+                              "1 0 0 rg 0 0 5 5 re f"),
+             MakeStreamObject("<</PatternType 1/PaintType 2/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9/Resources<<>>",
+                              "0 0 5 5 re f"),
+             "<</PatternType 2/Matrix[1 0 0 1 5 5]/Shading 13 0 R>>",
+             "<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 90 90]/Extend[true true]"
+             "/Function<</FunctionType 2/Domain[0 1]/C0[1 1 0]/C1[0 0 1]/N 1>>>>",
+             "<</ShadingType 1/ColorSpace/DeviceRGB/Domain[0 1 0 1]/Matrix[90 0 0 90 0 0]"
+             "/Function<</FunctionType 0/Domain[0 1 0 1]/Range[0 1 0 1 0 1]/Size[2 2]/BitsPerSample 8>>>>",
+             MakeStreamObject("<</Subtype/Image/Width 1/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray",
+                              "\xFF\x80")})));
+        page_ = document_->GetPages()->GetPage(0);
+    }
+
+    ISmartPtr<CRichContent> GetObjects() { return QueryInterface<CRichContent>(page_->CreateRichContent(0)); }
+    std::string GetContent()
+    {
+        const std::string content = Tools::ReadAll(*page_->GetContentStream()->Write());
+        return content.substr(0, content.find_last_not_of(" \n") + 1);
+    }
+    /// Reads all objects and writes them back, though nothing has changed.
+    std::string Rewrite()
+    {
+        GetObjects()->MarkModified();
+        return GetContent();
+    }
+    std::string Draw()
+    {
+        const auto picture = QueryInterface<Graphics::IBitmapDataEx>(page_->RenderToBitmap({}, nullptr, 0, 0));
+        std::string pixels;
+        for (std::uint32_t row = 0; row < picture->GetHeight(); ++row)
+            pixels.append(reinterpret_cast<const char*>(picture->GetRow(row)), 3 * picture->GetWidth());
+        return pixels;
+    }
+
+private:
+    ISmartPtr<PDF::CDoc> document_;
+    ISmartPtr<PDF::IPageEx> page_;
+};
+
+/// "v%#P" is a vector object with clip and mark, "{...}" a group.
+std::string Describe(const CRichCollection& objects)
+{
+    std::string text;
+    for (CBaseObject* object : objects.GetList()) {
+        if (!text.empty()) text += ' ';
+        switch (object->GetObjectType()) {
+        case ObjectType::Point: text += '.'; break;
+        case ObjectType::Group: text += '{' + Describe(static_cast<CRichGroup*>(object)->GetChildList()) + '}'; break;
+        case ObjectType::Vector: text += 'v'; break;
+        case ObjectType::Raster: text += 'r'; break;
+        case ObjectType::Text: text += 't'; break;
+        case ObjectType::Composite: text += 'c'; break;
+        }
+        const CBaseObject::Look& look = object->GetLook();
+        if (look.clip) text += '%';
+        if (look.mask) text += '&';
+        if (look.mark) text += '#' + ToUtf8(look.mark->GetTagName());
+    }
+    return text;
+}
+
+/// Edges may be a little softer.
+bool LookSame(const std::string& before, const std::string& after)
+{
+    constexpr int clear = 64;
+    std::size_t different = 0;
+    for (std::size_t index = 0; index < before.size(); ++index)
+        different += std::abs(std::uint8_t(before[index]) - std::uint8_t(after[index])) > clear;
+    return before.size() == after.size() && different * 500 < before.size();
+}
+
+} // namespace
+
+TEST(RoundTrip, NestingBecomesGroups)
+{
+    const std::string dot = "0 0 9 9 re f ", triangle = "0 0 m 90 0 l 0 90 l h ";
+    const std::pair<std::string, std::string> cases[] = {
+        {dot + "9 9 m 20 20 l S", "v v"},
+        // One object alone takes clip and mark itself.
+        {"q " + triangle + "W n " + dot + "Q " + dot, "v% v"},
+        {"q " + triangle + "W n " + dot + dot + "Q " + dot, "{v v}% v"},
+        {"/P BMC " + dot + "EMC /P BMC " + dot + dot + "EMC", "v#P {v v}#P"},
+        {"q " + triangle + "W n Q /P BMC EMC " + dot, "v"},
+        // The path is painted before it clips.
+        {triangle + "W f " + dot, "v v%"},
+        // What content does not nest goes on in a group of its own.
+        {"q /P BMC " + dot + dot + "Q " + dot + "EMC " + dot, "{v v v}#P v"},
+        {"/P BMC q " + triangle + "W n " + dot + "EMC " + dot + "Q", "v%#P v%"},
+        // Upright rectangles don't nest.
+        {"9 9 50 50 re W n 20 20 50 50 re W n 0 0 99 99 re W n " + dot + dot, "{v v}%"},
+        {"q /Soft gs " + dot + dot + "/Plain gs " + dot + "Q /Soft gs q " + dot + "Q " + dot, "{v v}& v {v v}&"},
+        {"q 90 0 0 90 0 0 cm /Image Do Q /Form Do /Glow sh /Mesh sh", "r& c v c"},
+        {"/qvcontent MP /Here MP /qvgroup BMC EMC", ".#Here {}#qvgroup"},
+        {"q 0 0 0 0 5 5 cm " + dot + "/P BMC Q " + dot + "EMC", "v#P"},
+        {"Q Q " + dot + "Q", "v"},
+    };
+    for (const auto& [content, objects] : cases)
+        EXPECT_EQ(Describe(CPageWithObjects(content).GetObjects()->GetCollection()), objects) << content;
+}
+
+TEST(RoundTrip, PagesLookAsBeforeAndStayAsTheyAreWritten)
+{
+    const std::string cases[] = {
+        "1 0 0 rg 0 0 1 RG 5 w 1 j 10 10 50 50 re B 20 20 m 80 20 50 90 20 80 c 10 10 l b*",
+        "[9 3] 2 d 4 w 1 J 0 9 m 90 80 l S [] 0 d 20 20 30 30 re l 90 90 l s",
+        "/Half gs 0 1 0 rg 0 0 60 60 re f /Dark gs 1 0 0 rg 30 30 60 60 re f /Plain gs 0 g 80 80 9 9 re f",
+        "/Ink cs .6 scn 0 0 50 50 re f /Pattern cs /Tiles scn 50 0 50 50 re f /Sky scn 0 50 50 50 re f "
+        "/Under cs 0 .5 0 /Drops scn 50 50 50 50 re f 0 0 .5 /Drops scn 70 70 30 30 re f",
+        "q .5 .2 -.2 .5 30 30 cm 0 0 80 50 re W n /Glow sh Q q 60 60 30 30 re W* n /Mesh sh Q",
+        "q 50 10 -10 50 20 20 cm /Image Do Q 1 0 0 rg q 40 0 0 40 60 60 cm /Stencil Do Q",
+        "q 0 0 60 60 re W n 0 .8 0 rg q 1 0 0 1 20 20 cm /Form Do Q Q /Half gs 0 0 1 rg /Form Do",
+        "/Soft gs 0 0 1 rg 0 0 90 90 re f q 50 0 0 50 20 20 cm /Image Do Q",
+        "q 40 0 0 40 30 30 cm BI /W 2 /H 2 /BPC 8 /CS /RGB ID abcdefghijkl EI Q",
+        "BT /F 30 Tf 1 0 0 rg 5 10 Td (Now) Tj 2 Tr 0 0 1 RG 0 40 Td [(a) -300 (b)] TJ T* ET",
+        "q BT /F 90 Tf 7 Tr 5 10 Td (M) Tj ET 1 0 0 rg 0 0 90 40 re f 0 0 1 rg 0 40 90 50 re f Q",
+        "/OC /List BDC 0 0 50 50 re f EMC /qvgroup <</m11 2/m22 2/dx 5>> BDC 2 0 0 2 5 0 cm 0 0 9 9 re f "
+        "9 9 9 9 re f EMC",
+    };
+    for (const std::string& content : cases) {
+        CPageWithObjects page(content);
+        const std::string before = page.Draw(), written = page.Rewrite();
+        EXPECT_TRUE(LookSame(before, page.Draw())) << content << "\nbecame\n" << written;
+        EXPECT_EQ(page.Rewrite(), written) << content;
+    }
+}
+
+TEST(RoundTrip, EditsAreWritten)
+{
+    CPageWithObjects page(
+        "q 2 0 0 2 10 10 cm 1 0 0 rg 0 0 9 9 re f 20 0 9 9 re f Q /P <</MCID 3>> BDC 0 0 5 5 re f EMC");
+    {
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        CRichCollection& list = objects->GetCollection();
+        list.Remove(1);
+        IRichObject& first = list.GetItem(0);
+        first.SetMatrix(qv_matrix::Translation(30, 40));
+        static_cast<IRichVector&>(first).SetFillBrush(
+            &objects->CreateSolidBrush(CColorValue(ColorKind::RGB, {0, 1, 0})));
+        first.SetOpacity(0.5);
+    }
+    EXPECT_EQ(page.GetContent(), "/qvcontent MP\nq\n1 0 0 1 30 40 cm\n0 1 0 rg\n/Ex0 gs\n0 0 9 9 re\nf\nQ\n"
+                                 "/P<</MCID 3>> BDC\n0 0 5 5 re\nf\nEMC");
+}
+
+TEST(RoundTrip, WhatNobodyCouldEditStaysAsItIs)
+{
+    const auto repeat = [](const std::string& text, int count) {
+        std::string all;
+        while (count--) all += text;
+        return all;
+    };
+    const std::string cases[] = {
+        repeat("0 0 m 50 50 l 0 50 l W n\n", 2000) + "0 0 9 9 re f\n",
+        repeat("/P BMC\n", 100'000) + repeat("Q\n", 100'000),
+        repeat("/P BMC\n", 400) + repeat("q 0 0 m 9 9 l 0 9 l W n /X BMC 0 0 9 9 re f Q 0 0 5 5 re f EMC\n", 2000) +
+            repeat("q /P BMC Q 0 0 5 5 re f\n", 200),
+    };
+    for (const std::string& content : cases) {
+        CPageWithObjects page(content);
+        const std::string before = page.GetContent();
+        EXPECT_EQ(Tools::CodeOf([&] { page.GetObjects(); }), Error::InvalidFormat);
+        EXPECT_TRUE(page.GetContent() == before);
+    }
+    // Many rectangles are no trouble.
+    CPageWithObjects page(repeat("10 10 50 50 re W n\n20 20 50 50 re W n\n", 50'000) + "0 0 99 99 re f");
+    EXPECT_EQ(page.Rewrite(), "/qvcontent MP\nq\n20 20 40 40 re\nW\nn\n0 0 99 99 re\nf\nQ");
+}
