@@ -7,6 +7,7 @@
 #include "content/objects/ObjectFinder.h"
 #include "content/objects/RichGroup.h"
 #include "content/objects/RichRaster.h"
+#include "content/objects/RichText.h"
 #include "content/objects/ShapeBase.h"
 #include "platform/documents/Undo.h"
 

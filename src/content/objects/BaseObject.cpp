@@ -3,7 +3,6 @@
 #include "base/Unicode.h"
 #include "content/objects/RichCollection.h"
 #include "content/objects/RichGroup.h"
-#include "content/objects/RichRaster.h"
 #include "content/paint/Path.h"
 
 namespace QV::Content {
@@ -135,20 +134,6 @@ const qv_rect& CBaseObject::GetParentBounds()
     return bounds_;
 }
 
-/// Letters and pictures stand upright in both kinds of content, so their own space changes its direction.
-void CBaseObject::StandUpright(CBaseObject& copy, Look& look) const
-{
-    const ObjectType type = GetObjectType();
-    if (type == ObjectType::Raster) {
-        const double height = static_cast<const CRichRaster&>(*this).GetPixelSize().height;
-        copy.matrix_ = qv_matrix(1, 0, 0, -1, 0, height) * matrix_;
-    } else if (type == ObjectType::Text) {
-        const qv_matrix mirror(1, 0, 0, -1, 0, 0);
-        copy.matrix_ = mirror * matrix_;
-        if (look.clip) look.clip = &look.clip->MakeTransformed(mirror);
-    }
-}
-
 void CBaseObject::CopyTo(CBaseObject& copy) const
 {
     CRichContent& target = copy.GetRootContent();
@@ -161,7 +146,6 @@ void CBaseObject::CopyTo(CBaseObject& copy) const
     }
     copy.matrix_ = matrix_;
     copy.flags_ = flags_;
-    if (target.IsYUp() != GetRootContent().IsYUp()) StandUpright(copy, look);
     if (look != PlainLook) copy.MakeLook() = look;
 }
 

@@ -104,7 +104,6 @@ private:
     static const Look PlainLook;
 
     Look& MakeLook();
-    void StandUpright(CBaseObject& copy, Look& look) const;
 
     CRichCollection* owner_;
     qv_matrix matrix_;

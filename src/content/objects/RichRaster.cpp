@@ -75,6 +75,9 @@ CBaseObject& CRichRaster::Clone(CRichCollection& owner)
     CRichContent& target = owner.GetRootContent();
     CRichRaster& copy = *target.GetHeap().New<CRichRaster>(owner);
     CopyTo(copy);
+    // The first row is on top in either kind of content.
+    if (target.IsYUp() != GetRootContent().IsYUp())
+        copy.InitMatrix(qv_matrix(1, 0, 0, -1, 0, GetPixelSize().height) * GetOwnMatrix());
     copy.paint_ = paint_;
     copy.paint_.image = TakeImage(paint_.image, target);
     if (paint_.brush) copy.paint_.brush = &paint_.brush->CloneTo(target);

@@ -151,6 +151,17 @@ qv_rect CRichText::GetLayoutBounds()
     return lines.GetBounds();
 }
 
+void CRichText::AddInner(InnerContents& inner, bool)
+{
+    const CTextStyle* last = nullptr;
+    for (std::size_t run = 0; run < body_.runs.GetCount(); ++run) {
+        const CTextStyle* style = body_.runs.Get(run).style;
+        if (std::exchange(last, style) == style) continue;
+        for (const CBaseBrush* brush : {style->GetState().fill, style->GetState().stroke})
+            if (brush) brush->AddInner(inner);
+    }
+}
+
 CBaseObject& CRichText::Clone(CRichCollection& owner)
 {
     CRichContent& target = owner.GetRootContent();

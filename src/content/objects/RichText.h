@@ -45,6 +45,7 @@ public:
     qv_rect GetOwnBounds() override;
     CBaseObject& Clone(CRichCollection& owner) override;
     CMarkInfo* SetMarkTag(std::u16string_view tag) override;
+    void AddInner(InnerContents& inner, bool open) override;
 
     // For the library
 

@@ -345,15 +345,6 @@ CPath& CPath::CloneTo(CRichContent& target)
     return copy;
 }
 
-CPath& CPath::MakeTransformed(const qv_matrix& matrix) const
-{
-    CPath& path = Create(content_);
-    path.is_non_zero_ = is_non_zero_;
-    path.WriteFigures(ReadFigures());
-    path.Transform(matrix);
-    return path;
-}
-
 bool CPath::IsSingleLine(qv_point& from, qv_point& to) const
 {
     if (codes_.size() != 2 || SegmentKind(codes_[1] & KindMask) != SegmentKind::Line) return false;

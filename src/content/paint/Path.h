@@ -68,8 +68,6 @@ public:
     void Draw(Graphics::IPathSaver& saver) const;
     /// In another content a copy, the same one for all who share this path.
     CPath& CloneTo(CRichContent& target);
-    /// A new one in the same content.
-    CPath& MakeTransformed(const qv_matrix& matrix) const;
     /// A straight line and nothing else.
     bool IsSingleLine(qv_point& from, qv_point& to) const;
     /// An object has this outline: edits change its bounds.

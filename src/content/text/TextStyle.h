@@ -82,7 +82,11 @@ public:
 
     const State& GetState() const { return state_; }
     void SetState(const State& state);
-    void NotifyChanged() { content_.MarkModified(); }
+    void NotifyChanged()
+    {
+        content_.NoteOutlineEdit();
+        content_.MarkModified();
+    }
     void SetFlags(std::uint16_t flags) { Set(&State::flags, flags); }
     void SetFontSimulations(std::uint8_t simulations) { Set(&State::simulations, simulations); }
     void SetTextFont(const TextFontPtr& font) { Set(&State::font, font); }

@@ -54,6 +54,13 @@ private:
             text_ << ' ' << paint.image.Get() << ' ' << paint.shared.Get();
             break;
         }
+        case ObjectType::Text: {
+            auto& text = static_cast<CRichText&>(object);
+            text_ << " '" << ToUtf8(text.GetText()) << '\'';
+            for (std::uint32_t unit = 0; unit < text.GetLength(); ++unit)
+                text_ << ' ' << text.GetStyleAt(unit).GetFontSize();
+            break;
+        }
         case ObjectType::Composite:
             if (CRichContent* inner = static_cast<CRichComposite&>(object).GetLoadedContent()) Add(*inner);
             break;
@@ -122,12 +129,13 @@ private:
         constexpr std::uint32_t shapes[] = {1, 2, 3, 5, 21, 22, 23};
         const std::uint32_t index = Pick(list.GetCount() + 1);
         CRichContent& content = list.GetRootContent();
-        switch (Pick(6)) {
+        switch (Pick(7)) {
         case 0: list.CreateObject(index, ObjectType::Group); break;
         case 1: Tools::AddBox(list, {double(Pick(50)), 3, 10, 20}); break;
         case 2: Tools::Add<CRichRaster>(list, index).SetBitmap(Tools::MakePicture(3, 4)); break;
         case 3: list.CreateShape(index, shapes[Pick(std::size(shapes))]); break;
         case 4: list.CreateObject(index, ObjectType::Point); break;
+        case 5: Tools::Add<CRichText>(list, index).InsertText(0, u"Some text", nullptr); break;
         default:
             auto& composite = Tools::Add<CRichComposite>(list, index);
             const ISmartPtr<IRichContent> inner = content.CreateSubContent(30, 40);
@@ -173,6 +181,18 @@ private:
                 pen->SetWidth(Pick(9));
             } else {
                 vector.SetPen(&content.CreatePen(2));
+            }
+        } else if (object.GetObjectType() == ObjectType::Text) {
+            auto& text = static_cast<CRichText&>(object);
+            const std::uint32_t place = text.GetLength() ? Pick(text.GetLength()) : 0;
+            if (Pick(2) || !text.GetLength()) {
+                text.InsertText(place, u"new", nullptr);
+            } else if (Pick(2)) {
+                text.DeleteText(place, 1 + Pick(text.GetLength() - place));
+            } else {
+                ITextStyle& style = text.GetLastStyle().Clone();
+                style.SetFontSize(5 + Pick(20));
+                text.SetStyle(place, 1, style);
             }
         } else if (object.GetObjectType() == ObjectType::Raster) {
             static_cast<CRichRaster&>(object).SetBitmap(Tools::MakePicture(3, 4));

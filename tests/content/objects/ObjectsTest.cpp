@@ -176,6 +176,7 @@ TEST(RichObjects, KeepTheirLookInADocumentWhenTheirSourceHasGone)
 {
     const TurnedForm turned(0);
     const qv_rect boxes[] = {{20, 30, 40, 50}, {3, 4, 10, 20}, {0, 0, 100, 80}};
+    qv_quad_list letters;
     {
         CRCHolder holder;
         const auto source = holder.CreateRichContent(300, 400, 0);
@@ -194,12 +195,15 @@ TEST(RichObjects, KeepTheirLookInADocumentWhenTheirSourceHasGone)
         picture.SetMatrix(qv_matrix::Translation(3, 4));
         AddComposite(objects, {7, 8, 9, 10});
         objects.CreateShape(3, 21).GetShape()->SetOrigin({50, 60});
+        auto& text = Tools::Add<CRichText>(objects);
+        text.InsertText(0, u"HHH", nullptr);
+        text.SetMatrix(qv_matrix::Translation(30, 90));
+        letters = text.CreateTransformedTextRegion(text.GetWorldMatrix())->GetQuads();
         turned.content->GetObjects().InsertCopies(0, objects);
     }
     IRichCollection& copies = turned.content->GetObjects();
     for (std::uint32_t index = 0; index < std::size(boxes); ++index)
-        EXPECT_TRUE(GetPlace(copies.GetItem(index))
-                        .IsEqual({boxes[index].x * 1, boxes[index].y * 1, boxes[index].GetSize()}, 1e-3))
+        EXPECT_TRUE(GetPlace(copies.GetItem(index)).IsEqual(boxes[index], 1e-3))
             << index << ' ' << GetPlace(copies.GetItem(index)).x << ' ' << GetPlace(copies.GetItem(index)).y;
     auto& box = static_cast<CRichVector&>(copies.GetItem(0));
     EXPECT_EQ(box.GetBlendMode(), u"Multiply");
@@ -213,6 +217,13 @@ TEST(RichObjects, KeepTheirLookInADocumentWhenTheirSourceHasGone)
     EXPECT_TRUE(
         inner.GetBounds(inner.GetWorldMatrix() * composite.GetContentWorldMatrix()).IsEqual({7, 8, 9, 10}, 1e-3));
     EXPECT_EQ(static_cast<IRichGroup&>(copies.GetItem(3)).GetShape()->GetOrigin(), qv_point(50, 60));
+    auto& text = static_cast<CRichText&>(copies.GetItem(4));
+    const qv_quad_list copied = text.CreateTransformedTextRegion(text.GetWorldMatrix())->GetQuads();
+    ASSERT_EQ(copied.size(), letters.size());
+    for (std::size_t index = 0; index < letters.size(); ++index) {
+        EXPECT_LT((copied[index].p0 - letters[index].p0).GetLength(), 1e-3);
+        EXPECT_LT((copied[index].p3 - letters[index].p3).GetLength(), 1e-3);
+    }
 }
 
 TEST(RichObjects, GoThroughTheClipboardOfTheirDocument)
