@@ -1,5 +1,7 @@
 #include "content/objects/ContentWalk.h"
 
+#include "content/Limits.h"
+#include "content/objects/RichComposite.h"
 #include "content/objects/RichGroup.h"
 
 #include <unordered_set>
@@ -17,6 +19,38 @@ void VisitObjects(const CRichCollection& objects, const std::function<void(CBase
         if (object.GetObjectType() != ObjectType::Group) continue;
         const auto& children = static_cast<CRichGroup&>(object).GetChildList().GetList();
         pending.insert(pending.end(), children.rbegin(), children.rend());
+    }
+}
+
+void VisitPlaced(CRichContent& root, const std::function<void(CBaseObject&, const qv_matrix&)>& visit)
+{
+    struct Level {
+        const CRichCollection* objects;
+        qv_matrix matrix;
+        /// Keeps the list of a form.
+        ISmartPtr<CRichContent> content{};
+        std::uint32_t next = 0;
+    };
+    std::vector<Level> levels{{&root.GetCollection(), root.GetViewMatrix()}};
+    std::uint32_t seen_in_forms = 0;
+    while (!levels.empty()) {
+        Level& level = levels.back();
+        if (level.next >= level.objects->GetCount()) {
+            levels.pop_back();
+            continue;
+        }
+        CBaseObject& object = level.objects->At(level.next++);
+        const qv_matrix matrix = object.GetOwnMatrix() * level.matrix;
+        visit(object, matrix);
+        if (object.GetObjectType() == ObjectType::Group) {
+            levels.push_back({&static_cast<CRichGroup&>(object).GetChildList(), matrix});
+        } else if (object.GetObjectType() == ObjectType::Composite && seen_in_forms < Limits::SearchedInForms) {
+            const ISmartPtr<CRichContent> inner = static_cast<CRichComposite&>(object).Enter();
+            if (!inner) continue;
+            const CRichCollection& objects = inner->GetCollection();
+            seen_in_forms += objects.GetCount() + 1;
+            levels.push_back({&objects, inner->GetBaseMatrix() * matrix, inner});
+        }
     }
 }
 

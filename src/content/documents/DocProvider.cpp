@@ -1,0 +1,226 @@
+#include "content/documents/DocProvider.h"
+
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "content/documents/DocViewable.h"
+#include "content/objects/PageText.h"
+#include "graphics/contexts/BitmapContext.h"
+#include "graphics/printing/PrintProvider.h"
+#include "platform/documents/TextSearch.h"
+#include "platform/web/Uri.h"
+
+namespace QV {
+
+using Content::CRichContent;
+
+ISmartPtr<Viewer::IDocumentProvider> CRCDocProvider::CreateViewable()
+{
+    return MakeRef<CRCDocViewable>(owner_);
+}
+
+ISmartPtr<ISearchProvider> CRCDocProvider::CreateSearchProvider()
+{
+    return MakeRef<CSearchProvider>(CreateViewable());
+}
+
+ISmartPtr<IPrintProvider> CRCDocProvider::CreatePrintProvider(const SPrintTarget& target)
+{
+    return MakeRef<Print::CPrintProvider>(CreateViewable(), target);
+}
+
+const CRCDocProvider::Page& CRCDocProvider::GetPage(std::uint32_t index) const
+{
+    if (index >= pages_.size()) ThrowError(Error::OutOfRange);
+    return pages_[index];
+}
+
+std::uint32_t CRCDocProvider::CheckRange(std::uint32_t first, std::uint32_t last) const
+{
+    if (first >= GetPageCount() || last < first) ThrowError(Error::OutOfRange);
+    return std::min(last, GetPageCount() - 1) - first + 1;
+}
+
+// Filling it.
+
+ISmartPtr<CRichContent> CRCDocProvider::AddPage(double width, double height, bool complex_text)
+{
+    const std::uint32_t options = complex_text ? Content::ContentOption::ComplexText : 0;
+    pages_.push_back({holder_.CreateRichContent(width, height, options), {}, {}});
+    return pages_.back().content;
+}
+
+void CRCDocProvider::AddBookmark(std::u16string_view name, std::uint32_t page, const qv_point& point)
+{
+    bookmarks_.emplace(name, SBookmark{page, point});
+}
+
+void CRCDocProvider::AddExternalLink(const qv_rect& rect, std::u16string_view target)
+{
+    if (pages_.empty()) ThrowError(Error::InvalidUse);
+    pages_.back().links.push_back(MakeRef<CRCExtLink>(rect, target));
+}
+
+void CRCDocProvider::AddAnchorPosition(std::u16string_view file, std::uint32_t position, std::u16string_view anchor)
+{
+    anchors_[std::u16string(file)].push_back({position, std::u16string(anchor)});
+}
+
+void CRCDocProvider::SetFileAlias(std::u16string_view name, std::u16string_view file)
+{
+    aliases_.insert_or_assign(std::u16string(name), std::u16string(file));
+}
+
+// Links.
+
+std::u16string CRCDocProvider::FindAnchor(std::u16string_view file, std::u16string_view anchor) const
+{
+    const auto found = anchors_.find(file);
+    if (found == anchors_.end() || found->second.empty()) return std::u16string(anchor);
+    const auto position = ParseNumber<std::uint32_t>(ToUtf8(anchor)).value_or(0);
+    for (const Anchor& reached : found->second)
+        if (reached.position >= position) return reached.name;
+    return found->second.back().name;
+}
+
+const CRCDocProvider::Bookmarks::value_type* CRCDocProvider::FindTarget(std::u16string_view target) const
+{
+    const auto find = [this](std::u16string_view name) {
+        const auto found = bookmarks_.find(name);
+        return found == bookmarks_.end() ? nullptr : &*found;
+    };
+    const std::size_t mark = target.find(u'#');
+    const std::u16string_view name = target.substr(0, mark);
+    const std::u16string_view anchor = mark == target.npos ? std::u16string_view() : target.substr(mark + 1);
+    if (name.empty()) return anchor.empty() ? nullptr : find(anchor);
+    const auto alias = aliases_.find(name);
+    if (alias == aliases_.end()) return nullptr;
+    const std::u16string& file = alias->second;
+    if (!anchor.empty())
+        if (const auto* found = find(file + u'#' + FindAnchor(file, anchor))) return found;
+    return find(file);
+}
+
+void CRCDocProvider::ResolveLinks()
+{
+    for (Page& page : pages_)
+        for (ISmartPtr<Viewer::IHotSpot>& link : page.links) {
+            const auto* outer = dynamic_cast<const CRCExtLink*>(link.Get());
+            if (const auto* found = outer ? FindTarget(outer->GetTarget()) : nullptr)
+                link = MakeRef<CRCLocalLink>(outer->GetRect(), found->first, found->second);
+        }
+    for (CRCOutline* item : ListItems(*outline_)) {
+        if (!item->GetLink() || item->IsLocal()) continue;
+        const std::u16string target = item->GetTarget();
+        if (const auto* found = FindTarget(target))
+            item->SetLocalLink(found->second, found->first);
+        else if (!CUri(target).HasScheme())
+            item->RemoveLink();
+    }
+    outline_->RemoveEmptyItems();
+}
+
+ISmartPtr<IOutlineItem> CRCDocProvider::FindOutlineItem(std::uint32_t page) const
+{
+    if (page >= GetPageCount()) ThrowError(Error::InvalidParam);
+    CRCOutline* nearest = nullptr;
+    for (CRCOutline* item : ListItems(*outline_)) {
+        if (!item->IsLocal() || item->GetPageIndex() > page) continue;
+        if (!nearest || item->GetPageIndex() > nearest->GetPageIndex()) nearest = item;
+    }
+    return ISmartPtr<IOutlineItem>(nearest);
+}
+
+void CRCDocProvider::RemovePage(std::uint32_t index)
+{
+    GetPage(index);
+    pages_.erase(pages_.begin() + index);
+    std::erase_if(bookmarks_, [index](const auto& bookmark) { return bookmark.second.page == index; });
+    for (auto& [name, place] : bookmarks_)
+        if (place.page > index) --place.page;
+    /// True for a link that has lost its page.
+    const auto move = [index](CRCLocalLink* link) {
+        if (!link || link->GetPlace().page < index) return false;
+        if (link->GetPlace().page == index) return true;
+        link->SetPage(link->GetPlace().page - 1);
+        return false;
+    };
+    for (Page& page : pages_)
+        std::erase_if(page.links, [&](const auto& link) { return move(dynamic_cast<CRCLocalLink*>(link.Get())); });
+    for (CRCOutline* item : ListItems(*outline_))
+        if (move(item->GetLocalLink())) item->RemoveLink();
+    outline_->RemoveEmptyItems();
+}
+
+// What pages say and show.
+
+std::u16string CRCDocProvider::GetPageLabel(std::uint32_t page) const
+{
+    const std::u16string& label = GetPage(page).label;
+    return label.empty() ? FromUtf8(std::to_string(page + 1)) : label;
+}
+
+void CRCDocProvider::SetPageLabel(std::uint32_t page, std::u16string_view label)
+{
+    GetPage(page);
+    pages_[page].label = label;
+}
+
+qv_rect CRCDocProvider::GetHotSpotRect(const Viewer::IHotSpot& link)
+{
+    const auto* area = dynamic_cast<const CRCLink*>(&link);
+    return area ? area->GetRect() : qv_rect();
+}
+
+std::u16string CRCDocProvider::GetText(std::uint32_t first, std::uint32_t last)
+{
+    using namespace PDF::Content;
+    constexpr std::uint32_t options = TextOption::Spaces | TextOption::Tabs | TextOption::Lines;
+    std::u16string text;
+    for (std::uint32_t count = CheckRange(first, last); count-- > 0; ++first) {
+        if (!text.empty() && !text.ends_with(GetLineEnd(options))) text += GetLineEnd(options);
+        text += Content::ReadPageText(*GetPageContent(first), options).text;
+    }
+    return text;
+}
+
+ISmartPtr<Graphics::IBitmapDataEx> CRCDocProvider::RenderPage(std::uint32_t page, const CColorValue& background,
+                                                              double scale)
+{
+    const ISmartPtr<CRichContent> content = GetPageContent(page);
+    const qv_matrix matrix = content->GetViewMatrix() * qv_matrix::Scaling(scale, scale);
+    const qv_rect box = content->GetBox();
+    qv_rect shown = box;
+    shown.Transform(matrix);
+    const auto to_pixels = [](double length) { return ClampTo<std::uint32_t>(std::floor(length + 0.5)); };
+    const auto context =
+        Graphics::CBitmapContext::Create(to_pixels(shown.width), to_pixels(shown.height), {96, 96}, false);
+    context->Open();
+    const double opacity = background.GetKind() == ColorKind::RGBA8 ? background.GetBytes()[3] / 255.0 : 1;
+    context->EraseBackground(background, opacity, false);
+    const qv_matrix place = matrix * qv_matrix::Translation(-shown.x, -shown.y);
+    // A page that can't be drawn is no blank one.
+    if (context->StartRendering(Graphics::CreateRichContentRenderer(*context, *content), &place, &box,
+                                Graphics::RenderFlag::FailOnError))
+        while (context->ContinueRendering(false)) {
+        }
+    context->Close();
+    return context->CreateBitmapData(false);
+}
+
+ISmartPtr<Graphics::IBitmapData> CRCDocProvider::RenderPages(const CColorValue& background, std::uint32_t resolution,
+                                                             std::uint32_t first, std::uint32_t last)
+{
+    constexpr double units_per_inch = 72;
+    ISmartPtr<Graphics::IBitmapDataEx> chain, end;
+    for (std::uint32_t count = CheckRange(first, last); count-- > 0; ++first) {
+        const ISmartPtr<Graphics::IBitmapDataEx> picture = RenderPage(first, background, resolution / units_per_inch);
+        if (end)
+            end->SetAttachment(picture);
+        else
+            chain = picture;
+        end = picture;
+    }
+    return chain;
+}
+
+} // namespace QV

@@ -1,0 +1,106 @@
+// The pages that the layout of a text has made, with all that leads from one to another.
+#pragma once
+
+#include "content/RCHolder.h"
+#include "content/documents/DocLinks.h"
+#include "platform/documents/SimpleDocument.h"
+
+#include <map>
+
+namespace QV {
+
+/// Whoever lays out a web page, a book or an office document fills one of these page by page, then resolves the links.
+/// The document that owns it passes the questions of its pages on to it.
+class CRCDocProvider final : public CRefCounter<ISimpleDocument> {
+public:
+    explicit CRCDocProvider(IRCDocExtension& owner) : owner_(owner) {}
+
+    // IBaseDocument. It has no events and can't be reset (code 0x4008): its owner does.
+
+    ISmartPtr<Viewer::IDocumentProvider> CreateViewable() override;
+    ISmartPtr<ISearchProvider> CreateSearchProvider() override;
+    ISmartPtr<IPrintProvider> CreatePrintProvider(const SPrintTarget& target) override;
+    IDocEvents* GetEventSink() const override { ThrowError(Error::InvalidUse); }
+    void SetEventSink(IDocEvents*) override { ThrowError(Error::InvalidUse); }
+    void Reset() override { ThrowError(Error::InvalidUse); }
+
+    // ISimpleDocument
+
+    std::uint32_t GetPageCount() const override { return std::uint32_t(pages_.size()); }
+    ISmartPtr<IOutlineItem> GetOutlineRoot() const override { return outline_; }
+    ISmartPtr<IOutlineItem> FindOutlineItem(std::uint32_t page) const override;
+    void ResolveLinks() override;
+    ISmartPtr<Graphics::IBitmapData> RenderPages(const CColorValue& background, std::uint32_t resolution,
+                                                 std::uint32_t first, std::uint32_t last) override;
+    std::u16string GetText(std::uint32_t first, std::uint32_t last) override;
+    void RemovePage(std::uint32_t index) override;
+
+    // For layouts
+
+    /// `complex_text`: letters may join or change places.
+    ISmartPtr<Content::CRichContent> AddPage(double width, double height, bool complex_text);
+    /// The first place of a name counts. Names are those of a file, or a file and an anchor: "file#anchor".
+    void AddBookmark(std::u16string_view name, std::uint32_t page, const qv_point& point);
+    /// On the last page; code 0x4008 without one.
+    void AddExternalLink(const qv_rect& rect, std::u16string_view target);
+    /// For links that name a position in their file: anchors in the order of the file.
+    void AddAnchorPosition(std::u16string_view file, std::uint32_t position, std::u16string_view anchor);
+    /// Links call the file by this name.
+    void SetFileAlias(std::u16string_view name, std::u16string_view file);
+    /// See `CRCHolder::CreateItem`.
+    ISmartPtr<Content::CRichContent> CreateHolderItem(const ISmartPtr<PDF::CDoc>& document, PDF::IXOFormEx& form)
+    {
+        return holder_.CreateItem(document, form, 0);
+    }
+    CRCOutline& GetOutline() { return *outline_; }
+    PDF::CDoc& GetHolderDocument() { return holder_.GetDocument(); }
+    /// Title, author and the like.
+    std::map<std::u16string, std::u16string, std::less<>>& GetProperties() { return properties_; }
+    /// Pictures and the like by their address, so that all pages share them.
+    std::map<std::u16string, ISmartPtr<IRefObject>, std::less<>>& GetResourceCache() { return resources_; }
+
+    // For those who show or convert the pages. Code 0x4003 for one that isn't there.
+
+    ISmartPtr<Content::CRichContent> GetPageContent(std::uint32_t page) const { return GetPage(page).content; }
+    using Links = std::vector<ISmartPtr<Viewer::IHotSpot>>;
+    const Links& GetPageLinks(std::uint32_t page) const { return GetPage(page).links; }
+    /// The page's number when it has no label.
+    std::u16string GetPageLabel(std::uint32_t page) const;
+    const std::u16string& GetPageLabelText(std::uint32_t page) const { return GetPage(page).label; }
+    void SetPageLabel(std::uint32_t page, std::u16string_view label);
+    /// `link`: of one of these pages.
+    static qv_rect GetHotSpotRect(const Viewer::IHotSpot& link);
+
+private:
+    struct Page {
+        ISmartPtr<Content::CRichContent> content;
+        Links links;
+        std::u16string label;
+    };
+    struct Anchor {
+        std::uint32_t position;
+        std::u16string name;
+    };
+    using Bookmarks = std::map<std::u16string, SBookmark, std::less<>>;
+
+    const Page& GetPage(std::uint32_t index) const;
+    /// Answers how many there are.
+    std::uint32_t CheckRange(std::uint32_t first, std::uint32_t last) const;
+    ISmartPtr<Graphics::IBitmapDataEx> RenderPage(std::uint32_t page, const CColorValue& background, double scale);
+    /// Null for what is elsewhere.
+    const Bookmarks::value_type* FindTarget(std::u16string_view target) const;
+    std::u16string FindAnchor(std::u16string_view file, std::u16string_view anchor) const;
+
+    IRCDocExtension& owner_;
+    /// Outlives the pages.
+    CRCHolder holder_;
+    std::vector<Page> pages_;
+    Bookmarks bookmarks_;
+    std::map<std::u16string, std::vector<Anchor>, std::less<>> anchors_;
+    std::map<std::u16string, std::u16string, std::less<>> aliases_;
+    std::map<std::u16string, std::u16string, std::less<>> properties_;
+    std::map<std::u16string, ISmartPtr<IRefObject>, std::less<>> resources_;
+    ISmartPtr<CRCOutline> outline_ = MakeRef<CRCOutline>(u"");
+};
+
+} // namespace QV
