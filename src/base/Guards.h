@@ -68,6 +68,7 @@ public:
     [[nodiscard]] bool Enter(const T& item) { return visited_.insert(item).second; }
     void Leave(const T& item) { visited_.erase(item); }
     bool Contains(const T& item) const { return visited_.contains(item); }
+    std::size_t GetCount() const { return visited_.size(); }
 
 private:
     std::unordered_set<T> visited_;

@@ -3,6 +3,7 @@
 #include "pdf/content/copying/PageCombiner.h"
 #include "pdf/content/links/OutlineSearch.h"
 #include "pdf/core/Doc.h"
+#include "pdf/navigation/Outline.h"
 #include "platform/documents/SearchProvider.h"
 
 #include "pdf/PDFFiles.h"

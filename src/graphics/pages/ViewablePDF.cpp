@@ -28,7 +28,7 @@ ISmartPtr<IPrintProvider> CDoc::CreatePrintProvider(const SPrintTarget& target)
 
 CViewablePDF::~CViewablePDF()
 {
-    if (viewer_) document_->RemoveViewer(*viewer_);
+    if (Viewer::IUndoOwner* viewer = GetViewer()) document_->RemoveViewer(*viewer);
 }
 
 ISmartPtr<IPageEx> CViewablePDF::GetPage(std::uint32_t page)
@@ -107,11 +107,11 @@ ISmartPtr<Viewer::IHotSpot> CViewablePDF::GetHotSpots(const qv_point& point, std
 
 ISmartPtr<IBaseDocument> CViewablePDF::AttachViewer(Viewer::IUndoOwner* viewer)
 {
-    if (viewer && viewer_) ThrowError(Error::InvalidParam);
-    if (viewer_) document_->RemoveViewer(*viewer_);
+    Viewer::IUndoOwner* old_viewer = GetViewer();
+    const ISmartPtr<IBaseDocument> source = CBaseDocumentProvider::AttachViewer(viewer);
+    if (old_viewer) document_->RemoveViewer(*old_viewer);
     if (viewer) document_->AddViewer(*viewer);
-    viewer_ = viewer;
-    return viewer ? document_ : nullptr;
+    return source;
 }
 
 ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options)

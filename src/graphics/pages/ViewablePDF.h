@@ -49,7 +49,6 @@ private:
     ISmartPtr<IPageEx> GetPage(std::uint32_t page);
 
     ISmartPtr<CDoc> document_;
-    Viewer::IUndoOwner* viewer_ = nullptr;
 };
 
 } // namespace QV::PDF

@@ -117,7 +117,7 @@ public:
     void SetOptionalContent(ILayer* layer) override { this->StoreOptionalContent(layer); }
     std::int32_t GetStructParent() const override { return this->ReadStructParent(); }
     void SetStructParent(std::int32_t key) override { this->StoreStructParent(key); }
-    CAssociatedFiles GetAssociatedFiles() const override { return CAssociatedFiles(GetObject()); }
+    ISmartPtr<IAssociatedFiles> GetAssociatedFiles() const override { return CreateAssociatedFiles(GetObject()); }
 
     std::optional<qv_rect> GetRect() const override
     {
@@ -131,7 +131,7 @@ public:
     void SetAppearance(IXOForm& form, bool fit) override { this->SetFormAppearance(form, fit); }
     ISmartPtr<IXOForm> GetAppearance() const override { return this->GetFormAppearance(); }
     void UpdateAppearance() override { this->StoreDrawnAppearance(); }
-    ISmartPtr<CActions> GetActions(std::uint32_t trigger) override { CAnnotBase::RefuseActions(trigger); }
+    ISmartPtr<IPDFActions> GetActions(std::uint32_t trigger) override { CAnnotBase::RefuseActions(trigger); }
 
     using CDocObjectT<I, CAnnotBase, More...>::GetObject;
 

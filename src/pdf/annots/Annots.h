@@ -13,10 +13,10 @@
 
 namespace QV::PDF {
 
-class CActions;
-class CAssociatedFiles;
+class IAssociatedFiles;
 class IFormField;
 class ILayer;
+class IPDFActions;
 class IReplies;
 class IRichValue;
 class IWidget;
@@ -48,7 +48,7 @@ public:
     /// Its place in the tree of logical structure; -1 for none.
     virtual std::int32_t GetStructParent() const = 0;
     virtual void SetStructParent(std::int32_t key) = 0;
-    virtual CAssociatedFiles GetAssociatedFiles() const = 0;
+    virtual ISmartPtr<IAssociatedFiles> GetAssociatedFiles() const = 0;
 
     /// Nothing when it has no place yet.
     virtual std::optional<qv_rect> GetRect() const = 0;
@@ -71,7 +71,7 @@ public:
     /// What happens on an event: 0x1000 mouse up, 0x2000 mouse down, 0x4000 mouse enters, 0x8000 leaves, 0x10000 gets
     /// the focus, 0x20000 loses it, 0x40000 page opened, 0x80000 closed, 0x100000 visible, 0x200000 hidden. Code 0x4007
     /// for others.
-    virtual ISmartPtr<CActions> GetActions(std::uint32_t trigger) = 0;
+    virtual ISmartPtr<IPDFActions> GetActions(std::uint32_t trigger) = 0;
 
 protected:
     ~IAnnot() = default;

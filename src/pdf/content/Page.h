@@ -60,7 +60,7 @@ public:
 
     IDictionary& GetDictionary() const override { return GetObject(); }
     ISmartPtr<IAnnotsEx> GetAnnots() override;
-    CAssociatedFiles GetAssociatedFiles() const override;
+    ISmartPtr<IAssociatedFiles> GetAssociatedFiles() const override;
     std::int32_t GetStructParents() const override;
     void SetStructParents(std::int32_t key) override;
     ISmartPtr<IFonts> GetFonts(bool annotations) override;
@@ -99,9 +99,9 @@ public:
     bool UpdateAutoText(QV::Content::IAutoText* source) override;
     bool FlattenLayers(bool keep_visible, bool remove_hidden, IDictionary* target) override;
     void ConvertToPDFA(IPDFAContext& context) override;
-    ISmartPtr<CPageTransition> GetTransition() override;
-    ISmartPtr<CActions> GetActions(std::uint32_t triggers) override;
-    ISmartPtr<CDocPart> GetDocPart() override;
+    ISmartPtr<IPageTransition> GetTransition() override;
+    ISmartPtr<IPDFActions> GetActions(std::uint32_t triggers) override;
+    ISmartPtr<IDocPart> GetDocPart() override;
     ISmartPtr<IReplies> GetReplies() override;
     ISmartPtr<CMeasureViewport> GetViewports(const CMeasureViewport* previous) override;
     ISmartPtr<CMeasureViewport> AddViewport() override;

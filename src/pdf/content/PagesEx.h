@@ -27,21 +27,21 @@ namespace QV::PDF {
 namespace Content {
 class CContentStream;
 }
-class CActions;
-class CAssociatedFiles;
 class CContentPictures;
-class CDocPart;
 class CMeasureViewport;
-class CPageTransition;
 class IAnnotsEx;
+class IAssociatedFiles;
 class IDictionary;
+class IDocPart;
 class IDocumentEx;
 class IFont;
 class IFonts;
 class IImageObject;
 class IImageReplacer;
 class IImages;
+class IPageTransition;
 class IPDFAContext;
+class IPDFActions;
 class IRawProps;
 class IReplies;
 class IStreamObject;
@@ -127,7 +127,7 @@ public:
     virtual IDictionary& GetDictionary() const = 0;
     /// See `pdf/annots/Annots.h`; inside the library `CAnnotsEx` is the same without an object for each.
     virtual ISmartPtr<IAnnotsEx> GetAnnots() = 0;
-    virtual CAssociatedFiles GetAssociatedFiles() const = 0;
+    virtual ISmartPtr<IAssociatedFiles> GetAssociatedFiles() const = 0;
     /// Its place in the tree of logical structure; -1 for none.
     virtual std::int32_t GetStructParents() const = 0;
     virtual void SetStructParents(std::int32_t key) = 0;
@@ -206,10 +206,10 @@ public:
 
     // Objects of subsystems to come; code 0x4006 until then.
 
-    virtual ISmartPtr<CPageTransition> GetTransition() = 0;
+    virtual ISmartPtr<IPageTransition> GetTransition() = 0;
     /// What happens when the page is opened (0x40) or left (0x80). Code 0x4007 for other triggers.
-    virtual ISmartPtr<CActions> GetActions(std::uint32_t triggers) = 0;
-    virtual ISmartPtr<CDocPart> GetDocPart() = 0;
+    virtual ISmartPtr<IPDFActions> GetActions(std::uint32_t triggers) = 0;
+    virtual ISmartPtr<IDocPart> GetDocPart() = 0;
     virtual ISmartPtr<IReplies> GetReplies() = 0;
     /// The viewport behind `previous`, or the first one; null at the end.
     virtual ISmartPtr<CMeasureViewport> GetViewports(const CMeasureViewport* previous) = 0;

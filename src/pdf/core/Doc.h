@@ -33,16 +33,16 @@ public:
     IDocProperties& GetProperties() override;
     IDocCollections& GetCollections() override;
     ISmartPtr<IPagesEx> GetPages() override;
-    ISmartPtr<COutlineItem> GetOutlines() override;
+    ISmartPtr<IOutlineItem> GetOutlines() override;
     ISmartPtr<INamedDestsEx> GetNamedDests() override;
     ISmartPtr<IFormFieldsEx> GetFormFields() override;
     ISmartPtr<ILayersEx> GetLayers() override;
     ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() override;
-    CArticles& GetArticles() override;
+    IArticles& GetArticles() override;
     COptimizer& GetOptimizer() override;
     ISmartPtr<IPortfolio> GetPortfolio(bool create) override;
     void RemovePortfolio() override;
-    ISmartPtr<COutlineItem> FindOutlineItemForPage(std::uint32_t page) override;
+    ISmartPtr<IOutlineItem> FindOutlineItemForPage(std::uint32_t page) override;
 
     void LoadFromStream(const ISmartPtr<ISequentialStream>& stream) override;
     void LoadFromFile(std::u16string_view path, std::uint32_t memory_limit) override;

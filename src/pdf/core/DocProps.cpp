@@ -67,8 +67,15 @@ void CDocProps::WriteBackCollections()
 {
     IDictionary& catalog = GetCatalog();
     layers_.WriteBack(catalog);
+    outlines_.WriteBack(catalog);
     const IDictionary* names = catalog.GetDictionary("Names");
     if (names && names->GetCount() == 0) catalog.Remove("Names");
+}
+
+void CDocProps::PlaceCollection(const IDictionary& collection)
+{
+    IDictionary& catalog = GetCatalog();
+    if (!layers_.Place(catalog, collection) && !outlines_.Place(catalog, collection)) ThrowError(Error::InvalidUse);
 }
 
 void CDocProps::AddPendingSignature(const ISmartPtr<IPendingSignature>& signature, bool separate_revision)

@@ -68,16 +68,16 @@ public:
     ISmartPtr<ISignature> GetPermission(std::u16string_view name) override;
     void SetPermission(std::u16string_view name, const ISmartPtr<ISignature>& signature) override;
     ISmartPtr<ISignature> CreatePermission(std::u16string_view name) override;
-    CAssociatedFiles GetAssociatedFiles() override;
+    ISmartPtr<IAssociatedFiles> GetAssociatedFiles() override;
     ISmartPtr<IDest> GetOpenActionDest() override;
     ISmartPtr<IPDFAction> GetOpenAction() override;
     ISmartPtr<IPDFAction> SetOpenAction(std::uint32_t type) override;
-    ISmartPtr<CActions> GetDocumentActions(std::uint32_t trigger) override;
-    CDocReqs& GetRequirements() override;
+    ISmartPtr<IPDFActions> GetDocumentActions(std::uint32_t trigger) override;
+    IDocReqs& GetRequirements() override;
     ISmartPtr<IDocScripts> GetDocScripts() override;
     ISmartPtr<IFormFields> GetForm() override;
     CFormData& GetFormData() override;
-    CDocParts* GetDocParts(bool create) override;
+    IDocParts* GetDocParts(bool create) override;
 
     // IViewerOptions
 
@@ -125,17 +125,17 @@ public:
     ISmartPtr<ILayersEx> GetLayers() override;
     ISmartPtr<IImages> GetImages(bool annotations) override;
     ISmartPtr<IFonts> GetFonts(bool annotations) override;
-    ISmartPtr<CFileRef> CreateFileSpec() override;
+    ISmartPtr<IFileRef> CreateFileSpec() override;
     ISmartPtr<IFormFieldsEx> GetFormFields() override;
     ISmartPtr<INamedDestsEx> GetNamedDests() override;
-    ISmartPtr<COutlineItem> GetOutlines() override;
+    ISmartPtr<IOutlineItem> GetOutlines() override;
     ISmartPtr<ILabelsTreeEx> GetPageLabels() override;
     ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() override;
     ISmartPtr<IPortfolio> GetPortfolio(bool create) override;
     void RemovePortfolio() override;
-    CArticles& GetArticles() override;
+    IArticles& GetArticles() override;
     COptimizer& GetOptimizer() override;
-    CLogicalStructure& GetLogicalStructure() override;
+    ILogicalStructure& GetLogicalStructure() override;
     ISmartPtr<QV::Content::IRichContentEx> GetScratchRichContent() override;
 
     bool ExpandAutoText(QV::Content::IAutoTextMacro& pattern) override;
@@ -159,6 +159,9 @@ public:
     SFormDefaults GetFormDefaults();
     /// The form if somebody has opened it already: nothing is made, repaired or verified.
     IFormFieldsEx* FindFormFields();
+    /// For what `GetLayers` and `GetOutlines` give, before it gets its first entry: puts it into the catalog. Code 0x4008
+    /// when the document has another one by now.
+    void PlaceCollection(const IDictionary& collection);
     /// The trailer's "Info", made when missing.
     IDictionary& GetInfo();
     /// Brings trailer and catalog up to date before a save. An update keeps the first file identifier.
@@ -188,6 +191,7 @@ private:
     CCommonDocProps& options_;
     IDictionary* catalog_ = nullptr;
     CCollectionHolder layers_{"OCProperties"};
+    CCollectionHolder outlines_{"Outlines"};
     CRasterOptions raster_options_;
     bool shares_images_ = false;
     /// What it was when it was made: one that was changed since is no copy any more.

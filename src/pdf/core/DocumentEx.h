@@ -6,16 +6,16 @@
 
 namespace QV::PDF {
 
-class CArticles;
 class CDom;
 class COptimizer;
-class COutlineItem;
+class IArticles;
 class IDocCollections;
 class IDocProperties;
 class IEmbeddedFilesEx;
 class IFormFieldsEx;
 class ILayersEx;
 class INamedDestsEx;
+class IOutlineItem;
 class IPagesEx;
 class IPDFAMessages;
 class IPortfolio;
@@ -36,18 +36,18 @@ public:
     virtual IDocCollections& GetCollections() = 0;
     virtual ISmartPtr<IPagesEx> GetPages() = 0;
     /// Null when there is no outline.
-    virtual ISmartPtr<COutlineItem> GetOutlines() = 0;
+    virtual ISmartPtr<IOutlineItem> GetOutlines() = 0;
     virtual ISmartPtr<INamedDestsEx> GetNamedDests() = 0;
     virtual ISmartPtr<IFormFieldsEx> GetFormFields() = 0;
     virtual ISmartPtr<ILayersEx> GetLayers() = 0;
     virtual ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() = 0;
-    virtual CArticles& GetArticles() = 0;
+    virtual IArticles& GetArticles() = 0;
     virtual COptimizer& GetOptimizer() = 0;
     /// Null when the document is none and `create` is not set.
     virtual ISmartPtr<IPortfolio> GetPortfolio(bool create) = 0;
     virtual void RemovePortfolio() = 0;
     /// The outline item for a page, else the nearest one before it, else null. Code 0x4007 for a page that isn't there.
-    virtual ISmartPtr<COutlineItem> FindOutlineItemForPage(std::uint32_t page) = 0;
+    virtual ISmartPtr<IOutlineItem> FindOutlineItemForPage(std::uint32_t page) = 0;
 
     /// The stream stays in use and must not be changed. Code 0x4007 unless it is an `IStream`.
     virtual void LoadFromStream(const ISmartPtr<ISequentialStream>& stream) = 0;

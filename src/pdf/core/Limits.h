@@ -23,6 +23,12 @@ constexpr std::uint64_t LinearizeSteps = 20'000'000;
 constexpr std::uint64_t LinearizeStepsPerObject = 100;
 /// Bytes that the content of one page may have.
 constexpr std::uint64_t DecodedStream = 256 << 20;
+/// Bytes of an attached file that a host extracts on purpose.
+constexpr std::uint64_t AttachedFile = std::uint64_t(64) << 30;
+/// Levels of a tree in which something is looked up. Ten hold more entries than any file.
+constexpr std::uint32_t TreeDepth = 10;
+/// Actions that are taken out of one chain, counted at each place that leads to them.
+constexpr std::uint64_t ActionSteps = 1'000'000;
 /// Filters of one stream. More than a few are no use, but some files have them.
 constexpr std::uint32_t FiltersOfStream = 32;
 

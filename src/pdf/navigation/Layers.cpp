@@ -66,9 +66,8 @@ void CLayers::TakeLayer(IDictionary& group, bool is_visible, bool is_locked)
 {
     if (GetState(group)) return;
     CObjectStorage& storage = GetFactory();
-    IDictionary &properties = GetObject(), &catalog = GetService().GetDocProps().GetCatalog();
-    // Only what stands in the document can be undone.
-    if (!catalog.Get("OCProperties")) catalog.Set("OCProperties", storage.MakeReference(&properties));
+    IDictionary& properties = GetObject();
+    GetService().GetDocProps().PlaceCollection(properties);
     if (!properties.GetDictionary("D")) properties.Set("D", storage.MakeDictionary());
     IDictionary& configuration = *properties.GetDictionary("D");
     const auto add = [&](IDictionary& holder, std::string_view key) {

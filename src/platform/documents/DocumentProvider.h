@@ -73,10 +73,24 @@ public:
     virtual void ReleasePage(std::uint32_t page) = 0;
 };
 
-/// What the viewable forms of all formats share.
+/// What most viewable forms answer: no text, links or objects, no combiner, nothing to release.
 class CBaseDocumentProvider : public CRefCounter<IDocumentProvider> {
 public:
     static constexpr std::uint32_t NoPage = 0xFFFFFFFF;
+
+    std::u16string GetPageText(std::uint32_t, std::uint32_t) override { return {}; }
+    ISmartPtr<CTextRegion> GetTextRegion(std::uint32_t, std::uint32_t) override { return nullptr; }
+    qv_quad_list GetTextRegions(std::uint32_t, std::uint32_t, std::uint32_t, std::uint32_t) override { return {}; }
+    ISmartPtr<Content::IRichContentEx> GetPageContent(std::uint32_t, qv_rect&, std::uint32_t) override;
+    ISmartPtr<IHotSpot> GetHotSpots(const qv_point&, std::uint32_t, IHotSpot*) override { return nullptr; }
+    ISmartPtr<IBaseDocument> AttachViewer(IUndoOwner* viewer) override
+    {
+        if (viewer && viewer_) ThrowError(Error::InvalidParam);
+        viewer_ = viewer;
+        return viewer ? GetSourceDocument() : nullptr;
+    }
+    ISmartPtr<ICombiner> CreateCombinerToPDF(IBaseDocument&, std::uint32_t) override { return nullptr; }
+    ISmartPtr<ICombiner> CreateCombinerToXPS(IBaseDocument&, std::uint32_t) override { return nullptr; }
 
     /// Unmarking another page than the marked one changes nothing; `NoPage` clears any mark.
     std::uint32_t SetMarkedPage(bool mark, std::uint32_t page) override
@@ -93,8 +107,14 @@ public:
     {
         return false;
     }
+    void ReleasePage(std::uint32_t) override {}
+
+protected:
+    /// Null while none is attached.
+    IUndoOwner* GetViewer() const { return viewer_; }
 
 private:
+    IUndoOwner* viewer_ = nullptr;
     std::uint32_t marked_page_ = NoPage;
 };
 

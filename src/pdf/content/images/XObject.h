@@ -18,7 +18,7 @@ public:
     /// Its place in the tree of logical structure; -1 for none.
     virtual std::int32_t GetStructParent() const = 0;
     virtual void SetStructParent(std::int32_t key) = 0;
-    virtual CAssociatedFiles GetAssociatedFiles() const = 0;
+    virtual ISmartPtr<IAssociatedFiles> GetAssociatedFiles() const = 0;
 };
 
 /// The wrapper of a stream that pages can show: a picture when it has a width, else a form. Null for no stream, and for
@@ -51,7 +51,7 @@ public:
     }
     void SetStructParent(std::int32_t key) final { SetPlace("StructParent", "StructParents", key); }
 
-    CAssociatedFiles GetAssociatedFiles() const final { return CAssociatedFiles(this->GetObject()); }
+    ISmartPtr<IAssociatedFiles> GetAssociatedFiles() const final { return CreateAssociatedFiles(this->GetObject()); }
 
 protected:
     explicit CXObjectT(IStreamObject* stream) : CDocObjectT<Interface>(stream) {}

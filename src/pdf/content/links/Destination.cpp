@@ -1,7 +1,11 @@
 #include "pdf/content/links/Destination.h"
 
 #include "base/Guards.h"
+#include "base/Unicode.h"
 #include "pdf/content/pages/Pages.h"
+#include "pdf/core/document/CatalogTree.h"
+#include "pdf/core/objects/TextObject.h"
+#include "pdf/core/text/TextString.h"
 
 namespace QV::PDF {
 
@@ -14,18 +18,37 @@ IArray* AsDestination(IObject* object)
     return As<IArray>(object);
 }
 
-IDictionary* GetNameTree(IDictionary& catalog)
+std::string_view GetBytes(IObject* name)
 {
-    IDictionary* names = catalog.GetDictionary("Names");
-    return names ? names->GetDictionary("Dests") : nullptr;
+    if (const IName* old = As<IName>(name)) return old->GetName();
+    if (const IString* string = As<IString>(name)) return string->GetBytes();
+    return {};
 }
 
-/// Names stand in the catalog in old files, in a tree since.
-IArray* FindNamed(IDictionary& catalog, std::string_view name)
+IArray* FindInTree(IDictionary& catalog, std::u16string_view name)
 {
-    IDictionary* old = catalog.GetDictionary("Dests");
-    IObject* found = old ? old->Get(name) : nullptr;
-    return AsDestination(found ? found : FindInNameTree(GetNameTree(catalog), name));
+    return AsDestination(GetCatalogTree(catalog, "Dests").Lookup(name));
+}
+
+IArray* FindOld(IDictionary& catalog, std::u16string_view name)
+{
+    const IDictionary* old = catalog.GetDictionary("Dests");
+    return old ? AsDestination(old->Get(FindKeyOfText(*old, name))) : nullptr;
+}
+
+/// Files that are older than the tree have names, later ones strings. Each is looked for where it belongs first.
+IArray* FindNamed(IDictionary& catalog, IObject* name)
+{
+    if (const IString* string = As<IString>(name)) {
+        const std::u16string text = string->GetText();
+        IArray* found = FindInTree(catalog, text);
+        return found ? found : FindOld(catalog, text);
+    }
+    const IName* old = As<IName>(name);
+    if (!old) return nullptr;
+    const std::u16string text = DecodeName(old->GetName());
+    IArray* found = FindOld(catalog, text);
+    return found ? found : FindInTree(catalog, text);
 }
 
 std::int32_t FindPage(CDocProps& properties, IObject* page)
@@ -37,45 +60,19 @@ std::int32_t FindPage(CDocProps& properties, IObject* page)
     return page && found != pages.end() ? std::int32_t(found - pages.begin()) : -1;
 }
 
-SDestination Read(CDocProps& properties, IArray& array)
-{
-    SDestination destination;
-    if (array.GetCount() == 0) return destination;
-    destination.page = FindPage(properties, array.Get(0));
-    const IName* fit = array.GetCount() > 1 ? array.GetName(1) : nullptr;
-    destination.fit = fit ? fit->GetName() : "Fit";
-    const auto number = [&](std::uint32_t index) -> std::optional<double> {
-        const INumeric* value = index < array.GetCount() ? array.GetNumeric(index) : nullptr;
-        return value ? std::optional(value->GetValue()) : std::nullopt;
-    };
-    if (destination.fit == "XYZ") {
-        destination.left = number(2);
-        destination.top = number(3);
-    } else if (destination.fit == "FitH" || destination.fit == "FitBH") {
-        destination.top = number(2);
-    } else if (destination.fit == "FitV" || destination.fit == "FitBV") {
-        destination.left = number(2);
-    } else if (destination.fit == "FitR") {
-        destination.left = number(2);
-        destination.bottom = number(3);
-        destination.right = number(4);
-        destination.top = number(5);
-    }
-    return destination;
-}
-
 } // namespace
 
 IArray* FindDestinationArray(IDictionary& catalog, IObject* value)
 {
     if (IArray* array = As<IArray>(value)) return array;
-    return GetKeyBytes(value).empty() ? nullptr : FindNamed(catalog, GetKeyBytes(value));
+    return FindNamed(catalog, value);
 }
 
 std::optional<SDestination> FindDestination(CDocProps& properties, IObject* value)
 {
     IArray* array = FindDestinationArray(properties.GetCatalog(), value);
-    return array ? std::optional(Read(properties, *array)) : std::nullopt;
+    if (!array) return std::nullopt;
+    return SDestination{ReadDestView(*array), array->GetCount() ? FindPage(properties, array->Get(0)) : -1};
 }
 
 std::vector<SNamedDestination> ListNamedDestinations(IDictionary& catalog)
@@ -86,8 +83,22 @@ std::vector<SNamedDestination> ListNamedDestinations(IDictionary& catalog)
     };
     if (IDictionary* old = catalog.GetDictionary("Dests"))
         for (const auto& entry : old->GetEntries()) add(entry.key, entry.value, true);
-    for (const SNameTreeEntry& entry : ListNameTree(GetNameTree(catalog))) add(entry.key, entry.value, false);
+    for (const CNameTree::SEntry& entry : GetCatalogTree(catalog, "Dests").GetEntries())
+        add(GetBytes(ResolveObject(entry.key)), entry.value, false);
     return found;
+}
+
+std::optional<SNamedDestination> FindNamedDestination(IDictionary& catalog, std::u16string_view name)
+{
+    if (name.empty()) return std::nullopt;
+    if (IArray* found = FindInTree(catalog, name)) return SNamedDestination{{}, found, false};
+    if (IArray* found = FindOld(catalog, name)) return SNamedDestination{{}, found, true};
+    return std::nullopt;
+}
+
+std::u16string GetText(const SNamedDestination& destination)
+{
+    return destination.is_old ? DecodeName(destination.name) : DecodeTextString(destination.name);
 }
 
 /// Links, bookmarks, actions and whatever else a file has.
@@ -110,7 +121,7 @@ static void RenameInLinks(IDictionary& catalog, const NameChanges& names)
         // "D" of other actions is about other files.
         const std::string_view key = dictionary.GetNameValue("S") == "GoTo" ? "D" : "Dest";
         IObject* place = dictionary.Get(key);
-        const auto change = names.find(GetKeyBytes(place));
+        const auto change = names.find(GetBytes(place));
         if (change == names.end()) continue;
         CObjectStorage& storage = catalog.GetFactory();
         if (As<IName>(place))
@@ -118,6 +129,23 @@ static void RenameInLinks(IDictionary& catalog, const NameChanges& names)
         else
             dictionary.Set(key, storage.MakeString(change->second));
     }
+}
+
+/// Writes the whole tree anew: the old names would stay in its limits.
+static void RenameInTree(IDictionary& catalog, const NameChanges& names)
+{
+    CNameTree tree = GetCatalogTree(catalog, "Dests");
+    std::multimap<std::u16string, CNameTree::SEntry> entries;
+    bool has_changed = false;
+    for (CNameTree::SEntry entry : tree.GetEntries()) {
+        const auto change = names.find(GetBytes(ResolveObject(entry.key)));
+        if (change != names.end()) entry.key = catalog.GetFactory().MakeString(change->second), has_changed = true;
+        entries.emplace(*SNameKeys::Read(entry.key), entry);
+    }
+    if (!has_changed) return;
+    std::vector<CNameTree::SEntry> sorted;
+    for (const auto& [text, entry] : entries) sorted.push_back(entry);
+    tree.BuildFromSorted(sorted);
 }
 
 void RenameDestinations(IDictionary& catalog, const NameChanges& names)
@@ -130,19 +158,18 @@ void RenameDestinations(IDictionary& catalog, const NameChanges& names)
             old->Set(other, place->IsContainer() ? catalog.GetFactory().MakeReference(place) : place);
             old->Remove(name);
         }
-    if (IDictionary* tree = GetNameTree(catalog)) RenameInNameTree(*tree, names);
+    RenameInTree(catalog, names);
     RenameInLinks(catalog, names);
 }
 
 void AddNamedDestination(IDictionary& catalog, const SNamedDestination& destination)
 {
-    if (FindNamed(catalog, destination.name)) return;
-    if (destination.is_old) {
+    if (FindNamedDestination(catalog, GetText(destination))) return;
+    if (destination.is_old)
         EnsureDictionary(catalog, "Dests", true).Set(destination.name, destination.array);
-        return;
-    }
-    IDictionary& names = EnsureDictionary(catalog, "Names", true);
-    InsertIntoNameTree(EnsureDictionary(names, "Dests", true), destination.name, destination.array);
+    else
+        EnsureCatalogTree(catalog, "Dests")
+            .Insert(catalog.GetFactory().MakeString(destination.name), destination.array);
 }
 
 } // namespace QV::PDF

@@ -1,18 +1,17 @@
 // Where links, outline items and actions lead.
 #pragma once
 
-#include "pdf/content/links/NameTree.h"
+#include "pdf/content/links/DestView.h"
 #include "pdf/core/DocProps.h"
+
+#include <map>
 
 namespace QV::PDF {
 
-/// A place in the document. Which of the numbers count depends on the way to show it.
-struct SDestination {
+/// A place in the document.
+struct SDestination : SDestView {
     /// -1 when the page is not in the document.
     std::int32_t page = -1;
-    /// "XYZ", "Fit", "FitH" and so on.
-    std::string_view fit;
-    std::optional<double> left, top, right, bottom;
 };
 
 /// From the value of a "Dest" or of a "D": an array, or the name of a place that the document knows. Nothing when there
@@ -22,12 +21,20 @@ std::optional<SDestination> FindDestination(CDocProps& properties, IObject* valu
 IArray* FindDestinationArray(IDictionary& catalog, IObject* value);
 
 struct SNamedDestination {
+    /// As the file has it.
     std::string_view name;
     IArray* array;
-    /// In the catalog itself, where only names can refer to it, not in the tree.
+    /// In the catalog itself, where old files have them, and not in the tree.
     bool is_old;
 };
+/// The old ones first.
 std::vector<SNamedDestination> ListNamedDestinations(IDictionary& catalog);
+/// Nothing for a name that leads nowhere. The tree counts first.
+std::optional<SNamedDestination> FindNamedDestination(IDictionary& catalog, std::u16string_view name);
+std::u16string GetText(const SNamedDestination& destination);
+
+/// From old names to new ones, as files have them.
+using NameChanges = std::map<std::string, std::string, std::less<>>;
 /// Everything in the document that leads to these places knows them by their new names.
 void RenameDestinations(IDictionary& catalog, const NameChanges& names);
 /// A name that is there already stays as it is.

@@ -4,6 +4,7 @@
 #include "pdf/content/links/Destination.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/objects/ValueConversions.h"
+#include "platform/documents/LinkHotSpot.h"
 
 namespace QV::PDF {
 
@@ -12,49 +13,24 @@ namespace {
 constexpr double ScreenResolution = 72;
 
 /// Remembers its link, from which the search for the next one goes on.
-class CLinkHotSpot {
+class CLinkOfPage {
 public:
-    explicit CLinkHotSpot(IDictionary& link) : link_(&link) {}
-    virtual ~CLinkHotSpot() = default;
+    explicit CLinkOfPage(IDictionary& link) : link_(&link) {}
+    virtual ~CLinkOfPage() = default;
     const IDictionary& GetLink() const { return *link_; }
 
-protected:
+private:
     CObjectHandle<IDictionary> link_;
 };
 
-class CHotSpotExtLink final : public CRefCounter<Viewer::IHotSpotExtLink>, public CLinkHotSpot {
+template<class HotSpot>
+class CPDFHotSpot final : public HotSpot, public CLinkOfPage {
 public:
-    CHotSpotExtLink(IDictionary& link, std::u16string target) : CLinkHotSpot(link), target_(std::move(target)) {}
-    Viewer::HotSpotType GetHotSpotType() const override { return Viewer::HotSpotType::External; }
-    IRefObject* GetOwner() const override { return link_->GetDocObject(); }
-    std::u16string GetTarget() const override { return target_; }
-
-private:
-    std::u16string target_;
-};
-
-class CHotSpotLocalLink final : public CRefCounter<Viewer::IHotSpotLocalLink>, public CLinkHotSpot {
-public:
-    CHotSpotLocalLink(IDictionary& link, const ISmartPtr<IRefObject>& document, std::int32_t page,
-                      const qv_point& point)
-        : CLinkHotSpot(link),
-          document_(document),
-          page_(page),
-          point_(point)
+    template<class Target>
+    CPDFHotSpot(IDictionary& link, Target&& target) : HotSpot(nullptr, std::forward<Target>(target)),
+                                                      CLinkOfPage(link)
     {}
-    Viewer::HotSpotType GetHotSpotType() const override { return Viewer::HotSpotType::Local; }
-    IRefObject* GetOwner() const override { return link_->GetDocObject(); }
-    ISmartPtr<IRefObject> GetSource() const override { return document_; }
-    std::int32_t GetDestination(qv_point& point) const override
-    {
-        point = point_;
-        return page_;
-    }
-
-private:
-    ISmartPtr<IRefObject> document_;
-    std::int32_t page_;
-    qv_point point_;
+    IRefObject* GetOwner() const override { return GetLink().GetDocObject(); }
 };
 
 /// Annotations are drawn from first to last, so the last one lies on top.
@@ -77,7 +53,7 @@ IDictionary* FindLinkAt(IDictionary& page, const qv_point& point, const IDiction
 qv_point GetTargetPoint(CDocProps& properties, const SDestination& destination)
 {
     qv_rect target(destination.left.value_or(0), destination.top.value_or(0), 0, 0);
-    if (destination.fit == "FitR") {
+    if (destination.fit == DestFit::Rectangle) {
         target.y = destination.bottom.value_or(0);
         target.width = destination.right.value_or(target.x) - target.x;
         target.height = destination.top.value_or(target.y) - target.y;
@@ -93,7 +69,7 @@ ISmartPtr<Viewer::IHotSpot> FindLink(CDocProps& properties, IPageEx& page, qv_po
                                      const Viewer::IHotSpot* previous, const ISmartPtr<IRefObject>& document)
 {
     page.GetDisplayMatrix(1, 0, 0, 0, ScreenResolution).GetInverse().TransformPoint(point);
-    const auto* above = dynamic_cast<const CLinkHotSpot*>(previous);
+    const auto* above = dynamic_cast<const CLinkOfPage*>(previous);
     IDictionary* link = FindLinkAt(page.GetDictionary(), point, above ? &above->GetLink() : nullptr);
     if (!link) return nullptr;
 
@@ -103,11 +79,14 @@ ISmartPtr<Viewer::IHotSpot> FindLink(CDocProps& properties, IPageEx& page, qv_po
     if (!target && kind == "GoTo") target = action->Get("D");
     if (const std::optional<SDestination> destination = FindDestination(properties, target)) {
         if (destination->page < 0) return nullptr;
-        return MakeRef<CHotSpotLocalLink>(*link, document, destination->page, GetTargetPoint(properties, *destination));
+        auto hot_spot =
+            MakeRef<CPDFHotSpot<Viewer::CHotSpotLocalLink>>(*link, GetTargetPoint(properties, *destination));
+        hot_spot->SetSource(document, destination->page);
+        return hot_spot;
     }
     const IString* address = kind == "URI" ? action->GetString("URI") : nullptr;
     if (!address) return nullptr;
-    return MakeRef<CHotSpotExtLink>(*link, DecodeName(address->GetBytes()));
+    return MakeRef<CPDFHotSpot<Viewer::CHotSpotExtLink>>(*link, DecodeName(address->GetBytes()));
 }
 
 } // namespace QV::PDF

@@ -2,7 +2,6 @@
 
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/links/Destination.h"
-#include "pdf/core/Doc.h"
 
 namespace QV::PDF {
 
@@ -104,15 +103,6 @@ IDictionary* FindOutlineItem(CDocProps& properties, std::uint32_t page)
 std::vector<IDictionary*> ListOutlineItems(CDocProps& properties, const IDictionary& page)
 {
     return COutlineSearch(properties).List(page);
-}
-
-ISmartPtr<COutlineItem> CDoc::FindOutlineItemForPage(std::uint32_t page)
-{
-    CDocProps& properties = dom_->GetDocProps();
-    if (page >= properties.GetPages()->GetCount()) ThrowError(Error::InvalidParam);
-    // What an item can do belongs to the outline's own folder, which is still to come.
-    if (FindOutlineItem(properties, page)) ThrowError(Error::NotImplemented);
-    return nullptr;
 }
 
 } // namespace QV::PDF

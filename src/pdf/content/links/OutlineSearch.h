@@ -5,9 +5,6 @@
 
 namespace QV::PDF {
 
-/// What an item offers to hosts is still to come.
-class COutlineItem : public IRefObject {};
-
 /// The first item of the outline that leads to a page, else the nearest one before it, else null.
 IDictionary* FindOutlineItem(CDocProps& properties, std::uint32_t page);
 /// All items that lead to a page.

@@ -165,9 +165,9 @@ ISmartPtr<IRawProps> CPage::GetPieceInfo(std::u16string_view program, bool creat
     return own ? CreateRawProps(*own) : nullptr;
 }
 
-CAssociatedFiles CPage::GetAssociatedFiles() const
+ISmartPtr<IAssociatedFiles> CPage::GetAssociatedFiles() const
 {
-    return CAssociatedFiles(GetObject());
+    return CreateAssociatedFiles(GetObject());
 }
 
 ISmartPtr<IFonts> CPage::GetFonts(bool annotations)

@@ -1,8 +1,7 @@
 #include "pdf/content/pages/PageLabel.h"
 
-#include "base/Guards.h"
 #include "base/Numbers.h"
-#include "pdf/core/objects/ObjectStorage.h"
+#include "pdf/core/objects/Tree.h"
 #include "platform/text/TextHelpers.h"
 
 namespace QV::PDF {
@@ -14,73 +13,39 @@ struct SRange {
     IDictionary* style;
 };
 
-/// Calls `visit` for each node of the number tree. Nodes may refer to each other in circles.
-template<class Visit>
-void ForEachNode(IDictionary* root, Visit visit)
+CNumberTree GetLabels(IDictionary& catalog)
 {
-    CVisitedSet<const IDictionary*> visited;
-    std::vector<IDictionary*> pending = {root};
-    while (!pending.empty()) {
-        IDictionary* node = pending.back();
-        pending.pop_back();
-        if (!node || !visited.Enter(node)) continue;
-        visit(*node);
-        if (IArray* kids = node->GetArray("Kids"))
-            for (std::uint32_t index = 0; index < kids->GetCount(); ++index)
-                pending.push_back(kids->GetDictionary(index));
-    }
+    return CNumberTree(catalog.GetDictionary("PageLabels"));
 }
 
 /// The range with the greatest first page up to `page`.
-std::optional<SRange> FindRange(IDictionary* root, std::uint32_t page)
+std::optional<SRange> FindRange(IDictionary& catalog, std::uint32_t page)
 {
-    std::optional<SRange> best;
-    ForEachNode(root, [&](IDictionary& node) {
-        IArray* numbers = node.GetArray("Nums");
-        for (std::uint32_t index = 0; numbers && index + 1 < numbers->GetCount(); index += 2) {
-            const INumeric* key = numbers->GetNumeric(index);
-            IDictionary* style = numbers->GetDictionary(index + 1);
-            if (!key || !style || key->GetValue() < 0 || key->GetValue() > page) continue;
-            const auto first = std::uint32_t(key->GetInteger());
-            if (!best || first >= best->first) best = SRange{first, style};
-        }
-    });
-    return best;
+    const CNumberTree labels = GetLabels(catalog);
+    const CNumberTree::SEntry* entry = labels.FindLast(std::int32_t(std::min<std::uint32_t>(page, 0x7FFFFFFF)));
+    const std::int32_t first = entry ? *SNumberKeys::Read(entry->key) : -1;
+    IDictionary* style = first < 0 ? nullptr : As<IDictionary>(ResolveObject(entry->value));
+    return style ? std::optional(SRange{std::uint32_t(first), style}) : std::nullopt;
 }
 
 /// Moves all ranges behind a page.
-void MoveRanges(IDictionary& root, std::uint32_t page, int distance)
+void MoveRanges(IDictionary& catalog, std::uint32_t page, std::int64_t distance)
 {
-    CObjectStorage& storage = root.GetFactory();
-    const auto move = [&](IArray* numbers, std::uint32_t step) {
-        for (std::uint32_t index = 0; numbers && index < numbers->GetCount(); index += step) {
-            const INumeric* key = numbers->GetNumeric(index);
-            if (key && key->GetValue() > page) numbers->Set(index, storage.MakeNumber(key->GetValue() + distance));
-        }
-    };
-    ForEachNode(&root, [&](IDictionary& node) {
-        move(node.GetArray("Nums"), 2);
-        move(node.GetArray("Limits"), 1);
-    });
+    CNumberTree labels = GetLabels(catalog);
+    std::vector<CNumberTree::SEntry> entries = labels.GetEntries();
+    bool has_moved = false;
+    for (CNumberTree::SEntry& entry : entries) {
+        const std::int32_t first = *SNumberKeys::Read(entry.key);
+        if (first < 0 || std::uint32_t(first) <= page) continue;
+        entry.key = catalog.GetFactory().MakeNumber(double(first + distance));
+        has_moved = true;
+    }
+    if (has_moved) labels.BuildFromSorted(entries);
 }
 
-void RemoveRange(IDictionary& root, std::uint32_t first)
+bool StartsRange(IDictionary& catalog, std::uint32_t page)
 {
-    ForEachNode(&root, [&](IDictionary& node) {
-        IArray* numbers = node.GetArray("Nums");
-        for (std::uint32_t index = 0; numbers && index + 1 < numbers->GetCount(); index += 2) {
-            const INumeric* key = numbers->GetNumeric(index);
-            if (!key || key->GetValue() != first) continue;
-            numbers->Remove(index + 1);
-            numbers->Remove(index);
-            return;
-        }
-    });
-}
-
-bool StartsRange(IDictionary& root, std::uint32_t page)
-{
-    const std::optional<SRange> range = FindRange(&root, page);
+    const std::optional<SRange> range = FindRange(catalog, page);
     return range && range->first == page;
 }
 
@@ -104,7 +69,7 @@ std::string MakeNumber(std::string_view style, std::uint32_t number)
 
 std::u16string GetPageLabel(IDictionary& catalog, std::uint32_t page)
 {
-    const std::optional<SRange> range = FindRange(catalog.GetDictionary("PageLabels"), page);
+    const std::optional<SRange> range = FindRange(catalog, page);
     std::string number = std::to_string(std::uint64_t(page) + 1);
     std::u16string label;
     if (range) {
@@ -115,18 +80,16 @@ std::u16string GetPageLabel(IDictionary& catalog, std::uint32_t page)
     return label.append(number.begin(), number.end());
 }
 
-void MoveLabelsForInsertion(IDictionary& catalog, std::uint32_t page)
+void MoveLabelsForInsertion(IDictionary& catalog, std::uint32_t page, std::uint32_t count)
 {
-    if (IDictionary* root = catalog.GetDictionary("PageLabels")) MoveRanges(*root, page, 1);
+    MoveRanges(catalog, page, count);
 }
 
 void MoveLabelsForRemoval(IDictionary& catalog, std::uint32_t page, std::uint32_t pages_left)
 {
-    IDictionary* root = catalog.GetDictionary("PageLabels");
-    if (!root) return;
-    const bool is_last_of_range = page == pages_left || StartsRange(*root, page + 1);
-    if (is_last_of_range && StartsRange(*root, page)) RemoveRange(*root, page);
-    MoveRanges(*root, page, -1);
+    const bool is_last_of_range = page == pages_left || StartsRange(catalog, page + 1);
+    if (is_last_of_range && StartsRange(catalog, page)) GetLabels(catalog).Remove(std::int32_t(page));
+    MoveRanges(catalog, page, -1);
 }
 
 } // namespace QV::PDF

@@ -9,8 +9,8 @@ namespace QV::PDF {
 std::u16string GetPageLabel(IDictionary& catalog, std::uint32_t page);
 
 /// These keep the numbering of the other pages when one comes or goes. A page that is inserted takes part in the range
-/// that it splits; a range ends with its last page.
-void MoveLabelsForInsertion(IDictionary& catalog, std::uint32_t page);
+/// that it splits; a range ends with its last page. Pages that come together are moved for at once.
+void MoveLabelsForInsertion(IDictionary& catalog, std::uint32_t page, std::uint32_t count = 1);
 void MoveLabelsForRemoval(IDictionary& catalog, std::uint32_t page, std::uint32_t pages_left);
 
 } // namespace QV::PDF

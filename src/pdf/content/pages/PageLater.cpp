@@ -3,18 +3,12 @@
 
 namespace QV::PDF {
 
-ISmartPtr<CActions> CPage::GetActions(std::uint32_t triggers)
-{
-    constexpr std::uint32_t opened_or_left = 0xC0;
-    ThrowError(triggers & opened_or_left ? Error::NotImplemented : Error::InvalidParam);
-}
-
-ISmartPtr<CPageTransition> CPage::GetTransition()
+ISmartPtr<IPageTransition> CPage::GetTransition()
 {
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<CDocPart> CPage::GetDocPart()
+ISmartPtr<IDocPart> CPage::GetDocPart()
 {
     ThrowError(Error::NotImplemented);
 }

@@ -1,40 +1,20 @@
 #include "pdf/content/redaction/StructureTexts.h"
 
-#include "base/Guards.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
+#include "pdf/core/objects/Tree.h"
 
 namespace QV::PDF::Content {
 
 namespace {
-
-/// The value of a number in a tree of numbers; null when it isn't there.
-IObject* FindNumber(IDictionary* root, std::int32_t number)
-{
-    CVisitedSet<const IDictionary*> visited;
-    std::vector<IDictionary*> pending{root};
-    while (!pending.empty()) {
-        IDictionary* node = pending.back();
-        pending.pop_back();
-        if (!node || !visited.Enter(node)) continue;
-        IArray* numbers = node->GetArray("Nums");
-        for (std::uint32_t index = 0; numbers && index + 1 < numbers->GetCount(); index += 2)
-            if (const INumeric* key = numbers->GetNumeric(index); key && key->GetInteger() == number)
-                return numbers->Get(index + 1);
-        IArray* kids = node->GetArray("Kids");
-        for (std::uint32_t index = 0; kids && index < kids->GetCount(); ++index)
-            pending.push_back(kids->GetDictionary(index));
-    }
-    return nullptr;
-}
 
 /// What belongs to a part of the page or to an annotation. `key` has the place in the tree.
 IObject* FindElements(IDictionary& owner, std::string_view key)
 {
     const INumeric* place = owner.GetNumeric(key);
     IDictionary* root = owner.GetOwner().GetDocProps().GetCatalog().GetDictionary("StructTreeRoot");
-    return place && root ? FindNumber(root->GetDictionary("ParentTree"), place->GetInteger()) : nullptr;
+    return place && root ? CNumberTree(root->GetDictionary("ParentTree")).Lookup(place->GetInteger()) : nullptr;
 }
 
 void RemoveTexts(IDictionary* element)

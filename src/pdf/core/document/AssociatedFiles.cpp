@@ -1,34 +1,50 @@
 #include "pdf/core/document/AssociatedFiles.h"
 
+#include "base/Unicode.h"
+#include "pdf/core/objects/DocObject.h"
+
 namespace QV::PDF {
 
-std::uint32_t CAssociatedFiles::GetFileCount() const
-{
-    const IArray* files = GetFiles();
-    return files ? files->GetCount() : 0;
-}
+namespace {
 
-IDictionary& CAssociatedFiles::GetFile(std::uint32_t index) const
-{
-    IArray* files = GetFiles();
-    IDictionary* file = files ? files->GetDictionary(index) : nullptr;
-    if (!file) ThrowError(Error::OutOfRange);
-    return *file;
-}
+class CAssociatedFiles final : public CRefCounter<IAssociatedFiles> {
+public:
+    explicit CAssociatedFiles(IDictionary& owner) : owner_(&owner) {}
 
-void CAssociatedFiles::AddFile(IDictionary& file, std::string_view relationship)
+    std::uint32_t GetFileCount() const override
+    {
+        const IArray* files = GetFiles();
+        return files ? files->GetCount() : 0;
+    }
+    ISmartPtr<IFileRef> GetFile(std::uint32_t index) const override
+    {
+        const IArray* files = GetFiles();
+        if (!files) ThrowError(Error::OutOfRange);
+        return GetFileRef(files->GetDictionary(index));
+    }
+    void AddFile(const IFileRef& file, std::u16string_view relationship) override;
+    void RemoveFile(std::uint32_t index) override;
+
+private:
+    IArray* GetFiles() const { return owner_->GetArray("AF"); }
+
+    CObjectHandle<IDictionary> owner_;
+};
+
+void CAssociatedFiles::AddFile(const IFileRef& file, std::u16string_view relationship)
 {
+    IDictionary& specification = GetDictionaryOf(file, *owner_);
     CObjectStorage& storage = owner_->GetFactory();
     IArray* files = GetFiles();
     for (std::uint32_t index = 0; files && index < files->GetCount(); ++index)
-        if (files->Get(index) == &file) ThrowError(Error::InvalidUse);
-    IObject* reference = storage.MakeReference(&file);
+        if (files->Get(index) == &specification) ThrowError(Error::InvalidUse);
+    IObject* reference = storage.MakeReference(&specification);
     if (!files) {
         files = storage.MakeArray();
         owner_->Set("AF", files);
     }
     files->Add(reference);
-    file.Set("AFRelationship", storage.MakeName(relationship));
+    specification.Set("AFRelationship", storage.MakeName(EncodeName(relationship)));
 }
 
 void CAssociatedFiles::RemoveFile(std::uint32_t index)
@@ -40,6 +56,13 @@ void CAssociatedFiles::RemoveFile(std::uint32_t index)
         owner_->Remove("AF");
     else
         files->Remove(index);
+}
+
+} // namespace
+
+ISmartPtr<IAssociatedFiles> CreateAssociatedFiles(IDictionary& owner)
+{
+    return MakeRef<CAssociatedFiles>(owner);
 }
 
 } // namespace QV::PDF

@@ -12,11 +12,32 @@ IDictionary* CCollectionHolder::GetParent(IDictionary& catalog) const
 void CCollectionHolder::Bind(IDictionary& catalog)
 {
     const IDictionary* parent = GetParent(catalog);
-    if (IDictionary* found = parent ? parent->GetDictionary(key_) : nullptr) dictionary_ = found;
-    if (dictionary_) return;
+    if (IDictionary* found = parent ? parent->GetDictionary(key_) : nullptr) {
+        dictionary_ = found;
+        is_waiting_ = false;
+    }
+    const bool is_taken_out = !is_waiting_ && !(parent && parent->GetRaw(key_));
+    if (dictionary_ && !is_taken_out) return;
     dictionary_ = catalog.GetFactory().MakeDictionary();
+    is_waiting_ = true;
     // Edits of it count from the start, though it has no place yet.
     dictionary_->SetParent(&catalog);
+}
+
+void CCollectionHolder::Enter(IDictionary& catalog)
+{
+    IDictionary& parent = parent_key_.empty() ? catalog : EnsureDictionary(catalog, parent_key_, true);
+    parent.Set(key_, catalog.GetFactory().MakeReference(dictionary_));
+    is_waiting_ = false;
+}
+
+bool CCollectionHolder::Place(IDictionary& catalog, const IDictionary& dictionary)
+{
+    if (&dictionary != dictionary_) return false;
+    const IDictionary* parent = GetParent(catalog);
+    const IDictionary* stored = parent ? parent->GetDictionary(key_) : nullptr;
+    if (!stored) Enter(catalog);
+    return !stored || stored == dictionary_;
 }
 
 void CCollectionHolder::WriteBack(IDictionary& catalog)
@@ -27,9 +48,9 @@ void CCollectionHolder::WriteBack(IDictionary& catalog)
     if (stored && stored != dictionary_) return;
     if (collection_->IsEmpty()) {
         if (stored) parent->Remove(key_);
-    } else if (!stored) {
-        if (!parent) parent = &EnsureDictionary(catalog, parent_key_, true);
-        parent->Set(key_, catalog.GetFactory().MakeReference(dictionary_));
+        is_waiting_ |= stored != nullptr;
+    } else if (is_waiting_ && !stored) {
+        Enter(catalog);
     }
 }
 

@@ -16,7 +16,7 @@ protected:
 };
 
 /// One entry of the catalog, or of a dictionary in it. Asking for a collection that the file lacks changes nothing: it
-/// gets its place in the catalog when the document is saved and it has something in it.
+/// gets its place in the catalog with its first entry.
 class CCollectionHolder {
 public:
     constexpr CCollectionHolder(std::string_view key, std::string_view parent_key = {})
@@ -33,17 +33,24 @@ public:
         collection_ = wrapper.Get();
         return wrapper;
     }
-    /// Before a save. Removes the entry of a collection that was asked for and is empty.
+    /// For the collection's first entry. Others find it in the catalog from now on, and undo takes both back. False for
+    /// a dictionary that is not this collection's, or not any more.
+    bool Place(IDictionary& catalog, const IDictionary& dictionary);
+    /// Before a save. Removes the entry of a collection that was asked for and is empty, and brings back what an earlier
+    /// save removed. What somebody else took out of the catalog stays out.
     void WriteBack(IDictionary& catalog);
 
 private:
     IDictionary* GetParent(IDictionary& catalog) const;
     void Bind(IDictionary& catalog);
+    void Enter(IDictionary& catalog);
 
     std::string_view key_;
     std::string_view parent_key_;
     /// What the catalog has, else what it is to get.
     IDictionary* dictionary_ = nullptr;
+    /// It has no place, because it was empty when it was made, or when it was saved.
+    bool is_waiting_ = false;
     /// The dictionary owns it.
     const ICatalogCollection* collection_ = nullptr;
 };

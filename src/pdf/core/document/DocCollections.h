@@ -27,21 +27,21 @@ class Node;
 
 namespace QV::PDF {
 
-class CArticles;
-class CFileRef;
-class CLogicalStructure;
 class COptimizer;
-class COutlineItem;
+class IArticles;
 class IDictionary;
 class IDocSecurity;
 class IEmbeddedFilesEx;
+class IFileRef;
 class IFontEx;
 class IFonts;
 class IFormFieldsEx;
 class IImages;
 class ILabelsTreeEx;
 class ILayersEx;
+class ILogicalStructure;
 class INamedDestsEx;
+class IOutlineItem;
 class IPagesEx;
 class IPortfolio;
 class IRasterOptions;
@@ -123,22 +123,23 @@ public:
     virtual ISmartPtr<IImages> GetImages(bool annotations) = 0;
     /// The same for fonts, and those that the form has ready. See `pdf/content/text/Fonts.h`.
     virtual ISmartPtr<IFonts> GetFonts(bool annotations) = 0;
+    /// Stands nowhere yet. See `FileRef.h`.
+    virtual ISmartPtr<IFileRef> CreateFileSpec() = 0;
 
     // These can't be had yet: code 0x4006.
 
-    virtual ISmartPtr<CFileRef> CreateFileSpec() = 0;
     virtual ISmartPtr<IFormFieldsEx> GetFormFields() = 0;
     virtual ISmartPtr<INamedDestsEx> GetNamedDests() = 0;
     /// Null when there is no outline.
-    virtual ISmartPtr<COutlineItem> GetOutlines() = 0;
+    virtual ISmartPtr<IOutlineItem> GetOutlines() = 0;
     virtual ISmartPtr<ILabelsTreeEx> GetPageLabels() = 0;
     virtual ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() = 0;
     /// Null when the document is none and `create` is not set.
     virtual ISmartPtr<IPortfolio> GetPortfolio(bool create) = 0;
     virtual void RemovePortfolio() = 0;
-    virtual CArticles& GetArticles() = 0;
+    virtual IArticles& GetArticles() = 0;
     virtual COptimizer& GetOptimizer() = 0;
-    virtual CLogicalStructure& GetLogicalStructure() = 0;
+    virtual ILogicalStructure& GetLogicalStructure() = 0;
     /// Content that belongs to no page, for copying and pasting.
     virtual ISmartPtr<QV::Content::IRichContentEx> GetScratchRichContent() = 0;
 

@@ -40,9 +40,9 @@ CDocProps::SFormDefaults CDocProps::GetFormDefaults()
     return form ? SFormDefaults{form->GetDictionary("DR"), form->GetString("DA")} : SFormDefaults();
 }
 
-CAssociatedFiles CDocProps::GetAssociatedFiles()
+ISmartPtr<IAssociatedFiles> CDocProps::GetAssociatedFiles()
 {
-    return CAssociatedFiles(GetCatalog());
+    return CreateAssociatedFiles(GetCatalog());
 }
 
 ISmartPtr<IRawProps> CDocProps::GetPieceInfo(std::u16string_view application, bool create)

@@ -11,17 +11,17 @@
 
 namespace QV::PDF {
 
-class CActions;
-class CAssociatedFiles;
-class CDocParts;
-class CDocReqs;
 class CFormData;
-class CLogicalStructure;
+class IAssociatedFiles;
 class IDest;
+class IDocParts;
+class IDocReqs;
 class IDocScripts;
 class IDocSecurity;
 class IFormFields;
+class ILogicalStructure;
 class IPDFAction;
+class IPDFActions;
 class IRawProps;
 class ISignature;
 class IViewerOptions;
@@ -100,25 +100,26 @@ public:
     virtual ISmartPtr<ISignature> CreatePermission(std::u16string_view name) = 0;
 
     /// The files that belong to the document as a whole, an invoice for instance.
-    virtual CAssociatedFiles GetAssociatedFiles() = 0;
+    virtual ISmartPtr<IAssociatedFiles> GetAssociatedFiles() = 0;
+
+    /// Where the document opens; null when it has an action for that, or nothing.
+    virtual ISmartPtr<IDest> GetOpenActionDest() = 0;
+    /// What happens when it opens; null when it has a place for that, or nothing.
+    virtual ISmartPtr<IPDFAction> GetOpenAction() = 0;
+    /// A new one in place of whatever was there; see `pdf/navigation/Actions.h` for the types. 0 removes it.
+    virtual ISmartPtr<IPDFAction> SetOpenAction(std::uint32_t type) = 0;
+    /// `trigger` is one bit, 1 to 32; code 0x4007 for others.
+    virtual ISmartPtr<IPDFActions> GetDocumentActions(std::uint32_t trigger) = 0;
 
     // These can't be had yet: code 0x4006.
 
-    /// Where the document opens.
-    virtual ISmartPtr<IDest> GetOpenActionDest() = 0;
-    /// What happens when it opens.
-    virtual ISmartPtr<IPDFAction> GetOpenAction() = 0;
-    /// 0 removes it.
-    virtual ISmartPtr<IPDFAction> SetOpenAction(std::uint32_t type) = 0;
-    /// `trigger` is one bit, 1 to 32; code 0x4007 for others.
-    virtual ISmartPtr<CActions> GetDocumentActions(std::uint32_t trigger) = 0;
-    virtual CLogicalStructure& GetLogicalStructure() = 0;
-    virtual CDocReqs& GetRequirements() = 0;
+    virtual ILogicalStructure& GetLogicalStructure() = 0;
+    virtual IDocReqs& GetRequirements() = 0;
     virtual ISmartPtr<IDocScripts> GetDocScripts() = 0;
     virtual ISmartPtr<IFormFields> GetForm() = 0;
     virtual CFormData& GetFormData() = 0;
     /// Null when there are none and `create` is not set.
-    virtual CDocParts* GetDocParts(bool create) = 0;
+    virtual IDocParts* GetDocParts(bool create) = 0;
 
 protected:
     ~IDocProperties() = default;

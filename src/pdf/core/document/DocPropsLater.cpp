@@ -1,37 +1,14 @@
 // What document properties answer once the subsystems are there. Each body moves to the folder that does its work.
 #include "pdf/core/DocProps.h"
 
-#include <bit>
-
 namespace QV::PDF {
 
-ISmartPtr<IDest> CDocProps::GetOpenActionDest()
+ILogicalStructure& CDocProps::GetLogicalStructure()
 {
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<IPDFAction> CDocProps::GetOpenAction()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IPDFAction> CDocProps::SetOpenAction(std::uint32_t)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<CActions> CDocProps::GetDocumentActions(std::uint32_t trigger)
-{
-    if (!std::has_single_bit(trigger) || trigger > 32) ThrowError(Error::InvalidParam);
-    ThrowError(Error::NotImplemented);
-}
-
-CLogicalStructure& CDocProps::GetLogicalStructure()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-CDocReqs& CDocProps::GetRequirements()
+IDocReqs& CDocProps::GetRequirements()
 {
     ThrowError(Error::NotImplemented);
 }
@@ -51,12 +28,7 @@ CFormData& CDocProps::GetFormData()
     ThrowError(Error::NotImplemented);
 }
 
-CDocParts* CDocProps::GetDocParts(bool)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<CFileRef> CDocProps::CreateFileSpec()
+IDocParts* CDocProps::GetDocParts(bool)
 {
     ThrowError(Error::NotImplemented);
 }
@@ -76,7 +48,7 @@ ISmartPtr<INamedDestsEx> CDocProps::GetNamedDests()
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<COutlineItem> CDocProps::GetOutlines()
+ISmartPtr<IOutlineItem> CDocProps::GetOutlines()
 {
     ThrowError(Error::NotImplemented);
 }
@@ -101,7 +73,7 @@ void CDocProps::RemovePortfolio()
     ThrowError(Error::NotImplemented);
 }
 
-CArticles& CDocProps::GetArticles()
+IArticles& CDocProps::GetArticles()
 {
     ThrowError(Error::NotImplemented);
 }

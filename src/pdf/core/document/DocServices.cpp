@@ -4,7 +4,7 @@
 
 namespace QV::PDF {
 
-ISmartPtr<COutlineItem> CDoc::GetOutlines()
+ISmartPtr<IOutlineItem> CDoc::GetOutlines()
 {
     ThrowError(Error::NotImplemented);
 }
@@ -24,7 +24,7 @@ ISmartPtr<IEmbeddedFilesEx> CDoc::GetEmbeddedFiles()
     ThrowError(Error::NotImplemented);
 }
 
-CArticles& CDoc::GetArticles()
+IArticles& CDoc::GetArticles()
 {
     ThrowError(Error::NotImplemented);
 }

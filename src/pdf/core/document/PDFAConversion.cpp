@@ -2,6 +2,7 @@
 
 #include "base/Guards.h"
 #include "base/Unicode.h"
+#include "pdf/core/document/ActionChain.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/security/DocSecurity.h"
 #include "platform/App.h"
@@ -170,11 +171,12 @@ private:
     const std::uint32_t part_;
 };
 
-bool IsActionAllowed(const IDictionary& action)
+bool IsActionAllowed(const IDictionary& action, std::uint32_t level)
 {
     const std::string_view type = action.GetNameValue("S"), name = action.GetNameValue("N");
-    return type == "GoTo" ||
-           (type == "Named" && (name == "FirstPage" || name == "PrevPage" || name == "NextPage" || name == "LastPage"));
+    if (type == "Named") return name == "FirstPage" || name == "PrevPage" || name == "NextPage" || name == "LastPage";
+    return type == "GoTo" || type == "GoToR" || type == "Thread" || type == "URI" || type == "SubmitForm" ||
+           (type == "GoToE" && level >= 0x2A);
 }
 
 } // namespace
@@ -186,28 +188,9 @@ void ConvertCatalogToPDFA(CDocProps& properties, IPDFAContext& context)
 
 void RemoveDisallowedActions(IDictionary& owner, std::string_view key, IPDFAContext& context)
 {
-    constexpr std::uint32_t message = PDFAMessage::Warning | 0x14;
-    CVisitedSet<const IDictionary*> visited;
-    IDictionary* holder = &owner;
-    while (IDictionary* action = holder->GetDictionary(key)) {
-        // A chain that comes back to its start goes on for ever.
-        if (!visited.Enter(action)) {
-            holder->Remove(key);
-            return;
-        }
-        if (IsActionAllowed(*action)) {
-            holder = action;
-            key = "Next";
-            continue;
-        }
-        if (IDictionary* next = action->GetDictionary("Next"))
-            holder->Set(key, owner.GetFactory().MakeReference(next));
-        else
-            holder->Remove(key);
-        context.ReportError(message);
-    }
-    // Several actions at once: nobody can tell which of them was meant to open the document.
-    if (holder != &owner && holder->Remove(key)) context.ReportError(message);
+    const auto is_allowed = [&](const IDictionary& action) { return IsActionAllowed(action, context.GetLevel()); };
+    for (std::size_t removed = FilterActions(owner, key, is_allowed); removed > 0; --removed)
+        context.ReportError(PDFAMessage::Warning | 0x14);
 }
 
 void FixStructElement(IDictionary& element, IPDFAContext& context)

@@ -4,6 +4,15 @@
 
 namespace QV::PDF {
 
+IDictionary& GetDictionaryOf(const IRefObject& object, const CContainer& place)
+{
+    const auto* wrapper = QueryInterface<const IDocObject>(&object);
+    if (!wrapper) ThrowError(Error::InvalidParam);
+    IDictionary& dictionary = wrapper->GetObject();
+    if (&dictionary.GetOwner() != &place.GetOwner()) ThrowError(Error::InvalidParam);
+    return dictionary;
+}
+
 IObject* GetInheritedValue(IDictionary* dictionary, std::string_view key, ObjectType type)
 {
     // Damaged files have parents in circles.

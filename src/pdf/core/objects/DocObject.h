@@ -90,6 +90,10 @@ ISmartPtr<I> GetWrapper(Object* object, Arguments&&... arguments)
     return ISmartPtr<I>(static_cast<I*>(new Wrapper(object, std::forward<Arguments>(arguments)...)));
 }
 
+/// The dictionary that an object from a host stands for. Code 0x4007 when it stands for none, or for one of another
+/// document than `place`.
+IDictionary& GetDictionaryOf(const IRefObject& object, const CContainer& place);
+
 /// The value of an attribute that pages and fields inherit: the nearest one of that kind up the "Parent" chain.
 IObject* GetInheritedValue(IDictionary* dictionary, std::string_view key, ObjectType type);
 template<class T>

@@ -138,6 +138,8 @@ IObject* IObject::Clone(CObjectStorage& storage, IIndirectCloner* cloner)
     case ObjectType::Stream: {
         auto* stream = static_cast<IStreamObject*>(this);
         IStreamObject* copy = storage.MakeStream(CopyData(*stream));
+        // Attached files have a cipher of their own.
+        copy->AddFlags(stream->GetFlags() & ObjectFlag::EmbeddedFile);
         CopyEntries(*stream, *copy, cloner);
         return copy;
     }

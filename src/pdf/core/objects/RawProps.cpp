@@ -6,6 +6,7 @@
 #include "pdf/core/Layers.h"
 #include "pdf/core/objects/MarkProperties.h"
 #include "pdf/core/objects/StreamData.h"
+#include "pdf/core/objects/TextObject.h"
 #include "platform/App.h"
 
 namespace QV::PDF {
@@ -136,26 +137,17 @@ public:
     using CRawPropsT<IDictionary, Interface>::CRawPropsT;
 
     std::u16string GetKey(std::uint32_t index) const override { return DecodeName(GetContainer().GetKey(index)); }
-    bool Remove(std::u16string_view key) override { return GetContainer().Remove(FindKey(key)); }
+    bool Remove(std::u16string_view key) override { return GetContainer().Remove(FindKeyOfText(GetContainer(), key)); }
 
 protected:
     using CRawPropsT<IDictionary, Interface>::GetContainer;
-    IObject* Find(std::u16string_view key) const override { return GetContainer().Get(FindKey(key)); }
-    void Store(std::u16string_view key, IObject* value) override { GetContainer().Set(FindKey(key), value); }
-
-private:
-    /// Keys are UTF-8. Old files have some in windows-1252, which are found too.
-    std::string FindKey(std::u16string_view key) const
+    IObject* Find(std::u16string_view key) const override
     {
-        const std::string name = EncodeName(key);
-        if (GetContainer().GetRaw(name)) return name;
-        std::string old_name;
-        for (std::size_t index = 0; index < key.size();) {
-            const std::optional<unsigned char> byte = ToWindows1252(NextCodePoint(key, index));
-            if (!byte) return name;
-            old_name += char(*byte);
-        }
-        return GetContainer().GetRaw(old_name) ? old_name : name;
+        return GetContainer().Get(FindKeyOfText(GetContainer(), key));
+    }
+    void Store(std::u16string_view key, IObject* value) override
+    {
+        GetContainer().Set(FindKeyOfText(GetContainer(), key), value);
     }
 };
 

@@ -40,4 +40,17 @@ IObject* MakeTextObject(IDOMService& service, std::u16string_view text)
     return storage.MakeReference(WriteStreamData(service, CreateMemoryStream(marked.data(), marked.size())));
 }
 
+std::string FindKeyOfText(const IDictionary& dictionary, std::u16string_view text)
+{
+    const std::string name = EncodeName(text);
+    if (dictionary.GetRaw(name)) return name;
+    std::string old_name;
+    for (std::size_t index = 0; index < text.size();) {
+        const std::optional<unsigned char> byte = ToWindows1252(NextCodePoint(text, index));
+        if (!byte) return name;
+        old_name += char(*byte);
+    }
+    return dictionary.GetRaw(old_name) ? old_name : name;
+}
+
 } // namespace QV::PDF

@@ -13,4 +13,8 @@ std::optional<std::u16string> ReadTextObject(IObject* object);
 /// A string, or a reference to a new stream when the text is too long for the strings of some readers.
 IObject* MakeTextObject(IDOMService& service, std::u16string_view text);
 
+/// The dictionary's key for a text, or the one that it would get. Keys are UTF-8; old files have some in windows-1252,
+/// which are found too.
+std::string FindKeyOfText(const IDictionary& dictionary, std::u16string_view text);
+
 } // namespace QV::PDF

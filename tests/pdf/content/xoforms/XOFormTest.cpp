@@ -132,18 +132,19 @@ TEST_F(XOForm, KeepsItsPlaceInTheStructureOnce)
 
 TEST_F(XOForm, AssociatedFiles)
 {
-    CAssociatedFiles files = MakeForm()->GetAssociatedFiles();
-    IDictionary* file = dom_.GetObjectStorage().MakeDictionary();
-    EXPECT_EQ(files.GetFileCount(), 0u);
-    EXPECT_EQ(Tools::CodeOf([&] { files.RemoveFile(0); }), Error::OutOfRange);
-    files.AddFile(*file, "Data");
-    EXPECT_EQ(Tools::CodeOf([&] { files.AddFile(*file, "Source"); }), Error::InvalidUse);
-    EXPECT_EQ(&files.GetFile(0), file);
-    EXPECT_EQ(file->GetNameValue("AFRelationship"), "Data");
-    EXPECT_EQ(Tools::CodeOf([&] { files.GetFile(1); }), Error::OutOfRange);
-    files.RemoveFile(0);
-    EXPECT_EQ(files.GetFileCount(), 0u);
-    EXPECT_FALSE(file->GetRaw("AFRelationship"));
+    const ISmartPtr<IAssociatedFiles> files = MakeForm()->GetAssociatedFiles();
+    IDictionary* dictionary = dom_.GetObjectStorage().MakeDictionary();
+    const ISmartPtr<IFileRef> file = GetFileRef(dictionary);
+    EXPECT_EQ(files->GetFileCount(), 0u);
+    EXPECT_EQ(Tools::CodeOf([&] { files->RemoveFile(0); }), Error::OutOfRange);
+    files->AddFile(*file, u"Data");
+    EXPECT_EQ(Tools::CodeOf([&] { files->AddFile(*file, u"Source"); }), Error::InvalidUse);
+    EXPECT_EQ(files->GetFile(0), file);
+    EXPECT_EQ(dictionary->GetNameValue("AFRelationship"), "Data");
+    EXPECT_EQ(Tools::CodeOf([&] { files->GetFile(1); }), Error::OutOfRange);
+    files->RemoveFile(0);
+    EXPECT_EQ(files->GetFileCount(), 0u);
+    EXPECT_FALSE(dictionary->GetRaw("AFRelationship"));
 }
 
 TEST_F(XOForm, PDFAForbidsTransparencyInItsFirstPartOnly)
