@@ -47,7 +47,7 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
         IDictionary* annotation = annotations->GetDictionary(index);
         if (!annotation) continue;
         // One of a kind that nobody knows still has an appearance to show.
-        const std::uint32_t type = GetAnnotTypeBit(*annotation);
+        const std::uint32_t type = GetShownTypeBit(*annotation);
         if (!type || type & annotation_mask) annotations_.push_back(annotation);
     }
     // Fields lie on top, so that they can be filled in.

@@ -4,6 +4,7 @@
 #include "pdf/content/annotations/AnnotTransform.h"
 #include "pdf/core/document/PDFAConversion.h"
 #include "platform/graphics/GeometryFunctions.h"
+#include "platform/graphics/RGBHelper.h"
 
 namespace QV::PDF {
 
@@ -185,6 +186,98 @@ ISmartPtr<IPopup> GetPopupOf(IDictionary& annotation)
 
 // PDF/A
 
-void CAnnotBase::ConvertToPDFA(IPDFAContext&) {}
+/// One unit large and without content, for what must not show.
+static IStreamObject& MakeEmptyForm(IDOMService& service)
+{
+    return CreateFormXObject(service, {0, 0, 1, 1})->GetStream();
+}
+
+void CAnnotBase::SetOnlyAppearance(IStreamObject& form)
+{
+    IDictionary* appearances = GetAnnotDictionary().GetFactory().MakeDictionary();
+    appearances->Set("N", GetAnnotDictionary().GetFactory().MakeReference(&form));
+    GetAnnotDictionary().Set("AP", appearances);
+}
+
+void CAnnotBase::ConvertFlags(IPDFAContext& context)
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    const std::int32_t flags = std::int32_t(GetAnnot().GetFlags());
+    constexpr std::int32_t locked_contents = 0x200;
+    const std::int32_t forbidden = AnnotFlag::Invisible | AnnotFlag::Hidden | AnnotFlag::NoView |
+                                   AnnotFlag::ToggleNoView | (context.GetLevel() >> 4 == 1 ? locked_contents : 0);
+    const std::int32_t allowed = (flags & ~forbidden) | AnnotFlag::Print;
+    if (flags == allowed) return;
+    // These flags are all that kept it from showing.
+    const bool is_hidden = flags & AnnotFlag::Hidden || (flags & AnnotFlag::NoView && !(flags & AnnotFlag::Print));
+    if (is_hidden) SetOnlyAppearance(MakeEmptyForm(annotation.GetOwner()));
+    GetAnnot().SetFlags(std::uint32_t(allowed));
+    context.ReportError(PDFAMessage::Warning | 0x17);
+}
+
+void CAnnotBase::ConvertActions(IPDFAContext& context)
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    RemoveDisallowedActions(annotation, "A", context);
+    IDictionary* actions = annotation.GetDictionary("AA");
+    if (!actions) return;
+    for (const std::string_view key : {"E", "X", "D", "U", "Fo", "Bl"}) RemoveDisallowedActions(*actions, key, context);
+    for (const std::string_view key : {"PO", "PC", "PV", "PI"})
+        if (context.GetLevel() >> 4 == 1)
+            actions->Remove(key);
+        else
+            RemoveDisallowedActions(*actions, key, context);
+}
+
+/// Only the normal appearance may stay, as a stream; later parts of the standard demand one.
+void CAnnotBase::ConvertAppearance(IPDFAContext& context)
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    IDictionary* old = annotation.GetDictionary("AP");
+    IStreamObject* normal = old ? old->GetStream("N") : nullptr;
+    if (normal && old->GetCount() == 1) return;
+    const std::uint32_t type = GetAnnotTypeBit(annotation);
+    const bool needs_none = type & (AnnotationType::Link | AnnotationType::Popup) ||
+                            ArrayToRect(annotation.GetArray("Rect")).IsEmpty() || context.GetLevel() >> 4 == 1;
+    if (!normal && !old && needs_none) return;
+    if (!normal) normal = CAnnotInfo(annotation).GetAppearanceStream();
+    if (!normal) normal = MakeAppearance(AppearanceKind::Normal, nullptr);
+    if (!normal && !needs_none) normal = &MakeEmptyForm(annotation.GetOwner());
+    if (normal)
+        SetOnlyAppearance(*normal);
+    else
+        annotation.Remove("AP");
+    context.ReportError(PDFAMessage::Warning | 0x0A);
+}
+
+void CAnnotBase::ConvertColors(IPDFAContext& context)
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    for (const CColorEntry& entry : {AnnotEntry::Color, AnnotEntry::InteriorColor}) {
+        const CColorValue color = entry.Get(&annotation);
+        if (color.GetKind() != ColorKind::CMYK) continue;
+        CColorValue rgb(ColorKind::RGB);
+        constexpr std::int32_t relative = 2;
+        const ISmartPtr<IRGBHelper> transformer = annotation.GetOwner().GetColorTransformer(false);
+        if (transformer)
+            transformer->Transform(color.GetFloats().data(), rgb.GetFloats().data(), relative);
+        else
+            rgb = color.ToRGB();
+        entry.Set(annotation, rgb);
+        context.ReportError(PDFAMessage::Warning | 0x37);
+    }
+}
+
+void CAnnotBase::ConvertToPDFA(IPDFAContext& context)
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    if (context.GetLevel() >> 4 == 1 && annotation.Remove("CA")) context.ReportError(PDFAMessage::Warning | 0x16);
+    ConvertFlags(context);
+    ConvertActions(context);
+    // Fields look after the rest themselves.
+    if (GetAnnotTypeBit(annotation) == AnnotationType::Widget) return;
+    ConvertAppearance(context);
+    ConvertColors(context);
+}
 
 } // namespace QV::PDF

@@ -71,6 +71,12 @@ protected:
     [[noreturn]] static void RefuseActions(std::uint32_t trigger);
 
 private:
+    void SetOnlyAppearance(IStreamObject& form);
+    void ConvertFlags(IPDFAContext& context);
+    void ConvertActions(IPDFAContext& context);
+    void ConvertAppearance(IPDFAContext& context);
+    void ConvertColors(IPDFAContext& context);
+
     struct SDrawn {
         IStreamObject* form = nullptr;
         std::uint64_t change = 0;

@@ -65,6 +65,8 @@ public:
     /// Formatted text, wrapped in the box, from its upper left corner on or centred as a whole.
     qv_rect DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool center_vertically = false,
                               bool center_horizontally = false);
+    /// The same text, to be measured before it is drawn. Without a width its lines are as long as they are.
+    CTextLines ComposeRichText(XHTML::IRichTextEx& text, std::optional<double> width);
     /// As one line. Empty for a size below 1.
     qv_size MeasureTextLine(std::u16string_view text, const SDefaultAppearance& look);
 

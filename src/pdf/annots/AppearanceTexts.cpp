@@ -46,7 +46,7 @@ STextRun MakeRun(IDOMService& service, const XHTML::TextRun& source)
     run.text = source.text;
     run.face = {style.GetFontFamily(), MakeStyleWord(style.GetWeight(), style.GetStretch(), style.IsItalic() ? 2 : 0)};
     // Others get a font that has their letters.
-    if (source.has_simple_letters) run.font = service.CreateFont({run.face});
+    if (source.has_simple_letters) run.font = service.CreateFont({.face = run.face});
     run.size = style.GetFontSize();
     run.color = style.GetColor();
     run.line_height = GetLineHeight(style.GetLineHeight(), run.size);
@@ -127,8 +127,7 @@ qv_rect CAppearanceBuilder::DrawTextBlock(std::u16string_view text, const qv_rec
     return MoveAndScale(bounds, origin, 1);
 }
 
-qv_rect CAppearanceBuilder::DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool center_vertically,
-                                              bool center_horizontally)
+CTextLines CAppearanceBuilder::ComposeRichText(XHTML::IRichTextEx& text, std::optional<double> width)
 {
     CTextLines lines(service_);
     for (std::uint32_t position = 0; position < text.GetLength();) {
@@ -140,8 +139,15 @@ qv_rect CAppearanceBuilder::DrawRichTextBlock(XHTML::IRichTextEx& text, const qv
             runs.push_back(MakeRun(service_, run));
         }
         if (position == start) break;
-        lines.AddParagraph(std::move(runs), place, box.width, true);
+        lines.AddParagraph(std::move(runs), width ? place : HorizontalPlace::Left, width.value_or(0), bool(width));
     }
+    return lines;
+}
+
+qv_rect CAppearanceBuilder::DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool center_vertically,
+                                              bool center_horizontally)
+{
+    const CTextLines lines = ComposeRichText(text, box.width);
     const qv_rect bounds = lines.GetBounds();
     qv_point origin(box.x, box.GetMaxY());
     if (center_horizontally) origin.x += (box.width - bounds.width) / 2 - bounds.x;

@@ -41,6 +41,8 @@ public:
     /// From the highest letter of the first line to the lowest one of the last, and as wide as the lines are; y grows
     /// upwards.
     const qv_rect& GetBounds() const { return bounds_; }
+    /// Below 0; 0 without lines.
+    double GetFirstBaseline() const { return texts_.empty() ? 0 : texts_.front().origin.y - texts_.front().run->rise; }
     /// `origin` is the place of (0, 0); the letters grow with the scale.
     void Draw(Content::CPDFGraphics& graphics, const qv_point& origin, double scale = 1) const;
 

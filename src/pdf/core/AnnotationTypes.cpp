@@ -10,11 +10,20 @@ static constexpr std::string_view Names[] = {
     "Ink",         "Popup",     "FileAttachment", "Sound",    "Movie",     "Screen",     "Widget",
     "PrinterMark", "TrapNet",   "Watermark",      "3D",       "Redact",    "Projection", "RichMedia"};
 
-std::uint32_t GetAnnotTypeBit(IDictionary& annotation)
+static std::uint32_t GetSubtypeBit(IDictionary& annotation)
 {
-    if (annotation.GetDictionary("IRT")) return AnnotationType::Reply;
     const auto* found = std::find(std::begin(Names), std::end(Names), annotation.GetNameValue("Subtype"));
     return found == std::end(Names) ? 0 : 1u << (found - Names);
+}
+
+std::uint32_t GetAnnotTypeBit(IDictionary& annotation)
+{
+    return annotation.GetDictionary("IRT") ? AnnotationType::Reply : GetSubtypeBit(annotation);
+}
+
+std::uint32_t GetShownTypeBit(IDictionary& annotation)
+{
+    return annotation.GetNameValue("RT") == "Group" ? GetSubtypeBit(annotation) : GetAnnotTypeBit(annotation);
 }
 
 std::string_view GetAnnotTypeName(std::uint32_t type)

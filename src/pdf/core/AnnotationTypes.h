@@ -50,6 +50,9 @@ enum class AppearanceKind : std::uint32_t { Normal = 0, Down = 1, Rollover = 2 }
 
 /// 0 for a kind that isn't known.
 std::uint32_t GetAnnotTypeBit(IDictionary& annotation);
+/// The same, but the members of a group, such as the strike-out and the caret of a replaced word, are what their
+/// "Subtype" says, though they answer the first one.
+std::uint32_t GetShownTypeBit(IDictionary& annotation);
 /// As "Subtype" says it; empty for what is no single kind.
 std::string_view GetAnnotTypeName(std::uint32_t type);
 

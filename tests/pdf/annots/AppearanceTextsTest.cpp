@@ -10,6 +10,8 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/text/FontRequest.h"
+#include "platform/App.h"
+#include "platform/text/TextBox.h"
 
 #include "pdf/PDFFiles.h"
 
@@ -102,6 +104,30 @@ TEST_F(AppearanceTexts, KeepPlainTextBesideTheFormattedOne)
     // What another program says counts, without the formatting of the old text.
     note->SetContents(u"Neu");
     EXPECT_EQ(value.CreateRichText()->GetText(), u"Neu");
+}
+
+TEST_F(AppearanceTexts, NumberPagesInTextBoxes)
+{
+    CDocProps& properties = document->GetDOMService().GetDocProps();
+    const auto box = CApp::Instance().GetFactory().CreateXHTMLTextBox();
+    EXPECT_EQ(Tools::CodeOf([&] { properties.CreateFormFromTextBox(box, 100, 20, 0); }), Error::InvalidUse);
+    box->SetFillColor({ColorKind::RGB, {1, 1, 0}});
+    EXPECT_EQ(properties.CreateFormFromTextBox(box, 100, 20, 0)->GetBBox(), qv_rect(0, 0, 100, 20));
+
+    QV::Content::IAutoTextPattern* pattern = box->EnableAutoText(&properties);
+    pattern->SetPattern(std::u16string(u"Seite ") + QV::Content::AutoTextMark::PageNumber);
+    pattern->SetAlign(TextAlignment::Right);
+    EXPECT_EQ(Tools::CodeOf([&] { properties.CreateFormFromTextBox(box, 0, 20, 0); }), Error::InvalidUse);
+    const ISmartPtr<IXOForm> form = properties.CreateFormFromTextBox(box, 200, 0, 0);
+    for (std::uint32_t index = 0; index < 12; ++index) {
+        const ISmartPtr<IPageEx> numbered = document->GetPages()->AddPage();
+        numbered->SetMediaBox({0, 0, 600, 800});
+        numbered->PlaceXObject(*form->Clone(), {}, false);
+        numbered->UpdateAutoText();
+    }
+    const ISmartPtr<IPageEx> last = document->GetPages()->GetPage(12);
+    EXPECT_EQ(last->GetText(0), u"Seite 13");
+    EXPECT_NEAR(last->GetTextGeometry(0, 7, 8)[0].GetBounds().GetMaxX(), 400, 0.1) << "right-aligned still";
 }
 
 TEST_F(AppearanceTexts, ReadFontSizeAndColourFromOperators)

@@ -1,6 +1,7 @@
 #include "pdf/content/annotations/AnnotInfo.h"
 
 #include "pdf/content/Page.h"
+#include "pdf/content/annotations/AnnotPages.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -11,7 +12,7 @@ namespace QV::PDF {
 static constexpr std::uint32_t DrawnKinds =
     (AnnotationType::Markup & ~AnnotationType::Projection) | AnnotationType::Widget | AnnotationType::RichMedia;
 
-CAnnotInfo::CAnnotInfo(IDictionary& annotation) : annotation_(annotation), type_(GetAnnotTypeBit(annotation)), flags_(0)
+CAnnotInfo::CAnnotInfo(IDictionary& annotation) : annotation_(annotation), type_(GetShownTypeBit(annotation)), flags_(0)
 {
     if (const INumeric* flags = annotation.GetNumeric("F")) flags_ = flags->GetInteger();
 }
@@ -30,10 +31,8 @@ qv_rect CAnnotInfo::GetRect(const qv_rect& page_box) const
 
 double CAnnotInfo::GetPageRotation() const
 {
-    IDictionary* page = annotation_.GetDictionary("P");
-    const bool is_page = page && page->GetNameValue("Type") == "Page";
-    const ISmartPtr<IPageEx> wrapper = is_page ? CPage::FromObject(page) : nullptr;
-    return wrapper ? wrapper->GetRotate() : 0;
+    const ISmartPtr<IPageEx> page = CPage::FromObject(FindAnnotationPage(annotation_));
+    return page ? page->GetRotate() : 0;
 }
 
 ISmartPtr<ILayer> CAnnotInfo::GetOptionalContent() const
@@ -87,15 +86,26 @@ IStreamObject* CAnnotInfo::GetAppearanceStream(AppearanceKind kind) const
     return ChooseAppearance(annotation_.GetDictionary("AP"), kind);
 }
 
+/// A button that is off has nothing to show, which is not the same as nothing at all; neither has a signature that
+/// doesn't want to be seen. Other programs leave empty dictionaries behind.
+bool CAnnotInfo::IsEmptyOnPurpose(IDictionary& appearances) const
+{
+    const IName* field = GetInherited<IName>(&annotation_, "FT");
+    return appearances.Get("N") || (field && (field->GetName() == "Btn" || field->GetName() == "Sig"));
+}
+
 SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind kind) const
 {
-    if (IStreamObject* stored = GetAppearanceStream(kind)) {
+    // The normal appearance of a redaction is its mark, which must not stay on the page.
+    IDictionary* appearances = annotation_.GetDictionary("AP");
+    const bool is_overlay = type_ == AnnotationType::Redact && kind == AppearanceKind::Rollover;
+    IStreamObject* stored =
+        is_overlay ? (appearances ? appearances->GetStream("R") : nullptr) : GetAppearanceStream(kind);
+    if (stored) {
         const bool is_picture = stored->GetNameValue("Subtype") == "Image";
         return {is_picture ? nullptr : CXOForm::FromObject(stored), GetRect(page_box)};
     }
-    // A button that is off has nothing to show, which is not the same as nothing at all.
-    if (annotation_.GetDictionary("AP")) return {};
-    if (!(type_ & DrawnKinds)) return {};
+    if (!(type_ & DrawnKinds) || (appearances && !is_overlay && IsEmptyOnPurpose(*appearances))) return {};
     const ISmartPtr<IAnnotEx> annotation = CreateAnnotation();
     const ISmartPtr<IXOFormEx> form = annotation ? annotation->DrawAppearance(kind) : nullptr;
     if (!form || !HasOwnBox()) return {form, GetRect(page_box)};

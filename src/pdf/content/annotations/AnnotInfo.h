@@ -33,6 +33,7 @@ public:
     explicit CAnnotInfo(IDictionary& annotation);
 
     IDictionary& GetDictionary() const { return annotation_; }
+    /// As it shows, see `GetShownTypeBit`.
     std::uint32_t GetType() const { return type_; }
     bool HasFlag(std::int32_t flag) const { return flags_ & flag; }
     /// Watermarks may have their place on the paper instead of the page, hence the page's visible box.
@@ -66,6 +67,7 @@ public:
 
 private:
     IStreamObject* ChooseAppearance(IDictionary* appearances, AppearanceKind kind) const;
+    bool IsEmptyOnPurpose(IDictionary& appearances) const;
 
     IDictionary& annotation_;
     std::uint32_t type_;

@@ -1,11 +1,15 @@
 #include "pdf/content/annotations/AnnotTransform.h"
 
 #include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/content/annotations/AnnotPages.h"
+#include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::PDF {
 
-static void TransformPoints(IDictionary& annotation, std::string_view key, const qv_matrix& matrix)
+namespace {
+
+void TransformPoints(IDictionary& annotation, std::string_view key, const qv_matrix& matrix)
 {
     IArray* array = annotation.GetArray(key);
     if (!array) return;
@@ -22,26 +26,38 @@ static void TransformPoints(IDictionary& annotation, std::string_view key, const
     annotation.Set(key, lists);
 }
 
-/// How far the shape stays away from the sides of its rectangle.
-static void TransformMargins(IDictionary& annotation, const qv_rect& old_rect, const qv_rect& rect,
-                             const qv_matrix& matrix)
+/// How far the shape stays away from the sides of its rectangle. These go with the sides; where those turn by less than
+/// a quarter, the margins only grow, so that turning back brings back what was there.
+void TransformMargins(IDictionary& annotation, const qv_matrix& matrix)
 {
-    IArray* margins = annotation.GetArray("RD");
+    const IArray* margins = annotation.GetArray("RD");
     if (!margins) return;
+    // Carets name the upper side before the lower one.
+    const bool is_caret = annotation.GetNameValue("Subtype") == "Caret";
+    const std::uint32_t low = is_caret ? 3 : 1, high = is_caret ? 1 : 3;
     const auto get = [&](std::uint32_t index) {
         const INumeric* number = index < margins->GetCount() ? margins->GetNumeric(index) : nullptr;
         return number ? number->GetValue() : 0;
     };
-    qv_rect inner(old_rect.x + get(0), old_rect.y + get(1), old_rect.width - get(0) - get(2),
-                  old_rect.height - get(1) - get(3));
-    inner.Transform(matrix);
-    const double sides[] = {inner.x - rect.x, inner.y - rect.y, rect.GetMaxX() - inner.GetMaxX(),
-                            rect.GetMaxY() - inner.GetMaxY()};
+    double sides[4];
+    const bool is_upright = IsNearZero(matrix.b) && IsNearZero(matrix.c);
+    const bool is_quarter = IsNearZero(matrix.a) && IsNearZero(matrix.d);
+    if (is_upright || is_quarter) {
+        // The margins of a unit square around them.
+        qv_rect outer(0, 0, get(0) + get(2) + 1, get(low) + get(high) + 1), inner(get(0), get(low), 1, 1);
+        outer.Transform(matrix);
+        inner.Transform(matrix);
+        outer.GetMarginsTo(inner, sides[0], sides[high], sides[2], sides[low]);
+    } else {
+        const double scale = std::sqrt(std::fabs(matrix.GetDeterminant()));
+        for (std::uint32_t index = 0; index < 4; ++index) sides[index] = get(index) * scale;
+    }
     annotation.Set("RD", MakeNumberArray(annotation.GetFactory(), sides));
 }
 
-/// An appearance always fills the rectangle, so only its direction is missing. Other annotations may share it.
-static void TurnAppearances(IDictionary& appearances, const qv_matrix& turn)
+/// Turns all appearances by what brings each one to its new place on the page, so that it fills its new rectangle
+/// without being stretched. Other annotations may share them.
+void TurnAppearances(IDictionary& appearances, const CAnnotInfo& info, const qv_rect& old_rect, const qv_matrix& matrix)
 {
     CObjectStorage& storage = appearances.GetFactory();
     std::vector<std::pair<std::string, IStreamObject*>> streams;
@@ -54,39 +70,89 @@ static void TurnAppearances(IDictionary& appearances, const qv_matrix& turn)
             states.push_back(choices);
     }
     for (const auto& [key, stream] : streams) {
+        const qv_matrix place = info.GetAppearanceMatrix(*stream, old_rect, 0);
+        qv_matrix whole = ArrayToMatrix(stream->GetArray("Matrix")) * place * matrix;
+        whole.e = whole.f = 0;
         IDictionary* copy = AsDictionary(stream->IObject::Clone(storage));
-        copy->Set("Matrix", MatrixToArray(storage, ArrayToMatrix(stream->GetArray("Matrix")) * turn));
+        copy->Set("Matrix", MatrixToArray(storage, whole));
         appearances.Set(key, storage.MakeReference(copy));
     }
-    for (IDictionary* choices : states) TurnAppearances(*choices, turn);
+    for (IDictionary* choices : states) TurnAppearances(*choices, info, old_rect, matrix);
 }
+
+/// Around the corners of what shows, which lie further inside than those of an oblique rectangle.
+std::optional<qv_rect> GetAppearanceBox(const CAnnotInfo& info, const qv_rect& old_rect, const qv_matrix& matrix)
+{
+    IStreamObject* form = info.GetAppearanceStream();
+    if (!form) return {};
+    qv_rect box = ArrayToRect(form->GetArray("BBox"));
+    if (box.IsEmpty()) return {};
+    box.Transform(ArrayToMatrix(form->GetArray("Matrix")) * info.GetAppearanceMatrix(*form, old_rect, 0) * matrix);
+    return box;
+}
+
+std::optional<qv_rect> GetPointsBox(const CAnnotInfo& info)
+{
+    IDictionary& annotation = info.GetDictionary();
+    // These also know how wide their lines are, and how far arrows reach.
+    if (info.HasOwnBox())
+        if (const SAppearance drawn = info.GetAppearance({}); drawn.form) return drawn.rect;
+    std::vector<qv_point> points;
+    for (const std::string_view key : {"QuadPoints", "Vertices", "L"}) {
+        const std::vector<qv_point> more = ArrayToPoints(annotation.GetArray(key));
+        points.insert(points.end(), more.begin(), more.end());
+    }
+    return points.empty() ? std::nullopt : std::optional(qv_rect::FromPoints(points.data(), points.size()));
+}
+
+/// Watermarks may have their place on the paper, as parts of the page's sides; their "Rect" then only says how large
+/// they are before a matrix of their own.
+void StorePlace(const CAnnotInfo& info, const qv_rect& page, const qv_rect& old_place, const qv_rect& place)
+{
+    IDictionary& annotation = info.GetDictionary();
+    CObjectStorage& storage = annotation.GetFactory();
+    if (page.IsEmpty()) return annotation.Set("Rect", RectToArray(storage, place));
+    IDictionary& print = *annotation.GetDictionary("FixedPrint");
+    print.Set("H", storage.MakeNumber((place.x - page.x) / page.width));
+    print.Set("V", storage.MakeNumber((place.y - page.y) / page.height));
+    double wider = old_place.width > 0 ? place.width / old_place.width : 1;
+    double higher = old_place.height > 0 ? place.height / old_place.height : 1;
+    const qv_matrix turn = ArrayToMatrix(print.GetArray("Matrix"));
+    if (IsNearZero(turn.a) && IsNearZero(turn.d)) std::swap(wider, higher);
+    qv_rect rect = ArrayToRect(annotation.GetArray("Rect"));
+    rect.width *= wider, rect.height *= higher;
+    annotation.Set("Rect", RectToArray(storage, rect));
+}
+
+void NoteRotation(IDictionary& widget, double degrees)
+{
+    CObjectStorage& storage = widget.GetFactory();
+    IDictionary* design = widget.GetDictionary("MK");
+    if (!design) widget.Set("MK", design = storage.MakeDictionary());
+    const double turned = std::fmod(design->GetNumber("R", 0) + degrees, 360);
+    design->Set("R", storage.MakeNumber(turned < 0 ? turned + 360 : turned));
+}
+
+} // namespace
 
 void TransformAnnotation(IDictionary& annotation, const qv_matrix& matrix, double degrees)
 {
     const CAnnotInfo info(annotation);
-    const qv_rect old_rect = ArrayToRect(annotation.GetArray("Rect"));
-    qv_rect rect = old_rect;
-    if (info.HasFlag(AnnotFlag::NoZoom) || info.HasFlag(AnnotFlag::NoRotate)) {
-        const qv_point corner = rect.GetTopLeft().Transformed(matrix);
-        rect.x = corner.x, rect.y = corner.y - rect.height;
-        annotation.Set("Rect", RectToArray(annotation.GetFactory(), rect));
-        return;
-    }
-    rect.Transform(matrix);
-    annotation.Set("Rect", RectToArray(annotation.GetFactory(), rect));
+    const bool is_on_paper = info.GetType() == AnnotationType::Watermark && annotation.GetDictionary("FixedPrint");
+    const qv_rect page = is_on_paper ? GetAnnotationPageBox(annotation) : qv_rect();
+    const qv_rect old_rect = info.GetRect(page);
+    std::optional<qv_rect> rect = GetAppearanceBox(info, old_rect, matrix);
     for (const std::string_view key : {"QuadPoints", "Vertices", "L", "CL", "InkList"})
         TransformPoints(annotation, key, matrix);
-    TransformMargins(annotation, old_rect, rect, matrix);
+    TransformMargins(annotation, matrix);
+    if (!rect) rect = GetPointsBox(info);
+    if (!rect) (rect = old_rect)->Transform(matrix);
+    StorePlace(info, page, old_rect, *rect);
 
     IDictionary* appearances = annotation.GetDictionary("AP");
     const bool is_upright = IsNearZero(matrix.b) && IsNearZero(matrix.c) && matrix.a > 0 && matrix.d > 0;
-    if (appearances && !is_upright) TurnAppearances(*appearances, {matrix.a, matrix.b, matrix.c, matrix.d, 0, 0});
-    if (info.GetType() != AnnotationType::Widget || degrees == 0) return;
-    CObjectStorage& storage = annotation.GetFactory();
-    IDictionary* design = annotation.GetDictionary("MK");
-    if (!design) annotation.Set("MK", design = storage.MakeDictionary());
-    const double turned = std::fmod(design->GetNumber("R", 0) + degrees, 360);
-    design->Set("R", storage.MakeNumber(turned < 0 ? turned + 360 : turned));
+    if (appearances && !is_upright) TurnAppearances(*appearances, info, old_rect, matrix);
+    if (info.GetType() == AnnotationType::Widget && degrees != 0) NoteRotation(annotation, degrees);
 }
 
 } // namespace QV::PDF

@@ -6,8 +6,8 @@
 
 namespace QV::PDF {
 
-/// Moves, turns and scales an annotation with the content around it, its appearances included. Those that keep their
-/// size or stay upright only move. `degrees` says by how much the matrix turns, for fields: they note it for new texts.
+/// Moves, turns and scales an annotation with all that belongs to it: points, margins, appearances. Turned back, it
+/// looks as it did. `degrees` says by how much the matrix turns, for fields: they note it for new texts.
 void TransformAnnotation(IDictionary& annotation, const qv_matrix& matrix, double degrees);
 
 } // namespace QV::PDF

@@ -50,7 +50,7 @@ ISmartPtr<IXOForm> CPage::CreateFormIn(IDOMService& target, std::uint32_t annota
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
         const std::uint32_t mask = annotation_mask & ~(AnnotationType::Popup | AnnotationType::Reply);
-        if (annotation && GetAnnotTypeBit(*annotation) & mask && CAnnotInfo(*annotation).IsViewable(true))
+        if (annotation && GetShownTypeBit(*annotation) & mask && CAnnotInfo(*annotation).IsViewable(true))
             DrawAppearance(*graphics, *annotation, AppearanceKind::Normal);
     }
     WriteStreamData(target, JoinContent(graphics->GetContent()), &form);

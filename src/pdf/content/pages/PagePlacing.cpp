@@ -35,6 +35,18 @@ bool IsWrapped(IArray& streams)
     }
 }
 
+/// Annotations that keep their size or stay upright only move: their upper left corner stays on what they mark.
+void FollowContent(IDictionary& annotation, const qv_matrix& matrix, double degrees)
+{
+    const CAnnotInfo info(annotation);
+    if (!info.HasFlag(AnnotFlag::NoZoom) && !info.HasFlag(AnnotFlag::NoRotate))
+        return TransformAnnotation(annotation, matrix, degrees);
+    qv_rect rect = ArrayToRect(annotation.GetArray("Rect"));
+    const qv_point corner = rect.GetTopLeft().Transformed(matrix);
+    rect.x = corner.x, rect.y = corner.y - rect.height;
+    annotation.Set("Rect", RectToArray(annotation.GetFactory(), rect));
+}
+
 } // namespace
 
 void CPage::FlushUnrecorded()
@@ -167,7 +179,7 @@ void CPage::TransformContent(const qv_matrix& matrix, bool annotations, double d
     streams.Add(MakeContentPart(after));
     IArray* marks = annotations ? GetObject().GetArray("Annots") : nullptr;
     for (std::uint32_t index = 0; marks && index < marks->GetCount(); ++index)
-        if (IDictionary* annotation = marks->GetDictionary(index)) TransformAnnotation(*annotation, matrix, degrees);
+        if (IDictionary* annotation = marks->GetDictionary(index)) FollowContent(*annotation, matrix, degrees);
 }
 
 void CPage::Transform(double scale_x, double scale_y, bool annotations)

@@ -1,5 +1,6 @@
 // What PDF/A asks of a single page.
 #include "pdf/content/Page.h"
+#include "pdf/content/annotations/Annotation.h"
 #include "pdf/core/document/PDFAConversion.h"
 
 namespace QV::PDF {
@@ -48,6 +49,9 @@ void CPage::ConvertToPDFA(IPDFAContext& context)
         remove("AA", PDFAMessage::Warning | 0x18);
     }
     RemoveForbiddenAnnotations(page, is_first_part ? OldAnnotations : NewAnnotations, context);
+    const IArray* annotations = page.GetArray("Annots");
+    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
+        if (const auto annotation = CreateAnnot(*annotations->GetDictionary(index))) annotation->ConvertToPDFA(context);
 
     if (IDictionary* resources = GetResourceDictionary()) context.CollectFontUsage(*GetContentStream(), resources);
     context.WalkPage(page);

@@ -2,7 +2,6 @@
 // work.
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/DocProps.h"
-#include "platform/text/TextBox.h"
 
 namespace QV::PDF {
 
@@ -10,22 +9,6 @@ namespace QV::PDF {
 [[noreturn]] static void RefuseLater(bool is_fit)
 {
     ThrowError(is_fit ? Error::NotImplemented : Error::InvalidParam);
-}
-
-ISmartPtr<IXOForm> CDocProps::CreateFormFromTextBox(const ISmartPtr<XHTML::ITextBox>& text, double, double,
-                                                    std::uint32_t)
-{
-    RefuseLater(bool(text));
-}
-
-ISmartPtr<IXOForm> CDocProps::CreateFormFromInk(const ISmartPtr<Graphics::IInkImageEx>& ink)
-{
-    RefuseLater(bool(ink));
-}
-
-ISmartPtr<IXOForm> CDocProps::ImportInk(const StreamPtr& source)
-{
-    RefuseLater(bool(source));
 }
 
 ISmartPtr<IXOForm> CDocProps::ImportEMF(const StreamPtr& source, std::int32_t, std::uint32_t)

@@ -88,11 +88,16 @@ public:
     virtual bool EmbedFonts(bool all) = 0;
     virtual bool EmbedAllFonts() = 0;
 
-    // These can't be had yet: code 0x4006 once the arguments are checked.
-
+    /// A width or height below 1 is that of the text. Page numbers stay up to date, see `IPageEx::UpdateAutoText`. Code
+    /// 0x4008 for a box that has nothing to show, no room for its text, or a page number to be placed in no width. The
+    /// flags say nothing yet.
     virtual ISmartPtr<IXOForm> CreateFormFromTextBox(const ISmartPtr<XHTML::ITextBox>& text, double width,
                                                      double height, std::uint32_t flags) = 0;
+    /// Code 0x4005 for a drawing without bounds.
     virtual ISmartPtr<IXOForm> CreateFormFromInk(const ISmartPtr<Graphics::IInkImageEx>& ink) = 0;
+
+    // These can't be had yet: code 0x4006 once the arguments are checked.
+
     virtual ISmartPtr<IXOForm> ImportInk(const StreamPtr& source) = 0;
     /// Code 0x4008 unless more than 100 bytes follow the stream's position.
     virtual ISmartPtr<IXOForm> ImportEMF(const StreamPtr& source, std::int32_t resolution, std::uint32_t flags) = 0;

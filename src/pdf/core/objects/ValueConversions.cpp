@@ -69,12 +69,30 @@ IArray* PointsToArray(CObjectStorage& storage, std::span<const qv_point> points,
     return array;
 }
 
+/// The standard's text lets the corners run around, counter-clockwise from the lower left one; everybody else writes
+/// them in the order of a "Z", and some clockwise.
+static qv_quad PutInOrder(const qv_quad& quad)
+{
+    const qv_point corners[] = {quad.p0, quad.p1, quad.p2, quad.p3};
+    int left = 0, right = 0;
+    for (int index = 0; index < 4; ++index) {
+        const qv_point edge = corners[(index + 1) % 4] - corners[index];
+        const qv_point next = corners[(index + 2) % 4] - corners[(index + 1) % 4];
+        const double turn = edge.x * next.y - edge.y * next.x;
+        left += turn > 0;
+        right += turn < 0;
+    }
+    if (left == 4) return {quad.p3, quad.p2, quad.p0, quad.p1};
+    if (right == 4) return {quad.p0, quad.p1, quad.p3, quad.p2};
+    return quad;
+}
+
 qv_quad_list QuadPointsToQuads(IArray* array)
 {
     const std::vector<qv_point> points = ArrayToPoints(array);
     qv_quad_list quads;
     for (std::size_t index = 0; index + 3 < points.size(); index += 4)
-        quads.push_back({points[index], points[index + 1], points[index + 2], points[index + 3]});
+        quads.push_back(PutInOrder({points[index], points[index + 1], points[index + 2], points[index + 3]}));
     return quads;
 }
 

@@ -26,7 +26,7 @@ IArray* Matrix3DToArray(CObjectStorage& storage, const Matrix3D& matrix);
 std::vector<qv_point> ArrayToPoints(IArray* array);
 /// Appends to `array`, or to a new one.
 IArray* PointsToArray(CObjectStorage& storage, std::span<const qv_point> points, IArray* array = nullptr);
-/// Numbers that fill no quadrilateral are left out.
+/// In the order of `qv_quad`, whichever way round the file names them. Numbers that fill no quadrilateral are left out.
 qv_quad_list QuadPointsToQuads(IArray* array);
 IArray* QuadsToQuadPoints(CObjectStorage& storage, const qv_quad_list& quads);
 

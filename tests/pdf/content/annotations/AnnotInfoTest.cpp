@@ -40,7 +40,7 @@ TEST(AnnotInfo, AnswersFromTheDictionaryAlone)
     EXPECT_EQ(get_info(2).GetAppearance({}).rect, qv_rect(10, 10, 20, 10));
 
     EXPECT_EQ(get_info(0).GetPageRotation(), 270);
-    EXPECT_EQ(get_info(1).GetPageRotation(), 0) << "no page";
+    EXPECT_EQ(get_info(1).GetPageRotation(), 270) << "whatever it says itself";
     EXPECT_TRUE(get_info(0).HasPMD() && !get_info(1).HasPMD());
     EXPECT_TRUE(get_info(0).IsLayerVisible());
     EXPECT_FALSE(get_info(2).IsLayerVisible());

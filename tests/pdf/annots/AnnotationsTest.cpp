@@ -1,0 +1,153 @@
+// What all annotations share: their list, their place, and what archives ask of them.
+#include "pdf/annots/AnnotPlacement.h"
+#include "pdf/annots/Annots.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/content/annotations/AnnotPages.h"
+#include "pdf/content/annotations/Annotation.h"
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/objects/ValueConversions.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+/// Object 4 is a form of 100 x 20.
+ISmartPtr<CDoc> LoadPages(const std::string& annotations, const std::string& page_entries = {})
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 5 0 R]/MediaBox[50 50 650 850]>>",
+         "<</Type/Page/Parent 2 0 R/Contents 4 0 R" + page_entries + "/Annots[" + annotations + "]>>",
+         "<</Subtype/Form/BBox[0 0 100 20]/Length 10>>stream\n0 0 5 5 re\nendstream", "<</Type/Page/Parent 2 0 R>>"})));
+    return document;
+}
+
+IDictionary& GetDictionary(IAnnot& annotation)
+{
+    return QueryInterface<IDocObject>(&annotation)->GetObject();
+}
+
+} // namespace
+
+TEST(Annotations, LookAsBeforeWhenTheirPageIsTurnedBack)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPages("<</Subtype/Stamp/Rect[100 200 200 220]/AP<</N 4 0 R>>>>"
+                  "<</Subtype/Square/Rect[100 200 140 250]/RD[1 2 3 4]/AP<</N 4 0 R>>>>"
+                  "<</Subtype/Line/Rect[99.5 199.5 200.5 200.5]/L[100 200 200 200]>>"
+                  "<</Subtype/Text/F 28/Rect[100 200 120 220]>>"
+                  "<</Subtype/Watermark/Rect[0 0 60 80]/FixedPrint<</H .25/V .5>>/AP<</N 4 0 R>>>>");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    const auto annotations = page->GetAnnots();
+    const auto get_corners = [&](std::uint32_t index) {
+        const CAnnotInfo info(GetDictionary(*annotations->GetItem(index)));
+        const auto [form, rect] = info.GetAppearance(page->GetBoxRect());
+        if (!form) return qv_quad(rect, true);
+        qv_quad corners(form->GetBBox(), true);
+        return corners.Transform(form->GetMatrix() * info.GetAppearanceMatrix(form->GetStream(), rect, 0));
+    };
+    std::vector<qv_quad> before;
+    for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) before.push_back(get_corners(index));
+    for (const std::vector<double>& turns : {std::vector<double>{1, -1}, std::vector<double>(8, 45)}) {
+        for (const double degrees : turns) page->RotateContent(degrees, true);
+        for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
+            const qv_quad after = get_corners(index);
+            for (const auto corner : {&qv_quad::p0, &qv_quad::p1, &qv_quad::p2, &qv_quad::p3})
+                EXPECT_LT((after.*corner - before[index].*corner).GetLength(), 0.01) << index;
+        }
+    }
+    EXPECT_EQ(GetDictionary(*annotations->GetItem(1)).GetArray("RD")->GetNumeric(3)->GetInteger(), 4);
+}
+
+TEST(Annotations, FindTheirPageWhateverTheySay)
+{
+    const ISmartPtr<CDoc> document = LoadPages("<</Subtype/Stamp/P 5 0 R>><</Subtype/Stamp>>");
+    const auto pages = document->GetPages();
+    const auto first = pages->GetPage(0)->GetAnnots(), second = pages->GetPage(1)->GetAnnots();
+    const auto stamp = first->GetItem(0);
+    EXPECT_EQ(FindAnnotationPage(GetDictionary(*stamp)), &pages->GetPage(0)->GetDictionary());
+    EXPECT_EQ(FindAnnotationPage(GetDictionary(*first->GetItem(1))), &pages->GetPage(0)->GetDictionary());
+    first->RemoveItem(*stamp);
+    EXPECT_FALSE(FindAnnotationPage(GetDictionary(*stamp)));
+    second->InsertItem(*stamp);
+    EXPECT_EQ(FindAnnotationPage(GetDictionary(*stamp)), &pages->GetPage(1)->GetDictionary());
+}
+
+TEST(Annotations, StandUprightOnTurnedPages)
+{
+    struct SCase {
+        int rotation;
+        qv_rect place;
+    };
+    // The corner that is the upper left one on the screen stays, here of a rectangle from 100, 200 to 300, 400.
+    for (const auto& [rotation, place] : {SCase{0, {100, 380, 100, 20}}, SCase{90, {100, 200, 20, 100}},
+                                          SCase{180, {200, 200, 100, 20}}, SCase{270, {280, 300, 20, 100}}}) {
+        const std::string turn = "/Rotate " + std::to_string(rotation);
+        const ISmartPtr<CDoc> document = LoadPages("<</Subtype/Stamp/Rect[100 200 300 400]>>", turn);
+        const auto stamp = document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0);
+        const ISmartPtr<IXOFormEx> form = CreateFormXObject(document->GetDOMService(), {0, 0, 100, 20});
+        stamp->SetAppearance(*form, true);
+        EXPECT_TRUE(stamp->GetRect()->IsEqual(place, 0.001)) << rotation;
+        EXPECT_EQ(int(std::lround(form->GetMatrix().a)), rotation == 0 ? 1 : rotation == 180 ? -1 : 0);
+    }
+    const ISmartPtr<CDoc> document = LoadPages("<</Subtype/Text/F 24/Rect[10 20 40 60]>>");
+    const auto note = document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0);
+    qv_rect place;
+    AdjustAnnotMatrix(*note, {0, 2, 2, 0, 0, 0}, place, 144);
+    EXPECT_TRUE(place.IsEqual({10, 60, 40, 30}, 0.001));
+    AdjustAnnotMatrix(*note, {2, 0, 0, -2, 0, 800}, place, 72);
+    EXPECT_TRUE(place.IsEqual({10, 40, 15, 20}, 0.001));
+}
+
+TEST(Annotations, KeepOneAppearanceInArchives)
+{
+    class CContext final : public IPDFAContext {
+    public:
+        std::uint32_t GetLevel() const override { return 0x2B; }
+        void ReportError(std::uint32_t) override {}
+    };
+    const ISmartPtr<CDoc> document =
+        LoadPages("<</Subtype/Stamp/Rect[0 0 9 9]/AP<</N 4 0 R/D 4 0 R/R 4 0 R>>>>"
+                  "<</Subtype/Stamp/Rect[0 0 9 9]/AS/B/AP<</N<</A 5 0 R/B 4 0 R>>>>>>"
+                  "<</Subtype/Square/Rect[0 0 9 9]/C[0 1 0 0]/IC[1 0 0 0]>><</Subtype/Caret/Rect[0 0 9 9]>>"
+                  "<</Subtype/Stamp/Rect[0 0 9 9]/F 2/AP<</N 4 0 R>>>><</Subtype/Popup/Rect[0 0 9 "
+                  "9]>><</Subtype/Link/Rect[0 0 9 9]>>");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    CContext context;
+    page->ConvertToPDFA(context);
+    const IArray& annotations = *page->GetDictionary().GetArray("Annots");
+    ASSERT_EQ(annotations.GetCount(), 7u);
+    for (std::uint32_t index = 0; index < 7; ++index) {
+        const IDictionary& annotation = *annotations.GetDictionary(index);
+        const IDictionary* appearances = annotation.GetDictionary("AP");
+        const bool needs_one = index < 5;
+        ASSERT_EQ(bool(appearances), needs_one) << index;
+        if (!appearances) continue;
+        EXPECT_EQ(appearances->GetCount(), 1u);
+        ASSERT_TRUE(appearances->GetStream("N"));
+        const bool is_own = appearances->GetStream("N")->GetObjectNumber() == 4;
+        EXPECT_EQ(is_own, index < 2) << "hidden ones stay unseen";
+        EXPECT_EQ(annotation.GetNumeric("F")->GetInteger(), 4);
+    }
+    EXPECT_EQ(annotations.GetDictionary(2)->GetArray("C")->GetCount(), 3u);
+    EXPECT_EQ(annotations.GetDictionary(2)->GetArray("IC")->GetCount(), 3u);
+}
+
+TEST(Annotations, ShowAsAGroupButNotAsAnswers)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPages("<</Subtype/Text>><</Subtype/Square/Rect[100 100 200 200]/IC[1 0 0]/IRT 3 0 R>>"
+                  "<</Subtype/Stamp/Rect[300 100 400 200]/AP<</N 4 0 R>>/IRT 3 0 R/RT/Group>>");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    IArray& annotations = *page->GetDictionary().GetArray("Annots");
+    EXPECT_EQ(GetAnnotTypeBit(*annotations.GetDictionary(2)), AnnotationType::Reply);
+    EXPECT_EQ(CAnnotInfo(*annotations.GetDictionary(2)).GetType(), AnnotationType::Stamp);
+    EXPECT_TRUE(CAnnotInfo(*annotations.GetDictionary(2)).GetAppearance({}).form);
+}
