@@ -84,6 +84,9 @@ public:
 
     /// As `GetObjects`.
     CRichCollection& GetCollection();
+    /// Some objects have the colours with which the content begins: those before them must not leave theirs.
+    bool InheritsColors() const { return inherits_colors_; }
+    void SetInheritsColors(bool inherits) { inherits_colors_ = inherits; }
     /// Null while the objects have not been made, so that nothing has to be read for them.
     CRichCollection* GetLoadedCollection() const { return is_modified_ || is_saved_ ? objects_ : nullptr; }
     OS::CClusterHeap& GetHeap() { return heap_; }
@@ -150,6 +153,7 @@ private:
     bool is_modified_ = false;
     bool is_saved_ = false;
     bool is_loading_ = false;
+    bool inherits_colors_ = false;
     bool is_detaching_ = false;
     bool writes_back_ = true;
     Viewer::IUndoStack* undo_stack_ = nullptr;

@@ -13,10 +13,19 @@ using PDF::Content::GraphicsState;
 using PDF::Content::PathPaint;
 using PDF::Content::PathRule;
 
+/// Forms begin with the colours of whoever shows them. The first operator that sets one also sets its components.
+static GraphicsState GetInitialState(const CRichContent& target)
+{
+    GraphicsState state;
+    IRichContentProvider* provider = target.GetProvider();
+    if (provider && provider->GetForm()) state.fill_color.count = state.stroke_color.count = 0;
+    return state;
+}
+
 CObjectReader::CObjectReader(CRichContent& target)
     : target_(target),
       document_(*target.GetDocument()),
-      walker_(*this, document_),
+      walker_(*this, document_, GetInitialState(target)),
       groups_(target),
       paints_(target, document_),
       text_(target)

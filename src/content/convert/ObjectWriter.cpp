@@ -40,9 +40,10 @@ public:
     bool Is(const qv_matrix& matrix, const CRichExtState* state) const { return matrix == matrix_ && state == state_; }
     void Change(const qv_matrix& matrix, const CRichExtState* state)
     {
-        if (Is(matrix, state)) return;
+        const bool is_alone = writer_.content_.InheritsColors();
+        if (!is_alone && Is(matrix, state)) return;
         End();
-        if (Is(matrix, state)) return;
+        if (!is_alone && Is(matrix, state)) return;
         writer_.Enter(matrix, state);
         writer_.user_space_ = matrix_ = matrix;
         state_ = state;

@@ -54,6 +54,12 @@ CSolidBrush& CPaintReader::MakeSolidBrush(const ColorState& color, RenderingInte
         if (intent != RenderingIntent::RelativeColorimetric) brush.SetRenderingIntent(intent);
         return brush;
     };
+    if (parts.empty()) {
+        CSolidBrush& brush = finish(CColorValue(ColorKind::Gray));
+        brush.SetOriginalColor({});
+        target_.SetInheritsColors(true);
+        return brush;
+    }
     if (!color.source && !color.pattern) {
         if (parts.size() == 1) return finish(CColorValue(ColorKind::Gray, {parts[0]}));
         if (parts.size() == 3) return finish(CColorValue(ColorKind::RGB, {parts[0], parts[1], parts[2]}));

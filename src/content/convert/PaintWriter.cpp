@@ -44,8 +44,10 @@ void CPaintWriter::SetBrush(CBaseBrush& brush, bool stroking)
     IBrush& shown = brush.GetInterface();
     if (shown.GetKind() == BrushKind::Solid) {
         const auto& solid = static_cast<CSolidBrush&>(brush);
+        const SOriginalColor* original = solid.GetOriginalColor();
+        if (original && !original->pattern && !original->components.Get().GetCount()) return;
         graphics_.SetRenderingIntent(solid.GetRenderingIntent());
-        if (const SOriginalColor* original = solid.GetOriginalColor()) {
+        if (original) {
             if (auto* pattern = PDF::AsDictionary(original->pattern)) KeepResources(*pattern);
             graphics_.SetColor(original->components.Get(), stroking, original->space, original->pattern);
         } else {
@@ -144,6 +146,10 @@ IObject* CPaintWriter::MakeTiling(CPatternBrush& brush)
     const qv_matrix matrix = brush.GetMatrix() * base_;
     if (IDictionary* pattern = PDF::AsDictionary(GetDocument().Import(brush.GetSource()))) {
         KeepResources(*pattern);
+        // Edits of the cell come first.
+        const CRichContent* cell = brush.GetState().content.Get();
+        if (cell && cell->IsModified())
+            QueryInterface<PDF::IDocObject>(PDF::CXOForm::FromObject(pattern).Get())->Flush();
         return PlacePattern(*pattern, matrix);
     }
     const ISmartPtr<IRichContent> content = brush.GetContent();

@@ -92,7 +92,7 @@ CBaseBrush& CSolidBrush::CloneTo(CRichContent& target)
     CSolidBrush& copy = *StartCopy(*this, target, GetColor());
     copy.state_.color = {GetColor(), target.GetHeap()};
     copy.state_.original = nullptr;
-    if (const SOriginalColor* original = state_.original) {
+    if (const SOriginalColor* original = state_.original; original && original->components.Get().GetCount()) {
         const SOriginalColor taken{{original->components.Get(), target.GetHeap()},
                                    target.TakeObject(original->space),
                                    target.TakeObject(original->pattern)};

@@ -23,7 +23,8 @@ private:
     };
 };
 
-/// A colour in the colour space that a page gave it in, so that it can be written back unchanged.
+/// A colour in the colour space that a page gave it in, so that it can be written back unchanged. Without components it
+/// is the one that a form gets from whoever shows it.
 struct SOriginalColor {
     CStoredColor components;
     /// A name, or what the resources have; null for device colours.

@@ -35,7 +35,7 @@ public:
              "/Properties<</List<</MCID 7>>>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
              MakeStreamObject("<<", content), MakeStreamObject(form, "1 g 0 0 50 90 re f .5 g 50 0 40 90 re f"),
              // Takes colours and names from the page.
-             MakeStreamObject(form, "0 0 20 20 re f /Image Do"),
+             MakeStreamObject(form, "0 0 20 20 re f /Image Do 0 1 0 rg 20 0 9 9 re f 0 20 9 9 re S"),
              MakeStreamObject("<</Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray/SMask 15 0 R",
                               std::string("\x40\x80\xC0\x20", 4)),
              MakeStreamObject("<</Subtype/Image/Width 8/Height 2/ImageMask true", "\xAA\x55"),
@@ -183,6 +183,31 @@ TEST(RoundTrip, EditsAreWritten)
     }
     EXPECT_EQ(page.GetContent(), "/qvcontent MP\nq\n1 0 0 1 30 40 cm\n0 1 0 rg\n/Ex0 gs\n0 0 9 9 re\nf\nQ\n"
                                  "/P<</MCID 3>> BDC\n0 0 5 5 re\nf\nEMC");
+}
+
+TEST(RoundTrip, FormsGoOnTakingColorsFromThePage)
+{
+    CPageWithObjects page("1 0 0 rg /Form Do 0 0 1 rg 1 0 0 1 40 40 cm /Form Do");
+    const std::string before = page.Draw();
+    {
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        auto& shown = static_cast<IRichComposite&>(objects->GetCollection().GetItem(1));
+        const auto inner = QueryInterface<CRichContent>(shown.GetRichContent());
+        EXPECT_EQ(Describe(inner->GetCollection()), "v r& v v");
+        inner->MarkModified();
+    }
+    EXPECT_TRUE(LookSame(before, page.Draw()));
+}
+
+TEST(RoundTrip, WhatCantBeWrittenLeavesThePageAsItWas)
+{
+    CPageWithObjects page("0 0 9 9 re f");
+    const ISmartPtr<CRichContent> objects = page.GetObjects();
+    // Without anything to show yet.
+    objects->GetCollection().CreateObject(0, ObjectType::Composite);
+    EXPECT_EQ(Tools::CodeOf([&] { page.GetContent(); }), Error::InvalidFormat);
+    objects->DropPendingChanges();
+    EXPECT_EQ(page.GetContent(), "0 0 9 9 re\nf");
 }
 
 TEST(RoundTrip, WhatNobodyCouldEditStaysAsItIs)
