@@ -22,7 +22,8 @@ static void Unlock(PDF::IDocumentEx& document, const CArguments& arguments)
     // It may be both passwords, and saving with the same protection takes both.
     const bool is_owner =
         protection.SetOwnerPassword(names_owner ? DecodeName(arguments.Get("--owner-password")) : password);
-    const bool is_user = protection.SetUserPassword(password);
+    // Most files that have one for the owner open without any.
+    const bool is_user = protection.SetUserPassword(password) || (is_owner && protection.SetUserPassword({}));
     if (is_owner || (is_user && !names_owner)) return;
     if (names_owner || arguments.Has("--password")) throw CException(Error::AuthFailed);
     // Where only attachments are protected, the pages open all the same.

@@ -31,7 +31,7 @@ class IAppFactory {
 public:
     virtual StreamPtr CreateMemoryStream() = 0;
     virtual StreamPtr OpenFileForReading(std::u16string_view path) = 0;
-    /// Creates the file, or empties it.
+    /// Creates the file, or empties it. It can't be read, which signing asks for: save signed documents by their path.
     virtual StreamPtr CreateFileForWriting(std::u16string_view path) = 0;
     /// A stream whose position may lie behind its end, over one of the host's; see `platform/streams/ComStream.h`.
     virtual ISmartPtr<IComStream> CreateComStream(const StreamPtr& stream) = 0;

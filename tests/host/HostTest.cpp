@@ -98,6 +98,10 @@ TEST(Host, TakesBothPasswords)
     EXPECT_TRUE(folder.Run(program + "save locked.pdf -o out.pdf --password user --owner-password owner && "
                                      "qpdf --check --password=owner out.pdf"))
         << folder.output;
+    // One that opens for everybody has but one to be typed.
+    ASSERT_TRUE(folder.Run("qpdf --encrypt '' owner 256 -- " + welcome + "open.pdf"));
+    EXPECT_TRUE(folder.Run(program + "save open.pdf -o out.pdf --password owner && qpdf --check out.pdf"))
+        << folder.output;
 }
 
 // No signature can be made with such keys, which shows only when they are to sign.

@@ -1,6 +1,7 @@
 #include "codecs/packages/ZipArchive.h"
 
 #include "codecs/filters/ZStream.h"
+#include "codecs/packages/ZipFormat.h"
 #include "codecs/packages/ZipInflater.h"
 #include "platform/streams/ByteStreams.h"
 #include "platform/streams/StreamReaders.h"
@@ -62,6 +63,16 @@ StreamPtr CreateTempStream()
 
 // Entries
 
+bool Archive::Entry::IsDeflated() const
+{
+    return method_ == Deflated;
+}
+
+std::uint64_t Archive::Entry::GetSize() const
+{
+    return method_ == 0 || IsDeflated() || !data_ ? size_ : data_->GetSize();
+}
+
 void Archive::Entry::SetData(const StreamPtr& stream, bool compress)
 {
     if (!stream) ThrowError(Error::InvalidParam);
@@ -76,14 +87,14 @@ void Archive::Entry::SetData(const StreamPtr& stream, bool compress)
     }
     size_ = stream->GetSize();
     crc_ = crc;
-    is_deflated_ = deflates;
+    method_ = deflates ? Deflated : 0;
     data_ = std::move(data);
 }
 
 StreamPtr Archive::Entry::Extract() const
 {
     if (!data_ || data_->GetSize() == 0) return CreateMemoryStream();
-    if (!is_deflated_) return CreateStreamSection(data_, 0, data_->GetSize());
+    if (!IsDeflated()) return CreateStreamSection(data_, 0, data_->GetSize());
     // A small file may state any size: it fills no disk.
     if (size_ > COutputBudget::Default) return OpenStream();
     const StreamPtr result = CreateTempStream();
@@ -103,7 +114,7 @@ StreamPtr Archive::Entry::Extract() const
 
 StreamPtr Archive::Entry::OpenStream() const
 {
-    if (!data_ || !is_deflated_) return Extract();
+    if (!data_ || !IsDeflated()) return Extract();
     return MakeRef<CInflatingStream>(CreateStreamSection(data_, 0, data_->GetSize()), size_);
 }
 
@@ -132,7 +143,7 @@ void Archive::RemoveEntry(std::string_view name)
     Entry& entry = removed_.back().mapped();
     entry.data_ = nullptr;
     entry.size_ = entry.crc_ = 0;
-    entry.is_deflated_ = false;
+    entry.method_ = 0;
 }
 
 void Archive::EnumEntries(const std::function<bool(const std::string&)>& use) const

@@ -26,7 +26,7 @@ public:
     class Entry {
     public:
         const std::string& GetName() const { return name_; }
-        std::uint64_t GetSize() const { return size_; }
+        std::uint64_t GetSize() const;
 
         /// Takes all bytes of the stream. Without `compress` the stream itself stays in use: don't change it.
         void SetData(const StreamPtr& stream, bool compress);
@@ -40,12 +40,14 @@ public:
         friend class Archive;
 
         bool IsZip64() const;
+        bool IsDeflated() const;
 
         std::string name_;
         StreamPtr data_;
         std::uint64_t size_ = 0;
         std::uint32_t crc_ = 0;
-        bool is_deflated_ = false;
+        /// As in the file. Data that are packed in a way of other programs' own are read and saved as they are.
+        std::uint16_t method_ = 0;
     };
 
     Archive() = default;

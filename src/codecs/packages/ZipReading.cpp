@@ -116,8 +116,8 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
         Entry& entry = found->second;
         entry.name_ = found->first;
         if (place.stored_size) entry.data_ = CreateStreamSection(stream, start, place.stored_size);
-        entry.is_deflated_ = central.Get16(10) == Deflated;
-        entry.size_ = entry.is_deflated_ ? place.size : place.stored_size;
+        entry.method_ = central.Get16(10);
+        entry.size_ = entry.method_ ? place.size : place.stored_size;
         entry.crc_ = central.Get32(16);
     }
 }

@@ -31,7 +31,7 @@ struct Header {
     Stamp stamp;
     std::uint32_t crc;
     std::uint64_t size, stored_size;
-    bool is_deflated;
+    std::uint16_t method;
     bool has_descriptor;
 };
 
@@ -42,7 +42,7 @@ void WriteVersionToSizes(CBufferedStreamWriter& writer, const Header& header, bo
     const std::uint32_t hidden = hides_crc ? 0 : TooLarge;
     writer.WriteUInt16(Version);
     writer.WriteUInt16(std::uint16_t((header.has_descriptor ? DescriptorFlag : 0) | (is_ascii ? 0 : Utf8Flag)));
-    writer.WriteUInt16(header.is_deflated ? Deflated : 0);
+    writer.WriteUInt16(header.method);
     writer.WriteUInt16(header.stamp.time);
     writer.WriteUInt16(header.stamp.date);
     writer.WriteUInt32(hides_crc ? 0 : header.crc);
@@ -163,7 +163,7 @@ void Archive::Save(StreamPtr& stream)
         if (entry->name_.size() > 0xFFFF) ThrowError(Error::InvalidParam);
         const std::uint64_t stored_size = entry->data_ ? entry->data_->GetSize() : 0;
         const Header header{entry->name_,    stamp,       entry->crc_,
-                            entry->size_,    stored_size, entry->is_deflated_ && stored_size,
+                            entry->size_,    stored_size, stored_size ? entry->method_ : std::uint16_t(0),
                             entry->IsZip64()};
         const std::uint64_t offset = writer.GetPosition();
         WriteLocalHeader(writer, header);

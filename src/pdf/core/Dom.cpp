@@ -63,7 +63,12 @@ IObject* CDom::ResolveReference(IIndirect& reference)
     if (xref_->GetRevisionCount() == 0) return xref_->FindScanned(number, generation);
     XRefEntry* entry = xref_->FindEntry(number, generation);
     if (!entry && xref_->HasSealedStreams() && OpenSealedStreams()) entry = xref_->FindEntry(number, generation);
-    return LoadObject(entry, number);
+    try {
+        return LoadObject(entry, number);
+    } catch (const std::bad_alloc&) {
+        // Anything may be the first to ask for an object, and hosts catch nothing but our own exception.
+        ThrowError(Error::OutOfMemory);
+    }
 }
 
 /// False before the protection is known.
@@ -177,7 +182,7 @@ CObjectStreamReader* CDom::GetObjectStream(std::uint32_t number)
         if (!stream) ThrowError(Error::InvalidFormat);
         objects = std::make_unique<CObjectStreamReader>(*stream, xref_->GetObjectStreamBudget());
     } catch (const CException& error) {
-        if (error.GetCode() == Error::DocSecurity) {
+        if (!IsDamage(error)) {
             object_streams_.erase(number);
             throw;
         }

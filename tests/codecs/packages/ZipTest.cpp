@@ -105,6 +105,22 @@ TEST(ZipArchive, ReadsWhatOthersWrite)
     EXPECT_EQ(Tools::CodeOf([&] { archive.GetEntry("nothing"); }), Error::InvalidParam);
 }
 
+// Office documents that other archivers have packed anew hold such entries.
+TEST(ZipArchive, SavesWhatItCantUnpack)
+{
+    const Tools::CTempFolder folder;
+    ASSERT_TRUE(folder.Run("python3 -c \"import zipfile; "
+                           "zipfile.ZipFile('a.zip', 'w', zipfile.ZIP_BZIP2).writestr('a', 'text' * 1000)\""))
+        << folder.output;
+    Archive archive;
+    archive.Read(Tools::MakeStream(folder.Read("a.zip")));
+    Add(archive, "b", "more");
+    folder.Write("a.zip", Save(archive));
+    EXPECT_TRUE(folder.Run("python3 -c \"import zipfile; print(len(zipfile.ZipFile('a.zip').read('a')))\""))
+        << folder.output;
+    EXPECT_EQ(folder.output, "4000\n");
+}
+
 TEST(ZipArchive, UnpacksOnlyWhatIsRead)
 {
     Archive archive;

@@ -39,7 +39,7 @@ IObject* CObjectStreamReader::TryGetObject(std::uint32_t index)
     try {
         return GetObject(index);
     } catch (const CException& error) {
-        if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
+        if (!IsDamage(error)) throw;
         Log::WriteLine(2, "Invalid object in object stream, index=", index);
         return nullptr;
     }

@@ -49,11 +49,6 @@ private:
 
     bool IsAtEnd() { return reader_.GetPosition() >= reader_.GetStreamSize(); }
 
-    static bool IsFatal(const CException& error)
-    {
-        return error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity;
-    }
-
     /// False at the end of the file; true where something else than an object follows.
     bool ReadObjects()
     {
@@ -71,7 +66,7 @@ private:
                     Note(number, generation, object, start);
                 if (!is_closed) return true;
             } catch (const CException& error) {
-                if (IsFatal(error)) throw;
+                if (!IsDamage(error)) throw;
                 GoOnBehind(start);
                 return true;
             }
@@ -156,7 +151,7 @@ private:
             if (trailer->GetRaw("Root")) trailers_.push_back(trailer);
             return true;
         } catch (const CException& error) {
-            if (IsFatal(error)) throw;
+            if (!IsDamage(error)) throw;
             return false;
         }
     }
@@ -171,7 +166,8 @@ private:
                     if (!found.object || found.position < position) found = {position, objects.TryGetObject(index)};
                 }
             } catch (const CException& error) {
-                if (error.GetCode() == Error::OutOfMemory) throw;
+                // Those of a protected file are opened with its key.
+                if (!IsDamage(error) && error.GetCode() != Error::DocSecurity) throw;
             }
         }
         std::erase_if(found_, [](const auto& entry) { return !entry.second.object; });

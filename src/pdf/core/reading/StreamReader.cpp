@@ -306,7 +306,7 @@ IObject* CStreamReader::ReadObjectAt(std::uint64_t offset, std::uint32_t number,
         note_bytes();
         return object;
     } catch (const CException& error) {
-        if (error.GetCode() == Error::DocSecurity) throw;
+        if (!IsDamage(error)) throw;
         note_bytes();
         Log::WriteLine(2, "Invalid object num=", number, " gen=", generation, " at offset ", offset);
         return nullptr;

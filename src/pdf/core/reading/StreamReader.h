@@ -10,6 +10,15 @@ namespace QV::PDF {
 
 class ICryptoFilter;
 
+/// Whether an error speaks of the file: what stands beside the damage may be whole. What the machine failed to do, and
+/// a password that is missing, must reach the host. An object that counted as lost then would be missing from the next
+/// save.
+inline bool IsDamage(const CException& error)
+{
+    return error.GetCode() >= Error::Library && error.GetCode() != Error::System &&
+           error.GetCode() != Error::DocSecurity;
+}
+
 /// Tolerates what real files get wrong (stream lengths, missing "endobj", keywords glued to what follows) and raises
 /// 0x4005 for everything else; the position is undefined then.
 class CStreamReader : public CLexer {

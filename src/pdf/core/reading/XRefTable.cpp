@@ -50,7 +50,7 @@ std::uint32_t CXRefTable::Read(CStreamReader& reader)
         }
     } catch (const CException& error) {
         // Whatever is wrong with a section, the objects themselves may be whole.
-        if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
+        if (!IsDamage(error)) throw;
         ClearSections();
     }
     return GetRevisionCount();
@@ -85,7 +85,7 @@ bool CXRefTable::ReadSection(CStreamReader& reader, std::uint64_t& offset)
                 if (IStreamObject* stream = FindXRefStream(reader, hybrid))
                     count = std::max(count, ReadStreamSection(*stream, revision, row_budget_));
             } catch (const CException& error) {
-                if (error.GetCode() == Error::OutOfMemory) throw;
+                if (!IsDamage(error)) throw;
             }
         }
     } else if (IStreamObject* stream = FindXRefStream(reader, offset)) {

@@ -73,6 +73,58 @@ static std::string Replace(std::string text, const std::string& from, const std:
     return at == std::string::npos ? text : text.replace(at, from.size(), to);
 }
 
+namespace {
+
+/// A file on a disk, or behind a network, that fails once.
+class CFailingFile final : public CRefCounter<IStream> {
+public:
+    explicit CFailingFile(std::string_view data) : file_(Tools::MakeStream(data)) {}
+    std::uint64_t GetSize() override { return file_->GetSize(); }
+    void Rewind() override { file_->Rewind(); }
+    std::uint32_t Read(void* buffer, std::uint32_t count) override
+    {
+        if (good_reads-- == 0) ThrowError(Error::System);
+        return file_->Read(buffer, count);
+    }
+    std::uint32_t Write(const void*, std::uint32_t) override { ThrowError(Error::AccessDenied); }
+    std::uint64_t GetPosition() override { return file_->GetPosition(); }
+    void Seek(std::uint64_t distance, SeekOrigin origin) override { file_->Seek(distance, origin); }
+    void SetSize(std::uint64_t) override { ThrowError(Error::AccessDenied); }
+    void CopyTo(IStream& target, std::uint64_t count) override { file_->CopyTo(target, count); }
+    std::uint8_t* GetDirectBuffer(std::uint32_t&, std::uint64_t) override { return nullptr; }
+
+    int good_reads = -1;
+
+private:
+    StreamPtr file_;
+};
+
+} // namespace
+
+// What counted as damage would be left out of the next save.
+TEST(Loading, AFailingDiskIsNoDamage)
+{
+    CDom dom;
+    const StreamPtr file = CreateMemoryStream();
+    dom.Load(Tools::MakeStream(Tools::MakePageFile()));
+    dom.Save(file, true);
+    dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
+    dom.SaveIncremental(file);
+    const std::string whole = Tools::ReadAll(*file);
+    bool has_failed = true;
+    for (int good_reads = 0; has_failed; ++good_reads) {
+        const auto flaky = MakeRef<CFailingFile>(whole);
+        flaky->good_reads = good_reads;
+        CDom again;
+        const std::uint32_t code = Tools::CodeOf([&] {
+            again.Load(flaky);
+            again.Save(CreateMemoryStream(), false);
+        });
+        has_failed = flaky->good_reads < 0;
+        EXPECT_EQ(code, has_failed ? Error::System : 0) << good_reads;
+    }
+}
+
 // Only one row is wrong, so the file as a whole opens as it is.
 TEST(Loading, AnObjectBesideItsRowIsFoundAndGetsARightOne)
 {
