@@ -1,6 +1,7 @@
 #include "content/convert/ObjectReader.h"
 
 #include "base/Unicode.h"
+#include "content/convert/KeptContent.h"
 #include "content/objects/MarkPoint.h"
 #include "content/objects/RichRaster.h"
 #include "pdf/content/images/ImageRaster.h"
@@ -73,7 +74,7 @@ void CObjectReader::RestoreState()
 
 void CObjectReader::FinishText()
 {
-    if (CBaseObject* text = text_.TakeText()) groups_.Add(*text, {}, {.state = settings_.back()});
+    if (CRichText* text = text_.TakeText()) groups_.Add(*text, text->GetOwnMatrix(), {.state = settings_.back()});
 }
 
 /// Masks are no groups of the content: each new one takes the place of the last.
@@ -141,6 +142,11 @@ void CObjectReader::PaintPath(const PathPaint& paint)
 
 // Text.
 
+void CObjectReader::BeginText()
+{
+    Try([&] { FinishText(); });
+}
+
 void CObjectReader::ShowText(const PDF::Content::ShownText& text)
 {
     Try([&] {
@@ -152,7 +158,8 @@ void CObjectReader::ShowText(const PDF::Content::ShownText& text)
             paint.stroke = paints_.GetBrush(state, true);
             paint.pen = paints_.GetPen(state.stroke);
         }
-        text_.Show(text, state, *walker_.GetLevel().content, paint);
+        if (!text_.GoesOn(text, state)) FinishText();
+        text_.Show(text, state, paint);
     });
 }
 

@@ -26,6 +26,7 @@ private:
     }
     void ClosePath() override { path_.Close(); }
     void PaintPath(const PDF::Content::PathPaint& paint) override;
+    void BeginText() override;
     void ShowText(const PDF::Content::ShownText& text) override;
     void EndText() override;
     void PaintShading(PDF::IDictionary& shading) override;

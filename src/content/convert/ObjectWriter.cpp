@@ -4,7 +4,9 @@
 #include "content/convert/ImageWriter.h"
 #include "content/convert/KeptContent.h"
 #include "content/objects/RichRaster.h"
+#include "content/objects/RichText.h"
 #include "content/objects/RichVector.h"
+#include "pdf/core/DocProps.h"
 
 namespace QV::Content {
 
@@ -14,6 +16,7 @@ CObjectWriter::CObjectWriter(CRichContent& content, PDF::Content::CPDFGraphics& 
     : content_(content),
       graphics_(graphics),
       paints_(graphics, content.GetFallbackResources(), matrix),
+      texts_(graphics, paints_),
       base_(matrix)
 {}
 
@@ -21,6 +24,7 @@ void CObjectWriter::WriteAll()
 {
     WriteList(content_.GetCollection(), {base_});
     graphics_.EndText();
+    texts_.Finish();
 }
 
 /// Moves user space to `matrix`, exactly where the rounded numbers of the content allow it.
@@ -127,7 +131,7 @@ void CObjectWriter::WriteContent(CBaseObject& object, const Place& place)
     case ObjectType::Vector: return WriteVector(static_cast<CRichVector&>(object), place.opacity);
     case ObjectType::Raster: return WriteRaster(static_cast<CRichRaster&>(object), place.opacity);
     case ObjectType::Composite: return WriteComposite(static_cast<CRichComposite&>(object), place.opacity);
-    case ObjectType::Text:
+    case ObjectType::Text: return WriteText(static_cast<CRichText&>(object), place.opacity);
     case ObjectType::Point: return;
     }
 }
@@ -209,6 +213,14 @@ PDF::IDictionary* CObjectWriter::GetMaskDictionary(CBaseObject& mask)
 
 void CObjectWriter::WriteMask(CBaseObject& mask)
 {
+    if (mask.GetObjectType() == ObjectType::Text) {
+        const qv_matrix own = mask.GetOwnMatrix();
+        if (!own.IsInvertible()) return;
+        graphics_.ConcatTransform(own);
+        texts_.WriteClip(static_cast<CRichText&>(mask));
+        graphics_.ConcatTransform(own.GetInverse());
+        return;
+    }
     PDF::IDictionary* dictionary = GetMaskDictionary(mask);
     if (!dictionary) return;
     // A mask counts in the user space in which it is set.
@@ -243,6 +255,16 @@ void CObjectWriter::WriteVector(CRichVector& vector, double opacity)
                       : is_filled               ? PathEnd::Fill
                       : paint.stroke            ? PathEnd::Stroke
                                                 : PathEnd::Discard);
+}
+
+void CObjectWriter::WriteText(CRichText& text, double opacity)
+{
+    // A page tells its number; forms are shown on any page.
+    const IRichContentProvider* provider = content_.GetProvider();
+    const std::int32_t page = provider ? provider->GetPageIndex() : -1;
+    if (page >= 0 && content_.GetDocument())
+        text.UpdateAutoText(content_.GetDocument()->GetDocProps(), std::uint32_t(page));
+    texts_.Write(text, opacity);
 }
 
 void CObjectWriter::WriteBitmap(CRichRaster& raster, CRichRaster* mask)

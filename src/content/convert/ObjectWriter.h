@@ -1,7 +1,7 @@
 // Writes objects as page content.
 #pragma once
 
-#include "content/convert/PaintWriter.h"
+#include "content/convert/TextWriter.h"
 #include "content/objects/RichGroup.h"
 
 #include <optional>
@@ -10,6 +10,7 @@ namespace QV::Content {
 
 class CRichComposite;
 class CRichRaster;
+class CRichText;
 class CRichVector;
 
 /// State is saved and restored only around objects that need it: neighbours with the same matrix and settings share it.
@@ -40,6 +41,7 @@ private:
     void BeginMark(CMarkInfo& mark, const qv_matrix& matrix);
 
     void WriteVector(CRichVector& vector, double opacity);
+    void WriteText(CRichText& text, double opacity);
     void WriteRaster(CRichRaster& raster, double opacity);
     void WriteBitmap(CRichRaster& raster, CRichRaster* mask);
     void WriteComposite(CRichComposite& composite, double opacity);
@@ -47,6 +49,7 @@ private:
     CRichContent& content_;
     PDF::Content::CPDFGraphics& graphics_;
     CPaintWriter paints_;
+    CTextWriter texts_;
     qv_matrix base_;
     /// What the numbers of the content stand for exactly; the surface knows what was written.
     qv_matrix user_space_;

@@ -1,119 +1,138 @@
 #include "content/convert/TextReader.h"
 
+#include "content/text/TextWalk.h"
+
 namespace QV::Content {
 
 using PDF::Content::GraphicsState;
-using PDF::Content::OperandKind;
 using PDF::Content::ShownText;
-using PDF::Content::TextItem;
-using PDF::Content::TextState;
 
-/// The text operand at hand with all that follows in its operator.
-static void ReadItems(const PDF::Content::IOperator& op, const ShownText& text, std::vector<TextItem>& items)
+namespace {
+
+/// From the text space of the content to one where the style has the size of the letters: 12 points, whether the
+/// content says so or takes a font of size 1 twelve times.
+double GetRunScale(const ShownText& text, const GraphicsState& state)
 {
-    items.clear();
-    if (op.GetId() != PDF::Content::OperatorId::TJ) {
-        items.push_back({std::string(text.bytes), 0});
-        return;
-    }
-    const auto& operands = *static_cast<const PDF::Content::Operator_TJ&>(op).items;
-    for (std::size_t index = text.origin.item; index < operands.size(); ++index) {
-        const PDF::Content::COperand& operand = operands[index];
-        if (operand.GetKind() == OperandKind::String)
-            items.push_back({std::string(operand.GetString()), 0});
-        else if (operand.IsNumber())
-            items.back().adjustment += operand.GetNumber();
-    }
+    const double scale = text.before.GetScaleFactors().y;
+    if (!(scale > 0) || !std::isfinite(scale)) return 0;
+    // Turned letters are of one size, too: what is left of the scale stays in the matrix.
+    const double digits = std::pow(10, 5 - std::floor(std::log10(scale)));
+    return std::copysign(std::round(scale * digits) / digits, state.text.size);
 }
 
-/// Where a text may leave marks: letters reach beyond their line.
-static qv_rect GetTextBox(const ShownText& text, const TextState& state, double width)
+qv_matrix ToRun(const qv_matrix& text_matrix, double scale)
 {
-    const double size = std::fabs(state.size) * std::max(1.0, std::fabs(state.horizontal_scale));
-    const double rise = std::fabs(state.rise);
-    qv_rect start(-2 * size, -2 * size - rise, 4 * size + width, 4 * size + 2 * rise), end = start;
-    start.Transform(text.before);
-    end.Transform(text.after);
-    start.UnionInPlace(end);
-    return start;
+    return qv_matrix::Scaling(1 / scale, 1 / scale) * text_matrix;
 }
 
-void CTextReader::Show(const ShownText& text, const GraphicsState& state, const PDF::Content::CContentStream& content,
-                       const CRichVector::Paint& paint)
+bool IsShown(const ShownText& text, const GraphicsState& state)
 {
-    if (done_ == text.origin.op && content_ == &content) return;
-    done_ = text.origin.op;
-    content_ = &content;
-    ReadItems(*content.GetOperators()[text.origin.op], text, items_);
-    const bool is_lost = !(state.text.size != 0) || !state.matrix.IsInvertible() || !text.before.IsInvertible();
-    if (is_lost) return;
-    if (state.text.mode != 7) Write(text_, text, state, paint);
-    if (state.text.IsClip()) {
-        GraphicsState shape = state;
-        shape.fill_alpha = shape.stroke_alpha = 1;
-        shape.text.mode = 0;
-        Write(clip_, text, shape, {});
-    }
+    constexpr double smallest = 1e-6, largest = 1e6;
+    const double size = std::fabs(state.text.size * GetRunScale(text, state));
+    return size > smallest && size < largest && std::fabs(state.text.horizontal_scale) > smallest &&
+           text.before.IsInvertible() && state.matrix.IsInvertible() && std::isfinite(text.before.e + text.before.f);
 }
 
-void CTextReader::Write(std::optional<Piece>& piece, const ShownText& text, const GraphicsState& state,
-                        const CRichVector::Paint& paint)
-{
-    if (!piece) piece.emplace(target_);
-    const TextState& style = state.text;
-    PDF::Content::CPDFGraphics& graphics = piece->content.GetGraphics();
-    CPaintWriter& paints = piece->content.GetPaints();
+} // namespace
 
-    // The width of lines depends on user space, the place of letters only on everything together.
-    const qv_matrix user_space = style.IsStroked() ? state.matrix : qv_matrix();
-    if (user_space != piece->user_space) {
-        piece->end.reset();
-        if (std::exchange(piece->is_transformed, false)) graphics.RestoreState();
-        if (user_space != qv_matrix()) {
-            graphics.Transform(user_space);
-            piece->is_transformed = true;
+bool CTextReader::GoesOn(const ShownText& text, const GraphicsState& state) const
+{
+    if (!text_) return true;
+    if (text_->GetOwnMatrix() != state.matrix || target_.GetOptions() & ContentOption::SplitText) return false;
+    if (!text.is_placed || !IsShown(text, state)) return true;
+    // Columns and paragraphs are texts of their own.
+    constexpr double widest_gap = 5, highest_gap = 2;
+    const double scale = GetRunScale(text, state), size = state.text.size * scale;
+    qv_point move;
+    if (!FindTextMove(end_, ToRun(text.before, scale), move)) return true;
+    return std::fabs(move.y) <= highest_gap * size && move.x <= widest_gap * size;
+}
+
+CRichText& CTextReader::MakeText(const GraphicsState& state)
+{
+    CRichText& text = *target_.GetHeap().New<CRichText>(target_.GetCollection());
+    text.SetState({state.matrix, {}});
+    return text;
+}
+
+const TextFontPtr& CTextReader::GetFont(PDF::IFontEx& font)
+{
+    TextFontPtr& known = fonts_[&font];
+    if (!known) known = CTextFont::FromDocument(ISmartPtr<PDF::IFontEx>(&font));
+    return known;
+}
+
+CTextStyle& CTextReader::GetStyle(CTextStyle::State&& state)
+{
+    constexpr std::size_t remembered = 16;
+    const auto known = std::find_if(styles_.rbegin(), styles_.rend(),
+                                    [&](const CTextStyle* style) { return style->GetState() == state; });
+    if (known != styles_.rend()) return **known;
+    if (styles_.size() >= remembered) styles_.erase(styles_.begin());
+    styles_.push_back(&CTextStyle::Create(target_, std::move(state)));
+    return *styles_.back();
+}
+
+/// Where a run begins, as seen from the one before; adds a line feed where a new line is meant.
+TextPlace CTextReader::FindPlace(const qv_matrix& start, const CTextStyle& style)
+{
+    const double size = style.GetFontSize();
+    const double level = size * 1e-4, lowest_line = 0.75 * size;
+    const PDF::IFontEx& font = *style.GetDocumentFont();
+    const bool is_vertical = const_cast<PDF::IFontEx&>(font).GetGlyphMetrics().IsVertical();
+    const CTextRuns& runs = text_->GetRuns();
+    qv_point move, line_move;
+    if (!runs.IsEmpty() && !is_vertical && FindTextMove(end_, start, move)) {
+        if (std::fabs(move.y) < level) {
+            // Rounded numbers of the content.
+            if (std::fabs(move.x) < level / 10) return {};
+            end_ = qv_matrix::Translation(move.x, 0) * end_;
+            return {MakeAdjustment(style, move.x), {}};
         }
-        piece->user_space = user_space;
+        const TextRun& last = runs.Get(runs.GetCount() - 1);
+        if (FindTextMove(line_start_, start, line_move) && -line_move.y >= std::max(1.0, lowest_line) && move.y < 0) {
+            CTextStyle::State state = last.style->GetState();
+            state.line_height = -line_move.y;
+            text_->AppendRun(MakeRuns(GetStyle(std::move(state)), u"\n").front());
+            end_ = start;
+            line_start_ = qv_matrix::Translation(0, line_move.y) * line_start_;
+            return {MakeAdjustment(style, line_move.x), {}};
+        }
     }
-    if (paint.fill) paints.SetBrush(*paint.fill, false);
-    if (paint.stroke) paints.SetBrush(*paint.stroke, true);
-    if (paint.pen) paints.SetPen(*paint.pen);
-    graphics.SetOpacity(state.fill_alpha, state.stroke_alpha);
-
-    graphics.BeginText();
-    if (auto* font = QueryInterface<PDF::IDocObject>(&text.font);
-        font && text.font.GetFontType() == PDF::FontType::Type3)
-        paints.KeepResources(font->GetObject());
-    graphics.SetFont(text.font, style.size);
-    graphics.SetCharSpacing(style.character_spacing);
-    graphics.SetWordSpacing(style.word_spacing);
-    graphics.SetHorizontalScaling(float(style.horizontal_scale * 100));
-    graphics.SetTextRise(style.rise);
-    graphics.SetTextRenderMode(style.mode % 4);
-    const qv_matrix to_content = style.IsStroked() ? qv_matrix() : state.matrix;
-    const qv_matrix place = text.before * to_content;
-    if (piece->end != place) graphics.SetTextMatrix(place);
-    graphics.ShowTextAdjusted(items_);
-    piece->end.reset();
-    if (items_.size() == 1 && items_[0].adjustment == 0) piece->end = text.after * to_content;
-
-    double width = 0;
-    for (const TextItem& item : items_) width += std::fabs(item.adjustment) / 1000 + double(item.bytes.size()) * 2;
-    qv_rect box = GetTextBox(text, style, items_.size() > 1 ? width * std::fabs(style.size) : 0);
-    box.Transform(state.matrix);
-    piece->box.UnionNonEmpty(box);
+    end_ = line_start_ = start;
+    return {0, start};
 }
 
-CBaseObject* CTextReader::Take(std::optional<Piece>& piece, bool is_mask)
+void CTextReader::Show(const ShownText& text, const GraphicsState& state, const CRichVector::Paint& paint)
 {
-    if (!piece) return nullptr;
-    if (piece->is_transformed) piece->content.GetGraphics().RestoreState();
-    // Some fonts have letters many times as high as their lines.
-    qv_rect box = piece->box;
-    box.UnionNonEmpty(GetContentBox(target_));
-    CRichComposite& shown = is_mask ? piece->content.FinishAsMask(box) : piece->content.Finish(box);
-    piece.reset();
-    return &shown;
+    if (!IsShown(text, state) || text.bytes.empty()) return;
+    const PDF::Content::TextState& source = state.text;
+    const double scale = GetRunScale(text, state);
+    CTextStyle::State look;
+    look.font = GetFont(text.font);
+    look.size = source.size * scale;
+    look.scaling = source.horizontal_scale * 100;
+    look.rise = source.rise * scale;
+    look.char_spacing = source.character_spacing * scale;
+    look.word_spacing = source.word_spacing * scale;
+    look.line_height = std::max(0.0, source.leading * scale);
+    look.fill = paint.fill;
+    look.stroke = paint.stroke;
+    look.pen = paint.pen;
+    CTextStyle& style = GetStyle(std::move(look));
+    const qv_matrix start = ToRun(text.before, scale);
+
+    if (source.IsClip()) {
+        if (!clip_) clip_ = &MakeText(state);
+        const qv_matrix place = start * state.matrix * clip_->GetOwnMatrix().GetInverse();
+        clip_->AppendRun(MakeCodedRun(style, std::string(text.bytes), {0, place}));
+    }
+    if (source.mode == 7) return;
+    if (!text_) text_ = &MakeText(state);
+    const TextPlace place = FindPlace(start, style);
+    text_->AppendRun(MakeCodedRun(style, std::string(text.bytes), place));
+    const qv_matrix advance = text.after * text.before.GetInverse();
+    end_ = qv_matrix::Translation(advance.e * scale, advance.f * scale) * end_;
 }
 
 } // namespace QV::Content

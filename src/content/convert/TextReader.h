@@ -1,51 +1,42 @@
-// What becomes of the text of a page.
+// Makes text objects of the text that page content shows.
 #pragma once
 
-#include "content/convert/KeptContent.h"
+#include "content/objects/RichText.h"
 #include "content/objects/RichVector.h"
 #include "pdf/content/interpreter/ContentWalker.h"
 
-#include <optional>
-
 namespace QV::Content {
 
-/// Collects text that follows each other into one object. Until there are objects whose letters can be edited, it stays
-/// as the page has it.
+/// Text that goes on, in its line or in the next one, becomes one text that can be edited. What doesn't simply go on
+/// keeps a place of its own, so no letter moves.
 class CTextReader {
 public:
     explicit CTextReader(CRichContent& target) : target_(target) {}
 
-    /// `content` is what the text stands in. The paints are for the letters, as far as the text mode asks for them.
+    /// Whether the text belongs to the one that was shown last. If not, that one has to be taken before `Show`.
+    bool GoesOn(const PDF::Content::ShownText& text, const PDF::Content::GraphicsState& state) const;
+    /// The paints are for the letters, as far as the text mode asks for them.
     void Show(const PDF::Content::ShownText& text, const PDF::Content::GraphicsState& state,
-              const PDF::Content::CContentStream& content, const CRichVector::Paint& paint);
-    /// The text so far, placed in the space of the content. Null when there is none.
-    CBaseObject* TakeText() { return Take(text_, false); }
-    /// At the end of a text object: what it has shown for clipping.
-    CBaseObject* TakeClip() { return Take(clip_, true); }
+              const CRichVector::Paint& paint);
+    /// The text so far; its own matrix leads to the space of the content. Null when there is none.
+    CRichText* TakeText() { return std::exchange(text_, nullptr); }
+    /// At the end of a text object: all that it has shown for clipping.
+    CRichText* TakeClip() { return std::exchange(clip_, nullptr); }
 
 private:
-    struct Piece {
-        explicit Piece(CRichContent& target) : content(target) {}
-
-        CKeptContent content;
-        qv_rect box;
-        /// Text matrix and user space of an outline with lines, which are as wide as that makes them.
-        qv_matrix user_space;
-        bool is_transformed = false;
-        /// Where the last text ended, if the next one may simply go on.
-        std::optional<qv_matrix> end{};
-    };
-
-    void Write(std::optional<Piece>& piece, const PDF::Content::ShownText& text,
-               const PDF::Content::GraphicsState& state, const CRichVector::Paint& paint);
-    CBaseObject* Take(std::optional<Piece>& piece, bool is_mask);
+    CRichText& MakeText(const PDF::Content::GraphicsState& state);
+    CTextStyle& GetStyle(CTextStyle::State&& state);
+    const TextFontPtr& GetFont(PDF::IFontEx& font);
+    TextPlace FindPlace(const qv_matrix& start, const CTextStyle& style);
 
     CRichContent& target_;
-    std::optional<Piece> text_, clip_;
-    std::vector<PDF::Content::TextItem> items_;
-    const PDF::Content::CContentStream* content_ = nullptr;
-    /// The operator whose text is written already, all of it.
-    std::optional<std::uint32_t> done_;
+    CRichText* text_ = nullptr;
+    CRichText* clip_ = nullptr;
+    /// In the space of the runs, whose letters have their real size: where the last one ended, where its line began.
+    qv_matrix end_, line_start_;
+    /// The last ones.
+    std::vector<CTextStyle*> styles_;
+    std::map<PDF::IFontEx*, TextFontPtr> fonts_;
 };
 
 } // namespace QV::Content

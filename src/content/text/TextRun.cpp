@@ -104,7 +104,7 @@ TextRunPtr MakePlainRun(CTextStyle& style, std::u16string_view text)
     return Share(std::move(run));
 }
 
-/// Letters that a font has and those that it lacks take turns. Accents stay with their letters.
+/// Words that a font has and those that it lacks take turns.
 void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<TextRunPtr>& runs)
 {
     const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text);
@@ -117,7 +117,7 @@ void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<Te
     };
     for (std::size_t index = 0; index < text.size();) {
         std::size_t next = index + 1;
-        while (next < text.size() && !boundaries[next].begins_character) ++next;
+        while (next < text.size() && !boundaries[next].begins_word) ++next;
         const bool can_show = style.GetTextFont().CanShow(text.substr(index, next - index));
         if (can_show != could_show) finish(index);
         could_show = can_show;

@@ -3,6 +3,8 @@
 #include "base/Unicode.h"
 #include "graphics/text/GlyphsMeasure.h"
 
+#include <numeric>
+
 namespace QV::Content {
 
 namespace {
@@ -74,6 +76,15 @@ CTextWalk::CTextWalk(const CRichContent& content, bool is_y_up, ITextReceiver& r
       is_y_up_(is_y_up)
 {}
 
+CTextWalk::CTextWalk(const CTextWalk& source, ITextReceiver& receiver)
+    : receiver_(receiver),
+      options_(source.options_),
+      has_any_text_(source.has_any_text_),
+      is_y_up_(source.is_y_up_),
+      is_right_to_left_(source.is_right_to_left_),
+      levels_(source.levels_)
+{}
+
 void CTextWalk::SetStyle(CTextStyle& style)
 {
     if (&style == style_) return;
@@ -114,17 +125,78 @@ void CTextWalk::Begin(CTextStyle& style, const TextPlace& place)
 void CTextWalk::Run(const CTextRuns& runs)
 {
     is_right_to_left_ = !runs.IsEmpty() && runs.Get(0).style->IsRightToLeft();
-    for (std::size_t index = 0; index < runs.GetCount(); ++index) {
+    // Importers have placed their letters already, one by one, unless they say that this can't be done.
+    bool is_shaped = false;
+    for (std::size_t index = 0; index < runs.GetCount() && !is_shaped; ++index) {
         const TextRun& run = runs.Get(index);
-        start_ = runs.GetStart(index);
-        const qv_matrix end = pen_;
-        Begin(*run.style, run.place);
-        receiver_.BeginRun(run, end);
-        if (run.HasDocumentCodes())
-            ShowCodes(run);
-        else
-            ShowText(run);
+        is_shaped =
+            !run.HasCodes() && run.text != u"\n" &&
+            (has_any_text_ || (options_ & ContentOption::ComplexText && !std::ranges::all_of(run.text, IsSimple)));
     }
+    levels_ = is_shaped ? Text::GetBidiLevels(runs.GetText(), is_right_to_left_) : std::vector<std::uint8_t>();
+
+    for (std::size_t index = 0; index < runs.GetCount();) {
+        std::size_t end = index + 1;
+        if (RunsAgainstText(runs.Get(index), runs.GetStart(index)))
+            while (end < runs.GetCount() && !runs.Get(end).place.IsSet() &&
+                   RunsAgainstText(runs.Get(end), runs.GetStart(end)))
+                ++end;
+        if (end - index == 1) {
+            ShowRun(runs.Get(index), runs.GetStart(index));
+            index = end;
+            continue;
+        }
+        // The first of them stands where the last one would.
+        Begin(*runs.Get(index).style, runs.Get(index).place);
+        std::vector<double> widths;
+        for (std::size_t run = index; run < end; ++run) widths.push_back(MeasureRun(runs.Get(run), runs.GetStart(run)));
+        const qv_matrix start = pen_;
+        double x = std::accumulate(widths.begin(), widths.end(), 0.0);
+        const qv_matrix behind = qv_matrix::Translation(x, 0) * start;
+        for (const double width : widths) {
+            // A run from left to right begins at its left, others at their right.
+            x -= width;
+            pen_ = qv_matrix::Translation(x, 0) * start;
+            TextRun run = runs.Get(index);
+            run.place = {};
+            ShowRun(run, runs.GetStart(index++));
+        }
+        pen_ = behind;
+    }
+}
+
+void CTextWalk::ShowRun(const TextRun& run, std::uint32_t start)
+{
+    start_ = start;
+    const qv_matrix end = pen_;
+    Begin(*run.style, run.place);
+    receiver_.BeginRun(run, end);
+    if (run.HasDocumentCodes())
+        ShowCodes(run);
+    else
+        ShowText(run);
+}
+
+bool CTextWalk::RunsAgainstText(const TextRun& run, std::uint32_t start) const
+{
+    if (levels_.empty() || run.HasCodes()) return false;
+    for (std::uint32_t unit = 0; unit < run.text.size(); ++unit)
+        if (run.text[unit] == u'\n' || bool(levels_[start + unit] & 1) == is_right_to_left_) return false;
+    return true;
+}
+
+/// Along the line; negative for a text from right to left.
+double CTextWalk::MeasureRun(const TextRun& run, std::uint32_t start)
+{
+    class CNobody final : public ITextReceiver {
+        void AddCluster(const TextRun&, const TextCluster&, const Text::FacePtr&) override {}
+    } nobody;
+    CTextWalk walk(*this, nobody);
+    walk.pen_ = {};
+    TextRun plain = run;
+    plain.place = {};
+    walk.ShowRun(plain, start);
+    return walk.pen_.e;
 }
 
 void CTextWalk::ShowCodes(const TextRun& run)
@@ -179,16 +251,11 @@ void CTextWalk::ShowText(const TextRun& run)
     }
 }
 
-std::vector<Text::ShapedGlyph> CTextWalk::GetGlyphs(std::u16string_view text, std::vector<std::uint8_t>& levels) const
+std::vector<Text::ShapedGlyph> CTextWalk::GetGlyphs(const TextRun& run, std::uint32_t first, std::uint32_t end) const
 {
-    // Importers have placed their letters already, one by one, unless they say that this can't be done.
-    const bool is_shaped =
-        has_any_text_ || (options_ & ContentOption::ComplexText && !std::ranges::all_of(text, IsSimple));
-    if (is_shaped) {
-        levels = Text::GetBidiLevels(text, is_right_to_left_);
-        return Text::ShapeText(*face_, text, levels);
-    }
-    levels.assign(text.size(), 0);
+    const std::u16string_view text = std::u16string_view(run.text).substr(first, end - first);
+    if (run.HasGlyphIndices()) return ReadGlyphIndices(*face_, text, run.codes);
+    if (!levels_.empty()) return Text::ShapeText(*face_, text, std::span(levels_).subspan(start_ + first, text.size()));
     const float unit = 1.f / float(face_->GetMetrics().units_per_em);
     std::vector<Text::ShapedGlyph> glyphs;
     for (std::size_t place = 0; place < text.size();) {
@@ -202,9 +269,7 @@ std::vector<Text::ShapedGlyph> CTextWalk::GetGlyphs(std::u16string_view text, st
 void CTextWalk::ShowLine(const TextRun& run, std::uint32_t first, std::uint32_t end)
 {
     const std::u16string_view text = std::u16string_view(run.text).substr(first, end - first);
-    std::vector<std::uint8_t> levels(text.size());
-    const std::vector<Text::ShapedGlyph> glyphs =
-        run.HasGlyphIndices() ? ReadGlyphIndices(*face_, text, run.codes) : GetGlyphs(text, levels);
+    const std::vector<Text::ShapedGlyph> glyphs = GetGlyphs(run, first, end);
 
     std::map<std::uint32_t, SGlyphSpan> clusters;
     double x = 0;
@@ -232,7 +297,7 @@ void CTextWalk::ShowLine(const TextRun& run, std::uint32_t first, std::uint32_t 
         cluster.text_matrix = qv_matrix::Scaling(1, is_y_up_ ? 1 : -1) * place;
         cluster.cell = {0, bottom_, std::fabs(span.width), height_};
         cluster.advance = span.advance;
-        cluster.is_right_to_left = levels[unit] & 1;
+        cluster.is_right_to_left = GetLevel(start_ + first + unit) & 1;
         cluster.glyphs = std::span(glyphs).subspan(span.first, span.end - span.first);
         cluster.text = GetText(run, cluster);
         receiver_.AddCluster(run, cluster, face_);

@@ -46,7 +46,7 @@ protected:
 };
 
 /// Runs go on behind each other, in the manner of a text object of PDF; those of a text from right to left before each
-/// other. Each run is shaped by itself.
+/// other, and neighbours that run against the text the other way round. Each run is shaped by itself.
 class CTextWalk {
 public:
     /// `is_y_up`: see `CRichText::IsYUp`.
@@ -66,8 +66,13 @@ public:
     CTextStyle* GetStyle() const { return style_; }
 
 private:
+    /// For the same text.
+    CTextWalk(const CTextWalk& source, ITextReceiver& receiver);
     void SetStyle(CTextStyle& style);
     void SetPlace(const TextPlace& place);
+    void ShowRun(const TextRun& run, std::uint32_t start);
+    bool RunsAgainstText(const TextRun& run, std::uint32_t start) const;
+    double MeasureRun(const TextRun& run, std::uint32_t start);
     void ShowCodes(const TextRun& run);
     void ShowText(const TextRun& run);
     void ShowLine(const TextRun& run, std::uint32_t first, std::uint32_t end);
@@ -77,7 +82,8 @@ private:
         return std::u16string_view(run.text).substr(cluster.first - start_, cluster.end - cluster.first);
     }
     void MovePen(double x, double y) { pen_ = qv_matrix::Translation(x, y) * pen_; }
-    std::vector<Text::ShapedGlyph> GetGlyphs(std::u16string_view text, std::vector<std::uint8_t>& levels) const;
+    std::vector<Text::ShapedGlyph> GetGlyphs(const TextRun& run, std::uint32_t first, std::uint32_t end) const;
+    std::uint8_t GetLevel(std::uint32_t position) const { return levels_.empty() ? 0 : levels_[position]; }
 
     ITextReceiver& receiver_;
     const std::uint32_t options_;
@@ -93,8 +99,9 @@ private:
     /// Of the font: a line of em space.
     double bottom_ = -0.2, height_ = 1;
     Text::FacePtr face_;
-    /// Of the whole text.
+    /// Of the whole text. Without levels every letter shows its own glyph.
     bool is_right_to_left_ = false;
+    std::vector<std::uint8_t> levels_;
     /// The position of the run.
     std::uint32_t start_ = 0;
 };

@@ -28,7 +28,7 @@ void WriteArray(IStreamWriter& writer, const COperandArray& array)
 
 void WriteField(IStreamWriter& writer, float value)
 {
-    writer.WriteNumber(value);
+    writer.WriteFloat(value);
 }
 void WriteField(IStreamWriter& writer, std::int32_t value)
 {
@@ -66,7 +66,7 @@ void WriteFields(IStreamWriter& writer, const T& op)
 template<OperatorId Id>
 void WriteFields(IStreamWriter& writer, const ColorOperator<Id>& op)
 {
-    for (std::uint32_t index = 0; index < op.count; ++index) writer.WriteNumber(op.components[index]);
+    for (std::uint32_t index = 0; index < op.count; ++index) writer.WriteFloat(op.components[index]);
     WriteField(writer, op.pattern);
 }
 
@@ -123,7 +123,7 @@ void WriteOperand(IStreamWriter& writer, const COperand& operand)
     case OperandKind::Null: writer.WriteKeyword("null"); break;
     case OperandKind::False: writer.WriteKeyword("false"); break;
     case OperandKind::True: writer.WriteKeyword("true"); break;
-    case OperandKind::Number: writer.WriteNumber(operand.GetNumber()); break;
+    case OperandKind::Number: writer.WriteFloat(operand.GetNumber()); break;
     case OperandKind::String: writer.WriteString(operand.GetString(), false); break;
     case OperandKind::Name: writer.WriteName(operand.GetName()); break;
     case OperandKind::Array: WriteArray(writer, *operand.GetArray()); break;

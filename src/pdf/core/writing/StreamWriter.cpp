@@ -98,10 +98,18 @@ void IStreamWriter::WriteNumber(double value)
     WriteKeyword({text, std::size_t(end - text)});
 }
 
+void IStreamWriter::WriteFloat(float value)
+{
+    char text[64];
+    double decimal = 0;
+    if (std::isfinite(value)) std::from_chars(text, std::to_chars(text, text + sizeof text, value).ptr, decimal);
+    WriteNumber(decimal);
+}
+
 void IStreamWriter::WriteExactNumber(float value)
 {
     if (value == 0 || std::fabs(value) >= 0.001f || !std::isfinite(value)) {
-        WriteNumber(value);
+        WriteFloat(value);
         return;
     }
     char text[64];

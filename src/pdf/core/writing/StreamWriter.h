@@ -25,6 +25,8 @@ public:
     void WriteUInt(std::uint64_t value);
     /// At most six decimals, and 0 for what is no finite number. Whole numbers come back equal.
     void WriteNumber(double value);
+    /// 0.1 for the float that is nearest to it, not 0.100000001.
+    void WriteFloat(float value);
     /// With as many decimals as give the number back as a float.
     void WriteExactNumber(float value);
     void WriteName(std::string_view name);

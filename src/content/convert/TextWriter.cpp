@@ -1,0 +1,249 @@
+#include "content/convert/TextWriter.h"
+
+#include "base/Unicode.h"
+#include "content/objects/RichText.h"
+#include "pdf/core/objects/DocObject.h"
+#include "pdf/core/text/FontRequest.h"
+#include "platform/App.h"
+
+namespace QV::Content {
+
+namespace {
+
+/// One program for each font file, however often it was loaded: by this the document knows its fonts again.
+class CFontFiles final : public CBaseMemObject {
+public:
+    const ISmartPtr<IFontFile>& Get(const ISmartPtr<IFontFile>& program)
+    {
+        return programs_.try_emplace(program->GetDigest(), program).first->second;
+    }
+
+private:
+    std::map<std::string, ISmartPtr<IFontFile>> programs_;
+};
+
+/// A font to write new text with. Null only where there are no fonts at all.
+ISmartPtr<PDF::IFontEx> MakeFont(PDF::IDOMService& document, const CTextFont& font, bool is_composite)
+{
+    if (font.GetProgram()) {
+        PDF::SFontOptions options;
+        options.is_composite = options.is_deferred = options.use_cache = true;
+        const auto& program = document.GetCache<CFontFiles>().Get(font.GetProgram());
+        if (const auto made = document.CreateFontFromProgram(program, options)) return made;
+    }
+    PDF::SFontRequest request;
+    request.face = font.GetFace();
+    request.is_composite = is_composite;
+    return document.CreateFont(request);
+}
+
+/// What a font with codes of one byte has.
+bool IsSimple(std::u16string_view text)
+{
+    return std::ranges::all_of(text, [](char16_t unit) { return CApp::Instance().LookupCodeTable(unit) != 0; });
+}
+
+float GetAlpha(CBaseBrush* brush, double opacity)
+{
+    return brush ? float(brush->GetInterface().GetOpacity() * opacity) : -1;
+}
+
+} // namespace
+
+void CTextWriter::Write(CRichText& text, double opacity)
+{
+    opacity_ = opacity;
+    WriteRuns(text);
+}
+
+void CTextWriter::WriteClip(CRichText& text)
+{
+    is_clip_ = true;
+    WriteRuns(text);
+    is_clip_ = false;
+}
+
+void CTextWriter::Finish()
+{
+    for (const auto& [key, font] : new_fonts_) QueryInterface<PDF::IDocObject>(font.Get())->Flush();
+    new_fonts_.clear();
+}
+
+void CTextWriter::WriteRuns(CRichText& text)
+{
+    if (text.GetRuns().IsEmpty()) return;
+    is_y_up_ = text.IsYUp();
+    style_ = nullptr;
+    end_.reset();
+    graphics_.BeginText();
+    CTextWalk(text.GetRootContent(), is_y_up_, *this).Run(text.GetRuns());
+    Flush();
+    graphics_.EndText();
+}
+
+void CTextWriter::SetStyle(CTextStyle& style)
+{
+    if (&style == style_) return;
+    Flush();
+    style_ = &style;
+    const CTextStyle::State& state = style.GetState();
+    const bool is_stroked = state.stroke && state.pen;
+    if (!is_clip_) {
+        if (state.fill) paints_.SetBrush(*state.fill, false);
+        if (is_stroked) paints_.SetBrush(*state.stroke, true);
+        if (is_stroked) paints_.SetPen(*state.pen);
+        graphics_.SetOpacity(GetAlpha(state.fill, opacity_), GetAlpha(is_stroked ? state.stroke : nullptr, opacity_));
+    }
+    constexpr std::int32_t fill = 0, stroke = 1, both = 2, none = 3, clip = 7;
+    graphics_.SetTextRenderMode(is_clip_ ? clip : state.fill ? is_stroked ? both : fill : is_stroked ? stroke : none);
+    const double unit = state.size > 0 && state.size < 1 ? state.size : 1;
+    if (std::exchange(unit_, unit) != unit) end_.reset();
+    size_ = state.size / unit;
+    scaling_ = state.scaling / 100;
+    spacing_ = state.char_spacing / unit;
+    graphics_.SetHorizontalScaling(float(state.scaling));
+    graphics_.SetCharSpacing(spacing_);
+    graphics_.SetWordSpacing(state.word_spacing / unit);
+    rise_.reset();
+    SetRise(0);
+}
+
+/// `rise` is what letters have besides that of the style, in its space with y up.
+void CTextWriter::SetRise(double rise)
+{
+    const double own = style_->GetState().rise;
+    rise = ((is_y_up_ ? own : -own) + rise) / unit_;
+    if (rise == rise_) return;
+    Flush();
+    rise_ = rise;
+    graphics_.SetTextRise(rise);
+}
+
+void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
+{
+    SetStyle(*run.style);
+    if (std::ranges::all_of(run.text, [](char16_t unit) { return unit == u'\n'; })) return;
+    ISmartPtr<PDF::IFontEx> font;
+    program_ = nullptr;
+    if (run.HasDocumentCodes()) {
+        font = ISmartPtr<PDF::IFontEx>(run.style->GetDocumentFont());
+        const auto* wrapper = QueryInterface<PDF::IDocObject>(font.Get());
+        if (font->GetFontType() == PDF::FontType::Type3) paints_.KeepResources(wrapper->GetObject());
+    } else {
+        const std::uint32_t options = run.style->GetRootContent().GetOptions();
+        const bool is_composite = options & ContentOption::CompositeFonts || !IsSimple(run.text);
+        font = MakeFont(graphics_.GetFactory().GetOwner(), run.style->GetTextFont(), is_composite);
+        if (font) new_fonts_.emplace(font.Get(), font);
+        if (font && font->IsComposite()) program_ = font->GetFontProgram(PDF::Substitutes::Allowed);
+    }
+    if (font_ != font) Flush();
+    font_ = font;
+    is_vertical_ = font_ && font_->GetGlyphMetrics().IsVertical();
+}
+
+void CTextWriter::AddCluster(const TextRun&, const TextCluster& cluster, const Text::FacePtr& face)
+{
+    if (!font_ || !cluster.matrix.IsInvertible()) return;
+    if (!cluster.bytes.empty()) {
+        MoveTo(cluster.text_matrix);
+        AddCodes(cluster.bytes, cluster.advance / unit_);
+        return;
+    }
+    if (program_)
+        AddGlyphs(cluster, *face);
+    else
+        AddLetters(cluster.text, cluster.text_matrix);
+}
+
+void CTextWriter::AddLetters(std::u16string_view text, const qv_matrix& place)
+{
+    MoveTo(place);
+    const ISmartPtr<PDF::IFontBuilder> builder = font_->GetFontBuilder();
+    for (const char16_t letter : text) {
+        const std::uint8_t code = builder->AddCharacter(letter);
+        if (!code) continue;
+        const double spacing = spacing_ + (code == ' ' ? style_->GetState().word_spacing / unit_ : 0);
+        const double advance = font_->GetGlyphMetrics().GetWidth(code) * size_ + spacing;
+        AddCodes(std::string_view(reinterpret_cast<const char*>(&code), 1), advance * scaling_);
+    }
+}
+
+void CTextWriter::AddGlyphs(const TextCluster& cluster, const Text::Face& face)
+{
+    const CTextStyle::State& state = style_->GetState();
+    const ISmartPtr<PDF::IFontBuilder> builder = font_->GetFontBuilder();
+    // The document may have its own idea of the font that was asked for, whose glyphs have other numbers.
+    std::size_t end = 0;
+    const char32_t first = NextCodePoint(cluster.text, end);
+    const std::uint16_t own = program_->GetGlyphIndex(first);
+    const bool has_same_glyphs = own == face.GetGlyph(first);
+    const auto add = [&](const Text::ShapedGlyph& glyph, double x, std::u16string_view text) {
+        SetRise(glyph.offset_y * state.size);
+        MoveTo(qv_matrix::Translation((x + glyph.offset_x) * state.size * scaling_, 0) * cluster.text_matrix);
+        const PDF::ShapedGlyph shown{has_same_glyphs ? glyph.glyph : own, text};
+        std::string codes;
+        builder->EncodeGlyphs({&shown, 1}, codes);
+        AddCodes(codes, (program_->GetAdvanceWidth(shown.glyph) * size_ + spacing_) * scaling_);
+    };
+    // The letter comes before its accents, and stands for the whole text.
+    const auto letter = std::ranges::max_element(cluster.glyphs, {}, &Text::ShapedGlyph::advance);
+    double letter_x = 0;
+    for (auto glyph = cluster.glyphs.begin(); glyph != letter; ++glyph) letter_x += glyph->advance;
+    add(*letter, letter_x, cluster.text);
+    double x = 0;
+    for (auto glyph = cluster.glyphs.begin(); glyph != cluster.glyphs.end(); x += glyph++->advance)
+        if (glyph != letter) add(*glyph, x, {});
+}
+
+void CTextWriter::MoveTo(qv_matrix place)
+{
+    place = qv_matrix::Scaling(unit_, unit_) * place;
+    qv_point move;
+    if (end_ && FindTextMove(*end_, place, move)) {
+        const double along = is_vertical_ ? move.y : move.x, across = is_vertical_ ? move.x : move.y;
+        const double em = is_vertical_ ? size_ : size_ * scaling_;
+        const bool is_step_back = !is_vertical_ && along < -2 * std::fabs(em);
+        if (std::fabs(across) < size_ * 1e-4 && !is_step_back) {
+            // What is rounded off comes back with the next letter.
+            const double adjustment = std::round(-along / em * 1e5) / 100;
+            if (adjustment == 0) return;
+            if (items_.empty()) items_.emplace_back();
+            items_.back().adjustment += adjustment;
+            const double moved = -adjustment / 1000 * em;
+            end_ = qv_matrix::Translation(is_vertical_ ? 0 : moved, is_vertical_ ? moved : 0) * *end_;
+            return;
+        }
+    }
+    Flush();
+    // Steps are written with few decimals, and each counts from where the one before really led.
+    const auto round = [](double length) { return std::round(length * 1e5) / 1e5; };
+    if (end_ && unit_ == 1 && FindTextMove(line_start_, place, move)) {
+        if (std::hypot(move.x, move.y) < size_ * 1e-4) {
+            graphics_.SetTextMatrix(line_start_);
+        } else {
+            graphics_.MoveText(round(move.x), round(move.y), false);
+            line_start_ = qv_matrix::Translation(round(move.x), round(move.y)) * line_start_;
+        }
+    } else {
+        graphics_.SetTextMatrix(place);
+        line_start_ = place;
+    }
+    end_ = line_start_;
+}
+
+void CTextWriter::AddCodes(std::string_view codes, double advance)
+{
+    if (items_.empty() || items_.back().adjustment != 0) items_.emplace_back();
+    items_.back().bytes += codes;
+    end_ = qv_matrix::Translation(is_vertical_ ? 0 : advance, is_vertical_ ? advance : 0) * *end_;
+}
+
+void CTextWriter::Flush()
+{
+    if (items_.empty()) return;
+    graphics_.SetFont(*font_, size_);
+    graphics_.ShowTextAdjusted(items_);
+    items_.clear();
+}
+
+} // namespace QV::Content

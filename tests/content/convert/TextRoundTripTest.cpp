@@ -1,0 +1,245 @@
+// Text of pages becomes text objects and page content again.
+#include "base/Unicode.h"
+#include "content/objects/RichText.h"
+#include "content/text/TextWalk.h"
+#include "pdf/content/Page.h"
+#include "pdf/content/interpreter/ContentWalker.h"
+#include "pdf/content/pages/Pages.h"
+#include "pdf/core/Doc.h"
+
+#include "pdf/PDFFiles.h"
+
+#include <random>
+
+using namespace QV;
+using namespace QV::Content;
+
+namespace {
+
+/// Each letter that content shows, with its place on the page.
+class CLetters final : public PDF::Content::IContentReceiver {
+public:
+    explicit CLetters(PDF::CPage& page) : walker_(*this, page.GetObject().GetOwner())
+    {
+        walker_.Begin(page.GetContentStream(), page.GetObject().GetDictionary("Resources"));
+        while (walker_.Run()) {
+        }
+    }
+    void ShowGlyph(const PDF::Content::ShownGlyph& glyph) override
+    {
+        const PDF::Content::GraphicsState& state = walker_.GetState();
+        letters.push_back(
+            {char(glyph.code), glyph.matrix * state.matrix, state.text.mode, state.fill_color.components[0]});
+    }
+
+    struct Letter {
+        char code;
+        qv_matrix matrix;
+        std::int32_t mode;
+        float color;
+    };
+    std::vector<Letter> letters;
+
+private:
+    PDF::Content::CContentWalker walker_;
+};
+
+class CTextPage {
+public:
+    explicit CTextPage(const std::string& content) : document_(PDF::CDoc::Create())
+    {
+        std::string widths;
+        for (int code = 32; code < 127; ++code) widths += std::to_string(300 + code * 4) + ' ';
+        document_->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<<"
+             "/F 5 0 R/G<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+             "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+             "<</Type/Font/Subtype/TrueType/BaseFont/Arial/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[" +
+                 widths + "]>>"})));
+        page_ = document_->GetPages()->GetPage(0);
+    }
+    PDF::CPage& GetPage() { return static_cast<PDF::CPage&>(*page_); }
+    ISmartPtr<CRichContent> GetObjects() { return QueryInterface<CRichContent>(page_->CreateRichContent(0)); }
+    std::string GetContent() { return Tools::ReadAll(*GetPage().GetContentStream()->Write()); }
+    std::string Save()
+    {
+        const StreamPtr stream = CreateMemoryStream();
+        document_->SaveToStream(stream);
+        return Tools::ReadAll(*stream);
+    }
+    std::vector<CLetters::Letter> GetLetters() { return CLetters(GetPage()).letters; }
+
+private:
+    ISmartPtr<PDF::CDoc> document_;
+    ISmartPtr<PDF::IPageEx> page_;
+};
+
+std::string MakeRandomText(std::mt19937& random)
+{
+    const auto number = [&](double low, double high) {
+        return std::to_string(low + (high - low) * double(random() % 1000) / 1000) + ' ';
+    };
+    std::string content = "/F 12 Tf ";
+    for (int object = 0; object < 4; ++object) {
+        if (random() % 3 == 0)
+            content += "q " + number(0.5, 3) + number(-1, 1) + number(-1, 1) + number(0.5, 3) + "9 9 cm ";
+        content += "BT " + number(0, 400) + number(0, 700) + "Td ";
+        for (int step = 0; step < 12; ++step) switch (random() % 15) {
+            case 0: content += number(-50, 50) + number(-20, 20) + "Td "; break;
+            case 1: content += "0 " + number(-20, -10) + "TD "; break;
+            case 2: content += "T* "; break;
+            case 3: content += number(0.5, 2) + "0 0 " + number(-2, 2) + number(0, 400) + number(0, 700) + "Tm "; break;
+            case 4: content += "0.8 0.6 -0.6 0.8 " + number(0, 400) + number(0, 700) + "Tm "; break;
+            case 5: content += (random() % 2 ? "/F " : "/G ") + number(-5, 20) + "Tf "; break;
+            case 6: content += number(-1, 2) + "Tc " + number(-2, 9) + "Tw "; break;
+            case 7: content += number(50, 150) + "Tz " + number(-3, 3) + "Ts " + number(8, 15) + "TL "; break;
+            case 8: content += "(next) ' "; break;
+            case 9: content += "1 0.5 (both set) \" "; break;
+            case 10: content += number(0, 1) + "g " + std::to_string(random() % 4) + " Tr "; break;
+            default:
+                content += "[(Ab c)" + number(-300, 300) + "(d)(e)-250.5(f g)" + number(-9, 9) + "]TJ (x y) Tj ";
+                break;
+            }
+        content += "ET ";
+        if (random() % 3 == 0) content += "Q ";
+    }
+    return content;
+}
+
+} // namespace
+
+TEST(TextRoundTrip, NoLetterMoves)
+{
+    for (unsigned seed = 0; seed < 300; ++seed) {
+        std::mt19937 random(seed);
+        const std::string content = MakeRandomText(random);
+        CTextPage page(content);
+        std::vector<CLetters::Letter> before = page.GetLetters();
+        // Letters without a size show nothing.
+        std::erase_if(before, [](const auto& letter) { return !letter.matrix.IsInvertible(); });
+        std::size_t length = 1'000'000;
+        for (const double tolerance : {0.01, 0.002}) {
+            page.GetObjects()->MarkModified();
+            const std::string written = page.GetContent();
+            const std::vector<CLetters::Letter> after = page.GetLetters();
+            ASSERT_EQ(after.size(), before.size()) << content << "\nbecame\n" << written;
+            for (std::size_t index = 0; index < before.size(); ++index) {
+                const auto &old = before[index], &now = after[index];
+                const bool looks_same = old.mode == now.mode && (old.mode % 2 || old.color == now.color);
+                ASSERT_TRUE(old.code == now.code && looks_same && old.matrix.IsEqual(now.matrix, 3, tolerance))
+                    << index << ' ' << old.code << ' ' << now.code << ' ' << old.matrix.e << ',' << old.matrix.f
+                    << " -> " << now.matrix.e << ',' << now.matrix.f << '\n'
+                    << content << "\nbecame\n"
+                    << written;
+            }
+            // Once written, the text is found again as it is.
+            ASSERT_LE(written.size(), length + length / 50) << content;
+            length = written.size();
+            before = after;
+        }
+    }
+}
+
+TEST(TextRoundTrip, LinesAndGapsBecomeOneText)
+{
+    const std::pair<std::string, std::vector<std::u16string>> cases[] = {
+        {"BT /F 10 Tf 50 700 Td (one) Tj 0 -12 Td (two) Tj T* [(th) 20 (ree)] TJ ET", {u"one\ntwothree"}},
+        {"BT /F 10 Tf 12 TL 50 700 Td (one) Tj T* (two) Tj 30 0 Td (more) Tj ET", {u"one\ntwomore"}},
+        // Other columns and paragraphs, and what stands in other text objects.
+        {"BT /F 10 Tf 50 700 Td (one) Tj 200 0 Td (two) Tj 0 -40 Td (three) Tj ET BT /F 9 Tf (four) Tj ET",
+         {u"one", u"two", u"three", u"four"}},
+        {"BT /F 10 Tf 50 700 Td (one) Tj /P BMC (two) Tj EMC ET", {u"one", u"two"}},
+        {"BT /F 0 Tf (lost) Tj 0 0 0 0 5 5 Tm /F 9 Tf (lost) Tj 0 Tz (lost) Tj ET", {}},
+    };
+    for (const auto& [content, texts] : cases) {
+        CTextPage page(content);
+        std::vector<std::u16string> found;
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        for (CBaseObject* object : objects->GetCollection().GetList())
+            found.push_back(static_cast<CRichText*>(object)->GetText());
+        EXPECT_EQ(found, texts) << content;
+    }
+}
+
+/// Words as another program reads them.
+static std::string ReadText(CTextPage& page)
+{
+    const Tools::CTempFolder folder;
+    folder.Write("page.pdf", page.Save());
+
+    EXPECT_TRUE(folder.Run("qpdf --check page.pdf")) << folder.output;
+    EXPECT_TRUE(folder.Run("pdftotext page.pdf out.txt"));
+    std::string text = folder.Read("out.txt");
+    for (const std::string mark : {"\u202B", "\u202C"})
+        for (std::size_t place; (place = text.find(mark)) != text.npos;) text.erase(place, mark.size());
+    return text.substr(0, text.find_last_not_of(" \n\f") + 1);
+}
+
+/// Puts a text on an empty page.
+static void AddText(CTextPage& page, std::u16string_view letters, std::u16string_view face)
+{
+    const ISmartPtr<CRichContent> objects = page.GetObjects();
+    auto& text = static_cast<CRichText&>(objects->GetObjects().CreateObject(0, ObjectType::Text));
+    text.Transform(qv_matrix::Translation(100, 200));
+    ITextStyle& style = text.GetLastStyle();
+    style.SetFontByName(face, 20, 400, false, 5);
+    text.InsertText(0, letters, nullptr);
+}
+
+TEST(TextRoundTrip, NewTextIsReadInOrder)
+{
+    for (const std::u16string_view written :
+         {u"AVA office", u"שלום עולם", u"سنة سعيدة", u"हिन्दी क्षेत्र", u"ภาษาไทยที่นี่", u"smile \U0001F600"}) {
+        CTextPage page("");
+        AddText(page, written, u"Arial");
+        EXPECT_EQ(ReadText(page), ToUtf8(written));
+    }
+}
+
+TEST(TextRoundTrip, GlyphsStandWhereTheirFontPlacesThem)
+{
+    const SFontChoice face{u"DejaVu Sans"};
+    const auto metrics = Graphics::CFontMetrics::CreateFromSystemFont(face);
+    for (const std::u16string_view written : {u"AVA To", u"שָׁלוֹם", u"السَّلامُ", u"x\u0301\u0323y"}) {
+        CTextPage page("");
+        AddText(page, written, face.family);
+        using Places = std::vector<std::pair<long, long>>;
+        const auto round = [](double length) { return std::lround(length * 20); };
+        Places found, expected;
+        for (const CLetters::Letter& letter : page.GetLetters())
+            found.push_back({round(letter.matrix.e), round(letter.matrix.f)});
+        double x = 100;
+        for (const Text::ShapedGlyph& glyph :
+             Text::ShapeText(*metrics->GetFace(), written, Text::GetBidiLevels(written, false))) {
+            expected.push_back({round(x + glyph.offset_x * 20), round(600 + glyph.offset_y * 20)});
+            x += glyph.advance * 20;
+        }
+        std::ranges::sort(found);
+        std::ranges::sort(expected);
+        EXPECT_EQ(found, expected) << ToUtf8(written);
+    }
+}
+
+TEST(TextRoundTrip, EditsShowAndTheRestStays)
+{
+    CTextPage page("BT /F 20 Tf 50 700 Td [(Page) -300 (one)] TJ 0 -25 Td (second line) Tj ET");
+    const std::vector<CLetters::Letter> before = page.GetLetters();
+    {
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
+        ASSERT_EQ(text.GetText(), u"Pageone\nsecond line");
+        text.DeleteText(4, 3);
+        text.InsertText(4, u" Ω2", nullptr);
+        ITextStyle& style = text.GetStyleAt(8).Clone();
+        style.SetFillColor(CColorValue(ColorKind::Gray, {0.5f}));
+        text.SetStyle(8, 6, style);
+    }
+    EXPECT_EQ(ReadText(page), "Page Ω2\nsecond line");
+    const std::vector<CLetters::Letter> after = page.GetLetters();
+    ASSERT_EQ(after.size(), before.size());
+    for (std::size_t index = 7; index < before.size(); ++index) {
+        EXPECT_TRUE(after[index].matrix.IsEqual(before[index].matrix, 3, 0.01)) << index;
+        EXPECT_EQ(after[index].color, index < 13 ? 0.5f : 0.f);
+    }
+}
