@@ -171,11 +171,14 @@ void CAnnotBase::StoreStructParent(std::int32_t key)
         annotation.Set("StructParent", annotation.GetFactory().MakeNumber(key));
 }
 
-void CAnnotBase::RefuseActions(std::uint32_t trigger)
+ISmartPtr<IPDFActions> CAnnotBase::MakeActions(std::uint32_t trigger)
 {
-    constexpr std::uint32_t first = 0x1000, last = 0x200000;
-    const bool is_known = std::has_single_bit(trigger) && trigger >= first && trigger <= last;
-    ThrowError(is_known ? Error::NotImplemented : Error::InvalidParam);
+    const bool is_own = std::has_single_bit(trigger) && trigger >= ActionTrigger::MouseUp &&
+                        trigger <= ActionTrigger::AnnotationPageInvisible;
+    if (!is_own) ThrowError(Error::InvalidParam);
+    // What a click on a link does stands in the annotation itself.
+    const bool is_link = GetAnnot().GetType() == AnnotationType::Link && trigger == ActionTrigger::MouseUp;
+    return CreateActionList(GetAnnotDictionary(), trigger, is_link ? ActionPlace::Activation : ActionPlace::Triggers);
 }
 
 ISmartPtr<IPopup> GetPopupOf(IDictionary& annotation)

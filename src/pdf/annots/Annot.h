@@ -22,6 +22,7 @@
 #include "pdf/core/Layers.h"
 #include "pdf/core/document/AssociatedFiles.h"
 #include "pdf/core/objects/ValueConversions.h"
+#include "pdf/navigation/Actions.h"
 #include "platform/Kinds.h"
 
 namespace QV::PDF {
@@ -67,8 +68,7 @@ protected:
     void StoreOptionalContent(ILayer* layer);
     std::int32_t ReadStructParent() const;
     void StoreStructParent(std::int32_t key);
-    /// Until there are actions: code 0x4006, or 0x4007 for an unknown event.
-    [[noreturn]] static void RefuseActions(std::uint32_t trigger);
+    ISmartPtr<IPDFActions> MakeActions(std::uint32_t trigger);
 
 private:
     void SetOnlyAppearance(IStreamObject& form);
@@ -137,7 +137,7 @@ public:
     void SetAppearance(IXOForm& form, bool fit) override { this->SetFormAppearance(form, fit); }
     ISmartPtr<IXOForm> GetAppearance() const override { return this->GetFormAppearance(); }
     void UpdateAppearance() override { this->StoreDrawnAppearance(); }
-    ISmartPtr<IPDFActions> GetActions(std::uint32_t trigger) override { CAnnotBase::RefuseActions(trigger); }
+    ISmartPtr<IPDFActions> GetActions(std::uint32_t trigger) override { return this->MakeActions(trigger); }
 
     using CDocObjectT<I, CAnnotBase, More...>::GetObject;
 

@@ -68,9 +68,7 @@ public:
     /// can't be drawn.
     virtual void UpdateAppearance() = 0;
 
-    /// What happens on an event: 0x1000 mouse up, 0x2000 mouse down, 0x4000 mouse enters, 0x8000 leaves, 0x10000 gets
-    /// the focus, 0x20000 loses it, 0x40000 page opened, 0x80000 closed, 0x100000 visible, 0x200000 hidden. Code 0x4007
-    /// for others.
+    /// What happens on an event of an annotation, see `ActionTrigger`. Code 0x4007 for others.
     virtual ISmartPtr<IPDFActions> GetActions(std::uint32_t trigger) = 0;
 
 protected:

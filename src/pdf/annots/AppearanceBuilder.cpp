@@ -34,7 +34,9 @@ IStreamObject& CAppearanceBuilder::WriteFormXObject(const qv_rect& box, const qv
     graphics_->EndText();
     form_->Set("BBox", RectToArray(storage, box));
     if (matrix) form_->Set("Matrix", MatrixToArray(storage, *matrix));
-    return *WriteStreamData(service_, graphics_->GetContentData(), form_);
+    // What is only looked at would take longer to compress than to draw.
+    const Compression compression = service_.IsEditingQuietly() ? Compression::None : Compression::Flate;
+    return *WriteStreamData(service_, graphics_->GetContentData(), form_, compression);
 }
 
 // Paths

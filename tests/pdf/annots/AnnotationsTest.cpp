@@ -1,6 +1,7 @@
 // What all annotations share: their list, their place, and what archives ask of them.
 #include "pdf/annots/AnnotPlacement.h"
 #include "pdf/annots/Annots.h"
+#include "pdf/annots/Entries.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotPages.h"
@@ -9,7 +10,10 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
+
+#include "pdf/navigation/Actions.h"
 
 #include "pdf/PDFFiles.h"
 
@@ -150,4 +154,61 @@ TEST(Annotations, ShowAsAGroupButNotAsAnswers)
     EXPECT_EQ(GetAnnotTypeBit(*annotations.GetDictionary(2)), AnnotationType::Reply);
     EXPECT_EQ(CAnnotInfo(*annotations.GetDictionary(2)).GetType(), AnnotationType::Stamp);
     EXPECT_TRUE(CAnnotInfo(*annotations.GetDictionary(2)).GetAppearance({}).form);
+}
+
+TEST(Annotations, ActOnEvents)
+{
+    const ISmartPtr<CDoc> document = LoadPages("<</Subtype/Link>><</Subtype/Stamp>>");
+    const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
+    for (const std::uint32_t index : {0, 1}) {
+        const auto annotation = annotations->GetItem(index);
+        annotation->GetActions(ActionTrigger::MouseUp)->AddAction(ActionType::URI);
+        const IDictionary& dictionary = GetDictionary(*annotation);
+        EXPECT_EQ(bool(dictionary.GetDictionary("A")), index == 0) << "a link keeps its own";
+        EXPECT_EQ(bool(dictionary.GetDictionary("AA")), index == 1);
+        EXPECT_EQ(annotation->GetActions(ActionTrigger::MouseUp)->GetCount(), 1u);
+        EXPECT_THROW(annotation->GetActions(ActionTrigger::Keystroke), CException);
+    }
+}
+
+TEST(Annotations, ColourIconsWithoutTouchingTheirTemplate)
+{
+    const ISmartPtr<CDoc> document = LoadPages("");
+    CDom& service = document->GetDOMService();
+    const auto draw = [&](const char* text) -> IStreamObject& {
+        IStreamObject& icon = CreateFormXObject(service, {0, 0, 20, 20})->GetStream();
+        icon.Set("Resources", service.GetObjectStorage().MakeDictionary());
+        return *WriteStreamData(service, Tools::MakeStream(text), &icon);
+    };
+    IStreamObject& icon = draw("0 0 0 rg 0 0 5 5 re f 1 1 0 rg 5 5 5 5 re f");
+    const CColorValue blue(ColorKind::RGB, {0, 0, 1});
+    EXPECT_EQ(RecolorAppearance(icon, {}, 1, false), &icon) << "its own colours";
+    EXPECT_EQ(RecolorAppearance(icon, blue, 1, true), &icon) << "it has no lines";
+    const std::string content = ReadWholeStream(*RecolorAppearance(icon, blue, 0.5, false)->GetDecodedData());
+    EXPECT_NE(content.find("gs"), content.npos);
+    EXPECT_NE(content.find("0 0 0 rg"), content.npos);
+    EXPECT_NE(content.find("0 0 1 rg"), content.npos);
+    EXPECT_EQ(icon.GetDictionary("Resources")->GetCount(), 0u);
+}
+
+TEST(Annotations, HandOutListsOfObjects)
+{
+    class CItem final : public CDocObjectT<IRefObject> {
+    public:
+        explicit CItem(IDictionary* dictionary) : CDocObjectT(dictionary) {}
+    };
+    const ISmartPtr<CDoc> document = LoadPages("");
+    CObjectStorage& storage = document->GetDOMService().GetObjectStorage();
+    IDictionary &owner = *storage.MakeDictionary(), &first = *storage.MakeDictionary(),
+                &last = *storage.MakeDictionary();
+    constexpr CListEntry<IRefObject, CItem> items{"Items"};
+    const auto item = items.Add(owner, first);
+    owner.GetArray("Items")->Add(storage.MakeNumber(1));
+    items.Add(owner, last);
+    EXPECT_TRUE(items.GetNext(&owner, nullptr) == item);
+    EXPECT_EQ(&QueryInterface<IDocObject>(items.GetNext(&owner, &first).Get())->GetObject(), &last);
+    EXPECT_FALSE(items.GetNext(&owner, &last));
+    items.Remove(owner, first);
+    EXPECT_EQ(items.Find(&owner, last), 1);
+    EXPECT_THROW(items.Remove(owner, first), CException);
 }
