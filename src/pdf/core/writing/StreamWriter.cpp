@@ -94,7 +94,10 @@ void IStreamWriter::WriteNumber(double value)
         return;
     }
     char text[400];
-    const char* end = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed).ptr;
+    char* end = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed).ptr;
+    // Other programs refuse objects with whole numbers of more than 64 bits, but take any with a point.
+    constexpr double too_large_for_whole = 9.2e18;
+    if (std::fabs(value) >= too_large_for_whole) *end++ = '.';
     WriteKeyword({text, std::size_t(end - text)});
 }
 
