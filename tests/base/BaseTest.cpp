@@ -1,3 +1,4 @@
+#include "base/ClearMemory.h"
 #include "base/Guards.h"
 #include "base/LifeMark.h"
 #include "base/Matrix.h"
@@ -158,9 +159,25 @@ TEST(PixelRows, AllLengths)
         SwapRedAndBlue(reinterpret_cast<const std::uint8_t*>(rgb.data()),
                        reinterpret_cast<std::uint8_t*>(swapped.data()), std::size_t(pixel));
         EXPECT_EQ(packed, rgb);
+        DropAlpha(reinterpret_cast<const std::uint8_t*>(bgra.data()), reinterpret_cast<std::uint8_t*>(packed.data()),
+                  std::size_t(pixel));
+        EXPECT_EQ(packed, bgr);
         EXPECT_EQ(swapped, bgr);
         bgra += {blue, green, red, char(255)};
         rgb += {red, green, blue};
         bgr += {blue, green, red};
     }
+}
+
+TEST(ClearMemory, BlocksThatComeBackAreClearToTheirEnd)
+{
+    std::size_t size = 0;
+    {
+        const ClearMemory used(5 << 20);
+        size = used.GetSize();
+        std::fill_n(used.GetData(), size, std::uint8_t(7));
+    }
+    const ClearMemory next((5 << 20) - 999);
+    ASSERT_EQ(next.GetSize(), size);
+    EXPECT_EQ(std::count(next.GetData(), next.GetData() + size, 0), std::ptrdiff_t(size));
 }

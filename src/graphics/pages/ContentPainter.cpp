@@ -138,7 +138,7 @@ void CContentPainter::PaintGlyph(const GraphicsState& state, const PDF::Content:
         result_code_ |= RenderFailure::Text;
         return;
     }
-    const qv_matrix matrix = PDF::Content::GetOutlineMatrix(glyph);
+    const qv_matrix matrix = PDF::Content::GetOutlineMatrix(glyph, outline.leans);
     // Blanks alone clip nothing.
     if (text.IsClip() && !outline.geometry->IsEmpty()) {
         has_text_clip_ = true;

@@ -228,6 +228,14 @@ private:
         qv_matrix transform;
     };
     std::vector<Pattern> patterns_;
+    /// Most letters have the colour of the one before.
+    struct SolidPaint {
+        PDF::Content::ColorState color;
+        PDF::RenderingIntent intent{};
+        float alpha = 1;
+        Drawing::BrushPtr brush;
+    };
+    SolidPaint last_solid_;
     /// How often each pattern was drawn tile by tile.
     std::unordered_map<const PDF::IDictionary*, std::uint32_t> tiled_fills_;
     CStepBudget dashes_left_{Limits::DrawnDashes};

@@ -18,14 +18,24 @@ static Drawing::Color ToColor(const PDF::Content::ColorState& color, RenderingIn
     return {rgb[0], rgb[1], rgb[2], 1};
 }
 
+static bool AreEqual(const PDF::Content::ColorState& a, const PDF::Content::ColorState& b)
+{
+    return a.pattern == b.pattern && a.space == b.space &&
+           std::equal(a.components, a.components + a.count, b.components, b.components + b.count);
+}
+
 Drawing::BrushPtr CContentPainter::MakePaintBrush(const GraphicsState& state, const PDF::Content::ColorState& color,
                                                   float alpha)
 {
+    SolidPaint& last = last_solid_;
+    if (last.brush && last.alpha == alpha && last.intent == state.intent && AreEqual(last.color, color))
+        return last.brush;
     if (color.space && color.space->LeavesNoMarks()) return nullptr;
     if (color.space && color.space->GetFamily() == ColorSpaceFamily::Pattern)
         return MakePatternBrush(state, color, alpha);
     const Drawing::BrushPtr brush = Drawing::Brush::CreateSolid(ToColor(color, state.intent));
     brush->SetOpacity(alpha);
+    last = {color, state.intent, alpha, brush};
     return brush;
 }
 
@@ -36,10 +46,7 @@ Drawing::BrushPtr CContentPainter::MakePatternBrush(const GraphicsState& state, 
     if (!color.pattern) return nullptr;
     const qv_matrix matrix = ArrayToMatrix(color.pattern->GetArray("Matrix")) * pattern_bases_.back();
     const auto is_same = [&](const Pattern& pattern) {
-        return pattern.color.pattern == color.pattern && pattern.matrix == matrix &&
-               pattern.color.space == color.space &&
-               std::equal(color.components, color.components + color.count, pattern.color.components,
-                          pattern.color.components + pattern.color.count);
+        return pattern.matrix == matrix && AreEqual(pattern.color, color);
     };
     auto known = std::find_if(patterns_.begin(), patterns_.end(), is_same);
     if (known == patterns_.end()) {

@@ -1,6 +1,7 @@
 // How far the content of a page may drive those who read it.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 namespace QV::PDF::Content::Limits {
@@ -29,6 +30,8 @@ constexpr std::uint64_t DoubtfulBytes = 16 << 20;
 constexpr std::uint32_t SavedStates = 10'000;
 /// Bytes of content that are kept read for each document.
 constexpr std::uint64_t SharedContent = 4 << 20;
+/// Bytes of glyph outlines that are kept for each document.
+constexpr std::size_t KeptOutlines = 16 << 20;
 /// Pixels of one image; scans of large plans have some hundred millions.
 constexpr std::uint32_t ImagePixels = 1u << 30;
 

@@ -95,6 +95,10 @@ public:
     /// Large pages are drawn part by part when their rows are read, best in order: for pictures that go to a file at
     /// once. Until then the page must stay as it is.
     static constexpr std::uint32_t DrawWhenRead = 0x40000000;
+    /// BGR24 in place of RGB24, as .bmp files have it.
+    static constexpr std::uint32_t BlueFirst = 0x80000000;
+    /// Grey8 for a page that shows no colour, when it is drawn at once.
+    static constexpr std::uint32_t GreyWithoutColor = 0x1000000;
     /// One bit for each kind.
     static constexpr std::uint32_t AllAnnotations = 0x0FFFFFFF;
 

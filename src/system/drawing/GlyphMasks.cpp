@@ -4,7 +4,6 @@
 
 #include <atomic>
 #include <cstring>
-#include <mutex>
 #include <unordered_map>
 
 namespace QV::Drawing {
@@ -43,11 +42,37 @@ struct Hash {
     }
 };
 
-/// When it is full it starts anew: pages repeat their glyphs, and what they need is made again in a moment.
-struct Cache {
-    std::mutex mutex;
-    std::unordered_map<Key, GlyphMask, Hash> masks;
-    std::size_t size = 0;
+class Cache {
+public:
+    const GlyphMask* Find(const Key& key)
+    {
+        const Entry*& recent = recent_[Hash()(key) % std::size(recent_)];
+        if (recent && recent->first == key) return &recent->second;
+        const auto known = masks_.find(key);
+        if (known == masks_.end()) return nullptr;
+        recent = &*known;
+        return &recent->second;
+    }
+    /// When it is full it starts anew: pages repeat their glyphs, and what they need is made again in a moment.
+    const GlyphMask* Store(const Key& key, GlyphMask&& mask)
+    {
+        if (size_ > MemoryLimit) {
+            std::fill(std::begin(recent_), std::end(recent_), nullptr);
+            masks_.clear();
+            size_ = 0;
+        }
+        size_ += sizeof(Entry) + 128;
+        if (mask.coverage)
+            size_ += std::size_t(mask.coverage->GetStride()) * std::size_t(mask.coverage->GetSize().height);
+        return &masks_.emplace(key, std::move(mask)).first->second;
+    }
+
+private:
+    using Entry = std::pair<const Key, GlyphMask>;
+    std::unordered_map<Key, GlyphMask, Hash> masks_;
+    /// Those that were found last, by their hash: most glyphs are among them.
+    const Entry* recent_[1024] = {};
+    std::size_t size_ = 0;
 };
 
 /// Nothing for an outline that reaches far beyond what glyphs need, as damaged fonts have them.
@@ -72,11 +97,11 @@ std::optional<GlyphMask> MakeMask(const Geometry& outline, const qv_matrix& matr
 
 } // namespace
 
-std::optional<GlyphMask> GetGlyphMask(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix,
-                                      bool is_aliased, std::int32_t& origin_x, std::int32_t& origin_y)
+const GlyphMask* GetGlyphMask(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, bool is_aliased,
+                              std::int32_t& origin_x, std::int32_t& origin_y)
 {
     if (!(matrix.GetMaxScale() < LargestGlyph) || !(std::fabs(matrix.e) < 1e6) || !(std::fabs(matrix.f) < 1e6))
-        return std::nullopt;
+        return nullptr;
     // Quarters of a pixel along the line; across it whole ones, so that all lines look alike.
     const double steps_x = matrix.a == 0 ? 1 : 4, steps_y = matrix.b == 0 ? 1 : 4;
     const double x = std::floor(matrix.e * steps_x + 0.5) / steps_x, y = std::floor(matrix.f * steps_y + 0.5) / steps_y;
@@ -88,21 +113,10 @@ std::optional<GlyphMask> GetGlyphMask(const GlyphId& id, const Geometry& outline
                   std::uint32_t(phase_x * 4) * 4 + std::uint32_t(phase_y * 4) + (is_aliased ? 16 : 0)};
 
     thread_local Cache cache;
-    const auto known = cache.masks.find(key);
-    if (known != cache.masks.end()) return known->second;
-    const std::optional<GlyphMask> made =
+    if (const GlyphMask* known = cache.Find(key)) return known;
+    std::optional<GlyphMask> made =
         MakeMask(outline, {matrix.a, matrix.b, matrix.c, matrix.d, phase_x, phase_y}, is_aliased);
-    if (!made) return std::nullopt;
-    const GlyphMask& mask = *made;
-    if (cache.size > MemoryLimit) {
-        cache.masks.clear();
-        cache.size = 0;
-    }
-    cache.size += sizeof(Key) + 128;
-    if (mask.coverage)
-        cache.size += std::size_t(mask.coverage->GetStride()) * std::size_t(mask.coverage->GetSize().height);
-    cache.masks.emplace(key, mask);
-    return mask;
+    return made ? cache.Store(key, std::move(*made)) : nullptr;
 }
 
 } // namespace QV::Drawing

@@ -1,4 +1,4 @@
-// Pictures of glyphs, kept for the whole process.
+// Pictures of glyphs, kept by each thread for itself.
 #pragma once
 
 #include "system/drawing/Target.h"
@@ -11,10 +11,10 @@ struct GlyphMask {
     std::int32_t left = 0, top = 0;
 };
 
-/// Finds or makes the picture. `matrix` leads to pixels; its translation is cut to quarter pixels, and `origin` gets
-/// the whole pixels. Nothing for a glyph so large that it is better filled as a path. With `is_aliased` its edges
-/// follow pixel centres.
-std::optional<GlyphMask> GetGlyphMask(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix,
-                                      bool is_aliased, std::int32_t& origin_x, std::int32_t& origin_y);
+/// Finds or makes the picture, which stays until the next call. `matrix` leads to pixels; its translation is cut to
+/// quarter pixels, and `origin` gets the whole pixels. Null for a glyph so large that it is better filled as a path.
+/// With `is_aliased` its edges follow pixel centres.
+const GlyphMask* GetGlyphMask(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, bool is_aliased,
+                              std::int32_t& origin_x, std::int32_t& origin_y);
 
 } // namespace QV::Drawing

@@ -32,6 +32,8 @@ SurfacePtr MakeSurface(const ISmartPtr<Bitmap>& bitmap, const PixelRect& part)
     surface->pixels = bitmap->GetPixels(inside.top) + inside.left;
     surface->stride = bitmap->GetStride() / sizeof(Pixel);
     surface->bitmap = bitmap;
+    for (std::int32_t y = inside.top; y < inside.bottom; ++y)
+        if (bitmap->IsBlank(y)) bitmap->FillBlankRow(y);
     return surface;
 }
 

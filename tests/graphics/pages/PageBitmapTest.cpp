@@ -1,8 +1,7 @@
+#include "pdf/PDFFiles.h"
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
 #include "platform/graphics/BitmapData.h"
-
-#include "TestTools.h"
 
 using namespace QV;
 
@@ -27,4 +26,56 @@ TEST(PageBitmap, DrawnBandByBandItLooksTheSame)
             largest = std::max(largest, std::abs(int(expected[index]) - int(found[index])));
     }
     EXPECT_LE(largest, 2);
+}
+
+TEST(PageBitmap, FilesGetThePixelsThatTheyTake)
+{
+    using namespace Graphics;
+    struct Case {
+        const char* content;
+        std::uint32_t flags;
+        PixelFormat format;
+        /// At (10, 50), in the order of the format.
+        std::vector<std::uint8_t> pixel;
+    };
+    constexpr std::uint32_t as_file = PDF::IPage::GreyWithoutColor | PDF::IPage::BlueFirst;
+    const Case cases[] = {
+        {"1 0 0 rg 0 0 20 80 re f", 0, PixelRGB24, {255, 0, 0}},
+        {"1 0 0 rg 0 0 20 80 re f", as_file, PixelBGR24, {0, 0, 255}},
+        {"1 0 0 rg 0 0 20 80 re f", as_file | PDF::IPage::KeepAlpha, PixelBGRA32, {0, 0, 255, 255}},
+        {".2 g 0 0 20 80 re f", as_file, PixelGrey8, {51}},
+        {".2 g 0 0 20 80 re f", PDF::IPage::BlueFirst, PixelBGR24, {51, 51, 51}},
+        // Colours of layers and pictures count, too.
+        {"/Half gs .2 g 0 0 20 80 re f /Fm Do", as_file, PixelBGR24, {153, 153, 153}},
+        {".2 g 0 0 20 80 re f 5 0 0 5 50 50 cm BI/W 1/H 1/BPC 8/CS/RGB ID \1\2\77 EI",
+         as_file,
+         PixelBGR24,
+         {51, 51, 51}},
+        // Printer's black is no colour, until something makes one of it.
+        {"0 0 0 1 k 0 0 20 80 re f", as_file, PixelGrey8, {}},
+        {"0 0 0 1 k 0 0 20 80 re f /Dodge gs .8 g 0 0 20 80 re f", as_file, PixelBGR24, {}},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.content);
+        const std::string content = test.content, form = "0 0 1 rg 40 40 5 5 re f";
+        const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
+        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</XObject<</Fm 5 0 R>>"
+             "/ExtGState<</Half<</ca .5>>/Dodge<</BM/ColorDodge>>>>>>>>",
+             "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+             "<</Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency>>/Length " + std::to_string(form.size()) +
+                 ">>stream\n" + form + "\nendstream"})));
+        const auto page = document->GetPages()->GetPage(0);
+        const ISmartPtr<IBitmapData> picture = page->RenderToBitmap({}, nullptr, test.flags, 0);
+        const ISmartPtr<IBitmapData> read = page->RenderToBitmap({}, nullptr, test.flags | PDF::IPage::DrawWhenRead, 0);
+        ASSERT_EQ(picture->GetPixelFormat(), test.format);
+        ASSERT_EQ(read->GetPixelFormat(), test.format);
+        const std::size_t pixel = GetBitsPerPixel(test.format) / 8;
+        EXPECT_TRUE(std::equal(test.pixel.begin(), test.pixel.end(), picture->GetRow(50) + 10 * pixel));
+        for (std::uint32_t row = 0; row < picture->GetHeight(); ++row) {
+            const std::uint8_t* expected = picture->GetRow(row);
+            ASSERT_TRUE(std::equal(expected, expected + pixel * picture->GetWidth(), read->GetRow(row))) << row;
+        }
+    }
 }

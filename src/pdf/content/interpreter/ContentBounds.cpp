@@ -15,7 +15,8 @@ public:
         : walker_(*this, service),
           service_(service),
           box_(box),
-          flags_(flags)
+          flags_(flags),
+          outlines_(service.GetCache<CGlyphOutlines>())
     {
         // What lies beside the page must not stretch the box around what shows.
         if (!(flags & BoundsFlag::EnterForms)) clips_.back() = box;
@@ -55,11 +56,12 @@ private:
     {
         const TextState& text = walker_.GetState().text;
         if (glyph.font.GetFontType() == FontType::Type3) return;
-        Drawing::GeometryPtr outline = outlines_.Get(glyph.font, glyph.code, glyph.width).geometry;
+        const GlyphOutline known = outlines_.Get(glyph.font, glyph.code, glyph.width);
+        Drawing::GeometryPtr outline = known.geometry;
         // Without a program its line tells how high it is.
         if (!outline) outline = Drawing::Geometry::CreateRectangle(LineShape(glyph.font).GetCell(glyph.width));
         if (outline->IsEmpty()) return;
-        outline = outline->Transformed(GetOutlineMatrix(glyph));
+        outline = outline->Transformed(GetOutlineMatrix(glyph, known.leans));
         if (text.IsFilled() || text.IsStroked()) PaintShape(*outline, text.IsStroked());
         if (text.IsClip()) text_clip_.UnionNonEmpty(outline->GetBounds(GetMatrix()));
     }
@@ -151,7 +153,7 @@ private:
     qv_rect box_;
     std::uint32_t flags_;
     Drawing::GeometryBuilder path_;
-    CGlyphOutlines outlines_;
+    CGlyphOutlines& outlines_;
     qv_rect text_clip_, painted_;
     std::vector<std::optional<qv_rect>> clips_{std::nullopt};
     std::uint32_t hidden_depth_ = 0;

@@ -1,5 +1,7 @@
 #include "pdf/content/interpreter/GlyphOutlines.h"
 
+#include "pdf/content/Limits.h"
+#include "pdf/core/objects/DocObject.h"
 #include "system/drawing/Shapes.h"
 
 namespace QV::PDF::Content {
@@ -39,10 +41,19 @@ Drawing::GeometryPtr Embolden(const Drawing::Geometry& outline)
 
 } // namespace
 
+static bool Leans(const IFontEx& font)
+{
+    return !font.IsEmbedded() && font.GetStyle() & FontStyle::Italic;
+}
+
+qv_matrix GetOutlineMatrix(const ShownGlyph& glyph, bool leans)
+{
+    return leans ? qv_matrix(1, 0, FontStyle::Slant, 1, 0, 0) * glyph.matrix : glyph.matrix;
+}
+
 qv_matrix GetOutlineMatrix(const ShownGlyph& glyph)
 {
-    const bool leans = !glyph.font.IsEmbedded() && glyph.font.GetStyle() & FontStyle::Italic;
-    return leans ? qv_matrix(1, 0, FontStyle::Slant, 1, 0, 0) * glyph.matrix : glyph.matrix;
+    return GetOutlineMatrix(glyph, Leans(glyph.font));
 }
 
 Drawing::GeometryPtr MakeGlyphOutline(const IFontFile& program, std::uint16_t glyph, double width, bool is_bold)
@@ -53,26 +64,74 @@ Drawing::GeometryPtr MakeGlyphOutline(const IFontFile& program, std::uint16_t gl
     return is_bold ? Embolden(*outline) : outline;
 }
 
+/// The last change of a font's dictionary, or of what decides there which glyphs it has.
+static std::uint64_t GetLastChange(IObject* object, std::uint32_t depth = 0)
+{
+    constexpr std::uint32_t deepest = 4;
+    if (!object || !object->IsContainer() || depth > deepest) return 0;
+    const CContainer* holder = static_cast<CContainer*>(object)->GetHolder();
+    std::uint64_t change = holder ? holder->GetChangeStamp() : 0;
+    if (const IArray* array = As<IArray>(object))
+        return std::max(change, array->GetCount() ? GetLastChange(array->Get(0), depth + 1) : 0);
+    if (const IDictionary* dictionary = AsDictionary(object))
+        for (const char* key :
+             {"DescendantFonts", "Encoding", "CIDToGIDMap", "FontDescriptor", "FontFile", "FontFile2", "FontFile3"})
+            change = std::max(change, GetLastChange(dictionary->Get(key), depth + 1));
+    return change;
+}
+
+CGlyphOutlines::Font& CGlyphOutlines::GetFont(IFontEx& font)
+{
+    const auto is_current = [&](const Font& known) { return known.last_look == known.document->GetChangeNumber(); };
+    if (current_ && current_->font == &font && is_current(*current_)) return *current_;
+    Font& known = fonts_[&font];
+    if (!known.font || !is_current(known)) {
+        IDictionary& dictionary = QueryInterface<IDocObject>(&font)->GetObject();
+        const std::uint64_t change = GetLastChange(&dictionary);
+        if (!known.font || known.change != change)
+            known = {.font = ISmartPtr<IFontEx>(&font),
+                     .number = Drawing::GetNextFontNumber(),
+                     .leans = Leans(font),
+                     .document = ISmartPtr<CLifeMark>(&dictionary.GetFactory().GetLifeMark()),
+                     .last_look = 0,
+                     .change = change,
+                     .codes = {}};
+        known.last_look = known.document->GetChangeNumber();
+    }
+    current_ = &known;
+    return known;
+}
+
 GlyphOutline CGlyphOutlines::Get(IFontEx& font, std::uint32_t code, double width)
 {
-    Font& known = fonts_[&font];
-    if (!known.font) {
-        known.font = ISmartPtr<IFontEx>(&font);
-        known.number = Drawing::GetNextFontNumber();
+    if (memory_ > Limits::KeptOutlines) {
+        fonts_.clear();
+        current_ = nullptr;
+        memory_ = 0;
     }
-    const auto [place, is_new] = known.codes.try_emplace(code);
-    GlyphOutline& outline = place->second;
-    // Asked each time: a font may let go of its program, and have glyphs with other numbers when it is read again.
-    const ISmartPtr<IFontFile> program = is_new ? font.GetFontProgram(Substitutes::Allowed) : nullptr;
-    if (program) {
-        const std::uint16_t glyph = font.GetEncoding().GetGlyphIndex(code);
-        // Codes that mean nothing to the font that stands in would show as boxes there.
-        const bool is_unknown = glyph == 0 && !font.IsComposite() && !font.GetFontProgram(Substitutes::Refused);
-        const bool is_bold = !font.IsEmbedded() && font.GetStyle() & FontStyle::Bold;
-        outline = {is_unknown ? Drawing::GeometryBuilder().Finish() : MakeGlyphOutline(*program, glyph, width, is_bold),
-                   {known.number, code}};
-    }
+    Font& known = GetFont(font);
+    const auto found = known.codes.find(code);
+    if (found != known.codes.end()) return found->second;
+    const GlyphOutline outline = Make(known, code, width);
+    memory_ += sizeof(GlyphOutline) + 128;
+    if (outline.geometry) memory_ += outline.geometry->GetPath().points.size() * 9;
+    known.codes.emplace(code, outline);
     return outline;
+}
+
+GlyphOutline CGlyphOutlines::Make(Font& known, std::uint32_t code, double width)
+{
+    IFontEx& font = *known.font;
+    // Asked each time: a font may let go of its program, and have glyphs with other numbers when it is read again.
+    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
+    if (!program) return {};
+    const std::uint16_t glyph = font.GetEncoding().GetGlyphIndex(code);
+    // Codes that mean nothing to the font that stands in would show as boxes there.
+    const bool is_unknown = glyph == 0 && !font.IsComposite() && !font.GetFontProgram(Substitutes::Refused);
+    const bool is_bold = !font.IsEmbedded() && font.GetStyle() & FontStyle::Bold;
+    return {is_unknown ? Drawing::GeometryBuilder().Finish() : MakeGlyphOutline(*program, glyph, width, is_bold),
+            {known.number, code},
+            known.leans};
 }
 
 } // namespace QV::PDF::Content
