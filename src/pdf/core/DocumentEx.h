@@ -35,7 +35,7 @@ public:
     virtual IDocProperties& GetProperties() = 0;
     virtual IDocCollections& GetCollections() = 0;
     virtual ISmartPtr<IPagesEx> GetPages() = 0;
-    /// Null when there is no outline.
+    /// The root above all bookmarks, whether there are any or not.
     virtual ISmartPtr<IOutlineItem> GetOutlines() = 0;
     virtual ISmartPtr<INamedDestsEx> GetNamedDests() = 0;
     virtual ISmartPtr<IFormFieldsEx> GetFormFields() = 0;

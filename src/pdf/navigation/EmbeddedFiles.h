@@ -42,4 +42,13 @@ public:
     virtual void RepairForPDFA(IPDFAContext& context) = 0;
 };
 
+/// The two parts of a key. The name is a part of the text given.
+struct SFileKey {
+    /// Nothing for a key without a number, which belongs to the root.
+    std::optional<std::int32_t> folder;
+    std::u16string_view name;
+};
+SFileKey ParseFileKey(std::u16string_view key);
+std::u16string MakeFileKey(std::int32_t folder, std::u16string_view name);
+
 } // namespace QV::PDF

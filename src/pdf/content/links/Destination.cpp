@@ -90,10 +90,13 @@ std::vector<SNamedDestination> ListNamedDestinations(IDictionary& catalog)
 
 std::optional<SNamedDestination> FindNamedDestination(IDictionary& catalog, std::u16string_view name)
 {
-    if (name.empty()) return std::nullopt;
-    if (IArray* found = FindInTree(catalog, name)) return SNamedDestination{{}, found, false};
-    if (IArray* found = FindOld(catalog, name)) return SNamedDestination{{}, found, true};
-    return std::nullopt;
+    const std::optional<CNameTree::SEntry> entry = GetCatalogTree(catalog, "Dests").Find(name);
+    if (IArray* found = entry ? AsDestination(entry->value) : nullptr)
+        return SNamedDestination{GetBytes(ResolveObject(entry->key)), found, false};
+    IArray* found = name.empty() ? nullptr : FindOld(catalog, name);
+    if (!found) return std::nullopt;
+    return SNamedDestination{catalog.GetFactory().Keep(FindKeyOfText(*catalog.GetDictionary("Dests"), name)), found,
+                             true};
 }
 
 std::u16string GetText(const SNamedDestination& destination)

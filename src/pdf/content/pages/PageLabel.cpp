@@ -8,24 +8,9 @@ namespace QV::PDF {
 
 namespace {
 
-struct SRange {
-    std::uint32_t first;
-    IDictionary* style;
-};
-
 CNumberTree GetLabels(IDictionary& catalog)
 {
     return CNumberTree(catalog.GetDictionary("PageLabels"));
-}
-
-/// The range with the greatest first page up to `page`.
-std::optional<SRange> FindRange(IDictionary& catalog, std::uint32_t page)
-{
-    const CNumberTree labels = GetLabels(catalog);
-    const CNumberTree::SEntry* entry = labels.FindLast(std::int32_t(std::min<std::uint32_t>(page, 0x7FFFFFFF)));
-    const std::int32_t first = entry ? *SNumberKeys::Read(entry->key) : -1;
-    IDictionary* style = first < 0 ? nullptr : As<IDictionary>(ResolveObject(entry->value));
-    return style ? std::optional(SRange{std::uint32_t(first), style}) : std::nullopt;
 }
 
 /// Moves all ranges behind a page.
@@ -45,7 +30,7 @@ void MoveRanges(IDictionary& catalog, std::uint32_t page, std::int64_t distance)
 
 bool StartsRange(IDictionary& catalog, std::uint32_t page)
 {
-    const std::optional<SRange> range = FindRange(catalog, page);
+    const std::optional<SLabelRange> range = FindLabelRange(catalog, page);
     return range && range->first == page;
 }
 
@@ -67,9 +52,18 @@ std::string MakeNumber(std::string_view style, std::uint32_t number)
 
 } // namespace
 
+std::optional<SLabelRange> FindLabelRange(IDictionary& catalog, std::uint32_t page)
+{
+    const CNumberTree labels = GetLabels(catalog);
+    const CNumberTree::SEntry* entry = labels.FindLast(std::int32_t(std::min<std::uint32_t>(page, 0x7FFFFFFF)));
+    const std::int32_t first = entry ? *SNumberKeys::Read(entry->key) : -1;
+    IDictionary* style = first < 0 ? nullptr : As<IDictionary>(ResolveObject(entry->value));
+    return style ? std::optional(SLabelRange{std::uint32_t(first), style}) : std::nullopt;
+}
+
 std::u16string GetPageLabel(IDictionary& catalog, std::uint32_t page)
 {
-    const std::optional<SRange> range = FindRange(catalog, page);
+    const std::optional<SLabelRange> range = FindLabelRange(catalog, page);
     std::string number = std::to_string(std::uint64_t(page) + 1);
     std::u16string label;
     if (range) {
@@ -80,6 +74,12 @@ std::u16string GetPageLabel(IDictionary& catalog, std::uint32_t page)
     return label.append(number.begin(), number.end());
 }
 
+void RemoveLabelRange(IDictionary& catalog, std::uint32_t first)
+{
+    CNumberTree labels = GetLabels(catalog);
+    if (labels.Remove(std::int32_t(first)) && labels.GetCount() == 0) catalog.Remove("PageLabels");
+}
+
 void MoveLabelsForInsertion(IDictionary& catalog, std::uint32_t page, std::uint32_t count)
 {
     MoveRanges(catalog, page, count);
@@ -88,7 +88,7 @@ void MoveLabelsForInsertion(IDictionary& catalog, std::uint32_t page, std::uint3
 void MoveLabelsForRemoval(IDictionary& catalog, std::uint32_t page, std::uint32_t pages_left)
 {
     const bool is_last_of_range = page == pages_left || StartsRange(catalog, page + 1);
-    if (is_last_of_range && StartsRange(catalog, page)) GetLabels(catalog).Remove(std::int32_t(page));
+    if (is_last_of_range && StartsRange(catalog, page)) RemoveLabelRange(catalog, page);
     MoveRanges(catalog, page, -1);
 }
 

@@ -3,11 +3,6 @@
 
 namespace QV::PDF {
 
-ISmartPtr<IPageTransition> CPage::GetTransition()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<IDocPart> CPage::GetDocPart()
 {
     ThrowError(Error::NotImplemented);

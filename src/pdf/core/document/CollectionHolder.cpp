@@ -47,8 +47,11 @@ void CCollectionHolder::WriteBack(IDictionary& catalog)
     const IDictionary* stored = parent ? parent->GetDictionary(key_) : nullptr;
     if (stored && stored != dictionary_) return;
     if (collection_->IsEmpty()) {
-        if (stored) parent->Remove(key_);
-        is_waiting_ |= stored != nullptr;
+        // One that came with the file like that stays: looking at it is no reason to change the catalog.
+        const CContainer* holder = dictionary_->GetHolder();
+        if (!stored || !holder || !holder->HasFlag(ObjectFlag::Modified)) return;
+        parent->Remove(key_);
+        is_waiting_ = true;
     } else if (is_waiting_ && !stored) {
         Enter(catalog);
     }

@@ -36,7 +36,7 @@ public:
     /// For the collection's first entry. Others find it in the catalog from now on, and undo takes both back. False for
     /// a dictionary that is not this collection's, or not any more.
     bool Place(IDictionary& catalog, const IDictionary& dictionary);
-    /// Before a save. Removes the entry of a collection that was asked for and is empty, and brings back what an earlier
+    /// Before a save. Removes the entry of a collection that has been emptied, and brings back what an earlier
     /// save removed. What somebody else took out of the catalog stays out.
     void WriteBack(IDictionary& catalog);
 

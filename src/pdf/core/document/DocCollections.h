@@ -131,14 +131,19 @@ public:
     /// Stands nowhere yet. See `FileRef.h`.
     virtual ISmartPtr<IFileRef> CreateFileSpec() = 0;
 
-    // These can't be had yet: code 0x4006.
-
+    /// Can't be had yet: code 0x4006.
     virtual ISmartPtr<IFormFieldsEx> GetFormFields() = 0;
+
+    // Their interfaces stand in `pdf/navigation/`.
+
     virtual ISmartPtr<INamedDestsEx> GetNamedDests() = 0;
-    /// Null when there is no outline.
+    /// The root above all bookmarks, whether there are any or not.
     virtual ISmartPtr<IOutlineItem> GetOutlines() = 0;
     virtual ISmartPtr<ILabelsTreeEx> GetPageLabels() = 0;
     virtual ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() = 0;
+
+    // These can't be had yet: code 0x4006.
+
     /// Null when the document is none and `create` is not set.
     virtual ISmartPtr<IPortfolio> GetPortfolio(bool create) = 0;
     virtual void RemovePortfolio() = 0;

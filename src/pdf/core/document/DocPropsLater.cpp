@@ -13,11 +13,6 @@ IDocReqs& CDocProps::GetRequirements()
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<IDocScripts> CDocProps::GetDocScripts()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<IFormFields> CDocProps::GetForm()
 {
     ThrowError(Error::NotImplemented);
@@ -41,26 +36,6 @@ ISmartPtr<IFormFieldsEx> CDocProps::GetFormFields()
 IFormFieldsEx* CDocProps::FindFormFields()
 {
     return nullptr;
-}
-
-ISmartPtr<INamedDestsEx> CDocProps::GetNamedDests()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IOutlineItem> CDocProps::GetOutlines()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<ILabelsTreeEx> CDocProps::GetPageLabels()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IEmbeddedFilesEx> CDocProps::GetEmbeddedFiles()
-{
-    ThrowError(Error::NotImplemented);
 }
 
 ISmartPtr<IPortfolio> CDocProps::GetPortfolio(bool)

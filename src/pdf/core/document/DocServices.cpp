@@ -4,22 +4,7 @@
 
 namespace QV::PDF {
 
-ISmartPtr<IOutlineItem> CDoc::GetOutlines()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<INamedDestsEx> CDoc::GetNamedDests()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<IFormFieldsEx> CDoc::GetFormFields()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IEmbeddedFilesEx> CDoc::GetEmbeddedFiles()
 {
     ThrowError(Error::NotImplemented);
 }

@@ -302,15 +302,16 @@ auto CTree<Keys>::Search(View key) const -> std::optional<SPlace>
 }
 
 template<class Keys>
-IObject* CTree<Keys>::LookupRaw(View key) const
+auto CTree<Keys>::Find(View key) const -> std::optional<SEntry>
 {
-    if (!root_ || !Keys::IsUsable(key)) return nullptr;
+    if (!root_ || !Keys::IsUsable(key)) return std::nullopt;
     // Without reading the whole tree, which may be large.
     const std::optional<SPlace> place = Search(key);
-    if (place && place->is_found) return place->list->GetRaw(place->index + 1);
-    if (GetState().is_ordered) return nullptr;
+    if (place && place->is_found)
+        return SEntry{place->list->GetRaw(place->index), place->list->GetRaw(place->index + 1)};
+    if (GetState().is_ordered) return std::nullopt;
     const SEntry* entry = FindLast(key);
-    return entry && ReadKey<Keys>(*entry) == key ? entry->value : nullptr;
+    return entry && ReadKey<Keys>(*entry) == key ? std::optional(*entry) : std::nullopt;
 }
 
 template<class Keys>

@@ -60,7 +60,12 @@ public:
 
     /// With references followed; null for a key that isn't there.
     IObject* Lookup(View key) const { return ResolveObject(LookupRaw(key)); }
-    IObject* LookupRaw(View key) const;
+    IObject* LookupRaw(View key) const
+    {
+        const std::optional<SEntry> entry = Find(key);
+        return entry ? entry->value : nullptr;
+    }
+    std::optional<SEntry> Find(View key) const;
     /// The entry with the greatest key up to this one.
     const SEntry* FindLast(View key) const;
 
