@@ -138,8 +138,8 @@ constexpr std::uint32_t Spacing = 0x40;
 
 enum class LineAlignment : std::uint32_t { Left = 1, Center = 2, Right = 3 };
 
-/// Positions count UTF-16 units. Those that don't lie in the text are code 0x4003. Empty ranges are 0x4007, and long ones
-/// end with the text.
+/// Positions count UTF-16 units. Those that don't lie in the text are code 0x4003. Empty ranges are 0x4007, and long
+/// ones end with the text.
 class IRichText : public IRichObject {
 public:
     virtual std::uint32_t GetLength() const = 0;

@@ -2,8 +2,8 @@
 //
 // They belong to the content that made them and live as long as it does; nobody counts or frees them. Objects, brushes
 // and pens take only what comes from their own content (code 0x4008). Several may share one: a change shows in all.
-// Every setter marks the content as modified. All but those of paths can be undone: an object whose outline changes gets
-// a new path.
+// Every setter marks the content as modified. All but those of paths can be undone: an object whose outline changes
+// gets a new path.
 #pragma once
 
 #include "base/Matrix.h"
@@ -144,7 +144,8 @@ public:
     virtual BrushKind GetKind() const = 0;
     virtual double GetOpacity() const = 0;
     virtual void SetOpacity(double opacity) = 0;
-    /// From the brush to the space of the object that it paints.
+    /// From the brush to the space of the content, whatever matrix the painted object has: what is moved shows another
+    /// part of a pattern.
     virtual qv_matrix GetMatrix() const = 0;
     virtual void SetMatrix(const qv_matrix& matrix) = 0;
 

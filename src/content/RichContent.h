@@ -134,11 +134,12 @@ public:
     {
         copies_[source] = const_cast<void*>(static_cast<const void*>(copy));
     }
-    /// Sources may go after this.
-    void ForgetCopies() { copies_.clear(); }
+    /// From the space of the content that things are copied from to that of this one.
+    const qv_matrix& GetCopyTurn() const { return copy_turn_; }
 
 private:
     class CLoading;
+    friend class CCopyScope;
 
     void Load();
     void OnStorageEnds(PDF::CObjectStorage& storage) override;
@@ -160,18 +161,25 @@ private:
     ISmartPtr<CLifeMark> undo_life_;
     std::set<std::u16string, std::less<>> strings_;
     std::unordered_map<const void*, void*> copies_;
+    qv_matrix copy_turn_;
     OS::CClusterHeap heap_{2};
     CRichCollection* objects_;
     CRichClipboard clipboard_{*this};
 };
 
-/// Ends what was noted of copies, also when copying fails half-way.
+/// While one lives, objects and their parts are copied into a content. `turn` leads from the space of their content to
+/// that of the target. What was noted of copies ends with it, also when copying fails half-way: the sources may go
+/// then.
 class CCopyScope {
 public:
-    explicit CCopyScope(CRichContent& target) : target_(target) {}
+    CCopyScope(CRichContent& target, const qv_matrix& turn) : target_(target) { target_.copy_turn_ = turn; }
     CCopyScope(const CCopyScope&) = delete;
     CCopyScope& operator=(const CCopyScope&) = delete;
-    ~CCopyScope() { target_.ForgetCopies(); }
+    ~CCopyScope()
+    {
+        target_.copies_.clear();
+        target_.copy_turn_ = {};
+    }
 
 private:
     CRichContent& target_;

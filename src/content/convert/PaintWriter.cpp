@@ -189,16 +189,20 @@ IObject* CPaintWriter::MakeTiling(CImageBrush& brush)
     if (part.IsEmpty() || place.IsEmpty() || !(width > 0) || !(height > 0)) return nullptr;
 
     // From the picture's unit square, whose rows run down, to its place; and the part that is shown in that square.
-    const qv_matrix placing = qv_matrix::Scaling(width, height) *
-                              qv_matrix::Translation(-part.x, part.y + part.height - height) *
-                              qv_matrix::Scaling(place.width / part.width, place.height / part.height) *
-                              qv_matrix::Translation(place.x, place.y);
+    qv_matrix placing = qv_matrix::Scaling(width, height) *
+                        qv_matrix::Translation(-part.x, part.y + part.height - height) *
+                        qv_matrix::Scaling(place.width / part.width, place.height / part.height) *
+                        qv_matrix::Translation(place.x, place.y);
+    // Upright whatever way the content's y axis points.
+    const bool is_y_up = brush.GetRootContent().IsYUp();
+    if (!is_y_up) placing *= qv_matrix::ScalingAt(place.GetCenter(), 1, -1);
     const qv_rect shown(part.x / width, 1 - (part.y + part.height) / height, part.width / width, part.height / height);
 
     const TileMode mode = brush.GetTileMode();
     const bool flips_x = mode == TileMode::FlipX || mode == TileMode::FlipXY;
     const bool flips_y = mode == TileMode::FlipY || mode == TileMode::FlipXY;
-    const qv_rect box(place.x, place.y, place.width * (flips_x ? 2 : 1), place.height * (flips_y ? 2 : 1));
+    const qv_rect box(place.x, flips_y && !is_y_up ? place.y - place.height : place.y, place.width * (flips_x ? 2 : 1),
+                      place.height * (flips_y ? 2 : 1));
     const ISmartPtr<PDF::IXOFormEx> cell = PDF::CreateFormXObject(GetDocument(), box);
     const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(cell->GetStream());
     drawing->Transform(placing);

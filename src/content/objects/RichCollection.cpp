@@ -183,9 +183,9 @@ IRichObject& CRichCollection::InsertCopy(std::uint32_t index, IRichObject& objec
     if (index > objects_.size()) ThrowError(Error::OutOfRange);
     CBaseObject& source = *CBaseObject::FromInterface(&object);
     CheckSource(source.GetRootContent());
-    const CCopyScope scope(content_);
+    const CCopyScope scope(content_, GetTurnBetween(source.GetRootContent(), content_));
     CBaseObject& copy = source.Clone(*this);
-    copy.InitMatrix(copy.GetOwnMatrix() * GetTurnBetween(source.GetRootContent(), content_));
+    copy.InitMatrix(copy.GetOwnMatrix() * content_.GetCopyTurn());
     InsertRecorded(index, copy);
     NotifyChanged();
     return copy.GetInterface();
@@ -201,12 +201,11 @@ void CRichCollection::InsertCopies(std::uint32_t index, IRichCollection& objects
     for (const CRichCollection* outer = this; outer->group_; outer = &outer->group_->GetOwner())
         if (&outer->group_->GetOwner() == &source) ThrowError(Error::InvalidUse);
 
-    const CCopyScope scope(content_);
+    const CCopyScope scope(content_, GetTurnBetween(source.content_, content_));
     std::vector<CBaseObject*> copies;
-    const qv_matrix turn = GetTurnBetween(source.content_, content_);
     for (CBaseObject* object : source.objects_) {
         copies.push_back(&object->Clone(*this));
-        copies.back()->InitMatrix(copies.back()->GetOwnMatrix() * turn);
+        copies.back()->InitMatrix(copies.back()->GetOwnMatrix() * content_.GetCopyTurn());
     }
     const auto step = BeginStep(content_);
     for (CBaseObject* copy : copies) InsertRecorded(index++, *copy);

@@ -18,11 +18,20 @@ qv_matrix GetTurnBetween(const CRichContent& from, const CRichContent& to)
     return from.GetViewMatrix() * to.GetViewMatrix().GetInverse();
 }
 
-static ISmartPtr<CRichContent> CopyObjects(CRichContent& inner, CRichContent& target, const qv_rect& box)
+/// The corner of the copy's box is its origin.
+static qv_matrix GetPlaceInCopy(CRichContent& inner, const CRichContent& copy)
 {
+    const qv_rect box = inner.GetBox();
+    return qv_matrix::Translation(-box.x, -box.y) * GetTurnBetween(inner, copy);
+}
+
+static ISmartPtr<CRichContent> CopyObjects(CRichContent& inner, CRichContent& target)
+{
+    const qv_size size = inner.GetBox().GetSize();
     const auto copy = QueryInterface<CRichContent>(target.GetNeededProvider().CreateContent(
-        std::max(box.width, 1.0), std::max(box.height, 1.0), target.GetOptions()));
-    const qv_matrix place = qv_matrix::Translation(-box.x, -box.y) * GetTurnBetween(inner, *copy);
+        std::max(size.width, 1.0), std::max(size.height, 1.0), target.GetOptions()));
+    const qv_matrix place = GetPlaceInCopy(inner, *copy);
+    const CCopyScope scope(*copy, place);
     CRichCollection& objects = copy->GetCollection();
     for (CBaseObject* object : inner.GetCollection().GetList()) {
         CBaseObject& taken = object->Clone(objects);
@@ -46,9 +55,8 @@ STakenContent TakeContent(CRichContent& inner, CRichContent& target)
                 QueryInterface<CRichContent>(target.GetNeededProvider().GetHolderItem(*form, target.GetOptions()));
         }
     } else {
-        const qv_rect box = inner.GetBox();
-        if (!known) taken.content = CopyObjects(inner, target, box);
-        taken.matrix = qv_matrix::Translation(-box.x, -box.y) * GetTurnBetween(inner, *taken.content);
+        if (!known) taken.content = CopyObjects(inner, target);
+        taken.matrix = GetPlaceInCopy(inner, *taken.content);
     }
     if (!known) target.NoteCopy(&inner, taken.content.Get());
     return taken;

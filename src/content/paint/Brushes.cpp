@@ -52,7 +52,9 @@ template<class Brush, class... Arguments>
 static Brush* StartCopy(const Brush& source, CRichContent& target, Arguments&&... arguments)
 {
     Brush* copy = target.GetHeap().New<Brush>(target, std::forward<Arguments>(arguments)...);
-    copy->SetState(source.GetState());
+    typename Brush::State state = source.GetState();
+    state.matrix *= target.GetCopyTurn();
+    copy->SetState(state);
     target.NoteCopy<CBaseBrush>(&source, copy);
     return copy;
 }
@@ -158,7 +160,7 @@ static CBaseBrush& CloneGradient(Brush& source, CRichContent& target)
     if (&target == &source.GetRootContent()) return source;
     if (CBaseBrush* known = target.FindCopy<CBaseBrush>(&source)) return *known;
     Brush& copy = *StartCopy(source, target);
-    typename Brush::State state = source.GetState();
+    typename Brush::State state = copy.GetState();
     if (state.stops) state.stops = &state.stops->CloneTo(target);
     state.source = {target.TakeObject(state.source.pattern), target.TakeObject(state.source.shading)};
     copy.SetState(state);
@@ -257,7 +259,7 @@ CBaseBrush& CPatternBrush::CloneTo(CRichContent& target)
     if (state_.content) {
         const STakenContent taken = TakeContent(*state_.content, target);
         copy.state_.content = taken.content;
-        copy.state_.matrix = taken.matrix.GetInverse() * state_.matrix;
+        copy.state_.matrix = taken.matrix.GetInverse() * copy.state_.matrix;
     }
     if (state_.nested) copy.state_.nested = &state_.nested->CloneTo(target);
     return copy;
@@ -320,6 +322,11 @@ CBaseBrush& CImageBrush::CloneTo(CRichContent& target)
     if (CBaseBrush* known = target.FindCopy<CBaseBrush>(this)) return *known;
     CImageBrush& copy = *StartCopy(*this, target);
     copy.state_.image = TakeImage(state_.image, target);
+    if (target.IsYUp() != GetRootContent().IsYUp()) {
+        // Pictures stand upright in both kinds of content.
+        copy.state_.matrix = qv_matrix::Scaling(1, -1) * copy.state_.matrix;
+        copy.state_.viewport.y = -state_.viewport.GetMaxY();
+    }
     return copy;
 }
 

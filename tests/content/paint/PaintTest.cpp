@@ -154,7 +154,7 @@ TEST(RichBrushes, StopsOfOnePlaceKeepTheirOrder)
         color.GetBytes()[0] = std::uint8_t(grey);
         stops.AddStop(offset, color, 0.5);
     }
-    const CCopyScope scope(*other);
+    const CCopyScope scope(*other, {});
     const CColorStops& copy = stops.CloneTo(*other);
     for (std::uint32_t index = 0; index < 4; ++index) EXPECT_EQ(copy.GetColor(index).GetBytes()[0], index);
     EXPECT_EQ(copy.GetOpacity(2), 0.5);
