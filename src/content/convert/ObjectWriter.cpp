@@ -7,6 +7,7 @@
 #include "content/objects/RichText.h"
 #include "content/objects/RichVector.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/StreamData.h"
 
 namespace QV::Content {
 
@@ -192,13 +193,15 @@ void CObjectWriter::WriteClip(const CPath& path)
 PDF::IDictionary* CObjectWriter::GetMaskDictionary(CBaseObject& mask)
 {
     if (mask.GetObjectType() == ObjectType::Vector) {
-        CKeptContent kept(content_);
-        CObjectWriter writer(content_, kept.GetGraphics(), {});
+        PDF::IDOMService& document = graphics_.GetFactory().GetOwner();
+        const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(document, mask.GetParentBounds());
+        const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(form->GetStream());
+        CObjectWriter writer(content_, *drawing, {});
         CShared shared(writer);
         writer.WriteObject(mask, {}, shared);
         shared.End();
-        qv_rect box = mask.GetParentBounds();
-        return kept.FinishAsMask(box).GetPaint().mask_dictionary;
+        PDF::WriteStreamData(document, drawing->GetContentData(), &form->GetStream());
+        return &MakeAlphaMask(*form);
     }
     if (mask.GetObjectType() != ObjectType::Composite) return nullptr;
     const CRichComposite::Paint& paint = static_cast<CRichComposite&>(mask).GetPaint();

@@ -1,6 +1,9 @@
 #include "base/Unicode.h"
+#include "pdf/content/Page.h"
+#include "pdf/content/pages/Pages.h"
 
 #include "content/ContentTools.h"
+#include "pdf/PDFFiles.h"
 
 #include <random>
 #include <sstream>
@@ -137,6 +140,8 @@ private:
         case 4: list.CreateObject(index, ObjectType::Point); break;
         case 5: Tools::Add<CRichText>(list, index).InsertText(0, u"Some text", nullptr); break;
         default:
+            // One that shows nothing can't be written.
+            const auto step = BeginStep(content);
             auto& composite = Tools::Add<CRichComposite>(list, index);
             const ISmartPtr<IRichContent> inner = content.CreateSubContent(30, 40);
             Tools::AddBox(inner->GetObjects(), {1, 2, 3, 4});
@@ -233,7 +238,9 @@ private:
     int size_ = 0;
 };
 
-void CheckUndo(CRichContent& content, std::uint32_t seed)
+/// `write` brings each state to where the content comes from.
+void CheckUndo(
+    CRichContent& content, std::uint32_t seed, const std::function<void()>& write = [] {})
 {
     SCOPED_TRACE(seed);
     Tools::CSteps steps;
@@ -243,6 +250,7 @@ void CheckUndo(CRichContent& content, std::uint32_t seed)
     for (int edit = 0; edit < 300; ++edit) {
         const std::uint32_t before = steps.GetUndoCount();
         editor.Edit();
+        write();
         // Some edits are several calls.
         for (std::uint32_t step = before + 1; step < steps.GetUndoCount(); ++step) states.emplace_back();
         if (steps.GetUndoCount() > before) states.push_back(Describe(content));
@@ -251,6 +259,7 @@ void CheckUndo(CRichContent& content, std::uint32_t seed)
     }
     const auto check = [&] {
         const std::string& state = states[steps.GetUndoCount()];
+        write();
         if (!state.empty()) {
             ASSERT_EQ(state, Describe(content)) << steps.GetUndoCount();
         }
@@ -268,12 +277,22 @@ TEST(RichContentEditing, EveryStepGoesBackAndForth)
         CRCHolder holder;
         CheckUndo(*holder.CreateRichContent(500, 400, seed % 2 ? ContentOption::TagGroups : 0), seed);
     }
-    // The same in a turned form of a PDF document, where the y axis points up.
+    // The same on a page of a file, and in what it shows. The page is written after each step.
+    const auto stream = [](const std::string& entries, const std::string& data) {
+        return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+    };
     const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    const auto form = PDF::CreateFormXObject(document->GetDOMService(), {10, 20, 300, 400});
-    form->SetMatrix(qv_matrix::Rotation(90));
-    const auto content = QueryInterface<CRichContent>(form->CreateRichContent(0));
-    content->SetSaved(true);
-    CheckUndo(*content, 20);
-    content->SetWriteBack(false);
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/Rotate 90/MediaBox[10 20 300 400]/Contents 4 0 R/Resources<</XObject<</F 5 0 "
+         "R>>>>>>",
+         stream("",
+                "1 0 0 rg 20 30 50 60 re f q 100 100 50 50 re W n /P<</MCID 1>>BDC 0 1 0 RG 0 0 m 200 200 l S EMC Q "
+                "q 2 0 0 2 30 40 cm /F Do Q"),
+         stream("/Subtype/Form/BBox[0 0 90 90]/Resources<<>>", "0 0 50 50 re f 10 20 30 40 re S")})));
+    const ISmartPtr<PDF::IPageEx> page = document->GetPages()->GetPage(0);
+    const auto objects = QueryInterface<CRichContent>(page->CreateRichContent(0));
+    ListContents(*objects, Unopened::Open);
+    for (std::uint32_t seed = 20; seed < 23; ++seed)
+        CheckUndo(*objects, seed, [&] { ASSERT_TRUE(page->GetContentStream()->IsValid()); });
 }
