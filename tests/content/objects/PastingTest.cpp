@@ -25,6 +25,7 @@ public:
         AddPictures();
         AddMasks();
         AddGroups();
+        AddTexts();
     }
 
 private:
@@ -189,6 +190,26 @@ private:
             outline.SetStrokeBrush(&content_.CreateBrush(BrushKind::Solid));
             x += 48;
         }
+    }
+
+    CRichText& AddText(std::u16string_view letters, double size)
+    {
+        auto& text = Tools::Add<CRichText>(objects_);
+        ITextStyle& style = content_.CreateDefaultTextStyle();
+        style.SetFontSize(size);
+        text.InsertText(0, letters, &style);
+        return text;
+    }
+    void AddTexts()
+    {
+        AddText(u"HHH EEE\nLLL", 30).Transform(qv_matrix::Translation(10, 420));
+        AddText(u"FFF", 40).Transform(qv_matrix::Rotation(20) * qv_matrix::Translation(200, 420));
+        // What shows of a box is what letters cover.
+        CRichVector& masked = AddBox(10, 500);
+        CRichText& mask = AddText(u"EEE", 30);
+        mask.SetMatrix(qv_matrix::Scaling(1, content_.IsYUp() ? -1 : 1) * qv_matrix::Translation(10, 530));
+        masked.SetMask(&mask);
+        objects_.Remove(objects_.GetCount() - 1);
     }
 
     CRichContent& content_;
