@@ -159,7 +159,7 @@ void CObjectReader::ShowText(const PDF::Content::ShownText& text)
             paint.pen = paints_.GetPen(state.stroke);
         }
         if (!text_.GoesOn(text, state)) FinishText();
-        text_.Show(text, state, paint);
+        text_.Show(text, state, paint, *walker_.GetLevel().content);
     });
 }
 

@@ -33,6 +33,17 @@ bool IsShown(const ShownText& text, const GraphicsState& state)
            text.before.IsInvertible() && state.matrix.IsInvertible() && std::isfinite(text.before.e + text.before.f);
 }
 
+/// How far a text begins from the place that was set for it, as `TJ` has it in front of the first string.
+double GetLead(const ShownText& text, const PDF::Content::CContentStream& content)
+{
+    const PDF::Content::IOperator& op = *content.GetOperators()[text.origin.op];
+    if (!text.is_placed || op.GetId() != PDF::Content::OperatorId::TJ) return 0;
+    double lead = 0;
+    const PDF::Content::COperandArray& items = *static_cast<const PDF::Content::Operator_TJ&>(op).items;
+    for (std::uint32_t index = 0; index < text.origin.item; ++index) lead += items[index].GetNumber();
+    return lead;
+}
+
 } // namespace
 
 bool CTextReader::GoesOn(const ShownText& text, const GraphicsState& state) const
@@ -74,7 +85,7 @@ CTextStyle& CTextReader::GetStyle(CTextStyle::State&& state)
 }
 
 /// Where a run begins, as seen from the one before; adds a line feed where a new line is meant.
-TextPlace CTextReader::FindPlace(const qv_matrix& start, const CTextStyle& style)
+TextPlace CTextReader::FindPlace(const qv_matrix& start, const CTextStyle& style, double lead)
 {
     const double size = style.GetFontSize();
     const double level = size * 1e-4, lowest_line = 0.75 * size;
@@ -99,11 +110,13 @@ TextPlace CTextReader::FindPlace(const qv_matrix& start, const CTextStyle& style
             return {MakeAdjustment(style, line_move.x), {}};
         }
     }
-    end_ = line_start_ = start;
-    return {0, start};
+    end_ = start;
+    line_start_ = qv_matrix::Translation(is_vertical ? 0 : -GetAdjustmentLength(style, lead), 0) * start;
+    return {is_vertical ? 0 : lead, line_start_};
 }
 
-void CTextReader::Show(const ShownText& text, const GraphicsState& state, const CRichVector::Paint& paint)
+void CTextReader::Show(const ShownText& text, const GraphicsState& state, const CRichVector::Paint& paint,
+                       const PDF::Content::CContentStream& content)
 {
     if (!IsShown(text, state) || text.bytes.empty()) return;
     const PDF::Content::TextState& source = state.text;
@@ -129,7 +142,8 @@ void CTextReader::Show(const ShownText& text, const GraphicsState& state, const 
     }
     if (source.mode == 7) return;
     if (!text_) text_ = &MakeText(state);
-    const TextPlace place = FindPlace(start, style);
+    TextPlace place = FindPlace(start, style, GetLead(text, content));
+    place.is_fixed = text.is_placed;
     text_->AppendRun(MakeCodedRun(style, std::string(text.bytes), place));
     const qv_matrix advance = text.after * text.before.GetInverse();
     end_ = qv_matrix::Translation(advance.e * scale, advance.f * scale) * end_;

@@ -15,9 +15,9 @@ public:
 
     /// Whether the text belongs to the one that was shown last. If not, that one has to be taken before `Show`.
     bool GoesOn(const PDF::Content::ShownText& text, const PDF::Content::GraphicsState& state) const;
-    /// The paints are for the letters, as far as the text mode asks for them.
+    /// The paints are for the letters, as far as the text mode asks for them. `content` is what the text stands in.
     void Show(const PDF::Content::ShownText& text, const PDF::Content::GraphicsState& state,
-              const CRichVector::Paint& paint);
+              const CRichVector::Paint& paint, const PDF::Content::CContentStream& content);
     /// The text so far; its own matrix leads to the space of the content. Null when there is none.
     CRichText* TakeText() { return std::exchange(text_, nullptr); }
     /// At the end of a text object: all that it has shown for clipping.
@@ -27,7 +27,7 @@ private:
     CRichText& MakeText(const PDF::Content::GraphicsState& state);
     CTextStyle& GetStyle(CTextStyle::State&& state);
     const TextFontPtr& GetFont(PDF::IFontEx& font);
-    TextPlace FindPlace(const qv_matrix& start, const CTextStyle& style);
+    TextPlace FindPlace(const qv_matrix& start, const CTextStyle& style, double lead);
 
     CRichContent& target_;
     CRichText* text_ = nullptr;

@@ -122,6 +122,7 @@ void CTextWriter::SetRise(double rise)
 void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
 {
     SetStyle(*run.style);
+    is_fixed_ = run.place.is_fixed;
     if (std::ranges::all_of(run.text, [](char16_t unit) { return unit == u'\n'; })) return;
     ISmartPtr<PDF::IFontEx> font;
     program_ = nullptr;
@@ -139,6 +140,12 @@ void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
     if (font_ != font) Flush();
     font_ = font;
     is_vertical_ = font_ && font_->GetGlyphMetrics().IsVertical();
+
+    // The place comes first, and then how far the text begins from there: by that centred text finds its middle again.
+    if (!font_ || is_vertical_ || run.place.adjustment == 0 || (end_ && !run.place.matrix)) return;
+    const qv_matrix place = run.place.matrix.value_or(qv_matrix());
+    end_.reset();
+    MoveTo(qv_matrix::Scaling(1, is_y_up_ ? 1 : -1) * place);
 }
 
 void CTextWriter::AddCluster(const TextRun&, const TextCluster& cluster, const Text::FacePtr& face)
@@ -199,10 +206,11 @@ void CTextWriter::MoveTo(qv_matrix place)
 {
     place = qv_matrix::Scaling(unit_, unit_) * place;
     qv_point move;
-    if (end_ && FindTextMove(*end_, place, move)) {
+    const bool is_fixed = std::exchange(is_fixed_, false);
+    if (end_ && !is_fixed && FindTextMove(*end_, place, move)) {
         const double along = is_vertical_ ? move.y : move.x, across = is_vertical_ ? move.x : move.y;
         const double em = is_vertical_ ? size_ : size_ * scaling_;
-        const bool is_step_back = !is_vertical_ && along < -2 * std::fabs(em);
+        const bool is_step_back = !is_vertical_ && along < -2 * std::fabs(em) && *end_ != line_start_;
         if (std::fabs(across) < size_ * 1e-4 && !is_step_back) {
             // What is rounded off comes back with the next letter.
             const double adjustment = std::round(-along / em * 1e5) / 100;

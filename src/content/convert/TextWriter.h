@@ -59,6 +59,8 @@ private:
     std::vector<PDF::Content::TextItem> items_;
     /// The text matrix behind all that is written or waits in `items_`; nothing before the first letter.
     std::optional<qv_matrix> end_;
+    /// The next letter is not placed by the width of the last one.
+    bool is_fixed_ = false;
     /// The one that the next move counts from.
     qv_matrix line_start_;
 };

@@ -99,7 +99,7 @@ void RCLineBuilder::AddCluster(const TextRun& run, const TextCluster& cluster, c
     }
     AddBounds(cluster);
     Decorate(cluster);
-    if (!quads_ && !lines_) return;
+    if ((!quads_ && !lines_) || cluster.first == cluster.end) return;
     if (cluster.end - cluster.first == 1) return AddItem(cluster, cluster.cell, cluster.first, cluster.end);
 
     // Letters of a ligature share its cell; accents have that of their letter. One code may have any text.

@@ -102,6 +102,21 @@ bool IsInvisible(char32_t character)
            (character >= 0xE0000 && character <= 0xE0FFF);
 }
 
+std::optional<std::string> CTextFont::Encode(std::u16string_view text) const
+{
+    if (!document_font_) return std::nullopt;
+    PDF::IFontEncoding& encoding = document_font_->GetEncoding();
+    std::string codes;
+    if (!encoding.EncodeText(text, codes) || !encoding.CheckCodes(codes, &document_font_->GetGlyphMetrics()))
+        return std::nullopt;
+    // Where nothing tells what codes mean, the encoding guesses.
+    std::u16string decoded;
+    std::string_view rest = codes;
+    while (const auto code = encoding.NextCode(rest))
+        if (!encoding.GetUnicode(*code, decoded, true)) return std::nullopt;
+    return decoded == text ? std::optional(std::move(codes)) : std::nullopt;
+}
+
 bool CTextFont::CanShow(std::u16string_view text) const
 {
     if (document_font_) return document_font_->GetEncoding().CanEncodeText(text, &document_font_->GetGlyphMetrics());

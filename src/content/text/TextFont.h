@@ -5,6 +5,8 @@
 #include "fonts/matching/FontMetrics.h"
 #include "pdf/core/text/Font.h"
 
+#include <optional>
+
 namespace QV::Content {
 
 class CRichContent;
@@ -40,6 +42,8 @@ public:
     /// From one baseline to the next, in em.
     double GetLineFactor() const;
 
+    /// The codes by which a document's font shows a text; nothing when it lacks some of it, and for other fonts.
+    std::optional<std::string> Encode(std::u16string_view text) const;
     /// Whether there is a glyph for each character.
     bool CanShow(std::u16string_view text) const;
     /// One that can, or the font that shows most of it.

@@ -1,7 +1,9 @@
 #include "content/text/TextRun.h"
 
 #include "base/Unicode.h"
+#include "fonts/encodings/UnicodeMap.h"
 #include "graphics/text/GlyphsMeasure.h"
+#include "pdf/core/objects/DocObject.h"
 #include "system/text/Analysis.h"
 
 namespace QV::Content {
@@ -37,17 +39,42 @@ std::uint8_t FindUnitLength(const std::vector<CodedPart>& parts)
     return std::uint8_t(length);
 }
 
+/// Accents and further glyphs of a syllable: a letter in front of them has all of the text.
+class CSilentCodes {
+public:
+    explicit CSilentCodes(PDF::IFontEx& font)
+    {
+        if (!font.IsComposite()) return;
+        PDF::IDictionary& dictionary = QueryInterface<PDF::IDocObject>(&font)->GetObject();
+        texts_ = dictionary.GetOwner().GetUnicodeMap(dictionary.Get("ToUnicode"));
+    }
+    bool Has(std::uint32_t code) const
+    {
+        std::u16string text;
+        return texts_ && texts_->GetUnicode(code, text) && text.empty();
+    }
+
+private:
+    ISmartPtr<CUMap> texts_;
+};
+
 std::vector<CodedPart> ReadCodes(PDF::IFontEx& font, std::string_view codes, std::u16string& text)
 {
+    const CSilentCodes silent(font);
     std::vector<CodedPart> parts;
     std::string_view rest = codes;
     CodedPart part;
     while (const auto code = font.GetEncoding().NextCode(rest)) {
+        part.end_byte = std::uint32_t(codes.size() - rest.size());
+        if (silent.Has(*code)) {
+            if (parts.empty()) parts.push_back(part);
+            part.first_byte = parts.back().end_byte = part.end_byte;
+            continue;
+        }
         if (!font.GetEncoding().GetUnicode(*code, text, true) || text.size() == part.first_unit) {
             text.resize(part.first_unit);
             text += u'?';
         }
-        part.end_byte = std::uint32_t(codes.size() - rest.size());
         part.end_unit = std::uint32_t(text.size());
         parts.push_back(part);
         part = {part.end_byte, 0, part.end_unit, 0};
@@ -87,19 +114,15 @@ std::u16string NormalizeLineEnds(std::u16string_view text)
     return normal;
 }
 
-/// A text that the style's font has as a whole.
-TextRunPtr MakePlainRun(CTextStyle& style, std::u16string_view text)
+/// Without codes where the document's font lacks the text.
+TextRunPtr MakePlainRun(CTextStyle& style, std::u16string_view text, std::optional<std::string> codes)
 {
     TextRun run = StartRun(style, text);
-    PDF::IFontEx* font = style.GetDocumentFont();
-    if (font && font->GetEncoding().EncodeText(text, run.codes)) {
+    if (codes) {
+        run.codes = *std::move(codes);
         run.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
         std::u16string decoded;
-        run.unit_length = FindUnitLength(ReadCodes(*font, run.codes, decoded));
-        // The same codes may read as another text, such as a blank for one that doesn't end lines.
-        if (decoded.size() != text.size()) run.text = decoded;
-    } else {
-        run.codes.clear();
+        run.unit_length = FindUnitLength(ReadCodes(*style.GetDocumentFont(), run.codes, decoded));
     }
     return Share(std::move(run));
 }
@@ -112,7 +135,8 @@ void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<Te
     bool could_show = false;
     const auto finish = [&](std::size_t end) {
         const std::u16string_view part = text.substr(first, end - first);
-        if (!part.empty()) runs.push_back(MakePlainRun(could_show ? style : style.ChooseFontFor(part), part));
+        CTextStyle& chosen = could_show ? style : style.ChooseFontFor(part);
+        if (!part.empty()) runs.push_back(MakePlainRun(chosen, part, chosen.GetTextFont().Encode(part)));
         first = end;
     };
     for (std::size_t index = 0; index < text.size();) {
@@ -243,8 +267,9 @@ std::vector<TextRunPtr> MakeRuns(CTextStyle& style, std::u16string_view source)
         const std::u16string_view text = std::u16string_view(normal).substr(first, is_end ? 1 : end - first);
         if (is_end)
             runs.push_back(Share(StartRun(style, text)));
-        else if (style.GetTextFont().CanShow(text))
-            runs.push_back(MakePlainRun(style, text));
+        else if (auto codes = style.GetTextFont().Encode(text);
+                 codes || (!has_codes && style.GetTextFont().CanShow(text)))
+            runs.push_back(MakePlainRun(style, text, std::move(codes)));
         else
             AppendMixedRuns(style, text, runs);
         first += text.size();
@@ -288,7 +313,7 @@ CTextRuns CTextRuns::CloneTo(CRichContent& target) const
 
 void CTextRuns::Append(TextRunPtr run)
 {
-    if (run->text.empty()) return;
+    if (run->text.empty() && !run->HasCodes()) return;
     starts_.push_back(length_);
     length_ += std::uint32_t(run->text.size());
     runs_.push_back(std::move(run));
@@ -344,7 +369,8 @@ void CTextRuns::SetPlace(std::size_t run, const TextPlace& place)
 
 TextPlace CTextRuns::GetPlaceFor(const CTextStyle& style, const TextRun& run)
 {
-    return {MakeAdjustment(style, GetAdjustmentLength(*run.style, run.place.adjustment)), run.place.matrix};
+    return {MakeAdjustment(style, GetAdjustmentLength(*run.style, run.place.adjustment)), run.place.matrix,
+            run.place.is_fixed};
 }
 
 void CTextRuns::Insert(std::uint32_t position, std::u16string_view text, CTextStyle& style)
@@ -392,8 +418,10 @@ void CTextRuns::SetStyle(std::uint32_t position, std::uint32_t count, CTextStyle
             restyled.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
             runs.push_back(Share(std::move(restyled)));
         } else {
+            // Accents that the letters before have left to a run of their own come anew with these.
             std::vector<TextRunPtr> made = MakeRuns(style, old.text);
-            if (old.place.IsSet()) made.front() = WithPlace(made.front(), GetPlaceFor(*made.front()->style, old));
+            if (!made.empty() && old.place.IsSet())
+                made.front() = WithPlace(made.front(), GetPlaceFor(*made.front()->style, old));
             runs.insert(runs.end(), made.begin(), made.end());
         }
     }

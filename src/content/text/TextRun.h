@@ -14,6 +14,8 @@ struct TextPlace {
     double adjustment = 0;
     /// In the text's own space. The adjustment counts from there.
     std::optional<qv_matrix> matrix;
+    /// The content said where, rather than how far behind the last letter: other readers may find that one wider.
+    bool is_fixed = false;
 
     bool IsSet() const { return matrix || adjustment != 0; }
 };
@@ -39,6 +41,7 @@ struct TextRun {
     std::uint8_t unit_length = 0;
     TextPlace place;
 
+    /// Codes may stand for no text: accents of the letter at the end of the run before.
     bool HasCodes() const { return code_font.Get() == &style->GetTextFont(); }
     /// In the codes of a document's font.
     bool HasDocumentCodes() const { return HasCodes() && style->GetDocumentFont(); }

@@ -215,12 +215,22 @@ void CTextWalk::ShowCodes(const TextRun& run)
     PDF::Content::CTextCodes codes(state, run.codes);
     double before = 0;
     qv_matrix text_matrix = start;
-    for (std::uint32_t number = 0; codes.Next(); ++number) {
+    std::size_t part = 0;
+    while (codes.Next()) {
         const PDF::Content::TextCode& code = codes.Get();
         const double behind = is_vertical_ ? codes.GetTextMatrix().f : codes.GetTextMatrix().e;
         TextCluster cluster;
-        cluster.first = start_ + (parts.empty() ? number : parts[number].first_unit);
-        cluster.end = start_ + (parts.empty() ? number + 1 : parts[number].end_unit);
+        if (run.unit_length) {
+            cluster.first = code.begin / run.unit_length;
+            cluster.end = cluster.first + 1;
+        } else {
+            while (part + 1 < parts.size() && parts[part].end_byte <= code.begin) ++part;
+            cluster.end = parts[part].end_unit;
+            // Further codes of one text have none themselves.
+            cluster.first = code.begin == parts[part].first_byte ? parts[part].first_unit : cluster.end;
+        }
+        cluster.first += start_;
+        cluster.end += start_;
         cluster.matrix = code.matrix * start;
         cluster.text_matrix = text_matrix;
         cluster.cell = is_vertical_ ? qv_rect(0, bottom_, height_, std::fabs(code.width))

@@ -279,6 +279,7 @@ void CFont::WriteEncoding(const std::array<std::string, 256>& names)
         has_other_texts |= encoding.GetGlyphIndex(code) && names[code] != encoding.GetGlyphName(code) &&
                            text != FontTables::GetGlyphNameText(names[code]);
     }
+    std::erase_if(texts, [](const auto& entry) { return entry.second.empty(); });
     if (has_other_texts && !GetObject().GetStream("ToUnicode"))
         GetObject().Set("ToUnicode", factory.MakeReference(WriteStreamData(GetService(), MakeToUnicodeMap(texts, 1))));
 

@@ -129,11 +129,9 @@ StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts,
     std::string map;
     // The format allows a hundred entries at a time.
     constexpr std::size_t largest_section = 100;
-    std::size_t left =
-        std::size_t(std::count_if(texts.begin(), texts.end(), [](const auto& e) { return !e.second.empty(); }));
+    std::size_t left = texts.size();
     std::size_t section = 0;
     for (const auto& [code, text] : texts) {
-        if (text.empty()) continue;
         if (section == 0) map += std::to_string(section = std::min(left, largest_section)) + " beginbfchar\n";
         map += "<" + to_hex(code, 2 * length) + "> <";
         for (const char16_t unit : text) map += to_hex(unit, 4);

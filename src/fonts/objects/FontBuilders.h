@@ -67,7 +67,8 @@ private:
 
 /// "ToUnicode" for codes of `length` bytes, from the sections that tell their texts.
 StreamPtr FrameToUnicodeMap(std::uint32_t length, std::string_view sections);
-/// The map from codes of `length` bytes to texts, as "ToUnicode" has it.
+/// The map from codes of `length` bytes to texts, as "ToUnicode" has it. Empty ones are for codes that show a part of
+/// what another one stands for.
 StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts, std::uint32_t length);
 
 } // namespace QV::PDF

@@ -1,5 +1,6 @@
 // Text of pages becomes text objects and page content again.
 #include "base/Unicode.h"
+#include "content/RCHolder.h"
 #include "content/objects/RichText.h"
 #include "content/text/TextWalk.h"
 #include "pdf/content/Page.h"
@@ -48,19 +49,31 @@ class CTextPage {
 public:
     explicit CTextPage(const std::string& content) : document_(PDF::CDoc::Create())
     {
+        if (content.starts_with("%PDF")) {
+            Load(content);
+            return;
+        }
         std::string widths;
         for (int code = 32; code < 127; ++code) widths += std::to_string(300 + code * 4) + ' ';
-        document_->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        Load(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<<"
              "/F 5 0 R/G<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
              "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
              "<</Type/Font/Subtype/TrueType/BaseFont/Arial/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[" +
-                 widths + "]>>"})));
-        page_ = document_->GetPages()->GetPage(0);
+                 widths + "]>>"}));
     }
     PDF::CPage& GetPage() { return static_cast<PDF::CPage&>(*page_); }
-    ISmartPtr<CRichContent> GetObjects() { return QueryInterface<CRichContent>(page_->CreateRichContent(0)); }
+    ISmartPtr<CRichContent> GetObjects(std::uint32_t options = 0)
+    {
+        return QueryInterface<CRichContent>(page_->CreateRichContent(options));
+    }
+    /// The only one.
+    std::u16string GetText()
+    {
+        const ISmartPtr<CRichContent> objects = GetObjects();
+        return static_cast<CRichText&>(objects->GetObjects().GetItem(0)).GetText();
+    }
     std::string GetContent() { return Tools::ReadAll(*GetPage().GetContentStream()->Write()); }
     std::string Save()
     {
@@ -71,6 +84,12 @@ public:
     std::vector<CLetters::Letter> GetLetters() { return CLetters(GetPage()).letters; }
 
 private:
+    void Load(const std::string& file)
+    {
+        document_->LoadFromStream(Tools::MakeStream(file));
+        page_ = document_->GetPages()->GetPage(0);
+    }
+
     ISmartPtr<PDF::CDoc> document_;
     ISmartPtr<PDF::IPageEx> page_;
 };
@@ -177,9 +196,9 @@ static std::string ReadText(CTextPage& page)
 }
 
 /// Puts a text on an empty page.
-static void AddText(CTextPage& page, std::u16string_view letters, std::u16string_view face)
+static void AddText(CTextPage& page, std::u16string_view letters, std::u16string_view face, std::uint32_t options = 0)
 {
-    const ISmartPtr<CRichContent> objects = page.GetObjects();
+    const ISmartPtr<CRichContent> objects = page.GetObjects(options);
     auto& text = static_cast<CRichText&>(objects->GetObjects().CreateObject(0, ObjectType::Text));
     text.Transform(qv_matrix::Translation(100, 200));
     ITextStyle& style = text.GetLastStyle();
@@ -194,6 +213,13 @@ TEST(TextRoundTrip, NewTextIsReadInOrder)
         CTextPage page("");
         AddText(page, written, u"Arial");
         EXPECT_EQ(ReadText(page), ToUtf8(written));
+        EXPECT_EQ(page.GetText(), written);
+    }
+    // Accents have glyphs of their own, which are no letters when the text is read again.
+    for (const std::u16string_view written : {u"שָׁלוֹם עולם", u"السَّلامُ عليكم"}) {
+        CTextPage page("");
+        AddText(page, written, u"Arial");
+        EXPECT_EQ(page.GetText(), written);
     }
 }
 
@@ -242,4 +268,76 @@ TEST(TextRoundTrip, EditsShowAndTheRestStays)
         EXPECT_TRUE(after[index].matrix.IsEqual(before[index].matrix, 3, 0.01)) << index;
         EXPECT_EQ(after[index].color, index < 13 ? 0.5f : 0.f);
     }
+}
+
+TEST(TextRoundTrip, FontsWithFewGlyphsTakeEditsAtEveryPlace)
+{
+    CTextPage first("");
+    AddText(first, u"Page 1", u"DejaVu Serif", ContentOption::CompositeFonts);
+    const std::string file = first.Save();
+    for (std::uint32_t position = 0; position <= 6; ++position) {
+        CTextPage page(file);
+        ASSERT_EQ(page.GetText(), u"Page 1");
+        std::u16string expected = u"Page 1";
+        expected.insert(position, u"g2");
+        {
+            const ISmartPtr<CRichContent> objects = page.GetObjects();
+            auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
+            text.InsertText(position, u"g2", nullptr);
+            text.SetStyle(0, 3, text.GetStyleAt(0).Clone());
+        }
+        EXPECT_EQ(ReadText(page), ToUtf8(expected));
+    }
+}
+
+TEST(TextRoundTrip, PageNumbersFollowTheDocument)
+{
+    CTextPage page("");
+    AddText(page, u"x", u"DejaVu Serif", ContentOption::CompositeFonts);
+    {
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        IAutoTextPattern& field = *static_cast<IRichText&>(objects->GetObjects().GetItem(0)).GetAutoTextPattern();
+        field.SetPattern(std::u16string(u"Page ") + AutoTextMark::PageNumber + u" of " + AutoTextMark::PageCount);
+        field.SetAlign(TextAlignment::Right);
+    }
+    EXPECT_EQ(ReadText(page), "Page 1 of 1");
+
+    CTextPage again(page.Save());
+    const ISmartPtr<CRichContent> objects = again.GetObjects();
+    auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
+    EXPECT_EQ(text.GetAutoTextPattern()->GetAlign(), TextAlignment::Right);
+    EXPECT_FALSE(objects->RefreshAutoText(nullptr, 0));
+    EXPECT_FALSE(objects->IsModified());
+    const auto get_right = [&] { return text.GetLayoutBounds().GetMaxX(); };
+    const double right = get_right();
+
+    class CTwelfthPage final : public IAutoText {
+        bool ExpandAutoText(IAutoTextMacro& pattern) override
+        {
+            pattern.SetResult(u"Page 12\nof 345");
+            return true;
+        }
+    } source;
+    EXPECT_TRUE(objects->RefreshAutoText(&source, 11));
+    EXPECT_EQ(text.GetText(), u"Page 12 of 345");
+    EXPECT_NEAR(get_right(), right, 0.1);
+    EXPECT_FALSE(objects->RefreshAutoText(&source, 11));
+    EXPECT_EQ(Tools::CodeOf([&] { text.SetStyle(0, 1, text.GetStyleAt(0)); }), Error::InvalidUse);
+}
+
+TEST(TextRoundTrip, TextOfConvertedDocumentsStandsUpright)
+{
+    CRCHolder holder;
+    const ISmartPtr<CRichContent> source = holder.CreateRichContent(600, 800, 0);
+    auto& text = static_cast<CRichText&>(source->GetObjects().CreateObject(0, ObjectType::Text));
+    text.SetMatrix(qv_matrix::Translation(100, 200));
+    text.InsertText(0, u"ab\nc", nullptr);
+    text.GetLastStyle().SetTextRise(-3);
+    CTextPage page("");
+    page.GetObjects()->GetObjects().InsertCopy(0, text);
+    const std::vector<CLetters::Letter> letters = page.GetLetters();
+    ASSERT_EQ(letters.size(), 3u);
+    EXPECT_TRUE(letters[0].matrix.IsEqual(qv_matrix(10, 0, 0, 10, 100, 603), 3, 0.01)) << letters[0].matrix.f;
+    EXPECT_NEAR(letters[2].matrix.e, 100, 0.01);
+    EXPECT_NEAR(letters[2].matrix.f, 603 - text.GetLastStyle().GetLineHeight(), 0.01);
 }

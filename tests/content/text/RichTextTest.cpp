@@ -3,6 +3,7 @@
 #include "content/ContentTools.h"
 #include "content/text/LineBuilder.h"
 
+#include <fstream>
 #include <random>
 
 using namespace QV;
@@ -260,4 +261,27 @@ TEST_F(RichTextTest, LineFeedsCountForUnderlinesAndLines)
     EXPECT_EQ(lines[1].first, 3u);
     EXPECT_EQ(lines[1].items.back().text, u"");
     EXPECT_GT(lines[1].items[0].rect.y, lines[0].items[0].rect.y) << "the y axis points down";
+}
+
+TEST_F(RichTextTest, GlyphsOfXPSKeepTheirCharacters)
+{
+    auto& style = static_cast<CTextStyle&>(MakeStyle(10));
+    std::ifstream file("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", std::ios::binary);
+    if (!file) GTEST_SKIP();
+    style.LoadFontProgram(Tools::MakeStream(std::string(std::istreambuf_iterator<char>(file), {})));
+    auto& text = Tools::Add<CRichText>(content->GetObjects());
+    // Two letters with one glyph, one that is two em wide, and one that shows its own.
+    text.AppendRun(MakeGlyphRun(style, u"fiab", "(2:1)100;101,200"));
+    const std::vector<qv_rect> boxes = GetBoxes(text);
+    EXPECT_NEAR(boxes[0].GetMaxX(), boxes[1].x, 1e-6);
+    EXPECT_NEAR(boxes[2].width, 20, 1e-6);
+    EXPECT_GT(boxes[3].width, 0);
+
+    // Half a cluster can't keep its glyph; the others do.
+    text.DeleteText(1, 1);
+    EXPECT_EQ(text.GetText(), u"fab");
+    EXPECT_NEAR(GetBoxes(text)[1].width, 20, 1e-6);
+    text.InsertText(1, u"xy", nullptr);
+    EXPECT_EQ(text.GetText(), u"fxyab");
+    EXPECT_NEAR(GetBoxes(text)[3].width, 20, 1e-6);
 }
