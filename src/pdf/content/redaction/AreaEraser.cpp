@@ -92,26 +92,46 @@ void CAreaEraser::Examine(IDictionary& owner, const ISmartPtr<CContentStream>& c
     ++findings_;
 }
 
+namespace {
+
+class CEntered {
+public:
+    CEntered(std::vector<const IDictionary*>& forms, const IDictionary& form) : forms_(forms)
+    {
+        forms_.push_back(&form);
+    }
+    ~CEntered() { forms_.pop_back(); }
+    CEntered(const CEntered&) = delete;
+    CEntered& operator=(const CEntered&) = delete;
+
+private:
+    std::vector<const IDictionary*>& forms_;
+};
+
+} // namespace
+
 bool CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, const qv_matrix& matrix)
 {
     // One that draws itself is examined once.
     if (std::find(entered_.begin(), entered_.end(), &stream) != entered_.end()) return false;
-    const std::array place{matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f};
-    const auto [known, is_new] = examined_.try_emplace({&stream, place}, false);
-    if (!is_new) return known->second;
+    const FormPlace place{&stream, {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}};
+    if (const auto known = examined_.find(place); known != examined_.end()) return known->second;
     if (entered_.size() >= Limits::ContentDepth) ThrowError(Error::InvalidFormat);
     forms_left_.Take();
     const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
     if (!form) return false;
     QueryInterface<IDocObject>(form.Get())->Flush();
     const std::uint32_t before = findings_;
-    entered_.push_back(&stream);
-    IDictionary* own = stream.GetDictionary("Resources");
-    Examine(stream, form->GetContentStream(), own ? own : resources, matrix);
-    entered_.pop_back();
-    if (findings_ == before) return false;
-    tagged_.insert({&stream, false});
-    return known->second = true;
+    {
+        const CEntered entered(entered_, stream);
+        IDictionary* own = stream.GetDictionary("Resources");
+        Examine(stream, form->GetContentStream(), own ? own : resources, matrix);
+    }
+    const bool is_cut = findings_ != before;
+    if (is_cut) tagged_.insert({&stream, false});
+    // One that can't be read is none that loses nothing: the next who shows it has to hear of it, too.
+    examined_.emplace(place, is_cut);
+    return is_cut;
 }
 
 void CAreaEraser::AddHidden(IStreamObject& object, IDictionary* resources)

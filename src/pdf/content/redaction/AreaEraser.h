@@ -84,7 +84,8 @@ private:
     std::map<IDictionary*, Work> works_;
     std::vector<const IDictionary*> entered_;
     /// Forms and where they are drawn. Some draw others twice, which do the same, and so on.
-    std::map<std::pair<const IDictionary*, std::array<double, 6>>, bool> examined_;
+    using FormPlace = std::pair<const IDictionary*, std::array<double, 6>>;
+    std::map<FormPlace, bool> examined_;
     CStepBudget forms_left_;
     std::uint32_t findings_ = 0;
     std::map<IStreamObject*, std::vector<qv_matrix>> images_;

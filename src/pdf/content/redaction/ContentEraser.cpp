@@ -128,7 +128,7 @@ private:
     {
         const std::vector<ShownGlyph> glyphs = std::exchange(glyphs_, {});
         // Other programs may well know a font that is unknown here.
-        if (glyphs.empty() && HasText(op) && IsTouched(GetLineStart())) {
+        if (const std::size_t letters = glyphs.empty() ? CountBytes(op) : 0; letters && IsTouched(GuessLine(letters))) {
             NoteRemoval();
             return Remove(op);
         }
@@ -173,11 +173,13 @@ private:
         IDictionary* own = font ? font->GetObject().GetDictionary("Resources") : nullptr;
         eraser_.AddHidden(*procedure, own ? own : GetResources());
     }
-    /// As far as it is certain: one letter.
-    qv_quad GetLineStart() const
+    /// Where other programs may show so many letters, in a font of theirs.
+    qv_quad GuessLine(std::size_t letters) const
     {
+        constexpr double usual_width = 0.6;
         const TextState& text = GetText();
-        return qv_quad(qv_rect(0, 0, text.size, text.size), true).Transform(text.matrix * GetMatrix());
+        const double width = std::max(1.0, usual_width * double(letters)) * text.size;
+        return qv_quad(qv_rect(0, 0, width, text.size), true).Transform(text.matrix * GetMatrix());
     }
     static const COperandArray* GetItems(const IOperator& op)
     {
@@ -192,12 +194,13 @@ private:
         default: return {};
         }
     }
-    static bool HasText(const IOperator& op)
+    static std::size_t CountBytes(const IOperator& op)
     {
         const COperandArray* items = GetItems(op);
-        return items ? std::any_of(items->begin(), items->end(),
-                                   [](const COperand& item) { return !item.GetString().empty(); })
-                     : !GetBytes(op).empty();
+        if (!items) return GetBytes(op).size();
+        std::size_t count = 0;
+        for (const COperand& item : *items) count += item.GetString().size();
+        return count;
     }
     /// As `TJ` takes it.
     double GetGap(const ShownGlyph& glyph, std::string_view bytes) const

@@ -44,13 +44,31 @@ void CleanDestinations(IDictionary& page, const TextEdit& edit)
     RenameDestinations(catalog, changes);
 }
 
+/// Each keyword of a list counts for itself.
+DescriptionEdit MakeDescriptionEdit(const TextEdit& edit)
+{
+    return [&edit](std::u16string& text, bool is_keyword) {
+        if (!is_keyword) return edit(text, false);
+        std::u16string result;
+        bool has_changed = false;
+        for (std::size_t begin = 0, end; begin <= text.size(); begin = end + 1) {
+            end = std::min(text.find_first_of(u",;", begin), text.size());
+            std::u16string keyword = text.substr(begin, end - begin);
+            has_changed |= edit(keyword, true);
+            result += keyword + text.substr(end, 1);
+        }
+        text = std::move(result);
+        return has_changed;
+    };
+}
+
 void CleanArticles(IDictionary& page, const TextEdit& edit)
 {
     IArray* threads = page.GetOwner().GetDocProps().GetCatalog().GetArray("Threads");
     for (std::uint32_t index = 0; threads && index < threads->GetCount(); ++index) {
         IDictionary* thread = threads->GetDictionary(index);
         if (IDictionary* information = thread ? thread->GetDictionary("I") : nullptr)
-            EditTexts(*information, [&](std::u16string& text) { return edit(text, false); });
+            EditTexts(*information, MakeDescriptionEdit(edit));
     }
 }
 
@@ -59,14 +77,13 @@ void CleanLayers(IDictionary& page, const TextEdit& edit)
     IDictionary* layers = page.GetOwner().GetDocProps().GetCatalog().GetDictionary("OCProperties");
     IArray* groups = layers ? layers->GetArray("OCGs") : nullptr;
     for (std::uint32_t index = 0; groups && index < groups->GetCount(); ++index)
-        if (IDictionary* group = groups->GetDictionary(index))
-            EditTexts(*group, [&](std::u16string& text) { return edit(text, false); });
+        if (IDictionary* group = groups->GetDictionary(index)) EditTexts(*group, MakeDescriptionEdit(edit));
 }
 
 /// The information dictionary and the packet of metadata.
 void CleanDescription(IDictionary& page, const TextEdit& edit)
 {
-    EditDescription(page.GetOwner().GetDocProps(), [&](std::u16string& text) { return edit(text, false); });
+    EditDescription(page.GetOwner().GetDocProps(), MakeDescriptionEdit(edit));
 }
 
 /// Fields are described for those who can't see their captions.

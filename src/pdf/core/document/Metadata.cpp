@@ -104,12 +104,28 @@ std::u16string_view FindClaim(const XML::Node* root, std::u16string_view name)
     return {};
 }
 
-/// Dates, numbers and the like, which programs have to understand.
+std::u16string_view WithoutPrefix(std::u16string_view name)
+{
+    return name.substr(name.find(u':') + 1);
+}
+
+/// Dates, numbers and the like, which programs have to understand. The last ones say what an electronic invoice is.
 bool IsForPrograms(std::u16string_view property)
 {
-    constexpr std::u16string_view names[] = {u"part", u"conformance", u"amd",     u"rev",  u"format",
-                                             u"when", u"about",       u"schemas", u"lang", u"Trapped"};
-    property.remove_prefix(property.find(u':') + 1);
+    constexpr std::u16string_view names[] = {u"part",
+                                             u"conformance",
+                                             u"amd",
+                                             u"rev",
+                                             u"format",
+                                             u"when",
+                                             u"about",
+                                             u"schemas",
+                                             u"lang",
+                                             u"Trapped",
+                                             u"DocumentType",
+                                             u"DocumentFileName",
+                                             u"ConformanceLevel"};
+    property = WithoutPrefix(property);
     return property.ends_with(u"Date") || property.ends_with(u"ID") ||
            std::ranges::find(names, property) != std::end(names);
 }
@@ -121,21 +137,33 @@ bool IsInText(const XML::Node* node)
     return true;
 }
 
+bool IsKeyword(std::u16string_view property)
+{
+    constexpr std::u16string_view names[] = {u"Keywords", u"Author", u"subject", u"creator"};
+    return std::ranges::find(names, WithoutPrefix(property)) != std::end(names);
+}
+
+bool IsInKeywords(const XML::Node* node)
+{
+    while (node && !IsKeyword(node->GetName())) node = node->GetParent();
+    return node;
+}
+
 /// Many programs write simple properties as attributes.
-bool EditAttributes(XML::Node& node, const std::function<bool(std::u16string&)>& edit)
+bool EditAttributes(XML::Node& node, const DescriptionEdit& edit)
 {
     std::vector<std::pair<std::u16string, std::u16string>> changes;
     for (const XML::Attribute* one = node.GetFirstAttribute(); one; one = one->GetNextAttribute()) {
         const std::u16string_view name = one->GetName();
         if (name.starts_with(u"xmlns") || name.starts_with(u"rdf:") || IsForPrograms(name)) continue;
-        if (std::u16string text(one->GetValue()); edit(text)) changes.emplace_back(name, text);
+        if (std::u16string text(one->GetValue()); edit(text, IsKeyword(name))) changes.emplace_back(name, text);
     }
     for (const auto& [name, text] : changes) node.SetAttribute(name, text);
     return !changes.empty();
 }
 
 /// Null when nothing was changed.
-StreamPtr EditPacket(IStream& packet, const std::function<bool(std::u16string&)>& edit)
+StreamPtr EditPacket(IStream& packet, const DescriptionEdit& edit)
 {
     const auto document = MakeRef<XML::Document>();
     document->Load(packet);
@@ -143,7 +171,7 @@ StreamPtr EditPacket(IStream& packet, const std::function<bool(std::u16string&)>
     for (XML::Node* node = document->GetRoot(); node; node = const_cast<XML::Node*>(GetNextNode(node))) {
         if (node->GetType() == XML::NodeType::Element && IsInText(node)) has_changed |= EditAttributes(*node, edit);
         std::u16string text(node->GetType() == XML::NodeType::Text ? node->GetValue() : std::u16string_view());
-        if (text.empty() || !IsInText(node) || !edit(text)) continue;
+        if (text.empty() || !IsInText(node) || !edit(text, IsInKeywords(node))) continue;
         node->SetValue(text);
         has_changed = true;
     }
@@ -194,18 +222,19 @@ void CDocProps::SetMetadata(std::optional<std::u16string_view> packet)
     SetMetadataStream(GetCatalog(), CreateMemoryStream(text.data(), text.size()));
 }
 
-void EditTexts(IDictionary& information, const std::function<bool(std::u16string& text)>& edit)
+void EditTexts(IDictionary& information, const DescriptionEdit& edit)
 {
     std::vector<std::pair<std::string, std::u16string>> changes;
     for (const auto& entry : information.GetEntries()) {
         const IString* string = As<IString>(ResolveObject(entry.value));
         std::u16string text = string ? string->GetText() : std::u16string();
-        if (!entry.key.ends_with("Date") && edit(text)) changes.emplace_back(entry.key, text);
+        const bool is_keyword = entry.key == "Keywords" || entry.key == "Author";
+        if (!entry.key.ends_with("Date") && edit(text, is_keyword)) changes.emplace_back(entry.key, text);
     }
     for (const auto& [key, text] : changes) information.Set(key, information.GetFactory().MakeTextString(text));
 }
 
-void EditDescription(CDocProps& document, const std::function<bool(std::u16string& text)>& edit)
+void EditDescription(CDocProps& document, const DescriptionEdit& edit)
 {
     EditTexts(document.GetInfo(), edit);
     IDictionary& catalog = document.GetCatalog();

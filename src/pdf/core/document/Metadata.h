@@ -15,10 +15,11 @@ StreamPtr GetMetadataStream(IDictionary& owner);
 /// Stores it without a filter, so that programs find it that know nothing of PDF.
 void SetMetadataStream(IDictionary& owner, const StreamPtr& packet);
 
-/// Hands out all texts by which the document describes itself, those of its own making too; `edit` answers whether it
-/// has changed a text.
-void EditDescription(CDocProps& document, const std::function<bool(std::u16string& text)>& edit);
+/// Answers whether it has changed the text. Keywords and names of authors say something by a single word.
+using DescriptionEdit = std::function<bool(std::u16string& text, bool is_keyword)>;
+/// Hands out all texts by which the document describes itself, those of its own making too.
+void EditDescription(CDocProps& document, const DescriptionEdit& edit);
 /// The same for one dictionary, as articles have them besides the document.
-void EditTexts(IDictionary& information, const std::function<bool(std::u16string& text)>& edit);
+void EditTexts(IDictionary& information, const DescriptionEdit& edit);
 
 } // namespace QV::PDF

@@ -278,6 +278,38 @@ TEST(Redaction, CopiesOfTheTextGoToo)
     EXPECT_EQ(FindDestination(document->GetDOMService().GetDocProps(), last->Get("Dest")).value().top, 2);
 }
 
+// Two stamps share an appearance that ends within a text.
+TEST(Redaction, EveryAnnotationGoesThatCannotBeRead)
+{
+    const std::string stamp = "<</Subtype/Stamp/Rect[0 0 90 90]/AP<</N 5 0 R>>>>";
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Annots[<</Subtype/Redact/Rect[0 0 50 50]>>" +
+             stamp + stamp + "]>>",
+         MakeStreamObject("", ""), MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]", "BT (secret) Tj ET (( secret")})));
+    EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
+    EXPECT_EQ(SavePlain(*document).find("secret"), std::string::npos);
+}
+
+// The element is found by its own word, and keywords count one by one.
+TEST(Redaction, DescriptionsGoWithoutTheTreeThatLeadsToThem)
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot<</K 5 0 R>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Annots[<</Subtype/Redact/Rect[0 0 99 99]>>]"
+         "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+         MakeStreamObject("", "/P<</MCID 3>>BDC BT /F 10 Tf 9 9 Td (secret name) Tj ET EMC"),
+         "<</S/P/Pg 3 0 R/K[<</S/Span/K[2 3]/ActualText(secret)>><</S/Span/K 4/ActualText(public)>>]>>",
+         "<</Keywords(open, secret; Name)/Title(The name)>>"},
+        "/Root 1 0 R/Info 6 0 R")));
+    EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
+    const std::string file = SavePlain(*document);
+    for (const char* gone : {"secret", "Name"}) EXPECT_EQ(file.find(gone), file.npos) << gone;
+    for (const char* left : {"(public)", "(The name)"}) EXPECT_NE(file.find(left), file.npos) << left;
+}
+
 TEST(Redaction, ChangesNothingWhenItFails)
 {
     SRedacted damaged("BT /F 10 Tf (secret) Tj ET [ >");
