@@ -48,6 +48,8 @@ bool CFont::TrimCompositeWidths(const GlyphSet& glyphs)
 
     if (old_list) descendant->Set("W", ListWidths([&](std::uint16_t glyph) { return glyphs.contains(glyph); }));
     if (type_ != FontType::CIDFontType2 || !descendant->GetStream("CIDToGIDMap")) return true;
+    // Where another font stands in, the map goes on telling of the one that is meant.
+    if (!GetFontProgram(Substitutes::Refused)) return true;
     auto& encoding = static_cast<CCompositeFontEncoding&>(GetEncoding());
     CGlyphTable table;
     for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) {

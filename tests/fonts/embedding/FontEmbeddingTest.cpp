@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "fonts/embedding/FontEmbedder.h"
 #include "fonts/encodings/CMap.h"
+#include "fonts/objects/WidthList.h"
 #include "fonts/programs/OutlineReferee.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/text/Fonts.h"
@@ -496,6 +497,25 @@ TEST(FontEmbedding, ProgramsGetTheWidthsOfWhatIsShown)
     const std::uint16_t glyph = font->GetEncoding().GetGlyphIndex(ToCodeOrder(9, 2));
     EXPECT_NE(0, glyph);
     EXPECT_NEAR(0.6, font->GetFontProgram(Substitutes::Refused)->GetAdvanceWidth(glyph), 0.001);
+}
+
+// The glyphs of the font that stands in here have other numbers.
+TEST(FontEmbedding, TrimmingKeepsTheMapOfAFontElsewhere)
+{
+    std::string widths, map(600, 'g');
+    for (int count = 0; count < 300; ++count) widths += "500 ";
+    const auto document = LoadDocument(
+        MakePage("/A<</Type/Font/Subtype/Type0/BaseFont/Arial/Encoding/Identity-H/ToUnicode/Identity-H"
+                 "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/Arial/CIDToGIDMap 5 0 R/W[0[" +
+                     widths + "]]>>]>>",
+                 "BT /A 9 Tf <00410042> Tj ET") +
+        "5 0 obj <</Length 600>> stream\n" + map + "\nendstream endobj\n");
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).TrimFonts());
+    const IDictionary& page = *document->GetDOMService().GetDocProps().GetPageList().at(0);
+    const IDictionary& font = *page.GetDictionary("Resources")->GetDictionary("Font")->GetDictionary("A");
+    const IDictionary& descendant = *font.GetArray("DescendantFonts")->GetDictionary(0);
+    EXPECT_LT(CountWidths(descendant.GetArray("W")), 300u);
+    EXPECT_EQ(Tools::ReadAll(*descendant.GetStream("CIDToGIDMap")->GetDecodedData()), map);
 }
 
 TEST(FontEmbedding, HostsAskTheDocument)
