@@ -126,6 +126,9 @@ void CFont::PrepareSimple(const IFontFile& program, const FontUsage* usage, cons
                                                          : NameCodesByGlyphs(encoding, cff ? *cff : program);
         if (result.kind == FontKind::TrueType) parts.characters = &result.names->characters;
     }
+    // As it was as long as another font stood in.
+    parts.hides_missing_glyph = result.kind == FontKind::TrueType && !GetFontProgram(Substitutes::Refused) &&
+                                (!usage || usage->shows_missing_glyph);
     GlyphWidths own_widths;
     if (parts.is_converted && !widths) {
         encoding.CollectGlyphWidths(own_widths, GetGlyphMetrics());

@@ -49,6 +49,23 @@ GlyphNumbers Write(const ProgramParts& parts, IStream& target)
     return MakeRef<CTrueTypeFont>(whole)->WriteSubset(target, parts.glyphs, nullptr, nullptr);
 }
 
+StreamPtr EmptyFirstGlyph(const StreamPtr& program)
+{
+    std::uint32_t length = 0, face = 0;
+    const std::uint8_t* bytes = program->GetDirectBuffer(length, 0);
+    CTTFTableSet tables;
+    tables.Parse({bytes, length}, face, {});
+    const bool is_long = tables.Get(MakeTag("head")).Get16(50);
+    const std::size_t size = is_long ? 4 : 2;
+    if (!tables.Get(MakeTag("loca")).Has(size, size)) return program;
+    // It ends where it begins.
+    std::vector<std::uint8_t>& places = tables.Edit(MakeTag("loca"));
+    std::copy_n(places.begin() + std::ptrdiff_t(size), size, places.begin());
+    const StreamPtr result = CreateMemoryStream();
+    tables.Write(*result);
+    return result;
+}
+
 bool IsTable(const std::array<std::string, 256>& names, FontTables::Encoding table)
 {
     for (std::uint32_t code = 0; code < 256; ++code)
@@ -67,11 +84,12 @@ const CCFFFont* GetCFFOutlines(const IFontFile& program)
 WrittenProgram& CWrittenPrograms::Get(IDOMService& service, const ProgramParts& parts)
 {
     const auto copy = [](const auto* part) { return part ? std::optional(*part) : std::nullopt; };
-    WrittenProgram& program = programs_[{parts.program.GetDigest(), parts.is_converted, parts.style, copy(parts.glyphs),
-                                         copy(parts.widths), copy(parts.characters)}];
+    WrittenProgram& program = programs_[{parts.program.GetDigest(), parts.is_converted, parts.hides_missing_glyph,
+                                         parts.style, copy(parts.glyphs), copy(parts.widths), copy(parts.characters)}];
     if (program.stream) return program;
-    const StreamPtr data = CreateMemoryStream();
+    StreamPtr data = CreateMemoryStream();
     program.numbers = Write(parts, *data);
+    if (parts.hides_missing_glyph) data = EmptyFirstGlyph(data);
     if (program.numbers.AreNew()) program.name_prefix = MakeSubsetPrefix();
     data->Rewind();
     program.stream = WriteStreamData(service, data);

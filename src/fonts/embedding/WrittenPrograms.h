@@ -22,6 +22,8 @@ struct ProgramParts {
     bool is_converted = false;
     /// What `FontStyle` says that the outlines lack; converted ones alone.
     std::uint32_t style = 0;
+    /// Codes without a glyph show nothing, not a box. For TrueType programs.
+    bool hides_missing_glyph = false;
 };
 
 struct WrittenProgram {
@@ -41,7 +43,7 @@ public:
     IObject* GetEncoding(IDOMService& service, const std::array<std::string, 256>& names);
 
 private:
-    std::map<std::tuple<std::string, bool, std::uint32_t, std::optional<GlyphSet>, std::optional<GlyphWidths>,
+    std::map<std::tuple<std::string, bool, bool, std::uint32_t, std::optional<GlyphSet>, std::optional<GlyphWidths>,
                         std::optional<CharacterGlyphs>>,
              WrittenProgram>
         programs_;

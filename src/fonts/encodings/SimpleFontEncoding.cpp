@@ -148,7 +148,8 @@ std::uint16_t CSimpleFontEncoding::FindGlyph(std::uint32_t code) const
     std::size_t index = 0;
     const char32_t character = texts_[code].empty() ? 0 : NextCodePoint(texts_[code], index);
     std::uint16_t glyph = program_->FindGlyph(code, names_[code], has_foreign_text_[code] ? 0 : character);
-    if (!glyph && has_foreign_text_[code]) glyph = program_->FindGlyph(code, names_[code], character);
+    const bool may_be_letter = has_foreign_text_[code] && names_[code] != ".notdef";
+    if (!glyph && may_be_letter) glyph = program_->FindGlyph(code, names_[code], character);
     return glyph || font_.GetFontProgram(Substitutes::Refused) ? glyph : FindSubstituteGlyph(code);
 }
 

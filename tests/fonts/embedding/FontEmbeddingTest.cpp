@@ -163,6 +163,22 @@ TEST(FontEmbedding, EachCodeShowsWhatItDid)
 }
 
 // Pages draw a line around letters where no bold face is installed; those in the file must have it.
+// Tabs and line ends stand in many texts. Some encodings have fewer letters than the one that ours is written in.
+TEST(FontEmbedding, CodesWithoutGlyphGoOnShowingNothing)
+{
+    const auto document =
+        LoadDocument(MakePage("/A<</Type/Font/Subtype/TrueType/BaseFont/ArialMT/Encoding/WinAnsiEncoding>>"
+                              "/B<</Type/Font/Subtype/Type1/BaseFont/Nobody>>",
+                              "BT /A 30 Tf 20 99 Td (A\\t) Tj /B 30 Tf (A\\222) Tj ET"));
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    const auto reopened = Reopen(*document);
+    for (const auto& [name, bytes] : {std::pair("A", "A\t"), std::pair("B", "A\222")}) {
+        const std::vector<Letter> letters = Look(*GetFont(*reopened, name), bytes);
+        EXPECT_FALSE(letters[0].shape.IsEmpty()) << name;
+        EXPECT_TRUE(letters[1].shape.IsEmpty()) << name;
+    }
+}
+
 TEST(FontEmbedding, LettersStayBold)
 {
     const auto document = LoadDocument(
