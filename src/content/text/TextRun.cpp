@@ -199,7 +199,10 @@ TextRunPtr Join(const TextRun& left, const TextRun& right)
 {
     TextRun joined = left;
     joined.text += right.text;
-    joined.codes += right.codes;
+    if (left.HasCodes())
+        joined.codes += right.codes;
+    else
+        joined.codes.clear(), joined.code_font = nullptr;
     if (left.unit_length != right.unit_length) joined.unit_length = 0;
     return Share(std::move(joined));
 }
@@ -231,9 +234,14 @@ TextRunPtr TextRun::CloneTo(CRichContent& target) const
 
 std::vector<CodedPart> GetCodedParts(const TextRun& run)
 {
+    const auto units = std::uint32_t(run.text.size());
+    if (run.HasGlyphIndices()) return ReadIndices(run.codes, units);
     std::u16string text;
-    return run.HasGlyphIndices() ? ReadIndices(run.codes, std::uint32_t(run.text.size()))
-                                 : ReadCodes(*run.style->GetDocumentFont(), run.codes, text);
+    std::vector<CodedPart> parts = ReadCodes(*run.style->GetDocumentFont(), run.codes, text);
+    // The font may have learnt since what its codes mean.
+    for (CodedPart& part : parts)
+        part.first_unit = std::min(part.first_unit, units), part.end_unit = std::min(part.end_unit, units);
+    return parts;
 }
 
 TextRunPtr MakeCodedRun(CTextStyle& style, std::string codes, const TextPlace& place)

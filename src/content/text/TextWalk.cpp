@@ -3,8 +3,6 @@
 #include "base/Unicode.h"
 #include "graphics/text/GlyphsMeasure.h"
 
-#include <numeric>
-
 namespace QV::Content {
 
 namespace {
@@ -49,15 +47,6 @@ std::vector<Text::ShapedGlyph> ReadGlyphIndices(const Text::Face& face, std::u16
     return glyphs;
 }
 
-/// The glyphs of one cluster among those of a line.
-struct SGlyphSpan {
-    std::size_t first = 0, end = 0;
-    /// From the left of the line.
-    double x = 0;
-    double width = 0;
-    double advance = 0;
-};
-
 } // namespace
 
 bool FindTextMove(const qv_matrix& from, const qv_matrix& to, qv_point& move)
@@ -74,15 +63,6 @@ CTextWalk::CTextWalk(const CRichContent& content, bool is_y_up, ITextReceiver& r
       options_(content.GetOptions()),
       has_any_text_(content.IsYUp()),
       is_y_up_(is_y_up)
-{}
-
-CTextWalk::CTextWalk(const CTextWalk& source, ITextReceiver& receiver)
-    : receiver_(receiver),
-      options_(source.options_),
-      has_any_text_(source.has_any_text_),
-      is_y_up_(source.is_y_up_),
-      is_right_to_left_(source.is_right_to_left_),
-      levels_(source.levels_)
 {}
 
 void CTextWalk::SetStyle(CTextStyle& style)
@@ -135,68 +115,28 @@ void CTextWalk::Run(const CTextRuns& runs)
     }
     levels_ = is_shaped ? Text::GetBidiLevels(runs.GetText(), is_right_to_left_) : std::vector<std::uint8_t>();
 
-    for (std::size_t index = 0; index < runs.GetCount();) {
-        std::size_t end = index + 1;
-        if (RunsAgainstText(runs.Get(index), runs.GetStart(index)))
-            while (end < runs.GetCount() && !runs.Get(end).place.IsSet() &&
-                   RunsAgainstText(runs.Get(end), runs.GetStart(end)))
-                ++end;
-        if (end - index == 1) {
-            ShowRun(runs.Get(index), runs.GetStart(index));
-            index = end;
-            continue;
+    for (std::size_t index = 0; index < runs.GetCount(); ++index) {
+        const TextRun& run = runs.Get(index);
+        if (run.place.IsSet() || run.HasDocumentCodes()) FlushLine();
+        start_ = runs.GetStart(index);
+        if (pieces_.empty()) {
+            const qv_matrix end = pen_;
+            Begin(*run.style, run.place);
+            Announce(run, end);
+        } else {
+            SetStyle(*run.style);
         }
-        // The first of them stands where the last one would.
-        Begin(*runs.Get(index).style, runs.Get(index).place);
-        std::vector<double> widths;
-        for (std::size_t run = index; run < end; ++run) widths.push_back(MeasureRun(runs.Get(run), runs.GetStart(run)));
-        const qv_matrix start = pen_;
-        double x = std::accumulate(widths.begin(), widths.end(), 0.0);
-        const qv_matrix behind = qv_matrix::Translation(x, 0) * start;
-        for (const double width : widths) {
-            // A run from left to right begins at its left, others at their right.
-            x -= width;
-            pen_ = qv_matrix::Translation(x, 0) * start;
-            TextRun run = runs.Get(index);
-            run.place = {};
-            ShowRun(run, runs.GetStart(index++));
-        }
-        pen_ = behind;
+        if (run.HasDocumentCodes())
+            ShowCodes(run);
+        else
+            AddText(run);
     }
+    FlushLine();
 }
 
-void CTextWalk::ShowRun(const TextRun& run, std::uint32_t start)
+void CTextWalk::Announce(const TextRun& run, const qv_matrix& end)
 {
-    start_ = start;
-    const qv_matrix end = pen_;
-    Begin(*run.style, run.place);
-    receiver_.BeginRun(run, end);
-    if (run.HasDocumentCodes())
-        ShowCodes(run);
-    else
-        ShowText(run);
-}
-
-bool CTextWalk::RunsAgainstText(const TextRun& run, std::uint32_t start) const
-{
-    if (levels_.empty() || run.HasCodes()) return false;
-    for (std::uint32_t unit = 0; unit < run.text.size(); ++unit)
-        if (run.text[unit] == u'\n' || bool(levels_[start + unit] & 1) == is_right_to_left_) return false;
-    return true;
-}
-
-/// Along the line; negative for a text from right to left.
-double CTextWalk::MeasureRun(const TextRun& run, std::uint32_t start)
-{
-    class CNobody final : public ITextReceiver {
-        void AddCluster(const TextRun&, const TextCluster&, const Text::FacePtr&) override {}
-    } nobody;
-    CTextWalk walk(*this, nobody);
-    walk.pen_ = {};
-    TextRun plain = run;
-    plain.place = {};
-    walk.ShowRun(plain, start);
-    return walk.pen_.e;
+    if (std::exchange(announced_, &run) != &run) receiver_.BeginRun(run, end);
 }
 
 void CTextWalk::ShowCodes(const TextRun& run)
@@ -248,71 +188,109 @@ void CTextWalk::ShowCodes(const TextRun& run)
     pen_ = qv_matrix::Scaling(1, up) * pen_;
 }
 
-void CTextWalk::ShowText(const TextRun& run)
+void CTextWalk::AddText(const TextRun& run)
 {
     // A document's font can't show letters that have no codes in it.
     if (!face_ && run.text != u"\n") face_ = state_.font->GetMetrics()->GetFace();
     const std::uint32_t size = std::uint32_t(run.text.size());
     for (std::uint32_t first = 0; first < size;) {
         const std::uint32_t end = std::uint32_t(std::min(run.text.find(u'\n', first), run.text.size()));
-        if (first < end && face_) ShowLine(run, first, end);
-        if (end < size) BreakLine(run, end);
+        if (face_) AddPieces(run, first, end);
+        if (end < size) {
+            FlushLine();
+            SetStyle(*run.style);
+            Announce(run, pen_);
+            BreakLine(run, end);
+        }
         first = end + 1;
     }
 }
 
-std::vector<Text::ShapedGlyph> CTextWalk::GetGlyphs(const TextRun& run, std::uint32_t first, std::uint32_t end) const
+void CTextWalk::AddPieces(const TextRun& run, std::uint32_t first, std::uint32_t end)
 {
-    const std::u16string_view text = std::u16string_view(run.text).substr(first, end - first);
-    if (run.HasGlyphIndices()) return ReadGlyphIndices(*face_, text, run.codes);
-    if (!levels_.empty()) return Text::ShapeText(*face_, text, std::span(levels_).subspan(start_ + first, text.size()));
-    const float unit = 1.f / float(face_->GetMetrics().units_per_em);
+    while (first < end) {
+        std::uint32_t next = first + 1;
+        while (next < end && (run.HasGlyphIndices() || GetLevel(start_ + next) == GetLevel(start_ + first))) ++next;
+        pieces_.push_back({&run, start_, first, next, face_, {}, {}});
+        first = next;
+    }
+}
+
+void CTextWalk::FlushLine()
+{
+    if (pieces_.empty()) return;
+    std::vector<Piece> pieces = std::exchange(pieces_, {});
+    std::vector<std::uint8_t> levels;
+    for (Piece& piece : pieces) {
+        SetStyle(*piece.run->style);
+        piece.glyphs = GetGlyphs(piece);
+        FindClusters(piece);
+        levels.push_back(GetLevel(piece.start + piece.first));
+    }
+    double width = 0;
+    for (const std::uint32_t number : Text::GetVisualOrder(levels))
+        width += pieces[number].width, pieces[number].x = width - pieces[number].width;
+    for (const Piece& piece : pieces) {
+        SetStyle(*piece.run->style);
+        Announce(*piece.run, pen_);
+        ShowPiece(piece, is_right_to_left_ ? piece.x - width : piece.x);
+    }
+    MovePen(is_right_to_left_ ? -width : width, 0);
+}
+
+std::vector<Text::ShapedGlyph> CTextWalk::GetGlyphs(const Piece& piece) const
+{
+    const std::u16string_view text = piece.GetText();
+    if (piece.run->HasGlyphIndices()) return ReadGlyphIndices(*piece.face, text, piece.run->codes);
+    if (!levels_.empty())
+        return Text::ShapeText(*piece.face, text, std::span(levels_).subspan(piece.start + piece.first, text.size()));
+    const float unit = 1.f / float(piece.face->GetMetrics().units_per_em);
     std::vector<Text::ShapedGlyph> glyphs;
     for (std::size_t place = 0; place < text.size();) {
         const auto cluster = std::uint32_t(place);
-        const std::uint16_t glyph = face_->GetGlyph(NextCodePoint(text, place));
-        glyphs.push_back({glyph, cluster, float(face_->GetAdvance(glyph)) * unit});
+        const std::uint16_t glyph = piece.face->GetGlyph(NextCodePoint(text, place));
+        glyphs.push_back({glyph, cluster, float(piece.face->GetAdvance(glyph)) * unit});
     }
     return glyphs;
 }
 
-void CTextWalk::ShowLine(const TextRun& run, std::uint32_t first, std::uint32_t end)
+void CTextWalk::FindClusters(Piece& piece) const
 {
-    const std::u16string_view text = std::u16string_view(run.text).substr(first, end - first);
-    const std::vector<Text::ShapedGlyph> glyphs = GetGlyphs(run, first, end);
-
-    std::map<std::uint32_t, SGlyphSpan> clusters;
-    double x = 0;
+    const std::u16string_view text = piece.GetText();
+    const std::vector<Text::ShapedGlyph>& glyphs = piece.glyphs;
     for (std::size_t index = 0; index < glyphs.size();) {
         const std::uint32_t unit = std::min(glyphs[index].cluster, std::uint32_t(text.size()) - 1);
-        SGlyphSpan span{index, index, x};
+        GlyphSpan span{index, index, piece.width};
         for (; span.end < glyphs.size() && glyphs[span.end].cluster == glyphs[index].cluster; ++span.end)
             span.width += glyphs[span.end].advance;
         const double spacing = state_.char_spacing + (text[unit] == u' ' ? state_.word_spacing : 0);
         span.advance = (span.width * state_.size + spacing) * scale_;
-        x += span.advance;
-        clusters[unit] = span;
+        piece.width += span.advance;
+        piece.clusters[unit] = span;
         index = span.end;
     }
+}
 
+void CTextWalk::ShowPiece(const Piece& piece, double x)
+{
+    start_ = piece.start;
+    const std::uint32_t begin = piece.start + piece.first;
     const qv_matrix em_to_text(state_.size * scale_, 0, 0, is_y_up_ ? state_.size : -state_.size, 0, state_.rise);
-    const double start = is_right_to_left_ ? -x : 0;
-    for (auto next = clusters.begin(); next != clusters.end();) {
+    for (auto next = piece.clusters.begin(); next != piece.clusters.end();) {
         const auto& [unit, span] = *next++;
         TextCluster cluster;
-        cluster.first = start_ + first + (unit == clusters.begin()->first ? 0 : unit);
-        cluster.end = start_ + first + (next == clusters.end() ? std::uint32_t(text.size()) : next->first);
-        const qv_matrix place = qv_matrix::Translation(start + span.x, 0) * pen_;
+        cluster.first = begin + (unit == piece.clusters.begin()->first ? 0 : unit);
+        cluster.end = next == piece.clusters.end() ? piece.start + piece.end : begin + next->first;
+        const qv_matrix place = qv_matrix::Translation(x + span.x, 0) * pen_;
         cluster.matrix = em_to_text * place;
         cluster.text_matrix = qv_matrix::Scaling(1, is_y_up_ ? 1 : -1) * place;
         cluster.cell = {0, bottom_, std::fabs(span.width), height_};
         cluster.advance = span.advance;
-        cluster.is_right_to_left = GetLevel(start_ + first + unit) & 1;
-        cluster.glyphs = std::span(glyphs).subspan(span.first, span.end - span.first);
-        cluster.text = GetText(run, cluster);
-        receiver_.AddCluster(run, cluster, face_);
+        cluster.is_right_to_left = GetLevel(begin) & 1;
+        cluster.glyphs = std::span(piece.glyphs).subspan(span.first, span.end - span.first);
+        cluster.text = GetText(*piece.run, cluster);
+        receiver_.AddCluster(*piece.run, cluster, piece.face);
     }
-    MovePen(is_right_to_left_ ? -x : x, 0);
 }
 
 TextCluster CTextWalk::GetEnd() const

@@ -45,8 +45,8 @@ protected:
     ~ITextReceiver() = default;
 };
 
-/// Runs go on behind each other, in the manner of a text object of PDF; those of a text from right to left before each
-/// other, and neighbours that run against the text the other way round. Each run is shaped by itself.
+/// Runs go on behind each other, in the manner of a text object of PDF; a text from right to left ends where PDF would
+/// begin it. Each run is shaped by itself, but all those of a line stand in the order of their scripts.
 class CTextWalk {
 public:
     /// `is_y_up`: see `CRichText::IsYUp`.
@@ -66,24 +66,48 @@ public:
     CTextStyle* GetStyle() const { return style_; }
 
 private:
-    /// For the same text.
-    CTextWalk(const CTextWalk& source, ITextReceiver& receiver);
+    /// The glyphs of one cluster among those of a line.
+    struct GlyphSpan {
+        std::size_t first = 0, end = 0;
+        /// From the left of the line.
+        double x = 0;
+        double width = 0;
+        double advance = 0;
+    };
+    /// Letters of one run, line and direction.
+    struct Piece {
+        const TextRun* run;
+        /// The position of the run.
+        std::uint32_t start;
+        std::uint32_t first, end;
+        Text::FacePtr face;
+        std::vector<Text::ShapedGlyph> glyphs;
+        /// In the order in which they are read.
+        std::map<std::uint32_t, GlyphSpan> clusters;
+        double width = 0;
+        /// From the left of the line.
+        double x = 0;
+
+        std::u16string_view GetText() const { return std::u16string_view(run->text).substr(first, end - first); }
+    };
+
     void SetStyle(CTextStyle& style);
     void SetPlace(const TextPlace& place);
-    void ShowRun(const TextRun& run, std::uint32_t start);
-    bool RunsAgainstText(const TextRun& run, std::uint32_t start) const;
-    double MeasureRun(const TextRun& run, std::uint32_t start);
+    void Announce(const TextRun& run, const qv_matrix& end);
     void ShowCodes(const TextRun& run);
-    void ShowText(const TextRun& run);
-    void ShowLine(const TextRun& run, std::uint32_t first, std::uint32_t end);
+    void AddText(const TextRun& run);
+    void AddPieces(const TextRun& run, std::uint32_t first, std::uint32_t end);
+    void FlushLine();
+    std::vector<Text::ShapedGlyph> GetGlyphs(const Piece& piece) const;
+    void FindClusters(Piece& piece) const;
+    void ShowPiece(const Piece& piece, double x);
     void BreakLine(const TextRun& run, std::uint32_t position);
+    std::uint8_t GetLevel(std::uint32_t position) const { return levels_.empty() ? 0 : levels_[position]; }
     std::u16string_view GetText(const TextRun& run, const TextCluster& cluster) const
     {
         return std::u16string_view(run.text).substr(cluster.first - start_, cluster.end - cluster.first);
     }
     void MovePen(double x, double y) { pen_ = qv_matrix::Translation(x, y) * pen_; }
-    std::vector<Text::ShapedGlyph> GetGlyphs(const TextRun& run, std::uint32_t first, std::uint32_t end) const;
-    std::uint8_t GetLevel(std::uint32_t position) const { return levels_.empty() ? 0 : levels_[position]; }
 
     ITextReceiver& receiver_;
     const std::uint32_t options_;
@@ -104,6 +128,10 @@ private:
     std::vector<std::uint8_t> levels_;
     /// The position of the run.
     std::uint32_t start_ = 0;
+    /// The line so far, without what has codes.
+    std::vector<Piece> pieces_;
+    /// The receiver knows that this run has begun.
+    const TextRun* announced_ = nullptr;
 };
 
 /// The way from one text matrix to another, in the space of the first; false when letters change direction or size.

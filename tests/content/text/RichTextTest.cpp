@@ -285,3 +285,24 @@ TEST_F(RichTextTest, GlyphsOfXPSKeepTheirCharacters)
     EXPECT_EQ(text.GetText(), u"fxyab");
     EXPECT_NEAR(GetBoxes(text)[3].width, 20, 1e-6);
 }
+
+TEST_F(RichTextTest, RunsOfOneWordStandInTheOrderOfItsScript)
+{
+    content = holder.CreateRichContent(500, 500, ContentOption::ComplexText);
+    for (const bool is_right_to_left : {false, true}) {
+        CRichText& text = AddText();
+        ITextStyle& style = MakeStyle(10, u"DejaVu Sans");
+        text.InsertText(0, u"אבגד xyz", &style);
+        style.SetRightToLeft(is_right_to_left);
+        ITextStyle& large = style.Clone();
+        large.SetFontSize(15);
+        text.SetStyle(1, 2, large);
+        text.SetStyle(6, 1, large);
+        const std::vector<qv_rect> boxes = GetBoxes(text);
+        for (const int letter : {1, 2, 3}) EXPECT_NEAR(boxes[letter].GetMaxX(), boxes[letter - 1].x, 1e-3) << letter;
+        for (const int letter : {6, 7}) EXPECT_NEAR(boxes[letter].x, boxes[letter - 1].GetMaxX(), 1e-3) << letter;
+        EXPECT_EQ(boxes[5].x < boxes[3].x, is_right_to_left);
+        // One begins where the text stands, the other ends there.
+        EXPECT_NEAR(is_right_to_left ? boxes[0].GetMaxX() : boxes[3].x, 0, 1e-3);
+    }
+}
