@@ -54,7 +54,8 @@ public:
     /// From 0 to 1, else code 0x4007.
     virtual double GetOpacity() const = 0;
     virtual void SetOpacity(double opacity) = 0;
-    /// What it covers of this object shows. A text, a vector object or a composite; a raster for a raster.
+    /// What it covers of this object shows. A text, a vector object or a composite, whose matrix leads to this object's
+    /// own space; a raster for a raster.
     virtual IRichObject* GetMask() const = 0;
     virtual void SetMask(IRichObject* mask) = 0;
     /// The name of the blend mode; empty when none is set.

@@ -7,6 +7,7 @@
 #include "pdf/content/images/ImageRaster.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/core/objects/ValueConversions.h"
+#include "platform/Log.h"
 
 namespace QV::Content {
 
@@ -35,6 +36,7 @@ CObjectReader::CObjectReader(CRichContent& target)
 void CObjectReader::Read(const ISmartPtr<PDF::Content::CContentStream>& content, PDF::IDictionary* resources)
 {
     constexpr std::uint32_t operators_at_once = 1000;
+    Log::WriteLine(6, "PDF2RC >");
     walker_.Begin(content, resources);
     while (!failure_ && walker_.Run(operators_at_once)) {
     }
@@ -44,6 +46,7 @@ void CObjectReader::Read(const ISmartPtr<PDF::Content::CContentStream>& content,
     });
     if (failure_) ThrowError(failure_);
     if (!walker_.IsComplete() || walker_.IsCutOff()) ThrowError(Error::InvalidFormat);
+    Log::WriteLine(6, "PDF2RC <");
 }
 
 template<class Action>

@@ -8,6 +8,7 @@
 #include "content/objects/RichVector.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/StreamData.h"
+#include "platform/Log.h"
 
 namespace QV::Content {
 
@@ -23,8 +24,10 @@ CObjectWriter::CObjectWriter(CRichContent& content, PDF::Content::CPDFGraphics& 
 
 void CObjectWriter::WriteAll()
 {
+    Log::WriteLine(6, "RC2PDF >");
     WriteList(content_.GetCollection(), {base_});
     graphics_.EndText();
+    Log::WriteLine(6, "RC2PDF <");
     texts_.Finish();
 }
 

@@ -157,7 +157,11 @@ CBaseBrush& CPaintReader::MakeGradientBrush(PDF::IDictionary& given, PDF::IDicti
     const double type = shading.GetNumber("ShadingType", 0);
     const ISmartPtr<PDF::ICSTransformer> space =
         service_.GetColorSpace(PDF::ColorSpaceFamily::Unknown, shading.Get("ColorSpace"));
-    if (space && (type == 2 || type == 3)) stops = ReadStops(target_, shading, *space, intent);
+    if (space && (type == 2 || type == 3)) {
+        const auto [known, is_new] = stops_.try_emplace(&given);
+        if (is_new) known->second = ReadStops(target_, shading, *space, intent);
+        stops = known->second;
+    }
     const auto fill = [&](auto& brush, auto&& set_place) -> CBaseBrush& {
         auto state = brush.GetState();
         state.stops = stops;

@@ -49,6 +49,8 @@ private:
     PDF::Content::StrokeState stroke_;
     /// Those that bring their own colours.
     std::map<std::pair<PDF::IDictionary*, float>, CBaseBrush*> patterns_;
+    /// Drawings fill areas stripe by stripe with one shading.
+    std::map<PDF::IDictionary*, CColorStops*> stops_;
     std::map<std::pair<PDF::IDictionary*, const CRichExtState*>, const CRichExtState*> settings_;
 };
 
