@@ -2,6 +2,7 @@
 
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/AnnotTransform.h"
+#include "pdf/core/Limits.h"
 #include "pdf/core/document/PDFAConversion.h"
 #include "platform/graphics/GeometryFunctions.h"
 #include "platform/graphics/RGBHelper.h"
@@ -9,6 +10,18 @@
 namespace QV::PDF {
 
 // Drawing
+
+/// The last change of the fields around a widget, whose values and looks it shows.
+static std::uint64_t GetLastFieldChange(IDictionary& widget)
+{
+    std::uint64_t change = 0;
+    IDictionary* field = widget.GetDictionary("Parent");
+    for (std::uint32_t step = 0; field && step < Limits::ParentSteps; ++step) {
+        change = std::max(change, field->GetChangeStamp());
+        field = field->GetDictionary("Parent");
+    }
+    return change;
+}
 
 /// The last change of the annotation, or of a value that it keeps outside.
 static std::uint64_t GetLastChange(IDictionary& annotation)
@@ -22,7 +35,8 @@ static std::uint64_t GetLastChange(IDictionary& annotation)
         if (target && target->IsContainer())
             change = std::max(change, static_cast<CContainer*>(target)->GetChangeStamp());
     }
-    return change;
+    return GetAnnotTypeBit(annotation) == AnnotationType::Widget ? std::max(change, GetLastFieldChange(annotation))
+                                                                 : change;
 }
 
 ISmartPtr<IXOFormEx> CAnnotBase::DrawAppearance(AppearanceKind kind)
@@ -253,20 +267,23 @@ void CAnnotBase::ConvertAppearance(IPDFAContext& context)
     context.ReportError(PDFAMessage::Warning | 0x0A);
 }
 
+CColorValue ConvertInksToRGB(IDOMService& service, const CColorValue& color)
+{
+    const ISmartPtr<IRGBHelper> transformer = service.GetColorTransformer(false);
+    if (!transformer) return color.ToRGB();
+    CColorValue rgb(ColorKind::RGB);
+    constexpr std::int32_t relative = 2;
+    transformer->Transform(color.GetFloats().data(), rgb.GetFloats().data(), relative);
+    return rgb;
+}
+
 void CAnnotBase::ConvertColors(IPDFAContext& context)
 {
     IDictionary& annotation = GetAnnotDictionary();
     for (const CColorEntry& entry : {AnnotEntry::Color, AnnotEntry::InteriorColor}) {
         const CColorValue color = entry.Get(&annotation);
         if (color.GetKind() != ColorKind::CMYK) continue;
-        CColorValue rgb(ColorKind::RGB);
-        constexpr std::int32_t relative = 2;
-        const ISmartPtr<IRGBHelper> transformer = annotation.GetOwner().GetColorTransformer(false);
-        if (transformer)
-            transformer->Transform(color.GetFloats().data(), rgb.GetFloats().data(), relative);
-        else
-            rgb = color.ToRGB();
-        entry.Set(annotation, rgb);
+        entry.Set(annotation, ConvertInksToRGB(annotation.GetOwner(), color));
         context.ReportError(PDFAMessage::Warning | 0x37);
     }
 }

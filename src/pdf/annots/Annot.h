@@ -94,6 +94,8 @@ inline constexpr CDateEntry ModDate{"M"}, CreationDate{"CreationDate"};
 inline constexpr CColorEntry Color{"C"}, InteriorColor{"IC"};
 } // namespace AnnotEntry
 
+/// What PDF/A wants in place of a CMYK colour.
+CColorValue ConvertInksToRGB(IDOMService& service, const CColorValue& color);
 /// The window of an annotation; null when "Popup" names something else.
 ISmartPtr<IPopup> GetPopupOf(IDictionary& annotation);
 /// `More` are further faces of the same object: a widget is a form field, too.

@@ -57,6 +57,15 @@ bool IsPushButton(IDictionary& owner)
 
 } // namespace
 
+std::u16string DecodeSymbols(IDOMService& service, std::string_view codes)
+{
+    const ISmartPtr<IFontEx> symbols = FindDefaultFont(service, "ZaDb");
+    std::u16string text;
+    while (const auto code = symbols ? symbols->GetEncoding().NextCode(codes) : std::nullopt)
+        symbols->GetEncoding().GetUnicode(*code, text, true);
+    return text;
+}
+
 IDictionary& CAnnotDesign::MakeCharacteristics()
 {
     return EnsureDictionary(*owner_, "MK", false);
@@ -239,11 +248,8 @@ std::optional<std::u16string> CAnnotDesign::GetCaptionText(ButtonState state) co
     if (!IsButton(*owner_)) return {};
     const std::u16string caption = GetCaption(state);
     if (IsPushButton(*owner_) || caption.empty()) return caption;
-    const ISmartPtr<IFontEx> symbols = FindDefaultFont(owner_->GetOwner(), "ZaDb");
-    std::u16string text;
-    std::string_view codes = GetCharacteristics()->GetString(GetKey(state, "CA", "AC", "RC"))->GetBytes();
-    while (const auto code = symbols ? symbols->GetEncoding().NextCode(codes) : std::nullopt)
-        symbols->GetEncoding().GetUnicode(*code, text, true);
+    const std::u16string text =
+        DecodeSymbols(owner_->GetOwner(), GetCharacteristics()->GetString(GetKey(state, "CA", "AC", "RC"))->GetBytes());
     return text.empty() ? caption : text;
 }
 

@@ -6,6 +6,9 @@
 
 namespace QV::PDF {
 
+/// What codes of the symbol font "ZaDb" show; empty when it has none of them.
+std::u16string DecodeSymbols(IDOMService& service, std::string_view codes);
+
 /// Small, and made wherever it is needed, on the stack or for a host: it keeps nothing.
 class CAnnotDesign final : public CRefCounter<IAnnotDesignEx> {
 public:

@@ -80,16 +80,4 @@ void CAnnotsList::ResetPopup(IAnnot& annotation, bool remove_only)
     GetList().ResetPopup(GetDictionary(annotation), remove_only);
 }
 
-// Fields make their own places; they are still to come.
-
-ISmartPtr<IWidget> CAnnotsList::CreateWidget(IFormField&, const IAnnot*)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IWidget> CAnnotsList::CopyWidget(IWidget&, IFormField&, const IAnnot*)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 } // namespace QV::PDF

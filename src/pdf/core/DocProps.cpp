@@ -68,6 +68,7 @@ void CDocProps::WriteBackCollections()
     IDictionary& catalog = GetCatalog();
     layers_.WriteBack(catalog);
     outlines_.WriteBack(catalog);
+    form_.WriteBack(catalog);
     const IDictionary* names = catalog.GetDictionary("Names");
     if (names && names->GetCount() == 0) catalog.Remove("Names");
 }
@@ -75,7 +76,9 @@ void CDocProps::WriteBackCollections()
 void CDocProps::PlaceCollection(const IDictionary& collection)
 {
     IDictionary& catalog = GetCatalog();
-    if (!layers_.Place(catalog, collection) && !outlines_.Place(catalog, collection)) ThrowError(Error::InvalidUse);
+    for (CCollectionHolder* holder : {&layers_, &outlines_, &form_})
+        if (holder->Place(catalog, collection)) return;
+    ThrowError(Error::InvalidUse);
 }
 
 void CDocProps::AddPendingSignature(const ISmartPtr<IPendingSignature>& signature, bool separate_revision)

@@ -159,8 +159,8 @@ public:
     SFormDefaults GetFormDefaults();
     /// The form if somebody has opened it already: nothing is made, repaired or verified.
     IFormFieldsEx* FindFormFields();
-    /// For what `GetLayers` and `GetOutlines` give, before it gets its first entry: puts it into the catalog. Code 0x4008
-    /// when the document has another one by now.
+    /// For what `GetLayers`, `GetOutlines` and `GetFormFields` give, before it gets its first entry: puts it into the
+    /// catalog. Code 0x4008 when the document has another one by now.
     void PlaceCollection(const IDictionary& collection);
     /// The trailer's "Info", made when missing.
     IDictionary& GetInfo();
@@ -171,6 +171,7 @@ public:
     /// update. A null in front means that the file itself is not signed.
     void AddPendingSignature(const ISmartPtr<IPendingSignature>& signature, bool separate_revision = false);
     const std::vector<ISmartPtr<IPendingSignature>>& GetPendingSignatures() const { return pending_signatures_; }
+    void RemovePendingSignature(const ISignature& signature);
     void RemovePendingSignatures() { pending_signatures_.clear(); }
     /// After a save into a file that the document doesn't keep: the signatures have the results that they have there.
     void VerifySignatures(const StreamPtr& file);
@@ -192,6 +193,7 @@ private:
     IDictionary* catalog_ = nullptr;
     CCollectionHolder layers_{"OCProperties"};
     CCollectionHolder outlines_{"Outlines"};
+    CCollectionHolder form_{"AcroForm"};
     CRasterOptions raster_options_;
     bool shares_images_ = false;
     /// What it was when it was made: one that was changed since is no copy any more.

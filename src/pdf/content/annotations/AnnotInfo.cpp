@@ -4,6 +4,7 @@
 #include "pdf/content/annotations/AnnotPages.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/DocProps.h"
 #include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::PDF {
@@ -94,6 +95,16 @@ bool CAnnotInfo::IsEmptyOnPurpose(IDictionary& appearances) const
     return appearances.Get("N") || (field && (field->GetName() == "Btn" || field->GetName() == "Sig"));
 }
 
+/// Programs that fill in forms without drawing them say so in the form. Barcodes keep what they have.
+bool CAnnotInfo::IsAppearanceOutdated() const
+{
+    if (type_ != AnnotationType::Widget || HasPMD()) return false;
+    const IDictionary* form = annotation_.GetOwner().GetDocProps().GetCatalog().GetDictionary("AcroForm");
+    const IBoolean* flag = form ? form->GetBoolean("NeedAppearances") : nullptr;
+    const IName* field = flag && flag->GetValue() ? GetInherited<IName>(&annotation_, "FT") : nullptr;
+    return field && (field->GetName() == "Tx" || field->GetName() == "Ch");
+}
+
 SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind kind) const
 {
     // The normal appearance of a redaction is its mark, which must not stay on the page.
@@ -101,11 +112,13 @@ SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind ki
     const bool is_overlay = type_ == AnnotationType::Redact && kind == AppearanceKind::Rollover;
     IStreamObject* stored =
         is_overlay ? (appearances ? appearances->GetStream("R") : nullptr) : GetAppearanceStream(kind);
-    if (stored) {
+    const bool is_outdated = IsAppearanceOutdated();
+    if (stored && !is_outdated) {
         const bool is_picture = stored->GetNameValue("Subtype") == "Image";
         return {is_picture ? nullptr : CXOForm::FromObject(stored), GetRect(page_box)};
     }
-    if (!(type_ & DrawnKinds) || (appearances && !is_overlay && IsEmptyOnPurpose(*appearances))) return {};
+    const bool has_nothing = appearances && !is_overlay && !is_outdated && IsEmptyOnPurpose(*appearances);
+    if (!(type_ & DrawnKinds) || has_nothing) return {};
     const ISmartPtr<IAnnotEx> annotation = CreateAnnotation();
     const ISmartPtr<IXOFormEx> form = annotation ? annotation->DrawAppearance(kind) : nullptr;
     if (!form || !HasOwnBox()) return {form, GetRect(page_box)};

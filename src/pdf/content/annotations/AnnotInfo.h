@@ -68,6 +68,7 @@ public:
 private:
     IStreamObject* ChooseAppearance(IDictionary* appearances, AppearanceKind kind) const;
     bool IsEmptyOnPurpose(IDictionary& appearances) const;
+    bool IsAppearanceOutdated() const;
 
     IDictionary& annotation_;
     std::uint32_t type_;

@@ -48,31 +48,34 @@ private:
     Map dependents_;
 };
 
-bool RemoveFrom(IArray* array, IObject* object)
+bool RemoveFrom(IArray* array, const IObject* object)
 {
-    for (std::uint32_t index = 0; array && index < array->GetCount(); ++index) {
+    bool has_been_there = false;
+    for (std::uint32_t index = array ? array->GetCount() : 0; index-- > 0;) {
         if (array->Get(index) != object) continue;
         array->Remove(index);
-        return true;
+        has_been_there = true;
     }
-    return false;
-}
-
-/// Takes a widget out of the form; a field without any widget left goes as well.
-void UnregisterWidget(IDictionary& widget, IDictionary& catalog)
-{
-    IDictionary* field = &widget;
-    for (std::uint32_t step = 0; step < Limits::ParentSteps; ++step) {
-        IDictionary* parent = field->GetDictionary("Parent");
-        IArray* kids = parent ? parent->GetArray("Kids") : nullptr;
-        if (!kids) break;
-        if (!RemoveFrom(kids, field) || kids->GetCount()) return;
-        field = parent;
-    }
-    if (IDictionary* form = catalog.GetDictionary("AcroForm")) RemoveFrom(form->GetArray("Fields"), field);
+    return has_been_there;
 }
 
 } // namespace
+
+void RemoveFromForm(IDictionary& node)
+{
+    IDictionary* form = node.GetOwner().GetDocProps().GetCatalog().GetDictionary("AcroForm");
+    if (!form) return;
+    IDictionary* removed = &node;
+    for (std::uint32_t step = 0; step < Limits::ParentSteps; ++step) {
+        RemoveFrom(form->GetArray("CO"), removed);
+        IDictionary* parent = removed->GetDictionary("Parent");
+        IArray* kids = parent ? parent->GetArray("Kids") : nullptr;
+        if (!kids) break;
+        if (!RemoveFrom(kids, removed) || kids->GetCount()) return;
+        removed = parent;
+    }
+    RemoveFrom(form->GetArray("Fields"), removed);
+}
 
 AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet removed)
 {
@@ -96,8 +99,7 @@ AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet removed)
         }
         --left;
         annotations->Remove(index);
-        if (annotation->GetNameValue("Subtype") == "Widget")
-            UnregisterWidget(*annotation, page.GetOwner().GetDocProps().GetCatalog());
+        if (annotation->GetNameValue("Subtype") == "Widget") RemoveFromForm(*annotation);
     }
     known.Keep(*annotations);
     return removed;

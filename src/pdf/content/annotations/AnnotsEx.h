@@ -45,12 +45,13 @@ public:
 
     /// `set_page` notes in the annotation where it stands.
     void InsertDictionary(IDictionary& annotation, std::uint32_t index, bool set_page);
+    /// Gives the copy of an annotation its "Rect" on this page.
+    void PlaceCopy(IDictionary& copy, IDictionary& source) const;
 
 private:
     std::uint32_t GetPosition(const IDictionary* before) const;
     std::uint32_t GetIndex(const IDictionary& annotation) const;
     void RemoveEntry(const IDictionary* annotation);
-    void PlaceCopy(IDictionary& copy, IDictionary& source) const;
 
     IDictionary& page_;
 };

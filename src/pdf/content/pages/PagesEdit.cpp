@@ -1,4 +1,5 @@
 // Inserting, moving and removing pages.
+#include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/content/pages/PageLabel.h"
 #include "pdf/content/pages/Pages.h"
 #include "pdf/content/pages/UndoPages.h"
@@ -138,28 +139,12 @@ ISmartPtr<IPageEx> CPages::InsertPage(std::uint32_t index)
     return CPage::FromObject(&page);
 }
 
-/// Takes a field out of the form when nothing is left of it; the form would keep its page in the file otherwise.
-static void RemoveField(IDictionary& form, IDictionary* field)
+static void RemoveFields(IDictionary& page)
 {
-    for (std::uint32_t step = 0; field && step < Limits::ParentSteps; ++step) {
-        IDictionary* parent = field->GetDictionary("Parent");
-        IArray* list = parent ? parent->GetArray("Kids") : form.GetArray("Fields");
-        if (!list) return;
-        for (std::uint32_t index = list->GetCount(); index-- > 0;)
-            if (list->Get(index) == field) list->Remove(index);
-        if (list->GetCount()) return;
-        field = parent;
-    }
-}
-
-static void RemoveFields(IDictionary& catalog, IDictionary& page)
-{
-    IDictionary* form = catalog.GetDictionary("AcroForm");
-    IArray* annotations = page.GetArray("Annots");
-    if (!form || !annotations) return;
-    for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
+    const IArray* annotations = page.GetArray("Annots");
+    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
-        if (annotation && annotation->GetNameValue("Subtype") == "Widget") RemoveField(*form, annotation);
+        if (annotation && annotation->GetNameValue("Subtype") == "Widget") RemoveFromForm(*annotation);
     }
 }
 
@@ -168,7 +153,7 @@ void CPages::RemovePage(std::uint32_t index)
     CheckIndex(index, pages_.size());
     IDictionary& page = *pages_[index];
     FireEvent(DocEvent::PageIsRemoved, page);
-    RemoveFields(GetService().GetDocProps().GetCatalog(), page);
+    RemoveFields(page);
     TakePage(page, index);
 }
 

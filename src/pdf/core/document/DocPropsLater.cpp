@@ -13,11 +13,6 @@ IDocReqs& CDocProps::GetRequirements()
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<IFormFields> CDocProps::GetForm()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 CFormData& CDocProps::GetFormData()
 {
     ThrowError(Error::NotImplemented);
@@ -26,16 +21,6 @@ CFormData& CDocProps::GetFormData()
 IDocParts* CDocProps::GetDocParts(bool)
 {
     ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IFormFieldsEx> CDocProps::GetFormFields()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-IFormFieldsEx* CDocProps::FindFormFields()
-{
-    return nullptr;
 }
 
 ISmartPtr<IPortfolio> CDocProps::GetPortfolio(bool)

@@ -4,11 +4,6 @@
 
 namespace QV::PDF {
 
-ISmartPtr<IFormFieldsEx> CDoc::GetFormFields()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 IArticles& CDoc::GetArticles()
 {
     ThrowError(Error::NotImplemented);

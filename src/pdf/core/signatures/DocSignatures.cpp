@@ -62,13 +62,21 @@ void CDocProps::VerifySignatures(const StreamPtr& file)
         if (auto* own = QueryInterface<CSignature>(signature.Get())) own->VerifyIn(file);
 }
 
+void CDocProps::RemovePendingSignature(const ISignature& signature)
+{
+    const auto* pending = QueryInterface<const IPendingSignature>(&signature);
+    std::erase_if(pending_signatures_, [&](const auto& one) { return one && one.Get() == pending; });
+    // What is left may be the null in front that says that the file itself is not signed.
+    if (std::ranges::none_of(pending_signatures_, [](const auto& one) { return bool(one); })) RemovePendingSignatures();
+}
+
 ISmartPtr<ISignature> CDocProps::AddSignature()
 {
     const CSignatureFields found(GetCatalog());
     const auto waits = [](const IDictionary* field) { return !field->Get("V"); };
     const auto waiting = std::ranges::find_if(found.fields, waits);
     IDictionary& field = waiting == found.fields.end() ? MakeHiddenField(*this, found) : **waiting;
-    return CSignature::FromObject(&EnsureDictionary(field, "V", true, "Sig"), &field);
+    return CSignature::FromObject(&EnsureSignatureValue(field), &field);
 }
 
 } // namespace QV::PDF

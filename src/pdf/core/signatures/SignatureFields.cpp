@@ -45,6 +45,13 @@ void CSignatureFields::AddFromPages(const std::vector<IDictionary*>& pages)
     }
 }
 
+IDictionary& EnsureSignatureValue(IDictionary& field)
+{
+    IDictionary& value = EnsureDictionary(field, "V", true, "Sig");
+    if (!value.IsIndirect() && !value.Get("ByteRange")) field.Set("V", field.GetFactory().MakeReference(&value));
+    return value;
+}
+
 std::vector<IDictionary*> ListSignatures(CDocProps& document)
 {
     CSignatureFields found(document.GetCatalog());

@@ -31,6 +31,10 @@ private:
     std::uint32_t depth_ = 0;
 };
 
+/// The field's signature, a new one when there is none yet. One to be filled is an object of its own, as signing needs
+/// it; a signed one stays as it is.
+IDictionary& EnsureSignatureValue(IDictionary& field);
+
 /// The dictionaries of all signatures, also of those that only give rights.
 std::vector<IDictionary*> ListSignatures(CDocProps& document);
 

@@ -129,8 +129,8 @@ TEST(PageFlattening, KeepsWhatItCannotDraw)
         {"/Subtype/Line", true},
         {"/Subtype/Link", true},
         {"/Subtype/Link/Border[0 0 0]", false},
-        {"/Subtype/Widget/FT/Tx/V(text)", true},
-        {"/Subtype/Widget/FT/Tx", false},
+        {"/Subtype/Widget/FT/Unknown/V(text)", true},
+        {"/Subtype/Widget/FT/Unknown", false},
         {"/Subtype/Widget/FT/Btn/AS/Off/AP<</N<</On 6 0 R>>>>", false},
     };
     for (const auto& [entries, stays] : cases) {

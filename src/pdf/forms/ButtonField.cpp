@@ -1,0 +1,232 @@
+// Push buttons, check boxes and radio buttons, and what makes the objects of all fields.
+#include "base/Unicode.h"
+#include "pdf/annots/Widgets.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/forms/FieldAppearance.h"
+#include "pdf/forms/FieldKinds.h"
+
+namespace QV::PDF {
+
+bool MakeFormField(IDictionary& widget)
+{
+    switch (GetFieldType(widget)) {
+    case FieldType::Button: new CFieldButton(&widget); return true;
+    case FieldType::Text: new CFieldText(&widget); return true;
+    case FieldType::Choice: new CFieldChoice(&widget); return true;
+    case FieldType::Signature: new CFieldSignature(&widget); return true;
+    default: return false;
+    }
+}
+
+void InvalidateButtonAppearance(IDictionary& widget)
+{
+    if (GetFieldType(widget) != FieldType::Button) return;
+    if (const auto button = QueryInterface<IFieldButton>(CreateWidgetObject(&widget))) button->SetRebuildFlag(true);
+}
+
+// Items
+
+std::uint32_t CFieldButton::GetItemCount() const
+{
+    if (GetButtonType() == ButtonType::Push) ThrowError(Error::InvalidUse);
+    return GetWidgetCount(Field());
+}
+
+IDictionary* CFieldButton::GetItem(std::uint32_t item) const
+{
+    if (item >= GetItemCount()) ThrowError(Error::OutOfRange);
+    return GetWidget(Field(), item);
+}
+
+static std::string_view GetState(IDictionary& field, std::string_view key)
+{
+    const IName* name = GetInherited<IName>(&field, key);
+    return name && name->GetName() != OffState ? name->GetName() : std::string_view();
+}
+
+bool CFieldButton::IsChecked(std::uint32_t item) const
+{
+    IDictionary* widget = GetItem(item);
+    const std::string_view value = GetState(Field(), "V");
+    if (!widget || value.empty()) return false;
+    const std::string_view present = widget->GetNameValue("AS");
+    return present.empty() ? GetOnState(*widget) == value : present == value;
+}
+
+void CFieldButton::SetChecked(std::uint32_t item, bool on)
+{
+    IDictionary* widget = GetItem(item);
+    const bool must_stay = !on && GetButtonType() == ButtonType::Radio && IsNoToggleToOff();
+    if (!widget || must_stay || IsChecked(item) == on) return;
+    const CValueEdits values(Field().GetOwner());
+    const std::string name = on ? GetOnState(*widget) : std::string(OffState);
+    ShowState(name);
+    Field().Set("V", GetFactory().MakeName(name));
+}
+
+void CFieldButton::ShowState(std::string_view name)
+{
+    for (IDictionary* widget : GetWidgets(Field())) {
+        const bool is_on = name != OffState && GetOnState(*widget) == name;
+        // A tick that the file has no look for would be invisible.
+        if (is_on && !HasOnState(*widget)) CFieldAppearance(*widget).StoreOnState(name);
+        const std::string_view state = is_on ? name : OffState;
+        if (widget->GetNameValue("AS") != state) widget->Set("AS", GetFactory().MakeName(state));
+    }
+}
+
+void CFieldButton::SetValue(std::optional<std::u16string_view> text)
+{
+    const CValueEdits values(Field().GetOwner());
+    std::string name = EncodeName(text.value_or(u"Off"));
+    for (IDictionary* widget : GetWidgets(Field()))
+        if (const std::string state = GetOnState(*widget); text && DecodeName(state) == *text) name = state;
+    if (GetButtonType() != ButtonType::Push) ShowState(name);
+    if (text)
+        Field().Set("V", GetFactory().MakeName(name));
+    else
+        Field().Remove("V");
+}
+
+void CFieldButton::ResetValue()
+{
+    if (GetButtonType() == ButtonType::Push) return;
+    const IName* value = GetInherited<IName>(&Field(), "DV");
+    SetValue(value ? std::optional(DecodeName(value->GetName())) : std::nullopt);
+}
+
+bool CFieldButton::IsDefaultChecked(std::uint32_t item) const
+{
+    IDictionary* widget = GetItem(item);
+    const std::string_view value = GetState(Field(), "DV");
+    return widget && !value.empty() && GetOnState(*widget) == value;
+}
+
+void CFieldButton::SetDefaultChecked(std::uint32_t item, bool on)
+{
+    IDictionary* widget = GetItem(item);
+    const bool must_stay = !on && GetButtonType() == ButtonType::Radio && IsNoToggleToOff();
+    if (!widget || must_stay || IsDefaultChecked(item) == on) return;
+    if (on)
+        Field().Set("DV", GetFactory().MakeName(GetOnState(*widget)));
+    else
+        Field().Remove("DV");
+}
+
+// Names
+
+std::optional<std::u16string> CFieldButton::GetExportValue(std::uint32_t item, bool from_options) const
+{
+    IDictionary* widget = GetItem(item);
+    if (!from_options) return widget ? std::optional(DecodeName(GetOnState(*widget))) : std::nullopt;
+    const IString* only = GetInherited<IString>(&Field(), "Opt");
+    if (only) return item ? std::nullopt : std::optional(only->GetText());
+    const IArray* options = GetInherited<IArray>(&Field(), "Opt");
+    const IString* text = options && item < options->GetCount() ? options->GetString(item) : nullptr;
+    return text ? std::optional(text->GetText()) : std::nullopt;
+}
+
+void CFieldButton::SetExportValue(std::uint32_t item, std::u16string_view text, bool in_options)
+{
+    IDictionary* widget = GetItem(item);
+    if (text.empty() || (!in_options && text == u"Off")) ThrowError(Error::InvalidUse);
+    if (!widget) ThrowError(Error::InvalidParam);
+    if (in_options)
+        SetOption(item, text);
+    else
+        RenameState(*widget, EncodeName(text));
+}
+
+void CFieldButton::RenameState(IDictionary& widget, const std::string& name)
+{
+    const std::string old = GetOnState(widget);
+    if (old == name) return;
+    const IDictionary* appearances = widget.GetDictionary("AP");
+    for (const std::string_view kind : {"N", "D"}) {
+        IDictionary* states = appearances ? As<IDictionary>(appearances->Get(kind)) : nullptr;
+        IObject* form = states ? states->GetRaw(old) : nullptr;
+        if (!form) continue;
+        states->Set(name, form);
+        states->Remove(old);
+    }
+    if (!HasOnState(widget)) CFieldAppearance(widget).StoreOnState(name);
+    const auto rename = [&](IDictionary& owner, std::string_view key) {
+        if (owner.GetNameValue(key) == old) owner.Set(key, GetFactory().MakeName(name));
+    };
+    rename(widget, "AS");
+    rename(Field(), "V");
+    rename(Field(), "DV");
+}
+
+void CFieldButton::SetOption(std::uint32_t item, std::u16string_view text)
+{
+    IArray* options = GetFactory().MakeArray();
+    for (std::uint32_t index = 0; index < GetItemCount(); ++index) {
+        const std::optional<std::u16string> old = GetExportValue(index, true);
+        if (index == item)
+            options->Add(GetFactory().MakeTextString(text));
+        else if (old)
+            options->Add(GetFactory().MakeTextString(*old));
+        else
+            options->Add(GetFactory().MakeNull());
+    }
+    Field().Set("Opt", options);
+}
+
+// Looks
+
+void CFieldButton::SetButtonType(ButtonType type)
+{
+    if (type == GetButtonType()) return;
+    const std::uint32_t flag = type == ButtonType::Push    ? FieldFlag::PushButton
+                               : type == ButtonType::Radio ? FieldFlag::Radio
+                                                           : 0;
+    const std::uint32_t others = GetFieldFlags(Field()) & ~(FieldFlag::PushButton | FieldFlag::Radio);
+    Field().Set("Ff", GetFactory().MakeNumber(others | flag));
+    for (IDictionary* widget : GetWidgets(Field())) CFieldAppearance(*widget).Store();
+}
+
+void CFieldButton::StoreAppearance(bool clear)
+{
+    IDictionary& widget = GetObject();
+    const CValueEdits values(widget.GetOwner());
+    const bool is_push_button = GetButtonType() == ButtonType::Push;
+    if (clear) {
+        const std::string name = GetOnState(widget);
+        const bool had_state = !is_push_button && widget.GetDictionary("AP");
+        widget.Remove("AP");
+        if (had_state) CFieldAppearance(widget).StoreOnState(name);
+        return;
+    }
+    const IDictionary* appearances = widget.GetDictionary("AP");
+    const bool has_look = is_push_button ? appearances && appearances->GetStream("N") : HasOnState(widget);
+    if (needs_rebuild_ || !has_look) CFieldAppearance(widget).Store();
+    if (is_push_button || widget.Get("AS")) return;
+    const std::string_view value = GetState(Field(), "V");
+    const bool is_on = !value.empty() && GetOnState(widget) == value;
+    widget.Set("AS", GetFactory().MakeName(is_on ? value : OffState));
+}
+
+// Form data
+
+void CFieldButton::ImportValue(IDictionary& data)
+{
+    if (GetButtonType() == ButtonType::Push) {
+        const auto copy = [&](IDictionary& owner, std::string_view key) {
+            IObject* value = data.GetDictionary(key);
+            if (value && (value = GetService().Import(value))) owner.Set(key, GetFactory().MakeValue(value));
+        };
+        copy(GetObject(), "AP");
+        if (data.GetDictionary("IF")) copy(EnsureDictionary(GetObject(), "MK", false), "IF");
+        return;
+    }
+    IObject* value = data.Get("V");
+    if (const IName* name = As<IName>(value))
+        SetValue(DecodeName(name->GetName()));
+    else if (const IString* text = As<IString>(value))
+        SetValue(text->GetText());
+    else if (value)
+        SetValue({});
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,231 @@
+#include "pdf/core/DocProps.h"
+#include "pdf/forms/FieldKinds.h"
+#include "pdf/forms/FieldValues.h"
+
+namespace QV::PDF {
+
+// Options
+
+void CFieldChoice::CheckIndex(std::uint32_t index) const
+{
+    if (index >= GetOptionCount()) ThrowError(Error::OutOfRange);
+}
+
+std::uint32_t CFieldChoice::GetOptionCount() const
+{
+    return CChoiceOptions(Field()).GetCount();
+}
+
+std::uint32_t CFieldChoice::GetTopIndex() const
+{
+    return CChoiceOptions(Field()).GetTopIndex();
+}
+
+void CFieldChoice::SetTopIndex(std::uint32_t index)
+{
+    CheckIndex(index);
+    if (index != GetTopIndex()) Field().Set("TI", GetFactory().MakeNumber(index));
+}
+
+std::optional<std::u16string> CFieldChoice::GetOption(std::uint32_t index, bool export_value) const
+{
+    CheckIndex(index);
+    return CChoiceOptions(Field()).GetText(index, export_value);
+}
+
+IArray& CFieldChoice::TakeOptions()
+{
+    IDictionary& field = Field();
+    if (IArray* own = field.GetArray("Opt")) return *own;
+    IDictionary* widget = GetWidget(field, 0);
+    IArray* found = GetInherited<IArray>(&field, "Opt");
+    if (found) {
+        field.Set("Opt", found->Clone(GetFactory()));
+    } else if (IObject* misplaced = widget && widget->GetArray("Opt") ? widget->GetRaw("Opt") : nullptr) {
+        widget->Remove("Opt");
+        field.Set("Opt", misplaced);
+    } else {
+        field.Set("Opt", GetFactory().MakeArray());
+    }
+    return *field.GetArray("Opt");
+}
+
+void CFieldChoice::SetOption(std::uint32_t index, std::u16string_view text, bool export_value)
+{
+    CheckIndex(index);
+    const std::optional<std::u16string> shown = GetOption(index, false), exported = GetOption(index, true);
+    if (!export_value && text.empty()) ThrowError(Error::InvalidParam);
+    if (export_value && !shown) ThrowError(Error::InvalidUse);
+    const std::u16string new_shown(export_value ? *shown : text);
+    // One text stands for both until they differ.
+    const bool was_one = shown == exported;
+    const std::u16string new_exported(export_value           ? (text.empty() ? *shown : text)
+                                      : was_one || !exported ? text
+                                                             : std::u16string_view(*exported));
+    IObject* entry = GetFactory().MakeTextString(new_shown);
+    if (new_exported != new_shown) {
+        IArray* pair = GetFactory().MakeArray();
+        pair->Add(GetFactory().MakeTextString(new_exported));
+        pair->Add(entry);
+        entry = pair;
+    }
+    TakeOptions().Set(index, entry);
+}
+
+void CFieldChoice::AddOption(std::u16string_view text)
+{
+    if (text.empty()) ThrowError(Error::InvalidUse);
+    TakeOptions().Add(GetFactory().MakeTextString(text));
+}
+
+template<class Mapping>
+void CFieldChoice::Renumber(Mapping map)
+{
+    const INumeric* top = Field().GetNumeric("TI");
+    if (top && top->GetInteger() >= 0)
+        Field().Set("TI", GetFactory().MakeNumber(map(std::uint32_t(top->GetInteger())).value_or(0)));
+    const IArray* indexes = Field().GetArray("I");
+    if (!indexes) return;
+    std::vector<std::uint32_t> mapped;
+    for (std::uint32_t entry = 0; entry < indexes->GetCount(); ++entry) {
+        const INumeric* index = indexes->GetNumeric(entry);
+        const auto next = index && index->GetInteger() >= 0 ? map(std::uint32_t(index->GetInteger())) : std::nullopt;
+        if (next) mapped.push_back(*next);
+    }
+    std::ranges::sort(mapped);
+    IArray* list = GetFactory().MakeArray();
+    for (const std::uint32_t index : mapped) list->Add(GetFactory().MakeNumber(index));
+    Field().Set("I", list);
+}
+
+void CFieldChoice::RemoveOption(std::uint32_t index)
+{
+    SetSelected(index, false);
+    TakeOptions().Remove(index);
+    Renumber(
+        [&](std::uint32_t old) { return old == index ? std::nullopt : std::optional(old > index ? old - 1 : old); });
+}
+
+void CFieldChoice::MoveOption(std::uint32_t from, std::uint32_t to)
+{
+    if (from == to) ThrowError(Error::InvalidParam);
+    CheckIndex(from);
+    CheckIndex(to);
+    IArray& options = TakeOptions();
+    IObject* moved = options.GetRaw(from);
+    options.Remove(from);
+    options.Insert(moved, to);
+    Renumber([&](std::uint32_t old) -> std::optional<std::uint32_t> {
+        if (old == from) return to;
+        if (old > from && old <= to) return old - 1;
+        return old < from && old >= to ? old + 1 : old;
+    });
+}
+
+// Selection
+
+std::int32_t CFieldChoice::GetSelectedIndex() const
+{
+    return CChoiceOptions(Field()).GetSelectedIndex();
+}
+
+bool CFieldChoice::IsSelected(std::uint32_t index) const
+{
+    CheckIndex(index);
+    return CChoiceOptions(Field()).GetSelection()[index];
+}
+
+void CFieldChoice::StoreValues(const std::vector<std::u16string>& values)
+{
+    const CValueEdits edits(Field().GetOwner());
+    Field().Remove("I");
+    Field().Remove("RV");
+    if (values.empty()) {
+        Field().Remove("V");
+    } else if (values.size() == 1) {
+        Field().Set("V", GetFactory().MakeTextString(values[0]));
+    } else {
+        IArray* list = GetFactory().MakeArray();
+        for (const std::u16string& value : values) list->Add(GetFactory().MakeTextString(value));
+        Field().Set("V", list);
+    }
+}
+
+void CFieldChoice::SetSelected(std::uint32_t index, bool on)
+{
+    if (IsSelected(index) == on) return;
+    const CChoiceOptions options(Field());
+    std::vector<bool> selection = options.GetSelection();
+    if (!IsMultiSelect()) selection.assign(selection.size(), false);
+    selection[index] = on;
+    std::vector<std::u16string> values;
+    for (std::uint32_t option = 0; option < options.GetCount(); ++option)
+        if (selection[option]) values.push_back(options.GetText(option, true).value_or(u""));
+    StoreValues(values);
+}
+
+std::optional<std::u16string> CFieldChoice::GetValue() const
+{
+    return CChoiceOptions(Field()).GetTypedText();
+}
+
+void CFieldChoice::SetValue(std::u16string_view text)
+{
+    if (!IsCombo() || !IsEditable()) ThrowError(Error::InvalidUse);
+    StoreValues({std::u16string(text)});
+}
+
+std::optional<std::u16string> CFieldChoice::GetSelectedText(bool export_value) const
+{
+    return CChoiceOptions(Field()).GetSelectedText(export_value);
+}
+
+bool CFieldChoice::SelectByText(std::u16string_view text)
+{
+    if (!IsCombo()) return false;
+    const CChoiceOptions options(Field());
+    for (std::uint32_t index = options.GetCount(); index-- > 0;) {
+        if (options.GetText(index, true) != text && options.GetText(index, false) != text) continue;
+        SetSelected(index, true);
+        return true;
+    }
+    if (!IsEditable()) return false;
+    SetValue(text);
+    return true;
+}
+
+// Defaults and form data
+
+std::optional<std::u16string> CFieldChoice::GetDefaultValue() const
+{
+    const IString* text = GetInherited<IString>(&Field(), "DV");
+    return text ? std::optional(text->GetText()) : std::nullopt;
+}
+
+void CFieldChoice::SetDefaultValue(std::optional<std::u16string_view> text)
+{
+    CTextEntry("DV").Set(Field(), text);
+}
+
+void CFieldChoice::ResetValue()
+{
+    IObject* value = GetInherited<IString>(&Field(), "DV");
+    if (!value) value = GetInherited<IArray>(&Field(), "DV");
+    StoreValues(ReadTexts(value));
+    RebuildWidgets();
+}
+
+void CFieldChoice::ImportValue(IDictionary& data)
+{
+    if (IArray* options = data.GetArray("Opt"))
+        Field().Set("Opt", GetFactory().MakeValue(GetService().Import(options)));
+    if (IObject* value = data.Get("V")) StoreValues(ReadTexts(value));
+}
+
+void CFieldChoice::ExportOptions(IDictionary& data)
+{
+    if (IArray* options = GetInherited<IArray>(&Field(), "Opt"))
+        data.Set("Opt", data.GetFactory().MakeValue(data.GetOwner().Import(options)));
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,84 @@
+#include "pdf/forms/FieldIndex.h"
+
+#include "pdf/forms/FieldTree.h"
+#include "pdf/forms/Limits.h"
+
+namespace QV::PDF {
+
+class CFieldIndex::CReader {
+public:
+    explicit CReader(CFieldIndex& index) : index_(index) {}
+
+    void Read(const IArray* nodes, const std::u16string* group)
+    {
+        if (depth_ == Limits::FieldDepth) return;
+        const CDepthGuard guard(depth_, Limits::FieldDepth);
+        for (std::uint32_t position = 0; nodes && position < nodes->GetCount(); ++position) {
+            IDictionary* node = nodes->GetDictionary(position);
+            if (node && visited_.Enter(node)) ReadNode(*node, group);
+        }
+    }
+
+private:
+    /// `group` is null below a node without a name.
+    void ReadNode(IDictionary& node, const std::u16string* group)
+    {
+        std::optional<std::u16string> name = group ? GetPartialName(node) : std::nullopt;
+        if (name && !group->empty()) name = name->empty() ? *group : *group + u"." + *name;
+        if (name && name->size() > Limits::FieldName) name.reset();
+        const bool is_group = IsFieldGroup(node);
+        if (!is_group && GetFieldType(node) == FieldType::None) return;
+        if (name && !GetPartialName(node)->empty()) index_.names_.insert_or_assign(*name, &node);
+        if (is_group) return Read(node.GetArray("Kids"), name && !name->empty() ? &*name : nullptr);
+        index_.places_.emplace(&node, std::uint32_t(index_.fields_.size()));
+        index_.fields_.push_back(&node);
+    }
+
+    CFieldIndex& index_;
+    CVisitedSet<const IDictionary*> visited_;
+    std::uint32_t depth_ = 0;
+};
+
+const CFieldIndex& CFieldIndex::Get(IDictionary& form)
+{
+    CFieldIndex& index = form.GetOwner().GetCache<CFieldIndex>();
+    const std::uint64_t change = form.GetFactory().GetLifeMark().GetChangeNumber();
+    if (index.form_ == &form && index.change_ == change) return index;
+    index.fields_.clear();
+    index.places_.clear();
+    index.names_.clear();
+    const std::u16string top;
+    CReader(index).Read(form.GetArray("Fields"), &top);
+    index.form_ = &form;
+    index.change_ = change;
+    return index;
+}
+
+IDictionary* CFieldIndex::Find(std::u16string_view full_name) const
+{
+    std::u16string name;
+    for (const char16_t letter : full_name)
+        if (letter != '.' || (!name.empty() && name.back() != '.')) name += letter;
+    if (name.ends_with(u'.')) name.pop_back();
+    const auto found = names_.find(name);
+    return found != names_.end() ? found->second : nullptr;
+}
+
+std::int32_t CFieldIndex::IndexOf(const IDictionary& field) const
+{
+    const auto found = places_.find(&field);
+    return found != places_.end() ? std::int32_t(found->second) : -1;
+}
+
+CValueEdits::CValueEdits(IDOMService& service)
+    : index_(service.GetCache<CFieldIndex>()),
+      mark_(service.GetObjectStorage().GetLifeMark()),
+      is_current_(index_.change_ == mark_.GetChangeNumber())
+{}
+
+CValueEdits::~CValueEdits()
+{
+    if (is_current_) index_.change_ = mark_.GetChangeNumber();
+}
+
+} // namespace QV::PDF

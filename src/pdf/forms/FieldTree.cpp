@@ -1,0 +1,257 @@
+#include "pdf/forms/FieldTree.h"
+
+#include "pdf/annots/Widgets.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/Limits.h"
+#include "pdf/forms/FieldValues.h"
+#include "pdf/forms/FormNodes.h"
+
+namespace QV::PDF {
+
+// Asking
+
+IDictionary& GetFieldOf(IDictionary& widget)
+{
+    IDictionary* parent = widget.Get("T") || widget.Get("Kids") ? nullptr : widget.GetDictionary("Parent");
+    return parent ? *parent : widget;
+}
+
+FieldType GetFieldType(IDictionary& node)
+{
+    const IName* type = GetInherited<IName>(&node, "FT");
+    switch (type && !type->GetName().empty() ? type->GetName()[0] : 0) {
+    case 'B': return FieldType::Button;
+    case 'T': return FieldType::Text;
+    case 'C': return FieldType::Choice;
+    case 'S': return FieldType::Signature;
+    default: return FieldType::None;
+    }
+}
+
+std::uint32_t GetFieldFlags(IDictionary& field)
+{
+    const INumeric* flags = GetInherited<INumeric>(&field, "Ff");
+    return flags ? std::uint32_t(flags->GetInteger64()) : 0;
+}
+
+void SetFieldFlag(IDictionary& field, std::uint32_t flag, bool on)
+{
+    const std::uint32_t flags = GetFieldFlags(field);
+    if (bool(flags & flag) == on) return;
+    const CValueEdits values(field.GetOwner());
+    field.Set("Ff", field.GetFactory().MakeNumber(on ? flags | flag : flags & ~flag));
+}
+
+ButtonType GetButtonType(IDictionary& field)
+{
+    const std::uint32_t flags = GetFieldFlags(field);
+    return flags & FieldFlag::Radio        ? ButtonType::Radio
+           : flags & FieldFlag::PushButton ? ButtonType::Push
+                                           : ButtonType::CheckBox;
+}
+
+bool IsFieldGroup(const IDictionary& node)
+{
+    const IArray* kids = node.GetArray("Kids");
+    for (std::uint32_t index = 0; kids && index < kids->GetCount(); ++index) {
+        const IDictionary* kid = kids->GetDictionary(index);
+        if (kid && (kid->Get("T") || kid->Get("Kids"))) return true;
+    }
+    return false;
+}
+
+bool IsMergedWithWidget(const IDictionary& field)
+{
+    return !field.Get("Kids") && field.GetArray("Rect");
+}
+
+std::uint32_t GetWidgetCount(const IDictionary& field)
+{
+    const IArray* kids = field.GetArray("Kids");
+    return kids ? kids->GetCount() : IsMergedWithWidget(field);
+}
+
+IDictionary* GetWidget(IDictionary& field, std::uint32_t index)
+{
+    if (index >= GetWidgetCount(field)) return nullptr;
+    const IArray* kids = field.GetArray("Kids");
+    return kids ? kids->GetDictionary(index) : &field;
+}
+
+std::vector<IDictionary*> GetWidgets(IDictionary& field)
+{
+    std::vector<IDictionary*> widgets;
+    for (std::uint32_t index = 0; index < GetWidgetCount(field); ++index)
+        if (IDictionary* widget = GetWidget(field, index)) widgets.push_back(widget);
+    return widgets;
+}
+
+// Names
+
+std::optional<std::u16string> GetPartialName(const IDictionary& node)
+{
+    const IString* name = node.GetString("T");
+    return name ? std::optional(name->GetText()) : std::nullopt;
+}
+
+std::optional<std::u16string> GetFullName(const IDictionary& node)
+{
+    std::optional<std::u16string> name = GetPartialName(node);
+    const IDictionary* group = node.GetDictionary("Parent");
+    for (std::uint32_t step = 0; name && group && step < Limits::ParentSteps; ++step) {
+        const std::optional<std::u16string> outer = GetPartialName(*group);
+        if (!outer || outer->empty()) return {};
+        name = name->empty() ? *outer : *outer + u"." + *name;
+        group = group->GetDictionary("Parent");
+    }
+    return name;
+}
+
+// Places
+
+std::int32_t FindIn(const IArray* array, const IObject& object)
+{
+    for (std::uint32_t index = 0; array && index < array->GetCount(); ++index)
+        if (array->Get(index) == &object) return std::int32_t(index);
+    return -1;
+}
+
+IArray* GetSiblings(IDictionary& node)
+{
+    if (IDictionary* parent = node.GetDictionary("Parent")) return parent->GetArray("Kids");
+    IDictionary* form = node.GetOwner().GetDocProps().GetCatalog().GetDictionary("AcroForm");
+    return form ? form->GetArray("Fields") : nullptr;
+}
+
+bool IsFieldKey(std::string_view key)
+{
+    constexpr std::string_view keys[] = {"DS", "DV", "DataPrep", "FT", "Ff", "I",  "Lock", "MaxLen", "Opt",
+                                         "RV", "SV", "Parent",   "T",  "TI", "TM", "TU",   "V"};
+    return std::ranges::find(keys, key) != std::end(keys);
+}
+
+/// The field's scripts; what the mouse does stays with the widget.
+static void MoveFieldActions(IDictionary& widget, IDictionary& field)
+{
+    IDictionary* actions = widget.GetDictionary("AA");
+    if (!actions) return;
+    for (const std::string_view key : {"K", "F", "V", "C"}) {
+        IObject* action = actions->GetRaw(key);
+        if (!action) continue;
+        EnsureDictionary(field, "AA", false).Set(key, action);
+        actions->Remove(key);
+    }
+    if (!actions->GetCount()) widget.Remove("AA");
+}
+
+static void ReplaceIn(IArray* array, IDictionary& old_node, IDictionary& new_node)
+{
+    const std::int32_t index = FindIn(array, old_node);
+    if (index >= 0) array->Set(std::uint32_t(index), new_node.GetFactory().MakeReference(&new_node));
+}
+
+IDictionary& SeparateFieldFromWidget(IDictionary& field)
+{
+    if (GetFieldType(field) == FieldType::Signature) ThrowError(Error::InvalidUse);
+    if (!IsMergedWithWidget(field)) return field;
+    CObjectStorage& storage = field.GetFactory();
+    IDictionary& separate = *storage.MakeDictionary();
+    IArray* siblings = GetSiblings(field);
+    IDictionary* form = field.GetOwner().GetDocProps().GetCatalog().GetDictionary("AcroForm");
+    std::vector<IDictEntries::Entry> moved;
+    for (const IDictEntries::Entry& entry : field.GetEntries()) {
+        if (IsFieldKey(entry.key)) moved.push_back(entry);
+        if (entry.key == "DA" || entry.key == "Q") separate.Set(entry.key, entry.value->Clone(storage));
+    }
+    for (const IDictEntries::Entry& entry : moved) {
+        field.Remove(entry.key);
+        separate.Set(entry.key, entry.value);
+    }
+    MoveFieldActions(field, separate);
+    MovePassword(field, separate);
+    ReplaceIn(siblings, field, separate);
+    if (form) ReplaceIn(form->GetArray("CO"), field, separate);
+    separate.Set("Kids", storage.MakeArray());
+    AttachWidget(separate, field);
+    return separate;
+}
+
+void AttachWidget(IDictionary& field, IDictionary& widget)
+{
+    CObjectStorage& storage = field.GetFactory();
+    if (!field.GetArray("Kids")) field.Set("Kids", storage.MakeArray());
+    field.GetArray("Kids")->Add(storage.MakeReference(&widget));
+    widget.Set("Parent", storage.MakeReference(&field));
+}
+
+void MoveWidgetsTo(IDictionary& source, IDictionary& target)
+{
+    IDictionary& from = SeparateFieldFromWidget(source);
+    IDictionary& to = SeparateFieldFromWidget(target);
+    const std::vector<IDictionary*> widgets = GetWidgets(from);
+    if (IArray* kids = from.GetArray("Kids")) kids->Clear();
+    for (IDictionary* widget : widgets) AttachWidget(to, *widget);
+}
+
+// One field in two pieces
+
+static IObject* GetValueOf(IDictionary& field)
+{
+    IObject* value = field.Get("V");
+    const IString* text = As<IString>(value);
+    return text && text->GetBytes().empty() ? nullptr : value;
+}
+
+bool CanMergeFields(IDictionary& first, IDictionary& second)
+{
+    const FieldType type = GetFieldType(first);
+    const bool are_alike = type == GetFieldType(second) && type != FieldType::None && type != FieldType::Signature &&
+                           !IsFieldGroup(first) && !IsFieldGroup(second);
+    if (!are_alike || (type == FieldType::Button && GetButtonType(first) != GetButtonType(second))) return false;
+    IObject* values[] = {GetValueOf(first), GetValueOf(second)};
+    if (!values[0] || !values[1]) return true;
+    const IName* names[] = {As<IName>(values[0]), As<IName>(values[1])};
+    if (names[0] && names[1]) return names[0]->GetName() == names[1]->GetName();
+    const IString* texts[] = {As<IString>(values[0]), As<IString>(values[1])};
+    return texts[0] && texts[1] && texts[0]->GetText() == texts[1]->GetText();
+}
+
+void MergeFields(IDictionary& first, IDictionary& second)
+{
+    IDictionary& kept = SeparateFieldFromWidget(first);
+    IDictionary& other = SeparateFieldFromWidget(second);
+    if (!GetValueOf(kept))
+        for (const std::string_view key : {"V", "RV", "I"})
+            if (IObject* value = other.GetRaw(key)) kept.Set(key, value);
+    MoveWidgetsTo(other, kept);
+    IArray* siblings = GetSiblings(other);
+    const std::int32_t index = FindIn(siblings, other);
+    if (index >= 0) siblings->Remove(std::uint32_t(index));
+}
+
+// Objects
+
+ISmartPtr<IFormNode> CreateFormNode(IDictionary* node)
+{
+    if (!node) return nullptr;
+    if (!node->GetDocObject()) {
+        if (IsFieldGroup(*node))
+            new CFormGroupNode(node);
+        else if (!MakeFormField(*node))
+            return nullptr;
+    }
+    return ISmartPtr<IFormNode>(QueryInterface<IFormNode>(node->GetDocObject()));
+}
+
+ISmartPtr<IFormField> CreateFormField(IDictionary* field)
+{
+    return QueryInterface<IFormField>(CreateFormNode(field));
+}
+
+ISmartPtr<IWidget> CreateWidgetObject(IDictionary* widget)
+{
+    if (!widget || (!widget->GetDocObject() && !MakeFormField(*widget))) return nullptr;
+    return ISmartPtr<IWidget>(QueryInterface<IWidget>(widget->GetDocObject()));
+}
+
+} // namespace QV::PDF

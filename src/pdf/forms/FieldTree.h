@@ -1,0 +1,70 @@
+// Fields as the file has them: a tree of dictionaries.
+//
+// A field with one place on a page may be one dictionary with it; else its widgets stand in "Kids". Nobody keeps which
+// dictionary is whose field: edits and undo change it.
+#pragma once
+
+#include "pdf/core/objects/DocObject.h"
+#include "pdf/forms/Fields.h"
+
+#include <vector>
+
+namespace QV::PDF {
+
+namespace FieldFlag {
+constexpr std::uint32_t ReadOnly = 0x1, Required = 0x2, NoExport = 0x4;
+constexpr std::uint32_t Multiline = 0x1000, Password = 0x2000, FileSelect = 0x100000, DoNotSpellCheck = 0x400000,
+                        DoNotScroll = 0x800000, Comb = 0x1000000, RichText = 0x2000000;
+constexpr std::uint32_t NoToggleToOff = 0x4000, Radio = 0x8000, PushButton = 0x10000, RadiosInUnison = 0x4000000;
+constexpr std::uint32_t Combo = 0x20000, Edit = 0x40000, Sort = 0x80000, MultiSelect = 0x200000,
+                        CommitOnSelChange = 0x4000000;
+} // namespace FieldFlag
+
+/// The field of a widget, which may be the widget itself. A field is its own.
+IDictionary& GetFieldOf(IDictionary& widget);
+/// Told by the first letter, as other programs do.
+FieldType GetFieldType(IDictionary& node);
+ButtonType GetButtonType(IDictionary& field);
+std::uint32_t GetFieldFlags(IDictionary& field);
+/// The field gets flags of its own, but only when the bit differs.
+void SetFieldFlag(IDictionary& field, std::uint32_t flag, bool on);
+
+/// Has fields or further groups below it, not just widgets.
+bool IsFieldGroup(const IDictionary& node);
+/// One dictionary with its only widget.
+bool IsMergedWithWidget(const IDictionary& field);
+std::uint32_t GetWidgetCount(const IDictionary& field);
+/// Null for one that isn't there, and for an entry that is none.
+IDictionary* GetWidget(IDictionary& field, std::uint32_t index);
+std::vector<IDictionary*> GetWidgets(IDictionary& field);
+
+std::optional<std::u16string> GetPartialName(const IDictionary& node);
+std::optional<std::u16string> GetFullName(const IDictionary& node);
+
+/// The "Kids" or "Fields" that a node stands in; null when it stands in none.
+IArray* GetSiblings(IDictionary& node);
+/// -1 when it isn't there.
+std::int32_t FindIn(const IArray* array, const IObject& object);
+
+/// Belongs to the field, not to its widget.
+bool IsFieldKey(std::string_view key);
+/// The field without a widget of its own, so that it can have several. Answers its dictionary, a new one when it was
+/// one with its widget. Code 0x4008 for signatures, which have just one.
+IDictionary& SeparateFieldFromWidget(IDictionary& field);
+/// Gives all widgets of a field to another one; both are separated first.
+void MoveWidgetsTo(IDictionary& source, IDictionary& target);
+void AttachWidget(IDictionary& field, IDictionary& widget);
+
+/// Whether two fields of the same name can become one without losing anything. Never signatures.
+bool CanMergeFields(IDictionary& first, IDictionary& second);
+/// Takes over widgets and value of the second one, which keeps nothing.
+void MergeFields(IDictionary& first, IDictionary& second);
+
+/// The object of a field or group, the same each time; null for what is neither.
+ISmartPtr<IFormNode> CreateFormNode(IDictionary* node);
+ISmartPtr<IFormField> CreateFormField(IDictionary* field);
+/// The group around a node, or the form.
+ISmartPtr<IFormNode> GetParentNode(IDictionary& node);
+ISmartPtr<IWidget> CreateWidgetObject(IDictionary* widget);
+
+} // namespace QV::PDF

@@ -1,0 +1,212 @@
+#include "pdf/forms/FieldValues.h"
+
+#include "pdf/core/objects/StreamData.h"
+#include "pdf/core/objects/TextObject.h"
+#include "pdf/core/text/TextString.h"
+#include "pdf/forms/FieldTree.h"
+#include "pdf/forms/Limits.h"
+
+#include <unordered_set>
+
+namespace QV::PDF {
+
+// Text fields
+
+namespace {
+
+/// What was typed into password fields. No file may hold it.
+class CPasswords final : public CBaseMemObject {
+public:
+    std::unordered_map<const IDictionary*, std::u16string> texts;
+};
+
+bool IsPassword(IDictionary& field)
+{
+    return GetFieldFlags(field) & FieldFlag::Password;
+}
+
+std::string Unpack(std::string_view bytes)
+{
+    const StreamPtr plain = CreateMemoryStream();
+    COutputBudget budget(Limits::PackedValue);
+    try {
+        ApplyFilter({"FlateDecode"}, CreateMemoryStream(bytes.data(), bytes.size()), *plain, nullptr, &budget);
+    } catch (const CException&) {
+        return std::string(bytes);
+    }
+    return plain->GetSize() ? ReadWholeStream(*plain) : std::string(bytes);
+}
+
+std::string Pack(const std::string& bytes)
+{
+    const EncodingStep steps[] = {{"FlateDecode"}};
+    return ReadWholeStream(*EncodeData(CreateMemoryStream(bytes.data(), bytes.size()), steps));
+}
+
+} // namespace
+
+bool IsValuePacked(IDictionary& field)
+{
+    const INumeric* preparation = GetInherited<INumeric>(&field, "DataPrep");
+    return preparation && preparation->GetInteger() == 1;
+}
+
+std::optional<std::u16string> ReadFieldText(IDictionary& field)
+{
+    if (IsPassword(field)) {
+        const auto& texts = field.GetOwner().GetCache<CPasswords>().texts;
+        if (const auto typed = texts.find(&field); typed != texts.end()) return typed->second;
+    }
+    IObject* value = GetInheritedValue(&field, "V", ObjectType::String);
+    if (!value) value = GetInheritedValue(&field, "V", ObjectType::Stream);
+    const IString* bytes = As<IString>(value);
+    std::optional<std::u16string> text =
+        bytes && IsValuePacked(field) ? DecodeTextString(Unpack(bytes->GetBytes())) : ReadTextObject(value);
+    return text && !text->empty() ? text : std::nullopt;
+}
+
+void WriteFieldText(IDictionary& field, std::u16string_view text)
+{
+    const CValueEdits values(field.GetOwner());
+    auto& passwords = field.GetOwner().GetCache<CPasswords>().texts;
+    passwords.erase(&field);
+    field.Remove("RV");
+    if (IsPassword(field) && !text.empty()) passwords.emplace(&field, text);
+    CObjectStorage& storage = field.GetFactory();
+    if (IsPassword(field) || text.empty()) {
+        field.Remove("V");
+        // Else that of the group around it would show.
+        if (GetInheritedValue(&field, "V", ObjectType::String)) field.Set("V", storage.MakeString({}));
+        return;
+    }
+    field.Set("V",
+              IsValuePacked(field) ? storage.MakeString(Pack(EncodeTextString(text))) : storage.MakeTextString(text));
+}
+
+void MovePassword(const IDictionary& source, const IDictionary& target)
+{
+    auto& passwords = source.GetOwner().GetCache<CPasswords>().texts;
+    if (auto typed = passwords.extract(&source)) {
+        typed.key() = &target;
+        passwords.insert(std::move(typed));
+    }
+}
+
+// Check boxes and radio buttons
+
+static std::string_view FindOnState(const IDictionary& widget)
+{
+    const IDictionary* appearances = widget.GetDictionary("AP");
+    for (const std::string_view kind : {"N", "D"}) {
+        IDictionary* states = appearances ? As<IDictionary>(appearances->Get(kind)) : nullptr;
+        if (!states) continue;
+        for (const auto& [name, form] : states->GetEntries())
+            if (!name.empty() && name != OffState) return name;
+    }
+    return {};
+}
+
+bool HasOnState(IDictionary& widget)
+{
+    const IDictionary* appearances = widget.GetDictionary("AP");
+    IDictionary* states = appearances ? As<IDictionary>(appearances->Get("N")) : nullptr;
+    return states && As<IStreamObject>(states->Get(GetOnState(widget)));
+}
+
+std::string GetOnState(IDictionary& widget)
+{
+    if (const std::string_view known = FindOnState(widget); !known.empty()) return std::string(known);
+    const std::string_view present = widget.GetNameValue("AS");
+    if (!present.empty() && present != OffState) return std::string(present);
+    const IArray* widgets = GetFieldOf(widget).GetArray("Kids");
+    if (!widgets || widgets->GetCount() < 2) return "On";
+    const std::int32_t index = FindIn(widgets, widget);
+    return "On" + std::to_string((index < 0 ? widgets->GetCount() : std::uint32_t(index)) + 1);
+}
+
+// Choices
+
+/// Some files have them in the first widget.
+IArray* CChoiceOptions::FindList(IDictionary& field)
+{
+    if (auto* list = GetInherited<IArray>(&field, "Opt")) return list;
+    const IDictionary* widget = GetWidget(field, 0);
+    return widget ? widget->GetArray("Opt") : nullptr;
+}
+
+std::optional<std::u16string> CChoiceOptions::GetText(std::uint32_t index, bool export_value) const
+{
+    if (index >= GetCount()) return {};
+    IObject* entry = list_->Get(index);
+    if (const IArray* pair = As<IArray>(entry))
+        entry = pair->GetCount() ? pair->Get(!export_value && pair->GetCount() > 1 ? 1 : 0) : nullptr;
+    const IString* text = As<IString>(entry);
+    return text ? std::optional(text->GetText()) : std::nullopt;
+}
+
+std::vector<std::u16string> ReadTexts(IObject* value)
+{
+    std::vector<std::u16string> texts;
+    if (const IString* text = As<IString>(value)) texts.push_back(text->GetText());
+    const IArray* list = As<IArray>(value);
+    for (std::uint32_t index = 0; list && index < list->GetCount(); ++index)
+        if (const IString* text = list->GetString(index)) texts.push_back(text->GetText());
+    return texts;
+}
+
+static IObject* GetInheritedAny(IDictionary& field, std::string_view key)
+{
+    for (const ObjectType type : {ObjectType::String, ObjectType::Array})
+        if (IObject* value = GetInheritedValue(&field, key, type)) return value;
+    return nullptr;
+}
+
+std::vector<bool> CChoiceOptions::GetSelection() const
+{
+    std::vector<bool> selection(GetCount());
+    if (IObject* value = GetInheritedAny(field_, "V")) {
+        const std::vector<std::u16string> texts = ReadTexts(value);
+        const std::unordered_set<std::u16string> chosen(texts.begin(), texts.end());
+        for (std::uint32_t index = 0; index < GetCount(); ++index)
+            selection[index] = chosen.contains(GetText(index, true).value_or(u""));
+        return selection;
+    }
+    const IArray* indexes = GetFieldFlags(field_) & FieldFlag::MultiSelect ? field_.GetArray("I") : nullptr;
+    for (std::uint32_t entry = 0; indexes && entry < indexes->GetCount(); ++entry) {
+        const INumeric* index = indexes->GetNumeric(entry);
+        if (index && index->GetInteger() >= 0 && std::uint32_t(index->GetInteger()) < GetCount())
+            selection[std::uint32_t(index->GetInteger())] = true;
+    }
+    return selection;
+}
+
+std::int32_t CChoiceOptions::GetSelectedIndex() const
+{
+    const std::vector<bool> selection = GetSelection();
+    const auto first = std::ranges::find(selection, true);
+    return first == selection.end() ? -1 : std::int32_t(first - selection.begin());
+}
+
+std::uint32_t CChoiceOptions::GetTopIndex() const
+{
+    const INumeric* top = GetInherited<INumeric>(&field_, "TI");
+    const std::int32_t index = top ? top->GetInteger() : 0;
+    return index > 0 && std::uint32_t(index) < GetCount() ? std::uint32_t(index) : 0;
+}
+
+std::optional<std::u16string> CChoiceOptions::GetSelectedText(bool export_value) const
+{
+    if (!(GetFieldFlags(field_) & FieldFlag::Combo)) return {};
+    const std::int32_t index = GetSelectedIndex();
+    return index >= 0 ? GetText(std::uint32_t(index), export_value) : GetTypedText();
+}
+
+std::optional<std::u16string> CChoiceOptions::GetTypedText() const
+{
+    constexpr std::uint32_t typed = FieldFlag::Combo | FieldFlag::Edit;
+    if ((GetFieldFlags(field_) & typed) != typed || GetSelectedIndex() >= 0) return {};
+    const IString* text = GetInherited<IString>(&field_, "V");
+    return text ? std::optional(text->GetText()) : std::nullopt;
+}
+
+} // namespace QV::PDF

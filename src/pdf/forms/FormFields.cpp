@@ -1,0 +1,246 @@
+#include "pdf/forms/FormFields.h"
+
+#include "base/Unicode.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/document/PDFAContext.h"
+#include "pdf/forms/CalculationOrder.h"
+#include "pdf/forms/FormRepair.h"
+
+namespace QV::PDF {
+
+ISmartPtr<IFormFieldsEx> CDocProps::GetFormFields()
+{
+    const ISmartPtr<CFormFields> form = form_.Get<CFormFields>(GetCatalog());
+    if (!form) ThrowError(Error::InvalidFormat);
+    form->Repair();
+    return form;
+}
+
+ISmartPtr<IFormFields> CDocProps::GetForm()
+{
+    return GetFormFields();
+}
+
+IFormFieldsEx* CDocProps::FindFormFields()
+{
+    const IDictionary* form = GetCatalog().GetDictionary("AcroForm");
+    return form ? QueryInterface<IFormFieldsEx>(form->GetDocObject()) : nullptr;
+}
+
+ISmartPtr<IFormFieldsEx> CDoc::GetFormFields()
+{
+    return dom_->GetDocProps().GetFormFields();
+}
+
+void CFormFields::Repair()
+{
+    if (std::exchange(is_repaired_, true)) return;
+    RepairForm(GetObject());
+}
+
+bool CFormFields::IsEmpty() const
+{
+    return !GetChildCount() && !GetObject().Get("DR") && !GetObject().Get("XFA");
+}
+
+// Fields
+
+ISmartPtr<IFormField> CFormFields::GetField(std::uint32_t index)
+{
+    if (index >= GetFieldCount()) ThrowError(Error::OutOfRange);
+    return CreateFormField(GetFieldDictionaries()[index]);
+}
+
+std::int32_t CFormFields::IndexOfField(std::u16string_view name)
+{
+    const IDictionary* node = GetIndex().Find(name);
+    return node ? GetIndex().IndexOf(*node) : -1;
+}
+
+ISmartPtr<IFormNode> CFormFields::FindNode(std::u16string_view name)
+{
+    return CreateFormNode(GetIndex().Find(name));
+}
+
+IDictionary& CFormFields::GetFieldNamed(std::u16string_view name) const
+{
+    IDictionary* field = GetIndex().Find(name);
+    if (!field || GetIndex().IndexOf(*field) < 0) ThrowError(Error::InvalidParam);
+    return *field;
+}
+
+static std::vector<std::u16string> SplitName(std::u16string_view name)
+{
+    std::vector<std::u16string> parts;
+    while (!name.empty()) {
+        const std::size_t length = std::min(name.find(u'.'), name.size());
+        if (length) parts.emplace_back(name.substr(0, length));
+        name.remove_prefix(std::min(length + 1, name.size()));
+    }
+    return parts;
+}
+
+IDictionary& CFormFields::MakeNode(std::u16string_view name)
+{
+    const std::vector<std::u16string> parts = SplitName(name);
+    if (parts.empty() || GetIndex().Find(name)) ThrowError(Error::InvalidParam);
+    std::u16string outer;
+    for (const std::u16string& part : parts) {
+        outer += (outer.empty() ? u"" : u".") + part;
+        const IDictionary* known = GetIndex().Find(outer);
+        if (known && GetIndex().IndexOf(*known) >= 0) ThrowError(Error::InvalidParam);
+    }
+    GetService().GetDocProps().PlaceCollection(GetObject());
+    IDictionary* node = &GetObject();
+    for (const std::u16string& part : parts) node = &CChildNodes(*node).FindOrAddGroup(part);
+    return *node;
+}
+
+ISmartPtr<IFormField> CFormFields::CreateField(FieldType type, std::u16string_view name)
+{
+    const std::string_view type_name = type == FieldType::Button      ? "Btn"
+                                       : type == FieldType::Text      ? "Tx"
+                                       : type == FieldType::Choice    ? "Ch"
+                                       : type == FieldType::Signature ? "Sig"
+                                                                      : "";
+    if (type_name.empty()) ThrowError(Error::InvalidParam);
+    const bool is_first = !GetFieldCount();
+    IDictionary& field = MakeNode(name);
+    field.Set("FT", GetFactory().MakeName(type_name));
+    if (is_first) EnsureFormDefaults(GetObject());
+    return CreateFormField(&field);
+}
+
+ISmartPtr<IFormField> CFormFields::CopyField(std::u16string_view source_name, std::u16string_view name)
+{
+    IDictionary& source = GetFieldNamed(source_name);
+    IDictionary& field = MakeNode(name);
+    for (const auto& [key, value] : source.GetEntries()) {
+        const bool is_own = key == "Parent" || key == "T" || key == "V" || key == "RV" || key == "I" || key == "Lock";
+        if (IsFieldKey(key) && !is_own) field.Set(key, value->Clone(GetFactory()));
+    }
+    // What the source has from the groups around it.
+    for (const std::string_view key : {"FT", "Ff", "Opt", "MaxLen"})
+        for (const ObjectType type : {ObjectType::Name, ObjectType::Numeric, ObjectType::Array})
+            if (IObject* value = field.Get(key) ? nullptr : GetInheritedValue(&source, key, type))
+                field.Set(key, value->Clone(GetFactory()));
+    const IDictionary* actions = source.GetDictionary("AA");
+    for (const std::string_view key : {"K", "F", "V", "C"})
+        if (IObject* action = actions ? actions->Get(key) : nullptr)
+            EnsureDictionary(field, "AA", false).Set(key, action->Clone(GetFactory()));
+    return CreateFormField(&field);
+}
+
+void CFormFields::RemoveField(std::u16string_view name)
+{
+    RemoveFormNode(GetFieldNamed(name));
+}
+
+void CFormFields::RenameNode(std::u16string_view name, std::u16string_view partial_name)
+{
+    CheckPartialName(partial_name);
+    IDictionary* node = GetIndex().Find(name);
+    IDictionary* parent = node ? node->GetDictionary("Parent") : nullptr;
+    if (!node || CChildNodes(parent ? *parent : GetObject()).Find(partial_name) >= 0) ThrowError(Error::InvalidParam);
+    node->Set("T", GetFactory().MakeTextString(partial_name));
+}
+
+std::u16string CFormFields::MakeUniqueFieldName()
+{
+    for (std::uint32_t number = GetChildCount() + 1;; ++number) {
+        std::u16string name = u"qv" + FromUtf8(std::to_string(number));
+        if (!GetIndex().Find(name)) return name;
+    }
+}
+
+void CFormFields::MoveChild(std::uint32_t index, IFormGroupNode& target)
+{
+    GetChildren().Move(index, GetDictionaryOf(target, GetObject()));
+}
+
+void CFormFields::RemoveChild(std::uint32_t index)
+{
+    if (IDictionary* child = GetChildren().Get(index))
+        RemoveFormNode(*child);
+    else
+        GetObject().GetArray("Fields")->Remove(index);
+}
+
+// All fields
+
+void CFormFields::BuildAppearances(bool clear)
+{
+    const std::vector<IDictionary*> fields = GetFieldDictionaries();
+    for (IDictionary* field : fields)
+        for (IDictionary* widget : GetWidgets(*field))
+            if (const ISmartPtr<IWidget> object = CreateWidgetObject(widget)) object->BuildFieldAppearance(clear);
+}
+
+void CFormFields::ResetFields()
+{
+    const std::vector<IDictionary*> fields = GetFieldDictionaries();
+    for (IDictionary* field : fields)
+        if (const ISmartPtr<IFormField> object = CreateFormField(field)) object->ResetValue();
+}
+
+ISmartPtr<ICalculationOrder> CFormFields::GetCalculationOrder()
+{
+    return MakeRef<CCalculationOrder>(GetObject());
+}
+
+bool CFormFields::GetNeedAppearances() const
+{
+    const IBoolean* flag = GetObject().GetBoolean("NeedAppearances");
+    return flag && flag->GetValue();
+}
+
+void CFormFields::SetNeedAppearances(bool on)
+{
+    if (on == GetNeedAppearances()) return;
+    if (on)
+        GetObject().Set("NeedAppearances", GetFactory().MakeBoolean(true));
+    else
+        GetObject().Remove("NeedAppearances");
+}
+
+// Signatures
+
+std::uint32_t CFormFields::GetSignatureFlags() const
+{
+    const INumeric* flags = GetObject().GetNumeric("SigFlags");
+    if (!flags) flags = GetObject().GetNumeric("scSigFlags");
+    return flags ? std::uint32_t(flags->GetInteger()) : 0;
+}
+
+ISmartPtr<IFormField> CFormFields::GetNextSignatureField(const IFormField* previous)
+{
+    const std::vector<IDictionary*>& fields = GetFieldDictionaries();
+    std::int32_t last = -1;
+    if (previous) {
+        last = GetIndex().IndexOf(GetFieldOf(GetDictionaryOf(*previous, GetObject())));
+        if (last < 0) return nullptr;
+    }
+    for (std::size_t index = std::size_t(last + 1); index < fields.size(); ++index)
+        if (GetFieldType(*fields[index]) == FieldType::Signature) return CreateFormField(fields[index]);
+    return nullptr;
+}
+
+// PDF/A
+
+void CFormFields::ConvertToPDFA(IPDFAContext& context)
+{
+    IDictionary& form = GetObject();
+    if (form.Remove("XFA")) context.ReportError(PDFAMessage::Warning | 0x0D);
+    if (GetNeedAppearances()) {
+        BuildAppearances(false);
+        SetNeedAppearances(false);
+        context.ReportError(PDFAMessage::Warning | 0x08);
+    }
+    for (IDictionary* field : std::vector(GetFieldDictionaries()))
+        for (const std::string_view key : {"AA", "A"})
+            if (field->Remove(key)) context.ReportError(PDFAMessage::Warning | 0x09);
+    if (IDictionary* resources = form.GetDictionary("DR")) context.WalkResources(*resources);
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,77 @@
+// The wrapper of the catalog's "AcroForm": the form itself, and the top of its tree.
+#pragma once
+
+#include "pdf/core/document/CollectionHolder.h"
+#include "pdf/forms/FieldIndex.h"
+#include "pdf/forms/FormNodes.h"
+#include "pdf/forms/Forms.h"
+
+namespace QV::PDF {
+
+class CFormFields final : public CDocObjectT<IFormFieldsEx, IFormGroupNode>, public ICatalogCollection {
+public:
+    explicit CFormFields(IDictionary* form) : CDocObjectT(form) {}
+
+    std::uint32_t GetKind() const override { return 0x1004; }
+    /// Once, before anybody else gets the form.
+    void Repair();
+
+    // IFormFields
+
+    std::uint32_t GetFieldCount() override { return std::uint32_t(GetFieldDictionaries().size()); }
+    ISmartPtr<IFormField> GetField(std::uint32_t index) override;
+    std::int32_t IndexOfField(std::u16string_view name) override;
+    ISmartPtr<IFormNode> FindNode(std::u16string_view name) override;
+    ISmartPtr<IFormGroupNode> GetRoot() override { return ISmartPtr<IFormGroupNode>(this); }
+    ISmartPtr<IFormField> CreateField(FieldType type, std::u16string_view name) override;
+    ISmartPtr<IFormField> CopyField(std::u16string_view source, std::u16string_view name) override;
+    void RemoveField(std::u16string_view name) override;
+    void RenameNode(std::u16string_view name, std::u16string_view partial_name) override;
+    std::u16string MakeUniqueFieldName() override;
+    bool GetNeedAppearances() const override;
+    void SetNeedAppearances(bool on) override;
+    void BuildAppearances(bool clear) override;
+    void ResetFields() override;
+    ISmartPtr<ICalculationOrder> GetCalculationOrder() override;
+    std::uint32_t GetSignatureFlags() const override;
+    ISmartPtr<IFormField> GetNextSignatureField(const IFormField* previous) override;
+    const std::vector<IDictionary*>& GetFieldDictionaries() override { return GetIndex().GetFields(); }
+    void ConvertToPDFA(IPDFAContext& context) override;
+
+    // IFormGroupNode
+
+    std::optional<std::u16string> GetPartialName() const override { return {}; }
+    std::optional<std::u16string> GetFullName() const override { return {}; }
+    ISmartPtr<IFormNode> GetParent() override { return nullptr; }
+    bool IsField() const override { return false; }
+    std::uint32_t GetChildCount() const override { return GetChildren().GetCount(); }
+    ISmartPtr<IFormNode> GetChild(std::uint32_t index) override { return CreateFormNode(GetChildren().Get(index)); }
+    std::int32_t FindChild(std::u16string_view name) const override { return GetChildren().Find(name); }
+    void MoveChildUp(std::uint32_t index) override { GetChildren().MoveUp(index); }
+    void MoveChildToGroup(std::uint32_t index, std::u16string_view name) override
+    {
+        GetChildren().MoveToGroup(index, name);
+    }
+    void MoveChild(std::uint32_t index, IFormGroupNode& target) override;
+    void RemoveChild(std::uint32_t index) override;
+
+    // ICatalogCollection
+
+    bool IsEmpty() const override;
+
+private:
+    const CFieldIndex& GetIndex() const { return CFieldIndex::Get(GetObject()); }
+    CChildNodes GetChildren() const { return CChildNodes(GetObject()); }
+    IDictionary& GetFieldNamed(std::u16string_view name) const;
+    /// Null for a name that can't be given.
+    IDictionary& MakeNode(std::u16string_view name);
+
+    bool is_repaired_ = false;
+};
+
+/// The fonts and the look of text that fields have where they say nothing.
+void EnsureFormDefaults(IDictionary& form);
+/// What a new widget begins with.
+void InitWidgetDefaults(IDictionary& widget);
+
+} // namespace QV::PDF

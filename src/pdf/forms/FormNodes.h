@@ -1,0 +1,66 @@
+// The tree of fields as hosts walk and change it.
+#pragma once
+
+#include "pdf/forms/FieldTree.h"
+
+namespace QV::PDF {
+
+/// What stands directly below a group, or below the form itself: the one place that changes the tree's order. Make one
+/// wherever it is needed. Codes as `IFormGroupNode` says.
+class CChildNodes {
+public:
+    explicit CChildNodes(IDictionary& owner);
+
+    std::uint32_t GetCount() const;
+    /// Null for an entry that is no dictionary.
+    IDictionary* Get(std::uint32_t index) const;
+    std::int32_t Find(std::u16string_view name) const;
+
+    void MoveUp(std::uint32_t index);
+    void MoveToGroup(std::uint32_t index, std::u16string_view name);
+    void Move(std::uint32_t index, IDictionary& target);
+    /// Puts a new node at the end.
+    void Add(IDictionary& node);
+    /// The group or field of this name, a group when it has to be made.
+    IDictionary& FindOrAddGroup(std::u16string_view name);
+
+private:
+    IDictionary& GetNamedChild(std::uint32_t index) const;
+    void Take(std::uint32_t index);
+    IArray* GetList() const { return owner_.GetArray(key_); }
+
+    IDictionary& owner_;
+    std::string_view key_;
+};
+
+/// With everything below it and all widgets on their pages.
+void RemoveFormNode(IDictionary& node);
+
+class CFormGroupNode final : public CDocObjectT<IFormGroupNode> {
+public:
+    explicit CFormGroupNode(IDictionary* group) : CDocObjectT(group) {}
+
+    std::optional<std::u16string> GetPartialName() const override { return PDF::GetPartialName(GetObject()); }
+    std::optional<std::u16string> GetFullName() const override { return PDF::GetFullName(GetObject()); }
+    ISmartPtr<IFormNode> GetParent() override;
+    bool IsField() const override { return false; }
+
+    std::uint32_t GetChildCount() const override { return GetChildren().GetCount(); }
+    ISmartPtr<IFormNode> GetChild(std::uint32_t index) override { return CreateFormNode(GetChildren().Get(index)); }
+    std::int32_t FindChild(std::u16string_view name) const override { return GetChildren().Find(name); }
+    void MoveChildUp(std::uint32_t index) override { GetChildren().MoveUp(index); }
+    void MoveChildToGroup(std::uint32_t index, std::u16string_view name) override
+    {
+        GetChildren().MoveToGroup(index, name);
+    }
+    void MoveChild(std::uint32_t index, IFormGroupNode& target) override;
+    void RemoveChild(std::uint32_t index) override;
+
+private:
+    CChildNodes GetChildren() const { return CChildNodes(GetObject()); }
+};
+
+/// Code 0x4007 for what can't be the name of one node.
+void CheckPartialName(std::u16string_view name);
+
+} // namespace QV::PDF

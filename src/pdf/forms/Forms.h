@@ -1,0 +1,83 @@
+// The form of a document, as hosts hold it.
+#pragma once
+
+#include "pdf/forms/Fields.h"
+
+#include <vector>
+
+namespace QV::PDF {
+
+class IDictionary;
+class IPDFAContext;
+
+/// The fields whose values are calculated from others, in the order in which that happens. Codes: 0x4007 for a field of
+/// another document, 0x4003 when `before` isn't in the list.
+class ICalculationOrder : public IRefObject {
+public:
+    virtual ISmartPtr<IFormField> GetFirst() = 0;
+    /// Null behind the last one.
+    virtual ISmartPtr<IFormField> GetNext(const IFormField& field) = 0;
+    /// At the end without `before`. One that is there already moves.
+    virtual void Insert(IFormField& field, const IFormField* before = nullptr) = 0;
+    virtual void Remove(const IFormField& field) = 0;
+
+protected:
+    ~ICalculationOrder() = default;
+};
+
+/// Fields are found by their full names: "address.city". Code 0x4007 for a name that isn't there, or that can't be
+/// given.
+class IFormFields : public IRefObject {
+public:
+    /// Those with a value, in the order of the tree.
+    virtual std::uint32_t GetFieldCount() = 0;
+    /// Code 0x4003 beyond the last one.
+    virtual ISmartPtr<IFormField> GetField(std::uint32_t index) = 0;
+    /// -1 for a name that no field has.
+    virtual std::int32_t IndexOfField(std::u16string_view name) = 0;
+    /// A field or group; null when there is none.
+    virtual ISmartPtr<IFormNode> FindNode(std::u16string_view name) = 0;
+    virtual ISmartPtr<IFormGroupNode> GetRoot() = 0;
+
+    /// Without a place on a page yet: see `IAnnotsEx::CreateWidget`. Groups are made as the name needs them.
+    virtual ISmartPtr<IFormField> CreateField(FieldType type, std::u16string_view name) = 0;
+    /// The same kind of field under another name, without value and widgets.
+    virtual ISmartPtr<IFormField> CopyField(std::u16string_view source, std::u16string_view name) = 0;
+    /// With its widgets.
+    virtual void RemoveField(std::u16string_view name) = 0;
+    /// Gives a field or group another last name.
+    virtual void RenameNode(std::u16string_view name, std::u16string_view partial_name) = 0;
+    /// For a new field at the top.
+    virtual std::u16string MakeUniqueFieldName() = 0;
+
+    /// The stored looks of text and choice fields don't count: everybody draws them from their values.
+    virtual bool GetNeedAppearances() const = 0;
+    virtual void SetNeedAppearances(bool on) = 0;
+    /// Of all widgets; see `IWidget::BuildFieldAppearance`.
+    virtual void BuildAppearances(bool clear) = 0;
+    /// All fields back to their default values.
+    virtual void ResetFields() = 0;
+    virtual ISmartPtr<ICalculationOrder> GetCalculationOrder() = 0;
+
+    /// Bit 0: there are signatures; bit 1: the file may only grow.
+    virtual std::uint32_t GetSignatureFlags() const = 0;
+    /// Null at the end; the first one for null.
+    virtual ISmartPtr<IFormField> GetNextSignatureField(const IFormField* previous) = 0;
+
+protected:
+    ~IFormFields() = default;
+};
+
+/// For the library.
+class IFormFieldsEx : public IFormFields {
+public:
+    /// Good until the tree of fields changes.
+    virtual const std::vector<IDictionary*>& GetFieldDictionaries() = 0;
+    /// Mends what PDF/A forbids in the form itself, and reports it.
+    virtual void ConvertToPDFA(IPDFAContext& context) = 0;
+
+protected:
+    ~IFormFieldsEx() = default;
+};
+
+} // namespace QV::PDF

@@ -1,0 +1,19 @@
+// How much a form may ask for.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace QV::PDF::Limits {
+
+/// Groups inside each other; deeper ones are left alone.
+constexpr std::uint32_t FieldDepth = 500;
+/// Letters of a field's name with the names of all groups around it. Longer ones are not found by name.
+constexpr std::size_t FieldName = 10'000;
+constexpr std::int32_t CombCells = 10'000;
+/// Entries that are looked at to join fields of the same name, in all lists together; the rest stays as it is.
+constexpr std::uint64_t MergeSteps = 50'000'000;
+/// Bytes of a packed value.
+constexpr std::uint64_t PackedValue = 16 << 20;
+
+} // namespace QV::PDF::Limits

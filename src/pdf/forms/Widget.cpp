@@ -1,0 +1,137 @@
+#include "pdf/forms/Widget.h"
+
+#include "pdf/annots/AnnotDesign.h"
+#include "pdf/annots/Widgets.h"
+#include "pdf/content/Page.h"
+#include "pdf/content/annotations/AnnotPages.h"
+#include "pdf/content/annotations/AnnotRemoval.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/document/PDFAContext.h"
+#include "pdf/forms/FieldAppearance.h"
+
+namespace QV::PDF {
+
+ISmartPtr<IAnnotDesignEx> MakeDesign(IDictionary& widget)
+{
+    return MakeRef<CAnnotDesign>(widget);
+}
+
+// Widgets of the field
+
+ISmartPtr<IWidget> CFieldBase::FindNextWidget(const IWidget* previous)
+{
+    IDictionary& field = GetFieldDictionary();
+    std::uint32_t next = 0;
+    if (previous) {
+        const IDictionary& last = GetDictionaryOf(*previous, field);
+        const std::int32_t index = &last == &field ? 0 : FindIn(field.GetArray("Kids"), last);
+        if (index < 0) ThrowError(Error::InvalidParam);
+        next = std::uint32_t(index) + 1;
+    }
+    return CreateWidgetObject(GetWidget(field, next));
+}
+
+void CFieldBase::TakeWidget(IWidget& object)
+{
+    IDictionary& field = GetFieldDictionary();
+    const auto* wrapper = QueryInterface<IDocObject>(&object);
+    if (!wrapper) ThrowError(Error::InvalidParam);
+    IDictionary& widget = wrapper->GetObject();
+    IDictionary& old_field = GetFieldOf(widget);
+    const FieldType type = GetFieldType(field);
+    const bool is_foreign = &widget.GetFactory() != &field.GetFactory() || GetFieldType(old_field) != type;
+    if (is_foreign || type == FieldType::Signature || &old_field == &field || widget.Get("Kids"))
+        ThrowError(Error::InvalidUse);
+    IDictionary& target = SeparateFieldFromWidget(field);
+    SeparateFieldFromWidget(old_field);
+    RemoveFromForm(widget);
+    AttachWidget(target, widget);
+    InvalidateButtonAppearance(widget);
+}
+
+ISmartPtr<IPageEx> CFieldBase::FindWidgetPage(bool detach)
+{
+    IDictionary& widget = GetWidgetDictionary();
+    const ISmartPtr<IPageEx> page = CPage::FromObject(FindAnnotationPage(widget));
+    if (!page && detach && IsWidget()) RemoveFromForm(widget);
+    return page;
+}
+
+void CFieldBase::RebuildWidgets()
+{
+    for (IDictionary* widget : GetWidgets(GetFieldDictionary()))
+        if (const ISmartPtr<IWidget> object = CreateWidgetObject(widget)) object->BuildFieldAppearance(false);
+}
+
+// Entries
+
+void CFieldBase::StoreAlternateName(std::u16string_view name)
+{
+    if (name.empty()) ThrowError(Error::InvalidParam);
+    CTextEntry("TU").Set(GetFieldDictionary(), name);
+}
+
+ISmartPtr<IPDFActions> CFieldBase::MakeFieldActions(std::uint32_t trigger, bool create)
+{
+    const bool is_own =
+        std::has_single_bit(trigger) && trigger >= ActionTrigger::Keystroke && trigger <= ActionTrigger::Calculate;
+    if (!is_own) ThrowError(Error::InvalidParam);
+    IDictionary& field = GetFieldDictionary();
+    return create || field.GetDictionary("AA") ? CreateActionList(field, trigger) : nullptr;
+}
+
+// Looks
+
+void CFieldBase::StoreAppearance(bool clear)
+{
+    IDictionary& widget = GetWidgetDictionary();
+    const CValueEdits values(widget.GetOwner());
+    if (clear)
+        widget.Remove("AP");
+    else if (!widget.Get("PMD")) // Barcodes keep the picture that they have.
+        CFieldAppearance(widget).Store();
+}
+
+std::optional<SDrawnBox> CFieldBase::DrawWidget(CAppearanceBuilder& builder, AppearanceKind kind)
+{
+    return IsWidget() ? CFieldAppearance(GetWidgetDictionary()).Draw(builder, kind) : std::nullopt;
+}
+
+// PDF/A
+
+static bool HasUsableAppearance(const IDictionary& widget)
+{
+    const IDictionary* appearances = widget.GetDictionary("AP");
+    IObject* normal = appearances ? appearances->Get("N") : nullptr;
+    if (auto* form = As<IStreamObject>(normal)) return form->GetDataSlot() && form->GetDataSlot()->GetSize();
+    IDictionary* states = As<IDictionary>(normal);
+    return states && states->GetCount() && As<IStreamObject>(states->Get(states->GetKey(0)));
+}
+
+void CFieldBase::ConvertWidget(IPDFAContext& context)
+{
+    IDictionary& widget = GetWidgetDictionary();
+    CObjectStorage& storage = widget.GetFactory();
+    const IDictionary* signature = GetFieldDictionary().GetDictionary("V");
+    if (GetFieldType(widget) == FieldType::Signature && signature && signature->Get("ByteRange"))
+        context.ReportError(PDFAMessage::Warning | 0x3C);
+    for (const std::string_view key : {"AA", "A"})
+        if (widget.Remove(key)) context.ReportError(PDFAMessage::Warning | 0x15);
+    if (!IsWidget()) return;
+    if (!HasUsableAppearance(widget)) {
+        widget.Remove("AP");
+        if (!CFieldAppearance(widget).Store()) {
+            IStreamObject& empty = CreateFormXObject(widget.GetOwner(), {0, 0, 1, 1})->GetStream();
+            EnsureDictionary(widget, "AP", false).Set("N", storage.MakeReference(&empty));
+        }
+        context.ReportError(PDFAMessage::Warning | 0x0A);
+    }
+    IDictionary& appearances = *widget.GetDictionary("AP");
+    for (const std::string_view key : {"D", "R"}) appearances.Remove(key);
+    const auto design = MakeRef<CAnnotDesign>(widget);
+    if (design->GetBorderColor().GetKind() != ColorKind::CMYK) return;
+    design->SetBorderColor(ConvertInksToRGB(widget.GetOwner(), design->GetBorderColor()));
+    context.ReportError(PDFAMessage::Warning | 0x37);
+}
+
+} // namespace QV::PDF

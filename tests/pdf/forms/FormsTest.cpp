@@ -1,0 +1,303 @@
+// Forms are filled in, saved and drawn; every program finds the values.
+#include "pdf/forms/Forms.h"
+#include "base/Unicode.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/forms/FieldTree.h"
+
+#include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+class Forms : public testing::Test {
+protected:
+    /// A page of 300 x 300 with all objects from 10 on as its annotations; `form` are entries of the form.
+    void Load(const std::string& form, const std::vector<std::string>& objects, const std::string& annotations)
+    {
+        std::vector<std::string> all{
+            "<</Type/Catalog/Pages 2 0 R/AcroForm 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[" + annotations + "]>>", "<<" + form + ">>"};
+        all.insert(all.end(), objects.begin(), objects.end());
+        document = CDoc::Create();
+        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(all)));
+        fields = document->GetFormFields();
+    }
+    /// What is saved and opened again.
+    void Reload()
+    {
+        const StreamPtr file = CreateMemoryStream();
+        document->SaveToStream(file);
+        saved = Tools::ReadAll(*file);
+        document = CDoc::Create();
+        document->LoadFromStream(file);
+        fields = document->GetFormFields();
+    }
+    /// What a reader sees on the page.
+    std::string ReadPage()
+    {
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        const ISmartPtr<IPageEx> shown = document->GetPages()->AddPage();
+        shown->PlaceXObject(*page->CreateFormFromContent(IPage::AllAnnotations), {}, false);
+        constexpr std::uint32_t as_read = 0x7700;
+        return ToUtf8(shown->GetText(as_read));
+    }
+    void BuildAll() { fields->BuildAppearances(false); }
+    template<class I>
+    ISmartPtr<I> Get(std::u16string_view name)
+    {
+        return QueryInterface<I>(fields->FindNode(name));
+    }
+    bool IsModified() { return document->GetDOMService().GetDocProps().IsModified(); }
+    /// Of the object with this number.
+    IDictionary& GetObject(std::uint32_t number)
+    {
+        return *As<IDictionary>(ResolveObject(document->GetDOMService().GetObjectStorage().MakeReference(number, 0)));
+    }
+
+    ISmartPtr<CDoc> document;
+    ISmartPtr<IFormFieldsEx> fields;
+    std::string saved;
+};
+
+} // namespace
+
+TEST_F(Forms, AreFilledInSavedAndRead)
+{
+    Load("/Fields[5 0 R 6 0 R 7 0 R 8 0 R]",
+         {"<</FT/Tx/T(name)/Subtype/Widget/Rect[10 10 210 30]/P 3 0 R>>",
+          "<</FT/Btn/T(agree)/Subtype/Widget/Rect[10 40 30 60]/P 3 0 R>>",
+          "<</FT/Ch/Ff 131072/T(city)/Subtype/Widget/Rect[10 70 210 90]/Opt[[(b)(Berlin)][(k)(K\366ln)]]>>",
+          "<</FT/Ch/T(list)/Subtype/Widget/Rect[10 100 210 160]/Opt[(Anna)(Bert)(Carl)]/V(Bert)>>"},
+         "5 0 R 6 0 R 7 0 R 8 0 R");
+    Get<IFieldText>(u"name")->SetValue(u"Größe 5 €");
+    Get<IFieldButton>(u"agree")->SetChecked(0, true);
+    Get<IFieldChoice>(u"city")->SetSelected(1, true);
+    BuildAll();
+    Reload();
+    EXPECT_EQ(Get<IFieldText>(u"name")->GetValue(), u"Größe 5 €");
+    EXPECT_TRUE(Get<IFieldButton>(u"agree")->IsChecked(0));
+    EXPECT_EQ(Get<IFieldChoice>(u"city")->GetSelectedText(true), u"k");
+    const std::string text = ReadPage();
+    for (const std::string_view word : {"Größe 5 €", "Köln", "Anna", "Bert", "Carl", "✔"})
+        EXPECT_NE(text.find(word), text.npos) << word << " in " << text;
+    EXPECT_EQ(text.find("Berlin"), text.npos);
+}
+
+// Kids without names are widgets, with names they are fields.
+TEST_F(Forms, HaveTheNamesOfTheirGroups)
+{
+    Load("/Fields[5 0 R 9 0 R]",
+         {"<</T(a)/Kids[6 0 R 7 0 R]/FT/Tx>>", "<</T(b)/Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]/V(1)>>",
+          "<</T(c)/Parent 5 0 R/Kids[8 0 R]>>", "<</Parent 7 0 R/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</T(d)/FT/Bogus/Kids[9 0 R]/Parent 9 0 R>>"},
+         "6 0 R 8 0 R");
+    ASSERT_EQ(fields->GetFieldCount(), 2u);
+    EXPECT_EQ(fields->GetField(0)->GetFullName(), u"a.b");
+    EXPECT_EQ(fields->GetField(1)->GetFullName(), u"a.c");
+    EXPECT_EQ(fields->IndexOfField(u".a..c"), 1);
+    EXPECT_EQ(fields->IndexOfField(u"a"), -1);
+    EXPECT_FALSE(Get<IFormGroupNode>(u"a")->IsField());
+    EXPECT_EQ(fields->GetField(1)->GetFirstWidget()->GetField()->GetFullName(), u"a.c");
+    EXPECT_FALSE(IsModified());
+}
+
+TEST_F(Forms, AreMendedWithoutCountingAsChanged)
+{
+    Load("/Fields[8 0 R 9 0 R 10 0 R 11 0 R 12 0 R]",
+         {// Only its page knows it; nobody named it; it belongs to another annotation.
+          "<</FT/Tx/T(lost)/Subtype/Widget/Rect[0 0 9 9]>>", "<</Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</FT/Tx/T(own)/Subtype/Widget/Rect[0 0 9 9]/Parent 5 0 R>>",
+          // No page shows it: gone without a value.
+          "<</FT/Tx/T(gone)/Subtype/Widget/Rect[0 0 9 9]>>", "<</FT/Tx/T(kept)/Subtype/Widget/Rect[0 0 9 9]/V(1)>>",
+          // One name: joined where nothing is lost.
+          "<</FT/Tx/T(twice)/Subtype/Widget/Rect[0 0 9 9]>>", "<</FT/Tx/T(twice)/Subtype/Widget/Rect[0 0 9 9]/V(2)>>",
+          "<</FT/Tx/T(twice)/Subtype/Widget/Rect[0 0 9 9]/V(3)>>"},
+         "5 0 R 6 0 R 7 0 R 10 0 R 11 0 R 12 0 R");
+    std::vector<std::string> names;
+    for (std::uint32_t index = 0; index < fields->GetFieldCount(); ++index)
+        names.push_back(ToUtf8(fields->GetField(index)->GetFullName().value_or(u"-")));
+    EXPECT_EQ(names, (std::vector<std::string>{"kept", "twice", "#1", "lost", "qv6", "own"}));
+    EXPECT_EQ(Get<IFieldText>(u"twice")->GetValue(), u"2");
+    EXPECT_EQ(Get<IFieldText>(u"#1")->GetValue(), u"3");
+    EXPECT_FALSE(IsModified());
+    // A value that is set counts, and brings the field's place in the form along.
+    Get<IFieldText>(u"lost")->SetValue(u"found");
+    EXPECT_TRUE(IsModified());
+    Reload();
+    EXPECT_EQ(Get<IFieldText>(u"lost")->GetValue(), u"found");
+}
+
+TEST_F(Forms, SurviveCirclesAndNonsense)
+{
+    Load("/Fields[5 0 R 6 0 R 7 0 R 99 0 R(x)]/CO[7 0 R 7 0 R 99 0 R]",
+         {"<</T(a)/Kids[6 0 R]/Parent 6 0 R>>", "<</T(b)/Kids[5 0 R]/Parent 5 0 R>>",
+          "<</T(c)/FT/Tx/Ff 16777216/MaxLen 2000000000/V(x)/Subtype/Widget/Rect[0 0 90 9]/MK<</BC[0]>>>>",
+          "<</FT/Nothing/T(d)/Subtype/Widget/Rect[0 0 9 9]/Parent 8 0 R>>"},
+         "7 0 R 8 0 R");
+    BuildAll();
+    fields->ResetFields();
+    const auto order = fields->GetCalculationOrder();
+    const ISmartPtr<IFormField> first = order->GetFirst();
+    ASSERT_TRUE(first);
+    EXPECT_EQ(order->GetNext(*first), nullptr);
+    ReadPage();
+}
+
+TEST_F(Forms, TakeTheirTreeBackWithUndo)
+{
+    Load("/Fields[5 0 R 6 0 R]/CO[5 0 R]",
+         {"<</FT/Tx/T(a)/V(1)/Subtype/Widget/Rect[0 0 90 9]/P 3 0 R/AA<</K<</S/JavaScript/JS(k)>>/E<<>>>>/DA(x)>>",
+          "<</FT/Tx/T(b)/Subtype/Widget/Rect[0 0 90 9]/P 3 0 R>>"},
+         "5 0 R 6 0 R");
+    Tools::CUndoStack stack(document->GetDOMService());
+    {
+        const auto transaction = stack.BeginPDFTransaction();
+        const ISmartPtr<IFormField> field = fields->GetField(0);
+        field->AddWidget(*fields->GetField(1)->GetFirstWidget());
+        EXPECT_EQ(fields->GetFieldCount(), 1u);
+        EXPECT_EQ(field->GetFullName(), u"a");
+        EXPECT_TRUE(field->GetNextWidget(field->GetFirstWidget().Get()));
+        // Scripts of the field went along, what the mouse does stays.
+        EXPECT_TRUE(GetObject(5).GetDictionary("AA")->Get("E"));
+        EXPECT_FALSE(GetObject(5).GetDictionary("AA")->Get("K"));
+        EXPECT_EQ(fields->GetCalculationOrder()->GetFirst()->GetFullName(), u"a");
+        fields->GetRoot()->MoveChildToGroup(0, u"group");
+        fields->RenameNode(u"group.a", u"z");
+        EXPECT_EQ(Get<IFieldText>(u"group.z")->GetValue(), u"1");
+        fields->RemoveField(u"group.z");
+        EXPECT_EQ(fields->GetFieldCount(), 0u);
+        EXPECT_EQ(document->GetPages()->GetPage(0)->GetAnnots()->GetCount(), 0u);
+    }
+    stack.Undo();
+    ASSERT_EQ(fields->GetFieldCount(), 2u);
+    Get<IFieldText>(u"a")->SetValue(u"after");
+    Reload();
+    EXPECT_EQ(Get<IFieldText>(u"a")->GetValue(), u"after");
+    EXPECT_TRUE(Get<IFieldText>(u"b"));
+}
+
+TEST_F(Forms, TurnButtonsOfOneNameOnTogether)
+{
+    const auto radio = [](const std::string& name) {
+        return "<</Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]/AS/Off/AP<</N<</Off 10 0 R/" + name + " 10 0 R>>>>>>";
+    };
+    Load("/Fields[5 0 R]",
+         {"<</T(r)/FT/Btn/Ff 49152/Kids[6 0 R 7 0 R 8 0 R 9 0 R]/DV/a>>", radio("a"), radio("J#C3#BCrgen"), radio("a"),
+          "<</Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream"},
+         "6 0 R 7 0 R 8 0 R 9 0 R");
+    const auto button = Get<IFieldButton>(u"r");
+    const auto checked = [&] {
+        std::string items;
+        for (std::uint32_t item = 0; item < 4; ++item) items += button->IsChecked(item) ? 'x' : '-';
+        return items;
+    };
+    EXPECT_EQ(button->GetExportValue(3, false), u"On4");
+    EXPECT_FALSE(IsModified());
+    button->SetChecked(2, true);
+    EXPECT_EQ(checked(), "x-x-");
+    button->SetChecked(2, false);
+    EXPECT_EQ(checked(), "x-x-");
+    button->SetValue(u"Jürgen");
+    EXPECT_EQ(checked(), "-x--");
+    button->SetChecked(3, true);
+    EXPECT_EQ(checked(), "---x");
+    // What is ticked can be seen.
+    EXPECT_TRUE(CAnnotInfo(GetObject(9)).GetAppearanceStream());
+    button->SetValue(u"Off");
+    EXPECT_EQ(checked(), "----");
+    button->ResetValue();
+    EXPECT_EQ(checked(), "x-x-");
+    button->SetExportValue(1, u"Müller", false);
+    button->SetExportValue(1, u"Meier", true);
+    button->SetValue(u"Müller");
+    EXPECT_EQ(checked(), "-x--");
+    EXPECT_EQ(button->GetExportValue(1, true), u"Meier");
+    EXPECT_EQ(button->GetExportValue(0, true), std::nullopt);
+}
+
+TEST_F(Forms, KeepPasswordsOutOfFiles)
+{
+    Load("/Fields[5 0 R]", {"<</FT/Tx/Ff 8192/T(p)/V(old-secret)/Subtype/Widget/Rect[0 0 90 20]/P 3 0 R>>"}, "5 0 R");
+    const auto field = Get<IFieldText>(u"p");
+    field->SetValue(u"sesame");
+    EXPECT_EQ(field->GetValue(), u"sesame");
+    BuildAll();
+    EXPECT_NE(ReadPage().find("******"), std::string::npos);
+    Reload();
+    EXPECT_EQ(saved.find("sesame"), saved.npos);
+    EXPECT_EQ(saved.find("old-secret"), saved.npos);
+}
+
+TEST_F(Forms, ChangeOptionsWithoutLosingTheSelection)
+{
+    Load("/Fields[5 0 R]",
+         {"<</FT/Ch/Ff 2097152/T(c)/Kids[6 0 R]/I[0 2]/TI 2>>",
+          "<</Parent 5 0 R/Subtype/Widget/Rect[0 0 90 90]/Opt[(a)[(\\376\\377\\000x)(Shown)](y)5]>>"},
+         "6 0 R");
+    const auto choice = Get<IFieldChoice>(u"c");
+    EXPECT_EQ(choice->GetOption(1, true), u"x");
+    EXPECT_EQ(choice->GetOption(3, true), std::nullopt);
+    EXPECT_TRUE(choice->IsSelected(2));
+    EXPECT_FALSE(IsModified());
+    choice->RemoveOption(1);
+    EXPECT_TRUE(choice->IsSelected(1));
+    EXPECT_EQ(choice->GetTopIndex(), 1u);
+    choice->MoveOption(0, 1);
+    EXPECT_EQ(choice->GetOption(0, false), u"y");
+    EXPECT_TRUE(choice->IsSelected(0) && choice->IsSelected(1));
+    choice->SetMultiSelect(false);
+    choice->SetSelected(0, true);
+    choice->SetOption(0, u"save", true);
+    EXPECT_EQ(choice->GetOption(0, false), u"y");
+    EXPECT_THROW(choice->SetValue(u"typed"), CException);
+}
+
+// The file says that its looks are old.
+TEST_F(Forms, ShowValuesWhenAppearancesAreOutdated)
+{
+    Load("/Fields[5 0 R 6 0 R]/NeedAppearances true",
+         {"<</FT/Tx/T(a)/V(fresh)/Subtype/Widget/Rect[0 0 90 20]/AP<</N 7 0 R>>>>",
+          "<</FT/Tx/T(b)/Kids[8 0 R]/V(one)>>", "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream",
+          "<</Parent 6 0 R/Subtype/Widget/Rect[0 30 90 50]/AP<</N 7 0 R>>>>"},
+         "5 0 R 8 0 R");
+    EXPECT_NE(ReadPage().find("fresh"), std::string::npos);
+    EXPECT_NE(ReadPage().find("one"), std::string::npos);
+    Get<IFieldText>(u"b")->SetValue(u"two");
+    EXPECT_NE(ReadPage().find("two"), std::string::npos);
+}
+
+TEST_F(Forms, AreMadeFromNothing)
+{
+    document = CDoc::Create();
+    document->Reset();
+    const ISmartPtr<IPageEx> page = document->GetPages()->AddPage();
+    page->SetMediaBox({0, 0, 300, 300});
+    fields = document->GetFormFields();
+    const auto text = QueryInterface<IFieldText>(fields->CreateField(FieldType::Text, u"bill.name"));
+    const auto tick = QueryInterface<IFieldButton>(fields->CreateField(FieldType::Button, u"bill.paid"));
+    EXPECT_THROW(fields->CreateField(FieldType::Text, u"bill.name.first"), CException);
+    page->GetAnnots()->CreateWidget(*text)->SetRect({10, 10, 200, 20});
+    page->GetAnnots()->CreateWidget(*tick)->SetRect({10, 40, 20, 20});
+    const auto second = page->GetAnnots()->CopyWidget(*text->GetFirstWidget(), *text);
+    second->SetRect({10, 70, 200, 20});
+    text->SetValue(u"漢字");
+    tick->SetChecked(0, true);
+    BuildAll();
+    Reload();
+    EXPECT_EQ(fields->CopyField(u"bill.name", u"copy")->GetFieldType(), FieldType::Text);
+    EXPECT_TRUE(Get<IFieldButton>(u"bill.paid")->IsChecked(0));
+    const std::string shown = ReadPage();
+    const std::size_t first = shown.find("漢字");
+    ASSERT_NE(first, shown.npos);
+    EXPECT_NE(shown.find("漢字", first + 1), shown.npos);
+    fields->RemoveField(u"bill.name");
+    EXPECT_EQ(document->GetPages()->GetPage(0)->GetAnnots()->GetCount(), 1u);
+}
