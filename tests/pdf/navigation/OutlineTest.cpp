@@ -1,5 +1,6 @@
 #include "pdf/navigation/Outline.h"
 
+#include "base/Unicode.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
 #include "pdf/content/PagesEx.h"
@@ -8,6 +9,7 @@
 #include "pdf/navigation/Dest.h"
 #include "pdf/navigation/NamedDests.h"
 
+#include <filesystem>
 #include <map>
 #include <random>
 
@@ -146,6 +148,21 @@ TEST(Outline, DamagedOnesOpenAndAreMended)
     document->SaveToStream(saved);
     folder.Write("out.pdf", Tools::ReadAll(*saved));
     EXPECT_EQ(ReadByMuPDF(folder, "out.pdf"), text);
+}
+
+TEST(Outline, OthersFindNothingToMendInASavedFile)
+{
+    const std::string path = SHARED_CORPUS "/pdf/issue10900.pdf";
+    if (!std::filesystem::exists(path)) GTEST_SKIP();
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromFile(FromUtf8(path), 0);
+    EXPECT_TRUE(document->GetOutlines()->GetFirstChild());
+    const Tools::CTempFolder folder;
+    const StreamPtr saved = CreateMemoryStream();
+    document->SaveToStream(saved);
+    folder.Write("out.pdf", Tools::ReadAll(*saved));
+    EXPECT_TRUE(folder.Run("mutool show " + path + " outline 2>&1 | grep repairing"));
+    EXPECT_FALSE(folder.Run("mutool show out.pdf outline 2>&1 | grep repairing")) << folder.output;
 }
 
 TEST(Outline, ItemsLeadToPlacesByNameOrNot)

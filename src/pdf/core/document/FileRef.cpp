@@ -161,6 +161,8 @@ std::u16string CleanDisplayName(std::u16string_view name)
 {
     constexpr std::size_t longest = 255;
     std::u16string clean(name.substr(0, longest));
+    // Not half a character.
+    if (name.size() > longest && (clean.back() & 0xFC00) == 0xD800) clean.pop_back();
     for (char16_t& letter : clean)
         if (std::u16string_view(u"\"*/:<>\\|").find(letter) != std::u16string_view::npos) letter = u'_';
     if (clean.ends_with(u'.')) clean.back() = u'_';

@@ -449,10 +449,29 @@ void CTree<Keys>::UpdateLimits(IDictionary& node)
     }
 }
 
+/// Before the entries go elsewhere. What stands directly in a leaf learns where it stands with its list: so it comes
+/// back when all is undone.
+template<class Keys>
+void CTree<Keys>::EmptyLeaves()
+{
+    CVisitedSet<const IDictionary*> visited;
+    std::vector<IDictionary*> pending = {root_};
+    while (!pending.empty()) {
+        IDictionary* node = pending.back();
+        pending.pop_back();
+        if (!node || !visited.Enter(node)) continue;
+        const IArray* kids = node->GetArray("Kids");
+        for (std::uint32_t index = 0; kids && index < kids->GetCount(); ++index)
+            pending.push_back(kids->GetDictionary(index));
+        if (node != root_) node->Remove(Keys::List);
+    }
+}
+
 template<class Keys>
 void CTree<Keys>::BuildFromSorted(std::span<const SEntry> entries)
 {
     if (!root_) return;
+    EmptyLeaves();
     CObjectStorage& storage = root_->GetFactory();
     const auto make_array = [&](std::span<IObject* const> elements) {
         IArray* list = storage.MakeArray();

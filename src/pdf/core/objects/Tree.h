@@ -85,6 +85,7 @@ private:
     STreeState<Keys>& GetState() const;
     std::optional<SPlace> Search(View key) const;
     void PutInOrder();
+    void EmptyLeaves();
     void Split(const SPlace& place);
     void UpdateLimits(IDictionary& node);
     void NoteOwnChange(std::int32_t added);

@@ -150,3 +150,24 @@ TEST(Tree, FindsWhatOthersWroteInTheirWay)
         CheckNodes(*file.GetRoot());
     }
 }
+
+TEST(Tree, ValuesKnowWhereTheyStandAfterAnUndo)
+{
+    // Not in order, so that the first change writes the tree anew.
+    STree file("<</Kids[4 0 R 3 0 R]>>",
+               {"<</Limits[(a)(a)]/Names[(a)<</V 1>>]>>", "<</Limits[(b)(b)]/Names[(b)<</V 1>>]>>"});
+    CNameTree tree(file.GetRoot());
+    Tools::CUndoStack undo(file.dom);
+    {
+        const auto transaction = undo.BeginPDFTransaction();
+        tree.Insert(u"c", file.dom.GetObjectStorage().MakeNumber(1));
+    }
+    undo.Undo();
+    static_cast<IDictionary*>(tree.Lookup(u"a"))->Set("V", file.dom.GetObjectStorage().MakeNumber(2));
+    const StreamPtr updated = CreateMemoryStream();
+    file.dom.SaveIncremental(updated);
+    CDom again;
+    again.Load(updated);
+    IObject* value = CNameTree(again.GetCatalog()->GetDictionary("Tree")).Lookup(u"a");
+    EXPECT_EQ(static_cast<IDictionary*>(value)->GetNumber("V", 0), 2);
+}
