@@ -1,5 +1,6 @@
 #include "codecs/images/ColorProfile.h"
 
+#include "codecs/images/InkTable.h"
 #include "system/LibraryMessages.h"
 
 #include <lcms2.h>
@@ -103,20 +104,32 @@ ISmartPtr<CColorTransform> CColorTransform::Create(const CColorProfile& from, co
                                                    RenderingIntent intent, bool floating)
 {
     if (from.channels_ == 0 || to.channels_ == 0) return nullptr;
+    if (!floating && to.is_srgb_ && cmsGetColorSpace(from.handle_) == cmsSigCmykData)
+        if (std::unique_ptr<CInkTable> table = CInkTable::Create(from.handle_, to.handle_, intent))
+            return Adopt(new CColorTransform(nullptr, std::move(table), true));
     const cmsHTRANSFORM handle = cmsCreateTransformTHR(
         GetContext(), from.handle_, GetFormat(from.handle_, from.channels_, floating), to.handle_,
         GetFormat(to.handle_, to.channels_, floating), cmsUInt32Number(intent) - 1, cmsFLAGS_BLACKPOINTCOMPENSATION);
-    return handle ? Adopt(new CColorTransform(handle)) : nullptr;
+    return handle ? Adopt(new CColorTransform(handle, nullptr, floating)) : nullptr;
 }
+
+CColorTransform::CColorTransform(void* handle, std::unique_ptr<CInkTable> table, bool is_exact)
+    : handle_(handle),
+      table_(std::move(table)),
+      is_exact_(is_exact)
+{}
 
 CColorTransform::~CColorTransform()
 {
-    cmsDeleteTransform(handle_);
+    if (handle_) cmsDeleteTransform(handle_);
 }
 
 void CColorTransform::Convert(const void* input, void* output, std::uint32_t pixels) const
 {
-    cmsDoTransform(handle_, input, output, pixels);
+    if (table_)
+        table_->Convert(static_cast<const std::uint8_t*>(input), static_cast<std::uint8_t*>(output), pixels);
+    else
+        cmsDoTransform(handle_, input, output, pixels);
 }
 
 } // namespace QV::Encoders

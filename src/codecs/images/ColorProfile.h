@@ -4,6 +4,7 @@
 #include "base/RefObject.h"
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string_view>
 
@@ -18,6 +19,7 @@ enum class RenderingIntent : std::uint8_t {
 };
 
 class CColorTransform;
+class CInkTable;
 
 class CColorProfile final : public CRefCounter<IRefObject> {
 public:
@@ -49,15 +51,21 @@ private:
 /// From one profile to another, for one intent.
 class CColorTransform final : public CRefCounter<IRefObject> {
 public:
-    /// Null when the library finds no way. 8-bit samples, or 32-bit floating-point ones.
+    /// Null when the library finds no way. 8-bit samples, or 32-bit floating-point ones, which are converted exactly.
     static ISmartPtr<CColorTransform> Create(const CColorProfile& from, const CColorProfile& to, RenderingIntent intent,
                                              bool floating);
     ~CColorTransform() override;
     void Convert(const void* input, void* output, std::uint32_t pixels) const;
+    /// Results are those of the exact conversion, or next to them. Others of 8 bits may be some steps away.
+    bool IsExact() const { return is_exact_; }
 
 private:
-    explicit CColorTransform(void* handle) : handle_(handle) {}
+    CColorTransform(void* handle, std::unique_ptr<CInkTable> table, bool is_exact);
+
+    /// One of both.
     void* handle_;
+    std::unique_ptr<CInkTable> table_;
+    bool is_exact_;
 };
 
 } // namespace QV::Encoders

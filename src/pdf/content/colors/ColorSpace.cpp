@@ -311,7 +311,7 @@ public:
         if (GetComponentCount() == 4 && components.size() >= 4) components[3] = 1;
     }
 
-    /// Exact, where pictures in grey or RGB go through a table.
+    /// Exact, where pictures go through a table.
     void Convert(std::span<const float> c, float (&rgb)[3], RenderingIntent intent) const override
     {
         const Encoders::CColorTransform* transform = GetTransform(exact_, intent, true);
@@ -327,41 +327,15 @@ public:
     void ConvertBuffer(const std::uint8_t* input, std::uint8_t* output, std::uint32_t pixels,
                        RenderingIntent intent) const override
     {
-        if (GetComponentCount() == 4)
-            ConvertInks(input, output, pixels, intent);
-        else if (const Encoders::CColorTransform* transform = GetTransform(fast_, intent, false))
-            transform->Convert(input, output, pixels);
-        else
-            GetDeviceColorSpace(GetComponentCount())->ConvertBuffer(input, output, pixels, intent);
+        const Encoders::CColorTransform* transform = GetTransform(fast_, intent, false);
+        if (!transform) return GetDeviceColorSpace(GetComponentCount())->ConvertBuffer(input, output, pixels, intent);
+        // The library's tables of four dimensions are too coarse.
+        if (GetComponentCount() == 4 && !transform->IsExact())
+            return CBaseTransformer::ConvertBuffer(input, output, pixels, intent);
+        transform->Convert(input, output, pixels);
     }
 
 private:
-    /// Tables of four dimensions are either coarse or huge. An exact conversion takes long, so colours that come again
-    /// are remembered.
-    void ConvertInks(const std::uint8_t* input, std::uint8_t* output, std::uint32_t pixels,
-                     RenderingIntent intent) const
-    {
-        constexpr std::uint32_t places = 1 << 16;
-        std::vector<KnownInks>& known = known_[std::size_t(intent) - 1];
-        if (known.empty()) known.resize(places);
-        for (; pixels; --pixels, input += 4, output += 3) {
-            std::uint32_t inks;
-            std::memcpy(&inks, input, 4);
-            KnownInks& place = known[inks * 2654435761u >> 16];
-            if (!place.is_set || place.inks != inks) {
-                CBaseTransformer::ConvertBuffer(input, place.rgb, 1, intent);
-                place.inks = inks;
-                place.is_set = true;
-            }
-            CopyColor(place.rgb, output);
-        }
-    }
-    struct KnownInks {
-        std::uint32_t inks = 0;
-        std::uint8_t rgb[3] = {};
-        bool is_set = false;
-    };
-
     /// One for each intent, made when it is used first.
     using Transforms = ISmartPtr<Encoders::CColorTransform>[4];
 
@@ -377,7 +351,6 @@ private:
 
     ISmartPtr<Encoders::CColorProfile> profile_;
     mutable Transforms exact_, fast_;
-    mutable std::vector<KnownInks> known_[4];
 };
 
 class CIndexedTransformer final : public CBaseTransformer {

@@ -19,6 +19,13 @@ Bytes ToBytes(const float (&rgb)[3])
     return bytes;
 }
 
+int GetDistance(std::span<const std::uint8_t> a, std::span<const std::uint8_t> b)
+{
+    int largest = 0;
+    for (std::size_t index = 0; index < a.size(); ++index) largest = std::max(largest, std::abs(a[index] - b[index]));
+    return largest;
+}
+
 } // namespace
 
 TEST(ColorSpace, InksLookTheSameInPicturesPalettesAndAlone)
@@ -52,20 +59,21 @@ TEST(ColorSpace, InksLookTheSameInPicturesPalettesAndAlone)
         const float entry = 0;
         float rgb[3];
         palette->Convert({&entry, 1}, rgb, intent);
-        EXPECT_EQ(ToBytes(rgb), get_exact({reinterpret_cast<const std::uint8_t*>(inks.data()), 4}, intent));
+        EXPECT_LE(GetDistance(ToBytes(rgb), get_exact({reinterpret_cast<const std::uint8_t*>(inks.data()), 4}, intent)),
+                  1);
         looks.insert(ToBytes(rgb));
     }
     EXPECT_EQ(looks.size(), 2u);
 
     std::vector<std::uint8_t> picture;
     for (std::uint32_t sample = 0; sample < 4000; ++sample) picture.push_back(std::uint8_t(sample * 2654435761u >> 24));
-    std::vector<std::uint8_t> shown(3000);
-    base->ConvertBuffer(picture.data(), shown.data(), 1000, RenderingIntent::Perceptual);
-    int largest = 0;
-    for (std::size_t pixel = 0; pixel < 1000; ++pixel) {
-        const Bytes exact = get_exact(std::span(picture).subspan(4 * pixel, 4), RenderingIntent::Perceptual);
-        for (std::size_t index = 0; index < 3; ++index)
-            largest = std::max(largest, std::abs(exact[index] - shown[3 * pixel + index]));
+    std::vector<std::uint8_t> shown(3000), exact;
+    for (const RenderingIntent intent : {RenderingIntent::Perceptual, RenderingIntent::RelativeColorimetric,
+                                         RenderingIntent::Saturation, RenderingIntent::AbsoluteColorimetric}) {
+        base->ConvertBuffer(picture.data(), shown.data(), 1000, intent);
+        exact.clear();
+        for (std::size_t pixel = 0; pixel < 1000; ++pixel)
+            std::ranges::copy(get_exact(std::span(picture).subspan(4 * pixel, 4), intent), std::back_inserter(exact));
+        EXPECT_LE(GetDistance(exact, shown), 1);
     }
-    EXPECT_LE(largest, 1);
 }
