@@ -56,7 +56,17 @@ void CheckTemplate(const std::string& data)
             "needs fonts, which a document doesn't have");
 }
 
-void CheckMap(const std::string& data, const std::function<bool(const std::string&)>& has_entry)
+template<class Map>
+std::string MakeReady(const std::string& data)
+{
+    const auto map = Map::Create(MakeStream(data).Get());
+    Require(bool(map), "is no character map");
+    CReadyMapWriter writer(Map::Kind);
+    map->Write(writer);
+    return writer.GetData();
+}
+
+std::string PrepareMap(const std::string& data, const std::function<bool(const std::string&)>& has_entry)
 {
     CCMapReader reader(data);
     std::string_view token;
@@ -67,20 +77,24 @@ void CheckMap(const std::string& data, const std::function<bool(const std::strin
             throw std::runtime_error("is built on " + parent + ", which is not in the pack");
         is_unicode |= token == "beginbfchar" || token == "beginbfrange";
     }
-    const StreamPtr stream = MakeStream(data);
-    Require(is_unicode ? bool(CUMap::Create(stream.Get())) : bool(CCMap::Create(stream.Get())), "is no character map");
+    return is_unicode ? MakeReady<CUMap>(data) : MakeReady<CCMap>(data);
 }
 
 } // namespace
 
-void CheckEntry(const std::string& name, const std::string& data,
-                const std::function<bool(const std::string&)>& has_entry)
+std::string PrepareEntry(const std::string& name, const std::string& data,
+                         const std::function<bool(const std::string&)>& has_entry)
 {
-    if (name.starts_with("fonts/")) return CheckFont(data);
-    if (name.starts_with("icm/")) return CheckProfile(data);
-    if (name.starts_with("appear/") || name.starts_with("stamps/")) return CheckTemplate(data);
-    if (name.find('/') == name.npos) return CheckMap(data, has_entry);
-    Require(!data.empty(), "is empty");
+    if (name.find('/') == name.npos) return PrepareMap(data, has_entry);
+    if (name.starts_with("fonts/"))
+        CheckFont(data);
+    else if (name.starts_with("icm/"))
+        CheckProfile(data);
+    else if (name.starts_with("appear/") || name.starts_with("stamps/"))
+        CheckTemplate(data);
+    else
+        Require(!data.empty(), "is empty");
+    return data;
 }
 
 } // namespace Packs

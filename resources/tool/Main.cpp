@@ -74,12 +74,13 @@ public:
         const auto storage = PDF::CStorage::Open(nullptr);
         const auto has_entry = [this](const std::string& name) { return entries_.contains(name); };
         for (const auto& [name, data] : entries_) {
+            std::string kept;
             try {
-                CheckEntry(name, data, has_entry);
+                kept = PrepareEntry(name, data, has_entry);
             } catch (const std::exception& error) {
                 throw std::runtime_error(name + " " + error.what());
             }
-            storage->WriteEntry(FromUtf8(name), CreateMemoryStream(data.data(), data.size()));
+            storage->WriteEntry(FromUtf8(name), CreateMemoryStream(kept.data(), kept.size()));
         }
         OS::SaveToFile(OS::FromSystemPath(pack), [&](const StreamPtr& file) { storage->SaveStorage(file); });
     }

@@ -49,7 +49,11 @@ private:
         if (name == "Identity-H" || name == "Identity-V") return Map::Create(nullptr);
         try {
             const StreamPtr source = CApp::Instance().OpenStorageStream(ResourcePack::CJK, ToPath(name));
-            return source ? Map::Create(source.Get()) : nullptr;
+            if (!source) return nullptr;
+            const std::string data = ReadMapText(*source);
+            if (!CReadyMapReader::IsReady(data)) return Map::Create(source.Get());
+            CReadyMapReader reader(data, Map::Kind);
+            return Map::Create(reader);
         } catch (const CException&) {
             // A page with other letters is better than none.
             return nullptr;

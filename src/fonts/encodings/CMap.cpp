@@ -22,6 +22,36 @@ ISmartPtr<CCMap> CCMap::Create(IStream* source, const ISmartPtr<CCMap>& parent)
     return map;
 }
 
+ISmartPtr<CCMap> CCMap::Create(CReadyMapReader& reader)
+{
+    const auto map = Adopt(new CCMap);
+    map->SetParent(reader.ReadText());
+    const std::uint32_t direction = reader.Read();
+    if (direction)
+        map->is_vertical_ = direction == 2;
+    else if (map->parent_)
+        map->is_vertical_ = map->parent_->IsVertical();
+    map->spaces_.Read(reader);
+    map->table_.Read(reader);
+    map->is_identity_ = map->IsTableIdentity();
+    return map;
+}
+
+void CCMap::Write(CReadyMapWriter& writer) const
+{
+    writer.Add(parent_name_);
+    writer.Add(!is_vertical_ ? 0 : *is_vertical_ ? 2 : 1);
+    spaces_.Write(writer);
+    table_.Write(writer);
+}
+
+void CCMap::SetParent(std::string_view name)
+{
+    if (name.empty()) return;
+    parent_name_ = name;
+    parent_ = CApp::Instance().GetCMap(name);
+}
+
 void CCMap::Read(std::string_view text)
 {
     CCMapReader reader(text);
@@ -30,8 +60,7 @@ void CCMap::Read(std::string_view text)
         if (!is_comment) {
             ReadSection(reader, token);
         } else if (!parent_) {
-            const std::string_view parent = FindIncludedMap(token);
-            if (!parent.empty()) parent_ = CApp::Instance().GetCMap(parent);
+            SetParent(FindIncludedMap(token));
         }
     }
     table_.Finish();

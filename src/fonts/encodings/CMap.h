@@ -12,9 +12,16 @@ namespace QV {
 /// Never changes once made; predefined ones are the same for all threads.
 class CCMap final : public CSharedRefCounter<IRefObject> {
 public:
+    static constexpr MapKind Kind = MapKind::CIDs;
+
     /// Null when the text is damaged. What a map leaves out its parent answers. Without a source: the identity, two
     /// bytes a code.
     static ISmartPtr<CCMap> Create(IStream* source, const ISmartPtr<CCMap>& parent = nullptr);
+
+    /// The same from what `Write` left.
+    static ISmartPtr<CCMap> Create(CReadyMapReader& reader);
+    /// Without what the parent answers, which is kept by its name.
+    void Write(CReadyMapWriter& writer) const;
 
     /// Reads one code and takes it from the front of `bytes`; nothing at the end.
     std::optional<std::uint32_t> DecodeCode(std::string_view& bytes) const;
@@ -29,6 +36,7 @@ public:
 private:
     CCMap() = default;
     void Read(std::string_view text);
+    void SetParent(std::string_view name);
     void ReadSection(CCMapReader& reader, std::string_view keyword);
     bool IsTableIdentity() const;
 
@@ -37,6 +45,7 @@ private:
     bool is_identity_ = false;
     std::optional<bool> is_vertical_;
     ISmartPtr<CCMap> parent_;
+    std::string parent_name_;
 };
 
 } // namespace QV

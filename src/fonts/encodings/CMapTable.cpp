@@ -103,6 +103,39 @@ bool CCodeTable::IsEmpty() const
     return std::all_of(std::begin(ranges_), std::end(ranges_), [](const auto& ranges) { return ranges.empty(); });
 }
 
+void CCodeTable::Write(CReadyMapWriter& writer) const
+{
+    for (const std::vector<Range>& ranges : ranges_) {
+        writer.Add(std::uint32_t(ranges.size()));
+        std::uint32_t next = 0, value = 0;
+        for (const Range& range : ranges) {
+            writer.Add(range.low - next);
+            writer.Add(range.high - range.low);
+            writer.Add((range.low - range.first) << 1 | std::uint32_t(range.is_constant));
+            writer.AddDistance(value, range.value);
+            next = range.high + 1;
+            value = range.value;
+        }
+    }
+}
+
+void CCodeTable::Read(CReadyMapReader& reader)
+{
+    for (std::vector<Range>& ranges : ranges_) {
+        ranges.resize(reader.ReadCount(4));
+        std::uint32_t next = 0, value = 0;
+        for (Range& range : ranges) {
+            range.low = next + reader.Read();
+            range.high = range.low + reader.Read();
+            const std::uint32_t start = reader.Read();
+            range.first = range.low - (start >> 1);
+            range.is_constant = start & 1;
+            range.value = value = reader.ReadDistance(value);
+            next = range.high + 1;
+        }
+    }
+}
+
 void CCodeSpaces::Add(std::uint32_t length, std::uint32_t low, std::uint32_t high)
 {
     shortest_ = spaces_.empty() ? length : std::min(shortest_, length);
@@ -137,6 +170,22 @@ std::uint32_t CCodeSpaces::GetCodeLength(std::string_view bytes) const
         }
     }
     return length;
+}
+
+void CCodeSpaces::Write(CReadyMapWriter& writer) const
+{
+    writer.Add(std::uint32_t(spaces_.size()));
+    for (const Space& space : spaces_)
+        for (const std::uint32_t number : {space.length, space.low, space.high}) writer.Add(number);
+}
+
+void CCodeSpaces::Read(CReadyMapReader& reader)
+{
+    for (std::uint32_t count = reader.ReadCount(3); count; --count) {
+        const std::uint32_t length = reader.Read(), low = reader.Read(), high = reader.Read();
+        if (length < 1 || length > 4) ThrowError(Error::InvalidFormat);
+        Add(length, low, high);
+    }
 }
 
 bool CCodeSpaces::Decode(std::string_view& bytes, std::uint32_t& code) const

@@ -3,6 +3,7 @@
 
 #include "base/Guards.h"
 #include "fonts/Limits.h"
+#include "fonts/encodings/ReadyMap.h"
 #include "platform/streams/Stream.h"
 
 #include <string>
@@ -52,6 +53,10 @@ public:
     const std::vector<Range>& GetRanges(std::uint32_t length) const { return ranges_[length - 1]; }
     bool IsEmpty() const;
 
+    /// A finished table.
+    void Write(CReadyMapWriter& writer) const;
+    void Read(CReadyMapReader& reader);
+
 private:
     Values values_;
     std::vector<Range> ranges_[4];
@@ -65,6 +70,9 @@ public:
     void Add(std::uint32_t length, std::uint32_t low, std::uint32_t high);
     /// Reads one code and takes it from the front of `bytes`; false at the end.
     bool Decode(std::string_view& bytes, std::uint32_t& code) const;
+
+    void Write(CReadyMapWriter& writer) const;
+    void Read(CReadyMapReader& reader);
 
 private:
     struct Space {

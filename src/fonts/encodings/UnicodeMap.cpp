@@ -19,6 +19,36 @@ ISmartPtr<CUMap> CUMap::Create(IStream* source, const ISmartPtr<CUMap>& parent)
     return map;
 }
 
+ISmartPtr<CUMap> CUMap::Create(CReadyMapReader& reader)
+{
+    const auto map = Adopt(new CUMap);
+    map->SetParent(reader.ReadText());
+    map->texts_.resize(reader.ReadCount(1));
+    for (char16_t& unit : map->texts_) unit = char16_t(reader.Read());
+    map->table_.Read(reader);
+    const std::u16string& texts = map->texts_;
+    for (std::uint32_t length = 1; length <= 4; ++length)
+        for (const CCodeTable::Range& range : map->table_.GetRanges(length))
+            if (range.value >= texts.size() || texts[range.value] >= texts.size() - range.value)
+                ThrowError(Error::InvalidFormat);
+    return map;
+}
+
+void CUMap::Write(CReadyMapWriter& writer) const
+{
+    writer.Add(parent_name_);
+    writer.Add(std::uint32_t(texts_.size()));
+    for (const char16_t unit : texts_) writer.Add(unit);
+    table_.Write(writer);
+}
+
+void CUMap::SetParent(std::string_view name)
+{
+    if (name.empty()) return;
+    parent_name_ = name;
+    parent_ = CApp::Instance().GetUMap(name);
+}
+
 void CUMap::Read(std::string_view source)
 {
     CCMapReader reader(source);
@@ -27,8 +57,7 @@ void CUMap::Read(std::string_view source)
     std::uint32_t length, low, high;
     for (bool is_comment; reader.ReadToken(token, is_comment);) {
         if (is_comment) {
-            const std::string_view parent = parent_ ? std::string_view() : FindIncludedMap(token);
-            if (!parent.empty()) parent_ = CApp::Instance().GetUMap(parent);
+            if (!parent_) SetParent(FindIncludedMap(token));
         } else if (token == "beginbfchar") {
             while ((length = reader.ReadHexCode(low)) && length <= 4)
                 if (reader.ReadUnicodeString(text)) Add(length, low, low, text);

@@ -20,8 +20,8 @@ public:
         std::size_t found = first;
         CPostScriptReader reader(text_, position_);
         while (found != text_.npos) {
-            const std::size_t quote = text_.find_first_of("(%", reader.position_);
-            if (quote > found) break;
+            const std::size_t quote = text_.substr(0, found).find_first_of("(%", reader.position_);
+            if (quote == text_.npos) break;
             reader.position_ = quote;
             if (text_[quote] == '%') {
                 reader.SkipSpace();

@@ -22,6 +22,24 @@ std::u16string GetText(const CUMap& map, std::uint32_t code)
     return map.GetUnicode(code, text) ? text : u"-";
 }
 
+/// As packs keep it.
+template<class Map>
+ISmartPtr<Map> Reread(const Map& map)
+{
+    CReadyMapWriter writer(Map::Kind);
+    map.Write(writer);
+    const std::string& data = writer.GetData();
+    for (std::size_t length = 1; length < data.size(); ++length)
+        EXPECT_THROW(
+            {
+                CReadyMapReader reader(std::string_view(data).substr(0, length), Map::Kind);
+                Map::Create(reader);
+            },
+            CException);
+    CReadyMapReader reader(data, Map::Kind);
+    return Map::Create(reader);
+}
+
 TEST(CMaps, SplitBytesAndFindCIDs)
 {
     const auto map = CCMap::Create(Tools::MakeStream(R"(%!PS
@@ -31,11 +49,12 @@ TEST(CMaps, SplitBytesAndFindCIDs)
 1 begincidchar <41> 7 endcidchar)")
                                        .Get());
     ASSERT_TRUE(map);
-    // 0x85 stands alone at the end. The later entry for 0x41 holds, the range around it stays.
-    EXPECT_EQ("5:1 65:7 66:265 16513:633 133:9999 ", Decode(*map, "\x05\x41\x42\x81\x40\x85"));
-
-    // No code begins with 0xFF, and none goes on like this: what follows can still be read.
-    EXPECT_EQ("255:9999 65:7 8321:9999 65:7 ", Decode(*map, "\xFF\x41\x81\x20\x41"));
+    for (const auto& form : {map, Reread(*map)}) {
+        // 0x85 stands alone at the end. The later entry for 0x41 holds, the range around it stays.
+        EXPECT_EQ("5:1 65:7 66:265 16513:633 133:9999 ", Decode(*form, "\x05\x41\x42\x81\x40\x85"));
+        // No code begins with 0xFF, and none goes on like this: what follows can still be read.
+        EXPECT_EQ("255:9999 65:7 8321:9999 65:7 ", Decode(*form, "\xFF\x41\x81\x20\x41"));
+    }
 
     EXPECT_EQ("13330:4660 ", Decode(*CCMap::Create(nullptr), "\x12\x34\x56"));
     const auto written_out = CCMap::Create(Tools::MakeStream("2 begincidrange <0000><7fff>0 <8000><ffff>32768 ").Get());
@@ -52,12 +71,14 @@ beginbfrange <0041> <0043> <00660061> <0050> <0052> [<0078> <0079>] <0060> <0060
 beginbfchar <01> <D83DDE00> <02> <004142> endbfchar)")
                                        .Get());
     ASSERT_TRUE(map);
-    EXPECT_EQ(u"fa", GetText(*map, 0x4100));
-    EXPECT_EQ(u"fc", GetText(*map, 0x4300));
-    EXPECT_EQ(u"y", GetText(*map, 0x5100));
-    EXPECT_EQ(u"-", GetText(*map, 0x5200));
-    EXPECT_EQ(u"\U0001F600", GetText(*map, 1));
-    EXPECT_EQ(u"AB", GetText(*map, 2));
+    for (const auto& form : {map, Reread(*map)}) {
+        EXPECT_EQ(u"fa", GetText(*form, 0x4100));
+        EXPECT_EQ(u"fc", GetText(*form, 0x4300));
+        EXPECT_EQ(u"y", GetText(*form, 0x5100));
+        EXPECT_EQ(u"-", GetText(*form, 0x5200));
+        EXPECT_EQ(u"\U0001F600", GetText(*form, 1));
+        EXPECT_EQ(u"AB", GetText(*form, 2));
+    }
     EXPECT_EQ(u"\u1234", GetText(*CUMap::Create(nullptr), 0x3412));
 }
 
