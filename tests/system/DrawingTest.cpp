@@ -1,4 +1,6 @@
+#include "system/drawing/Pixels.h"
 #include "system/drawing/Rasterizer.h"
+#include "system/drawing/RowPainting.h"
 #include "system/drawing/Target.h"
 
 using namespace QV;
@@ -304,4 +306,45 @@ TEST_F(DrawingOnBitmap, GlyphsAreKeptAtTheirPlace)
                           *Brush::CreateSolid(Black));
     EXPECT_NEAR(GetInk(), 500, 1);
     EXPECT_EQ(Gray(17, 25), 127);
+}
+
+TEST(RowPainting, FourPixelsAtATimeLookLikeOneByOne)
+{
+    std::uint32_t seed = 1;
+    const auto get_random = [&] { return (seed = seed * 1664525 + 1013904223) >> 8 & 255; };
+    // As premultiplied pixels are: no channel above alpha. Some are clear, some opaque.
+    const auto make_pixel = [&] {
+        const std::uint32_t kind = get_random() % 4, alpha = kind == 0 ? 0 : kind == 1 ? 255 : get_random();
+        return ScalePixel(0xFF000000 | get_random() << 16 | get_random() << 8 | get_random(), alpha);
+    };
+    for (std::int32_t count = 0; count < 40; ++count) {
+        std::vector<Pixel> below, colors, expected;
+        std::vector<std::uint8_t> coverage;
+        for (std::int32_t index = 0; index < count; ++index) {
+            below.push_back(make_pixel());
+            colors.push_back(make_pixel());
+            coverage.push_back(std::uint8_t(index % 11 < 4 ? 0 : index % 7 < 3 ? 255 : get_random()));
+            expected.push_back(Over(ScalePixel(colors.back(), coverage.back()), below.back()));
+        }
+        std::vector<Pixel> painted = below;
+        PaintColors(painted.data(), colors.data(), false, coverage.data(), count);
+        EXPECT_EQ(painted, expected);
+
+        // Two rows of which each place lies a third further to the right.
+        constexpr std::uint32_t share = 77;
+        constexpr std::int64_t step = (std::int64_t(1) << 32) / 3;
+        std::vector<std::uint64_t> mixed(std::size_t(count) + 2);
+        MixRows(below.data(), colors.data(), share, std::size_t(count), mixed.data());
+        for (std::int32_t index = 0; index < count - 1; ++index) {
+            const std::int64_t place = step * index;
+            const auto mix = [&](std::size_t column) {
+                return Mix(Widen(below[column]), Widen(colors[column]), share);
+            };
+            const std::size_t column = std::size_t(place >> 32);
+            expected[std::size_t(index)] = Narrow(Mix(mix(column), mix(column + 1), std::uint32_t(place >> 24 & 255)));
+        }
+        painted = expected;
+        ReadBetween(mixed.data(), 0, step, std::max(count - 1, 0), painted.data());
+        EXPECT_EQ(painted, expected);
+    }
 }

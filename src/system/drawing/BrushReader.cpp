@@ -1,6 +1,7 @@
 #include "system/drawing/BrushReader.h"
 
 #include "base/Numbers.h"
+#include "system/drawing/RowPainting.h"
 
 namespace QV::Drawing {
 
@@ -231,19 +232,26 @@ void BrushReader::ReadUpright(const qv_point& first, std::int32_t count, Pixel* 
     const PixelSize size = brush_.bitmap_->GetSize();
     const std::int64_t upper = Extended(y.GetWhole(), size.height, brush_.extend_y_);
     const std::int64_t lower = Extended(y.GetWhole() + 1, size.height, brush_.extend_y_);
-    const auto read = [&](std::int64_t row, std::int64_t column) {
-        return row < 0 || column < 0 ? 0 : Widen(brush_.bitmap_->GetPixels(std::int32_t(row))[column]);
-    };
+    // What lies inside is mixed at once, places beyond an edge one by one.
     row_.resize(std::size_t(right - left));
+    const auto mix = [&](std::int64_t place, std::size_t count, const Pixel* high, const Pixel* low) {
+        MixRows(high, low, y.GetShare(), count, row_.data() + (place - left));
+    };
+    const std::int64_t first_inside = std::clamp<std::int64_t>(0, left, right),
+                       end_inside = upper < 0 || lower < 0 ? first_inside
+                                                           : std::clamp<std::int64_t>(size.width, first_inside, right);
     for (std::int64_t place = left; place < right; ++place) {
-        const std::int64_t column = Extended(place, size.width, brush_.extend_x_);
-        row_[std::size_t(place - left)] = Mix(read(upper, column), read(lower, column), y.GetShare());
+        if (place == first_inside && place < end_inside) {
+            mix(place, std::size_t(end_inside - place), brush_.bitmap_->GetPixels(std::int32_t(upper)) + place,
+                brush_.bitmap_->GetPixels(std::int32_t(lower)) + place);
+            place = end_inside - 1;
+            continue;
+        }
+        const Pixel high = GetSample(place, y.GetWhole()), low = GetSample(place, y.GetWhole() + 1);
+        mix(place, 1, &high, &low);
     }
-    FixedPoint x(start - double(left), inverse_.a);
-    for (std::int32_t index = 0; index < count; ++index, x.Advance()) {
-        const WidePixel* pair = row_.data() + x.GetWhole();
-        pixels[index] = Narrow(Mix(pair[0], pair[1], x.GetShare()));
-    }
+    const FixedPoint x(start - double(left), inverse_.a);
+    ReadBetween(row_.data(), x.place, x.step, count, pixels);
 }
 
 void BrushReader::ReadTurned(const qv_point& first, std::int32_t count, Pixel* pixels) const
