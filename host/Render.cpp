@@ -94,10 +94,13 @@ void RenderPages(const CArguments& arguments)
     const ISmartPtr<PDF::IPagesEx> pages = document->GetPages();
     const std::uint32_t count = pages->GetCount();
     const std::vector<std::uint32_t> chosen = ChoosePages(arguments, count);
+    // Such as logos.
+    constexpr std::uint64_t pictures_of_many_pages = 4 << 20;
     for (const std::uint32_t index : chosen) {
         CProgressLine::TellPage(index + 1, count);
         const std::string path = chosen.size() == 1 ? target : AddNumber(target, index + 1, count);
         RenderPage(*pages->GetPage(index), dpi, path);
+        EntryPoint()->ReleasePictures(pictures_of_many_pages);
         if (chosen.size() == 1) continue;
         // Tells where to look, and how far the work is.
         Print("%s\n", path.c_str());

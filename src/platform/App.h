@@ -183,6 +183,7 @@ public:
     StreamPtr GetCustomFontStream(const SFontChoice& face) override { return settings_.OpenCustomFontStream(face); }
     ISmartPtr<IFontFile> CreateTrueTypeFont(const SFontChoice& face, bool lookup_by_code) override;
     ISmartPtr<IFontFile> GetCustomFontStreamEx(const SFontChoice& face, bool lookup_by_code) override;
+    void ReleasePictures(std::uint64_t bytes_to_keep) override;
 
     /// The predefined maps of composite fonts, read once; null when there is none of that name.
     ISmartPtr<CCMap> GetCMap(std::string_view name);

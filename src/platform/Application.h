@@ -116,6 +116,10 @@ public:
     virtual ISmartPtr<IFontFile> CreateTrueTypeFont(const SFontChoice& face, bool lookup_by_code) = 0;
     virtual ISmartPtr<IFontFile> GetCustomFontStreamEx(const SFontChoice& face, bool lookup_by_code) = 0;
 
+    /// Decoded pictures are kept to be drawn again. This lets go of those that were drawn longest ago, until the others
+    /// take at most so many bytes: for programs that don't come back to a page.
+    virtual void ReleasePictures(std::uint64_t bytes_to_keep) = 0;
+
 protected:
     ~IApplication() = default;
 };

@@ -1,6 +1,7 @@
 // Pictures that hosts make of their own pixels and files.
 #include "base/Guards.h"
 #include "codecs/images/ImageFiles.h"
+#include "codecs/images/PictureCache.h"
 #include "platform/App.h"
 
 namespace QV {
@@ -12,6 +13,11 @@ ISmartPtr<Graphics::IBitmapDataEx> CApp::CreateBitmap(std::uint32_t width, std::
     const StreamPtr stream = TakeHostStream(QueryInterface<IStream>(rows));
     if (!stream) ThrowError(Error::InvalidParam);
     return MakeRef<Graphics::CStreamBitmap>(stream, width, height, format);
+}
+
+void CApp::ReleasePictures(std::uint64_t bytes_to_keep)
+{
+    Graphics::CPictureCache::Instance().Shrink(bytes_to_keep);
 }
 
 ISmartPtr<Graphics::IBitmapDataEx> CAppFactory::CreateStreamBitmap(std::uint32_t width, std::uint32_t height,

@@ -43,14 +43,14 @@ void CPictureCache::Store(const PictureKey& key, const ISmartPtr<IRefObject>& ob
         entries_.push_front({key, object, bytes});
         index_[key] = entries_.begin();
         used_ += bytes;
-        dropped = MakeRoom();
+        dropped = MakeRoom(limit_);
     }
 }
 
-CPictureCache::Entries CPictureCache::MakeRoom()
+CPictureCache::Entries CPictureCache::MakeRoom(std::uint64_t bytes)
 {
     Entries dropped;
-    while (used_ > limit_) {
+    while (used_ > bytes) {
         used_ -= entries_.back().bytes;
         index_.erase(entries_.back().key);
         dropped.splice(dropped.end(), entries_, std::prev(entries_.end()));
@@ -78,7 +78,16 @@ void CPictureCache::SetLimit(std::uint64_t bytes)
     {
         const std::lock_guard lock(mutex_);
         limit_ = bytes;
-        dropped = MakeRoom();
+        dropped = MakeRoom(bytes);
+    }
+}
+
+void CPictureCache::Shrink(std::uint64_t bytes)
+{
+    Entries dropped;
+    {
+        const std::lock_guard lock(mutex_);
+        dropped = MakeRoom(bytes);
     }
 }
 

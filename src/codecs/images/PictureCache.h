@@ -42,6 +42,8 @@ public:
 
     std::uint64_t GetLimit() const { return limit_; }
     void SetLimit(std::uint64_t bytes);
+    /// Drops pictures as if there were room for so many bytes alone.
+    void Shrink(std::uint64_t bytes);
 
 private:
     struct Entry {
@@ -52,8 +54,8 @@ private:
     using Entries = std::list<Entry>;
 
     CPictureCache();
-    /// Takes out what exceeds the limit, to be released without the lock.
-    Entries MakeRoom();
+    /// Takes out what exceeds so many bytes, to be released without the lock.
+    Entries MakeRoom(std::uint64_t bytes);
 
     std::mutex mutex_;
     /// The one used last comes first.

@@ -301,6 +301,11 @@ TEST(PictureCache, KeepsWhatWasUsedLast)
     EXPECT_FALSE(cache.Find({picture, 0, 2}));
     EXPECT_FALSE(cache.Find({picture, 1, 1}));
     EXPECT_FALSE(cache.Find({picture, 0, 6}));
+    cache.Shrink(1000);
+    EXPECT_TRUE(cache.Find({picture, 0, 1}));
+    EXPECT_FALSE(cache.Find({picture, 0, 5}));
+    store(7, 1000);
+    EXPECT_TRUE(cache.Find({picture, 0, 1}));
     cache.Forget(picture);
     EXPECT_FALSE(cache.Find({picture, 0, 1}));
     cache.SetLimit(limit);
