@@ -26,7 +26,7 @@ public:
     bool InTransaction() const override { return open_ != 0; }
     QV::ISmartPtr<QV::Viewer::IUndoTransaction> BeginTransaction() override
     {
-        ++open_;
+        if (!open_++) ++transaction_;
         return QV::MakeRef<CTransaction>(*this);
     }
     QV::ISmartPtr<QV::Viewer::IUndoTransaction> BeginPDFTransaction() override { return nullptr; }
@@ -63,6 +63,8 @@ public:
         if (--open_ == 0) Finish();
     }
 
+    std::uint64_t GetTransactionNumber() const override { return open_ ? transaction_ : 0; }
+
 private:
     using Step = std::vector<QV::ISmartPtr<QV::Viewer::IUndoOperation>>;
     class CTransaction final : public QV::CRefCounter<QV::Viewer::IUndoTransaction> {
@@ -85,6 +87,7 @@ private:
     std::vector<Step> steps_;
     Step pending_;
     std::uint32_t next_ = 0, open_ = 0;
+    std::uint64_t transaction_ = 0;
     QV::ISmartPtr<QV::CLifeMark> mark_ = QV::MakeRef<QV::CLifeMark>();
 };
 

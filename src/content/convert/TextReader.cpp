@@ -63,6 +63,8 @@ CRichText& CTextReader::MakeText(const GraphicsState& state)
 {
     CRichText& text = *target_.GetHeap().New<CRichText>(target_.GetCollection());
     text.SetState({state.matrix, {}});
+    // Who changes the style of a text doesn't expect others to change.
+    styles_.clear();
     return text;
 }
 
@@ -132,16 +134,16 @@ void CTextReader::Show(const ShownText& text, const GraphicsState& state, const 
     look.fill = paint.fill;
     look.stroke = paint.stroke;
     look.pen = paint.pen;
+    if (source.IsClip() && !clip_) clip_ = &MakeText(state);
+    if (source.mode != 7 && !text_) text_ = &MakeText(state);
     CTextStyle& style = GetStyle(std::move(look));
     const qv_matrix start = ToRun(text.before, scale);
 
     if (source.IsClip()) {
-        if (!clip_) clip_ = &MakeText(state);
         const qv_matrix place = start * state.matrix * clip_->GetOwnMatrix().GetInverse();
         clip_->AppendRun(MakeCodedRun(style, std::string(text.bytes), {0, place}));
     }
     if (source.mode == 7) return;
-    if (!text_) text_ = &MakeText(state);
     TextPlace place = FindPlace(start, style, GetLead(text, content));
     place.is_fixed = text.is_placed;
     text_->AppendRun(MakeCodedRun(style, std::string(text.bytes), place));

@@ -34,7 +34,7 @@ private:
     CRichText* clip_ = nullptr;
     /// In the space of the runs, whose letters have their real size: where the last one ended, where its line began.
     qv_matrix end_, line_start_;
-    /// The last ones.
+    /// The last ones of this text.
     std::vector<CTextStyle*> styles_;
     std::map<PDF::IFontEx*, TextFontPtr> fonts_;
 };

@@ -341,3 +341,15 @@ TEST(TextRoundTrip, TextOfConvertedDocumentsStandsUpright)
     EXPECT_NEAR(letters[2].matrix.e, 100, 0.01);
     EXPECT_NEAR(letters[2].matrix.f, 603 - text.GetLastStyle().GetLineHeight(), 0.01);
 }
+
+TEST(TextRoundTrip, EachTextHasStylesOfItsOwn)
+{
+    CTextPage page("BT /F 10 Tf 50 700 Td (one) Tj (more) Tj ET BT 50 600 Td (two) Tj ET");
+    const ISmartPtr<CRichContent> objects = page.GetObjects();
+    const auto get_style = [&](std::uint32_t object, std::uint32_t position) -> ITextStyle& {
+        return static_cast<IRichText&>(objects->GetObjects().GetItem(object)).GetStyleAt(position);
+    };
+    get_style(0, 0).SetFontSize(20);
+    EXPECT_EQ(get_style(0, 5).GetFontSize(), 20);
+    EXPECT_EQ(get_style(1, 0).GetFontSize(), 10);
+}

@@ -86,6 +86,26 @@ TEST_F(RichTextTest, EveryEditKeepsEachLetterWithItsStyleAndGoesBackAndForth)
     }
 }
 
+TEST_F(RichTextTest, TypingInOneTransactionIsOneStep)
+{
+    Tools::CSteps steps;
+    content->SetUndoStack(&steps);
+    CRichText& text = AddText(u"start ");
+    const std::uint32_t before = steps.GetUndoCount();
+    for (const std::uint32_t letters : {5'000u, 3u}) {
+        const auto transaction = steps.BeginTransaction();
+        for (std::uint32_t letter = 0; letter < letters; ++letter) text.InsertText(6, u"x", nullptr);
+    }
+    EXPECT_EQ(steps.GetUndoCount(), before + 2);
+    EXPECT_EQ(text.GetRuns().GetCount(), 1u);
+    steps.Undo();
+    EXPECT_EQ(text.GetLength(), 5'006u);
+    steps.Undo();
+    EXPECT_EQ(text.GetText(), u"start ");
+    steps.Redo();
+    EXPECT_EQ(text.GetLength(), 5'006u);
+}
+
 TEST_F(RichTextTest, RunsMergeSplitAndKeepTheirPlace)
 {
     CRichText& text = AddText(u"abcdef");
