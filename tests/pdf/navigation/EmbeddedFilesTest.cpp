@@ -198,6 +198,16 @@ TEST(EmbeddedFiles, AFailedSourceLeavesTheOldData)
     EXPECT_EQ(file->GetCreationDate(), created);
 }
 
+TEST(EmbeddedFiles, CopiesAreStillProtectedAsAttachments)
+{
+    const ISmartPtr<CDoc> document = Load(Tools::MakePageFile()), other = Load(Tools::MakePageFile());
+    const ISmartPtr<IFileRef> file = document->GetEmbeddedFiles()->CreateFile(u"a");
+    file->Embed(Tools::MakeStream("data"), true);
+    IDictionary& specification = QueryInterface<IDocObject>(file.Get())->GetObject();
+    const auto* copy = static_cast<IDictionary*>(other->GetDOMService().Import(&specification));
+    EXPECT_TRUE(copy->GetDictionary("EF")->GetStream("F")->HasFlag(ObjectFlag::EmbeddedFile));
+}
+
 TEST(EmbeddedFiles, StreamsStandUnderAnyOfTheirKeys)
 {
     const ISmartPtr<CDoc> document = Load(Tools::MakePDF(
