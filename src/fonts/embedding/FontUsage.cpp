@@ -70,7 +70,7 @@ void CFontUsageCollector::CollectFieldFonts(const IDictionary& page)
         if (!annotation || annotation->GetNameValue("Subtype") != "Widget") continue;
         const IDictionary* appearances = annotation->GetDictionary("AP");
         const IStreamObject* appearance = appearances ? appearances->GetStream("N") : nullptr;
-        if (appearance) KeepAllGlyphs(appearance->GetDictionary("Resources"));
+        if (appearance) KeepAllGlyphs(appearance->GetDictionary("Resources"), true);
     }
 }
 
@@ -143,13 +143,14 @@ bool CFontUsageCollector::OnFont(IDictionary& dictionary)
 }
 
 /// Fields take letters that the document doesn't have yet.
-void CFontUsageCollector::KeepAllGlyphs(const IDictionary* resources)
+// Composite fonts stand in for letters that the field's own font lacks. Nobody types in them, and whole they are large.
+void CFontUsageCollector::KeepAllGlyphs(const IDictionary* resources, bool simple_fonts_only)
 {
     IDictionary* fonts = resources ? resources->GetDictionary("Font") : nullptr;
     if (!fonts) return;
     for (const IDictEntries::Entry& entry : fonts->GetEntries())
         if (const auto font = IFontEx::FromObject(As<IDictionary>(ResolveObject(entry.value))))
-            if (Usage* usage = FindUsage(*font)) usage->needs_all_glyphs = true;
+            if (Usage* usage = FindUsage(*font)) usage->needs_all_glyphs |= !simple_fonts_only || !font->IsComposite();
 }
 
 void CFontUsageCollector::ShowGlyph(const Content::ShownGlyph& glyph)

@@ -47,7 +47,7 @@ private:
 
     void CollectPage(IDictionary& page);
     void CollectFieldFonts(const IDictionary& page);
-    void KeepAllGlyphs(const IDictionary* resources);
+    void KeepAllGlyphs(const IDictionary* resources, bool simple_fonts_only = false);
     /// Opening may fail too.
     using ContentSource = std::function<ISmartPtr<Content::CContentStream>()>;
     void Walk(const ContentSource& open, IDictionary* resources, IDictionary* owner);

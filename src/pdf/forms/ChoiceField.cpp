@@ -209,9 +209,7 @@ void CFieldChoice::SetDefaultValue(std::optional<std::u16string_view> text)
 
 void CFieldChoice::ResetValue()
 {
-    IObject* value = GetInherited<IString>(&Field(), "DV");
-    if (!value) value = GetInherited<IArray>(&Field(), "DV");
-    StoreValues(ReadTexts(value));
+    StoreValues(ReadTexts(FindFieldValue(Field(), "DV")));
     RebuildWidgets();
 }
 

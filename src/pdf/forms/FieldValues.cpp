@@ -1,5 +1,6 @@
 #include "pdf/forms/FieldValues.h"
 
+#include "pdf/core/Limits.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/TextObject.h"
 #include "pdf/core/text/TextString.h"
@@ -9,6 +10,17 @@
 #include <unordered_set>
 
 namespace QV::PDF {
+
+IObject* FindFieldValue(IDictionary& field, std::string_view key)
+{
+    IDictionary* node = &field;
+    for (std::uint32_t step = 0; node && step < Limits::ParentSteps; ++step) {
+        IObject* value = node->Get(key);
+        if (value && value->GetType() != ObjectType::Null) return value;
+        node = node->GetDictionary("Parent");
+    }
+    return nullptr;
+}
 
 // Text fields
 
@@ -57,8 +69,7 @@ std::optional<std::u16string> ReadFieldText(IDictionary& field)
         const auto& texts = field.GetOwner().GetCache<CPasswords>().texts;
         if (const auto typed = texts.find(&field); typed != texts.end()) return typed->second;
     }
-    IObject* value = GetInheritedValue(&field, "V", ObjectType::String);
-    if (!value) value = GetInheritedValue(&field, "V", ObjectType::Stream);
+    IObject* value = FindFieldValue(field, "V");
     const IString* bytes = As<IString>(value);
     std::optional<std::u16string> text =
         bytes && IsValuePacked(field) ? DecodeTextString(Unpack(bytes->GetBytes())) : ReadTextObject(value);
@@ -76,7 +87,7 @@ void WriteFieldText(IDictionary& field, std::u16string_view text)
     if (IsPassword(field) || text.empty()) {
         field.Remove("V");
         // Else that of the group around it would show.
-        if (GetInheritedValue(&field, "V", ObjectType::String)) field.Set("V", storage.MakeString({}));
+        if (FindFieldValue(field, "V")) field.Set("V", storage.MakeString({}));
         return;
     }
     field.Set("V",
@@ -154,17 +165,10 @@ std::vector<std::u16string> ReadTexts(IObject* value)
     return texts;
 }
 
-static IObject* GetInheritedAny(IDictionary& field, std::string_view key)
-{
-    for (const ObjectType type : {ObjectType::String, ObjectType::Array})
-        if (IObject* value = GetInheritedValue(&field, key, type)) return value;
-    return nullptr;
-}
-
 std::vector<bool> CChoiceOptions::GetSelection() const
 {
     std::vector<bool> selection(GetCount());
-    if (IObject* value = GetInheritedAny(field_, "V")) {
+    if (IObject* value = FindFieldValue(field_, "V")) {
         const std::vector<std::u16string> texts = ReadTexts(value);
         const std::unordered_set<std::u16string> chosen(texts.begin(), texts.end());
         for (std::uint32_t index = 0; index < GetCount(); ++index)

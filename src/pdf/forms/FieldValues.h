@@ -11,6 +11,9 @@
 
 namespace QV::PDF {
 
+/// "V" or "DV", the field's own or that of a group around it. Null for none.
+IObject* FindFieldValue(IDictionary& field, std::string_view key);
+
 // Text fields
 
 /// Nothing for an empty one.

@@ -1,6 +1,8 @@
 #include "pdf/forms/FormFields.h"
 
 #include "base/Unicode.h"
+#include "pdf/content/operators/ResourceWalker.h"
+#include "pdf/content/text/Fonts.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
@@ -204,7 +206,31 @@ void CFormFields::SetNeedAppearances(bool on)
         GetObject().Remove("NeedAppearances");
 }
 
+ISmartPtr<IFonts> CFormFields::GetDefaultFonts()
+{
+    const auto fonts = MakeRef<CFonts>();
+    CResourceWalker(*fonts, ResourceKind::All).WalkResources(GetObject().GetDictionary("DR"));
+    return fonts;
+}
+
 // Signatures
+
+static bool HasEmptyAppearance(const IDictionary& widget)
+{
+    const IDictionary* appearances = widget.GetDictionary("AP");
+    IStreamObject* normal = appearances ? appearances->GetStream("N") : nullptr;
+    return appearances && (!normal || !normal->GetDataSlot() || !normal->GetDataSlot()->GetSize());
+}
+
+void CFormFields::Flush()
+{
+    for (IDictionary* field : std::vector(GetFieldDictionaries())) {
+        if (GetFieldType(*field) != FieldType::Signature || field->Get("V")) continue;
+        const CValueEdits values(GetService());
+        for (IDictionary* widget : GetWidgets(*field))
+            if (HasEmptyAppearance(*widget)) widget->Remove("AP");
+    }
+}
 
 std::uint32_t CFormFields::GetSignatureFlags() const
 {

@@ -33,10 +33,14 @@ public:
     void BuildAppearances(bool clear) override;
     void ResetFields() override;
     ISmartPtr<ICalculationOrder> GetCalculationOrder() override;
+    ISmartPtr<IFonts> GetDefaultFonts() override;
     std::uint32_t GetSignatureFlags() const override;
     ISmartPtr<IFormField> GetNextSignatureField(const IFormField* previous) override;
     const std::vector<IDictionary*>& GetFieldDictionaries() override { return GetIndex().GetFields(); }
     void ConvertToPDFA(IPDFAContext& context) override;
+
+    /// Signatures that nobody has given yet show what other programs have for them, not an empty picture.
+    void Flush() override;
 
     // IFormGroupNode
 

@@ -8,6 +8,7 @@
 namespace QV::PDF {
 
 class IDictionary;
+class IFonts;
 class IPDFAContext;
 
 /// The fields whose values are calculated from others, in the order in which that happens. Codes: 0x4007 for a field of
@@ -23,6 +24,25 @@ public:
 
 protected:
     ~ICalculationOrder() = default;
+};
+
+/// Which fields something is about, as actions and form data say it. Groups stand for all that is in them. Codes:
+/// 0x4003 for an entry that isn't there, 0x4007 for a node of another document, 0x4008 for the form itself.
+class IFieldsList : public IRefObject {
+public:
+    virtual std::uint32_t GetCount() const = 0;
+    /// Null for an entry that leads nowhere.
+    virtual ISmartPtr<IFormNode> GetField(std::uint32_t index) = 0;
+    virtual void AddField(const IFormNode& node) = 0;
+    virtual void RemoveField(std::uint32_t index) = 0;
+    /// No list has been made. `SetAllFields (false)` makes an empty one.
+    virtual bool IsAllFields() const = 0;
+    virtual void SetAllFields(bool all) = 0;
+    /// Whether the list names it or a group around it. False without a list.
+    virtual bool Contains(const IFormNode& node) const = 0;
+
+protected:
+    ~IFieldsList() = default;
 };
 
 /// Fields are found by their full names: "address.city". Code 0x4007 for a name that isn't there, or that can't be
@@ -58,6 +78,8 @@ public:
     /// All fields back to their default values.
     virtual void ResetFields() = 0;
     virtual ISmartPtr<ICalculationOrder> GetCalculationOrder() = 0;
+    /// Those that fields may be written with.
+    virtual ISmartPtr<IFonts> GetDefaultFonts() = 0;
 
     /// Bit 0: there are signatures; bit 1: the file may only grow.
     virtual std::uint32_t GetSignatureFlags() const = 0;

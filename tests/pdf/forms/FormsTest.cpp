@@ -6,7 +6,10 @@
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/document/PDFAContext.h"
 #include "pdf/forms/FieldTree.h"
+#include "pdf/forms/FieldsList.h"
+#include "pdf/forms/Widget.h"
 
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
@@ -300,4 +303,100 @@ TEST_F(Forms, AreMadeFromNothing)
     EXPECT_NE(shown.find("漢字", first + 1), shown.npos);
     fields->RemoveField(u"bill.name");
     EXPECT_EQ(document->GetPages()->GetPage(0)->GetAnnots()->GetCount(), 1u);
+}
+
+TEST_F(Forms, GiveTheirValuesToFormDataAndTakeThemBack)
+{
+    const std::string state = "<</Off 10 0 R/yes 10 0 R>>";
+    Load("/Fields[5 0 R 6 0 R 7 0 R 8 0 R]",
+         {"<</FT/Btn/T(b)/Subtype/Widget/Rect[0 0 9 9]/AS/Off/AP<</N" + state + ">>>>",
+          "<</FT/Tx/Ff 8192/T(p)/Subtype/Widget/Rect[0 0 99 9]/F 4>>",
+          "<</FT/Ch/Ff 2097152/T(c)/Subtype/Widget/Rect[0 0 99 99]/Opt[(a)(b)(c)]/V[(a)(c)]>>",
+          "<</FT/Btn/Ff 49152/T(r)/Kids[9 0 R]>>",
+          "<</Parent 8 0 R/Subtype/Widget/Rect[0 0 9 9]/AS/yes/AP<</N" + state + ">>>>",
+          "<</Subtype/Form/BBox[0 0 9 9]/Length 2>>stream\nq \nendstream"},
+         "5 0 R 6 0 R 7 0 R 9 0 R");
+    Get<IFieldText>(u"p")->SetValue(u"sesame");
+    Get<IFieldButton>(u"r")->SetValue(u"yes");
+    const ISmartPtr<CDoc> other = CDoc::Create();
+    other->Reset();
+    std::vector<IDictionary*> data;
+    for (std::uint32_t index = 0; index < 4; ++index) {
+        data.push_back(other->GetDOMService().GetObjectStorage().MakeDictionary());
+        QueryInterface<IFormFieldEx>(fields->GetField(index).Get())->ExportToFDF(*data.back());
+    }
+    // Not ticked is a value, too.
+    data[0]->Set("V", other->GetDOMService().GetObjectStorage().MakeName("Off"));
+    Get<IFieldButton>(u"b")->SetChecked(0, true);
+    Get<IFieldText>(u"p")->SetValue(u"x");
+    Get<IFieldChoice>(u"c")->SetSelected(1, true);
+    Get<IFieldButton>(u"r")->SetValue({});
+    for (std::uint32_t index = 0; index < 4; ++index)
+        QueryInterface<IFormFieldEx>(fields->GetField(index).Get())->ImportFromFDF(*data[index]);
+    EXPECT_FALSE(Get<IFieldButton>(u"b")->IsChecked(0));
+    EXPECT_EQ(Get<IFieldText>(u"p")->GetValue(), u"sesame");
+    EXPECT_TRUE(Get<IFieldText>(u"p")->IsPassword());
+    EXPECT_FALSE(Get<IFieldChoice>(u"c")->IsSelected(1));
+    EXPECT_TRUE(Get<IFieldChoice>(u"c")->IsSelected(2));
+    EXPECT_TRUE(Get<IFieldButton>(u"r")->IsChecked(0));
+    EXPECT_EQ(Get<IFieldButton>(u"r")->GetButtonType(), ButtonType::Radio);
+}
+
+TEST_F(Forms, KeepPackedAndFormattedValuesWhenTheyAreSplit)
+{
+    Load("/Fields[5 0 R]", {"<</FT/Tx/Ff 33554432/T(t)/MaxLen 9/Subtype/Widget/Rect[0 0 99 20]/P 3 0 R>>"}, "5 0 R");
+    const auto field = Get<IFieldText>(u"t");
+    const ISmartPtr<XHTML::IRichTextEx> text = field->GetRichText()->CreateRichText();
+    text->InsertText(0, u"Formatted", text->GetEndStyle());
+    field->GetRichText()->SaveRichText(text.Get());
+    field->SetDataPrep(true);
+    document->GetPages()->GetPage(0)->GetAnnots()->CreateWidget(*field)->SetRect({0, 50, 99, 20});
+    BuildAll();
+    EXPECT_EQ(field->GetValue(), u"Formatted");
+    EXPECT_EQ(field->GetMaxLen(), 9);
+    EXPECT_TRUE(field->GetRichText()->GetRichValue());
+    Reload();
+    const std::string shown = ReadPage();
+    EXPECT_NE(shown.find("Formatted"), shown.rfind("Formatted"));
+    Get<IFieldText>(u"t")->SetValue(u"Plain");
+    BuildAll();
+    EXPECT_EQ(ReadPage().find("Formatted"), std::string::npos);
+}
+
+TEST_F(Forms, ListFieldsByNameAndByGroup)
+{
+    Load("/Fields[5 0 R 7 0 R]",
+         {"<</T(Name)/Kids[6 0 R]>>", "<</T(first)/FT/Tx/Parent 5 0 R>>", "<</T(Name2)/FT/Tx>>"}, "");
+    CFieldsList list(*document->GetDOMService().GetObjectStorage().MakeDictionary());
+    EXPECT_TRUE(list.IsAllFields());
+    EXPECT_THROW(list.AddField(*fields->GetRoot()), CException);
+    list.AddField(*fields->FindNode(u"Name"));
+    EXPECT_TRUE(list.Contains(*fields->FindNode(u"Name.first")));
+    EXPECT_FALSE(list.Contains(*fields->FindNode(u"Name2")));
+    IDictionary& named = *document->GetDOMService().GetObjectStorage().MakeDictionary();
+    named.Set("Fields", named.GetFactory().MakeArray());
+    named.GetArray("Fields")->Add(named.GetFactory().MakeTextString(u"Name"));
+    EXPECT_TRUE(CFieldsList(named).Contains(*fields->FindNode(u"Name.first")));
+    EXPECT_FALSE(CFieldsList(named).Contains(*fields->FindNode(u"Name2")));
+    EXPECT_EQ(CFieldsList(named).GetField(0)->GetFullName(), u"Name");
+}
+
+TEST_F(Forms, BecomeFitForArchives)
+{
+    struct CContext final : IPDFAContext {
+        std::uint32_t GetLevel() const override { return 0x2B; }
+        void ReportError(std::uint32_t message) override { messages.push_back(message & 0xFFF); }
+        std::vector<std::uint32_t> messages;
+    } context;
+    Load("/Fields[5 0 R 6 0 R]/XFA(x)/NeedAppearances true",
+         {"<</FT/Tx/T(t)/V(shown)/F 4/Subtype/Widget/Rect[0 0 99 20]/AA<<>>/A<<>>/MK<</BC[0 0 0 1]>>>>",
+          "<</FT/Sig/T(s)/F 4/Subtype/Widget/Rect[0 0 0 0]>>"},
+         "5 0 R 6 0 R");
+    fields->ConvertToPDFA(context);
+    for (std::uint32_t index = 0; index < 2; ++index)
+        QueryInterface<IAnnotEx>(fields->GetField(index))->ConvertToPDFA(context);
+    EXPECT_EQ(context.messages, (std::vector<std::uint32_t>{0x0D, 0x08, 0x09, 0x09, 0x37, 0x0A}));
+    EXPECT_NE(ReadPage().find("shown"), std::string::npos);
+    EXPECT_TRUE(GetObject(6).GetDictionary("AP")->GetStream("N"));
+    EXPECT_EQ(GetObject(5).GetDictionary("MK")->GetArray("BC")->GetCount(), 3u);
 }

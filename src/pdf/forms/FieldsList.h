@@ -1,0 +1,27 @@
+#pragma once
+
+#include "pdf/core/objects/ObjectStorage.h"
+#include "pdf/forms/Forms.h"
+
+namespace QV::PDF {
+
+/// Stands for the "Fields" of a dictionary, which it reads anew at each call.
+class CFieldsList final : public CRefCounter<IFieldsList> {
+public:
+    explicit CFieldsList(IDictionary& owner) : owner_(&owner) {}
+
+    std::uint32_t GetCount() const override { return GetList() ? GetList()->GetCount() : 0; }
+    ISmartPtr<IFormNode> GetField(std::uint32_t index) override;
+    void AddField(const IFormNode& node) override;
+    void RemoveField(std::uint32_t index) override;
+    bool IsAllFields() const override { return !GetList(); }
+    void SetAllFields(bool all) override;
+    bool Contains(const IFormNode& node) const override;
+
+private:
+    IArray* GetList() const { return owner_->GetArray("Fields"); }
+
+    CObjectHandle<IDictionary> owner_;
+};
+
+} // namespace QV::PDF
