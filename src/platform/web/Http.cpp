@@ -79,14 +79,15 @@ std::string ReadText(const StreamPtr& stream)
     return text;
 }
 
-bool Perform(const SHttpExchange& exchange, SHttpAnswer& answer)
+/// `shown_url` is for the log.
+bool Perform(const SHttpExchange& exchange, SHttpAnswer& answer, const std::string& shown_url)
 {
     const SHttpModule* module = OpenModule<SHttpModule>();
     if (!module) {
         Log::WriteLine(1, "The module for HTTP is missing");
         return false;
     }
-    Log::WriteLine(4, "Http ", exchange.method, ": ", HideCredentials(exchange.url));
+    Log::WriteLine(4, "Http ", exchange.method, ": ", HideCredentials(shown_url));
     if (!module->exchange(exchange, answer)) {
         Log::WriteLine(4, "Http failed: ", answer.failure);
         return false;
@@ -106,7 +107,7 @@ std::optional<std::string> RequestTimeStamp(std::string_view request, std::u16st
     const StreamPtr response = CreateMemoryStream();
     CollectAnswer(exchange, *response);
     SHttpAnswer answer;
-    if (!Perform(exchange, answer) || response->GetSize() == 0) return std::nullopt;
+    if (!Perform(exchange, answer, exchange.url) || response->GetSize() == 0) return std::nullopt;
     return ReadText(response);
 }
 
@@ -114,6 +115,8 @@ StreamPtr SubmitData(const StreamPtr& data, bool post, std::u16string_view url, 
                      bool secure, std::u16string_view headers)
 {
     SHttpExchange exchange = MakeExchange(post ? "POST" : "GET", url.substr(0, url.find(u'#')), credentials, secure);
+    // What somebody has filled in is none of the log's business.
+    const std::string shown_url = exchange.url;
     if (post) {
         AddHeaderLines(exchange, headers);
         SendStream(exchange, data);
@@ -123,7 +126,7 @@ StreamPtr SubmitData(const StreamPtr& data, bool post, std::u16string_view url, 
     const StreamPtr response = CreateMemoryStream();
     CollectAnswer(exchange, *response);
     SHttpAnswer answer;
-    if (!Perform(exchange, answer) || answer.status / 100 != 2) return nullptr;
+    if (!Perform(exchange, answer, shown_url) || answer.status / 100 != 2) return nullptr;
     response->Rewind();
     return response;
 }
@@ -135,7 +138,7 @@ bool HttpRequest(SWebResource& resource, const SCredentials& credentials, bool h
     const StreamPtr body = headers_only ? nullptr : StreamPtr(CreateMemoryStream());
     if (body) CollectAnswer(exchange, *body);
     SHttpAnswer answer;
-    if (!Perform(exchange, answer) || answer.status != 200) return false;
+    if (!Perform(exchange, answer, exchange.url) || answer.status != 200) return false;
     if (body) body->Rewind();
     resource.url = FromUtf8(answer.url);
     resource.content_type = FromUtf8(answer.content_type);

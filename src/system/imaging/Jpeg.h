@@ -19,6 +19,8 @@ struct JpegHeader {
     std::optional<double> resolution_y;
     /// Programs that write this marker store inverted inks.
     bool has_adobe_marker = false;
+    /// The file begins with the picture and states its size where every program looks for it.
+    bool is_plain = false;
 };
 
 /// Which colours the samples are taken for when the file itself does not say.

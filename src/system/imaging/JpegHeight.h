@@ -20,19 +20,25 @@ public:
     {
         std::uint8_t segment[7];
         std::uint64_t place = start + 2;
+        bool has_filling = false;
         while (source_.ReadAt(place, segment, sizeof segment) == sizeof segment && segment[0] == 0xFF) {
             const std::uint8_t marker = segment[1];
             const bool is_frame =
                 marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
             if (is_frame) {
                 if (segment[5] == 0 && segment[6] == 0) gap_ = place + 5;
+                is_plain_ = start == 0 && !has_filling && gap_ == 0;
                 break;
             }
             // Markers may have filling before them.
+            has_filling |= marker == 0xFF;
             place += marker == 0xFF ? 1 : 2 + (segment[2] << 8 | segment[3]);
         }
         if (gap_) FindHeight();
     }
+
+    /// See `JpegHeader`.
+    bool IsPlain() const { return is_plain_; }
 
     std::uint64_t GetSize() override { return source_.GetSize(); }
     std::size_t ReadAt(std::uint64_t position, void* buffer, std::size_t count) override
@@ -64,6 +70,7 @@ private:
     IByteSource& source_;
     std::uint32_t height_;
     std::uint64_t gap_ = 0;
+    bool is_plain_ = false;
 };
 
 } // namespace QV::Imaging

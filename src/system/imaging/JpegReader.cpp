@@ -109,6 +109,7 @@ JpegReader::JpegReader(IByteSource& source, std::uint32_t known_height) : state_
     header_.height = info.image_height;
     header_.components = std::uint32_t(info.num_components);
     header_.has_adobe_marker = info.saw_Adobe_marker;
+    header_.is_plain = state_->input.IsPlain();
     ReadResolution(info, header_);
 }
 

@@ -232,7 +232,8 @@ TEST(PrintControl, DottedLinesHaveDots)
         EXPECT_EQ(sheet.GetColor(x, y), color) << x << ", " << y;
 }
 
-TEST(PrintControl, PicturesAreWrittenOnce)
+/// Red all over.
+static std::string MakePhotograph()
 {
     const auto logo = CStreamBitmap::Create(64, 64, PixelRGB24);
     for (std::uint32_t y = 0; y < 64; ++y) {
@@ -241,7 +242,12 @@ TEST(PrintControl, PicturesAreWrittenOnce)
     }
     const StreamPtr photograph = CreateMemoryStream();
     logo->SaveToStream(photograph, ImageContainer::JPEG, 80);
-    const std::string jpeg = Tools::ReadAll(*photograph);
+    return Tools::ReadAll(*photograph);
+}
+
+/// Two pages with the picture on each, whole and faint.
+static Tools::CPrintedSheet PrintPhotograph(const std::string& jpeg)
+{
     const std::string page = "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
                       content = "q 50 0 0 50 0 0 cm /I Do Q /H gs 50 0 0 50 50 50 cm /I Do";
     const auto document = PDF::CDoc::Create();
@@ -254,10 +260,16 @@ TEST(PrintControl, PicturesAreWrittenOnce)
              std::to_string(jpeg.size()) + ">>stream\n" + jpeg + "\nendstream"})));
     const auto first = document->GetPages()->GetPage(0), second = document->GetPages()->GetPage(1);
     const qv_matrix matrix = first->GetDisplayMatrix(1, 0, 0, 0, 96);
-    const Tools::CPrintedSheet sheet({100 / .75, 100 / .75}, 72, [&](IDrawingContextEx& context) {
+    return Tools::CPrintedSheet({100 / .75, 100 / .75}, 72, [&](IDrawingContextEx& context) {
         first->Draw(context, &matrix, 0, 0);
         second->Draw(context, &matrix, 0, 0);
     });
+}
+
+TEST(PrintControl, PicturesAreWrittenOnce)
+{
+    const std::string jpeg = MakePhotograph();
+    const Tools::CPrintedSheet sheet = PrintPhotograph(jpeg);
     EXPECT_EQ(sheet.GetColor(25, 75) >> 16, 0xFEu);
     EXPECT_NEAR(int(sheet.GetColor(75, 25) & 255), 64, 3);
     // As it was, and once.
@@ -265,6 +277,19 @@ TEST(PrintControl, PicturesAreWrittenOnce)
     const std::size_t place = file.find(middle);
     ASSERT_NE(place, std::string::npos);
     EXPECT_EQ(file.find(middle, place + 1), std::string::npos);
+}
+
+TEST(PrintControl, PhotographsThatFewCanReadShowToo)
+{
+    const std::string jpeg = MakePhotograph();
+    std::string open_height = jpeg;
+    const std::size_t frame = jpeg.find("\xFF\xC0");
+    open_height.replace(frame + 5, 2, 2, '\0');
+    for (const std::string& odd : {"\r\n" + jpeg, jpeg.substr(0, 2) + "\xFF" + jpeg.substr(2), open_height}) {
+        const std::uint32_t color = PrintPhotograph(odd).GetColor(25, 75);
+        EXPECT_GE(color, 0xFE0000u);
+        EXPECT_LE(color & 0xFFFF, 0x0101u);
+    }
 }
 
 TEST(PrintControl, LettersMayBeOfAnyKind)

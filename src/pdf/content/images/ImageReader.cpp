@@ -243,10 +243,11 @@ StreamPtr GetPhotograph(IStreamObject& image, IDOMService& service, const Device
     const StreamPtr data = DecodeUpToLast(image, service, last);
     if (GetJpegColors(*last) != Imaging::JpegColors::Default) return nullptr;
     CStreamSource source(data);
-    const Imaging::JpegHeader header = Imaging::JpegReader(source).GetHeader();
-    const bool has_stated_size =
-        header.width == image.GetNumber("Width", 0) && header.height == image.GetNumber("Height", 0);
-    return has_stated_size && header.components == components ? data : nullptr;
+    const auto width = ClampTo<std::uint32_t>(image.GetNumber("Width", 0)),
+               height = ClampTo<std::uint32_t>(image.GetNumber("Height", 0));
+    const Imaging::JpegHeader header = Imaging::JpegReader(source, height).GetHeader();
+    const bool has_stated_size = header.width == width && header.height == height;
+    return header.is_plain && has_stated_size && header.components == components ? data : nullptr;
 }
 
 CImageReader::CImageReader(IStreamObject& image, IDOMService& service, double wanted_width, double wanted_height,

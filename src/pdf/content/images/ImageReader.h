@@ -31,8 +31,8 @@ struct ImageLayout {
 };
 
 bool IsStencil(IStreamObject& image);
-/// The JPEG file in an image that shows just what it holds, in greys or in colours for screens, without alpha. Null for
-/// all others.
+/// The JPEG file in an image that shows just what it holds, in greys or in colours for screens, without alpha, and that
+/// other programs can read. Null for all others.
 StreamPtr GetPhotograph(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces);
 /// What JPEG 2000 data say about themselves; nothing for other images.
 std::optional<Imaging::Jpeg2000Header> ReadJpxHeader(IStreamObject& image, IDOMService& service);
