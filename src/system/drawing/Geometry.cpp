@@ -88,7 +88,7 @@ void GeometryBuilder::Append(const Geometry& geometry, const qv_matrix& matrix)
     const qv_matrix full = geometry.GetMatrix() * matrix;
     const PathData& path = geometry.GetPath();
     path_.verbs.insert(path_.verbs.end(), path.verbs.begin(), path.verbs.end());
-    path_.points.reserve(path_.points.size() + path.points.size());
+    // Without `reserve`, which would copy everything for each glyph of a long text.
     for (const qv_pointf& point : path.points) {
         const qv_point mapped = ToPoint(point).Transformed(full);
         path_.points.push_back({float(mapped.x), float(mapped.y)});

@@ -14,6 +14,7 @@ public:
           sink_(sink),
           dots_per_inch_(dots_per_inch),
           fonts_(cairo),
+          pictures_(cairo),
           surface_(cairo.pdf_surface_create_for_stream(&Write, this, 1, 1))
     {
         cairo.surface_set_fallback_resolution(surface_, dots_per_inch, dots_per_inch);
@@ -33,7 +34,7 @@ public:
             ThrowError(Error::InvalidParam);
         if (page_) ThrowError(Error::InvalidUse);
         cairo_.pdf_surface_set_size(surface_, size.width * 0.75, size.height * 0.75);
-        page_ = MakeRef<PageTarget>(cairo_, surface_, fonts_, size, dots_per_inch_);
+        page_ = MakeRef<PageTarget>(surface_, fonts_, pictures_, size, dots_per_inch_);
         return page_;
     }
     void EndPage() override
@@ -43,6 +44,7 @@ public:
         cairo_t* context = cairo_.create(surface_);
         cairo_.show_page(context);
         cairo_.destroy(context);
+        pictures_.Clear();
         Check(is_good);
     }
     void Finish() override
@@ -79,6 +81,7 @@ private:
     std::uint32_t failure_ = 0;
     bool gives_up_ = false;
     PageFonts fonts_;
+    PagePictures pictures_;
     cairo_surface_t* surface_;
     ISmartPtr<PageTarget> page_;
 };

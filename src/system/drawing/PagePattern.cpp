@@ -39,31 +39,71 @@ void AddStopsBetween(const GradientStop& a, const GradientStop& b, Add&& add)
 
 } // namespace
 
-/// Tells pictures apart by what they hold: the same logo comes anew for each page.
-struct PagePattern::Name {
-    void Add(std::uint64_t value)
-    {
-        first = (first ^ value) * 0x9E3779B97F4A7C15;
-        first ^= first >> 32;
-        second = (second + value) * 0xC2B2AE3D27D4EB4F;
-        second ^= second >> 29;
-    }
-    void AddBytes(const std::uint8_t* bytes, std::size_t count)
-    {
-        for (std::uint64_t eight = 0; count; Add(eight)) {
-            const std::size_t part = std::min<std::size_t>(count, 8);
-            eight = 0;
-            std::memcpy(&eight, bytes, part);
-            bytes += part, count -= part;
-        }
-    }
+void PagePictures::Name::Add(std::uint64_t value)
+{
+    first = (first ^ value) * 0x9E3779B97F4A7C15;
+    first ^= first >> 32;
+    second = (second + value) * 0xC2B2AE3D27D4EB4F;
+    second ^= second >> 29;
+}
 
-    std::uint64_t first = 1, second = 2;
-};
+void PagePictures::Name::AddBytes(const std::uint8_t* bytes, std::size_t count)
+{
+    for (std::uint64_t eight = 0; count; Add(eight)) {
+        const std::size_t part = std::min<std::size_t>(count, 8);
+        eight = 0;
+        std::memcpy(&eight, bytes, part);
+        bytes += part, count -= part;
+    }
+}
 
-PagePattern::PagePattern(const OS::SPagesModule& cairo, const Brush& brush, const PaintedArea& area, Use use,
-                         float opacity)
-    : cairo_(cairo),
+cairo_surface_t* PagePictures::Use(Bitmap& bitmap)
+{
+    const PixelSize size = bitmap.GetSize();
+    Name name;
+    name.Add(std::uint64_t(size.width) << 32 | std::uint32_t(size.height));
+    name.Add(bitmap.IsOpaque());
+    for (std::int32_t y = 0; y < size.height; ++y) name.AddBytes(bitmap.GetRow(y), std::size_t(size.width) * 4);
+    const auto known = pictures_.find(name);
+    if (known != pictures_.end()) return known->second.surface;
+    // The caller may go on drawing on its own.
+    const ISmartPtr<Bitmap> pixels = Bitmap::Create(size);
+    for (std::int32_t y = 0; y < size.height; ++y) std::copy_n(bitmap.GetPixels(y), size.width, pixels->GetPixels(y));
+    Picture& picture = pictures_[name];
+    picture.pixels = pixels;
+    picture.surface = cairo_.image_surface_create_for_data(pixels->GetRow(0),
+                                                           bitmap.IsOpaque() ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32,
+                                                           size.width, size.height, int(pixels->GetStride()));
+    SetName(picture.surface, name);
+    return picture.surface;
+}
+
+void PagePictures::Clear()
+{
+    for (const auto& [name, picture] : pictures_) {
+        // What is still needed gets pixels of its own now.
+        cairo_.surface_finish(picture.surface);
+        cairo_.surface_destroy(picture.surface);
+    }
+    pictures_.clear();
+}
+
+void PagePictures::SetName(cairo_surface_t* surface, const Name& name) const
+{
+    Attach(surface, CAIRO_MIME_TYPE_UNIQUE_ID, &name, sizeof name);
+}
+
+void PagePictures::Attach(cairo_surface_t* surface, const char* kind, const void* data, std::size_t size) const
+{
+    auto* copy = new unsigned char[size];
+    std::memcpy(copy, data, size);
+    const auto forget = [](void* bytes) { delete[] static_cast<unsigned char*>(bytes); };
+    if (cairo_.surface_set_mime_data(surface, kind, copy, size, forget, copy) != CAIRO_STATUS_SUCCESS) delete[] copy;
+}
+
+PagePattern::PagePattern(PagePictures& pictures, const Brush& brush, const PaintedArea& area, Use use, float opacity)
+    : cairo_(pictures.GetCairo()),
+      pictures_(&pictures),
       brush_(&brush),
       area_(area),
       use_(use),
@@ -85,7 +125,8 @@ PagePattern::PagePattern(const OS::SPagesModule& cairo, const Brush& brush, cons
     }
 }
 
-PagePattern::PagePattern(const OS::SPagesModule& cairo, IByteSource& photograph, const qv_matrix& place) : cairo_(cairo)
+PagePattern::PagePattern(const PagePictures& pictures, IByteSource& photograph, const qv_matrix& place)
+    : cairo_(pictures.GetCairo())
 {
     std::vector<std::uint8_t> file(std::size_t(photograph.GetSize()));
     file.resize(photograph.ReadAt(0, file.data(), file.size()));
@@ -93,10 +134,10 @@ PagePattern::PagePattern(const OS::SPagesModule& cairo, IByteSource& photograph,
     pixels_ = Bitmap::Create({1, 1});
     surface_ =
         cairo_.image_surface_create_for_data(pixels_->GetRow(0), CAIRO_FORMAT_RGB24, 1, 1, int(pixels_->GetStride()));
-    Name name;
+    PagePictures::Name name;
     name.AddBytes(file.data(), file.size());
-    SetName(name);
-    Attach(CAIRO_MIME_TYPE_JPEG, file.data(), file.size());
+    pictures.SetName(surface_, name);
+    pictures.Attach(surface_, CAIRO_MIME_TYPE_JPEG, file.data(), file.size());
     pattern_ = cairo_.pattern_create_for_surface(surface_);
     SetMatrix(place);
 }
@@ -184,32 +225,10 @@ void PagePattern::MakeDoubleTile()
 
 void PagePattern::UseBitmap(Bitmap& bitmap, float opacity)
 {
-    const PixelSize size = bitmap.GetSize();
     if (opacity < 1) pixels_ = MakeFaded(bitmap, opacity);
-    Bitmap& shown = opacity < 1 ? *pixels_ : bitmap;
-    surface_ = cairo_.image_surface_create_for_data(shown.GetRow(0),
-                                                    shown.IsOpaque() ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32,
-                                                    size.width, size.height, int(shown.GetStride()));
-    Name name;
-    name.Add(std::uint64_t(size.width) << 32 | std::uint32_t(size.height));
-    for (std::int32_t y = 0; y < size.height; ++y) name.AddBytes(shown.GetRow(y), std::size_t(size.width) * 4);
-    SetName(name);
-    pattern_ = cairo_.pattern_create_for_surface(surface_);
+    pattern_ = cairo_.pattern_create_for_surface(pictures_->Use(opacity < 1 ? *pixels_ : bitmap));
     const bool is_sharp = brush_->sampling_ == Sampling::Nearest;
     cairo_.pattern_set_filter(pattern_, is_sharp ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_BILINEAR);
-}
-
-void PagePattern::SetName(const Name& name)
-{
-    Attach(CAIRO_MIME_TYPE_UNIQUE_ID, &name, sizeof name);
-}
-
-void PagePattern::Attach(const char* kind, const void* data, std::size_t size)
-{
-    auto* copy = new unsigned char[size];
-    std::memcpy(copy, data, size);
-    const auto forget = [](void* bytes) { delete[] static_cast<unsigned char*>(bytes); };
-    if (cairo_.surface_set_mime_data(surface_, kind, copy, size, forget, copy) != CAIRO_STATUS_SUCCESS) delete[] copy;
 }
 
 /// What cairo doesn't know is read pixel by pixel.

@@ -6,6 +6,8 @@
 #include "system/drawing/Brush.h"
 #include "system/drawing/Geometry.h"
 
+#include <unordered_map>
+
 namespace QV::Drawing {
 
 /// What a brush is to paint.
@@ -18,16 +20,55 @@ struct PaintedArea {
     const Geometry* shape = nullptr;
 };
 
-/// A brush for cairo, under the matrix that is set while it is used. Pictures are written once a file, however often
-/// they are drawn. The brush must live as long.
+/// The pictures that cairo draws. It keeps what a page shows until the page is written: one that comes again, as the
+/// mask of many objects does, is kept once.
+class PagePictures {
+public:
+    explicit PagePictures(const OS::SPagesModule& cairo) : cairo_(cairo) {}
+    ~PagePictures() { Clear(); }
+    PagePictures(const PagePictures&) = delete;
+    PagePictures& operator=(const PagePictures&) = delete;
+
+    const OS::SPagesModule& GetCairo() const { return cairo_; }
+    /// The pixels as they are now, until `Clear`.
+    cairo_surface_t* Use(Bitmap& bitmap);
+    /// Behind each page.
+    void Clear();
+
+    /// Tells pictures apart by what they hold: the same logo comes anew for each page.
+    struct Name {
+        void Add(std::uint64_t value);
+        void AddBytes(const std::uint8_t* bytes, std::size_t count);
+        bool operator==(const Name&) const = default;
+
+        std::uint64_t first = 1, second = 2;
+    };
+    /// Pictures of the same name are written once a file.
+    void SetName(cairo_surface_t* surface, const Name& name) const;
+    void Attach(cairo_surface_t* surface, const char* kind, const void* data, std::size_t size) const;
+
+private:
+    struct Hash {
+        std::size_t operator()(const Name& name) const { return std::size_t(name.first); }
+    };
+    struct Picture {
+        ISmartPtr<Bitmap> pixels;
+        cairo_surface_t* surface;
+    };
+
+    const OS::SPagesModule& cairo_;
+    std::unordered_map<Name, Picture, Hash> pictures_;
+};
+
+/// A brush for cairo, under the matrix that is set while it is used. The brush must live as long.
 class PagePattern {
 public:
     enum class Use : std::uint8_t { Colors, /** Of the brush, only its alpha counts. */ Mask };
 
-    PagePattern(const OS::SPagesModule& cairo, const Brush& brush, const PaintedArea& area, Use use = Use::Colors,
+    PagePattern(PagePictures& pictures, const Brush& brush, const PaintedArea& area, Use use = Use::Colors,
                 float opacity = 1);
     /// A JPEG file, whose unit square `place` leads to units.
-    PagePattern(const OS::SPagesModule& cairo, IByteSource& photograph, const qv_matrix& place);
+    PagePattern(const PagePictures& pictures, IByteSource& photograph, const qv_matrix& place);
     ~PagePattern();
     PagePattern(const PagePattern&) = delete;
     PagePattern& operator=(const PagePattern&) = delete;
@@ -36,20 +77,17 @@ public:
     cairo_pattern_t* Get() const { return pattern_; }
 
 private:
-    struct Name;
     void MakeAsItIs();
     void SetMatrix(const qv_matrix& placed);
     void AddStops();
     void MakeDoubleTile();
     void UseBitmap(Bitmap& bitmap, float opacity);
-    /// Pictures of the same name are written once.
-    void SetName(const Name& name);
-    void Attach(const char* kind, const void* data, std::size_t size);
     void MakePixels();
     bool ReachesBeyondPicture() const;
 
     const OS::SPagesModule& cairo_;
-    /// Null for photographs.
+    /// Both null for photographs.
+    PagePictures* pictures_ = nullptr;
     const Brush* brush_ = nullptr;
     const PaintedArea area_{};
     Use use_ = Use::Colors;
@@ -57,6 +95,7 @@ private:
     /// With that of the brush.
     float opacity_ = 1;
     ISmartPtr<Bitmap> pixels_;
+    /// Of a photograph.
     cairo_surface_t* surface_ = nullptr;
     cairo_pattern_t* pattern_ = nullptr;
 };

@@ -1,24 +1,26 @@
 #include "system/drawing/PageTarget.h"
 
 #include "base/Numbers.h"
-#include "system/drawing/PagePattern.h"
 #include "system/drawing/Shapes.h"
 
 namespace QV::Drawing {
 
-PageTarget::PageTarget(const OS::SPagesModule& cairo, cairo_surface_t* surface, PageFonts& fonts, const qv_size& size,
+PageTarget::PageTarget(cairo_surface_t* surface, PageFonts& fonts, PagePictures& pictures, const qv_size& size,
                        double dots_per_inch)
     : fonts_(fonts),
+      pictures_(pictures),
       dots_per_inch_(dots_per_inch),
       size_{std::max(ClampTo<std::int32_t>(std::ceil(size.width * dots_per_inch / 96 - 0.001)), 1),
             std::max(ClampTo<std::int32_t>(std::ceil(size.height * dots_per_inch / 96 - 0.001)), 1)},
       to_page_(qv_matrix::Scaling(72 / dots_per_inch, 72 / dots_per_inch)),
-      canvas_(std::make_unique<PageCanvas>(cairo, surface, qv_size(size.width * 0.75, size.height * 0.75))),
+      canvas_(
+          std::make_unique<PageCanvas>(pictures.GetCairo(), surface, qv_size(size.width * 0.75, size.height * 0.75))),
       clips_{{{0, 0, size_.width, size_.height}, nullptr}}
 {}
 
 PageTarget::PageTarget(PageTarget& other)
     : fonts_(other.fonts_),
+      pictures_(other.pictures_),
       dots_per_inch_(other.dots_per_inch_),
       size_(other.size_),
       to_page_(other.to_page_),
@@ -74,11 +76,11 @@ void PageTarget::FillGeometry(const Geometry& geometry, const Brush& brush, cons
     const qv_matrix device = GetDeviceMatrix();
     if (geometry.IsEmpty() || !CanDraw(GetPageMatrix())) return;
     const PaintedArea area{GetPixels(geometry.GetBounds(), device), device, &geometry};
-    const PagePattern colors(canvas_->GetCairo(), brush, area);
+    const PagePattern colors(pictures_, brush, area);
     if (!colors.Get()) return;
     canvas_->SetPath(geometry, GetPageMatrix());
     if (!opacity_brush) return canvas_->Fill(colors, nullptr, state_.blend, GetArea(area.box));
-    const PagePattern alpha(canvas_->GetCairo(), *opacity_brush, area, PagePattern::Use::Mask);
+    const PagePattern alpha(pictures_, *opacity_brush, area, PagePattern::Use::Mask);
     if (alpha.Get()) canvas_->Fill(colors, &alpha, state_.blend, GetArea(area.box));
 }
 
@@ -92,7 +94,7 @@ void PageTarget::DrawGeometry(const Geometry& geometry, const Brush& brush, doub
         const double tolerance = 0.05 / device.GetMaxScale();
         return FillGeometry(*Widen(geometry, width, style, tolerance, &page), brush, nullptr);
     }
-    const PagePattern colors(canvas_->GetCairo(), brush, {GetClipBox(), device});
+    const PagePattern colors(pictures_, brush, {GetClipBox(), device});
     if (!colors.Get()) return;
     canvas_->SetPath(geometry, GetPageMatrix(), true);
     canvas_->Stroke(colors, state_.blend, GetArea(GetClipBox()));
@@ -104,7 +106,7 @@ void PageTarget::FillGlyph(const GlyphId& id, const Geometry& outline, const qv_
     if (brush.GetKind_() != Brush::Kind::Solid) return FillGeometry(*outline.Transformed(matrix), brush, nullptr);
     if (!CanDraw(GetPageMatrix())) return;
     const PaintedArea area{GetPixels(outline.GetBounds(matrix), GetDeviceMatrix()), GetDeviceMatrix()};
-    const PagePattern color(canvas_->GetCairo(), brush, area);
+    const PagePattern color(pictures_, brush, area);
     canvas_->ShowGlyph({fonts_.Use(id, outline), id.glyph, fonts_.GetText(id), matrix * GetPageMatrix()}, color,
                        state_.blend, GetArea(area.box));
 }
@@ -115,7 +117,7 @@ void PageTarget::DrawPhotograph(IByteSource& file, const qv_matrix& place, float
     std::optional<LayerGuard> group;
     if (opacity < 1) group.emplace(*this, nullptr, opacity);
     const GeometryPtr square = Geometry::CreateRectangle({0, 0, 1, 1})->Transformed(place);
-    const PagePattern picture(canvas_->GetCairo(), file, place);
+    const PagePattern picture(pictures_, file, place);
     canvas_->SetPath(*square, GetPageMatrix());
     canvas_->Fill(picture, nullptr, state_.blend, GetArea(GetPixels(square->GetBounds(), GetDeviceMatrix())));
 }
@@ -124,7 +126,7 @@ void PageTarget::Clear(const Color& color)
 {
     // A page without anything on it is clear; to make it so again would turn all of it into a picture.
     if (color.alpha == 0 || !CanDraw(to_page_)) return;
-    const PagePattern colors(canvas_->GetCairo(), *Brush::CreateSolid(color), {GetClipBox(), {}});
+    const PagePattern colors(pictures_, *Brush::CreateSolid(color), {GetClipBox(), {}});
     canvas_->SetPath(*Geometry::CreateRectangle({0, 0, double(size_.width), double(size_.height)}), to_page_);
     canvas_->Fill(colors, nullptr, BlendMode::Normal, {});
 }
@@ -173,8 +175,8 @@ void PageTarget::PopLayer()
         if (!layer.opacity_brush) {
             canvas_->DrawGroup(group, layer.opacity, layer.blend, area);
         } else {
-            const PagePattern alpha(canvas_->GetCairo(), *layer.opacity_brush, {GetClipBox(), device},
-                                    PagePattern::Use::Mask, layer.opacity);
+            const PagePattern alpha(pictures_, *layer.opacity_brush, {GetClipBox(), device}, PagePattern::Use::Mask,
+                                    layer.opacity);
             if (alpha.Get()) canvas_->DrawGroup(group, alpha, device * to_page_, layer.blend, area);
         }
         canvas_->GetCairo().pattern_destroy(group);

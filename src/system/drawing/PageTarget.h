@@ -3,12 +3,13 @@
 
 #include "system/drawing/PageCanvas.h"
 #include "system/drawing/PageFonts.h"
+#include "system/drawing/PagePattern.h"
 
 namespace QV::Drawing {
 
 class PageTarget final : public Target {
 public:
-    PageTarget(const OS::SPagesModule& cairo, cairo_surface_t* surface, PageFonts& fonts, const qv_size& size,
+    PageTarget(cairo_surface_t* surface, PageFonts& fonts, PagePictures& pictures, const qv_size& size,
                double dots_per_inch);
     /// Draws within the other one's clips, until that one ends.
     explicit PageTarget(PageTarget& other);
@@ -64,6 +65,7 @@ private:
     qv_rect GetArea(const PixelRect& box) const;
 
     PageFonts& fonts_;
+    PagePictures& pictures_;
     double dots_per_inch_;
     PixelSize size_;
     /// From pixels to points.

@@ -8,6 +8,8 @@
 #include "graphics/PrintedSheet.h"
 #include "pdf/PDFFiles.h"
 
+#include <sys/resource.h>
+
 using namespace QV;
 using namespace QV::Graphics;
 using Drawing::Brush;
@@ -290,6 +292,29 @@ TEST(PrintControl, PhotographsThatFewCanReadShowToo)
         EXPECT_GE(color, 0xFE0000u);
         EXPECT_LE(color & 0xFFFF, 0x0101u);
     }
+}
+
+TEST(PrintControl, OneMaskServesManyObjects)
+{
+    const auto get_memory = [] {
+        struct rusage usage {};
+        ::getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss >> 10;
+    };
+    const ISmartPtr<Drawing::Bitmap> pixels = Drawing::Bitmap::Create({2000, 2000});
+    std::fill_n(pixels->GetPixels(0), 2000, 0xFF000000);
+    const BrushPtr mask = Brush::CreateBitmap(pixels, Drawing::Extend::Clamp, Drawing::Extend::Clamp,
+                                              Drawing::Sampling::Nearest),
+                   black = Brush::CreateSolid({0, 0, 0, 1});
+    const long before = get_memory();
+    const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
+        for (int index = 0; index < 40; ++index)
+            context.GetTarget().FillGeometry(*Geometry::CreateRectangle({double(index), 0, 1, 2}), *black, mask.Get());
+    });
+    EXPECT_EQ(sheet.GetColor(39, 0), 0u);
+    EXPECT_EQ(sheet.GetColor(39, 1), 0xFFFFFFu);
+    // Each object with a mask of its own would take 600 MB.
+    EXPECT_LT(get_memory() - before, 200);
 }
 
 TEST(PrintControl, LettersMayBeOfAnyKind)
