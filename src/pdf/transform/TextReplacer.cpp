@@ -4,6 +4,7 @@
 #include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/text/FontRequest.h"
+#include "platform/App.h"
 
 namespace QV::PDF::Content {
 
@@ -88,13 +89,48 @@ std::string EncodeText(IFontEx& font, std::u16string_view text)
     return bytes;
 }
 
+bool ReadsAs(IFontEncoding& encoding, std::string_view bytes, std::u16string_view text)
+{
+    std::u16string read;
+    while (const auto code = encoding.NextCode(bytes)) encoding.GetUnicode(*code, read, true);
+    return read == text;
+}
+
+/// Codes of a font that shows text already; nothing when it lacks a character. Some fonts don't tell which character a
+/// code stands for, but their programs know the glyphs.
+std::string EncodeForOldFont(IFontEx& font, std::u16string_view text)
+{
+    IFontEncoding& encoding = font.GetEncoding();
+    std::u16string glyphs;
+    if (const ISmartPtr<IFontFile> program = font.IsComposite() ? font.GetFontProgram(Substitutes::Refused) : nullptr)
+        for (std::size_t index = 0; index < text.size();)
+            glyphs += char16_t(program->GetGlyphIndex(NextCodePoint(text, index)));
+    for (const bool by_glyph : {false, true}) {
+        const std::u16string_view units = by_glyph ? glyphs : text;
+        std::string bytes;
+        if (!units.empty() && encoding.CanEncodeText(units, &font.GetGlyphMetrics(), by_glyph) &&
+            encoding.EncodeText(units, bytes, by_glyph) && ReadsAs(encoding, bytes, text))
+            return bytes;
+    }
+    return {};
+}
+
+/// What the font is called may tell more of its style than the font itself.
+SFontChoice GetFace(IFontEx& font)
+{
+    const std::optional<SFontChoice> named = CApp::Instance().FindCustomFont(font.GetName(), false);
+    SFontChoice face = named.value_or(SFontChoice{font.GetName()});
+    const bool is_bold = font.GetStyle() & FontStyle::Bold, is_italic = font.GetStyle() & FontStyle::Italic;
+    face.style = MakeStyleWord(is_bold ? 700 : GetWeight(face.style), GetStretch(face.style),
+                               is_italic ? 2 : GetSlant(face.style));
+    return face;
+}
+
 /// A simple font if it has all of the text.
 ISmartPtr<IFontEx> FindFont(IDOMService& service, IFontEx& old, std::u16string_view text, std::string& bytes)
 {
     SFontRequest request;
-    request.face.family = old.GetName();
-    const bool is_bold = old.GetStyle() & FontStyle::Bold, is_italic = old.GetStyle() & FontStyle::Italic;
-    request.face.style = MakeStyleWord(is_bold ? 700 : 400, 5, is_italic ? 2 : 0);
+    request.face = GetFace(old);
     for (const bool is_composite : {false, true}) {
         request.is_composite = is_composite;
         const ISmartPtr<IFontEx> font = service.CreateFont(request);
@@ -194,10 +230,8 @@ bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::
         return false;
 
     NewText written;
-    IFontEncoding& encoding = font->GetEncoding();
-    const bool fits = text.empty() || (encoding.CanEncodeText(text, &font->GetGlyphMetrics()) &&
-                                       encoding.EncodeText(text, written.bytes));
-    if (!fits) {
+    written.bytes = EncodeForOldFont(*font, text);
+    if (written.bytes.empty() && !text.empty()) {
         if (allow_other_font) written.other_font = FindFont(service, *font, text, written.bytes);
         if (!written.other_font) return false;
     }

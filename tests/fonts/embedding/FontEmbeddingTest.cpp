@@ -394,16 +394,31 @@ TEST(FontEmbedding, NewTextInEmbeddedCFFFonts)
 
 TEST(FontEmbedding, ReplacedTextBringsItsFont)
 {
-    const auto document =
-        LoadDocument(MakePage("/A<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", "BT /A 30 Tf 20 99 Td (bug) Tj ET"));
+    const auto document = LoadDocument(
+        MakePage("/A<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>", "BT /A 30 Tf 20 99 Td (bug) Tj ET"));
     ASSERT_TRUE(CPage::FromObject(document->GetDOMService().GetDocProps().GetPageList().at(0))
                     ->ReplaceText(0, 3, u"Жук", 0, true));
     const Tools::CTempFolder folder;
     document->SaveToFile(FromUtf8(folder / "out.pdf"));
     folder.Run("pdffonts out.pdf | tail -1");
     EXPECT_NE(std::string::npos, folder.output.find("yes yes yes")) << folder.output;
+    EXPECT_NE(std::string::npos, folder.output.find("-Bold ")) << folder.output;
     folder.Run("pdftotext out.pdf -");
     EXPECT_NE(std::string::npos, folder.output.find("Жук")) << folder.output;
+}
+
+// The codes are numbers of glyphs, and nothing in the file says which.
+TEST(FontEmbedding, ReplacedTextReadsAsAskedFor)
+{
+    const auto document = LoadDocument(
+        MakePage("/A<</Type/Font/Subtype/Type0/BaseFont/Arial/Encoding/Identity-H/DescendantFonts[<</Type/Font"
+                 "/Subtype/CIDFontType2/BaseFont/Arial>>]>>",
+                 "BT /A 30 Tf 20 99 Td <00240025> Tj ET"));
+    const auto page = CPage::FromObject(document->GetDOMService().GetDocProps().GetPageList().at(0));
+    ASSERT_EQ(page->GetText(0), u"AB");
+    EXPECT_FALSE(page->ReplaceText(0, 1, u"x", 0, false));
+    EXPECT_TRUE(page->ReplaceText(0, 1, u"x", 0, true));
+    EXPECT_EQ(page->GetText(0), u"xB");
 }
 
 class CMessages final : public IPDFAContext {
