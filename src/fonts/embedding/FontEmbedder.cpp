@@ -20,8 +20,11 @@ bool CFontEmbedder::Embed(IDictionary* font, bool embed_everything)
             is_done = false;
             continue;
         }
-        for (const ISmartPtr<IFontEx>& font : usage.fonts)
+        for (const ISmartPtr<IFontEx>& font : usage.fonts) {
             static_cast<CFont&>(*font).FollowEmbedding(static_cast<const CFont&>(*first));
+            // Each has read the new program for itself by now, and merged files have a font for each page.
+            static_cast<CFont&>(*font).Compact(CompactFlag::Fonts);
+        }
     }
     return is_done;
 }
