@@ -26,12 +26,13 @@ public:
         return best;
     }
 
-    std::vector<IDictionary*> List(const IDictionary& page)
+    std::vector<SOutlineMatch> List(const IDictionary& page)
     {
-        std::vector<IDictionary*> found;
+        std::vector<SOutlineMatch> found;
         const auto number = pages_.find(&page);
         Walk([&](IDictionary& item, std::optional<std::size_t> target) {
-            if (target && number != pages_.end() && *target == number->second) found.push_back(&item);
+            const bool leads_to_page = target && number != pages_.end() && *target == number->second;
+            if (leads_to_page || !target) found.push_back({&item, leads_to_page});
             return true;
         });
         return found;
@@ -100,7 +101,7 @@ IDictionary* FindOutlineItem(CDocProps& properties, std::uint32_t page)
     return COutlineSearch(properties).Find(page);
 }
 
-std::vector<IDictionary*> ListOutlineItems(CDocProps& properties, const IDictionary& page)
+std::vector<SOutlineMatch> ListOutlineItems(CDocProps& properties, const IDictionary& page)
 {
     return COutlineSearch(properties).List(page);
 }

@@ -18,10 +18,10 @@ void CleanPage(IDictionary& page, const TextEdit&)
 
 void CleanBookmarks(IDictionary& page, const TextEdit& edit)
 {
-    for (IDictionary* item : ListOutlineItems(page.GetOwner().GetDocProps(), page)) {
+    for (const auto& [item, leads_to_page] : ListOutlineItems(page.GetOwner().GetDocProps(), page)) {
         const IString* title = item->GetString("Title");
         std::u16string text = title ? title->GetText() : std::u16string();
-        if (edit(text, true)) item->Set("Title", page.GetFactory().MakeTextString(text));
+        if (edit(text, leads_to_page)) item->Set("Title", page.GetFactory().MakeTextString(text));
     }
 }
 

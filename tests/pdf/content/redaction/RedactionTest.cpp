@@ -263,7 +263,8 @@ TEST(Redaction, CopiesOfTheTextGoToo)
          MakeStreamObject("/Type/Metadata/Subtype/XML", packet), "<</First 7 0 R/Last 9 0 R/Count 3>>",
          "<</Title(1. Secret name)/Parent 6 0 R/Next 8 0 R/Dest[3 0 R/Fit]>>",
          "<</Title(Secret)/Parent 6 0 R/Next 9 0 R/Dest[3 0 R/Fit]>>",
-         "<</Title(Public)/Parent 6 0 R/Dest(Secret_Name)>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>",
+         "<</Title(Public)/Parent 6 0 R/Dest(Secret_Name)/Next<</Title(Not the Secret Name)>>>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>",
          "<</Title(A Secret Name)/Creator(Secret Writer)/Project(Secret Name)>>"},
         "/Root 1 0 R/Info 11 0 R")));
     EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
