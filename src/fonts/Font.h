@@ -27,6 +27,7 @@ public:
     void Flush() override;
     /// Lets go of a program that the document has.
     void Compact(std::uint32_t flags) override;
+    void ReadAgain() override;
 
     // IFontEx
 

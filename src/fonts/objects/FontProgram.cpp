@@ -81,6 +81,16 @@ void CFont::Compact(std::uint32_t flags)
     SetFontProgram(nullptr);
 }
 
+// A builder goes on with what it has.
+void CFont::ReadAgain()
+{
+    if (builder_) return;
+    ReadType();
+    style_ = 0;
+    ReadName();
+    Reload();
+}
+
 void CFont::Reload()
 {
     ReadType();

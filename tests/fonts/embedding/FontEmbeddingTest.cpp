@@ -5,6 +5,7 @@
 #include "fonts/encodings/CMap.h"
 #include "fonts/objects/WidthList.h"
 #include "fonts/programs/OutlineReferee.h"
+#include "pdf/UndoStacks.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/text/Fonts.h"
 #include "pdf/core/Doc.h"
@@ -177,6 +178,29 @@ TEST(FontEmbedding, CodesWithoutGlyphGoOnShowingNothing)
         EXPECT_FALSE(letters[0].shape.IsEmpty()) << name;
         EXPECT_TRUE(letters[1].shape.IsEmpty()) << name;
     }
+}
+
+TEST(FontEmbedding, FontsAreEmbeddedAgainOnceThatWasTakenBack)
+{
+    const auto document = LoadDocument(
+        MakePage("/A<</Type/Font/Subtype/Type0/BaseFont/Arial/Encoding/Identity-H/DescendantFonts[<</Type/Font"
+                 "/Subtype/CIDFontType2/BaseFont/Arial>>]>>",
+                 "BT /A 30 Tf 20 99 Td <00240025> Tj ET"));
+    constexpr std::string_view text("\0\x24\0\x25", 4);
+    const std::vector<Letter> before = Look(*GetFont(*document, "A"), text);
+    Tools::CUndoStack stack(document->GetDOMService());
+    {
+        const auto transaction = stack.BeginPDFTransaction();
+        ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    }
+    stack.Undo();
+    ExpectSame(before, Look(*GetFont(*document, "A"), text), "taken back");
+    ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
+    const auto reopened = Reopen(*document);
+    const std::vector<Letter> after = Look(*GetFont(*reopened, "A"), text);
+    ASSERT_EQ(after.size(), before.size());
+    for (std::size_t index = 0; index < after.size(); ++index)
+        EXPECT_TRUE(after[index].shape.IsNear(before[index].shape, 0.01)) << index;
 }
 
 TEST(FontEmbedding, LettersStayBold)

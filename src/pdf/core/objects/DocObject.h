@@ -26,6 +26,8 @@ public:
     virtual void Flush() = 0;
     /// Drops what can be made again; see `CompactFlag`.
     virtual void Compact(std::uint32_t flags) = 0;
+    /// Entries of the object were taken back, or done again: what was read from them may no longer hold.
+    virtual void ReadAgain() {}
 
 protected:
     ~IDocObject() = default;

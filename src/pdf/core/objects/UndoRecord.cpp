@@ -1,6 +1,9 @@
 #include "pdf/core/objects/UndoRecord.h"
 
+#include "pdf/core/objects/DocObject.h"
+
 #include <ranges>
+#include <unordered_set>
 
 namespace QV::PDF {
 
@@ -38,12 +41,24 @@ void CUndoPDFDom::Undo()
     if (!IsAlive()) return;
     for (const Change& change : changes_ | std::views::reverse)
         std::visit([](const auto& one) { one.Apply(true); }, change);
+    TellWrappers();
 }
 
 void CUndoPDFDom::Redo()
 {
     if (!IsAlive()) return;
     for (const Change& change : changes_) std::visit([](const auto& one) { one.Apply(false); }, change);
+    TellWrappers();
+}
+
+void CUndoPDFDom::TellWrappers() const
+{
+    std::unordered_set<const IDictionary*> dictionaries;
+    for (const Change& change : changes_) {
+        const auto* entry = std::get_if<DictChange>(&change);
+        if (!entry || !dictionaries.insert(entry->dictionary).second) continue;
+        if (IDocObject* wrapper = QueryInterface<IDocObject>(entry->dictionary->GetDocObject())) wrapper->ReadAgain();
+    }
 }
 
 void CUndoPDFDom::RecordStreamChange(IStreamObject& stream, const StreamPtr& old_data, const StreamPtr& new_data)

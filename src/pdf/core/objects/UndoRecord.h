@@ -45,6 +45,8 @@ private:
     };
     using Change = std::variant<ArrayChange, DictChange, StreamChange>;
 
+    /// Once all changes are made.
+    void TellWrappers() const;
     bool IsAlive() const { return life_mark_ && life_mark_->IsAlive(); }
     void NoteDocument(const CContainer& container)
     {
