@@ -175,6 +175,20 @@ void CTextWriter::AddLetters(std::u16string_view text, const qv_matrix& place)
     }
 }
 
+void CTextWriter::AddCharacters(const TextCluster& cluster)
+{
+    MoveTo(cluster.text_matrix);
+    const ISmartPtr<PDF::IFontBuilder> builder = font_->GetFontBuilder();
+    for (std::size_t end = 0; end < cluster.text.size();) {
+        const std::size_t begin = end;
+        const std::uint16_t glyph = program_->GetGlyphIndex(NextCodePoint(cluster.text, end));
+        const PDF::ShapedGlyph shown{glyph, cluster.text.substr(begin, end - begin)};
+        std::string codes;
+        builder->EncodeGlyphs({&shown, 1}, codes);
+        AddCodes(codes, (program_->GetAdvanceWidth(glyph) * size_ + spacing_) * scaling_);
+    }
+}
+
 void CTextWriter::AddGlyphs(const TextCluster& cluster, const Text::Face& face)
 {
     const CTextStyle::State& state = style_->GetState();
@@ -182,12 +196,11 @@ void CTextWriter::AddGlyphs(const TextCluster& cluster, const Text::Face& face)
     // The document may have its own idea of the font that was asked for, whose glyphs have other numbers.
     std::size_t end = 0;
     const char32_t first = NextCodePoint(cluster.text, end);
-    const std::uint16_t own = program_->GetGlyphIndex(first);
-    const bool has_same_glyphs = own == face.GetGlyph(first);
+    if (program_->GetGlyphIndex(first) != face.GetGlyph(first)) return AddCharacters(cluster);
     const auto add = [&](const Text::ShapedGlyph& glyph, double x, std::u16string_view text) {
         SetRise(glyph.offset_y * state.size);
         MoveTo(qv_matrix::Translation((x + glyph.offset_x) * state.size * scaling_, 0) * cluster.text_matrix);
-        const PDF::ShapedGlyph shown{has_same_glyphs ? glyph.glyph : own, text};
+        const PDF::ShapedGlyph shown{glyph.glyph, text};
         std::string codes;
         builder->EncodeGlyphs({&shown, 1}, codes);
         AddCodes(codes, (program_->GetAdvanceWidth(shown.glyph) * size_ + spacing_) * scaling_);

@@ -28,6 +28,8 @@ private:
 
     void SetStyle(CTextStyle& style);
     void AddLetters(std::u16string_view text, const qv_matrix& place);
+    /// Unshaped.
+    void AddCharacters(const TextCluster& cluster);
     void AddGlyphs(const TextCluster& cluster, const Text::Face& face);
     void SetRise(double rise);
     /// From here on matrices and lengths are those that are written; see `unit_`.
