@@ -232,23 +232,19 @@ void BrushReader::ReadUpright(const qv_point& first, std::int32_t count, Pixel* 
     const PixelSize size = brush_.bitmap_->GetSize();
     const std::int64_t upper = Extended(y.GetWhole(), size.height, brush_.extend_y_);
     const std::int64_t lower = Extended(y.GetWhole() + 1, size.height, brush_.extend_y_);
-    // What lies inside is mixed at once, places beyond an edge one by one.
-    row_.resize(std::size_t(right - left));
-    const auto mix = [&](std::int64_t place, std::size_t count, const Pixel* high, const Pixel* low) {
-        MixRows(high, low, y.GetShare(), count, row_.data() + (place - left));
+    const Pixel clear = 0;
+    const auto find = [&](std::int64_t row, std::int64_t column) {
+        return row < 0 || column < 0 ? &clear : brush_.bitmap_->GetPixels(std::int32_t(row)) + column;
     };
-    const std::int64_t first_inside = std::clamp<std::int64_t>(0, left, right),
-                       end_inside = upper < 0 || lower < 0 ? first_inside
-                                                           : std::clamp<std::int64_t>(size.width, first_inside, right);
-    for (std::int64_t place = left; place < right; ++place) {
-        if (place == first_inside && place < end_inside) {
-            mix(place, std::size_t(end_inside - place), brush_.bitmap_->GetPixels(std::int32_t(upper)) + place,
-                brush_.bitmap_->GetPixels(std::int32_t(lower)) + place);
-            place = end_inside - 1;
-            continue;
-        }
-        const Pixel high = GetSample(place, y.GetWhole()), low = GetSample(place, y.GetWhole() + 1);
-        mix(place, 1, &high, &low);
+    row_.resize(std::size_t(right - left));
+    for (std::int64_t place = left, length; place < right; place += length) {
+        const std::int64_t column = Extended(place, size.width, brush_.extend_x_);
+        // Up to the end of the picture at once, unless its edge goes on or it is mirrored.
+        const bool goes_on =
+            upper >= 0 && lower >= 0 && column >= 0 && (column == place || brush_.extend_x_ == Extend::Wrap);
+        length = goes_on ? std::min(right - place, size.width - column) : 1;
+        MixRows(find(upper, column), find(lower, column), y.GetShare(), std::size_t(length),
+                row_.data() + (place - left));
     }
     const FixedPoint x(start - double(left), inverse_.a);
     ReadBetween(row_.data(), x.place, x.step, count, pixels);
