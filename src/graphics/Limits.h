@@ -13,6 +13,10 @@ constexpr std::int32_t OverlappingCells = 16;
 constexpr std::uint32_t DrawnTiles = 200;
 /// Pieces of dashed lines on one page.
 constexpr std::uint64_t DrawnDashes = 5'000'000;
+/// Points of an outline that is cut out of what it surrounds. That takes the square of their number, and so many of it
+/// as long as one operator.
+constexpr std::size_t CutOutlinePoints = 50'000;
+constexpr std::size_t SquaredPointsOfStep = 4096;
 /// Pixels a side of a soft mask.
 constexpr std::int32_t MaskSide = 5000;
 /// The same of a shading that is a function of the place, which takes long, and of a mesh. Both are smooth.

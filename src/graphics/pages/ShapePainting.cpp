@@ -1,4 +1,5 @@
 // Fills and strokes.
+#include "graphics/Limits.h"
 #include "graphics/pages/ContentPainter.h"
 #include "graphics/shapes/PixelSnapping.h"
 #include "pdf/content/interpreter/StrokePen.h"
@@ -147,6 +148,11 @@ void CContentPainter::FillInsideOutline(const GraphicsState& state, const Drawin
     const double tolerance = 0.1 / target_.GetDeviceMatrix().GetMaxScale();
     const Drawing::GeometryPtr covered = Drawing::Widen(*outline.shape, outline.width, outline.style, tolerance)
                                              ->Transformed(outline.transform * user.GetInverse());
+    const std::size_t points = covered->GetPath().points.size();
+    // The fill shows through then.
+    if (points > Limits::CutOutlinePoints ||
+        !PDF::Content::CContentWalker::TakeRunningSteps(points * points / Limits::SquaredPointsOfStep))
+        return FillShape(state, geometry);
     FillShape(state, *Combine(geometry, *covered, Drawing::CombineMode::Difference, tolerance));
 }
 

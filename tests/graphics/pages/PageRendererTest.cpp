@@ -302,6 +302,11 @@ const std::vector<SPageCase> Cases = {
      "/H gs 20 w 1 0 0 rg 0 0 1 RG 20 20 60 60 re B BT 2 Tr /F1 200 Tf 300 300 Td (I) Tj ET",
      {{50, 50, Red}, {27, 50, 0x8080FF}, {13, 50, 0x8080FF}},
      "/ExtGState<</H<</CA .5>>>>" + Helvetica},
+    // To cut its outline out takes half a minute.
+    {"HugeLettersDoNotHoldUpThePage",
+     "q /H gs BT 2 Tr /F1 -99999999999 Tf (O) Tj ET Q 0 0 10 10 re f",
+     {{5, 5, Black}},
+     "/ExtGState<</H<</CA .5>>>>" + Helvetica},
     {"InkMasksAreDarkAround",
      "/S gs 1 0 0 rg 0 0 100 100 re f",
      {{5, 5, White}, {30, 30, White}, {55, 30, Red}},
