@@ -1,52 +1,24 @@
-// The part of a viewer that remembers edits.
+// The stack of a viewer that shows a document.
 #pragma once
 
 #include "pdf/core/Dom.h"
-#include "pdf/core/objects/UndoTransaction.h"
+#include "viewer/UndoStack.h"
 
 namespace Tools {
 
-/// Keeps one transaction.
-class CUndoStack final : public QV::Viewer::IUndoStack {
+/// Keeps the last transaction only, so that taking back one without edits changes nothing.
+class CUndoStack final : public QV::Viewer::CUndoStack {
 public:
-    explicit CUndoStack(QV::PDF::CDom& dom) : dom_(dom) {}
-    std::uint32_t GetDepth() const override { return 1; }
-    void SetDepth(std::uint32_t) override {}
-    std::uint32_t GetUndoCount() const override { return std::uint32_t(operations.size()); }
-    std::uint32_t GetRedoCount() const override { return 0; }
-    bool InTransaction() const override { return false; }
-    QV::ISmartPtr<QV::Viewer::IUndoTransaction> BeginTransaction() override { return nullptr; }
+    explicit CUndoStack(QV::PDF::CDom& dom)
+    {
+        SetDepth(1000);
+        SetListener(&dom);
+    }
     QV::ISmartPtr<QV::Viewer::IUndoTransaction> BeginPDFTransaction() override
     {
-        operations.clear();
-        const auto transaction = QV::MakeRef<QV::PDF::CUndoPDFTransaction>(*this);
-        dom_.SetUndoRecorder(transaction.Get());
-        return transaction;
+        Clear();
+        return QV::Viewer::CUndoStack::BeginPDFTransaction();
     }
-    bool Undo() override
-    {
-        for (std::size_t index = operations.size(); index-- > 0;) operations[index]->Undo();
-        return true;
-    }
-    bool Redo() override
-    {
-        for (const auto& operation : operations) operation->Redo();
-        return true;
-    }
-    void Clear() override { operations.clear(); }
-    bool HasOption(std::uint32_t) const override { return false; }
-    void SetOption(std::uint32_t, bool) override {}
-    void SetListener(QV::Viewer::IUndoListener*) override {}
-    void Push(const QV::ISmartPtr<QV::Viewer::IUndoOperation>& operation) override { operations.push_back(operation); }
-    void Clean(const QV::Viewer::RichContentSet&) override {}
-    QV::CLifeMark& GetLifeMark() override { return *mark; }
-    void EndTransaction() override { dom_.SetUndoRecorder(nullptr); }
-
-    std::vector<QV::ISmartPtr<QV::Viewer::IUndoOperation>> operations;
-    QV::ISmartPtr<QV::CLifeMark> mark = QV::MakeRef<QV::CLifeMark>();
-
-private:
-    QV::PDF::CDom& dom_;
 };
 
 } // namespace Tools

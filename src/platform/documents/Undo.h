@@ -28,6 +28,8 @@ public:
 namespace UndoOption {
 /// Edits of page objects are recorded.
 constexpr std::uint32_t RecordsContent = 2;
+/// An edit of a document's objects is open.
+constexpr std::uint32_t PDFTransaction = 4;
 } // namespace UndoOption
 
 /// Changes that are undone together. The last reference to go ends the transaction.

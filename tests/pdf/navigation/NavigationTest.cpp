@@ -313,7 +313,7 @@ TEST(Navigation, LookingChangesNothing)
         const auto transaction = undo.BeginPDFTransaction();
         CLooker(*document).Look();
         EXPECT_EQ(document->GetProperties().IsModified(), was_modified) << entry.path();
-        EXPECT_TRUE(undo.operations.empty()) << entry.path();
+        EXPECT_TRUE(undo.GetUndoCount() == 0) << entry.path();
         ++looked;
     }
     EXPECT_GT(looked, 150);

@@ -86,8 +86,7 @@ TEST(PDFUndo, AHigherEditStandsForWhatItDoes)
         EXPECT_TRUE(dom.GetUndoRecorder(false));
     }
     EXPECT_FALSE(dom.GetUndoRecorder(false));
-    ASSERT_EQ(stack.GetUndoCount(), 2u);
-    EXPECT_EQ(stack.operations[1].Get(), pages.Get());
+    ASSERT_EQ(stack.GetUndoCount(), 1u);
     stack.Undo();
     EXPECT_FALSE(catalog.GetRaw("A"));
     EXPECT_TRUE(catalog.GetRaw("B"));
