@@ -129,10 +129,18 @@ std::int32_t CFieldChoice::GetSelectedIndex() const
     return CChoiceOptions(Field()).GetSelectedIndex();
 }
 
+const std::vector<bool>& CFieldChoice::GetSelection() const
+{
+    const std::uint64_t change = GetFactory().GetLifeMark().GetChangeNumber();
+    if (selection_change_ != change) selection_ = CChoiceOptions(Field()).GetSelection();
+    selection_change_ = change;
+    return selection_;
+}
+
 bool CFieldChoice::IsSelected(std::uint32_t index) const
 {
     CheckIndex(index);
-    return CChoiceOptions(Field()).GetSelection()[index];
+    return GetSelection()[index];
 }
 
 void CFieldChoice::StoreValues(const std::vector<std::u16string>& values)
@@ -155,7 +163,7 @@ void CFieldChoice::SetSelected(std::uint32_t index, bool on)
 {
     if (IsSelected(index) == on) return;
     const CChoiceOptions options(Field());
-    std::vector<bool> selection = options.GetSelection();
+    std::vector<bool> selection = GetSelection();
     if (!IsMultiSelect()) selection.assign(selection.size(), false);
     selection[index] = on;
     std::vector<std::u16string> values;

@@ -129,12 +129,17 @@ private:
     void ImportValue(IDictionary& data) override;
     void ExportOptions(IDictionary& data) override;
     void CheckIndex(std::uint32_t index) const;
+    const std::vector<bool>& GetSelection() const;
     /// The field's own list, to be changed.
     IArray& TakeOptions();
     void StoreValues(const std::vector<std::u16string>& values);
     /// Where the indexes that the file keeps lead after a change of the list; nothing for an option that went.
     template<class Mapping>
     void Renumber(Mapping map);
+
+    /// Read for the document's state with this number: hosts ask for each option.
+    mutable std::vector<bool> selection_;
+    mutable std::optional<std::uint64_t> selection_change_;
 };
 
 class CFieldSignature final : public CWidget<IFieldSignature> {

@@ -3,6 +3,7 @@
 #include "pdf/annots/AnnotDesign.h"
 #include "pdf/annots/Widgets.h"
 #include "pdf/content/Page.h"
+#include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotPages.h"
 #include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/core/DocProps.h"
@@ -108,7 +109,13 @@ static bool HasUsableAppearance(const IDictionary& widget)
     return states && states->GetCount() && As<IStreamObject>(states->Get(states->GetKey(0)));
 }
 
-void CFieldBase::ConvertWidget(IPDFAContext& context)
+bool CFieldBase::IsHidden() const
+{
+    const CAnnotInfo info(GetWidgetDictionary());
+    return info.HasFlag(AnnotFlag::Hidden) || (info.HasFlag(AnnotFlag::NoView) && !info.HasFlag(AnnotFlag::Print));
+}
+
+void CFieldBase::ConvertWidget(IPDFAContext& context, bool was_hidden)
 {
     IDictionary& widget = GetWidgetDictionary();
     CObjectStorage& storage = widget.GetFactory();
@@ -118,7 +125,7 @@ void CFieldBase::ConvertWidget(IPDFAContext& context)
     for (const std::string_view key : {"AA", "A"})
         if (widget.Remove(key)) context.ReportError(PDFAMessage::Warning | 0x15);
     if (!IsWidget()) return;
-    if (!HasUsableAppearance(widget)) {
+    if (!was_hidden && !HasUsableAppearance(widget)) {
         widget.Remove("AP");
         if (!CFieldAppearance(widget).Store()) {
             IStreamObject& empty = CreateFormXObject(widget.GetOwner(), {0, 0, 1, 1})->GetStream();

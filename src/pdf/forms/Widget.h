@@ -51,7 +51,9 @@ protected:
     void StoreAlternateName(std::u16string_view name);
     /// After the value was changed by something else than its setter.
     void RebuildWidgets();
-    void ConvertWidget(IPDFAContext& context);
+    /// One that was hidden has got an empty picture by now, since archives know no hidden ones.
+    void ConvertWidget(IPDFAContext& context, bool was_hidden);
+    bool IsHidden() const;
     std::optional<SDrawnBox> DrawWidget(CAppearanceBuilder& builder, AppearanceKind kind);
 };
 
@@ -111,8 +113,9 @@ public:
     }
     void ConvertToPDFA(IPDFAContext& context) override
     {
+        const bool was_hidden = this->IsHidden();
         Base::ConvertToPDFA(context);
-        this->ConvertWidget(context);
+        this->ConvertWidget(context, was_hidden);
     }
 
 protected:

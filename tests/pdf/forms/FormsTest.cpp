@@ -388,15 +388,72 @@ TEST_F(Forms, BecomeFitForArchives)
         void ReportError(std::uint32_t message) override { messages.push_back(message & 0xFFF); }
         std::vector<std::uint32_t> messages;
     } context;
-    Load("/Fields[5 0 R 6 0 R]/XFA(x)/NeedAppearances true",
+    Load("/Fields[5 0 R 6 0 R 7 0 R]/XFA(x)/NeedAppearances true",
          {"<</FT/Tx/T(t)/V(shown)/F 4/Subtype/Widget/Rect[0 0 99 20]/AA<<>>/A<<>>/MK<</BC[0 0 0 1]>>>>",
-          "<</FT/Sig/T(s)/F 4/Subtype/Widget/Rect[0 0 0 0]>>"},
-         "5 0 R 6 0 R");
+          "<</FT/Sig/T(s)/F 4/Subtype/Widget/Rect[0 0 0 0]>>",
+          "<</FT/Tx/T(h)/V(secret)/F 2/Subtype/Widget/Rect[0 50 99 70]>>"},
+         "5 0 R 6 0 R 7 0 R");
     fields->ConvertToPDFA(context);
-    for (std::uint32_t index = 0; index < 2; ++index)
+    for (std::uint32_t index = 0; index < 3; ++index)
         QueryInterface<IAnnotEx>(fields->GetField(index))->ConvertToPDFA(context);
-    EXPECT_EQ(context.messages, (std::vector<std::uint32_t>{0x0D, 0x08, 0x09, 0x09, 0x37, 0x0A}));
+    EXPECT_EQ(context.messages, (std::vector<std::uint32_t>{0x0D, 0x08, 0x09, 0x09, 0x37, 0x0A, 0x17}));
     EXPECT_NE(ReadPage().find("shown"), std::string::npos);
+    EXPECT_EQ(ReadPage().find("secret"), std::string::npos);
     EXPECT_TRUE(GetObject(6).GetDictionary("AP")->GetStream("N"));
     EXPECT_EQ(GetObject(5).GetDictionary("MK")->GetArray("BC")->GetCount(), 3u);
+}
+
+TEST_F(Forms, TakeBackAnyMixtureOfEdits)
+{
+    Load("/Fields[5 0 R 8 0 R 9 0 R]/CO[9 0 R]",
+         {"<</T(g)/Kids[6 0 R 7 0 R]/FT/Tx>>", "<</T(a)/Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]/P 3 0 R/V(1)>>",
+          "<</T(b)/Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]/P 3 0 R/Q 1>>",
+          "<</T(c)/FT/Btn/Subtype/Widget/Rect[0 0 9 9]/P 3 0 R>>",
+          "<</T(d)/FT/Tx/MaxLen 4/Subtype/Widget/Rect[0 0 9 9]/P 3 0 R/DV(x)>>"},
+         "6 0 R 7 0 R 8 0 R 9 0 R");
+    CDom& dom = document->GetDOMService();
+    dom.GetSaveOptions().update_id = dom.GetSaveOptions().update_mod_date = false;
+    const auto save = [&] {
+        const StreamPtr output = CreateMemoryStream();
+        dom.Save(output, true);
+        return Tools::ReadAll(*output);
+    };
+    const std::string before = save();
+    Tools::CUndoStack stack(dom);
+    std::srand(1);
+    std::uint32_t done = 0;
+    {
+        const auto transaction = stack.BeginPDFTransaction();
+        const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
+        for (std::uint32_t step = 0; step < 400; ++step) {
+            const std::u16string name = u"n" + FromUtf8(std::to_string(std::rand() % 9));
+            const std::uint32_t count = fields->GetFieldCount();
+            if (!count) fields->CreateField(FieldType::Text, name);
+            const ISmartPtr<IFormField> field = fields->GetField(std::uint32_t(std::rand()) % fields->GetFieldCount());
+            const ISmartPtr<IFormField> other = fields->GetField(std::uint32_t(std::rand()) % fields->GetFieldCount());
+            const std::u16string full_name = field->GetFullName().value_or(u"");
+            try {
+                switch (std::rand() % 10) {
+                case 0: fields->CreateField(FieldType::Text, u"new." + name); break;
+                case 1: fields->CopyField(full_name, name + u".copy"); break;
+                case 2: std::rand() % 4 ? void() : fields->RemoveField(full_name); break;
+                case 3: fields->RenameNode(full_name, name); break;
+                case 4: annotations->CreateWidget(*field)->SetRect({0, 0, 50, 20}); break;
+                case 5: other->AddWidget(*field->GetFirstWidget()); break;
+                case 6: fields->GetRoot()->MoveChildToGroup(0, name); break;
+                case 7: fields->GetCalculationOrder()->Insert(*field, nullptr); break;
+                case 8: annotations->RemoveItem(*annotations->GetItem(0)); break;
+                default: fields->ResetFields(); break;
+                }
+                ++done;
+            } catch (const CException&) {
+                // Refused.
+            }
+        }
+    }
+    EXPECT_GT(done, 100u);
+    EXPECT_NE(save(), before);
+    stack.Undo();
+    EXPECT_EQ(save(), before);
+    EXPECT_EQ(fields->GetFieldCount(), 4u);
 }

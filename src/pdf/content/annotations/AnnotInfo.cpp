@@ -71,6 +71,15 @@ ISmartPtr<IAnnotEx> CAnnotInfo::CreateAnnotation() const
     return CreateAnnot(annotation_);
 }
 
+/// Some programs tick a box by its value alone.
+std::string_view CAnnotInfo::GetState() const
+{
+    const std::string_view state = annotation_.GetNameValue("AS");
+    const IName* value =
+        state.empty() && type_ == AnnotationType::Widget ? GetInherited<IName>(&annotation_, "V") : nullptr;
+    return value ? value->GetName() : state;
+}
+
 IStreamObject* CAnnotInfo::ChooseAppearance(IDictionary* appearances, AppearanceKind kind) const
 {
     if (!appearances) return nullptr;
@@ -78,7 +87,7 @@ IStreamObject* CAnnotInfo::ChooseAppearance(IDictionary* appearances, Appearance
                           : kind == AppearanceKind::Rollover ? appearances->Get("R")
                                                              : nullptr;
     if (!appearance) appearance = appearances->Get("N");
-    if (IDictionary* states = As<IDictionary>(appearance)) return states->GetStream(annotation_.GetNameValue("AS"));
+    if (IDictionary* states = As<IDictionary>(appearance)) return states->GetStream(GetState());
     return As<IStreamObject>(appearance);
 }
 

@@ -69,6 +69,7 @@ private:
     IStreamObject* ChooseAppearance(IDictionary* appearances, AppearanceKind kind) const;
     bool IsEmptyOnPurpose(IDictionary& appearances) const;
     bool IsAppearanceOutdated() const;
+    std::string_view GetState() const;
 
     IDictionary& annotation_;
     std::uint32_t type_;
