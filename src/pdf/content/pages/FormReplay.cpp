@@ -54,12 +54,18 @@ private:
                (spaces && std::ranges::any_of(spaces->GetEntries(),
                                               [](const auto& entry) { return entry.key.starts_with("Default"); }));
     }
+    /// Patterns lie where the content begins that paints with them.
+    static bool PaintsWithPattern(const IOperator& op)
+    {
+        return (op.GetId() == OperatorId::scn && static_cast<const Operator_scn&>(op).pattern.data()) ||
+               (op.GetId() == OperatorId::SCN && static_cast<const Operator_SCN&>(op).pattern.data());
+    }
     /// What the content leaves open ends with the form, and inline images may name a colour space of the form.
     static bool IsClosed(const CContentStream& content)
     {
         std::int32_t marks = 0;
         for (const IOperator* op : content.GetOperators()) {
-            if (op->GetId() == OperatorId::BI) return false;
+            if (op->GetId() == OperatorId::BI || PaintsWithPattern(*op)) return false;
             if (op->GetId() == OperatorId::BMC || op->GetId() == OperatorId::BDC) ++marks;
             if (op->GetId() == OperatorId::EMC && --marks < 0) return false;
         }

@@ -184,7 +184,7 @@ TEST(PageAsForm, PageBecomesOneForm)
 
 TEST(PageAsForm, FormsInItBecomeAPart)
 {
-    // Both have a font called F. The group has to stay one.
+    // Both have a font called F. The group has to stay one, and the pattern begins where its form does.
     const auto font = [](const std::string& name) {
         return "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/" + name + ">>>>";
     };
@@ -196,17 +196,20 @@ TEST(PageAsForm, FormsInItBecomeAPart)
     document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 90 90]/Contents 4 0 R" + font("Helvetica") +
-             "/XObject<</X 5 0 R/G 6 0 R>>>>>>",
-         form("", "BT /F 9 Tf (a) Tj ET /X Do /G Do"),
+             "/XObject<</X 5 0 R/G 6 0 R/P 7 0 R>>>>>>",
+         form("", "BT /F 9 Tf (a) Tj ET /X Do /G Do /P Do"),
          form("/Matrix[2 0 0 2 0 0]" + font("Courier") + "/XObject<</I 5 0 R>>>>", "1 w q BT /F 8 Tf (b) Tj ET /I Do"),
-         form("/Group<</S/Transparency>>", "0 0 1 1 re f")})));
+         form("/Group<</S/Transparency>>", "0 0 1 1 re f"),
+         form("/Resources<</Pattern<</T 8 0 R>>>>", "/Pattern cs /T scn 0 0 9 9 re f"),
+         "<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceGray>>>>"})));
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     EXPECT_EQ(Tools::CodeOf([&] { page->ConvertToForm(nullptr); }), Error::InvalidParam);
     page->ConvertToForm(MakeOptions().Get());
     const auto whole = CXOForm::FromObject(page->GetResourceDictionary()->GetDictionary("XObject")->Get("I0"));
     std::string content = Tools::ReadAll(*whole->GetContentStream()->Write());
     std::replace(content.begin(), content.end(), '\n', ' ');
-    EXPECT_EQ(content, "BT /F 9 Tf (a)Tj ET q 2 0 0 2 0 0 cm 0 0 90 90 re W n 1 w q BT /F1 8 Tf (b)Tj ET Q Q /G Do  ");
+    EXPECT_EQ(content,
+              "BT /F 9 Tf (a)Tj ET q 2 0 0 2 0 0 cm 0 0 90 90 re W n 1 w q BT /F1 8 Tf (b)Tj ET Q Q /G Do /P Do  ");
     EXPECT_EQ(page->GetText(0), u"ab");
 }
 
