@@ -47,8 +47,19 @@ void PagePictures::Name::Add(std::uint64_t value)
     second ^= second >> 29;
 }
 
+/// Four sums side by side, since the masks of a page are read once for each object that they serve.
 void PagePictures::Name::AddBytes(const std::uint8_t* bytes, std::size_t count)
 {
+    std::uint64_t sums[4] = {1, 2, 3, 4};
+    for (; count >= sizeof sums; bytes += sizeof sums, count -= sizeof sums) {
+        std::uint64_t values[4];
+        std::memcpy(values, bytes, sizeof values);
+        for (int lane = 0; lane < 4; ++lane) {
+            sums[lane] = (sums[lane] ^ values[lane]) * 0x9E3779B97F4A7C15;
+            sums[lane] ^= sums[lane] >> 32;
+        }
+    }
+    for (const std::uint64_t sum : sums) Add(sum);
     for (std::uint64_t eight = 0; count; Add(eight)) {
         const std::size_t part = std::min<std::size_t>(count, 8);
         eight = 0;

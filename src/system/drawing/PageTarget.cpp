@@ -151,9 +151,14 @@ void PageTarget::PopClip()
 
 void PageTarget::PushLayer(const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush, LayerKind)
 {
-    layers_.push_back({opacity, opacity_brush, state_.transform, state_.blend, clips_.size()});
     qv_rect shown(0, 0, size_.width, size_.height);
     shown.Transform(GetScale().GetInverse());
+    const PixelRect box = bounds ? GetPixels(*bounds, GetDeviceMatrix()) : GetClipBox();
+    std::unique_ptr<PagePattern> alpha;
+    if (opacity_brush && IsOpen())
+        alpha = std::make_unique<PagePattern>(pictures_, *opacity_brush, PaintedArea{box, GetDeviceMatrix()},
+                                              PagePattern::Use::Mask, opacity);
+    layers_.push_back({opacity, opacity_brush, std::move(alpha), state_.transform, state_.blend, clips_.size()});
     if (!bounds) SetTransform({});
     PushClip(*Geometry::CreateRectangle(bounds ? *bounds : shown));
     SetTransform(layers_.back().matrix);
@@ -171,14 +176,10 @@ void PageTarget::PopLayer()
     if (IsOpen()) {
         cairo_pattern_t* group = canvas_->PopGroup();
         const qv_rect area = GetArea(GetClipBox());
-        const qv_matrix device = layer.matrix * GetScale();
-        if (!layer.opacity_brush) {
+        if (!layer.alpha)
             canvas_->DrawGroup(group, layer.opacity, layer.blend, area);
-        } else {
-            const PagePattern alpha(pictures_, *layer.opacity_brush, {GetClipBox(), device}, PagePattern::Use::Mask,
-                                    layer.opacity);
-            if (alpha.Get()) canvas_->DrawGroup(group, alpha, device * to_page_, layer.blend, area);
-        }
+        else if (layer.alpha->Get())
+            canvas_->DrawGroup(group, *layer.alpha, layer.matrix * GetScale() * to_page_, layer.blend, area);
         canvas_->GetCairo().pattern_destroy(group);
         canvas_->PopClip();
     }

@@ -47,6 +47,8 @@ private:
     struct Layer {
         float opacity = 1;
         BrushPtr opacity_brush;
+        /// Made at the push, since it takes memory: the end of a layer must not fail.
+        std::unique_ptr<PagePattern> alpha;
         qv_matrix matrix;
         BlendMode blend = BlendMode::Normal;
         std::size_t clip_count = 0;
