@@ -22,6 +22,9 @@ class IComStream;
 namespace PDF {
 class IDocumentEx;
 }
+namespace XMP {
+class IDocument;
+}
 namespace ZIP {
 class IPackage;
 }
@@ -71,6 +74,7 @@ public:
     /// Without text, fill and border.
     virtual ISmartPtr<XHTML::ITextBox> CreateXHTMLTextBox() = 0;
     virtual ISmartPtr<NAV::IPackage> CreateNavPackage() = 0;
+    /// Without a packet; see `metadata/XMPDocument.h`.
     virtual ISmartPtr<XMP::IDocument> CreateXMPDocument() = 0;
     virtual ISmartPtr<Barcode::IBarcode> CreateBarcode(std::uint32_t kind) = 0;
     virtual ISmartPtr<Viewer::IViewer> CreateViewer() = 0;

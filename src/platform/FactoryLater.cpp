@@ -83,11 +83,6 @@ ISmartPtr<NAV::IPackage> CAppFactory::CreateNavPackage()
     return nullptr;
 }
 
-ISmartPtr<XMP::IDocument> CAppFactory::CreateXMPDocument()
-{
-    return nullptr;
-}
-
 ISmartPtr<Barcode::IBarcode> CAppFactory::CreateBarcode(std::uint32_t kind)
 {
     if (kind < 1 || kind > 3) ThrowError(Error::InvalidParam);

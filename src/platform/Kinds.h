@@ -42,6 +42,7 @@ enum Kind : std::uint32_t {
     KindTextDocument = 47,
     KindAcquisitionDocument = 48,
     KindLayoutDocument = 49,
+    KindMetadata = 51,
     KindRichTextDocument = 52,
     KindOOXMLDocument = 53,
     KindHTMLFirst = 998,

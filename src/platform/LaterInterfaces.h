@@ -46,9 +46,6 @@ class IWinViewer : public IRefObject {};
 namespace XHTML {
 class IRichTextDocumentEx : public IRefObject {};
 } // namespace XHTML
-namespace XMP {
-class IDocument : public IRefObject {};
-} // namespace XMP
 namespace XPS {
 class IPackageEx : public IRefObject {};
 } // namespace XPS

@@ -73,6 +73,14 @@ std::optional<std::string> GetAttributeBinaryNS(const Node* element, std::u16str
     return DecodeBase64(ToUtf8(attribute->GetValue()));
 }
 
+Node* GetNextNode(const Node& node, const Node* top)
+{
+    if (node.GetFirstChild()) return node.GetFirstChild();
+    const Node* last = &node;
+    while (last && last != top && !last->GetNextSibling()) last = last->GetParent();
+    return last && last != top ? last->GetNextSibling() : nullptr;
+}
+
 Node* FindChildElement(Node& parent, std::u16string_view local_name, std::u16string_view uri, bool create,
                        std::uint32_t index)
 {

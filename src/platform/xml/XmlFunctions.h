@@ -27,6 +27,9 @@ std::optional<std::int32_t> GetAttributeIntNS(const Node* element, std::u16strin
 std::optional<std::string> GetAttributeBinaryNS(const Node* element, std::u16string_view local_name,
                                                 std::u16string_view uri);
 
+/// The next one in the order of the text; null behind the last one, or the last one in `top`.
+Node* GetNextNode(const Node& node, const Node* top = nullptr);
+
 /// The child element number `index` of those that match. With `create` a missing one is added when it is the next (code
 /// 0x4008 when it isn't); null when its namespace has no prefix here.
 Node* FindChildElement(Node& parent, std::u16string_view local_name, std::u16string_view uri, bool create = false,

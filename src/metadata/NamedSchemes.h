@@ -1,0 +1,20 @@
+// The namespaces that the library knows by name, and one for all others.
+#pragma once
+
+#include "metadata/Schemes.h"
+#include "platform/xml/XmlDocument.h"
+
+#include <map>
+
+namespace QV::XMP {
+
+/// Whether a namespace has a scheme or a structure of its own, or is left to other programs.
+bool IsKnownNamespace(std::u16string_view uri);
+/// Over the packet's rdf:RDF; null for what is no scheme with a name.
+ISmartPtr<IScheme> MakeScheme(XML::Node& rdf, SchemeType type);
+ISmartPtr<ICustomScheme> MakeCustomScheme(XML::Node& rdf, std::u16string_view uri);
+
+/// Like setting the properties of `IPDFExtScheme` one after the other, but in one pass.
+void SetInfoProperties(XML::Node& rdf, const std::map<std::u16string, OptionalText>& properties);
+
+} // namespace QV::XMP
