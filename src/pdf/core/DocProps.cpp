@@ -51,16 +51,23 @@ void CDocProps::PrepareSave(SaveKind kind)
 {
     if (kind == SaveKind::Full && HasSignaturesInFile())
         Log::WriteLine(2, "The document is signed, and saving it as a whole breaks its signatures");
-    if (options_.update_metadata) UpdateMetadata();
     WriteBackCollections();
-    if (GetSaveOptions().pdfa_level) Log::WriteLine(2, "The metadata of a PDF/A file stay as they are");
     CObjectStorage& storage = GetFactory();
     IDictionary& info = GetInfo();
-    info.Set("Producer", storage.MakeString(ToUtf8(std::u16string(LibraryTitle) + u' ' + LibraryVersion)));
+    WriteProducer();
     if (options_.update_id) RenewIdentifier(kind);
     if (options_.update_mod_date) info.Set("ModDate", storage.MakeString(FormatCurrentDateTime()));
+    // The packet repeats what was just written.
+    if (options_.update_metadata || GetSaveOptions().pdfa_level) UpdateMetadata();
     // Last, because the key may depend on the identifier. An update keeps the protection that the file has.
     if (kind == SaveKind::Full) PrepareEncryption();
+}
+
+void CDocProps::WriteProducer()
+{
+    const std::string name = ToUtf8(std::u16string(LibraryTitle) + u' ' + LibraryVersion);
+    const IString* present = GetInfo().GetString("Producer");
+    if (!present || present->GetBytes() != name) GetInfo().Set("Producer", GetFactory().MakeString(name));
 }
 
 void CDocProps::WriteBackCollections()

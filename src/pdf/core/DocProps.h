@@ -13,6 +13,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 
 namespace QV::PDF {
 
@@ -142,7 +143,7 @@ public:
 
     // For the library
 
-    /// Brings the packet of metadata into line with what "Info" says. Code 0x4006: it can't be done yet.
+    /// Brings the packet of metadata into line with what "Info" says, and with the document's claim to be PDF/A.
     void UpdateMetadata();
     /// Makes a PDF/A file of the document, as far as catalog and trailer go. Code 0x4006: pages can't be converted yet.
     void ConvertToPDFA(std::uint32_t level, std::uint32_t options, IPDFAMessages* messages);
@@ -178,6 +179,7 @@ public:
 
 private:
     void WriteBackCollections();
+    void WriteProducer();
     bool HasSignaturesInFile();
     std::u16string GetID(std::uint32_t index);
     void SetID(std::uint32_t index, std::u16string_view digits);
@@ -191,6 +193,8 @@ private:
 
     CCommonDocProps& options_;
     IDictionary* catalog_ = nullptr;
+    /// What the host took out of "Info" has to leave the packet of metadata as well.
+    std::set<std::u16string, std::less<>> removed_info_;
     CCollectionHolder layers_{"OCProperties"};
     CCollectionHolder outlines_{"Outlines"};
     CCollectionHolder form_{"AcroForm"};

@@ -190,16 +190,16 @@ TEST(DocProps, MetadataInEveryEncoding)
             for (int i = 0; i < size; ++i) bytes += char(character >> 8 * (is_big_endian ? size - 1 - i : i));
         return bytes;
     };
+    const std::u32string text = U"<x:xmpmeta xmlns:x='adobe:ns:meta/'><r:RDF "
+                                U"xmlns:r='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><r:Description "
+                                U"xmlns:p='http://www.aiim.org/pdfa/ns/id/' p:part='2' p:amd='ü'/></r:RDF></x:xmpmeta>";
     for (const int size : {2, 4}) {
         for (const bool is_big_endian : {false, true}) {
             for (const std::u32string mark : {U"", U"\uFEFF"}) {
                 SOpened file("/Metadata 4 0 R");
-                const std::string packet = encode(
-                    mark + U"<a xmlns:p='http://www.aiim.org/pdfa/ns/id/' p:part='2'>ü</a>", size, is_big_endian);
+                const std::string packet = encode(mark + text, size, is_big_endian);
                 SetMetadataStream(*file.dom.GetCatalog(), Tools::MakeStream(packet));
-                EXPECT_EQ(file.properties.GetMetadata(),
-                          u"<a xmlns:p='http://www.aiim.org/pdfa/ns/id/' p:part='2'>ü</a>")
-                    << size;
+                EXPECT_EQ(file.properties.GetMetadata(), std::u16string(text.begin(), text.end())) << size;
                 EXPECT_EQ(file.properties.GetSaveOptions().pdfa_level, 0x2Au) << size;
             }
         }
@@ -227,9 +227,6 @@ TEST(DocProps, MetadataClaimArchiveLevels)
         file.dom.GetSaveOptions().pdfa_level = PDFALevelUndecided;
         EXPECT_EQ(file.properties.GetSaveOptions().pdfa_level, level) << packet;
     }
-    SOpened file("");
-    file.properties.GetSaveOptions().update_metadata = true;
-    EXPECT_EQ(Tools::CodeOf([&] { file.Save("out.pdf"); }), Error::NotImplemented);
 }
 
 namespace {

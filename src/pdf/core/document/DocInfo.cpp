@@ -38,10 +38,12 @@ void CDocProps::SetInfoText(std::u16string_view key, std::optional<std::u16strin
     if (key == u"Producer") ThrowError(Error::InvalidUse);
     CheckUnlocked();
     IDictionary& info = GetInfo();
-    if (value)
+    if (value) {
         info.Set(EncodeName(key), GetFactory().MakeString(EncodeTextString(*value)));
-    else
+    } else {
         info.Remove(EncodeName(key));
+        removed_info_.emplace(key);
+    }
 }
 
 qv_datetime CDocProps::GetInfoDate(std::string_view key)

@@ -48,9 +48,4 @@ void CDocProps::ConvertToPDFA(std::uint32_t, std::uint32_t, IPDFAMessages*)
     ThrowError(Error::NotImplemented);
 }
 
-void CDocProps::UpdateMetadata()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 } // namespace QV::PDF

@@ -81,29 +81,6 @@ CCommonDocProps& CDocProps::GetSaveOptions()
 
 namespace {
 
-/// The next one in the order of the text; null behind the last.
-const XML::Node* GetNextNode(const XML::Node* node)
-{
-    if (node->GetFirstChild()) return node->GetFirstChild();
-    while (node && !node->GetNextSibling()) node = node->GetParent();
-    return node ? node->GetNextSibling() : nullptr;
-}
-
-/// A property of the PDF/A schema. Programs write it as an element or as an attribute.
-std::u16string_view FindClaim(const XML::Node* root, std::u16string_view name)
-{
-    constexpr std::u16string_view schema = u"http://www.aiim.org/pdfa/ns/id/";
-    for (const XML::Node* node = root; node; node = GetNextNode(node)) {
-        if (node->GetType() != XML::NodeType::Element) continue;
-        if (XML::NodeMatches(node, name, schema))
-            return node->GetFirstChild() ? node->GetFirstChild()->GetValue() : std::u16string_view();
-        for (const XML::Attribute* claim = node->GetFirstAttribute(); claim; claim = claim->GetNextAttribute())
-            if (claim->GetLocalName() == name && XML::AttributeMatches(*node, *claim, name, schema))
-                return claim->GetValue();
-    }
-    return {};
-}
-
 std::u16string_view WithoutPrefix(std::u16string_view name)
 {
     return name.substr(name.find(u':') + 1);
@@ -168,7 +145,7 @@ StreamPtr EditPacket(IStream& packet, const DescriptionEdit& edit)
     const auto document = MakeRef<XML::Document>();
     document->Load(packet);
     bool has_changed = false;
-    for (XML::Node* node = document->GetRoot(); node; node = const_cast<XML::Node*>(GetNextNode(node))) {
+    for (XML::Node* node = document->GetRoot(); node; node = XML::GetNextNode(*node)) {
         if (node->GetType() == XML::NodeType::Element && IsInText(node)) has_changed |= EditAttributes(*node, edit);
         std::u16string text(node->GetType() == XML::NodeType::Text ? node->GetValue() : std::u16string_view());
         if (text.empty() || !IsInText(node) || !edit(text, IsInKeywords(node))) continue;
@@ -181,29 +158,7 @@ StreamPtr EditPacket(IStream& packet, const DescriptionEdit& edit)
     return changed;
 }
 
-std::uint32_t ReadPDFALevel(IStream& packet)
-{
-    const auto document = MakeRef<XML::Document>();
-    document->Load(packet);
-    const std::u16string_view part = FindClaim(document->GetRoot(), u"part");
-    if (part != u"1" && part != u"2" && part != u"3") return 0;
-    const std::u16string_view conformance = FindClaim(document->GetRoot(), u"conformance");
-    const std::uint32_t letter = conformance == u"B" ? 0xB : conformance == u"U" && part != u"1" ? 0xC : 0xA;
-    return std::uint32_t(part[0] - u'0') << 4 | letter;
-}
-
 } // namespace
-
-void CDocProps::DecidePDFALevel()
-{
-    options_.pdfa_level = 0;
-    try {
-        if (const StreamPtr packet = GetMetadataStream(GetCatalog())) options_.pdfa_level = ReadPDFALevel(*packet);
-    } catch (const CException&) {
-        // What can't be read claims nothing.
-        Log::WriteLine(2, "Invalid metadata");
-    }
-}
 
 std::optional<std::u16string> CDocProps::GetMetadata()
 {
@@ -214,6 +169,8 @@ std::optional<std::u16string> CDocProps::GetMetadata()
 
 void CDocProps::SetMetadata(std::optional<std::u16string_view> packet)
 {
+    // What it says now is newer than what was taken out of "Info" before.
+    removed_info_.clear();
     if (!packet) {
         GetCatalog().Remove("Metadata");
         return;

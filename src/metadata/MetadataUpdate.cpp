@@ -1,0 +1,267 @@
+// A document's "Info" dictionary and its packet of metadata say the same twice. Before a save, the packet follows.
+#include "metadata/Document.h"
+#include "metadata/NamedSchemes.h"
+#include "metadata/Properties.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/document/Metadata.h"
+#include "platform/Log.h"
+#include "platform/text/DateText.h"
+
+namespace QV::PDF {
+
+namespace {
+
+using XMP::ContainerKind;
+using XMP::OptionalText;
+using XMP::SchemeType;
+
+constexpr std::u16string_view StandardKeys[] = {u"Title",   u"Author",   u"Subject",      u"Keywords",
+                                                u"Creator", u"Producer", u"CreationDate", u"ModDate"};
+
+/// Namespaces that PDF/A knows without a description, from one of its parts on.
+struct SStandardScheme {
+    std::u16string_view uri;
+    std::uint32_t first_part;
+};
+constexpr SStandardScheme StandardSchemes[] = {
+    {u"http://ns.adobe.com/xap/1.0/bj/", 1},
+    {u"http://ns.adobe.com/xap/1.0/t/pg/", 1},
+    {u"http://ns.adobe.com/tiff/1.0/", 1},
+    {u"http://ns.adobe.com/exif/1.0/", 1},
+    {u"http://ns.adobe.com/exif/1.0/aux/", 2},
+    {u"http://ns.adobe.com/camera-raw-settings/1.0/", 2},
+    {u"http://ns.adobe.com/xmp/1.0/DynamicMedia/", 2},
+};
+
+std::vector<std::u16string> GetTexts(XMP::IRdfContainer& container)
+{
+    std::vector<std::u16string> texts;
+    for (std::uint32_t index = 0; index < container.GetCount(); ++index)
+        texts.push_back(container.GetItem(index)->GetValue().value_or(u""));
+    return texts;
+}
+
+std::u16string Join(const std::vector<std::u16string>& texts, std::u16string_view separator)
+{
+    std::u16string joined;
+    for (const std::u16string& text : texts) {
+        if (&text != &texts.front()) joined += separator;
+        joined += text;
+    }
+    return joined;
+}
+
+/// Whether a list, which may say more than one text can, already says it.
+bool Says(XMP::IRdfContainer* container, std::u16string_view text)
+{
+    if (!container || container->GetCount() == 0) return false;
+    const std::vector<std::u16string> texts = GetTexts(*container);
+    if (texts.front() == text || Join(texts, u"; ") == text || Join(texts, u", ") == text) return true;
+    // Of one text in several languages, any place may have the one for all others.
+    for (std::uint32_t index = 0; container->GetKind() == ContainerKind::Alt && index < texts.size(); ++index)
+        if (texts[index] == text && container->GetItem(index)->GetLanguage() == u"x-default") return true;
+    return false;
+}
+
+void SplitKeywords(XMP::IDublinCoreScheme& scheme, std::u16string_view keywords)
+{
+    XMP::IRdfContainer* subject = scheme.GetSubjectContainer(true);
+    while (!keywords.empty()) {
+        const std::size_t end = std::min(keywords.find(u';'), keywords.size());
+        subject->AddItem()->SetValue(keywords.substr(0, end));
+        keywords.remove_prefix(std::min(end + 1, keywords.size()));
+    }
+}
+
+class CMetadataUpdate {
+public:
+    using RemovedKeys = std::set<std::u16string, std::less<>>;
+
+    CMetadataUpdate(CDocProps& properties, const RemovedKeys& removed, XMP::CDocument& packet, std::uint32_t level)
+        : properties_(properties),
+          removed_(removed),
+          packet_(packet),
+          level_(level)
+    {}
+
+    void Run()
+    {
+        UpdateBasic();
+        UpdatePDF();
+        UpdateDublinCore();
+        if (level_)
+            ClaimPDFA();
+        else
+            RemoveClaim();
+    }
+
+private:
+    /// What "Info" never had is the packet's own. `write` gets the text, or none when the host has removed it.
+    template<class Write>
+    void Follow(std::u16string_view key, Write write)
+    {
+        const OptionalText text = properties_.GetInfoText(key);
+        if (text || removed_.contains(key)) write(text);
+    }
+
+    template<class Read, class Write>
+    void FollowDate(std::u16string_view key, const qv_datetime& date, Read read, Write write)
+    {
+        // One moment can be written for any zone.
+        Follow(key, [&](const OptionalText&) {
+            if (CompareSystemTime(read(), date) != 0) write(date);
+        });
+    }
+
+    void UpdateBasic()
+    {
+        const auto scheme = packet_.Get<XMP::IXMPBasicScheme>(SchemeType::XMPBasic);
+        if (level_) {
+            scheme->SetDescription({});
+            scheme->SetLabel({});
+            scheme->SetRating({});
+            scheme->SetTitle({});
+        }
+        FollowDate(
+            u"CreationDate", properties_.GetCreationDate(), [&] { return scheme->GetCreateDate(); },
+            [&](const qv_datetime& date) { scheme->SetCreateDate(date); });
+        FollowDate(
+            u"ModDate", properties_.GetModDate(), [&] { return scheme->GetModifyDate(); },
+            [&](const qv_datetime& date) { scheme->SetModifyDate(date); });
+        scheme->SetMetadataDate(GetCurrentLocalTime());
+        Follow(u"Creator", [&](const OptionalText& text) { scheme->SetCreatorTool(text); });
+    }
+
+    void UpdatePDF()
+    {
+        const auto scheme = packet_.Get<XMP::IAdobePDFScheme>(SchemeType::AdobePDF);
+        Follow(u"Producer", [&](const OptionalText& text) { scheme->SetProducer(text); });
+        Follow(u"Keywords", [&](const OptionalText& text) { scheme->SetKeywords(text); });
+        if (!level_) return;
+        scheme->SetPDFVersion({});
+        scheme->SetTrapped({});
+    }
+
+    void UpdateDublinCore()
+    {
+        const auto scheme = packet_.Get<XMP::IDublinCoreScheme>(SchemeType::DublinCore);
+        scheme->SetFormat(u"application/pdf");
+        Follow(u"Title", [&](const OptionalText& text) {
+            if (!text || !Says(scheme->GetTitleContainer(false), *text)) scheme->SetTitle(text);
+        });
+        Follow(u"Subject", [&](const OptionalText& text) {
+            if (!text || !Says(scheme->GetDescriptionContainer(false), *text)) scheme->SetDescription(text);
+        });
+        Follow(u"Author", [&](const OptionalText& text) {
+            XMP::IRdfContainer* authors = scheme->GetCreatorContainer(false);
+            // Only the first part of PDF/A wants all of them in one item.
+            const bool is_good = level_ >> 4 != 1 || (authors && authors->GetCount() == 1);
+            if (!text || !is_good || !Says(authors, *text)) scheme->SetCreator(text);
+        });
+        Follow(u"Keywords", [&](const OptionalText& text) {
+            if (text.value_or(u"").empty())
+                scheme->SetSubject({});
+            else if (!Says(scheme->GetSubjectContainer(false), *text))
+                SplitKeywords(*scheme, *text);
+        });
+    }
+
+    void RemoveClaim()
+    {
+        for (const SchemeType type : {SchemeType::PDFAIdentification, SchemeType::PDFAExtension, SchemeType::Invoice})
+            packet_.GetScheme(type)->Remove();
+        std::map<std::u16string, OptionalText> entries;
+        for (const std::u16string& key : removed_) entries[key] = std::nullopt;
+        const std::uint32_t count = properties_.GetInfoCount();
+        for (std::uint32_t index = 0; index < count; ++index) {
+            const std::u16string key = properties_.GetInfoKey(index);
+            if (OptionalText text = properties_.GetInfoText(key)) entries[key] = std::move(text);
+        }
+        for (const std::u16string_view key : StandardKeys) entries.erase(std::u16string(key));
+        XMP::SetInfoProperties(*packet_.GetRdf(), entries);
+    }
+
+    void ClaimPDFA()
+    {
+        packet_.Get<XMP::IXMPMMScheme>(SchemeType::MediaManagement)->SetManifest({});
+        packet_.GetScheme(SchemeType::PDFExtension)->Remove();
+        const std::uint32_t part = level_ >> 4, letter = level_ & 0xF;
+        const auto claim = packet_.Get<XMP::IPDFAIdentScheme>(SchemeType::PDFAIdentification);
+        const bool was_claimed = claim->GetPart() == std::int32_t(part);
+        if (part >= 1 && part <= 3 && letter >= 0xA && letter <= (part == 1 ? 0xBu : 0xCu)) {
+            claim->SetPart(std::int32_t(part));
+            claim->SetConformance(std::u16string(1, u"ABU"[letter - 0xA]));
+        }
+        if (part < 3) packet_.GetScheme(SchemeType::Invoice)->Remove();
+        RemoveForeignSchemes(was_claimed);
+    }
+
+    /// What a file of this kind has brought with it may stay as far as the standard allows it. In one that only becomes
+    /// such a file, nobody has looked at it.
+    void RemoveForeignSchemes(bool was_claimed)
+    {
+        std::set<std::u16string, std::less<>> uris;
+        for (auto scheme = packet_.GetNextCustomScheme(nullptr); scheme;
+             scheme = packet_.GetNextCustomScheme(scheme.Get()))
+            uris.insert(scheme->GetNamespace());
+        const std::uint32_t part = level_ >> 4;
+        for (const SStandardScheme& scheme : StandardSchemes)
+            if (was_claimed && part >= scheme.first_part) uris.erase(std::u16string(scheme.uri));
+        const auto extension = packet_.Get<XMP::IPDFAExtScheme>(SchemeType::PDFAExtension);
+        XMP::IRdfContainer* schemas = was_claimed || part == 3 ? extension->GetSchemasContainer(false) : nullptr;
+        for (std::uint32_t index = 0; schemas && index < schemas->GetCount(); ++index) {
+            const auto schema = QueryInterface<XMP::IPDFASchemaScheme>(schemas->GetItem(index)->GetStructure());
+            uris.erase(schema->GetNamespaceURI().value_or(u""));
+        }
+        XMP::RemoveNamespaces(*packet_.GetRdf(), uris);
+    }
+
+    CDocProps& properties_;
+    const RemovedKeys& removed_;
+    XMP::CDocument& packet_;
+    std::uint32_t level_;
+};
+
+/// Without a packet when there is none, or one that can't be read.
+ISmartPtr<XMP::CDocument> ReadPacket(IDictionary& catalog)
+{
+    const auto packet = MakeRef<XMP::CDocument>();
+    try {
+        const StreamPtr stream = GetMetadataStream(catalog);
+        const auto status = stream ? packet->Load(stream, XMP::Validation::None) : XMP::LoadStatus::Loaded;
+        if (status != XMP::LoadStatus::Loaded) Log::WriteLine(2, "Invalid metadata format: ", std::uint32_t(status));
+    } catch (const CException&) {
+        Log::WriteLine(2, "Invalid metadata");
+    }
+    return packet;
+}
+
+} // namespace
+
+void CDocProps::UpdateMetadata()
+{
+    Log::WriteLine(5, "Update metadata");
+    const std::uint32_t level = GetSaveOptions().pdfa_level;
+    WriteProducer();
+    const auto packet = ReadPacket(GetCatalog());
+    if (!packet->GetRdf()) packet->CreateEmpty();
+    CMetadataUpdate(*this, removed_info_, *packet, level).Run();
+    const StreamPtr updated = CreateMemoryStream();
+    packet->Save(*updated);
+    SetMetadataStream(GetCatalog(), updated);
+}
+
+void CDocProps::DecidePDFALevel()
+{
+    options_.pdfa_level = 0;
+    const auto packet = ReadPacket(GetCatalog());
+    if (!packet->GetRdf()) return;
+    const auto claim = packet->Get<XMP::IPDFAIdentScheme>(SchemeType::PDFAIdentification);
+    const std::int32_t part = claim->GetPart();
+    if (part < 1 || part > 3) return;
+    const OptionalText conformance = claim->GetConformance();
+    const std::uint32_t letter = conformance == u"B" ? 0xB : conformance == u"U" && part != 1 ? 0xC : 0xA;
+    options_.pdfa_level = std::uint32_t(part) << 4 | letter;
+}
+
+} // namespace QV::PDF

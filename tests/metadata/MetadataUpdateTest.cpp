@@ -1,0 +1,128 @@
+#include "base/Unicode.h"
+#include "metadata/Document.h"
+#include "pdf/PDFFiles.h"
+#include "pdf/core/Dom.h"
+
+using namespace QV;
+using namespace QV::XMP;
+
+namespace {
+
+std::string MakeFile(const std::string& info, const std::string& packet)
+{
+    return Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/Metadata 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]>>",
+         "<</Type/Metadata/Subtype/XML/Length " + std::to_string(packet.size()) + ">>stream\n" + packet + "\nendstream",
+         "<<" + info + ">>"},
+        "/Root 1 0 R/Info 5 0 R");
+}
+
+std::string MakePacket(const std::string& properties)
+{
+    return "<?xpacket begin='' id='W5M0MpCehiHzreSzNTczkc9d'?><x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+           "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' "
+           "xmlns:dc='http://purl.org/dc/elements/1.1/' xmlns:xmp='http://ns.adobe.com/xap/1.0/' "
+           "xmlns:xmpMM='http://ns.adobe.com/xap/1.0/mm/' xmlns:pdfx='http://ns.adobe.com/pdfx/1.3/' "
+           "xmlns:stRef='http://ns.adobe.com/xap/1.0/sType/ResourceRef#' xmlns:c='urn:custom' "
+           "xmlns:tiff='http://ns.adobe.com/tiff/1.0/' "
+           "xmlns:stEvt='http://ns.adobe.com/xap/1.0/sType/ResourceEvent#' "
+           "xmlns:pdfaid='http://www.aiim.org/pdfa/ns/id/'>" +
+           properties + "</rdf:Description></rdf:RDF></x:xmpmeta><?xpacket end='w'?>";
+}
+
+const std::string Title = "<dc:title><rdf:Alt><rdf:li xml:lang='de'>Titel</rdf:li>"
+                          "<rdf:li xml:lang='x-default'>Title</rdf:li></rdf:Alt></dc:title>";
+const std::string Authors =
+    "<dc:creator><rdf:Seq><rdf:li>A</rdf:li><rdf:li>B</rdf:li><rdf:li>C</rdf:li></rdf:Seq></dc:creator>";
+
+/// The packet after a save.
+std::string Save(std::string& file, const std::function<void(PDF::CDocProps&)>& edit = {})
+{
+    PDF::CDom dom;
+    dom.Load(Tools::MakeStream(file));
+    if (edit) edit(dom.GetDocProps());
+    const StreamPtr output = CreateMemoryStream();
+    dom.Save(output, true);
+    file = Tools::ReadAll(*output);
+    return ToUtf8(dom.GetDocProps().GetMetadata().value_or(u""));
+}
+
+bool Holds(const std::string& packet, const std::string& part)
+{
+    return packet.find(part) != std::string::npos;
+}
+
+} // namespace
+
+TEST(MetadataUpdate, WhatArchiveFilesSayStays)
+{
+    std::string file = MakeFile(
+        "/Title(Title)/Author(A; B; C)/CreationDate(D:20200102030405Z)",
+        MakePacket("<pdfaid:part>2</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>" + Title + Authors +
+                   "<xmp:CreateDate>2020-01-02T04:04:05+01:00</xmp:CreateDate>"
+                   "<xmpMM:DerivedFrom rdf:parseType='Resource'><stRef:instanceID>7"
+                   "</stRef:instanceID></xmpMM:DerivedFrom><xmpMM:History><rdf:Seq>"
+                   "<rdf:li stEvt:action='saved'/></rdf:Seq></xmpMM:History><tiff:Make>M</tiff:Make><c:own>1</c:own>"));
+    for (int save = 0; save < 2; ++save) {
+        const std::string packet = Save(file);
+        for (const char* part :
+             {"Titel<", "Title<", ">A<", ">B<", ">C<", "04:04:05+01:00", "<stRef:instanceID>7",
+              "stEvt:action=\"saved\"", "<tiff:Make>M<", "<pdfaid:part>2<", "<pdfaid:conformance>B<", "ModifyDate"})
+            EXPECT_TRUE(Holds(packet, part)) << part << packet;
+        // Only what the packet describes may stay.
+        EXPECT_FALSE(Holds(packet, "urn:custom")) << packet;
+        const Tools::CTempFolder folder;
+        folder.Write("packet.xml", packet);
+        EXPECT_TRUE(folder.Run("xmllint --noout packet.xml") && folder.output.empty()) << folder.output;
+    }
+    // The first part knows authors only as one text.
+    const std::string packet = Save(file, [](PDF::CDocProps& document) {
+        document.SetVersion(u"1.4");
+        document.GetSaveOptions().pdfa_level = 0x1B;
+    });
+    EXPECT_TRUE(Holds(packet, "<rdf:li>A; B; C</rdf:li>") && Holds(packet, "<pdfaid:part>1<")) << packet;
+    EXPECT_FALSE(Holds(packet, "tiff")) << packet;
+}
+
+TEST(MetadataUpdate, ThePacketFollowsInfo)
+{
+    std::string file = MakeFile("/Title(Title)/Subject(Gone)/Size#20(Gone)",
+                                MakePacket(Title + Authors +
+                                           "<dc:description>Gone</dc:description><pdfx:Own>Stays</pdfx:Own>"
+                                           "<pdfx:Size\xE2\x86\x82"
+                                           "0020>Gone</pdfx:Size\xE2\x86\x82"
+                                           "0020>"
+                                           "<pdfaid:part>7</pdfaid:part><c:own>1</c:own>"));
+    const std::string before = Save(file);
+    EXPECT_TRUE(Holds(before, "Gone") && Holds(before, "<pdfaid:part>7<")) << before;
+    const std::string packet = Save(file, [](PDF::CDocProps& document) {
+        document.GetSaveOptions().update_metadata = true;
+        document.SetInfoText(u"Title", u"Neu");
+        document.SetInfoText(u"Subject", {});
+        document.SetInfoText(u"Size ", {});
+        document.SetInfoText(u"Keywords", u"one;two");
+        for (const char16_t* key : {u"Size (mm)", u"1st", u"a:b", u"Order Nr"}) document.SetInfoText(key, key);
+    });
+    for (const char* part : {">Neu<", ">A<", ">B<", ">one<", ">two<", ">one;two<", "<pdfx:Own>Stays<", "<c:own>1<",
+                             ">Size (mm)<", ">1st<", ">a:b<", ">Order Nr<", "application/pdf"})
+        EXPECT_TRUE(Holds(packet, part)) << part << packet;
+    for (const char* part : {"Titel", "Gone", "pdfaid"}) EXPECT_FALSE(Holds(packet, part)) << part << packet;
+
+    CDocument document;
+    ASSERT_EQ(document.LoadText(FromUtf8(packet), Validation::None), LoadStatus::Loaded);
+    const auto entries = document.Get<IPDFExtScheme>(SchemeType::PDFExtension);
+    for (const char16_t* key : {u"Size (mm)", u"1st", u"a:b", u"Order Nr"}) EXPECT_EQ(entries->GetProperty(key), key);
+    EXPECT_EQ(entries->GetProperty(u"Order\x2182"
+                                   u"0020Nr"),
+              u"Order Nr");
+}
+
+// A packet that can't be read must not keep anybody from saving.
+TEST(MetadataUpdate, BrokenPacketsAreReplaced)
+{
+    std::string file = MakeFile("/Title(Title)", "<x:xmpmeta");
+    const std::string packet =
+        Save(file, [](PDF::CDocProps& document) { document.GetSaveOptions().update_metadata = true; });
+    EXPECT_TRUE(Holds(packet, "<rdf:li xml:lang=\"x-default\">Title<")) << packet;
+}
