@@ -439,7 +439,9 @@ TEST_F(Forms, TakeBackAnyMixtureOfEdits)
                 case 2: std::rand() % 4 ? void() : fields->RemoveField(full_name); break;
                 case 3: fields->RenameNode(full_name, name); break;
                 case 4: annotations->CreateWidget(*field)->SetRect({0, 0, 50, 20}); break;
-                case 5: other->AddWidget(*field->GetFirstWidget()); break;
+                case 5:
+                    if (const auto widget = field->GetFirstWidget()) other->AddWidget(*widget);
+                    break;
                 case 6: fields->GetRoot()->MoveChildToGroup(0, name); break;
                 case 7: fields->GetCalculationOrder()->Insert(*field, nullptr); break;
                 case 8: annotations->RemoveItem(*annotations->GetItem(0)); break;
