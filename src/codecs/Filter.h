@@ -50,7 +50,8 @@ public:
     /// Reads the whole input, whatever its position, and writes at the output's position. Code 0x4006 where a filter
     /// has no such direction, 0x4005 for data that can't be read; some filters keep what they have instead.
     virtual void Decode(const StreamPtr& input, IStream& output) = 0;
-    /// Reads from the input's position on.
+    /// Hand over an input at its start and an empty output: Flate begins at the input's position, the others go back to
+    /// the start, and the filters for pictures empty the output.
     virtual void Encode(const StreamPtr& input, IStream& output) = 0;
 };
 

@@ -32,11 +32,15 @@ public:
     /// Colours by their profiles instead of the simple formulas; on at first.
     virtual bool GetOptionFlag() const = 0;
     virtual void SetOptionFlag(bool colour_management) = 0;
-    /// Drawing defaults that every new bitmap context takes over.
+    // Drawing defaults that every new bitmap context takes over.
+
+    /// A font option that hosts keep here; nothing is drawn by it.
     virtual std::uint32_t GetOptionValue1() const = 0;
     virtual void SetOptionValue1(std::uint32_t value) = 0;
+    /// The filter by which pictures are scaled.
     virtual std::uint32_t GetOptionValue2() const = 0;
     virtual void SetOptionValue2(std::uint32_t value) = 0;
+    /// The colour of outlines.
     virtual std::uint32_t GetOptionRef() const = 0;
     virtual void SetOptionRef(std::uint32_t value) = 0;
 

@@ -403,7 +403,7 @@ std::uint32_t LocaleIdFromLanguage(std::uint32_t language)
     return CSysLocale::UserDefault;
 }
 
-std::u16string FormatDateTime(const qv_datetime& time)
+std::u16string FormatUserDateTime(const qv_datetime& time)
 {
     const ISmartPtr<CSysLocale> locale = MakeRef<CSysLocale>();
     return locale->FormatDate(time, {}) + u' ' + FormatClock(*locale, time, locale->GetTimePattern(2));

@@ -92,6 +92,6 @@ private:
 /// The locale number for a language code such as 0x6465 ("de"); that of the user for others.
 std::uint32_t LocaleIdFromLanguage(std::uint32_t language);
 /// In the user's short form, without seconds.
-std::u16string FormatDateTime(const qv_datetime& time);
+std::u16string FormatUserDateTime(const qv_datetime& time);
 
 } // namespace QV::OS

@@ -110,7 +110,9 @@ TEST_F(DrawingOnBitmap, DetailsSmallerThanThePenMakeNoLineBold)
     GeometryBuilder builder;
     builder.MoveTo(20, 50.2);
     for (int step = 1; step <= 600; ++step) builder.LineTo(20 + 0.1 * step, step % 2 ? 50.4 : 50.2);
-    target->DrawGeometry(*builder.Finish(), *Brush::CreateSolid(Black), 1, {.join = Join::Bevel});
+    StrokeStyle style;
+    style.join = Join::Bevel;
+    target->DrawGeometry(*builder.Finish(), *Brush::CreateSolid(Black), 1, style);
     // The zigzag itself and, as the line stands steeply, less than half the pen above and below.
     EXPECT_NEAR(GetInk(), 60 * 0.65, 2);
 }

@@ -21,8 +21,9 @@ struct BlockMeansParams {
 class CBlockMeans {
 public:
     static constexpr std::uint32_t LongestStep = 256;
-    /// The step for a side of `size` pixels that is to be about `wanted` long, never shorter and never above `most`.
-    static std::uint32_t ChooseStep(std::uint32_t size, double wanted, std::uint32_t most);
+    /// The step for a side of `size` pixels that is to be about `wanted` long, never shorter, and no longer than
+    /// `largest_result`.
+    static std::uint32_t ChooseStep(std::uint32_t size, double wanted, std::uint32_t largest_result);
 
     /// Gets each finished row: one byte a sample, 0 to 255 whatever the depth.
     using Receiver = std::function<void(const std::uint8_t* row)>;

@@ -45,7 +45,7 @@ public:
     static ISmartPtr<Brush> CreateBitmap(const ISmartPtr<Bitmap>& bitmap, Extend extend_x, Extend extend_y,
                                          Sampling sampling);
 
-    Kind GetKind_() const { return kind_; }
+    Kind GetBrushKind() const { return kind_; }
     float GetOpacity() const { return opacity_; }
     void SetOpacity(float opacity) { opacity_ = opacity; }
     const qv_matrix& GetTransform() const { return transform_; }

@@ -121,8 +121,8 @@ PagePattern::PagePattern(PagePictures& pictures, const Brush& brush, const Paint
       group_opacity_(std::clamp(opacity, 0.0f, 1.0f)),
       opacity_(std::clamp(brush.GetOpacity(), 0.0f, 1.0f) * group_opacity_)
 {
-    const bool is_mixed = brush.extend_x_ != brush.extend_y_ && brush.GetKind_() == Brush::Kind::Bitmap;
-    if (brush.GetKind_() == Brush::Kind::Solid) {
+    const bool is_mixed = brush.extend_x_ != brush.extend_y_ && brush.GetBrushKind() == Brush::Kind::Bitmap;
+    if (brush.GetBrushKind() == Brush::Kind::Solid) {
         const Color& color = brush.GetColor();
         pattern_ = cairo_.pattern_create_rgba(color.red, color.green, color.blue, color.alpha * opacity_);
     } else if (!PageCanvas::IsUsable(brush.GetTransform())) {
@@ -166,13 +166,13 @@ void PagePattern::MakeAsItIs()
     static constexpr cairo_extend_t extends[] = {CAIRO_EXTEND_PAD, CAIRO_EXTEND_REPEAT, CAIRO_EXTEND_REFLECT,
                                                  CAIRO_EXTEND_NONE};
     cairo_extend_t extend = extends[std::size_t(brush_->extend_x_)];
-    if (brush_->GetKind_() == Brush::Kind::Bitmap) {
+    if (brush_->GetBrushKind() == Brush::Kind::Bitmap) {
         UseBitmap(*brush_->bitmap_, opacity_);
         // Where a picture goes on beyond its edges a larger one is made; as a stencil that turns black.
         if (extend == CAIRO_EXTEND_PAD && (use_ == Use::Mask || !ReachesBeyondPicture())) extend = CAIRO_EXTEND_NONE;
     } else {
         pattern_ =
-            brush_->GetKind_() == Brush::Kind::Linear
+            brush_->GetBrushKind() == Brush::Kind::Linear
                 ? cairo_.pattern_create_linear(brush_->start_.x, brush_->start_.y, brush_->end_.x, brush_->end_.y)
                 : cairo_.pattern_create_radial(brush_->start_.x, brush_->start_.y, std::fabs(brush_->radius0_),
                                                brush_->end_.x, brush_->end_.y, std::fabs(brush_->radius1_));

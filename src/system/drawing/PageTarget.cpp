@@ -103,7 +103,7 @@ void PageTarget::DrawGeometry(const Geometry& geometry, const Brush& brush, doub
 void PageTarget::FillGlyph(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, const Brush& brush)
 {
     // Viewers show gradients behind text as rectangles.
-    if (brush.GetKind_() != Brush::Kind::Solid) return FillGeometry(*outline.Transformed(matrix), brush, nullptr);
+    if (brush.GetBrushKind() != Brush::Kind::Solid) return FillGeometry(*outline.Transformed(matrix), brush, nullptr);
     if (!CanDraw(GetPageMatrix())) return;
     const PaintedArea area{GetPixels(outline.GetBounds(matrix), GetDeviceMatrix()), GetDeviceMatrix()};
     const PagePattern color(pictures_, brush, area);

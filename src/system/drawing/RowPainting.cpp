@@ -159,13 +159,16 @@ void MixRows(const Pixel* upper, const Pixel* lower, std::uint32_t share, std::s
 void ReadBetween(const std::uint64_t* mixed, std::int64_t place, std::int64_t step, std::int32_t count, Pixel* pixels)
 {
     // What both neighbours are multiplied with, for each share.
-    static const std::vector<__m128i> factors = [] {
-        std::vector<__m128i> made;
-        for (short share = 0; share < 256; ++share)
-            made.push_back(_mm_unpacklo_epi64(_mm_set1_epi16(short(256 - share)), _mm_set1_epi16(share)));
-        return made;
-    }();
-    const __m128i* const factor = factors.data();
+    struct Factors {
+        __m128i shares[256];
+        Factors()
+        {
+            for (short share = 0; share < 256; ++share)
+                shares[share] = _mm_unpacklo_epi64(_mm_set1_epi16(short(256 - share)), _mm_set1_epi16(share));
+        }
+    };
+    static const Factors factors;
+    const __m128i* const factor = factors.shares;
     const auto read = [&] {
         const __m128i pair = _mm_loadu_si128(reinterpret_cast<const __m128i*>(mixed + (place >> 32)));
         const __m128i products = _mm_mullo_epi16(pair, factor[place >> 24 & 255]);

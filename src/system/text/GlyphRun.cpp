@@ -59,7 +59,7 @@ static void DrawGlyphs(Drawing::Target& target, const qv_point& origin, const Gl
 
 void DrawGlyphRun(Drawing::Target& target, const qv_point& origin, const GlyphRun& run, const Drawing::Brush& brush)
 {
-    const bool is_solid = brush.GetKind_() == Drawing::Brush::Kind::Solid;
+    const bool is_solid = brush.GetBrushKind() == Drawing::Brush::Kind::Solid;
     const float opacity = brush.GetOpacity() * (is_solid ? brush.GetColor().alpha : 1);
     if (opacity >= 1) return DrawGlyphs(target, origin, run, brush);
     // Letters that reach over each other must not darken there.
