@@ -129,7 +129,10 @@ Graphics::IPointsArray& CInk::GetStrokePoints(std::uint32_t index)
     IArray* stroke = GetObject().GetArray("InkList")->GetArray(index);
     if (!stroke) ThrowError(Error::InvalidFormat);
     if (points_.size() <= index) points_.resize(index + 1);
-    return *(points_[index] = std::make_unique<CArrayPoints>(stroke));
+    // Callers may still hold the object that they got before.
+    std::unique_ptr<CArrayPoints>& points = points_[index];
+    if (!points || points->GetArray() != stroke) points = std::make_unique<CArrayPoints>(stroke);
+    return *points;
 }
 
 void CInk::InsertStrokeLike(std::uint32_t index, std::uint32_t)

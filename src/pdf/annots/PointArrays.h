@@ -12,6 +12,7 @@ class CArrayPoints final : public Graphics::IPointsArray {
 public:
     /// Null for an array that is to be made by somebody else: there are no points then.
     explicit CArrayPoints(IArray* array) : array_(array) {}
+    const IArray* GetArray() const { return array_ ? &*array_ : nullptr; }
 
     std::uint32_t GetCount() const override { return array_ ? array_->GetCount() / 2 : 0; }
     qv_point GetPoint(std::uint32_t index) const override;

@@ -113,6 +113,10 @@ void CRichValue::SaveRichText(XHTML::IRichTextEx* text)
         for (const std::string_view key : {is_field_ ? "RV" : "RC", "DS", "Q"}) owner_->Remove(key);
         return;
     }
+    // No file may hold a password, and a formatted one would.
+    constexpr std::int32_t password = 1 << 13;
+    const INumeric* flags = is_field_ ? GetInherited<INumeric>(&*owner_, "Ff") : nullptr;
+    if (flags && flags->GetInteger() & password) ThrowError(Error::InvalidUse);
     std::u16string rich_value, default_style;
     text->SaveRichValue(rich_value, default_style);
     SetRichValue(rich_value);

@@ -73,6 +73,23 @@ void CChildNodes::Take(std::uint32_t index)
     if (key_ == "Kids" && !GetCount()) RemoveFromForm(owner_);
 }
 
+/// What a field has from the groups around it becomes its own: elsewhere it would be another field.
+static void KeepInheritedEntries(IDictionary& field)
+{
+    CObjectStorage& storage = field.GetFactory();
+    for (const std::string_view key : {"FT", "Ff", "V", "DV", "Opt", "MaxLen", "DA", "Q"}) {
+        if (field.Get(key)) continue;
+        IDictionary* group = field.GetDictionary("Parent");
+        for (std::uint32_t step = 0; group && step < Limits::ParentSteps; ++step) {
+            if (IObject* value = group->Get(key)) {
+                field.Set(key, value->IsIndirect() ? storage.MakeReference(value) : value->Clone(storage));
+                break;
+            }
+            group = group->GetDictionary("Parent");
+        }
+    }
+}
+
 void CChildNodes::Move(std::uint32_t index, IDictionary& target)
 {
     IDictionary& child = GetNamedChild(index);
@@ -84,6 +101,7 @@ void CChildNodes::Move(std::uint32_t index, IDictionary& target)
     }
     CChildNodes others(target);
     if (others.Find(*GetPartialName(child)) >= 0) ThrowError(Error::InvalidUse);
+    KeepInheritedEntries(child);
     others.Add(child);
     Take(index);
 }

@@ -27,7 +27,7 @@ void CFieldSignature::ResetValue()
 /// Who signs says how it looks.
 void CFieldSignature::StoreAppearance(bool clear)
 {
-    if (clear) GetObject().Remove("AP");
+    if (clear && !Field().GetDictionary("V")) GetObject().Remove("AP");
 }
 
 } // namespace QV::PDF

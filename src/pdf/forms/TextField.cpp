@@ -14,6 +14,7 @@ void CFieldText::SetPassword(bool on)
     const std::u16string text = GetValue().value_or(u"");
     WriteFieldText(Field(), {});
     SetFlag(FieldFlag::Password, on);
+    if (on) Field().Remove("DV");
     WriteFieldText(Field(), text);
 }
 
@@ -69,7 +70,8 @@ void CFieldText::SetValue(std::u16string_view text)
 {
     std::u16string stored(text);
     if (!IsMultiline()) std::ranges::replace(stored, u'\r', u' ');
-    if (GetValue().value_or(u"") != stored) WriteFieldText(Field(), stored);
+    // A password that is known already may still stand in the file.
+    if (IsPassword() || GetValue().value_or(u"") != stored) WriteFieldText(Field(), stored);
 }
 
 std::optional<std::u16string> CFieldText::GetDefaultValue() const
@@ -95,6 +97,7 @@ void CFieldText::ImportValue(IDictionary& data)
 {
     const std::optional<std::u16string> text = ReadTextObject(data.Get("V"));
     if (text) WriteFieldText(Field(), *text);
+    if (IsPassword()) return;
     if (IObject* formatted = GetService().Import(data.Get("RV"))) Field().Set("RV", GetFactory().MakeValue(formatted));
 }
 

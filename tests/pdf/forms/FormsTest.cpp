@@ -153,6 +153,22 @@ TEST_F(Forms, SurviveCirclesAndNonsense)
     ReadPage();
 }
 
+TEST_F(Forms, StayWhatTheyAreInOtherGroups)
+{
+    Load("/Fields[5 0 R 8 0 R]",
+         {"<</T(g)/FT/Tx/MaxLen 7/Kids[6 0 R 7 0 R]>>", "<</T(a)/Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]/V(1)>>",
+          "<</T(b)/Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</T(c)/FT/Ch/Kids[9 0 R]>>", "<</T(d)/Parent 8 0 R/Subtype/Widget/Rect[0 0 9 9]>>"},
+         "6 0 R 7 0 R 9 0 R");
+    const auto group = QueryInterface<IFormGroupNode>(fields->GetRoot()->GetChild(0));
+    ASSERT_TRUE(group);
+    group->MoveChildUp(0);
+    Reload();
+    const auto field = QueryInterface<IFormField>(fields->FindNode(u"a"));
+    ASSERT_TRUE(field);
+    EXPECT_EQ(field->GetFieldType(), FieldType::Text);
+}
+
 TEST_F(Forms, TakeTheirTreeBackWithUndo)
 {
     Load("/Fields[5 0 R 6 0 R]/CO[5 0 R]",
