@@ -53,6 +53,7 @@ SCoverage MeasureCoverage(CSharedFace* font, std::u16string_view text)
             coverage.count += index - start;
         else if (coverage.missing == 0)
             coverage.missing = character;
+        if (coverage.missing == 0) coverage.beginning = index;
     }
     return coverage;
 }

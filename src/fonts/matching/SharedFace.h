@@ -36,9 +36,10 @@ private:
 
 using SharedFacePtr = ISmartPtr<CSharedFace>;
 
-/// How many units of a text a font can show, and the first character that it can't.
+/// How many units of a text a font can show, how many of them before the first character that it can't, and that one.
 struct SCoverage {
     std::size_t count = 0;
+    std::size_t beginning = 0;
     char32_t missing = 0;
 };
 /// Without a font: what needs none, such as tabs.

@@ -130,9 +130,16 @@ private:
             // Some way ahead, so that a text that no font has is not looked at again and again.
             const std::u16string_view text = std::u16string_view(text_).substr(first, std::min(end - first, 256u));
             SFontChoice face = run.face;
-            const SharedFacePtr found = CApp::FindFace(face, text);
-            const std::size_t count = found ? MeasureCoverage(found.Get(), text).count : 0;
-            const std::uint32_t next = count ? first + std::uint32_t(count) : std::min(GetCharacterEnd(first), end);
+            SharedFacePtr found = CApp::FindFace(face, text);
+            std::size_t count = found ? MeasureCoverage(found.Get(), text).beginning : 0;
+            const std::uint32_t one = std::min(GetCharacterEnd(first), end) - first;
+            if (!count) {
+                // The face is the best for what follows in another script.
+                face = run.face;
+                found = CApp::FindFace(face, text.substr(0, one));
+                count = found ? MeasureCoverage(found.Get(), text).beginning : 0;
+            }
+            const std::uint32_t next = first + std::max(std::uint32_t(count), one);
             const ISmartPtr<IFontEx> font = lines_.service_.CreateFont({face, true});
             if (font) parts_.push_back({first, next, &run, font, found ? found->GetTextFace() : nullptr});
             first = next;

@@ -55,7 +55,7 @@ TEST_F(AppearanceTexts, ShowEveryScriptInOneLineThatFits)
 {
     const qv_rect box(0, 0, 300, 27);
     for (const std::u16string_view text :
-         {u"Größe 5 €", u"Zażółć gęślą jaźń", u"Ελληνικά", u"漢字かな", u"مرحبا بالعالم"}) {
+         {u"Größe 5 €", u"Zażółć gęślą jaźń", u"Ελληνικά", u"漢字かな", u"مرحبا بالعالم", u"Ελλ 漢字漢字漢字"}) {
         const std::u16string found = ReadBack(box, [&](CAppearanceBuilder& builder, const qv_rect& place) {
             return builder.DrawTextBox(text, place, {}, {HorizontalPlace::Right, true});
         });
