@@ -99,7 +99,7 @@ void CRCProvider::Detach() noexcept
 {
     try {
         SaveContent();
-    } catch (const CException&) {
+    } catch (...) {
         Log::WriteLine(2, "Changes of content are lost");
     }
     const auto found = holder_.items_.find(this);

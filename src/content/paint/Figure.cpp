@@ -159,7 +159,7 @@ public:
         CheckOpen();
         if (closed) path_.CloseFigure();
         is_open_ = false;
-        content_->MarkModified();
+        path_.MarkModified();
     }
     void LineTo(const qv_point& end) override { Add(MakeSegment(SegmentKind::Line, {end})); }
     void ArcTo(const qv_point& end) override

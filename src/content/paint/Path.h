@@ -75,6 +75,7 @@ public:
 
 private:
     friend class CFigure;
+    friend class CPathBuilder;
     // In a code: figures have the high bit, segments their kind below.
     static constexpr std::uint8_t FigureBit = 0x80, ClosedBit = 1, FilledBit = 2;
     static constexpr std::uint8_t KindMask = 7, StrokedBit = 8, LargeBit = 0x10, PositiveBit = 0x20;

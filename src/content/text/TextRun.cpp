@@ -250,7 +250,10 @@ TextRunPtr MakeCodedRun(CTextStyle& style, std::string codes, const TextPlace& p
     run.codes = std::move(codes);
     run.place = place;
     run.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
-    run.unit_length = FindUnitLength(ReadCodes(*style.GetDocumentFont(), run.codes, run.text));
+    const std::vector<CodedPart> parts = ReadCodes(*style.GetDocumentFont(), run.codes, run.text);
+    // A font whose character map nobody knows: written back, the text would be gone.
+    if (parts.empty() && !run.codes.empty()) ThrowError(Error::InvalidFormat);
+    run.unit_length = FindUnitLength(parts);
     return Share(std::move(run));
 }
 

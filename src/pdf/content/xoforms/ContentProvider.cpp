@@ -69,7 +69,8 @@ void CContentProvider::Detach() noexcept
     try {
         WriteObjects();
         rich_content_ = nullptr;
-    } catch (const CException&) {
+    } catch (...) {
+        // Memory may have run out, too.
         Log::WriteLine(2, "Changes of content wait to be written");
     }
 }
