@@ -202,12 +202,26 @@ static IObject* GetValueOf(IDictionary& field)
     return text && text->GetBytes().empty() ? nullptr : value;
 }
 
+/// Also when one of them has none.
+static bool HaveSameOptions(IDictionary& first, IDictionary& second)
+{
+    const CChoiceOptions options[] = {CChoiceOptions(first), CChoiceOptions(second)};
+    const std::uint32_t count = options[1].GetCount();
+    if (!count || !options[0].GetCount()) return true;
+    if (count != options[0].GetCount()) return false;
+    for (std::uint32_t index = 0; index < count; ++index)
+        for (const bool exported : {false, true})
+            if (options[0].GetText(index, exported) != options[1].GetText(index, exported)) return false;
+    return true;
+}
+
 bool CanMergeFields(IDictionary& first, IDictionary& second)
 {
     const FieldType type = GetFieldType(first);
     const bool are_alike = type == GetFieldType(second) && type != FieldType::None && type != FieldType::Signature &&
                            !IsFieldGroup(first) && !IsFieldGroup(second);
     if (!are_alike || (type == FieldType::Button && GetButtonType(first) != GetButtonType(second))) return false;
+    if (type == FieldType::Choice && !HaveSameOptions(first, second)) return false;
     IObject* values[] = {GetValueOf(first), GetValueOf(second)};
     if (!values[0] || !values[1]) return true;
     const IName* names[] = {As<IName>(values[0]), As<IName>(values[1])};
@@ -222,6 +236,9 @@ void MergeFields(IDictionary& first, IDictionary& second)
     IDictionary& other = SeparateFieldFromWidget(second);
     if (!GetValueOf(kept))
         for (const std::string_view key : {"V", "RV", "I"})
+            if (IObject* value = other.GetRaw(key)) kept.Set(key, value);
+    for (const std::string_view key : {"Ff", "MaxLen", "Opt", "AA", "DV", "TU", "TM"})
+        if (!FindFieldValue(kept, key))
             if (IObject* value = other.GetRaw(key)) kept.Set(key, value);
     MoveWidgetsTo(other, kept);
     IArray* siblings = GetSiblings(other);

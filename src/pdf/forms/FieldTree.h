@@ -57,7 +57,7 @@ void AttachWidget(IDictionary& field, IDictionary& widget);
 
 /// Whether two fields of the same name can become one without losing anything. Never signatures.
 bool CanMergeFields(IDictionary& first, IDictionary& second);
-/// Takes over widgets and value of the second one, which keeps nothing.
+/// Takes over widgets of the second one, which keeps nothing, and what the first one lacks.
 void MergeFields(IDictionary& first, IDictionary& second);
 
 /// The object of a field or group, the same each time; null for what is neither.

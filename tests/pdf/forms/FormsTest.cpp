@@ -153,6 +153,21 @@ TEST_F(Forms, SurviveCirclesAndNonsense)
     ReadPage();
 }
 
+TEST_F(Forms, LoseNothingWhenFieldsOfOneNameAreJoined)
+{
+    Load("/Fields[5 0 R 6 0 R 7 0 R 8 0 R]",
+         {"<</T(a)/FT/Tx/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</T(a)/FT/Tx/MaxLen 5/Ff 4096/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</T(b)/FT/Ch/Opt[(x)(y)]/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</T(b)/FT/Ch/Opt[(p)(q)]/V(q)/Subtype/Widget/Rect[0 0 9 9]>>"},
+         "5 0 R 6 0 R 7 0 R 8 0 R");
+    ASSERT_EQ(fields->GetFieldCount(), 3u);
+    const auto text = QueryInterface<IFieldText>(fields->GetField(0));
+    ASSERT_TRUE(text);
+    EXPECT_EQ(text->GetMaxLen(), 5u);
+    EXPECT_TRUE(text->IsMultiline());
+}
+
 TEST_F(Forms, StayWhatTheyAreInOtherGroups)
 {
     Load("/Fields[5 0 R 8 0 R]",
