@@ -4,6 +4,7 @@
 #include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
+#include "pdf/forms/FieldValues.h"
 #include "pdf/forms/Forms.h"
 
 namespace QV::PDF {
@@ -77,17 +78,9 @@ void CChildNodes::Take(std::uint32_t index)
 static void KeepInheritedEntries(IDictionary& field)
 {
     CObjectStorage& storage = field.GetFactory();
-    for (const std::string_view key : {"FT", "Ff", "V", "DV", "Opt", "MaxLen", "DA", "Q"}) {
-        if (field.Get(key)) continue;
-        IDictionary* group = field.GetDictionary("Parent");
-        for (std::uint32_t step = 0; group && step < Limits::ParentSteps; ++step) {
-            if (IObject* value = group->Get(key)) {
-                field.Set(key, value->IsIndirect() ? storage.MakeReference(value) : value->Clone(storage));
-                break;
-            }
-            group = group->GetDictionary("Parent");
-        }
-    }
+    for (const std::string_view key : {"FT", "Ff", "V", "DV", "Opt", "MaxLen", "DA", "Q"})
+        if (IObject* value = field.Get(key) ? nullptr : FindFieldValue(field, key))
+            field.Set(key, value->IsIndirect() ? storage.MakeReference(value) : value->Clone(storage));
 }
 
 void CChildNodes::Move(std::uint32_t index, IDictionary& target)
