@@ -9,6 +9,7 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/forms/FieldAppearance.h"
+#include "pdf/forms/FieldIndex.h"
 
 namespace QV::PDF {
 
@@ -69,6 +70,7 @@ void CFieldBase::RebuildWidgets()
 void CFieldBase::StoreAlternateName(std::u16string_view name)
 {
     if (name.empty()) ThrowError(Error::InvalidParam);
+    const CValueEdits values(GetFieldDictionary().GetOwner());
     CTextEntry("TU").Set(GetFieldDictionary(), name);
 }
 
