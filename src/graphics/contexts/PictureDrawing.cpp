@@ -94,12 +94,11 @@ void IDrawingContextEx::DrawImage(IBitmapDataEx& picture, const qv_matrix& matri
         alpha = MakeBrush(target, *mask, stretched, sampling, true);
         if (!alpha) return;
     }
-    const Drawing::Target::State state = target.GetState();
+    const Drawing::StateGuard guard(target);
     // Hard edges, so that neighbours meet without a seam.
     target.GetState().is_aliased = true;
     target.FillGeometry(*Drawing::Geometry::CreateRectangle({0, 0, width, height})->Transformed(matrix), *colors,
                         alpha.Get());
-    target.GetState() = state;
 }
 
 } // namespace QV::Graphics

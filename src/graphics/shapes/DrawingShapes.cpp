@@ -1,6 +1,7 @@
 // The shapes of the drawing context.
 #include "graphics/contexts/DrawingContext.h"
 #include "graphics/shapes/PathHelper.h"
+#include "graphics/shapes/ShapePens.h"
 #include "platform/graphics/GeometryFunctions.h"
 
 namespace QV::Graphics {
@@ -8,24 +9,6 @@ namespace QV::Graphics {
 using Drawing::Geometry;
 using Drawing::GeometryBuilder;
 using Drawing::GeometryPtr;
-
-namespace {
-
-/// Keeps the target's state, whatever a shape sets there.
-class StateGuard {
-public:
-    StateGuard(Drawing::Target& target, bool aliased) : target_(target), state_(target.GetState())
-    {
-        target.GetState().is_aliased = aliased;
-    }
-    ~StateGuard() { target_.GetState() = state_; }
-    StateGuard(const StateGuard&) = delete;
-    StateGuard& operator=(const StateGuard&) = delete;
-
-private:
-    Drawing::Target& target_;
-    const Drawing::Target::State state_;
-};
 
 Drawing::StrokeStyle MakePen(DashCode dash, Drawing::Cap cap, Drawing::Cap dash_cap, Drawing::Join join)
 {
@@ -42,6 +25,14 @@ Drawing::StrokeStyle MakePen(DashCode dash, Drawing::Cap cap, Drawing::Cap dash_
     }
     return style;
 }
+
+namespace {
+
+/// Shapes decide themselves how smooth they are.
+class EdgeGuard : private Drawing::StateGuard {
+public:
+    EdgeGuard(Drawing::Target& target, bool aliased) : StateGuard(target) { target.GetState().is_aliased = aliased; }
+};
 
 /// Solid lines end flat, all others square.
 Drawing::StrokeStyle MakeSquarePen(DashCode dash, Drawing::Join join = Drawing::Join::Miter)
@@ -101,7 +92,7 @@ void IDrawingContextEx::DrawRectangle(const qv_rect& rect, const ShapeStyle& sty
     if (style.strokes && style.width == 0) return;
     Drawing::Target& target = GetTarget();
     const bool is_upright = target.GetDeviceMatrix().IsRightAngleRotation();
-    const StateGuard guard(target, snap && is_upright);
+    const EdgeGuard guard(target, snap && is_upright);
     const qv_rect shown = snap ? SnapToPixels(target, rect) : rect;
     Paint(target, *Geometry::CreateRectangle(shown), style, style.width == -1 ? GetPixelWidth(target) : style.width,
           MakeSquarePen(style.dash));
@@ -132,7 +123,7 @@ void IDrawingContextEx::DrawRoundedRectangle(const qv_rect& rect, const qv_point
     builder.LineTo(left, top + ry);
     corner(left + rx, top);
     builder.Close();
-    const StateGuard guard(GetTarget(), false);
+    const EdgeGuard guard(GetTarget(), false);
     Paint(GetTarget(), *builder.Finish(), style, style.width == 0 ? GetPixelWidth(GetTarget()) : style.width,
           MakeSquarePen(style.dash));
 }
@@ -140,7 +131,7 @@ void IDrawingContextEx::DrawRoundedRectangle(const qv_rect& rect, const qv_point
 void IDrawingContextEx::DrawEllipse(const qv_point& center, const qv_point& radii, const ShapeStyle& style)
 {
     const double height = radii.y == 0 ? radii.x : radii.y;
-    const StateGuard guard(GetTarget(), false);
+    const EdgeGuard guard(GetTarget(), false);
     Paint(GetTarget(), *Geometry::CreateEllipse({center.x - radii.x, center.y - height, 2 * radii.x, 2 * height}),
           style, style.width, MakeSquarePen(style.dash));
 }
@@ -150,7 +141,7 @@ void IDrawingContextEx::DrawArc(const qv_point& from, const qv_point& to, bool c
     GeometryBuilder builder;
     builder.MoveTo(from.x, from.y, false);
     builder.ArcTo(to, (from - to).Abs(), 0, false, clockwise);
-    const StateGuard guard(GetTarget(), false);
+    const EdgeGuard guard(GetTarget(), false);
     ShapeStyle line = style;
     line.strokes = true;
     Paint(GetTarget(), *builder.Finish(), line, style.width, MakeSquarePen(style.dash, Drawing::Join::Round));
@@ -169,7 +160,7 @@ void IDrawingContextEx::DrawPie(const qv_rect& rect, double start, double sweep,
     builder.MoveTo(from.x, from.y);
     builder.ArcTo(to, radii, 0, std::fabs(sweep) > 180, sweep < 0);
     const GeometryPtr arc = builder.Finish();
-    const StateGuard guard(GetTarget(), false);
+    const EdgeGuard guard(GetTarget(), false);
     if (fill) GetTarget().FillGeometry(*arc, *Drawing::Brush::CreateSolid(ToDrawingColor(*fill)));
     if (stroke.width == 0) return;
     ShapeStyle line = stroke;
@@ -190,7 +181,7 @@ void IDrawingContextEx::DrawPolyline(std::span<const qv_point> points, const qv_
             builder.LineTo(mapped.x, mapped.y);
     }
     if (closed) builder.Close();
-    const StateGuard guard(GetTarget(), !style.strokes && GetTarget().GetState().is_aliased);
+    const EdgeGuard guard(GetTarget(), !style.strokes && GetTarget().GetState().is_aliased);
     Paint(GetTarget(), *builder.Finish(Drawing::FillRule::EvenOdd), style, style.width, MakeRoundPen(style.dash));
 }
 
@@ -206,7 +197,7 @@ void IDrawingContextEx::DrawRegion(const IRegion& region, const qv_matrix& matri
     ShapeStyle area = style;
     area.strokes = mode == RegionMode::Outline;
     if (mode == RegionMode::Highlight) area.opacity *= 0.4;
-    const StateGuard guard(GetTarget(), area.strokes || GetTarget().GetState().is_aliased);
+    const EdgeGuard guard(GetTarget(), area.strokes || GetTarget().GetState().is_aliased);
     Paint(GetTarget(), *shape, area, 1,
           MakePen(DashCode::Dash, Drawing::Cap::Flat, Drawing::Cap::Round, Drawing::Join::Miter));
 }

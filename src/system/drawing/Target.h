@@ -107,6 +107,19 @@ protected:
 
 using TargetPtr = ISmartPtr<Target>;
 
+/// What is set in a target's state lasts as long as the guard.
+class StateGuard {
+public:
+    explicit StateGuard(Target& target) : target_(target), state_(target.GetState()) {}
+    ~StateGuard() { target_.GetState() = state_; }
+    StateGuard(const StateGuard&) = delete;
+    StateGuard& operator=(const StateGuard&) = delete;
+
+private:
+    Target& target_;
+    const Target::State state_;
+};
+
 /// Keeps pushes balanced, whatever is thrown.
 class ClipGuard {
 public:
