@@ -147,13 +147,14 @@ public:
 
     // What other subsystems show; see `LaterRenderers.h`.
     void DrawInk(IInkImageEx& image, const qv_matrix& matrix) { Draw(CreateInkRenderer(*this, image), matrix); }
-    void DrawControl(Controls::IControl& control, const qv_matrix& matrix)
+    /// The matrix leads from the page to the view.
+    void DrawControl(Controls::IControl& control, const qv_matrix& matrix, const ControlDrawing& drawing)
     {
-        Draw(CreateControlRenderer(*this, control), matrix);
+        Draw(CreateControlRenderer(*this, control, drawing), matrix);
     }
-    void DrawDynamicNote(Viewer::IDynNote& note, const qv_matrix& matrix)
+    void DrawDynamicNote(Viewer::IDynNote& note, const qv_matrix& matrix, const ControlDrawing& drawing)
     {
-        Draw(CreateNoteRenderer(*this, note), matrix);
+        Draw(CreateNoteRenderer(*this, note, drawing), matrix);
     }
 
 protected:

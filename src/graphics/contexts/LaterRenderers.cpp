@@ -3,12 +3,12 @@
 
 namespace QV::Graphics {
 
-ItemRendererPtr CreateControlRenderer(IDrawingContextEx&, Controls::IControl&)
+ItemRendererPtr CreateControlRenderer(IDrawingContextEx&, Controls::IControl&, const ControlDrawing&)
 {
     return nullptr;
 }
 
-ItemRendererPtr CreateNoteRenderer(IDrawingContextEx&, Viewer::IDynNote&)
+ItemRendererPtr CreateNoteRenderer(IDrawingContextEx&, Viewer::IDynNote&, const ControlDrawing&)
 {
     return nullptr;
 }

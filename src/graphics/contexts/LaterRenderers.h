@@ -11,7 +11,8 @@ class IRichContentEx;
 }
 namespace QV::Controls {
 class IControl;
-}
+struct ControlLook;
+} // namespace QV::Controls
 namespace QV::PDFXFA {
 class IXFAForm;
 }
@@ -26,6 +27,18 @@ namespace QV::Graphics {
 
 class IDrawingContextEx;
 class IInkImageEx;
+class IPDFAnnotRenderer;
+
+/// How the viewer wants a control or a note to be drawn.
+struct ControlDrawing {
+    const Controls::ControlLook& look;
+    /// It is being edited, or it is selected.
+    bool is_edited = false;
+    /// Draws the looks of buttons and redaction marks, which are left out without it.
+    IPDFAnnotRenderer* annotations = nullptr;
+    /// The viewer has coloured the field already, so that its own background stays away.
+    bool is_colored = false;
+};
 
 /// Draws one thing in one go.
 class IItemRenderer {
@@ -36,9 +49,10 @@ public:
 };
 using ItemRendererPtr = std::unique_ptr<IItemRenderer>;
 
-ItemRendererPtr CreateControlRenderer(IDrawingContextEx& context, Controls::IControl& control);
+ItemRendererPtr CreateControlRenderer(IDrawingContextEx& context, Controls::IControl& control,
+                                      const ControlDrawing& drawing);
 /// For a note while the user draws it.
-ItemRendererPtr CreateNoteRenderer(IDrawingContextEx& context, Viewer::IDynNote& note);
+ItemRendererPtr CreateNoteRenderer(IDrawingContextEx& context, Viewer::IDynNote& note, const ControlDrawing& drawing);
 ItemRendererPtr CreateInkRenderer(IDrawingContextEx& context, IInkImageEx& image);
 
 RendererPtr CreateRichContentRenderer(IDrawingContextEx& context, Content::IRichContentEx& content);
