@@ -30,16 +30,6 @@ std::string_view GetNameOfBit(const std::string_view (&names)[Count], std::uint3
     return names[std::countr_zero(bit)];
 }
 
-/// Knows its type alone, until the types have classes of their own.
-class CAction final : public CDocObjectT<IPDFAction> {
-public:
-    CAction(IDictionary* action, std::uint32_t type) : CDocObjectT(action), type_(type) {}
-    std::uint32_t GetActionType() const override { return type_; }
-
-private:
-    std::uint32_t type_;
-};
-
 class CActions final : public CRefCounter<IPDFActions> {
 public:
     CActions(IDictionary& owner, std::uint32_t trigger, ActionPlace place)
@@ -151,17 +141,6 @@ std::uint32_t GetActionType(const IDictionary& action)
     case 'U': return ActionType::URI;
     default: return 0;
     }
-}
-
-ISmartPtr<IPDFAction> CreateAction(IDictionary* action, std::uint32_t type)
-{
-    if (!action) return nullptr;
-    if (!action->GetDocObject()) {
-        if (type == 0) type = GetActionType(*action);
-        if (type == 0) ThrowError(Error::InvalidFormat);
-        GetNameOfBit(TypeNames, type);
-    }
-    return GetWrapper<IPDFAction, CAction>(action, type);
 }
 
 ISmartPtr<IPDFActions> CreateActionList(IDictionary& owner, std::uint32_t trigger, ActionPlace place)

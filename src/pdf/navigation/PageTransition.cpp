@@ -153,9 +153,14 @@ void CPageTransition::SetOptions(std::uint32_t options)
 
 } // namespace
 
+ISmartPtr<IPageTransition> CreatePageTransition(IDictionary& owner)
+{
+    return MakeRef<CPageTransition>(owner);
+}
+
 ISmartPtr<IPageTransition> CPage::GetTransition()
 {
-    return MakeRef<CPageTransition>(GetObject());
+    return CreatePageTransition(GetObject());
 }
 
 } // namespace QV::PDF

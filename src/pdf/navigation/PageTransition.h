@@ -34,6 +34,8 @@ constexpr std::uint32_t Outward = 0x8;
 constexpr std::uint32_t DirectionMask = 0xF0;
 } // namespace TransitionOption
 
+class IDictionary;
+
 class IPageTransition : public IRefObject {
 public:
     /// Whole seconds that the page stays on the screen; 0 until somebody turns it.
@@ -49,5 +51,8 @@ public:
     /// Code 0x4007 for those that the style doesn't have.
     virtual void SetOptions(std::uint32_t options) = 0;
 };
+
+/// That of a page, or of an action that turns to one.
+ISmartPtr<IPageTransition> CreatePageTransition(IDictionary& owner);
 
 } // namespace QV::PDF

@@ -6,14 +6,15 @@
 
 namespace QV::OS {
 
-std::u16string UrlEscape(std::u16string_view text)
+static constexpr std::string_view Unreserved = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789-_.~";
+
+/// Letters, digits and "-_.~" stay, too.
+static std::u16string Escape(std::u16string_view text, std::string_view allowed)
 {
-    constexpr std::string_view allowed = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789"
-                                         "-_.~!*'()%:@&=+$,;";
     constexpr char digits[] = "0123456789ABCDEF";
     std::u16string escaped;
     for (const char byte : ToUtf8(text)) {
-        if (allowed.find(byte) != std::string_view::npos) {
+        if (Unreserved.find(byte) != Unreserved.npos || allowed.find(byte) != allowed.npos) {
             escaped += char16_t(byte);
         } else {
             escaped += u'%';
@@ -22,6 +23,21 @@ std::u16string UrlEscape(std::u16string_view text)
         }
     }
     return escaped;
+}
+
+std::u16string UrlEscape(std::u16string_view text)
+{
+    return Escape(text, "!*'()%:@&=+$,;");
+}
+
+std::u16string UrlEscapeForbidden(std::u16string_view text)
+{
+    return Escape(text, "!*'()%:@&=+$,;/?#[]");
+}
+
+std::u16string UrlEscapeValue(std::u16string_view text)
+{
+    return Escape(text, "");
 }
 
 std::u16string UrlUnescape(std::u16string_view text)

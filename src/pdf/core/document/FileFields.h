@@ -22,7 +22,7 @@ public:
     virtual void SetFieldDate(std::u16string_view name, const qv_datetime& date) = 0;
 };
 
-/// Over the "CI" of a file or folder. Null without one, else code 0x4006: they can't be read yet.
+/// Over the "CI" of a file or folder. Null without one.
 ISmartPtr<IFileFields> CreateFileFields(IDictionary* item);
 
 } // namespace QV::PDF

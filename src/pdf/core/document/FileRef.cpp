@@ -151,12 +151,6 @@ ISmartPtr<IFileRef> GetFileRef(IDictionary* specification)
     return GetWrapper<IFileRef, CFileRef>(specification);
 }
 
-ISmartPtr<IFileFields> CreateFileFields(IDictionary* item)
-{
-    if (item) ThrowError(Error::NotImplemented);
-    return nullptr;
-}
-
 std::u16string CleanDisplayName(std::u16string_view name)
 {
     constexpr std::size_t longest = 255;
