@@ -50,4 +50,20 @@ std::string FormatExponent(double value, int decimals);
 /// The shortest text that reads back as the same value.
 std::string FormatShortest(double value);
 
+/// A number as people see it: the digits of its shortest text, so that 1.005 is not a little less.
+struct SDecimal {
+    /// 0 for what is not finite.
+    explicit SDecimal(double value);
+    /// Halves go away from zero. What becomes 0 loses its sign.
+    void Round(int decimals);
+
+    bool is_negative = false;
+    /// Without zeros at either end; none for 0.
+    std::string digits;
+    /// How many digits stand in front of the decimal point; below 0 for zeros behind it.
+    int point = 0;
+};
+/// Rounded in this way, with exactly that many decimals.
+std::string FormatRounded(double value, int decimals);
+
 } // namespace QV

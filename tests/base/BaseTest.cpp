@@ -107,6 +107,19 @@ TEST(Numbers, IgnoreTheLocaleOfTheHost)
     std::setlocale(LC_ALL, "C");
 }
 
+TEST(Numbers, AreRoundedAsPeopleDoIt)
+{
+    const struct {
+        double value;
+        int decimals;
+        const char* text;
+    } cases[] = {
+        {1.005, 2, "1.01"},      {2.675, 2, "2.68"},  {-0.5, 0, "-1"},     {9.995, 2, "10.00"},
+        {0.05, 1, "0.1"},        {0.04, 1, "0.0"},    {-0.001, 2, "0.00"}, {1e21, 1, "1000000000000000000000.0"},
+        {1234.5, 3, "1234.500"}, {5e-324, 2, "0.00"}, {12.3, -1, "12"},    {NAN, 1, "0.0"}};
+    for (const auto& row : cases) EXPECT_EQ(FormatRounded(row.value, row.decimals), row.text) << row.value;
+}
+
 TEST(Geometry, RectanglesThatTouchOverlapWithoutWidth)
 {
     qv_rect rect(0, 0, 10, 10);
