@@ -3,11 +3,6 @@
 
 namespace QV {
 
-ISmartPtr<Graphics::IInkImageEx> CAppFactory::CreateInkImage(const StreamPtr&)
-{
-    return nullptr;
-}
-
 ISmartPtr<ITextDocument> CAppFactory::CreateTextDocument()
 {
     return nullptr;

@@ -51,10 +51,7 @@ ISmartPtr<IXOForm> CDocProps::CreateFormFromInk(const ISmartPtr<Graphics::IInkIm
 ISmartPtr<IXOForm> CDocProps::ImportInk(const StreamPtr& source)
 {
     if (!source) ThrowError(Error::InvalidParam);
-    const ISmartPtr<Graphics::IInkImageEx> ink = CApp::Instance().GetFactory().CreateInkImage(source);
-    // Nothing reads such files yet.
-    if (!ink) ThrowError(Error::NotImplemented);
-    return CreateFormFromInk(ink);
+    return CreateFormFromInk(CApp::Instance().GetFactory().CreateInkImage(source));
 }
 
 } // namespace QV::PDF

@@ -8,7 +8,7 @@
 
 namespace QV::Graphics {
 
-/// One stroke of a pen. Changing it doesn't mark its picture as modified.
+/// One stroke of a pen. Changing it marks its picture as modified.
 class IInkLineSegmentEx : public IRefObject, public IPointsArray {
 public:
     /// Where the points go when they are drawn.

@@ -96,9 +96,11 @@ public:
     /// Code 0x4005 for a drawing without bounds.
     virtual ISmartPtr<IXOForm> CreateFormFromInk(const ISmartPtr<Graphics::IInkImageEx>& ink) = 0;
 
+    /// The drawing in a file of pen strokes.
+    virtual ISmartPtr<IXOForm> ImportInk(const StreamPtr& source) = 0;
+
     // These can't be had yet: code 0x4006 once the arguments are checked.
 
-    virtual ISmartPtr<IXOForm> ImportInk(const StreamPtr& source) = 0;
     /// Code 0x4008 unless more than 100 bytes follow the stream's position.
     virtual ISmartPtr<IXOForm> ImportEMF(const StreamPtr& source, std::int32_t resolution, std::uint32_t flags) = 0;
     virtual ISmartPtr<IXOForm> ImportDXF(const StreamPtr& source, std::uint32_t options) = 0;
