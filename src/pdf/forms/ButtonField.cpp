@@ -66,8 +66,11 @@ void CFieldButton::SetChecked(std::uint32_t item, bool on)
 
 void CFieldButton::ShowState(std::string_view name)
 {
-    for (IDictionary* widget : GetWidgets(Field())) {
-        const bool is_on = name != OffState && GetOnState(*widget) == name;
+    const std::vector<IDictionary*> widgets = GetWidgets(Field());
+    const std::vector<std::string> names = GetOnStates(Field());
+    for (std::size_t index = 0; index < widgets.size(); ++index) {
+        IDictionary* widget = widgets[index];
+        const bool is_on = name != OffState && names[index] == name;
         // A tick that the file has no look for would be invisible.
         if (is_on && !HasOnState(*widget)) CFieldAppearance(*widget).StoreOnState(name);
         const std::string_view state = is_on ? name : OffState;
@@ -79,8 +82,8 @@ void CFieldButton::SetValue(std::optional<std::u16string_view> text)
 {
     const CValueEdits values(Field().GetOwner());
     std::string name = EncodeName(text.value_or(u"Off"));
-    for (IDictionary* widget : GetWidgets(Field()))
-        if (const std::string state = GetOnState(*widget); text && DecodeName(state) == *text) name = state;
+    for (const std::string& state : GetOnStates(Field()))
+        if (text && DecodeName(state) == *text) name = state;
     if (GetButtonType() != ButtonType::Push) ShowState(name);
     if (text)
         Field().Set("V", GetFactory().MakeName(name));

@@ -2,6 +2,8 @@
 #include "pdf/forms/FieldKinds.h"
 #include "pdf/forms/FieldValues.h"
 
+#include <unordered_set>
+
 namespace QV::PDF {
 
 // Options
@@ -150,6 +152,8 @@ void CFieldChoice::StoreValues(const std::vector<std::u16string>& values)
     Field().Remove("RV");
     if (values.empty()) {
         Field().Remove("V");
+        // Else that of the group around it would show.
+        if (FindFieldValue(Field(), "V")) Field().Set("V", GetFactory().MakeArray());
     } else if (values.size() == 1) {
         Field().Set("V", GetFactory().MakeTextString(values[0]));
     } else {
@@ -166,10 +170,18 @@ void CFieldChoice::SetSelected(std::uint32_t index, bool on)
     std::vector<bool> selection = GetSelection();
     if (!IsMultiSelect()) selection.assign(selection.size(), false);
     selection[index] = on;
-    std::vector<std::u16string> values;
+    std::vector<std::u16string> values, others;
     for (std::uint32_t option = 0; option < options.GetCount(); ++option)
-        if (selection[option]) values.push_back(options.GetText(option, true).value_or(u""));
+        (selection[option] ? values : others).push_back(options.GetText(option, true).value_or(u""));
     StoreValues(values);
+    const std::unordered_set<std::u16string> chosen(values.begin(), values.end());
+    if (std::ranges::none_of(others, [&](const std::u16string& text) { return chosen.contains(text); })) return;
+    // Options with the same value are told apart by their places.
+    const CValueEdits edits(Field().GetOwner());
+    IArray* indexes = GetFactory().MakeArray();
+    for (std::uint32_t option = 0; option < options.GetCount(); ++option)
+        if (selection[option]) indexes->Add(GetFactory().MakeNumber(option));
+    Field().Set("I", indexes);
 }
 
 std::optional<std::u16string> CFieldChoice::GetValue() const
@@ -230,6 +242,14 @@ void CFieldChoice::ImportValue(IDictionary& data)
 
 void CFieldChoice::ExportOptions(IDictionary& data)
 {
+    // Some files keep only the places of what is selected.
+    if (const CChoiceOptions own(Field()); !FindFieldValue(Field(), "V")) {
+        const std::vector<bool> selection = own.GetSelection();
+        IArray* values = data.GetFactory().MakeArray();
+        for (std::uint32_t index = 0; index < own.GetCount(); ++index)
+            if (selection[index]) values->Add(data.GetFactory().MakeTextString(own.GetText(index, true).value_or(u"")));
+        if (values->GetCount()) data.Set("V", values);
+    }
     if (IArray* options = GetInherited<IArray>(&Field(), "Opt"))
         data.Set("Opt", data.GetFactory().MakeValue(data.GetOwner().Import(options)));
 }

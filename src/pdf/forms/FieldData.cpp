@@ -1,4 +1,5 @@
 // What fields take from form data, and give to them.
+#include "pdf/forms/FieldValues.h"
 #include "pdf/forms/Widget.h"
 
 namespace QV::PDF {
@@ -33,7 +34,7 @@ void CFieldBase::ExportToFDF(IDictionary& data)
 {
     IDictionary& field = GetFieldDictionary();
     CObjectStorage& storage = data.GetFactory();
-    if (IObject* value = field.Get("V"))
+    if (IObject* value = FindFieldValue(field, "V"))
         if (IObject* copy = data.GetOwner().Import(value)) data.Set("V", storage.MakeValue(copy));
     if (GetInherited<INumeric>(&field, "Ff")) data.Set("Ff", storage.MakeNumber(GetFieldFlags(field)));
     const INumeric* flags = IsMergedWithWidget(field) ? field.GetNumeric("F") : nullptr;

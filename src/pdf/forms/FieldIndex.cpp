@@ -27,8 +27,12 @@ private:
         if (name && !group->empty()) name = name->empty() ? *group : *group + u"." + *name;
         if (name && name->size() > Limits::FieldName) name.reset();
         const bool is_group = IsFieldGroup(node);
-        if (!is_group && GetFieldType(node) == FieldType::None) return;
-        if (name && !GetPartialName(node)->empty()) index_.names_.insert_or_assign(*name, &node);
+        const bool is_used = is_group || GetFieldType(node) != FieldType::None;
+        if (name && !GetPartialName(node)->empty()) {
+            IDictionary*& known = index_.names_[*name];
+            if (is_used || !known) known = &node;
+        }
+        if (!is_used) return;
         if (is_group) return Read(node.GetArray("Kids"), name && !name->empty() ? &*name : nullptr);
         index_.places_.emplace(&node, std::uint32_t(index_.fields_.size()));
         index_.fields_.push_back(&node);
@@ -42,16 +46,38 @@ private:
 const CFieldIndex& CFieldIndex::Get(IDictionary& form)
 {
     CFieldIndex& index = form.GetOwner().GetCache<CFieldIndex>();
-    const std::uint64_t change = form.GetFactory().GetLifeMark().GetChangeNumber();
-    if (index.form_ == &form && index.change_ == change) return index;
-    index.fields_.clear();
-    index.places_.clear();
-    index.names_.clear();
-    const std::u16string top;
-    CReader(index).Read(form.GetArray("Fields"), &top);
-    index.form_ = &form;
-    index.change_ = change;
+    if (!index.IsCurrent(form) || index.is_order_old_) index.Read(form);
     return index;
+}
+
+CFieldIndex& CFieldIndex::GetNames(IDictionary& form)
+{
+    CFieldIndex& index = form.GetOwner().GetCache<CFieldIndex>();
+    if (!index.IsCurrent(form)) index.Read(form);
+    return index;
+}
+
+bool CFieldIndex::IsCurrent(const IDictionary& form) const
+{
+    return form_ == &form && change_ == form.GetFactory().GetLifeMark().GetChangeNumber();
+}
+
+void CFieldIndex::Read(IDictionary& form)
+{
+    fields_.clear();
+    places_.clear();
+    names_.clear();
+    const std::u16string top;
+    CReader(*this).Read(form.GetArray("Fields"), &top);
+    form_ = &form;
+    change_ = form.GetFactory().GetLifeMark().GetChangeNumber();
+    is_order_old_ = false;
+}
+
+void CFieldIndex::Add(std::u16string_view full_name, IDictionary& node)
+{
+    names_.insert_or_assign(std::u16string(full_name), &node);
+    is_order_old_ = true;
 }
 
 IDictionary* CFieldIndex::Find(std::u16string_view full_name) const

@@ -16,10 +16,14 @@ class CFieldIndex final : public CBaseMemObject {
 public:
     /// That of the form's document, up to date.
     static const CFieldIndex& Get(IDictionary& form);
+    /// Only `Find` and `Add` are up to date then. Thousands of fields are made without reading all again for each.
+    static CFieldIndex& GetNames(IDictionary& form);
 
     /// Those that have a value, not the groups.
     const std::vector<IDictionary*>& GetFields() const { return fields_; }
-    /// A field or group; null when there is none. Leading and double dots don't count.
+    /// A node that stands in the tree now. Others with this name count no more.
+    void Add(std::u16string_view full_name, IDictionary& node);
+    /// A field or group, or a node that is neither yet; null when there is none. Leading and double dots don't count.
     IDictionary* Find(std::u16string_view full_name) const;
     /// Its place among the fields, or -1.
     std::int32_t IndexOf(const IDictionary& field) const;
@@ -28,8 +32,13 @@ private:
     friend class CValueEdits;
     class CReader;
 
+    bool IsCurrent(const IDictionary& form) const;
+    void Read(IDictionary& form);
+
     const IDictionary* form_ = nullptr;
     std::optional<std::uint64_t> change_;
+    /// Fields were added since the order was read.
+    bool is_order_old_ = false;
     std::vector<IDictionary*> fields_;
     std::unordered_map<const IDictionary*, std::uint32_t> places_;
     std::unordered_map<std::u16string, IDictionary*> names_;

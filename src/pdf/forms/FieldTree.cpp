@@ -3,6 +3,7 @@
 #include "pdf/annots/Widgets.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
+#include "pdf/core/objects/TextObject.h"
 #include "pdf/forms/FieldValues.h"
 #include "pdf/forms/FormNodes.h"
 
@@ -58,6 +59,11 @@ bool IsFieldGroup(const IDictionary& node)
         if (kid && (kid->Get("T") || kid->Get("Kids"))) return true;
     }
     return false;
+}
+
+bool IsField(IDictionary& node)
+{
+    return !IsFieldGroup(node) && GetFieldType(node) != FieldType::None;
 }
 
 bool IsMergedWithWidget(const IDictionary& field)
@@ -135,7 +141,7 @@ static void MoveFieldActions(IDictionary& widget, IDictionary& field)
 {
     IDictionary* actions = widget.GetDictionary("AA");
     if (!actions) return;
-    for (const std::string_view key : {"K", "F", "V", "C"}) {
+    for (const std::string_view key : FieldActionKeys) {
         IObject* action = actions->GetRaw(key);
         if (!action) continue;
         EnsureDictionary(field, "AA", false).Set(key, action);
@@ -168,7 +174,7 @@ IDictionary& SeparateFieldFromWidget(IDictionary& field)
         separate.Set(entry.key, entry.value);
     }
     MoveFieldActions(field, separate);
-    MovePassword(field, separate);
+    CopyPassword(field, separate);
     ReplaceIn(siblings, field, separate);
     if (form) ReplaceIn(form->GetArray("CO"), field, separate);
     separate.Set("Kids", storage.MakeArray());
@@ -195,11 +201,39 @@ void MoveWidgetsTo(IDictionary& source, IDictionary& target)
 
 // One field in two pieces
 
-static IObject* GetValueOf(IDictionary& field)
+static IObject* GetValueOf(IDictionary& field, std::string_view key = "V")
 {
-    IObject* value = field.Get("V");
+    IObject* value = field.Get(key);
     const IString* text = As<IString>(value);
     return text && text->GetBytes().empty() ? nullptr : value;
+}
+
+/// Also when one of them has none.
+static bool HaveSameValue(IDictionary& first, IDictionary& second, std::string_view key)
+{
+    IObject* values[] = {GetValueOf(first, key), GetValueOf(second, key)};
+    if (!values[0] || !values[1]) return true;
+    const IName* names[] = {As<IName>(values[0]), As<IName>(values[1])};
+    if (names[0] && names[1]) return names[0]->GetName() == names[1]->GetName();
+    const INumeric* numbers[] = {As<INumeric>(values[0]), As<INumeric>(values[1])};
+    if (numbers[0] && numbers[1]) return numbers[0]->GetInteger64() == numbers[1]->GetInteger64();
+    const IString* texts[] = {As<IString>(values[0]), As<IString>(values[1])};
+    return texts[0] && texts[1] && texts[0]->GetText() == texts[1]->GetText();
+}
+
+/// Also when one of them has none. What isn't a single script counts as another one.
+static bool HaveSameScripts(const IDictionary& first, const IDictionary& second)
+{
+    const IDictionary* actions[] = {first.GetDictionary("AA"), second.GetDictionary("AA")};
+    if (!actions[0] || !actions[1]) return true;
+    for (const std::string_view key : FieldActionKeys) {
+        const IDictionary* scripts[] = {actions[0]->GetDictionary(key), actions[1]->GetDictionary(key)};
+        if (!scripts[0] || !scripts[1] || scripts[0] == scripts[1]) continue;
+        const std::optional<std::u16string> text = ReadTextObject(scripts[0]->Get("JS"));
+        const bool is_alone = !scripts[0]->Get("Next") && !scripts[1]->Get("Next");
+        if (!text || !is_alone || text != ReadTextObject(scripts[1]->Get("JS"))) return false;
+    }
+    return true;
 }
 
 /// Also when one of them has none.
@@ -222,12 +256,34 @@ bool CanMergeFields(IDictionary& first, IDictionary& second)
                            !IsFieldGroup(first) && !IsFieldGroup(second);
     if (!are_alike || (type == FieldType::Button && GetButtonType(first) != GetButtonType(second))) return false;
     if (type == FieldType::Choice && !HaveSameOptions(first, second)) return false;
-    IObject* values[] = {GetValueOf(first), GetValueOf(second)};
-    if (!values[0] || !values[1]) return true;
-    const IName* names[] = {As<IName>(values[0]), As<IName>(values[1])};
-    if (names[0] && names[1]) return names[0]->GetName() == names[1]->GetName();
-    const IString* texts[] = {As<IString>(values[0]), As<IString>(values[1])};
-    return texts[0] && texts[1] && texts[0]->GetText() == texts[1]->GetText();
+    for (const std::string_view key : {"V", "DV", "Ff", "MaxLen"})
+        if (!HaveSameValue(first, second, key)) return false;
+    return HaveSameScripts(first, second);
+}
+
+/// Buttons have one for each widget.
+static void JoinExportValues(IDictionary& kept, IDictionary& other)
+{
+    if (!kept.GetArray("Opt") && !other.GetArray("Opt")) return;
+    IArray* joined = kept.GetFactory().MakeArray();
+    for (IDictionary* field : {&kept, &other}) {
+        const IArray* own = field->GetArray("Opt");
+        for (std::uint32_t index = 0; index < GetWidgetCount(*field); ++index) {
+            IObject* value = own && index < own->GetCount() ? own->Get(index) : nullptr;
+            joined->Add(value ? value->Clone(kept.GetFactory()) : kept.GetFactory().MakeNull());
+        }
+    }
+    kept.Set("Opt", joined);
+}
+
+/// Those that the first field has stay; where both have them they are the same.
+static void TakeActions(IDictionary& kept, IDictionary& other)
+{
+    const IDictionary* actions = other.GetDictionary("AA");
+    for (const std::string_view key : FieldActionKeys) {
+        IObject* action = actions ? actions->GetRaw(key) : nullptr;
+        if (action && !EnsureDictionary(kept, "AA", false).Get(key)) kept.GetDictionary("AA")->Set(key, action);
+    }
 }
 
 void MergeFields(IDictionary& first, IDictionary& second)
@@ -237,7 +293,9 @@ void MergeFields(IDictionary& first, IDictionary& second)
     if (!GetValueOf(kept))
         for (const std::string_view key : {"V", "RV", "I"})
             if (IObject* value = other.GetRaw(key)) kept.Set(key, value);
-    for (const std::string_view key : {"Ff", "MaxLen", "Opt", "AA", "DV", "TU", "TM"})
+    if (GetFieldType(kept) == FieldType::Button) JoinExportValues(kept, other);
+    TakeActions(kept, other);
+    for (const std::string_view key : {"Ff", "MaxLen", "Opt", "DV", "TU", "TM"})
         if (!FindFieldValue(kept, key))
             if (IObject* value = other.GetRaw(key)) kept.Set(key, value);
     MoveWidgetsTo(other, kept);

@@ -31,6 +31,8 @@ void SetFieldFlag(IDictionary& field, std::uint32_t flag, bool on);
 
 /// Has fields or further groups below it, not just widgets.
 bool IsFieldGroup(const IDictionary& node);
+/// Neither a group nor a node of no known type.
+bool IsField(IDictionary& node);
 /// One dictionary with its only widget.
 bool IsMergedWithWidget(const IDictionary& field);
 std::uint32_t GetWidgetCount(const IDictionary& field);
@@ -46,6 +48,8 @@ IArray* GetSiblings(IDictionary& node);
 /// -1 when it isn't there.
 std::int32_t FindIn(const IArray* array, const IObject& object);
 
+/// The scripts in "AA" that are the field's; what the mouse does is the widget's.
+inline constexpr std::string_view FieldActionKeys[] = {"K", "F", "V", "C"};
 /// Belongs to the field, not to its widget.
 bool IsFieldKey(std::string_view key);
 /// The field without a widget of its own, so that it can have several. Answers its dictionary, a new one when it was

@@ -7,6 +7,7 @@
 #include "pdf/forms/FieldTree.h"
 #include "pdf/forms/Limits.h"
 
+#include <ranges>
 #include <unordered_set>
 
 namespace QV::PDF {
@@ -94,13 +95,11 @@ void WriteFieldText(IDictionary& field, std::u16string_view text)
               IsValuePacked(field) ? storage.MakeString(Pack(EncodeTextString(text))) : storage.MakeTextString(text));
 }
 
-void MovePassword(const IDictionary& source, const IDictionary& target)
+void CopyPassword(const IDictionary& source, const IDictionary& target)
 {
     auto& passwords = source.GetOwner().GetCache<CPasswords>().texts;
-    if (auto typed = passwords.extract(&source)) {
-        typed.key() = &target;
-        passwords.insert(std::move(typed));
-    }
+    if (const auto typed = passwords.find(&source); typed != passwords.end())
+        passwords.insert_or_assign(&target, std::u16string(typed->second));
 }
 
 // Check boxes and radio buttons
@@ -124,15 +123,38 @@ bool HasOnState(IDictionary& widget)
     return states && As<IStreamObject>(states->Get(GetOnState(widget)));
 }
 
+/// Empty for one that says nothing.
+static std::string_view GetKnownOnState(const IDictionary& widget)
+{
+    if (const std::string_view known = FindOnState(widget); !known.empty()) return known;
+    const std::string_view present = widget.GetNameValue("AS");
+    return present == OffState ? std::string_view() : present;
+}
+
+std::vector<std::string> GetOnStates(IDictionary& field)
+{
+    const std::vector<IDictionary*> widgets = GetWidgets(field);
+    std::vector<std::string> names;
+    std::unordered_set<std::string> taken;
+    for (const IDictionary* widget : widgets) taken.emplace(names.emplace_back(GetKnownOnState(*widget)));
+    // Widgets with the same name would go on together.
+    std::size_t last = names.size();
+    for (std::size_t index = 0; index < names.size(); ++index) {
+        std::string& name = names[index];
+        if (!name.empty()) continue;
+        name = names.size() < 2 ? "On" : "On" + std::to_string(index + 1);
+        while (!taken.insert(name).second) name = "On" + std::to_string(++last);
+    }
+    return names;
+}
+
 std::string GetOnState(IDictionary& widget)
 {
-    if (const std::string_view known = FindOnState(widget); !known.empty()) return std::string(known);
-    const std::string_view present = widget.GetNameValue("AS");
-    if (!present.empty() && present != OffState) return std::string(present);
-    const IArray* widgets = GetFieldOf(widget).GetArray("Kids");
-    if (!widgets || widgets->GetCount() < 2) return "On";
-    const std::int32_t index = FindIn(widgets, widget);
-    return "On" + std::to_string((index < 0 ? widgets->GetCount() : std::uint32_t(index)) + 1);
+    if (const std::string_view known = GetKnownOnState(widget); !known.empty()) return std::string(known);
+    IDictionary& field = GetFieldOf(widget);
+    const std::vector<IDictionary*> widgets = GetWidgets(field);
+    const auto place = std::ranges::find(widgets, &widget);
+    return place == widgets.end() ? "On" : GetOnStates(field)[std::size_t(place - widgets.begin())];
 }
 
 // Choices
@@ -167,15 +189,37 @@ std::vector<std::u16string> ReadTexts(IObject* value)
 
 std::vector<bool> CChoiceOptions::GetSelection() const
 {
+    const bool takes_many = GetFieldFlags(field_) & FieldFlag::MultiSelect;
+    IObject* value = FindFieldValue(field_, "V");
+    if (!value) return takes_many ? GetIndexedSelection() : std::vector<bool>(GetCount());
+    const std::vector<std::u16string> texts = ReadTexts(value);
+    std::unordered_map<std::u16string, std::uint32_t> chosen;
+    for (const std::u16string& text : texts) ++chosen[text];
     std::vector<bool> selection(GetCount());
-    if (IObject* value = FindFieldValue(field_, "V")) {
-        const std::vector<std::u16string> texts = ReadTexts(value);
-        const std::unordered_set<std::u16string> chosen(texts.begin(), texts.end());
-        for (std::uint32_t index = 0; index < GetCount(); ++index)
-            selection[index] = chosen.contains(GetText(index, true).value_or(u""));
-        return selection;
+    std::size_t count = 0;
+    for (std::uint32_t index = 0; index < GetCount(); ++index) {
+        selection[index] = chosen.contains(GetText(index, true).value_or(u""));
+        count += selection[index];
     }
-    const IArray* indexes = GetFieldFlags(field_) & FieldFlag::MultiSelect ? field_.GetArray("I") : nullptr;
+    if (count <= texts.size()) return selection;
+    // Several options have this value. The indexes say which one is meant, unless they are out of date.
+    const std::vector<bool> indexed = GetIndexedSelection();
+    const auto is_meant = [&](std::size_t index) { return !indexed[index] || selection[index]; };
+    const bool has_all = std::size_t(std::ranges::count(indexed, true)) == texts.size() &&
+                         std::ranges::all_of(std::views::iota(std::size_t(0), indexed.size()), is_meant);
+    if (has_all) return indexed;
+    for (std::uint32_t index = 0; index < GetCount(); ++index)
+        if (selection[index]) {
+            std::uint32_t& left = chosen[GetText(index, true).value_or(u"")];
+            selection[index] = left && left--;
+        }
+    return selection;
+}
+
+std::vector<bool> CChoiceOptions::GetIndexedSelection() const
+{
+    std::vector<bool> selection(GetCount());
+    const IArray* indexes = field_.GetArray("I");
     for (std::uint32_t entry = 0; indexes && entry < indexes->GetCount(); ++entry) {
         const INumeric* index = indexes->GetNumeric(entry);
         if (index && index->GetInteger() >= 0 && std::uint32_t(index->GetInteger()) < GetCount())
@@ -209,7 +253,7 @@ std::optional<std::u16string> CChoiceOptions::GetTypedText() const
 {
     constexpr std::uint32_t typed = FieldFlag::Combo | FieldFlag::Edit;
     if ((GetFieldFlags(field_) & typed) != typed || GetSelectedIndex() >= 0) return {};
-    const IString* text = GetInherited<IString>(&field_, "V");
+    const IString* text = As<IString>(FindFieldValue(field_, "V"));
     return text ? std::optional(text->GetText()) : std::nullopt;
 }
 

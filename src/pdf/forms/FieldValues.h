@@ -22,14 +22,16 @@ std::optional<std::u16string> ReadFieldText(IDictionary& field);
 void WriteFieldText(IDictionary& field, std::u16string_view text);
 /// Between the bytes of "V" and those of its text string. What doesn't unpack is plain text.
 bool IsValuePacked(IDictionary& field);
-/// When a field gets another dictionary: passwords are kept by field.
-void MovePassword(const IDictionary& source, const IDictionary& target);
+/// When a field gets another dictionary: passwords are kept by field. The old one keeps it for undo.
+void CopyPassword(const IDictionary& source, const IDictionary& target);
 
 // Check boxes and radio buttons
 
 inline constexpr std::string_view OffState = "Off";
 /// The name under which a widget is on. One that has no look for it yet answers the name that it will have.
 std::string GetOnState(IDictionary& widget);
+/// The same for all widgets of a field.
+std::vector<std::string> GetOnStates(IDictionary& field);
 /// Whether a widget can show that it is on.
 bool HasOnState(IDictionary& widget);
 
@@ -54,6 +56,8 @@ public:
 
 private:
     static IArray* FindList(IDictionary& field);
+    /// Of the places that the file keeps beside the values.
+    std::vector<bool> GetIndexedSelection() const;
 
     IDictionary& field_;
     IArray* list_;

@@ -11,7 +11,8 @@ ISmartPtr<IFormNode> CFieldsList::GetField(std::uint32_t index)
     if (index >= GetCount()) ThrowError(Error::OutOfRange);
     if (const IString* name = GetList()->GetString(index))
         return owner_->GetOwner().GetDocProps().GetFormFields()->FindNode(name->GetText());
-    return CreateFormNode(GetList()->GetDictionary(index));
+    IDictionary* entry = GetList()->GetDictionary(index);
+    return entry ? CreateFormNode(&GetFieldOf(*entry)) : nullptr;
 }
 
 void CFieldsList::AddField(const IFormNode& node)
@@ -49,9 +50,10 @@ bool CFieldsList::Contains(const IFormNode& node) const
     if (!wrapper || !GetCount()) return false;
     const std::u16string name = node.GetFullName().value_or(u"") + u".";
     for (std::uint32_t index = 0; index < GetCount(); ++index) {
-        const IDictionary* group = GetList()->GetDictionary(index);
+        IDictionary* group = GetList()->GetDictionary(index);
         const IString* group_name = GetList()->GetString(index);
-        if (group && IsInside(&wrapper->GetObject(), *group)) return true;
+        // A field that got more widgets is no longer one with its first, which the list still names.
+        if (group && IsInside(&wrapper->GetObject(), GetFieldOf(*group))) return true;
         if (group_name && !group_name->GetBytes().empty() && name.starts_with(group_name->GetText() + u"."))
             return true;
     }

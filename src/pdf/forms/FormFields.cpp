@@ -8,6 +8,7 @@
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/forms/CalculationOrder.h"
 #include "pdf/forms/FormRepair.h"
+#include "pdf/forms/Limits.h"
 
 namespace QV::PDF {
 
@@ -62,13 +63,13 @@ std::int32_t CFormFields::IndexOfField(std::u16string_view name)
 
 ISmartPtr<IFormNode> CFormFields::FindNode(std::u16string_view name)
 {
-    return CreateFormNode(GetIndex().Find(name));
+    return CreateFormNode(GetNames().Find(name));
 }
 
 IDictionary& CFormFields::GetFieldNamed(std::u16string_view name) const
 {
-    IDictionary* field = GetIndex().Find(name);
-    if (!field || GetIndex().IndexOf(*field) < 0) ThrowError(Error::InvalidParam);
+    IDictionary* field = GetNames().Find(name);
+    if (!field || !PDF::IsField(*field)) ThrowError(Error::InvalidParam);
     return *field;
 }
 
@@ -86,16 +87,24 @@ static std::vector<std::u16string> SplitName(std::u16string_view name)
 IDictionary& CFormFields::MakeNode(std::u16string_view name)
 {
     const std::vector<std::u16string> parts = SplitName(name);
-    if (parts.empty() || GetIndex().Find(name)) ThrowError(Error::InvalidParam);
-    std::u16string outer;
+    CFieldIndex& names = GetNames();
+    const IDictionary* taken = names.Find(name);
+    const bool is_too_long = name.size() > Limits::FieldName || parts.size() > Limits::FieldDepth;
+    if (parts.empty() || is_too_long || (taken && IsFieldGroup(*taken))) ThrowError(Error::InvalidParam);
+    std::vector<std::u16string> outer_names;
     for (const std::u16string& part : parts) {
-        outer += (outer.empty() ? u"" : u".") + part;
-        const IDictionary* known = GetIndex().Find(outer);
-        if (known && GetIndex().IndexOf(*known) >= 0) ThrowError(Error::InvalidParam);
+        outer_names.push_back(outer_names.empty() ? part : outer_names.back() + u"." + part);
+        if (IDictionary* known = names.Find(outer_names.back()); known && PDF::IsField(*known))
+            ThrowError(Error::InvalidParam);
     }
     GetService().GetDocProps().PlaceCollection(GetObject());
+    const CValueEdits known_changes(GetService());
     IDictionary* node = &GetObject();
-    for (const std::u16string& part : parts) node = &CChildNodes(*node).FindOrAddGroup(part);
+    for (std::size_t index = 0; index < parts.size(); ++index) {
+        IDictionary* known = names.Find(outer_names[index]);
+        if (!known) names.Add(outer_names[index], *(known = &CChildNodes(*node).AddGroup(parts[index])));
+        node = known;
+    }
     return *node;
 }
 
@@ -107,8 +116,9 @@ ISmartPtr<IFormField> CFormFields::CreateField(FieldType type, std::u16string_vi
                                        : type == FieldType::Signature ? "Sig"
                                                                       : "";
     if (type_name.empty()) ThrowError(Error::InvalidParam);
-    const bool is_first = !GetFieldCount();
+    const bool is_first = !GetChildCount();
     IDictionary& field = MakeNode(name);
+    const CValueEdits known_changes(GetService());
     field.Set("FT", GetFactory().MakeName(type_name));
     if (is_first) EnsureFormDefaults(GetObject());
     return CreateFormField(&field);
@@ -118,6 +128,7 @@ ISmartPtr<IFormField> CFormFields::CopyField(std::u16string_view source_name, st
 {
     IDictionary& source = GetFieldNamed(source_name);
     IDictionary& field = MakeNode(name);
+    const CValueEdits known_changes(GetService());
     for (const auto& [key, value] : source.GetEntries()) {
         const bool is_own = key == "Parent" || key == "T" || key == "V" || key == "RV" || key == "I" || key == "Lock";
         if (IsFieldKey(key) && !is_own) field.Set(key, value->Clone(GetFactory()));
@@ -128,7 +139,7 @@ ISmartPtr<IFormField> CFormFields::CopyField(std::u16string_view source_name, st
             if (IObject* value = field.Get(key) ? nullptr : GetInheritedValue(&source, key, type))
                 field.Set(key, value->Clone(GetFactory()));
     const IDictionary* actions = source.GetDictionary("AA");
-    for (const std::string_view key : {"K", "F", "V", "C"})
+    for (const std::string_view key : FieldActionKeys)
         if (IObject* action = actions ? actions->Get(key) : nullptr)
             EnsureDictionary(field, "AA", false).Set(key, action->Clone(GetFactory()));
     return CreateFormField(&field);
@@ -152,7 +163,7 @@ std::u16string CFormFields::MakeUniqueFieldName()
 {
     for (std::uint32_t number = GetChildCount() + 1;; ++number) {
         std::u16string name = u"qv" + FromUtf8(std::to_string(number));
-        if (!GetIndex().Find(name)) return name;
+        if (!GetNames().Find(name)) return name;
     }
 }
 
@@ -222,11 +233,25 @@ static bool HasEmptyAppearance(const IDictionary& widget)
     return appearances && (!normal || !normal->GetDataSlot() || !normal->GetDataSlot()->GetSize());
 }
 
+/// Reset and submit buttons may still name the widget of a field that got more of them.
+static void RenewFieldsOfAction(IDictionary& widget)
+{
+    const IDictionary* action = widget.GetDictionary("A");
+    IArray* fields = action ? action->GetArray("Fields") : nullptr;
+    for (std::uint32_t index = 0; fields && index < fields->GetCount(); ++index) {
+        IDictionary* entry = fields->GetDictionary(index);
+        if (!entry || !entry->HasFlag(ObjectFlag::Modified) || &GetFieldOf(*entry) == entry) continue;
+        fields->Set(index, widget.GetFactory().MakeReference(&GetFieldOf(*entry)));
+    }
+}
+
 void CFormFields::Flush()
 {
     for (IDictionary* field : std::vector(GetFieldDictionaries())) {
-        if (GetFieldType(*field) != FieldType::Signature || field->Get("V")) continue;
         const CValueEdits values(GetService());
+        if (GetFieldType(*field) == FieldType::Button)
+            for (IDictionary* widget : GetWidgets(*field)) RenewFieldsOfAction(*widget);
+        if (GetFieldType(*field) != FieldType::Signature || field->Get("V")) continue;
         for (IDictionary* widget : GetWidgets(*field))
             if (HasEmptyAppearance(*widget)) widget->Remove("AP");
     }

@@ -65,6 +65,7 @@ public:
 
 private:
     const CFieldIndex& GetIndex() const { return CFieldIndex::Get(GetObject()); }
+    CFieldIndex& GetNames() const { return CFieldIndex::GetNames(GetObject()); }
     CChildNodes GetChildren() const { return CChildNodes(GetObject()); }
     IDictionary& GetFieldNamed(std::u16string_view name) const;
     /// Null for a name that can't be given.

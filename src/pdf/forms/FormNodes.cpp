@@ -109,10 +109,8 @@ void CChildNodes::MoveUp(std::uint32_t index)
     Move(index, *parent);
 }
 
-IDictionary& CChildNodes::FindOrAddGroup(std::u16string_view name)
+IDictionary& CChildNodes::AddGroup(std::u16string_view name)
 {
-    const std::int32_t known = Find(name);
-    if (known >= 0) return *Get(std::uint32_t(known));
     IDictionary& group = *owner_.GetFactory().MakeDictionary();
     group.Set("T", owner_.GetFactory().MakeTextString(name));
     Add(group);
@@ -127,7 +125,7 @@ void CChildNodes::MoveToGroup(std::uint32_t index, std::u16string_view name)
     IDictionary* group = known < 0 ? nullptr : Get(std::uint32_t(known));
     const bool is_field = group && !IsFieldGroup(*group);
     if (is_field || group == &child) ThrowError(Error::InvalidUse);
-    Move(index, FindOrAddGroup(name));
+    Move(index, group ? *group : AddGroup(name));
 }
 
 // Removing

@@ -21,8 +21,8 @@ public:
     void Move(std::uint32_t index, IDictionary& target);
     /// Puts a new node at the end.
     void Add(IDictionary& node);
-    /// The group or field of this name, a group when it has to be made.
-    IDictionary& FindOrAddGroup(std::u16string_view name);
+    /// An empty one at the end. The caller knows that the name is free.
+    IDictionary& AddGroup(std::u16string_view name);
 
 private:
     IDictionary& GetNamedChild(std::uint32_t index) const;

@@ -1,6 +1,7 @@
 // Places for fields on pages.
 #include "pdf/annots/AnnotsList.h"
 #include "pdf/annots/Widgets.h"
+#include "pdf/forms/FieldIndex.h"
 #include "pdf/forms/FieldTree.h"
 #include "pdf/forms/FormFields.h"
 
@@ -27,6 +28,8 @@ ISmartPtr<IWidget> CAnnotsList::CreateWidget(IFormField& object, const IAnnot* b
     const std::uint32_t position = GetPosition(GetList(), before, page);
     const bool is_signature = GetFieldType(field) == FieldType::Signature;
     if (is_signature && GetWidgetCount(field)) ThrowError(Error::InvalidUse);
+    std::optional<CValueEdits> known_changes;
+    if (!IsMergedWithWidget(field)) known_changes.emplace(page.GetOwner());
     // A signature is one with its only place, where all programs look for it.
     IDictionary& widget = is_signature ? field : *page.GetFactory().MakeDictionary();
     if (!is_signature) AttachWidget(SeparateFieldFromWidget(field), widget);
@@ -50,7 +53,7 @@ ISmartPtr<IWidget> CAnnotsList::CopyWidget(IWidget& source_object, IFormField& o
         if (key != "P" && key != "Kids" && key != "StructParent" && !IsFieldKey(key))
             copy.Set(key, value->Clone(storage));
     if (IDictionary* actions = copy.GetDictionary("AA"))
-        for (const std::string_view key : {"K", "F", "V", "C"}) actions->Remove(key);
+        for (const std::string_view key : FieldActionKeys) actions->Remove(key);
     GetList().PlaceCopy(copy, source);
     AttachWidget(SeparateFieldFromWidget(field), copy);
     GetList().InsertDictionary(copy, position, true);

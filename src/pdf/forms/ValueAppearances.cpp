@@ -117,7 +117,7 @@ void CFieldAppearance::DrawChosenText(CAppearanceBuilder& builder, const SFrame&
     constexpr double button = 17;
     std::optional<std::u16string> text = CChoiceOptions(field_).GetSelectedText(false);
     // Better a value that the list lacks than none.
-    const IString* value = text ? nullptr : GetInherited<IString>(&field_, "V");
+    const IString* value = text ? nullptr : As<IString>(FindFieldValue(field_, "V"));
     if (value) text = value->GetText();
     if (!text || text->empty()) return;
     qv_rect content = frame.content;

@@ -7,6 +7,7 @@
 
 #include "pdf/annots/Annot.h"
 #include "pdf/annots/Design.h"
+#include "pdf/forms/FieldIndex.h"
 #include "pdf/forms/FieldTree.h"
 
 namespace QV::PDF {
@@ -93,6 +94,14 @@ public:
     ISmartPtr<IPDFActions> GetAdditionalActions(std::uint32_t trigger, bool create) override
     {
         return this->MakeFieldActions(trigger, create);
+    }
+
+    // IAnnot
+
+    void SetRect(const qv_rect& rect) override
+    {
+        const CValueEdits values(this->GetService());
+        Base::SetRect(rect);
     }
 
     // IWidget

@@ -14,6 +14,8 @@
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
 
+#include <set>
+
 using namespace QV;
 using namespace QV::PDF;
 
@@ -168,12 +170,33 @@ TEST_F(Forms, LoseNothingWhenFieldsOfOneNameAreJoined)
     EXPECT_TRUE(text->IsMultiline());
 }
 
+// One of them would lose its script, its flags or its length.
+TEST_F(Forms, StayApartWhenJoiningWouldLoseSomething)
+{
+    const auto field = [](const std::string& name, const std::string& rest) {
+        return "<</T(" + name + ")/FT/Tx/Subtype/Widget/Rect[0 0 9 9]" + rest + ">>";
+    };
+    Load("/Fields[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R 14 0 R]",
+         {field("a", "/AA<</F<</S/JavaScript/JS(x)>>>>"), field("a", "/AA<</F<</S/JavaScript/JS(y)>>>>"),
+          field("b", "/Ff 1"), field("b", "/Ff 2"), field("c", "/MaxLen 1"), field("c", "/MaxLen 2"),
+          field("d", "/MaxLen 3/AA<</F<</S/JavaScript/JS(x)>>>>"),
+          field("d", "/MaxLen 3/AA<</F<</S/JavaScript/JS(x)>>/C<</S/JavaScript/JS(z)>>>>"),
+          "<</T(e)/FT/Btn/Ff 32768/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</T(e)/FT/Btn/Ff 32768/Opt[(second)]/Subtype/Widget/Rect[0 0 9 9]>>"},
+         "5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R 14 0 R");
+    EXPECT_EQ(fields->GetFieldCount(), 8u);
+    IDictionary& joined = QueryInterface<IFormFieldEx>(fields->FindNode(u"d").Get())->GetFieldDictionary();
+    EXPECT_TRUE(joined.GetDictionary("AA")->Get("F"));
+    EXPECT_TRUE(joined.GetDictionary("AA")->Get("C"));
+    EXPECT_EQ(Get<IFieldButton>(u"e")->GetExportValue(1, true), u"second");
+}
+
 TEST_F(Forms, StayWhatTheyAreInOtherGroups)
 {
     Load("/Fields[5 0 R 8 0 R]",
          {"<</T(g)/FT/Tx/MaxLen 7/Kids[6 0 R 7 0 R]>>", "<</T(a)/Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]/V(1)>>",
-          "<</T(b)/Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]>>",
-          "<</T(c)/FT/Ch/Kids[9 0 R]>>", "<</T(d)/Parent 8 0 R/Subtype/Widget/Rect[0 0 9 9]>>"},
+          "<</T(b)/Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]>>", "<</T(c)/FT/Ch/Kids[9 0 R]>>",
+          "<</T(d)/Parent 8 0 R/Subtype/Widget/Rect[0 0 9 9]>>"},
          "6 0 R 7 0 R 9 0 R");
     const auto group = QueryInterface<IFormGroupNode>(fields->GetRoot()->GetChild(0));
     ASSERT_TRUE(group);
@@ -257,6 +280,26 @@ TEST_F(Forms, TurnButtonsOfOneNameOnTogether)
     EXPECT_EQ(button->GetExportValue(0, true), std::nullopt);
 }
 
+TEST_F(Forms, KeepRadioButtonsApartWhenSomeComeAndGo)
+{
+    const auto radio = [](const std::string& name) {
+        return "<</Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</" + name + " 9 0 R>>>>>>";
+    };
+    Load("/Fields[5 0 R]",
+         {"<</T(r)/FT/Btn/Ff 49152/Kids[6 0 R 7 0 R 8 0 R]/Opt[(a)(b)(c)]>>", radio("On1"), radio("On2"), radio("On3"),
+          "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream"},
+         "6 0 R 7 0 R 8 0 R");
+    const auto button = Get<IFieldButton>(u"r");
+    const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
+    annotations->RemoveItem(*annotations->GetItem(1));
+    EXPECT_EQ(button->GetExportValue(1, true), u"c");
+    annotations->CreateWidget(*button)->SetRect({20, 20, 9, 9});
+    annotations->CreateWidget(*button)->SetRect({40, 40, 9, 9});
+    std::set<std::u16string> names;
+    for (std::uint32_t item = 0; item < 4; ++item) names.insert(*button->GetExportValue(item, false));
+    EXPECT_EQ(names.size(), 4u);
+}
+
 TEST_F(Forms, KeepPasswordsOutOfFiles)
 {
     Load("/Fields[5 0 R]", {"<</FT/Tx/Ff 8192/T(p)/V(old-secret)/Subtype/Widget/Rect[0 0 90 20]/P 3 0 R>>"}, "5 0 R");
@@ -265,6 +308,16 @@ TEST_F(Forms, KeepPasswordsOutOfFiles)
     EXPECT_EQ(field->GetValue(), u"sesame");
     BuildAll();
     EXPECT_NE(ReadPage().find("******"), std::string::npos);
+    {
+        Tools::CUndoStack stack(document->GetDOMService());
+        {
+            const auto transaction = stack.BeginPDFTransaction();
+            document->GetPages()->GetPage(0)->GetAnnots()->CreateWidget(*field);
+            EXPECT_EQ(Get<IFieldText>(u"p")->GetValue(), u"sesame");
+        }
+        stack.Undo();
+        EXPECT_EQ(Get<IFieldText>(u"p")->GetValue(), u"sesame");
+    }
     Reload();
     EXPECT_EQ(saved.find("sesame"), saved.npos);
     EXPECT_EQ(saved.find("old-secret"), saved.npos);
@@ -292,6 +345,30 @@ TEST_F(Forms, ChangeOptionsWithoutLosingTheSelection)
     choice->SetOption(0, u"save", true);
     EXPECT_EQ(choice->GetOption(0, false), u"y");
     EXPECT_THROW(choice->SetValue(u"typed"), CException);
+}
+
+TEST_F(Forms, SelectWhatIsMeantAmongEqualAndInheritedValues)
+{
+    Load("/Fields[5 0 R 7 0 R]",
+         {"<</T(g)/FT/Ch/Ff 131072/V(a)/Opt[(a)(b)]/Kids[6 0 R]>>",
+          "<</T(c)/Parent 5 0 R/Subtype/Widget/Rect[0 0 90 20]>>",
+          "<</T(l)/FT/Ch/Ff 2097152/Opt[[(x)(one)][(x)(two)][(y)(three)]]/I[1 2]/Subtype/Widget/Rect[0 30 90 90]>>"},
+         "6 0 R 7 0 R");
+    const auto inherited = Get<IFieldChoice>(u"g.c"), list = Get<IFieldChoice>(u"l");
+    EXPECT_TRUE(inherited->IsSelected(0));
+    inherited->SetSelected(0, false);
+    EXPECT_EQ(inherited->GetSelectedIndex(), -1);
+    const ISmartPtr<CDoc> other = CDoc::Create();
+    other->Reset();
+    IDictionary& data = *other->GetDOMService().GetObjectStorage().MakeDictionary();
+    QueryInterface<IFormFieldEx>(list.Get())->ExportToFDF(data);
+    ASSERT_TRUE(data.GetArray("V"));
+    EXPECT_EQ(data.GetArray("V")->GetCount(), 2u);
+    for (std::uint32_t index = 0; index < 3; ++index) list->SetSelected(index, index == 1);
+    Reload();
+    const auto saved_list = Get<IFieldChoice>(u"l");
+    EXPECT_FALSE(saved_list->IsSelected(0) || saved_list->IsSelected(2));
+    EXPECT_TRUE(saved_list->IsSelected(1));
 }
 
 // The file says that its looks are old.
@@ -410,6 +487,19 @@ TEST_F(Forms, ListFieldsByNameAndByGroup)
     EXPECT_TRUE(CFieldsList(named).Contains(*fields->FindNode(u"Name.first")));
     EXPECT_FALSE(CFieldsList(named).Contains(*fields->FindNode(u"Name2")));
     EXPECT_EQ(CFieldsList(named).GetField(0)->GetFullName(), u"Name");
+}
+
+TEST_F(Forms, StayInListsOfButtonsWhenTheyGetMoreWidgets)
+{
+    Load("/Fields[5 0 R 6 0 R]",
+         {"<</T(t)/FT/Tx/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</T(b)/FT/Btn/Ff 65536/Subtype/Widget/Rect[0 0 9 9]/A<</S/ResetForm/Fields[5 0 R]>>>>"},
+         "5 0 R 6 0 R");
+    document->GetPages()->GetPage(0)->GetAnnots()->CreateWidget(*Get<IFormField>(u"t"))->SetRect({20, 20, 9, 9});
+    EXPECT_TRUE(CFieldsList(*GetObject(6).GetDictionary("A")).Contains(*fields->FindNode(u"t")));
+    Reload();
+    const IDictionary* field = GetObject(6).GetDictionary("A")->GetArray("Fields")->GetDictionary(0);
+    EXPECT_TRUE(field && field->Get("T"));
 }
 
 TEST_F(Forms, BecomeFitForArchives)

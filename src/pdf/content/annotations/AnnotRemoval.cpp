@@ -3,6 +3,7 @@
 #include "pdf/core/DOMService.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
+#include "pdf/core/objects/DocObject.h"
 
 #include <unordered_map>
 
@@ -48,6 +49,17 @@ private:
     Map dependents_;
 };
 
+/// Buttons list their export values in the order of their widgets.
+void RemoveExportValue(IDictionary& field, const IDictionary& widget)
+{
+    const IArray* widgets = field.GetArray("Kids");
+    IArray* values = field.GetArray("Opt");
+    const IName* type = GetInherited<IName>(&field, "FT");
+    if (!widgets || !values || !type || type->GetName() != "Btn") return;
+    for (std::uint32_t index = std::min(widgets->GetCount(), values->GetCount()); index-- > 0;)
+        if (widgets->Get(index) == &widget) values->Remove(index);
+}
+
 bool RemoveFrom(IArray* array, const IObject* object)
 {
     bool has_been_there = false;
@@ -71,6 +83,7 @@ void RemoveFromForm(IDictionary& node)
         IDictionary* parent = removed->GetDictionary("Parent");
         IArray* kids = parent ? parent->GetArray("Kids") : nullptr;
         if (!kids) break;
+        RemoveExportValue(*parent, *removed);
         if (!RemoveFrom(kids, removed) || kids->GetCount()) return;
         removed = parent;
     }
