@@ -130,7 +130,7 @@ void RCLineBuilder::AddItem(const TextCluster& cluster, const qv_rect& cell, std
     }
     if (!lines_) return;
     RCLine& line = GetLine(first);
-    line.items.push_back({text_.substr(first, end - first), quad.GetBounds(), first});
+    line.items.push_back({text_.substr(first, end - first), quad.GetBounds(), first, cluster.is_right_to_left});
     line.count += end - first;
 }
 

@@ -13,6 +13,7 @@ struct RCLineItem {
     qv_rect rect;
     /// Of its first unit in the whole text.
     std::uint32_t index = 0;
+    bool is_right_to_left = false;
 };
 
 /// Line feeds are items, too. What ends a line without one is an item without text.

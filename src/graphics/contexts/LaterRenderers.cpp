@@ -3,16 +3,6 @@
 
 namespace QV::Graphics {
 
-ItemRendererPtr CreateControlRenderer(IDrawingContextEx&, Controls::IControl&, const ControlDrawing&)
-{
-    return nullptr;
-}
-
-ItemRendererPtr CreateNoteRenderer(IDrawingContextEx&, Viewer::IDynNote&, const ControlDrawing&)
-{
-    return nullptr;
-}
-
 ItemRendererPtr CreateInkRenderer(IDrawingContextEx&, IInkImageEx&)
 {
     return nullptr;

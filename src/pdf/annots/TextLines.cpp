@@ -32,19 +32,6 @@ std::pair<double, double> GetExtent(IFontEx& font)
     return has_lines ? std::pair(program->GetAscent(), std::fabs(program->GetDescent())) : UsualExtent;
 }
 
-/// The first letter says it.
-bool IsRightToLeft(std::u16string_view text)
-{
-    const std::vector<std::uint8_t> levels = Text::GetBidiLevels(text, false);
-    for (std::size_t index = 0; index < text.size(); ++index) {
-        const char16_t character = text[index];
-        if (levels[index] & 1) return true;
-        const bool is_letter = (character | 0x20) >= 'a' && (character | 0x20) <= 'z';
-        if (is_letter || character >= 0xC0) return false;
-    }
-    return false;
-}
-
 } // namespace
 
 SFontChoice GetFaceOf(IFontEx& font)
@@ -60,7 +47,7 @@ public:
     CParagraphComposer(CTextLines& lines, std::span<const STextRun*> runs) : lines_(lines)
     {
         for (const STextRun* run : runs) text_ += run->text;
-        levels_ = Text::GetBidiLevels(text_, is_right_to_left_ = IsRightToLeft(text_));
+        levels_ = Text::GetBidiLevels(text_, is_right_to_left_ = Text::StartsRightToLeft(text_));
         boundaries_ = Text::GetBoundaries(text_);
         std::uint32_t first = 0;
         for (const STextRun* run : runs) {

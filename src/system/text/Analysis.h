@@ -12,6 +12,8 @@ namespace QV::Text {
 
 /// A level for each unit: odd ones run from right to left. `right_to_left` is the direction of the paragraph.
 std::vector<std::uint8_t> GetBidiLevels(std::u16string_view text, bool right_to_left);
+/// The direction of a paragraph: its first letter says it.
+bool StartsRightToLeft(std::u16string_view text);
 
 /// What stands between a unit and the one before it.
 struct Boundary {

@@ -8,18 +8,26 @@ namespace QV::Text {
 
 namespace {
 
-const PlacedLine& FindLineAt(const LayoutResult& result, double y)
+std::uint32_t FindLineOf(const LayoutResult& result, std::uint32_t position)
 {
-    for (const PlacedLine& line : result.content)
-        if (y < line.line.top + line.line.height) return line;
-    return result.content.back();
+    const auto ends_before = [&](const PlacedLine& line) { return line.line.first + line.line.length <= position; };
+    const auto found = std::ranges::partition_point(result.content, ends_before);
+    return std::uint32_t(std::min<std::ptrdiff_t>(found - result.content.begin(), std::ssize(result.content) - 1));
 }
 
-const PlacedLine& FindLineOf(const LayoutResult& result, std::uint32_t position)
+std::uint32_t FindLineAtHeight(const LayoutResult& result, double y)
 {
-    for (const PlacedLine& line : result.content)
-        if (position < line.line.first + line.line.length) return line;
-    return result.content.back();
+    const auto ends_above = [&](const PlacedLine& line) { return line.line.top + line.line.height <= y; };
+    const auto found = std::ranges::partition_point(result.content, ends_above);
+    return std::uint32_t(std::min<std::ptrdiff_t>(found - result.content.begin(), std::ssize(result.content) - 1));
+}
+
+std::span<const PlacedLine> GetLinesWithin(const LayoutResult& result, const Stretch& stretch)
+{
+    const auto is_above = [&](const PlacedLine& line) { return line.line.top + line.line.height < stretch.top; };
+    const auto begins_above = [&](const PlacedLine& line) { return line.line.top <= stretch.bottom; };
+    const auto first = std::ranges::partition_point(result.content, is_above);
+    return {first, std::partition_point(first, result.content.end(), begins_above)};
 }
 
 Layout::Cell MakeCell(const PlacedLine& line, const PlacedCell& cell)
@@ -105,9 +113,19 @@ const std::vector<Layout::Line>& Layout::GetLines()
     return GetResult().lines;
 }
 
+std::uint32_t Layout::FindLine(std::uint32_t position)
+{
+    return FindLineOf(GetResult(), position);
+}
+
+std::uint32_t Layout::FindLineAt(double y)
+{
+    return FindLineAtHeight(GetResult(), y);
+}
+
 Layout::Hit Layout::HitTestPoint(const qv_point& point)
 {
-    const PlacedLine& line = FindLineAt(GetResult(), point.y);
+    const PlacedLine& line = GetResult().content[FindLineAt(point.y)];
     const bool is_on_line = point.y >= line.line.top && point.y < line.line.top + line.line.height;
     const PlacedCell* nearest = nullptr;
     double nearest_distance = INFINITY;
@@ -128,16 +146,29 @@ Layout::Hit Layout::HitTestPoint(const qv_point& point)
 
 Layout::Cell Layout::HitTestPosition(std::uint32_t position)
 {
-    const PlacedLine& line = FindLineOf(GetResult(), position);
+    const PlacedLine& line = GetResult().content[FindLine(position)];
     for (const PlacedCell& cell : line.cells)
         if (position >= cell.first && position < cell.first + cell.length) return MakeCell(line, cell);
     return MakeEndCell(line);
 }
 
-std::vector<qv_rect> Layout::GetRangeRectangles(std::uint32_t first, std::uint32_t end)
+std::vector<Layout::Cell> Layout::GetCells(std::uint32_t number)
+{
+    const PlacedLine& line = GetResult().content[number];
+    const std::uint32_t end = line.line.first + line.line.length - line.line.break_length;
+    std::vector<Cell> cells;
+    cells.reserve(line.cells.size());
+    for (const PlacedCell& cell : line.cells)
+        if (cell.first < end) cells.push_back(MakeCell(line, cell));
+    if (!std::ranges::is_sorted(cells, {}, &Cell::first)) std::ranges::sort(cells, {}, &Cell::first);
+    return cells;
+}
+
+std::vector<qv_rect> Layout::GetRangeRectangles(std::uint32_t first, std::uint32_t end, const Stretch& stretch)
 {
     std::vector<qv_rect> rectangles;
-    for (const PlacedLine& line : GetResult().content) {
+    for (const PlacedLine& line : GetLinesWithin(GetResult(), stretch)) {
+        if (line.line.first >= end || line.line.first + line.line.length <= first) continue;
         const PlacedCell* previous = nullptr;
         for (const PlacedCell& cell : line.cells) {
             const bool is_inside = cell.first < end && cell.first + cell.length > first && cell.width > 0;
@@ -151,9 +182,9 @@ std::vector<qv_rect> Layout::GetRangeRectangles(std::uint32_t first, std::uint32
     return rectangles;
 }
 
-void Layout::Draw(LayoutSink& sink, const qv_point& origin)
+void Layout::Draw(LayoutSink& sink, const qv_point& origin, const Stretch& stretch)
 {
-    for (const PlacedLine& line : GetResult().content) {
+    for (const PlacedLine& line : GetLinesWithin(GetResult(), stretch)) {
         const double baseline = origin.y + line.line.top + line.line.baseline;
         for (const PlacedRun& run : line.runs) {
             if (!run.glyphs.face) continue;

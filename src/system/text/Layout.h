@@ -5,6 +5,7 @@
 #include "system/text/FontFace.h"
 #include "system/text/GlyphRun.h"
 
+#include <cmath>
 #include <optional>
 #include <string>
 
@@ -79,6 +80,12 @@ protected:
     ~LayoutSink() = default;
 };
 
+/// A part of a layout from top to bottom, in its own space.
+struct Stretch {
+    double top = -INFINITY;
+    double bottom = INFINITY;
+};
+
 struct LayoutResult;
 
 /// Positions count UTF-16 units; lengths are those of the format. Nothing is laid out before the first question.
@@ -115,6 +122,9 @@ public:
         double baseline = 0;
     };
     const std::vector<Line>& GetLines();
+    /// The line that holds a position, or that lies at a height: the first or the last one for what is outside.
+    std::uint32_t FindLine(std::uint32_t position);
+    std::uint32_t FindLineAt(double y);
 
     /// A character as readers see it, where carets stop. Behind the last one it has no width.
     struct Cell {
@@ -132,11 +142,15 @@ public:
     };
     Hit HitTestPoint(const qv_point& point);
     Cell HitTestPosition(std::uint32_t position);
-    /// One for each line and direction.
-    std::vector<qv_rect> GetRangeRectangles(std::uint32_t first, std::uint32_t end);
+    /// Those of a line in the order of reading, without its line break.
+    std::vector<Cell> GetCells(std::uint32_t line);
 
+    // What lies outside of the stretch costs nothing.
+
+    /// One for each line and direction.
+    std::vector<qv_rect> GetRangeRectangles(std::uint32_t first, std::uint32_t end, const Stretch& stretch = {});
     /// `origin` is the top left corner.
-    void Draw(LayoutSink& sink, const qv_point& origin);
+    void Draw(LayoutSink& sink, const qv_point& origin, const Stretch& stretch = {});
 
 private:
     const LayoutResult& GetResult();

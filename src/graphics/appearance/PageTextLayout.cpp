@@ -1,0 +1,210 @@
+// The text of a page where it stands, for the caret of whoever edits it.
+#include "content/text/LineBuilder.h"
+#include "graphics/appearance/CaretLine.h"
+
+namespace QV::Controls {
+
+using Content::RCLine;
+using Content::RCLineItem;
+using Text::Layout;
+
+namespace {
+
+struct PageLine {
+    CaretLine carets;
+    qv_rect bounds;
+};
+
+class CPageTextLayout final : public CRefCounter<ITextLayout> {
+public:
+    explicit CPageTextLayout(const ISmartPtr<Content::IObjectTrunk>& text) : trunk_(text) {}
+
+    bool Refresh() override;
+    void SetTextFormat(const qv_rect& rect, double, std::u16string_view,
+                       const std::optional<Text::LineSpacing>&) override
+    {
+        rect_ = rect;
+    }
+    const qv_rect& GetRect() const override { return rect_; }
+    void SetRect(const qv_rect& rect) override { rect_ = rect; }
+    bool IsMultiline() const override { return true; }
+    bool IsRichContentLayout() const override { return true; }
+
+    const std::u16string& GetText() override;
+    qv_size GetSize() const override { return size_; }
+    double GetScaledValue() const override { return 1; }
+    std::optional<CaretPlace> GetCaretRect(std::uint32_t position) override;
+    std::optional<std::uint32_t> HitTest(const qv_point& point, bool after) override;
+    bool IsInside(const qv_point& point) override { return HitTest(point, false).has_value(); }
+    std::uint32_t MoveCaret(std::uint32_t position, CaretMove move) override;
+
+    void SetMatrix(const qv_matrix& matrix) override { matrix_ = matrix; }
+    qv_matrix GetMatrix() const override { return matrix_; }
+    void InsertText(std::uint32_t position, std::u16string_view text) override;
+    void DeleteText(std::uint32_t position, std::uint32_t count) override;
+    Graphics::RegionPtr GetRangeRegion(std::uint32_t start, std::uint32_t end) override;
+
+private:
+    /// Null when the object is gone.
+    Content::CRichText* GetObject() const;
+    Content::CRichText& GetExistingObject() const;
+    std::size_t FindLine(std::uint32_t position) const;
+    const PageLine& FindLineAt(const qv_point& point) const;
+
+    ISmartPtr<Content::IObjectTrunk> trunk_;
+    qv_rect rect_;
+    qv_matrix matrix_;
+    std::u16string text_;
+    qv_size size_;
+    std::vector<PageLine> lines_;
+};
+
+/// `boundaries` are those of the whole text.
+PageLine MakeLine(const RCLine& source, const std::vector<Text::Boundary>& boundaries, bool is_last)
+{
+    PageLine line;
+    line.carets.first = source.first;
+    line.carets.end = source.items.back().index;
+    line.carets.start = line.bounds = source.items.front().rect;
+    for (const RCLineItem& item : source.items) {
+        line.bounds.UnionNonEmpty(item.rect);
+        if (item.text.empty() || item.text == u"\n") continue;
+        std::vector<Layout::Cell>& cells = line.carets.cells;
+        const std::uint32_t length = std::uint32_t(item.text.size());
+        // Accents may have glyphs of their own, but no caret stops before them.
+        if (!cells.empty() && !boundaries[item.index].begins_character)
+            cells.back().length += length;
+        else
+            cells.push_back({item.rect, item.is_right_to_left ? 1u : 0u, item.index, length});
+    }
+    if (!line.carets.cells.empty()) line.carets.is_right_to_left = line.carets.cells.front().bidi_level;
+    if (is_last) line.carets.end = source.first + source.count;
+    return line;
+}
+
+Content::CRichText* CPageTextLayout::GetObject() const
+{
+    Content::IRichObject* object = trunk_->GetObject();
+    const bool is_text = object && object->GetType() == Content::ObjectType::Text;
+    return is_text ? static_cast<Content::CRichText*>(static_cast<Content::IRichText*>(object)) : nullptr;
+}
+
+Content::CRichText& CPageTextLayout::GetExistingObject() const
+{
+    Content::CRichText* object = GetObject();
+    if (!object) ThrowError(Error::InvalidUse);
+    return *object;
+}
+
+bool CPageTextLayout::Refresh()
+{
+    lines_.clear();
+    text_.clear();
+    size_ = {};
+    Content::CRichText* object = GetObject();
+    if (!object) return false;
+    text_ = object->GetText();
+    std::vector<RCLine> lines;
+    Content::RCLineBuilder builder(*object, nullptr, &lines);
+    builder.Layout(true);
+    size_ = {builder.GetBounds().width, builder.GetBounds().height};
+    const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text_);
+    for (const RCLine& line : lines)
+        if (!line.items.empty()) lines_.push_back(MakeLine(line, boundaries, &line == &lines.back()));
+    return false;
+}
+
+const std::u16string& CPageTextLayout::GetText()
+{
+    const Content::CRichText* object = GetObject();
+    text_ = object ? object->GetText() : std::u16string();
+    return text_;
+}
+
+std::size_t CPageTextLayout::FindLine(std::uint32_t position) const
+{
+    const auto next =
+        std::ranges::upper_bound(lines_, position, {}, [](const PageLine& line) { return line.carets.first; });
+    return next == lines_.begin() ? 0 : std::size_t(next - lines_.begin() - 1);
+}
+
+std::optional<CaretPlace> CPageTextLayout::GetCaretRect(std::uint32_t position)
+{
+    if (lines_.empty() || position > text_.size()) return {};
+    return lines_[FindLine(position)].carets.PlaceCaret(position);
+}
+
+/// Lines may stand beside each other, and their boxes may overlap.
+const PageLine& CPageTextLayout::FindLineAt(const qv_point& point) const
+{
+    const auto get_distance = [&](const PageLine& line) {
+        const qv_rect& box = line.bounds;
+        return std::pair(std::max({box.y - point.y, point.y - box.GetMaxY(), 0.0}),
+                         std::max({box.x - point.x, point.x - box.GetMaxX(), 0.0}));
+    };
+    return *std::ranges::min_element(lines_, {}, get_distance);
+}
+
+std::optional<std::uint32_t> CPageTextLayout::HitTest(const qv_point& point, bool after)
+{
+    if (lines_.empty()) return {};
+    const qv_point place = point.Transformed(matrix_.GetInverse());
+    const CaretLine& line = FindLineAt(place).carets;
+    return after || line.cells.empty() ? line.FindCaret(place.x) : line.FindCell(place.x).first;
+}
+
+std::uint32_t CPageTextLayout::MoveCaret(std::uint32_t position, CaretMove move)
+{
+    if (lines_.empty()) return 0;
+    const std::uint32_t end_of_text = std::uint32_t(text_.size());
+    const std::size_t number = FindLine(position);
+    const CaretLine& line = lines_[number].carets;
+    const bool is_first = number == 0, is_last = number + 1 == lines_.size();
+    const double x = GetCaretX(line.PlaceCaret(position));
+    switch (move) {
+    case CaretMove::Up: return is_first ? 0 : lines_[number - 1].carets.FindCaret(x);
+    case CaretMove::Down: return is_last ? end_of_text : lines_[number + 1].carets.FindCaret(x);
+    case CaretMove::Left:
+        if (const Layout::Cell* cell = line.FindCellBefore(position)) return cell->first;
+        return is_first ? 0 : lines_[number - 1].carets.end;
+    case CaretMove::Right:
+        if (const Layout::Cell* cell = line.FindCellAt(position)) return cell->first + cell->length;
+        return is_last ? end_of_text : lines_[number + 1].carets.first;
+    case CaretMove::LineStart: return line.first;
+    case CaretMove::LineEnd: return line.end;
+    }
+    return position;
+}
+
+void CPageTextLayout::InsertText(std::uint32_t position, std::u16string_view text)
+{
+    GetExistingObject().InsertText(position, text, nullptr);
+}
+
+void CPageTextLayout::DeleteText(std::uint32_t position, std::uint32_t count)
+{
+    GetExistingObject().DeleteText(position, count);
+}
+
+Graphics::RegionPtr CPageTextLayout::GetRangeRegion(std::uint32_t start, std::uint32_t end)
+{
+    if (start >= end || start >= text_.size()) return nullptr;
+    const auto region = MakeRef<Graphics::CRegion>();
+    for (std::size_t number = FindLine(start); number < lines_.size(); ++number) {
+        if (lines_[number].carets.first >= end) break;
+        for (const Layout::Cell& cell : lines_[number].carets.cells)
+            if (cell.first < end && cell.first + cell.length > start) region->AddQuad(qv_quad(cell.box, true));
+    }
+    return region;
+}
+
+} // namespace
+
+TextLayoutPtr CreateRichContentTextLayout(const ISmartPtr<Content::IObjectTrunk>& text)
+{
+    const auto layout = MakeRef<CPageTextLayout>(text);
+    layout->Refresh();
+    return layout;
+}
+
+} // namespace QV::Controls

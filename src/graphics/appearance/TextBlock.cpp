@@ -1,0 +1,302 @@
+// Text of fields and notes, broken into lines.
+#include "fonts/matching/SystemFaces.h"
+#include "graphics/appearance/CaretLine.h"
+#include "graphics/appearance/ControlLook.h"
+#include "graphics/appearance/TextEffect.h"
+#include "graphics/pages/PDFRenderOptions.h"
+#include "platform/App.h"
+
+#include <array>
+
+namespace QV::Controls {
+
+namespace {
+
+/// Letters of one style.
+struct Letters {
+    std::uint32_t end = 0;
+    Text::FontRequest font;
+    double size = 0;
+    double rise = 0;
+    bool is_underlined = false;
+    bool is_struck_out = false;
+    std::array<float, 3> color{};
+
+    bool operator==(const Letters&) const = default;
+};
+
+/// All that the lines depend on.
+struct Source {
+    std::u16string text;
+    /// None for plain text.
+    std::vector<Letters> letters;
+    Text::FontRequest font;
+    double size = 0;
+    double width = 0;
+    /// As shares of the size; nothing for lines as high as their fonts.
+    std::optional<std::pair<double, double>> spacing;
+    Text::Alignment alignment = Text::Alignment::Leading;
+    bool is_right_to_left = false;
+    bool wraps = false;
+
+    bool operator==(const Source&) const = default;
+};
+
+class CTextBlock final : public CRefCounter<ITextLayout> {
+public:
+    CTextBlock(bool multiline, TextAlignment alignment) : is_multiline_(multiline), alignment_(alignment) {}
+
+    void SetLook(const ControlLook& look) override { look_ = look; }
+    bool LayoutRichText(XHTML::IRichText& text, bool in_pixels) override;
+    bool LayoutPlainText(std::u16string_view text, double scale) override;
+    void SetTextFormat(const qv_rect& rect, double size, std::u16string_view font,
+                       const std::optional<Text::LineSpacing>& spacing) override;
+    const qv_rect& GetRect() const override { return rect_; }
+    void SetRect(const qv_rect& rect) override { rect_ = rect; }
+    bool IsMultiline() const override { return is_multiline_; }
+    void SetMultiline(bool multiline) override { is_multiline_ = multiline; }
+    void SetAlignment(TextAlignment alignment) override { alignment_ = alignment; }
+
+    const std::u16string& GetText() override { return source_.text; }
+    qv_size GetSize() const override;
+    double GetScaledValue() const override;
+    Text::Layout* GetTextLayout() override { return layout_.Get(); }
+    std::optional<CaretPlace> GetCaretRect(std::uint32_t position) override;
+    std::optional<std::uint32_t> HitTest(const qv_point& point, bool after) override;
+    bool IsInside(const qv_point& point) override { return layout_ && layout_->HitTestPoint(point).is_inside; }
+    std::uint32_t MoveCaret(std::uint32_t position, CaretMove move) override;
+
+private:
+    Letters ReadLetters(const XHTML::IRichTextStyle& style, double scale) const;
+    SFontChoice FindFont() const;
+    void Build(Source source);
+    bool HasOutgrown();
+    const CaretLine& GetLine(std::uint32_t number);
+
+    ControlLook look_;
+    bool is_multiline_;
+    TextAlignment alignment_;
+    qv_rect rect_;
+    double size_ = 12;
+    std::u16string font_;
+    std::optional<Text::LineSpacing> spacing_;
+
+    Source source_;
+    ISmartPtr<Text::Layout> layout_;
+    /// How many lines fitted last; nothing before the first layout.
+    std::optional<std::uint32_t> fitting_lines_;
+    /// The one where the caret was last.
+    std::optional<std::uint32_t> caret_line_number_;
+    CaretLine caret_line_;
+};
+
+/// Text from right to left begins at the right.
+void Align(Source& source, TextAlignment alignment)
+{
+    source.is_right_to_left = Text::StartsRightToLeft(source.text);
+    const bool begins = alignment == TextAlignment::Right ? source.is_right_to_left : !source.is_right_to_left;
+    source.alignment = alignment == TextAlignment::Center ? Text::Alignment::Center
+                       : begins                           ? Text::Alignment::Leading
+                                                          : Text::Alignment::Trailing;
+}
+
+Letters CTextBlock::ReadLetters(const XHTML::IRichTextStyle& style, double scale) const
+{
+    Letters letters;
+    letters.font.family = style.GetFontFamily();
+    letters.font.style = {std::uint16_t(style.GetWeight()), std::uint8_t(style.GetStretch()),
+                          std::uint8_t(style.IsItalic() ? 2 : 0)};
+    letters.size = style.GetFontSize() * scale;
+    letters.rise = style.GetVerticalAlign() * scale;
+    letters.is_underlined = style.IsUnderline();
+    letters.is_struck_out = style.IsStrikeOut();
+    const bool has_one_color = look_.flags & Graphics::PDFRenderFlag::OutlineText;
+    const CColorValue color = (has_one_color ? look_.text_color : style.GetColor()).ToRGB();
+    std::ranges::copy(color.GetFloats(), letters.color.begin());
+    return letters;
+}
+
+bool CTextBlock::LayoutRichText(XHTML::IRichText& text, bool in_pixels)
+{
+    const double scale = size_ * (in_pixels ? look_.resolution / 72.0 : 1);
+    const XHTML::RichTextStylePtr base = text.GetEndStyle();
+    Source source;
+    source.text = text.GetText();
+    source.width = rect_.width;
+    source.wraps = is_multiline_;
+    const Letters base_letters = ReadLetters(*base, scale);
+    source.font = base_letters.font;
+    source.size = base_letters.size;
+    alignment_ = base->GetAlign();
+    Align(source, alignment_);
+
+    XHTML::RichTextStylePtr last;
+    for (std::uint32_t unit = 0; unit < source.text.size(); ++unit) {
+        const XHTML::RichTextStylePtr style = text.GetStyleAt(unit);
+        if (style != last) source.letters.push_back(ReadLetters(*style, scale));
+        source.letters.back().end = unit + 1;
+        last = style;
+    }
+    Build(std::move(source));
+    return HasOutgrown();
+}
+
+SFontChoice CTextBlock::FindFont() const
+{
+    CApp& app = CApp::Instance();
+    if (!font_.empty()) {
+        if (const std::optional<SFontChoice> known = app.FindCustomFont(font_, false)) return *known;
+        SFontChoice family{font_, RegularStyle};
+        if (app.FindFontWithArialFallback(family, FontMethod::System)) return family;
+    }
+    return {look_.note_font, RegularStyle};
+}
+
+bool CTextBlock::LayoutPlainText(std::u16string_view text, double scale)
+{
+    const double usual_size = look_.note_font_size != 0 ? look_.note_font_size : 10;
+    const SFontChoice font = FindFont();
+    Source source;
+    source.text = text;
+    source.font = {font.family,
+                   {std::uint16_t(GetWeight(font.style)), std::uint8_t(GetStretch(font.style)),
+                    std::uint8_t(GetSlant(font.style))}};
+    source.size = scale * (size_ != 0 ? size_ : usual_size);
+    source.width = rect_.width;
+    source.wraps = is_multiline_;
+    Align(source, alignment_);
+    if (spacing_)
+        source.spacing = std::pair(spacing_->height, spacing_->baseline);
+    else if (const Text::FacePtr face = OS::GetSystemFaces()->GetFace(source.font)) {
+        const Text::FontMetrics& metrics = face->GetMetrics();
+        const double em = metrics.units_per_em;
+        source.spacing = std::pair((metrics.ascent + metrics.descent + metrics.line_gap) / em, metrics.ascent / em);
+    }
+    Build(std::move(source));
+    return HasOutgrown();
+}
+
+void CTextBlock::SetTextFormat(const qv_rect& rect, double size, std::u16string_view font,
+                               const std::optional<Text::LineSpacing>& spacing)
+{
+    rect_ = rect;
+    size_ = size;
+    font_ = font;
+    spacing_ = spacing;
+}
+
+void CTextBlock::Build(Source source)
+{
+    if (layout_ && source == source_) return;
+    source_ = std::move(source);
+    Text::Format format;
+    format.font = source_.font;
+    format.size = source_.size;
+    format.alignment = source_.alignment;
+    format.is_right_to_left = source_.is_right_to_left;
+    format.wraps = source_.wraps;
+    if (source_.spacing)
+        format.line_spacing = {source_.spacing->first * source_.size, source_.spacing->second * source_.size};
+    layout_ = MakeRef<Text::Layout>(source_.text, format, source_.width, INFINITY, OS::GetSystemFaces());
+    caret_line_number_.reset();
+
+    std::uint32_t first = 0;
+    for (const Letters& letters : source_.letters) {
+        const CColorValue color(ColorKind::RGB, {letters.color[0], letters.color[1], letters.color[2]});
+        layout_->SetStyle(first, letters.end,
+                          {letters.font.family, letters.size, letters.font.style.weight, letters.font.style.stretch,
+                           letters.font.style.slant, letters.is_underlined, letters.is_struck_out,
+                           MakeRef<CTextEffect>(color, letters.rise)});
+        first = letters.end;
+    }
+}
+
+/// Only what grows can outgrow its rectangle: a text that was too high from the beginning may be edited.
+bool CTextBlock::HasOutgrown()
+{
+    const Text::Layout::Metrics metrics = layout_->GetMetrics();
+    const double width = is_multiline_ ? metrics.width : metrics.full_width;
+    const bool has_more_lines = is_multiline_ && fitting_lines_ && metrics.line_count > *fitting_lines_;
+    constexpr double room_below = 1;
+    const bool has_outgrown =
+        width > rect_.width + GeometryTolerance || (has_more_lines && metrics.height - rect_.height > room_below);
+    if (!has_outgrown || !fitting_lines_) fitting_lines_ = metrics.line_count;
+    return has_outgrown;
+}
+
+qv_size CTextBlock::GetSize() const
+{
+    if (!layout_) return {};
+    const Text::Layout::Metrics metrics = layout_->GetMetrics();
+    return {metrics.full_width, metrics.height};
+}
+
+double CTextBlock::GetScaledValue() const
+{
+    return layout_ ? layout_->GetLines().front().height : 0;
+}
+
+const CaretLine& CTextBlock::GetLine(std::uint32_t number)
+{
+    if (caret_line_number_ == number) return caret_line_;
+    const std::vector<Text::Layout::Line>& lines = layout_->GetLines();
+    const Text::Layout::Line& line = lines[number];
+    caret_line_ = {};
+    caret_line_.cells = layout_->GetCells(number);
+    caret_line_.first = line.first;
+    caret_line_.end = line.first + line.length - line.break_length;
+    const bool goes_on_below = !line.break_length && number + 1 < lines.size();
+    if (goes_on_below && !caret_line_.cells.empty()) caret_line_.end = caret_line_.cells.back().first;
+    caret_line_.is_right_to_left = source_.is_right_to_left;
+    caret_line_.start = layout_->HitTestPosition(line.first).box;
+    caret_line_number_ = number;
+    return caret_line_;
+}
+
+std::optional<CaretPlace> CTextBlock::GetCaretRect(std::uint32_t position)
+{
+    if (!layout_) return {};
+    CaretPlace place = GetLine(layout_->FindLine(position)).PlaceCaret(position);
+    place.box.x += rect_.x;
+    place.box.y += rect_.y;
+    return place;
+}
+
+std::optional<std::uint32_t> CTextBlock::HitTest(const qv_point& point, bool after)
+{
+    if (!layout_) return {};
+    if (!after) return layout_->HitTestPoint(point).cell.first;
+    return GetLine(layout_->FindLineAt(point.y)).FindCaret(point.x);
+}
+
+std::uint32_t CTextBlock::MoveCaret(std::uint32_t position, CaretMove move)
+{
+    if (!layout_) return position;
+    const std::uint32_t number = layout_->FindLine(position);
+    const std::uint32_t count = std::uint32_t(layout_->GetLines().size());
+    const CaretLine& line = GetLine(number);
+    switch (move) {
+    case CaretMove::LineStart: return line.first;
+    case CaretMove::LineEnd: return line.end;
+    case CaretMove::Left: return position == 0 ? 0 : layout_->HitTestPosition(position - 1).first;
+    case CaretMove::Right: {
+        const Text::Layout::Cell cell = layout_->HitTestPosition(position);
+        return cell.first + cell.length;
+    }
+    case CaretMove::Up:
+    case CaretMove::Down: break;
+    }
+    const bool is_up = move == CaretMove::Up;
+    if (is_up ? number == 0 : number + 1 == count) return position;
+    const double x = GetCaretX(line.PlaceCaret(position));
+    return GetLine(is_up ? number - 1 : number + 1).FindCaret(x);
+}
+
+} // namespace
+
+TextLayoutPtr CreateTextLayout(bool multiline, TextAlignment alignment)
+{
+    return MakeRef<CTextBlock>(multiline, alignment);
+}
+
+} // namespace QV::Controls

@@ -1,0 +1,220 @@
+#include "graphics/contexts/BitmapContext.h"
+#include "graphics/pages/PDFRenderOptions.h"
+#include "pdf/annots/Annots.h"
+#include "pdf/content/xoforms/XOForm.h"
+
+#include "TestTools.h"
+#include "graphics/appearance/StandIns.h"
+
+#include <gtest/gtest.h>
+
+namespace StandIns {
+
+ISmartPtr<PDF::IAnnot> Editor::GetAnnotation() const
+{
+    return nullptr;
+}
+template<class Interface, ControlKind Kind>
+ISmartPtr<PDF::IXOFormEx> Widget<Interface, Kind>::GetAppearance() const
+{
+    return nullptr;
+}
+
+} // namespace StandIns
+
+using namespace StandIns;
+using namespace QV::Graphics;
+using Viewer::DynNoteKind;
+
+namespace {
+
+class Sheet {
+public:
+    explicit Sheet(std::uint32_t resolution = 96)
+    {
+        look.resolution = resolution;
+        const std::uint32_t width = 600 * resolution / 96, height = 500 * resolution / 96;
+        context = CBitmapContext::Create(width, height, {96, 96}, false);
+        context->Open();
+        context->SetViewSize({double(width), double(height)});
+        context->EraseBackground(CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 255}), 1, true);
+    }
+    void Draw(IControl& control, bool is_edited = true)
+    {
+        context->DrawControl(control, {}, {.look = look, .is_edited = is_edited});
+    }
+    void Draw(Viewer::IDynNote& note)
+    {
+        context->DrawDynamicNote(note, qv_matrix::Scaling(look.resolution / 96.0, look.resolution / 96.0),
+                                 {.look = look});
+    }
+    std::uint32_t GetPixel(std::int32_t x, std::int32_t y) const
+    {
+        return context->GetBitmap()->GetPixels(y)[x] & 0xFFFFFF;
+    }
+    /// The share of pixels that look different.
+    double CompareTo(IBitmapDataEx& reference) const
+    {
+        const ISmartPtr<IBitmapDataEx> drawn = context->CreateBitmapData(true);
+        const std::uint32_t width = drawn->GetWidth(), height = drawn->GetHeight();
+        if (reference.GetWidth() != width || reference.GetHeight() != height) return 1;
+        std::vector<std::uint8_t> before(width * height * 4), after(before.size());
+        reference.ReadBGRA(0, 0, width, height, before);
+        drawn->ReadBGRA(0, 0, width, height, after);
+        std::uint32_t different = 0;
+        for (std::size_t pixel = 0; pixel < before.size(); pixel += 4) {
+            int distance = 0;
+            for (std::size_t channel = 0; channel < 3; ++channel)
+                distance = std::max(distance, std::abs(before[pixel + channel] - after[pixel + channel]));
+            different += distance > 40;
+        }
+        return double(different) / (width * height);
+    }
+    void Save(const std::string& name) const
+    {
+        const StreamPtr stream = Tools::MakeStream({});
+        context->CreateBitmapData(true)->SaveToStream(stream, ImageContainer::PNG, 100);
+        std::ofstream(name, std::ios::binary) << Tools::ReadAll(*stream);
+    }
+
+    ControlLook look;
+    ISmartPtr<CBitmapContext> context;
+};
+
+void DrawAll(Sheet& sheet)
+{
+    const auto box = MakeRef<TextBox>(qv_rect(10, 10, 180, 22), u"Some text in a field");
+    box->editor.selection = {5, 9};
+    sheet.Draw(*box);
+    const auto area =
+        MakeRef<TextBox>(qv_rect(10, 40, 180, 70),
+                         u"Several\rlines with \u05E9\u05DC\u05D5\u05DD\rin a field that can be scrolled", true);
+    area->editor.selection = {3, 25};
+    area->editor.scroll = {0, 5};
+    sheet.Draw(*area);
+    const auto turned = MakeRef<TextBox>(qv_rect(200, 50, 90, 22), u"Turned text");
+    const double scale = sheet.look.resolution / 96.0;
+    turned->matrix.RotateAt(turned->box.GetCenter().Transformed(qv_matrix::Scaling(scale, scale)), 90, true);
+    sheet.Draw(*turned);
+
+    const auto list = MakeRef<List>(qv_rect(10, 120, 120, 90));
+    sheet.Draw(*list);
+    const auto right = MakeRef<List>(qv_rect(140, 120, 120, 60));
+    right->alignment = TextAlignment::Right;
+    sheet.Draw(*right);
+    sheet.Draw(*MakeRef<Combo>(qv_rect(140, 190, 120, 20)));
+    const auto combo = MakeRef<Combo>(qv_rect(10, 220, 120, 20));
+    combo->list = MakeRef<List>(qv_rect(10, 240, 120, 50));
+    sheet.Draw(*combo);
+
+    const auto free_text = MakeRef<FreeText>(qv_rect(140, 220, 120, 70));
+    free_text->text->InsertText(0, u"Free x2 text in two lines", nullptr);
+    const XHTML::RichTextStylePtr power = free_text->text->GetEndStyle()->Clone();
+    power->SetColor(CColorValue::FromBytes(ColorKind::RGB8, {255, 0, 0}));
+    power->SetFontSize(8);
+    power->SetVerticalAlign(5);
+    free_text->text->SetStyle(6, 1, power);
+    free_text->editor.selection = {0, 4};
+    sheet.Draw(*free_text, false);
+    sheet.Draw(*free_text, true);
+    free_text->box = {270, 190, 60, 110};
+    free_text->turn = 90;
+    sheet.Draw(*free_text, false);
+    sheet.Draw(*free_text, true);
+
+    const ISmartPtr<XHTML::ITextBox> content = CApp::Instance().GetFactory().CreateXHTMLTextBox();
+    content->GetRichText()->InsertText(0, u"A box with two dashed sides", nullptr);
+    content->SetFillColor(CColorValue::FromBytes(ColorKind::RGB8, {220, 255, 220}));
+    content->SetBorderColor(CColorValue::FromBytes(ColorKind::RGB8, {0, 100, 0}));
+    content->SetBorderWidth(2);
+    content->SetBorderStyle(XHTML::BoxBorder::Dashed);
+    content->SetBorderSides(XHTML::BoxSide::Left | XHTML::BoxSide::Right);
+    sheet.Draw(*MakeRef<RichTextBox>(qv_rect(10, 300, 120, 60), content));
+
+    sheet.Draw(*MakeRef<Popup>(qv_rect(370, 10, 210, 130), qv_rect(310, 30, 20, 20)));
+    sheet.Draw(*MakeRef<Popup>(qv_rect(370, 150, 210, 130), qv_rect(310, 160, 20, 20)), false);
+    sheet.Draw(*MakeRef<Calendar>(qv_point(370, 290)));
+
+    for (const DynNoteKind kind : {DynNoteKind::Highlight, DynNoteKind::Underline, DynNoteKind::StrikeOut}) {
+        const auto mark = MakeRef<TextMark>(kind);
+        const double y = kind == DynNoteKind::Highlight ? 380 : kind == DynNoteKind::Underline ? 410 : 440;
+        mark->region->AddQuad(qv_quad(qv_rect(20, y, 100, 16), true));
+        sheet.Draw(*mark);
+    }
+    const auto line = MakeRef<Line>(DynNoteKind::Line);
+    line->from = {150, 320}, line->to = {250, 360};
+    line->dash = DashCode::Dash;
+    sheet.Draw(*line);
+    const auto square = MakeRef<Box>(DynNoteKind::Square);
+    square->rect = {150, 380, 60, 40};
+    sheet.Draw(*square);
+    const auto circle = MakeRef<Box>(DynNoteKind::Circle);
+    circle->rect = {290, 380, -60, 40};
+    sheet.Draw(*circle);
+    const auto polyline = MakeRef<Polyline>(DynNoteKind::Polyline);
+    polyline->points = {{150, 440}, {250, 440}, {170, 490}, {200, 425}, {230, 490}};
+    sheet.Draw(*polyline);
+    polyline->points = {{270, 440}, {340, 440}, {300, 490}};
+    polyline->is_closed = true;
+    sheet.Draw(*polyline);
+}
+
+/// The references were looked at once.
+TEST(Controls, LookAsTheyDid)
+{
+    for (const std::uint32_t resolution : {96, 144}) {
+        Sheet sheet(resolution);
+        DrawAll(sheet);
+        const std::string name = "controls-" + std::to_string(resolution) + ".png";
+        std::ifstream file(TEST_FOLDER "/graphics/appearance/" + name, std::ios::binary);
+        const std::string data{std::istreambuf_iterator<char>(file), {}};
+        const auto reference = CApp::Instance().GetFactory().CreateWICObject(Tools::MakeStream(data));
+        const double difference = sheet.CompareTo(*reference);
+        if (difference < 0.0005) continue;
+        const std::string drawn = (std::filesystem::temp_directory_path() / name).string();
+        sheet.Save(drawn);
+        ADD_FAILURE() << difference << " of the pixels differ; see " << drawn;
+    }
+}
+
+TEST(Controls, LeaveTheTargetAsItWas)
+{
+    Sheet sheet;
+    const qv_matrix before = qv_matrix::Translation(7, 9);
+    sheet.context->GetTarget().SetTransform(before);
+    DrawAll(sheet);
+    const Drawing::Target::State& state = sheet.context->GetTarget().GetState();
+    EXPECT_EQ(state.transform, before);
+    EXPECT_FALSE(state.is_aliased);
+    EXPECT_FALSE(state.is_text_aliased);
+
+    const auto hidden = MakeRef<TextBox>(qv_rect(10, 10, 180, 22), u"hidden");
+    hidden->is_visible = false;
+    sheet.Draw(*hidden);
+    EXPECT_EQ(hidden->placements, 0);
+}
+
+TEST(Controls, ColorsOfTheViewerReplaceTheirOwn)
+{
+    Sheet sheet;
+    sheet.look.flags =
+        PDFRenderFlag::OutlineText | PDFRenderFlag::SkipFillsBehindText | PDFRenderFlag::OutlineSkippedFills;
+    sheet.look.page_color = CColorValue::FromBytes(ColorKind::RGB8, {0, 0, 0});
+    sheet.look.text_color = CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 0});
+    sheet.Draw(*MakeRef<TextBox>(qv_rect(10, 10, 100, 22), u""));
+    EXPECT_EQ(sheet.GetPixel(50, 20), 0u);
+    EXPECT_EQ(sheet.GetPixel(50, 10), 0xFFFF00u);
+}
+
+/// Whoever has 100,000 of them asks for those that show.
+TEST(Controls, ListsAskForNoMoreThanTheyShow)
+{
+    Sheet sheet;
+    const auto list = MakeRef<List>(qv_rect(10, 10, 100, 64));
+    sheet.Draw(*list, false);
+    EXPECT_EQ(list->asked, 0);
+    sheet.Draw(*list);
+    EXPECT_EQ(list->asked, 5);
+}
+
+} // namespace

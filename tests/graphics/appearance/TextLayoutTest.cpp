@@ -1,0 +1,155 @@
+#include "graphics/appearance/TextLayout.h"
+
+#include "graphics/appearance/ControlLook.h"
+#include "platform/App.h"
+
+#include "content/ContentTools.h"
+
+#include <gtest/gtest.h>
+
+using namespace QV;
+using namespace QV::Controls;
+
+namespace {
+
+double GetX(const CaretPlace& place)
+{
+    return place.is_at_right ? place.box.GetMaxX() : place.box.x;
+}
+
+/// Each place where a caret may stand leads back to its position; answers how many there are.
+std::uint32_t CheckCarets(ITextLayout& layout, const qv_point& origin)
+{
+    const std::u16string text = layout.GetText();
+    const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text);
+    std::uint32_t count = 0;
+    for (std::uint32_t position = 0; position <= text.size(); ++position) {
+        if (position < text.size() && !boundaries[position].begins_character) continue;
+        const std::optional<CaretPlace> place = layout.GetCaretRect(position);
+        EXPECT_TRUE(place);
+        if (!place) return 0;
+        const qv_point middle(GetX(*place) - origin.x, place->box.GetCenter().y - origin.y);
+        EXPECT_EQ(layout.HitTest(middle.Transformed(layout.GetMatrix()), true), position);
+        ++count;
+    }
+    return count;
+}
+
+struct MixedText {
+    const char* name;
+    const char16_t* text;
+};
+const MixedText MixedTexts[] = {
+    {"Latin with accents", u"Cafe\u0301 fi"},
+    {"Hebrew", u"\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD"},
+    {"Hebrew in Latin", u"abc \u05E9\u05DC\u05D5\u05DD def"},
+    {"Hebrew at both ends", u"\u05D0\u05D1\u05D2 ab 12 \u05D3\u05D4"},
+    {"Hebrew behind Latin", u"ab \u05D3\u05D4"},
+    {"Arabic with marks", u"\u0645\u064E\u0631\u0652\u062D\u064E\u0628\u064B\u0627 2024"},
+    {"emoji", u"a\U0001F44D\U0001F3FD b"},
+    {"lines", u"one\r\r\u05D0\u05D1\r"},
+};
+
+TEST(TextLayout, EachCaretIsFoundWhereItStands)
+{
+    const qv_rect rect(30, 50, 300, 100);
+    for (const MixedText& mixed : MixedTexts)
+        for (const TextAlignment alignment : {TextAlignment::Left, TextAlignment::Center, TextAlignment::Right})
+            for (const double width : {300.0, 40.0}) {
+                SCOPED_TRACE(testing::Message() << mixed.name << ", " << std::uint32_t(alignment) << ", " << width);
+                const TextLayoutPtr layout = CreateTextLayout(true, alignment);
+                layout->SetTextFormat({rect.x, rect.y, width, rect.height}, 12, u"DejaVu Sans", {});
+                layout->LayoutPlainText(mixed.text, 1);
+                EXPECT_GT(CheckCarets(*layout, rect.GetOrigin()), 4u);
+            }
+}
+
+TEST(TextLayout, EachCaretInTextOfPagesIsFoundWhereItStands)
+{
+    CRCHolder holder;
+    const auto content = holder.CreateRichContent(500, 500, 0);
+    for (const MixedText& mixed : MixedTexts) {
+        SCOPED_TRACE(mixed.name);
+        auto& text = Tools::Add<Content::CRichText>(content->GetObjects());
+        std::u16string letters = mixed.text;
+        std::ranges::replace(letters, u'\r', u'\n');
+        text.InsertText(0, letters, nullptr);
+        const TextLayoutPtr layout = CreateRichContentTextLayout(text.CreateTrunk());
+        layout->SetMatrix({0, 2, -2, 0, 100, 50});
+        EXPECT_GT(CheckCarets(*layout, {}), 4u);
+    }
+}
+
+TEST(TextLayout, CaretsStayOnTheirLine)
+{
+    const TextLayoutPtr layout = CreateTextLayout(true, TextAlignment::Left);
+    layout->SetTextFormat({0, 0, 200, 100}, 12, u"DejaVu Sans", {});
+    layout->LayoutPlainText(u"a longer line\rab\ra longer line", 1);
+    const double height = layout->GetScaledValue();
+    EXPECT_EQ(layout->HitTest({190, height * 1.5}, true), 16u) << "right of a short line";
+    EXPECT_EQ(layout->MoveCaret(13, CaretMove::Down), 16u) << "to the end of a shorter line";
+    EXPECT_EQ(layout->MoveCaret(15, CaretMove::Up), 1u);
+    EXPECT_EQ(layout->MoveCaret(16, CaretMove::LineStart), 14u);
+    EXPECT_EQ(layout->MoveCaret(14, CaretMove::LineEnd), 16u);
+
+    // Behind the last blank of a broken line the caret would stand in the next one.
+    layout->SetRect({0, 0, 60, 100});
+    layout->LayoutPlainText(u"several words", 1);
+    EXPECT_EQ(layout->MoveCaret(2, CaretMove::LineEnd), 7u);
+    EXPECT_EQ(layout->HitTest({55, 2}, true), 7u);
+}
+
+TEST(TextLayout, EqualAlignmentsStandOnOneSide)
+{
+    for (const TextAlignment alignment : {TextAlignment::Left, TextAlignment::Right})
+        for (const std::u16string_view letters : {u"abc", u"\u05D0\u05D1\u05D2", u"\uFB01nal"})
+            for (const bool is_rich : {false, true}) {
+                const TextLayoutPtr layout = CreateTextLayout(true, alignment);
+                layout->SetTextFormat({0, 0, 200, 100}, is_rich ? 1 : 12, u"DejaVu Sans", {});
+                const ISmartPtr<XHTML::IRichTextEx> text = CApp::Instance().CreateRichText();
+                text->GetEndStyle()->SetAlign(alignment);
+                text->InsertText(0, letters, nullptr);
+                is_rich ? layout->LayoutRichText(*text, false) : layout->LayoutPlainText(letters, 1);
+                const std::vector<qv_rect> ink = layout->GetTextLayout()->GetRangeRectangles(0, 5);
+                ASSERT_EQ(ink.size(), 1u);
+                const bool is_left = alignment == TextAlignment::Left;
+                EXPECT_NEAR(is_left ? ink[0].x : ink[0].GetMaxX(), is_left ? 0 : 200, 1e-3);
+            }
+}
+
+TEST(TextLayout, OnlyWhatGrowsOutgrowsItsRectangle)
+{
+    const TextLayoutPtr layout = CreateTextLayout(true, TextAlignment::Left);
+    layout->SetTextFormat({0, 0, 100, 20}, 12, u"DejaVu Sans", {});
+    EXPECT_FALSE(layout->LayoutPlainText(u"a\rb\rc", 1)) << "it was too high from the beginning";
+    EXPECT_FALSE(layout->LayoutPlainText(u"a\rb\rcd", 1));
+    EXPECT_TRUE(layout->LayoutPlainText(u"a\rb\rc\rd", 1));
+    EXPECT_TRUE(layout->LayoutPlainText(u"a\rb\rc\rd", 1)) << "asked again it is still too high";
+    EXPECT_FALSE(layout->LayoutPlainText(u"a\rb\rc", 1));
+
+    const TextLayoutPtr line = CreateTextLayout(false, TextAlignment::Left);
+    line->SetTextFormat({0, 0, 100, 20}, 12, u"DejaVu Sans", {});
+    EXPECT_FALSE(line->LayoutPlainText(u"short", 1));
+    EXPECT_TRUE(line->LayoutPlainText(u"much longer than the line", 1));
+}
+
+/// Controls are placed at each repaint.
+TEST(TextLayout, KeepsItsLinesAsLongAsNothingChanges)
+{
+    const TextLayoutPtr layout = CreateTextLayout(true, TextAlignment::Left);
+    const ISmartPtr<XHTML::IRichTextEx> text = CApp::Instance().CreateRichText();
+    text->InsertText(0, u"some words", nullptr);
+    const auto place = [&](const qv_rect& rect) {
+        layout->SetTextFormat(rect, 1, {}, {});
+        layout->LayoutRichText(*text, true);
+        return ISmartPtr(layout->GetTextLayout());
+    };
+    const auto first = place({0, 0, 100, 20});
+    EXPECT_EQ(place({50, 0, 100, 30}), first);
+    text->GetStyleAt(2)->SetWeight(700);
+    const auto bold = place({50, 0, 100, 30});
+    EXPECT_NE(bold, first);
+    EXPECT_NE(place({50, 0, 60, 30}), bold);
+}
+
+} // namespace
