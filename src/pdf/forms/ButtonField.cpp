@@ -3,6 +3,7 @@
 #include "pdf/annots/Widgets.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/forms/FieldAppearance.h"
+#include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/FieldKinds.h"
 
 namespace QV::PDF {
@@ -62,6 +63,7 @@ void CFieldButton::SetChecked(std::uint32_t item, bool on)
     const std::string name = on ? GetOnState(*widget) : std::string(OffState);
     ShowState(name);
     Field().Set("V", GetFactory().MakeName(name));
+    RunFormCalculations(GetObject());
 }
 
 void CFieldButton::ShowState(std::string_view name)
@@ -89,6 +91,7 @@ void CFieldButton::SetValue(std::optional<std::u16string_view> text)
         Field().Set("V", GetFactory().MakeName(name));
     else
         Field().Remove("V");
+    RunFormCalculations(GetObject());
 }
 
 void CFieldButton::ResetValue()

@@ -27,6 +27,20 @@ ISmartPtr<IFormField> CCalculationOrder::GetNext(const IFormField& field)
     return index < 0 ? nullptr : GetFrom(std::uint32_t(index) + 1);
 }
 
+std::vector<ISmartPtr<IFormField>> CCalculationOrder::GetAll() const
+{
+    std::vector<ISmartPtr<IFormField>> fields;
+    CVisitedSet<const IDictionary*> visited;
+    const IArray* list = GetList();
+    for (std::uint32_t index = 0; list && index < list->GetCount(); ++index) {
+        IDictionary* entry = list->GetDictionary(index);
+        IDictionary* field = entry ? &GetFieldOf(*entry) : nullptr;
+        if (!field || !visited.Enter(field)) continue;
+        if (ISmartPtr<IFormField> object = CreateFormField(field)) fields.push_back(std::move(object));
+    }
+    return fields;
+}
+
 void CCalculationOrder::Insert(IFormField& field, const IFormField* before)
 {
     IDictionary& inserted = GetDictionary(field);

@@ -14,6 +14,8 @@ public:
     ISmartPtr<IFormField> GetNext(const IFormField& field) override;
     void Insert(IFormField& field, const IFormField* before) override;
     void Remove(const IFormField& field) override;
+    /// Each field once.
+    std::vector<ISmartPtr<IFormField>> GetAll() const;
 
 private:
     IArray* GetList() const { return form_->GetArray("CO"); }

@@ -1,4 +1,5 @@
 #include "pdf/core/DocProps.h"
+#include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/FieldKinds.h"
 #include "pdf/forms/FieldValues.h"
 
@@ -163,13 +164,9 @@ void CFieldChoice::StoreValues(const std::vector<std::u16string>& values)
     }
 }
 
-void CFieldChoice::SetSelected(std::uint32_t index, bool on)
+void CFieldChoice::StoreSelection(const std::vector<bool>& selection)
 {
-    if (IsSelected(index) == on) return;
     const CChoiceOptions options(Field());
-    std::vector<bool> selection = GetSelection();
-    if (!IsMultiSelect()) selection.assign(selection.size(), false);
-    selection[index] = on;
     std::vector<std::u16string> values, others;
     for (std::uint32_t option = 0; option < options.GetCount(); ++option)
         (selection[option] ? values : others).push_back(options.GetText(option, true).value_or(u""));
@@ -184,6 +181,19 @@ void CFieldChoice::SetSelected(std::uint32_t index, bool on)
     Field().Set("I", indexes);
 }
 
+void CFieldChoice::SetSelected(std::uint32_t index, bool on)
+{
+    if (IsSelected(index) == on) return;
+    const std::int32_t old = IsMultiSelect() ? -1 : GetSelectedIndex(), place = std::int32_t(index);
+    if (!AnnounceValue(GetObject(), {}, on ? place : -1, on ? old : place)) return;
+    CheckIndex(index);
+    std::vector<bool> selection = GetSelection();
+    if (!IsMultiSelect()) selection.assign(selection.size(), false);
+    selection[index] = on;
+    StoreSelection(selection);
+    RunFormCalculations(GetObject());
+}
+
 std::optional<std::u16string> CFieldChoice::GetValue() const
 {
     return CChoiceOptions(Field()).GetTypedText();
@@ -192,7 +202,10 @@ std::optional<std::u16string> CFieldChoice::GetValue() const
 void CFieldChoice::SetValue(std::u16string_view text)
 {
     if (!IsCombo() || !IsEditable()) ThrowError(Error::InvalidUse);
-    StoreValues({std::u16string(text)});
+    const std::optional<std::u16string> accepted = AnnounceValue(GetObject(), text);
+    if (!accepted) return;
+    StoreValues({*accepted});
+    RunFormCalculations(GetObject());
 }
 
 std::optional<std::u16string> CFieldChoice::GetSelectedText(bool export_value) const

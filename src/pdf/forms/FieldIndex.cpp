@@ -99,12 +99,28 @@ std::int32_t CFieldIndex::IndexOf(const IDictionary& field) const
 CValueEdits::CValueEdits(IDOMService& service)
     : index_(service.GetCache<CFieldIndex>()),
       mark_(service.GetObjectStorage().GetLifeMark()),
-      is_current_(index_.change_ == mark_.GetChangeNumber())
-{}
+      is_current_(index_.edits_ || index_.change_ == mark_.GetChangeNumber())
+{
+    index_.edits_ += is_current_;
+}
 
 CValueEdits::~CValueEdits()
 {
-    if (is_current_) index_.change_ = mark_.GetChangeNumber();
+    index_.edits_ -= is_current_;
+    if (is_current_ && index_.change_) index_.change_ = mark_.GetChangeNumber();
+}
+
+CHostCall::CHostCall(IDOMService& service) : service_(service.Keep())
+{
+    CFieldIndex& index = service.GetCache<CFieldIndex>();
+    if (index.edits_ && index.change_) index.change_ = service.GetObjectStorage().GetLifeMark().GetChangeNumber();
+}
+
+CHostCall::~CHostCall()
+{
+    if (!service_) return;
+    CFieldIndex& index = service_->GetCache<CFieldIndex>();
+    if (index.change_ != service_->GetObjectStorage().GetLifeMark().GetChangeNumber()) index.change_.reset();
 }
 
 } // namespace QV::PDF

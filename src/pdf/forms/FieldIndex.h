@@ -30,6 +30,7 @@ public:
 
 private:
     friend class CValueEdits;
+    friend class CHostCall;
     class CReader;
 
     bool IsCurrent(const IDictionary& form) const;
@@ -39,6 +40,8 @@ private:
     std::optional<std::uint64_t> change_;
     /// Fields were added since the order was read.
     bool is_order_old_ = false;
+    /// Of `CValueEdits` that keep the index good.
+    std::uint32_t edits_ = 0;
     std::vector<IDictionary*> fields_;
     std::unordered_map<const IDictionary*, std::uint32_t> places_;
     std::unordered_map<std::u16string, IDictionary*> names_;
@@ -56,6 +59,19 @@ private:
     CFieldIndex& index_;
     CLifeMark& mark_;
     bool is_current_;
+};
+
+/// While one lives, the host is asked something. It may change anything, even in the middle of `CValueEdits`.
+class CHostCall {
+public:
+    explicit CHostCall(IDOMService& service);
+    ~CHostCall();
+    CHostCall(const CHostCall&) = delete;
+    CHostCall& operator=(const CHostCall&) = delete;
+
+private:
+    /// The host may close the document.
+    const std::shared_ptr<IDOMService> service_;
 };
 
 } // namespace QV::PDF

@@ -78,6 +78,7 @@ public:
 private:
     void ImportValue(IDictionary& data) override;
     void ExportOptions(IDictionary& data) override;
+    void StoreValue(std::u16string_view text);
 };
 
 class CFieldChoice final : public CWidget<IFieldChoice> {
@@ -132,6 +133,7 @@ private:
     const std::vector<bool>& GetSelection() const;
     /// The field's own list, to be changed.
     IArray& TakeOptions();
+    void StoreSelection(const std::vector<bool>& selection);
     void StoreValues(const std::vector<std::u16string>& values);
     /// Where the indexes that the file keeps lead after a change of the list; nothing for an option that went.
     template<class Mapping>

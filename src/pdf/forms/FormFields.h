@@ -36,6 +36,11 @@ public:
     ISmartPtr<IFonts> GetDefaultFonts() override;
     std::uint32_t GetSignatureFlags() const override;
     ISmartPtr<IFormField> GetNextSignatureField(const IFormField* previous) override;
+    bool AreFieldEventsOn() const override { return are_events_on_; }
+    void SetFieldEventsOn(bool on) override { are_events_on_ = on; }
+    bool IsAutoCalculateOn() const override { return is_auto_calculate_on_; }
+    void SetAutoCalculateOn(bool on) override { is_auto_calculate_on_ = on; }
+    void RunCalculations() override;
     const std::vector<IDictionary*>& GetFieldDictionaries() override { return GetIndex().GetFields(); }
     void ConvertToPDFA(IPDFAContext& context) override;
 
@@ -72,6 +77,10 @@ private:
     IDictionary& MakeNode(std::u16string_view name);
 
     bool is_repaired_ = false;
+    bool are_events_on_ = false;
+    bool is_auto_calculate_on_ = false;
+    /// Values that a calculation sets start no other one.
+    std::uint32_t calculation_depth_ = 0;
 };
 
 /// The fonts and the look of text that fields have where they say nothing.

@@ -86,6 +86,16 @@ public:
     /// Null at the end; the first one for null.
     virtual ISmartPtr<IFormField> GetNextSignatureField(const IFormField* previous) = 0;
 
+    /// The document's event sink hears of values before they are stored and shown, and may run the scripts of fields:
+    /// see `IDocFieldEventEx`. Off at first.
+    virtual bool AreFieldEventsOn() const = 0;
+    virtual void SetFieldEventsOn(bool on) = 0;
+    /// Each value that is set starts the calculations. Off at first.
+    virtual bool IsAutoCalculateOn() const = 0;
+    virtual void SetAutoCalculateOn(bool on) = 0;
+    /// Asks the event sink for the value of each field in the calculation order, whether field events are on or not.
+    virtual void RunCalculations() = 0;
+
 protected:
     ~IFormFields() = default;
 };

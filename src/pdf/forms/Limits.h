@@ -13,6 +13,8 @@ constexpr std::size_t FieldName = 10'000;
 constexpr std::int32_t CombCells = 10'000;
 /// Entries that are looked at to join fields of the same name, in all lists together; the rest stays as it is.
 constexpr std::uint64_t MergeSteps = 50'000'000;
+/// Fields that one calculation reads.
+constexpr std::uint64_t CalculationSteps = 100'000;
 /// Bytes of a packed value.
 constexpr std::uint64_t PackedValue = 16 << 20;
 

@@ -1,4 +1,5 @@
 #include "pdf/core/objects/TextObject.h"
+#include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/FieldIndex.h"
 #include "pdf/forms/FieldKinds.h"
 #include "pdf/forms/FieldValues.h"
@@ -70,10 +71,18 @@ std::optional<std::u16string> CFieldText::GetValue() const
 
 void CFieldText::SetValue(std::u16string_view text)
 {
-    std::u16string stored(text);
-    if (!IsMultiline()) std::ranges::replace(stored, u'\r', u' ');
+    std::u16string wanted(text);
+    if (!IsMultiline()) std::ranges::replace(wanted, u'\r', u' ');
+    const std::optional<std::u16string> accepted = AnnounceValue(GetObject(), wanted);
+    if (!accepted) return;
+    StoreValue(*accepted);
+    RunFormCalculations(GetObject());
+}
+
+void CFieldText::StoreValue(std::u16string_view text)
+{
     // A password that is known already may still stand in the file.
-    if (IsPassword() || GetValue().value_or(u"") != stored) WriteFieldText(Field(), stored);
+    if (IsPassword() || GetValue().value_or(u"") != text) WriteFieldText(Field(), text);
 }
 
 std::optional<std::u16string> CFieldText::GetDefaultValue() const
@@ -90,7 +99,7 @@ void CFieldText::SetDefaultValue(std::optional<std::u16string_view> text)
 
 void CFieldText::ResetValue()
 {
-    SetValue(GetDefaultValue().value_or(u""));
+    StoreValue(GetDefaultValue().value_or(u""));
     RebuildWidgets();
 }
 

@@ -1,6 +1,7 @@
 // Text fields, combo boxes and lists.
 #include "pdf/core/text/Font.h"
 #include "pdf/forms/FieldAppearance.h"
+#include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/FieldTree.h"
 #include "pdf/forms/Limits.h"
 
@@ -76,6 +77,7 @@ void CFieldAppearance::DrawTextValue(CAppearanceBuilder& builder, SFrame frame, 
 {
     std::optional<std::u16string> text = ReadFieldText(field_);
     if (!text) return;
+    text = GetDisplayText(widget_, *text);
     const std::uint32_t flags = GetFieldFlags(field_);
     const bool is_multiline = flags & FieldFlag::Multiline, is_password = flags & FieldFlag::Password;
     const CVariableText marks(builder, frame.content);
@@ -119,7 +121,9 @@ void CFieldAppearance::DrawChosenText(CAppearanceBuilder& builder, const SFrame&
     // Better a value that the list lacks than none.
     const IString* value = text ? nullptr : As<IString>(FindFieldValue(field_, "V"));
     if (value) text = value->GetText();
-    if (!text || text->empty()) return;
+    if (!text) return;
+    text = GetDisplayText(widget_, *text);
+    if (text->empty()) return;
     qv_rect content = frame.content;
     content.Deflate(frame.GetInset(), 0);
     const HorizontalPlace place = GetPlace(*design_);

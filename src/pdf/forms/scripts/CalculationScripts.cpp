@@ -1,0 +1,135 @@
+// Totals over other fields, and the range of what is typed.
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/forms/FieldTree.h"
+#include "pdf/forms/FieldValues.h"
+#include "pdf/forms/Forms.h"
+#include "pdf/forms/Limits.h"
+#include "pdf/forms/scripts/FormScripts.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QV::PDF {
+
+namespace {
+
+std::optional<std::u16string> ReadValue(IDictionary& field)
+{
+    if (GetFieldType(field) == FieldType::Text) return ReadFieldText(field);
+    const CChoiceOptions options(field);
+    const std::int32_t selected = options.GetSelectedIndex();
+    return selected >= 0 ? options.GetText(std::uint32_t(selected), true) : options.GetTypedText();
+}
+
+/// The values of all text and choice fields from a node on downwards.
+void CollectValues(IDictionary* node, CStepBudget& steps, std::vector<double>& values)
+{
+    CVisitedSet<IDictionary*> visited;
+    std::vector<IDictionary*> pending{node};
+    while (!pending.empty()) {
+        IDictionary* next = pending.back();
+        pending.pop_back();
+        if (!next || !visited.Enter(next) || !steps.TryTake(1)) continue;
+        if (!IsFieldGroup(*next)) {
+            const FieldType type = GetFieldType(*next);
+            if (type != FieldType::Text && type != FieldType::Choice) continue;
+            if (const auto text = ReadValue(*next)) values.push_back(ReadNumberText(*text).value_or(0));
+            continue;
+        }
+        const IArray* kids = next->GetArray("Kids");
+        for (std::uint32_t index = kids->GetCount(); index-- > 0;) pending.push_back(kids->GetDictionary(index));
+    }
+}
+
+std::vector<std::u16string> SplitNames(std::u16string_view text)
+{
+    std::vector<std::u16string> names;
+    while (!text.empty()) {
+        const std::size_t comma = std::min(text.find(u','), text.size());
+        std::u16string_view name = text.substr(0, comma);
+        while (name.starts_with(u' ')) name.remove_prefix(1);
+        while (name.ends_with(u' ')) name.remove_suffix(1);
+        names.emplace_back(name);
+        text.remove_prefix(std::min(comma + 1, text.size()));
+    }
+    return names;
+}
+
+std::vector<double> ReadValues(const SFormScript& script)
+{
+    const ISmartPtr<IFormFieldsEx> form = script.field.GetOwner().GetDocProps().GetFormFields();
+    std::vector<std::u16string> names = script.call.GetList(1);
+    const std::u16string text = script.call.GetText(1);
+    if (names.empty()) names = form->FindNode(text) ? std::vector{text} : SplitNames(text);
+    std::vector<double> values;
+    CStepBudget steps(Limits::CalculationSteps);
+    // A field that is named twice counts twice.
+    for (const std::u16string& name : names)
+        if (const ISmartPtr<IFormNode> node = form->FindNode(name))
+            CollectValues(&GetFieldOf(GetDictionaryOf(*node, script.field)), steps, values);
+    return values;
+}
+
+/// Nothing for an unknown operation.
+std::optional<double> Calculate(std::u16string_view operation, const std::vector<double>& values)
+{
+    double sum = 0, product = 1;
+    for (const double value : values) sum += value, product *= value;
+    if (operation == u"SUM") return sum;
+    if (operation == u"PRD") return product;
+    if (operation == u"AVG") return values.empty() ? 0 : sum / double(values.size());
+    if (operation == u"MIN") return values.empty() ? 0 : std::ranges::min(values);
+    if (operation == u"MAX") return values.empty() ? 0 : std::ranges::max(values);
+    return {};
+}
+
+/// The user types numbers into the field as its own script says.
+bool HasFieldDecimalComma(IDictionary& field)
+{
+    const std::optional<CScriptCall> call = CScriptCall::Parse(ReadFieldScript(field, ActionTrigger::Keystroke));
+    const bool is_number =
+        call && (call->GetName() == u"AFNumber_Keystroke" || call->GetName() == u"AFPercent_Keystroke");
+    return is_number && HasDecimalComma(call->GetInteger(1));
+}
+
+// AFSimple_Calculate (operation, fields)
+ScriptResult DoCalculate(const SFormScript& script)
+{
+    const std::u16string operation = script.call.GetText(0);
+    const std::optional<double> result = Calculate(operation, ReadValues(script));
+    if (!result || !std::isfinite(*result)) return ScriptResult::Unknown;
+    const bool is_value = operation == u"MIN" || operation == u"MAX";
+    std::string text = FormatRounded(*result, is_value ? 10 : 6);
+    if (HasFieldDecimalComma(script.field)) std::ranges::replace(text, '.', ',');
+    script.event.SetValue(FromUtf8(text));
+    return ScriptResult::Done;
+}
+
+// AFRange_Validate (has lower bound, lower bound, has upper bound, upper bound)
+ScriptResult DoValidateRange(const SFormScript& script)
+{
+    const std::optional<double> value = ReadNumberText(script.event.GetValue());
+    if (!value) return script.Reject();
+    const bool has_lower = script.call.GetFlag(0), has_upper = script.call.GetFlag(2);
+    const bool is_below = has_lower && *value < script.call.GetNumber(1);
+    const bool is_above = has_upper && *value > script.call.GetNumber(3);
+    if (!is_below && !is_above) return ScriptResult::Done;
+    script.event.SetLimitTexts(has_lower ? script.call.GetText(1) : u"", has_upper ? script.call.GetText(3) : u"");
+    return script.Reject(has_lower && has_upper ? ScriptResult::OutsideRange
+                         : has_lower            ? ScriptResult::BelowRange
+                                                : ScriptResult::AboveRange);
+}
+
+} // namespace
+
+std::span<const SFormScriptFunction> GetCalculationFunctions()
+{
+    static constexpr SFormScriptFunction functions[] = {
+        {u"AFSimple_Calculate", ActionTrigger::Calculate, DoCalculate, false},
+        {u"AFRange_Validate", ActionTrigger::Validate, DoValidateRange}};
+    return functions;
+}
+
+} // namespace QV::PDF
