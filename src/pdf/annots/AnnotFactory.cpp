@@ -1,8 +1,12 @@
 // Which class stands for which kind of annotation.
 #include "pdf/annots/InkAnnot.h"
 #include "pdf/annots/LineAnnot.h"
+#include "pdf/annots/LinkAnnot.h"
 #include "pdf/annots/PolygonAndPolyline.h"
+#include "pdf/annots/ReplyAnnot.h"
 #include "pdf/annots/SquareAndCircle.h"
+#include "pdf/annots/TextMarks.h"
+#include "pdf/annots/WatermarkAnnot.h"
 #include "pdf/annots/Widgets.h"
 
 namespace QV::PDF {
@@ -42,9 +46,16 @@ struct SKind {
     Maker make;
 };
 constexpr SKind Kinds[] = {
-    {AnnotationType::Line, Make<CLine>},       {AnnotationType::Square | AnnotationType::Circle, Make<CSquareOrCircle>},
-    {AnnotationType::Polygon, Make<CPolygon>}, {AnnotationType::PolyLine, Make<CPolyline>},
+    {AnnotationType::Line, Make<CLine>},
+    {AnnotationType::Square | AnnotationType::Circle, Make<CSquareOrCircle>},
+    {AnnotationType::Polygon, Make<CPolygon>},
+    {AnnotationType::PolyLine, Make<CPolyline>},
     {AnnotationType::Ink, Make<CInk>},
+    {AnnotationType::TextMarkup, Make<CTextMarkup>},
+    {AnnotationType::Caret, Make<CCaret>},
+    {AnnotationType::Link, Make<CLink>},
+    {AnnotationType::Watermark, Make<CWatermark>},
+    {AnnotationType::Reply, Make<CReply>},
 };
 
 void MakeObject(IDictionary& annotation)
@@ -53,7 +64,7 @@ void MakeObject(IDictionary& annotation)
     for (const SKind& kind : Kinds)
         if (kind.type & type) return kind.make(annotation);
     if (type == AnnotationType::Widget && MakeFormField(annotation)) return;
-    if (type & (AnnotationType::Markup | AnnotationType::Reply))
+    if (type & AnnotationType::Markup)
         new CPlainMarkup(&annotation, type);
     else
         new CPlainAnnot(&annotation, type);

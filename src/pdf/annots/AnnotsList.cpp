@@ -1,5 +1,6 @@
 #include "pdf/annots/AnnotsList.h"
 
+#include "pdf/annots/Replies.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/Annotation.h"
 
@@ -47,7 +48,7 @@ ISmartPtr<IAnnot> CAnnotsList::HitTest(const qv_point& point, std::uint32_t mask
 
 ISmartPtr<IReplies> CAnnotsList::GetReplies()
 {
-    ThrowError(Error::NotImplemented);
+    return page_->GetReplies();
 }
 
 ISmartPtr<IAnnot> CAnnotsList::CreateItem(std::uint32_t type, const IAnnot* before)

@@ -7,7 +7,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/document/PDFAConversion.h"
 #include "pdf/navigation/Actions.h"
-#include "pdf/navigation/Dest.h"
+#include "pdf/navigation/DestEntry.h"
 #include "platform/Kinds.h"
 
 namespace QV::PDF {
@@ -91,36 +91,14 @@ public:
         if (GetTitle() != title) GetObject().Set("Title", GetFactory().MakeTextString(title));
     }
 
-    std::optional<std::u16string> GetDestName() const override
-    {
-        IObject* dest = GetObject().Get("Dest");
-        if (const IString* name = As<IString>(dest)) return name->GetText();
-        if (const IName* name = As<IName>(dest)) return DecodeName(name->GetName());
-        return std::nullopt;
-    }
+    std::optional<std::u16string> GetDestName() const override { return PDF::GetDestName(GetObject()); }
     void SetDestName(std::u16string_view name) override
     {
-        const std::optional<SNamedDestination> found =
-            IsRoot() ? std::nullopt : FindNamedDestination(GetService().GetDocProps().GetCatalog(), name);
-        if (!found) ThrowError(Error::InvalidParam);
-        // Some programs compare the bytes.
-        if (found->is_old)
-            GetObject().Set("Dest", GetFactory().MakeName(found->name));
-        else
-            GetObject().Set("Dest", GetFactory().MakeString(found->name));
+        if (IsRoot()) ThrowError(Error::InvalidParam);
+        PDF::SetDestName(GetObject(), name);
     }
-    ISmartPtr<IDest> GetDest() const override
-    {
-        IArray* place = GetObject().GetArray("Dest");
-        return place ? PDF::CreateDest(*place) : nullptr;
-    }
-    ISmartPtr<IDest> CreateDest() override
-    {
-        IArray* place = GetFactory().MakeArray();
-        const ISmartPtr<IDest> dest = PDF::CreateDest(*place);
-        GetObject().Set("Dest", place);
-        return dest;
-    }
+    ISmartPtr<IDest> GetDest() const override { return PDF::GetDest(GetObject()); }
+    ISmartPtr<IDest> CreateDest() override { return MakeDest(GetObject()); }
     ISmartPtr<IPDFActions> GetActions() override
     {
         return CreateActionList(GetObject(), ActionTrigger::MouseUp, ActionPlace::Activation);

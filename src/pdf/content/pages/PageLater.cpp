@@ -8,11 +8,6 @@ ISmartPtr<IDocPart> CPage::GetDocPart()
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<IReplies> CPage::GetReplies()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<CMeasureViewport> CPage::GetViewports(const CMeasureViewport*)
 {
     ThrowError(Error::NotImplemented);
