@@ -84,11 +84,6 @@ ISmartPtr<Barcode::IBarcode> CAppFactory::CreateBarcode(std::uint32_t kind)
     return nullptr;
 }
 
-ISmartPtr<Viewer::IViewer> CAppFactory::CreateViewer()
-{
-    return nullptr;
-}
-
 ISmartPtr<Viewer::IWinViewer> CAppFactory::CreateViewerWindow(const qv_rect&, std::uintptr_t, std::uint32_t)
 {
     return nullptr;

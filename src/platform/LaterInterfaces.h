@@ -39,7 +39,7 @@ namespace PALM {
 class IPackage : public IRefObject {};
 } // namespace PALM
 namespace Viewer {
-class IViewer : public IRefObject {};
+class IViewer;
 class ITouchSupport : public IRefObject {};
 class IWinViewer : public IRefObject {};
 } // namespace Viewer

@@ -1,0 +1,101 @@
+// The viewer: brings together canvas, document, tool and host.
+#pragma once
+
+#include "viewer/AutoScroller.h"
+#include "viewer/Canvas.h"
+#include "viewer/DocController.h"
+
+namespace QV::Viewer {
+
+class CPagePainter;
+
+/// Everything that its parts tell passes through here on the way to the host, who may answer with anything. So each
+/// call holds what it works with, and asks afterwards whether that is still the present one.
+class CViewer final : public CRefCounter<IViewer>, private IViewerEvents {
+public:
+    CViewer();
+    ~CViewer() override;
+
+    // IViewer
+
+    ISmartPtr<IDocumentProvider> GetDocument() const override { return document_; }
+    void SetDocument(IDocumentProvider* document) override;
+    void ReplaceDocument(IDocumentProvider* document, std::int32_t page, bool keep_history) override;
+    ISmartPtr<IViewerSnapshot> CreateSnapshot() override { return TakeSnapshot(); }
+    void RestoreSnapshot(IViewerSnapshot* snapshot) override;
+    std::uint32_t GetPageCount() const override { return canvas_.GetPageCount(); }
+
+    std::uint32_t GetViewWidth() const override { return width_; }
+    std::uint32_t GetViewHeight() const override { return height_; }
+    void SetViewSize(std::uint32_t width, std::uint32_t height) override;
+    bool Draw(Graphics::IDrawingContext* target, bool restart, const qv_rect* update) override;
+    ISmartPtr<Graphics::IBitmapDataEx> GetViewImage() override;
+    void Relayout(std::int32_t page, bool keep_position) override;
+    void Refresh(bool drop_cache, bool notify) override;
+
+    CCanvas& GetCanvas() override { return canvas_; }
+    CViewerConfig& GetConfig() override { return config_; }
+    std::uint32_t GetToolKind() const override { return tool_kind_; }
+    void SetTool(std::uint32_t kind) override;
+    void SetFocused(bool focused) override;
+    bool OnMouse(std::int32_t x, std::int32_t y, std::uint32_t message) override;
+    bool OnKey(std::uint32_t key, std::uint32_t flags) override;
+    bool ActivateObject(std::int32_t page, IRefObject* object, bool show) override;
+    void ActivateMedia(Media::IPlayerEx* player, std::int32_t page, const qv_rect* rect) override;
+    ISmartPtr<Graphics::IBitmapDataEx> RenderPageImage(std::int32_t page, std::uint32_t width,
+                                                       std::uint32_t height) override;
+    void SetEventSink(IViewerEvents* sink) override;
+    CUndoStack& GetUndoStack() override { return canvas_.GetUndoStack(); }
+
+    // For the library
+
+    /// With `fixed` hosts can't take another one: a window's viewer tells the window.
+    void SetHostSink(IViewerEvents* sink, bool fixed);
+    const ToolPtr& GetTool() const { return tool_; }
+    /// Null without a document.
+    const DocControllerPtr& GetController() const { return controller_; }
+    void ForgetSnapshot(CViewerSnapshot& snapshot);
+
+private:
+    void OnEvent(ViewerEvent& event) override;
+    /// False for requests that end here.
+    bool HandleEvent(ViewerEvent& event);
+    void OnConfigured();
+    void OnHighlight(bool about_to_change);
+
+    bool IsToolMode() const { return tool_kind_ > ToolKind::NoneToo || config_.ShowsThumbnails(); }
+    void Attach(IDocumentProvider* document);
+    void Detach();
+    void EndSnapshots();
+    ISmartPtr<CViewerSnapshot> TakeSnapshot();
+
+    bool PressOnPage(std::int32_t x, std::int32_t y);
+    bool SendMouse(std::int32_t x, std::int32_t y, std::uint32_t message);
+    bool SendMouseToTool(std::int32_t x, std::int32_t y, std::uint32_t message, bool& is_handled);
+
+    bool NeedsBackBuffer() const;
+    void DropPainting();
+
+    std::uint32_t width_ = 0;
+    std::uint32_t height_ = 0;
+    CCanvas canvas_;
+    CViewerConfig config_;
+    CAutoScroller scroller_;
+
+    IViewerEvents* sink_ = nullptr;
+    bool is_sink_fixed_ = false;
+    std::uint32_t tool_kind_ = ToolKind::None;
+    ToolPtr tool_;
+    ISmartPtr<IDocumentProvider> document_;
+    DocControllerPtr controller_;
+    /// Not counted: they belong to the history and to hosts.
+    std::vector<CViewerSnapshot*> snapshots_;
+
+    /// What is drawn has changed since the pages were painted.
+    bool is_outdated_ = true;
+    ISmartPtr<Graphics::CBitmapContext> back_buffer_;
+    ISmartPtr<Graphics::CBitmapContext> own_context_;
+    std::shared_ptr<CPagePainter> painter_;
+};
+
+} // namespace QV::Viewer

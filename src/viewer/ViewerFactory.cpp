@@ -1,0 +1,11 @@
+#include "platform/App.h"
+#include "viewer/Viewers.h"
+
+namespace QV {
+
+ISmartPtr<Viewer::IViewer> CAppFactory::CreateViewer()
+{
+    return nullptr;
+}
+
+} // namespace QV
