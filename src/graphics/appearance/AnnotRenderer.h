@@ -4,13 +4,17 @@
 #include "base/Matrix.h"
 
 #include <cstdint>
+#include <memory>
 
 namespace QV::PDF {
 class IDictionary;
+class IPageEx;
 class IXOFormEx;
 } // namespace QV::PDF
 
 namespace QV::Graphics {
+
+class IDrawingContextEx;
 
 /// Made for a drawing context. Nothing stays on its target between two calls.
 class IPDFAnnotRenderer {
@@ -24,5 +28,8 @@ public:
     /// Fits a form into a rectangle of the page, turned by an angle in degrees.
     virtual void DrawForm(PDF::IXOFormEx& form, const qv_rect& rect, bool is_colored, double angle) = 0;
 };
+
+/// The page stays in use until the renderer is gone.
+std::unique_ptr<IPDFAnnotRenderer> CreateAnnotRenderer(IDrawingContextEx& context, PDF::IPageEx& page);
 
 } // namespace QV::Graphics

@@ -3,11 +3,6 @@
 
 namespace QV::Graphics {
 
-ItemRendererPtr CreateInkRenderer(IDrawingContextEx&, IInkImageEx&)
-{
-    return nullptr;
-}
-
 RendererPtr CreateRichContentRenderer(IDrawingContextEx&, Content::IRichContentEx&)
 {
     return nullptr;

@@ -1,9 +1,9 @@
 // Pictures of any size, as the drawing context shows them.
 #include "codecs/images/BlockMeans.h"
 #include "codecs/images/PictureCache.h"
-#include "codecs/images/PictureParts.h"
 #include "graphics/Limits.h"
 #include "graphics/contexts/DrawingContext.h"
+#include "graphics/contexts/ReducedPicture.h"
 
 namespace QV::Graphics {
 
@@ -56,28 +56,37 @@ ISmartPtr<Drawing::Bitmap> ReadMask(IBitmapDataEx& mask, const PicturePart& part
         });
 }
 
-/// Null when nothing of the picture shows. `matrix` leads from its pixels to the target's units.
-Drawing::BrushPtr MakeBrush(const Drawing::Target& target, IBitmapDataEx& picture, const qv_matrix& matrix,
-                            Drawing::Sampling sampling, bool is_mask)
+} // namespace
+
+ReducedPicture ReducePicture(IBitmapDataEx& picture, const qv_matrix& place, const Drawing::PixelRect& visible,
+                             bool is_mask)
 {
-    const PicturePart part = ChoosePicturePart(picture.GetWidth(), picture.GetHeight(),
-                                               matrix * target.GetDeviceMatrix(), target.GetClipBox());
-    if (part.IsEmpty()) return nullptr;
+    ReducedPicture reduced;
+    reduced.part = ChoosePicturePart(picture.GetWidth(), picture.GetHeight(), place, visible);
+    if (reduced.part.IsEmpty()) return reduced;
     CPictureCache& cache = CPictureCache::Instance();
-    const PictureKey key{picture.GetPixelsNumber(), is_mask, part.GetNumber()};
-    ISmartPtr<Drawing::Bitmap> reduced = key.picture ? cache.FindAs<Drawing::Bitmap>(key) : nullptr;
-    if (!reduced) {
-        reduced = is_mask ? ReadMask(picture, part) : ReadColors(picture, part);
-        const std::uint64_t bytes = std::uint64_t(reduced->GetStride()) * std::uint64_t(reduced->GetSize().height);
-        if (key.picture) cache.Store(key, reduced, bytes);
-    }
-    const Drawing::BrushPtr brush =
-        Drawing::Brush::CreateBitmap(reduced, Drawing::Extend::Clamp, Drawing::Extend::Clamp, sampling);
-    brush->SetTransform(part.GetPlace() * matrix);
-    return brush;
+    const PictureKey key{picture.GetPixelsNumber(), is_mask, reduced.part.GetNumber()};
+    ISmartPtr<Drawing::Bitmap>& bitmap = reduced.bitmap;
+    if (key.picture) bitmap = cache.FindAs<Drawing::Bitmap>(key);
+    if (bitmap) return reduced;
+    bitmap = is_mask ? ReadMask(picture, reduced.part) : ReadColors(picture, reduced.part);
+    const std::uint64_t bytes = std::uint64_t(bitmap->GetStride()) * std::uint64_t(bitmap->GetSize().height);
+    if (key.picture) cache.Store(key, bitmap, bytes);
+    return reduced;
 }
 
-} // namespace
+/// Null when nothing of the picture shows. `matrix` leads from its pixels to the target's units.
+static Drawing::BrushPtr MakeBrush(const Drawing::Target& target, IBitmapDataEx& picture, const qv_matrix& matrix,
+                                   Drawing::Sampling sampling, bool is_mask)
+{
+    const ReducedPicture reduced =
+        ReducePicture(picture, matrix * target.GetDeviceMatrix(), target.GetClipBox(), is_mask);
+    if (!reduced.bitmap) return nullptr;
+    const Drawing::BrushPtr brush =
+        Drawing::Brush::CreateBitmap(reduced.bitmap, Drawing::Extend::Clamp, Drawing::Extend::Clamp, sampling);
+    brush->SetTransform(reduced.part.GetPlace() * matrix);
+    return brush;
+}
 
 void IDrawingContextEx::DrawImage(IBitmapDataEx& picture, const qv_matrix& matrix, IBitmapDataEx* mask, double opacity)
 {

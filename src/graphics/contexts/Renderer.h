@@ -19,8 +19,9 @@ constexpr std::uint32_t FailOnError = 0x800000;
 class IRenderer {
 public:
     virtual ~IRenderer() = default;
-    /// Without a matrix the content is drawn under the context's transform, else under the matrix alone. Nothing shows
-    /// outside `area`, which counts before the matrix.
+    /// Without a matrix everything is drawn under the context's transform. With one, PDF pages and forms are drawn
+    /// under the matrix alone, objects and forms of other kinds under both, as sheets hold their place there. Nothing
+    /// shows outside `area`, which counts before the matrix.
     virtual void StartRendering(const qv_matrix* matrix, const qv_rect* area, std::uint32_t flags) = 0;
     /// True while more remains.
     virtual bool RenderNextBlock() = 0;

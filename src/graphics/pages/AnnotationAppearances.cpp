@@ -35,6 +35,13 @@ bool CPageRenderer::AnnotationsNeedGroup()
     });
 }
 
+void CPageRenderer::StartAnnotation(IDictionary& annotation, const qv_rect& page_box, std::int32_t page_rotation)
+{
+    page_box_ = page_box;
+    page_rotation_ = page_rotation;
+    annotations_ = {&annotation};
+}
+
 bool CPageRenderer::BeginNextAnnotation()
 {
     while (next_annotation_ < annotations_.size()) {

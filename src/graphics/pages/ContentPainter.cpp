@@ -4,6 +4,7 @@
 #include "pdf/content/operators/ContentResources.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/objects/ValueConversions.h"
+#include "platform/graphics/Region.h"
 
 namespace QV::Graphics {
 
@@ -107,10 +108,35 @@ CContentPainter::CObjectLayer::~CObjectLayer()
     target_.GetState().blend = Drawing::BlendMode::Normal;
 }
 
-void CContentPainter::PaintShape(const GraphicsState& state, const Drawing::Geometry& shape, const ShapePaint& paint)
+bool CContentPainter::LiesBehindText(const GraphicsState& state, const Drawing::Geometry& shape) const
 {
+    qv_quad quad(shape.GetBounds(), true);
+    quad.Transform(GetMatrix(state));
+    return std::any_of(text_boxes_.begin(), text_boxes_.end(),
+                       [&](const qv_rect& box) { return QuadIntersectsRect(quad, box); });
+}
+
+bool CContentPainter::IsBackground(const Drawing::Geometry& shape) const
+{
+    constexpr double share = 0.7;
+    qv_rect rect;
+    if (!form_box_ || !shape.IsRectangle({}, rect)) return false;
+    rect.Transform(target_.GetDeviceMatrix());
+    rect.Intersect(*form_box_);
+    return rect.width > share * form_box_->width && rect.height > share * form_box_->height;
+}
+
+void CContentPainter::PaintShape(const GraphicsState& state, const Drawing::Geometry& shape, const ShapePaint& wanted)
+{
+    ShapePaint paint = wanted;
+    if (paint.fills && options_.Has(PDFRenderFlag::SkipFillsBehindText) && LiesBehindText(state, shape)) {
+        paint.fills = false;
+        if (!paint.strokes)
+            paint.strokes = paint.strokes_in_fill_color = options_.Has(PDFRenderFlag::OutlineSkippedFills);
+    }
     if (IsBlendedAway(state) || !(paint.fills || paint.strokes)) return;
     target_.SetTransform(GetMatrix(state));
+    if (options_.skips_background && paint.fills && IsBackground(shape)) paint.fills = false;
     const bool overlaps = paint.fills && paint.strokes && ShowsFillThroughOutline(state);
     const CObjectLayer layer(*this, state, shape, {paint.strokes, overlaps});
     if (overlaps && !target_.HasLayerKinds())
@@ -138,42 +164,46 @@ void CContentPainter::PaintGlyph(const GraphicsState& state, const PDF::Content:
         result_code_ |= RenderFailure::Text;
         return;
     }
-    const qv_matrix matrix = PDF::Content::GetOutlineMatrix(glyph, outline.leans);
+    std::u16string said;
+    if (target_.KeepsText()) glyph.font.GetEncoding().GetUnicode(glyph.code, said, true);
+    PaintOutline(state, {outline.id, *outline.geometry, PDF::Content::GetOutlineMatrix(glyph, outline.leans), said});
+}
+
+void CContentPainter::PaintOutline(const GraphicsState& state, const OutlinePaint& glyph)
+{
+    const PDF::Content::TextState& text = state.text;
+    const Drawing::Geometry& outline = glyph.outline;
     // Blanks alone clip nothing.
-    if (text.IsClip() && !outline.geometry->IsEmpty()) {
+    if (text.IsClip() && !outline.IsEmpty()) {
         has_text_clip_ = true;
-        text_clip_.Append(*outline.geometry, matrix * state.matrix);
+        text_clip_.Append(outline, glyph.matrix * state.matrix);
     }
-    if (outline.geometry->IsEmpty() || IsBlendedAway(state) || !(text.IsFilled() || text.IsStroked())) return;
+    if (outline.IsEmpty() || IsBlendedAway(state) || !(text.IsFilled() || text.IsStroked())) return;
     target_.SetTransform(GetMatrix(state));
     const ColorState& color = state.fill_color;
-    const bool is_simple = !color.pattern || options_.Has(PDFRenderFlag::OutlineText);
+    const bool is_simple =
+        color.space->GetFamily() != ColorSpaceFamily::Pattern || options_.Has(PDFRenderFlag::OutlineText);
     // Most glyphs never need their outline here.
     Drawing::GeometryPtr shape;
-    if (!is_simple || text.IsStroked() || state.soft_mask) shape = outline.geometry->Transformed(matrix);
+    if (!is_simple || text.IsStroked() || state.soft_mask) shape = outline.Transformed(glyph.matrix);
     const bool overlaps = text.IsFilled() && text.IsStroked() && ShowsFillThroughOutline(state);
-    const CObjectLayer layer(*this, state, shape ? *shape : *outline.geometry, {text.IsStroked(), overlaps});
+    const CObjectLayer layer(*this, state, shape ? *shape : outline, {text.IsStroked(), overlaps});
     if (overlaps && !target_.HasLayerKinds())
         FillInsideOutline(state, *shape);
     else if (text.IsFilled() && is_simple)
-        FillGlyph(state, glyph, outline, matrix);
+        FillGlyph(state, glyph);
     else if (text.IsFilled())
         FillShape(state, *shape);
     if (text.IsStroked()) StrokeShape(state, *shape);
 }
 
-void CContentPainter::FillGlyph(const GraphicsState& state, const PDF::Content::ShownGlyph& glyph,
-                                const PDF::Content::GlyphOutline& outline, const qv_matrix& matrix)
+void CContentPainter::FillGlyph(const GraphicsState& state, const OutlinePaint& glyph)
 {
-    if (target_.KeepsText()) {
-        std::u16string said;
-        glyph.font.GetEncoding().GetUnicode(glyph.code, said, true);
-        target_.NameGlyph(outline.id, said);
-    }
+    if (target_.KeepsText()) target_.NameGlyph(glyph.id, glyph.said);
     const Drawing::BrushPtr brush = options_.Has(PDFRenderFlag::OutlineText)
                                         ? Drawing::Brush::CreateSolid(options_.outline_color)
                                         : MakePaintBrush(state, state.fill_color, GetFillAlpha(state));
-    if (brush) target_.FillGlyph(outline.id, *outline.geometry, matrix, *brush);
+    if (brush) target_.FillGlyph(glyph.id, glyph.outline, glyph.matrix, *brush);
 }
 
 void CContentPainter::EndText()
@@ -249,15 +279,27 @@ bool CContentPainter::BeginForm(GraphicsState& state, IStreamObject& form)
     } else {
         BeginPlainGroup();
     }
+    const qv_rect shown = ArrayToRect(box);
+    BeginBox(state, box ? &shown : nullptr);
+    return true;
+}
+
+void CContentPainter::BeginContent(const GraphicsState& state, const qv_rect& box)
+{
+    BeginPlainGroup();
+    BeginBox(state, &box);
+}
+
+void CContentPainter::BeginBox(const GraphicsState& state, const qv_rect* box)
+{
     target_.SetTransform(GetMatrix(state));
     pattern_bases_.push_back(GetMatrix(state));
     // Inside the layer, so that it ends before it.
     clips_.push_back(0);
-    if (!box) return true;
-    PushClip(state, *Drawing::Geometry::CreateRectangle(ArrayToRect(box)));
-    form_box_ = SnapRect(target_.GetDeviceMatrix(), ArrayToRect(box));
+    if (!box) return;
+    PushClip(state, *Drawing::Geometry::CreateRectangle(*box));
+    form_box_ = SnapRect(target_.GetDeviceMatrix(), *box);
     form_box_->Transform(target_.GetDeviceMatrix());
-    return true;
 }
 
 void CContentPainter::EndForm()

@@ -2,8 +2,9 @@
 #pragma once
 
 #include "graphics/Limits.h"
-#include "graphics/pages/NestedDrawing.h"
+#include "graphics/pages/ObjectPaint.h"
 #include "graphics/pages/PDFRenderOptions.h"
+#include "pdf/content/images/ImageRaster.h"
 #include "pdf/content/interpreter/ContentWalker.h"
 #include "pdf/content/interpreter/GlyphOutlines.h"
 
@@ -20,6 +21,13 @@ constexpr std::uint32_t TooMuch = 8;
 /// The page's own content, of which nothing could be read.
 constexpr std::uint32_t Content = 16;
 } // namespace RenderFailure
+
+/// A picture in its unit square.
+struct PicturePaint {
+    PDF::ImageRaster raster;
+    /// From how many pixels for one of the picture on these stay sharp.
+    double sharp_scale = 4;
+};
 
 /// Each call gets the graphics state that counts for it, from whoever has one: the page renderer from the content that
 /// it runs, others from objects that came out of content. Shapes lie in the state's user space.
@@ -43,8 +51,19 @@ public:
     void AddFailure(std::uint32_t failure) { result_code_ |= failure; }
     /// Where groups look otherwise than they should, since the target has no such layers. In its units.
     const std::vector<qv_rect>& GetMissedAreas() const { return missed_areas_; }
+    PDF::IDOMService& GetService() const { return service_; }
+    const PDFRenderOptions& GetOptions() const { return options_; }
     /// Whether something that the owner draws looks at what lies below.
     bool BlendsIn(PDF::IDictionary& owner);
+    /// What counts as text where the options ask for fills behind it, in the target's units.
+    void SetTextBoxes(std::vector<qv_rect> boxes) { text_boxes_ = std::move(boxes); }
+    /// A soft mask that is drawn this way instead of by its group. The box is in the space of the mask.
+    void SetMaskContent(const PDF::IDictionary& mask, const qv_rect& box, DrawContent draw);
+    /// Lets `draw` paint for a mask or a cell on a target of its own, unless that lies too deep or takes too long.
+    void DrawInside(Drawing::Target& target, const std::function<void()>& draw);
+    /// For another painter that does so, and what it tells afterwards.
+    PDFRenderOptions GetInnerOptions(std::uint32_t more_flags = 0) const;
+    void TakeResult(const CContentPainter& inner);
 
     // Clips last until the state is restored that was saved before them.
     void SaveState() { clips_.push_back(0); }
@@ -62,15 +81,28 @@ public:
     void PaintShading(const GraphicsState& state, PDF::IDictionary& shading);
     /// What can't be read is left out, as the result code tells.
     void PaintImage(const GraphicsState& state, PDF::IStreamObject& image);
+    /// Decoded pictures; a mask alone is a stencil.
+    void PaintPicture(const GraphicsState& state, const PicturePaint& picture);
 
     /// Glyphs whose text is a clip gather until `EndText`. Type 3 glyphs are content, which paints itself.
     void BeginText();
     void PaintGlyph(const GraphicsState& state, const PDF::Content::ShownGlyph& glyph);
+    /// One whose outline somebody else has. `said` is for targets that keep text.
+    struct OutlinePaint {
+        Drawing::GlyphId id;
+        const Drawing::Geometry& outline;
+        /// To user space.
+        qv_matrix matrix;
+        std::u16string_view said;
+    };
+    void PaintOutline(const GraphicsState& state, const OutlinePaint& glyph);
     void EndText();
 
     /// What follows, until `EndForm`, is a part of the form. When that is a group, the state loses what the group gets
     /// as a whole. False, and nothing begun, when nothing of it shows.
     bool BeginForm(GraphicsState& state, PDF::IStreamObject& form);
+    /// The same for content that no form shows, in a box of its own.
+    void BeginContent(const GraphicsState& state, const qv_rect& box);
     void EndForm();
     /// The same for a glyph that is content: it is painted as one thing.
     void BeginGlyph(GraphicsState& state, const PDF::Content::CContentStream& content);
@@ -135,9 +167,12 @@ private:
     /// Begins one that draws right on what lies below.
     void BeginPlainGroup();
     void EndGroup();
+    void BeginBox(const GraphicsState& state, const qv_rect* box);
     void PushClip(const GraphicsState& state, const Drawing::Geometry& geometry);
-    void FillGlyph(const GraphicsState& state, const PDF::Content::ShownGlyph& glyph,
-                   const PDF::Content::GlyphOutline& outline, const qv_matrix& matrix);
+    void FillGlyph(const GraphicsState& state, const OutlinePaint& glyph);
+    bool LiesBehindText(const GraphicsState& state, const Drawing::Geometry& shape) const;
+    /// The background of the form around it, which the options may leave out.
+    bool IsBackground(const Drawing::Geometry& shape) const;
     void FillShape(const GraphicsState& state, const Drawing::Geometry& geometry);
     /// How a shape is stroked under a transform of its own.
     struct Outline {
@@ -160,7 +195,9 @@ private:
                     const Drawing::Brush* alpha, bool has_own_mask = false);
     void FillStencil(const GraphicsState& state, const Drawing::Geometry& square, const Drawing::Brush& stencil);
 
-    /// Whether this may be drawn for a mask or a cell: it doesn't contain itself, nor lie too deep.
+    /// Whether something may be drawn for a mask or a cell.
+    bool CanGoDeeper();
+    /// This, which must not contain itself either.
     bool CanEnter(const PDF::IDictionary& content);
     /// Draws it to its end. `begin` tells the renderer what to draw.
     void DrawNested(Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial,
@@ -168,15 +205,20 @@ private:
 
     // Brushes. Null paints nothing.
     Drawing::BrushPtr MakePaintBrush(const GraphicsState& state, const PDF::Content::ColorState& color, float alpha);
+    /// Where a pattern, or what an object has in its place, lies in the target's units.
+    qv_matrix GetPatternMatrix(const PDF::Content::ColorState& color) const;
     Drawing::BrushPtr MakePatternBrush(const GraphicsState& state, const PDF::Content::ColorState& color, float alpha);
+    Drawing::BrushPtr MakePattern(const GraphicsState& state, const PDF::Content::ColorState& color,
+                                  const qv_matrix& matrix);
     Drawing::BrushPtr MakeShadingBrush(const GraphicsState& state, PDF::IDictionary& shading, const qv_matrix& matrix,
                                        bool shows_background);
     /// Of a kind that brushes don't know.
     Drawing::BrushPtr DrawShadingBrush(const GraphicsState& state, PDF::IDictionary& shading,
                                        const PDF::ICSTransformer& space, const qv_matrix& matrix, bool is_pattern);
-    Drawing::BrushPtr MakeTilingBrush(PDF::IStreamObject& pattern, const PDF::Content::ColorState& color,
-                                      const qv_matrix& matrix);
-    DrawContent MakeCellContent(PDF::IStreamObject& pattern, const PDF::Content::ColorState& color);
+    /// Not painted for what has no cells.
+    static CellGrid ReadCells(const PDF::Content::ColorState& color, const qv_matrix& matrix);
+    bool CanDrawCells(const PDF::Content::ColorState& color);
+    DrawContent MakeCellContent(const PDF::Content::ColorState& color);
     /// False when a brush does as well or better.
     bool FillWithTiles(const GraphicsState& state, const Drawing::Geometry& geometry);
 
@@ -217,9 +259,15 @@ private:
     bool knocks_out_ = false;
     /// The box of the innermost form, in pixels.
     std::optional<qv_rect> form_box_;
+    std::vector<qv_rect> text_boxes_;
 
     // The last few, since pages come back to them.
     std::vector<SoftMask> soft_masks_;
+    struct MaskDrawing {
+        qv_rect box;
+        DrawContent draw;
+    };
+    std::unordered_map<const PDF::IDictionary*, MaskDrawing> mask_drawings_;
     struct Pattern {
         PDF::Content::ColorState color;
         qv_matrix matrix;
@@ -237,7 +285,7 @@ private:
     };
     SolidPaint last_solid_;
     /// How often each pattern was drawn tile by tile.
-    std::unordered_map<const PDF::IDictionary*, std::uint32_t> tiled_fills_;
+    std::unordered_map<const void*, std::uint32_t> tiled_fills_;
     CStepBudget dashes_left_{Limits::DrawnDashes};
     /// Answers of `BlendsIn`.
     std::unordered_map<const PDF::IDictionary*, bool> blending_;

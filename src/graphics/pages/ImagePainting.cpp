@@ -51,19 +51,28 @@ void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& imag
     target_.SetTransform(GetMatrix(state));
     const qv_matrix device = target_.GetDeviceMatrix();
     if (!device.IsInvertible()) return;
-    const qv_point size = device.GetScaleFactors();
-    ImageRaster raster;
+    PicturePaint picture{{}, GetSharpScale(image, options_)};
     try {
         if (PaintPhotograph(state, image)) return;
-        raster = DecodeImage(image, service_, device, target_.GetClipBox(), state.device_spaces);
+        picture.raster = DecodeImage(image, service_, device, target_.GetClipBox(), state.device_spaces);
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
         result_code_ |= RenderFailure::Image;
         return;
     }
+    PaintPicture(state, picture);
+}
+
+void CContentPainter::PaintPicture(const GraphicsState& state, const PicturePaint& paint)
+{
+    if (IsBlendedAway(state)) return;
+    target_.SetTransform(GetMatrix(state));
+    const qv_matrix device = target_.GetDeviceMatrix();
+    if (!device.IsInvertible()) return;
+    const qv_point size = device.GetScaleFactors();
+    const auto& [raster, sharp_scale] = paint;
     qv_matrix picture;
     const Drawing::GeometryPtr square = MakeImageSquare(device, SnapsToPixels(state), picture);
-    const double sharp_scale = GetSharpScale(image, options_);
     const Drawing::BrushPtr mask =
         raster.mask.bitmap ? MakeImageBrush(raster.mask, picture, size, sharp_scale) : nullptr;
     if (!raster.colors.bitmap && !mask) return;

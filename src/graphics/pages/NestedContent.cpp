@@ -8,15 +8,22 @@ using PDF::Content::CContentWalker;
 
 thread_local std::uint32_t CContentPainter::waiting_painters_ = 0;
 
-bool CContentPainter::CanEnter(const IDictionary& content)
+bool CContentPainter::CanGoDeeper()
 {
-    if (waiting_painters_ < Limits::NestedRenderers) return !CContentWalker::IsEntered(content);
+    if (waiting_painters_ < Limits::NestedRenderers) return true;
     result_code_ |= RenderFailure::TooMuch;
     return false;
 }
 
-void CContentPainter::DrawNested(Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial,
-                                 const std::function<void(CPageRenderer&)>& begin, std::uint32_t more_flags)
+bool CContentPainter::CanEnter(const IDictionary& content)
+{
+    if (!CanGoDeeper()) return false;
+    if (!CContentWalker::IsEntered(content)) return true;
+    result_code_ |= RenderFailure::TooMuch;
+    return false;
+}
+
+void CContentPainter::DrawInside(Drawing::Target& target, const std::function<void()>& draw)
 {
     // Tiles that go right onto the page cost no more than their operators.
     if (&target != &target_) {
@@ -26,16 +33,36 @@ void CContentPainter::DrawNested(Drawing::Target& target, const qv_matrix& matri
         if (!CContentWalker::TakeRunningSteps((pixels << 2 * waiting_painters_) / Limits::PixelsOfStep)) return;
     }
     const CDepthGuard guard(waiting_painters_, Limits::NestedRenderers + 1);
+    draw();
+}
+
+PDFRenderOptions CContentPainter::GetInnerOptions(std::uint32_t more_flags) const
+{
     // What changes how a page looks as a whole has no place in masks and patterns.
     PDFRenderOptions options = options_;
     options.flags = (options.flags & (PDFRenderFlag::HideBlended | PDFRenderFlag::NoSnapping)) | more_flags;
-    CPageRenderer renderer(target, service_, matrix, initial, options);
-    begin(renderer);
-    renderer.RenderNextBlock();
-    result_code_ |= renderer.GetResultCode();
-    if (&target != &target_) return;
-    const std::vector<qv_rect>& missed = renderer.GetMissedAreas();
-    missed_areas_.insert(missed_areas_.end(), missed.begin(), missed.end());
+    options.skips_background = false;
+    return options;
+}
+
+void CContentPainter::TakeResult(const CContentPainter& inner)
+{
+    result_code_ |= inner.result_code_;
+    if (&inner.target_ != &target_) return;
+    missed_areas_.insert(missed_areas_.end(), inner.missed_areas_.begin(), inner.missed_areas_.end());
+}
+
+void CContentPainter::DrawNested(Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial,
+                                 const std::function<void(CPageRenderer&)>& begin, std::uint32_t more_flags)
+{
+    DrawInside(target, [&] {
+        CContentPainter painter(target, service_, matrix, GetInnerOptions(more_flags));
+        CPageRenderer renderer(painter, initial);
+        begin(renderer);
+        renderer.RenderNextBlock();
+        painter.AddFailure(renderer.GetResultCode());
+        TakeResult(painter);
+    });
 }
 
 } // namespace QV::Graphics

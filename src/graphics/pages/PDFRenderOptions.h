@@ -35,6 +35,8 @@ struct PDFRenderOptions {
     Drawing::Color outline_color{0, 0, 0, 1};
     /// Enlarged pictures show their pixels, whatever they ask for.
     bool has_hard_pictures = false;
+    /// Rectangles that fill most of their form are not filled: who draws a field has coloured it already.
+    bool skips_background = false;
 
     bool Has(std::uint32_t flag) const { return flags & flag; }
 };

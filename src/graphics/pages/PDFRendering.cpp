@@ -1,49 +1,35 @@
 #include "graphics/pages/PDFRendering.h"
 
+#include "graphics/contexts/BlockBudget.h"
 #include "graphics/pages/PageRenderer.h"
 #include "platform/Log.h"
 
-#include <chrono>
-#include <optional>
-
 namespace QV::Graphics {
+
+PDFRenderOptions MakePDFRenderOptions(const IDrawingContextEx& context, std::uint32_t flags)
+{
+    const RenderOptions& options = context.GetOptions();
+    return {flags, options.resolution, ToDrawingColor(options.outline_color), options.resample_filter == 1};
+}
+
+Drawing::TargetPtr CreateRenderTarget(const IDrawingContextEx& context)
+{
+    const Drawing::TargetPtr target = context.GetTarget().CreateSibling();
+    target->GetState().is_text_aliased = context.GetTextAntialiasMode() == 0;
+    return target;
+}
 
 namespace {
 
-/// How much one block may read and draw: so many operators, or so much time.
-class Block {
-public:
-    explicit Block(const RenderOptions& options)
-        : operators_(options.block_exponent == 0 ? 0 : 1u << std::clamp(options.block_exponent, 12, 18)),
-          time_(options.block_milliseconds)
-    {}
-
-    /// True while more remains. Reading takes a fraction of the time of drawing.
-    bool Read(PDF::IPageEx& page) const
-    {
-        constexpr std::uint32_t operators_at_once = 4096;
-        if (time_.count() == 0) return page.ReadContentAhead(8 * operators_);
-        while (page.ReadContentAhead(operators_at_once))
-            if (IsOver()) return true;
-        return false;
-    }
-    /// One operator may be a picture or a shading as large as the page, so the clock is looked at after each.
-    bool Draw(CPageRenderer& renderer) const
-    {
-        if (time_.count() == 0) return renderer.RenderNextBlock(operators_);
-        for (std::uint32_t done = 1; renderer.RenderNextBlock(1); ++done)
-            if (done == operators_ || IsOver()) return true;
-        return false;
-    }
-
-private:
-    bool IsOver() const { return std::chrono::steady_clock::now() - start_ >= time_; }
-
-    /// 0 for all.
-    std::uint32_t operators_;
-    std::chrono::milliseconds time_;
-    std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
-};
+/// Reading takes a fraction of the time of drawing. True while more remains.
+bool ReadAhead(const CBlockBudget& block, PDF::IPageEx& page)
+{
+    constexpr std::uint32_t operators_at_once = 4096;
+    if (!block.HasTime()) return page.ReadContentAhead(8 * block.GetOperators());
+    while (page.ReadContentAhead(operators_at_once))
+        if (block.IsOver()) return true;
+    return false;
+}
 
 /// A page with annotations, or a form.
 struct Subject {
@@ -65,15 +51,12 @@ public:
     CPDFRendering(IDrawingContextEx& context, PDF::IDOMService& service, Subject subject)
         : kept_(service.Keep()),
           context_target_(&context.GetTarget()),
-          target_(context_target_->CreateSibling()),
+          target_(CreateRenderTarget(context)),
           service_(service),
           block_options_(context.GetOptions()),
-          options_{0, context.GetOptions().resolution, ToDrawingColor(context.GetOptions().outline_color),
-                   context.GetOptions().resample_filter == 1},
+          options_(MakePDFRenderOptions(context, 0)),
           subject_(std::move(subject))
-    {
-        target_->GetState().is_text_aliased = context.GetTextAntialiasMode() == 0;
-    }
+    {}
 
     void StartRendering(const qv_matrix* matrix, const qv_rect* area, std::uint32_t flags) override
     {
@@ -86,9 +69,9 @@ public:
     bool RenderNextBlock() override
     {
         if (!renderer_) return false;
-        const Block block(block_options_);
+        const CBlockBudget block(block_options_);
         if (!has_begun_) {
-            if (subject_.page && block.Read(*subject_.page)) return true;
+            if (subject_.page && ReadAhead(block, *subject_.page)) return true;
             has_begun_ = true;
             subject_.Begin(*renderer_);
         }

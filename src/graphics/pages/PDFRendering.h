@@ -2,9 +2,15 @@
 #pragma once
 
 #include "graphics/contexts/DrawingContext.h"
+#include "graphics/pages/PDFRenderOptions.h"
 #include "pdf/content/Page.h"
 
 namespace QV::Graphics {
+
+/// What a context asks of those who paint content.
+PDFRenderOptions MakePDFRenderOptions(const IDrawingContextEx& context, std::uint32_t flags);
+/// The target of a rendering, beside that of the context.
+Drawing::TargetPtr CreateRenderTarget(const IDrawingContextEx& context);
 
 /// The page's content and the annotations of the kinds in the mask. The page stays in use until the rendering is gone.
 RendererPtr CreatePDFRenderer(IDrawingContextEx& context, PDF::IPageEx& page,

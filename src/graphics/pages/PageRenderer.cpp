@@ -14,10 +14,18 @@ using PDF::Content::PathRule;
 
 CPageRenderer::CPageRenderer(Drawing::Target& target, IDOMService& service, const qv_matrix& matrix,
                              const PDF::Content::GraphicsState& initial, const PDFRenderOptions& options)
-    : service_(service),
+    : own_painter_(std::make_unique<CContentPainter>(target, service, matrix, options)),
+      painter_(*own_painter_),
+      service_(service),
       options_(options),
-      painter_(target, service, matrix, options),
       walker_(*this, service, initial)
+{}
+
+CPageRenderer::CPageRenderer(CContentPainter& painter, const PDF::Content::GraphicsState& initial)
+    : painter_(painter),
+      service_(painter.GetService()),
+      options_(painter.GetOptions()),
+      walker_(*this, service_, initial)
 {}
 
 CPageRenderer::~CPageRenderer()
@@ -29,7 +37,7 @@ CPageRenderer::~CPageRenderer()
 
 void CPageRenderer::EndPage()
 {
-    painter_.PopAllClips();
+    if (own_painter_) painter_.PopAllClips();
     page_layer_.reset();
 }
 
@@ -68,15 +76,15 @@ void CPageRenderer::FindTextBoxes(IPageEx& page)
     CRegion region(text->GetQuads(0, text->GetLength()));
     region.Merge(gap);
     const qv_matrix to_target = page.GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse() * painter_.GetMatrix();
-    for (qv_quad quad : region.GetQuads()) text_boxes_.push_back(quad.Transform(to_target).GetBounds());
+    std::vector<qv_rect> boxes;
+    for (qv_quad quad : region.GetQuads()) boxes.push_back(quad.Transform(to_target).GetBounds());
+    painter_.SetTextBoxes(std::move(boxes));
 }
 
-bool CPageRenderer::LiesBehindText(const Drawing::Geometry& geometry) const
+void CPageRenderer::SetTextBox(qv_rect box)
 {
-    qv_quad quad(geometry.GetBounds(), true);
-    quad.Transform(GetState().matrix * painter_.GetMatrix());
-    return std::any_of(text_boxes_.begin(), text_boxes_.end(),
-                       [&](const qv_rect& box) { return QuadIntersectsRect(quad, box); });
+    box.Transform(painter_.GetMatrix());
+    painter_.SetTextBoxes({box});
 }
 
 void CPageRenderer::StartContent(IStreamObject& content, IDictionary* resources)
@@ -87,6 +95,13 @@ void CPageRenderer::StartContent(IStreamObject& content, IDictionary* resources)
 void CPageRenderer::StartForm(IStreamObject& form)
 {
     walker_.BeginForm(form);
+}
+
+void CPageRenderer::StartText(std::string_view codes)
+{
+    const auto content = MakeRef<PDF::Content::CContentStream>();
+    content->Add<PDF::Content::Operator_Tj>(codes);
+    walker_.Begin(content, nullptr);
 }
 
 bool CPageRenderer::RenderNextBlock(std::uint32_t operators)
@@ -129,11 +144,7 @@ void CPageRenderer::PaintPath(const PDF::Content::PathPaint& paint)
 {
     const Drawing::GeometryPtr path =
         std::exchange(path_, {}).Finish(ToFillRule(paint.fill.value_or(PathRule::NonZero)));
-    if (IsVisible()) {
-        const bool skips_fill = paint.fill && options_.Has(PDFRenderFlag::SkipFillsBehindText) && LiesBehindText(*path);
-        const bool is_outlined = skips_fill && options_.Has(PDFRenderFlag::OutlineSkippedFills);
-        painter_.PaintShape(GetState(), *path, {paint.fill && !skips_fill, paint.stroke || is_outlined, !paint.stroke});
-    }
+    if (IsVisible()) painter_.PaintShape(GetState(), *path, {paint.fill.has_value(), paint.stroke});
     // W without a path is a mistake of the file.
     if (paint.clip && !path->IsEmpty()) painter_.Clip(GetState(), *path->WithRule(ToFillRule(*paint.clip)));
 }

@@ -13,6 +13,9 @@ public:
     /// Content space is mapped to the target by `matrix`.
     CPageRenderer(Drawing::Target& target, PDF::IDOMService& service, const qv_matrix& matrix,
                   const PDF::Content::GraphicsState& initial = {}, const PDFRenderOptions& options = {});
+    /// Paints with somebody else's painter, where that one is just painting, and leaves its clips as they are. It must
+    /// be started with something that ends by itself: a form, or a text.
+    CPageRenderer(CContentPainter& painter, const PDF::Content::GraphicsState& initial);
     ~CPageRenderer() override;
 
     /// The page's content, then the appearances of its annotations, of the kinds that the mask names.
@@ -21,11 +24,17 @@ public:
     void StartContent(PDF::IStreamObject& content, PDF::IDictionary* resources);
     /// A form as `Do` shows it.
     void StartForm(PDF::IStreamObject& form);
+    /// A text operand, with all that the state says of text.
+    void StartText(std::string_view codes);
+    /// In the space in which the content begins: counts as text where the options ask for fills behind it.
+    void SetTextBox(qv_rect box);
+    /// The appearance of one annotation, unless it is hidden. The box is that of its page.
+    void StartAnnotation(PDF::IDictionary& annotation, const qv_rect& page_box, std::int32_t page_rotation);
     /// At most so many operators, 0 for all. True while something is left.
     bool RenderNextBlock(std::uint32_t operators = 0);
     std::uint32_t GetResultCode() const
     {
-        return painter_.GetResultCode() | (walker_.IsCutOff() ? RenderFailure::TooMuch : 0);
+        return painter_.GetResultCode() | (walker_.IsCutOff() || walker_.HasEndless() ? RenderFailure::TooMuch : 0);
     }
 
     /// See `CContentPainter`. Pages have none left at their end.
@@ -69,14 +78,14 @@ private:
     qv_matrix GetAnnotationMatrix(const PDF::CAnnotInfo& annotation, PDF::IStreamObject& appearance,
                                   const qv_rect& rect) const;
     void FindTextBoxes(PDF::IPageEx& page);
-    bool LiesBehindText(const Drawing::Geometry& geometry) const;
     void EndPage();
     /// Covers what the target can't show as it should with a picture of the page. Under it text stays text.
     void CoverMissedAreas();
 
+    std::unique_ptr<CContentPainter> own_painter_;
+    CContentPainter& painter_;
     PDF::IDOMService& service_;
     PDFRenderOptions options_;
-    CContentPainter painter_;
     PDF::Content::CContentWalker walker_;
     Drawing::GeometryBuilder path_;
     std::vector<bool> marked_content_;
@@ -89,8 +98,6 @@ private:
     std::optional<Drawing::LayerGuard> page_layer_;
     std::vector<PDF::IDictionary*> annotations_;
     std::size_t next_annotation_ = 0;
-    /// Of the page's text, in the target's units.
-    std::vector<qv_rect> text_boxes_;
     qv_rect page_box_;
     std::int32_t page_rotation_ = 0;
 };

@@ -39,22 +39,39 @@ Drawing::BrushPtr CContentPainter::MakePaintBrush(const GraphicsState& state, co
     return brush;
 }
 
+qv_matrix CContentPainter::GetPatternMatrix(const PDF::Content::ColorState& color) const
+{
+    const CObjectPaint* own = CObjectPaint::Find(color);
+    return (own ? own->matrix : ArrayToMatrix(color.pattern->GetArray("Matrix"))) * pattern_bases_.back();
+}
+
+Drawing::BrushPtr CContentPainter::MakePattern(const GraphicsState& state, const PDF::Content::ColorState& color,
+                                               const qv_matrix& matrix)
+{
+    const CObjectPaint* own = CObjectPaint::Find(color);
+    if (own && own->brush) {
+        own->brush->SetTransform(matrix);
+        return own->brush;
+    }
+    if (own && own->shading) return MakeShadingBrush(state, *own->shading, matrix, false);
+    const CellGrid cells = ReadCells(color, matrix);
+    if (cells.IsPainted()) return CanDrawCells(color) ? MakeCellBrush(target_, cells, MakeCellContent(color)) : nullptr;
+    IDictionary* shading = color.pattern ? AsDictionary(color.pattern->Get("Shading")) : nullptr;
+    return shading ? MakeShadingBrush(state, *shading, matrix, true) : nullptr;
+}
+
 Drawing::BrushPtr CContentPainter::MakePatternBrush(const GraphicsState& state, const PDF::Content::ColorState& color,
                                                     float alpha)
 {
     constexpr std::size_t most = 32;
-    if (!color.pattern) return nullptr;
-    const qv_matrix matrix = ArrayToMatrix(color.pattern->GetArray("Matrix")) * pattern_bases_.back();
+    if (!color.pattern && !CObjectPaint::Find(color)) return nullptr;
+    const qv_matrix matrix = GetPatternMatrix(color);
     const auto is_same = [&](const Pattern& pattern) {
         return pattern.matrix == matrix && AreEqual(pattern.color, color);
     };
     auto known = std::find_if(patterns_.begin(), patterns_.end(), is_same);
     if (known == patterns_.end()) {
-        Drawing::BrushPtr brush;
-        if (IStreamObject* cell = As<IStreamObject>(color.pattern))
-            brush = MakeTilingBrush(*cell, color, matrix);
-        else if (IDictionary* shading = AsDictionary(color.pattern->Get("Shading")))
-            brush = MakeShadingBrush(state, *shading, matrix, true);
+        const Drawing::BrushPtr brush = MakePattern(state, color, matrix);
         if (patterns_.size() == most) patterns_.erase(patterns_.begin());
         patterns_.push_back({color, matrix, brush, brush ? brush->GetTransform() : qv_matrix()});
         known = patterns_.end() - 1;
@@ -156,13 +173,14 @@ static Drawing::GeometryPtr GetShadingArea(IDictionary& shading, bool is_pattern
 
 CContentPainter::CPatternArea::CPatternArea(CContentPainter& painter, const PDF::Content::ColorState& color)
 {
-    IDictionary* shading =
-        color.pattern && !As<IStreamObject>(color.pattern) ? AsDictionary(color.pattern->Get("Shading")) : nullptr;
-    const Drawing::GeometryPtr area = shading ? GetShadingArea(*shading, true) : nullptr;
+    const CObjectPaint* own = CObjectPaint::Find(color);
+    IDictionary* shading = own ? own->shading : nullptr;
+    if (color.pattern && !As<IStreamObject>(color.pattern)) shading = AsDictionary(color.pattern->Get("Shading"));
+    const Drawing::GeometryPtr area = shading ? GetShadingArea(*shading, color.pattern != nullptr) : nullptr;
     if (!area) return;
     Drawing::Target& target = painter.target_;
     const qv_matrix user = target.GetTransform();
-    target.SetTransform(ArrayToMatrix(color.pattern->GetArray("Matrix")) * painter.pattern_bases_.back());
+    target.SetTransform(painter.GetPatternMatrix(color));
     clip_.emplace(target, *area);
     target.SetTransform(user);
 }

@@ -25,9 +25,9 @@ std::array<std::uint8_t, 256> ReadTransfer(IObject* function)
 }
 
 /// Inks say by their numbers how light they are.
-ColorSpacePtr GetGroupSpace(IStreamObject& group, IDOMService& service)
+ColorSpacePtr GetGroupSpace(IStreamObject* group, IDOMService& service)
 {
-    IDictionary* attributes = group.GetDictionary("Group");
+    IDictionary* attributes = group ? group->GetDictionary("Group") : nullptr;
     IObject* space = attributes ? attributes->Get("CS") : nullptr;
     const ColorSpacePtr found = space ? service.GetColorSpace(ColorSpaceFamily::Unknown, space) : nullptr;
     if (!found) return GetDeviceColorSpace(ColorSpaceFamily::DeviceGray);
@@ -73,23 +73,36 @@ Drawing::BrushPtr CContentPainter::GetSoftMask(const GraphicsState& state, const
     return mask.brush;
 }
 
+void CContentPainter::SetMaskContent(const IDictionary& mask, const qv_rect& box, DrawContent draw)
+{
+    mask_drawings_.insert_or_assign(&mask, MaskDrawing{box, std::move(draw)});
+}
+
 /// None for a mask that can't be drawn: it hides nothing.
 void CContentPainter::MakeSoftMask(SoftMask& mask, RenderingIntent intent)
 {
     mask.brush = nullptr;
     IStreamObject* group = mask.dictionary->GetStream("G");
+    const auto drawing = mask_drawings_.find(mask.dictionary);
+    const bool is_drawn = drawing != mask_drawings_.end();
     // Some files name a picture, which is no group.
-    if (!group || group->GetNameValue("Subtype") == "Image" || !CanEnter(*group)) return;
+    if (!is_drawn && (!group || group->GetNameValue("Subtype") == "Image")) return;
+    if (group ? !CanEnter(*group) : !CanGoDeeper()) return;
     MaskContent content;
     GraphicsState initial;
     content.matrix = mask.matrix * matrix_ * target_.GetScale();
     content.by_luminosity = mask.dictionary->GetNameValue("S") != "Alpha";
     content.transfer = ReadTransfer(mask.dictionary->Get("TR"));
     if (content.by_luminosity) {
-        const ColorSpacePtr space = GetGroupSpace(*group, service_);
+        const ColorSpacePtr space = GetGroupSpace(group, service_);
         content.backdrop = ReadBackdrop(*mask.dictionary, *space, intent);
         if (space == GetPlainInkSpace())
             initial.device_spaces = std::make_shared<const DeviceSpaces>(DeviceSpaces{nullptr, nullptr, space});
+    }
+    if (is_drawn) {
+        content.reach = GetPixels(drawing->second.box, content.matrix);
+        mask.brush = MakeMaskBrush(target_, mask.area, content, drawing->second.draw);
+        return;
     }
     if (IArray* box = group->GetArray("BBox"))
         content.reach = GetPixels(ArrayToRect(box), ArrayToMatrix(group->GetArray("Matrix")) * content.matrix);

@@ -6,10 +6,23 @@ namespace QV::Graphics {
 
 using namespace PDF;
 
-static CellGrid ReadCells(IStreamObject& pattern, const qv_matrix& matrix)
+CellGrid CContentPainter::ReadCells(const PDF::Content::ColorState& color, const qv_matrix& matrix)
 {
-    return {ArrayToRect(pattern.GetArray("BBox")), std::fabs(pattern.GetNumber("XStep", 0)),
-            std::fabs(pattern.GetNumber("YStep", 0)), matrix};
+    const CObjectPaint* own = CObjectPaint::Find(color);
+    if (own && own->cells) {
+        CellGrid grid = own->cells->grid;
+        grid.matrix = matrix;
+        return grid;
+    }
+    IStreamObject* pattern = As<IStreamObject>(color.pattern);
+    if (!pattern) return {};
+    return {ArrayToRect(pattern->GetArray("BBox")), std::fabs(pattern->GetNumber("XStep", 0)),
+            std::fabs(pattern->GetNumber("YStep", 0)), matrix};
+}
+
+bool CContentPainter::CanDrawCells(const PDF::Content::ColorState& color)
+{
+    return color.pattern ? CanEnter(*color.pattern) : CanGoDeeper();
 }
 
 /// Cells without colours of their own take those of the text or shape that they fill.
@@ -25,8 +38,11 @@ static PDF::Content::GraphicsState MakeCellState(IStreamObject& pattern, const P
     return state;
 }
 
-DrawContent CContentPainter::MakeCellContent(IStreamObject& pattern, const PDF::Content::ColorState& color)
+DrawContent CContentPainter::MakeCellContent(const PDF::Content::ColorState& color)
 {
+    const CObjectPaint* own = CObjectPaint::Find(color);
+    if (own && own->cells) return own->cells->draw;
+    IStreamObject& pattern = *As<IStreamObject>(color.pattern);
     return [this, &pattern, state = MakeCellState(pattern, color)](Drawing::Target& target, const qv_matrix& matrix) {
         // In the small picture of a cell whole pixels would be far too much.
         const std::uint32_t flags = &target == &target_ ? 0 : PDFRenderFlag::NoSnapping;
@@ -37,25 +53,18 @@ DrawContent CContentPainter::MakeCellContent(IStreamObject& pattern, const PDF::
     };
 }
 
-Drawing::BrushPtr CContentPainter::MakeTilingBrush(IStreamObject& pattern, const PDF::Content::ColorState& color,
-                                                   const qv_matrix& matrix)
-{
-    const CellGrid cells = ReadCells(pattern, matrix);
-    if (!cells.IsPainted() || !CanEnter(pattern)) return nullptr;
-    return MakeCellBrush(target_, cells, MakeCellContent(pattern, color));
-}
-
 bool CContentPainter::FillWithTiles(const GraphicsState& state, const Drawing::Geometry& geometry)
 {
     constexpr double large = 64;
     const PDF::Content::ColorState& color = state.fill_color;
+    const CObjectPaint* own = CObjectPaint::Find(color);
     IStreamObject* pattern = As<IStreamObject>(color.pattern);
-    if (!pattern || color.space->GetFamily() != ColorSpaceFamily::Pattern) return false;
-    const CellGrid cells = ReadCells(*pattern, ArrayToMatrix(pattern->GetArray("Matrix")) * pattern_bases_.back());
+    if (!(pattern || (own && own->cells)) || color.space->GetFamily() != ColorSpaceFamily::Pattern) return false;
+    const CellGrid cells = ReadCells(color, GetPatternMatrix(color));
     const double step = std::max(cells.step_x, cells.step_y);
     const bool are_large = step >= large && step * cells.matrix.GetMaxScale() >= large;
-    if (!cells.IsPainted() || !are_large || pattern->GetNumber("TilingType", 0) == 3 || !cells.matrix.IsInvertible() ||
-        !CanEnter(*pattern))
+    const bool wants_picture = pattern && pattern->GetNumber("TilingType", 0) == 3;
+    if (!cells.IsPainted() || !are_large || wants_picture || !cells.matrix.IsInvertible() || !CanDrawCells(color))
         return false;
 
     const qv_matrix user = target_.GetTransform();
@@ -64,7 +73,7 @@ bool CContentPainter::FillWithTiles(const GraphicsState& state, const Drawing::G
     if (area.IsEmpty()) return true;
     const CCellTiles tiles(cells, area);
     // Many shapes may share one pattern.
-    std::uint32_t& tiled = tiled_fills_[pattern];
+    std::uint32_t& tiled = tiled_fills_[pattern ? static_cast<const void*>(pattern) : own];
     if (!(tiled + tiles.GetCount() <= Limits::DrawnTiles)) return false;
     tiled += std::uint32_t(tiles.GetCount());
 
@@ -73,7 +82,7 @@ bool CContentPainter::FillWithTiles(const GraphicsState& state, const Drawing::G
     std::optional<Drawing::LayerGuard> group;
     if (GetFillAlpha(state) != 1 || state.blend_mode != -1 || knocks_out_)
         group.emplace(target_, &area, GetFillAlpha(state));
-    tiles.Draw(target_, MakeCellContent(*pattern, color));
+    tiles.Draw(target_, MakeCellContent(color));
     target_.SetTransform(user);
     return true;
 }

@@ -72,11 +72,12 @@ bool CContentWalker::IsEntered(const IDictionary& owner)
     return false;
 }
 
-bool CContentWalker::IsTooDeep()
+bool CContentWalker::CanEnter(const IDictionary& owner)
 {
-    if (frames_.size() < Limits::ContentDepth) return false;
-    is_cut_off_ = true;
-    return true;
+    const bool is_too_deep = frames_.size() >= Limits::ContentDepth, is_endless = IsEntered(owner);
+    is_cut_off_ = is_cut_off_ || is_too_deep;
+    has_endless_ = has_endless_ || is_endless;
+    return !is_too_deep && !is_endless;
 }
 
 void CContentWalker::Stop()
@@ -86,7 +87,7 @@ void CContentWalker::Stop()
 
 bool CContentWalker::BeginForm(IStreamObject& form)
 {
-    if (IsEntered(form) || IsTooDeep() || !TakeSteps(Limits::OperatorsOfForm)) return false;
+    if (!CanEnter(form) || !TakeSteps(Limits::OperatorsOfForm)) return false;
     IDictionary* resources = form.GetDictionary("Resources");
     if (!resources) resources = GetResources();
     ISmartPtr<CContentStream> content = GetSharedContent(form, resources);
@@ -655,7 +656,7 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
     if (GetState().text.mode == 3) return;
     IStreamObject* procedure = GetGlyphProcedure(font, code);
     IDocObject* wrapper = QueryInterface<IDocObject>(&font);
-    if (!procedure || !wrapper || IsEntered(*procedure) || IsTooDeep()) return;
+    if (!procedure || !wrapper || !CanEnter(*procedure)) return;
     IDictionary& dictionary = wrapper->GetObject();
     IDictionary* resources = dictionary.GetDictionary("Resources");
     if (!resources) resources = GetResources();

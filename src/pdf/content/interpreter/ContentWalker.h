@@ -130,6 +130,8 @@ public:
     /// Puts content before what is still to be done. `owner`, which may be null, is not entered a second time
     /// meanwhile; that of a page tells which names stand above it.
     void Begin(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner = nullptr);
+    /// Takes the innermost content off before its end.
+    void End() { Pop(); }
     /// The content of a form, with its matrix, as `Do` shows it. False when it is left out.
     bool BeginForm(IStreamObject& form);
     /// Goes on for at most so many operators; 0 for all. False once everything is done. After the last one of a number
@@ -154,6 +156,8 @@ public:
     bool IsComplete() const { return is_complete_; }
     /// Something was left out because it would take too long or lies too deep.
     bool IsCutOff() const { return is_cut_off_; }
+    /// Something was left out because it draws itself.
+    bool HasEndless() const { return has_endless_; }
     /// Counts work besides operators and letters, one step for what takes as long as one of these. False, and the end
     /// of the walk, when the page has had its share.
     bool TakeSteps(std::uint64_t steps);
@@ -169,7 +173,8 @@ private:
         std::size_t base_depth = 0;
     };
 
-    bool IsTooDeep();
+    /// False for content that draws itself or lies too deep.
+    bool CanEnter(const IDictionary& owner);
     void Push(Frame&& frame);
     /// Until so many frames are left.
     bool RunDownTo(std::size_t depth, std::uint32_t operators);
@@ -271,6 +276,7 @@ private:
     std::vector<GraphicsState> states_;
     bool is_complete_ = true;
     bool is_cut_off_ = false;
+    bool has_endless_ = false;
     std::vector<Frame> frames_;
     /// What stands above the page.
     std::vector<IDictionary*> inherited_;
