@@ -58,7 +58,12 @@ CColorValue CControlPainter::ChooseTextColor(const CColorValue& own) const
 
 void CControlPainter::Fill(const qv_rect& rect, const CColorValue& color) const
 {
-    if (!rect.IsEmpty()) context_.DrawRectangle(rect, MakeStyle(color), true);
+    if (rect.IsEmpty()) return;
+    // Pixels that belong to what stands around it for the larger part stay as they are.
+    const Drawing::StateGuard state(context_.GetTarget());
+    context_.GetTarget().GetState().is_aliased = true;
+    context_.GetTarget().FillGeometry(*Drawing::Geometry::CreateRectangle(rect),
+                                      *Drawing::Brush::CreateSolid(ToDrawingColor(color, opacity_)));
 }
 
 void CControlPainter::Frame(const qv_rect& rect, const CColorValue& color, double width) const

@@ -34,7 +34,7 @@ public:
     CColorValue ChooseBackground(const CColorValue& own) const;
     CColorValue ChooseTextColor(const CColorValue& own) const;
 
-    // Along whole pixels, so that fills and frames meet. Empty rectangles aren't there.
+    // Of whole pixels, so that fills and frames meet. Empty rectangles aren't there.
 
     void Fill(const qv_rect& rect, const CColorValue& color) const;
     void Frame(const qv_rect& rect, const CColorValue& color, double width = 1) const;

@@ -20,6 +20,18 @@ struct TextRange {
     bool operator==(const TextRange&) const = default;
 };
 
+/// What the viewer's events say of a text that is edited. Hosts know the numbers.
+namespace TextOperation {
+constexpr std::uint32_t FocusGained = 1;
+constexpr std::uint32_t FocusLost = 2;
+// These can be refused.
+constexpr std::uint32_t Insert = 3;
+constexpr std::uint32_t Delete = 4;
+constexpr std::uint32_t Backspace = 5;
+/// The caret or the selection has moved.
+constexpr std::uint32_t Move = 6;
+} // namespace TextOperation
+
 /// Hears of each new place of the caret: the window, which shows it.
 class ITextEditorHost {
 public:

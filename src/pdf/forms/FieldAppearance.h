@@ -8,6 +8,12 @@
 
 namespace QV::PDF {
 
+/// An item of a list, in units of the page.
+struct SOptionLine {
+    double height = 0;
+    double font_size = 0;
+};
+
 /// Made on the stack for one widget. It reads the file alone and opens no form. Signatures and widgets without area
 /// have no look of their own.
 class CFieldAppearance {
@@ -20,6 +26,8 @@ public:
     bool Store();
     /// Only that of a check box or radio button which is on; other states stay as they are.
     void StoreOnState(std::string_view name);
+    /// For the list of a choice field. No height when it has no room for text.
+    SOptionLine MeasureOptions() const;
 
 private:
     /// Inside of the border, which may have been too thick.

@@ -154,6 +154,17 @@ double CFieldAppearance::FitOptions(CAppearanceBuilder& builder, const CChoiceOp
     return look.size * (factor > 0 && factor < 10 ? factor : 1.2);
 }
 
+SOptionLine CFieldAppearance::MeasureOptions() const
+{
+    const SFrame frame = GetFrame();
+    const double room = frame.content.width - 2 * frame.GetInset();
+    if (!(room > 0)) return {};
+    SDefaultAppearance look = ParseDefaultAppearance(widget_);
+    CAppearanceBuilder builder(widget_.GetOwner());
+    const double height = FitOptions(builder, CChoiceOptions(field_), room, look);
+    return {height, look.size};
+}
+
 void CFieldAppearance::DrawOptions(CAppearanceBuilder& builder, const SFrame& frame) const
 {
     const CChoiceOptions options(field_);

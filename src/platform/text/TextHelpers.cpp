@@ -112,6 +112,12 @@ std::u16string ReplaceLineEnds(std::u16string_view text, std::u16string_view end
     return result;
 }
 
+bool EqualsIgnoringNbsp(std::u16string_view a, std::u16string_view b)
+{
+    const auto unify = [](char16_t unit) { return unit == 0xA0 ? u' ' : unit; };
+    return std::ranges::equal(a, b, {}, unify, unify);
+}
+
 bool IsWordSeparator(char16_t character)
 {
     return character < 34 || (character >= 40 && character <= 47) || (character >= 58 && character <= 63) ||

@@ -25,6 +25,10 @@ std::string NarrowString(std::u16string_view text);
 /// All line ends in one form, whatever the text has: "\r\n", "\r" or "\n".
 std::u16string ReplaceLineEnds(std::u16string_view text, std::u16string_view end = u"\n");
 
+/// Whether two texts differ in nothing but the kind of their blanks: XHTML keeps several beside each other only as
+/// no-break spaces.
+bool EqualsIgnoringNbsp(std::u16string_view a, std::u16string_view b);
+
 /// Ends words for searching and selecting. Quotes and "_" belong to words.
 bool IsWordSeparator(char16_t character);
 inline bool IsSentenceEnd(char16_t character)

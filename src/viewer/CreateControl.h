@@ -1,0 +1,16 @@
+// The controls of annotations and fields. They are made in `viewer/tools/controls`.
+#pragma once
+
+#include "graphics/appearance/Controls.h"
+
+namespace QV::PDF {
+class IAnnot;
+}
+
+namespace QV::Controls {
+
+/// For a field on a page; null for what can't be filled in, and for other annotations. It is placed before it gets the
+/// focus.
+ControlPtr CreateControl(const ISmartPtr<PDF::IAnnot>& annotation);
+
+} // namespace QV::Controls

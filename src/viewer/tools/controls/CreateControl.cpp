@@ -1,0 +1,27 @@
+#include "viewer/CreateControl.h"
+
+#include "viewer/tools/controls/ButtonField.h"
+#include "viewer/tools/controls/ComboField.h"
+
+namespace QV::Controls {
+
+static ControlPtr CreateChoiceControl(const ISmartPtr<PDF::IWidget>& widget, PDF::IFieldChoice& field)
+{
+    if (field.IsReadOnly()) return nullptr;
+    if (field.IsCombo()) return MakeRef<CComboField>(widget);
+    return MakeRef<CListField>(widget);
+}
+
+ControlPtr CreateControl(const ISmartPtr<PDF::IAnnot>& annotation)
+{
+    const auto widget = QueryInterface<PDF::IWidget>(annotation);
+    const ISmartPtr<PDF::IFormField> field = widget ? widget->GetField() : nullptr;
+    switch (field ? field->GetFieldType() : PDF::FieldType::None) {
+    case PDF::FieldType::Button: return MakeRef<CButtonField>(widget);
+    case PDF::FieldType::Text: return MakeRef<CTextField>(widget, CTextField::Role::Field);
+    case PDF::FieldType::Choice: return CreateChoiceControl(widget, *QueryInterface<PDF::IFieldChoice>(field));
+    default: return nullptr;
+    }
+}
+
+} // namespace QV::Controls

@@ -1,0 +1,139 @@
+#include "viewer/tools/controls/TextField.h"
+
+#include "pdf/annots/RichValue.h"
+#include "platform/text/TextHelpers.h"
+
+namespace QV::Controls {
+
+static ISmartPtr<PDF::IFieldText> GetTextField(const ISmartPtr<PDF::IWidget>& widget)
+{
+    return widget ? QueryInterface<PDF::IFieldText>(widget->GetField()) : nullptr;
+}
+
+TextRules CTextField::MakeRules(const CWidgetDesign& design, PDF::IFieldText* field)
+{
+    TextRules rules;
+    rules.font = design.font;
+    rules.font_size = design.font_size;
+    rules.alignment = design.alignment;
+    rules.is_multiline = rules.wraps = field && field->IsMultiline();
+    // The spacing of finished fields.
+    constexpr double several_lines = 1.5;
+    if (design.line.height > 0)
+        rules.spacing = {rules.is_multiline ? several_lines : design.line.height, design.line.baseline};
+    if (!field) return rules;
+    rules.is_read_only = field->IsReadOnly();
+    rules.is_password = field->IsPassword();
+    rules.is_limited_to_box = field->IsDoNotScroll();
+    if (const std::int32_t length = field->GetMaxLen(); length > 0) rules.largest_length = std::uint32_t(length);
+    return rules;
+}
+
+CTextField::CTextField(const ISmartPtr<PDF::IWidget>& widget, Role role)
+    : CWidgetControl(widget),
+      field_(role == Role::Field ? GetTextField(widget) : nullptr),
+      editor_(MakeRules(design_, field_.Get()), widget.Get())
+{}
+
+void CTextField::Load()
+{
+    if (std::exchange(is_loaded_, true) || !field_) return;
+    const std::u16string value = ReplaceLineEnds(field_->GetValue().value_or(std::u16string()), u"\r");
+    editor_.SetText(value, CTextEditor::CaretStart::End);
+    model_ = field_->IsRichText() ? field_->GetRichText()->CreateRichText() : nullptr;
+    if (model_ && !EqualsIgnoringNbsp(model_->GetText(), value)) ReplaceText(*model_, value);
+    editor_.SetModel(model_);
+    editor_.ClearModified();
+}
+
+void CTextField::SetFocus(bool focused, Viewer::IViewerEvents* events)
+{
+    const bool gains = focused && !has_focus_;
+    has_focus_ = focused;
+    if (gains && field_) {
+        is_loaded_ = false;
+        // The next letter may come before the next drawing.
+        OnPlacementChanged();
+    }
+    editor_.SetFocus(focused, events);
+}
+
+void CTextField::OnPlacementChanged()
+{
+    if (!field_) return;
+    CWidgetControl::OnPlacementChanged();
+    box_ = GetUprightBox(0);
+    inside_ = GetUprightBox(design_.inner_border_width);
+    Load();
+    LayoutText(GetZoom(), GetLook());
+}
+
+void CTextField::SetEditArea(const qv_rect& area, const qv_matrix& turn, double zoom, const ControlLook& look,
+                             bool has_focus)
+{
+    box_ = inside_ = area;
+    turn_ = turn;
+    has_focus_ = has_focus;
+    LayoutText(zoom, look);
+}
+
+void CTextField::LayoutText(double zoom, const ControlLook& look)
+{
+    const double border = field_ ? design_.border_width : 0;
+    text_rect_ = editor_.Layout({inside_, border, zoom, has_focus_, turn_, look});
+    PlaceScrollBar(zoom);
+}
+
+void CTextField::PlaceScrollBar(double zoom)
+{
+    track_ = thumb_ = {};
+    const TextRules& rules = editor_.GetRules();
+    const double height = editor_.GetLayout()->GetSize().height, hidden = height - text_rect_.height;
+    if (!rules.is_multiline || rules.is_limited_to_box || hidden <= 0) return;
+    constexpr double width = 10;
+    track_ = {inside_.GetMaxX(), inside_.y, width * zoom, inside_.height};
+    thumb_ = track_;
+    thumb_.y += inside_.height * std::min(editor_.GetScrollOffset().y, hidden) / height;
+    thumb_.height = inside_.height * text_rect_.height / height;
+}
+
+qv_rect CTextField::GetPartRect(TextBoxPart part) const
+{
+    switch (part) {
+    case TextBoxPart::Text: return text_rect_;
+    case TextBoxPart::Box: return box_;
+    case TextBoxPart::Inside: return inside_;
+    case TextBoxPart::ScrollThumb: return thumb_;
+    case TextBoxPart::ScrollTrack: return track_;
+    }
+    return {};
+}
+
+void CTextField::StoreValue(const std::u16string& text)
+{
+    const std::optional<std::u16string> before = field_->GetValue();
+    if (ReplaceLineEnds(before.value_or(std::u16string()), u"\r") != text) {
+        field_->SetValue(text);
+        if (field_->GetValue() == before) return;
+    }
+    if (model_) field_->GetRichText()->SaveRichText(model_.Get());
+    RebuildWidgets(*field_);
+}
+
+void CTextField::Commit(bool)
+{
+    if (!is_loaded_ || !field_ || field_->IsReadOnly() || !editor_.IsModified()) return;
+    editor_.PadEmptyLines();
+    std::u16string text = editor_.GetText();
+    if (!editor_.GetRules().is_multiline) std::ranges::replace(text, u'\r', u' ');
+    try {
+        StoreValue(text);
+        editor_.ClearModified();
+    } catch (const CException&) {
+        // The error is in the log. Nobody could leave the field otherwise.
+        is_loaded_ = false;
+        OnPlacementChanged();
+    }
+}
+
+} // namespace QV::Controls

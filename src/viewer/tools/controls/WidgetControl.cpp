@@ -1,0 +1,78 @@
+#include "viewer/tools/controls/WidgetControl.h"
+
+#include "pdf/annots/AnnotPlacement.h"
+#include "pdf/annots/Design.h"
+#include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/core/objects/DocObject.h"
+#include "pdf/core/text/Font.h"
+
+namespace QV::Controls {
+
+static TextAlignment GetAlignment(std::int32_t quadding)
+{
+    return quadding == 1 ? TextAlignment::Center : quadding == 2 ? TextAlignment::Right : TextAlignment::Left;
+}
+
+/// Text in the colour of its background would be lost.
+static CColorValue MakeReadable(const CColorValue& text, const CColorValue& background)
+{
+    const std::span<const float> back = background.GetFloats();
+    constexpr float nearness = 0.1f;
+    for (std::size_t channel = 0; channel < 3; ++channel)
+        if (std::fabs(text.GetFloats()[channel] - back[channel]) > nearness) return text;
+    const auto contrast = [](float value) { return (1 - value) * 0.8f; };
+    return CColorValue(ColorKind::RGB, {contrast(back[0]), contrast(back[1]), contrast(back[2])});
+}
+
+CWidgetDesign::CWidgetDesign(const ISmartPtr<PDF::IWidget>& widget) : widget_(widget)
+{
+    if (!widget_) return;
+    const ISmartPtr<PDF::IAnnotDesignEx> design = widget_->CreateDesign();
+    border_width = inner_border_width = design->GetBorderWidth();
+    const PDF::BorderStyle style = design->GetBorderStyle();
+    if (style == PDF::BorderStyle::Beveled || style == PDF::BorderStyle::Inset) inner_border_width *= 2;
+    rotation_ = design->GetRotation();
+    font_size = design->GetFontSize();
+    alignment = GetAlignment(design->GetQuadding());
+    if (const ISmartPtr<PDF::IFontEx> text_font = design->GetFont()) {
+        font = text_font->GetName();
+        double ascent = 0, descent = 0;
+        if (text_font->GetAscentDescent(ascent, descent)) line = {ascent + std::fabs(descent), ascent};
+    }
+    const CColorValue fill = design->GetBackgroundColor();
+    has_background = fill.GetKind() != ColorKind::None;
+    if (has_background) background = fill.ToRGB();
+    text_color = MakeReadable(design->GetTextColor().ToRGB(), background);
+}
+
+bool CWidgetDesign::IsViewable() const
+{
+    const auto* object = QueryInterface<PDF::IDocObject>(widget_.Get());
+    if (!object) return true;
+    const PDF::CAnnotInfo info(object->GetObject());
+    return info.IsLayerVisible() && info.IsViewable(true);
+}
+
+qv_rect CWidgetDesign::GetRect(const qv_matrix& view, std::uint32_t resolution) const
+{
+    qv_rect rect;
+    if (widget_) PDF::AdjustAnnotMatrix(*widget_, view, rect, resolution);
+    return rect;
+}
+
+qv_matrix CWidgetDesign::GetTurn(const qv_matrix& view, const qv_rect& box) const
+{
+    const bool is_level = std::fabs(view.c) < 0.0001;
+    const int page = is_level ? (view.d < 0 ? 0 : 180) : view.c > 0 ? 90 : -90;
+    qv_matrix turn;
+    turn.RotateAt(box.GetCenter(), page - rotation_, true);
+    return turn;
+}
+
+void RebuildWidgets(PDF::IFormField& field)
+{
+    for (ISmartPtr<PDF::IWidget> widget = field.GetFirstWidget(); widget; widget = field.GetNextWidget(widget.Get()))
+        widget->BuildFieldAppearance(false);
+}
+
+} // namespace QV::Controls

@@ -1,0 +1,219 @@
+// Fields are filled in as a person does it, without a window.
+#include "graphics/appearance/ControlLook.h"
+#include "graphics/contexts/BitmapContext.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/forms/Forms.h"
+#include "viewer/CreateControl.h"
+#include "viewer/ViewerEvents.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::Controls;
+namespace Key = Viewer::Key;
+namespace KeyFlag = Viewer::KeyFlag;
+namespace Pointer = Viewer::Pointer;
+
+namespace {
+
+class FieldControls : public testing::Test, protected Viewer::IViewerEvents {
+protected:
+    /// One field, with a widget from (10, 250) to (210, 290) of a page of 300 x 300 unless it says otherwise.
+    void Open(const std::string& field)
+    {
+        const bool has_place = field.find("/Rect") != std::string::npos;
+        document = PDF::CDoc::Create();
+        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
+             "<</Subtype/Widget/T(f)/P 3 0 R" + std::string(has_place ? "" : "/Rect[10 250 210 290]") + field +
+                 ">>"})));
+        node = document->GetFormFields()->FindNode(u"f");
+        control = CreateControl(QueryInterface<PDF::IAnnot>(node));
+        Place();
+    }
+    template<class Field>
+    ISmartPtr<Field> Get() const
+    {
+        return QueryInterface<Field>(node);
+    }
+    void Place()
+    {
+        if (control) control->SetPlacement({2, 0, 0, -2, 0, 600}, {0, 0, 600, 600}, look);
+    }
+    void Focus(bool focused = true) { control->SetFocus(focused, this); }
+    void Leave()
+    {
+        Focus(false);
+        control->Commit(false);
+    }
+    void Press(std::uint32_t key) { control->OnKey(key, KeyFlag::Pressed); }
+    /// On the page.
+    InputResult Click(double x, double y, std::uint32_t kind)
+    {
+        return control->OnMouse(std::int32_t(2 * x), std::int32_t(600 - 2 * y), kind);
+    }
+    InputResult Click(double x, double y)
+    {
+        Click(x, y, Pointer::Move);
+        Click(x, y, Pointer::LeftPress);
+        return Click(x, y, Pointer::LeftRelease);
+    }
+    bool IsModified() const { return document->GetDOMService().GetDocProps().IsModified(); }
+    void OnEvent(Viewer::ViewerEvent& event) override
+    {
+        if (event.GetCode() == Viewer::EventCode::TextEditor)
+            editor = static_cast<Viewer::TextEditorEvent&>(event).editor;
+    }
+
+    ISmartPtr<PDF::CDoc> document;
+    ISmartPtr<PDF::IFormNode> node;
+    ControlPtr control;
+    ControlLook look;
+    /// That which gets typed text.
+    Viewer::IRichTextEditor* editor = nullptr;
+};
+
+TEST_F(FieldControls, WhatIsOnlyLookedAtStays)
+{
+    for (const char* field :
+         {"/FT/Tx", "/FT/Tx/V(a\\nb)/Ff 4096", "/FT/Tx/V(x)/MaxLen 3",
+          "/FT/Tx/Ff 33554432/V(x)/RV(<body><p>x</p></body>)", "/FT/Ch/Ff 131072/Opt[[(b)(Berlin)]]/V(b)",
+          "/FT/Ch/Ff 393216/Opt[[(b)(Berlin)]]/V(b)", "/FT/Ch/Opt[(a)(b)(c)(d)(e)(f)]/V(e)", "/FT/Btn"}) {
+        SCOPED_TRACE(field);
+        Open(field);
+        ASSERT_TRUE(control);
+        Focus();
+        Place();
+        Press(Key::End);
+        Leave();
+        EXPECT_FALSE(IsModified());
+    }
+}
+
+TEST_F(FieldControls, LettersTypedAtOnceArrive)
+{
+    Open("/FT/Tx/V(old )");
+    Focus();
+    ASSERT_TRUE(editor);
+    for (const char16_t* letter : {u"G", u"r", u"ö", u"ß", u"e", u"\U0001F44D", u"!"}) editor->InsertText(letter);
+    Press(Key::Backspace);
+    Press(Key::Backspace);
+    Leave();
+    EXPECT_FALSE(editor);
+    EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"old Größe");
+
+    Open("/FT/Tx/MaxLen 5");
+    Focus();
+    editor->InsertText(u"1234567");
+    Leave();
+    EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"12345");
+
+    Open("/FT/Tx/Ff 4096");
+    Focus();
+    editor->InsertText(u"a");
+    Press(Key::Enter);
+    editor->InsertText(u"b");
+    Leave();
+    EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"a\rb");
+}
+
+TEST_F(FieldControls, ListsOfferTheirOptions)
+{
+    Open("/FT/Ch/Ff 2097152/Opt[(Anna)(Bert)(Carl)]");
+    Focus();
+    Click(50, 285);
+    Press(Key::Down);
+    Press(Key::Space);
+    Leave();
+    EXPECT_TRUE(Get<PDF::IFieldChoice>()->IsSelected(0));
+    EXPECT_TRUE(Get<PDF::IFieldChoice>()->IsSelected(1));
+    EXPECT_FALSE(Get<PDF::IFieldChoice>()->IsSelected(2));
+
+    // A wheel and a pointer that left the list choose nothing.
+    std::string options;
+    for (int number = 0; number < 100; ++number) options += "(" + std::to_string(number) + ")";
+    Open("/FT/Ch/Opt[" + options + "]");
+    Focus();
+    auto& list = static_cast<IControlList&>(*control);
+    EXPECT_EQ(Click(50, 270, Pointer::Wheel | std::uint16_t(-3)), InputResult::Changed);
+    EXPECT_EQ(list.GetTopIndex(), 3u);
+    Click(50, 270, Pointer::LeftPress);
+    Click(50, 100, Pointer::LeftRelease);
+    EXPECT_EQ(Get<PDF::IFieldChoice>()->GetSelectedIndex(), -1);
+    Press(Key::Down);
+    EXPECT_EQ(list.GetTopIndex(), 0u) << "the first key shows the first item";
+    Press(Key::End);
+    EXPECT_TRUE(list.GetPartRect(ListPart::Items).ContainsRect(list.GetItem(99)->rect));
+}
+
+TEST_F(FieldControls, CombosAreChosenFromOrTypedInto)
+{
+    const std::string options = "/Opt[[(b)(Berlin)][(k)(Bonn)]]/V(b)";
+    Open("/FT/Ch/Ff 131072" + options);
+    Focus();
+    auto& combo = static_cast<IControlCombo&>(*control);
+    Click(50, 270, Pointer::LeftPress);
+    ASSERT_TRUE(combo.GetDropList());
+    const qv_rect bonn = combo.GetDropList()->GetItem(1)->rect;
+    Click(bonn.GetCenter().x / 2, (600 - bonn.GetCenter().y) / 2);
+    EXPECT_FALSE(combo.GetDropList());
+    Leave();
+    EXPECT_EQ(Get<PDF::IFieldChoice>()->GetSelectedIndex(), 1);
+
+    Open("/FT/Ch/Ff 393216" + options);
+    Focus();
+    ASSERT_TRUE(editor);
+    EXPECT_EQ(editor->GetText(), u"Berlin");
+    editor->InsertText(u"Bonn");
+    Leave();
+    EXPECT_EQ(Get<PDF::IFieldChoice>()->GetSelectedIndex(), 1);
+    Focus();
+    editor->InsertText(u"Bremen");
+    Leave();
+    EXPECT_EQ(Get<PDF::IFieldChoice>()->GetSelectedIndex(), -1);
+    EXPECT_EQ(Get<PDF::IFieldChoice>()->GetSelectedText(false), u"Bremen");
+}
+
+TEST_F(FieldControls, BoxesAreTicked)
+{
+    Open("/FT/Btn");
+    const auto button = Get<PDF::IFieldButton>();
+    EXPECT_EQ(Click(50, 270), InputResult::PassOn);
+    EXPECT_TRUE(button->IsChecked(0));
+    Click(50, 270, Pointer::LeftPress);
+    Click(50, 100, Pointer::Move);
+    Click(50, 100, Pointer::LeftRelease);
+    EXPECT_TRUE(button->IsChecked(0)) << "let go beside it";
+    control->OnKey(Key::Space, KeyFlag::Pressed);
+    control->OnKey(Key::Space, 0);
+    EXPECT_FALSE(button->IsChecked(0));
+}
+
+TEST_F(FieldControls, ClicksFindTheirLetterHoweverThePageIsTurned)
+{
+    for (const int widget : {0, 90, 180, 270})
+        for (const int page : {0, 90, 180, 270}) {
+            SCOPED_TRACE(testing::Message() << widget << ", " << page);
+            Open("/FT/Tx/V(abcdef)/Rect[100 100 200 200]/MK<</R " + std::to_string(widget) + ">>");
+            qv_matrix view{2, 0, 0, -2, 0, 600};
+            view.RotateAt({300, 300}, page, true);
+            control->SetPlacement(view, {0, 0, 600, 600}, look);
+            Focus();
+            auto& box = static_cast<IControlTextBox&>(*control);
+            const CaretPlace place = *box.GetEditorLayout()->GetCaretRect(3);
+            const qv_point spot = qv_point(place.box.x, place.box.GetCenter().y).Transformed(box.GetWidgetMatrix());
+            control->OnMouse(std::int32_t(std::lround(spot.x)), std::int32_t(std::lround(spot.y)), Pointer::LeftPress);
+            EXPECT_EQ(editor->GetCaretPos(), 3u);
+            // Letters run as they do in the finished field.
+            qv_point reading(1, 0);
+            box.GetWidgetMatrix().TransformVector(reading);
+            qv_point finished(std::cos(widget * std::numbers::pi / 180), std::sin(widget * std::numbers::pi / 180));
+            view.TransformVector(finished);
+            EXPECT_NEAR(reading.x, finished.x / 2, 1e-6);
+            EXPECT_NEAR(reading.y, finished.y / 2, 1e-6);
+        }
+}
+
+} // namespace
