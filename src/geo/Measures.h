@@ -156,6 +156,10 @@ public:
 /// several regions may share one dictionary. A type given is written into a dictionary that doesn't say its own.
 ISmartPtr<IMeasure> WrapMeasure(IDictionary* measure, IMeasureBBox* owner, MeasureType type = MeasureType::Any);
 
+/// The number of the last change in a measure or its units, for those who keep what they drew; see
+/// `CLifeMark::GetChangeNumber`.
+std::uint64_t GetLastMeasureChange(IDictionary& measure);
+
 /// What `GetMeasure` of all owners does: finds the measure under "Measure", or makes it.
 ISmartPtr<IMeasure> GetMeasureOf(IDictionary& dictionary, IMeasureBBox* owner, bool create, MeasureType type);
 

@@ -30,11 +30,6 @@ public:
     void ClearModified() { is_modified_ = false; }
 
 private:
-    static std::uint32_t Check(std::uint32_t index, std::uint32_t end)
-    {
-        if (index >= end) ThrowError(Error::OutOfRange);
-        return index;
-    }
     template<class T>
     T& Change(T& member)
     {

@@ -6,6 +6,6 @@
 namespace QV::Media::Limits {
 
 /// Of one drawing by hand. An hour of writing has about a million; a file can name eight a byte.
-constexpr std::uint64_t InkPoints = 4'000'000;
+constexpr std::uint64_t InkPoints = 2'000'000;
 
 } // namespace QV::Media::Limits

@@ -1,5 +1,6 @@
 #include "pdf/annots/Annot.h"
 
+#include "geo/Measures.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/AnnotTransform.h"
 #include "pdf/core/Limits.h"
@@ -35,6 +36,8 @@ static std::uint64_t GetLastChange(IDictionary& annotation)
         if (target && target->IsContainer())
             change = std::max(change, static_cast<CContainer*>(target)->GetChangeStamp());
     }
+    if (IDictionary* measure = annotation.GetDictionary("Measure"))
+        change = std::max(change, GetLastMeasureChange(*measure));
     return GetAnnotTypeBit(annotation) == AnnotationType::Widget ? std::max(change, GetLastFieldChange(annotation))
                                                                  : change;
 }

@@ -14,7 +14,7 @@
 
 #include "pdf/annots/Annots.h"
 #include "pdf/annots/AppearanceBuilder.h"
-#include "pdf/annots/Entries.h"
+#include "pdf/core/objects/Entries.h"
 #include "pdf/annots/RichValues.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/content/xoforms/XOForm.h"

@@ -132,7 +132,7 @@ std::string AddDefaultFont(IFontEx& font)
     CObjectStorage& storage = object.GetFactory();
     IDictionary& catalog = object.GetOwner().GetDocProps().GetCatalog();
     IDictionary& form = EnsureDictionary(catalog, "AcroForm", true);
-    if (!form.GetArray("Fields")) form.Set("Fields", storage.MakeArray());
+    EnsureArray(form, "Fields");
     IDictionary& fonts = EnsureDictionary(EnsureDictionary(form, "DR", false), "Font", false);
     for (const auto& entry : fonts.GetEntries())
         if (ResolveObject(entry.value) == &object) return std::string(entry.key);

@@ -4,12 +4,6 @@ namespace QV::PDF {
 
 namespace {
 
-IArray& MakeInkList(IDictionary& annotation)
-{
-    if (!annotation.GetArray("InkList")) annotation.Set("InkList", annotation.GetFactory().MakeArray());
-    return *annotation.GetArray("InkList");
-}
-
 class CMemoryPoints final : public Graphics::IPointsArray {
 public:
     std::uint32_t GetCount() const override { return std::uint32_t(points.size()); }
@@ -34,13 +28,6 @@ public:
     bool is_modified = false;
     /// Where the stroke stands in the file; null for a new one.
     IObject* source = nullptr;
-
-private:
-    static std::uint32_t Check(std::uint32_t index, std::uint32_t end)
-    {
-        if (index >= end) ThrowError(Error::OutOfRange);
-        return index;
-    }
 };
 
 /// Strokes in memory, while a pen or an eraser is at work.
@@ -78,7 +65,7 @@ public:
     // must not empty what another one has.
     bool Commit() override
     {
-        IArray& list = MakeInkList(*annotation_);
+        IArray& list = EnsureArray(*annotation_, "InkList");
         bool has_changed = false;
         while (list.GetCount() > strokes_.size()) {
             list.Remove(list.GetCount() - 1);
@@ -138,7 +125,7 @@ Graphics::IPointsArray& CInk::GetStrokePoints(std::uint32_t index)
 void CInk::InsertStrokeLike(std::uint32_t index, std::uint32_t)
 {
     if (index > GetStrokeCount()) ThrowError(Error::OutOfRange);
-    MakeInkList(GetObject()).Insert(GetFactory().MakeArray(), index);
+    EnsureArray(GetObject(), "InkList").Insert(GetFactory().MakeArray(), index);
     points_.clear();
 }
 
@@ -151,7 +138,7 @@ void CInk::RemoveStroke(std::uint32_t index)
 
 void CInk::AddStroke(std::span<const qv_point> points)
 {
-    if (!points.empty()) MakeInkList(GetObject()).Add(PointsToArray(GetFactory(), points));
+    if (!points.empty()) EnsureArray(GetObject(), "InkList").Add(PointsToArray(GetFactory(), points));
 }
 
 ISmartPtr<IDynamicInk> CInk::CreateDynamicInk()

@@ -51,11 +51,25 @@ bool CLine::IsDimension() const
     return intent.size() > 4 && intent[4] == 'D';
 }
 
+std::u16string CLine::GetCaption()
+{
+    if (GetCaptionPosition() == CaptionPosition::None) return {};
+    if (std::optional<std::u16string> text = GetContents()) return std::move(*text);
+    const ISmartPtr<IMeasure> measure = GetMeasure(false, MeasureType::Any);
+    const auto provider = QueryInterface<IRectilinearProvider>(measure ? measure->CreateProvider() : nullptr);
+    if (!provider) return {};
+    // On the page, since the scales of its axes may differ.
+    provider->InsertPoint(0, GetStartPoint());
+    provider->InsertPoint(1, GetEndPoint());
+    if (!provider->CanFormat(Quantity::Distance)) return {};
+    return provider->Format(Quantity::Distance, provider->Measure(Quantity::Distance));
+}
+
 /// The place of the text, in the frame of the line; empty without one.
-qv_rect CLine::DrawCaption(CAppearanceBuilder& builder, const qv_point& start, double length) const
+qv_rect CLine::DrawCaption(CAppearanceBuilder& builder, const qv_point& start, double length)
 {
     const CaptionPosition position = GetCaptionPosition();
-    const std::u16string text = position == CaptionPosition::None ? u"" : GetContents().value_or(u"");
+    const std::u16string text = GetCaption();
     if (text.empty()) return {};
     const qv_point origin = start + GetCaptionOffset();
     const VerticalAnchor anchor = position == CaptionPosition::Top ? VerticalAnchor::Bottom : VerticalAnchor::Middle;

@@ -48,7 +48,8 @@ private:
     qv_point GetPoint(std::uint32_t index) const;
     void SetPoint(std::uint32_t index, const qv_point& point);
     bool IsDimension() const;
-    qv_rect DrawCaption(CAppearanceBuilder& builder, const qv_point& start, double length) const;
+    std::u16string GetCaption();
+    qv_rect DrawCaption(CAppearanceBuilder& builder, const qv_point& start, double length);
     std::optional<SDrawnBox> Draw(CAppearanceBuilder& builder, AppearanceKind kind) override;
 };
 

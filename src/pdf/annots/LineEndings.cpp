@@ -1,6 +1,6 @@
 #include "pdf/annots/LineEndings.h"
 
-#include "pdf/core/objects/ObjectStorage.h"
+#include "pdf/core/DocProps.h"
 
 namespace QV::PDF {
 
@@ -36,8 +36,7 @@ void SetLineEndingEntry(IDictionary& annotation, LineEnding ending, std::uint32_
 {
     if (GetLineEnding(annotation, index) == ending) return;
     CObjectStorage& storage = annotation.GetFactory();
-    if (!annotation.GetArray("LE")) annotation.Set("LE", storage.MakeArray());
-    IArray& endings = *annotation.GetArray("LE");
+    IArray& endings = EnsureArray(annotation, "LE");
     const auto make_name = [&] { return storage.MakeName(LineEndingName(ending)); };
     if (index < endings.GetCount()) return endings.Set(index, make_name());
     while (endings.GetCount() <= index) endings.Add(make_name());

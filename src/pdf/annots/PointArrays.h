@@ -21,11 +21,6 @@ public:
     void RemovePoint(std::uint32_t index) override;
 
 private:
-    void Check(std::uint32_t index, std::uint32_t end) const
-    {
-        if (index >= end) ThrowError(Error::OutOfRange);
-    }
-
     CObjectHandle<IArray> array_;
 };
 

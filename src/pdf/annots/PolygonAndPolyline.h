@@ -26,8 +26,7 @@ public:
     void InsertPoint(std::uint32_t index, const qv_point& point) override
     {
         if (index > GetCount()) ThrowError(Error::OutOfRange);
-        IDictionary& annotation = this->GetObject();
-        if (!annotation.GetArray("Vertices")) annotation.Set("Vertices", annotation.GetFactory().MakeArray());
+        EnsureArray(this->GetObject(), "Vertices");
         GetPoints().InsertPoint(index, point);
     }
     void RemovePoint(std::uint32_t index) override { GetPoints().RemovePoint(index); }

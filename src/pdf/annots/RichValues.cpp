@@ -2,7 +2,7 @@
 
 #include "base/Unicode.h"
 #include "pdf/annots/AnnotDesign.h"
-#include "pdf/annots/Entries.h"
+#include "pdf/core/objects/Entries.h"
 #include "pdf/annots/TextLines.h"
 #include "platform/App.h"
 #include "platform/text/TextHelpers.h"

@@ -31,11 +31,15 @@ public:
     {
         AnnotEntry::InteriorColor.Set(this->GetObject(), color);
     }
-    // Nothing measures yet.
-    ISmartPtr<IRefObject> GetMeasure(bool create, std::uint32_t type) override
+    ISmartPtr<IMeasure> GetMeasure(bool create, MeasureType type) override
     {
-        if (create) ThrowError(type ? Error::NotImplemented : Error::InvalidParam);
-        return nullptr;
+        return GetMeasureOf(this->GetObject(), this, create, type);
+    }
+    bool GetMeasureBBox(qv_rect& box) const override
+    {
+        const std::optional<qv_rect> rect = this->GetRect();
+        box = rect.value_or(qv_rect());
+        return rect.has_value();
     }
 
 protected:

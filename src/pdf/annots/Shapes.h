@@ -1,6 +1,7 @@
 // Drawn annotations, as hosts hold them: lines, rectangles, ellipses, polygons and ink.
 #pragma once
 
+#include "geo/Measures.h"
 #include "pdf/annots/Annots.h"
 #include "platform/graphics/Ink.h"
 
@@ -37,14 +38,14 @@ protected:
 };
 
 /// Shapes and ends of lines that are filled.
-class IFilledShape : public IShapeAnnot {
+class IFilledShape : public IShapeAnnot, public IMeasureBBox {
 public:
     /// Of kind Gray, RGB, CMYK, or None.
     virtual CColorValue GetInteriorColor() const = 0;
     virtual void SetInteriorColor(const CColorValue& color) = 0;
-    /// How lengths on it are measured; null when that isn't said. With `create` it gets a measure of that type: 1
-    /// rectangular, 2 on a map.
-    virtual ISmartPtr<IRefObject> GetMeasure(bool create, std::uint32_t type) = 0;
+    /// How lengths on it are measured; null when that isn't said. With `create` it gets a measure of that type, `Any`
+    /// raises 0x4007.
+    virtual ISmartPtr<IMeasure> GetMeasure(bool create, MeasureType type) = 0;
 
 protected:
     ~IFilledShape() = default;
@@ -92,7 +93,8 @@ public:
     /// How far from the measured points they begin; never negative.
     virtual double GetLeaderLineOffset() const = 0;
     virtual void SetLeaderLineOffset(double offset) = 0;
-    /// The text of the annotation stands on the line, or above it.
+    /// The text of the annotation stands on the line, or above it. Without a text it is the length that the line
+    /// measures on its plan.
     virtual CaptionPosition GetCaptionPosition() const = 0;
     virtual void SetCaptionPosition(CaptionPosition position) = 0;
     /// Along the line, and across it.

@@ -103,10 +103,10 @@ public:
     ISmartPtr<IPDFActions> GetActions(std::uint32_t triggers) override;
     ISmartPtr<IDocPart> GetDocPart() override;
     ISmartPtr<IReplies> GetReplies() override;
-    ISmartPtr<CMeasureViewport> GetViewports(const CMeasureViewport* previous) override;
-    ISmartPtr<CMeasureViewport> AddViewport() override;
-    void RemoveViewport(const CMeasureViewport* viewport) override;
-    OGC::CMapFrames& GetMapFrames() override;
+    ISmartPtr<IMeasureViewport> GetViewports(const IMeasureViewport* previous) override;
+    ISmartPtr<IMeasureViewport> AddViewport() override;
+    void RemoveViewport(const IMeasureViewport* viewport) override;
+    ISmartPtr<OGC::IMapFrames> GetMapFrames() override;
 
     // IRichContentProvider
 

@@ -19,7 +19,7 @@ class IRichContentEx;
 } // namespace QV::Content
 
 namespace QV::OGC {
-class CMapFrames;
+class IMapFrames;
 }
 
 namespace QV::PDF {
@@ -28,7 +28,7 @@ namespace Content {
 class CContentStream;
 }
 class CContentPictures;
-class CMeasureViewport;
+class IMeasureViewport;
 class IAnnotsEx;
 class IAssociatedFiles;
 class IDictionary;
@@ -208,19 +208,21 @@ public:
     /// The page's part of a conversion of the whole document: takes away what PDF/A forbids and reports it.
     virtual void ConvertToPDFA(IPDFAContext& context) = 0;
 
-    // Objects of subsystems to come; code 0x4006 until then.
-
     virtual ISmartPtr<IPageTransition> GetTransition() = 0;
     /// What happens when the page is opened (0x40) or left (0x80). Code 0x4007 for other triggers.
     virtual ISmartPtr<IPDFActions> GetActions(std::uint32_t triggers) = 0;
+    /// Can't be had yet: code 0x4006.
     virtual ISmartPtr<IDocPart> GetDocPart() = 0;
     virtual ISmartPtr<IReplies> GetReplies() = 0;
+
+    // See `geo/Measures.h` and `geo/MapFrames.h`. Code 0x4007 for a viewport of another page.
+
     /// The viewport behind `previous`, or the first one; null at the end.
-    virtual ISmartPtr<CMeasureViewport> GetViewports(const CMeasureViewport* previous) = 0;
-    virtual ISmartPtr<CMeasureViewport> AddViewport() = 0;
+    virtual ISmartPtr<IMeasureViewport> GetViewports(const IMeasureViewport* previous) = 0;
+    virtual ISmartPtr<IMeasureViewport> AddViewport() = 0;
     /// All of them without one.
-    virtual void RemoveViewport(const CMeasureViewport* viewport) = 0;
-    virtual OGC::CMapFrames& GetMapFrames() = 0;
+    virtual void RemoveViewport(const IMeasureViewport* viewport) = 0;
+    virtual ISmartPtr<OGC::IMapFrames> GetMapFrames() = 0;
 
     /// Reads at most so many operators of the content ahead of `GetContentStream`, which then takes less time. True
     /// while more remain.

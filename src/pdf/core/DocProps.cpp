@@ -16,6 +16,12 @@ IDictionary& EnsureDictionary(IDictionary& dictionary, std::string_view key, boo
     return *made;
 }
 
+IArray& EnsureArray(IDictionary& dictionary, std::string_view key)
+{
+    if (!dictionary.GetArray(key)) dictionary.Set(key, dictionary.GetFactory().MakeArray());
+    return *dictionary.GetArray(key);
+}
+
 // Only looking at a new document must not make it a changed one.
 IDictionary& CDocProps::GetCatalog()
 {

@@ -214,5 +214,6 @@ private:
 
 /// The dictionary under a key; when missing, a new one is stored there, with a "Type" if one is given.
 IDictionary& EnsureDictionary(IDictionary& dictionary, std::string_view key, bool indirect, std::string_view type = {});
+IArray& EnsureArray(IDictionary& dictionary, std::string_view key);
 
 } // namespace QV::PDF

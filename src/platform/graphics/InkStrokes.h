@@ -1,6 +1,7 @@
 // Drawings by hand: strokes made of points.
 #pragma once
 
+#include "base/Exception.h"
 #include "base/Geometry.h"
 
 #include <cstdint>
@@ -17,6 +18,14 @@ public:
     /// Afterwards the point stands at that index.
     virtual void InsertPoint(std::uint32_t index, const qv_point& point) = 0;
     virtual void RemovePoint(std::uint32_t index) = 0;
+
+protected:
+    /// For those who implement it: answers an index below `end`, others raise 0x4003.
+    static std::uint32_t Check(std::uint32_t index, std::uint32_t end)
+    {
+        if (index >= end) ThrowError(Error::OutOfRange);
+        return index;
+    }
 };
 
 /// All ink, in pictures and in annotations.

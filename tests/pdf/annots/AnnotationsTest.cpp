@@ -1,7 +1,7 @@
 // What all annotations share: their list, their place, and what archives ask of them.
 #include "pdf/annots/AnnotPlacement.h"
 #include "pdf/annots/Annots.h"
-#include "pdf/annots/Entries.h"
+#include "pdf/core/objects/Entries.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotPages.h"

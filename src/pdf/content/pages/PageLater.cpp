@@ -8,24 +8,4 @@ ISmartPtr<IDocPart> CPage::GetDocPart()
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<CMeasureViewport> CPage::GetViewports(const CMeasureViewport*)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<CMeasureViewport> CPage::AddViewport()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-void CPage::RemoveViewport(const CMeasureViewport*)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-OGC::CMapFrames& CPage::GetMapFrames()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 } // namespace QV::PDF

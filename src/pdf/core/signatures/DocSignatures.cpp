@@ -8,13 +8,6 @@ namespace QV::PDF {
 
 namespace {
 
-IArray& EnsureArray(IDictionary& dictionary, std::string_view key)
-{
-    IArray* array = dictionary.GetArray(key);
-    if (!array) dictionary.Set(key, array = dictionary.GetFactory().MakeArray());
-    return *array;
-}
-
 /// It needs a widget on a page all the same: programs look for it there.
 IDictionary& MakeHiddenField(CDocProps& document, const CSignatureFields& others)
 {

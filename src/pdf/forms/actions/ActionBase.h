@@ -1,7 +1,7 @@
 // What the objects behind actions share.
 #pragma once
 
-#include "pdf/annots/Entries.h"
+#include "pdf/core/objects/Entries.h"
 #include "pdf/core/document/FileRef.h"
 #include "pdf/navigation/ActionKinds.h"
 

@@ -1,4 +1,4 @@
-#include "pdf/annots/Entries.h"
+#include "pdf/core/objects/Entries.h"
 
 #include "base/Unicode.h"
 #include "pdf/core/objects/ValueConversions.h"

@@ -188,10 +188,8 @@ struct CListEntry {
     }
     ISmartPtr<I> Add(IDictionary& owner, IDictionary& item) const
     {
-        CObjectStorage& storage = owner.GetFactory();
-        IObject* reference = storage.MakeReference(&item);
-        if (!owner.GetArray(key)) owner.Set(key, storage.MakeArray());
-        owner.GetArray(key)->Add(reference);
+        IObject* reference = owner.GetFactory().MakeReference(&item);
+        EnsureArray(owner, key).Add(reference);
         return Wrap(&item);
     }
     /// Code 0x4007 for what isn't in the list. An empty list goes as well.

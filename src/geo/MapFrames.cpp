@@ -1,0 +1,202 @@
+#include "geo/MapFrames.h"
+
+#include "geo/GeoDescriptions.h"
+#include "geo/NumberLists.h"
+#include "pdf/content/Page.h"
+#include "pdf/core/objects/Entries.h"
+
+namespace QV::OGC {
+
+using namespace QV::PDF;
+
+static constexpr CTextEntry Version{"Version"}, Description{"Description"};
+static constexpr std::string_view FramesKey = "LGIDict";
+
+namespace {
+
+class CGeoRegPoints final : public CRefCounter<IGeoRegPoints> {
+public:
+    CGeoRegPoints(IDictionary* frame, bool as_text) : frame_(frame), as_text_(as_text) {}
+
+    std::uint32_t GetCount() const override { return GetList() ? GetList()->GetCount() : 0; }
+    qv_point GetPoint(std::uint32_t index) const override { return GetNumbers(index, 0); }
+    void SetPoint(std::uint32_t index, const qv_point& point) override { SetNumbers(index, 0, point); }
+    void InsertPoint(std::uint32_t index, const qv_point& point) override;
+    void RemovePoint(std::uint32_t index) override
+    {
+        Check(index, GetCount());
+        GetList()->Remove(index);
+    }
+    qv_point GetGeoPoint(std::uint32_t index) const override { return GetNumbers(index, 2); }
+    void SetGeoPoint(std::uint32_t index, const qv_point& place) override { SetNumbers(index, 2, place); }
+
+private:
+    IArray* GetList() const { return frame_->GetArray("Registration"); }
+    IArray& GetEntry(std::uint32_t index) const;
+    qv_point GetNumbers(std::uint32_t index, std::uint32_t first) const;
+    void SetNumbers(std::uint32_t index, std::uint32_t first, const qv_point& point);
+
+    CObjectHandle<IDictionary> frame_;
+    bool as_text_;
+};
+
+class CMapFrame final : public CRefCounter<IMapFrame> {
+public:
+    explicit CMapFrame(IDictionary* frame) : frame_(frame) {}
+
+    std::optional<std::u16string> GetVersion() const override { return Version.Get(&*frame_); }
+    void SetVersion(std::u16string_view version) override { Version.Write(*frame_, version); }
+    std::optional<std::u16string> GetDescription() const override { return Description.Get(&*frame_); }
+    void SetDescription(std::u16string_view text) override { Description.Write(*frame_, text); }
+    bool GetMatrix(qv_matrix& matrix) const override;
+    void SetMatrix(const qv_matrix& matrix, bool as_text) override;
+    ISmartPtr<IGeoRegPoints> GetRegistration(bool create, bool as_text) override;
+    ISmartPtr<IPointsView> GetNeatline(bool create, bool as_text) override;
+    ISmartPtr<IGeoDescription> GetProjection(bool create) override { return GetSystem("Projection", create); }
+    ISmartPtr<IGeoDescription> GetDisplay(bool create) override { return GetSystem("Display", create); }
+
+private:
+    ISmartPtr<IGeoDescription> GetSystem(std::string_view key, bool create);
+
+    CObjectHandle<IDictionary> frame_;
+};
+
+class CMapFrames final : public CRefCounter<IMapFrames> {
+public:
+    explicit CMapFrames(IDictionary* page) : page_(page) {}
+
+    std::uint32_t GetCount() const override;
+    ISmartPtr<IMapFrame> GetFrame(std::uint32_t index) override;
+    ISmartPtr<IMapFrame> AddFrame() override { return InsertFrame(GetCount()); }
+    ISmartPtr<IMapFrame> InsertFrame(std::uint32_t index) override;
+    void RemoveFrame(std::uint32_t index) override;
+
+private:
+    IArray& MakeList();
+
+    CObjectHandle<IDictionary> page_;
+};
+
+} // namespace
+
+IArray& CGeoRegPoints::GetEntry(std::uint32_t index) const
+{
+    Check(index, GetCount());
+    IArray* entry = GetList()->GetArray(index);
+    if (!entry) ThrowError(Error::OutOfRange);
+    return *entry;
+}
+
+qv_point CGeoRegPoints::GetNumbers(std::uint32_t index, std::uint32_t first) const
+{
+    const IArray& entry = GetEntry(index);
+    return {GetNumberAt(&entry, first), GetNumberAt(&entry, first + 1)};
+}
+
+void CGeoRegPoints::SetNumbers(std::uint32_t index, std::uint32_t first, const qv_point& point)
+{
+    IArray& entry = GetEntry(index);
+    SetNumberAt(entry, first, point.x, as_text_);
+    SetNumberAt(entry, first + 1, point.y, as_text_);
+}
+
+void CGeoRegPoints::InsertPoint(std::uint32_t index, const qv_point& point)
+{
+    Check(index, GetCount() + 1);
+    IArray* entry = frame_->GetFactory().MakeArray();
+    SetNumberAt(*entry, 0, point.x, as_text_);
+    SetNumberAt(*entry, 1, point.y, as_text_);
+    EnsureArray(*frame_, "Registration").Insert(entry, index);
+}
+
+bool CMapFrame::GetMatrix(qv_matrix& matrix) const
+{
+    const IArray* numbers = frame_->GetArray("CTM");
+    if (!numbers) return false;
+    double values[] = {1, 0, 0, 1, 0, 0};
+    for (std::uint32_t index = 0; index < std::min(numbers->GetCount(), 6u); ++index)
+        values[index] = GetNumberAt(numbers, index);
+    matrix = qv_matrix(values);
+    return true;
+}
+
+void CMapFrame::SetMatrix(const qv_matrix& matrix, bool as_text)
+{
+    IArray* numbers = frame_->GetFactory().MakeArray();
+    for (const double value : {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f})
+        numbers->Add(MakeNumber(frame_->GetFactory(), value, as_text));
+    frame_->Set("CTM", numbers);
+}
+
+ISmartPtr<IGeoRegPoints> CMapFrame::GetRegistration(bool create, bool as_text)
+{
+    if (create) EnsureArray(*frame_, "Registration");
+    return frame_->GetArray("Registration") ? MakeRef<CGeoRegPoints>(&*frame_, as_text) : nullptr;
+}
+
+ISmartPtr<IPointsView> CMapFrame::GetNeatline(bool create, bool as_text)
+{
+    if (create) EnsureArray(*frame_, "Neatline");
+    if (!frame_->GetArray("Neatline")) return nullptr;
+    return MakeRef<CPointsView>(CNumberList(&*frame_, "Neatline", as_text));
+}
+
+ISmartPtr<IGeoDescription> CMapFrame::GetSystem(std::string_view key, bool create)
+{
+    if (create) EnsureDictionary(*frame_, key, true, key);
+    IDictionary* system = frame_->GetDictionary(key);
+    return system ? MakeRef<CGeoDescription>(system, GeoPart::System) : nullptr;
+}
+
+/// A page with one frame may have it without a list.
+std::uint32_t CMapFrames::GetCount() const
+{
+    if (const IArray* frames = page_->GetArray(FramesKey)) return frames->GetCount();
+    return page_->GetDictionary(FramesKey) ? 1 : 0;
+}
+
+ISmartPtr<IMapFrame> CMapFrames::GetFrame(std::uint32_t index)
+{
+    if (index >= GetCount()) ThrowError(Error::OutOfRange);
+    const IArray* frames = page_->GetArray(FramesKey);
+    IDictionary* frame = frames ? frames->GetDictionary(index) : page_->GetDictionary(FramesKey);
+    return frame ? MakeRef<CMapFrame>(frame) : nullptr;
+}
+
+IArray& CMapFrames::MakeList()
+{
+    IDictionary* only_frame = page_->GetDictionary(FramesKey);
+    IArray& frames = EnsureArray(*page_, FramesKey);
+    if (only_frame) frames.Add(page_->GetFactory().MakeValue(only_frame));
+    return frames;
+}
+
+ISmartPtr<IMapFrame> CMapFrames::InsertFrame(std::uint32_t index)
+{
+    if (index > GetCount()) ThrowError(Error::OutOfRange);
+    CObjectStorage& storage = page_->GetFactory();
+    IDictionary* frame = storage.MakeDictionary();
+    frame->Set("Type", storage.MakeName(FramesKey));
+    MakeList().Insert(storage.MakeReference(frame), index);
+    return MakeRef<CMapFrame>(frame);
+}
+
+void CMapFrames::RemoveFrame(std::uint32_t index)
+{
+    if (index >= GetCount()) ThrowError(Error::OutOfRange);
+    if (GetCount() == 1)
+        page_->Remove(FramesKey);
+    else
+        page_->GetArray(FramesKey)->Remove(index);
+}
+
+} // namespace QV::OGC
+
+namespace QV::PDF {
+
+ISmartPtr<OGC::IMapFrames> CPage::GetMapFrames()
+{
+    return MakeRef<OGC::CMapFrames>(&GetObject());
+}
+
+} // namespace QV::PDF
