@@ -30,6 +30,13 @@ private:
     ISmartPtr<CRichContent> content_;
 };
 
+/// Code 0x4007 for a matrix that hosts have computed out of nothing: it would make the page unreadable.
+inline void CheckMatrix(const qv_matrix& matrix)
+{
+    for (const double number : {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f})
+        if (!std::isfinite(number)) ThrowError(Error::InvalidParam);
+}
+
 /// The state of a brush, a pen or an object before and after an edit. `Target` has a type `State` that can be copied,
 /// `GetState`, and `SetState`, which records nothing but tells the content.
 template<class Target>

@@ -60,6 +60,15 @@ PDF::IObject* CRichContent::TakeObject(PDF::IObject* object) const
     return document ? document->Import(object) : nullptr;
 }
 
+PDF::IObject* CRichContent::TakeDrawing(PDF::IObject* drawing, const CRichContent& source) const
+{
+    PDF::IObject* taken = TakeObject(drawing);
+    auto* owner = PDF::AsDictionary(taken);
+    if (owner && !owner->GetDictionary("Resources"))
+        PDF::CContentResources(*owner).KeepBorrowed(PDF::AsDictionary(TakeObject(source.GetFallbackResources())));
+    return taken;
+}
+
 bool CRichContent::IsYUp() const
 {
     return provider_ && provider_->GetProviderKind() & ProviderKind::PDFContent;

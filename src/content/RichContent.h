@@ -6,6 +6,7 @@
 #include "pdf/core/objects/ObjectStorage.h"
 #include "platform/ClusterHeap.h"
 
+#include <memory>
 #include <set>
 #include <unordered_map>
 
@@ -13,6 +14,7 @@ namespace QV::Content {
 
 class CRichCollection;
 class IAutoTextMacro;
+struct SOuterState;
 
 /// Bits of the options that a content is made with.
 namespace ContentOption {
@@ -87,6 +89,10 @@ public:
     /// Some objects have the colours with which the content begins: those before them must not leave theirs.
     bool InheritsColors() const { return inherits_colors_; }
     void SetInheritsColors(bool inherits) { inherits_colors_ = inherits; }
+    /// What a form begins with where a page shows it; null for what every page begins with. Counts when the objects are
+    /// made.
+    const std::shared_ptr<const SOuterState>& GetOuterState() const { return outer_state_; }
+    void SetOuterState(std::shared_ptr<const SOuterState> state) { outer_state_ = std::move(state); }
     /// Null while the objects have not been made, so that nothing has to be read for them.
     CRichCollection* GetLoadedCollection() const { return is_modified_ || is_saved_ ? objects_ : nullptr; }
     OS::CClusterHeap& GetHeap() { return heap_; }
@@ -96,6 +102,9 @@ public:
     /// An object of any document as one that this content may keep: itself or an import. Null when there is no document
     /// for it.
     PDF::IObject* TakeObject(PDF::IObject* object) const;
+    /// The same for a pattern, a form or a font whose glyphs are drawings: those without resources of their own get the
+    /// ones that they have used where `source` shows them.
+    PDF::IObject* TakeDrawing(PDF::IObject* drawing, const CRichContent& source) const;
     /// Where PDF objects for this content are made; null when it has lost its place.
     PDF::IDOMService* GetObjectsDocument() const { return provider_ ? provider_->GetObjectsDocument() : nullptr; }
     /// False once the PDF objects that the content points to are gone.
@@ -150,6 +159,7 @@ private:
     PDF::CObjectStorage* storage_ = nullptr;
     IRichContentProvider* provider_ = nullptr;
     PDF::IDictionary* fallback_resources_ = nullptr;
+    std::shared_ptr<const SOuterState> outer_state_;
     std::uint32_t outline_stamp_ = 1;
     bool is_modified_ = false;
     bool is_saved_ = false;

@@ -1,7 +1,6 @@
 #include "content/convert/GroupBuilder.h"
 
 #include "content/Limits.h"
-#include "content/objects/RichRaster.h"
 
 namespace QV::Content {
 
@@ -127,12 +126,7 @@ bool CGroupBuilder::Absorb(const Group& group)
     }
     if (group.clip) {
         if (only.look.clip) return false;
-        qv_matrix own = only.matrix;
-        // The clip of a picture counts in its unit square.
-        if (type == ObjectType::Raster) {
-            const qv_size size = static_cast<CRichRaster*>(only.object)->GetPixelSize();
-            own = qv_matrix::Scaling(size.width, size.height) * own;
-        }
+        const qv_matrix own = only.object->GetInnerMatrix() * only.matrix;
         const qv_matrix mapped = own == group.matrix ? qv_matrix() : group.matrix * own.GetInverse();
         only.look.clip = &group.clip->Store(target_, group.is_non_zero, mapped);
     }

@@ -15,10 +15,12 @@ using PDF::Content::GraphicsState;
 using PDF::Content::PathPaint;
 using PDF::Content::PathRule;
 
-/// Forms begin with the colours of whoever shows them. The first operator that sets one also sets its components.
+/// Forms begin with the state of whoever shows them. Their objects leave colours to that one, as long as no operator
+/// sets their components; lines and text get what they have here.
 static GraphicsState GetInitialState(const CRichContent& target)
 {
     GraphicsState state;
+    if (const auto& outer = target.GetOuterState()) state.stroke = outer->stroke, state.text = outer->text;
     IRichContentProvider* provider = target.GetProvider();
     if (provider && provider->GetForm()) state.fill_color.count = state.stroke_color.count = 0;
     return state;
@@ -208,6 +210,41 @@ void CObjectReader::DrawInlineImage(const PDF::Content::Operator_BI& image, PDF:
     Try([&] { AddImage(*PDF::GetImageObject(image, document_, resources), true); });
 }
 
+/// What a shading says that it may cover; nothing when it doesn't.
+static std::optional<qv_rect> GetShadingArea(PDF::IDictionary& shading)
+{
+    PDF::IArray* decode = shading.GetNumber("ShadingType", 0) >= 4 ? shading.GetArray("Decode") : nullptr;
+    if (!decode || decode->GetCount() < 4) return std::nullopt;
+    const auto get = [&](std::uint32_t index) {
+        const PDF::INumeric* number = decode->GetNumeric(index);
+        return number ? number->GetValue() : 0;
+    };
+    const qv_rect area(qv_point(get(0), get(2)), qv_point(get(1), get(3)));
+    // Edges are not to be cut.
+    const double margin = (area.width + area.height) / 100;
+    return qv_rect(area.x - margin, area.y - margin, area.width + 2 * margin, area.height + 2 * margin);
+}
+
+CRichComposite& CObjectReader::MakeShading(PDF::IDictionary& shading, qv_rect area)
+{
+    // Small ones are the same wherever they are shown. Most claim more than any page, though.
+    const std::optional<qv_rect> whole = GetShadingArea(shading);
+    if (whole && whole->width <= area.width && whole->height <= area.height) area = *whole;
+    ISmartPtr<PDF::IXOFormEx>& known = shadings_[{&shading, {area.x, area.y, area.width, area.height}}];
+    if (known) {
+        CRichComposite& object = MakeObject<CRichComposite>();
+        object.SetPaint({.form = known});
+        return object;
+    }
+    CKeptContent kept(target_);
+    PDF::CContentResources resources(kept.GetGraphics().GetResources());
+    const std::string name = resources.AddResource(PDF::Resource::Shading, &shading);
+    kept.GetGraphics().GetContent().Add<PDF::Content::Operator_sh>(name);
+    CRichComposite& object = kept.Finish(area);
+    known = object.GetPaint().form;
+    return object;
+}
+
 void CObjectReader::AddShading(PDF::IDictionary& shading)
 {
     const GraphicsState& state = GetState();
@@ -222,16 +259,28 @@ void CObjectReader::AddShading(PDF::IDictionary& shading)
         object.SetPaint({.path = &path, .fill = brush});
         return AddObject(object, state.matrix, 1);
     }
-    CKeptContent kept(target_);
-    PDF::CContentResources resources(kept.GetGraphics().GetResources());
-    const std::string name = resources.AddResource(PDF::Resource::Shading, &shading);
-    kept.GetGraphics().GetContent().Add<PDF::Content::Operator_sh>(name);
-    AddObject(kept.Finish(area), state.matrix, state.fill_alpha);
+    AddObject(MakeShading(shading, area), state.matrix, state.fill_alpha);
 }
 
 void CObjectReader::PaintShading(PDF::IDictionary& shading)
 {
     Try([&] { AddShading(shading); });
+}
+
+std::shared_ptr<const SOuterState> CObjectReader::GetOuterState()
+{
+    const GraphicsState& state = GetState();
+    const auto get_values = [](const PDF::Content::StrokeState& stroke, const PDF::Content::TextState& text) {
+        return std::tie(stroke.width, stroke.cap, stroke.join, stroke.miter_limit, stroke.dashes, stroke.phase,
+                        text.character_spacing, text.word_spacing, text.horizontal_scale, text.leading, text.size,
+                        text.rise, text.mode, text.font);
+    };
+    if (!outer_ || get_values(outer_->stroke, outer_->text) != get_values(state.stroke, state.text)) {
+        const auto outer = std::make_shared<SOuterState>(SOuterState{state.stroke, state.text});
+        outer->text.matrix = outer->text.line_matrix = {};
+        outer_ = outer;
+    }
+    return outer_;
 }
 
 bool CObjectReader::TakeForm(PDF::IStreamObject& form)
@@ -244,6 +293,7 @@ bool CObjectReader::TakeForm(PDF::IStreamObject& form)
         CRichComposite::Paint paint{.form = shown};
         paint.inherited = {nullptr, paints_.GetBrush(state, false), paints_.GetBrush(state, true),
                            paints_.GetPen(state.stroke)};
+        paint.outer = GetOuterState();
         if (!form.GetDictionary("Resources")) paint.resources = target_.GetFallbackResources();
         object.SetPaint(paint);
         AddObject(object, state.matrix, state.fill_alpha);

@@ -4,6 +4,7 @@
 #include "content/convert/GroupBuilder.h"
 #include "content/convert/PaintReader.h"
 #include "content/convert/TextReader.h"
+#include "content/objects/RichComposite.h"
 #include "pdf/content/interpreter/ContentWalker.h"
 
 namespace QV::Content {
@@ -54,6 +55,9 @@ private:
     void AddVector(const PDF::Content::PathPaint& paint);
     void AddImage(PDF::IStreamObject& image, bool is_inline);
     void AddShading(PDF::IDictionary& shading);
+    /// For a shading that is no gradient of the model; `area` is all that the page could show of it.
+    CRichComposite& MakeShading(PDF::IDictionary& shading, qv_rect area);
+    std::shared_ptr<const SOuterState> GetOuterState();
     CMarkInfo& MakeMark(std::string_view tag, PDF::IDictionary* properties);
 
     CRichContent& target_;
@@ -65,6 +69,10 @@ private:
     CPathBuffer path_;
     /// The settings that objects keep, for each saved state.
     std::vector<const CRichExtState*> settings_{nullptr};
+    /// By what they cover, too.
+    std::map<std::pair<PDF::IDictionary*, std::array<double, 4>>, ISmartPtr<PDF::IXOFormEx>> shadings_;
+    /// Of the last form.
+    std::shared_ptr<const SOuterState> outer_;
     /// What the groups have as their mask.
     PDF::IDictionary* mask_ = nullptr;
     qv_matrix mask_matrix_;

@@ -80,16 +80,6 @@ void CObjectWriter::WriteList(const CRichCollection& objects, const Place& aroun
     shared.End();
 }
 
-/// From what an object draws to its own space: pictures fill a unit square, upright whatever way the content's y axis
-/// points.
-static qv_matrix GetInnerMatrix(CBaseObject& object)
-{
-    if (object.GetObjectType() != ObjectType::Raster) return {};
-    const qv_size size = static_cast<CRichRaster&>(object).GetPixelSize();
-    const qv_matrix pixels = qv_matrix::Scaling(size.width, size.height);
-    return object.GetRootContent().IsYUp() ? pixels : qv_matrix(1, 0, 0, -1, 0, 1) * pixels;
-}
-
 void CObjectWriter::WriteObject(CBaseObject& object, const Place& around, CShared& shared)
 {
     const CBaseObject::Look& look = object.GetLook();
@@ -98,7 +88,7 @@ void CObjectWriter::WriteObject(CBaseObject& object, const Place& around, CShare
         if (look.mark) WriteMarkPoint(*look.mark);
         return;
     }
-    const Place place{GetInnerMatrix(object) * object.GetOwnMatrix() * around.matrix, around.opacity * look.opacity};
+    const Place place{object.GetInnerMatrix() * object.GetOwnMatrix() * around.matrix, around.opacity * look.opacity};
     // What is flattened doesn't show.
     if (!place.matrix.IsInvertible()) return;
 
@@ -249,18 +239,19 @@ void CObjectWriter::WriteVector(CRichVector& vector, double opacity)
 {
     const CRichVector::Paint& paint = vector.GetPaint();
     if (!paint.path || (!paint.fill && !paint.stroke)) return;
-    if (paint.fill) paints_.SetBrush(*paint.fill, false);
-    if (paint.stroke) paints_.SetBrush(*paint.stroke, true);
+    const bool can_fill = paint.fill && paints_.SetBrush(*paint.fill, false);
+    const bool can_stroke = paint.stroke && paints_.SetBrush(*paint.stroke, true);
+    if (!can_fill && !can_stroke) return;
     if (paint.pen) paints_.SetPen(*paint.pen);
     graphics_.SetOpacity(GetAlpha(paint.fill, opacity), GetAlpha(paint.stroke, opacity));
     bool has_area;
     graphics_.BeginPath(!paint.path->IsNonZero());
     if (!WritePath(*paint.path, graphics_, has_area)) return;
-    const bool is_filled = paint.fill && has_area;
-    graphics_.EndPath(is_filled && paint.stroke ? PathEnd::FillAndStroke
-                      : is_filled               ? PathEnd::Fill
-                      : paint.stroke            ? PathEnd::Stroke
-                                                : PathEnd::Discard);
+    const bool is_filled = can_fill && has_area;
+    graphics_.EndPath(is_filled && can_stroke ? PathEnd::FillAndStroke
+                      : is_filled             ? PathEnd::Fill
+                      : can_stroke            ? PathEnd::Stroke
+                                              : PathEnd::Discard);
 }
 
 void CObjectWriter::WriteText(CRichText& text, double opacity)
@@ -293,7 +284,7 @@ void CObjectWriter::WriteRaster(CRichRaster& raster, double opacity)
     CBaseObject* mask_object = raster.GetLook().mask;
     const bool has_mask = mask_object && mask_object->GetObjectType() == ObjectType::Raster;
     CRichRaster* mask = has_mask ? static_cast<CRichRaster*>(mask_object) : nullptr;
-    if (paint.brush) paints_.SetBrush(*paint.brush, false);
+    if (paint.brush && !paints_.SetBrush(*paint.brush, false)) return;
     graphics_.SetOpacity(paint.brush ? GetAlpha(paint.brush, opacity) : float(opacity), -1);
 
     PDF::IDOMService& document = graphics_.GetFactory().GetOwner();
@@ -336,6 +327,7 @@ void CObjectWriter::WriteComposite(CRichComposite& composite, double opacity)
     const double fill = inherited.fill ? inherited.fill->GetInterface().GetOpacity() : 1;
     const double stroke = inherited.stroke ? inherited.stroke->GetInterface().GetOpacity() : fill;
     graphics_.SetOpacity(float(opacity), float(fill > 0 ? opacity * stroke / fill : opacity));
+    if (paint.outer) texts_.SetState(paint.outer->text, *form);
     graphics_.DrawXObject(form->GetStream());
 }
 

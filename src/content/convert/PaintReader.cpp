@@ -82,7 +82,8 @@ CBaseBrush* CPaintReader::MakePatternBrush(const ColorState& color, RenderingInt
     } else if (PDF::IDictionary* shading = PDF::AsDictionary(pattern.Get("Shading"))) {
         brush = &MakeGradientBrush(*shading, &pattern, intent);
     }
-    if (brush) brush->GetInterface().SetMatrix(PDF::ArrayToMatrix(pattern.GetArray("Matrix")));
+    if (const qv_matrix matrix = PDF::ArrayToMatrix(pattern.GetArray("Matrix")); brush && matrix.IsInvertible())
+        brush->GetInterface().SetMatrix(matrix);
     return brush;
 }
 
@@ -91,9 +92,11 @@ CBaseBrush* CPaintReader::MakeTilingBrush(PDF::IDictionary& pattern, const Color
     const qv_size step(std::fabs(pattern.GetNumber("XStep", 0)), std::fabs(pattern.GetNumber("YStep", 0)));
     if (!PDF::As<PDF::IStreamObject>(&pattern) || !(step.width > 0) || !(step.height > 0)) return nullptr;
     CPatternBrush& brush = *target_.GetHeap().New<CPatternBrush>(target_);
-    brush.SetTileMode(TileMode::Tile);
-    brush.SetTileSize(step);
-    brush.SetSource(&pattern);
+    CPatternBrush::State state;
+    state.source = &pattern;
+    state.tile_size = step;
+    state.mode = TileMode::Tile;
+    brush.SetState(state);
     if (pattern.GetNumber("PaintType", 1) == 2) brush.SetNestedBrush(&MakeSolidBrush(color, intent));
     return &brush;
 }
@@ -119,6 +122,7 @@ static CColorStops* ReadStops(CRichContent& target, PDF::IDictionary& shading, c
         for (const PDF::GradientColorStop& stop : read)
             stops.AddStop(std::clamp(stop.position, 0.f, 1.f),
                           CColorValue(ColorKind::RGB, {stop.rgb[0], stop.rgb[1], stop.rgb[2]}), 1);
+        stops.SetState({stops.GetState().stops, true});
         return &stops;
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;

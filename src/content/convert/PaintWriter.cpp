@@ -39,28 +39,37 @@ void CPaintWriter::SetState(const CRichExtState& state)
     graphics_.SetExtGState(*settings);
 }
 
-void CPaintWriter::SetBrush(CBaseBrush& brush, bool stroking)
+void CPaintWriter::SetSolid(const CSolidBrush& brush, IObject* pattern, bool stroking)
 {
-    IBrush& shown = brush.GetInterface();
-    if (shown.GetKind() == BrushKind::Solid) {
-        const auto& solid = static_cast<CSolidBrush&>(brush);
-        const SOriginalColor* original = solid.GetOriginalColor();
-        if (original && !original->pattern && !original->components.Get().GetCount()) return;
-        graphics_.SetRenderingIntent(solid.GetRenderingIntent());
-        if (original) {
-            if (auto* pattern = PDF::AsDictionary(original->pattern)) KeepResources(*pattern);
-            graphics_.SetColor(original->components.Get(), stroking, original->space, original->pattern);
-        } else {
-            graphics_.SetColor(solid.GetColor().ToComponents(), stroking);
-        }
-        return;
+    const SOriginalColor* original = brush.GetOriginalColor();
+    // That of whoever shows the form.
+    if (original && !pattern && !original->components.Get().GetCount()) return;
+    graphics_.SetRenderingIntent(brush.GetRenderingIntent());
+    if (original)
+        graphics_.SetColor(original->components.Get(), stroking, original->space, pattern);
+    else
+        graphics_.SetColor(brush.GetColor().ToComponents(), stroking);
+}
+
+bool CPaintWriter::SetBrush(CBaseBrush& brush, bool stroking)
+{
+    const BrushKind kind = brush.GetInterface().GetKind();
+    if (kind == BrushKind::Solid) {
+        SetSolid(static_cast<CSolidBrush&>(brush), nullptr, stroking);
+        return true;
     }
-    if (shown.GetKind() == BrushKind::Pattern)
-        if (CBaseBrush* nested = static_cast<CPatternBrush&>(brush).GetNestedBrush())
-            return SetBrush(*nested, stroking);
     const auto [known, is_new] = patterns_.try_emplace(&brush);
     if (is_new) known->second = MakePattern(brush);
-    if (known->second) graphics_.SetPattern(*known->second, stroking);
+    IObject* pattern = known->second;
+    CSolidBrush* color = kind == BrushKind::Pattern ? static_cast<CPatternBrush&>(brush).GetNestedBrush() : nullptr;
+    // A copy may have lost the colour space that the pattern needs.
+    const bool is_plain = color && !color->GetOriginalColor();
+    if (!pattern && !is_plain) return false;
+    if (color)
+        SetSolid(*color, is_plain ? nullptr : pattern, stroking);
+    else
+        graphics_.SetPattern(*pattern, stroking);
+    return true;
 }
 
 IObject* CPaintWriter::MakePattern(CBaseBrush& brush)
@@ -127,30 +136,40 @@ IObject* CPaintWriter::MakeGradient(Brush& brush, int type, std::initializer_lis
     return pattern;
 }
 
-/// What a stream needs to be painted with as tiles. Without steps there is only one.
-static void MakeTiles(IStreamObject& cell, const qv_size& step, bool repeats, const qv_matrix& matrix)
+/// Where the cells of a pattern stand. Without steps there is only one.
+static void PlaceTiles(IDictionary& cell, const qv_size& step, bool repeats, const qv_matrix& matrix)
 {
     // As far as numbers go in PDF.
     constexpr double never = 2147483647;
     CObjectStorage& storage = cell.GetFactory();
-    cell.Remove("Subtype");
-    cell.Set("Type", storage.MakeName("Pattern"));
-    for (const char* key : {"PatternType", "PaintType", "TilingType"}) cell.Set(key, storage.MakeNumber(1));
     cell.Set("XStep", storage.MakeNumber(repeats ? step.width : never));
     cell.Set("YStep", storage.MakeNumber(repeats ? step.height : never));
     cell.Set("Matrix", PDF::MatrixToArray(storage, matrix));
 }
 
+/// Makes a pattern of a stream that is content.
+static void MakeTiles(IStreamObject& cell, const qv_size& step, bool repeats, const qv_matrix& matrix)
+{
+    CObjectStorage& storage = cell.GetFactory();
+    cell.Remove("Subtype");
+    cell.Set("Type", storage.MakeName("Pattern"));
+    for (const char* key : {"PatternType", "PaintType", "TilingType"}) cell.Set(key, storage.MakeNumber(1));
+    PlaceTiles(cell, step, repeats, matrix);
+}
+
 IObject* CPaintWriter::MakeTiling(CPatternBrush& brush)
 {
     const qv_matrix matrix = brush.GetMatrix() * base_;
-    if (IDictionary* pattern = PDF::AsDictionary(GetDocument().Import(brush.GetSource()))) {
+    if (IDictionary* pattern = PDF::AsDictionary(GetDocument().Import(brush.GetCell()))) {
         KeepResources(*pattern);
         // Edits of the cell come first.
         const CRichContent* cell = brush.GetState().content.Get();
         if (cell && cell->IsModified())
             QueryInterface<PDF::IDocObject>(PDF::CXOForm::FromObject(pattern).Get())->Flush();
-        return PlacePattern(*pattern, matrix);
+        if (!brush.GetState().has_new_tiles) return PlacePattern(*pattern, matrix);
+        IDictionary* changed = PDF::AsDictionary(pattern->IObject::Clone(pattern->GetFactory()));
+        if (changed) PlaceTiles(*changed, brush.GetTileSize(), brush.GetTileMode() != TileMode::None, matrix);
+        return changed;
     }
     const ISmartPtr<IRichContent> content = brush.GetContent();
     if (!content) return nullptr;

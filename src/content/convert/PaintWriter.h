@@ -22,8 +22,8 @@ public:
           base_(base)
     {}
 
-    /// What can't be painted leaves the paint as it was.
-    void SetBrush(CBaseBrush& brush, bool stroking);
+    /// False for a brush that paints nothing: what is painted with it doesn't show.
+    bool SetBrush(CBaseBrush& brush, bool stroking);
     void SetPen(const CRichPen& pen);
     void SetState(const CRichExtState& state);
     /// The form that shows a content; one that has none is written into a new one.
@@ -31,6 +31,8 @@ public:
     void KeepResources(PDF::IDictionary& owner) const { PDF::CContentResources(owner).KeepBorrowed(borrowed_); }
 
 private:
+    /// `pattern` is what an uncoloured one is shown by; null for a plain colour.
+    void SetSolid(const CSolidBrush& brush, PDF::IObject* pattern, bool stroking);
     PDF::IObject* MakePattern(CBaseBrush& brush);
     PDF::IObject* MakeTiling(CPatternBrush& brush);
     PDF::IObject* MakeTiling(CImageBrush& brush);

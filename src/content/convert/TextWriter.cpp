@@ -23,17 +23,20 @@ private:
 };
 
 /// A font to write new text with. Null only where there are no fonts at all.
-ISmartPtr<PDF::IFontEx> MakeFont(PDF::IDOMService& document, const CTextFont& font, bool is_composite)
+ISmartPtr<PDF::IFontEx> MakeFont(PDF::IDOMService& document, const CTextFont& font, bool is_composite, bool is_vertical)
 {
     if (font.GetProgram()) {
         PDF::SFontOptions options;
         options.is_composite = options.is_deferred = options.use_cache = true;
+        options.is_vertical = is_vertical;
         const auto& program = document.GetCache<CFontFiles>().Get(font.GetProgram());
         if (const auto made = document.CreateFontFromProgram(program, options)) return made;
     }
     PDF::SFontRequest request;
     request.face = font.GetFace();
     request.is_composite = is_composite;
+    request.is_vertical = is_vertical;
+    request.is_for_builder = !is_composite;
     return document.CreateFont(request);
 }
 
@@ -63,9 +66,38 @@ void CTextWriter::WriteClip(CRichText& text)
     is_clip_ = false;
 }
 
+/// Few forms do so, and the others need not keep a font alive whose text has gone.
+static bool ShowsTextInFontAround(PDF::IXOFormEx& form)
+{
+    for (const PDF::Content::IOperator* op : form.GetContentStream()->GetOperators()) {
+        if (op->GetId() == PDF::Content::OperatorId::Tf) return false;
+        if (PDF::Content::ShowsText(op->GetId())) return true;
+    }
+    return false;
+}
+
+void CTextWriter::SetState(const PDF::Content::TextState& state, PDF::IXOFormEx& form)
+{
+    const bool is_plain = state.character_spacing == 0 && state.word_spacing == 0 && state.horizontal_scale == 1 &&
+                          state.leading == 0 && state.rise == 0 && state.mode == 0;
+    if (has_written_ || !is_plain) {
+        graphics_.SetCharSpacing(state.character_spacing);
+        graphics_.SetWordSpacing(state.word_spacing);
+        graphics_.SetHorizontalScaling(float(state.horizontal_scale * 100));
+        graphics_.SetLeading(state.leading);
+        graphics_.SetTextRise(state.rise);
+        graphics_.SetTextRenderMode(state.mode);
+    }
+    const bool is_set = graphics_.GetFont() == state.font.Get() && graphics_.GetFontSize() == state.size;
+    if (state.font && !is_set && ShowsTextInFontAround(form)) graphics_.SetFont(*state.font, state.size);
+}
+
 void CTextWriter::Finish()
 {
-    for (const auto& [key, font] : new_fonts_) QueryInterface<PDF::IDocObject>(font.Get())->Flush();
+    // Whoever opens the document sees these letters, whatever fonts he has.
+    for (const auto& [key, font] : new_fonts_)
+        if (const auto builder = font->GetFontBuilder(); builder->HasNewText())
+            builder->Finish(font->GetFontType() != PDF::FontType::Type1);
     new_fonts_.clear();
 }
 
@@ -75,6 +107,7 @@ void CTextWriter::WriteRuns(CRichText& text)
     is_y_up_ = text.IsYUp();
     style_ = nullptr;
     end_.reset();
+    has_written_ = true;
     graphics_.BeginText();
     CTextWalk(text.GetRootContent(), is_y_up_, *this).Run(text.GetRuns());
     Flush();
@@ -87,15 +120,13 @@ void CTextWriter::SetStyle(CTextStyle& style)
     Flush();
     style_ = &style;
     const CTextStyle::State& state = style.GetState();
-    const bool is_stroked = state.stroke && state.pen;
-    if (!is_clip_) {
-        if (state.fill) paints_.SetBrush(*state.fill, false);
-        if (is_stroked) paints_.SetBrush(*state.stroke, true);
-        if (is_stroked) paints_.SetPen(*state.pen);
+    const bool is_filled = !is_clip_ && state.fill && paints_.SetBrush(*state.fill, false);
+    const bool is_stroked = !is_clip_ && state.stroke && state.pen && paints_.SetBrush(*state.stroke, true);
+    if (is_stroked) paints_.SetPen(*state.pen);
+    if (!is_clip_)
         graphics_.SetOpacity(GetAlpha(state.fill, opacity_), GetAlpha(is_stroked ? state.stroke : nullptr, opacity_));
-    }
     constexpr std::int32_t fill = 0, stroke = 1, both = 2, none = 3, clip = 7;
-    graphics_.SetTextRenderMode(is_clip_ ? clip : state.fill ? is_stroked ? both : fill : is_stroked ? stroke : none);
+    graphics_.SetTextRenderMode(is_clip_ ? clip : is_filled ? is_stroked ? both : fill : is_stroked ? stroke : none);
     const double unit = state.size > 0 && state.size < 1 ? state.size : 1;
     if (std::exchange(unit_, unit) != unit) end_.reset();
     size_ = state.size / unit;
@@ -132,8 +163,9 @@ void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
         if (font->GetFontType() == PDF::FontType::Type3) paints_.KeepResources(wrapper->GetObject());
     } else {
         const std::uint32_t options = run.style->GetRootContent().GetOptions();
-        const bool is_composite = options & ContentOption::CompositeFonts || !IsSimple(run.text);
-        font = MakeFont(graphics_.GetFactory().GetOwner(), run.style->GetTextFont(), is_composite);
+        const bool is_vertical = run.style->IsVertical();
+        const bool is_composite = is_vertical || options & ContentOption::CompositeFonts || !IsSimple(run.text);
+        font = MakeFont(graphics_.GetFactory().GetOwner(), run.style->GetTextFont(), is_composite, is_vertical);
         if (font) new_fonts_.emplace(font.Get(), font);
         if (font && font->IsComposite()) program_ = font->GetFontProgram(PDF::Substitutes::Allowed);
     }
@@ -181,12 +213,19 @@ void CTextWriter::AddCharacters(const TextCluster& cluster)
     const ISmartPtr<PDF::IFontBuilder> builder = font_->GetFontBuilder();
     for (std::size_t end = 0; end < cluster.text.size();) {
         const std::size_t begin = end;
-        const std::uint16_t glyph = program_->GetGlyphIndex(NextCodePoint(cluster.text, end));
+        std::uint16_t glyph = program_->GetGlyphIndex(NextCodePoint(cluster.text, end));
+        if (is_vertical_) glyph = program_->GetVerticalGlyph(glyph);
         const PDF::ShapedGlyph shown{glyph, cluster.text.substr(begin, end - begin)};
         std::string codes;
         builder->EncodeGlyphs({&shown, 1}, codes);
-        AddCodes(codes, (program_->GetAdvanceWidth(glyph) * size_ + spacing_) * scaling_);
+        AddCodes(codes, GetAdvance(glyph));
     }
+}
+
+/// How far a glyph of the program moves the text.
+double CTextWriter::GetAdvance(std::uint16_t glyph) const
+{
+    return is_vertical_ ? spacing_ - size_ : (program_->GetAdvanceWidth(glyph) * size_ + spacing_) * scaling_;
 }
 
 void CTextWriter::AddGlyphs(const TextCluster& cluster, const Text::Face& face)
@@ -197,13 +236,18 @@ void CTextWriter::AddGlyphs(const TextCluster& cluster, const Text::Face& face)
     std::size_t end = 0;
     const char32_t first = NextCodePoint(cluster.text, end);
     if (program_->GetGlyphIndex(first) != face.GetGlyph(first)) return AddCharacters(cluster);
+    double width = 0;
+    for (const Text::ShapedGlyph& glyph : cluster.glyphs) width += glyph.advance;
     const auto add = [&](const Text::ShapedGlyph& glyph, double x, std::u16string_view text) {
         SetRise(glyph.offset_y * state.size);
-        MoveTo(qv_matrix::Translation((x + glyph.offset_x) * state.size * scaling_, 0) * cluster.text_matrix);
+        x += glyph.offset_x;
+        // In a column each glyph stands in the middle by itself.
+        if (is_vertical_) x += (program_->GetAdvanceWidth(glyph.glyph) - width) / 2;
+        MoveTo(qv_matrix::Translation(x * state.size * scaling_, 0) * cluster.text_matrix);
         const PDF::ShapedGlyph shown{glyph.glyph, text};
         std::string codes;
         builder->EncodeGlyphs({&shown, 1}, codes);
-        AddCodes(codes, (program_->GetAdvanceWidth(shown.glyph) * size_ + spacing_) * scaling_);
+        AddCodes(codes, GetAdvance(shown.glyph));
     };
     // The letter comes before its accents, and stands for the whole text.
     const auto letter = std::ranges::max_element(cluster.glyphs, {}, &Text::ShapedGlyph::advance);

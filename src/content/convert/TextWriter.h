@@ -18,6 +18,8 @@ public:
     void Write(CRichText& text, double opacity);
     /// The letters clip what follows.
     void WriteClip(CRichText& text);
+    /// For a form, which goes on with the state of the text around it.
+    void SetState(const PDF::Content::TextState& state, PDF::IXOFormEx& form);
     /// Gives the fonts of new text what the document needs to show it.
     void Finish();
 
@@ -31,6 +33,7 @@ private:
     /// Unshaped.
     void AddCharacters(const TextCluster& cluster);
     void AddGlyphs(const TextCluster& cluster, const Text::Face& face);
+    double GetAdvance(std::uint16_t glyph) const;
     void SetRise(double rise);
     /// From here on matrices and lengths are those that are written; see `unit_`.
     void MoveTo(qv_matrix place);
@@ -42,6 +45,8 @@ private:
     CPaintWriter& paints_;
     double opacity_ = 1;
     bool is_clip_ = false;
+    /// The content has set its own state of text.
+    bool has_written_ = false;
     bool is_y_up_ = true;
 
     std::map<const PDF::IFontEx*, ISmartPtr<PDF::IFontEx>> new_fonts_;

@@ -46,6 +46,7 @@ void CBaseObject::NotifyChanged()
 void CBaseObject::SetOwnMatrix(const qv_matrix& matrix)
 {
     if (IsInShape()) return;
+    CheckMatrix(matrix);
     Edit(*this, [&] { matrix_ = matrix; });
 }
 
@@ -138,9 +139,9 @@ void CBaseObject::CopyTo(CBaseObject& copy) const
 {
     CRichContent& target = copy.GetRootContent();
     Look look = GetLook();
+    if (look.mark) look.mark = &look.mark->CloneTo(target);
     if (&target != &GetRootContent()) {
         if (look.clip) look.clip = &look.clip->CloneTo(target);
-        if (look.mark) look.mark = &look.mark->CloneTo(target);
         if (look.mask) look.mask = &look.mask->Clone(target.GetCollection());
         if (look.state) look.state = look.state->CloneTo(target);
     }

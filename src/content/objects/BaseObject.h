@@ -68,6 +68,9 @@ public:
     virtual CMarkInfo* SetMarkTag(std::u16string_view tag);
     void SetMark(CMarkInfo* mark);
 
+    /// From the space in which clip and mask count to the object's own. Pictures fill a unit square there, upright
+    /// whatever way the content's y axis points.
+    virtual qv_matrix GetInnerMatrix() const { return {}; }
     /// Of what it paints, in its own space. Empty when that is nothing.
     virtual qv_rect GetOwnBounds() = 0;
     /// In the space of what holds it; kept until something changes.

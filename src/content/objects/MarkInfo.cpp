@@ -75,8 +75,16 @@ void CMarkInfo::RemoveProperties()
 
 CMarkInfo& CMarkInfo::CloneTo(CRichContent& target)
 {
-    if (&target == &content_) return *this;
+    const bool is_numbered = GetMCID() >= 0;
+    if (&target == &content_ && !is_numbered) return *this;
     if (CMarkInfo* known = target.FindCopy(this)) return *known;
+    if (is_numbered) {
+        CMarkInfo& copy = Copy(target);
+        if (copy.properties_) copy.properties_->GetDictionary()->Remove("MCID");
+        if (copy.properties_ && !copy.properties_->GetDictionary()->GetCount()) copy.properties_ = nullptr;
+        target.NoteCopy(this, &copy);
+        return copy;
+    }
     // A list in the content is this object's own, also within one document.
     if (properties_ && !properties_->IsInline()) {
         auto* dictionary = PDF::As<PDF::IDictionary>(target.TakeObject(properties_->GetDictionary()));

@@ -41,7 +41,8 @@ public:
     const std::u16string& GetTagName() const { return *tag_; }
     /// Those of a layer, too.
     const ISmartPtr<IMarkPropertiesEx>& GetRawProperties() const { return properties_; }
-    /// In another content a copy; what stands in another document is imported.
+    /// For a copied object. In another content a copy; what stands in another document is imported. The structure of
+    /// the page knows the first object alone, so the number goes.
     CMarkInfo& CloneTo(CRichContent& target);
     /// One with properties of its own, in any content.
     CMarkInfo& Copy(CRichContent& target) const;

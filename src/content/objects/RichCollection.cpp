@@ -223,9 +223,18 @@ void CRichCollection::Ungroup(std::uint32_t index)
     const auto step = BeginStep(content_);
     const std::vector<CBaseObject*> children = group.GetChildList().objects_;
     std::uint32_t place = index;
+    CRichGroup* around = nullptr;
     for (CBaseObject* child : children) {
-        child->SetOwnMatrix(child->GetOwnMatrix() * group.GetOwnMatrix());
-        InsertRecorded(place++, *child, &group.GetChildList());
+        if (group.HandDown(*child)) {
+            around = nullptr;
+            InsertRecorded(place++, *child, &group.GetChildList());
+            continue;
+        }
+        if (!around) {
+            around = &group.CopyEmpty(*this);
+            InsertRecorded(place++, *around);
+        }
+        around->children_.InsertRecorded(around->children_.GetCount(), *child, &group.GetChildList());
     }
     // The group keeps its list, so that undo finds the children there again.
     RemoveRecorded(place);

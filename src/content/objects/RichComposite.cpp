@@ -1,6 +1,7 @@
 #include "content/objects/RichComposite.h"
 
 #include "content/Transfer.h"
+#include "content/text/TextFont.h"
 
 namespace QV::Content {
 
@@ -33,6 +34,7 @@ ISmartPtr<CRichContent> CRichComposite::Enter()
                                                               ? paint_.form->CreateRichContent(outer.GetOptions())
                                                               : paint_.form->CreateRichContentWith(paint_.resources));
         const bool is_new = !content->GetLoadedCollection();
+        if (is_new) content->SetOuterState(paint_.outer);
         content->GetCollection();
         if (is_new) content->SetWriteBack(outer.GetWriteBack());
         JoinEdits(*content, outer);
@@ -94,6 +96,18 @@ qv_matrix CRichComposite::GetContentWorldMatrix()
     return content->GetViewMatrix().GetInverse() * content->GetBaseMatrix() * GetPageMatrix();
 }
 
+/// For a copy in another document, where the font is another object.
+static std::shared_ptr<const SOuterState> CloneOuterState(const SOuterState& state, CRichContent& target,
+                                                          const CRichContent& source)
+{
+    const auto copy = std::make_shared<SOuterState>(state);
+    if (state.text.font) {
+        const TextFontPtr font = CTextFont::FromDocument(state.text.font)->CloneTo(target, source);
+        copy->text.font = ISmartPtr<PDF::IFontEx>(font->GetDocumentFont());
+    }
+    return copy;
+}
+
 CBaseObject& CRichComposite::Clone(CRichCollection& owner)
 {
     CRichContent& target = owner.GetRootContent();
@@ -114,9 +128,13 @@ CBaseObject& CRichComposite::Clone(CRichCollection& owner)
         paint.form = PDF::CXOForm::FromObject(target.TakeObject(&paint_.form->GetStream()));
         if (paint.form != paint_.form) paint.content = nullptr;
     }
-    paint.mask_dictionary = PDF::As<PDF::IDictionary>(target.TakeObject(paint_.mask_dictionary));
+    if (paint_.mask_dictionary) {
+        target.TakeDrawing(paint_.mask_dictionary->Get("G"), GetRootContent());
+        paint.mask_dictionary = PDF::As<PDF::IDictionary>(target.TakeObject(paint_.mask_dictionary));
+    }
     paint.resources = PDF::As<PDF::IDictionary>(target.TakeObject(paint_.resources));
     paint.inherited = paint_.inherited.CloneTo(target);
+    if (paint_.outer) paint.outer = CloneOuterState(*paint_.outer, target, GetRootContent());
     return copy;
 }
 

@@ -2,9 +2,16 @@
 #pragma once
 
 #include "content/objects/RichVector.h"
+#include "pdf/content/operators/GraphicsState.h"
 #include "pdf/content/xoforms/XOForm.h"
 
 namespace QV::Content {
+
+/// Lines and text as the page has set them where it shows a form, which goes on with them.
+struct SOuterState {
+    PDF::Content::StrokeState stroke;
+    PDF::Content::TextState text;
+};
 
 /// What a page shows stays a form until somebody looks inside. Copies within a document show the same content.
 class CRichComposite final : public CRichObject<IRichComposite> {
@@ -20,6 +27,8 @@ public:
         /// Colours and pen in force where the page shows the form: what the form doesn't set itself it takes from
         /// there. The path stays null.
         CRichVector::Paint inherited{};
+        /// Null for content that isn't shown by a page.
+        std::shared_ptr<const SOuterState> outer{};
         /// Of the page, for a form without any.
         PDF::IDictionary* resources = nullptr;
     };

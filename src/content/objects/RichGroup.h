@@ -26,12 +26,21 @@ public:
     /// Null for a plain group, and for a kind of shape that nobody knows.
     CBaseShape* GetShapeObject();
 
+    // For dissolving a group: what it shows its children through goes on holding for each of them.
+
+    /// False, and the child as it was, when that one has a clip, a mask or a layer of its own in the way.
+    bool HandDown(CBaseObject& child) const;
+    /// A group that shows other objects in the same way.
+    CRichGroup& CopyEmpty(CRichCollection& owner) const;
+
     CMarkInfo* SetMarkTag(std::u16string_view tag) override;
     void SetRemoved(bool removed) override;
     qv_rect GetOwnBounds() override { return children_.GetBounds(); }
     CBaseObject& Clone(CRichCollection& owner) override;
 
 private:
+    friend class CRichCollection;
+
     /// The numbers and the outline of a copied shape become its own.
     void OwnShape(const CBaseShape& source);
 

@@ -20,6 +20,13 @@ qv_size CRichRaster::GetPixelSize() const
     return GetImageSize(paint_.image);
 }
 
+qv_matrix CRichRaster::GetInnerMatrix() const
+{
+    const qv_size size = GetPixelSize();
+    const qv_matrix pixels = qv_matrix::Scaling(size.width, size.height);
+    return GetRootContent().IsYUp() ? pixels : qv_matrix(1, 0, 0, -1, 0, 1) * pixels;
+}
+
 ISmartPtr<Graphics::IBitmapData> CRichRaster::GetBitmapData()
 {
     if (paint_.shared) return paint_.shared->GetBitmap();

@@ -37,6 +37,7 @@ public:
     /// In pixels; empty without a picture.
     qv_size GetPixelSize() const;
 
+    qv_matrix GetInnerMatrix() const override;
     qv_rect GetOwnBounds() override { return {0, 0, GetPixelSize()}; }
     void AddInner(InnerContents& inner, bool) override
     {

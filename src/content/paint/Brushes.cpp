@@ -97,7 +97,7 @@ CBaseBrush& CSolidBrush::CloneTo(CRichContent& target)
     if (const SOriginalColor* original = state_.original; original && original->components.Get().GetCount()) {
         const SOriginalColor taken{{original->components.Get(), target.GetHeap()},
                                    target.TakeObject(original->space),
-                                   target.TakeObject(original->pattern)};
+                                   target.TakeDrawing(original->pattern, GetRootContent())};
         // Without its colour space the colour would be another one.
         if (bool(taken.space) == bool(original->space) && bool(taken.pattern) == bool(original->pattern))
             copy.SetOriginalColor(taken);
@@ -109,8 +109,8 @@ CBaseBrush& CSolidBrush::CloneTo(CRichContent& target)
 
 const CColorStops::Stop& CColorStops::GetStop(std::uint32_t index) const
 {
-    if (index >= stops_.size()) ThrowError(Error::OutOfRange);
-    return stops_[index];
+    if (index >= state_.stops.size()) ThrowError(Error::OutOfRange);
+    return state_.stops[index];
 }
 
 void CColorStops::AddStop(double offset, const CColorValue& color, double opacity)
@@ -119,18 +119,20 @@ void CColorStops::AddStop(double offset, const CColorValue& color, double opacit
     Edit(*this, [&] {
         const Stop stop{float(offset), float(opacity), {color, content_.GetHeap()}};
         const auto behind = [](const Stop& a, const Stop& b) { return a.offset < b.offset; };
-        stops_.insert(std::upper_bound(stops_.begin(), stops_.end(), stop, behind), stop);
+        std::vector<Stop>& stops = state_.stops;
+        stops.insert(std::upper_bound(stops.begin(), stops.end(), stop, behind), stop);
+        state_.is_from_page = false;
     });
 }
 
 void CColorStops::Clear()
 {
-    Edit(*this, [&] { stops_.clear(); });
+    Edit(*this, [&] { state_ = {}; });
 }
 
-void CColorStops::SetState(const State& stops)
+void CColorStops::SetState(const State& state)
 {
-    stops_ = stops;
+    state_ = state;
     NotifyChanged();
 }
 
@@ -139,8 +141,9 @@ CColorStops& CColorStops::CloneTo(CRichContent& target)
     if (&target == &content_) return *this;
     if (CColorStops* known = target.FindCopy(this)) return *known;
     CColorStops& copy = Create(target);
-    for (const Stop& stop : stops_)
-        copy.stops_.push_back({stop.offset, stop.opacity, {stop.color.Get(), target.GetHeap()}});
+    for (const Stop& stop : state_.stops)
+        copy.state_.stops.push_back({stop.offset, stop.opacity, {stop.color.Get(), target.GetHeap()}});
+    copy.state_.is_from_page = state_.is_from_page;
     target.NoteCopy(this, &copy);
     return copy;
 }
@@ -208,7 +211,7 @@ void CPatternBrush::SetTileMode(TileMode mode)
 {
     Edit(*this, [&] {
         state_.mode = mode;
-        state_.source = nullptr;
+        state_.has_new_tiles = true;
     });
 }
 
@@ -232,7 +235,10 @@ ISmartPtr<IRichContent> CPatternBrush::GetContent()
     const ISmartPtr<PDF::IXOFormEx> cell = PDF::CXOForm::FromObject(state_.source);
     const auto* provider = QueryInterface<IRichContentProvider>(cell.Get());
     if (!provider || !provider->IsCompatible(GetRootContent().GetNeededProvider())) return nullptr;
-    state_.content = QueryInterface<CRichContent>(cell->CreateRichContent(GetRootContent().GetOptions()));
+    const CRichContent& outer = GetRootContent();
+    state_.content = QueryInterface<CRichContent>(cell->GetStream().GetDictionary("Resources")
+                                                      ? cell->CreateRichContent(outer.GetOptions())
+                                                      : cell->CreateRichContentWith(outer.GetFallbackResources()));
     return state_.content;
 }
 
@@ -240,7 +246,7 @@ void CPatternBrush::SetTileSize(const qv_size& size)
 {
     Edit(*this, [&] {
         state_.tile_size = size;
-        state_.source = nullptr;
+        state_.has_new_tiles = true;
     });
 }
 
@@ -255,13 +261,13 @@ CBaseBrush& CPatternBrush::CloneTo(CRichContent& target)
     if (&target == &GetRootContent()) return *this;
     if (CBaseBrush* known = target.FindCopy<CBaseBrush>(this)) return *known;
     CPatternBrush& copy = *StartCopy(*this, target);
-    copy.state_.source = target.TakeObject(state_.source);
+    copy.state_.source = target.TakeDrawing(state_.source, GetRootContent());
     if (state_.content) {
         const STakenContent taken = TakeContent(*state_.content, target);
         copy.state_.content = taken.content;
         copy.state_.matrix = taken.matrix.GetInverse() * copy.state_.matrix;
     }
-    if (state_.nested) copy.state_.nested = &state_.nested->CloneTo(target);
+    if (state_.nested) copy.state_.nested = static_cast<CSolidBrush*>(&state_.nested->CloneTo(target));
     return copy;
 }
 

@@ -71,6 +71,7 @@ public:
     qv_matrix GetMatrix() const final { return state_.matrix; }
     void SetMatrix(const qv_matrix& matrix) final
     {
+        CheckMatrix(matrix);
         Edit(*this, [&] { state_.matrix = matrix; });
     }
     const State& GetState() const { return state_; }
@@ -125,14 +126,18 @@ public:
         float opacity;
         CStoredColor color;
     };
-    using State = std::vector<Stop>;
+    struct State {
+        std::vector<Stop> stops;
+        /// They are those of a gradient that a page has.
+        bool is_from_page = false;
+    };
 
     explicit CColorStops(CRichContent& content) : content_(content) {}
     static CColorStops& Create(CRichContent& content) { return *content.GetHeap().New<CColorStops>(content); }
     CRichContent& GetRootContent() const { return content_; }
 
     IRichContent& GetOwner() const override { return content_; }
-    std::uint32_t GetCount() const override { return std::uint32_t(stops_.size()); }
+    std::uint32_t GetCount() const override { return std::uint32_t(state_.stops.size()); }
     CColorValue GetColor(std::uint32_t index) const override { return GetStop(index).color.Get(); }
     double GetOffset(std::uint32_t index) const override { return GetStop(index).offset; }
     double GetOpacity(std::uint32_t index) const override { return GetStop(index).opacity; }
@@ -140,15 +145,15 @@ public:
     void Clear() override;
     CColorStops& CloneTo(CRichContent& target);
 
-    const State& GetState() const { return stops_; }
-    void SetState(const State& stops);
+    const State& GetState() const { return state_; }
+    void SetState(const State& state);
     void NotifyChanged() { content_.MarkModified(); }
 
 private:
     const Stop& GetStop(std::uint32_t index) const;
 
     CRichContent& content_;
-    State stops_;
+    State state_;
 };
 
 /// What a gradient of a page was made from; written back as it is until somebody changes the brush.
@@ -173,7 +178,12 @@ public:
     {
         Change([&] { this->state_.extends = extend; });
     }
-    const SGradientSource& GetSource() const { return this->state_.source; }
+    /// Empty once somebody has changed the brush or its stops.
+    SGradientSource GetSource() const
+    {
+        const CColorStops* stops = this->state_.stops;
+        return !stops || stops->GetState().is_from_page ? this->state_.source : SGradientSource();
+    }
     void SetSource(const SGradientSource& source) { this->state_.source = source; }
 
 protected:
@@ -225,11 +235,13 @@ public:
 
 struct SPatternValues : SBrushValues {
     ISmartPtr<CRichContent> content;
-    /// Paints in place of the pattern; null for none.
-    CBaseBrush* nested = nullptr;
+    /// The colour of an uncoloured pattern; null for others.
+    CSolidBrush* nested = nullptr;
     PDF::IObject* source = nullptr;
     qv_size tile_size;
     TileMode mode = TileMode::None;
+    /// Not those that the source has.
+    bool has_new_tiles = false;
 };
 
 class CPatternBrush final : public CBrush<IPatternBrush, SPatternValues> {
@@ -244,11 +256,12 @@ public:
     void SetContent(IRichContent& content) override;
     qv_size GetTileSize() const override { return state_.tile_size; }
     void SetTileSize(const qv_size& size) override;
-    CBaseBrush* GetNestedBrush() const { return state_.nested; }
-    void SetNestedBrush(CBaseBrush* brush) { state_.nested = brush; }
-    /// The pattern that the page has, null for a new or changed one.
-    PDF::IObject* GetSource() const { return state_.source; }
-    void SetSource(PDF::IObject* pattern) { state_.source = pattern; }
+    CSolidBrush* GetNestedBrush() const { return state_.nested; }
+    void SetNestedBrush(CSolidBrush* brush) { state_.nested = brush; }
+    /// The pattern that the page has; null for a new or changed one.
+    PDF::IObject* GetSource() const { return state_.has_new_tiles ? nullptr : state_.source; }
+    /// The same, though its tiles stand elsewhere by now.
+    PDF::IObject* GetCell() const { return state_.source; }
     CBaseBrush& CloneTo(CRichContent& target) override;
     void AddInner(InnerContents& inner) const override;
 };

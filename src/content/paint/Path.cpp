@@ -334,6 +334,13 @@ CPath& CPath::CloneTo(CRichContent& target)
 {
     if (&target == &content_) return *this;
     if (CPath* known = target.FindCopy(this)) return *known;
+    CPath& copy = CopyTo(target);
+    target.NoteCopy(this, &copy);
+    return copy;
+}
+
+CPath& CPath::CopyTo(CRichContent& target) const
+{
     CPath& copy = Create(target);
     copy.codes_.Reserve(target.GetHeap(), codes_.size());
     copy.numbers_.Reserve(target.GetHeap(), numbers_.size());
@@ -341,7 +348,6 @@ CPath& CPath::CloneTo(CRichContent& target)
     for (const float number : numbers_) copy.numbers_.Add(target.GetHeap(), number);
     copy.figure_count_ = figure_count_;
     copy.is_non_zero_ = is_non_zero_;
-    target.NoteCopy(this, &copy);
     return copy;
 }
 

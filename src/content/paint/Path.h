@@ -68,6 +68,8 @@ public:
     void Draw(Graphics::IPathSaver& saver) const;
     /// In another content a copy, the same one for all who share this path.
     CPath& CloneTo(CRichContent& target);
+    /// One of its own, also in the same content.
+    CPath& CopyTo(CRichContent& target) const;
     /// A straight line and nothing else.
     bool IsSingleLine(qv_point& from, qv_point& to) const;
     /// An object has this outline: edits change its bounds.

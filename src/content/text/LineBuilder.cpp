@@ -92,9 +92,11 @@ void RCLineBuilder::AddCluster(const TextRun& run, const TextCluster& cluster, c
 {
     if (records_) {
         const double size = run.style->GetFontSize();
+        // Columns run against the direction of y.
+        const double advance = walk_.IsVertical() ? -cluster.advance : cluster.advance;
         for (std::uint32_t unit = cluster.first; unit < cluster.end; ++unit)
-            (*records_)[unit] = {text_[unit], unit == cluster.first ? cluster.advance : 0,
-                                 cluster.cell.GetMaxY() * size, -cluster.cell.y * size};
+            (*records_)[unit] = {text_[unit], unit == cluster.first ? advance : 0, cluster.cell.GetMaxY() * size,
+                                 -cluster.cell.y * size};
         return;
     }
     AddBounds(cluster);

@@ -143,11 +143,13 @@ bool CTextFont::IsSame(const CTextFont& other) const
     return !program_ && !other.program_ && face_ == other.face_;
 }
 
-TextFontPtr CTextFont::CloneTo(CRichContent& target) const
+TextFontPtr CTextFont::CloneTo(CRichContent& target, const CRichContent& source) const
 {
     if (!document_font_) return TextFontPtr(const_cast<CTextFont*>(this));
-    const auto* wrapper = QueryInterface<PDF::IDocObject>(document_font_.Get());
-    const auto font = PDF::IFontEx::FromObject(PDF::As<PDF::IDictionary>(target.TakeObject(&wrapper->GetObject())));
+    PDF::IDictionary& object = QueryInterface<PDF::IDocObject>(document_font_.Get())->GetObject();
+    const bool has_drawings = document_font_->GetFontType() == PDF::FontType::Type3;
+    const auto font = PDF::IFontEx::FromObject(
+        PDF::As<PDF::IDictionary>(has_drawings ? target.TakeDrawing(&object, source) : target.TakeObject(&object)));
     return font ? FromDocument(font) : FromFace(GetFace());
 }
 

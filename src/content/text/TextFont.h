@@ -49,8 +49,8 @@ public:
     /// One that can, or the font that shows most of it.
     TextFontPtr FindFor(std::u16string_view text) const;
     bool IsSame(const CTextFont& other) const;
-    /// For another content: fonts of a document come along.
-    TextFontPtr CloneTo(CRichContent& target) const;
+    /// For another content than `source`: fonts of a document come along.
+    TextFontPtr CloneTo(CRichContent& target, const CRichContent& source) const;
 
 private:
     ISmartPtr<PDF::IFontEx> document_font_;

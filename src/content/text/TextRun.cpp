@@ -127,27 +127,43 @@ TextRunPtr MakePlainRun(CTextStyle& style, std::u16string_view text, std::option
     return Share(std::move(run));
 }
 
-/// Words that a font has and those that it lacks take turns.
+/// The style's own font for all that it has. Each word that it lacks gets one that has it, which goes on as long as it
+/// can; a word in several scripts may need more than one.
 void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<TextRunPtr>& runs)
 {
     const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text);
     std::size_t first = 0;
-    bool could_show = false;
-    const auto finish = [&](std::size_t end) {
+    CTextStyle* shown = &style;
+    const auto change = [&](std::size_t end, CTextStyle& next) {
+        if (&next == shown && end < text.size()) return;
         const std::u16string_view part = text.substr(first, end - first);
-        CTextStyle& chosen = could_show ? style : style.ChooseFontFor(part);
-        if (!part.empty()) runs.push_back(MakePlainRun(chosen, part, chosen.GetTextFont().Encode(part)));
+        if (!part.empty()) runs.push_back(MakePlainRun(*shown, part, shown->GetTextFont().Encode(part)));
         first = end;
+        shown = &next;
     };
-    for (std::size_t index = 0; index < text.size();) {
-        std::size_t next = index + 1;
-        while (next < text.size() && !boundaries[next].begins_word) ++next;
-        const bool can_show = style.GetTextFont().CanShow(text.substr(index, next - index));
-        if (can_show != could_show) finish(index);
-        could_show = can_show;
-        index = next;
+    const auto choose = [&](std::u16string_view part) -> CTextStyle& {
+        const bool goes_on =
+            shown != &style && !style.GetTextFont().CanShow(part) && shown->GetTextFont().CanShow(part);
+        return goes_on ? *shown : style.ChooseFontFor(part);
+    };
+    const auto find_end = [&](std::size_t begin, auto is_end) {
+        std::size_t end = begin + 1;
+        while (end < text.size() && !is_end(boundaries[end])) ++end;
+        return end;
+    };
+    for (std::size_t word = 0; word < text.size();) {
+        const std::size_t end = find_end(word, [](const Text::Boundary& place) { return place.begins_word; });
+        CTextStyle& whole = choose(text.substr(word, end - word));
+        const bool is_whole = whole.GetTextFont().CanShow(text.substr(word, end - word));
+        if (is_whole) change(word, whole);
+        while (!is_whole && word < end) {
+            const std::size_t next = find_end(word, [](const Text::Boundary& place) { return place.begins_character; });
+            change(word, choose(text.substr(word, next - word)));
+            word = next;
+        }
+        word = end;
     }
-    finish(text.size());
+    change(text.size(), style);
 }
 
 /// Units from `first` up to `end`; several runs where a code is cut, as its letters then need codes of their own.

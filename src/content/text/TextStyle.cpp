@@ -71,9 +71,8 @@ void CTextStyle::SetState(const State& state)
 
 ITextStyle& CRichContent::CreateDefaultTextStyle()
 {
-    CTextStyle& style = CTextStyle::Create(*this, {.font = CTextFont::FromFace({u"Arial"})});
-    style.SetFillColor(CColorValue(ColorKind::Gray, {0.f}));
-    return style;
+    return CTextStyle::Create(*this, {.font = CTextFont::FromFace({u"Arial"}),
+                                      .fill = &CSolidBrush::Create(*this, CColorValue(ColorKind::Gray, {0.f}))});
 }
 
 CTextStyle& CTextStyle::ChooseFontFor(std::u16string_view text)
@@ -94,7 +93,7 @@ CTextStyle& CTextStyle::CloneTo(CRichContent& target)
     if (&target == &content_) return *this;
     if (CTextStyle* known = target.FindCopy(this)) return *known;
     State state = state_;
-    state.font = state.font->CloneTo(target);
+    state.font = state.font->CloneTo(target, content_);
     if (state.fill) state.fill = &state.fill->CloneTo(target);
     if (state.stroke) state.stroke = &state.stroke->CloneTo(target);
     if (state.pen) state.pen = &state.pen->CloneTo(target);

@@ -68,18 +68,19 @@ CTextWalk::CTextWalk(const CRichContent& content, bool is_y_up, ITextReceiver& r
 void CTextWalk::SetStyle(CTextStyle& style)
 {
     if (&style == style_) return;
-    const bool is_same_font = style_ && state_.font == style.GetState().font;
+    const bool is_same_font =
+        style_ && state_.font == style.GetState().font && state_.is_vertical == style.GetState().is_vertical;
     style_ = &style;
     state_ = style.GetState();
     scale_ = state_.scaling / 100;
     if (is_same_font) return;
     face_ = nullptr;
+    is_vertical_ = state_.is_vertical;
     if (PDF::IFontEx* font = style.GetDocumentFont()) {
         const PDF::Content::LineShape shape(*font);
         bottom_ = shape.bottom, height_ = shape.height, is_vertical_ = shape.is_vertical;
         return;
     }
-    is_vertical_ = false;
     const auto metrics = state_.font->GetMetrics();
     face_ = metrics->GetFace();
     if (face_) bottom_ = -metrics->GetDescent(), height_ = metrics->GetAscent() + metrics->GetDescent();
@@ -117,7 +118,7 @@ void CTextWalk::Run(const CTextRuns& runs)
 
     for (std::size_t index = 0; index < runs.GetCount(); ++index) {
         const TextRun& run = runs.Get(index);
-        if (run.place.IsSet() || run.HasDocumentCodes()) FlushLine();
+        if (run.place.IsSet() || run.HasDocumentCodes() || run.style->IsVertical()) FlushLine();
         start_ = runs.GetStart(index);
         if (pieces_.empty()) {
             const qv_matrix end = pen_;
@@ -195,7 +196,10 @@ void CTextWalk::AddText(const TextRun& run)
     const std::uint32_t size = std::uint32_t(run.text.size());
     for (std::uint32_t first = 0; first < size;) {
         const std::uint32_t end = std::uint32_t(std::min(run.text.find(u'\n', first), run.text.size()));
-        if (face_) AddPieces(run, first, end);
+        if (face_ && is_vertical_)
+            ShowColumn(run, first, end);
+        else if (face_)
+            AddPieces(run, first, end);
         if (end < size) {
             FlushLine();
             SetStyle(*run.style);
@@ -203,6 +207,36 @@ void CTextWalk::AddText(const TextRun& run)
             BreakLine(run, end);
         }
         first = end + 1;
+    }
+}
+
+void CTextWalk::ShowColumn(const TextRun& run, std::uint32_t first, std::uint32_t end)
+{
+    // Where documents that say nothing else have the origin of a letter, in em above its baseline.
+    constexpr double top = 0.88;
+    const std::u16string_view text = std::u16string_view(run.text).substr(first, end - first);
+    std::vector<Text::ShapedGlyph> glyphs = Text::ShapeText(*face_, text, std::vector<std::uint8_t>(text.size()));
+    const double up = is_y_up_ ? 1 : -1;
+    const qv_matrix em_to_text(state_.size * scale_, 0, 0, up * state_.size, 0, state_.rise);
+    for (std::size_t index = 0; index < glyphs.size();) {
+        std::size_t next = index;
+        double width = 0;
+        for (; next < glyphs.size() && glyphs[next].cluster == glyphs[index].cluster; ++next) {
+            glyphs[next].glyph = face_->GetVerticalGlyph(glyphs[next].glyph);
+            width += glyphs[next].advance;
+        }
+        TextCluster cluster;
+        cluster.first = start_ + first + glyphs[index].cluster;
+        cluster.end = start_ + (next < glyphs.size() ? first + glyphs[next].cluster : end);
+        cluster.matrix = qv_matrix::Translation(-width / 2, -top) * em_to_text * pen_;
+        cluster.text_matrix = qv_matrix::Scaling(1, up) * pen_;
+        cluster.cell = {(width - 1) / 2, top - 1, 1, 1};
+        cluster.text = GetText(run, cluster);
+        cluster.advance = state_.char_spacing + (cluster.text == u" " ? state_.word_spacing : 0) - state_.size;
+        cluster.glyphs = std::span(glyphs).subspan(index, next - index);
+        receiver_.AddCluster(run, cluster, face_);
+        MovePen(0, up * cluster.advance);
+        index = next;
     }
 }
 
@@ -311,7 +345,9 @@ void CTextWalk::BreakLine(const TextRun& run, std::uint32_t position)
     cluster.end = cluster.first + 1;
     receiver_.BreakLine(run, cluster);
     const double height = style_->GetLineHeight();
-    line_start_ = qv_matrix::Translation(0, is_y_up_ ? -height : height) * line_start_;
+    // Columns follow each other to the left.
+    const qv_point way = is_vertical_ ? qv_point(-height, 0) : qv_point(0, is_y_up_ ? -height : height);
+    line_start_ = qv_matrix::Translation(way.x, way.y) * line_start_;
     pen_ = line_start_;
 }
 

@@ -96,6 +96,9 @@ private:
     void Announce(const TextRun& run, const qv_matrix& end);
     void ShowCodes(const TextRun& run);
     void AddText(const TextRun& run);
+    /// Letters one below the other, upright and in the middle of their column, as vertical fonts of documents have
+    /// them.
+    void ShowColumn(const TextRun& run, std::uint32_t first, std::uint32_t end);
     void AddPieces(const TextRun& run, std::uint32_t first, std::uint32_t end);
     void FlushLine();
     std::vector<Text::ShapedGlyph> GetGlyphs(const Piece& piece) const;

@@ -24,14 +24,18 @@ public:
     struct Record {
         SFontChoice face;
         bool is_composite;
+        bool is_vertical;
+        bool is_for_builder;
         ISmartPtr<IFontFile> program;
         ISmartPtr<IFontEx> font;
     };
 
-    const Record* Find(const SFontChoice& face, bool is_composite) const
+    const Record* Find(const SFontRequest& request) const
     {
         for (const Record& record : records)
-            if (record.face == face && record.is_composite == is_composite) return &record;
+            if (record.face == request.face && record.is_composite == request.is_composite &&
+                record.is_vertical == request.is_vertical && record.is_for_builder == request.is_for_builder)
+                return &record;
         return nullptr;
     }
 
@@ -51,7 +55,8 @@ void ReadFormFonts(IDOMService& service, CCreatedFonts& fonts)
         if (!font || font->IsSymbolic() || font->HasDifferences() || font->IsSubset()) continue;
         if (font->GetBaseEncoding() != (font->IsComposite() ? u"Identity-H" : u"WinAnsiEncoding")) continue;
         if (const auto face = CApp::Instance().FindCustomFont(font->GetName(), false))
-            fonts.records.push_back({*face, font->IsComposite(), font->GetFontProgram(Substitutes::Allowed), font});
+            fonts.records.push_back(
+                {*face, font->IsComposite(), false, false, font->GetFontProgram(Substitutes::Allowed), font});
     }
 }
 
@@ -171,7 +176,7 @@ void FillCompositeFont(IDictionary& font, IDictionary& descriptor, const IFontFi
 {
     CObjectStorage& factory = font.GetFactory();
     font.Set("Subtype", factory.MakeName("Type0"));
-    font.Set("Encoding", factory.MakeName("Identity-H"));
+    font.Set("Encoding", factory.MakeName(options.is_vertical ? "Identity-V" : "Identity-H"));
     if (!options.is_deferred && !options.uses_glyph_codes) {
         const StreamPtr identity = FrameToUnicodeMap(2, "1 beginbfrange\n<0000> <FFFF> <0000>\nendbfrange\n");
         font.Set("ToUnicode", factory.MakeReference(WriteStreamData(font.GetOwner(), identity)));
@@ -200,15 +205,17 @@ ISmartPtr<IFontEx> IDOMService::CreateFont(const SFontRequest& request)
     if (const auto loaded = CLoadedFonts::Find(*this, request.face.family)) return loaded;
     CCreatedFonts& fonts = GetCache<CCreatedFonts>();
     ReadFormFonts(*this, fonts);
-    if (const auto* record = fonts.Find(request.face, request.is_composite)) return record->font;
+    if (const auto* record = fonts.Find(request)) return record->font;
     SFontOptions options;
     options.is_composite = request.is_composite;
+    options.is_vertical = request.is_vertical;
     if (const ISmartPtr<IFontFile> program = FindProgram(request)) {
         options.name = program->GetFullName();
         if (!request.is_composite && program->GetFontKind() == FontKind::Type1)
             options.name = GetStandardName(request.face);
         if (const auto font = CreateFontFromProgram(program, options)) {
-            fonts.records.push_back({request.face, request.is_composite, program, font});
+            fonts.records.push_back(
+                {request.face, request.is_composite, request.is_vertical, request.is_for_builder, program, font});
             return font;
         }
     }
@@ -224,7 +231,9 @@ ISmartPtr<IFontEx> IDOMService::CreateFontFromProgram(const ISmartPtr<IFontFile>
     CCreatedFonts& fonts = GetCache<CCreatedFonts>();
     if (options.use_cache)
         for (const CCreatedFonts::Record& record : fonts.records)
-            if (record.program == program && record.is_composite == options.is_composite) return record.font;
+            if (record.program == program && record.is_composite == options.is_composite &&
+                record.is_vertical == options.is_vertical)
+                return record.font;
 
     const FontKind kind = program->GetFontKind();
     const bool is_type1 = kind == FontKind::Type1;
@@ -252,7 +261,9 @@ ISmartPtr<IFontEx> IDOMService::CreateFontFromProgram(const ISmartPtr<IFontFile>
     font->SetFontProgram(program);
     static_cast<CFont&>(*font).SetMadeForNewText();
     if (options.embed && options.is_composite) font->EmbedFontProgram(nullptr, nullptr);
-    if (options.use_cache) fonts.records.push_back({{program->GetName(), 0}, options.is_composite, program, font});
+    if (options.use_cache)
+        fonts.records.push_back(
+            {{program->GetName(), 0}, options.is_composite, options.is_vertical, false, program, font});
     return font;
 }
 

@@ -123,6 +123,62 @@ TEST(MadeObjects, GradientsAndCells)
     EXPECT_EQ(Look(cells, {{5, 5}, {15, 5}, {45, 45}, {55, 45}}), "gwgw");
 }
 
+TEST(MadeObjects, BrushesWithoutAnythingToPaintShowNothing)
+{
+    EXPECT_EQ(Look(
+                  [](CRichContent& content) {
+                      AddPainted(content, MakeColor(content, 1, 0, 0), {0, 0, 50, 100});
+                      AddPainted(content, content.CreateBrush(BrushKind::LinearGradient), {50, 0, 50, 50});
+                      AddPainted(content, content.CreateBrush(BrushKind::Pattern), {50, 50, 50, 50});
+                  },
+                  {{25, 50}, {75, 25}, {75, 75}}),
+              "rww");
+}
+
+TEST(MadeObjects, LookTheSameWithoutTheirGroup)
+{
+    const std::initializer_list<qv_point> points = {{10, 10}, {30, 30}, {30, 70}, {70, 30}, {70, 70}, {95, 95}};
+    const auto make = [](CRichContent& content) -> IRichGroup& {
+        auto& group = Tools::Add<CRichGroup>(content.GetObjects());
+        group.SetMatrix(qv_matrix::Scaling(0.5, 0.5));
+        IRichCollection& children = group.GetChildren();
+        CRichVector& box = Tools::AddBox(children, {0, 0, 200, 200});
+        box.SetFillBrush(&MakeColor(content, 0, 0, 1));
+        auto& picture = Tools::Add<CRichRaster>(children);
+        picture.SetBitmap(MakeQuarters());
+        picture.SetMatrix(qv_matrix(50, 0, 0, 50, 20, 20));
+        CRichVector& clipped = Tools::AddBox(children, {0, 0, 200, 200});
+        IPath& half = content.CreatePath();
+        half.AddRectangle({100, 0, 100, 100}, true, true);
+        clipped.SetClipPath(&half);
+        return group;
+    };
+    const auto look = [&](auto frame, bool ungroup) {
+        return Look(
+            [&](CRichContent& content) {
+                frame(content, make(content));
+                if (ungroup) content.GetObjects().Ungroup(0);
+            },
+            points);
+    };
+    const auto check = [&](auto frame) {
+        const std::string before = look(frame, false);
+        EXPECT_NE(before, look([](CRichContent&, IRichGroup&) {}, false));
+        EXPECT_EQ(before, look(frame, true));
+    };
+    check([](CRichContent& content, IRichGroup& group) {
+        IPath& path = content.CreatePath();
+        path.AddEllipse({10, 10, 180, 180}, true, true);
+        group.SetClipPath(&path);
+    });
+    check([](CRichContent& content, IRichGroup& group) {
+        CRichVector& mask = AddPainted(content, MakeColor(content, 0, 0, 0), {0, 0, 200, 100});
+        group.SetMask(&mask);
+        content.GetObjects().Remove(1);
+    });
+    check([](CRichContent&, IRichGroup& group) { group.SetOpacity(0.1); });
+}
+
 TEST(MadeObjects, PicturesAndMasks)
 {
     const auto place = [](IRichObject& object) { object.SetMatrix({50, 0, 0, 50, 0, 0}); };

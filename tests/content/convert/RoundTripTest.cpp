@@ -30,9 +30,11 @@ public:
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<<"
              "/ExtGState<</Half<</ca .5/CA .5>>/Dark<</BM/Multiply>>/Plain<</BM/Normal/SMask/None>>"
              "/Soft<</SMask<</S/Luminosity/G 5 0 R>>>>>>"
-             "/XObject<</Form 6 0 R/Image 7 0 R/Stencil 8 0 R>>/ColorSpace<</Ink 9 0 R/Under[/Pattern/DeviceRGB]>>"
-             "/Pattern<</Tiles 10 0 R/Drops 11 0 R/Sky 12 0 R>>/Shading<</Glow 13 0 R/Mesh 14 0 R>>"
-             "/Properties<</List<</MCID 7>>>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+             "/XObject<</Form 6 0 R/Image 7 0 R/Stencil 8 0 R/Writing 16 0 R>>/ColorSpace<</Ink 9 0 "
+             "R/Under[/Pattern/DeviceRGB]>>"
+             "/Pattern<</Tiles 10 0 R/Drops 11 0 R/Sky 12 0 R/Pictures 17 0 R>>/Shading<</Glow 13 0 R/Mesh 14 0 R>>"
+             "/Properties<</List<</MCID 7>>>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/Drawn 18 0 "
+             "R>>>>>>",
              MakeStreamObject("<<", content), MakeStreamObject(form, "1 g 0 0 50 90 re f .5 g 50 0 40 90 re f"),
              // Takes colours and names from the page.
              MakeStreamObject(form, "0 0 20 20 re f /Image Do 0 1 0 rg 20 0 9 9 re f 0 20 9 9 re S"),
@@ -49,8 +51,14 @@ public:
              "/Function<</FunctionType 2/Domain[0 1]/C0[1 1 0]/C1[0 0 1]/N 1>>>>",
              "<</ShadingType 1/ColorSpace/DeviceRGB/Domain[0 1 0 1]/Matrix[90 0 0 90 0 0]"
              "/Function<</FunctionType 0/Domain[0 1 0 1]/Range[0 1 0 1 0 1]/Size[2 2]/BitsPerSample 8>>>>",
-             MakeStreamObject("<</Subtype/Image/Width 1/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray",
-                              "\xFF\x80")})));
+             MakeStreamObject("<</Subtype/Image/Width 1/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray", "\xFF\x80"),
+             // Leave pen and font to the page, and names.
+             MakeStreamObject(form, "BT 5 5 Td (II) Tj ET 9 50 m 60 50 l S"),
+             MakeStreamObject("<</PatternType 1/PaintType 1/TilingType 1/BBox[0 0 30 30]/XStep 30/YStep 30",
+                              "q 20 0 0 20 0 0 cm /Image Do Q"),
+             "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 65/LastChar 65/Widths[1]"
+             "/Encoding<</Differences[65/A]>>/CharProcs<</A 19 0 R>>>>",
+             MakeStreamObject("<<", "1 0 d0 /Image Do")})));
         page_ = document_->GetPages()->GetPage(0);
     }
 
@@ -66,9 +74,16 @@ public:
         GetObjects()->MarkModified();
         return GetContent();
     }
-    std::string Draw()
+    std::string Draw() { return Draw(*page_); }
+    ISmartPtr<PDF::IPageEx> AddPage()
     {
-        const auto picture = QueryInterface<Graphics::IBitmapDataEx>(page_->RenderToBitmap({}, nullptr, 0, 0));
+        const ISmartPtr<PDF::IPageEx> page = document_->GetPages()->AddPage();
+        page->SetMediaBox({0, 0, 100, 100});
+        return page;
+    }
+    static std::string Draw(PDF::IPageEx& page)
+    {
+        const auto picture = QueryInterface<Graphics::IBitmapDataEx>(page.RenderToBitmap({}, nullptr, 0, 0));
         std::string pixels;
         for (std::uint32_t row = 0; row < picture->GetHeight(); ++row)
             pixels.append(reinterpret_cast<const char*>(picture->GetRow(row)), 3 * picture->GetWidth());
@@ -197,6 +212,65 @@ TEST(RoundTrip, FormsGoOnTakingColorsFromThePage)
         inner->MarkModified();
     }
     EXPECT_TRUE(LookSame(before, page.Draw()));
+}
+
+TEST(RoundTrip, FormsGoOnWithLinesAndTextOfThePage)
+{
+    for (const std::string content : {"9 w 1 J 1 0 0 RG BT /F 40 Tf 9 Tc ET /Writing Do",
+                                      "q BT /F 9 Tf 9 Tc 3 Tr 9 80 Td (a) Tj ET Q /F 40 Tf 3 w /Writing Do"}) {
+        CPageWithObjects page(content);
+        const std::string before = page.Draw();
+        page.Rewrite();
+        EXPECT_TRUE(LookSame(before, page.Draw())) << page.GetContent();
+        {
+            const ISmartPtr<CRichContent> objects = page.GetObjects();
+            IRichCollection& list = objects->GetObjects();
+            auto& shown = static_cast<IRichComposite&>(list.GetItem(list.GetCount() - 1));
+            QueryInterface<CRichContent>(shown.GetRichContent())->MarkModified();
+        }
+        EXPECT_TRUE(LookSame(before, page.Draw())) << page.GetContent();
+    }
+}
+
+TEST(RoundTrip, EditedBrushesOfAPageShow)
+{
+    const auto count = [](const std::string& pixels, std::string_view color) {
+        int found = 0;
+        for (std::size_t pixel = 0; pixel < pixels.size(); pixel += 3) found += pixels.compare(pixel, 3, color) == 0;
+        return found;
+    };
+    const auto edit = [](CPageWithObjects& page, auto change) {
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        change(*static_cast<IRichVector&>(objects->GetObjects().GetItem(0)).GetFillBrush());
+    };
+    CPageWithObjects sky("/Pattern cs /Sky scn 0 0 100 100 re f");
+    edit(sky, [](IBrush& brush) {
+        IColorStops& stops = *static_cast<IGradientBrush&>(brush).GetColorStops();
+        stops.Clear();
+        for (const double offset : {0, 1}) stops.AddStop(offset, CColorValue(ColorKind::RGB, {0, 1, 0}));
+    });
+    EXPECT_EQ(count(sky.Draw(), {"\0\xFF\0", 3}), 10000);
+    // Cells of 5 × 5, one beside the other and then far apart.
+    for (const std::string content : {"/Pattern cs /Tiles scn", "/Under cs 1 0 0 /Drops scn"}) {
+        CPageWithObjects page(content + " 0 0 100 100 re f");
+        EXPECT_GT(count(page.Draw(), {"\xFF\0\0", 3}), 2500);
+        edit(page, [](IBrush& brush) {
+            static_cast<IPatternBrush&>(brush).SetTileSize({50, 50});
+            EXPECT_EQ(static_cast<IPatternBrush&>(brush).GetContent()->GetObjects().GetCount(), 1u);
+        });
+        EXPECT_EQ(count(page.Draw(), {"\xFF\0\0", 3}), 100) << content;
+    }
+}
+
+TEST(RoundTrip, CopiesOnAnotherPageKeepWhatTheirsHad)
+{
+    CPageWithObjects page("/Pattern cs /Pictures scn 0 0 100 50 re f BT /Drawn 40 Tf 9 55 Td (AA) Tj ET /Form Do");
+    const std::string before = page.Draw();
+    const ISmartPtr<PDF::IPageEx> other = page.AddPage();
+    QueryInterface<CRichContent>(other->CreateRichContent(0))
+        ->GetObjects()
+        .InsertCopies(0, page.GetObjects()->GetObjects());
+    EXPECT_TRUE(LookSame(before, page.Draw(*other)));
 }
 
 TEST(RoundTrip, WhatCantBeWrittenLeavesThePageAsItWas)

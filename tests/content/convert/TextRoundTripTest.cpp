@@ -247,6 +247,44 @@ TEST(TextRoundTrip, GlyphsStandWhereTheirFontPlacesThem)
     }
 }
 
+TEST(TextRoundTrip, NewFontsComeWithTheFile)
+{
+    for (const std::u16string_view written : {u"Plain letters", u"שלום"}) {
+        CTextPage page("");
+        AddText(page, written, u"Liberation Serif");
+        EXPECT_NE(page.Save().find("/FontFile2"), std::string::npos) << ToUtf8(written);
+    }
+}
+
+TEST(TextRoundTrip, ColumnsRunDownAndThenToTheLeft)
+{
+    const auto add = [](CRichContent& objects) -> CRichText& {
+        auto& text = static_cast<CRichText&>(objects.GetObjects().CreateObject(0, ObjectType::Text));
+        text.SetMatrix(qv_matrix::Translation(300, 700));
+        ITextStyle& style = objects.CreateDefaultTextStyle();
+        style.SetFontByName(u"IPAGothic", 20, 400, false, 5);
+        style.SetVertical(true);
+        style.SetLineHeight(30);
+        text.InsertText(0, u"縦書「ー\nイう", &style);
+        return text;
+    };
+    CTextPage page("");
+    {
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        const qv_quad_list quads = add(*objects).CreateTextRegion()->GetQuads();
+        for (std::size_t letter = 1; letter < 4; ++letter)
+            EXPECT_NEAR(quads[letter].GetBounds().y, quads[letter - 1].GetBounds().y - 20, 0.01);
+        EXPECT_NEAR(quads[5].GetBounds().x, quads[0].GetBounds().x - 30, 0.01);
+    }
+    const auto letters = page.GetLetters();
+    ASSERT_EQ(letters.size(), 6u);
+    for (std::size_t letter = 0; letter < 6; ++letter) {
+        EXPECT_NEAR(letters[letter].matrix.e, letter < 4 ? 290 : 260, 0.01);
+        EXPECT_NEAR(letters[letter].matrix.f, 700 - 0.88 * 20 - 20.0 * double(letter % 4), 0.01);
+    }
+    EXPECT_EQ(ReadText(page), "縦書「ー\nイう");
+}
+
 TEST(TextRoundTrip, EditsShowAndTheRestStays)
 {
     CTextPage page("BT /F 20 Tf 50 700 Td [(Page) -300 (one)] TJ 0 -25 Td (second line) Tj ET");

@@ -207,7 +207,9 @@ TEST(RichObjects, KeepTheirLookInADocumentWhenTheirSourceHasGone)
             << index << ' ' << GetPlace(copies.GetItem(index)).x << ' ' << GetPlace(copies.GetItem(index)).y;
     auto& box = static_cast<CRichVector&>(copies.GetItem(0));
     EXPECT_EQ(box.GetBlendMode(), u"Multiply");
-    EXPECT_EQ(box.GetMarkInfo()->GetMCID(), 3);
+    // The structure has no place for a second object of one number.
+    EXPECT_EQ(box.GetMarkInfo()->GetTag(), u"Span");
+    EXPECT_EQ(box.GetMarkInfo()->GetMCID(), -1);
     EXPECT_EQ(static_cast<IPatternBrush*>(box.GetFillBrush())->GetContent()->GetObjects().GetCount(), 1u);
     // The first row is on top in either kind of content.
     auto& picture = static_cast<CRichRaster&>(copies.GetItem(1));
@@ -224,6 +226,25 @@ TEST(RichObjects, KeepTheirLookInADocumentWhenTheirSourceHasGone)
         EXPECT_LT((copied[index].p0 - letters[index].p0).GetLength(), 1e-3);
         EXPECT_LT((copied[index].p3 - letters[index].p3).GetLength(), 1e-3);
     }
+}
+
+TEST(RichObjects, RefuseWhatIsNoMatrixAndAskingChangesNothing)
+{
+    CRCHolder holder;
+    const auto content = holder.CreateRichContent(300, 400, 0);
+    CRichVector& box = Tools::AddBox(content->GetObjects(), {0, 0, 9, 9});
+    const double nothing = std::numeric_limits<double>::quiet_NaN();
+    EXPECT_EQ(Tools::CodeOf([&] { box.SetMatrix({1, 0, 0, 1, nothing, 0}); }), Error::InvalidParam);
+    EXPECT_EQ(Tools::CodeOf([&] { box.GetFillBrush()->SetMatrix({nothing, 0, 0, 1, 0, 0}); }), Error::InvalidParam);
+    EXPECT_EQ(box.GetMatrix(), qv_matrix());
+
+    Tools::CSteps steps;
+    content->SetUndoStack(&steps);
+    content->SetSaved(true);
+    content->CreateDefaultTextStyle();
+    EXPECT_TRUE(content->IsSaved());
+    EXPECT_FALSE(steps.Undo());
+    content->SetUndoStack(nullptr);
 }
 
 TEST(RichObjects, GoThroughTheClipboardOfTheirDocument)

@@ -147,6 +147,13 @@ TEST_F(RichTextTest, LettersThatTheFontLacksGetAnotherOneAndStayOneRun)
         EXPECT_TRUE(text.GetRuns().Get(run).style->GetTextFont().CanShow(text.GetRuns().Get(run).text));
 }
 
+TEST_F(RichTextTest, WordsInSeveralScriptsGetTheirOwnFonts)
+{
+    CRichText& text = AddText(u"Дом あい שלום हिन्दी ไทย あไd");
+    for (std::size_t run = 0; run < text.GetRuns().GetCount(); ++run)
+        EXPECT_TRUE(text.GetRuns().Get(run).style->GetTextFont().CanShow(text.GetRuns().Get(run).text)) << run;
+}
+
 TEST_F(RichTextTest, CharactersOfTwoUnitsStayWhole)
 {
     CRichText& text = AddText(u"a\U0001F600b");
