@@ -1,5 +1,6 @@
 #include "fonts/Font.h"
 
+#include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
@@ -51,8 +52,7 @@ std::string_view GetFontStretchName(std::uint16_t width_class)
 
 bool HasSubsetPrefix(std::string_view name)
 {
-    return name.size() >= 7 && name[6] == '+' &&
-           std::all_of(name.begin(), name.begin() + 6, [](char letter) { return letter >= 'A' && letter <= 'Z'; });
+    return name.size() >= 7 && name[6] == '+' && std::all_of(name.begin(), name.begin() + 6, Ascii::IsCapital<char>);
 }
 
 ISmartPtr<IFontEx> IFontEx::FromObject(IDictionary* object)

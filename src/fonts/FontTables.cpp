@@ -1,5 +1,6 @@
 #include "fonts/FontTables.h"
 
+#include "base/Ascii.h"
 #include "base/Unicode.h"
 
 #include <algorithm>
@@ -81,7 +82,7 @@ std::u16string_view FindText(std::span<const GlyphText> glyphs, std::string_view
 char32_t ParseCharacter(std::string_view digits)
 {
     std::uint32_t value = 0;
-    const bool is_number = digits.find_first_not_of("0123456789ABCDEF") == digits.npos;
+    const bool is_number = digits.find_first_not_of(Ascii::CapitalDigits) == digits.npos;
     const auto result = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
     const bool is_character = value < 0xD800 || (value >= 0xE000 && value <= 0x10FFFF);
     return is_number && result.ec == std::errc() && is_character ? value : char32_t(-1);

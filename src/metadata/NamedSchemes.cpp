@@ -1,5 +1,6 @@
 #include "metadata/NamedSchemes.h"
 
+#include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "metadata/Scheme.h"
@@ -192,7 +193,7 @@ std::u16string EscapeKey(std::u16string_view key)
             continue;
         }
         name += u'\x2182';
-        for (int shift = 12; shift >= 0; shift -= 4) name += u"0123456789ABCDEF"[unit >> shift & 15];
+        Ascii::AppendHex(name, unit, 4);
     }
     return name;
 }

@@ -1,5 +1,6 @@
 #include "platform/Log.h"
 
+#include "base/Ascii.h"
 #include "base/DateTime.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
@@ -137,9 +138,7 @@ void CLog::ReadConfiguration(std::u16string_view text)
         start = end + 1;
         const std::size_t colon = entry.find(':');
         if (colon == 0 || colon == std::string_view::npos) continue;
-        std::string key(entry.substr(0, colon));
-        for (char& letter : key)
-            if (letter >= 'A' && letter <= 'Z') letter = char(letter + 32);
+        const std::string key = Ascii::ToLower(std::string(entry.substr(0, colon)));
         const std::string_view value = entry.substr(colon + 1);
         if (key == "loglevel") level_ = ParseNumber<std::int32_t>(value).value_or(0);
         if (key == "logfilepref") has_prefix = true;

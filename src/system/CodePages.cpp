@@ -1,5 +1,6 @@
 #include "system/CodePages.h"
 
+#include "base/Ascii.h"
 #include "base/Unicode.h"
 
 #include <unicode/uchar.h>
@@ -158,9 +159,7 @@ std::uint32_t FindCodePage(std::string_view name)
     };
     constexpr std::string_view blanks = " \t\r\n\f";
     const std::size_t begin = std::min(name.find_first_not_of(blanks), name.size());
-    std::string key(name.substr(begin, name.find_last_not_of(blanks) + 1 - begin));
-    for (char& letter : key)
-        if (letter >= 'A' && letter <= 'Z') letter = char(letter + 32);
+    const std::string key = Ascii::ToLower(std::string(name.substr(begin, name.find_last_not_of(blanks) + 1 - begin)));
     const Label* found =
         std::lower_bound(std::begin(labels), std::end(labels), key,
                          [](const Label& label, const std::string& text) { return label.name < text; });

@@ -1,5 +1,6 @@
 #include "system/Locale.h"
 
+#include "base/Ascii.h"
 #include "base/Unicode.h"
 
 #include <unicode/ucal.h>
@@ -84,7 +85,7 @@ PatternPiece NextPiece(std::u16string_view& pattern)
 {
     PatternPiece piece;
     const char16_t first = pattern.front();
-    if ((first >= u'a' && first <= u'z') || (first >= u'A' && first <= u'Z')) {
+    if (Ascii::IsLetter(first)) {
         piece.letter = first;
         piece.count = std::min(pattern.find_first_not_of(first), pattern.size());
         pattern.remove_prefix(piece.count);

@@ -1,5 +1,6 @@
 #include "system/Random.h"
 
+#include "base/Ascii.h"
 #include "base/Exception.h"
 
 #include <openssl/rand.h>
@@ -32,7 +33,6 @@ std::string UniqueBytes(std::size_t count)
 
 std::string NewGuidText()
 {
-    constexpr char digits[] = "0123456789abcdef";
     std::string bytes = UniqueBytes(16);
     // These bits say that the identifier is random.
     bytes[6] = char((bytes[6] & 0x0F) | 0x40);
@@ -40,8 +40,7 @@ std::string NewGuidText()
     std::string text;
     for (std::size_t index = 0; index < bytes.size(); ++index) {
         if (index == 4 || index == 6 || index == 8 || index == 10) text += '-';
-        text += digits[static_cast<unsigned char>(bytes[index]) >> 4];
-        text += digits[bytes[index] & 15];
+        Ascii::AppendHex(text, std::uint8_t(bytes[index]), 2, Ascii::SmallDigits);
     }
     return text;
 }

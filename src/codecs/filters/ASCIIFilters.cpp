@@ -1,22 +1,10 @@
 #include "codecs/filters/ASCIIFilters.h"
 
+#include "base/Ascii.h"
 #include "codecs/FilterWriter.h"
 #include "platform/streams/StreamReaders.h"
 
 namespace QV::Filters {
-
-static int GetHexDigit(std::uint8_t character)
-{
-    if (character >= '0' && character <= '9') return character - '0';
-    const int letter = character | 0x20;
-    return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
-}
-
-static bool IsWhiteSpace(std::uint8_t character)
-{
-    return character == ' ' || character == '\n' || character == '\r' || character == '\t' || character == '\f' ||
-           character == 0;
-}
 
 void CASCIIHexFilter::Decode(const StreamPtr& input, IStream& output)
 {
@@ -25,9 +13,9 @@ void CASCIIHexFilter::Decode(const StreamPtr& input, IStream& output)
     int high = -1;
     while (!source.IsAtEnd()) {
         const std::uint8_t character = source.Next();
-        const int digit = GetHexDigit(character);
+        const int digit = Ascii::GetHexValue(character);
         if (digit < 0) {
-            if (IsWhiteSpace(character)) continue;
+            if (Ascii::IsBlank(character)) continue;
             break;
         }
         if (high < 0) {
@@ -91,7 +79,7 @@ void CASCII85Filter::Decode(const StreamPtr& input, IStream& output)
         } else if (character == '~') {
             group.Finish();
             if (source.PeekByte() == '>') break;
-        } else if (!IsWhiteSpace(character) && character != '\b' && character != 0x7F) {
+        } else if (!Ascii::IsBlank(character) && character != '\b' && character != 0x7F) {
             writer.Flush();
             ThrowError(Error::InvalidFormat);
         }

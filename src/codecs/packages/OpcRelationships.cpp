@@ -1,5 +1,6 @@
 #include "codecs/packages/OpcRelationships.h"
 
+#include "base/Ascii.h"
 #include "base/Unicode.h"
 #include "platform/web/UrlText.h"
 
@@ -14,10 +15,7 @@ constexpr std::u16string_view Namespace = u"http://schemas.openxmlformats.org/pa
 
 std::u16string Fold(std::u16string_view text)
 {
-    std::u16string folded(text);
-    for (char16_t& unit : folded)
-        if (unit >= 'A' && unit <= 'Z') unit += 'a' - 'A';
-    return folded;
+    return Ascii::ToLower(std::u16string(text));
 }
 
 std::u16string Widen(std::uint32_t number)

@@ -1,5 +1,6 @@
 #include "codecs/packages/ZipArchive.h"
 
+#include "base/Ascii.h"
 #include "codecs/filters/ZStream.h"
 #include "codecs/packages/ZipFormat.h"
 #include "codecs/packages/ZipInflater.h"
@@ -14,7 +15,7 @@ namespace {
 
 std::uint8_t Fold(char byte)
 {
-    return std::uint8_t(byte >= 'A' && byte <= 'Z' ? byte - 'A' + 'a' : byte);
+    return std::uint8_t(Ascii::ToLower(byte));
 }
 
 std::uint32_t ComputeCrc32(const StreamPtr& stream)

@@ -1,5 +1,6 @@
 #include "content/richtext/StyleText.h"
 
+#include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "platform/text/TextHelpers.h"
@@ -20,10 +21,7 @@ constexpr std::string_view StretchNames[] = {"ultra-condensed", "extra-condensed
 std::string MakeKeyword(Value text)
 {
     std::string keyword;
-    for (const char16_t unit : text) {
-        const bool is_upper = unit >= 'A' && unit <= 'Z';
-        keyword += unit == '_' ? '-' : is_upper ? char(unit + 'a' - 'A') : unit < 0x80 ? char(unit) : '?';
-    }
+    for (const char16_t unit : text) keyword += unit == '_' ? '-' : unit < 0x80 ? char(Ascii::ToLower(unit)) : '?';
     return keyword;
 }
 
@@ -255,8 +253,7 @@ std::string FormatColor(const CColorValue& color)
     std::string text = "#";
     for (const float part : color.GetFloats()) {
         const int byte = std::clamp(int(std::lround(part * 255)), 0, 255);
-        text += "0123456789abcdef"[byte >> 4];
-        text += "0123456789abcdef"[byte & 15];
+        Ascii::AppendHex(text, std::uint32_t(byte), 2, Ascii::SmallDigits);
     }
     return text;
 }

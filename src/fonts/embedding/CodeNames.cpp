@@ -1,5 +1,7 @@
 #include "fonts/embedding/CodeNames.h"
 
+#include "base/Ascii.h"
+
 namespace QV::PDF {
 
 namespace {
@@ -16,7 +18,7 @@ char16_t GetPlainCharacter(std::string_view name)
 std::string MakeUniName(char16_t character)
 {
     std::string name = "uni";
-    for (int shift = 12; shift >= 0; shift -= 4) name += "0123456789ABCDEF"[character >> shift & 15];
+    Ascii::AppendHex(name, character, 4);
     return name;
 }
 

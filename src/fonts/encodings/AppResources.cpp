@@ -1,4 +1,5 @@
 // Predefined character maps and standard fonts, as the application object hands them out.
+#include "base/Ascii.h"
 #include "fonts/encodings/CMap.h"
 #include "fonts/encodings/UnicodeMap.h"
 #include "platform/App.h"
@@ -17,8 +18,8 @@ template<class Text>
 bool IsEntryName(const Text& name)
 {
     return !name.empty() && name.size() < 128 && std::all_of(name.begin(), name.end(), [](auto character) {
-        return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z') ||
-               (character >= '0' && character <= '9') || character == '-' || character == '_' || character == '.';
+        return Ascii::IsLetter(character) || Ascii::IsDigit(character) || character == '-' || character == '_' ||
+               character == '.';
     });
 }
 

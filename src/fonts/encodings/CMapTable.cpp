@@ -1,5 +1,7 @@
 #include "fonts/encodings/CMapTable.h"
 
+#include "base/Ascii.h"
+
 #include <algorithm>
 #include <map>
 
@@ -199,26 +201,9 @@ bool CCodeSpaces::Decode(std::string_view& bytes, std::uint32_t& code) const
     return true;
 }
 
-namespace {
-
-bool IsBlank(char character)
-{
-    return character == ' ' || character == '\t' || character == '\f' || character == '\0' || character == '\n' ||
-           character == '\r';
-}
-
-int GetHexDigit(char character)
-{
-    if (character >= '0' && character <= '9') return character - '0';
-    const int letter = (character | 32) - 'a';
-    return letter >= 0 && letter < 6 ? letter + 10 : -1;
-}
-
-} // namespace
-
 void CCMapReader::SkipBlanks()
 {
-    while (position_ < text_.size() && IsBlank(text_[position_])) ++position_;
+    while (position_ < text_.size() && Ascii::IsBlank(text_[position_])) ++position_;
 }
 
 void CCMapReader::SkipSpace()
@@ -229,16 +214,15 @@ void CCMapReader::SkipSpace()
 
 bool CCMapReader::ReadToken(std::string_view& token, bool& is_comment)
 {
-    const auto is_letter = [](char character) { return character >= 'a' && character <= 'z'; };
     while (position_ < text_.size()) {
         const std::size_t begin = position_++;
         is_comment = text_[begin] == '%';
         if (is_comment)
             position_ = std::min(text_.find_first_of("\r\n", begin), text_.size());
-        else if (!is_letter(text_[begin]))
+        else if (!Ascii::IsSmallLetter(text_[begin]))
             continue;
         else
-            while (position_ < text_.size() && is_letter(text_[position_])) ++position_;
+            while (position_ < text_.size() && Ascii::IsSmallLetter(text_[position_])) ++position_;
         token = text_.substr(begin, position_ - begin);
         return true;
     }
@@ -248,11 +232,11 @@ bool CCMapReader::ReadToken(std::string_view& token, bool& is_comment)
 bool CCMapReader::ReadHexByte(std::uint32_t& byte)
 {
     SkipBlanks();
-    const int high = position_ < text_.size() ? GetHexDigit(text_[position_]) : -1;
+    const int high = position_ < text_.size() ? Ascii::GetHexValue(text_[position_]) : -1;
     if (high < 0) return false;
     ++position_;
     SkipBlanks();
-    const int low = position_ < text_.size() ? GetHexDigit(text_[position_]) : -1;
+    const int low = position_ < text_.size() ? Ascii::GetHexValue(text_[position_]) : -1;
     if (low < 0) return false;
     ++position_;
     byte = std::uint32_t(high << 4 | low);
@@ -291,7 +275,7 @@ std::uint32_t CCMapReader::ReadNumber()
 {
     SkipSpace();
     std::uint32_t number = 0;
-    for (; position_ < text_.size() && text_[position_] >= '0' && text_[position_] <= '9'; ++position_)
+    for (; position_ < text_.size() && Ascii::IsDigit(text_[position_]); ++position_)
         number = number * 10 + std::uint32_t(text_[position_] - '0');
     return number;
 }

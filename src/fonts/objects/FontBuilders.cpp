@@ -1,5 +1,6 @@
 #include "fonts/objects/FontBuilders.h"
 
+#include "base/Ascii.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
 #include "fonts/objects/WidthList.h"
 #include "pdf/core/objects/StreamData.h"
@@ -121,9 +122,9 @@ StreamPtr FrameToUnicodeMap(std::uint32_t length, std::string_view sections)
 
 StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts, std::uint32_t length)
 {
-    const auto to_hex = [](std::uint32_t value, std::uint32_t digits) {
+    const auto to_hex = [](std::uint32_t value, int digits) {
         std::string text;
-        while (digits-- > 0) text += "0123456789ABCDEF"[value >> 4 * digits & 15];
+        Ascii::AppendHex(text, value, digits);
         return text;
     };
     std::string map;

@@ -1,6 +1,7 @@
 // Finds keys and reads values in the PostScript text of fonts, without running it.
 #pragma once
 
+#include "base/Ascii.h"
 #include "base/Numbers.h"
 
 #include <string>
@@ -51,7 +52,7 @@ public:
         while (position_ < text_.size()) {
             if (text_[position_] == '%')
                 position_ = std::min(text_.find_first_of("\n\r\f", position_), text_.size());
-            else if (IsSpace(text_[position_]))
+            else if (Ascii::IsBlank(text_[position_]))
                 ++position_;
             else
                 return;
@@ -70,7 +71,7 @@ public:
     std::string_view ReadToken()
     {
         const std::size_t begin = position_;
-        while (position_ < text_.size() && !IsSpace(text_[position_]) &&
+        while (position_ < text_.size() && !Ascii::IsBlank(text_[position_]) &&
                std::string_view("%()/<>[]{}").find(text_[position_]) == std::string_view::npos)
             ++position_;
         return text_.substr(begin, position_ - begin);
@@ -93,7 +94,7 @@ public:
     {
         SkipSpace();
         std::uint64_t count = 0;
-        for (; position_ < text_.size() && text_[position_] >= '0' && text_[position_] <= '9'; ++position_)
+        for (; position_ < text_.size() && Ascii::IsDigit(text_[position_]); ++position_)
             count = std::min<std::uint64_t>(count * 10 + std::uint64_t(text_[position_] - '0'), UINT32_MAX);
         return std::uint32_t(count);
     }
@@ -151,10 +152,6 @@ private:
         }
         position_ = text_.size();
         return false;
-    }
-    static bool IsSpace(char character)
-    {
-        return character == ' ' || (character >= 9 && character <= 13 && character != 11) || character == 0;
     }
 
     std::string_view text_;

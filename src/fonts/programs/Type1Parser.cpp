@@ -1,4 +1,5 @@
 // Reading Type 1 fonts: a text in PostScript, and behind it an enciphered one with the glyphs.
+#include "base/Ascii.h"
 #include "fonts/programs/PostScriptReader.h"
 #include "fonts/programs/Type1Font.h"
 
@@ -18,20 +19,13 @@ void DecipherBytes(std::uint8_t* bytes, std::size_t count, std::uint16_t key)
     }
 }
 
-int GetHexDigit(std::uint8_t character)
-{
-    if (character >= '0' && character <= '9') return character - '0';
-    const int letter = (character | 32) - 'a';
-    return letter >= 0 && letter < 6 ? letter + 10 : -1;
-}
-
 /// Some fonts have the enciphered part in hexadecimal digits.
 void DecodeHex(std::vector<std::uint8_t>& bytes, std::size_t begin)
 {
     std::size_t end = begin;
     int high = -1;
     for (std::size_t i = begin; i < bytes.size(); ++i) {
-        const int digit = GetHexDigit(bytes[i]);
+        const int digit = Ascii::GetHexValue(bytes[i]);
         if (digit < 0) continue;
         if (high >= 0) bytes[end++] = std::uint8_t(high << 4 | digit);
         high = high < 0 ? digit : -1;

@@ -1,5 +1,6 @@
 #include "graphics/printing/PrintProvider.h"
 
+#include "base/Ascii.h"
 #include "base/Unicode.h"
 #include "graphics/printing/PrintControl.h"
 #include "pdf/core/AnnotationTypes.h"
@@ -30,9 +31,9 @@ void SkipBlanks(std::u16string_view& text)
 std::optional<std::uint32_t> ReadNumber(std::u16string_view& text)
 {
     constexpr std::uint32_t largest = 100'000'000;
-    if (text.empty() || text[0] < u'0' || text[0] > u'9') return std::nullopt;
+    if (text.empty() || !Ascii::IsDigit(text[0])) return std::nullopt;
     std::uint32_t number = 0;
-    for (; !text.empty() && text[0] >= u'0' && text[0] <= u'9'; text.remove_prefix(1))
+    for (; !text.empty() && Ascii::IsDigit(text[0]); text.remove_prefix(1))
         number = std::min(largest, number * 10 + (text[0] - u'0'));
     return number;
 }

@@ -1,5 +1,6 @@
 #include "graphics/text/GlyphsMeasure.h"
 
+#include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "fonts/matching/SystemFaces.h"
@@ -22,7 +23,7 @@ public:
         ++place_;
         return true;
     }
-    bool IsAtDigit() const { return Peek() >= '0' && Peek() <= '9'; }
+    bool IsAtDigit() const { return Ascii::IsDigit(Peek()); }
     bool IsAtNumber() const { return IsAtDigit() || Peek() == '.' || Peek() == '+' || Peek() == '-'; }
     std::optional<double> ReadNumber()
     {
@@ -87,7 +88,7 @@ std::uint32_t SplitFaceIndex(Text& name)
     const std::size_t mark = name.find('#');
     if (mark == name.npos) return 0;
     std::uint32_t index = 0;
-    for (std::size_t place = mark + 1; place < name.size() && name[place] >= '0' && name[place] <= '9'; ++place)
+    for (std::size_t place = mark + 1; place < name.size() && Ascii::IsDigit(name[place]); ++place)
         index = std::min<std::uint32_t>(index * 10 + std::uint32_t(name[place] - '0'), 0xFFFF);
     name.resize(mark);
     return index;

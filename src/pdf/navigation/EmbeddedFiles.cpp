@@ -1,5 +1,6 @@
 #include "pdf/navigation/EmbeddedFiles.h"
 
+#include "base/Ascii.h"
 #include "base/Guards.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/document/CatalogTree.h"
@@ -18,7 +19,7 @@ SFileKey ParseFileKey(std::u16string_view key)
     const std::size_t end = key.starts_with(u'<') ? key.find(u'>') : std::u16string_view::npos;
     if (end == std::u16string_view::npos || end < 2) return {std::nullopt, key};
     std::int64_t number = 0;
-    for (std::size_t index = 1; index < end && key[index] >= u'0' && key[index] <= u'9'; ++index)
+    for (std::size_t index = 1; index < end && Ascii::IsDigit(key[index]); ++index)
         number = std::min<std::int64_t>(number * 10 + (key[index] - u'0'), 0x7FFFFFFF);
     return {std::int32_t(number), key.substr(end + 1)};
 }

@@ -1,5 +1,6 @@
 #include "platform/text/TextBuilder.h"
 
+#include "base/Ascii.h"
 #include "base/Exception.h"
 #include "base/Numbers.h"
 
@@ -110,22 +111,10 @@ std::u16string CTextBuilder::GetText() const
 
 std::u16string ToHexWString(std::string_view bytes)
 {
-    static constexpr char16_t digits[] = u"0123456789ABCDEF";
     std::u16string text;
     text.reserve(bytes.size() * 2);
-    for (const unsigned char byte : bytes) {
-        text += digits[byte >> 4];
-        text += digits[byte & 15];
-    }
+    for (const unsigned char byte : bytes) Ascii::AppendHex(text, byte, 2);
     return text;
-}
-
-static int HexDigit(char16_t character)
-{
-    if (character >= '0' && character <= '9') return character - '0';
-    if (character >= 'A' && character <= 'F') return character - 'A' + 10;
-    if (character >= 'a' && character <= 'f') return character - 'a' + 10;
-    return -1;
 }
 
 std::string HexToBytes(std::u16string_view text)
@@ -133,7 +122,7 @@ std::string HexToBytes(std::u16string_view text)
     if (text.size() % 2) ThrowError(Error::InvalidParam);
     std::string bytes;
     for (std::size_t index = 0; index < text.size(); index += 2) {
-        const int high = HexDigit(text[index]), low = HexDigit(text[index + 1]);
+        const int high = Ascii::GetHexValue(text[index]), low = Ascii::GetHexValue(text[index + 1]);
         if (high < 0 || low < 0) break;
         bytes += char(high << 4 | low);
     }
@@ -144,8 +133,7 @@ std::string HexToBytesLenient(std::string_view text)
 {
     std::string bytes;
     for (std::size_t index = 0; index + 1 < text.size(); index += 2) {
-        const int high = HexDigit(static_cast<unsigned char>(text[index]));
-        const int low = HexDigit(static_cast<unsigned char>(text[index + 1]));
+        const int high = Ascii::GetHexValue(text[index]), low = Ascii::GetHexValue(text[index + 1]);
         bytes += low < 0 ? '\xFF' : char((high < 0 ? 15 : high) << 4 | low);
     }
     return bytes;
@@ -154,12 +142,12 @@ std::string HexToBytesLenient(std::string_view text)
 std::uint32_t ParseBase32(std::u16string_view text)
 {
     std::uint32_t value = 0;
-    for (char16_t character : text) {
-        if (character >= 'a' && character <= 'z') character -= 'a' - 'A';
-        if (character >= '0' && character <= '9')
+    for (const char16_t unit : text) {
+        const char16_t character = Ascii::ToLower(unit);
+        if (Ascii::IsDigit(character))
             value = value * 32 + (character - '0');
-        else if (character >= 'A' && character <= 'V')
-            value = value * 32 + (character - 'A' + 10);
+        else if (character >= 'a' && character <= 'v')
+            value = value * 32 + (character - 'a' + 10);
         else
             break;
     }

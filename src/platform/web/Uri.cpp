@@ -1,5 +1,6 @@
 #include "platform/web/Uri.h"
 
+#include "base/Ascii.h"
 #include "platform/text/TextBuilder.h"
 #include "platform/text/TextHelpers.h"
 #include "platform/web/UrlText.h"
@@ -15,19 +16,6 @@ constexpr std::u16string_view LocalFile = u"file:///";
 bool IsSeparator(char16_t character)
 {
     return character == '/' || character == '\\';
-}
-
-bool IsLetter(char16_t character)
-{
-    return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z');
-}
-
-std::u16string ToLower(std::u16string_view text)
-{
-    std::u16string lower(text);
-    for (char16_t& unit : lower)
-        if (unit >= 'A' && unit <= 'Z') unit += 'a' - 'A';
-    return lower;
 }
 
 /// Cuts `text` at the first separator and answers what stood behind it.
@@ -95,7 +83,8 @@ bool CUri::ReadStart(std::u16string_view& text, const CUri* base)
 bool CUri::ReadScheme(std::u16string_view& text, std::size_t colon, const CUri* base)
 {
     constexpr std::size_t longest = 10;
-    if (colon < 1 || colon > longest || !std::all_of(text.begin(), text.begin() + colon, IsLetter)) return false;
+    if (colon < 1 || colon > longest || !std::all_of(text.begin(), text.begin() + colon, Ascii::IsLetter<char16_t>))
+        return false;
     if (colon == 1) {
         if (text.size() < 3 || !IsSeparator(text[2])) return false;
         root_ = text.substr(0, 2);
@@ -103,14 +92,14 @@ bool CUri::ReadScheme(std::u16string_view& text, std::size_t colon, const CUri* 
         return true;
     }
     const std::size_t end = std::min(text.find_first_not_of(u'/', colon + 1), text.size());
-    scheme_ = ToLower(text.substr(0, end));
+    scheme_ = Ascii::ToLower(std::u16string(text.substr(0, end)));
     text.remove_prefix(end);
     if (scheme_ == u"kindle:") {
         ReadBookLink(text, base);
         return false;
     }
     // Behind "file:///" a path begins, unless a drive comes first.
-    const bool is_drive = text.size() > 1 && IsLetter(text[0]) && text[1] == ':';
+    const bool is_drive = text.size() > 1 && Ascii::IsLetter(text[0]) && text[1] == ':';
     if (scheme_ != LocalFile || is_drive) ReadHost(text);
     return true;
 }
@@ -134,7 +123,7 @@ void CUri::ReadHost(std::u16string_view& text)
 void CUri::ReadBookLink(std::u16string_view text, const CUri* base)
 {
     scheme_.clear();
-    const std::u16string lower = ToLower(text);
+    const std::u16string lower = Ascii::ToLower(std::u16string(text));
     std::u16string_view kind = lower;
     const std::u16string rest = CutBehind(kind, u':');
     if (kind.size() == lower.size()) return;
@@ -218,7 +207,7 @@ std::u16string CUri::ToString(bool omit_fragment) const
 
 bool CUri::HasSameRoot(const CUri& other) const
 {
-    return ToLower(root_) == ToLower(other.root_);
+    return Ascii::ToLower(root_) == Ascii::ToLower(other.root_);
 }
 
 bool CUri::IsSameResource(const CUri& other) const

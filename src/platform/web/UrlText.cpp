@@ -1,5 +1,6 @@
 #include "platform/web/UrlText.h"
 
+#include "base/Ascii.h"
 #include "base/Unicode.h"
 
 #include <charconv>
@@ -11,15 +12,13 @@ static constexpr std::string_view Unreserved = "abcdefghijklmnopqrstuvwxyzABCDEF
 /// Letters, digits and "-_.~" stay, too.
 static std::u16string Escape(std::u16string_view text, std::string_view allowed)
 {
-    constexpr char digits[] = "0123456789ABCDEF";
     std::u16string escaped;
     for (const char byte : ToUtf8(text)) {
         if (Unreserved.find(byte) != Unreserved.npos || allowed.find(byte) != allowed.npos) {
             escaped += char16_t(byte);
         } else {
             escaped += u'%';
-            escaped += char16_t(digits[static_cast<unsigned char>(byte) >> 4]);
-            escaped += char16_t(digits[byte & 15]);
+            Ascii::AppendHex(escaped, std::uint8_t(byte), 2);
         }
     }
     return escaped;
@@ -57,24 +56,17 @@ std::u16string UrlUnescape(std::u16string_view text)
 
 namespace {
 
-bool IsHexDigit(char byte)
-{
-    return (byte >= '0' && byte <= '9') || (byte >= 'a' && byte <= 'f') || (byte >= 'A' && byte <= 'F');
-}
-
 std::string EncodeUnsafe(std::string_view part)
 {
-    constexpr std::string_view unsafe = " \"#$%&+,;<=>?@[]\\^`{}|", digits = "0123456789abcdef";
+    constexpr std::string_view unsafe = " \"#$%&+,;<=>?@[]\\^`{}|";
     std::string encoded;
     for (std::size_t index = 0; index < part.size(); ++index) {
         const char byte = part[index];
-        const bool is_encoded =
-            byte == '%' && index + 2 < part.size() && IsHexDigit(part[index + 1]) && IsHexDigit(part[index + 2]);
+        const bool is_encoded = byte == '%' && index + 2 < part.size() && Ascii::GetHexValue(part[index + 1]) >= 0 &&
+                                Ascii::GetHexValue(part[index + 2]) >= 0;
         const bool is_unsafe = byte < ' ' || byte > '~' || unsafe.find(byte) != unsafe.npos;
-        if (!is_unsafe || is_encoded)
-            encoded += byte;
-        else
-            encoded.append({'%', digits[std::uint8_t(byte) >> 4], digits[byte & 15]});
+        encoded += !is_unsafe || is_encoded ? byte : '%';
+        if (is_unsafe && !is_encoded) Ascii::AppendHex(encoded, std::uint8_t(byte), 2, Ascii::SmallDigits);
     }
     return encoded;
 }

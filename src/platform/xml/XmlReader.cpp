@@ -1,5 +1,6 @@
 #include "platform/xml/XmlReader.h"
 
+#include "base/Ascii.h"
 #include "base/Unicode.h"
 #include "platform/App.h"
 #include "platform/Limits.h"
@@ -223,14 +224,13 @@ void Reader::TakeDeclaration(std::string_view& text)
 /// which stay as they were written.
 void Reader::CollectNames(std::string_view text)
 {
-    const auto is_letter = [](char unit) { return (unit | 32) >= 'a' && (unit | 32) <= 'z'; };
-    const auto is_in_name = [&](char unit) {
-        return is_letter(unit) || (unit >= '0' && unit <= '9') || unit == '.' || unit == '-' || unit == '_';
+    const auto is_in_name = [](char unit) {
+        return Ascii::IsLetter(unit) || Ascii::IsDigit(unit) || unit == '.' || unit == '-' || unit == '_';
     };
     for (std::size_t at = text.find('&'); at != text.npos; at = text.find('&', at)) {
         const std::size_t start = ++at;
         while (at < text.size() && is_in_name(text[at])) ++at;
-        if (at == start || at == text.size() || text[at] != ';' || !is_letter(text[start])) continue;
+        if (at == start || at == text.size() || text[at] != ';' || !Ascii::IsLetter(text[start])) continue;
         const std::string name(text.substr(start, at - start));
         if (!names_.insert(name).second) continue;
         const auto known = GetNamedCharacters().find(name);

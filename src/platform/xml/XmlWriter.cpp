@@ -1,4 +1,5 @@
 // Documents as text.
+#include "base/Ascii.h"
 #include "base/Unicode.h"
 #include "platform/streams/BufferedStreamWriter.h"
 #include "platform/xml/XmlDocument.h"
@@ -94,10 +95,7 @@ std::u16string Writer::FindEncoding() const
     for (; node; node = node->GetNextSibling()) {
         const Attribute* encoding = node->FindAttribute(u"encoding");
         if (!encoding) continue;
-        std::u16string name(encoding->GetValue());
-        for (char16_t& unit : name)
-            if (unit >= 'A' && unit <= 'Z') unit += 'a' - 'A';
-        return name;
+        return Ascii::ToLower(std::u16string(encoding->GetValue()));
     }
     return {};
 }
@@ -128,7 +126,8 @@ void Writer::PutEscaped(std::u16string_view text, bool escapes_quotes)
         }
         if (IsForbidden(character)) character = 0xFFFD;
         char16_t reference[] = u"&#x000000;";
-        for (int digit = 0; digit < 6; ++digit) reference[8 - digit] = u"0123456789ABCDEF"[character >> 4 * digit & 15];
+        for (int digit = 0; digit < 6; ++digit)
+            reference[8 - digit] = Ascii::CapitalDigits[character >> 4 * digit & 15];
         // Four digits do for most.
         if (character <= 0xFFFF) std::copy(reference + 5, std::end(reference), reference + 3);
         Put(reference);

@@ -1,5 +1,6 @@
 #include "system/text/SystemFonts.h"
 
+#include "base/Ascii.h"
 #include "system/FontsModule.h"
 #include "system/Module.h"
 #include "system/text/FontList.h"
@@ -112,10 +113,7 @@ SFontFamily ReadKnownFamily(std::u16string_view folded_name)
 
 std::u16string FoldName(std::u16string_view name)
 {
-    std::u16string folded(name);
-    for (char16_t& unit : folded)
-        if (unit >= 'A' && unit <= 'Z') unit = char16_t(unit + 'a' - 'A');
-    return folded;
+    return Ascii::ToLower(std::u16string(name));
 }
 
 bool AreSameNames(std::u16string_view left, std::u16string_view right)

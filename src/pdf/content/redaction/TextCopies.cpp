@@ -1,5 +1,6 @@
 #include "pdf/content/redaction/TextCopies.h"
 
+#include "base/Ascii.h"
 #include "pdf/content/Limits.h"
 #include "pdf/content/redaction/TextPlaces.h"
 #include "platform/text/TextHelpers.h"
@@ -32,8 +33,7 @@ bool IsTelling(std::u16string_view text)
     std::size_t length = 0;
     for (const char16_t character : text) {
         length = IsWordSeparator(character) ? 0 : length + 1;
-        const bool is_small = character >= 'a' && character <= 'z';
-        if (length > short_word || (length > 1 && !is_small)) return true;
+        if (length > short_word || (length > 1 && !Ascii::IsSmallLetter(character))) return true;
     }
     return false;
 }

@@ -1,6 +1,8 @@
 // Bytes as PDF syntax sees them.
 #pragma once
 
+#include "base/Ascii.h"
+
 #include <array>
 #include <cstdint>
 
@@ -27,16 +29,7 @@ inline bool IsWhitespace(std::uint8_t byte)
 {
     return CharClasses[byte] == CharClass::Whitespace || CharClasses[byte] == CharClass::EndOfLine;
 }
-inline bool IsDigit(std::uint8_t byte)
-{
-    return byte >= '0' && byte <= '9';
-}
-/// 0 to 15, or -1.
-inline int GetHexValue(std::uint8_t byte)
-{
-    if (IsDigit(byte)) return byte - '0';
-    const std::uint8_t letter = byte | 0x20;
-    return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
-}
+using Ascii::GetHexValue;
+using Ascii::IsDigit;
 
 } // namespace QV::PDF

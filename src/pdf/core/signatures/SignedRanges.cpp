@@ -1,38 +1,26 @@
 #include "pdf/core/signatures/SignedRanges.h"
 
+#include "base/Ascii.h"
 #include "pdf/core/Limits.h"
 
 #include <algorithm>
-#include <cctype>
 
 namespace QV::PDF {
 
 namespace {
 
-int GetDigit(char character)
-{
-    if (character >= '0' && character <= '9') return character - '0';
-    const char lower = char(character | 0x20);
-    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
-}
-
-bool IsSpace(char character)
-{
-    return character == '\0' || (character != '\v' && std::isspace(std::uint8_t(character)));
-}
-
 /// The bytes of one hexadecimal string; nothing when the text has anything else in it.
 std::optional<std::string> ParseHexString(std::string_view text)
 {
-    while (!text.empty() && IsSpace(text.front())) text.remove_prefix(1);
-    while (!text.empty() && IsSpace(text.back())) text.remove_suffix(1);
+    while (!text.empty() && Ascii::IsBlank(text.front())) text.remove_prefix(1);
+    while (!text.empty() && Ascii::IsBlank(text.back())) text.remove_suffix(1);
     if (text.size() < 2 || text.front() != '<' || text.back() != '>') return std::nullopt;
     std::string bytes;
     bytes.reserve(text.size() / 2);
     int high = -1;
     for (const char character : text.substr(1, text.size() - 2)) {
-        if (IsSpace(character)) continue;
-        const int digit = GetDigit(character);
+        if (Ascii::IsBlank(character)) continue;
+        const int digit = Ascii::GetHexValue(character);
         if (digit < 0) return std::nullopt;
         if (high >= 0) bytes += char(high << 4 | digit);
         high = high < 0 ? digit : -1;

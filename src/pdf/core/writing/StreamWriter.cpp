@@ -1,5 +1,6 @@
 #include "pdf/core/writing/StreamWriter.h"
 
+#include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "pdf/core/security/SecurityHandler.h"
 #include "pdf/core/signatures/PendingSignature.h"
@@ -131,14 +132,12 @@ static bool NeedsEscape(std::uint8_t byte)
 
 void AppendName(std::string& text, std::string_view name)
 {
-    static constexpr char digits[] = "0123456789ABCDEF";
     text += '/';
     for (const char character : name) {
         const std::uint8_t byte = std::uint8_t(character);
         if (NeedsEscape(byte)) {
             text += '#';
-            text += digits[byte >> 4];
-            text += digits[byte & 15];
+            Ascii::AppendHex(text, byte, 2);
         } else {
             text += character;
         }
@@ -171,10 +170,9 @@ void IStreamWriter::WriteName(std::string_view name)
 
 void IStreamWriter::WriteHexBytes(std::string_view bytes)
 {
-    static constexpr char digits[] = "0123456789ABCDEF";
     for (const char byte : bytes) {
-        WriteChar(digits[std::uint8_t(byte) >> 4]);
-        WriteChar(digits[std::uint8_t(byte) & 15]);
+        WriteChar(Ascii::CapitalDigits[std::uint8_t(byte) >> 4]);
+        WriteChar(Ascii::CapitalDigits[std::uint8_t(byte) & 15]);
     }
 }
 
