@@ -12,12 +12,6 @@ namespace QV::OS {
 
 namespace {
 
-// Keys with a password of their own can't be used: there is nobody to ask.
-int GiveNoPassword(char*, int, int, void*)
-{
-    return -1;
-}
-
 ISmartPtr<CStoredCertificate> ReadRecord(const std::filesystem::path& file)
 {
     const CErrorScope errors;

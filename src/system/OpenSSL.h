@@ -56,6 +56,13 @@ public:
 /// Knows the ciphers that older programs used and OpenSSL no longer offers by itself. For reading only.
 OSSL_LIB_CTX* GetLegacyLibrary();
 
+/// For keys with a password of their own, which nobody can be asked for. Without a function of ours OpenSSL would ask
+/// on the terminal, and the host would hang.
+inline int GiveNoPassword(char*, int, int, void*)
+{
+    return -1;
+}
+
 /// Tests what OpenSSL answers to the steps of one job.
 inline void Require(bool success, std::uint32_t code = Error::CryptoEngine)
 {

@@ -13,12 +13,6 @@ namespace {
 
 using FilePtr = std::unique_ptr<PKCS12, SFreeWith<PKCS12_free>>;
 
-// Without a function of ours OpenSSL would ask on the terminal, and the host would hang.
-int GiveNoPassword(char*, int, int, void*)
-{
-    return -1;
-}
-
 std::uint32_t GetWord(std::string_view data, std::size_t position)
 {
     std::uint32_t word = 0;

@@ -32,22 +32,24 @@ struct Header {
     std::uint32_t crc;
     std::uint64_t size, stored_size;
     std::uint16_t method;
-    bool has_descriptor;
+    /// Its sizes stand in 64 bits behind the data.
+    bool is_large;
 };
 
-void WriteVersionToSizes(CBufferedStreamWriter& writer, const Header& header, bool hides_values, bool hides_crc)
+/// Sum and sizes as this header gives them, which may have them elsewhere.
+void WriteVersionToSizes(CBufferedStreamWriter& writer, const Header& header, std::uint32_t crc,
+                         std::uint32_t stored_size, std::uint32_t size)
 {
     const bool is_ascii =
         std::all_of(header.name.begin(), header.name.end(), [](char byte) { return std::uint8_t(byte) < 0x80; });
-    const std::uint32_t hidden = hides_crc ? 0 : TooLarge;
     writer.WriteUInt16(Version);
-    writer.WriteUInt16(std::uint16_t((header.has_descriptor ? DescriptorFlag : 0) | (is_ascii ? 0 : Utf8Flag)));
+    writer.WriteUInt16(std::uint16_t((header.is_large ? DescriptorFlag : 0) | (is_ascii ? 0 : Utf8Flag)));
     writer.WriteUInt16(header.method);
     writer.WriteUInt16(header.stamp.time);
     writer.WriteUInt16(header.stamp.date);
-    writer.WriteUInt32(hides_crc ? 0 : header.crc);
-    writer.WriteUInt32(hides_values ? hidden : std::uint32_t(header.stored_size));
-    writer.WriteUInt32(hides_values ? hidden : std::uint32_t(header.size));
+    writer.WriteUInt32(crc);
+    writer.WriteUInt32(stored_size);
+    writer.WriteUInt32(size);
     writer.WriteUInt16(std::uint16_t(header.name.size()));
 }
 
@@ -60,7 +62,10 @@ void WriteUInt64(CBufferedStreamWriter& writer, std::uint64_t value)
 void WriteLocalHeader(CBufferedStreamWriter& writer, const Header& header)
 {
     writer.WriteUInt32(LocalSignature);
-    WriteVersionToSizes(writer, header, header.has_descriptor, header.has_descriptor);
+    if (header.is_large)
+        WriteVersionToSizes(writer, header, 0, 0, 0);
+    else
+        WriteVersionToSizes(writer, header, header.crc, std::uint32_t(header.stored_size), std::uint32_t(header.size));
     writer.WriteUInt16(0);
     writer.Write(header.name);
 }
@@ -76,10 +81,11 @@ void WriteDescriptor(CBufferedStreamWriter& writer, const Header& header)
 void WriteCentralRecord(CBufferedStreamWriter& writer, const Header& header, std::uint64_t offset)
 {
     constexpr std::uint16_t block_size = 28;
-    const bool is_large = header.has_descriptor || offset >= FirstLarge;
+    const bool is_large = header.is_large || offset >= FirstLarge;
     writer.WriteUInt32(CentralSignature);
     writer.WriteUInt16(Version);
-    WriteVersionToSizes(writer, header, is_large, false);
+    WriteVersionToSizes(writer, header, header.crc, is_large ? TooLarge : std::uint32_t(header.stored_size),
+                        is_large ? TooLarge : std::uint32_t(header.size));
     writer.WriteUInt16(is_large ? block_size + 4 : 0);
     // No comment, the first disk, no attributes.
     writer.WriteUInt16(0);
@@ -172,7 +178,7 @@ void Archive::Save(StreamPtr& stream)
         writer.Flush();
         entry->data_->Rewind();
         CopyStreamRange(*entry->data_, *archive, stored_size);
-        if (header.has_descriptor) WriteDescriptor(writer, header);
+        if (header.is_large) WriteDescriptor(writer, header);
     }
     const std::uint64_t directory = writer.GetPosition();
     for (const Written& written : all) WriteCentralRecord(writer, written.header, start + written.offset);

@@ -33,11 +33,10 @@ bool ShrinksToNothing(IBitmapDataEx& bitmap, std::int32_t quality)
     const StreamPtr pixels = bitmap.GetStream();
     const std::uint64_t size = pixels ? pixels->GetSize() : 0;
     const double limit = double(size) * (quality > 90 ? 0.05 : 0.02);
-    const EncodingStep flate{"FlateDecode"};
     std::uint64_t encoded = 0;
     for (std::uint64_t start = 0; start < size; start += piece) {
         const StreamPtr section = CreateStreamSection(pixels, start, std::min(piece, size - start));
-        encoded += EncodeData(section, {&flate, 1})->GetSize();
+        encoded += PackData(section)->GetSize();
         if (double(encoded) >= limit) return false;
     }
     return size != 0;

@@ -191,19 +191,19 @@ std::string AddResource(IDictionary& owner, IDictionary* borrowed, Resource cate
     return resources.AddResource(category, &object);
 }
 
-bool AreResourcesBorrowed(IDictionary& resources)
+bool AreResourcesBorrowed(IDictionary& resources, const std::function<bool(IDictionary& drawn)>& is_known)
 {
-    const auto borrows = [](IObject* value) {
+    const auto borrows = [&](bool is_font, IObject* value) {
         IDictionary* drawn = AsDictionary(ResolveObject(value));
         if (!drawn || drawn->GetDictionary("Resources")) return false;
-        const bool is_font = drawn->GetNameValue("Type") == "Font";
-        return is_font ? drawn->GetNameValue("Subtype") == "Type3"
-                       : As<IStreamObject>(drawn) && drawn->GetNameValue("Subtype") != "Image";
+        const std::string_view kind = drawn->GetNameValue("Subtype");
+        const bool draws = is_font ? kind == "Type3" : drawn->GetType() == ObjectType::Stream && kind != "Image";
+        return draws && !(is_known && is_known(*drawn));
     };
     for (const std::string_view category : {"XObject", "Pattern", "Font"})
         if (IDictionary* entries = resources.GetDictionary(category))
             for (const auto& entry : entries->GetEntries())
-                if (borrows(entry.value)) return true;
+                if (borrows(category == "Font", entry.value)) return true;
     return false;
 }
 

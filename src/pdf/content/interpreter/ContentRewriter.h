@@ -84,7 +84,8 @@ bool RewriteForm(IStreamObject& form, IDictionary* resources,
 /// Makes an object known to content by a name. A form without resources gets its own first, with those that it borrows.
 std::string AddResource(IDictionary& owner, IDictionary* borrowed, Resource category, IObject& object);
 
-/// Whether something that is drawn with these resources has none of its own, and may use them unseen.
-bool AreResourcesBorrowed(IDictionary& resources);
+/// Whether something that is drawn with these resources has none of its own, and may use them unseen. `is_known` tells
+/// of forms, cells and fonts that the caller has seen to.
+bool AreResourcesBorrowed(IDictionary& resources, const std::function<bool(IDictionary& drawn)>& is_known = {});
 
 } // namespace QV::PDF::Content

@@ -1,6 +1,6 @@
 // Small pictures that stand in the content itself.
-#include "codecs/filters/FlateFilter.h"
 #include "pdf/content/operators/ContentStream.h"
+#include "pdf/core/objects/StreamData.h"
 #include "platform/graphics/BitmapData.h"
 
 namespace QV::PDF::Content {
@@ -29,12 +29,7 @@ void CContentStream::AddInlineImage(Graphics::IBitmapDataEx& bitmap, bool is_mas
     CopyStreamRange(*rows, *data, MultiplySizes(Graphics::GetStride(bitmap.GetWidth(), format), bitmap.GetHeight()));
     // Below this a filter makes nothing smaller.
     const bool is_packed = data->GetSize() > 40;
-    if (is_packed) {
-        const StreamPtr packed = CreateMemoryStream();
-        data->Rewind();
-        Filters::CFlateFilter().Encode(data, *packed);
-        data = packed;
-    }
+    if (is_packed) data = PackData(data);
     std::string bytes(data->GetSize(), '\0');
     if (bytes.empty()) return;
     data->Rewind();

@@ -23,12 +23,6 @@ void CheckBox(const qv_rect& box)
     if (!(box.width > 0) || !(box.height > 0)) ThrowError(Error::InvalidParam);
 }
 
-IDictionary& EnsureDictionary(IDictionary& owner, std::string_view key)
-{
-    if (!owner.GetDictionary(key)) owner.Set(key, owner.GetFactory().MakeDictionary());
-    return *owner.GetDictionary(key);
-}
-
 } // namespace
 
 void CPage::AnnounceChange()
@@ -158,11 +152,7 @@ void CPage::SetMetadata(std::optional<std::u16string_view> packet)
 
 ISmartPtr<IRawProps> CPage::GetPieceInfo(std::u16string_view program, bool create)
 {
-    const std::string key = EncodeName(program);
-    if (create) return CreateRawProps(EnsureDictionary(EnsureDictionary(GetObject(), "PieceInfo"), key));
-    IDictionary* programs = GetObject().GetDictionary("PieceInfo");
-    IDictionary* own = programs ? programs->GetDictionary(key) : nullptr;
-    return own ? CreateRawProps(*own) : nullptr;
+    return PDF::GetPieceInfo(GetObject(), program, create);
 }
 
 ISmartPtr<IAssociatedFiles> CPage::GetAssociatedFiles() const

@@ -3,6 +3,7 @@
 #include "base/Guards.h"
 #include "pdf/content/Limits.h"
 #include "pdf/content/interpreter/ContentBounds.h"
+#include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/content/interpreter/TextCodes.h"
 #include "pdf/content/operators/ContentResources.h"
 #include "pdf/content/operators/ResourceWalker.h"
@@ -166,32 +167,15 @@ void VectorizerContext::Finish()
     owners_.clear();
 }
 
-/// Something without resources of its own may still use these.
-bool VectorizerContext::IsTextLeft(IDictionary& resources)
-{
-    const auto borrows = [this](IObject* value) {
-        IStreamObject* stream = As<IStreamObject>(ResolveObject(value));
-        return stream && stream->GetNameValue("Subtype") != "Image" && !stream->GetDictionary("Resources") &&
-               !done_.contains(stream);
-    };
-    for (const std::string_view category : {"XObject", "Pattern"})
-        if (IDictionary* entries = resources.GetDictionary(category))
-            for (const auto& entry : entries->GetEntries())
-                if (borrows(entry.value)) return true;
-    if (IDictionary* fonts = resources.GetDictionary("Font"))
-        for (const auto& entry : fonts->GetEntries()) {
-            IDictionary* font = As<IDictionary>(ResolveObject(entry.value));
-            const bool draws = font && font->GetNameValue("Subtype") == "Type3" && !font->GetDictionary("Resources");
-            if (draws && !IsChosen(font)) return true;
-        }
-    return false;
-}
-
 void VectorizerContext::RemoveFonts(IDictionary& owner)
 {
     CContentResources resources(owner);
     IDictionary* dictionary = resources.GetDictionary();
-    if (!dictionary || IsTextLeft(*dictionary)) return;
+    if (!dictionary) return;
+    const auto is_known = [this](IDictionary& drawn) {
+        return done_.contains(&drawn) || (drawn.GetNameValue("Subtype") == "Type3" && IsChosen(&drawn));
+    };
+    if (Content::AreResourcesBorrowed(*dictionary, is_known)) return;
     std::vector<std::string> fonts, settings;
     if (IDictionary* entries = dictionary->GetDictionary("Font"))
         for (const auto& entry : entries->GetEntries())

@@ -44,7 +44,6 @@ public:
 private:
     bool IsSelected(IFontEx& font) const;
     void VectorizeStream(IStreamObject& stream, IDictionary* resources);
-    bool IsTextLeft(IDictionary& resources);
     void RemoveFonts(IDictionary& owner);
 
     std::uint32_t selection_;

@@ -157,6 +157,12 @@ StreamPtr EncodeData(const StreamPtr& plain, std::span<const EncodingStep> steps
     return data;
 }
 
+StreamPtr PackData(const StreamPtr& plain)
+{
+    const EncodingStep steps[] = {{"FlateDecode"}};
+    return EncodeData(plain, steps);
+}
+
 void SetEncodedData(IStreamObject& stream, const StreamPtr& data, std::span<const EncodingStep> steps)
 {
     CObjectStorage& storage = stream.GetFactory();

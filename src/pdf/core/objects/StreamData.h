@@ -32,6 +32,8 @@ struct EncodingStep {
 };
 /// In the order of decoding, so the last step comes first here. The plain data are read from their start.
 StreamPtr EncodeData(const StreamPtr& plain, std::span<const EncodingStep> steps);
+/// With Flate, the one filter that all new data may use.
+StreamPtr PackData(const StreamPtr& plain);
 /// Gives a stream its encoded data: bytes, "Filter", "DecodeParms" and "Length" change together.
 void SetEncodedData(IStreamObject& stream, const StreamPtr& data, std::span<const EncodingStep> steps);
 

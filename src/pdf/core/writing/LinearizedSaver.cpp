@@ -1,6 +1,6 @@
 #include "pdf/core/writing/LinearizedSaver.h"
 
-#include "codecs/filters/FlateFilter.h"
+#include "pdf/core/objects/StreamData.h"
 #include "platform/Log.h"
 
 namespace QV::PDF {
@@ -187,11 +187,8 @@ void CLinearizedSaver::FillHintStream(const SLinearizedLayout& layout, std::uint
 
     std::uint64_t shared_table, outline_table;
     const StreamPtr tables = MakeHintTables(hints, shared_table, outline_table);
-    const StreamPtr packed = CreateMemoryStream();
-    tables->Rewind();
-    Filters::CFlateFilter().Encode(tables, *packed);
     auto& stream = *static_cast<IStreamObject*>(Get(hint_stream_).entry.object);
-    stream.GetDataSlot() = packed;
+    stream.GetDataSlot() = PackData(tables);
     stream.GetEntries().Set(storage_, "Filter", storage_.MakeName("FlateDecode"));
     SetNumber(stream, "S", shared_table);
     if (outline_table) SetNumber(stream, "O", outline_table);

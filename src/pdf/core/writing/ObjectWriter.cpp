@@ -1,7 +1,7 @@
 #include "pdf/core/writing/ObjectWriter.h"
 
-#include "codecs/filters/FlateFilter.h"
 #include "pdf/core/DOMService.h"
+#include "pdf/core/objects/StreamData.h"
 #include "pdf/core/signatures/PendingSignature.h"
 #include "platform/Log.h"
 
@@ -46,9 +46,6 @@ void CObjectStreamWriter::Finish(IStreamObject& stream)
     IStream& text = *writer_.Flush();
     text.Rewind();
     text.CopyTo(*whole, text.GetSize());
-    whole->Rewind();
-    const StreamPtr packed = CreateMemoryStream();
-    Filters::CFlateFilter().Encode(whole, *packed);
 
     CObjectStorage& storage = stream.GetFactory();
     IDictEntries& entries = stream.GetEntries();
@@ -56,7 +53,7 @@ void CObjectStreamWriter::Finish(IStreamObject& stream)
     entries.Set(storage, "Filter", storage.MakeName("FlateDecode"));
     entries.Set(storage, "N", storage.MakeNumber(count_));
     entries.Set(storage, "First", storage.MakeNumber(double(header_.size())));
-    stream.GetDataSlot() = packed;
+    stream.GetDataSlot() = PackData(whole);
 }
 
 bool CObjectWriter::MustStandAlone(IObject& object, IObject& catalog) const

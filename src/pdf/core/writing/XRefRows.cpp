@@ -1,6 +1,6 @@
 #include "pdf/core/writing/XRefRows.h"
 
-#include "codecs/filters/FlateFilter.h"
+#include "pdf/core/objects/StreamData.h"
 
 #include <bit>
 
@@ -107,9 +107,7 @@ void WriteXRefTable(IStreamWriter& output, const XRefRows& rows, SaveKind kind)
 void FillXRefStream(IStreamObject& stream, const XRefRows& rows, SaveKind kind)
 {
     const std::string bytes = PackRows(stream, rows, kind, 1);
-    const StreamPtr packed = CreateMemoryStream();
-    Filters::CFlateFilter().Encode(CreateMemoryStream(bytes.data(), bytes.size()), *packed);
-    stream.GetDataSlot() = packed;
+    stream.GetDataSlot() = PackData(CreateMemoryStream(bytes.data(), bytes.size()));
     CObjectStorage& storage = stream.GetFactory();
     stream.GetEntries().Set(storage, "Filter", storage.MakeName("FlateDecode"));
 }
