@@ -33,16 +33,13 @@ void PutOnWhite(const std::uint8_t* pixel, int red, std::uint8_t* rgb)
     }
 }
 
-std::vector<std::uint8_t> ReadAll(IStream& stream, std::uint64_t size)
+std::vector<std::uint8_t> ReadAll(CStreamBitmap& source)
 {
-    std::vector<std::uint8_t> bytes(size);
-    stream.Rewind();
-    for (std::uint64_t done = 0; done < size;) {
-        const std::uint32_t piece = std::uint32_t(std::min<std::uint64_t>(size - done, 1 << 30));
-        const std::uint32_t read = stream.Read(bytes.data() + done, piece);
-        if (!read) ThrowError(Error::InvalidUse);
-        done += read;
-    }
+    const std::uint64_t stride = GetStride(source.GetWidth(), source.GetPixelFormat());
+    std::vector<std::uint8_t> bytes(stride * source.GetHeight());
+    const CBitmapRows rows(source);
+    for (std::uint32_t y = 0; y < source.GetHeight(); ++y)
+        std::copy_n(source.GetRow(y), stride, bytes.data() + y * stride);
     return bytes;
 }
 
@@ -60,30 +57,62 @@ ISmartPtr<CStreamBitmap> DitherRows(CStreamBitmap& source, const ISmartPtr<CStre
     });
 }
 
-} // namespace
+using GreyTable = CStreamBitmap::GreyTable;
+using ColorTable = CStreamBitmap::ColorTable;
 
-ISmartPtr<CStreamBitmap> CStreamBitmap::ConvertToRGB()
+ISmartPtr<CStreamBitmap> SwapRedAndBlue(CStreamBitmap& source, PixelFormat format)
 {
-    if (format_ == PixelBGR24) return SwapRedAndBlue(PixelRGB24);
-    const ISmartPtr<CStreamBitmap> rgb = CreateBlank(PixelRGB24);
-    const std::uint32_t width = width_;
-    if (format_ == PixelBGRA32 || format_ == PixelRGBA32)
-        return ConvertRows(*this, rgb, [&, red = format_ == PixelBGRA32 ? 2 : 0](auto* source, auto* target) {
-            for (std::uint32_t x = 0; x < width; ++x) PutOnWhite(source + 4 * x, red, target + 3 * x);
+    const ISmartPtr<CStreamBitmap> copy = source.CloneAs(format);
+    std::vector<std::uint8_t> ranges = source.GetColorKeyRanges();
+    if (ranges.size() >= 6) std::swap_ranges(ranges.begin(), ranges.begin() + 2, ranges.begin() + 4);
+    copy->SetColorKeyRanges(ranges);
+    const std::uint32_t channels = GetChannels(format);
+    const CBitmapRows rows(*copy);
+    for (std::uint32_t y = 0; y < source.GetHeight(); ++y) {
+        std::uint8_t* pixel = copy->GetRow(y);
+        for (std::uint32_t x = 0; x < source.GetWidth(); ++x, pixel += channels) std::swap(pixel[0], pixel[2]);
+        copy->CommitRow(y);
+    }
+    return copy;
+}
+
+/// A colour that is left out stays left out.
+void SetColorKeys(CStreamBitmap& source, const ColorTable& table, CStreamBitmap& rgb)
+{
+    const std::optional<std::uint32_t> key = source.GetColorKey();
+    const std::vector<std::uint8_t>& ranges = source.GetColorKeyRanges();
+    if (key && *key < table.size()) {
+        rgb.SetColorKey(table[*key] | 0xFF000000);
+    } else if (IsGrey(source.GetPixelFormat()) && ranges.size() == 2) {
+        std::uint8_t low = std::uint8_t(table[ranges[0]]), high = std::uint8_t(table[ranges[1]]);
+        if (low > high) std::swap(low, high);
+        rgb.SetColorKeyRanges(std::array{low, high, low, high, low, high});
+    }
+}
+
+ISmartPtr<CStreamBitmap> ConvertToRGB(CStreamBitmap& source)
+{
+    const PixelFormat format = source.GetPixelFormat();
+    if (format == PixelBGR24) return SwapRedAndBlue(source, PixelRGB24);
+    const ISmartPtr<CStreamBitmap> rgb = source.CreateBlank(PixelRGB24);
+    const std::uint32_t width = source.GetWidth();
+    if (format == PixelBGRA32 || format == PixelRGBA32)
+        return ConvertRows(source, rgb, [&, red = format == PixelBGRA32 ? 2 : 0](auto* pixels, auto* target) {
+            for (std::uint32_t x = 0; x < width; ++x) PutOnWhite(pixels + 4 * x, red, target + 3 * x);
         });
-    if (format_ == PixelCMYK32) {
-        IRGBHelper& converter = GetColorConverter();
-        return ConvertRows(*this, rgb, [&](auto* source, auto* target) {
-            converter.TransformRow(source, target, width, rendering_intent_);
+    if (format == PixelCMYK32) {
+        IRGBHelper& converter = source.GetColorConverter();
+        return ConvertRows(source, rgb, [&](auto* pixels, auto* target) {
+            converter.TransformRow(pixels, target, width, source.GetRenderingIntent());
         });
     }
-    if ((!IsGrey(format_) && !IsIndexed(format_)) || !GetSampleReader(GetBitsPerPixel(format_)))
+    if ((!IsGrey(format) && !IsIndexed(format)) || !GetSampleReader(GetBitsPerPixel(format)))
         ThrowError(Error::NotImplemented);
 
-    const ColorTable table = GetColorTable();
+    const ColorTable table = source.GetColorTable();
     std::vector<std::uint8_t> samples(width);
-    ConvertRows(*this, rgb, [&](auto* source, auto* target) {
-        UnpackSamples(source, 0, width, GetBitsPerComponent(), samples.data());
+    ConvertRows(source, rgb, [&](auto* row, auto* target) {
+        UnpackSamples(row, 0, width, source.GetBitsPerComponent(), samples.data());
         for (const std::uint8_t sample : samples) {
             const std::uint32_t color = table[sample];
             *target++ = std::uint8_t(color >> 16);
@@ -91,186 +120,178 @@ ISmartPtr<CStreamBitmap> CStreamBitmap::ConvertToRGB()
             *target++ = std::uint8_t(color);
         }
     });
-    if (color_key_ && *color_key_ < table.size()) {
-        rgb->SetColorKey(table[*color_key_] | 0xFF000000);
-    } else if (IsGrey(format_) && color_key_ranges_.size() == 2) {
-        std::uint8_t low = std::uint8_t(table[color_key_ranges_[0]]), high = std::uint8_t(table[color_key_ranges_[1]]);
-        if (low > high) std::swap(low, high);
-        rgb->SetColorKeyRanges(std::array{low, high, low, high, low, high});
-    }
+    SetColorKeys(source, table, *rgb);
     return rgb;
 }
 
-ISmartPtr<CStreamBitmap> CStreamBitmap::SwapRedAndBlue(PixelFormat format)
+/// The palette of a new picture: greys, or colours with alpha.
+std::vector<std::uint8_t>& MakePalette(CStreamBitmap& picture, bool is_grey, std::uint32_t bits)
 {
-    ISmartPtr<CStreamBitmap> copy = Clone(true);
-    copy->format_ = format;
-    std::vector<std::uint8_t>& ranges = copy->color_key_ranges_;
-    if (ranges.size() >= 6) std::swap_ranges(ranges.begin(), ranges.begin() + 2, ranges.begin() + 4);
-    const std::uint32_t channels = GetChannels(format);
-    const CBitmapRows rows(*copy);
-    for (std::uint32_t y = 0; y < height_; ++y) {
-        std::uint8_t* pixel = copy->GetRow(y);
-        for (std::uint32_t x = 0; x < width_; ++x, pixel += channels) std::swap(pixel[0], pixel[2]);
-        copy->CommitRow(y);
-    }
-    return copy;
+    picture.SetPaletteKind(is_grey ? PixelGrey8 : PixelBGRA32);
+    std::vector<std::uint8_t>& palette = picture.GetPaletteArrays().palette;
+    palette.assign((is_grey ? 1 : 4) << bits, 255);
+    return palette;
 }
 
-ISmartPtr<CStreamBitmap> CStreamBitmap::ConvertRGBTo(PixelFormat format)
+/// From RGB to few colours or greys.
+ISmartPtr<CStreamBitmap> Quantize(CStreamBitmap& source, PixelFormat format)
 {
-    const std::uint32_t width = width_;
+    const std::uint32_t bits = GetBitsPerChannel(format), width = source.GetWidth(), height = source.GetHeight();
+    const bool is_grey = IsGrey(format);
+    const ISmartPtr<CStreamBitmap> result = source.CreateBlank(format);
+    if (is_grey && bits == 8) {
+        result->SetPalette(PixelGrey8, 256, nullptr);
+        return ConvertRows(source, result, [&](auto* pixels, auto* target) {
+            for (std::uint32_t x = 0; x < width; ++x, pixels += 3) target[x] = GetGrey(pixels[0], pixels[1], pixels[2]);
+        });
+    }
+    if (format == PixelGrey1)
+        return DitherRows(source, result, [](const std::uint8_t* row, std::vector<std::uint8_t>& greys) {
+            for (std::uint8_t& grey : greys) {
+                grey = GetGrey(row[0], row[1], row[2]);
+                row += 3;
+            }
+        });
+    std::vector<std::uint8_t> pixels = ReadAll(source);
+    if (is_grey)
+        for (std::size_t index = 0; index < pixels.size(); index += 3)
+            pixels[index] = pixels[index + 1] = pixels[index + 2] =
+                GetGrey(pixels[index], pixels[index + 1], pixels[index + 2]);
+    std::vector<std::uint8_t> indices(std::size_t(width) * height);
+    Encoders::QuantizeRGB({pixels.data(), width, height}, 1u << bits, true, is_grey, indices.data(),
+                          MakePalette(*result, is_grey, bits).data());
+    const CBitmapRows rows(*result);
+    for (std::uint32_t y = 0; y < height; ++y) {
+        PackSamples(indices.data() + std::size_t(y) * width, width, bits, result->GetRow(y));
+        result->CommitRow(y);
+    }
+    return result;
+}
+
+ISmartPtr<CStreamBitmap> ConvertRGBTo(CStreamBitmap& source, PixelFormat format)
+{
+    const std::uint32_t width = source.GetWidth();
     switch (format) {
-    case PixelBGR24: return SwapRedAndBlue(format);
+    case PixelBGR24: return SwapRedAndBlue(source, format);
     case PixelRGBA32:
-        return ConvertRows(*this, CreateBlank(format), [&](auto* source, auto* target) {
-            for (std::uint32_t x = 0; x < width; ++x, source += 3, target += 4) {
-                std::copy_n(source, 3, target);
+        return ConvertRows(source, source.CreateBlank(format), [&](auto* pixels, auto* target) {
+            for (std::uint32_t x = 0; x < width; ++x, pixels += 3, target += 4) {
+                std::copy_n(pixels, 3, target);
                 target[3] = 255;
             }
         });
     case PixelCMYK32: {
         const ISmartPtr<IRGBHelper> converter = CApp::Instance().CreateColorTransformer(true);
         if (!converter) ThrowError(Error::InvalidUse);
-        return ConvertRows(*this, CreateBlank(format), [&](auto* source, auto* target) {
-            converter->TransformRow(source, target, width, rendering_intent_);
+        return ConvertRows(source, source.CreateBlank(format), [&](auto* pixels, auto* target) {
+            converter->TransformRow(pixels, target, width, source.GetRenderingIntent());
         });
     }
     default:
         if (!GetSampleReader(GetBitsPerPixel(format)) || (!IsGrey(format) && !IsIndexed(format)))
             ThrowError(Error::NotImplemented);
-        return Quantize(format);
+        return Quantize(source, format);
     }
 }
 
-ISmartPtr<CStreamBitmap> CStreamBitmap::Quantize(PixelFormat format)
+/// Into fewer bits, with a palette chosen for them.
+ISmartPtr<CStreamBitmap> ReduceDepth(CStreamBitmap& source, const std::vector<std::uint8_t>& palette,
+                                     PixelFormat format)
 {
-    const std::uint32_t bits = GetBitsPerChannel(format);
-    const bool is_grey = IsGrey(format);
-    const ISmartPtr<CStreamBitmap> result = CreateBlank(format);
-    if (is_grey && bits == 8) {
-        result->SetPalette(PixelGrey8, 256, nullptr);
-        return ConvertRows(*this, result, [&](auto* source, auto* target) {
-            for (std::uint32_t x = 0; x < width_; ++x, source += 3)
-                target[x] = GetGrey(source[0], source[1], source[2]);
-        });
-    }
-    if (format == PixelGrey1)
-        return DitherRows(*this, result, [](const std::uint8_t* row, std::vector<std::uint8_t>& greys) {
-            for (std::uint8_t& grey : greys) {
-                grey = GetGrey(row[0], row[1], row[2]);
-                row += 3;
-            }
-        });
-    std::vector<std::uint8_t> pixels = ReadAll(*rows_, GetStride(width_, format_) * height_);
-    if (is_grey)
-        for (std::size_t index = 0; index < pixels.size(); index += 3)
-            pixels[index] = pixels[index + 1] = pixels[index + 2] =
-                GetGrey(pixels[index], pixels[index + 1], pixels[index + 2]);
-    std::vector<std::uint8_t> indices(std::size_t(width_) * height_);
-    result->palette_kind_ = is_grey ? PixelGrey8 : PixelBGRA32;
-    result->palette_.assign((is_grey ? 1 : 4) << bits, 255);
-    Encoders::QuantizeRGB({pixels.data(), width_, height_}, 1u << bits, true, is_grey, indices.data(),
-                          result->palette_.data());
+    const std::uint32_t bits = GetBitsPerChannel(format), width = source.GetWidth(), height = source.GetHeight();
+    const ISmartPtr<CStreamBitmap> result = source.CreateBlank(format);
+    const std::vector<std::uint8_t> samples = ReadAll(source);
+    const std::uint64_t stride = GetStride(width, format);
+    std::vector<std::uint8_t> target(stride * height);
+    Encoders::QuantizeIndexed({samples.data(), width, height, source.GetBitsPerComponent(), palette}, bits,
+                              IsGrey(format), target.data(), MakePalette(*result, IsGrey(format), bits).data());
     const CBitmapRows rows(*result);
-    for (std::uint32_t y = 0; y < height_; ++y) {
-        PackSamples(indices.data() + std::size_t(y) * width_, width_, bits, result->GetRow(y));
+    for (std::uint32_t y = 0; y < height; ++y) {
+        std::copy_n(target.data() + y * stride, stride, result->GetRow(y));
         result->CommitRow(y);
     }
     return result;
 }
 
-ISmartPtr<CStreamBitmap> CStreamBitmap::ChangeDepth(PixelFormat format)
+/// Between greys, or between indexed colours.
+ISmartPtr<CStreamBitmap> ChangeDepth(CStreamBitmap& source, PixelFormat format)
 {
-    const std::uint32_t from = GetBitsPerComponent(), to = GetBitsPerChannel(format);
-    const bool is_grey = IsGrey(format);
-    const ISmartPtr<CStreamBitmap> result = CreateBlank(format);
+    const std::uint32_t from = source.GetBitsPerComponent(), to = GetBitsPerChannel(format);
+    const std::uint32_t width = source.GetWidth();
     // Mixed inks are enough here, and greys as the palette has them.
     std::vector<std::uint8_t> palette;
-    if (is_grey) {
-        const GreyTable table = GetGreyTable();
+    if (IsGrey(format)) {
+        const GreyTable table = source.GetGreyTable();
         if (format == PixelGrey1)
-            return DitherRows(*this, result, [&](const std::uint8_t* row, std::vector<std::uint8_t>& greys) {
-                UnpackSamples(row, 0, width_, from, greys.data());
-                for (std::uint8_t& grey : greys) grey = table[grey];
-            });
+            return DitherRows(source, source.CreateBlank(format),
+                              [&](const std::uint8_t* row, std::vector<std::uint8_t>& greys) {
+                                  UnpackSamples(row, 0, width, from, greys.data());
+                                  for (std::uint8_t& grey : greys) grey = table[grey];
+                              });
         palette.assign(table.begin(), table.begin() + (std::ptrdiff_t(1) << from));
     } else {
-        const ColorTable table = GetColorTable();
+        const ColorTable table = source.GetColorTable();
         palette.resize(std::size_t(4) << from);
         std::memcpy(palette.data(), table.data(), palette.size());
     }
-    result->palette_kind_ = is_grey ? PixelGrey8 : PixelBGRA32;
-    result->palette_.assign((is_grey ? 1 : 4) << to, 255);
-    if (to < from) {
-        const std::vector<std::uint8_t> source = ReadAll(*rows_, GetStride(width_, format_) * height_);
-        const std::uint64_t stride = GetStride(width_, format);
-        std::vector<std::uint8_t> target(stride * height_);
-        Encoders::QuantizeIndexed({source.data(), width_, height_, from, palette}, to, is_grey, target.data(),
-                                  result->palette_.data());
-        const CBitmapRows rows(*result);
-        for (std::uint32_t y = 0; y < height_; ++y) {
-            std::copy_n(target.data() + y * stride, stride, result->GetRow(y));
-            result->CommitRow(y);
-        }
-        return result;
-    }
+    if (to < from) return ReduceDepth(source, palette, format);
+    const ISmartPtr<CStreamBitmap> result = source.CreateBlank(format);
     const bool to_ramp = format == PixelGrey8;
     if (to_ramp)
         result->SetPalette(PixelGrey8, 256, nullptr);
     else
-        std::copy(palette.begin(), palette.end(), result->palette_.begin());
-    std::vector<std::uint8_t> samples(width_);
-    return ConvertRows(*this, result, [&](auto* source, auto* target) {
-        UnpackSamples(source, 0, width_, from, samples.data());
+        std::copy(palette.begin(), palette.end(), MakePalette(*result, IsGrey(format), to).begin());
+    std::vector<std::uint8_t> samples(width);
+    return ConvertRows(source, result, [&](auto* row, auto* target) {
+        UnpackSamples(row, 0, width, from, samples.data());
         if (to_ramp)
             for (std::uint8_t& sample : samples) sample = palette[sample];
-        PackSamples(samples.data(), width_, to, target);
+        PackSamples(samples.data(), width, to, target);
     });
 }
 
-ISmartPtr<CStreamBitmap> CStreamBitmap::MakePaletteGrey()
+/// An indexed picture with the same samples, whose palette has greys.
+ISmartPtr<CStreamBitmap> MakePaletteGrey(CStreamBitmap& source)
 {
-    ISmartPtr<CStreamBitmap> copy = Clone(true);
-    const ColorTable table = GetColorTable();
-    const std::size_t count = std::size_t(1) << GetBitsPerComponent();
-    copy->alternative_palette_.clear();
-    copy->palette_.resize(count);
-    for (std::size_t entry = 0; entry < count; ++entry)
-        copy->palette_[entry] = GetGrey(table[entry] >> 16 & 0xFF, table[entry] >> 8 & 0xFF, table[entry] & 0xFF);
-    copy->palette_kind_ = PixelGrey8;
-    copy->format_ = (PixelGrey1 & ~0xFu) | GetBitsPerComponent();
+    const std::uint32_t bits = source.GetBitsPerComponent();
+    const ISmartPtr<CStreamBitmap> copy = source.CloneAs((PixelGrey1 & ~0xFu) | bits);
+    const ColorTable table = source.GetColorTable();
+    copy->GetPaletteArrays().alternative.clear();
+    std::vector<std::uint8_t>& palette = MakePalette(*copy, true, bits);
+    for (std::size_t entry = 0; entry < palette.size(); ++entry)
+        palette[entry] = GetGrey(table[entry] >> 16 & 0xFF, table[entry] >> 8 & 0xFF, table[entry] & 0xFF);
     return copy;
 }
 
-ISmartPtr<CStreamBitmap> CStreamBitmap::Convert(PixelFormat format)
+ISmartPtr<CStreamBitmap> Convert(CStreamBitmap& source, PixelFormat to)
 {
-    if (format == format_) return Clone(true);
+    const PixelFormat from = source.GetPixelFormat();
+    if (to == from) return source.Clone(true);
     // All else reads every row, and some ways ask for memory first.
-    const std::uint64_t size = MultiplySizes(GetStride(width_, format_), height_, Error::InvalidUse);
-    if (rows_->GetSize() < size) ThrowError(Error::InvalidUse);
-    if (format_ == PixelRGB24 && format != PixelBGRA32) return ConvertRGBTo(format);
-    if (format == PixelRGB24) return ConvertToRGB();
-    if (format + format_ == PixelBGRA32 + PixelRGBA32 && (format == PixelBGRA32 || format == PixelRGBA32))
-        return SwapRedAndBlue(format);
-    if ((IsGrey(format_) && IsGrey(format)) || (IsIndexed(format_) && IsIndexed(format))) return ChangeDepth(format);
-    if (IsIndexed(format_) && IsGrey(format)) {
-        ISmartPtr<CStreamBitmap> grey = MakePaletteGrey();
-        return grey->format_ == format ? grey : grey->ChangeDepth(format);
+    source.RequireAllRows();
+    if (from == PixelRGB24 && to != PixelBGRA32) return ConvertRGBTo(source, to);
+    if (to == PixelRGB24) return ConvertToRGB(source);
+    if (to + from == PixelBGRA32 + PixelRGBA32 && (to == PixelBGRA32 || to == PixelRGBA32))
+        return SwapRedAndBlue(source, to);
+    if ((IsGrey(from) && IsGrey(to)) || (IsIndexed(from) && IsIndexed(to))) return ChangeDepth(source, to);
+    if (IsIndexed(from) && IsGrey(to)) {
+        const ISmartPtr<CStreamBitmap> grey = MakePaletteGrey(source);
+        return grey->GetPixelFormat() == to ? grey : ChangeDepth(*grey, to);
     }
-    if (format == PixelBGRA32) {
-        const ISmartPtr<CStreamBitmap> result = CreateBlank(format);
+    if (to == PixelBGRA32) {
         std::uint32_t y = 0;
-        return ConvertRows(*this, result, [&](auto*, auto* target) {
-            ReadBGRA(0, y++, width_, 1, {target, std::size_t(width_) * 4}, nullptr);
+        return ConvertRows(source, source.CreateBlank(to), [&](auto*, auto* target) {
+            source.ReadBGRA(0, y++, source.GetWidth(), 1, {target, std::size_t(source.GetWidth()) * 4}, nullptr);
         });
     }
-    return ConvertToRGB()->Convert(format);
+    return Convert(*ConvertToRGB(source), to);
 }
+
+} // namespace
 
 ISmartPtr<IBitmapData> CStreamBitmap::ConvertTo(PixelFormat format)
 {
-    return Convert(format);
+    return Convert(*this, format);
 }
 
 ISmartPtr<IBitmapDataEx> CStreamBitmap::ConvertFromRGBA(PixelFormat format, bool inverted, bool grey)

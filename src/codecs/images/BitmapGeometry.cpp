@@ -200,7 +200,7 @@ ISmartPtr<CStreamBitmap> CStreamBitmap::ScaleGrey(double factor, std::int32_t fi
     return result;
 }
 
-ISmartPtr<CStreamBitmap> CStreamBitmap::ScaleColors(double factor, std::int32_t filter)
+ISmartPtr<IBitmapData> CStreamBitmap::ScaleColors(double factor, std::int32_t filter)
 {
     const CTiles columns(width_, factor), rows(height_, factor);
     const bool has_alpha = format_ == PixelRGBA32 || format_ == PixelBGRA32;
@@ -241,7 +241,7 @@ ISmartPtr<CStreamBitmap> CStreamBitmap::ScaleColors(double factor, std::int32_t 
     result->rendering_intent_ = rendering_intent_;
     result->resolution_ = resolution_;
     if (result->format_ == format_) return result;
-    return result->Convert(format_);
+    return result->ConvertTo(format_);
 }
 
 /// A mask of this size, scaled by a whole ratio if need be.

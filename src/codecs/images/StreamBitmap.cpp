@@ -61,6 +61,13 @@ ISmartPtr<CStreamBitmap> CStreamBitmap::Clone(bool with_pixels) const
     return clone;
 }
 
+ISmartPtr<CStreamBitmap> CStreamBitmap::CloneAs(PixelFormat format) const
+{
+    ISmartPtr<CStreamBitmap> clone = Clone(true);
+    clone->format_ = format;
+    return clone;
+}
+
 void CStreamBitmap::CopyAttributes(CStreamBitmap& target) const
 {
     target.rendering_intent_ = rendering_intent_;
@@ -109,6 +116,12 @@ std::uint32_t CStreamBitmap::LocateRow(std::uint32_t row, std::uint64_t& start) 
     if (stride == 0 || stride > 0x7FFFFFFF) ThrowError(Error::InvalidUse);
     start = stride * row;
     return std::uint32_t(stride);
+}
+
+void CStreamBitmap::RequireAllRows() const
+{
+    const std::uint64_t size = MultiplySizes(GetStride(width_, format_), height_, Error::InvalidUse);
+    if (rows_->GetSize() < size) ThrowError(Error::InvalidUse);
 }
 
 std::uint8_t* CStreamBitmap::GetRow(std::uint32_t row)

@@ -98,13 +98,21 @@ public:
     const std::uint8_t* GetPaletteData() const override;
     void SetPalette(PixelFormat kind, std::uint32_t count, const std::uint8_t* entries) override;
 
-private:
-    void NoteChange();
+    // For conversions.
+    /// The same samples, called by another format.
+    ISmartPtr<CStreamBitmap> CloneAs(PixelFormat format) const;
     /// What each sample of a grey picture is, before `IsMaskInverted`.
     using GreyTable = std::array<std::uint8_t, 256>;
     /// Pixels as numbers: alpha, red, green, blue from the highest byte.
     using ColorTable = std::array<std::uint32_t, 256>;
+    /// Code 0x4008 when the stream is too short for them.
+    void RequireAllRows() const;
+    GreyTable GetGreyTable() const;
+    ColorTable GetColorTable();
+    IRGBHelper& GetColorConverter();
 
+private:
+    void NoteChange();
     const std::vector<std::uint8_t>& GetEffectivePalette() const
     {
         return alternative_palette_.empty() ? palette_ : alternative_palette_;
@@ -113,23 +121,13 @@ private:
     std::uint32_t LocateRow(std::uint32_t row, std::uint64_t& start) const;
     void CheckRectangle(std::uint32_t x, std::uint32_t y, std::uint32_t width, std::uint32_t height) const;
     void CopyAttributes(CStreamBitmap& target) const;
-    GreyTable GetGreyTable() const;
-    ColorTable GetColorTable();
-    IRGBHelper& GetColorConverter();
     void ReadPixels(const std::uint8_t* row, std::uint32_t x, std::uint32_t count, std::uint8_t* out,
                     const ColorTable& table);
     void ReadRectangle(std::uint32_t x, std::uint32_t y, std::uint32_t width, std::uint32_t height,
                        std::span<std::uint8_t> out, IBitmapDataEx* mask, bool with_key);
 
-    ISmartPtr<CStreamBitmap> ConvertToRGB();
-    ISmartPtr<CStreamBitmap> ConvertRGBTo(PixelFormat format);
-    ISmartPtr<CStreamBitmap> Quantize(PixelFormat format);
-    ISmartPtr<CStreamBitmap> ChangeDepth(PixelFormat format);
-    ISmartPtr<CStreamBitmap> SwapRedAndBlue(PixelFormat format);
-    ISmartPtr<CStreamBitmap> MakePaletteGrey();
-    ISmartPtr<CStreamBitmap> Convert(PixelFormat format);
     ISmartPtr<CStreamBitmap> ScaleGrey(double factor, std::int32_t filter);
-    ISmartPtr<CStreamBitmap> ScaleColors(double factor, std::int32_t filter);
+    ISmartPtr<IBitmapData> ScaleColors(double factor, std::int32_t filter);
 
     ISmartPtr<IRGBHelper> color_converter_;
     StreamPtr rows_;
