@@ -165,8 +165,8 @@ ISmartPtr<IBitmapDataEx> CreateBitmapFromPBGRA(const Drawing::Bitmap& drawn, boo
             const std::uint32_t alpha = pixel[3];
             const auto restore = [&](std::uint32_t color) {
                 if (without_alpha || alpha == 255) return std::uint8_t(color);
-                // Blending leaves colours now and then one above their alpha.
-                return std::uint8_t(alpha == 0 ? 255 : std::min(255u, color * 255 / alpha));
+                // What shows nothing is white, for programs that leave out alpha.
+                return alpha == 0 ? std::uint8_t(255) : DivideByAlpha(color, alpha);
             };
             out[blue] = restore(pixel[0]);
             out[1] = restore(pixel[1]);

@@ -2,6 +2,7 @@
 
 #include "geo/Measures.h"
 #include "pdf/content/Page.h"
+#include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotTransform.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/document/PDFAConversion.h"

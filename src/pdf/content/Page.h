@@ -3,9 +3,8 @@
 
 #include "base/Matrix.h"
 #include "pdf/content/PagesEx.h"
-#include "pdf/content/annotations/AnnotInfo.h"
-#include "pdf/content/interpreter/ContentWalker.h"
 #include "pdf/content/xoforms/ContentProvider.h"
+#include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/objects/DocObject.h"
 
 #include <functional>

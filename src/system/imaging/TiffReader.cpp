@@ -1,4 +1,5 @@
 #include "base/Exception.h"
+#include "base/PixelFormat.h"
 #include "system/imaging/Formats.h"
 #include "system/imaging/Limits.h"
 #include "system/imaging/TiffFile.h"
@@ -58,12 +59,6 @@ double ReadHalf(std::uint16_t bits)
     return bits & 0x8000 ? -value : value;
 }
 
-/// Colours that were multiplied by alpha.
-std::uint8_t Unmultiply(std::uint32_t color, std::uint32_t alpha)
-{
-    return std::uint8_t(alpha ? std::min(255u, (color * 255 + alpha / 2) / alpha) : 0);
-}
-
 class TiffPage final : public Source {
 public:
     explicit TiffPage(TIFF* file) : file_(file), tags_(file)
@@ -106,7 +101,7 @@ public:
                 const bool is_alpha = channel == 3 && header_.format == Graphics::PixelRGBA32;
                 const std::uint8_t alpha = stored[tags_.samples - 1];
                 const std::uint8_t color = stored[is_grey ? 0 : channel] ^ flip;
-                *row++ = is_alpha ? alpha : HasMultipliedColors() ? Unmultiply(color, alpha) : color;
+                *row++ = is_alpha ? alpha : HasMultipliedColors() ? Graphics::DivideByAlpha(color, alpha) : color;
             }
     }
 
@@ -175,7 +170,7 @@ private:
         const bool has_alpha = header_.format == Graphics::PixelRGBA32;
         for (std::uint32_t x = 0; x < header_.width; ++x, pixel += 4) {
             const std::uint32_t alpha = has_alpha ? pixel[3] : 255;
-            for (int channel = 0; channel < 3; ++channel) *row++ = Unmultiply(pixel[channel], alpha);
+            for (int channel = 0; channel < 3; ++channel) *row++ = Graphics::DivideByAlpha(pixel[channel], alpha);
             if (has_alpha) *row++ = std::uint8_t(alpha);
         }
     }

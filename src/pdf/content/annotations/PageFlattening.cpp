@@ -1,5 +1,6 @@
 // Annotations that become a part of the page.
 #include "pdf/content/Page.h"
+#include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/xoforms/XOForm.h"

@@ -1,9 +1,7 @@
 // Pictures that are put into a document, and forms that show one.
 #include "codecs/cryptography/Hashes.h"
 #include "codecs/images/StreamBitmap.h"
-#include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/images/XOImage.h"
-#include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/StreamData.h"
 
@@ -130,39 +128,6 @@ ISmartPtr<IXOImage> CDocProps::CreateImageFromStream(const StreamPtr& file, bool
         digest = Encoders::DigestStream(hasher, *file);
     }
     return ShareImage(digest, [&](IXOImage& image) { image.SetImageFile(file); });
-}
-
-ISmartPtr<IXOForm> CDocProps::CreateForm(double width, double height)
-{
-    if (!(width > 1 && height > 1)) ThrowError(Error::InvalidParam);
-    return CreateFormXObject(GetService(), {0, 0, width, height});
-}
-
-ISmartPtr<IXOForm> CDocProps::CreateFormFromImage(const ISmartPtr<IXOImage>& image)
-{
-    if (!image) ThrowError(Error::InvalidParam);
-    IStreamObject& stream = GetStreamOf(image);
-    if (&stream.GetOwner() != &GetService()) ThrowError(Error::InvalidUse);
-    const double width = image->GetWidth(), height = image->GetHeight();
-    const ISmartPtr<IXOFormEx> form = CreateFormXObject(GetService(), {0, 0, width, height});
-    Content::CPDFGraphics graphics(form->GetStream());
-    const qv_matrix size(width, 0, 0, height, 0, 0);
-    graphics.DrawXObject(stream, &size, nullptr, true);
-    WriteStreamData(GetService(), graphics.GetContentData(), &form->GetStream());
-    return form;
-}
-
-ISmartPtr<IXOForm> CDocProps::CreateFormFromImageFrame(const ISmartPtr<IBitmapDataEx>& first, std::uint32_t frame,
-                                                       ImageFilter compression, std::uint32_t quality)
-{
-    if (!first) ThrowError(Error::InvalidParam);
-    ISmartPtr<IBitmapDataEx> bitmap = first;
-    while (frame-- > 0) {
-        const auto next = QueryInterface<IBitmapDataEx>(bitmap->GetAttachment());
-        if (!next || next == bitmap) break;
-        bitmap = next;
-    }
-    return CreateFormFromImage(CreateImageFromBitmap(bitmap, compression, quality));
 }
 
 } // namespace QV::PDF

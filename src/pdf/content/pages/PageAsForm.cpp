@@ -1,5 +1,6 @@
 // A page as a picture that other pages can show.
 #include "pdf/content/Page.h"
+#include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/pages/FormReplay.h"
 #include "pdf/content/xoforms/XOForm.h"

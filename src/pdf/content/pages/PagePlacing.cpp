@@ -3,6 +3,7 @@
 // The old content streams stay as they are: shared, damaged or huge, they are never rewritten. Two streams around them
 // keep their graphics state to themselves.
 #include "pdf/content/Page.h"
+#include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotTransform.h"
 #include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/images/XObject.h"
