@@ -275,7 +275,7 @@ TEST(ImageFiles, GivesBackWhatWasDrawn)
     const std::uint8_t pixels[] = {64, 64, 64, 128, 0, 0, 0, 0, 10, 20, 31, 30};
     std::memcpy(drawn->GetRow(0), pixels, sizeof pixels);
     const std::string straight = GetPixels(CreateBitmapFromPBGRA(*drawn, false, false));
-    EXPECT_EQ(straight, std::string("\x7F\x7F\x7F\x80\xFF\xFF\xFF\0\xFF\xAA\x55\x1E", 12));
+    EXPECT_EQ(straight, std::string("\x80\x80\x80\x80\xFF\xFF\xFF\0\xFF\xAA\x55\x1E", 12));
     EXPECT_EQ(GetPixels(CreateBitmapFromPBGRA(*drawn, true, true)), std::string("\x40\x40\x40\0\0\0\x0A\x14\x1F", 9));
 }
 
