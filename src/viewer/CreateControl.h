@@ -9,7 +9,7 @@ class IAnnot;
 
 namespace QV::Controls {
 
-/// For a field on a page; null for what can't be filled in, and for other annotations. It is placed before it gets the
+/// For a field on a page or the window of a note; null for what can't be filled in, and for other annotations. It is placed before it gets the
 /// focus.
 ControlPtr CreateControl(const ISmartPtr<PDF::IAnnot>& annotation);
 

@@ -1,10 +1,14 @@
 #include "graphics/contexts/BitmapContext.h"
 #include "graphics/pages/PDFRenderOptions.h"
 #include "pdf/annots/Annots.h"
+#include "pdf/content/PagesEx.h"
 #include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/Doc.h"
+#include "platform/documents/DocumentProvider.h"
 
 #include "TestTools.h"
 #include "graphics/appearance/StandIns.h"
+#include "pdf/PDFFiles.h"
 
 #include <gtest/gtest.h>
 
@@ -215,6 +219,47 @@ TEST(Controls, ListsAskForNoMoreThanTheyShow)
     EXPECT_EQ(list->asked, 0);
     sheet.Draw(*list);
     EXPECT_EQ(list->asked, 5);
+}
+
+/// The line doesn't jump when the note becomes an annotation.
+TEST(Notes, LinesOfTextLookAsTheyWill)
+{
+    const std::pair<DynNoteKind, const char*> kinds[] = {{DynNoteKind::Underline, "Underline"},
+                                                         {DynNoteKind::StrikeOut, "StrikeOut"}};
+    const auto find_ink = [](CBitmapContext& context) {
+        Drawing::PixelRect ink;
+        for (std::int32_t y = 0; y < 200; ++y)
+            for (std::int32_t x = 0; x < 200; ++x)
+                if (context.GetBitmap()->GetPixels(y)[x] >> 24 > 100) ink = ink.United({x, y, x + 1, y + 1});
+        return ink;
+    };
+    for (const auto& [kind, name] : kinds)
+        for (const int rotation : {0, 90, 180, 270}) {
+            const auto document = PDF::CDoc::Create();
+            document->LoadFromStream(Tools::MakeStream(
+                Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[4 0 R]/Rotate " +
+                                    std::to_string(rotation) + ">>",
+                                "<</Subtype/" + std::string(name) +
+                                    "/Rect[20 40 80 56]/C[1 0 0]/QuadPoints[20 56 80 56 20 40 80 40]>>"})));
+            const ISmartPtr<Viewer::IDocumentProvider> pages = document->CreateViewable();
+            const qv_matrix view = pages->GetPageMatrix(0, 2, 0, 0, 0, 72);
+            const auto finished = CBitmapContext::Create(200, 200, {96, 96}, false);
+            finished->Open();
+            while (pages->DrawPageEx(0, *finished, view, 0, PDF::IPage::AllAnnotations) &&
+                   finished->ContinueRendering(false))
+                ;
+            const auto live = CBitmapContext::Create(200, 200, {96, 96}, false);
+            const auto mark = MakeRef<TextMark>(kind);
+            mark->region->AddQuad(qv_quad(qv_rect(20, 40, 60, 16), false));
+            live->DrawDynamicNote(*mark, view, {.look = ControlLook()});
+            const Drawing::PixelRect before = find_ink(*live), after = find_ink(*finished);
+            EXPECT_FALSE(before.IsEmpty());
+            EXPECT_NEAR(before.left, after.left, 1);
+            EXPECT_NEAR(before.top, after.top, 1);
+            EXPECT_NEAR(before.right, after.right, 1);
+            EXPECT_NEAR(before.bottom, after.bottom, 1);
+        }
 }
 
 } // namespace

@@ -1,9 +1,12 @@
 // Fields are filled in as a person does it, without a window.
+#include "graphics/appearance/AnnotRenderer.h"
 #include "graphics/appearance/ControlLook.h"
 #include "graphics/contexts/BitmapContext.h"
+#include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/forms/Forms.h"
+#include "platform/documents/DocumentProvider.h"
 #include "viewer/CreateControl.h"
 #include "viewer/ViewerEvents.h"
 
@@ -189,6 +192,37 @@ TEST_F(FieldControls, BoxesAreTicked)
     control->OnKey(Key::Space, KeyFlag::Pressed);
     control->OnKey(Key::Space, 0);
     EXPECT_FALSE(button->IsChecked(0));
+}
+
+TEST_F(FieldControls, ButtonsLookAsOnTheirPage)
+{
+    const auto draw = [](auto action) {
+        const auto context = Graphics::CBitmapContext::Create(300, 300, {96, 96}, false);
+        context->Open();
+        action(*context);
+        std::vector<Drawing::Pixel> pixels;
+        for (std::int32_t y = 0; y < 300; ++y)
+            pixels.insert(pixels.end(), context->GetBitmap()->GetPixels(y), context->GetBitmap()->GetPixels(y) + 300);
+        return pixels;
+    };
+    for (const int rotation : {0, 90}) {
+        Open("/FT/Btn/Ff 65536/MK<</CA(Push)/BG[.8 .9 1]/BC[0]/R " + std::to_string(rotation) +
+             ">>/BS<</W 2/S/B>>/DA(/Helv 14 Tf 1 0 0 rg)/Rect[100 100 200 180]");
+        const ISmartPtr<Viewer::IDocumentProvider> pages = document->CreateViewable();
+        const qv_matrix view = pages->GetPageMatrix(0, 1, 0, 0, 0, 72);
+        const auto finished = draw([&](Graphics::CBitmapContext& context) {
+            while (pages->DrawPageEx(0, context, view, 0, PDF::IPage::AllAnnotations) &&
+                   context.ContinueRendering(false))
+                ;
+        });
+        const auto live = draw([&](Graphics::CBitmapContext& context) {
+            const auto annotations = Graphics::CreateAnnotRenderer(context, *document->GetPages()->GetPage(0));
+            annotations->BeginPage(view, nullptr, 0);
+            context.DrawControl(*control, view, {.look = look, .annotations = annotations.get()});
+        });
+        EXPECT_EQ(live, finished);
+        EXPECT_NE(std::ranges::count(live, Drawing::Pixel(0)), 300 * 300);
+    }
 }
 
 TEST_F(FieldControls, ClicksFindTheirLetterHoweverThePageIsTurned)

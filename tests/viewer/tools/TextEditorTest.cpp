@@ -144,12 +144,13 @@ TEST_F(TextEditorTest, DoubleClicksSelectWords)
     Make(OneLine(), u"hello   world");
     const auto click = [&](std::uint32_t position) {
         const std::optional<CaretPlace> place = editor->GetLayout()->GetCaretRect(position);
-        editor->OnMouse(std::int32_t(place->box.GetCenter().x) - 1, std::int32_t(place->box.GetCenter().y),
+        // On the right half, where a click sets the caret behind the letter.
+        editor->OnMouse(std::int32_t(place->box.GetMaxX()) - 1, std::int32_t(place->box.GetCenter().y),
                         Pointer::LeftDoubleClick);
         return *editor->GetSelection(false);
     };
     EXPECT_EQ(click(6), (Viewer::TextRange{0, 8}));
-    EXPECT_EQ(click(10), (Viewer::TextRange{8, 13}));
+    EXPECT_EQ(click(12), (Viewer::TextRange{8, 13}));
 }
 
 TEST_F(TextEditorTest, HostsMayRefuseEdits)

@@ -11,19 +11,18 @@ namespace Key = Viewer::Key;
 namespace KeyFlag = Viewer::KeyFlag;
 namespace Pointer = Viewer::Pointer;
 
-static std::optional<std::uint32_t> FindItem(PDF::IFieldButton* field, const PDF::IWidget* widget)
+/// Nothing when the field doesn't list its widget.
+static std::optional<std::uint32_t> FindItem(PDF::IFieldButton& field, const PDF::IWidget* widget)
 {
     std::uint32_t item = 0;
-    ISmartPtr<PDF::IWidget> next = field ? field->GetFirstWidget() : nullptr;
-    for (; next; next = field->GetNextWidget(next.Get()), ++item)
+    for (ISmartPtr<PDF::IWidget> next = field.GetFirstWidget(); next; next = field.GetNextWidget(next.Get()), ++item)
         if (next.Get() == widget) return item;
     return {};
 }
 
 CButtonField::CButtonField(const ISmartPtr<PDF::IWidget>& widget)
     : CWidgetControl(widget),
-      field_(QueryInterface<PDF::IFieldButton>(widget->GetField())),
-      item_(FindItem(field_.Get(), widget.Get()))
+      field_(QueryInterface<PDF::IFieldButton>(widget->GetField()))
 {}
 
 void CButtonField::SetFocus(bool focused, Viewer::IViewerEvents*)
@@ -34,11 +33,14 @@ void CButtonField::SetFocus(bool focused, Viewer::IViewerEvents*)
 
 bool CButtonField::Click()
 {
-    if (!item_ || field_->IsReadOnly()) return false;
+    if (!field_ || field_->IsReadOnly()) return false;
     const ButtonType type = field_->GetButtonType();
     if (type == ButtonType::Push) return true;
-    const bool is_on = field_->IsChecked(*item_);
-    if (type == ButtonType::CheckBox || !is_on) field_->SetChecked(*item_, !is_on);
+    // Looked up here alone: a page may have thousands of them.
+    const std::optional<std::uint32_t> item = FindItem(*field_, design_.GetWidget().Get());
+    if (!item) return false;
+    const bool is_on = field_->IsChecked(*item);
+    if (type == ButtonType::CheckBox || !is_on) field_->SetChecked(*item, !is_on);
     return true;
 }
 

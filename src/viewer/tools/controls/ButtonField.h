@@ -22,8 +22,6 @@ private:
     bool Click();
 
     const ISmartPtr<PDF::IFieldButton> field_;
-    /// The item of this widget; nothing when its field doesn't list it.
-    const std::optional<std::uint32_t> item_;
     bool is_pressed_ = false;
 };
 

@@ -2,6 +2,7 @@
 
 #include "viewer/tools/controls/ButtonField.h"
 #include "viewer/tools/controls/ComboField.h"
+#include "viewer/tools/controls/PopupControl.h"
 
 namespace QV::Controls {
 
@@ -14,6 +15,7 @@ static ControlPtr CreateChoiceControl(const ISmartPtr<PDF::IWidget>& widget, PDF
 
 ControlPtr CreateControl(const ISmartPtr<PDF::IAnnot>& annotation)
 {
+    if (const auto popup = QueryInterface<PDF::IPopup>(annotation)) return MakeRef<CPopupControl>(popup);
     const auto widget = QueryInterface<PDF::IWidget>(annotation);
     const ISmartPtr<PDF::IFormField> field = widget ? widget->GetField() : nullptr;
     switch (field ? field->GetFieldType() : PDF::FieldType::None) {

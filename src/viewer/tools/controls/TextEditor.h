@@ -28,9 +28,9 @@ struct TextRules {
     bool has_caret = true;
     std::uint32_t largest_length = 0xFFFFFFFF;
     /// Plain text has one font, in points; below 1 it fits the box. See `ITextLayout::SetTextFormat`.
-    std::u16string font;
+    std::u16string font{};
     double font_size = 0;
-    std::optional<Text::LineSpacing> spacing;
+    std::optional<Text::LineSpacing> spacing{};
 };
 
 /// Where the text stands this time.
@@ -148,7 +148,8 @@ private:
     Viewer::TextRange FindCharacter(std::uint32_t position) const;
     /// Nothing at the end and between empty lines.
     std::optional<Viewer::TextRange> FindWord(std::uint32_t position) const;
-    std::optional<std::uint32_t> FindPosition(const qv_point& point) const;
+    /// That of the nearest caret, or of the character under the point.
+    std::optional<std::uint32_t> FindPosition(const qv_point& point, bool for_caret) const;
 
     // Moving and showing
 

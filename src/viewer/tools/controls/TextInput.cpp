@@ -65,11 +65,11 @@ InputResult CTextEditor::MoveCaret(CaretMove move, std::uint32_t flags)
 
 // Pointer
 
-std::optional<std::uint32_t> CTextEditor::FindPosition(const qv_point& point) const
+std::optional<std::uint32_t> CTextEditor::FindPosition(const qv_point& point, bool for_caret) const
 {
     if (!layout_) return {};
     const qv_point place = is_direct_ ? point : point + scroll_ - text_rect_.GetOrigin();
-    const std::optional<std::uint32_t> position = layout_->HitTest(place, true);
+    const std::optional<std::uint32_t> position = layout_->HitTest(place, for_caret);
     return position ? std::optional(std::min(FromShown(*position), GetTextLength())) : std::nullopt;
 }
 
@@ -88,7 +88,7 @@ InputResult CTextEditor::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t f
     case Pointer::LeftRelease: is_selecting_ = false; return InputResult::NotHandled;
     case Pointer::LeftDoubleClick: {
         ReadObject();
-        const std::optional<std::uint32_t> position = FindPosition(point);
+        const std::optional<std::uint32_t> position = FindPosition(point, false);
         const std::optional<TextRange> word = position ? FindWord(*position) : std::nullopt;
         if (!word) return InputResult::NotHandled;
         MoveTo(word->end, word->start, word->end);
@@ -102,7 +102,7 @@ InputResult CTextEditor::OnPress(const qv_point& point)
 {
     if (!text_rect_.ContainsPoint(point)) return InputResult::NotHandled;
     const bool had_selection = anchor_ != end_;
-    if (const std::optional<std::uint32_t> position = FindPosition(point)) {
+    if (const std::optional<std::uint32_t> position = FindPosition(point, true)) {
         is_selecting_ = true;
         MoveTo(*position);
     }
@@ -111,7 +111,7 @@ InputResult CTextEditor::OnPress(const qv_point& point)
 
 InputResult CTextEditor::OnDrag(const qv_point& point)
 {
-    const std::uint32_t position = FindPosition(point).value_or(caret_);
+    const std::uint32_t position = FindPosition(point, true).value_or(caret_);
     const bool changes = position != end_;
     MoveTo(position, Keep, position);
     return UpdateCaret(true, true) || changes ? InputResult::Changed : InputResult::Handled;

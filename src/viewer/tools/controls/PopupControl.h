@@ -1,0 +1,91 @@
+// The window with the text of a note.
+#pragma once
+
+#include "pdf/annots/Annots.h"
+#include "viewer/tools/controls/ControlBase.h"
+#include "viewer/tools/controls/TextEditor.h"
+
+namespace QV::Controls {
+
+class CPopupControl final : public CControlBase<IControlPopup> {
+public:
+    explicit CPopupControl(const ISmartPtr<PDF::IPopup>& popup);
+
+    ControlKind GetControlKind() const override { return ControlKind::Popup; }
+    /// The annotation whose text it shows.
+    ISmartPtr<IRefObject> GetSource() const override { return parent_; }
+    bool KeepsAppearance() const override;
+    void SetVisible(bool visible) override;
+    void SetFocus(bool focused, Viewer::IViewerEvents* events) override;
+    /// `Finished` when the window is to be closed.
+    InputResult OnMouse(std::int32_t x, std::int32_t y, std::uint32_t flags) override;
+    InputResult OnKey(std::uint32_t key, std::uint32_t flags) override;
+    void Commit(bool force) override;
+    /// What was typed and not committed stays.
+    void Reload() override;
+
+    void Attach(const ControlLook& look, bool editable) override;
+    const CColorValue& GetTitleColor() const override { return color_; }
+    const std::u16string& GetSubject() const override { return subject_; }
+    const std::u16string& GetTitle() const override { return title_; }
+    double GetScrollOffset() const override { return editor_.GetScrollOffset().y; }
+    ITextLayout* GetTextLayout() const override { return editor_.GetLayout(); }
+    CTextEditor* GetTextEditor() override { return &editor_; }
+    qv_rect GetPartRect(PopupPart part) const override { return parts_[std::size_t(part)]; }
+    std::optional<qv_rect> GetAnchorRect() const override;
+
+private:
+    static constexpr std::size_t PartCount = std::size_t(PopupPart::Frame) + 1;
+
+    void OnPlacementChanged() override;
+    qv_rect GetHitRect() const override { return GetPartRect(PopupPart::Window); }
+    qv_rect& Part(PopupPart part) { return parts_[std::size_t(part)]; }
+    void LoadText();
+    void Announce(Viewer::PopupActivity activity);
+
+    // Layout
+
+    qv_rect GetWindowRect() const;
+    qv_rect KeepInView(qv_rect window) const;
+    void PlaceParts(const qv_rect& window);
+    /// What the pointer can take hold of.
+    void PlaceZones(const qv_rect& window, double title_end);
+    void PlaceText();
+    /// Of texts that need it.
+    void PlaceThumb();
+
+    // Pointer
+
+    /// Nothing outside of the window.
+    std::optional<PopupPart> FindZone(const qv_point& point) const;
+    InputResult OnRelease(std::optional<PopupPart> zone);
+    InputResult OnDrag(const qv_point& point);
+    qv_rect GetDraggedWindow(const qv_point& point) const;
+    InputResult ScrollTo(double offset);
+    void StoreRect();
+
+    const ISmartPtr<PDF::IPopup> popup_;
+    ISmartPtr<PDF::IMarkupAnnot> parent_;
+    ISmartPtr<XHTML::IRichTextEx> model_;
+    CColorValue color_{ColorKind::RGB, {1, 1, 1}};
+    std::u16string subject_, title_;
+    /// On the page.
+    qv_rect rect_;
+    std::array<qv_rect, PartCount> parts_{};
+
+    CTextEditor editor_;
+    Viewer::IViewerEvents* events_ = nullptr;
+    bool is_editable_ = false;
+    bool is_placed_ = false;
+    /// What the user wants, once he has opened or closed it.
+    std::optional<bool> is_open_;
+
+    std::optional<PopupPart> pressed_;
+    bool editor_has_pointer_ = false;
+    qv_point press_;
+    qv_rect window_at_press_;
+    double scroll_at_press_ = 0;
+    double largest_scroll_ = 0;
+};
+
+} // namespace QV::Controls
