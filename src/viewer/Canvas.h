@@ -106,8 +106,10 @@ public:
     /// The page under a point of the view, -1 for none.
     std::int32_t GetPageAtViewPoint(std::int32_t x, std::int32_t y) const;
 
-    /// Null for nothing. Answers whether the host has cancelled the drawing.
-    bool SetHighlight(IRefObject* object, std::int32_t page);
+    /// Null for nothing.
+    void SetHighlight(IRefObject* object, std::int32_t page);
+    /// Where the text or the region lies that is highlighted; null for other objects.
+    Graphics::RegionPtr GetHighlightRegion() const;
     /// The notes when there are any to be seen, or else null.
     IDynNotesController* GetActiveDynNotes() const { return notes_ && notes_->IsActive() ? notes_.get() : nullptr; }
     IDynNotesController* GetNotesController() const { return notes_.get(); }
@@ -139,10 +141,15 @@ public:
 
 private:
     enum class Move { /** By the user. */ Scroll, Layout, /** Elsewhere, and back to there by "back". */ Jump };
+    struct Position {
+        std::int32_t x = 0;
+        std::int32_t y = 0;
+    };
+    /// The pages that are in the view when it stands somewhere.
     struct Shares {
-        std::vector<std::int32_t> pages;
+        std::vector<std::int32_t> pages{};
         std::int32_t largest = -1;
-        /// A tenth of the largest one is enough for the current page to stay it.
+        /// There is enough of the current page.
         bool keeps_current = false;
     };
     class SilentHistory;
@@ -151,34 +158,34 @@ private:
 
     ISmartPtr<IRefObject> Hold() const { return ISmartPtr<IRefObject>(&owner_); }
     void CheckPage(std::int32_t page) const;
-    CPageLayout::Line GetLine() const { return layout_.GetLine(page_); }
+    CPageLayout::Line GetLine() const;
     double GetScale(double zoom) const;
 
     void DropPages();
     void ReadPages(IDocumentProvider& document);
     LayoutOptions GetLayoutOptions() const;
     void PlacePages();
+    void Reflow();
     double GetFittingZoom(ZoomMode mode) const;
-    bool FitZoom();
     void ChooseCache();
-    void StartCacheTimer();
 
     Anchor MakeAnchor(const qv_point& point) const;
     std::int32_t FindNearestPage(const qv_point& point) const;
     qv_point ResolveAnchor(const Anchor& anchor) const;
+    Position Clamp(double x, double y) const;
     void ScrollTo(double x, double y, Move move);
-    Shares GetShares(double x, double y, std::int32_t current) const;
+    void Jump(double x, double y);
+    Shares GetShares(const Position& position) const;
     bool UpdateVisiblePages(bool keep_current);
     void TellVisiblePages(const std::vector<std::int32_t>& before);
     bool ChangePage(std::int32_t page, bool can_refuse);
     qv_point GetLeadingCorner(bool with_margins) const;
-    double GetZoomFor(const ViewTarget& target);
-    void ZoomSilently(double zoom);
+    double GetZoomFor(const ViewTarget& target) const;
     qv_point GetPosition(const ViewTarget& target) const;
 
     void Remember(Move move, std::int32_t page_before);
-    void GoToItem(const HistoryItem& item);
-    void RestoreLayout(const HistoryItem& item);
+    /// False when the host refuses.
+    bool GoToItem(const HistoryItem& item);
 
     IRefObject& owner_;
     IViewerEvents& events_;
@@ -206,6 +213,9 @@ private:
     bool keeps_page_ = false;
     /// Another one after each change of the view, so that who tells an event knows whether he may go on.
     std::uint64_t change_ = 0;
+    std::uint64_t attachments_ = 0;
+    /// Nobody has been told yet.
+    bool is_placed_anew_ = false;
 
     CHistory history_;
     bool is_history_silent_ = false;

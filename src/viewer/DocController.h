@@ -38,6 +38,8 @@ public:
     virtual void SetTool(bool tool_mode, ITool* tool) = 0;
     /// The same after annotations or fields have come or gone.
     virtual void Refresh(bool tool_mode, ITool* tool) = 0;
+    /// The document was loaded anew: all that belonged to it is of no use any more, and can't be asked.
+    virtual void DropObjects() {}
     virtual ControllerKind GetControllerKind() const = 0;
     /// Something else is to be highlighted, or is already.
     virtual void OnHighlight(IRefObject* /*object*/, std::int32_t /*page*/, bool /*about_to_change*/) {}

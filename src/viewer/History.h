@@ -49,8 +49,8 @@ public:
     std::size_t GetCount() const { return items_.size(); }
     std::size_t GetPosition() const { return position_; }
     bool CanGo(bool back) const { return back ? position_ != 0 : position_ + 1 < items_.size(); }
-    /// The item that is the present one then.
-    const HistoryItem& Go(bool back) { return items_[back ? --position_ : ++position_]; }
+    const HistoryItem& GetNext(bool back) const { return items_[back ? position_ - 1 : position_ + 1]; }
+    void Go(bool back) { back ? --position_ : ++position_; }
 
     /// A new place: what lay before it is forgotten, and so are the oldest items beyond the limit.
     void Add(HistoryItem item, std::size_t limit);
@@ -58,6 +58,8 @@ public:
     void Update(HistoryItem item);
     /// Another document comes next. One that came next before is forgotten.
     void LinkForward(CViewerSnapshot& next);
+    /// The link to a document; null without one.
+    ISmartPtr<CViewerSnapshot> FindLink(const IDocumentProvider* document) const;
     void Clear();
 
 private:
@@ -83,6 +85,12 @@ public:
     const CHistory& GetHistory() const { return history_; }
     const HistoryItem& GetPlace() const { return place_; }
     void LinkForward(CViewerSnapshot& next) { history_.LinkForward(next); }
+    /// Leads to another state of its document from now on.
+    void Update(const CHistory& history, const HistoryItem& place)
+    {
+        history_ = history;
+        place_ = place;
+    }
     /// For the viewer.
     void Detach();
 

@@ -18,7 +18,8 @@ class IViewerDocController;
 /// Hosts store the numbers.
 namespace ToolKind {
 constexpr std::uint32_t None = 0;
-constexpr std::uint32_t NoneToo = 1;
+/// No tool either, and the document leaves the pointer alone.
+constexpr std::uint32_t Passive = 1;
 constexpr std::uint32_t Tracker = 2;
 constexpr std::uint32_t Cropper = 3;
 constexpr std::uint32_t RectMark = 4;

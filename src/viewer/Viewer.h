@@ -61,20 +61,27 @@ private:
     /// False for requests that end here.
     bool HandleEvent(ViewerEvent& event);
     void OnConfigured();
-    void OnHighlight(bool about_to_change);
 
-    bool IsToolMode() const { return tool_kind_ > ToolKind::NoneToo || config_.ShowsThumbnails(); }
-    void Attach(IDocumentProvider* document);
-    void Detach();
+    // These two answer whether the host has left it at that.
+    bool Attach(const ISmartPtr<IDocumentProvider>& document);
+    bool Detach();
     void EndSnapshots();
     ISmartPtr<CViewerSnapshot> TakeSnapshot();
 
-    bool PressOnPage(std::int32_t x, std::int32_t y);
+    /// The document leaves the pointer to the tool, or to the selection of thumbnails.
+    bool IsToolMode() const { return tool_kind_ != ToolKind::None || config_.ShowsThumbnails(); }
+    void TellToolToController();
+    /// Null while something else has the pointer.
+    ToolPtr GetActiveTool() const;
     bool SendMouse(std::int32_t x, std::int32_t y, std::uint32_t message);
-    bool SendMouseToTool(std::int32_t x, std::int32_t y, std::uint32_t message, bool& is_handled);
+    bool SendMouseToDocument(std::int32_t x, std::int32_t y, std::uint32_t message);
 
     bool NeedsBackBuffer() const;
     void DropPainting();
+    bool PaintPages(Graphics::IDrawingContextEx& context, const qv_rect* update);
+    bool PaintBackBuffer(Graphics::IDrawingContextEx& context);
+    void CopyBackBuffer(Graphics::IDrawingContextEx& context, const qv_rect* update);
+    void DrawOverlays(Graphics::IDrawingContextEx& context);
 
     std::uint32_t width_ = 0;
     std::uint32_t height_ = 0;
@@ -91,11 +98,16 @@ private:
     /// Not counted: they belong to the history and to hosts.
     std::vector<CViewerSnapshot*> snapshots_;
 
-    /// What is drawn has changed since the pages were painted.
-    bool is_outdated_ = true;
+    /// The pages, where what lies over them changes often. It shows the view as it was when it is outdated.
     ISmartPtr<Graphics::CBitmapContext> back_buffer_;
+    bool is_outdated_ = true;
+    bool is_painting_ = false;
     ISmartPtr<Graphics::CBitmapContext> own_context_;
+    /// Not there unless pages are yet to be finished.
     std::shared_ptr<CPagePainter> painter_;
+    /// Where it was drawn last, for comparing alone, and what was drawn over the pages there.
+    const Drawing::Target* last_target_ = nullptr;
+    Drawing::PixelRect overlay_box_;
 };
 
 } // namespace QV::Viewer

@@ -157,7 +157,7 @@ struct PageEvent final : ViewerEvent {
     bool is_last;
 };
 
-/// Something happens to a page that may have actions; see `pdf/navigation/ActionKinds.h` for the triggers.
+/// Something happens to a page that may have actions; see `ActionTrigger`.
 struct PDFPageEvent final : ViewerEvent {
     PDFPageEvent(std::uint32_t new_trigger, IBaseDocument& new_document, IDocEvent& new_event, std::int32_t new_page)
         : ViewerEvent(EventCode::PDF),

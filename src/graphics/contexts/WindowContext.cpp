@@ -50,7 +50,7 @@ ISmartPtr<Drawing::Bitmap> CWindowContext::ReleaseBitmapTarget()
 void CWindowContext::Present()
 {
     if (!HasTarget()) return;
-    Drawing::PixelRect changed = GetTarget().TakeTouchedBox();
+    Drawing::PixelRect changed = GetTarget().TakeTouchedBox().United(std::exchange(changed_, {}));
     if (changed.IsEmpty() || !surface_.present) return;
     changed.left += part_.left, changed.right += part_.left;
     changed.top += part_.top, changed.bottom += part_.top;

@@ -21,12 +21,15 @@ public:
     bool CreateBitmapTarget(const qv_size& size, const CColorValue& color);
     /// Hands that picture out and binds nothing; null when a window was bound.
     ISmartPtr<Drawing::Bitmap> ReleaseBitmapTarget();
+    /// For those who have taken the touched box of the target: `Close` shows this part as well.
+    void AddChange(const Drawing::PixelRect& box) { changed_ = changed_.United(box); }
 
 private:
     void Present() override;
 
     Drawing::WindowSurface surface_;
     Drawing::PixelRect part_;
+    Drawing::PixelRect changed_;
     bool is_own_ = false;
 };
 

@@ -68,6 +68,32 @@ void AddPages(const SRangeItem& item, std::uint32_t count, std::vector<std::uint
     pages.push_back(to - 1);
 }
 
+/// Tells when printing begins and ends: what is still being edited belongs on the paper.
+class PrintEvents {
+public:
+    explicit PrintEvents(const ISmartPtr<IBaseDocument>& document) : document_(document)
+    {
+        Fire(DocEvent::PrintBegins);
+    }
+    ~PrintEvents()
+    {
+        try {
+            Fire(DocEvent::PrintHasEnded);
+        } catch (const std::exception& error) {
+            Log::WriteLine(1, "The host's event sink has failed after printing ", error.what());
+        }
+    }
+    PrintEvents(const PrintEvents&) = delete;
+    PrintEvents& operator=(const PrintEvents&) = delete;
+
+private:
+    void Fire(std::uint32_t code) const
+    {
+        if (auto* events = QueryInterface<IBaseDocEvents>(document_.Get())) events->FireDocEvent(code);
+    }
+    const ISmartPtr<IBaseDocument> document_;
+};
+
 } // namespace
 
 std::vector<std::uint32_t> ParsePageRange(std::u16string_view text, std::uint32_t page_count)
@@ -164,6 +190,7 @@ void CPrintProvider::Print(IPrintProgress* progress)
 {
     constexpr std::uint32_t for_printing = 0x4000000;
     if (!target_) ThrowError(Error::InvalidUse);
+    const PrintEvents events(document_->GetSourceDocument());
     const std::vector<std::uint32_t> sheets = GetSheets();
     if (sheets.empty()) ThrowError(Error::InvalidParam);
     const SPrintTarget target = *std::exchange(target_, std::nullopt);

@@ -9,7 +9,7 @@ CDoc::CDoc() : dom_(std::make_shared<CDom>()) {}
 
 CDoc::~CDoc()
 {
-    if (GetEventSink()) FireLastEvent(DocEvent::Destroyed);
+    if (HasAudience()) FireLastEvent(DocEvent::Destroyed);
     for (Viewer::IUndoOwner* viewer : viewers_) Disconnect(*viewer);
     dom_->SetEventSink(nullptr);
 }
@@ -21,12 +21,6 @@ void CDoc::FireLastEvent(std::uint32_t code) noexcept
     } catch (...) {
         Log::WriteLine(1, "The host's event sink has failed, event=", code, " error=", GetCurrentErrorCode());
     }
-}
-
-void CDoc::SetEventSink(QV::IDocEvents* sink)
-{
-    CBaseEventDocument::SetEventSink(sink);
-    dom_->SetEventSink(sink ? this : nullptr);
 }
 
 IDocProperties& CDoc::GetProperties()
@@ -41,7 +35,7 @@ IDocCollections& CDoc::GetCollections()
 
 std::unique_ptr<CDom> CDoc::MakeDom()
 {
-    return std::make_unique<CDom>(GetEventSink() ? this : nullptr);
+    return std::make_unique<CDom>(HasAudience() ? this : nullptr);
 }
 
 /// What a viewer could undo refers to the objects that go now.

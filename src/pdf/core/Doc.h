@@ -24,7 +24,6 @@ public:
     ISmartPtr<Viewer::IDocumentProvider> CreateViewable() override;
     ISmartPtr<ISearchProvider> CreateSearchProvider() override;
     ISmartPtr<IPrintProvider> CreatePrintProvider(const SPrintTarget& target) override;
-    void SetEventSink(QV::IDocEvents* sink) override;
     void Reset() override;
 
     // IDocumentEx
@@ -72,6 +71,7 @@ public:
     void RemoveViewer(Viewer::IUndoOwner& viewer);
 
 private:
+    void OnAudienceChanged() override { dom_->SetEventSink(HasAudience() ? this : nullptr); }
     std::unique_ptr<CDom> MakeDom();
     void ReplaceDom(std::unique_ptr<CDom> dom);
     void Disconnect(Viewer::IUndoOwner& viewer);

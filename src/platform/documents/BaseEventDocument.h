@@ -3,6 +3,8 @@
 
 #include "platform/documents/Document.h"
 
+#include <vector>
+
 namespace QV {
 
 template<class Interface>
@@ -55,17 +57,47 @@ private:
     IRefObject* font_;
 };
 
-/// Hands an event to the host's sink first, and to the document's own handler when the sink has not dealt with it.
-bool RaiseDocEvent(IDocEvent& event, IBaseDocument& document, IDocEvents& own_handler);
+/// Beside the host's one sink a document has listeners, such as the viewers that show it. They hear each event first.
+class IDocEventSource {
+public:
+    /// No reference is taken: remove it before it goes.
+    virtual void AddListener(IDocEvents& listener) = 0;
+    virtual void RemoveListener(IDocEvents& listener) = 0;
+
+protected:
+    ~IDocEventSource() = default;
+};
+using DocListeners = std::vector<IDocEvents*>;
+
+/// Hands an event to the listeners, then to the host's sink, and to the document's own handler, until somebody has
+/// dealt with it. All listeners hear it in any case.
+bool RaiseDocEvent(IDocEvent& event, IBaseDocument& document, const DocListeners& listeners, IDocEvents& own_handler);
 
 /// Base of every document class over its own interface, which stands on `IBaseDocument`.
 template<class Interface>
-class CBaseEventDocument : public CRefCounter<Interface>, public IBaseDocEvents, private IDocEvents {
+class CBaseEventDocument : public CRefCounter<Interface>,
+                           public IBaseDocEvents,
+                           public IDocEventSource,
+                           private IDocEvents {
 public:
     IDocEvents* GetEventSink() const override { return sink_; }
-    void SetEventSink(IDocEvents* sink) override { sink_ = sink; }
+    void SetEventSink(IDocEvents* sink) override
+    {
+        sink_ = sink;
+        OnAudienceChanged();
+    }
+    void AddListener(IDocEvents& listener) override
+    {
+        listeners_.push_back(&listener);
+        OnAudienceChanged();
+    }
+    void RemoveListener(IDocEvents& listener) override
+    {
+        std::erase(listeners_, &listener);
+        OnAudienceChanged();
+    }
 
-    bool FireEvent(IDocEvent& event) override { return RaiseDocEvent(event, *this, *this); }
+    bool FireEvent(IDocEvent& event) override { return RaiseDocEvent(event, *this, listeners_, *this); }
     bool FireDocEvent(std::uint32_t code) override
     {
         CDocEvent<IDocEvent> event(code, this);
@@ -85,6 +117,9 @@ public:
 protected:
     /// What the document does about an event that its host leaves alone; true when that settles it.
     virtual bool HandleEvent(IDocEvent&) { return false; }
+    /// Somebody else hears the events now, or nobody.
+    virtual void OnAudienceChanged() {}
+    bool HasAudience() const { return sink_ || !listeners_.empty(); }
 
 private:
     void OnEvent(IDocEvent& event) override
@@ -93,6 +128,7 @@ private:
     }
 
     IDocEvents* sink_ = nullptr;
+    DocListeners listeners_;
 };
 
 } // namespace QV

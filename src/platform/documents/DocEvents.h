@@ -25,6 +25,8 @@ constexpr std::uint32_t ContentIsReplaced = 4;
 constexpr std::uint32_t ContentWasReplaced = 5;
 constexpr std::uint32_t SaveBegins = 6;
 constexpr std::uint32_t SaveHasEnded = 7;
+constexpr std::uint32_t PrintBegins = 8;
+constexpr std::uint32_t PrintHasEnded = 9;
 // With the page.
 constexpr std::uint32_t PageInserted = 10;
 constexpr std::uint32_t PageIsRemoved = 11;

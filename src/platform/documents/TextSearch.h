@@ -1,6 +1,7 @@
 // Finds and replaces text in any document that shows pages.
 #pragma once
 
+#include "platform/Kinds.h"
 #include "platform/documents/DocumentProvider.h"
 #include "platform/documents/SearchProvider.h"
 #include "system/RegularExpression.h"
@@ -11,6 +12,7 @@ class CSearchProvider final : public CRefCounter<ISearchProvider> {
 public:
     explicit CSearchProvider(const ISmartPtr<Viewer::IDocumentProvider>& document) : document_(document) {}
 
+    std::uint32_t GetKind() const override { return KindSearch; }
     void Start(std::u16string_view term, std::int32_t start_page, std::uint32_t flags) override;
     bool FindNext(ICombineProgress* progress) override;
     bool FindPrevious(ICombineProgress* progress) override;

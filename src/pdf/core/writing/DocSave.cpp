@@ -68,8 +68,11 @@ std::uint64_t CDoc::SaveIncrementalToStream(const ISmartPtr<ISequentialStream>& 
 void CDoc::SaveIncrementalToFile(std::u16string_view path)
 {
     CheckCanSave();
-    if (!dom_->GetDocProps().IsModified()) ThrowError(Error::InvalidUse);
-    SaveWithEvents([&] { dom_->SaveIncrementalToFile(path); });
+    SaveWithEvents([&] {
+        // What is still being edited has entered the document by now.
+        if (!dom_->GetDocProps().IsModified()) ThrowError(Error::InvalidUse);
+        dom_->SaveIncrementalToFile(path);
+    });
 }
 
 void CDoc::BeginAppend(IBaseDocument& source, std::uint32_t options)

@@ -1,0 +1,186 @@
+#include "base/Numbers.h"
+#include "graphics/contexts/WindowContext.h"
+#include "platform/Log.h"
+#include "viewer/PagePainter.h"
+#include "viewer/Viewer.h"
+
+namespace QV::Viewer {
+
+namespace {
+
+using Graphics::CBitmapContext;
+using Graphics::IDrawingContextEx;
+
+/// Whatever happens, what was drawn is shown.
+class OpenGuard {
+public:
+    explicit OpenGuard(IDrawingContextEx& context) : context_(context) { context.Open(); }
+    ~OpenGuard() { context_.Close(); }
+    OpenGuard(const OpenGuard&) = delete;
+    OpenGuard& operator=(const OpenGuard&) = delete;
+
+private:
+    IDrawingContextEx& context_;
+};
+
+qv_rect ToRect(const Drawing::PixelRect& box)
+{
+    return {double(box.left), double(box.top), double(box.GetWidth()), double(box.GetHeight())};
+}
+
+Drawing::PixelRect ToPixels(const qv_rect& rect)
+{
+    return {ClampTo<std::int32_t>(std::floor(rect.x)), ClampTo<std::int32_t>(std::floor(rect.y)),
+            ClampTo<std::int32_t>(std::ceil(rect.GetMaxX())), ClampTo<std::int32_t>(std::ceil(rect.GetMaxY()))};
+}
+
+} // namespace
+
+bool CViewer::NeedsBackBuffer() const
+{
+    const IViewerConfigPDF& pdf = config_.GetConfigPDF();
+    return config_.GetUseBackBuffer() || (tool_ && tool_->NeedsBackBuffer()) || pdf.GetControllerMode() != 0 ||
+           pdf.GetWidgetFlag();
+}
+
+void CViewer::DropPainting()
+{
+    is_outdated_ = true;
+    painter_ = nullptr;
+    // A rendering that is drawing just now ends by itself.
+    if (back_buffer_ && !is_painting_) back_buffer_->ReleaseResources(true, false);
+}
+
+bool CViewer::Draw(Graphics::IDrawingContext* target, bool restart, const qv_rect* update)
+{
+    if (width_ == 0 || height_ == 0) return false;
+    const ISmartPtr<CViewer> hold(this);
+    if (!target && !own_context_) {
+        own_context_ = CBitmapContext::Create(width_, height_, {96, 96}, false);
+        own_context_->EraseBackground(config_.GetBackgroundColor(), 1, true);
+    }
+    const ISmartPtr<IDrawingContextEx> context(target ? QueryInterface<IDrawingContextEx>(target) : own_context_.Get());
+    if (!context || !context->HasTarget()) return false;
+
+    context->SetOptions(config_.GetRenderOptions());
+    context->SetViewSize({double(width_), double(height_)});
+    const OpenGuard open(*context);
+    bool has_more = false;
+    if (!target || NeedsBackBuffer()) {
+        has_more = PaintBackBuffer(*context);
+        CopyBackBuffer(*context, update);
+    } else {
+        back_buffer_ = nullptr;
+        if (restart) painter_ = nullptr;
+        has_more = PaintPages(*context, update);
+    }
+    if (!has_more) DrawOverlays(*context);
+    return has_more;
+}
+
+bool CViewer::PaintPages(IDrawingContextEx& context, const qv_rect* update)
+{
+    struct Painting {
+        explicit Painting(bool& flag) : is_painting(flag), was_painting(std::exchange(flag, true)) {}
+        ~Painting() { is_painting = was_painting; }
+        bool& is_painting;
+        const bool was_painting;
+    } const painting(is_painting_);
+
+    std::shared_ptr<CPagePainter> painter = painter_;
+    const bool begins = !painter;
+    if (begins) {
+        const qv_rect area = update ? *update : qv_rect(0, 0, width_, height_);
+        painter_ = painter = std::make_shared<CPagePainter>(canvas_, config_, controller_, area);
+    }
+    const bool has_more = begins ? painter->Begin(context) : painter->DrawNextBlocks(context);
+    // Somebody has changed the view meanwhile: the next call begins anew.
+    if (painter_ != painter) return true;
+    if (!has_more) painter_ = nullptr;
+    return has_more;
+}
+
+bool CViewer::PaintBackBuffer(IDrawingContextEx& context)
+{
+    if (!back_buffer_) {
+        back_buffer_ = context.CreateCompatibleContext(width_, height_);
+        DropPainting();
+    }
+    if (!is_outdated_) return false;
+    const ISmartPtr<CBitmapContext> back = back_buffer_;
+    back->SetOptions(config_.GetRenderOptions());
+    if (PaintPages(*back, nullptr)) return true;
+    if (const ToolPtr tool = tool_) tool->DrawBackLayer(*back);
+    is_outdated_ = false;
+    return false;
+}
+
+/// Only what the target has lost, what is new, and what was covered.
+void CViewer::CopyBackBuffer(IDrawingContextEx& context, const qv_rect* update)
+{
+    if (!back_buffer_) return;
+    Drawing::Target& target = context.GetTarget();
+    const bool is_other = std::exchange(last_target_, &target) != &target;
+    const Drawing::PixelRect all{0, 0, std::int32_t(width_), std::int32_t(height_)};
+    Drawing::PixelRect changed = update && !is_other ? ToPixels(*update) : all;
+    changed = changed.United(back_buffer_->GetTarget().TakeTouchedBox()).United(std::exchange(overlay_box_, {}));
+    if (changed.Intersected(all).IsEmpty()) return;
+    const Drawing::ClipGuard clip(target, *Drawing::Geometry::CreateRectangle(ToRect(changed.Intersected(all))));
+    back_buffer_->DrawContext(context, 0, 0, nullptr);
+}
+
+void CViewer::DrawOverlays(IDrawingContextEx& context)
+{
+    Drawing::Target& target = context.GetTarget();
+    const Drawing::PixelRect pages = target.TakeTouchedBox();
+    try {
+        const Drawing::StateGuard state(target);
+        const Drawing::ClipGuard clip(target,
+                                      *Drawing::Geometry::CreateRectangle({0, 0, double(width_), double(height_)}));
+        DrawHighlight(context, canvas_, config_);
+        if (const DocControllerPtr controller = controller_) controller->DrawOverlay(context);
+        if (const ToolPtr tool = tool_) tool->Draw(context);
+    } catch (const std::exception& error) {
+        Log::WriteLine(2, "Dynamic drawing failed ", error.what());
+    }
+    overlay_box_ = target.TakeTouchedBox();
+    // The window has to show both.
+    if (auto* window = QueryInterface<Graphics::CWindowContext>(&context))
+        window->AddChange(pages.United(overlay_box_));
+}
+
+ISmartPtr<Graphics::IBitmapDataEx> CViewer::GetViewImage()
+{
+    return own_context_ ? own_context_->CreateBitmapData(false) : nullptr;
+}
+
+ISmartPtr<Graphics::IBitmapDataEx> CViewer::RenderPageImage(std::int32_t page, std::uint32_t width,
+                                                            std::uint32_t height)
+{
+    const ISmartPtr<CViewer> hold(this);
+    const ISmartPtr<IDocumentProvider> document = document_;
+    const DocControllerPtr controller = controller_;
+    if (!document || !controller) return nullptr;
+    if (page < 0 || std::uint32_t(page) >= document->GetPageCount()) ThrowError(Error::OutOfRange);
+    if (width == 0 || height == 0) ThrowError(Error::InvalidParam);
+
+    const std::uint32_t index = std::uint32_t(page);
+    const std::uint32_t rotation = canvas_.GetRotation();
+    qv_size size = document->GetPageSize(index);
+    if (rotation % 180 != 0) std::swap(size.width, size.height);
+    if (!(size.width > 0 && size.height > 0)) return nullptr;
+    constexpr std::uint32_t largest = Drawing::Bitmap::LargestSide;
+    const double scale = std::min(std::min(width, largest) / size.width, std::min(height, largest) / size.height);
+    const auto round = [&](double side) { return std::max(ClampTo<std::uint32_t>(side * scale + 0.5), 1u); };
+    const auto context = CBitmapContext::Create(round(size.width), round(size.height), {96, 96}, false);
+
+    const double units = document->GetUnitsPerInch();
+    const qv_matrix page_matrix = document->GetPageMatrix(index, 1, 0, 0, 0, units);
+    const qv_matrix image_matrix = document->GetPageMatrix(index, scale, std::int32_t(rotation), 0, 0, units);
+    const OpenGuard open(*context);
+    context->EraseBackground(config_.GetPageColor(), 1, true);
+    controller->DrawPageImage(*context, page, page_matrix.GetInverse() * image_matrix, true);
+    return context->CreateBitmapData(false);
+}
+
+} // namespace QV::Viewer

@@ -1,0 +1,54 @@
+// A viewer with a document, and what it shows.
+#pragma once
+
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/Doc.h"
+#include "platform/App.h"
+#include "viewer/Viewer.h"
+
+#include "pdf/PDFFiles.h"
+
+namespace Tools {
+
+using namespace QV;
+
+/// Pages of these sizes, each with a cross and its number. The first one is object 3, the second one object 5.
+inline ISmartPtr<PDF::CDoc> MakeDocument(const std::vector<qv_size>& sizes, const std::string& page_entries = {},
+                                         const std::string& catalog_entries = {})
+{
+    std::vector<std::string> objects(2);
+    objects[0] = "<</Type/Catalog/Pages 2 0 R" + catalog_entries + ">>";
+    std::string kids;
+    for (std::size_t page = 0; page < sizes.size(); ++page) {
+        const std::string width = std::to_string(sizes[page].width), height = std::to_string(sizes[page].height);
+        const std::string content = "0 0 m " + width + " " + height + " l S 0 " + height + " m " + width +
+                                    " 0 l S BT /F1 24 Tf 20 20 Td (Page " + std::to_string(page) + ") Tj ET";
+        kids += std::to_string(objects.size() + 1) + " 0 R ";
+        objects.push_back("<</Type/Page/Parent 2 0 R/MediaBox[0 0 " + width + " " + height + "]/Contents " +
+                          std::to_string(objects.size() + 2) + " 0 R" + page_entries +
+                          "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>");
+        objects.push_back("<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream");
+    }
+    objects[1] = "<</Type/Pages/Count " + std::to_string(sizes.size()) + "/Kids[" + kids + "]>>";
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(MakeStream(MakePDF(objects)));
+    return document;
+}
+
+inline ISmartPtr<Viewer::CViewer> ShowDocument(PDF::CDoc& document, std::uint32_t width = 800,
+                                               std::uint32_t height = 600)
+{
+    auto viewer = MakeRef<Viewer::CViewer>();
+    viewer->SetViewSize(width, height);
+    viewer->SetDocument(document.CreateViewable().Get());
+    return viewer;
+}
+
+inline ISmartPtr<Graphics::IBitmapDataEx> DrawView(Viewer::CViewer& viewer)
+{
+    while (viewer.Draw(nullptr, false, nullptr)) {
+    }
+    return viewer.GetViewImage();
+}
+
+} // namespace Tools
