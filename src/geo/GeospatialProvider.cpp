@@ -115,7 +115,7 @@ double CGeospatialProvider::Measure(Quantity quantity) const
     case Quantity::X: return map.GetPlanePoints(last)[0].x;
     case Quantity::Y: return map.GetPlanePoints(last)[0].y;
     case Quantity::Latitude: return map.GetPlaces(last)[0].y;
-    case Quantity::Longitude: return std::remainder(map.GetPlaces(last)[0].x, 360);
+    case Quantity::Longitude: return map.GetPlaces(last)[0].x;
     default: break;
     }
     if (map.MeasuresInPlane()) return MeasureInPlane(quantity, map.GetPlanePoints(points));

@@ -18,13 +18,6 @@ static std::unique_ptr<OS::IMapSystem> FindSystem(const IGeoCoordSystem& system)
     return description.empty() ? module->create({}, wgs84) : nullptr;
 }
 
-/// Maps may reach over the line where 180 degrees east and west meet.
-static void JoinAcrossDateLine(std::vector<qv_point>& places)
-{
-    for (qv_point& place : places)
-        if (std::fabs(place.x - places[0].x) > 180) place.x = places[0].x + std::remainder(place.x - places[0].x, 360);
-}
-
 CMapPlaces::CMapPlaces(CMeasureGeospatial& measure)
 {
     const ISmartPtr<IGeoCoordSystem> system = measure.GetGCS(false, false);
@@ -40,12 +33,9 @@ CMapPlaces::CMapPlaces(CMeasureGeospatial& measure)
     const auto is_place = [](const qv_point& value) { return std::fabs(value.x) <= 360 && std::fabs(value.y) <= 90; };
     has_plane_values_ = system->IsProjected() && !std::all_of(values.begin(), values.end(), is_place);
     interpolates_plane_ = has_plane_values_;
-    if (!has_plane_values_) {
-        JoinAcrossDateLine(values);
-        if (system->IsProjected() && system_ && system_->HasPlane()) {
-            if (!system_->ToPlane(values)) ThrowError(Error::InvalidUse);
-            interpolates_plane_ = true;
-        }
+    if (!has_plane_values_ && system->IsProjected() && system_ && system_->HasPlane()) {
+        if (!system_->ToPlane(values)) ThrowError(Error::InvalidUse);
+        interpolates_plane_ = true;
     }
     interpolation_.emplace(positions, values);
 }

@@ -2,6 +2,7 @@
 
 #include "base/Numbers.h"
 #include "base/Unicode.h"
+#include "geo/Limits.h"
 #include "pdf/core/objects/Entries.h"
 
 namespace QV::PDF {
@@ -176,10 +177,16 @@ static double RoundToUnit(const IMeasureUnit& unit, double value)
     return value;
 }
 
+static std::u16string Shorten(std::u16string text)
+{
+    return text.substr(0, Limits::UnitText);
+}
+
 static std::u16string FormatWhole(const IMeasureUnit& unit, double value)
 {
+    const std::u16string separator = Shorten(unit.GetThousandsSeparator());
     std::u16string text = FromUtf8(FormatFixed(value, 0));
-    for (std::size_t place = text.size(); place > 3;) text.insert(place -= 3, unit.GetThousandsSeparator());
+    for (std::size_t place = text.size(); place > 3;) text.insert(place -= 3, separator);
     return text;
 }
 
@@ -192,7 +199,7 @@ static std::u16string FormatDecimal(const IMeasureUnit& unit, double value)
         while (digits.ends_with('0')) digits.pop_back();
     // ".5", but "0".
     std::u16string result = value > 0 && value < 1 ? u"" : FormatWhole(unit, std::floor(value));
-    if (!digits.empty()) result += unit.GetDecimalSeparator() + FromUtf8(digits);
+    if (!digits.empty()) result += Shorten(unit.GetDecimalSeparator()) + FromUtf8(digits);
     return result;
 }
 
@@ -217,7 +224,7 @@ static std::u16string FormatLastUnit(const IMeasureUnit& unit, double value)
 static std::vector<ISmartPtr<IMeasureUnit>> GetUnits(IMeasureFormatter& chain)
 {
     std::vector<ISmartPtr<IMeasureUnit>> units;
-    for (std::uint32_t index = 0; index < chain.GetCount(); ++index) {
+    for (std::uint32_t index = 0; index < chain.GetCount() && units.size() < Limits::UnitsOfQuantity; ++index) {
         ISmartPtr<IMeasureUnit> unit = chain.GetUnit(index);
         if (unit && (units.empty() || unit->GetFactor() > 0)) units.push_back(std::move(unit));
     }
@@ -239,7 +246,8 @@ std::u16string FormatMeasured(IMeasureFormatter& chain, double value, bool is_co
     double rest = RoundToUnit(last, std::fabs(value) * parts);
     std::u16string text = value < 0 && rest > 0 ? u"-" : u"";
     const auto add = [&](const IMeasureUnit& unit, const std::u16string& number) {
-        text += number + unit.GetLabelPrefix() + unit.GetLabel().value_or(u"") + unit.GetLabelSuffix();
+        text += number + Shorten(unit.GetLabelPrefix()) + Shorten(unit.GetLabel().value_or(u"")) +
+                Shorten(unit.GetLabelSuffix());
     };
     for (std::size_t index = 0; index + 1 < units.size(); ++index) {
         const double whole = std::floor(rest / parts + 1e-9);

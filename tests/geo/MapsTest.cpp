@@ -169,9 +169,8 @@ TEST(Maps, OnlyWhatIsMapCanBeMeasured)
         EXPECT_EQ(Tools::CodeOf([&] { provider->SetPoint(2, {5, 5}); }), 0x4003u);
         EXPECT_EQ(provider->GetPoint(0), qv_point(1000, 500));
     }
-    // Maps beyond the Pacific.
-    const ISmartPtr<CDoc> fiji = LoadMap("-16 178 -18 178 -18 -178 -16 -178", "");
-    EXPECT_NEAR(PutPoints(*GetMap(*fiji), {{750, 500}})->Measure(Quantity::Longitude), -179, 1e-9);
+    const ISmartPtr<CDoc> world = LoadMap("90 -180 -90 -180 -90 180 90 180", "");
+    EXPECT_NEAR(PutPoints(*GetMap(*world), {{750, 500}})->Measure(Quantity::Longitude), 90, 1e-9);
 
     const struct {
         std::string places, system, more;

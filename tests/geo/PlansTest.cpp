@@ -229,4 +229,8 @@ TEST(Plans, DimensionLinesSayHowLongTheyAre)
     EXPECT_NE(draw().find("20 yd"), std::string::npos);
     unit->SetFactor(2);
     EXPECT_NE(draw().find("40 yd"), std::string::npos) << "the unit is an object of its own";
+    unit->SetFactor(1e308);
+    EXPECT_EQ(draw().find("yd"), std::string::npos);
+    lengths->RemoveUnit(0);
+    EXPECT_FALSE(draw().empty());
 }

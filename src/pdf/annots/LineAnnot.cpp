@@ -62,7 +62,12 @@ std::u16string CLine::GetCaption()
     provider->InsertPoint(0, GetStartPoint());
     provider->InsertPoint(1, GetEndPoint());
     if (!provider->CanFormat(Quantity::Distance)) return {};
-    return provider->Format(Quantity::Distance, provider->Measure(Quantity::Distance));
+    try {
+        return provider->Format(Quantity::Distance, provider->Measure(Quantity::Distance));
+    } catch (const CException&) {
+        // The file has no units, or none that anything can be measured in. The line itself can be drawn.
+        return {};
+    }
 }
 
 /// The place of the text, in the frame of the line; empty without one.
