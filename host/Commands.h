@@ -4,12 +4,17 @@
 #include "Arguments.h"
 #include "Console.h"
 #include "base/Unicode.h"
+#include "pdf/content/PagesEx.h"
 #include "pdf/core/DocumentEx.h"
 
 namespace Host {
 
 void ShowInfo(const CArguments& arguments);
 void RenderPages(const CArguments& arguments);
+/// The same with pictures of pages that somebody else draws. BMP files take them with the blue first.
+using DrawPageFunction = QV::ISmartPtr<QV::Graphics::IBitmapData> (*)(QV::PDF::IPage& page, double dpi,
+                                                                      bool blue_first);
+void RenderPages(const CArguments& arguments, DrawPageFunction draw);
 void ShowText(const CArguments& arguments);
 void SaveDocument(const CArguments& arguments);
 void VerifySignatures(const CArguments& arguments);

@@ -1,7 +1,6 @@
 #include "Commands.h"
 #include "Errors.h"
 
-#include "pdf/content/PagesEx.h"
 #include "platform/Application.h"
 #include "platform/graphics/BitmapData.h"
 
@@ -32,11 +31,11 @@ std::string AddNumber(const std::string& path, std::uint32_t number, std::uint32
 }
 
 /// With the pixels that such a file takes as they are.
-ISmartPtr<Graphics::IBitmapData> DrawPage(PDF::IPage& page, double dpi, Graphics::ImageContainer container)
+ISmartPtr<Graphics::IBitmapData> DrawPage(PDF::IPage& page, double dpi, bool blue_first)
 {
     const qv_matrix matrix = page.GetDisplayMatrix(1, 0, 0, 0, dpi);
     std::uint32_t flags = PDF::IPage::DrawWhenRead | PDF::IPage::KeepPartialPixels | PDF::IPage::GreyWithoutColor;
-    if (container == Graphics::ImageContainer::BMP) flags |= PDF::IPage::BlueFirst;
+    if (blue_first) flags |= PDF::IPage::BlueFirst;
     try {
         return page.RenderToBitmap({}, &matrix, flags, PDF::IPage::AllAnnotations);
     } catch (const CException& error) {
@@ -75,10 +74,10 @@ void SavePicture(Graphics::IBitmapData& picture, const std::string& path, Graphi
     });
 }
 
-void RenderPage(PDF::IPage& page, double dpi, const std::string& path)
+void RenderPage(PDF::IPage& page, double dpi, const std::string& path, DrawPageFunction draw)
 {
     const Graphics::ImageContainer container = GetContainer(path);
-    const ISmartPtr<Graphics::IBitmapData> picture = DrawPage(page, dpi, container);
+    const ISmartPtr<Graphics::IBitmapData> picture = draw(page, dpi, container == Graphics::ImageContainer::BMP);
     picture->SetResolution(dpi);
     SavePicture(*picture, path, container);
 }
@@ -86,6 +85,11 @@ void RenderPage(PDF::IPage& page, double dpi, const std::string& path)
 } // namespace
 
 void RenderPages(const CArguments& arguments)
+{
+    RenderPages(arguments, &DrawPage);
+}
+
+void RenderPages(const CArguments& arguments, DrawPageFunction draw)
 {
     const std::string target = arguments.Require("-o");
     GetContainer(target);
@@ -99,7 +103,7 @@ void RenderPages(const CArguments& arguments)
     for (const std::uint32_t index : chosen) {
         CProgressLine::TellPage(index + 1, count);
         const std::string path = chosen.size() == 1 ? target : AddNumber(target, index + 1, count);
-        RenderPage(*pages->GetPage(index), dpi, path);
+        RenderPage(*pages->GetPage(index), dpi, path, draw);
         EntryPoint()->ReleasePictures(pictures_of_many_pages);
         if (chosen.size() == 1) continue;
         // Tells where to look, and how far the work is.

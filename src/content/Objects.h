@@ -39,6 +39,8 @@ enum class ObjectType : std::uint32_t {
 namespace ObjectFlag {
 /// Finders pass over the object.
 constexpr std::uint16_t Hidden = 1;
+/// It is not drawn, nor is anything inside. What is written back has it all the same.
+constexpr std::uint16_t NotDrawn = 2;
 } // namespace ObjectFlag
 
 class IRichObject {

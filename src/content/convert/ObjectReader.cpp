@@ -259,6 +259,9 @@ void CObjectReader::AddShading(PDF::IDictionary& shading)
         object.SetPaint({.path = &path, .fill = brush});
         return AddObject(object, state.matrix, 1);
     }
+    // What was kept in a form once holds nothing but this: it would be kept in one more form, and so on.
+    const bool is_kept = target_.GetProvider()->GetForm() && walker_.GetLevel().content->GetOperators().size() == 1;
+    if (is_kept) ThrowError(Error::InvalidFormat);
     AddObject(MakeShading(shading, area), state.matrix, state.fill_alpha);
 }
 

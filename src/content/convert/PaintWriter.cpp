@@ -1,6 +1,7 @@
 #include "content/convert/PaintWriter.h"
 
 #include "content/convert/ImageWriter.h"
+#include "content/paint/ImageTiles.h"
 #include "pdf/content/colors/Shading.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -181,62 +182,33 @@ IObject* CPaintWriter::MakeTiling(CPatternBrush& brush)
     return &cell->GetStream();
 }
 
-/// The picture of a brush, and how many of its pixels lie in an inch.
-static std::pair<IStreamObject*, double> WriteBrushImage(PDF::IDOMService& document, CImageBrush& brush)
+static IStreamObject* WriteBrushImage(PDF::IDOMService& document, CImageBrush& brush)
 {
-    constexpr double units_per_inch = 96;
     if (const ISmartPtr<ISharedBitmap> shared = brush.GetSharedBitmap())
-        return {WriteSharedImage(document, *shared, nullptr), units_per_inch};
-    if (IStreamObject* image = GetImageStream(brush.GetSource()))
-        return {PDF::As<IStreamObject>(document.Import(image)), units_per_inch};
+        return WriteSharedImage(document, *shared, nullptr);
+    if (IStreamObject* image = GetImageStream(brush.GetSource())) return PDF::As<IStreamObject>(document.Import(image));
     const auto bitmap = QueryInterface<Graphics::IBitmapDataEx>(brush.GetImage());
-    if (!bitmap) return {};
+    if (!bitmap) return nullptr;
     const ISmartPtr<ISharedBitmap> picture = MakeRef<CSharedBitmap>();
     picture->SetBitmap(bitmap);
-    const double resolution = bitmap->GetResolution();
-    return {WriteSharedImage(document, *picture, nullptr), resolution > 0 ? resolution : units_per_inch};
+    return WriteSharedImage(document, *picture, nullptr);
 }
 
 IObject* CPaintWriter::MakeTiling(CImageBrush& brush)
 {
-    constexpr double units_per_inch = 96;
-    const auto [image, resolution] = WriteBrushImage(GetDocument(), brush);
+    const std::optional<SImageTiles> tiles = PlaceImageTiles(brush);
+    IStreamObject* image = tiles ? WriteBrushImage(GetDocument(), brush) : nullptr;
     if (!image) return nullptr;
-    const double width = image->GetNumber("Width", 0), height = image->GetNumber("Height", 0);
-    qv_rect part = brush.GetViewbox(), place = brush.GetViewport();
-    part.Scale(resolution / units_per_inch, resolution / units_per_inch);
-    if (part.IsEmpty() || place.IsEmpty() || !(width > 0) || !(height > 0)) return nullptr;
-
-    // From the picture's unit square, whose rows run down, to its place; and the part that is shown in that square.
-    qv_matrix placing = qv_matrix::Scaling(width, height) *
-                        qv_matrix::Translation(-part.x, part.y + part.height - height) *
-                        qv_matrix::Scaling(place.width / part.width, place.height / part.height) *
-                        qv_matrix::Translation(place.x, place.y);
-    // Upright whatever way the content's y axis points.
-    const bool is_y_up = brush.GetRootContent().IsYUp();
-    if (!is_y_up) placing *= qv_matrix::ScalingAt(place.GetCenter(), 1, -1);
-    const qv_rect shown(part.x / width, 1 - (part.y + part.height) / height, part.width / width, part.height / height);
-
-    const TileMode mode = brush.GetTileMode();
-    const bool flips_x = mode == TileMode::FlipX || mode == TileMode::FlipXY;
-    const bool flips_y = mode == TileMode::FlipY || mode == TileMode::FlipXY;
-    const qv_rect box(place.x, flips_y && !is_y_up ? place.y - place.height : place.y, place.width * (flips_x ? 2 : 1),
-                      place.height * (flips_y ? 2 : 1));
-    const ISmartPtr<PDF::IXOFormEx> cell = PDF::CreateFormXObject(GetDocument(), box);
+    const ISmartPtr<PDF::IXOFormEx> cell = PDF::CreateFormXObject(GetDocument(), tiles->box);
     const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(cell->GetStream());
-    drawing->Transform(placing);
-    for (int column = 0; column <= int(flips_x); ++column)
-        for (int row = 0; row <= int(flips_y); ++row) {
-            const qv_matrix mirror = qv_matrix::ScalingAt(shown.GetCenter(), column ? -1 : 1, row ? -1 : 1) *
-                                     qv_matrix::Translation(column * shown.width, row * shown.height);
-            drawing->Transform(mirror);
-            drawing->Clip(shown);
-            drawing->DrawXObject(*image);
-            drawing->RestoreState();
-        }
-    drawing->RestoreState();
+    for (const qv_matrix& copy : tiles->copies) {
+        drawing->Transform(copy);
+        drawing->Clip(tiles->shown);
+        drawing->DrawXObject(*image);
+        drawing->RestoreState();
+    }
     PDF::WriteStreamData(GetDocument(), drawing->GetContentData(), &cell->GetStream());
-    MakeTiles(cell->GetStream(), box.GetSize(), mode != TileMode::None, brush.GetMatrix() * base_);
+    MakeTiles(cell->GetStream(), tiles->box.GetSize(), tiles->repeats, brush.GetMatrix() * base_);
     return &cell->GetStream();
 }
 

@@ -1,6 +1,7 @@
 #include "content/objects/ExtState.h"
 
 #include "content/RichContent.h"
+#include "pdf/content/operators/GraphicsState.h"
 
 namespace QV::Content {
 
@@ -10,6 +11,14 @@ std::string CRichExtState::GetBlendMode() const
     if (found == entries_.end()) return {};
     const auto* name = PDF::As<PDF::IName>(PDF::ResolveObject(found->second.object));
     return name ? std::string(name->GetName()) : found->second.name;
+}
+
+std::optional<std::int8_t> CRichExtState::FindBlendMode() const
+{
+    const auto found = entries_.find("BM");
+    if (found == entries_.end()) return std::nullopt;
+    return found->second.object ? PDF::Content::ReadBlendMode(PDF::ResolveObject(found->second.object))
+                                : PDF::Content::BlendModeFromName(found->second.name);
 }
 
 const CRichExtState* CRichExtState::CloneTo(CRichContent& target) const

@@ -4,6 +4,7 @@
 #include "pdf/core/objects/Object.h"
 
 #include <map>
+#include <optional>
 #include <string>
 
 namespace QV::Content {
@@ -28,6 +29,8 @@ public:
     const Entries& GetEntries() const { return entries_; }
     /// Empty when there is none.
     std::string GetBlendMode() const;
+    /// Its number, -1 for Normal. Nothing when none is set: that of the group or composite around the object counts.
+    std::optional<std::int8_t> FindBlendMode() const;
     /// For an object of another content; entries that can't be taken there are left out.
     const CRichExtState* CloneTo(CRichContent& target) const;
 

@@ -3,11 +3,6 @@
 
 namespace QV::Graphics {
 
-RendererPtr CreateRichContentRenderer(IDrawingContextEx&, Content::IRichContentEx&)
-{
-    return nullptr;
-}
-
 RendererPtr CreateXFARenderer(IDrawingContextEx&, PDFXFA::IXFAForm&)
 {
     return nullptr;

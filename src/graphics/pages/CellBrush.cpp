@@ -3,8 +3,13 @@
 
 namespace QV::Graphics {
 
-Drawing::BrushPtr MakeCellBrush(Drawing::Target& filled, const CellGrid& grid, const DrawContent& draw)
+Drawing::BrushPtr MakeCellBrush(Drawing::Target& filled, const CellGrid& wanted, const DrawContent& draw)
 {
+    // The next cell lies nowhere that anybody could look at.
+    constexpr double far = 1e7;
+    CellGrid grid = wanted;
+    const bool is_alone = std::max(grid.step_x, grid.step_y) > far;
+    if (is_alone) grid.step_x = grid.box.width, grid.step_y = grid.box.height;
     const qv_point scale = (grid.matrix * filled.GetScale()).GetScaleFactors();
     // Steps far beyond the cell would make a picture of nothing.
     const auto count_pixels = [](double length) {
@@ -30,8 +35,8 @@ Drawing::BrushPtr MakeCellBrush(Drawing::Target& filled, const CellGrid& grid, c
             draw(*target, shifted);
         }
     }
-    const Drawing::BrushPtr brush =
-        Drawing::Brush::CreateBitmap(picture, Drawing::Extend::Wrap, Drawing::Extend::Wrap, Drawing::Sampling::Linear);
+    const Drawing::Extend extend = is_alone ? Drawing::Extend::None : Drawing::Extend::Wrap;
+    const Drawing::BrushPtr brush = Drawing::Brush::CreateBitmap(picture, extend, extend, Drawing::Sampling::Linear);
     brush->SetTransform(to_picture.GetInverse() * grid.matrix);
     return brush;
 }

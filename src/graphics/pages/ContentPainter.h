@@ -45,12 +45,13 @@ public:
     CContentPainter(const CContentPainter&) = delete;
     CContentPainter& operator=(const CContentPainter&) = delete;
 
-    Drawing::Target& GetTarget() { return target_; }
+    Drawing::Target& GetTarget() const { return target_; }
     const qv_matrix& GetMatrix() const { return matrix_; }
     std::uint32_t GetResultCode() const { return result_code_; }
     void AddFailure(std::uint32_t failure) { result_code_ |= failure; }
-    /// Where groups look otherwise than they should, since the target has no such layers. In its units.
-    const std::vector<qv_rect>& GetMissedAreas() const { return missed_areas_; }
+    /// Where groups look otherwise than they should, since the target has no such layers, a picture of the page covers
+    /// them. Under it text stays text. `draw` draws the whole page.
+    void CoverMissedAreas(const DrawContent& draw);
     PDF::IDOMService& GetService() const { return service_; }
     const PDFRenderOptions& GetOptions() const { return options_; }
     /// Whether something that the owner draws looks at what lies below.
@@ -290,6 +291,7 @@ private:
     /// Answers of `BlendsIn`.
     std::unordered_map<const PDF::IDictionary*, bool> blending_;
     std::uint32_t result_code_ = 0;
+    /// In the target's units.
     std::vector<qv_rect> missed_areas_;
     /// Those that wait for content that is nested in theirs.
     static thread_local std::uint32_t waiting_painters_;

@@ -52,6 +52,24 @@ void CContentPainter::TakeResult(const CContentPainter& inner)
     missed_areas_.insert(missed_areas_.end(), inner.missed_areas_.begin(), inner.missed_areas_.end());
 }
 
+void CContentPainter::CoverMissedAreas(const DrawContent& draw)
+{
+    if (missed_areas_.empty()) return;
+    Drawing::GeometryBuilder covered;
+    for (const qv_rect& area : missed_areas_) covered.AddRectangle(area);
+    const Drawing::GeometryPtr shape = covered.Finish();
+    const qv_matrix scale = target_.GetScale();
+    const Drawing::PixelRect pixels = GetPixels(shape->GetBounds(), scale).Intersected(target_.GetClipBox());
+    const Drawing::BrushPtr picture =
+        MakePictureBrush(target_, pixels, matrix_ * scale, [&](Drawing::Target& bitmap, const qv_matrix& matrix) {
+            bitmap.Clear({1, 1, 1, 1});
+            draw(bitmap, matrix);
+        });
+    target_.SetTransform({});
+    target_.FillGeometry(*shape, *picture);
+    missed_areas_.clear();
+}
+
 void CContentPainter::DrawNested(Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial,
                                  const std::function<void(CPageRenderer&)>& begin, std::uint32_t more_flags)
 {

@@ -39,6 +39,9 @@ Drawing::BrushPtr MakeMaskBrush(Drawing::Target& target, const Drawing::PixelRec
 
 /// A cell that repeats each way. Steps may be smaller than its box, so that cells overlap, or larger.
 struct CellGrid {
+    /// Steps as long as numbers go in PDF: there is one cell alone.
+    static constexpr double Never = 2147483647;
+
     bool IsPainted() const { return step_x > 0 && step_y > 0 && !box.IsEmpty(); }
 
     qv_rect box;

@@ -109,7 +109,7 @@ bool CPageRenderer::RenderNextBlock(std::uint32_t operators)
     while (!walker_.Run(operators))
         if (!BeginNextAnnotation()) {
             EndPage();
-            if (page_ && !GetMissedAreas().empty()) CoverMissedAreas();
+            if (page_) CoverMissedAreas();
             return false;
         }
     return true;
@@ -117,21 +117,11 @@ bool CPageRenderer::RenderNextBlock(std::uint32_t operators)
 
 void CPageRenderer::CoverMissedAreas()
 {
-    Drawing::Target& target = painter_.GetTarget();
-    Drawing::GeometryBuilder covered;
-    for (const qv_rect& area : GetMissedAreas()) covered.AddRectangle(area);
-    const Drawing::GeometryPtr shape = covered.Finish();
-    const qv_matrix scale = target.GetScale();
-    const Drawing::PixelRect pixels = GetPixels(shape->GetBounds(), scale).Intersected(target.GetClipBox());
-    const Drawing::BrushPtr picture = MakePictureBrush(
-        target, pixels, painter_.GetMatrix() * scale, [&](Drawing::Target& bitmap, const qv_matrix& matrix) {
-            bitmap.Clear({1, 1, 1, 1});
-            CPageRenderer renderer(bitmap, service_, matrix, {}, options_);
-            renderer.StartPage(*page_, annotation_mask_);
-            renderer.RenderNextBlock();
-        });
-    target.SetTransform({});
-    target.FillGeometry(*shape, *picture);
+    painter_.CoverMissedAreas([&](Drawing::Target& bitmap, const qv_matrix& matrix) {
+        CPageRenderer renderer(bitmap, service_, matrix, {}, options_);
+        renderer.StartPage(*page_, annotation_mask_);
+        renderer.RenderNextBlock();
+    });
     page_ = nullptr;
 }
 

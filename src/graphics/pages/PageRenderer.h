@@ -37,9 +37,6 @@ public:
         return painter_.GetResultCode() | (walker_.IsCutOff() || walker_.HasEndless() ? RenderFailure::TooMuch : 0);
     }
 
-    /// See `CContentPainter`. Pages have none left at their end.
-    const std::vector<qv_rect>& GetMissedAreas() const { return painter_.GetMissedAreas(); }
-
 private:
     void SaveState() override { painter_.SaveState(); }
     void RestoreState() override { painter_.RestoreState(); }
@@ -79,7 +76,6 @@ private:
                                   const qv_rect& rect) const;
     void FindTextBoxes(PDF::IPageEx& page);
     void EndPage();
-    /// Covers what the target can't show as it should with a picture of the page. Under it text stays text.
     void CoverMissedAreas();
 
     std::unique_ptr<CContentPainter> own_painter_;

@@ -1,5 +1,6 @@
 // Objects that a program makes on a page show as they were meant once they are page content.
 #include "content/objects/RichComposite.h"
+#include "graphics/contexts/BitmapContext.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
@@ -38,23 +39,62 @@ CRichVector& AddPainted(IRichContent& content, IBrush& brush, const qv_rect& pla
     return box;
 }
 
-/// What shows at some points, counted from the lower left corner: the first letter of a colour for each.
-std::string Look(const std::function<void(CRichContent&)>& make, std::initializer_list<qv_point> points)
+using Points = std::initializer_list<qv_point>;
+
+/// The first letter of the colour at each point, counted from the lower left corner.
+std::string NameColors(const Points& points, const std::function<const std::uint8_t*(int x, int y)>& get_pixel)
+{
+    std::string colors;
+    for (const qv_point& point : points) {
+        const std::uint8_t* pixel = get_pixel(int(point.x), int(size - point.y));
+        colors += "kbgcrmyw"[(pixel[0] > 192) * 4 + (pixel[1] > 192) * 2 + (pixel[2] > 192)];
+    }
+    return colors;
+}
+
+std::string LookAtObjects(CRichContent& content, const Points& points)
+{
+    const auto context = Graphics::CBitmapContext::Create(int(size), int(size), {96, 96}, false);
+    context->EraseBackground(CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 255}), 1, true);
+    const qv_matrix matrix = content.GetViewMatrix();
+    context->StartRendering(Graphics::CreateRichContentRenderer(*context, content), &matrix, nullptr,
+                            Graphics::RenderFlag::FailOnError);
+    const auto picture = context->CreateBitmapData(false);
+    return NameColors(points, [&](int x, int y) { return picture->GetRow(std::uint32_t(y)) + 3 * x; });
+}
+
+std::string LookAtPage(PDF::IPageEx& page, const Points& points)
+{
+    const auto picture = QueryInterface<Graphics::IBitmapDataEx>(page.RenderToBitmap({}, nullptr, 0, 0));
+    return NameColors(points, [&](int x, int y) { return picture->GetRow(std::uint32_t(y)) + 3 * x; });
+}
+
+/// What shows once the page has the objects as its content: the same as while they are being edited, also where the y
+/// axis points down, as on pages of converted documents.
+std::string Look(const std::function<void(CRichContent&)>& make, const Points& points)
 {
     const auto document = PDF::CDoc::Create();
-    const ISmartPtr<PDF::IPageEx> page = document->GetPages()->AddPage();
-    page->SetMediaBox({0, 0, size, size});
+    const auto add_page = [&] {
+        const ISmartPtr<PDF::IPageEx> page = document->GetPages()->AddPage();
+        page->SetMediaBox({0, 0, size, size});
+        return page;
+    };
+    const ISmartPtr<PDF::IPageEx> page = add_page(), other = add_page();
+    std::string edited, edited_down;
     {
         const auto content = QueryInterface<CRichContent>(page->CreateRichContent(0));
         make(*content);
+        edited = LookAtObjects(*content, points);
+
+        CRCHolder holder;
+        const ISmartPtr<CRichContent> down = holder.CreateRichContent(size, size, 0);
+        make(*down);
+        edited_down = LookAtObjects(*down, points);
+        QueryInterface<CRichContent>(other->CreateRichContent(0))->GetObjects().InsertCopies(0, down->GetObjects());
     }
-    const auto picture = QueryInterface<Graphics::IBitmapDataEx>(page->RenderToBitmap({}, nullptr, 0, 0));
-    std::string colors;
-    for (const qv_point& point : points) {
-        const std::uint8_t* pixel = picture->GetRow(std::uint32_t(size - point.y)) + 3 * int(point.x);
-        const int code = (pixel[0] > 192) * 4 + (pixel[1] > 192) * 2 + (pixel[2] > 192);
-        colors += "kbgcrmyw"[code];
-    }
+    const std::string colors = LookAtPage(*page, points);
+    EXPECT_EQ(edited, colors);
+    EXPECT_EQ(edited_down, LookAtPage(*other, points));
     return colors;
 }
 
@@ -230,4 +270,67 @@ TEST(MadeObjects, PicturesAndMasks)
                    }),
                    {{25, 75}, {75, 75}, {25, 25}}),
               "bww");
+}
+
+TEST(MadeObjects, GradientsMayEndWhereTheyEnd)
+{
+    const auto make = [](CRichContent& content) {
+        auto& brush = static_cast<ILinearGradientBrush&>(content.CreateBrush(BrushKind::LinearGradient));
+        IColorStops& stops = content.CreateColorStops();
+        stops.AddStop(0.4, CColorValue(ColorKind::RGB, {1, 0, 0}));
+        stops.AddStop(0.6, CColorValue(ColorKind::RGB, {0, 0, 1}));
+        brush.SetColorStops(stops);
+        brush.SetStartPoint({20, 0});
+        brush.SetEndPoint({80, 0});
+        brush.SetExtend(false);
+        AddPainted(content, brush);
+    };
+    EXPECT_EQ(Look(make, {{15, 50}, {25, 50}, {75, 50}, {85, 50}}), "wrbw");
+}
+
+TEST(MadeObjects, LettersThatOverlapCutNoHoles)
+{
+    const auto make = [](CRichContent& content) {
+        CRichVector& box = AddPainted(content, MakeColor(content, 0, 0, 1));
+        auto& text = Tools::Add<CRichText>(content.GetObjects());
+        text.InsertText(0, u"II", nullptr);
+        ITextStyle& style = text.GetLastStyle();
+        style.SetFontSize(100);
+        style.SetCharSpacing(-20);
+        // Upright in the middle.
+        text.SetMatrix(content.IsYUp() ? qv_matrix::Translation(40, 10) : qv_matrix::Translation(40, 90));
+        box.SetMask(&text);
+        content.GetObjects().Remove(1);
+    };
+    EXPECT_EQ(Look(make, {{54, 50}, {90, 50}, {10, 50}}), "bww");
+}
+
+TEST(MadeObjects, BlendAloneAndInGroups)
+{
+    const auto make = [](CRichContent& content) {
+        AddPainted(content, MakeColor(content, 1, 1, 0), {0, 0, 60, size}).SetBlendMode(u"Multiply");
+        AddPainted(content, MakeColor(content, 0, 1, 1), {40, 0, 20, size}).SetBlendMode(u"Multiply");
+        // What has no mode of its own doesn't take that of the object before.
+        AddPainted(content, MakeColor(content, 1, 0, 0), {0, 0, 20, size});
+        auto& group = Tools::Add<CRichGroup>(content.GetObjects());
+        group.SetBlendMode(u"Multiply");
+        IRichContent& all = content;
+        CRichVector& inner = Tools::AddBox(group.GetChildren(), {20, 0, 10, size});
+        inner.SetFillBrush(&MakeColor(all, 0, 1, 1));
+    };
+    EXPECT_EQ(Look(make, {{10, 50}, {25, 50}, {35, 50}, {50, 50}, {80, 50}}), "rgygw");
+}
+
+TEST(MadeObjects, StencilsPaintWhereTheyAreDark)
+{
+    const auto make = [](CRichContent& content) {
+        auto& stencil = Tools::Add<CRichRaster>(content.GetObjects());
+        const auto picture = Graphics::CStreamBitmap::Create(2, 1, Graphics::PixelGrey1);
+        *picture->GetRow(0) = 0x40;
+        picture->CommitRow(0);
+        stencil.SetBitmap(picture);
+        stencil.SetMaskBrush(&MakeColor(content, 1, 0, 0));
+        stencil.SetMatrix({50, 0, 0, 100, 0, 0});
+    };
+    EXPECT_EQ(Look(make, {{25, 50}, {75, 50}}), "rw");
 }

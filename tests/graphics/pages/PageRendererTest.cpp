@@ -1,5 +1,6 @@
 // What small contents must show at a point of a page of 100 by 100 units. Other renderers agree on all of them.
 #include "graphics/PrintedSheet.h"
+#include "graphics/contexts/BitmapContext.h"
 #include "graphics/pages/PDFRenderOptions.h"
 #include "graphics/pages/PDFRendering.h"
 #include "pdf/PDFFiles.h"
@@ -165,6 +166,11 @@ const std::vector<SPageCase> Cases = {
      "/XObject<</Fm 5 0 R>>",
      MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 100 100]/Resources<<" + Multiply + ">>",
                       "/M gs 1 1 0 rg 0 0 60 100 re f /N gs 0 1 1 rg 40 0 60 100 re f")},
+    {"WhatFollowsAHighlightIsNotBlended",
+     "q /M gs 1 1 0 rg 0 0 100 50 re f Q 0 g 10 10 80 80 re f 1 g BT /F1 100 Tf 36 14 Td (I) Tj ET",
+     {{50, 40, White}, {20, 40, Black}, {5, 40, 0xFFFF00}},
+     Multiply + Helvetica},
+    {"InksKeepTheirColour", "1 0 0 0 k 0 0 100 100 re f", {{50, 50, 0x00ADEF}}},
     {"GroupsFadeAsAWhole",
      "/H gs /G Do",
      {{50, 50, HalfGrey}, {20, 50, HalfGrey}},
@@ -376,6 +382,15 @@ const std::vector<SPageCase> Cases = {
      Type3,
      MakeStreamObject("", "1 0 0 0 1 1 d1 0 0 1 .2 re f")}};
 
+void CheckPixel(Graphics::IBitmapData& picture, const SProbe& probe, double dpi)
+{
+    const auto x = std::uint32_t(probe.x * dpi / 72), y = std::uint32_t((100 - probe.y) * dpi / 72);
+    const std::uint8_t* pixel = picture.GetRow(y) + 3 * x;
+    const int wanted[] = {int(probe.color >> 16), int(probe.color >> 8 & 255), int(probe.color & 255)};
+    for (int channel = 0; channel < 3; ++channel)
+        EXPECT_NEAR(pixel[channel], wanted[channel], 3) << "at " << probe.x << ", " << probe.y << ", " << dpi << " dpi";
+}
+
 class PageRendering : public testing::TestWithParam<std::tuple<std::size_t, double>> {};
 
 TEST_P(PageRendering, ShowsWhatOthersShow)
@@ -387,28 +402,24 @@ TEST_P(PageRendering, ShowsWhatOthersShow)
     const auto page = document->GetPages()->GetPage(0);
     const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, dpi);
     const auto picture = page->RenderToBitmap({}, &matrix, 0, PDF::IPage::AllAnnotations);
-    for (const SProbe& probe : test.probes) {
-        const auto x = std::uint32_t(probe.x * dpi / 72), y = std::uint32_t((100 - probe.y) * dpi / 72);
-        const std::uint8_t* pixel = picture->GetRow(y) + 3 * x;
-        const int wanted[] = {int(probe.color >> 16), int(probe.color >> 8 & 255), int(probe.color & 255)};
-        for (int channel = 0; channel < 3; ++channel)
-            EXPECT_NEAR(pixel[channel], wanted[channel], 3) << "at " << probe.x << ", " << probe.y;
-    }
+    for (const SProbe& probe : test.probes) CheckPixel(*picture, probe, dpi);
 }
 
 class PagePrinting : public testing::TestWithParam<std::size_t> {};
 
-TEST_P(PagePrinting, ShowsTheSameOnPaper)
+void CheckPaper(const SPageCase& test, bool from_objects)
 {
-    const SPageCase& test = Cases[GetParam()];
-    if (test.is_for_screens) return;
     const auto document = PDF::CDoc::Create();
     document->LoadFromStream(Tools::MakeStream(MakePage(test)));
     const auto page = document->GetPages()->GetPage(0);
     constexpr double dpi = 144;
     const Tools::CPrintedSheet sheet({100 / .75, 100 / .75}, dpi, [&](Graphics::IDrawingContextEx& context) {
         const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, 96);
-        context.StartRendering(Graphics::CreatePDFRenderer(context, *page), &matrix, nullptr, 0);
+        if (from_objects)
+            context.StartRendering(Graphics::CreateRichContentRenderer(context, *page->CreateRichContent(0)), &matrix,
+                                   nullptr, 0);
+        else
+            context.StartRendering(Graphics::CreatePDFRenderer(context, *page), &matrix, nullptr, 0);
     });
     for (const SProbe& probe : test.probes) {
         const std::uint32_t shown = sheet.GetColor(probe.x * dpi / 72, (100 - probe.y) * dpi / 72);
@@ -417,6 +428,48 @@ TEST_P(PagePrinting, ShowsTheSameOnPaper)
                 << "at " << probe.x << ", " << probe.y;
     }
 }
+
+TEST_P(PagePrinting, ShowsTheSameOnPaper)
+{
+    if (!Cases[GetParam()].is_for_screens) CheckPaper(Cases[GetParam()], false);
+}
+
+/// Paper has no such groups itself.
+TEST(ObjectPrinting, GroupsShowOnPaperToo)
+{
+    for (const SPageCase& test : Cases)
+        if (test.object.find("/Group") != std::string::npos && test.object.find("/Multiply") != std::string::npos)
+            CheckPaper(test, true);
+}
+
+/// As RGB24.
+ISmartPtr<Graphics::IBitmapDataEx> DrawObjects(PDF::IPageEx& page, double dpi, std::uint32_t flags)
+{
+    const std::uint32_t side = std::uint32_t(100 * dpi / 72);
+    const auto context = Graphics::CBitmapContext::Create(side, side, {96, 96}, false);
+    context->EraseBackground(CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 255}), 1, true);
+    const qv_matrix matrix = page.GetDisplayMatrix(1, 0, 0, 0, dpi);
+    const auto objects = page.CreateRichContent(0);
+    context->StartRendering(Graphics::CreateRichContentRenderer(*context, *objects), &matrix, nullptr, flags);
+    return context->CreateBitmapData(false);
+}
+
+class PageEditing : public testing::TestWithParam<std::size_t> {};
+
+TEST_P(PageEditing, ChangesNoLook)
+{
+    const SPageCase& test = Cases[GetParam()];
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(MakePage(test)));
+    const auto page = document->GetPages()->GetPage(0);
+    for (const double dpi : {72, 300}) {
+        const auto picture = DrawObjects(*page, dpi, 0);
+        for (const SProbe& probe : test.probes) CheckPixel(*picture, probe, dpi);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Probes, PageEditing, testing::Range(std::size_t(0), Cases.size()),
+                         [](const auto& info) { return std::string(Cases[info.param].name); });
 
 INSTANTIATE_TEST_SUITE_P(Probes, PagePrinting, testing::Range(std::size_t(0), Cases.size()),
                          [](const auto& info) { return std::string(Cases[info.param].name); });
@@ -489,13 +542,11 @@ TEST(PageRenderer, FlagsChangeWhatShows)
     for (const auto& [flags, test] : cases) {
         const auto document = PDF::CDoc::Create();
         document->LoadFromStream(Tools::MakeStream(MakePage(test)));
-        const auto picture = document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, flags, 0);
-        for (const SProbe& probe : test.probes) {
-            const std::uint8_t* pixel = picture->GetRow(std::uint32_t(100 - probe.y)) + 3 * std::uint32_t(probe.x);
-            const int wanted[] = {int(probe.color >> 16), int(probe.color >> 8 & 255), int(probe.color & 255)};
-            for (int channel = 0; channel < 3; ++channel)
-                EXPECT_NEAR(pixel[channel], wanted[channel], 3) << test.content << " at " << probe.x << ", " << probe.y;
-        }
+        const auto page = document->GetPages()->GetPage(0);
+        SCOPED_TRACE(test.content);
+        for (const auto& picture : {page->RenderToBitmap({}, nullptr, flags, 0),
+                                    ISmartPtr<Graphics::IBitmapData>(DrawObjects(*page, 72, flags))})
+            for (const SProbe& probe : test.probes) CheckPixel(*picture, probe, 72);
     }
 }
 
