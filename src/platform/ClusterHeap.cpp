@@ -24,8 +24,9 @@ void TellLeakCheck([[maybe_unused]] const void* start, [[maybe_unused]] std::siz
 
 } // namespace
 
-CClusterHeap::CClusterHeap(std::uint32_t multiplier)
-    : cluster_size_(std::size_t(CMemory::Instance().GetInstalledMemoryMB()) * std::max(multiplier, 1u))
+CClusterHeap::CClusterHeap(std::uint32_t multiplier, std::uint32_t first_bytes)
+    : cluster_size_(std::size_t(CMemory::Instance().GetInstalledMemoryMB()) * std::max(multiplier, 1u)),
+      first_bytes_(first_bytes)
 {}
 
 CClusterHeap::~CClusterHeap()
@@ -43,6 +44,15 @@ void* CClusterHeap::AllocInNewCluster(std::size_t size)
 {
     if (size > std::size_t(-1) / 2) ThrowError(Error::OutOfMemory);
     const std::size_t rounded = (size + 15) & ~std::size_t(15);
+    if (rounded <= first_bytes_) {
+        first_.reset(new (std::nothrow) std::uint8_t[first_bytes_]);
+        if (!first_) ThrowError(Error::OutOfMemory);
+        reserved_ += first_bytes_;
+        position_ = first_.get() + rounded;
+        end_ = first_.get() + std::exchange(first_bytes_, 0);
+        return first_.get();
+    }
+    first_bytes_ = 0;
     const bool grows = !clusters_.empty() && clusters_.size() % 8 == 0;
     const std::size_t usual = grows ? cluster_size_ * 2 : cluster_size_;
     const std::size_t wanted = rounded > usual ? (rounded / usual + 1) * usual : usual;

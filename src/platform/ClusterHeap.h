@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <new>
 #include <type_traits>
 #include <utility>
@@ -15,8 +16,8 @@ namespace QV::OS {
 class CClusterHeap {
 public:
     /// The first clusters take installed MB × `multiplier` bytes (callers use 2, 4 or 8); they double every eight
-    /// clusters.
-    explicit CClusterHeap(std::uint32_t multiplier = 4);
+    /// clusters. Heaps of which most stay small and there may be thousands begin with a few bytes before that.
+    explicit CClusterHeap(std::uint32_t multiplier = 4, std::uint32_t first_bytes = 0);
     /// Runs the destructors that `New` remembered, in the order in which the objects were made, then frees the memory.
     ~CClusterHeap();
     CClusterHeap(const CClusterHeap&) = delete;
@@ -63,6 +64,8 @@ private:
     void* AllocInNewCluster(std::size_t size);
 
     std::size_t cluster_size_;
+    std::size_t first_bytes_;
+    std::unique_ptr<std::uint8_t[]> first_;
     std::uint8_t* position_ = nullptr;
     std::uint8_t* end_ = nullptr;
     std::uint64_t reserved_ = 0;

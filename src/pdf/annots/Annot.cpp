@@ -25,6 +25,32 @@ static std::uint64_t GetLastFieldChange(IDictionary& widget)
     return change;
 }
 
+/// The last change of a value outside of the annotation. Lists of points may have their parts there as well.
+static std::uint64_t GetLastOuterChange(IObject* value, std::uint32_t depth = 0)
+{
+    IObject* target = ResolveObject(value);
+    if (!target || !target->IsContainer()) return 0;
+    std::uint64_t change =
+        value->GetType() == ObjectType::Indirect ? static_cast<CContainer*>(target)->GetChangeStamp() : 0;
+    constexpr std::uint32_t levels = 2;
+    const IArray* array = depth < levels ? As<IArray>(target) : nullptr;
+    for (std::uint32_t index = 0; array && index < array->GetCount(); ++index) {
+        IObject* element = array->GetRaw(index);
+        // Most hold nothing but numbers.
+        if (!element || element->GetType() == ObjectType::Numeric) break;
+        change = std::max(change, GetLastOuterChange(element, depth + 1));
+    }
+    return change;
+}
+
+/// Of the form, which has the fonts for all texts, and the looks of fields that have none of their own.
+static std::uint64_t GetLastFormChange(IDOMService& service)
+{
+    IDictionary* form = service.GetDocProps().GetCatalog().GetDictionary("AcroForm");
+    const CContainer* holder = form ? form->GetHolder() : nullptr;
+    return holder ? holder->GetChangeStamp() : 0;
+}
+
 /// The last change of the annotation, or of a value that it keeps outside.
 static std::uint64_t GetLastChange(IDictionary& annotation)
 {
@@ -32,15 +58,15 @@ static std::uint64_t GetLastChange(IDictionary& annotation)
     std::uint64_t change = holder ? holder->GetChangeStamp() : 0;
     for (const auto& [key, value] : annotation.GetEntries()) {
         // These change for reasons of their own.
-        if (value->GetType() != ObjectType::Indirect || key == "P" || key == "Parent" || key == "Popup") continue;
-        IObject* target = ResolveObject(value);
-        if (target && target->IsContainer())
-            change = std::max(change, static_cast<CContainer*>(target)->GetChangeStamp());
+        if (key == "P" || key == "Parent" || key == "Popup" || key == "IRT") continue;
+        change = std::max(change, GetLastOuterChange(value));
     }
     if (IDictionary* measure = annotation.GetDictionary("Measure"))
         change = std::max(change, GetLastMeasureChange(*measure));
-    return GetAnnotTypeBit(annotation) == AnnotationType::Widget ? std::max(change, GetLastFieldChange(annotation))
-                                                                 : change;
+    const std::uint32_t type = GetAnnotTypeBit(annotation);
+    constexpr std::uint32_t texts = AnnotationType::Widget | AnnotationType::FreeText | AnnotationType::Redact;
+    if (type & texts) change = std::max(change, GetLastFormChange(annotation.GetOwner()));
+    return type == AnnotationType::Widget ? std::max(change, GetLastFieldChange(annotation)) : change;
 }
 
 ISmartPtr<IXOFormEx> CAnnotBase::DrawAppearance(AppearanceKind kind)

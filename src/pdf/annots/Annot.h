@@ -55,6 +55,7 @@ protected:
     /// What `UpdateAppearance` does: a new "AP", with the box as "Rect" for kinds that have their own.
     void StoreDrawnAppearance();
 
+    void SetOnlyAppearance(IStreamObject& form);
     void SetFormAppearance(IXOForm& form, bool fit);
     ISmartPtr<IXOForm> GetFormAppearance() const;
     /// Gives "Rect" this size; the corner stays that is the upper left one on the screen.
@@ -71,7 +72,6 @@ protected:
     ISmartPtr<IPDFActions> MakeActions(std::uint32_t trigger);
 
 private:
-    void SetOnlyAppearance(IStreamObject& form);
     void ConvertFlags(IPDFAContext& context);
     void ConvertActions(IPDFAContext& context);
     void ConvertAppearance(IPDFAContext& context);

@@ -1,8 +1,10 @@
 // Which class stands for which kind of annotation.
+#include "pdf/annots/FreeTextAnnot.h"
 #include "pdf/annots/InkAnnot.h"
 #include "pdf/annots/LineAnnot.h"
 #include "pdf/annots/LinkAnnot.h"
 #include "pdf/annots/PolygonAndPolyline.h"
+#include "pdf/annots/RedactAnnot.h"
 #include "pdf/annots/ReplyAnnot.h"
 #include "pdf/annots/SquareAndCircle.h"
 #include "pdf/annots/TextMarks.h"
@@ -56,6 +58,8 @@ constexpr SKind Kinds[] = {
     {AnnotationType::Link, Make<CLink>},
     {AnnotationType::Watermark, Make<CWatermark>},
     {AnnotationType::Reply, Make<CReply>},
+    {AnnotationType::FreeText, Make<CFreeText>},
+    {AnnotationType::Redact, Make<CRedaction>},
 };
 
 void MakeObject(IDictionary& annotation)

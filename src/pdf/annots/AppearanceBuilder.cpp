@@ -5,6 +5,7 @@
 #include "pdf/annots/Design.h"
 #include "pdf/annots/Limits.h"
 #include "pdf/content/images/XOImage.h"
+#include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -34,9 +35,11 @@ IStreamObject& CAppearanceBuilder::WriteFormXObject(const qv_rect& box, const qv
     graphics_->EndText();
     form_->Set("BBox", RectToArray(storage, box));
     if (matrix) form_->Set("Matrix", MatrixToArray(storage, *matrix));
-    // What is only looked at would take longer to compress than to draw.
-    const Compression compression = service_.IsEditingQuietly() ? Compression::None : Compression::Flate;
-    return *WriteStreamData(service_, graphics_->GetContentData(), form_, compression);
+    if (!service_.IsEditingQuietly()) return *WriteStreamData(service_, graphics_->GetContentData(), form_);
+    // What is only looked at would take longer to compress and read again than to draw.
+    WriteStreamData(service_, graphics_->GetContentData(), form_, Compression::None);
+    Content::ShareContent(*form_, ISmartPtr(&graphics_->GetContent()));
+    return *form_;
 }
 
 // Paths

@@ -65,6 +65,7 @@ public:
     // must not empty what another one has.
     bool Commit() override
     {
+        if (strokes_.empty() && !annotation_->GetArray("InkList")) return false;
         IArray& list = EnsureArray(*annotation_, "InkList");
         bool has_changed = false;
         while (list.GetCount() > strokes_.size()) {

@@ -40,7 +40,7 @@ private:
     static constexpr CNameEntry Intent{"IT"};
 };
 
-class CPolygon final : public CVerticesShape<CCloudyShape<IPolygon>> {
+class CPolygon final : public CVerticesShape<CCloudyShape<CFilledShape<IPolygon>>> {
 public:
     explicit CPolygon(IDictionary* dictionary) : CVerticesShape(dictionary) {}
     std::uint32_t GetType() const override { return AnnotationType::Polygon; }

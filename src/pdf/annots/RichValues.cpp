@@ -4,6 +4,7 @@
 #include "pdf/annots/AnnotDesign.h"
 #include "pdf/core/objects/Entries.h"
 #include "pdf/annots/TextLines.h"
+#include "pdf/core/objects/TextObject.h"
 #include "platform/App.h"
 #include "platform/text/TextHelpers.h"
 
@@ -17,14 +18,18 @@ void CRichValue::Store(std::string_view key, std::u16string_view text)
     CTextEntry(key).Set(*owner_, text.empty() ? std::nullopt : std::optional(text));
 }
 
+/// Long texts may stand in streams.
+std::optional<std::u16string> CRichValue::ReadText(std::string_view key) const
+{
+    if (!is_field_) return ReadTextObject(owner_->Get(key));
+    for (const ObjectType type : {ObjectType::String, ObjectType::Stream})
+        if (IObject* value = GetInheritedValue(&*owner_, key, type)) return ReadTextObject(value);
+    return {};
+}
+
 std::optional<std::u16string> CRichValue::GetRichValue() const
 {
-    IObject* value = owner_->Get("RC");
-    for (const ObjectType type : {ObjectType::String, ObjectType::Stream})
-        if (is_field_ && (value = GetInheritedValue(&*owner_, "RV", type))) break;
-    if (const IString* text = As<IString>(value)) return text->GetText();
-    if (auto* stream = As<IStreamObject>(value)) return ReadStreamText(*stream->GetDecodedData(), 65001);
-    return {};
+    return ReadText(is_field_ ? "RV" : "RC");
 }
 
 void CRichValue::SetRichValue(std::u16string_view text)
@@ -66,7 +71,7 @@ void CRichValue::SetDefaultAppearance(std::u16string_view text)
 
 std::optional<std::u16string> CRichValue::GetPlainText() const
 {
-    return CTextEntry(is_field_ ? "V" : "Contents").Get(&*owner_);
+    return ReadText(is_field_ ? "V" : "Contents");
 }
 
 /// The style that the text has where it says nothing.

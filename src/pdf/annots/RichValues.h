@@ -24,6 +24,7 @@ public:
     void SaveRichText(XHTML::IRichTextEx* text) override;
 
 private:
+    std::optional<std::u16string> ReadText(std::string_view key) const;
     void Store(std::string_view key, std::u16string_view text);
     void ApplyDefaultAppearance(XHTML::IRichTextStyle& style) const;
 

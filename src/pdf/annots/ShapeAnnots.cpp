@@ -8,6 +8,14 @@ static CColorValue GetLineColor(const IDictionary& annotation)
     return annotation.GetArray("C") ? AnnotEntry::Color.Get(&annotation) : CColorValue(ColorKind::Gray, {0});
 }
 
+void SetBorderDashes(Content::CPDFGraphics& graphics, const CAnnotDesign& design)
+{
+    const std::vector<float> dashes = design.GetBorderDashArray();
+    const bool has_dashes = std::all_of(dashes.begin(), dashes.end(), [](float dash) { return dash >= 0; }) &&
+                            std::any_of(dashes.begin(), dashes.end(), [](float dash) { return dash > 0; });
+    if (has_dashes) graphics.SetDash(dashes, 0);
+}
+
 double SetShapePen(CAppearanceBuilder& builder, IDictionary& annotation, bool has_thin_line)
 {
     const CAnnotDesign design(annotation);
@@ -18,10 +26,7 @@ double SetShapePen(CAppearanceBuilder& builder, IDictionary& annotation, bool ha
     graphics.SetOpacity(opacity, opacity);
     builder.SetColors(AnnotEntry::InteriorColor.Get(&annotation), has_line ? GetLineColor(annotation) : CColorValue());
     graphics.SetLineWidth(float(width));
-    const std::vector<float> dashes = design.GetBorderDashArray();
-    const bool has_dashes = std::all_of(dashes.begin(), dashes.end(), [](float dash) { return dash >= 0; }) &&
-                            std::any_of(dashes.begin(), dashes.end(), [](float dash) { return dash > 0; });
-    if (has_dashes) graphics.SetDash(dashes, 0);
+    SetBorderDashes(graphics, design);
     // A level line of no width would have a box without height, which is never shown.
     return width > 0 ? width / 2 : has_thin_line ? 0.5 : 0;
 }

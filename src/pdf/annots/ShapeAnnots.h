@@ -10,6 +10,8 @@ namespace QV::PDF {
 /// Sets colours, opacity, width and dashes as the annotation says. Without a width there is no border, or with
 /// `has_thin_line` the thinnest one that can be seen. Answers how far the line reaches out.
 double SetShapePen(CAppearanceBuilder& builder, IDictionary& annotation, bool has_thin_line);
+/// Unless they would be nothing but gaps.
+void SetBorderDashes(Content::CPDFGraphics& graphics, const CAnnotDesign& design);
 
 template<class I>
 class CShapeAnnot : public CMarkupAnnot<I> {
@@ -56,8 +58,8 @@ void SetIntensity(IDictionary& annotation, double intensity);
 double GetRadius(IDictionary& annotation);
 } // namespace CloudyBorder
 
-template<class I>
-class CCloudyShape : public CFilledShape<I> {
+template<class Base>
+class CCloudyShape : public Base {
 public:
     bool IsCloudy() const override { return CloudyBorder::IsCloudy(this->GetObject()); }
     void SetCloudy(bool cloudy) override { CloudyBorder::SetCloudy(this->GetObject(), cloudy); }
@@ -65,7 +67,7 @@ public:
     void SetCloudIntensity(double intensity) override { CloudyBorder::SetIntensity(this->GetObject(), intensity); }
 
 protected:
-    explicit CCloudyShape(IDictionary* dictionary) : CFilledShape<I>(dictionary) {}
+    explicit CCloudyShape(IDictionary* dictionary) : Base(dictionary) {}
 };
 
 } // namespace QV::PDF

@@ -6,7 +6,7 @@
 
 namespace QV::PDF {
 
-class CSquareOrCircle final : public CInsetAnnot<CCloudyShape<ISquareOrCircle>> {
+class CSquareOrCircle final : public CInsetAnnot<CCloudyShape<CFilledShape<ISquareOrCircle>>> {
 public:
     explicit CSquareOrCircle(IDictionary* dictionary);
 

@@ -13,7 +13,7 @@ std::optional<qv_quad_list> GetQuadPoints(const IDictionary& annotation)
     return points ? std::optional(QuadPointsToQuads(points)) : std::nullopt;
 }
 
-static qv_rect GetBounds(const qv_quad_list& text)
+qv_rect GetQuadBounds(const qv_quad_list& text)
 {
     std::vector<qv_point> corners;
     for (const qv_quad& piece : text) corners.insert(corners.end(), {piece.p0, piece.p1, piece.p2, piece.p3});
@@ -26,7 +26,7 @@ bool SetQuadPoints(IDictionary& annotation, const qv_quad_list& text)
     if (GetQuadPoints(annotation) == text) return false;
     CObjectStorage& storage = annotation.GetFactory();
     annotation.Set("QuadPoints", QuadsToQuadPoints(storage, text));
-    annotation.Set("Rect", RectToArray(storage, GetBounds(text)));
+    annotation.Set("Rect", RectToArray(storage, GetQuadBounds(text)));
     return true;
 }
 
@@ -107,7 +107,7 @@ std::optional<SDrawnBox> DrawLines(CAppearanceBuilder& builder, IDictionary& ann
         graphics.LineTo({&line.to, 1});
         graphics.EndPath(PathEnd::Stroke);
     }
-    return SDrawnBox{GetBounds(text), {}};
+    return SDrawnBox{GetQuadBounds(text), {}};
 }
 
 /// Two sides that meet at the top, bent inwards.

@@ -46,6 +46,7 @@ TEST(Annotations, LookAsBeforeWhenTheirPageIsTurnedBack)
         LoadPages("<</Subtype/Stamp/Rect[100 200 200 220]/AP<</N 4 0 R>>>>"
                   "<</Subtype/Square/Rect[100 200 140 250]/RD[1 2 3 4]/AP<</N 4 0 R>>>>"
                   "<</Subtype/Line/Rect[99.5 199.5 200.5 200.5]/L[100 200 200 200]>>"
+                  "<</Subtype/Square/Rect[100 200 140 250]>><</Subtype/FreeText/Contents(A)/Rect[100 200 140 250]>>"
                   "<</Subtype/Text/F 28/Rect[100 200 120 220]>>"
                   "<</Subtype/Watermark/Rect[0 0 60 80]/FixedPrint<</H .25/V .5>>/AP<</N 4 0 R>>>>");
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);

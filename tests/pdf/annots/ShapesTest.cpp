@@ -29,6 +29,15 @@ ISmartPtr<IXOFormEx> Draw(IAnnot& annotation)
     return QueryInterface<IAnnotEx>(&annotation)->DrawAppearance(AppearanceKind::Normal);
 }
 
+std::string GetOperators(IAnnot& annotation)
+{
+    StreamPtr data = Draw(annotation)->GetStream().GetDecodedData();
+    std::string text(std::size_t(data->GetSize()), '\0');
+    data->Rewind();
+    data->Read(text.data(), std::uint32_t(text.size()));
+    return text;
+}
+
 constexpr const char* AllShapes =
     "<</Subtype/Line/Rect[0 0 9 9]/L[10 20 110 20]/LE[/OpenArrow/Circle]/Cap true/Contents(A)>>"
     "<</Subtype/Square/Rect[0 0 100 50]/BE<</S/C/I 1>>/IC[1 0 0]/BS<</S/D/D[0 0]>>>>"
@@ -118,13 +127,7 @@ TEST(AnnotShapes, ShowTheirColourAfterUndo)
     const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Square/Rect[100 100 200 200]/IC[1 0 0]>>");
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     const auto square = QueryInterface<ISquareOrCircle>(page->GetAnnots()->GetItem(0));
-    const auto get_operators = [&] {
-        StreamPtr data = Draw(*square)->GetStream().GetDecodedData();
-        std::string text(std::size_t(data->GetSize()), '\0');
-        data->Rewind();
-        data->Read(text.data(), std::uint32_t(text.size()));
-        return text;
-    };
+    const auto get_operators = [&] { return GetOperators(*square); };
     const std::string red = get_operators();
     Tools::CUndoStack stack(document->GetDOMService());
     {
@@ -139,8 +142,31 @@ TEST(AnnotShapes, ShowTheirColourAfterUndo)
     EXPECT_EQ(get_operators(), blue);
 }
 
+TEST(AnnotShapes, FollowWhatTheyKeepElsewhere)
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 12 Tf)/Fields[]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[4 0 R 6 0 R]>>", "<</Subtype/Ink/InkList[5 0 R]>>",
+         "[0 0 100 0]", "<</Subtype/Widget/FT/Tx/T(A)/V(A)/Rect[0 0 100 20]>>"})));
+    const auto ink = QueryInterface<IInkEx>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
+    EXPECT_NEAR(Draw(*ink)->GetBBox().width, 101, 0.01);
+    ink->GetStrokePoints(0).SetPoint(1, {200, 0});
+    EXPECT_NEAR(Draw(*ink)->GetBBox().width, 201, 0.01);
+
+    const auto field = document->GetPages()->GetPage(0)->GetAnnots()->GetItem(1);
+    const std::string old = GetOperators(*field);
+    IDictionary& form = *document->GetDOMService().GetDocProps().GetCatalog().GetDictionary("AcroForm");
+    form.Set("DA", form.GetFactory().MakeString("/Helv 8 Tf"));
+    EXPECT_NE(GetOperators(*field), old);
+}
+
 TEST(AnnotShapes, InkChangesInOneStep)
 {
+    const ISmartPtr<CDoc> empty = LoadPage("<</Subtype/Ink>>");
+    const auto unwritten = QueryInterface<IInkEx>(empty->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
+    EXPECT_FALSE(unwritten->CreateDynamicInk()->Commit());
+    EXPECT_FALSE(empty->GetProperties().IsModified());
     const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Ink/InkList[[0 0 100 0][0 50 10 50]]>>");
     const auto ink = QueryInterface<IInkEx>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
     EXPECT_FALSE(ink->CreateDynamicInk()->Commit());

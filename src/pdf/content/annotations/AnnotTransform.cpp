@@ -124,6 +124,20 @@ void StorePlace(const CAnnotInfo& info, const qv_rect& page, const qv_rect& old_
     annotation.Set("Rect", RectToArray(storage, rect));
 }
 
+/// Rectangles and texts say nothing of an angle: what shows them has to be turned instead, even if the file has none.
+void KeepDrawnAppearance(const CAnnotInfo& info, const qv_rect& page)
+{
+    IDictionary& annotation = info.GetDictionary();
+    const bool says_all = info.HasOwnBox() || info.GetType() == AnnotationType::Widget;
+    if (annotation.Get("AP") || says_all || info.HasFlag(AnnotFlag::NoRotate)) return;
+    const SAppearance drawn = info.GetAppearance(page);
+    if (!drawn.form) return;
+    CObjectStorage& storage = annotation.GetFactory();
+    IDictionary* appearances = storage.MakeDictionary();
+    appearances->Set("N", storage.MakeReference(&drawn.form->GetStream()));
+    annotation.Set("AP", appearances);
+}
+
 void NoteRotation(IDictionary& widget, double degrees)
 {
     CObjectStorage& storage = widget.GetFactory();
@@ -141,6 +155,8 @@ void TransformAnnotation(IDictionary& annotation, const qv_matrix& matrix, doubl
     const bool is_on_paper = info.GetType() == AnnotationType::Watermark && annotation.GetDictionary("FixedPrint");
     const qv_rect page = is_on_paper ? GetAnnotationPageBox(annotation) : qv_rect();
     const qv_rect old_rect = info.GetRect(page);
+    const bool is_upright = IsNearZero(matrix.b) && IsNearZero(matrix.c) && matrix.a > 0 && matrix.d > 0;
+    if (!is_upright) KeepDrawnAppearance(info, page);
     std::optional<qv_rect> rect = GetAppearanceBox(info, old_rect, matrix);
     for (const std::string_view key : {"QuadPoints", "Vertices", "L", "CL", "InkList"})
         TransformPoints(annotation, key, matrix);
@@ -150,7 +166,6 @@ void TransformAnnotation(IDictionary& annotation, const qv_matrix& matrix, doubl
     StorePlace(info, page, old_rect, *rect);
 
     IDictionary* appearances = annotation.GetDictionary("AP");
-    const bool is_upright = IsNearZero(matrix.b) && IsNearZero(matrix.c) && matrix.a > 0 && matrix.d > 0;
     if (appearances && !is_upright) TurnAppearances(*appearances, info, old_rect, matrix);
     if (info.GetType() == AnnotationType::Widget && degrees != 0) NoteRotation(annotation, degrees);
 }

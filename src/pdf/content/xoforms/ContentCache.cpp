@@ -15,9 +15,21 @@ class CContentCache final : public CBaseMemObject {
 public:
     struct Entry {
         std::uint64_t stamp = 0;
-        IDictionary* resources = nullptr;
+        /// Nothing when the content is the same with any.
+        std::optional<IDictionary*> resources;
         ISmartPtr<CContentStream> content;
     };
+    void Keep(const IStreamObject& stream, const Entry& entry, std::uint64_t entry_size)
+    {
+        // Large content takes more time to draw than to read.
+        if (entry_size > Limits::SharedContent / 64) return;
+        if (size + entry_size > Limits::SharedContent) {
+            entries.clear();
+            size = 0;
+        }
+        size += entry_size;
+        entries[&stream] = entry;
+    }
     std::unordered_map<const IStreamObject*, Entry> entries;
     std::uint64_t size = 0;
 };
@@ -33,20 +45,18 @@ ISmartPtr<CContentStream> GetSharedContent(IStreamObject& stream, IDictionary* r
     const std::uint64_t stamp = stream.GetChangeStamp();
     if (const auto found = cache.entries.find(&stream); found != cache.entries.end()) {
         const CContentCache::Entry& entry = found->second;
-        if (entry.stamp == stamp && entry.resources == resources) return entry.content;
+        if (entry.stamp == stamp && entry.resources.value_or(resources) == resources) return entry.content;
     }
     const StreamPtr data = stream.GetDecodedData();
     auto content = MakeRef<CContentStream>(data, resources);
-    const std::uint64_t size = data->GetSize();
-    // Large content takes more time to draw than to read.
-    if (size > Limits::SharedContent / 64) return content;
-    if (cache.size + size > Limits::SharedContent) {
-        cache.entries.clear();
-        cache.size = 0;
-    }
-    cache.size += size;
-    cache.entries[&stream] = {stamp, resources, content};
+    cache.Keep(stream, {stamp, resources, content}, data->GetSize());
     return content;
+}
+
+void ShareContent(IStreamObject& stream, const ISmartPtr<CContentStream>& content)
+{
+    stream.GetOwner().GetCache<CContentCache>().Keep(stream, {stream.GetChangeStamp(), {}, content},
+                                                     stream.GetRawData()->GetSize());
 }
 
 } // namespace QV::PDF::Content

@@ -106,7 +106,11 @@ void IStreamWriter::WriteFloat(float value)
 {
     char text[64];
     double decimal = 0;
-    if (std::isfinite(value)) std::from_chars(text, std::to_chars(text, text + sizeof text, value).ptr, decimal);
+    constexpr float all_are_exact = 1 << 24;
+    if (std::fabs(value) < all_are_exact && value == std::trunc(value))
+        decimal = value;
+    else if (std::isfinite(value))
+        std::from_chars(text, std::to_chars(text, text + sizeof text, value).ptr, decimal);
     WriteNumber(decimal);
 }
 
