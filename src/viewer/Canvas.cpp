@@ -213,6 +213,7 @@ void CCanvas::SetRotation(std::uint32_t degrees)
     if (GetPageCount() == 0) return;
     if (turns_sides) return Relayout(false);
     // Pages stay where they are, and so does the view.
+    ++change_;
     anchor_.reset();
     ChooseCache();
     RaiseEvent(EventCode::Repaint);

@@ -98,6 +98,9 @@ public:
     /// For controls.
     IViewerEvents& GetEventSink() const { return events_; }
 
+    qv_size GetViewSize() const { return {double(view_width_), double(view_height_)}; }
+    /// Another one as soon as pages may stand elsewhere in the view.
+    std::uint64_t GetChangeNumber() const { return change_; }
     bool HasPage(std::int32_t page) const { return page >= 0 && std::uint32_t(page) < GetPageCount(); }
     const std::vector<std::int32_t>& GetVisiblePages() const { return visible_pages_; }
     bool IsVisible(std::int32_t page) const;
@@ -108,6 +111,8 @@ public:
 
     /// Null for nothing.
     void SetHighlight(IRefObject* object, std::int32_t page);
+    /// For one that can't be asked any more.
+    void ForgetHighlight();
     /// Where the text or the region lies that is highlighted; null for other objects.
     Graphics::RegionPtr GetHighlightRegion() const;
     /// The notes when there are any to be seen, or else null.

@@ -220,6 +220,14 @@ void CCanvas::SetHighlight(IRefObject* object, std::int32_t page)
     RaiseEvent(EventCode::Overlay);
 }
 
+void CCanvas::ForgetHighlight()
+{
+    const auto hold = Hold();
+    highlight_ = nullptr;
+    highlight_page_ = -1;
+    RaiseEvent(EventCode::Highlight);
+}
+
 HighlightKind CCanvas::GetHighlightKind() const
 {
     if (!highlight_) return HighlightKind::None;

@@ -12,5 +12,8 @@ namespace QV::Controls {
 /// For a field on a page or the window of a note; null for what can't be filled in, and for other annotations. It is placed before it gets the
 /// focus.
 ControlPtr CreateControl(const ISmartPtr<PDF::IAnnot>& annotation);
+/// For a mark of what is to be erased, which shows under the pointer what will stand there. Null until the library has
+/// it.
+ControlPtr CreateRedactionControl(const ISmartPtr<PDF::IAnnot>& annotation);
 
 } // namespace QV::Controls

@@ -15,7 +15,7 @@ class IViewerDocController : public IRefObject {
 public:
     /// Draws the first block; true while more remains. `origin` is where the page's corner goes.
     virtual bool DrawPage(Graphics::IDrawingContextEx& target, std::int32_t page, const qv_point& origin) = 0;
-    /// What lies over the pages and changes often.
+    /// What lies over pages and layer and changes often.
     virtual void DrawOverlay(Graphics::IDrawingContextEx& target) = 0;
     /// Then input passes the tool by.
     virtual bool IsEditing() const { return false; }
@@ -38,6 +38,11 @@ public:
     virtual void SetTool(bool tool_mode, ITool* tool) = 0;
     /// The same after annotations or fields have come or gone.
     virtual void Refresh(bool tool_mode, ITool* tool) = 0;
+    /// Some documents have a layer above their pages that is kept as long as this number stays; 0 for none.
+    virtual std::uint64_t GetLayerNumber() { return 0; }
+    virtual void DrawLayer(Graphics::IDrawingContextEx& /*target*/) {}
+    /// The viewer lets go of it: what is still being edited is written into the document.
+    virtual void Close() {}
     /// The document was loaded anew: all that belonged to it is of no use any more, and can't be asked.
     virtual void DropObjects() {}
     virtual ControllerKind GetControllerKind() const = 0;

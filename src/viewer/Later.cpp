@@ -1,4 +1,6 @@
 // What other folders make once they are there.
+#include "pdf/annots/Annots.h"
+#include "viewer/CreateControl.h"
 #include "viewer/DynNotes.h"
 
 namespace QV::Viewer {
@@ -14,3 +16,12 @@ std::unique_ptr<IDynNotesController> CreateDynNotes(CCanvas&, CViewerConfig&)
 }
 
 } // namespace QV::Viewer
+
+namespace QV::Controls {
+
+ControlPtr CreateRedactionControl(const ISmartPtr<PDF::IAnnot>&)
+{
+    return nullptr;
+}
+
+} // namespace QV::Controls

@@ -16,7 +16,9 @@ CPDFController::CPDFController(CCanvas& canvas, CViewerConfig& config, PDF::IDoc
       config_(config),
       document_(&document),
       viewable_(&viewable),
-      forwards_events_(config.GetForwardDocEvents())
+      forwards_events_(config.GetForwardDocEvents()),
+      events_(canvas, document),
+      interaction_(canvas, config, document)
 {
     if (auto* events = QueryInterface<IDocEventSource>(&document)) events->AddListener(*this);
 }
@@ -39,52 +41,62 @@ bool CPDFController::DrawPage(Graphics::IDrawingContextEx& target, std::int32_t 
     const qv_matrix matrix = shown->GetDisplayMatrix(canvas_.GetZoom(), std::int32_t(canvas_.GetRotation()), origin.x,
                                                      origin.y, config_.GetResolution());
     return shown->Draw(target, &matrix, config_.GetPDFInteractionFlags() | Graphics::PDFRenderFlag::LeaveToTools,
-                       config_.GetConfigPDF().GetAnnotMaskA());
+                       config_.GetConfigPDF().GetAnnotMaskA() & ~CAnnotInteraction::GetLiveTypes());
 }
 
 void CPDFController::DrawPageImage(Graphics::IDrawingContextEx& context, std::int32_t page, const qv_matrix& matrix,
-                                   bool /*draw_controls*/)
+                                   bool draw_controls)
 {
     const ISmartPtr<PDF::IPageEx> shown = GetPage(page);
     const qv_matrix place = shown->GetDisplayMatrix(1, 0, 0, 0, PointsPerInch) * matrix;
     OptionsGuard options(context);
     options.DrawInOneGo();
-    shown->Draw(context, &place, config_.GetPDFInteractionFlags(), config_.GetConfigPDF().GetAnnotMaskA());
+    const std::uint32_t fields = draw_controls ? PDF::AnnotationType::Widget : 0;
+    shown->Draw(context, &place, config_.GetPDFInteractionFlags(), config_.GetConfigPDF().GetAnnotMaskA() & ~fields);
+    if (draw_controls) interaction_.DrawFields(context, page, place);
     if (IDynNotesController* notes = canvas_.GetActiveDynNotes()) notes->DrawPage(context, page, matrix);
 }
 
 void CPDFController::DrawOverlay(Graphics::IDrawingContextEx& target)
 {
-    if (IDynNotesController* notes = canvas_.GetActiveDynNotes()) notes->Draw(target, NoteLayer::All);
+    interaction_.DrawOverlay(target);
 }
 
 // Input
 
 bool CPDFController::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t message)
 {
-    IDynNotesController* notes = canvas_.GetActiveDynNotes();
-    return notes && notes->OnMouse(x, y, message, NoteInput::All);
+    return interaction_.OnMouse(x, y, message);
 }
 
 bool CPDFController::OnKey(std::uint32_t key, std::uint32_t flags)
 {
     IDynNotesController* notes = canvas_.GetActiveDynNotes();
-    return notes && notes->OnKey(key, flags);
+    return (notes && notes->OnKey(key, flags)) || interaction_.OnKey(key, flags);
 }
 
 void CPDFController::SetFocused(bool focused)
 {
     if (IDynNotesController* notes = canvas_.GetActiveDynNotes()) notes->SetFocused(focused);
+    interaction_.SetFocused(focused);
 }
 
 void CPDFController::SetTool(bool tool_mode, ITool* tool)
 {
     if (IDynNotesController* notes = canvas_.GetNotesController()) notes->SetTool(tool_mode, tool);
+    interaction_.SetTool(tool_mode, tool);
 }
 
 void CPDFController::Refresh(bool tool_mode, ITool* tool)
 {
-    SetTool(tool_mode, tool);
+    if (IDynNotesController* notes = canvas_.GetNotesController()) notes->SetTool(tool_mode, tool);
+    interaction_.Refresh(tool_mode, tool);
+}
+
+void CPDFController::OnHighlight(IRefObject* object, std::int32_t page, bool about_to_change)
+{
+    if (IDynNotesController* notes = canvas_.GetActiveDynNotes()) notes->OnHighlight(object, page, about_to_change);
+    interaction_.OnHighlight(about_to_change);
 }
 
 // What others ask for
@@ -110,25 +122,21 @@ ISmartPtr<Content::IRichContentEx> CPDFController::GetPageContent(std::int32_t p
 
 void CPDFController::OnEvent(IDocEvent& event)
 {
-    if (!forwards_events_) return;
     const ISmartPtr<CPDFController> hold(this);
+    // What is still being edited belongs into the file, and on the paper.
+    const std::uint32_t code = event.GetCode();
+    if (code == DocEvent::SaveBegins || code == DocEvent::PrintBegins) interaction_.Commit();
+    if (!forwards_events_) return;
     DocActivityEvent activity(*document_, *viewable_, event);
     const bool is_handled = canvas_.SendEvent(activity);
-    Log::WriteLine(5, "doc event ", event.GetCode(), is_handled);
+    Log::WriteLine(5, "doc event ", code, is_handled);
     if (is_handled) event.SetHandled(true);
-}
-
-void CPDFController::RaisePageEvent(std::uint32_t trigger, std::int32_t page)
-{
-    CDocEvent<IDocEvent> event(trigger, document_.Get());
-    PDFPageEvent activity(trigger, *document_, event, page);
-    canvas_.SendEvent(activity);
 }
 
 void CPDFController::OnPageEvent(const PageEvent& event)
 {
-    if (event.left >= 0) RaisePageEvent(PDF::ActionTrigger::PageClosed, event.left);
-    if (event.page >= 0) RaisePageEvent(PDF::ActionTrigger::PageOpened, event.page);
+    if (event.left >= 0) events_.RaisePageEvent(PDF::ActionTrigger::PageClosed, event.left);
+    if (event.page >= 0) events_.RaisePageEvent(PDF::ActionTrigger::PageOpened, event.page);
 }
 
 // Who makes controllers

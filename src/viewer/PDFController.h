@@ -3,7 +3,7 @@
 
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/DocumentEx.h"
-#include "viewer/Canvas.h"
+#include "viewer/AnnotInteraction.h"
 #include "viewer/DocController.h"
 
 namespace QV::PDF {
@@ -36,13 +36,27 @@ public:
     ISmartPtr<Content::IRichContentEx> GetPageContent(std::int32_t page, qv_rect& box, qv_matrix& matrix,
                                                       std::uint32_t options, bool& box_known) override;
     void OnPageEvent(const PageEvent& event) override;
+    bool IsEditing() const override { return interaction_.IsEditing(); }
+    bool ActivateObject(std::int32_t page, IRefObject& object, bool show) override
+    {
+        return interaction_.ActivateObject(page, object, show);
+    }
+    void OnHighlight(IRefObject* object, std::int32_t page, bool about_to_change) override;
+    void NavigateTo(IRefObject& object, std::int32_t page) override { interaction_.NavigateTo(object, page); }
+    Graphics::RegionPtr GetObjectRegion(IRefObject& object, std::int32_t page) override
+    {
+        return interaction_.GetObjectRegion(object, page);
+    }
+    std::uint64_t GetLayerNumber() override { return interaction_.GetLayerNumber(); }
+    void DrawLayer(Graphics::IDrawingContextEx& target) override { interaction_.DrawLayer(target); }
+    void Close() override { interaction_.Close(); }
+    void DropObjects() override { interaction_.DropObjects(); }
 
 private:
     static constexpr double PointsPerInch = 72;
 
     void OnEvent(IDocEvent& event) override;
     ISmartPtr<PDF::IPageEx> GetPage(std::int32_t page) const;
-    void RaisePageEvent(std::uint32_t trigger, std::int32_t page);
     ISmartPtr<PDF::IDest> FindDest(IRefObject& object) const;
     void GoToDest(PDF::IDest& destination);
 
@@ -52,6 +66,8 @@ private:
     const ISmartPtr<IDocumentProvider> viewable_;
     /// The host hears of what the document tells.
     const bool forwards_events_;
+    const CPDFEvents events_;
+    CAnnotInteraction interaction_;
 };
 
 } // namespace QV::Viewer

@@ -81,6 +81,7 @@ public:
         viewer_ = &viewer;
     }
     IToolState& GetToolState() override { return *this; }
+    void Commit() override {}
 
     std::uint32_t GetToolKind() const override { return kind_; }
     std::uint32_t GetActivity() const override { return activity_; }

@@ -69,6 +69,16 @@ protected:
     ~IToolState() = default;
 };
 
+/// The tool that selects annotations.
+class IToolAnnot : public IToolState {
+public:
+    /// The kinds that it takes, one bit each. Hidden ones get a frame meanwhile.
+    virtual std::uint32_t GetAnnotMask() const = 0;
+
+protected:
+    ~IToolAnnot() = default;
+};
+
 /// The tool as its viewer sees it, which holds it during each call. Points are pixels of the view.
 class ITool : public IRefObject {
 public:
@@ -94,6 +104,8 @@ public:
     virtual void SetContext(IAutoScroller& scroller, CViewer& viewer) = 0;
     /// Also the host's view of it.
     virtual IToolState& GetToolState() = 0;
+    /// Writes what is being edited into the document, which is about to be saved or printed. Editing goes on.
+    virtual void Commit() = 0;
 
 protected:
     ~ITool() = default;

@@ -96,6 +96,7 @@ bool CViewer::Detach()
     if (IDynNotesController* notes = canvas_.GetNotesController()) notes->Clear();
     canvas_.GetUndoStack().Clear();
     if (const ToolPtr tool = tool_) tool->SetController(nullptr);
+    if (const DocControllerPtr controller = controller_) controller->Close();
     controller_ = nullptr;
     DropPainting();
     const ISmartPtr<IDocumentProvider> document = document_;
@@ -156,6 +157,7 @@ void CViewer::SetViewSize(std::uint32_t width, std::uint32_t height)
     width_ = width;
     height_ = height;
     back_buffer_ = nullptr;
+    layer_buffer_ = nullptr;
     own_context_ = nullptr;
     DropPainting();
     canvas_.SetViewSize(width, height);

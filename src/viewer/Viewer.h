@@ -80,7 +80,8 @@ private:
     void DropPainting();
     bool PaintPages(Graphics::IDrawingContextEx& context, const qv_rect* update);
     bool PaintBackBuffer(Graphics::IDrawingContextEx& context);
-    void CopyBackBuffer(Graphics::IDrawingContextEx& context, const qv_rect* update);
+    void CopyBackBuffer(Graphics::IDrawingContextEx& context, const qv_rect* update, bool with_layer);
+    const ISmartPtr<Graphics::CBitmapContext>& GetPagesWithLayer();
     void DrawOverlays(Graphics::IDrawingContextEx& context);
 
     std::uint32_t width_ = 0;
@@ -102,11 +103,15 @@ private:
     ISmartPtr<Graphics::CBitmapContext> back_buffer_;
     bool is_outdated_ = true;
     bool is_painting_ = false;
+    /// The same with the document's own layer, for its number; null without one.
+    ISmartPtr<Graphics::CBitmapContext> layer_buffer_;
+    std::uint64_t layer_number_ = 0;
     ISmartPtr<Graphics::CBitmapContext> own_context_;
     /// Not there unless pages are yet to be finished.
     std::shared_ptr<CPagePainter> painter_;
     /// Where it was drawn last, for comparing alone, and what was drawn over the pages there.
     const Drawing::Target* last_target_ = nullptr;
+    const Graphics::CBitmapContext* last_source_ = nullptr;
     Drawing::PixelRect overlay_box_;
 };
 

@@ -46,6 +46,7 @@ bool CViewer::NeedsBackBuffer() const
 void CViewer::DropPainting()
 {
     is_outdated_ = true;
+    layer_number_ = 0;
     painter_ = nullptr;
     // A rendering that is drawing just now ends by itself.
     if (back_buffer_ && !is_painting_) back_buffer_->ReleaseResources(true, false);
@@ -68,11 +69,12 @@ bool CViewer::Draw(Graphics::IDrawingContext* target, bool restart, const qv_rec
     bool has_more = false;
     if (!target || NeedsBackBuffer()) {
         has_more = PaintBackBuffer(*context);
-        CopyBackBuffer(*context, update);
+        CopyBackBuffer(*context, update, !has_more);
     } else {
         back_buffer_ = nullptr;
         if (restart) painter_ = nullptr;
         has_more = PaintPages(*context, update);
+        if (const DocControllerPtr controller = controller_; !has_more && controller) controller->DrawLayer(*context);
     }
     if (!has_more) DrawOverlays(*context);
     return has_more;
@@ -116,17 +118,38 @@ bool CViewer::PaintBackBuffer(IDrawingContextEx& context)
 }
 
 /// Only what the target has lost, what is new, and what was covered.
-void CViewer::CopyBackBuffer(IDrawingContextEx& context, const qv_rect* update)
+void CViewer::CopyBackBuffer(IDrawingContextEx& context, const qv_rect* update, bool with_layer)
 {
-    if (!back_buffer_) return;
+    const ISmartPtr<CBitmapContext> source = with_layer ? GetPagesWithLayer() : back_buffer_;
+    if (!source) return;
     Drawing::Target& target = context.GetTarget();
-    const bool is_other = std::exchange(last_target_, &target) != &target;
+    const bool is_other_target = std::exchange(last_target_, &target) != &target;
+    const bool is_other_source = std::exchange(last_source_, source.Get()) != source.Get();
     const Drawing::PixelRect all{0, 0, std::int32_t(width_), std::int32_t(height_)};
-    Drawing::PixelRect changed = update && !is_other ? ToPixels(*update) : all;
-    changed = changed.United(back_buffer_->GetTarget().TakeTouchedBox()).United(std::exchange(overlay_box_, {}));
+    Drawing::PixelRect changed = update && !is_other_target && !is_other_source ? ToPixels(*update) : all;
+    changed = changed.United(source->GetTarget().TakeTouchedBox()).United(std::exchange(overlay_box_, {}));
     if (changed.Intersected(all).IsEmpty()) return;
     const Drawing::ClipGuard clip(target, *Drawing::Geometry::CreateRectangle(ToRect(changed.Intersected(all))));
-    back_buffer_->DrawContext(context, 0, 0, nullptr);
+    source->DrawContext(context, 0, 0, nullptr);
+}
+
+/// Null when the viewer has changed its size meanwhile.
+const ISmartPtr<CBitmapContext>& CViewer::GetPagesWithLayer()
+{
+    const DocControllerPtr controller = controller_;
+    const std::uint64_t number = controller ? controller->GetLayerNumber() : 0;
+    if (number == 0 || !back_buffer_) {
+        layer_buffer_ = nullptr;
+        return back_buffer_;
+    }
+    if (layer_buffer_ && layer_number_ == number) return layer_buffer_;
+    if (!layer_buffer_) layer_buffer_ = back_buffer_->CreateCompatibleContext(width_, height_);
+    const ISmartPtr<CBitmapContext> layer = layer_buffer_;
+    layer->SetViewSize({double(width_), double(height_)});
+    back_buffer_->DrawContext(*layer, 0, 0, nullptr);
+    layer_number_ = number;
+    controller->DrawLayer(*layer);
+    return layer_buffer_;
 }
 
 void CViewer::DrawOverlays(IDrawingContextEx& context)

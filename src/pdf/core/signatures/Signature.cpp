@@ -52,6 +52,12 @@ const SSignatureResult& CSignature::GetResult()
     return *result_;
 }
 
+bool CSignature::IsVerified() const
+{
+    ForgetOlderSaves();
+    return is_new_ || result_;
+}
+
 void CSignature::VerifyIn(const StreamPtr& file)
 {
     if (is_new_) return;

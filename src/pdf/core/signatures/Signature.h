@@ -40,6 +40,7 @@ public:
                             bool is_secure, Encoders::DigestAlgorithm digest) override;
     bool CoversWholeFile() override { return GetResult().covers_whole_file; }
     StreamPtr GetSignedFile() override;
+    bool IsVerified() const override;
 
     // For the library
 

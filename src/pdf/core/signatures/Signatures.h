@@ -89,6 +89,8 @@ public:
     /// The file as it was signed, to be opened as a document of its own; null when the signature covers no such thing,
     /// and after a save into a file that the document doesn't keep.
     virtual StreamPtr GetSignedFile() = 0;
+    /// Whether asking for results takes no time: a new one has none, others were asked before.
+    virtual bool IsVerified() const = 0;
 };
 
 } // namespace QV::PDF

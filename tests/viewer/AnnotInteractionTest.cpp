@@ -1,0 +1,165 @@
+// Fields, links and notes under the hands of a user.
+#include "graphics/appearance/TextEditor.h"
+#include "pdf/forms/Forms.h"
+#include "pdf/navigation/Actions.h"
+#include "viewer/ViewerTools.h"
+
+using namespace Tools;
+using namespace QV::Viewer;
+using namespace QV::PDF;
+
+namespace {
+
+/// Two pages of 300 x 300 in a view of 400 x 400, where a unit is a pixel.
+class ViewerAnnots : public testing::Test, protected IViewerEvents {
+protected:
+    void SetUp() override
+    {
+        const auto field = [](const char* name, const char* rest) {
+            return "<</Subtype/Widget/P 3 0 R/FT/Tx/T(" + std::string(name) + ")" + rest + ">>";
+        };
+        document = CDoc::Create();
+        document->LoadFromStream(MakeStream(MakePDF({
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+            "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R 8 0 R 10 0 R 11 0 R]>>",
+            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[9 0 R]>>",
+            field("one", "/Rect[10 250 110 270]"),
+            field("locked", "/Rect[10 220 110 240]/Ff 1"),
+            field("hidden", "/Rect[10 190 110 210]/F 2"),
+            field("two", "/Rect[10 160 110 180]"),
+            field("three", "/Rect[10 250 110 270]"),
+            "<</Subtype/Link/Rect[10 100 110 120]/Dest[4 0 R/Fit]>>",
+            "<</Subtype/Text/Rect[150 100 170 120]/Contents(Note)>>",
+        })));
+        viewer = MakeRef<CViewer>();
+        viewer->GetConfig().SetResolution(72);
+        viewer->GetConfig().GetConfigPDF().SetWidgetFlag(true);
+        viewer->SetViewSize(400, 400);
+        viewer->SetDocument(document->CreateViewable().Get());
+        viewer->SetEventSink(this);
+        viewer->SetFocused(true);
+        DrawView(*viewer);
+    }
+    void TearDown() override { viewer->SetEventSink(nullptr); }
+
+    void OnEvent(ViewerEvent& event) override
+    {
+        if (event.GetCode() == EventCode::TextEditor) editor = static_cast<TextEditorEvent&>(event).editor;
+        const auto* told = dynamic_cast<PDFAnnotEvent*>(&event);
+        if (!told) return;
+        constexpr std::pair<std::uint32_t, const char*> names[] = {
+            {ActionTrigger::MouseUp, "up"},    {ActionTrigger::MouseDown, "down"}, {ActionTrigger::MouseEnter, "in"},
+            {ActionTrigger::MouseExit, "out"}, {ActionTrigger::Focus, "focus"},    {ActionTrigger::Blur, "blur"},
+        };
+        for (const auto& [trigger, name] : names) {
+            if (trigger == told->trigger) events += std::string(name) + " " + GetName(told->annotation) + ", ";
+        }
+    }
+    static std::string GetName(IAnnot& annotation)
+    {
+        auto* widget = QueryInterface<IWidget>(&annotation);
+        if (!widget) return annotation.GetType() == AnnotationType::Link ? "link" : "note";
+        const std::u16string name = widget->GetField()->GetFullName().value();
+        return std::string(name.begin(), name.end());
+    }
+
+    /// On the first page.
+    void Send(double x, double y, std::uint32_t kind)
+    {
+        const qv_point point = qv_point(x, 300 - y).Transformed(viewer->GetCanvas().GetPageViewMatrix(0));
+        viewer->OnMouse(std::int32_t(point.x), std::int32_t(point.y), kind);
+    }
+    void Click(double x, double y)
+    {
+        Send(x, y, Pointer::LeftPress);
+        Send(x, y, Pointer::LeftRelease);
+    }
+    std::string TakeEvents() { return std::exchange(events, {}); }
+    std::u16string GetValue(const char16_t* name)
+    {
+        return QueryInterface<IFieldText>(document->GetFormFields()->FindNode(name))->GetValue().value_or(u"");
+    }
+
+    ISmartPtr<CDoc> document;
+    ISmartPtr<CViewer> viewer;
+    IRichTextEditor* editor = nullptr;
+    std::string events;
+};
+
+TEST_F(ViewerAnnots, EventsComeInOrder)
+{
+    Send(50, 260, Pointer::Move);
+    EXPECT_EQ(TakeEvents(), "in one, ");
+    Click(50, 260);
+    EXPECT_EQ(TakeEvents(), "down one, focus one, up one, ");
+    // Hidden and locked fields are passed over, and so is the end of the page.
+    viewer->OnKey(Key::Tab, KeyFlag::Pressed);
+    EXPECT_EQ(TakeEvents(), "blur one, focus two, ");
+    viewer->OnKey(Key::Tab, KeyFlag::Pressed);
+    EXPECT_EQ(TakeEvents(), "blur two, focus three, ");
+    EXPECT_EQ(viewer->GetCanvas().GetHighlightPage(), 1);
+    EXPECT_FALSE(viewer->OnKey(Key::Tab, KeyFlag::Pressed));
+    viewer->OnKey(Key::Tab, KeyFlag::Pressed | KeyFlag::Shift);
+    EXPECT_EQ(TakeEvents(), "blur three, focus two, ");
+    // Another window, and back.
+    EXPECT_TRUE(editor);
+    viewer->SetFocused(false);
+    EXPECT_FALSE(editor);
+    viewer->SetFocused(true);
+    EXPECT_TRUE(editor);
+    EXPECT_EQ(TakeEvents(), "");
+    Click(200, 30);
+    EXPECT_EQ(TakeEvents(), "blur two, ");
+    EXPECT_FALSE(editor);
+}
+
+TEST_F(ViewerAnnots, OnlyWhatWasPressedIsLetGo)
+{
+    const auto is_on_first_page = [&] { return viewer->GetCanvas().GetCurrentPage() == 0; };
+    Send(160, 110, Pointer::LeftPress);
+    Send(50, 110, Pointer::LeftRelease);
+    EXPECT_EQ(TakeEvents(), "down note, focus note, ");
+    EXPECT_TRUE(is_on_first_page());
+    Send(50, 110, Pointer::LeftPress);
+    viewer->SetFocused(false);
+    Send(50, 110, Pointer::LeftRelease);
+    EXPECT_TRUE(is_on_first_page());
+    Send(50, 110, Pointer::LeftPress);
+    Send(52, 109, Pointer::Move);
+    Send(52, 109, Pointer::LeftRelease);
+    EXPECT_FALSE(is_on_first_page());
+}
+
+TEST_F(ViewerAnnots, WhatIsStillTypedIsSaved)
+{
+    Click(50, 260);
+    ASSERT_TRUE(editor);
+    editor->InsertText(u"Ada");
+    EXPECT_EQ(GetValue(u"one"), u"");
+    const StreamPtr file = CreateMemoryStream();
+    document->SaveToStream(file);
+    EXPECT_EQ(GetValue(u"one"), u"Ada");
+    // The focus has stayed.
+    ASSERT_TRUE(editor);
+    editor->InsertText(u" L.");
+    viewer->SetDocument(nullptr);
+    EXPECT_EQ(GetValue(u"one"), u"Ada L.");
+}
+
+TEST_F(ViewerAnnots, AnotherLoadIsNotAskedAboutOldFields)
+{
+    Click(50, 260);
+    ASSERT_TRUE(editor);
+    editor->InsertText(u"Ada");
+    const StreamPtr file = CreateMemoryStream();
+    document->SaveToStream(file);
+    document->LoadFromStream(file);
+    viewer->SetDocument(viewer->GetDocument().Get());
+    DrawView(*viewer);
+    Click(50, 260);
+    ASSERT_TRUE(editor);
+    EXPECT_EQ(editor->GetText(), u"Ada");
+}
+
+} // namespace
