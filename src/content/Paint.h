@@ -87,7 +87,7 @@ public:
     virtual void SetSegment(std::uint32_t index, const SSegment& segment) = 0;
     virtual void InsertSegment(std::uint32_t index, const SSegment& segment) = 0;
     virtual void RemoveSegments(std::uint32_t index, std::uint32_t count) = 0;
-    /// The shape that the figure comes nearest to, by the codes of the viewer's shape tool; 0 for none.
+    /// See `FigureShape`.
     virtual std::uint32_t ClassifyShape() const = 0;
     virtual void Transform(const qv_matrix& matrix) = 0;
 

@@ -131,13 +131,13 @@ ISmartPtr<CTextRegion> CCustomController::GetTextRegion(std::int32_t page, qv_ma
 }
 
 ISmartPtr<Content::IRichContentEx> CCustomController::GetPageContent(std::int32_t page, qv_rect& box, qv_matrix& matrix,
-                                                                     std::uint32_t options, bool& box_known)
+                                                                     std::uint32_t options, bool& uses_matrix)
 {
     qv_rect known_box;
     ISmartPtr<Content::IRichContentEx> content = viewable_->GetPageContent(std::uint32_t(page), known_box, options);
-    box_known = content && !known_box.IsEmpty();
+    uses_matrix = content && !known_box.IsEmpty();
     if (!content) return nullptr;
-    box = box_known ? known_box : QueryInterface<Content::IRichContent>(content.Get())->GetBox();
+    box = uses_matrix ? known_box : QueryInterface<Content::IRichContent>(content.Get())->GetBox();
     matrix = GetPageMatrix(page);
     return content;
 }

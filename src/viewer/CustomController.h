@@ -48,7 +48,7 @@ public:
     IDocumentProvider& GetViewable() const override { return *viewable_; }
     IBaseDocument& GetSourceDocument() const override { return *source_; }
     ISmartPtr<Content::IRichContentEx> GetPageContent(std::int32_t page, qv_rect& box, qv_matrix& matrix,
-                                                      std::uint32_t options, bool& box_known) override;
+                                                      std::uint32_t options, bool& uses_matrix) override;
 
 private:
     using LinkPtr = ISmartPtr<CLinkItem>;

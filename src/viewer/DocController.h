@@ -56,9 +56,9 @@ public:
     virtual IDocumentProvider& GetViewable() const = 0;
     virtual IBaseDocument& GetSourceDocument() const = 0;
     /// The page as objects, with its box and the matrix to the page as it is shown at zoom 1. Null where pages have
-    /// none. `box_known` is false when the box was only computed from the objects.
+    /// none. Without `uses_matrix` objects answer their places on the page already.
     virtual ISmartPtr<Content::IRichContentEx> GetPageContent(std::int32_t page, qv_rect& box, qv_matrix& matrix,
-                                                              std::uint32_t options, bool& box_known) = 0;
+                                                              std::uint32_t options, bool& uses_matrix) = 0;
     /// A page has come into the view, or has left it.
     virtual void OnPageEvent(const PageEvent&) {}
 };

@@ -109,12 +109,12 @@ ISmartPtr<CTextRegion> CPDFController::GetTextRegion(std::int32_t page, qv_matri
 }
 
 ISmartPtr<Content::IRichContentEx> CPDFController::GetPageContent(std::int32_t page, qv_rect& box, qv_matrix& matrix,
-                                                                  std::uint32_t options, bool& box_known)
+                                                                  std::uint32_t options, bool& uses_matrix)
 {
     const ISmartPtr<PDF::IPageEx> shown = GetPage(page);
     box = shown->GetBoxRect();
     matrix = shown->GetDisplayMatrix(1, 0, 0, 0, PointsPerInch);
-    box_known = true;
+    uses_matrix = false;
     return shown->CreateRichContent(options);
 }
 

@@ -34,7 +34,7 @@ public:
     IDocumentProvider& GetViewable() const override { return *viewable_; }
     PDF::IDocumentEx& GetSourceDocument() const override { return *document_; }
     ISmartPtr<Content::IRichContentEx> GetPageContent(std::int32_t page, qv_rect& box, qv_matrix& matrix,
-                                                      std::uint32_t options, bool& box_known) override;
+                                                      std::uint32_t options, bool& uses_matrix) override;
     void OnPageEvent(const PageEvent& event) override;
     bool IsEditing() const override { return interaction_.IsEditing(); }
     bool ActivateObject(std::int32_t page, IRefObject& object, bool show) override

@@ -1,6 +1,7 @@
 // Makes, moves, resizes and turns a rectangle with the pointer.
 #pragma once
 
+#include "content/objects/ShapeBase.h"
 #include "viewer/TrackerStyle.h"
 #include "viewer/ViewerInput.h"
 
@@ -33,7 +34,7 @@ enum class TrackerResult : std::uint32_t { NotHandled = 0, Handled = 1, /** To b
 
 /// Belongs to a tool, which applies the result to its object. The rectangle lies on a page, the pointer in the view.
 /// Handles are hit where they were drawn last: draw once before the first press.
-class CTracker final : public CTrackerStyle {
+class CTracker final : public CTrackerStyle, public Content::IHandleStyle {
 public:
     /// `points_down` says that the y axis of the page points down.
     CTracker(bool points_down, std::uint32_t allowed_edits);
@@ -66,7 +67,7 @@ public:
     bool GetModifiersEnabled() const { return has_modifiers_; }
     /// Around the handles.
     void SetHitMargin(double margin) { margin_ = margin; }
-    double GetHitMargin() const { return margin_; }
+    double GetHitMargin() const override { return margin_; }
     /// By how much the object is turned already, in degrees.
     void SetObjectAngle(double degrees) { object_angle_ = degrees; }
     /// With the drag that is going on.
@@ -88,6 +89,15 @@ public:
     /// `outer` turns the frame in place of the object's own angle, `edits` take the place of the style's flags.
     void Draw(Graphics::IDrawingContextEx& context, const qv_matrix* outer = nullptr,
               std::optional<std::uint32_t> edits = {});
+    // For shapes that draw their own handles.
+
+    double GetHandleSize(Content::HandleKind kind) const override { return GetHandleLook(kind).size; }
+    double GetHandleDistance() const override { return GetLook().rotation_distance; }
+    Graphics::ShapeStyle GetFrameStyle() const override { return ToShapeStyle(GetFrameLook()); }
+    Graphics::ShapeStyle GetConnectorStyle() const override { return ToShapeStyle(GetLook().curve_lines); }
+    void DrawHandle(Graphics::IDrawingContextEx& context, const qv_point& center,
+                    Content::HandleKind kind) const override;
+
     /// Answers where it can be hit.
     qv_rect DrawHandle(Graphics::IDrawingContextEx& context, const qv_point& point, std::uint32_t hit,
                        const qv_matrix* outer = nullptr, double angle = 0) const;
@@ -97,7 +107,6 @@ private:
         std::uint32_t code;
         qv_rect rect;
     };
-    struct Drag;
     class Painter;
 
     bool Press(const qv_point& point);
@@ -111,6 +120,8 @@ private:
     qv_size GetMinimumSize() const;
     qv_point KeepProportions(const qv_point& by, std::uint32_t& handle) const;
     void FinishProportions(std::uint32_t handle);
+    using CTrackerStyle::GetHandleLook;
+    const HandleLook& GetHandleLook(Content::HandleKind kind) const;
     std::uint32_t GetHandleMask(std::uint32_t edits) const;
     qv_rect GetViewRect() const;
 

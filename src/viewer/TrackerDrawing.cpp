@@ -285,6 +285,18 @@ qv_rect CTracker::DrawHandle(IDrawingContextEx& context, const qv_point& point, 
     return area;
 }
 
+const HandleLook& CTracker::GetHandleLook(Content::HandleKind kind) const
+{
+    if (kind == Content::HandleKind::Rotation) return GetLook().rotation_handle;
+    return kind == Content::HandleKind::Adjustment ? GetLook().curve_handles : GetHandleLook();
+}
+
+void CTracker::DrawHandle(IDrawingContextEx& context, const qv_point& center, Content::HandleKind kind) const
+{
+    const HandleLook& look = GetHandleLook(kind);
+    DrawHandleShape(context, MakeSquare(center, look.size), None, look, GetFrameLook());
+}
+
 std::uint32_t CTracker::HitTest(const qv_point& point) const
 {
     // Places are those before the object was turned.

@@ -1,4 +1,5 @@
 // Views on the figures of a path, and the builder of new ones, for hosts.
+#include "content/paint/FigureShape.h"
 #include "content/paint/Path.h"
 
 namespace QV::Content {
@@ -72,7 +73,7 @@ public:
             figure.segments.erase(figure.segments.begin() + index, figure.segments.begin() + index + count);
         });
     }
-    std::uint32_t ClassifyShape() const override { return 0; }
+    std::uint32_t ClassifyShape() const override { return std::uint32_t(ClassifyFigure(*this)); }
     void Transform(const qv_matrix& matrix) override
     {
         CPath& single = CPath::Create(*content_);

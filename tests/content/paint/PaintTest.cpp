@@ -1,3 +1,4 @@
+#include "content/paint/FigureShape.h"
 #include "content/paint/Pen.h"
 #include "graphics/shapes/PathHelper.h"
 
@@ -94,6 +95,50 @@ TEST(RichPath, FiguresCanBeReadAndChangedOneByOne)
     builder->EndFigure(true);
     EXPECT_EQ(path.GetFigure(2)->GetSegment(1).radii, qv_point(10, 5));
     EXPECT_TRUE(path.GetFigure(2)->IsClosed());
+}
+
+TEST(RichPath, FiguresAreTakenForWhatTheyLookLike)
+{
+    struct Case {
+        FigureShape shape;
+        bool is_closed;
+        std::vector<qv_point> lines;
+    };
+    const Case cases[] = {
+        {FigureShape::Empty, false, {{0, 0}}},
+        {FigureShape::Line, false, {{0, 0}, {9, 4}}},
+        {FigureShape::Rectangle, true, {{0, 0}, {9, 0}, {9, 4}, {0, 4}}},
+        {FigureShape::Polyline, false, {{0, 0}, {9, 0}, {9, 4}, {0, 4}}},
+        {FigureShape::Rectangle, false, {{0, 0}, {9, 0}, {9, 4}, {0, 4}, {0, 0}}},
+        {FigureShape::Polygon, true, {{0, 0}, {9, 1}, {8, 5}, {-1, 4}}},
+        {FigureShape::Other, false, std::vector<qv_point>(10, {1, 2})},
+    };
+    CRCHolder holder;
+    const auto content = holder.CreateRichContent(10, 10, 0);
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.lines.size());
+        CPath& path = CPath::Create(*content);
+        path.BeginFigure({test.lines[0], true});
+        for (std::size_t index = 1; index < test.lines.size(); ++index)
+            path.AddSegment(MakeSegment(SegmentKind::Line, {test.lines[index]}));
+        path.GetFigure(0)->SetClosed(test.is_closed);
+        EXPECT_EQ(FigureShape(path.GetFigure(0)->ClassifyShape()), test.shape);
+    }
+
+    // As drawing programs write it.
+    CPath& ellipse = CPath::Create(*content);
+    const double x = 0.5522848 * 30, y = 0.5522848 * 15;
+    ellipse.BeginFigure({{40, 20}, true});
+    ellipse.AddSegment(MakeSegment(SegmentKind::Curve, {{40 + x, 20}, {70, 35 - y}, {70, 35}}));
+    ellipse.AddSegment(MakeSegment(SegmentKind::Curve, {{70, 35 + y}, {40 + x, 50}, {40, 50}}));
+    ellipse.AddSegment(MakeSegment(SegmentKind::Curve, {{40 - x, 50}, {10, 35 + y}, {10, 35}}));
+    ellipse.AddSegment(MakeSegment(SegmentKind::Curve, {{10, 35 - y}, {40 - x, 20}, {40, 20}}));
+    const auto quarters = ellipse.GetFigure(0);
+    EXPECT_EQ(FigureShape(quarters->ClassifyShape()), FigureShape::Ellipse);
+    quarters->RemoveSegments(3, 1);
+    EXPECT_EQ(FigureShape(quarters->ClassifyShape()), FigureShape::Other);
+    quarters->RemoveSegments(1, 2);
+    EXPECT_EQ(FigureShape(quarters->ClassifyShape()), FigureShape::Arc);
 }
 
 TEST(RichBrushes, ChangesGoBackAndForth)
