@@ -162,4 +162,38 @@ TEST_F(ViewerAnnots, AnotherLoadIsNotAskedAboutOldFields)
     EXPECT_EQ(editor->GetText(), u"Ada");
 }
 
+TEST_F(ViewerAnnots, FieldsAreMarkedAsAskedFor)
+{
+    document = CDoc::Create();
+    document->LoadFromStream(
+        MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+                            "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R 6 0 R]>>",
+                            "<</Subtype/Widget/P 3 0 R/FT/Tx/T(wanted)/Ff 2/Rect[10 250 110 270]>>",
+                            "<</Subtype/Widget/P 3 0 R/FT/Tx/T(locked)/Ff 1/Rect[10 200 110 220]>>",
+                            "<</Subtype/Widget/P 3 0 R/FT/Sig/T(sign)/Rect[10 100 110 160]>>"})));
+    viewer->SetDocument(document->CreateViewable().Get());
+    const auto get_color = [&](double x, double y) {
+        const qv_point point = qv_point(x, 300 - y).Transformed(viewer->GetCanvas().GetPageViewMatrix(0));
+        const std::uint8_t* pixel = DrawView(*viewer)->GetRow(std::uint32_t(point.y)) + std::size_t(point.x) * 3;
+        return std::vector<int>(pixel, pixel + 3);
+    };
+    const auto show = [&](std::uint32_t flags) {
+        viewer->GetConfig().SetPDFInteractionFlags(flags);
+        viewer->Refresh(true, true);
+    };
+    const std::vector<int> white{255, 255, 255};
+    show(0);
+    EXPECT_EQ(get_color(60, 260), white);
+    EXPECT_EQ(get_color(20, 110), white);
+    show(InteractionFlag::ColorFields | InteractionFlag::OutlineRequired | InteractionFlag::MarkUnsigned);
+    EXPECT_NEAR(get_color(60, 260)[0], (255 + 140) / 2, 2);
+    EXPECT_NEAR(get_color(60, 248.5)[1], 0, 2);
+    EXPECT_EQ(get_color(60, 210), white);
+    // The icon fills no more than a corner of its field.
+    EXPECT_NE(get_color(20, 110), get_color(100, 150));
+    show(InteractionFlag::ShowNames);
+    EXPECT_NE(get_color(60, 210), white);
+}
+
 } // namespace
