@@ -20,7 +20,7 @@ TextFontPtr CTextFont::FromFile(const StreamPtr& file)
     const auto made = MakeRef<CTextFont>();
     made->program_ = CFontFile::Create(file);
     if (!made->program_ || !made->program_->IsValid()) ThrowError(Error::InvalidFormat);
-    made->program_metrics_ = Graphics::CFontMetrics::CreateFromFont(file);
+    made->metrics_ = Graphics::CFontMetrics::CreateFromFont(file);
     return made;
 }
 
@@ -71,7 +71,9 @@ SFontChoice CTextFont::GetFace() const
 
 ISmartPtr<Graphics::CFontMetrics> CTextFont::GetMetrics() const
 {
-    return program_ ? program_metrics_ : Graphics::CFontMetrics::CreateFromSystemFont(GetFace());
+    if (document_font_) return Graphics::CFontMetrics::CreateFromSystemFont(GetFace());
+    if (!metrics_) metrics_ = Graphics::CFontMetrics::CreateFromSystemFont(face_);
+    return metrics_;
 }
 
 double CTextFont::GetLineFactor() const

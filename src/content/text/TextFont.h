@@ -55,7 +55,8 @@ public:
 private:
     ISmartPtr<PDF::IFontEx> document_font_;
     ISmartPtr<IFontFile> program_;
-    ISmartPtr<Graphics::CFontMetrics> program_metrics_;
+    /// For faces by name since somebody has asked; null for fonts of the document.
+    mutable ISmartPtr<Graphics::CFontMetrics> metrics_;
     SFontChoice face_;
 };
 

@@ -225,6 +225,17 @@ TextRunPtr Join(const TextRun& left, const TextRun& right)
 
 } // namespace
 
+const std::vector<Text::ShapedGlyph>& CShapedLetters::Get(const Text::FacePtr& face, std::u16string_view text,
+                                                          std::uint32_t first, std::uint8_t level)
+{
+    Part& part = parts_[first];
+    if (part.face == face && part.end == text.size() && part.level == level) return part.glyphs;
+    const std::u16string_view letters = text.substr(first);
+    part = {face, text.size(), level,
+            Text::ShapeText(*face, letters, std::vector<std::uint8_t>(letters.size(), level))};
+    return part.glyphs;
+}
+
 double GetAdjustmentLength(const CTextStyle& style, double adjustment)
 {
     const CTextStyle::State& state = style.GetState();

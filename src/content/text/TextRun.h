@@ -2,7 +2,9 @@
 #pragma once
 
 #include "content/text/TextStyle.h"
+#include "system/text/Analysis.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 
@@ -25,6 +27,32 @@ double GetAdjustmentLength(const CTextStyle& style, double adjustment);
 /// The adjustment that moves a run so far; 0 for letters without a size.
 double MakeAdjustment(const CTextStyle& style, double length);
 
+/// The glyphs of typed letters: pages are drawn again and again while only a caret blinks. Copies begin without any,
+/// since their letters change.
+class CShapedLetters {
+public:
+    CShapedLetters() = default;
+    CShapedLetters(const CShapedLetters&) {}
+    CShapedLetters& operator=(const CShapedLetters&)
+    {
+        parts_.clear();
+        return *this;
+    }
+    /// Of the letters from `first` on, which all have one level. `text` ends with the last of them.
+    const std::vector<Text::ShapedGlyph>& Get(const Text::FacePtr& face, std::u16string_view text, std::uint32_t first,
+                                              std::uint8_t level);
+
+private:
+    struct Part {
+        Text::FacePtr face;
+        std::size_t end = 0;
+        std::uint8_t level = 0;
+        std::vector<Text::ShapedGlyph> glyphs;
+    };
+    /// By their first letter.
+    std::map<std::uint32_t, Part> parts_;
+};
+
 struct TextRun;
 /// Runs never change once made: texts, copies and undo share them.
 using TextRunPtr = std::shared_ptr<const TextRun>;
@@ -40,6 +68,7 @@ struct TextRun {
     /// Bytes that each unit of the text has in the codes; 0 when that differs.
     std::uint8_t unit_length = 0;
     TextPlace place;
+    mutable CShapedLetters shaped{};
 
     /// Codes may stand for no text: accents of the letter at the end of the run before.
     bool HasCodes() const { return code_font.Get() == &style->GetTextFont(); }

@@ -276,6 +276,10 @@ std::vector<Text::ShapedGlyph> CTextWalk::GetGlyphs(const Piece& piece) const
 {
     const std::u16string_view text = piece.GetText();
     if (piece.run->HasGlyphIndices()) return ReadGlyphIndices(*piece.face, text, piece.run->codes);
+    // Converted documents have too many letters to keep what is found out about each.
+    if (!levels_.empty() && has_any_text_)
+        return piece.run->shaped.Get(piece.face, std::u16string_view(piece.run->text).substr(0, piece.end), piece.first,
+                                     GetLevel(piece.start + piece.first));
     if (!levels_.empty())
         return Text::ShapeText(*piece.face, text, std::span(levels_).subspan(piece.start + piece.first, text.size()));
     const float unit = 1.f / float(piece.face->GetMetrics().units_per_em);
@@ -300,9 +304,11 @@ void CTextWalk::FindClusters(Piece& piece) const
         const double spacing = state_.char_spacing + (text[unit] == u' ' ? state_.word_spacing : 0);
         span.advance = (span.width * state_.size + spacing) * scale_;
         piece.width += span.advance;
-        piece.clusters[unit] = span;
+        piece.clusters.emplace_back(unit, span);
         index = span.end;
     }
+    if (!std::ranges::is_sorted(piece.clusters, {}, &ClusterSpan::first))
+        std::ranges::stable_sort(piece.clusters, {}, &ClusterSpan::first);
 }
 
 void CTextWalk::ShowPiece(const Piece& piece, double x)

@@ -74,6 +74,8 @@ private:
         double width = 0;
         double advance = 0;
     };
+    /// With its first unit in the piece.
+    using ClusterSpan = std::pair<std::uint32_t, GlyphSpan>;
     /// Letters of one run, line and direction.
     struct Piece {
         const TextRun* run;
@@ -83,7 +85,7 @@ private:
         Text::FacePtr face;
         std::vector<Text::ShapedGlyph> glyphs;
         /// In the order in which they are read.
-        std::map<std::uint32_t, GlyphSpan> clusters;
+        std::vector<ClusterSpan> clusters;
         double width = 0;
         /// From the left of the line.
         double x = 0;

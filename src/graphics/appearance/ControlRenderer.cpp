@@ -46,7 +46,7 @@ private:
         case ControlKind::FreeText: return DrawFreeText(painter, Get<IControlFreeText>(), is_edited);
         case ControlKind::Calendar: return DrawCalendar(painter, Get<IControlCalendar>());
         case ControlKind::RichTextBox: return DrawRichTextBox(painter, Get<IControlRichTextBox>());
-        case ControlKind::PageText: break;
+        case ControlKind::PageText: return DrawPageText(painter, Get<IControlRCText>());
         case ControlKind::Button: return DrawAppearance(Get<IControlWidget>());
         case ControlKind::Redaction: return DrawAppearance(Get<IControlRedact>());
         }

@@ -14,6 +14,8 @@ void DrawFreeText(const CControlPainter& painter, Controls::IControlFreeText& co
 void DrawRichTextBox(const CControlPainter& painter, Controls::IControlRichTextBox& control);
 void DrawPopup(IDrawingContextEx& context, const Controls::ControlLook& look, Controls::IControlPopup& popup,
                bool is_edited);
+/// The text, its frame, and what moves it while it is dragged.
+void DrawPageText(const CControlPainter& painter, Controls::IControlRCText& control);
 void DrawCalendar(const CControlPainter& painter, Controls::IControlCalendar& calendar);
 
 } // namespace QV::Graphics

@@ -34,8 +34,7 @@ CObjectRenderer::CObjectRenderer(Drawing::Target& target, const ISmartPtr<CRichC
       painter_(target, service_, matrix, options),
       paints_(painter_, [this](const ISmartPtr<CRichContent>& cell,
                                const GraphicsState& initial) { return MakeCellDrawing(cell, initial); }),
-      scope_(nobody_, service_),
-      keys_(service_)
+      scope_(nobody_, service_)
 {}
 
 CObjectRenderer::CObjectRenderer(Drawing::Target& target, const CObjectRenderer& outer,
@@ -73,24 +72,14 @@ static bool HasBlending(const CRichCollection& objects)
     return blends;
 }
 
-/// A box for each piece of a line.
-void CObjectRenderer::FindTextBoxes()
-{
-    constexpr double gap = 0.8;
-    CRegion region(ReadPageText(*content_, PDF::Content::TextOption::VisibleOnly).quads);
-    region.Merge(gap);
-    const qv_matrix to_target = content_->GetViewMatrix().GetInverse() * painter_.GetMatrix();
-    std::vector<qv_rect> boxes;
-    for (qv_quad quad : region.GetQuads()) boxes.push_back(quad.Transform(to_target).GetBounds());
-    painter_.SetTextBoxes(std::move(boxes));
-}
-
 void CObjectRenderer::StartPage()
 {
     is_page_ = true;
     const IRichContentProvider* provider = content_->GetProvider();
     const bool blends = provider->UsesBlending() || (content_->IsModified() && HasBlending(content_->GetCollection()));
-    if (painter_.GetOptions().Has(PDFRenderFlag::SkipFillsBehindText)) FindTextBoxes();
+    if (painter_.GetOptions().Has(PDFRenderFlag::SkipFillsBehindText))
+        painter_.SetText(ReadPageText(*content_, PDF::Content::TextOption::VisibleOnly).quads,
+                         content_->GetViewMatrix().GetInverse() * painter_.GetMatrix());
     painter_.GetTarget().SetTransform({});
     if (blends) page_layer_.emplace(painter_.GetTarget(), nullptr, 1);
     Start({});
@@ -112,6 +101,20 @@ void CObjectRenderer::Start(const GraphicsState& initial)
     const Drawing::PixelRect open = painter_.GetTarget().GetClipBox();
     is_clipped_ = box.x < open.left - 1 || box.y < open.top - 1 || box.GetMaxX() > open.right + 1 ||
                   box.GetMaxY() > open.bottom + 1;
+}
+
+void CObjectRenderer::Start(CBaseObject& object, const GraphicsState& initial)
+{
+    painter_.SaveState();
+    levels_.push_back({nullptr, initial, nullptr, std::make_shared<const GraphicsState>(initial)});
+    const CContentWalker::CInside inside(scope_);
+    DrawObject(object);
+}
+
+void CObjectRenderer::StartText(CRichText& text)
+{
+    shows_all_text_ = true;
+    Start(text, {});
 }
 
 bool CObjectRenderer::RenderNextBlock(std::uint32_t operators)
@@ -214,14 +217,16 @@ bool CObjectRenderer::IsOnHiddenLayer(const CMarkInfo* mark) const
 
 bool CObjectRenderer::IsOutside(CBaseObject& object) const
 {
-    // Corners of lines, and letters higher than their line, stick out.
-    constexpr double margin = 16;
     if (!is_clipped_) return false;
+    const qv_matrix device = levels_.back().state.matrix * painter_.GetMatrix() * painter_.GetTarget().GetScale();
     qv_rect bounds = object.GetParentBounds();
-    bounds.Transform(levels_.back().state.matrix * painter_.GetMatrix() * painter_.GetTarget().GetScale());
-    const double reach =
-        margin + (object.GetObjectType() == ObjectType::Text ? std::min(bounds.width, bounds.height) : 0);
-    bounds.InflateXY(reach, reach);
+    bounds.Transform(device);
+    // Letters may be higher than their line, and corners of lines stick out.
+    double reach = object.GetObjectType() == ObjectType::Text ? std::min(bounds.width, bounds.height) : 0;
+    if (object.GetObjectType() == ObjectType::Vector)
+        if (const CRichPen* pen = static_cast<CRichVector&>(object).GetPaint().pen)
+            reach = (object.GetOwnMatrix() * device).GetMaxScale() * pen->GetWidth() * pen->GetMiterLimit() / 2;
+    bounds.InflateXY(reach + 1, reach + 1);
     return GetPixels(bounds, {}).Intersected(painter_.GetTarget().GetClipBox()).IsEmpty();
 }
 
@@ -281,7 +286,8 @@ bool CObjectRenderer::Paint(CBaseObject& object)
     case ObjectType::Vector: PaintVector(static_cast<CRichVector&>(object)); return false;
     case ObjectType::Raster: PaintRaster(static_cast<CRichRaster&>(object)); return false;
     case ObjectType::Text:
-        CObjectText(painter_, paints_, *levels_.back().around).Paint(static_cast<CRichText&>(object), state_);
+        CObjectText(painter_, paints_, *levels_.back().around)
+            .Paint(static_cast<CRichText&>(object), state_, shows_all_text_);
         return false;
     case ObjectType::Composite: return BeginComposite(static_cast<CRichComposite&>(object));
     }
@@ -418,16 +424,11 @@ DrawContent CObjectRenderer::MakeCellDrawing(const ISmartPtr<CRichContent>& cell
 }
 
 /// The object alone, in the space of what it masks.
-DrawContent CObjectRenderer::MakeMaskDrawing(CBaseObject& mask)
+CContentPainter::DrawMask CObjectRenderer::MakeMaskDrawing(CBaseObject& mask)
 {
-    return [this, &mask](Drawing::Target& target, const qv_matrix& matrix) {
+    return [this, &mask](Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial) {
         const ISmartPtr<CRichContent> content(&mask.GetRootContent());
-        DrawInner(target, content, matrix, 0, [&](CObjectRenderer& inner) {
-            inner.painter_.SaveState();
-            inner.levels_.push_back({nullptr, {}, nullptr, std::make_shared<const GraphicsState>()});
-            const CContentWalker::CInside inside(inner.scope_);
-            inner.DrawObject(mask);
-        });
+        DrawInner(target, content, matrix, 0, [&](CObjectRenderer& inner) { inner.Start(mask, initial); });
     };
 }
 
@@ -455,8 +456,9 @@ void CObjectRenderer::SetMask(CBaseObject& mask)
     if (!key) {
         key = dictionary;
         if (!key) {
-            key = keys_.MakeDictionary();
-            key->Set("S", keys_.MakeName("Alpha"));
+            if (!keys_) keys_.emplace(service_);
+            key = keys_->MakeDictionary();
+            key->Set("S", keys_->MakeName("Alpha"));
         }
         painter_.SetMaskContent(*key, mask.GetParentBounds(), MakeMaskDrawing(mask));
     }

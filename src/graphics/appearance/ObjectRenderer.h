@@ -22,8 +22,12 @@ public:
                     const PDFRenderOptions& options);
     ~CObjectRenderer();
 
-    /// Needed first. What blends is a group of its own then, as pages are.
+    // One of these is needed first.
+
+    /// What blends is a group of its own then, as pages are.
     void StartPage();
+    /// One text of the content, where it stands. It is being edited, so letters that can't be seen are black.
+    void StartText(Content::CRichText& text);
     /// At most so many operators, one for an object; 0 for all. True while something is left.
     bool RenderNextBlock(std::uint32_t operators = 0);
     std::uint32_t GetResultCode() const
@@ -55,8 +59,9 @@ private:
                     const ISmartPtr<Content::CRichContent>& content, const qv_matrix& matrix,
                     const PDFRenderOptions& options);
 
-    void FindTextBoxes();
     void Start(const GraphicsState& initial);
+    /// An object by itself, in the space of what it is a part of.
+    void Start(Content::CBaseObject& object, const GraphicsState& initial);
     /// False once everything is done.
     bool DrawNext(std::uint32_t operators);
     void DrawObject(Content::CBaseObject& object);
@@ -82,7 +87,7 @@ private:
     bool IsEntered(const Content::CRichContent& content) const;
 
     DrawContent MakeCellDrawing(const ISmartPtr<Content::CRichContent>& cell, const GraphicsState& initial);
-    DrawContent MakeMaskDrawing(Content::CBaseObject& mask);
+    CContentPainter::DrawMask MakeMaskDrawing(Content::CBaseObject& mask);
     template<class Begin>
     void DrawInner(Drawing::Target& target, const ISmartPtr<Content::CRichContent>& content, const qv_matrix& matrix,
                    std::uint32_t flags, Begin begin);
@@ -97,9 +102,10 @@ private:
     PDF::Content::IContentReceiver nobody_;
     CContentWalker scope_;
     /// Has what masks without a dictionary are known by.
-    PDF::CObjectStorage keys_;
+    std::optional<PDF::CObjectStorage> keys_;
     std::optional<Drawing::LayerGuard> page_layer_;
     bool is_page_ = false;
+    bool shows_all_text_ = false;
 
     std::vector<Level> levels_;
     /// Of the object that is being drawn. Its colours stay for the next one in the same list.

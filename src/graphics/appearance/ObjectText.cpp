@@ -17,9 +17,10 @@ static bool HasInk(const CTextRuns& runs)
     return false;
 }
 
-void CObjectText::Paint(CRichText& text, const GraphicsState& state)
+void CObjectText::Paint(CRichText& text, const GraphicsState& state, bool shows_all)
 {
-    if (!HasInk(text.GetRuns())) return;
+    if (!shows_all && !HasInk(text.GetRuns())) return;
+    shows_all_ = shows_all;
     is_clip_ = false;
     state_ = state;
     Walk(text);
@@ -61,6 +62,11 @@ void CObjectText::SetStyle(CTextStyle& style)
     const bool is_stroked = values.stroke && values.pen;
     text.mode = is_clip_ ? clip : values.fill ? is_stroked ? both : fill : is_stroked ? stroke : none;
     if (is_clip_) return;
+    if (shows_all_ && text.mode == none) {
+        text.mode = fill;
+        state_.fill_color = {};
+        state_.fill_alpha = opacity_;
+    }
     if (values.fill) {
         paints_.SetBrush(state_, *values.fill, false, around_);
         state_.fill_alpha = float(values.fill->GetInterface().GetOpacity()) * opacity_;

@@ -21,8 +21,9 @@ public:
           around_(around)
     {}
 
-    /// The state's user space is that of the text; its alpha is the opacity of the object.
-    void Paint(Content::CRichText& text, const GraphicsState& state);
+    /// The state's user space is that of the text; its alpha is the opacity of the object. With `shows_all`, letters
+    /// that can only be selected are black.
+    void Paint(Content::CRichText& text, const GraphicsState& state, bool shows_all = false);
     /// The letters clip what follows, up to the end of the painter's state.
     void Clip(Content::CRichText& text, const GraphicsState& state);
 
@@ -39,6 +40,7 @@ private:
     GraphicsState state_;
     float opacity_ = 1;
     bool is_clip_ = false;
+    bool shows_all_ = false;
     bool is_y_up_ = true;
     const Content::CTextStyle* style_ = nullptr;
     bool is_vertical_ = false;

@@ -108,6 +108,15 @@ CContentPainter::CObjectLayer::~CObjectLayer()
     target_.GetState().blend = Drawing::BlendMode::Normal;
 }
 
+void CContentPainter::SetText(const qv_quad_list& quads, const qv_matrix& matrix)
+{
+    constexpr double gap = 0.8;
+    CRegion region(quads);
+    region.Merge(gap);
+    text_boxes_.clear();
+    for (qv_quad quad : region.GetQuads()) text_boxes_.push_back(quad.Transform(matrix).GetBounds());
+}
+
 bool CContentPainter::LiesBehindText(const GraphicsState& state, const Drawing::Geometry& shape) const
 {
     qv_quad quad(shape.GetBounds(), true);

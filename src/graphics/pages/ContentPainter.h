@@ -56,10 +56,13 @@ public:
     const PDFRenderOptions& GetOptions() const { return options_; }
     /// Whether something that the owner draws looks at what lies below.
     bool BlendsIn(PDF::IDictionary& owner);
-    /// What counts as text where the options ask for fills behind it, in the target's units.
-    void SetTextBoxes(std::vector<qv_rect> boxes) { text_boxes_ = std::move(boxes); }
-    /// A soft mask that is drawn this way instead of by its group. The box is in the space of the mask.
-    void SetMaskContent(const PDF::IDictionary& mask, const qv_rect& box, DrawContent draw);
+    /// What counts as text where the options ask for fills behind it. `matrix` leads to the target's units.
+    void SetText(const qv_quad_list& quads, const qv_matrix& matrix);
+    /// A soft mask that is drawn this way instead of by its group, beginning with the given state. The box is in the
+    /// space of the mask.
+    using DrawMask =
+        std::function<void(Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial)>;
+    void SetMaskContent(const PDF::IDictionary& mask, const qv_rect& box, DrawMask draw);
     /// Lets `draw` paint for a mask or a cell on a target of its own, unless that lies too deep or takes too long.
     void DrawInside(Drawing::Target& target, const std::function<void()>& draw);
     /// For another painter that does so, and what it tells afterwards.
@@ -260,13 +263,14 @@ private:
     bool knocks_out_ = false;
     /// The box of the innermost form, in pixels.
     std::optional<qv_rect> form_box_;
+    /// Of pieces of lines, in the target's units.
     std::vector<qv_rect> text_boxes_;
 
     // The last few, since pages come back to them.
     std::vector<SoftMask> soft_masks_;
     struct MaskDrawing {
         qv_rect box;
-        DrawContent draw;
+        DrawMask draw;
     };
     std::unordered_map<const PDF::IDictionary*, MaskDrawing> mask_drawings_;
     struct Pattern {

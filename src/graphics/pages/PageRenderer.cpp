@@ -62,29 +62,17 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
     std::stable_partition(annotations_.begin(), annotations_.end(), [](IDictionary* annotation) {
         return GetAnnotTypeBit(*annotation) != AnnotationType::Widget;
     });
-    if (options_.Has(PDFRenderFlag::SkipFillsBehindText | PDFRenderFlag::OutlineSkippedFills)) FindTextBoxes(page);
+    if (options_.Has(PDFRenderFlag::SkipFillsBehindText))
+        painter_.SetText(page.GetTextRegion(PDF::Content::TextOption::VisibleOnly)->GetQuads(),
+                         page.GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse() * painter_.GetMatrix());
     if (!painter_.BlendsIn(page.GetDictionary()) && !AnnotationsNeedGroup()) return;
     painter_.GetTarget().SetTransform({});
     page_layer_.emplace(painter_.GetTarget(), nullptr, 1);
 }
 
-/// A box for each piece of a line.
-void CPageRenderer::FindTextBoxes(IPageEx& page)
+void CPageRenderer::SetTextBox(const qv_rect& box)
 {
-    constexpr double gap = 0.8;
-    const ISmartPtr<CTextRegion> text = page.GetTextRegion(PDF::Content::TextOption::VisibleOnly);
-    CRegion region(text->GetQuads(0, text->GetLength()));
-    region.Merge(gap);
-    const qv_matrix to_target = page.GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse() * painter_.GetMatrix();
-    std::vector<qv_rect> boxes;
-    for (qv_quad quad : region.GetQuads()) boxes.push_back(quad.Transform(to_target).GetBounds());
-    painter_.SetTextBoxes(std::move(boxes));
-}
-
-void CPageRenderer::SetTextBox(qv_rect box)
-{
-    box.Transform(painter_.GetMatrix());
-    painter_.SetTextBoxes({box});
+    painter_.SetText({qv_quad(box, true)}, painter_.GetMatrix());
 }
 
 void CPageRenderer::StartContent(IStreamObject& content, IDictionary* resources)

@@ -27,7 +27,7 @@ public:
     /// A text operand, with all that the state says of text.
     void StartText(std::string_view codes);
     /// In the space in which the content begins: counts as text where the options ask for fills behind it.
-    void SetTextBox(qv_rect box);
+    void SetTextBox(const qv_rect& box);
     /// The appearance of one annotation, unless it is hidden. The box is that of its page.
     void StartAnnotation(PDF::IDictionary& annotation, const qv_rect& page_box, std::int32_t page_rotation);
     /// At most so many operators, 0 for all. True while something is left.
@@ -74,7 +74,6 @@ private:
     /// For annotations that stop growing with the page.
     qv_matrix GetAnnotationMatrix(const PDF::CAnnotInfo& annotation, PDF::IStreamObject& appearance,
                                   const qv_rect& rect) const;
-    void FindTextBoxes(PDF::IPageEx& page);
     void EndPage();
     void CoverMissedAreas();
 

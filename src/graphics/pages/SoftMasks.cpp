@@ -73,7 +73,7 @@ Drawing::BrushPtr CContentPainter::GetSoftMask(const GraphicsState& state, const
     return mask.brush;
 }
 
-void CContentPainter::SetMaskContent(const IDictionary& mask, const qv_rect& box, DrawContent draw)
+void CContentPainter::SetMaskContent(const IDictionary& mask, const qv_rect& box, DrawMask draw)
 {
     mask_drawings_.insert_or_assign(&mask, MaskDrawing{box, std::move(draw)});
 }
@@ -85,8 +85,9 @@ void CContentPainter::MakeSoftMask(SoftMask& mask, RenderingIntent intent)
     IStreamObject* group = mask.dictionary->GetStream("G");
     const auto drawing = mask_drawings_.find(mask.dictionary);
     const bool is_drawn = drawing != mask_drawings_.end();
+    if (!group && !is_drawn) return;
     // Some files name a picture, which is no group.
-    if (!is_drawn && (!group || group->GetNameValue("Subtype") == "Image")) return;
+    if (group && group->GetNameValue("Subtype") == "Image") return;
     if (group ? !CanEnter(*group) : !CanGoDeeper()) return;
     MaskContent content;
     GraphicsState initial;
@@ -101,7 +102,9 @@ void CContentPainter::MakeSoftMask(SoftMask& mask, RenderingIntent intent)
     }
     if (is_drawn) {
         content.reach = GetPixels(drawing->second.box, content.matrix);
-        mask.brush = MakeMaskBrush(target_, mask.area, content, drawing->second.draw);
+        mask.brush = MakeMaskBrush(target_, mask.area, content, [&](Drawing::Target& target, const qv_matrix& matrix) {
+            drawing->second.draw(target, matrix, initial);
+        });
         return;
     }
     if (IArray* box = group->GetArray("BBox"))

@@ -1,4 +1,5 @@
 // What small contents must show at a point of a page of 100 by 100 units. Other renderers agree on all of them.
+#include "content/objects/ContentWalk.h"
 #include "graphics/PrintedSheet.h"
 #include "graphics/contexts/BitmapContext.h"
 #include "graphics/pages/PDFRenderOptions.h"
@@ -442,14 +443,17 @@ TEST(ObjectPrinting, GroupsShowOnPaperToo)
             CheckPaper(test, true);
 }
 
-/// As RGB24.
-ISmartPtr<Graphics::IBitmapDataEx> DrawObjects(PDF::IPageEx& page, double dpi, std::uint32_t flags)
+/// As RGB24. With `are_changed` each form is drawn object by object, too.
+ISmartPtr<Graphics::IBitmapDataEx> DrawObjects(PDF::IPageEx& page, double dpi, std::uint32_t flags,
+                                               bool are_changed = false)
 {
     const std::uint32_t side = std::uint32_t(100 * dpi / 72);
     const auto context = Graphics::CBitmapContext::Create(side, side, {96, 96}, false);
     context->EraseBackground(CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 255}), 1, true);
     const qv_matrix matrix = page.GetDisplayMatrix(1, 0, 0, 0, dpi);
-    const auto objects = page.CreateRichContent(0);
+    const auto objects = QueryInterface<Content::CRichContent>(page.CreateRichContent(0));
+    if (are_changed)
+        for (const auto& content : Content::ListContents(*objects, Content::Unopened::Open)) content->MarkModified();
     context->StartRendering(Graphics::CreateRichContentRenderer(*context, *objects), &matrix, nullptr, flags);
     return context->CreateBitmapData(false);
 }
@@ -462,10 +466,12 @@ TEST_P(PageEditing, ChangesNoLook)
     const auto document = PDF::CDoc::Create();
     document->LoadFromStream(Tools::MakeStream(MakePage(test)));
     const auto page = document->GetPages()->GetPage(0);
-    for (const double dpi : {72, 300}) {
-        const auto picture = DrawObjects(*page, dpi, 0);
-        for (const SProbe& probe : test.probes) CheckPixel(*picture, probe, dpi);
-    }
+    for (const double dpi : {72, 300})
+        for (const bool are_changed : {false, true}) {
+            const auto picture = DrawObjects(*page, dpi, 0, are_changed);
+            SCOPED_TRACE(are_changed);
+            for (const SProbe& probe : test.probes) CheckPixel(*picture, probe, dpi);
+        }
 }
 
 INSTANTIATE_TEST_SUITE_P(Probes, PageEditing, testing::Range(std::size_t(0), Cases.size()),
