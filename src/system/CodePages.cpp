@@ -166,6 +166,15 @@ std::uint32_t FindCodePage(std::string_view name)
     return found != std::end(labels) && found->name == key ? found->code_page : 0;
 }
 
+CharacterKind GetCharacterKind(char32_t character)
+{
+    const std::uint32_t category = U_MASK(u_charType(UChar32(character)));
+    if (category & (U_GC_LU_MASK | U_GC_LT_MASK)) return CharacterKind::Capital;
+    if (category & U_GC_L_MASK) return CharacterKind::Letter;
+    if (category & U_GC_ND_MASK) return CharacterKind::Digit;
+    return category & U_GC_M_MASK ? CharacterKind::Mark : CharacterKind::Other;
+}
+
 void ChangeCase(std::u16string& text, bool upper)
 {
     for (std::size_t index = 0; index < text.size();) {

@@ -26,4 +26,8 @@ std::uint32_t FindCodePage(std::string_view name);
 /// Character by character, so that the length stays.
 void ChangeCase(std::u16string& text, bool upper);
 
+/// In all scripts. Letters are `Capital` where their script has small ones, too.
+enum class CharacterKind { Other, Letter, Capital, Digit, Mark };
+CharacterKind GetCharacterKind(char32_t character);
+
 } // namespace QV::OS

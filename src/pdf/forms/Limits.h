@@ -17,5 +17,7 @@ constexpr std::uint64_t MergeSteps = 50'000'000;
 constexpr std::uint64_t CalculationSteps = 100'000;
 /// Bytes of a packed value.
 constexpr std::uint64_t PackedValue = 16 << 20;
+/// Letters of a language's patterns that a picture asks for by name.
+constexpr std::uint64_t PicturePatterns = 100'000;
 
 } // namespace QV::PDF::Limits
