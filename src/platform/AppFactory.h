@@ -19,6 +19,9 @@ namespace QV {
 class ICryptoCert;
 class ICryptoKey;
 class IComStream;
+namespace Barcode {
+class IBarcode;
+}
 namespace PDF {
 class IDocumentEx;
 }

@@ -78,12 +78,6 @@ ISmartPtr<NAV::IPackage> CAppFactory::CreateNavPackage()
     return nullptr;
 }
 
-ISmartPtr<Barcode::IBarcode> CAppFactory::CreateBarcode(std::uint32_t kind)
-{
-    if (kind < 1 || kind > 3) ThrowError(Error::InvalidParam);
-    return nullptr;
-}
-
 ISmartPtr<Viewer::IWinViewer> CAppFactory::CreateViewerWindow(const qv_rect&, std::uintptr_t, std::uint32_t)
 {
     return nullptr;

@@ -11,9 +11,6 @@ class IFragmentDocument : public IRefObject {};
 class ICompositeDocument : public IRefObject {};
 class IAcquisitionDocument : public IRefObject {};
 
-namespace Barcode {
-class IBarcode : public IRefObject {};
-} // namespace Barcode
 namespace FB {
 class IPackage : public IRefObject {};
 } // namespace FB

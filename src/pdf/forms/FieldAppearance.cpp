@@ -1,6 +1,7 @@
 #include "pdf/forms/FieldAppearance.h"
 
 #include "pdf/core/objects/ValueConversions.h"
+#include "pdf/forms/BarcodeSettings.h"
 #include "pdf/forms/FieldTree.h"
 
 namespace QV::PDF {
@@ -35,8 +36,12 @@ std::optional<SDrawnBox> CFieldAppearance::Draw(CAppearanceBuilder& builder, App
         DrawSymbolBox(builder, !present.empty() && present != OffState, state == ButtonState::Down);
     } else if (kind != AppearanceKind::Normal) {
         return {};
+    } else if (type_ == FieldType::Choice) {
+        DrawChoice(builder);
+    } else if (const ISmartPtr<IBarcodeImage> barcode = GetBarcodeSettings(widget_)) {
+        DrawBarcode(builder, *barcode);
     } else {
-        type_ == FieldType::Text ? DrawText(builder) : DrawChoice(builder);
+        DrawText(builder);
     }
     return SDrawnBox{box_, matrix_};
 }

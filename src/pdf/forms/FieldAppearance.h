@@ -8,6 +8,8 @@
 
 namespace QV::PDF {
 
+class IBarcodeImage;
+
 /// An item of a list, in units of the page.
 struct SOptionLine {
     double height = 0;
@@ -47,6 +49,7 @@ private:
     CColorValue GetBevelColor(BorderStyle style, bool is_upper_left, bool is_down) const;
     void SetStroke(CAppearanceBuilder& builder, const SFrame& frame) const;
 
+    void DrawBarcode(CAppearanceBuilder& builder, const IBarcodeImage& settings) const;
     void DrawText(CAppearanceBuilder& builder) const;
     void DrawCombLines(CAppearanceBuilder& builder, const SFrame& frame, std::uint32_t cells) const;
     void DrawTextValue(CAppearanceBuilder& builder, SFrame frame, std::uint32_t cells) const;

@@ -12,6 +12,7 @@
 namespace QV::PDF {
 
 class IAnnotDesignEx;
+class IBarcodeImage;
 class IPageEx;
 class ISignature;
 
@@ -97,6 +98,10 @@ public:
     virtual void BuildFieldAppearance(bool clear) = 0;
     /// Null when it stands on none; then `detach` takes it out of the form.
     virtual ISmartPtr<IPageEx> FindPage(bool detach) = 0;
+    /// How the widget of a text field shows its value as a barcode; null when it doesn't.
+    virtual ISmartPtr<IBarcodeImage> GetPaperMetaData() = 0;
+    /// 1 PDF417, 2 QR Code, 3 Data Matrix, with new settings; 0 for a text as usual. Code 0x4008 for other fields.
+    virtual void SetPaperMetaData(std::int32_t symbology) = 0;
 
 protected:
     ~IWidget() = default;

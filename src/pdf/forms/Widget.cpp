@@ -8,6 +8,7 @@
 #include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
+#include "pdf/forms/BarcodeSettings.h"
 #include "pdf/forms/FieldAppearance.h"
 #include "pdf/forms/FieldIndex.h"
 
@@ -89,10 +90,12 @@ void CFieldBase::StoreAppearance(bool clear)
 {
     IDictionary& widget = GetWidgetDictionary();
     const CValueEdits values(widget.GetOwner());
-    if (clear)
+    if (clear) {
         widget.Remove("AP");
-    else if (!widget.Get("PMD")) // Barcodes keep the picture that they have.
-        CFieldAppearance(widget).Store();
+        return;
+    }
+    FitBarcodeSettings(widget);
+    CFieldAppearance(widget).Store();
 }
 
 std::optional<SDrawnBox> CFieldBase::DrawWidget(CAppearanceBuilder& builder, AppearanceKind kind)

@@ -7,6 +7,7 @@
 
 #include "pdf/annots/Annot.h"
 #include "pdf/annots/Design.h"
+#include "pdf/forms/BarcodeSettings.h"
 #include "pdf/forms/FieldIndex.h"
 #include "pdf/forms/FieldTree.h"
 
@@ -113,6 +114,8 @@ public:
         if (this->IsWidget()) this->StoreAppearance(clear);
     }
     ISmartPtr<IPageEx> FindPage(bool detach) override { return this->FindWidgetPage(detach); }
+    ISmartPtr<IBarcodeImage> GetPaperMetaData() override { return GetBarcodeSettings(GetObject()); }
+    void SetPaperMetaData(std::int32_t symbology) override { StoreBarcodeSettings(GetObject(), symbology); }
     void UpdateAppearance() override { BuildFieldAppearance(false); }
     /// Only signatures look as somebody else wants it.
     void SetAppearance(IXOForm& form, bool fit) override

@@ -1,0 +1,70 @@
+#include "system/BarcodesModule.h"
+
+#include "base/Unicode.h"
+
+#define ZX_USE_UTF8 1
+#include <ReadBarcode.h>
+#include <zint.h>
+
+#include <algorithm>
+#include <memory>
+
+namespace QV::Barcode {
+
+namespace {
+
+struct SFreeSymbol {
+    void operator()(zint_symbol* symbol) const { ZBarcode_Delete(symbol); }
+};
+
+std::optional<SModules> Encode(const SSymbolSettings& settings, std::string_view bytes)
+{
+    const std::unique_ptr<zint_symbol, SFreeSymbol> symbol(ZBarcode_Create());
+    if (!symbol || bytes.size() > ZINT_MAX_DATA_LEN) return std::nullopt;
+    symbol->symbology = settings.symbology;
+    symbol->option_1 = settings.option_1;
+    symbol->option_2 = settings.option_2;
+    symbol->option_3 = settings.option_3;
+    // Readers guess the encoding unless the symbol names it, and many guess wrongly.
+    const auto is_ascii = [](char byte) { return static_cast<unsigned char>(byte) < 0x80; };
+    constexpr int utf8 = 26;
+    if (!std::all_of(bytes.begin(), bytes.end(), is_ascii)) symbol->eci = utf8;
+    const auto* data = reinterpret_cast<const unsigned char*>(bytes.data());
+    // A warning means that the symbol isn't the one that was asked for.
+    if (ZBarcode_Encode(symbol.get(), data, int(bytes.size())) != 0) return std::nullopt;
+
+    SModules modules{std::uint32_t(symbol->width), std::uint32_t(symbol->rows), {}};
+    modules.dark.reserve(std::size_t(modules.columns) * modules.rows);
+    for (std::uint32_t row = 0; row < modules.rows; ++row)
+        for (std::uint32_t column = 0; column < modules.columns; ++column)
+            modules.dark.push_back(symbol->encoded_data[row][column / 8] >> column % 8 & 1);
+    return modules;
+}
+
+std::optional<std::string> Decode(std::uint32_t kind, const std::uint8_t* pixels, std::uint32_t width,
+                                  std::uint32_t height)
+{
+    constexpr ZXing::BarcodeFormat formats[] = {ZXing::BarcodeFormat::PDF417, ZXing::BarcodeFormat::QRCode,
+                                                ZXing::BarcodeFormat::DataMatrix};
+    ZXing::DecodeHints hints;
+    hints.setFormats(formats[kind - 1]);
+    hints.setBinarizer(kind == 1 ? ZXing::Binarizer::LocalAverage : ZXing::Binarizer::GlobalHistogram);
+    const ZXing::ImageView image(pixels, int(width), int(height), ZXing::ImageFormat::Lum);
+    const ZXing::Result result = ZXing::ReadBarcode(image, hints);
+    if (!result.isValid()) return std::nullopt;
+    // Short texts are easily taken for another encoding.
+    const ZXing::ByteArray& bytes = result.bytes();
+    const std::string text(bytes.begin(), bytes.end());
+    return !result.hasECI() && IsValidUtf8(text) ? text : result.text();
+}
+
+} // namespace
+
+} // namespace QV::Barcode
+
+extern "C" __attribute__((visibility("default"))) const QV::Barcode::BarcodesModule* GetModuleTable()
+{
+    static constexpr QV::Barcode::BarcodesModule table{QV::Barcode::BarcodesModule::Version, &QV::Barcode::Encode,
+                                                       &QV::Barcode::Decode};
+    return &table;
+}
