@@ -347,7 +347,8 @@ std::optional<std::u16string> CNumberReader::Compose() const
     }
     text.insert(point, u".");
     const bool is_negative = is_negative_ || (picture_.use == PictureUse::Negative && !picture_.has_minus);
-    return is_negative ? u'-' + text : text;
+    if (is_negative) text.insert(0, 1, u'-');
+    return text;
 }
 
 } // namespace
