@@ -20,18 +20,19 @@ struct SSize {
     std::uint32_t height = 0;
 };
 
-/// What the object does with its encoder.
+/// What the barcode asks its encoder.
 class IEncoder {
 public:
-    virtual ~IEncoder() = default;
-    virtual IEncodeOptions& GetOptions() = 0;
     virtual SSymbolSettings GetSettings() const = 0;
     /// Modules may be taller than wide.
     virtual bool AllowsStretch() const { return false; }
+
+protected:
+    ~IEncoder() = default;
 };
 
 template<class I>
-class CEncoder : public I, public IEncoder {
+class CEncoder : public CRefCounter<I>, public IEncoder {
 public:
     std::uint32_t GetWidth() const final { return size_.width; }
     void SetWidth(std::uint32_t width) final { size_.width = width; }
@@ -43,7 +44,6 @@ public:
     void SetModuleHeight(std::uint32_t height) final { module_.height = height; }
     ScaleMode GetScaleMode() const final { return mode_; }
     void SetScaleMode(ScaleMode mode) final { mode_ = mode; }
-    IEncodeOptions& GetOptions() final { return *this; }
 
 private:
     SSize size_;
@@ -172,27 +172,28 @@ public:
     explicit CBarcode(Symbology symbology) : symbology_(symbology)
     {
         switch (symbology) {
-        case Symbology::PDF417: encoder_ = std::make_unique<CEncodePDF417>(); break;
-        case Symbology::QRCode: encoder_ = std::make_unique<CEncodeQRcode>(); break;
-        case Symbology::DataMatrix: encoder_ = std::make_unique<CEncodeDataMatrix>(); break;
+        case Symbology::PDF417: encoder_ = MakeRef<CEncodePDF417>(); break;
+        case Symbology::QRCode: encoder_ = MakeRef<CEncodeQRcode>(); break;
+        case Symbology::DataMatrix: encoder_ = MakeRef<CEncodeDataMatrix>(); break;
         default: ThrowError(Error::InvalidParam);
         }
     }
 
     Symbology GetSymbology() const override { return symbology_; }
-    IEncodeOptions& GetEncoder() override { return encoder_->GetOptions(); }
+    ISmartPtr<IEncodeOptions> GetEncoder() override { return encoder_; }
     ISmartPtr<Graphics::IBitmapDataEx> Encode(std::u16string_view text) override
     {
         if (text.empty()) ThrowError(Error::InvalidParam);
-        const std::optional<SModules> modules = GetModule().encode(encoder_->GetSettings(), ToUtf8(text));
+        const auto* encoder = QueryInterface<IEncoder>(encoder_.Get());
+        const std::optional<SModules> modules = GetModule().encode(encoder->GetSettings(), ToUtf8(text));
         if (!modules) ThrowError(Error::InvalidUse);
-        return Draw(*modules, encoder_->GetOptions(), encoder_->AllowsStretch());
+        return Draw(*modules, *encoder_, encoder->AllowsStretch());
     }
     std::optional<std::u16string> Decode(Graphics::IBitmapData& picture) override;
 
 private:
     Symbology symbology_;
-    std::unique_ptr<IEncoder> encoder_;
+    ISmartPtr<IEncodeOptions> encoder_;
 };
 
 // A symbol that fills its picture is found only with white around it.

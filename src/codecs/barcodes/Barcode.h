@@ -20,7 +20,7 @@ enum class ScaleMode : std::uint32_t {
 };
 
 /// Sizes are in pixels. Whether they fit is seen in `IBarcode::Encode`.
-class IEncodeOptions {
+class IEncodeOptions : public IRefObject {
 public:
     virtual std::uint32_t GetWidth() const = 0;
     virtual void SetWidth(std::uint32_t width) = 0;
@@ -86,8 +86,8 @@ protected:
 class IBarcode : public IRefObject {
 public:
     virtual Symbology GetSymbology() const = 0;
-    /// The interface for the symbology: ask it with `QueryInterface`. It lives as long as the barcode.
-    virtual IEncodeOptions& GetEncoder() = 0;
+    /// The same object each time; ask it with `QueryInterface` for what the symbology adds.
+    virtual ISmartPtr<IEncodeOptions> GetEncoder() = 0;
     /// Black on white, in the middle of the picture, without a margin of its own. Codes: 0x4007 for an empty text,
     /// 0x4008 for one that the symbol can't hold, and for a symbol that the picture can't.
     virtual ISmartPtr<Graphics::IBitmapDataEx> Encode(std::u16string_view text) = 0;

@@ -47,7 +47,8 @@ ISmartPtr<Graphics::IBitmapDataEx> DrawBarcode(const IBarcodeImage& settings, co
     const std::int32_t symbology = settings.GetSymbology();
     if (symbology == 0 || value.empty()) return nullptr;
     const ISmartPtr<IBarcode> barcode = CreateBarcode(Symbology(symbology));
-    IEncodeOptions& options = barcode->GetEncoder();
+    const ISmartPtr<IEncodeOptions> encoder = barcode->GetEncoder();
+    IEncodeOptions& options = *encoder;
     const double dots = settings.GetResolution() / 72;
     options.SetWidth(ClampTo<std::uint32_t>(box.width * dots));
     options.SetHeight(ClampTo<std::uint32_t>(box.height * dots));

@@ -17,9 +17,9 @@ ISmartPtr<IBarcode> MakeBarcode(Symbology symbology, std::uint32_t width, std::u
                                 ScaleMode mode = ScaleMode::Fill)
 {
     ISmartPtr<IBarcode> barcode = CreateBarcode(symbology);
-    barcode->GetEncoder().SetWidth(width);
-    barcode->GetEncoder().SetHeight(height);
-    barcode->GetEncoder().SetScaleMode(mode);
+    barcode->GetEncoder()->SetWidth(width);
+    barcode->GetEncoder()->SetHeight(height);
+    barcode->GetEncoder()->SetScaleMode(mode);
     return barcode;
 }
 
@@ -47,8 +47,8 @@ TEST(Barcode, OtherProgramsReadOurSymbols)
     const Tools::CTempFolder folder;
     for (const auto& row : cases) {
         const ISmartPtr<IBarcode> barcode = MakeBarcode(row.symbology, 700, 300, ScaleMode::FixedModules);
-        barcode->GetEncoder().SetModuleWidth(5);
-        barcode->GetEncoder().SetModuleHeight(5);
+        barcode->GetEncoder()->SetModuleWidth(5);
+        barcode->GetEncoder()->SetModuleHeight(5);
         const ISmartPtr<Graphics::IBitmapDataEx> picture = barcode->Encode(u"Grüße aus Köln");
         EXPECT_EQ(barcode->Decode(*picture), u"Grüße aus Köln");
         const StreamPtr file = CreateMemoryStream();
@@ -82,11 +82,11 @@ TEST(Barcode, FillsItsPictureAsAsked)
               (std::vector<std::uint32_t>{8, 18, 92, 102}));
     const ISmartPtr<IBarcode> fixed = MakeBarcode(Symbology::QRCode, 75, 75, ScaleMode::FixedModules);
     EXPECT_EQ(CodeOf([&] { fixed->Encode(u"a"); }), Error::InvalidUse);
-    fixed->GetEncoder().SetModuleWidth(3);
-    fixed->GetEncoder().SetModuleHeight(3);
-    QueryInterface<IEncodeQRcode>(&fixed->GetEncoder())->SetSize(28);
+    fixed->GetEncoder()->SetModuleWidth(3);
+    fixed->GetEncoder()->SetModuleHeight(3);
+    QueryInterface<IEncodeQRcode>(fixed->GetEncoder())->SetSize(28);
     EXPECT_EQ(GetInk(*fixed->Encode(u"a")), (std::vector<std::uint32_t>{0, 0, 75, 75}));
-    fixed->GetEncoder().SetWidth(74);
+    fixed->GetEncoder()->SetWidth(74);
     EXPECT_EQ(CodeOf([&] { fixed->Encode(u"a"); }), Error::InvalidUse);
     // Bars may be taller than wide.
     const std::vector<std::uint32_t> bars = GetInk(*MakeBarcode(Symbology::PDF417, 400, 390)->Encode(u"a"));
@@ -100,8 +100,8 @@ TEST(Barcode, RefusesWhatItCantHold)
     EXPECT_EQ(CodeOf([&] { barcode->Encode(u""); }), Error::InvalidParam);
     EXPECT_EQ(CodeOf([&] { barcode->Encode(std::u16string(100000, u'x')); }), Error::InvalidUse);
     for (const std::uint32_t size : {0u, 100000u, 4000000000u}) {
-        barcode->GetEncoder().SetWidth(size);
-        barcode->GetEncoder().SetHeight(size);
+        barcode->GetEncoder()->SetWidth(size);
+        barcode->GetEncoder()->SetHeight(size);
         EXPECT_EQ(CodeOf([&] { barcode->Encode(u"a"); }), Error::InvalidUse);
     }
     const auto white = Graphics::CStreamBitmap::Create(1, 1, Graphics::PixelGrey1);

@@ -338,16 +338,16 @@ bool CNumberReader::ReadExponent()
 std::optional<std::u16string> CNumberReader::Compose() const
 {
     if (digits_.empty()) return std::nullopt;
-    std::u16string text = digits_;
+    std::u16string digits = digits_;
     std::size_t point = point_.value_or(digits_.size());
     if (picture_.is_percent) {
         const std::size_t missing = point > 2 ? 0 : 3 - point;
-        text.insert(0, missing, u'0');
+        digits = std::u16string(missing, u'0') + digits_;
         point += missing - 2;
     }
-    text.insert(point, u".");
     const bool is_negative = is_negative_ || (picture_.use == PictureUse::Negative && !picture_.has_minus);
-    if (is_negative) text.insert(0, 1, u'-');
+    std::u16string text(is_negative ? u"-" : u"");
+    text.append(digits, 0, point).append(u".").append(digits, point);
     return text;
 }
 
