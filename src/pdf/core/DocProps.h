@@ -77,7 +77,7 @@ public:
     IDocReqs& GetRequirements() override;
     ISmartPtr<IDocScripts> GetDocScripts() override;
     ISmartPtr<IFormFields> GetForm() override;
-    CFormData& GetFormData() override;
+    ISmartPtr<IFormData> GetFormData() override;
     IDocParts* GetDocParts(bool create) override;
 
     // IViewerOptions

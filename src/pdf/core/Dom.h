@@ -63,6 +63,9 @@ public:
     void SaveToFile(std::u16string_view path, bool keep_source);
     /// Code 0x4008 for what was not loaded or made as form data.
     void SaveFDF(const StreamPtr& output);
+    /// The file as it is while nothing has changed, else with the changes behind it, or else the whole document. The
+    /// document stays as it is, and signatures that wait go on waiting.
+    void WriteCopy(const StreamPtr& output);
     /// The source with the changes behind it; several updates when several signatures wait.
     void SaveIncremental(const StreamPtr& output);
     void SaveIncrementalToFile(std::u16string_view path);

@@ -19,5 +19,8 @@ constexpr std::uint64_t CalculationSteps = 100'000;
 constexpr std::uint64_t PackedValue = 16 << 20;
 /// Letters of a language's patterns that a picture asks for by name.
 constexpr std::uint64_t PicturePatterns = 100'000;
+/// Of the picture of a stamp that goes into form data: values, and bytes of its streams.
+constexpr std::uint64_t AppearanceElements = 100'000;
+constexpr std::uint64_t AppearanceBytes = 32 << 20;
 
 } // namespace QV::PDF::Limits

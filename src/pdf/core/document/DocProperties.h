@@ -11,7 +11,7 @@
 
 namespace QV::PDF {
 
-class CFormData;
+class IFormData;
 class IAssociatedFiles;
 class IDest;
 class IDocParts;
@@ -117,7 +117,7 @@ public:
     virtual IDocReqs& GetRequirements() = 0;
     virtual ISmartPtr<IDocScripts> GetDocScripts() = 0;
     virtual ISmartPtr<IFormFields> GetForm() = 0;
-    virtual CFormData& GetFormData() = 0;
+    virtual ISmartPtr<IFormData> GetFormData() = 0;
     /// Null when there are none and `create` is not set.
     virtual IDocParts* GetDocParts(bool create) = 0;
 

@@ -13,11 +13,6 @@ IDocReqs& CDocProps::GetRequirements()
     ThrowError(Error::NotImplemented);
 }
 
-CFormData& CDocProps::GetFormData()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 IDocParts* CDocProps::GetDocParts(bool)
 {
     ThrowError(Error::NotImplemented);

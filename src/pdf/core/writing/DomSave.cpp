@@ -18,6 +18,14 @@ void CDom::SaveToFile(std::u16string_view path, bool keep_source)
     save.Commit(keep_source);
 }
 
+void CDom::WriteCopy(const StreamPtr& output)
+{
+    if (!options_.is_modified && tail_.file) return CopyStreamData(*tail_.file, *output);
+    CSave save(*this, false);
+    const bool shows_latest = options_.selected_revision + 1 == options_.revision_count;
+    CanSaveIncrementally() && shows_latest ? save.WriteUpdate(output) : save.WriteDocument(output);
+}
+
 void CDom::SaveFDF(const StreamPtr& output)
 {
     if (!is_fdf_) ThrowError(Error::InvalidUse);

@@ -1,10 +1,12 @@
 #include "pdf/core/writing/Save.h"
 
 #include "pdf/core/objects/UndoRecord.h"
+#include "pdf/core/signatures/SignatureFields.h"
 #include "pdf/core/writing/LinearizedSaver.h"
 #include "platform/Log.h"
 
 #include <ranges>
+#include <unordered_set>
 
 namespace QV::PDF {
 
@@ -62,9 +64,10 @@ private:
     bool is_taking_back_ = false;
 };
 
-CSave::CSave(CDom& dom)
+CSave::CSave(CDom& dom, bool signs)
     : dom_(dom),
       old_options_(dom.options_),
+      signs_(signs),
       is_renumbered_(dom.state_ == DomState::Rewritten),
       security_(dom.security_),
       preparation_(MakeRef<CPreparation>(dom)),
@@ -98,14 +101,27 @@ void CSave::Prepare(SaveKind kind)
     dom_.storage_->FlushWrappers();
     erasing_->Run([&] { dom_.ClearErasedObjects(); });
     CDocProps& properties = dom_.GetDocProps();
-    signatures_ = properties.GetPendingSignatures();
+    if (signs_) signatures_ = properties.GetPendingSignatures();
     preparation_->Run([&] {
+        if (!signs_) LeaveOutSignatures();
         properties.PrepareSave(kind);
         IDictionary* form = signatures_.empty() ? nullptr : properties.GetCatalog().GetDictionary("AcroForm");
         if (!form) return;
         const auto flags = std::uint32_t(form->GetNumber("SigFlags", 0));
         form->Set("SigFlags", dom_.storage_->MakeNumber(flags | 1));
     });
+}
+
+void CSave::LeaveOutSignatures()
+{
+    std::unordered_set<const IDictionary*> waiting;
+    for (const auto& signature : dom_.GetDocProps().GetPendingSignatures())
+        if (signature) waiting.insert(&signature->GetSignatureDictionary());
+    if (waiting.empty()) return;
+    CSignatureFields form(dom_.GetDocProps().GetCatalog());
+    form.AddFromPages(dom_.GetDocProps().GetPageList());
+    for (IDictionary* field : form.fields)
+        if (waiting.contains(field->GetDictionary("V"))) field->Remove("V");
 }
 
 /// The document may still read from the very stream that is written now.

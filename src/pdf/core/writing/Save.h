@@ -10,7 +10,8 @@ namespace QV::PDF {
 /// file. Without it the destructor puts everything back, whether the save has failed or was meant as a copy.
 class CSave {
 public:
-    explicit CSave(CDom& dom);
+    /// Without `signs`, fields that wait for their signature are empty in the output.
+    explicit CSave(CDom& dom, bool signs = true);
     ~CSave();
     CSave(const CSave&) = delete;
     CSave& operator=(const CSave&) = delete;
@@ -27,6 +28,7 @@ private:
     class CPreparation;
 
     void Prepare(SaveKind kind);
+    void LeaveOutSignatures();
     void LeaveOutput(const StreamPtr& output);
     std::vector<IObject*> GetRoots();
     std::vector<IObject*> FindChanges();
@@ -43,6 +45,7 @@ private:
     CCommonDocProps old_options_;
     /// Of the output.
     SFileTail tail_;
+    const bool signs_;
     bool is_renumbered_;
     bool is_whole_ = false;
     bool is_linearized_ = false;
