@@ -1,7 +1,7 @@
 #include "base/Numbers.h"
 #include "codecs/barcodes/Barcode.h"
-#include "pdf/annots/Entries.h"
 #include "pdf/content/images/XOImage.h"
+#include "pdf/core/objects/Entries.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "pdf/forms/BarcodeSettings.h"
 #include "pdf/forms/FieldAppearance.h"

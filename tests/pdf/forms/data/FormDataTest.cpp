@@ -15,26 +15,27 @@ using Tools::CodeOf;
 
 namespace {
 
+/// Two groups, a box, a list, a button, a secret and a field that stays at home.
+std::string MakeFile()
+{
+    return Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R]>>",
+         "<</T(person)/Kids[10 0 R 11 0 R]>>",
+         "<</FT/Btn/T(agree)/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</Yes 12 0 R/Off 12 0 R>>>>/AS/Off>>",
+         "<</FT/Ch/T(list)/Ff 2097152/Subtype/Widget/Rect[0 20 99 60]/Opt[(one)(two)(three)]>>",
+         "<</FT/Btn/Ff 65536/T(send)/Subtype/Widget/Rect[0 70 9 79]>>",
+         "<</FT/Tx/Ff 8192/T(secret)/Subtype/Widget/Rect[0 80 99 90]>>",
+         "<</FT/Tx/Ff 4/T(home)/V(x)/Subtype/Widget/Rect[0 90 99 99]>>",
+         "<</FT/Tx/Ff 4096/T(name)/Parent 4 0 R/Subtype/Widget/Rect[0 100 99 120]>>",
+         "<</FT/Tx/T(city)/Parent 4 0 R/Subtype/Widget/Rect[0 130 99 150]>>",
+         "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream"});
+}
+
 struct SForm {
     explicit SForm(const std::string& file) { document->LoadFromStream(Tools::MakeStream(file)); }
 
-    /// Two groups, a box, a list, a button, a secret and a field that stays at home.
-    static std::string MakeFile()
-    {
-        return Tools::MakePDF(
-            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]>>>>",
-             "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R]>>",
-             "<</T(person)/Kids[10 0 R 11 0 R]>>",
-             "<</FT/Btn/T(agree)/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</Yes 12 0 R/Off 12 0 R>>>>/AS/Off>>",
-             "<</FT/Ch/T(list)/Ff 2097152/Subtype/Widget/Rect[0 20 99 60]/Opt[(one)(two)(three)]>>",
-             "<</FT/Btn/Ff 65536/T(send)/Subtype/Widget/Rect[0 70 9 79]>>",
-             "<</FT/Tx/Ff 8192/T(secret)/Subtype/Widget/Rect[0 80 99 90]>>",
-             "<</FT/Tx/Ff 4/T(home)/V(x)/Subtype/Widget/Rect[0 90 99 99]>>",
-             "<</FT/Tx/Ff 4096/T(name)/Parent 4 0 R/Subtype/Widget/Rect[0 100 99 120]>>",
-             "<</FT/Tx/T(city)/Parent 4 0 R/Subtype/Widget/Rect[0 130 99 150]>>",
-             "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream"});
-    }
     template<class I>
     ISmartPtr<I> Get(std::u16string_view name)
     {
@@ -83,7 +84,7 @@ struct SForm {
 TEST(FormData, FillsTheSameFormElsewhere)
 {
     for (const FormDataFormat format : {FormDataFormat::FDF, FormDataFormat::XFDF}) {
-        SForm source(SForm::MakeFile());
+        SForm source(MakeFile());
         source.Fill();
         const bool was_modified = source.GetProperties().IsModified();
         const std::string data = source.Export({format});
@@ -91,12 +92,12 @@ TEST(FormData, FillsTheSameFormElsewhere)
         EXPECT_EQ(data.find("(x)"), data.npos);
         EXPECT_EQ(data.find("home"), data.npos);
         EXPECT_EQ(data.find("send"), data.npos);
-        SForm target(SForm::MakeFile());
+        SForm target(MakeFile());
         target.GetData()->Import(Tools::MakeStream(data), 0);
         target.ExpectFilled();
 
         const Tools::CTempFolder folder;
-        folder.Write("form.pdf", SForm::MakeFile());
+        folder.Write("form.pdf", MakeFile());
         folder.Write("data", data);
         ASSERT_TRUE(folder.Run("pdftk form.pdf fill_form data output out.pdf && pdftk out.pdf dump_data_fields_utf8"))
             << folder.output;
@@ -108,12 +109,12 @@ TEST(FormData, FillsTheSameFormElsewhere)
 
 TEST(FormData, TakesWhatOthersWrite)
 {
-    SForm source(SForm::MakeFile());
+    SForm source(MakeFile());
     source.Fill();
     const Tools::CTempFolder folder;
     folder.Write("form.pdf", source.Save());
     ASSERT_TRUE(folder.Run("pdftk form.pdf generate_fdf output data.fdf")) << folder.output;
-    SForm target(SForm::MakeFile());
+    SForm target(MakeFile());
     target.GetData()->Import(Tools::MakeStream(folder.Read("data.fdf")), 0);
     target.ExpectFilled(false);
 
