@@ -2,7 +2,6 @@
 
 #include "base/Guards.h"
 #include "base/Unicode.h"
-#include "pdf/content/annotations/Annotation.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
 #include "pdf/forms/FieldTree.h"
@@ -123,8 +122,8 @@ std::vector<std::u16string> ReadExportedValues(IDictionary& field)
 std::vector<IDictionary*> ListNamedNodes(IDictionary& field)
 {
     std::vector<IDictionary*> nodes;
-    IDictionary* node = &field;
-    for (std::uint32_t step = 0; node && step < Limits::ParentSteps; ++step, node = node->GetDictionary("Parent"))
+    CVisitedSet<const IDictionary*> visited;
+    for (IDictionary* node = &field; node && visited.Enter(node); node = node->GetDictionary("Parent"))
         if (node->GetString("T")) nodes.push_back(node);
     std::ranges::reverse(nodes);
     return nodes;
@@ -159,18 +158,10 @@ void CImportedValues::Set(std::u16string_view name, IDictionary& data)
     if (auto* field = QueryInterface<IFormFieldEx>(node.Get())) field->ImportFromFDF(data);
 }
 
-void FinishImportedAnnot(IDictionary& annotation, bool new_name)
+void NameImportedAnnot(IDictionary& annotation, std::uint32_t flags)
 {
-    if (new_name || !annotation.GetString("NM"))
+    if (flags & FormDataImportFlag::NewAnnotNames || !annotation.GetString("NM"))
         annotation.Set("NM", annotation.GetFactory().MakeString(OS::NewGuidText()));
-    const ISmartPtr<IAnnot> object = annotation.Get("AP") ? nullptr : QueryInterface<IAnnot>(CreateAnnot(annotation));
-    if (!object) return;
-    try {
-        object->UpdateAppearance();
-    } catch (const CException& error) {
-        // Some kinds are drawn by whoever shows them.
-        if (error.GetCode() != Error::InvalidUse) throw;
-    }
 }
 
 } // namespace QV::PDF

@@ -46,8 +46,7 @@ private:
     const bool was_on_;
 };
 
-/// For a comment from form data that stands on its page: draws it if it brings no picture, and gives it a name of its
-/// own when it has none or `new_name` is set.
-void FinishImportedAnnot(IDictionary& annotation, bool new_name);
+/// A comment from form data gets a name of its own when it has none, or when the flags of the import want that.
+void NameImportedAnnot(IDictionary& annotation, std::uint32_t flags);
 
 } // namespace QV::PDF

@@ -88,8 +88,8 @@ constexpr SAttribute Attributes[] = {
     {u"start", Line, Kind::Start, "L"},
     {u"end", Line, Kind::End, "L"},
     {u"head", FreeText, Kind::Name, "LE"},
-    {u"head", Line | PolyLine, Kind::StartEnding},
-    {u"tail", Line | PolyLine, Kind::EndEnding},
+    {u"head", Line | PolyLine, Kind::StartEnding, "LE"},
+    {u"tail", Line | PolyLine, Kind::EndEnding, "LE"},
     {u"interior-color", Shapes, Kind::Color, "IC"},
     {u"leaderLength", Line, Kind::Number, "LL"},
     {u"leaderExtend", Line, Kind::Number, "LLE"},
@@ -330,9 +330,15 @@ void SetAttribute(IDictionary& annotation, const SAttribute& row, std::u16string
         break;
     }
     case Kind::StartEnding:
-    case Kind::EndEnding:
-        SetLineEndingEntry(annotation, ParseLineEnding(ToUtf8(text)), row.kind == Kind::StartEnding ? 0 : 1);
+    case Kind::EndEnding: {
+        const std::uint32_t index = row.kind == Kind::StartEnding ? 0 : 1;
+        const LineEnding other = GetLineEnding(annotation, 1 - index);
+        IArray* endings = storage.MakeArray();
+        for (std::uint32_t end = 0; end < 2; ++end)
+            endings->Add(storage.MakeName(LineEndingName(end == index ? ParseLineEnding(ToUtf8(text)) : other)));
+        annotation.Set(row.key, endings);
         break;
+    }
     case Kind::Alignment:
         for (std::size_t index = 0; index < std::size(Alignments); ++index)
             if (text.starts_with(Alignments[index][0])) annotation.Set(row.key, storage.MakeNumber(double(index)));
@@ -487,7 +493,7 @@ void ReadChildren(const XML::Node& element, std::uint32_t type, IDictionary& ann
 std::u16string GetElementName(const IDictionary& annotation, std::uint32_t& type)
 {
     const std::string_view own_name = annotation.GetNameValue("Subtype");
-    for (type = 1; type & All; type <<= 1) {
+    for (type = Text; type <= Sound; type <<= 1) {
         if (!(type & WithElement) || GetAnnotTypeName(type) != own_name) continue;
         std::u16string name = FromUtf8(own_name);
         OS::ChangeCase(name, false);
@@ -603,8 +609,8 @@ void WriteXfdfAnnots(CDocProps& document, const SFormDataOptions& options, XML::
         if (element_name.empty()) continue;
         XML::Node& element = *annotations.AddChild(element_name);
         element.SetAttributeInt(u"page", std::int32_t(page));
-        WriteAttributes(*annotation, type, element);
         element.SetAttribute(u"name", names[annotation]);
+        WriteAttributes(*annotation, type, element);
         if (const auto answered = names.find(annotation->GetDictionary("IRT")); answered != names.end())
             element.SetAttribute(u"inreplyto", answered->second);
         WriteChildren(*annotation, type, element, options.flags);
@@ -631,7 +637,7 @@ void ImportXfdfAnnots(CDocProps& document, const XML::Node& annotations, std::ui
         const auto answered = names.find(elements[index].node->GetAttributeValue(u"inreplyto"));
         if (answered != names.end() && !answered->first.empty())
             imported[index]->Set("IRT", imported[index]->GetFactory().MakeReference(answered->second));
-        FinishImportedAnnot(*imported[index], flags & FormDataImportFlag::NewAnnotNames);
+        NameImportedAnnot(*imported[index], flags);
     }
 }
 

@@ -409,6 +409,31 @@ TEST(Signing, OthersFindOursValid)
     }
 }
 
+TEST(Signing, CopiesLeaveSignaturesAsTheyAre)
+{
+    const Tools::CTempFolder folder;
+    CUnsigned document(2);
+    SetSigner(*document.signatures[0], SignatureFormat::Detached, DigestAlgorithm::SHA256);
+    const auto copy = [&] {
+        const StreamPtr output = CreateMemoryStream();
+        document.dom.WriteCopy(output);
+        return Tools::ReadAll(*output);
+    };
+    // Nobody is asked for a PIN: the one that waits is not in the copy.
+    EXPECT_EQ(CountValid(folder, copy()), std::pair(0, 0));
+    EXPECT_EQ(document.dom.GetDocProps().GetPendingSignatures().size(), 1u);
+    const std::string file = document.Save();
+    EXPECT_EQ(CountValid(folder, file), std::pair(1, 1)) << folder.output;
+    EXPECT_EQ(copy(), file);
+
+    SetSigner(*document.signatures[1], SignatureFormat::Detached, DigestAlgorithm::SHA256);
+    document.dom.GetCatalog()->Set("Changed", document.dom.GetObjectStorage().MakeBoolean(true));
+    EXPECT_EQ(CountValid(folder, copy()), std::pair(1, 0)) << folder.output;
+    const StreamPtr update = CreateMemoryStream();
+    document.dom.SaveIncremental(update);
+    EXPECT_EQ(CountValid(folder, Tools::ReadAll(*update)), std::pair(2, 1)) << folder.output;
+}
+
 TEST(Signing, RawSignature)
 {
     CUnsigned document(1);

@@ -136,3 +136,127 @@ TEST(FormData, TakesWhatOthersWrite)
         EXPECT_NE(CodeOf([&] { target.GetData()->Import(Tools::MakeStream(broken), 0); }), 0u) << broken;
     EXPECT_EQ(target.Get<IFieldText>(u"person.city")->GetValue(), u" Bonn ");
 }
+
+namespace {
+
+class FormSubmission : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE(folder.Run("mkfifo control")) << folder.output;
+        const std::string command = "cd '" + (folder / "") +
+                                    "' && exec python3 '" TEST_FOLDER
+                                    "/pdf/forms/data/FormServer.py' < control 2>/dev/null";
+        server_ = ::popen(command.c_str(), "r");
+        control_ = std::fopen((folder / "control").c_str(), "w");
+        int port = 0;
+        ASSERT_EQ(std::fscanf(server_, "%d", &port), 1);
+        address = u"http://127.0.0.1:" + FromUtf8(std::to_string(port));
+    }
+    void TearDown() override { StopServer(); }
+    void StopServer()
+    {
+        if (control_) std::fclose(control_);
+        if (server_) ::pclose(server_);
+        control_ = server_ = nullptr;
+    }
+
+    Tools::CTempFolder folder;
+    std::u16string address;
+
+private:
+    std::FILE* server_ = nullptr;
+    std::FILE* control_ = nullptr;
+};
+
+} // namespace
+
+TEST_F(FormSubmission, ArrivesAsItWasTyped)
+{
+    SForm form(MakeFile());
+    form.Fill();
+    const std::string pairs = "secret: pass\nlist: three\nlist: one\nagree: Yes\nperson.city: 100%25 +49\n"
+                              "person.name: Müller = Co\rAT&T\nsend: \n";
+    SFormDataOptions options{FormDataFormat::HTML};
+    options.named_field = u"send";
+    form.GetData()->Submit(address + u"/form?x=1#FDF", options);
+    EXPECT_EQ(folder.Read("request"), "POST /form application/x-www-form-urlencoded\nx: 1\n" + pairs);
+    options.flags = FormDataFlag::GetMethod;
+    form.GetData()->Submit(address + u"/form?x=1", options);
+    EXPECT_EQ(folder.Read("request"), "GET /form None\nx: 1\n" + pairs);
+
+    form.GetData()->Submit(address + u"/form", {FormDataFormat::XFDF});
+    EXPECT_EQ(folder.Read("body"), form.Export({FormDataFormat::XFDF}));
+    EXPECT_EQ(CodeOf([&] { form.GetData()->Submit(address + u"/broken", options); }), Error::InternetConnect);
+    EXPECT_EQ(CodeOf([&] { form.GetData()->Submit(u"", options); }), Error::InvalidParam);
+    StopServer();
+    EXPECT_EQ(CodeOf([&] { form.GetData()->Submit(address + u"/form", options); }), Error::InternetConnect);
+}
+
+TEST_F(FormSubmission, OfTheDocumentLeavesItAsItIs)
+{
+    SForm form(MakeFile());
+    // Nothing has changed yet: the file itself goes.
+    form.GetData()->Submit(address + u"/form", {FormDataFormat::PDF});
+    EXPECT_EQ(folder.Read("body"), MakeFile());
+    form.Fill();
+    form.GetData()->Submit(address + u"/form", {FormDataFormat::PDF});
+    EXPECT_TRUE(folder.Read("body").starts_with(MakeFile()));
+    SForm copy(folder.Read("body"));
+    copy.ExpectFilled();
+    EXPECT_TRUE(form.GetProperties().IsModified());
+    const StreamPtr update = CreateMemoryStream();
+    form.document->GetDOMService().SaveIncremental(update);
+    SForm(Tools::ReadAll(*update)).ExpectFilled();
+}
+
+TEST(FormData, ListsSayWhatGoesAlong)
+{
+    SForm form(MakeFile());
+    form.Get<IFieldText>(u"person.city")->SetValue(u"Ulm");
+    const ISmartPtr<IFieldsList> list = form.GetData()->GetFieldsList(true);
+    EXPECT_EQ(form.GetData()->GetFieldsList(false), list);
+    list->AddField(*form.Get<IFormNode>(u"person"));
+    list->AddField(*form.Get<IFormNode>(u"home"));
+    const auto names = [&](std::uint32_t flags) {
+        const std::string data = form.Export({FormDataFormat::XFDF, flags});
+        std::string found;
+        for (std::size_t place = 0; (place = data.find("name=\"", place)) != data.npos; ++place)
+            found += data.substr(place + 6, data.find('"', place + 6) - place - 6) + " ";
+        return found;
+    };
+    EXPECT_EQ(names(0), "person city ");
+    EXPECT_EQ(names(FormDataFlag::IncludeNoValueFields), "person city name ");
+    EXPECT_EQ(names(FormDataFlag::Exclude), "secret send list agree ");
+    form.Get<IFormField>(u"person.name")->SetRequired(true);
+    EXPECT_EQ(CodeOf([&] { names(0); }), Error::InvalidUse);
+    form.GetData()->SetFieldsList(nullptr);
+    EXPECT_EQ(names(0), "secret list agree person city name ");
+    EXPECT_EQ(CodeOf([&] { form.Export({FormDataFormat::PDF}); }), Error::InvalidParam);
+}
+
+TEST(FormData, HostileOnesEnd)
+{
+    // Two fields that are each other's parents, and one that is its own.
+    const std::string circle = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[4 0 R 5 0 R 6 0 R]>>",
+         "<</FT/Tx/T(a)/V(x)/Parent 5 0 R/Kids[5 0 R]/Subtype/Widget/Rect[0 0 9 9]>>",
+         "<</FT/Tx/T(b)/V(x)/Parent 4 0 R/Kids[4 0 R]/Subtype/Widget/Rect[0 0 9 9]>>",
+         "<</FT/Tx/T(c)/V(x)/Parent 6 0 R/Subtype/Widget/Rect[0 0 9 9]>>"});
+    SForm form(MakeFile());
+    for (const FormDataFormat format : {FormDataFormat::FDF, FormDataFormat::XFDF}) {
+        const std::string data = SForm(circle).Export({format});
+        EXPECT_LT(data.size(), 100000u);
+        form.GetData()->Import(Tools::MakeStream(data), 0);
+    }
+    std::string deep, names;
+    for (int level = 0; level < 100000; ++level) deep += "<field name='a'>";
+    for (int level = 0; level < 100000; ++level) names += "<</T(person[2000000000])/V(x)>>";
+    CodeOf([&] { form.GetData()->Import(Tools::MakeStream("<xfdf><fields>" + deep), 0); });
+    form.GetData()->Import(Tools::MakeStream("%FDF-1.2\n1 0 obj<</FDF<</Fields[2 0 R " + names +
+                                             "]>>>>endobj\n"
+                                             "2 0 obj<</T(a)/Kids[2 0 R 2 0 R]>>endobj\ntrailer<</Root 1 0 R>>"),
+                           0);
+    EXPECT_FALSE(form.Get<IFormNode>(u"person")->IsField());
+}

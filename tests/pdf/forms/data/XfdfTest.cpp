@@ -1,0 +1,180 @@
+// Comments as XML, which other programs write and read.
+#include "pdf/forms/data/FormData.h"
+
+#include "base/Unicode.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/objects/TextObject.h"
+
+#include "pdf/PDFFiles.h"
+
+#include <filesystem>
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+constexpr std::uint32_t WithAll = FormDataFlag::IncludeAnnotations | FormDataFlag::IncludeStampAppearance |
+                                  FormDataFlag::IncludeSoundData | FormDataFlag::ExclFKey;
+
+struct SFile {
+    explicit SFile(const std::string& file) { document->LoadFromStream(Tools::MakeStream(file)); }
+
+    CDocProps& GetProperties() { return document->GetDOMService().GetDocProps(); }
+    std::string Export(FormDataFormat format = FormDataFormat::XFDF)
+    {
+        const StreamPtr file = CreateMemoryStream();
+        GetProperties().GetFormData()->Export(file, {format, WithAll});
+        return Tools::ReadAll(*file);
+    }
+    void Import(const std::string& data, std::uint32_t flags = 0)
+    {
+        GetProperties().GetFormData()->Import(Tools::MakeStream(data), flags);
+    }
+    /// The same pages without anything on them.
+    void Clear()
+    {
+        for (IDictionary* page : GetProperties().GetPageList()) page->Remove("Annots");
+        GetProperties().GetCatalog().Remove("AcroForm");
+    }
+    std::string Save()
+    {
+        const StreamPtr file = CreateMemoryStream();
+        document->SaveToStream(file);
+        return Tools::ReadAll(*file);
+    }
+    IDictionary& GetAnnot(std::uint32_t index)
+    {
+        return *GetProperties().GetPageList()[0]->GetArray("Annots")->GetDictionary(index);
+    }
+
+    ISmartPtr<CDoc> document = CDoc::Create();
+};
+
+std::string MakeFile(const std::vector<std::string>& annotations = {})
+{
+    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>", ""};
+    std::string list;
+    for (const std::string& annotation : annotations) {
+        objects.push_back("<</Type/Annot/Rect[10 10 90 90]" + annotation + ">>");
+        list += std::to_string(objects.size()) + " 0 R ";
+    }
+    objects[2] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[" + list + "]>>";
+    return Tools::MakePDF(objects);
+}
+
+std::string ReadSample(const char* name)
+{
+    std::ifstream file(std::string(SHARED_CORPUS "/pdf/") + name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+/// Without the part of the document that identifies it.
+std::string GetAnnots(const std::string& xfdf)
+{
+    return xfdf.substr(std::min(xfdf.find("<annots"), xfdf.size()));
+}
+
+} // namespace
+
+TEST(Xfdf, CommentsOfSamplesComeBack)
+{
+    if (!std::filesystem::exists(SHARED_CORPUS)) GTEST_SKIP();
+    for (const char* name :
+         {"rotated_ink.pdf", "tagged_stamp.pdf", "multimedia_annotations.pdf", "attachment.pdf", "freetexts.pdf",
+          "rotated_freetexts.pdf", "annotation-line-without-appearance.pdf",
+          "annotation-square-circle-without-appearance.pdf", "annotation-squiggly-without-appearance.pdf"}) {
+        const std::string sample = ReadSample(name);
+        SCOPED_TRACE(name);
+        SFile source(sample);
+        const std::string first = source.Export();
+        EXPECT_FALSE(source.GetProperties().IsModified());
+        SFile copy(sample);
+        copy.Clear();
+        copy.Import(first);
+        EXPECT_EQ(GetAnnots(copy.Export()), GetAnnots(first));
+    }
+}
+
+TEST(Xfdf, SaysWhatOthersRead)
+{
+    const std::pair<std::string, std::string> cases[] = {
+        {"/Subtype/Square/C[1 0 0]/CA .25/BS<</W 2.75/S/D>>/RD[1 2 3 4]/F 4",
+         R"(<square page="0" name="n" flags="print" color="#FF0000" opacity=".25" rect="10,10,90,90" fringe="1,4,3,2" width="2.75" style="dash"/>)"},
+        {"/Subtype/Circle/BS<</W 0>>/IC[0 1 0]/BE<</S/C/I 2>>/F 0",
+         R"(<circle page="0" name="n" flags="" rect="10,10,90,90" interior-color="#00FF00" fringe="0,0,0,0" width="0" style="cloudy" intensity="2"/>)"},
+        {"/Subtype/Line/L[1 2 3 4.5]/LE[/None/OpenArrow]/Cap true/LLO 3/CO[0 5]/F 4",
+         R"(<line page="0" name="n" flags="print" rect="10,10,90,90" start="1,2" end="3,4.5" head="None" tail="OpenArrow" leader-offset="3" caption="yes" caption-style="Inline" caption-offset-v="5" width="1"/>)"},
+        {"/Subtype/Polygon/Vertices[1 2 3 4 .5 -.25]/F 4",
+         R"(<polygon page="0" name="n" flags="print" rect="10,10,90,90" width="1"><vertices>1,2;3,4;.5,-.25</vertices></polygon>)"},
+        {"/Subtype/Ink/InkList[[1 2 3 4][5 6 7 8]]/F 4",
+         R"(<ink page="0" name="n" flags="print" rect="10,10,90,90" width="1"><inklist><gesture>1,2;3,4</gesture><gesture>5,6;7,8</gesture></inklist></ink>)"},
+        {"/Subtype/Text/T(\xFC)/Contents(a <\rb)/Name/Help/Open true/F 28"
+         "/RC(<body xmlns=\"http://www.w3.org/1999/xhtml\"><p><b>A</b> <i>B</i></p></body>)",
+         "<text page=\"0\" name=\"n\" flags=\"print,nozoom,norotate\" title=\"&#x00FC;\" rect=\"10,10,90,90\" "
+         "icon=\"Help\"><contents>a &lt;&#x000A;b"
+         "</contents><contents-richtext><body xmlns=\"http://www.w3.org/1999/xhtml\"><p><b>A</b> <i>B</i></p></body>"
+         "</contents-richtext></text>"},
+        {"/Subtype/Redact/F 4", ""},
+    };
+    for (const auto& [annotation, element] : cases) {
+        SFile file(MakeFile({annotation + "/NM(n)"}));
+        const std::string data = file.Export();
+        const std::string annots = element.empty() ? "<annots/>" : "<annots>" + element + "</annots>";
+        EXPECT_EQ(GetAnnots(data), annots + "</xfdf>");
+        SFile copy(MakeFile());
+        copy.Import(data);
+        EXPECT_EQ(copy.Export(), data);
+    }
+}
+
+TEST(Xfdf, ThreadsStayTogether)
+{
+    SFile source(MakeFile({"/Subtype/Text/Contents(question)", "/Subtype/Text/IRT 4 0 R/Contents(answer)/NM(b)",
+                           "/Subtype/Text/IRT 5 0 R/State(Accepted)/StateModel(Review)/NM(c)",
+                           "/Subtype/StrikeOut/IRT 4 0 R/RT/Group/QuadPoints[10 90 90 90 10 10 90 10]/NM(d)"}));
+    const std::string data = source.Export();
+    EXPECT_FALSE(source.GetProperties().IsModified());
+    for (const std::uint32_t flags : {0u, FormDataImportFlag::NewAnnotNames}) {
+        SFile copy(MakeFile());
+        copy.Import(data, flags);
+        EXPECT_EQ(copy.GetAnnot(1).GetDictionary("IRT"), &copy.GetAnnot(0));
+        EXPECT_EQ(copy.GetAnnot(2).GetDictionary("IRT"), &copy.GetAnnot(1));
+        EXPECT_EQ(copy.GetAnnot(2).GetString("State")->GetText(), u"Accepted");
+        EXPECT_EQ(copy.GetAnnot(3).GetNameValue("RT"), "Group");
+        EXPECT_EQ(copy.GetAnnot(1).GetString("NM")->GetText() == u"b", flags == 0);
+    }
+}
+
+TEST(Xfdf, FilesOfOthersAreRead)
+{
+    // Old spellings, a comment with formatted text alone, answers to nothing and to each other, a page that isn't
+    // there.
+    SFile file(MakeFile());
+    file.Import(R"(<?xml version="1.0"?><xfdf xmlns="http://ns.adobe.com/xfdf/"><annots>
+<line page="0" rect="10,10,90,90" start="1,2" end="3,4" leader_offset="7" width="0"/>
+<text page="0" rect="10,10,30,30"><contents-richtext><body xmlns="http://www.w3.org/1999/xhtml"><p>one</p><p>two</p></body>
+</contents-richtext></text>
+<text page="0" rect="1,1,2,2" name="x" inreplyto="y"/><text page="0" rect="1,1,2,2" name="y" inreplyto="x"/>
+<text page="0" rect="1,1,2,2" inreplyto="none"/><text page="7" rect="1,1,2,2"/><other page="0"/>
+<polyline page="0" rect="1,1,50,50"><vertices>1 2 3 4</vertices></polyline></annots></xfdf>)");
+    EXPECT_EQ(file.GetProperties().GetPageList()[0]->GetArray("Annots")->GetCount(), 3u);
+    EXPECT_EQ(file.GetAnnot(0).GetNumber("LLO", 0), 7);
+    EXPECT_EQ(file.GetAnnot(0).GetDictionary("BS")->GetNumber("W", 1), 0);
+    EXPECT_EQ(file.GetAnnot(1).GetString("Contents")->GetText(), u"one\rtwo");
+    EXPECT_EQ(file.GetAnnot(1).GetNumber("F", 0), 28);
+    EXPECT_EQ(file.GetAnnot(2).GetArray("Vertices")->GetCount(), 4u);
+}
+
+TEST(Xfdf, AppearancesWithoutEndStayOut)
+{
+    std::string levels;
+    std::vector<std::string> objects{"/Subtype/Stamp/Name/Own/NM(a)/AP<</N 5 0 R>>", "/X 5 0 R"};
+    EXPECT_EQ(SFile(MakeFile(objects)).Export().find("<appearance"), std::string::npos);
+    objects = {"/Subtype/Stamp/Name/Own/NM(a)/AP<</N 5 0 R>>"};
+    for (int level = 5; level < 35; ++level)
+        objects.push_back("/A " + std::to_string(level + 1) + " 0 R/B " + std::to_string(level + 1) + " 0 R");
+    EXPECT_EQ(SFile(MakeFile(objects)).Export().find("<appearance"), std::string::npos);
+}
