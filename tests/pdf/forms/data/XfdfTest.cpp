@@ -5,7 +5,7 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
-#include "pdf/core/objects/TextObject.h"
+#include "pdf/core/document/FileRef.h"
 
 #include "pdf/PDFFiles.h"
 
@@ -177,4 +177,75 @@ TEST(Xfdf, AppearancesWithoutEndStayOut)
     for (int level = 5; level < 35; ++level)
         objects.push_back("/A " + std::to_string(level + 1) + " 0 R/B " + std::to_string(level + 1) + " 0 R");
     EXPECT_EQ(SFile(MakeFile(objects)).Export().find("<appearance"), std::string::npos);
+}
+
+TEST(Xfdf, StampsKeepTheirPicture)
+{
+    const std::string file =
+        MakeFile({"/Subtype/Stamp/Name/Own/NM(a)/AP<</N 5 0 R>>", "/Subtype/Stamp/Name/Own/NM(b)/AP<<>>"});
+    SFile source(file);
+    CObjectStorage& storage = source.document->GetDOMService().GetObjectStorage();
+    // A colour table has any bytes.
+    const std::string colors("\0\xFF\\\r(", 5);
+    IStreamObject* form = storage.MakeStream(Tools::MakeStream("0 0 9 9 re f"));
+    form->Set("BBox", storage.MakeArray());
+    for (const double number : {0.0, 0.5, 100.0, 1e6}) form->GetArray("BBox")->Add(storage.MakeNumber(number));
+    form->Set("Table", storage.MakeString(colors));
+    source.GetAnnot(0).GetDictionary("AP")->Set("N", storage.MakeReference(form));
+    for (const FormDataFormat format : {FormDataFormat::XFDF, FormDataFormat::FDF}) {
+        SFile copy(MakeFile());
+        copy.Import(source.Export(format));
+        IStreamObject* read = copy.GetAnnot(0).GetDictionary("AP")->GetStream("N");
+        ASSERT_TRUE(read);
+        EXPECT_EQ(Tools::ReadAll(*read->GetDecodedData()), "0 0 9 9 re f");
+        EXPECT_EQ(read->GetArray("BBox")->GetNumeric(1)->GetValue(), 0.5);
+        EXPECT_EQ(read->GetString("Table")->GetBytes(), colors);
+    }
+}
+
+TEST(Xfdf, FilesAndSoundsComeAlong)
+{
+    SFile source(MakeFile({"/Subtype/FileAttachment/NM(a)/Name/Tag", "/Subtype/Sound/NM(b)"}));
+    CObjectStorage& storage = source.document->GetDOMService().GetObjectStorage();
+    const ISmartPtr<IFileRef> file = source.GetProperties().CreateFileSpec();
+    file->SetFileName(u"Größe.txt");
+    file->Embed(Tools::MakeStream("text"), true);
+    file->SetMimeType(u"text/plain");
+    // Many programs don't say how long a file is.
+    IDictionary& specification = QueryInterface<IDocObject>(file.Get())->GetObject();
+    specification.GetDictionary("EF")->GetStream("F")->Remove("Params");
+    source.GetAnnot(0).Set("FS", storage.MakeReference(&specification));
+    IStreamObject* sound = storage.MakeStream(Tools::MakeStream(std::string(100, '\1')));
+    sound->Set("R", storage.MakeNumber(8000));
+    sound->Set("E", storage.MakeName("muLaw"));
+    source.GetAnnot(1).Set("Sound", storage.MakeReference(sound));
+
+    SFile copy(MakeFile());
+    copy.Import(source.Export());
+    const ISmartPtr<IFileRef> read = GetFileRef(copy.GetAnnot(0).GetDictionary("FS"));
+    EXPECT_EQ(read->GetFileName(), u"Größe.txt");
+    EXPECT_EQ(read->GetMimeType(), u"text/plain");
+    const StreamPtr data = CreateMemoryStream();
+    read->WriteData(data);
+    EXPECT_EQ(Tools::ReadAll(*data), "text");
+    IStreamObject* heard = copy.GetAnnot(1).GetStream("Sound");
+    EXPECT_EQ(heard->GetNumber("R", 0), 8000);
+    EXPECT_EQ(heard->GetNameValue("E"), "muLaw");
+    EXPECT_EQ(Tools::ReadAll(*heard->GetDecodedData()), std::string(100, '\1'));
+}
+
+TEST(Xfdf, DataOfCommentsBringNoPages)
+{
+    SFile source(MakeFile({"/Subtype/Text/P 3 0 R/Popup 5 0 R/A<</S/GoTo/D[3 0 R/Fit]>>/StructParent 1/Contents(a)",
+                           "/Subtype/Popup/Parent 4 0 R/Open true"}));
+    const std::string data = source.Export(FormDataFormat::FDF);
+    EXPECT_EQ(data.find("/MediaBox"), data.npos) << data;
+    SFile copy(MakeFile());
+    copy.Import(data);
+    copy.Import(data, FormDataImportFlag::NewAnnotNames);
+    ASSERT_EQ(copy.GetProperties().GetPageList()[0]->GetArray("Annots")->GetCount(), 4u);
+    EXPECT_EQ(copy.GetAnnot(0).GetDictionary("Popup"), &copy.GetAnnot(1));
+    EXPECT_EQ(copy.GetAnnot(1).GetDictionary("Parent"), &copy.GetAnnot(0));
+    EXPECT_EQ(copy.GetAnnot(0).GetDictionary("P"), copy.GetProperties().GetPageList()[0]);
+    EXPECT_NE(copy.GetAnnot(0).GetString("NM")->GetText(), copy.GetAnnot(2).GetString("NM")->GetText());
 }
