@@ -1,8 +1,8 @@
 // What the objects behind actions share.
 #pragma once
 
-#include "pdf/core/objects/Entries.h"
 #include "pdf/core/document/FileRef.h"
+#include "pdf/core/objects/Entries.h"
 #include "pdf/navigation/ActionKinds.h"
 
 namespace QV::PDF {

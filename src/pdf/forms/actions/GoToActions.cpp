@@ -1,52 +1,15 @@
 #include "pdf/forms/actions/GoToActions.h"
 
 #include "base/Guards.h"
-#include "base/Unicode.h"
 #include "pdf/annots/Annots.h"
-#include "pdf/core/document/CatalogTree.h"
-#include "pdf/core/objects/TextObject.h"
 #include "platform/web/UrlText.h"
 
 namespace QV::PDF {
 
-std::optional<std::u16string> ReadDestName(const IDictionary& action)
-{
-    if (const IName* name = action.GetName("D")) return DecodeName(name->GetName());
-    const IString* text = action.GetString("D");
-    return text ? std::optional(text->GetText()) : std::nullopt;
-}
-
-void StoreDestName(IDictionary& action, std::u16string_view name)
+void StoreRemoteDestName(IDictionary& action, std::u16string_view name)
 {
     if (name.empty()) ThrowError(Error::InvalidParam);
     action.Set("D", action.GetFactory().MakeTextString(name));
-}
-
-ISmartPtr<IDest> ReadDest(const IDictionary& action, bool remote)
-{
-    IArray* place = action.GetArray("D");
-    return place ? CreateDest(*place, remote) : nullptr;
-}
-
-ISmartPtr<IDest> StoreNewDest(IDictionary& action, bool remote)
-{
-    CObjectStorage& storage = action.GetFactory();
-    IArray* place = storage.MakeArray();
-    place->Add(remote ? static_cast<IObject*>(storage.MakeNumber(0)) : storage.MakeNull());
-    place->Add(storage.MakeName("Fit"));
-    action.Set("D", place);
-    return CreateDest(*place, remote);
-}
-
-// A name of the older list stays a name, since old programs look for it there only.
-void CActionGoto::SetDestName(std::u16string_view name)
-{
-    IDictionary& catalog = GetService().GetDocProps().GetCatalog();
-    if (!name.empty() && GetCatalogTree(catalog, "Dests").Lookup(name)) return StoreDestName(GetObject(), name);
-    const IDictionary* old = catalog.GetDictionary("Dests");
-    const std::string key = old ? FindKeyOfText(*old, name) : std::string();
-    if (name.empty() || !old || !old->Get(key)) ThrowError(Error::InvalidParam);
-    GetObject().Set("D", GetFactory().MakeName(key));
 }
 
 ISmartPtr<IArticlePage> CActionGotoThread::GetBead() const

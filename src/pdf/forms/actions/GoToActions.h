@@ -2,34 +2,31 @@
 #pragma once
 
 #include "pdf/forms/actions/ActionBase.h"
-#include "pdf/navigation/Dest.h"
+#include "pdf/navigation/DestEntry.h"
 #include "pdf/navigation/EmbeddedTarget.h"
 
 namespace QV::PDF {
 
-std::optional<std::u16string> ReadDestName(const IDictionary& action);
-/// Code 0x4007 for an empty one.
-void StoreDestName(IDictionary& action, std::u16string_view name);
-ISmartPtr<IDest> ReadDest(const IDictionary& action, bool remote);
-ISmartPtr<IDest> StoreNewDest(IDictionary& action, bool remote);
+/// Another document may have any names. Code 0x4007 for an empty one.
+void StoreRemoteDestName(IDictionary& action, std::u16string_view name);
 
 class CActionGoto final : public CAction<IActionGoTo, ActionType::GoTo> {
 public:
     using CAction::CAction;
-    std::optional<std::u16string> GetDestName() const override { return ReadDestName(GetObject()); }
-    void SetDestName(std::u16string_view name) override;
-    ISmartPtr<IDest> GetDest() const override { return ReadDest(GetObject(), false); }
-    ISmartPtr<IDest> CreateDest() override { return StoreNewDest(GetObject(), false); }
+    std::optional<std::u16string> GetDestName() const override { return PDF::GetDestName(GetObject(), "D"); }
+    void SetDestName(std::u16string_view name) override { PDF::SetDestName(GetObject(), name, "D"); }
+    ISmartPtr<IDest> GetDest() const override { return PDF::GetDest(GetObject(), "D"); }
+    ISmartPtr<IDest> CreateDest() override { return MakeDest(GetObject(), "D"); }
 };
 
 template<class I, std::uint32_t Type>
 class CActionToOtherFile : public CWindowAction<I, Type> {
 public:
     using CWindowAction<I, Type>::CWindowAction;
-    std::optional<std::u16string> GetDestName() const final { return ReadDestName(this->GetObject()); }
-    void SetDestName(std::u16string_view name) final { StoreDestName(this->GetObject(), name); }
-    ISmartPtr<IDest> GetDest() const final { return ReadDest(this->GetObject(), true); }
-    ISmartPtr<IDest> CreateDest() final { return StoreNewDest(this->GetObject(), true); }
+    std::optional<std::u16string> GetDestName() const final { return PDF::GetDestName(this->GetObject(), "D"); }
+    void SetDestName(std::u16string_view name) final { StoreRemoteDestName(this->GetObject(), name); }
+    ISmartPtr<IDest> GetDest() const final { return PDF::GetDest(this->GetObject(), "D", true); }
+    ISmartPtr<IDest> CreateDest() final { return MakeDest(this->GetObject(), "D", true); }
 };
 
 class CActionGotoRemote final : public CActionToOtherFile<IActionGoToRemote, ActionType::GoToRemote> {

@@ -1,5 +1,6 @@
 #include "pdf/forms/data/XfdfAnnots.h"
 
+#include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "pdf/annots/AnnotDesign.h"
@@ -14,7 +15,6 @@
 #include "platform/text/DateText.h"
 #include "platform/text/TextBuilder.h"
 #include "platform/xml/XmlFunctions.h"
-#include "system/CodePages.h"
 #include "system/Random.h"
 
 #include <unordered_map>
@@ -495,9 +495,7 @@ std::u16string GetElementName(const IDictionary& annotation, std::uint32_t& type
     const std::string_view own_name = annotation.GetNameValue("Subtype");
     for (type = Text; type <= Sound; type <<= 1) {
         if (!(type & WithElement) || GetAnnotTypeName(type) != own_name) continue;
-        std::u16string name = FromUtf8(own_name);
-        OS::ChangeCase(name, false);
-        return name;
+        return Ascii::ToLower(FromUtf8(own_name));
     }
     return {};
 }

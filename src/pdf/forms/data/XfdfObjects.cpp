@@ -199,9 +199,7 @@ IObject* CValueReader::Read(const XML::Node& element)
 
 void WriteAttachedData(const StreamPtr& plain, XML::Node& element)
 {
-    const StreamPtr packed = CreateMemoryStream();
-    plain->Rewind();
-    Filters::CreateFilter("FlateDecode")->Encode(plain, *packed);
+    const StreamPtr packed = PackData(plain);
     XML::Node& data = *element.AddChild(u"data");
     data.SetAttribute(u"mode", u"raw");
     data.SetAttribute(u"encoding", u"hex");

@@ -56,7 +56,7 @@ std::size_t CMaskedNumber::AcceptInsert(std::u16string_view text, std::u16string
 
     for (std::size_t index = 0; index < insert.size(); ++index) {
         const char16_t character = insert[index];
-        if (character >= u'0' && character <= u'9') {
+        if (Ascii::IsDigit(character)) {
             std::size_t& count = is_in_fraction ? fractions : integers;
             if (count >= (is_in_fraction ? fraction_digits_ : integer_digits_)) return index;
             ++count;

@@ -4,6 +4,7 @@
 // value: see `NumberPictures.h`, `DatePictures.h` and `TextPictures.h`.
 #pragma once
 
+#include "base/Ascii.h"
 #include "system/Locale.h"
 
 namespace QV::PDF {
@@ -67,7 +68,7 @@ public:
     /// The next character; 0 at the end.
     char16_t Peek() const { return text_.empty() ? u'\0' : text_.front(); }
     char16_t Take();
-    bool IsDigit() const { return Peek() >= u'0' && Peek() <= u'9'; }
+    bool IsDigit() const { return Ascii::IsDigit(Peek()); }
     std::u16string_view GetRest() const { return text_; }
     void SkipAll() { text_ = {}; }
     /// Whether nothing but blanks is left.
