@@ -75,8 +75,8 @@ static bool HasBlending(const CRichCollection& objects)
 void CObjectRenderer::StartPage()
 {
     is_page_ = true;
-    const IRichContentProvider* provider = content_->GetProvider();
-    const bool blends = provider->UsesBlending() || (content_->IsModified() && HasBlending(content_->GetCollection()));
+    const bool blends = content_->GetNeededProvider().UsesBlending() ||
+                        (content_->IsModified() && HasBlending(content_->GetCollection()));
     if (painter_.GetOptions().Has(PDFRenderFlag::SkipFillsBehindText))
         painter_.SetText(ReadPageText(*content_, PDF::Content::TextOption::VisibleOnly).quads,
                          content_->GetViewMatrix().GetInverse() * painter_.GetMatrix());
