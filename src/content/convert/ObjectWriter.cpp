@@ -240,7 +240,7 @@ void CObjectWriter::WriteVector(CRichVector& vector, double opacity)
     const CRichVector::Paint& paint = vector.GetPaint();
     if (!paint.path || (!paint.fill && !paint.stroke)) return;
     const bool can_fill = paint.fill && paints_.SetBrush(*paint.fill, false);
-    const bool can_stroke = paint.stroke && paints_.SetBrush(*paint.stroke, true);
+    const bool can_stroke = paint.stroke && paint.pen && paints_.SetBrush(*paint.stroke, true);
     if (!can_fill && !can_stroke) return;
     if (paint.pen) paints_.SetPen(*paint.pen);
     graphics_.SetOpacity(GetAlpha(paint.fill, opacity), GetAlpha(paint.stroke, opacity));

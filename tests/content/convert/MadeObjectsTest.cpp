@@ -334,3 +334,16 @@ TEST(MadeObjects, StencilsPaintWhereTheyAreDark)
     };
     EXPECT_EQ(Look(make, {{25, 50}, {75, 50}}), "rw");
 }
+
+TEST(MadeObjects, LinesNeedAPen)
+{
+    for (const bool has_pen : {false, true}) {
+        const auto make = [has_pen](CRichContent& content) {
+            CRichVector& box = Tools::AddBox(content.GetObjects(), {20, 20, 60, 60});
+            box.SetFillBrush(nullptr);
+            box.SetStrokeBrush(&MakeColor(content, 1, 0, 0));
+            if (has_pen) box.SetPen(&content.CreatePen(10));
+        };
+        EXPECT_EQ(Look(make, {{20, 50}, {50, 50}}), has_pen ? "rw" : "ww");
+    }
+}
