@@ -1,8 +1,12 @@
 #include "pdf/navigation/Layers.h"
 
 #include "base/Unicode.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/objects/Entries.h"
 #include "pdf/navigation/Limits.h"
 
 namespace QV::PDF {
@@ -41,7 +45,7 @@ ISmartPtr<INamedLayer> CLayers::GetLayer(std::uint32_t index)
     if (!groups) ThrowError(Error::OutOfRange);
     IDictionary* group = groups->GetDictionary(index);
     if (!group) ThrowError(Error::InvalidFormat);
-    return GetWrapper<INamedLayer, CNamedLayer>(group, *this);
+    return GetNamedLayer(group);
 }
 
 std::int32_t CLayers::FindLayer(std::u16string_view name) const
@@ -62,24 +66,115 @@ ISmartPtr<ILayer> CLayers::GetLayerOf(IDictionary& dictionary)
     return GetWrapper<ILayer, CNamedLayer>(&dictionary, *this);
 }
 
-void CLayers::TakeLayer(IDictionary& group, bool is_visible, bool is_locked)
+ISmartPtr<INamedLayer> CLayers::GetNamedLayer(IDictionary* group)
 {
-    if (GetState(group)) return;
-    CObjectStorage& storage = GetFactory();
+    return GetWrapper<INamedLayer, CNamedLayer>(group, *this);
+}
+
+/// Adds a group to a list of groups, or takes it out. Empty lists go.
+static void SetListed(IDictionary& holder, std::string_view key, IDictionary& group, bool is_listed)
+{
+    if (is_listed) {
+        EnsureArray(holder, key).Add(holder.GetFactory().MakeReference(&group));
+        return;
+    }
+    IArray* list = holder.GetArray(key);
+    for (std::uint32_t index = list ? list->GetCount() : 0; index-- > 0;)
+        if (list->Get(index) == &group) list->Remove(index);
+    if (list && list->GetCount() == 0) holder.Remove(key);
+}
+
+void CLayers::AddGroup(IDictionary& group, bool is_on, bool is_locked)
+{
     IDictionary& properties = GetObject();
     GetService().GetDocProps().PlaceCollection(properties);
-    if (!properties.GetDictionary("D")) properties.Set("D", storage.MakeDictionary());
-    IDictionary& configuration = *properties.GetDictionary("D");
-    const auto add = [&](IDictionary& holder, std::string_view key) {
-        if (!holder.GetArray(key)) holder.Set(key, storage.MakeArray());
-        holder.GetArray(key)->Add(storage.MakeReference(&group));
-    };
-    add(properties, "OCGs");
-    const bool is_visible_anyway = configuration.GetNameValue("BaseState") != "OFF";
-    if (is_visible != is_visible_anyway) add(configuration, is_visible ? "ON" : "OFF");
-    if (is_locked) add(configuration, "Locked");
+    SetListed(properties, "OCGs", group, true);
+    IDictionary& configuration = EnsureDictionary(properties, "D", false);
+    const bool is_on_anyway = configuration.GetNameValue("BaseState") != "OFF";
+    if (is_on != is_on_anyway) SetListed(configuration, is_on ? "ON" : "OFF", group, true);
+    if (is_locked) SetListed(configuration, "Locked", group, true);
+}
+
+void CLayers::TakeLayer(IDictionary& group, bool is_on, bool is_locked)
+{
+    if (GetState(group)) return;
+    AddGroup(group, is_on, is_locked);
     // Viewers list those alone.
-    add(configuration, "Order");
+    SetListed(*GetObject().GetDictionary("D"), "Order", group, true);
+}
+
+ISmartPtr<INamedLayer> CLayers::CreateLayer(std::u16string_view name)
+{
+    IDictionary* group = GetFactory().MakeDictionary();
+    group->Set("Type", GetFactory().MakeName("OCG"));
+    group->Set("Name", GetFactory().MakeTextString(name));
+    AddGroup(*group, true, false);
+    return GetNamedLayer(group);
+}
+
+void CLayers::RemoveLayer(std::uint32_t index)
+{
+    IArray* groups = GetObject().GetArray("OCGs");
+    if (!groups) ThrowError(Error::InvalidParam);
+    if (IDictionary* group = groups->GetDictionary(index)) {
+        IDictionary& configuration = NormalizeConfiguration();
+        SetListed(configuration, "OFF", *group, false);
+        SetListed(configuration, "Locked", *group, false);
+    }
+    groups->Remove(index);
+}
+
+IDictionary& CLayers::NormalizeConfiguration()
+{
+    IDictionary& configuration = EnsureDictionary(GetObject(), "D", false);
+    if (!configuration.GetRaw("BaseState") && !configuration.GetRaw("ON")) return configuration;
+    IArray* off = GetFactory().MakeArray();
+    const IArray* groups = GetObject().GetArray("OCGs");
+    for (std::uint32_t index = 0; groups && index < groups->GetCount(); ++index) {
+        IDictionary* group = groups->GetDictionary(index);
+        if (group && !GetState(*group)->is_on) off->Add(GetFactory().MakeReference(group));
+    }
+    configuration.Remove("BaseState");
+    configuration.Remove("ON");
+    configuration.Remove("OFF");
+    if (off->GetCount()) configuration.Set("OFF", off);
+    return configuration;
+}
+
+CLayers::SState& CLayers::CheckState(const IDictionary& group)
+{
+    if (!GetState(group)) ThrowError(Error::InvalidUse);
+    return states_.find(&group)->second;
+}
+
+void CLayers::SetOn(IDictionary& group, bool is_on)
+{
+    const SState state = CheckState(group);
+    // From now on the view follows the file again, also when this is undone.
+    SetVisible(group, state.is_on);
+    if (state.is_on == is_on) return;
+    SetListed(NormalizeConfiguration(), "OFF", group, !is_on);
+    // Users switch thousands of layers at once, and nothing else has changed.
+    states_[&group] = {is_on, state.is_locked, is_on};
+    states_stamp_ = GetFactory().GetLifeMark().GetChangeNumber();
+}
+
+void CLayers::SetVisible(IDictionary& group, bool is_visible)
+{
+    SState& state = CheckState(group);
+    if (state.is_visible == is_visible) return;
+    if (is_visible == state.is_on)
+        view_.erase(&group);
+    else
+        view_[&group] = is_visible;
+    state.is_visible = is_visible;
+    states_stamp_ = GetFactory().GetLifeMark().RaiseChangeNumber();
+}
+
+void CLayers::SetLocked(IDictionary& group, bool is_locked)
+{
+    if (CheckState(group).is_locked == is_locked) return;
+    SetListed(EnsureDictionary(GetObject(), "D", false), "Locked", group, is_locked);
 }
 
 std::optional<CLayers::SState> CLayers::GetState(const IDictionary& group)
@@ -97,17 +192,69 @@ void CLayers::ReadStates()
         for (std::uint32_t index = 0; groups && index < groups->GetCount(); ++index)
             if (const IDictionary* group = groups->GetDictionary(index)) action(group);
     };
+    const auto change = [&](const IArray* groups, auto action) {
+        for_each(groups, [&](const IDictionary* group) {
+            if (const auto found = states_.find(group); found != states_.end()) action(found->second);
+        });
+    };
     states_.clear();
     const IDictionary* configuration = GetObject().GetDictionary("D");
     const bool is_off = configuration && configuration->GetNameValue("BaseState") == "OFF";
     for_each(GetObject().GetArray("OCGs"), [&](const IDictionary* group) { states_[group].is_on = !is_off; });
-    if (!configuration) return;
-    for_each(configuration->GetArray(is_off ? "ON" : "OFF"), [&](const IDictionary* group) {
-        if (const auto found = states_.find(group); found != states_.end()) found->second.is_on = is_off;
-    });
-    for_each(configuration->GetArray("Locked"), [&](const IDictionary* group) {
-        if (const auto found = states_.find(group); found != states_.end()) found->second.is_locked = true;
-    });
+    if (configuration) {
+        change(configuration->GetArray(is_off ? "ON" : "OFF"), [&](SState& state) { state.is_on = is_off; });
+        change(configuration->GetArray("Locked"), [](SState& state) { state.is_locked = true; });
+    }
+    for (auto& [group, state] : states_) {
+        const auto switched = view_.find(group);
+        state.is_visible = switched == view_.end() ? state.is_on : switched->second;
+    }
+}
+
+/// What hid an annotation was its layer; now it has to say so itself.
+static void FreeAnnotations(const IArray* annotations)
+{
+    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
+        IDictionary* annotation = annotations->GetDictionary(index);
+        if (!annotation || !annotation->GetRaw("OC")) continue;
+        constexpr CIntegerEntry<std::int32_t> flags("F");
+        if (!CAnnotInfo(*annotation).IsLayerVisible())
+            flags.Set(*annotation, flags.Get(annotation) | AnnotFlag::Hidden);
+        annotation->Remove("OC");
+    }
+}
+
+bool CLayers::FlattenPages()
+{
+    const ISmartPtr<IPagesEx> pages = GetService().GetDocProps().GetPages();
+    bool is_whole = true;
+    for (std::uint32_t index = 0; index < pages->GetCount(); ++index) {
+        try {
+            const ISmartPtr<IPageEx> page = pages->GetPage(index);
+            page->FlattenLayers(true, true);
+            QueryInterface<IDocObject>(page.Get())->Compact(CompactFlag::Content);
+        } catch (const CException& error) {
+            if (error.GetCode() != Error::InvalidFormat) throw;
+            is_whole = false;
+        }
+    }
+    return is_whole;
+}
+
+void CLayers::RemoveAllForPDFA(IPDFAContext& context)
+{
+    constexpr std::uint32_t message = 0x07;
+    if (IsEmpty()) return;
+    // The file counts, not what somebody is just looking at.
+    view_.clear();
+    GetFactory().GetLifeMark().RaiseChangeNumber();
+    if (!FlattenPages()) {
+        context.ReportError(PDFAMessage::Error | message);
+        return;
+    }
+    for (IDictionary* page : GetService().GetDocProps().GetPageList()) FreeAnnotations(page->GetArray("Annots"));
+    GetObject().Clear();
+    context.ReportError(PDFAMessage::Warning | message);
 }
 
 std::u16string CNamedLayer::GetName() const
@@ -120,6 +267,19 @@ std::u16string CNamedLayer::GetIntent() const
 {
     const std::string_view intent = GetObject().GetNameValue("Intent");
     return intent.empty() ? u"View" : DecodeName(intent);
+}
+
+void CNamedLayer::SetName(std::u16string_view name)
+{
+    if (!name.empty() && name != GetName()) GetObject().Set("Name", GetFactory().MakeTextString(name));
+}
+
+void CNamedLayer::SetIntent(std::u16string_view intent)
+{
+    if (intent.empty())
+        GetObject().Remove("Intent");
+    else if (intent != GetIntent())
+        GetObject().Set("Intent", GetFactory().MakeName(EncodeName(intent)));
 }
 
 namespace {
@@ -152,7 +312,7 @@ private:
         if (const IArray* inner = expression.GetArray(index)) return Evaluate(*inner);
         const IDictionary* group = expression.GetDictionary(index);
         const auto state = group ? layers_.GetState(*group) : std::nullopt;
-        return state ? std::optional(state->is_on) : std::nullopt;
+        return state ? std::optional(state->is_visible) : std::nullopt;
     }
 
     CLayers& layers_;
@@ -182,12 +342,12 @@ bool CMembershipLayer::EvaluatePolicy()
     const IArray* groups = GetObject().GetArray("OCGs");
     if (!groups) {
         const auto state = get_state(GetObject().GetDictionary("OCGs"));
-        return !state || state->is_on == wants_on;
+        return !state || state->is_visible == wants_on;
     }
     bool has_any = false;
     for (std::uint32_t index = 0; index < groups->GetCount(); ++index) {
         const auto state = get_state(groups->GetDictionary(index));
-        if (state && state->is_on == deciding) return !wants_all;
+        if (state && state->is_visible == deciding) return !wants_all;
         has_any |= state.has_value();
     }
     // Layers that are gone say nothing.

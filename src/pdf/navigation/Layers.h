@@ -3,6 +3,7 @@
 
 #include "pdf/core/Layers.h"
 #include "pdf/core/document/CollectionHolder.h"
+#include "pdf/navigation/LayersOrder.h"
 
 #include <optional>
 #include <unordered_map>
@@ -19,26 +20,45 @@ public:
     std::uint32_t GetLayerCount() const override;
     ISmartPtr<INamedLayer> GetLayer(std::uint32_t index) override;
     std::int32_t FindLayer(std::u16string_view name) const override;
-    ISmartPtr<INamedLayer> CreateLayer(std::u16string_view) override { ThrowError(Error::NotImplemented); }
-    void RemoveLayer(std::uint32_t) override { ThrowError(Error::NotImplemented); }
+    ISmartPtr<INamedLayer> CreateLayer(std::u16string_view name) override;
+    void RemoveLayer(std::uint32_t index) override;
     ISmartPtr<ILayer> GetLayerOf(IDictionary& dictionary) override;
-    void TakeLayer(IDictionary& dictionary, bool is_visible, bool is_locked) override;
+    void TakeLayer(IDictionary& dictionary, bool is_on, bool is_locked) override;
+    ILayersOrderEx& GetOrder() override { return order_; }
+    std::u16string GetPath(const INamedLayer& layer) override;
+    ISmartPtr<INamedLayer> FindByPath(std::u16string_view path) override;
+    void PlaceByPath(std::u16string_view path, const INamedLayer& layer) override;
+    void RemoveAllForPDFA(IPDFAContext& context) override;
 
     bool IsEmpty() const override { return GetLayerCount() == 0; }
 
     struct SState {
         bool is_on = true;
         bool is_locked = false;
+        bool is_visible = true;
     };
-    /// What the default configuration says; nothing for what is no layer of this document.
+    /// What the default configuration says, and the view; nothing for what is no layer of this document.
     std::optional<SState> GetState(const IDictionary& group);
+    // Code 0x4008 for what is no layer of this document.
+    void SetOn(IDictionary& group, bool is_on);
+    void SetVisible(IDictionary& group, bool is_visible);
+    void SetLocked(IDictionary& group, bool is_locked);
+    ISmartPtr<INamedLayer> GetNamedLayer(IDictionary* group);
 
 private:
     void ReadStates();
+    SState& CheckState(const IDictionary& group);
+    void AddGroup(IDictionary& group, bool is_on, bool is_locked);
+    /// The default configuration, which lists from now on what is off, and nothing else.
+    IDictionary& NormalizeConfiguration();
+    bool FlattenPages();
 
     std::unordered_map<const IDictionary*, SState> states_;
     /// The document's change number when they were read.
     std::optional<std::uint64_t> states_stamp_;
+    /// What was switched in the view alone.
+    std::unordered_map<const IDictionary*, bool> view_;
+    CLayersOrder order_{*this};
 };
 
 class CNamedLayer final : public CDocObjectT<INamedLayer> {
@@ -46,13 +66,21 @@ public:
     CNamedLayer(IDictionary* group, CLayers& layers) : CDocObjectT(group), layers_(&layers) {}
 
     std::uint32_t GetKind() const override { return 17; }
-    bool IsVisible() override { return layers_->GetState(GetObject()).value_or(CLayers::SState{}).is_on; }
+    bool IsVisible() override { return GetState().is_visible; }
     bool IsNamed() const override { return true; }
     std::u16string GetName() const override;
     std::u16string GetIntent() const override;
-    bool IsLocked() const override { return layers_->GetState(GetObject()).value_or(CLayers::SState{}).is_locked; }
+    bool IsLocked() const override { return GetState().is_locked; }
+    bool IsOn() const override { return GetState().is_on; }
+    void SetOn(bool is_on) override { layers_->SetOn(GetObject(), is_on); }
+    void SetVisible(bool is_visible) override { layers_->SetVisible(GetObject(), is_visible); }
+    void SetLocked(bool is_locked) override { layers_->SetLocked(GetObject(), is_locked); }
+    void SetName(std::u16string_view name) override;
+    void SetIntent(std::u16string_view intent) override;
 
 private:
+    CLayers::SState GetState() const { return layers_->GetState(GetObject()).value_or(CLayers::SState{}); }
+
     ISmartPtr<CLayers> layers_;
 };
 

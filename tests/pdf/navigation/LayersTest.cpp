@@ -1,9 +1,14 @@
 #include "pdf/core/Layers.h"
 
 #include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Dom.h"
+#include "pdf/core/document/PDFAContext.h"
 #include "pdf/core/objects/MarkProperties.h"
+#include "platform/graphics/BitmapData.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -116,4 +121,311 @@ TEST(Layers, AreThoseOfTheRevisionThatShows)
     EXPECT_EQ(again.GetVisible(), "AC");
     again.dom.SelectRevision(0);
     EXPECT_EQ(again.GetVisible(), "ABC");
+}
+
+TEST(Layers, StatesAreKeptInTheFile)
+{
+    // Whoever wrote the list of layers that are on gets one of those that are off.
+    const std::pair<const char*, const char*> cases[] = {
+        {"", "ABC"}, {"/BaseState/OFF/ON[4 0 R]", "B"}, {"/BaseState/Unchanged/ON[3 0 R]/OFF[5 0 R]", "AB"}};
+    for (const auto& [configuration, visible] : cases) {
+        SLayered file(configuration);
+        const ISmartPtr<ILayersEx> layers = file.dom.GetDocProps().GetLayers();
+        std::string expected = visible;
+        for (std::uint32_t index : {1u, 2u, 1u, 0u}) {
+            const bool is_on = layers->GetLayer(index)->IsOn();
+            layers->GetLayer(index)->SetOn(!is_on);
+            const char name = char('A' + index);
+            if (is_on)
+                std::erase(expected, name);
+            else
+                expected += name;
+            std::ranges::sort(expected);
+            EXPECT_EQ(file.GetVisible(), expected);
+        }
+        layers->GetLayer(0)->SetLocked(true);
+        layers->GetLayer(1)->SetLocked(true);
+        layers->GetLayer(0)->SetLocked(false);
+        layers->CreateLayer(u"\u0416")->SetIntent(u"Design");
+        layers->RemoveLayer(2);
+        const StreamPtr saved = CreateMemoryStream();
+        file.dom.Save(saved, false);
+        SLayered again(saved);
+        const ISmartPtr<ILayersEx> read = again.dom.GetDocProps().GetLayers();
+        std::erase(expected, 'C');
+        EXPECT_EQ(again.IsVisible(3), expected.find('A') != expected.npos);
+        EXPECT_EQ(again.IsVisible(4), expected.find('B') != expected.npos);
+        EXPECT_FALSE(read->GetLayer(0)->IsLocked());
+        EXPECT_TRUE(read->GetLayer(1)->IsLocked());
+        ASSERT_EQ(read->GetLayerCount(), 3u);
+        EXPECT_EQ(read->GetLayer(2)->GetName(), u"\u0416");
+        EXPECT_EQ(read->GetLayer(2)->GetIntent(), u"Design");
+        EXPECT_TRUE(read->GetLayer(2)->IsOn());
+        const IDictionary* kept = again.dom.GetCatalog()->GetDictionary("OCProperties")->GetDictionary("D");
+        EXPECT_FALSE(kept->Get("BaseState") || kept->Get("ON"));
+    }
+}
+
+TEST(Layers, TheViewIsNoEdit)
+{
+    SLayered file("", {"<</Type/OCMD/OCGs 4 0 R>>"});
+    Tools::CUndoStack undo(file.dom);
+    const ISmartPtr<ILayersEx> layers = file.dom.GetDocProps().GetLayers();
+    const ISmartPtr<INamedLayer> layer = layers->GetLayer(1);
+    EXPECT_TRUE(file.IsVisible(6));
+    layer->SetVisible(false);
+    EXPECT_EQ(file.GetVisible(), "AC");
+    EXPECT_FALSE(file.IsVisible(6));
+    EXPECT_TRUE(layer->IsOn());
+    EXPECT_FALSE(file.dom.GetSaveOptions().is_modified);
+
+    // What comes into another document is on there.
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    CDom& other = document->GetDOMService();
+    IDictionary* copy = AsDictionary(other.Import(&QueryInterface<IDocObject>(layer.Get())->GetObject()));
+    ASSERT_TRUE(other.GetOptionalContent(copy));
+    EXPECT_TRUE(other.IsLayerVisible(copy));
+
+    {
+        const auto transaction = undo.BeginPDFTransaction();
+        layer->SetOn(false);
+    }
+    EXPECT_FALSE(layer->IsOn() || layer->IsVisible());
+    undo.Undo();
+    EXPECT_TRUE(layer->IsOn() && layer->IsVisible());
+}
+
+namespace {
+
+/// The "Order" of the default configuration, such as "[A[B]C]".
+std::string WriteOrder(const IArray* order)
+{
+    std::string text = "[";
+    for (std::uint32_t index = 0; order && index < order->GetCount(); ++index) {
+        if (const IArray* inner = order->GetArray(index))
+            text += WriteOrder(inner);
+        else if (const IDictionary* group = order->GetDictionary(index))
+            text += group->GetString("Name")->GetBytes();
+        else
+            text += '-';
+    }
+    return text + "]";
+}
+
+/// Five layers A to E; "A[B]" in `order` becomes references.
+struct SOrdered {
+    explicit SOrdered(const std::string& order)
+    {
+        std::string references;
+        for (const char letter : order)
+            references += letter >= 'A' && letter <= 'E' ? std::to_string(letter - 'A' + 3) + " 0 R "
+                          : letter == '-'                ? "(Label)"
+                          : letter == '*'                ? "8 0 R "
+                                                         : std::string(1, letter);
+        std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[3 0 R 4 0 R 5 0 R 6 0 R "
+                                            "7 0 R]/D<<" +
+                                                std::string(order.empty() ? "" : "/Order 8 0 R") + ">>>>>>",
+                                            "<</Type/Pages/Count 0/Kids[]>>"};
+        for (const char* name : {"A", "B", "C", "D", "E"})
+            objects.push_back("<</Type/OCG/Name(" + std::string(name) + ")>>");
+        objects.push_back("[" + references + "]");
+        dom.Load(Tools::MakeStream(Tools::MakePDF(objects)));
+        layers = dom.GetDocProps().GetLayers();
+    }
+    ISmartPtr<INamedLayer> Get(char name)
+    {
+        return name == '0' ? nullptr : layers->GetLayer(std::uint32_t(name - 'A'));
+    }
+    std::string GetOrder()
+    {
+        const IDictionary* configuration = dom.GetCatalog()->GetDictionary("OCProperties")->GetDictionary("D");
+        return configuration->GetArray("Order") ? WriteOrder(configuration->GetArray("Order")) : "";
+    }
+    /// What a panel shows.
+    std::string List(const INamedLayer* parent = nullptr)
+    {
+        std::string text;
+        ISmartPtr<INamedLayer> item;
+        while ((item = layers->GetOrder().GetNextItem(item.Get(), parent))) {
+            EXPECT_EQ(layers->GetOrder().GetParent(*item).Get(), parent);
+            text += char(item->GetName()[0]);
+            if (const std::string below = List(item.Get()); !below.empty()) text += "[" + below + "]";
+        }
+        return text;
+    }
+    CDom dom;
+    ISmartPtr<ILayersEx> layers;
+};
+
+} // namespace
+
+TEST(Layers, PanelsShowThemInOrder)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"", ""},
+        {"A[BC]D", "A[BC]D"},
+        {"-A[B]", "A[B]"},
+        {"A[-B][-C[D]]E", "A[B]C[D]E"},
+        // A layer that stands twice, and a tree that is its own part.
+        {"ABAC", "ABC"},
+        {"A[*]B*", "AB"},
+    };
+    for (const auto& [order, shown] : cases) EXPECT_EQ(SOrdered(order).List(), shown) << order;
+    SOrdered file("A[BC]D");
+    file.layers->RemoveLayer(0);
+    EXPECT_EQ(file.List(), "BCD");
+}
+
+TEST(Layers, MoveInTheOrder)
+{
+    struct SCase {
+        const char* order;
+        /// Layer, the one before which it goes, and its new parent; a layer alone is taken out.
+        const char* move;
+        const char* result;
+    };
+    const SCase cases[] = {
+        {"A[BC]D", "D0A", "[A[BCD]]"},
+        {"A[BC]D", "A00", "[DA[BC]]"},
+        {"A[BC]D", "BA0", "[BA[C]D]"},
+        {"A[BC]D", "ED0", "[A[BC]ED]"},
+        {"A[BC]D", "AD0", "[A[BC]D]"},
+        {"A[BC]D", "D0B", "[A[B[D]C]]"},
+        {"A[BC]D", "CBA", "[A[CB]D]"},
+        {"-A[-BC]", "ECA", "[-A[-BEC]]"},
+        {"", "E00", "[E]"},
+        {"A[BC]D", "A", "[D]"},
+        {"A[B]", "B", "[A]"},
+        {"A", "A", ""},
+        {"A", "E", "[A]"},
+        // Into itself, and in front of one that stands elsewhere.
+        {"A[BC]D", "A0B", nullptr},
+        {"A[BC]D", "A0A", nullptr},
+        {"A[BC]D", "DB0", nullptr},
+        {"A[BC]D", "D0E", nullptr},
+    };
+    for (const SCase& test : cases) {
+        SOrdered file(test.order);
+        const std::string before = file.GetOrder(), move = test.move;
+        ILayersOrderEx& order = file.layers->GetOrder();
+        const auto run = [&] {
+            if (move.size() == 1)
+                order.RemoveFromOrder(*file.Get(move[0]));
+            else
+                order.Place(*file.Get(move[0]), file.Get(move[1]).Get(), file.Get(move[2]).Get());
+        };
+        EXPECT_EQ(Tools::CodeOf(run), test.result ? 0 : Error::InvalidParam) << test.order << " " << move;
+        EXPECT_EQ(file.GetOrder(), test.result ? test.result : before) << test.order << " " << move;
+    }
+}
+
+TEST(Layers, AreFoundByTheirPaths)
+{
+    SOrdered file("A[BC]D");
+    ILayersEx& layers = *file.layers;
+    EXPECT_EQ(layers.GetPath(*file.Get('C')), u"\uE000A\uE000C");
+    EXPECT_EQ(layers.GetPath(*file.Get('E')), u"E");
+    layers.PlaceByPath(u"\uE000A\uE000?", *file.Get('E'));
+    EXPECT_EQ(file.List(), "A[BCE]D");
+    // Of two with one name the last one counts, unless the rest of the path is elsewhere.
+    file.Get('D')->SetName(u"A");
+    EXPECT_EQ(layers.FindByPath(u"\uE000A"), file.Get('D'));
+    EXPECT_EQ(layers.FindByPath(u"\uE000A\uE000B"), file.Get('B'));
+    EXPECT_EQ(layers.FindByPath(u"\uE000B"), nullptr);
+    EXPECT_EQ(layers.FindByPath(u"B"), file.Get('B'));
+    EXPECT_EQ(Tools::CodeOf([&] { layers.FindByPath(u""); }), Error::InvalidParam);
+}
+
+namespace {
+
+/// Squares side by side, each in a layer of its own or under a rule; the last one is an annotation.
+struct SSquares {
+    explicit SSquares(const std::string& configuration, const std::string& more = "")
+    {
+        std::string content = more;
+        for (int index = 0; index < 4; ++index)
+            content += "/OC /L" + std::to_string(index) + " BDC " + std::to_string(index * 10) + " 0 10 10 re f EMC\n";
+        const std::string stream = ">>stream\n";
+        document = CDoc::Create();
+        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R 6 0 R 7 0 R]/D<</Order[5 0 R[6 0 R]7 0 R]" +
+                 configuration + ">>>>>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 50 10]/Contents 4 0 R/Annots[9 0 R]/Resources<</Properties<<"
+             "/L0 5 0 R/L1 6 0 R/L2 7 0 R/L3 8 0 R>>>>>>",
+             "<</Length " + std::to_string(content.size()) + stream + content + "endstream", "<</Type/OCG/Name(A)>>",
+             "<</Type/OCG/Name(B)>>", "<</Type/OCG/Name(C)>>", "<</Type/OCMD/OCGs[5 0 R 6 0 R]/P/AllOff>>",
+             "<</Type/Annot/Subtype/Stamp/Rect[40 0 50 10]/F 4/OC 7 0 R/AP<</N 10 0 R>>>>",
+             "<</Type/XObject/Subtype/Form/BBox[0 0 10 10]/Length 14" + stream + "0 0 10 10 re f\nendstream"})));
+    }
+    /// A letter for each square: x where it shows.
+    std::string Look()
+    {
+        const auto picture = QueryInterface<Graphics::IBitmapDataEx>(
+            document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations));
+        std::string squares;
+        for (std::uint32_t index = 0; index < 5; ++index)
+            squares += picture->GetRow(5)[(index * 10 + 5) * 3] < 128 ? 'x' : '.';
+        return squares;
+    }
+    std::string LookWith(const std::string& program)
+    {
+        const Tools::CTempFolder folder;
+        const StreamPtr saved = CreateMemoryStream();
+        document->SaveToStream(saved);
+        folder.Write("page.pdf", Tools::ReadAll(*saved));
+        EXPECT_TRUE(folder.Run("qpdf --check page.pdf && " + program)) << folder.output;
+        const std::string picture = folder.Read("page.ppm");
+        std::string squares;
+        for (std::size_t index = 0; index < 5 && picture.size() > 1500; ++index)
+            squares += std::uint8_t(picture[picture.size() - 1500 + (5 * 50 + index * 10 + 5) * 3]) < 128 ? 'x' : '.';
+        return squares;
+    }
+    void ExpectSame(const std::string& squares)
+    {
+        EXPECT_EQ(Look(), squares);
+        EXPECT_EQ(LookWith("mutool draw -q -r 72 -o page.ppm page.pdf"), squares);
+        EXPECT_EQ(LookWith("pdftoppm -r 72 -singlefile page.pdf page"), squares);
+    }
+    ISmartPtr<CDoc> document;
+};
+
+class CMessages final : public IPDFAContext {
+public:
+    std::uint32_t GetLevel() const override { return 0x1B; }
+    void ReportError(std::uint32_t message) override { messages.push_back(message); }
+    std::vector<std::uint32_t> messages;
+};
+
+} // namespace
+
+TEST(Layers, OthersShowWhatWeShow)
+{
+    SSquares file("/BaseState/OFF/ON[5 0 R]");
+    file.ExpectSame("x....");
+    file.document->GetLayers()->GetLayer(2)->SetOn(true);
+    file.ExpectSame("x.x.x");
+    file.document->GetLayers()->GetLayer(0)->SetOn(false);
+    file.ExpectSame("..xxx");
+    file.document->GetLayers()->GetLayer(2)->SetVisible(false);
+    EXPECT_EQ(file.Look(), "...x.");
+}
+
+TEST(Layers, NothingHiddenAppearsWithoutThem)
+{
+    SSquares file("/OFF[7 0 R]");
+    const ISmartPtr<ILayersEx> layers = file.document->GetLayers();
+    layers->GetLayer(2)->SetVisible(true);
+    CMessages context;
+    layers->RemoveAllForPDFA(context);
+    layers->RemoveAllForPDFA(context);
+    EXPECT_EQ(context.messages, std::vector<std::uint32_t>{PDFAMessage::Warning | 7});
+    file.ExpectSame("xx...");
+    EXPECT_EQ(file.document->GetDOMService().GetCatalog()->Get("OCProperties"), nullptr);
+
+    SSquares damaged("/OFF[7 0 R]", "(");
+    CMessages errors;
+    damaged.document->GetLayers()->RemoveAllForPDFA(errors);
+    EXPECT_EQ(errors.messages, std::vector<std::uint32_t>{PDFAMessage::Error | 7});
+    EXPECT_EQ(damaged.document->GetLayers()->GetLayerCount(), 3u);
 }

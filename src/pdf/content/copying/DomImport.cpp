@@ -26,9 +26,7 @@ void ForEachLayer(IDOMService& service, Action action)
 void JoinLayers(IDOMService& source, IDOMService& target, CTreeCloner& cloner)
 {
     using Looks = std::tuple<std::u16string, bool, bool>;
-    const auto get_looks = [](INamedLayer& layer) {
-        return Looks(layer.GetName(), layer.IsVisible(), layer.IsLocked());
-    };
+    const auto get_looks = [](INamedLayer& layer) { return Looks(layer.GetName(), layer.IsOn(), layer.IsLocked()); };
     std::multimap<Looks, IDictionary*> layers;
     ForEachLayer(source, [&](IDictionary& group, INamedLayer& layer) { layers.emplace(get_looks(layer), &group); });
     if (layers.empty()) return;
@@ -39,12 +37,12 @@ void JoinLayers(IDOMService& source, IDOMService& target, CTreeCloner& cloner)
     });
 }
 
-/// What is hidden there stays hidden here.
+/// What is hidden when that document opens stays hidden here.
 void TakeLayers(IDOMService& source, IDOMService& target, const CTreeCloner& cloner)
 {
     ForEachLayer(source, [&](IDictionary& group, INamedLayer& layer) {
         if (IDictionary* copy = AsDictionary(cloner.FindCopy(&group)))
-            target.GetDocProps().GetLayers()->TakeLayer(*copy, layer.IsVisible(), layer.IsLocked());
+            target.GetDocProps().GetLayers()->TakeLayer(*copy, layer.IsOn(), layer.IsLocked());
     });
 }
 
