@@ -28,7 +28,6 @@ public:
     std::uint64_t GetBudget() const { return budget_; }
     double GetZoom() const { return zoom_; }
     std::uint32_t GetRotation() const { return rotation_; }
-    bool HasPrevious() const { return previous_ != nullptr; }
 
     /// Without a picture when there is none.
     Found Find(std::int32_t page);

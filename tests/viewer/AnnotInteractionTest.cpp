@@ -10,28 +10,12 @@ using namespace QV::PDF;
 
 namespace {
 
-/// Two pages of 300 x 300 in a view of 400 x 400, where a unit is a pixel.
+/// In a view of 400 x 400, where a unit is a pixel.
 class ViewerAnnots : public testing::Test, protected IViewerEvents {
 protected:
     void SetUp() override
     {
-        const auto field = [](const char* name, const char* rest) {
-            return "<</Subtype/Widget/P 3 0 R/FT/Tx/T(" + std::string(name) + ")" + rest + ">>";
-        };
-        document = CDoc::Create();
-        document->LoadFromStream(MakeStream(MakePDF({
-            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
-            "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
-            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R 8 0 R 10 0 R 11 0 R]>>",
-            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[9 0 R]>>",
-            field("one", "/Rect[10 250 110 270]"),
-            field("locked", "/Rect[10 220 110 240]/Ff 1"),
-            field("hidden", "/Rect[10 190 110 210]/F 2"),
-            field("two", "/Rect[10 160 110 180]"),
-            field("three", "/Rect[10 250 110 270]"),
-            "<</Subtype/Link/Rect[10 100 110 120]/Dest[4 0 R/Fit]>>",
-            "<</Subtype/Text/Rect[150 100 170 120]/Contents(Note)>>",
-        })));
+        document = MakeForm();
         viewer = MakeRef<CViewer>();
         viewer->GetConfig().SetResolution(72);
         viewer->GetConfig().GetConfigPDF().SetWidgetFlag(true);
@@ -175,7 +159,8 @@ TEST_F(ViewerAnnots, FieldsAreMarkedAsAskedFor)
     viewer->SetDocument(document->CreateViewable().Get());
     const auto get_color = [&](double x, double y) {
         const qv_point point = qv_point(x, 300 - y).Transformed(viewer->GetCanvas().GetPageViewMatrix(0));
-        const std::uint8_t* pixel = DrawView(*viewer)->GetRow(std::uint32_t(point.y)) + std::size_t(point.x) * 3;
+        const auto view = DrawView(*viewer);
+        const std::uint8_t* pixel = view->GetRow(std::uint32_t(point.y)) + std::size_t(point.x) * 3;
         return std::vector<int>(pixel, pixel + 3);
     };
     const auto show = [&](std::uint32_t flags) {

@@ -1,4 +1,5 @@
 // Hosts that answer an event with something else.
+#include "graphics/appearance/TextEditor.h"
 #include "viewer/ViewerTools.h"
 
 using namespace Tools;
@@ -15,11 +16,13 @@ public:
     void OnEvent(ViewerEvent& event) override
     {
         codes.push_back(event.GetCode());
+        if (event.GetCode() == EventCode::TextEditor) editor = static_cast<TextEditorEvent&>(event).editor;
         if (codes.size() == turn_ + 1 && viewer) answer_(*viewer);
     }
 
     ISmartPtr<CViewer> viewer;
     std::vector<std::uint32_t> codes;
+    IRichTextEditor* editor = nullptr;
 
 private:
     const std::size_t turn_;
@@ -35,11 +38,34 @@ void UseViewer(CAnsweringHost& host, IDocumentProvider& first, IDocumentProvider
     host.viewer = MakeRef<CViewer>();
     host.viewer->SetEventSink(&host);
     host.viewer->GetConfig().SetCacheLimit(10);
+    host.viewer->GetConfig().SetResolution(72);
+    host.viewer->GetConfig().GetConfigPDF().SetWidgetFlag(true);
+    host.viewer->GetConfig().SetForwardDocEvents(true);
     using Work = std::function<void(CViewer&, CCanvas&)>;
+    const auto type = [&](std::u16string_view text) -> Work {
+        return [&host, text](CViewer&, CCanvas& canvas) {
+            const ISmartPtr<IRefObject> edited(canvas.GetHighlight());
+            if (host.editor) host.editor->InsertText(text);
+        };
+    };
     const Work steps[] = {
         [](CViewer& viewer, CCanvas&) { viewer.SetViewSize(300, 200); },
         [&](CViewer& viewer, CCanvas&) { viewer.SetDocument(&first); },
+        [](CViewer& viewer, CCanvas&) { viewer.SetFocused(true); },
         [](CViewer& viewer, CCanvas&) { DrawView(viewer); },
+        // Into the first field and the next one, over the link, and away.
+        [](CViewer& viewer, CCanvas&) { viewer.OnMouse(60, 47, Pointer::Move); },
+        [](CViewer& viewer, CCanvas&) { viewer.OnMouse(60, 47, Pointer::LeftPress); },
+        [](CViewer& viewer, CCanvas&) { viewer.OnMouse(60, 47, Pointer::LeftRelease); },
+        type(u"Ada"),
+        [](CViewer& viewer, CCanvas&) { DrawView(viewer); },
+        [](CViewer& viewer, CCanvas&) { viewer.OnKey(Key::Tab, KeyFlag::Pressed); },
+        type(u"Lovelace"),
+        [](CViewer& viewer, CCanvas&) { viewer.SetFocused(false); },
+        [](CViewer& viewer, CCanvas&) { viewer.SetFocused(true); },
+        [](CViewer& viewer, CCanvas&) { viewer.OnMouse(60, 197, Pointer::LeftPress); },
+        [](CViewer& viewer, CCanvas&) { viewer.OnMouse(60, 197, Pointer::LeftRelease); },
+        [](CViewer& viewer, CCanvas&) { viewer.OnMouse(160, 197, Pointer::RightPress); },
         [](CViewer&, CCanvas& canvas) { canvas.SetScrollPosition(0, 900); },
         [](CViewer&, CCanvas& canvas) {
             canvas.ZoomStep(false, {100, 100});
@@ -49,7 +75,7 @@ void UseViewer(CAnsweringHost& host, IDocumentProvider& first, IDocumentProvider
         [](CViewer& viewer, CCanvas&) { viewer.OnMouse(50, 50, Pointer::LeftPress); },
         [](CViewer& viewer, CCanvas&) { viewer.OnMouse(50, 50, Pointer::LeftRelease); },
         [](CViewer& viewer, CCanvas&) { viewer.OnKey(Key::Tab, KeyFlag::Pressed); },
-        [](CViewer&, CCanvas& canvas) { canvas.GoToPagePoint(4, {}); },
+        [](CViewer&, CCanvas& canvas) { canvas.GoToPagePoint(1, {}); },
         [](CViewer& viewer, CCanvas&) { viewer.SetTool(ToolKind::Passive); },
         [&](CViewer& viewer, CCanvas&) {
             if (viewer.GetDocument() != &second) viewer.ReplaceDocument(&second, 1, true);
@@ -74,9 +100,9 @@ TEST(ViewerHosts, MayAnswerWithAnything)
         return MakeDocument(std::vector<qv_size>(count, {300, 400}))->CreateViewable();
     };
     CAnsweringHost listener(std::size_t(-1), {});
-    UseViewer(listener, *make_pages(8), *make_pages(3));
+    UseViewer(listener, *MakeForm()->CreateViewable(), *make_pages(3));
     CAnsweringHost again(std::size_t(-1), {});
-    UseViewer(again, *make_pages(8), *make_pages(3));
+    UseViewer(again, *MakeForm()->CreateViewable(), *make_pages(3));
     EXPECT_EQ(listener.codes, again.codes);
 
     const auto third = make_pages(2);
@@ -85,6 +111,11 @@ TEST(ViewerHosts, MayAnswerWithAnything)
         {"another document", [&](CAnsweringHost&, CViewer& viewer) { viewer.SetDocument(third.Get()); }},
         {"no document", [](CAnsweringHost&, CViewer& viewer) { viewer.SetDocument(nullptr); }},
         {"another place", [](CAnsweringHost&, CViewer& viewer) { viewer.GetCanvas().GoToPagePoint(1, {}); }},
+        {"another focus", [](CAnsweringHost&, CViewer& viewer) { viewer.GetCanvas().SelectObject(nullptr, -1); }},
+        {"a new load",
+         [](CAnsweringHost&, CViewer& viewer) {
+             if (viewer.GetDocument()) viewer.SetDocument(viewer.GetDocument().Get());
+         }},
         {"another zoom", [](CAnsweringHost&, CViewer& viewer) { viewer.GetCanvas().SetZoomMode(ZoomMode::FitPage); }},
         {"another size", [](CAnsweringHost&, CViewer& viewer) { viewer.SetViewSize(100, 120); }},
         {"thumbnails",
@@ -101,7 +132,7 @@ TEST(ViewerHosts, MayAnswerWithAnything)
     for (const auto& [name, answer] : answers) {
         for (std::size_t turn = 0; turn < listener.codes.size(); ++turn) {
             SCOPED_TRACE(std::string(name) + " at event " + std::to_string(turn));
-            const auto first = make_pages(8), second = make_pages(3);
+            const auto first = MakeForm()->CreateViewable(), second = make_pages(3);
             CAnsweringHost* present = nullptr;
             CAnsweringHost host(turn, [&, &act = answer](CViewer& viewer) { act(*present, viewer); });
             present = &host;

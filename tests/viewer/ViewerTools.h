@@ -35,6 +35,29 @@ inline ISmartPtr<PDF::CDoc> MakeDocument(const std::vector<qv_size>& sizes, cons
     return document;
 }
 
+/// Two pages of 300 x 300 with fields, a link from the first to the second one, and a note.
+inline ISmartPtr<PDF::CDoc> MakeForm()
+{
+    const auto field = [](const char* name, const char* rest) {
+        return "<</Subtype/Widget/P 3 0 R/FT/Tx/T(" + std::string(name) + ")" + rest + ">>";
+    };
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(MakeStream(MakePDF({
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+        "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R 8 0 R 10 0 R 11 0 R]>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[9 0 R]>>",
+        field("one", "/Rect[10 250 110 270]"),
+        field("locked", "/Rect[10 220 110 240]/Ff 1"),
+        field("hidden", "/Rect[10 190 110 210]/F 2"),
+        field("two", "/Rect[10 160 110 180]"),
+        field("three", "/Rect[10 250 110 270]"),
+        "<</Subtype/Link/Rect[10 100 110 120]/Dest[4 0 R/Fit]>>",
+        "<</Subtype/Text/Rect[150 100 170 120]/Contents(Note)>>",
+    })));
+    return document;
+}
+
 inline ISmartPtr<Viewer::CViewer> ShowDocument(PDF::CDoc& document, std::uint32_t width = 800,
                                                std::uint32_t height = 600)
 {

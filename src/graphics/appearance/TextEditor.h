@@ -43,7 +43,8 @@ protected:
 };
 
 /// Belongs to its control; nobody counts it. Positions are UTF-16 units, line breaks one "\r"; code 0x4003 for what
-/// lies beyond the text. Each edit is announced to the viewer's events, which may refuse it.
+/// lies beyond the text. Each edit is announced to the viewer's events, which may refuse it, or end the control: who
+/// edits holds that (`IViewerCanvas::GetHighlight`) meanwhile.
 class IRichTextEditor {
 public:
     virtual std::u16string GetText() const = 0;
