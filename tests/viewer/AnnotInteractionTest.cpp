@@ -157,12 +157,7 @@ TEST_F(ViewerAnnots, FieldsAreMarkedAsAskedFor)
                             "<</Subtype/Widget/P 3 0 R/FT/Tx/T(locked)/Ff 1/Rect[10 200 110 220]>>",
                             "<</Subtype/Widget/P 3 0 R/FT/Sig/T(sign)/Rect[10 100 110 160]>>"})));
     viewer->SetDocument(document->CreateViewable().Get());
-    const auto get_color = [&](double x, double y) {
-        const qv_point point = qv_point(x, 300 - y).Transformed(viewer->GetCanvas().GetPageViewMatrix(0));
-        const auto view = DrawView(*viewer);
-        const std::uint8_t* pixel = view->GetRow(std::uint32_t(point.y)) + std::size_t(point.x) * 3;
-        return std::vector<int>(pixel, pixel + 3);
-    };
+    const auto get_color = [&](double x, double y) { return GetColorAt(*viewer, 0, {x, 300 - y}); };
     const auto show = [&](std::uint32_t flags) {
         viewer->GetConfig().SetPDFInteractionFlags(flags);
         viewer->Refresh(true, true);

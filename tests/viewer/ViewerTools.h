@@ -74,4 +74,13 @@ inline ISmartPtr<Graphics::IBitmapDataEx> DrawView(Viewer::CViewer& viewer)
     return viewer.GetViewImage();
 }
 
+/// What is shown at a place of the page, which is measured from the upper left corner.
+inline std::vector<int> GetColorAt(Viewer::CViewer& viewer, std::int32_t page, const qv_point& place)
+{
+    const qv_point point = place.Transformed(viewer.GetCanvas().GetPageViewMatrix(page));
+    const auto view = DrawView(viewer);
+    const std::uint8_t* pixel = view->GetRow(std::uint32_t(point.y)) + std::size_t(point.x) * 3;
+    return {pixel, pixel + 3};
+}
+
 } // namespace Tools

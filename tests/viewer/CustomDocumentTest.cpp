@@ -1,0 +1,83 @@
+// Documents that are no PDF, in a viewer.
+#include "content/ContentTools.h"
+#include "content/documents/LaidOut.h"
+#include "viewer/ViewerTools.h"
+
+using namespace Tools;
+using namespace QV::Viewer;
+
+namespace {
+
+/// The first page has a link to the second one, and one that leads elsewhere.
+class LaidOutInViewer : public testing::Test, protected IViewerEvents {
+protected:
+    void SetUp() override
+    {
+        document->pages->AddPage(300, 400, false);
+        AddBox(document->pages->GetPageContent(0)->GetObjects(), {200, 300, 50, 50});
+        document->pages->AddExternalLink({10, 10, 60, 20}, u"#second");
+        document->pages->AddExternalLink({10, 50, 60, 20}, u"http://example.org/");
+        document->pages->AddPage(300, 400, false);
+        document->pages->AddBookmark(u"second", 1, {0, 100});
+        document->ResolveLinks();
+        viewer->GetConfig().SetResolution(document->CreateViewable()->GetUnitsPerInch());
+        viewer->SetViewSize(300, 400);
+        viewer->SetDocument(document->CreateViewable().Get());
+        viewer->SetEventSink(this);
+        DrawView(*viewer);
+    }
+    void TearDown() override { viewer->SetEventSink(nullptr); }
+
+    void OnEvent(ViewerEvent& event) override
+    {
+        if (event.GetCode() != EventCode::Link) return;
+        const auto& told = static_cast<LinkEvent&>(event);
+        actions += std::to_string(unsigned(told.action)) + (told.link.IsLocal() ? "here " : "out ");
+    }
+    void Send(double x, double y, std::uint32_t kind)
+    {
+        const qv_point point = qv_point(x, y).Transformed(viewer->GetCanvas().GetPageViewMatrix(0));
+        viewer->OnMouse(std::int32_t(point.x), std::int32_t(point.y), kind);
+    }
+    std::string TakeActions() { return std::exchange(actions, {}); }
+
+    ISmartPtr<CLaidOut> document = MakeRef<CLaidOut>();
+    ISmartPtr<CViewer> viewer = MakeRef<CViewer>();
+    std::string actions;
+};
+
+} // namespace
+
+TEST_F(LaidOutInViewer, LinksAreFollowedThoughTheHandTrembles)
+{
+    const auto drag = [&](const qv_point& from, const qv_point& to) {
+        Send(from.x, from.y, Pointer::Move);
+        Send(from.x, from.y, Pointer::LeftPress);
+        Send(to.x, to.y, Pointer::Move);
+        Send(to.x, to.y, Pointer::LeftRelease);
+    };
+    drag({20, 55}, {22, 57});
+    EXPECT_EQ(TakeActions(), "4out 2out 1out ");
+    drag({20, 55}, {20, 15});
+    EXPECT_EQ(TakeActions(), "2out 8out 4here ");
+    EXPECT_EQ(viewer->GetCanvas().GetCurrentPage(), 0);
+    drag({20, 15}, {22, 17});
+    EXPECT_EQ(TakeActions(), "2here 1here ");
+    EXPECT_EQ(viewer->GetCanvas().GetCurrentPage(), 1);
+}
+
+TEST_F(LaidOutInViewer, PagesAreShownAndEdited)
+{
+    const std::vector<int> white{255, 255, 255}, black{0, 0, 0};
+    EXPECT_EQ(GetColorAt(*viewer, 0, {225, 325}), black);
+    qv_rect box;
+    qv_matrix matrix;
+    bool uses_matrix = false;
+    const auto page = document->pages->GetPageContent(0);
+    EXPECT_EQ(viewer->GetController()->GetPageContent(0, box, matrix, 0, uses_matrix), page);
+    EXPECT_EQ(box, qv_rect(0, 0, 300, 400));
+    AddBox(page->GetObjects(), {50, 300, 50, 50});
+    EXPECT_EQ(GetColorAt(*viewer, 0, {75, 325}), white);
+    viewer->Refresh(true, true);
+    EXPECT_EQ(GetColorAt(*viewer, 0, {75, 325}), black);
+}
