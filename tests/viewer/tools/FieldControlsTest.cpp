@@ -5,12 +5,15 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/Forms.h"
 #include "platform/documents/DocumentProvider.h"
 #include "viewer/CreateControl.h"
 #include "viewer/ViewerEvents.h"
 
 #include "pdf/PDFFiles.h"
+
+#include <random>
 
 using namespace QV;
 using namespace QV::Controls;
@@ -66,6 +69,7 @@ protected:
     bool IsModified() const { return document->GetDOMService().GetDocProps().IsModified(); }
     void OnEvent(Viewer::ViewerEvent& event) override
     {
+        if (answer) answer(event);
         if (event.GetCode() == Viewer::EventCode::TextEditor)
             editor = static_cast<Viewer::TextEditorEvent&>(event).editor;
     }
@@ -76,6 +80,7 @@ protected:
     ControlLook look;
     /// That which gets typed text.
     Viewer::IRichTextEditor* editor = nullptr;
+    std::function<void(Viewer::ViewerEvent&)> answer;
 };
 
 TEST_F(FieldControls, WhatIsOnlyLookedAtStays)
@@ -120,6 +125,37 @@ TEST_F(FieldControls, LettersTypedAtOnceArrive)
     editor->InsertText(u"b");
     Leave();
     EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"a\rb");
+}
+
+/// Fields are committed at many moments, and nobody wants to be told of a refusal each time.
+TEST_F(FieldControls, WhatTheHostRefusesIsForgotten)
+{
+    struct Host final : IDocEvents {
+        void OnEvent(IDocEvent& event) override
+        {
+            auto* field = dynamic_cast<IDocFieldEventEx*>(&event);
+            if (!field) return;
+            ++events;
+            field->Reject();
+            event.SetHandled(true);
+        }
+        int events = 0;
+    } host;
+    for (const char* field : {"/FT/Tx/V(old)", "/FT/Ch/Ff 393216/Opt[(old)]/V(old)"}) {
+        Open(field);
+        document->SetEventSink(&host);
+        document->GetFormFields()->SetFieldEventsOn(true);
+        Focus();
+        editor->InsertText(u"new");
+        host.events = 0;
+        Leave();
+        EXPECT_GT(std::exchange(host.events, 0), 0);
+        control->Commit(false);
+        EXPECT_EQ(host.events, 0);
+        Focus();
+        EXPECT_EQ(editor->GetText(), u"old");
+        document->SetEventSink(nullptr);
+    }
 }
 
 TEST_F(FieldControls, ListsOfferTheirOptions)
@@ -222,6 +258,62 @@ TEST_F(FieldControls, ButtonsLookAsOnTheirPage)
         });
         EXPECT_EQ(live, finished);
         EXPECT_NE(std::ranges::count(live, Drawing::Pixel(0)), 300 * 300);
+    }
+}
+
+/// Whatever comes, from a person and from a host that edits while it is told of edits.
+TEST_F(FieldControls, TakeInputInAnyOrder)
+{
+    std::mt19937 random(1);
+    const auto pick = [&](std::uint32_t count) { return std::uint32_t(random() % count); };
+    const auto edit = [&](Viewer::IRichTextEditor& text) {
+        const std::uint32_t length = text.GetTextLength(), start = pick(length + 1);
+        switch (pick(5)) {
+        case 0: return text.SetSelection({start, start + pick(length - start + 1)});
+        case 1: return text.SetCaretPos(start);
+        case 2: return text.DeleteSelection();
+        case 3: return text.InsertText(u"\U0001F44D\u05D0 e\u0301\r\nx");
+        default: return;
+        }
+    };
+    int depth = 0;
+    answer = [&](Viewer::ViewerEvent& event) {
+        if (event.GetCode() != Viewer::EventCode::TextEdit || depth > 2 || pick(8)) return;
+        ++depth;
+        edit(static_cast<Viewer::TextEditEvent&>(event).editor);
+        if (pick(2)) event.Cancel();
+        --depth;
+    };
+    constexpr std::uint32_t keys[] = {Key::Backspace, Key::Delete, Key::Enter, Key::Left, Key::Right, Key::Up,
+                                      Key::Down,      Key::Home,   Key::End,   'A',       Key::Space, Key::Escape};
+    constexpr std::uint32_t kinds[] = {Pointer::LeftPress, Pointer::LeftRelease, Pointer::LeftDoubleClick,
+                                       Pointer::Move, Pointer::Wheel | 1};
+    for (const char* field :
+         {"/FT/Tx/V(some text)", "/FT/Tx/Ff 4096/V(a\nb)", "/FT/Tx/Ff 8192", "/FT/Tx/Ff 8388608/MaxLen 9",
+          "/FT/Tx/Ff 33554432/V(x y)/RV(<body><p>x <b>y</b></p></body>)", "/FT/Ch/Opt[(a)(b)(c)(d)(e)]",
+          "/FT/Ch/Ff 131072/Opt[(a)(b)]", "/FT/Ch/Ff 393216/Opt[(a)(b)]", "/FT/Btn", "/FT/Ch/Ff 393216",
+          "/FT/Tx/V(x)/Rect[0 0 0 0]", "/FT/Ch/Rect[10 10 11 11]/Opt[(a)(b)]"}) {
+        SCOPED_TRACE(field);
+        Open(field);
+        ASSERT_TRUE(control);
+        for (int step = 0; step < 400; ++step) {
+            switch (pick(8)) {
+            case 0: Focus(pick(2)); break;
+            case 1: control->Commit(false); break;
+            case 2: Place(); break;
+            case 3:
+            case 4: control->OnKey(keys[pick(std::size(keys))], pick(64) << 16); break;
+            case 5:
+                if (editor) edit(*editor);
+                break;
+            default: Click(pick(300), 200 + pick(100), kinds[pick(std::size(kinds))]); break;
+            }
+        }
+        Leave();
+        const auto text = Get<PDF::IFieldText>();
+        if (text && text->GetMaxLen()) {
+            EXPECT_LE(text->GetValue().value_or(u"").size(), std::size_t(text->GetMaxLen()));
+        }
     }
 }
 

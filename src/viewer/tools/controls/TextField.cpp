@@ -35,10 +35,15 @@ CTextField::CTextField(const ISmartPtr<PDF::IWidget>& widget, Role role)
       editor_(MakeRules(design_, field_.Get()), widget.Get())
 {}
 
+std::u16string CTextField::GetStoredText() const
+{
+    return ReplaceLineEnds(field_->GetValue().value_or(std::u16string()), u"\r");
+}
+
 void CTextField::Load()
 {
     if (std::exchange(is_loaded_, true) || !field_) return;
-    const std::u16string value = ReplaceLineEnds(field_->GetValue().value_or(std::u16string()), u"\r");
+    const std::u16string value = GetStoredText();
     editor_.SetText(value, CTextEditor::CaretStart::End);
     model_ = field_->IsRichText() ? field_->GetRichText()->CreateRichText() : nullptr;
     if (model_ && !EqualsIgnoringNbsp(model_->GetText(), value)) ReplaceText(*model_, value);
@@ -111,10 +116,10 @@ qv_rect CTextField::GetPartRect(TextBoxPart part) const
 
 void CTextField::StoreValue(const std::u16string& text)
 {
-    const std::optional<std::u16string> before = field_->GetValue();
-    if (ReplaceLineEnds(before.value_or(std::u16string()), u"\r") != text) {
+    if (const std::u16string before = GetStoredText(); before != text) {
         field_->SetValue(text);
-        if (field_->GetValue() == before) return;
+        // The host has refused it.
+        if (GetStoredText() == before) return;
     }
     if (model_) field_->GetRichText()->SaveRichText(model_.Get());
     RebuildWidgets(*field_);
@@ -128,12 +133,13 @@ void CTextField::Commit(bool)
     if (!editor_.GetRules().is_multiline) std::ranges::replace(text, u'\r', u' ');
     try {
         StoreValue(text);
-        editor_.ClearModified();
     } catch (const CException&) {
         // The error is in the log. Nobody could leave the field otherwise.
-        is_loaded_ = false;
-        OnPlacementChanged();
     }
+    editor_.ClearModified();
+    if (GetStoredText() == editor_.GetText()) return;
+    is_loaded_ = false;
+    OnPlacementChanged();
 }
 
 } // namespace QV::Controls

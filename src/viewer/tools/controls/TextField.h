@@ -33,6 +33,8 @@ private:
     static TextRules MakeRules(const CWidgetDesign& design, PDF::IFieldText* field);
     void OnPlacementChanged() override;
     qv_rect GetHitRect() const override { return box_; }
+    /// With "\r" for each line end.
+    std::u16string GetStoredText() const;
     void Load();
     void LayoutText(double zoom, const ControlLook& look);
     void PlaceScrollBar(double zoom);
