@@ -190,6 +190,7 @@ protected:
     ~IControlRichTextBox() = default;
 };
 
+/// Placed from the page as it is shown in its natural size, which is the space of `IObjectTrunk::GetMatrix`.
 class IControlRCText : public IControl {
 public:
     /// The text object.

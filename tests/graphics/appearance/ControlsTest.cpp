@@ -1,3 +1,4 @@
+#include "content/RichContent.h"
 #include "graphics/contexts/BitmapContext.h"
 #include "graphics/pages/PDFRenderOptions.h"
 #include "pdf/annots/Annots.h"
@@ -7,6 +8,7 @@
 #include "platform/documents/DocumentProvider.h"
 
 #include "TestTools.h"
+#include "content/ContentTools.h"
 #include "graphics/appearance/StandIns.h"
 #include "pdf/PDFFiles.h"
 
@@ -219,6 +221,94 @@ TEST(Controls, ListsAskForNoMoreThanTheyShow)
     EXPECT_EQ(list->asked, 0);
     sheet.Draw(*list);
     EXPECT_EQ(list->asked, 5);
+}
+
+/// The letters of a page while they are edited.
+TEST(Controls, TextOfPagesStaysWhereItIs)
+{
+    const std::string drawing = "q .9 .2 -.2 .9 10 0 cm BT /F 16 Tf 1 0 0 rg 10 50 Td (Some x) Tj 5 Ts (2) Tj ET Q";
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+         "<</Length " + std::to_string(drawing.size()) + ">>stream\n" + drawing + "\nendstream",
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"})));
+    const auto page = document->GetPages()->GetPage(0);
+    const ISmartPtr<Viewer::IDocumentProvider> pages = document->CreateViewable();
+    const qv_matrix view = pages->GetPageMatrix(0, 2, 0, 0, 0, 72);
+    const auto finished = CBitmapContext::Create(200, 200, {96, 96}, false),
+               live = CBitmapContext::Create(200, 200, {96, 96}, false);
+    finished->Open();
+    while (pages->DrawPageEx(0, *finished, view, 0, 0) && finished->ContinueRendering(false))
+        ;
+    const auto content = QueryInterface<Content::CRichContent>(page->CreateRichContent(0));
+    const qv_matrix from_page = content->GetViewMatrix().GetInverse() * view;
+    const auto finder = content->CreateObjectFinder();
+    finder->FindInRect({0, 0, 100, 100}, 0);
+    const auto text = MakeRef<PageText>(finder->FindNext());
+    live->DrawControl(*text, from_page, {.look = ControlLook()});
+    const auto get_pixels = [](const ISmartPtr<CBitmapContext>& context, std::int32_t dx) {
+        std::vector<Drawing::Pixel> pixels;
+        for (std::int32_t y = 0; y < 200; ++y)
+            for (std::int32_t x = 0; x < 180; ++x) pixels.push_back(context->GetBitmap()->GetPixels(y)[x + dx]);
+        return pixels;
+    };
+    EXPECT_EQ(get_pixels(live, 0), get_pixels(finished, 0));
+
+    // While it is dragged, with a frame and its selection.
+    const auto dragged = CBitmapContext::Create(200, 200, {96, 96}, false);
+    text->offset = {20, 0};
+    text->opacity = 0.2;
+    text->editor.selection = {0, 4};
+    dragged->DrawControl(*text, from_page, {.look = ControlLook(), .is_edited = true});
+    std::uint32_t covered = 0, letters = 0;
+    const auto before = get_pixels(finished, 0), after = get_pixels(dragged, 20);
+    for (std::size_t pixel = 0; pixel < before.size(); ++pixel) {
+        if (before[pixel] >> 24 != 255) continue;
+        ++letters;
+        covered += (after[pixel] & 0xFFFFFF) == (before[pixel] & 0xFFFFFF);
+    }
+    EXPECT_GT(letters, 100u);
+    EXPECT_EQ(covered, letters);
+}
+
+TEST(Controls, CaretsStandAtTheLettersOfAPage)
+{
+    for (const char16_t* font : {u"Liberation Sans", u"Nobody has this font"}) {
+        const auto document = PDF::CDoc::Create();
+        const auto page = document->GetPages()->AddPage();
+        const auto content = QueryInterface<Content::CRichContent>(page->CreateRichContent(0));
+        auto& object = Tools::Add<Content::CRichText>(content->GetObjects());
+        Content::ITextStyle& style = content->CreateDefaultTextStyle();
+        style.SetFontByName(font, 20, 400, false, 5);
+        object.InsertText(0, u"\uFB01nal x\u00B2 \u05E9\u05DC\u05D5\u05DD \U0001F44D", &style);
+        const ISmartPtr<Content::IObjectTrunk> trunk = object.CreateTrunk();
+        const qv_point start = qv_point().Transformed(trunk->GetMatrix());
+        trunk->Transform(qv_matrix::Translation(20 - start.x, 60 - start.y));
+        const auto text = MakeRef<PageText>(trunk);
+        const auto context = CBitmapContext::Create(300, 100, {96, 96}, false);
+        context->DrawControl(*text, {}, {.look = ControlLook()});
+
+        std::vector<std::pair<char16_t, qv_rect>> boxes;
+        for (std::uint32_t next = 0, first = 0; next < text->layout->GetText().size(); first = next) {
+            next = text->layout->MoveCaret(first, CaretMove::Right);
+            const qv_rect box = text->layout->GetRangeRegion(first, next)->GetBounds();
+            qv_rect shown = box;
+            shown.Transform(text->GetDeviceMatrix());
+            boxes.emplace_back(text->layout->GetText()[first], shown);
+        }
+        std::vector<std::uint32_t> ink(boxes.size());
+        std::uint32_t outside = 0;
+        for (std::int32_t y = 0; y < 100; ++y)
+            for (std::int32_t x = 0; x < 300; ++x) {
+                if (context->GetBitmap()->GetPixels(y)[x] >> 24 < 128) continue;
+                const auto box = std::ranges::find_if(
+                    boxes, [&](const auto& one) { return one.second.ContainsXY(x + 0.5, y + 0.5); });
+                box == boxes.end() ? ++outside : ++ink[std::size_t(box - boxes.begin())];
+            }
+        EXPECT_LT(outside, 5u);
+        for (std::size_t box = 0; box < boxes.size(); ++box) EXPECT_EQ(ink[box] > 5, boxes[box].first != u' ') << box;
+    }
 }
 
 /// The line doesn't jump when the note becomes an annotation.

@@ -1,6 +1,7 @@
 // Controls and notes with fixed places, as the renderers see them.
 #pragma once
 
+#include "content/Objects.h"
 #include "graphics/appearance/ControlLook.h"
 #include "graphics/appearance/Controls.h"
 #include "graphics/appearance/Notes.h"
@@ -364,6 +365,33 @@ private:
         grid.rect = Place({corner.x + 4, corner.y + 28, 192, 134});
         grid.cell_size = {grid.rect.width / 7, grid.rect.height / 7};
     }
+};
+
+class PageText final : public Control<IControlRCText, ControlKind::PageText> {
+public:
+    explicit PageText(const ISmartPtr<Content::IObjectTrunk>& object)
+        : text(object),
+          layout(CreateRichContentTextLayout(object))
+    {}
+    Content::IObjectTrunk& GetRichObject() const override { return *text; }
+    Viewer::IRichTextEditor& GetTextEditor() override { return editor; }
+    ITextLayout* GetTextLayout() const override { return layout.Get(); }
+    qv_matrix GetDeviceMatrix() const override { return text->GetMatrix() * view; }
+    qv_point GetMoveOffset() const override { return offset; }
+    Graphics::ShapeStyle GetFrameFill() const override { return {.color = color, .opacity = opacity}; }
+    Graphics::ShapeStyle GetFrameLine() const override { return {.color = color, .opacity = opacity, .strokes = true}; }
+    void DrawMoveHandle(Graphics::IDrawingContextEx&, const qv_point&, double) override {}
+
+    ISmartPtr<Content::IObjectTrunk> text;
+    TextLayoutPtr layout;
+    Editor editor;
+    qv_matrix view;
+    qv_point offset;
+    CColorValue color = CColorValue::FromBytes(ColorKind::RGB8, {0, 0, 200});
+    double opacity = 0;
+
+private:
+    void SetPlacement(const qv_matrix& matrix, const qv_rect&, const ControlLook&) override { view = matrix; }
 };
 
 template<class Interface>
