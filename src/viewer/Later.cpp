@@ -1,6 +1,4 @@
 // What other folders make once they are there.
-#include "pdf/annots/Annots.h"
-#include "viewer/CreateControl.h"
 #include "viewer/DynNotes.h"
 
 namespace QV::Viewer {
@@ -16,12 +14,3 @@ std::unique_ptr<IDynNotesController> CreateDynNotes(CCanvas&, CViewerConfig&)
 }
 
 } // namespace QV::Viewer
-
-namespace QV::Controls {
-
-ControlPtr CreateRedactionControl(const ISmartPtr<PDF::IAnnot>&)
-{
-    return nullptr;
-}
-
-} // namespace QV::Controls

@@ -257,6 +257,7 @@ TEST(Controls, TextOfPagesStaysWhereItIs)
 
     // While it is dragged, with a frame and its selection.
     const auto dragged = CBitmapContext::Create(200, 200, {96, 96}, false);
+    text->editor.owner_flag = true;
     text->offset = {20, 0};
     text->opacity = 0.2;
     text->editor.selection = {0, 4};

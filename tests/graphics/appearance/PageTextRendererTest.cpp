@@ -1,34 +1,9 @@
-#include "StandIns.h"
+#include "graphics/appearance/StandIns.h"
 #include "content/ContentTools.h"
 #include "graphics/contexts/BitmapContext.h"
 
 using namespace QV;
 using namespace QV::Graphics;
-
-namespace {
-
-class PageText final : public StandIns::Control<Controls::IControlRCText, Controls::ControlKind::PageText> {
-public:
-    explicit PageText(Content::IRichText& text)
-        : trunk(text.CreateTrunk()),
-          layout(Controls::CreateRichContentTextLayout(trunk))
-    {}
-    Content::IObjectTrunk& GetRichObject() const override { return *trunk; }
-    Viewer::IRichTextEditor& GetTextEditor() override { return editor; }
-    Controls::ITextLayout* GetTextLayout() const override { return layout.Get(); }
-    qv_matrix GetDeviceMatrix() const override { return matrix; }
-    qv_point GetMoveOffset() const override { return {}; }
-    ShapeStyle GetFrameFill() const override { return {.color = CColorValue::FromBytes(ColorKind::RGB8, {0, 255, 0})}; }
-    ShapeStyle GetFrameLine() const override { return GetFrameFill(); }
-    void DrawMoveHandle(IDrawingContextEx&, const qv_point&, double) override {}
-
-    ISmartPtr<Content::IObjectTrunk> trunk;
-    StandIns::Editor editor;
-    Controls::TextLayoutPtr layout;
-    qv_matrix matrix;
-};
-
-} // namespace
 
 TEST(PageTextRenderer, TextStandsInItsFrameAtEveryZoom)
 {
@@ -39,18 +14,20 @@ TEST(PageTextRenderer, TextStandsInItsFrameAtEveryZoom)
     // Text that can only be selected shows while it is edited.
     text.GetLastStyle().SetFillBrush(nullptr);
     text.SetMatrix(qv_matrix::Translation(500, 500));
-    const auto control = MakeRef<PageText>(text);
+    const auto control = MakeRef<StandIns::PageText>(text.CreateTrunk());
+    control->color = CColorValue::FromBytes(ColorKind::RGB8, {0, 255, 0});
+    control->opacity = 1;
     control->editor.selection = {0, 1};
     const Controls::ControlLook look;
     for (const double zoom : {1.0, 8.0})
         for (const double angle : {0, 90, 30}) {
             const auto context = CBitmapContext::Create(600, 600, {96, 96}, false);
-            control->matrix =
+            const qv_matrix matrix =
                 qv_matrix::Scaling(zoom, zoom) * qv_matrix::Rotation(angle) * qv_matrix::Translation(300, 300);
-            context->DrawControl(*control, {}, {look});
+            context->DrawControl(*control, control->text->GetMatrix().GetInverse() * matrix, {look});
             const qv_rect box = text.GetLayoutBounds();
             const auto get_pixel = [&](qv_point point, const qv_point& pixels) {
-                point = qv_point(point.x + pixels.x / zoom, point.y + pixels.y / zoom).Transformed(control->matrix);
+                point = qv_point(point.x + pixels.x / zoom, point.y + pixels.y / zoom).Transformed(matrix);
                 return context->GetBitmap()->GetPixels(int(point.y))[int(point.x)];
             };
             SCOPED_TRACE(testing::Message() << zoom << ", " << angle << " degrees");

@@ -21,8 +21,8 @@ public:
     std::u16string GetText() const override { return {}; }
     std::uint32_t GetTextLength() const override { return 0; }
     XHTML::IRichText* GetRichText() override { return nullptr; }
-    bool GetOwnerFlag() const override { return false; }
-    void SetOwnerFlag(bool) override {}
+    bool GetOwnerFlag() const override { return owner_flag; }
+    void SetOwnerFlag(bool flag) override { owner_flag = flag; }
     bool IsReadOnly() const override { return false; }
     std::uint32_t GetCaretPos() const override { return selection.end; }
     void SetCaretPos(std::uint32_t position) override { selection = {position, position}; }
@@ -46,6 +46,7 @@ public:
     bool CanEdit() const override { return true; }
     void DeleteSelection() override {}
 
+    bool owner_flag = false;
     Viewer::TextRange selection;
     qv_point scroll;
 };

@@ -2,7 +2,9 @@
 
 #include "viewer/tools/controls/ButtonField.h"
 #include "viewer/tools/controls/ComboField.h"
+#include "viewer/tools/controls/FreeTextControl.h"
 #include "viewer/tools/controls/PopupControl.h"
+#include "viewer/tools/controls/RedactionControl.h"
 
 namespace QV::Controls {
 
@@ -16,6 +18,7 @@ static ControlPtr CreateChoiceControl(const ISmartPtr<PDF::IWidget>& widget, PDF
 ControlPtr CreateControl(const ISmartPtr<PDF::IAnnot>& annotation)
 {
     if (const auto popup = QueryInterface<PDF::IPopup>(annotation)) return MakeRef<CPopupControl>(popup);
+    if (const auto text = QueryInterface<PDF::IFreeText>(annotation)) return MakeRef<CFreeTextControl>(text);
     const auto widget = QueryInterface<PDF::IWidget>(annotation);
     const ISmartPtr<PDF::IFormField> field = widget ? widget->GetField() : nullptr;
     switch (field ? field->GetFieldType() : PDF::FieldType::None) {
@@ -24,6 +27,12 @@ ControlPtr CreateControl(const ISmartPtr<PDF::IAnnot>& annotation)
     case PDF::FieldType::Choice: return CreateChoiceControl(widget, *QueryInterface<PDF::IFieldChoice>(field));
     default: return nullptr;
     }
+}
+
+ControlPtr CreateRedactionControl(const ISmartPtr<PDF::IAnnot>& annotation)
+{
+    const auto mark = QueryInterface<PDF::IRedact>(annotation);
+    return mark ? ControlPtr(MakeRef<CRedactionControl>(mark)) : nullptr;
 }
 
 } // namespace QV::Controls

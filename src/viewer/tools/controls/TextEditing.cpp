@@ -200,16 +200,15 @@ bool CTextEditor::TypeText(std::u16string_view typed, bool keeps_breaks)
     if (text.empty() || !Announce(TextOperation::Insert, text)) return false;
 
     const TextRange selected{GetSelectionStart(), GetSelectionEnd()};
-    std::u16string fitting = FitLength(text, selected.end - selected.start);
-    if (fitting.empty()) return false;
+    if (FitLength(text, selected.end - selected.start).empty()) return false;
     const bool may_be_refused = rules_.is_limited_to_box && rules_.font_size >= 1 && !is_direct_;
     std::vector<Piece> replaced = may_be_refused ? GetPieces(selected) : std::vector<Piece>();
-    if (selected.start < selected.end && !DeleteSelected()) {
-        // The host keeps the selected text. What was typed stands beside it.
-        replaced.clear();
-        fitting = FitLength(text, 0);
-        if (fitting.empty()) return false;
-    }
+    const bool was_modified = is_modified_;
+    // A host that refuses this keeps the selected text, and what was typed stands beside it.
+    const bool replaces = DeleteSelected();
+    if (!replaces) replaced.clear();
+    const std::u16string fitting = FitLength(text, 0);
+    if (fitting.empty()) return replaces;
 
     const std::uint32_t position = caret_, length = std::uint32_t(fitting.size());
     Insert(position, fitting, nullptr);
@@ -221,6 +220,7 @@ bool CTextEditor::TypeText(std::u16string_view typed, bool keeps_breaks)
             end += std::uint32_t(piece.text.size());
         }
         RefreshLayout();
+        is_modified_ = was_modified;
         MoveTo(end, position, end);
         return false;
     }

@@ -60,15 +60,6 @@ qv_rect CWidgetDesign::GetRect(const qv_matrix& view, std::uint32_t resolution) 
     return rect;
 }
 
-qv_matrix CWidgetDesign::GetTurn(const qv_matrix& view, const qv_rect& box) const
-{
-    const bool is_level = std::fabs(view.c) < 0.0001;
-    const int page = is_level ? (view.d < 0 ? 0 : 180) : view.c > 0 ? 90 : -90;
-    qv_matrix turn;
-    turn.RotateAt(box.GetCenter(), page - rotation_, true);
-    return turn;
-}
-
 void RebuildWidgets(PDF::IFormField& field)
 {
     for (ISmartPtr<PDF::IWidget> widget = field.GetFirstWidget(); widget; widget = field.GetNextWidget(widget.Get()))

@@ -4,6 +4,7 @@
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/forms/Fields.h"
 #include "viewer/tools/controls/ControlBase.h"
+#include "viewer/tools/controls/TextTurn.h"
 
 namespace QV::Controls {
 
@@ -17,8 +18,8 @@ public:
     bool IsViewable() const;
     /// On the page; some keep their size and stay upright in every view.
     qv_rect GetRect(const qv_matrix& view, std::uint32_t resolution) const;
-    /// Turns a box in the view, so that the widget's text is upright in it.
-    qv_matrix GetTurn(const qv_matrix& view, const qv_rect& box) const;
+    /// Counter-clockwise on the page.
+    std::int32_t GetRotation() const { return rotation_; }
 
     /// The name that the file has for it.
     std::u16string font;
@@ -37,7 +38,6 @@ public:
 
 private:
     ISmartPtr<PDF::IWidget> widget_;
-    /// Counter-clockwise on the page.
     std::int32_t rotation_ = 0;
 };
 
@@ -69,7 +69,7 @@ protected:
         zoom_ = std::hypot(view.c, view.d);
         qv_rect box = GetWidgetRect();
         box.Transform(view);
-        turn_ = design_.GetTurn(view, box);
+        turn_ = GetTextTurn(view, box, design_.GetRotation());
     }
     /// Whole pixels.
     qv_rect GetHitRect() const override

@@ -1,0 +1,101 @@
+#include "viewer/tools/controls/FreeTextControl.h"
+
+#include "pdf/annots/RichValue.h"
+#include "viewer/tools/controls/TextTurn.h"
+
+namespace QV::Controls {
+
+namespace Pointer = Viewer::Pointer;
+
+CFreeTextControl::CFreeTextControl(const ISmartPtr<PDF::IFreeText>& annotation)
+    : annotation_(annotation),
+      editor_({}, annotation.Get())
+{
+    Reload();
+}
+
+void CFreeTextControl::Reload()
+{
+    const CColorValue fill = annotation_->GetColor();
+    fill_ = fill.GetKind() == ColorKind::None ? CColorValue(ColorKind::RGB, {1, 1, 1}) : fill.ToRGB();
+    border_ = annotation_->GetTextColor().ToRGB();
+    border_width_ = annotation_->GetBorderWidth();
+    if (!editor_.IsModified()) LoadText();
+}
+
+void CFreeTextControl::LoadText()
+{
+    model_ = annotation_->GetRichText()->CreateRichText();
+    base_style_ = annotation_->HasRichText() ? nullptr : model_->GetEndStyle()->Clone();
+    editor_.SetText(model_->GetText(), CTextEditor::CaretStart::Begin);
+    editor_.SetModel(model_);
+}
+
+void CFreeTextControl::SetFocus(bool focused, Viewer::IViewerEvents* events)
+{
+    has_focus_ = focused;
+    editor_.SetFocus(focused, events);
+}
+
+void CFreeTextControl::OnPlacementChanged()
+{
+    const qv_rect box = annotation_->GetTextRect().value_or(qv_rect());
+    frame_ = text_rect_ = box;
+    frame_.Deflate(border_width_ / 2, border_width_ / 2);
+    text_rect_.Deflate(1.5 * border_width_, 1.5 * border_width_);
+    frame_.Transform(GetMatrix());
+    text_rect_.Transform(GetMatrix());
+    turn_ = GetTextTurn(GetMatrix(), text_rect_, annotation_->GetRotate());
+    qv_rect upright = text_rect_;
+    upright.Transform(turn_.GetInverse());
+    editor_.Layout({upright, 0, GetMatrix().GetMaxScale(), true, turn_, GetLook()});
+}
+
+qv_rect CFreeTextControl::GetHitRect() const
+{
+    qv_rect rect = text_rect_;
+    rect.InflateXY(10 * GetScale(), 10 * GetScale());
+    return rect;
+}
+
+InputResult CFreeTextControl::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t flags)
+{
+    const std::uint32_t kind = Pointer::GetKind(flags);
+    const bool is_on_text = GetHitRect().ContainsXY(x, y);
+    const bool begins = kind == Pointer::LeftPress || kind == Pointer::LeftDoubleClick;
+    // Others move and size the box.
+    if (begins ? !is_on_text : !editor_has_pointer_) return InputResult::NotHandled;
+    if (kind == Pointer::LeftPress) editor_has_pointer_ = true;
+    if (kind == Pointer::LeftRelease) editor_has_pointer_ = false;
+    return editor_.OnMouse(x, y, flags);
+}
+
+bool CFreeTextControl::HasFormatting() const
+{
+    if (!base_style_) return true;
+    XHTML::RichTextStylePtr last;
+    for (std::uint32_t letter = 0; letter < model_->GetLength(); ++letter) {
+        const XHTML::RichTextStylePtr style = model_->GetStyleAt(letter);
+        if (style != last && style->Compare(*base_style_)) return true;
+        last = style;
+    }
+    return false;
+}
+
+void CFreeTextControl::Commit(bool force)
+{
+    const bool is_modified = editor_.IsModified();
+    if (!is_modified && !force) return;
+    if (is_modified) {
+        if (events_ && !events_->OnTextChanged()) return;
+        editor_.PadEmptyLines();
+        if (HasFormatting())
+            annotation_->GetRichText()->SaveRichText(model_.Get());
+        else
+            annotation_->SetContents(editor_.GetText());
+        editor_.ClearModified();
+    }
+    annotation_->BuildAppearance(model_.Get());
+}
+
+} // namespace QV::Controls
