@@ -48,6 +48,8 @@ static std::string_view GetState(IDictionary& field, std::string_view key)
 bool CFieldButton::IsChecked(std::uint32_t item) const
 {
     IDictionary* widget = GetItem(item);
+    if (const auto state = widget ? ReadXFAState() : std::nullopt)
+        return *state != OffState && GetOnState(*widget) == *state;
     const std::string_view value = GetState(Field(), "V");
     if (!widget || value.empty()) return false;
     const std::string_view present = widget->GetNameValue("AS");
@@ -59,10 +61,7 @@ void CFieldButton::SetChecked(std::uint32_t item, bool on)
     IDictionary* widget = GetItem(item);
     const bool must_stay = !on && GetButtonType() == ButtonType::Radio && IsNoToggleToOff();
     if (!widget || must_stay || IsChecked(item) == on) return;
-    const CValueEdits values(Field().GetOwner());
-    const std::string name = on ? GetOnState(*widget) : std::string(OffState);
-    ShowState(name);
-    Field().Set("V", GetFactory().MakeName(name));
+    StoreState(on ? GetOnState(*widget) : std::string(OffState));
     RunFormCalculations(GetObject());
 }
 
@@ -80,18 +79,58 @@ void CFieldButton::ShowState(std::string_view name)
     }
 }
 
-void CFieldButton::SetValue(std::optional<std::u16string_view> text)
+void CFieldButton::StoreState(std::string_view name)
 {
     const CValueEdits values(Field().GetOwner());
+    if (GetButtonType() != ButtonType::Push) ShowState(name);
+    Field().Set("V", GetFactory().MakeName(name));
+    WriteXFAState(name);
+}
+
+void CFieldButton::SetValue(std::optional<std::u16string_view> text)
+{
     std::string name = EncodeName(text.value_or(u"Off"));
     for (const std::string& state : GetOnStates(Field()))
         if (text && DecodeName(state) == *text) name = state;
-    if (GetButtonType() != ButtonType::Push) ShowState(name);
-    if (text)
-        Field().Set("V", GetFactory().MakeName(name));
-    else
-        Field().Remove("V");
+    StoreState(name);
+    const CValueEdits values(Field().GetOwner());
+    if (!text) Field().Remove("V");
     RunFormCalculations(GetObject());
+}
+
+// The XML form
+
+std::optional<std::string> CFieldButton::ReadXFAState() const
+{
+    const std::vector<std::string> names = GetOnStates(Field());
+    if (const auto* box = FindXFAField<PDFXFA::IFieldCheckButton>())
+        return box->IsChecked() && !names.empty() ? names[0] : std::string(OffState);
+    const auto* group = FindXFAField<PDFXFA::IFieldRadioButtonGroup>();
+    if (!group) return {};
+    for (std::uint32_t item = 0; item < group->GetItemCount() && item < names.size(); ++item)
+        if (group->IsItemChecked(item)) return names[item];
+    return std::string(OffState);
+}
+
+void CFieldButton::WriteXFAState(std::string_view name)
+{
+    const std::optional<std::string> present = ReadXFAState();
+    if (!present || *present == name) return;
+    if (auto* box = FindXFAField<PDFXFA::IFieldCheckButton>()) return box->SetChecked(name != OffState);
+    auto* group = FindXFAField<PDFXFA::IFieldRadioButtonGroup>();
+    const std::vector<std::string> names = GetOnStates(Field());
+    const std::size_t item = std::size_t(std::ranges::find(names, name) - names.begin());
+    if (item < group->GetItemCount())
+        group->SetItemChecked(std::uint32_t(item), true);
+    else
+        group->SetValue({});
+}
+
+void CFieldButton::ShowXFAValue()
+{
+    const std::optional<std::string> state = ReadXFAState();
+    const std::string_view value = GetState(Field(), "V");
+    if (state && *state != (value.empty() ? OffState : value)) StoreState(*state);
 }
 
 void CFieldButton::ResetValue()
@@ -184,6 +223,8 @@ void CFieldButton::SetOption(std::uint32_t item, std::u16string_view text)
 void CFieldButton::SetButtonType(ButtonType type)
 {
     if (type == GetButtonType()) return;
+    if (type == ButtonType::Push && GetXFAField()) ThrowError(Error::InvalidUse);
+    if (auto* box = FindXFAField<PDFXFA::IFieldCheckButton>()) box->SetRound(type == ButtonType::Radio);
     const std::uint32_t flag = type == ButtonType::Push    ? FieldFlag::PushButton
                                : type == ButtonType::Radio ? FieldFlag::Radio
                                                            : 0;

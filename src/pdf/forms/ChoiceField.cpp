@@ -16,7 +16,8 @@ void CFieldChoice::CheckIndex(std::uint32_t index) const
 
 std::uint32_t CFieldChoice::GetOptionCount() const
 {
-    return CChoiceOptions(Field()).GetCount();
+    const auto* field = FindXFAField<XFAField>();
+    return field ? field->GetItemCount() : CChoiceOptions(Field()).GetCount();
 }
 
 std::uint32_t CFieldChoice::GetTopIndex() const
@@ -33,6 +34,7 @@ void CFieldChoice::SetTopIndex(std::uint32_t index)
 std::optional<std::u16string> CFieldChoice::GetOption(std::uint32_t index, bool export_value) const
 {
     CheckIndex(index);
+    if (const auto* field = FindXFAField<XFAField>()) return field->GetItemText(index, export_value);
     return CChoiceOptions(Field()).GetText(index, export_value);
 }
 
@@ -73,12 +75,15 @@ void CFieldChoice::SetOption(std::uint32_t index, std::u16string_view text, bool
         entry = pair;
     }
     TakeOptions().Set(index, entry);
+    if (auto* field = FindXFAField<XFAField>())
+        field->SetItemText(index, export_value ? new_exported : new_shown, export_value);
 }
 
 void CFieldChoice::AddOption(std::u16string_view text)
 {
     if (text.empty()) ThrowError(Error::InvalidUse);
     TakeOptions().Add(GetFactory().MakeTextString(text));
+    if (auto* field = FindXFAField<XFAField>()) field->AddItem(text);
 }
 
 template<class Mapping>
@@ -105,6 +110,7 @@ void CFieldChoice::RemoveOption(std::uint32_t index)
 {
     SetSelected(index, false);
     TakeOptions().Remove(index);
+    if (auto* field = FindXFAField<XFAField>()) field->RemoveItem(index);
     Renumber(
         [&](std::uint32_t old) { return old == index ? std::nullopt : std::optional(old > index ? old - 1 : old); });
 }
@@ -112,6 +118,8 @@ void CFieldChoice::RemoveOption(std::uint32_t index)
 void CFieldChoice::MoveOption(std::uint32_t from, std::uint32_t to)
 {
     if (from == to) ThrowError(Error::InvalidParam);
+    // XML forms keep their order.
+    if (FindXFAField<XFAField>()) ThrowError(Error::InvalidUse);
     CheckIndex(from);
     CheckIndex(to);
     IArray& options = TakeOptions();
@@ -129,11 +137,19 @@ void CFieldChoice::MoveOption(std::uint32_t from, std::uint32_t to)
 
 std::int32_t CFieldChoice::GetSelectedIndex() const
 {
-    return CChoiceOptions(Field()).GetSelectedIndex();
+    const auto* field = FindXFAField<XFAField>();
+    return field ? field->GetSelectedIndex() : CChoiceOptions(Field()).GetSelectedIndex();
 }
 
 const std::vector<bool>& CFieldChoice::GetSelection() const
 {
+    if (const auto* field = FindXFAField<XFAField>()) {
+        selection_.resize(field->GetItemCount());
+        for (std::uint32_t index = 0; index < selection_.size(); ++index)
+            selection_[index] = field->IsItemSelected(index);
+        selection_change_.reset();
+        return selection_;
+    }
     const std::uint64_t change = GetFactory().GetLifeMark().GetChangeNumber();
     if (selection_change_ != change) selection_ = CChoiceOptions(Field()).GetSelection();
     selection_change_ = change;
@@ -143,11 +159,31 @@ const std::vector<bool>& CFieldChoice::GetSelection() const
 bool CFieldChoice::IsSelected(std::uint32_t index) const
 {
     CheckIndex(index);
+    if (const auto* field = FindXFAField<XFAField>()) return field->IsItemSelected(index);
     return GetSelection()[index];
+}
+
+/// What is selected in the XML form, and what is typed there.
+static std::vector<std::u16string> ReadXFAValues(const PDFXFA::IFieldChoice& field)
+{
+    std::vector<std::u16string> values;
+    for (std::uint32_t index = 0; index < field.GetItemCount(); ++index)
+        if (field.IsItemSelected(index)) values.push_back(field.GetItemText(index, true));
+    if (const std::optional<std::u16string> typed = field.GetValue()) values.push_back(*typed);
+    return values;
+}
+
+void CFieldChoice::ShowXFAValue()
+{
+    const auto* field = FindXFAField<XFAField>();
+    if (!field || ReadXFAValues(*field) == ReadTexts(FindFieldValue(Field(), "V"))) return;
+    StoreValues(ReadXFAValues(*field));
+    RebuildWidgets();
 }
 
 void CFieldChoice::StoreValues(const std::vector<std::u16string>& values)
 {
+    if (auto* field = FindXFAField<XFAField>(); field && ReadXFAValues(*field) != values) field->SetSelection(values);
     const CValueEdits edits(Field().GetOwner());
     Field().Remove("I");
     Field().Remove("RV");
@@ -166,17 +202,16 @@ void CFieldChoice::StoreValues(const std::vector<std::u16string>& values)
 
 void CFieldChoice::StoreSelection(const std::vector<bool>& selection)
 {
-    const CChoiceOptions options(Field());
     std::vector<std::u16string> values, others;
-    for (std::uint32_t option = 0; option < options.GetCount(); ++option)
-        (selection[option] ? values : others).push_back(options.GetText(option, true).value_or(u""));
+    for (std::uint32_t option = 0; option < selection.size(); ++option)
+        (selection[option] ? values : others).push_back(GetOption(option, true).value_or(u""));
     StoreValues(values);
     const std::unordered_set<std::u16string> chosen(values.begin(), values.end());
     if (std::ranges::none_of(others, [&](const std::u16string& text) { return chosen.contains(text); })) return;
     // Options with the same value are told apart by their places.
     const CValueEdits edits(Field().GetOwner());
     IArray* indexes = GetFactory().MakeArray();
-    for (std::uint32_t option = 0; option < options.GetCount(); ++option)
+    for (std::uint32_t option = 0; option < selection.size(); ++option)
         if (selection[option]) indexes->Add(GetFactory().MakeNumber(option));
     Field().Set("I", indexes);
 }
@@ -196,7 +231,8 @@ void CFieldChoice::SetSelected(std::uint32_t index, bool on)
 
 std::optional<std::u16string> CFieldChoice::GetValue() const
 {
-    return CChoiceOptions(Field()).GetTypedText();
+    const auto* field = FindXFAField<XFAField>();
+    return field ? field->GetValue() : CChoiceOptions(Field()).GetTypedText();
 }
 
 void CFieldChoice::SetValue(std::u16string_view text)
@@ -210,15 +246,16 @@ void CFieldChoice::SetValue(std::u16string_view text)
 
 std::optional<std::u16string> CFieldChoice::GetSelectedText(bool export_value) const
 {
-    return CChoiceOptions(Field()).GetSelectedText(export_value);
+    if (!IsCombo()) return {};
+    const std::int32_t index = GetSelectedIndex();
+    return index >= 0 ? GetOption(std::uint32_t(index), export_value) : GetValue();
 }
 
 bool CFieldChoice::SelectByText(std::u16string_view text)
 {
     if (!IsCombo()) return false;
-    const CChoiceOptions options(Field());
-    for (std::uint32_t index = options.GetCount(); index-- > 0;) {
-        if (options.GetText(index, true) != text && options.GetText(index, false) != text) continue;
+    for (std::uint32_t index = GetOptionCount(); index-- > 0;) {
+        if (GetOption(index, true) != text && GetOption(index, false) != text) continue;
         SetSelected(index, true);
         return true;
     }

@@ -27,6 +27,7 @@ public:
     std::optional<std::u16string> GetExportValue(std::uint32_t item, bool from_options) const override;
     void SetExportValue(std::uint32_t item, std::u16string_view text, bool in_options) override;
     void SetValue(std::optional<std::u16string_view> name) override;
+    void ShowXFAValue() override;
     bool GetRebuildFlag() const override { return needs_rebuild_; }
     void SetRebuildFlag(bool on) override { needs_rebuild_ = on; }
 
@@ -37,6 +38,10 @@ private:
     IDictionary* GetItem(std::uint32_t item) const;
     /// Shows which widgets are on. The name may be that of none.
     void ShowState(std::string_view name);
+    void StoreState(std::string_view name);
+    /// The state that the XML form has; nothing without one.
+    std::optional<std::string> ReadXFAState() const;
+    void WriteXFAState(std::string_view name);
     void RenameState(IDictionary& widget, const std::string& name);
     void SetOption(std::uint32_t item, std::u16string_view text);
 
@@ -50,19 +55,19 @@ public:
     FieldType GetFieldType() const override { return FieldType::Text; }
     void ResetValue() override;
 
-    bool IsMultiline() const override { return HasFlag(FieldFlag::Multiline); }
-    void SetMultiline(bool on) override { SetFlag(FieldFlag::Multiline, on); }
-    bool IsPassword() const override { return HasFlag(FieldFlag::Password); }
+    bool IsMultiline() const override { return GetSetting(&PDFXFA::IFieldText::IsMultiLine, FieldFlag::Multiline); }
+    void SetMultiline(bool on) override { SetSetting(&PDFXFA::IFieldText::SetMultiLine, FieldFlag::Multiline, on); }
+    bool IsPassword() const override { return HasFlag(FieldFlag::Password) || FindXFAField<PDFXFA::IFieldPassword>(); }
     void SetPassword(bool on) override;
     bool IsFileSelect() const override { return HasFlag(FieldFlag::FileSelect); }
     void SetFileSelect(bool on) override { SetFlag(FieldFlag::FileSelect, on); }
-    bool IsRichText() const override { return HasFlag(FieldFlag::RichText); }
+    bool IsRichText() const override { return GetSetting(&PDFXFA::IFieldText::IsRichText, FieldFlag::RichText); }
     void SetRichText(bool on) override;
     bool IsDoNotSpellCheck() const override { return HasFlag(FieldFlag::DoNotSpellCheck); }
     void SetDoNotSpellCheck(bool on) override { SetFlag(FieldFlag::DoNotSpellCheck, on); }
-    bool IsDoNotScroll() const override { return HasFlag(FieldFlag::DoNotScroll); }
-    void SetDoNotScroll(bool on) override { SetFlag(FieldFlag::DoNotScroll, on); }
-    bool IsComb() const override { return HasFlag(FieldFlag::Comb); }
+    bool IsDoNotScroll() const override;
+    void SetDoNotScroll(bool on) override;
+    bool IsComb() const override { return GetSetting(&PDFXFA::IFieldEdit::IsComb, FieldFlag::Comb); }
     void SetComb(bool on) override;
     std::int32_t GetMaxLen() const override;
     void SetMaxLen(std::int32_t length) override;
@@ -74,11 +79,25 @@ public:
     std::optional<std::u16string> GetDefaultValue() const override;
     void SetDefaultValue(std::optional<std::u16string_view> text) override;
     ISmartPtr<IRichValue> GetRichText() override { return MakeRef<CRichValue>(Field(), true); }
+    std::optional<qv_datetime> GetDateValue() const override;
+    void SetDateValue(const qv_datetime& date) override;
+    std::optional<double> GetNumericValue() const override;
+    void SetNumericValue(double number) override;
+
+    void ShowXFAValue() override;
 
 private:
+    /// A value as it is shown, and as the XML form stores it.
+    struct SValue {
+        std::u16string shown, stored;
+    };
+    /// Nothing for a text that the field's picture doesn't take.
+    std::optional<SValue> ReadTyped(std::u16string_view text) const;
+    void ChangeValue(const SValue& value);
+    void SetStoredValue(const std::u16string& stored);
     void ImportValue(IDictionary& data) override;
     void ExportOptions(IDictionary& data) override;
-    void StoreValue(std::u16string_view text);
+    void StoreValue(const SValue& value);
 };
 
 class CFieldChoice final : public CWidget<IFieldChoice> {
@@ -88,15 +107,15 @@ public:
     FieldType GetFieldType() const override { return FieldType::Choice; }
     void ResetValue() override;
 
-    bool IsCombo() const override { return HasFlag(FieldFlag::Combo); }
-    void SetCombo(bool on) override { SetFlag(FieldFlag::Combo, on); }
-    bool IsEditable() const override { return HasFlag(FieldFlag::Edit); }
+    bool IsCombo() const override { return GetSetting(&XFAField::IsDropDown, FieldFlag::Combo); }
+    void SetCombo(bool on) override { SetSetting(&XFAField::SetDropDown, FieldFlag::Combo, on); }
+    bool IsEditable() const override { return GetSetting(&XFAField::IsTextEntry, FieldFlag::Edit); }
     void SetEditable(bool on) override
     {
-        if (IsCombo()) SetFlag(FieldFlag::Edit, on);
+        if (IsCombo()) SetSetting(&XFAField::SetTextEntry, FieldFlag::Edit, on);
     }
-    bool IsMultiSelect() const override { return HasFlag(FieldFlag::MultiSelect); }
-    void SetMultiSelect(bool on) override { SetFlag(FieldFlag::MultiSelect, on); }
+    bool IsMultiSelect() const override { return GetSetting(&XFAField::IsMultiSelect, FieldFlag::MultiSelect); }
+    void SetMultiSelect(bool on) override { SetSetting(&XFAField::SetMultiSelect, FieldFlag::MultiSelect, on); }
     bool IsSorted() const override { return HasFlag(FieldFlag::Sort); }
     void SetSorted(bool on) override { SetFlag(FieldFlag::Sort, on); }
     bool IsDoNotSpellCheck() const override { return HasFlag(FieldFlag::DoNotSpellCheck); }
@@ -104,8 +123,14 @@ public:
     {
         if (IsCombo() && IsEditable()) SetFlag(FieldFlag::DoNotSpellCheck, on);
     }
-    bool IsCommitOnSelChange() const override { return HasFlag(FieldFlag::CommitOnSelChange); }
-    void SetCommitOnSelChange(bool on) override { SetFlag(FieldFlag::CommitOnSelChange, on); }
+    bool IsCommitOnSelChange() const override
+    {
+        return GetSetting(&XFAField::IsCommitOnSelect, FieldFlag::CommitOnSelChange);
+    }
+    void SetCommitOnSelChange(bool on) override
+    {
+        SetSetting(&XFAField::SetCommitOnSelect, FieldFlag::CommitOnSelChange, on);
+    }
 
     std::uint32_t GetOptionCount() const override;
     std::uint32_t GetTopIndex() const override;
@@ -126,7 +151,11 @@ public:
     std::optional<std::u16string> GetSelectedText(bool export_value) const override;
     bool SelectByText(std::u16string_view text) override;
 
+    void ShowXFAValue() override;
+
 private:
+    using XFAField = PDFXFA::IFieldChoice;
+
     void ImportValue(IDictionary& data) override;
     void ExportOptions(IDictionary& data) override;
     void CheckIndex(std::uint32_t index) const;

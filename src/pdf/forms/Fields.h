@@ -7,6 +7,7 @@
 // changes. Resetting and importing do that themselves.
 #pragma once
 
+#include "base/DateTime.h"
 #include "pdf/annots/Annots.h"
 
 namespace QV::PDF {
@@ -175,6 +176,16 @@ public:
     virtual void SetDefaultValue(std::optional<std::u16string_view> text) = 0;
     /// The value with formatting.
     virtual ISmartPtr<IRichValue> GetRichText() = 0;
+
+    // Fields for dates and numbers, which only XML forms have: nothing, and code 0x4008, for others. They show their
+    // value by the form's pictures.
+
+    /// Zeros for an empty field.
+    virtual std::optional<qv_datetime> GetDateValue() const = 0;
+    virtual void SetDateValue(const qv_datetime& date) = 0;
+    /// 0 for an empty field.
+    virtual std::optional<double> GetNumericValue() const = 0;
+    virtual void SetNumericValue(double number) = 0;
 
 protected:
     ~IFieldText() = default;

@@ -9,6 +9,7 @@
 #include "pdf/forms/CalculationOrder.h"
 #include "pdf/forms/FormRepair.h"
 #include "pdf/forms/Limits.h"
+#include "pdf/forms/Widget.h"
 
 namespace QV::PDF {
 
@@ -247,6 +248,7 @@ static void RenewFieldsOfAction(IDictionary& widget)
 
 void CFormFields::Flush()
 {
+    xfa_.WriteBack();
     for (IDictionary* field : std::vector(GetFieldDictionaries())) {
         const CValueEdits values(GetService());
         if (GetFieldType(*field) == FieldType::Button)
@@ -275,6 +277,23 @@ ISmartPtr<IFormField> CFormFields::GetNextSignatureField(const IFormField* previ
     for (std::size_t index = std::size_t(last + 1); index < fields.size(); ++index)
         if (GetFieldType(*fields[index]) == FieldType::Signature) return CreateFormField(fields[index]);
     return nullptr;
+}
+
+// XML forms
+
+void CFormFields::SetXFAOptions(std::uint32_t options)
+{
+    const bool was_bound = xfa_options_ & XFAOption::BindFields, is_bound = options & XFAOption::BindFields;
+    xfa_options_ = options;
+    if (was_bound && !is_bound) {
+        xfa_.WriteBack();
+        xfa_.Release();
+    }
+    if (was_bound || !is_bound || !GetXFADocument()) return;
+    // Who only looks at the form changes nothing.
+    const CQuietEdits quiet(GetService());
+    for (IDictionary* field : std::vector(GetFieldDictionaries()))
+        if (auto* object = QueryInterface<IFormFieldEx>(CreateFormField(field).Get())) object->ShowXFAValue();
 }
 
 // PDF/A

@@ -5,12 +5,13 @@
 #include "pdf/forms/FieldIndex.h"
 #include "pdf/forms/FormNodes.h"
 #include "pdf/forms/Forms.h"
+#include "pdf/forms/xfa/XFAPackets.h"
 
 namespace QV::PDF {
 
 class CFormFields final : public CDocObjectT<IFormFieldsEx, IFormGroupNode>, public ICatalogCollection {
 public:
-    explicit CFormFields(IDictionary* form) : CDocObjectT(form) {}
+    explicit CFormFields(IDictionary* form) : CDocObjectT(form), xfa_(*form) {}
 
     std::uint32_t GetKind() const override { return 0x1004; }
     /// Once, before anybody else gets the form.
@@ -41,6 +42,12 @@ public:
     bool IsAutoCalculateOn() const override { return is_auto_calculate_on_; }
     void SetAutoCalculateOn(bool on) override { is_auto_calculate_on_ = on; }
     void RunCalculations() override;
+    bool ReadXFAPacket(std::uint32_t index, IStream& target) override { return xfa_.Read(index, target); }
+    void WriteXFAPacket(std::uint32_t index, const StreamPtr& data) override { xfa_.Write(index, data); }
+    std::uint32_t GetXFAOptions() const override { return xfa_options_; }
+    void SetXFAOptions(std::uint32_t options) override;
+    PDFXFA::IDocument* GetXFADocument() override { return xfa_options_ ? xfa_.GetDocument() : nullptr; }
+    std::uint64_t GetXFANumber() const override { return xfa_.GetNumber(); }
     const std::vector<IDictionary*>& GetFieldDictionaries() override { return GetIndex().GetFields(); }
     void ConvertToPDFA(IPDFAContext& context) override;
 
@@ -76,6 +83,8 @@ private:
     /// Null for a name that can't be given.
     IDictionary& MakeNode(std::u16string_view name);
 
+    PDFXFA::CPackets xfa_;
+    std::uint32_t xfa_options_ = 0;
     bool is_repaired_ = false;
     bool are_events_on_ = false;
     bool is_auto_calculate_on_ = false;

@@ -2,14 +2,24 @@
 #pragma once
 
 #include "pdf/forms/Fields.h"
+#include "platform/streams/Stream.h"
 
 #include <vector>
+
+namespace QV::PDFXFA {
+class IDocument;
+}
 
 namespace QV::PDF {
 
 class IDictionary;
 class IFonts;
 class IPDFAContext;
+
+namespace XFAOption {
+/// Fields read their values and properties in the XML form, and write them to both.
+constexpr std::uint32_t BindFields = 1;
+} // namespace XFAOption
 
 /// The fields whose values are calculated from others, in the order in which that happens. Codes: 0x4007 for a field of
 /// another document, 0x4003 when `before` isn't in the list.
@@ -96,6 +106,17 @@ public:
     /// Asks the event sink for the value of each field in the calculation order, whether field events are on or not.
     virtual void RunCalculations() = 0;
 
+    // The XML form that some files have beside their fields. Codes: 0x4003 for a packet that isn't there, 0x4008
+    // without an XML form.
+
+    /// True when another packet follows.
+    virtual bool ReadXFAPacket(std::uint32_t index, IStream& target) = 0;
+    /// Replaces one, or adds the next one. The first one replaces the whole form, and null in its place removes it.
+    virtual void WriteXFAPacket(std::uint32_t index, const StreamPtr& data) = 0;
+    /// See `XFAOption`; 0 at first.
+    virtual std::uint32_t GetXFAOptions() const = 0;
+    virtual void SetXFAOptions(std::uint32_t options) = 0;
+
 protected:
     ~IFormFields() = default;
 };
@@ -107,6 +128,10 @@ public:
     virtual const std::vector<IDictionary*>& GetFieldDictionaries() = 0;
     /// Mends what PDF/A forbids in the form itself, and reports it.
     virtual void ConvertToPDFA(IPDFAContext& context) = 0;
+    /// Null without an XML form, and while the options are 0.
+    virtual PDFXFA::IDocument* GetXFADocument() = 0;
+    /// Rises with each such document.
+    virtual std::uint64_t GetXFANumber() const = 0;
 
 protected:
     ~IFormFieldsEx() = default;

@@ -15,6 +15,10 @@ constexpr std::int32_t CombCells = 10'000;
 constexpr std::uint64_t MergeSteps = 50'000'000;
 /// Fields that one calculation reads.
 constexpr std::uint64_t CalculationSteps = 100'000;
+/// Places among elements of one name in XML forms.
+constexpr std::int32_t XFAIndex = 10'000;
+/// Parts of such a form in the file; one with more isn't read.
+constexpr std::uint32_t XFAPackets = 1000;
 /// Bytes of a packed value.
 constexpr std::uint64_t PackedValue = 16 << 20;
 /// Letters of a language's patterns that a picture asks for by name.

@@ -1,8 +1,12 @@
+#include "base/Numbers.h"
+#include "base/Unicode.h"
 #include "pdf/core/objects/TextObject.h"
 #include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/FieldIndex.h"
 #include "pdf/forms/FieldKinds.h"
 #include "pdf/forms/FieldValues.h"
+#include "pdf/forms/xfa/XFAValues.h"
+#include "platform/text/DateText.h"
 
 namespace QV::PDF {
 
@@ -13,7 +17,9 @@ static constexpr CTextEntry DefaultValue{"DV"};
 void CFieldText::SetPassword(bool on)
 {
     if (on == IsPassword()) return;
+    if (FindXFAField<PDFXFA::IFieldPassword>()) ThrowError(Error::InvalidUse);
     const std::u16string text = GetValue().value_or(u"");
+    if (PDFXFA::IField* field = on ? GetXFAField() : nullptr) field->SetValue({});
     WriteFieldText(Field(), {});
     SetFlag(FieldFlag::Password, on);
     if (on) Field().Remove("DV");
@@ -22,7 +28,7 @@ void CFieldText::SetPassword(bool on)
 
 void CFieldText::SetRichText(bool on)
 {
-    SetFlag(FieldFlag::RichText, on);
+    SetSetting(&PDFXFA::IFieldText::SetRichText, FieldFlag::RichText, on);
     if (on) return;
     for (const std::string_view key : {"RV", "DS"}) Field().Remove(key);
 }
@@ -30,11 +36,30 @@ void CFieldText::SetRichText(bool on)
 void CFieldText::SetComb(bool on)
 {
     constexpr std::uint32_t others = FieldFlag::Multiline | FieldFlag::Password | FieldFlag::FileSelect;
-    if (!HasFlag(others) && GetMaxLen()) SetFlag(FieldFlag::Comb, on);
+    if (HasFlag(others) || !GetMaxLen()) return;
+    // Cells don't scroll.
+    const std::int32_t length = GetMaxLen();
+    if (auto* field = on ? FindXFAField<PDFXFA::IFieldEdit>() : nullptr) field->SetScrollHorizontally(false);
+    SetSetting(&PDFXFA::IFieldEdit::SetComb, FieldFlag::Comb, on);
+    if (auto* field = on ? FindXFAField<PDFXFA::IFieldEdit>() : nullptr) field->SetCombCells(length);
+}
+
+bool CFieldText::IsDoNotScroll() const
+{
+    const auto* field = FindXFAField<PDFXFA::IFieldEdit>();
+    return field ? !field->CanScrollHorizontally() : HasFlag(FieldFlag::DoNotScroll);
+}
+
+void CFieldText::SetDoNotScroll(bool on)
+{
+    if (auto* field = FindXFAField<PDFXFA::IFieldEdit>()) field->SetScrollHorizontally(!on);
+    SetFlag(FieldFlag::DoNotScroll, on);
 }
 
 std::int32_t CFieldText::GetMaxLen() const
 {
+    const auto* field = FindXFAField<PDFXFA::IFieldEdit>();
+    if (field && field->IsComb()) return field->GetCombCells();
     const INumeric* length = GetInherited<INumeric>(&GetObject(), "MaxLen");
     return length ? length->GetInteger() : 0;
 }
@@ -45,6 +70,7 @@ void CFieldText::SetMaxLen(std::int32_t length)
     // Some widgets have one of their own, which would rule over this one.
     for (IDictionary* widget : GetWidgets(Field())) widget->Remove("MaxLen");
     Field().Set("MaxLen", GetFactory().MakeNumber(length));
+    if (auto* field = FindXFAField<PDFXFA::IFieldEdit>(); field && field->IsComb()) field->SetCombCells(length);
 }
 
 bool CFieldText::GetDataPrep() const
@@ -66,23 +92,94 @@ void CFieldText::SetDataPrep(bool on)
 
 std::optional<std::u16string> CFieldText::GetValue() const
 {
-    return ReadFieldText(Field());
+    const PDFXFA::IField* field = IsPassword() ? nullptr : GetXFAField();
+    if (!field) return ReadFieldText(Field());
+    const std::optional<std::u16string> stored = field->GetValue();
+    if (!stored) return {};
+    const std::optional<std::u16string> shown = PDFXFA::ShowValue(*FindXFADocument(), *field, *stored);
+    return shown && !shown->empty() ? shown : stored;
+}
+
+std::optional<CFieldText::SValue> CFieldText::ReadTyped(std::u16string_view text) const
+{
+    const SValue plain{std::u16string(text), std::u16string(text)};
+    const PDFXFA::IField* field = GetXFAField();
+    if (!field || text.empty() || IsPassword()) return plain;
+    const std::optional<std::u16string> stored = PDFXFA::ReadShownValue(*FindXFADocument(), *field, text);
+    if (stored && !stored->empty()) return SValue{plain.shown, *stored};
+    // Programs set values as they are stored, too.
+    const std::optional<std::u16string> shown = PDFXFA::ShowValue(*FindXFADocument(), *field, text);
+    return shown && !shown->empty() ? std::optional(SValue{*shown, plain.stored}) : std::nullopt;
 }
 
 void CFieldText::SetValue(std::u16string_view text)
 {
     std::u16string wanted(text);
     if (!IsMultiline()) std::ranges::replace(wanted, u'\r', u' ');
-    const std::optional<std::u16string> accepted = AnnounceValue(GetObject(), wanted);
+    const std::optional<SValue> value = ReadTyped(wanted);
+    if (!value) ThrowError(Error::InvalidParam);
+    ChangeValue(*value);
+}
+
+void CFieldText::ChangeValue(const SValue& value)
+{
+    const std::optional<std::u16string> accepted = AnnounceValue(GetObject(), value.shown);
     if (!accepted) return;
-    StoreValue(*accepted);
+    const std::optional<SValue> changed = *accepted == value.shown ? value : ReadTyped(*accepted);
+    if (!changed) ThrowError(Error::InvalidParam);
+    StoreValue(*changed);
     RunFormCalculations(GetObject());
 }
 
-void CFieldText::StoreValue(std::u16string_view text)
+void CFieldText::StoreValue(const SValue& value)
 {
     // A password that is known already may still stand in the file.
-    if (IsPassword() || GetValue().value_or(u"") != text) WriteFieldText(Field(), text);
+    if (IsPassword() || ReadFieldText(Field()).value_or(u"") != value.shown) {
+        if (IsPassword()) SetFlag(FieldFlag::Password, true);
+        WriteFieldText(Field(), value.shown);
+    }
+    PDFXFA::IField* field = GetXFAField();
+    const std::u16string stored = IsPassword() ? std::u16string() : value.stored;
+    if (field && field->GetValue().value_or(u"") != stored) field->SetValue(stored);
+}
+
+void CFieldText::ShowXFAValue()
+{
+    if (!GetXFAField() || GetValue() == ReadFieldText(Field())) return;
+    WriteFieldText(Field(), GetValue().value_or(u""));
+    RebuildWidgets();
+}
+
+// Dates and numbers
+
+std::optional<qv_datetime> CFieldText::GetDateValue() const
+{
+    const auto* field = FindXFAField<PDFXFA::IFieldDateTime>();
+    return field ? std::optional(field->GetDateTime()) : std::nullopt;
+}
+
+void CFieldText::SetDateValue(const qv_datetime& date)
+{
+    if (!FindXFAField<PDFXFA::IFieldDateTime>()) ThrowError(Error::InvalidUse);
+    const bool has_time = date.hour || date.minute || date.second;
+    SetStoredValue(FromUtf8(FormatIsoDateTime(date, has_time)));
+}
+
+std::optional<double> CFieldText::GetNumericValue() const
+{
+    const auto* field = FindXFAField<PDFXFA::IFieldNumeric>();
+    return field ? std::optional(field->GetNumber()) : std::nullopt;
+}
+
+void CFieldText::SetNumericValue(double number)
+{
+    if (!FindXFAField<PDFXFA::IFieldNumeric>()) ThrowError(Error::InvalidUse);
+    SetStoredValue(FromUtf8(FormatShortest(number)));
+}
+
+void CFieldText::SetStoredValue(const std::u16string& stored)
+{
+    ChangeValue({PDFXFA::ShowValue(*FindXFADocument(), *GetXFAField(), stored).value_or(stored), stored});
 }
 
 std::optional<std::u16string> CFieldText::GetDefaultValue() const
@@ -99,7 +196,8 @@ void CFieldText::SetDefaultValue(std::optional<std::u16string_view> text)
 
 void CFieldText::ResetValue()
 {
-    StoreValue(GetDefaultValue().value_or(u""));
+    const std::u16string text = GetDefaultValue().value_or(u"");
+    StoreValue(ReadTyped(text).value_or(SValue{text, text}));
     RebuildWidgets();
 }
 
@@ -108,7 +206,7 @@ void CFieldText::ResetValue()
 void CFieldText::ImportValue(IDictionary& data)
 {
     const std::optional<std::u16string> text = ReadTextObject(data.Get("V"));
-    if (text) WriteFieldText(Field(), *text);
+    if (text) StoreValue(ReadTyped(*text).value_or(SValue{*text, *text}));
     if (IsPassword()) return;
     if (IObject* formatted = GetService().Import(data.Get("RV"))) Field().Set("RV", GetFactory().MakeValue(formatted));
 }

@@ -11,6 +11,7 @@
 #include "pdf/forms/BarcodeSettings.h"
 #include "pdf/forms/FieldAppearance.h"
 #include "pdf/forms/FieldIndex.h"
+#include "pdf/forms/Forms.h"
 
 namespace QV::PDF {
 
@@ -64,6 +65,25 @@ void CFieldBase::RebuildWidgets()
 {
     for (IDictionary* widget : GetWidgets(GetFieldDictionary()))
         if (const ISmartPtr<IWidget> object = CreateWidgetObject(widget)) object->BuildFieldAppearance(false);
+}
+
+PDFXFA::IDocument* CFieldBase::FindXFADocument() const
+{
+    IFormFieldsEx* form = GetWidgetDictionary().GetOwner().GetDocProps().FindFormFields();
+    return form && form->GetXFAOptions() & XFAOption::BindFields ? form->GetXFADocument() : nullptr;
+}
+
+PDFXFA::IField* CFieldBase::GetXFAField() const
+{
+    PDFXFA::IDocument* document = FindXFADocument();
+    if (!document) return nullptr;
+    const std::uint64_t number = GetWidgetDictionary().GetOwner().GetDocProps().FindFormFields()->GetXFANumber();
+    if (xfa_number_ != number) {
+        const std::optional<std::u16string> name = GetFullName(GetFieldDictionary());
+        xfa_field_ = name ? document->CreateField(*name) : nullptr;
+        xfa_number_ = number;
+    }
+    return xfa_field_.Get();
 }
 
 // Entries

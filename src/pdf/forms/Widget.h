@@ -10,6 +10,7 @@
 #include "pdf/forms/BarcodeSettings.h"
 #include "pdf/forms/FieldIndex.h"
 #include "pdf/forms/FieldTree.h"
+#include "pdf/forms/xfa/XFAFields.h"
 
 namespace QV::PDF {
 
@@ -20,6 +21,10 @@ public:
     /// Takes value and flags from a field of form data. Only what these say is written.
     virtual void ImportFromFDF(IDictionary& data) = 0;
     virtual void ExportToFDF(IDictionary& data) = 0;
+    /// Its other half in an XML form that fields are bound to; null without one. Good until the form changes.
+    virtual PDFXFA::IField* GetXFAField() const = 0;
+    /// Draws the widgets anew where the XML form has another value than the PDF field.
+    virtual void ShowXFAValue() = 0;
 
 protected:
     ~IFormFieldEx() = default;
@@ -31,6 +36,8 @@ public:
     IDictionary& GetFieldDictionary() const final { return GetFieldOf(GetWidgetDictionary()); }
     void ImportFromFDF(IDictionary& data) final;
     void ExportToFDF(IDictionary& data) final;
+    PDFXFA::IField* GetXFAField() const final;
+    void ShowXFAValue() override {}
 
 protected:
     ~CFieldBase() = default;
@@ -44,6 +51,26 @@ protected:
 
     bool HasFlag(std::uint32_t flag) const { return GetFieldFlags(GetFieldDictionary()) & flag; }
     void SetFlag(std::uint32_t flag, bool on) { SetFieldFlag(GetFieldDictionary(), flag, on); }
+    /// The form that fields are bound to, if any.
+    PDFXFA::IDocument* FindXFADocument() const;
+    template<class J>
+    J* FindXFAField() const
+    {
+        return QueryInterface<J>(GetXFAField());
+    }
+    /// Of the XML field where there is one of this kind, else the PDF field's flag. Setting tells both.
+    template<class J>
+    bool GetSetting(bool (J::*get)() const, std::uint32_t flag) const
+    {
+        const J* field = FindXFAField<J>();
+        return field ? (field->*get)() : HasFlag(flag);
+    }
+    template<class J>
+    void SetSetting(void (J::*set)(bool), std::uint32_t flag, bool on)
+    {
+        if (J* field = FindXFAField<J>()) (field->*set)(on);
+        SetFlag(flag, on);
+    }
     bool IsWidget() const { return !GetWidgetDictionary().Get("Kids"); }
 
     ISmartPtr<IWidget> FindNextWidget(const IWidget* previous);
@@ -57,6 +84,11 @@ protected:
     void ConvertWidget(IPDFAContext& context, bool was_hidden);
     bool IsHidden() const;
     std::optional<SDrawnBox> DrawWidget(CAppearanceBuilder& builder, AppearanceKind kind);
+
+private:
+    /// As last looked for in the XML form with this number, which may have none.
+    mutable ISmartPtr<PDFXFA::IField> xfa_field_;
+    mutable std::uint64_t xfa_number_ = 0;
 };
 
 ISmartPtr<IAnnotDesignEx> MakeDesign(IDictionary& widget);

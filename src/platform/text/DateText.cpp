@@ -3,6 +3,8 @@
 #include "base/Numbers.h"
 #include "platform/App.h"
 
+#include <optional>
+
 namespace QV {
 
 namespace {
@@ -75,7 +77,89 @@ void ReadClock(CDateText& text, int& hour, int& minute, int& second)
     }
 }
 
+/// Reads fields of a fixed number of digits, and nothing any more behind the first mistake.
+class CIsoText {
+public:
+    explicit CIsoText(std::string_view text) : text_(text) {}
+
+    std::uint16_t ReadField(std::size_t length)
+    {
+        std::uint16_t value = 0;
+        for (; length && IsDigit(); --length) value = std::uint16_t(value * 10 + (Take() - '0'));
+        if (length) text_ = {};
+        return value;
+    }
+    bool Skip(char separator) { return text_.starts_with(separator) && Take(); }
+    /// Between fields: all have one, or none.
+    void Expect(bool has_separators, char separator)
+    {
+        if (has_separators && !Skip(separator)) text_ = {};
+    }
+    std::uint16_t ReadMilliseconds()
+    {
+        std::uint16_t value = 0;
+        for (int unit = 100; IsDigit(); unit /= 10) value = std::uint16_t(value + (Take() - '0') * unit);
+        return value;
+    }
+    /// In minutes; nothing without one.
+    std::optional<int> ReadZone()
+    {
+        if (Skip('Z') || Skip('z')) return 0;
+        const int sign = Skip('+') ? 1 : Skip('-') ? -1 : 0;
+        if (!sign || !IsDigit()) return {};
+        const int hours = ReadField(2);
+        Skip(':');
+        return sign * (hours * 60 + (IsDigit() ? ReadField(2) : 0));
+    }
+
+private:
+    bool IsDigit() const { return !text_.empty() && text_[0] >= '0' && text_[0] <= '9'; }
+    char Take()
+    {
+        const char character = text_[0];
+        text_.remove_prefix(1);
+        return character;
+    }
+
+    std::string_view text_;
+};
+
 } // namespace
+
+qv_datetime ParseIsoDateTime(std::string_view text)
+{
+    CIsoText reader(text);
+    qv_datetime time;
+    time.year = reader.ReadField(4);
+    const bool has_hyphens = reader.Skip('-');
+    time.month = reader.ReadField(2);
+    reader.Expect(has_hyphens, '-');
+    time.day = reader.ReadField(2);
+    if (!reader.Skip('T')) return time;
+    time.hour = reader.ReadField(2);
+    const bool has_colons = reader.Skip(':');
+    time.minute = reader.ReadField(2);
+    reader.Expect(has_colons, ':');
+    time.second = reader.ReadField(2);
+    if (reader.Skip('.')) time.milliseconds = reader.ReadMilliseconds();
+    if (const std::optional<int> zone = reader.ReadZone()) OS::AddMinutes(time, GetZoneOffset() - *zone);
+    return time;
+}
+
+std::string FormatIsoDateTime(const qv_datetime& time, bool with_time)
+{
+    std::string text = Pad(time.year % 10000, 4);
+    if (time.month >= 1 && time.month <= 12) {
+        text += Pad(time.month, 2);
+        if (time.day >= 1 && time.day <= 31) text += Pad(time.day, 2);
+    }
+    if (!with_time || time.hour > 23 || time.minute > 59 || time.second > 59) return text;
+    text += "T" + Pad(time.hour, 2) + Pad(time.minute, 2) + Pad(time.second, 2);
+    if (time.milliseconds) text += "." + Pad(time.milliseconds, 3);
+    const int offset = GetZoneOffset();
+    if (!offset) return text + "Z";
+    return text + (offset < 0 ? "-" : "+") + Pad(std::abs(offset) / 60, 2) + Pad(std::abs(offset) % 60, 2);
+}
 
 std::string FormatDateTime(const qv_datetime& time, bool pdf_form)
 {

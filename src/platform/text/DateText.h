@@ -14,6 +14,11 @@ std::string FormatDateTime(const qv_datetime& time, bool pdf_form);
 /// Reads either form, with all the mistakes that files contain, and answers local time. `zone_offset` gets the minutes
 /// that the text names. False, and a time of zeros, when there is no year.
 bool ParsePDFDate(qv_datetime& time, std::string_view text, int* zone_offset = nullptr);
+/// As XML forms have them: "20240131", "2024-01-31T10:30:00.25Z". Answers local time, and zeros for all behind the
+/// first mistake. A date without a time belongs to no zone.
+qv_datetime ParseIsoDateTime(std::string_view text);
+/// The shortest form: "20240131", "20240131T103000+0100". Parts that can't be are left out.
+std::string FormatIsoDateTime(const qv_datetime& time, bool with_time);
 qv_datetime GetCurrentLocalTime();
 /// The current local time in the form of PDF files.
 std::string FormatCurrentDateTime();

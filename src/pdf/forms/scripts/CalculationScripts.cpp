@@ -6,6 +6,7 @@
 #include "pdf/forms/FieldValues.h"
 #include "pdf/forms/Forms.h"
 #include "pdf/forms/Limits.h"
+#include "pdf/forms/Widget.h"
 #include "pdf/forms/scripts/FormScripts.h"
 
 #include <algorithm>
@@ -17,6 +18,10 @@ namespace {
 
 std::optional<std::u16string> ReadValue(IDictionary& field)
 {
+    const ISmartPtr<IFormField> object = CreateFormField(&field);
+    const auto* details = QueryInterface<IFormFieldEx>(object.Get());
+    // As stored: without currency and groups of digits.
+    if (const PDFXFA::IField* xfa_field = details ? details->GetXFAField() : nullptr) return xfa_field->GetValue();
     if (GetFieldType(field) == FieldType::Text) return ReadFieldText(field);
     const CChoiceOptions options(field);
     const std::int32_t selected = options.GetSelectedIndex();

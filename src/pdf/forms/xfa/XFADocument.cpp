@@ -1,0 +1,195 @@
+#include "pdf/forms/xfa/XFADocument.h"
+
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "pdf/core/DOMService.h"
+#include "pdf/forms/Limits.h"
+#include "pdf/forms/pictures/FormLocale.h"
+#include "system/Locale.h"
+
+namespace QV::PDFXFA {
+
+namespace {
+
+constexpr std::u16string_view DataNamespace = u"http://www.xfa.org/schema/xfa-data/1.0/";
+
+/// A change of the XML, which the PDF document's undo knows nothing of.
+class CChange final : public CRefCounter<Viewer::IUndoOperation> {
+public:
+    CChange(XML::DocumentPtr xml, std::function<void()> change, std::function<void()> undo)
+        : xml_(std::move(xml)),
+          change_(std::move(change)),
+          undo_(std::move(undo))
+    {}
+
+    void Undo() override { undo_(); }
+    void Redo() override { change_(); }
+    bool Touches(const Viewer::RichContentSet&) override { return false; }
+    bool IsEmpty() const override { return false; }
+
+private:
+    /// Owns the nodes.
+    XML::DocumentPtr xml_;
+    std::function<void()> change_, undo_;
+};
+
+XML::Node* FindElement(XML::Node& parent, std::u16string_view name, std::uint32_t index)
+{
+    std::uint32_t count = 0;
+    return parent.FindElement(name, std::nullopt, index, count);
+}
+
+} // namespace
+
+std::vector<SPathStep> SplitPath(std::u16string_view path)
+{
+    std::vector<SPathStep> steps;
+    while (!path.empty()) {
+        const std::size_t dot = std::min(path.find(u'.'), path.size());
+        std::u16string_view name = path.substr(0, dot);
+        path.remove_prefix(std::min(dot + 1, path.size()));
+        SPathStep& step = steps.emplace_back();
+        const std::size_t bracket = name.ends_with(u']') ? name.rfind(u'[') : name.npos;
+        if (bracket != name.npos) {
+            const std::string digits = ToUtf8(name.substr(bracket + 1));
+            const std::int32_t index = ParseNumber<std::int32_t>(digits).value_or(0);
+            if (index < 0 || index > PDF::Limits::XFAIndex) return {};
+            step.index = std::uint32_t(index);
+            name = name.substr(0, bracket);
+        }
+        step.is_element = name.starts_with(u'#');
+        step.name = name.substr(step.is_element);
+        if (step.name.empty()) return {};
+    }
+    return steps;
+}
+
+CDocument::CDocument(PDF::IDictionary& form, XML::DocumentPtr xml) : form_(&form), xml_(std::move(xml)) {}
+
+ISmartPtr<OS::ILocale> CDocument::GetLocale()
+{
+    if (!locale_) {
+        const XML::Node* languages = xml_->GetRoot() ? xml_->GetRoot()->FindChild(u"localeSet") : nullptr;
+        if (languages)
+            locale_ = MakeRef<PDF::CFormLocale>(*languages);
+        else
+            locale_ = MakeRef<OS::CSysLocale>();
+    }
+    return locale_;
+}
+
+ISmartPtr<IField> CDocument::CreateField(std::u16string_view full_name)
+{
+    XML::Node* design = FindTemplateNode(full_name);
+    return design ? PDFXFA::CreateField(ISmartPtr<CDocument>(this), *design, std::u16string(full_name)) : nullptr;
+}
+
+// Looking up
+
+const std::vector<XML::Node*>& CDocument::GetNamedChildren(const XML::Node& parent, const SPathStep& step)
+{
+    const auto [known, is_new] = named_children_.try_emplace(&parent);
+    NamedNodes& nodes = known->second;
+    for (XML::Node* child = is_new ? parent.GetFirstChild() : nullptr; child; child = child->GetNextSibling()) {
+        if (child->GetType() != XML::NodeType::Element) continue;
+        nodes[u"#" + std::u16string(child->GetName())].push_back(child);
+        if (const std::u16string_view name = child->GetAttributeValue(u"name"); !name.empty())
+            nodes[std::u16string(name)].push_back(child);
+    }
+    return nodes[(step.is_element ? u"#" : u"") + std::u16string(step.name)];
+}
+
+XML::Node* CDocument::FindTemplateNode(std::u16string_view path)
+{
+    XML::Node* node = xml_->GetRoot() ? xml_->GetRoot()->FindChild(u"template") : nullptr;
+    const std::vector<SPathStep> steps = SplitPath(path);
+    if (steps.empty()) return nullptr;
+    for (const SPathStep& step : steps) {
+        if (!node) return nullptr;
+        const std::vector<XML::Node*>& children = GetNamedChildren(*node, step);
+        node = step.index < children.size() ? children[step.index] : nullptr;
+    }
+    return node;
+}
+
+XML::Node* CDocument::FindDataNode(std::u16string_view path, bool create)
+{
+    XML::Node* node = xml_->GetRoot();
+    const std::vector<SPathStep> steps = SplitPath(path);
+    if (!node || steps.empty()) return nullptr;
+    const auto go_down = [&](std::u16string_view name, std::uint32_t index) {
+        XML::Node* child = FindElement(*node, name, index);
+        while (!child && create) {
+            XML::Node& added = AddElement(*node, name);
+            if (name == u"xfa:datasets") SetAttribute(added, u"xmlns:xfa", std::u16string(DataNamespace));
+            child = FindElement(*node, name, index);
+        }
+        node = child;
+    };
+    for (const std::u16string_view name : {u"xfa:datasets", u"xfa:data"})
+        if (node) go_down(name, 0);
+    for (const SPathStep& step : steps)
+        if (node && !step.is_element) go_down(step.name, step.index);
+    return node;
+}
+
+XML::Node& SDataPlace::Make() const
+{
+    XML::Node* node = document->FindDataNode(path, true);
+    if (!node) ThrowError(Error::InvalidUse);
+    return *node;
+}
+
+// Changing
+
+void CDocument::Apply(const Action& change, const Action& undo)
+{
+    const ISmartPtr<PDF::IUndoPDFOperation> scope = PDF::BeginUndoOperation(&*form_);
+    change();
+    if (scope) scope->SetUndoOperation(MakeRef<CChange>(xml_, change, undo));
+    form_->GetOwner().SetModified();
+}
+
+void CDocument::SetText(XML::Node& element, std::u16string_view text)
+{
+    XML::Node* only = element.GetChildCount() == 1 ? element.GetFirstChild() : nullptr;
+    if (!only || only->GetType() != XML::NodeType::Text) {
+        while (XML::Node* child = element.GetFirstChild()) RemoveChild(*child);
+        only = &AddNode(element, {}, XML::NodeType::Text);
+    }
+    const auto set = [only](const std::u16string& value) { return [only, value] { only->SetValue(value); }; };
+    Apply(set(std::u16string(text)), set(std::u16string(only->GetValue())));
+}
+
+void CDocument::SetAttribute(XML::Node& element, std::u16string_view name, const OptionalText& value)
+{
+    const XML::Attribute* present = element.FindAttribute(name);
+    const OptionalText old = present ? OptionalText(present->GetValue()) : std::nullopt;
+    if (old == value) return;
+    const auto set = [&element, key = std::u16string(name)](const OptionalText& text) {
+        return [&element, key, text] { text ? element.SetAttribute(key, *text) : element.RemoveAttribute(key); };
+    };
+    Apply(set(value), set(old));
+}
+
+XML::Node& CDocument::AddElement(XML::Node& parent, std::u16string_view name)
+{
+    return AddNode(parent, name, XML::NodeType::Element);
+}
+
+XML::Node& CDocument::AddNode(XML::Node& parent, std::u16string_view name, XML::NodeType type)
+{
+    XML::Node* node = xml_->NewNode(type);
+    if (!name.empty()) node->SetName(name);
+    Apply([&parent, node] { parent.AttachChild(*node); }, [&parent, node] { parent.RemoveChild(*node); });
+    return *node;
+}
+
+void CDocument::RemoveChild(XML::Node& child)
+{
+    XML::Node& parent = *child.GetParent();
+    XML::Node* next = child.GetNextSibling();
+    Apply([&] { parent.RemoveChild(child); }, [&parent, &child, next] { parent.AttachChild(child, next); });
+}
+
+} // namespace QV::PDFXFA

@@ -1,0 +1,61 @@
+#include "pdf/forms/xfa/XFAValues.h"
+
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "pdf/forms/pictures/Formatter.h"
+#include "platform/text/DateText.h"
+
+namespace QV::PDFXFA {
+
+namespace {
+
+/// What both directions need of a field.
+struct SPicture {
+    SPicture(IDocument& form, const IField& field)
+        : kind(field.GetFieldType()),
+          formatter(form.GetLocale()),
+          picture(field.GetFormatPicture().value_or(u"")),
+          locale(field.GetLocale().value_or(u""))
+    {
+        constexpr std::uint32_t medium = 4;
+        if (picture.empty() && kind == FieldKind::DateTime) picture = form.GetLocale()->GetDatePattern(medium);
+        const bool has_picture = kind == FieldKind::Text || kind == FieldKind::Numeric || kind == FieldKind::DateTime;
+        is_plain = !has_picture || picture.empty();
+    }
+
+    const FieldKind kind;
+    const PDF::CFormatter formatter;
+    std::u16string picture;
+    const std::u16string locale;
+    bool is_plain;
+};
+
+} // namespace
+
+OptionalText ShowValue(IDocument& form, const IField& field, std::u16string_view stored)
+{
+    const SPicture picture(form, field);
+    if (picture.is_plain || stored.empty()) return std::u16string(stored);
+    if (picture.kind == FieldKind::Text) return picture.formatter.FormatText(stored, picture.picture, picture.locale);
+    if (picture.kind == FieldKind::Numeric) {
+        const std::optional<double> number = ParseNumber<double>(ToUtf8(stored));
+        return number ? picture.formatter.FormatNumber(number, picture.picture, picture.locale) : std::nullopt;
+    }
+    const qv_datetime date = ParseIsoDateTime(ToUtf8(stored));
+    return picture.formatter.FormatDateTime(date, picture.picture, picture.locale);
+}
+
+OptionalText ReadShownValue(IDocument& form, const IField& field, std::u16string_view shown)
+{
+    const SPicture picture(form, field);
+    if (picture.is_plain || shown.empty()) return std::u16string(shown);
+    if (picture.kind == FieldKind::Text) return picture.formatter.ParseText(shown, picture.picture, picture.locale);
+    if (picture.kind == FieldKind::Numeric)
+        return picture.formatter.ParseNumber(shown, picture.picture, picture.locale);
+    const std::optional<qv_datetime> date = picture.formatter.ParseDateTime(shown, picture.picture, picture.locale);
+    if (!date) return {};
+    const bool has_time = date->hour || date->minute || date->second;
+    return FromUtf8(FormatIsoDateTime(*date, has_time));
+}
+
+} // namespace QV::PDFXFA

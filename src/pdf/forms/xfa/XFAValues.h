@@ -1,0 +1,13 @@
+// Values of XML forms as people see and type them: the form has a picture for each field, such as "num{zz9.99}".
+#pragma once
+
+#include "pdf/forms/xfa/XFAFields.h"
+
+namespace QV::PDFXFA {
+
+/// Nothing for a value that doesn't fit the field's picture. Without a picture it is shown as it is stored.
+OptionalText ShowValue(IDocument& form, const IField& field, std::u16string_view stored);
+/// The way back, for a text that somebody typed.
+OptionalText ReadShownValue(IDocument& form, const IField& field, std::u16string_view shown);
+
+} // namespace QV::PDFXFA

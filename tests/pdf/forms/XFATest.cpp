@@ -1,0 +1,254 @@
+// XML forms beside PDF fields: both have the same values, and the XML stays as it was but for these.
+#include "base/Unicode.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/objects/StreamData.h"
+#include "pdf/forms/FieldTree.h"
+#include "pdf/forms/Forms.h"
+#include "pdf/forms/Widget.h"
+#include "pdf/forms/xfa/XFAFields.h"
+
+#include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+const std::string Design =
+    R"(<template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><!-- kept --><subform name="form">
+<subform>
+<field name="name"><ui><picture>a</picture><textEdit hScrollPolicy="off"/></ui><value><text>Default</text></value></field>
+<field name="price"><ui><numericEdit/></ui><format><picture>num{zzz,zz9.99}</picture></format></field>
+<field name="day"><ui><dateTimeEdit/></ui><format><picture>date{DD.MM.YYYY}</picture></format></field>
+<field name="agree"><ui><checkButton mark="cross"/></ui><items><text>1</text><text>0</text></items></field>
+<field name="city"><ui><choiceList/></ui><items><text>Berlin</text><text>Bonn</text></items>
+<items save="1"><text>b</text><text>n</text></items></field>
+<exclGroup name="way"><field><ui><checkButton shape="round"/></ui><items><text>A</text></items></field>
+<field><ui><checkButton/></ui><items><text>B</text></items></field></exclGroup>
+<field name="odd"><ui><telepathy/></ui></field>
+</subform></subform></template>)";
+const std::string Data = R"(<xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><form>
+<name>Anna</name><price>1234.5</price><day>2024-01-31</day><agree>1</agree><city>n</city><way>B</way></form></xfa:data></xfa:datasets>)";
+
+class XFAForms : public testing::Test {
+protected:
+    static std::string MakeStream(const std::string& text)
+    {
+        return "<</Length " + std::to_string(text.size()) + ">>stream\n" + text + "\nendstream";
+    }
+    void Load(const std::string& data = Data, const std::string& end = "</xdp:xdp>")
+    {
+        const auto field = [](const std::string& name, const std::string& rest) {
+            return "<</T(" + name + "[0])/Parent 7 0 R/Subtype/Widget/Rect[10 10 200 30]" + rest + ">>";
+        };
+        const std::string box = "/FT/Btn/AP<</N<</on 18 0 R/Off 18 0 R>>>>";
+        const std::string begin = "<xdp:xdp xmlns:xdp=\"http://ns.adobe.com/xdp/\">";
+        Open(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm 4 0 R>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 14 0 R 15 0 R]>>",
+             "<</Fields[5 0 R]/XFA[(preamble)16 0 R(template)17 0 R(datasets)19 0 R(postamble)20 0 R]>>",
+             "<</T(form[0])/Kids[7 0 R]>>",
+             "null",
+             "<</T(#subform[0])/Parent 5 0 R/Kids[8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R]>>",
+             field("name", "/FT/Tx/V(Anna)"),
+             field("price", "/FT/Tx/V(1,234.50)"),
+             field("day", "/FT/Tx"),
+             field("agree", box + "/V/on/AS/on"),
+             field("city", "/FT/Ch/Ff 131072/V(n)/Opt[[(b)(Berlin)][(n)(Bonn)]]"),
+             "<</T(way[0])/Parent 7 0 R/FT/Btn/Ff 49152/Kids[14 0 R 15 0 R]>>",
+             "<</Parent 13 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</one 18 0 R>>>>>>",
+             "<</Parent 13 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</two 18 0 R>>>>>>",
+             MakeStream(begin),
+             MakeStream(Design),
+             "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream",
+             MakeStream(data),
+             MakeStream(end)}));
+    }
+    void Open(const std::string& file)
+    {
+        document = CDoc::Create();
+        document->LoadFromStream(Tools::MakeStream(file));
+        fields = document->GetFormFields();
+    }
+    void Reload()
+    {
+        const StreamPtr file = CreateMemoryStream();
+        document->SaveToStream(file);
+        Open(Tools::ReadAll(*file));
+    }
+    template<class I>
+    ISmartPtr<I> Get(const std::string& name)
+    {
+        return QueryInterface<I>(fields->FindNode(FromUtf8("form[0].#subform[0]." + name + "[0]")));
+    }
+    std::string ReadPacket(std::uint32_t index)
+    {
+        const StreamPtr text = CreateMemoryStream();
+        fields->ReadXFAPacket(index, *text);
+        std::string packet = Tools::ReadAll(*text);
+        // The same to XML.
+        constexpr std::string_view line_end = "&#x000A;";
+        for (std::size_t at = 0; (at = packet.find(line_end, at)) != packet.npos;)
+            packet.replace(at, line_end.size(), "\n");
+        return packet;
+    }
+    /// The names of the packets.
+    std::string GetNames()
+    {
+        const IArray& list =
+            *document->GetDOMService().GetDocProps().GetCatalog().GetDictionary("AcroForm")->GetArray("XFA");
+        std::string names;
+        for (std::uint32_t index = 0; index < list.GetCount(); index += 2)
+            names += ToUtf8(list.GetString(index)->GetText()) + " ";
+        return names;
+    }
+    bool IsModified() { return document->GetDOMService().GetDocProps().IsModified(); }
+
+    ISmartPtr<CDoc> document;
+    ISmartPtr<IFormFieldsEx> fields;
+};
+
+} // namespace
+
+TEST_F(XFAForms, AnswerForTheirFields)
+{
+    Load();
+    EXPECT_EQ(Get<IFieldText>("day")->GetValue(), std::nullopt);
+    EXPECT_EQ(fields->GetXFADocument(), nullptr);
+    fields->SetXFAOptions(XFAOption::BindFields);
+    EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"Anna");
+    EXPECT_EQ(Get<IFieldText>("price")->GetValue(), u"1,234.50");
+    EXPECT_EQ(Get<IFieldText>("price")->GetNumericValue(), 1234.5);
+    EXPECT_EQ(Get<IFieldText>("day")->GetValue(), u"31.01.2024");
+    EXPECT_EQ(Get<IFieldText>("day")->GetDateValue()->month, 1);
+    EXPECT_TRUE(Get<IFieldButton>("agree")->IsChecked(0));
+    EXPECT_TRUE(Get<IFieldButton>("way")->IsChecked(1));
+    EXPECT_EQ(Get<IFieldChoice>("city")->GetSelectedText(false), u"Bonn");
+    EXPECT_TRUE(Get<IFieldText>("name")->IsDoNotScroll());
+    EXPECT_FALSE(IsModified());
+}
+
+TEST_F(XFAForms, GetWhatIsTypedAndLoseItWithUndo)
+{
+    Load();
+    fields->SetXFAOptions(XFAOption::BindFields);
+    const std::string template_before = ReadPacket(1), data_before = ReadPacket(2);
+    Tools::CUndoStack stack(document->GetDOMService());
+    {
+        const auto transaction = stack.BeginPDFTransaction();
+        Get<IFieldText>("name")->SetValue(u"Größe <5>");
+        Get<IFieldText>("price")->SetValue(u"2,000.00");
+        Get<IFieldText>("day")->SetValue(u"01.02.2024");
+        Get<IFieldButton>("agree")->SetChecked(0, false);
+        Get<IFieldButton>("way")->SetChecked(0, true);
+        Get<IFieldChoice>("city")->SetSelected(0, true);
+    }
+    EXPECT_TRUE(IsModified());
+    Reload();
+    EXPECT_EQ(GetNames(), "preamble template datasets postamble ");
+    EXPECT_EQ(ReadPacket(1), template_before);
+    const std::string data = ReadPacket(2);
+    for (const char* text :
+         {"<price>2000", "<day>20240201</day>", "<agree>0</agree>", "<city>b</city>", "<way>A</way>"})
+        EXPECT_NE(data.find(text), data.npos) << text << " in " << data;
+    EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"Größe <5>");
+    fields->SetXFAOptions(XFAOption::BindFields);
+    EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"Größe <5>");
+    EXPECT_EQ(Get<IFieldText>("price")->GetValue(), u"2,000.00");
+
+    Load();
+    fields->SetXFAOptions(XFAOption::BindFields);
+    Tools::CUndoStack other(document->GetDOMService());
+    {
+        const auto transaction = other.BeginPDFTransaction();
+        Get<IFieldText>("name")->SetValue(u"Bob");
+        Get<IFieldButton>("way")->SetValue({});
+    }
+    other.Undo();
+    EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"Anna");
+    EXPECT_TRUE(Get<IFieldButton>("way")->IsChecked(1));
+    EXPECT_EQ(ReadPacket(2), data_before);
+    other.Redo();
+    EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"Bob");
+}
+
+TEST_F(XFAForms, WorkWithoutData)
+{
+    Load("");
+    fields->SetXFAOptions(XFAOption::BindFields);
+    EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"Default");
+    EXPECT_EQ(Get<IFieldText>("price")->GetValue(), std::nullopt);
+    EXPECT_FALSE(IsModified());
+    Get<IFieldText>("name")->SetValue(u"");
+    Reload();
+    fields->SetXFAOptions(XFAOption::BindFields);
+    // No default comes back.
+    EXPECT_EQ(Get<IFieldText>("name")->GetValue(), std::nullopt);
+}
+
+TEST_F(XFAForms, ChangeNothingForTheWorse)
+{
+    Load();
+    fields->SetXFAOptions(XFAOption::BindFields);
+    EXPECT_THROW(fields->WriteXFAPacket(5, CreateMemoryStream()), CException);
+    // A form that somebody took away stays away, with all that was typed.
+    Get<IFieldText>("name")->SetValue(u"secret");
+    document->GetDOMService().GetDocProps().GetCatalog().GetDictionary("AcroForm")->Remove("XFA");
+    Reload();
+    EXPECT_FALSE(document->GetDOMService().GetDocProps().GetCatalog().GetDictionary("AcroForm")->Get("XFA"));
+    // Switched off, it keeps what was typed.
+    Load();
+    fields->SetXFAOptions(XFAOption::BindFields);
+    Get<IFieldText>("name")->SetValue(u"kept");
+    fields->SetXFAOptions(0);
+    EXPECT_NE(ReadPacket(2).find("kept"), std::string::npos);
+    // One that breaks off is none.
+    Load(Data, "</xdp:x");
+    fields->SetXFAOptions(XFAOption::BindFields);
+    EXPECT_EQ(fields->GetXFADocument(), nullptr);
+    Get<IFieldText>("name")->SetValue(u"fine");
+    Reload();
+    EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"fine");
+    EXPECT_EQ(ReadPacket(2), Data);
+}
+
+TEST_F(XFAForms, HaveObjectsForEachKindOfField)
+{
+    Load();
+    fields->SetXFAOptions(XFAOption::BindFields);
+    PDFXFA::IDocument& form = *fields->GetXFADocument();
+    const auto find = [&](std::u16string_view name) {
+        return form.CreateField(u"form.#subform." + std::u16string(name));
+    };
+    EXPECT_EQ(find(u"odd"), nullptr);
+    EXPECT_EQ(find(u"name[2000000000]"), nullptr);
+    EXPECT_EQ(find(u"name[1]"), nullptr);
+    const auto text = QueryInterface<PDFXFA::IFieldText>(find(u"name"));
+    text->SetCaption(u"OK");
+    EXPECT_EQ(text->GetCaption(), u"OK");
+    text->SetComb(true);
+    text->SetCombCells(8);
+    EXPECT_EQ(text->GetCombCells(), 8);
+    EXPECT_EQ(Get<IFieldText>("name")->GetMaxLen(), 8);
+    EXPECT_THROW(QueryInterface<PDFXFA::IFieldNumeric>(find(u"price"))->SetComb(true), CException);
+    const auto date = QueryInterface<PDFXFA::IFieldDateTime>(find(u"day"));
+    date->SetDateTime(qv_datetime(2024, 2, 29));
+    EXPECT_EQ(date->GetValue(), u"20240229");
+    const auto list = QueryInterface<PDFXFA::IFieldChoice>(find(u"city"));
+    list->RemoveItem(0);
+    EXPECT_EQ(list->GetItemText(0, true), u"n");
+    list->SetMultiSelect(true);
+    list->AddItem(u"Köln");
+    list->SetItemSelected(1, true);
+    EXPECT_TRUE(list->IsItemSelected(1));
+    EXPECT_THROW(list->SetValue(u"typed"), CException);
+    const auto group = QueryInterface<PDFXFA::IFieldRadioButtonGroup>(find(u"way"));
+    EXPECT_EQ(group->GetItemCount(), 2u);
+    group->SetItemChecked(1, false);
+    EXPECT_EQ(group->GetValue(), std::nullopt);
+    EXPECT_TRUE(group->GetItem(0)->IsRound());
+    EXPECT_EQ(QueryInterface<PDFXFA::IFieldCheckButton>(find(u"agree"))->GetMark(), PDFXFA::CheckMark::Cross);
+}
