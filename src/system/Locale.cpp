@@ -209,6 +209,14 @@ void CSysLocale::SetLocaleId(std::uint32_t id)
     name_ = U_SUCCESS(status) && length > 0 ? std::string(name, std::size_t(length)) : uloc_getDefault();
 }
 
+bool CSysLocale::SelectLocale(std::u16string_view name)
+{
+    const std::string wanted = ToUtf8(name);
+    if (wanted.size() >= ULOC_FULLNAME_CAPACITY || !*uloc_getISO3Language(wanted.c_str())) return false;
+    name_ = wanted;
+    return true;
+}
+
 std::u16string CSysLocale::GetName() const
 {
     return FromUtf8(name_);

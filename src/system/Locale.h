@@ -17,7 +17,7 @@ namespace QV::OS {
 /// and for numbers always "," and ".", which the engine replaces by the signs of the language.
 class ILocale : public IRefObject {
 public:
-    /// For locales that hold several; false when there is none of that name.
+    /// False, and nothing changed, when there is none of that name.
     virtual bool SelectLocale(std::u16string_view name) = 0;
     virtual std::u16string GetName() const = 0;
     /// A Windows locale number, such as 1031 for German; 1024 is the user's own.
@@ -62,7 +62,8 @@ public:
 
     explicit CSysLocale(std::uint32_t id = UserDefault) { CSysLocale::SetLocaleId(id); }
 
-    bool SelectLocale(std::u16string_view) override { return false; }
+    /// Such as "de" or "de_DE"; false for a language that the desktop doesn't know.
+    bool SelectLocale(std::u16string_view name) override;
     std::u16string GetName() const override;
     void SetLocaleId(std::uint32_t id) override;
     std::optional<std::u16string> GetCurrencySymbol(std::uint32_t kind) const override;

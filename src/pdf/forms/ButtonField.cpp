@@ -81,7 +81,6 @@ void CFieldButton::ShowState(std::string_view name)
 
 void CFieldButton::StoreState(std::string_view name)
 {
-    const CValueEdits values(Field().GetOwner());
     if (GetButtonType() != ButtonType::Push) ShowState(name);
     Field().Set("V", GetFactory().MakeName(name));
     WriteXFAState(name);
@@ -93,7 +92,6 @@ void CFieldButton::SetValue(std::optional<std::u16string_view> text)
     for (const std::string& state : GetOnStates(Field()))
         if (text && DecodeName(state) == *text) name = state;
     StoreState(name);
-    const CValueEdits values(Field().GetOwner());
     if (!text) Field().Remove("V");
     RunFormCalculations(GetObject());
 }
@@ -236,7 +234,6 @@ void CFieldButton::SetButtonType(ButtonType type)
 void CFieldButton::StoreAppearance(bool clear)
 {
     IDictionary& widget = GetObject();
-    const CValueEdits values(widget.GetOwner());
     const bool is_push_button = GetButtonType() == ButtonType::Push;
     if (clear) {
         const std::string name = GetOnState(widget);

@@ -33,7 +33,6 @@ static std::optional<std::u16string> AskForValue(IDictionary& form, IFormField& 
 {
     IBaseDocEvents* listener = form.GetOwner().GetEventSink();
     if (!listener) return {};
-    const CHostCall call(form.GetOwner());
     CDocFieldEvent event(field, FieldEvent::Calculate, {});
     const bool is_handled = listener->FireEvent(event);
     return is_handled && event.HasNewValue() && !event.IsRejected() ? std::optional(event.GetValue()) : std::nullopt;

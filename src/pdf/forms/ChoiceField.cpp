@@ -184,7 +184,6 @@ void CFieldChoice::ShowXFAValue()
 void CFieldChoice::StoreValues(const std::vector<std::u16string>& values)
 {
     if (auto* field = FindXFAField<XFAField>(); field && ReadXFAValues(*field) != values) field->SetSelection(values);
-    const CValueEdits edits(Field().GetOwner());
     Field().Remove("I");
     Field().Remove("RV");
     if (values.empty()) {
@@ -209,7 +208,6 @@ void CFieldChoice::StoreSelection(const std::vector<bool>& selection)
     const std::unordered_set<std::u16string> chosen(values.begin(), values.end());
     if (std::ranges::none_of(others, [&](const std::u16string& text) { return chosen.contains(text); })) return;
     // Options with the same value are told apart by their places.
-    const CValueEdits edits(Field().GetOwner());
     IArray* indexes = GetFactory().MakeArray();
     for (std::uint32_t option = 0; option < selection.size(); ++option)
         if (selection[option]) indexes->Add(GetFactory().MakeNumber(option));

@@ -68,7 +68,6 @@ IDictionary* CFieldAppearance::MakeStates(std::string_view name, bool is_down) c
 bool CFieldAppearance::Store()
 {
     if (box_.IsEmpty() || type_ == FieldType::None || type_ == FieldType::Signature) return false;
-    const CValueEdits values(widget_.GetOwner());
     IDictionary* appearances = widget_.GetFactory().MakeDictionary();
     if (type_ == FieldType::Button && GetButtonType(field_) != ButtonType::Push) {
         const std::string name = GetOnState(widget_);
@@ -90,7 +89,6 @@ bool CFieldAppearance::Store()
 
 void CFieldAppearance::StoreOnState(std::string_view name)
 {
-    const CValueEdits values(widget_.GetOwner());
     IDictionary& appearances = EnsureDictionary(widget_, "AP", false);
     if (!As<IDictionary>(appearances.Get("N"))) appearances.Set("N", widget_.GetFactory().MakeDictionary());
     IDictionary& states = *appearances.GetDictionary("N");

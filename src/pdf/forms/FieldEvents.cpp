@@ -2,7 +2,6 @@
 
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/TextObject.h"
-#include "pdf/forms/FieldIndex.h"
 #include "pdf/forms/FieldTree.h"
 #include "pdf/forms/Forms.h"
 #include "platform/Log.h"
@@ -99,7 +98,7 @@ std::optional<std::u16string> AnnounceValue(IDictionary& widget, std::u16string_
     IBaseDocEvents* listener = FindListener(widget);
     const ISmartPtr<IFormField> field = listener ? CreateFormField(&widget) : nullptr;
     if (!field) return std::u16string(text);
-    const CHostCall call(widget.GetOwner());
+    const std::shared_ptr<IDOMService> service = widget.GetOwner().Keep();
     CDocFieldEvent event(*field, FieldEvent::Keystroke, text, selection_start, selection_end);
     const bool is_handled = listener->FireEvent(event);
     return is_handled && event.IsRejected() ? std::nullopt : std::optional(event.GetValue());
@@ -110,7 +109,7 @@ std::u16string GetDisplayText(IDictionary& widget, std::u16string_view text)
     IBaseDocEvents* listener = FindListener(widget);
     const ISmartPtr<IFormField> field = listener ? CreateFormField(&widget) : nullptr;
     if (!field) return std::u16string(text);
-    const CHostCall call(widget.GetOwner());
+    const std::shared_ptr<IDOMService> service = widget.GetOwner().Keep();
     CDocFieldEvent event(*field, FieldEvent::Format, text);
     return listener->FireEvent(event) ? event.GetValue() : std::u16string(text);
 }

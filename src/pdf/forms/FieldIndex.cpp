@@ -59,7 +59,7 @@ CFieldIndex& CFieldIndex::GetNames(IDictionary& form)
 
 bool CFieldIndex::IsCurrent(const IDictionary& form) const
 {
-    return form_ == &form && change_ == form.GetFactory().GetLifeMark().GetChangeNumber();
+    return form_ == &form && tree_number_ == form.GetFactory().GetTreeNumber();
 }
 
 void CFieldIndex::Read(IDictionary& form)
@@ -70,7 +70,7 @@ void CFieldIndex::Read(IDictionary& form)
     const std::u16string top;
     CReader(*this).Read(form.GetArray("Fields"), &top);
     form_ = &form;
-    change_ = form.GetFactory().GetLifeMark().GetChangeNumber();
+    tree_number_ = form.GetFactory().GetTreeNumber();
     is_order_old_ = false;
 }
 
@@ -96,31 +96,15 @@ std::int32_t CFieldIndex::IndexOf(const IDictionary& field) const
     return found != places_.end() ? std::int32_t(found->second) : -1;
 }
 
-CValueEdits::CValueEdits(IDOMService& service)
+CKnownTreeEdits::CKnownTreeEdits(IDOMService& service)
     : index_(service.GetCache<CFieldIndex>()),
-      mark_(service.GetObjectStorage().GetLifeMark()),
-      is_current_(index_.edits_ || index_.change_ == mark_.GetChangeNumber())
-{
-    index_.edits_ += is_current_;
-}
+      storage_(service.GetObjectStorage()),
+      is_current_(index_.tree_number_ == storage_.GetTreeNumber())
+{}
 
-CValueEdits::~CValueEdits()
+CKnownTreeEdits::~CKnownTreeEdits()
 {
-    index_.edits_ -= is_current_;
-    if (is_current_ && index_.change_) index_.change_ = mark_.GetChangeNumber();
-}
-
-CHostCall::CHostCall(IDOMService& service) : service_(service.Keep())
-{
-    CFieldIndex& index = service.GetCache<CFieldIndex>();
-    if (index.edits_ && index.change_) index.change_ = service.GetObjectStorage().GetLifeMark().GetChangeNumber();
-}
-
-CHostCall::~CHostCall()
-{
-    if (!service_) return;
-    CFieldIndex& index = service_->GetCache<CFieldIndex>();
-    if (index.change_ != service_->GetObjectStorage().GetLifeMark().GetChangeNumber()) index.change_.reset();
+    if (is_current_) index_.tree_number_ = storage_.GetTreeNumber();
 }
 
 } // namespace QV::PDF

@@ -10,8 +10,8 @@
 
 namespace QV::PDF {
 
-/// Read when somebody asks, and again once the document has changed, unless `CValueEdits` made the changes. Of several
-/// nodes with one name the last one counts.
+/// Read when somebody asks, and again once the tree may have changed. Of several nodes with one name the last one
+/// counts.
 class CFieldIndex final : public CBaseMemObject {
 public:
     /// That of the form's document, up to date.
@@ -29,49 +29,33 @@ public:
     std::int32_t IndexOf(const IDictionary& field) const;
 
 private:
-    friend class CValueEdits;
-    friend class CHostCall;
+    friend class CKnownTreeEdits;
     class CReader;
 
     bool IsCurrent(const IDictionary& form) const;
     void Read(IDictionary& form);
 
     const IDictionary* form_ = nullptr;
-    std::optional<std::uint64_t> change_;
+    std::optional<std::uint64_t> tree_number_;
     /// Fields were added since the order was read.
     bool is_order_old_ = false;
-    /// Of `CValueEdits` that keep the index good.
-    std::uint32_t edits_ = 0;
     std::vector<IDictionary*> fields_;
     std::unordered_map<const IDictionary*, std::uint32_t> places_;
     std::unordered_map<std::u16string, IDictionary*> names_;
 };
 
-/// While one lives, edits leave the tree of fields as it is: thousands of values are set without reading it again.
-class CValueEdits {
+/// While one lives, edits of the tree leave the index true, or `CFieldIndex::Add` tells it of them.
+class CKnownTreeEdits {
 public:
-    explicit CValueEdits(IDOMService& service);
-    ~CValueEdits();
-    CValueEdits(const CValueEdits&) = delete;
-    CValueEdits& operator=(const CValueEdits&) = delete;
+    explicit CKnownTreeEdits(IDOMService& service);
+    ~CKnownTreeEdits();
+    CKnownTreeEdits(const CKnownTreeEdits&) = delete;
+    CKnownTreeEdits& operator=(const CKnownTreeEdits&) = delete;
 
 private:
     CFieldIndex& index_;
-    CLifeMark& mark_;
+    const CObjectStorage& storage_;
     bool is_current_;
-};
-
-/// While one lives, the host is asked something. It may change anything, even in the middle of `CValueEdits`.
-class CHostCall {
-public:
-    explicit CHostCall(IDOMService& service);
-    ~CHostCall();
-    CHostCall(const CHostCall&) = delete;
-    CHostCall& operator=(const CHostCall&) = delete;
-
-private:
-    /// The host may close the document.
-    const std::shared_ptr<IDOMService> service_;
 };
 
 } // namespace QV::PDF

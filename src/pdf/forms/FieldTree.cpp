@@ -39,7 +39,6 @@ void SetFieldFlag(IDictionary& field, std::uint32_t flag, bool on)
 {
     const std::uint32_t flags = GetFieldFlags(field);
     if (bool(flags & flag) == on) return;
-    const CValueEdits values(field.GetOwner());
     field.Set("Ff", field.GetFactory().MakeNumber(on ? flags | flag : flags & ~flag));
 }
 

@@ -79,7 +79,6 @@ std::optional<std::u16string> ReadFieldText(IDictionary& field)
 
 void WriteFieldText(IDictionary& field, std::u16string_view text)
 {
-    const CValueEdits values(field.GetOwner());
     auto& passwords = field.GetOwner().GetCache<CPasswords>().texts;
     passwords.erase(&field);
     field.Remove("RV");
@@ -142,8 +141,9 @@ std::vector<std::string> GetOnStates(IDictionary& field)
     for (std::size_t index = 0; index < names.size(); ++index) {
         std::string& name = names[index];
         if (!name.empty()) continue;
-        name = names.size() < 2 ? "On" : "On" + std::to_string(index + 1);
-        while (!taken.insert(name).second) name = "On" + std::to_string(++last);
+        std::string number = names.size() < 2 ? std::string() : std::to_string(index + 1);
+        while (!taken.insert("On" + number).second) number = std::to_string(++last);
+        name = "On" + number;
     }
     return names;
 }

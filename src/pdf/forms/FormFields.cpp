@@ -99,7 +99,7 @@ IDictionary& CFormFields::MakeNode(std::u16string_view name)
             ThrowError(Error::InvalidParam);
     }
     GetService().GetDocProps().PlaceCollection(GetObject());
-    const CValueEdits known_changes(GetService());
+    const CKnownTreeEdits edits(GetService());
     IDictionary* node = &GetObject();
     for (std::size_t index = 0; index < parts.size(); ++index) {
         IDictionary* known = names.Find(outer_names[index]);
@@ -119,7 +119,7 @@ ISmartPtr<IFormField> CFormFields::CreateField(FieldType type, std::u16string_vi
     if (type_name.empty()) ThrowError(Error::InvalidParam);
     const bool is_first = !GetChildCount();
     IDictionary& field = MakeNode(name);
-    const CValueEdits known_changes(GetService());
+    const CKnownTreeEdits edits(GetService());
     field.Set("FT", GetFactory().MakeName(type_name));
     if (is_first) EnsureFormDefaults(GetObject());
     return CreateFormField(&field);
@@ -129,7 +129,7 @@ ISmartPtr<IFormField> CFormFields::CopyField(std::u16string_view source_name, st
 {
     IDictionary& source = GetFieldNamed(source_name);
     IDictionary& field = MakeNode(name);
-    const CValueEdits known_changes(GetService());
+    const CKnownTreeEdits edits(GetService());
     for (const auto& [key, value] : source.GetEntries()) {
         const bool is_own = key == "Parent" || key == "T" || key == "V" || key == "RV" || key == "I" || key == "Lock";
         if (IsFieldKey(key) && !is_own) field.Set(key, value->Clone(GetFactory()));
@@ -250,7 +250,6 @@ void CFormFields::Flush()
 {
     xfa_.WriteBack();
     for (IDictionary* field : std::vector(GetFieldDictionaries())) {
-        const CValueEdits values(GetService());
         if (GetFieldType(*field) == FieldType::Button)
             for (IDictionary* widget : GetWidgets(*field)) RenewFieldsOfAction(*widget);
         if (GetFieldType(*field) != FieldType::Signature || field->Get("V")) continue;

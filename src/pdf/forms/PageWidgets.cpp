@@ -28,8 +28,8 @@ ISmartPtr<IWidget> CAnnotsList::CreateWidget(IFormField& object, const IAnnot* b
     const std::uint32_t position = GetPosition(GetList(), before, page);
     const bool is_signature = GetFieldType(field) == FieldType::Signature;
     if (is_signature && GetWidgetCount(field)) ThrowError(Error::InvalidUse);
-    std::optional<CValueEdits> known_changes;
-    if (!IsMergedWithWidget(field)) known_changes.emplace(page.GetOwner());
+    std::optional<CKnownTreeEdits> edits;
+    if (!IsMergedWithWidget(field)) edits.emplace(page.GetOwner());
     // A signature is one with its only place, where all programs look for it.
     IDictionary& widget = is_signature ? field : *page.GetFactory().MakeDictionary();
     if (!is_signature) AttachWidget(SeparateFieldFromWidget(field), widget);

@@ -66,7 +66,6 @@ std::int32_t CFieldText::GetMaxLen() const
 
 void CFieldText::SetMaxLen(std::int32_t length)
 {
-    const CValueEdits values(Field().GetOwner());
     // Some widgets have one of their own, which would rule over this one.
     for (IDictionary* widget : GetWidgets(Field())) widget->Remove("MaxLen");
     Field().Set("MaxLen", GetFactory().MakeNumber(length));
@@ -190,7 +189,6 @@ std::optional<std::u16string> CFieldText::GetDefaultValue() const
 
 void CFieldText::SetDefaultValue(std::optional<std::u16string_view> text)
 {
-    const CValueEdits values(Field().GetOwner());
     DefaultValue.Set(Field(), text && text->empty() ? std::nullopt : text);
 }
 

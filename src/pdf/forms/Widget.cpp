@@ -91,7 +91,6 @@ PDFXFA::IField* CFieldBase::GetXFAField() const
 void CFieldBase::StoreAlternateName(std::u16string_view name)
 {
     if (name.empty()) ThrowError(Error::InvalidParam);
-    const CValueEdits values(GetFieldDictionary().GetOwner());
     CTextEntry("TU").Set(GetFieldDictionary(), name);
 }
 
@@ -109,7 +108,6 @@ ISmartPtr<IPDFActions> CFieldBase::MakeFieldActions(std::uint32_t trigger, bool 
 void CFieldBase::StoreAppearance(bool clear)
 {
     IDictionary& widget = GetWidgetDictionary();
-    const CValueEdits values(widget.GetOwner());
     if (clear) {
         widget.Remove("AP");
         return;

@@ -8,7 +8,6 @@
 #include "pdf/annots/Annot.h"
 #include "pdf/annots/Design.h"
 #include "pdf/forms/BarcodeSettings.h"
-#include "pdf/forms/FieldIndex.h"
 #include "pdf/forms/FieldTree.h"
 #include "pdf/forms/xfa/XFAFields.h"
 
@@ -127,14 +126,6 @@ public:
     ISmartPtr<IPDFActions> GetAdditionalActions(std::uint32_t trigger, bool create) override
     {
         return this->MakeFieldActions(trigger, create);
-    }
-
-    // IAnnot
-
-    void SetRect(const qv_rect& rect) override
-    {
-        const CValueEdits values(this->GetService());
-        Base::SetRect(rect);
     }
 
     // IWidget

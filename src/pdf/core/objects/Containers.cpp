@@ -49,10 +49,11 @@ IUndoPDFTransaction* CContainer::BeginEdit()
     return owner_->GetUndoRecorder(true);
 }
 
-void CContainer::EndEdit()
+void CContainer::EndEdit(bool changes_tree)
 {
     CContainer* holder = GetHolder();
     if (!holder) return;
+    if (changes_tree) GetFactory().NoteTreeChange();
     holder->change_stamp_ = GetFactory().GetLifeMark().RaiseChangeNumber();
     MarkAsModified();
     holder->MarkAsModified();
@@ -77,7 +78,7 @@ void IArray::Set(std::uint32_t index, IObject* value)
     if (auto* recorder = BeginEdit()) recorder->RecordArrayChange(*this, index, elements_[index], value);
     elements_[index] = value;
     Adopt(value);
-    EndEdit();
+    EndEdit(true);
 }
 
 void IArray::Insert(IObject* value, std::uint32_t index)
@@ -88,7 +89,7 @@ void IArray::Insert(IObject* value, std::uint32_t index)
     if (auto* recorder = BeginEdit()) recorder->RecordArrayChange(*this, index, nullptr, value);
     elements_.Insert(GetFactory().GetHeap(), index, value);
     Adopt(value);
-    EndEdit();
+    EndEdit(true);
 }
 
 void IArray::Remove(std::uint32_t index)
@@ -96,7 +97,7 @@ void IArray::Remove(std::uint32_t index)
     Check(index);
     if (auto* recorder = BeginEdit()) recorder->RecordArrayChange(*this, index, elements_[index], nullptr);
     elements_.Remove(index);
-    EndEdit();
+    EndEdit(true);
 }
 
 void IArray::Add(IObject* value)
@@ -112,7 +113,7 @@ void IArray::Clear()
         for (std::uint32_t index = elements_.size(); index-- > 0;)
             recorder->RecordArrayChange(*this, index, elements_[index], nullptr);
     elements_.Clear();
-    EndEdit();
+    EndEdit(true);
 }
 
 static bool IsBefore(const IDictEntries::Entry& entry, std::string_view key)
@@ -183,13 +184,19 @@ std::string_view IDictionary::GetKey(std::uint32_t index) const
     return entries_[index].key;
 }
 
+/// What trees of fields consist of, and how their nodes are called.
+static bool IsTreeKey(std::string_view key)
+{
+    return key == "T" || key == "FT" || key == "Kids" || key == "Parent" || key == "Fields" || key == "AcroForm";
+}
+
 void IDictionary::Set(std::string_view key, IObject* value)
 {
     if (!value) ThrowError(Error::InvalidParam);
     if (auto* recorder = BeginEdit()) recorder->RecordDictChange(*this, key, entries_.GetRaw(key), value);
     entries_.Set(GetFactory(), key, value);
     Adopt(value);
-    EndEdit();
+    EndEdit(IsTreeKey(key));
 }
 
 bool IDictionary::Remove(std::string_view key)
@@ -198,7 +205,7 @@ bool IDictionary::Remove(std::string_view key)
     if (!old) return false;
     if (auto* recorder = BeginEdit()) recorder->RecordDictChange(*this, key, old, nullptr);
     entries_.Remove(key);
-    EndEdit();
+    EndEdit(IsTreeKey(key));
     return true;
 }
 
@@ -208,7 +215,7 @@ void IDictionary::Clear()
     if (auto* recorder = BeginEdit())
         for (const auto& entry : entries_) recorder->RecordDictChange(*this, entry.key, entry.value, nullptr);
     entries_.Clear();
-    EndEdit();
+    EndEdit(true);
 }
 
 void IDictionary::CopyMissingEntries(IDictionary& target, IIndirectCloner& cloner)
@@ -235,7 +242,7 @@ void IStreamObject::SetRawData(const StreamPtr& data)
     if (auto* recorder = BeginEdit()) recorder->RecordStreamChange(*this, data_, data);
     RemoveFlags(ObjectFlag::Enciphered);
     data_ = data;
-    EndEdit();
+    EndEdit(false);
 }
 
 StreamPtr IStreamObject::GetDecodedData(bool copy)

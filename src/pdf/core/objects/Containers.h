@@ -36,7 +36,8 @@ protected:
 
     /// The open recorder, or null when there is none or when this edit is not to be recorded.
     IUndoPDFTransaction* BeginEdit();
-    void EndEdit();
+    /// Arrays may be part of a tree, dictionaries say it by the entry.
+    void EndEdit(bool changes_tree);
     void MarkAsModified();
     /// A direct container that is stored here learns where it stands.
     void Adopt(IObject* value);

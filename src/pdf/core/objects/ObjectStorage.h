@@ -69,6 +69,9 @@ public:
     std::unordered_set<std::uint32_t>& GetEmbeddedFiles() { return embedded_files_; }
 
     CLifeMark& GetLifeMark() const { return *life_mark_; }
+    /// Rises when a tree of fields may have changed. Its life mark counts all changes.
+    std::uint64_t GetTreeNumber() const { return tree_number_; }
+    void NoteTreeChange() { ++tree_number_; }
     IDOMService& GetOwner() const { return owner_; }
     OS::CClusterHeap& GetHeap() { return heap_; }
     /// A copy of the bytes that lives as long as the storage.
@@ -92,6 +95,7 @@ private:
     std::vector<IStorageListener*> listeners_;
     std::unordered_set<std::uint32_t> embedded_files_;
     std::uint64_t count_ = 0;
+    std::uint64_t tree_number_ = 0;
 };
 
 /// `object` gets a number of its own at the next save. It must not be a reference.

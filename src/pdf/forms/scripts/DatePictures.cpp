@@ -1,5 +1,6 @@
 #include "pdf/forms/scripts/DatePictures.h"
 
+#include "base/Ascii.h"
 #include "base/Unicode.h"
 #include "platform/App.h"
 
@@ -47,19 +48,14 @@ const MonthNames& GetMonths()
     return CApp::Instance().GetSettings().GetLanguage() == german ? GermanMonths : EnglishMonths;
 }
 
-bool IsDigit(char16_t letter)
-{
-    return letter >= '0' && letter <= '9';
-}
-
 char16_t ToLower(char16_t letter)
 {
-    return (letter >= 'A' && letter <= 'Z') || letter == u'Ä' ? char16_t(letter + 0x20) : letter;
+    return letter == u'Ä' ? u'ä' : Ascii::ToLower(letter);
 }
 
 bool IsLetter(char16_t letter)
 {
-    return (ToLower(letter) >= 'a' && ToLower(letter) <= 'z') || letter >= 0xC0;
+    return Ascii::IsLetter(letter) || letter >= 0xC0;
 }
 
 /// 0 for a word that is no month.
@@ -119,7 +115,7 @@ public:
     {
         std::u16string digits(text);
         std::erase(digits, u' ');
-        if (digits.size() != length || !std::ranges::all_of(digits, IsDigit)) return {};
+        if (digits.size() != length || !std::ranges::all_of(digits, Ascii::IsDigit<char16_t>)) return {};
         for (const SRun& field : fields_)
             if (field.letter != 't' && !SetNumber(field.letter, digits.substr(field.start, field.length))) return {};
         return GetDate();
@@ -130,8 +126,8 @@ public:
         std::vector<std::u16string_view> numbers;
         for (std::size_t index = 0; index < text.size();) {
             const std::size_t start = index;
-            if (IsDigit(text[index])) {
-                while (index < text.size() && IsDigit(text[index])) ++index;
+            if (Ascii::IsDigit(text[index])) {
+                while (index < text.size() && Ascii::IsDigit(text[index])) ++index;
                 numbers.push_back(text.substr(start, index - start));
             } else if (IsLetter(text[index])) {
                 while (index < text.size() && IsLetter(text[index])) ++index;
@@ -259,7 +255,7 @@ std::u16string WriteDate(const qv_datetime& date, std::u16string_view picture)
 
 std::optional<qv_datetime> ReadTime(std::u16string_view text)
 {
-    const auto is_odd = [](char16_t letter) { return !IsDigit(letter) && !IsOneOf(letter, u" :apmAPM"); };
+    const auto is_odd = [](char16_t letter) { return !Ascii::IsDigit(letter) && !IsOneOf(letter, u" :apmAPM"); };
     if (std::ranges::any_of(text, is_odd) || std::ranges::count(text, u':') > 2) return {};
     return CDateReader(u"H:M:s t").ReadWords(text);
 }

@@ -1,4 +1,5 @@
 // Numbers, prices and percentages.
+#include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "pdf/annots/AnnotDesign.h"
 #include "pdf/forms/FieldIndex.h"
@@ -55,7 +56,6 @@ std::u16string Trim(std::u16string text)
 
 void ColorText(IDictionary& field, bool is_red)
 {
-    const CValueEdits values(field.GetOwner());
     const CColorValue color(ColorKind::RGB, {is_red ? 1.f : 0.f, 0, 0});
     for (IDictionary* widget : GetWidgets(field)) {
         const auto design = MakeRef<CAnnotDesign>(*widget);
@@ -139,15 +139,14 @@ ScriptResult DoNumberKeystroke(const SFormScript& script)
 
 std::optional<double> ReadNumberText(std::u16string_view text)
 {
-    const auto is_digit = [](char16_t letter) { return letter >= '0' && letter <= '9'; };
     std::string number;
     bool has_digits = false;
     for (std::size_t index = 0; index < text.size(); ++index) {
         const char16_t letter = text[index];
-        has_digits |= is_digit(letter);
+        has_digits |= Ascii::IsDigit(letter);
         // That of an abbreviated currency is none of the number's.
-        const bool is_point = has_digits || (index + 1 < text.size() && is_digit(text[index + 1]));
-        if (is_digit(letter) || letter == '-' || letter == '+')
+        const bool is_point = has_digits || (index + 1 < text.size() && Ascii::IsDigit(text[index + 1]));
+        if (Ascii::IsDigit(letter) || letter == '-' || letter == '+')
             number += char(letter);
         else if ((letter == '.' || letter == ',') && is_point)
             number += '.';

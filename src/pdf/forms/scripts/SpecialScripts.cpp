@@ -1,14 +1,10 @@
 // Postal codes, phone numbers and whatever else has a fixed form.
+#include "base/Ascii.h"
 #include "pdf/forms/scripts/FormScripts.h"
 
 namespace QV::PDF {
 
 namespace {
-
-bool IsDigit(char16_t letter)
-{
-    return letter >= '0' && letter <= '9';
-}
 
 /// 9 is a digit. Of a keystroke's form, "~" may be a blank, a hyphen or nothing, and parentheses may be missing.
 struct SSpecialForm {
@@ -36,7 +32,7 @@ ScriptResult DoSpecialFormat(const SFormScript& script)
     const std::optional<SSpecialForm> form = GetForm(script);
     if (!form) return ScriptResult::Unknown;
     std::u16string digits = script.event.GetValue(), text;
-    std::erase_if(digits, [](char16_t letter) { return !IsDigit(letter); });
+    std::erase_if(digits, [](char16_t letter) { return !Ascii::IsDigit(letter); });
     std::size_t next = 0;
     for (const char16_t letter : form->format) {
         if (letter == '9' && next == digits.size()) break;
@@ -52,7 +48,7 @@ bool Matches(std::u16string_view text, std::u16string_view form)
     for (const char16_t letter : form) {
         const char16_t present = next < text.size() ? text[next] : u'\0';
         const bool is_gap = letter == '~' && (present == ' ' || present == 0xA0 || present == '-');
-        const bool fits = letter == '9' ? IsDigit(present) : is_gap || present == letter;
+        const bool fits = letter == '9' ? Ascii::IsDigit(present) : is_gap || present == letter;
         if (!fits && letter != '~' && letter != '(' && letter != ')') return false;
         next += fits;
     }
@@ -69,11 +65,11 @@ ScriptResult DoSpecialKeystroke(const SFormScript& script)
 
 bool FitsMask(char16_t letter, char16_t mask)
 {
-    const bool is_letter = (letter >= 'a' && letter <= 'z') || (letter >= 'A' && letter <= 'Z') || letter >= 0xC0;
+    const bool is_letter = Ascii::IsLetter(letter) || letter >= 0xC0;
     switch (mask) {
-    case '9': return IsDigit(letter);
+    case '9': return Ascii::IsDigit(letter);
     case 'A': return is_letter;
-    case 'O': return is_letter || IsDigit(letter);
+    case 'O': return is_letter || Ascii::IsDigit(letter);
     case 'X': return true;
     default: return letter == mask;
     }
