@@ -59,6 +59,26 @@ TEST(DateTime, WritesTheZoneOfTheSettings)
     EXPECT_EQ(FormatDateTime({3001, 1, 1}, true), "");
 }
 
+TEST(DateTime, DatesOfFormsStayOnTheirDay)
+{
+    const std::tuple<int, const char*, const char*> cases[] = {
+        {60, "2024-01-31", "20240131T000000+0100"},
+        {60, "20240131T103000.5", "20240131T103000.500+0100"},
+        {60, "2024-01-31T10:00:00Z", "20240131T110000+0100"},
+        {0, "2024-12-31T23:30:00.1234-01:00", "20250101T003000.123Z"},
+        {0, "20240131T100000+01", "20240131T090000Z"},
+        {0, "2024-0131", "202401"},
+        // No day of any calendar, so no zone to move it to.
+        {60, "2024-02-31T10:00:00Z", "20240231T100000+0100"},
+        {0, "soon", "0000"}};
+    for (const auto& [zone, text, expected] : cases) {
+        const CZone scope(zone);
+        const qv_datetime time = ParseIsoDateTime(text);
+        EXPECT_EQ(FormatIsoDateTime(time, time.day != 0), expected) << text;
+    }
+    EXPECT_EQ(FormatIsoDateTime({2024, 1, 31, 10}, false), "20240131");
+}
+
 TEST(DateTime, WeeksAgreeWithTheSystem)
 {
     qv_datetime date(1901, 1, 1);
