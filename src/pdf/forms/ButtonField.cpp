@@ -100,6 +100,7 @@ void CFieldButton::SetValue(std::optional<std::u16string_view> text)
 
 std::optional<std::string> CFieldButton::ReadXFAState() const
 {
+    if (!GetXFAField()) return {};
     const std::vector<std::string> names = GetOnStates(Field());
     if (const auto* box = FindXFAField<PDFXFA::IFieldCheckButton>())
         return box->IsChecked() && !names.empty() ? names[0] : std::string(OffState);

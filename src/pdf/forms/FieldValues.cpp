@@ -142,7 +142,8 @@ std::vector<std::string> GetOnStates(IDictionary& field)
         std::string& name = names[index];
         if (!name.empty()) continue;
         std::string number = names.size() < 2 ? std::string() : std::to_string(index + 1);
-        while (!taken.insert("On" + number).second) number = std::to_string(++last);
+        while (names.size() <= Limits::DistinctStates && !taken.insert("On" + number).second)
+            number = std::to_string(++last);
         name = "On" + number;
     }
     return names;
@@ -154,7 +155,9 @@ std::string GetOnState(IDictionary& widget)
     IDictionary& field = GetFieldOf(widget);
     const std::vector<IDictionary*> widgets = GetWidgets(field);
     const auto place = std::ranges::find(widgets, &widget);
-    return place == widgets.end() ? "On" : GetOnStates(field)[std::size_t(place - widgets.begin())];
+    if (place == widgets.end()) return "On";
+    const std::size_t index = std::size_t(place - widgets.begin());
+    return widgets.size() > Limits::DistinctStates ? "On" + std::to_string(index + 1) : GetOnStates(field)[index];
 }
 
 // Choices

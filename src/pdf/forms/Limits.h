@@ -11,6 +11,8 @@ constexpr std::uint32_t FieldDepth = 500;
 /// Letters of a field's name with the names of all groups around it. Longer ones are not found by name.
 constexpr std::size_t FieldName = 10'000;
 constexpr std::int32_t CombCells = 10'000;
+/// Widgets of one button whose names are compared, to give new ones another name.
+constexpr std::size_t DistinctStates = 1000;
 /// Entries that are looked at to join fields of the same name, in all lists together; the rest stays as it is.
 constexpr std::uint64_t MergeSteps = 50'000'000;
 /// Fields that one calculation reads.
