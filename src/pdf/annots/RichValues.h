@@ -7,7 +7,7 @@
 namespace QV::PDF {
 
 /// Small, and made wherever it is needed: it keeps nothing.
-class CRichValue final : public CRefCounter<IRichValue> {
+class CRichValue : public CRefCounter<IRichValue> {
 public:
     CRichValue(IDictionary& owner, bool is_field) : owner_(&owner), is_field_(is_field) {}
 

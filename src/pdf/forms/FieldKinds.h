@@ -1,6 +1,7 @@
 // The four kinds of fields.
 #pragma once
 
+#include "pdf/forms/FieldValues.h"
 #include "pdf/forms/Widget.h"
 
 namespace QV::PDF {
@@ -78,7 +79,7 @@ public:
     void SetValue(std::u16string_view text) override;
     std::optional<std::u16string> GetDefaultValue() const override;
     void SetDefaultValue(std::optional<std::u16string_view> text) override;
-    ISmartPtr<IRichValue> GetRichText() override { return MakeRef<CRichValue>(Field(), true); }
+    ISmartPtr<IRichValue> GetRichText() override { return GetFormattedText(Field()); }
     std::optional<qv_datetime> GetDateValue() const override;
     void SetDateValue(const qv_datetime& date) override;
     std::optional<double> GetNumericValue() const override;

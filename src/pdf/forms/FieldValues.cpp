@@ -1,5 +1,6 @@
 #include "pdf/forms/FieldValues.h"
 
+#include "pdf/annots/RichValues.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/TextObject.h"
@@ -92,6 +93,34 @@ void WriteFieldText(IDictionary& field, std::u16string_view text)
     }
     field.Set("V",
               IsValuePacked(field) ? storage.MakeString(Pack(EncodeTextString(text))) : storage.MakeTextString(text));
+}
+
+namespace {
+
+/// Packs the plain text where the field does.
+class CFormattedText final : public CRichValue {
+public:
+    explicit CFormattedText(IDictionary& field) : CRichValue(field, true), field_(&field) {}
+
+    std::optional<std::u16string> GetPlainText() const override { return ReadFieldText(*field_); }
+    void SaveRichText(XHTML::IRichTextEx* text) override
+    {
+        CRichValue::SaveRichText(text);
+        if (!text || !IsValuePacked(*field_)) return;
+        IObject* formatted = field_->GetRaw("RV");
+        WriteFieldText(*field_, text->GetText());
+        if (formatted) field_->Set("RV", formatted);
+    }
+
+private:
+    CObjectHandle<IDictionary> field_;
+};
+
+} // namespace
+
+ISmartPtr<IRichValue> GetFormattedText(IDictionary& field)
+{
+    return MakeRef<CFormattedText>(field);
 }
 
 void CopyPassword(const IDictionary& source, const IDictionary& target)

@@ -1,6 +1,7 @@
 // The values of fields as the file has them. Who draws a field reads them here, without opening the form.
 #pragma once
 
+#include "pdf/annots/RichValue.h"
 #include "pdf/core/objects/Containers.h"
 #include "pdf/forms/FieldIndex.h"
 
@@ -22,6 +23,8 @@ std::optional<std::u16string> ReadFieldText(IDictionary& field);
 void WriteFieldText(IDictionary& field, std::u16string_view text);
 /// Between the bytes of "V" and those of its text string. What doesn't unpack is plain text.
 bool IsValuePacked(IDictionary& field);
+/// The same text with formatting.
+ISmartPtr<IRichValue> GetFormattedText(IDictionary& field);
 /// When a field gets another dictionary: passwords are kept by field. The old one keeps it for undo.
 void CopyPassword(const IDictionary& source, const IDictionary& target);
 

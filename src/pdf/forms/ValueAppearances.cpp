@@ -84,7 +84,7 @@ void CFieldAppearance::DrawTextValue(CAppearanceBuilder& builder, SFrame frame, 
     qv_rect& content = frame.content;
     content.Deflate(cells ? 0 : frame.width, frame.width);
     const bool is_formatted = flags & FieldFlag::RichText && !cells && !is_password;
-    const auto rich_value = is_formatted ? MakeRef<CRichValue>(field_, true) : nullptr;
+    const auto rich_value = is_formatted ? GetFormattedText(field_) : nullptr;
     if (rich_value && rich_value->GetRichValue()) {
         const ISmartPtr<XHTML::IRichTextEx> formatted = rich_value->CreateRichText();
         if (formatted->GetLength()) {

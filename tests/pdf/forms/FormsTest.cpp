@@ -458,6 +458,8 @@ TEST_F(Forms, KeepPackedAndFormattedValuesWhenTheyAreSplit)
     text->InsertText(0, u"Formatted", text->GetEndStyle());
     field->GetRichText()->SaveRichText(text.Get());
     field->SetDataPrep(true);
+    EXPECT_EQ(field->GetRichText()->GetPlainText(), u"Formatted");
+    field->GetRichText()->SaveRichText(text.Get());
     document->GetPages()->GetPage(0)->GetAnnots()->CreateWidget(*field)->SetRect({0, 50, 99, 20});
     BuildAll();
     EXPECT_EQ(field->GetValue(), u"Formatted");
