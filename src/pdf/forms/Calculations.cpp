@@ -38,9 +38,16 @@ static std::optional<std::u16string> AskForValue(IDictionary& form, IFormField& 
     return is_handled && event.HasNewValue() && !event.IsRejected() ? std::optional(event.GetValue()) : std::nullopt;
 }
 
+CStepBudget& CFormFields::GetCalculationSteps()
+{
+    if (!calculation_depth_) calculation_steps_ = CStepBudget(Limits::CalculationSteps);
+    return calculation_steps_;
+}
+
 void CFormFields::RunCalculations()
 {
     if (calculation_depth_ || !GetService().GetEventSink()) return;
+    GetCalculationSteps();
     const ISmartPtr<CFormFields> self(this);
     const std::shared_ptr<IDOMService> service = GetService().Keep();
     const CDepthGuard calculating(calculation_depth_, 1);

@@ -5,6 +5,7 @@
 #include "pdf/forms/FieldIndex.h"
 #include "pdf/forms/FormNodes.h"
 #include "pdf/forms/Forms.h"
+#include "pdf/forms/Limits.h"
 #include "pdf/forms/xfa/XFAPackets.h"
 
 namespace QV::PDF {
@@ -42,6 +43,7 @@ public:
     bool IsAutoCalculateOn() const override { return is_auto_calculate_on_; }
     void SetAutoCalculateOn(bool on) override { is_auto_calculate_on_ = on; }
     void RunCalculations() override;
+    CStepBudget& GetCalculationSteps() override;
     bool ReadXFAPacket(std::uint32_t index, IStream& target) override { return xfa_.Read(index, target); }
     void WriteXFAPacket(std::uint32_t index, const StreamPtr& data) override { xfa_.Write(index, data); }
     std::uint32_t GetXFAOptions() const override { return xfa_options_; }
@@ -90,6 +92,7 @@ private:
     bool is_auto_calculate_on_ = false;
     /// Values that a calculation sets start no other one.
     std::uint32_t calculation_depth_ = 0;
+    CStepBudget calculation_steps_{Limits::CalculationSteps};
 };
 
 /// The fonts and the look of text that fields have where they say nothing.

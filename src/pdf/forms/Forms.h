@@ -1,6 +1,7 @@
 // The form of a document, as hosts hold it.
 #pragma once
 
+#include "base/Guards.h"
 #include "pdf/forms/Fields.h"
 #include "platform/streams/Stream.h"
 
@@ -128,6 +129,8 @@ public:
     virtual const std::vector<IDictionary*>& GetFieldDictionaries() = 0;
     /// Mends what PDF/A forbids in the form itself, and reports it.
     virtual void ConvertToPDFA(IPDFAContext& context) = 0;
+    /// How many fields a script may read: all calculations after one change share them.
+    virtual CStepBudget& GetCalculationSteps() = 0;
     /// Null without an XML form, and while the options are 0.
     virtual PDFXFA::IDocument* GetXFADocument() = 0;
     /// Rises with each such document.

@@ -15,8 +15,8 @@ constexpr std::int32_t CombCells = 10'000;
 constexpr std::size_t DistinctStates = 1000;
 /// Entries that are looked at to join fields of the same name, in all lists together; the rest stays as it is.
 constexpr std::uint64_t MergeSteps = 50'000'000;
-/// Fields that one calculation reads.
-constexpr std::uint64_t CalculationSteps = 100'000;
+/// Fields that are read for the totals after one change.
+constexpr std::uint64_t CalculationSteps = 2'000'000;
 /// Places among elements of one name in XML forms.
 constexpr std::int32_t XFAIndex = 10'000;
 /// Parts of such a form in the file; one with more isn't read.

@@ -5,7 +5,6 @@
 #include "pdf/forms/FieldTree.h"
 #include "pdf/forms/FieldValues.h"
 #include "pdf/forms/Forms.h"
-#include "pdf/forms/Limits.h"
 #include "pdf/forms/Widget.h"
 #include "pdf/forms/scripts/FormScripts.h"
 
@@ -36,7 +35,9 @@ void CollectValues(IDictionary* node, CStepBudget& steps, std::vector<double>& v
     while (!pending.empty()) {
         IDictionary* next = pending.back();
         pending.pop_back();
-        if (!next || !visited.Enter(next) || !steps.TryTake(1)) continue;
+        if (!next || !visited.Enter(next)) continue;
+        // Part of a sum would be worse than none.
+        steps.Take();
         if (!IsFieldGroup(*next)) {
             const FieldType type = GetFieldType(*next);
             if (type != FieldType::Text && type != FieldType::Choice) continue;
@@ -69,7 +70,7 @@ std::vector<double> ReadValues(const SFormScript& script)
     const std::u16string text = script.call.GetText(1);
     if (names.empty()) names = form->FindNode(text) ? std::vector{text} : SplitNames(text);
     std::vector<double> values;
-    CStepBudget steps(Limits::CalculationSteps);
+    CStepBudget& steps = form->GetCalculationSteps();
     // A field that is named twice counts twice.
     for (const std::u16string& name : names)
         if (const ISmartPtr<IFormNode> node = form->FindNode(name))
