@@ -166,8 +166,8 @@ void CDocument::SetAttribute(XML::Node& element, std::u16string_view name, const
     const XML::Attribute* present = element.FindAttribute(name);
     const OptionalText old = present ? OptionalText(present->GetValue()) : std::nullopt;
     if (old == value) return;
-    const auto set = [&element, key = std::u16string(name)](const OptionalText& text) {
-        return [&element, key, text] { text ? element.SetAttribute(key, *text) : element.RemoveAttribute(key); };
+    const auto set = [owner = &element, key = std::u16string(name)](const OptionalText& text) {
+        return [owner, key, text] { text ? owner->SetAttribute(key, *text) : owner->RemoveAttribute(key); };
     };
     Apply(set(value), set(old));
 }
@@ -181,15 +181,15 @@ XML::Node& CDocument::AddNode(XML::Node& parent, std::u16string_view name, XML::
 {
     XML::Node* node = xml_->NewNode(type);
     if (!name.empty()) node->SetName(name);
-    Apply([&parent, node] { parent.AttachChild(*node); }, [&parent, node] { parent.RemoveChild(*node); });
+    XML::Node* owner = &parent;
+    Apply([owner, node] { owner->AttachChild(*node); }, [owner, node] { owner->RemoveChild(*node); });
     return *node;
 }
 
 void CDocument::RemoveChild(XML::Node& child)
 {
-    XML::Node& parent = *child.GetParent();
-    XML::Node* next = child.GetNextSibling();
-    Apply([&] { parent.RemoveChild(child); }, [&parent, &child, next] { parent.AttachChild(child, next); });
+    XML::Node *parent = child.GetParent(), *next = child.GetNextSibling(), *node = &child;
+    Apply([parent, node] { parent->RemoveChild(*node); }, [parent, node, next] { parent->AttachChild(*node, next); });
 }
 
 } // namespace QV::PDFXFA
