@@ -266,12 +266,12 @@ void CFieldButton::ImportValue(IDictionary& data)
         return;
     }
     IObject* value = data.Get("V");
-    if (const IName* name = As<IName>(value))
-        SetValue(DecodeName(name->GetName()));
-    else if (const IString* text = As<IString>(value))
-        SetValue(text->GetText());
-    else if (value)
-        SetValue({});
+    if (!value) return;
+    std::u16string name;
+    if (const IName* own = As<IName>(value)) name = DecodeName(own->GetName());
+    if (const IString* text = As<IString>(value)) name = text->GetText();
+    // Boxes that are off come with an empty one from other programs.
+    SetValue(name.empty() ? std::nullopt : std::optional<std::u16string_view>(name));
 }
 
 } // namespace QV::PDF

@@ -2,6 +2,7 @@
 
 #include "base/Guards.h"
 #include "base/Unicode.h"
+#include "pdf/content/annotations/Annotation.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
 #include "pdf/forms/FieldTree.h"
@@ -158,10 +159,13 @@ void CImportedValues::Set(std::u16string_view name, IDictionary& data)
     if (auto* field = QueryInterface<IFormFieldEx>(node.Get())) field->ImportFromFDF(data);
 }
 
-void NameImportedAnnot(IDictionary& annotation, std::uint32_t flags)
+void FinishImportedAnnot(IDictionary& annotation, std::uint32_t flags)
 {
     if (flags & FormDataImportFlag::NewAnnotNames || !annotation.GetString("NM"))
         annotation.Set("NM", annotation.GetFactory().MakeString(OS::NewGuidText()));
+    // All programs draw the other kinds alike, but not formatted text.
+    if (GetAnnotTypeBit(annotation) != AnnotationType::FreeText || annotation.Get("AP")) return;
+    if (const ISmartPtr<IAnnot> object = QueryInterface<IAnnot>(CreateAnnot(annotation))) object->UpdateAppearance();
 }
 
 } // namespace QV::PDF

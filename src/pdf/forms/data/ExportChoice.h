@@ -46,7 +46,8 @@ private:
     const bool was_on_;
 };
 
-/// A comment from form data gets a name of its own when it has none, or when the flags of the import want that.
-void NameImportedAnnot(IDictionary& annotation, std::uint32_t flags);
+/// For a comment from form data that stands on its page. It gets a name of its own when it has none, or when the flags
+/// of the import want that.
+void FinishImportedAnnot(IDictionary& annotation, std::uint32_t flags);
 
 } // namespace QV::PDF

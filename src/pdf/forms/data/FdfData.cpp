@@ -131,7 +131,7 @@ void ImportAnnots(CDocProps& document, IArray& list, std::uint32_t flags)
         IDictionary* popup = copy.GetDictionary("Popup");
         if (popup && annotations.IndexOf(*popup) < 0)
             annotations.InsertDictionary(*popup, annotations.GetCount(), true);
-        NameImportedAnnot(copy, flags);
+        FinishImportedAnnot(copy, flags);
     }
 }
 

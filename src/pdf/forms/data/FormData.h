@@ -47,8 +47,8 @@ public:
     /// Null takes it away.
     virtual void SetFieldsList(ISmartPtr<IFieldsList> list) = 0;
 
-    /// As FDF or XFDF, else code 0x4007. Nothing in the document changes. Code 0x4008 when the list names a field that
-    /// must have a value and has none.
+    /// As FDF or XFDF, else code 0x4007, in place of what the stream held. Nothing in the document changes. Code 0x4008
+    /// when the list names a field that must have a value and has none.
     virtual void Export(const ISmartPtr<ISequentialStream>& target, const SFormDataOptions& options) = 0;
     /// Sends the data to a web address, in any format. Code 0x400D unless the server takes them.
     virtual void Submit(std::u16string_view address, const SFormDataOptions& options) = 0;

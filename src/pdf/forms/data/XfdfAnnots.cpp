@@ -635,7 +635,7 @@ void ImportXfdfAnnots(CDocProps& document, const XML::Node& annotations, std::ui
         const auto answered = names.find(elements[index].node->GetAttributeValue(u"inreplyto"));
         if (answered != names.end() && !answered->first.empty())
             imported[index]->Set("IRT", imported[index]->GetFactory().MakeReference(answered->second));
-        NameImportedAnnot(*imported[index], flags);
+        FinishImportedAnnot(*imported[index], flags);
     }
 }
 

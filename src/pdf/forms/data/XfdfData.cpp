@@ -119,8 +119,10 @@ void WriteXFDF(CDocProps& document, IFieldsList* list, const SFormDataOptions& o
         root.AddChild(u"f")->SetAttribute(u"href", options.file_name);
     WriteFields(document, list, options, *root.AddChild(u"fields"));
     if (options.flags & FormDataFlag::IncludeAnnotations) WriteXfdfAnnots(document, options, *root.AddChild(u"annots"));
+    output->Rewind();
     // Line breaks for the eye would become blanks in formatted texts.
     xml->Save(*output);
+    output->SetSize(output->GetPosition());
 }
 
 void ImportXFDF(CDocProps& document, const StreamPtr& data, std::uint32_t flags)

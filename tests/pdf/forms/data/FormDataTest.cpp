@@ -65,7 +65,7 @@ struct SForm {
     ISmartPtr<IFormData> GetData() { return GetProperties().GetFormData(); }
     std::string Export(const SFormDataOptions& options)
     {
-        const StreamPtr file = CreateMemoryStream();
+        const StreamPtr file = Tools::MakeStream(std::string(10000, 'x'));
         GetData()->Export(file, options);
         return Tools::ReadAll(*file);
     }
@@ -124,6 +124,7 @@ TEST(FormData, TakesWhatOthersWrite)
                              0);
     EXPECT_EQ(target.Get<IFieldText>(u"person.city")->GetValue(), u"Ulm");
     EXPECT_FALSE(target.Get<IFieldButton>(u"agree")->IsChecked(0));
+    EXPECT_NE(target.Export({FormDataFormat::XFDF}).find("<field name=\"agree\"/>"), std::string::npos);
     EXPECT_EQ(target.Get<IFieldText>(u"person.name")->GetValue(), u"Müller = Co\rAT&T");
     target.GetData()->Import(
         Tools::MakeStream("<xfdf><fields><field name='person'><field name='name'><value-richtext>"
