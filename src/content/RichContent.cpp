@@ -1,5 +1,6 @@
 #include "content/RichContent.h"
 
+#include "content/Drawings.h"
 #include "content/objects/ContentWalk.h"
 #include "content/objects/RichCollection.h"
 #include "pdf/content/xoforms/XOForm.h"
@@ -63,10 +64,9 @@ PDF::IObject* CRichContent::TakeObject(PDF::IObject* object) const
 PDF::IObject* CRichContent::TakeDrawing(PDF::IObject* drawing, const CRichContent& source) const
 {
     PDF::IObject* taken = TakeObject(drawing);
-    auto* owner = PDF::AsDictionary(taken);
-    if (owner && !owner->GetDictionary("Resources"))
-        PDF::CContentResources(*owner).KeepBorrowed(PDF::AsDictionary(TakeObject(source.GetFallbackResources())));
-    return taken;
+    PDF::IDictionary* owner = PDF::AsDictionary(taken);
+    if (!owner || owner->GetDictionary("Resources")) return taken;
+    return &CompleteDrawing(*owner, PDF::AsDictionary(TakeObject(source.GetFallbackResources())));
 }
 
 bool CRichContent::IsYUp() const

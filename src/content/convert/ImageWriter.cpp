@@ -19,8 +19,12 @@ static void SetMask(IStreamObject& image, PDF::IXOImage* mask)
 {
     const ISmartPtr<PDF::IXOImage> picture = PDF::CXOImage::FromObject(&image);
     if (!picture) return;
-    picture->SetSoftMask(mask && !mask->IsImageMask() ? mask : nullptr);
-    if (mask && mask->IsImageMask())
+    const bool is_stencil = mask && mask->IsImageMask();
+    ISmartPtr<PDF::IXOImage> soft(is_stencil ? nullptr : mask);
+    if (soft && soft->GetColorSpaceFamily() != PDF::ColorSpaceFamily::DeviceGray)
+        if (const auto bitmap = soft->GetBitmap()) soft = PDF::CreateSoftMask(image.GetOwner(), *bitmap);
+    picture->SetSoftMask(soft.Get());
+    if (is_stencil)
         image.Set("Mask", image.GetFactory().MakeReference(&QueryInterface<PDF::IDocObject>(mask)->GetObject()));
 }
 

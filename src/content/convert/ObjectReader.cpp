@@ -229,7 +229,7 @@ CRichComposite& CObjectReader::MakeShading(PDF::IDictionary& shading, qv_rect ar
 {
     // Small ones are the same wherever they are shown. Most claim more than any page, though.
     const std::optional<qv_rect> whole = GetShadingArea(shading);
-    if (whole && whole->width <= area.width && whole->height <= area.height) area = *whole;
+    if (whole && !whole->IsEmpty() && whole->width <= area.width && whole->height <= area.height) area = *whole;
     ISmartPtr<PDF::IXOFormEx>& known = shadings_[{&shading, {area.x, area.y, area.width, area.height}}];
     if (known) {
         CRichComposite& object = MakeObject<CRichComposite>();

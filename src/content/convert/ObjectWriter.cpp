@@ -1,6 +1,7 @@
 #include "content/convert/ObjectWriter.h"
 
 #include "base/Unicode.h"
+#include "content/Drawings.h"
 #include "content/convert/ImageWriter.h"
 #include "content/convert/KeptContent.h"
 #include "content/objects/RichRaster.h"
@@ -198,10 +199,7 @@ PDF::IDictionary* CObjectWriter::GetMaskDictionary(CBaseObject& mask)
     }
     if (mask.GetObjectType() != ObjectType::Composite) return nullptr;
     const CRichComposite::Paint& paint = static_cast<CRichComposite&>(mask).GetPaint();
-    if (paint.mask_dictionary) {
-        if (PDF::IStreamObject* form = paint.mask_dictionary->GetStream("G")) paints_.KeepResources(*form);
-        return paint.mask_dictionary;
-    }
+    if (paint.mask_dictionary) return &CompleteMask(*paint.mask_dictionary, paints_.GetBorrowed());
     const ISmartPtr<PDF::IXOFormEx> form = paint.content ? paints_.GetForm(*paint.content) : paint.form;
     // A copy: as a mask the form is a group of its own, which it may not be elsewhere.
     return form ? &MakeAlphaMask(*form->CopyTo(graphics_.GetFactory().GetOwner())) : nullptr;
@@ -278,6 +276,21 @@ void CObjectWriter::WriteBitmap(CRichRaster& raster, CRichRaster* mask)
     known = graphics_.DrawImage(*bitmap, mask_bitmap.Get(), is_stencil, inline_limit);
 }
 
+PDF::IStreamObject* CObjectWriter::GetMasked(PDF::IStreamObject& image, CRichRaster* mask)
+{
+    const CRichRaster::Paint shown = mask ? mask->GetPaint() : CRichRaster::Paint();
+    const IRefObject* picture = shown.shared ? static_cast<const IRefObject*>(shown.shared.Get()) : shown.image.Get();
+    const auto [known, is_new] = masked_.try_emplace({&image, picture});
+    if (!is_new) return known->second;
+    PDF::IStreamObject* mask_image = shown.shared ? nullptr : GetImageStream(shown.image);
+    ISmartPtr<PDF::IXOImage> needed = mask_image ? PDF::CXOImage::FromObject(mask_image) : nullptr;
+    const ISmartPtr<PDF::IXOImage> own = PDF::CXOImage::FromObject(&image)->GetMaskImage();
+    if (GetImageStream(own) == mask_image && (mask_image || !mask)) return known->second = &image;
+    const auto pixels = mask && !needed ? QueryInterface<Graphics::IBitmapDataEx>(mask->GetBitmapData()) : nullptr;
+    if (pixels) needed = PDF::CreateSoftMask(graphics_.GetFactory().GetOwner(), *pixels);
+    return known->second = CopyWithMask(image, needed.Get());
+}
+
 void CObjectWriter::WriteRaster(CRichRaster& raster, double opacity)
 {
     const CRichRaster::Paint& paint = raster.GetPaint();
@@ -296,14 +309,13 @@ void CObjectWriter::WriteRaster(CRichRaster& raster, double opacity)
             return;
         }
     }
-    PDF::IStreamObject* image = paint.shared ? nullptr : GetImageStream(paint.image);
-    PDF::IStreamObject* mask_image = mask ? GetImageStream(mask->GetPaint().image) : nullptr;
-    if (!image || (mask && !mask_image)) return WriteBitmap(raster, mask);
-    const ISmartPtr<PDF::IXOImage> own_mask = PDF::CXOImage::FromObject(image)->GetMaskImage();
-    if (GetImageStream(own_mask) != mask_image)
-        image = CopyWithMask(*image, mask_image ? PDF::CXOImage::FromObject(mask_image).Get() : nullptr);
+    PDF::IStreamObject* image = paint.shared
+                                    ? WriteSharedImage(document, *paint.shared, nullptr, paint.brush != nullptr)
+                                    : GetImageStream(paint.image);
+    if (!image) return WriteBitmap(raster, mask);
+    image = GetMasked(*image, mask);
     if (!image) return;
-    if (paint.is_inline && !mask_image)
+    if (paint.is_inline && !mask)
         graphics_.DrawInlineImage(*image);
     else
         graphics_.DrawXObject(*image);
@@ -316,9 +328,6 @@ void CObjectWriter::WriteComposite(CRichComposite& composite, double opacity)
     if (!form) ThrowError(Error::InvalidFormat);
     // Edits of what it shows come first.
     if (paint.content && paint.content->IsModified()) form->GetContentStream();
-    if (!form->GetStream().GetDictionary("Resources"))
-        PDF::CContentResources(form->GetStream()).KeepBorrowed(paint.resources);
-
     const CRichVector::Paint& inherited = paint.inherited;
     if (inherited.fill) paints_.SetBrush(*inherited.fill, false);
     if (inherited.stroke) paints_.SetBrush(*inherited.stroke, true);
@@ -328,7 +337,7 @@ void CObjectWriter::WriteComposite(CRichComposite& composite, double opacity)
     const double stroke = inherited.stroke ? inherited.stroke->GetInterface().GetOpacity() : fill;
     graphics_.SetOpacity(float(opacity), float(fill > 0 ? opacity * stroke / fill : opacity));
     if (paint.outer) texts_.SetState(paint.outer->text, *form);
-    graphics_.DrawXObject(form->GetStream());
+    graphics_.DrawXObject(static_cast<PDF::IStreamObject&>(CompleteDrawing(form->GetStream(), paint.resources)));
 }
 
 void WriteRichContent(IRichContentEx& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix, bool wrap)

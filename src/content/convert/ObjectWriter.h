@@ -44,6 +44,8 @@ private:
     void WriteText(CRichText& text, double opacity);
     void WriteRaster(CRichRaster& raster, double opacity);
     void WriteBitmap(CRichRaster& raster, CRichRaster* mask);
+    /// The image object that has the mask; null as well.
+    PDF::IStreamObject* GetMasked(PDF::IStreamObject& image, CRichRaster* mask);
     void WriteComposite(CRichComposite& composite, double opacity);
 
     CRichContent& content_;
@@ -54,6 +56,8 @@ private:
     /// What the numbers of the content stand for exactly; the surface knows what was written.
     qv_matrix user_space_;
     std::map<std::pair<const IRefObject*, bool>, PDF::IStreamObject*> bitmaps_;
+    /// By the picture and that of its mask.
+    std::map<std::pair<const PDF::IStreamObject*, const IRefObject*>, PDF::IStreamObject*> masked_;
 };
 
 /// Adds the figures of a path. False when there is nothing to paint. `has_area`: some figure may be filled.

@@ -1,5 +1,6 @@
 #include "content/convert/PaintWriter.h"
 
+#include "content/Drawings.h"
 #include "content/convert/ImageWriter.h"
 #include "content/paint/ImageTiles.h"
 #include "pdf/content/colors/Shading.h"
@@ -161,14 +162,14 @@ static void MakeTiles(IStreamObject& cell, const qv_size& step, bool repeats, co
 IObject* CPaintWriter::MakeTiling(CPatternBrush& brush)
 {
     const qv_matrix matrix = brush.GetMatrix() * base_;
-    if (IDictionary* pattern = PDF::AsDictionary(GetDocument().Import(brush.GetCell()))) {
-        KeepResources(*pattern);
+    if (IDictionary* source = PDF::AsDictionary(GetDocument().Import(brush.GetCell()))) {
         // Edits of the cell come first.
         const CRichContent* cell = brush.GetState().content.Get();
         if (cell && cell->IsModified())
-            QueryInterface<PDF::IDocObject>(PDF::CXOForm::FromObject(pattern).Get())->Flush();
-        if (!brush.GetState().has_new_tiles) return PlacePattern(*pattern, matrix);
-        IDictionary* changed = PDF::AsDictionary(pattern->IObject::Clone(pattern->GetFactory()));
+            QueryInterface<PDF::IDocObject>(PDF::CXOForm::FromObject(source).Get())->Flush();
+        IDictionary& pattern = CompleteDrawing(*source, borrowed_);
+        if (!brush.GetState().has_new_tiles) return PlacePattern(pattern, matrix);
+        IDictionary* changed = PDF::AsDictionary(pattern.IObject::Clone(pattern.GetFactory()));
         if (changed) PlaceTiles(*changed, brush.GetTileSize(), brush.GetTileMode() != TileMode::None, matrix);
         return changed;
     }

@@ -28,7 +28,8 @@ public:
     void SetState(const CRichExtState& state);
     /// The form that shows a content; one that has none is written into a new one.
     ISmartPtr<PDF::IXOFormEx> GetForm(CRichContent& content);
-    void KeepResources(PDF::IDictionary& owner) const { PDF::CContentResources(owner).KeepBorrowed(borrowed_); }
+    /// What drawings without resources of their own have used so far; may be null.
+    PDF::IDictionary* GetBorrowed() const { return borrowed_; }
 
 private:
     /// `pattern` is what an uncoloured one is shown by; null for a plain colour.

@@ -1,6 +1,7 @@
 #include "content/convert/TextWriter.h"
 
 #include "base/Unicode.h"
+#include "content/Drawings.h"
 #include "content/objects/RichText.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/text/FontRequest.h"
@@ -159,8 +160,9 @@ void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
     program_ = nullptr;
     if (run.HasDocumentCodes()) {
         font = ISmartPtr<PDF::IFontEx>(run.style->GetDocumentFont());
-        const auto* wrapper = QueryInterface<PDF::IDocObject>(font.Get());
-        if (font->GetFontType() == PDF::FontType::Type3) paints_.KeepResources(wrapper->GetObject());
+        PDF::IDictionary& object = QueryInterface<PDF::IDocObject>(font.Get())->GetObject();
+        if (font->GetFontType() == PDF::FontType::Type3)
+            font = PDF::IFontEx::FromObject(&CompleteDrawing(object, paints_.GetBorrowed()));
     } else {
         const std::uint32_t options = run.style->GetRootContent().GetOptions();
         const bool is_vertical = run.style->IsVertical();

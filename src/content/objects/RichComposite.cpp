@@ -1,5 +1,6 @@
 #include "content/objects/RichComposite.h"
 
+#include "content/Drawings.h"
 #include "content/Transfer.h"
 #include "content/text/TextFont.h"
 
@@ -128,10 +129,11 @@ CBaseObject& CRichComposite::Clone(CRichCollection& owner)
         paint.form = PDF::CXOForm::FromObject(target.TakeObject(&paint_.form->GetStream()));
         if (paint.form != paint_.form) paint.content = nullptr;
     }
-    if (paint_.mask_dictionary) {
-        target.TakeDrawing(paint_.mask_dictionary->Get("G"), GetRootContent());
-        paint.mask_dictionary = PDF::As<PDF::IDictionary>(target.TakeObject(paint_.mask_dictionary));
-    }
+    if (auto* mask = PDF::AsDictionary(target.TakeObject(paint_.mask_dictionary)))
+        paint.mask_dictionary =
+            &CompleteMask(*mask, PDF::AsDictionary(target.TakeObject(GetRootContent().GetFallbackResources())));
+    else
+        paint.mask_dictionary = nullptr;
     paint.resources = PDF::As<PDF::IDictionary>(target.TakeObject(paint_.resources));
     paint.inherited = paint_.inherited.CloneTo(target);
     if (paint_.outer) paint.outer = CloneOuterState(*paint_.outer, target, GetRootContent());

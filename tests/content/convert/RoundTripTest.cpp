@@ -6,6 +6,7 @@
 #include "pdf/core/Doc.h"
 #include "platform/graphics/BitmapData.h"
 
+#include "content/ContentTools.h"
 #include "pdf/PDFFiles.h"
 
 using namespace QV;
@@ -75,6 +76,7 @@ public:
         return GetContent();
     }
     std::string Draw() { return Draw(*page_); }
+    PDF::CPage& GetPage() { return static_cast<PDF::CPage&>(*page_); }
     ISmartPtr<PDF::IPageEx> AddPage()
     {
         const ISmartPtr<PDF::IPageEx> page = document_->GetPages()->AddPage();
@@ -232,6 +234,14 @@ TEST(RoundTrip, FormsGoOnWithLinesAndTextOfThePage)
     }
 }
 
+TEST(RoundTrip, WhatIsKeptInAFormHasAnEnd)
+{
+    CPageWithObjects page("/Mesh sh");
+    const ISmartPtr<CRichContent> objects = page.GetObjects();
+    EXPECT_EQ(ListContents(*objects, Unopened::Open).size(), 1u);
+    EXPECT_FALSE(static_cast<IRichComposite&>(objects->GetObjects().GetItem(0)).GetRichContent());
+}
+
 TEST(RoundTrip, EditedBrushesOfAPageShow)
 {
     const auto count = [](const std::string& pixels, std::string_view color) {
@@ -260,6 +270,44 @@ TEST(RoundTrip, EditedBrushesOfAPageShow)
         });
         EXPECT_EQ(count(page.Draw(), {"\xFF\0\0", 3}), 100) << content;
     }
+}
+
+TEST(RoundTrip, PicturesKeepTheirDataUnderAnotherMask)
+{
+    CPageWithObjects page("q 100 0 0 100 0 0 cm /Image Do Q");
+    {
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        auto& mask = static_cast<IRichRaster&>(objects->GetObjects().CreateObject(1, ObjectType::Raster));
+        mask.SetBitmap(Tools::MakePicture(1, 1, 0));
+        objects->GetObjects().GetItem(0).SetMask(&mask);
+        objects->GetObjects().Remove(1);
+    }
+    EXPECT_EQ(page.Draw().find_first_not_of('\xFF'), std::string::npos);
+    const PDF::IDictionary& written = *page.GetPage().GetObject().GetDictionary("Resources");
+    PDF::IStreamObject& picture = *written.GetDictionary("XObject")->GetStream("I0");
+    EXPECT_EQ(Tools::ReadAll(*picture.GetDecodedData()), std::string("\x40\x80\xC0\x20", 4));
+    EXPECT_FALSE(picture.Get("Filter"));
+}
+
+TEST(RoundTrip, PagesMayShareWhatHasNoResources)
+{
+    // "Image" is another picture on the second page.
+    const std::string content = "/Pattern cs /Pictures scn 0 0 100 50 re f BT /Drawn 40 Tf 9 55 Td (AA) Tj ET /Form Do";
+    CPageWithObjects page(content);
+    const ISmartPtr<PDF::IPageEx> other = page.AddPage();
+    PDF::IDictionary& first = page.GetPage().GetObject();
+    PDF::IDictionary& second = static_cast<PDF::CPage&>(*other).GetObject();
+    PDF::CObjectStorage& storage = first.GetFactory();
+    second.Set("Contents", storage.MakeReference(first.Get("Contents")));
+    second.Set("Resources", first.Get("Resources")->Clone(storage));
+    PDF::IDictionary& images = *second.GetDictionary("Resources")->GetDictionary("XObject");
+    images.Set("Image", storage.MakeReference(images.Get("Stencil")));
+    const std::string before = page.Draw(*other);
+    EXPECT_FALSE(LookSame(before, page.Draw()));
+    page.Rewrite();
+    EXPECT_TRUE(LookSame(before, page.Draw(*other)));
+    QueryInterface<CRichContent>(other->CreateRichContent(0))->MarkModified();
+    EXPECT_TRUE(LookSame(before, page.Draw(*other)));
 }
 
 TEST(RoundTrip, CopiesOnAnotherPageKeepWhatTheirsHad)

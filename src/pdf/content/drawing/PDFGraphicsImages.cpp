@@ -29,18 +29,11 @@ IStreamObject* CPDFGraphics::DrawImage(IBitmapDataEx& bitmap, IBitmapDataEx* mas
         content_->AddInlineImage(bitmap, is_stencil);
         return nullptr;
     }
-    CDocProps& document = GetFactory().GetOwner().GetDocProps();
-    const auto make_image = [&](const ISmartPtr<IBitmapDataEx>& picture, bool shared) {
-        return document.CreateImageFromBitmap(picture, ImageFilter::Unknown, 0, shared);
-    };
-    const ISmartPtr<IXOImage> image = make_image(ISmartPtr<IBitmapDataEx>(&bitmap), !mask && !is_stencil);
+    IDOMService& document = GetFactory().GetOwner();
+    const ISmartPtr<IXOImage> image = document.GetDocProps().CreateImageFromBitmap(
+        ISmartPtr<IBitmapDataEx>(&bitmap), ImageFilter::Unknown, 0, !mask && !is_stencil);
     if (is_stencil) image->SetImageMask(true);
-    if (mask) {
-        const ISmartPtr<IBitmapData> grey = IsGrey(mask->GetPixelFormat()) && !mask->IsMaskInverted()
-                                                ? ISmartPtr<IBitmapData>(mask)
-                                                : mask->ConvertTo(PixelRGB24)->ConvertTo(PixelGrey8);
-        image->SetSoftMask(make_image(QueryInterface<IBitmapDataEx>(grey), true).Get());
-    }
+    if (mask) image->SetSoftMask(CreateSoftMask(document, *mask).Get());
     auto& stream = static_cast<IStreamObject&>(QueryInterface<IDocObject>(image.Get())->GetObject());
     DrawXObject(stream);
     return &stream;

@@ -130,4 +130,12 @@ ISmartPtr<IXOImage> CDocProps::CreateImageFromStream(const StreamPtr& file, bool
     return ShareImage(digest, [&](IXOImage& image) { image.SetImageFile(file); });
 }
 
+ISmartPtr<IXOImage> CreateSoftMask(IDOMService& document, IBitmapDataEx& picture)
+{
+    ISmartPtr<IBitmapDataEx> grey(&picture);
+    if (!Graphics::IsGrey(picture.GetPixelFormat()) || picture.IsMaskInverted())
+        grey = QueryInterface<IBitmapDataEx>(picture.ConvertTo(Graphics::PixelRGB24)->ConvertTo(Graphics::PixelGrey8));
+    return document.GetDocProps().CreateImageFromBitmap(grey, ImageFilter::Unknown, 0, true);
+}
+
 } // namespace QV::PDF

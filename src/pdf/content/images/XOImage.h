@@ -136,4 +136,7 @@ private:
     std::optional<std::uint64_t> failed_stamp_;
 };
 
+/// Any picture as the soft mask of another one, which shows where this is white.
+ISmartPtr<IXOImage> CreateSoftMask(IDOMService& document, Graphics::IBitmapDataEx& picture);
+
 } // namespace QV::PDF

@@ -392,8 +392,10 @@ std::string_view CContentReader::ReadUntilEndOfImage(std::uint64_t start, bool i
     while (!IsAtRealEnd()) {
         const std::uint64_t position = GetPosition();
         if (after_blank && IsAtEndOfImage()) {
-            if (is_text || IsBeforeContent()) return KeepRange(start, position);
-            if (!behind_doubtful_end) doubtful_end = position, behind_doubtful_end = GetPosition();
+            // The blank belongs to the end, or there would be one more each time that the content is written.
+            const std::uint64_t end = is_text || position == start ? position : position - 1;
+            if (is_text || IsBeforeContent()) return KeepRange(start, end);
+            if (!behind_doubtful_end) doubtful_end = end, behind_doubtful_end = GetPosition();
             continue;
         }
         after_blank = is_text || IsWhitespace(PeekByte());

@@ -57,7 +57,7 @@ TEST(Operators, InlineImages)
     const std::pair<std::string_view, std::string_view> cases[] = {
         {"BI/W 2/H 1/CS/RGB/BPC 8 ID EI EI EI Q", "BI/BPC 8/CS/RGB/H 1/W 2 ID\nEI EI \nEI\nQ\n"},
         {"BI/W 4/H 2/IM true ID ab\nEI Q", "BI/H 2/IM true/W 4 ID\nab\nEI\nQ\n"},
-        {"BI/W 9/H 9/F/Fl ID xEI y\nEI Q", "BI/F/Fl/H 9/W 9 ID\nxEI y\n\nEI\nQ\n"},
+        {"BI/W 9/H 9/F/Fl ID xEI y\nEI Q", "BI/F/Fl/H 9/W 9 ID\nxEI y\nEI\nQ\n"},
         {"BI/F/A85 ID 87cUR~> EI Q", "BI/F/A85 ID\n87cUR~>\nEI\nQ\n"},
         {"BI/F/A85 ID 87cUR~>EI Q", "BI/F/A85 ID\n87cUR~>\nEI\nQ\n"},
         {"BI/F/AHx ID 0E>EI Q", "BI/F/AHx ID\n0E>\nEI\nQ\n"},

@@ -1,0 +1,14 @@
+// Forms, patterns and glyphs without resources of their own: they use names of whoever shows them.
+#pragma once
+
+#include "pdf/core/objects/Containers.h"
+
+namespace QV::Content {
+
+/// The same drawing with resources of its own, one for all who ask; itself when it has some already, or when there are
+/// none. It is not changed: other pages may show it with other resources.
+PDF::IDictionary& CompleteDrawing(PDF::IDictionary& drawing, PDF::IDictionary* resources);
+/// The same for the dictionary of a soft mask, whose form is the drawing.
+PDF::IDictionary& CompleteMask(PDF::IDictionary& mask, PDF::IDictionary* resources);
+
+} // namespace QV::Content
