@@ -89,8 +89,10 @@ void CTextWriter::SetState(const PDF::Content::TextState& state, PDF::IXOFormEx&
         graphics_.SetTextRise(state.rise);
         graphics_.SetTextRenderMode(state.mode);
     }
-    const bool is_set = graphics_.GetFont() == state.font.Get() && graphics_.GetFontSize() == state.size;
-    if (state.font && !is_set && ShowsTextInFontAround(form)) graphics_.SetFont(*state.font, state.size);
+    if (!state.font || (graphics_.GetFont() == state.font.Get() && graphics_.GetFontSize() == state.size)) return;
+    const auto [needs_font, is_new] = needs_font_.try_emplace(&form);
+    if (is_new) needs_font->second = ShowsTextInFontAround(form);
+    if (needs_font->second) graphics_.SetFont(*state.font, state.size);
 }
 
 void CTextWriter::Finish()

@@ -50,6 +50,8 @@ private:
     bool is_y_up_ = true;
 
     std::map<const PDF::IFontEx*, ISmartPtr<PDF::IFontEx>> new_fonts_;
+    /// Whether forms show text in the font of whoever shows them.
+    std::map<const PDF::IXOFormEx*, bool> needs_font_;
 
     CTextStyle* style_ = nullptr;
     /// Content has few decimals: letters that are smaller than 1 are written as such of that size, scaled.

@@ -221,6 +221,7 @@ void CRichCollection::Ungroup(std::uint32_t index)
     if (group.IsShape()) ThrowError(Error::InvalidUse);
 
     const auto step = BeginStep(content_);
+    const CCopyScope scope(content_, {});
     const std::vector<CBaseObject*> children = group.GetChildList().objects_;
     std::uint32_t place = index;
     CRichGroup* around = nullptr;

@@ -70,14 +70,14 @@ bool CRichGroup::HandDown(CBaseObject& child) const
         const bool is_layer = group.look.mark && group.look.mark->GetOC();
         if ((group.look.mask && state.look.mask) || (is_layer && state.look.mark)) return false;
         CRichContent& content = GetRootContent();
-        const qv_matrix way = space.GetInverse();
-        if (clip) {
-            state.look.clip = &clip->CopyTo(content);
-            state.look.clip->Transform(way);
-        }
-        if (group.look.mask) {
+        // Most children have the space of their group: they share what it had.
+        const bool is_elsewhere = !space.IsIdentity();
+        if (clip) state.look.clip = is_elsewhere ? &clip->CopyTo(content) : group.look.clip;
+        if (clip && is_elsewhere) state.look.clip->Transform(space.GetInverse());
+        if (group.look.mask) state.look.mask = group.look.mask;
+        if (group.look.mask && is_elsewhere) {
             state.look.mask = &group.look.mask->Clone(child.GetOwner());
-            state.look.mask->InitMatrix(group.look.mask->GetOwnMatrix() * way);
+            state.look.mask->InitMatrix(group.look.mask->GetOwnMatrix() * space.GetInverse());
         }
         // Other tags are of the group as a whole.
         if (is_layer) state.look.mark = group.look.mark;

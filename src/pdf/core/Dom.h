@@ -105,6 +105,7 @@ public:
 
 private:
     friend class CSave;
+    friend class CUnrecordedEdits;
 
     void SetTrailer(IDictionary* trailer);
     void OpenReader(const StreamPtr& stream);
@@ -148,6 +149,23 @@ private:
     IUndoPDFTransaction* undo_recorder_ = nullptr;
     /// In its place while a save completes trailer and catalog.
     IUndoPDFTransaction* save_recorder_ = nullptr;
+};
+
+/// While one lives, a viewer doesn't record what happens to the document: what has records of its own, as edits of page
+/// objects do, must not go when other edits are taken back. Saves that fail still undo it.
+class CUnrecordedEdits {
+public:
+    explicit CUnrecordedEdits(IDOMService& service)
+        : dom_(static_cast<CDom&>(service)),
+          recorder_(std::exchange(dom_.undo_recorder_, nullptr))
+    {}
+    ~CUnrecordedEdits() { dom_.undo_recorder_ = recorder_; }
+    CUnrecordedEdits(const CUnrecordedEdits&) = delete;
+    CUnrecordedEdits& operator=(const CUnrecordedEdits&) = delete;
+
+private:
+    CDom& dom_;
+    IUndoPDFTransaction* recorder_;
 };
 
 } // namespace QV::PDF

@@ -8,6 +8,7 @@
 
 #include "content/ContentTools.h"
 #include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
 
 using namespace QV;
 using namespace QV::Content;
@@ -76,7 +77,18 @@ public:
         return GetContent();
     }
     std::string Draw() { return Draw(*page_); }
+    PDF::CDom& GetDocument() { return document_->GetDOMService(); }
     PDF::CPage& GetPage() { return static_cast<PDF::CPage&>(*page_); }
+    /// The first page of the file that the document becomes.
+    std::string DrawSaved()
+    {
+        const StreamPtr stream = CreateMemoryStream();
+        document_->SaveToStream(stream);
+        const auto saved = PDF::CDoc::Create();
+        stream->Rewind();
+        saved->LoadFromStream(stream);
+        return Draw(*saved->GetPages()->GetPage(0));
+    }
     ISmartPtr<PDF::IPageEx> AddPage()
     {
         const ISmartPtr<PDF::IPageEx> page = document_->GetPages()->AddPage();
@@ -232,6 +244,29 @@ TEST(RoundTrip, FormsGoOnWithLinesAndTextOfThePage)
         }
         EXPECT_TRUE(LookSame(before, page.Draw())) << page.GetContent();
     }
+}
+
+TEST(RoundTrip, EditsOfTheDocumentGoBackWithoutThoseOfObjects)
+{
+    CPageWithObjects page("BT /F 30 Tf 5 10 Td (Now) Tj ET q 40 0 0 40 50 50 cm /Image Do Q");
+    Tools::CUndoStack stack(page.GetDocument());
+    const ISmartPtr<CRichContent> objects = page.GetObjects();
+    objects->GetObjects().GetItem(1).Transform(qv_matrix::Translation(-20, 0));
+    auto& text = static_cast<IRichText&>(objects->GetObjects().CreateObject(0, ObjectType::Text));
+    text.InsertText(0, u"א", nullptr);
+    std::string edited;
+    {
+        const auto transaction = stack.BeginPDFTransaction();
+        page.GetPage().GetObject().Set("Note", page.GetPage().GetObject().GetFactory().MakeNumber(1));
+        // Whoever looks at the page has its objects written.
+        edited = page.Draw();
+    }
+    ASSERT_TRUE(stack.Undo());
+    EXPECT_FALSE(page.GetPage().GetObject().Get("Note"));
+    EXPECT_TRUE(LookSame(edited, page.Draw()));
+    text.InsertText(1, u"א", nullptr);
+    edited = page.Draw();
+    EXPECT_TRUE(LookSame(edited, page.DrawSaved()));
 }
 
 TEST(RoundTrip, WhatIsKeptInAFormHasAnEnd)

@@ -5,6 +5,7 @@
 #include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/Dom.h"
 #include "platform/Log.h"
 
 namespace QV::PDF {
@@ -39,11 +40,14 @@ bool CContentProvider::WriteObjects()
     if (!HasPendingObjects()) return false;
     // It may be let go meanwhile.
     const ISmartPtr<IRichContentEx> objects = rich_content_;
+    const CUnrecordedEdits unrecorded(GetContentOwner().GetOwner());
     if (objects->GetObjectCount())
         WriteObjects(*objects);
     else
         TakeContent(nullptr, nullptr);
     objects->SetSaved(true);
+    // Later somebody may record again.
+    QueryInterface<IDocObject>(GetContentOwner().GetDocObject())->Flush();
     return true;
 }
 
