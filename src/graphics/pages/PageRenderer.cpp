@@ -77,7 +77,10 @@ void CPageRenderer::SetTextBox(const qv_rect& box)
 
 void CPageRenderer::StartContent(IStreamObject& content, IDictionary* resources)
 {
-    walker_.Begin(PDF::Content::GetSharedContent(content, resources), resources, &content);
+    const ISmartPtr<PDF::Content::CContentStream> operators = PDF::Content::GetSharedContent(content, resources);
+    // Edited objects are written when the content is asked for, with other resources.
+    if (PDF::IDictionary* own = content.GetDictionary("Resources")) resources = own;
+    walker_.Begin(operators, resources, &content);
 }
 
 void CPageRenderer::StartForm(IStreamObject& form)

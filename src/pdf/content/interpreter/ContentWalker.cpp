@@ -91,6 +91,8 @@ bool CContentWalker::BeginForm(IStreamObject& form)
     IDictionary* resources = form.GetDictionary("Resources");
     if (!resources) resources = GetResources();
     ISmartPtr<CContentStream> content = GetSharedContent(form, resources);
+    // Edited objects are written when the content is asked for, with other resources.
+    if (IDictionary* own = form.GetDictionary("Resources")) resources = own;
     // To read it has taken time and memory, too.
     if (!TakeSteps(content->GetOperators().size())) return false;
     Save();
