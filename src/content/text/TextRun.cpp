@@ -127,6 +127,12 @@ TextRunPtr MakePlainRun(CTextStyle& style, std::u16string_view text, std::option
     return Share(std::move(run));
 }
 
+/// Blanks, and signs that belong to no word: one that the font lacks must not take its neighbours along.
+bool StandsAlone(char16_t unit)
+{
+    return unit == u' ' || unit == u'\t' || (unit >= 0x20A0 && unit < 0x2C00) || (unit >= 0xD83C && unit <= 0xD83E);
+}
+
 /// The style's own font for all that it has. Each word that it lacks gets one that has it, which goes on as long as it
 /// can; a word in several scripts may need more than one.
 void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<TextRunPtr>& runs)
@@ -148,16 +154,18 @@ void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<Te
     };
     const auto find_end = [&](std::size_t begin, auto is_end) {
         std::size_t end = begin + 1;
-        while (end < text.size() && !is_end(boundaries[end])) ++end;
+        while (end < text.size() && !is_end(end)) ++end;
         return end;
     };
+    const auto begins_character = [&](std::size_t place) { return boundaries[place].begins_character; };
+    const auto ends_word = [&](std::size_t place) { return boundaries[place].begins_word || StandsAlone(text[place]); };
     for (std::size_t word = 0; word < text.size();) {
-        const std::size_t end = find_end(word, [](const Text::Boundary& place) { return place.begins_word; });
+        const std::size_t end = StandsAlone(text[word]) ? find_end(word, begins_character) : find_end(word, ends_word);
         CTextStyle& whole = choose(text.substr(word, end - word));
         const bool is_whole = whole.GetTextFont().CanShow(text.substr(word, end - word));
         if (is_whole) change(word, whole);
         while (!is_whole && word < end) {
-            const std::size_t next = find_end(word, [](const Text::Boundary& place) { return place.begins_character; });
+            const std::size_t next = find_end(word, begins_character);
             change(word, choose(text.substr(word, next - word)));
             word = next;
         }

@@ -152,6 +152,10 @@ TEST_F(RichTextTest, WordsInSeveralScriptsGetTheirOwnFonts)
     CRichText& text = AddText(u"Дом あい שלום हिन्दी ไทย あไd");
     for (std::size_t run = 0; run < text.GetRuns().GetCount(); ++run)
         EXPECT_TRUE(text.GetRuns().Get(run).style->GetTextFont().CanShow(text.GetRuns().Get(run).text)) << run;
+    // A sign between them leaves words alone.
+    CRichText& ticked = AddText(u"done ✓ \U0001F600 well");
+    EXPECT_EQ(ticked.GetRuns().Get(0).text, u"done ");
+    EXPECT_EQ(ticked.GetRuns().Get(0).style, ticked.GetRuns().Get(ticked.GetRuns().GetCount() - 1).style);
 }
 
 TEST_F(RichTextTest, CharactersOfTwoUnitsStayWhole)
