@@ -38,7 +38,9 @@ IDictionary& GetCopy(IDictionary& source, IDictionary* resources, Complete compl
 
 IDictionary& CompleteDrawing(IDictionary& drawing, IDictionary* resources)
 {
-    if (!resources || drawing.GetDictionary("Resources")) return drawing;
+    // Damaged files name pictures where a drawing should be.
+    const bool is_picture = drawing.GetNameValue("Subtype") == "Image";
+    if (!resources || is_picture || drawing.GetDictionary("Resources")) return drawing;
     return GetCopy(drawing, resources,
                    [&](IDictionary& copy) { copy.Set("Resources", resources->Clone(copy.GetFactory())); });
 }

@@ -28,6 +28,8 @@ ISmartPtr<CRichContent> CRichComposite::Enter()
     const auto* provider = QueryInterface<IRichContentProvider>(paint_.form.Get());
     const bool is_in_form = outer.GetProvider() && outer.GetProvider()->GetForm();
     is_closed_ = is_in_form && !provider->IsCompatible(*outer.GetProvider());
+    // Damaged files name a picture where a form should be: edits would take the place of its data.
+    is_closed_ = is_closed_ || paint_.form->GetStream().GetNameValue("Subtype") == "Image";
     if (is_closed_) return nullptr;
     try {
         const bool has_resources = paint_.form->GetStream().GetDictionary("Resources");
