@@ -1,4 +1,4 @@
-#include "platform/documents/DocumentProvider.h"
+#include "platform/documents/MappedPages.h"
 
 #include "pdf/content/xoforms/RichContent.h"
 
@@ -7,6 +7,13 @@ namespace QV::Viewer {
 ISmartPtr<Content::IRichContentEx> CBaseDocumentProvider::GetPageContent(std::uint32_t, qv_rect&, std::uint32_t)
 {
     return nullptr;
+}
+
+ISmartPtr<Content::IRichContentEx> CMappedViewable::GetPageContent(std::uint32_t page, qv_rect& box,
+                                                                   std::uint32_t options)
+{
+    const SPlace place = Find(page);
+    return place.viewable.GetPageContent(place.page, box, options);
 }
 
 } // namespace QV::Viewer

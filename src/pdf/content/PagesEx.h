@@ -211,7 +211,7 @@ public:
     virtual ISmartPtr<IPageTransition> GetTransition() = 0;
     /// What happens when the page is opened (0x40) or left (0x80). Code 0x4007 for other triggers.
     virtual ISmartPtr<IPDFActions> GetActions(std::uint32_t triggers) = 0;
-    /// Can't be had yet: code 0x4006.
+    /// The part of the document that lists the page; null when none does. See `pdf/navigation/DocParts.h`.
     virtual ISmartPtr<IDocPart> GetDocPart() = 0;
     virtual ISmartPtr<IReplies> GetReplies() = 0;
 
@@ -275,6 +275,9 @@ public:
                                                          std::uint32_t flags, std::uint32_t annotation_mask,
                                                          std::uint32_t first = 0, std::uint32_t last = LastPage) = 0;
     static constexpr std::uint32_t LastPage = 0xFFFFFFFF;
+
+    /// -1 for a dictionary that is no page of this document.
+    virtual std::int32_t FindPage(const IDictionary& page) const = 0;
 
 protected:
     ~IPagesEx() = default;

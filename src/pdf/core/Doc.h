@@ -37,7 +37,7 @@ public:
     ISmartPtr<IFormFieldsEx> GetFormFields() override;
     ISmartPtr<ILayersEx> GetLayers() override;
     ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() override;
-    IArticles& GetArticles() override;
+    ISmartPtr<IArticles> GetArticles() override;
     COptimizer& GetOptimizer() override;
     ISmartPtr<IPortfolio> GetPortfolio(bool create) override;
     void RemovePortfolio() override;

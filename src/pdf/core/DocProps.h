@@ -74,11 +74,11 @@ public:
     ISmartPtr<IPDFAction> GetOpenAction() override;
     ISmartPtr<IPDFAction> SetOpenAction(std::uint32_t type) override;
     ISmartPtr<IPDFActions> GetDocumentActions(std::uint32_t trigger) override;
-    IDocReqs& GetRequirements() override;
+    ISmartPtr<IDocReqs> GetRequirements() override;
     ISmartPtr<IDocScripts> GetDocScripts() override;
     ISmartPtr<IFormFields> GetForm() override;
     ISmartPtr<IFormData> GetFormData() override;
-    IDocParts* GetDocParts(bool create) override;
+    ISmartPtr<IDocParts> GetDocParts(bool create) override;
 
     // IViewerOptions
 
@@ -134,9 +134,9 @@ public:
     ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() override;
     ISmartPtr<IPortfolio> GetPortfolio(bool create) override;
     void RemovePortfolio() override;
-    IArticles& GetArticles() override;
+    ISmartPtr<IArticles> GetArticles() override;
     COptimizer& GetOptimizer() override;
-    ILogicalStructure& GetLogicalStructure() override;
+    ISmartPtr<ILogicalStructure> GetLogicalStructure() override;
     ISmartPtr<QV::Content::IRichContentEx> GetScratchRichContent() override;
 
     bool ExpandAutoText(QV::Content::IAutoTextMacro& pattern) override;
@@ -185,7 +185,6 @@ private:
     void SetID(std::uint32_t index, std::u16string_view digits);
     void RenewIdentifier(SaveKind kind);
     void DecidePDFALevel();
-    IDictionary* FindExtension(std::u16string_view prefix);
     void CheckUnlocked() const;
     IDictionary* FindInfo();
     qv_datetime GetInfoDate(std::string_view key);

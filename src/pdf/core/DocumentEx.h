@@ -41,7 +41,7 @@ public:
     virtual ISmartPtr<IFormFieldsEx> GetFormFields() = 0;
     virtual ISmartPtr<ILayersEx> GetLayers() = 0;
     virtual ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() = 0;
-    virtual IArticles& GetArticles() = 0;
+    virtual ISmartPtr<IArticles> GetArticles() = 0;
     virtual COptimizer& GetOptimizer() = 0;
     /// Null when the document is none and `create` is not set.
     virtual ISmartPtr<IPortfolio> GetPortfolio(bool create) = 0;

@@ -20,6 +20,7 @@ class IDest;
 class IEmbRelationship;
 class IFieldsList;
 class IFileRef;
+class IDocPart;
 class ILayer;
 class IPageTransition;
 
@@ -181,7 +182,7 @@ class IActionRichMedia : public IPDFAction {};
 
 class IActionGoToDocPart : public IPDFAction {
 public:
-    /// Code 0x4006 when there is one: parts of documents can't be read yet.
+    /// Null when it leads nowhere.
     virtual ISmartPtr<IDocPart> GetDocPart() const = 0;
     /// Always writes.
     virtual void SetDocPart(const IRefObject& part) = 0;

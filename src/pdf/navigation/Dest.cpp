@@ -44,9 +44,8 @@ public:
     }
     ISmartPtr<ILogObject> GetStructElement() const override
     {
-        const IDictionary* target = As<IDictionary>(GetTarget());
-        if (target && !IsPage(*target)) ThrowError(Error::NotImplemented);
-        return nullptr;
+        IDictionary* target = As<IDictionary>(GetTarget());
+        return target && !IsPage(*target) ? LogObjectFromDictionary(target) : nullptr;
     }
     void SetStructElement(const IRefObject& element) override
     {

@@ -16,7 +16,8 @@ public:
     std::uint32_t GetCount() const override { return std::uint32_t(pages_.size()); }
     ISmartPtr<IPageEx> GetPage(std::uint32_t index) override;
 
-    std::int32_t GetPageIndex(const IPageEx& page) const override;
+    std::int32_t GetPageIndex(const IPageEx& page) const override { return FindPage(page.GetDictionary()); }
+    std::int32_t FindPage(const IDictionary& page) const override;
     void Compact(std::uint32_t flags) override;
 
     ISmartPtr<IPageEx> InsertPage(std::uint32_t index) override;
@@ -47,12 +48,16 @@ private:
     void TakePage(IDictionary& page, std::uint32_t index);
     void PrepareRoot();
     void CollectPages(IDictionary* root);
+    void ForgetPlaces();
     void ChangeCounts(IDictionary* node, int difference);
     void CheckIndex(std::uint32_t index, std::size_t end) const;
     void FireEvent(std::uint32_t code, IDictionary& page);
     void CompactOldest();
 
     std::vector<IDictionary*> pages_;
+    /// For those who ask again and again while the pages stay where they are.
+    mutable std::unordered_map<const IDictionary*, std::uint32_t> places_;
+    mutable std::uint32_t searches_ = 0;
     std::vector<IDictionary*> recent_;
     std::uint32_t recent_limit_ = 10;
     /// Pictures have a limit of their own.

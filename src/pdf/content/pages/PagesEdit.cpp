@@ -22,10 +22,24 @@ void CPages::FireEvent(std::uint32_t code, IDictionary& page)
         events->FirePageEvent(code, CPage::FromObject(&page).Get());
 }
 
-std::int32_t CPages::GetPageIndex(const IPageEx& page) const
+std::int32_t CPages::FindPage(const IDictionary& page) const
 {
-    const auto found = std::find(pages_.begin(), pages_.end(), &page.GetDictionary());
-    return found == pages_.end() ? -1 : std::int32_t(found - pages_.begin());
+    constexpr std::uint32_t few_searches = 10;
+    if (searches_ < few_searches) {
+        ++searches_;
+        const auto found = std::find(pages_.begin(), pages_.end(), &page);
+        return found == pages_.end() ? -1 : std::int32_t(found - pages_.begin());
+    }
+    if (places_.empty())
+        for (std::size_t index = 0; index < pages_.size(); ++index) places_.emplace(pages_[index], index);
+    const auto found = places_.find(&page);
+    return found == places_.end() ? -1 : std::int32_t(found->second);
+}
+
+void CPages::ForgetPlaces()
+{
+    searches_ = 0;
+    places_.clear();
 }
 
 static std::uint32_t FindKid(IArray& kids, const IDictionary& kid)
@@ -78,6 +92,7 @@ void CPages::PutIntoTree(IDictionary& page, std::uint32_t index)
     page.Set("Parent", storage.MakeReference(parent));
     KeepFromInheriting(page);
     pages_.insert(pages_.begin() + std::ptrdiff_t(index), &page);
+    ForgetPlaces();
 }
 
 void CPages::TakeFromTree(std::uint32_t index)
@@ -90,6 +105,7 @@ void CPages::TakeFromTree(std::uint32_t index)
     GetKids(*parent).Remove(FindKid(GetKids(*parent), *page));
     ChangeCounts(parent, -1);
     pages_.erase(pages_.begin() + std::ptrdiff_t(index));
+    ForgetPlaces();
     std::erase(recent_, page);
     // Nodes without pages confuse readers.
     for (IDictionary* node = parent; node != &GetObject() && GetKids(*node).GetCount() == 0;) {

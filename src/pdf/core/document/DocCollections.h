@@ -149,9 +149,9 @@ public:
     /// Null when the document is none and `create` is not set.
     virtual ISmartPtr<IPortfolio> GetPortfolio(bool create) = 0;
     virtual void RemovePortfolio() = 0;
-    virtual IArticles& GetArticles() = 0;
+    virtual ISmartPtr<IArticles> GetArticles() = 0;
     virtual COptimizer& GetOptimizer() = 0;
-    virtual ILogicalStructure& GetLogicalStructure() = 0;
+    virtual ISmartPtr<ILogicalStructure> GetLogicalStructure() = 0;
     /// Content that belongs to no page, for copying and pasting.
     virtual ISmartPtr<QV::Content::IRichContentEx> GetScratchRichContent() = 0;
 

@@ -1,7 +1,7 @@
 // Which version of the format a document uses, and what tells its file from all others.
-#include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/document/Extensions.h"
 #include "platform/text/TextBuilder.h"
 #include "system/Random.h"
 
@@ -65,36 +65,19 @@ void CDocProps::RenewIdentifier(SaveKind kind)
         identifiers->Set(1, identifier);
 }
 
-IDictionary* CDocProps::FindExtension(std::u16string_view prefix)
-{
-    if (prefix.empty()) ThrowError(Error::InvalidParam);
-    const IDictionary* extensions = GetCatalog().GetDictionary("Extensions");
-    return extensions ? extensions->GetDictionary(EncodeName(prefix)) : nullptr;
-}
-
 std::u16string CDocProps::GetExtensionBaseVersion(std::u16string_view prefix)
 {
-    const IDictionary* extension = FindExtension(prefix);
-    return extension ? DecodeName(extension->GetNameValue("BaseVersion")) : std::u16string();
+    return CExtensions(GetCatalog(), "Extensions").GetBaseVersion(prefix);
 }
 
 std::int32_t CDocProps::GetExtensionLevel(std::u16string_view prefix)
 {
-    const IDictionary* extension = FindExtension(prefix);
-    return extension ? ClampTo<std::int32_t>(extension->GetNumber("ExtensionLevel", 0)) : 0;
+    return CExtensions(GetCatalog(), "Extensions").GetLevel(prefix);
 }
 
 void CDocProps::SetExtension(std::u16string_view prefix, std::u16string_view base_version, std::int32_t level)
 {
-    if (base_version.empty()) {
-        if (FindExtension(prefix)) GetCatalog().GetDictionary("Extensions")->Remove(EncodeName(prefix));
-        return;
-    }
-    if (prefix.empty()) ThrowError(Error::InvalidParam);
-    IDictionary& extensions = EnsureDictionary(GetCatalog(), "Extensions", false);
-    IDictionary& extension = EnsureDictionary(extensions, EncodeName(prefix), false, "DeveloperExtensions");
-    extension.Set("BaseVersion", GetFactory().MakeName(EncodeName(base_version)));
-    extension.Set("ExtensionLevel", GetFactory().MakeNumber(level));
+    CExtensions(GetCatalog(), "Extensions").Set(prefix, base_version, level);
 }
 
 } // namespace QV::PDF

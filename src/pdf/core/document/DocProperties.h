@@ -113,13 +113,13 @@ public:
 
     // Beside the scripts these can't be had yet: code 0x4006.
 
-    virtual ILogicalStructure& GetLogicalStructure() = 0;
-    virtual IDocReqs& GetRequirements() = 0;
+    virtual ISmartPtr<ILogicalStructure> GetLogicalStructure() = 0;
+    virtual ISmartPtr<IDocReqs> GetRequirements() = 0;
     virtual ISmartPtr<IDocScripts> GetDocScripts() = 0;
     virtual ISmartPtr<IFormFields> GetForm() = 0;
     virtual ISmartPtr<IFormData> GetFormData() = 0;
     /// Null when there are none and `create` is not set.
-    virtual IDocParts* GetDocParts(bool create) = 0;
+    virtual ISmartPtr<IDocParts> GetDocParts(bool create) = 0;
 
 protected:
     ~IDocProperties() = default;

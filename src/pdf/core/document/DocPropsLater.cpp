@@ -3,21 +3,6 @@
 
 namespace QV::PDF {
 
-ILogicalStructure& CDocProps::GetLogicalStructure()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-IDocReqs& CDocProps::GetRequirements()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-IDocParts* CDocProps::GetDocParts(bool)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 ISmartPtr<IPortfolio> CDocProps::GetPortfolio(bool)
 {
     ThrowError(Error::NotImplemented);
@@ -28,7 +13,7 @@ void CDocProps::RemovePortfolio()
     ThrowError(Error::NotImplemented);
 }
 
-IArticles& CDocProps::GetArticles()
+ISmartPtr<IArticles> CDocProps::GetArticles()
 {
     ThrowError(Error::NotImplemented);
 }

@@ -4,7 +4,7 @@
 
 namespace QV::PDF {
 
-IArticles& CDoc::GetArticles()
+ISmartPtr<IArticles> CDoc::GetArticles()
 {
     ThrowError(Error::NotImplemented);
 }

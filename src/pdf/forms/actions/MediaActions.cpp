@@ -2,6 +2,7 @@
 
 #include "pdf/annots/Annots.h"
 #include "pdf/core/AnnotationTypes.h"
+#include "pdf/navigation/DocParts.h"
 
 namespace QV::PDF {
 
@@ -128,8 +129,7 @@ void CActionHideAnnot::RemoveTarget(std::uint32_t index)
 
 ISmartPtr<IDocPart> CActionGoToDocPart::GetDocPart() const
 {
-    if (GetObject().GetDictionary("Dp")) ThrowError(Error::NotImplemented);
-    return nullptr;
+    return PDF::GetDocPart(GetObject().GetDictionary("Dp"));
 }
 
 /// As files number them, from 0 on.

@@ -1,5 +1,6 @@
 // What actions say, as other programs read it in the file.
 #include "pdf/navigation/ActionKinds.h"
+#include "pdf/navigation/DocParts.h"
 
 #include "base/Unicode.h"
 #include "pdf/annots/Annots.h"
@@ -257,8 +258,12 @@ const SRow Rows[] = {
      })},
     {ActionType::RichMedia, With<IActionRichMedia>([](SFile&, IActionRichMedia&) {}), "/S /RichMedia",
      With<IActionRichMedia>([](SFile&, IActionRichMedia&) {})},
-    {ActionType::GoToDocPart, With<IActionGoToDocPart>([](SFile&, IActionGoToDocPart&) {}), "/S /GoToDp",
-     With<IActionGoToDocPart>([](SFile&, IActionGoToDocPart& action) { EXPECT_FALSE(action.GetDocPart()); })},
+    {ActionType::GoToDocPart, With<IActionGoToDocPart>([](SFile& file, IActionGoToDocPart& action) {
+         action.SetDocPart(*file.GetProperties().GetDocParts(true)->GetRootNode(true));
+     }),
+     "/Dp R /S /GoToDp", With<IActionGoToDocPart>([](SFile& file, IActionGoToDocPart& action) {
+         EXPECT_EQ(action.GetDocPart(), file.GetProperties().GetDocParts(false)->GetRootNode(false));
+     })},
 };
 
 } // namespace
