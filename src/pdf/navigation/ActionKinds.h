@@ -16,6 +16,7 @@
 namespace QV::PDF {
 
 class IAnnot;
+class IArticlePage;
 class IDest;
 class IEmbRelationship;
 class IFieldsList;
@@ -55,7 +56,7 @@ class IActionGoToThread : public IPDFAction {
 public:
     virtual ISmartPtr<IFileRef> GetFile() const = 0;
     virtual void SetFile(const IFileRef& file) = 0;
-    /// Code 0x4006 when there is one: articles can't be read yet.
+    /// Null for one that isn't there.
     virtual ISmartPtr<IArticlePage> GetBead() const = 0;
     /// Always writes. Code 0x4007 for a bead without a thread.
     virtual void SetBead(const IRefObject& bead) = 0;

@@ -5,7 +5,6 @@
 
 namespace QV::PDF {
 
-class IArticlePage : public IRefObject {};
 class I3DView : public IRefObject {};
 class IMediaRendition : public IRefObject {};
 class ISoundStream : public IRefObject {};

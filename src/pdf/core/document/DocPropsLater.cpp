@@ -3,21 +3,6 @@
 
 namespace QV::PDF {
 
-ISmartPtr<IPortfolio> CDocProps::GetPortfolio(bool)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-void CDocProps::RemovePortfolio()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IArticles> CDocProps::GetArticles()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 COptimizer& CDocProps::GetOptimizer()
 {
     ThrowError(Error::NotImplemented);

@@ -4,22 +4,7 @@
 
 namespace QV::PDF {
 
-ISmartPtr<IArticles> CDoc::GetArticles()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 COptimizer& CDoc::GetOptimizer()
-{
-    ThrowError(Error::NotImplemented);
-}
-
-ISmartPtr<IPortfolio> CDoc::GetPortfolio(bool)
-{
-    ThrowError(Error::NotImplemented);
-}
-
-void CDoc::RemovePortfolio()
 {
     ThrowError(Error::NotImplemented);
 }

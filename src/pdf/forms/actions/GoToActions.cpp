@@ -1,7 +1,7 @@
 #include "pdf/forms/actions/GoToActions.h"
 
-#include "base/Guards.h"
 #include "pdf/annots/Annots.h"
+#include "pdf/navigation/Articles.h"
 #include "platform/web/UrlText.h"
 
 namespace QV::PDF {
@@ -12,21 +12,30 @@ void StoreRemoteDestName(IDictionary& action, std::u16string_view name)
     action.Set("D", action.GetFactory().MakeTextString(name));
 }
 
-ISmartPtr<IArticlePage> CActionGotoThread::GetBead() const
+/// Given by itself, by its number, or by its title: of several the last one.
+static ISmartPtr<IArticle> FindArticle(IArticles& articles, IObject* target)
 {
-    if (GetObject().Get("B")) ThrowError(Error::NotImplemented);
+    if (auto* thread = As<IDictionary>(target)) return GetArticle(thread);
+    if (const auto* number = As<INumeric>(target)) {
+        const std::int64_t index = number->GetInteger64();
+        return index >= 0 && index < articles.GetCount() ? articles.GetThread(std::uint32_t(index)) : nullptr;
+    }
+    const auto* title = As<IString>(target);
+    for (std::uint32_t index = title ? articles.GetCount() : 0; index-- > 0;) {
+        const ISmartPtr<IArticle> article = articles.GetThread(index);
+        if (article && article->GetProperties().GetText(u"Title") == title->GetText()) return article;
+    }
     return nullptr;
 }
 
-/// Only the first bead of a thread has to name it.
-static IDictionary* FindThread(IDictionary* bead)
+ISmartPtr<IArticlePage> CActionGotoThread::GetBead() const
 {
-    CVisitedSet<IDictionary*> visited;
-    while (bead && visited.Enter(bead)) {
-        if (IDictionary* thread = bead->GetDictionary("T")) return thread;
-        bead = bead->GetDictionary("V");
-    }
-    return nullptr;
+    const INumeric* number = GetObject().GetNumeric("B");
+    if (!number) return PDF::GetBead(GetObject().GetDictionary("B"));
+    const ISmartPtr<IArticle> article = FindArticle(*GetService().GetDocProps().GetArticles(), GetObject().Get("D"));
+    const std::int64_t position = number->GetInteger64();
+    const bool is_there = article && position >= 0 && position < article->GetBeadCount();
+    return is_there ? article->GetBead(std::uint32_t(position)) : nullptr;
 }
 
 void CActionGotoThread::SetBead(const IRefObject& bead)

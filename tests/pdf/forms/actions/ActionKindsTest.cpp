@@ -1,6 +1,5 @@
 // What actions say, as other programs read it in the file.
 #include "pdf/navigation/ActionKinds.h"
-#include "pdf/navigation/DocParts.h"
 
 #include "base/Unicode.h"
 #include "pdf/annots/Annots.h"
@@ -11,7 +10,9 @@
 #include "pdf/core/Layers.h"
 #include "pdf/core/document/FileRef.h"
 #include "pdf/forms/Forms.h"
+#include "pdf/navigation/Articles.h"
 #include "pdf/navigation/Dest.h"
+#include "pdf/navigation/DocParts.h"
 #include "pdf/navigation/EmbeddedTarget.h"
 #include "pdf/navigation/PageTransition.h"
 
@@ -313,6 +314,27 @@ TEST(ActionKinds, BeadsKnowTheirThread)
     EXPECT_FALSE(dictionary.Get("B"));
     action->SetBead(*get_bead(12));
     EXPECT_EQ(dictionary.GetDictionary("D")->GetNameValue("Type"), "Thread");
+}
+
+TEST(ActionKinds, BeadsAreFoundByNumberAndTitle)
+{
+    const std::pair<const char*, int> cases[] = {
+        {"/B 1/D 10 0 R", 12}, {"/B 1/D 0", 12}, {"/B 0/D(Story)", 11}, {"/B 12 0 R", 12},
+        {"/B 2/D 0", 0},       {"/B 0/D 1", 0},  {"/B 0/D(Other)", 0},  {"/B -1/D 0", 0},
+    };
+    for (const auto& [entries, bead] : cases) {
+        SFile file(MakeFile("/S/Thread" + std::string(entries)));
+        IDictionary& catalog = file.GetProperties().GetCatalog();
+        CObjectStorage& storage = catalog.GetFactory();
+        IArray* threads = storage.MakeArray();
+        threads->Add(storage.MakeReference(10, 0));
+        catalog.Set("Threads", threads);
+        threads->GetDictionary(0)->Set("I", storage.MakeDictionary());
+        threads->GetDictionary(0)->GetDictionary("I")->Set("Title", storage.MakeString("Story"));
+        const ISmartPtr<IArticlePage> found = file.GetAction<IActionGoToThread>()->GetBead();
+        const auto* object = QueryInterface<IDocObject>(found.Get());
+        EXPECT_EQ(object ? object->GetObject().GetObjectNumber() : 0, std::uint32_t(bead)) << entries;
+    }
 }
 
 TEST(ActionKinds, FilesMayBeNamesAlone)
