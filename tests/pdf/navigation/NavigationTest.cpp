@@ -3,19 +3,27 @@
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/annotations/Annotation.h"
+#include "pdf/content/images/XObject.h"
 #include "pdf/content/links/Destination.h"
 #include "pdf/core/Doc.h"
+#include "pdf/core/Layers.h"
 #include "pdf/core/document/AssociatedFiles.h"
 #include "pdf/navigation/Actions.h"
+#include "pdf/navigation/Articles.h"
 #include "pdf/navigation/Dest.h"
+#include "pdf/navigation/DocParts.h"
+#include "pdf/navigation/DocReqs.h"
 #include "pdf/navigation/DocScripts.h"
 #include "pdf/navigation/EmbeddedFiles.h"
 #include "pdf/navigation/EmbeddedTarget.h"
+#include "pdf/navigation/LogObject.h"
 #include "pdf/navigation/MultiLangText.h"
 #include "pdf/navigation/NamedDests.h"
 #include "pdf/navigation/Outline.h"
 #include "pdf/navigation/PageLabels.h"
 #include "pdf/navigation/PageTransition.h"
+#include "pdf/navigation/Portfolio.h"
 
 #include <cmath>
 #include <filesystem>
@@ -252,6 +260,18 @@ public:
             page->GetTransition()->GetOptions();
             LookAt(*page->GetActions(ActionTrigger::PageOpened));
             page->GetAssociatedFiles()->GetFileCount();
+            page->GetDocPart();
+        }
+        LookAtStructure(*properties.GetLogicalStructure());
+        if (const ISmartPtr<ILayersEx> layers = document_.GetLayers()) LookAt(*layers);
+        const ISmartPtr<IArticles> articles = document_.GetArticles();
+        for (std::uint32_t index = 0; index < articles->GetCount(); ++index)
+            if (const ISmartPtr<IArticle> article = articles->GetThread(index)) article->GetBeadCount();
+        EXPECT_FALSE(properties.GetDocParts(false));
+        properties.GetRequirements()->Find(u"3DMarkup");
+        if (const ISmartPtr<IPortfolio> portfolio = document_.GetPortfolio(false)) {
+            portfolio->GetColors();
+            portfolio->GetRootFolder()->GetFirstFile();
         }
     }
 
@@ -261,6 +281,39 @@ private:
     {
         const std::uint32_t code = CodeOf(action);
         EXPECT_TRUE(code == 0 || code == Error::InvalidFormat || code == Error::NotImplemented) << code;
+    }
+    void LookAt(ILayersEx& layers)
+    {
+        for (std::uint32_t index = 0; index < layers.GetLayerCount(); ++index) {
+            const ISmartPtr<INamedLayer> layer = layers.GetLayer(index);
+            EXPECT_EQ(layer->IsOn(), layer->IsVisible());
+            EXPECT_TRUE(layers.FindByPath(layers.GetPath(*layer)));
+        }
+    }
+    void LookAtStructure(ILogicalStructure& structure)
+    {
+        structure.IsMarked();
+        if (const auto roles = structure.GetRoleMap(); roles && roles->GetCount()) roles->GetRole(roles->GetKey(0));
+        structure.GetClassMap();
+        structure.GetParentTreeEntry(0);
+        std::vector<ISmartPtr<ILogObject>> pending{structure.GetRootKids()};
+        for (int step = 0; step < 500 && !pending.empty(); ++step) {
+            const ISmartPtr<ILogObject> item = pending.back();
+            pending.pop_back();
+            if (auto* list = QueryInterface<ILogNodes>(item.Get()))
+                for (std::uint32_t index = 0; index < list->GetCount(); ++index)
+                    pending.push_back(list->GetItem(index));
+            if (auto* element = QueryInterface<ILogNode>(item.Get())) {
+                element->GetParent();
+                element->GetAttributes()->GetCount();
+                element->GetClassCount();
+                pending.push_back(element->GetKids());
+            }
+            if (auto* reference = QueryInterface<ILogObjReference>(item.Get())) {
+                reference->GetAnnot();
+                reference->GetImage();
+            }
+        }
     }
     void LookAt(IPDFActions& actions)
     {
