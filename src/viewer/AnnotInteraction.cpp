@@ -2,6 +2,7 @@
 
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/Annotation.h"
+#include "pdf/core/Dom.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/forms/Fields.h"
 #include "pdf/navigation/Actions.h"
@@ -23,6 +24,7 @@ CAnnotInteraction::CAnnotInteraction(CCanvas& canvas, CViewerConfig& config, IDo
     : canvas_(canvas),
       config_(config),
       document_(document),
+      life_(&document.GetDOMService().GetObjectStorage().GetLifeMark()),
       events_(canvas, document),
       finder_(canvas, config, document)
 {}
@@ -381,7 +383,8 @@ void CAnnotInteraction::Commit()
 
 void CAnnotInteraction::Close()
 {
-    SetFocusControl(nullptr, -1);
+    // After another load the old fields can't be written any more.
+    if (life_->IsAlive()) SetFocusControl(nullptr, -1);
     DropObjects();
     tool_ = nullptr;
 }
@@ -389,6 +392,7 @@ void CAnnotInteraction::Close()
 void CAnnotInteraction::DropObjects()
 {
     ++session_;
+    life_ = ISmartPtr<CLifeMark>(&document_.GetDOMService().GetObjectStorage().GetLifeMark());
     if (GetFocusControl() || ToAnnot(canvas_.GetHighlight())) canvas_.ForgetHighlight();
     records_.clear();
     pages_.clear();

@@ -116,6 +116,8 @@ private:
     CCanvas& canvas_;
     CViewerConfig& config_;
     PDF::IDocumentEx& document_;
+    /// Of the load that all these objects belong to.
+    ISmartPtr<CLifeMark> life_;
     const CPDFEvents events_;
     CAnnotFinder finder_;
 

@@ -18,6 +18,7 @@ CViewer::~CViewer()
         Detach();
     } catch (const std::exception& error) {
         Log::WriteLine(2, "Viewer ends with an error: ", error.what());
+        if (document_) document_->AttachViewer(nullptr);
     }
 }
 

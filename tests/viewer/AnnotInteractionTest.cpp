@@ -133,17 +133,23 @@ TEST_F(ViewerAnnots, WhatIsStillTypedIsSaved)
 
 TEST_F(ViewerAnnots, AnotherLoadIsNotAskedAboutOldFields)
 {
-    Click(50, 260);
-    ASSERT_TRUE(editor);
-    editor->InsertText(u"Ada");
-    const StreamPtr file = CreateMemoryStream();
-    document->SaveToStream(file);
-    document->LoadFromStream(file);
-    viewer->SetDocument(viewer->GetDocument().Get());
+    const auto load_anew = [&](const ISmartPtr<IDocumentProvider>& shown) {
+        Click(50, 260);
+        ASSERT_TRUE(editor);
+        editor->SetSelection({0, editor->GetTextLength()});
+        editor->InsertText(u"Ada");
+        const StreamPtr file = CreateMemoryStream();
+        document->SaveToStream(file);
+        editor->InsertText(u" Lovelace");
+        document->LoadFromStream(file);
+        viewer->SetDocument(shown.Get());
+        EXPECT_EQ(GetValue(u"one"), u"Ada");
+    };
+    load_anew(viewer->GetDocument());
     DrawView(*viewer);
-    Click(50, 260);
-    ASSERT_TRUE(editor);
-    EXPECT_EQ(editor->GetText(), u"Ada");
+    load_anew(document->CreateViewable());
+    DrawView(*viewer);
+    load_anew(nullptr);
 }
 
 TEST_F(ViewerAnnots, FieldsAreMarkedAsAskedFor)

@@ -82,6 +82,37 @@ TEST(ViewerPainting, TurnedAndZoomedPages)
     }
 }
 
+TEST(ViewerPainting, BadSizesDontHideOtherPages)
+{
+    const auto document = MakeDocument({{300, 200}, {0, 0}, {14400, 200}, {1e9, 1e9}, {200, 300}});
+    const auto viewer = ShowDocument(*document, 400, 400);
+    viewer->GetConfig().SetCacheLimit(20);
+    CCanvas& canvas = viewer->GetCanvas();
+    const auto check = [&] {
+        for (std::int32_t page = 0; page < 5; ++page) {
+            canvas.GoToPagePoint(page, {});
+            DrawView(*viewer);
+            if (page != 0 && page != 4) continue;
+            EXPECT_LE(CountWrongPixels(*viewer, *document->GetPages()->GetPage(std::uint32_t(page)), page), 20u);
+        }
+    };
+    for (const ViewMode mode : {ViewMode::Continuous, ViewMode::Single}) {
+        viewer->GetConfig().SetViewMode(mode);
+        viewer->GetConfig().Apply();
+        for (const double zoom : {0.05, 1.0, 10.0}) {
+            SCOPED_TRACE(zoom);
+            canvas.SetZoom(zoom);
+            check();
+        }
+        for (const ZoomMode fit : {ZoomMode::FitPage, ZoomMode::FitWidth, ZoomMode::FitHeight}) {
+            SCOPED_TRACE(int(fit));
+            canvas.SetZoomMode(fit);
+            check();
+        }
+    }
+    for (std::int32_t page = 0; page < 5; ++page) viewer->RenderPageImage(page, 100, 100);
+}
+
 TEST(ViewerPainting, EditsShowAfterARefresh)
 {
     const auto document = MakeDocument({{300, 300}});
