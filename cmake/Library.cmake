@@ -19,3 +19,14 @@ if(host_sources)
   target_link_libraries(velantro-host PRIVATE velantro)
   set_target_properties(velantro-host PROPERTIES OUTPUT_NAME velantro BUILD_RPATH_USE_ORIGIN ON)
 endif()
+
+# The window of `velantro view`, on GTK. It opens documents as the host program does.
+if(VELANTRO_VIEW)
+  pkg_check_modules(gtk REQUIRED IMPORTED_TARGET gtk+-3.0 x11)
+  file(GLOB view_sources CONFIGURE_DEPENDS host/view/*.cpp)
+  add_executable(velantro-view ${view_sources} host/Arguments.cpp host/Documents.cpp host/Errors.cpp
+    src/base/Unicode.cpp)
+  target_include_directories(velantro-view PRIVATE src)
+  target_link_libraries(velantro-view PRIVATE velantro PkgConfig::gtk)
+  set_target_properties(velantro-view PROPERTIES BUILD_RPATH_USE_ORIGIN ON)
+endif()

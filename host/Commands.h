@@ -18,6 +18,8 @@ void RenderPages(const CArguments& arguments, DrawPageFunction draw);
 void ShowText(const CArguments& arguments);
 void SaveDocument(const CArguments& arguments);
 void VerifySignatures(const CArguments& arguments);
+/// Opens a window in place of this program.
+void ViewDocument(const CArguments& arguments);
 
 /// Loads the file that the arguments name, and opens it with "--password" when it is protected.
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments);

@@ -28,6 +28,7 @@ const Command commands[] = {
       "--encrypt=", "--sign=", "--sign-password=", "--owner-password=", "-o=", "--password="},
      &Host::SaveDocument},
     {"verify", "FILE [--trust CERTIFICATE.der]", {"--trust=", "--password="}, &Host::VerifySignatures},
+    {"view", "FILE", {"--password="}, &Host::ViewDocument},
 };
 
 int ShowUsage()

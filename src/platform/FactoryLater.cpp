@@ -78,22 +78,12 @@ ISmartPtr<NAV::IPackage> CAppFactory::CreateNavPackage()
     return nullptr;
 }
 
-ISmartPtr<Viewer::IWinViewer> CAppFactory::CreateViewerWindow(const qv_rect&, std::uintptr_t, std::uint32_t)
-{
-    return nullptr;
-}
-
 Media::IMedia* CAppFactory::GetMediaService()
 {
     return nullptr;
 }
 
 Media3D::I3D* CAppFactory::GetMedia3DService()
-{
-    return nullptr;
-}
-
-ISmartPtr<Viewer::ITouchSupport> CApp::CreateTouchSupport()
 {
     return nullptr;
 }

@@ -37,8 +37,8 @@ class IPackage : public IRefObject {};
 } // namespace PALM
 namespace Viewer {
 class IViewer;
-class ITouchSupport : public IRefObject {};
-class IWinViewer : public IRefObject {};
+class ITouchSupport;
+class IWinViewer;
 } // namespace Viewer
 namespace XHTML {
 class IRichTextDocumentEx : public IRefObject {};

@@ -55,6 +55,8 @@ public:
     /// Null without a document.
     const DocControllerPtr& GetController() const { return controller_; }
     void ForgetSnapshot(CViewerSnapshot& snapshot);
+    /// The finished pages are kept in a picture: `Draw` only copies what has changed.
+    bool NeedsBackBuffer() const;
 
 private:
     void OnEvent(ViewerEvent& event) override;
@@ -76,7 +78,6 @@ private:
     bool SendMouse(std::int32_t x, std::int32_t y, std::uint32_t message);
     bool SendMouseToDocument(std::int32_t x, std::int32_t y, std::uint32_t message);
 
-    bool NeedsBackBuffer() const;
     void DropPainting();
     bool PaintPages(Graphics::IDrawingContextEx& context, const qv_rect* update);
     bool PaintBackBuffer(Graphics::IDrawingContextEx& context);

@@ -1,0 +1,24 @@
+#include "Commands.h"
+
+#include "Errors.h"
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+
+#include <unistd.h>
+
+namespace Host {
+
+/// A program of its own, beside this one: the libraries that it needs take longer to start than most pages to draw.
+void ViewDocument(const CArguments& arguments)
+{
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "velantro-view";
+    const std::string file = arguments.GetFile(), password = arguments.Get("--password");
+    const char* options[] = {program.c_str(), file.c_str(), "--password", password.c_str(), nullptr};
+    if (!arguments.Has("--password")) options[2] = nullptr;
+    ::execv(program.c_str(), const_cast<char**>(options));
+    throw CFileError{program, std::strerror(errno)};
+}
+
+} // namespace Host

@@ -1,0 +1,263 @@
+#include "ViewWindow.h"
+
+#include "../Errors.h"
+#include "pdf/core/document/DocProperties.h"
+#include "pdf/core/document/ViewerOptions.h"
+#include "pdf/navigation/ActionKinds.h"
+#include "pdf/navigation/Dest.h"
+#include "pdf/navigation/NamedDests.h"
+#include "platform/Application.h"
+#include "platform/documents/HotSpot.h"
+
+#include <gdk/gdkx.h>
+#include <gtk/gtkx.h>
+
+namespace Host {
+
+using namespace QV;
+using namespace QV::Viewer;
+
+/// Calls a member of the window for a signal of GTK. Nothing may be thrown through it.
+template<auto Member>
+static void Connect(GtkWidget* widget, const char* signal, CViewWindow* window)
+{
+    const auto call = [](GtkWidget*, void* data) {
+        try {
+            (static_cast<CViewWindow*>(data)->*Member)();
+        } catch (const CException& error) {
+            g_printerr("velantro: %s\n", Describe(error.GetCode()));
+        } catch (const std::exception& error) {
+            g_printerr("velantro: %s\n", error.what());
+        }
+    };
+    g_signal_connect(widget, signal, G_CALLBACK(static_cast<void (*)(GtkWidget*, void*)>(call)), window);
+}
+
+CViewWindow::CViewWindow(const CArguments& arguments) : document_(OpenDocument(arguments))
+{
+    frame_ = gtk_window_new(GTK_WINDOW_TOPLEVEL);
+    gtk_window_set_title(GTK_WINDOW(frame_), arguments.GetFile().c_str());
+    gtk_window_set_default_size(GTK_WINDOW(frame_), 1000, 800);
+    g_signal_connect(frame_, "destroy", G_CALLBACK(gtk_main_quit), nullptr);
+    GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
+    GtkWidget* bar = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 4);
+    BuildBar(bar);
+    socket_ = gtk_socket_new();
+    gtk_widget_set_can_focus(socket_, true);
+    gtk_box_pack_start(GTK_BOX(column), bar, false, false, 4);
+    gtk_box_pack_start(GTK_BOX(column), socket_, true, true, 0);
+    gtk_container_add(GTK_CONTAINER(frame_), column);
+    gtk_widget_show_all(frame_);
+    CreateViewer();
+    ShowDocument();
+}
+
+CViewWindow::~CViewWindow()
+{
+    if (reading_) g_source_remove(reading_);
+    window_->SetEventSink(nullptr);
+    g_object_unref(hand_);
+}
+
+void CViewWindow::BuildBar(GtkWidget* bar)
+{
+    const auto add = [&](GtkWidget* widget) {
+        gtk_box_pack_start(GTK_BOX(bar), widget, false, false, 0);
+        return widget;
+    };
+    back_ = add(gtk_button_new_from_icon_name("go-previous", GTK_ICON_SIZE_BUTTON));
+    forward_ = add(gtk_button_new_from_icon_name("go-next", GTK_ICON_SIZE_BUTTON));
+    page_ = add(gtk_entry_new());
+    gtk_entry_set_width_chars(GTK_ENTRY(page_), 5);
+    page_count_ = add(gtk_label_new(nullptr));
+    find_ = add(gtk_search_entry_new());
+    message_ = add(gtk_label_new(nullptr));
+    gtk_label_set_ellipsize(GTK_LABEL(message_), PANGO_ELLIPSIZE_MIDDLE);
+    gtk_box_set_child_packing(GTK_BOX(bar), message_, true, true, 0, GTK_PACK_START);
+    gtk_label_set_xalign(GTK_LABEL(message_), 0);
+}
+
+void CViewWindow::CreateViewer()
+{
+    // The window system must know the socket before the library names it, over a connection of its own.
+    gdk_display_sync(gtk_widget_get_display(socket_));
+    GtkAllocation place;
+    gtk_widget_get_allocation(socket_, &place);
+    window_ =
+        EntryPoint()->GetFactory().CreateViewerWindow({0, 0, double(place.width), double(place.height)},
+                                                      gtk_socket_get_id(GTK_SOCKET(socket_)), WindowStyle::ScrollBars);
+    if (!window_) throw std::runtime_error("the view can't be created");
+    viewer_ = window_->GetViewer();
+    window_->GetClipboard().SetEnabled(true);
+    window_->SetEventSink(this);
+    hand_ = gdk_cursor_new_for_display(gtk_widget_get_display(socket_), GDK_HAND2);
+}
+
+void CViewWindow::ShowDocument()
+{
+    IViewerCanvas& canvas = viewer_->GetCanvas();
+    IViewerConfig& config = viewer_->GetConfig();
+    config.SetFollowLinks(true);
+    config.SetForwardDocEvents(true);
+    const PDF::PageLayout layout = document_->GetProperties().GetViewerOptions().GetPageLayout();
+    using enum PDF::PageLayout;
+    if (layout == SinglePage || layout == TwoPageLeft || layout == TwoPageRight) config.SetViewMode(ViewMode::Single);
+    canvas.SetColumns(layout == SinglePage || layout == OneColumn ? 1 : 2);
+    canvas.SetCoverPage(layout == TwoPageRight || layout == TwoColumnRight);
+    canvas.SetZoomMode(ZoomMode::FitWidth);
+    config.Apply();
+    viewer_->SetDocument(document_->CreateViewable().Get());
+    OpenAtDestination();
+    canvas.ClearHistory();
+    gtk_label_set_text(GTK_LABEL(page_count_), ("/ " + std::to_string(viewer_->GetPageCount())).c_str());
+
+    Connect<&CViewWindow::GoBack>(back_, "clicked", this);
+    Connect<&CViewWindow::GoForward>(forward_, "clicked", this);
+    Connect<&CViewWindow::GoToTypedPage>(page_, "activate", this);
+    Connect<&CViewWindow::FindNext>(find_, "activate", this);
+    Connect<&CViewWindow::FindNext>(find_, "next-match", this);
+    Connect<&CViewWindow::FindPrevious>(find_, "previous-match", this);
+    UpdateBar();
+}
+
+void CViewWindow::OpenAtDestination()
+{
+    PDF::IDocProperties& properties = document_->GetProperties();
+    ISmartPtr<PDF::IDest> destination = properties.GetOpenActionDest();
+    const ISmartPtr<PDF::IPDFAction> action = properties.GetOpenAction();
+    const bool leads_to_place = action && action->GetActionType() == PDF::ActionType::GoTo;
+    if (const auto* go_to = leads_to_place ? QueryInterface<PDF::IActionGoTo>(action.Get()) : nullptr) {
+        const std::optional<std::u16string> name = go_to->GetDestName();
+        destination = name ? document_->GetNamedDests()->GetDest(*name) : go_to->GetDest();
+    }
+    if (destination) viewer_->GetCanvas().ShowObject(destination.Get());
+}
+
+// The bar
+
+void CViewWindow::UpdateBar()
+{
+    IViewerCanvas& canvas = viewer_->GetCanvas();
+    gtk_entry_set_text(GTK_ENTRY(page_), std::to_string(canvas.GetCurrentPage() + 1).c_str());
+    gtk_widget_set_sensitive(back_, canvas.Navigate(true, false));
+    gtk_widget_set_sensitive(forward_, canvas.Navigate(false, false));
+}
+
+void CViewWindow::GoToTypedPage()
+{
+    const int page = std::atoi(gtk_entry_get_text(GTK_ENTRY(page_))) - 1;
+    if (page >= 0 && unsigned(page) < viewer_->GetPageCount()) viewer_->GetCanvas().GoToPagePoint(page, {0, 0});
+    UpdateBar();
+}
+
+void CViewWindow::GoBack()
+{
+    viewer_->GetCanvas().Navigate(true, true);
+}
+
+void CViewWindow::GoForward()
+{
+    viewer_->GetCanvas().Navigate(false, true);
+}
+
+void CViewWindow::FindNext()
+{
+    Find(false);
+}
+
+void CViewWindow::FindPrevious()
+{
+    Find(true);
+}
+
+void CViewWindow::Find(bool back)
+{
+    const std::string term = gtk_entry_get_text(GTK_ENTRY(find_));
+    if (term.empty() || viewer_->GetPageCount() == 0) return;
+    if (!search_ || term != term_) {
+        search_ = document_->CreateSearchProvider();
+        search_->Start(FromUtf8(term), viewer_->GetCanvas().GetCurrentPage(), 0);
+        term_ = term;
+    }
+    const auto step = [&] { return back ? search_->FindPrevious(nullptr) : search_->FindNext(nullptr); };
+    bool is_found = step();
+    if (!is_found) {
+        // Once around.
+        search_->Start(FromUtf8(term), back ? std::int32_t(viewer_->GetPageCount()) - 1 : 0, 0);
+        is_found = step();
+    }
+    gtk_label_set_text(GTK_LABEL(message_), is_found ? nullptr : "Not found");
+    if (is_found) viewer_->GetCanvas().ShowObject(search_.Get());
+}
+
+// What the viewer tells
+
+void CViewWindow::OnEvent(ViewerEvent& event)
+{
+    switch (event.GetCode()) {
+    case EventCode::CurrentPage:
+    case EventCode::Scrolled: UpdateBar(); break;
+    case EventCode::Pointer: {
+        const auto& pointer = static_cast<const PointerEvent&>(event);
+        // The answer means that the cursor is set.
+        if (Pointer::GetKind(pointer.message) == Pointer::CursorQuery) event.SetHandled(ShowLinkAt(pointer));
+        break;
+    }
+    // Edits don't show by themselves.
+    case EventCode::Undo: ReadPagesLater(false); break;
+    case EventCode::DocActivity:
+        switch (static_cast<const DocActivityEvent&>(event).event.GetCode()) {
+        case DocEvent::PageInserted:
+        case DocEvent::PageIsRemoved:
+        case DocEvent::PageMoved:
+        case DocEvent::PageChanged: ReadPagesLater(true); break;
+        default: break;
+        }
+        break;
+    default: break;
+    }
+}
+
+/// Shows the hand, and where the link leads when it leaves the document.
+bool CViewWindow::ShowLinkAt(const PointerEvent& event)
+{
+    IViewerCanvas& canvas = viewer_->GetCanvas();
+    const qv_point place = qv_point(event.x, event.y) - canvas.GetDocumentOrigin();
+    const std::int32_t page = canvas.GetPageAtPoint(place);
+    const ISmartPtr<IDocumentProvider> pages = viewer_->GetDocument();
+    const ISmartPtr<IHotSpot> link =
+        page < 0 ? nullptr : pages->GetHotSpots(canvas.DocumentToPage(page, place), std::uint32_t(page), nullptr);
+    const auto* external = QueryInterface<IHotSpotExtLink>(link.Get());
+    const std::string target = external ? ToUtf8(external->GetTarget()) : std::string();
+    if (target != target_) gtk_label_set_text(GTK_LABEL(message_), target.c_str());
+    target_ = target;
+    if (link && !shows_hand_) {
+        GdkDisplay* display = gtk_widget_get_display(socket_);
+        XDefineCursor(GDK_DISPLAY_XDISPLAY(display), window_->GetHandle(), gdk_x11_cursor_get_xcursor(hand_));
+        XFlush(GDK_DISPLAY_XDISPLAY(display));
+    }
+    return shows_hand_ = link != nullptr;
+}
+
+/// Many edits may come in a row, and in the middle of one the document can't be read.
+void CViewWindow::ReadPagesLater(bool has_other_pages)
+{
+    has_other_pages_ = has_other_pages_ || has_other_pages;
+    const auto read = [](void* data) -> int {
+        static_cast<CViewWindow*>(data)->ReadPages();
+        return G_SOURCE_REMOVE;
+    };
+    if (!reading_) reading_ = g_idle_add(read, this);
+}
+
+void CViewWindow::ReadPages()
+{
+    reading_ = 0;
+    // Other pages, or pages of another size, have to be placed anew. Else their pictures are enough.
+    if (std::exchange(has_other_pages_, false))
+        viewer_->Relayout(std::max(viewer_->GetCanvas().GetCurrentPage(), 0), true);
+    else
+        viewer_->Refresh(true, true);
+}
+
+} // namespace Host

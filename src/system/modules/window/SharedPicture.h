@@ -1,0 +1,47 @@
+// A picture that the window system reads from our memory.
+#pragma once
+
+#include <xcb/shm.h>
+#include <xcb/xcb.h>
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace QV::Windows {
+
+/// Pixels of four bytes for a window of the screen's own kind. Servers on other machines, which have none of our
+/// memory, are sent the pixels.
+class CSharedPicture {
+public:
+    CSharedPicture(xcb_connection_t* server, std::uint8_t depth, bool shares);
+    ~CSharedPicture();
+    CSharedPicture(const CSharedPicture&) = delete;
+    CSharedPicture& operator=(const CSharedPicture&) = delete;
+
+    /// Empties it. False when there is no memory for it.
+    bool Resize(std::int32_t width, std::int32_t height);
+    std::int32_t GetWidth() const { return width_; }
+    std::int32_t GetHeight() const { return height_; }
+    /// From a picture of the same size. The rectangle lies inside, here and below.
+    void Copy(const std::uint8_t* pixels, std::uint32_t stride, std::int32_t left, std::int32_t top, std::int32_t right,
+              std::int32_t bottom);
+    void Put(xcb_window_t window, xcb_gcontext_t context, std::int32_t left, std::int32_t top, std::int32_t right,
+             std::int32_t bottom) const;
+
+private:
+    bool Share(std::size_t size);
+    void Release();
+    std::size_t GetStride() const { return std::size_t(width_) * 4; }
+
+    xcb_connection_t* server_;
+    const std::uint8_t depth_;
+    const bool shares_;
+    xcb_shm_seg_t segment_ = 0;
+    std::uint8_t* pixels_ = nullptr;
+    std::vector<std::uint8_t> own_pixels_;
+    std::int32_t width_ = 0;
+    std::int32_t height_ = 0;
+};
+
+} // namespace QV::Windows

@@ -1,0 +1,371 @@
+// A viewer's window on a screen, used by pointer and keys.
+#include "viewer/WinViewer.h"
+
+#include "platform/Application.h"
+
+#include "viewer/Screen.h"
+#include "viewer/ViewerTools.h"
+
+#include <glib.h>
+
+#include <atomic>
+#include <functional>
+#include <numbers>
+#include <thread>
+
+#include <unistd.h>
+
+namespace {
+
+using namespace QV;
+using namespace Tools;
+using namespace QV::Viewer;
+
+class WindowTest : public ::testing::Test, protected IViewerEvents {
+protected:
+    void SetUp() override
+    {
+        screen_ = Tools::CScreen::Get();
+        if (!screen_) GTEST_SKIP() << "no server for screens";
+        host_ = screen_->CreateHost(900, 700);
+        // Below the host's own place.
+        window_ = EntryPoint()->GetFactory().CreateViewerWindow({0, 100, 800, 600}, host_, style_);
+        ASSERT_TRUE(window_);
+        window_->SetEventSink(this);
+        viewer_ = window_->GetViewer();
+    }
+    void TearDown() override
+    {
+        if (window_) window_->SetEventSink(nullptr);
+    }
+    void Show(PDF::CDoc& document)
+    {
+        viewer_->SetDocument(document.CreateViewable().Get());
+        screen_->HandleEvents();
+    }
+    void OnEvent(ViewerEvent& event) override
+    {
+        if (event.GetCode() == EventCode::Pointer) {
+            const auto& pointer = static_cast<PointerEvent&>(event);
+            pointers_.push_back(pointer);
+        } else if (event.GetCode() == EventCode::Key) {
+            keys_.push_back(static_cast<KeyEvent&>(event));
+        }
+        if (answer_) answer_(event);
+    }
+
+    Tools::CScreen* screen_ = nullptr;
+    std::uint32_t style_ = 0;
+    xcb_window_t host_ = 0;
+    ISmartPtr<IWinViewer> window_;
+    ISmartPtr<IViewer> viewer_;
+    std::vector<PointerEvent> pointers_;
+    std::vector<KeyEvent> keys_;
+    std::function<void(ViewerEvent&)> answer_;
+};
+
+/// One line field, a password, and a button.
+ISmartPtr<PDF::CDoc> MakeForm()
+{
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+         "<</Type/Pages/Kids[3 0 R]/Count 1>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Annots[4 0 R 5 0 R]>>",
+         "<</Subtype/Widget/P 3 0 R/FT/Tx/T(name)/Rect[10 240 390 280]>>",
+         "<</Subtype/Widget/P 3 0 R/FT/Tx/T(secret)/Ff 8192/V(hidden)/Rect[10 180 390 220]>>"})));
+    return document;
+}
+
+TEST_F(WindowTest, ShowsWhatAViewerDraws)
+{
+    const auto document = Tools::MakeDocument({{500, 700}, {500, 700}});
+    const auto same_document = Tools::MakeDocument({{500, 700}, {500, 700}});
+    const auto other = Tools::ShowDocument(*same_document);
+    const auto compare = [&](const char* step) {
+        SCOPED_TRACE(step);
+        const auto expected = Tools::DrawView(*other);
+        const std::vector<std::uint32_t> seen = screen_->GetPixels(xcb_window_t(window_->GetHandle()));
+        ASSERT_EQ(seen.size(), 800u * 600u);
+        std::size_t different = 0;
+        for (std::uint32_t y = 0; y < 600; ++y) {
+            const std::uint8_t* row = expected->GetRow(y);
+            for (std::uint32_t x = 0; x < 800; ++x, row += 3)
+                different += seen[y * 800 + x] != std::uint32_t(row[0] << 16 | row[1] << 8 | row[2]);
+        }
+        EXPECT_EQ(different, 0u);
+    };
+    Show(*document);
+    compare("at first");
+    screen_->Use("mousemove 400 400 click 5 click 5");
+    other->GetCanvas().SetScrollY(200);
+    EXPECT_EQ(viewer_->GetCanvas().GetScrollY(), 200);
+    compare("after two notches");
+    screen_->Use("keydown ctrl click 4 keyup ctrl");
+    other->GetCanvas().ZoomStep(false, {400, 300});
+    EXPECT_GT(viewer_->GetCanvas().GetZoom(), 1);
+    compare("zoomed at the pointer");
+    // Something lies over the window for a while.
+    const xcb_window_t cover = screen_->CreateHost(900, 700);
+    xcb_destroy_window(screen_->GetServer(), cover);
+    screen_->Focus(host_);
+    screen_->HandleEvents();
+    compare("uncovered");
+}
+
+TEST_F(WindowTest, PointerComesAsMessages)
+{
+    Show(*Tools::MakeDocument({{500, 700}}));
+    pointers_.clear();
+    // A drag out of the window, then a double click.
+    screen_->Use("mousemove 100 200 mousedown 1 mousemove 950 20 mouseup 1 mousemove 300 300 click 3 click 3");
+    struct Expected {
+        std::uint32_t kind;
+        std::int32_t x, y;
+    };
+    const Expected expected[] = {{Pointer::Move, 100, 100},         {Pointer::LeftPress, 100, 100},
+                                 {Pointer::Move, 950, -80},         {Pointer::LeftRelease, 950, -80},
+                                 {Pointer::Move, 300, 200},         {Pointer::RightPress, 300, 200},
+                                 {Pointer::RightRelease, 300, 200}, {Pointer::RightDoubleClick, 300, 200},
+                                 {Pointer::RightRelease, 300, 200}};
+    std::erase_if(pointers_,
+                  [](const PointerEvent& event) { return Pointer::GetKind(event.message) == Pointer::CursorQuery; });
+    ASSERT_EQ(pointers_.size(), std::size(expected));
+    for (std::size_t index = 0; index < std::size(expected); ++index) {
+        SCOPED_TRACE(index);
+        EXPECT_EQ(pointers_[index].message, expected[index].kind);
+        EXPECT_EQ(pointers_[index].x, expected[index].x);
+        EXPECT_EQ(pointers_[index].y, expected[index].y);
+    }
+}
+
+TEST_F(WindowTest, KeysHaveTheirLatinCodes)
+{
+    Show(*Tools::MakeDocument({{500, 700}}));
+    screen_->Use("mousemove 400 400 click 1");
+    ASSERT_EQ(std::system("setxkbmap ru,us"), 0);
+    screen_->HandleEvents();
+    keys_.clear();
+    // Keys by their place: C, 7, and the arrow down with the right Ctrl.
+    screen_->Use("keydown 37 key 54 keyup 37 key 16 keydown 105 key 116 keyup 105");
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> presses;
+    for (const KeyEvent& event : keys_) {
+        if (event.flags & KeyFlag::Pressed)
+            presses.emplace_back(event.key, event.flags & ~(KeyFlag::Pressed | 0xFFFFu));
+    }
+    const std::vector<std::pair<std::uint32_t, std::uint32_t>> expected{{0x11, KeyFlag::LeftControl},
+                                                                        {'C', KeyFlag::LeftControl},
+                                                                        {'7', 0},
+                                                                        {0x11, KeyFlag::RightControl},
+                                                                        {Key::Down, KeyFlag::RightControl}};
+    EXPECT_EQ(presses, expected);
+}
+
+TEST_F(WindowTest, LettersGoWhereThePersonClickedLast)
+{
+    Show(*Tools::MakeDocument({{500, 700}}));
+    const auto type = [&](const char* actions) {
+        screen_->CountKeysOfHost();
+        keys_.clear();
+        screen_->Use(actions);
+        const std::size_t own = std::count_if(keys_.begin(), keys_.end(),
+                                              [](const KeyEvent& event) { return event.flags & KeyFlag::Pressed; });
+        return std::pair(int(own), screen_->CountKeysOfHost());
+    };
+    const std::pair viewer(2, 0), host(0, 2);
+    EXPECT_EQ(type("mousemove 850 50 key a b"), host);
+    EXPECT_EQ(type("mousemove 400 400 click 1 key a b"), viewer);
+    screen_->Use("mousemove 850 50 click 1");
+    EXPECT_EQ(type("key a b"), host);
+    screen_->Use("mousemove 400 400 click 1");
+    // The host comes back after another program, as window managers do it.
+    const xcb_window_t other = screen_->CreateHost(100, 50);
+    screen_->HandleEvents();
+    screen_->Focus(host_);
+    screen_->HandleEvents();
+    EXPECT_EQ(type("key a b"), viewer);
+    xcb_destroy_window(screen_->GetServer(), other);
+}
+
+class FormWindowTest : public WindowTest {
+protected:
+    void SetUp() override
+    {
+        WindowTest::SetUp();
+        if (!window_) return;
+        viewer_->GetConfig().GetConfigPDF().SetWidgetFlag(true);
+        window_->GetClipboard().SetEnabled(true);
+        document_ = MakeForm();
+        Show(*document_);
+        viewer_->GetCanvas().SetScrollPosition(0, 0);
+        screen_->HandleEvents();
+    }
+    void ClickAt(const qv_point& place)
+    {
+        IViewerCanvas& canvas = viewer_->GetCanvas();
+        const qv_point point = canvas.PageToDocument(0, place) + canvas.GetDocumentOrigin();
+        screen_->Use("mousemove " + std::to_string(int(point.x)) + " " + std::to_string(int(point.y) + 100) +
+                     " click 1");
+    }
+    /// What another program pastes.
+    std::string Paste()
+    {
+        Tools::CTempFolder folder;
+        std::thread program([&] {
+            folder.Run("timeout 10 xclip -o -selection clipboard");
+            is_done_ = true;
+        });
+        screen_->WaitFor([&] { return is_done_.load(); });
+        program.join();
+        is_done_ = false;
+        return folder.output;
+    }
+
+    ISmartPtr<PDF::CDoc> document_;
+    std::atomic<bool> is_done_ = false;
+};
+
+TEST_F(FormWindowTest, TextIsTypedCopiedAndPasted)
+{
+    // There the last sign needs the key for third characters, which is no Ctrl with Alt.
+    ASSERT_EQ(std::system("setxkbmap de"), 0);
+    screen_->HandleEvents();
+    ClickAt({100, 40});
+    screen_->Use("type 'Grüße €'");
+    screen_->Use("key ctrl+a ctrl+c");
+    EXPECT_EQ(Paste(), "Grüße €");
+    // Our own text comes at once, and takes the place of nothing.
+    screen_->Use("key End ctrl+v ctrl+a ctrl+x");
+    EXPECT_EQ(Paste(), "Grüße €Grüße €");
+    // Passwords stay where they are.
+    ClickAt({100, 100});
+    screen_->Use("key ctrl+a ctrl+c");
+    EXPECT_EQ(Paste(), "Grüße €Grüße €");
+}
+
+TEST_F(FormWindowTest, LongTextsComeInPieces)
+{
+    const Tools::CTempFolder folder;
+    // An emoji across the border stays whole or away.
+    std::string text(51199, 'a');
+    text += "😀";
+    text += std::string(9000, 'b');
+    folder.Write("text", text);
+    ASSERT_TRUE(folder.Run("xclip -i -selection clipboard text >/dev/null 2>&1"));
+    ClickAt({100, 40});
+    ASSERT_TRUE(screen_->WaitFor([&] { return window_->GetClipboard().CanPaste(); }));
+    screen_->Use("key ctrl+v");
+    screen_->Use("key ctrl+a ctrl+c");
+    EXPECT_EQ(Paste(), std::string(51199, 'a'));
+}
+
+TEST_F(WindowTest, HostsMayCloseItWithinAClick)
+{
+    const auto document = Tools::MakeDocument({{500, 700}});
+    Show(*document);
+    answer_ = [&](ViewerEvent& event) {
+        if (event.GetCode() != EventCode::Pointer) return;
+        answer_ = nullptr;
+        xcb_destroy_window(screen_->GetServer(), host_);
+        screen_->GetFocused();
+        // A dialog that the host opens has a loop of its own.
+        screen_->HandleEvents();
+        EXPECT_EQ(window_->GetHandle(), 0u);
+        window_ = nullptr;
+    };
+    screen_->Use("mousemove 400 400 click 1 key a");
+    EXPECT_FALSE(window_);
+    // The viewer is empty, and goes on without the window.
+    EXPECT_FALSE(viewer_->GetDocument());
+    viewer_->SetDocument(document->CreateViewable().Get());
+    EXPECT_EQ(viewer_->GetPageCount(), 1u);
+}
+
+TEST_F(WindowTest, RestsWithoutWork)
+{
+    Show(*Tools::MakeDocument({{500, 700}}));
+    screen_->Use("mousemove 400 400 click 1");
+    // What the viewer keeps for a while after a change of zoom is gone by then.
+    ::usleep(1'500'000);
+    screen_->HandleEvents();
+    for (int tries = 0; tries < 20; ++tries) {
+        EXPECT_FALSE(g_main_context_pending(nullptr));
+        ::usleep(50'000);
+    }
+}
+
+TEST_F(WindowTest, NoWindowWithoutItsParent)
+{
+    IAppFactory& factory = EntryPoint()->GetFactory();
+    EXPECT_FALSE(factory.CreateViewerWindow({0, 0, 100, 100}, 0x7FFFFFF, 0));
+}
+
+class BarWindowTest : public WindowTest {
+protected:
+    BarWindowTest() { style_ = WindowStyle::ScrollBars; }
+};
+
+TEST_F(BarWindowTest, BarsComeWhenThePagesAreLarger)
+{
+    IViewerCanvas& canvas = viewer_->GetCanvas();
+    Show(*Tools::MakeDocument({{300, 300}}));
+    EXPECT_EQ(viewer_->GetViewWidth(), 800u);
+    Show(*Tools::MakeDocument({{300, 300}, {300, 300}, {300, 300}}));
+    EXPECT_EQ(viewer_->GetViewWidth(), 784u);
+    EXPECT_EQ(viewer_->GetViewHeight(), 600u);
+    screen_->Use("mousemove 792 690 click 1");
+    EXPECT_EQ(canvas.GetScrollY(), 20);
+    // The thumb, pulled below the end.
+    screen_->Use("mousemove 792 150 mousedown 1 mousemove 792 900 mouseup 1");
+    EXPECT_EQ(canvas.GetScrollY(), canvas.GetDocumentHeight() - 600);
+    // The track above it.
+    screen_->Use("mousemove 792 120 click 1");
+    EXPECT_EQ(canvas.GetScrollY(), std::max(canvas.GetDocumentHeight() - 1200, 0));
+    for (const ZoomMode mode : {ZoomMode::FitPage, ZoomMode::FitWidth, ZoomMode::FitHeight}) {
+        canvas.SetZoomMode(mode);
+        screen_->HandleEvents();
+        EXPECT_FALSE(g_main_context_pending(nullptr)) << "the bars come and go for ever";
+    }
+}
+
+// Gestures need no screen.
+
+class GestureTest : public ::testing::Test {
+protected:
+    void Send(OS::GestureKind kind, std::initializer_list<double> arguments)
+    {
+        OS::IWindowListener& listener = *window_;
+        bool begins = true;
+        for (const double argument : arguments)
+            listener.OnGesture({kind, std::exchange(begins, false), 100, 100, argument});
+    }
+
+    const ISmartPtr<CWinViewer> window_ = MakeRef<CWinViewer>(0);
+    const ISmartPtr<PDF::CDoc> document_ = Tools::MakeDocument({{500, 700}});
+};
+
+TEST_F(GestureTest, TurningAndZooming)
+{
+    const ISmartPtr<IViewer> viewer = window_->GetViewer();
+    viewer->SetViewSize(400, 400);
+    viewer->SetDocument(document_->CreateViewable().Get());
+    IViewerCanvas& canvas = viewer->GetCanvas();
+    const auto degrees = [](double angle) { return angle * std::numbers::pi / 180; };
+
+    Send(OS::GestureKind::Rotate, {0, degrees(40)});
+    EXPECT_EQ(canvas.GetRotation(), 0u) << "only when the host wants it";
+    window_->SetGestureRotate(true);
+    window_->SetGestureZoom(true);
+    Send(OS::GestureKind::Rotate, {0, degrees(10), degrees(20)});
+    EXPECT_EQ(canvas.GetRotation(), 0u);
+    Send(OS::GestureKind::Rotate, {0, degrees(40), degrees(80), degrees(20), degrees(40)});
+    EXPECT_EQ(canvas.GetRotation(), 90u);
+    Send(OS::GestureKind::Rotate, {0, degrees(-40)});
+    Send(OS::GestureKind::Rotate, {0, degrees(-40)});
+    EXPECT_EQ(canvas.GetRotation(), 270u);
+
+    const double zoom = canvas.GetZoom();
+    Send(OS::GestureKind::Zoom, {0, 100, 150});
+    EXPECT_NEAR(canvas.GetZoom(), zoom * 1.5, 0.01);
+}
+
+} // namespace
