@@ -108,6 +108,13 @@ void CAnnotBase::StoreDrawnAppearance()
     annotation.Set("Rect", RectToArray(storage, box));
 }
 
+/// By how much the annotation has to turn to stand upright; those that do so by themselves have 0.
+static std::int32_t GetUprightTurn(IDictionary& annotation)
+{
+    const CAnnotInfo info(annotation);
+    return info.HasFlag(AnnotFlag::NoRotate) ? 0 : std::int32_t(info.GetPageRotation());
+}
+
 void CAnnotBase::SetFormAppearance(IXOForm& form, bool fit)
 {
     IDictionary& annotation = GetAnnotDictionary();
@@ -125,6 +132,15 @@ void CAnnotBase::SetFormAppearance(IXOForm& form, bool fit)
     FitRectToSize(box.GetSize());
 }
 
+void CAnnotBase::StoreIcon(IStreamObject* icon)
+{
+    if (!icon) ThrowError(Error::InvalidUse);
+    // Others show the same one, and on their pages it may stand upright as it is.
+    IDictionary& annotation = GetAnnotDictionary();
+    if (GetUprightTurn(annotation)) icon = As<IStreamObject>(icon->IObject::Clone(annotation.GetFactory()));
+    SetFormAppearance(*CXOForm::FromObject(icon), true);
+}
+
 ISmartPtr<IXOForm> CAnnotBase::GetFormAppearance() const
 {
     IStreamObject* stream = CAnnotInfo(GetAnnotDictionary()).GetAppearanceStream();
@@ -132,13 +148,6 @@ ISmartPtr<IXOForm> CAnnotBase::GetFormAppearance() const
 }
 
 // Place
-
-/// By how much the annotation has to turn to stand upright; those that do so by themselves have 0.
-static std::int32_t GetUprightTurn(IDictionary& annotation)
-{
-    const CAnnotInfo info(annotation);
-    return info.HasFlag(AnnotFlag::NoRotate) ? 0 : std::int32_t(info.GetPageRotation());
-}
 
 void CAnnotBase::FitRectToSize(const qv_size& size)
 {

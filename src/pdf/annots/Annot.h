@@ -14,13 +14,13 @@
 
 #include "pdf/annots/Annots.h"
 #include "pdf/annots/AppearanceBuilder.h"
-#include "pdf/core/objects/Entries.h"
 #include "pdf/annots/RichValues.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/Layers.h"
 #include "pdf/core/document/AssociatedFiles.h"
+#include "pdf/core/objects/Entries.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "pdf/navigation/Actions.h"
 #include "platform/Kinds.h"
@@ -57,6 +57,8 @@ protected:
 
     void SetOnlyAppearance(IStreamObject& form);
     void SetFormAppearance(IXOForm& form, bool fit);
+    /// Shows it as this picture, in its size and upright. Code 0x4008 for null.
+    void StoreIcon(IStreamObject* icon);
     ISmartPtr<IXOForm> GetFormAppearance() const;
     /// Gives "Rect" this size; the corner stays that is the upper left one on the screen.
     void FitRectToSize(const qv_size& size);

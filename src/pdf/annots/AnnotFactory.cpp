@@ -1,5 +1,6 @@
 // Which class stands for which kind of annotation.
 #include "pdf/annots/FreeTextAnnot.h"
+#include "pdf/annots/IconAnnots.h"
 #include "pdf/annots/InkAnnot.h"
 #include "pdf/annots/LineAnnot.h"
 #include "pdf/annots/LinkAnnot.h"
@@ -48,6 +49,11 @@ struct SKind {
     Maker make;
 };
 constexpr SKind Kinds[] = {
+    {AnnotationType::Text, Make<CStickyNote>},
+    {AnnotationType::Stamp, Make<CStamp>},
+    {AnnotationType::Popup, Make<CPopup>},
+    {AnnotationType::FileAttachment, Make<CAttachment>},
+    {AnnotationType::Sound, Make<CSound>},
     {AnnotationType::Line, Make<CLine>},
     {AnnotationType::Square | AnnotationType::Circle, Make<CSquareOrCircle>},
     {AnnotationType::Polygon, Make<CPolygon>},

@@ -7,6 +7,8 @@
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
 
+#include <map>
+
 namespace QV::PDF {
 
 using namespace Content;
@@ -44,9 +46,31 @@ bool ReplaceColor(CContentStream& content, std::span<const float> rgb)
     return false;
 }
 
-} // namespace
+/// Pages have thousands of notes that look the same.
+class CColoredIcons final : public CBaseMemObject {
+public:
+    struct SLook {
+        const IStreamObject* icon;
+        std::vector<float> color;
+        double opacity;
+        bool strokes;
+        /// What was made for a look only is no part of the document.
+        bool is_quiet;
+        auto operator<=>(const SLook&) const = default;
+    };
+    IStreamObject* Find(const SLook& look) const
+    {
+        const auto found = forms_.find(look);
+        const bool is_there = found != forms_.end() && found->second.first->GetChangeStamp() == found->second.second;
+        return is_there ? found->second.first : nullptr;
+    }
+    void Keep(const SLook& look, IStreamObject& form) { forms_[look] = {&form, form.GetChangeStamp()}; }
 
-IStreamObject* RecolorAppearance(IStreamObject& icon, const CColorValue& color, double opacity, bool strokes)
+private:
+    std::map<SLook, std::pair<IStreamObject*, std::uint64_t>> forms_;
+};
+
+IStreamObject* ColorAnew(IStreamObject& icon, const CColorValue& color, double opacity, bool strokes)
 {
     const StreamPtr data = icon.GetDecodedData();
     if (!data) return nullptr;
@@ -68,6 +92,23 @@ IStreamObject* RecolorAppearance(IStreamObject& icon, const CColorValue& color, 
         graphics->GetContent().MoveOperatorsTo(*content, true);
     }
     return WriteStreamData(service, content->Write(), &copy);
+}
+
+} // namespace
+
+IStreamObject* RecolorAppearance(IStreamObject& icon, const CColorValue& color, double opacity, bool strokes)
+{
+    IDOMService& service = icon.GetOwner();
+    CColoredIcons& known = service.GetCache<CColoredIcons>();
+    CColoredIcons::SLook look{&icon, {}, opacity, strokes, service.IsEditingQuietly()};
+    if (color.GetCount()) {
+        const CColorValue rgb = color.ToRGB();
+        look.color.assign(rgb.GetFloats().begin(), rgb.GetFloats().end());
+    }
+    if (IStreamObject* form = known.Find(look)) return form;
+    IStreamObject* form = ColorAnew(icon, color, opacity, strokes);
+    if (form) known.Keep(look, *form);
+    return form;
 }
 
 } // namespace QV::PDF

@@ -14,8 +14,8 @@ class IAnnot;
 void AdjustAnnotMatrix(const IAnnot& annotation, const qv_matrix& view, qv_rect& rect, std::uint32_t resolution);
 
 /// An icon in the colour and with the opacity of an annotation. None keeps the icon's own colours. With `strokes` its
-/// lines get the colour, else its areas; what is black stays so. The icon itself when nothing changes, else a new form;
-/// null for one that can't be read.
+/// lines get the colour, else its areas; what is black stays so. The icon itself when nothing changes, else a form that
+/// all annotations with this look share; null for one that can't be read.
 IStreamObject* RecolorAppearance(IStreamObject& icon, const CColorValue& color, double opacity, bool strokes);
 
 } // namespace QV::PDF

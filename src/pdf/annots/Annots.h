@@ -98,13 +98,16 @@ protected:
     ~IMarkupAnnot() = default;
 };
 
-/// The window that shows the text of another annotation.
+/// The window that shows the text of another annotation, from which it has text, name, date and colour: code 0x4008
+/// when that is missing.
 class IPopup : public IAnnot {
 public:
     virtual bool IsOpen() const = 0;
     virtual void SetOpen(bool open) = 0;
     /// Whose text it shows; null when that is missing.
     virtual ISmartPtr<IAnnot> GetParent() const = 0;
+    virtual CColorValue GetColor() const = 0;
+    virtual void SetColor(const CColorValue& color) = 0;
 
 protected:
     ~IPopup() = default;

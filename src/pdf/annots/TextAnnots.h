@@ -91,7 +91,7 @@ public:
     virtual CColorValue GetInteriorColor() const = 0;
     virtual void SetInteriorColor(const CColorValue& color) = 0;
     virtual ISmartPtr<IXOForm> GetOverlayAppearance() const = 0;
-    /// Null takes it away. Code 0x4008 for a form of another document.
+    /// Null takes it away. Code 0x4007 for a form of another document.
     virtual void SetOverlayAppearance(const IXOForm* form) = 0;
     virtual std::optional<std::u16string> GetOverlayText() const = 0;
     virtual void SetOverlayText(std::optional<std::u16string_view> text) = 0;

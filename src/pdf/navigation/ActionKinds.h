@@ -24,6 +24,7 @@ class IFileRef;
 class IDocPart;
 class ILayer;
 class IPageTransition;
+class ISoundStream;
 
 /// To a place that has a name, or to one of its own.
 class IActionGoTo : public IPDFAction {
@@ -111,7 +112,7 @@ public:
 
 class IActionPlaySound : public IPDFAction {
 public:
-    /// Code 0x4006: sounds can't be read yet.
+    /// See `pdf/annots/Sounds.h`.
     virtual ISmartPtr<ISoundStream> GetSound() const = 0;
     /// From -1 to 1; others are clamped.
     virtual double GetVolume() const = 0;

@@ -7,6 +7,5 @@ namespace QV::PDF {
 
 class I3DView : public IRefObject {};
 class IMediaRendition : public IRefObject {};
-class ISoundStream : public IRefObject {};
 
 } // namespace QV::PDF

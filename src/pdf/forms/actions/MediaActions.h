@@ -1,6 +1,7 @@
 // Actions that open files, play something or command the viewer.
 #pragma once
 
+#include "pdf/annots/SoundStream.h"
 #include "pdf/core/objects/TextObject.h"
 #include "pdf/forms/actions/ActionBase.h"
 #include "pdf/navigation/PageTransition.h"
@@ -31,7 +32,7 @@ private:
 class CActionPlaySound final : public CAction<IActionPlaySound, ActionType::Sound> {
 public:
     using CAction::CAction;
-    ISmartPtr<ISoundStream> GetSound() const override { ThrowError(Error::NotImplemented); }
+    ISmartPtr<ISoundStream> GetSound() const override { return MakeRef<CSoundStream>(GetObject()); }
     double GetVolume() const override { return std::clamp(Volume.Get(&GetObject()), -1.0, 1.0); }
     void SetVolume(double volume) override;
     bool GetSynchronous() const override { return Synchronous.Get(&GetObject()); }
