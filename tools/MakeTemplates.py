@@ -6,6 +6,7 @@ that operator must set the colour of the body. Outlines are black. Letters are p
 """
 import math
 import pathlib
+import subprocess
 
 from fontTools.pens.basePen import BasePen
 from fontTools.t1Lib import T1Font
@@ -192,6 +193,18 @@ SOUND = {
     + stroke(1.2, ['13 6.5 m', '14.9 8.5 14.9 11.5 13 13.5 c', '15.8 4 m', '19 7.5 19 12.5 15.8 16 c']),
 }
 
+MEDIA = {
+    'audio-icon': body(GREY, rounded(1, 1, 18, 18, 2.5))
+    + body(BLUE, polygon((3.5, 8), (3.5, 12), (6, 12), (10, 15.5), (10, 4.5), (6, 8)))
+    + stroke(1, ['12 7.5 m', '13.4 9 13.4 11 12 12.5 c', '14.2 5.5 m', '16.7 8.3 16.7 11.7 14.2 14.5 c']),
+    'video-icon': body(GREY, rounded(1, 3, 18, 14, 2)) + body(BLUE, polygon((7.5, 6), (14, 10), (7.5, 14)))
+    + fill(BLACK, [part for x in (2.4, 16.2) for y in (4.8, 8, 11.2, 14.2)
+                   for part in polygon((x, y), (x + 1.4, y), (x + 1.4, y + 1.2), (x, y + 1.2))]),
+    '3d-icon': body(BLUE, polygon((10, 9), (18, 13.5), (18, 5), (10, .8)))
+    + body(GREY, polygon((10, 9), (2, 13.5), (2, 5), (10, .8)))
+    + body(WHITE, polygon((10, 9), (18, 13.5), (10, 18.6), (2, 13.5))),
+}
+
 STAMPS = [
     ('Approved', GREEN, 'Approved', 'Genehmigt'),
     ('Experimental', BLUE, 'Experimental', 'Experimentell'),
@@ -234,6 +247,22 @@ def write(path, width, height, operators):
                     f'/Length {len(content)}>>stream\n{content}\nendstream\n', newline='\n')
 
 
+def write_picture(path, operators):
+    """128 pixels a side, and transparent where nothing is drawn."""
+    content = '\n'.join(operators)
+    page = path.with_suffix('.pdf')
+    path.parent.mkdir(parents=True, exist_ok=True)
+    # Without a table of its objects; the converter finds them.
+    page.write_text('%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj\n'
+                    '3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 20]/Resources<<>>/Contents 4 0 R>>endobj\n'
+                    f'4 0 obj<</Length {len(content)}>>stream\n{content}\nendstream endobj\ntrailer<</Root 1 0 R>>\n')
+    subprocess.run(['pdftocairo', '-png', '-singlefile', '-transp', '-scale-to', '128', page, path.with_suffix('')],
+                   check=True, stderr=subprocess.DEVNULL)
+    page.unlink()
+
+
+for name, drawing in MEDIA.items():
+    write_picture(RESOURCES / 'main/images' / f'{name}.png', drawing)
 for folder, icons in (('comments', COMMENTS), ('attachment', ATTACHMENT), ('sign', SIGN), ('sound', SOUND)):
     for name, drawing in icons.items():
         write(RESOURCES / 'main/appear' / folder / f'{name}.xo', 20, 20, drawing)

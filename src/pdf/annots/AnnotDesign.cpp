@@ -1,9 +1,9 @@
 #include "pdf/annots/AnnotDesign.h"
 
 #include "pdf/annots/DefaultAppearance.h"
-#include "pdf/core/objects/Entries.h"
 #include "pdf/annots/Widgets.h"
 #include "pdf/content/images/XObject.h"
+#include "pdf/core/objects/Entries.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "pdf/core/text/TextString.h"
 

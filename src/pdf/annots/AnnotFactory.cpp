@@ -4,9 +4,11 @@
 #include "pdf/annots/InkAnnot.h"
 #include "pdf/annots/LineAnnot.h"
 #include "pdf/annots/LinkAnnot.h"
+#include "pdf/annots/MediaAnnots.h"
 #include "pdf/annots/PolygonAndPolyline.h"
 #include "pdf/annots/RedactAnnot.h"
 #include "pdf/annots/ReplyAnnot.h"
+#include "pdf/annots/Scenes3D.h"
 #include "pdf/annots/SquareAndCircle.h"
 #include "pdf/annots/TextMarks.h"
 #include "pdf/annots/WatermarkAnnot.h"
@@ -49,6 +51,10 @@ struct SKind {
     Maker make;
 };
 constexpr SKind Kinds[] = {
+    {AnnotationType::Movie, Make<CMovie>},
+    {AnnotationType::Screen | AnnotationType::TrapNet, Make<CScreen>},
+    {AnnotationType::Artwork3D, Make<C3DArtwork>},
+    {AnnotationType::RichMedia, Make<CRichMedia>},
     {AnnotationType::Text, Make<CStickyNote>},
     {AnnotationType::Stamp, Make<CStamp>},
     {AnnotationType::Popup, Make<CPopup>},

@@ -2,8 +2,8 @@
 
 #include "base/Unicode.h"
 #include "pdf/annots/AnnotDesign.h"
-#include "pdf/core/objects/Entries.h"
 #include "pdf/annots/TextLines.h"
+#include "pdf/core/objects/Entries.h"
 #include "pdf/core/objects/TextObject.h"
 #include "platform/App.h"
 #include "platform/text/TextHelpers.h"

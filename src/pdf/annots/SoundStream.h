@@ -1,8 +1,8 @@
 // The sounds of annotations and actions.
 #pragma once
 
-#include "pdf/core/objects/Entries.h"
 #include "pdf/annots/Sounds.h"
+#include "pdf/core/objects/Entries.h"
 
 namespace QV::PDF {
 

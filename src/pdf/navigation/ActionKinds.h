@@ -7,7 +7,6 @@
 #pragma once
 
 #include "pdf/navigation/Actions.h"
-#include "pdf/navigation/LaterInterfaces.h"
 
 #include <optional>
 #include <string>
@@ -15,6 +14,7 @@
 
 namespace QV::PDF {
 
+class I3DView;
 class IAnnot;
 class IArticlePage;
 class IDest;
@@ -23,6 +23,7 @@ class IFieldsList;
 class IFileRef;
 class IDocPart;
 class ILayer;
+class IMediaRendition;
 class IPageTransition;
 class ISoundStream;
 
@@ -80,7 +81,7 @@ public:
     virtual ISmartPtr<IAnnot> GetTargetAnnot() const = 0;
     /// Always writes, as do the other setters here. Code 0x4007 for an annotation of another document.
     virtual void SetTargetAnnot(const IAnnot& annotation) = 0;
-    /// Code 0x4006 when there is one: 3D views can't be read yet.
+    /// Null for the views that `GetViewKind` tells. See `pdf/annots/Artwork3D.h`.
     virtual ISmartPtr<I3DView> GetView() const = 0;
     virtual void SetView(const IRefObject& view) = 0;
     /// None for the default view, too.
@@ -277,8 +278,8 @@ public:
     virtual std::optional<std::u16string> GetScript() const = 0;
     /// Always writes.
     virtual void SetScript(std::u16string_view script) = 0;
-    /// Null when there is none and `create` is not set, else code 0x4006: renditions can't be read yet. A new one is a
-    /// choice of several with `selector`.
+    /// Null when there is none, unless `create` is set. A new one is a choice of several with `selector`. See
+    /// `pdf/annots/Renditions.h`.
     virtual ISmartPtr<IMediaRendition> GetRendition(bool create, bool selector) = 0;
 };
 

@@ -154,8 +154,8 @@ struct CColorEntry {
     std::string_view key;
 };
 
-/// The entries of an array that are dictionaries, as objects that `Wrapper` is for. Hosts go through them with
-/// `GetNext`.
+/// The entries of an array that are dictionaries, as objects that `Wrapper` is for, or has a function `Find` for. Hosts
+/// go through them with `GetNext`.
 template<class I, class Wrapper>
 struct CListEntry {
     constexpr CListEntry(std::string_view name) : key(name) {}
@@ -204,7 +204,13 @@ struct CListEntry {
     std::string_view key;
 
 private:
-    static ISmartPtr<I> Wrap(IDictionary* item) { return GetWrapper<I, Wrapper>(item); }
+    static ISmartPtr<I> Wrap(IDictionary* item)
+    {
+        if constexpr (requires { Wrapper::Find(item); })
+            return Wrapper::Find(item);
+        else
+            return GetWrapper<I, Wrapper>(item);
+    }
 };
 
 } // namespace QV::PDF

@@ -1,6 +1,6 @@
 #include "pdf/forms/actions/GoToActions.h"
 
-#include "pdf/annots/Annots.h"
+#include "pdf/annots/Scenes3D.h"
 #include "pdf/navigation/Articles.h"
 #include "platform/web/UrlText.h"
 
@@ -70,9 +70,11 @@ void CActionGoto3DView::SetTargetAnnot(const IAnnot& annotation)
 
 ISmartPtr<I3DView> CActionGoto3DView::GetView() const
 {
-    const IObject* view = GetObject().Get("V");
-    if (view && view->GetType() != ObjectType::Name) ThrowError(Error::NotImplemented);
-    return nullptr;
+    IObject* view = GetObject().Get("V");
+    if (IDictionary* dictionary = AsDictionary(view)) return Get3DViewOf(dictionary);
+    const IDictionary* annotation = GetObject().GetDictionary("TA");
+    const ISmartPtr<I3DScene> scene = annotation && view ? Find3DScene(*annotation) : nullptr;
+    return scene ? Find3DView(*scene, *view) : nullptr;
 }
 
 static constexpr SChoiceName<ViewKind> ViewKinds[] = {

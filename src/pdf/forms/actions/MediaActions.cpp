@@ -1,6 +1,7 @@
 #include "pdf/forms/actions/MediaActions.h"
 
 #include "pdf/annots/Annots.h"
+#include "pdf/annots/MediaClips.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/navigation/DocParts.h"
 
@@ -159,10 +160,10 @@ void CActionRendition::SetOperation(RenditionOperation operation)
     GetObject().Set("OP", GetFactory().MakeNumber(is_known ? double(found - RenditionOperations) : 0));
 }
 
-ISmartPtr<IMediaRendition> CActionRendition::GetRendition(bool create, bool)
+ISmartPtr<IMediaRendition> CActionRendition::GetRendition(bool create, bool selector)
 {
-    if (create || GetObject().GetDictionary("R")) ThrowError(Error::NotImplemented);
-    return nullptr;
+    IDictionary* rendition = GetObject().GetDictionary("R");
+    return rendition || !create ? GetRenditionOf(rendition) : MakeRendition(GetObject(), "R", selector);
 }
 
 } // namespace QV::PDF
