@@ -68,8 +68,8 @@ public:
     void AddCircle(double radius)
     {
         const qv_rect box(point_.x - radius, point_.y - radius, 2 * radius, 2 * radius);
-        bounds_.push_back(box.GetOrigin());
-        bounds_.push_back(box.GetTopRight());
+        // The line may be turned with all that it has.
+        bounds_.insert(bounds_.end(), {box.GetOrigin(), box.GetTopLeft(), box.GetTopRight(), box.GetBottomRight()});
         builder_.AddCircle(box);
         builder_.PaintPath();
     }

@@ -1,7 +1,10 @@
 // A host as small as can be. It is built from the library's headers and linked with what the library exports, so it
 // also shows that no host needs more than that.
+#include "pdf/annots/Icons.h"
+#include "pdf/annots/Marks.h"
 #include "pdf/annots/Shapes.h"
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/DocumentEx.h"
 #include "platform/AppFactory.h"
@@ -90,6 +93,9 @@ void WriteAnnotations(IApplication& application)
         annotation->SetRect({10, 10, 50, 20});
         annotation->SetContents(u"Größe");
         if (const auto markup = QueryInterface<PDF::IMarkupAnnot>(annotation)) markup->SetAuthor(u"Ada");
+        if (const auto mark = QueryInterface<PDF::ITextMarkup>(annotation))
+            mark->SetQuadPoints({{{100, 212}, {200, 212}, {100, 200}, {200, 200}}});
+        if (const auto note = QueryInterface<PDF::IStickyNote>(annotation)) note->UpdateAppearance();
         const auto line = QueryInterface<PDF::ILine>(annotation);
         if (!line) continue;
         line->SetStartPoint({100, 100});
@@ -101,15 +107,16 @@ void WriteAnnotations(IApplication& application)
     const ISmartPtr<PDF::IDocumentEx> saved = application.GetFactory().CreatePDFDocument();
     saved->LoadFromFile(u"annotations.pdf", 1 << 20);
     const ISmartPtr<PDF::IAnnotsEx> read = saved->GetPages()->GetPage(0)->GetAnnots();
-    std::uint32_t authors = 0, texts = 0;
+    std::uint32_t authors = 0, texts = 0, pictures = 0;
     for (std::uint32_t index = 0; index < read->GetCount(); ++index) {
         const ISmartPtr<PDF::IAnnot> annotation = read->GetItem(index);
         texts += annotation->GetContents() == u"Größe";
+        pictures += bool(annotation->GetAppearance());
         if (const auto markup = QueryInterface<PDF::IMarkupAnnot>(annotation)) authors += markup->GetAuthor() == u"Ada";
         if (const auto line = QueryInterface<PDF::ILine>(annotation))
             std::printf("%g %u\n", annotation->GetRect()->width, std::uint32_t(line->GetEndEnding()));
     }
-    std::printf("%u %u\n", texts, authors);
+    std::printf("%u %u %u\n", texts, authors, pictures);
 }
 
 } // namespace

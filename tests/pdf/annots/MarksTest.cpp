@@ -8,6 +8,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/navigation/Dest.h"
+#include "platform/graphics/BitmapData.h"
 
 #include "pdf/PDFFiles.h"
 
@@ -94,6 +95,18 @@ TEST(TextMarks, CaretsTurnWithTheText)
         EXPECT_NEAR(caret->GetRect()->width, 12, 0.01) << degrees;
         EXPECT_EQ(CAnnotDesign(GetDictionary(*caret)).GetRotation(), rotation) << degrees;
     }
+}
+
+TEST(TextMarks, EndSoonWhateverTheFileSays)
+{
+    std::string marks;
+    for (const std::string kind : {"Squiggly", "Highlight", "StrikeOut"})
+        for (const std::string corners :
+             {"0 10 1e9 10 0 10 1e9 10", "0 1 1e9 1 0 0 1e9 0", "1 1 1 1 1 1 1 1", "1 2 3", ""})
+            marks += "<</Subtype/" + kind + "/Rect[0 0 600 800]/QuadPoints[" + corners + "]>>";
+    const ISmartPtr<CDoc> document = LoadPage(marks + "<</Subtype/Caret/RD[9 9 9 9]/Rect[0 0 5 5]>>");
+    document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations);
+    EXPECT_FALSE(document->GetProperties().IsModified());
 }
 
 TEST(Links, LeadToNamesPlacesAndAddresses)

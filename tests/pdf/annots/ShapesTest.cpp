@@ -74,6 +74,14 @@ TEST(AnnotShapes, AreDrawnWithoutAChange)
     EXPECT_EQ(forms[5]->GetBBox(), qv_rect(4.5, 4.5, 46, 46)) << "what is no number stretches nothing";
 }
 
+TEST(AnnotShapes, HoldTheirEndsHoweverTheyAreTurned)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Line/L[100 100 200 200]/LE[/Circle/None]/BS<</W 2>>>>");
+    const qv_rect box = Draw(*document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0))->GetBBox();
+    EXPECT_LT(box.x, 100 - 3 * 2);
+    EXPECT_LT(box.y, 100 - 3 * 2);
+}
+
 TEST(AnnotShapes, SettersTakeWhatGettersGive)
 {
     const ISmartPtr<CDoc> document = LoadPage(AllShapes);

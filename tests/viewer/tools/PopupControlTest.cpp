@@ -16,21 +16,6 @@ namespace Pointer = Viewer::Pointer;
 
 namespace {
 
-class Window final : public PDF::CAnnot<PDF::IPopup> {
-public:
-    explicit Window(PDF::IDictionary* dictionary) : CAnnot(dictionary) {}
-    std::uint32_t GetType() const override { return PDF::AnnotationType::Popup; }
-    bool IsOpen() const override
-    {
-        return GetObject().GetBoolean("Open") && GetObject().GetBoolean("Open")->GetValue();
-    }
-    void SetOpen(bool open) override { GetObject().Set("Open", GetObject().GetFactory().MakeBoolean(open)); }
-    ISmartPtr<PDF::IAnnot> GetParent() const override
-    {
-        return QueryInterface<PDF::IAnnot>(PDF::CreateAnnot(*GetObject().GetDictionary("Parent")));
-    }
-};
-
 class PopupControls : public testing::Test, protected Viewer::IViewerEvents {
 protected:
     void Open(const std::string& note, const std::string& window = {})
@@ -43,8 +28,6 @@ protected:
                             "<</Subtype/Popup/Parent 4 0 R/Rect[200 300 400 450]" + window + ">>"})));
         const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
         note_ = QueryInterface<PDF::IMarkupAnnot>(annotations->GetItem(0));
-        // The dictionary holds the first reference.
-        new Window(QueryInterface<PDF::IDocObject>(note_.Get())->GetObject().GetDictionary("Popup"));
         popup = note_->GetPopup();
         made = CreateControl(popup);
         control = QueryInterface<IControlPopup>(made.Get());

@@ -41,11 +41,11 @@ private:
     bool Search(IDictionary& annotation, IDictionary& page)
     {
         const IArray* list = page.GetArray("Annots");
-        // New ones stand at the end.
+        // New ones stand at the end. Whoever goes through all of them from the start needs no further search.
         for (std::uint32_t index = list ? list->GetCount() : 0; index-- > 0;) {
-            if (list->Get(index) != &annotation) continue;
-            places_[&annotation] = {&page, index};
-            return true;
+            const IDictionary* other = list->GetDictionary(index);
+            if (other) places_[other] = {&page, index};
+            if (other == &annotation) return true;
         }
         return false;
     }
