@@ -75,9 +75,7 @@ ISmartPtr<IImageObject> CMovie::GetPoster(bool& is_first_picture) const
 {
     static constexpr CFlagEntry poster{"Poster"};
     is_first_picture = poster.Get(GetFilm());
-    IStreamObject* stream = GetFilm() ? GetFilm()->GetStream("Poster") : nullptr;
-    if (stream && stream->GetNameValue("Subtype") == "Image") return CXOImage::FromObject(stream);
-    return CXOForm::FromObject(stream);
+    return GetXObject(GetFilm() ? GetFilm()->GetStream("Poster") : nullptr);
 }
 
 void CMovie::SetPoster(const IImageObject* poster, bool is_first_picture)

@@ -11,6 +11,7 @@
 #include "platform/graphics/BitmapData.h"
 
 #include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -71,6 +72,28 @@ TEST(TextMarks, AreDrawnAnewWithTheirText)
     EXPECT_EQ(mark->GetRect(), place);
     mark->TransformRect(qv_matrix::Translation(10, 0));
     EXPECT_EQ(mark->GetQuadPoints()->at(1).p2, qv_point(110, 680));
+}
+
+TEST(TextMarks, StartFromTheirOldPlaceAfterUndo)
+{
+    const std::string text = "/Rect[100 700 200 712]/QuadPoints[100 712 200 712 100 700 200 700]>>";
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/Highlight" + text + "<</Subtype/Link" + text + "<</Subtype/Redact/IC[0]" + text);
+    const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
+    for (std::uint32_t index = 0; index < 3; ++index) {
+        const auto annotation = annotations->GetItem(index);
+        Tools::CUndoStack stack(document->GetDOMService());
+        const auto move = [&] {
+            const auto transaction = stack.BeginPDFTransaction();
+            annotation->TransformRect(qv_matrix::Translation(10, 0));
+        };
+        move();
+        stack.Undo();
+        move();
+        const IArray& points = *GetDictionary(*annotation).GetArray("QuadPoints");
+        EXPECT_EQ(points.GetNumeric(0)->GetValue(), 110) << index;
+        EXPECT_NEAR(annotation->GetRect()->x, 110, 2) << index;
+    }
 }
 
 TEST(TextMarks, CaretsTurnWithTheText)
