@@ -135,10 +135,30 @@ void CAnnotBase::SetFormAppearance(IXOForm& form, bool fit)
 void CAnnotBase::StoreIcon(IStreamObject* icon)
 {
     if (!icon) ThrowError(Error::InvalidUse);
-    // Others show the same one, and on their pages it may stand upright as it is.
+    SetOnlyAppearance(*icon);
+    qv_rect box = ArrayToRect(icon->GetArray("BBox"));
+    box.Transform(ArrayToMatrix(icon->GetArray("Matrix")));
+    FitRectToSize(box.GetSize());
+}
+
+static void TurnForm(IXOForm& form, std::int32_t degrees)
+{
+    qv_rect box = form.GetBBox();
+    qv_matrix matrix = form.GetMatrix();
+    box.Transform(matrix);
+    matrix.RotateAt(box.GetCenter(), degrees, true);
+    form.SetMatrix(matrix);
+}
+
+IStreamObject* CAnnotBase::MakeUpright(IStreamObject* icon)
+{
     IDictionary& annotation = GetAnnotDictionary();
-    if (GetUprightTurn(annotation)) icon = As<IStreamObject>(icon->IObject::Clone(annotation.GetFactory()));
-    SetFormAppearance(*CXOForm::FromObject(icon), true);
+    const std::int32_t turn = icon ? GetUprightTurn(annotation) : 0;
+    if (!turn) return icon;
+    // Others show the same one, and on their pages it may stand upright as it is.
+    IStreamObject* copy = As<IStreamObject>(icon->IObject::Clone(annotation.GetFactory()));
+    TurnForm(*CXOForm::FromObject(copy), turn);
+    return copy;
 }
 
 ISmartPtr<IXOForm> CAnnotBase::GetFormAppearance() const
@@ -162,13 +182,7 @@ void CAnnotBase::FitRectToSize(const qv_size& size)
 void CAnnotBase::RotateAppearanceToPage()
 {
     const std::int32_t turn = GetUprightTurn(GetAnnotDictionary());
-    const ISmartPtr<IXOForm> form = turn ? GetFormAppearance() : nullptr;
-    if (!form) return;
-    qv_rect box = form->GetBBox();
-    qv_matrix matrix = form->GetMatrix();
-    box.Transform(matrix);
-    matrix.RotateAt(box.GetCenter(), turn, true);
-    form->SetMatrix(matrix);
+    if (const ISmartPtr<IXOForm> form = turn ? GetFormAppearance() : nullptr) TurnForm(*form, turn);
 }
 
 void CAnnotBase::TransformAll(const qv_matrix& matrix)

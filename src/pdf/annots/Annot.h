@@ -57,8 +57,10 @@ protected:
 
     void SetOnlyAppearance(IStreamObject& form);
     void SetFormAppearance(IXOForm& form, bool fit);
-    /// Shows it as this picture, in its size and upright. Code 0x4008 for null.
+    /// Shows it as this picture, in its size. Code 0x4008 for null.
     void StoreIcon(IStreamObject* icon);
+    /// The picture, or on a turned page a copy that stands upright there. Null stays null.
+    IStreamObject* MakeUpright(IStreamObject* icon);
     ISmartPtr<IXOForm> GetFormAppearance() const;
     /// Gives "Rect" this size; the corner stays that is the upper left one on the screen.
     void FitRectToSize(const qv_size& size);

@@ -43,8 +43,9 @@ protected:
         const SIcon<Icon>* icon = kind == AppearanceKind::Normal ? FindOwnIcon() : nullptr;
         if (!icon) return nullptr;
         // Stamps have colours of their own.
-        return std::is_same_v<Icon, StampIcon> ? this->GetService().GetAppearanceTemplate(icon->picture)
-                                               : GetColoredIcon(this->GetObject(), icon->picture);
+        return this->MakeUpright(std::is_same_v<Icon, StampIcon>
+                                     ? this->GetService().GetAppearanceTemplate(icon->picture)
+                                     : GetColoredIcon(this->GetObject(), icon->picture));
     }
 
 private:

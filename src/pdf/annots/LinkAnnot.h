@@ -14,7 +14,7 @@ public:
     std::uint32_t GetType() const override { return AnnotationType::Link; }
     void SetRect(const qv_rect& rect) override
     {
-        if (!GetObject().Get("QuadPoints")) CAnnot::SetRect(rect);
+        if (!GetQuadPoints()) CAnnot::SetRect(rect);
     }
     void SetAppearance(IXOForm&, bool) override { ThrowError(Error::InvalidUse); }
 

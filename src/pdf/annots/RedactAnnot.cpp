@@ -27,7 +27,7 @@ void CRedaction::SetRect(const qv_rect& rect)
 {
     if (!(rect.width >= 1 && rect.height >= 1)) ThrowError(Error::InvalidParam);
     std::optional<qv_quad_list> areas = GetQuadPoints();
-    if (!areas || areas->empty()) return CTextLook::SetRect(rect);
+    if (!areas) return CTextLook::SetRect(rect);
     const qv_rect old = GetQuadBounds(*areas);
     if (old == rect) return;
     const qv_point from = old.GetCenter(), to = rect.GetCenter();

@@ -9,8 +9,8 @@ using Graphics::PathEnd;
 
 std::optional<qv_quad_list> GetQuadPoints(const IDictionary& annotation)
 {
-    IArray* points = annotation.GetArray("QuadPoints");
-    return points ? std::optional(QuadPointsToQuads(points)) : std::nullopt;
+    qv_quad_list text = QuadPointsToQuads(annotation.GetArray("QuadPoints"));
+    return text.empty() ? std::nullopt : std::optional(std::move(text));
 }
 
 qv_rect GetQuadBounds(const qv_quad_list& text)
@@ -57,8 +57,8 @@ CColorValue GetMarkColor(const IDictionary& annotation, const CColorValue& other
 /// A band with round ends, through which the text can be seen.
 std::optional<SDrawnBox> DrawHighlight(CAppearanceBuilder& builder, IDictionary& annotation)
 {
-    const qv_quad_list text = GetQuadPoints(annotation).value_or(qv_quad_list());
-    if (text.empty()) return {};
+    const std::optional<qv_quad_list> text = GetQuadPoints(annotation);
+    if (!text) return {};
     Content::CPDFGraphics& graphics = builder.GetGraphics();
     CObjectStorage& storage = annotation.GetFactory();
     IDictionary& blending = *storage.MakeDictionary();
@@ -69,7 +69,7 @@ std::optional<SDrawnBox> DrawHighlight(CAppearanceBuilder& builder, IDictionary&
     graphics.SetExtGState(blending);
     graphics.SetColor(GetMarkColor(annotation, {ColorKind::RGB, {1, 1, 0}}), false);
     std::vector<qv_point> bounds;
-    for (const qv_quad& piece : text) {
+    for (const qv_quad& piece : *text) {
         const qv_point right = 0.15 * (piece.p3 - piece.p1), left = 0.15 * (piece.p0 - piece.p2);
         const qv_point right_end[] = {piece.p1 + right + Turn(right), piece.p3 - right + Turn(right), piece.p3};
         const qv_point left_end[] = {piece.p2 + left + Turn(left), piece.p0 - left + Turn(left), piece.p0};
@@ -89,14 +89,14 @@ std::optional<SDrawnBox> DrawHighlight(CAppearanceBuilder& builder, IDictionary&
 template<std::uint32_t Type>
 std::optional<SDrawnBox> DrawLines(CAppearanceBuilder& builder, IDictionary& annotation)
 {
-    const qv_quad_list text = GetQuadPoints(annotation).value_or(qv_quad_list());
-    if (text.empty()) return {};
+    const std::optional<qv_quad_list> text = GetQuadPoints(annotation);
+    if (!text) return {};
     Content::CPDFGraphics& graphics = builder.GetGraphics();
     const CColorValue color = GetMarkColor(annotation, {ColorKind::Gray, {0}});
     const float alpha = GetAlpha(annotation);
     graphics.SetOpacity(alpha, alpha);
     graphics.SetColor(color, true);
-    for (const qv_quad& piece : text) {
+    for (const qv_quad& piece : *text) {
         const STextMarkLine line = GetTextMarkLine(piece, Type);
         if (Type == AnnotationType::Squiggly) {
             builder.DrawSquiggle(line.from, line.to, line.width, color);
@@ -107,7 +107,7 @@ std::optional<SDrawnBox> DrawLines(CAppearanceBuilder& builder, IDictionary& ann
         graphics.LineTo({&line.to, 1});
         graphics.EndPath(PathEnd::Stroke);
     }
-    return SDrawnBox{GetQuadBounds(text), {}};
+    return SDrawnBox{GetQuadBounds(*text), {}};
 }
 
 /// Two sides that meet at the top, bent inwards.

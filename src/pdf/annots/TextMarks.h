@@ -30,7 +30,7 @@ public:
     // Its place is where the text is.
     void SetRect(const qv_rect& rect) override
     {
-        if (!GetObject().Get("QuadPoints")) CMarkupAnnot::SetRect(rect);
+        if (!GetQuadPoints()) CMarkupAnnot::SetRect(rect);
     }
 
 private:
