@@ -1,5 +1,6 @@
 #include "EntryCheck.h"
 
+#include "base/Unicode.h"
 #include "codecs/images/ColorProfile.h"
 #include "fonts/encodings/CMap.h"
 #include "fonts/encodings/UnicodeMap.h"
@@ -7,6 +8,7 @@
 #include "pdf/core/Dom.h"
 #include "pdf/core/packs/AppearanceTemplates.h"
 #include "pdf/core/reading/StreamReader.h"
+#include "platform/xml/XmlFunctions.h"
 
 #include <stdexcept>
 
@@ -80,6 +82,20 @@ std::string PrepareMap(const std::string& data, const std::function<bool(const s
     return is_unicode ? MakeReady<CUMap>(data) : MakeReady<CCMap>(data);
 }
 
+/// A schema whose import is missing makes every text invalid.
+void CheckSchema(const std::string& name, const std::string& data,
+                 const std::function<bool(const std::string&)>& has_entry)
+{
+    XML::Document document;
+    document.LoadFromMemory(data.data(), data.size());
+    const std::string folder = name.substr(0, name.rfind('/') + 1);
+    for (const XML::Node* node = document.GetRoot(); node; node = XML::GetNextNode(*node)) {
+        const std::string location = ToUtf8(node->GetAttributeValue(u"schemaLocation"));
+        if (!location.empty() && !has_entry(folder + location))
+            throw std::runtime_error("imports " + location + ", which is not beside it");
+    }
+}
+
 } // namespace
 
 std::string PrepareEntry(const std::string& name, const std::string& data,
@@ -92,6 +108,8 @@ std::string PrepareEntry(const std::string& name, const std::string& data,
         CheckProfile(data);
     else if (name.starts_with("appear/") || name.starts_with("stamps/"))
         CheckTemplate(data);
+    else if (name.ends_with(".xsd"))
+        CheckSchema(name, data, has_entry);
     else
         Require(!data.empty(), "is empty");
     return data;

@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "metadata/NamedSchemes.h"
+#include "metadata/PacketValidation.h"
 #include "metadata/Properties.h"
 #include "platform/App.h"
 #include "platform/Kinds.h"
@@ -70,6 +71,13 @@ bool IsFrame(const XML::Node* rdf)
     return true;
 }
 
+std::string WritePacket(XML::Document& document)
+{
+    const StreamPtr packet = CreateMemoryStream();
+    document.Save(*packet, true);
+    return ReadWholeStream(*packet);
+}
+
 } // namespace
 
 std::uint32_t CDocument::GetKind() const
@@ -114,9 +122,8 @@ LoadStatus CDocument::Take(const XML::DocumentPtr& document, Validation validati
     const XML::Node* root = mended->GetRoot();
     if (!XML::NodeMatches(root, u"xmpmeta", Namespace::Packet)) return LoadStatus::NotMetadata;
     if (!IsFrame(root->GetFirstChild())) return LoadStatus::WrongFrame;
-    // There are no schemas yet that a packet could be held against.
-    if (validation != Validation::None) return LoadStatus::NotValid;
     CleanProlog(*mended->GetPrologNode());
+    if (validation != Validation::None && !IsValidPacket(WritePacket(*mended), validation)) return LoadStatus::NotValid;
     document_ = mended;
     rdf_ = root->GetFirstChild();
     FindCustomSchemes();
@@ -147,18 +154,14 @@ void CDocument::FindCustomSchemes()
 std::uint32_t CDocument::Save(ISequentialStream& stream)
 {
     if (!document_) return 0;
-    const StreamPtr packet = CreateMemoryStream();
-    document_->Save(*packet, true);
-    const std::string bytes = ReadWholeStream(*packet);
+    const std::string bytes = WritePacket(*document_);
     return stream.Write(bytes.data(), std::uint32_t(bytes.size()));
 }
 
 OptionalText CDocument::GetText()
 {
     if (!document_) return std::nullopt;
-    const StreamPtr packet = CreateMemoryStream();
-    document_->Save(*packet, true);
-    return FromUtf8(ReadWholeStream(*packet));
+    return FromUtf8(WritePacket(*document_));
 }
 
 ISmartPtr<IScheme> CDocument::GetScheme(SchemeType type)

@@ -15,14 +15,14 @@ enum class LoadStatus : std::uint32_t {
     Loaded = 5
 };
 
-/// Which rules a packet must follow to be loaded.
+/// Which rules a packet must follow to be loaded. Those of PDF/A-3 fit all parts but the fourth.
 enum class Validation : std::uint32_t { None = 1, PDF = 10, PDFA1 = 11, PDFA3 = 13 };
 
 /// Without a packet until one is loaded or made. Schemes belong to the packet that they were asked for: one that is
 /// kept when another packet is loaded still shows the old one.
 class IDocument : public IRefObject {
 public:
-    /// Leaves no packet behind unless it answers `Loaded`. Nothing passes as valid yet.
+    /// Leaves no packet behind unless it answers `Loaded`.
     virtual LoadStatus Load(const StreamPtr& stream, Validation validation) = 0;
     virtual LoadStatus LoadText(std::u16string_view text, Validation validation) = 0;
     /// In UTF-8. Answers the number of bytes, 0 without a packet.

@@ -6,6 +6,8 @@
 namespace QV::Limits {
 
 constexpr std::uint32_t XmlDepth = 1000;
+/// Entities that a text may put in place of their names while it is held against schemas.
+constexpr std::uint32_t XmlEntities = 1000;
 /// The bytes of one answer from a web server.
 constexpr std::uint64_t HttpAnswer = std::uint64_t(1) << 30;
 

@@ -99,6 +99,10 @@ TEST(Packet, RealOnesComeBack)
                 const auto packet = file.GetDocProps().GetMetadata();
                 if (!packet || document.LoadText(*packet, Validation::None) != LoadStatus::Loaded) continue;
                 folder.Write(std::to_string(count) + ".old", ToUtf8(*packet));
+                // Those made with faults have some of them here.
+                const bool is_faulty = entry.path().string().find("-fail-") != std::string::npos;
+                const Validation rules = part == std::string("/pdf") ? Validation::PDF : Validation::PDFA3;
+                EXPECT_TRUE(is_faulty || CDocument().LoadText(*packet, rules) == LoadStatus::Loaded) << entry.path();
             } catch (const CException&) {
                 continue;
             }
@@ -259,4 +263,34 @@ TEST(Packet, DescribedSchemas)
     ASSERT_TRUE(custom);
     EXPECT_EQ(custom->GetNamespace(), u"urn:custom");
     EXPECT_EQ(document.GetNextCustomScheme(custom.Get()), nullptr);
+}
+
+TEST(Packet, Rules)
+{
+    const std::string xmp = "xmlns:xmp='http://ns.adobe.com/xap/1.0/' ",
+                      dc = "xmlns:dc='http://purl.org/dc/elements/1.1/' ",
+                      pdfaid = "xmlns:pdfaid='http://www.aiim.org/pdfa/ns/id/' ";
+    struct {
+        std::string declarations, properties;
+        bool pdf, first_part, third_part;
+    } const cases[] = {
+        {xmp, "<xmp:ModifyDate>2020-01</xmp:ModifyDate><xmp:Own>x</xmp:Own>", true, true, true},
+        {xmp, "<xmp:ModifyDate>yesterday</xmp:ModifyDate>", false, false, false},
+        {xmp + "xmp:ModifyDate='yesterday'", "", false, false, false},
+        {dc, "<dc:title>Title</dc:title>", false, false, false},
+        {dc, "<dc:title><rdf:Alt><rdf:li>Title</rdf:li></rdf:Alt></dc:title>", true, true, true},
+        {pdfaid, "<pdfaid:part>1</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>", true, true, true},
+        {pdfaid + "pdfaid:part='3' pdfaid:conformance='U'", "", true, false, true},
+        {pdfaid, "<pdfaid:part>3</pdfaid:part><pdfaid:conformance>x</pdfaid:conformance>", true, false, false},
+    };
+    for (const auto& test : cases) {
+        SPacket packet(test.declarations, test.properties);
+        const std::u16string text = *packet.document.GetText();
+        const auto is_valid = [&](Validation rules) {
+            return packet.document.LoadText(text, rules) == LoadStatus::Loaded;
+        };
+        EXPECT_EQ(is_valid(Validation::PDF), test.pdf) << ToUtf8(text);
+        EXPECT_EQ(is_valid(Validation::PDFA1), test.first_part) << ToUtf8(text);
+        EXPECT_EQ(is_valid(Validation::PDFA3), test.third_part) << ToUtf8(text);
+    }
 }
