@@ -26,7 +26,7 @@ public:
 
     void OnError(std::uint32_t number, std::u16string_view text) override
     {
-        Log::WriteLine(2, "XMP ERR ", number, "# ", text);
+        Log::WriteLine(2, "XMP ERR ", number, " # ", text);
         valid_ = false;
     }
     std::optional<std::string> ReadSchema(std::u16string_view location) override

@@ -31,6 +31,10 @@ class IDocument;
 namespace ZIP {
 class IPackage;
 }
+namespace ZUGFeRD {
+class IInvoiceDocument;
+class IInvoiceStream;
+} // namespace ZUGFeRD
 
 /// Objects arrive with one reference, which the caller's pointer holds. They belong to one thread at a time.
 class IAppFactory {
@@ -72,6 +76,7 @@ public:
     virtual ISmartPtr<ICompositeDocument> CreateCompositeDocument() = 0;
     virtual ISmartPtr<IAcquisitionDocument> CreateAcquisitionDocument() = 0;
     virtual ISmartPtr<Layout::IDocument> CreateLayoutDocument() = 0;
+    /// Without a document, and without an invoice; see `metadata/invoices/`.
     virtual ISmartPtr<ZUGFeRD::IInvoiceDocument> CreateInvoiceDocument() = 0;
     virtual ISmartPtr<ZUGFeRD::IInvoiceStream> CreateInvoiceStream() = 0;
     /// Without text, fill and border.

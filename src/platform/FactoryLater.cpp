@@ -63,16 +63,6 @@ ISmartPtr<Layout::IDocument> CAppFactory::CreateLayoutDocument()
     return nullptr;
 }
 
-ISmartPtr<ZUGFeRD::IInvoiceDocument> CAppFactory::CreateInvoiceDocument()
-{
-    return nullptr;
-}
-
-ISmartPtr<ZUGFeRD::IInvoiceStream> CAppFactory::CreateInvoiceStream()
-{
-    return nullptr;
-}
-
 ISmartPtr<NAV::IPackage> CAppFactory::CreateNavPackage()
 {
     return nullptr;

@@ -46,9 +46,5 @@ class IRichTextDocumentEx : public IRefObject {};
 namespace XPS {
 class IPackageEx : public IRefObject {};
 } // namespace XPS
-namespace ZUGFeRD {
-class IInvoiceDocument : public IRefObject {};
-class IInvoiceStream : public IRefObject {};
-} // namespace ZUGFeRD
 
 } // namespace QV

@@ -24,6 +24,11 @@ private:
 
 } // namespace
 
+bool CXmlValidator::IsAvailable()
+{
+    return OS::OpenModule<OS::SSchemasModule>() != nullptr;
+}
+
 void CXmlValidator::AddSchema(std::u16string_view uri, std::u16string_view location)
 {
     if (!locations_.empty()) locations_ += u' ';

@@ -22,12 +22,15 @@ protected:
 
 class CXmlValidator {
 public:
+    /// False when its module is missing, or a library of that.
+    static bool IsAvailable();
+
     explicit CXmlValidator(IXmlCallback& callback) : callback_(callback) {}
 
     /// Each namespace has one schema.
     void AddSchema(std::u16string_view uri, std::u16string_view location);
-    /// False when the service is missing or breaks off. Otherwise a text without errors is valid. Nothing but the
-    /// schemas is ever opened.
+    /// False when it isn't available or breaks off. Otherwise a text without errors is valid. Nothing but the schemas
+    /// is ever opened.
     bool Validate(std::string_view text);
 
 private:
