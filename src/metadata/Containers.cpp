@@ -1,7 +1,7 @@
 #include "metadata/Containers.h"
 
+#include "metadata/NamedSchemes.h"
 #include "metadata/Properties.h"
-#include "metadata/Structures.h"
 #include "platform/xml/XmlFunctions.h"
 
 namespace QV::XMP {

@@ -3,181 +3,144 @@
 #include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
-#include "metadata/Scheme.h"
+#include "metadata/Properties.h"
 #include "platform/text/DateText.h"
+#include "platform/xml/XmlFunctions.h"
 
 namespace QV::XMP {
 
 namespace {
 
-constexpr std::u16string_view InfoNamespace = u"http://ns.adobe.com/pdfx/1.3/";
+struct SNamespace {
+    std::u16string_view uri, prefix;
+    /// `Custom` for those without a scheme.
+    SchemeType type = SchemeType::Custom;
+};
+constexpr SNamespace Namespaces[] = {
+    {u"http://purl.org/dc/elements/1.1/", u"dc", SchemeType::DublinCore},
+    {u"http://ns.adobe.com/xap/1.0/", u"xmp", SchemeType::XMPBasic},
+    {u"http://ns.adobe.com/xap/1.0/mm/", u"xmpMM", SchemeType::MediaManagement},
+    {u"http://ns.adobe.com/pdf/1.3/", u"pdf", SchemeType::AdobePDF},
+    {u"http://ns.adobe.com/pdfx/1.3/", u"pdfx", SchemeType::PDFExtension},
+    {u"http://www.aiim.org/pdfa/ns/id/", u"pdfaid", SchemeType::PDFAIdentification},
+    {u"http://www.aiim.org/pdfa/ns/extension/", u"pdfaExtension", SchemeType::PDFAExtension},
+    {u"urn:ferd:pdfa:CrossIndustryDocument:invoice:1p0#", u"zf", SchemeType::Invoice},
+    {u"http://www.aiim.org/pdfa/ns/property#", u"pdfaProperty", SchemeType::PDFAProperty},
+    {u"http://www.aiim.org/pdfa/ns/schema#", u"pdfaSchema", SchemeType::PDFASchema},
+    {u"http://www.aiim.org/pdfa/ns/type#", u"pdfaType", SchemeType::PDFAValueType},
+    {u"http://www.aiim.org/pdfa/ns/field#", u"pdfaField", SchemeType::PDFAField},
+    {u"http://ns.adobe.com/xap/1.0/sType/ResourceEvent#", u"stEvt", SchemeType::ResourceEvent},
+    {u"http://www.w3.org/XML/1998/namespace", u"xml"},
+    {Namespace::Packet, u"x"},
+    {Namespace::RDF, u"rdf"},
+    {u"http://ns.adobe.com/photoshop/1.0/", u"photoshop"},
+    {u"http://ns.adobe.com/xap/1.0/rights/", u"xmpRights"},
+};
 
-qv_datetime ReadDate(const OptionalText& text)
+const SNamespace& GetNamespace(SchemeType type)
 {
-    qv_datetime date;
-    ParsePDFDate(date, ToUtf8(text.value_or(u"")));
-    return date;
+    return *std::ranges::find(Namespaces, type, &SNamespace::type);
 }
 
-OptionalText WriteDate(const qv_datetime& date)
+/// Properties that are no plain texts.
+struct SList {
+    SchemeType scheme;
+    std::u16string_view name;
+    /// None for those that can only be taken out.
+    ContainerKind kind = ContainerKind::None;
+    SchemeType items = SchemeType::Custom;
+};
+constexpr SList Lists[] = {
+    {SchemeType::DublinCore, u"contributor", ContainerKind::Bag},
+    {SchemeType::DublinCore, u"creator", ContainerKind::Seq},
+    {SchemeType::DublinCore, u"date", ContainerKind::Seq},
+    {SchemeType::DublinCore, u"description", ContainerKind::Alt},
+    {SchemeType::DublinCore, u"language", ContainerKind::Bag},
+    {SchemeType::DublinCore, u"publisher", ContainerKind::Bag},
+    {SchemeType::DublinCore, u"relation", ContainerKind::Bag},
+    {SchemeType::DublinCore, u"rights", ContainerKind::Alt},
+    {SchemeType::DublinCore, u"subject", ContainerKind::Bag},
+    {SchemeType::DublinCore, u"title", ContainerKind::Alt},
+    {SchemeType::DublinCore, u"type", ContainerKind::Bag},
+    {SchemeType::XMPBasic, u"Advisory"},
+    {SchemeType::XMPBasic, u"Description"},
+    {SchemeType::XMPBasic, u"Identifier", ContainerKind::Bag},
+    {SchemeType::XMPBasic, u"Title"},
+    {SchemeType::MediaManagement, u"History", ContainerKind::Seq, SchemeType::ResourceEvent},
+    {SchemeType::MediaManagement, u"LastURL"},
+    {SchemeType::MediaManagement, u"Manifest"},
+    {SchemeType::MediaManagement, u"RenditionOf"},
+    {SchemeType::MediaManagement, u"SaveID"},
+    {SchemeType::PDFAExtension, u"schemas", ContainerKind::Bag, SchemeType::PDFASchema},
+    {SchemeType::PDFASchema, u"property", ContainerKind::Seq, SchemeType::PDFAProperty},
+    {SchemeType::PDFASchema, u"valueType", ContainerKind::Seq, SchemeType::PDFAValueType},
+    {SchemeType::PDFAValueType, u"field", ContainerKind::Seq, SchemeType::PDFAField},
+};
+
+const SList* FindList(SchemeType scheme, std::u16string_view name)
 {
-    const std::string text = FormatDateTime(date, false);
-    return text.empty() ? std::nullopt : OptionalText(FromUtf8(text));
+    for (const SList& list : Lists)
+        if (list.scheme == scheme && list.name == name) return &list;
+    return nullptr;
 }
 
-class CDublinCoreScheme final : public CScheme<IDublinCoreScheme, SchemeType::DublinCore> {
+/// What all schemes and structures are: their interfaces differ by the names of properties alone.
+template<class Interface>
+class CScheme : public CRefCounter<Interface> {
 public:
-    explicit CDublinCoreScheme(XML::Node& element) : CScheme(element, u"http://purl.org/dc/elements/1.1/", u"dc") {}
+    /// `element` is the packet's rdf:RDF, or what holds the structure.
+    CScheme(XML::Node& element, SchemeType type) : CScheme(element, type, GetNamespace(type)) {}
 
-    OptionalText GetContributor() override { return Get(u"contributor"); }
-    void SetContributor(OptionalView value) override { Set(u"contributor", value, ContainerKind::Bag); }
-    IRdfContainer* GetContributorContainer(bool create) override
-    {
-        return GetContainer(u"contributor", create, ContainerKind::Bag);
-    }
-    OptionalText GetCoverage() override { return Get(u"coverage"); }
-    void SetCoverage(OptionalView value) override { Set(u"coverage", value); }
-    OptionalText GetCreator() override { return Get(u"creator"); }
-    void SetCreator(OptionalView value) override { Set(u"creator", value, ContainerKind::Seq); }
-    IRdfContainer* GetCreatorContainer(bool create) override
-    {
-        return GetContainer(u"creator", create, ContainerKind::Seq);
-    }
-    qv_datetime GetDate() override { return ReadDate(Get(u"date")); }
-    void SetDate(const qv_datetime& date) override { Set(u"date", WriteDate(date), ContainerKind::Seq); }
-    OptionalText GetDescription() override { return Get(u"description"); }
-    void SetDescription(OptionalView value) override { Set(u"description", value, ContainerKind::Alt); }
-    IRdfContainer* GetDescriptionContainer(bool create) override
-    {
-        return GetContainer(u"description", create, ContainerKind::Alt);
-    }
-    OptionalText GetFormat() override { return Get(u"format"); }
-    void SetFormat(OptionalView value) override { Set(u"format", value); }
-    OptionalText GetIdentifier() override { return Get(u"identifier"); }
-    void SetIdentifier(OptionalView value) override { Set(u"identifier", value); }
-    OptionalText GetLanguage() override { return Get(u"language"); }
-    void SetLanguage(OptionalView value) override { Set(u"language", value, ContainerKind::Bag); }
-    IRdfContainer* GetLanguageContainer(bool create) override
-    {
-        return GetContainer(u"language", create, ContainerKind::Bag);
-    }
-    OptionalText GetPublisher() override { return Get(u"publisher"); }
-    void SetPublisher(OptionalView value) override { Set(u"publisher", value, ContainerKind::Bag); }
-    IRdfContainer* GetPublisherContainer(bool create) override
-    {
-        return GetContainer(u"publisher", create, ContainerKind::Bag);
-    }
-    OptionalText GetRelation() override { return Get(u"relation"); }
-    void SetRelation(OptionalView value) override { Set(u"relation", value, ContainerKind::Bag); }
-    IRdfContainer* GetRelationContainer(bool create) override
-    {
-        return GetContainer(u"relation", create, ContainerKind::Bag);
-    }
-    OptionalText GetRights() override { return Get(u"rights"); }
-    void SetRights(OptionalView value) override { Set(u"rights", value, ContainerKind::Alt); }
-    IRdfContainer* GetRightsContainer(bool create) override
-    {
-        return GetContainer(u"rights", create, ContainerKind::Alt);
-    }
-    OptionalText GetSource() override { return Get(u"source"); }
-    void SetSource(OptionalView value) override { Set(u"source", value); }
-    OptionalText GetSubject() override { return Get(u"subject"); }
-    void SetSubject(OptionalView value) override { Set(u"subject", value, ContainerKind::Bag); }
-    IRdfContainer* GetSubjectContainer(bool create) override
-    {
-        return GetContainer(u"subject", create, ContainerKind::Bag);
-    }
-    OptionalText GetTitle() override { return Get(u"title"); }
-    void SetTitle(OptionalView value) override { Set(u"title", value, ContainerKind::Alt); }
-    IRdfContainer* GetTitleContainer(bool create) override
-    {
-        return GetContainer(u"title", create, ContainerKind::Alt);
-    }
-    OptionalText GetType() override { return Get(u"type"); }
-    void SetType(OptionalView value) override { Set(u"type", value, ContainerKind::Bag); }
-    IRdfContainer* GetTypeContainer(bool create) override { return GetContainer(u"type", create, ContainerKind::Bag); }
-};
+    SchemeType GetSchemeType() const override { return type_; }
+    bool Exists() override { return properties_.Exists(); }
+    void Remove() override { properties_.RemoveAll(); }
 
-class CXMPBasicScheme final : public CScheme<IXMPBasicScheme, SchemeType::XMPBasic> {
-public:
-    explicit CXMPBasicScheme(XML::Node& element) : CScheme(element, u"http://ns.adobe.com/xap/1.0/", u"xmp") {}
+protected:
+    CScheme(XML::Node& element, SchemeType type, const SNamespace& names)
+        : type_(type),
+          properties_(element, IsStructure() ? CProperties::Scope::Structure : CProperties::Scope::Packet, names.uri,
+                      names.prefix)
+    {}
 
-    OptionalText GetAdvisory() override { return Get(u"Advisory"); }
-    void SetAdvisory(OptionalView value) override { SetNone(u"Advisory", value); }
-    OptionalText GetBaseURL() override { return Get(u"BaseURL"); }
-    void SetBaseURL(OptionalView value) override { Set(u"BaseURL", value); }
-    qv_datetime GetCreateDate() override { return ReadDate(Get(u"CreateDate")); }
-    void SetCreateDate(const qv_datetime& date) override { Set(u"CreateDate", WriteDate(date)); }
-    OptionalText GetCreatorTool() override { return Get(u"CreatorTool"); }
-    void SetCreatorTool(OptionalView value) override { Set(u"CreatorTool", value); }
-    OptionalText GetDescription() override { return Get(u"Description"); }
-    void SetDescription(OptionalView value) override { SetNone(u"Description", value); }
-    OptionalText GetIdentifier() override { return Get(u"Identifier"); }
-    void SetIdentifier(OptionalView value) override { Set(u"Identifier", value, ContainerKind::Bag); }
-    OptionalText GetLabel() override { return Get(u"Label"); }
-    void SetLabel(OptionalView value) override { Set(u"Label", value); }
-    qv_datetime GetMetadataDate() override { return ReadDate(Get(u"MetadataDate")); }
-    void SetMetadataDate(const qv_datetime& date) override { Set(u"MetadataDate", WriteDate(date)); }
-    qv_datetime GetModifyDate() override { return ReadDate(Get(u"ModifyDate")); }
-    void SetModifyDate(const qv_datetime& date) override { Set(u"ModifyDate", WriteDate(date)); }
-    OptionalText GetNickname() override { return Get(u"Nickname"); }
-    void SetNickname(OptionalView value) override { Set(u"Nickname", value); }
-    OptionalText GetRating() override { return Get(u"Rating"); }
-    void SetRating(OptionalView value) override { Set(u"Rating", value); }
-    OptionalText GetTitle() override { return Get(u"Title"); }
-    void SetTitle(OptionalView value) override { SetNone(u"Title", value); }
-};
-
-class CXMPMMScheme final : public CScheme<IXMPMMScheme, SchemeType::MediaManagement> {
-public:
-    explicit CXMPMMScheme(XML::Node& element) : CScheme(element, u"http://ns.adobe.com/xap/1.0/mm/", u"xmpMM") {}
-
-    OptionalText GetDocumentID() override { return Get(u"DocumentID"); }
-    void SetDocumentID(OptionalView value) override { Set(u"DocumentID", value); }
-    IRdfContainer* GetHistoryContainer(bool create) override
+    OptionalText ReadText(std::u16string_view name) override
     {
-        return GetContainer(u"History", create, ContainerKind::Seq, SchemeType::ResourceEvent);
+        return IsStructure() ? properties_.GetText(name) : properties_.GetValue(name, type_);
     }
-    OptionalText GetInstanceID() override { return Get(u"InstanceID"); }
-    void SetInstanceID(OptionalView value) override { Set(u"InstanceID", value); }
-    OptionalText GetLastURL() override { return Get(u"LastURL"); }
-    void SetLastURL(OptionalView value) override { SetNone(u"LastURL", value); }
-    OptionalText GetManager() override { return Get(u"Manager"); }
-    void SetManager(OptionalView value) override { Set(u"Manager", value); }
-    OptionalText GetManageTo() override { return Get(u"ManageTo"); }
-    void SetManageTo(OptionalView value) override { Set(u"ManageTo", value); }
-    OptionalText GetManageUI() override { return Get(u"ManageUI"); }
-    void SetManageUI(OptionalView value) override { Set(u"ManageUI", value); }
-    OptionalText GetManagerVariant() override { return Get(u"ManagerVariant"); }
-    void SetManagerVariant(OptionalView value) override { Set(u"ManagerVariant", value); }
-    OptionalText GetManifest() override { return Get(u"Manifest"); }
-    void SetManifest(OptionalView value) override { SetNone(u"Manifest", value); }
-    OptionalText GetOriginalDocumentID() override { return Get(u"OriginalDocumentID"); }
-    void SetOriginalDocumentID(OptionalView value) override { Set(u"OriginalDocumentID", value); }
-    OptionalText GetRenditionClass() override { return Get(u"RenditionClass"); }
-    void SetRenditionClass(OptionalView value) override { Set(u"RenditionClass", value); }
-    OptionalText GetRenditionOf() override { return Get(u"RenditionOf"); }
-    void SetRenditionOf(OptionalView value) override { SetNone(u"RenditionOf", value); }
-    OptionalText GetRenditionParams() override { return Get(u"RenditionParams"); }
-    void SetRenditionParams(OptionalView value) override { Set(u"RenditionParams", value); }
-    OptionalText GetSaveID() override { return Get(u"SaveID"); }
-    void SetSaveID(OptionalView value) override { SetNone(u"SaveID", value); }
-    OptionalText GetVersionID() override { return Get(u"VersionID"); }
-    void SetVersionID(OptionalView value) override { Set(u"VersionID", value); }
-};
+    void WriteText(std::u16string_view name, OptionalView value) override
+    {
+        if (IsStructure()) {
+            properties_.SetText(name, value.value_or(u""));
+            return;
+        }
+        const SList* list = FindList(type_, name);
+        if (list && list->kind == ContainerKind::None && value) ThrowError(Error::InvalidUse);
+        properties_.SetValue(name, value, list ? list->kind : ContainerKind::None, type_);
+    }
+    qv_datetime ReadDate(std::u16string_view name) override
+    {
+        qv_datetime date;
+        ParsePDFDate(date, ToUtf8(ReadText(name).value_or(u"")));
+        return date;
+    }
+    void WriteDate(std::u16string_view name, const qv_datetime& date) override
+    {
+        const std::string text = FormatDateTime(date, false);
+        WriteText(name, text.empty() ? std::nullopt : OptionalText(FromUtf8(text)));
+    }
+    IRdfContainer* GetList(std::u16string_view name, bool create) override
+    {
+        const SList& list = *FindList(type_, name);
+        const SchemeType items = list.items == SchemeType::Custom ? type_ : list.items;
+        return create ? properties_.MakeContainer(name, list.kind, items) : properties_.FindContainer(name, items);
+    }
 
-class CAdobePDFScheme final : public CScheme<IAdobePDFScheme, SchemeType::AdobePDF> {
-public:
-    explicit CAdobePDFScheme(XML::Node& element) : CScheme(element, u"http://ns.adobe.com/pdf/1.3/", u"pdf") {}
+private:
+    bool IsStructure() const { return type_ >= SchemeType::CustomStructure; }
 
-    OptionalText GetKeywords() override { return Get(u"Keywords"); }
-    void SetKeywords(OptionalView value) override { Set(u"Keywords", value); }
-    OptionalText GetPDFVersion() override { return Get(u"PDFVersion"); }
-    void SetPDFVersion(OptionalView value) override { Set(u"PDFVersion", value); }
-    OptionalText GetProducer() override { return Get(u"Producer"); }
-    void SetProducer(OptionalView value) override { Set(u"Producer", value); }
-    OptionalText GetTrapped() override { return Get(u"Trapped"); }
-    void SetTrapped(OptionalView value) override { Set(u"Trapped", value); }
+    SchemeType type_;
+
+protected:
+    CProperties properties_;
 };
 
 /// Keys of "Info" may hold anything, names of XML hardly anything: what they can't hold is written as U+2182 and four
@@ -198,46 +161,37 @@ std::u16string EscapeKey(std::u16string_view key)
     return name;
 }
 
-class CPDFExtScheme final : public CScheme<IPDFExtScheme, SchemeType::PDFExtension> {
+class CPDFExtScheme final : public CScheme<IPDFExtScheme> {
 public:
-    explicit CPDFExtScheme(XML::Node& rdf) : CScheme(rdf, InfoNamespace, u"pdfx") {}
+    using CScheme::CScheme;
 
     OptionalText GetProperty(std::u16string_view name) override
     {
-        return name.empty() ? std::nullopt : Get(EscapeKey(name));
+        return name.empty() ? std::nullopt : ReadText(EscapeKey(name));
     }
     void SetProperty(std::u16string_view name, OptionalView value) override
     {
-        if (!name.empty()) Set(EscapeKey(name), value);
+        if (!name.empty()) WriteText(EscapeKey(name), value);
     }
 };
 
-class CPDFAIdentScheme final : public CScheme<IPDFAIdentScheme, SchemeType::PDFAIdentification> {
+class CPDFAIdentScheme final : public CScheme<IPDFAIdentScheme> {
 public:
-    explicit CPDFAIdentScheme(XML::Node& rdf) : CScheme(rdf, u"http://www.aiim.org/pdfa/ns/id/", u"pdfaid") {}
+    using CScheme::CScheme;
 
-    OptionalText GetAmd() override { return Get(u"amd"); }
-    void SetAmd(OptionalView value) override { Set(u"amd", value); }
-    OptionalText GetConformance() override { return Get(u"conformance"); }
-    void SetConformance(OptionalView value) override { Set(u"conformance", value); }
     std::int32_t GetPart() override
     {
-        const std::string text = ToUtf8(Get(u"part").value_or(u""));
+        const std::string text = ToUtf8(ReadText(u"part").value_or(u""));
         const std::size_t start = std::min(text.find_first_not_of(" \t\r\n"), text.size());
         return ParseNumber<std::int32_t>(std::string_view(text).substr(start)).value_or(0);
     }
-    void SetPart(std::int32_t part) override { Set(u"part", FromUtf8(std::to_string(part))); }
+    void SetPart(std::int32_t part) override { WriteText(u"part", FromUtf8(std::to_string(part))); }
 };
 
-class CPDFAExtScheme final : public CScheme<IPDFAExtScheme, SchemeType::PDFAExtension> {
+class CPDFAExtScheme final : public CScheme<IPDFAExtScheme> {
 public:
-    explicit CPDFAExtScheme(XML::Node& rdf) : CScheme(rdf, u"http://www.aiim.org/pdfa/ns/extension/", u"pdfaExtension")
-    {}
+    using CScheme::CScheme;
 
-    IRdfContainer* GetSchemasContainer(bool create) override
-    {
-        return GetContainer(u"schemas", create, ContainerKind::Bag, SchemeType::PDFASchema);
-    }
     ISmartPtr<IPDFASchemaScheme> FindSchema(std::u16string_view uri) override
     {
         IRdfContainer* schemas = GetSchemasContainer(false);
@@ -249,25 +203,9 @@ public:
     }
 };
 
-class CZUGFeRDScheme final : public CScheme<IZUGFeRDScheme, SchemeType::Invoice> {
+class CCustomScheme final : public CScheme<ICustomScheme> {
 public:
-    explicit CZUGFeRDScheme(XML::Node& element)
-        : CScheme(element, u"urn:ferd:pdfa:CrossIndustryDocument:invoice:1p0#", u"zf")
-    {}
-
-    OptionalText GetDocumentType() override { return Get(u"DocumentType"); }
-    void SetDocumentType(OptionalView value) override { Set(u"DocumentType", value); }
-    OptionalText GetDocumentFileName() override { return Get(u"DocumentFileName"); }
-    void SetDocumentFileName(OptionalView value) override { Set(u"DocumentFileName", value); }
-    OptionalText GetVersion() override { return Get(u"Version"); }
-    void SetVersion(OptionalView value) override { Set(u"Version", value); }
-    OptionalText GetConformanceLevel() override { return Get(u"ConformanceLevel"); }
-    void SetConformanceLevel(OptionalView value) override { Set(u"ConformanceLevel", value); }
-};
-
-class CCustomScheme final : public CScheme<ICustomScheme, SchemeType::Custom> {
-public:
-    CCustomScheme(XML::Node& rdf, std::u16string_view uri) : CScheme(rdf, uri, {}) {}
+    CCustomScheme(XML::Node& rdf, std::u16string_view uri) : CScheme(rdf, SchemeType::Custom, {uri, {}}) {}
 
     std::u16string GetNamespace() override { return properties_.GetNamespace(); }
     std::u16string GetPrefix() override { return properties_.GetPrefix(); }
@@ -278,12 +216,12 @@ public:
     OptionalText GetProperty(std::u16string_view name) override
     {
         Check(name);
-        return Get(name);
+        return ReadText(name);
     }
     void SetProperty(std::u16string_view name, OptionalView value) override
     {
         Check(name);
-        Set(name, value);
+        WriteText(name, value);
     }
     IRdfContainer* GetContainer(std::u16string_view name) override
     {
@@ -304,44 +242,47 @@ private:
     }
 };
 
+/// Only marks a structure: its fields are out of reach.
+class CCustomStructure final : public CScheme<ICustomScheme> {
+public:
+    CCustomStructure(XML::Node& element, std::u16string_view uri)
+        : CScheme(element, SchemeType::CustomStructure, {uri, {}}),
+          element_(element)
+    {}
+
+    std::u16string GetNamespace() override { return properties_.GetNamespace(); }
+    std::u16string GetPrefix() override
+    {
+        return std::u16string(XML::LookupPrefixOf(&element_, properties_.GetNamespace()).value_or(u""));
+    }
+    void SetPrefix(std::u16string_view, OptionalView) override {}
+    OptionalText GetProperty(std::u16string_view) override { return std::nullopt; }
+    void SetProperty(std::u16string_view, OptionalView) override {}
+    IRdfContainer* GetContainer(std::u16string_view) override { return nullptr; }
+    IRdfContainer* SetContainer(std::u16string_view, ContainerKind) override { return nullptr; }
+
+private:
+    XML::Node& element_;
+};
+
 } // namespace
 
 bool IsKnownNamespace(std::u16string_view uri)
 {
-    constexpr std::u16string_view known[] = {
-        u"http://www.w3.org/XML/1998/namespace",
-        u"adobe:ns:meta/",
-        u"http://www.w3.org/1999/02/22-rdf-syntax-ns#",
-        u"http://purl.org/dc/elements/1.1/",
-        u"http://ns.adobe.com/xap/1.0/",
-        u"http://ns.adobe.com/xap/1.0/mm/",
-        u"http://ns.adobe.com/pdf/1.3/",
-        u"http://ns.adobe.com/pdfx/1.3/",
-        u"http://www.aiim.org/pdfa/ns/id/",
-        u"http://www.aiim.org/pdfa/ns/extension/",
-        u"http://www.aiim.org/pdfa/ns/schema#",
-        u"http://www.aiim.org/pdfa/ns/property#",
-        u"http://www.aiim.org/pdfa/ns/field#",
-        u"http://www.aiim.org/pdfa/ns/type#",
-        u"http://ns.adobe.com/photoshop/1.0/",
-        u"http://ns.adobe.com/xap/1.0/rights/",
-        u"http://ns.adobe.com/xap/1.0/sType/ResourceEvent#",
-        u"urn:ferd:pdfa:CrossIndustryDocument:invoice:1p0#",
-    };
-    return std::ranges::find(known, uri) != std::end(known);
+    return std::ranges::find(Namespaces, uri, &SNamespace::uri) != std::end(Namespaces);
 }
 
 ISmartPtr<IScheme> MakeScheme(XML::Node& rdf, SchemeType type)
 {
     switch (type) {
-    case SchemeType::DublinCore: return MakeRef<CDublinCoreScheme>(rdf);
-    case SchemeType::XMPBasic: return MakeRef<CXMPBasicScheme>(rdf);
-    case SchemeType::MediaManagement: return MakeRef<CXMPMMScheme>(rdf);
-    case SchemeType::AdobePDF: return MakeRef<CAdobePDFScheme>(rdf);
-    case SchemeType::PDFExtension: return MakeRef<CPDFExtScheme>(rdf);
-    case SchemeType::PDFAIdentification: return MakeRef<CPDFAIdentScheme>(rdf);
-    case SchemeType::PDFAExtension: return MakeRef<CPDFAExtScheme>(rdf);
-    case SchemeType::Invoice: return MakeRef<CZUGFeRDScheme>(rdf);
+    case SchemeType::DublinCore: return MakeRef<CScheme<IDublinCoreScheme>>(rdf, type);
+    case SchemeType::XMPBasic: return MakeRef<CScheme<IXMPBasicScheme>>(rdf, type);
+    case SchemeType::MediaManagement: return MakeRef<CScheme<IXMPMMScheme>>(rdf, type);
+    case SchemeType::AdobePDF: return MakeRef<CScheme<IAdobePDFScheme>>(rdf, type);
+    case SchemeType::PDFExtension: return MakeRef<CPDFExtScheme>(rdf, type);
+    case SchemeType::PDFAIdentification: return MakeRef<CPDFAIdentScheme>(rdf, type);
+    case SchemeType::PDFAExtension: return MakeRef<CPDFAExtScheme>(rdf, type);
+    case SchemeType::Invoice: return MakeRef<CScheme<IZUGFeRDScheme>>(rdf, type);
     default: return nullptr;
     }
 }
@@ -351,12 +292,26 @@ ISmartPtr<ICustomScheme> MakeCustomScheme(XML::Node& rdf, std::u16string_view ur
     return MakeRef<CCustomScheme>(rdf, uri);
 }
 
+ISmartPtr<IScheme> MakeStructure(XML::Node& element, SchemeType type, std::u16string_view uri)
+{
+    switch (type) {
+    case SchemeType::CustomStructure: return MakeRef<CCustomStructure>(element, uri);
+    case SchemeType::PDFAProperty: return MakeRef<CScheme<IPDFAPropScheme>>(element, type);
+    case SchemeType::PDFASchema: return MakeRef<CScheme<IPDFASchemaScheme>>(element, type);
+    case SchemeType::PDFAValueType: return MakeRef<CScheme<IPDFAValTypeScheme>>(element, type);
+    case SchemeType::PDFAField: return MakeRef<CScheme<IPDFAFieldScheme>>(element, type);
+    case SchemeType::ResourceEvent: return MakeRef<CScheme<IResEventScheme>>(element, type);
+    default: return nullptr;
+    }
+}
+
 void SetInfoProperties(XML::Node& rdf, const std::map<std::u16string, OptionalText>& properties)
 {
     CProperties::Texts texts;
     for (const auto& [key, text] : properties)
         if (!key.empty()) texts[EscapeKey(key)] = text;
-    CProperties(rdf, CProperties::Scope::Packet, InfoNamespace, u"pdfx").SetTexts(std::move(texts));
+    const SNamespace& names = GetNamespace(SchemeType::PDFExtension);
+    CProperties(rdf, CProperties::Scope::Packet, names.uri, names.prefix).SetTexts(std::move(texts));
 }
 
 } // namespace QV::XMP

@@ -37,6 +37,8 @@ enum class SchemeType : std::int32_t {
     ResourceEvent = 105
 };
 
+class IRdfContainer;
+
 class IScheme : public IRefObject {
 public:
     virtual SchemeType GetSchemeType() const = 0;
@@ -44,6 +46,15 @@ public:
     virtual bool Exists() = 0;
     /// Takes out all properties.
     virtual void Remove() = 0;
+
+protected:
+    // What the named operations of all schemes stand on.
+
+    virtual OptionalText ReadText(std::u16string_view name) = 0;
+    virtual void WriteText(std::u16string_view name, OptionalView value) = 0;
+    virtual qv_datetime ReadDate(std::u16string_view name) = 0;
+    virtual void WriteDate(std::u16string_view name, const qv_datetime& date) = 0;
+    virtual IRdfContainer* GetList(std::u16string_view name, bool create) = 0;
 };
 
 /// One item of a container.
@@ -110,123 +121,123 @@ public:
 
 class IDublinCoreScheme : public IScheme {
 public:
-    virtual OptionalText GetContributor() = 0;
-    virtual void SetContributor(OptionalView value) = 0;
-    virtual IRdfContainer* GetContributorContainer(bool create) = 0;
-    virtual OptionalText GetCoverage() = 0;
-    virtual void SetCoverage(OptionalView value) = 0;
-    virtual OptionalText GetCreator() = 0;
-    virtual void SetCreator(OptionalView value) = 0;
-    virtual IRdfContainer* GetCreatorContainer(bool create) = 0;
-    virtual qv_datetime GetDate() = 0;
-    virtual void SetDate(const qv_datetime& date) = 0;
-    virtual OptionalText GetDescription() = 0;
-    virtual void SetDescription(OptionalView value) = 0;
-    virtual IRdfContainer* GetDescriptionContainer(bool create) = 0;
-    virtual OptionalText GetFormat() = 0;
-    virtual void SetFormat(OptionalView value) = 0;
-    virtual OptionalText GetIdentifier() = 0;
-    virtual void SetIdentifier(OptionalView value) = 0;
-    virtual OptionalText GetLanguage() = 0;
-    virtual void SetLanguage(OptionalView value) = 0;
-    virtual IRdfContainer* GetLanguageContainer(bool create) = 0;
-    virtual OptionalText GetPublisher() = 0;
-    virtual void SetPublisher(OptionalView value) = 0;
-    virtual IRdfContainer* GetPublisherContainer(bool create) = 0;
-    virtual OptionalText GetRelation() = 0;
-    virtual void SetRelation(OptionalView value) = 0;
-    virtual IRdfContainer* GetRelationContainer(bool create) = 0;
-    virtual OptionalText GetRights() = 0;
-    virtual void SetRights(OptionalView value) = 0;
-    virtual IRdfContainer* GetRightsContainer(bool create) = 0;
-    virtual OptionalText GetSource() = 0;
-    virtual void SetSource(OptionalView value) = 0;
-    virtual OptionalText GetSubject() = 0;
-    virtual void SetSubject(OptionalView value) = 0;
-    virtual IRdfContainer* GetSubjectContainer(bool create) = 0;
-    virtual OptionalText GetTitle() = 0;
-    virtual void SetTitle(OptionalView value) = 0;
-    virtual IRdfContainer* GetTitleContainer(bool create) = 0;
-    virtual OptionalText GetType() = 0;
-    virtual void SetType(OptionalView value) = 0;
-    virtual IRdfContainer* GetTypeContainer(bool create) = 0;
+    OptionalText GetContributor() { return ReadText(u"contributor"); }
+    void SetContributor(OptionalView value) { WriteText(u"contributor", value); }
+    IRdfContainer* GetContributorContainer(bool create) { return GetList(u"contributor", create); }
+    OptionalText GetCoverage() { return ReadText(u"coverage"); }
+    void SetCoverage(OptionalView value) { WriteText(u"coverage", value); }
+    OptionalText GetCreator() { return ReadText(u"creator"); }
+    void SetCreator(OptionalView value) { WriteText(u"creator", value); }
+    IRdfContainer* GetCreatorContainer(bool create) { return GetList(u"creator", create); }
+    qv_datetime GetDate() { return ReadDate(u"date"); }
+    void SetDate(const qv_datetime& date) { WriteDate(u"date", date); }
+    OptionalText GetDescription() { return ReadText(u"description"); }
+    void SetDescription(OptionalView value) { WriteText(u"description", value); }
+    IRdfContainer* GetDescriptionContainer(bool create) { return GetList(u"description", create); }
+    OptionalText GetFormat() { return ReadText(u"format"); }
+    void SetFormat(OptionalView value) { WriteText(u"format", value); }
+    OptionalText GetIdentifier() { return ReadText(u"identifier"); }
+    void SetIdentifier(OptionalView value) { WriteText(u"identifier", value); }
+    OptionalText GetLanguage() { return ReadText(u"language"); }
+    void SetLanguage(OptionalView value) { WriteText(u"language", value); }
+    IRdfContainer* GetLanguageContainer(bool create) { return GetList(u"language", create); }
+    OptionalText GetPublisher() { return ReadText(u"publisher"); }
+    void SetPublisher(OptionalView value) { WriteText(u"publisher", value); }
+    IRdfContainer* GetPublisherContainer(bool create) { return GetList(u"publisher", create); }
+    OptionalText GetRelation() { return ReadText(u"relation"); }
+    void SetRelation(OptionalView value) { WriteText(u"relation", value); }
+    IRdfContainer* GetRelationContainer(bool create) { return GetList(u"relation", create); }
+    OptionalText GetRights() { return ReadText(u"rights"); }
+    void SetRights(OptionalView value) { WriteText(u"rights", value); }
+    IRdfContainer* GetRightsContainer(bool create) { return GetList(u"rights", create); }
+    OptionalText GetSource() { return ReadText(u"source"); }
+    void SetSource(OptionalView value) { WriteText(u"source", value); }
+    OptionalText GetSubject() { return ReadText(u"subject"); }
+    void SetSubject(OptionalView value) { WriteText(u"subject", value); }
+    IRdfContainer* GetSubjectContainer(bool create) { return GetList(u"subject", create); }
+    OptionalText GetTitle() { return ReadText(u"title"); }
+    void SetTitle(OptionalView value) { WriteText(u"title", value); }
+    IRdfContainer* GetTitleContainer(bool create) { return GetList(u"title", create); }
+    OptionalText GetType() { return ReadText(u"type"); }
+    void SetType(OptionalView value) { WriteText(u"type", value); }
+    IRdfContainer* GetTypeContainer(bool create) { return GetList(u"type", create); }
 };
 
 /// Dates are in the zone of the application's settings; one that is none takes the property out. Advisory, description
 /// and title can only be taken out: code 0x4008 for a value.
 class IXMPBasicScheme : public IScheme {
 public:
-    virtual OptionalText GetAdvisory() = 0;
-    virtual void SetAdvisory(OptionalView value) = 0;
-    virtual OptionalText GetBaseURL() = 0;
-    virtual void SetBaseURL(OptionalView value) = 0;
-    virtual qv_datetime GetCreateDate() = 0;
-    virtual void SetCreateDate(const qv_datetime& date) = 0;
-    virtual OptionalText GetCreatorTool() = 0;
-    virtual void SetCreatorTool(OptionalView value) = 0;
-    virtual OptionalText GetDescription() = 0;
-    virtual void SetDescription(OptionalView value) = 0;
-    virtual OptionalText GetIdentifier() = 0;
-    virtual void SetIdentifier(OptionalView value) = 0;
-    virtual OptionalText GetLabel() = 0;
-    virtual void SetLabel(OptionalView value) = 0;
-    virtual qv_datetime GetMetadataDate() = 0;
-    virtual void SetMetadataDate(const qv_datetime& date) = 0;
-    virtual qv_datetime GetModifyDate() = 0;
-    virtual void SetModifyDate(const qv_datetime& date) = 0;
-    virtual OptionalText GetNickname() = 0;
-    virtual void SetNickname(OptionalView value) = 0;
-    virtual OptionalText GetRating() = 0;
-    virtual void SetRating(OptionalView value) = 0;
-    virtual OptionalText GetTitle() = 0;
-    virtual void SetTitle(OptionalView value) = 0;
+    OptionalText GetAdvisory() { return ReadText(u"Advisory"); }
+    void SetAdvisory(OptionalView value) { WriteText(u"Advisory", value); }
+    OptionalText GetBaseURL() { return ReadText(u"BaseURL"); }
+    void SetBaseURL(OptionalView value) { WriteText(u"BaseURL", value); }
+    qv_datetime GetCreateDate() { return ReadDate(u"CreateDate"); }
+    void SetCreateDate(const qv_datetime& date) { WriteDate(u"CreateDate", date); }
+    OptionalText GetCreatorTool() { return ReadText(u"CreatorTool"); }
+    void SetCreatorTool(OptionalView value) { WriteText(u"CreatorTool", value); }
+    OptionalText GetDescription() { return ReadText(u"Description"); }
+    void SetDescription(OptionalView value) { WriteText(u"Description", value); }
+    OptionalText GetIdentifier() { return ReadText(u"Identifier"); }
+    void SetIdentifier(OptionalView value) { WriteText(u"Identifier", value); }
+    OptionalText GetLabel() { return ReadText(u"Label"); }
+    void SetLabel(OptionalView value) { WriteText(u"Label", value); }
+    qv_datetime GetMetadataDate() { return ReadDate(u"MetadataDate"); }
+    void SetMetadataDate(const qv_datetime& date) { WriteDate(u"MetadataDate", date); }
+    qv_datetime GetModifyDate() { return ReadDate(u"ModifyDate"); }
+    void SetModifyDate(const qv_datetime& date) { WriteDate(u"ModifyDate", date); }
+    OptionalText GetNickname() { return ReadText(u"Nickname"); }
+    void SetNickname(OptionalView value) { WriteText(u"Nickname", value); }
+    OptionalText GetRating() { return ReadText(u"Rating"); }
+    void SetRating(OptionalView value) { WriteText(u"Rating", value); }
+    OptionalText GetTitle() { return ReadText(u"Title"); }
+    void SetTitle(OptionalView value) { WriteText(u"Title", value); }
 };
 
 /// Last address, manifest, the original of a rendition and the number of the save can only be taken out.
 class IXMPMMScheme : public IScheme {
 public:
-    virtual OptionalText GetDocumentID() = 0;
-    virtual void SetDocumentID(OptionalView value) = 0;
+    OptionalText GetDocumentID() { return ReadText(u"DocumentID"); }
+    void SetDocumentID(OptionalView value) { WriteText(u"DocumentID", value); }
     /// Resource events.
-    virtual IRdfContainer* GetHistoryContainer(bool create) = 0;
-    virtual OptionalText GetInstanceID() = 0;
-    virtual void SetInstanceID(OptionalView value) = 0;
-    virtual OptionalText GetLastURL() = 0;
-    virtual void SetLastURL(OptionalView value) = 0;
-    virtual OptionalText GetManager() = 0;
-    virtual void SetManager(OptionalView value) = 0;
-    virtual OptionalText GetManageTo() = 0;
-    virtual void SetManageTo(OptionalView value) = 0;
-    virtual OptionalText GetManageUI() = 0;
-    virtual void SetManageUI(OptionalView value) = 0;
-    virtual OptionalText GetManagerVariant() = 0;
-    virtual void SetManagerVariant(OptionalView value) = 0;
-    virtual OptionalText GetManifest() = 0;
-    virtual void SetManifest(OptionalView value) = 0;
-    virtual OptionalText GetOriginalDocumentID() = 0;
-    virtual void SetOriginalDocumentID(OptionalView value) = 0;
-    virtual OptionalText GetRenditionClass() = 0;
-    virtual void SetRenditionClass(OptionalView value) = 0;
-    virtual OptionalText GetRenditionOf() = 0;
-    virtual void SetRenditionOf(OptionalView value) = 0;
-    virtual OptionalText GetRenditionParams() = 0;
-    virtual void SetRenditionParams(OptionalView value) = 0;
-    virtual OptionalText GetSaveID() = 0;
-    virtual void SetSaveID(OptionalView value) = 0;
-    virtual OptionalText GetVersionID() = 0;
-    virtual void SetVersionID(OptionalView value) = 0;
+    IRdfContainer* GetHistoryContainer(bool create) { return GetList(u"History", create); }
+    OptionalText GetInstanceID() { return ReadText(u"InstanceID"); }
+    void SetInstanceID(OptionalView value) { WriteText(u"InstanceID", value); }
+    OptionalText GetLastURL() { return ReadText(u"LastURL"); }
+    void SetLastURL(OptionalView value) { WriteText(u"LastURL", value); }
+    OptionalText GetManager() { return ReadText(u"Manager"); }
+    void SetManager(OptionalView value) { WriteText(u"Manager", value); }
+    OptionalText GetManageTo() { return ReadText(u"ManageTo"); }
+    void SetManageTo(OptionalView value) { WriteText(u"ManageTo", value); }
+    OptionalText GetManageUI() { return ReadText(u"ManageUI"); }
+    void SetManageUI(OptionalView value) { WriteText(u"ManageUI", value); }
+    OptionalText GetManagerVariant() { return ReadText(u"ManagerVariant"); }
+    void SetManagerVariant(OptionalView value) { WriteText(u"ManagerVariant", value); }
+    OptionalText GetManifest() { return ReadText(u"Manifest"); }
+    void SetManifest(OptionalView value) { WriteText(u"Manifest", value); }
+    OptionalText GetOriginalDocumentID() { return ReadText(u"OriginalDocumentID"); }
+    void SetOriginalDocumentID(OptionalView value) { WriteText(u"OriginalDocumentID", value); }
+    OptionalText GetRenditionClass() { return ReadText(u"RenditionClass"); }
+    void SetRenditionClass(OptionalView value) { WriteText(u"RenditionClass", value); }
+    OptionalText GetRenditionOf() { return ReadText(u"RenditionOf"); }
+    void SetRenditionOf(OptionalView value) { WriteText(u"RenditionOf", value); }
+    OptionalText GetRenditionParams() { return ReadText(u"RenditionParams"); }
+    void SetRenditionParams(OptionalView value) { WriteText(u"RenditionParams", value); }
+    OptionalText GetSaveID() { return ReadText(u"SaveID"); }
+    void SetSaveID(OptionalView value) { WriteText(u"SaveID", value); }
+    OptionalText GetVersionID() { return ReadText(u"VersionID"); }
+    void SetVersionID(OptionalView value) { WriteText(u"VersionID", value); }
 };
 
 class IAdobePDFScheme : public IScheme {
 public:
-    virtual OptionalText GetKeywords() = 0;
-    virtual void SetKeywords(OptionalView value) = 0;
-    virtual OptionalText GetPDFVersion() = 0;
-    virtual void SetPDFVersion(OptionalView value) = 0;
-    virtual OptionalText GetProducer() = 0;
-    virtual void SetProducer(OptionalView value) = 0;
-    virtual OptionalText GetTrapped() = 0;
-    virtual void SetTrapped(OptionalView value) = 0;
+    OptionalText GetKeywords() { return ReadText(u"Keywords"); }
+    void SetKeywords(OptionalView value) { WriteText(u"Keywords", value); }
+    OptionalText GetPDFVersion() { return ReadText(u"PDFVersion"); }
+    void SetPDFVersion(OptionalView value) { WriteText(u"PDFVersion", value); }
+    OptionalText GetProducer() { return ReadText(u"Producer"); }
+    void SetProducer(OptionalView value) { WriteText(u"Producer", value); }
+    OptionalText GetTrapped() { return ReadText(u"Trapped"); }
+    void SetTrapped(OptionalView value) { WriteText(u"Trapped", value); }
 };
 
 /// A document's own entries of "Info", by any name but an empty one.
@@ -238,10 +249,10 @@ public:
 
 class IPDFAIdentScheme : public IScheme {
 public:
-    virtual OptionalText GetAmd() = 0;
-    virtual void SetAmd(OptionalView value) = 0;
-    virtual OptionalText GetConformance() = 0;
-    virtual void SetConformance(OptionalView value) = 0;
+    OptionalText GetAmd() { return ReadText(u"amd"); }
+    void SetAmd(OptionalView value) { WriteText(u"amd", value); }
+    OptionalText GetConformance() { return ReadText(u"conformance"); }
+    void SetConformance(OptionalView value) { WriteText(u"conformance", value); }
     /// 0 when there is none.
     virtual std::int32_t GetPart() = 0;
     virtual void SetPart(std::int32_t part) = 0;
@@ -253,7 +264,7 @@ class IPDFASchemaScheme;
 class IPDFAExtScheme : public IScheme {
 public:
     /// PDF/A schemas.
-    virtual IRdfContainer* GetSchemasContainer(bool create) = 0;
+    IRdfContainer* GetSchemasContainer(bool create) { return GetList(u"schemas", create); }
     /// Null when the namespace isn't described.
     virtual ISmartPtr<IPDFASchemaScheme> FindSchema(std::u16string_view uri) = 0;
 };
@@ -261,80 +272,80 @@ public:
 /// Which invoice lies in the document.
 class IZUGFeRDScheme : public IScheme {
 public:
-    virtual OptionalText GetDocumentType() = 0;
-    virtual void SetDocumentType(OptionalView value) = 0;
-    virtual OptionalText GetDocumentFileName() = 0;
-    virtual void SetDocumentFileName(OptionalView value) = 0;
-    virtual OptionalText GetVersion() = 0;
-    virtual void SetVersion(OptionalView value) = 0;
-    virtual OptionalText GetConformanceLevel() = 0;
-    virtual void SetConformanceLevel(OptionalView value) = 0;
+    OptionalText GetDocumentType() { return ReadText(u"DocumentType"); }
+    void SetDocumentType(OptionalView value) { WriteText(u"DocumentType", value); }
+    OptionalText GetDocumentFileName() { return ReadText(u"DocumentFileName"); }
+    void SetDocumentFileName(OptionalView value) { WriteText(u"DocumentFileName", value); }
+    OptionalText GetVersion() { return ReadText(u"Version"); }
+    void SetVersion(OptionalView value) { WriteText(u"Version", value); }
+    OptionalText GetConformanceLevel() { return ReadText(u"ConformanceLevel"); }
+    void SetConformanceLevel(OptionalView value) { WriteText(u"ConformanceLevel", value); }
 };
 
 // Structures. A field that is set to no text stays, empty.
 
 class IResEventScheme : public IScheme {
 public:
-    virtual OptionalText GetAction() = 0;
-    virtual void SetAction(OptionalView value) = 0;
-    virtual OptionalText GetInstanceID() = 0;
-    virtual void SetInstanceID(OptionalView value) = 0;
-    virtual OptionalText GetParameters() = 0;
-    virtual void SetParameters(OptionalView value) = 0;
-    virtual OptionalText GetSoftwareAgent() = 0;
-    virtual void SetSoftwareAgent(OptionalView value) = 0;
-    virtual OptionalText GetWhen() = 0;
-    virtual void SetWhen(OptionalView value) = 0;
+    OptionalText GetAction() { return ReadText(u"action"); }
+    void SetAction(OptionalView value) { WriteText(u"action", value); }
+    OptionalText GetInstanceID() { return ReadText(u"instanceID"); }
+    void SetInstanceID(OptionalView value) { WriteText(u"instanceID", value); }
+    OptionalText GetParameters() { return ReadText(u"parameters"); }
+    void SetParameters(OptionalView value) { WriteText(u"parameters", value); }
+    OptionalText GetSoftwareAgent() { return ReadText(u"softwareAgent"); }
+    void SetSoftwareAgent(OptionalView value) { WriteText(u"softwareAgent", value); }
+    OptionalText GetWhen() { return ReadText(u"when"); }
+    void SetWhen(OptionalView value) { WriteText(u"when", value); }
 };
 
 class IPDFAPropScheme : public IScheme {
 public:
-    virtual OptionalText GetCategory() = 0;
-    virtual void SetCategory(OptionalView value) = 0;
-    virtual OptionalText GetDescription() = 0;
-    virtual void SetDescription(OptionalView value) = 0;
-    virtual OptionalText GetName() = 0;
-    virtual void SetName(OptionalView value) = 0;
-    virtual OptionalText GetValueType() = 0;
-    virtual void SetValueType(OptionalView value) = 0;
+    OptionalText GetCategory() { return ReadText(u"category"); }
+    void SetCategory(OptionalView value) { WriteText(u"category", value); }
+    OptionalText GetDescription() { return ReadText(u"description"); }
+    void SetDescription(OptionalView value) { WriteText(u"description", value); }
+    OptionalText GetName() { return ReadText(u"name"); }
+    void SetName(OptionalView value) { WriteText(u"name", value); }
+    OptionalText GetValueType() { return ReadText(u"valueType"); }
+    void SetValueType(OptionalView value) { WriteText(u"valueType", value); }
 };
 
 class IPDFASchemaScheme : public IScheme {
 public:
-    virtual OptionalText GetNamespaceURI() = 0;
-    virtual void SetNamespaceURI(OptionalView value) = 0;
-    virtual OptionalText GetPrefix() = 0;
-    virtual void SetPrefix(OptionalView value) = 0;
-    virtual OptionalText GetSchema() = 0;
-    virtual void SetSchema(OptionalView value) = 0;
+    OptionalText GetNamespaceURI() { return ReadText(u"namespaceURI"); }
+    void SetNamespaceURI(OptionalView value) { WriteText(u"namespaceURI", value); }
+    OptionalText GetPrefix() { return ReadText(u"prefix"); }
+    void SetPrefix(OptionalView value) { WriteText(u"prefix", value); }
+    OptionalText GetSchema() { return ReadText(u"schema"); }
+    void SetSchema(OptionalView value) { WriteText(u"schema", value); }
     /// PDF/A properties.
-    virtual IRdfContainer* GetProperties(bool create) = 0;
+    IRdfContainer* GetProperties(bool create) { return GetList(u"property", create); }
     /// PDF/A value types.
-    virtual IRdfContainer* GetValueTypes(bool create) = 0;
+    IRdfContainer* GetValueTypes(bool create) { return GetList(u"valueType", create); }
 };
 
 class IPDFAValTypeScheme : public IScheme {
 public:
-    virtual OptionalText GetDescription() = 0;
-    virtual void SetDescription(OptionalView value) = 0;
-    virtual OptionalText GetNamespaceURI() = 0;
-    virtual void SetNamespaceURI(OptionalView value) = 0;
-    virtual OptionalText GetPrefix() = 0;
-    virtual void SetPrefix(OptionalView value) = 0;
-    virtual OptionalText GetType() = 0;
-    virtual void SetType(OptionalView value) = 0;
+    OptionalText GetDescription() { return ReadText(u"description"); }
+    void SetDescription(OptionalView value) { WriteText(u"description", value); }
+    OptionalText GetNamespaceURI() { return ReadText(u"namespaceURI"); }
+    void SetNamespaceURI(OptionalView value) { WriteText(u"namespaceURI", value); }
+    OptionalText GetPrefix() { return ReadText(u"prefix"); }
+    void SetPrefix(OptionalView value) { WriteText(u"prefix", value); }
+    OptionalText GetType() { return ReadText(u"type"); }
+    void SetType(OptionalView value) { WriteText(u"type", value); }
     /// PDF/A fields.
-    virtual IRdfContainer* GetFields(bool create) = 0;
+    IRdfContainer* GetFields(bool create) { return GetList(u"field", create); }
 };
 
 class IPDFAFieldScheme : public IScheme {
 public:
-    virtual OptionalText GetDescription() = 0;
-    virtual void SetDescription(OptionalView value) = 0;
-    virtual OptionalText GetName() = 0;
-    virtual void SetName(OptionalView value) = 0;
-    virtual OptionalText GetValueType() = 0;
-    virtual void SetValueType(OptionalView value) = 0;
+    OptionalText GetDescription() { return ReadText(u"description"); }
+    void SetDescription(OptionalView value) { WriteText(u"description", value); }
+    OptionalText GetName() { return ReadText(u"name"); }
+    void SetName(OptionalView value) { WriteText(u"name", value); }
+    OptionalText GetValueType() { return ReadText(u"valueType"); }
+    void SetValueType(OptionalView value) { WriteText(u"valueType", value); }
 };
 
 } // namespace QV::XMP
