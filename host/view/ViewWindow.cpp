@@ -138,7 +138,9 @@ void CViewWindow::OpenAtDestination()
 void CViewWindow::UpdateBar()
 {
     IViewerCanvas& canvas = viewer_->GetCanvas();
-    gtk_entry_set_text(GTK_ENTRY(page_), std::to_string(canvas.GetCurrentPage() + 1).c_str());
+    // Scrolling comes through here, and the bar takes longer to draw than the pages.
+    const std::string page = std::to_string(canvas.GetCurrentPage() + 1);
+    if (page != gtk_entry_get_text(GTK_ENTRY(page_))) gtk_entry_set_text(GTK_ENTRY(page_), page.c_str());
     gtk_widget_set_sensitive(back_, canvas.Navigate(true, false));
     gtk_widget_set_sensitive(forward_, canvas.Navigate(false, false));
 }

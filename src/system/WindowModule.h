@@ -71,8 +71,9 @@ public:
     virtual void RequestPaint() = 0;
     /// Shows that of the window around it, in place of one that the host has set.
     virtual void ResetCursor() = 0;
-    /// Where input methods open their lists.
+    /// Text is typed there. Input methods open their lists below it, and sleep where there is no caret.
     virtual void SetCaretPlace(std::int32_t x, std::int32_t y) = 0;
+    virtual void RemoveCaret() = 0;
 
 protected:
     ~IWindow() = default;

@@ -114,6 +114,8 @@ CPagePainter::Picture CPagePainter::CreatePicture(const IDrawingContextEx& targe
     try {
         Picture picture = target.CreateCompatibleContext(std::uint32_t(place.width), std::uint32_t(place.height));
         picture->EraseBackground(config_.GetPageColor(), 1, true);
+        // Copying it is much faster so, and scrolling does little else.
+        picture->GetBitmap()->SetOpaque(true);
         return picture;
     } catch (const CException& error) {
         Log::WriteLine(5, "Page without picture: ", error.what());

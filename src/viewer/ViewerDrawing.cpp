@@ -113,6 +113,7 @@ bool CViewer::PaintBackBuffer(IDrawingContextEx& context)
     back->SetOptions(config_.GetRenderOptions());
     if (PaintPages(*back, nullptr)) return true;
     if (const ToolPtr tool = tool_) tool->DrawBackLayer(*back);
+    back->GetBitmap()->SetOpaque(true);
     is_outdated_ = false;
     return false;
 }

@@ -181,7 +181,11 @@ void CWinViewer::PlaceCaret()
 {
     const qv_rect place = editor_ ? editor_->GetCaretRect() : qv_rect();
     caret_.SetPlace(place, editor_ ? editor_->GetCaretAngle() : 0);
-    if (window_ && !place.IsEmpty()) window_->SetCaretPlace(std::int32_t(place.x), std::int32_t(place.GetMaxY()));
+    if (!window_) return;
+    if (!editor_)
+        window_->RemoveCaret();
+    else if (!place.IsEmpty())
+        window_->SetCaretPlace(std::int32_t(place.x), std::int32_t(place.GetMaxY()));
 }
 
 void CWinViewer::OnCaretChanged(bool by_input)

@@ -187,7 +187,10 @@ void CWinViewer::OnText(std::u16string_view text)
     const auto is_control = [](char16_t unit) { return unit < 0x20 || (unit >= 0x7F && unit <= 0x9F); };
     std::u16string typed(text);
     std::erase_if(typed, is_control);
-    if (!typed.empty() && editor_) Run([&] { editor_->InsertText(typed); });
+    if (typed.empty() || !editor_) return;
+    // The editor belongs to its control, which the host may end when it hears of the text.
+    const ISmartPtr<IRefObject> control(canvas_.GetHighlight());
+    Run([&] { editor_->InsertText(typed); });
 }
 
 void CWinViewer::OnFocus(bool has_focus)

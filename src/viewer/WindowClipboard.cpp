@@ -68,6 +68,8 @@ void CWindowClipboard::OnClipboardText(std::u16string_view text)
         if (ends_in_half) text.remove_suffix(1);
     }
     if (!editor_ || text.empty()) return;
+    // The editor belongs to its control, which the host may end when it hears of the text.
+    const ISmartPtr<IRefObject> control(canvas_.GetHighlight());
     try {
         editor_->InsertText(text);
     } catch (const std::exception& error) {
@@ -105,6 +107,7 @@ bool CWindowClipboard::Cut()
 {
     if (!CanCut()) return false;
     Copy();
+    const ISmartPtr<IRefObject> control(canvas_.GetHighlight());
     editor_->DeleteSelection();
     return true;
 }

@@ -3,10 +3,13 @@
 
 #include "platform/Application.h"
 
-#include "viewer/Screen.h"
+#include "Screen.h"
+#include "system/Timer.h"
 #include "viewer/ViewerTools.h"
 
-#include <glib.h>
+#include <glib-unix.h>
+#include <xcb-imdkit/encoding.h>
+#include <xcb-imdkit/imdkit.h>
 
 #include <atomic>
 #include <functional>
@@ -258,6 +261,123 @@ TEST_F(FormWindowTest, LongTextsComeInPieces)
     EXPECT_EQ(Paste(), std::string(51199, 'a'));
 }
 
+TEST_F(FormWindowTest, TheHostMayOwnTheTextOnThisThread)
+{
+    // It answers only once the window has returned to the loop.
+    xcb_connection_t* server = screen_->GetServer();
+    const auto get_atom = [&](std::string_view name) {
+        const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> reply(
+            xcb_intern_atom_reply(server, xcb_intern_atom(server, false, std::uint16_t(name.size()), name.data()),
+                                  nullptr),
+            &std::free);
+        return reply->atom;
+    };
+    const xcb_atom_t targets = get_atom("TARGETS"), text = get_atom("UTF8_STRING");
+    const auto answer = [&] {
+        while (xcb_generic_event_t* event = xcb_poll_for_event(server)) {
+            if ((event->response_type & 0x7F) == XCB_SELECTION_REQUEST) {
+                const auto& request = *reinterpret_cast<xcb_selection_request_event_t*>(event);
+                if (request.target == targets)
+                    xcb_change_property(server, XCB_PROP_MODE_REPLACE, request.requestor, request.property,
+                                        XCB_ATOM_ATOM, 32, 1, &text);
+                else
+                    xcb_change_property(server, XCB_PROP_MODE_REPLACE, request.requestor, request.property, text, 8, 3,
+                                        "own");
+                xcb_selection_notify_event_t notice{};
+                notice.response_type = XCB_SELECTION_NOTIFY;
+                notice.requestor = request.requestor;
+                notice.selection = request.selection;
+                notice.target = request.target;
+                notice.property = request.property;
+                xcb_send_event(server, false, request.requestor, 0, reinterpret_cast<const char*>(&notice));
+            }
+            std::free(event);
+        }
+        xcb_flush(server);
+    };
+    xcb_set_selection_owner(server, host_, get_atom("CLIPBOARD"), XCB_CURRENT_TIME);
+    xcb_flush(server);
+    ClickAt({100, 40});
+    ASSERT_TRUE(screen_->WaitFor([&] { return answer(), window_->GetClipboard().CanPaste(); }));
+    window_->GetClipboard().Paste();
+    int ticks = 0;
+    screen_->WaitFor([&] { return answer(), ++ticks > 50; });
+    screen_->Use("key ctrl+a ctrl+x");
+    EXPECT_EQ(Paste(), "own");
+}
+
+/// Makes another character of "a", and leaves all other keys.
+class InputMethodTest : public FormWindowTest {
+protected:
+    void SetUp() override
+    {
+        if (!CScreen::Get()) GTEST_SKIP() << "no server for screens";
+        ::setenv("XMODIFIERS", "@im=velantro_test", 1);
+        server_ = xcb_connect(nullptr, nullptr);
+        const xcb_screen_t& screen = *xcb_setup_roots_iterator(xcb_get_setup(server_)).data;
+        const xcb_window_t window = xcb_generate_id(server_);
+        xcb_create_window(server_, XCB_COPY_FROM_PARENT, window, screen.root, 0, 0, 1, 1, 0,
+                          XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+        static std::uint32_t style = XCB_IM_PreeditPosition | XCB_IM_StatusNothing;
+        static const xcb_im_styles_t styles{1, &style};
+        static char encoding[] = "COMPOUND_TEXT";
+        static xcb_im_encoding_t encodings[] = {encoding};
+        static const xcb_im_encodings_t list{1, encodings};
+        xcb_compound_text_init();
+        method_ = xcb_im_create(server_, 0, window, "velantro_test", XCB_IM_ALL_LOCALES, &styles, nullptr, nullptr,
+                                &list, 0, &InputMethodTest::Answer, this);
+        ASSERT_TRUE(xcb_im_open_im(method_));
+        pump_ = g_unix_fd_add(xcb_get_file_descriptor(server_), G_IO_IN, &InputMethodTest::HandleRequests, this);
+        FormWindowTest::SetUp();
+    }
+    void TearDown() override
+    {
+        if (pump_) g_source_remove(pump_);
+        FormWindowTest::TearDown();
+    }
+    static int HandleRequests(int, GIOCondition, void* data)
+    {
+        auto& test = *static_cast<InputMethodTest*>(data);
+        while (xcb_generic_event_t* event = xcb_poll_for_event(test.server_)) {
+            xcb_im_filter_event(test.method_, event);
+            std::free(event);
+        }
+        xcb_flush(test.server_);
+        return G_SOURCE_CONTINUE;
+    }
+    static void Answer(xcb_im_t* method, xcb_im_client_t*, xcb_im_input_context_t* context,
+                       const xcb_im_packet_header_fr_t* header, void*, void* argument, void* data)
+    {
+        if (header->major_opcode != XCB_XIM_FORWARD_EVENT) return;
+        auto* key = static_cast<xcb_key_press_event_t*>(argument);
+        constexpr int key_of_a = 38;
+        if (key->detail != key_of_a || key->state != 0) return xcb_im_forward_event(method, context, key);
+        if ((key->response_type & 0x7F) != XCB_KEY_PRESS) return;
+        const std::string_view text = "語";
+        std::size_t size = 0;
+        char* encoded = xcb_utf8_to_compound_text(text.data(), text.size(), &size);
+        xcb_im_commit_string(method, context, XCB_XIM_LOOKUP_CHARS, encoded, std::uint32_t(size), 0);
+        std::free(encoded);
+        static_cast<InputMethodTest*>(data)->place_ = xcb_im_input_context_get_preedit_attr(context)->spot_location;
+    }
+
+    xcb_connection_t* server_ = nullptr;
+    xcb_im_t* method_ = nullptr;
+    unsigned pump_ = 0;
+    xcb_point_t place_{};
+};
+
+TEST_F(InputMethodTest, CharactersArePutTogetherAtTheCaret)
+{
+    ClickAt({100, 40});
+    screen_->Use("key b");
+    screen_->Use("key a c");
+    screen_->Use("key ctrl+a ctrl+c");
+    EXPECT_EQ(Paste(), "b語c");
+    EXPECT_GT(place_.x, 0);
+    EXPECT_GT(place_.y, 0);
+}
+
 TEST_F(WindowTest, HostsMayCloseItWithinAClick)
 {
     const auto document = Tools::MakeDocument({{500, 700}});
@@ -327,7 +447,154 @@ TEST_F(BarWindowTest, BarsComeWhenThePagesAreLarger)
     }
 }
 
-// Gestures need no screen.
+/// Of this thread, so that a busy machine counts little.
+double GetMilliseconds()
+{
+    timespec time{};
+    ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1000 + double(time.tv_nsec) / 1e6;
+}
+
+#ifdef __SANITIZE_ADDRESS__
+constexpr double patience = 20;
+#else
+constexpr double patience = 1;
+#endif
+
+TEST_F(WindowTest, AnswersWhileItDraws)
+{
+    std::string content;
+    for (int line = 0; line < 100'000; ++line)
+        content += std::to_string(line % 500) + " 0 m " + std::to_string(line % 500 + 7) + " 9 l S\n";
+    const auto heavy = PDF::CDoc::Create();
+    heavy->LoadFromStream(
+        MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 4 0 R>>",
+                            "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"})));
+    const auto many = Tools::MakeDocument(std::vector<qv_size>(200, {200, 300}));
+    const auto measure = [&](PDF::CDoc& document) {
+        const ISmartPtr<IDocumentProvider> pages = document.CreateViewable();
+        double longest = 0;
+        viewer_->SetDocument(pages.Get());
+        while (g_main_context_pending(nullptr)) {
+            const double before = GetMilliseconds();
+            OS::PumpEvents();
+            longest = std::max(longest, GetMilliseconds() - before);
+        }
+        return longest;
+    };
+    EXPECT_LT(measure(*heavy), 50 * patience);
+    viewer_->GetConfig().SetViewMode(ViewMode::Thumbnails);
+    viewer_->GetCanvas().SetColumns(8);
+    viewer_->GetCanvas().SetZoom(0.2);
+    viewer_->GetConfig().Apply();
+    EXPECT_LT(measure(*many), 50 * patience);
+}
+
+TEST_F(WindowTest, ScrollsFinishedPagesAtOnce)
+{
+    const auto document = Tools::MakeDocument(std::vector<qv_size>(10'000, {500, 700}));
+    double start = GetMilliseconds();
+    Show(*document);
+    EXPECT_LT(GetMilliseconds() - start, 1000 * patience);
+    // There and back, so that all of it was seen.
+    screen_->Use("mousemove 400 400 click 5 click 5 click 4");
+    start = GetMilliseconds();
+    screen_->Use("click 4");
+    EXPECT_EQ(viewer_->GetCanvas().GetScrollY(), 0);
+    EXPECT_LT(GetMilliseconds() - start, 16 * patience);
+}
+
+// What follows needs no screen.
+
+/// What the window tells in a minute. The host may close it at any time.
+class CWindowSession final : public IViewerEvents {
+public:
+    using Answer = std::function<void(CWinViewer& window)>;
+    CWindowSession(std::size_t turn, Answer answer) : turn_(turn), answer_(std::move(answer)) {}
+
+    void Run(PDF::CDoc& document)
+    {
+        window_ = MakeRef<CWinViewer>(WindowStyle::ScrollBars);
+        // As long as there is a window.
+        window_->AddRef();
+        window_->SetEventSink(this);
+        window_->GetViewer()->GetConfig().GetConfigPDF().SetWidgetFlag(true);
+        using Kind = OS::PointerInput::Kind;
+        const auto point = [](Kind kind, std::int32_t x, std::int32_t y, std::int32_t wheel = 0) {
+            return [=](OS::IWindowListener& window) { window.OnPointer({kind, false, x, y, wheel, {}}); };
+        };
+        const auto paint = [&](OS::IWindowListener& window) {
+            while (window_ && window.OnPaint()) {
+            }
+        };
+        const std::function<void(OS::IWindowListener&)> steps[] = {
+            [](OS::IWindowListener& window) { window.OnResize(300, 200); },
+            [&](OS::IWindowListener&) { window_->GetViewer()->SetDocument(document.CreateViewable().Get()); },
+            paint,
+            [](OS::IWindowListener& window) { window.OnFocus(true); },
+            point(Kind::Move, 100, 60),
+            point(Kind::Press, 100, 60),
+            point(Kind::Release, 100, 60),
+            [](OS::IWindowListener& window) { window.OnText(u"Ada"); },
+            paint,
+            [](OS::IWindowListener& window) {
+                window.OnKey({Key::Tab, true, {}});
+            },
+            point(Kind::Wheel, 100, 60, -240),
+            point(Kind::Press, 295, 195),
+            paint,
+            point(Kind::Release, 295, 195),
+            [](OS::IWindowListener& window) { window.OnResize(500, 100); },
+            paint,
+            [](OS::IWindowListener& window) { window.OnFocus(false); },
+        };
+        for (const auto& step : steps) {
+            if (window_) step(*window_.Get());
+        }
+        if (window_) Close();
+    }
+    void Close()
+    {
+        const ISmartPtr<CWinViewer> window = std::exchange(window_, nullptr);
+        window->SetEventSink(nullptr);
+        static_cast<OS::IWindowListener&>(*window).OnDestroyed();
+    }
+    void OnEvent(ViewerEvent&) override
+    {
+        if (count++ == turn_ && window_) answer_(*window_);
+    }
+    std::size_t count = 0;
+
+private:
+    const std::size_t turn_;
+    const Answer answer_;
+    ISmartPtr<CWinViewer> window_;
+};
+
+TEST(WindowHosts, MayAnswerWithAnything)
+{
+    const auto document = MakeForm(), other = Tools::MakeDocument({{100, 100}, {900, 900}});
+    CWindowSession first(std::size_t(-1), {});
+    first.Run(*document);
+    ASSERT_GT(first.count, 20u);
+    CWindowSession* present = nullptr;
+    const CWindowSession::Answer answers[] = {
+        [&](CWinViewer&) { present->Close(); },
+        [&](CWinViewer& window) { window.GetViewer()->SetDocument(other->CreateViewable().Get()); },
+        [](CWinViewer& window) { static_cast<OS::IWindowListener&>(window).OnResize(20, 10); },
+        [](CWinViewer& window) { static_cast<OS::IWindowListener&>(window).OnPaint(); },
+        [](CWinViewer& window) { window.GetViewer()->GetCanvas().SetZoomMode(ZoomMode::FitWidth); },
+    };
+    for (const auto& answer : answers) {
+        for (std::size_t turn = 0; turn < first.count; ++turn) {
+            SCOPED_TRACE(std::to_string(&answer - answers) + " at event " + std::to_string(turn));
+            CWindowSession session(turn, answer);
+            present = &session;
+            session.Run(*document);
+        }
+    }
+}
 
 class GestureTest : public ::testing::Test {
 protected:

@@ -218,7 +218,7 @@ void ClipStack::Prepare(const PixelRect& area) const
 
 bool ClipStack::Cut(std::int32_t y, std::int32_t& x, const std::uint8_t*& coverage, std::int32_t& count)
 {
-    const auto [box, shape] = clips_.back();
+    const auto& [box, shape] = clips_.back();
     if (y < box.top || y >= box.bottom) return false;
     const auto narrow = [&](std::int32_t left, std::int32_t right) {
         const std::int32_t end = std::min(x + count, right), skipped = std::max(left - x, 0);

@@ -1,6 +1,7 @@
 #include "Connection.h"
 
 #include "Clipboard.h"
+#include "InputMethod.h"
 #include "Keyboard.h"
 #include "PointerDevices.h"
 #include "Window.h"
@@ -62,7 +63,7 @@ CConnection* CConnection::Get()
     int screen = 0;
     xcb_connection_t* server = xcb_connect(nullptr, &screen);
     std::unique_ptr<CConnection> connection(new CConnection(server, screen));
-    if (connection->Start()) open = std::move(connection);
+    if (connection->Start(screen)) open = std::move(connection);
     return open.get();
 }
 
@@ -81,6 +82,7 @@ CConnection::~CConnection()
         g_source_unref(&source_->base);
     }
     windows_.clear();
+    input_method_ = nullptr;
     clipboard_ = nullptr;
     keyboard_ = nullptr;
     devices_ = nullptr;
@@ -97,7 +99,7 @@ static bool ShowsOurPixels(xcb_connection_t* server, const xcb_screen_t& screen)
     return false;
 }
 
-bool CConnection::Start()
+bool CConnection::Start(int screen)
 {
     if (!screen_ || !ShowsOurPixels(server_, *screen_) || !StartInput()) return false;
     ReadAtoms();
@@ -107,6 +109,7 @@ bool CConnection::Start()
     keyboard_->ReadLayout();
     devices_ = std::make_unique<CPointerDevices>(server_);
     clipboard_ = std::make_unique<CClipboard>(*this);
+    input_method_ = CInputMethod::Create(*this, screen);
 
     GSource* source = g_source_new(const_cast<GSourceFuncs*>(&Source::Functions), sizeof(Source));
     source_ = reinterpret_cast<Source*>(source);
@@ -248,8 +251,9 @@ static xcb_window_t GetWindow(const xcb_generic_event_t& event)
     }
 }
 
-void CConnection::HandleEvent(const xcb_generic_event_t& event)
+void CConnection::HandleEvent(xcb_generic_event_t& event)
 {
+    if (input_method_ && input_method_->Filter(event)) return;
     const std::uint8_t type = event.response_type & 0x7F;
     switch (type) {
     case XCB_GE_GENERIC: return HandleInputEvent(reinterpret_cast<const xcb_ge_generic_event_t&>(event));
@@ -276,6 +280,16 @@ void CConnection::HandleEvent(const xcb_generic_event_t& event)
         if (each->GetFocus().GetTopLevel() == window)
             each->GetFocus().OnTopLevelFocus(reinterpret_cast<const xcb_focus_in_event_t&>(event));
     }
+}
+
+void CConnection::OnReturnedKey(const xcb_key_press_event_t& event)
+{
+    if (CWindow* window = FindWindow(event.event)) window->UseKey(event);
+}
+
+void CConnection::OnComposedText(xcb_window_t window, std::u16string_view text)
+{
+    if (CWindow* own = FindWindow(window)) own->TellText(text);
 }
 
 void CConnection::HandleInputEvent(const xcb_ge_generic_event_t& event)

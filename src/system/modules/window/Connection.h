@@ -28,6 +28,7 @@ struct Atoms {
 
 class CKeyboard;
 class CClipboard;
+class CInputMethod;
 class CPointerDevices;
 class CWindow;
 
@@ -47,7 +48,11 @@ public:
     CKeyboard& GetKeyboard() { return *keyboard_; }
     CClipboard& GetClipboard() { return *clipboard_; }
     CPointerDevices& GetDevices() { return *devices_; }
-    std::uint8_t GetInputOpcode() const { return input_opcode_; }
+    /// Null for users who need none.
+    CInputMethod* GetInputMethod() { return input_method_.get(); }
+    /// What it has not used, and what it has made of others.
+    void OnReturnedKey(const xcb_key_press_event_t& event);
+    void OnComposedText(xcb_window_t window, std::u16string_view text);
     /// Whether touchpads tell of them.
     bool HasPinches() const { return has_pinches_; }
     bool HasSharedMemory() const { return has_shared_memory_; }
@@ -69,13 +74,13 @@ public:
 
 private:
     explicit CConnection(xcb_connection_t* server, int screen);
-    bool Start();
+    bool Start(int screen);
     void ReadAtoms();
     bool StartInput();
 
     bool ReadEvents(bool only_queued);
     void HandleEvents();
-    void HandleEvent(const xcb_generic_event_t& event);
+    void HandleEvent(xcb_generic_event_t& event);
     void HandleInputEvent(const xcb_ge_generic_event_t& event);
     CWindow* FindWindow(xcb_window_t window) const;
     void Lose();
@@ -100,6 +105,7 @@ private:
     std::unique_ptr<CKeyboard> keyboard_;
     std::unique_ptr<CClipboard> clipboard_;
     std::unique_ptr<CPointerDevices> devices_;
+    std::unique_ptr<CInputMethod> input_method_;
     std::vector<std::unique_ptr<CWindow>> windows_;
     int depth_ = 0;
 };

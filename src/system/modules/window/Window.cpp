@@ -1,6 +1,6 @@
 #include "Window.h"
 
-#include "Clipboard.h"
+#include "InputMethod.h"
 #include "Keyboard.h"
 #include "PointerDevices.h"
 
@@ -106,6 +106,7 @@ CWindow::~CWindow()
 void CWindow::End()
 {
     if (!listener_) return;
+    RemoveCaret();
     if (const unsigned source = std::exchange(paint_source_, 0)) g_source_remove(source);
     connection_.Tell([&] { std::exchange(listener_, nullptr)->OnDestroyed(); });
 }
@@ -151,13 +152,27 @@ void CWindow::ResetCursor()
     xcb_change_window_attributes(connection_.GetServer(), window_, XCB_CW_CURSOR, &that_of_parent);
 }
 
-void CWindow::SetCaretPlace(std::int32_t, std::int32_t) {}
+void CWindow::SetCaretPlace(std::int32_t x, std::int32_t y)
+{
+    if (CInputMethod* method = connection_.GetInputMethod()) method->SetCaret(window_, x, y);
+}
+
+void CWindow::RemoveCaret()
+{
+    CInputMethod* method = connection_.GetInputMethod();
+    if (method && method->GetWindow() == window_) method->SetCaret(0, 0, 0);
+}
 
 void CWindow::OnEvent(const xcb_generic_event_t& event)
 {
     switch (event.response_type & 0x7F) {
-    case XCB_KEY_PRESS: return OnKey(As<xcb_key_press_event_t>(event), true);
-    case XCB_KEY_RELEASE: return OnKey(As<xcb_key_press_event_t>(event), false);
+    case XCB_KEY_PRESS:
+    case XCB_KEY_RELEASE: {
+        const auto& key = As<xcb_key_press_event_t>(event);
+        CInputMethod* method = connection_.GetInputMethod();
+        if (!method || !method->TakeKey(key)) UseKey(key);
+        return;
+    }
     case XCB_EXPOSE: return OnExpose(As<xcb_expose_event_t>(event));
     case XCB_DESTROY_NOTIFY: return End();
     case XCB_FOCUS_IN:
@@ -206,8 +221,14 @@ void CWindow::OnExpose(const xcb_expose_event_t& event)
         picture_.Put(window_, context_, event.x, event.y, right, bottom);
 }
 
-void CWindow::OnKey(const xcb_key_press_event_t& event, bool is_press)
+void CWindow::TellText(std::u16string_view text)
 {
+    Tell([&](OS::IWindowListener& listener) { listener.OnText(text); });
+}
+
+void CWindow::UseKey(const xcb_key_press_event_t& event)
+{
+    const bool is_press = (event.response_type & 0x7F) == XCB_KEY_PRESS;
     CKeyboard& keyboard = connection_.GetKeyboard();
     connection_.SetTime(event.time);
     const OS::KeyInput input = keyboard.Translate(event, is_press);

@@ -26,6 +26,7 @@ public:
     void RequestPaint() override;
     void ResetCursor() override;
     void SetCaretPlace(std::int32_t x, std::int32_t y) override;
+    void RemoveCaret() override;
 
     bool IsGone() const { return !listener_; }
     void OnEvent(const xcb_generic_event_t& event);
@@ -35,6 +36,8 @@ public:
     void OnAnyPress() { focus_.OnAnyPress(is_pointer_inside_); }
     /// Tells the last of several sizes.
     void FinishEvents();
+    void UseKey(const xcb_key_press_event_t& event);
+    void TellText(std::u16string_view text);
     void End();
 
 private:
@@ -49,7 +52,6 @@ private:
         });
     }
     void SetFocused(bool focused);
-    void OnKey(const xcb_key_press_event_t& event, bool is_press);
     void OnExpose(const xcb_expose_event_t& event);
     void OnButton(const xcb_input_button_press_event_t& event, bool is_press);
     void OnMotion(const xcb_input_motion_event_t& event);

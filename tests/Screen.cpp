@@ -1,4 +1,4 @@
-#include "viewer/Screen.h"
+#include "Screen.h"
 
 #include "system/Timer.h"
 
@@ -72,21 +72,19 @@ xcb_window_t CScreen::GetFocused() const
     return reply ? reply->focus : 0;
 }
 
-bool CScreen::HandleSome()
-{
-    for (int waits = 0; waits < 10; ++waits) {
-        if (g_main_context_pending(nullptr)) {
-            QV::OS::PumpEvents();
-            return true;
-        }
-        ::usleep(1000);
-    }
-    return false;
-}
-
 void CScreen::HandleEvents()
 {
-    for (int quiet = 0; quiet < 5; quiet = HandleSome() ? 0 : quiet + 1) {
+    constexpr int quiet_enough = 5;
+    for (int quiet = 0; quiet < quiet_enough;) {
+        if (g_main_context_pending(nullptr)) {
+            QV::OS::PumpEvents();
+            quiet = 0;
+            continue;
+        }
+        // The answer comes behind all events that the server has for us, however busy the machine is.
+        GetFocused();
+        ::usleep(1000);
+        ++quiet;
     }
 }
 

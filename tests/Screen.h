@@ -23,13 +23,13 @@ public:
     /// What the program of that name does with pointer and keys: "mousemove 10 10 click 1". Then its events are
     /// handled.
     void Use(const std::string& actions);
-    /// Handles events until there are none for a while.
-    static void HandleEvents();
+    /// Handles all events, and what comes of them.
+    void HandleEvents();
     /// Handles them until then; false when it lasts too long.
     template<class Condition>
-    static bool WaitFor(Condition condition)
+    bool WaitFor(Condition condition)
     {
-        for (int tries = 0; tries < 1000 && !condition(); ++tries) HandleSome();
+        for (int tries = 0; tries < 1000 && !condition(); ++tries) HandleEvents();
         return condition();
     }
 
@@ -40,8 +40,6 @@ public:
 
 private:
     explicit CScreen(xcb_connection_t* server) : server_(server) {}
-    static bool HandleSome();
-
     xcb_connection_t* server_;
 };
 
