@@ -1,4 +1,5 @@
 // Fields, links and notes under the hands of a user.
+#include "graphics/appearance/Controls.h"
 #include "graphics/appearance/TextEditor.h"
 #include "pdf/forms/Forms.h"
 #include "pdf/navigation/Actions.h"
@@ -180,6 +181,37 @@ TEST_F(ViewerAnnots, FieldsAreMarkedAsAskedFor)
     EXPECT_NE(get_color(20, 110), get_color(100, 150));
     show(InteractionFlag::ShowNames);
     EXPECT_NE(get_color(60, 210), white);
+}
+
+TEST_F(ViewerAnnots, NotesOpenAndCloseByClicks)
+{
+    document = CDoc::Create();
+    document->LoadFromStream(
+        MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R]>>",
+                            "<</Subtype/Text/P 3 0 R/Rect[20 250 40 270]/Contents(Old)/Popup 5 0 R>>",
+                            "<</Subtype/Popup/P 3 0 R/Parent 4 0 R/Rect[100 150 280 270]>>"})));
+    viewer->GetConfig().GetConfigPDF().SetControllerMode(3);
+    viewer->SetDocument(document->CreateViewable().Get());
+    DrawView(*viewer);
+    const auto get_note = [&] { return document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0); };
+    const auto is_open = [&] {
+        const auto* control = QueryInterface<Controls::IControl>(viewer->GetCanvas().GetHighlight());
+        return control && control->IsVisible();
+    };
+    Click(30, 260);
+    ASSERT_TRUE(is_open());
+    ASSERT_TRUE(editor);
+    editor->InsertText(u"New ");
+    DrawView(*viewer);
+    // A click elsewhere writes the text, and the window stays.
+    Click(30, 30);
+    EXPECT_FALSE(editor);
+    EXPECT_NE(get_note()->GetContents().value_or(u"").find(u"New"), std::u16string::npos);
+    Click(30, 260);
+    EXPECT_TRUE(is_open());
+    Click(30, 260);
+    EXPECT_FALSE(is_open());
 }
 
 } // namespace
