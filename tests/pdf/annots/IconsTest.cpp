@@ -114,6 +114,7 @@ TEST(Icons, AreSharedByThoseThatLookTheSame)
     page->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations);
     const auto annotations = page->GetAnnots();
     for (std::uint32_t index = 0; index < 1000; ++index) annotations->GetItem(index)->UpdateAppearance();
+    EXPECT_EQ(annotations->GetItem(0)->GetAppearance(), annotations->GetItem(999)->GetAppearance());
     const StreamPtr file = CreateMemoryStream();
     document->SaveToStream(file);
     EXPECT_LT(file->GetSize(), 1'000'000u);
