@@ -30,8 +30,10 @@ qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStre
 bool CPageRenderer::AnnotationsNeedGroup()
 {
     return std::any_of(annotations_.begin(), annotations_.end(), [this](IDictionary* annotation) {
-        IStreamObject* form = CAnnotInfo(*annotation).GetAppearanceStream();
-        return form && painter_.BlendsIn(*form);
+        const CAnnotInfo info(*annotation);
+        IStreamObject* form = info.GetAppearanceStream();
+        // Where the file has none, highlights are drawn so that they blend.
+        return form ? painter_.BlendsIn(*form) : info.IsHighlight();
     });
 }
 

@@ -51,17 +51,17 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
     page_box_ = page.GetBoxRect();
     page_rotation_ = page.GetRotate();
     IArray* annotations = annotation_mask ? page.GetDictionary().GetArray("Annots") : nullptr;
+    // These lie on top, so that they can be filled in.
+    std::vector<IDictionary*> fields;
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
         if (!annotation) continue;
         // One of a kind that nobody knows still has an appearance to show.
         const std::uint32_t type = GetShownTypeBit(*annotation);
-        if (!type || type & annotation_mask) annotations_.push_back(annotation);
+        if (!type || type & annotation_mask)
+            (type == AnnotationType::Widget ? fields : annotations_).push_back(annotation);
     }
-    // Fields lie on top, so that they can be filled in.
-    std::stable_partition(annotations_.begin(), annotations_.end(), [](IDictionary* annotation) {
-        return GetAnnotTypeBit(*annotation) != AnnotationType::Widget;
-    });
+    annotations_.insert(annotations_.end(), fields.begin(), fields.end());
     if (options_.Has(PDFRenderFlag::SkipFillsBehindText))
         painter_.SetText(page.GetTextRegion(PDF::Content::TextOption::VisibleOnly)->GetQuads(),
                          page.GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse() * painter_.GetMatrix());

@@ -74,6 +74,22 @@ TEST(TextMarks, AreDrawnAnewWithTheirText)
     EXPECT_EQ(mark->GetQuadPoints()->at(1).p2, qv_point(110, 680));
 }
 
+TEST(TextMarks, LookTheSameOnceTheirPictureIsStored)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/Highlight/CA .5/Rect[0 0 1 1]/QuadPoints[100 712 200 712 100 700 200 700]>>");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    const auto get_color = [&] {
+        const ISmartPtr<Graphics::IBitmapData> picture =
+            page->RenderToBitmap({200, 100, 200, 255}, nullptr, 0, IPage::AllAnnotations);
+        const std::uint8_t* pixel = picture->GetRow(94) + 150 * 3;
+        return std::array{pixel[0], pixel[1], pixel[2]};
+    };
+    const auto drawn = get_color();
+    page->GetAnnots()->GetItem(0)->UpdateAppearance();
+    EXPECT_EQ(get_color(), drawn);
+}
+
 TEST(TextMarks, StartFromTheirOldPlaceAfterUndo)
 {
     const std::string text = "/Rect[100 700 200 712]/QuadPoints[100 712 200 712 100 700 200 700]>>";
