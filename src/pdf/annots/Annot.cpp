@@ -69,15 +69,26 @@ static std::uint64_t GetLastChange(IDictionary& annotation)
     return type == AnnotationType::Widget ? std::max(change, GetLastFieldChange(annotation)) : change;
 }
 
+/// By how much the annotation has to turn to stand upright; those that do so by themselves have 0.
+static std::int32_t GetUprightTurn(IDictionary& annotation)
+{
+    const CAnnotInfo info(annotation);
+    return info.HasFlag(AnnotFlag::NoRotate) ? 0 : std::int32_t(info.GetPageRotation());
+}
+
 ISmartPtr<IXOFormEx> CAnnotBase::DrawAppearance(AppearanceKind kind)
 {
     IDictionary& annotation = GetAnnotDictionary();
     SDrawn& drawn = drawn_[std::size_t(kind)];
     const std::uint64_t change = GetLastChange(annotation) + 1;
-    if (drawn.change != change) {
+    constexpr std::uint32_t icons =
+        AnnotationType::Text | AnnotationType::Stamp | AnnotationType::FileAttachment | AnnotationType::Sound;
+    const std::int32_t turn = GetAnnot().GetType() & icons ? GetUprightTurn(annotation) : 0;
+    if (drawn.change != change || drawn.turn != turn) {
         const CQuietEdits quiet(annotation.GetOwner());
         drawn.form = MakeAppearance(kind, drawn.form);
         drawn.change = change;
+        drawn.turn = turn;
     }
     return CXOForm::FromObject(drawn.form);
 }
@@ -106,13 +117,6 @@ void CAnnotBase::StoreDrawnAppearance()
     qv_rect box = ArrayToRect(normal->GetArray("BBox"));
     box.Transform(ArrayToMatrix(normal->GetArray("Matrix")));
     annotation.Set("Rect", RectToArray(storage, box));
-}
-
-/// By how much the annotation has to turn to stand upright; those that do so by themselves have 0.
-static std::int32_t GetUprightTurn(IDictionary& annotation)
-{
-    const CAnnotInfo info(annotation);
-    return info.HasFlag(AnnotFlag::NoRotate) ? 0 : std::int32_t(info.GetPageRotation());
 }
 
 void CAnnotBase::SetFormAppearance(IXOForm& form, bool fit)

@@ -84,6 +84,8 @@ private:
     struct SDrawn {
         IStreamObject* form = nullptr;
         std::uint64_t change = 0;
+        /// Of its page, for icons.
+        std::int32_t turn = 0;
     };
     /// By kind, as last drawn for a look.
     SDrawn drawn_[3];

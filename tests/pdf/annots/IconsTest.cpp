@@ -83,6 +83,21 @@ TEST(Icons, StandUprightInTheirOwnSize)
     }
 }
 
+TEST(Icons, TurnWithTheirPageWhereTheFileHasNoPicture)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Stamp/Rect[100 200 300 400]>>");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    const auto get_matrix = [&] {
+        const auto stamp = QueryInterface<IAnnotEx>(page->GetAnnots()->GetItem(0));
+        return stamp->DrawAppearance(AppearanceKind::Normal)->GetMatrix();
+    };
+    EXPECT_EQ(get_matrix().a, 1);
+    page->SetRotate(180);
+    EXPECT_NEAR(get_matrix().a, -1, 1e-9);
+    page->SetRotate(0);
+    EXPECT_EQ(get_matrix().a, 1);
+}
+
 TEST(Icons, HaveNamesOfTheirOwnToo)
 {
     const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Text>><</Subtype/Stamp/Name/SBConfidential>>"
