@@ -23,7 +23,7 @@ public:
 
 private:
     IDictionary* GetPrint() const { return GetObject().GetDictionary("FixedPrint"); }
-    IDictionary& MakePrint() { return EnsureDictionary(GetObject(), "FixedPrint", false); }
+    IDictionary& MakePrint() { return EnsureDictionary(GetObject(), "FixedPrint", false, "FixedPrint"); }
     double GetOffset(std::string_view key) const;
     void SetOffset(std::string_view key, double offset);
 };
