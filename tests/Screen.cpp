@@ -72,6 +72,13 @@ xcb_window_t CScreen::GetFocused() const
     return reply ? reply->focus : 0;
 }
 
+bool CScreen::HasFrame(xcb_window_t window) const
+{
+    const std::unique_ptr<xcb_query_tree_reply_t, decltype(&std::free)> tree(
+        xcb_query_tree_reply(server_, xcb_query_tree(server_, window), nullptr), &std::free);
+    return tree && tree->parent != tree->root;
+}
+
 void CScreen::HandleEvents()
 {
     constexpr int quiet_enough = 5;

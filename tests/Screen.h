@@ -19,6 +19,8 @@ public:
     xcb_window_t CreateHost(int width, int height);
     void Focus(xcb_window_t window);
     xcb_window_t GetFocused() const;
+    /// From a window manager.
+    bool HasFrame(xcb_window_t window) const;
 
     /// What the program of that name does with pointer and keys: "mousemove 10 10 click 1". Then its events are
     /// handled.

@@ -69,7 +69,7 @@ public:
     virtual void Show(const std::uint8_t* pixels, std::uint32_t stride, std::int32_t left, std::int32_t top,
                       std::int32_t right, std::int32_t bottom) = 0;
     virtual void RequestPaint() = 0;
-    /// Shows that of the window around it, in place of one that the host has set.
+    /// Shows the arrow again, in place of a cursor that the host has set.
     virtual void ResetCursor() = 0;
     /// Text is typed there. Input methods open their lists below it, and sleep where there is no caret.
     virtual void SetCaretPlace(std::int32_t x, std::int32_t y) = 0;

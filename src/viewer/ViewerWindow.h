@@ -47,7 +47,7 @@ public:
     /// Its events go to the window, which passes them on to its own sink.
     virtual ISmartPtr<IViewer> GetViewer() const = 0;
     /// The X11 window; 0 once it is gone. Hosts set its cursor when they answer `Pointer::CursorQuery`; unanswered it
-    /// is that of the window around it.
+    /// is the arrow.
     virtual std::uintptr_t GetHandle() const = 0;
     virtual ISystemClipboard& GetClipboard() = 0;
 

@@ -88,12 +88,13 @@ TEST_F(WindowTest, ShowsWhatAViewerDraws)
         SCOPED_TRACE(step);
         const auto expected = Tools::DrawView(*other);
         const std::vector<std::uint32_t> seen = screen_->GetPixels(xcb_window_t(window_->GetHandle()));
-        ASSERT_EQ(seen.size(), 800u * 600u);
+        const std::uint32_t width = other->GetViewWidth(), height = other->GetViewHeight();
+        ASSERT_EQ(seen.size(), std::size_t(width) * height);
         std::size_t different = 0;
-        for (std::uint32_t y = 0; y < 600; ++y) {
+        for (std::uint32_t y = 0; y < height; ++y) {
             const std::uint8_t* row = expected->GetRow(y);
-            for (std::uint32_t x = 0; x < 800; ++x, row += 3)
-                different += seen[y * 800 + x] != std::uint32_t(row[0] << 16 | row[1] << 8 | row[2]);
+            for (std::uint32_t x = 0; x < width; ++x, row += 3)
+                different += seen[y * width + x] != std::uint32_t(row[0] << 16 | row[1] << 8 | row[2]);
         }
         EXPECT_EQ(different, 0u);
     };
@@ -113,6 +114,15 @@ TEST_F(WindowTest, ShowsWhatAViewerDraws)
     screen_->Focus(host_);
     screen_->HandleEvents();
     compare("uncovered");
+    for (const std::uint32_t width : {300u, 500u, 700u}) {
+        const std::uint32_t size[] = {width, 500};
+        xcb_configure_window(screen_->GetServer(), xcb_window_t(window_->GetHandle()),
+                             XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, size);
+    }
+    screen_->GetFocused();
+    screen_->HandleEvents();
+    other->SetViewSize(700, 500);
+    compare("with another size");
 }
 
 TEST_F(WindowTest, PointerComesAsMessages)
@@ -166,7 +176,7 @@ TEST_F(WindowTest, KeysHaveTheirLatinCodes)
 TEST_F(WindowTest, LettersGoWhereThePersonClickedLast)
 {
     Show(*Tools::MakeDocument({{500, 700}}));
-    const auto type = [&](const char* actions) {
+    const auto type = [&](const std::string& actions) {
         screen_->CountKeysOfHost();
         keys_.clear();
         screen_->Use(actions);
@@ -174,19 +184,46 @@ TEST_F(WindowTest, LettersGoWhereThePersonClickedLast)
                                               [](const KeyEvent& event) { return event.flags & KeyFlag::Pressed; });
         return std::pair(int(own), screen_->CountKeysOfHost());
     };
-    const std::pair viewer(2, 0), host(0, 2);
-    EXPECT_EQ(type("mousemove 850 50 key a b"), host);
-    EXPECT_EQ(type("mousemove 400 400 click 1 key a b"), viewer);
-    screen_->Use("mousemove 850 50 click 1");
-    EXPECT_EQ(type("key a b"), host);
-    screen_->Use("mousemove 400 400 click 1");
-    // The host comes back after another program, as window managers do it.
-    const xcb_window_t other = screen_->CreateHost(100, 50);
+    const auto check = [&] {
+        const std::string move = "mousemove --window " + std::to_string(host_);
+        const std::pair viewer(2, 0), host(0, 2);
+        EXPECT_EQ(type(move + " 850 50 click 1 key a b"), host);
+        screen_->Use(move + " 400 400 click 1");
+        EXPECT_EQ(type("key a b"), viewer);
+        screen_->Use(move + " 850 50 click 1");
+        EXPECT_EQ(type("key a b"), host);
+        screen_->Use(move + " 400 400 click 1");
+        // The host comes back after another program, as window managers do it.
+        const xcb_window_t other = screen_->CreateHost(100, 50);
+        screen_->HandleEvents();
+        screen_->Focus(host_);
+        screen_->HandleEvents();
+        EXPECT_EQ(type("key a b"), viewer);
+        xcb_destroy_window(screen_->GetServer(), other);
+        screen_->HandleEvents();
+    };
+    check();
+    SCOPED_TRACE("with a window manager");
+    if (std::system("command -v openbox >/dev/null") != 0) return;
+    // It takes over the windows that are there.
+    ASSERT_EQ(std::system("openbox >/dev/null 2>&1 &"), 0);
+    ASSERT_TRUE(screen_->WaitFor([&] { return screen_->HasFrame(host_); }));
+    check();
+}
+
+TEST_F(WindowTest, LostConnectionsEndWindowsAndNewOnesAreMade)
+{
+    const auto document = Tools::MakeDocument({{500, 700}});
+    Show(*document);
+    xcb_kill_client(screen_->GetServer(), xcb_window_t(window_->GetHandle()));
     screen_->HandleEvents();
-    screen_->Focus(host_);
-    screen_->HandleEvents();
-    EXPECT_EQ(type("key a b"), viewer);
-    xcb_destroy_window(screen_->GetServer(), other);
+    EXPECT_EQ(window_->GetHandle(), 0u);
+    EXPECT_FALSE(viewer_->GetDocument());
+    window_ = EntryPoint()->GetFactory().CreateViewerWindow({0, 100, 800, 600}, host_, 0);
+    ASSERT_TRUE(window_);
+    viewer_ = window_->GetViewer();
+    Show(*document);
+    EXPECT_EQ(screen_->GetPixels(xcb_window_t(window_->GetHandle())).size(), 800u * 600u);
 }
 
 class FormWindowTest : public WindowTest {
@@ -489,6 +526,37 @@ TEST_F(WindowTest, AnswersWhileItDraws)
     viewer_->GetCanvas().SetZoom(0.2);
     viewer_->GetConfig().Apply();
     EXPECT_LT(measure(*many), 50 * patience);
+}
+
+TEST_F(WindowTest, LettersShowAtOnceInLargeForms)
+{
+    constexpr int fields = 1000;
+    std::string names;
+    std::vector<std::string> objects(3);
+    for (int field = 0; field < fields; ++field) {
+        const int left = field % 20 * 25, bottom = field / 20 * 14;
+        names += std::to_string(field + 4) + " 0 R ";
+        objects.push_back("<</Subtype/Widget/P 3 0 R/FT/Tx/T(f" + std::to_string(field) + ")/V(a)/Rect[" +
+                          std::to_string(left) + " " + std::to_string(bottom) + " " + std::to_string(left + 22) + " " +
+                          std::to_string(bottom + 12) + "]>>");
+    }
+    objects[0] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[" + names + "]/DA(/Helv 8 Tf 0 g)>>>>";
+    objects[1] = "<</Type/Pages/Kids[3 0 R]/Count 1>>";
+    objects[2] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Annots[" + names + "]>>";
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(MakeStream(MakePDF(objects)));
+    viewer_->GetConfig().GetConfigPDF().SetWidgetFlag(true);
+    Show(*document);
+    IViewerCanvas& canvas = viewer_->GetCanvas();
+    const qv_point field = canvas.PageToDocument(0, {260, 95}) + canvas.GetDocumentOrigin();
+    screen_->Use("mousemove " + std::to_string(int(field.x)) + " " + std::to_string(int(field.y) + 100) +
+                 " click 1 key b");
+    const std::vector<std::uint32_t> before = screen_->GetPixels(xcb_window_t(window_->GetHandle()));
+    const double start = GetMilliseconds();
+    screen_->Use("key c");
+    const double time = GetMilliseconds() - start;
+    EXPECT_LT(time, 16 * patience);
+    EXPECT_NE(screen_->GetPixels(xcb_window_t(window_->GetHandle())), before);
 }
 
 TEST_F(WindowTest, ScrollsFinishedPagesAtOnce)

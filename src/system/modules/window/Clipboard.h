@@ -18,7 +18,6 @@ public:
     void ReadText(OS::IClipboardReader& reader, std::uint32_t length) override;
     void ForgetReader(OS::IClipboardReader& reader) override;
 
-    xcb_window_t GetWindow() const { return window_; }
     void OnEvent(const xcb_generic_event_t& event);
     void OnNewOwner(const xcb_xfixes_selection_notify_event_t& event);
     /// A text that another program fetches in pieces: its window has taken one.

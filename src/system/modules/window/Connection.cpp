@@ -8,6 +8,7 @@
 
 #include <glib.h>
 #include <xcb/shm.h>
+#include <xcb/xcb_cursor.h>
 #include <xcb/xfixes.h>
 #include <xcb/xinput.h>
 #include <xkbcommon/xkbcommon-x11.h>
@@ -105,6 +106,10 @@ bool CConnection::Start(int screen)
     ReadAtoms();
     const auto* shared_memory = xcb_get_extension_data(server_, &xcb_shm_id);
     has_shared_memory_ = shared_memory && shared_memory->present;
+    if (xcb_cursor_context_t* theme = nullptr; xcb_cursor_context_new(server_, screen_, &theme) == 0) {
+        arrow_ = xcb_cursor_load_cursor(theme, "left_ptr");
+        xcb_cursor_context_free(theme);
+    }
     keyboard_ = std::make_unique<CKeyboard>(server_);
     keyboard_->ReadLayout();
     devices_ = std::make_unique<CPointerDevices>(server_);

@@ -53,6 +53,8 @@ public:
     /// What it has not used, and what it has made of others.
     void OnReturnedKey(const xcb_key_press_event_t& event);
     void OnComposedText(xcb_window_t window, std::u16string_view text);
+    /// As the theme has it.
+    xcb_cursor_t GetArrow() const { return arrow_; }
     /// Whether touchpads tell of them.
     bool HasPinches() const { return has_pinches_; }
     bool HasSharedMemory() const { return has_shared_memory_; }
@@ -97,6 +99,7 @@ private:
     std::uint8_t keyboard_event_ = 0;
     bool has_pinches_ = false;
     bool has_shared_memory_ = false;
+    xcb_cursor_t arrow_ = XCB_NONE;
     bool is_lost_ = false;
     xcb_timestamp_t time_ = XCB_CURRENT_TIME;
 

@@ -55,7 +55,7 @@ CPointerDevices::Steps CPointerDevices::GetSteps(const xcb_input_motion_event_t&
             const double moved = axis.rest + (position - before) / axis.increment * 120;
             const double whole = std::trunc(moved);
             axis.rest = moved - whole;
-            // Numbers that jump are those of another person's day.
+            // A jump means that the device has begun to count anew.
             if (std::abs(whole) > 120 * 100) continue;
             if (axis.is_vertical)
                 steps.vertical -= std::int32_t(whole);

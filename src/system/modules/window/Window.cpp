@@ -63,16 +63,20 @@ std::unique_ptr<CWindow> CWindow::Create(CConnection& connection, const OS::Wind
     const xcb_window_t window = xcb_generate_id(server);
     constexpr std::uint32_t border_color = 0x828790;
     // Without a background nothing flickers: the old picture stays until there is a new one.
-    const std::uint32_t values[] = {XCB_BACK_PIXMAP_NONE, border_color, XCB_GRAVITY_NORTH_WEST,
+    const std::uint32_t values[] = {XCB_BACK_PIXMAP_NONE,
+                                    border_color,
+                                    XCB_GRAVITY_NORTH_WEST,
                                     XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE | XCB_EVENT_MASK_EXPOSURE |
                                         XCB_EVENT_MASK_STRUCTURE_NOTIFY | XCB_EVENT_MASK_FOCUS_CHANGE,
-                                    screen.default_colormap};
+                                    screen.default_colormap,
+                                    connection.GetArrow()};
     const Reply<xcb_generic_error_t> error(xcb_request_check(
         server, xcb_create_window_checked(
                     server, screen.root_depth, window, xcb_window_t(place.parent), std::int16_t(place.left),
                     std::int16_t(place.top), std::uint16_t(within.width), std::uint16_t(within.height),
                     std::uint16_t(place.border), XCB_WINDOW_CLASS_INPUT_OUTPUT, screen.root_visual,
-                    XCB_CW_BACK_PIXMAP | XCB_CW_BORDER_PIXEL | XCB_CW_BIT_GRAVITY | XCB_CW_EVENT_MASK | XCB_CW_COLORMAP,
+                    XCB_CW_BACK_PIXMAP | XCB_CW_BORDER_PIXEL | XCB_CW_BIT_GRAVITY | XCB_CW_EVENT_MASK |
+                        XCB_CW_COLORMAP | XCB_CW_CURSOR,
                     values)));
     if (error) return nullptr;
     return std::unique_ptr<CWindow>(new CWindow(connection, window, within, listener));
@@ -148,8 +152,8 @@ void CWindow::RequestPaint()
 
 void CWindow::ResetCursor()
 {
-    const std::uint32_t that_of_parent = XCB_NONE;
-    xcb_change_window_attributes(connection_.GetServer(), window_, XCB_CW_CURSOR, &that_of_parent);
+    const std::uint32_t arrow = connection_.GetArrow();
+    xcb_change_window_attributes(connection_.GetServer(), window_, XCB_CW_CURSOR, &arrow);
 }
 
 void CWindow::SetCaretPlace(std::int32_t x, std::int32_t y)
