@@ -38,7 +38,7 @@ CViewWindow::CViewWindow(const CArguments& arguments) : document_(OpenDocument(a
     frame_ = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(frame_), arguments.GetFile().c_str());
     gtk_window_set_default_size(GTK_WINDOW(frame_), 1000, 800);
-    g_signal_connect(frame_, "destroy", G_CALLBACK(gtk_main_quit), nullptr);
+    Connect<&CViewWindow::OnClosed>(frame_, "destroy", this);
     GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
     GtkWidget* bar = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 4);
     BuildBar(bar);
@@ -57,6 +57,18 @@ CViewWindow::~CViewWindow()
     if (reading_) g_source_remove(reading_);
     window_->SetEventSink(nullptr);
     g_object_unref(hand_);
+}
+
+void CViewWindow::OnClosed()
+{
+    if (window_) window_->SetEventSink(nullptr);
+    // What was copied in the view goes on to whoever keeps it for other programs, which takes a moment.
+    constexpr unsigned moment = 300;
+    const auto quit = [](void*) -> int {
+        gtk_main_quit();
+        return G_SOURCE_REMOVE;
+    };
+    g_timeout_add(moment, quit, nullptr);
 }
 
 void CViewWindow::BuildBar(GtkWidget* bar)

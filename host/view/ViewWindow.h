@@ -19,6 +19,7 @@ public:
 private:
     void OnEvent(QV::Viewer::ViewerEvent& event) override;
 
+    void OnClosed();
     void BuildBar(GtkWidget* bar);
     void CreateViewer();
     void ShowDocument();

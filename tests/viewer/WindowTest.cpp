@@ -40,6 +40,10 @@ protected:
     void TearDown() override
     {
         if (window_) window_->SetEventSink(nullptr);
+        if (!host_) return;
+        xcb_destroy_window(screen_->GetServer(), host_);
+        screen_->GetFocused();
+        screen_->HandleEvents();
     }
     void Show(PDF::CDoc& document)
     {
@@ -298,49 +302,81 @@ TEST_F(FormWindowTest, LongTextsComeInPieces)
     EXPECT_EQ(Paste(), std::string(51199, 'a'));
 }
 
+xcb_atom_t GetAtom(xcb_connection_t* server, std::string_view name)
+{
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> reply(
+        xcb_intern_atom_reply(server, xcb_intern_atom(server, false, std::uint16_t(name.size()), name.data()), nullptr),
+        &std::free);
+    return reply->atom;
+}
+
+/// Tells a program that its question is answered.
+void Finish(xcb_connection_t* server, const xcb_selection_request_event_t& request)
+{
+    xcb_selection_notify_event_t notice{};
+    notice.response_type = XCB_SELECTION_NOTIFY;
+    notice.requestor = request.requestor;
+    notice.selection = request.selection;
+    notice.target = request.target;
+    notice.property = request.property;
+    xcb_send_event(server, false, request.requestor, 0, reinterpret_cast<const char*>(&notice));
+    xcb_flush(server);
+}
+
 TEST_F(FormWindowTest, TheHostMayOwnTheTextOnThisThread)
 {
     // It answers only once the window has returned to the loop.
     xcb_connection_t* server = screen_->GetServer();
-    const auto get_atom = [&](std::string_view name) {
-        const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> reply(
-            xcb_intern_atom_reply(server, xcb_intern_atom(server, false, std::uint16_t(name.size()), name.data()),
-                                  nullptr),
-            &std::free);
-        return reply->atom;
-    };
-    const xcb_atom_t targets = get_atom("TARGETS"), text = get_atom("UTF8_STRING");
+    const xcb_atom_t targets = GetAtom(server, "TARGETS"), text = GetAtom(server, "UTF8_STRING");
     const auto answer = [&] {
         while (xcb_generic_event_t* event = xcb_poll_for_event(server)) {
             if ((event->response_type & 0x7F) == XCB_SELECTION_REQUEST) {
                 const auto& request = *reinterpret_cast<xcb_selection_request_event_t*>(event);
-                if (request.target == targets)
-                    xcb_change_property(server, XCB_PROP_MODE_REPLACE, request.requestor, request.property,
-                                        XCB_ATOM_ATOM, 32, 1, &text);
-                else
-                    xcb_change_property(server, XCB_PROP_MODE_REPLACE, request.requestor, request.property, text, 8, 3,
-                                        "own");
-                xcb_selection_notify_event_t notice{};
-                notice.response_type = XCB_SELECTION_NOTIFY;
-                notice.requestor = request.requestor;
-                notice.selection = request.selection;
-                notice.target = request.target;
-                notice.property = request.property;
-                xcb_send_event(server, false, request.requestor, 0, reinterpret_cast<const char*>(&notice));
+                const bool asks_for_targets = request.target == targets;
+                xcb_change_property(server, XCB_PROP_MODE_REPLACE, request.requestor, request.property,
+                                    asks_for_targets ? xcb_atom_t(XCB_ATOM_ATOM) : text, asks_for_targets ? 32 : 8,
+                                    asks_for_targets ? 1 : 3,
+                                    asks_for_targets ? static_cast<const void*>(&text) : "own");
+                Finish(server, request);
             }
             std::free(event);
         }
-        xcb_flush(server);
     };
-    xcb_set_selection_owner(server, host_, get_atom("CLIPBOARD"), XCB_CURRENT_TIME);
-    xcb_flush(server);
+    xcb_set_selection_owner(server, host_, GetAtom(server, "CLIPBOARD"), XCB_CURRENT_TIME);
     ClickAt({100, 40});
     ASSERT_TRUE(screen_->WaitFor([&] { return answer(), window_->GetClipboard().CanPaste(); }));
     window_->GetClipboard().Paste();
     int ticks = 0;
-    screen_->WaitFor([&] { return answer(), ++ticks > 50; });
+    screen_->WaitFor([&] { return answer(), ++ticks > 5; });
     screen_->Use("key ctrl+a ctrl+x");
     EXPECT_EQ(Paste(), "own");
+}
+
+TEST_F(FormWindowTest, CopiedTextIsHandedOnWithTheLastWindow)
+{
+    ClickAt({100, 40});
+    screen_->Use("type kept");
+    screen_->Use("key ctrl+a ctrl+c");
+    // Whoever keeps texts for others.
+    xcb_connection_t* server = screen_->GetServer();
+    const xcb_window_t keeper = screen_->CreateHost(10, 10);
+    xcb_set_selection_owner(server, keeper, GetAtom(server, "CLIPBOARD_MANAGER"), XCB_CURRENT_TIME);
+    screen_->CountKeysOfHost();
+    xcb_destroy_window(server, host_);
+    const auto is_asked = [&] {
+        bool is_found = false;
+        while (xcb_generic_event_t* event = xcb_poll_for_event(server)) {
+            if ((event->response_type & 0x7F) == XCB_SELECTION_REQUEST)
+                is_found =
+                    reinterpret_cast<xcb_selection_request_event_t*>(event)->target == GetAtom(server, "SAVE_TARGETS");
+            std::free(event);
+        }
+        return is_found;
+    };
+    bool is_found = false;
+    EXPECT_TRUE(screen_->WaitFor([&] { return is_found = is_found || is_asked(); }));
+    // It gets the text although the window is gone.
+    EXPECT_EQ(Paste(), "kept");
 }
 
 /// Makes another character of "a", and leaves all other keys.
