@@ -63,6 +63,10 @@ public:
     std::uint64_t GetStreamLimit() const override { return stream_limit_; }
     void SetStreamLimit(std::uint64_t bytes) override { stream_limit_ = bytes; }
     void InitFontTable(bool skip_installed_fonts) override;
+    std::u16string GetNavigatorNamespace() const override { return navigator_namespaces_[0]; }
+    void SetNavigatorNamespace(std::u16string_view address) override { navigator_namespaces_[0] = address; }
+    std::u16string GetNavigatorStringsNamespace() const override { return navigator_namespaces_[1]; }
+    void SetNavigatorStringsNamespace(std::u16string_view address) override { navigator_namespaces_[1] = address; }
 
 private:
     static std::u16string RequireText(std::u16string_view text)
@@ -78,6 +82,7 @@ private:
     std::uint64_t stream_limit_ = 256 << 20;
     std::u16string folder_;
     std::u16string name_;
+    std::u16string navigator_namespaces_[2];
 };
 
 class CAppFactory final : public IAppFactory {
@@ -110,7 +115,7 @@ public:
     ISmartPtr<ZUGFeRD::IInvoiceDocument> CreateInvoiceDocument() override;
     ISmartPtr<ZUGFeRD::IInvoiceStream> CreateInvoiceStream() override;
     ISmartPtr<XHTML::ITextBox> CreateXHTMLTextBox() override;
-    ISmartPtr<NAV::IPackage> CreateNavPackage() override;
+    ISmartPtr<NAV::INavPackage> CreateNavPackage() override;
     ISmartPtr<XMP::IDocument> CreateXMPDocument() override;
     ISmartPtr<Barcode::IBarcode> CreateBarcode(std::uint32_t kind) override;
     ISmartPtr<Viewer::IViewer> CreateViewer() override;

@@ -22,6 +22,9 @@ class IComStream;
 namespace Barcode {
 class IBarcode;
 }
+namespace NAV {
+class INavPackage;
+}
 namespace PDF {
 class IDocumentEx;
 }
@@ -81,7 +84,8 @@ public:
     virtual ISmartPtr<ZUGFeRD::IInvoiceStream> CreateInvoiceStream() = 0;
     /// Without text, fill and border.
     virtual ISmartPtr<XHTML::ITextBox> CreateXHTMLTextBox() = 0;
-    virtual ISmartPtr<NAV::IPackage> CreateNavPackage() = 0;
+    /// Empty; see `codecs/packages/Navigator.h`.
+    virtual ISmartPtr<NAV::INavPackage> CreateNavPackage() = 0;
     /// Without a packet; see `metadata/XMPDocument.h`.
     virtual ISmartPtr<XMP::IDocument> CreateXMPDocument() = 0;
     virtual ISmartPtr<Barcode::IBarcode> CreateBarcode(std::uint32_t kind) = 0;

@@ -85,6 +85,14 @@ public:
     /// Later calls change nothing, nor does one behind the first look-up that needed the list.
     virtual void InitFontTable(bool skip_installed_fonts) = 0;
 
+    // The XML namespaces that new navigator packages name, in their description and in their tables of strings. They
+    // name none where the text is empty, as it is at first.
+
+    virtual std::u16string GetNavigatorNamespace() const = 0;
+    virtual void SetNavigatorNamespace(std::u16string_view address) = 0;
+    virtual std::u16string GetNavigatorStringsNamespace() const = 0;
+    virtual void SetNavigatorStringsNamespace(std::u16string_view address) = 0;
+
 protected:
     ~IAppSettings() = default;
 

@@ -63,11 +63,6 @@ ISmartPtr<Layout::IDocument> CAppFactory::CreateLayoutDocument()
     return nullptr;
 }
 
-ISmartPtr<NAV::IPackage> CAppFactory::CreateNavPackage()
-{
-    return nullptr;
-}
-
 Media::IMedia* CAppFactory::GetMediaService()
 {
     return nullptr;

@@ -23,9 +23,6 @@ class IMedia {};
 namespace Media3D {
 class I3D {};
 } // namespace Media3D
-namespace NAV {
-class IPackage : public IRefObject {};
-} // namespace NAV
 namespace OCF {
 class IPackage : public IRefObject {};
 } // namespace OCF

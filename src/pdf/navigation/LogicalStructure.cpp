@@ -213,13 +213,15 @@ std::int32_t CLogicalStructure::NewParentTreeKey()
 {
     IDictionary* root = FindRoot();
     if (!root) ThrowError(Error::InvalidUse);
-    CNumberTree tree(&CRootEntry(*catalog_, "ParentTree").Ensure());
+    // What changes with each tagged page stands alone: the tree stays known while thousands of pages are tagged.
+    CNumberTree tree(&EnsureDictionary(*root, "ParentTree", true));
     std::int32_t key = NextKey.Get(root);
     if (key < 0) key = CHighestKey().Find(catalog_->GetOwner().GetDocProps()) + 1;
     if (key == LastKey || tree.LookupRaw(key)) key = std::int32_t(tree.GetCount());
     while (tree.LookupRaw(key)) ++key;
     NextKey.Set(*root, key + 1);
-    tree.Insert(key, catalog_->GetFactory().MakeArray());
+    CObjectStorage& storage = catalog_->GetFactory();
+    tree.Insert(key, storage.MakeReference(storage.MakeArray()));
     return key;
 }
 

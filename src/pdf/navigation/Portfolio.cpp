@@ -1,5 +1,6 @@
 #include "pdf/navigation/Portfolio.h"
 
+#include "codecs/packages/Navigator.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/document/CatalogTree.h"
 #include "pdf/core/document/FileRef.h"
@@ -103,9 +104,10 @@ ISmartPtr<IPortfolioFolder> CPortfolio::GetRootFolder()
     return GetPortfolioFolder(GetObject().GetDictionary("Folders"));
 }
 
-ISmartPtr<NAV::INavigator> CPortfolio::GetNavigator(bool)
+ISmartPtr<NAV::INavigator> CPortfolio::GetNavigator(bool create)
 {
-    ThrowError(Error::NotImplemented);
+    if (create) EnsureDictionary(GetObject(), "Navigator", true);
+    return CreateNavigator(GetObject().GetDictionary("Navigator"));
 }
 
 } // namespace

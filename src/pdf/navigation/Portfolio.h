@@ -92,5 +92,7 @@ public:
 // For the library
 
 ISmartPtr<IPortfolioFolder> GetPortfolioFolder(IDictionary* folder);
+/// Null for null.
+ISmartPtr<NAV::INavigator> CreateNavigator(IDictionary* navigator);
 
 } // namespace QV::PDF

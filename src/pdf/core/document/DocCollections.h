@@ -133,7 +133,6 @@ public:
     /// Stands nowhere yet. See `FileRef.h`.
     virtual ISmartPtr<IFileRef> CreateFileSpec() = 0;
 
-    /// Can't be had yet: code 0x4006.
     virtual ISmartPtr<IFormFieldsEx> GetFormFields() = 0;
 
     // Their interfaces stand in `pdf/navigation/`.
@@ -143,14 +142,14 @@ public:
     virtual ISmartPtr<IOutlineItem> GetOutlines() = 0;
     virtual ISmartPtr<ILabelsTreeEx> GetPageLabels() = 0;
     virtual ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() = 0;
-
-    // These can't be had yet: code 0x4006.
-
     /// Null when the document is none and `create` is not set.
     virtual ISmartPtr<IPortfolio> GetPortfolio(bool create) = 0;
+    /// The files stay attached, without their folders.
     virtual void RemovePortfolio() = 0;
     virtual ISmartPtr<IArticles> GetArticles() = 0;
+    /// Can't be had yet: code 0x4006.
     virtual COptimizer& GetOptimizer() = 0;
+    /// See `LogObject.h`.
     virtual ISmartPtr<ILogicalStructure> GetLogicalStructure() = 0;
     /// Content that belongs to no page, for copying and pasting.
     virtual ISmartPtr<QV::Content::IRichContentEx> GetScratchRichContent() = 0;

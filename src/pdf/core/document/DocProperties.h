@@ -111,7 +111,7 @@ public:
     /// `trigger` is one bit, 1 to 32; code 0x4007 for others.
     virtual ISmartPtr<IPDFActions> GetDocumentActions(std::uint32_t trigger) = 0;
 
-    // Beside the scripts these can't be had yet: code 0x4006.
+    // Their interfaces stand in `pdf/navigation/` and `pdf/forms/`.
 
     virtual ISmartPtr<ILogicalStructure> GetLogicalStructure() = 0;
     virtual ISmartPtr<IDocReqs> GetRequirements() = 0;
