@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/content/annotations/Annotation.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
@@ -216,7 +217,9 @@ static void FreeAnnotations(const IArray* annotations)
 {
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
-        if (!annotation || !annotation->GetRaw("OC")) continue;
+        if (!annotation) continue;
+        FlattenAppearanceLayers(*annotation);
+        if (!annotation->GetRaw("OC")) continue;
         constexpr CIntegerEntry<std::int32_t> flags("F");
         if (!CAnnotInfo(*annotation).IsLayerVisible())
             flags.Set(*annotation, flags.Get(annotation) | AnnotFlag::Hidden);

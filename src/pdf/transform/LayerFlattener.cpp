@@ -1,7 +1,9 @@
 #include "pdf/transform/LayerFlattener.h"
 
+#include "pdf/content/annotations/Annotation.h"
 #include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/core/objects/DocObject.h"
+#include "pdf/core/objects/StreamData.h"
 
 namespace QV::PDF::Content {
 
@@ -114,3 +116,29 @@ bool CLayerFlattener::FlattenForm(IStreamObject& stream, IDictionary* resources)
 }
 
 } // namespace QV::PDF::Content
+
+namespace QV::PDF {
+
+void FlattenAppearanceLayers(IDictionary& annotation)
+{
+    Content::CLayerFlattener flattener(true, true, nullptr);
+    const auto flatten = [&](IObject* object) {
+        auto* appearance = As<IStreamObject>(ResolveObject(object));
+        if (!appearance) return;
+        if (flattener.GetFate(appearance->GetDictionary("OC")) == Content::CLayerFlattener::Fate::Remove)
+            WriteStreamData(appearance->GetOwner(), CreateMemoryStream(), appearance);
+        else
+            flattener.FlattenForm(*appearance, nullptr);
+        appearance->Remove("OC");
+    };
+    IDictionary* appearances = annotation.GetDictionary("AP");
+    for (const std::string_view kind : {"N", "R", "D"}) {
+        IObject* one = appearances ? appearances->Get(kind) : nullptr;
+        flatten(one);
+        // One for each state of a box that can be ticked.
+        if (auto* states = As<IDictionary>(one))
+            for (const auto& state : states->GetEntries()) flatten(state.value);
+    }
+}
+
+} // namespace QV::PDF

@@ -338,7 +338,8 @@ TEST(Layers, AreFoundByTheirPaths)
 
 namespace {
 
-/// Squares side by side, each in a layer of its own or under a rule; the last one is an annotation.
+/// Squares side by side, each in a layer of its own or under a rule. The last two are annotations: one belongs to a
+/// layer, the other one shows something that does.
 struct SSquares {
     explicit SSquares(const std::string& configuration, const std::string& more = "")
     {
@@ -351,12 +352,16 @@ struct SSquares {
             {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R 6 0 R 7 0 R]/D<</Order[5 0 R[6 0 R]7 0 R]" +
                  configuration + ">>>>>>",
              "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 50 10]/Contents 4 0 R/Annots[9 0 R]/Resources<</Properties<<"
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 60 10]/Contents 4 0 R/Annots[9 0 R 11 0 "
+             "R]/Resources<</Properties<<"
              "/L0 5 0 R/L1 6 0 R/L2 7 0 R/L3 8 0 R>>>>>>",
              "<</Length " + std::to_string(content.size()) + stream + content + "endstream", "<</Type/OCG/Name(A)>>",
              "<</Type/OCG/Name(B)>>", "<</Type/OCG/Name(C)>>", "<</Type/OCMD/OCGs[5 0 R 6 0 R]/P/AllOff>>",
              "<</Type/Annot/Subtype/Stamp/Rect[40 0 50 10]/F 4/OC 7 0 R/AP<</N 10 0 R>>>>",
-             "<</Type/XObject/Subtype/Form/BBox[0 0 10 10]/Length 14" + stream + "0 0 10 10 re f\nendstream"})));
+             "<</Type/XObject/Subtype/Form/BBox[0 0 10 10]/Length 14" + stream + "0 0 10 10 re f\nendstream",
+             "<</Type/Annot/Subtype/Stamp/Rect[50 0 60 10]/F 4/AP<</N 12 0 R>>>>",
+             "<</Type/XObject/Subtype/Form/BBox[0 0 10 10]/Resources<</Properties<</L 6 0 R>>>>/Length 29" + stream +
+                 "/OC /L BDC 0 0 10 10 re f EMC\nendstream"})));
     }
     /// A letter for each square: x where it shows.
     std::string Look()
@@ -364,7 +369,7 @@ struct SSquares {
         const auto picture = QueryInterface<Graphics::IBitmapDataEx>(
             document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations));
         std::string squares;
-        for (std::uint32_t index = 0; index < 5; ++index)
+        for (std::uint32_t index = 0; index < 6; ++index)
             squares += picture->GetRow(5)[(index * 10 + 5) * 3] < 128 ? 'x' : '.';
         return squares;
     }
@@ -377,8 +382,8 @@ struct SSquares {
         EXPECT_TRUE(folder.Run("qpdf --check page.pdf && " + program)) << folder.output;
         const std::string picture = folder.Read("page.ppm");
         std::string squares;
-        for (std::size_t index = 0; index < 5 && picture.size() > 1500; ++index)
-            squares += std::uint8_t(picture[picture.size() - 1500 + (5 * 50 + index * 10 + 5) * 3]) < 128 ? 'x' : '.';
+        for (std::size_t index = 0; index < 6 && picture.size() > 1800; ++index)
+            squares += std::uint8_t(picture[picture.size() - 1800 + (5 * 60 + index * 10 + 5) * 3]) < 128 ? 'x' : '.';
         return squares;
     }
     void ExpectSame(const std::string& squares)
@@ -402,25 +407,25 @@ public:
 TEST(Layers, OthersShowWhatWeShow)
 {
     SSquares file("/BaseState/OFF/ON[5 0 R]");
-    file.ExpectSame("x....");
+    file.ExpectSame("x.....");
     file.document->GetLayers()->GetLayer(2)->SetOn(true);
-    file.ExpectSame("x.x.x");
+    file.ExpectSame("x.x.x.");
     file.document->GetLayers()->GetLayer(0)->SetOn(false);
-    file.ExpectSame("..xxx");
+    file.ExpectSame("..xxx.");
     file.document->GetLayers()->GetLayer(2)->SetVisible(false);
-    EXPECT_EQ(file.Look(), "...x.");
+    EXPECT_EQ(file.Look(), "...x..");
 }
 
 TEST(Layers, NothingHiddenAppearsWithoutThem)
 {
-    SSquares file("/OFF[7 0 R]");
+    SSquares file("/OFF[6 0 R 7 0 R]");
     const ISmartPtr<ILayersEx> layers = file.document->GetLayers();
     layers->GetLayer(2)->SetVisible(true);
     CMessages context;
     layers->RemoveAllForPDFA(context);
     layers->RemoveAllForPDFA(context);
     EXPECT_EQ(context.messages, std::vector<std::uint32_t>{PDFAMessage::Warning | 7});
-    file.ExpectSame("xx...");
+    file.ExpectSame("x.....");
     EXPECT_EQ(file.document->GetDOMService().GetCatalog()->Get("OCProperties"), nullptr);
 
     SSquares damaged("/OFF[7 0 R]", "(");

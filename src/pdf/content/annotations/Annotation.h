@@ -24,4 +24,7 @@ protected:
 /// as something else.
 ISmartPtr<IAnnotEx> CreateAnnot(IDictionary& annotation);
 
+/// What layers show in its appearances becomes ordinary content, and what they hide goes.
+void FlattenAppearanceLayers(IDictionary& annotation);
+
 } // namespace QV::PDF
