@@ -6,7 +6,7 @@
 
 namespace Host {
 
-CArguments::CArguments(int count, char** values, const std::vector<std::string>& known)
+CArguments::CArguments(int count, char** values, const std::vector<std::string>& known, bool takes_many_files)
 {
     const auto is_known = [&](const std::string& name) {
         return std::find(known.begin(), known.end(), name) != known.end();
@@ -14,8 +14,8 @@ CArguments::CArguments(int count, char** values, const std::vector<std::string>&
     for (int index = 0; index < count; ++index) {
         const std::string text = values[index];
         if (!text.starts_with('-') || text == "-") {
-            if (!file_.empty()) throw CUsageError("one file at a time, please: " + text);
-            file_ = text;
+            if (!files_.empty() && !takes_many_files) throw CUsageError("one file at a time, please: " + text);
+            files_.push_back(text);
         } else if (is_known(text)) {
             options_[text] = "";
         } else if (!is_known(text + "=")) {
@@ -26,7 +26,7 @@ CArguments::CArguments(int count, char** values, const std::vector<std::string>&
             options_[text] = values[++index];
         }
     }
-    if (file_.empty()) throw CUsageError("which file?");
+    if (files_.empty() || files_.front().empty()) throw CUsageError("which file?");
 }
 
 std::string CArguments::Get(const std::string& option, const std::string& otherwise) const

@@ -18,9 +18,10 @@ public:
 class CArguments {
 public:
     /// `known` names the options, those that take a value with "=" at the end.
-    CArguments(int count, char** values, const std::vector<std::string>& known);
+    CArguments(int count, char** values, const std::vector<std::string>& known, bool takes_many_files);
 
-    const std::string& GetFile() const { return file_; }
+    const std::string& GetFile() const { return files_.front(); }
+    const std::vector<std::string>& GetFiles() const { return files_; }
     bool Has(const std::string& option) const { return options_.contains(option); }
     std::string Get(const std::string& option, const std::string& otherwise = {}) const;
     /// Must be given.
@@ -28,7 +29,7 @@ public:
     double GetNumber(const std::string& option, double otherwise) const;
 
 private:
-    std::string file_;
+    std::vector<std::string> files_;
     std::map<std::string, std::string> options_;
 };
 

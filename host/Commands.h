@@ -17,12 +17,16 @@ using DrawPageFunction = QV::ISmartPtr<QV::Graphics::IBitmapData> (*)(QV::PDF::I
 void RenderPages(const CArguments& arguments, DrawPageFunction draw);
 void ShowText(const CArguments& arguments);
 void SaveDocument(const CArguments& arguments);
+void CombineDocuments(const CArguments& arguments);
 void VerifySignatures(const CArguments& arguments);
 /// Opens a window in place of this program.
 void ViewDocument(const CArguments& arguments);
 
-/// Loads the file that the arguments name, and opens it with "--password" when it is protected.
+/// Loads a file, and opens it with "--password" when it is protected.
+QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments, const std::string& file);
+/// The same for the file that the arguments name.
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments);
+void WriteDocument(QV::PDF::IDocumentEx& document, const std::string& path, bool is_update);
 /// The indexes of the pages to work on: that of "--page", or all.
 std::vector<std::uint32_t> ChoosePages(const CArguments& arguments, std::uint32_t count);
 } // namespace Host

@@ -32,9 +32,14 @@ static void Unlock(PDF::IDocumentEx& document, const CArguments& arguments)
 
 ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments)
 {
+    return OpenDocument(arguments, arguments.GetFile());
+}
+
+ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments, const std::string& file)
+{
     constexpr std::uint32_t read_into_memory = 64 << 20;
     ISmartPtr<PDF::IDocumentEx> document = EntryPoint()->GetFactory().CreatePDFDocument();
-    document->LoadFromFile(DecodePath(arguments.GetFile()), read_into_memory);
+    document->LoadFromFile(DecodePath(file), read_into_memory);
     Unlock(*document, arguments);
     return document;
 }

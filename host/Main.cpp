@@ -12,6 +12,7 @@ struct Command {
     const char* usage;
     std::vector<std::string> options;
     void (*run)(const Host::CArguments&);
+    bool takes_many_files = false;
 };
 
 const Command commands[] = {
@@ -27,6 +28,7 @@ const Command commands[] = {
      {"--update", "--linearize", "--objects",
       "--encrypt=", "--sign=", "--sign-password=", "--owner-password=", "-o=", "--password="},
      &Host::SaveDocument},
+    {"combine", "FILE... -o OUT.pdf", {"-o=", "--password="}, &Host::CombineDocuments, true},
     {"verify", "FILE [--trust CERTIFICATE.der]", {"--trust=", "--password="}, &Host::VerifySignatures},
     {"view", "FILE", {"--password="}, &Host::ViewDocument},
 };
@@ -48,7 +50,7 @@ int main(int count, char** values)
         if (std::strcmp(command.name, name) != 0) continue;
         std::string file;
         try {
-            const Host::CArguments arguments(count - 2, values + 2, command.options);
+            const Host::CArguments arguments(count - 2, values + 2, command.options, command.takes_many_files);
             file = arguments.GetFile();
             const Host::CProgressLine progress;
             command.run(arguments);

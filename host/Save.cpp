@@ -76,7 +76,7 @@ static void RewritePages(PDF::IDocumentEx& document)
     }
 }
 
-static void WriteDocument(PDF::IDocumentEx& document, const std::string& path, bool is_update)
+void WriteDocument(PDF::IDocumentEx& document, const std::string& path, bool is_update)
 {
     try {
         is_update ? document.SaveIncrementalToFile(DecodePath(path)) : document.SaveToFile(DecodePath(path));

@@ -1,9 +1,9 @@
 // What a document does through its pages: searching, printing, and taking pages of others.
 #include "graphics/printing/PrintProvider.h"
-#include "pdf/content/copying/PageCombiner.h"
 #include "pdf/content/links/OutlineSearch.h"
 #include "pdf/core/Doc.h"
 #include "pdf/navigation/Outline.h"
+#include "pdf/transform/PageCombiner.h"
 #include "platform/documents/SearchProvider.h"
 
 #include "pdf/PDFFiles.h"

@@ -41,6 +41,17 @@ TEST(Host, SavesWhatOthersRead)
     EXPECT_NE(folder.output.find("Protection: password"), std::string::npos);
 }
 
+TEST(Host, MakesOneFileOfMany)
+{
+    const CTempFolder folder;
+    ASSERT_TRUE(folder.Run(program + "combine " + welcome + welcome + "-o both.pdf && qpdf --check both.pdf && " +
+                           "pdftotext " + welcome + "a.txt && cat a.txt a.txt > twice.txt && pdftotext both.pdf b.txt" +
+                           " && cmp twice.txt b.txt"))
+        << folder.output;
+    EXPECT_FALSE(folder.Run(program + "combine " + welcome + "missing.pdf -o no.pdf"));
+    EXPECT_NE(folder.output.find("missing.pdf: no such file"), std::string::npos) << folder.output;
+}
+
 TEST(Host, SignsForOthers)
 {
     const CTempFolder folder;

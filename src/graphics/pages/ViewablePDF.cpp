@@ -1,7 +1,6 @@
 #include "graphics/pages/ViewablePDF.h"
 
 #include "graphics/printing/PrintProvider.h"
-#include "pdf/content/copying/PageCombiner.h"
 #include "pdf/content/links/LinkHotSpot.h"
 #include "pdf/content/pages/PageLabel.h"
 #include "pdf/content/pages/Pages.h"
@@ -112,13 +111,6 @@ ISmartPtr<IBaseDocument> CViewablePDF::AttachViewer(Viewer::IUndoOwner* viewer)
     if (old_viewer) document_->RemoveViewer(*old_viewer);
     if (viewer) document_->AddViewer(*viewer);
     return source;
-}
-
-ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options)
-{
-    if (document_->GetCollections().GetCatalog().GetDictionary("Collection")) ThrowError(Error::InvalidUse);
-    auto* document = dynamic_cast<IDocumentEx*>(&target);
-    return document ? MakeRef<CPDFCombiner>(document_, *document, options) : nullptr;
 }
 
 ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToXPS(IBaseDocument&, std::uint32_t)

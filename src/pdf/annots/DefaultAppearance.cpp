@@ -21,12 +21,23 @@ IString* FindText(IDictionary& owner)
     return is_field ? owner.GetOwner().GetDocProps().GetFormDefaults().appearance : nullptr;
 }
 
+ISmartPtr<CContentStream> ReadOperators(std::string_view text)
+{
+    return MakeRef<CContentStream>(CreateMemoryStream(text.data(), text.size()), nullptr);
+}
+
 ISmartPtr<CContentStream> ReadOperators(IDictionary& owner)
 {
     const IString* text = FindText(owner);
-    if (!text) return MakeRef<CContentStream>();
-    const std::string_view bytes = text->GetBytes();
-    return MakeRef<CContentStream>(CreateMemoryStream(bytes.data(), bytes.size()), nullptr);
+    return text ? ReadOperators(text->GetBytes()) : MakeRef<CContentStream>();
+}
+
+std::string WriteInOneLine(const CContentStream& content)
+{
+    std::string text = ReadWholeStream(*content.Write());
+    std::replace(text.begin(), text.end(), '\n', ' ');
+    while (text.ends_with("  ")) text.pop_back();
+    return text;
 }
 
 std::optional<CColorValue> GetFillColor(const IOperator& op)
@@ -100,15 +111,32 @@ void WriteDefaultAppearance(IDictionary& owner, const SDefaultAppearance& appear
     if (parts.size() == 1) content->Add<Operator_g>(parts[0]);
     if (parts.size() == 3) content->Add<Operator_rg>(parts[0], parts[1], parts[2]);
     if (parts.size() == 4) content->Add<Operator_k>(parts[0], parts[1], parts[2], parts[3]);
-    std::string text = ReadWholeStream(*content->Write());
-    std::replace(text.begin(), text.end(), '\n', ' ');
-    while (text.ends_with("  ")) text.pop_back();
+    const std::string text = WriteInOneLine(*content);
     const IString* old = owner.GetString("DA");
     if (!old || old->GetBytes() != text) owner.Set("DA", owner.GetFactory().MakeString(text));
     InvalidateButtonAppearance(owner);
 }
 
 // Fonts
+
+std::string RenameFonts(std::string_view appearance, const std::function<std::string(std::string_view name)>& get_name)
+{
+    const ISmartPtr<CContentStream> content = ReadOperators(appearance);
+    const auto renamed = MakeRef<CContentStream>();
+    renamed->KeepAlive(*content);
+    bool has_changed = false;
+    for (IOperator* op : content->GetOperators()) {
+        const auto* font = op->GetId() == OperatorId::Tf ? static_cast<const Operator_Tf*>(op) : nullptr;
+        const std::string name = font ? get_name(font->font) : std::string();
+        if (font && name != font->font) {
+            renamed->Add<Operator_Tf>(name, font->size);
+            has_changed = true;
+        } else {
+            renamed->GetOperators().push_back(op);
+        }
+    }
+    return has_changed ? WriteInOneLine(*renamed) : std::string(appearance);
+}
 
 ISmartPtr<IFontEx> GetFormFont(IDOMService& service, std::string_view name)
 {

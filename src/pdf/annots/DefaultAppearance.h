@@ -4,6 +4,7 @@
 #include "pdf/core/text/Font.h"
 #include "platform/graphics/ColorValue.h"
 
+#include <functional>
 #include <optional>
 
 namespace QV::PDF {
@@ -31,6 +32,8 @@ struct SFirstAppearance {
 SFirstAppearance ParseFirstAppearance(IDictionary& owner);
 /// Gives the owner a text of its own, whatever its parents say.
 void WriteDefaultAppearance(IDictionary& owner, const SDefaultAppearance& appearance);
+/// Such a text with the names that `get_name` answers for those of its fonts.
+std::string RenameFonts(std::string_view appearance, const std::function<std::string(std::string_view name)>& get_name);
 
 /// The font that such a name stands for: one of the form's, a standard font by its usual short name, or a family. Null
 /// only where no font can be had at all.

@@ -18,6 +18,10 @@ class IAutoText;
 class IRichContentEx;
 } // namespace QV::Content
 
+namespace QV {
+class ICombineProgress;
+}
+
 namespace QV::OGC {
 class IMapFrames;
 }
@@ -278,6 +282,9 @@ public:
 
     /// -1 for a dictionary that is no page of this document.
     virtual std::int32_t FindPage(const IDictionary& page) const = 0;
+    /// New pages with nothing on them yet. Fewer when `progress`, which may be null, says that it is enough.
+    virtual std::vector<IDictionary*> InsertPages(std::uint32_t index, std::uint32_t count,
+                                                  ICombineProgress* progress) = 0;
 
 protected:
     ~IPagesEx() = default;

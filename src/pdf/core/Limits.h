@@ -35,7 +35,7 @@ constexpr std::uint32_t FiltersOfStream = 32;
 /// Bytes of the file that a signature's value may take. With all certificates and revocation lists in it a signature
 /// has some hundred kilobytes.
 constexpr std::uint64_t SignatureGap = 32 << 20;
-/// Pairs of objects that are compared to find what was changed after a certification.
+/// Pairs of objects that are compared to find what was changed after a certification, or whether two fonts are one.
 constexpr std::uint64_t ComparisonSteps = 20'000'000;
 /// A walk through all folders of a storage.
 constexpr std::uint32_t StorageDepth = 32;

@@ -1,24 +1,39 @@
 #include "pdf/forms/FieldCloner.h"
 
+#include "pdf/core/DocProps.h"
 #include "pdf/forms/FieldTree.h"
+#include "pdf/forms/FieldValues.h"
 
 namespace QV::PDF {
 
-void CopyFieldEntries(CTreeCloner& cloner, IDictionary& source, IDictionary& target)
+static void CopyScripts(CTreeCloner& cloner, IDictionary& source, IDictionary& target,
+                        const CTreeCloner::Choice& choice)
 {
-    constexpr std::string_view keys[] = {"AA",  "DA", "DS", "DataPrep", "Ff", "I", "MaxLen",
-                                         "Opt", "Q",  "RV", "TI",       "TM", "TU"};
-    const auto copy = [&](std::string_view key) {
-        IObject* value = target.Get(key) ? nullptr : source.Get(key);
-        if (IObject* own = value ? cloner.Copy(value) : nullptr) target.Set(key, target.GetFactory().MakeValue(own));
+    IDictionary* actions = source.GetDictionary("AA");
+    for (const std::string_view key : FieldActionKeys) {
+        IObject* action = actions ? actions->GetRaw(key) : nullptr;
+        IObject* copy = action ? cloner.CopyEntry(*actions, key, action, choice) : nullptr;
+        if (copy && !EnsureDictionary(target, "AA", false).Get(key)) target.GetDictionary("AA")->Set(key, copy);
+    }
+}
+
+void CopyFieldEntries(CTreeCloner& cloner, IDictionary& source, IDictionary& target, const CTreeCloner::Choice& choice)
+{
+    const auto copy = [&](std::string_view key, IObject* value) {
+        if (!value || target.Get(key)) return;
+        if (IObject* own = cloner.CopyEntry(source, key, value, choice)) target.Set(key, own);
     };
     // Formatting belongs to the text that it came with.
     const bool has_value = target.Get("V");
-    for (const std::string_view key : keys)
-        if (!has_value || (key != "RV" && key != "I")) copy(key);
+    for (const std::string_view key : {"DS", "DataPrep", "TI", "TM", "TU"}) copy(key, source.GetRaw(key));
+    for (const std::string_view key : {"DA", "Ff", "MaxLen", "Q"}) copy(key, FindFieldValue(source, key));
+    if (GetFieldType(target) != FieldType::Button) copy("Opt", FindFieldValue(source, "Opt"));
+    CopyScripts(cloner, source, target, choice);
     if (GetFieldType(target) == FieldType::Signature) return;
-    copy("V");
-    copy("DV");
+    if (!has_value)
+        for (const std::string_view key : {"I", "RV"}) copy(key, source.GetRaw(key));
+    copy("V", FindFieldValue(source, "V"));
+    copy("DV", FindFieldValue(source, "DV"));
 }
 
 } // namespace QV::PDF

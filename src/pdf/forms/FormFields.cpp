@@ -85,19 +85,33 @@ static std::vector<std::u16string> SplitName(std::u16string_view name)
     return parts;
 }
 
+/// "a", "a.b", "a.b.c".
+static std::vector<std::u16string> ListOuterNames(const std::vector<std::u16string>& parts)
+{
+    std::vector<std::u16string> names;
+    for (const std::u16string& part : parts) names.push_back(names.empty() ? part : names.back() + u"." + part);
+    return names;
+}
+
+bool CFormFields::IsNameFree(std::u16string_view name)
+{
+    if (name.size() > Limits::FieldName) return false;
+    const std::vector<std::u16string> parts = SplitName(name);
+    if (parts.empty() || parts.size() > Limits::FieldDepth) return false;
+    const CFieldIndex& names = GetNames();
+    const IDictionary* taken = names.Find(name);
+    const std::vector<std::u16string> outer_names = ListOuterNames(parts);
+    return !(taken && IsFieldGroup(*taken)) && std::ranges::none_of(outer_names, [&](const std::u16string& outer) {
+        IDictionary* known = names.Find(outer);
+        return known && PDF::IsField(*known);
+    });
+}
+
 IDictionary& CFormFields::MakeNode(std::u16string_view name)
 {
-    const std::vector<std::u16string> parts = SplitName(name);
+    if (!IsNameFree(name)) ThrowError(Error::InvalidParam);
+    const std::vector<std::u16string> parts = SplitName(name), outer_names = ListOuterNames(parts);
     CFieldIndex& names = GetNames();
-    const IDictionary* taken = names.Find(name);
-    const bool is_too_long = name.size() > Limits::FieldName || parts.size() > Limits::FieldDepth;
-    if (parts.empty() || is_too_long || (taken && IsFieldGroup(*taken))) ThrowError(Error::InvalidParam);
-    std::vector<std::u16string> outer_names;
-    for (const std::u16string& part : parts) {
-        outer_names.push_back(outer_names.empty() ? part : outer_names.back() + u"." + part);
-        if (IDictionary* known = names.Find(outer_names.back()); known && PDF::IsField(*known))
-            ThrowError(Error::InvalidParam);
-    }
     GetService().GetDocProps().PlaceCollection(GetObject());
     const CKnownTreeEdits edits(GetService());
     IDictionary* node = &GetObject();

@@ -52,6 +52,7 @@ public:
     std::uint64_t GetXFANumber() const override { return xfa_.GetNumber(); }
     const std::vector<IDictionary*>& GetFieldDictionaries() override { return GetIndex().GetFields(); }
     void ConvertToPDFA(IPDFAContext& context) override;
+    bool IsNameFree(std::u16string_view name) override;
 
     /// Signatures that nobody has given yet show what other programs have for them, not an empty picture.
     void Flush() override;
@@ -82,7 +83,7 @@ private:
     CFieldIndex& GetNames() const { return CFieldIndex::GetNames(GetObject()); }
     CChildNodes GetChildren() const { return CChildNodes(GetObject()); }
     IDictionary& GetFieldNamed(std::u16string_view name) const;
-    /// Null for a name that can't be given.
+    /// Code 0x4007 for a name that isn't free.
     IDictionary& MakeNode(std::u16string_view name);
 
     PDFXFA::CPackets xfa_;

@@ -136,6 +136,9 @@ public:
     /// Rises with each such document.
     virtual std::uint64_t GetXFANumber() const = 0;
 
+    /// Whether `CreateField` can give this name.
+    virtual bool IsNameFree(std::u16string_view name) = 0;
+
 protected:
     ~IFormFieldsEx() = default;
 };

@@ -7,6 +7,17 @@
 
 namespace QV {
 
+/// What comes along with the pages of a PDF document. Layers that are off always do: what they hide is not to be seen.
+namespace CombineFlag {
+constexpr std::uint32_t Destinations = 0x01;
+constexpr std::uint32_t Outline = 0x02;
+constexpr std::uint32_t Form = 0x04;
+constexpr std::uint32_t Layers = 0x08;
+constexpr std::uint32_t Links = 0x10;
+/// Layers of the same name stay two.
+constexpr std::uint32_t NewLayers = 0x800;
+} // namespace CombineFlag
+
 /// How hosts follow long work, and stop it.
 class ICombineProgress {
 public:

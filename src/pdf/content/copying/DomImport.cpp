@@ -1,4 +1,5 @@
 // Objects of other documents, taken into this one.
+#include "pdf/content/copying/LayerList.h"
 #include "pdf/content/copying/TreeCloner.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Layers.h"
@@ -7,20 +8,6 @@ namespace QV::PDF {
 
 namespace {
 
-/// Calls `action` (group, layer) for each layer of a document.
-template<class Action>
-void ForEachLayer(IDOMService& service, Action action)
-{
-    const ISmartPtr<ILayersEx> layers = service.GetDocProps().GetLayers();
-    const auto* holder = QueryInterface<IDocObject>(layers.Get());
-    IArray* groups = holder ? holder->GetObject().GetArray("OCGs") : nullptr;
-    for (std::uint32_t index = 0; groups && index < groups->GetCount(); ++index) {
-        IDictionary* group = groups->GetDictionary(index);
-        const ISmartPtr<ILayer> layer = group ? layers->GetLayerOf(*group) : nullptr;
-        if (auto* named = QueryInterface<INamedLayer>(layer.Get())) action(*group, *named);
-    }
-}
-
 /// One layer serves both documents where they have it under the same name and in the same state: pages that come one by
 /// one would bring it again and again.
 void JoinLayers(IDOMService& source, IDOMService& target, CTreeCloner& cloner)
@@ -28,9 +15,10 @@ void JoinLayers(IDOMService& source, IDOMService& target, CTreeCloner& cloner)
     using Looks = std::tuple<std::u16string, bool, bool>;
     const auto get_looks = [](INamedLayer& layer) { return Looks(layer.GetName(), layer.IsOn(), layer.IsLocked()); };
     std::multimap<Looks, IDictionary*> layers;
-    ForEachLayer(source, [&](IDictionary& group, INamedLayer& layer) { layers.emplace(get_looks(layer), &group); });
+    ForEachLayer(source.GetDocProps().GetLayers().Get(),
+                 [&](IDictionary& group, INamedLayer& layer) { layers.emplace(get_looks(layer), &group); });
     if (layers.empty()) return;
-    ForEachLayer(target, [&](IDictionary& group, INamedLayer& layer) {
+    ForEachLayer(target.GetDocProps().GetLayers().Get(), [&](IDictionary& group, INamedLayer& layer) {
         const auto [first, last] = layers.equal_range(get_looks(layer));
         for (auto same = first; same != last; ++same) cloner.AddMapping(same->second, &group);
         layers.erase(first, last);
@@ -40,7 +28,7 @@ void JoinLayers(IDOMService& source, IDOMService& target, CTreeCloner& cloner)
 /// What is hidden when that document opens stays hidden here.
 void TakeLayers(IDOMService& source, IDOMService& target, const CTreeCloner& cloner)
 {
-    ForEachLayer(source, [&](IDictionary& group, INamedLayer& layer) {
+    ForEachLayer(source.GetDocProps().GetLayers().Get(), [&](IDictionary& group, INamedLayer& layer) {
         if (IDictionary* copy = AsDictionary(cloner.FindCopy(&group)))
             target.GetDocProps().GetLayers()->TakeLayer(*copy, layer.IsOn(), layer.IsLocked());
     });

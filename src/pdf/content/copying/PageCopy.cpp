@@ -1,4 +1,5 @@
-// Copies of pages, also of other documents.
+#include "pdf/content/copying/PageCopy.h"
+
 #include "pdf/content/pages/Pages.h"
 #include "platform/documents/Document.h"
 
@@ -20,31 +21,34 @@ IObject* MakeValueFor(IDOMService& service, std::string_view key, IObject* value
     return is_indirect ? storage.MakeReference(own) : own;
 }
 
-/// What a page has from the nodes above it, it needs itself elsewhere.
-void CopyInherited(IDictionary& page, IDictionary& target)
+IObject* FindInheritedAttribute(IDictionary& page, std::string_view key)
 {
-    const std::pair<std::string_view, ObjectType> attributes[] = {{"Resources", ObjectType::Dictionary},
-                                                                  {"MediaBox", ObjectType::Array},
-                                                                  {"CropBox", ObjectType::Array},
-                                                                  {"Rotate", ObjectType::Numeric}};
-    for (const auto& [key, type] : attributes) {
-        IObject* value = target.GetRaw(key) ? nullptr : GetInheritedValue(&page, key, type);
-        if (value) target.Set(key, MakeValueFor(target.GetOwner(), key, value));
-    }
+    return GetInheritedValue(&page, key,
+                             key == "Resources" ? ObjectType::Dictionary
+                             : key == "Rotate"  ? ObjectType::Numeric
+                                                : ObjectType::Array);
 }
 
-/// Annotations, tags and article threads belong to the page itself.
-bool IsCopied(std::string_view key, bool within_document)
+/// Other entries may lead through the whole document.
+bool IsCopiedElsewhere(std::string_view key)
 {
-    const auto is_one_of = [&](std::initializer_list<std::string_view> keys) {
-        return std::find(keys.begin(), keys.end(), key) != keys.end();
-    };
-    if (!within_document)
-        return is_one_of({"Contents", "Resources", "MediaBox", "CropBox", "Rotate", "UserUnit", "Group"});
-    return !is_one_of({"Parent", "Annots", "StructParents", "B", "DPart"});
+    constexpr std::string_view keys[] = {"Contents", "Resources", "MediaBox", "CropBox", "Rotate", "UserUnit", "Group"};
+    return std::ranges::find(keys, key) != std::end(keys);
 }
 
 } // namespace
+
+void CopyPageEntries(IDictionary& source, IDictionary& target, const PageValueMaker& make_value)
+{
+    constexpr std::string_view left_out[] = {"Annots", "B", "DPart", "Parent", "StructParents", "Type"};
+    const auto copy = [&](std::string_view key, IObject* value) {
+        if (IObject* own = value ? make_value(key, value) : nullptr) target.Set(key, own);
+    };
+    for (const auto& entry : source.GetEntries())
+        if (std::ranges::find(left_out, entry.key) == std::end(left_out)) copy(entry.key, entry.value);
+    for (const std::string_view key : InheritedKeys)
+        if (!target.GetRaw(key)) copy(key, FindInheritedAttribute(source, key));
+}
 
 ISmartPtr<IPageEx> CPages::InsertPageCopy(IPageEx& source, std::uint32_t index)
 {
@@ -53,11 +57,10 @@ ISmartPtr<IPageEx> CPages::InsertPageCopy(IPageEx& source, std::uint32_t index)
     if (IDocObject* wrapper = QueryInterface<IDocObject>(&source)) wrapper->Flush();
     IDictionary& original = source.GetDictionary();
     IDictionary* page = GetFactory().MakeDictionary();
-    for (const auto& entry : original.GetEntries()) {
-        if (!IsCopied(entry.key, &original.GetOwner() == &GetService())) continue;
-        if (IObject* value = MakeValueFor(GetService(), entry.key, entry.value)) page->Set(entry.key, value);
-    }
-    CopyInherited(original, *page);
+    const bool is_own = &original.GetOwner() == &GetService();
+    CopyPageEntries(original, *page, [&](std::string_view key, IObject* value) {
+        return is_own || IsCopiedElsewhere(key) ? MakeValueFor(GetService(), key, value) : nullptr;
+    });
     page->Set("Type", GetFactory().MakeName("Page"));
     InsertPageDictionary(*page, index);
     FireEvent(DocEvent::PageInserted, *page);

@@ -46,6 +46,14 @@ IObject* CTreeCloner::Copy(IObject* source, const Choice& choice)
     return copy;
 }
 
+IObject* CTreeCloner::CopyEntry(IDictionary& source, std::string_view key, IObject* value, const Choice& choice)
+{
+    CPass pass(*this, choice);
+    IObject* copy = CloneEntry(source, key, value);
+    pass.Finish();
+    return copy;
+}
+
 IObject* CTreeCloner::FindCopy(IObject* source) const
 {
     const auto found = copies_.find(source);

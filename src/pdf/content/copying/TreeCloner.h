@@ -21,6 +21,9 @@ public:
 
     /// Complete when this returns. References that lead nowhere become null.
     IObject* Copy(IObject* source, const Choice& choice = {});
+    /// The same for one entry of a dictionary whose copy is made by hand: what that holds, or null when the choice
+    /// leaves it out.
+    IObject* CopyEntry(IDictionary& source, std::string_view key, IObject* value, const Choice& choice);
     /// For a choice: what stands for a value in the copy. References get their targets at the end of the whole copy.
     IObject* CloneValue(IObject* value) { return CloneObject(value); }
 

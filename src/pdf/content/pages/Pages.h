@@ -31,6 +31,8 @@ public:
         return pages_;
     }
     void InsertPageDictionary(IDictionary& page, std::uint32_t index) override;
+    std::vector<IDictionary*> InsertPages(std::uint32_t index, std::uint32_t count,
+                                          ICombineProgress* progress) override;
     void SetRecentPageLimit(std::uint32_t compact_flags, std::uint32_t limit) override;
     void TouchPage(IDictionary& page) override;
     const std::vector<IDictionary*>& GetRecentPages() const override { return recent_; }
@@ -43,6 +45,8 @@ public:
     void ReplayChange(IDictionary& page, std::uint32_t index, bool inserts);
 
 private:
+    /// Leaves the labels where they are.
+    void InsertUnlabelled(IDictionary& page, std::uint32_t index);
     void PutIntoTree(IDictionary& page, std::uint32_t index);
     void TakeFromTree(std::uint32_t index);
     void TakePage(IDictionary& page, std::uint32_t index);

@@ -5,6 +5,7 @@
 #include "pdf/content/pages/UndoPages.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
+#include "platform/documents/Combiner.h"
 #include "platform/documents/Document.h"
 
 namespace QV::PDF {
@@ -44,7 +45,8 @@ void CPages::ForgetPlaces()
 
 static std::uint32_t FindKid(IArray& kids, const IDictionary& kid)
 {
-    for (std::uint32_t index = 0; index < kids.GetCount(); ++index)
+    // Mostly pages come and go at the end.
+    for (std::uint32_t index = kids.GetCount(); index-- > 0;)
         if (kids.Get(index) == &kid) return index;
     ThrowError(Error::InvalidFormat);
 }
@@ -123,14 +125,17 @@ void CPages::ReplayChange(IDictionary& page, std::uint32_t index, bool inserts)
     if (inserts) FireEvent(DocEvent::PageInserted, page);
 }
 
-void CPages::InsertPageDictionary(IDictionary& page, std::uint32_t index)
+void CPages::InsertUnlabelled(IDictionary& page, std::uint32_t index)
 {
     CheckIndex(index, pages_.size() + 1);
-    {
-        const auto operation = BeginUndoOperation(&GetObject());
-        PutIntoTree(page, index);
-        if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, index, false));
-    }
+    const auto operation = BeginUndoOperation(&GetObject());
+    PutIntoTree(page, index);
+    if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, index, false));
+}
+
+void CPages::InsertPageDictionary(IDictionary& page, std::uint32_t index)
+{
+    InsertUnlabelled(page, index);
     MoveLabelsForInsertion(GetService().GetDocProps().GetCatalog(), index);
 }
 
@@ -145,14 +150,42 @@ void CPages::TakePage(IDictionary& page, std::uint32_t index)
     MoveLabelsForRemoval(GetService().GetDocProps().GetCatalog(), index, GetCount());
 }
 
-ISmartPtr<IPageEx> CPages::InsertPage(std::uint32_t index)
+static IDictionary& MakePage(CObjectStorage& storage)
 {
-    CObjectStorage& storage = GetFactory();
     IDictionary& page = *storage.MakeDictionary();
     page.Set("Type", storage.MakeName("Page"));
+    return page;
+}
+
+ISmartPtr<IPageEx> CPages::InsertPage(std::uint32_t index)
+{
+    IDictionary& page = MakePage(GetFactory());
     InsertPageDictionary(page, index);
     FireEvent(DocEvent::PageInserted, page);
     return CPage::FromObject(&page);
+}
+
+std::vector<IDictionary*> CPages::InsertPages(std::uint32_t index, std::uint32_t count, ICombineProgress* progress)
+{
+    CheckIndex(index, pages_.size() + 1);
+    std::vector<IDictionary*> pages;
+    const auto move_labels = [&] {
+        if (!pages.empty())
+            MoveLabelsForInsertion(GetService().GetDocProps().GetCatalog(), index, std::uint32_t(pages.size()));
+    };
+    try {
+        while (pages.size() < count && (!progress || progress->OnPage(std::uint32_t(pages.size()), count))) {
+            IDictionary& page = MakePage(GetFactory());
+            InsertUnlabelled(page, index + std::uint32_t(pages.size()));
+            pages.push_back(&page);
+            FireEvent(DocEvent::PageInserted, page);
+        }
+    } catch (...) {
+        move_labels();
+        throw;
+    }
+    move_labels();
+    return pages;
 }
 
 static void RemoveFields(IDictionary& page)

@@ -2,6 +2,7 @@
 
 #include "pdf/core/Limits.h"
 #include "pdf/core/objects/DocObject.h"
+#include "pdf/core/objects/ObjectComparison.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "pdf/core/signatures/SignatureVerifier.h"
 
@@ -69,17 +70,7 @@ private:
     {
         before = ResolveObject(before);
         after = ResolveObject(after);
-        const bool was_there = before && before->GetType() != ObjectType::Null;
-        const bool is_there = after && after->GetType() != ObjectType::Null;
-        if (!was_there || !is_there) return was_there == is_there;
-        if (before->GetType() != after->GetType()) return false;
-        switch (before->GetType()) {
-        case ObjectType::Boolean: return As<IBoolean>(before)->GetValue() == As<IBoolean>(after)->GetValue();
-        case ObjectType::Numeric: return As<INumeric>(before)->GetValue() == As<INumeric>(after)->GetValue();
-        case ObjectType::Name: return As<IName>(before)->GetName() == As<IName>(after)->GetName();
-        case ObjectType::String: return As<IString>(before)->GetBytes() == As<IString>(after)->GetBytes();
-        default: break;
-        }
+        if (const std::optional<bool> result = CompareAlone(before, after)) return *result;
         if (!before->IsIndirect() || visited_.insert({before, after}).second) pending_.push_back({before, after});
         return true;
     }
@@ -92,7 +83,7 @@ private:
         }
         if (!HasSameEntries(*AsDictionary(&before), *AsDictionary(&after))) return false;
         IStreamObject* stream = As<IStreamObject>(&before);
-        return !stream || HasSameData(*stream, *As<IStreamObject>(&after));
+        return !stream || HaveSameData(*stream, *As<IStreamObject>(&after));
     }
 
     bool BeginsLike(const IArray& list, const IArray& start)
@@ -135,19 +126,6 @@ private:
         if (before && !BeginsLike(*after, *before)) return false;
         for (std::uint32_t i = before ? before->GetCount() : 0; i < after->GetCount(); ++i)
             if (!IsTimeStampField(after->GetDictionary(i))) return false;
-        return true;
-    }
-
-    static bool HasSameData(IStreamObject& before, IStreamObject& after)
-    {
-        const StreamPtr old_data = before.GetRawData(), data = after.GetRawData();
-        if (!old_data || !data) return !old_data && !data;
-        if (old_data->GetSize() != data->GetSize()) return false;
-        std::string old_piece(65536, '\0'), piece = old_piece;
-        old_data->Rewind();
-        data->Rewind();
-        while (const std::uint32_t read = old_data->Read(old_piece.data(), std::uint32_t(old_piece.size())))
-            if (data->Read(piece.data(), read) != read || piece.compare(0, read, old_piece, 0, read) != 0) return false;
         return true;
     }
 

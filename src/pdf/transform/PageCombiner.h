@@ -4,27 +4,21 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/copying/TreeCloner.h"
 #include "pdf/core/DocumentEx.h"
+#include "pdf/transform/FormCombiner.h"
+#include "pdf/transform/FormFonts.h"
+
+#include <unordered_set>
 
 namespace QV::PDF {
-
-/// What comes along with the pages.
-namespace CombineFlag {
-constexpr std::uint32_t Destinations = 0x01;
-constexpr std::uint32_t Outline = 0x02;
-constexpr std::uint32_t Form = 0x04;
-constexpr std::uint32_t Layers = 0x08;
-constexpr std::uint32_t Links = 0x10;
-} // namespace CombineFlag
 
 /// Chosen pages stand empty in the target until `Finish`. What leads to a page that was not chosen leads nowhere there.
 class CPDFCombiner final : public CRefCounter<ICombiner> {
 public:
-    /// Code 0x4006 for a form or layers, which can't be copied yet, when the source has them and the flags ask for
-    /// them.
     CPDFCombiner(const ISmartPtr<IDocumentEx>& source, IDocumentEx& target, std::uint32_t flags);
 
     void AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress) override;
     void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override;
+    /// Once; after that it does nothing.
     void Finish() override;
 
 private:
@@ -34,10 +28,11 @@ private:
         std::uint32_t annotation_mask;
     };
 
-    const SPage* FindChosen(const IObject* page) const;
-    void Choose(IPageEx& page, std::uint32_t target_index, std::uint32_t annotation_mask);
-    /// For a container of the target; references stay references.
-    IObject* CopyValue(IObject* value);
+    void Choose(IDictionary& source, IDictionary& target, std::uint32_t annotation_mask);
+    void ChooseFields();
+    /// What copied dictionaries hold under a key.
+    IObject* MakeEntry(IDictionary& source, std::string_view key, IObject* value);
+    IObject* CopyPlace(IObject* place);
     void CopyDestinations();
     void CopyOutline();
     void CopyPage(const SPage& page);
@@ -51,7 +46,16 @@ private:
     ISmartPtr<IPagesEx> target_pages_;
     std::uint32_t flags_;
     std::vector<SPage> chosen_;
+    std::unordered_set<const IObject*> chosen_sources_;
     CTreeCloner cloner_;
+    CTreeCloner::Choice choice_;
+    CFormFonts fonts_;
+    std::optional<CFormCombiner> form_;
+    /// The destinations that have their names in the target, too.
+    std::unordered_map<std::u16string, const IArray*> named_;
+    /// Whether a copied rule looks at the state of layers.
+    bool has_layer_rules_ = false;
+    bool is_finished_ = false;
 };
 
 } // namespace QV::PDF

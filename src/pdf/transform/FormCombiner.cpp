@@ -1,0 +1,181 @@
+#include "pdf/transform/FormCombiner.h"
+
+#include "pdf/core/DocProps.h"
+#include "pdf/core/objects/ObjectComparison.h"
+#include "pdf/forms/FieldCloner.h"
+#include "pdf/forms/FieldIndex.h"
+#include "pdf/forms/FieldTree.h"
+#include "pdf/forms/FieldValues.h"
+
+namespace QV::PDF {
+
+static IDictionary& GetDictionary(const ISmartPtr<IFormFieldsEx>& form)
+{
+    return QueryInterface<IDocObject>(form.Get())->GetObject();
+}
+
+CFormCombiner::CFormCombiner(IDOMService& source, IDOMService& target, CTreeCloner& cloner,
+                             const CTreeCloner::Choice& choice)
+    : source_(source),
+      source_fields_(source.GetDocProps().GetFormFields()),
+      fields_(target.GetDocProps().GetFormFields()),
+      source_form_(GetDictionary(source_fields_)),
+      form_(GetDictionary(fields_)),
+      storage_(target.GetObjectStorage()),
+      cloner_(cloner),
+      choice_(choice)
+{}
+
+// Choosing
+
+void CFormCombiner::Choose(const std::unordered_set<const IDictionary*>& shown_widgets)
+{
+    const std::vector<IDictionary*> fields = source_fields_->GetFieldDictionaries();
+    IString* appearance = fields.empty() || form_.Get("DA") ? nullptr : source_form_.GetString("DA");
+    // A form without fields takes over what theirs have begun with.
+    if (IObject* copy = appearance ? cloner_.CopyEntry(source_form_, "DA", appearance, choice_) : nullptr)
+        form_.Set("DA", copy);
+    for (IDictionary* source : fields) {
+        IDictionary* twin = FindTwin(*source);
+        const SPair field{source, twin ? &SeparateTwin(*twin) : &CreateField(*source)};
+        cloner_.AddMapping(source, field.target);
+        chosen_.push_back(field);
+        ChooseWidgets(field, twin, shown_widgets);
+    }
+}
+
+static bool HasAnswer(IDictionary& field)
+{
+    IObject* value = FindFieldValue(field, "V");
+    if (const IName* state = As<IName>(value)) return state->GetName() != OffState;
+    const IString* text = As<IString>(value);
+    return value && (!text || !text->GetBytes().empty());
+}
+
+/// A form that was left empty is not to take over the answers of another one.
+IDictionary* CFormCombiner::FindTwin(IDictionary& source)
+{
+    const std::optional<std::u16string> name = GetFullName(source);
+    IDictionary* twin = name ? CFieldIndex::GetNames(form_).Find(*name) : nullptr;
+    if (!twin || new_fields_.contains(twin) || !CanMergeFields(*twin, source)) return nullptr;
+    return HasAnswer(*twin) == HasAnswer(source) ? twin : nullptr;
+}
+
+IDictionary& CFormCombiner::SeparateTwin(IDictionary& twin)
+{
+    CFieldIndex& names = CFieldIndex::GetNames(form_);
+    const CKnownTreeEdits edits(form_.GetOwner());
+    IDictionary& field = SeparateFieldFromWidget(twin);
+    if (&field != &twin) names.Add(*GetFullName(field), field);
+    return field;
+}
+
+IDictionary& CFormCombiner::CreateField(IDictionary& source)
+{
+    const std::optional<std::u16string> name = GetFullName(source);
+    const bool keeps_name = name && fields_->IsNameFree(*name);
+    const ISmartPtr<IFormField> field =
+        fields_->CreateField(GetFieldType(source), keeps_name ? *name : fields_->MakeUniqueFieldName());
+    IDictionary& target = QueryInterface<IDocObject>(field.Get())->GetObject();
+    new_fields_.insert(&target);
+    return target;
+}
+
+/// Buttons have one for each widget, in the same order.
+static void AddExportValue(IDictionary& source, std::uint32_t index, IDictionary& target)
+{
+    if (GetFieldType(source) != FieldType::Button) return;
+    const IArray* values = As<IArray>(FindFieldValue(source, "Opt"));
+    if (!values && !target.GetArray("Opt")) return;
+    CObjectStorage& storage = target.GetFactory();
+    IArray& own = EnsureArray(target, "Opt");
+    const std::uint32_t place = target.GetArray("Kids") ? target.GetArray("Kids")->GetCount() - 1 : 0;
+    while (own.GetCount() <= place) own.Add(storage.MakeNull());
+    IObject* value = values && index < values->GetCount() ? values->Get(index) : nullptr;
+    if (value) own.Set(place, value->Clone(storage));
+}
+
+void CFormCombiner::ChooseWidgets(const SPair& field, bool is_twin,
+                                  const std::unordered_set<const IDictionary*>& shown_widgets)
+{
+    const CKnownTreeEdits edits(form_.GetOwner());
+    const bool is_signature = GetFieldType(*field.source) == FieldType::Signature;
+    // A field with one place on a page, which signatures always are, stays one dictionary with it.
+    IDictionary* merged = !is_twin && (is_signature || IsMergedWithWidget(*field.source)) ? field.target : nullptr;
+    for (std::uint32_t index = 0; index < GetWidgetCount(*field.source); ++index) {
+        IDictionary* widget = GetWidget(*field.source, index);
+        if (!widget) continue;
+        const bool is_copied = shown_widgets.contains(widget) && (merged || !is_signature);
+        IDictionary* copy = !is_copied ? nullptr : merged ? std::exchange(merged, nullptr) : storage_.MakeDictionary();
+        if (widget != field.source)
+            cloner_.AddMapping(widget, copy ? static_cast<IObject*>(copy) : storage_.MakeNull());
+        if (!copy) continue;
+        if (copy != field.target) AttachWidget(*field.target, *copy);
+        AddExportValue(*field.source, index, *field.target);
+        widgets_.push_back({widget, copy});
+        widget_copies_.emplace(widget, copy);
+    }
+}
+
+IDictionary* CFormCombiner::FindWidget(const IDictionary& source) const
+{
+    const auto found = widget_copies_.find(&source);
+    return found == widget_copies_.end() ? nullptr : found->second;
+}
+
+// Copying
+
+void CFormCombiner::Copy()
+{
+    if (chosen_.empty()) return;
+    for (const SPair& field : chosen_) {
+        CopyFieldEntries(cloner_, *field.source, *field.target, choice_);
+        TakeDefaults(field);
+    }
+    for (const SPair& widget : widgets_) CopyWidget(widget);
+    CopyCalculationOrder();
+    if (source_fields_->GetNeedAppearances()) fields_->SetNeedAppearances(true);
+}
+
+/// What the field had from its form.
+void CFormCombiner::TakeDefaults(const SPair& field)
+{
+    if (GetFieldType(*field.source) == FieldType::Signature) return;
+    for (const std::string_view key : {"DA", "Q"}) {
+        IObject* value = FindFieldValue(*field.target, key) ? nullptr : source_form_.Get(key);
+        IObject* copy = value ? cloner_.CopyEntry(source_form_, key, value, choice_) : nullptr;
+        if (copy && !AreEqual(copy, form_.Get(key))) field.target->Set(key, copy);
+    }
+}
+
+void CFormCombiner::CopyWidget(const SPair& widget)
+{
+    IDictionary &source = *widget.source, &target = *widget.target;
+    for (const auto& [key, value] : source.GetEntries()) {
+        if (key == "AA" || key == "Kids" || IsFieldKey(key) || target.GetRaw(key)) continue;
+        if (IObject* copy = cloner_.CopyEntry(source, key, value, choice_)) target.Set(key, copy);
+    }
+    IDictionary* actions = source.GetDictionary("AA");
+    if (!actions) return;
+    for (const auto& [key, value] : actions->GetEntries()) {
+        if (std::ranges::find(FieldActionKeys, key) != std::end(FieldActionKeys)) continue;
+        if (IObject* copy = cloner_.CopyEntry(*actions, key, value, choice_))
+            EnsureDictionary(target, "AA", false).Set(key, copy);
+    }
+}
+
+void CFormCombiner::CopyCalculationOrder()
+{
+    const IArray* order = source_form_.GetArray("CO");
+    if (!order) return;
+    IArray& own = EnsureArray(form_, "CO");
+    std::unordered_set<const IObject*> listed;
+    for (std::uint32_t index = 0; index < own.GetCount(); ++index) listed.insert(own.Get(index));
+    for (std::uint32_t index = 0; index < order->GetCount(); ++index) {
+        IDictionary* source = order->GetDictionary(index);
+        IObject* field = source ? cloner_.FindCopy(&GetFieldOf(*source)) : nullptr;
+        if (As<IDictionary>(field) && listed.insert(field).second) own.Add(storage_.MakeReference(field));
+    }
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,228 @@
+#include "pdf/transform/PageCombiner.h"
+
+#include "base/Unicode.h"
+#include "graphics/pages/ViewablePDF.h"
+#include "pdf/content/copying/PageCopy.h"
+#include "pdf/content/links/Destination.h"
+#include "pdf/content/pages/Pages.h"
+#include "pdf/core/AnnotationTypes.h"
+#include "pdf/core/Dom.h"
+#include "pdf/core/Limits.h"
+#include "pdf/core/text/TextString.h"
+#include "pdf/transform/LayerCombiner.h"
+#include "platform/Log.h"
+
+namespace QV::PDF {
+
+CPDFCombiner::CPDFCombiner(const ISmartPtr<IDocumentEx>& source, IDocumentEx& target, std::uint32_t flags)
+    : source_(source),
+      source_catalog_(source->GetCollections().GetCatalog()),
+      target_catalog_(target.GetCollections().GetCatalog()),
+      storage_(target_catalog_.GetFactory()),
+      source_pages_(source->GetPages()),
+      target_pages_(target.GetPages()),
+      flags_(flags),
+      cloner_(storage_),
+      choice_([this](CTreeCloner&, IDictionary& owner, std::string_view key, IObject* value) {
+          return MakeEntry(owner, key, value);
+      }),
+      fonts_(source_catalog_.GetOwner(), target_catalog_.GetOwner())
+{
+    IObject* nothing = storage_.MakeNull();
+    for (IDictionary* page : source_pages_->GetPageList()) cloner_.AddMapping(page, nothing);
+    for (IStreamObject* erased : source_catalog_.GetOwner().ListErasedObjects()) cloner_.AddMapping(erased, nothing);
+    Log::WriteLine(3, "Init combine");
+}
+
+// Choosing
+
+void CPDFCombiner::Choose(IDictionary& source, IDictionary& target, std::uint32_t annotation_mask)
+{
+    // What was changed in the source may wait to be written.
+    if (auto* wrapper = QueryInterface<IDocObject>(source.GetDocObject())) wrapper->Flush();
+    chosen_.push_back({CObjectHandle(&source), CObjectHandle(&target), annotation_mask});
+    chosen_sources_.insert(&source);
+    cloner_.AddMapping(&source, &target);
+}
+
+void CPDFCombiner::AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress)
+{
+    const std::uint32_t count = source_pages_->GetCount();
+    if (count == 0 || !chosen_.empty()) ThrowError(Error::InvalidUse);
+    const std::vector<IDictionary*> pages = target_pages_->InsertPages(insert_index, count, progress);
+    for (std::size_t page = 0; page < pages.size(); ++page)
+        Choose(*source_pages_->GetPageList()[page], *pages[page], annotation_mask);
+}
+
+void CPDFCombiner::AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask)
+{
+    const ISmartPtr<IPageEx> page = source_pages_->GetPage(source_index);
+    if (chosen_sources_.contains(&page->GetDictionary())) ThrowError(Error::InvalidParam);
+    Choose(page->GetDictionary(), target_pages_->InsertPage(target_index)->GetDictionary(), annotation_mask);
+}
+
+/// Calls `action` for each annotation of a page.
+template<class Action>
+static void ForEachAnnotation(const IDictionary& page, Action action)
+{
+    const IArray* annotations = page.GetArray("Annots");
+    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
+        if (IDictionary* annotation = annotations->GetDictionary(index)) action(*annotation);
+}
+
+void CPDFCombiner::ChooseFields()
+{
+    IDictionary* source = source_catalog_.GetDictionary("AcroForm");
+    if (!source) return;
+    if (!(flags_ & CombineFlag::Form)) {
+        // An action may lead to a field, and with it to the whole form.
+        const IArray* fields = source->GetArray("Fields");
+        for (std::uint32_t index = 0; fields && index < fields->GetCount(); ++index)
+            if (IDictionary* field = fields->GetDictionary(index)) cloner_.AddMapping(field, storage_.MakeNull());
+        return;
+    }
+    // Opening the form brings in the widgets that only pages know.
+    form_.emplace(source_catalog_.GetOwner(), target_catalog_.GetOwner(), cloner_, choice_);
+    std::unordered_set<const IDictionary*> shown;
+    for (const SPage& page : chosen_)
+        ForEachAnnotation(*page.source, [&](IDictionary& annotation) {
+            if (GetAnnotTypeBit(annotation) == AnnotationType::Widget) shown.insert(&annotation);
+        });
+    form_->Choose(shown);
+}
+
+// Copying
+
+void CPDFCombiner::Finish()
+{
+    if (std::exchange(is_finished_, true)) return;
+    Log::WriteLine(3, "Begin combine");
+    // Whatever is copied may lead to layers and fields, and to places by their names.
+    CLayerCombiner layers(source_catalog_.GetOwner(), target_catalog_.GetOwner(), cloner_);
+    layers.Join(flags_ & CombineFlag::Layers, !(flags_ & CombineFlag::NewLayers));
+    ChooseFields();
+    if (flags_ & CombineFlag::Destinations) CopyDestinations();
+    if (flags_ & CombineFlag::Outline) CopyOutline();
+    if (form_) form_->Copy();
+    for (const SPage& page : chosen_) CopyPage(page);
+    if (has_layer_rules_) layers.TakeCopied();
+    storage_.GetOwner().SetModified();
+    Log::WriteLine(3, "End combine");
+}
+
+/// Tags span the pages of their own document, and so does whatever leads to its trees.
+static bool LeadsThroughDocument(const IDictionary& owner, std::string_view key, IObject* value)
+{
+    if (key == "StructParent" || key == "StructParents" || key == "SE") return true;
+    if (key == "SD" && owner.GetNameValue("S") == "GoTo") return true;
+    const IDictionary* dictionary = As<IDictionary>(ResolveObject(value));
+    const std::string_view type = dictionary ? dictionary->GetNameValue("Type") : std::string_view();
+    return type == "Pages" || type == "Catalog" || type == "StructElem" || type == "StructTreeRoot";
+}
+
+IObject* CPDFCombiner::MakeEntry(IDictionary& owner, std::string_view key, IObject* value)
+{
+    if (LeadsThroughDocument(owner, key, value)) return nullptr;
+    has_layer_rules_ |= key == "OCGs" && owner.GetNameValue("Type") == "OCMD";
+    // "D" of other actions is about other files.
+    if (key == (owner.GetNameValue("S") == "GoTo" ? "D" : "Dest")) return CopyPlace(value);
+    if (const IString* appearance = key == "DA" ? As<IString>(ResolveObject(value)) : nullptr)
+        return storage_.MakeString(fonts_.Take(appearance->GetBytes(), cloner_));
+    return cloner_.CloneValue(value);
+}
+
+/// Where the name means another place in the target, or none, the place itself has to stand.
+IObject* CPDFCombiner::CopyPlace(IObject* place)
+{
+    IObject* name = ResolveObject(place);
+    if (!As<IName>(name) && !As<IString>(name)) return cloner_.CloneValue(place);
+    const std::u16string text = As<IName>(name) ? DecodeName(As<IName>(name)->GetName()) : As<IString>(name)->GetText();
+    IArray* array = FindDestinationArray(source_catalog_, name);
+    const auto known = named_.find(text);
+    const bool keeps_name = !array || (known != named_.end() && known->second == array);
+    return cloner_.CloneValue(keeps_name ? place : array);
+}
+
+void CPDFCombiner::CopyDestinations()
+{
+    for (const SNamedDestination& one : ListNamedDestinations(source_catalog_)) {
+        if (one.array->GetCount() < 2 || !chosen_sources_.contains(one.array->Get(0))) continue;
+        const std::u16string name = GetText(one);
+        if (FindNamedDestination(target_catalog_, name)) continue;
+        auto* copy = static_cast<IArray*>(cloner_.Copy(one.array, choice_));
+        AddNamedDestination(target_catalog_, {one.name, copy, one.is_old});
+        named_.emplace(name, one.array);
+    }
+}
+
+/// The items follow those that the target has.
+void CPDFCombiner::CopyOutline()
+{
+    IDictionary* source = source_catalog_.GetDictionary("Outlines");
+    IDictionary* first = source ? source->GetDictionary("First") : nullptr;
+    IDictionary* last = source ? source->GetDictionary("Last") : nullptr;
+    if (!first || !last) return;
+    IDictionary& target = EnsureDictionary(target_catalog_, "Outlines", true, "Outlines");
+    cloner_.AddMapping(source, &target);
+    IObject* first_copy = cloner_.Copy(first, choice_);
+    IObject* last_copy = cloner_.Copy(last, choice_);
+    if (IDictionary* previous = target.GetDictionary("Last")) {
+        previous->Set("Next", storage_.MakeReference(first_copy));
+        AsDictionary(first_copy)->Set("Prev", storage_.MakeReference(previous));
+    } else {
+        target.Set("First", storage_.MakeReference(first_copy));
+    }
+    target.Set("Last", storage_.MakeReference(last_copy));
+}
+
+void CPDFCombiner::CopyPage(const SPage& page)
+{
+    CopyPageEntries(*page.source, *page.target, [&](std::string_view key, IObject* value) {
+        return cloner_.CopyEntry(*page.source, key, value, choice_);
+    });
+    KeepFromInheriting(*page.target);
+    CopyAnnotations(page);
+}
+
+/// An answer, and each part of a group, goes where the annotation goes that it belongs to.
+static IDictionary& FindAnswered(IDictionary& annotation)
+{
+    IDictionary* answered = &annotation;
+    for (std::uint32_t step = 0; step < Limits::ParentSteps; ++step) {
+        IDictionary* next = answered->GetDictionary("IRT");
+        if (!next) break;
+        answered = next;
+    }
+    return *answered;
+}
+
+void CPDFCombiner::CopyAnnotations(const SPage& page)
+{
+    // Windows come with the annotation that they belong to.
+    std::uint32_t mask = page.annotation_mask & ~(AnnotationType::Popup | AnnotationType::Reply | AnnotationType::Link |
+                                                  AnnotationType::Widget);
+    if (flags_ & CombineFlag::Links) mask |= AnnotationType::Link;
+    if (form_) mask |= AnnotationType::Widget;
+    if (!mask) return;
+    IArray* copies = storage_.MakeArray();
+    ForEachAnnotation(*page.source, [&](IDictionary& annotation) {
+        const std::uint32_t type = GetAnnotTypeBit(FindAnswered(annotation));
+        if (!(type & mask)) return;
+        IObject* copy =
+            type == AnnotationType::Widget ? form_->FindWidget(annotation) : cloner_.Copy(&annotation, choice_);
+        if (!copy) return;
+        copies->Add(storage_.MakeReference(copy));
+        if (IDictionary* popup = annotation.GetDictionary("Popup"))
+            copies->Add(storage_.MakeReference(cloner_.Copy(popup, choice_)));
+    });
+    if (copies->GetCount()) page.target->Set("Annots", copies);
+}
+
+ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options)
+{
+    if (document_->GetCollections().GetCatalog().GetDictionary("Collection")) ThrowError(Error::InvalidUse);
+    auto* document = dynamic_cast<IDocumentEx*>(&target);
+    return document ? MakeRef<CPDFCombiner>(document_, *document, options) : nullptr;
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,191 @@
+// What comes along when pages go into another document.
+#include "pdf/transform/PageCombiner.h"
+#include "pdf/content/links/Destination.h"
+#include "pdf/core/AnnotationTypes.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/Layers.h"
+#include "pdf/forms/FieldTree.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+constexpr std::uint32_t all_annotations = 0x0FFFFFFF;
+constexpr std::uint32_t everything =
+    CombineFlag::Destinations | CombineFlag::Outline | CombineFlag::Form | CombineFlag::Layers | CombineFlag::Links;
+
+ISmartPtr<CDoc> Load(const std::string& file)
+{
+    ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(file));
+    return document;
+}
+
+/// The documents one behind the other, saved and opened again.
+ISmartPtr<CDoc> Combine(const std::vector<std::string>& files, std::uint32_t flags = everything)
+{
+    const ISmartPtr<CDoc> target = CDoc::Create();
+    for (const std::string& file : files) {
+        const ISmartPtr<CDoc> source = Load(file);
+        target->BeginAppend(*source, flags);
+        target->AppendPages(target->GetPages()->GetCount(), all_annotations, nullptr);
+        target->EndAppend();
+        source->Reset();
+    }
+    const StreamPtr saved = CreateMemoryStream();
+    target->SaveToStream(saved);
+    ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(saved);
+    return document;
+}
+
+/// A form with a text, a choice between two radio buttons on one page, and a total.
+std::string MakeForm(const std::string& text, const std::string& state, const std::string& font = "Helvetica")
+{
+    return Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 8 0 R]/CO[8 0 R]/DA(/F 9 Tf)"
+         "/DR<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/" +
+             font + ">>>>>>>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 99 99]>>",
+         "<</Type/Page/Parent 2 0 R/Annots[4 0 R 6 0 R 7 0 R 8 0 R]>>",
+         "<</Type/Annot/Subtype/Widget/FT/Tx/T(text)/V(" + text + ")/Rect[0 0 9 9]/P 3 0 R>>",
+         "<</FT/Btn/Ff 32768/T(radio)/V/" + state + "/Opt[(one)(two)]/Kids[6 0 R 7 0 R]>>",
+         "<</Type/Annot/Subtype/Widget/Parent 5 0 R/Rect[0 9 9 19]/AP<</N<</0<<>>>>>>>>",
+         "<</Type/Annot/Subtype/Widget/Parent 5 0 R/Rect[9 9 19 19]/AP<</N<</1<<>>>>>>>>",
+         "<</Type/Annot/Subtype/Widget/FT/Tx/T(total)/Rect[0 20 9 29]/AA<</C<</S/JavaScript/JS(x)>>>>>>"});
+}
+
+/// Each field with its value, and the pages of its widgets.
+std::string ShowFields(CDoc& document)
+{
+    std::string text;
+    const std::vector<IDictionary*>& pages = document.GetPages()->GetPageList();
+    for (IDictionary* field : document.GetFormFields()->GetFieldDictionaries()) {
+        const std::u16string name = GetFullName(*field).value_or(u"?");
+        text += std::string(name.begin(), name.end()) + "=";
+        if (const IString* value = field->GetString("V")) text += value->GetBytes();
+        text += field->GetNameValue("V");
+        for (IDictionary* widget : GetWidgets(*field))
+            for (std::size_t page = 0; page < pages.size(); ++page)
+                if (FindIn(pages[page]->GetArray("Annots"), *widget) >= 0) text += " " + std::to_string(page);
+        text += "; ";
+    }
+    return text;
+}
+
+} // namespace
+
+TEST(PageCombiner, KeepsBothSetsOfAnswers)
+{
+    const ISmartPtr<CDoc> same = Combine({MakeForm("Ada", "0"), MakeForm("Ada", "0")});
+    EXPECT_EQ(ShowFields(*same), "text=Ada 0 1; radio=0 0 0 1 1; total= 0 1; ");
+    IDictionary& form = *same->GetCollections().GetCatalog().GetDictionary("AcroForm");
+    EXPECT_EQ(form.GetArray("CO")->GetCount(), 1u);
+    EXPECT_EQ(form.GetArray("Fields")->GetDictionary(1)->GetArray("Opt")->GetCount(), 4u);
+
+    const ISmartPtr<CDoc> other = Combine({MakeForm("Ada", "0"), MakeForm("Bob", "1", "Courier"), MakeForm("", "Off")});
+    EXPECT_EQ(ShowFields(*other), "text=Ada 0; radio=0 0 0; total= 0 1 2; qv4=Bob 1; qv5=1 1 1; qv6= 2; qv7=Off 2 2; ");
+}
+
+TEST(PageCombiner, TextsKeepTheirFonts)
+{
+    const ISmartPtr<CDoc> document =
+        Combine({MakeForm("Ada", "0"), MakeForm("Bob", "1", "Courier"), MakeForm("Eve", "0", "Courier")});
+    IDictionary& form = *document->GetCollections().GetCatalog().GetDictionary("AcroForm");
+    const IDictionary* fonts = form.GetDictionary("DR")->GetDictionary("Font");
+    std::string used;
+    for (IDictionary* field : document->GetFormFields()->GetFieldDictionaries()) {
+        if (!field->GetString("V")) continue;
+        const IString* appearance = field->GetString("DA") ? field->GetString("DA") : form.GetString("DA");
+        const std::string_view text = appearance->GetBytes();
+        used += fonts->GetDictionary(text.substr(1, text.find(' ') - 1))->GetNameValue("BaseFont");
+        used += ' ';
+    }
+    EXPECT_EQ(used, "Helvetica Courier Courier ");
+    EXPECT_EQ(fonts->GetCount(), 2u);
+}
+
+TEST(PageCombiner, LinksStayInTheirDocument)
+{
+    const auto make_book = [](const std::string& name) {
+        return Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Names<</Dests<</Names[(a)[4 0 R/Fit](" + name +
+                                   ")[3 0 R/Fit]]>>>>/Outlines 5 0 R>>",
+                               "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]>>",
+                               "<</Type/Page/Parent 2 0 R/Annots[<</Subtype/Link/Rect[0 0 9 9]/Dest(a)>>"
+                               "<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D(" +
+                                   name + ")>>>>]>>",
+                               "<</Type/Page/Parent 2 0 R>>", "<</First 6 0 R/Last 6 0 R>>",
+                               "<</Title(x)/Parent 5 0 R/Dest(a)>>"});
+    };
+    for (const std::uint32_t flags : {everything, everything & ~CombineFlag::Destinations}) {
+        const ISmartPtr<CDoc> document = Combine({make_book("b"), make_book("c")}, flags);
+        CDocProps& properties = document->GetDOMService().GetDocProps();
+        const std::vector<IDictionary*> pages = properties.GetPageList();
+        const auto find_page = [&](IObject* place) { return FindDestination(properties, place)->page; };
+        for (std::uint32_t book = 0; book < 2; ++book) {
+            const IArray* links = pages[2 * book]->GetArray("Annots");
+            EXPECT_EQ(find_page(links->GetDictionary(0)->Get("Dest")), 2 * int(book) + 1) << flags;
+            EXPECT_EQ(find_page(links->GetDictionary(1)->GetDictionary("A")->Get("D")), 2 * int(book)) << flags;
+        }
+        const IDictionary* last = properties.GetCatalog().GetDictionary("Outlines")->GetDictionary("Last");
+        EXPECT_EQ(find_page(last->Get("Dest")), 3) << flags;
+        EXPECT_EQ(ListNamedDestinations(properties.GetCatalog()).size(), flags == everything ? 3u : 0u);
+    }
+}
+
+TEST(PageCombiner, WhatIsHiddenStaysHidden)
+{
+    const auto make_plan = [](const std::string& off) {
+        return Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R 5 0 R]/D<</OFF[" + off +
+                                   "]/Order[4 0 R[5 0 R]]>>>>>>",
+                               "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]>>",
+                               "<</Type/Page/Parent 2 0 R/Resources<</Properties<</A 4 0 R/B 5 0 R"
+                               "/C<</Type/OCMD/P/AllOff/OCGs[4 0 R]>>>>>>>>",
+                               "<</Type/OCG/Name(Walls)>>", "<</Type/OCG/Name(Prices)>>"});
+    };
+    const struct {
+        std::uint32_t flags;
+        std::vector<std::string> off;
+        std::uint32_t layers;
+    } cases[] = {{CombineFlag::Layers, {"5 0 R", "5 0 R"}, 2},
+                 {CombineFlag::Layers, {"", "5 0 R"}, 3},
+                 {CombineFlag::Layers | CombineFlag::NewLayers, {"5 0 R", "5 0 R"}, 4},
+                 {0, {"", "5 0 R"}, 4}};
+    for (const auto& [flags, off, layers] : cases) {
+        const ISmartPtr<CDoc> document = Combine({make_plan(off[0]), make_plan(off[1])}, flags);
+        EXPECT_EQ(document->GetLayers()->GetLayerCount(), layers) << flags;
+        for (std::size_t page = 0; page < 2; ++page) {
+            const IDictionary* names =
+                document->GetPages()->GetPageList()[page]->GetDictionary("Resources")->GetDictionary("Properties");
+            std::string shown;
+            for (const char* name : {"A", "B", "C"})
+                if (document->GetDOMService().IsLayerVisible(names->GetDictionary(name))) shown += name;
+            EXPECT_EQ(shown, off[page].empty() ? "AB" : "A") << flags << ' ' << page;
+        }
+    }
+    const ISmartPtr<CDoc> document = Combine({make_plan("5 0 R")});
+    const ISmartPtr<INamedLayer> inner = document->GetLayers()->GetLayer(1);
+    EXPECT_EQ(document->GetLayers()->GetPath(*inner), u"\uE000Walls\uE000Prices");
+}
+
+TEST(PageCombiner, AnswersComeWithTheirAnnotation)
+{
+    const std::string file = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]>>",
+         "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R 6 0 R 7 0 R]>>", "<</Subtype/Caret/Rect[0 0 9 9]>>",
+         "<</Subtype/StrikeOut/Rect[0 0 9 9]/IRT 4 0 R/RT/Group>>", "<</Subtype/Text/Rect[0 0 9 9]/IRT 5 0 R>>",
+         "<</Subtype/Text/Rect[0 0 9 9]/IRT 8 0 R>>", "<</Subtype/Square/Rect[0 0 9 9]>>"});
+    const std::pair<std::uint32_t, std::uint32_t> cases[] = {{AnnotationType::Caret, 3},
+                                                             {AnnotationType::StrikeOut | AnnotationType::Text, 0}};
+    for (const auto& [mask, count] : cases) {
+        const ISmartPtr<CDoc> source = Load(file), target = CDoc::Create();
+        target->BeginAppend(*source, 0);
+        target->AppendPage(0, 0, mask);
+        target->EndAppend();
+        const IArray* annotations = target->GetPages()->GetPageList()[0]->GetArray("Annots");
+        EXPECT_EQ(annotations ? annotations->GetCount() : 0, count);
+    }
+}
