@@ -36,6 +36,7 @@ std::vector<STextRange> CRegularExpression::FindAll(std::u16string_view text)
         if (U_FAILURE(status) || start == end) break;
         found.push_back({std::uint32_t(start), std::uint32_t(end - start)});
     }
+    if (U_FAILURE(status)) ThrowError(Error::BreakProcessing);
     return found;
 }
 

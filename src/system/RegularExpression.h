@@ -14,14 +14,14 @@ struct STextRange {
     std::uint32_t length;
 };
 
-/// Patterns come from users and files: one that would take for ever gives up and finds nothing more.
+/// Patterns come from users and files: one that would take for ever gives up.
 class CRegularExpression {
 public:
     /// Code 0x4007 for a pattern that is none.
     CRegularExpression(std::u16string_view pattern, bool match_case);
     ~CRegularExpression();
 
-    /// From front to back, up to the first match without any characters.
+    /// From front to back, up to the first match without any characters. Code 0x400A when it gives up.
     std::vector<STextRange> FindAll(std::u16string_view text);
 
 private:

@@ -96,6 +96,7 @@ public:
     bool ReplaceText(std::uint32_t first, std::uint32_t end, std::u16string_view text, std::uint32_t options,
                      bool allow_other_font) override;
     bool UpdateAutoText(QV::Content::IAutoText* source) override;
+    void AddRecognizedText(ITextRecognizer* recognizer) override;
     bool FlattenLayers(bool keep_visible, bool remove_hidden, IDictionary* target) override;
     void ConvertToPDFA(IPDFAContext& context) override;
     ISmartPtr<IPageTransition> GetTransition() override;

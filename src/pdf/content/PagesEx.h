@@ -20,7 +20,8 @@ class IRichContentEx;
 
 namespace QV {
 class ICombineProgress;
-}
+class ITextRecognizer;
+} // namespace QV
 
 namespace QV::OGC {
 class IMapFrames;
@@ -187,8 +188,8 @@ public:
     virtual void ConvertToForm(const IRefObject* options) = 0;
 
     // Tools for content. All answer whether the content is another one than before, and fail with 0x4005, with nothing
-    // changed, when it can't be read to its end. Forms that the page shows are changed themselves, wherever else they
-    // are shown.
+    // changed, when it can't be read to its end. Redactions and texts with values of their own leave other pages alone;
+    // else forms that the page shows are changed themselves, wherever else they are shown.
 
     /// Removes what lies under redactions, all of them or one, and shows what they have to say instead. Nothing of it
     /// is left in the document, which can only be saved as a whole afterwards. False when there is nothing to redact.
@@ -231,6 +232,10 @@ public:
     /// Reads at most so many operators of the content ahead of `GetContentStream`, which then takes less time. True
     /// while more remain.
     virtual bool ReadContentAhead(std::uint32_t operators) = 0;
+
+    /// Lays what the host reads in the pictures of the page over them as text that doesn't show, but can be searched
+    /// and copied. Codes: 0x4007 without a recognizer of the right kind, 0x4008 while the page is edited as objects.
+    virtual void AddRecognizedText(ITextRecognizer* recognizer) = 0;
 
 protected:
     ~IPageEx() = default;

@@ -2,6 +2,7 @@
 
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/ObjectComparison.h"
+#include "pdf/core/objects/TextObject.h"
 #include "pdf/forms/FieldCloner.h"
 #include "pdf/forms/FieldIndex.h"
 #include "pdf/forms/FieldTree.h"
@@ -35,8 +36,9 @@ void CFormCombiner::Choose(const std::unordered_set<const IDictionary*>& shown_w
     // A form without fields takes over what theirs have begun with.
     if (IObject* copy = appearance ? cloner_.CopyEntry(source_form_, "DA", appearance, choice_) : nullptr)
         form_.Set("DA", copy);
-    for (IDictionary* source : fields) {
-        IDictionary* twin = FindTwin(*source);
+    const std::vector<IDictionary*> twins = FindTwins(fields);
+    for (std::size_t index = 0; index < fields.size(); ++index) {
+        IDictionary *source = fields[index], *twin = twins[index];
         const SPair field{source, twin ? &SeparateTwin(*twin) : &CreateField(*source)};
         cloner_.AddMapping(source, field.target);
         chosen_.push_back(field);
@@ -57,8 +59,44 @@ IDictionary* CFormCombiner::FindTwin(IDictionary& source)
 {
     const std::optional<std::u16string> name = GetFullName(source);
     IDictionary* twin = name ? CFieldIndex::GetNames(form_).Find(*name) : nullptr;
-    if (!twin || new_fields_.contains(twin) || !CanMergeFields(*twin, source)) return nullptr;
+    if (!twin || !CanMergeFields(*twin, source)) return nullptr;
     return HasAnswer(*twin) == HasAnswer(source) ? twin : nullptr;
+}
+
+static bool AddsUp(const IDictionary& field, const CFieldNames& names)
+{
+    const IDictionary* actions = field.GetDictionary("AA");
+    const IDictionary* calculation = actions ? actions->GetDictionary("C") : nullptr;
+    const std::optional<std::u16string> script =
+        calculation ? ReadTextObject(calculation->Get("JS")) : std::optional<std::u16string>();
+    return script && names.RenameInScript(*script) != *script;
+}
+
+std::vector<IDictionary*> CFormCombiner::FindTwins(const std::vector<IDictionary*>& fields)
+{
+    std::vector<IDictionary*> twins;
+    CFieldNames renamed;
+    const auto note_name = [&](IDictionary& field) {
+        const std::optional<std::u16string> name = GetFullName(field);
+        if (name && !fields_->IsNameFree(*name)) renamed.Add(*name, {});
+    };
+    for (IDictionary* field : fields) {
+        twins.push_back(FindTwin(*field));
+        if (!twins.back()) note_name(*field);
+    }
+    // A total stays with the fields that it adds up, and may be a part of other totals.
+    constexpr int most_rounds = 10;
+    bool has_changed = !renamed.IsEmpty();
+    for (int round = 0; has_changed && round < most_rounds; ++round) {
+        has_changed = false;
+        for (std::size_t index = 0; index < fields.size(); ++index) {
+            if (!twins[index] || !AddsUp(*fields[index], renamed)) continue;
+            twins[index] = nullptr;
+            note_name(*fields[index]);
+            has_changed = true;
+        }
+    }
+    return twins;
 }
 
 IDictionary& CFormCombiner::SeparateTwin(IDictionary& twin)
@@ -74,10 +112,10 @@ IDictionary& CFormCombiner::CreateField(IDictionary& source)
 {
     const std::optional<std::u16string> name = GetFullName(source);
     const bool keeps_name = name && fields_->IsNameFree(*name);
-    const ISmartPtr<IFormField> field =
-        fields_->CreateField(GetFieldType(source), keeps_name ? *name : fields_->MakeUniqueFieldName());
+    const std::u16string own_name = keeps_name ? *name : fields_->MakeUniqueFieldName();
+    if (name && !keeps_name) new_names_.Add(*name, own_name);
+    const ISmartPtr<IFormField> field = fields_->CreateField(GetFieldType(source), own_name);
     IDictionary& target = QueryInterface<IDocObject>(field.Get())->GetObject();
-    new_fields_.insert(&target);
     return target;
 }
 

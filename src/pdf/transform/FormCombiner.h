@@ -3,6 +3,7 @@
 
 #include "pdf/content/copying/TreeCloner.h"
 #include "pdf/forms/Forms.h"
+#include "pdf/transform/FieldNames.h"
 
 #include <unordered_map>
 #include <unordered_set>
@@ -21,6 +22,8 @@ public:
     void Copy();
     /// Null for one that is no field's.
     IDictionary* FindWidget(const IDictionary& source) const;
+    /// Of the fields that got others.
+    const CFieldNames& GetNewNames() const { return new_names_; }
 
 private:
     struct SPair {
@@ -28,6 +31,8 @@ private:
         IDictionary* target;
     };
 
+    /// The field of the target that each of these joins, or null.
+    std::vector<IDictionary*> FindTwins(const std::vector<IDictionary*>& fields);
     IDictionary* FindTwin(IDictionary& source);
     IDictionary& SeparateTwin(IDictionary& twin);
     IDictionary& CreateField(IDictionary& source);
@@ -45,7 +50,7 @@ private:
     CTreeCloner& cloner_;
     const CTreeCloner::Choice& choice_;
     std::vector<SPair> chosen_;
-    std::unordered_set<const IDictionary*> new_fields_;
+    CFieldNames new_names_;
     std::vector<SPair> widgets_;
     std::unordered_map<const IDictionary*, IDictionary*> widget_copies_;
 };

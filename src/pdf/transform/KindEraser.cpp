@@ -42,8 +42,9 @@ private:
     IOperator* Replace(IOperator& op) override
     {
         if (EndsPath(op.GetId())) return ReplacePaint(op);
-        if (ShowsText(op.GetId())) return TakesText() ? Remove(op) : &op;
+        if (ShowsText(op.GetId())) return ReplaceText(op);
         switch (op.GetId()) {
+        case OperatorId::ET: return EndText(op);
         case OperatorId::sh: return TakesShading() ? nullptr : &op;
         case OperatorId::BI: return eraser_.TakesImage(GetUnitSquare()) ? nullptr : &op;
         case OperatorId::Do: return TakesObject() ? nullptr : &op;
@@ -93,6 +94,12 @@ private:
         return false;
     }
 
+    IOperator* ReplaceText(IOperator& op)
+    {
+        const bool is_removed = TakesText();
+        if (GetText().IsClip()) NoteClip(is_removed);
+        return is_removed ? Remove(op) : &op;
+    }
     bool TakesText()
     {
         constexpr std::int32_t invisible = 3;

@@ -128,7 +128,8 @@ IObject* CPDFCombiner::MakeEntry(IDictionary& owner, std::string_view key, IObje
     if (key == (owner.GetNameValue("S") == "GoTo" ? "D" : "Dest")) return CopyPlace(value);
     if (const IString* appearance = key == "DA" ? As<IString>(ResolveObject(value)) : nullptr)
         return storage_.MakeString(fonts_.Take(appearance->GetBytes(), cloner_));
-    return cloner_.CloneValue(value);
+    IObject* renamed = form_ ? form_->GetNewNames().CopyEntry(cloner_, storage_, owner, key, value) : nullptr;
+    return renamed ? renamed : cloner_.CloneValue(value);
 }
 
 /// Where the name means another place in the target, or none, the place itself has to stand.

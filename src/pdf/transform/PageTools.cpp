@@ -33,7 +33,7 @@ bool CPage::RemoveContent(std::uint32_t kinds)
         FlushUnrecorded();
         CAreaEraser eraser(GetService(), GetBoxRect());
         eraser.Examine(GetObject(), content, GetResourceDictionary(), {});
-        has_changed = eraser.Erase();
+        has_changed = eraser.Erase(GetObject());
         DropObjects();
     }
     return ChangeContent([&](const ISmartPtr<CContentStream>& content) {

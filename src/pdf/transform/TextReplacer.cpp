@@ -3,7 +3,7 @@
 #include "base/Unicode.h"
 #include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/core/objects/DocObject.h"
-#include "pdf/core/text/FontRequest.h"
+#include "pdf/transform/NewText.h"
 #include "platform/App.h"
 
 namespace QV::PDF::Content {
@@ -26,9 +26,19 @@ CTextReplacer::CTextReplacer(const ExtractedText& text, std::uint32_t first, std
         if (level_ && level_->owner != level.owner) level_ = nullptr;
         places_.push_back(glyph);
     };
+    const GlyphOrigin* next = take(first);
+    const GlyphOrigin* previous = first ? take(first - 1) : nullptr;
+    if (first < end || (next && next == previous)) {
+        for (std::size_t at = first; next && at > 0 && take(at - 1) == next; --at)
+            letters_before_.insert(letters_before_.begin(), text.text[at - 1]);
+        const GlyphOrigin* last = end ? take(end - 1) : nullptr;
+        for (std::size_t at = end; last && take(at) == last; ++at) letters_behind_ += text.text[at];
+    }
+    if (first == end && next && next == previous) {
+        add(*next);
+        return;
+    }
     if (first == end) {
-        const GlyphOrigin* next = take(first);
-        const GlyphOrigin* previous = first ? take(first - 1) : nullptr;
         if (!next && !previous) return;
         add(next ? *next : *previous);
         TextOrigin& place = places_.back();
@@ -67,28 +77,6 @@ private:
     CContentWalker walker_;
 };
 
-/// Codes that the font's builder keeps, so that the file gets their glyphs; nothing when a character is missing.
-std::string EncodeText(IFontEx& font, std::u16string_view text)
-{
-    std::string bytes;
-    const ISmartPtr<IFontBuilder> builder = font.GetFontBuilder();
-    if (!font.IsComposite()) {
-        if (!font.GetEncoding().CanEncodeText(text, nullptr)) return {};
-        for (const char16_t character : text) bytes += char(builder->AddCharacter(character));
-        return bytes.find('\0') == bytes.npos ? bytes : std::string();
-    }
-    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
-    std::vector<ShapedGlyph> glyphs;
-    for (std::size_t end = 0; program && end < text.size();) {
-        const std::size_t begin = end;
-        const std::uint16_t glyph = program->GetGlyphIndex(NextCodePoint(text, end));
-        if (glyph == 0) return {};
-        glyphs.push_back({glyph, text.substr(begin, end - begin)});
-    }
-    builder->EncodeGlyphs(glyphs, bytes);
-    return bytes;
-}
-
 bool ReadsAs(IFontEncoding& encoding, std::string_view bytes, std::u16string_view text)
 {
     std::u16string read;
@@ -124,20 +112,6 @@ SFontChoice GetFace(IFontEx& font)
     face.style = MakeStyleWord(is_bold ? 700 : GetWeight(face.style), GetStretch(face.style),
                                is_italic ? 2 : GetSlant(face.style));
     return face;
-}
-
-/// A simple font if it has all of the text.
-ISmartPtr<IFontEx> FindFont(IDOMService& service, IFontEx& old, std::u16string_view text, std::string& bytes)
-{
-    SFontRequest request;
-    request.face = GetFace(old);
-    for (const bool is_composite : {false, true}) {
-        request.is_composite = is_composite;
-        const ISmartPtr<IFontEx> font = service.CreateFont(request);
-        if (font) bytes = EncodeText(*font, text);
-        if (!bytes.empty()) return font;
-    }
-    return nullptr;
 }
 
 /// The strings of an operator, and the moves between them.
@@ -218,9 +192,10 @@ bool CTextReplacer::IsOneRun(const CContentStream& content, IFontEx& font, const
     return true;
 }
 
-bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::u16string_view text,
+bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::u16string_view new_text,
                             bool allow_other_font)
 {
+    const std::u16string text = letters_before_ + std::u16string(new_text) + letters_behind_;
     if (!level_ || !content.IsValid() || places_.back().op >= content.GetOperators().size()) return false;
     CStateFinder finder(*level_, content, service);
     const TextState state = finder.RunTo(places_.front().op);
@@ -232,7 +207,7 @@ bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::
     NewText written;
     written.bytes = EncodeForOldFont(*font, text);
     if (written.bytes.empty() && !text.empty()) {
-        if (allow_other_font) written.other_font = FindFont(service, *font, text, written.bytes);
+        if (allow_other_font) written.other_font = CreateFontFor(service, GetFace(*font), text, written.bytes);
         if (!written.other_font) return false;
     }
 

@@ -38,6 +38,8 @@ private:
     const ContentLevel* level_ = nullptr;
     /// In the order of the content.
     std::vector<TextOrigin> places_;
+    /// The other letters of ligatures at both ends, which stay.
+    std::u16string letters_before_, letters_behind_;
 };
 
 } // namespace QV::PDF::Content

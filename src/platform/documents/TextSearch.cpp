@@ -1,16 +1,27 @@
 #include "platform/documents/TextSearch.h"
 
+#include "base/Unicode.h"
 #include "platform/Log.h"
 #include "platform/text/TextHelpers.h"
 #include "system/CodePages.h"
 
 namespace QV {
 
+/// Quotes and dashes of all languages end a word.
+static bool BelongsToWord(char32_t character)
+{
+    constexpr char32_t last_of_ascii = 0x7E;
+    return character <= last_of_ascii ? !IsWordSeparator(char16_t(character))
+                                      : OS::GetCharacterKind(character) != OS::CharacterKind::Other;
+}
+
 static bool IsWholeWord(std::u16string_view text, const OS::STextRange& range)
 {
-    const std::size_t end = std::size_t(range.start) + range.length;
-    return (range.start == 0 || IsWordSeparator(text[range.start - 1])) &&
-           (end >= text.size() || IsWordSeparator(text[end]));
+    std::size_t before = range.start, behind = std::size_t(range.start) + range.length;
+    const auto is_second_half = [](char16_t unit) { return unit >= 0xDC00 && unit <= 0xDFFF; };
+    if (before > 0 && is_second_half(text[--before]) && before > 0) --before;
+    return (range.start == 0 || !BelongsToWord(NextCodePoint(text, before))) &&
+           (behind >= text.size() || !BelongsToWord(NextCodePoint(text, behind)));
 }
 
 static std::vector<OS::STextRange> FindPlain(std::u16string text, std::u16string term, bool match_case)

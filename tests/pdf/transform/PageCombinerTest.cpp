@@ -55,7 +55,7 @@ std::string MakeForm(const std::string& text, const std::string& state, const st
          "<</FT/Btn/Ff 32768/T(radio)/V/" + state + "/Opt[(one)(two)]/Kids[6 0 R 7 0 R]>>",
          "<</Type/Annot/Subtype/Widget/Parent 5 0 R/Rect[0 9 9 19]/AP<</N<</0<<>>>>>>>>",
          "<</Type/Annot/Subtype/Widget/Parent 5 0 R/Rect[9 9 19 19]/AP<</N<</1<<>>>>>>>>",
-         "<</Type/Annot/Subtype/Widget/FT/Tx/T(total)/Rect[0 20 9 29]/AA<</C<</S/JavaScript/JS(x)>>>>>>"});
+         "<</Type/Annot/Subtype/Widget/FT/Tx/T(total)/Rect[0 20 9 29]/AA<</C<</S/JavaScript/JS(\"text\")>>>>>>"});
 }
 
 /// Each field with its value, and the pages of its widgets.
@@ -87,7 +87,24 @@ TEST(PageCombiner, KeepsBothSetsOfAnswers)
     EXPECT_EQ(form.GetArray("Fields")->GetDictionary(1)->GetArray("Opt")->GetCount(), 4u);
 
     const ISmartPtr<CDoc> other = Combine({MakeForm("Ada", "0"), MakeForm("Bob", "1", "Courier"), MakeForm("", "Off")});
-    EXPECT_EQ(ShowFields(*other), "text=Ada 0; radio=0 0 0; total= 0 1 2; qv4=Bob 1; qv5=1 1 1; qv6= 2; qv7=Off 2 2; ");
+    EXPECT_EQ(ShowFields(*other), "text=Ada 0; radio=0 0 0; total= 0; qv4=Bob 1; qv5=1 1 1; qv6= 1; "
+                                  "qv7= 2; qv8=Off 2 2; qv9= 2; ");
+    // Each total adds up its own fields.
+    const IDictionary* total = other->GetFormFields()->GetFieldDictionaries()[5];
+    EXPECT_EQ(total->GetDictionary("AA")->GetDictionary("C")->GetString("JS")->GetBytes(), "\"qv4\"");
+}
+
+TEST(PageCombiner, ScriptsFindTheirFields)
+{
+    CFieldNames names;
+    names.Add(u"a", u"qv1");
+    names.Add(u"SUM", u"qv2");
+    const std::pair<const char16_t*, const char16_t*> cases[] = {
+        {u"AFSimple_Calculate (\"SUM\", new Array (\"a\", 'SUM', \"b\"));",
+         u"AFSimple_Calculate (\"SUM\", new Array (\"qv1\", 'qv2', \"b\"));"},
+        {u"AFSimple_Calculate(\"AVG\", \"b, a ,SUM\")", u"AFSimple_Calculate(\"AVG\", \"b, qv1 ,qv2\")"},
+        {u"// don't\nthis.getField('a').value = a + \"\";", u"// don't\nthis.getField('qv1').value = a + \"\";"}};
+    for (const auto& [script, renamed] : cases) EXPECT_EQ(names.RenameInScript(script), renamed);
 }
 
 TEST(PageCombiner, TextsKeepTheirFonts)

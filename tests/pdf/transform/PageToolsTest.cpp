@@ -27,7 +27,9 @@ struct SPage {
              "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R/Resources<</XObject<</I 5 0 R/X 6 0 R>>"
              "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"
-             "/G<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>/Properties<</A 7 0 R/B 8 0 R>>>>>>",
+             "/G<</Type/Font/Subtype/Type1/BaseFont/Courier>>"
+             "/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/fi]>>>>>>/Properties<</A 7 0 "
+             "R/B 8 0 R>>>>>>",
              MakeStreamObject("", content),
              MakeStreamObject("/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "x"),
              MakeStreamObject("/Subtype/Form/BBox[0 0 10 10]/Resources<</Properties<</A 7 0 R/B 8 0 R>>"
@@ -84,6 +86,8 @@ TEST(PageTools, RemovesKindsOfContent)
         {BackgroundImage, "/I Do q 200 0 0 300 0 0 cm /I Do Q", "/I Do q 200 0 0 300 0 0 cm Q"},
         {LowestImages, "/I Do 0 0 9 9 re f /I Do", "0 0 9 9 re f /I Do"},
         {Text, "BT /F 9 Tf (a) Tj ET 1 w", "1 w"},
+        // Nothing was to be seen but through the letters.
+        {Text, "q BT /F 10 Tf 7 Tr (a) Tj ET 0 0 9 9 re f Q", "q 0 0 0 0 re W n 0 0 9 9 re f Q"},
         // What follows stays in its place.
         {InvisibleText, "BT /F 10 Tf 3 Tr (AA) Tj 0 Tr (b) Tj ET", "BT /F 10 Tf 3 Tr [-1334] TJ 0 Tr (b) Tj ET"},
         {UnusedFonts, "BT /G 9 Tf /F 9 Tf (a) Tj ET", "BT /F 9 Tf (a) Tj ET"},
@@ -148,6 +152,16 @@ TEST(PageTools, ReplacesTextInPlace)
     const SPage file("BT /F 9 Tf (ab) Tj ET");
     EXPECT_TRUE(file.page->ReplaceText(0, 1, u"\u0416", 0, true));
     EXPECT_EQ(file.page->GetText(0), u"\u0416b");
+
+    // The letters of a ligature are chosen one by one.
+    constexpr std::uint32_t split_ligatures = 0x1000000;
+    const std::tuple<std::uint32_t, std::uint32_t, const char16_t*, const char16_t*> ligatures[] = {
+        {1, 2, u"o", u"fond"}, {0, 1, u"b", u"bind"}, {1, 1, u"l", u"flind"}, {0, 2, u"e", u"end"}};
+    for (const auto& [first, end, text, result] : ligatures) {
+        const SPage word("BT /H 9 Tf (\001nd) Tj ET");
+        EXPECT_TRUE(word.page->ReplaceText(first, end, text, split_ligatures, false));
+        EXPECT_EQ(word.page->GetText(split_ligatures), result);
+    }
 
     const SPage form("/X Do", "BT /F 9 Tf (ab) Tj ET");
     EXPECT_TRUE(form.page->ReplaceText(0, 1, u"X", 0, false));

@@ -1,7 +1,8 @@
 #include "platform/documents/BaseEventDocument.h"
 #include "platform/documents/DocumentProvider.h"
 #include "platform/documents/PrintProvider.h"
-#include "platform/documents/SearchProvider.h"
+#include "platform/documents/TextSearch.h"
+#include "platform/documents/UsageList.h"
 #include "platform/text/RefString.h"
 
 #include "TestTools.h"
@@ -16,11 +17,15 @@ public:
     {
         if (GetEventSink()) FireDocEvent(DocEvent::Destroyed);
     }
-    ISmartPtr<Viewer::IDocumentProvider> CreateViewable() override { return nullptr; }
+    ISmartPtr<Viewer::IDocumentProvider> CreateViewable() override
+    {
+        return create_viewable ? create_viewable() : nullptr;
+    }
     ISmartPtr<ISearchProvider> CreateSearchProvider() override { return nullptr; }
     ISmartPtr<IPrintProvider> CreatePrintProvider(const SPrintTarget&) override { return nullptr; }
     void Reset() override {}
 
+    std::function<ISmartPtr<Viewer::IDocumentProvider>()> create_viewable;
     int handled = 0;
 
 private:
@@ -95,4 +100,57 @@ TEST(TextRegion, ReplacingMovesTheRest)
 TEST(RefString, HasNoZeroInside)
 {
     EXPECT_EQ(std::u16string_view(MakeRef<CRefString>(std::u16string_view(u"a\0b", 3))->GetText()), u"a b");
+}
+
+TEST(Document, WholeWordsEndAtQuotesAndDashesOfAllLanguages)
+{
+    const std::pair<const char16_t*, std::size_t> cases[] = {
+        {u"\u201EHaus\u201C", 1}, {u"Haus\u2014Hof", 1}, {u"Haus\u00E4", 0}, {u"\u0416Haus", 0},
+        {u"Haus\u0301", 0},       {u"Haus2", 0},         {u"(Haus)", 1},     {u"\U00010400Haus \U0001F3E0Haus", 1}};
+    for (const auto& [text, count] : cases) EXPECT_EQ(FindInText(text, u"Haus", Search::WholeWords).size(), count);
+}
+
+TEST(Document, ExpressionsThatTakeForEverSaySo)
+{
+    EXPECT_EQ(Tools::CodeOf([] { FindInText(std::u16string(60, 'x'), u"(x+x+)+y", Search::RegularExpression); }),
+              Error::BreakProcessing);
+}
+
+TEST(Document, PagesUsedLongAgoAreReleased)
+{
+    struct CPages final : Viewer::CBaseDocumentProvider {
+        explicit CPages(std::string& released) : released_(released) {}
+        std::uint32_t GetUnitsPerInch() override { return 72; }
+        std::uint32_t GetPageCount() override { return 9; }
+        qv_size GetPageSize(std::uint32_t) override { return {}; }
+        std::u16string GetPageLabel(std::uint32_t) override { return {}; }
+        ISmartPtr<IBaseDocument> GetSourceDocument() override { return nullptr; }
+        qv_matrix GetPageMatrix(std::uint32_t, double, std::int32_t, double, double, double) override { return {}; }
+        bool DrawPage(std::uint32_t, Graphics::IDrawingContextEx&, const qv_matrix&, std::uint32_t) override
+        {
+            return false;
+        }
+        bool DrawPageEx(std::uint32_t, Graphics::IDrawingContextEx&, const qv_matrix&, std::uint32_t,
+                        std::uint32_t) override
+        {
+            return false;
+        }
+        void ReleasePage(std::uint32_t page) override { released_ += std::to_string(page); }
+        std::string& released_;
+    };
+    std::string released;
+    const ISmartPtr<CTestDocument> document = MakeRef<CTestDocument>();
+    document->create_viewable = [&] { return MakeRef<CPages>(released); };
+    CUsageList list(*document);
+    list.Touch(7);
+    list.SetLimit(2);
+    for (const std::uint32_t page : {0, 1, 0, 0, 2}) list.Touch(page);
+    EXPECT_EQ(released, "1");
+    // Those that are too many now keep what they have.
+    list.SetLimit(1);
+    list.Touch(3);
+    EXPECT_EQ(released, "12");
+    list.Clear();
+    list.Touch(4);
+    EXPECT_EQ(released, "12");
 }

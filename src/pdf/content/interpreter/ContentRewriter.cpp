@@ -142,6 +142,16 @@ IOperator* CContentRewriter::Remove(IOperator& op)
     return nullptr;
 }
 
+IOperator* CContentRewriter::EndText(IOperator& op)
+{
+    const bool is_cut = std::exchange(has_cut_clip_, false), is_whole = std::exchange(has_whole_clip_, false);
+    if (!is_cut || is_whole) return &op;
+    output_->GetOperators().push_back(&op);
+    output_->Add<Operator_re>();
+    output_->Add<Operator_W>();
+    return GetHeap().New<Operator_n>();
+}
+
 void CContentRewriter::NoteResources(const IOperator& op, ResourceNames& names)
 {
     switch (op.GetId()) {

@@ -35,6 +35,10 @@ protected:
 
     /// For `Replace`, to take out an operator that may show text: this leaves as much room as the text has taken.
     IOperator* Remove(IOperator& op);
+    /// For text that makes a clip: whether some of it went, or stays.
+    void NoteClip(bool is_removed) { (is_removed ? has_cut_clip_ : has_whole_clip_) = true; }
+    /// For `Replace`, to keep an `ET`: where no letter of a clip is left, nothing shows, and not everything.
+    IOperator* EndText(IOperator& op);
     /// What the quote operators do before they show their text; nothing for others.
     void AddLineMove(const IOperator& op);
 
@@ -73,6 +77,8 @@ private:
     /// They wait until it is known what becomes of the path.
     std::vector<IOperator*> path_;
     bool has_changed_ = false;
+    // Of the text object at hand.
+    bool has_cut_clip_ = false, has_whole_clip_ = false;
     ResourceNames removed_;
 };
 

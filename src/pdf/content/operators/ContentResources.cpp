@@ -201,6 +201,11 @@ void CContentResources::KeepBorrowed(IDictionary* borrowed)
     if (borrowed && !GetDictionary()) owner_->Set("Resources", borrowed->Clone(owner_->GetFactory()));
 }
 
+void CContentResources::ReplaceResource(Resource category, std::string_view name, IDictionary& object)
+{
+    MakeOwnCategory(category).Set(name, owner_->GetFactory().MakeReference(&object));
+}
+
 bool CContentResources::RemoveResource(Resource category, std::string_view name)
 {
     IDictionary* entries = GetCategory(category);

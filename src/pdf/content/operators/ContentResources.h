@@ -43,6 +43,8 @@ public:
     /// Before something is added for a form that has none: it would no longer see those of whoever shows it, which may
     /// be null.
     void KeepBorrowed(IDictionary* borrowed);
+    /// For this owner the name stands for another object from now on.
+    void ReplaceResource(Resource category, std::string_view name, IDictionary& object);
     /// False when there is none of that name.
     bool RemoveResource(Resource category, std::string_view name);
     /// Something here, or in a form or pattern that is drawn from here, is not simply painted over what lies below.

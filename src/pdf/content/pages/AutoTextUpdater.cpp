@@ -24,8 +24,9 @@ public:
     {
         for (IOperator* op : content_->GetOperators()) {
             switch (op->GetId()) {
+            case OperatorId::BMC: marks_ += marks_ != 0; break;
             case OperatorId::BDC: BeginMark(static_cast<const Operator_BDC&>(*op)); break;
-            case OperatorId::EMC: text_.clear(); break;
+            case OperatorId::EMC: EndMark(); break;
             case OperatorId::Tj: Replace(static_cast<Operator_Tj&>(*op).text); break;
             case OperatorId::q_1: Replace(static_cast<Operator_q_1&>(*op).text); break;
             case OperatorId::q_2: Replace(static_cast<Operator_q_2&>(*op).text); break;
@@ -46,43 +47,61 @@ private:
 
     void BeginMark(const Operator_BDC& op)
     {
+        if (marks_) {
+            ++marks_;
+            return;
+        }
         if (op.tag != "qvautotext" || !op.properties) return;
+        marks_ = 1;
         const COperand *pattern = op.properties->Find("pattern"), *alignment = op.properties->Find("align");
         if (!pattern) return;
         const std::optional<std::u16string> text =
             QV::Content::ExpandAutoText(updater_.source_, DecodeTextString(pattern->GetString()), updater_.page_);
-        text_ = text && text->empty() ? u" " : text.value_or(u"");
+        if (!text) return;
+        text_ = text->empty() ? u" " : *text;
+        next_ = Next::Result;
         alignment_ = alignment ? int(alignment->GetNumber()) : 0;
     }
-
-    /// False outside of such marks, and when the font lacks a letter.
-    bool Encode(std::string& bytes) const
+    void EndMark()
     {
+        if (marks_ && --marks_ == 0) next_ = Next::AsItIs;
+    }
+
+    /// What the next text operator is to show: the first one in a mark gets the whole result. Nothing outside of marks,
+    /// and when the font lacks a letter.
+    std::optional<std::string> TakeText()
+    {
+        if (next_ == Next::AsItIs) return std::nullopt;
+        std::string bytes;
+        if (next_ == Next::Nothing) return bytes;
         const ISmartPtr<IFontEx>& font = walker_.GetState().text.font;
-        return !text_.empty() && font && font->GetEncoding().EncodeText(text_, bytes);
+        const bool is_known = font && font->GetEncoding().EncodeText(text_, bytes);
+        next_ = is_known ? Next::Nothing : Next::AsItIs;
+        return is_known ? std::optional(bytes) : std::nullopt;
     }
     void Replace(String& text)
     {
-        std::string bytes;
-        if (!Encode(bytes) || text == bytes) return;
-        text = {KeepBytes(content_->GetHeap(), bytes)};
+        const std::optional<std::string> bytes = TakeText();
+        if (!bytes || text == *bytes) return;
         has_changed_ = true;
+        if (!updater_.is_trial_) text = {KeepBytes(content_->GetHeap(), *bytes)};
     }
     /// Only here the text can be moved, so that it ends where it did, or keeps its middle.
     void Replace(Operator_TJ& op)
     {
-        std::string bytes;
-        if (!Encode(bytes)) return;
+        const std::optional<std::string> bytes = TakeText();
+        if (!bytes || (bytes->empty() && !op.items)) return;
+        has_changed_ = true;
+        if (updater_.is_trial_) return;
         OS::CClusterHeap& heap = content_->GetHeap();
         COperandArray* items = heap.New<COperandArray>();
         constexpr int centred = 2, right = 3;
-        if (alignment_ == centred || alignment_ == right) {
-            const double width = GetWidth(bytes) * (alignment_ == right ? 1000 : 500);
+        if (!bytes->empty() && (alignment_ == centred || alignment_ == right)) {
+            const double width = GetWidth(*bytes) * (alignment_ == right ? 1000 : 500);
             items->Add(heap, COperand(float(std::trunc(width))));
         }
-        items->Add(heap, {OperandKind::String, KeepBytes(heap, bytes)});
+        items->Add(heap, {OperandKind::String, KeepBytes(heap, *bytes)});
         op.items = items;
-        has_changed_ = true;
     }
     /// In em.
     double GetWidth(std::string_view bytes) const
@@ -101,7 +120,9 @@ private:
     ISmartPtr<CContentStream> content_;
     IDictionary* resources_;
     CContentWalker walker_;
-    /// Of the mark that is open; empty where the old text stays.
+    /// Marks that are open from that of an auto-text on.
+    std::uint32_t marks_ = 0;
+    enum class Next : std::uint8_t { AsItIs, Result, Nothing } next_ = Next::AsItIs;
     std::u16string text_;
     int alignment_ = 0;
     bool has_changed_ = false;
@@ -120,7 +141,9 @@ void CAutoTextUpdater::UpdateForm(IStreamObject& stream, IDictionary* resources)
     if (!form) return;
     const ISmartPtr<CContentStream> content = form->GetContentStream();
     IDictionary* own = stream.GetDictionary("Resources");
-    if (Update(content, stream, own ? own : resources)) content->SetModified(true);
+    if (!Update(content, stream, own ? own : resources)) return;
+    changed_forms_.insert(&stream);
+    if (!is_trial_) content->SetModified(true);
 }
 
 } // namespace QV::PDF::Content

@@ -1,6 +1,7 @@
 // Pages and forms whose texts name a page or the document.
 #include "pdf/content/Page.h"
 #include "pdf/content/pages/AutoTextUpdater.h"
+#include "pdf/content/pages/OwnCopies.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/DocProps.h"
 
@@ -11,9 +12,14 @@ using Content::CContentStream;
 
 bool CPage::UpdateAutoText(QV::Content::IAutoText* source)
 {
-    CDocProps& document = GetService().GetDocProps();
+    if (!source) source = &GetService().GetDocProps();
     const ISmartPtr<CContentStream> content = GetContentStream();
-    CAutoTextUpdater updater(source ? *source : document, std::uint32_t(GetPageIndex()));
+    const auto page = std::uint32_t(GetPageIndex());
+    CAutoTextUpdater trial(*source, page, true);
+    trial.Update(content, GetObject(), GetResourceDictionary());
+    // The same footer says something else on each page.
+    TakeOwnCopies(GetObject(), trial.GetChangedForms());
+    CAutoTextUpdater updater(*source, page);
     if (!updater.Update(content, GetObject(), GetResourceDictionary())) return false;
     content->SetModified(true);
     DropObjects();

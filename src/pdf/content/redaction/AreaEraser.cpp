@@ -1,6 +1,7 @@
 #include "pdf/content/redaction/AreaEraser.h"
 
 #include "pdf/content/Limits.h"
+#include "pdf/content/pages/OwnCopies.h"
 #include "pdf/content/redaction/ContentEraser.h"
 #include "pdf/content/redaction/StructureTexts.h"
 #include "pdf/content/xoforms/XOForm.h"
@@ -222,8 +223,24 @@ void ClearObject(IStreamObject& object)
     WriteStreamData(service, CreateMemoryStream(data.data(), data.size()), &object, Compression::None);
 }
 
-bool CAreaEraser::Erase()
+std::unordered_set<IStreamObject*> CAreaEraser::ListChanged() const
 {
+    std::unordered_set<IStreamObject*> changed;
+    for (const auto& [owner, work] : works_)
+        if (IStreamObject* form = work.has_changed ? As<IStreamObject>(owner) : nullptr) changed.insert(form);
+    for (const auto& [image, places] : images_) changed.insert(image);
+    return changed;
+}
+
+bool CAreaEraser::Erase(IDictionary& page)
+{
+    const OwnCopies copies = TakeOwnCopies(page, ListChanged());
+    const auto get_own = [&](IDictionary* object) {
+        const auto copy = copies.find(As<IStreamObject>(object));
+        return copy == copies.end() ? object : copy->second;
+    };
+    // Resources may name them although no other page draws them.
+    for (const auto& [shared, copy] : copies) hidden_.insert(shared);
     for (COperandDict* mark : inline_marks_)
         for (std::uint32_t index = mark->entries.size(); index-- > 0;)
             if (std::ranges::find(TextKeys, mark->entries[index].key) != std::end(TextKeys))
@@ -232,11 +249,12 @@ bool CAreaEraser::Erase()
         for (const std::string_view key : TextKeys) mark->Remove(key);
     bool has_changed = !images_.empty();
     for (const auto& [owner, work] : works_) {
-        if (work.has_changed) WriteContent(*owner, work);
+        if (work.has_changed) WriteContent(*get_own(owner), work);
         has_changed |= work.has_changed;
         RemoveStructureTexts(*owner, work.marks);
     }
-    for (const auto& [image, places] : images_)
+    for (const auto& [shared, places] : images_) {
+        IStreamObject* image = As<IStreamObject>(get_own(shared));
         for (const qv_matrix& place : places) {
             try {
                 WhitenImage(*image, *GetRegionFor(*image, place), place);
@@ -247,6 +265,7 @@ bool CAreaEraser::Erase()
                 break;
             }
         }
+    }
     for (const auto& [object, is_gone] : tagged_) RemoveStructureTexts(*object, is_gone);
     NoteErasedObjects(service_, hidden_);
     return has_changed;

@@ -17,7 +17,7 @@ namespace QV::PDF::Content {
 /// First everything is examined, then `Erase` changes the document: what fails before has changed nothing.
 ///
 /// Letters go when the area meets the middle of them, paths are cut along its edge, and pictures lose their pixels
-/// there. Forms and pictures are changed themselves, wherever else they are shown. What lies in the area as a whole is
+/// there. Forms and pictures that other pages draw as well stay as they are there. What lies in the area as a whole is
 /// no longer drawn, and doesn't leave the document unless something else there shows it. Texts that stand for removed
 /// content, such as "ActualText", go as well. Masks and the cells of patterns are content like forms; shadings stay.
 class CAreaEraser {
@@ -33,8 +33,8 @@ public:
                  const qv_matrix& matrix);
     /// So many times something was found in the area.
     std::uint32_t CountFindings() const { return findings_; }
-    /// False when nothing lay in the area.
-    bool Erase();
+    /// Everything that was examined belongs to this page. False when nothing lay in the area.
+    bool Erase(IDictionary& page);
 
     // For those who go through content.
 
@@ -71,6 +71,7 @@ private:
         std::set<std::int32_t> marks;
     };
 
+    std::unordered_set<IStreamObject*> ListChanged() const;
     void WriteContent(IDictionary& owner, const Work& work);
     void RemoveMarkTexts(IDictionary& owner, const std::set<std::int32_t>& marks);
     /// The area without a margin around the visible box, as wide as a brush.

@@ -114,16 +114,6 @@ private:
 
     void ShowGlyph(const ShownGlyph& glyph) override { glyphs_.push_back(glyph); }
 
-    IOperator* EndText(IOperator& op)
-    {
-        const bool is_cut = std::exchange(has_cut_clip_, false), is_whole = std::exchange(has_whole_clip_, false);
-        if (!is_cut || is_whole) return &op;
-        // Without any letter left nothing would be clipped any more.
-        GetOutput().GetOperators().push_back(&op);
-        GetOutput().Add<Operator_re>();
-        GetOutput().Add<Operator_W>();
-        return GetHeap().New<Operator_n>();
-    }
     IOperator* CutText(IOperator& op)
     {
         const std::vector<ShownGlyph> glyphs = std::exchange(glyphs_, {});
@@ -133,7 +123,7 @@ private:
             return Remove(op);
         }
         const bool is_hit = std::any_of(glyphs.begin(), glyphs.end(), [this](const auto& g) { return IsHit(g); });
-        if (GetText().IsClip()) (is_hit ? has_cut_clip_ : has_whole_clip_) = true;
+        if (GetText().IsClip()) NoteClip(is_hit);
         if (!is_hit) return &op;
         NoteRemoval();
         AddLineMove(op);
@@ -152,7 +142,7 @@ private:
                     cutter.AddMove(GetGap(*glyph, bytes));
                 } else {
                     cutter.AddBytes(bytes);
-                    has_whole_clip_ = true;
+                    NoteClip(false);
                 }
             }
         }
@@ -379,8 +369,6 @@ private:
     std::vector<Mark> marks_;
     std::vector<ShownGlyph> glyphs_;
     std::map<const IFontEx*, LineShape> shapes_;
-    // Text of this text object that makes a clip: some of it is gone, some is left.
-    bool has_cut_clip_ = false, has_whole_clip_ = false;
 
     /// The path as an area, and as a line.
     Drawing::GeometryBuilder path_, line_;

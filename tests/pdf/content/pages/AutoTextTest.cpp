@@ -33,9 +33,28 @@ TEST(AutoText, NamesThePageInEveryOperator)
     reloaded->LoadFromStream(saved);
     const std::string text = Tools::ReadAll(*reloaded->GetPages()->GetPage(0)->GetContentStream()->Write());
     EXPECT_EQ(text.find("old"), text.npos) << text;
-    for (const char* part : {"(1)Tj\n(1)'\n", "[300(1)]TJ", "[600(1)]TJ", "(kept)Tj"})
+    for (const char* part : {"(1)Tj\n()'\n", "[300(1)]TJ", "[600(1)]TJ", "(kept)Tj"})
         EXPECT_NE(text.find(part), text.npos) << part << "\n" << text;
     IDictionary* resources = reloaded->GetPages()->GetPage(0)->GetResourceDictionary();
     const std::string drawn = Tools::ReadAll(*resources->GetDictionary("XObject")->GetStream("X")->GetDecodedData());
     EXPECT_NE(drawn.find("(1)Tj"), drawn.npos) << drawn;
+}
+
+TEST(AutoText, EachPageHasItsOwnFooter)
+{
+    // Programs cut the text into pieces, with marks of their own around them.
+    const std::string footer = "/qvautotext<</pattern<FEFFE001>>>BDC /F 10 Tf /Span BMC (Page ) Tj EMC [(1)] TJ (!) Tj "
+                               "EMC (kept) Tj";
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
+                        "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]/Resources<</XObject<</X 6 0 R>>"
+                        "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+                        "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>", "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
+                        "<</Length 5>>stream\n/X Do\nendstream",
+                        "<</Subtype/Form/BBox[0 0 9 9]/Length " + std::to_string(footer.size()) + ">>stream\n" +
+                            footer + "\nendstream"})));
+    for (const std::uint32_t page : {0, 1}) document->GetPages()->GetPage(page)->UpdateAutoText();
+    for (const std::uint32_t page : {0, 1})
+        EXPECT_EQ(document->GetPages()->GetPage(page)->GetText(0), page ? u"2kept" : u"1kept");
 }

@@ -117,10 +117,31 @@ TEST(Redaction, LeavesNothingInTheFile)
     EXPECT_EQ(redacted.page_->GetDictionary().GetArray("Annots")->GetCount(), 0u);
     EXPECT_FALSE(redacted.document->CanSaveIncrementally());
     const std::string file = redacted.Save();
-    for (const char* gone : {"secret", "described", "formed", "LONE", "IMGE"})
-        EXPECT_EQ(file.find(gone), file.npos) << gone;
+    for (const char* gone : {"secret", "described", "LONE"}) EXPECT_EQ(file.find(gone), file.npos) << gone;
     // The right half of the picture is still there.
     EXPECT_NE(file.find("\xFF\xFFGE"), file.npos);
+}
+
+// A letterhead is one form for all pages.
+TEST(Redaction, OtherPagesKeepWhatTheyShow)
+{
+    const auto read = [](IPageEx& page, std::string_view name) {
+        return Tools::ReadAll(
+            *page.GetResourceDictionary()->GetDictionary("XObject")->GetStream(name)->GetDecodedData());
+    };
+    // The form reaches into the area only in part.
+    SRedacted redacted("1 0 0 1 30 0 cm /X Do q 80 0 0 10 -20 10 cm /I Do Q");
+    redacted.Redact();
+    const ISmartPtr<IPageEx> other = redacted.document->GetPages()->GetPage(1);
+    EXPECT_EQ(read(*redacted.page_, "X").find("formed"), std::string::npos);
+    EXPECT_EQ(read(*redacted.page_, "I"), "\xFF\xFFGE");
+    EXPECT_NE(read(*other, "X").find("formed"), std::string::npos);
+    EXPECT_EQ(read(*other, "I"), "IMGE");
+    EXPECT_NE(redacted.Save().find("formed"), std::string::npos);
+    // Once nobody shows them any more, they leave the document.
+    redacted.document->GetPages()->RemovePage(1);
+    const std::string file = redacted.Save();
+    for (const char* gone : {"formed", "IMGE"}) EXPECT_EQ(file.find(gone), file.npos) << gone;
 }
 
 TEST(Redaction, DescriptionsOfFormsAndPicturesGo)
@@ -236,7 +257,8 @@ TEST(Redaction, FollowsTheMatrixOfForms)
     form->Set("Matrix", MatrixToArray(storage, qv_matrix::Scaling(0.5, 0.5)));
     page.GetDictionary("Resources")->GetDictionary("XObject")->Set("M", storage.MakeReference(form));
     redacted.Redact();
-    const std::string left = Tools::ReadAll(*form->GetDecodedData());
+    IDictionary* drawn = redacted.page_->GetResourceDictionary()->GetDictionary("XObject");
+    const std::string left = Tools::ReadAll(*drawn->GetStream("M")->GetDecodedData());
     EXPECT_EQ(left.find("secrets"), left.npos) << left;
     EXPECT_NE(left.find("(z)"), left.npos) << left;
 }

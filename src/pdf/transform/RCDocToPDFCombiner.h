@@ -1,0 +1,60 @@
+// Makes PDF pages of the pages of a converted document.
+#pragma once
+
+#include "content/documents/DocProvider.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/DocumentEx.h"
+
+#include <map>
+
+namespace QV::PDF {
+
+class IDest;
+class IOutlineItem;
+
+/// What comes along with the pages of converted documents.
+namespace ConvertFlag {
+/// Links and bookmarks lead to places with names, as far as these have some.
+constexpr std::uint32_t NamedPlaces = 0x01;
+constexpr std::uint32_t Outline = 0x02;
+/// Without them bookmarks lead nowhere.
+constexpr std::uint32_t Links = 0x10;
+/// Fonts that this machine lacks, and those that it has, are embedded.
+constexpr std::uint32_t EmbedUnknownFonts = 0x100;
+constexpr std::uint32_t EmbedKnownFonts = 0x200;
+} // namespace ConvertFlag
+
+class CRCDocToPDFCombiner final : public CRefCounter<ICombiner> {
+public:
+    /// `owner` keeps the pages.
+    CRCDocToPDFCombiner(const ISmartPtr<IBaseDocument>& owner, CRCDocProvider& source, IDocumentEx& target,
+                        std::uint32_t flags);
+
+    void AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress) override;
+    void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override;
+    /// Once; after that it does nothing.
+    void Finish() override;
+
+private:
+    void WritePage(IPageEx& page, QV::Content::CRichContent& content);
+    void CopyLabel(std::uint32_t source_index, std::uint32_t target_index);
+    void EmbedFonts();
+    void CopyLinks(std::uint32_t source_index, IPageEx& page);
+    void CopyOutline();
+    void CopyProperties();
+    /// Gives a link or bookmark its place; false for one that was not copied.
+    template<class Item>
+    bool SetPlace(Item& item, const CRCLocalLink& link);
+    void FillPlace(IDest& place, const CRCLocalLink& link);
+
+    ISmartPtr<IBaseDocument> owner_;
+    ISmartPtr<CRCDocProvider> source_;
+    IDocumentEx& target_;
+    std::uint32_t flags_;
+    /// By the number in the source.
+    std::map<std::uint32_t, ISmartPtr<IPageEx>> pages_;
+    bool has_label_ = false;
+    bool is_finished_ = false;
+};
+
+} // namespace QV::PDF

@@ -1,0 +1,119 @@
+// Text over pictures, so that scans can be searched.
+#include "base/Unicode.h"
+#include "pdf/content/Page.h"
+#include "pdf/content/images/XOImage.h"
+#include "pdf/content/interpreter/ContentWalker.h"
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/objects/StreamData.h"
+#include "pdf/transform/NewText.h"
+#include "platform/graphics/BitmapData.h"
+#include "platform/text/TextRecognizer.h"
+
+namespace QV::PDF {
+
+using namespace Content;
+
+namespace {
+
+class CTextLayer final : private IContentReceiver {
+public:
+    CTextLayer(ITextRecognizer& recognizer, IStreamObject& form) : recognizer_(recognizer), form_(form) {}
+
+    void AddPage(const ISmartPtr<CContentStream>& content, IDictionary& page, IDictionary* resources)
+    {
+        CContentWalker walker(*this, page.GetOwner());
+        walker_ = &walker;
+        walker.Begin(content, resources, &page);
+        walker.Run();
+    }
+    CContentStream& GetContent() { return *output_; }
+
+private:
+    void DrawImage(IStreamObject& stream) override
+    {
+        const ISmartPtr<IXOImage> image = CXOImage::FromObject(&stream);
+        const auto smallest = std::int64_t(recognizer_.GetMinimumImageSize());
+        if (!image || image->GetWidth() < smallest || image->GetHeight() < smallest) return;
+        ISmartPtr<Graphics::IBitmapDataEx> picture;
+        try {
+            picture = image->GetBitmap();
+        } catch (const CException& error) {
+            // What can't be read has no text.
+            if (error.GetCode() == Error::OutOfMemory) throw;
+        }
+        if (!picture || !picture->GetWidth() || !picture->GetHeight()) return;
+        if (const ISmartPtr<ITextRecognitionResult> result = recognizer_.Recognize(*picture))
+            AddLines(*result, qv_matrix::Scaling(1.0 / picture->GetWidth(), -1.0 / picture->GetHeight()) *
+                                  qv_matrix::Translation(0, 1) * walker_->GetState().matrix);
+    }
+
+    /// `matrix` leads from the pixels to the page.
+    void AddLines(ITextRecognitionResult& result, const qv_matrix& matrix)
+    {
+        constexpr std::int32_t invisible = 3;
+        const ISmartPtr<ITextLineIterator> lines = result.GetLines();
+        if (!lines) return;
+        lines->Reset();
+        std::uint32_t first = 0;
+        qv_rect box;
+        for (std::u16string line = lines->NextLine(box); !line.empty(); line = lines->NextLine(box)) {
+            std::string codes;
+            const ISmartPtr<IFontEx> font = CreateFontFor(form_.GetOwner(), {u"Arial"}, line, codes);
+            // A letter that no font has takes its line along; the others stay.
+            if (font && box.height > 0) {
+                output_->Add<Operator_BT>();
+                output_->Add<Operator_Tr>(invisible);
+                AddLine(result, first, line, box, *font, codes, matrix);
+                output_->Add<Operator_ET>();
+            }
+            first += std::uint32_t(line.size());
+        }
+    }
+
+    /// Each letter is as wide as in the picture, with the gap behind it.
+    void AddLine(ITextRecognitionResult& result, std::uint32_t first, std::u16string_view line, const qv_rect& box,
+                 IFontEx& font, std::string_view codes, const qv_matrix& matrix)
+    {
+        const IDocObject* wrapper = QueryInterface<IDocObject>(&font);
+        output_->Add<Operator_Tf>(CContentResources(form_).AddResource(Resource::Font, &wrapper->GetObject()), 1);
+        TextState state;
+        state.font = ISmartPtr<IFontEx>(&font);
+        state.size = 1;
+        const double descent = -LineShape(font).bottom;
+        CTextCodes code(state, codes);
+        for (std::size_t index = 0; index < line.size() && code.Next();) {
+            const std::size_t begin = index;
+            NextCodePoint(line, index);
+            qv_rect letter = result.GetCharBox(first + std::uint32_t(begin));
+            if (index < line.size())
+                letter.width = std::max(letter.width, result.GetCharBox(first + std::uint32_t(index)).x - letter.x);
+            const double width = code.Get().width * box.height;
+            const double stretch = width > 0 && letter.width > 0 ? letter.width / width : 1;
+            output_->AddMatrix<Operator_Tm>(qv_matrix::Scaling(stretch * box.height, -box.height) *
+                                            qv_matrix::Translation(letter.x, box.GetMaxY() - descent * box.height) *
+                                            matrix);
+            output_->Add<Operator_Tj>(codes.substr(code.Get().begin, code.Get().end - code.Get().begin));
+        }
+    }
+
+    ITextRecognizer& recognizer_;
+    IStreamObject& form_;
+    CContentWalker* walker_ = nullptr;
+    ISmartPtr<CContentStream> output_ = MakeRef<CContentStream>();
+};
+
+} // namespace
+
+void CPage::AddRecognizedText(ITextRecognizer* recognizer)
+{
+    if (!recognizer || recognizer->GetRecognizerKind() != ITextRecognizer::Kind) ThrowError(Error::InvalidParam);
+    if (HasRichContent()) ThrowError(Error::InvalidUse);
+    const ISmartPtr<IXOFormEx> form = CreateFormXObject(GetService(), GetBoxRect());
+    CTextLayer layer(*recognizer, form->GetStream());
+    layer.AddPage(GetContentStream(), GetObject(), GetResourceDictionary());
+    if (layer.GetContent().GetOperators().empty()) return;
+    WriteStreamData(GetService(), layer.GetContent().Write(), &form->GetStream());
+    PlaceContent(*form, {}, false, true);
+}
+
+} // namespace QV::PDF
