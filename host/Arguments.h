@@ -18,7 +18,7 @@ public:
 class CArguments {
 public:
     /// `known` names the options, those that take a value with "=" at the end.
-    CArguments(int count, char** values, const std::vector<std::string>& known, bool takes_many_files);
+    CArguments(int count, char** values, const std::vector<std::string>& known, bool takes_many_files = false);
 
     const std::string& GetFile() const { return files_.front(); }
     const std::vector<std::string>& GetFiles() const { return files_; }
