@@ -8,6 +8,7 @@
 #include "pdf/core/signatures/Signatures.h"
 #include "pdf/forms/Fields.h"
 #include "viewer/AnnotInteraction.h"
+#include "viewer/ToolStates.h"
 
 namespace QV::Viewer {
 

@@ -20,6 +20,12 @@ qv_rect GetAnnotRect(const CAnnotInfo& annotation, const qv_matrix& view, const 
     return rect;
 }
 
+bool IsInMarkedText(const IDictionary& annotation, const qv_point& point)
+{
+    const std::optional<qv_quad_list> text = GetQuadPoints(annotation);
+    return !text || text->empty() || Graphics::CRegion(*text).Contains(point.x, point.y);
+}
+
 qv_matrix CAnnotFinder::GetViewMatrix(std::int32_t page) const
 {
     qv_rect place;
@@ -60,12 +66,6 @@ void CAnnotFinder::ReadPage(std::int32_t page)
     change_ = life_->GetChangeNumber();
 }
 
-bool CAnnotFinder::IsInText(const Place& place, const qv_point& point)
-{
-    const std::optional<qv_quad_list> text = GetQuadPoints(*place.annotation);
-    return !text || text->empty() || Graphics::CRegion(*text).Contains(point.x, point.y);
-}
-
 CAnnotFinder::Found CAnnotFinder::Find(std::int32_t x, std::int32_t y)
 {
     const std::int32_t page = canvas_.GetPageAtViewPoint(x, y);
@@ -78,7 +78,7 @@ CAnnotFinder::Found CAnnotFinder::Find(std::int32_t x, std::int32_t y)
         const Place& place = places_[index];
         if (!place.rect.ContainsPoint(point)) continue;
         const bool is_mark = place.type & text_marks;
-        if (is_mark && !IsInText(place, point)) continue;
+        if (is_mark && !IsInMarkedText(*place.annotation, point)) continue;
         if (is_mark || place.type == AnnotationType::Link) return {place.annotation, page};
         if (!uppermost) uppermost = place.annotation;
     }

@@ -15,6 +15,8 @@ namespace QV::Viewer {
 /// The place of an annotation on its page, for a view that shows it: some keep their size there and stay upright.
 qv_rect GetAnnotRect(const PDF::CAnnotInfo& annotation, const qv_matrix& view, const qv_rect& page_box,
                      std::uint32_t resolution);
+/// Marks on text are only where their text is; true for those that don't say where.
+bool IsInMarkedText(const PDF::IDictionary& annotation, const qv_point& point);
 
 /// Each move of the pointer asks. So the places on one page are kept, as long as document and view are the same.
 class CAnnotFinder {
@@ -45,7 +47,6 @@ private:
     };
     bool IsKept(std::int32_t page) const;
     void ReadPage(std::int32_t page);
-    static bool IsInText(const Place& place, const qv_point& point);
 
     CCanvas& canvas_;
     const CViewerConfig& config_;

@@ -3,11 +3,6 @@
 
 namespace QV::Viewer {
 
-ToolPtr CreateTool(std::uint32_t, CCanvas&, CViewerConfig&, IViewerDocController*)
-{
-    return nullptr;
-}
-
 std::unique_ptr<IDynNotesController> CreateDynNotes(CCanvas&, CViewerConfig&)
 {
     return nullptr;

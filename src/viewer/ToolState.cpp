@@ -1,8 +1,36 @@
 #include "viewer/ToolState.h"
 
+#include "pdf/core/DocumentEx.h"
+#include "pdf/core/Dom.h"
 #include "viewer/Viewer.h"
 
 namespace QV::Viewer {
+
+bool CToolSteps::Dispatch(std::int32_t x, std::int32_t y, std::uint32_t message)
+{
+    const DocControllerPtr controller(controller_);
+    const std::uint32_t kind = Pointer::GetKind(message);
+    switch (kind) {
+    case Pointer::LeftPress: pointer_ = {x, y}; return OnPress(x, y, message);
+    case Pointer::LeftDoubleClick: return OnDoubleClick(x, y, message);
+    case Pointer::Move: pointer_ = {x, y}; return OnMove(x, y, message);
+    case Pointer::Wheel:
+    case Pointer::HorizontalWheel: {
+        constexpr std::uint32_t notches = 0xFFFF;
+        pointer_ = {x, y};
+        OnMove(x, y, Pointer::WithKind(message & ~notches, Pointer::Move));
+        return false;
+    }
+    case Pointer::EndOfDrag:
+        if (!is_busy_) return false;
+        x = pointer_.x;
+        y = pointer_.y;
+        message = Pointer::WithKind(message, Pointer::LeftRelease);
+        [[fallthrough]];
+    case Pointer::LeftRelease: EndAutoScroll(); return OnRelease(x, y, message);
+    default: return false;
+    }
+}
 
 std::int32_t CToolSteps::GetPageAt(std::int32_t x, std::int32_t y, qv_point& place) const
 {
@@ -47,17 +75,39 @@ void CToolSteps::RedrawOverlay() const
     canvas_.RaiseEvent(EventCode::Overlay);
 }
 
+bool CToolSteps::Take(TrackerResult result) const
+{
+    if (result == TrackerResult::Changed) RedrawOverlay();
+    return result != TrackerResult::NotHandled;
+}
+
+std::uint64_t CToolSteps::GetDocumentChange() const
+{
+    auto* document = controller_ ? QueryInterface<PDF::IDocumentEx>(&controller_->GetSourceDocument()) : nullptr;
+    return document ? document->GetDOMService().GetObjectStorage().GetLifeMark().GetChangeNumber() : 0;
+}
+
+void CToolSteps::ResetSteps()
+{
+    ++resets_;
+    page_ = -1;
+    is_busy_ = false;
+    EndAutoScroll();
+    RedrawOverlay();
+}
+
 ToolAnswer CToolSteps::Tell(ITool& tool, std::uint32_t activity)
 {
     const ISmartPtr<CViewer> viewer(viewer_);
     const ToolPtr hold(&tool);
     activity_ = activity;
     const std::int32_t page = page_;
-    const IViewerDocController* controller = controller_;
+    const DocControllerPtr controller(controller_);
+    const std::uint32_t resets = resets_;
     ToolEvent event(tool.GetToolState());
     canvas_.SendEvent(event);
     const bool is_current = !viewer || viewer->GetTool() == &tool;
-    if (!is_current || page != page_ || controller != controller_) return ToolAnswer::Gone;
+    if (!is_current || page != page_ || resets != resets_ || controller != controller_) return ToolAnswer::Gone;
     return event.IsCancelled() ? ToolAnswer::Cancelled : ToolAnswer::GoOn;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "viewer/DocController.h"
+#include "viewer/Tracker.h"
 #include "viewer/ViewerConfig.h"
 
 namespace QV::Viewer {
@@ -16,6 +17,11 @@ enum class ToolAnswer {
 /// Fields and steps of `CToolState`.
 class CToolSteps {
 protected:
+    struct ViewPoint {
+        std::int32_t x = 0;
+        std::int32_t y = 0;
+    };
+
     CToolSteps(std::uint32_t kind, CCanvas& canvas, CViewerConfig& config, IViewerDocController* controller)
         : canvas_(canvas),
           config_(config),
@@ -23,6 +29,16 @@ protected:
           kind_(kind)
     {}
     ~CToolSteps() = default;
+
+    /// What the tool needs is there. Until then it ignores the pointer and draws nothing.
+    virtual bool IsReady() const { return controller_; }
+    // One for each kind of pointer message; they answer whether it was used. Wheels come as moves, since the pages move
+    // below the pointer, and the end of a drag as a release where the pointer was last.
+    virtual bool OnPress(std::int32_t, std::int32_t, std::uint32_t) { return false; }
+    virtual bool OnMove(std::int32_t, std::int32_t, std::uint32_t) { return false; }
+    virtual bool OnRelease(std::int32_t, std::int32_t, std::uint32_t) { return false; }
+    virtual bool OnDoubleClick(std::int32_t, std::int32_t, std::uint32_t) { return false; }
+    bool Dispatch(std::int32_t x, std::int32_t y, std::uint32_t message);
 
     /// The page under a point of the view, with the place on it; -1 for none.
     std::int32_t GetPageAt(std::int32_t x, std::int32_t y, qv_point& place) const;
@@ -37,7 +53,13 @@ protected:
     void EndAutoScroll() const;
     /// Asks for another `Draw`. The pages stay as they are.
     void RedrawOverlay() const;
+    /// What a tracker answers; true when it has used the message.
+    bool Take(TrackerResult result) const;
+    /// Another one after each change of the document. 0 for kinds that can't be changed.
+    std::uint64_t GetDocumentChange() const;
 
+    /// Nothing is going on any more.
+    void ResetSteps();
     ToolAnswer Tell(ITool& tool, std::uint32_t activity);
 
     CCanvas& canvas_;
@@ -54,6 +76,11 @@ protected:
     bool has_control_lock_ = false;
     bool has_shift_lock_ = false;
     bool scrolls_ = false;
+    /// Something is being dragged.
+    bool is_busy_ = false;
+    ViewPoint pointer_;
+    /// Counted, so that who tells an event knows whether the host has answered with one.
+    std::uint32_t resets_ = 0;
 };
 
 /// Base of every tool, over the interface that hosts see. Events go out through `SendActivity` alone: hosts answer with
@@ -65,12 +92,26 @@ public:
         : CToolSteps(kind, canvas, config, controller)
     {}
 
-    bool OnMouse(std::int32_t, std::int32_t, std::uint32_t) override { return false; }
+    bool OnMouse(std::int32_t x, std::int32_t y, std::uint32_t message) override
+    {
+        if (is_suspended_ || !IsReady()) return false;
+        const ToolPtr hold(this);
+        return Dispatch(x, y, message);
+    }
     bool OnKey(std::uint32_t, std::uint32_t) override { return false; }
-    void Draw(Graphics::IDrawingContextEx&) override {}
+    void Draw(Graphics::IDrawingContextEx& context) override
+    {
+        if (is_suspended_ || !IsReady()) return;
+        const ToolPtr hold(this);
+        DrawTool(context);
+    }
     void DrawBackLayer(Graphics::IDrawingContextEx&) override {}
     bool NeedsBackBuffer() const override { return true; }
-    void SetController(IViewerDocController* controller) override { controller_ = controller; }
+    void SetController(IViewerDocController* controller) override
+    {
+        this->Reset();
+        controller_ = controller;
+    }
     void SetFocused(bool) override {}
     void OnReset() override {}
     void OnPageCacheCleared() override {}
@@ -93,11 +134,19 @@ public:
     void SetShiftLock(bool on) override { has_shift_lock_ = on; }
     bool GetAutoScroll() const override { return scrolls_; }
     void SetAutoScroll(bool on) override { scrolls_ = on; }
-    void Reset() override {}
+    /// Tools let go of what is their own, then call this one.
+    void Reset() override { ResetSteps(); }
     std::uint32_t GetCursor(std::int32_t, std::int32_t) override { return 0; }
 
 protected:
+    virtual void DrawTool(Graphics::IDrawingContextEx&) {}
     ToolAnswer SendActivity(std::uint32_t activity) { return Tell(*this, activity); }
+    /// Finishes when the host refuses it.
+    ToolAnswer Announce(std::uint32_t activity)
+    {
+        const ToolAnswer answer = SendActivity(activity);
+        return answer == ToolAnswer::Cancelled && Finish() == ToolAnswer::Gone ? ToolAnswer::Gone : answer;
+    }
     /// The tool has done its work; what follows is up to the host.
     ToolAnswer Finish() { return SendActivity(ToolActivity::Finished); }
 };

@@ -69,16 +69,6 @@ protected:
     ~IToolState() = default;
 };
 
-/// The tool that selects annotations.
-class IToolAnnot : public IToolState {
-public:
-    /// The kinds that it takes, one bit each. Hidden ones get a frame meanwhile.
-    virtual std::uint32_t GetAnnotMask() const = 0;
-
-protected:
-    ~IToolAnnot() = default;
-};
-
 /// The tool as its viewer sees it, which holds it during each call. Points are pixels of the view.
 class ITool : public IRefObject {
 public:

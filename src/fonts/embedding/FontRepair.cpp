@@ -6,6 +6,7 @@
 #include "fonts/programs/PostScriptReader.h"
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/core/objects/StreamData.h"
+#include "platform/text/Ligatures.h"
 
 namespace QV::PDF {
 
@@ -59,14 +60,6 @@ end
 %%EndResource
 %%EOF
 )";
-
-/// Who searches types letters.
-std::u16string SplitLigature(const std::u16string& text)
-{
-    static constexpr std::u16string_view letters[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"\u017Ft", u"st"};
-    const bool is_ligature = text.size() == 1 && text[0] >= 0xFB00 && text[0] < 0xFB00 + std::size(letters);
-    return is_ligature ? std::u16string(letters[text[0] - 0xFB00]) : text;
-}
 
 class CFontRepair {
 public:
@@ -218,7 +211,7 @@ IStreamObject* CFontRepair::MakeToUnicode()
     for (std::uint32_t code = 0; code < 256; ++code) {
         std::u16string& text = texts[std::uint16_t(code)];
         font_.GetEncoding().GetUnicode(code, text, true);
-        text = SplitLigature(text);
+        text = SplitLigatures(text);
         // Every code must have a text, and none may be 0.
         if (text.empty() || text[0] == 0) text.assign(1, u'\uFFFD');
     }

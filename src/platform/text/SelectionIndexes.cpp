@@ -1,15 +1,26 @@
 #include "platform/text/SelectionIndexes.h"
 
+#include "platform/text/TextHelpers.h"
+
 namespace QV::Graphics {
 
 /// How far beside a line a point may lie and still mean its first or last character.
 constexpr double LineSlack = 20;
 
+static bool IsBeside(const qv_rect& box, const qv_point& point)
+{
+    return point.y >= box.y && point.y <= box.GetMaxY();
+}
+
 void CSelectionIndexes::ExtractBounds(const CTextRegion* text, const qv_matrix* matrix)
 {
     quads_ = text ? text->GetQuads() : qv_quad_list();
     boxes_.clear();
+    further_letters_.clear();
     for (qv_quad& quad : quads_) {
+        // Blanks and line ends that were put in have no width either.
+        const char16_t unit = text->GetText()[boxes_.size()];
+        further_letters_.push_back(quad.p0 == quad.p1 && quad.p2 == quad.p3 && !TrimLeft({&unit, 1}).empty());
         if (matrix) matrix->TransformQuad(quad);
         boxes_.push_back(quad.GetBounds());
     }
@@ -19,48 +30,64 @@ void CSelectionIndexes::Reset()
 {
     quads_.clear();
     boxes_.clear();
+    further_letters_.clear();
     start_ = end_ = None;
 }
 
-/// The first character under the point, else the nearest one whose middle lies below it.
+/// Whether a line of text runs through both points, which may lie beside it.
+bool CSelectionIndexes::IsOneLine(const qv_point& point1, const qv_point& point2) const
+{
+    return std::any_of(boxes_.begin(), boxes_.end(), [&](const qv_rect& box) {
+        return !box.IsEmpty() && IsBeside(box, point1) && IsBeside(box, point2);
+    });
+}
+
+/// The first character under the point, else the next one on its line, else the nearest one whose middle lies below it.
 std::int32_t CSelectionIndexes::FindStart(const qv_point& point, double slack) const
 {
-    std::int32_t nearest = None;
+    std::int32_t nearest = None, beside = None;
     double least = 0;
     for (std::size_t index = 0; index < boxes_.size(); ++index) {
         const qv_rect& box = boxes_[index];
         if (box.IsEmpty()) continue;
         if (qv_rect(box.x - slack, box.y, box.width + slack, box.height).ContainsPoint(point))
             return std::int32_t(index);
+        const bool is_next = slack > 0 && IsBeside(box, point) && box.x > point.x;
+        if (is_next && (beside == None || box.x < boxes_[std::size_t(beside)].x)) beside = std::int32_t(index);
         const double below = box.GetCenter().y - point.y;
         if (below <= 0 || (nearest != None && below >= least)) continue;
         nearest = std::int32_t(index);
         least = below;
     }
-    return nearest;
+    return beside != None ? beside : nearest;
 }
 
-/// The last character under the point, else of those up to the last one that ends above it the one that ends nearest.
+/// The last character under the point, else the one before it on its line, else of those up to the last one that ends
+/// above it the one that ends nearest.
 std::int32_t CSelectionIndexes::FindEnd(const qv_point& point, double slack) const
 {
-    std::int32_t nearest = None;
+    std::int32_t nearest = None, beside = None;
     double least = 0;
     for (std::size_t index = boxes_.size(); index-- > 0;) {
         const qv_rect& box = boxes_[index];
         if (box.IsEmpty()) continue;
         if (qv_rect(box.x, box.y, box.width + slack, box.height).ContainsPoint(point)) return std::int32_t(index);
+        const bool is_previous = slack > 0 && IsBeside(box, point) && box.x < point.x;
+        if (is_previous && (beside == None || box.x > boxes_[std::size_t(beside)].x)) beside = std::int32_t(index);
         if (nearest == None && box.GetMaxY() >= point.y) continue;
         const double distance = (qv_point(box.GetCenter().x, box.GetMaxY()) - point).GetLength();
         if (nearest != None && distance >= least) continue;
         nearest = std::int32_t(index);
         least = distance;
     }
-    return nearest;
+    return beside != None ? beside : nearest;
 }
 
 bool CSelectionIndexes::SelectBetweenPoints(const qv_point& point1, const qv_point& point2, bool by_handle, Ends ends)
 {
-    const bool is_first_higher = point2.y > point1.y;
+    // Hands don't follow a line exactly.
+    const bool is_one_line = !by_handle && IsOneLine(point1, point2);
+    const bool is_first_higher = is_one_line ? point2.x > point1.x : point2.y > point1.y;
     const double slack = by_handle ? 0 : LineSlack;
     std::int32_t start = FindStart(is_first_higher ? point1 : point2, slack);
     std::int32_t end = FindEnd(is_first_higher ? point2 : point1, slack);
@@ -69,11 +96,27 @@ bool CSelectionIndexes::SelectBetweenPoints(const qv_point& point1, const qv_poi
     } else {
         if (start > end) std::swap(start, end);
         ++end;
+        while (std::size_t(end) < boxes_.size() && IsFurtherLetter(end)) ++end;
     }
     const std::int32_t old_start = start_, old_end = end_;
     if (!by_handle || ends != Ends::End) start_ = start;
     if (!by_handle || ends != Ends::Start) end_ = end;
     return start_ != old_start || end_ != old_end;
+}
+
+std::int32_t CSelectionIndexes::FindNearest(const qv_point& point, double reach) const
+{
+    std::int32_t nearest = None;
+    double least = 0;
+    for (std::size_t index = 0; index < boxes_.size(); ++index) {
+        const qv_rect& box = boxes_[index];
+        const double distance = (box.GetCenter() - point).GetLength();
+        if (box.IsEmpty() || (distance >= reach && !box.ContainsPoint(point))) continue;
+        if (nearest != None && distance >= least) continue;
+        nearest = std::int32_t(index);
+        least = distance;
+    }
+    return nearest;
 }
 
 void CSelectionIndexes::CopyQuads(IRegion& target, bool append) const

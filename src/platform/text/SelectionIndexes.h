@@ -23,6 +23,11 @@ public:
     /// moves change, and they must be met.
     bool SelectBetweenPoints(const qv_point& point1, const qv_point& point2, bool by_handle, Ends ends = Ends::Both);
 
+    /// The character under a point, or else the one whose middle is nearest and not as far away as `reach`.
+    std::int32_t FindNearest(const qv_point& point, double reach) const;
+    /// Glyphs may stand for several letters: those behind the first one have no place of their own.
+    bool IsFurtherLetter(std::int32_t index) const { return further_letters_[std::size_t(index)]; }
+
     /// The characters' quadrilaterals, in place of what the region holds or behind it. Nothing for an empty or reversed
     /// range, and for the part of one that lies behind the text.
     void CopyQuads(IRegion& target, bool append) const;
@@ -36,11 +41,13 @@ public:
     void Reset();
 
 private:
+    bool IsOneLine(const qv_point& point1, const qv_point& point2) const;
     std::int32_t FindStart(const qv_point& point, double slack) const;
     std::int32_t FindEnd(const qv_point& point, double slack) const;
 
     qv_quad_list quads_;
     std::vector<qv_rect> boxes_;
+    std::vector<bool> further_letters_;
     std::int32_t start_ = None;
     std::int32_t end_ = None;
 };

@@ -1,0 +1,34 @@
+#include "viewer/tools/AnnotToolState.h"
+
+#include "pdf/core/objects/DocObject.h"
+
+namespace QV::Viewer {
+
+using PDF::ObjectFlag::DrawnByTool;
+
+ToolPage::ToolPage(PDF::IDocumentEx& document, std::int32_t index)
+    : page(document.GetPages()->GetPage(std::uint32_t(index))),
+      display(page->GetDisplayMatrix(1, 0, 0, 0, 72)),
+      box(page->GetBoxRect()),
+      area(box)
+{
+    area.Transform(display);
+}
+
+bool ToolPage::HasAnnot(const PDF::IAnnot& annotation) const
+{
+    return page && page->GetAnnots()->IndexOf(annotation) >= 0;
+}
+
+DrawnByToolGuard::DrawnByToolGuard(const PDF::IAnnot& annotation)
+    : annotation_(&dynamic_cast<const PDF::IDocObject&>(annotation).GetObject())
+{
+    annotation_->AddFlags(DrawnByTool);
+}
+
+DrawnByToolGuard::~DrawnByToolGuard()
+{
+    if (annotation_.IsAlive()) annotation_->RemoveFlags(DrawnByTool);
+}
+
+} // namespace QV::Viewer
