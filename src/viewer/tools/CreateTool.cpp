@@ -1,5 +1,9 @@
 // Who makes tools.
 #include "viewer/tools/ToolAnnot.h"
+#include "viewer/tools/ToolEraser.h"
+#include "viewer/tools/ToolInk.h"
+#include "viewer/tools/ToolShape.h"
+#include "viewer/tools/ToolStylus.h"
 #include "viewer/tools/ToolTextSelect.h"
 
 namespace QV::Viewer {
@@ -9,7 +13,11 @@ ToolPtr CreateTool(std::uint32_t kind, CCanvas& canvas, CViewerConfig& config, I
     const auto make = [&]<class T>(std::type_identity<T>) { return ToolPtr(MakeRef<T>(canvas, config, controller)); };
     switch (kind) {
     case ToolKind::TextSelect: return make(std::type_identity<CToolTextSelect>());
+    case ToolKind::Stylus: return make(std::type_identity<CToolStylus>());
     case ToolKind::Annot: return make(std::type_identity<CToolAnnot>());
+    case ToolKind::Ink: return make(std::type_identity<CToolInk>());
+    case ToolKind::Eraser: return make(std::type_identity<CToolEraser>());
+    case ToolKind::Shape: return make(std::type_identity<CToolShape>());
     default: return nullptr;
     }
 }
