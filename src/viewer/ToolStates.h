@@ -163,6 +163,35 @@ protected:
     ~IToolShape() = default;
 };
 
+/// Makes text boxes of the page, and edits them in place.
+class IToolFreeText : public IToolState {
+public:
+    enum Activity : std::uint32_t {
+        /** A press beside the text. */ Begun = 2,
+        /** A new one has its place. */ Completed = 3,
+        /** It was moved or resized. */ Edited = 40,
+        /** Its text is about to be written, see `GetText`. */ TextChanged = 41,
+        /** A box is drawn: the host makes the annotation and hands it over. */ Wanted = 42
+    };
+
+    /// A drag beside the text draws a box for a new one.
+    virtual bool GetAutoCreate() const = 0;
+    virtual void SetAutoCreate(bool on) = 0;
+    virtual ITrackerStyle& GetTracker() = 0;
+    virtual ISmartPtr<PDF::IAnnot> GetAnnotation() const = 0;
+    /// Null ends the editing. The same one again when it looks different now. Codes: 0x4007 for other kinds, 0x4008 for
+    /// annotations of other pages.
+    virtual void SetAnnotation(PDF::IAnnot* annotation) = 0;
+    /// Null while nothing is edited.
+    virtual IRichTextEditor* GetTextEditor() = 0;
+    virtual std::u16string GetText() const = 0;
+    /// On the page as it is shown at zoom 1.
+    virtual qv_point GetPressPoint() const = 0;
+
+protected:
+    ~IToolFreeText() = default;
+};
+
 /// Writes with a pen on a page, into a picture of its own. The host takes that when it hears `Completed`, and resets
 /// the tool.
 class IToolStylus : public IToolState {

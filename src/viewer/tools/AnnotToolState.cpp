@@ -8,6 +8,7 @@ using PDF::ObjectFlag::DrawnByTool;
 
 ToolPage::ToolPage(PDF::IDocumentEx& document, std::int32_t index)
     : page(document.GetPages()->GetPage(std::uint32_t(index))),
+      life(&page->GetDictionary().GetFactory().GetLifeMark()),
       display(page->GetDisplayMatrix(1, 0, 0, 0, 72)),
       box(page->GetBoxRect()),
       area(box)
@@ -17,7 +18,7 @@ ToolPage::ToolPage(PDF::IDocumentEx& document, std::int32_t index)
 
 bool ToolPage::HasAnnot(const PDF::IAnnot& annotation) const
 {
-    return page && page->GetAnnots()->IndexOf(annotation) >= 0;
+    return IsAlive() && page->GetAnnots()->IndexOf(annotation) >= 0;
 }
 
 DrawnByToolGuard::DrawnByToolGuard(const PDF::IAnnot& annotation)

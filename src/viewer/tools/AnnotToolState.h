@@ -18,9 +18,12 @@ struct ToolPage {
     ToolPage(PDF::IDocumentEx& document, std::int32_t index);
 
     bool HasAnnot(const PDF::IAnnot& annotation) const;
+    /// False after another load: then its objects can't be asked any more.
+    bool IsAlive() const { return life && life->IsAlive(); }
     qv_point ToUser(const qv_point& shown) const { return shown.Transformed(display.GetInverse()); }
 
     ISmartPtr<PDF::IPageEx> page;
+    ISmartPtr<CLifeMark> life;
     /// From the one to the other.
     qv_matrix display;
     /// What shows of the page.

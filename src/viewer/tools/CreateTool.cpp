@@ -1,6 +1,7 @@
 // Who makes tools.
 #include "viewer/tools/ToolAnnot.h"
 #include "viewer/tools/ToolEraser.h"
+#include "viewer/tools/ToolFreeText.h"
 #include "viewer/tools/ToolInk.h"
 #include "viewer/tools/ToolShape.h"
 #include "viewer/tools/ToolStylus.h"
@@ -15,6 +16,7 @@ ToolPtr CreateTool(std::uint32_t kind, CCanvas& canvas, CViewerConfig& config, I
     case ToolKind::TextSelect: return make(std::type_identity<CToolTextSelect>());
     case ToolKind::Stylus: return make(std::type_identity<CToolStylus>());
     case ToolKind::Annot: return make(std::type_identity<CToolAnnot>());
+    case ToolKind::FreeText: return make(std::type_identity<CToolFreeText>());
     case ToolKind::Ink: return make(std::type_identity<CToolInk>());
     case ToolKind::Eraser: return make(std::type_identity<CToolEraser>());
     case ToolKind::Shape: return make(std::type_identity<CToolShape>());

@@ -1,0 +1,101 @@
+// Text boxes of pages, drawn, typed into and moved.
+#include "pdf/annots/TextAnnots.h"
+#include "viewer/tools/ToolFixture.h"
+
+#include "graphics/appearance/TextEditor.h"
+
+using namespace Tools;
+
+namespace {
+
+class FreeTextTool : public ToolFixture {
+protected:
+    void ShowTool(const char* page, const char16_t* intent)
+    {
+        Show(page);
+        tool = &Take<IToolFreeText>(ToolKind::FreeText);
+        answer = [this, intent](ViewerEvent&, std::uint32_t activity) {
+            if (activity != IToolFreeText::Wanted) return;
+            annotation = QueryInterface<IFreeText>(GetPage()->GetAnnots()->CreateItem(AnnotationType::FreeText));
+            annotation->SetBorderWidth(2);
+            if (intent) annotation->SetIntent(intent);
+            tool->SetAnnotation(annotation.Get());
+        };
+    }
+    std::u16string GetContents() { return annotation->GetContents().value_or(u"-"); }
+
+    IToolFreeText* tool = nullptr;
+    ISmartPtr<IFreeText> annotation;
+};
+
+} // namespace
+
+TEST_F(FreeTextTool, ABoxIsDrawnTypedIntoAndMoved)
+{
+    for (const char* page : {"", TurnedPage}) {
+        ShowTool(page, nullptr);
+        Drag({{100, 500}, {200, 400}, {300, 400}});
+        EXPECT_EQ(TakeActivities(), "2 42 3 ") << page;
+        ASSERT_TRUE(tool->GetTextEditor());
+        tool->GetTextEditor()->InsertText(u"Hello");
+        // A file that is saved with the box open has the text.
+        document->SaveToStream(CreateMemoryStream());
+        EXPECT_EQ(GetContents(), u"Hello");
+        EXPECT_EQ(TakeActivities(), "41 ");
+        ExpectNear(annotation->GetTextRect().value(), {99, 399, 202, 102});
+        EXPECT_EQ(annotation->GetRotate(), *page ? 90 : 0);
+        DrawView(*viewer);
+        // By a corner.
+        Drag({{300, 400}, {340, 380}, {350, 350}});
+        EXPECT_EQ(TakeActivities(), "40 ");
+        ExpectNear(annotation->GetTextRect().value(), {99, 349, 252, 152});
+        tool->GetTextEditor()->InsertText(u" you");
+        Click({500, 700});
+        EXPECT_EQ(GetContents(), u"Hello you");
+        EXPECT_EQ(TakeActivities(), "41 2 4 ");
+        EXPECT_FALSE(tool->GetTextEditor());
+    }
+}
+
+TEST_F(FreeTextTool, ACalloutKeepsItsTip)
+{
+    ShowTool(TurnedPage, u"FreeTextCallout");
+    Drag({{200, 300}, {300, 400}, {300, 400}});
+    ASSERT_TRUE(annotation->GetCalloutKnee());
+    const qv_point tip = annotation->GetCalloutStart().value(), end = annotation->GetCalloutEnd().value();
+    // On the page, left is below.
+    EXPECT_LT(tip.y, 300);
+    EXPECT_NEAR(end.x, 250, 2);
+    Drag({{300, 400}, {320, 420}, {330, 430}});
+    EXPECT_EQ(annotation->GetCalloutStart(), tip);
+    const qv_point place(500, 600);
+    Drag({tip, {400, 500}, place});
+    EXPECT_NEAR((annotation->GetCalloutStart().value() - place).GetLength(), 0, 2);
+    // Onto the box itself, where no line is left.
+    const qv_point box_point = annotation->GetCalloutEnd().value();
+    Drag({place, box_point, box_point});
+    EXPECT_TRUE(annotation->GetCalloutEnd());
+    EXPECT_EQ(tool->GetCursor(0, 0), 0u);
+}
+
+TEST_F(FreeTextTool, TheHostRefusesAText)
+{
+    ShowTool("", nullptr);
+    Drag({{100, 500}, {200, 400}, {300, 400}});
+    const auto before = answer;
+    answer = [](ViewerEvent& event, std::uint32_t activity) {
+        if (activity == IToolFreeText::TextChanged) event.Cancel();
+    };
+    tool->GetTextEditor()->InsertText(u"No");
+    Click({500, 700});
+    EXPECT_EQ(GetContents(), u"-");
+    // Another tool while the text is being written.
+    answer = before;
+    Drag({{100, 500}, {200, 400}, {300, 400}});
+    answer = [this](ViewerEvent&, std::uint32_t activity) {
+        if (activity == IToolFreeText::TextChanged) viewer->SetTool(ToolKind::None);
+    };
+    tool->GetTextEditor()->InsertText(u"Yes");
+    Click({500, 700});
+    EXPECT_EQ(GetContents(), u"Yes");
+}
