@@ -33,4 +33,16 @@ private:
     const Graphics::RenderOptions options_;
 };
 
+/// Whatever happens, what was drawn is shown.
+class OpenGuard {
+public:
+    explicit OpenGuard(Graphics::IDrawingContextEx& context) : context_(context) { context.Open(); }
+    ~OpenGuard() { context_.Close(); }
+    OpenGuard(const OpenGuard&) = delete;
+    OpenGuard& operator=(const OpenGuard&) = delete;
+
+private:
+    Graphics::IDrawingContextEx& context_;
+};
+
 } // namespace QV::Viewer

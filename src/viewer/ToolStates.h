@@ -9,6 +9,15 @@
 #include "platform/graphics/Region.h"
 #include "viewer/Tools.h"
 
+namespace QV::Graphics {
+class IBitmapData;
+class IBitmapDataEx;
+class IDrawingContext;
+} // namespace QV::Graphics
+namespace QV::XHTML {
+class ITextBox;
+}
+
 namespace QV::Viewer {
 
 class ITrackerStyle;
@@ -43,6 +52,152 @@ public:
 
 protected:
     ~IToolTextSelect() = default;
+};
+
+enum class TrackerShape : std::uint32_t {
+    Rectangle = 1,
+    Ellipse = 2,
+    Line = 3,
+    // These show where the pointer is.
+    SquareMarker = 6,
+    CircleMarker = 7,
+    CrossMarker = 8
+};
+
+/// Drags a shape over a page and tells where; what becomes of it is the host's matter. What it draws can only be chosen
+/// before the first drag, else code 0x4008; the colour at any time.
+class IToolTracker : public IToolState {
+public:
+    enum Activity : std::uint32_t { Begun = 2, /** The points are gone afterwards. */ Completed = 3, Moved = 10 };
+
+    virtual TrackerShape GetShape() const = 0;
+    virtual void SetShape(TrackerShape shape) = 0;
+    /// In pixels, here and below.
+    virtual double GetLineWidth() const = 0;
+    virtual void SetLineWidth(double width) = 0;
+    virtual double GetMarkerSize() const = 0;
+    virtual void SetMarkerSize(double size) = 0;
+    virtual CColorValue GetColor() const = 0;
+    virtual void SetColor(const CColorValue& color) = 0;
+    /// On the page as it is shown at zoom 1; (-1, -1) while nothing is dragged.
+    virtual qv_point GetStartPoint() const = 0;
+    virtual qv_point GetEndPoint() const = 0;
+
+protected:
+    ~IToolTracker() = default;
+};
+
+/// Keeps rectangles on one page, one of which can be selected, moved and resized. They count on the page as it is shown
+/// at zoom 1, here and in all tools below.
+class IToolRectMark : public IToolState {
+public:
+    enum Activity : std::uint32_t {
+        /** A press beside the selected one. */ Begun = 2,
+        /** All are gone, and the page may be another one. */ Cleared = 5,
+        Selected = 53,
+        Added = 54,
+        Edited = 55
+    };
+
+    virtual ITrackerStyle& GetTracker() = 0;
+    /// A drag beside them makes a new one.
+    virtual bool GetCreationEnabled() const = 0;
+    virtual void SetCreationEnabled(bool on) = 0;
+    /// Is stretched over each; null for none.
+    virtual void SetMarkBitmap(Graphics::IBitmapData* picture) = 0;
+    virtual std::uint32_t GetRectCount() const = 0;
+    /// Code 0x4003 for an index that isn't there, here and when one is removed.
+    virtual qv_rect GetRect(std::uint32_t index) const = 0;
+    /// -1 for none.
+    virtual std::int32_t GetSelected() const = 0;
+    virtual void SetSelected(std::int32_t index) = 0;
+    /// The first one goes to the current page, all others to where that is.
+    virtual void AddRect(const qv_rect& rect) = 0;
+    virtual void RemoveRect(std::uint32_t index) = 0;
+    virtual void Clear() = 0;
+
+protected:
+    ~IToolRectMark() = default;
+};
+
+/// Chooses a part of a page. The document stays as it is.
+class IToolCropper : public IToolState {
+public:
+    enum Activity : std::uint32_t { Begun = 2, Completed = 3, PageChanged = 5 };
+
+    virtual ITrackerStyle& GetTracker() = 0;
+    virtual qv_rect GetCropRect() const = 0;
+    /// Only what lies on the page counts. Code 0x4003 without a page.
+    virtual void SetCropRect(const qv_rect& rect) = 0;
+
+protected:
+    ~IToolCropper() = default;
+};
+
+/// The same, and makes a picture of it as the view shows it. Code 0x4008 without a page or a part of it.
+class IToolSnapshot : public IToolCropper {
+public:
+    enum SnapshotActivity : std::uint32_t { /** In place of `Completed`. */ AreaChosen = 15 };
+
+    /// Null for one that would be too large.
+    virtual ISmartPtr<Graphics::IBitmapDataEx> CreateBitmap() = 0;
+    virtual void RenderTo(Graphics::IDrawingContext* context) = 0;
+
+protected:
+    ~IToolSnapshot() = default;
+};
+
+/// A frame on a page, and a magnified picture of what lies in it, which the host shows wherever it wants to.
+class IToolLens : public IToolState {
+public:
+    enum Activity : std::uint32_t { Begun = 2, Moved = 12, /** It has another size or page. */ Placed = 13 };
+
+    virtual ITrackerStyle& GetTracker() = 0;
+    virtual double GetMagnification() const = 0;
+    /// Code 0x4007 below 1.
+    virtual void SetMagnification(double factor) = 0;
+    /// Of the picture, in pixels. Code 0x4007 below 1.
+    virtual void SetLensSize(std::int32_t width, std::int32_t height) = 0;
+    /// Null for the middle of the page. Code 0x4008 without a page.
+    virtual void CenterLens(const qv_point* point) = 0;
+    virtual qv_rect GetLensRect() const = 0;
+    /// Code 0x4008 without a document, here and below.
+    virtual ISmartPtr<Graphics::IBitmapDataEx> CreateBitmap() = 0;
+    virtual void RenderTo(Graphics::IDrawingContext* context) = 0;
+
+protected:
+    ~IToolLens() = default;
+};
+
+/// Places a box with formatted text on a page, and edits it there. What is done with it then is the host's matter.
+class IToolTextBox : public IToolState {
+public:
+    enum Activity : std::uint32_t {
+        /** A press beside it, without a box. */ Begun = 2,
+        /** The same with a box, which is finished. */ Completed = 3,
+        /** A new box is drawn: the host hands one over. */ Wanted = 48,
+        /** It was moved or resized. */ Edited = 49
+    };
+
+    virtual ITrackerStyle& GetTracker() = 0;
+    virtual bool GetCreationEnabled() const = 0;
+    virtual void SetCreationEnabled(bool on) = 0;
+    virtual bool GetEditable() const = 0;
+    virtual void SetEditable(bool on) = 0;
+    virtual bool GetWordWrap() const = 0;
+    virtual void SetWordWrap(bool on) = 0;
+    virtual ISmartPtr<XHTML::ITextBox> GetTextBox() const = 0;
+    /// Null ends the editing. Code 0x4008 without a page.
+    virtual void SetTextBox(XHTML::ITextBox* box) = 0;
+    /// Null without a box.
+    virtual IRichTextEditor* GetEditor() = 0;
+    virtual qv_rect GetRect() const = 0;
+    virtual void SetRect(const qv_rect& rect) = 0;
+    /// After changes of the box.
+    virtual void Refresh() = 0;
+
+protected:
+    ~IToolTextBox() = default;
 };
 
 /// Selects annotations of one page, and moves and resizes them together. While a change of the selection is told,

@@ -1,6 +1,7 @@
 #include "base/Numbers.h"
 #include "graphics/contexts/WindowContext.h"
 #include "platform/Log.h"
+#include "viewer/OptionsGuard.h"
 #include "viewer/PagePainter.h"
 #include "viewer/Viewer.h"
 
@@ -10,18 +11,6 @@ namespace {
 
 using Graphics::CBitmapContext;
 using Graphics::IDrawingContextEx;
-
-/// Whatever happens, what was drawn is shown.
-class OpenGuard {
-public:
-    explicit OpenGuard(IDrawingContextEx& context) : context_(context) { context.Open(); }
-    ~OpenGuard() { context_.Close(); }
-    OpenGuard(const OpenGuard&) = delete;
-    OpenGuard& operator=(const OpenGuard&) = delete;
-
-private:
-    IDrawingContextEx& context_;
-};
 
 qv_rect ToRect(const Drawing::PixelRect& box)
 {
