@@ -118,9 +118,12 @@ private:
         const auto scheme = packet_.Get<XMP::IXMPBasicScheme>(SchemeType::XMPBasic);
         if (level_) {
             scheme->SetDescription({});
+            scheme->SetTitle({});
+        }
+        // Later parts know these.
+        if (level_ >> 4 == 1) {
             scheme->SetLabel({});
             scheme->SetRating({});
-            scheme->SetTitle({});
         }
         FollowDate(
             u"CreationDate", properties_.GetCreationDate(), [&] { return scheme->GetCreateDate(); },

@@ -60,7 +60,7 @@ TEST(MetadataUpdate, WhatArchiveFilesSayStays)
     std::string file = MakeFile(
         "/Title(Title)/Author(A; B; C)/CreationDate(D:20200102030405Z)",
         MakePacket("<pdfaid:part>2</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>" + Title + Authors +
-                   "<xmp:CreateDate>2020-01-02T04:04:05+01:00</xmp:CreateDate>"
+                   "<xmp:CreateDate>2020-01-02T04:04:05+01:00</xmp:CreateDate><xmp:Rating>5</xmp:Rating>"
                    "<xmpMM:DerivedFrom rdf:parseType='Resource'><stRef:instanceID>7"
                    "</stRef:instanceID></xmpMM:DerivedFrom><xmpMM:History><rdf:Seq>"
                    "<rdf:li stEvt:action='saved'/></rdf:Seq></xmpMM:History><tiff:Make>M</tiff:Make><c:own>1</c:own>"));
@@ -68,7 +68,7 @@ TEST(MetadataUpdate, WhatArchiveFilesSayStays)
         const std::string packet = Save(file);
         for (const char* part :
              {"Titel<", "Title<", ">A<", ">B<", ">C<", "04:04:05+01:00", "<stRef:instanceID>7",
-              "stEvt:action=\"saved\"", "<tiff:Make>M<", "<pdfaid:part>2<", "<pdfaid:conformance>B<", "ModifyDate"})
+              "stEvt:action=\"saved\"", "<tiff:Make>M<", "<pdfaid:part>2<", "<pdfaid:conformance>B<", "ModifyDate", "<xmp:Rating>5<"})
             EXPECT_TRUE(Holds(packet, part)) << part << packet;
         // Only what the packet describes may stay.
         EXPECT_FALSE(Holds(packet, "urn:custom")) << packet;

@@ -1,8 +1,13 @@
 #include "metadata/invoices/InvoiceDocument.h"
 
-#include "TestTools.h"
 #include "base/Unicode.h"
+#include "metadata/invoices/InvoiceAttachment.h"
+#include "metadata/invoices/InvoiceStream.h"
+#include "pdf/PDFFiles.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/Doc.h"
 #include "platform/App.h"
+#include "platform/documents/DocumentProvider.h"
 
 using namespace QV;
 using namespace QV::ZUGFeRD;
@@ -16,7 +21,98 @@ ISmartPtr<IInvoiceDocument> CreateDocument()
     return CApp::Instance().GetFactory().CreateInvoiceDocument();
 }
 
+/// Other programs find the invoice and what the metadata say of it, and have nothing against the file.
+void Verify(const std::string& file, const std::string& profile)
+{
+    const Tools::CTempFolder folder;
+    folder.Write("invoice.pdf", file);
+    ASSERT_TRUE(folder.Run("pdfdetach -saveall invoice.pdf && xmllint --noout ZUGFeRD-invoice.xml && "
+                           "qpdf --check invoice.pdf && pdfinfo -meta invoice.pdf"))
+        << folder.output;
+    for (const std::string& part : {std::string("No syntax or stream encoding errors"), "ConformanceLevel>" + profile,
+                                    std::string(">INVOICE<"), std::string("<pdfaSchema:prefix>zf<")})
+        EXPECT_NE(folder.output.find(part), std::string::npos) << part << folder.output;
+    const auto document = CreateDocument();
+    EXPECT_EQ(document->OpenStream(Tools::MakeStream(file), false), OpenStatus::Valid);
+    EXPECT_TRUE(document->GetInvoice());
+}
+
+std::string Save(IInvoiceDocument& document)
+{
+    const StreamPtr file = CreateMemoryStream();
+    document.SaveToStream(file);
+    return Tools::ReadAll(*file);
+}
+
 } // namespace
+
+TEST(InvoiceDocument, OthersFindTheInvoice)
+{
+    CInvoiceStream invoice;
+    invoice.New();
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    PDF::CDocProps& properties = document->GetDOMService().GetDocProps();
+    properties.GetSaveOptions().pdfa_level = 0x3B;
+    for (const auto& [level, name] : {std::pair(1u, "BASIC"), {2u, "COMFORT"}}) {
+        // The second one takes the place of the first.
+        invoice.GetProfile(false)->SetLevel(level);
+        EmbedInvoice(properties, invoice);
+        WritePacket(properties, level);
+        const StreamPtr file = CreateMemoryStream();
+        document->SaveToStream(file);
+        Verify(Tools::ReadAll(*file), name);
+    }
+    // The metadata are held against the invoice, and against the rules.
+    const auto open = [&] {
+        const StreamPtr file = CreateMemoryStream();
+        document->SaveToStream(file);
+        return CreateDocument()->OpenStream(file, false);
+    };
+    WritePacket(properties, 3);
+    EXPECT_EQ(open(), OpenStatus::OtherProfile);
+    WritePacket(properties, 2);
+    properties.GetSaveOptions().pdfa_level = 0x2B;
+    EXPECT_EQ(open(), OpenStatus::NotDescribed);
+}
+
+TEST(InvoiceDocument, Creates)
+{
+    const std::string pdf = Tools::MakePageFile();
+    const auto document = CreateDocument();
+    EXPECT_EQ(Tools::CodeOf([&] { document->CreateViewable(); }), Error::InvalidUse);
+    try {
+        document->CreateFromStream(Tools::MakeStream(pdf));
+    } catch (const CException& error) {
+        ASSERT_EQ(error.GetCode(), Error::NotImplemented);
+        GTEST_SKIP() << "Documents can't be converted yet.";
+    }
+    document->SetTitle(u"Invoice");
+    Verify(Save(*document), "BASIC");
+
+    const auto shared = PDF::CDoc::Create();
+    shared->LoadFromStream(Tools::MakeStream(pdf));
+    EXPECT_EQ(Tools::CodeOf([&] { document->Attach(shared, Tools::MakeStream("<a/>")); }), Error::InvalidFormat);
+    EXPECT_EQ(shared->GetProperties().GetSaveOptions().pdfa_level, 0u);
+    document->Attach(shared, nullptr);
+    EXPECT_EQ(Tools::CodeOf([&] { document->Attach(shared, nullptr); }), Error::InvalidParam);
+    document->GetInvoice()->GetProfile(false)->SetLevel(3);
+    const std::string saved = Save(*document);
+    Verify(saved, "EXTENDED");
+
+    // A scan of 300 dots per inch has the size of its paper.
+    const std::string pixels(300 * 600 * 3, 'x');
+    const auto scan = CApp::Instance().GetFactory().CreateStreamBitmap(300, 600, Graphics::PixelRGB24, pixels.data());
+    scan->SetResolution(300);
+    document->Reset();
+    document->AddImagePage(scan);
+    const std::string scanned = Save(*document);
+    Verify(scanned, "BASIC");
+    shared->LoadFromStream(Tools::MakeStream(scanned));
+    const qv_rect box = shared->GetPages()->GetPage(0)->GetMediaBox();
+    EXPECT_NEAR(box.width, 72, 0.01);
+    EXPECT_NEAR(box.height, 144, 0.01);
+}
 
 TEST(InvoiceDocument, OpensRealFiles)
 {

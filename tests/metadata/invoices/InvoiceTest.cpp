@@ -163,6 +163,121 @@ TEST(Invoice, BuiltInReverseOrder)
     EXPECT_EQ(folder.output, "0 invoice.xml\n");
 }
 
+TEST(Invoice, Messages)
+{
+    CInvoiceStream invoice;
+    Build(invoice);
+    const std::string text = Save(invoice);
+    const std::string line = "SpecifiedSupplyChainTradeTransaction\\IncludedSupplyChainTradeLineItem\\",
+                      settlement = "SpecifiedSupplyChainTradeTransaction\\ApplicableSupplyChainTradeSettlement\\";
+    const struct {
+        std::string from, to, message;
+    } cases[] = {
+        {">380</ram:TypeCode>", ">381</ram:TypeCode>", "9? HeaderExchangedDocument\\TypeCode"},
+        {"<ram:TypeCode>380</ram:TypeCode>", "", "5 HeaderExchangedDocument\\TypeCode"},
+        {"<ram:ID>471102</ram:ID>", "<ram:ID>1</ram:ID><ram:ID>2</ram:ID>", "6 HeaderExchangedDocument\\ID"},
+        {"<ram:ID>471102</ram:ID>", "<ram:ID/>", "8 HeaderExchangedDocument\\ID"},
+        {"<ram:ID>471102</ram:ID>", "<ram:ID schemeID='a'>1</ram:ID>", "2 HeaderExchangedDocument\\ID@schemeID"},
+        {":extended<", ":comfort<", "10? HeaderExchangedDocument\\LanguageID"},
+        {">true<", ">yes<", "9 SpecifiedExchangedDocumentContext\\TestIndicator\\Indicator"},
+        {" format=\"102\"", "", "4 HeaderExchangedDocument\\IssueDateTime\\DateTimeString@format"},
+        {">20181231<", ">2018123<", "8 HeaderExchangedDocument\\IssueDateTime\\DateTimeString"},
+        {">ST1<", ">EEV<", "9? HeaderExchangedDocument\\IncludedNote\\ContentCode"},
+        {">AAK<", ">PRD<", "9? HeaderExchangedDocument\\IncludedNote\\SubjectCode"},
+        {" schemeAgencyID=\"DE98ZZZ09999999999\"", "",
+         "4 " + settlement + "SpecifiedTradeSettlementPaymentMeans\\ID@schemeAgencyID"},
+        {"\"CHF\">0.19<", "\"QQQ\">0,19<", "9 " + settlement + "ApplicableTradeTax\\CalculatedAmount"},
+        {"\"CHF\">0.19<", "\"QQQ\">0.19<", "9? " + settlement + "ApplicableTradeTax\\CalculatedAmount@currencyID"},
+        {"<ram:NetPriceProductTradePrice>", "<ram:SellerTradeParty/><ram:NetPriceProductTradePrice>",
+         "3 " + line + "SpecifiedSupplyChainTradeAgreement\\SellerTradeParty"},
+        {" listID=\"UNSPSC\"", "",
+         "4 " + line + "SpecifiedTradeProduct\\DesignatedProductClassification\\ClassCode@listID"},
+    };
+    for (const auto& test : cases) {
+        std::string changed = text;
+        const std::size_t place = changed.find(test.from);
+        ASSERT_NE(place, changed.npos) << test.from;
+        invoice.Load(Tools::MakeStream(changed.replace(place, test.from.size(), test.to)));
+        CStatus status;
+        EXPECT_TRUE(invoice.Validate(ValidationOption::Structure, &status));
+        EXPECT_TRUE(status.Has(test.message)) << test.message << testing::PrintToString(status.messages);
+        // Warnings alone end nothing, unless they are to count.
+        const bool is_warning = test.message.find('?') != test.message.npos;
+        const auto validate = [&](std::uint32_t options) {
+            return [&, options] { invoice.Validate(options, nullptr); };
+        };
+        EXPECT_EQ(Tools::CodeOf(validate(ValidationOption::Structure)), is_warning ? 0 : Error::NonConform);
+        EXPECT_EQ(Tools::CodeOf(validate(0xE)), Error::NonConform);
+    }
+    class CStop final : public IValidationStatus {
+        bool OnMessage(const IValidationMessage&) override { return false; }
+    } stop;
+    EXPECT_EQ(Tools::CodeOf([&] { invoice.Validate(ValidationOption::Structure, &stop); }), Error::BreakProcessing);
+}
+
+TEST(Invoice, RefusesWhatDoesNotBelongThere)
+{
+    CInvoiceStream invoice;
+    EXPECT_EQ(Tools::CodeOf([&] { invoice.GetHeader(true); }), Error::InvalidUse);
+    Build(invoice);
+    ITradeTransaction* transaction = invoice.GetTradeTransaction(false);
+    ITradeSettlement* settlement = transaction->GetTradeSettlement(false);
+    ITradeLineItem* line = transaction->GetLineItem(0, false);
+    IHeader* header = invoice.GetHeader(false);
+    const std::pair<std::function<void()>, std::uint32_t> cases[] = {
+        {[&] { header->Remove(); }, Error::InvalidUse},
+        {[&] { header->SetTypeCode(u"381"_code); }, Error::InvalidParam},
+        {[&] { header->GetIncludedNote(2, true); }, Error::InvalidUse},
+        {[&] { header->GetIncludedNote(0, false)->GetSubjectCode(true)->SetCode(u"PRD"_code); }, Error::InvalidParam},
+        {[&] { header->GetIncludedNote(0, false)->GetContentCode(true)->SetCode(u"EEV"_code); }, Error::InvalidUse},
+        {[&] { header->GetID(false)->SetSchemeID(u"a"); }, Error::InvalidParam},
+        {[&] { line->GetTradeAgreement(false)->GetSellerTradeParty(false); }, Error::InvalidUse},
+        {[&] { line->GetTradeSettlement(false)->GetPaymentMeans(0, true); }, Error::InvalidUse},
+        {[&] { transaction->GetTradeDelivery(false)->GetBilledQuantity(true); }, Error::InvalidUse},
+        {[&] { settlement->SetInvoiceCurrencyCode(u"QQQ"_code); }, Error::InvalidParam},
+        {[&] { settlement->GetMonetarySummation(true)->GetGrandTotalAmount(true)->SetValue(1e17); },
+         Error::InvalidParam},
+    };
+    const std::string before = Save(invoice);
+    for (std::size_t index = 0; index < std::size(cases); ++index)
+        EXPECT_EQ(Tools::CodeOf(cases[index].first), cases[index].second) << index;
+    EXPECT_EQ(Save(invoice), before);
+
+    ITextElement* name = header->GetName(false);
+    name->Remove();
+    EXPECT_FALSE(name->Exists());
+    EXPECT_EQ(Tools::CodeOf([&] { name->SetValue(u"a"); }), Error::InvalidUse);
+    EXPECT_EQ(header->GetName(false), nullptr);
+    EXPECT_EQ(Tools::CodeOf([&] { invoice.Load(Tools::MakeStream("<a")); }), Error::InvalidUse);
+    EXPECT_EQ(invoice.GetInvoice(), nullptr);
+}
+
+// The week's year is not always the date's.
+TEST(Invoice, DatesInTheirFormats)
+{
+    CInvoiceStream invoice;
+    invoice.New();
+    IDateTime* date = invoice.GetHeader(false)->GetIssueDateTime(true);
+    const struct {
+        std::u16string_view format;
+        qv_datetime written;
+        std::string text;
+        qv_datetime read;
+    } cases[] = {
+        {u"102", {2018, 12, 31}, ">20181231<", {2018, 12, 31}},
+        {u"610", {2018, 12, 31}, ">201812<", {2018, 12, 1}},
+        {u"616", {2018, 12, 31}, ">201901<", {2019, 1, 3}},
+        {u"102", {}, "format=\"102\"", {}},
+    };
+    for (const auto& test : cases) {
+        date->SetFormat(PackCode(test.format));
+        date->SetDateTime(test.written);
+        EXPECT_NE(Save(invoice).find(test.text), std::string::npos) << Save(invoice);
+        const qv_datetime read = date->GetDateTime();
+        EXPECT_EQ(read.GetDayNumber(), test.read.GetDayNumber()) << test.text;
+    }
+}
+
 TEST(Invoice, TheSchemaJudgesAsTheOfficialOne)
 {
     if (!std::filesystem::exists(Corpus)) GTEST_SKIP();
