@@ -1,5 +1,7 @@
 // A host as small as can be. It is built from the library's headers and linked with what the library exports, so it
 // also shows that no host needs more than that.
+#include "metadata/XMPDocument.h"
+#include "metadata/invoices/Invoice.h"
 #include "pdf/annots/Icons.h"
 #include "pdf/annots/Marks.h"
 #include "pdf/annots/Shapes.h"
@@ -119,6 +121,21 @@ void WriteAnnotations(IApplication& application)
     std::printf("%u %u %u\n", texts, authors, pictures);
 }
 
+/// Elements and schemes have most of their operations in the header.
+void WriteInvoice(IApplication& application)
+{
+    const ISmartPtr<ZUGFeRD::IInvoiceStream> stream = application.GetFactory().CreateInvoiceStream();
+    stream->New();
+    ZUGFeRD::IHeader* header = stream->GetInvoice()->GetHeader(true);
+    header->GetName(true)->SetValue(u"INVOICE");
+    header->SetTypeCode(0x333830);
+    const ISmartPtr<XMP::IDocument> packet = application.GetFactory().CreateXMPDocument();
+    packet->CreateEmpty();
+    const auto scheme = QueryInterface<XMP::IDublinCoreScheme>(packet->GetScheme(XMP::SchemeType::DublinCore));
+    scheme->SetTitle(header->GetName(false)->GetValue());
+    std::printf("%x %zu\n", header->GetTypeCode(), scheme->GetTitle()->size());
+}
+
 } // namespace
 
 int main()
@@ -135,4 +152,5 @@ int main()
         std::printf("%u %s\n", error.GetCode(), error.what());
     }
     WriteAnnotations(application);
+    WriteInvoice(application);
 }
