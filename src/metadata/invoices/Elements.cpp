@@ -72,6 +72,14 @@ OptionalText CElementBase::ReadAttribute(std::u16string_view name) const
     return attribute ? OptionalText(attribute->GetValue()) : std::nullopt;
 }
 
+void CElementBase::WriteAttribute(std::u16string_view name, OptionalView value)
+{
+    if (value)
+        GetNode().SetAttribute(name, *value);
+    else
+        GetNode().RemoveAttribute(name);
+}
+
 std::unique_ptr<CElementBase> MakeElement(CInvoiceStream& stream, XML::Node& node, ElementType type)
 {
     const auto make = [&]<class Interface>(std::type_identity<Interface>) -> std::unique_ptr<CElementBase> {

@@ -33,6 +33,7 @@ protected:
     Code ReadChildCode(std::u16string_view name);
     void WriteChildCode(std::u16string_view name, Code code);
     OptionalText ReadAttribute(std::u16string_view name) const;
+    void WriteAttribute(std::u16string_view name, OptionalView value);
 
     CInvoiceStream& stream_;
     XML::Node& node_;

@@ -90,10 +90,7 @@ public:
     void SetSchemeAgencyID(OptionalView agency) override
     {
         if (type_ != ElementType::MandateID) ThrowError(Error::InvalidParam);
-        if (agency)
-            GetNode().SetAttribute(u"schemeAgencyID", *agency);
-        else
-            GetNode().RemoveAttribute(u"schemeAgencyID");
+        WriteAttribute(u"schemeAgencyID", agency);
     }
     Code GetSchemeCode() override
     {
@@ -142,10 +139,7 @@ public:
     void SetListID(OptionalView list) override
     {
         CheckHasList();
-        if (list)
-            node_.SetAttribute(u"listID", *list);
-        else
-            node_.RemoveAttribute(u"listID");
+        WriteAttribute(u"listID", list);
     }
     OptionalText GetListVersionID() override
     {
@@ -189,8 +183,11 @@ public:
     {
         const std::u16string text = WriteCode(type_, language);
         if (language && text.empty()) ThrowError(Error::InvalidParam);
-        SetText(GetNode(), text);
-        if (!language) RemoveNode();
+        XML::Node& node = GetNode();
+        if (language)
+            SetText(node, text);
+        else
+            RemoveNode();
     }
 };
 
