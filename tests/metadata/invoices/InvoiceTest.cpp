@@ -213,6 +213,12 @@ TEST(Invoice, Messages)
         bool OnMessage(const IValidationMessage&) override { return false; }
     } stop;
     EXPECT_EQ(Tools::CodeOf([&] { invoice.Validate(ValidationOption::Structure, &stop); }), Error::BreakProcessing);
+
+    // The schema's findings go the same way, right through its parser.
+    std::string wrong = text;
+    invoice.Load(Tools::MakeStream(wrong.replace(wrong.find("<ram:Name>"), 10, "<ram:Nome/><ram:Name>")));
+    EXPECT_EQ(Tools::CodeOf([&] { invoice.Validate(ValidationOption::Schema, &stop); }), Error::BreakProcessing);
+    EXPECT_EQ(Tools::CodeOf([&] { invoice.Validate(ValidationOption::Schema, nullptr); }), Error::NonConform);
 }
 
 TEST(Invoice, RefusesWhatDoesNotBelongThere)
