@@ -3,6 +3,7 @@
 #include "pdf/annots/Widgets.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
+#include "pdf/core/objects/ObjectComparison.h"
 #include "pdf/core/objects/TextObject.h"
 #include "pdf/forms/FieldValues.h"
 #include "pdf/forms/FormNodes.h"
@@ -217,7 +218,7 @@ static bool HaveSameValue(IDictionary& first, IDictionary& second, std::string_v
     const INumeric* numbers[] = {As<INumeric>(values[0]), As<INumeric>(values[1])};
     if (numbers[0] && numbers[1]) return numbers[0]->GetInteger64() == numbers[1]->GetInteger64();
     const IString* texts[] = {As<IString>(values[0]), As<IString>(values[1])};
-    return texts[0] && texts[1] && texts[0]->GetText() == texts[1]->GetText();
+    return texts[0] && texts[1] ? texts[0]->GetText() == texts[1]->GetText() : AreEqual(values[0], values[1]);
 }
 
 /// Also when one of them has none. What isn't a single script counts as another one.

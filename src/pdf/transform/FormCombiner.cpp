@@ -60,7 +60,10 @@ IDictionary* CFormCombiner::FindTwin(IDictionary& source)
     const std::optional<std::u16string> name = GetFullName(source);
     IDictionary* twin = name ? CFieldIndex::GetNames(form_).Find(*name) : nullptr;
     if (!twin || !CanMergeFields(*twin, source)) return nullptr;
-    return HasAnswer(*twin) == HasAnswer(source) ? twin : nullptr;
+    if (HasAnswer(*twin) != HasAnswer(source)) return nullptr;
+    // It is looked for among its neighbours.
+    const IArray* siblings = GetSiblings(*twin);
+    return merge_steps_.TryTake(siblings ? siblings->GetCount() : 0) ? twin : nullptr;
 }
 
 static bool AddsUp(const IDictionary& field, const CFieldNames& names)

@@ -1,8 +1,10 @@
 // Brings the fields of one document into the form of another.
 #pragma once
 
+#include "base/Guards.h"
 #include "pdf/content/copying/TreeCloner.h"
 #include "pdf/forms/Forms.h"
+#include "pdf/forms/Limits.h"
 #include "pdf/transform/FieldNames.h"
 
 #include <unordered_map>
@@ -51,6 +53,7 @@ private:
     const CTreeCloner::Choice& choice_;
     std::vector<SPair> chosen_;
     CFieldNames new_names_;
+    CStepBudget merge_steps_{Limits::MergeSteps};
     std::vector<SPair> widgets_;
     std::unordered_map<const IDictionary*, IDictionary*> widget_copies_;
 };

@@ -209,8 +209,8 @@ void CPDFCombiner::CopyAnnotations(const SPage& page)
     ForEachAnnotation(*page.source, [&](IDictionary& annotation) {
         const std::uint32_t type = GetAnnotTypeBit(FindAnswered(annotation));
         if (!(type & mask)) return;
-        IObject* copy =
-            type == AnnotationType::Widget ? form_->FindWidget(annotation) : cloner_.Copy(&annotation, choice_);
+        const bool is_widget = GetAnnotTypeBit(annotation) == AnnotationType::Widget;
+        IObject* copy = is_widget ? form_->FindWidget(annotation) : cloner_.Copy(&annotation, choice_);
         if (!copy) return;
         copies->Add(storage_.MakeReference(copy));
         if (IDictionary* popup = annotation.GetDictionary("Popup"))
