@@ -59,10 +59,12 @@ void CLayerCombiner::Join(bool all, bool reuse)
 void CLayerCombiner::Take(INamedLayer& layer, IDictionary& copy)
 {
     target_->TakeLayer(copy, layer.IsOn(), layer.IsLocked());
+    const std::u16string path = source_->GetPath(layer), name = layer.GetName();
+    // That is where it stands now.
+    if (path.size() == name.size() + 1) return;
     const auto own = QueryInterface<INamedLayer>(target_->GetLayerOf(copy));
-    const std::u16string path = source_->GetPath(layer);
     // Users are not to see all of them.
-    if (path == layer.GetName())
+    if (path == name)
         target_->GetOrder().RemoveFromOrder(*own);
     else
         target_->PlaceByPath(path, *own);
