@@ -129,6 +129,7 @@ void CRichContent::DropPendingChanges()
 void CRichContent::MarkModified()
 {
     if (is_loading_) return;
+    ++changes_;
     is_modified_ = true;
     is_saved_ = false;
 }

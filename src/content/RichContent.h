@@ -118,6 +118,8 @@ public:
     qv_matrix GetBaseMatrix() const { return GetNeededProvider().GetMatrix(); }
 
     void MarkModified();
+    /// Another one after each change.
+    std::uint64_t GetChangeNumber() const { return changes_; }
     /// A path or a pen that objects share has changed, so that bounds have to be measured anew.
     void NoteOutlineEdit() { ++outline_stamp_; }
     std::uint32_t GetOutlineStamp() const { return outline_stamp_; }
@@ -161,6 +163,7 @@ private:
     PDF::IDictionary* fallback_resources_ = nullptr;
     std::shared_ptr<const SOuterState> outer_state_;
     std::uint32_t outline_stamp_ = 1;
+    std::uint64_t changes_ = 0;
     bool is_modified_ = false;
     bool is_saved_ = false;
     bool is_loading_ = false;

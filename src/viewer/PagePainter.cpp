@@ -96,7 +96,7 @@ bool CPagePainter::DrawPage(IDrawingContextEx& target, std::int32_t page, const 
     if (uses_cache_ && !has_begun_) {
         if (const CPageCache::Found found = cache_->Find(page); found.picture) {
             Log::WriteLine(5, "Page from cache: ", page);
-            CopyPicture(target, found, place);
+            DrawPagePicture(target, canvas_, found, place);
             return false;
         }
         picture_ = CreatePicture(target, place);
@@ -128,22 +128,8 @@ bool CPagePainter::DrawToPicture(IDrawingContextEx& target, std::int32_t page, c
     if (!has_begun_) Log::WriteLine(5, "Page to cache: ", page);
     const bool has_more = DrawBlock(*picture_, page, {});
     if (!has_more && !has_failed_) cache_->Add(page, picture_);
-    CopyPicture(target, {picture_, canvas_.GetZoom(), canvas_.GetRotation()}, place);
+    DrawPagePicture(target, canvas_, {picture_, canvas_.GetZoom(), canvas_.GetRotation()}, place);
     return has_more;
-}
-
-void CPagePainter::CopyPicture(IDrawingContextEx& target, const CPageCache::Found& found, const qv_rect& place) const
-{
-    const double ratio = canvas_.GetZoom() / found.zoom;
-    if (std::trunc(ratio * 1000) == 1000 && found.rotation == canvas_.GetRotation())
-        return found.picture->DrawContext(target, place.x, place.y, nullptr);
-    // Until it is drawn anew, the page is stretched and turned about its middle.
-    const Drawing::PixelSize size = found.picture->GetBitmap()->GetSize();
-    qv_matrix matrix = qv_matrix::Translation(-size.width / 2.0, -size.height / 2.0);
-    matrix.Rotate(double(canvas_.GetRotation()) - found.rotation, true);
-    matrix.Scale(ratio, ratio, true);
-    matrix.Translate(place.width / 2, place.height / 2, true);
-    found.picture->DrawContext(target, place.x, place.y, &matrix);
 }
 
 bool CPagePainter::DrawBlock(IDrawingContextEx& target, std::int32_t page, const qv_point& origin)
@@ -182,6 +168,20 @@ void CPagePainter::DrawLabel(IDrawingContextEx& target, std::int32_t page, const
     }
     const qv_rect rect(place.x, place.y + border, place.width + border, place.height);
     target.DrawText(style, rect, label, config_.GetPageColor(), &frame, LabelMargin);
+}
+
+void DrawPagePicture(IDrawingContextEx& target, const CCanvas& canvas, const CPageCache::Found& found,
+                     const qv_rect& place)
+{
+    const double ratio = canvas.GetZoom() / found.zoom;
+    if (std::trunc(ratio * 1000) == 1000 && found.rotation == canvas.GetRotation())
+        return found.picture->DrawContext(target, place.x, place.y, nullptr);
+    const Drawing::PixelSize size = found.picture->GetBitmap()->GetSize();
+    qv_matrix matrix = qv_matrix::Translation(-size.width / 2.0, -size.height / 2.0);
+    matrix.Rotate(double(canvas.GetRotation()) - found.rotation, true);
+    matrix.Scale(ratio, ratio, true);
+    matrix.Translate(place.width / 2, place.height / 2, true);
+    found.picture->DrawContext(target, place.x, place.y, &matrix);
 }
 
 void DrawHighlight(IDrawingContextEx& target, CCanvas& canvas, const CViewerConfig& config)

@@ -25,7 +25,6 @@ private:
     qv_rect GetViewRect(std::int32_t page) const;
     bool DrawPage(Graphics::IDrawingContextEx& target, std::int32_t page, const qv_rect& place);
     bool DrawToPicture(Graphics::IDrawingContextEx& target, std::int32_t page, const qv_rect& place);
-    void CopyPicture(Graphics::IDrawingContextEx& target, const CPageCache::Found& found, const qv_rect& place) const;
     Picture CreatePicture(const Graphics::IDrawingContextEx& target, const qv_rect& place) const;
     bool DrawBlock(Graphics::IDrawingContextEx& target, std::int32_t page, const qv_point& origin);
     void DrawLabel(Graphics::IDrawingContextEx& target, std::int32_t page, const qv_rect& place) const;
@@ -46,6 +45,9 @@ private:
     Picture picture_;
 };
 
+/// Stretched and turned about its middle, when it was drawn for another view. `place` is that of its page in the view.
+void DrawPagePicture(Graphics::IDrawingContextEx& target, const CCanvas& canvas, const CPageCache::Found& found,
+                     const qv_rect& place);
 /// What was found or is selected, over its page.
 void DrawHighlight(Graphics::IDrawingContextEx& target, CCanvas& canvas, const CViewerConfig& config);
 

@@ -199,19 +199,23 @@ bool CRichShapeTool::SendToVertices(const qv_point& point, std::uint32_t message
     return true;
 }
 
-/// Through a path of its own, so that it can be undone.
-void CRichShapeTool::WriteVertices(const std::vector<qv_point>& vertices)
+void CRichShapeTool::MoveVertices(CRichVector& vector, const std::vector<qv_point>& vertices, bool closed)
 {
-    const ISmartPtr<IFigure> old = vector_->GetPath()->GetFigure(0);
-    CPath& path = CPath::Create(vector_->GetRootContent());
-    path.SetNonZero(vector_->GetPath()->IsNonZero());
-    path.BeginFigure({vertices[0], IsClosed(), old->IsFilled()});
+    const ISmartPtr<IFigure> old = vector.GetPath()->GetFigure(0);
+    CPath& path = CPath::Create(vector.GetRootContent());
+    path.SetNonZero(vector.GetPath()->IsNonZero());
+    path.BeginFigure({vertices[0], closed, old->IsFilled()});
     for (std::size_t index = 1; index < vertices.size(); ++index) {
         SSegment segment = old->GetSegment(std::uint32_t(index - 1));
         segment.points[0] = vertices[index];
         path.AddSegment(segment);
     }
-    vector_->SetPath(path);
+    vector.SetPath(path);
+}
+
+void CRichShapeTool::WriteVertices(const std::vector<qv_point>& vertices)
+{
+    MoveVertices(*vector_, vertices, IsClosed());
     owner_.Invalidate(true);
     owner_.NotifyFigureChanged();
 }

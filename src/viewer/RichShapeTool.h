@@ -58,6 +58,8 @@ public:
     bool IsOutside(const qv_point& point) const;
 
     static Frame ComputeFrame(Content::IObjectTrunk& object);
+    /// Moves the points of the only figure of a path, through a path of its own, so that it can be undone.
+    static void MoveVertices(Content::CRichVector& vector, const std::vector<qv_point>& vertices, bool closed);
 
 private:
     enum class Drag { None, Vertex, Edge };

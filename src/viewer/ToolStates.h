@@ -9,6 +9,10 @@
 #include "platform/graphics/Region.h"
 #include "viewer/Tools.h"
 
+namespace QV::Content {
+class IObjectTrunk;
+class IRichContent;
+} // namespace QV::Content
 namespace QV::Graphics {
 class IBitmapData;
 class IBitmapDataEx;
@@ -378,6 +382,95 @@ public:
 
 protected:
     ~IToolStylus() = default;
+};
+
+/// Hosts store the numbers. The second group inserts something: the tool tells where, and the host makes it.
+enum class ContentMode : std::uint32_t {
+    /** Selects, moves, resizes and turns objects. */ Select = 1,
+    InsertPoint = 2,
+    InsertRectangle = 3,
+    InsertLine = 4,
+    InsertEllipse = 5,
+    /** The host makes an empty shape when it is pressed. */ DrawShape = 6,
+    // These need one object that is selected.
+    EditText = 7,
+    EditPath = 8,
+    EditShape = 9,
+    /** Gives a composite another size, instead of stretching it. */ EditComposite = 10
+};
+
+/// What presses do in `ContentMode::Select`.
+namespace SelectOption {
+/// The tool goes to the page that is pressed.
+constexpr std::uint32_t FollowsPress = 1;
+constexpr std::uint32_t Selects = 2;
+/// Composites are looked into, and groups are.
+constexpr std::uint32_t InsideComposites = 4;
+constexpr std::uint32_t InsideGroups = 8;
+/// A drag beside all objects selects by a frame, and with the last one only what lies wholly inside.
+constexpr std::uint32_t Frames = 0x10;
+constexpr std::uint32_t WhollyInside = 0x20;
+} // namespace SelectOption
+
+/// Edits the objects of one page. Points count on the page as it is shown at zoom 1.
+class IToolPageContent : public IToolState {
+public:
+    enum Activity : std::uint32_t {
+        /** A press where something is to be inserted. */ Begun = 2,
+        /** It can be inserted, or a shape is drawn. */ Completed = 3,
+        PageChanged = 5,
+        DoubleClicked = 0x3F,
+        SelectionChanged = 0x40,
+        Edited = 0x41,
+        TextOpened = 0x42,
+        TextClosed = 0x43,
+        // Clicks beside what is edited.
+        BesideText = 0x44,
+        BesideShape = 0x45,
+        ShapeWanted = 0x46,
+        FigureEdited = 0x47,
+        ShapeEdited = 0x48,
+        /** Nothing is selected any more, so that `Select` is the mode again. */ ModeEnded = 0x49,
+        AboutToEdit = 0x4A
+    };
+
+    virtual ITrackerStyle& GetTracker() = 0;
+    /// Null without a page.
+    virtual ISmartPtr<Content::IRichContent> GetPageContent() const = 0;
+    /// Null unless a text is edited.
+    virtual IRichTextEditor* GetTextEditor() = 0;
+    virtual bool GetMultiSelect() const = 0;
+    /// Only the object that was selected last stays so.
+    virtual void SetMultiSelect(bool on) = 0;
+    virtual ContentMode GetMode() const = 0;
+    /// Code 0x4008 when the selection isn't what the mode needs.
+    virtual void SetMode(ContentMode mode) = 0;
+    /// See `SelectOption`.
+    virtual std::uint32_t GetOptions() const = 0;
+    virtual void SetOptions(std::uint32_t options) = 0;
+    /// For reading the next page, see `IDocumentProvider::GetPageContent`.
+    virtual std::uint32_t GetContentFlags() const = 0;
+    virtual void SetContentFlags(std::uint32_t flags) = 0;
+    /// Edits can be undone.
+    virtual bool IsUndoRecording() const = 0;
+    virtual void SetUndoRecording(bool on) = 0;
+    virtual qv_point GetPressPoint() const = 0;
+    virtual qv_point GetCurrentPoint() const = 0;
+    /// Draws the page anew, or only what lies over it.
+    virtual void Invalidate(bool page) = 0;
+
+    virtual std::uint32_t GetSelectionCount() const = 0;
+    /// The last one; -1 for none.
+    virtual std::int32_t GetFocusIndex() const = 0;
+    /// Code 0x4003 for an index that isn't there.
+    virtual ISmartPtr<Content::IObjectTrunk> GetSelected(std::uint32_t index) const = 0;
+    /// Adds an object, or takes it away. With `focus` one that is there already becomes the last one. Code 0x4008 for
+    /// objects of other pages and for those that are gone.
+    virtual void Select(Content::IObjectTrunk& object, bool add, bool focus) = 0;
+    virtual void ClearSelection(bool keep_focus) = 0;
+
+protected:
+    ~IToolPageContent() = default;
 };
 
 } // namespace QV::Viewer

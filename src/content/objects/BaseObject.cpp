@@ -117,13 +117,6 @@ CMarkInfo* CBaseObject::SetMarkTag(std::u16string_view tag)
     return GetLook().mark;
 }
 
-void CBaseObject::SetPublicFlags(std::uint16_t flags)
-{
-    if (flags == flags_) return;
-    flags_ = flags;
-    NotifyChanged();
-}
-
 const qv_rect& CBaseObject::GetParentBounds()
 {
     const std::uint32_t stamp = GetRootContent().GetOutlineStamp();

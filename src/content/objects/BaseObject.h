@@ -94,7 +94,8 @@ public:
     ISmartPtr<IObjectTrunk> MakeTrunk();
 
     std::uint16_t GetPublicFlags() const { return flags_; }
-    void SetPublicFlags(std::uint16_t flags);
+    /// They are no part of the page, so that nothing counts as changed.
+    void SetPublicFlags(std::uint16_t flags) { flags_ = flags; }
 
 protected:
     explicit CBaseObject(CRichCollection& owner) : owner_(&owner) {}

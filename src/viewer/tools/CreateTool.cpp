@@ -5,6 +5,7 @@
 #include "viewer/tools/ToolFreeText.h"
 #include "viewer/tools/ToolInk.h"
 #include "viewer/tools/ToolLens.h"
+#include "viewer/tools/ToolPageContent.h"
 #include "viewer/tools/ToolRectMark.h"
 #include "viewer/tools/ToolShape.h"
 #include "viewer/tools/ToolSnapshot.h"
@@ -27,6 +28,7 @@ ToolPtr CreateTool(std::uint32_t kind, CCanvas& canvas, CViewerConfig& config, I
     case ToolKind::Lens: return make(std::type_identity<CToolLens>());
     case ToolKind::TextBox: return make(std::type_identity<CToolTextBox>());
     case ToolKind::Stylus: return make(std::type_identity<CToolStylus>());
+    case ToolKind::PageContent: return make(std::type_identity<CToolPageContent>());
     case ToolKind::Annot: return make(std::type_identity<CToolAnnot>());
     case ToolKind::FreeText: return make(std::type_identity<CToolFreeText>());
     case ToolKind::Ink: return make(std::type_identity<CToolInk>());

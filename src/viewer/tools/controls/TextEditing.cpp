@@ -1,8 +1,9 @@
 // What edits do to a text, and what the viewer hears of them.
 #include "base/Unicode.h"
-#include "content/Objects.h"
+#include "content/RichContent.h"
 #include "graphics/appearance/Notes.h"
 #include "pdf/annots/Annots.h"
+#include "platform/documents/Undo.h"
 #include "platform/text/TextHelpers.h"
 #include "viewer/tools/controls/EditedRichText.h"
 
@@ -17,6 +18,15 @@ static ISmartPtr<Content::IObjectTrunk> GetPageText(IRefObject* source)
     const auto trunk = QueryInterface<Content::IObjectTrunk>(ISmartPtr(source));
     const Content::IRichObject* object = trunk ? trunk->GetObject() : nullptr;
     return object && object->GetType() == Content::ObjectType::Text ? trunk : nullptr;
+}
+
+/// What is done to a text of the page in one go is undone in one go. Null where nobody records it.
+static ISmartPtr<Viewer::IUndoTransaction> BeginStep(IRefObject* source)
+{
+    const ISmartPtr<Content::IObjectTrunk> text = GetPageText(source);
+    const auto content = QueryInterface<Content::CRichContent>(text ? text->GetRootContent() : nullptr);
+    Viewer::IUndoStack* stack = content ? content->GetUndoStack() : nullptr;
+    return stack ? stack->BeginTransaction() : nullptr;
 }
 
 CTextEditor::CTextEditor(const TextRules& rules, IRefObject* source)
@@ -204,6 +214,7 @@ bool CTextEditor::TypeText(std::u16string_view typed, bool keeps_breaks)
     const bool may_be_refused = rules_.is_limited_to_box && rules_.font_size >= 1 && !is_direct_;
     std::vector<Piece> replaced = may_be_refused ? GetPieces(selected) : std::vector<Piece>();
     const bool was_modified = is_modified_;
+    const ISmartPtr<Viewer::IUndoTransaction> step = BeginStep(source_);
     // A host that refuses this keeps the selected text, and what was typed stands beside it.
     const bool replaces = DeleteSelected();
     if (!replaces) replaced.clear();

@@ -1,0 +1,157 @@
+// Objects of pages, selected, moved, typed over and drawn.
+#include "viewer/tools/ToolFixture.h"
+
+#include "content/Objects.h"
+#include "content/Shapes.h"
+#include "graphics/appearance/TextEditor.h"
+
+using namespace Tools;
+
+namespace {
+
+constexpr const char* Font = "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>";
+constexpr const char* Objects = "1 0 0 rg 100 100 100 50 re f 0 0 1 rg 300 300 50 50 re f 2 w 50 500 m 250 500 l S "
+                                "0 g BT /F1 30 Tf 50 700 Td (One word) Tj ET";
+
+class ContentTool : public ToolFixture {
+protected:
+    void ShowTool(const char* page)
+    {
+        Show(page, {}, Objects, Font);
+        viewer->GetUndoStack().SetDepth(10);
+        tool = &Take<IToolPageContent>(ToolKind::PageContent);
+        tool->SetUndoRecording(true);
+        // The first press only chooses the page.
+        Click({500, 50});
+        TakeActivities();
+    }
+    /// Where the page paints something of a colour, as it is seen.
+    bool IsRed(double x, double y) { return GetColor({x, y}) == std::vector<int>{255, 0, 0}; }
+    std::u16string GetSavedText()
+    {
+        const StreamPtr file = CreateMemoryStream();
+        document->SaveToStream(file);
+        const auto saved = CDoc::Create();
+        saved->LoadFromStream(file);
+        return saved->GetPages()->GetPage(0)->GetTextRegion(0)->GetText();
+    }
+
+    IToolPageContent* tool = nullptr;
+};
+
+} // namespace
+
+TEST_F(ContentTool, ObjectsAreMovedAndResized)
+{
+    for (const char* page : {"", TurnedPage}) {
+        ShowTool(page);
+        EXPECT_TRUE(IsRed(150, 125)) << page;
+        Click({150, 125});
+        EXPECT_EQ(TakeActivities(), "64 ");
+        ASSERT_EQ(tool->GetSelectionCount(), 1u);
+        Drag({{150, 125}, {160, 130}, {250, 225}});
+        EXPECT_EQ(TakeActivities(), "74 65 ");
+        EXPECT_TRUE(IsRed(250, 225) && !IsRed(120, 110)) << page;
+        // A corner.
+        Drag({{300, 250}, {320, 260}, {400, 250}});
+        EXPECT_TRUE(IsRed(390, 225)) << page;
+        ASSERT_TRUE(viewer->GetUndoStack().Undo());
+        ASSERT_TRUE(viewer->GetUndoStack().Undo());
+        DrawView(*viewer);
+        EXPECT_TRUE(IsRed(120, 110) && !IsRed(250, 225)) << page;
+        Click({500, 50});
+        EXPECT_EQ(tool->GetSelectionCount(), 0u);
+        // What the document draws later is what was edited.
+        Click({150, 125});
+        Drag({{150, 125}, {160, 130}, {250, 225}});
+        viewer->SetTool(ToolKind::None);
+        EXPECT_TRUE(IsRed(250, 225) && !IsRed(120, 110)) << page;
+    }
+}
+
+TEST_F(ContentTool, LooksAreNoEdits)
+{
+    ShowTool("");
+    Click({60, 710});
+    tool->SetMode(ContentMode::EditText);
+    tool->SetMode(ContentMode::Select);
+    Click({150, 500});
+    Click({150, 500});
+    const auto content = tool->GetPageContent();
+    viewer->SetTool(ToolKind::None);
+    EXPECT_FALSE(viewer->GetUndoStack().Undo());
+    EXPECT_FALSE(content->IsModified());
+}
+
+TEST_F(ContentTool, SeveralAreSelectedByAFrame)
+{
+    ShowTool("");
+    tool->SetMultiSelect(true);
+    tool->SetOptions(tool->GetOptions() | SelectOption::Frames);
+    Drag({{80, 80}, {100, 100}, {360, 360}});
+    EXPECT_EQ(tool->GetSelectionCount(), 2u);
+    Click({325, 325}, Pointer::Control);
+    EXPECT_EQ(tool->GetSelectionCount(), 1u);
+    Click({325, 325}, Pointer::Control);
+    EXPECT_EQ(tool->GetSelectionCount(), 2u);
+    Drag({{150, 125}, {160, 130}, {170, 125}});
+    EXPECT_TRUE(IsRed(215, 125));
+    EXPECT_EQ(GetColor({365, 325}), (std::vector<int>{0, 0, 255}));
+}
+
+TEST_F(ContentTool, LinesAreMovedByTheirEnds)
+{
+    for (const char* page : {"", TurnedPage}) {
+        ShowTool(page);
+        Click({150, 500});
+        ASSERT_EQ(tool->GetSelectionCount(), 1u) << page;
+        Drag({{250, 500}, {260, 510}, {250, 600}});
+        EXPECT_EQ(TakeActivities(), "64 74 65 ");
+        const auto line = tool->GetSelected(0);
+        qv_rect expected(50, 500, 200, 100);
+        expected.Transform(GetPage()->GetDisplayMatrix(1, 0, 0, 0, 72));
+        ExpectNear(line->GetObject()->GetBounds(line->GetMatrix()), expected, 6);
+    }
+}
+
+TEST_F(ContentTool, TextIsTypedOver)
+{
+    ShowTool(TurnedPage);
+    Click({60, 710});
+    tool->SetMode(ContentMode::EditText);
+    EXPECT_EQ(TakeActivities(), "64 66 ");
+    IRichTextEditor* editor = tool->GetTextEditor();
+    ASSERT_TRUE(editor);
+    EXPECT_EQ(editor->GetText(), u"One word");
+    editor->SetSelection({0, 3});
+    editor->InsertText(u"Two");
+    ASSERT_TRUE(viewer->GetUndoStack().Undo());
+    DrawView(*viewer);
+    EXPECT_EQ(editor->GetText(), u"One word");
+    editor->SetSelection({0, 3});
+    editor->InsertText(u"Another");
+    // Beside it the host decides.
+    answer = [&](ViewerEvent&, std::uint32_t activity) {
+        if (activity == IToolPageContent::BesideText) tool->SetMode(ContentMode::Select);
+    };
+    Click({500, 50});
+    EXPECT_FALSE(tool->GetTextEditor());
+    viewer->SetTool(ToolKind::None);
+    EXPECT_NE(GetSavedText().find(u"Another word"), std::u16string::npos);
+}
+
+TEST_F(ContentTool, TheHostInserts)
+{
+    ShowTool("/Rotate 90");
+    tool->SetMode(ContentMode::InsertRectangle);
+    qv_rect marked;
+    answer = [&](ViewerEvent&, std::uint32_t activity) {
+        if (activity == IToolPageContent::Completed) marked = qv_rect(tool->GetPressPoint(), tool->GetCurrentPoint());
+    };
+    Drag({{400, 400}, {450, 450}, {500, 600}});
+    EXPECT_EQ(TakeActivities(), "2 3 ");
+    qv_rect expected(400, 400, 100, 200);
+    expected.Transform(GetPage()->GetDisplayMatrix(1, 0, 0, 0, 72));
+    ExpectNear(marked, expected);
+    EXPECT_EQ(CodeOf([&] { tool->SetMode(ContentMode::EditText); }), Error::InvalidUse);
+}
