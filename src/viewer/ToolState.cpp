@@ -8,6 +8,7 @@ namespace QV::Viewer {
 
 bool CToolSteps::Dispatch(std::int32_t x, std::int32_t y, std::uint32_t message)
 {
+    const Step step(*this);
     const DocControllerPtr controller(controller_);
     const std::uint32_t kind = Pointer::GetKind(message);
     switch (kind) {
@@ -70,9 +71,17 @@ void CToolSteps::EndAutoScroll() const
     if (scroller_) scroller_->BreakAutoScroll();
 }
 
-void CToolSteps::RedrawOverlay() const
+void CToolSteps::Redraw(std::uint32_t event) const
 {
-    canvas_.RaiseEvent(EventCode::Overlay);
+    if (depth_ == 0)
+        canvas_.RaiseEvent(event);
+    else if (pending_redraw_ != EventCode::Repaint)
+        pending_redraw_ = event;
+}
+
+void CToolSteps::FinishStep() const
+{
+    if (depth_ == 0 && pending_redraw_) canvas_.RaiseEvent(std::exchange(pending_redraw_, 0));
 }
 
 bool CToolSteps::Take(TrackerResult result) const

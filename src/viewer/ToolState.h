@@ -51,13 +51,29 @@ protected:
     /// To be called for each message of a drag. True when the tool must not follow the pointer there.
     bool IsOutOfReach(std::int32_t x, std::int32_t y, std::uint32_t message) const;
     void EndAutoScroll() const;
-    /// Asks for another `Draw`. The pages stay as they are.
-    void RedrawOverlay() const;
+    /// Asks for another `Draw`. The pages stay as they are. Hosts answer this, too, so that it waits for the end of a
+    /// step.
+    void RedrawOverlay() const { Redraw(EventCode::Overlay); }
+    void RedrawPages() const { Redraw(EventCode::Repaint); }
+    /// A message, a drawing or another controller, while it is dealt with.
+    class Step {
+    public:
+        explicit Step(CToolSteps& tool) : tool_(tool) { ++tool_.depth_; }
+        ~Step() { --tool_.depth_; }
+        Step(const Step&) = delete;
+        Step& operator=(const Step&) = delete;
+
+    private:
+        CToolSteps& tool_;
+    };
+    /// To be called after each.
+    void FinishStep() const;
     /// What a tracker answers; true when it has used the message.
     bool Take(TrackerResult result) const;
     /// Another one after each change of the document. 0 for kinds that can't be changed.
     std::uint64_t GetDocumentChange() const;
 
+    void Redraw(std::uint32_t event) const;
     /// Nothing is going on any more.
     void ResetSteps();
     ToolAnswer Tell(ITool& tool, std::uint32_t activity);
@@ -81,6 +97,10 @@ protected:
     ViewPoint pointer_;
     /// Counted, so that who tells an event knows whether the host has answered with one.
     std::uint32_t resets_ = 0;
+    std::uint32_t controller_changes_ = 0;
+    std::uint32_t depth_ = 0;
+    /// `EventCode::Overlay` or `Repaint`, which includes it; 0 for none.
+    mutable std::uint32_t pending_redraw_ = 0;
 };
 
 /// Base of every tool, over the interface that hosts see. Events go out through `SendActivity` alone: hosts answer with
@@ -96,21 +116,33 @@ public:
     {
         if (is_suspended_ || !IsReady()) return false;
         const ToolPtr hold(this);
-        return Dispatch(x, y, message);
+        const bool is_used = Dispatch(x, y, message);
+        FinishStep();
+        return is_used;
     }
     bool OnKey(std::uint32_t, std::uint32_t) override { return false; }
     void Draw(Graphics::IDrawingContextEx& context) override
     {
         if (is_suspended_ || !IsReady()) return;
         const ToolPtr hold(this);
-        DrawTool(context);
+        {
+            const Step step(*this);
+            DrawTool(context);
+        }
+        FinishStep();
     }
     void DrawBackLayer(Graphics::IDrawingContextEx&) override {}
     bool NeedsBackBuffer() const override { return true; }
     void SetController(IViewerDocController* controller) override
     {
-        this->Reset();
-        controller_ = controller;
+        // The host may answer the reset with another document, whose controller comes first then.
+        const std::uint32_t change = ++controller_changes_;
+        {
+            const Step step(*this);
+            this->Reset();
+            if (change == controller_changes_) controller_ = controller;
+        }
+        FinishStep();
     }
     void SetFocused(bool) override {}
     void OnReset() override {}

@@ -53,7 +53,8 @@ public:
     void SetController(IViewerDocController* controller) override
     {
         Base::SetController(controller);
-        document_ = controller ? QueryInterface<PDF::IDocumentEx>(&controller->GetSourceDocument()) : nullptr;
+        document_ =
+            this->controller_ ? QueryInterface<PDF::IDocumentEx>(&this->controller_->GetSourceDocument()) : nullptr;
     }
     void SetPageIndex(std::int32_t page) override
     {

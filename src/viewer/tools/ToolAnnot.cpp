@@ -349,7 +349,7 @@ void CToolAnnot::ApplyDrag(bool moves)
     // The others are a part of the page's picture.
     if (types & ~CAnnotInteraction::GetLiveTypes()) {
         if (const ISmartPtr<CPageCache> cache = canvas_.GetPageCache()) cache->Remove(page_);
-        canvas_.RaiseEvent(EventCode::Repaint);
+        RedrawPages();
     }
     Announce(Edited);
 }

@@ -94,6 +94,7 @@ void CToolFreeText::CloseEditor()
     control->SetFocus(false, &canvas_.GetEventSink());
     if (place_.HasAnnot(*annotation)) control->Commit(false);
     control->SetEvents(nullptr);
+    control->GetTextEditor().Disconnect();
     RefreshDocument();
 }
 

@@ -28,7 +28,7 @@ CToolPageContent::~CToolPageContent()
 void CToolPageContent::SetController(IViewerDocController* controller)
 {
     CFrameToolState::SetController(controller);
-    viewable_ = ISmartPtr<IDocumentProvider>(controller ? &controller->GetViewable() : nullptr);
+    viewable_ = ISmartPtr<IDocumentProvider>(controller_ ? &controller_->GetViewable() : nullptr);
 }
 
 void CToolPageContent::Reset()
@@ -50,7 +50,7 @@ void CToolPageContent::ReleaseContent()
     content_ = nullptr;
     viewable_->SetMarkedPage(false, std::uint32_t(page));
     if (const ISmartPtr<CPageCache> cache = canvas_.GetPageCache()) cache->Remove(page);
-    canvas_.RaiseEvent(EventCode::Repaint);
+    RedrawPages();
 }
 
 void CToolPageContent::BindContent(std::int32_t page)
@@ -67,7 +67,7 @@ void CToolPageContent::BindContent(std::int32_t page)
     page_ = page;
     viewable_->SetMarkedPage(true, std::uint32_t(page));
     content_->SetUndoStack(&canvas_.GetUndoStack());
-    canvas_.RaiseEvent(EventCode::Repaint);
+    RedrawPages();
 }
 
 void CToolPageContent::SetPageIndex(std::int32_t page)
@@ -104,7 +104,7 @@ void CToolPageContent::Invalidate(bool page)
 {
     if (!page) return RedrawOverlay();
     picture_.Drop();
-    canvas_.RaiseEvent(EventCode::Repaint);
+    RedrawPages();
 }
 
 // Modes
@@ -183,6 +183,7 @@ void CToolPageContent::CloseEditors()
     if (IRichObject* text = control->GetRichObject().GetObject())
         text->SetFlags(text->GetFlags() & std::uint16_t(~ObjectFlag::NotDrawn));
     control->SetFocus(false, &canvas_.GetEventSink());
+    control->GetTextEditor().Disconnect();
     Invalidate(true);
     Announce(TextClosed);
 }

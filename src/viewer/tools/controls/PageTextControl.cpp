@@ -8,7 +8,9 @@ CPageTextControl::CPageTextControl(const ISmartPtr<Content::IObjectTrunk>& text,
     : text_(text),
       tracker_(tracker),
       editor_({}, text.Get())
-{}
+{
+    editor_.SetControl(*this);
+}
 
 void CPageTextControl::SetFocus(bool focused, Viewer::IViewerEvents* events)
 {

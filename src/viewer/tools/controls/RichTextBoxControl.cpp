@@ -6,6 +6,7 @@ namespace Pointer = Viewer::Pointer;
 
 CRichTextBoxControl::CRichTextBoxControl(const ISmartPtr<XHTML::ITextBox>& box) : box_(box), editor_({}, nullptr)
 {
+    editor_.SetControl(*this);
     const ISmartPtr<XHTML::IRichTextEx> text = box_->GetRichText();
     editor_.SetText(text->GetText(), CTextEditor::CaretStart::Begin);
     editor_.SetModel(text);

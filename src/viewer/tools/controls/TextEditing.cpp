@@ -107,6 +107,7 @@ void CTextEditor::MoveTo(std::uint32_t caret, std::uint32_t anchor, std::uint32_
 
 void CTextEditor::SetCaretPos(std::uint32_t position)
 {
+    const auto hold = HoldControl();
     if (position > GetTextLength()) ThrowError(Error::OutOfRange);
     MoveTo(position);
     AnnounceChange();
@@ -114,6 +115,7 @@ void CTextEditor::SetCaretPos(std::uint32_t position)
 
 void CTextEditor::SetSelection(const TextRange& range)
 {
+    const auto hold = HoldControl();
     if (range.start > range.end || range.end > GetTextLength()) ThrowError(Error::OutOfRange);
     MoveTo(range.end, range.start, range.end);
     AnnounceChange();
@@ -121,6 +123,7 @@ void CTextEditor::SetSelection(const TextRange& range)
 
 void CTextEditor::ClearSelection()
 {
+    const auto hold = HoldControl();
     MoveTo(caret_);
     AnnounceChange();
 }
@@ -141,11 +144,13 @@ void CTextEditor::ReplaceAll(std::u16string_view text)
 
 void CTextEditor::InsertText(std::u16string_view text)
 {
+    const auto hold = HoldControl();
     if (TypeText(text, false)) AnnounceChange();
 }
 
 void CTextEditor::DeleteSelection()
 {
+    const auto hold = HoldControl();
     ReadObject();
     if (DeleteSelected()) AnnounceChange();
 }

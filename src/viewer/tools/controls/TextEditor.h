@@ -85,6 +85,10 @@ public:
 
     // For the control
 
+    /// Lives on while an edit is announced, which may end it: editors of tools are held by nobody else.
+    void SetControl(IRefObject& control) { control_ = &control; }
+    /// Its viewer may go from now on.
+    void Disconnect() { events_ = nullptr; }
     const TextRules& GetRules() const { return rules_; }
     void SetRules(const TextRules& rules);
     enum class CaretStart { Begin, End, /** And all is selected. */ SelectAll };
@@ -118,6 +122,7 @@ private:
 
     // Editing
 
+    ISmartPtr<IRefObject> HoldControl() const { return ISmartPtr<IRefObject>(control_); }
     /// False when the host refuses. It may have changed everything meanwhile.
     bool Announce(std::uint32_t operation, std::u16string text = {});
     void AnnounceChange();
@@ -168,6 +173,7 @@ private:
 
     TextRules rules_;
     IRefObject* const source_;
+    IRefObject* control_ = nullptr;
     const bool is_direct_;
     Viewer::ITextEditorHost* host_ = nullptr;
     Viewer::IViewerEvents* events_ = nullptr;

@@ -1,0 +1,166 @@
+// Hosts that answer the steps of a tool with something else.
+#include "content/Objects.h"
+#include "pdf/annots/Shapes.h"
+#include "platform/text/TextBox.h"
+#include "viewer/tools/ToolFixture.h"
+
+#include "graphics/appearance/TextEditor.h"
+
+using namespace Tools;
+
+namespace {
+
+/// Answers the n-th event with something else, and all others as tools want it.
+class CToolHost final : public IViewerEvents {
+public:
+    using Answer = std::function<void(CToolHost& host, CViewer& viewer)>;
+    CToolHost(std::size_t turn, Answer answer) : turn_(turn), answer_(std::move(answer)) {}
+
+    void OnEvent(ViewerEvent& event) override
+    {
+        if (event.GetCode() == EventCode::TextEditor) editor = static_cast<TextEditorEvent&>(event).editor;
+        if (!viewer || is_answering_) return;
+        is_answering_ = true;
+        const ISmartPtr<CViewer> hold = viewer;
+        if (event.GetCode() == EventCode::Tool) Serve(static_cast<ToolEvent&>(event).tool);
+        if (count++ == turn_) answer_(*this, *hold);
+        is_answering_ = false;
+    }
+
+    ISmartPtr<CDoc> document;
+    ISmartPtr<CViewer> viewer;
+    IRichTextEditor* editor = nullptr;
+    std::size_t count = 0;
+
+private:
+    ISmartPtr<IAnnot> MakeAnnot(std::uint32_t type, const IToolState& tool)
+    {
+        return document->GetPages()->GetPage(std::uint32_t(tool.GetPageIndex()))->GetAnnots()->CreateItem(type);
+    }
+    void Serve(IToolState& tool)
+    {
+        const std::uint32_t activity = tool.GetActivity();
+        if (tool.GetPageIndex() < 0) return;
+        if (auto* ink = dynamic_cast<IToolInk*>(&tool); ink && activity == IToolInk::Begun)
+            ink->SetAnnot(*MakeAnnot(AnnotationType::Ink, tool));
+        if (auto* eraser = dynamic_cast<IToolEraser*>(&tool); eraser && activity == IToolEraser::Begun) {
+            const auto ink = MakeAnnot(AnnotationType::Ink, tool);
+            const qv_point line[] = {{10, 10}, {190, 190}};
+            dynamic_cast<IInkEx&>(*ink).AddStroke(line);
+            eraser->AddInk(*ink);
+        }
+        if (auto* shape = dynamic_cast<IToolShape*>(&tool); shape && activity == IToolShape::Wanted)
+            shape->SetAnnot(MakeAnnot(AnnotationType::Square, tool).Get());
+        if (auto* text = dynamic_cast<IToolFreeText*>(&tool); text && activity == IToolFreeText::Wanted)
+            text->SetAnnotation(MakeAnnot(AnnotationType::FreeText, tool).Get());
+        if (auto* box = dynamic_cast<IToolTextBox*>(&tool); box && activity == IToolTextBox::Wanted)
+            box->SetTextBox(CApp::Instance().GetFactory().CreateXHTMLTextBox().Get());
+        auto* content = dynamic_cast<IToolPageContent*>(&tool);
+        const auto object = content && content->GetSelectionCount() == 1 ? content->GetSelected(0) : nullptr;
+        const auto* text = object && object->IsValid() ? object->GetObject() : nullptr;
+        if (activity == IToolPageContent::Edited && text && text->GetType() == QV::Content::ObjectType::Text)
+            content->SetMode(ContentMode::EditText);
+    }
+
+    const std::size_t turn_;
+    const Answer answer_;
+    bool is_answering_ = false;
+};
+
+/// Clicks, drags and types with one tool, on an object and beside it.
+void UseTool(CToolHost& host, std::uint32_t kind)
+{
+    const auto send = [&](std::int32_t x, std::int32_t y, std::uint32_t message) {
+        if (const ISmartPtr<CViewer> viewer = host.viewer) viewer->OnMouse(x, y, message);
+    };
+    const auto drag = [&](std::int32_t x, std::int32_t y, std::int32_t to_x, std::int32_t to_y) {
+        send(x, y, Pointer::LeftPress);
+        send((x + to_x) / 2, (y + to_y) / 2, Pointer::Move);
+        send(to_x, to_y, Pointer::Move);
+        send(to_x, to_y, Pointer::LeftRelease);
+        if (const ISmartPtr<CViewer> viewer = host.viewer) DrawView(*viewer);
+    };
+    host.viewer = MakeRef<CViewer>();
+    host.viewer->GetConfig().SetResolution(72);
+    host.viewer->SetViewSize(250, 300);
+    host.viewer->SetDocument(host.document->CreateViewable().Get());
+    DrawView(*host.viewer);
+    host.viewer->SetEventSink(&host);
+    host.viewer->SetTool(kind);
+    drag(60, 60, 60, 60);
+    drag(60, 60, 130, 120);
+    const ISmartPtr<CViewer> typing = host.viewer;
+    if (host.editor && typing) host.editor->InsertText(u"Ada");
+    drag(130, 120, 170, 160);
+    send(60, 60, Pointer::LeftDoubleClick);
+    drag(180, 30, 30, 180);
+    if (host.viewer) host.viewer->SetEventSink(nullptr);
+    host.viewer = nullptr;
+}
+
+ISmartPtr<CDoc> MakePages()
+{
+    const std::string content = "0 g 50 130 60 30 re f BT /F1 20 Tf 40 135 Td (One two three) Tj ET";
+    const auto document = CDoc::Create();
+    document->LoadFromStream(MakeStream(MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Annots[5 0 R]/Resources<</Font<</F1<</Type"
+         "/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+         "<</Subtype/Square/Rect[20 120 80 180]/C[1 0 0]>>"})));
+    return document;
+}
+
+} // namespace
+
+TEST(ToolHosts, MayAnswerWithAnything)
+{
+    const std::pair<const char*, CToolHost::Answer> answers[] = {
+        {"a reset",
+         [](CToolHost&, CViewer& viewer) {
+             if (viewer.GetTool()) viewer.GetTool()->GetToolState().Reset();
+         }},
+        {"another tool", [](CToolHost&, CViewer& viewer) { viewer.SetTool(ToolKind::Annot); }},
+        {"no tool", [](CToolHost&, CViewer& viewer) { viewer.SetTool(ToolKind::None); }},
+        {"fewer objects",
+         [](CToolHost& host, CViewer&) {
+             host.document->GetPages()->GetPage(0)->GetAnnots()->RemoveItems(0xFFFFFFFF);
+         }},
+        {"another document",
+         [](CToolHost& host, CViewer& viewer) {
+             host.document = MakePages();
+             viewer.SetDocument(host.document->CreateViewable().Get());
+         }},
+        {"no document", [](CToolHost&, CViewer& viewer) { viewer.SetDocument(nullptr); }},
+        {"a new load",
+         [](CToolHost& host, CViewer& viewer) {
+             const StreamPtr file = CreateMemoryStream();
+             host.document->SaveToStream(file);
+             host.document->LoadFromStream(file);
+             if (viewer.GetDocument()) viewer.SetDocument(viewer.GetDocument().Get());
+         }},
+        {"the end", [](CToolHost& host, CViewer& viewer) { viewer.SetEventSink(nullptr), host.viewer = nullptr; }},
+    };
+    constexpr std::uint32_t kinds[] = {
+        ToolKind::Tracker,  ToolKind::Cropper, ToolKind::RectMark, ToolKind::TextSelect,  ToolKind::Snapshot,
+        ToolKind::Lens,     ToolKind::TextBox, ToolKind::Stylus,   ToolKind::PageContent, ToolKind::Annot,
+        ToolKind::FreeText, ToolKind::Ink,     ToolKind::Eraser,   ToolKind::Shape};
+    for (const std::uint32_t kind : kinds) {
+        CToolHost listener(std::size_t(-1), {});
+        listener.document = MakePages();
+        UseTool(listener, kind);
+        EXPECT_GT(listener.count, 10u) << kind;
+        for (const auto& [name, answer] : answers) {
+            for (std::size_t turn = 0; turn < listener.count; ++turn) {
+                CToolHost host(turn, answer);
+                host.document = MakePages();
+                try {
+                    UseTool(host, kind);
+                    host.document->SaveToStream(CreateMemoryStream());
+                } catch (const std::exception& error) {
+                    ADD_FAILURE() << "tool " << kind << ", " << name << " at " << turn << ": " << error.what();
+                }
+            }
+        }
+    }
+}
