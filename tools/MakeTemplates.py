@@ -205,6 +205,12 @@ MEDIA = {
     + body(WHITE, polygon((10, 9), (18, 13.5), (10, 18.6), (2, 13.5))),
 }
 
+# Its tip, the middle of the lower edge, is what a note points at.
+STICKY = body(YELLOW, ['2.7 14.3 m', '16.3 14.3 l', '17.4 14.3 18.3 13.4 18.3 12.3 c', '18.3 6 l',
+                       '18.3 4.9 17.4 4 16.3 4 c', '11.5 4 l', '9.5 .5 l', '7.5 4 l', '2.7 4 l',
+                       '1.6 4 .7 4.9 .7 6 c', '.7 12.3 l', '.7 13.4 1.6 14.3 2.7 14.3 c', 'h']) \
+    + stroke(1, line((4, 11.2), (15, 11.2)) + line((4, 8.9), (15, 8.9)) + line((4, 6.6), (11, 6.6)))
+
 STAMPS = [
     ('Approved', GREEN, 'Approved', 'Genehmigt'),
     ('Experimental', BLUE, 'Experimental', 'Experimentell'),
@@ -247,22 +253,23 @@ def write(path, width, height, operators):
                     f'/Length {len(content)}>>stream\n{content}\nendstream\n', newline='\n')
 
 
-def write_picture(path, operators):
-    """128 pixels a side, and transparent where nothing is drawn."""
+def write_picture(path, operators, width=20, height=20, pixels=128):
+    """So many pixels on its longer side, and transparent where nothing is drawn."""
     content = '\n'.join(operators)
     page = path.with_suffix('.pdf')
     path.parent.mkdir(parents=True, exist_ok=True)
     # Without a table of its objects; the converter finds them.
     page.write_text('%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj\n'
-                    '3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 20]/Resources<<>>/Contents 4 0 R>>endobj\n'
+                    f'3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 {width} {height}]/Resources<<>>/Contents 4 0 R>>endobj\n'
                     f'4 0 obj<</Length {len(content)}>>stream\n{content}\nendstream endobj\ntrailer<</Root 1 0 R>>\n')
-    subprocess.run(['pdftocairo', '-png', '-singlefile', '-transp', '-scale-to', '128', page, path.with_suffix('')],
+    subprocess.run(['pdftocairo', '-png', '-singlefile', '-transp', '-scale-to', str(pixels), page, path.with_suffix('')],
                    check=True, stderr=subprocess.DEVNULL)
     page.unlink()
 
 
 for name, drawing in MEDIA.items():
     write_picture(RESOURCES / 'main/images' / f'{name}.png', drawing)
+write_picture(RESOURCES / 'main/images/sticky-icon.png', STICKY, 19, 15, 190)
 for folder, icons in (('comments', COMMENTS), ('attachment', ATTACHMENT), ('sign', SIGN), ('sound', SOUND)):
     for name, drawing in icons.items():
         write(RESOURCES / 'main/appear' / folder / f'{name}.xo', 20, 20, drawing)

@@ -17,32 +17,89 @@ static qv_rect Round(qv_rect rect)
     return rect;
 }
 
-CPopupControl::CPopupControl(const ISmartPtr<PDF::IPopup>& popup)
-    : popup_(popup),
-      parent_(QueryInterface<PDF::IMarkupAnnot>(popup->GetParent())),
-      rect_(popup->GetRect().value_or(qv_rect())),
-      editor_({.is_read_only = true, .has_caret = false}, popup.Get())
+namespace {
+
+/// A note of the document.
+class CAnnotPopup final : public IPopupNote {
+public:
+    explicit CAnnotPopup(const ISmartPtr<PDF::IPopup>& popup)
+        : popup_(popup),
+          parent_(QueryInterface<PDF::IMarkupAnnot>(popup->GetParent()))
+    {}
+
+    ISmartPtr<IRefObject> GetNote() const override { return parent_; }
+    ISmartPtr<IRefObject> GetPopup() const override { return popup_; }
+    IRefObject* GetEdited() const override { return popup_.Get(); }
+    bool KeepsAppearance() const override { return parent_ && parent_->GetType() != PDF::AnnotationType::Redact; }
+    Labels GetLabels() const override
+    {
+        std::u16string title = parent_->GetAuthor().value_or(std::u16string());
+        if (const std::optional<qv_datetime> date = parent_->GetModDate())
+            title += u" [" + OS::FormatUserDateTime(*date) + u"]";
+        return {parent_->GetColor(), parent_->GetSubject().value_or(std::u16string()), title};
+    }
+    std::u16string GetText() const override { return parent_->GetContents().value_or(std::u16string()); }
+    ISmartPtr<XHTML::IRichTextEx> CreateModel() const override
+    {
+        const ISmartPtr<PDF::IRichValue> value = parent_->GetRichText();
+        return value->GetRichValue() ? value->CreateRichText() : nullptr;
+    }
+    void Write(std::u16string_view text, XHTML::IRichTextEx* model) override
+    {
+        if (model)
+            parent_->GetRichText()->SaveRichText(model);
+        else
+            parent_->SetContents(text);
+    }
+    void OnCommitted() override
+    {
+        if (parent_->GetType() == PDF::AnnotationType::FreeText) parent_->UpdateAppearance();
+    }
+    qv_rect GetRect() const override { return popup_->GetRect().value_or(qv_rect()); }
+    void SetRect(const qv_rect& rect) override { popup_->SetRect(rect); }
+    bool IsOpen() const override { return popup_->IsOpen(); }
+    void SetOpen(bool open) override { popup_->SetOpen(open); }
+    qv_rect GetAnchorRect(const qv_matrix& view, std::uint32_t resolution) const override
+    {
+        qv_rect anchor;
+        PDF::AdjustAnnotMatrix(*parent_, view, anchor, resolution);
+        anchor.Transform(view);
+        return anchor;
+    }
+
+private:
+    const ISmartPtr<PDF::IPopup> popup_;
+    const ISmartPtr<PDF::IMarkupAnnot> parent_;
+};
+
+} // namespace
+
+CPopupControl::CPopupControl(const ISmartPtr<PDF::IPopup>& popup) : CPopupControl(std::make_unique<CAnnotPopup>(popup))
+{}
+
+CPopupControl::CPopupControl(std::unique_ptr<IPopupNote> note)
+    : note_(std::move(note)),
+      rect_(note_->GetRect()),
+      editor_({.is_read_only = true, .has_caret = false}, note_->GetEdited())
 {
+    editor_.SetControl(*this);
     Reload();
 }
 
 void CPopupControl::Reload()
 {
-    if (!parent_) return;
-    const CColorValue color = parent_->GetColor();
-    if (color.GetKind() != ColorKind::None) color_ = color.ToRGB().ScaleRGB(0.894f, 1);
-    subject_ = parent_->GetSubject().value_or(std::u16string());
-    title_ = parent_->GetAuthor().value_or(std::u16string());
-    if (const std::optional<qv_datetime> date = parent_->GetModDate())
-        title_ += u" [" + OS::FormatUserDateTime(*date) + u"]";
+    if (!note_->GetNote()) return;
+    IPopupNote::Labels labels = note_->GetLabels();
+    if (labels.color.GetKind() != ColorKind::None) color_ = labels.color.ToRGB().ScaleRGB(0.894f, 1);
+    subject_ = std::move(labels.subject);
+    title_ = std::move(labels.title);
     if (!editor_.IsModified()) LoadText();
 }
 
 void CPopupControl::LoadText()
 {
-    const std::u16string text = ReplaceLineEnds(parent_->GetContents().value_or(std::u16string()), u"\r");
-    const ISmartPtr<PDF::IRichValue> value = parent_->GetRichText();
-    model_ = value->GetRichValue() ? value->CreateRichText() : nullptr;
+    const std::u16string text = ReplaceLineEnds(note_->GetText(), u"\r");
+    model_ = note_->CreateModel();
     if (model_ && !EqualsIgnoringNbsp(model_->GetText(), text)) ReplaceText(*model_, text);
     editor_.SetText(text, CTextEditor::CaretStart::Begin);
     editor_.SetModel(model_);
@@ -59,15 +116,11 @@ void CPopupControl::Attach(const ControlLook& look, bool editable)
     editor_.SetRules(rules);
 }
 
-bool CPopupControl::KeepsAppearance() const
-{
-    return parent_ && parent_->GetType() != PDF::AnnotationType::Redact;
-}
-
 void CPopupControl::Announce(PopupActivity activity)
 {
     if (!events_) return;
-    Viewer::PopupEvent event(activity, GetPartRect(PopupPart::Window), popup_.Get());
+    const ISmartPtr<IRefObject> popup = note_->GetPopup();
+    Viewer::PopupEvent event(activity, GetPartRect(PopupPart::Window), popup.Get());
     event.has_focus = has_focus_;
     event.is_visible = is_visible_;
     event.editor = &editor_;
@@ -187,10 +240,8 @@ void CPopupControl::PlaceThumb()
 
 std::optional<qv_rect> CPopupControl::GetAnchorRect() const
 {
-    if (!parent_) return {};
-    qv_rect anchor;
-    PDF::AdjustAnnotMatrix(*parent_, GetMatrix(), anchor, GetLook().resolution);
-    anchor.Transform(GetMatrix());
+    if (!note_->GetNote()) return {};
+    qv_rect anchor = note_->GetAnchorRect(GetMatrix(), GetLook().resolution);
     anchor.Deflate(4, 4);
     return anchor;
 }
@@ -267,7 +318,7 @@ void CPopupControl::StoreRect()
     const double width = window.width * points_a_pixel / GetScale(),
                  height = window.height * points_a_pixel / GetScale();
     rect_ = {center.x - width / 2, center.y - height / 2, width, height};
-    if (is_editable_) popup_->SetRect(rect_);
+    if (is_editable_) note_->SetRect(rect_);
     Announce(PopupActivity::Moved);
 }
 
@@ -326,18 +377,20 @@ qv_rect CPopupControl::GetDraggedWindow(const qv_point& point) const
 
 void CPopupControl::Commit(bool)
 {
+    const ISmartPtr<IRefObject> note = note_->GetNote();
+    const auto hold = ControlPtr(this);
+    // What is written tells the note, which has the window load it again.
+    const bool is_modified = note && editor_.IsModified();
+    if (is_modified) editor_.PadEmptyLines();
+    const std::u16string text = editor_.GetText();
     // Windows that the viewer has hidden are as open as before.
-    if (const auto open = std::exchange(is_open_, std::nullopt); open && *open != popup_->IsOpen())
-        popup_->SetOpen(*open);
-    if (!parent_ || !editor_.IsModified()) return;
-    editor_.PadEmptyLines();
-    if (model_)
-        parent_->GetRichText()->SaveRichText(model_.Get());
-    else
-        parent_->SetContents(editor_.GetText());
+    if (const auto open = std::exchange(is_open_, std::nullopt); open && *open != note_->IsOpen())
+        note_->SetOpen(*open);
+    if (!is_modified) return;
+    note_->Write(text, model_.Get());
     editor_.ClearModified();
     Announce(PopupActivity::Committed);
-    if (parent_->GetType() == PDF::AnnotationType::FreeText) parent_->UpdateAppearance();
+    note_->OnCommitted();
 }
 
 } // namespace QV::Controls

@@ -7,14 +7,46 @@
 
 namespace QV::Controls {
 
+/// The note whose text a window shows: one of the document, or one of the viewer.
+class IPopupNote {
+public:
+    struct Labels {
+        /// Of kind None for the usual one.
+        CColorValue color;
+        std::u16string subject, title;
+    };
+
+    virtual ~IPopupNote() = default;
+    virtual ISmartPtr<IRefObject> GetNote() const = 0;
+    /// As events name it.
+    virtual ISmartPtr<IRefObject> GetPopup() const = 0;
+    /// As editors name it.
+    virtual IRefObject* GetEdited() const = 0;
+    virtual bool KeepsAppearance() const { return true; }
+    virtual Labels GetLabels() const = 0;
+    virtual std::u16string GetText() const = 0;
+    /// Null for plain text.
+    virtual ISmartPtr<XHTML::IRichTextEx> CreateModel() const { return nullptr; }
+    virtual void Write(std::u16string_view text, XHTML::IRichTextEx* model) = 0;
+    virtual void OnCommitted() {}
+    /// Of the window, on the page.
+    virtual qv_rect GetRect() const = 0;
+    virtual void SetRect(const qv_rect& rect) = 0;
+    virtual bool IsOpen() const = 0;
+    virtual void SetOpen(bool open) = 0;
+    /// Where the note itself lies, in the view.
+    virtual qv_rect GetAnchorRect(const qv_matrix& view, std::uint32_t resolution) const = 0;
+};
+
 class CPopupControl final : public CControlBase<IControlPopup> {
 public:
     explicit CPopupControl(const ISmartPtr<PDF::IPopup>& popup);
+    explicit CPopupControl(std::unique_ptr<IPopupNote> note);
 
     ControlKind GetControlKind() const override { return ControlKind::Popup; }
-    /// The annotation whose text it shows.
-    ISmartPtr<IRefObject> GetSource() const override { return parent_; }
-    bool KeepsAppearance() const override;
+    /// The note whose text it shows.
+    ISmartPtr<IRefObject> GetSource() const override { return note_->GetNote(); }
+    bool KeepsAppearance() const override { return note_->KeepsAppearance(); }
     void SetVisible(bool visible) override;
     void SetFocus(bool focused, Viewer::IViewerEvents* events) override;
     /// `Finished` when the window is to be closed.
@@ -33,6 +65,9 @@ public:
     CTextEditor* GetTextEditor() override { return &editor_; }
     qv_rect GetPartRect(PopupPart part) const override { return parts_[std::size_t(part)]; }
     std::optional<qv_rect> GetAnchorRect() const override;
+
+    /// Somebody else has moved the window. Counts from the next placement on.
+    void SetWindowRect(const qv_rect& rect) { rect_ = rect; }
 
 private:
     static constexpr std::size_t PartCount = std::size_t(PopupPart::Frame) + 1;
@@ -64,8 +99,7 @@ private:
     InputResult ScrollTo(double offset);
     void StoreRect();
 
-    const ISmartPtr<PDF::IPopup> popup_;
-    ISmartPtr<PDF::IMarkupAnnot> parent_;
+    const std::unique_ptr<IPopupNote> note_;
     ISmartPtr<XHTML::IRichTextEx> model_;
     CColorValue color_{ColorKind::RGB, {1, 1, 1}};
     std::u16string subject_, title_;
