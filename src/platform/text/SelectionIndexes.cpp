@@ -45,13 +45,14 @@ bool CSelectionIndexes::IsOneLine(const qv_point& point1, const qv_point& point2
 /// The first character under the point, else the next one on its line, else the nearest one whose middle lies below it.
 std::int32_t CSelectionIndexes::FindStart(const qv_point& point, double slack) const
 {
-    std::int32_t nearest = None, beside = None;
+    std::int32_t nearest = None, beside = None, within_slack = None;
     double least = 0;
     for (std::size_t index = 0; index < boxes_.size(); ++index) {
         const qv_rect& box = boxes_[index];
         if (box.IsEmpty()) continue;
-        if (qv_rect(box.x - slack, box.y, box.width + slack, box.height).ContainsPoint(point))
-            return std::int32_t(index);
+        if (box.ContainsPoint(point)) return std::int32_t(index);
+        if (within_slack == None && qv_rect(box.x - slack, box.y, box.width + slack, box.height).ContainsPoint(point))
+            within_slack = std::int32_t(index);
         const bool is_next = slack > 0 && IsBeside(box, point) && box.x > point.x;
         if (is_next && (beside == None || box.x < boxes_[std::size_t(beside)].x)) beside = std::int32_t(index);
         const double below = box.GetCenter().y - point.y;
@@ -59,6 +60,7 @@ std::int32_t CSelectionIndexes::FindStart(const qv_point& point, double slack) c
         nearest = std::int32_t(index);
         least = below;
     }
+    if (within_slack != None) return within_slack;
     return beside != None ? beside : nearest;
 }
 
@@ -66,12 +68,14 @@ std::int32_t CSelectionIndexes::FindStart(const qv_point& point, double slack) c
 /// above it the one that ends nearest.
 std::int32_t CSelectionIndexes::FindEnd(const qv_point& point, double slack) const
 {
-    std::int32_t nearest = None, beside = None;
+    std::int32_t nearest = None, beside = None, within_slack = None;
     double least = 0;
     for (std::size_t index = boxes_.size(); index-- > 0;) {
         const qv_rect& box = boxes_[index];
         if (box.IsEmpty()) continue;
-        if (qv_rect(box.x, box.y, box.width + slack, box.height).ContainsPoint(point)) return std::int32_t(index);
+        if (box.ContainsPoint(point)) return std::int32_t(index);
+        if (within_slack == None && qv_rect(box.x, box.y, box.width + slack, box.height).ContainsPoint(point))
+            within_slack = std::int32_t(index);
         const bool is_previous = slack > 0 && IsBeside(box, point) && box.x < point.x;
         if (is_previous && (beside == None || box.x > boxes_[std::size_t(beside)].x)) beside = std::int32_t(index);
         if (nearest == None && box.GetMaxY() >= point.y) continue;
@@ -80,6 +84,7 @@ std::int32_t CSelectionIndexes::FindEnd(const qv_point& point, double slack) con
         nearest = std::int32_t(index);
         least = distance;
     }
+    if (within_slack != None) return within_slack;
     return beside != None ? beside : nearest;
 }
 

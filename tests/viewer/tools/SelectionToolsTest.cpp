@@ -55,6 +55,17 @@ TEST_F(SelectingText, CopiesWhatIsMarked)
     }
 }
 
+TEST_F(SelectingText, ReadsLinesThatRunSideways)
+{
+    for (const char* page : {"", "/Rotate 90", "/Rotate 180", "/Rotate 270"}) {
+        Show(page, {}, "BT /F1 30 Tf 50 700 Td (Four green) Tj 0 -100 Td (words here) Tj ET",
+             "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>");
+        auto& tool = Take<IToolTextSelect>(ToolKind::TextSelect);
+        Drag({{55, 710}, {100, 650}, {185, 610}});
+        EXPECT_EQ(tool.GetSelectedText(), u"Four green\r\nwords here") << page;
+    }
+}
+
 TEST_F(SelectingText, FingersDragTheEnds)
 {
     Show("", {}, "BT /F1 30 Tf 50 700 Td (Four green words) Tj ET",

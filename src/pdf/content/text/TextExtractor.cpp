@@ -108,7 +108,7 @@ private:
     bool IsDuplicate(const std::u16string& text, const qv_rect& box) const;
     bool StartsLine(const qv_rect& box, double angle) const;
     void Add(TextGlyph&& glyph, double angle, const qv_point& origin);
-    void BeginLine(const qv_point& origin);
+    void BeginLine(const qv_point& origin, double angle);
     void Append(TextLine& line);
     std::uint32_t KeepOrigin(const TextOrigin& origin);
 
@@ -222,10 +222,13 @@ void CTextExtractor::Append(TextLine& line)
 }
 
 // Lines that keep their order are done as soon as the next one begins.
-void CTextExtractor::BeginLine(const qv_point& origin)
+void CTextExtractor::BeginLine(const qv_point& origin, double angle)
 {
     if (lines_.empty() || options_ & TextOption::OrderLines) {
-        lines_.emplace_back().origin = origin;
+        TextLine& line = lines_.emplace_back();
+        constexpr int step = 45;
+        line.direction = std::int32_t(std::lround(angle / step)) * step % 360;
+        line.origin = line.direction ? origin.Transformed(qv_matrix::Rotation(-line.direction)) : origin;
         return;
     }
     Append(lines_.back());
@@ -236,7 +239,7 @@ void CTextExtractor::Add(TextGlyph&& glyph, double angle, const qv_point& origin
 {
     const qv_rect box = glyph.box;
     if (StartsLine(box, angle)) {
-        BeginLine(origin);
+        BeginLine(origin, angle);
     } else if (!(options_ & TextOption::OrderCharacters) && !previous_box_.IsEmpty()) {
         std::vector<TextGlyph>& glyphs = lines_.back().glyphs;
         const std::u16string_view gap = GetGapText(MeasureGap(previous_box_, box, glyph.widest_gap), options_);

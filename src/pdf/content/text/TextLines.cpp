@@ -154,15 +154,18 @@ std::u16string_view GetLineEnd(std::uint32_t options)
 
 std::vector<TextLine> MergeLines(std::vector<TextLine> lines)
 {
-    std::multimap<double, TextLine> merged;
+    using Place = std::pair<std::int32_t, double>;
+    std::multimap<Place, TextLine> merged;
     const auto is_near = [&](const auto& entry, const TextLine& line) {
-        return std::fabs(entry.first - line.origin.y) < entry.second.height / 2;
+        return entry.first.first == line.direction &&
+               std::fabs(entry.first.second - line.origin.y) < entry.second.height / 2;
     };
     for (TextLine& line : lines) {
-        auto found = merged.lower_bound(line.origin.y);
+        const Place place(line.direction, line.origin.y);
+        auto found = merged.lower_bound(place);
         if ((found == merged.end() || !is_near(*found, line)) && found != merged.begin()) --found;
         if (found == merged.end() || !is_near(*found, line)) {
-            merged.emplace(line.origin.y, std::move(line));
+            merged.emplace(place, std::move(line));
             continue;
         }
         TextLine& other = found->second;
@@ -170,7 +173,7 @@ std::vector<TextLine> MergeLines(std::vector<TextLine> lines)
         std::move(line.glyphs.begin(), line.glyphs.end(), std::back_inserter(other.glyphs));
     }
     std::vector<TextLine> ordered;
-    for (auto& [height, line] : merged) ordered.push_back(std::move(line));
+    for (auto& [place, line] : merged) ordered.push_back(std::move(line));
     return ordered;
 }
 

@@ -21,7 +21,9 @@ struct TextGlyph {
 
 struct TextLine {
     std::vector<TextGlyph> glyphs;
-    /// Lower left corner of the first glyph, and the largest height, where lines run.
+    /// Where it runs to: 0 for lines that stand upright or nearly so, else the next multiple of 45 degrees.
+    std::int32_t direction = 0;
+    /// Lower left corner of the first glyph, and the largest height, turned by that direction.
     qv_point origin;
     double height = 0;
 };
@@ -35,7 +37,8 @@ TextGap MeasureGap(const qv_rect& left, const qv_rect& right, double widest_gap)
 std::u16string_view GetGapText(TextGap gap, std::uint32_t options);
 std::u16string_view GetLineEnd(std::uint32_t options);
 
-/// From top to bottom, with those on one height joined.
+/// From top to bottom, with those on one height joined. Lines that run elsewhere, as all do on a page that was turned
+/// afterwards, keep to themselves and come last.
 std::vector<TextLine> MergeLines(std::vector<TextLine> lines);
 /// Puts the glyphs of a line in order as the options say, and appends them and the line's end. Without `with_places`
 /// the text alone.
