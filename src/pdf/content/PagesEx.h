@@ -207,7 +207,7 @@ public:
     virtual bool ReplaceText(std::uint32_t first, std::uint32_t end, std::u16string_view text, std::uint32_t options,
                              bool allow_other_font) = 0;
     /// What layers show now becomes ordinary content, and what they hide goes, as far as asked for. `target` is the
-    /// only layer, or rule, that counts.
+    /// only layer, or rule, that counts. Code 0x4005 when something hidden may be left, in a form that can't be read.
     virtual bool FlattenLayers(bool keep_visible, bool remove_hidden, IDictionary* target = nullptr) = 0;
 
     /// The page's part of a conversion of the whole document: takes away what PDF/A forbids and reports it.

@@ -178,9 +178,14 @@ ISmartPtr<IFileRef> CEmbeddedFiles::NextFile(std::int32_t folder, const IFileRef
     const std::vector<CNameTree::SEntry>& entries = tree.GetEntries();
     for (std::size_t place = key ? std::size_t(tree.FindLast(*key) - entries.data()) + 1 : 0; place < entries.size();
          ++place) {
-        if (ParseFileKey(*SNameKeys::Read(entries[place].key)).folder.value_or(0) != folder) continue;
-        if (const ISmartPtr<IFileRef> file = GetFileRef(As<IDictionary>(ResolveObject(entries[place].value))))
+        std::u16string found = *SNameKeys::Read(entries[place].key);
+        if (ParseFileKey(found).folder.value_or(0) != folder) continue;
+        IDictionary* specification = As<IDictionary>(ResolveObject(entries[place].value));
+        if (const ISmartPtr<IFileRef> file = GetFileRef(specification)) {
+            // One file may have several names. Who asks on comes from this one.
+            keys_[specification] = std::move(found);
             return file;
+        }
     }
     return nullptr;
 }

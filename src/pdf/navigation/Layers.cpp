@@ -217,9 +217,7 @@ static void FreeAnnotations(const IArray* annotations)
 {
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
-        if (!annotation) continue;
-        FlattenAppearanceLayers(*annotation);
-        if (!annotation->GetRaw("OC")) continue;
+        if (!annotation || !annotation->GetRaw("OC")) continue;
         constexpr CIntegerEntry<std::int32_t> flags("F");
         if (!CAnnotInfo(*annotation).IsLayerVisible())
             flags.Set(*annotation, flags.Get(annotation) | AnnotFlag::Hidden);
@@ -236,6 +234,10 @@ bool CLayers::FlattenPages()
             const ISmartPtr<IPageEx> page = pages->GetPage(index);
             page->FlattenLayers(true, true);
             QueryInterface<IDocObject>(page.Get())->Compact(CompactFlag::Content);
+            const IArray* annotations = page->GetDictionary().GetArray("Annots");
+            for (std::uint32_t place = 0; annotations && place < annotations->GetCount(); ++place)
+                if (IDictionary* annotation = annotations->GetDictionary(place))
+                    is_whole &= FlattenAppearanceLayers(*annotation);
         } catch (const CException& error) {
             if (error.GetCode() != Error::InvalidFormat) throw;
             is_whole = false;

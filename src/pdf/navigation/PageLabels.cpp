@@ -1,5 +1,6 @@
 #include "pdf/navigation/PageLabels.h"
 
+#include "base/Guards.h"
 #include "pdf/content/pages/PageLabel.h"
 #include "pdf/core/objects/Tree.h"
 #include "pdf/navigation/KeptObject.h"
@@ -55,7 +56,7 @@ public:
 
 class CLabelsTree final : public CRefCounter<ILabelsTreeEx> {
 public:
-    explicit CLabelsTree(IDictionary& catalog) : catalog_(&catalog) {}
+    explicit CLabelsTree(IDictionary& catalog) : catalog_(&catalog) { SeparateRanges(); }
 
     std::optional<std::uint32_t> GetRangeStart(std::uint32_t page) const override
     {
@@ -99,9 +100,34 @@ private:
         return last_place_ = std::size_t(found - entries.begin());
     }
 
+    void SeparateRanges();
+
     CObjectHandle<IDictionary> catalog_;
     mutable std::size_t last_place_ = 0;
 };
+
+/// Programs that merge equal objects leave one dictionary to several ranges. Each gets its own, so that a change of one
+/// leaves the others alone.
+void CLabelsTree::SeparateRanges()
+{
+    // Only looking at it must not change the document.
+    IDOMService& service = catalog_->GetOwner();
+    const CQuietEdits quiet(service);
+    CObjectStorage& storage = service.GetObjectStorage();
+    CVisitedSet<const IDictionary*> known;
+    std::vector<CNumberTree::SEntry> entries = GetTree().GetEntries();
+    bool has_shared = false;
+    for (CNumberTree::SEntry& entry : entries) {
+        IDictionary* range = GetRange(entry);
+        if (!range || known.Enter(range)) continue;
+        IDictionary* copy = As<IDictionary>(range->Clone(storage));
+        entry.value = storage.MakeReference(copy);
+        // A change of the copy has to bring its place along.
+        service.NoteQuietEdit(*copy);
+        has_shared = true;
+    }
+    if (has_shared) GetTree().BuildFromSorted(entries);
+}
 
 ISmartPtr<IPageLabels> CLabelsTree::AddRange(std::uint32_t page)
 {

@@ -32,6 +32,11 @@ private:
         object_ = &form;
         return false;
     }
+    void ApplySettings(IDictionary& settings) override
+    {
+        if (const IDictionary* mask = settings.GetDictionary("SMask")) FlattenDrawn(mask->GetStream("G"));
+        FlattenGlyphs();
+    }
 
     IOperator* Replace(IOperator& op) override
     {
@@ -40,6 +45,9 @@ private:
         case OperatorId::BDC: return BeginMark(op);
         case OperatorId::EMC: return EndMark(op);
         case OperatorId::Do: return ReplaceObject(static_cast<Operator_Do&>(op));
+        case OperatorId::SCN: FlattenDrawn(As<IStreamObject>(GetState().stroke_color.pattern)); return &op;
+        case OperatorId::scn: FlattenDrawn(As<IStreamObject>(GetState().fill_color.pattern)); return &op;
+        case OperatorId::Tf: FlattenGlyphs(); return &op;
         // What sets a state stays: what follows the layer may rely on it.
         default: return hidden_depth_ && Paints(op.GetId()) ? Remove(op) : &op;
         }
@@ -67,8 +75,15 @@ private:
         if (!object) return &op;
         const Fate fate = flattener_.GetFate(object->GetDictionary("OC"));
         if (fate == Fate::Remove) return nullptr;
-        if (!object->GetNumeric("Width")) has_changed_forms_ |= flattener_.FlattenForm(*object, GetResources());
+        if (!object->GetNumeric("Width")) FlattenDrawn(object);
         return fate == Fate::Unmark ? Unmark(*object) : &op;
+    }
+
+    void FlattenDrawn(IStreamObject* drawn) { has_changed_forms_ |= flattener_.FlattenForm(drawn, GetResources()); }
+    void FlattenGlyphs()
+    {
+        if (const auto* font = QueryInterface<const IDocObject>(GetState().text.font.Get()))
+            has_changed_forms_ |= flattener_.FlattenGlyphs(font->GetObject(), GetResources());
     }
 
     /// Other pages may show the object as well, and still have the layer.
@@ -107,19 +122,34 @@ bool CLayerFlattener::Flatten(const ISmartPtr<CContentStream>& content, IDiction
     return has_changed || flattener.HasChangedForms();
 }
 
-bool CLayerFlattener::FlattenForm(IStreamObject& stream, IDictionary* resources)
+bool CLayerFlattener::FlattenForm(IStreamObject* form, IDictionary* resources)
 {
-    if (!forms_.insert(&stream).second) return false;
-    return RewriteForm(stream, resources, [&](const ISmartPtr<CContentStream>& content, IDictionary* own) {
-        return Flatten(content, stream, own);
-    });
+    if (!form || !forms_.insert(form).second) return false;
+    bool is_read = false;
+    const bool has_changed =
+        RewriteForm(*form, resources, [&](const ISmartPtr<CContentStream>& content, IDictionary* own) {
+            is_read = true;
+            return Flatten(content, *form, own);
+        });
+    is_whole_ = is_whole_ && is_read;
+    return has_changed;
+}
+
+bool CLayerFlattener::FlattenGlyphs(IDictionary& font, IDictionary* resources)
+{
+    IDictionary *glyphs = font.GetDictionary("CharProcs"), *own = font.GetDictionary("Resources");
+    if (!glyphs || !forms_.insert(&font).second) return false;
+    bool has_changed = false;
+    for (const auto& glyph : glyphs->GetEntries())
+        has_changed |= FlattenForm(As<IStreamObject>(ResolveObject(glyph.value)), own ? own : resources);
+    return has_changed;
 }
 
 } // namespace QV::PDF::Content
 
 namespace QV::PDF {
 
-void FlattenAppearanceLayers(IDictionary& annotation)
+bool FlattenAppearanceLayers(IDictionary& annotation)
 {
     Content::CLayerFlattener flattener(true, true, nullptr);
     const auto flatten = [&](IObject* object) {
@@ -128,7 +158,7 @@ void FlattenAppearanceLayers(IDictionary& annotation)
         if (flattener.GetFate(appearance->GetDictionary("OC")) == Content::CLayerFlattener::Fate::Remove)
             WriteStreamData(appearance->GetOwner(), CreateMemoryStream(), appearance);
         else
-            flattener.FlattenForm(*appearance, nullptr);
+            flattener.FlattenForm(appearance, nullptr);
         appearance->Remove("OC");
     };
     IDictionary* appearances = annotation.GetDictionary("AP");
@@ -139,6 +169,7 @@ void FlattenAppearanceLayers(IDictionary& annotation)
         if (auto* states = As<IDictionary>(one))
             for (const auto& state : states->GetEntries()) flatten(state.value);
     }
+    return flattener.IsWhole();
 }
 
 } // namespace QV::PDF

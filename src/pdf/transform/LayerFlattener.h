@@ -22,19 +22,26 @@ public:
     /// False when the content, and that of all its forms, is as it was. Forms are written at once, the content itself
     /// is left to the caller. `owner` has the resources, or borrows those given.
     bool Flatten(const ISmartPtr<CContentStream>& content, IDictionary& owner, IDictionary* resources);
+    /// False when some of the forms could not be read to their end. They are as they were, and may hide something.
+    bool IsWhole() const { return is_whole_; }
 
     // For those who go through content.
 
     enum class Fate { Keep, Remove, /** Without its mark. */ Unmark };
     /// `layer` may be null.
     Fate GetFate(IDictionary* layer) const;
-    bool FlattenForm(IStreamObject& form, IDictionary* resources);
+    /// Also for all else that is drawn as forms are: cells of patterns, groups of masks. Null changes nothing.
+    bool FlattenForm(IStreamObject* form, IDictionary* resources);
+    /// Of fonts whose glyphs are content.
+    bool FlattenGlyphs(IDictionary& font, IDictionary* resources);
 
 private:
     bool keep_visible_;
     bool remove_hidden_;
     IDictionary* target_;
+    /// And fonts.
     std::unordered_set<const IObject*> forms_;
+    bool is_whole_ = true;
 };
 
 } // namespace QV::PDF::Content

@@ -44,10 +44,13 @@ bool CPage::RemoveContent(std::uint32_t kinds)
 
 bool CPage::FlattenLayers(bool keep_visible, bool remove_hidden, IDictionary* target)
 {
-    return ChangeContent([&](const ISmartPtr<CContentStream>& content) {
-        return CLayerFlattener(keep_visible, remove_hidden, target)
-            .Flatten(content, GetObject(), GetResourceDictionary());
+    CLayerFlattener flattener(keep_visible, remove_hidden, target);
+    const bool has_changed = ChangeContent([&](const ISmartPtr<CContentStream>& content) {
+        return flattener.Flatten(content, GetObject(), GetResourceDictionary());
     });
+    // Nobody must believe that what was hidden is gone.
+    if (remove_hidden && !flattener.IsWhole()) ThrowError(Error::InvalidFormat);
+    return has_changed;
 }
 
 bool CPage::ReplaceText(std::uint32_t first, std::uint32_t end, std::u16string_view text, std::uint32_t options,

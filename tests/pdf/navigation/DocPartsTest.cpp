@@ -10,6 +10,7 @@
 #include "platform/documents/DocumentProvider.h"
 #include "platform/documents/SearchProvider.h"
 
+#include <functional>
 #include <random>
 
 using namespace QV;
@@ -175,6 +176,49 @@ TEST(DocParts, PagesLeadBackToTheirPart)
     EXPECT_EQ(Tools::CodeOf([&] { root->SetStartPage(get_page('0').Get()); }), Error::InvalidUse);
     root->RemoveAllChildren();
     EXPECT_EQ(document->GetPages()->GetPage(5)->GetDocPart(), nullptr);
+}
+
+TEST(DocParts, FollowTheirPages)
+{
+    const ISmartPtr<CDoc> document = MakeDocument();
+    const ISmartPtr<IPagesEx> pages = document->GetPages();
+    const ISmartPtr<IDocPart> root = document->GetProperties().GetDocParts(true)->GetRootNode(true);
+    for (const std::uint32_t first : {0, 3}) {
+        const ISmartPtr<IDocPart> part = root->AppendChild();
+        part->SetStartPage(pages->GetPage(first).Get());
+        part->SetEndPage(pages->GetPage(first + 2).Get());
+    }
+    const auto list = [&] {
+        std::string found;
+        for (std::uint32_t part = 0; part < 2; ++part) {
+            for (const std::uint32_t page : ListPages(*root->GetChild(part))) {
+                found += std::to_string(page);
+                EXPECT_EQ(pages->GetPage(page)->GetDocPart(), root->GetChild(part)) << page;
+            }
+            found += ' ';
+        }
+        return found;
+    };
+    const std::pair<std::function<void()>, const char*> steps[] = {
+        {[&] { pages->RemovePage(0); }, "01 234 "}, {[&] { pages->RemovePage(4); }, "01 23 "},
+        {[&] { pages->RemovePage(1); }, "0 12 "},   {[&] { pages->InsertPage(2); }, "0 123 "},
+        {[&] { pages->InsertPage(1); }, "0 234 "},  {[&] { pages->MovePage(2, 0); }, "1 34 "},
+        {[&] { pages->RemovePage(1); }, " 23 "},
+    };
+    Tools::CUndoStack undo(document->GetDOMService());
+    std::string before = list();
+    for (const auto& [step, expected] : steps) {
+        for (const bool is_undone : {true, false}) {
+            {
+                const auto transaction = undo.BeginPDFTransaction();
+                step();
+            }
+            EXPECT_EQ(list(), expected);
+            if (is_undone) undo.Undo();
+            if (is_undone) EXPECT_EQ(list(), before) << expected;
+        }
+        before = expected;
+    }
 }
 
 TEST(DocParts, StayInOrderHoweverManyThereAre)

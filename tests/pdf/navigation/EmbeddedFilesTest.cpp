@@ -166,6 +166,18 @@ TEST(EmbeddedFiles, EqualNamesSurviveThePortfolio)
     EXPECT_EQ(files->GetCount(), 0u);
 }
 
+TEST(EmbeddedFiles, OneWithTwoNamesIsListedTwice)
+{
+    const ISmartPtr<CDoc> document = Load(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(a)3 0 R(b)3 0 R(c)<</F(c)>>]>>>>>>",
+                        "<</Type/Pages/Count 0/Kids[]>>", "<</Type/Filespec/F(a)>>" + std::string(1000, ' ')}));
+    const ISmartPtr<IEmbeddedFilesEx> files = document->GetEmbeddedFiles();
+    int count = 0;
+    for (ISmartPtr<IFileRef> file; count < 9 && (file = files->NextFile(0, file.Get())); ++count) {
+    }
+    EXPECT_EQ(count, 3);
+}
+
 TEST(EmbeddedFiles, AFailedSourceLeavesTheOldData)
 {
     class CBrokenStream final : public CRefCounter<IStream> {

@@ -341,6 +341,7 @@ namespace {
 /// Squares side by side, each in a layer of its own or under a rule. The last two are annotations: one belongs to a
 /// layer, the other one shows something that does.
 struct SSquares {
+    explicit SSquares(const ISmartPtr<CDoc>& made) : document(made) {}
     explicit SSquares(const std::string& configuration, const std::string& more = "")
     {
         std::string content = more;
@@ -433,4 +434,38 @@ TEST(Layers, NothingHiddenAppearsWithoutThem)
     damaged.document->GetLayers()->RemoveAllForPDFA(errors);
     EXPECT_EQ(errors.messages, std::vector<std::uint32_t>{PDFAMessage::Error | 7});
     EXPECT_EQ(damaged.document->GetLayers()->GetLayerCount(), 3u);
+}
+
+/// Squares again: the cell of a pattern, the group of a mask, a glyph, and a form.
+TEST(Layers, NothingHiddenAppearsInWhatIsDrawnWith)
+{
+    const auto make_stream = [](const std::string& entries, const std::string& data) {
+        return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+    };
+    const std::string names = "/Resources<</Properties<</L 5 0 R>>>>", hidden = "/OC /L BDC 0 0 60 10 re f EMC";
+    for (const bool is_damaged : {false, true}) {
+        const ISmartPtr<CDoc> document = CDoc::Create();
+        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R]/D<</OFF[5 0 R]>>>>>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 60 10]/Contents 4 0 R/Resources<</Pattern<</P 6 0 R>>/ExtGState"
+             "<</G<</SMask<</S/Luminosity/G 7 0 R>>>>>>/Font<</F 8 0 R>>/XObject<</X 10 0 R>>>>>>",
+             make_stream("", "q /Pattern cs /P scn 0 0 10 10 re f Q q /G gs 10 0 10 10 re f Q "
+                             "BT /F 10 Tf 20 0 Td (a) Tj ET q 1 0 0 1 30 0 cm /X Do Q 50 0 10 10 re f"),
+             "<</Type/OCG/Name(A)>>",
+             make_stream("/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 10 10]/XStep 10/YStep 10" + names, hidden),
+             make_stream("/Subtype/Form/BBox[0 0 60 10]/Group<</S/Transparency/CS/DeviceGray>>" + names,
+                         "1 g " + hidden),
+             "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/CharProcs<</a 9 0 R>>/Encoding"
+             "<</Differences[97/a]>>/FirstChar 97/LastChar 97/Widths[1]" +
+                 names + ">>",
+             make_stream("", "1 0 d0 /OC /L BDC 0 0 1 1 re f EMC"),
+             make_stream("/Subtype/Form/BBox[0 0 10 10]" + names, hidden + (is_damaged ? "(" : ""))})));
+        CMessages context;
+        document->GetLayers()->RemoveAllForPDFA(context);
+        const std::uint32_t kind = is_damaged ? PDFAMessage::Error : PDFAMessage::Warning;
+        EXPECT_EQ(context.messages, std::vector<std::uint32_t>{kind | 7});
+        EXPECT_EQ(document->GetLayers()->GetLayerCount(), is_damaged ? 1u : 0u);
+        if (!is_damaged) SSquares(document).ExpectSame(".....x");
+    }
 }

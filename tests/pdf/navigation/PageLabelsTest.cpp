@@ -110,3 +110,23 @@ TEST(PageLabels, AreWrittenAsTheyAreRead)
     labels->RemoveRange(*range);
     EXPECT_FALSE(document->GetCollections().GetCatalog().Get("PageLabels"));
 }
+
+TEST(PageLabels, OfOneObjectAreChangedOneByOne)
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/PageLabels<</Nums[0 5 0 R 1 5 0 R]>>>>",
+                        "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", "<</Type/Page/MediaBox[0 0 9 9]>>",
+                        "<</Type/Page/MediaBox[0 0 9 9]>>", "<</S/D>>"})));
+    const ISmartPtr<ILabelsTreeEx> labels = document->GetCollections().GetPageLabels();
+    const ISmartPtr<IPageLabels> first = labels->GetNextRange(nullptr), second = labels->GetNextRange(first.Get());
+    EXPECT_FALSE(labels->GetNextRange(second.Get()));
+    EXPECT_FALSE(document->GetProperties().IsModified());
+    second->SetPrefix(u"x");
+    const StreamPtr saved = CreateMemoryStream();
+    document->SaveToStream(saved);
+    const ISmartPtr<CDoc> again = CDoc::Create();
+    again->LoadFromStream(saved);
+    EXPECT_EQ(again->GetPages()->GetPage(0)->GetLabel(), u"1");
+    EXPECT_EQ(again->GetPages()->GetPage(1)->GetLabel(), u"x1");
+}

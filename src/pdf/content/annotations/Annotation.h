@@ -24,7 +24,8 @@ protected:
 /// as something else.
 ISmartPtr<IAnnotEx> CreateAnnot(IDictionary& annotation);
 
-/// What layers show in its appearances becomes ordinary content, and what they hide goes.
-void FlattenAppearanceLayers(IDictionary& annotation);
+/// What layers show in its appearances becomes ordinary content, and what they hide goes. False when some of it can't
+/// be read, and may still be there.
+bool FlattenAppearanceLayers(IDictionary& annotation);
 
 } // namespace QV::PDF

@@ -125,12 +125,44 @@ void CPages::ReplayChange(IDictionary& page, std::uint32_t index, bool inserts)
     if (inserts) FireEvent(DocEvent::PageInserted, page);
 }
 
+/// A page between two pages of one document part belongs to it, too.
+static void JoinPart(const std::vector<IDictionary*>& pages, std::uint32_t index)
+{
+    if (index == 0 || index + 1 >= pages.size()) return;
+    IDictionary* part = pages[index - 1]->GetDictionary("DPart");
+    if (part && part == pages[index + 1]->GetDictionary("DPart"))
+        pages[index]->Set("DPart", part->GetFactory().MakeReference(part));
+}
+
+/// A document part that began or ended with the page that stood at `index` does so with its neighbour now.
+static void LeavePart(IDictionary& page, const std::vector<IDictionary*>& pages, std::uint32_t index)
+{
+    IDictionary* part = page.GetDictionary("DPart");
+    if (!part) return;
+    page.Remove("DPart");
+    IDictionary *first = part->GetDictionary("Start"), *last = part->GetDictionary("End");
+    if (first != &page && last != &page) return;
+    if (first == &page) first = last && last != &page && index < pages.size() ? pages[index] : nullptr;
+    if (last == &page) last = first && index > 0 ? pages[index - 1] : nullptr;
+    const auto set = [&](std::string_view key, IDictionary* end) {
+        if (end)
+            part->Set(key, part->GetFactory().MakeReference(end));
+        else
+            part->Remove(key);
+    };
+    set("Start", first);
+    set("End", last == first ? nullptr : last);
+}
+
 void CPages::InsertUnlabelled(IDictionary& page, std::uint32_t index)
 {
     CheckIndex(index, pages_.size() + 1);
-    const auto operation = BeginUndoOperation(&GetObject());
-    PutIntoTree(page, index);
-    if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, index, false));
+    {
+        const auto operation = BeginUndoOperation(&GetObject());
+        PutIntoTree(page, index);
+        if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, index, false));
+    }
+    JoinPart(pages_, index);
 }
 
 void CPages::InsertPageDictionary(IDictionary& page, std::uint32_t index)
@@ -139,7 +171,7 @@ void CPages::InsertPageDictionary(IDictionary& page, std::uint32_t index)
     MoveLabelsForInsertion(GetService().GetDocProps().GetCatalog(), index);
 }
 
-/// Labels record their own steps.
+/// Parts and labels record their own steps.
 void CPages::TakePage(IDictionary& page, std::uint32_t index)
 {
     {
@@ -147,6 +179,7 @@ void CPages::TakePage(IDictionary& page, std::uint32_t index)
         TakeFromTree(index);
         if (operation) operation->SetUndoOperation(MakeRef<CUndoPDFPages>(*this, page, index, true));
     }
+    LeavePart(page, pages_, index);
     MoveLabelsForRemoval(GetService().GetDocProps().GetCatalog(), index, GetCount());
 }
 

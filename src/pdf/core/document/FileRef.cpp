@@ -121,7 +121,7 @@ void CFileRef::WriteData(const ISmartPtr<ISequentialStream>& target) const
 
 void CFileRef::Embed(const ISmartPtr<ISequentialStream>& source, bool compress)
 {
-    const auto data = QueryInterface<IStream>(source);
+    const StreamPtr data = TakeHostStream(QueryInterface<IStream>(source));
     if (!data) ThrowError(Error::InvalidParam);
     CObjectStorage& storage = GetFactory();
     const std::uint64_t size = data->GetSize();
