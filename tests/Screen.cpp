@@ -40,6 +40,8 @@ CScreen* CScreen::Get()
         const std::string display = std::system("command -v xdotool >/dev/null") == 0 ? StartServer() : std::string();
         if (display.empty()) return nullptr;
         ::setenv("DISPLAY", (":" + display).c_str(), 1);
+        // Most tests have no such program.
+        ::setenv("XMODIFIERS", "@im=velantro_test", 1);
         xcb_connection_t* server = xcb_connect(nullptr, nullptr);
         return xcb_connection_has_error(server) ? nullptr : new CScreen(server);
     }();

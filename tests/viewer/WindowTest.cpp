@@ -210,9 +210,11 @@ TEST_F(WindowTest, LettersGoWhereThePersonClickedLast)
     SCOPED_TRACE("with a window manager");
     if (std::system("command -v openbox >/dev/null") != 0) return;
     // It takes over the windows that are there.
-    ASSERT_EQ(std::system("openbox >/dev/null 2>&1 &"), 0);
+    const CTempFolder folder;
+    ASSERT_TRUE(folder.Run("openbox >/dev/null 2>&1 & echo $! > manager"));
     ASSERT_TRUE(screen_->WaitFor([&] { return screen_->HasFrame(host_); }));
     check();
+    folder.Run("kill $(cat manager)");
 }
 
 TEST_F(WindowTest, LostConnectionsEndWindowsAndNewOnesAreMade)
@@ -385,7 +387,6 @@ protected:
     void SetUp() override
     {
         if (!CScreen::Get()) GTEST_SKIP() << "no server for screens";
-        ::setenv("XMODIFIERS", "@im=velantro_test", 1);
         server_ = xcb_connect(nullptr, nullptr);
         const xcb_screen_t& screen = *xcb_setup_roots_iterator(xcb_get_setup(server_)).data;
         const xcb_window_t window = xcb_generate_id(server_);
@@ -713,6 +714,48 @@ protected:
     const ISmartPtr<CWinViewer> window_ = MakeRef<CWinViewer>(0);
     const ISmartPtr<PDF::CDoc> document_ = Tools::MakeDocument({{500, 700}});
 };
+
+TEST_F(GestureTest, WheelKeysAndDraggingScroll)
+{
+    const ISmartPtr<IViewer> viewer = window_->GetViewer();
+    const auto pages = MakeDocument({{500, 700}, {500, 700}, {500, 700}, {500, 700}});
+    OS::IWindowListener& listener = *window_;
+    listener.OnResize(400, 400);
+    viewer->SetDocument(pages->CreateViewable().Get());
+    IViewerCanvas& canvas = viewer->GetCanvas();
+    using Kind = OS::PointerInput::Kind;
+    const auto turn = [&](Kind kind, std::int32_t wheel) { listener.OnPointer({kind, false, 200, 200, wheel, {}}); };
+    // Touchpads send parts of a notch, and each direction has its own.
+    for (const int part : {-50, -50}) turn(Kind::Wheel, part);
+    for (const int part : {60, 60}) turn(Kind::HorizontalWheel, part);
+    EXPECT_EQ(qv_point(canvas.GetScrollX(), canvas.GetScrollY()), qv_point(100, 0));
+    turn(Kind::Wheel, -50);
+    EXPECT_EQ(canvas.GetScrollY(), 100);
+    turn(Kind::HorizontalWheel, -240);
+    EXPECT_EQ(canvas.GetScrollX(), 0);
+
+    OS::KeyInput key{Key::PageDown, true, {}};
+    listener.OnKey(key);
+    EXPECT_EQ(canvas.GetScrollY(), 500);
+    key.held.right_control = true;
+    canvas.SetColumns(2);
+    canvas.GoToPagePoint(0, {});
+    EXPECT_TRUE(listener.OnKey(key));
+    EXPECT_EQ(canvas.GetCurrentPage(), 2);
+    EXPECT_TRUE(listener.OnKey(key));
+    EXPECT_EQ(canvas.GetCurrentPage(), 3) << "no further than the last one";
+
+    canvas.SetScrollPosition(100, 100);
+    const auto drag = [&] {
+        listener.OnPointer({Kind::Press, false, 200, 200, 0, {}});
+        listener.OnPointer({Kind::Move, false, 170, 260, 0, {}});
+        listener.OnPointer({Kind::Release, false, 170, 260, 0, {}});
+        return qv_point(canvas.GetScrollX(), canvas.GetScrollY());
+    };
+    EXPECT_EQ(drag(), qv_point(100, 100)) << "only when the host wants it";
+    window_->SetDragPanning(true);
+    EXPECT_EQ(drag(), qv_point(130, 40));
+}
 
 TEST_F(GestureTest, TurningAndZooming)
 {
