@@ -119,7 +119,11 @@ void CViewWindow::ShowDocument()
     canvas.SetZoomMode(ZoomMode::FitWidth);
     config.Apply();
     viewer_->SetDocument(document_->CreateViewable().Get());
-    OpenAtDestination();
+    try {
+        OpenAtDestination();
+    } catch (const CException&) {
+        // A broken place to open at is no reason to show nothing.
+    }
     canvas.ClearHistory();
     gtk_label_set_text(GTK_LABEL(page_count_), ("/ " + std::to_string(viewer_->GetPageCount())).c_str());
 

@@ -38,8 +38,9 @@ bool CAnnotInteraction::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t me
     bool is_used = false;
     {
         const InputDepth depth(input_depth_);
+        const std::uint64_t session = session_;
         PlaceControls();
-        is_used = is_tool_mode_ ? SendMouseToPopup(x, y, message) : SendMouse(x, y, message);
+        if (session == session_) is_used = is_tool_mode_ ? SendMouseToPopup(x, y, message) : SendMouse(x, y, message);
     }
     ApplyNextTool();
     return is_used;
@@ -211,8 +212,9 @@ bool CAnnotInteraction::OnKey(std::uint32_t key, std::uint32_t flags)
     bool is_used = false;
     {
         const InputDepth depth(input_depth_);
+        const std::uint64_t session = session_;
         PlaceControls();
-        is_used = SendKey(key, flags);
+        if (session == session_) is_used = SendKey(key, flags);
     }
     ApplyNextTool();
     return is_used;

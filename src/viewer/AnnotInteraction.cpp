@@ -165,8 +165,15 @@ void CAnnotInteraction::PlaceControl(IControl& control, std::int32_t page) const
 void CAnnotInteraction::PlaceControls()
 {
     if (std::exchange(placed_for_, canvas_.GetChangeNumber()) == placed_for_) return;
+    std::vector<std::pair<ControlPtr, std::int32_t>> controls;
     for (const Record& record : records_) {
-        if (record.control && canvas_.HasPage(record.page)) PlaceControl(*record.control, record.page);
+        if (record.control) controls.emplace_back(record.control, record.page);
+    }
+    // A focused one tells the host when it gets its first place.
+    const std::uint64_t session = session_;
+    for (const auto& [control, page] : controls) {
+        if (session != session_) return;
+        if (canvas_.HasPage(page)) PlaceControl(*control, page);
     }
 }
 

@@ -408,6 +408,10 @@ protected:
     {
         if (pump_) g_source_remove(pump_);
         FormWindowTest::TearDown();
+        if (!method_) return;
+        xcb_im_close_im(method_);
+        xcb_im_destroy(method_);
+        xcb_disconnect(server_);
     }
     static int HandleRequests(int, GIOCondition, void* data)
     {
