@@ -3,5 +3,5 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libfontconfig\n";
+    return "leak:libfontconfig\nleak:libxcb-imdkit\n";
 }
