@@ -1,10 +1,33 @@
 // Push buttons, check boxes and radio buttons.
 #include "pdf/forms/FieldAppearance.h"
 #include "pdf/forms/FieldTree.h"
+#include "pdf/forms/Widget.h"
 
 namespace QV::PDF {
 
 // Push buttons
+
+namespace {
+
+struct SCaption {
+    ISmartPtr<XHTML::IRichTextEx> formatted;
+    std::u16string text;
+};
+
+/// What an XML form that fields are bound to writes on the button; nothing without one.
+std::optional<SCaption> FindXFACaption(IDictionary& widget, ButtonState state)
+{
+    const auto* field = QueryInterface<IFormFieldEx>(CreateWidgetObject(&widget).Get());
+    const auto* button = field ? QueryInterface<PDFXFA::IFieldButton>(field->GetXFAField()) : nullptr;
+    if (!button) return {};
+    for (const PDFXFA::ButtonFace face : {PDFXFA::ButtonFace(state), PDFXFA::ButtonFace::Normal}) {
+        if (auto formatted = button->GetStateRichCaption(face)) return SCaption{std::move(formatted), {}};
+        if (auto text = button->GetStateCaption(face)) return SCaption{nullptr, std::move(*text)};
+    }
+    return {};
+}
+
+} // namespace
 
 /// While the mouse is down or over it; else it looks as always.
 bool CFieldAppearance::HasOwnLook(ButtonState state) const
@@ -13,7 +36,7 @@ bool CFieldAppearance::HasOwnLook(ButtonState state) const
     const CaptionPlace place = design_->GetCaptionPlace();
     const bool has_icon =
         place == CaptionPlace::IconOnly || (place != CaptionPlace::CaptionOnly && design_->GetIcon(state));
-    return is_pushed || has_icon || !design_->GetCaption(state).empty();
+    return is_pushed || has_icon || !design_->GetCaption(state).empty() || FindXFACaption(widget_, state);
 }
 
 void CFieldAppearance::DrawPushButton(CAppearanceBuilder& builder, ButtonState state) const
@@ -22,13 +45,21 @@ void CFieldAppearance::DrawPushButton(CAppearanceBuilder& builder, ButtonState s
     const SFrame frame = GetFrame();
     DrawBackground(builder, background_);
     DrawBorder(builder, frame, is_down);
-    qv_rect face = frame.content;
+    qv_rect content = frame.content;
+    if (is_down && design_->GetHighlightMode() == HighlightMode::Push)
+        content.x += frame.width, content.y -= frame.width;
+    qv_rect face = content;
     face.Deflate(frame.width, frame.width);
-    if (is_down && design_->GetHighlightMode() == HighlightMode::Push) face.x += frame.width, face.y -= frame.width;
     if (face.width < 2 || face.height < 2) return;
     builder.GetGraphics().SaveState();
     builder.GetGraphics().Clip(frame.content);
-    DrawFace(builder, face, state);
+    const std::optional<SCaption> caption = FindXFACaption(widget_, state);
+    if (!caption)
+        DrawFace(builder, face, state);
+    else if (caption->formatted)
+        builder.DrawRichTextBlock(*caption->formatted, content, true, true);
+    else
+        builder.DrawTextBox(caption->text, content, ParseDefaultAppearance(widget_), {HorizontalPlace::Center, true});
     builder.GetGraphics().RestoreState();
 }
 

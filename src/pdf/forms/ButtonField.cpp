@@ -125,8 +125,22 @@ void CFieldButton::WriteXFAState(std::string_view name)
         group->SetValue({});
 }
 
+/// The buttons of an XML group share one value, so equal ones are on together, and nothing changes that.
+bool CFieldButton::IsRadiosInUnison() const
+{
+    if (GetXFAField()) return FindXFAField<PDFXFA::IFieldRadioButtonGroup>();
+    return HasFlag(FieldFlag::RadiosInUnison);
+}
+
+void CFieldButton::SetRadiosInUnison(bool on)
+{
+    if (GetXFAField()) ThrowError(Error::InvalidUse);
+    SetFlag(FieldFlag::RadiosInUnison, on);
+}
+
 void CFieldButton::ShowXFAValue()
 {
+    if (!GetXFAField() || !GetXFAField()->GetValue()) return;
     const std::optional<std::string> state = ReadXFAState();
     const std::string_view value = GetState(Field(), "V");
     if (state && *state != (value.empty() ? OffState : value)) StoreState(*state);

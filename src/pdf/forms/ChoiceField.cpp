@@ -176,8 +176,9 @@ static std::vector<std::u16string> ReadXFAValues(const PDFXFA::IFieldChoice& fie
 void CFieldChoice::ShowXFAValue()
 {
     const auto* field = FindXFAField<XFAField>();
-    if (!field || ReadXFAValues(*field) == ReadTexts(FindFieldValue(Field(), "V"))) return;
-    StoreValues(ReadXFAValues(*field));
+    const std::vector<std::u16string> values = field ? ReadXFAValues(*field) : std::vector<std::u16string>();
+    if (values.empty() || values == ReadTexts(FindFieldValue(Field(), "V"))) return;
+    StoreValues(values);
     RebuildWidgets();
 }
 

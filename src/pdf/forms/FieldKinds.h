@@ -17,8 +17,8 @@ public:
     void SetButtonType(ButtonType type) override;
     bool IsNoToggleToOff() const override { return HasFlag(FieldFlag::NoToggleToOff); }
     void SetNoToggleToOff(bool on) override { SetFlag(FieldFlag::NoToggleToOff, on); }
-    bool IsRadiosInUnison() const override { return HasFlag(FieldFlag::RadiosInUnison); }
-    void SetRadiosInUnison(bool on) override { SetFlag(FieldFlag::RadiosInUnison, on); }
+    bool IsRadiosInUnison() const override;
+    void SetRadiosInUnison(bool on) override;
 
     std::uint32_t GetItemCount() const override;
     bool IsChecked(std::uint32_t item) const override;

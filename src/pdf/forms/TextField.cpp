@@ -144,8 +144,9 @@ void CFieldText::StoreValue(const SValue& value)
 
 void CFieldText::ShowXFAValue()
 {
-    if (!GetXFAField() || GetValue() == ReadFieldText(Field())) return;
-    WriteFieldText(Field(), GetValue().value_or(u""));
+    const std::optional<std::u16string> value = GetXFAField() ? GetValue() : std::nullopt;
+    if (!value || value == ReadFieldText(Field())) return;
+    WriteFieldText(Field(), *value);
     RebuildWidgets();
 }
 

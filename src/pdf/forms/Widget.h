@@ -22,7 +22,8 @@ public:
     virtual void ExportToFDF(IDictionary& data) = 0;
     /// Its other half in an XML form that fields are bound to; null without one. Good until the form changes.
     virtual PDFXFA::IField* GetXFAField() const = 0;
-    /// Draws the widgets anew where the XML form has another value than the PDF field.
+    /// Draws the widgets anew where the XML form has another value than the PDF field. One that it lacks was typed with
+    /// a program that knows PDF fields only, and stays.
     virtual void ShowXFAValue() = 0;
 
 protected:

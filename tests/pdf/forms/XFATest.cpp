@@ -28,6 +28,7 @@ const std::string Design =
 <exclGroup name="way"><field><ui><checkButton shape="round"/></ui><items><text>A</text></items></field>
 <field><ui><checkButton/></ui><items><text>B</text></items></field></exclGroup>
 <field name="odd"><ui><telepathy/></ui></field>
+<field name="send"><ui><button/></ui><caption><value><text>Send</text></value></caption></field>
 </subform></subform></template>)";
 const std::string Data = R"(<xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><form>
 <name>Anna</name><price>1234.5</price><day>2024-01-31</day><agree>1</agree><city>n</city><way>B</way></form></xfa:data></xfa:datasets>)";
@@ -45,27 +46,29 @@ protected:
         };
         const std::string box = "/FT/Btn/AP<</N<</on 18 0 R/Off 18 0 R>>>>";
         const std::string begin = "<xdp:xdp xmlns:xdp=\"http://ns.adobe.com/xdp/\">";
-        Open(Tools::MakePDF(
-            {"<</Type/Catalog/Pages 2 0 R/AcroForm 4 0 R>>",
-             "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 14 0 R 15 0 R]>>",
-             "<</Fields[5 0 R]/XFA[(preamble)16 0 R(template)17 0 R(datasets)19 0 R(postamble)20 0 R]>>",
-             "<</T(form[0])/Kids[7 0 R]>>",
-             "null",
-             "<</T(#subform[0])/Parent 5 0 R/Kids[8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R]>>",
-             field("name", "/FT/Tx/V(Anna)"),
-             field("price", "/FT/Tx/V(1,234.50)"),
-             field("day", "/FT/Tx"),
-             field("agree", box + "/V/on/AS/on"),
-             field("city", "/FT/Ch/Ff 131072/V(n)/Opt[[(b)(Berlin)][(n)(Bonn)]]"),
-             "<</T(way[0])/Parent 7 0 R/FT/Btn/Ff 49152/Kids[14 0 R 15 0 R]>>",
-             "<</Parent 13 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</one 18 0 R>>>>>>",
-             "<</Parent 13 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</two 18 0 R>>>>>>",
-             MakeStream(begin),
-             MakeStream(Design),
-             "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream",
-             MakeStream(data),
-             MakeStream(end)}));
+        Open(
+            Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm 4 0 R>>",
+                            "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[8 0 R 9 0 R 10 0 R 11 0 R 12 0 R "
+                            "14 0 R 15 0 R 21 0 R]>>",
+                            "<</Fields[5 0 R]/XFA[(preamble)16 0 R(template)17 0 R(datasets)19 0 R(postamble)20 0 R]>>",
+                            "<</T(form[0])/Kids[7 0 R]>>",
+                            "null",
+                            "<</T(#subform[0])/Parent 5 0 R/Kids[8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R 21 0 R]>>",
+                            field("name", "/FT/Tx/V(Anna)"),
+                            field("price", "/FT/Tx/V(1,234.50)"),
+                            field("day", "/FT/Tx"),
+                            field("agree", box + "/V/on/AS/on"),
+                            field("city", "/FT/Ch/Ff 131072/V(n)/Opt[[(b)(Berlin)][(n)(Bonn)]]"),
+                            "<</T(way[0])/Parent 7 0 R/FT/Btn/Ff 49152/Kids[14 0 R 15 0 R]>>",
+                            "<</Parent 13 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</one 18 0 R>>>>>>",
+                            "<</Parent 13 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</two 18 0 R>>>>>>",
+                            MakeStream(begin),
+                            MakeStream(Design),
+                            "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream",
+                            MakeStream(data),
+                            MakeStream(end),
+                            field("send", "/FT/Btn/Ff 65536/MK<</CA(Old)>>")}));
     }
     void Open(const std::string& file)
     {
@@ -189,8 +192,30 @@ TEST_F(XFAForms, WorkWithoutData)
     EXPECT_EQ(Get<IFieldText>("name")->GetValue(), std::nullopt);
 }
 
+TEST_F(XFAForms, WriteOnTheirButtons)
+{
+    Load();
+    fields->SetXFAOptions(XFAOption::BindFields);
+    const auto button = Get<IFieldButton>("send");
+    button->GetFirstWidget()->BuildFieldAppearance(false);
+    const IDictionary& widget = QueryInterface<IFormFieldEx>(button.Get())->GetFieldDictionary();
+    const std::string content = ReadWholeStream(*widget.GetDictionary("AP")->GetStream("N")->GetDecodedData());
+    EXPECT_NE(content.find("Send"), content.npos) << content;
+
+    EXPECT_TRUE(Get<IFieldButton>("way")->IsRadiosInUnison());
+    EXPECT_THROW(Get<IFieldButton>("way")->SetRadiosInUnison(false), CException);
+}
+
 TEST_F(XFAForms, ChangeNothingForTheWorse)
 {
+    // Filled in with a program that knows PDF fields only.
+    Load("");
+    fields->SetXFAOptions(XFAOption::BindFields);
+    Reload();
+    EXPECT_EQ(Get<IFieldText>("price")->GetValue(), u"1,234.50");
+    EXPECT_TRUE(Get<IFieldButton>("agree")->IsChecked(0));
+    EXPECT_EQ(Get<IFieldChoice>("city")->GetSelectedIndex(), 1);
+
     Load();
     fields->SetXFAOptions(XFAOption::BindFields);
     EXPECT_THROW(fields->WriteXFAPacket(5, CreateMemoryStream()), CException);
