@@ -48,7 +48,8 @@ static std::string_view GetState(IDictionary& field, std::string_view key)
 bool CFieldButton::IsChecked(std::uint32_t item) const
 {
     IDictionary* widget = GetItem(item);
-    if (const auto state = widget ? ReadXFAState() : std::nullopt)
+    const bool is_in_xfa = widget && GetXFAField() && GetXFAField()->GetValue();
+    if (const auto state = is_in_xfa ? ReadXFAState() : std::nullopt)
         return *state != OffState && GetOnState(*widget) == *state;
     const std::string_view value = GetState(Field(), "V");
     if (!widget || value.empty()) return false;

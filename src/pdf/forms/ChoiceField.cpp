@@ -135,15 +135,21 @@ void CFieldChoice::MoveOption(std::uint32_t from, std::uint32_t to)
 
 // Selection
 
-std::int32_t CFieldChoice::GetSelectedIndex() const
+const PDFXFA::IFieldChoice* CFieldChoice::FindFilledXFAField() const
 {
     const auto* field = FindXFAField<XFAField>();
+    return field && (field->GetSelectedIndex() >= 0 || field->GetValue()) ? field : nullptr;
+}
+
+std::int32_t CFieldChoice::GetSelectedIndex() const
+{
+    const auto* field = FindFilledXFAField();
     return field ? field->GetSelectedIndex() : CChoiceOptions(Field()).GetSelectedIndex();
 }
 
 const std::vector<bool>& CFieldChoice::GetSelection() const
 {
-    if (const auto* field = FindXFAField<XFAField>()) {
+    if (const auto* field = FindFilledXFAField()) {
         selection_.resize(field->GetItemCount());
         for (std::uint32_t index = 0; index < selection_.size(); ++index)
             selection_[index] = field->IsItemSelected(index);
@@ -152,6 +158,8 @@ const std::vector<bool>& CFieldChoice::GetSelection() const
     }
     const std::uint64_t change = GetFactory().GetLifeMark().GetChangeNumber();
     if (selection_change_ != change) selection_ = CChoiceOptions(Field()).GetSelection();
+    // An XML form may have more of them than the PDF field.
+    selection_.resize(GetOptionCount());
     selection_change_ = change;
     return selection_;
 }
@@ -159,7 +167,7 @@ const std::vector<bool>& CFieldChoice::GetSelection() const
 bool CFieldChoice::IsSelected(std::uint32_t index) const
 {
     CheckIndex(index);
-    if (const auto* field = FindXFAField<XFAField>()) return field->IsItemSelected(index);
+    if (const auto* field = FindFilledXFAField()) return field->IsItemSelected(index);
     return GetSelection()[index];
 }
 
@@ -230,7 +238,7 @@ void CFieldChoice::SetSelected(std::uint32_t index, bool on)
 
 std::optional<std::u16string> CFieldChoice::GetValue() const
 {
-    const auto* field = FindXFAField<XFAField>();
+    const auto* field = FindFilledXFAField();
     return field ? field->GetValue() : CChoiceOptions(Field()).GetTypedText();
 }
 

@@ -160,6 +160,8 @@ private:
     void ImportValue(IDictionary& data) override;
     void ExportOptions(IDictionary& data) override;
     void CheckIndex(std::uint32_t index) const;
+    /// Null also when nothing is selected or typed there.
+    const XFAField* FindFilledXFAField() const;
     const std::vector<bool>& GetSelection() const;
     /// The field's own list, to be changed.
     IArray& TakeOptions();

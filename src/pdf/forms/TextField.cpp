@@ -94,7 +94,7 @@ std::optional<std::u16string> CFieldText::GetValue() const
     const PDFXFA::IField* field = IsPassword() ? nullptr : GetXFAField();
     if (!field) return ReadFieldText(Field());
     const std::optional<std::u16string> stored = field->GetValue();
-    if (!stored) return {};
+    if (!stored) return ReadFieldText(Field());
     const std::optional<std::u16string> shown = PDFXFA::ShowValue(*FindXFADocument(), *field, *stored);
     return shown && !shown->empty() ? shown : stored;
 }
@@ -132,21 +132,24 @@ void CFieldText::ChangeValue(const SValue& value)
 
 void CFieldText::StoreValue(const SValue& value)
 {
-    // A password that is known already may still stand in the file.
-    if (IsPassword() || ReadFieldText(Field()).value_or(u"") != value.shown) {
-        if (IsPassword()) SetFlag(FieldFlag::Password, true);
-        WriteFieldText(Field(), value.shown);
-    }
     PDFXFA::IField* field = GetXFAField();
+    // "2000" was typed, and "2,000.00" is what all programs show.
+    const std::optional<std::u16string> written =
+        field && !IsPassword() ? PDFXFA::ShowValue(*FindXFADocument(), *field, value.stored) : std::nullopt;
+    const std::u16string& shown = written && !written->empty() ? *written : value.shown;
+    // A password that is known already may still stand in the file.
+    if (IsPassword() || ReadFieldText(Field()).value_or(u"") != shown) {
+        if (IsPassword()) SetFlag(FieldFlag::Password, true);
+        WriteFieldText(Field(), shown);
+    }
     const std::u16string stored = IsPassword() ? std::u16string() : value.stored;
     if (field && field->GetValue().value_or(u"") != stored) field->SetValue(stored);
 }
 
 void CFieldText::ShowXFAValue()
 {
-    const std::optional<std::u16string> value = GetXFAField() ? GetValue() : std::nullopt;
-    if (!value || value == ReadFieldText(Field())) return;
-    WriteFieldText(Field(), *value);
+    if (!GetXFAField() || GetValue() == ReadFieldText(Field())) return;
+    WriteFieldText(Field(), GetValue().value_or(u""));
     RebuildWidgets();
 }
 

@@ -20,10 +20,10 @@ public:
     /// Takes value and flags from a field of form data. Only what these say is written.
     virtual void ImportFromFDF(IDictionary& data) = 0;
     virtual void ExportToFDF(IDictionary& data) = 0;
-    /// Its other half in an XML form that fields are bound to; null without one. Good until the form changes.
+    /// Its other half in an XML form that fields are bound to; null without one. Good until the form changes. Where
+    /// that has no value, the PDF field's counts: other programs fill in nothing else.
     virtual PDFXFA::IField* GetXFAField() const = 0;
-    /// Draws the widgets anew where the XML form has another value than the PDF field. One that it lacks was typed with
-    /// a program that knows PDF fields only, and stays.
+    /// Draws the widgets anew where the XML form has another value than the PDF field.
     virtual void ShowXFAValue() = 0;
 
 protected:

@@ -3,6 +3,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/StreamData.h"
+#include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/FieldTree.h"
 #include "pdf/forms/Forms.h"
 #include "pdf/forms/Widget.h"
@@ -178,13 +179,38 @@ TEST_F(XFAForms, GetWhatIsTypedAndLoseItWithUndo)
     EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"Bob");
 }
 
+TEST_F(XFAForms, ShowAndCountWhatIsStored)
+{
+    Load();
+    fields->SetXFAOptions(XFAOption::BindFields);
+    Get<IFieldText>("price")->SetValue(u"2000");
+    Get<IFieldChoice>("city")->SetOption(1, u"7", true);
+    Get<IFieldChoice>("city")->SetSelected(1, true);
+    const auto total = Get<IFormField>("name");
+    CDocFieldEvent event(*total, FieldEvent::Calculate, {});
+    RunFormScript(event, QueryInterface<IFormFieldEx>(total.Get())->GetFieldDictionary(),
+                  u"AFSimple_Calculate('SUM', ['form[0].#subform[0].price[0]', 'form[0].#subform[0].city[0]'])",
+                  ActionTrigger::Calculate);
+    EXPECT_EQ(event.GetValue(), u"2007.000000");
+    // For programs that know PDF fields only.
+    Reload();
+    EXPECT_EQ(Get<IFieldText>("price")->GetValue(), u"2,000.00");
+}
+
 TEST_F(XFAForms, WorkWithoutData)
 {
     Load("");
     fields->SetXFAOptions(XFAOption::BindFields);
     EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"Default");
-    EXPECT_EQ(Get<IFieldText>("price")->GetValue(), std::nullopt);
+    // Filled in with programs that know PDF fields only.
+    EXPECT_EQ(Get<IFieldText>("price")->GetValue(), u"1,234.50");
+    EXPECT_TRUE(Get<IFieldButton>("agree")->IsChecked(0));
+    EXPECT_EQ(Get<IFieldChoice>("city")->GetSelectedText(false), u"Bonn");
     EXPECT_FALSE(IsModified());
+    Get<IFieldButton>("agree")->SetChecked(0, false);
+    EXPECT_FALSE(Get<IFieldButton>("agree")->IsChecked(0));
+    Get<IFieldChoice>("city")->SetSelected(1, false);
+    EXPECT_EQ(Get<IFieldChoice>("city")->GetSelectedIndex(), -1);
     Get<IFieldText>("name")->SetValue(u"");
     Reload();
     fields->SetXFAOptions(XFAOption::BindFields);
@@ -208,14 +234,10 @@ TEST_F(XFAForms, WriteOnTheirButtons)
 
 TEST_F(XFAForms, ChangeNothingForTheWorse)
 {
-    // Filled in with a program that knows PDF fields only.
     Load("");
     fields->SetXFAOptions(XFAOption::BindFields);
     Reload();
     EXPECT_EQ(Get<IFieldText>("price")->GetValue(), u"1,234.50");
-    EXPECT_TRUE(Get<IFieldButton>("agree")->IsChecked(0));
-    EXPECT_EQ(Get<IFieldChoice>("city")->GetSelectedIndex(), 1);
-
     Load();
     fields->SetXFAOptions(XFAOption::BindFields);
     EXPECT_THROW(fields->WriteXFAPacket(5, CreateMemoryStream()), CException);

@@ -20,7 +20,11 @@ std::optional<std::u16string> ReadValue(IDictionary& field)
     const ISmartPtr<IFormField> object = CreateFormField(&field);
     const auto* details = QueryInterface<IFormFieldEx>(object.Get());
     // As stored: without currency and groups of digits.
-    if (const PDFXFA::IField* xfa_field = details ? details->GetXFAField() : nullptr) return xfa_field->GetValue();
+    if (const PDFXFA::IField* xfa_field = details ? details->GetXFAField() : nullptr) {
+        const auto* list = QueryInterface<const PDFXFA::IFieldChoice>(xfa_field);
+        const std::int32_t item = list ? list->GetSelectedIndex() : -1;
+        return item >= 0 ? list->GetItemText(std::uint32_t(item), true) : xfa_field->GetValue();
+    }
     if (GetFieldType(field) == FieldType::Text) return ReadFieldText(field);
     const CChoiceOptions options(field);
     const std::int32_t selected = options.GetSelectedIndex();
