@@ -86,6 +86,7 @@ public:
     void SetNumericValue(double number) override;
 
     void ShowXFAValue() override;
+    std::shared_ptr<const IMaskedInput> CreateMask() const override;
 
 private:
     /// A value as it is shown, and as the XML form stores it.

@@ -153,6 +153,11 @@ void CFieldText::ShowXFAValue()
     RebuildWidgets();
 }
 
+std::shared_ptr<const IMaskedInput> CFieldText::CreateMask() const
+{
+    return GetXFAField() ? PDFXFA::CreateMask(*FindXFADocument(), *GetXFAField()) : nullptr;
+}
+
 // Dates and numbers
 
 std::optional<qv_datetime> CFieldText::GetDateValue() const

@@ -13,6 +13,8 @@
 
 namespace QV::PDF {
 
+class IMaskedInput;
+
 /// What form data need of a field.
 class IFormFieldEx {
 public:
@@ -25,6 +27,8 @@ public:
     virtual PDFXFA::IField* GetXFAField() const = 0;
     /// Draws the widgets anew where the XML form has another value than the PDF field.
     virtual void ShowXFAValue() = 0;
+    /// What the XML form lets people type; null for any text. See `IMaskedInput`.
+    virtual std::shared_ptr<const IMaskedInput> CreateMask() const = 0;
 
 protected:
     ~IFormFieldEx() = default;
@@ -38,6 +42,7 @@ public:
     void ExportToFDF(IDictionary& data) final;
     PDFXFA::IField* GetXFAField() const final;
     void ShowXFAValue() override {}
+    std::shared_ptr<const IMaskedInput> CreateMask() const override { return nullptr; }
 
 protected:
     ~CFieldBase() = default;

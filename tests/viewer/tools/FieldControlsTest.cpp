@@ -26,15 +26,17 @@ namespace {
 class FieldControls : public testing::Test, protected Viewer::IViewerEvents {
 protected:
     /// One field, with a widget from (10, 250) to (210, 290) of a page of 300 x 300 unless it says otherwise.
-    void Open(const std::string& field)
+    void Open(const std::string& field, const std::string& xml_form = {})
     {
         const bool has_place = field.find("/Rect") != std::string::npos;
         document = PDF::CDoc::Create();
         document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
-            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/Helv 12 Tf 0 g)" +
+                 std::string(xml_form.empty() ? "" : "/XFA 5 0 R") + ">>>>",
              "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
-             "<</Subtype/Widget/T(f)/P 3 0 R" + std::string(has_place ? "" : "/Rect[10 250 210 290]") + field +
-                 ">>"})));
+             "<</Subtype/Widget/T(f)/P 3 0 R" + std::string(has_place ? "" : "/Rect[10 250 210 290]") + field + ">>",
+             "<</Length " + std::to_string(xml_form.size()) + ">>stream\n" + xml_form + "\nendstream"})));
+        if (!xml_form.empty()) document->GetFormFields()->SetXFAOptions(PDF::XFAOption::BindFields);
         node = document->GetFormFields()->FindNode(u"f");
         control = CreateControl(QueryInterface<PDF::IAnnot>(node));
         Place();
@@ -125,6 +127,25 @@ TEST_F(FieldControls, LettersTypedAtOnceArrive)
     editor->InsertText(u"b");
     Leave();
     EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"a\rb");
+}
+
+TEST_F(FieldControls, LettersFindTheirPlacesInAMask)
+{
+    Open("/FT/Tx", "<xdp><template><field name=\"f\"><ui><picture>99-AA</picture><textEdit/></ui>"
+                   "<format><picture>99-AA</picture></format></field></template></xdp>");
+    Focus();
+    ASSERT_TRUE(editor);
+    editor->InsertText(u"1b");
+    editor->InsertText(u"2bc3");
+    EXPECT_EQ(editor->GetText(), u"12bc");
+    Press(Key::Home);
+    editor->InsertText(u"7");
+    Press(Key::Right);
+    editor->InsertText(u"a");
+    editor->SetSelection({2, 3});
+    EXPECT_EQ(editor->GetSelection(true)->start, 3u);
+    Leave();
+    EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"72-ac");
 }
 
 /// Fields are committed at many moments, and nobody wants to be told of a refusal each time.

@@ -58,4 +58,13 @@ OptionalText ReadShownValue(IDocument& form, const IField& field, std::u16string
     return FromUtf8(FormatIsoDateTime(*date, has_time));
 }
 
+std::shared_ptr<const PDF::IMaskedInput> CreateMask(IDocument& form, const IField& field)
+{
+    const OptionalText picture = field.GetFieldType() == FieldKind::Text ? field.GetEditPicture() : std::nullopt;
+    if (!picture) return nullptr;
+    std::shared_ptr<PDF::IMaskedInput> mask = PDF::CreateMaskedInput(false);
+    mask->SetPicture(*picture, *form.GetLocale());
+    return mask;
+}
+
 } // namespace QV::PDFXFA

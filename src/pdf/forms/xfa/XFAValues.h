@@ -1,6 +1,7 @@
 // Values of XML forms as people see and type them: the form has a picture for each field, such as "num{zz9.99}".
 #pragma once
 
+#include "pdf/forms/pictures/TextPictures.h"
 #include "pdf/forms/xfa/XFAFields.h"
 
 namespace QV::PDFXFA {
@@ -9,5 +10,8 @@ namespace QV::PDFXFA {
 OptionalText ShowValue(IDocument& form, const IField& field, std::u16string_view stored);
 /// The way back, for a text that somebody typed.
 OptionalText ReadShownValue(IDocument& form, const IField& field, std::u16string_view shown);
+/// For typing what is stored. Null for a field whose form doesn't say what a text looks like: numbers and dates are
+/// typed as people write them.
+std::shared_ptr<const PDF::IMaskedInput> CreateMask(IDocument& form, const IField& field);
 
 } // namespace QV::PDFXFA

@@ -212,8 +212,12 @@ bool CTextEditor::TypeText(std::u16string_view typed, bool keeps_breaks)
     std::u16string text(typed);
     if (!keeps_breaks && rules_.is_multiline) text = ReplaceLineEnds(text, u"\r");
     if (!rules_.is_multiline) std::erase_if(text, [](char16_t unit) { return unit == '\r' || unit == '\n'; });
+    if (rules_.mask) text.resize(rules_.mask->AcceptInsert(text_, text, GetSelectionStart()));
     if (text.empty() || !Announce(TextOperation::Insert, text)) return false;
 
+    // Each letter has its place there, so that typing doesn't push others out of theirs.
+    const std::uint32_t next = caret_ + std::uint32_t(text.size());
+    if (rules_.mask && anchor_ == end_ && next <= GetTextLength()) MoveTo(caret_, caret_, next);
     const TextRange selected{GetSelectionStart(), GetSelectionEnd()};
     if (FitLength(text, selected.end - selected.start).empty()) return false;
     const bool may_be_refused = rules_.is_limited_to_box && rules_.font_size >= 1 && !is_direct_;
@@ -332,6 +336,7 @@ std::optional<TextRange> CTextEditor::FindWord(std::uint32_t position) const
 std::u16string CTextEditor::GetShownText() const
 {
     if (rules_.is_password) return std::u16string(ToShown(GetTextLength()), u'*');
+    if (rules_.mask) return rules_.mask->GetDisplayText(text_);
     std::u16string shown = text_;
     for (char16_t& unit : shown)
         if (unit < ' ' && unit != '\r') unit = ' ';
@@ -340,6 +345,7 @@ std::u16string CTextEditor::GetShownText() const
 
 std::uint32_t CTextEditor::ToShown(std::uint32_t position) const
 {
+    if (rules_.mask) return std::uint32_t(rules_.mask->TextToDisplay(text_, position));
     if (!rules_.is_password) return position;
     const auto is_second_half = [](char16_t unit) { return unit >= 0xDC00 && unit < 0xE000; };
     return position - std::uint32_t(std::count_if(text_.begin(), text_.begin() + position, is_second_half));
@@ -347,6 +353,7 @@ std::uint32_t CTextEditor::ToShown(std::uint32_t position) const
 
 std::uint32_t CTextEditor::FromShown(std::uint32_t position) const
 {
+    if (rules_.mask) return std::uint32_t(rules_.mask->DisplayToText(text_, position));
     if (!rules_.is_password) return position;
     std::size_t index = 0;
     while (position-- > 0 && index < text_.size()) NextCodePoint(text_, index);

@@ -6,6 +6,7 @@
 
 #include "graphics/appearance/ControlLook.h"
 #include "graphics/appearance/Controls.h"
+#include "pdf/forms/pictures/TextPictures.h"
 #include "platform/text/TextBox.h"
 #include "viewer/ViewerEvents.h"
 
@@ -31,6 +32,8 @@ struct TextRules {
     std::u16string font{};
     double font_size = 0;
     std::optional<Text::LineSpacing> spacing{};
+    /// Says what may stand where, and shows the places that are still free; null for any text.
+    std::shared_ptr<const PDF::IMaskedInput> mask{};
 };
 
 /// Where the text stands this time.

@@ -1,6 +1,7 @@
 #include "viewer/tools/controls/TextField.h"
 
 #include "pdf/annots/RichValue.h"
+#include "pdf/forms/Widget.h"
 #include "platform/text/TextHelpers.h"
 
 namespace QV::Controls {
@@ -35,14 +36,29 @@ CTextField::CTextField(const ISmartPtr<PDF::IWidget>& widget, Role role)
       editor_(MakeRules(design_, field_.Get()), widget.Get())
 {}
 
+void CTextField::ChooseMask()
+{
+    const auto* field = QueryInterface<PDF::IFormFieldEx>(field_.Get());
+    std::shared_ptr<const PDF::IMaskedInput> mask = field->CreateMask();
+    if (!mask && !editor_.GetRules().mask) return;
+    const std::optional<std::u16string> value = mask ? field->GetXFAField()->GetValue() : std::nullopt;
+    const bool fits = value ? mask->AcceptInsert({}, *value, 0) == value->size() : !field_->GetValue();
+    TextRules rules = editor_.GetRules();
+    rules.mask = fits ? std::move(mask) : nullptr;
+    editor_.SetRules(rules);
+}
+
 std::u16string CTextField::GetStoredText() const
 {
-    return ReplaceLineEnds(field_->GetValue().value_or(std::u16string()), u"\r");
+    const bool has_mask = editor_.GetRules().mask != nullptr;
+    const auto* field = has_mask ? QueryInterface<PDF::IFormFieldEx>(field_.Get())->GetXFAField() : nullptr;
+    return ReplaceLineEnds((field ? field->GetValue() : field_->GetValue()).value_or(std::u16string()), u"\r");
 }
 
 void CTextField::Load()
 {
     if (std::exchange(is_loaded_, true) || !field_) return;
+    ChooseMask();
     const std::u16string value = GetStoredText();
     editor_.SetText(value, CTextEditor::CaretStart::End);
     model_ = field_->IsRichText() ? field_->GetRichText()->CreateRichText() : nullptr;

@@ -33,7 +33,9 @@ private:
     static TextRules MakeRules(const CWidgetDesign& design, PDF::IFieldText* field);
     void OnPlacementChanged() override;
     qv_rect GetHitRect() const override { return box_; }
-    /// With "\r" for each line end.
+    /// For this value, which a mask must not cut.
+    void ChooseMask();
+    /// With "\r" for each line end; under a mask what is typed into it.
     std::u16string GetStoredText() const;
     void Load();
     void LayoutText(double zoom, const ControlLook& look);
