@@ -18,6 +18,8 @@ void RenderPages(const CArguments& arguments, DrawPageFunction draw);
 void ShowText(const CArguments& arguments);
 void SaveDocument(const CArguments& arguments);
 void CombineDocuments(const CArguments& arguments);
+/// Names on standard output what was mended. What can't be made PDF/A gives no file.
+void ConvertToPDFA(const CArguments& arguments);
 void VerifySignatures(const CArguments& arguments);
 /// Opens a window in place of this program.
 void ViewDocument(const CArguments& arguments);

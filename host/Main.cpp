@@ -29,6 +29,10 @@ const Command commands[] = {
       "--encrypt=", "--sign=", "--sign-password=", "--owner-password=", "-o=", "--password="},
      &Host::SaveDocument},
     {"combine", "FILE... -o OUT.pdf", {"-o=", "--password="}, &Host::CombineDocuments, true},
+    {"pdfa",
+     "FILE [--level 1a|1b|2a|2b|2u|3a|3b|3u] -o OUT.pdf",
+     {"--level=", "-o=", "--password="},
+     &Host::ConvertToPDFA},
     {"verify", "FILE [--trust CERTIFICATE.der]", {"--trust=", "--password="}, &Host::VerifySignatures},
     {"view", "FILE", {"--password="}, &Host::ViewDocument},
 };

@@ -196,7 +196,22 @@ private:
             claim->SetConformance(std::u16string(1, u"ABU"[letter - 0xA]));
         }
         if (part < 3) packet_.GetScheme(SchemeType::Invoice)->Remove();
+        RemoveEmptySchemas();
         RemoveForeignSchemes(was_claimed);
+    }
+
+    /// Descriptions that describe no property are faults themselves.
+    void RemoveEmptySchemas()
+    {
+        const auto extension = packet_.Get<XMP::IPDFAExtScheme>(SchemeType::PDFAExtension);
+        XMP::IRdfContainer* schemas = extension->GetSchemasContainer(false);
+        if (!schemas) return;
+        for (std::uint32_t index = schemas->GetCount(); index-- > 0;) {
+            const auto schema = QueryInterface<XMP::IPDFASchemaScheme>(schemas->GetItem(index)->GetStructure());
+            XMP::IRdfContainer* properties = schema ? schema->GetProperties(false) : nullptr;
+            if (!properties || !properties->GetCount()) schemas->RemoveItem(index);
+        }
+        if (!schemas->GetCount()) extension->Remove();
     }
 
     /// What a file of this kind has brought with it may stay as far as the standard allows it. In one that only becomes

@@ -85,7 +85,6 @@ void CFontUsageCollector::Walk(const ContentSource& open, IDictionary* resources
     try {
         Content::CContentWalker walker(*this, service_);
         const ISmartPtr<Content::CContentStream> content = open();
-        NoteCMYK(*content, resources);
         walker.Begin(content, resources, owner);
         walker.Run();
         is_complete_ &= walker.IsComplete();
@@ -97,32 +96,12 @@ void CFontUsageCollector::Walk(const ContentSource& open, IDictionary* resources
 
 bool CFontUsageCollector::BeginForm(IStreamObject& form)
 {
-    if (walked_.Enter(&form)) {
-        IDictionary* resources = form.GetDictionary("Resources");
-        if (!resources) resources = page_resources_;
-        NoteCMYK(*Content::GetSharedContent(form, resources), resources);
-    }
+    (void)walked_.Enter(&form);
     return true;
-}
-
-// Only which colour space is meant matters, not what it paints.
-void CFontUsageCollector::NoteCMYK(const Content::CContentStream& content, IDictionary* resources)
-{
-    if (!reporter_ || !resources) return;
-    const auto uses_cmyk = [](const Content::IOperator* op) {
-        using Content::OperatorId;
-        const OperatorId id = op->GetId();
-        if (id == OperatorId::cs) return static_cast<const Content::Operator_cs*>(op)->name == "DeviceCMYK";
-        if (id == OperatorId::CS) return static_cast<const Content::Operator_CS*>(op)->name == "DeviceCMYK";
-        return id == OperatorId::k || id == OperatorId::K;
-    };
-    const auto& operators = content.GetOperators();
-    if (std::any_of(operators.begin(), operators.end(), uses_cmyk)) cmyk_resources_.push_back(resources);
 }
 
 void CFontUsageCollector::Report()
 {
-    for (IDictionary* resources : std::exchange(cmyk_resources_, {})) reporter_->AddDefaultCMYK(*resources);
     for (const std::uint32_t message : std::exchange(messages_, {})) reporter_->ReportError(message);
 }
 
@@ -138,7 +117,7 @@ bool CFontUsageCollector::OnXObject(IStreamObject& object)
 bool CFontUsageCollector::OnFont(IDictionary& dictionary)
 {
     const ISmartPtr<IFontEx> font = IFontEx::FromObject(&dictionary);
-    if (font && !font->IsEmbedded()) FindUsage(*font);
+    if (font && (reporter_ || !font->IsEmbedded())) FindUsage(*font);
     return true;
 }
 

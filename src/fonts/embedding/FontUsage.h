@@ -15,8 +15,8 @@ class IPDFAContext;
 /// Goes through whatever a document can show: pages, forms, patterns, masks, glyphs that are content, and all
 /// appearances of annotations.
 ///
-/// With a reporter, which may end all with an exception, each code that has no glyph is reported once, and the
-/// resources of content that paints in DeviceCMYK get their default colour space.
+/// With a reporter, which may end all with an exception, each code that has no glyph is reported once, and fonts that
+/// are embedded count even where nothing shows text with them.
 class CFontUsageCollector final : private Content::IContentReceiver, private IResourceCallback {
 public:
     struct Usage : FontUsage {
@@ -55,7 +55,6 @@ private:
     /// What could not be read may show any glyph; and fonts that have one program need but one copy.
     void Finish();
     void NoteMissingGlyph(const Content::ShownGlyph& glyph, Usage& usage);
-    void NoteCMYK(const Content::CContentStream& content, IDictionary* resources);
     void Report();
 
     IDOMService& service_;
@@ -72,7 +71,6 @@ private:
     IPDFAContext* reporter_;
     // For the reporter once the content is through: the walk passes over exceptions.
     std::vector<std::uint32_t> messages_;
-    std::vector<IDictionary*> cmyk_resources_;
 };
 
 } // namespace QV::PDF

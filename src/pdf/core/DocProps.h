@@ -145,7 +145,7 @@ public:
 
     /// Brings the packet of metadata into line with what "Info" says, and with the document's claim to be PDF/A.
     void UpdateMetadata();
-    /// Makes a PDF/A file of the document, as far as catalog and trailer go. Code 0x4006: pages can't be converted yet.
+    /// See `IDocumentEx::ConvertToPDFA`; the options say nothing yet.
     void ConvertToPDFA(std::uint32_t level, std::uint32_t options, IPDFAMessages* messages);
     /// Looks at the page tree only as far as it must.
     bool HasPages();

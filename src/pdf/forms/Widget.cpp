@@ -158,6 +158,13 @@ void CFieldBase::ConvertWidget(IPDFAContext& context, bool was_hidden)
     }
     IDictionary& appearances = *widget.GetDictionary("AP");
     for (const std::string_view key : {"D", "R"}) appearances.Remove(key);
+    // Buttons that are only pushed have one state, but it needs a name as well.
+    if (IStreamObject* form = appearances.GetStream("N"); form && GetFieldType(widget) == FieldType::Button) {
+        IDictionary* states = storage.MakeDictionary();
+        states->Set("On", storage.MakeReference(form));
+        appearances.Set("N", states);
+        widget.Set("AS", storage.MakeName("On"));
+    }
     const auto design = MakeRef<CAnnotDesign>(widget);
     if (design->GetBorderColor().GetKind() != ColorKind::CMYK) return;
     design->SetBorderColor(ConvertInksToRGB(widget.GetOwner(), design->GetBorderColor()));

@@ -450,10 +450,8 @@ public:
     explicit CMessages(std::uint32_t level) : level_(level) {}
     std::uint32_t GetLevel() const override { return level_; }
     void ReportError(std::uint32_t message) override { numbers.insert(message); }
-    void AddDefaultCMYK(IDictionary&) override { ++cmyk_resources; }
 
     std::multiset<std::uint32_t> numbers;
-    int cmyk_resources = 0;
 
 private:
     std::uint32_t level_;
@@ -488,7 +486,7 @@ TEST(FontEmbedding, FontsAreMendedForArchives)
     EXPECT_NE(std::string::npos, folder.output.find("fi€ xfi")) << folder.output;
 }
 
-TEST(FontEmbedding, MissingGlyphsAndInksAreReported)
+TEST(FontEmbedding, MissingGlyphsAreReported)
 {
     // A code that no encoding has, a character that the font lacks, and a glyph that is content.
     const auto document =
@@ -496,15 +494,11 @@ TEST(FontEmbedding, MissingGlyphsAndInksAreReported)
                               "/Differences[2/a100]>> >>"
                               "/C<</Type/Font/Subtype/Type3/Encoding<</Differences[65/x]>>/CharProcs<</x 7 0 R>>"
                               "/FirstChar 65/LastChar 65/Widths[1]/FontMatrix[1 0 0 1 0 0]>>",
-                              "BT /A 30 Tf 20 200 Td (A\\001\\002\\002) Tj /C 9 Tf (A) Tj ET 0 0 0 1 k",
-                              "/XObject<</X 5 0 R/Y 6 0 R>>") +
-                     "5 0 obj <</Subtype/Form/Resources<<>>/Length 14>> stream\n/DeviceCMYK cs\nendstream endobj\n"
-                     "6 0 obj <</Subtype/Form/Resources<<>>/Length 5>> stream\n0.5 g\nendstream endobj\n"
+                              "BT /A 30 Tf 20 200 Td (A\\001\\002\\002) Tj /C 9 Tf (A) Tj ET") +
                      "7 0 obj <</Length 22>> stream\n1 0 d0 0 0 1 1 re f 1 w\nendstream endobj\n");
     CMessages messages(0x2B);
     CFontUsageCollector(document->GetDOMService(), nullptr, &messages).CollectDocument();
     EXPECT_EQ(messages.numbers, (std::multiset<std::uint32_t>{0x202D, 0x202D, 0x203D}));
-    EXPECT_EQ(2, messages.cmyk_resources);
 }
 
 TEST(FontEmbedding, ProgramsGetTheWidthsOfTheDocument)

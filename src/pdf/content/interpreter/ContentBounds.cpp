@@ -2,12 +2,23 @@
 
 #include "pdf/content/interpreter/GlyphOutlines.h"
 #include "pdf/content/interpreter/StrokePen.h"
+#include "pdf/content/operators/ResourceWalker.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "system/drawing/Shapes.h"
+
+#include <unordered_map>
 
 namespace QV::PDF::Content {
 
 namespace {
+
+/// For `FindBlending`, beside those that callers know.
+constexpr std::uint32_t OnlyBlending = 0x100;
+
+bool HasSoftMask(const IDictionary& image)
+{
+    return image.Get("SMask") || image.GetNumber("SMaskInData", 0) != 0;
+}
 
 class CContentAnalyzer final : public IContentReceiver {
 public:
@@ -29,6 +40,7 @@ public:
         if (painted_.IsEmpty()) return std::nullopt;
         return painted_;
     }
+    std::uint32_t GetLastOperator() const { return last_operator_; }
 
 private:
     const qv_matrix& GetMatrix() const { return walker_.GetState().matrix; }
@@ -81,7 +93,9 @@ private:
     }
     void DrawImage(IStreamObject& image) override
     {
+        has_soft_mask_ = HasSoftMask(image);
         if (ShowsLayer(image.GetDictionary("OC"))) PaintUnitSquare();
+        has_soft_mask_ = false;
     }
     void DrawInlineImage(const Operator_BI&, IDictionary*) override { PaintUnitSquare(); }
     bool BeginForm(IStreamObject& form) override
@@ -93,8 +107,16 @@ private:
             Clip(box);
         else
             Paint(box);
-        return flags_ & BoundsFlag::EnterForms;
+        if (!(flags_ & BoundsFlag::EnterForms)) return false;
+        if (depth_++ == 0) operator_ = walker_.GetOperatorNumber();
+        return true;
     }
+    void EndForm(IStreamObject&) override { --depth_; }
+    void BeginGlyph(const CContentStream&) override
+    {
+        if (depth_++ == 0) operator_ = walker_.GetOperatorNumber();
+    }
+    void EndGlyph() override { --depth_; }
 
     void BeginMarkedContent(std::string_view tag, IDictionary* properties) override
     {
@@ -137,9 +159,24 @@ private:
     }
     void Paint(qv_rect area)
     {
-        if (hidden_depth_) return;
+        if (hidden_depth_ || (flags_ & OnlyBlending && !Blends())) return;
         if (clips_.back()) area.Intersect(*clips_.back());
-        if (!area.IsEmpty()) painted_.UnionNonEmpty(area);
+        if (area.IsEmpty()) return;
+        painted_.UnionNonEmpty(area);
+        last_operator_ = depth_ ? operator_ : walker_.GetOperatorNumber();
+    }
+    bool Blends()
+    {
+        const GraphicsState& state = walker_.GetState();
+        return has_soft_mask_ || state.fill_alpha != 1 || state.stroke_alpha != 1 || state.blend_mode != -1 ||
+               state.soft_mask || BlendsIn(state.fill_color.pattern) || BlendsIn(state.stroke_color.pattern);
+    }
+    bool BlendsIn(IDictionary* pattern)
+    {
+        if (!pattern) return false;
+        const auto [known, is_new] = patterns_.try_emplace(pattern, false);
+        if (is_new) known->second = CanBlend(pattern->GetDictionary("Resources"));
+        return known->second;
     }
     void Clip(const qv_rect& area)
     {
@@ -157,6 +194,12 @@ private:
     qv_rect text_clip_, painted_;
     std::vector<std::optional<qv_rect>> clips_{std::nullopt};
     std::uint32_t hidden_depth_ = 0;
+    /// Forms and glyphs around what is painted, and what draws the outermost.
+    std::uint32_t depth_ = 0;
+    std::uint32_t operator_ = 0;
+    std::uint32_t last_operator_ = 0;
+    bool has_soft_mask_ = false;
+    std::unordered_map<const IDictionary*, bool> patterns_;
 };
 
 } // namespace
@@ -165,6 +208,30 @@ std::optional<qv_rect> FindContentBounds(const ISmartPtr<CContentStream>& conten
                                          IDictionary* resources, const qv_rect& box, std::uint32_t flags)
 {
     return CContentAnalyzer(owner.GetOwner(), box, flags).Run(content, owner, resources);
+}
+
+std::optional<SBlending> FindBlending(const ISmartPtr<CContentStream>& content, IDictionary& owner,
+                                      IDictionary* resources, const qv_rect& box)
+{
+    if (!CanBlend(resources)) return std::nullopt;
+    CContentAnalyzer analyzer(owner.GetOwner(), box, BoundsFlag::EnterForms | OnlyBlending);
+    const std::optional<qv_rect> area = analyzer.Run(content, owner, resources);
+    if (!area || qv_rect(*area).Intersect(box).IsEmpty()) return std::nullopt;
+    return SBlending{qv_rect(*area).Intersect(box), analyzer.GetLastOperator()};
+}
+
+bool CanBlend(IDictionary* resources)
+{
+    class CFinder final : public IResourceCallback {
+        bool OnExtGState(IDictionary& settings) override
+        {
+            return !settings.GetDictionary("SMask") && settings.GetNumber("ca", 1) == 1 &&
+                   settings.GetNumber("CA", 1) == 1 && ReadBlendMode(settings.Get("BM")) == -1;
+        }
+        bool OnXObject(IStreamObject& object) override { return !HasSoftMask(object); }
+    };
+    CFinder finder;
+    return !CResourceWalker(finder, ResourceKind::All).WalkResources(resources);
 }
 
 } // namespace QV::PDF::Content

@@ -23,4 +23,15 @@ constexpr std::uint32_t SkipLayers = 4;
 std::optional<qv_rect> FindContentBounds(const ISmartPtr<CContentStream>& content, IDictionary& owner,
                                          IDictionary* resources, const qv_rect& box, std::uint32_t flags = 0);
 
+/// What does not simply cover what lies below it.
+struct SBlending {
+    qv_rect area;
+    /// The number of the last operator that paints so, in the content itself.
+    std::uint32_t last_operator = 0;
+};
+std::optional<SBlending> FindBlending(const ISmartPtr<CContentStream>& content, IDictionary& owner,
+                                      IDictionary* resources, const qv_rect& box);
+/// Whether anything that is drawn with these resources could do so.
+bool CanBlend(IDictionary* resources);
+
 } // namespace QV::PDF::Content

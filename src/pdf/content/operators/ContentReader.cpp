@@ -42,7 +42,10 @@ void CContentReader::ReadNext(std::vector<IOperator*>& operators)
         operands_[count_++] = operand;
         return;
     }
-    if (IOperator* op = ReadOperator()) operators.push_back(op);
+    if (IOperator* op = ReadOperator())
+        operators.push_back(op);
+    else
+        has_skipped_ = true;
     count_ = 0;
 }
 

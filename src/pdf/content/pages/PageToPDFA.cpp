@@ -9,18 +9,21 @@ namespace {
 
 /// The kinds that the first part of the standard knows, and those of the later ones. Answers to others are in neither.
 constexpr std::uint32_t OldAnnotations = 0x70EF3F;
-constexpr std::uint32_t NewAnnotations = 0x71FFFF;
+constexpr std::uint32_t NewAnnotations = 0x71FFFF | AnnotationType::Watermark | AnnotationType::Redact;
 
-void RemoveForbiddenAnnotations(IDictionary& page, std::uint32_t allowed, IPDFAContext& context)
+/// What they show stays as a part of the page.
+void RemoveForbiddenAnnotations(IPageEx& page, std::uint32_t allowed, IPDFAContext& context)
 {
-    IArray* annotations = page.GetArray("Annots");
+    IArray* annotations = page.GetDictionary().GetArray("Annots");
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount();) {
         IDictionary* annotation = annotations->GetDictionary(index);
         if (annotation && GetAnnotTypeBit(*annotation) & allowed) {
             ++index;
             continue;
         }
-        annotations->Remove(index);
+        if (annotation) page.Flatten(0, annotation);
+        if (index < annotations->GetCount() && annotations->GetDictionary(index) == annotation)
+            annotations->Remove(index);
         context.ReportError(PDFAMessage::Warning | 0x13);
     }
 }
@@ -48,12 +51,11 @@ void CPage::ConvertToPDFA(IPDFAContext& context)
     } else {
         remove("AA", PDFAMessage::Warning | 0x18);
     }
-    RemoveForbiddenAnnotations(page, is_first_part ? OldAnnotations : NewAnnotations, context);
+    RemoveForbiddenAnnotations(*this, is_first_part ? OldAnnotations : NewAnnotations, context);
     const IArray* annotations = page.GetArray("Annots");
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
         if (const auto annotation = CreateAnnot(*annotations->GetDictionary(index))) annotation->ConvertToPDFA(context);
 
-    if (IDictionary* resources = GetResourceDictionary()) context.CollectFontUsage(*GetContentStream(), resources);
     context.WalkPage(page);
 }
 

@@ -142,7 +142,6 @@ void CXOForm::ConvertToPDFA(IPDFAContext& context)
         form.Remove("Group");
         context.ReportError(PDFAMessage::Warning | 0x22);
     }
-    context.CollectFontUsage(*GetContentStream(), form.GetDictionary("Resources"));
 }
 
 } // namespace QV::PDF

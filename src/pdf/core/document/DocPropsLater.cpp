@@ -8,9 +8,4 @@ COptimizer& CDocProps::GetOptimizer()
     ThrowError(Error::NotImplemented);
 }
 
-void CDocProps::ConvertToPDFA(std::uint32_t, std::uint32_t, IPDFAMessages*)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 } // namespace QV::PDF

@@ -6,9 +6,12 @@ namespace QV::PDF {
 
 bool IsValidRenderingIntent(const IObject* intent)
 {
-    if (!intent) return true;
-    if (intent->GetType() != ObjectType::Name) return false;
-    const std::string_view name = static_cast<const IName*>(intent)->GetName();
+    return !intent || (intent->GetType() == ObjectType::Name &&
+                       IsValidRenderingIntent(static_cast<const IName*>(intent)->GetName()));
+}
+
+bool IsValidRenderingIntent(std::string_view name)
+{
     return name == "RelativeColorimetric" || name == "AbsoluteColorimetric" || name == "Saturation" ||
            name == "Perceptual";
 }

@@ -7,10 +7,6 @@
 
 namespace QV::PDF {
 
-namespace Content {
-class CContentStream;
-}
-
 /// Bits of a message; the low twelve are its number.
 namespace PDFAMessage {
 constexpr std::uint32_t Information = 0x1000;
@@ -28,7 +24,7 @@ protected:
     ~IPDFAMessages() = default;
 };
 
-/// Contexts that only listen leave out the last four.
+/// Contexts that only listen leave out the last two.
 class IPDFAContext {
 public:
     /// The part in the high digit, the conformance in the low one: 0x1A, 0x1B, 0x2A …
@@ -36,16 +32,9 @@ public:
     /// Call it once the problem is mended: it may end the conversion with an exception.
     virtual void ReportError(std::uint32_t message) = 0;
 
-    /// Content that these resources belong to uses CMYK without saying which.
-    virtual void AddDefaultCMYK(IDictionary& resources) { (void)resources; }
-    /// Notes which glyphs of which fonts the operators show. The fonts are mended at the end, all at once.
-    virtual void CollectFontUsage(Content::CContentStream& content, IDictionary* resources)
-    {
-        (void)content, (void)resources;
-    }
     /// Mends whatever can be drawn with them.
     virtual void WalkResources(IDictionary& resources) { (void)resources; }
-    /// The same for a page, its annotations and its thumbnail.
+    /// The same for a page, its content and its annotations.
     virtual void WalkPage(IDictionary& page) { (void)page; }
 
 protected:
@@ -54,6 +43,7 @@ protected:
 
 /// True for none, too.
 bool IsValidRenderingIntent(const IObject* intent);
+bool IsValidRenderingIntent(std::string_view name);
 /// Whether a tag may stand as it is in files of this level.
 bool IsStandardStructureType(std::uint32_t level, std::string_view type);
 

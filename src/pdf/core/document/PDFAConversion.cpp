@@ -109,8 +109,8 @@ private:
     void ConvertTags()
     {
         if ((context_.GetLevel() & 0xF) != 0xA) {
-            catalog_.Remove("MarkInfo");
-            Warn(0x0E);
+            // Without it screen readers take a tagged document for an untagged one.
+            if (!catalog_.GetDictionary("StructTreeRoot")) Remove(catalog_, "MarkInfo", 0x0E);
             return;
         }
         IDictionary& mark = EnsureDictionary(catalog_, "MarkInfo", false);
@@ -193,6 +193,17 @@ void RemoveDisallowedActions(IDictionary& owner, std::string_view key, IPDFACont
         context.ReportError(PDFAMessage::Warning | 0x14);
 }
 
+/// A document may have types of its own, and say which known ones these are.
+static bool HasKnownType(const IDictionary& element, const IDictionary* roles, std::uint32_t level)
+{
+    std::string_view type = element.GetNameValue("S");
+    for (std::uint32_t steps = 0; steps < 32 && !type.empty(); ++steps) {
+        if (IsStandardStructureType(level, type)) return true;
+        type = roles ? roles->GetNameValue(type) : std::string_view();
+    }
+    return false;
+}
+
 void FixStructElement(IDictionary& element, IPDFAContext& context)
 {
     struct SItem {
@@ -201,7 +212,10 @@ void FixStructElement(IDictionary& element, IPDFAContext& context)
         std::string_view language;
     };
     CObjectStorage& storage = element.GetFactory();
-    const IString* language = element.GetOwner().GetDocProps().GetCatalog().GetString("Lang");
+    const IDictionary& catalog = element.GetOwner().GetDocProps().GetCatalog();
+    const IString* language = catalog.GetString("Lang");
+    const IDictionary* root = catalog.GetDictionary("StructTreeRoot");
+    const IDictionary* roles = root ? root->GetDictionary("RoleMap") : nullptr;
     std::vector<SItem> pending{{&element, language ? language->GetBytes() : UnknownLanguage}};
     // The file decides how deep its tags go, and whether they come back to where they were.
     CVisitedSet<const IDictionary*> visited;
@@ -211,7 +225,7 @@ void FixStructElement(IDictionary& element, IPDFAContext& context)
         if (!visited.Enter(item.element)) continue;
         const std::string_view type = item.element->GetNameValue("Type");
         if (type.empty() || type == "StructElem") {
-            if (!IsStandardStructureType(context.GetLevel(), item.element->GetNameValue("S"))) {
+            if (!HasKnownType(*item.element, roles, context.GetLevel())) {
                 item.element->Set("S", storage.MakeName("NonStruct"));
                 context.ReportError(PDFAMessage::Warning | 0x2E);
             }

@@ -205,7 +205,8 @@ void CLinearizedSaver::Fill(const SRoom& room, const std::string& text)
 {
     if (text.size() >= room.size) ThrowError(Error::OutOfRange);
     output_.SeekTo(room.offset);
-    output_.WriteBytes(text);
+    // Archives want the line to end right behind "endobj"; blanks follow.
+    output_.WriteBytes(text + '\n');
 }
 
 /// Writes into a text what belongs to a room.

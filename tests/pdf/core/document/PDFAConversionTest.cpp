@@ -55,14 +55,14 @@ TEST(PDFAConversion, CatalogLosesWhatIsForbidden)
                  "/Perms<</DocMDP<</Reference[<</DigestValue(x)/TransformMethod/DocMDP>>]>>>>"
                  "/OpenAction<</S/GoTo/D[]/Next<</S/JavaScript/Next<</S/Named/N/NextPage>>>>>>";
     SConverted first(0x1B, everything, {Profile});
-    EXPECT_EQ(first.messages.numbers, (Numbers{0x04, 0x14, 0x06, 0x0F, 0x30, 0x27, 0x0E}));
+    EXPECT_EQ(first.messages.numbers, (Numbers{0x04, 0x14, 0x06, 0x0F, 0x30, 0x27}));
     EXPECT_EQ(first.dom.GetDocProps().GetVersion(), u"1.4");
     for (const char* key : {"AA", "AF", "Legal", "Perms"}) EXPECT_FALSE(first.GetCatalog().Get(key)) << key;
     EXPECT_EQ(first.GetCatalog().GetDictionary("Names")->GetCount(), 1u);
     EXPECT_EQ(first.GetCatalog().GetDictionary("OpenAction")->GetDictionary("Next")->GetNameValue("S"), "Named");
 
     SConverted third(0x3B, everything, {Profile}, "");
-    EXPECT_EQ(third.messages.numbers, (Numbers{0x05, 0x14, 0x06, 0x0F, 0x27, 0x0E}));
+    EXPECT_EQ(third.messages.numbers, (Numbers{0x05, 0x14, 0x06, 0x0F, 0x27}));
     EXPECT_EQ(third.dom.GetDocProps().GetVersion(), u"1.7");
     EXPECT_TRUE(third.GetCatalog().GetDictionary("Perms")->GetDictionary("DocMDP"));
     EXPECT_EQ(third.dom.GetDocProps().GetFirstID(), third.dom.GetDocProps().GetSecondID());
@@ -71,7 +71,7 @@ TEST(PDFAConversion, CatalogLosesWhatIsForbidden)
 TEST(PDFAConversion, ColoursGetAMeaning)
 {
     SConverted converted(0x2B, "");
-    EXPECT_EQ(converted.messages.numbers, (Numbers{0x0E, 0x12}));
+    EXPECT_EQ(converted.messages.numbers, (Numbers{0x12}));
     const IDictionary* intent = converted.GetCatalog().GetArray("OutputIntents")->GetDictionary(0);
     const std::string profile = Tools::ReadAll(*intent->GetStream("DestOutputProfile")->GetDecodedData());
     // Version 2 of the format: the oldest part knows no later one.
@@ -97,6 +97,15 @@ TEST(PDFAConversion, TagsAreMended)
     EXPECT_EQ(note->GetString("Lang")->GetBytes(), "de");
     SConverted second(0x2A, catalog, tree);
     EXPECT_EQ(second.messages.numbers, (Numbers{0x11, 0x2F}));
+
+    // Types of the document's own count as what it says that they are, however often it says so.
+    const std::vector<std::string> own = {
+        Profile, "<</Type/StructTreeRoot/RoleMap<</Text/Body/Body/P/Round/Round>>/K[5 0 R 6 0 R]>>",
+        "<</S/Text/Lang(de)>>", "<</S/Round/Lang(de)>>"};
+    SConverted mapped(0x2A, catalog, own);
+    EXPECT_EQ(mapped.messages.numbers, Numbers{0x2E});
+    SConverted untouched(0x2B, catalog, own);
+    EXPECT_TRUE(untouched.GetCatalog().Get("MarkInfo"));
 }
 
 TEST(PDFAConversion, SomeDocumentsCannotBe)

@@ -1,0 +1,163 @@
+#include "pdf/transform/ContentToPDFA.h"
+
+#include "pdf/content/images/ImageRaster.h"
+#include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/objects/StreamData.h"
+
+namespace QV::PDF {
+
+using namespace Content;
+
+std::uint32_t FindDeviceColors(IObject* space)
+{
+    // A space stands on another one, that on a third at most.
+    for (std::uint32_t depth = 0; depth < 8; ++depth) {
+        const IArray* array = As<IArray>(space = ResolveObject(space));
+        const IName* name = array && array->GetCount() ? array->GetName(0) : As<IName>(space);
+        if (!name) return 0;
+        const std::string_view family = name->GetName();
+        if (family == "DeviceRGB" || family == "RGB") return DeviceColor::RGB;
+        if (family == "DeviceCMYK" || family == "CMYK") return DeviceColor::CMYK;
+        const bool has_base = family == "Indexed" || family == "I" || family == "Pattern";
+        const bool has_alternate = family == "Separation" || family == "DeviceN";
+        const std::uint32_t place = has_base ? 1 : 2;
+        if (!array || (!has_base && !has_alternate) || array->GetCount() <= place) return 0;
+        space = array->GetRaw(place);
+    }
+    return 0;
+}
+
+bool ReplaceForbiddenFilters(IStreamObject& stream)
+{
+    const std::vector<FilterStep> steps = GetFilterSteps(stream);
+    // No unprotected document has a "Crypt" that does anything.
+    const auto is_forbidden = [](const FilterStep& step) {
+        return step.name == "LZWDecode" || step.name == "LZW" || step.name == "Crypt";
+    };
+    const auto last = std::find_if(steps.rbegin(), steps.rend(), is_forbidden).base();
+    if (last == steps.begin()) return false;
+    StreamPtr data = stream.GetRawData();
+    COutputBudget budget;
+    for (auto step = steps.begin(); step != last; ++step) {
+        const ISmartPtr<ISmartStream> output = CreateMemoryStream();
+        ApplyFilter(*step, data, *output, &stream, &budget);
+        output->Rewind();
+        data = output;
+    }
+    if (last == steps.end()) {
+        WriteStreamData(stream.GetOwner(), data, &stream);
+        return true;
+    }
+    std::vector<EncodingStep> rest;
+    for (auto step = last; step != steps.end(); ++step) rest.push_back({step->name, nullptr, step->params});
+    SetEncodedData(stream, data, rest);
+    return true;
+}
+
+namespace {
+
+class CContentConversion {
+public:
+    CContentConversion(CContentStream& content, IDOMService& service) : content_(content), service_(service) {}
+
+    SContentForPDFA Run()
+    {
+        std::vector<IOperator*>& operators = content_.GetOperators();
+        if (content_.HasUnknownOperators()) NoteChange(0x45);
+        std::erase_if(operators, [&](IOperator* op) { return !Take(*op); });
+        return std::move(result_);
+    }
+
+private:
+    /// False for one that goes.
+    bool Take(IOperator& op)
+    {
+        constexpr std::size_t deepest = 28;
+        switch (op.GetId()) {
+        case OperatorId::q:
+            if (++depth_ > deepest) result_.messages.push_back(PDFAMessage::Error | 0x45);
+            return true;
+        case OperatorId::Q:
+            if (depth_) --depth_;
+            return true;
+        case OperatorId::rg:
+        case OperatorId::RG: result_.device_colors |= DeviceColor::RGB; return true;
+        case OperatorId::k:
+        case OperatorId::K: result_.device_colors |= DeviceColor::CMYK; return true;
+        case OperatorId::cs: TakeSpace(static_cast<Operator_cs&>(op).name); return true;
+        case OperatorId::CS: TakeSpace(static_cast<Operator_CS&>(op).name); return true;
+        case OperatorId::BI: TakeImage(static_cast<Operator_BI&>(op)); return true;
+        case OperatorId::ri: return TakeIntent(static_cast<Operator_ri&>(op).intent);
+        default: return true;
+        }
+    }
+
+    void NoteChange(std::uint32_t message)
+    {
+        content_.SetModified(true);
+        result_.messages.push_back(PDFAMessage::Warning | message);
+    }
+
+    void TakeSpace(std::string_view name)
+    {
+        if (name == "DeviceRGB") result_.device_colors |= DeviceColor::RGB;
+        if (name == "DeviceCMYK") result_.device_colors |= DeviceColor::CMYK;
+    }
+
+    bool TakeIntent(std::string_view intent)
+    {
+        if (IsValidRenderingIntent(intent)) return true;
+        NoteChange(0x1C);
+        return false;
+    }
+
+    void TakeImage(Operator_BI& image)
+    {
+        COperandDict& parameters = *image.parameters;
+        if (const COperand* space = parameters.Find("CS", "ColorSpace"))
+            result_.device_colors |= FindDeviceColors(MakeObject(service_.GetObjectStorage(), *space));
+        for (const std::string_view key : {"I", "Interpolate"}) {
+            const COperand* interpolates = parameters.Find(key);
+            if (!interpolates || interpolates->GetKind() != OperandKind::True) continue;
+            parameters.Set(content_.GetHeap(), key, COperand(false));
+            NoteChange(0x1B);
+        }
+        const COperand* intent = parameters.Find("Intent");
+        if (intent && !IsValidRenderingIntent(intent->GetName())) {
+            parameters.Set(content_.GetHeap(), "Intent", {OperandKind::Name, "RelativeColorimetric"});
+            NoteChange(0x1C);
+        }
+        ReplaceLZW(image);
+    }
+
+    void ReplaceLZW(Operator_BI& image)
+    {
+        const COperand* filter = image.parameters->Find("F", "Filter");
+        const COperandArray* list = filter ? filter->GetArray() : nullptr;
+        const auto is_lzw = [](const COperand& name) { return name.GetName().starts_with("LZW"); };
+        if (!filter || (list ? std::none_of(list->begin(), list->end(), is_lzw) : !is_lzw(*filter))) return;
+        IObject* copy = GetImageObject(image, service_, nullptr)->Clone(service_.GetObjectStorage());
+        ReplaceForbiddenFilters(*static_cast<IStreamObject*>(copy));
+        const auto written = MakeRef<CContentStream>();
+        AddInlineImage(*written, *static_cast<IStreamObject*>(copy), {});
+        const auto& packed = static_cast<const Operator_BI&>(*written->GetOperators().at(0));
+        image.parameters = packed.parameters;
+        image.data = packed.data;
+        content_.KeepAlive(*written);
+        NoteChange(0x24);
+    }
+
+    CContentStream& content_;
+    IDOMService& service_;
+    std::size_t depth_ = 0;
+    SContentForPDFA result_;
+};
+
+} // namespace
+
+SContentForPDFA ConvertContentToPDFA(CContentStream& content, IDOMService& service)
+{
+    return CContentConversion(content, service).Run();
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,37 @@
+// What PDF/A asks of content, whether of pages, forms, cells or glyphs, and of the data of streams.
+#pragma once
+
+#include "pdf/content/operators/ContentStream.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace QV::PDF {
+
+class IDOMService;
+class IStreamObject;
+
+/// Device colours that say nothing of what they look like. Grey is understood by every output intent.
+namespace DeviceColor {
+constexpr std::uint32_t RGB = 1;
+constexpr std::uint32_t CMYK = 2;
+} // namespace DeviceColor
+
+/// Which of them a colour space names, or falls back on. Those of inline images have short names.
+std::uint32_t FindDeviceColors(IObject* space);
+
+/// Undoes LZW, which archives don't take, with what lies around it; the filters below stay. False when there is none.
+bool ReplaceForbiddenFilters(IStreamObject& stream);
+
+struct SContentForPDFA {
+    /// See `DeviceColor`.
+    std::uint32_t device_colors = 0;
+    /// For the context, once the content is written.
+    std::vector<std::uint32_t> messages;
+};
+
+/// Mends the operators, and marks the content as modified when there was something to mend. Its resources stay as they
+/// are.
+SContentForPDFA ConvertContentToPDFA(Content::CContentStream& content, IDOMService& service);
+
+} // namespace QV::PDF

@@ -1,0 +1,145 @@
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/document/DocProperties.h"
+#include "pdf/core/document/PDFAContext.h"
+
+#include "base/Unicode.h"
+#include "pdf/PDFFiles.h"
+#include "platform/graphics/BitmapData.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+std::string MakeStreamObject(const std::string& entries, const std::string& data)
+{
+    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+}
+
+/// One page with this content; further objects begin with 5.
+ISmartPtr<CDoc> LoadPage(const std::string& content, const std::string& resources = "", const std::string& page = "",
+                         const std::vector<std::string>& more = {}, const std::string& catalog = "")
+{
+    std::vector<std::string> objects = {
+        "<</Type/Catalog/Pages 2 0 R" + catalog + ">>", "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 200 200]>>",
+        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
+        ">>" +
+            resources + ">>" + page + ">>",
+        MakeStreamObject("", content)};
+    objects.insert(objects.end(), more.begin(), more.end());
+    const auto document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
+    return document;
+}
+
+class CMessages final : public IPDFAMessages {
+public:
+    bool OnMessage(std::uint32_t message) override
+    {
+        numbers.insert(message);
+        return message != last;
+    }
+    std::set<std::uint32_t> numbers;
+    /// Ends the conversion there.
+    std::uint32_t last = 0;
+};
+
+/// What referees find in the converted file; empty when they are content.
+std::string Judge(CDoc& document, std::uint32_t level, const Tools::CTempFolder& folder)
+{
+    document.ConvertToPDFA(level, 0, nullptr);
+    document.SaveToFile(FromUtf8(folder / "out.pdf"));
+    return folder.Run("'" TEST_FOLDER "/../tools/check-pdfa' out.pdf") ? std::string() : folder.output;
+}
+
+std::array<std::uint8_t, 3> GetPixel(CDoc& document, std::uint32_t x, std::uint32_t y)
+{
+    const auto picture = document.GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations);
+    const std::uint8_t* pixel = picture->GetRow(y) + x * 3;
+    return {pixel[0], pixel[1], pixel[2]};
+}
+
+} // namespace
+
+TEST(PDFAConverter, RefereesAcceptWhatWasMended)
+{
+    // Inks, an unknown operator, another intent, LZW in a picture and in a form without resources, a script.
+    const std::string lzw = "800B6050220C0C8501>";
+    for (const std::uint32_t level : {0x1A, 0x1B, 0x2B, 0x2C, 0x3A}) {
+        const auto document =
+            LoadPage("0 0 0 1 k /Best ri junk BT /F 20 Tf 20 100 Td (Archive) Tj ET /X Do "
+                     "q 9 0 0 9 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G /I true /F [/AHx /LZW] ID " +
+                         lzw + " EI Q",
+                     "/XObject<</X 5 0 R>>/ExtGState<</G<</TR/Identity/BM/Odd/OPM 1/op true>>>>",
+                     "/AA<</O<</S/JavaScript/JS(app.beep\\(\\))>>>>",
+                     {MakeStreamObject("/Subtype/Form/BBox[0 0 99 99]/Filter[/ASCIIHexDecode/LZWDecode]", lzw)},
+                     "/Names<</JavaScript<</Names[(a)<</S/JavaScript/JS(1)>>]>>>>");
+        const Tools::CTempFolder folder;
+        EXPECT_EQ(Judge(*document, level, folder), "") << level;
+        EXPECT_TRUE(folder.Run("pdftotext out.pdf - | grep Archive")) << folder.output;
+    }
+}
+
+TEST(PDFAConverter, TheFirstPartKeepsTheLookOfWhatBlends)
+{
+    // Half red over blue, then green text state behind it; a highlight over white.
+    const auto document =
+        LoadPage("0 0 1 rg 0 0 100 100 re f q /A gs 1 0 0 rg 20 20 60 60 re f Q 0 1 0 rg 150 150 20 20 re f "
+                 "BT /F 9 Tf 30 30 Td (found) Tj ET",
+                 "/ExtGState<</A<</ca 0.5>>>>", "/Annots[5 0 R]",
+                 {"<</Subtype/Highlight/Rect[100 0 120 20]/C[1 1 0]/F 4"
+                  "/QuadPoints[100 20 120 20 100 0 120 0]/AP<</N 6 0 R>>>>",
+                  MakeStreamObject("/Subtype/Form/BBox[0 0 20 20]/Resources<</ExtGState<</M<</BM/Multiply"
+                                   ">>>>>>",
+                                   "/M gs 1 1 0 rg 0 0 20 20 re f")});
+    const std::pair<std::uint32_t, std::uint32_t> places[] = {{50, 130}, {5, 190}, {160, 40}, {110, 190}};
+    std::vector<std::array<std::uint8_t, 3>> before;
+    for (const auto& [x, y] : places) before.push_back(GetPixel(*document, x, y));
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x1B, folder), "");
+    for (std::size_t index = 0; index < std::size(places); ++index)
+        EXPECT_EQ(GetPixel(*document, places[index].first, places[index].second), before[index]) << index;
+    EXPECT_TRUE(folder.Run("pdftotext out.pdf - | grep found")) << folder.output;
+    // Only what blends became a picture.
+    EXPECT_TRUE(folder.Run("pdfimages -list out.pdf | awk 'NR == 3 && $4 < 600 && $5 < 600 {print}' | grep image"))
+        << folder.output;
+}
+
+TEST(PDFAConverter, WhatFailsClaimsNothing)
+{
+    const auto locked_claim = [](CDoc& document) { return document.GetProperties().GetSaveOptions().pdfa_level; };
+    // Names beyond the bounds, states nested too deep, content that breaks off.
+    std::string deep;
+    for (int level = 0; level < 29; ++level) deep += "q ";
+    for (const std::string& content : {"/" + std::string(128, 'a') + " MP", deep, std::string("BI /W 9 /H 9 ID x")}) {
+        const auto document =
+            LoadPage(content, "/Properties<</" + std::string(content[0] == '/' ? 128 : 9, 'a') + "<<>>>>");
+        CMessages messages;
+        EXPECT_EQ(Tools::CodeOf([&] { document->ConvertToPDFA(0x2B, 0, &messages); }), Error::NonConform) << content;
+        EXPECT_TRUE(messages.numbers.contains(0x4045));
+        EXPECT_EQ(locked_claim(*document), 0u);
+    }
+    const auto document = LoadPage("0 0 0 1 k");
+    CMessages messages;
+    messages.last = 0x2037;
+    EXPECT_EQ(Tools::CodeOf([&] { document->ConvertToPDFA(0x2B, 0, &messages); }), Error::BreakProcessing);
+    EXPECT_EQ(locked_claim(*document), 0u);
+    EXPECT_EQ(Tools::CodeOf([&] { document->ConvertToPDFA(0x1C, 0, nullptr); }), Error::InvalidParam);
+}
+
+TEST(PDFAConverter, CopiesOfAnInkAreOneInk)
+{
+    const auto convert = [](const std::string& other) {
+        const std::string ink = "[/Separation/Gold/DeviceRGB 5 0 R]";
+        const auto document =
+            LoadPage("", "/ColorSpace<</A " + ink + "/B[/Separation/Gold/DeviceRGB 6 0 R]>>", "",
+                     {MakeStreamObject("/FunctionType 4/Domain[0 1]/Range[0 1 0 1 0 1]", "{dup dup}"),
+                      MakeStreamObject("/FunctionType 4/Domain[0 1]/Range[0 1 0 1 0 1]/Filter/ASCIIHexDecode", other)});
+        CMessages messages;
+        const std::uint32_t code = Tools::CodeOf([&] { document->ConvertToPDFA(0x2B, 0, &messages); });
+        return code == Error::NonConform && messages.numbers.contains(0x4043);
+    };
+    EXPECT_FALSE(convert("7B647570206475707D>"));
+    EXPECT_TRUE(convert("7B647570203020657863687D>"));
+}
