@@ -6,6 +6,7 @@
 #include "pdf/core/document/Metadata.h"
 #include "platform/Log.h"
 #include "platform/text/DateText.h"
+#include "platform/xml/XmlFunctions.h"
 
 namespace QV::PDF {
 
@@ -197,6 +198,7 @@ private:
         }
         if (part < 3) packet_.GetScheme(SchemeType::Invoice)->Remove();
         RemoveEmptySchemas();
+        if (part == 1) RemoveLaterReferences();
         RemoveForeignSchemes(was_claimed);
     }
 
@@ -212,6 +214,23 @@ private:
             if (!properties || !properties->GetCount()) schemas->RemoveItem(index);
         }
         if (!schemas->GetCount()) extension->Remove();
+    }
+
+    /// What a document was made from has got more entries since the first part of the standard.
+    void RemoveLaterReferences()
+    {
+        constexpr std::u16string_view uri = u"http://ns.adobe.com/xap/1.0/sType/ResourceRef#";
+        constexpr std::u16string_view known[] = {u"instanceID",     u"documentID",      u"versionID",
+                                                 u"renditionClass", u"renditionParams", u"manager",
+                                                 u"managerVariant", u"manageTo",        u"manageUI"};
+        std::vector<XML::Node*> later;
+        XML::Node* rdf = packet_.GetRdf();
+        for (XML::Node* node = rdf; node; node = XML::GetNextNode(*node, rdf))
+            if (node->GetType() == XML::NodeType::Element && node->MatchesName(uri, node->GetLocalName()) &&
+                std::ranges::find(known, node->GetLocalName()) == std::end(known))
+                later.push_back(node);
+        for (XML::Node* node : later)
+            if (node->GetParent()) node->GetParent()->RemoveChild(*node);
     }
 
     /// What a file of this kind has brought with it may stay as far as the standard allows it. In one that only becomes

@@ -1,11 +1,14 @@
 // Making a font fit for archives.
 #include "fonts/FontTables.h"
+#include "fonts/embedding/ProgramCheck.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
 #include "fonts/encodings/SimpleFontEncoding.h"
 #include "fonts/objects/FontBuilders.h"
 #include "fonts/programs/PostScriptReader.h"
+#include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/core/objects/StreamData.h"
+#include "platform/App.h"
 #include "platform/text/Ligatures.h"
 
 namespace QV::PDF {
@@ -61,6 +64,21 @@ end
 %%EOF
 )";
 
+/// False when the glyph says so already.
+bool SetGlyphWidth(Content::CContentStream& content, double width)
+{
+    using namespace Content;
+    if (content.GetOperators().empty() || !content.IsValid()) return false;
+    IOperator* op = content.GetOperators()[0];
+    float* stated = op->GetId() == OperatorId::d0   ? &static_cast<Operator_d0*>(op)->wx
+                    : op->GetId() == OperatorId::d1 ? &static_cast<Operator_d1*>(op)->wx
+                                                    : nullptr;
+    if (!stated || std::fabs(*stated - width) < 0.001 * std::max(1., std::fabs(width))) return false;
+    *stated = float(width);
+    content.SetModified(true);
+    return true;
+}
+
 class CFontRepair {
 public:
     CFontRepair(CFont& font, IPDFAContext& context, const FontUsage& usage)
@@ -72,7 +90,7 @@ public:
           has_old_numbers_(font.HasOldProgram())
     {
         // Another font over the same descendant font has been mended.
-        if (has_old_numbers_) font.Reload();
+        if (has_old_numbers_ || (font.IsComposite() && font.GetProgramStream())) font.Reload();
         // Embedding gives glyphs other numbers.
         for (std::uint32_t code = 0; !font.IsComposite() && code < 256; ++code)
             is_shown_[code] = IsShown(font.GetEncoding().GetGlyphIndex(code));
@@ -80,6 +98,7 @@ public:
 
     void Run()
     {
+        CompleteFont();
         EmbedProgram();
         if (HasUnicodeLevel() && !dictionary_.GetStream("ToUnicode")) AddToUnicode();
         MakeDescriptorIndirect();
@@ -90,6 +109,8 @@ public:
             RepairType1();
         else if (font_.GetFontType() == FontType::TrueType)
             RepairTrueType();
+        else if (font_.GetFontType() == FontType::Type3)
+            RepairType3();
     }
 
 private:
@@ -117,6 +138,9 @@ private:
         const GlyphSet* selection = usage_.GetSelection();
         return !selection || selection->contains(glyph);
     }
+    bool IsSubset() const;
+    void CompleteFont();
+    bool NeedsNewProgram() const;
     void EmbedProgram();
     GlyphWidths CollectWidths();
     GlyphWidths FindWrongWidths();
@@ -128,9 +152,12 @@ private:
     bool RepairCIDSet(IDictionary& descriptor);
     void RepairComposite();
     void RepairCMapName(IStreamObject& cmap);
+    void EmbedCMap();
     void RepairType1();
+    void CompleteWidths();
     void RepairCharSet(IDictionary& descriptor);
     void RepairTrueType();
+    void RepairType3();
     void BecomeComposite();
 
     CFont& font_;
@@ -178,13 +205,63 @@ GlyphWidths CFontRepair::FindWrongWidths()
     return has_difference ? widths : GlyphWidths();
 }
 
+bool CFontRepair::IsSubset() const
+{
+    const IDictionary* descriptor = font_.GetDescriptor();
+    return HasSubsetPrefix(font_.GetBaseFont()) ||
+           (descriptor && HasSubsetPrefix(descriptor->GetNameValue("FontName")));
+}
+
+void CFontRepair::CompleteFont()
+{
+    // Readers take what they don't know for no encoding; archives know three.
+    const bool has_odd_encoding = !font_.IsComposite() && dictionary_.GetName("Encoding") && !HasNamedEncoding();
+    if (has_odd_encoding) dictionary_.Remove("Encoding");
+    const bool lacks_type = dictionary_.GetNameValue("Type") != "Font";
+    if (lacks_type) dictionary_.Set("Type", factory_.MakeName("Font"));
+    IDictionary* descendant = font_.GetDescendantFont();
+    if (descendant && descendant->GetNameValue("Type") != "Font") descendant->Set("Type", factory_.MakeName("Font"));
+    if (has_odd_encoding || lacks_type) Warn(DescriptorCompleted);
+}
+
+/// Readers go by the key under which the program stands, and by the kind that the font says it is. Some forgive
+/// nothing.
+bool CFontRepair::NeedsNewProgram() const
+{
+    const IDictionary* descriptor = font_.GetDescriptor();
+    const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Refused);
+    if (!descriptor || !program || font_.GetFontType() == FontType::Type3) return false;
+    const FontKind kind = program->GetFontKind();
+    // Another font over the same descendant may have made it another kind.
+    const IDictionary* descendant = font_.GetDescendantFont();
+    const std::string_view type = (descendant ? descendant : &dictionary_)->GetNameValue("Subtype");
+    const bool wants_truetype = type == "TrueType" || type == "CIDFontType2";
+    if (wants_truetype || kind == FontKind::TrueType) {
+        IStreamObject* stream = descriptor->GetStream("FontFile2");
+        if (!wants_truetype || kind != FontKind::TrueType || !stream) return true;
+        const ProgramState state = CheckTrueType(ReadWholeStream(*stream->GetDecodedData()));
+        if (state == ProgramState::Endless) context_.ReportError(PDFAMessage::Error | Embedded);
+        return state != ProgramState::Sound;
+    }
+    if (kind == FontKind::Type1) return !descriptor->GetStream("FontFile");
+    const IStreamObject* stream = descriptor->GetStream("FontFile3");
+    return !stream || (kind == FontKind::OpenTypeCFF && GetPart() == 1);
+}
+
 void CFontRepair::EmbedProgram()
 {
-    const GlyphWidths widths = FindWrongWidths();
+    // Readers take another font where the program can't be read.
+    const bool is_unreadable = font_.IsEmbedded() && font_.GetFontType() != FontType::Type3 &&
+                               !font_.GetFontProgram(Substitutes::Refused);
+    if (is_unreadable) font_.RemoveEmbeddedProgram();
     const bool was_embedded = font_.IsEmbedded();
-    if (was_embedded && widths.empty()) return;
-    const bool is_done = font_.EmbedFontProgram(was_embedded ? nullptr : &usage_, widths.empty() ? nullptr : &widths);
-    if (!was_embedded)
+    const bool needs_new = was_embedded && NeedsNewProgram();
+    const GlyphWidths widths = needs_new ? CollectWidths() : FindWrongWidths();
+    if (was_embedded && widths.empty() && !needs_new) return;
+    // Cut to what is shown, damaged tables are made anew.
+    const FontUsage* usage = !was_embedded || (needs_new && !has_old_numbers_) ? &usage_ : nullptr;
+    const bool is_done = font_.EmbedFontProgram(usage, widths.empty() && !needs_new ? nullptr : &widths);
+    if (!was_embedded || (needs_new && !is_done))
         context_.ReportError((is_done ? PDFAMessage::Warning : PDFAMessage::Error) | Embedded);
     else
         Warn(WidthsDiffer);
@@ -237,13 +314,15 @@ void CFontRepair::CompleteDescriptor()
 
     // One that was another font's a moment ago is the font's own now.
     const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::IfFound);
+    bool has_changed = descriptor->GetNameValue("Type") != "FontDescriptor" || !descriptor->GetName("FontName");
+    descriptor->Set("Type", factory_.MakeName("FontDescriptor"));
+    if (!descriptor->GetName("FontName")) descriptor->Set("FontName", factory_.MakeName(font_.GetBaseFont()));
     const std::pair<const char*, double> entries[] = {
         {"Ascent", program ? program->GetAscent() * 1000 : 0},
         {"Descent", program ? -std::fabs(program->GetDescent()) * 1000 : 0},
         {"ItalicAngle", 0},
         {"CapHeight", 0},
         {"StemV", 0}};
-    bool has_changed = false;
     for (const auto& [key, value] : entries) {
         const bool is_wrong = value < 0 && descriptor->GetNumber(key, 0) >= 0;
         if (descriptor->Get(key) && !is_wrong) continue;
@@ -256,7 +335,7 @@ void CFontRepair::CompleteDescriptor()
 // The first part of the standard wants the set of a cut font's CIDs, the later ones are better off without.
 bool CFontRepair::RepairCIDSet(IDictionary& descriptor)
 {
-    if (!HasSubsetPrefix(font_.GetBaseFont())) return false;
+    if (!IsSubset()) return false;
     if (GetPart() != 1) return descriptor.Remove("CIDSet");
     const std::string all(8192, '\xFF');
     IStreamObject* set = WriteStreamData(dictionary_.GetOwner(), CreateMemoryStream(all.data(), all.size()));
@@ -268,10 +347,48 @@ void CFontRepair::RepairComposite()
 {
     if (IDictionary* descriptor = font_.GetDescriptor(); descriptor && RepairCIDSet(*descriptor)) Warn(CIDSetChanged);
     if (IStreamObject* cmap = dictionary_.GetStream("Encoding")) RepairCMapName(*cmap);
+    if (GetPart() == 1 && dictionary_.GetName("Encoding") && !HasIdentityEncoding()) EmbedCMap();
+    IDictionary* descendant = font_.GetDescendantFont();
+    if (descendant && font_.GetFontType() == FontType::CIDFontType2 && !descendant->Get("CIDToGIDMap")) {
+        descendant->Set("CIDToGIDMap", factory_.MakeName("Identity"));
+        Warn(DescriptorCompleted);
+    }
     if (font_.GetFontType() == FontType::CIDFontType0 && HasIdentityEncoding()) {
         const GlyphWidths widths = CollectWidths();
         if (font_.ConvertToTrueType(widths.empty() ? nullptr : &widths)) Warn(ConvertedOutlines);
     }
+}
+
+// The first part of the standard takes no character map for known but the identity.
+void CFontRepair::EmbedCMap()
+{
+    const std::string name(dictionary_.GetNameValue("Encoding"));
+    const ISmartPtr<CCMap> map = CApp::Instance().GetCMap(name);
+    const IDictionary* descendant = font_.GetDescendantFont();
+    IDictionary* collection = descendant ? descendant->GetDictionary("CIDSystemInfo") : nullptr;
+    if (!map || !collection) {
+        context_.ReportError(PDFAMessage::Error | CMapNameChanged);
+        return;
+    }
+    const std::string direction = map->IsVertical().value_or(false) ? "1" : "0";
+    const auto get_text = [&](const char* key) {
+        const IString* text = collection->GetString(key);
+        return text ? std::string(text->GetBytes()) : std::string();
+    };
+    const std::string supplement = std::to_string(std::int32_t(collection->GetNumber("Supplement", 0)));
+    const std::string text =
+        "%!PS-Adobe-3.0 Resource-CMap\n/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
+        "/CIDSystemInfo 3 dict dup begin\n/Registry (" +
+        get_text("Registry") + ") def\n/Ordering (" + get_text("Ordering") + ") def\n/Supplement " + supplement +
+        " def\nend def\n/CMapName /" + name + " def\n/CMapType 1 def\n/WMode " + direction + " def\n" +
+        map->WriteText() + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+    IStreamObject* stream = WriteStreamData(dictionary_.GetOwner(), CreateMemoryStream(text.data(), text.size()));
+    stream->Set("Type", factory_.MakeName("CMap"));
+    stream->Set("CMapName", factory_.MakeName(name));
+    stream->Set("CIDSystemInfo", collection->Clone(factory_));
+    if (direction == "1") stream->Set("WMode", factory_.MakeNumber(1));
+    dictionary_.Set("Encoding", factory_.MakeReference(stream));
+    Warn(CMapNameChanged);
 }
 
 void CFontRepair::RepairCMapName(IStreamObject& cmap)
@@ -289,8 +406,24 @@ void CFontRepair::RepairCMapName(IStreamObject& cmap)
 void CFontRepair::RepairType1()
 {
     IDictionary* descriptor = font_.GetDescriptor();
-    if (descriptor && HasSubsetPrefix(font_.GetBaseFont())) RepairCharSet(*descriptor);
-    if (dictionary_.Get("Widths")) return;
+    if (descriptor && IsSubset()) RepairCharSet(*descriptor);
+    CompleteWidths();
+}
+
+void CFontRepair::CompleteWidths()
+{
+    const IArray* widths = dictionary_.GetArray("Widths");
+    const double first = dictionary_.GetNumber("FirstChar", -1), last = dictionary_.GetNumber("LastChar", -1);
+    bool is_complete = widths && first >= 0 && last <= 255 && widths->GetCount() == last - first + 1;
+    // Readers have the widths of the standard fonts by heart; archives don't count on that.
+    const IDictionary* descriptor = font_.GetDescriptor();
+    const double otherwise = descriptor ? descriptor->GetNumber("MissingWidth", 0) : 0;
+    for (std::uint32_t code = 0; is_complete && code < 256; ++code) {
+        const bool is_listed = code >= first && code <= last;
+        is_complete = is_listed || !is_shown_[code] || !font_.GetEncoding().GetGlyphIndex(code) ||
+                      std::fabs(font_.GetGlyphMetrics().GetWidth(code) * 1000 - otherwise) < 1;
+    }
+    if (is_complete) return;
     font_.WriteSimpleWidths(0, 255, nullptr);
     Warn(WidthsMissing);
 }
@@ -325,10 +458,45 @@ bool CFontRepair::KnowsAllCodes(IObject& to_unicode) const
     return true;
 }
 
-// A TrueType font whose codes need explaining, or that shows the glyph for missing characters, is not accepted.
+// A TrueType font whose codes need explaining, or that shows the glyph for missing characters, is not accepted. Nor is
+// one that calls itself symbolic and has an encoding.
 void CFontRepair::RepairTrueType()
 {
-    if (!HasNamedEncoding() || usage_.shows_missing_glyph) BecomeComposite();
+    constexpr int symbolic = 4;
+    const IDictionary* descriptor = font_.GetDescriptor();
+    const bool is_symbolic = descriptor && int(descriptor->GetNumber("Flags", 0)) & symbolic;
+    if (!HasNamedEncoding() || is_symbolic || usage_.shows_missing_glyph)
+        BecomeComposite();
+    else
+        CompleteWidths();
+}
+
+// Readers take the widths of the font; the glyphs must say the same. And only names that the font itself gives count.
+void CFontRepair::RepairType3()
+{
+    const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Refused);
+    IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
+    const IArray* widths = dictionary_.GetArray("Widths");
+    const auto first = std::uint32_t(dictionary_.GetNumber("FirstChar", 0));
+    bool has_changed = false;
+    for (std::uint32_t index = 0; glyphs && widths && index < widths->GetCount() && first + index < 256; ++index) {
+        const INumeric* width = widths->GetNumeric(index);
+        const ISmartPtr<IXOFormEx> glyph = CXOForm::FromObject(glyphs->GetGlyphProcedure(first + index));
+        if (!glyph || !width || !SetGlyphWidth(*glyph->GetContentStream(), width->GetValue())) continue;
+        QueryInterface<IDocObject>(glyph.Get())->Flush();
+        has_changed = true;
+    }
+    IDictionary* encoding = dictionary_.GetDictionary("Encoding");
+    IDictionary* procedures = dictionary_.GetDictionary("CharProcs");
+    const IArray* differences = encoding ? encoding->GetArray("Differences") : nullptr;
+    if (differences && procedures && encoding->Get("BaseEncoding")) {
+        std::set<std::string_view> names;
+        for (std::uint32_t index = 0; index < differences->GetCount(); ++index)
+            if (const IName* name = differences->GetName(index)) names.insert(name->GetName());
+        const auto is_named = [&](const auto& entry) { return names.contains(entry.key); };
+        if (std::ranges::all_of(procedures->GetEntries(), is_named)) has_changed |= encoding->Remove("BaseEncoding");
+    }
+    if (has_changed) Warn(WidthsDiffer);
 }
 
 void CFontRepair::BecomeComposite()

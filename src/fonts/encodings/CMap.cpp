@@ -1,5 +1,7 @@
 #include "fonts/encodings/CMap.h"
 
+#include "base/Ascii.h"
+
 #include "fonts/programs/PostScriptReader.h"
 #include "platform/App.h"
 
@@ -122,6 +124,47 @@ void CCMap::VisitCodes(const std::function<void(std::uint32_t)>& visit) const
         std::uint32_t distance;
         if (!table_.Find(code, distance)) visit(code);
     });
+}
+
+void CCMap::CollectCIDs(CIDsOfCodes& cids) const
+{
+    if (parent_) parent_->CollectCIDs(cids);
+    for (std::uint32_t length = 1; length <= 4; ++length)
+        for (const CCodeTable::Range& range : table_.GetRanges(length))
+            for (std::uint64_t number = range.low; number <= range.high; ++number)
+                cids[{length, std::uint32_t(number)}] = range.value + range.GetDistance(std::uint32_t(number));
+}
+
+std::string CCMap::WriteText() const
+{
+    CIDsOfCodes cids;
+    CollectCIDs(cids);
+    std::vector<std::string> ranges;
+    for (auto first = cids.begin(); first != cids.end();) {
+        const auto [length, low] = first->first;
+        auto last = first;
+        auto next = std::next(first);
+        // Only the last byte may differ.
+        while (next != cids.end() && next->first == std::pair(length, last->first.second + 1) &&
+               next->second == last->second + 1 && next->first.second >> 8 == low >> 8)
+            last = next++;
+        std::string range = "<";
+        Ascii::AppendHex(range, low, int(2 * length));
+        range += "><";
+        Ascii::AppendHex(range, last->first.second, int(2 * length));
+        ranges.push_back(range + '>' + std::to_string(first->second) + '\n');
+        first = next;
+    }
+    const CCMap* root = this;
+    while (root->parent_) root = root->parent_.Get();
+    std::string text = root->spaces_.WriteText();
+    constexpr std::size_t most = 100;
+    for (std::size_t index = 0; index < ranges.size(); ++index) {
+        if (index % most == 0) text += std::to_string(std::min(most, ranges.size() - index)) + " begincidrange\n";
+        text += ranges[index];
+        if (index % most == most - 1 || index + 1 == ranges.size()) text += "endcidrange\n";
+    }
+    return text;
 }
 
 } // namespace QV

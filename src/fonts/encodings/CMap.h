@@ -5,6 +5,7 @@
 #include "fonts/encodings/CMapTable.h"
 
 #include <functional>
+#include <map>
 #include <optional>
 
 namespace QV {
@@ -32,6 +33,8 @@ public:
 
     /// Calls `visit` for each code, those that a parent answers last.
     void VisitCodes(const std::function<void(std::uint32_t code)>& visit) const;
+    /// The spaces and ranges of a map's text, with all that parents answer.
+    std::string WriteText() const;
 
 private:
     CCMap() = default;
@@ -39,6 +42,9 @@ private:
     void SetParent(std::string_view name);
     void ReadSection(CCMapReader& reader, std::string_view keyword);
     bool IsTableIdentity() const;
+    /// By length and code, in counting order.
+    using CIDsOfCodes = std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t>;
+    void CollectCIDs(CIDsOfCodes& cids) const;
 
     CCodeSpaces spaces_;
     CCodeTable table_;

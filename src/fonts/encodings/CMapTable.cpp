@@ -174,6 +174,20 @@ std::uint32_t CCodeSpaces::GetCodeLength(std::string_view bytes) const
     return length;
 }
 
+std::string CCodeSpaces::WriteText() const
+{
+    std::string text = std::to_string(spaces_.size()) + " begincodespacerange\n";
+    for (const Space& space : spaces_) {
+        for (const std::uint32_t bound : {space.low, space.high}) {
+            text += '<';
+            Ascii::AppendHex(text, bound, int(2 * space.length));
+            text += '>';
+        }
+        text += '\n';
+    }
+    return text + "endcodespacerange\n";
+}
+
 void CCodeSpaces::Write(CReadyMapWriter& writer) const
 {
     writer.Add(std::uint32_t(spaces_.size()));

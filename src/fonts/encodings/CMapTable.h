@@ -73,6 +73,8 @@ public:
 
     void Write(CReadyMapWriter& writer) const;
     void Read(CReadyMapReader& reader);
+    /// As the text of a map says it.
+    std::string WriteText() const;
 
 private:
     struct Space {

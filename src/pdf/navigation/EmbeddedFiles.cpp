@@ -5,7 +5,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/document/CatalogTree.h"
 #include "pdf/core/document/FileRef.h"
-#include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/document/PDFAConversion.h"
 #include "pdf/navigation/KeptObject.h"
 #include "platform/Kinds.h"
 
@@ -209,8 +209,11 @@ public:
         const std::u16string name = GetName();
         constexpr std::u16string_view ending = u".pdf";
         if (name.size() < ending.size()) return false;
-        return std::equal(ending.begin(), ending.end(), name.end() - std::ptrdiff_t(ending.size()),
-                          [](char16_t a, char16_t b) { return a == b || (a != u'.' && a - 32 == b); });
+        const bool has_ending = std::equal(ending.begin(), ending.end(), name.end() - std::ptrdiff_t(ending.size()),
+                                           [](char16_t a, char16_t b) { return a == b || (a != u'.' && a - 32 == b); });
+        const IDictionary* data = file_.GetDictionary("EF");
+        IStreamObject* stream = data ? data->GetStream("F") : nullptr;
+        return has_ending && stream && ClaimsPDFA(stream->GetDecodedData());
     }
 
     void Repair(IDictionary& catalog, CVisitedSet<const IObject*>& associated)

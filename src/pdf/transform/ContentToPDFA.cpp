@@ -155,6 +155,34 @@ private:
 
 } // namespace
 
+bool UsesResources(const CContentStream& content)
+{
+    const auto names_something = [](const IOperator* op) {
+        const auto is_own_space = [](std::string_view name) {
+            return !name.starts_with("Device") && name != "Pattern";
+        };
+        switch (op->GetId()) {
+        case OperatorId::Do:
+        case OperatorId::gs:
+        case OperatorId::sh:
+        case OperatorId::Tf: return true;
+        case OperatorId::cs: return is_own_space(static_cast<const Operator_cs*>(op)->name);
+        case OperatorId::CS: return is_own_space(static_cast<const Operator_CS*>(op)->name);
+        case OperatorId::scn: return !static_cast<const Operator_scn*>(op)->pattern.empty();
+        case OperatorId::SCN: return !static_cast<const Operator_SCN*>(op)->pattern.empty();
+        case OperatorId::BDC: return !static_cast<const Operator_BDC*>(op)->properties_name.empty();
+        case OperatorId::DP: return !static_cast<const Operator_DP*>(op)->properties_name.empty();
+        case OperatorId::BI: {
+            const COperand* space = static_cast<const Operator_BI*>(op)->parameters->Find("CS", "ColorSpace");
+            const std::string_view name = space ? space->GetName() : std::string_view();
+            return !name.empty() && is_own_space(name) && name != "G" && name != "RGB" && name != "CMYK";
+        }
+        default: return false;
+        }
+    };
+    return !content.IsValid() || std::ranges::any_of(content.GetOperators(), names_something);
+}
+
 SContentForPDFA ConvertContentToPDFA(CContentStream& content, IDOMService& service)
 {
     return CContentConversion(content, service).Run();

@@ -23,6 +23,9 @@ std::uint32_t FindDeviceColors(IObject* space);
 /// Undoes LZW, which archives don't take, with what lies around it; the filters below stay. False when there is none.
 bool ReplaceForbiddenFilters(IStreamObject& stream);
 
+/// Whether an operator names something that the resources have to explain.
+bool UsesResources(const Content::CContentStream& content);
+
 struct SContentForPDFA {
     /// See `DeviceColor`.
     std::uint32_t device_colors = 0;

@@ -13,6 +13,7 @@
 #include "pdf/navigation/Outline.h"
 #include "pdf/transform/BlendingCover.h"
 #include "pdf/transform/ContentToPDFA.h"
+#include "pdf/transform/MissingGlyphs.h"
 #include "platform/App.h"
 #include "platform/Log.h"
 
@@ -56,45 +57,16 @@ std::uint32_t FindColorsOfResources(const IDictionary& resources)
     return colors;
 }
 
-/// Objects that stand for the same, up to this depth. Each placed page brings its own copy of an ink.
-bool AreEqual(IObject* a, IObject* b, std::uint32_t depth)
+/// For forms, cells, and fonts whose glyphs are content.
+bool DrawsWithNames(IDictionary& drawn)
 {
-    a = ResolveObject(a), b = ResolveObject(b);
-    if (a == b || depth == 0) return true;
-    const ObjectType type = a ? a->GetType() : ObjectType::Null;
-    if (type != (b ? b->GetType() : ObjectType::Null)) return false;
-    const auto has_equal_entries = [&](IDictionary& first, IDictionary& second, bool is_stream) {
-        const auto is_equal = [&](const IDictEntries::Entry& entry) {
-            const bool is_packing = is_stream && (entry.key == "Length" || entry.key == "Filter" ||
-                                                  entry.key == "DecodeParms" || entry.key == "DL");
-            return is_packing || AreEqual(entry.value, second.GetRaw(entry.key), depth - 1);
-        };
-        return std::ranges::all_of(first.GetEntries(), is_equal);
+    const auto uses_resources = [](IObject* stream) {
+        const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(stream);
+        return form && UsesResources(*form->GetContentStream());
     };
-    switch (type) {
-    case ObjectType::Null: return true;
-    case ObjectType::Boolean: return static_cast<IBoolean*>(a)->GetValue() == static_cast<IBoolean*>(b)->GetValue();
-    case ObjectType::Numeric: return static_cast<INumeric*>(a)->GetValue() == static_cast<INumeric*>(b)->GetValue();
-    case ObjectType::Name: return static_cast<IName*>(a)->GetName() == static_cast<IName*>(b)->GetName();
-    case ObjectType::String: return static_cast<IString*>(a)->GetBytes() == static_cast<IString*>(b)->GetBytes();
-    case ObjectType::Array: {
-        IArray &first = *static_cast<IArray*>(a), &second = *static_cast<IArray*>(b);
-        if (first.GetCount() != second.GetCount()) return false;
-        for (std::uint32_t index = 0; index < first.GetCount(); ++index)
-            if (!AreEqual(first.GetRaw(index), second.GetRaw(index), depth - 1)) return false;
-        return true;
-    }
-    case ObjectType::Dictionary: {
-        IDictionary &first = *static_cast<IDictionary*>(a), &second = *static_cast<IDictionary*>(b);
-        return has_equal_entries(first, second, false) && has_equal_entries(second, first, false);
-    }
-    case ObjectType::Stream: {
-        IStreamObject &first = *static_cast<IStreamObject*>(a), &second = *static_cast<IStreamObject*>(b);
-        return has_equal_entries(first, second, true) && has_equal_entries(second, first, true) &&
-               ReadWholeStream(*first.GetDecodedData()) == ReadWholeStream(*second.GetDecodedData());
-    }
-    default: return false;
-    }
+    if (drawn.GetType() == ObjectType::Stream) return uses_resources(&drawn);
+    IDictionary* glyphs = drawn.GetDictionary("CharProcs");
+    return glyphs && std::ranges::any_of(glyphs->GetEntries(), uses_resources, &IDictEntries::Entry::value);
 }
 
 /// Panels offer all layers, and nothing but the user switches them.
@@ -197,12 +169,24 @@ void CPDFAConverter::ConvertDocument()
     for (IDictionary* page : properties_.GetPageList()) {
         const ISmartPtr<IPageEx> object = CPage::FromObject(page);
         if (!object) ThrowError(Error::InvalidFormat);
+        CheckPageSize(*object);
         if (IsFirstPart() && CoverBlending(*object)) Warn(0x22);
         object->ConvertToPDFA(*this);
     }
-    CheckSeparations();
     ConvertFonts();
     properties_.GetObject().Walk(*this, WalkFlag::FlushWrappers);
+    if (IsFirstPart()) return;
+    for (IDictionary* file : files_) ConvertFile(*file);
+    if (inks_.DescribeMixed()) Warn(0x43);
+    if (!inks_.AreConsistent()) Refuse(0x43);
+}
+
+void CPDFAConverter::CheckPageSize(const IPageEx& page)
+{
+    constexpr double smallest = 3, largest = 14400;
+    const qv_rect box = page.GetMediaBox();
+    const auto [low, high] = std::minmax(box.width, box.height);
+    if (!IsFirstPart() && (low < smallest || high > largest)) Refuse(0x45);
 }
 
 // All at once: fonts share programs, and may be of another kind afterwards.
@@ -220,18 +204,19 @@ void CPDFAConverter::WalkPage(IDictionary& page)
     IDictionary& resources = EnsureDictionary(page, "Resources", false);
     const ISmartPtr<IPageEx> object = CPage::FromObject(&page);
     const ISmartPtr<CContentStream> content = object->GetContentStream();
-    std::uint32_t colors = ConvertContent(*content);
+    std::uint32_t colors = ConvertContent(content, page);
     if (content->IsModified()) QueryInterface<IDocObject>(object.Get())->Flush();
     if (IDictionary* group = page.GetDictionary("Group")) colors |= FindDeviceColors(group->Get("CS"));
     CoverDeviceColors(resources, colors);
     resources_.WalkPage(page, true);
 }
 
-std::uint32_t CPDFAConverter::ConvertContent(CContentStream& content)
+std::uint32_t CPDFAConverter::ConvertContent(const ISmartPtr<CContentStream>& content, IDictionary& owner)
 {
     // Whatever is left out shows, or hides, something else.
-    if (!content.IsValid()) Refuse(0x45);
-    const SContentForPDFA result = ConvertContentToPDFA(content, GetService());
+    if (!content->IsValid()) Refuse(0x45);
+    if (RemoveMissingGlyphs(content, owner, owner.GetDictionary("Resources"))) Warn(0x2D);
+    const SContentForPDFA result = ConvertContentToPDFA(*content, GetService());
     for (const std::uint32_t message : result.messages) ReportError(message);
     return result.device_colors;
 }
@@ -248,7 +233,11 @@ bool CPDFAConverter::OnResources(IDictionary& resources)
             const std::string_view kind = drawn->GetNameValue("Subtype");
             const bool draws =
                 category == "Font" ? kind == "Type3" : drawn->GetType() == ObjectType::Stream && kind != "Image";
-            if (draws) CContentResources(*drawn).KeepBorrowed(&resources);
+            if (!draws) continue;
+            if (DrawsWithNames(*drawn))
+                CContentResources(*drawn).KeepBorrowed(&resources);
+            else
+                drawn->Set("Resources", drawn->GetFactory().MakeDictionary());
         }
     }
     CoverDeviceColors(resources, FindColorsOfResources(resources));
@@ -286,29 +275,6 @@ void CPDFAConverter::ConvertBlendMode(IDictionary& settings)
     Warn(0x28);
 }
 
-bool CPDFAConverter::OnColorSpace(IObject& space)
-{
-    IArray* array = As<IArray>(&space);
-    if (!array || array->GetCount() < 2 || !array->GetName(0) || !array->GetName(1)) return true;
-    const std::string_view ink = array->GetName(1)->GetName();
-    // These two name no ink.
-    if (array->GetName(0)->GetName() == "Separation" && ink != "All" && ink != "None")
-        separations_[std::string(ink)].push_back(array);
-    return true;
-}
-
-void CPDFAConverter::CheckSeparations()
-{
-    if (IsFirstPart()) return;
-    constexpr std::uint32_t depth = 5;
-    for (const auto& [ink, spaces] : separations_)
-        for (IArray* space : spaces)
-            for (std::uint32_t part = 2; part < 4; ++part) {
-                const auto get = [&](IArray* array) { return part < array->GetCount() ? array->Get(part) : nullptr; };
-                if (!AreEqual(get(spaces[0]), get(space), depth)) Refuse(0x43);
-            }
-}
-
 bool CPDFAConverter::OnXObject(IStreamObject& object)
 {
     if (const ISmartPtr<IXOImage> image = CXOImage::FromObject(&object))
@@ -323,7 +289,7 @@ void CPDFAConverter::ConvertForm(IStreamObject& stream)
     const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
     if (!form) ThrowError(Error::InvalidFormat);
     form->ConvertToPDFA(*this);
-    const std::uint32_t colors = ConvertContent(*form->GetContentStream());
+    const std::uint32_t colors = ConvertContent(form->GetContentStream(), stream);
     QueryInterface<IDocObject>(form.Get())->Flush();
     CoverDeviceColors(EnsureDictionary(stream, "Resources", false), colors);
 }
@@ -361,12 +327,68 @@ IObject* CPDFAConverter::MakeProfileSpace(std::uint32_t color)
     return storage.MakeReference(space);
 }
 
+/// The walk goes only where somebody has been before.
+static void LoadChildren(IObject& container)
+{
+    const auto load = [](IObject* value) { (void)ResolveObject(value); };
+    if (IArray* array = As<IArray>(&container))
+        for (IObject* value : array->GetElements()) load(value);
+    if (IDictionary* dictionary = AsDictionary(&container))
+        for (const auto& entry : dictionary->GetEntries()) load(entry.value);
+}
+
 bool CPDFAConverter::OnObject(IObject* object)
 {
     if (object->IsContainer() && !checked_.Enter(object)) return false;
+    LoadChildren(*object);
     CheckBounds(*object);
     if (IStreamObject* stream = As<IStreamObject>(object)) ConvertStream(*stream);
+    if (IArray* array = As<IArray>(object)) inks_.Add(*array);
+    if (IDictionary* dictionary = As<IDictionary>(object)) {
+        if (dictionary->GetDictionary("EF")) files_.push_back(dictionary);
+        const IArray* associated = dictionary->GetArray("AF");
+        for (std::uint32_t index = 0; associated && index < associated->GetCount(); ++index)
+            (void)associated_.Enter(associated->Get(index));
+    }
     return true;
+}
+
+/// What annotations and others attach, beside the document's own list.
+void CPDFAConverter::ConvertFile(IDictionary& file)
+{
+    CObjectStorage& storage = file.GetFactory();
+    IDictionary& data = *file.GetDictionary("EF");
+    IStreamObject* stream = data.GetStream("F");
+    if (!stream) stream = data.GetStream("UF");
+    constexpr std::uint32_t second = 2;
+    if (level_ >> 4 == second && !(stream && ClaimsPDFA(stream->GetDecodedData()))) {
+        Remove(file, "EF", 0x30);
+        return;
+    }
+    const IString* name = file.GetString("UF");
+    if (!name) name = file.GetString("F");
+    const std::u16string text = name ? name->GetText() : std::u16string(u"file");
+    bool has_changed = false;
+    for (const std::string_view key : {"F", "UF"}) {
+        if (file.GetString(key)) continue;
+        file.Set(key, storage.MakeTextString(text, key == "UF"));
+        has_changed = true;
+    }
+    if (level_ >> 4 > second) {
+        if (stream && !stream->GetName("Subtype")) {
+            stream->Set("Subtype", storage.MakeName("application/octet-stream"));
+            has_changed = true;
+        }
+        if (!file.GetName("AFRelationship")) {
+            file.Set("AFRelationship", storage.MakeName("Unspecified"));
+            has_changed = true;
+        }
+        if (associated_.Enter(&file)) {
+            EnsureArray(properties_.GetCatalog(), "AF").Add(storage.MakeReference(&file));
+            has_changed = true;
+        }
+    }
+    if (has_changed) Warn(0x41);
 }
 
 void CPDFAConverter::CheckBounds(const IObject& object)

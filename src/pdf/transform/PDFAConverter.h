@@ -5,11 +5,14 @@
 #include "pdf/content/operators/ResourceWalker.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
+#include "pdf/transform/Inks.h"
 
 #include <map>
 #include <vector>
 
 namespace QV::PDF {
+
+class IPageEx;
 
 namespace Content {
 class CContentStream;
@@ -31,15 +34,15 @@ public:
 private:
     bool OnResources(IDictionary& resources) override;
     bool OnExtGState(IDictionary& settings) override;
-    bool OnColorSpace(IObject& space) override;
     bool OnXObject(IStreamObject& object) override;
     bool OnObject(IObject* object) override;
 
     void ConvertDocument();
+    void CheckPageSize(const IPageEx& page);
     void ConvertFonts();
     void ConvertForm(IStreamObject& form);
     /// Answers what device colours it paints with.
-    std::uint32_t ConvertContent(Content::CContentStream& content);
+    std::uint32_t ConvertContent(const ISmartPtr<Content::CContentStream>& content, IDictionary& owner);
 
     void CoverDeviceColors(IDictionary& resources, std::uint32_t colors);
     void AddDefaultSpace(IDictionary& resources, std::uint32_t color);
@@ -47,8 +50,8 @@ private:
 
     void ConvertBlendMode(IDictionary& settings);
     void ConvertStream(IStreamObject& stream);
+    void ConvertFile(IDictionary& file);
     void CheckBounds(const IObject& object);
-    void CheckSeparations();
 
     IDOMService& GetService() const { return properties_.GetCatalog().GetOwner(); }
     bool IsFirstPart() const { return level_ >> 4 == 1; }
@@ -69,8 +72,10 @@ private:
     std::uint32_t covered_colors_ = 0;
     /// By device colour, made when the first content needs it.
     std::map<std::uint32_t, IArray*> default_spaces_;
-    /// By the name of the ink.
-    std::map<std::string, std::vector<IArray*>, std::less<>> separations_;
+    CInks inks_;
+    std::vector<IDictionary*> files_;
+    /// Files that some "AF" lists.
+    CVisitedSet<const IObject*> associated_;
 };
 
 } // namespace QV::PDF

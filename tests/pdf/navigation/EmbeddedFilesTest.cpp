@@ -258,7 +258,14 @@ TEST(EmbeddedFiles, PDFATakesWhatItsPartAllows)
     for (const auto& [level, left, numbers] : cases) {
         const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
         const ISmartPtr<IEmbeddedFilesEx> files = document->GetEmbeddedFiles();
-        for (const char16_t* name : {u"SCAN.PDF", u"data.xml"}) Attach(*files, name, "x");
+        const std::string claim = "<pdfaid xmlns='http://www.aiim.org/pdfa/ns/id/'/>";
+        const std::string archive =
+            Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Metadata 3 0 R>>", "<</Type/Pages/Count 0/Kids[]>>",
+                            "<</Type/Metadata/Subtype/XML/Length " + std::to_string(claim.size()) + ">>stream\n" +
+                                claim + "\nendstream"});
+        Attach(*files, u"SCAN.PDF", archive);
+        Attach(*files, u"data.xml", "x");
+        if (level == 0x2B) Attach(*files, u"plain.pdf", Tools::MakePageFile());
         CMessages messages(level);
         files->RepairForPDFA(messages);
         EXPECT_EQ(files->GetCount(), left);

@@ -143,3 +143,67 @@ TEST(PDFAConverter, CopiesOfAnInkAreOneInk)
     EXPECT_FALSE(convert("7B647570206475707D>"));
     EXPECT_TRUE(convert("7B647570203020657863687D>"));
 }
+
+TEST(PDFAConverter, WhatStandsBehindMissingGlyphsKeepsItsPlace)
+{
+    const auto document = LoadPage("BT /F 20 Tf 2 Tc 20 100 Td (A\\001\\002B) Tj 0 -30 Td [(C\\003) 500 (D)] TJ ET");
+    const auto get_places = [&] {
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        std::vector<double> places;
+        const std::u16string text = page->GetText(0);
+        for (const char16_t letter : std::u16string_view(u"ABCD")) {
+            const auto index = std::uint32_t(text.find(letter));
+            places.push_back(std::round(page->GetTextGeometry(0, index, index + 1).at(0).p0.x * 10));
+        }
+        return places;
+    };
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x1B, folder), "");
+    // 278 thousandths for each code that has gone, and the spacing behind all.
+    EXPECT_EQ(get_places(), (std::vector<double>{200, 505, 200, 340}));
+}
+
+TEST(PDFAConverter, MixedInksAreDescribed)
+{
+    const std::string tint =
+        MakeStreamObject("/FunctionType 4/Domain[0 1 0 1]/Range[0 1 0 1 0 1]", "{1 exch sub exch 1 exch sub exch 1}");
+    const auto document = LoadPage("/N cs 1 0 scn 0 0 50 50 re f",
+                                   "/ColorSpace<</N[/DeviceN[/Gold/Black]/DeviceRGB 5 0 R]>>", "", {tint});
+    const auto before = GetPixel(*document, 20, 180);
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x2B, folder), "");
+    EXPECT_EQ(GetPixel(*document, 20, 180), before);
+    const IDictionary& resources = *document->GetPages()->GetPage(0)->GetResourceDictionary();
+    const IArray* mixed = resources.GetDictionary("ColorSpace")->GetArray("N");
+    const IDictionary* described = mixed->GetDictionary(4)->GetDictionary("Colorants");
+    EXPECT_EQ(described->GetCount(), 1u);
+    EXPECT_EQ(described->GetArray("Gold")->GetName(1)->GetName(), "Gold");
+}
+
+TEST(PDFAConverter, CharacterMapsComeAlongInTheFirstPart)
+{
+    // 日本 in Shift JIS.
+    const auto document = LoadPage("BT /J 20 Tf 20 100 Td <93FA967B> Tj ET", "/Font<</J 5 0 R>>", "",
+                                   {"<</Type/Font/Subtype/Type0/BaseFont/Ryumin-Light/Encoding/90ms-RKSJ-H"
+                                    "/DescendantFonts[<</Type/Font/Subtype/CIDFontType0/BaseFont/Ryumin-Light/DW 1000"
+                                    "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]>>"});
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x1B, folder), "");
+    EXPECT_TRUE(folder.Run("mutool draw -F text out.pdf | grep 日本")) << folder.output;
+}
+
+TEST(PDFAConverter, AttachmentsStayInTheThirdPart)
+{
+    const auto load = [] {
+        return LoadPage("", "", "/Annots[<</Subtype/FileAttachment/Rect[0 0 20 20]/FS 6 0 R>>]",
+                        {MakeStreamObject("/Type/EmbeddedFile", "<invoice/>"),
+                         "<</Type/Filespec/F(note.xml)/EF<</F 5 0 R>>>>", "<</Type/Filespec/F(a.xml)/EF<</F 5 0 R>>>>"},
+                        "/Names<</EmbeddedFiles<</Names[(a) 7 0 R]>>>>");
+    };
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*load(), 0x3B, folder), "");
+    EXPECT_TRUE(folder.Run("pdfdetach -list out.pdf | grep a.xml && qpdf --json out.pdf | grep note.xml"))
+        << folder.output;
+    EXPECT_EQ(Judge(*load(), 0x2B, folder), "");
+    EXPECT_FALSE(folder.Run("pdfdetach -list out.pdf | grep a.xml"));
+}

@@ -207,7 +207,13 @@ void CXOImage::ConvertEntriesToPDFA(IPDFAContext& context, bool is_mask)
     remove("SMask", 0x21);
     image.Remove("SMaskInData");
     if (GetFilter() != ImageFilter::JPX) return;
-    Recompress(ImageFilter::DCT, ImageFilter::None, 100);
+    // Not every colour space and size fits the one.
+    try {
+        Recompress(ImageFilter::DCT, ImageFilter::None, 100);
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidParam) throw;
+        Recompress(ImageFilter::Flate, ImageFilter::None, 0);
+    }
     context.ReportError(PDFAMessage::Warning | 0x23);
 }
 

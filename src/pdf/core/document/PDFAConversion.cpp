@@ -2,6 +2,7 @@
 
 #include "base/Guards.h"
 #include "base/Unicode.h"
+#include "pdf/core/Dom.h"
 #include "pdf/core/document/ActionChain.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/security/DocSecurity.h"
@@ -32,6 +33,7 @@ public:
         if (part_ == 1 && catalog_.GetDictionary("Collection")) Refuse(0x0B);
         LowerVersion();
         CompleteIdentifier();
+        CompleteDates();
         RemoveDisallowedActions(catalog_, "OpenAction", context_);
         Remove(catalog_, "AA", 0x06);
         ConvertNames();
@@ -69,11 +71,23 @@ private:
         Warn(0x05);
     }
 
+    /// The metadata name a zone, and have to say the same.
+    void CompleteDates()
+    {
+        constexpr std::size_t without_zone = std::string_view("D:YYYYMMDDHHMMSS").size();
+        IDictionary& info = properties_.GetInfo();
+        for (const std::string_view key : {"CreationDate", "ModDate"})
+            if (const IString* date = info.GetString(key); date && date->GetBytes().size() == without_zone)
+                info.Set(key, storage_.MakeString(std::string(date->GetBytes()) + 'Z'));
+    }
+
     void ConvertNames()
     {
         IDictionary* names = catalog_.GetDictionary("Names");
         if (!names) return;
         Remove(*names, "JavaScript", 0x0F);
+        // Only scripts show these, and nobody looks after them any more.
+        for (const std::string_view key : {"AP", "Templates", "Pages"}) Remove(*names, key, 0x0F);
         Remove(*names, "AlternatePresentations", 0x32);
         if (part_ != 1) return;
         Remove(*names, "EmbeddedFiles", 0x30);
@@ -191,6 +205,20 @@ void RemoveDisallowedActions(IDictionary& owner, std::string_view key, IPDFACont
     const auto is_allowed = [&](const IDictionary& action) { return IsActionAllowed(action, context.GetLevel()); };
     for (std::size_t removed = FilterActions(owner, key, is_allowed); removed > 0; --removed)
         context.ReportError(PDFAMessage::Warning | 0x14);
+}
+
+bool ClaimsPDFA(const StreamPtr& file)
+{
+    if (!file) return false;
+    try {
+        CDom dom;
+        dom.Load(file);
+        const std::optional<std::u16string> metadata = dom.GetDocProps().GetMetadata();
+        return metadata && metadata->find(u"http://www.aiim.org/pdfa/ns/id/") != metadata->npos;
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory) throw;
+        return false;
+    }
 }
 
 /// A document may have types of its own, and say which known ones these are.

@@ -15,6 +15,9 @@ void ConvertCatalogToPDFA(CDocProps& properties, IPDFAContext& context);
 /// Takes out of a chain of actions, which starts at the owner's key, whatever PDF/A does not allow.
 void RemoveDisallowedActions(IDictionary& owner, std::string_view key, IPDFAContext& context);
 
+/// Whether a file says that it is PDF/A, of any part.
+bool ClaimsPDFA(const StreamPtr& file);
+
 /// Makes the tags below an element, and it itself, such as PDF/A knows them.
 void FixStructElement(IDictionary& element, IPDFAContext& context);
 

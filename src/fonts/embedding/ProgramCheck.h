@@ -1,0 +1,20 @@
+// Whether other programs can read an embedded font program. This library forgives more than they do.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace QV::PDF {
+
+enum class ProgramState : std::uint8_t {
+    Sound,
+    /// Written anew, it will be sound.
+    Damaged,
+    /// A glyph is made of itself.
+    Endless
+};
+
+/// For TrueType programs.
+ProgramState CheckTrueType(std::string_view program);
+
+} // namespace QV::PDF

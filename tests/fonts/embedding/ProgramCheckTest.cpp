@@ -1,0 +1,44 @@
+#include "fonts/embedding/ProgramCheck.h"
+
+#include "TestTools.h"
+
+using namespace QV::PDF;
+
+namespace {
+
+/// Six tables of a font with two glyphs; the second is made of the one given.
+std::string MakeProgram(char component, char place_format = 0)
+{
+    const std::string glyph =
+        std::string("\xFF\xFF", 2) + std::string(8, '\0') + std::string(3, '\0') + component + std::string(2, '\0');
+    const std::string head = std::string(51, '\0') + place_format + std::string(2, '\0');
+    const std::string loca("\0\0\0\0\0\x08", 6), maxp("\0\1\0\0\0\2", 6);
+    std::string rows = std::string("\0\1\0\0\0\6", 6) + std::string(6, '\0'), data;
+    for (const auto& [name, table] : {std::pair{"glyf", glyph},
+                                      {"head", head},
+                                      {"hhea", std::string(36, '\0')},
+                                      {"hmtx", std::string(8, '\0')},
+                                      {"loca", loca},
+                                      {"maxp", maxp}}) {
+        const std::size_t place = 12 + 6 * 16 + data.size();
+        rows += name + std::string(4, '\0') + std::string(3, '\0') + char(place) + std::string(3, '\0') +
+                char(table.size());
+        data += table;
+    }
+    return rows + data;
+}
+
+} // namespace
+
+TEST(ProgramCheck, SeesWhatOthersStumbleOver)
+{
+    const std::string sound = MakeProgram(0);
+    EXPECT_EQ(CheckTrueType(sound), ProgramState::Sound);
+    EXPECT_EQ(CheckTrueType(MakeProgram(1)), ProgramState::Endless);
+    EXPECT_EQ(CheckTrueType(MakeProgram(0, 2)), ProgramState::Damaged);
+    for (const std::size_t length : {0, 5, 40, 150})
+        EXPECT_EQ(CheckTrueType(sound.substr(0, length)), ProgramState::Damaged);
+    std::string lost = sound;
+    lost[12] = 'x';
+    EXPECT_EQ(CheckTrueType(lost), ProgramState::Damaged);
+}
