@@ -1,5 +1,6 @@
 // A document's "Info" dictionary and its packet of metadata say the same twice. Before a save, the packet follows.
 #include "metadata/Document.h"
+#include "metadata/KnownProperties.h"
 #include "metadata/NamedSchemes.h"
 #include "metadata/Properties.h"
 #include "pdf/core/DocProps.h"
@@ -193,12 +194,19 @@ private:
         const auto claim = packet_.Get<XMP::IPDFAIdentScheme>(SchemeType::PDFAIdentification);
         const bool was_claimed = claim->GetPart() == std::int32_t(part);
         if (part >= 1 && part <= 3 && letter >= 0xA && letter <= (part == 1 ? 0xBu : 0xCu)) {
+            // Under the name that all programs give it.
+            claim->Remove();
             claim->SetPart(std::int32_t(part));
             claim->SetConformance(std::u16string(1, u"ABU"[letter - 0xA]));
         }
         if (part < 3) packet_.GetScheme(SchemeType::Invoice)->Remove();
         RemoveEmptySchemas();
-        if (part == 1) RemoveLaterReferences();
+        if (part == 1) {
+            RemoveLaterReferences();
+            const auto extension = packet_.Get<XMP::IPDFAExtScheme>(SchemeType::PDFAExtension);
+            XMP::RemoveUnknownProperties(*packet_.GetRdf(),
+                                         [&](std::u16string_view uri) { return bool(extension->FindSchema(uri)); });
+        }
         RemoveForeignSchemes(was_claimed);
     }
 

@@ -152,6 +152,7 @@ private:
     bool RepairCIDSet(IDictionary& descriptor);
     void RepairComposite();
     void RepairCMapName(IStreamObject& cmap);
+    bool HasOtherCollection() const;
     void EmbedCMap();
     void RepairType1();
     void CompleteWidths();
@@ -251,8 +252,8 @@ bool CFontRepair::NeedsNewProgram() const
 void CFontRepair::EmbedProgram()
 {
     // Readers take another font where the program can't be read.
-    const bool is_unreadable = font_.IsEmbedded() && font_.GetFontType() != FontType::Type3 &&
-                               !font_.GetFontProgram(Substitutes::Refused);
+    const bool is_unreadable =
+        font_.IsEmbedded() && font_.GetFontType() != FontType::Type3 && !font_.GetFontProgram(Substitutes::Refused);
     if (is_unreadable) font_.RemoveEmbeddedProgram();
     const bool was_embedded = font_.IsEmbedded();
     const bool needs_new = was_embedded && NeedsNewProgram();
@@ -347,7 +348,8 @@ void CFontRepair::RepairComposite()
 {
     if (IDictionary* descriptor = font_.GetDescriptor(); descriptor && RepairCIDSet(*descriptor)) Warn(CIDSetChanged);
     if (IStreamObject* cmap = dictionary_.GetStream("Encoding")) RepairCMapName(*cmap);
-    if (GetPart() == 1 && dictionary_.GetName("Encoding") && !HasIdentityEncoding()) EmbedCMap();
+    const bool needs_map = GetPart() == 1 && dictionary_.GetName("Encoding") && !HasIdentityEncoding();
+    if (needs_map || HasOtherCollection()) EmbedCMap();
     IDictionary* descendant = font_.GetDescendantFont();
     if (descendant && font_.GetFontType() == FontType::CIDFontType2 && !descendant->Get("CIDToGIDMap")) {
         descendant->Set("CIDToGIDMap", factory_.MakeName("Identity"));
@@ -359,11 +361,26 @@ void CFontRepair::RepairComposite()
     }
 }
 
+/// The font and its character map must be made for the same characters.
+bool CFontRepair::HasOtherCollection() const
+{
+    const IStreamObject* cmap = dictionary_.GetStream("Encoding");
+    const IDictionary* descendant = font_.GetDescendantFont();
+    const IDictionary* of_map = cmap ? cmap->GetDictionary("CIDSystemInfo") : nullptr;
+    const IDictionary* of_font = descendant ? descendant->GetDictionary("CIDSystemInfo") : nullptr;
+    if (!of_map || !of_font) return false;
+    return std::ranges::any_of(std::array{"Registry", "Ordering"}, [&](const char* key) {
+        const IString *a = of_map->GetString(key), *b = of_font->GetString(key);
+        return !a || !b || a->GetBytes() != b->GetBytes();
+    });
+}
+
 // The first part of the standard takes no character map for known but the identity.
 void CFontRepair::EmbedCMap()
 {
-    const std::string name(dictionary_.GetNameValue("Encoding"));
-    const ISmartPtr<CCMap> map = CApp::Instance().GetCMap(name);
+    const IStreamObject* old = dictionary_.GetStream("Encoding");
+    const std::string name(old ? old->GetNameValue("CMapName") : dictionary_.GetNameValue("Encoding"));
+    const ISmartPtr<CCMap> map = dictionary_.GetOwner().GetCMap(dictionary_.Get("Encoding"));
     const IDictionary* descendant = font_.GetDescendantFont();
     IDictionary* collection = descendant ? descendant->GetDictionary("CIDSystemInfo") : nullptr;
     if (!map || !collection) {

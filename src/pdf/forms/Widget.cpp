@@ -150,7 +150,8 @@ void CFieldBase::ConvertWidget(IPDFAContext& context, bool was_hidden)
     if (!IsWidget()) return;
     if (!was_hidden && !HasUsableAppearance(widget)) {
         widget.Remove("AP");
-        if (!CFieldAppearance(widget).Store()) {
+        // Some fields have nothing to show.
+        if (!CFieldAppearance(widget).Store() || !widget.GetDictionary("AP")) {
             IStreamObject& empty = CreateFormXObject(widget.GetOwner(), {0, 0, 1, 1})->GetStream();
             EnsureDictionary(widget, "AP", false).Set("N", storage.MakeReference(&empty));
         }

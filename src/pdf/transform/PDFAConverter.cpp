@@ -343,7 +343,12 @@ bool CPDFAConverter::OnObject(IObject* object)
     LoadChildren(*object);
     CheckBounds(*object);
     if (IStreamObject* stream = As<IStreamObject>(object)) ConvertStream(*stream);
-    if (IArray* array = As<IArray>(object)) inks_.Add(*array);
+    if (IArray* array = As<IArray>(object)) {
+        inks_.Add(*array);
+        const IName* family = array->GetCount() > 1 ? array->GetName(0) : nullptr;
+        const IArray* inks = family && family->GetName() == "DeviceN" ? array->GetArray(1) : nullptr;
+        if (inks && inks->GetCount() > (IsFirstPart() ? 8u : 32u)) Refuse(0x45);
+    }
     if (IDictionary* dictionary = As<IDictionary>(object)) {
         if (dictionary->GetDictionary("EF")) files_.push_back(dictionary);
         const IArray* associated = dictionary->GetArray("AF");

@@ -152,7 +152,20 @@ private:
     {
         const IArray* intents = catalog_.GetArray("OutputIntents");
         const IDictionary* intent = intents && intents->GetCount() == 1 ? intents->GetDictionary(0) : nullptr;
-        return intent && intent->GetNameValue("S") == "GTS_PDFA1" && intent->GetStream("DestOutputProfile");
+        IStreamObject* profile = intent ? intent->GetStream("DestOutputProfile") : nullptr;
+        return profile && intent->GetNameValue("S") == "GTS_PDFA1" && IsProfile(*profile);
+    }
+
+    /// As far as its header tells. The first part of the standard knows version 2 of the format, the later ones 4.
+    bool IsProfile(IStreamObject& stream) const
+    {
+        constexpr std::size_t header = 128;
+        const StreamPtr data = stream.GetDecodedData();
+        const std::string profile = data ? ReadWholeStream(*data) : std::string();
+        if (profile.size() < header || profile.substr(36, 4) != "acsp") return false;
+        const std::string colors = profile.substr(16, 4);
+        const int components = colors == "GRAY" ? 1 : colors == "RGB " ? 3 : colors == "CMYK" ? 4 : 0;
+        return components && stream.GetNumber("N", 0) == components && profile[8] <= (part_ == 1 ? 2 : 4);
     }
 
     void ConvertOutputIntent()

@@ -43,7 +43,9 @@ struct SConverted {
 };
 
 using Numbers = std::vector<std::uint32_t>;
-const std::string Profile = "<</N 3/Length 1>>stream\nx\nendstream";
+/// The header alone, for RGB in version 2.
+const std::string Profile = "<</N 3/Length 128>>stream\n" + std::string(8, 'x') + "\2" + std::string(7, 'x') + "RGB " +
+                            std::string(16, 'x') + "acsp" + std::string(88, 'x') + "\nendstream";
 const std::string Intent = "/OutputIntents[<</S/GTS_PDFA1/DestOutputProfile 3 0 R>>]";
 
 } // namespace
