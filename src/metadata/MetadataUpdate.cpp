@@ -88,6 +88,7 @@ public:
 
     void Run()
     {
+        if (level_) KeepToPart();
         UpdateBasic();
         UpdatePDF();
         UpdateDublinCore();
@@ -201,12 +202,6 @@ private:
         }
         if (part < 3) packet_.GetScheme(SchemeType::Invoice)->Remove();
         RemoveEmptySchemas();
-        if (part == 1) {
-            RemoveLaterReferences();
-            const auto extension = packet_.Get<XMP::IPDFAExtScheme>(SchemeType::PDFAExtension);
-            XMP::RemoveUnknownProperties(*packet_.GetRdf(),
-                                         [&](std::u16string_view uri) { return bool(extension->FindSchema(uri)); });
-        }
         RemoveForeignSchemes(was_claimed);
     }
 
@@ -222,6 +217,14 @@ private:
             if (!properties || !properties->GetCount()) schemas->RemoveItem(index);
         }
         if (!schemas->GetCount()) extension->Remove();
+    }
+
+    void KeepToPart()
+    {
+        if (level_ >> 4 == 1) RemoveLaterReferences();
+        const auto extension = packet_.Get<XMP::IPDFAExtScheme>(SchemeType::PDFAExtension);
+        XMP::RemoveUnknownProperties(*packet_.GetRdf(), level_ >> 4,
+                                     [&](std::u16string_view uri) { return bool(extension->FindSchema(uri)); });
     }
 
     /// What a document was made from has got more entries since the first part of the standard.

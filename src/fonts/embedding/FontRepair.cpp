@@ -8,7 +8,6 @@
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/core/objects/StreamData.h"
-#include "platform/App.h"
 #include "platform/text/Ligatures.h"
 
 namespace QV::PDF {
@@ -145,6 +144,7 @@ private:
     GlyphWidths CollectWidths();
     GlyphWidths FindWrongWidths();
     void AddToUnicode();
+    void AddCompositeToUnicode();
     IStreamObject* MakeToUnicode();
     bool KnowsAllCodes(IObject& to_unicode) const;
     void MakeDescriptorIndirect();
@@ -268,11 +268,33 @@ void CFontRepair::EmbedProgram()
         Warn(WidthsDiffer);
 }
 
+/// Readers know the texts of four character collections. Otherwise what is shown needs its text, all of it.
+void CFontRepair::AddCompositeToUnicode()
+{
+    const std::string collection = font_.GetCIDSystemInfoName(false);
+    for (const std::string_view known : {"Adobe-GB1", "Adobe-CNS1", "Adobe-Japan1", "Adobe-Korea1"})
+        if (collection == known) return;
+    std::map<std::uint16_t, std::u16string> texts;
+    bool is_complete = HasIdentityEncoding() && !has_old_numbers_;
+    for (const auto& [cid, glyph] : usage_.cids) {
+        std::u16string& text = texts[cid];
+        font_.GetEncoding().GetUnicode(ToCodeOrder(cid, 2), text, true);
+        is_complete &= !text.empty() && text[0] != 0;
+    }
+    if (!is_complete) {
+        context_.ReportError(PDFAMessage::Error | ToUnicodeMissing);
+        return;
+    }
+    dictionary_.Set("ToUnicode",
+                    factory_.MakeReference(WriteStreamData(dictionary_.GetOwner(), MakeToUnicodeMap(texts, 2))));
+    Warn(ToUnicodeMissing);
+}
+
 void CFontRepair::AddToUnicode()
 {
     const bool is_first_part = GetPart() == 1;
     if (font_.IsComposite()) {
-        if (!is_first_part || !HasIdentityEncoding()) context_.ReportError(PDFAMessage::Error | ToUnicodeMissing);
+        AddCompositeToUnicode();
         return;
     }
     const bool is_standard =

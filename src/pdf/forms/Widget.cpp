@@ -8,6 +8,7 @@
 #include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/objects/StreamData.h"
 #include "pdf/forms/BarcodeSettings.h"
 #include "pdf/forms/FieldAppearance.h"
 #include "pdf/forms/FieldIndex.h"
@@ -159,6 +160,10 @@ void CFieldBase::ConvertWidget(IPDFAContext& context, bool was_hidden)
     }
     IDictionary& appearances = *widget.GetDictionary("AP");
     for (const std::string_view key : {"D", "R"}) appearances.Remove(key);
+    // Signatures without any data in theirs lose it when the document is saved.
+    if (IStreamObject* form = appearances.GetStream("N");
+        form && !(form->GetDataSlot() && form->GetDataSlot()->GetSize()))
+        WriteStreamData(widget.GetOwner(), CreateMemoryStream(" ", 1), form, Compression::None);
     // Buttons that are only pushed have one state, but it needs a name as well.
     if (IStreamObject* form = appearances.GetStream("N"); form && GetFieldType(widget) == FieldType::Button) {
         IDictionary* states = storage.MakeDictionary();

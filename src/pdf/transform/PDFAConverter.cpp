@@ -234,10 +234,17 @@ bool CPDFAConverter::OnResources(IDictionary& resources)
             const bool draws =
                 category == "Font" ? kind == "Type3" : drawn->GetType() == ObjectType::Stream && kind != "Image";
             if (!draws) continue;
-            if (DrawsWithNames(*drawn))
-                CContentResources(*drawn).KeepBorrowed(&resources);
-            else
+            if (!DrawsWithNames(*drawn)) {
                 drawn->Set("Resources", drawn->GetFactory().MakeDictionary());
+                continue;
+            }
+            CContentResources own(*drawn);
+            own.KeepBorrowed(&resources);
+            // What draws itself shows nothing there.
+            own.RemoveResource(category == "Font"      ? Resource::Font
+                               : category == "Pattern" ? Resource::Pattern
+                                                       : Resource::XObject,
+                               std::string(entry.key));
         }
     }
     CoverDeviceColors(resources, FindColorsOfResources(resources));
