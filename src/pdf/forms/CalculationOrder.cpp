@@ -4,6 +4,16 @@
 
 namespace QV::PDF {
 
+/// Some files list the widget of a field in its place.
+static std::int32_t FindField(const IArray* list, const IDictionary& field)
+{
+    for (std::uint32_t index = 0; list && index < list->GetCount(); ++index) {
+        IDictionary* entry = list->GetDictionary(index);
+        if (entry && &GetFieldOf(*entry) == &field) return std::int32_t(index);
+    }
+    return -1;
+}
+
 IDictionary& CCalculationOrder::GetDictionary(const IFormField& field) const
 {
     return GetFieldOf(GetDictionaryOf(field, *form_));
@@ -15,7 +25,7 @@ ISmartPtr<IFormField> CCalculationOrder::GetFrom(std::uint32_t index)
     const IArray* list = GetList();
     for (; list && index < list->GetCount(); ++index) {
         IDictionary* field = list->GetDictionary(index);
-        if (!field || FindIn(list, *field) != std::int32_t(index)) continue;
+        if (!field || FindField(list, GetFieldOf(*field)) != std::int32_t(index)) continue;
         if (ISmartPtr<IFormField> object = CreateFormField(&GetFieldOf(*field))) return object;
     }
     return nullptr;
@@ -23,7 +33,7 @@ ISmartPtr<IFormField> CCalculationOrder::GetFrom(std::uint32_t index)
 
 ISmartPtr<IFormField> CCalculationOrder::GetNext(const IFormField& field)
 {
-    const std::int32_t index = FindIn(GetList(), GetDictionary(field));
+    const std::int32_t index = FindField(GetList(), GetDictionary(field));
     return index < 0 ? nullptr : GetFrom(std::uint32_t(index) + 1);
 }
 
@@ -46,18 +56,18 @@ void CCalculationOrder::Insert(IFormField& field, const IFormField* before)
     IDictionary& inserted = GetDictionary(field);
     const IDictionary* next = before ? &GetDictionary(*before) : nullptr;
     if (next == &inserted) ThrowError(Error::InvalidParam);
-    if (next && FindIn(GetList(), *next) < 0) ThrowError(Error::OutOfRange);
+    if (next && FindField(GetList(), *next) < 0) ThrowError(Error::OutOfRange);
     CObjectStorage& storage = form_->GetFactory();
     if (!GetList()) form_->Set("CO", storage.MakeArray());
-    const std::int32_t old = FindIn(GetList(), inserted);
+    const std::int32_t old = FindField(GetList(), inserted);
     if (old >= 0) GetList()->Remove(std::uint32_t(old));
-    const std::uint32_t position = next ? std::uint32_t(FindIn(GetList(), *next)) : IArray::AtEnd;
+    const std::uint32_t position = next ? std::uint32_t(FindField(GetList(), *next)) : IArray::AtEnd;
     GetList()->Insert(storage.MakeReference(&inserted), position);
 }
 
 void CCalculationOrder::Remove(const IFormField& field)
 {
-    const std::int32_t index = FindIn(GetList(), GetDictionary(field));
+    const std::int32_t index = FindField(GetList(), GetDictionary(field));
     if (index < 0) return;
     GetList()->Remove(std::uint32_t(index));
     if (!GetList()->GetCount()) form_->Remove("CO");

@@ -155,6 +155,19 @@ TEST_F(Forms, SurviveCirclesAndNonsense)
     ReadPage();
 }
 
+TEST_F(Forms, GoOnBehindAWidgetInTheCalculationOrder)
+{
+    Load("/Fields[5 0 R 7 0 R]/CO[6 0 R 7 0 R]",
+         {"<</FT/Tx/T(a)/Kids[6 0 R]>>", "<</Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</FT/Tx/T(b)/Subtype/Widget/Rect[0 0 9 9]>>"},
+         "6 0 R 7 0 R");
+    const auto order = fields->GetCalculationOrder();
+    ASSERT_TRUE(order->GetNext(*order->GetFirst()));
+    EXPECT_EQ(order->GetNext(*order->GetFirst())->GetFullName(), u"b");
+    order->Remove(*Get<IFormField>(u"a"));
+    EXPECT_EQ(order->GetFirst()->GetFullName(), u"b");
+}
+
 TEST_F(Forms, LoseNothingWhenFieldsOfOneNameAreJoined)
 {
     Load("/Fields[5 0 R 6 0 R 7 0 R 8 0 R]",
