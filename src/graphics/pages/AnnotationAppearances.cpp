@@ -54,8 +54,10 @@ bool CPageRenderer::BeginNextAnnotation()
             if (!appearance.form) continue;
             IStreamObject& form = appearance.form->GetStream();
             if (appearance.rect.IsEmpty() || ArrayToRect(form.GetArray("BBox")).IsEmpty()) continue;
-            // Pages may end with states and clips that they never gave back.
+            // Pages may end with states and clips that they never gave back, and within a path.
             painter_.PopAllClips();
+            walker_.ForgetPath();
+            path_ = {};
             walker_.GetState() = {};
             walker_.GetState().matrix = GetAnnotationMatrix(annotation, form, appearance.rect);
             // An opaque one would hide its text.

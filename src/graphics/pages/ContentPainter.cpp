@@ -306,9 +306,14 @@ void CContentPainter::BeginBox(const GraphicsState& state, const qv_rect* box)
     // Inside the layer, so that it ends before it.
     clips_.push_back(0);
     if (!box) return;
-    PushClip(state, *Drawing::Geometry::CreateRectangle(*box));
-    form_box_ = SnapRect(target_.GetDeviceMatrix(), *box);
-    form_box_->Transform(target_.GetDeviceMatrix());
+    // Pages have thousands of small forms, so this goes without what `PushClip` does for other shapes.
+    const qv_matrix device = target_.GetDeviceMatrix();
+    const qv_rect snapped = SnapRect(device, *box);
+    const bool snaps = SnapsToPixels(state) && box->width != 0 && box->height != 0;
+    target_.PushClip(*Drawing::Geometry::CreateRectangle(snaps ? snapped : *box));
+    ++clips_.back();
+    form_box_ = snapped;
+    form_box_->Transform(device);
 }
 
 void CContentPainter::EndForm()

@@ -100,6 +100,12 @@ IStreamObject* CAnnotBase::MakeAppearance(AppearanceKind kind, IStreamObject* re
     return drawn ? &builder.WriteFormXObject(drawn->box, drawn->matrix ? &*drawn->matrix : nullptr) : nullptr;
 }
 
+IStreamObject* CAnnotBase::MakeAppearanceOf(IDictionary& other, AppearanceKind kind, IStreamObject* reused)
+{
+    const ISmartPtr<IAnnotEx> annotation = CreateAnnot(other);
+    return annotation ? static_cast<CAnnotBase&>(*annotation).MakeAppearance(kind, reused) : nullptr;
+}
+
 void CAnnotBase::StoreDrawnAppearance()
 {
     IDictionary& annotation = GetAnnotDictionary();
@@ -113,10 +119,17 @@ void CAnnotBase::StoreDrawnAppearance()
     if (IStreamObject* rollover = MakeAppearance(AppearanceKind::Rollover, nullptr))
         appearances->Set("R", storage.MakeReference(rollover));
     annotation.Set("AP", appearances);
+    StoreOwnBox(*normal);
+}
+
+/// Programs fit what is stored into the rectangle, whatever that was before.
+void CAnnotBase::StoreOwnBox(IStreamObject& drawn)
+{
+    IDictionary& annotation = GetAnnotDictionary();
     if (!CAnnotInfo(annotation).HasOwnBox()) return;
-    qv_rect box = ArrayToRect(normal->GetArray("BBox"));
-    box.Transform(ArrayToMatrix(normal->GetArray("Matrix")));
-    annotation.Set("Rect", RectToArray(storage, box));
+    qv_rect box = ArrayToRect(drawn.GetArray("BBox"));
+    box.Transform(ArrayToMatrix(drawn.GetArray("Matrix")));
+    annotation.Set("Rect", RectToArray(annotation.GetFactory(), box));
 }
 
 void CAnnotBase::SetFormAppearance(IXOForm& form, bool fit)
@@ -310,13 +323,14 @@ void CAnnotBase::ConvertAppearance(IPDFAContext& context)
     IDictionary* old = annotation.GetDictionary("AP");
     IStreamObject* normal = old ? old->GetStream("N") : nullptr;
     if (normal && old->GetCount() == 1) return;
-    const std::uint32_t type = GetAnnotTypeBit(annotation);
-    const bool needs_none = type & (AnnotationType::Link | AnnotationType::Popup) ||
-                            ArrayToRect(annotation.GetArray("Rect")).IsEmpty() || context.GetLevel() >> 4 == 1;
-    if (!normal && !old && needs_none) return;
+    const bool needs_none =
+        context.GetLevel() >> 4 == 1 || GetAnnotTypeBit(annotation) & (AnnotationType::Link | AnnotationType::Popup);
+    if (!old && needs_none) return;
     if (!normal) normal = CAnnotInfo(annotation).GetAppearanceStream();
-    if (!normal) normal = MakeAppearance(AppearanceKind::Normal, nullptr);
-    if (!normal && !needs_none) normal = &MakeEmptyForm(annotation.GetOwner());
+    if (!normal && (normal = MakeAppearance(AppearanceKind::Normal, nullptr))) StoreOwnBox(*normal);
+    const bool has_place = !ArrayToRect(annotation.GetArray("Rect")).IsEmpty();
+    if (!normal && has_place && !needs_none) normal = &MakeEmptyForm(annotation.GetOwner());
+    if (!normal && !old) return;
     if (normal)
         SetOnlyAppearance(*normal);
     else

@@ -52,6 +52,8 @@ protected:
     virtual std::optional<SDrawnBox> Draw(CAppearanceBuilder&, AppearanceKind) { return {}; }
     /// For kinds that show a ready-made form instead of drawing one: null for nothing. `reused` may get new content.
     virtual IStreamObject* MakeAppearance(AppearanceKind kind, IStreamObject* reused);
+    /// What another annotation shows.
+    static IStreamObject* MakeAppearanceOf(IDictionary& other, AppearanceKind kind, IStreamObject* reused);
     /// What `UpdateAppearance` does: a new "AP", with the box as "Rect" for kinds that have their own.
     void StoreDrawnAppearance();
 
@@ -76,6 +78,7 @@ protected:
     ISmartPtr<IPDFActions> MakeActions(std::uint32_t trigger);
 
 private:
+    void StoreOwnBox(IStreamObject& drawn);
     void ConvertFlags(IPDFAContext& context);
     void ConvertActions(IPDFAContext& context);
     void ConvertAppearance(IPDFAContext& context);

@@ -99,6 +99,7 @@ void CAnnotDesign::SetFont(IFontEx& font)
 {
     if (&QueryInterface<IDocObject>(&font)->GetObject().GetFactory() != &owner_->GetFactory())
         ThrowError(Error::InvalidUse);
+    if (GetFont() == &font) return;
     SDefaultAppearance appearance = ParseDefaultAppearance(*owner_);
     appearance.font = AddDefaultFont(font);
     WriteDefaultAppearance(*owner_, appearance);

@@ -1,7 +1,7 @@
 // Answers to other annotations.
 #pragma once
 
-#include "pdf/annots/TextMarks.h"
+#include "pdf/annots/Annot.h"
 
 namespace QV::PDF {
 
@@ -26,10 +26,13 @@ public:
     }
 
 private:
-    std::optional<SDrawnBox> Draw(CAppearanceBuilder& builder, AppearanceKind kind) override
+    /// Members of a group are drawn as what they would be alone.
+    IStreamObject* MakeAppearance(AppearanceKind kind, IStreamObject* reused) override
     {
-        const MarkDrawing draw = GetMarkDrawing(GetShownTypeBit(GetObject()));
-        return draw && kind == AppearanceKind::Normal ? draw(builder, GetObject()) : std::nullopt;
+        if (!(GetShownTypeBit(GetObject()) & AnnotationType::Markup)) return nullptr;
+        IDictionary& alone = *AsDictionary(GetObject().IObject::Clone(GetFactory()));
+        for (const std::string_view key : {"IRT", "RT"}) alone.Remove(key);
+        return MakeAppearanceOf(alone, kind, reused);
     }
 };
 

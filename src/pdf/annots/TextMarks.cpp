@@ -139,21 +139,15 @@ std::optional<SDrawnBox> DrawCaret(CAppearanceBuilder& builder, IDictionary& ann
 
 } // namespace
 
-MarkDrawing GetMarkDrawing(std::uint32_t type)
-{
-    switch (type) {
-    case AnnotationType::Highlight: return DrawHighlight;
-    case AnnotationType::Underline: return DrawLines<AnnotationType::Underline>;
-    case AnnotationType::StrikeOut: return DrawLines<AnnotationType::StrikeOut>;
-    case AnnotationType::Squiggly: return DrawLines<AnnotationType::Squiggly>;
-    case AnnotationType::Caret: return DrawCaret;
-    default: return nullptr;
-    }
-}
-
 std::optional<SDrawnBox> CTextMarkup::Draw(CAppearanceBuilder& builder, AppearanceKind kind)
 {
-    return kind == AppearanceKind::Normal ? GetMarkDrawing(type_)(builder, GetObject()) : std::nullopt;
+    if (kind != AppearanceKind::Normal) return {};
+    switch (type_) {
+    case AnnotationType::Highlight: return DrawHighlight(builder, GetObject());
+    case AnnotationType::Underline: return DrawLines<AnnotationType::Underline>(builder, GetObject());
+    case AnnotationType::StrikeOut: return DrawLines<AnnotationType::StrikeOut>(builder, GetObject());
+    default: return DrawLines<AnnotationType::Squiggly>(builder, GetObject());
+    }
 }
 
 std::optional<SDrawnBox> CCaret::Draw(CAppearanceBuilder& builder, AppearanceKind kind)

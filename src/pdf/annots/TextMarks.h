@@ -13,10 +13,6 @@ qv_rect GetQuadBounds(const qv_quad_list& text);
 /// The annotation gets its place around them. False when it has just these. Code 0x4007 for none.
 bool SetQuadPoints(IDictionary& annotation, const qv_quad_list& text);
 
-/// Members of a group, which are answers as well, are drawn as the mark that they are. Null for other kinds.
-using MarkDrawing = std::optional<SDrawnBox> (*)(CAppearanceBuilder& builder, IDictionary& annotation);
-MarkDrawing GetMarkDrawing(std::uint32_t type);
-
 class CTextMarkup final : public CMarkupAnnot<ITextMarkup> {
 public:
     explicit CTextMarkup(IDictionary* dictionary) : CMarkupAnnot(dictionary), type_(GetAnnotTypeBit(*dictionary)) {}

@@ -76,6 +76,11 @@ void GeometryBuilder::Close()
 
 void GeometryBuilder::AddRectangle(const qv_rect& rect)
 {
+    // Most stand alone, and there are many of them.
+    if (IsEmpty()) {
+        path_.points.reserve(4);
+        path_.verbs.reserve(5);
+    }
     MoveTo(rect.x, rect.y);
     LineTo(rect.GetMaxX(), rect.y);
     LineTo(rect.GetMaxX(), rect.GetMaxY());

@@ -570,6 +570,21 @@ TEST(PageRenderer, SaysWhenSomethingIsMissing)
     EXPECT_EQ(draw(image + "-1", 0), 0u);
 }
 
+TEST(PageRenderer, AnnotationsDoNotGoOnWithThePathOfThePage)
+{
+    const std::string content = "0 0 20 20 re W", form = "0 0 1 rg 50 50 20 20 re f 80 80 20 20 re f";
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Annots[<</Subtype/Stamp"
+                        "/Rect[0 0 100 100]/AP<</N 5 0 R>>>>]>>",
+                        MakeStreamObject("", content), MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]", form)})));
+    const auto picture = document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, PDF::IPage::AllAnnotations);
+    EXPECT_EQ(picture->GetRow(90)[3 * 10], 255);
+    EXPECT_EQ(picture->GetRow(40)[3 * 60], 0);
+    EXPECT_EQ(picture->GetRow(10)[3 * 90], 0);
+}
+
 TEST(PageRenderer, PaperShowsOtherAnnotationsThanTheScreen)
 {
     const auto annotation = [](int flags, const char* subtype, const char* rect) {

@@ -1,7 +1,6 @@
 // What all annotations share: their list, their place, and what archives ask of them.
 #include "pdf/annots/AnnotPlacement.h"
 #include "pdf/annots/Annots.h"
-#include "pdf/core/objects/Entries.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotPages.h"
@@ -10,6 +9,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/objects/Entries.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
 
@@ -123,12 +123,12 @@ TEST(Annotations, KeepOneAppearanceInArchives)
                   "<</Subtype/Stamp/Rect[0 0 9 9]/AS/B/AP<</N<</A 5 0 R/B 4 0 R>>>>>>"
                   "<</Subtype/Square/Rect[0 0 9 9]/C[0 1 0 0]/IC[1 0 0 0]>><</Subtype/Caret/Rect[0 0 9 9]>>"
                   "<</Subtype/Stamp/Rect[0 0 9 9]/F 2/AP<</N 4 0 R>>>><</Subtype/Popup/Rect[0 0 9 "
-                  "9]>><</Subtype/Link/Rect[0 0 9 9]>>");
+                  "9]>><</Subtype/Link/Rect[0 0 9 9]>><</Subtype/Line/L[100 100 200 100]>>");
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     CContext context;
     page->ConvertToPDFA(context);
     const IArray& annotations = *page->GetDictionary().GetArray("Annots");
-    ASSERT_EQ(annotations.GetCount(), 7u);
+    ASSERT_EQ(annotations.GetCount(), 8u);
     for (std::uint32_t index = 0; index < 7; ++index) {
         const IDictionary& annotation = *annotations.GetDictionary(index);
         const IDictionary* appearances = annotation.GetDictionary("AP");
@@ -141,6 +141,8 @@ TEST(Annotations, KeepOneAppearanceInArchives)
         EXPECT_EQ(is_own, index < 2) << "hidden ones stay unseen";
         EXPECT_EQ(annotation.GetNumeric("F")->GetInteger(), 4);
     }
+    ASSERT_TRUE(annotations.GetDictionary(7)->GetDictionary("AP"));
+    EXPECT_TRUE(ArrayToRect(annotations.GetDictionary(7)->GetArray("Rect")).IsEqual({99.5, 99.5, 101, 1}, 0.001));
     EXPECT_EQ(annotations.GetDictionary(2)->GetArray("C")->GetCount(), 3u);
     EXPECT_EQ(annotations.GetDictionary(2)->GetArray("IC")->GetCount(), 3u);
 }
@@ -149,12 +151,14 @@ TEST(Annotations, ShowAsAGroupButNotAsAnswers)
 {
     const ISmartPtr<CDoc> document =
         LoadPages("<</Subtype/Text>><</Subtype/Square/Rect[100 100 200 200]/IC[1 0 0]/IRT 3 0 R>>"
-                  "<</Subtype/Stamp/Rect[300 100 400 200]/AP<</N 4 0 R>>/IRT 3 0 R/RT/Group>>");
+                  "<</Subtype/Stamp/Rect[300 100 400 200]/AP<</N 4 0 R>>/IRT 3 0 R/RT/Group>>"
+                  "<</Subtype/Square/Rect[300 100 400 200]/IRT 3 0 R/RT/Group>>");
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     IArray& annotations = *page->GetDictionary().GetArray("Annots");
     EXPECT_EQ(GetAnnotTypeBit(*annotations.GetDictionary(2)), AnnotationType::Reply);
     EXPECT_EQ(CAnnotInfo(*annotations.GetDictionary(2)).GetType(), AnnotationType::Stamp);
-    EXPECT_TRUE(CAnnotInfo(*annotations.GetDictionary(2)).GetAppearance({}).form);
+    for (const std::uint32_t index : {1, 2, 3})
+        EXPECT_EQ(bool(CAnnotInfo(*annotations.GetDictionary(index)).GetAppearance({}).form), index != 1) << index;
 }
 
 TEST(Annotations, ActOnEvents)

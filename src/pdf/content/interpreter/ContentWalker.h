@@ -142,6 +142,12 @@ public:
     /// draw itself. Walks that merely rest don't count.
     static bool IsEntered(const IDictionary& owner);
 
+    /// What the content has left unfinished; its receiver has to forget it, too.
+    void ForgetPath()
+    {
+        has_path_ = false;
+        pending_clip_.reset();
+    }
     GraphicsState& GetState() { return states_.back(); }
     const GraphicsState& GetState() const { return states_.back(); }
     IDictionary* GetResources() const { return frames_.empty() ? nullptr : frames_.back().resources; }

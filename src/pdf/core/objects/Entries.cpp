@@ -64,8 +64,8 @@ std::optional<qv_datetime> CDateEntry::Get(const IDictionary* owner) const
 void CDateEntry::Set(IDictionary& owner, const qv_datetime& date) const
 {
     const std::string text = FormatDateTime(date, true);
-    const IString* old = owner.GetString(key);
-    if (!old || old->GetBytes() != text) owner.Set(key, owner.GetFactory().MakeString(text));
+    const std::optional<qv_datetime> old = Get(&owner);
+    if (!old || FormatDateTime(*old, true) != text) owner.Set(key, owner.GetFactory().MakeString(text));
 }
 
 CColorValue CColorEntry::Get(const IDictionary* owner) const
