@@ -64,23 +64,33 @@ public:
         return annotations;
     }
 
+    /// Hosts mark thousands of annotations one by one: whoever changes the threads brings them up to date when they
+    /// were so before.
+    bool IsUpToDate(IDictionary& page) const { return is_read_ && change_ == GetChange(page); }
+    /// After a change that moved no answer.
+    void Keep(IDictionary& page) { change_ = GetChange(page); }
+    void Add(const IDictionary& question, const SAnswer& answer)
+    {
+        std::vector<SAnswer>& answers = answers_[&question];
+        places_.try_emplace(answer.annotation, answers.size());
+        answers.push_back(answer);
+    }
+
 private:
+    static std::uint64_t GetChange(IDictionary& page) { return page.GetFactory().GetLifeMark().GetChangeNumber(); }
+
     void Update(IDictionary& page)
     {
-        const std::uint64_t change = page.GetFactory().GetLifeMark().GetChangeNumber();
-        if (is_read_ && change == change_) return;
+        if (IsUpToDate(page)) return;
         is_read_ = true;
-        change_ = change;
+        Keep(page);
         answers_.clear();
         places_.clear();
         const IArray* list = page.GetArray("Annots");
         for (std::uint32_t index = 0; list && index < list->GetCount(); ++index) {
             IDictionary* annotation = list->GetDictionary(index);
             const IDictionary* question = annotation ? annotation->GetDictionary("IRT") : nullptr;
-            if (!question) continue;
-            std::vector<SAnswer>& answers = answers_[question];
-            places_.try_emplace(annotation, answers.size());
-            answers.push_back({annotation, index});
+            if (question) Add(*question, {annotation, index});
         }
     }
 
@@ -95,6 +105,11 @@ bool IsState(const IDictionary& annotation)
 {
     return annotation.GetString("StateModel");
 }
+
+struct SState {
+    std::u16string_view user;
+    std::string_view model, state;
+};
 
 constexpr std::string_view ReviewModel = "Review", MarkedModel = "Marked";
 constexpr std::string_view ReviewStates[] = {"None", "Accepted", "Rejected", "Cancelled", "Completed"};
@@ -125,7 +140,7 @@ public:
         IDictionary& question = GetOwn(annotation);
         if (!(GetAnnotTypeBit(question) & (AnnotationType::Markup | AnnotationType::Reply)))
             ThrowError(Error::InvalidParam);
-        return GetObjectOf(AddAnswer(question, 0));
+        return GetObjectOf(AddAnswer(question));
     }
 
     void RemoveReply(IAnnot& reply) override { RemoveAnnotations(GetPage(), {&GetOwn(reply)}); }
@@ -153,10 +168,12 @@ public:
     void SetMarked(const IAnnot& annotation, std::u16string_view user, bool marked) override
     {
         if (marked == IsMarked(annotation, user)) return;
-        if (IDictionary* state = FindState(annotation, user, MarkedModel))
+        if (IDictionary* state = FindState(annotation, user, MarkedModel)) {
             state->Set("State", state->GetFactory().MakeString(marked ? "Marked" : "Unmarked"));
-        else
-            AddState(annotation, user, MarkedModel, "Marked");
+            threads_.Keep(GetPage());
+        } else {
+            AddState(annotation, {user, MarkedModel, "Marked"});
+        }
     }
 
     ReviewState GetReviewState(const IAnnot& annotation, std::u16string_view user) override
@@ -172,7 +189,7 @@ public:
     void SetReviewState(const IAnnot& annotation, std::u16string_view user, ReviewState state) override
     {
         const auto index = std::size_t(state);
-        AddState(annotation, user, ReviewModel, ReviewStates[index < std::size(ReviewStates) ? index : 0]);
+        AddState(annotation, {user, ReviewModel, ReviewStates[index < std::size(ReviewStates) ? index : 0]});
     }
 
     std::optional<std::u16string> GetNextAuthor(const IAnnot& annotation,
@@ -226,30 +243,37 @@ private:
         return found == states.rend() ? nullptr : *found;
     }
 
-    void AddState(const IAnnot& annotation, std::u16string_view user, std::string_view model, std::string_view state)
+    void AddState(const IAnnot& annotation, const SState& state)
     {
-        if (user.empty()) ThrowError(Error::InvalidParam);
-        IDictionary& answer = AddAnswer(GetOwn(annotation), AnnotFlag::Hidden);
-        CObjectStorage& storage = answer.GetFactory();
-        answer.Set("T", storage.MakeTextString(user));
-        answer.Set("State", storage.MakeString(state));
-        answer.Set("StateModel", storage.MakeString(model));
+        if (state.user.empty()) ThrowError(Error::InvalidParam);
+        AddAnswer(GetOwn(annotation), &state);
     }
 
-    IDictionary& AddAnswer(IDictionary& question, std::int32_t flags)
+    IDictionary& AddAnswer(IDictionary& question, const SState* state = nullptr)
     {
+        const bool is_up_to_date = threads_.IsUpToDate(GetPage());
         CObjectStorage& storage = question.GetFactory();
         IDictionary& answer = *storage.MakeDictionary();
         answer.Set("IRT", storage.MakeReference(&question));
         answer.Set("Type", storage.MakeName("Annot"));
         answer.Set("Subtype", storage.MakeName("Text"));
         answer.Set("Name", storage.MakeName("Comment"));
-        flags |= AnnotFlag::Print | AnnotFlag::NoZoom | AnnotFlag::NoRotate;
-        answer.Set("F", storage.MakeNumber(flags));
+        constexpr std::int32_t flags = AnnotFlag::Print | AnnotFlag::NoZoom | AnnotFlag::NoRotate;
+        answer.Set("F", storage.MakeNumber(state ? flags | AnnotFlag::Hidden : flags));
         answer.Set("Rect", RectToArray(storage, {}));
         answer.Set("M", storage.MakeString(FormatCurrentDateTime()));
+        if (state) {
+            answer.Set("T", storage.MakeTextString(state->user));
+            answer.Set("State", storage.MakeString(state->state));
+            answer.Set("StateModel", storage.MakeString(state->model));
+        }
         CAnnotsEx annotations(GetPage());
-        annotations.InsertDictionary(answer, annotations.GetCount(), true);
+        const std::uint32_t position = annotations.GetCount();
+        annotations.InsertDictionary(answer, position, true);
+        if (is_up_to_date) {
+            threads_.Add(question, {&answer, position});
+            threads_.Keep(GetPage());
+        }
         return answer;
     }
 

@@ -150,6 +150,13 @@ TEST(AnnotShapes, ShowTheirColourAfterUndo)
     EXPECT_EQ(get_operators(), blue);
 }
 
+TEST(AnnotShapes, StayOnThePageWithTheOnlyLookThatTheyHave)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Square/Rect[100 100 200 200]/IC[1 0 0]>>");
+    constexpr bool as_under_the_mouse = true;
+    EXPECT_TRUE(document->GetPages()->GetPage(0)->FlattenAnnotations(~0u, nullptr, as_under_the_mouse));
+}
+
 TEST(AnnotShapes, FollowWhatTheyKeepElsewhere)
 {
     const ISmartPtr<CDoc> document = CDoc::Create();

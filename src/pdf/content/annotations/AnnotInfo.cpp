@@ -129,7 +129,9 @@ SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind ki
     const bool has_nothing = appearances && !is_overlay && !is_outdated && IsEmptyOnPurpose(*appearances);
     if (!(type_ & DrawnKinds) || has_nothing) return {};
     const ISmartPtr<IAnnotEx> annotation = CreateAnnotation();
-    const ISmartPtr<IXOFormEx> form = annotation ? annotation->DrawAppearance(kind) : nullptr;
+    ISmartPtr<IXOFormEx> form = annotation ? annotation->DrawAppearance(kind) : nullptr;
+    // As for stored ones, the normal look stands in for others; a redaction's must not stay.
+    if (annotation && !form && !is_overlay) form = annotation->DrawAppearance(AppearanceKind::Normal);
     if (!form || !HasOwnBox()) return {form, GetRect(page_box)};
     // Made from the annotation's points, it may be larger than a rectangle that files leave empty.
     qv_rect box = form->GetBBox();
