@@ -85,6 +85,16 @@ TEST(Annotations, FindTheirPageWhateverTheySay)
     EXPECT_EQ(FindAnnotationPage(GetDictionary(*stamp)), &pages->GetPage(1)->GetDictionary());
 }
 
+TEST(Annotations, TakeTheirPointsToOtherPages)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPages("<</Subtype/Line/P 3 0 R/L[100 300 200 300]/Rect[99 299 201 301]>>", "/MediaBox[0 0 300 400]");
+    const auto pages = document->GetPages();
+    const auto copy = pages->GetPage(1)->GetAnnots()->CopyItem(*pages->GetPage(0)->GetAnnots()->GetItem(0));
+    EXPECT_TRUE(copy->GetRect()->IsEqual({149, 749, 102, 2}, 0.001));
+    EXPECT_EQ(GetDictionary(*copy).GetArray("L")->GetNumeric(1)->GetValue(), 750);
+}
+
 TEST(Annotations, StandUprightOnTurnedPages)
 {
     struct SCase {

@@ -3,6 +3,7 @@
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotRemoval.h"
+#include "pdf/content/annotations/AnnotTransform.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "pdf/core/text/TextString.h"
 #include "system/Random.h"
@@ -210,6 +211,10 @@ void CAnnotsEx::PlaceCopy(IDictionary& copy, IDictionary& source) const
         rect.y += box.GetMaxY() - old_box.GetMaxY();
     }
     box.FitRectInside(rect);
+    // With the points of lines and marks, which have their place on the page as well.
+    const qv_rect from = ArrayToRect(source.GetArray("Rect"));
+    if (rect.x != from.x || rect.y != from.y)
+        TransformAnnotation(copy, qv_matrix::Translation(rect.x - from.x, rect.y - from.y), 0);
     copy.Set("Rect", RectToArray(copy.GetFactory(), rect));
 }
 
