@@ -18,6 +18,7 @@ void RenderPages(const CArguments& arguments, DrawPageFunction draw);
 void ShowText(const CArguments& arguments);
 void SaveDocument(const CArguments& arguments);
 void CombineDocuments(const CArguments& arguments);
+void OptimizeDocument(const CArguments& arguments);
 /// Names on standard output what was mended. What can't be made PDF/A gives no file.
 void ConvertToPDFA(const CArguments& arguments);
 void VerifySignatures(const CArguments& arguments);
@@ -29,6 +30,8 @@ QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments, co
 /// The same for the file that the arguments name.
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments);
 void WriteDocument(QV::PDF::IDocumentEx& document, const std::string& path, bool is_update);
+/// Refuses what writing the whole document anew would lose, or needs to know.
+void CheckSaveWhole(QV::PDF::IDocumentEx& document, const CArguments& arguments);
 /// The indexes of the pages to work on: that of "--page", or all.
 std::vector<std::uint32_t> ChoosePages(const CArguments& arguments, std::uint32_t count);
 } // namespace Host

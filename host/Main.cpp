@@ -33,6 +33,10 @@ const Command commands[] = {
      "FILE [--level 1a|1b|2a|2b|2u|3a|3b|3u] -o OUT.pdf",
      {"--level=", "-o=", "--password="},
      &Host::ConvertToPDFA},
+    {"optimize",
+     "FILE [--scale FACTOR] [--quality PERCENT] -o OUT.pdf",
+     {"--scale=", "--quality=", "-o=", "--owner-password=", "--password="},
+     &Host::OptimizeDocument},
     {"verify", "FILE [--trust CERTIFICATE.der]", {"--trust=", "--password="}, &Host::VerifySignatures},
     {"view", "FILE", {"--password="}, &Host::ViewDocument},
 };

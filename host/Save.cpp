@@ -94,8 +94,7 @@ static bool IsValid(const ISmartPtr<PDF::ISignature>& signature)
     return signature->GetStatus() >= PDF::SignatureStatus::ValidExtended;
 }
 
-/// What writing the whole document anew would lose, or needs to know.
-static void CheckSaveWhole(PDF::IDocumentEx& document, const CArguments& arguments)
+void CheckSaveWhole(PDF::IDocumentEx& document, const CArguments& arguments)
 {
     PDF::IDocProperties& properties = document.GetProperties();
     const auto signatures = properties.GetSignatures();

@@ -52,6 +52,18 @@ TEST(Host, MakesOneFileOfMany)
     EXPECT_NE(folder.output.find("missing.pdf: no such file"), std::string::npos) << folder.output;
 }
 
+TEST(Host, OptimizesWithoutLoss)
+{
+    const CTempFolder folder;
+    // What qpdf leaves uncompressed gets shorter than it was; what can't, stays.
+    EXPECT_TRUE(folder.Run("qpdf --stream-data=uncompress " + welcome + "large.pdf && " + program +
+                           "optimize large.pdf -o small.pdf && qpdf --check small.pdf && pdftotext large.pdf a.txt && "
+                           "pdftotext small.pdf b.txt && cmp a.txt b.txt && " +
+                           program + "optimize small.pdf -o small.pdf && qpdf --check small.pdf"))
+        << folder.output;
+    EXPECT_LT(std::filesystem::file_size(folder / "small.pdf"), std::filesystem::file_size(folder / "large.pdf"));
+}
+
 TEST(Host, SignsForOthers)
 {
     const CTempFolder folder;

@@ -116,6 +116,23 @@ public:
     void Recompress(ImageFilter filter, ImageFilter outer, std::uint32_t quality) override;
     void EditSamples(const RowEditor& edit) override;
 
+    struct SShrinking {
+        ImageFilter filter;
+        std::uint32_t quality;
+        /// Of both sides; 1 keeps the size.
+        double factor = 1;
+        /// See `codecs/images/ResizeEngine.h`.
+        std::int32_t resize_filter = 0;
+    };
+    /// Writes the samples anew, in the colour space that they have, with fewer pixels or through another filter: Flate
+    /// where the wanted one doesn't fit. False, and nothing changed, when the data would not get shorter. Code 0x4008
+    /// for another size where `CanScale` says no.
+    bool Shrink(const SShrinking& how);
+    /// Not where single colours are transparent, or where a mask fits the pixels one by one.
+    bool CanScale() const;
+    /// The colours are mixed with one that the mask knows, pixel by pixel.
+    bool HasMatte() const;
+
     ISmartPtr<IXOImage> CopyToDocument(IDocumentEx& target) override;
     void ConvertToPDFA(IPDFAContext& context) override { ConvertEntriesToPDFA(context, false); }
 
@@ -127,7 +144,15 @@ private:
     std::int32_t GetInteger(std::string_view key) const;
     bool GetFlag(std::string_view key) const;
     void SetFlag(std::string_view key, bool value);
-    void Reencode(ImageFilter filter, ImageFilter outer, std::uint32_t quality, const RowEditor& edit);
+    struct SEncoding {
+        ImageFilter filter, outer;
+        std::uint32_t quality;
+        RowEditor edit;
+        /// Only for data that get shorter.
+        const SShrinking* shrinking = nullptr;
+    };
+    bool Reencode(const SEncoding& how);
+    void Describe(std::uint32_t width, std::uint32_t height, std::uint32_t components, std::uint32_t bits);
     void SetIntent(RenderingIntent intent);
     void ConvertEntriesToPDFA(IPDFAContext& context, bool is_mask);
 

@@ -3,6 +3,7 @@
 #include "codecs/filters/JPXFilter.h"
 #include "codecs/images/Samples.h"
 #include "pdf/content/images/ImageReader.h"
+#include "pdf/content/images/SampleScaling.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -68,12 +69,26 @@ bool IsPictureFormat(ImageFilter filter)
     return filter == ImageFilter::DCT || filter == ImageFilter::JPX;
 }
 
+bool Fits(const Picture& picture, bool is_indexed, ImageFilter filter)
+{
+    const bool has_colors = picture.components == 1 || picture.components == 3 || picture.components == 4;
+    if (filter == ImageFilter::CCITTFax) return picture.bits == 1 && picture.components == 1;
+    if (IsPictureFormat(filter)) return picture.bits == 8 && !is_indexed && has_colors;
+    return filter == ImageFilter::None || filter == ImageFilter::Flate;
+}
+
 void CheckFilter(const Picture& picture, bool is_indexed, ImageFilter filter)
 {
-    bool fits = filter == ImageFilter::None || filter == ImageFilter::Flate;
-    if (filter == ImageFilter::CCITTFax) fits = picture.bits == 1 && picture.components == 1;
-    if (IsPictureFormat(filter)) fits = picture.bits == 8 && !is_indexed;
-    if (!fits) ThrowError(Error::InvalidParam);
+    if (!Fits(picture, is_indexed, filter)) ThrowError(Error::InvalidParam);
+}
+
+/// The wanted one, or the next best that takes the picture.
+ImageFilter ChooseFilter(const Picture& picture, bool is_indexed, ImageFilter wanted)
+{
+    constexpr std::uint32_t least_side = 32;
+    if (wanted == ImageFilter::JBIG2) wanted = ImageFilter::CCITTFax;
+    const bool is_small = std::min(picture.width, picture.height) < least_side;
+    return Fits(picture, is_indexed, wanted) && !(IsPictureFormat(wanted) && is_small) ? wanted : ImageFilter::Flate;
 }
 
 /// Copies the samples of one row that `takes` chooses by their number in the pixel.
@@ -152,7 +167,8 @@ IStreamObject* MakeSoftMask(CObjectStorage& storage, const StreamPtr& alpha, con
 
 void CXOImage::Recompress(ImageFilter filter, ImageFilter outer, std::uint32_t quality)
 {
-    if (filter != GetFilter() || IsModified()) Reencode(filter, outer, quality, {});
+    // Photographs may get another quality.
+    if (filter != GetFilter() || IsPictureFormat(filter) || IsModified()) Reencode({filter, outer, quality, {}});
 }
 
 void CXOImage::EditSamples(const RowEditor& edit)
@@ -161,57 +177,104 @@ void CXOImage::EditSamples(const RowEditor& edit)
     const ColorSpaceFamily family = GetColorSpaceFamily();
     const bool is_plain = family == ColorSpaceFamily::DeviceGray || family == ColorSpaceFamily::DeviceRGB ||
                           family == ColorSpaceFamily::DeviceCMYK;
-    if (GetFilter() == ImageFilter::DCT && is_plain)
-        Reencode(ImageFilter::DCT, ImageFilter::None, quality, edit);
-    else if (GetBitsPerComponent() == 1 && (family == ColorSpaceFamily::DeviceGray || IsImageMask()))
-        Reencode(ImageFilter::CCITTFax, ImageFilter::None, quality, edit);
-    else
-        Reencode(ImageFilter::Flate, ImageFilter::None, quality, edit);
+    const ImageFilter filter =
+        GetFilter() == ImageFilter::DCT && is_plain ? ImageFilter::DCT
+        : GetBitsPerComponent() == 1 && (family == ColorSpaceFamily::DeviceGray || IsImageMask())
+            ? ImageFilter::CCITTFax
+            : ImageFilter::Flate;
+    Reencode({filter, ImageFilter::None, quality, edit});
 }
 
-void CXOImage::Reencode(ImageFilter filter, ImageFilter outer, std::uint32_t quality, const RowEditor& edit)
+bool CXOImage::HasMatte() const
 {
-    const bool takes_outer = filter != ImageFilter::None && filter != ImageFilter::Flate;
-    if (outer != ImageFilter::None && (!takes_outer || outer != ImageFilter::Flate)) ThrowError(Error::InvalidParam);
-    const ColorSpaceFamily family = GetColorSpaceFamily();
-    const bool is_plain = family == ColorSpaceFamily::DeviceGray || family == ColorSpaceFamily::DeviceRGB ||
-                          family == ColorSpaceFamily::DeviceCMYK;
-    const bool is_indexed = family == ColorSpaceFamily::Indexed;
-    if (takes_outer && !is_plain && !is_indexed) ThrowError(Error::InvalidParam);
+    const IStreamObject* mask = GetObject().GetStream("SMask");
+    return GetObject().Get("Matte") || (mask && mask->Get("Matte"));
+}
 
-    CImageReader reader(GetStream(), GetService());
-    const ImageLayout& layout = reader.GetLayout();
-    const Picture picture{layout.width, layout.height, layout.space ? layout.space->GetComponentCount() : 1,
-                          layout.bits};
-    CheckFilter(picture, is_indexed, filter);
-    const CImageEncoding encoding(GetFactory(), picture, filter, outer, quality);
-    const Samples samples = ReadSamples(reader, edit);
-    const StreamPtr data = EncodeData(samples.colors, encoding.GetSteps());
-    const bool has_alpha = layout.alpha && GetObject().GetNumber("SMaskInData", 0) != 0;
-    IStreamObject* mask = has_alpha ? MakeSoftMask(GetFactory(), samples.alpha,
-                                                   {picture.width, picture.height, 1, picture.bits}, filter, quality)
-                                    : nullptr;
+bool CXOImage::CanScale() const
+{
+    const bool is_renumbered = GetColorSpaceFamily() == ColorSpaceFamily::Indexed && GetObject().Get("Decode");
+    return !GetColorKeyMask() && !HasMatte() && !is_renumbered && GetObject().GetNumber("SMaskInData", 0) != 2;
+}
 
-    // What the old data told by themselves.
+bool CXOImage::Shrink(const SShrinking& how)
+{
+    if (how.factor < 1 && !CanScale()) ThrowError(Error::InvalidUse);
+    // A colour that is to be transparent must not change.
+    const bool must_be_exact = IsPictureFormat(how.filter) && GetColorKeyMask();
+    return Reencode({must_be_exact ? ImageFilter::Flate : how.filter, ImageFilter::None, how.quality, {}, &how});
+}
+
+/// Answers the colour space of the new samples where it is another one: that of the colours in a list.
+static IObject* Scale(StreamPtr& data, Picture& picture, const ICSTransformer* space, IObject* object,
+                      const CXOImage::SShrinking& how)
+{
+    SSampleRows rows{data, picture.width, picture.height, picture.components, picture.bits};
+    const std::optional<IndexedColors> colors = space ? space->GetIndexedColors() : std::nullopt;
+    if (colors) rows = LookUpColors(rows, *colors);
+    rows = ScaleSamples(rows, how.factor, how.resize_filter);
+    data = rows.data;
+    picture = {rows.width, rows.height, rows.components, rows.bits};
+    if (!colors) return nullptr;
+    IArray* list = As<IArray>(object);
+    if (!list || list->GetCount() < 2) ThrowError(Error::InvalidFormat);
+    return list->GetRaw(1)->Clone(list->GetFactory());
+}
+
+bool CXOImage::Reencode(const SEncoding& how)
+{
+    const bool takes_outer = how.filter != ImageFilter::None && how.filter != ImageFilter::Flate;
+    if (how.outer != ImageFilter::None && (!takes_outer || how.outer != ImageFilter::Flate))
+        ThrowError(Error::InvalidParam);
     IStreamObject& image = GetStream();
     CObjectStorage& storage = GetFactory();
-    if (!IsImageMask()) {
-        if (!image.Get("ColorSpace")) image.Set("ColorSpace", storage.MakeName(GetDeviceSpaceName(picture.components)));
-        if (GetInteger("BitsPerComponent") != std::int32_t(picture.bits))
-            image.Set("BitsPerComponent", storage.MakeNumber(picture.bits));
-    }
-    if (GetWidth() != std::int32_t(picture.width)) image.Set("Width", storage.MakeNumber(picture.width));
-    if (GetHeight() != std::int32_t(picture.height)) image.Set("Height", storage.MakeNumber(picture.height));
-    SetEncodedData(image, data, encoding.GetSteps());
-    image.Remove("SMaskInData");
-    if (!mask) return;
-    if (layout.is_premultiplied) {
+    CImageReader reader(image, GetService());
+    const ImageLayout& layout = reader.GetLayout();
+    Picture picture{layout.width, layout.height, layout.space ? layout.space->GetComponentCount() : 1, layout.bits};
+    bool is_indexed = GetColorSpaceFamily() == ColorSpaceFamily::Indexed;
+    if (!how.shrinking) CheckFilter(picture, is_indexed, how.filter);
+    Samples samples = ReadSamples(reader, how.edit);
+    IObject* space = nullptr;
+    if (how.shrinking && how.shrinking->factor < 1)
+        space = Scale(samples.colors, picture, layout.space.Get(), image.Get("ColorSpace"), *how.shrinking);
+    is_indexed &= !space;
+
+    const ImageFilter filter = how.shrinking ? ChooseFilter(picture, is_indexed, how.filter) : how.filter;
+    const CImageEncoding encoding(storage, picture, filter, how.outer, how.quality);
+    const StreamPtr data = EncodeData(samples.colors, encoding.GetSteps());
+    if (how.shrinking && data->GetSize() >= GetService().GetStreamData(image)->GetSize()) return false;
+    const bool has_alpha = layout.alpha && GetObject().GetNumber("SMaskInData", 0) != 0;
+    IStreamObject* mask = has_alpha ? MakeSoftMask(storage, samples.alpha, {layout.width, layout.height, 1, layout.bits},
+                                                   filter, how.quality)
+                                    : nullptr;
+    if (mask && layout.is_premultiplied) {
         IArray* matte = storage.MakeArray();
         for (std::uint32_t color = 0; color < picture.components; ++color) matte->Add(storage.MakeNumber(0));
         mask->Set("Matte", matte);
     }
+    if (space) image.Set("ColorSpace", space);
+    Describe(picture.width, picture.height, picture.components, picture.bits);
+    SetEncodedData(image, data, encoding.GetSteps());
+    image.Remove("SMaskInData");
+    if (!mask) return true;
     image.Set("SMask", storage.MakeReference(mask));
     image.Remove("Mask");
+    return true;
+}
+
+/// What the old data told by themselves.
+void CXOImage::Describe(std::uint32_t width, std::uint32_t height, std::uint32_t components, std::uint32_t bits)
+{
+    IDictionary& image = GetObject();
+    CObjectStorage& storage = GetFactory();
+    if (!IsImageMask() && !image.Get("ColorSpace"))
+        image.Set("ColorSpace", storage.MakeName(GetDeviceSpaceName(components)));
+    const auto set = [&](std::string_view key, std::uint32_t value) {
+        if (GetInteger(key) != std::int32_t(value)) image.Set(key, storage.MakeNumber(value));
+    };
+    if (!IsImageMask()) set("BitsPerComponent", bits);
+    set("Width", width);
+    set("Height", height);
 }
 
 namespace {

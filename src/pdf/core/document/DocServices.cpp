@@ -4,11 +4,6 @@
 
 namespace QV::PDF {
 
-COptimizer& CDoc::GetOptimizer()
-{
-    ThrowError(Error::NotImplemented);
-}
-
 void CDoc::ConvertToPDFA(std::uint32_t level, std::uint32_t options, IPDFAMessages* messages)
 {
     constexpr std::uint32_t levels[] = {0x1A, 0x1B, 0x2A, 0x2B, 0x2C, 0x3A, 0x3B, 0x3C};

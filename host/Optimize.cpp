@@ -1,0 +1,67 @@
+#include "Commands.h"
+#include "Errors.h"
+
+#include "pdf/core/document/DocProperties.h"
+#include "pdf/transform/Optimizing.h"
+#include "platform/Application.h"
+
+#include <filesystem>
+
+namespace Host {
+
+using namespace QV;
+namespace Optimize = PDF::Optimize;
+
+/// Only what nobody can see or hear of.
+static void OptimizeWithoutLoss(PDF::COptimizer& optimizer)
+{
+    optimizer.CleanNamedDestinations(Optimize::BrokenPlaces);
+    optimizer.CleanStructure(Optimize::LostStructure);
+    optimizer.RecompressStreams(Optimize::PlainStreams);
+}
+
+/// Photographs as they are asked for; pictures of text and the like only lose pixels.
+static void OptimizePictures(PDF::COptimizer& optimizer, const CArguments& arguments)
+{
+    constexpr std::uint32_t any_size = 255, dct = 8;
+    for (const PDF::ImageClass kind : {PDF::ImageClass::Color, PDF::ImageClass::Grey, PDF::ImageClass::BlackAndWhite}) {
+        PDF::IImageOptimizer& settings = optimizer.GetImageOptimizer(kind);
+        settings.SetPixelThreshold(any_size);
+        if (arguments.Has("--scale")) settings.SetScaleFactor(arguments.GetNumber("--scale", 0.5));
+        if (!arguments.Has("--quality") || kind == PDF::ImageClass::BlackAndWhite) continue;
+        settings.SetQuality(std::uint32_t(arguments.GetNumber("--quality", 0)));
+        settings.SetCompression(dct);
+    }
+    optimizer.OptimizeImages((arguments.Has("--scale") ? Optimize::ScaleImages : 0) |
+                             (arguments.Has("--quality") ? Optimize::RecompressImages : 0));
+}
+
+void OptimizeDocument(const CArguments& arguments)
+{
+    const std::string path = arguments.Require("-o");
+    const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+    CheckSaveWhole(*document, arguments);
+    if (!document->GetPages()->GetCount()) throw std::runtime_error("the document has no pages");
+    PDF::COptimizer& optimizer = document->GetOptimizer();
+    if (arguments.Has("--scale") || arguments.Has("--quality")) OptimizePictures(optimizer, arguments);
+    OptimizeWithoutLoss(optimizer);
+    PDF::IDocProperties& properties = document->GetProperties();
+    // Older readers don't know objects that are compressed together, and the first part of PDF/A forbids them.
+    const bool may_compress_objects = properties.GetSaveOptions().pdfa_level >> 4 != 1;
+    if (may_compress_objects && properties.GetVersion() < u"1.5") properties.SetVersion(u"1.5");
+
+    const std::filesystem::path source = arguments.GetFile();
+    const StreamPtr trial = EntryPoint()->GetFactory().CreateMemoryStream();
+    document->SaveToStream(trial);
+    if (trial->GetSize() < std::filesystem::file_size(source)) {
+        WriteDocument(*document, path, false);
+        return;
+    }
+    // Some files can't get any smaller.
+    std::error_code error;
+    if (std::filesystem::equivalent(source, path, error)) return;
+    std::filesystem::copy_file(source, path, std::filesystem::copy_options::overwrite_existing, error);
+    if (error) throw CFileError{path, error.message()};
+}
+
+} // namespace Host
