@@ -15,6 +15,8 @@ void RenderPages(const CArguments& arguments);
 using DrawPageFunction = QV::ISmartPtr<QV::Graphics::IBitmapData> (*)(QV::PDF::IPage& page, double dpi,
                                                                       bool blue_first);
 void RenderPages(const CArguments& arguments, DrawPageFunction draw);
+/// Into a file, as a printer would get it.
+void PrintDocument(const CArguments& arguments);
 void ShowText(const CArguments& arguments);
 void SaveDocument(const CArguments& arguments);
 void CombineDocuments(const CArguments& arguments);

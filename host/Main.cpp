@@ -21,6 +21,10 @@ const Command commands[] = {
      "FILE [--page N] [--dpi D] -o OUT.png|.bmp|.jpg|.tif",
      {"--page=", "--dpi=", "-o=", "--password="},
      &Host::RenderPages},
+    {"print",
+     "FILE [--sheets booklet|2x2|poster=3] [--pages 5-3,1] -o OUT.pdf",
+     {"--sheets=", "--pages=", "-o=", "--password="},
+     &Host::PrintDocument},
     {"text", "FILE [--page N]", {"--page=", "--password="}, &Host::ShowText},
     {"save",
      "FILE [--update] [--linearize] [--objects] [--encrypt PASSWORD] [--sign KEY.p12 [--sign-password TEXT]] "

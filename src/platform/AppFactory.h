@@ -22,6 +22,9 @@ class IComStream;
 namespace Barcode {
 class IBarcode;
 }
+namespace Layout {
+class IDocument;
+}
 namespace NAV {
 class INavPackage;
 }
@@ -78,6 +81,7 @@ public:
     virtual ISmartPtr<IFragmentDocument> CreateFragmentDocument() = 0;
     virtual ISmartPtr<ICompositeDocument> CreateCompositeDocument() = 0;
     virtual ISmartPtr<IAcquisitionDocument> CreateAcquisitionDocument() = 0;
+    /// Without sheets; see `layout/Layout.h`.
     virtual ISmartPtr<Layout::IDocument> CreateLayoutDocument() = 0;
     /// Without a document, and without an invoice; see `metadata/invoices/`.
     virtual ISmartPtr<ZUGFeRD::IInvoiceDocument> CreateInvoiceDocument() = 0;

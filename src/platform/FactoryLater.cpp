@@ -58,11 +58,6 @@ ISmartPtr<IAcquisitionDocument> CAppFactory::CreateAcquisitionDocument()
     return nullptr;
 }
 
-ISmartPtr<Layout::IDocument> CAppFactory::CreateLayoutDocument()
-{
-    return nullptr;
-}
-
 Media::IMedia* CAppFactory::GetMediaService()
 {
     return nullptr;

@@ -14,9 +14,6 @@ class IAcquisitionDocument : public IRefObject {};
 namespace FB {
 class IPackage : public IRefObject {};
 } // namespace FB
-namespace Layout {
-class IDocument : public IRefObject {};
-} // namespace Layout
 namespace Media {
 class IMedia {};
 } // namespace Media

@@ -3,6 +3,8 @@
 #include "base/Ascii.h"
 #include "base/Unicode.h"
 
+#include <langinfo.h>
+#include <locale.h>
 #include <unicode/ucal.h>
 #include <unicode/uchar.h>
 #include <unicode/udat.h>
@@ -416,6 +418,21 @@ std::u16string FormatUserDateTime(const qv_datetime& time)
 {
     const ISmartPtr<CSysLocale> locale = MakeRef<CSysLocale>();
     return locale->FormatDate(time, {}) + u' ' + FormatClock(*locale, time, locale->GetTimePattern(2));
+}
+
+qv_size GetUserPaper()
+{
+    const locale_t user = newlocale(LC_PAPER_MASK, "", nullptr);
+    if (!user) return {210 / 25.4, 297 / 25.4};
+    // These answer an integer in the place of a text. Of the pointer only so many bytes count.
+    const auto get = [&](nl_item item) {
+        return double(std::int32_t(reinterpret_cast<std::intptr_t>(nl_langinfo_l(item, user))));
+    };
+    const double width = get(_NL_PAPER_WIDTH), height = get(_NL_PAPER_HEIGHT);
+    freelocale(user);
+    // Whole millimetres don't hit it.
+    if (width == 216 && height == 279) return {8.5, 11};
+    return {width / 25.4, height / 25.4};
 }
 
 } // namespace QV::OS

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/DateTime.h"
+#include "base/Geometry.h"
 #include "base/RefObject.h"
 
 #include <optional>
@@ -92,6 +93,8 @@ private:
 
 /// The locale number for a language code such as 0x6465 ("de"); that of the user for others.
 std::uint32_t LocaleIdFromLanguage(std::uint32_t language);
+/// What letters are written on where the user lives, in inches.
+qv_size GetUserPaper();
 /// In the user's short form, without seconds.
 std::u16string FormatUserDateTime(const qv_datetime& time);
 

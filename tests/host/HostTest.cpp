@@ -236,3 +236,20 @@ TEST(Host, NeedsOnlyHeadersAndOneFunction)
     EXPECT_NE(folder.Read("log").find("; level 5"), std::string::npos);
     EXPECT_TRUE(folder.Run("qpdf --check annotations.pdf")) << folder.output;
 }
+
+TEST(Host, PrintsTheSheetsThatAreNamed)
+{
+    const CTempFolder folder;
+    const auto count_pages = [&](const std::string& options) {
+        EXPECT_TRUE(folder.Run(program + "print " + welcome + options + " -o out.pdf")) << folder.output;
+        EXPECT_TRUE(folder.Run("pdfinfo out.pdf | grep Pages: | tr -d ' '")) << folder.output;
+        return folder.output;
+    };
+    EXPECT_EQ(count_pages("--pages 2-1,2"), "Pages:3\n");
+    EXPECT_EQ(count_pages("--sheets 2x1"), "Pages:1\n");
+    EXPECT_EQ(count_pages("--sheets booklet"), "Pages:2\n");
+    for (const std::string wrong : {"--pages 7", "--sheets 0x3", "--sheets poster"}) {
+        EXPECT_FALSE(folder.Run(program + "print " + welcome + wrong + " -o no.pdf"));
+        EXPECT_NE(folder.output.find("Usage:"), std::string::npos) << folder.output;
+    }
+}

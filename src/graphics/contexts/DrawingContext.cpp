@@ -128,16 +128,4 @@ bool IDrawingContextEx::ContinueRendering(bool abort)
     }
 }
 
-RendererPtr IDrawingContextEx::DetachRenderer(bool& opened)
-{
-    opened = std::exchange(is_opened_by_rendering_, false);
-    return std::move(renderer_);
-}
-
-void IDrawingContextEx::AttachRenderer(RendererPtr renderer, bool opened)
-{
-    renderer_ = std::move(renderer);
-    is_opened_by_rendering_ = opened;
-}
-
 } // namespace QV::Graphics

@@ -104,10 +104,6 @@ public:
     /// Draws the first block at once; true while more remains. A rendering that is still going on is given up. Without
     /// `RenderFlag::FailOnError` a missing renderer is nothing to draw.
     bool StartRendering(RendererPtr renderer, const qv_matrix* matrix, const qv_rect* area, std::uint32_t flags);
-    /// Takes the rendering out, to go on later in the same place. `opened` says whether the rendering opened the
-    /// context.
-    RendererPtr DetachRenderer(bool& opened);
-    void AttachRenderer(RendererPtr renderer, bool opened);
 
     // Shapes
 

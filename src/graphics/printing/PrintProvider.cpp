@@ -2,9 +2,14 @@
 
 #include "base/Ascii.h"
 #include "base/Unicode.h"
+#include "graphics/Limits.h"
+#include "graphics/contexts/BitmapContext.h"
+#include "graphics/pages/PDFRenderOptions.h"
+#include "graphics/printing/Papers.h"
 #include "graphics/printing/PrintControl.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "platform/Log.h"
+#include "system/Locale.h"
 #include "system/Printers.h"
 
 #include <numeric>
@@ -55,17 +60,21 @@ std::optional<SRangeItem> ReadItem(std::u16string_view text)
     return text.empty() && (first || item.is_range) ? std::optional(item) : std::nullopt;
 }
 
-void AddPages(const SRangeItem& item, std::uint32_t count, std::vector<std::uint32_t>& pages)
+/// False for more pages than a text may name.
+bool AddPages(const SRangeItem& item, std::uint32_t count, std::vector<std::uint32_t>& pages)
 {
+    constexpr std::size_t most = 1'000'000;
     if (!item.is_range) {
         if (item.first >= 1 && item.first <= count) pages.push_back(item.first - 1);
-        return;
+        return pages.size() <= most;
     }
     const std::uint32_t last = item.last.value_or(count);
-    if ((item.first == 0 && last == 0) || (item.first > count && last > count)) return;
+    if ((item.first == 0 && last == 0) || (item.first > count && last > count)) return true;
     const std::uint32_t from = std::clamp(item.first, 1u, count), to = std::clamp(last, 1u, count);
+    if (pages.size() + std::max(from, to) - std::min(from, to) >= most) return false;
     for (std::uint32_t page = from; page != to; from < to ? ++page : --page) pages.push_back(page - 1);
     pages.push_back(to - 1);
+    return true;
 }
 
 /// Tells when printing begins and ends: what is still being edited belongs on the paper.
@@ -102,8 +111,7 @@ std::vector<std::uint32_t> ParsePageRange(std::u16string_view text, std::uint32_
     for (bool has_more = page_count != 0; has_more;) {
         const std::size_t end = std::min(text.find_first_of(u",;"), text.size());
         const std::optional<SRangeItem> item = ReadItem(text.substr(0, end));
-        if (!item) return {};
-        AddPages(*item, page_count, pages);
+        if (!item || !AddPages(*item, page_count, pages)) return {};
         has_more = end < text.size();
         text.remove_prefix(has_more ? end + 1 : end);
     }
@@ -112,27 +120,44 @@ std::vector<std::uint32_t> ParsePageRange(std::u16string_view text, std::uint32_
 
 CPrintProvider::CPrintProvider(const ISmartPtr<Viewer::IDocumentProvider>& document, const SPrintTarget& target)
     : document_(document),
-      target_(target)
+      render_flags_(PDF::AnnotationType::Widget)
 {
     if (!document_ || document_->GetPageCount() == 0) ThrowError(Error::InvalidUse);
-    Log::WriteLine(3, "Prepare print of [", target.job_name, "] to [", target.printer_name,
-                   target.output ? "] as a stream" : "]");
-    ReadPaper();
+    CPrintProvider::PreparePrint(target);
 }
 
-/// A stream needs no printer: without one it gets pages of the usual size.
-void CPrintProvider::ReadPaper()
+void CPrintProvider::PreparePrint(const SPrintTarget& target)
 {
-    constexpr qv_size a4(210 / 25.4 * UnitsPerInch, 297 / 25.4 * UnitsPerInch);
+    Log::WriteLine(3, "Prepare print of [", target.job_name, "] to [", target.printer_name,
+                   target.output ? "] as a stream" : "]");
+    ReadPaper(target);
+    target_ = target;
+    target_->output = TakeHostStream(target.output);
+}
+
+void CPrintProvider::PrepareTarget(const StreamPtr& output, const qv_size& paper, const qv_rect& printable,
+                                   std::uint32_t resolution)
+{
+    const bool has_size = paper.width > 0 && paper.height > 0 && printable.width > 0 && printable.height > 0;
+    if (!has_size || resolution == 0) ThrowError(Error::InvalidParam);
+    if (output) target_ = SPrintTarget{{}, {}, {}, TakeHostStream(output)};
+    paper_ = {paper, printable};
+    resolution_ = resolution;
+}
+
+/// A stream needs no printer: without one it gets pages of the size that the user's country knows.
+void CPrintProvider::ReadPaper(const SPrintTarget& target)
+{
     const std::optional<OS::SPrinterInfo> printer =
-        OS::GetPrinterInfo(ToUtf8(target_->printer_name), target_->printer_settings);
-    if (!printer && !target_->output) {
-        Log::WriteLine(2, "OpenPrinter failed: ", target_->printer_name);
+        OS::GetPrinterInfo(ToUtf8(target.printer_name), target.printer_settings);
+    if (!printer && !target.output) {
+        Log::WriteLine(2, "OpenPrinter failed: ", target.printer_name);
         ThrowError(Error::OutOfRange);
     }
     if (!printer) {
-        paper_ = a4;
-        printable_ = {0, 0, a4.width, a4.height};
+        const qv_size inches = OS::GetUserPaper();
+        const qv_size size(inches.width * UnitsPerInch, inches.height * UnitsPerInch);
+        paper_ = {size, {0, 0, size.width, size.height}};
         return;
     }
     resolution_ = printer->resolution;
@@ -140,8 +165,8 @@ void CPrintProvider::ReadPaper()
     const qv_rect& area = printer->printable;
     Log::WriteLine(5, "PRINTER: ", resolution_, " * ", printer->paper.width, " x ", printer->paper.height);
     Log::WriteLine(5, "PA ", area.x, ", ", area.y, ", ", area.width, ", ", area.height);
-    paper_ = {printer->paper.width * scale, printer->paper.height * scale};
-    printable_ = {area.x * scale, area.y * scale, area.width * scale, area.height * scale};
+    paper_ = {{printer->paper.width * scale, printer->paper.height * scale},
+              {area.x * scale, area.y * scale, area.width * scale, area.height * scale}};
 }
 
 void CPrintProvider::SetPageRange(std::u16string_view range)
@@ -151,6 +176,12 @@ void CPrintProvider::SetPageRange(std::u16string_view range)
     range_ = range;
 }
 
+void CPrintProvider::SetRenderFlags(std::uint32_t flags)
+{
+    constexpr std::uint32_t replies = 0x10000000, popups = 0x8000;
+    render_flags_ = flags & ~(replies | popups);
+}
+
 std::vector<std::uint32_t> CPrintProvider::GetSheets()
 {
     const std::uint32_t count = document_->GetPageCount();
@@ -158,65 +189,141 @@ std::vector<std::uint32_t> CPrintProvider::GetSheets()
     if (page_set_ == PageSet::Range) {
         pages = ParsePageRange(range_, count);
     } else {
-        const std::uint32_t first = page_set_ == PageSet::Even ? 1 : 0, step = page_set_ == PageSet::All ? 1 : 2;
+        const std::uint32_t first = page_set_ == PageSet::Even ? 1 : 0,
+                            step = page_set_ == PageSet::Odd || page_set_ == PageSet::Even ? 2 : 1;
         for (std::uint32_t page = first; page < count; page += step) pages.push_back(page);
     }
     if (is_reversed_) std::reverse(pages.begin(), pages.end());
     return pages;
 }
 
-/// Where a page lies on its sheet.
-qv_matrix CPrintProvider::PlacePage(std::uint32_t page)
+qv_size CPrintProvider::GetPageSize(std::uint32_t page)
 {
     const double to_paper = UnitsPerInch / document_->GetUnitsPerInch();
-    qv_size size = document_->GetPageSize(page);
-    size = {size.width * to_paper, size.height * to_paper};
+    const qv_size size = document_->GetPageSize(page);
+    return {size.width * to_paper, size.height * to_paper};
+}
+
+CPrintProvider::Paper CPrintProvider::GetPaper(std::uint32_t page)
+{
+    const qv_size size = GetPageSize(page);
+    if (!chooses_paper_ || !(size.width > 0) || !(size.height > 0)) return paper_;
+    const qv_size chosen = ChoosePaper(size, rotates_);
+    return {chosen, {0, 0, chosen.width, chosen.height}};
+}
+
+CPrintProvider::Placement CPrintProvider::PlacePage(std::uint32_t page, const Paper& paper)
+{
+    qv_size size = GetPageSize(page);
     // Square ones fit either way.
-    const bool is_turned = rotates_ && (paper_.width - paper_.height) * (size.width - size.height) < 0;
+    const bool is_turned = rotates_ && (paper.size.width - paper.size.height) * (size.width - size.height) < 0;
     if (is_turned) std::swap(size.width, size.height);
 
     const bool fits_area = scale_mode_ == ScaleMode::FitArea || scale_mode_ == ScaleMode::ShrinkToArea;
-    const qv_rect area = fits_area ? printable_ : qv_rect(0, 0, paper_.width, paper_.height);
+    const qv_rect area = fits_area ? paper.printable : qv_rect(0, 0, paper.size.width, paper.size.height);
     const bool is_too_large = size.width > area.width || size.height > area.height;
-    const bool is_fitted = scale_mode_ == ScaleMode::FitArea || scale_mode_ == ScaleMode::FitPaper ||
-                           (is_too_large && scale_mode_ != ScaleMode::ActualSize);
-    const double scale = is_fitted ? std::min(area.width / size.width, area.height / size.height) : 1;
-    const double x = area.x + (centers_ ? (area.width - scale * size.width) / 2 : 0);
-    const double y = area.y + (centers_ ? (area.height - scale * size.height) / 2 : 0);
-    return document_->GetPageMatrix(page, scale, is_turned ? 90 : 0, x, y, UnitsPerInch);
+    const bool shrinks = scale_mode_ == ScaleMode::ShrinkToArea || scale_mode_ == ScaleMode::ShrinkToPaper;
+    const bool is_fitted =
+        scale_mode_ == ScaleMode::FitArea || scale_mode_ == ScaleMode::FitPaper || (is_too_large && shrinks);
+    const bool has_area = size.width > 0 && size.height > 0;
+    const double scale = is_fitted && has_area ? std::min(area.width / size.width, area.height / size.height) : 1;
+    const double width = scale * size.width, height = scale * size.height;
+    const double x = area.x + (centers_ ? (area.width - width) / 2 : 0);
+    const double y = area.y + (centers_ ? (area.height - height) / 2 : 0);
+    return {{x, y, width, height}, scale, is_turned ? 90 : 0};
+}
+
+/// On a sheet that is shown `zoom` times as large as the paper.
+void CPrintProvider::DrawPage(std::uint32_t page, const Paper& paper, Graphics::IDrawingContextEx& context,
+                              std::uint32_t purpose, double zoom)
+{
+    const Placement place = PlacePage(page, paper);
+    const qv_matrix matrix = document_->GetPageMatrix(page, place.scale * zoom, place.rotation, place.rect.x * zoom,
+                                                      place.rect.y * zoom, UnitsPerInch);
+    bool goes_on = document_->DrawPageEx(page, context, matrix, draw_options_ | purpose, render_flags_);
+    while (goes_on) goes_on = context.ContinueRendering(false);
+}
+
+/// As fine as the printer takes it, or as memory does.
+void CPrintProvider::PrintPicture(std::uint32_t page, const Paper& paper, Graphics::IDrawingContextEx& context)
+{
+    const double largest_side = std::max(paper.size.width, paper.size.height) / UnitsPerInch;
+    const double square_inches = paper.size.width * paper.size.height / (UnitsPerInch * UnitsPerInch);
+    const double dpi = std::min({double(resolution_), Drawing::Bitmap::LargestSide / largest_side,
+                                 std::sqrt(Graphics::Limits::PagePixels / square_inches)});
+    const auto count = [&](double side) { return std::max(1u, std::uint32_t(side * dpi / UnitsPerInch)); };
+    const ISmartPtr<Graphics::CBitmapContext> picture =
+        Graphics::CBitmapContext::Create(count(paper.size.width), count(paper.size.height), {dpi, dpi}, false);
+    // A clear picture would need a mask beside it.
+    picture->EraseBackground(CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 255}), 1, true);
+    picture->SetResolution(dpi);
+    DrawPage(page, paper, *picture, Graphics::PDFRenderFlag::Printing, 1);
+    const qv_matrix place = qv_matrix::Scaling(UnitsPerInch / dpi, UnitsPerInch / dpi);
+    picture->DrawContext(context, 0, 0, &place);
+}
+
+void CPrintProvider::PrintPage(std::uint32_t page, const Paper& paper, Graphics::IDrawingContextEx& context)
+{
+    if (print_mode_ == PrintMode::Bitmap) return PrintPicture(page, paper, context);
+    // White paper changes nothing, but cairo adds up the areas of all letters unless something lies below them.
+    context.EraseBackground(CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 255}), 1, true);
+    DrawPage(page, paper, context, Graphics::PDFRenderFlag::Printing, 1);
 }
 
 void CPrintProvider::Print(IPrintProgress* progress)
 {
-    constexpr std::uint32_t for_printing = 0x4000000;
     if (!target_) ThrowError(Error::InvalidUse);
     const PrintEvents events(document_->GetSourceDocument());
     const std::vector<std::uint32_t> sheets = GetSheets();
     if (sheets.empty()) ThrowError(Error::InvalidParam);
     const SPrintTarget target = *std::exchange(target_, std::nullopt);
     const auto control = MakeRef<CPrintControl>(OpenPrintJob(target), resolution_);
-    control->SetPageSetup(paper_);
     Log::WriteLine(3, "Start print ", sheets.size(), " sheet(s)");
+    bool is_complete = true;
     for (std::uint32_t sheet = 0; sheet < sheets.size(); ++sheet) {
         const std::uint32_t page = sheets[sheet];
         if (progress && !progress->OnSheet(page, sheet, std::uint32_t(sheets.size()))) {
             Log::WriteLine(2, "Print canceled");
             break;
         }
+        const Paper paper = GetPaper(page);
+        control->SetPageSetup(paper.size);
         const ISmartPtr<Graphics::IDrawingContextEx> context = control->StartPage();
         try {
-            // Of the annotations only the fields of forms belong on paper.
-            bool goes_on =
-                document_->DrawPageEx(page, *context, PlacePage(page), for_printing, PDF::AnnotationType::Widget);
-            while (goes_on) goes_on = context->ContinueRendering(false);
+            PrintPage(page, paper, *context);
         } catch (const CException&) {
             // The other pages are wanted all the same.
             Log::WriteLine(2, "Page printing failed");
+            is_complete = false;
         }
         control->EndPage();
     }
     control->Finish();
     Log::WriteLine(4, "Print ended");
+    if (!is_complete) ThrowError(Error::BreakProcessing);
+}
+
+ISmartPtr<Graphics::IBitmapData> CPrintProvider::RenderSheetBitmap(std::uint32_t sheet, std::uint32_t max_width,
+                                                                   std::uint32_t max_height)
+{
+    const std::vector<std::uint32_t> sheets = GetSheets();
+    if (sheet >= sheets.size()) return nullptr;
+    const std::uint32_t page = sheets[sheet];
+    const Paper paper = GetPaper(page);
+    const double zoom = std::min(max_width / paper.size.width, max_height / paper.size.height);
+    const auto context = Graphics::CBitmapContext::Create(std::uint32_t(std::ceil(paper.size.width * zoom)),
+                                                          std::uint32_t(std::ceil(paper.size.height * zoom)),
+                                                          {UnitsPerInch, UnitsPerInch}, false);
+    context->EraseBackground(CColorValue::FromBytes(ColorKind::RGB8, {192, 192, 192}), 1, true);
+    qv_rect shown = PlacePage(page, paper).rect;
+    shown.Intersect(paper.printable);
+    if (shown.width > 0 && shown.height > 0) {
+        shown = {shown.x * zoom, shown.y * zoom, shown.width * zoom, shown.height * zoom};
+        context->DrawRectangle(shown, {.color = CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 255})}, false);
+        const Drawing::ClipGuard clip(context->GetTarget(), *Drawing::Geometry::CreateRectangle(shown));
+        DrawPage(page, paper, *context, Graphics::PDFRenderFlag::PrintableOnly, zoom);
+    }
+    return context->CreateBitmapData(false);
 }
 
 } // namespace QV::Print

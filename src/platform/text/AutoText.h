@@ -18,6 +18,11 @@ constexpr char16_t PageCount = 0xE003;
 constexpr char16_t Title = 0xE004;
 constexpr char16_t Subject = 0xE005;
 constexpr char16_t Author = 0xE006;
+// Of a page of another document that is shown on a sheet.
+constexpr char16_t PlaceNumber = 0xE00A;
+constexpr char16_t PlaceCount = 0xE00B;
+constexpr char16_t SourcePageNumber = 0xE00C;
+constexpr char16_t SourcePageCount = 0xE00D;
 /// All others up to here are no marks yet, and show as "?".
 constexpr char16_t Last = 0xEFFF;
 } // namespace AutoTextMark

@@ -1,0 +1,121 @@
+#include "Commands.h"
+#include "Errors.h"
+
+#include "layout/Providers.h"
+#include "platform/Application.h"
+#include "platform/documents/PrintProvider.h"
+
+#include <cstdio>
+
+namespace Host {
+
+using namespace QV;
+
+namespace {
+
+class CSheetProgress final : public IPrintProgress {
+public:
+    bool OnSheet(std::uint32_t, std::uint32_t sheet, std::uint32_t sheet_count) override
+    {
+        CProgressLine::TellPage(sheet + 1, sheet_count);
+        return true;
+    }
+};
+
+void ChooseSheets(IPrintProvider& printing, const CArguments& arguments)
+{
+    if (!arguments.Has("--pages")) return;
+    printing.SetPageSet(PageSet::Range);
+    if (!arguments.Get("--pages").empty()) printing.SetPageRange(DecodeName(arguments.Get("--pages")));
+    if (printing.GetSheetCount() == 0) throw CUsageError("--pages names nothing that is there: try 5-3,1");
+}
+
+template<class Provider>
+ISmartPtr<Provider> CreateProvider(Layout::IDocument& layout, Layout::ProviderType type)
+{
+    return QueryInterface<Provider>(layout.CreateProvider(type));
+}
+
+/// A4 paper on its side, to be printed on both sides and folded.
+void LayOutBooklet(Layout::IDocument& layout)
+{
+    using Layout::Alignment;
+    const auto booklet = CreateProvider<Layout::IBookletProvider>(layout, Layout::ProviderType::Booklet);
+    booklet->SetSheet({841.89, 595.276}, {}, 0, 0);
+    booklet->SetCollate(Layout::Collation::Booklet);
+    booklet->SetAlignment(Layout::FitMode::Fit, Alignment::Center, Alignment::Center, Alignment::Center,
+                          Alignment::Center);
+    booklet->Layout(0);
+}
+
+void LayOutTable(Layout::IDocument& layout, std::uint32_t columns, std::uint32_t rows)
+{
+    using Layout::Alignment;
+    const auto table = CreateProvider<Layout::ITableProvider>(layout, Layout::ProviderType::Table);
+    table->SetGrid(columns, rows, Layout::FillOrder::Rows);
+    for (std::uint32_t row = 0; row < rows; ++row)
+        for (std::uint32_t column = 0; column < columns; ++column)
+            table->SetCell(column, row, {Layout::FitMode::Fit, Alignment::Center, Alignment::Center});
+    table->Layout(0);
+}
+
+/// The first page, so many times as large. Neighbouring sheets share a centimetre for the glue.
+void LayOutPoster(Layout::IDocument& layout, double scale)
+{
+    constexpr double centimetre = 72 / 2.54;
+    const auto poster = CreateProvider<Layout::IPosterProvider>(layout, Layout::ProviderType::Poster);
+    poster->SetPage(0, scale, Layout::Alignment::Center, Layout::Alignment::Center);
+    poster->SetGlueZone(centimetre, {}, true);
+    poster->Layout(0);
+}
+
+/// Arranges the pages on sheets as "--sheets" says.
+ISmartPtr<IBaseDocument> LayOut(const ISmartPtr<IBaseDocument>& document, const std::string& sheets)
+{
+    const ISmartPtr<Layout::IDocument> layout = EntryPoint()->GetFactory().CreateLayoutDocument();
+    layout->SetSource(document);
+    unsigned columns = 0, rows = 0;
+    double scale = 0;
+    char more = 0;
+    if (sheets == "booklet")
+        LayOutBooklet(*layout);
+    else if (std::sscanf(sheets.c_str(), "%ux%u%c", &columns, &rows, &more) == 2 && columns - 1 < 100 && rows - 1 < 100)
+        LayOutTable(*layout, columns, rows);
+    else if (std::sscanf(sheets.c_str(), "poster=%lf%c", &scale, &more) == 1 && scale > 0.1 && scale <= 100)
+        LayOutPoster(*layout, scale);
+    else
+        throw CUsageError("--sheets takes booklet, columns x rows such as 2x2, or poster=3");
+    return layout;
+}
+
+} // namespace
+
+void PrintDocument(const CArguments& arguments)
+{
+    const std::string path = arguments.Require("-o");
+    const ISmartPtr<PDF::IDocumentEx> source = OpenDocument(arguments);
+    if (source->GetPages()->GetCount() == 0) throw std::runtime_error("the document has no pages");
+    ISmartPtr<IBaseDocument> document = source;
+    if (arguments.Has("--sheets")) document = LayOut(document, arguments.Get("--sheets"));
+    IAppFactory& factory = EntryPoint()->GetFactory();
+    const StreamPtr output = factory.CreateMemoryStream();
+    const ISmartPtr<IPrintProvider> printing =
+        document->CreatePrintProvider({DecodeName(arguments.GetFile()), {}, {}, output});
+    ChooseSheets(*printing, arguments);
+    CSheetProgress progress;
+    bool is_complete = true;
+    try {
+        printing->Print(&progress);
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::BreakProcessing) throw;
+        is_complete = false;
+    }
+    output->Rewind();
+    ForFile(path, [&] {
+        const StreamPtr file = factory.CreateFileForWriting(DecodePath(path));
+        output->CopyTo(*file, output->GetSize());
+    });
+    if (!is_complete) throw CFileError{path, "some of the sheets have faults"};
+}
+
+} // namespace Host
