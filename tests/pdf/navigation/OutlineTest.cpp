@@ -129,6 +129,35 @@ TEST(Outline, EditsAndUndoLeaveWholeTrees)
     EXPECT_EQ(ReadByMuPDF(folder, "out.pdf"), expected);
 }
 
+/// A save takes an empty outline out of the file, which undo knows nothing of.
+TEST(Outline, ComesBackAfterASaveWithoutIt)
+{
+    for (const bool is_filled_first : {false, true}) {
+        const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+        document->GetOutlines()->InsertChild(u"a");
+        Viewer::CUndoStack undo;
+        undo.SetDepth(9);
+        undo.SetListener(&document->GetDOMService());
+        const auto insert = [&] {
+            const auto transaction = undo.BeginPDFTransaction();
+            document->GetOutlines()->InsertChild(u"b");
+        };
+        {
+            const auto transaction = undo.BeginPDFTransaction();
+            document->GetOutlines()->RemoveChild(*document->GetOutlines()->GetFirstChild());
+        }
+        document->SaveToStream(CreateMemoryStream());
+        if (is_filled_first) insert();
+        undo.Undo();
+        if (!is_filled_first) insert();
+        (void)document->GetOutlines();
+        undo.Undo();
+        std::string text;
+        Write(*document->GetOutlines(), 0, text);
+        EXPECT_EQ(text, "\"a\"\n");
+    }
+}
+
 TEST(Outline, DamagedOnesOpenAndAreMended)
 {
     // Circles of "Next", "First" and "Parent", and one item below two others.

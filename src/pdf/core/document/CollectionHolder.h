@@ -44,6 +44,8 @@ private:
     IDictionary* GetParent(IDictionary& catalog) const;
     void Bind(IDictionary& catalog);
     void Enter(IDictionary& catalog);
+    /// After a save has taken it out. Undo knows nothing of that, and must find the collection where it was.
+    void Return(IDictionary& catalog);
 
     std::string_view key_;
     std::string_view parent_key_;
@@ -51,6 +53,7 @@ private:
     IDictionary* dictionary_ = nullptr;
     /// It has no place, because it was empty when it was made, or when it was saved.
     bool is_waiting_ = false;
+    bool was_saved_out_ = false;
     /// The dictionary owns it.
     const ICatalogCollection* collection_ = nullptr;
 };
