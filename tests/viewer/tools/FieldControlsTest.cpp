@@ -148,6 +148,42 @@ TEST_F(FieldControls, LettersFindTheirPlacesInAMask)
     EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"72-ac");
 }
 
+TEST_F(FieldControls, NumbersAreTypedAsTheFormWritesThem)
+{
+    Open("/FT/Tx", "<xdp><template><field name=\"f\" locale=\"de_DE\"><ui><numericEdit/></ui>"
+                   "<format><picture>num{$z,zz9.99}</picture></format></field></template><localeSet>"
+                   "<locale name=\"en_US\"/><locale name=\"de_DE\"><numberSymbols>"
+                   "<numberSymbol name=\"decimal\">,</numberSymbol><numberSymbol name=\"grouping\">.</numberSymbol>"
+                   "</numberSymbols><currencySymbols><currencySymbol name=\"symbol\">EUR </currencySymbol>"
+                   "</currencySymbols></locale></localeSet></xdp>");
+    const auto field = Get<PDF::IFieldText>();
+    Focus();
+    for (const char16_t* typed : {u"1", u".", u"2", u"x", u"3", u"4", u",", u"5"}) editor->InsertText(typed);
+    Leave();
+    EXPECT_EQ(field->GetNumericValue(), 1234.5);
+    EXPECT_EQ(field->GetValue(), u"EUR 1.234,50");
+    Focus();
+    EXPECT_EQ(editor->GetText(), u"1234,5");
+    editor->SetSelection({0, 6});
+    editor->InsertText(u"7,25");
+    Press(Key::Home);
+    editor->InsertText(u"1");
+    Leave();
+    EXPECT_EQ(field->GetNumericValue(), 17.25);
+}
+
+TEST_F(FieldControls, PasswordsHaveTheSignOfTheirForm)
+{
+    for (const auto& [sign, shown] : {std::pair(u8"#", u"##"), std::pair(u8"\U0001F44D", u"**")}) {
+        Open("/FT/Tx/Ff 8192", "<xdp><template><field name=\"f\"><ui><passwordEdit passwordChar=\"" +
+                                   std::string(reinterpret_cast<const char*>(sign)) +
+                                   "\"/></ui></field></template></xdp>");
+        Focus();
+        editor->InsertText(u"ab");
+        EXPECT_EQ(static_cast<IControlTextBox&>(*control).GetEditorLayout()->GetText(), shown);
+    }
+}
+
 /// Fields are committed at many moments, and nobody wants to be told of a refusal each time.
 TEST_F(FieldControls, WhatTheHostRefusesIsForgotten)
 {

@@ -3,7 +3,6 @@
 #include "pdf/forms/pictures/TextPictures.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace QV::PDF {
 
@@ -17,22 +16,49 @@ public:
     std::size_t AcceptInsert(std::u16string_view text, std::u16string_view insert, std::size_t position) const override;
     std::u16string GetDisplayText(std::u16string_view text) const override { return std::u16string(text); }
     bool IsComplete(std::u16string_view) const override { return true; }
+    bool HasPlaces() const override { return false; }
+    std::u16string FromStored(std::u16string_view stored) const override;
+    std::optional<std::u16string> ToStored(std::u16string_view text) const override;
 
 private:
+    void SetRoom(const SNumberRoom& room);
+    bool IsMinus(char16_t character) const { return character == u'-' || character == minus_; }
+    bool IsGroup(char16_t character) const
+    {
+        // No keyboard has the narrow blanks that some languages write there.
+        const bool is_blank = character == u' ' && (group_ == u'\u00A0' || group_ == u'\u202F');
+        return character != point_ && (character == group_ || is_blank);
+    }
+
     std::size_t integer_digits_ = 15;
     std::size_t fraction_digits_ = 53;
+    char16_t point_ = u'.', group_ = u',', minus_ = u'-';
 };
+
+std::size_t CountDigits(std::u16string_view text)
+{
+    return std::size_t(std::ranges::count_if(text, [](char16_t character) { return Ascii::IsDigit(character); }));
+}
 
 void CMaskedNumber::SetPicture(std::u16string_view picture, OS::ILocale& locale)
 {
-    if (picture.empty()) {
-        *this = CMaskedNumber();
-        return;
-    }
-    const std::optional<SNumberRoom> room = GetNumberRoom(picture, locale);
-    integer_digits_ = room ? room->integer_digits : 0;
-    fraction_digits_ = room ? room->fraction_digits : std::numeric_limits<std::size_t>::max();
-    if (!room || !room->is_percent) return;
+    *this = CMaskedNumber();
+    const auto read = [&](std::uint32_t kind, char16_t& symbol) {
+        const std::optional<std::u16string> text = locale.GetNumberSymbol(kind);
+        if (text && text->size() == 1) symbol = text->front();
+    };
+    read(0, point_);
+    read(1, group_);
+    read(3, minus_);
+    // Nobody could fill in a field whose picture is none for numbers.
+    if (const auto room = picture.empty() ? std::nullopt : GetNumberRoom(picture, locale)) SetRoom(*room);
+}
+
+void CMaskedNumber::SetRoom(const SNumberRoom& room)
+{
+    integer_digits_ = room.integer_digits;
+    fraction_digits_ = room.fraction_digits;
+    if (!room.is_percent) return;
     // 25 % is typed as 0.25.
     if (fraction_digits_ == 0) {
         fraction_digits_ = std::min<std::size_t>(integer_digits_, 2);
@@ -46,13 +72,13 @@ void CMaskedNumber::SetPicture(std::u16string_view picture, OS::ILocale& locale)
 std::size_t CMaskedNumber::AcceptInsert(std::u16string_view text, std::u16string_view insert,
                                         std::size_t position) const
 {
-    bool has_minus = text.starts_with(u'-');
+    bool has_minus = !text.empty() && IsMinus(text.front());
     if (position < std::size_t(has_minus)) return 0;
-    const std::size_t point = std::min(text.find(u'.'), text.size());
+    const std::size_t point = std::min(text.find(point_), text.size());
     bool has_point = point < text.size();
     bool is_in_fraction = has_point && position > point;
-    std::size_t integers = point - has_minus;
-    std::size_t fractions = has_point ? text.size() - point - 1 : 0;
+    std::size_t integers = CountDigits(text.substr(0, point));
+    std::size_t fractions = CountDigits(text.substr(point));
 
     for (std::size_t index = 0; index < insert.size(); ++index) {
         const char16_t character = insert[index];
@@ -60,20 +86,48 @@ std::size_t CMaskedNumber::AcceptInsert(std::u16string_view text, std::u16string
             std::size_t& count = is_in_fraction ? fractions : integers;
             if (count >= (is_in_fraction ? fraction_digits_ : integer_digits_)) return index;
             ++count;
-        } else if (character == u'.') {
+        } else if (character == point_) {
             // The digits behind it go to the fraction.
-            const std::size_t moved = text.size() - std::min(position, text.size());
+            const std::size_t moved = CountDigits(text.substr(std::min(position, text.size())));
             if (has_point || moved > fraction_digits_) return index;
             integers -= moved;
             fractions = moved;
             has_point = is_in_fraction = true;
-        } else if (character == u'-' && !has_minus && position == 0 && index == 0) {
+        } else if (IsMinus(character) && !has_minus && position == 0 && index == 0) {
             has_minus = true;
-        } else {
+        } else if (!IsGroup(character) || is_in_fraction || integers == 0) {
             return index;
         }
     }
     return insert.size();
+}
+
+std::u16string CMaskedNumber::FromStored(std::u16string_view stored) const
+{
+    std::u16string text(stored);
+    const std::size_t point = text.find(u'.');
+    if (point == text.npos) return text;
+    text[point] = point_;
+    // Many forms store "12.50000000".
+    text.erase(text.find_last_not_of(u'0') + 1);
+    if (text.size() == point + 1) text.pop_back();
+    return text;
+}
+
+std::optional<std::u16string> CMaskedNumber::ToStored(std::u16string_view text) const
+{
+    std::u16string stored;
+    std::optional<std::size_t> last_group;
+    for (const char16_t character : text) {
+        if (IsGroup(character))
+            last_group = stored.size();
+        else
+            stored += character == point_ ? u'.' : IsMinus(character) ? u'-' : character;
+    }
+    // Who types "12.5" where the point is a comma doesn't mean 125.
+    const bool has_wrong_group = last_group && std::min(stored.find(u'.'), stored.size()) != *last_group + 3;
+    if (has_wrong_group || (!text.empty() && CountDigits(text) == 0)) return std::nullopt;
+    return stored;
 }
 
 class CMaskedText final : public IMaskedInput {
@@ -84,6 +138,9 @@ public:
     std::size_t AcceptInsert(std::u16string_view text, std::u16string_view insert, std::size_t position) const override;
     std::u16string GetDisplayText(std::u16string_view text) const override;
     bool IsComplete(std::u16string_view text) const override;
+    bool HasPlaces() const override { return true; }
+    std::u16string FromStored(std::u16string_view stored) const override { return std::u16string(stored); }
+    std::optional<std::u16string> ToStored(std::u16string_view text) const override { return std::u16string(text); }
 
 private:
     struct SCell {

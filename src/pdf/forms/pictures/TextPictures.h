@@ -34,9 +34,14 @@ public:
     /// With "_" where something is still to come.
     virtual std::u16string GetDisplayText(std::u16string_view text) const = 0;
     virtual bool IsComplete(std::u16string_view text) const = 0;
+    /// Whether each letter has a place of its own, so that typing doesn't push others out of theirs.
+    virtual bool HasPlaces() const = 0;
+    /// What is typed for a value as forms store it, and back. Nothing for what can't be stored, such as half a number.
+    virtual std::u16string FromStored(std::u16string_view stored) const = 0;
+    virtual std::optional<std::u16string> ToStored(std::u16string_view text) const = 0;
 };
 
-/// For numbers only their length is limited; the point is always ".".
+/// For numbers only their length is limited. They are typed as the locale writes them, with or without groups.
 std::unique_ptr<IMaskedInput> CreateMaskedInput(bool is_number);
 
 } // namespace QV::PDF

@@ -290,7 +290,9 @@ public:
     char16_t GetPasswordChar() const override
     {
         const std::u16string_view letters = GetEditorValue(u"passwordChar");
-        return letters.empty() ? u'*' : letters[0];
+        // Half of a character, or a line end, would be shown for each one that is typed.
+        const bool is_shown = !letters.empty() && letters[0] > u' ' && (letters[0] < 0xD800 || letters[0] > 0xDFFF);
+        return is_shown ? letters[0] : u'*';
     }
     void SetPasswordChar(char16_t letter) override { SetEditorValue(u"passwordChar", std::u16string(1, letter)); }
 

@@ -60,10 +60,14 @@ OptionalText ReadShownValue(IDocument& form, const IField& field, std::u16string
 
 std::shared_ptr<const PDF::IMaskedInput> CreateMask(IDocument& form, const IField& field)
 {
-    const OptionalText picture = field.GetFieldType() == FieldKind::Text ? field.GetEditPicture() : std::nullopt;
-    if (!picture) return nullptr;
-    std::shared_ptr<PDF::IMaskedInput> mask = PDF::CreateMaskedInput(false);
-    mask->SetPicture(*picture, *form.GetLocale());
+    const bool is_number = field.GetFieldType() == FieldKind::Numeric;
+    const OptionalText picture = field.GetEditPicture();
+    if (!is_number && (field.GetFieldType() != FieldKind::Text || !picture)) return nullptr;
+    const ISmartPtr<OS::ILocale> locale = form.GetLocale();
+    const PDF::CLocaleGuard guard(*locale);
+    if (const OptionalText name = field.GetLocale()) locale->SelectLocale(*name);
+    std::shared_ptr<PDF::IMaskedInput> mask = PDF::CreateMaskedInput(is_number);
+    mask->SetPicture(picture.value_or(u""), *locale);
     return mask;
 }
 

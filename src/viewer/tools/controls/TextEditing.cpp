@@ -212,12 +212,16 @@ bool CTextEditor::TypeText(std::u16string_view typed, bool keeps_breaks)
     std::u16string text(typed);
     if (!keeps_breaks && rules_.is_multiline) text = ReplaceLineEnds(text, u"\r");
     if (!rules_.is_multiline) std::erase_if(text, [](char16_t unit) { return unit == '\r' || unit == '\n'; });
-    if (rules_.mask) text.resize(rules_.mask->AcceptInsert(text_, text, GetSelectionStart()));
+    if (rules_.mask) {
+        std::u16string kept = text_;
+        kept.erase(GetSelectionStart(), GetSelectionEnd() - GetSelectionStart());
+        text.resize(rules_.mask->AcceptInsert(kept, text, GetSelectionStart()));
+    }
     if (text.empty() || !Announce(TextOperation::Insert, text)) return false;
 
-    // Each letter has its place there, so that typing doesn't push others out of theirs.
     const std::uint32_t next = caret_ + std::uint32_t(text.size());
-    if (rules_.mask && anchor_ == end_ && next <= GetTextLength()) MoveTo(caret_, caret_, next);
+    if (rules_.mask && rules_.mask->HasPlaces() && anchor_ == end_ && next <= GetTextLength())
+        MoveTo(caret_, caret_, next);
     const TextRange selected{GetSelectionStart(), GetSelectionEnd()};
     if (FitLength(text, selected.end - selected.start).empty()) return false;
     const bool may_be_refused = rules_.is_limited_to_box && rules_.font_size >= 1 && !is_direct_;
@@ -335,7 +339,7 @@ std::optional<TextRange> CTextEditor::FindWord(std::uint32_t position) const
 
 std::u16string CTextEditor::GetShownText() const
 {
-    if (rules_.is_password) return std::u16string(ToShown(GetTextLength()), u'*');
+    if (rules_.is_password) return std::u16string(ToShown(GetTextLength()), rules_.password_sign);
     if (rules_.mask) return rules_.mask->GetDisplayText(text_);
     std::u16string shown = text_;
     for (char16_t& unit : shown)

@@ -21,8 +21,9 @@ struct TextRules {
     bool is_multiline = true;
     bool wraps = true;
     bool is_read_only = false;
-    /// Shows a star for each character, and can't be copied.
+    /// Shows the same sign for each character, and can't be copied.
     bool is_password = false;
+    char16_t password_sign = u'*';
     /// What doesn't fit into the box can't be typed, unless the letters shrink.
     bool is_limited_to_box = false;
     /// Nobody sees a caret, and the text doesn't scroll.

@@ -1,5 +1,7 @@
 #include "viewer/tools/controls/TextField.h"
 
+#include "base/Numbers.h"
+#include "base/Unicode.h"
 #include "pdf/annots/RichValue.h"
 #include "pdf/forms/Widget.h"
 #include "platform/text/TextHelpers.h"
@@ -25,6 +27,9 @@ TextRules CTextField::MakeRules(const CWidgetDesign& design, PDF::IFieldText* fi
     if (!field) return rules;
     rules.is_read_only = field->IsReadOnly();
     rules.is_password = field->IsPassword();
+    const auto* password =
+        QueryInterface<PDFXFA::IFieldPassword>(QueryInterface<PDF::IFormFieldEx>(field)->GetXFAField());
+    if (password) rules.password_sign = password->GetPasswordChar();
     rules.is_limited_to_box = field->IsDoNotScroll();
     if (const std::int32_t length = field->GetMaxLen(); length > 0) rules.largest_length = std::uint32_t(length);
     return rules;
@@ -42,7 +47,8 @@ void CTextField::ChooseMask()
     std::shared_ptr<const PDF::IMaskedInput> mask = field->CreateMask();
     if (!mask && !editor_.GetRules().mask) return;
     const std::optional<std::u16string> value = mask ? field->GetXFAField()->GetValue() : std::nullopt;
-    const bool fits = value ? mask->AcceptInsert({}, *value, 0) == value->size() : !field_->GetValue();
+    const std::u16string typed = value ? mask->FromStored(*value) : std::u16string();
+    const bool fits = value ? mask->AcceptInsert({}, typed, 0) == typed.size() : !field_->GetValue();
     TextRules rules = editor_.GetRules();
     rules.mask = fits ? std::move(mask) : nullptr;
     editor_.SetRules(rules);
@@ -50,9 +56,10 @@ void CTextField::ChooseMask()
 
 std::u16string CTextField::GetStoredText() const
 {
-    const bool has_mask = editor_.GetRules().mask != nullptr;
-    const auto* field = has_mask ? QueryInterface<PDF::IFormFieldEx>(field_.Get())->GetXFAField() : nullptr;
-    return ReplaceLineEnds((field ? field->GetValue() : field_->GetValue()).value_or(std::u16string()), u"\r");
+    const PDF::IMaskedInput* mask = editor_.GetRules().mask.get();
+    const auto* field = mask ? QueryInterface<PDF::IFormFieldEx>(field_.Get())->GetXFAField() : nullptr;
+    const std::u16string value = (field ? field->GetValue() : field_->GetValue()).value_or(std::u16string());
+    return ReplaceLineEnds(field ? mask->FromStored(value) : value, u"\r");
 }
 
 void CTextField::Load()
@@ -130,10 +137,20 @@ qv_rect CTextField::GetPartRect(TextBoxPart part) const
     return {};
 }
 
+void CTextField::SetFieldValue(const std::u16string& text)
+{
+    const PDF::IMaskedInput* mask = editor_.GetRules().mask.get();
+    if (!mask || text.empty() || !field_->GetNumericValue()) return field_->SetValue(text);
+    const std::optional<std::u16string> stored = mask->ToStored(text);
+    const std::optional<double> number = stored ? ParseNumber<double>(ToUtf8(*stored)) : std::nullopt;
+    if (!number) ThrowError(Error::InvalidParam);
+    field_->SetNumericValue(*number);
+}
+
 void CTextField::StoreValue(const std::u16string& text)
 {
     if (const std::u16string before = GetStoredText(); before != text) {
-        field_->SetValue(text);
+        SetFieldValue(text);
         // The host has refused it.
         if (GetStoredText() == before) return;
     }

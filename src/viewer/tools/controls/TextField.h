@@ -40,6 +40,8 @@ private:
     void Load();
     void LayoutText(double zoom, const ControlLook& look);
     void PlaceScrollBar(double zoom);
+    /// Numbers arrive as such, whatever language they were typed in.
+    void SetFieldValue(const std::u16string& text);
     void StoreValue(const std::u16string& text);
 
     const ISmartPtr<PDF::IFieldText> field_;

@@ -283,14 +283,18 @@ TEST_F(Pictures, MasksFollowTheText)
         const char16_t *picture, *text, *insert;
         std::size_t position, accepted;
     } cases[] = {
-        {u"", u"-12.5", u"3", 0, 0},        {u"", u"-12.5", u".", 2, 0},     {u"", u"12", u"-", 0, 1},
-        {u"", u"", u"-12.5x", 0, 5},        {u"zz9.99", u"123", u"4", 3, 0}, {u"zz9.99", u"123", u".456", 3, 3},
-        {u"zz9.99", u"123.45", u"6", 6, 0}, {u"zz9%", u"1", u"2", 1, 0},     {u"zz9%", u"0", u".255", 1, 3},
+        {u"", u"-12,5", u"3", 0, 0},        {u"", u"-12,5", u",", 2, 0},     {u"", u"12", u"-", 0, 1},
+        {u"", u"", u"-12,5x", 0, 5},        {u"zz9.99", u"123", u"4", 3, 0}, {u"zz9.99", u"123", u",456", 3, 3},
+        {u"zz9.99", u"123,45", u"6", 6, 0}, {u"zz9%", u"1", u"2", 1, 0},     {u"zz9%", u"0", u",255", 1, 3},
+        {u"z,zz9", u"", u"1.2345", 0, 5},
     };
     for (const auto& row : cases) {
         number->SetPicture(row.picture, *locale);
         EXPECT_EQ(number->AcceptInsert(row.text, row.insert, row.position), row.accepted) << ToUtf8(row.insert);
     }
+    EXPECT_EQ(number->FromStored(u"-1234.50000000"), u"-1234,5");
+    EXPECT_EQ(number->ToStored(u"-1.234,5"), u"-1234.5");
+    for (const char16_t* wrong : {u"12.5", u"-", u","}) EXPECT_EQ(number->ToStored(wrong), std::nullopt);
 }
 
 TEST_F(Pictures, HostileOnesEnd)
