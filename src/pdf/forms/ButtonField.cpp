@@ -147,6 +147,12 @@ void CFieldButton::ShowXFAValue()
     if (state && *state != (value.empty() ? OffState : value)) StoreState(*state);
 }
 
+void CFieldButton::StoreXFAValue()
+{
+    const std::string_view value = GetState(Field(), "V");
+    WriteXFAState(value.empty() ? OffState : value);
+}
+
 void CFieldButton::ResetValue()
 {
     if (GetButtonType() == ButtonType::Push) return;

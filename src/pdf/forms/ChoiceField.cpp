@@ -38,7 +38,27 @@ std::optional<std::u16string> CFieldChoice::GetOption(std::uint32_t index, bool 
     return CChoiceOptions(Field()).GetText(index, export_value);
 }
 
+static IObject* MakeOption(CObjectStorage& factory, std::u16string_view shown, std::u16string_view exported)
+{
+    IObject* text = factory.MakeTextString(shown);
+    if (exported == shown) return text;
+    IArray* pair = factory.MakeArray();
+    pair->Add(factory.MakeTextString(exported));
+    pair->Add(text);
+    return pair;
+}
+
 IArray& CFieldChoice::TakeOptions()
+{
+    IArray& options = TakeOwnOptions();
+    // An XML form may have more of them, which can be selected all the same.
+    const auto* field = FindXFAField<XFAField>();
+    for (std::uint32_t index = options.GetCount(); field && index < field->GetItemCount(); ++index)
+        options.Add(MakeOption(GetFactory(), field->GetItemText(index, false), field->GetItemText(index, true)));
+    return options;
+}
+
+IArray& CFieldChoice::TakeOwnOptions()
 {
     IDictionary& field = Field();
     if (IArray* own = field.GetArray("Opt")) return *own;
@@ -67,14 +87,7 @@ void CFieldChoice::SetOption(std::uint32_t index, std::u16string_view text, bool
     const std::u16string new_exported(export_value           ? (text.empty() ? *shown : text)
                                       : was_one || !exported ? text
                                                              : std::u16string_view(*exported));
-    IObject* entry = GetFactory().MakeTextString(new_shown);
-    if (new_exported != new_shown) {
-        IArray* pair = GetFactory().MakeArray();
-        pair->Add(GetFactory().MakeTextString(new_exported));
-        pair->Add(entry);
-        entry = pair;
-    }
-    TakeOptions().Set(index, entry);
+    TakeOptions().Set(index, MakeOption(GetFactory(), new_shown, new_exported));
     if (auto* field = FindXFAField<XFAField>())
         field->SetItemText(index, export_value ? new_exported : new_shown, export_value);
 }
@@ -188,6 +201,11 @@ void CFieldChoice::ShowXFAValue()
     if (values.empty() || values == ReadTexts(FindFieldValue(Field(), "V"))) return;
     StoreValues(values);
     RebuildWidgets();
+}
+
+void CFieldChoice::StoreXFAValue()
+{
+    if (auto* field = FindXFAField<XFAField>()) field->SetSelection(ReadTexts(FindFieldValue(Field(), "V")));
 }
 
 void CFieldChoice::StoreValues(const std::vector<std::u16string>& values)

@@ -29,6 +29,7 @@ public:
     void SetExportValue(std::uint32_t item, std::u16string_view text, bool in_options) override;
     void SetValue(std::optional<std::u16string_view> name) override;
     void ShowXFAValue() override;
+    void StoreXFAValue() override;
     bool GetRebuildFlag() const override { return needs_rebuild_; }
     void SetRebuildFlag(bool on) override { needs_rebuild_ = on; }
 
@@ -86,6 +87,7 @@ public:
     void SetNumericValue(double number) override;
 
     void ShowXFAValue() override;
+    void StoreXFAValue() override;
     std::shared_ptr<const IMaskedInput> CreateMask() const override;
 
 private:
@@ -154,6 +156,7 @@ public:
     bool SelectByText(std::u16string_view text) override;
 
     void ShowXFAValue() override;
+    void StoreXFAValue() override;
 
 private:
     using XFAField = PDFXFA::IFieldChoice;
@@ -166,6 +169,7 @@ private:
     const std::vector<bool>& GetSelection() const;
     /// The field's own list, to be changed.
     IArray& TakeOptions();
+    IArray& TakeOwnOptions();
     void StoreSelection(const std::vector<bool>& selection);
     void StoreValues(const std::vector<std::u16string>& values);
     /// Where the indexes that the file keeps lead after a change of the list; nothing for an option that went.

@@ -165,13 +165,29 @@ void CFormFields::RemoveField(std::u16string_view name)
     RemoveFormNode(GetFieldNamed(name));
 }
 
+std::vector<ISmartPtr<IFormField>> CFormFields::GetBoundFields(IDictionary& node)
+{
+    if (!(xfa_options_ & XFAOption::BindFields) || !GetXFADocument()) return {};
+    if (PDF::IsField(node)) return {CreateFormField(&node)};
+    const std::u16string group = PDF::GetFullName(node).value_or(u"") + u".";
+    std::vector<ISmartPtr<IFormField>> fields;
+    for (IDictionary* field : GetFieldDictionaries())
+        if (PDF::GetFullName(*field).value_or(u"").starts_with(group)) fields.push_back(CreateFormField(field));
+    return fields;
+}
+
 void CFormFields::RenameNode(std::u16string_view name, std::u16string_view partial_name)
 {
     CheckPartialName(partial_name);
     IDictionary* node = GetIndex().Find(name);
     IDictionary* parent = node ? node->GetDictionary("Parent") : nullptr;
     if (!node || CChildNodes(parent ? *parent : GetObject()).Find(partial_name) >= 0) ThrowError(Error::InvalidParam);
+
+    // The XML form goes by names, and may have a value of another field under the new one.
+    const std::vector<ISmartPtr<IFormField>> fields = GetBoundFields(*node);
+    for (const auto& field : fields) QueryInterface<IFormFieldEx>(field.Get())->ShowXFAValue();
     node->Set("T", GetFactory().MakeTextString(partial_name));
+    for (const auto& field : fields) QueryInterface<IFormFieldEx>(field.Get())->StoreXFAValue();
 }
 
 std::u16string CFormFields::MakeUniqueFieldName()

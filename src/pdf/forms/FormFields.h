@@ -83,6 +83,8 @@ private:
     CFieldIndex& GetNames() const { return CFieldIndex::GetNames(GetObject()); }
     CChildNodes GetChildren() const { return CChildNodes(GetObject()); }
     IDictionary& GetFieldNamed(std::u16string_view name) const;
+    /// Those of a group, or the one field, when an XML form has their values, too.
+    std::vector<ISmartPtr<IFormField>> GetBoundFields(IDictionary& node);
     /// Code 0x4007 for a name that isn't free.
     IDictionary& MakeNode(std::u16string_view name);
 

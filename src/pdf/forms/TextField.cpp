@@ -153,6 +153,13 @@ void CFieldText::ShowXFAValue()
     RebuildWidgets();
 }
 
+void CFieldText::StoreXFAValue()
+{
+    if (!GetXFAField()) return;
+    const std::u16string text = ReadFieldText(Field()).value_or(u"");
+    StoreValue(ReadTyped(text).value_or(SValue{text, text}));
+}
+
 std::shared_ptr<const IMaskedInput> CFieldText::CreateMask() const
 {
     return GetXFAField() ? PDFXFA::CreateMask(*FindXFADocument(), *GetXFAField()) : nullptr;

@@ -79,11 +79,14 @@ PDFXFA::IField* CFieldBase::GetXFAField() const
     PDFXFA::IDocument* document = FindXFADocument();
     if (!document) return nullptr;
     const std::uint64_t number = GetWidgetDictionary().GetOwner().GetDocProps().FindFormFields()->GetXFANumber();
-    if (xfa_number_ != number) {
-        const std::optional<std::u16string> name = GetFullName(GetFieldDictionary());
-        xfa_field_ = name ? document->CreateField(*name) : nullptr;
-        xfa_number_ = number;
-    }
+    const std::uint64_t change = GetWidgetDictionary().GetFactory().GetLifeMark().GetChangeNumber();
+    if (xfa_number_ == number && xfa_change_ == change) return xfa_field_.Get();
+    // A field that got another name would share its value with the next one of the old name.
+    const std::optional<std::u16string> name = GetFullName(GetFieldDictionary());
+    if (xfa_number_ != number || xfa_name_ != name) xfa_field_ = name ? document->CreateField(*name) : nullptr;
+    xfa_name_ = name;
+    xfa_number_ = number;
+    xfa_change_ = change;
     return xfa_field_.Get();
 }
 

@@ -27,6 +27,8 @@ public:
     virtual PDFXFA::IField* GetXFAField() const = 0;
     /// Draws the widgets anew where the XML form has another value than the PDF field.
     virtual void ShowXFAValue() = 0;
+    /// The other way: the XML form gets the PDF field's value.
+    virtual void StoreXFAValue() = 0;
     /// What the XML form lets people type; null for any text. See `IMaskedInput`.
     virtual std::shared_ptr<const IMaskedInput> CreateMask() const = 0;
 
@@ -42,6 +44,7 @@ public:
     void ExportToFDF(IDictionary& data) final;
     PDFXFA::IField* GetXFAField() const final;
     void ShowXFAValue() override {}
+    void StoreXFAValue() override {}
     std::shared_ptr<const IMaskedInput> CreateMask() const override { return nullptr; }
 
 protected:
@@ -93,7 +96,9 @@ protected:
 private:
     /// As last looked for in the XML form with this number, which may have none.
     mutable ISmartPtr<PDFXFA::IField> xfa_field_;
-    mutable std::uint64_t xfa_number_ = 0;
+    /// What it was looked up by, and the state of the file then.
+    mutable std::optional<std::u16string> xfa_name_;
+    mutable std::uint64_t xfa_number_ = 0, xfa_change_ = 0;
 };
 
 ISmartPtr<IAnnotDesignEx> MakeDesign(IDictionary& widget);

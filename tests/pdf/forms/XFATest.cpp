@@ -197,6 +197,67 @@ TEST_F(XFAForms, ShowAndCountWhatIsStored)
     EXPECT_EQ(Get<IFieldText>("price")->GetValue(), u"2,000.00");
 }
 
+TEST_F(XFAForms, CountNumbersThatOnlyThePDFFieldHas)
+{
+    Load("");
+    fields->SetXFAOptions(XFAOption::BindFields);
+    const auto total = Get<IFormField>("name");
+    CDocFieldEvent event(*total, FieldEvent::Calculate, {});
+    RunFormScript(event, QueryInterface<IFormFieldEx>(total.Get())->GetFieldDictionary(),
+                  u"AFSimple_Calculate('SUM', ['form[0].#subform[0].price[0]'])", ActionTrigger::Calculate);
+    EXPECT_EQ(event.GetValue(), u"1234.500000");
+}
+
+TEST_F(XFAForms, ChangeOptionsThatOnlyTheyHave)
+{
+    Load();
+    const auto city = Get<IFieldChoice>("city");
+    QueryInterface<IFormFieldEx>(city.Get())->GetFieldDictionary().GetArray("Opt")->Remove(1);
+    fields->SetXFAOptions(XFAOption::BindFields);
+    city->SetOption(1, u"Bremen", false);
+    Reload();
+    EXPECT_EQ(Get<IFieldChoice>("city")->GetOption(1, false), u"Bremen");
+    EXPECT_EQ(Get<IFieldChoice>("city")->GetOption(1, true), u"n");
+
+    QueryInterface<IFormFieldEx>(Get<IFieldChoice>("city").Get())->GetFieldDictionary().Remove("Opt");
+    fields->SetXFAOptions(XFAOption::BindFields);
+    Get<IFieldChoice>("city")->RemoveOption(1);
+    Reload();
+    EXPECT_EQ(Get<IFieldChoice>("city")->GetOptionCount(), 1u);
+    EXPECT_EQ(Get<IFieldChoice>("city")->GetOption(0, false), u"Berlin");
+}
+
+TEST_F(XFAForms, LeaveFieldsTheirValuesWhateverTheirNames)
+{
+    Load();
+    fields->SetXFAOptions(XFAOption::BindFields);
+    const auto rename = [&](const char16_t* from, const char16_t* to) {
+        fields->RenameNode(u"form[0].#subform[0]." + std::u16string(from), to);
+    };
+    const auto check = [&] {
+        EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"31.01.2024");
+        EXPECT_EQ(Get<IFieldText>("old")->GetValue(), u"Anna");
+        EXPECT_EQ(Get<IFieldChoice>("town")->GetSelectedText(false), u"Bonn");
+    };
+    Tools::CUndoStack stack(document->GetDOMService());
+    const std::string data = ReadPacket(2);
+    const auto rename_all = [&] {
+        const auto transaction = stack.BeginPDFTransaction();
+        rename(u"name[0]", u"old[0]");
+        rename(u"day[0]", u"name[0]");
+        rename(u"city[0]", u"town[0]");
+    };
+    rename_all();
+    check();
+    stack.Undo();
+    EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"Anna");
+    EXPECT_EQ(ReadPacket(2), data);
+    rename_all();
+    Reload();
+    fields->SetXFAOptions(XFAOption::BindFields);
+    check();
+}
+
 TEST_F(XFAForms, WorkWithoutData)
 {
     Load("");

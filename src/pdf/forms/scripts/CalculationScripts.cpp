@@ -7,6 +7,7 @@
 #include "pdf/forms/Forms.h"
 #include "pdf/forms/Widget.h"
 #include "pdf/forms/scripts/FormScripts.h"
+#include "pdf/forms/xfa/XFAValues.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,20 +16,34 @@ namespace QV::PDF {
 
 namespace {
 
-std::optional<std::u16string> ReadValue(IDictionary& field)
+std::optional<std::u16string> ReadXFAValue(const PDFXFA::IField& field)
 {
-    const ISmartPtr<IFormField> object = CreateFormField(&field);
-    const auto* details = QueryInterface<IFormFieldEx>(object.Get());
-    // As stored: without currency and groups of digits.
-    if (const PDFXFA::IField* xfa_field = details ? details->GetXFAField() : nullptr) {
-        const auto* list = QueryInterface<const PDFXFA::IFieldChoice>(xfa_field);
-        const std::int32_t item = list ? list->GetSelectedIndex() : -1;
-        return item >= 0 ? list->GetItemText(std::uint32_t(item), true) : xfa_field->GetValue();
-    }
+    const auto* list = QueryInterface<const PDFXFA::IFieldChoice>(&field);
+    const std::int32_t item = list ? list->GetSelectedIndex() : -1;
+    return item >= 0 ? list->GetItemText(std::uint32_t(item), true) : field.GetValue();
+}
+
+std::optional<std::u16string> ReadPDFValue(IDictionary& field)
+{
     if (GetFieldType(field) == FieldType::Text) return ReadFieldText(field);
     const CChoiceOptions options(field);
     const std::int32_t selected = options.GetSelectedIndex();
     return selected >= 0 ? options.GetText(std::uint32_t(selected), true) : options.GetTypedText();
+}
+
+/// As stored: without currency and groups of digits.
+std::optional<std::u16string> ReadValue(IDictionary& field)
+{
+    const ISmartPtr<IFormField> object = CreateFormField(&field);
+    const auto* details = QueryInterface<IFormFieldEx>(object.Get());
+    const PDFXFA::IField* xfa_field = details ? details->GetXFAField() : nullptr;
+    if (!xfa_field) return ReadPDFValue(field);
+    if (std::optional<std::u16string> stored = ReadXFAValue(*xfa_field)) return stored;
+    // Other programs fill in nothing but the PDF field, and write what is shown.
+    const std::optional<std::u16string> shown = ReadPDFValue(field);
+    PDFXFA::IDocument& form = *field.GetOwner().GetDocProps().GetFormFields()->GetXFADocument();
+    const std::optional<std::u16string> stored = shown ? PDFXFA::ReadShownValue(form, *xfa_field, *shown) : shown;
+    return stored && !stored->empty() ? stored : shown;
 }
 
 /// The values of all text and choice fields from a node on downwards.
