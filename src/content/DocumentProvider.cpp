@@ -12,8 +12,8 @@ ISmartPtr<Content::IRichContentEx> CBaseDocumentProvider::GetPageContent(std::ui
 ISmartPtr<Content::IRichContentEx> CMappedViewable::GetPageContent(std::uint32_t page, qv_rect& box,
                                                                    std::uint32_t options)
 {
-    const SPlace place = Find(page);
-    return place.viewable.GetPageContent(place.page, box, options);
+    const SPlace place = Use(page);
+    return place.viewable->GetPageContent(place.page, box, options);
 }
 
 } // namespace QV::Viewer

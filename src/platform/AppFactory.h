@@ -18,7 +18,11 @@ namespace QV {
 
 class ICryptoCert;
 class ICryptoKey;
+class IAcquisitionDocument;
 class IComStream;
+class ICompositeDocument;
+class IFragmentDocument;
+class IImageDocument;
 namespace Barcode {
 class IBarcode;
 }
@@ -70,6 +74,7 @@ public:
     virtual ISmartPtr<Graphics::IInkImageEx> CreateInkImage(const StreamPtr& data) = 0;
     virtual ISmartPtr<ITextDocument> CreateTextDocument() = 0;
     virtual ISmartPtr<XHTML::IRichTextDocumentEx> CreateRichTextDocument() = 0;
+    /// Without a picture; see `layout/ImageDocument.h`.
     virtual ISmartPtr<IImageDocument> CreateImageDocument() = 0;
     virtual ISmartPtr<XPS::IPackageEx> CreateXPSPackage() = 0;
     virtual ISmartPtr<OOXML::IPackage> CreateOOXMLPackage() = 0;
@@ -78,6 +83,7 @@ public:
     virtual ISmartPtr<FB::IPackage> CreateFB2Package() = 0;
     /// Reads ZIP archives.
     virtual ISmartPtr<ZIP::IPackage> CreateZipArchive() = 0;
+    /// This one and the next two show pages of other documents, none at first; see `layout/`.
     virtual ISmartPtr<IFragmentDocument> CreateFragmentDocument() = 0;
     virtual ISmartPtr<ICompositeDocument> CreateCompositeDocument() = 0;
     virtual ISmartPtr<IAcquisitionDocument> CreateAcquisitionDocument() = 0;

@@ -13,11 +13,6 @@ ISmartPtr<XHTML::IRichTextDocumentEx> CAppFactory::CreateRichTextDocument()
     return nullptr;
 }
 
-ISmartPtr<IImageDocument> CAppFactory::CreateImageDocument()
-{
-    return nullptr;
-}
-
 ISmartPtr<XPS::IPackageEx> CAppFactory::CreateXPSPackage()
 {
     return nullptr;
@@ -39,21 +34,6 @@ ISmartPtr<PALM::IPackage> CAppFactory::CreateMOBIPackage()
 }
 
 ISmartPtr<FB::IPackage> CAppFactory::CreateFB2Package()
-{
-    return nullptr;
-}
-
-ISmartPtr<IFragmentDocument> CAppFactory::CreateFragmentDocument()
-{
-    return nullptr;
-}
-
-ISmartPtr<ICompositeDocument> CAppFactory::CreateCompositeDocument()
-{
-    return nullptr;
-}
-
-ISmartPtr<IAcquisitionDocument> CAppFactory::CreateAcquisitionDocument()
 {
     return nullptr;
 }

@@ -5,11 +5,9 @@
 
 namespace QV {
 
+class IAcquisitionDevice : public IRefObject {};
+class IAcquisitionDevices : public IRefObject {};
 class ITextDocument : public IRefObject {};
-class IImageDocument : public IRefObject {};
-class IFragmentDocument : public IRefObject {};
-class ICompositeDocument : public IRefObject {};
-class IAcquisitionDocument : public IRefObject {};
 
 namespace FB {
 class IPackage : public IRefObject {};

@@ -36,7 +36,7 @@ public:
         if (page >= GetPages().size()) ThrowError(Error::OutOfRange);
         return {document_, pages_[page]};
     }
-    std::optional<std::uint32_t> FindPage(const IBaseDocument&, std::uint32_t page) override
+    std::optional<std::uint32_t> FindPage(const IBaseDocument&, std::uint32_t page, std::uint32_t) override
     {
         const auto found = std::ranges::find(GetPages(), page);
         return found == pages_.end() ? std::nullopt : std::optional(std::uint32_t(found - pages_.begin()));

@@ -33,11 +33,17 @@ public:
         return page_;
     }
 
-    /// Documents that show pages of others put themselves there, with the number that the page has in them.
     void SetSource(const ISmartPtr<IRefObject>& document, std::int32_t page)
     {
         document_ = document;
         page_ = page;
+    }
+    /// Documents that show pages of others put themselves there, with the number that the page has in them, and the
+    /// point in their units.
+    void SetSource(const ISmartPtr<IRefObject>& document, std::int32_t page, const qv_point& point)
+    {
+        SetSource(document, page);
+        point_ = point;
     }
 
 private:

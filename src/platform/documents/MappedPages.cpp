@@ -1,5 +1,6 @@
 #include "platform/documents/MappedPages.h"
 
+#include "base/Unicode.h"
 #include "platform/documents/LinkHotSpot.h"
 
 namespace QV::Viewer {
@@ -9,13 +10,23 @@ namespace {
 /// Chooses pages in the combiners of the documents that have them.
 class CMappedCombiner final : public CRefCounter<ICombiner> {
 public:
-    using Combiners = std::unordered_map<const IBaseDocument*, ISmartPtr<ICombiner>>;
+    /// Null when the page's document has none. No bookmarks for a further one of the same document.
+    using Make = std::function<ISmartPtr<ICombiner>(const SSourcePage& page, bool is_further)>;
 
-    CMappedCombiner(const ISmartPtr<IBaseDocument>& document, IPageMap& map, Combiners combiners)
+    CMappedCombiner(const ISmartPtr<IBaseDocument>& document, IPageMap& map, Make make)
         : document_(document),
           map_(map),
-          combiners_(std::move(combiners))
+          make_(std::move(make))
     {}
+
+    /// False when one of the documents can't be copied. What is made for the question is used later.
+    bool CanCopyAll()
+    {
+        const std::uint32_t count = map_.GetPageCount();
+        for (std::uint32_t page = 0; page < count; ++page)
+            if (!GetSource(map_.GetSourcePage(page))) return false;
+        return true;
+    }
 
     void AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress) override
     {
@@ -27,63 +38,108 @@ public:
     }
     void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override
     {
-        const SSourcePage source = map_.GetSourcePage(source_index);
-        const auto combiner = combiners_.find(source.document.Get());
-        // The documents changed since.
-        if (combiner == combiners_.end()) ThrowError(Error::InvalidUse);
-        combiner->second->AddPage(source.page, target_index, annotation_mask);
+        const SSourcePage page = map_.GetSourcePage(source_index);
+        SSource* source = GetSource(page);
+        if (!source) ThrowError(Error::InvalidUse);
+        map_.OnPageUsed(source_index);
+        // A combiner takes each page once.
+        std::uint32_t& uses = source->uses[page.page];
+        if (uses == source->combiners.size()) source->combiners.push_back(make_(page, true));
+        source->combiners[uses]->AddPage(page.page, target_index, annotation_mask);
+        ++uses;
     }
     void Finish() override
     {
-        for (const auto& [document, combiner] : combiners_) combiner->Finish();
+        // The others would still copy their bookmarks.
+        for (const SSource& source : sources_)
+            if (!source.uses.empty())
+                for (const ISmartPtr<ICombiner>& combiner : source.combiners) combiner->Finish();
     }
 
 private:
+    struct SSource {
+        ISmartPtr<IBaseDocument> document;
+        /// The second one takes what is copied for the second time, and so on.
+        std::vector<ISmartPtr<ICombiner>> combiners;
+        std::unordered_map<std::uint32_t, std::uint32_t> uses;
+    };
+
+    SSource* GetSource(const SSourcePage& page)
+    {
+        const auto known = places_.find(page.document.Get());
+        if (known != places_.end()) return &sources_[known->second];
+        const ISmartPtr<ICombiner> combiner = make_(page, false);
+        if (!combiner) return nullptr;
+        places_.emplace(page.document.Get(), sources_.size());
+        return &sources_.emplace_back(SSource{page.document, {combiner}, {}});
+    }
+
     ISmartPtr<IBaseDocument> document_;
     IPageMap& map_;
-    Combiners combiners_;
+    Make make_;
+    /// In the order of their first pages, which is that of their bookmarks.
+    std::vector<SSource> sources_;
+    std::unordered_map<const IBaseDocument*, std::size_t> places_;
 };
 
 } // namespace
 
-IDocumentProvider& CMappedViewable::GetViewable(IBaseDocument& document)
+ISmartPtr<IDocumentProvider> CMappedViewable::GetViewable(const SSourcePage& source)
 {
-    ISmartPtr<IDocumentProvider>& viewable = viewables_[&document];
+    if (source.viewable) return source.viewable;
+    ISmartPtr<IDocumentProvider>& viewable = viewables_[source.document.Get()];
     if (!viewable) {
-        viewable = document.CreateViewable();
+        viewable = source.document->CreateViewable();
         if (IUndoOwner* viewer = GetViewer()) viewable->AttachViewer(viewer);
     }
-    return *viewable;
+    return viewable;
 }
 
 CMappedViewable::SPlace CMappedViewable::Find(std::uint32_t page)
 {
     const SSourcePage source = map_.GetSourcePage(page);
-    return {GetViewable(*source.document), source.page};
+    return {GetViewable(source), source.page};
+}
+
+CMappedViewable::SPlace CMappedViewable::Use(std::uint32_t page)
+{
+    SPlace place = Find(page);
+    map_.OnPageUsed(page);
+    return place;
+}
+
+double CMappedViewable::GetScale(IDocumentProvider& viewable)
+{
+    const std::uint32_t units = map_.GetUnitsPerInch();
+    return units ? double(units) / viewable.GetUnitsPerInch() : 1;
 }
 
 std::uint32_t CMappedViewable::GetUnitsPerInch()
 {
-    return GetPageCount() ? Find(0).viewable.GetUnitsPerInch() : 72;
+    if (GetPageCount() == 0) return 72;
+    const std::uint32_t units = map_.GetUnitsPerInch();
+    return units ? units : Find(0).viewable->GetUnitsPerInch();
 }
 
 qv_size CMappedViewable::GetPageSize(std::uint32_t page)
 {
     const SPlace place = Find(page);
-    return place.viewable.GetPageSize(place.page);
+    const qv_size size = place.viewable->GetPageSize(place.page);
+    const double scale = GetScale(*place.viewable);
+    return {size.width * scale, size.height * scale};
 }
 
 std::u16string CMappedViewable::GetPageLabel(std::uint32_t page)
 {
     const SPlace place = Find(page);
-    return place.viewable.GetPageLabel(place.page);
+    return map_.IsNumbered(page) ? FromUtf8(std::to_string(page + 1)) : place.viewable->GetPageLabel(place.page);
 }
 
 qv_matrix CMappedViewable::GetPageMatrix(std::uint32_t page, double zoom, std::int32_t rotation, double x, double y,
                                          double units_per_inch)
 {
     const SPlace place = Find(page);
-    return place.viewable.GetPageMatrix(place.page, zoom, rotation, x, y, units_per_inch);
+    return place.viewable->GetPageMatrix(place.page, zoom, rotation, x, y, units_per_inch);
 }
 
 bool CMappedViewable::DrawPage(std::uint32_t, Graphics::IDrawingContextEx&, const qv_matrix&, std::uint32_t)
@@ -94,42 +150,49 @@ bool CMappedViewable::DrawPage(std::uint32_t, Graphics::IDrawingContextEx&, cons
 bool CMappedViewable::DrawPageEx(std::uint32_t page, Graphics::IDrawingContextEx& context, const qv_matrix& matrix,
                                  std::uint32_t flags, std::uint32_t annotation_mask)
 {
-    const SPlace place = Find(page);
-    return place.viewable.DrawPageEx(place.page, context, matrix, flags, annotation_mask);
+    const SPlace place = Use(page);
+    return place.viewable->DrawPageEx(place.page, context, matrix, flags, annotation_mask);
 }
 
 std::u16string CMappedViewable::GetPageText(std::uint32_t page, std::uint32_t flags)
 {
-    const SPlace place = Find(page);
-    return place.viewable.GetPageText(place.page, flags);
+    const SPlace place = Use(page);
+    return place.viewable->GetPageText(place.page, flags);
 }
 
 ISmartPtr<CTextRegion> CMappedViewable::GetTextRegion(std::uint32_t page, std::uint32_t flags)
 {
-    const SPlace place = Find(page);
-    return place.viewable.GetTextRegion(place.page, flags);
+    const SPlace place = Use(page);
+    return place.viewable->GetTextRegion(place.page, flags);
 }
 
 qv_quad_list CMappedViewable::GetTextRegions(std::uint32_t page, std::uint32_t first, std::uint32_t last,
                                              std::uint32_t flags)
 {
-    const SPlace place = Find(page);
-    return place.viewable.GetTextRegions(place.page, first, last, flags);
+    const SPlace place = Use(page);
+    return place.viewable->GetTextRegions(place.page, first, last, flags);
 }
 
 ISmartPtr<IHotSpot> CMappedViewable::GetHotSpots(const qv_point& point, std::uint32_t page, IHotSpot* previous)
 {
     const SSourcePage source = map_.GetSourcePage(page);
-    const ISmartPtr<IHotSpot> found = GetViewable(*source.document).GetHotSpots(point, source.page, previous);
-    // Those are made for each question.
-    auto* link = dynamic_cast<CHotSpotLocalLink*>(found.Get());
-    if (!link) return found;
+    const SPlace place = Use(page);
+    const double scale = GetScale(*place.viewable);
+    const ISmartPtr<IHotSpot> found =
+        place.viewable->GetHotSpots({point.x / scale, point.y / scale}, place.page, previous);
+    const auto* local = dynamic_cast<const IHotSpotLocalLink*>(found.Get());
+    if (!local) return found;
     qv_point target;
-    const std::int32_t destination = link->GetDestination(target);
-    const auto shown = destination < 0 ? std::nullopt : map_.FindPage(*source.document, std::uint32_t(destination));
+    const std::int32_t destination = local->GetDestination(target);
+    const auto shown =
+        destination < 0 ? std::nullopt : map_.FindPage(*source.document, std::uint32_t(destination), page);
     if (!shown) return nullptr;
-    link->SetSource(document_, std::int32_t(*shown));
-    return found;
+    target = {target.x * scale, target.y * scale};
+    // Only those are made for each question; others belong to their document.
+    ISmartPtr<CHotSpotLocalLink> link(dynamic_cast<CHotSpotLocalLink*>(found.Get()));
+    if (!link) link = MakeRef<CHotSpotLocalLink>(local->GetOwner(), target);
+    link->SetSource(document_, std::int32_t(*shown), target);
+    return link;
 }
 
 ISmartPtr<IBaseDocument> CMappedViewable::AttachViewer(IUndoOwner* viewer)
@@ -141,42 +204,39 @@ ISmartPtr<IBaseDocument> CMappedViewable::AttachViewer(IUndoOwner* viewer)
     return document;
 }
 
-template<class Make>
-ISmartPtr<ICombiner> CMappedViewable::CreateCombiner(Make make)
+ISmartPtr<ICombiner> CMappedViewable::CreateCombiner(IBaseDocument& target, std::uint32_t options, MakeCombiner make)
 {
-    const std::uint32_t count = GetPageCount();
-    if (count == 0) ThrowError(Error::InvalidUse);
-    CMappedCombiner::Combiners combiners;
-    for (std::uint32_t page = 0; page < count; ++page) {
-        const SSourcePage source = map_.GetSourcePage(page);
-        ISmartPtr<ICombiner>& combiner = combiners[source.document.Get()];
-        if (!combiner) combiner = make(GetViewable(*source.document));
-        if (!combiner) return nullptr;
-    }
-    return MakeRef<CMappedCombiner>(document_, map_, std::move(combiners));
+    if (GetPageCount() == 0) ThrowError(Error::InvalidUse);
+    const auto make_one = [self = ISmartPtr<CMappedViewable>(this), &target, options, make](const SSourcePage& page,
+                                                                                            bool is_further) {
+        const std::uint32_t left_out = is_further ? CombineFlag::Outline : 0;
+        return (self->GetViewable(page).Get()->*make)(target, options & ~left_out);
+    };
+    const auto combiner = MakeRef<CMappedCombiner>(document_, map_, make_one);
+    return combiner->CanCopyAll() ? combiner : nullptr;
 }
 
 ISmartPtr<ICombiner> CMappedViewable::CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options)
 {
-    return CreateCombiner([&](IDocumentProvider& viewable) { return viewable.CreateCombinerToPDF(target, options); });
+    return CreateCombiner(target, options, &IDocumentProvider::CreateCombinerToPDF);
 }
 
 ISmartPtr<ICombiner> CMappedViewable::CreateCombinerToXPS(IBaseDocument& target, std::uint32_t options)
 {
-    return CreateCombiner([&](IDocumentProvider& viewable) { return viewable.CreateCombinerToXPS(target, options); });
+    return CreateCombiner(target, options, &IDocumentProvider::CreateCombinerToXPS);
 }
 
 bool CMappedViewable::ReplaceText(std::uint32_t page, std::uint32_t start, std::uint32_t end, std::u16string_view text,
                                   std::uint32_t flags, std::uint32_t options)
 {
     const SPlace place = Find(page);
-    return place.viewable.ReplaceText(place.page, start, end, text, flags, options);
+    return place.viewable->ReplaceText(place.page, start, end, text, flags, options);
 }
 
 void CMappedViewable::ReleasePage(std::uint32_t page)
 {
     const SPlace place = Find(page);
-    place.viewable.ReleasePage(place.page);
+    place.viewable->ReleasePage(place.page);
 }
 
 } // namespace QV::Viewer

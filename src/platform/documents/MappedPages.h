@@ -11,6 +11,8 @@ namespace QV {
 struct SSourcePage {
     ISmartPtr<IBaseDocument> document;
     std::uint32_t page;
+    /// Null where every viewable form of the document shows the same.
+    ISmartPtr<Viewer::IDocumentProvider> viewable = nullptr;
 };
 
 /// All that such a document has to answer: its page p is page q of that document.
@@ -19,8 +21,15 @@ public:
     virtual std::uint32_t GetPageCount() = 0;
     /// Code 0x4003 for a page that isn't there.
     virtual SSourcePage GetSourcePage(std::uint32_t page) = 0;
-    /// The first page that shows this one; nothing when none does.
-    virtual std::optional<std::uint32_t> FindPage(const IBaseDocument& document, std::uint32_t page) = 0;
+    /// The first page that shows this one, for a link on the page `from`; nothing when none does.
+    virtual std::optional<std::uint32_t> FindPage(const IBaseDocument& document, std::uint32_t page,
+                                                  std::uint32_t from) = 0;
+    /// 0 where all pages have the units of the first one's document.
+    virtual std::uint32_t GetUnitsPerInch() { return 0; }
+    /// Whether the label is the page's number here, and not what its document says.
+    virtual bool IsNumbered(std::uint32_t) { return false; }
+    /// Before a page is drawn or read.
+    virtual void OnPageUsed(std::uint32_t) {}
 
 protected:
     ~IPageMap() = default;
@@ -28,7 +37,8 @@ protected:
 
 namespace Viewer {
 
-/// Hands each request on to the document that has the page. Links to pages that aren't shown here are none.
+/// Hands each request on to the document that has the page. Links to pages that aren't shown here are none. Pages that
+/// are shown twice are combined twice, with one set of bookmarks.
 class CMappedViewable final : public CBaseDocumentProvider {
 public:
     /// `Document` is a document and an `IPageMap`.
@@ -66,14 +76,19 @@ public:
 
 private:
     struct SPlace {
-        IDocumentProvider& viewable;
+        /// The document may lose the page while it is drawn.
+        ISmartPtr<IDocumentProvider> viewable;
         std::uint32_t page;
     };
+    using MakeCombiner = ISmartPtr<ICombiner> (IDocumentProvider::*)(IBaseDocument& target, std::uint32_t options);
 
-    IDocumentProvider& GetViewable(IBaseDocument& document);
+    ISmartPtr<IDocumentProvider> GetViewable(const SSourcePage& source);
     SPlace Find(std::uint32_t page);
-    template<class Make>
-    ISmartPtr<ICombiner> CreateCombiner(Make make);
+    /// For drawing and reading.
+    SPlace Use(std::uint32_t page);
+    /// From the units of the page's document to those here.
+    double GetScale(IDocumentProvider& viewable);
+    ISmartPtr<ICombiner> CreateCombiner(IBaseDocument& target, std::uint32_t options, MakeCombiner make);
 
     ISmartPtr<IBaseDocument> document_;
     IPageMap& map_;

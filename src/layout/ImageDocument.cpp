@@ -1,0 +1,49 @@
+#include "layout/ImageDocument.h"
+
+#include "graphics/printing/PrintProvider.h"
+#include "layout/ViewableImage.h"
+#include "platform/App.h"
+#include "platform/documents/BaseEventDocument.h"
+#include "platform/documents/TextSearch.h"
+
+namespace QV {
+
+namespace {
+
+class CImageDocument final : public CBaseEventDocument<IImageDocument> {
+public:
+    std::uint32_t GetKind() const override { return KindImageDocument; }
+
+    ISmartPtr<Viewer::IDocumentProvider> CreateViewable() override
+    {
+        if (!picture_) ThrowError(Error::InvalidUse);
+        return MakeRef<CViewableImage>(ISmartPtr<IBaseDocument>(this), picture_);
+    }
+    ISmartPtr<ISearchProvider> CreateSearchProvider() override { return MakeRef<CSearchProvider>(CreateViewable()); }
+    ISmartPtr<IPrintProvider> CreatePrintProvider(const SPrintTarget& target) override
+    {
+        return MakeRef<Print::CPrintProvider>(CreateViewable(), target);
+    }
+    void Reset() override { picture_ = nullptr; }
+
+    ISmartPtr<Graphics::IBitmapDataEx> GetImage() const override { return picture_; }
+    void SetImage(const ISmartPtr<Graphics::IBitmapDataEx>& picture, std::uint32_t dots_per_inch) override
+    {
+        if (!picture || dots_per_inch < 16 || dots_per_inch > 65536) ThrowError(Error::InvalidParam);
+        picture_ = picture;
+        for (auto frame = picture; frame; frame = QueryInterface<Graphics::IBitmapDataEx>(frame->GetAttachment()))
+            frame->SetResolutionFrom(dots_per_inch);
+    }
+
+private:
+    ISmartPtr<Graphics::IBitmapDataEx> picture_;
+};
+
+} // namespace
+
+ISmartPtr<IImageDocument> CAppFactory::CreateImageDocument()
+{
+    return MakeRef<CImageDocument>();
+}
+
+} // namespace QV
