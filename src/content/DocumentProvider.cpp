@@ -12,6 +12,7 @@ ISmartPtr<Content::IRichContentEx> CBaseDocumentProvider::GetPageContent(std::ui
 ISmartPtr<Content::IRichContentEx> CMappedViewable::GetPageContent(std::uint32_t page, qv_rect& box,
                                                                    std::uint32_t options)
 {
+    if (map_.GetSourcePage(page).viewable) return nullptr;
     const SPlace place = Use(page);
     return place.viewable->GetPageContent(place.page, box, options);
 }

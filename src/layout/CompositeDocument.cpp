@@ -90,7 +90,7 @@ public:
     SSourcePage GetSourcePage(std::uint32_t page) override
     {
         const std::uint32_t index = GetMemberOfPage(page);
-        return MakeSourcePage(members_[index].document, page - starts_[index], members_[index].viewable);
+        return {members_[index].document, page - starts_[index], members_[index].viewable};
     }
     std::optional<std::uint32_t> FindPage(const IBaseDocument&, std::uint32_t page, std::uint32_t from) override
     {

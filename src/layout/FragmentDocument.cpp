@@ -55,7 +55,7 @@ public:
     SSourcePage GetSourcePage(std::uint32_t page) override
     {
         if (page >= GetPages().size()) ThrowError(Error::OutOfRange);
-        return MakeSourcePage(source_, pages_[page], viewable_);
+        return {source_, pages_[page], viewable_};
     }
     std::optional<std::uint32_t> FindPage(const IBaseDocument&, std::uint32_t page, std::uint32_t) override
     {

@@ -28,13 +28,6 @@ protected:
     {
         if (!document || IsShownIn(*this, *document)) ThrowError(Error::InvalidParam);
     }
-    /// A page of a document with this viewable form. Pictures may be changed after that was made, and it goes on to
-    /// show the old one. Of all other documents each viewer has a form of its own, for undoing.
-    static SSourcePage MakeSourcePage(const ISmartPtr<IBaseDocument>& document, std::uint32_t page,
-                                      const ISmartPtr<Viewer::IDocumentProvider>& viewable)
-    {
-        return {document, page, IsPicture(*document) ? viewable : nullptr};
-    }
     static bool IsPicture(const IBaseDocument& document) { return document.GetKind() == KindImageDocument; }
 
     /// To be emptied when pages have other numbers.

@@ -230,6 +230,8 @@ TEST(CompositeDocument, PagesOfAllKindsFollowOneAnother)
     } cancelling;
     EXPECT_EQ(ReadPages(*CopyToPDF(*all, &cancelling)), "-3");
 
+    // A viewer could undo the edits of one document only.
+    EXPECT_FALSE(pages->ReplaceText(1, 0, 1, u"9", 0, 0));
     all->MoveMember(0, 2);
     EXPECT_EQ(ReadPages(*all), "3100123-");
     EXPECT_EQ(pages->GetPageLabel(7), u"8");

@@ -229,6 +229,7 @@ ISmartPtr<ICombiner> CMappedViewable::CreateCombinerToXPS(IBaseDocument& target,
 bool CMappedViewable::ReplaceText(std::uint32_t page, std::uint32_t start, std::uint32_t end, std::u16string_view text,
                                   std::uint32_t flags, std::uint32_t options)
 {
+    if (map_.GetSourcePage(page).viewable) return false;
     const SPlace place = Find(page);
     return place.viewable->ReplaceText(place.page, start, end, text, flags, options);
 }

@@ -11,7 +11,8 @@ namespace QV {
 struct SSourcePage {
     ISmartPtr<IBaseDocument> document;
     std::uint32_t page;
-    /// Null where every viewable form of the document shows the same.
+    /// The document's viewable form. Null where each viewer gets one of its own: only then pages can be edited here,
+    /// since a viewer undoes the edits of a single document.
     ISmartPtr<Viewer::IDocumentProvider> viewable = nullptr;
 };
 
