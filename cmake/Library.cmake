@@ -25,7 +25,7 @@ if(VELANTRO_VIEW)
   pkg_check_modules(gtk REQUIRED IMPORTED_TARGET gtk+-3.0 x11)
   file(GLOB view_sources CONFIGURE_DEPENDS host/view/*.cpp)
   add_executable(velantro-view ${view_sources} host/Arguments.cpp host/Documents.cpp host/Errors.cpp
-    src/base/Unicode.cpp)
+    src/base/Geometry.cpp src/base/Matrix.cpp src/base/Unicode.cpp)
   target_include_directories(velantro-view PRIVATE src)
   target_link_libraries(velantro-view PRIVATE velantro PkgConfig::gtk)
   set_target_properties(velantro-view PROPERTIES BUILD_RPATH_USE_ORIGIN ON)

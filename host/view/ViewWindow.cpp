@@ -3,10 +3,12 @@
 #include "../Errors.h"
 #include "pdf/core/document/DocProperties.h"
 #include "pdf/core/document/ViewerOptions.h"
+#include "pdf/forms/Forms.h"
 #include "pdf/navigation/ActionKinds.h"
 #include "pdf/navigation/Dest.h"
 #include "pdf/navigation/NamedDests.h"
 #include "platform/Application.h"
+#include "platform/documents/DocEvents.h"
 #include "platform/documents/HotSpot.h"
 
 #include <gdk/gdkx.h>
@@ -17,23 +19,33 @@ namespace Host {
 using namespace QV;
 using namespace QV::Viewer;
 
-/// Calls a member of the window for a signal of GTK. Nothing may be thrown through it.
+/// Nothing may be thrown through GTK, nor through the viewer.
+template<class Action>
+static void Try(Action action)
+{
+    try {
+        action();
+    } catch (const CFileError& error) {
+        g_printerr("velantro: %s: %s\n", error.file.c_str(), error.problem.c_str());
+    } catch (const CException& error) {
+        g_printerr("velantro: %s\n", Describe(error.GetCode()));
+    } catch (const std::exception& error) {
+        g_printerr("velantro: %s\n", error.what());
+    }
+}
+
+/// Calls a member of the window for a signal of GTK.
 template<auto Member>
 static void Connect(GtkWidget* widget, const char* signal, CViewWindow* window)
 {
-    const auto call = [](GtkWidget*, void* data) {
-        try {
-            (static_cast<CViewWindow*>(data)->*Member)();
-        } catch (const CException& error) {
-            g_printerr("velantro: %s\n", Describe(error.GetCode()));
-        } catch (const std::exception& error) {
-            g_printerr("velantro: %s\n", error.what());
-        }
-    };
+    const auto call = [](GtkWidget*, void* data) { Try([&] { (static_cast<CViewWindow*>(data)->*Member)(); }); };
     g_signal_connect(widget, signal, G_CALLBACK(static_cast<void (*)(GtkWidget*, void*)>(call)), window);
 }
 
-CViewWindow::CViewWindow(const CArguments& arguments) : document_(OpenDocument(arguments))
+CViewWindow::CViewWindow(const CArguments& arguments)
+    : document_(OpenDocument(arguments)),
+      file_(arguments.GetFile()),
+      tool_host_(document_, file_)
 {
     frame_ = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(frame_), arguments.GetFile().c_str());
@@ -55,8 +67,8 @@ CViewWindow::CViewWindow(const CArguments& arguments) : document_(OpenDocument(a
 CViewWindow::~CViewWindow()
 {
     if (reading_) g_source_remove(reading_);
+    if (ending_step_) g_source_remove(ending_step_);
     window_->SetEventSink(nullptr);
-    g_object_unref(hand_);
 }
 
 void CViewWindow::OnClosed()
@@ -83,10 +95,45 @@ void CViewWindow::BuildBar(GtkWidget* bar)
     gtk_entry_set_width_chars(GTK_ENTRY(page_), 5);
     page_count_ = add(gtk_label_new(nullptr));
     find_ = add(gtk_search_entry_new());
+    tools_ = add(gtk_menu_button_new());
+    gtk_menu_button_set_popup(GTK_MENU_BUTTON(tools_), BuildMenu());
+    gtk_button_set_label(GTK_BUTTON(tools_), GetMenuTools().front().label);
     message_ = add(gtk_label_new(nullptr));
     gtk_label_set_ellipsize(GTK_LABEL(message_), PANGO_ELLIPSIZE_MIDDLE);
     gtk_box_set_child_packing(GTK_BOX(bar), message_, true, true, 0, GTK_PACK_START);
     gtk_label_set_xalign(GTK_LABEL(message_), 0);
+}
+
+/// The keys work without the menu, too.
+void CViewWindow::AddToMenu(GtkWidget* menu, const char* label, char key, GdkModifierType modifier,
+                            std::function<void()> action)
+{
+    using Action = std::function<void()>;
+    GtkWidget* item = gtk_menu_item_new_with_label(label);
+    const auto call = [](GtkWidget*, void* data) { Try(*static_cast<Action*>(data)); };
+    const auto forget = [](void* data, GClosure*) { delete static_cast<Action*>(data); };
+    g_signal_connect_data(item, "activate", G_CALLBACK(static_cast<void (*)(GtkWidget*, void*)>(call)),
+                          new Action(std::move(action)), forget, GConnectFlags(0));
+    gtk_widget_add_accelerator(item, "activate", gtk_menu_get_accel_group(GTK_MENU(menu)), guint(key), modifier,
+                               GTK_ACCEL_VISIBLE);
+    gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
+}
+
+GtkWidget* CViewWindow::BuildMenu()
+{
+    GtkWidget* menu = gtk_menu_new();
+    GtkAccelGroup* keys = gtk_accel_group_new();
+    gtk_menu_set_accel_group(GTK_MENU(menu), keys);
+    gtk_window_add_accel_group(GTK_WINDOW(frame_), keys);
+    g_object_unref(keys);
+    for (const MenuTool& tool : GetMenuTools())
+        AddToMenu(menu, tool.label, tool.key, GDK_MOD1_MASK, [this, &tool] { ChooseTool(tool); });
+    gtk_menu_shell_append(GTK_MENU_SHELL(menu), gtk_separator_menu_item_new());
+    AddToMenu(menu, "Save", 's', GDK_CONTROL_MASK, [this] { Save(); });
+    AddToMenu(menu, "Undo", 'z', GDK_CONTROL_MASK, [this] { Undo(false); });
+    AddToMenu(menu, "Redo", 'y', GDK_CONTROL_MASK, [this] { Undo(true); });
+    gtk_widget_show_all(menu);
+    return menu;
 }
 
 void CViewWindow::CreateViewer()
@@ -102,7 +149,6 @@ void CViewWindow::CreateViewer()
     viewer_ = window_->GetViewer();
     window_->GetClipboard().SetEnabled(true);
     window_->SetEventSink(this);
-    hand_ = gdk_cursor_new_for_display(gtk_widget_get_display(socket_), GDK_HAND2);
 }
 
 void CViewWindow::ShowDocument()
@@ -111,6 +157,17 @@ void CViewWindow::ShowDocument()
     IViewerConfig& config = viewer_->GetConfig();
     config.SetFollowLinks(true);
     config.SetForwardDocEvents(true);
+    using namespace PDF::AnnotationType;
+    constexpr std::uint32_t edited = Widget | Text | TextMarkup;
+    IViewerConfigPDF& annotations = config.GetConfigPDF();
+    annotations.SetWidgetFlag(true);
+    annotations.SetControllerMode(3);
+    annotations.SetAnnotMaskB(annotations.GetAnnotMaskB() | edited);
+    annotations.SetAnnotMaskC(edited);
+    document_->GetFormFields()->SetFieldEventsOn(true);
+    document_->GetFormFields()->SetAutoCalculateOn(true);
+    constexpr std::uint32_t undone_steps = 100;
+    viewer_->GetUndoStack().SetDepth(undone_steps);
     const PDF::PageLayout layout = document_->GetProperties().GetViewerOptions().GetPageLayout();
     using enum PDF::PageLayout;
     if (layout == SinglePage || layout == TwoPageLeft || layout == TwoPageRight) config.SetViewMode(ViewMode::Single);
@@ -208,6 +265,71 @@ void CViewWindow::Find(bool back)
     if (is_found) viewer_->GetCanvas().ShowObject(search_.Get());
 }
 
+// The menu
+
+void CViewWindow::ChooseTool(const MenuTool& tool)
+{
+    step_ = nullptr;
+    tool_ = nullptr;
+    tool_host_.SetShape(tool.shape);
+    viewer_->SetTool(tool.kind);
+    gtk_button_set_label(GTK_BUTTON(tools_), tool.label);
+}
+
+/// Behind what the file has, so that signatures stay valid; damaged files are written anew.
+void CViewWindow::Save()
+{
+    // Saving first writes what is being edited.
+    BeginStep();
+    const bool is_update = document_->CanSaveIncrementally();
+    const char* message = "Saved";
+    try {
+        is_update ? document_->SaveIncrementalToFile(DecodePath(file_)) : document_->SaveToFile(DecodePath(file_));
+    } catch (const CException& error) {
+        message = is_update && error.GetCode() == Error::InvalidUse ? "Nothing has changed" : Describe(error.GetCode());
+    }
+    gtk_label_set_text(GTK_LABEL(message_), message);
+}
+
+void CViewWindow::Undo(bool again)
+{
+    step_ = nullptr;
+    IUndoStack& steps = viewer_->GetUndoStack();
+    again ? steps.Redo() : steps.Undo();
+}
+
+/// It lasts until the program has nothing else to do. The tool for the page's content records by itself.
+void CViewWindow::BeginStep()
+{
+    if (step_ || viewer_->GetToolKind() == ToolKind::PageContent) return;
+    step_ = viewer_->GetUndoStack().BeginPDFTransaction();
+    const auto end = [](void* data) -> int {
+        auto* window = static_cast<CViewWindow*>(data);
+        window->ending_step_ = 0;
+        Try([&] { window->step_ = nullptr; });
+        return G_SOURCE_REMOVE;
+    };
+    if (!ending_step_) ending_step_ = g_idle_add(end, this);
+}
+
+/// The view has the keyboard, so that GTK doesn't see them.
+bool CViewWindow::PressMenuKey(const KeyEvent& event)
+{
+    if (!(event.flags & KeyFlag::Pressed) || event.flags & (KeyFlag::RightAlt | KeyFlag::Shift)) return false;
+    const int modifiers =
+        (event.flags & KeyFlag::Control ? GDK_CONTROL_MASK : 0) | (event.flags & KeyFlag::LeftAlt ? GDK_MOD1_MASK : 0);
+    const bool is_letter = event.key >= 'A' && event.key <= 'Z';
+    return modifiers && is_letter &&
+           gtk_accel_groups_activate(G_OBJECT(frame_), gdk_keyval_to_lower(event.key), GdkModifierType(modifiers));
+}
+
+void CViewWindow::AnswerTool(IToolState& tool)
+{
+    tool_ = &tool;
+    const std::string message = tool_host_.Answer(tool);
+    if (!message.empty()) gtk_label_set_text(GTK_LABEL(message_), message.c_str());
+}
+
 // What the viewer tells
 
 void CViewWindow::OnEvent(ViewerEvent& event)
@@ -217,14 +339,26 @@ void CViewWindow::OnEvent(ViewerEvent& event)
     case EventCode::Scrolled: UpdateBar(); break;
     case EventCode::Pointer: {
         const auto& pointer = static_cast<const PointerEvent&>(event);
+        const std::uint32_t kind = Pointer::GetKind(pointer.message);
         // The answer means that the cursor is set.
-        if (Pointer::GetKind(pointer.message) == Pointer::CursorQuery) event.SetHandled(ShowLinkAt(pointer));
+        if (kind == Pointer::CursorQuery)
+            event.SetHandled(ShowLinkAt(pointer));
+        else if (kind <= Pointer::RightDoubleClick)
+            BeginStep();
         break;
     }
+    case EventCode::Key:
+        if (PressMenuKey(static_cast<const KeyEvent&>(event)))
+            event.SetHandled(true);
+        else
+            BeginStep();
+        break;
+    case EventCode::Tool: Try([&] { AnswerTool(static_cast<ToolEvent&>(event).tool); }); break;
     // Edits don't show by themselves.
     case EventCode::Undo: ReadPagesLater(false); break;
     case EventCode::DocActivity:
-        switch (static_cast<const DocActivityEvent&>(event).event.GetCode()) {
+        switch (IDocEvent& told = static_cast<const DocActivityEvent&>(event).event; told.GetCode()) {
+        case DocEvent::Field: dynamic_cast<IDocFieldEventEx&>(told).RunScript(); break;
         case DocEvent::PageInserted:
         case DocEvent::PageIsRemoved:
         case DocEvent::PageMoved:
@@ -236,9 +370,19 @@ void CViewWindow::OnEvent(ViewerEvent& event)
     }
 }
 
-/// Shows the hand, and where the link leads when it leaves the document.
+/// Shows the hand, and where the link leads when it leaves the document. Tools have cursors of their own.
 bool CViewWindow::ShowLinkAt(const PointerEvent& event)
 {
+    if (viewer_->GetToolKind()) {
+        constexpr GdkCursorType cursors[] = {
+            GDK_TOP_LEFT_CORNER, GDK_TOP_RIGHT_CORNER, GDK_BOTTOM_LEFT_CORNER, GDK_BOTTOM_RIGHT_CORNER,
+            GDK_LEFT_SIDE,       GDK_TOP_SIDE,         GDK_RIGHT_SIDE,         GDK_BOTTOM_SIDE,
+            GDK_FLEUR,           GDK_EXCHANGE};
+        constexpr std::uint32_t first = 3;
+        const std::uint32_t cursor = tool_ ? tool_->GetCursor(event.x, event.y) : 0;
+        const bool has_own = cursor >= first && cursor - first < std::size(cursors);
+        return ShowCursor(has_own ? std::optional(cursors[cursor - first]) : std::nullopt);
+    }
     IViewerCanvas& canvas = viewer_->GetCanvas();
     const qv_point place = qv_point(event.x, event.y) - canvas.GetDocumentOrigin();
     const std::int32_t page = canvas.GetPageAtPoint(place);
@@ -249,12 +393,21 @@ bool CViewWindow::ShowLinkAt(const PointerEvent& event)
     const std::string target = external ? ToUtf8(external->GetTarget()) : std::string();
     if (target != target_) gtk_label_set_text(GTK_LABEL(message_), target.c_str());
     target_ = target;
-    if (link && !shows_hand_) {
+    return ShowCursor(link ? std::optional(GDK_HAND2) : std::nullopt);
+}
+
+/// Answers whether there is one; else the view shows its own.
+bool CViewWindow::ShowCursor(std::optional<GdkCursorType> type)
+{
+    if (type && type != cursor_) {
         GdkDisplay* display = gtk_widget_get_display(socket_);
-        XDefineCursor(GDK_DISPLAY_XDISPLAY(display), window_->GetHandle(), gdk_x11_cursor_get_xcursor(hand_));
+        GdkCursor* cursor = gdk_cursor_new_for_display(display, *type);
+        XDefineCursor(GDK_DISPLAY_XDISPLAY(display), window_->GetHandle(), gdk_x11_cursor_get_xcursor(cursor));
         XFlush(GDK_DISPLAY_XDISPLAY(display));
+        g_object_unref(cursor);
     }
-    return shows_hand_ = link != nullptr;
+    cursor_ = type;
+    return type.has_value();
 }
 
 /// Many edits may come in a row, and in the middle of one the document can't be read.

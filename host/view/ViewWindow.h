@@ -2,10 +2,15 @@
 #pragma once
 
 #include "../Commands.h"
+#include "ToolHost.h"
 #include "platform/documents/SearchProvider.h"
+#include "platform/documents/Undo.h"
 #include "viewer/ViewerWindow.h"
 
 #include <gtk/gtk.h>
+
+#include <functional>
+#include <optional>
 
 namespace Host {
 
@@ -21,6 +26,9 @@ private:
 
     void OnClosed();
     void BuildBar(GtkWidget* bar);
+    GtkWidget* BuildMenu();
+    void AddToMenu(GtkWidget* menu, const char* label, char key, GdkModifierType modifier,
+                   std::function<void()> action);
     void CreateViewer();
     void ShowDocument();
     void OpenAtDestination();
@@ -32,7 +40,16 @@ private:
     void GoBack();
     void GoForward();
     void UpdateBar();
+
+    void ChooseTool(const MenuTool& tool);
+    void Save();
+    void Undo(bool again);
+    void BeginStep();
+    bool PressMenuKey(const QV::Viewer::KeyEvent& event);
+    void AnswerTool(QV::Viewer::IToolState& tool);
+
     bool ShowLinkAt(const QV::Viewer::PointerEvent& event);
+    bool ShowCursor(std::optional<GdkCursorType> type);
     void ReadPagesLater(bool has_other_pages);
     void ReadPages();
 
@@ -42,6 +59,14 @@ private:
     QV::ISmartPtr<QV::ISearchProvider> search_;
     std::string term_;
 
+    std::string file_;
+    CToolHost tool_host_;
+    /// Null while there is none. It lives until the viewer gets another one.
+    QV::Viewer::IToolState* tool_ = nullptr;
+    /// What one gesture or key changes is undone together.
+    QV::ISmartPtr<QV::Viewer::IUndoTransaction> step_;
+    unsigned ending_step_ = 0;
+
     GtkWidget* frame_ = nullptr;
     GtkWidget* socket_ = nullptr;
     GtkWidget* back_ = nullptr;
@@ -49,10 +74,10 @@ private:
     GtkWidget* page_ = nullptr;
     GtkWidget* page_count_ = nullptr;
     GtkWidget* find_ = nullptr;
+    GtkWidget* tools_ = nullptr;
     /// Where the link under the pointer leads, and what a search has found.
     GtkWidget* message_ = nullptr;
-    GdkCursor* hand_ = nullptr;
-    bool shows_hand_ = false;
+    std::optional<GdkCursorType> cursor_;
     std::string target_;
 
     unsigned reading_ = 0;

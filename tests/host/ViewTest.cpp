@@ -1,6 +1,11 @@
 // The program with a window, used by pointer and keys.
 #include "Screen.h"
 #include "TestTools.h"
+#include "base/Unicode.h"
+#include "pdf/PDFFiles.h"
+#include "pdf/annots/Shapes.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/Doc.h"
 
 #include <gtest/gtest.h>
 
@@ -18,11 +23,14 @@ protected:
     void SetUp() override
     {
         if (!CScreen::Get()) GTEST_SKIP() << "no server for screens";
-        const std::string manager = GetParam() ? "openbox >log 2>&1 & echo $! >> programs; sleep 1; " : "";
-        ASSERT_TRUE(Do(manager +
-                       "'" BUILD_FOLDER "/velantro' view '" TEST_FOLDER
-                       "/../samples/welcome.pdf' >log 2>&1 & echo $! >> programs; "
-                       "timeout 20 xdotool search --sync --onlyvisible --name welcome.pdf > window; sleep 1"));
+        const std::string manager = GetParam() ? "openbox >log 2>&1 & echo $! >> programs; sleep 1" : "true";
+        ASSERT_TRUE(Do(manager));
+    }
+    void Open(const std::string& file) const
+    {
+        ASSERT_TRUE(Do("'" BUILD_FOLDER "/velantro' view '" + file +
+                       "' >log 2>&1 & echo $! >> programs; timeout 20 xdotool search --sync --onlyvisible --name '" +
+                       file + "' > window; sleep 1"));
     }
     void TearDown() override { Do("kill $(cat programs)"); }
     bool Do(const std::string& commands) const { return folder_.Run(commands); }
@@ -60,6 +68,7 @@ protected:
 
 TEST_P(View, KeysGoWhereThePersonClickedLast)
 {
+    Open(TEST_FOLDER "/../samples/welcome.pdf");
     Use(search + "type abc");
     EXPECT_TRUE(WaitFor([&] { return GetTypedText() == "abc"; }));
     Use(pages);
@@ -71,6 +80,39 @@ TEST_P(View, KeysGoWhereThePersonClickedLast)
     // Two clicks in a row select the word.
     Use(search + "key End type d");
     EXPECT_TRUE(WaitFor([&] { return GetTypedText() == "abcd"; })) << GetTypedText();
+}
+
+TEST_P(View, WhatWasEditedIsSaved)
+{
+    const std::string file = folder_.Write(
+        "form.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+                             "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                             "<</Type/Page/Parent 2 0 R/MediaBox[0 -200 400 200]/Annots[4 0 R 5 0 R 6 0 R]>>",
+                             "<</Type/Annot/Subtype/Widget/P 3 0 R/FT/Tx/T(name)/Rect[0 120 400 200]>>",
+                             "<</Type/Annot/Subtype/Text/P 3 0 R/Rect[20 40 60 80]/Popup 6 0 R>>",
+                             "<</Type/Annot/Subtype/Popup/P 3 0 R/Parent 5 0 R/Rect[250 125 390 195]>>"}));
+    Open("form.pdf");
+    const std::string field = "mousemove --window $w 200 150 click 1 ", note = "mousemove --window $w 100 400 click 1 ";
+    const auto get_size = [&] { return std::filesystem::file_size(file); };
+    const auto old_size = get_size();
+    // Who only looks changes nothing.
+    Use(field + "key Tab sleep 0.5 key ctrl+s sleep 1");
+    EXPECT_EQ(get_size(), old_size);
+
+    Use(field + "type 'Ada Lovelace'");
+    Use(note + "type 'Ask her'");
+    // A stroke that stays, and one that is taken back.
+    const std::string begin = "mousemove --window $w 500 350 mousedown 1 ", end = "mouseup 1 sleep 0.5 ";
+    Use("key alt+d " + begin + "mousemove --window $w 600 450 " + end + begin + "mousemove --window $w 700 350 " + end +
+        "key ctrl+z sleep 0.5 key ctrl+s");
+    EXPECT_TRUE(WaitFor([&] { return get_size() > old_size; }));
+    EXPECT_TRUE(Do("qpdf --check form.pdf && qpdf --json form.pdf > json && grep 'u:Ada Lovelace' json && "
+                   "grep 'u:Ask her' json && pdftotext form.pdf - | grep 'Ada Lovelace'"))
+        << folder_.output;
+    const auto document = QV::PDF::CDoc::Create();
+    document->LoadFromFile(QV::DecodePath(file), 0);
+    const auto ink = document->GetPages()->GetPage(0)->GetAnnots()->GetItem(3);
+    EXPECT_EQ(dynamic_cast<QV::PDF::IInkEx&>(*ink).GetStrokeCount(), 1u);
 }
 
 INSTANTIATE_TEST_SUITE_P(Managers, View, ::testing::Bool(),

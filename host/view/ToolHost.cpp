@@ -1,0 +1,152 @@
+#include "ToolHost.h"
+
+#include "../Arguments.h"
+#include "../Errors.h"
+#include "base/Unicode.h"
+#include "content/Objects.h"
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/document/DocCollections.h"
+#include "platform/Application.h"
+#include "platform/graphics/BitmapData.h"
+#include "platform/text/TextBox.h"
+
+#include <filesystem>
+
+namespace Host {
+
+using namespace QV;
+using namespace QV::Viewer;
+using PDF::IAnnot;
+
+namespace AnnotationType = PDF::AnnotationType;
+
+std::span<const MenuTool> GetMenuTools()
+{
+    static constexpr MenuTool tools[] = {
+        {"Read and fill in", 'r', ToolKind::None},
+        {"Select text", 't', ToolKind::TextSelect},
+        {"Move annotations", 'a', ToolKind::Annot},
+        {"Write a comment", 'w', ToolKind::FreeText},
+        {"Draw", 'd', ToolKind::Ink},
+        {"Erase drawings", 'e', ToolKind::Eraser},
+        {"Line", 'l', ToolKind::Shape, AnnotationType::Line},
+        {"Rectangle", 'q', ToolKind::Shape, AnnotationType::Square},
+        {"Ellipse", 'o', ToolKind::Shape, AnnotationType::Circle},
+        {"Polygon", 'p', ToolKind::Shape, AnnotationType::Polygon},
+        {"Add text to the page", 'b', ToolKind::TextBox},
+        {"Edit the page", 'c', ToolKind::PageContent},
+        {"Crop the page", 'x', ToolKind::Cropper},
+        {"Save a part as picture", 's', ToolKind::Snapshot},
+    };
+    return tools;
+}
+
+CToolHost::CToolHost(ISmartPtr<PDF::IDocumentEx> document, std::string file)
+    : document_(std::move(document)),
+      file_(std::move(file))
+{}
+
+ISmartPtr<PDF::IPageEx> CToolHost::GetPage(const IToolState& tool) const
+{
+    return document_->GetPages()->GetPage(std::uint32_t(tool.GetPageIndex()));
+}
+
+std::string CToolHost::Answer(IToolState& tool)
+{
+    const std::uint32_t activity = tool.GetActivity();
+    if (auto* content = dynamic_cast<IToolPageContent*>(&tool)) {
+        if (activity == ToolActivity::Selected) content->SetUndoRecording(true);
+        if (activity == IToolPageContent::BesideText || activity == IToolPageContent::BesideShape)
+            content->SetMode(ContentMode::Select);
+        if (activity != IToolPageContent::DoubleClicked || content->GetSelectionCount() != 1) return {};
+        const auto object = content->GetSelected(0);
+        if (object->IsValid() && object->GetObject()->GetType() == QV::Content::ObjectType::Text)
+            content->SetMode(ContentMode::EditText);
+        return {};
+    }
+    if (tool.GetPageIndex() < 0) return {};
+    const auto make = [&](std::uint32_t type) { return GetPage(tool)->GetAnnots()->CreateItem(type); };
+    if (auto* ink = dynamic_cast<IToolInk*>(&tool); ink && activity == IToolInk::Begun) AnswerInk(*ink);
+    if (auto* eraser = dynamic_cast<IToolEraser*>(&tool); eraser && activity == IToolEraser::Begun)
+        AnswerEraser(*eraser);
+    if (auto* shape = dynamic_cast<IToolShape*>(&tool); shape && activity == IToolShape::Wanted)
+        shape->SetAnnot(make(shape_).Get());
+    if (auto* text = dynamic_cast<IToolFreeText*>(&tool); text && activity == IToolFreeText::Wanted)
+        text->SetAnnotation(make(AnnotationType::FreeText).Get());
+    if (auto* box = dynamic_cast<IToolTextBox*>(&tool)) {
+        if (activity == IToolTextBox::Wanted)
+            box->SetTextBox(EntryPoint()->GetFactory().CreateXHTMLTextBox().Get());
+        else if (activity == IToolTextBox::Completed)
+            PlaceText(*box);
+    }
+    if (auto* snapshot = dynamic_cast<IToolSnapshot*>(&tool))
+        return activity == IToolSnapshot::AreaChosen ? SaveSnapshot(*snapshot) : std::string();
+    if (auto* cropper = dynamic_cast<IToolCropper*>(&tool); cropper && activity == IToolCropper::Completed)
+        Crop(*cropper);
+    return {};
+}
+
+/// Strokes of one page belong together.
+void CToolHost::AnswerInk(IToolInk& ink) const
+{
+    const ISmartPtr<PDF::IAnnotsEx> annotations = GetPage(ink)->GetAnnots();
+    for (std::uint32_t index = annotations->GetCount(); index--;) {
+        const ISmartPtr<IAnnot> annotation = annotations->GetItem(index);
+        if (annotation->GetType() == AnnotationType::Ink) return ink.SetAnnot(*annotation);
+    }
+    ink.SetAnnot(*annotations->CreateItem(AnnotationType::Ink));
+}
+
+void CToolHost::AnswerEraser(IToolEraser& eraser) const
+{
+    const ISmartPtr<PDF::IAnnotsEx> annotations = GetPage(eraser)->GetAnnots();
+    for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
+        const ISmartPtr<IAnnot> annotation = annotations->GetItem(index);
+        if (annotation->GetType() == AnnotationType::Ink) eraser.AddInk(*annotation);
+    }
+}
+
+void CToolHost::PlaceText(IToolTextBox& tool) const
+{
+    const ISmartPtr<XHTML::ITextBox> box = tool.GetTextBox();
+    const qv_rect rect = tool.GetRect();
+    const ISmartPtr<PDF::IPageEx> page = GetPage(tool);
+    if (box && box->GetRichText()->GetLength()) {
+        const auto form = document_->GetCollections().CreateFormFromTextBox(box, rect.width, rect.height, 0);
+        // Forms stand upright on their lower left corner, and the tool counts from the top.
+        const qv_matrix to_shown(1, 0, 0, -1, rect.x, rect.y + rect.height);
+        const qv_matrix to_page = to_shown * page->GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse();
+        const qv_point middle = page->GetBoxRect().GetCenter();
+        page->PlaceXObject(*form,
+                           qv_matrix::Translation(rect.width / 2, rect.height / 2) * to_page *
+                               qv_matrix::Translation(-middle.x, -middle.y),
+                           false);
+    }
+    tool.SetTextBox(nullptr);
+}
+
+void CToolHost::Crop(IToolCropper& cropper) const
+{
+    const ISmartPtr<PDF::IPageEx> page = GetPage(cropper);
+    qv_rect rect = cropper.GetCropRect();
+    page->GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse().TransformRect(rect);
+    page->SetCropBox(rect);
+}
+
+std::string CToolHost::SaveSnapshot(IToolSnapshot& snapshot) const
+{
+    const auto picture = snapshot.CreateBitmap();
+    if (!picture) return "The picture would be too large";
+    std::string path;
+    int number = 0;
+    do path = file_ + "-" + std::to_string(++number) + ".png";
+    while (std::filesystem::exists(path));
+    constexpr std::uint32_t quality = 90;
+    ForFile(path, [&] {
+        picture->SaveToStream(EntryPoint()->GetFactory().CreateFileForWriting(DecodePath(path)),
+                              Graphics::ImageContainer::PNG, quality);
+    });
+    return "Saved as " + path;
+}
+
+} // namespace Host

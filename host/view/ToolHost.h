@@ -1,0 +1,46 @@
+// What the view's tools ask of their host: annotations to draw into, and a place for what was made.
+#pragma once
+
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/AnnotationTypes.h"
+#include "pdf/core/DocumentEx.h"
+#include "viewer/ToolStates.h"
+
+#include <span>
+#include <string>
+
+namespace Host {
+
+/// An entry of the menu. Its key goes with Alt.
+struct MenuTool {
+    const char* label;
+    char key;
+    std::uint32_t kind;
+    /// What the shape tool draws.
+    std::uint32_t shape = 0;
+};
+std::span<const MenuTool> GetMenuTools();
+
+class CToolHost {
+public:
+    /// Snapshots go beside the file.
+    CToolHost(QV::ISmartPtr<QV::PDF::IDocumentEx> document, std::string file);
+
+    void SetShape(std::uint32_t shape) { shape_ = shape; }
+    /// What the user should know of it; mostly nothing.
+    std::string Answer(QV::Viewer::IToolState& tool);
+
+private:
+    QV::ISmartPtr<QV::PDF::IPageEx> GetPage(const QV::Viewer::IToolState& tool) const;
+    void AnswerInk(QV::Viewer::IToolInk& ink) const;
+    void AnswerEraser(QV::Viewer::IToolEraser& eraser) const;
+    void PlaceText(QV::Viewer::IToolTextBox& tool) const;
+    void Crop(QV::Viewer::IToolCropper& cropper) const;
+    std::string SaveSnapshot(QV::Viewer::IToolSnapshot& snapshot) const;
+
+    QV::ISmartPtr<QV::PDF::IDocumentEx> document_;
+    std::string file_;
+    std::uint32_t shape_ = 0;
+};
+
+} // namespace Host
