@@ -8,6 +8,7 @@
 #include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/Forms.h"
 #include "platform/documents/DocumentProvider.h"
+#include "system/Locale.h"
 #include "viewer/CreateControl.h"
 #include "viewer/ViewerEvents.h"
 
@@ -270,6 +271,63 @@ TEST_F(FieldControls, CombosAreChosenFromOrTypedInto)
     Leave();
     EXPECT_EQ(Get<PDF::IFieldChoice>()->GetSelectedIndex(), -1);
     EXPECT_EQ(Get<PDF::IFieldChoice>()->GetSelectedText(false), u"Bremen");
+}
+
+TEST_F(FieldControls, DaysArePickedFromACalendar)
+{
+    // As tall as the calendar, and with the day's own grid below the press that opens it.
+    const std::string form = "<xdp><template><field name=\"f\"><ui><dateTimeEdit/></ui></field></template></xdp>";
+    Open("/FT/Tx/Rect[10 100 210 290]", form);
+    const auto field = Get<PDF::IFieldText>();
+    auto& calendar = static_cast<IControlCalendar&>(*control);
+    const auto click = [&](const qv_point& place) {
+        const auto x = std::int32_t(place.x), y = std::int32_t(place.y);
+        control->OnMouse(x, y, Pointer::LeftPress);
+        control->OnMouse(x, y, Pointer::LeftRelease);
+    };
+    const auto click_part = [&](CalendarPart part) { click(calendar.GetPartRect(part).GetCenter()); };
+    const auto click_cell = [&](std::u16string_view text, bool last = false) {
+        const CalendarGrid& grid = calendar.GetGrid();
+        const auto& texts = grid.texts;
+        const std::size_t index =
+            last ? std::size_t(std::find(texts.rbegin(), texts.rend(), text).base() - texts.begin() - 1)
+                 : std::size_t(std::find(texts.begin(), texts.end(), text) - texts.begin());
+        ASSERT_LT(index, texts.size());
+        click({grid.rect.x + (double(index % grid.columns) + 0.5) * grid.cell_size.width,
+               grid.rect.y + (double(index / grid.columns) + 0.5) * grid.cell_size.height});
+    };
+    const auto open = [&](const qv_datetime& date) {
+        Focus(false);
+        field->SetDateValue(date);
+        Focus();
+        click({100, 100});
+        ASSERT_TRUE(calendar.IsOpen());
+    };
+    open({2024, 1, 31});
+    EXPECT_EQ(field->GetDateValue()->day, 31) << "the click that opens it picks nothing";
+    click_part(CalendarPart::Next);
+    EXPECT_EQ(calendar.GetDate(), qv_datetime(2024, 2, 29));
+    click_part(CalendarPart::Title);
+    click_part(CalendarPart::Title);
+    EXPECT_EQ(calendar.GetTitleText(), u"2020-2029");
+    EXPECT_EQ(calendar.GetGrid().selected, (CalendarGrid::Cell{1, 1}));
+    click_cell(u"2019");
+    EXPECT_EQ(calendar.GetDate(), qv_datetime(2019, 2, 28));
+    click_cell(calendar.GetLocale().GetMonthName(9, true));
+    EXPECT_EQ(calendar.GetView(), CalendarView::Days);
+    // September 2019 began on a Sunday and ended on a Monday: its grid ends in October wherever weeks begin.
+    click_cell(u" 5", true);
+    EXPECT_FALSE(calendar.IsOpen());
+    EXPECT_EQ(field->GetDateValue()->GetDayNumber(), qv_datetime(2019, 10, 5).GetDayNumber());
+
+    for (const auto& [date, part] : {std::pair(qv_datetime(2099, 12, 5), CalendarPart::Next),
+                                     std::pair(qv_datetime(1900, 1, 5), CalendarPart::Previous)}) {
+        open(date);
+        click_part(part);
+        EXPECT_EQ(calendar.GetDate().GetDayNumber(), date.GetDayNumber());
+    }
+    Focus(false);
+    EXPECT_FALSE(calendar.IsOpen());
 }
 
 TEST_F(FieldControls, BoxesAreTicked)

@@ -62,7 +62,7 @@ void CComboField::OnPlacementChanged()
 void CComboField::PlaceChildren()
 {
     const qv_rect inside = Part(ComboPart::Inside);
-    if (GetDropList()) list_->PlaceBeside(inside, GetMatrix(), GetView(), GetLook());
+    if (GetDropList()) list_->PlaceBeside(inside, GetMatrix(), GetViewRect(), GetLook());
     if (!line_) return;
     qv_rect text = inside;
     text.width -= Part(ComboPart::Button).width;

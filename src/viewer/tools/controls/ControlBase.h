@@ -41,7 +41,7 @@ protected:
 
     /// From the page to the view.
     const qv_matrix& GetMatrix() const { return matrix_; }
-    const qv_rect& GetView() const { return view_; }
+    const qv_rect& GetViewRect() const { return view_; }
     const ControlLook& GetLook() const { return look_; }
     /// Pixels for each that a control has at 96 dots per inch.
     double GetScale() const { return look_.resolution / 96.0; }

@@ -1,6 +1,7 @@
 #include "viewer/CreateControl.h"
 
 #include "viewer/tools/controls/ButtonField.h"
+#include "viewer/tools/controls/CalendarField.h"
 #include "viewer/tools/controls/ComboField.h"
 #include "viewer/tools/controls/FreeTextControl.h"
 #include "viewer/tools/controls/PopupControl.h"
@@ -15,6 +16,12 @@ static ControlPtr CreateChoiceControl(const ISmartPtr<PDF::IWidget>& widget, PDF
     return MakeRef<CListField>(widget);
 }
 
+static ControlPtr CreateTextControl(const ISmartPtr<PDF::IWidget>& widget, PDF::IFieldText& field)
+{
+    if (field.GetDateValue() && !field.IsReadOnly()) return MakeRef<CCalendarField>(widget);
+    return MakeRef<CTextField>(widget, CTextField::Role::Field);
+}
+
 ControlPtr CreateControl(const ISmartPtr<PDF::IAnnot>& annotation)
 {
     if (const auto popup = QueryInterface<PDF::IPopup>(annotation)) return MakeRef<CPopupControl>(popup);
@@ -23,7 +30,7 @@ ControlPtr CreateControl(const ISmartPtr<PDF::IAnnot>& annotation)
     const ISmartPtr<PDF::IFormField> field = widget ? widget->GetField() : nullptr;
     switch (field ? field->GetFieldType() : PDF::FieldType::None) {
     case PDF::FieldType::Button: return MakeRef<CButtonField>(widget);
-    case PDF::FieldType::Text: return MakeRef<CTextField>(widget, CTextField::Role::Field);
+    case PDF::FieldType::Text: return CreateTextControl(widget, *QueryInterface<PDF::IFieldText>(field));
     case PDF::FieldType::Choice: return CreateChoiceControl(widget, *QueryInterface<PDF::IFieldChoice>(field));
     default: return nullptr;
     }

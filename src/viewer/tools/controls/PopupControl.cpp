@@ -157,7 +157,7 @@ qv_rect CPopupControl::GetWindowRect() const
 
 qv_rect CPopupControl::KeepInView(qv_rect window) const
 {
-    const qv_rect& view = GetView();
+    const qv_rect& view = GetViewRect();
     // Below the two lines of the title stands at least one of the text.
     const double letters = GetLook().note_font_size / 12;
     const double least_width = 180 * GetScale(), least_height = std::max(100.0, 40 + 48 * letters) * GetScale();
@@ -348,7 +348,7 @@ InputResult CPopupControl::OnDrag(const qv_point& point)
 
 qv_rect CPopupControl::GetDraggedWindow(const qv_point& point) const
 {
-    const qv_rect& view = GetView();
+    const qv_rect& view = GetViewRect();
     qv_rect window = window_at_press_;
     const double dx = point.x - press_.x, dy = point.y - press_.y;
     const double lower = std::min(dy, std::max(view.GetMaxY() - window.GetMaxY(), 0.0));
