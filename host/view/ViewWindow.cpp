@@ -164,8 +164,10 @@ void CViewWindow::ShowDocument()
     annotations.SetControllerMode(3);
     annotations.SetAnnotMaskB(annotations.GetAnnotMaskB() | edited);
     annotations.SetAnnotMaskC(edited);
-    document_->GetFormFields()->SetFieldEventsOn(true);
-    document_->GetFormFields()->SetAutoCalculateOn(true);
+    const ISmartPtr<PDF::IFormFieldsEx> fields = document_->GetFormFields();
+    fields->SetXFAOptions(PDF::XFAOption::BindFields);
+    fields->SetFieldEventsOn(true);
+    fields->SetAutoCalculateOn(true);
     constexpr std::uint32_t undone_steps = 100;
     viewer_->GetUndoStack().SetDepth(undone_steps);
     const PDF::PageLayout layout = document_->GetProperties().GetViewerOptions().GetPageLayout();
@@ -325,7 +327,8 @@ bool CViewWindow::PressMenuKey(const KeyEvent& event)
 
 void CViewWindow::AnswerTool(IToolState& tool)
 {
-    tool_ = &tool;
+    // That for no tool is gone after the event.
+    tool_ = tool.GetToolKind() ? &tool : nullptr;
     const std::string message = tool_host_.Answer(tool);
     if (!message.empty()) gtk_label_set_text(GTK_LABEL(message_), message.c_str());
 }
