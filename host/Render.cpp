@@ -1,6 +1,7 @@
 #include "Commands.h"
 #include "Errors.h"
 
+#include "base/Ascii.h"
 #include "platform/Application.h"
 #include "platform/graphics/BitmapData.h"
 
@@ -12,9 +13,7 @@ namespace {
 
 Graphics::ImageContainer GetContainer(const std::string& path)
 {
-    std::string ending = path.substr(std::min(path.rfind('.'), path.size()));
-    for (char& letter : ending)
-        if (letter >= 'A' && letter <= 'Z') letter = char(letter - 'A' + 'a');
+    const std::string ending = Ascii::ToLower(path.substr(std::min(path.rfind('.'), path.size())));
     if (ending == ".png") return Graphics::ImageContainer::PNG;
     if (ending == ".bmp") return Graphics::ImageContainer::BMP;
     if (ending == ".jpg" || ending == ".jpeg") return Graphics::ImageContainer::JPEG;

@@ -23,7 +23,7 @@ public:
     void SetPathSetting(const char16_t* folder) { SetPathSetting(View(folder)); }
     virtual std::u16string GetPathSetting() const = 0;
 
-    /// Scales buffers and the sizes at which temporary data go to files; 0 to 1024, at first 32.
+    /// How much memory pictures may take before their pixels go to a temporary file; 0 to 1024, at first 32.
     virtual std::uint32_t GetMemoryClusterFactor() const = 0;
     virtual void SetMemoryClusterFactor(std::uint32_t factor) = 0;
     virtual bool GetTempFilesEnabled() const = 0;

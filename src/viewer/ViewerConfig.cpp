@@ -39,7 +39,6 @@ void CViewerConfigPDF::SetWidgetFlag(bool on)
 Graphics::RenderOptions CViewerConfig::GetRenderOptions() const
 {
     Graphics::RenderOptions options;
-    options.font_option = font_option_;
     options.text_antialias_mode = text_antialias_mode_;
     options.resample_filter = resample_filter_;
     options.block_exponent = std::int32_t(std::min(block_exponent_, 31u));

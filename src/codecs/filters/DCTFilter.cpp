@@ -5,7 +5,7 @@
 
 namespace QV::Filters {
 
-static Imaging::JpegColors GetColors(std::int32_t color_transform)
+Imaging::JpegColors ChooseJpegColors(std::int32_t color_transform)
 {
     if (color_transform < 0) return Imaging::JpegColors::Default;
     return color_transform ? Imaging::JpegColors::LumaAndChroma : Imaging::JpegColors::Plain;
@@ -16,7 +16,7 @@ void CDCTFilter::Decode(const StreamPtr& input, IStream& output)
     if (input->GetSize() < 4) return;
     CStreamSource source(input);
     Imaging::JpegReader reader(source, std::uint32_t(std::max(ParamInteger("Height", 0), 0)));
-    reader.Start(GetColors(ParamInteger("ColorTransform", -1)));
+    reader.Start(ChooseJpegColors(ParamInteger("ColorTransform", -1)));
     const Imaging::JpegHeader& header = reader.GetHeader();
     const CRowFitter::Size wanted{std::uint64_t(std::max(ParamInteger("Width", 1), 1)),
                                   std::uint64_t(std::max(ParamInteger("Height", 1), 1))};

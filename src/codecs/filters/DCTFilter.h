@@ -5,6 +5,9 @@
 
 namespace QV::Filters {
 
+/// What "ColorTransform" means; below 0 it is missing, and the picture itself decides.
+Imaging::JpegColors ChooseJpegColors(std::int32_t color_transform);
+
 /// JPEG pictures as plain samples, 8 bits each. Inks come as they are stored, which some programs do inverted.
 ///
 /// Decoding delivers exactly "Height" rows of "Width" pixels, 1 each when not set. Encoding starts the output anew;

@@ -57,7 +57,6 @@ private:
     std::uint16_t ChooseCode(const ShapedGlyph& glyph);
     std::uint16_t FindFreeCode();
     FontUsage Complete(const IFontFile& program) override;
-    StreamPtr MakeToUnicode() const;
 
     std::map<std::uint16_t, Code> codes_;
     std::map<std::pair<std::uint16_t, std::u16string>, std::uint16_t> chosen_;

@@ -19,13 +19,13 @@ ISmartPtr<CBitmapContext> CBitmapContext::Create(std::uint32_t width, std::uint3
         Drawing::Bitmap::Create({std::int32_t(width), std::int32_t(height)}, alpha_only, dpi.x, dpi.y));
     const IAppSettings& settings = CApp::Instance().GetSettings();
     RenderOptions options;
-    options.font_option = settings.GetOptionValue1();
     options.text_antialias_mode = 2;
     options.resample_filter = settings.GetOptionValue2();
     const std::uint32_t color = settings.GetOptionRef();
     options.outline_color = CColorValue::FromBytes(
         ColorKind::RGB8, {std::uint8_t(color >> 8), std::uint8_t(color >> 16), std::uint8_t(color >> 24)});
     context->SetOptions(options);
+    context->SetFontOption(settings.GetOptionValue1());
     return context;
 }
 

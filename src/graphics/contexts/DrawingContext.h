@@ -17,7 +17,6 @@ namespace QV::Graphics {
 
 /// For renderers, which copy them.
 struct RenderOptions {
-    std::uint32_t font_option = 1;
     std::uint32_t text_antialias_mode = 1;
     std::uint32_t resample_filter = 4;
     std::int32_t block_exponent = 0;
@@ -57,8 +56,8 @@ public:
     bool IsOpen() const override { return is_open_; }
     bool Open() override;
     void Close() override;
-    std::uint32_t GetFontOption() const override { return options_.font_option; }
-    void SetFontOption(std::uint32_t option) override { options_.font_option = option; }
+    std::uint32_t GetFontOption() const override { return font_option_; }
+    void SetFontOption(std::uint32_t option) override { font_option_ = option; }
     std::uint32_t GetTextAntialiasMode() const override { return options_.text_antialias_mode; }
     void SetTextAntialiasMode(std::uint32_t mode) override { options_.text_antialias_mode = mode; }
     std::uint32_t GetResampleFilter() const override { return options_.resample_filter; }
@@ -166,6 +165,8 @@ private:
 
     Drawing::TargetPtr target_;
     RenderOptions options_;
+    /// Kept for hosts; nothing is drawn by it.
+    std::uint32_t font_option_ = 1;
     qv_size view_size_;
     bool is_open_ = false;
 

@@ -38,9 +38,12 @@ Drawing::BrushPtr MakeMaskBrush(Drawing::Target& target, const Drawing::PixelRec
     CCoveringPicture picture(target, area);
     if (content.by_luminosity) picture.GetTarget().Clear(content.backdrop);
     picture.Draw(draw, content.matrix);
-    picture.ChangePixels([&](Drawing::Pixel pixel) {
-        return Drawing::Pixel(content.transfer[content.by_luminosity ? GetLuminosity(pixel) : pixel >> 24]) << 24;
-    });
+    const auto& transfer = content.transfer;
+    if (content.by_luminosity)
+        picture.ChangePixels(
+            [&](Drawing::Pixel pixel) { return Drawing::Pixel(transfer[GetLuminosity(pixel)]) << 24; });
+    else
+        picture.ChangePixels([&](Drawing::Pixel pixel) { return Drawing::Pixel(transfer[pixel >> 24]) << 24; });
     return picture.MakeBrush();
 }
 

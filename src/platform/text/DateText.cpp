@@ -1,5 +1,6 @@
 #include "platform/text/DateText.h"
 
+#include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "platform/App.h"
 
@@ -113,7 +114,7 @@ public:
     }
 
 private:
-    bool IsDigit() const { return !text_.empty() && text_[0] >= '0' && text_[0] <= '9'; }
+    bool IsDigit() const { return !text_.empty() && Ascii::IsDigit(text_[0]); }
     char Take()
     {
         const char character = text_[0];

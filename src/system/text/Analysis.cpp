@@ -1,5 +1,6 @@
 #include "system/text/Analysis.h"
 
+#include "base/Ascii.h"
 #include "system/Module.h"
 #include "system/TextModule.h"
 
@@ -17,15 +18,14 @@ std::vector<std::uint8_t> GetBidiLevels(std::u16string_view text, bool right_to_
 
 bool StartsRightToLeft(std::u16string_view text)
 {
-    const auto is_latin = [](char16_t unit) { return (unit | 0x20) >= 'a' && (unit | 0x20) <= 'z'; };
-    const auto decides = std::ranges::find_if(text, [&](char16_t unit) { return is_latin(unit) || unit >= 0xC0; });
-    if (decides == text.end() || is_latin(*decides)) return false;
+    const auto decides =
+        std::ranges::find_if(text, [&](char16_t unit) { return Ascii::IsLetter(unit) || unit >= 0xC0; });
+    if (decides == text.end() || Ascii::IsLetter(*decides)) return false;
     // Letters keep their direction in any paragraph, signs take that of the paragraph, and numbers go on a level above.
     const std::vector<std::uint8_t> to_right = GetBidiLevels(text, false), to_left = GetBidiLevels(text, true);
     for (std::size_t unit = 0; unit < text.size(); ++unit) {
         if (to_right[unit] & 1) return true;
-        const bool is_digit = text[unit] >= '0' && text[unit] <= '9';
-        if (to_right[unit] == 0 && to_left[unit] == 2 && !is_digit) return false;
+        if (to_right[unit] == 0 && to_left[unit] == 2 && !Ascii::IsDigit(text[unit])) return false;
     }
     return false;
 }

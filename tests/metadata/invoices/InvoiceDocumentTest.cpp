@@ -81,12 +81,7 @@ TEST(InvoiceDocument, Creates)
     const std::string pdf = Tools::MakePageFile();
     const auto document = CreateDocument();
     EXPECT_EQ(Tools::CodeOf([&] { document->CreateViewable(); }), Error::InvalidUse);
-    try {
-        document->CreateFromStream(Tools::MakeStream(pdf));
-    } catch (const CException& error) {
-        ASSERT_EQ(error.GetCode(), Error::NotImplemented);
-        GTEST_SKIP() << "Documents can't be converted yet.";
-    }
+    document->CreateFromStream(Tools::MakeStream(pdf));
     document->SetTitle(u"Invoice");
     Verify(Save(*document), "BASIC");
 

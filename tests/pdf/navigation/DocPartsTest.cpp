@@ -214,8 +214,9 @@ TEST(DocParts, FollowTheirPages)
                 step();
             }
             EXPECT_EQ(list(), expected);
-            if (is_undone) undo.Undo();
-            if (is_undone) EXPECT_EQ(list(), before) << expected;
+            if (!is_undone) continue;
+            undo.Undo();
+            EXPECT_EQ(list(), before) << expected;
         }
         before = expected;
     }

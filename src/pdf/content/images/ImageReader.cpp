@@ -108,8 +108,7 @@ bool HasOneBit(std::string_view filter)
 Imaging::JpegColors GetJpegColors(const FilterStep& step)
 {
     const INumeric* transform = step.params ? step.params->GetNumeric("ColorTransform") : nullptr;
-    if (!transform) return Imaging::JpegColors::Default;
-    return transform->GetInteger() ? Imaging::JpegColors::LumaAndChroma : Imaging::JpegColors::Plain;
+    return Filters::ChooseJpegColors(transform ? transform->GetInteger() : -1);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 // What a page shows, without drawing it.
 #include "pdf/content/Page.h"
+#include "pdf/content/images/Images.h"
 #include "pdf/content/interpreter/ContentBounds.h"
 #include "pdf/content/operators/ContentResources.h"
 
@@ -24,6 +25,14 @@ IStreamObject* CPage::GetPageImage()
         image = object;
     }
     return image;
+}
+
+ISmartPtr<IImages> CPage::GetImages(bool with_forms, bool annotations)
+{
+    CommitRichContent();
+    const ISmartPtr<CImages> images = MakeRef<CImages>(with_forms);
+    CResourceWalker(*images, ResourceKind::All).WalkPage(GetObject(), annotations);
+    return images;
 }
 
 } // namespace QV::PDF

@@ -9,12 +9,6 @@ namespace QV::PDF {
 constexpr std::uint64_t WidestNumber = 999'999'999'999;
 constexpr std::uint32_t OffsetWidth = 5;
 
-static void SetNumber(IDictionary& dictionary, std::string_view key, std::uint64_t value)
-{
-    CObjectStorage& storage = dictionary.GetFactory();
-    dictionary.GetEntries().Set(storage, key, storage.MakeNumber(double(value)));
-}
-
 CLinearizedSaver::CLinearizedSaver(IStreamWriter& output, CSaveWalker& objects, IDictionary& trailer, SFileTail& tail)
     : output_(output),
       objects_(objects),

@@ -5,7 +5,7 @@
 
 namespace QV::PDF {
 
-static void SetNumber(IDictionary& dictionary, std::string_view key, std::uint64_t value)
+void SetNumber(IDictionary& dictionary, std::string_view key, std::uint64_t value)
 {
     CObjectStorage& storage = dictionary.GetFactory();
     dictionary.GetEntries().Set(storage, key, storage.MakeNumber(double(value)));

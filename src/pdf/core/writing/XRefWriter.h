@@ -26,6 +26,8 @@ void WriteXRefSection(IStreamWriter& output, CSaveWalker& objects, IDictionary& 
 /// Form data have a trailer alone.
 void WriteFDFTrailer(IStreamWriter& output, IDictionary& trailer);
 
+/// Without a note that anything has changed: a save's own numbers are no edits.
+void SetNumber(IDictionary& dictionary, std::string_view key, std::uint64_t value);
 /// "trailer" and the dictionary, in the clear as long as the writer has no security handler.
 void WriteTrailer(IStreamWriter& output, IDictionary& trailer);
 /// The entries of a new trailer: "Root", "Info", "ID" and "Encrypt" of the document's own.

@@ -1,4 +1,5 @@
 #include "FontFolders.h"
+#include "base/Ascii.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -41,7 +42,7 @@ std::vector<fs::path> ListParts(const fs::path& folder)
     std::error_code error;
     for (const auto& entry : fs::directory_iterator(folder, error)) {
         const std::string name = entry.path().filename();
-        if (name[0] >= '0' && name[0] <= '9' && name.ends_with(".conf")) parts.push_back(entry.path());
+        if (Ascii::IsDigit(name[0]) && name.ends_with(".conf")) parts.push_back(entry.path());
     }
     std::sort(parts.begin(), parts.end());
     return parts;

@@ -1,17 +1,9 @@
-// What pages can show, as lists, and all pages as one picture.
+// The pictures that all pages show, and all pages as one picture.
 #include "pdf/content/images/Images.h"
 #include "pdf/content/pages/Pages.h"
 #include "platform/graphics/BitmapData.h"
 
 namespace QV::PDF {
-
-ISmartPtr<IImages> CPage::GetImages(bool with_forms, bool annotations)
-{
-    CommitRichContent();
-    const ISmartPtr<CImages> images = MakeRef<CImages>(with_forms);
-    CResourceWalker(*images, ResourceKind::All).WalkPage(GetObject(), annotations);
-    return images;
-}
 
 ISmartPtr<IImages> CPages::GetImages(bool with_forms, bool annotations)
 {
