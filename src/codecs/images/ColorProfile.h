@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/RefObject.h"
+#include "platform/graphics/RenderingIntent.h"
 
 #include <cstdint>
 #include <memory>
@@ -9,14 +10,6 @@
 #include <string_view>
 
 namespace QV::Encoders {
-
-/// As PDF numbers them.
-enum class RenderingIntent : std::uint8_t {
-    Perceptual = 1,
-    RelativeColorimetric = 2,
-    Saturation = 3,
-    AbsoluteColorimetric = 4
-};
 
 class CColorTransform;
 class CInkTable;

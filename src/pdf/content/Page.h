@@ -64,7 +64,7 @@ public:
     void SetStructParents(std::int32_t key) override;
     ISmartPtr<IFonts> GetFonts(bool annotations) override;
     ISmartPtr<IImages> GetImages(bool with_forms, bool annotations) override;
-    ISmartPtr<CContentPictures> GetPictures(bool with_forms) override;
+    ISmartPtr<IPictures> GetPictures(bool with_forms) override;
     IDictionary* GetResourceDictionary() override;
     ISmartPtr<Content::CContentStream> GetContentStream() override;
     bool ReadContentAhead(std::uint32_t operators) override;

@@ -32,7 +32,6 @@ namespace QV::PDF {
 namespace Content {
 class CContentStream;
 }
-class CContentPictures;
 class IMeasureViewport;
 class IAnnotsEx;
 class IAssociatedFiles;
@@ -47,6 +46,7 @@ class IImages;
 class IPageTransition;
 class IPDFAContext;
 class IPDFActions;
+class IPictures;
 class IRawProps;
 class IReplies;
 class IStreamObject;
@@ -142,10 +142,10 @@ public:
     virtual void SetStructParents(std::int32_t key) = 0;
     /// What the page can use, and what its annotations can, if asked for.
     virtual ISmartPtr<IFonts> GetFonts(bool annotations) = 0;
-    /// Pictures, and with `with_forms` forms too. See `pdf/content/images/Images.h`.
+    /// Pictures, and with `with_forms` forms too. See `pdf/content/images/Pictures.h`.
     virtual ISmartPtr<IImages> GetImages(bool with_forms, bool annotations) = 0;
-    /// Those that the content draws, one for each place. See `pdf/content/pages/ContentPictures.h`.
-    virtual ISmartPtr<CContentPictures> GetPictures(bool with_forms) = 0;
+    /// Those that the content draws, one for each place. See `pdf/content/images/Pictures.h`.
+    virtual ISmartPtr<IPictures> GetPictures(bool with_forms) = 0;
     /// May come from an ancestor; null when there are none.
     virtual IDictionary* GetResourceDictionary() = 0;
     /// Read at the first call and kept until `Compact`, or until somebody else changes "Contents".
@@ -199,7 +199,7 @@ public:
     virtual bool UpdateAutoText(QV::Content::IAutoText* source = nullptr) = 0;
     /// For the kinds see `pdf/transform/KindEraser.h`. Code 0x4008 for none.
     virtual bool RemoveContent(std::uint32_t kinds) = 0;
-    /// See `pdf/content/images/Images.h`.
+    /// See `pdf/content/images/Pictures.h`.
     virtual bool ReplaceImages(IImageReplacer& replacer) = 0;
     /// Puts a text in the place of the characters from `first` up to `end` of what `GetTextRegion` gives with the same
     /// options. False when they don't follow each other in one line, and when the font lacks a character: unless

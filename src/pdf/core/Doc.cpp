@@ -5,13 +5,17 @@
 
 namespace QV::PDF {
 
-CDoc::CDoc() : dom_(std::make_shared<CDom>()) {}
+CDoc::CDoc() : dom_(std::make_shared<CDom>())
+{
+    dom_->SetViewers(&viewers_);
+}
 
 CDoc::~CDoc()
 {
     if (HasAudience()) FireLastEvent(DocEvent::Destroyed);
     for (Viewer::IUndoOwner* viewer : viewers_) Disconnect(*viewer);
     dom_->SetEventSink(nullptr);
+    dom_->SetViewers(nullptr);
 }
 
 void CDoc::FireLastEvent(std::uint32_t code) noexcept
@@ -43,7 +47,9 @@ void CDoc::ReplaceDom(std::unique_ptr<CDom> dom)
 {
     for (Viewer::IUndoOwner* viewer : viewers_) Disconnect(*viewer);
     dom_->SetEventSink(nullptr);
+    dom_->SetViewers(nullptr);
     dom_ = std::move(dom);
+    dom_->SetViewers(&viewers_);
     for (Viewer::IUndoOwner* viewer : viewers_) viewer->GetUndoStack().SetListener(dom_.get());
 }
 

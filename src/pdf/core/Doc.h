@@ -38,7 +38,7 @@ public:
     ISmartPtr<ILayersEx> GetLayers() override;
     ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() override;
     ISmartPtr<IArticles> GetArticles() override;
-    COptimizer& GetOptimizer() override;
+    IOptimizer& GetOptimizer() override;
     ISmartPtr<IPortfolio> GetPortfolio(bool create) override;
     void RemovePortfolio() override;
     ISmartPtr<IOutlineItem> FindOutlineItemForPage(std::uint32_t page) override;

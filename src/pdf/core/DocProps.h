@@ -135,7 +135,7 @@ public:
     ISmartPtr<IPortfolio> GetPortfolio(bool create) override;
     void RemovePortfolio() override;
     ISmartPtr<IArticles> GetArticles() override;
-    COptimizer& GetOptimizer() override;
+    IOptimizer& GetOptimizer() override;
     ISmartPtr<ILogicalStructure> GetLogicalStructure() override;
     ISmartPtr<QV::Content::IRichContentEx> GetScratchRichContent() override;
 

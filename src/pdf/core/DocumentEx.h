@@ -7,7 +7,6 @@
 namespace QV::PDF {
 
 class CDom;
-class COptimizer;
 class IArticles;
 class IDocCollections;
 class IDocProperties;
@@ -15,6 +14,7 @@ class IEmbeddedFilesEx;
 class IFormFieldsEx;
 class ILayersEx;
 class INamedDestsEx;
+class IOptimizer;
 class IOutlineItem;
 class IPagesEx;
 class IPDFAMessages;
@@ -42,7 +42,8 @@ public:
     virtual ISmartPtr<ILayersEx> GetLayers() = 0;
     virtual ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() = 0;
     virtual ISmartPtr<IArticles> GetArticles() = 0;
-    virtual COptimizer& GetOptimizer() = 0;
+    /// Makes the document smaller, see `pdf/transform/Optimizing.h`.
+    virtual IOptimizer& GetOptimizer() = 0;
     /// Null when the document is none and `create` is not set.
     virtual ISmartPtr<IPortfolio> GetPortfolio(bool create) = 0;
     virtual void RemovePortfolio() = 0;

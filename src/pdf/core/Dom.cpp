@@ -18,6 +18,12 @@ CDom::~CDom()
     storage_->EndLife();
 }
 
+void CDom::ClearUndoStacks()
+{
+    if (!viewers_) return;
+    for (Viewer::IUndoOwner* viewer : *viewers_) viewer->GetUndoStack().Clear();
+}
+
 void CDom::SetModified()
 {
     if (options_.is_modified) return;

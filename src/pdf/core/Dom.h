@@ -78,6 +78,10 @@ public:
     CCommonDocProps& GetSaveOptions() { return options_; }
     CXRefTable& GetXRefTable() { return *xref_; }
     void SetEventSink(IBaseDocEvents* events) { events_ = events; }
+    /// Those who show the document and keep what can be undone. The list stays with the caller; null ends it.
+    void SetViewers(const std::vector<Viewer::IUndoOwner*>* viewers) { viewers_ = viewers; }
+    /// Behind changes that can't be undone: older steps know the objects as they aren't any more.
+    void ClearUndoStacks();
 
     // IRelay
 
@@ -144,6 +148,7 @@ private:
     std::uint32_t save_number_ = 0;
     IDictionary* trailer_ = nullptr;
     IBaseDocEvents* events_;
+    const std::vector<Viewer::IUndoOwner*>* viewers_ = nullptr;
     CCommonDocProps options_;
     CDocSecurity security_{*this};
     IUndoPDFTransaction* undo_recorder_ = nullptr;

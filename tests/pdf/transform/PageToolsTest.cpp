@@ -215,7 +215,7 @@ TEST(PageTools, ExchangesPictures)
 TEST(PageTools, ListsPicturesWithTheirPlaces)
 {
     const SPage file("q 10 0 0 20 30 40 cm /I Do Q 1 0 0 1 50 50 cm /X Do");
-    const ISmartPtr<CContentPictures> pictures = file.page->GetPictures(true);
+    const ISmartPtr<IPictures> pictures = file.page->GetPictures(true);
     ASSERT_EQ(pictures->GetCount(), 2u);
     EXPECT_EQ(pictures->GetQuad(0).GetBounds(), qv_rect(30, 40, 10, 20));
     EXPECT_EQ(pictures->GetQuad(1).GetBounds(), qv_rect(50, 50, 10, 10));

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "codecs/images/ColorProfile.h"
+#include "pdf/content/colors/ColorFamily.h"
 #include "pdf/core/objects/Containers.h"
 
 #include <optional>
@@ -10,22 +11,6 @@
 namespace QV::PDF {
 
 using Encoders::RenderingIntent;
-
-enum class ColorSpaceFamily : std::uint32_t {
-    Unknown = 0,
-    DeviceRGB = 1,
-    DeviceGray = 2,
-    DeviceCMYK = 3,
-    CalRGB = 4,
-    CalGray = 5,
-    CalCMYK = 6,
-    Lab = 7,
-    ICCBased = 8,
-    Indexed = 9,
-    Separation = 10,
-    DeviceN = 11,
-    Pattern = 12
-};
 
 ColorSpaceFamily ColorSpaceFamilyFromName(std::string_view name);
 /// Relative colorimetric for an unknown name.

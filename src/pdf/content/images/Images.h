@@ -6,18 +6,6 @@
 
 namespace QV::PDF {
 
-class IXOImage;
-
-class IImages : public IRefObject {
-public:
-    virtual std::uint32_t GetCount() const = 0;
-    /// The same object each time; null when the stream is in use as something else. Code 0x4003 beyond the last one.
-    virtual ISmartPtr<IImageObject> GetItem(std::uint32_t index) const = 0;
-
-protected:
-    ~IImages() = default;
-};
-
 /// Filled by a resource walk whose callback it is, in the order of the walk.
 class CImages final : public CRefCounter<IImages>, public IResourceCallback {
 public:
@@ -43,16 +31,6 @@ public:
 private:
     std::vector<CObjectHandle<IStreamObject>> images_;
     bool takes_forms_;
-};
-
-/// Says what is to be shown in the place of each picture: the same again, another one, which may belong to another
-/// document, or null for nothing.
-class IImageReplacer {
-public:
-    virtual ISmartPtr<IXOImage> ReplaceImage(const ISmartPtr<IXOImage>& image) = 0;
-
-protected:
-    ~IImageReplacer() = default;
 };
 
 } // namespace QV::PDF

@@ -5,79 +5,11 @@
 #include "pdf/content/colors/ColorSpace.h"
 #include "pdf/content/images/XObject.h"
 
-#include <functional>
-
 namespace QV::PDF {
 
-class IDocumentEx;
-class IPDFAContext;
-
-/// Filters by number, as hosts give them.
-enum class ImageFilter : std::uint32_t {
-    None = 0,
-    ASCIIHex = 1,
-    ASCII85 = 2,
-    LZW = 3,
-    Flate = 4,
-    RunLength = 5,
-    CCITTFax = 6,
-    JBIG2 = 7,
-    DCT = 8,
-    JPX = 9,
-    Crypt = 240,
-    Unknown = 255
-};
 ImageFilter GetImageFilter(std::string_view name);
 /// Empty for an unknown one.
 std::string_view GetFilterName(ImageFilter filter);
-
-class IXOImage : public IImageObject {
-public:
-    // As the file says; a stencil has 1 bit and is DeviceGray, whatever stands there.
-
-    virtual std::int32_t GetWidth() const = 0;
-    virtual std::int32_t GetHeight() const = 0;
-    virtual std::int32_t GetBitsPerComponent() const = 0;
-    virtual ColorSpaceFamily GetColorSpaceFamily() const = 0;
-    virtual RenderingIntent GetIntent() const = 0;
-    /// The last one, which the samples went through first.
-    virtual ImageFilter GetFilter() const = 0;
-    virtual bool GetInterpolate() const = 0;
-    virtual void SetInterpolate(bool interpolate) = 0;
-    /// Where a picture shows, given by its samples alone.
-    virtual bool IsImageMask() const = 0;
-    virtual void SetImageMask(bool is_mask) = 0;
-
-    /// The picture without its mask; null when it can't be read. It may be shared: change a copy.
-    virtual ISmartPtr<Graphics::IBitmapDataEx> GetBitmap() = 0;
-    /// With its mask as alpha: colours as they are, in RGBA.
-    virtual ISmartPtr<Graphics::IBitmapDataEx> GetBitmapWithAlpha() = 0;
-    /// The same for drawing, colours multiplied by alpha.
-    virtual ISmartPtr<Graphics::IBitmapDataEx> GetBitmapWithMask() = 0;
-
-    /// A soft mask, or else a stencil; null without one.
-    virtual ISmartPtr<IXOImage> GetMaskImage() const = 0;
-    /// Any mask that was there goes. Null: no mask.
-    virtual void SetSoftMask(IXOImage* mask) = 0;
-    /// Lowest and highest sample of each component that are not to show, or null.
-    virtual IArray* GetColorKeyMask() const = 0;
-
-    // Changing the picture. What can't be done changes nothing: code 0x4007 for a filter that does not fit.
-
-    /// Quality 0 to 100, for DCT and JPX. Those two take pictures of 32 pixels a side and more; fax takes 1 bit.
-    virtual void SetBitmap(Graphics::IBitmapDataEx& bitmap, ImageFilter filter, std::uint32_t quality) = 0;
-    /// A JPEG or JPEG 2000 file, kept as it is. Code 0x4005 for others.
-    virtual void SetImageFile(const StreamPtr& file) = 0;
-    /// The same samples through another filter, and through `outer` behind it.
-    virtual void Recompress(ImageFilter filter, ImageFilter outer, std::uint32_t quality) = 0;
-    /// Hands out the samples row by row, as the file has them, to be changed in place. Photographs stay photographs.
-    using RowEditor = std::function<void(std::uint32_t y, std::span<std::uint8_t> row)>;
-    virtual void EditSamples(const RowEditor& edit) = 0;
-
-    /// In another document. Code 0x4007 for its own.
-    virtual ISmartPtr<IXOImage> CopyToDocument(IDocumentEx& target) = 0;
-    virtual void ConvertToPDFA(IPDFAContext& context) = 0;
-};
 
 class CXOImage final : public CXObjectT<IXOImage> {
 public:

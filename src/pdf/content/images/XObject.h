@@ -1,25 +1,13 @@
 // What pages show by name: pictures and forms, and what both have in common.
 #pragma once
 
+#include "pdf/content/images/Pictures.h"
 #include "pdf/core/Layers.h"
 #include "pdf/core/document/AssociatedFiles.h"
 #include "pdf/core/objects/DocObject.h"
 #include "platform/Kinds.h"
 
 namespace QV::PDF {
-
-class IImageObject : public IRefObject {
-public:
-    /// A picture; else a form.
-    virtual bool IsRaster() const = 0;
-    /// The layer that it belongs to, or null.
-    virtual ISmartPtr<ILayer> GetOptionalContent() const = 0;
-    virtual void SetOptionalContent(ILayer* layer) = 0;
-    /// Its place in the tree of logical structure; -1 for none.
-    virtual std::int32_t GetStructParent() const = 0;
-    virtual void SetStructParent(std::int32_t key) = 0;
-    virtual ISmartPtr<IAssociatedFiles> GetAssociatedFiles() const = 0;
-};
 
 /// The wrapper of a stream that pages can show: a picture when it has a width, else a form. Null for no stream, and for
 /// one that is in use as something else.

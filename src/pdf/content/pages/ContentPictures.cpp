@@ -59,7 +59,7 @@ private:
 
 } // namespace
 
-ISmartPtr<CContentPictures> CPage::GetPictures(bool with_forms)
+ISmartPtr<IPictures> CPage::GetPictures(bool with_forms)
 {
     const ISmartPtr<CContentPictures> pictures = MakeRef<CContentPictures>();
     CPictureCollector(GetService(), *pictures, with_forms)

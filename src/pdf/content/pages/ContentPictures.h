@@ -1,27 +1,11 @@
 // Where a page shows its pictures.
 #pragma once
 
-#include "base/Matrix.h"
-#include "pdf/content/images/Images.h"
+#include "pdf/content/images/Pictures.h"
+
+#include <vector>
 
 namespace QV::PDF {
-
-class IPictures : public IImages {
-public:
-    static constexpr std::uint32_t None = 0xFFFFFFFF;
-
-    // Codes: 0x4003 for an index that isn't there, also for `from`.
-
-    /// The corners on the page.
-    virtual qv_quad GetQuad(std::uint32_t index) const = 0;
-    /// The first one from `from` on that holds the point; `None` without any.
-    virtual std::uint32_t FindAtPoint(const qv_point& point, std::uint32_t from) const = 0;
-    /// The first one that meets the rectangle, or lies in it as a whole.
-    virtual std::uint32_t FindInRect(const qv_rect& rect, std::uint32_t from, bool whole) const = 0;
-
-protected:
-    ~IPictures() = default;
-};
 
 /// In the order in which they are drawn, one for each place; a form comes before what is in it.
 class CContentPictures final : public CRefCounter<IPictures> {

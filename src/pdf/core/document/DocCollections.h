@@ -27,7 +27,6 @@ class Node;
 
 namespace QV::PDF {
 
-class COptimizer;
 class IArticles;
 class IDictionary;
 class IDocSecurity;
@@ -41,6 +40,7 @@ class ILabelsTreeEx;
 class ILayersEx;
 class ILogicalStructure;
 class INamedDestsEx;
+class IOptimizer;
 class IOutlineItem;
 class IPagesEx;
 class IPortfolio;
@@ -126,7 +126,7 @@ public:
     /// Null when the file uses the dictionary for something else.
     virtual ISmartPtr<ILayersEx> GetLayers() = 0;
     virtual IDocSecurity& GetSecurity() = 0;
-    /// What the pages can show, and what their annotations can, if asked for. See `pdf/content/images/Images.h`.
+    /// What the pages can show, and what their annotations can, if asked for. See `pdf/content/images/Pictures.h`.
     virtual ISmartPtr<IImages> GetImages(bool annotations) = 0;
     /// The same for fonts, and those that the form has ready. See `pdf/content/text/Fonts.h`.
     virtual ISmartPtr<IFonts> GetFonts(bool annotations) = 0;
@@ -147,8 +147,8 @@ public:
     /// The files stay attached, without their folders.
     virtual void RemovePortfolio() = 0;
     virtual ISmartPtr<IArticles> GetArticles() = 0;
-    /// Can't be had yet: code 0x4006.
-    virtual COptimizer& GetOptimizer() = 0;
+    /// Makes the document smaller, see `pdf/transform/Optimizing.h`.
+    virtual IOptimizer& GetOptimizer() = 0;
     /// See `LogObject.h`.
     virtual ISmartPtr<ILogicalStructure> GetLogicalStructure() = 0;
     /// Content that belongs to no page, for copying and pasting.
