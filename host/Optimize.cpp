@@ -1,6 +1,7 @@
 #include "Commands.h"
 #include "Errors.h"
 
+#include "pdf/content/images/Pictures.h"
 #include "pdf/core/document/DocProperties.h"
 #include "pdf/transform/Optimizing.h"
 #include "platform/Application.h"
@@ -13,7 +14,7 @@ using namespace QV;
 namespace Optimize = PDF::Optimize;
 
 /// Only what nobody can see or hear of.
-static void OptimizeWithoutLoss(PDF::COptimizer& optimizer)
+static void OptimizeWithoutLoss(PDF::IOptimizer& optimizer)
 {
     optimizer.CleanNamedDestinations(Optimize::BrokenPlaces);
     optimizer.CleanStructure(Optimize::LostStructure);
@@ -21,16 +22,16 @@ static void OptimizeWithoutLoss(PDF::COptimizer& optimizer)
 }
 
 /// Photographs as they are asked for; pictures of text and the like only lose pixels.
-static void OptimizePictures(PDF::COptimizer& optimizer, const CArguments& arguments)
+static void OptimizePictures(PDF::IOptimizer& optimizer, const CArguments& arguments)
 {
-    constexpr std::uint32_t any_size = 255, dct = 8;
+    constexpr std::uint32_t any_size = 255;
     for (const PDF::ImageClass kind : {PDF::ImageClass::Color, PDF::ImageClass::Grey, PDF::ImageClass::BlackAndWhite}) {
         PDF::IImageOptimizer& settings = optimizer.GetImageOptimizer(kind);
         settings.SetPixelThreshold(any_size);
         if (arguments.Has("--scale")) settings.SetScaleFactor(arguments.GetNumber("--scale", 0.5));
         if (!arguments.Has("--quality") || kind == PDF::ImageClass::BlackAndWhite) continue;
         settings.SetQuality(std::uint32_t(arguments.GetNumber("--quality", 0)));
-        settings.SetCompression(dct);
+        settings.SetCompression(std::uint32_t(PDF::ImageFilter::DCT));
     }
     optimizer.OptimizeImages((arguments.Has("--scale") ? Optimize::ScaleImages : 0) |
                              (arguments.Has("--quality") ? Optimize::RecompressImages : 0));
@@ -42,7 +43,7 @@ void OptimizeDocument(const CArguments& arguments)
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     CheckSaveWhole(*document, arguments);
     if (!document->GetPages()->GetCount()) throw std::runtime_error("the document has no pages");
-    PDF::COptimizer& optimizer = document->GetOptimizer();
+    PDF::IOptimizer& optimizer = document->GetOptimizer();
     if (arguments.Has("--scale") || arguments.Has("--quality")) OptimizePictures(optimizer, arguments);
     OptimizeWithoutLoss(optimizer);
     PDF::IDocProperties& properties = document->GetProperties();

@@ -19,28 +19,26 @@ namespace {
 /// The document has one, which goes with its objects.
 class CKeptOptimizer final : public CBaseMemObject {
 public:
-    std::unique_ptr<CDocumentOptimizer> optimizer;
+    std::unique_ptr<COptimizer> optimizer;
 };
 
 } // namespace
 
-COptimizer& CDocProps::GetOptimizer()
+IOptimizer& CDocProps::GetOptimizer()
 {
-    std::unique_ptr<CDocumentOptimizer>& optimizer = GetCatalog().GetOwner().GetCache<CKeptOptimizer>().optimizer;
-    if (!optimizer) optimizer = std::make_unique<CDocumentOptimizer>(*this);
+    std::unique_ptr<COptimizer>& optimizer = GetCatalog().GetOwner().GetCache<CKeptOptimizer>().optimizer;
+    if (!optimizer) optimizer = std::make_unique<COptimizer>(*this);
     return *optimizer;
 }
 
-COptimizer& CDoc::GetOptimizer()
+IOptimizer& CDoc::GetOptimizer()
 {
-    // Older steps would know objects as they aren't any more.
-    for (Viewer::IUndoOwner* viewer : viewers_) viewer->GetUndoStack().Clear();
     return dom_->GetDocProps().GetOptimizer();
 }
 
 /// Around each operation. What was taken out must not stay in an older part of the file.
 template<class Work>
-void CDocumentOptimizer::Change(Work work)
+void COptimizer::Change(Work work)
 {
     CDom& dom = static_cast<CDom&>(properties_.GetCatalog().GetOwner());
     CCommonDocProps& options = properties_.GetSaveOptions();
@@ -49,6 +47,7 @@ void CDocumentOptimizer::Change(Work work)
     const auto finish = [&] {
         if (mark.GetChangeNumber() == old_number) return;
         options.needs_full_save = true;
+        dom.ClearUndoStacks();
     };
     try {
         const CUnrecordedEdits unrecorded(dom);
@@ -72,7 +71,7 @@ static void RemovePrintPreferences(IDictionary& catalog)
     if (!preferences->GetCount()) catalog.Remove("ViewerPreferences");
 }
 
-void CDocumentOptimizer::CleanDocument(std::uint32_t what)
+void COptimizer::CleanDocument(std::uint32_t what)
 {
     Change([&] {
         if (what & Optimize::Scripts) RemoveScripts(properties_);
@@ -90,7 +89,7 @@ void CDocumentOptimizer::CleanDocument(std::uint32_t what)
     });
 }
 
-void CDocumentOptimizer::CleanContents(std::uint32_t kinds)
+void COptimizer::CleanContents(std::uint32_t kinds)
 {
     const ISmartPtr<IPagesEx> pages = properties_.GetPages();
     for (std::uint32_t index = 0; index < pages->GetCount(); ++index) {
@@ -133,7 +132,7 @@ static void BuildPageTree(IDictionary& node, std::span<IDictionary* const> pages
     }
 }
 
-void CDocumentOptimizer::OptimizePageTree(std::uint32_t what)
+void COptimizer::OptimizePageTree(std::uint32_t what)
 {
     Change([&] {
         const std::vector<IDictionary*> pages = properties_.GetPageList();
@@ -150,14 +149,14 @@ void CDocumentOptimizer::OptimizePageTree(std::uint32_t what)
 
 // Places
 
-void CDocumentOptimizer::CleanNamedDestinations(std::uint32_t what)
+void COptimizer::CleanNamedDestinations(std::uint32_t what)
 {
     Change([&] {
         if (what & Optimize::BrokenPlaces) CPlaceCleaner(properties_).CleanNames();
     });
 }
 
-void CDocumentOptimizer::CleanOutlines(std::uint32_t what)
+void COptimizer::CleanOutlines(std::uint32_t what)
 {
     Change([&] {
         if (what & (Optimize::BrokenPlaces | Optimize::GoToActions | Optimize::PlaceNames))
@@ -165,7 +164,7 @@ void CDocumentOptimizer::CleanOutlines(std::uint32_t what)
     });
 }
 
-void CDocumentOptimizer::CleanLinks(std::uint32_t what)
+void COptimizer::CleanLinks(std::uint32_t what)
 {
     Change([&] {
         if (what & (Optimize::BrokenPlaces | Optimize::GoToActions | Optimize::PlaceNames))
@@ -175,7 +174,7 @@ void CDocumentOptimizer::CleanLinks(std::uint32_t what)
 
 // Forms and structure
 
-void CDocumentOptimizer::CleanForm(std::uint32_t what)
+void COptimizer::CleanForm(std::uint32_t what)
 {
     Change([&] {
         // Each step begins with the form as the one before has left it.
@@ -185,7 +184,7 @@ void CDocumentOptimizer::CleanForm(std::uint32_t what)
     });
 }
 
-void CDocumentOptimizer::CleanStructure(std::uint32_t what)
+void COptimizer::CleanStructure(std::uint32_t what)
 {
     Change([&] {
         if (what & Optimize::AllStructure)
@@ -197,7 +196,7 @@ void CDocumentOptimizer::CleanStructure(std::uint32_t what)
 
 // Pictures and other streams
 
-CImageOptimizer& CDocumentOptimizer::GetSettings(ImageClass kind)
+CImageOptimizer& COptimizer::GetSettings(ImageClass kind)
 {
     switch (kind) {
     case ImageClass::Color: return color_;
@@ -207,7 +206,7 @@ CImageOptimizer& CDocumentOptimizer::GetSettings(ImageClass kind)
     ThrowError(Error::InvalidParam);
 }
 
-void CDocumentOptimizer::OptimizeImage(CXOImage& image, std::uint32_t what, bool is_mask)
+void COptimizer::OptimizeImage(CXOImage& image, std::uint32_t what, bool is_mask)
 {
     try {
         GetSettings(GetImageClass(image)).Optimize(image, what, is_mask);
@@ -217,7 +216,7 @@ void CDocumentOptimizer::OptimizeImage(CXOImage& image, std::uint32_t what, bool
     image.Compact(CompactFlag::Images);
 }
 
-void CDocumentOptimizer::OptimizeImages(std::uint32_t what)
+void COptimizer::OptimizeImages(std::uint32_t what)
 {
     if (!(what & (Optimize::ScaleImages | Optimize::RecompressImages | Optimize::ChangeImageClass))) return;
     Change([&] {
@@ -235,7 +234,7 @@ void CDocumentOptimizer::OptimizeImages(std::uint32_t what)
     });
 }
 
-void CDocumentOptimizer::RecompressStreams(std::uint32_t filters)
+void COptimizer::RecompressStreams(std::uint32_t filters)
 {
     constexpr std::uint32_t known = 0xFFF;
     Change([&] {

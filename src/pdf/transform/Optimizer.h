@@ -6,9 +6,9 @@
 
 namespace QV::PDF {
 
-class CDocumentOptimizer final : public CBaseMemObject, public COptimizer {
+class COptimizer final : public CBaseMemObject, public IOptimizer {
 public:
-    explicit CDocumentOptimizer(CDocProps& properties) : properties_(properties) {}
+    explicit COptimizer(CDocProps& properties) : properties_(properties) {}
 
     void CleanDocument(std::uint32_t what) override;
     void OptimizePageTree(std::uint32_t what) override;

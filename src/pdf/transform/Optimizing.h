@@ -11,7 +11,8 @@ enum class ImageClass : std::uint32_t { Color = 1, Grey = 2, BlackAndWhite = 4 }
 /// How pictures of one class are made smaller. Code 0x4007 for values that make no sense; the old ones stay then.
 class IImageOptimizer {
 public:
-    /// 0 none, 4 Flate, 8 DCT, 9 JPX, or 6 fax for black and white. 255, as at first, keeps that of each picture.
+    /// As `ImageFilter` numbers them: none, Flate, DCT, JPX, or fax for black and white. `Unknown`, as at first, keeps
+    /// that of each picture.
     virtual std::uint32_t GetCompression() const = 0;
     virtual void SetCompression(std::uint32_t filter) = 0;
     /// 0 to 100, for DCT and JPX; 75 at first.
@@ -91,7 +92,7 @@ constexpr std::uint32_t PlainStreams = 0x3F;
 
 /// Belongs to its document and is gone when that is loaded anew. All changes are made in memory; a full save writes the
 /// smaller file. Nothing of it can be undone, and what could be undone before can't be any more.
-class COptimizer {
+class IOptimizer {
 public:
     virtual void CleanDocument(std::uint32_t what) = 0;
     virtual void OptimizePageTree(std::uint32_t what) = 0;
@@ -108,7 +109,7 @@ public:
     virtual IImageOptimizer& GetImageOptimizer(ImageClass kind) = 0;
 
 protected:
-    ~COptimizer() = default;
+    ~IOptimizer() = default;
 };
 
 } // namespace QV::PDF

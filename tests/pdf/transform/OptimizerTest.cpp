@@ -24,7 +24,7 @@ struct SFile {
         document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
     }
     IDictionary& GetCatalog() const { return document->GetCollections().GetCatalog(); }
-    COptimizer& GetOptimizer() const { return document->GetOptimizer(); }
+    IOptimizer& GetOptimizer() const { return document->GetOptimizer(); }
     /// As another program would get it.
     std::string Save() const
     {
@@ -64,7 +64,7 @@ TEST(Optimizer, RemovedPagesLeaveTheFile)
     const SFile file(MakeFileWithLostPage());
     file.document->GetProperties().SetVersion(u"1.4");
     ASSERT_NE(file.Save().find("secret"), std::string::npos);
-    COptimizer& optimizer = file.GetOptimizer();
+    IOptimizer& optimizer = file.GetOptimizer();
     optimizer.CleanNamedDestinations(Optimize::BrokenPlaces);
     optimizer.CleanOutlines(Optimize::BrokenPlaces | Optimize::GoToActions);
     optimizer.CleanLinks(Optimize::BrokenPlaces);
@@ -208,7 +208,7 @@ TEST(Optimizer, FormsLoseWhatNobodySees)
         "<</FT/Tx/T(unseen)/V(lost)/Type/Annot/Subtype/Widget/Rect[0 0 99 20]>>",
         MakeStreamObject("", "<xdp/>")};
     const SFile file(objects);
-    COptimizer& optimizer = file.GetOptimizer();
+    IOptimizer& optimizer = file.GetOptimizer();
     optimizer.CleanForm(Optimize::BrokenFields | Optimize::MergeFields);
     IDictionary& page = *file.document->GetPages()->GetPageList()[0];
     IDictionary* form = file.GetCatalog().GetDictionary("AcroForm");
@@ -256,7 +256,7 @@ TEST(Optimizer, PicturesKeepTheirColourSpaces)
                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Resources<</XObject<</I 4 0 R>>>>>>",
                           MakeStreamObject(size + std::to_string(test.bits) + space + test.entries, data),
                           MakeStreamObject(size + "1/ImageMask true", std::string(512, 'm'))});
-        COptimizer& optimizer = file.GetOptimizer();
+        IOptimizer& optimizer = file.GetOptimizer();
         for (const ImageClass kind : {ImageClass::Color, ImageClass::Grey, ImageClass::BlackAndWhite})
             optimizer.GetImageOptimizer(kind).SetPixelThreshold(255);
         IStreamObject& image = *file.document->GetPages()
@@ -287,7 +287,7 @@ TEST(Optimizer, PhotographsGetAnotherQuality)
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Resources<</XObject<</I 4 0 R>>>>>>",
          MakeStreamObject("/Subtype/Image/Width 96/Height 96/BitsPerComponent 8/ColorSpace[/ICCBased 5 0 R]", data),
          profile});
-    COptimizer& optimizer = file.GetOptimizer();
+    IOptimizer& optimizer = file.GetOptimizer();
     IImageOptimizer& settings = optimizer.GetImageOptimizer(ImageClass::Color);
     IStreamObject& image = *file.document->GetPages()
                                 ->GetPageList()[0]

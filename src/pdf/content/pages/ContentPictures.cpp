@@ -1,6 +1,7 @@
 #include "pdf/content/pages/ContentPictures.h"
 
 #include "pdf/content/Page.h"
+#include "pdf/content/images/XObject.h"
 #include "pdf/content/interpreter/ContentWalker.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "platform/graphics/Region.h"
