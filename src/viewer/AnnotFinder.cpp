@@ -13,7 +13,7 @@ using namespace PDF;
 qv_rect GetAnnotRect(const CAnnotInfo& annotation, const qv_matrix& view, const qv_rect& page_box,
                      std::uint32_t resolution)
 {
-    qv_rect rect = annotation.GetRect(page_box);
+    qv_rect rect = annotation.GetShownRect(page_box);
     if (!annotation.HasFlag(AnnotFlag::NoZoom | AnnotFlag::NoRotate)) return rect;
     const ISmartPtr<IAnnotEx> object = CreateAnnot(annotation.GetDictionary());
     if (const auto* placed = QueryInterface<IAnnot>(object.Get())) AdjustAnnotMatrix(*placed, view, rect, resolution);

@@ -161,7 +161,11 @@ bool CInk::Erase(std::span<const qv_point> path, double width)
 
 void CInk::UpdateAppearance()
 {
-    if (GetStrokeCount()) return CShapeAnnot::UpdateAppearance();
+    bool has_points = false;
+    const IArray* list = GetObject().GetArray("InkList");
+    for (std::uint32_t index = 0; list && index < list->GetCount(); ++index)
+        has_points |= !ReadStroke(list->GetArray(index)).empty();
+    if (has_points) return CShapeAnnot::UpdateAppearance();
     GetObject().Set("AP", GetFactory().MakeDictionary());
     SetRect({0, 0, 1, 1});
 }

@@ -16,7 +16,7 @@ public:
     void AddStroke(std::span<const qv_point> points) override;
     ISmartPtr<IDynamicInk> CreateDynamicInk() override;
     bool Erase(std::span<const qv_point> path, double width) override;
-    /// Without strokes it has nothing to show, which is no error.
+    /// Without points it has nothing to show, which is no error.
     void UpdateAppearance() override;
 
     // IStrokeList

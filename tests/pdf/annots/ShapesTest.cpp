@@ -76,8 +76,11 @@ TEST(AnnotShapes, AreDrawnWithoutAChange)
 
 TEST(AnnotShapes, HoldTheirEndsHoweverTheyAreTurned)
 {
-    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Line/L[100 100 200 200]/LE[/Circle/None]/BS<</W 2>>>>");
-    const qv_rect box = Draw(*document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0))->GetBBox();
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/Line/Rect[0 0 0 0]/L[100 100 200 200]/LE[/Circle/None]/BS<</W 2>>>>");
+    const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
+    EXPECT_TRUE(annotations->HitTest({150, 150}, ~0u)) << "though its rectangle is empty";
+    const qv_rect box = Draw(*annotations->GetItem(0))->GetBBox();
     EXPECT_LT(box.x, 100 - 3 * 2);
     EXPECT_LT(box.y, 100 - 3 * 2);
 }
@@ -182,6 +185,8 @@ TEST(AnnotShapes, InkChangesInOneStep)
     const auto unwritten = QueryInterface<IInkEx>(empty->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
     EXPECT_FALSE(unwritten->CreateDynamicInk()->Commit());
     EXPECT_FALSE(empty->GetProperties().IsModified());
+    unwritten->InsertStrokeLike(0, 0);
+    unwritten->UpdateAppearance();
     const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Ink/InkList[[0 0 100 0][0 50 10 50]]>>");
     const auto ink = QueryInterface<IInkEx>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
     EXPECT_FALSE(ink->CreateDynamicInk()->Commit());

@@ -30,6 +30,13 @@ qv_rect CAnnotInfo::GetRect(const qv_rect& page_box) const
             page_box.y + print->GetNumber("V", 0) * page_box.height, size.width, size.height};
 }
 
+qv_rect CAnnotInfo::GetShownRect(const qv_rect& page_box) const
+{
+    const qv_rect rect = GetRect(page_box);
+    const bool is_left_empty = annotation_.GetArray("Rect") && rect.IsEmpty();
+    return is_left_empty && HasOwnBox() ? GetAppearance(page_box).rect : rect;
+}
+
 double CAnnotInfo::GetPageRotation() const
 {
     const ISmartPtr<IPageEx> page = CPage::FromObject(FindAnnotationPage(annotation_));

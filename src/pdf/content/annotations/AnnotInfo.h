@@ -38,6 +38,8 @@ public:
     bool HasFlag(std::int32_t flag) const { return flags_ & flag; }
     /// Watermarks may have their place on the paper instead of the page, hence the page's visible box.
     qv_rect GetRect(const qv_rect& page_box) const;
+    /// The same, or where it is drawn: files leave the rectangles of lines empty, which show all the same.
+    qv_rect GetShownRect(const qv_rect& page_box) const;
     /// Degrees that the annotation's own page is turned by, 0 to 359.
     double GetPageRotation() const;
     /// The layer, or rule about layers, that it belongs to; null when it always shows.

@@ -35,7 +35,7 @@ bool IsHit(IDictionary& annotation, const qv_point& point, const IPageEx& page)
         info.GetType() & AnnotationType::TextMarkup || (info.GetType() == AnnotationType::Redact && !quads.empty());
     if (has_own_shape)
         return std::any_of(quads.begin(), quads.end(), [&](const qv_quad& quad) { return IsInside(quad, point); });
-    qv_rect rect = info.GetRect(page.GetBoxRect());
+    qv_rect rect = info.GetShownRect(page.GetBoxRect());
     if (info.HasFlag(AnnotFlag::NoRotate) && page.GetRotate()) {
         qv_matrix upright;
         upright.RotateAt(rect.GetTopLeft(), page.GetRotate(), true);
