@@ -5,7 +5,7 @@
 #include "ToolHost.h"
 #include "platform/documents/SearchProvider.h"
 #include "platform/documents/Undo.h"
-#include "viewer/ViewerWindow.h"
+#include "viewer/window/ViewerWindow.h"
 
 #include <gtk/gtk.h>
 

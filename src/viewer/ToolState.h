@@ -2,8 +2,8 @@
 #pragma once
 
 #include "viewer/DocController.h"
-#include "viewer/Tracker.h"
 #include "viewer/ViewerConfig.h"
+#include "viewer/tracking/Tracker.h"
 
 namespace QV::Viewer {
 

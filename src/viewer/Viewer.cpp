@@ -4,8 +4,8 @@
 #include "platform/App.h"
 #include "platform/Log.h"
 #include "viewer/KeyCodes.h"
-#include "viewer/PagePainter.h"
 #include "viewer/ToolState.h"
+#include "viewer/canvas/PagePainter.h"
 
 namespace QV::Viewer {
 

@@ -1,9 +1,9 @@
 // The viewer: brings together canvas, document, tool and host.
 #pragma once
 
-#include "viewer/AutoScroller.h"
-#include "viewer/Canvas.h"
 #include "viewer/DocController.h"
+#include "viewer/canvas/AutoScroller.h"
+#include "viewer/canvas/Canvas.h"
 
 namespace QV::Viewer {
 

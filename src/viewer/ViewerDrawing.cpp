@@ -2,8 +2,8 @@
 #include "graphics/contexts/WindowContext.h"
 #include "platform/Log.h"
 #include "viewer/OptionsGuard.h"
-#include "viewer/PagePainter.h"
 #include "viewer/Viewer.h"
+#include "viewer/canvas/PagePainter.h"
 
 namespace QV::Viewer {
 

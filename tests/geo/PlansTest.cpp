@@ -1,6 +1,6 @@
 // Measuring on plans: what was drawn comes out as long as it is, in words that people use.
 #include "geo/Measures.h"
-#include "pdf/annots/Shapes.h"
+#include "pdf/annots/shapes/Shapes.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/content/xoforms/XOForm.h"

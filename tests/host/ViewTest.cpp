@@ -3,7 +3,7 @@
 #include "TestTools.h"
 #include "base/Unicode.h"
 #include "pdf/PDFFiles.h"
-#include "pdf/annots/Shapes.h"
+#include "pdf/annots/shapes/Shapes.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
 

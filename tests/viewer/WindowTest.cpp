@@ -1,5 +1,5 @@
 // A viewer's window on a screen, used by pointer and keys.
-#include "viewer/WinViewer.h"
+#include "viewer/window/WinViewer.h"
 
 #include "platform/Application.h"
 

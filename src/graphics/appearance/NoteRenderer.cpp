@@ -1,7 +1,7 @@
 // Notes while a user draws them.
 #include "graphics/appearance/ControlPainter.h"
 #include "graphics/appearance/Notes.h"
-#include "pdf/annots/TextMarkLines.h"
+#include "pdf/annots/marks/TextMarkLines.h"
 #include "platform/graphics/Ink.h"
 
 namespace QV::Graphics {

@@ -13,8 +13,8 @@
 #pragma once
 
 #include "pdf/annots/Annots.h"
-#include "pdf/annots/AppearanceBuilder.h"
-#include "pdf/annots/RichValues.h"
+#include "pdf/annots/building/AppearanceBuilder.h"
+#include "pdf/annots/building/RichValues.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/AnnotationTypes.h"

@@ -1,7 +1,7 @@
 #include "pdf/annots/AnnotDesign.h"
 
-#include "pdf/annots/DefaultAppearance.h"
 #include "pdf/annots/Widgets.h"
+#include "pdf/annots/building/DefaultAppearance.h"
 #include "pdf/content/images/XObject.h"
 #include "pdf/core/objects/Entries.h"
 #include "pdf/core/objects/ValueConversions.h"

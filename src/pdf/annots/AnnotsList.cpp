@@ -1,6 +1,6 @@
 #include "pdf/annots/AnnotsList.h"
 
-#include "pdf/annots/Replies.h"
+#include "pdf/annots/marks/Replies.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/Annotation.h"
 

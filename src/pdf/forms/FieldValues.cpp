@@ -1,6 +1,6 @@
 #include "pdf/forms/FieldValues.h"
 
-#include "pdf/annots/RichValues.h"
+#include "pdf/annots/building/RichValues.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/TextObject.h"

@@ -1,7 +1,7 @@
 // The values of fields as the file has them. Who draws a field reads them here, without opening the form.
 #pragma once
 
-#include "pdf/annots/RichValue.h"
+#include "pdf/annots/building/RichValue.h"
 #include "pdf/core/objects/Containers.h"
 #include "pdf/forms/FieldIndex.h"
 

@@ -81,7 +81,7 @@ public:
     virtual ISmartPtr<IAnnot> GetTargetAnnot() const = 0;
     /// Always writes, as do the other setters here. Code 0x4007 for an annotation of another document.
     virtual void SetTargetAnnot(const IAnnot& annotation) = 0;
-    /// Null for the views that `GetViewKind` tells. See `pdf/annots/Artwork3D.h`.
+    /// Null for the views that `GetViewKind` tells. See `pdf/annots/media/Artwork3D.h`.
     virtual ISmartPtr<I3DView> GetView() const = 0;
     virtual void SetView(const IRefObject& view) = 0;
     /// None for the default view, too.
@@ -113,7 +113,7 @@ public:
 
 class IActionPlaySound : public IPDFAction {
 public:
-    /// See `pdf/annots/Sounds.h`.
+    /// See `pdf/annots/media/Sounds.h`.
     virtual ISmartPtr<ISoundStream> GetSound() const = 0;
     /// From -1 to 1; others are clamped.
     virtual double GetVolume() const = 0;
@@ -279,7 +279,7 @@ public:
     /// Always writes.
     virtual void SetScript(std::u16string_view script) = 0;
     /// Null when there is none, unless `create` is set. A new one is a choice of several with `selector`. See
-    /// `pdf/annots/Renditions.h`.
+    /// `pdf/annots/media/Renditions.h`.
     virtual ISmartPtr<IMediaRendition> GetRendition(bool create, bool selector) = 0;
 };
 

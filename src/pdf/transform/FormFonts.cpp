@@ -1,6 +1,6 @@
 #include "pdf/transform/FormFonts.h"
 
-#include "pdf/annots/DefaultAppearance.h"
+#include "pdf/annots/building/DefaultAppearance.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/ObjectComparison.h"
 #include "pdf/forms/Forms.h"

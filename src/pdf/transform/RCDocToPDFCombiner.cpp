@@ -3,7 +3,7 @@
 #include "base/Unicode.h"
 #include "content/documents/DocViewable.h"
 #include "fonts/embedding/FontEmbedder.h"
-#include "pdf/annots/Marks.h"
+#include "pdf/annots/marks/Marks.h"
 #include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/text/Fonts.h"
 #include "pdf/content/xoforms/RichContent.h"

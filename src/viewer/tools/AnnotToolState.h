@@ -5,9 +5,9 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/DocumentEx.h"
 #include "pdf/core/objects/ObjectStorage.h"
-#include "viewer/Canvas.h"
 #include "viewer/ToolState.h"
 #include "viewer/ToolStates.h"
+#include "viewer/canvas/Canvas.h"
 
 namespace QV::Viewer {
 

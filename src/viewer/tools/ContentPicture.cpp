@@ -1,7 +1,7 @@
 #include "viewer/tools/ContentPicture.h"
 
 #include "viewer/OptionsGuard.h"
-#include "viewer/PagePainter.h"
+#include "viewer/canvas/PagePainter.h"
 
 namespace QV::Viewer {
 

@@ -3,7 +3,7 @@
 
 #include "content/RichContent.h"
 #include "system/Timer.h"
-#include "viewer/Canvas.h"
+#include "viewer/canvas/Canvas.h"
 
 namespace QV::Viewer {
 

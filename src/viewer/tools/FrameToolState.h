@@ -1,9 +1,9 @@
 // What the tools with one frame on a page have in common. They work on pages of any document.
 #pragma once
 
-#include "viewer/Canvas.h"
 #include "viewer/ToolState.h"
 #include "viewer/ToolStates.h"
+#include "viewer/canvas/Canvas.h"
 
 namespace QV::Viewer {
 

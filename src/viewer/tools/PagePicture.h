@@ -2,8 +2,8 @@
 #pragma once
 
 #include "graphics/contexts/BitmapContext.h"
-#include "viewer/Canvas.h"
 #include "viewer/DocController.h"
+#include "viewer/canvas/Canvas.h"
 
 namespace QV::Viewer {
 

@@ -3,7 +3,7 @@
 #include "content/objects/RichCollection.h"
 #include "content/objects/RichVector.h"
 #include "content/paint/FigureShape.h"
-#include "viewer/RichShapeTool.h"
+#include "viewer/tracking/RichShapeTool.h"
 
 #include <unordered_set>
 

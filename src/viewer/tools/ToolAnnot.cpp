@@ -1,12 +1,12 @@
 #include "viewer/tools/ToolAnnot.h"
 
-#include "pdf/annots/TextMarks.h"
+#include "pdf/annots/marks/TextMarks.h"
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/core/objects/DocObject.h"
 #include "platform/Log.h"
-#include "viewer/AnnotFinder.h"
-#include "viewer/AnnotInteraction.h"
+#include "viewer/controllers/AnnotFinder.h"
+#include "viewer/controllers/AnnotInteraction.h"
 
 #include <unordered_set>
 

@@ -1,7 +1,7 @@
 // The tool that erases what was drawn by hand.
 #pragma once
 
-#include "pdf/annots/Shapes.h"
+#include "pdf/annots/shapes/Shapes.h"
 #include "viewer/tools/AnnotToolState.h"
 
 #include <memory>

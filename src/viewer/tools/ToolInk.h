@@ -1,7 +1,7 @@
 // The tool that draws by hand.
 #pragma once
 
-#include "pdf/annots/Shapes.h"
+#include "pdf/annots/shapes/Shapes.h"
 #include "viewer/tools/AnnotToolState.h"
 #include "viewer/tools/PenPressure.h"
 

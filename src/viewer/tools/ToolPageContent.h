@@ -1,11 +1,11 @@
 // The tool that edits the objects of a page.
 #pragma once
 
-#include "viewer/RichShapeTool.h"
 #include "viewer/tools/ContentPicture.h"
 #include "viewer/tools/FrameToolState.h"
 #include "viewer/tools/SelectedObjects.h"
 #include "viewer/tools/controls/PageTextControl.h"
+#include "viewer/tracking/RichShapeTool.h"
 
 namespace QV::Viewer {
 

@@ -1,7 +1,7 @@
 // The tool for lines, rectangles, ellipses, polygons and polylines.
 #pragma once
 
-#include "pdf/annots/Shapes.h"
+#include "pdf/annots/shapes/Shapes.h"
 #include "viewer/tools/AnnotToolState.h"
 
 #include <memory>

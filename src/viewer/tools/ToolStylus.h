@@ -1,9 +1,9 @@
 // The tool that writes on pages of any document.
 #pragma once
 
-#include "viewer/Canvas.h"
 #include "viewer/ToolState.h"
 #include "viewer/ToolStates.h"
+#include "viewer/canvas/Canvas.h"
 #include "viewer/tools/PenPressure.h"
 
 namespace QV::Viewer {

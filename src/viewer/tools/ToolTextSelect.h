@@ -2,9 +2,9 @@
 #pragma once
 
 #include "platform/text/SelectionIndexes.h"
-#include "viewer/Canvas.h"
 #include "viewer/ToolState.h"
 #include "viewer/ToolStates.h"
+#include "viewer/canvas/Canvas.h"
 
 namespace QV::Viewer {
 

@@ -1,9 +1,9 @@
 // The tool that drags a shape over a page.
 #pragma once
 
-#include "viewer/Canvas.h"
 #include "viewer/ToolState.h"
 #include "viewer/ToolStates.h"
+#include "viewer/canvas/Canvas.h"
 
 namespace QV::Viewer {
 

@@ -2,9 +2,9 @@
 // also shows that no host needs more than that.
 #include "metadata/XMPDocument.h"
 #include "metadata/invoices/Invoice.h"
-#include "pdf/annots/Icons.h"
-#include "pdf/annots/Marks.h"
-#include "pdf/annots/Shapes.h"
+#include "pdf/annots/icons/Icons.h"
+#include "pdf/annots/marks/Marks.h"
+#include "pdf/annots/shapes/Shapes.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/AnnotationTypes.h"

@@ -1,5 +1,5 @@
 // Drawing and erasing by hand, shapes, and writing with a pen.
-#include "pdf/annots/Shapes.h"
+#include "pdf/annots/shapes/Shapes.h"
 #include "viewer/tools/ToolFixture.h"
 
 using namespace Tools;

@@ -1,5 +1,5 @@
 // Text boxes of pages, drawn, typed into and moved.
-#include "pdf/annots/TextAnnots.h"
+#include "pdf/annots/texts/TextAnnots.h"
 #include "viewer/tools/ToolFixture.h"
 
 #include "graphics/appearance/TextEditor.h"

@@ -1,6 +1,6 @@
 #include "graphics/appearance/ControlLook.h"
 #include "pdf/annots/Annot.h"
-#include "pdf/annots/RichValue.h"
+#include "pdf/annots/building/RichValue.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"

@@ -1,6 +1,6 @@
 // Texts that stand on pages, written and moved as a person does it.
 #include "graphics/contexts/BitmapContext.h"
-#include "pdf/annots/RichValue.h"
+#include "pdf/annots/building/RichValue.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"

@@ -1,6 +1,6 @@
 // Hosts that answer the steps of a tool with something else.
 #include "content/Objects.h"
-#include "pdf/annots/Shapes.h"
+#include "pdf/annots/shapes/Shapes.h"
 #include "platform/text/TextBox.h"
 #include "viewer/tools/ToolFixture.h"
 

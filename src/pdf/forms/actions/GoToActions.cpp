@@ -1,6 +1,6 @@
 #include "pdf/forms/actions/GoToActions.h"
 
-#include "pdf/annots/Scenes3D.h"
+#include "pdf/annots/media/Scenes3D.h"
 #include "pdf/navigation/Articles.h"
 #include "platform/web/UrlText.h"
 

@@ -1,7 +1,7 @@
 #include "pdf/forms/actions/MediaActions.h"
 
 #include "pdf/annots/Annots.h"
-#include "pdf/annots/MediaClips.h"
+#include "pdf/annots/media/MediaClips.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/navigation/DocParts.h"
 

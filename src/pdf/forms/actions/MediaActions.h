@@ -1,7 +1,7 @@
 // Actions that open files, play something or command the viewer.
 #pragma once
 
-#include "pdf/annots/SoundStream.h"
+#include "pdf/annots/media/SoundStream.h"
 #include "pdf/core/objects/TextObject.h"
 #include "pdf/forms/actions/ActionBase.h"
 #include "pdf/navigation/PageTransition.h"

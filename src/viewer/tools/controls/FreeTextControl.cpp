@@ -1,6 +1,6 @@
 #include "viewer/tools/controls/FreeTextControl.h"
 
-#include "pdf/annots/RichValue.h"
+#include "pdf/annots/building/RichValue.h"
 #include "viewer/tools/controls/TextTurn.h"
 
 namespace QV::Controls {

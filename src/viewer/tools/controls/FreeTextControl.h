@@ -1,7 +1,7 @@
 // A text box of the page, as it is written.
 #pragma once
 
-#include "pdf/annots/TextAnnots.h"
+#include "pdf/annots/texts/TextAnnots.h"
 #include "viewer/tools/controls/ControlBase.h"
 #include "viewer/tools/controls/TextEditor.h"
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "content/Objects.h"
-#include "viewer/Tracker.h"
 #include "viewer/tools/controls/ControlBase.h"
 #include "viewer/tools/controls/TextEditor.h"
+#include "viewer/tracking/Tracker.h"
 
 namespace QV::Controls {
 

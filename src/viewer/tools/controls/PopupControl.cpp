@@ -1,7 +1,7 @@
 #include "viewer/tools/controls/PopupControl.h"
 
 #include "pdf/annots/AnnotPlacement.h"
-#include "pdf/annots/RichValue.h"
+#include "pdf/annots/building/RichValue.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "platform/text/TextHelpers.h"
 #include "system/Locale.h"

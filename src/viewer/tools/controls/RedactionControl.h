@@ -1,7 +1,7 @@
 // A mark of what is to be erased. Under the pointer it shows what will stand there.
 #pragma once
 
-#include "pdf/annots/TextAnnots.h"
+#include "pdf/annots/texts/TextAnnots.h"
 #include "viewer/tools/controls/ControlBase.h"
 
 namespace QV::Controls {

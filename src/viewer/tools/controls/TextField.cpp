@@ -2,7 +2,7 @@
 
 #include "base/Numbers.h"
 #include "base/Unicode.h"
-#include "pdf/annots/RichValue.h"
+#include "pdf/annots/building/RichValue.h"
 #include "pdf/forms/Widget.h"
 #include "platform/text/TextHelpers.h"
 

@@ -1,7 +1,7 @@
 // The notes of a viewer: who has them, shows them and lets users write into their windows.
 #pragma once
 
-#include "viewer/Canvas.h"
+#include "viewer/canvas/Canvas.h"
 #include "viewer/tools/controls/PopupControl.h"
 #include "viewer/tools/notes/DynNote.h"
 

@@ -3,8 +3,8 @@
 
 #include "base/Unicode.h"
 #include "pdf/annots/Annots.h"
-#include "pdf/annots/Artwork3D.h"
-#include "pdf/annots/Renditions.h"
+#include "pdf/annots/media/Artwork3D.h"
+#include "pdf/annots/media/Renditions.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/Doc.h"

@@ -1,0 +1,133 @@
+#include "pdf/annots/building/RichValues.h"
+
+#include "base/Unicode.h"
+#include "pdf/annots/AnnotDesign.h"
+#include "pdf/annots/building/TextLines.h"
+#include "pdf/core/objects/Entries.h"
+#include "pdf/core/objects/TextObject.h"
+#include "platform/App.h"
+#include "platform/text/TextHelpers.h"
+
+namespace QV::PDF {
+
+static constexpr CTextEntry DefaultStyle{"DS"}, DefaultAppearance{"DA"};
+
+/// Nothing for an empty text, too.
+void CRichValue::Store(std::string_view key, std::u16string_view text)
+{
+    CTextEntry(key).Set(*owner_, text.empty() ? std::nullopt : std::optional(text));
+}
+
+/// Long texts may stand in streams.
+std::optional<std::u16string> CRichValue::ReadText(std::string_view key) const
+{
+    if (!is_field_) return ReadTextObject(owner_->Get(key));
+    for (const ObjectType type : {ObjectType::String, ObjectType::Stream})
+        if (IObject* value = GetInheritedValue(&*owner_, key, type)) return ReadTextObject(value);
+    return {};
+}
+
+std::optional<std::u16string> CRichValue::GetRichValue() const
+{
+    return ReadText(is_field_ ? "RV" : "RC");
+}
+
+void CRichValue::SetRichValue(std::u16string_view text)
+{
+    Store(is_field_ ? "RV" : "RC", text);
+}
+
+std::optional<std::u16string> CRichValue::GetDefaultStyle() const
+{
+    return DefaultStyle.Get(&*owner_);
+}
+
+void CRichValue::SetDefaultStyle(std::u16string_view text)
+{
+    Store(DefaultStyle.key, text);
+}
+
+std::int32_t CRichValue::GetQuadding() const
+{
+    const INumeric* quadding = is_field_ ? GetInherited<INumeric>(&*owner_, "Q") : owner_->GetNumeric("Q");
+    return quadding ? quadding->GetInteger() : 0;
+}
+
+void CRichValue::SetQuadding(std::int32_t quadding)
+{
+    const INumeric* own = owner_->GetNumeric("Q");
+    if (!own || own->GetValue() != quadding) owner_->Set("Q", owner_->GetFactory().MakeNumber(quadding));
+}
+
+std::optional<std::u16string> CRichValue::GetDefaultAppearance() const
+{
+    return DefaultAppearance.Get(&*owner_);
+}
+
+void CRichValue::SetDefaultAppearance(std::u16string_view text)
+{
+    Store(DefaultAppearance.key, text);
+}
+
+std::optional<std::u16string> CRichValue::GetPlainText() const
+{
+    return ReadText(is_field_ ? "V" : "Contents");
+}
+
+/// The style that the text has where it says nothing.
+void CRichValue::ApplyDefaultAppearance(XHTML::IRichTextStyle& style) const
+{
+    const auto design = MakeRef<CAnnotDesign>(*owner_);
+    // 0 is the size that fits, and smaller ones than this are mistakes.
+    if (const std::int32_t size = design->GetFontSize(); size > 5) style.SetFontSize(size);
+    style.SetColor(design->GetTextColor());
+    if (const ISmartPtr<IFontEx> font = design->GetFont()) {
+        const SFontChoice face = GetFaceOf(*font);
+        style.SetFontFamily(face.family);
+        style.SetItalic(GetSlant(face.style) != 0);
+        style.SetWeight(GetWeight(face.style));
+        style.SetStretch(GetStretch(face.style));
+    }
+    const std::int32_t quadding = design->GetQuadding();
+    style.SetAlign(quadding == 1 ? TextAlignment::Center : quadding == 2 ? TextAlignment::Right : TextAlignment::Left);
+}
+
+ISmartPtr<XHTML::IRichTextEx> CRichValue::CreateRichText()
+{
+    ISmartPtr<XHTML::IRichTextEx> text = CApp::Instance().CreateRichText();
+    const XHTML::RichTextStylePtr style = text->GetEndStyle();
+    style->SetLineHeight({1});
+    ApplyDefaultAppearance(*style);
+    if (const auto rich_value = GetRichValue(); rich_value && !rich_value->empty()) {
+        try {
+            text->LoadRichValue(*rich_value, GetDefaultStyle().value_or(u""));
+            return text;
+        } catch (const CException& error) {
+            // What is no XML still has its plain text.
+            if (error.GetCode() != Error::InvalidFormat) throw;
+        }
+    }
+    const std::optional<std::u16string> plain = GetPlainText();
+    if (plain && !plain->empty()) text->InsertText(0, ReplaceLineEnds(*plain, u"\r"), style);
+    return text;
+}
+
+void CRichValue::SaveRichText(XHTML::IRichTextEx* text)
+{
+    if (!text) {
+        for (const std::string_view key : {is_field_ ? "RV" : "RC", "DS", "Q"}) owner_->Remove(key);
+        return;
+    }
+    // No file may hold a password, and a formatted one would.
+    constexpr std::int32_t password = 1 << 13;
+    const INumeric* flags = is_field_ ? GetInherited<INumeric>(&*owner_, "Ff") : nullptr;
+    if (flags && flags->GetInteger() & password) ThrowError(Error::InvalidUse);
+    std::u16string rich_value, default_style;
+    text->SaveRichValue(rich_value, default_style);
+    SetRichValue(rich_value);
+    SetDefaultStyle(default_style);
+    // Other programs show and search this one.
+    CTextEntry(is_field_ ? "V" : "Contents").Set(*owner_, text->GetText());
+}
+
+} // namespace QV::PDF

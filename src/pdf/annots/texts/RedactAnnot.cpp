@@ -1,0 +1,137 @@
+#include "pdf/annots/texts/RedactAnnot.h"
+
+#include "pdf/annots/Limits.h"
+#include "pdf/annots/building/TurnedBox.h"
+#include "pdf/annots/marks/TextMarks.h"
+
+namespace QV::PDF {
+
+using Graphics::PathEnd;
+
+std::optional<qv_quad_list> CRedaction::GetQuadPoints() const
+{
+    return PDF::GetQuadPoints(GetObject());
+}
+
+void CRedaction::SetQuadPoints(const std::optional<qv_quad_list>& areas)
+{
+    if (areas) {
+        if (PDF::SetQuadPoints(GetObject(), *areas)) UpdateAppearance();
+    } else if (GetObject().Remove("QuadPoints")) {
+        GetObject().Remove("AP");
+    }
+}
+
+/// The areas stretch with their place.
+void CRedaction::SetRect(const qv_rect& rect)
+{
+    if (!(rect.width >= 1 && rect.height >= 1)) ThrowError(Error::InvalidParam);
+    std::optional<qv_quad_list> areas = GetQuadPoints();
+    if (!areas) return CTextLook::SetRect(rect);
+    const qv_rect old = GetQuadBounds(*areas);
+    if (old == rect) return;
+    const qv_point from = old.GetCenter(), to = rect.GetCenter();
+    qv_matrix matrix = qv_matrix::Translation(-from.x, -from.y);
+    matrix.Scale(old.width > 0 ? rect.width / old.width : 1, old.height > 0 ? rect.height / old.height : 1, true);
+    matrix.Translate(to.x, to.y, true);
+    for (qv_quad& area : *areas) area.Transform(matrix);
+    SetQuadPoints(areas);
+}
+
+ISmartPtr<IXOForm> CRedaction::GetOverlayAppearance() const
+{
+    return CXOForm::FromObject(GetObject().GetStream("RO"));
+}
+
+void CRedaction::SetOverlayAppearance(const IXOForm* form)
+{
+    if (!form) {
+        GetObject().Remove("RO");
+        return;
+    }
+    IDictionary& stream = GetDictionaryOf(*form, GetObject());
+    if (GetObject().Get("RO") != &stream) GetObject().Set("RO", GetFactory().MakeReference(&stream));
+}
+
+// Drawing
+
+std::optional<SDrawnBox> CRedaction::Draw(CAppearanceBuilder& builder, AppearanceKind kind)
+{
+    const std::optional<qv_rect> rect = GetRect();
+    qv_quad_list areas = GetQuadPoints().value_or(qv_quad_list());
+    if (areas.empty() && rect) areas.emplace_back(*rect, false);
+    const bool shows_something = kind == AppearanceKind::Normal || GetInteriorColor().GetCount() ||
+                                 GetOverlayAppearance() || !GetOverlayText().value_or(u"").empty();
+    if (areas.empty() || !shows_something) return {};
+    if (kind == AppearanceKind::Normal)
+        DrawMark(builder, areas);
+    else
+        DrawOverlay(builder, areas);
+    // It is to lie on what it marks, whatever place the file names.
+    return SDrawnBox{rect && !rect->IsEmpty() ? *rect : GetQuadBounds(areas), {}};
+}
+
+void CRedaction::DrawMark(CAppearanceBuilder& builder, const qv_quad_list& areas) const
+{
+    const float opacity = float(std::clamp(GetOpacity(), 0.0, 1.0));
+    builder.GetGraphics().SetOpacity(opacity, opacity);
+    builder.SetColors(GetMarkFillColor(), GetOutlineColor());
+    builder.GetGraphics().SetLineWidth(1.5);
+    for (const qv_quad& area : areas) {
+        builder.AddQuadrilateral(area);
+        builder.PaintPath();
+    }
+}
+
+/// What the page shows once the content is gone.
+void CRedaction::DrawOverlay(CAppearanceBuilder& builder, const qv_quad_list& areas) const
+{
+    Content::CPDFGraphics& graphics = builder.GetGraphics();
+    if (const ISmartPtr<IXOForm> form = GetOverlayAppearance()) {
+        qv_rect box = form->GetBBox();
+        box.Transform(form->GetMatrix());
+        const qv_rect place = GetRect().value_or(GetQuadBounds(areas));
+        const qv_matrix matrix = qv_matrix::Translation(place.x - box.x, place.y - box.y);
+        return graphics.DrawXObject(*GetObject().GetStream("RO"), &matrix, nullptr, true);
+    }
+    if (const CColorValue color = GetInteriorColor(); color.GetCount()) {
+        graphics.SetColor(color, false);
+        for (const qv_quad& area : areas) {
+            builder.AddQuadrilateral(area);
+            graphics.EndPath(PathEnd::Fill);
+        }
+    }
+    DrawOverlayText(builder, areas.front().GetBounds());
+}
+
+void CRedaction::DrawOverlayText(CAppearanceBuilder& builder, const qv_rect& area) const
+{
+    std::u16string text = GetOverlayText().value_or(u"");
+    if (text.empty() || area.IsEmpty()) return;
+    const STurnedBox turned(area, CAnnotDesign(GetObject()).GetRotation());
+    SDefaultAppearance look = ParseDefaultAppearance(GetObject());
+    if (look.size < 3) look.size = 12;
+    if (GetRepeat()) {
+        text += u' ';
+        const qv_size size = builder.MeasureTextLine(text, look);
+        const double columns = turned.box.width / std::max(size.width, 1.0) + 1,
+                     rows = turned.box.height / (1.5 * look.size) + 1;
+        const double most = double(Limits::DrawnLetters / text.size());
+        const std::u16string once = text;
+        for (double count = std::min(columns * rows, most); count > 1; --count) text += once;
+    }
+    Content::CPDFGraphics& graphics = builder.GetGraphics();
+    const std::int32_t quadding = GetQuadding();
+    const HorizontalPlace place = quadding == 1   ? HorizontalPlace::Center
+                                  : quadding == 2 ? HorizontalPlace::Right
+                                                  : HorizontalPlace::Left;
+    graphics.BeginMarkedContent("Tx");
+    graphics.SaveState();
+    graphics.ConcatTransform(turned.matrix);
+    graphics.Clip(turned.box);
+    builder.DrawTextBlock(text, turned.box, look, place, true, VerticalAnchor::Top);
+    graphics.RestoreState();
+    graphics.EndMarkedContent();
+}
+
+} // namespace QV::PDF

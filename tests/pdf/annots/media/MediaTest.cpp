@@ -1,0 +1,238 @@
+// Movies, screens, renditions, 3D artwork and rich media.
+#include "pdf/annots/media/Media.h"
+#include "pdf/annots/media/Renditions.h"
+#include "pdf/annots/media/RichMedia.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/document/FileRef.h"
+#include "pdf/core/objects/RawProps.h"
+#include "pdf/navigation/ActionKinds.h"
+#include "pdf/navigation/MultiLangText.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+ISmartPtr<CDoc> LoadPage(const std::string& annotations, const std::vector<std::string>& others = {})
+{
+    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[" + annotations + "]>>"};
+    objects.insert(objects.end(), others.begin(), others.end());
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
+    return document;
+}
+
+template<class I>
+ISmartPtr<I> Get(const ISmartPtr<CDoc>& document, std::uint32_t index = 0)
+{
+    return QueryInterface<I>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(index));
+}
+
+} // namespace
+
+TEST(Movies, KeepTheirSettingsInTheFilm)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Movie/Rect[0 0 100 100]/A true>>");
+    const auto movie = Get<IMovie>(document);
+    EXPECT_EQ(movie->GetMode(), PlayMode::Once);
+    movie->SetMode(movie->GetMode());
+    movie->SetHeight(movie->GetHeight());
+    movie->SetTitle(u"");
+    bool is_first = true;
+    EXPECT_FALSE(movie->GetPoster(is_first));
+    movie->SetPoster(nullptr, is_first);
+    EXPECT_FALSE(document->GetProperties().IsModified());
+
+    movie->SetHeight(240);
+    EXPECT_EQ(movie->GetWidth(), 0);
+    movie->SetMode(PlayMode::Palindrome);
+    EXPECT_EQ(movie->GetMode(), PlayMode::Palindrome);
+    const ISmartPtr<IXOFormEx> form = CreateFormXObject(document->GetDOMService(), {0, 0, 10, 10});
+    movie->SetAppearance(*form, true);
+    EXPECT_EQ(movie->GetPoster(is_first), form);
+    EXPECT_FALSE(movie->GetAppearance());
+}
+
+TEST(Screens, ShowAnIconAndPlayRenditions)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/Screen/Rect[100 100 300 200]/MK<</R 90>>/C[1 0 0]/A<</S/URI>>>>");
+    const auto screen = Get<IScreen>(document);
+    EXPECT_FALSE(screen->GetRenditionAction(false));
+    EXPECT_FALSE(screen->GetRendition());
+    screen->UpdateAppearance();
+    const ISmartPtr<IXOForm> form = screen->GetAppearance();
+    qv_rect box = form->GetBBox();
+    EXPECT_EQ(box.width, 100) << "drawn upright, and turned as a whole";
+    box.Transform(form->GetMatrix());
+    EXPECT_TRUE(box.IsEqual({100, 100, 200, 100}, 0.001));
+    EXPECT_TRUE(
+        QueryInterface<IDocObject>(form.Get())->GetObject().GetDictionary("Resources")->GetDictionary("XObject"));
+
+    const auto rendition =
+        QueryInterface<ISingleRendition>(screen->GetRenditionAction(true)->GetRendition(true, false));
+    EXPECT_EQ(screen->GetRendition(), rendition);
+    const auto clip = QueryInterface<IMediaData>(rendition->GetMediaClip(true));
+    clip->SetContentType(u"video/mp4");
+    clip->SetTempFilePolicy(TempFilePolicy::WithAccess);
+    EXPECT_EQ(clip->GetTempFilePolicy(), TempFilePolicy::WithAccess);
+    EXPECT_FALSE(clip->GetFileSpec());
+}
+
+TEST(Renditions, GiveBackWhatTheyWereGiven)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Screen/A<</S/Rendition/R<</S/SR/R[<</S/MR/N(A)>><</S/MR/N(B)/"
+                                              "MH<</C<</R 56000/D<</M 9>>>>>>>>]>>>>>>");
+    const auto choice = QueryInterface<IRenditionChoice>(Get<IScreen>(document)->GetRendition());
+    const auto first = QueryInterface<ISingleRendition>(choice->GetNextRendition(nullptr));
+    const auto second = QueryInterface<ISingleRendition>(choice->GetNextRendition(first.Get()));
+    EXPECT_EQ(second->GetName(), u"B");
+    EXPECT_FALSE(choice->GetNextRendition(second.Get()));
+    EXPECT_EQ(second->GetCriteria(Obligation::MustHonour)->bandwidth, 56000u);
+    for (const auto& rendition : {first, second})
+        for (const Obligation obligation : {Obligation::MustHonour, Obligation::BestEffort}) {
+            if (const auto criteria = rendition->GetCriteria(obligation)) rendition->SetCriteria(obligation, *criteria);
+            rendition->SetPlaySettings(obligation, rendition->GetPlaySettings(obligation));
+            rendition->SetScreenSettings(obligation, rendition->GetScreenSettings(obligation));
+        }
+    EXPECT_FALSE(document->GetProperties().IsModified());
+
+    const SMediaCriteria criteria{true, false, true, false, 9600, 24, 2, {640, 480}, 3};
+    first->SetCriteria(Obligation::BestEffort, criteria);
+    EXPECT_EQ(first->GetCriteria(Obligation::BestEffort), criteria);
+    SPlaySettings playing{50, true, MediaFit::Slice, false, 2.5, false, 3};
+    first->SetPlaySettings(Obligation::MustHonour, playing);
+    EXPECT_EQ(first->GetPlaySettings(Obligation::MustHonour), playing);
+    playing.duration = 0, playing.plays_forever = true;
+    first->SetPlaySettings(Obligation::MustHonour, playing);
+    EXPECT_EQ(first->GetPlaySettings(Obligation::MustHonour), playing);
+    playing.duration = -1;
+    EXPECT_THROW(first->SetPlaySettings(Obligation::MustHonour, playing), CException);
+
+    const SFloatingWindow window{{320, 200}, 1, 2, 0, true, false, WindowSizing::Free};
+    EXPECT_THROW(first->SetFloatingWindow(Obligation::MustHonour, window), CException);
+    const SScreenSettings screen{MediaWindow::Floating, {ColorKind::RGBA, {1, 0.5f, 0, 0.25f}}, 2};
+    first->SetScreenSettings(Obligation::MustHonour, screen);
+    EXPECT_TRUE(first->GetScreenSettings(Obligation::MustHonour).background.IsEqual(screen.background));
+    first->SetFloatingWindow(Obligation::MustHonour, window);
+    EXPECT_EQ(first->GetFloatingWindow(Obligation::MustHonour), window);
+    choice->RemoveRendition(first.Get());
+    EXPECT_EQ(choice->GetNextRendition(nullptr), second);
+}
+
+TEST(Renditions, DoNotFollowSectionsInCircles)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Screen/A<</S/Rendition/R<</S/MR/C 4 0 R>>>>>>",
+                                              {"<</S/MCS/D 5 0 R>>", "<</S/MCS/D 4 0 R>>"});
+    const auto rendition = QueryInterface<ISingleRendition>(Get<IScreen>(document)->GetRendition());
+    EXPECT_FALSE(QueryInterface<IMediaSection>(rendition->GetMediaClip())->GetTarget());
+}
+
+TEST(Artwork, HasViewsWithNamesAndPlaces)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/3D/Rect[10 10 210 110]/3DD 4 0 R/3DV/L>>"
+                 "<</Subtype/3D/3DD<</Type/3DRef/3DD 4 0 R>>/3DV(One)>><</Subtype/3D/3DD 4 0 R/3DV -1>>",
+                 {"<</Type/3D/Subtype/U3D/DV 2/VA[<</IN(One)>><</IN(Two)>><</IN(Three)>>]/Filter/FlateDecode"
+                  "/DecodeParms<</Predictor 12/Columns 4>>/Length 0>>stream\n\nendstream"});
+    const auto artwork = Get<I3DArtwork>(document);
+    const auto scene = artwork->GetScene(false);
+    EXPECT_EQ(artwork->GetDefaultView()->GetInternalName(), u"Three");
+    EXPECT_EQ(Get<I3DArtwork>(document, 1)->GetDefaultView()->GetInternalName(), u"One");
+    EXPECT_FALSE(Get<I3DArtwork>(document, 2)->GetDefaultView());
+    EXPECT_THROW(Get<I3DArtwork>(document, 1)->GetScene(true), CException);
+    EXPECT_EQ(artwork->Get3DBox(), qv_rect(-100, -50, 200, 100));
+    EXPECT_FALSE(artwork->GetActivation());
+    EXPECT_FALSE(document->GetProperties().IsModified());
+
+    scene->RemoveView(scene->GetView(0).Get());
+    EXPECT_EQ(scene->GetDefaultView()->GetInternalName(), u"Three");
+    scene->RemoveView(scene->GetView(1).Get());
+    EXPECT_FALSE(scene->GetDefaultView());
+    scene->SetOnInstantiate(u"\u03b1 = 1");
+    EXPECT_EQ(scene->GetOnInstantiate(), u"\u03b1 = 1");
+    // The old predictor would turn the model into noise.
+    const std::string model(100, 'M');
+    scene->SetData(Tools::MakeStream(model));
+    IStreamObject& stream = static_cast<IStreamObject&>(QueryInterface<IDocObject>(scene.Get())->GetObject());
+    EXPECT_EQ(ReadWholeStream(*stream.GetDecodedData()), model);
+
+    SActivation3D activation;
+    activation.activation = Activation::PageVisible;
+    artwork->SetActivation(activation);
+    EXPECT_EQ(artwork->GetActivation()->activation, Activation::PageVisible);
+    EXPECT_EQ(artwork->GetActivation()->deactivation, Deactivation::Explicit);
+}
+
+TEST(Artwork, ViewsGiveBackWhatTheyWereGiven)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/3D/3DV<</RM<</Subtype/TransparentBoundingBoxOutline>>>>>>");
+    const auto view = Get<I3DArtwork>(document)->GetDefaultView();
+    EXPECT_EQ(view->GetRendering().mode, RenderMode3D::TransparentBoundingBoxOutline);
+    view->SetRendering(view->GetRendering());
+    view->SetBackground(view->GetBackground());
+    view->SetCenterOfOrbit(view->GetCenterOfOrbit());
+    EXPECT_FALSE(document->GetProperties().IsModified());
+
+    const CColorValue red(ColorKind::RGB, {1, 0, 0}), blue(ColorKind::RGB, {0, 0, 1});
+    view->SetRendering({RenderMode3D::Illustration, 0.25, 30, red, blue});
+    EXPECT_TRUE(view->GetRendering().face_color.IsEqual(blue));
+    view->SetRendering({RenderMode3D::Solid, 0.25, 30, red, blue});
+    EXPECT_FALSE(view->GetRendering().face_color.GetCount());
+    EXPECT_TRUE(view->GetRendering().auxiliary_color.IsEqual(red));
+    view->SetBackground({blue, true});
+    EXPECT_TRUE(view->GetBackground().color.IsEqual(blue));
+    EXPECT_TRUE(view->GetBackground().fills_annotation);
+    view->SetLighting(Lighting3D::Cad);
+    EXPECT_EQ(view->GetLighting(), Lighting3D::Cad);
+    const std::array<double, 12> matrix{1, 0, 0, 0, 1, 0, 0, 0, 1, 5, 6, 7};
+    view->SetCameraMatrix(matrix);
+    EXPECT_EQ(view->GetCameraMatrix(), matrix);
+    EXPECT_THROW(view->SetCenterOfOrbit(-1), CException);
+    const ISmartPtr<IXOFormEx> form = CreateFormXObject(document->GetDOMService(), {0, 0, 10, 10});
+    view->SetOverlay(*form);
+    EXPECT_EQ(view->GetOverlay(), form);
+    const auto measure = view->AddMeasure();
+    measure->SetMeasureType(Measure3D::Radial);
+    EXPECT_EQ(view->GetNextMeasure(nullptr)->GetMeasureType(), Measure3D::Radial);
+    view->RemoveMeasure(measure.Get());
+    EXPECT_FALSE(view->GetNextMeasure(nullptr));
+}
+
+TEST(RichMedia, PlaysFilesByName)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/RichMedia/Rect[0 0 200 100]>>");
+    const auto media = Get<IRichMedia>(document);
+    EXPECT_FALSE(media->GetContent(false));
+    media->SetSettings(media->GetSettings());
+    EXPECT_FALSE(document->GetProperties().IsModified());
+    EXPECT_THROW(media->UpdateAppearance(), CException) << "nobody knows what it is";
+
+    const auto content = media->GetContent(true);
+    const ISmartPtr<IFileRef> film = content->AddAsset(u"film.mp4");
+    EXPECT_THROW(content->AddAsset(u"film.mp4"), CException);
+    EXPECT_EQ(content->GetAssetName(0), u"film.mp4");
+    const auto configuration = content->AddConfiguration(MediaKind::Video);
+    EXPECT_THROW(content->AddConfiguration(MediaKind::Unknown), CException);
+    configuration->AddInstance(MediaKind::Video, *content->GetAsset(u"film.mp4"));
+    EXPECT_EQ(configuration->GetNextInstance(nullptr)->GetAsset(), film);
+    EXPECT_EQ(media->GetConfiguration(), configuration);
+    media->UpdateAppearance();
+    EXPECT_TRUE(media->GetAppearance());
+
+    SRichMediaSettings settings{
+        Activation::PageOpened, Deactivation::PageClosed, Animation::Linear, 3, 1.5, true, true};
+    media->SetSettings(settings);
+    EXPECT_EQ(media->GetSettings(), settings);
+    EXPECT_TRUE(media->GetWindow());
+    settings.animation = Animation::Unknown;
+    EXPECT_THROW(media->SetSettings(settings), CException);
+    content->RemoveAsset(u"film.mp4");
+    EXPECT_EQ(content->GetAssetCount(), 0u);
+}

@@ -1,0 +1,134 @@
+// Text boxes on pages, and marks for what is to be removed.
+#include "pdf/annots/texts/TextAnnots.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/Doc.h"
+#include "pdf/core/DocProps.h"
+#include "platform/graphics/BitmapData.h"
+
+#include "pdf/PDFFiles.h"
+
+using namespace QV;
+using namespace QV::PDF;
+
+namespace {
+
+ISmartPtr<CDoc> LoadPage(const std::string& annotations, const std::string& content = {})
+{
+    const ISmartPtr<CDoc> document = CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1"
+         "/BaseFont/Courier>>>>>>/Annots[" +
+             annotations + "]>>",
+         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+         "<</Type/XObject/Subtype/Form/BBox[10 10 20 20]/Length 22>>stream\n0 1 0 rg 0 0 30 30 re f\nendstream"})));
+    return document;
+}
+
+/// Red, green and blue as a number.
+std::uint32_t GetPixel(IPageEx& page, const qv_point& point)
+{
+    const ISmartPtr<Graphics::IBitmapData> picture = page.RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations);
+    const std::uint8_t* pixel = picture->GetRow(std::uint32_t(800 - point.y)) + std::size_t(point.x) * 3;
+    return std::uint32_t(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
+}
+
+constexpr std::uint32_t Red = 0xFF0000, Green = 0x00FF00, Blue = 0x0000FF, Yellow = 0xFFFF00, White = 0xFFFFFF;
+
+} // namespace
+
+TEST(FreeText, PointsAtTheSameSpotHoweverItIsTurned)
+{
+    for (const std::string rotate : {"0", "90", "-90", "180"}) {
+        const ISmartPtr<CDoc> document =
+            LoadPage("<</Subtype/FreeText/Rect[100 100 300 200]/RD[80 0 0 40]/C[1 1 0]/DA(1 0 0 rg /Helv 12 Tf)"
+                     "/BS<</W 4>>/CL[110 190 150 130 180 130]/LE/ClosedArrow/Contents(A)/Rotate " +
+                     rotate + ">>");
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        for (int time = 0; time < 2; ++time) {
+            EXPECT_EQ(GetPixel(*page, {160, 130}), Red) << rotate;
+            EXPECT_EQ(GetPixel(*page, {130, 160}), Red) << rotate;
+            EXPECT_EQ(GetPixel(*page, {240, 130}), Yellow) << rotate;
+            EXPECT_EQ(GetPixel(*page, {240, 180}), White) << rotate;
+            page->GetAnnots()->GetItem(0)->UpdateAppearance();
+        }
+    }
+}
+
+TEST(FreeText, KeepsBoxAndCalloutInside)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/FreeText/Rect[0 0 100 50]/RD[60 0 60 0]>>");
+    const auto text = QueryInterface<IFreeText>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
+    const qv_rect place(0, 0, 100, 50), box(50, 5, 40, 30);
+    EXPECT_EQ(text->GetTextRect(), place) << "margins that leave nothing are none";
+    EXPECT_THROW(text->SetTextRect({50, 5, 60, 30}), CException);
+    EXPECT_THROW(text->SetCalloutKnee({20, 20}), CException);
+    EXPECT_THROW(text->SetCallout(place, box, {60, 20}, {20, 20}, {60, 20}), CException);
+    text->SetCallout(place, box, {60, 20}, {60, 20}, {5, 5});
+    EXPECT_EQ(text->GetTextRect(), box);
+    EXPECT_FALSE(text->GetCalloutKnee());
+    text->SetCalloutKnee({20, 20});
+    EXPECT_EQ(text->GetCalloutKnee(), qv_point(20, 20));
+    EXPECT_EQ(text->GetCalloutEnd(), qv_point(60, 20));
+    text->SetRect({100, 100, 200, 50});
+    EXPECT_EQ(text->GetTextRect(), qv_rect(200, 105, 80, 30));
+    EXPECT_EQ(text->GetCalloutStart(), qv_point(110, 105));
+    text->RemoveCalloutKnee();
+    EXPECT_EQ(text->GetCalloutEnd(), qv_point(220, 120));
+    EXPECT_THROW(text->SetFontSize(1), CException);
+    EXPECT_THROW(text->SetIntent(u""), CException);
+}
+
+// Each letter is 12 wide: the first and the third word are marked.
+constexpr const char* Words = "BT /F 20 Tf 100 700 Td (one two three) Tj ET";
+constexpr const char* Areas = "/QuadPoints[100 716 136 716 100 696 136 696 196 716 256 716 196 696 256 696]"
+                              "/Rect[100 696 256 716]";
+
+TEST(Redactions, ShowTheirOverlayAndNeverTheMark)
+{
+    struct SCase {
+        std::string entries;
+        std::uint32_t color;
+    };
+    for (const auto& [entries, color] :
+         {SCase{"/OC[1 0 0]/AFC[1 0 0]/IC[0 0 1]", Blue}, SCase{"/OC[1 0 0]/AFC[1 0 0]/AP<</N 5 0 R>>", White},
+          SCase{"/AFC[1 0 0]/IC[0 0 1]/RO 5 0 R", Green}}) {
+        const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Redact" + (Areas + entries) + ">>", Words);
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        EXPECT_NE(GetPixel(*page, {104, 699}), color) << entries;
+        EXPECT_TRUE(page->ApplyRedactions());
+        EXPECT_EQ(GetPixel(*page, {104, 699}), color) << entries;
+        EXPECT_EQ(page->GetText(0).find(u"one"), std::u16string::npos);
+        EXPECT_NE(page->GetText(0).find(u"two"), std::u16string::npos);
+        EXPECT_EQ(page->GetText(0).find(u"three"), std::u16string::npos);
+    }
+}
+
+TEST(Redactions, FillTheirAreaWithText)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/Redact/Rect[100 100 300 200]/DA(/Helv 10 Tf 1 0 0 rg)/OverlayText(Gone)/Repeat true>>");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    const auto redaction = QueryInterface<IRedact>(page->GetAnnots()->GetItem(0));
+    EXPECT_EQ(redaction->GetTextColor().ToRGB().GetFloats()[0], 1);
+    EXPECT_TRUE(page->ApplyRedactions());
+    const std::u16string text = page->GetText(0);
+    std::size_t count = 0;
+    for (std::size_t place = 0; (place = text.find(u"Gone", place)) != text.npos; ++place) ++count;
+    EXPECT_GT(count, 30u);
+    EXPECT_LT(count, 80u);
+}
+
+TEST(Redactions, StretchWithTheirPlace)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Redact" + std::string(Areas) + "/IC[1 0 0]>>");
+    const auto redaction = QueryInterface<IRedact>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
+    EXPECT_THROW(redaction->SetRect({0, 0, 0.5, 10}), CException);
+    redaction->SetRect({0, 0, 312, 20});
+    EXPECT_TRUE(redaction->GetQuadPoints()->at(1).GetBounds().IsEqual({192, 0, 120, 20}, 0.001));
+    const IDictionary& appearances = *QueryInterface<IDocObject>(redaction.Get())->GetObject().GetDictionary("AP");
+    EXPECT_EQ(appearances.GetCount(), 3u);
+    redaction->SetQuadPoints({});
+    EXPECT_FALSE(QueryInterface<IDocObject>(redaction.Get())->GetObject().Get("AP"));
+    EXPECT_EQ(redaction->GetRect()->width, 312);
+}
