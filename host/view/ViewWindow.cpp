@@ -157,6 +157,10 @@ void CViewWindow::ShowDocument()
     IViewerConfig& config = viewer_->GetConfig();
     config.SetFollowLinks(true);
     config.SetForwardDocEvents(true);
+    // A page as wide as a large window takes some 15 units.
+    constexpr std::uint32_t kept_units = 100, blurred_milliseconds = 300;
+    config.SetCacheLimit(kept_units);
+    config.SetCacheRetention(blurred_milliseconds);
     using namespace PDF::AnnotationType;
     constexpr std::uint32_t edited = Widget | Text | TextMarkup;
     IViewerConfigPDF& annotations = config.GetConfigPDF();
@@ -418,7 +422,7 @@ void CViewWindow::ReadPagesLater(bool has_other_pages)
 {
     has_other_pages_ = has_other_pages_ || has_other_pages;
     const auto read = [](void* data) -> int {
-        static_cast<CViewWindow*>(data)->ReadPages();
+        Try([&] { static_cast<CViewWindow*>(data)->ReadPages(); });
         return G_SOURCE_REMOVE;
     };
     if (!reading_) reading_ = g_idle_add(read, this);

@@ -79,7 +79,7 @@ private:
     bool SendMouseToDocument(std::int32_t x, std::int32_t y, std::uint32_t message);
 
     void DropPainting();
-    bool PaintPages(Graphics::IDrawingContextEx& context, const qv_rect* update);
+    bool PaintPages(Graphics::IDrawingContextEx& context);
     bool PaintBackBuffer(Graphics::IDrawingContextEx& context);
     void CopyBackBuffer(Graphics::IDrawingContextEx& context, const qv_rect* update, bool with_layer);
     const ISmartPtr<Graphics::CBitmapContext>& GetPagesWithLayer();

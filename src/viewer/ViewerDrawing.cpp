@@ -62,14 +62,14 @@ bool CViewer::Draw(Graphics::IDrawingContext* target, bool restart, const qv_rec
     } else {
         back_buffer_ = nullptr;
         if (restart) painter_ = nullptr;
-        has_more = PaintPages(*context, update);
+        has_more = PaintPages(*context);
         if (const DocControllerPtr controller = controller_; !has_more && controller) controller->DrawLayer(*context);
     }
     if (!has_more) DrawOverlays(*context);
     return has_more;
 }
 
-bool CViewer::PaintPages(IDrawingContextEx& context, const qv_rect* update)
+bool CViewer::PaintPages(IDrawingContextEx& context)
 {
     struct Painting {
         explicit Painting(bool& flag) : is_painting(flag), was_painting(std::exchange(flag, true)) {}
@@ -81,7 +81,7 @@ bool CViewer::PaintPages(IDrawingContextEx& context, const qv_rect* update)
     std::shared_ptr<CPagePainter> painter = painter_;
     const bool begins = !painter;
     if (begins) {
-        const qv_rect area = update ? *update : qv_rect(0, 0, width_, height_);
+        const qv_rect area(0, 0, width_, height_);
         painter_ = painter = std::make_shared<CPagePainter>(canvas_, config_, controller_, area);
     }
     const bool has_more = begins ? painter->Begin(context) : painter->DrawNextBlocks(context);
@@ -100,7 +100,7 @@ bool CViewer::PaintBackBuffer(IDrawingContextEx& context)
     if (!is_outdated_) return false;
     const ISmartPtr<CBitmapContext> back = back_buffer_;
     back->SetOptions(config_.GetRenderOptions());
-    if (PaintPages(*back, nullptr)) return true;
+    if (PaintPages(*back)) return true;
     if (const ToolPtr tool = tool_) tool->DrawBackLayer(*back);
     back->GetBitmap()->SetOpaque(true);
     is_outdated_ = false;

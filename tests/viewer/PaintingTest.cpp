@@ -158,3 +158,22 @@ TEST(ViewerPainting, OnlyWhatHasChangedReachesTheWindow)
     EXPECT_EQ(draw(&nothing), marked);
     EXPECT_TRUE(draw(&nothing).IsEmpty());
 }
+
+TEST(ViewerPainting, WithoutBackBufferAllPagesStay)
+{
+    const auto document = MakeDocument({{300, 100}, {300, 100}});
+    const auto viewer = ShowDocument(*document, 400, 400);
+    viewer->GetConfig().SetUseBackBuffer(false);
+    const auto context = Graphics::CBitmapContext::Create(400, 400, {96, 96}, false);
+    const auto draw = [&](const qv_rect* lost) {
+        while (viewer->Draw(context.Get(), true, lost)) {
+        }
+        const auto view = context->CreateBitmapData(false);
+        std::vector<std::uint8_t> pixels;
+        for (std::uint32_t y = 0; y < 400; ++y) pixels.insert(pixels.end(), view->GetRow(y), view->GetRow(y) + 1200);
+        return pixels;
+    };
+    const std::vector<std::uint8_t> before = draw(nullptr);
+    const qv_rect corner(0, 0, 30, 20);
+    EXPECT_TRUE(draw(&corner) == before);
+}

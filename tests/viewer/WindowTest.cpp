@@ -603,6 +603,7 @@ TEST_F(WindowTest, LettersShowAtOnceInLargeForms)
 TEST_F(WindowTest, ScrollsFinishedPagesAtOnce)
 {
     const auto document = Tools::MakeDocument(std::vector<qv_size>(10'000, {500, 700}));
+    viewer_->GetConfig().SetCacheLimit(20);
     double start = GetMilliseconds();
     Show(*document);
     EXPECT_LT(GetMilliseconds() - start, 1000 * patience);

@@ -96,12 +96,26 @@ public:
     }
     void DrawControl(const Record& record, bool is_focused)
     {
-        if (record.control) {
+        const auto draw = [&](bool is_edited) {
             target_.DrawControl(*record.control, matrix_,
-                                {owner_.config_.GetLook(), is_focused, renderer_.get(), is_colored_});
-        }
-        if (record.type == AnnotationType::Widget && !is_focused && GetFlags() & InteractionFlag::ShowNames)
-            DrawFieldName(CAnnotInfo(*record.annotation));
+                                {owner_.config_.GetLook(), is_edited, renderer_.get(), is_colored_});
+        };
+        // The empty box covers the text as it was.
+        if (is_focused && IsFreeText(record.control)) draw(false);
+        // Else the mark for redaction shows already.
+        const bool is_drawn =
+            record.control && (record.control->GetControlKind() != ControlKind::Redaction || record.control->IsHot());
+        if (is_drawn) draw(is_focused);
+        if (record.type != AnnotationType::Widget || is_focused || !(GetFlags() & InteractionFlag::ShowNames)) return;
+        const CAnnotInfo info(*record.annotation);
+        if (info.IsViewable(true) && info.IsLayerVisible()) DrawFieldName(info);
+    }
+
+    /// Fields have outlines that reach beyond them.
+    bool IsInView(const Record& record) const
+    {
+        constexpr double margin = 4;
+        return GetViewRect(CAnnotInfo(*record.annotation), margin).Intersects({0, 0, owner_.canvas_.GetViewSize()});
     }
 
 private:
@@ -214,7 +228,8 @@ std::uint64_t CAnnotInteraction::GetLayerNumber()
     PrepareRecords();
     if (records_.empty()) return 0;
     const CLifeMark& life = records_.front().annotation->GetFactory().GetLifeMark();
-    if (std::exchange(document_change_, life.GetChangeNumber()) != document_change_) RedrawLayer();
+    const std::uint64_t known_change = std::exchange(document_change_, life.GetChangeNumber());
+    if (known_change != document_change_) RedrawLayer();
     return layer_;
 }
 
@@ -230,6 +245,7 @@ void CAnnotInteraction::DrawLayer(IDrawingContextEx& target)
         const Record& record = records[index];
         if (focused_record && record.annotation.Get() == focused_record->annotation.Get()) continue;
         painter.UsePageOf(record);
+        if (!painter.IsInView(record)) continue;
         painter.DrawAppearance(record, false);
         if (!IsPopup(record.control)) painter.DrawControl(record, false);
     }
@@ -286,15 +302,22 @@ void CAnnotInteraction::OnTimer()
 void CAnnotInteraction::DrawFields(IDrawingContextEx& target, std::int32_t page, const qv_matrix& matrix)
 {
     PrepareRecords(page);
-    Painter painter(*this, target);
-    for (const Record& record : std::vector<Record>(records_)) {
-        if (record.page != page || record.type != AnnotationType::Widget) continue;
-        painter.UsePage(page, matrix);
-        painter.DrawAppearance(record, false);
-        painter.DrawControl(record, false);
+    std::exception_ptr failure;
+    try {
+        Painter painter(*this, target);
+        for (const Record& record : std::vector<Record>(records_)) {
+            if (record.page != page || record.type != AnnotationType::Widget) continue;
+            painter.UsePage(page, matrix);
+            painter.DrawAppearance(record, false);
+            painter.DrawControl(record, false);
+        }
+    } catch (...) {
+        failure = std::current_exception();
     }
-    // The controls have to go back to their places in the view.
+    // The controls have to go back to their places in the view: somebody may be typing.
     placed_for_ = 0;
+    PlaceControls();
+    if (failure) std::rethrow_exception(failure);
 }
 
 } // namespace QV::Viewer

@@ -134,8 +134,9 @@ void CAnnotInteraction::MoveOverControls(std::int32_t x, std::int32_t y, std::ui
 {
     const CAnnotFinder::Found found = finder_.Find(x, y);
     const auto is_found = [&](const Record& record) { return record.annotation.Get() == found.annotation; };
-    const auto record = found.annotation ? std::find_if(records_.begin(), records_.end(), is_found) : records_.end();
-    const ControlPtr entered = record == records_.end() ? nullptr : record->control;
+    // A mark for redaction has two: the last one shows what will stand there, the first one is the window of its note.
+    const auto record = found.annotation ? std::find_if(records_.rbegin(), records_.rend(), is_found) : records_.rend();
+    const ControlPtr entered = record == records_.rend() ? nullptr : record->control;
     const ControlPtr focused = GetFocusControl();
     const ControlPtr left = std::exchange(hot_control_, entered);
     bool has_changed = false;

@@ -124,7 +124,10 @@ void CAnnotInteraction::AddRecords(std::int32_t page)
             continue;
         (type == AnnotationType::Widget ? fields : records_).push_back(record);
         if (type != AnnotationType::Redact || !(type & config.GetAnnotMaskC())) continue;
-        if ((record.control = Controls::CreateRedactionControl(ToAnnot(*annotation)))) records_.push_back(record);
+        record.control = Controls::CreateRedactionControl(ToAnnot(*annotation));
+        if (!record.control) continue;
+        record.control->SetVisible(true);
+        records_.push_back(record);
     }
     records_.insert(records_.end(), fields.begin(), fields.end());
 }
@@ -140,6 +143,9 @@ CAnnotInteraction::ControlPtr CAnnotInteraction::CreateControlFor(IDictionary& a
     auto* markup = QueryInterface<IMarkupAnnot>(object.Get());
     if (!markup) return nullptr;
     const ISmartPtr<PDF::IPopup> popup = markup->GetPopup();
+    // Without a window of its own, a text is written where it stands.
+    const bool can_write = config.GetControllerMode() == WritingMode && !(object->GetFlags() & AnnotFlag::ReadOnly);
+    if (!popup && !can_write) return nullptr;
     const ControlPtr control = Controls::CreateControl(popup ? AnnotPtr(popup) : object);
     if (control && IsPopup(control)) PreparePopup(static_cast<Controls::IControlPopup&>(*control), *object);
     return control;
@@ -164,7 +170,8 @@ void CAnnotInteraction::PlaceControl(IControl& control, std::int32_t page) const
 /// Controls are hit where they were placed last.
 void CAnnotInteraction::PlaceControls()
 {
-    if (std::exchange(placed_for_, canvas_.GetChangeNumber()) == placed_for_) return;
+    const std::uint64_t placed_before = std::exchange(placed_for_, canvas_.GetChangeNumber());
+    if (placed_before == placed_for_) return;
     std::vector<std::pair<ControlPtr, std::int32_t>> controls;
     for (const Record& record : records_) {
         if (record.control) controls.emplace_back(record.control, record.page);
@@ -234,6 +241,7 @@ void CAnnotInteraction::SetFocusControl(const ControlPtr& control, std::int32_t 
     // Letters may be typed before anything is drawn.
     if (canvas_.HasPage(page)) PlaceControl(*control, page);
     if (IsPopup(control)) was_opened_by_press_ = true;
+    if (IsFreeText(control)) control->SetVisible(true);
     SetControlFocus(*control, true);
 }
 
@@ -294,7 +302,9 @@ void CAnnotInteraction::SetFocused(bool focused)
 void CAnnotInteraction::OnHighlight(bool about_to_change)
 {
     const ControlPtr control = GetFocusControl();
-    if (about_to_change && control && control->HasFocus()) SetControlFocus(*control, false);
+    if (!about_to_change || !control) return;
+    if (control->HasFocus()) SetControlFocus(*control, false);
+    if (IsFreeText(control)) control->SetVisible(false);
 }
 
 void CAnnotInteraction::NavigateTo(IRefObject& object, std::int32_t page)
@@ -399,6 +409,7 @@ void CAnnotInteraction::Close()
 void CAnnotInteraction::DropObjects()
 {
     ++session_;
+    const ISmartPtr<CLifeMark> previous = life_;
     life_ = ISmartPtr<CLifeMark>(&document_.GetDOMService().GetObjectStorage().GetLifeMark());
     if (GetFocusControl() || ToAnnot(canvas_.GetHighlight())) canvas_.ForgetHighlight();
     records_.clear();
@@ -410,6 +421,8 @@ void CAnnotInteraction::DropObjects()
     verification_timer_ = nullptr;
     finder_.Forget();
     RedrawLayer();
+    // Steps from before would change objects that are gone.
+    if (life_ != previous) canvas_.GetUndoStack().Clear();
 }
 
 } // namespace QV::Viewer

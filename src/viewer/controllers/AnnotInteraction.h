@@ -70,6 +70,11 @@ private:
     {
         return control && control->GetControlKind() == Controls::ControlKind::Popup;
     }
+    /// Shown only while somebody writes in it.
+    static bool IsFreeText(const ControlPtr& control)
+    {
+        return control && control->GetControlKind() == Controls::ControlKind::FreeText;
+    }
     static AnnotPtr ToAnnot(IRefObject* object);
     static AnnotPtr ToAnnot(PDF::IDictionary& annotation);
     const Record* FindRecord(const PDF::IAnnot& annotation) const;

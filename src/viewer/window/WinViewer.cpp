@@ -135,7 +135,7 @@ bool CWinViewer::OnPaint()
     });
     is_drawing_ = false;
     PaintRest();
-    return has_more_ || is_outdated_;
+    return picture_ && (has_more_ || is_outdated_);
 }
 
 void CWinViewer::PaintPages()

@@ -38,7 +38,7 @@ void CWinViewer::OnPointer(const OS::PointerInput& input)
             }
             if (is_left_pressed_ || !bar->Contains(input.x, input.y)) continue;
             const bool is_press = input.kind == Kind::Press || input.kind == Kind::DoubleClick;
-            if (is_press && !input.is_right_button) bar->Press(input.x, input.y);
+            if (is_press && !input.is_right_button && has_scroll_messages_) bar->Press(input.x, input.y);
             return;
         }
         SendPointer(input);

@@ -156,13 +156,14 @@ TEST_F(ViewerAnnots, AnotherLoadIsNotAskedAboutOldFields)
 TEST_F(ViewerAnnots, FieldsAreMarkedAsAskedFor)
 {
     document = CDoc::Create();
-    document->LoadFromStream(
-        MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
-                            "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R 6 0 R]>>",
-                            "<</Subtype/Widget/P 3 0 R/FT/Tx/T(wanted)/Ff 2/Rect[10 250 110 270]>>",
-                            "<</Subtype/Widget/P 3 0 R/FT/Tx/T(locked)/Ff 1/Rect[10 200 110 220]>>",
-                            "<</Subtype/Widget/P 3 0 R/FT/Sig/T(sign)/Rect[10 100 110 160]>>"})));
+    document->LoadFromStream(MakeStream(
+        MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R 7 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+                 "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                 "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R 6 0 R 7 0 R]>>",
+                 "<</Subtype/Widget/P 3 0 R/FT/Tx/T(wanted)/Ff 2/Rect[10 250 110 270]>>",
+                 "<</Subtype/Widget/P 3 0 R/FT/Tx/T(locked)/Ff 1/Rect[10 200 110 220]>>",
+                 "<</Subtype/Widget/P 3 0 R/FT/Sig/T(sign)/Rect[10 100 110 160]>>",
+                 "<</Subtype/Widget/P 3 0 R/FT/Tx/T(hidden)/F 2/Rect[10 50 110 70]>>"})));
     viewer->SetDocument(document->CreateViewable().Get());
     const auto get_color = [&](double x, double y) { return GetColorAt(*viewer, 0, {x, 300 - y}); };
     const auto show = [&](std::uint32_t flags) {
@@ -181,6 +182,81 @@ TEST_F(ViewerAnnots, FieldsAreMarkedAsAskedFor)
     EXPECT_NE(get_color(20, 110), get_color(100, 150));
     show(InteractionFlag::ShowNames);
     EXPECT_NE(get_color(60, 210), white);
+    EXPECT_EQ(get_color(60, 60), white);
+}
+
+TEST_F(ViewerAnnots, RedactionsShowWhatWillStandThere)
+{
+    document = CDoc::Create();
+    const auto fill = [](const std::string& color) {
+        const std::string content = color + " rg 0 0 100 50 re f";
+        return "<</Subtype/Form/BBox[0 0 100 50]/Length " + std::to_string(content.size()) + ">>stream\n" + content +
+               "\nendstream";
+    };
+    document->LoadFromStream(
+        MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
+                            "<</Subtype/Redact/P 3 0 R/F 4/Rect[100 100 200 150]/AP<</N 5 0 R/R 6 0 R>>>>",
+                            fill("1 0 0"), fill("0 0 1")})));
+    IViewerConfigPDF& config = viewer->GetConfig().GetConfigPDF();
+    config.SetAnnotMaskC(config.GetAnnotMaskC() | AnnotationType::Redact);
+    viewer->SetDocument(document->CreateViewable().Get());
+    const auto get_color = [&] { return GetColorAt(*viewer, 0, {150, 175}); };
+    const std::vector<int> red = get_color();
+    Send(150, 125, Pointer::Move);
+    const std::vector<int> blue = get_color();
+    EXPECT_NE(blue, red);
+    Send(30, 30, Pointer::Move);
+    EXPECT_EQ(get_color(), red);
+}
+
+TEST_F(ViewerAnnots, TextsAreWrittenWhereThatIsAllowed)
+{
+    struct Case {
+        std::uint32_t mode;
+        const char* flags;
+        bool can_write;
+    };
+    for (const Case& tried : {Case{3, "4", true}, Case{1, "4", false}, Case{3, "68", false}}) {
+        SCOPED_TRACE(std::to_string(tried.mode) + " " + tried.flags);
+        document = CDoc::Create();
+        document->LoadFromStream(MakeStream(
+            MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
+                     "<</Subtype/FreeText/P 3 0 R/Rect[100 100 200 150]/DA(/Helv 12 Tf 0 g)/Contents(Old)/F " +
+                         std::string(tried.flags) + ">>"})));
+        IViewerConfigPDF& config = viewer->GetConfig().GetConfigPDF();
+        config.SetControllerMode(tried.mode);
+        config.SetAnnotMaskC(config.GetAnnotMaskC() | AnnotationType::FreeText);
+        viewer->SetDocument(document->CreateViewable().Get());
+        DrawView(*viewer);
+        Click(150, 125);
+        EXPECT_EQ(editor != nullptr, tried.can_write);
+        if (editor) editor->InsertText(u"New ");
+        DrawView(*viewer);
+        Click(30, 30);
+        EXPECT_FALSE(editor);
+        const auto text = document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0)->GetContents().value_or(u"");
+        EXPECT_EQ(text.find(u"New") != std::u16string::npos, tried.can_write);
+    }
+}
+
+TEST_F(ViewerAnnots, AnotherLoadEndsWhatCouldBeUndone)
+{
+    IUndoStack& stack = viewer->GetUndoStack();
+    stack.SetDepth(10);
+    const StreamPtr file = CreateMemoryStream();
+    document->SaveToStream(file);
+    {
+        const auto step = stack.BeginPDFTransaction();
+        document->GetPages()->GetPage(0)->SetRotate(90);
+    }
+    const ISmartPtr<IDocumentProvider> shown = viewer->GetDocument();
+    viewer->SetDocument(shown.Get());
+    ASSERT_EQ(stack.GetUndoCount(), 1u) << "nothing was loaded";
+    document->LoadFromStream(file);
+    viewer->SetDocument(shown.Get());
+    EXPECT_EQ(stack.GetUndoCount(), 0u);
 }
 
 TEST_F(ViewerAnnots, NotesOpenAndCloseByClicks)

@@ -14,6 +14,7 @@ public:
     ControlKind GetControlKind() const override { return ControlKind::Redaction; }
     ISmartPtr<IRefObject> GetSource() const override { return mark_; }
     bool KeepsAppearance() const override { return false; }
+    bool HitTest(std::int32_t, std::int32_t) const override { return false; }
     void SetFocus(bool, Viewer::IViewerEvents*) override {}
     InputResult OnMouse(std::int32_t x, std::int32_t y, std::uint32_t flags) override;
     InputResult OnKey(std::uint32_t, std::uint32_t) override { return InputResult::Handled; }
