@@ -26,9 +26,17 @@ static GraphicsState GetInitialState(const CRichContent& target)
     return state;
 }
 
+/// Content that stands outside of pages has objects in a document of its own.
+static PDF::IDOMService& GetObjectsDocument(const CRichContent& target)
+{
+    PDF::IDOMService* document = target.GetDocument() ? target.GetDocument() : target.GetObjectsDocument();
+    if (!document) ThrowError(Error::InvalidUse);
+    return *document;
+}
+
 CObjectReader::CObjectReader(CRichContent& target)
     : target_(target),
-      document_(*target.GetDocument()),
+      document_(GetObjectsDocument(target)),
       walker_(*this, document_, GetInitialState(target)),
       groups_(target),
       paints_(target, document_),
