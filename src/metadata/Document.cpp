@@ -21,14 +21,18 @@ XML::DocumentPtr MakeFrame()
     return document;
 }
 
-/// `name="value"` with the blank in front of it.
+/// `name="value"` with the blank in front of it, or behind it when it comes first.
 void RemovePart(std::u16string& data, std::u16string_view name)
 {
-    const std::size_t start = data.find(u' ' + std::u16string(name) + u'=');
-    const std::size_t quote = start + name.size() + 2;
-    if (start == data.npos || quote >= data.size()) return;
+    const std::u16string part = std::u16string(name) + u'=';
+    const std::size_t start = data.starts_with(part) ? 0 : data.find(u' ' + part);
+    if (start == data.npos) return;
+    const std::size_t quote = data.find(u'=', start) + 1;
+    if (quote >= data.size()) return;
     const std::size_t end = data.find(data[quote], quote + 1);
-    if (end != data.npos) data.erase(start, end + 1 - start);
+    if (end == data.npos) return;
+    data.erase(start, end + 1 - start);
+    if (start == 0) data.erase(0, data.find_first_not_of(u' '));
 }
 
 /// What tells of size and encoding is wrong as soon as the packet is written again.

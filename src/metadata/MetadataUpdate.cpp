@@ -1,4 +1,5 @@
 // A document's "Info" dictionary and its packet of metadata say the same twice. Before a save, the packet follows.
+#include "base/Ascii.h"
 #include "metadata/Document.h"
 #include "metadata/KnownProperties.h"
 #include "metadata/NamedSchemes.h"
@@ -297,6 +298,8 @@ void CDocProps::UpdateMetadata()
     const StreamPtr updated = CreateMemoryStream();
     packet->Save(*updated);
     SetMetadataStream(GetCatalog(), updated);
+    // When the level is taken away later, the next save has to remove the claim.
+    if (level) options_.update_metadata = true;
 }
 
 void CDocProps::DecidePDFALevel()
@@ -307,9 +310,14 @@ void CDocProps::DecidePDFALevel()
     const auto claim = packet->Get<XMP::IPDFAIdentScheme>(SchemeType::PDFAIdentification);
     const std::int32_t part = claim->GetPart();
     if (part < 1 || part > 3) return;
-    const OptionalText conformance = claim->GetConformance();
-    const std::uint32_t letter = conformance == u"B" ? 0xB : conformance == u"U" && part != 1 ? 0xC : 0xA;
+    // Who names no conformance promises the least.
+    const std::u16string conformance = Ascii::ToLower(claim->GetConformance().value_or(u"b"));
+    const std::uint32_t letter = conformance.empty() || conformance == u"b" ? 0xB
+                                 : conformance == u"u" && part != 1         ? 0xC
+                                                                            : 0xA;
     options_.pdfa_level = std::uint32_t(part) << 4 | letter;
+    // As after an update: the claim goes with the level.
+    options_.update_metadata = true;
 }
 
 } // namespace QV::PDF

@@ -2,6 +2,7 @@
 #include "metadata/Document.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/core/Dom.h"
+#include "pdf/core/security/Security.h"
 
 using namespace QV;
 using namespace QV::XMP;
@@ -66,9 +67,9 @@ TEST(MetadataUpdate, WhatArchiveFilesSayStays)
                    "<rdf:li stEvt:action='saved'/></rdf:Seq></xmpMM:History><tiff:Make>M</tiff:Make><c:own>1</c:own>"));
     for (int save = 0; save < 2; ++save) {
         const std::string packet = Save(file);
-        for (const char* part :
-             {"Titel<", "Title<", ">A<", ">B<", ">C<", "04:04:05+01:00", "<stRef:instanceID>7",
-              "stEvt:action=\"saved\"", "<tiff:Make>M<", "<pdfaid:part>2<", "<pdfaid:conformance>B<", "ModifyDate", "<xmp:Rating>5<"})
+        for (const char* part : {"Titel<", "Title<", ">A<", ">B<", ">C<", "04:04:05+01:00", "<stRef:instanceID>7",
+                                 "stEvt:action=\"saved\"", "<tiff:Make>M<", "<pdfaid:part>2<", "<pdfaid:conformance>B<",
+                                 "ModifyDate", "<xmp:Rating>5<"})
             EXPECT_TRUE(Holds(packet, part)) << part << packet;
         // Only what the packet describes may stay.
         EXPECT_FALSE(Holds(packet, "urn:custom")) << packet;
@@ -125,4 +126,26 @@ TEST(MetadataUpdate, BrokenPacketsAreReplaced)
     const std::string packet =
         Save(file, [](PDF::CDocProps& document) { document.GetSaveOptions().update_metadata = true; });
     EXPECT_TRUE(Holds(packet, "<rdf:li xml:lang=\"x-default\">Title<")) << packet;
+}
+
+TEST(MetadataUpdate, OnlyArchiveFilesClaimToBeSome)
+{
+    const std::string part = "<pdfaid:part>2</pdfaid:part>";
+    for (const std::string conformance : {"", "<pdfaid:conformance>b</pdfaid:conformance>"}) {
+        std::string file = MakeFile("", MakePacket(part + conformance));
+        const std::string packet = Save(file);
+        EXPECT_TRUE(Holds(packet, "<pdfaid:conformance>B<")) << packet;
+    }
+    const std::function<void(PDF::CDocProps&)> edits[] = {
+        [](PDF::CDocProps& document) { document.GetSaveOptions().pdfa_level = 0; },
+        [](PDF::CDocProps& document) {
+            document.GetSecurity().SetSecurity(PDF::SecurityKind::Password);
+            dynamic_cast<PDF::IPasswordSecurity&>(document.GetSecurity().GetStandardSecurity())
+                .SetUserPassword(u"user");
+        }};
+    for (const auto& edit : edits) {
+        std::string file = MakeFile("", MakePacket(part + "<pdfaid:conformance>B</pdfaid:conformance>"));
+        const std::string packet = Save(file, edit);
+        EXPECT_FALSE(packet.empty() || Holds(packet, "pdfaid:part")) << packet;
+    }
 }

@@ -72,11 +72,13 @@ TEST(Packet, Frames)
         EXPECT_EQ(saved->find(u"<?xml "), saved->npos);
         EXPECT_EQ(document.LoadText(*saved, Validation::None), status) << ToUtf8(*saved);
     }
-    const std::string wrapped = "<?xpacket begin='' id='W5M0' bytes='17' encoding=\"utf-16\"?>" +
-                                MakePacket(description) + "<?xpacket end='w'?>";
-    ASSERT_EQ(document.Load(Tools::MakeStream(wrapped), Validation::None), LoadStatus::Loaded);
-    EXPECT_TRUE(document.GetText()->starts_with(u"<?xpacket begin='' id='W5M0'?>")) << ToUtf8(*document.GetText());
-    EXPECT_TRUE(document.GetText()->ends_with(u"<?xpacket end='w'?>"));
+    for (const std::string line :
+         {"begin='' id='W5M0' bytes='17' encoding=\"utf-16\"", "bytes='17' begin='' id='W5M0'"}) {
+        const std::string wrapped = "<?xpacket " + line + "?>" + MakePacket(description) + "<?xpacket end='w'?>";
+        ASSERT_EQ(document.Load(Tools::MakeStream(wrapped), Validation::None), LoadStatus::Loaded);
+        EXPECT_TRUE(document.GetText()->starts_with(u"<?xpacket begin='' id='W5M0'?>")) << ToUtf8(*document.GetText());
+        EXPECT_TRUE(document.GetText()->ends_with(u"<?xpacket end='w'?>"));
+    }
     // A scheme that somebody kept doesn't reach into the next packet.
     const auto kept = document.Get<IDublinCoreScheme>(SchemeType::DublinCore);
     document.CreateEmpty();
@@ -111,7 +113,7 @@ TEST(Packet, RealOnesComeBack)
     }
     EXPECT_GT(count, 100);
     // All at once: a program for each would take most of the time.
-    EXPECT_TRUE(folder.Run("plain() { xmllint --c14n \"$@\" | sed 's/<.xpacket[^>]*>//; s/xapmeta/xmpmeta/g' | "
+    EXPECT_TRUE(folder.Run("plain() { xmllint --c14n \"$@\" | sed 's/<.xpacket[^>]*>//g; s/xapmeta/xmpmeta/g' | "
                            "tr -d ' \\t\\r\\n' | sed 's/<x:xmpmeta/\\n&/g'; }\n"
                            "plain *.old >old.txt; plain *.new >new.txt; cmp old.txt new.txt"))
         << folder.output;

@@ -115,8 +115,11 @@ void WritePacket(PDF::CDocProps& document, std::uint32_t profile)
 static ISmartPtr<PDF::IFileRef> FindInvoice(PDF::CDocProps& document)
 {
     const auto files = document.GetEmbeddedFiles();
-    for (std::uint32_t index = 0; index < files->GetCount(); ++index)
-        if (files->GetFileName(index) == FileName) return files->GetFile(FileName);
+    for (std::uint32_t index = 0; index < files->GetCount(); ++index) {
+        // Portfolios put the folder in front of the name.
+        const std::u16string key(files->GetFileName(index));
+        if (PDF::ParseFileKey(key).name == FileName) return files->GetFile(key);
+    }
     return nullptr;
 }
 

@@ -42,9 +42,10 @@ std::unique_ptr<CDom> CDoc::MakeDom()
     return std::make_unique<CDom>(HasAudience() ? this : nullptr);
 }
 
-/// What a viewer could undo refers to the objects that go now.
+/// What a viewer could undo refers to the objects that go now, and so do pages that are still being appended.
 void CDoc::ReplaceDom(std::unique_ptr<CDom> dom)
 {
+    combiner_ = nullptr;
     for (Viewer::IUndoOwner* viewer : viewers_) Disconnect(*viewer);
     dom_->SetEventSink(nullptr);
     dom_->SetViewers(nullptr);
@@ -74,7 +75,6 @@ void CDoc::RemoveViewer(Viewer::IUndoOwner& viewer)
 void CDoc::Reset()
 {
     FireDocEvent(DocEvent::Reset);
-    combiner_ = nullptr;
     file_name_.clear();
     ReplaceDom(MakeDom());
 }

@@ -1,6 +1,7 @@
 #include "pdf/core/DocProps.h"
 
 #include "base/Unicode.h"
+#include "pdf/core/security/DocSecurity.h"
 #include "platform/Version.h"
 #include "platform/text/DateText.h"
 
@@ -63,8 +64,11 @@ void CDocProps::PrepareSave(SaveKind kind)
     WriteProducer();
     if (options_.update_id) RenewIdentifier(kind);
     if (options_.update_mod_date) info.Set("ModDate", storage.MakeString(FormatCurrentDateTime()));
+    const bool is_archivable = GetSaveOptions().pdfa_level != 0;
+    // No archive takes encrypted files, and the packet must not say that this is one for it.
+    if (kind == SaveKind::Full && GetSecurity().GetSecurityKind() != SecurityKind::None) options_.pdfa_level = 0;
     // The packet repeats what was just written.
-    if (options_.update_metadata || GetSaveOptions().pdfa_level) UpdateMetadata();
+    if (is_archivable || options_.update_metadata) UpdateMetadata();
     // Last, because the key may depend on the identifier. An update keeps the protection that the file has.
     if (kind == SaveKind::Full) PrepareEncryption();
 }

@@ -427,7 +427,7 @@ void CPDFAConverter::ConvertStream(IStreamObject& stream)
 
 void CDocProps::ConvertToPDFA(std::uint32_t level, std::uint32_t, IPDFAMessages* messages)
 {
-    options_.pdfa_level = 0;
+    GetSaveOptions().pdfa_level = 0;
     CPDFAConverter(*this, level, messages).Run();
     options_.pdfa_level = level;
     // An update would keep the old header and what was taken out.

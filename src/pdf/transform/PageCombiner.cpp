@@ -1,5 +1,6 @@
 #include "pdf/transform/PageCombiner.h"
 
+#include "base/Guards.h"
 #include "base/Unicode.h"
 #include "graphics/pages/ViewablePDF.h"
 #include "pdf/content/copying/PageCopy.h"
@@ -156,18 +157,30 @@ void CPDFCombiner::CopyDestinations()
     }
 }
 
+/// Not every program writes "Last".
+static IDictionary* FindLastItem(const IDictionary& outline)
+{
+    if (IDictionary* last = outline.GetDictionary("Last")) return last;
+    IDictionary* last = nullptr;
+    CVisitedSet<const IDictionary*> visited;
+    for (IDictionary* item = outline.GetDictionary("First"); item && visited.Enter(item);
+         item = item->GetDictionary("Next"))
+        last = item;
+    return last;
+}
+
 /// The items follow those that the target has.
 void CPDFCombiner::CopyOutline()
 {
     IDictionary* source = source_catalog_.GetDictionary("Outlines");
     IDictionary* first = source ? source->GetDictionary("First") : nullptr;
-    IDictionary* last = source ? source->GetDictionary("Last") : nullptr;
-    if (!first || !last) return;
+    if (!first) return;
+    IDictionary* last = FindLastItem(*source);
     IDictionary& target = EnsureDictionary(target_catalog_, "Outlines", true, "Outlines");
     cloner_.AddMapping(source, &target);
     IObject* first_copy = cloner_.Copy(first, choice_);
     IObject* last_copy = cloner_.Copy(last, choice_);
-    if (IDictionary* previous = target.GetDictionary("Last")) {
+    if (IDictionary* previous = FindLastItem(target)) {
         previous->Set("Next", storage_.MakeReference(first_copy));
         AsDictionary(first_copy)->Set("Prev", storage_.MakeReference(previous));
     } else {

@@ -6,6 +6,8 @@
 #include "pdf/PDFFiles.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
+#include "pdf/core/document/FileRef.h"
+#include "pdf/navigation/EmbeddedFiles.h"
 #include "platform/App.h"
 #include "platform/documents/DocumentProvider.h"
 
@@ -74,6 +76,20 @@ TEST(InvoiceDocument, OthersFindTheInvoice)
     WritePacket(properties, 2);
     properties.GetSaveOptions().pdfa_level = 0x2B;
     EXPECT_EQ(open(), OpenStatus::NotDescribed);
+}
+
+TEST(InvoiceDocument, PortfoliosHoldInvoices)
+{
+    CInvoiceStream invoice;
+    invoice.New();
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    PDF::CDocProps& properties = document->GetDOMService().GetDocProps();
+    PDF::EnsureDictionary(properties.GetCatalog(), "Collection", true);
+    // The second one takes the place of the first.
+    for (int count = 0; count < 2; ++count) EmbedInvoice(properties, invoice);
+    EXPECT_TRUE(FindAttachedInvoice(properties));
+    EXPECT_EQ(properties.GetEmbeddedFiles()->GetCount(), 1u);
 }
 
 TEST(InvoiceDocument, Creates)

@@ -200,7 +200,7 @@ TEST(DocProps, MetadataInEveryEncoding)
                 const std::string packet = encode(mark + text, size, is_big_endian);
                 SetMetadataStream(*file.dom.GetCatalog(), Tools::MakeStream(packet));
                 EXPECT_EQ(file.properties.GetMetadata(), std::u16string(text.begin(), text.end())) << size;
-                EXPECT_EQ(file.properties.GetSaveOptions().pdfa_level, 0x2Au) << size;
+                EXPECT_EQ(file.properties.GetSaveOptions().pdfa_level, 0x2Bu) << size;
             }
         }
     }
@@ -215,7 +215,7 @@ TEST(DocProps, MetadataClaimArchiveLevels)
     const std::pair<std::string, std::uint32_t> cases[] = {
         {start + " pdfaid:part='2' pdfaid:conformance='B'>" + end, 0x2B},
         {start + "><pdfaid:part>3</pdfaid:part><pdfaid:conformance>U</pdfaid:conformance>" + end, 0x3C},
-        {start + "><pdfaid:part>1</pdfaid:part>" + end, 0x1A},
+        {start + "><pdfaid:part>1</pdfaid:part>" + end, 0x1B},
         {start + "><pdfaid:part>4</pdfaid:part>" + end, 0},
         // Tells of the schema, and claims nothing.
         {start + "><ns>http://www.aiim.org/pdfa/ns/id/</ns><name>part</name>" + end, 0},

@@ -153,6 +153,32 @@ TEST(PageCombiner, LinksStayInTheirDocument)
     }
 }
 
+// Some programs write no "Last", and some lists run in circles.
+TEST(PageCombiner, BookmarksNeedNoLastOne)
+{
+    const std::string book = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/Outlines 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]>>",
+         "<</Type/Page/Parent 2 0 R>>", "<</First 5 0 R>>", "<</Title(a)/Parent 4 0 R/Next 6 0 R>>",
+         "<</Title(b)/Parent 4 0 R/Prev 5 0 R/Next 5 0 R>>"});
+    const ISmartPtr<CDoc> document = Combine({book, book});
+    std::string titles;
+    const IDictionary* item = document->GetCollections().GetCatalog().GetDictionary("Outlines")->GetDictionary("First");
+    for (int count = 0; item && count < 4; ++count, item = item->GetDictionary("Next"))
+        titles += item->GetString("Title")->GetBytes();
+    EXPECT_EQ(titles, "abab");
+}
+
+TEST(PageCombiner, AnotherFileEndsAppending)
+{
+    const std::string file = Tools::MakePageFile();
+    const ISmartPtr<CDoc> source = Load(file), target = Load(file);
+    target->BeginAppend(*source, everything);
+    target->AppendPages(1, all_annotations, nullptr);
+    target->LoadFromStream(Tools::MakeStream(file));
+    EXPECT_EQ(Tools::CodeOf([&] { target->EndAppend(); }), Error::InvalidUse);
+    EXPECT_EQ(target->GetPages()->GetCount(), 1u);
+}
+
 TEST(PageCombiner, WhatIsHiddenStaysHidden)
 {
     const auto make_plan = [](const std::string& off) {

@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/StreamData.h"
+#include "pdf/core/security/DocSecurity.h"
 #include "platform/xml/XmlFunctions.h"
 
 namespace QV::PDF {
@@ -75,6 +76,9 @@ void SetMetadataStream(IDictionary& owner, const StreamPtr& packet)
 
 CCommonDocProps& CDocProps::GetSaveOptions()
 {
+    // What the host sets before anybody has looked at the catalog must not give way to the file's claim later.
+    const bool may_claim = GetService().GetSecurity().GetLoadedSecurityKind() == SecurityKind::None;
+    if (!catalog_ && may_claim && GetObject().GetDictionary("Root")) GetCatalog();
     if (options_.pdfa_level == PDFALevelUndecided) DecidePDFALevel();
     return options_;
 }

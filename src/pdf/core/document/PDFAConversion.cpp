@@ -38,8 +38,10 @@ public:
         Remove(catalog_, "AA", 0x06);
         ConvertNames();
         for (const std::string_view key : {"Extensions", "Requirements", "ReaderRequirements", "NeedsRendering", "DSS",
-                                           "AF", "Legal", "SpiderInfo", "PieceInfo"})
+                                           "Legal", "SpiderInfo", "PieceInfo"})
             catalog_.Remove(key);
+        // Some attachments are listed nowhere else.
+        if (part_ != 3) catalog_.Remove("AF");
         ConvertPermissions();
         ConvertTags();
         ConvertOutputIntent();
@@ -148,12 +150,26 @@ private:
         FixStructElement(*root, context_);
     }
 
-    bool HasOutputIntent() const
+    bool IsOutputIntent(const IDictionary* intent) const
     {
-        const IArray* intents = catalog_.GetArray("OutputIntents");
-        const IDictionary* intent = intents && intents->GetCount() == 1 ? intents->GetDictionary(0) : nullptr;
         IStreamObject* profile = intent ? intent->GetStream("DestOutputProfile") : nullptr;
         return profile && intent->GetNameValue("S") == "GTS_PDFA1" && IsProfile(*profile);
+    }
+
+    /// The colours keep the meaning that they have; what other standards want beside it goes.
+    bool KeepOutputIntent()
+    {
+        IArray* intents = catalog_.GetArray("OutputIntents");
+        const std::uint32_t count = intents ? intents->GetCount() : 0;
+        std::uint32_t kept = 0;
+        while (kept < count && !IsOutputIntent(intents->GetDictionary(kept))) ++kept;
+        if (kept == count) return false;
+        if (count == 1) return true;
+        IArray* single = storage_.MakeArray();
+        single->Add(storage_.MakeReference(intents->GetDictionary(kept)));
+        catalog_.Set("OutputIntents", single);
+        Warn(0x12);
+        return true;
     }
 
     /// As far as its header tells. The first part of the standard knows version 2 of the format, the later ones 4.
@@ -170,7 +186,7 @@ private:
 
     void ConvertOutputIntent()
     {
-        if (HasOutputIntent()) return;
+        if (KeepOutputIntent()) return;
         const StreamPtr profile = CApp::Instance().OpenMainStorageStream(u"icm/rgb.icm");
         if (!profile) {
             Refuse(0x12);

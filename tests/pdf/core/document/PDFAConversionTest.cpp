@@ -67,6 +67,7 @@ TEST(PDFAConversion, CatalogLosesWhatIsForbidden)
     EXPECT_EQ(third.messages.numbers, (Numbers{0x05, 0x14, 0x06, 0x0F, 0x27}));
     EXPECT_EQ(third.dom.GetDocProps().GetVersion(), u"1.7");
     EXPECT_TRUE(third.GetCatalog().GetDictionary("Perms")->GetDictionary("DocMDP"));
+    EXPECT_TRUE(third.GetCatalog().GetArray("AF"));
     EXPECT_EQ(third.dom.GetDocProps().GetFirstID(), third.dom.GetDocProps().GetSecondID());
 }
 
@@ -79,6 +80,13 @@ TEST(PDFAConversion, ColoursGetAMeaning)
     // Version 2 of the format: the oldest part knows no later one.
     EXPECT_EQ(profile.substr(36, 4), "acsp");
     EXPECT_EQ(profile[8], 2);
+
+    // The document's own profile stays, whatever stands beside it.
+    SConverted press(0x2B, "/OutputIntents[<</S/GTS_PDFX>><</S/GTS_PDFA1/Info(press)/DestOutputProfile 3 0 R>>]",
+                     {Profile});
+    const IArray* intents = press.GetCatalog().GetArray("OutputIntents");
+    ASSERT_EQ(intents->GetCount(), 1u);
+    EXPECT_EQ(intents->GetDictionary(0)->GetString("Info")->GetBytes(), "press");
 }
 
 TEST(PDFAConversion, TagsAreMended)
