@@ -1,9 +1,11 @@
 #include "Commands.h"
 #include "Errors.h"
 
+#include "layout/ImageDocument.h"
 #include "layout/Providers.h"
 #include "platform/Application.h"
 #include "platform/documents/PrintProvider.h"
+#include "platform/graphics/BitmapData.h"
 
 #include <cstdio>
 
@@ -88,14 +90,43 @@ ISmartPtr<IBaseDocument> LayOut(const ISmartPtr<IBaseDocument>& document, const 
     return layout;
 }
 
+/// Null for what is no picture.
+ISmartPtr<IBaseDocument> OpenPicture(const std::string& file)
+{
+    IAppFactory& factory = EntryPoint()->GetFactory();
+    ISmartPtr<Graphics::IBitmapDataEx> picture;
+    try {
+        picture = factory.CreateWICObject(factory.OpenFileForReading(DecodePath(file)));
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        return nullptr;
+    }
+    constexpr std::uint32_t usual = 96;
+    const double resolution = picture->GetResolution();
+    const ISmartPtr<IImageDocument> document = factory.CreateImageDocument();
+    document->SetImage(picture, resolution >= 16 && resolution <= 65536 ? std::uint32_t(resolution) : usual);
+    return document;
+}
+
+ISmartPtr<IBaseDocument> OpenPrintable(const CArguments& arguments)
+{
+    try {
+        const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+        if (document->GetPages()->GetCount() == 0) throw std::runtime_error("the document has no pages");
+        return document;
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        if (const ISmartPtr<IBaseDocument> picture = OpenPicture(arguments.GetFile())) return picture;
+        throw;
+    }
+}
+
 } // namespace
 
 void PrintDocument(const CArguments& arguments)
 {
     const std::string path = arguments.Require("-o");
-    const ISmartPtr<PDF::IDocumentEx> source = OpenDocument(arguments);
-    if (source->GetPages()->GetCount() == 0) throw std::runtime_error("the document has no pages");
-    ISmartPtr<IBaseDocument> document = source;
+    ISmartPtr<IBaseDocument> document = OpenPrintable(arguments);
     if (arguments.Has("--sheets")) document = LayOut(document, arguments.Get("--sheets"));
     IAppFactory& factory = EntryPoint()->GetFactory();
     const StreamPtr output = factory.CreateMemoryStream();

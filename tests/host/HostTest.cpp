@@ -248,6 +248,12 @@ TEST(Host, PrintsTheSheetsThatAreNamed)
     EXPECT_EQ(count_pages("--pages 2-1,2"), "Pages:3\n");
     EXPECT_EQ(count_pages("--sheets 2x1"), "Pages:1\n");
     EXPECT_EQ(count_pages("--sheets booklet"), "Pages:2\n");
+    EXPECT_TRUE(folder.Run(program + "render " + welcome + "--page 1 -o page.png && " + program +
+                           "print page.png -o picture.pdf && pdfinfo picture.pdf | grep Pages: | tr -d ' '"))
+        << folder.output;
+    EXPECT_EQ(folder.output, "Pages:1\n");
+    EXPECT_FALSE(folder.Run("echo words >words.txt && " + program + "print words.txt -o no.pdf"));
+    EXPECT_NE(folder.output.find("no PDF file"), std::string::npos) << folder.output;
     for (const std::string wrong : {"--pages 7", "--sheets 0x3", "--sheets poster"}) {
         EXPECT_FALSE(folder.Run(program + "print " + welcome + wrong + " -o no.pdf"));
         EXPECT_NE(folder.output.find("Usage:"), std::string::npos) << folder.output;

@@ -257,6 +257,8 @@ public:
     virtual qv_rect GetPartRect(PopupPart part) const = 0;
     /// The annotation or note to which it belongs, in the view.
     virtual std::optional<qv_rect> GetAnchorRect() const = 0;
+    /// The user has closed it in another way than by its button. The next commit writes that.
+    virtual void SetClosed() = 0;
 
 protected:
     ~IControlPopup() = default;

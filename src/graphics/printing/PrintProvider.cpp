@@ -291,7 +291,7 @@ void CPrintProvider::Print(IPrintProgress* progress)
         const ISmartPtr<Graphics::IDrawingContextEx> context = control->StartPage();
         try {
             PrintPage(page, paper, *context);
-        } catch (const CException&) {
+        } catch (const std::exception&) {
             // The other pages are wanted all the same.
             Log::WriteLine(2, "Page printing failed");
             is_complete = false;

@@ -180,10 +180,12 @@ void CAnnotInteraction::OnRelease(const AnnotPtr& found)
 
     const ControlPtr control = GetFocusControl();
     if (IsPopup(control)) {
-        if (!control->IsVisible())
+        if (!control->IsVisible()) {
             ShowPopup(control);
-        else if (!was_opened)
+        } else if (!was_opened) {
+            if (auto* popup = QueryInterface<Controls::IControlPopup>(control.Get())) popup->SetClosed();
             HidePopup(*control);
+        }
         return Redraw();
     }
     if (!config_.GetFollowLinks() || !QueryInterface<ILink>(pressed.Get())) return;

@@ -92,6 +92,7 @@ void CToolFreeText::CloseEditor()
     const ControlPtr control = std::exchange(control_, nullptr);
     if (!control) return;
     control->SetFocus(false, &canvas_.GetEventSink());
+    text_ = control->GetTextEditor().GetText();
     if (place_.HasAnnot(*annotation)) control->Commit(false);
     control->SetEvents(nullptr);
     control->GetTextEditor().Disconnect();
@@ -409,6 +410,9 @@ void CToolFreeText::DrawTool(Graphics::IDrawingContextEx& context)
     const ControlPtr control = control_;
     if (!control) return;
     if (!tracker_.IsTracking()) {
+        // Undo may have changed the text.
+        const std::uint64_t change = GetDocumentChange();
+        if (std::exchange(document_change_, change) != change) control->Reload();
         context.DrawControl(*control, matrix, {config_.GetLook(), true});
         qv_rect box = annotation_->GetTextRect().value_or(qv_rect());
         box.Deflate(GetBorder() / 2, GetBorder() / 2);

@@ -73,6 +73,8 @@ private:
     /// What was typed, while it is being written.
     std::u16string text_;
     bool creates_boxes_ = true;
+    /// The one that the open box shows.
+    std::uint64_t document_change_ = 0;
 
     /// What is dragged, and what the pointer is over.
     Handle handle_ = Handle::None;

@@ -301,6 +301,7 @@ public:
         }
     }
     std::optional<qv_rect> GetAnchorRect() const override { return Place(anchor); }
+    void SetClosed() override {}
 
     qv_rect box, anchor;
     CColorValue color = CColorValue(ColorKind::RGB, {1, 0.95f, 0.6f});

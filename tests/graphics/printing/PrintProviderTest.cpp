@@ -39,6 +39,7 @@ public:
     bool DrawPageEx(std::uint32_t page, Graphics::IDrawingContextEx& context, const qv_matrix& matrix, std::uint32_t,
                     std::uint32_t) override
     {
+        if (page == faulty_ && std::exchange(is_memory_short_, true)) throw std::bad_alloc();
         if (page == faulty_) ThrowError(Error::InvalidFormat);
         qv_rect place(0, 0, sizes_[page].width, sizes_[page].height);
         place.Transform(matrix);
@@ -50,6 +51,8 @@ public:
 private:
     std::vector<qv_size> sizes_;
     std::uint32_t faulty_;
+    /// From the second time on.
+    bool is_memory_short_ = false;
 };
 
 qv_size InMillimetres(double width, double height)

@@ -284,10 +284,20 @@ TEST_F(ViewerAnnots, NotesOpenAndCloseByClicks)
     Click(30, 30);
     EXPECT_FALSE(editor);
     EXPECT_NE(get_note()->GetContents().value_or(u"").find(u"New"), std::u16string::npos);
+    // As undo does it.
+    get_note()->SetContents(u"Before");
     Click(30, 260);
     EXPECT_TRUE(is_open());
+    ASSERT_TRUE(editor);
+    editor->InsertText(u"!");
+    Click(30, 30);
+    EXPECT_EQ(get_note()->GetContents(), u"!Before");
+    const auto is_stored_open = [&] { return QueryInterface<IMarkupAnnot>(get_note())->GetPopup()->IsOpen(); };
+    EXPECT_TRUE(is_stored_open());
+    Click(30, 260);
     Click(30, 260);
     EXPECT_FALSE(is_open());
+    EXPECT_FALSE(is_stored_open());
 }
 
 } // namespace

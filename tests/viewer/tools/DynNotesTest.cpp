@@ -62,7 +62,20 @@ TEST_F(ViewerNotes, AreOpenedWrittenIntoAndRemoved)
     ClickAt(130, 120);
     ClickAt(30, 500);
     EXPECT_EQ(note.GetPopup()->GetText(), u"Look there");
-    // Its window would lie over both. The upper note is hit.
+    // Beside the note, the window leaves room for a second click, which closes it. What the host changes then isn't
+    // lost either.
+    note.GetPopup()->SetRect({400, 300, 150, 100});
+    DrawView(*viewer);
+    ClickAt(130, 120);
+    ClickAt(130, 120);
+    EXPECT_FALSE(note.GetPopup()->IsOpen());
+    note.GetPopup()->SetText(u"Look up");
+    ClickAt(130, 120);
+    ASSERT_TRUE(editor);
+    editor->InsertText(u"!");
+    ClickAt(30, 500);
+    EXPECT_EQ(note.GetPopup()->GetText(), u"!Look up");
+    // The upper note is hit.
     note.GetPopup()->SetOpen(false);
     const DynNotePtr above = MakeBox({100, 100, 60, 40});
     dynamic_cast<IDynNoteEx&>(*above).ResetPopup(false);

@@ -1,5 +1,6 @@
 // Text boxes of pages, drawn, typed into and moved.
 #include "pdf/annots/texts/TextAnnots.h"
+#include "pdf/content/xoforms/XOForm.h"
 #include "viewer/tools/ToolFixture.h"
 
 #include "graphics/appearance/TextEditor.h"
@@ -52,9 +53,23 @@ TEST_F(FreeTextTool, ABoxIsDrawnTypedIntoAndMoved)
         tool->GetTextEditor()->InsertText(u" you");
         Click({500, 700});
         EXPECT_EQ(GetContents(), u"Hello you");
+        EXPECT_EQ(tool->GetText(), u"Hello you") << "the host asks when it hears of the change";
         EXPECT_EQ(TakeActivities(), "41 2 4 ");
         EXPECT_FALSE(tool->GetTextEditor());
     }
+}
+
+TEST_F(FreeTextTool, AnOpenBoxShowsWhatUndoBringsBack)
+{
+    ShowTool("", nullptr);
+    Drag({{100, 500}, {200, 400}, {300, 400}});
+    tool->GetTextEditor()->InsertText(u"New");
+    document->SaveToStream(CreateMemoryStream());
+    DrawView(*viewer);
+    EXPECT_EQ(tool->GetTextEditor()->GetCaretPos(), 3u) << "saving doesn't disturb who is typing";
+    annotation->SetContents(u"Old");
+    DrawView(*viewer);
+    EXPECT_EQ(tool->GetTextEditor()->GetText(), u"Old");
 }
 
 TEST_F(FreeTextTool, ACalloutKeepsItsTip)
@@ -87,8 +102,10 @@ TEST_F(FreeTextTool, TheHostRefusesAText)
         if (activity == IToolFreeText::TextChanged) event.Cancel();
     };
     tool->GetTextEditor()->InsertText(u"No");
+    Drag({{300, 400}, {340, 380}, {350, 350}});
     Click({500, 700});
     EXPECT_EQ(GetContents(), u"-");
+    EXPECT_NEAR(annotation->GetAppearance()->GetBBox().width, annotation->GetRect()->width, 1) << "the box has grown";
     // Another tool while the text is being written.
     answer = before;
     Drag({{100, 500}, {200, 400}, {300, 400}});

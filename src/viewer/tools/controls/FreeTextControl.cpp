@@ -28,7 +28,9 @@ void CFreeTextControl::LoadText()
 {
     model_ = annotation_->GetRichText()->CreateRichText();
     base_style_ = annotation_->HasRichText() ? nullptr : model_->GetEndStyle()->Clone();
-    editor_.SetText(model_->GetText(), CTextEditor::CaretStart::Begin);
+    const std::u16string text = model_->GetText();
+    const bool is_same = text == editor_.GetText();
+    editor_.SetText(text, is_same ? CTextEditor::CaretStart::Same : CTextEditor::CaretStart::Begin);
     editor_.SetModel(model_);
 }
 
@@ -88,6 +90,8 @@ void CFreeTextControl::Commit(bool force)
     const bool is_modified = editor_.IsModified();
     if (!is_modified && !force) return;
     if (is_modified) {
+        // The box has changed even when the host refuses the text. Once it was asked, the document may be gone.
+        if (force) annotation_->BuildAppearance(annotation_->GetRichText()->CreateRichText().Get());
         if (events_ && !events_->OnTextChanged()) return;
         editor_.PadEmptyLines();
         if (HasFormatting())

@@ -101,8 +101,11 @@ void CPopupControl::LoadText()
     const std::u16string text = ReplaceLineEnds(note_->GetText(), u"\r");
     model_ = note_->CreateModel();
     if (model_ && !EqualsIgnoringNbsp(model_->GetText(), text)) ReplaceText(*model_, text);
-    editor_.SetText(text, CTextEditor::CaretStart::Begin);
+    const bool is_same = EqualsIgnoringNbsp(editor_.GetText(), text);
+    editor_.SetText(text, is_same ? CTextEditor::CaretStart::Same : CTextEditor::CaretStart::Begin);
     editor_.SetModel(model_);
+    // The next click may come before it is drawn.
+    if (is_placed_) PlaceParts(GetPartRect(PopupPart::Window));
 }
 
 void CPopupControl::Attach(const ControlLook& look, bool editable)
@@ -129,7 +132,10 @@ void CPopupControl::Announce(PopupActivity activity)
 
 void CPopupControl::SetVisible(bool visible)
 {
-    if (std::exchange(is_visible_, visible) != visible && is_placed_) Announce(PopupActivity::Shown);
+    if (std::exchange(is_visible_, visible) == visible) return;
+    // Undo and hosts change notes that nobody sees.
+    if (visible) Reload();
+    if (is_placed_) Announce(PopupActivity::Shown);
 }
 
 void CPopupControl::SetFocus(bool focused, Viewer::IViewerEvents* events)
@@ -140,6 +146,8 @@ void CPopupControl::SetFocus(bool focused, Viewer::IViewerEvents* events)
         is_open_ = true;
     }
     const bool changes = std::exchange(has_focus_, focused) != focused;
+    // What is typed now must not bring back what was undone.
+    if (changes && focused) Reload();
     editor_.SetFocus(focused, events);
     if (changes) Announce(PopupActivity::Focus);
 }

@@ -65,6 +65,7 @@ public:
     CTextEditor* GetTextEditor() override { return &editor_; }
     qv_rect GetPartRect(PopupPart part) const override { return parts_[std::size_t(part)]; }
     std::optional<qv_rect> GetAnchorRect() const override;
+    void SetClosed() override { is_open_ = false; }
 
     /// Somebody else has moved the window. Counts from the next placement on.
     void SetWindowRect(const qv_rect& rect) { rect_ = rect; }

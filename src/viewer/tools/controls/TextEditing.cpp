@@ -131,6 +131,7 @@ void CTextEditor::ClearSelection()
 void CTextEditor::SetText(std::u16string_view text, CaretStart start)
 {
     text_ = text;
+    if (start == CaretStart::Same) return LimitPositions();
     caret_ = end_ = start == CaretStart::Begin ? 0 : GetTextLength();
     anchor_ = start == CaretStart::End ? end_ : 0;
 }

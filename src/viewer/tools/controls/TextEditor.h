@@ -95,7 +95,12 @@ public:
     void Disconnect() { events_ = nullptr; }
     const TextRules& GetRules() const { return rules_; }
     void SetRules(const TextRules& rules);
-    enum class CaretStart { Begin, End, /** And all is selected. */ SelectAll };
+    enum class CaretStart {
+        Begin,
+        End,
+        /** And all is selected. */ SelectAll,
+        /** Where it was, as the selection. */ Same
+    };
     /// Tells nobody.
     void SetText(std::u16string_view text, CaretStart start);
     /// As if it had been typed over all that is there, and selected.

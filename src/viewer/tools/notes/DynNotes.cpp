@@ -272,6 +272,7 @@ void CDynNotes::Leave(CPopupControl& control)
 void CDynNotes::Close(CPopupControl& control)
 {
     const ControlPtr hold(&control);
+    control.SetClosed();
     SetFocus(control, false);
     control.SetVisible(false);
 }
