@@ -52,7 +52,15 @@ void CleanProlog(XML::Node& prolog)
     }
 }
 
-/// Old programs gave the frame another name, or none at all.
+bool HasPacketLines(XML::Document& document)
+{
+    for (const XML::Node* node = document.GetPrologNode()->GetFirstChild(); node; node = node->GetNextSibling())
+        if (XML::NodeHasName(node, u"xpacket", XML::NodeType::Instruction)) return true;
+    return false;
+}
+
+/// Old programs gave the frame another name, or none at all. Some leave out the lines around it, which files for
+/// archives must have.
 XML::DocumentPtr MendFrame(const XML::DocumentPtr& document)
 {
     XML::Node* root = document->GetRoot();
@@ -60,9 +68,16 @@ XML::DocumentPtr MendFrame(const XML::DocumentPtr& document)
         const auto prefix = root->GetPrefix();
         root->SetName(prefix ? std::u16string(*prefix) + u":xmpmeta" : u"xmpmeta");
     }
-    if (!XML::NodeMatches(root, u"RDF", Namespace::RDF)) return document;
+    const bool is_bare = XML::NodeMatches(root, u"RDF", Namespace::RDF);
+    if (!is_bare && (!XML::NodeMatches(root, u"xmpmeta", Namespace::Packet) || HasPacketLines(*document)))
+        return document;
     const XML::DocumentPtr framed = MakeFrame();
-    framed->GetRoot()->AddChild(root->GetName())->CopyFrom(*root, true);
+    XML::Node* place = framed->GetRoot();
+    if (is_bare)
+        place = place->AddChild(root->GetName());
+    else
+        place->SetName(root->GetName());
+    place->CopyFrom(*root, true);
     return framed;
 }
 

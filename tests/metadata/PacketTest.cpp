@@ -70,6 +70,7 @@ TEST(Packet, Frames)
         EXPECT_EQ(document.GetScheme(SchemeType::DublinCore) != nullptr, saved.has_value());
         if (!saved) continue;
         EXPECT_EQ(saved->find(u"<?xml "), saved->npos);
+        EXPECT_TRUE(saved->starts_with(u"<?xpacket ") && saved->ends_with(u"?>")) << ToUtf8(*saved);
         EXPECT_EQ(document.LoadText(*saved, Validation::None), status) << ToUtf8(*saved);
     }
     for (const std::string line :

@@ -17,7 +17,7 @@ TEST(PageLabels, RangesFollowTheirPages)
     std::vector<std::string> objects(2);
     objects[0] = "<</Type/Catalog/Pages 2 0 R/PageLabels<</Nums[0<</S/r>>3<</S/D/St 5>>]>>>>";
     for (int page = 0; page < 8; ++page) {
-        objects.push_back("<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>");
+        objects.emplace_back("<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>");
         kids += std::to_string(page + 3) + " 0 R ";
     }
     objects[1] = "<</Type/Pages/Count 8/Kids[" + kids + "]>>";
