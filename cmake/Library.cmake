@@ -14,7 +14,7 @@ set_target_properties(velantro PROPERTIES LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake
 # borrows the conversions of text.
 file(GLOB host_sources CONFIGURE_DEPENDS host/*.cpp)
 if(host_sources)
-  add_executable(velantro-host ${host_sources} src/base/Unicode.cpp)
+  add_executable(velantro-host ${host_sources} src/base/Unicode.cpp src/platform/text/Ligatures.cpp)
   target_include_directories(velantro-host PRIVATE src)
   target_link_libraries(velantro-host PRIVATE velantro)
   set_target_properties(velantro-host PROPERTIES OUTPUT_NAME velantro BUILD_RPATH_USE_ORIGIN ON)
