@@ -2,6 +2,7 @@
 
 #include "base/Ascii.h"
 #include "base/Unicode.h"
+#include "platform/text/TextHelpers.h"
 #include "platform/web/UrlText.h"
 
 #include <algorithm>
@@ -16,12 +17,6 @@ constexpr std::u16string_view Namespace = u"http://schemas.openxmlformats.org/pa
 std::u16string Fold(std::u16string_view text)
 {
     return Ascii::ToLower(std::u16string(text));
-}
-
-std::u16string Widen(std::uint32_t number)
-{
-    const std::string digits = std::to_string(number);
-    return std::u16string(digits.begin(), digits.end());
 }
 
 /// "_rels/a.rels" in a folder holds what starts from "a" there, so targets count from that folder.
@@ -166,7 +161,7 @@ std::u16string RelsPart::AddElement(std::u16string_view type, std::u16string_vie
 {
     const std::shared_ptr<RelationshipIndex> index = GetIndex();
     std::u16string id;
-    do id = u"RL" + Widen(next_id_++);
+    do id = u"RL" + WidenString(std::to_string(next_id_++));
     while (index->FindById(id));
     XML::Node& root = GetRoot();
     XML::Node& child = *root.AddChild(u"Relationship");

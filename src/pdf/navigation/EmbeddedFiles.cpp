@@ -8,6 +8,7 @@
 #include "pdf/core/document/PDFAConversion.h"
 #include "pdf/navigation/KeptObject.h"
 #include "platform/Kinds.h"
+#include "platform/text/TextHelpers.h"
 
 #include <map>
 #include <unordered_map>
@@ -26,8 +27,7 @@ SFileKey ParseFileKey(std::u16string_view key)
 
 std::u16string MakeFileKey(std::int32_t folder, std::u16string_view name)
 {
-    const std::string number = std::to_string(folder);
-    return u'<' + std::u16string(number.begin(), number.end()) + u'>' + std::u16string(name);
+    return u'<' + WidenString(std::to_string(folder)) + u'>' + std::u16string(name);
 }
 
 namespace {

@@ -3,6 +3,7 @@
 #include "base/Ascii.h"
 #include "base/Exception.h"
 #include "base/Numbers.h"
+#include "platform/text/TextHelpers.h"
 
 namespace QV {
 
@@ -33,14 +34,9 @@ void CTextBuilder::AppendText(std::u16string_view text, bool space)
     if (space) text_ += u' ';
 }
 
-static std::u16string Widen(std::string_view ascii)
-{
-    return {ascii.begin(), ascii.end()};
-}
-
 void CTextBuilder::AppendNumber(double value, bool space)
 {
-    AppendText(Widen(FormatNumber(value)), space);
+    AppendText(WidenString(FormatNumber(value)), space);
 }
 
 void CTextBuilder::AppendBool(bool value, bool space)
@@ -53,7 +49,7 @@ void CTextBuilder::AppendPointer(const void* pointer, bool space)
     char buffer[24];
     char* end = std::to_chars(buffer, buffer + sizeof buffer, reinterpret_cast<std::uintptr_t>(pointer), 16).ptr;
     AppendText(u"0x");
-    AppendText(Widen({buffer, end}));
+    AppendText(WidenString({buffer, end}));
     AppendText(u" ", space);
 }
 
