@@ -3,11 +3,6 @@
 
 namespace QV::Graphics {
 
-RendererPtr CreateXFARenderer(IDrawingContextEx&, PDFXFA::IXFAForm&)
-{
-    return nullptr;
-}
-
 RendererPtr CreateXPSRenderer(IDrawingContextEx&, XPS::IPageEx&)
 {
     return nullptr;

@@ -13,11 +13,11 @@ namespace QV::Controls {
 class IControl;
 struct ControlLook;
 } // namespace QV::Controls
-namespace QV::PDFXFA {
-class IXFAForm;
-}
 namespace QV::Viewer {
 class IDynNote;
+}
+namespace QV::XFA {
+class IPage;
 }
 namespace QV::XPS {
 class IPageEx;
@@ -56,7 +56,8 @@ ItemRendererPtr CreateNoteRenderer(IDrawingContextEx& context, Viewer::IDynNote&
 ItemRendererPtr CreateInkRenderer(IDrawingContextEx& context, IInkImageEx& image);
 
 RendererPtr CreateRichContentRenderer(IDrawingContextEx& context, Content::IRichContentEx& content);
-RendererPtr CreateXFARenderer(IDrawingContextEx& context, PDFXFA::IXFAForm& form);
+/// The page must outlive the rendering.
+RendererPtr CreateXFARenderer(IDrawingContextEx& context, const XFA::IPage& page);
 RendererPtr CreateXPSRenderer(IDrawingContextEx& context, XPS::IPageEx& page);
 
 } // namespace QV::Graphics

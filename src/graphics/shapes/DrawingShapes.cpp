@@ -26,6 +26,20 @@ Drawing::StrokeStyle MakePen(DashCode dash, Drawing::Cap cap, Drawing::Cap dash_
     return style;
 }
 
+GeometryPtr MakeArc(const qv_rect& rect, double start, double sweep)
+{
+    const qv_point center = rect.GetCenter(), radii(rect.width / 2, rect.height / 2);
+    const auto at = [&](double degrees) {
+        const double angle = -degrees * std::numbers::pi / 180;
+        return qv_point(center.x + radii.x * std::cos(angle), center.y + radii.y * std::sin(angle));
+    };
+    const qv_point from = at(start), to = at(start + sweep);
+    GeometryBuilder builder;
+    builder.MoveTo(from.x, from.y);
+    builder.ArcTo(to, radii, 0, std::fabs(sweep) > 180, sweep < 0);
+    return builder.Finish();
+}
+
 namespace {
 
 /// Shapes decide themselves how smooth they are.
@@ -150,16 +164,7 @@ void IDrawingContextEx::DrawArc(const qv_point& from, const qv_point& to, bool c
 void IDrawingContextEx::DrawPie(const qv_rect& rect, double start, double sweep, const CColorValue* fill,
                                 const ShapeStyle& stroke)
 {
-    const qv_point center = rect.GetCenter(), radii(rect.width / 2, rect.height / 2);
-    const auto at = [&](double degrees) {
-        const double angle = -degrees * std::numbers::pi / 180;
-        return qv_point(center.x + radii.x * std::cos(angle), center.y + radii.y * std::sin(angle));
-    };
-    const qv_point from = at(start), to = at(start + sweep);
-    GeometryBuilder builder;
-    builder.MoveTo(from.x, from.y);
-    builder.ArcTo(to, radii, 0, std::fabs(sweep) > 180, sweep < 0);
-    const GeometryPtr arc = builder.Finish();
+    const GeometryPtr arc = MakeArc(rect, start, sweep);
     const EdgeGuard guard(GetTarget(), false);
     if (fill) GetTarget().FillGeometry(*arc, *Drawing::Brush::CreateSolid(ToDrawingColor(*fill)));
     if (stroke.width == 0) return;

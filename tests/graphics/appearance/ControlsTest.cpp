@@ -9,6 +9,7 @@
 
 #include "TestTools.h"
 #include "content/ContentTools.h"
+#include "graphics/ReferencePicture.h"
 #include "graphics/appearance/StandIns.h"
 #include "pdf/PDFFiles.h"
 
@@ -57,30 +58,6 @@ public:
     std::uint32_t GetPixel(std::int32_t x, std::int32_t y) const
     {
         return context->GetBitmap()->GetPixels(y)[x] & 0xFFFFFF;
-    }
-    /// The share of pixels that look different.
-    double CompareTo(IBitmapDataEx& reference) const
-    {
-        const ISmartPtr<IBitmapDataEx> drawn = context->CreateBitmapData(true);
-        const std::uint32_t width = drawn->GetWidth(), height = drawn->GetHeight();
-        if (reference.GetWidth() != width || reference.GetHeight() != height) return 1;
-        std::vector<std::uint8_t> before(width * height * 4), after(before.size());
-        reference.ReadBGRA(0, 0, width, height, before);
-        drawn->ReadBGRA(0, 0, width, height, after);
-        std::uint32_t different = 0;
-        for (std::size_t pixel = 0; pixel < before.size(); pixel += 4) {
-            int distance = 0;
-            for (std::size_t channel = 0; channel < 3; ++channel)
-                distance = std::max(distance, std::abs(before[pixel + channel] - after[pixel + channel]));
-            different += distance > 40;
-        }
-        return double(different) / (width * height);
-    }
-    void Save(const std::string& name) const
-    {
-        const StreamPtr stream = Tools::MakeStream({});
-        context->CreateBitmapData(true)->SaveToStream(stream, ImageContainer::PNG, 100);
-        std::ofstream(name, std::ios::binary) << Tools::ReadAll(*stream);
     }
 
     ControlLook look;
@@ -171,15 +148,8 @@ TEST(Controls, LookAsTheyDid)
     for (const std::uint32_t resolution : {96, 144}) {
         Sheet sheet(resolution);
         DrawAll(sheet);
-        const std::string name = "controls-" + std::to_string(resolution) + ".png";
-        std::ifstream file(TEST_FOLDER "/graphics/appearance/" + name, std::ios::binary);
-        const std::string data{std::istreambuf_iterator<char>(file), {}};
-        const auto reference = CApp::Instance().GetFactory().CreateWICObject(Tools::MakeStream(data));
-        const double difference = sheet.CompareTo(*reference);
-        if (difference < 0.0005) continue;
-        const std::string drawn = (std::filesystem::temp_directory_path() / name).string();
-        sheet.Save(drawn);
-        ADD_FAILURE() << difference << " of the pixels differ; see " << drawn;
+        Tools::ExpectLook(*sheet.context, TEST_FOLDER "/graphics/appearance",
+                          "controls-" + std::to_string(resolution) + ".png");
     }
 }
 
