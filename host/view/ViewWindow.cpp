@@ -66,13 +66,19 @@ CViewWindow::CViewWindow(const CArguments& arguments)
 
 CViewWindow::~CViewWindow()
 {
-    if (reading_) g_source_remove(reading_);
-    if (ending_step_) g_source_remove(ending_step_);
+    EndIdleWork();
     window_->SetEventSink(nullptr);
+}
+
+void CViewWindow::EndIdleWork()
+{
+    for (unsigned* source : {&reading_, &ending_step_, &searching_})
+        if (const unsigned id = std::exchange(*source, 0)) g_source_remove(id);
 }
 
 void CViewWindow::OnClosed()
 {
+    EndIdleWork();
     if (window_) window_->SetEventSink(nullptr);
     // What was copied in the view goes on to whoever keeps it for other programs, which takes a moment.
     constexpr unsigned moment = 300;
@@ -260,15 +266,41 @@ void CViewWindow::Find(bool back)
         search_->Start(FromUtf8(term), viewer_->GetCanvas().GetCurrentPage(), 0);
         term_ = term;
     }
-    const auto step = [&] { return back ? search_->FindPrevious(nullptr) : search_->FindNext(nullptr); };
-    bool is_found = step();
-    if (!is_found) {
-        // Once around.
-        search_->Start(FromUtf8(term), back ? std::int32_t(viewer_->GetPageCount()) - 1 : 0, 0);
-        is_found = step();
+    if (const unsigned id = std::exchange(searching_, 0)) g_source_remove(id);
+    searches_back_ = back;
+    // Once around, and what comes first on the page where it began.
+    pages_to_search_ = viewer_->GetPageCount() + 1;
+    const auto search = [](void* data) -> int {
+        auto* window = static_cast<CViewWindow*>(data);
+        bool goes_on = false;
+        Try([&] { goes_on = window->SearchPage(); });
+        if (!goes_on) window->searching_ = 0;
+        return goes_on;
+    };
+    if (!SearchPage()) return;
+    // The window answers between two pages.
+    gtk_label_set_text(GTK_LABEL(message_), "Searching…");
+    searching_ = g_idle_add(search, this);
+}
+
+/// True while there are others to be searched.
+bool CViewWindow::SearchPage()
+{
+    struct OnePage final : ICombineProgress {
+        bool OnPage(std::uint32_t, std::uint32_t) override { return !std::exchange(has_begun, true); }
+        bool has_begun = false;
+    } one_page;
+    if (searches_back_ ? search_->FindPrevious(&one_page) : search_->FindNext(&one_page)) {
+        gtk_label_set_text(GTK_LABEL(message_), nullptr);
+        viewer_->GetCanvas().ShowObject(search_.Get());
+        return false;
     }
-    gtk_label_set_text(GTK_LABEL(message_), is_found ? nullptr : "Not found");
-    if (is_found) viewer_->GetCanvas().ShowObject(search_.Get());
+    const auto count = std::int32_t(viewer_->GetPageCount());
+    const std::int32_t next = search_->GetPage();
+    if (next < 0 || next >= count) search_->Start(FromUtf8(term_), searches_back_ ? count - 1 : 0, 0);
+    if (--pages_to_search_ != 0) return true;
+    gtk_label_set_text(GTK_LABEL(message_), "Not found");
+    return false;
 }
 
 // The menu

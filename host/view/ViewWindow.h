@@ -25,6 +25,7 @@ private:
     void OnEvent(QV::Viewer::ViewerEvent& event) override;
 
     void OnClosed();
+    void EndIdleWork();
     void BuildBar(GtkWidget* bar);
     GtkWidget* BuildMenu();
     void AddToMenu(GtkWidget* menu, const char* label, char key, GdkModifierType modifier,
@@ -35,6 +36,7 @@ private:
 
     void GoToTypedPage();
     void Find(bool back);
+    bool SearchPage();
     void FindNext();
     void FindPrevious();
     void GoBack();
@@ -58,6 +60,9 @@ private:
     QV::ISmartPtr<QV::Viewer::IViewer> viewer_;
     QV::ISmartPtr<QV::ISearchProvider> search_;
     std::string term_;
+    bool searches_back_ = false;
+    std::uint32_t pages_to_search_ = 0;
+    unsigned searching_ = 0;
 
     std::string file_;
     CToolHost tool_host_;

@@ -40,7 +40,8 @@ public:
     virtual void Refresh(bool tool_mode, ITool* tool) = 0;
     /// Some documents have a layer above their pages that is kept as long as this number stays; 0 for none.
     virtual std::uint64_t GetLayerNumber() { return 0; }
-    virtual void DrawLayer(Graphics::IDrawingContextEx& /*target*/) {}
+    /// Draws until its time is over, and answers whether more remains. Other targets and numbers begin anew.
+    virtual bool DrawLayer(Graphics::IDrawingContextEx& /*target*/, bool /*begins*/) { return false; }
     /// The viewer lets go of it: what is still being edited is written into the document.
     virtual void Close() {}
     /// The document was loaded anew: all that belonged to it is of no use any more, and can't be asked.

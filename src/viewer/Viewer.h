@@ -81,8 +81,8 @@ private:
     void DropPainting();
     bool PaintPages(Graphics::IDrawingContextEx& context);
     bool PaintBackBuffer(Graphics::IDrawingContextEx& context);
-    void CopyBackBuffer(Graphics::IDrawingContextEx& context, const qv_rect* update, bool with_layer);
-    const ISmartPtr<Graphics::CBitmapContext>& GetPagesWithLayer();
+    bool PaintLayer();
+    void CopyBackBuffer(Graphics::IDrawingContextEx& context, const qv_rect* update);
     void DrawOverlays(Graphics::IDrawingContextEx& context);
 
     std::uint32_t width_ = 0;
@@ -104,9 +104,12 @@ private:
     ISmartPtr<Graphics::CBitmapContext> back_buffer_;
     bool is_outdated_ = true;
     bool is_painting_ = false;
-    /// The same with the document's own layer, for its number; null without one.
+    /// The same with the document's own layer; null without one.
     ISmartPtr<Graphics::CBitmapContext> layer_buffer_;
+    /// Of the layer in it, 0 for other pages.
     std::uint64_t layer_number_ = 0;
+    enum class Layer { Finished, /** More of it remains. */ Begun, /** The one before shows until then. */ Replaced };
+    Layer layer_ = Layer::Finished;
     ISmartPtr<Graphics::CBitmapContext> own_context_;
     /// Not there unless pages are yet to be finished.
     std::shared_ptr<CPagePainter> painter_;

@@ -57,13 +57,17 @@ bool CViewer::Draw(Graphics::IDrawingContext* target, bool restart, const qv_rec
     const OpenGuard open(*context);
     bool has_more = false;
     if (!target || NeedsBackBuffer()) {
-        has_more = PaintBackBuffer(*context);
-        CopyBackBuffer(*context, update, !has_more);
+        has_more = PaintBackBuffer(*context) || PaintLayer();
+        CopyBackBuffer(*context, update);
     } else {
         back_buffer_ = nullptr;
         if (restart) painter_ = nullptr;
         has_more = PaintPages(*context);
-        if (const DocControllerPtr controller = controller_; !has_more && controller) controller->DrawLayer(*context);
+        if (const DocControllerPtr controller = controller_; !has_more && controller) {
+            OptionsGuard options(*context);
+            options.DrawInOneGo();
+            controller->DrawLayer(*context, true);
+        }
     }
     if (!has_more) DrawOverlays(*context);
     return has_more;
@@ -107,39 +111,52 @@ bool CViewer::PaintBackBuffer(IDrawingContextEx& context)
     return false;
 }
 
-/// Only what the target has lost, what is new, and what was covered.
-void CViewer::CopyBackBuffer(IDrawingContextEx& context, const qv_rect* update, bool with_layer)
-{
-    const ISmartPtr<CBitmapContext> source = with_layer ? GetPagesWithLayer() : back_buffer_;
-    if (!source) return;
-    Drawing::Target& target = context.GetTarget();
-    const bool is_other_target = std::exchange(last_target_, &target) != &target;
-    const bool is_other_source = std::exchange(last_source_, source.Get()) != source.Get();
-    const Drawing::PixelRect all{0, 0, std::int32_t(width_), std::int32_t(height_)};
-    Drawing::PixelRect changed = update && !is_other_target && !is_other_source ? ToPixels(*update) : all;
-    changed = changed.United(source->GetTarget().TakeTouchedBox()).United(std::exchange(overlay_box_, {}));
-    if (changed.Intersected(all).IsEmpty()) return;
-    const Drawing::ClipGuard clip(target, *Drawing::Geometry::CreateRectangle(ToRect(changed.Intersected(all))));
-    source->DrawContext(context, 0, 0, nullptr);
-}
-
-/// Null when the viewer has changed its size meanwhile.
-const ISmartPtr<CBitmapContext>& CViewer::GetPagesWithLayer()
+/// The finished pages with the document's own layer above them. True while more of it remains.
+bool CViewer::PaintLayer()
 {
     const DocControllerPtr controller = controller_;
     const std::uint64_t number = controller ? controller->GetLayerNumber() : 0;
     if (number == 0 || !back_buffer_) {
         layer_buffer_ = nullptr;
-        return back_buffer_;
+        return false;
     }
-    if (layer_buffer_ && layer_number_ == number) return layer_buffer_;
+    const bool begins = !layer_buffer_ || layer_number_ != number;
+    if (!begins && layer_ == Layer::Finished) return false;
     if (!layer_buffer_) layer_buffer_ = back_buffer_->CreateCompatibleContext(width_, height_);
-    const ISmartPtr<CBitmapContext> layer = layer_buffer_;
-    layer->SetViewSize({double(width_), double(height_)});
-    back_buffer_->DrawContext(*layer, 0, 0, nullptr);
-    layer_number_ = number;
-    controller->DrawLayer(*layer);
-    return layer_buffer_;
+    const ISmartPtr<CBitmapContext> buffer = layer_buffer_;
+    if (begins) {
+        buffer->SetOptions(config_.GetRenderOptions());
+        buffer->SetViewSize({double(width_), double(height_)});
+        back_buffer_->DrawContext(*buffer, 0, 0, nullptr);
+        // Over the same pages the new layer takes the place of the old one at once: nothing flickers.
+        const bool has_same_pages = layer_number_ != 0 && layer_ != Layer::Begun;
+        layer_ = has_same_pages ? Layer::Replaced : Layer::Begun;
+        layer_number_ = number;
+    }
+    const bool has_more = controller->DrawLayer(*buffer, begins);
+    if (!has_more) layer_ = Layer::Finished;
+    return has_more;
+}
+
+/// Only what the target has lost, what is new, and what was covered.
+void CViewer::CopyBackBuffer(IDrawingContextEx& context, const qv_rect* update)
+{
+    const bool shows_layer = layer_buffer_ && !is_outdated_;
+    const ISmartPtr<CBitmapContext> source = shows_layer ? layer_buffer_ : back_buffer_;
+    if (!source) return;
+    Drawing::Target& target = context.GetTarget();
+    const bool is_other_target = last_target_ != &target;
+    const bool is_other_source = last_source_ != source.Get();
+    const bool keeps_picture = update && !is_other_target && !is_other_source;
+    if (keeps_picture && shows_layer && layer_ == Layer::Replaced && update->IsEmpty()) return;
+    last_target_ = &target;
+    last_source_ = source.Get();
+    const Drawing::PixelRect all{0, 0, std::int32_t(width_), std::int32_t(height_)};
+    Drawing::PixelRect changed = keeps_picture ? ToPixels(*update) : all;
+    changed = changed.United(source->GetTarget().TakeTouchedBox()).United(std::exchange(overlay_box_, {}));
+    if (changed.Intersected(all).IsEmpty()) return;
+    const Drawing::ClipGuard clip(target, *Drawing::Geometry::CreateRectangle(ToRect(changed.Intersected(all))));
+    source->DrawContext(context, 0, 0, nullptr);
 }
 
 void CViewer::DrawOverlays(IDrawingContextEx& context)

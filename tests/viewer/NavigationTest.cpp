@@ -103,6 +103,23 @@ TEST(ViewerNavigation, BackAndForwardShowTheSamePixels)
     EXPECT_FALSE(canvas.Navigate(false, true));
 }
 
+TEST(ViewerNavigation, JumpsToPagesWithAnotherZoomAreOneStep)
+{
+    const auto document = MakeDocument({{600, 800}, {300, 100}, {900, 500}});
+    const auto viewer = ShowDocument(*document);
+    viewer->GetConfig().SetViewMode(ViewMode::SingleFitted);
+    viewer->GetConfig().Apply();
+    CCanvas& canvas = viewer->GetCanvas();
+    canvas.SetZoomMode(ZoomMode::FitPage);
+    canvas.ClearHistory();
+    for (const std::int32_t page : {1, 2}) canvas.GoToPagePoint(page, {});
+    for (const std::int32_t page : {1, 0}) {
+        EXPECT_TRUE(canvas.Navigate(true, true));
+        EXPECT_EQ(canvas.GetCurrentPage(), page);
+    }
+    EXPECT_FALSE(canvas.Navigate(true, false));
+}
+
 TEST(ViewerNavigation, HistoryKeepsItsLimit)
 {
     const auto document = MakeDocument(TenPages);

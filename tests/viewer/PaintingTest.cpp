@@ -1,5 +1,6 @@
 // What a viewer shows.
 #include "graphics/contexts/WindowContext.h"
+#include "pdf/annots/Annots.h"
 #include "viewer/ViewerTools.h"
 
 using namespace Tools;
@@ -157,6 +158,41 @@ TEST(ViewerPainting, OnlyWhatHasChangedReachesTheWindow)
     viewer->GetCanvas().SelectObject(nullptr, -1);
     EXPECT_EQ(draw(&nothing), marked);
     EXPECT_TRUE(draw(&nothing).IsEmpty());
+}
+
+TEST(ViewerPainting, SlowAnnotationsDontFlickerWhenOthersChange)
+{
+    std::string lines = "1 0 0 rg 0 0 100 100 re f 0 0 1 rg 100 0 100 100 re f\n";
+    for (int line = 0; line < 100'000; ++line) lines += "0 0 m 200 0 l S\n";
+    const auto document = PDF::CDoc::Create();
+    document->LoadFromStream(
+        MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 6 0 R]>>",
+                            "<</Subtype/Ink/F 4/Rect[0 100 200 200]/InkList[[0 0 9 9]]/AP<</N 5 0 R>>>>",
+                            "<</Subtype/Form/BBox[0 0 200 100]/Length " + std::to_string(lines.size()) + ">>stream\n" +
+                                lines + "\nendstream",
+                            "<</Subtype/Square/F 4/Rect[220 100 280 160]/C[0 1 0]/IC[0 1 0]>>"})));
+    const auto viewer = ShowDocument(*document, 400, 400);
+    Graphics::CWindowContext window;
+    const auto picture = Drawing::Bitmap::Create({400, 400});
+    window.BindDC({picture, [](const Drawing::PixelRect&) {}}, {0, 0, 400, 400});
+    const auto get_color = [&](const qv_point& place) {
+        const qv_point point = place.Transformed(viewer->GetCanvas().GetPageViewMatrix(0));
+        return picture->GetPixels(std::int32_t(point.y))[std::int32_t(point.x)] & 0xFFFFFF;
+    };
+    const qv_rect nothing;
+    while (viewer->Draw(&window, false, &nothing)) {
+    }
+    document->GetPages()->GetPage(0)->GetAnnots()->GetItem(1)->SetRect({220, 20, 60, 60});
+    int steps = 0, missing = 0;
+    for (bool goes_on = true; goes_on; ++steps) {
+        goes_on = viewer->Draw(&window, false, &nothing);
+        missing += get_color({50, 150}) != 0xFF0000 || get_color({150, 150}) != 0x0000FF;
+    }
+    EXPECT_GT(steps, 1);
+    EXPECT_EQ(missing, 0);
+    EXPECT_EQ(get_color({250, 170}), 0xFFFFFFu);
+    EXPECT_EQ(get_color({250, 250}), 0x00FF00u);
 }
 
 TEST(ViewerPainting, WithoutBackBufferAllPagesStay)

@@ -544,11 +544,17 @@ TEST_F(WindowTest, AnswersWhileItDraws)
     std::string content;
     for (int line = 0; line < 100'000; ++line)
         content += std::to_string(line % 500) + " 0 m " + std::to_string(line % 500 + 7) + " 9 l S\n";
-    const auto heavy = PDF::CDoc::Create();
-    heavy->LoadFromStream(
-        MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-                            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 4 0 R>>",
-                            "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"})));
+    const auto make_heavy = [&](const std::string& page) {
+        const auto document = PDF::CDoc::Create();
+        document->LoadFromStream(
+            MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]" + page + ">>",
+                                "<</Subtype/Form/BBox[0 0 500 700]/Length " + std::to_string(content.size()) +
+                                    ">>stream\n" + content + "\nendstream",
+                                "<</Subtype/Ink/F 4/Rect[0 0 500 700]/InkList[[0 0 9 9]]/AP<</N 4 0 R>>>>"})));
+        return document;
+    };
+    const auto heavy = make_heavy("/Contents 4 0 R"), heavy_note = make_heavy("/Annots[5 0 R]");
     const auto many = Tools::MakeDocument(std::vector<qv_size>(200, {200, 300}));
     const auto measure = [&](PDF::CDoc& document) {
         const ISmartPtr<IDocumentProvider> pages = document.CreateViewable();
@@ -562,6 +568,7 @@ TEST_F(WindowTest, AnswersWhileItDraws)
         return longest;
     };
     EXPECT_LT(measure(*heavy), 50 * patience);
+    EXPECT_LT(measure(*heavy_note), 50 * patience);
     viewer_->GetConfig().SetViewMode(ViewMode::Thumbnails);
     viewer_->GetCanvas().SetColumns(8);
     viewer_->GetCanvas().SetZoom(0.2);

@@ -1,5 +1,6 @@
 #include "graphics/appearance/AnnotRenderer.h"
 
+#include "graphics/contexts/BlockBudget.h"
 #include "graphics/pages/PDFRendering.h"
 #include "graphics/pages/PageRenderer.h"
 #include "pdf/content/xoforms/XOForm.h"
@@ -21,9 +22,21 @@ public:
     }
     void DrawAnnotation(PDF::IDictionary& annotation, bool is_colored) override
     {
-        Draw(is_colored, {}, nullptr, [&](CPageRenderer& renderer) {
-            renderer.StartAnnotation(annotation, page_->GetBoxRect(), page_->GetRotate());
-        });
+        Rendering rendering(*this, is_colored);
+        rendering.StartAnnotation(annotation, *page_);
+        rendering.renderer->RenderNextBlock();
+    }
+    bool StartAnnotation(PDF::IDictionary& annotation, bool is_colored) override
+    {
+        rendering_ = std::make_unique<Rendering>(*this, is_colored);
+        rendering_->StartAnnotation(annotation, *page_);
+        return ContinueAnnotation();
+    }
+    bool ContinueAnnotation() override
+    {
+        if (rendering_ && CBlockBudget(context_->GetOptions()).Draw(*rendering_->renderer)) return true;
+        rendering_ = nullptr;
+        return false;
     }
     void DrawForm(PDF::IXOFormEx& form, const qv_rect& rect, bool is_colored, double angle) override
     {
@@ -36,30 +49,39 @@ public:
         state.matrix = turn * qv_matrix::Translation(-box.x, -box.y) *
                        qv_matrix::Scaling(rect.width / box.width, rect.height / box.height) *
                        qv_matrix::Translation(rect.x, rect.y);
-        Draw(is_colored, state, &rect, [&](CPageRenderer& renderer) { renderer.StartForm(form.GetStream()); });
+        Rendering rendering(*this, is_colored, state);
+        rendering.renderer->SetTextBox(rect);
+        rendering.renderer->StartForm(form.GetStream());
+        rendering.renderer->RenderNextBlock();
     }
 
 private:
-    template<class Start>
-    void Draw(bool is_colored, const PDF::Content::GraphicsState& state, const qv_rect* text_box, Start start)
-    {
-        const Drawing::TargetPtr target = CreateRenderTarget(*context_);
-        target->SetTransform(matrix_);
+    /// What is being drawn, on a target of its own.
+    struct Rendering {
+        Rendering(const CAnnotRenderer& owner, bool is_colored, const PDF::Content::GraphicsState& state = {})
+            : target(CreateRenderTarget(*owner.context_))
+        {
+            target->SetTransform(owner.matrix_);
+            if (owner.area_) area.emplace(*target, *Drawing::Geometry::CreateRectangle(*owner.area_));
+            PDFRenderOptions options = MakePDFRenderOptions(*owner.context_, owner.flags_);
+            options.skips_background = is_colored;
+            renderer.emplace(*target, owner.page_->GetDictionary().GetOwner(), owner.matrix_, state, options);
+        }
+        void StartAnnotation(PDF::IDictionary& annotation, PDF::IPageEx& page)
+        {
+            renderer->StartAnnotation(annotation, page.GetBoxRect(), page.GetRotate());
+        }
+        Drawing::TargetPtr target;
         std::optional<Drawing::ClipGuard> area;
-        if (area_) area.emplace(*target, *Drawing::Geometry::CreateRectangle(*area_));
-        PDFRenderOptions options = MakePDFRenderOptions(*context_, flags_);
-        options.skips_background = is_colored;
-        CPageRenderer renderer(*target, page_->GetDictionary().GetOwner(), matrix_, state, options);
-        if (text_box) renderer.SetTextBox(*text_box);
-        start(renderer);
-        renderer.RenderNextBlock();
-    }
+        std::optional<CPageRenderer> renderer;
+    };
 
     ISmartPtr<IDrawingContextEx> context_;
     ISmartPtr<PDF::IPageEx> page_;
     qv_matrix matrix_;
     std::optional<qv_rect> area_;
     std::uint32_t flags_ = 0;
+    std::unique_ptr<Rendering> rendering_;
 };
 
 } // namespace

@@ -25,6 +25,9 @@ public:
     virtual void BeginPage(const qv_matrix& matrix, const qv_rect* area, std::uint32_t flags) = 0;
     /// With `is_colored` its own background is left out, since the viewer has filled the field already.
     virtual void DrawAnnotation(PDF::IDictionary& annotation, bool is_colored) = 0;
+    /// The same, as much at once as the context's options say; true while more remains for the next call to draw.
+    virtual bool StartAnnotation(PDF::IDictionary& annotation, bool is_colored) = 0;
+    virtual bool ContinueAnnotation() = 0;
     /// Fits a form into a rectangle of the page, turned by an angle in degrees.
     virtual void DrawForm(PDF::IXOFormEx& form, const qv_rect& rect, bool is_colored, double angle) = 0;
 };

@@ -29,10 +29,14 @@ ISmartPtr<IWidget> CFieldBase::FindNextWidget(const IWidget* previous)
     std::uint32_t next = 0;
     if (previous) {
         const IDictionary& last = GetDictionaryOf(*previous, field);
-        const std::int32_t index = &last == &field ? 0 : FindIn(field.GetArray("Kids"), last);
+        // Mostly that of the last answer: people ask for one after the other.
+        const std::int32_t index = &last == &field                           ? 0
+                                   : GetWidget(field, last_answer_) == &last ? std::int32_t(last_answer_)
+                                                                             : FindIn(field.GetArray("Kids"), last);
         if (index < 0) ThrowError(Error::InvalidParam);
         next = std::uint32_t(index) + 1;
     }
+    last_answer_ = next;
     return CreateWidgetObject(GetWidget(field, next));
 }
 

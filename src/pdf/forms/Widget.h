@@ -94,6 +94,8 @@ protected:
     std::optional<SDrawnBox> DrawWidget(CAppearanceBuilder& builder, AppearanceKind kind);
 
 private:
+    /// The index of the widget that was asked for last.
+    std::uint32_t last_answer_ = 0;
     /// As last looked for in the XML form with this number, which may have none.
     mutable ISmartPtr<PDFXFA::IField> xfa_field_;
     /// What it was looked up by, and the state of the file then.

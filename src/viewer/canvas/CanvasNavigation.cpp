@@ -34,7 +34,11 @@ bool CCanvas::ChangePage(std::int32_t page, bool can_refuse)
     const std::int32_t before = std::exchange(page_, page);
     // Each line has a zoom of its own there.
     const bool fits_line = layout_.GetOptions().mode == ViewMode::SingleFitted && page >= 0;
-    if (fits_line && !IsSameZoom(GetFittingZoom(zoom_mode_), zoom_)) Relayout(false);
+    if (fits_line && !IsSameZoom(GetFittingZoom(zoom_mode_), zoom_)) {
+        // Who goes there says himself which place it is.
+        const SilentHistory silent(*this);
+        Relayout(false);
+    }
     PageEvent event(EventCode::CurrentPage, before, page);
     SendEvent(event);
     return page_ == page;

@@ -1,4 +1,5 @@
 // How annotations and fields look in a viewer, and how it marks them.
+#include "graphics/contexts/BlockBudget.h"
 #include "graphics/pages/PDFRenderOptions.h"
 #include "pdf/annots/marks/TextMarks.h"
 #include "pdf/content/annotations/AnnotInfo.h"
@@ -7,6 +8,7 @@
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/signatures/Signatures.h"
 #include "pdf/forms/Fields.h"
+#include "platform/Log.h"
 #include "viewer/ToolStates.h"
 #include "viewer/controllers/AnnotInteraction.h"
 
@@ -84,15 +86,32 @@ public:
 
     void DrawAppearance(const Record& record, bool is_focused)
     {
-        IDictionary& annotation = *record.annotation;
-        const CAnnotInfo info(annotation);
-        if (!info.IsViewable(true) || !info.IsLayerVisible()) return DrawToolFrame(info);
-        const bool is_live = record.type & GetLiveTypes();
-        const bool keeps_look = !record.control || record.control->KeepsAppearance();
+        const CAnnotInfo info(*record.annotation);
+        if (!IsShown(info)) return DrawToolFrame(info);
         is_colored_ = DrawFieldMarks(info, is_focused);
-        if (is_live && keeps_look) renderer_->DrawAnnotation(annotation, is_colored_);
+        if (HasLook(record)) renderer_->DrawAnnotation(*record.annotation, is_colored_);
         if (is_focused) DrawFocusFrame(info);
         if (record.type == AnnotationType::Widget) DrawSignatureIcon(info);
+    }
+    /// As much as the target's options allow at once. True while more remains, which the next call with the same record
+    /// draws.
+    bool DrawNextBlock(const Record& record)
+    {
+        const CAnnotInfo info(*record.annotation);
+        if (!IsShown(info)) {
+            DrawToolFrame(info);
+        } else {
+            const bool continues = std::exchange(has_begun_, true);
+            if (!continues) is_colored_ = DrawFieldMarks(info, false);
+            const bool has_more = continues
+                                      ? renderer_->ContinueAnnotation()
+                                      : HasLook(record) && renderer_->StartAnnotation(*record.annotation, is_colored_);
+            if (has_more) return true;
+            if (record.type == AnnotationType::Widget) DrawSignatureIcon(info);
+        }
+        has_begun_ = false;
+        if (!IsPopup(record.control)) DrawControl(record, false);
+        return false;
     }
     void DrawControl(const Record& record, bool is_focused)
     {
@@ -108,8 +127,10 @@ public:
         if (is_drawn) draw(is_focused);
         if (record.type != AnnotationType::Widget || is_focused || !(GetFlags() & InteractionFlag::ShowNames)) return;
         const CAnnotInfo info(*record.annotation);
-        if (info.IsViewable(true) && info.IsLayerVisible()) DrawFieldName(info);
+        if (IsShown(info)) DrawFieldName(info);
     }
+
+    void GiveUp() { has_begun_ = false; }
 
     /// Fields have outlines that reach beyond them.
     bool IsInView(const Record& record) const
@@ -120,6 +141,12 @@ public:
 
 private:
     std::uint32_t GetFlags() const { return owner_.config_.GetPDFInteractionFlags(); }
+    static bool IsShown(const CAnnotInfo& info) { return info.IsViewable(true) && info.IsLayerVisible(); }
+    /// The annotation's own one, which some controls replace.
+    static bool HasLook(const Record& record)
+    {
+        return record.type & GetLiveTypes() && (!record.control || record.control->KeepsAppearance());
+    }
     qv_rect GetViewRect(const CAnnotInfo& info, double growth = 0) const
     {
         qv_rect rect = GetAnnotRect(info, matrix_, box_, owner_.config_.GetResolution());
@@ -221,6 +248,56 @@ private:
     qv_rect box_;
     std::unique_ptr<Graphics::IPDFAnnotRenderer> renderer_;
     bool is_colored_ = false;
+    /// Only a part of the record's look is there so far.
+    bool has_begun_ = false;
+};
+
+/// All but the focused one.
+class CAnnotInteraction::LayerPainting {
+public:
+    LayerPainting(CAnnotInteraction& owner, IDrawingContextEx& target)
+        : target_(&target),
+          painter_(owner, target),
+          records_(owner.records_)
+    {
+        const AnnotPtr focused = owner.GetFocusObject();
+        const Record* record = focused ? owner.FindRecord(*focused) : nullptr;
+        if (record) focused_ = record->annotation.Get();
+    }
+
+    /// True while more remains.
+    bool DrawNextBlock()
+    {
+        const Graphics::CBlockBudget block(target_->GetOptions());
+        for (; position_ < records_.size(); ++position_) {
+            const Record& record = records_[position_];
+            if (record.annotation.Get() == focused_) continue;
+            if (block.HasTime() && block.IsOver()) return true;
+            if (DrawRecord(record)) return true;
+        }
+        return false;
+    }
+
+private:
+    /// A broken one hides none of the others.
+    bool DrawRecord(const Record& record)
+    {
+        try {
+            painter_.UsePageOf(record);
+            return painter_.IsInView(record) && painter_.DrawNextBlock(record);
+        } catch (const std::exception& error) {
+            Log::WriteLine(2, "Dynamic drawing failed ", error.what());
+            painter_.GiveUp();
+            return false;
+        }
+    }
+
+    ISmartPtr<IDrawingContextEx> target_;
+    Painter painter_;
+    /// Drawing may ask for the records again.
+    const std::vector<Record> records_;
+    const IDictionary* focused_ = nullptr;
+    std::size_t position_ = 0;
 };
 
 std::uint64_t CAnnotInteraction::GetLayerNumber()
@@ -233,22 +310,17 @@ std::uint64_t CAnnotInteraction::GetLayerNumber()
     return layer_;
 }
 
-void CAnnotInteraction::DrawLayer(IDrawingContextEx& target)
+bool CAnnotInteraction::DrawLayer(IDrawingContextEx& target, bool begins)
 {
-    PrepareRecords();
-    const AnnotPtr focused = GetFocusObject();
-    const Record* focused_record = focused ? FindRecord(*focused) : nullptr;
-    Painter painter(*this, target);
-    // Drawing may ask for the records again.
-    const std::vector<Record> records = records_;
-    for (std::size_t index = 0; index < records.size(); ++index) {
-        const Record& record = records[index];
-        if (focused_record && record.annotation.Get() == focused_record->annotation.Get()) continue;
-        painter.UsePageOf(record);
-        if (!painter.IsInView(record)) continue;
-        painter.DrawAppearance(record, false);
-        if (!IsPopup(record.control)) painter.DrawControl(record, false);
+    if (begins) {
+        PrepareRecords();
+        painting_ = std::make_shared<LayerPainting>(*this, target);
     }
+    // Drawing may lead to another layer.
+    const std::shared_ptr<LayerPainting> painting = std::exchange(painting_, nullptr);
+    if (!painting || !painting->DrawNextBlock()) return false;
+    if (!painting_) painting_ = painting;
+    return true;
 }
 
 void CAnnotInteraction::DrawOverlay(IDrawingContextEx& target)

@@ -143,9 +143,9 @@ CAnnotInteraction::ControlPtr CAnnotInteraction::CreateControlFor(IDictionary& a
     auto* markup = QueryInterface<IMarkupAnnot>(object.Get());
     if (!markup) return nullptr;
     const ISmartPtr<PDF::IPopup> popup = markup->GetPopup();
-    // Without a window of its own, a text is written where it stands.
+    // Without a window of its own, a text is written where it stands; a note gets one.
     const bool can_write = config.GetControllerMode() == WritingMode && !(object->GetFlags() & AnnotFlag::ReadOnly);
-    if (!popup && !can_write) return nullptr;
+    if (!popup && !can_write && type != AnnotationType::Text) return nullptr;
     const ControlPtr control = Controls::CreateControl(popup ? AnnotPtr(popup) : object);
     if (control && IsPopup(control)) PreparePopup(static_cast<Controls::IControlPopup&>(*control), *object);
     return control;
@@ -413,6 +413,7 @@ void CAnnotInteraction::DropObjects()
     life_ = ISmartPtr<CLifeMark>(&document_.GetDOMService().GetObjectStorage().GetLifeMark());
     if (GetFocusControl() || ToAnnot(canvas_.GetHighlight())) canvas_.ForgetHighlight();
     records_.clear();
+    painting_ = nullptr;
     pages_.clear();
     hot_ = pressed_ = nullptr;
     hot_control_ = nullptr;

@@ -28,7 +28,7 @@ public:
 
     /// 0 when there is nothing to draw.
     std::uint64_t GetLayerNumber();
-    void DrawLayer(Graphics::IDrawingContextEx& target);
+    bool DrawLayer(Graphics::IDrawingContextEx& target, bool begins);
     /// What is focused, and the windows of notes.
     void DrawOverlay(Graphics::IDrawingContextEx& target);
     /// The fields of one page as in the view, under another matrix.
@@ -65,6 +65,7 @@ private:
         ControlPtr control{};
     };
     class Painter;
+    class LayerPainting;
 
     static bool IsPopup(const ControlPtr& control)
     {
@@ -134,6 +135,8 @@ private:
     std::uint64_t placed_for_ = 0;
     std::uint64_t layer_ = 1;
     std::uint64_t document_change_ = 0;
+    /// The part of the layer that is still to be drawn.
+    std::shared_ptr<LayerPainting> painting_;
 
     /// Under the pointer, on which the button went down, and the control that the pointer is over.
     AnnotPtr hot_;

@@ -48,7 +48,10 @@ public:
         return interaction_.GetObjectRegion(object, page);
     }
     std::uint64_t GetLayerNumber() override { return interaction_.GetLayerNumber(); }
-    void DrawLayer(Graphics::IDrawingContextEx& target) override { interaction_.DrawLayer(target); }
+    bool DrawLayer(Graphics::IDrawingContextEx& target, bool begins) override
+    {
+        return interaction_.DrawLayer(target, begins);
+    }
     void Close() override { interaction_.Close(); }
     void DropObjects() override { interaction_.DropObjects(); }
 

@@ -18,7 +18,15 @@ ToolPage::ToolPage(PDF::IDocumentEx& document, std::int32_t index)
 
 bool ToolPage::HasAnnot(const PDF::IAnnot& annotation) const
 {
-    return IsAlive() && page->GetAnnots()->IndexOf(annotation) >= 0;
+    if (!IsAlive()) return false;
+    if (known_change_ != life->GetChangeNumber()) {
+        known_.clear();
+        const PDF::IArray* annotations = page->GetDictionary().GetArray("Annots");
+        for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
+            known_.insert(annotations->GetDictionary(index));
+        known_change_ = life->GetChangeNumber();
+    }
+    return known_.contains(&dynamic_cast<const PDF::IDocObject&>(annotation).GetObject());
 }
 
 DrawnByToolGuard::DrawnByToolGuard(const PDF::IAnnot& annotation)

@@ -9,6 +9,8 @@
 #include "viewer/ToolStates.h"
 #include "viewer/canvas/Canvas.h"
 
+#include <unordered_set>
+
 namespace QV::Viewer {
 
 /// Annotations count in the units of their page as the file has it, with y up. The view's matrices begin with the page
@@ -30,6 +32,11 @@ struct ToolPage {
     qv_rect box;
     /// The same as shown.
     qv_rect area;
+
+private:
+    /// Its annotations in one state of the document: tools ask about thousands in a row.
+    mutable std::unordered_set<const PDF::IDictionary*> known_;
+    mutable std::optional<std::uint64_t> known_change_;
 };
 
 /// While it lives, pages leave an annotation out: the tool draws it.

@@ -5,6 +5,7 @@
 #include "content/paint/FigureShape.h"
 #include "viewer/tracking/RichShapeTool.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 namespace QV::Viewer {
@@ -43,19 +44,45 @@ void DropNested(TrunkList& list)
     std::erase_if(list, [&](const TrunkPtr& entry) { return holders.contains(entry->GetParent()); });
 }
 
+/// Groups and composites around the object, from the inside out.
+static std::vector<const IRichObject*> GetHolders(const IObjectTrunk& object)
+{
+    std::vector<const IRichObject*> holders;
+    const auto add_groups = [&](const IRichObject& inner) {
+        for (const IRichObject* group = inner.GetCollection()->GetGroup(); group;
+             group = group->GetCollection() ? group->GetCollection()->GetGroup() : nullptr)
+            holders.push_back(group);
+    };
+    add_groups(*object.GetObject());
+    for (std::int32_t level = -1; const IRichObject* composite = object.GetComposite(level); --level) {
+        holders.push_back(composite);
+        add_groups(*composite);
+    }
+    return holders;
+}
+
 TrunkList Toggle(const TrunkList& selection, const TrunkList& found)
 {
     TrunkList result = selection;
+    DropRemoved(result);
+    std::unordered_map<const IRichObject*, const IObjectTrunk*> selected;
+    for (const TrunkPtr& entry : result) selected.emplace(entry->GetObject(), entry.Get());
+    TrunkList added;
+    std::unordered_set<const IRichObject*> found_objects, around_added;
     for (const TrunkPtr& object : found) {
-        const auto known =
-            std::find_if(result.begin(), result.end(), [&](const TrunkPtr& entry) { return entry->Equals(*object); });
-        if (known != result.end()) {
-            result.erase(known);
-            continue;
-        }
-        RemoveRelatives(result, *object, true);
-        result.push_back(object);
+        found_objects.insert(object->GetObject());
+        const auto known = selected.find(object->GetObject());
+        if (known != selected.end() && known->second->Equals(*object)) continue;
+        added.push_back(object);
+        for (const IRichObject* holder : GetHolders(*object)) around_added.insert(holder);
     }
+    std::erase_if(result, [&](const TrunkPtr& entry) {
+        const std::vector<const IRichObject*> holders = GetHolders(*entry);
+        return found_objects.contains(entry->GetObject()) || around_added.contains(entry->GetObject()) ||
+               std::any_of(holders.begin(), holders.end(),
+                           [&](const IRichObject* holder) { return found_objects.contains(holder); });
+    });
+    result.insert(result.end(), added.begin(), added.end());
     return result;
 }
 

@@ -241,6 +241,24 @@ TEST_F(ViewerAnnots, TextsAreWrittenWhereThatIsAllowed)
     }
 }
 
+TEST_F(ViewerAnnots, NotesWithoutAWindowGetOneHere)
+{
+    const auto get_note = [&] { return document->GetPages()->GetPage(0)->GetAnnots()->GetItem(5); };
+    for (const std::uint32_t mode : {1, 3}) {
+        viewer->GetConfig().GetConfigPDF().SetControllerMode(mode);
+        viewer->GetConfig().Apply();
+        DrawView(*viewer);
+        Click(160, 110);
+        ASSERT_TRUE(editor);
+        EXPECT_EQ(editor->GetText(), u"Note") << "it can be read at least";
+        editor->InsertText(u"My ");
+        DrawView(*viewer);
+        Click(30, 30);
+        EXPECT_EQ(get_note()->GetContents(), mode == 3 ? u"My Note" : u"Note");
+    }
+    EXPECT_FALSE(QueryInterface<IMarkupAnnot>(get_note())->GetPopup()) << "the file has been given no window";
+}
+
 TEST_F(ViewerAnnots, AnotherLoadEndsWhatCouldBeUndone)
 {
     IUndoStack& stack = viewer->GetUndoStack();

@@ -239,6 +239,9 @@ TEST_F(FieldControls, ListsOfferTheirOptions)
     Click(50, 270, Pointer::LeftPress);
     Click(50, 100, Pointer::LeftRelease);
     EXPECT_EQ(Get<PDF::IFieldChoice>()->GetSelectedIndex(), -1);
+    Leave();
+    EXPECT_EQ(Get<PDF::IFieldChoice>()->GetTopIndex(), 3u) << "other programs show the same part";
+    Focus();
     Press(Key::Down);
     EXPECT_EQ(list.GetTopIndex(), 0u) << "the first key shows the first item";
     Press(Key::End);

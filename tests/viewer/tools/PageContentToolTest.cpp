@@ -94,6 +94,10 @@ TEST_F(ContentTool, SeveralAreSelectedByAFrame)
     EXPECT_EQ(tool->GetSelectionCount(), 1u);
     Click({325, 325}, Pointer::Control);
     EXPECT_EQ(tool->GetSelectionCount(), 2u);
+    for (const std::uint32_t left : {1, 2}) {
+        Drag({{380, 380}, {360, 360}, {290, 290}}, Pointer::Control);
+        EXPECT_EQ(tool->GetSelectionCount(), left);
+    }
     Drag({{150, 125}, {160, 130}, {170, 125}});
     EXPECT_TRUE(IsRed(215, 125));
     EXPECT_EQ(GetColor({365, 325}), (std::vector<int>{0, 0, 255}));

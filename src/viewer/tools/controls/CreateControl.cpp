@@ -26,6 +26,8 @@ ControlPtr CreateControl(const ISmartPtr<PDF::IAnnot>& annotation)
 {
     if (const auto popup = QueryInterface<PDF::IPopup>(annotation)) return MakeRef<CPopupControl>(popup);
     if (const auto text = QueryInterface<PDF::IFreeText>(annotation)) return MakeRef<CFreeTextControl>(text);
+    if (annotation && annotation->GetType() == PDF::AnnotationType::Text)
+        return MakeRef<CPopupControl>(QueryInterface<PDF::IMarkupAnnot>(annotation));
     const auto widget = QueryInterface<PDF::IWidget>(annotation);
     const ISmartPtr<PDF::IFormField> field = widget ? widget->GetField() : nullptr;
     switch (field ? field->GetFieldType() : PDF::FieldType::None) {

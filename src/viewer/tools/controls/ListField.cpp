@@ -145,6 +145,7 @@ bool CListField::ScrollTo(double top)
 {
     const std::uint32_t wanted = std::min(ClampTo<std::uint32_t>(std::max(top, 0.0)), largest_top_);
     if (std::exchange(top_, wanted) == wanted) return false;
+    was_scrolled_ = true;
     PlaceScrollBar();
     return true;
 }
@@ -272,10 +273,12 @@ void CListField::Commit(bool)
         top_ = field_->GetTopIndex();
         return;
     }
-    // Whoever only scrolled has changed nothing.
-    if (!std::exchange(is_modified_, false)) return;
+    const bool was_scrolled = std::exchange(was_scrolled_, false) && !drops_down_;
+    const bool is_modified = std::exchange(is_modified_, false);
+    if (!is_modified && !was_scrolled) return;
     const std::int32_t selected = field_->GetSelectedIndex();
     if (selected >= 0) ShowItem(std::uint32_t(selected));
+    if (!is_modified && top_ == field_->GetTopIndex()) return;
     if (!drops_down_) field_->SetTopIndex(top_);
     RebuildWidgets(*field_);
 }

@@ -68,6 +68,8 @@ private:
     std::int32_t focus_ = -1;
     std::int32_t pressed_ = -1;
     bool is_modified_ = false;
+    /// By the user, since it was stored.
+    bool was_scrolled_ = false;
 
     Zone drag_zone_ = Zone::Outside;
     qv_point press_;

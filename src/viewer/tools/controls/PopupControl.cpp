@@ -19,17 +19,19 @@ static qv_rect Round(qv_rect rect)
 
 namespace {
 
-/// A note of the document.
+/// A note of the document. Many programs write notes without a window, and show one all the same: then its place is
+/// not kept.
 class CAnnotPopup final : public IPopupNote {
 public:
     explicit CAnnotPopup(const ISmartPtr<PDF::IPopup>& popup)
         : popup_(popup),
           parent_(QueryInterface<PDF::IMarkupAnnot>(popup->GetParent()))
     {}
+    explicit CAnnotPopup(const ISmartPtr<PDF::IMarkupAnnot>& note) : parent_(note) {}
 
     ISmartPtr<IRefObject> GetNote() const override { return parent_; }
     ISmartPtr<IRefObject> GetPopup() const override { return popup_; }
-    IRefObject* GetEdited() const override { return popup_.Get(); }
+    IRefObject* GetEdited() const override { return popup_ ? static_cast<IRefObject*>(popup_.Get()) : parent_.Get(); }
     bool KeepsAppearance() const override { return parent_ && parent_->GetType() != PDF::AnnotationType::Redact; }
     Labels GetLabels() const override
     {
@@ -55,10 +57,22 @@ public:
     {
         if (parent_->GetType() == PDF::AnnotationType::FreeText) parent_->UpdateAppearance();
     }
-    qv_rect GetRect() const override { return popup_->GetRect().value_or(qv_rect()); }
-    void SetRect(const qv_rect& rect) override { popup_->SetRect(rect); }
-    bool IsOpen() const override { return popup_->IsOpen(); }
-    void SetOpen(bool open) override { popup_->SetOpen(open); }
+    qv_rect GetRect() const override
+    {
+        if (popup_) return popup_->GetRect().value_or(qv_rect());
+        constexpr double width = 200, height = 120;
+        const qv_rect note = parent_->GetRect().value_or(qv_rect());
+        return {note.GetMaxX(), note.GetMaxY() - height, width, height};
+    }
+    void SetRect(const qv_rect& rect) override
+    {
+        if (popup_) popup_->SetRect(rect);
+    }
+    bool IsOpen() const override { return popup_ && popup_->IsOpen(); }
+    void SetOpen(bool open) override
+    {
+        if (popup_) popup_->SetOpen(open);
+    }
     qv_rect GetAnchorRect(const qv_matrix& view, std::uint32_t resolution) const override
     {
         qv_rect anchor;
@@ -75,6 +89,10 @@ private:
 } // namespace
 
 CPopupControl::CPopupControl(const ISmartPtr<PDF::IPopup>& popup) : CPopupControl(std::make_unique<CAnnotPopup>(popup))
+{}
+
+CPopupControl::CPopupControl(const ISmartPtr<PDF::IMarkupAnnot>& note)
+    : CPopupControl(std::make_unique<CAnnotPopup>(note))
 {}
 
 CPopupControl::CPopupControl(std::unique_ptr<IPopupNote> note)

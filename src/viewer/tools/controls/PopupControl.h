@@ -41,6 +41,8 @@ public:
 class CPopupControl final : public CControlBase<IControlPopup> {
 public:
     explicit CPopupControl(const ISmartPtr<PDF::IPopup>& popup);
+    /// For a note whose file has no window for it.
+    explicit CPopupControl(const ISmartPtr<PDF::IMarkupAnnot>& note);
     explicit CPopupControl(std::unique_ptr<IPopupNote> note);
 
     ControlKind GetControlKind() const override { return ControlKind::Popup; }
