@@ -96,6 +96,15 @@ ISmartPtr<Content::CRichContent> GetDecoContent(IDecoElementEx& decoration)
     return ISmartPtr<Content::CRichContent>(content);
 }
 
+qv_rect GetFormBox(Content::CRichContent& content)
+{
+    qv_rect box = content.GetObjectsBounds();
+    // Straight lines may have none.
+    if (!(box.width > 0)) box = {box.x - 0.5, box.y, 1, box.height};
+    if (!(box.height > 0)) box = {box.x, box.y - 0.5, box.width, 1};
+    return box;
+}
+
 qv_matrix PlaceTurned(const qv_size& size, double scale, std::int32_t rotation, double x, double y)
 {
     const qv_matrix turned = qv_matrix::Scaling(scale, scale) * qv_matrix::Rotation(rotation % 360);

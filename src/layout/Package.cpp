@@ -28,15 +28,6 @@ qv_matrix GetMirror(const qv_rect& box)
     return qv_matrix::ScalingAt(box.GetCenter(), 1, -1);
 }
 
-qv_rect GetFormBox(Content::CRichContent& content)
-{
-    qv_rect box = content.GetObjectsBounds();
-    // Straight lines may have none.
-    if (!(box.width > 0)) box = {box.x - 0.5, box.y, 1, box.height};
-    if (!(box.height > 0)) box = {box.x, box.y - 0.5, box.width, 1};
-    return box;
-}
-
 /// A copy of the decoration in the document.
 PDF::IStreamObject& WriteForm(IDecoElementEx& decoration, PDF::IDOMService& target)
 {

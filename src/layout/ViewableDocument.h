@@ -29,6 +29,8 @@ public:
         return document_->GetSheet(page)->Draw(context, &matrix, flags, annotation_mask);
     }
     ISmartPtr<IBaseDocument> GetSourceDocument() override { return document_; }
+    /// Code 0x4006 from `AddPage` when a sheet shows a document that can't become PDF.
+    ISmartPtr<ICombiner> CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options) override;
     void ReleasePage(std::uint32_t page) override { document_->CompactPage(page); }
 
 private:

@@ -1,8 +1,11 @@
 #include "content/Objects.h"
 #include "graphics/contexts/BitmapContext.h"
+#include "layout/FragmentDocument.h"
+#include "layout/ImageDocument.h"
 #include "layout/Providers.h"
+#include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
-#include "platform/Application.h"
+#include "platform/App.h"
 #include "platform/documents/DocumentProvider.h"
 #include "platform/documents/PrintProvider.h"
 #include "platform/text/AutoText.h"
@@ -91,6 +94,32 @@ void Fill(Content::IRichContent& content, const qv_rect& rect)
         content.GetObjects().CreateObject(content.GetObjects().GetCount(), Content::ObjectType::Vector));
     object.SetPath(path);
     object.SetFillBrush(&content.CreateSolidBrush(CColorValue::FromBytes(ColorKind::RGB8, {0, 255, 0})));
+}
+
+/// "n of m" over a thin line.
+void WriteHeader(Content::IRichContent& content)
+{
+    auto& text = dynamic_cast<Content::IRichText&>(content.GetObjects().CreateObject(0, Content::ObjectType::Text));
+    text.SetMatrix(qv_matrix::Translation(20, 30));
+    text.GetAutoTextPattern()->SetPattern(
+        std::u16string{Content::AutoTextMark::PageNumber, u'o', u'f', Content::AutoTextMark::PageCount});
+    Content::IPath& line = content.CreatePath();
+    line.AddLine({20, 40}, {200, 40});
+    auto& rule = dynamic_cast<Content::IRichVector&>(content.GetObjects().CreateObject(1, Content::ObjectType::Vector));
+    rule.SetPath(line);
+    rule.SetPen(&content.CreatePen(2));
+    rule.SetStrokeBrush(&content.CreateSolidBrush(CColorValue::FromBytes(ColorKind::RGB8, {0, 0, 0})));
+}
+
+/// How many pixels differ by more than their edges may.
+int CountDifferences(const ISmartPtr<Graphics::IBitmapData>& one, const ISmartPtr<Graphics::IBitmapData>& other)
+{
+    if (one->GetWidth() != other->GetWidth() || one->GetHeight() != other->GetHeight()) return -1;
+    int count = 0;
+    for (std::uint32_t y = 0; y < one->GetHeight(); ++y)
+        for (std::uint32_t x = 0; x < 3 * one->GetWidth(); ++x)
+            count += std::abs(one->GetRow(y)[x] - other->GetRow(y)[x]) > 96;
+    return count;
 }
 
 std::string Print(IBaseDocument& document, const std::string& command)
@@ -188,6 +217,73 @@ TEST(Layout, TellsEachSheetWhichItIs)
     for (const char* expected : {"sheet1of3", "p1", "sheet2of3", "sheet3of3", "p3"})
         EXPECT_NE(printed.find(expected), std::string::npos) << expected << printed;
     EXPECT_EQ(layout->CreateViewable()->GetPageLabel(2), u"3");
+}
+
+/// A page, a picture and a layout on each sheet, with a numbered header, a thin line and a background.
+static ISmartPtr<IDocument> MakeCollage(std::uint32_t count)
+{
+    const ISmartPtr<IDocument> inner = MakeLayout(MakeBook(1));
+    Make<IBasicProvider>(inner, ProviderType::Basic)->Layout(0);
+    IAppFactory& factory = EntryPoint()->GetFactory();
+    const ISmartPtr<IImageDocument> picture = factory.CreateImageDocument();
+    std::vector<std::uint8_t> pixels(300 * 300 * 3);
+    for (std::size_t at = 0; at < pixels.size(); at += 3) pixels[at + (at < pixels.size() / 2 ? 0 : 2)] = 255;
+    picture->SetImage(
+        static_cast<CAppFactory&>(factory).CreateStreamBitmap(300, 300, Graphics::PixelRGB24, pixels.data()), 300);
+
+    const ISmartPtr<IDocument> layout = MakeLayout(MakeBook(count));
+    const DecoPtr header = layout->CreateDecoElement(), logo = layout->CreateDecoElement();
+    Fill(*logo->GetContent(), {500, 10, 60, 20});
+    WriteHeader(*header->GetContent());
+    const ISmartPtr<Viewer::IDocumentProvider> shown_picture = picture->CreateViewable(),
+                                               shown_inner = inner->CreateViewable();
+    for (std::uint32_t index = 0; index < count; ++index) {
+        const ISmartPtr<IPageEx> sheet = layout->AddPage(600, 500);
+        sheet->SetDecoBack(logo);
+        sheet->SetDecoOver(header);
+        const ISmartPtr<IPlaceholderEx> page = sheet->AddPlaceholder();
+        page->SetPageIndex(index);
+        page->SetRect({20, 50, 280, 400});
+        const ISmartPtr<IPlaceholderEx> photo = sheet->AddPlaceholderRef(picture, shown_picture, 0);
+        photo->SetRect({320, 50, 72, 72});
+        photo->SetMatrix(qv_matrix::Scaling(0.24, 0.24));
+        const ISmartPtr<IPlaceholderEx> small = sheet->AddPlaceholderRef(inner, shown_inner, 0);
+        small->SetRect({320, 200, 200, 150});
+        small->SetMatrix(qv_matrix::Scaling(0.5, 0.5) * qv_matrix::Rotation(90) * qv_matrix::Translation(200, 0));
+    }
+    return layout;
+}
+
+static ISmartPtr<PDF::CDoc> ConvertToPDF(IBaseDocument& document)
+{
+    const ISmartPtr<PDF::CDoc> converted = PDF::CDoc::Create();
+    const ISmartPtr<ICombiner> combiner = document.CreateViewable()->CreateCombinerToPDF(*converted, 0);
+    combiner->AddPages(0, 0, nullptr);
+    combiner->Finish();
+    return converted;
+}
+
+TEST(Layout, LooksTheSameInPDF)
+{
+    const ISmartPtr<IDocument> layout = MakeCollage(5);
+    const ISmartPtr<IFragmentDocument> selection = EntryPoint()->GetFactory().CreateFragmentDocument();
+    selection->SetSource(layout, u"5,2");
+    const ISmartPtr<PDF::CDoc> converted = ConvertToPDF(*layout), chosen = ConvertToPDF(*selection);
+    const auto compare = [&](PDF::CDoc& document, std::uint32_t page, std::uint32_t sheet) {
+        const auto expected = layout->GetPage(sheet)->RenderToBitmap(White(), nullptr, 0, 0);
+        const auto shown = document.GetPages()->GetPage(page)->RenderToBitmap({}, nullptr, 0, 0);
+        EXPECT_LT(unsigned(CountDifferences(expected, shown)), 50u) << sheet;
+    };
+    for (std::uint32_t sheet = 0; sheet < 5; ++sheet) compare(*converted, sheet, sheet);
+    compare(*chosen, 0, 4);
+    compare(*chosen, 1, 1);
+    const StreamPtr file = CreateMemoryStream();
+    converted->SaveToStream(file);
+    const Tools::CTempFolder folder;
+    folder.Write("sheets.pdf", Tools::ReadAll(*file));
+    EXPECT_TRUE(folder.Run("qpdf --check sheets.pdf && pdftotext sheets.pdf -")) << folder.output;
+    for (const char* expected : {"1of5", "p1", "2of5", "5of5", "p5"})
+        EXPECT_NE(folder.output.find(expected), std::string::npos) << expected << folder.output;
 }
 
 TEST(Layout, OutlivedObjectsSaySo)
@@ -380,25 +476,29 @@ TEST(Layout, ComesBackFromAFile)
     const ISmartPtr<IBaseDocument> book = MakeBook(2);
     const ISmartPtr<IDocument> layout = MakeLayout(book);
     const auto office = Make<IOfficeProvider>(layout, ProviderType::Office);
-    Fill(*office->SetHeader(true, Alignment::End, true, 0), {36, 20, 40, 10});
+    WriteHeader(*office->SetHeader(true, Alignment::Start, true, 0));
     office->Layout(0);
+    std::vector<ISmartPtr<Graphics::IBitmapData>> pictures;
+    for (std::uint32_t sheet = 0; sheet < 2; ++sheet)
+        pictures.push_back(layout->GetPage(sheet)->RenderToBitmap(White(), nullptr, 0, 0));
     StreamPtr file = CreateMemoryStream();
     layout->SaveLayout(file, office, true);
     // Twice, since what comes from a file is stored in another way than what was drawn.
     for (int time = 0; time < 2; ++time) {
         const ISmartPtr<IDocument> opened = EntryPoint()->GetFactory().CreateLayoutDocument();
         opened->LoadPages(file);
-        ASSERT_EQ(opened->GetPageCount(), 2u << time);
         const ISmartPtr<IProvider> provider = opened->LoadProvider(file);
         ASSERT_TRUE(provider);
-        EXPECT_EQ(provider->Layout(2), 2u);
-        for (std::uint32_t sheet = 0; sheet < opened->GetPageCount(); ++sheet) {
-            const CPicture picture(*opened->GetPage(sheet));
-            EXPECT_EQ(picture.GetColor(262, 21), Green) << time << sheet;
-            EXPECT_EQ(picture.GetColor(298, 29), Green) << time << sheet;
-            EXPECT_EQ(picture.GetColor(280, 32), Blue) << time << sheet;
-            EXPECT_EQ(picture.GetColor(280, 18), Blue) << time << sheet;
-            EXPECT_EQ(picture.GetColor(10, 390), Red) << time << sheet;
+        for (const bool is_new : {false, true}) {
+            if (is_new) {
+                while (opened->GetPageCount()) opened->RemovePage(0);
+                EXPECT_EQ(provider->Layout(0), 2u);
+            }
+            ASSERT_EQ(opened->GetPageCount(), 2u);
+            for (std::uint32_t sheet = 0; sheet < 2; ++sheet) {
+                const auto shown = opened->GetPage(sheet)->RenderToBitmap(White(), nullptr, 0, 0);
+                EXPECT_EQ(CountDifferences(pictures[sheet], shown), 0) << time << is_new << sheet;
+            }
         }
         file = CreateMemoryStream();
         opened->SaveLayout(file, provider, true);

@@ -26,8 +26,8 @@ ISmartPtr<CRichContent> CRichComposite::Enter()
     CRichContent& outer = GetRootContent();
     // What shows the content around it has no end. No form shows a page.
     const auto* provider = QueryInterface<IRichContentProvider>(paint_.form.Get());
-    const bool is_in_form = outer.GetProvider() && outer.GetProvider()->GetForm();
-    is_closed_ = is_in_form && !provider->IsCompatible(*outer.GetProvider());
+    PDF::IXOFormEx* outer_form = outer.GetProvider() ? outer.GetProvider()->GetForm() : nullptr;
+    is_closed_ = outer_form && !provider->IsCompatible(*QueryInterface<IRichContentProvider>(outer_form));
     // Damaged files name a picture where a form should be: edits would take the place of its data.
     is_closed_ = is_closed_ || paint_.form->GetStream().GetNameValue("Subtype") == "Image";
     if (is_closed_) return nullptr;

@@ -30,16 +30,6 @@ CRCDocToPDFCombiner::CRCDocToPDFCombiner(const ISmartPtr<IBaseDocument>& owner, 
 
 // Pages
 
-void CRCDocToPDFCombiner::AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask,
-                                   ICombineProgress* progress)
-{
-    const std::uint32_t count = source_->GetPageCount();
-    for (std::uint32_t page = 0; page < count; ++page) {
-        if (progress && !progress->OnPage(page, count)) return;
-        AddPage(page, insert_index + page, annotation_mask);
-    }
-}
-
 void CRCDocToPDFCombiner::AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t)
 {
     const ISmartPtr<QV::Content::CRichContent> content = source_->GetPageContent(source_index);

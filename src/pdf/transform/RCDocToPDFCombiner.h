@@ -24,18 +24,18 @@ constexpr std::uint32_t EmbedUnknownFonts = 0x100;
 constexpr std::uint32_t EmbedKnownFonts = 0x200;
 } // namespace ConvertFlag
 
-class CRCDocToPDFCombiner final : public CRefCounter<ICombiner> {
+class CRCDocToPDFCombiner final : public CSinglePageCombiner {
 public:
     /// `owner` keeps the pages.
     CRCDocToPDFCombiner(const ISmartPtr<IBaseDocument>& owner, CRCDocProvider& source, IDocumentEx& target,
                         std::uint32_t flags);
 
-    void AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress) override;
     void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override;
     /// Once; after that it does nothing.
     void Finish() override;
 
 private:
+    std::uint32_t GetSourceCount() override { return source_->GetPageCount(); }
     void WritePage(IPageEx& page, QV::Content::CRichContent& content);
     void CopyLabel(std::uint32_t source_index, std::uint32_t target_index);
     void EmbedFonts();

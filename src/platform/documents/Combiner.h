@@ -39,4 +39,20 @@ public:
     virtual void Finish() = 0;
 };
 
+/// For documents that copy their pages one by one.
+class CSinglePageCombiner : public CRefCounter<ICombiner> {
+public:
+    void AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress) override
+    {
+        const std::uint32_t count = GetSourceCount();
+        for (std::uint32_t page = 0; page < count; ++page) {
+            if (progress && !progress->OnPage(page, count)) return;
+            AddPage(page, insert_index + page, annotation_mask);
+        }
+    }
+
+protected:
+    virtual std::uint32_t GetSourceCount() = 0;
+};
+
 } // namespace QV

@@ -8,7 +8,7 @@ namespace QV::Viewer {
 namespace {
 
 /// Chooses pages in the combiners of the documents that have them.
-class CMappedCombiner final : public CRefCounter<ICombiner> {
+class CMappedCombiner final : public CSinglePageCombiner {
 public:
     /// Null when the page's document has none. No bookmarks for a further one of the same document.
     using Make = std::function<ISmartPtr<ICombiner>(const SSourcePage& page, bool is_further)>;
@@ -28,14 +28,6 @@ public:
         return true;
     }
 
-    void AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress) override
-    {
-        const std::uint32_t count = map_.GetPageCount();
-        for (std::uint32_t page = 0; page < count; ++page) {
-            if (progress && !progress->OnPage(page, count)) return;
-            AddPage(page, insert_index + page, annotation_mask);
-        }
-    }
     void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override
     {
         const SSourcePage page = map_.GetSourcePage(source_index);
@@ -57,6 +49,8 @@ public:
     }
 
 private:
+    std::uint32_t GetSourceCount() override { return map_.GetPageCount(); }
+
     struct SSource {
         ISmartPtr<IBaseDocument> document;
         /// The second one takes what is copied for the second time, and so on.

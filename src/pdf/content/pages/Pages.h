@@ -71,4 +71,7 @@ private:
 /// For a page that comes from another place: what it went without there, it must not take from the nodes above it now.
 void KeepFromInheriting(IDictionary& page);
 
+/// An empty page that is upright whatever its neighbours are.
+ISmartPtr<IPageEx> InsertPageOfSize(IPagesEx& pages, std::uint32_t index, const qv_size& size);
+
 } // namespace QV::PDF

@@ -5,6 +5,7 @@
 #include "pdf/content/pages/UndoPages.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
+#include "pdf/core/objects/ValueConversions.h"
 #include "platform/documents/Combiner.h"
 #include "platform/documents/Document.h"
 
@@ -75,6 +76,15 @@ void KeepFromInheriting(IDictionary& page)
     if (!page.GetRaw("Rotate") && GetInherited<INumeric>(&page, "Rotate")) page.Set("Rotate", storage.MakeNumber(0));
     if (!page.GetRaw("CropBox") && GetInherited<IArray>(&page, "CropBox"))
         page.Set("CropBox", box->IObject::Clone(storage));
+}
+
+ISmartPtr<IPageEx> InsertPageOfSize(IPagesEx& pages, std::uint32_t index, const qv_size& size)
+{
+    const ISmartPtr<IPageEx> page = pages.InsertPage(index);
+    IDictionary& entries = page->GetDictionary();
+    entries.Set("MediaBox", RectToArray(entries.GetFactory(), {0, 0, size.width, size.height}));
+    KeepFromInheriting(entries);
+    return page;
 }
 
 /// A new page joins the one that it pushes back, or the last one at the end.
