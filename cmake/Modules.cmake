@@ -1,9 +1,9 @@
 # Services that cost much to start (network, printing and so on) stand in small libraries beside the main one, which are
-# opened at first use. Each is one folder below src/system/modules; its Libraries.txt names the packages that it needs, or
-# "-lname" for a library without a package file.
+# opened at first use. Each is one folder below src/system/modules; its Libraries.txt names the packages that it needs,
+# "-lname" for a library without a package file, or a source file that it shares with another module.
 file(GLOB module_folders CONFIGURE_DEPENDS src/system/modules/*)
 if(NOT VELANTRO_VIEW)
-  list(FILTER module_folders EXCLUDE REGEX "/window$")
+  list(FILTER module_folders EXCLUDE REGEX "/(window|media)$")
 endif()
 foreach(folder ${module_folders})
   if(IS_DIRECTORY ${folder})
@@ -13,7 +13,12 @@ foreach(folder ${module_folders})
     file(STRINGS ${folder}/Libraries.txt module_packages)
     set(module_libraries ${module_packages})
     list(FILTER module_libraries INCLUDE REGEX "^-l")
-    list(FILTER module_packages EXCLUDE REGEX "^-l")
+    foreach(source ${module_packages})
+      if(source MATCHES "\\.cpp$")
+        list(APPEND module_sources ${folder}/${source})
+      endif()
+    endforeach()
+    list(FILTER module_packages EXCLUDE REGEX "^-l|\\.cpp$")
     if(module_packages)
       pkg_check_modules(module_${name} REQUIRED IMPORTED_TARGET ${module_packages})
       list(APPEND module_libraries PkgConfig::module_${name})

@@ -29,6 +29,9 @@ class IBarcode;
 namespace Layout {
 class IDocument;
 }
+namespace Media {
+class IMedia;
+}
 namespace NAV {
 class INavPackage;
 }
@@ -103,6 +106,7 @@ public:
     /// `parent` is the number of the host's window, `style` its flags.
     virtual ISmartPtr<Viewer::IWinViewer> CreateViewerWindow(const qv_rect& place, std::uintptr_t parent,
                                                              std::uint32_t style) = 0;
+    /// Plays and records, see `media/Media.h`. It lives as long as the application object.
     virtual Media::IMedia* GetMediaService() = 0;
     virtual Media3D::I3D* GetMedia3DService() = 0;
 

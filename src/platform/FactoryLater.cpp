@@ -38,11 +38,6 @@ ISmartPtr<FB::IPackage> CAppFactory::CreateFB2Package()
     return nullptr;
 }
 
-Media::IMedia* CAppFactory::GetMediaService()
-{
-    return nullptr;
-}
-
 Media3D::I3D* CAppFactory::GetMedia3DService()
 {
     return nullptr;

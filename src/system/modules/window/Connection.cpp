@@ -4,10 +4,10 @@
 #include "InputMethod.h"
 #include "Keyboard.h"
 #include "PointerDevices.h"
+#include "SharedPicture.h"
 #include "Window.h"
 
 #include <glib.h>
-#include <xcb/shm.h>
 #include <xcb/xcb_cursor.h>
 #include <xcb/xfixes.h>
 #include <xcb/xinput.h>
@@ -71,9 +71,7 @@ CConnection* CConnection::Get()
 CConnection::CConnection(xcb_connection_t* server, int screen) : server_(server)
 {
     if (xcb_connection_has_error(server_)) return;
-    auto screens = xcb_setup_roots_iterator(xcb_get_setup(server_));
-    for (; screens.rem > 1 && screen > 0; --screen) xcb_screen_next(&screens);
-    screen_ = screens.data;
+    screen_ = CSharedPicture::FindScreen(server_, screen);
 }
 
 CConnection::~CConnection()
@@ -90,22 +88,10 @@ CConnection::~CConnection()
     xcb_disconnect(server_);
 }
 
-static bool ShowsOurPixels(xcb_connection_t* server, const xcb_screen_t& screen)
-{
-    auto formats = xcb_setup_pixmap_formats_iterator(xcb_get_setup(server));
-    for (; formats.rem > 0; xcb_format_next(&formats)) {
-        if (formats.data->depth == screen.root_depth)
-            return screen.root_depth == 24 && formats.data->bits_per_pixel == 32;
-    }
-    return false;
-}
-
 bool CConnection::Start(int screen)
 {
-    if (!screen_ || !ShowsOurPixels(server_, *screen_) || !StartInput()) return false;
+    if (!screen_ || !StartInput()) return false;
     ReadAtoms();
-    const auto* shared_memory = xcb_get_extension_data(server_, &xcb_shm_id);
-    has_shared_memory_ = shared_memory && shared_memory->present;
     if (xcb_cursor_context_t* theme = nullptr; xcb_cursor_context_new(server_, screen_, &theme) == 0) {
         arrow_ = xcb_cursor_load_cursor(theme, "left_ptr");
         xcb_cursor_context_free(theme);

@@ -57,7 +57,6 @@ public:
     xcb_cursor_t GetArrow() const { return arrow_; }
     /// Whether touchpads tell of them.
     bool HasPinches() const { return has_pinches_; }
-    bool HasSharedMemory() const { return has_shared_memory_; }
     /// Of the last key or press.
     xcb_timestamp_t GetTime() const { return time_; }
     void SetTime(xcb_timestamp_t time) { time_ = time; }
@@ -98,7 +97,6 @@ private:
     std::uint8_t fixes_event_ = 0;
     std::uint8_t keyboard_event_ = 0;
     bool has_pinches_ = false;
-    bool has_shared_memory_ = false;
     xcb_cursor_t arrow_ = XCB_NONE;
     bool is_lost_ = false;
     xcb_timestamp_t time_ = XCB_CURRENT_TIME;

@@ -10,11 +10,24 @@
 
 namespace QV::Windows {
 
-CSharedPicture::CSharedPicture(xcb_connection_t* server, std::uint8_t depth, bool shares)
-    : server_(server),
-      depth_(depth),
-      shares_(shares)
-{}
+static bool HasSharedMemory(xcb_connection_t* server)
+{
+    const auto* extension = xcb_get_extension_data(server, &xcb_shm_id);
+    return extension && extension->present;
+}
+
+CSharedPicture::CSharedPicture(xcb_connection_t* server) : server_(server), shares_(HasSharedMemory(server)) {}
+
+xcb_screen_t* CSharedPicture::FindScreen(xcb_connection_t* server, int number)
+{
+    auto screens = xcb_setup_roots_iterator(xcb_get_setup(server));
+    for (; screens.rem > 1 && number > 0; --number) xcb_screen_next(&screens);
+    const bool has_depth = screens.data && screens.data->root_depth == Depth;
+    auto formats = xcb_setup_pixmap_formats_iterator(xcb_get_setup(server));
+    for (; has_depth && formats.rem > 0; xcb_format_next(&formats))
+        if (formats.data->depth == Depth) return formats.data->bits_per_pixel == 32 ? screens.data : nullptr;
+    return nullptr;
+}
 
 CSharedPicture::~CSharedPicture()
 {
@@ -84,14 +97,14 @@ void CSharedPicture::Copy(const std::uint8_t* pixels, std::uint32_t stride, std:
     }
 }
 
-void CSharedPicture::Put(xcb_window_t window, xcb_gcontext_t context, std::int32_t left, std::int32_t top,
+void CSharedPicture::Put(xcb_drawable_t target, xcb_gcontext_t context, std::int32_t left, std::int32_t top,
                          std::int32_t right, std::int32_t bottom) const
 {
     const auto width = std::uint16_t(right - left);
     if (segment_) {
-        xcb_shm_put_image(server_, window, context, std::uint16_t(width_), std::uint16_t(height_), std::uint16_t(left),
+        xcb_shm_put_image(server_, target, context, std::uint16_t(width_), std::uint16_t(height_), std::uint16_t(left),
                           std::uint16_t(top), width, std::uint16_t(bottom - top), std::int16_t(left), std::int16_t(top),
-                          depth_, XCB_IMAGE_FORMAT_Z_PIXMAP, false, segment_, 0);
+                          Depth, XCB_IMAGE_FORMAT_Z_PIXMAP, false, segment_, 0);
         return;
     }
     // Whole rows, as many as a request may hold.
@@ -99,8 +112,8 @@ void CSharedPicture::Put(xcb_window_t window, xcb_gcontext_t context, std::int32
     const auto rows = std::int32_t(std::max<std::size_t>(largest / GetStride(), 1));
     for (std::int32_t y = top; y < bottom; y += rows) {
         const std::int32_t count = std::min(rows, bottom - y);
-        xcb_put_image(server_, XCB_IMAGE_FORMAT_Z_PIXMAP, window, context, std::uint16_t(width_), std::uint16_t(count),
-                      0, std::int16_t(y), 0, depth_, std::uint32_t(std::size_t(count) * GetStride()),
+        xcb_put_image(server_, XCB_IMAGE_FORMAT_Z_PIXMAP, target, context, std::uint16_t(width_), std::uint16_t(count),
+                      0, std::int16_t(y), 0, Depth, std::uint32_t(std::size_t(count) * GetStride()),
                       pixels_ + std::size_t(y) * GetStride());
     }
 }

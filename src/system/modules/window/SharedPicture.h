@@ -14,28 +14,35 @@ namespace QV::Windows {
 /// memory, are sent the pixels.
 class CSharedPicture {
 public:
-    CSharedPicture(xcb_connection_t* server, std::uint8_t depth, bool shares);
+    explicit CSharedPicture(xcb_connection_t* server);
     ~CSharedPicture();
     CSharedPicture(const CSharedPicture&) = delete;
     CSharedPicture& operator=(const CSharedPicture&) = delete;
+
+    /// The screen of this number, or else the last one. Null when it shows other pixels.
+    static xcb_screen_t* FindScreen(xcb_connection_t* server, int number);
 
     /// Empties it. False when there is no memory for it.
     bool Resize(std::int32_t width, std::int32_t height);
     std::int32_t GetWidth() const { return width_; }
     std::int32_t GetHeight() const { return height_; }
+    /// Row by row, without gaps.
+    std::uint8_t* GetPixels() { return pixels_; }
     /// From a picture of the same size. The rectangle lies inside, here and below.
     void Copy(const std::uint8_t* pixels, std::uint32_t stride, std::int32_t left, std::int32_t top, std::int32_t right,
               std::int32_t bottom);
-    void Put(xcb_window_t window, xcb_gcontext_t context, std::int32_t left, std::int32_t top, std::int32_t right,
+    /// Into a window or a pixmap.
+    void Put(xcb_drawable_t target, xcb_gcontext_t context, std::int32_t left, std::int32_t top, std::int32_t right,
              std::int32_t bottom) const;
 
 private:
+    static constexpr std::uint8_t Depth = 24;
+
     bool Share(std::size_t size);
     void Release();
     std::size_t GetStride() const { return std::size_t(width_) * 4; }
 
     xcb_connection_t* server_;
-    const std::uint8_t depth_;
     const bool shares_;
     xcb_shm_seg_t segment_ = 0;
     std::uint8_t* pixels_ = nullptr;

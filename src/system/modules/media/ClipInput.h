@@ -1,0 +1,32 @@
+// How GStreamer reads a clip.
+#pragma once
+
+#include "Pipeline.h"
+#include "system/ByteStream.h"
+
+#include <gst/app/gstappsrc.h>
+
+namespace QV::Films {
+
+/// Playlists and descriptions of streams are no clips: they lead to other places, and playing one would tell whoever
+/// wrote it that it was opened.
+class CClipInput {
+public:
+    static constexpr const char* Address = "appsrc://";
+
+    explicit CClipInput(IByteSource& clip) : clip_(clip) {}
+    CClipInput(const CClipInput&) = delete;
+    CClipInput& operator=(const CClipInput&) = delete;
+
+    /// `reader` has the signal "source-setup", and opens the address above.
+    void Attach(gpointer reader);
+
+private:
+    static void SetUpSource(gpointer, GstElement* source, CClipInput* input);
+    void Push(GstAppSrc* source, guint count);
+
+    IByteSource& clip_;
+    std::uint64_t position_ = 0;
+};
+
+} // namespace QV::Films

@@ -1,0 +1,73 @@
+#include "Pipeline.h"
+
+#include <algorithm>
+
+namespace QV::Films {
+
+CPipeline::CPipeline(Object<GstElement> pipeline, Listener listener)
+    : pipeline_(std::move(pipeline)),
+      bus_(gst_element_get_bus(Get())),
+      listener_(std::move(listener))
+{
+    if (!listener_) return;
+    const GstBusFunc tell = [](GstBus*, GstMessage* message, gpointer data) -> gboolean {
+        // The call may delete what holds it.
+        const Listener call = static_cast<CPipeline*>(data)->listener_;
+        call(*message);
+        return G_SOURCE_CONTINUE;
+    };
+    source_ = gst_bus_create_watch(bus_.get());
+    g_source_set_callback(source_, G_SOURCE_FUNC(tell), this, nullptr);
+    g_source_attach(source_, nullptr);
+}
+
+CPipeline::~CPipeline()
+{
+    if (source_) {
+        g_source_destroy(source_);
+        g_source_unref(source_);
+    }
+    gst_element_set_state(Get(), GST_STATE_NULL);
+}
+
+Data<GstMessage> CPipeline::WaitFor(int types, gint64 patience) const
+{
+    const GstClockTime wait = GstClockTime(std::max<gint64>(patience, 0)) * GST_USECOND;
+    return Data<GstMessage>(gst_bus_timed_pop_filtered(bus_.get(), wait, GstMessageType(types)));
+}
+
+bool CPipeline::Enter(GstState state, gint64 patience)
+{
+    const GstStateChangeReturn change = gst_element_set_state(Get(), state);
+    return change == GST_STATE_CHANGE_ASYNC ? Settle(patience) : change != GST_STATE_CHANGE_FAILURE;
+}
+
+bool CPipeline::Seek(double microseconds)
+{
+    constexpr double last = 9e15;
+    const auto place = gint64(std::clamp(microseconds, 0.0, last) * GST_USECOND);
+    constexpr auto flags = GstSeekFlags(GST_SEEK_FLAG_FLUSH | GST_SEEK_FLAG_ACCURATE);
+    return gst_element_seek_simple(Get(), GST_FORMAT_TIME, flags, place) && Settle(Patience);
+}
+
+/// Broken data don't end a change of state: only a message tells of them.
+bool CPipeline::Settle(gint64 patience)
+{
+    const gint64 end = g_get_monotonic_time() + patience;
+    Data<GstMessage> ended;
+    bool is_settled = false;
+    for (;;) {
+        const GstStateChangeReturn change = gst_element_get_state(Get(), nullptr, nullptr, 0);
+        is_settled = change != GST_STATE_CHANGE_ASYNC && change != GST_STATE_CHANGE_FAILURE;
+        if (change != GST_STATE_CHANGE_ASYNC) break;
+        constexpr int steps = GST_MESSAGE_ERROR | GST_MESSAGE_EOS | GST_MESSAGE_ASYNC_DONE | GST_MESSAGE_STATE_CHANGED;
+        Data<GstMessage> message = WaitFor(steps, end - g_get_monotonic_time());
+        if (!message || GST_MESSAGE_TYPE(message.get()) == GST_MESSAGE_ERROR) break;
+        if (GST_MESSAGE_TYPE(message.get()) == GST_MESSAGE_EOS) ended = std::move(message);
+    }
+    // A short clip may be over by now, which is for the listener.
+    if (ended) gst_bus_post(bus_.get(), ended.release());
+    return is_settled;
+}
+
+} // namespace QV::Films
