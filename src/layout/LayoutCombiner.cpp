@@ -151,7 +151,7 @@ private:
     void DrawDecoration(PDF::Content::CPDFGraphics& graphics, const DecoPtr& decoration, const SDecoPlace& place,
                         const qv_point& corner)
     {
-        if (!decoration) return;
+        if (!decoration || GetDecoContent(*decoration)->GetObjectCount() == 0) return;
         const bool says_where = layout_->PrepareDecoration(*decoration, place);
         SDecoForm& known = decorations_[decoration.Get()];
         if (!known.form || says_where) known = {decoration, MakeForm(*GetDecoContent(*decoration))};

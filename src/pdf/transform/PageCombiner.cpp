@@ -9,6 +9,7 @@
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/Dom.h"
 #include "pdf/core/Limits.h"
+#include "pdf/core/document/ActionChain.h"
 #include "pdf/core/text/TextString.h"
 #include "pdf/transform/LayerCombiner.h"
 #include "platform/Log.h"
@@ -106,6 +107,7 @@ void CPDFCombiner::Finish()
     if (flags_ & CombineFlag::Outline) CopyOutline();
     if (form_) form_->Copy();
     for (const SPage& page : chosen_) CopyPage(page);
+    RemoveLostActions();
     if (has_layer_rules_) layers.TakeCopied();
     storage_.GetOwner().SetModified();
     Log::WriteLine(3, "End combine");
@@ -125,6 +127,7 @@ IObject* CPDFCombiner::MakeEntry(IDictionary& owner, std::string_view key, IObje
 {
     if (LeadsThroughDocument(owner, key, value)) return nullptr;
     has_layer_rules_ |= key == "OCGs" && owner.GetNameValue("Type") == "OCMD";
+    if (key == "A") acting_.push_back(&owner);
     // "D" of other actions is about other files.
     if (key == (owner.GetNameValue("S") == "GoTo" ? "D" : "Dest")) return CopyPlace(value);
     if (const IString* appearance = key == "DA" ? As<IString>(ResolveObject(value)) : nullptr)
@@ -133,25 +136,61 @@ IObject* CPDFCombiner::MakeEntry(IDictionary& owner, std::string_view key, IObje
     return renamed ? renamed : cloner_.CloneValue(value);
 }
 
-/// Where the name means another place in the target, or none, the place itself has to stand.
+/// Null for a place on a page that stays behind. Some files name pages by their number.
+IDictionary* CPDFCombiner::FindChosenPage(const IArray& place) const
+{
+    IObject* page = place.GetCount() ? place.Get(0) : nullptr;
+    const std::vector<IDictionary*>& pages = source_pages_->GetPageList();
+    if (const INumeric* number = As<INumeric>(page)) {
+        const double index = number->GetValue();
+        page = index >= 0 && index < double(pages.size()) ? pages[std::size_t(index)] : nullptr;
+    }
+    return chosen_sources_.contains(page) ? As<IDictionary>(page) : nullptr;
+}
+
+IArray* CPDFCombiner::CopyPlaceArray(const IArray& place)
+{
+    IDictionary* page = FindChosenPage(place);
+    if (!page) return nullptr;
+    IArray* copy = storage_.MakeArray();
+    copy->Add(storage_.MakeReference(cloner_.FindCopy(page)));
+    for (std::uint32_t index = 1; index < place.GetCount(); ++index) copy->Add(cloner_.CloneValue(place.Get(index)));
+    return copy;
+}
+
+/// Where the name means another place in the target, or none, the place itself has to stand. Null for what would lead
+/// nowhere.
 IObject* CPDFCombiner::CopyPlace(IObject* place)
 {
     IObject* name = ResolveObject(place);
-    if (!As<IName>(name) && !As<IString>(name)) return cloner_.CloneValue(place);
-    const std::u16string text = As<IName>(name) ? DecodeName(As<IName>(name)->GetName()) : As<IString>(name)->GetText();
     IArray* array = FindDestinationArray(source_catalog_, name);
-    const auto known = named_.find(text);
-    const bool keeps_name = !array || (known != named_.end() && known->second == array);
-    return cloner_.CloneValue(keeps_name ? place : array);
+    if (!array) return nullptr;
+    if (!As<IArray>(name)) {
+        const auto known =
+            named_.find(As<IName>(name) ? DecodeName(As<IName>(name)->GetName()) : As<IString>(name)->GetText());
+        if (known != named_.end() && known->second == array) return cloner_.CloneValue(place);
+    }
+    return CopyPlaceArray(*array);
+}
+
+/// Actions that have lost their place in `CopyPlace` go from what was copied since the last call.
+void CPDFCombiner::RemoveLostActions()
+{
+    for (IDictionary* owner : std::exchange(acting_, {}))
+        if (IDictionary* copy = AsDictionary(cloner_.FindCopy(owner)))
+            FilterActions(*copy, "A", [](const IDictionary& action) {
+                return action.GetNameValue("S") != "GoTo" || action.Get("D");
+            });
 }
 
 void CPDFCombiner::CopyDestinations()
 {
     for (const SNamedDestination& one : ListNamedDestinations(source_catalog_)) {
-        if (one.array->GetCount() < 2 || !chosen_sources_.contains(one.array->Get(0))) continue;
+        if (one.array->GetCount() < 2) continue;
         const std::u16string name = GetText(one);
         if (FindNamedDestination(target_catalog_, name)) continue;
-        auto* copy = static_cast<IArray*>(cloner_.Copy(one.array, choice_));
+        IArray* copy = CopyPlaceArray(*one.array);
+        if (!copy) continue;
         AddNamedDestination(target_catalog_, {one.name, copy, one.is_old});
         named_.emplace(name, one.array);
     }
@@ -210,6 +249,14 @@ static IDictionary& FindAnswered(IDictionary& annotation)
     return *answered;
 }
 
+static bool HasLostItsPlace(const IDictionary& link, const IDictionary& copy)
+{
+    const auto has_any = [](const IDictionary& one) {
+        return one.Get("Dest") || one.Get("A") || one.Get("PA") || one.Get("AA");
+    };
+    return has_any(link) && !has_any(copy);
+}
+
 void CPDFCombiner::CopyAnnotations(const SPage& page)
 {
     // Windows come with the annotation that they belong to.
@@ -224,7 +271,8 @@ void CPDFCombiner::CopyAnnotations(const SPage& page)
         if (!(type & mask)) return;
         const bool is_widget = GetAnnotTypeBit(annotation) == AnnotationType::Widget;
         IObject* copy = is_widget ? form_->FindWidget(annotation) : cloner_.Copy(&annotation, choice_);
-        if (!copy) return;
+        RemoveLostActions();
+        if (!copy || (type == AnnotationType::Link && HasLostItsPlace(annotation, *AsDictionary(copy)))) return;
         copies->Add(storage_.MakeReference(copy));
         if (IDictionary* popup = annotation.GetDictionary("Popup"))
             copies->Add(storage_.MakeReference(cloner_.Copy(popup, choice_)));

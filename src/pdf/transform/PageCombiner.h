@@ -32,7 +32,10 @@ private:
     void ChooseFields();
     /// What copied dictionaries hold under a key.
     IObject* MakeEntry(IDictionary& source, std::string_view key, IObject* value);
+    IDictionary* FindChosenPage(const IArray& place) const;
+    IArray* CopyPlaceArray(const IArray& place);
     IObject* CopyPlace(IObject* place);
+    void RemoveLostActions();
     void CopyDestinations();
     void CopyOutline();
     void CopyPage(const SPage& page);
@@ -53,6 +56,8 @@ private:
     std::optional<CFormCombiner> form_;
     /// The destinations that have their names in the target, too.
     std::unordered_map<std::u16string, const IArray*> named_;
+    /// What was copied with actions.
+    std::vector<IDictionary*> acting_;
     /// Whether a copied rule looks at the state of layers.
     bool has_layer_rules_ = false;
     bool is_finished_ = false;

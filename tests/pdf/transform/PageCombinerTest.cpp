@@ -153,6 +153,33 @@ TEST(PageCombiner, LinksStayInTheirDocument)
     }
 }
 
+// A reader would follow them to nowhere, or to another page once more documents are there.
+TEST(PageCombiner, WhatLedToOtherPagesGoes)
+{
+    const std::string book = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/Outlines 5 0 R/Names<</Dests<</Names[(first)[3 0 R/Fit](last)[4 0 R/Fit]]>>>>>>",
+         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]>>", "<</Type/Page/Parent 2 0 R>>",
+         "<</Type/Page/Parent 2 0 R/Annots[<</Subtype/Link/Rect[0 0 9 9]/Dest[3 0 R/Fit]>>"
+         "<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D(first)>>>><</Subtype/Link/Rect[0 0 9 9]/Dest(nowhere)>>"
+         "<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D[3 0 R/Fit]/Next<</S/URI/URI(http://a.example)>>>>>>"
+         "<</Subtype/Link/Rect[0 0 9 9]/Dest[1/Fit]>><</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D(last)>>>>]>>",
+         "<</First 6 0 R/Last 7 0 R>>", "<</Title(a)/Parent 5 0 R/Next 7 0 R/A<</S/GoTo/D[3 0 R/Fit]>>>>",
+         "<</Title(b)/Parent 5 0 R/Prev 6 0 R/Dest[4 0 R/Fit]>>"});
+    const ISmartPtr<CDoc> source = Load(book), target = Load(book);
+    target->BeginAppend(*source, everything & ~CombineFlag::Destinations);
+    target->AppendPage(1, 2, all_annotations);
+    target->EndAppend();
+    const IArray* links = target->GetPages()->GetPageList()[2]->GetArray("Annots");
+    ASSERT_EQ(links->GetCount(), 3u);
+    EXPECT_EQ(links->GetDictionary(0)->GetDictionary("A")->GetNameValue("S"), "URI");
+    CDocProps& properties = target->GetDOMService().GetDocProps();
+    EXPECT_EQ(FindDestination(properties, links->GetDictionary(1)->Get("Dest"))->page, 2);
+    EXPECT_EQ(FindDestination(properties, links->GetDictionary(2)->GetDictionary("A")->Get("D"))->page, 2);
+    const IDictionary* last = properties.GetCatalog().GetDictionary("Outlines")->GetDictionary("Last");
+    EXPECT_EQ(FindDestination(properties, last->Get("Dest"))->page, 2);
+    EXPECT_FALSE(last->GetDictionary("Prev")->Get("A"));
+}
+
 // Some programs write no "Last", and some lists run in circles.
 TEST(PageCombiner, BookmarksNeedNoLastOne)
 {
