@@ -67,6 +67,7 @@ void CFieldIndex::Read(IDictionary& form)
     fields_.clear();
     places_.clear();
     names_.clear();
+    known_fields_.clear();
     const std::u16string top;
     CReader(*this).Read(form.GetArray("Fields"), &top);
     form_ = &form;
@@ -88,6 +89,14 @@ IDictionary* CFieldIndex::Find(std::u16string_view full_name) const
     if (name.ends_with(u'.')) name.pop_back();
     const auto found = names_.find(name);
     return found != names_.end() ? found->second : nullptr;
+}
+
+bool CFieldIndex::IsField(IDictionary& node)
+{
+    if (known_fields_.contains(&node)) return true;
+    const bool is_field = PDF::IsField(node);
+    if (is_field) known_fields_.insert(&node);
+    return is_field;
 }
 
 std::int32_t CFieldIndex::IndexOf(const IDictionary& field) const

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace QV::PDF {
@@ -25,6 +26,8 @@ public:
     void Add(std::u16string_view full_name, IDictionary& node);
     /// A field or group, or a node that is neither yet; null when there is none. Leading and double dots don't count.
     IDictionary* Find(std::u16string_view full_name) const;
+    /// `IsField` for a node that was found here, remembered.
+    bool IsField(IDictionary& node);
     /// Its place among the fields, or -1.
     std::int32_t IndexOf(const IDictionary& field) const;
 
@@ -42,6 +45,7 @@ private:
     std::vector<IDictionary*> fields_;
     std::unordered_map<const IDictionary*, std::uint32_t> places_;
     std::unordered_map<std::u16string, IDictionary*> names_;
+    std::unordered_set<const IDictionary*> known_fields_;
 };
 
 /// While one lives, edits of the tree leave the index true, or `CFieldIndex::Add` tells it of them.

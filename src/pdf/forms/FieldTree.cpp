@@ -251,9 +251,13 @@ static bool HaveSameOptions(IDictionary& first, IDictionary& second)
 
 bool CanMergeFields(IDictionary& first, IDictionary& second)
 {
+    return !IsFieldGroup(first) && !IsFieldGroup(second) && SayTheSame(first, second);
+}
+
+bool SayTheSame(IDictionary& first, IDictionary& second)
+{
     const FieldType type = GetFieldType(first);
-    const bool are_alike = type == GetFieldType(second) && type != FieldType::None && type != FieldType::Signature &&
-                           !IsFieldGroup(first) && !IsFieldGroup(second);
+    const bool are_alike = type == GetFieldType(second) && type != FieldType::None && type != FieldType::Signature;
     if (!are_alike || (type == FieldType::Button && GetButtonType(first) != GetButtonType(second))) return false;
     if (type == FieldType::Choice && !HaveSameOptions(first, second)) return false;
     for (const std::string_view key : {"V", "DV", "Ff", "MaxLen"})

@@ -61,6 +61,8 @@ void AttachWidget(IDictionary& field, IDictionary& widget);
 
 /// Whether two fields of the same name can become one without losing anything. Never signatures.
 bool CanMergeFields(IDictionary& first, IDictionary& second);
+/// The same for what is known to be two fields: those with thousands of widgets take long to be told from groups.
+bool SayTheSame(IDictionary& first, IDictionary& second);
 /// Takes over widgets of the second one, which keeps nothing, and what the first one lacks.
 void MergeFields(IDictionary& first, IDictionary& second);
 

@@ -58,8 +58,9 @@ static bool HasAnswer(IDictionary& field)
 IDictionary* CFormCombiner::FindTwin(IDictionary& source)
 {
     const std::optional<std::u16string> name = GetFullName(source);
-    IDictionary* twin = name ? CFieldIndex::GetNames(form_).Find(*name) : nullptr;
-    if (!twin || !CanMergeFields(*twin, source)) return nullptr;
+    CFieldIndex& names = CFieldIndex::GetNames(form_);
+    IDictionary* twin = name ? names.Find(*name) : nullptr;
+    if (!twin || !names.IsField(*twin) || !SayTheSame(*twin, source)) return nullptr;
     if (HasAnswer(*twin) != HasAnswer(source)) return nullptr;
     // It is looked for among its neighbours.
     const IArray* siblings = GetSiblings(*twin);

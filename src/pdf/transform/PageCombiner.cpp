@@ -11,6 +11,7 @@
 #include "pdf/core/Limits.h"
 #include "pdf/core/document/ActionChain.h"
 #include "pdf/core/text/TextString.h"
+#include "pdf/forms/FieldIndex.h"
 #include "pdf/transform/LayerCombiner.h"
 #include "platform/Log.h"
 
@@ -51,6 +52,7 @@ void CPDFCombiner::AddPages(std::uint32_t insert_index, std::uint32_t annotation
 {
     const std::uint32_t count = source_pages_->GetCount();
     if (count == 0 || !chosen_.empty()) ThrowError(Error::InvalidUse);
+    const CKnownTreeEdits edits(target_catalog_.GetOwner());
     const std::vector<IDictionary*> pages = target_pages_->InsertPages(insert_index, count, progress);
     for (std::size_t page = 0; page < pages.size(); ++page)
         Choose(*source_pages_->GetPageList()[page], *pages[page], annotation_mask);
@@ -60,6 +62,7 @@ void CPDFCombiner::AddPage(std::uint32_t source_index, std::uint32_t target_inde
 {
     const ISmartPtr<IPageEx> page = source_pages_->GetPage(source_index);
     if (chosen_sources_.contains(&page->GetDictionary())) ThrowError(Error::InvalidParam);
+    const CKnownTreeEdits edits(target_catalog_.GetOwner());
     Choose(page->GetDictionary(), target_pages_->InsertPage(target_index)->GetDictionary(), annotation_mask);
 }
 
@@ -101,8 +104,13 @@ void CPDFCombiner::Finish()
     Log::WriteLine(3, "Begin combine");
     // Whatever is copied may lead to layers and fields, and to places by their names.
     CLayerCombiner layers(source_catalog_.GetOwner(), target_catalog_.GetOwner(), cloner_);
-    layers.Join(flags_ & CombineFlag::Layers, !(flags_ & CombineFlag::NewLayers));
+    {
+        const CKnownTreeEdits edits(target_catalog_.GetOwner());
+        layers.Join(flags_ & CombineFlag::Layers, !(flags_ & CombineFlag::NewLayers));
+    }
     ChooseFields();
+    // From here on the form gets no more fields.
+    const CKnownTreeEdits edits(target_catalog_.GetOwner());
     if (flags_ & CombineFlag::Destinations) CopyDestinations();
     if (flags_ & CombineFlag::Outline) CopyOutline();
     if (form_) form_->Copy();
