@@ -32,6 +32,9 @@ class IDocument;
 namespace Media {
 class IMedia;
 }
+namespace Media3D {
+class I3D;
+}
 namespace NAV {
 class INavPackage;
 }
@@ -108,6 +111,7 @@ public:
                                                              std::uint32_t style) = 0;
     /// Plays and records, see `media/Media.h`. It lives as long as the application object.
     virtual Media::IMedia* GetMediaService() = 0;
+    /// Reads 3D artwork, see `media/scenes/Media3D.h`. It lives as long, too.
     virtual Media3D::I3D* GetMedia3DService() = 0;
 
     // Of these there is one each. They live as long as the application object.

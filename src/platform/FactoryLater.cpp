@@ -38,9 +38,4 @@ ISmartPtr<FB::IPackage> CAppFactory::CreateFB2Package()
     return nullptr;
 }
 
-Media3D::I3D* CAppFactory::GetMedia3DService()
-{
-    return nullptr;
-}
-
 } // namespace QV

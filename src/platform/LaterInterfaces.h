@@ -12,9 +12,6 @@ class ITextDocument : public IRefObject {};
 namespace FB {
 class IPackage : public IRefObject {};
 } // namespace FB
-namespace Media3D {
-class I3D {};
-} // namespace Media3D
 namespace OCF {
 class IPackage : public IRefObject {};
 } // namespace OCF

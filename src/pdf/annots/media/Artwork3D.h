@@ -1,5 +1,5 @@
-// Artwork with three dimensions, as hosts hold it. The artwork itself is data of the formats U3D and PRC, which nothing
-// here reads.
+// Artwork with three dimensions, as hosts hold it. The artwork itself is data of the formats U3D and PRC;
+// `Media3D::I3D::LoadScene` reads the first.
 #pragma once
 
 #include "pdf/annots/Annots.h"
@@ -175,6 +175,8 @@ public:
     virtual ISmartPtr<I3DView> GetNextView(const I3DView* previous) const = 0;
     virtual ISmartPtr<I3DView> AddView() = 0;
     virtual void RemoveView(const I3DView* view) = 0;
+    /// The artwork itself.
+    virtual StreamPtr GetData() const = 0;
 
 protected:
     ~I3DScene() = default;

@@ -326,6 +326,7 @@ public:
         if (!source) ThrowError(Error::InvalidParam);
         WriteStreamData(GetService(), TakeHostStream(source), &GetStream());
     }
+    StreamPtr GetData() const override { return CreateRawProps(GetObject())->GetOwnStreamData(); }
     void SetCompressedData(const StreamPtr& source) override
     {
         if (!source) ThrowError(Error::InvalidParam);

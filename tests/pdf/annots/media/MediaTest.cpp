@@ -160,8 +160,7 @@ TEST(Artwork, HasViewsWithNamesAndPlaces)
     // The old predictor would turn the model into noise.
     const std::string model(100, 'M');
     scene->SetData(Tools::MakeStream(model));
-    IStreamObject& stream = static_cast<IStreamObject&>(QueryInterface<IDocObject>(scene.Get())->GetObject());
-    EXPECT_EQ(ReadWholeStream(*stream.GetDecodedData()), model);
+    EXPECT_EQ(ReadWholeStream(*scene->GetData()), model);
 
     SActivation3D activation;
     activation.activation = Activation::PageVisible;
