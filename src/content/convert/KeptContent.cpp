@@ -33,7 +33,7 @@ CRichComposite& CKeptContent::Finish(const qv_rect& box)
 CRichComposite& CKeptContent::FinishAsMask(const qv_rect& box)
 {
     CRichComposite& mask = Finish(box);
-    mask.SetPaint({.form = form_, .mask_dictionary = &MakeAlphaMask(*form_)});
+    mask.SetPaint({.form = form_, .mask_dictionary = &MakeMaskOfForm(*form_)});
     return mask;
 }
 
@@ -47,7 +47,7 @@ qv_rect GetContentBox(const CRichContent& content)
     return box;
 }
 
-PDF::IDictionary& MakeAlphaMask(PDF::IXOFormEx& form)
+PDF::IDictionary& MakeMaskOfForm(PDF::IXOFormEx& form, const char* kind)
 {
     PDF::IStreamObject& stream = form.GetStream();
     PDF::CObjectStorage& storage = stream.GetFactory();
@@ -60,7 +60,7 @@ PDF::IDictionary& MakeAlphaMask(PDF::IXOFormEx& form)
     }
     PDF::IDictionary* mask = storage.MakeDictionary();
     mask->Set("Type", storage.MakeName("Mask"));
-    mask->Set("S", storage.MakeName("Alpha"));
+    mask->Set("S", storage.MakeName(kind));
     mask->Set("G", storage.MakeReference(&stream));
     return *mask;
 }

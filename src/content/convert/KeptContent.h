@@ -28,7 +28,8 @@ private:
 /// What the page or form of a content can show, in the content's own space.
 qv_rect GetContentBox(const CRichContent& content);
 
-/// The dictionary of a soft mask: what shows in the form is what shows through it.
-PDF::IDictionary& MakeAlphaMask(PDF::IXOFormEx& form);
+/// The dictionary of a soft mask: what shows in the form, or how light that is, shows through it. See
+/// `CBaseObject::GetMaskKind`.
+PDF::IDictionary& MakeMaskOfForm(PDF::IXOFormEx& form, const char* kind = "Alpha");
 
 } // namespace QV::Content

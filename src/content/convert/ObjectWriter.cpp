@@ -94,8 +94,7 @@ void CObjectWriter::WriteObject(CBaseObject& object, const Place& around, CShare
     if (!place.matrix.IsInvertible()) return;
 
     const bool is_group = type == ObjectType::Group;
-    // The mask of a picture is a part of it.
-    CBaseObject* mask = look.mask && look.mask->GetObjectType() != ObjectType::Raster ? look.mask : nullptr;
+    CBaseObject* mask = object.GetOuterMask();
     const bool is_bounded = look.clip || mask || (is_group && look.state);
     if (is_group || (is_bounded && !shared.Is(place.matrix, look.state)))
         shared.End();
@@ -186,7 +185,7 @@ void CObjectWriter::WriteClip(const CPath& path)
 
 PDF::IDictionary* CObjectWriter::GetMaskDictionary(CBaseObject& mask)
 {
-    if (mask.GetObjectType() == ObjectType::Vector) {
+    if (mask.GetObjectType() != ObjectType::Composite) {
         PDF::IDOMService& document = graphics_.GetFactory().GetOwner();
         const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(document, mask.GetParentBounds());
         const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(form->GetStream());
@@ -195,14 +194,13 @@ PDF::IDictionary* CObjectWriter::GetMaskDictionary(CBaseObject& mask)
         writer.WriteObject(mask, {}, shared);
         shared.End();
         PDF::WriteStreamData(document, drawing->GetContentData(), &form->GetStream());
-        return &MakeAlphaMask(*form);
+        return &MakeMaskOfForm(*form, mask.GetMaskKind());
     }
-    if (mask.GetObjectType() != ObjectType::Composite) return nullptr;
     const CRichComposite::Paint& paint = static_cast<CRichComposite&>(mask).GetPaint();
     if (paint.mask_dictionary) return &CompleteMask(*paint.mask_dictionary, paints_.GetBorrowed());
     const ISmartPtr<PDF::IXOFormEx> form = paint.content ? paints_.GetForm(*paint.content) : paint.form;
     // A copy: as a mask the form is a group of its own, which it may not be elsewhere.
-    return form ? &MakeAlphaMask(*form->CopyTo(graphics_.GetFactory().GetOwner())) : nullptr;
+    return form ? &MakeMaskOfForm(*form->CopyTo(graphics_.GetFactory().GetOwner())) : nullptr;
 }
 
 void CObjectWriter::WriteMask(CBaseObject& mask)
@@ -218,8 +216,8 @@ void CObjectWriter::WriteMask(CBaseObject& mask)
     PDF::IDictionary* dictionary = GetMaskDictionary(mask);
     if (!dictionary) return;
     // A mask counts in the user space in which it is set.
-    const bool is_vector = mask.GetObjectType() == ObjectType::Vector;
-    const qv_matrix own = is_vector ? qv_matrix() : mask.GetOwnMatrix();
+    const bool is_form = mask.GetObjectType() == ObjectType::Composite;
+    const qv_matrix own = is_form ? mask.GetOwnMatrix() : qv_matrix();
     if (!own.IsInvertible()) return;
     graphics_.ConcatTransform(own);
     graphics_.SetOpacity(-1, -1, dictionary);

@@ -73,20 +73,22 @@ void CBaseObject::SetClip(CPath* path)
     Edit(*this, [&] { MakeLook().clip = path; });
 }
 
-static bool CanMask(ObjectType mask, ObjectType masked)
-{
-    return mask == ObjectType::Text || mask == ObjectType::Vector || mask == ObjectType::Composite ||
-           (mask == ObjectType::Raster && masked == ObjectType::Raster);
-}
-
 void CBaseObject::SetObjectMask(CBaseObject* mask)
 {
-    const ObjectType type = GetObjectType();
-    if (type == ObjectType::Point || (mask && !CanMask(mask->GetObjectType(), type))) ThrowError(Error::InvalidUse);
+    if (GetObjectType() == ObjectType::Point) ThrowError(Error::InvalidUse);
+    if (mask && (mask->GetObjectType() == ObjectType::Point || mask->GetObjectType() == ObjectType::Group))
+        ThrowError(Error::InvalidUse);
     if (mask && &mask->GetRootContent() != &GetRootContent()) ThrowError(Error::InvalidUse);
     for (const CBaseObject* next = mask; next; next = next->GetLook().mask)
         if (next == this) ThrowError(Error::InvalidUse);
     Edit(*this, [&] { MakeLook().mask = mask; });
+}
+
+CBaseObject* CBaseObject::GetOuterMask() const
+{
+    CBaseObject* mask = GetLook().mask;
+    const bool is_part = mask && mask->GetObjectType() == ObjectType::Raster && GetObjectType() == ObjectType::Raster;
+    return is_part ? nullptr : mask;
 }
 
 void CBaseObject::SetObjectOpacity(double opacity)
@@ -172,7 +174,11 @@ IRichObject* CRichObject<Interface>::GetMask() const
 template<class Interface>
 void CRichObject<Interface>::SetMask(IRichObject* mask)
 {
-    SetObjectMask(FromInterface(mask));
+    CBaseObject* object = FromInterface(mask);
+    // To hosts pictures mask pictures alone. Pages of other formats bring more.
+    if (object && object->GetObjectType() == ObjectType::Raster && GetObjectType() != ObjectType::Raster)
+        ThrowError(Error::InvalidUse);
+    SetObjectMask(object);
 }
 
 template<class Interface>

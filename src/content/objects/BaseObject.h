@@ -62,6 +62,10 @@ public:
     const Look& GetLook() const { return look_ ? *look_ : PlainLook; }
     void SetClip(CPath* path);
     void SetObjectMask(CBaseObject* mask);
+    /// What masks the object from outside: a picture under another one is a part of that instead.
+    CBaseObject* GetOuterMask() const;
+    /// Which side of it counts where it masks others, as files have it: "Alpha" or "Luminosity".
+    virtual const char* GetMaskKind() const { return "Alpha"; }
     void SetObjectOpacity(double opacity);
     /// Null for none. States are never changed, since objects share them.
     void SetExtState(const CRichExtState* state);

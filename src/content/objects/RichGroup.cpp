@@ -69,6 +69,9 @@ bool CRichGroup::HandDown(CBaseObject& child) const
         }
         const bool is_layer = group.look.mark && group.look.mark->GetOC();
         if ((group.look.mask && state.look.mask) || (is_layer && state.look.mark)) return false;
+        // It would become a part of the child.
+        const bool is_picture = child.GetObjectType() == ObjectType::Raster;
+        if (is_picture && group.look.mask && group.look.mask->GetObjectType() == ObjectType::Raster) return false;
         CRichContent& content = GetRootContent();
         // Most children have the space of their group: they share what it had.
         const bool is_elsewhere = !space.IsIdentity();

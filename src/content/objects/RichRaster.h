@@ -39,6 +39,7 @@ public:
 
     qv_matrix GetInnerMatrix() const override;
     qv_rect GetOwnBounds() override { return {0, 0, GetPixelSize()}; }
+    const char* GetMaskKind() const override { return paint_.brush ? "Alpha" : "Luminosity"; }
     void AddInner(InnerContents& inner, bool) override
     {
         if (paint_.brush) paint_.brush->AddInner(inner);

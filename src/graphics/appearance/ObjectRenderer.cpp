@@ -239,7 +239,7 @@ void CObjectRenderer::DrawObject(CBaseObject& object)
     EnterState(object);
     if (!state_.matrix.IsInvertible()) return;
     CObjectState painted(painter_);
-    ApplyLook(look);
+    ApplyLook(object);
     if (Paint(object)) painted.Keep();
 }
 
@@ -260,8 +260,9 @@ void CObjectRenderer::EnterState(const CBaseObject& object)
     state_.soft_mask_matrix = around.soft_mask_matrix;
 }
 
-void CObjectRenderer::ApplyLook(const CBaseObject::Look& look)
+void CObjectRenderer::ApplyLook(const CBaseObject& object)
 {
+    const CBaseObject::Look& look = object.GetLook();
     if (look.state) {
         state_.blend_mode = look.state->FindBlendMode().value_or(state_.blend_mode);
         const CRichExtState::Entries& entries = look.state->GetEntries();
@@ -272,7 +273,7 @@ void CObjectRenderer::ApplyLook(const CBaseObject::Look& look)
         if (adjusts) state_.adjusts_strokes = adjusts->GetValue();
     }
     if (look.clip && !look.clip->IsEmpty()) painter_.Clip(state_, *MakeGeometry(*look.clip));
-    if (look.mask) SetMask(*look.mask);
+    if (CBaseObject* mask = object.GetOuterMask()) SetMask(*mask);
 }
 
 bool CObjectRenderer::Paint(CBaseObject& object)
@@ -434,8 +435,6 @@ CContentPainter::DrawMask CObjectRenderer::MakeMaskDrawing(CBaseObject& mask)
 
 void CObjectRenderer::SetMask(CBaseObject& mask)
 {
-    // The mask of a picture is a part of it.
-    if (mask.GetObjectType() == ObjectType::Raster) return;
     const qv_matrix own = mask.GetOwnMatrix();
     if (mask.GetObjectType() == ObjectType::Text) {
         GraphicsState state = state_;
@@ -458,7 +457,7 @@ void CObjectRenderer::SetMask(CBaseObject& mask)
         if (!key) {
             if (!keys_) keys_.emplace(service_);
             key = keys_->MakeDictionary();
-            key->Set("S", keys_->MakeName("Alpha"));
+            key->Set("S", keys_->MakeName(mask.GetMaskKind()));
         }
         painter_.SetMaskContent(*key, mask.GetParentBounds(), MakeMaskDrawing(mask));
     }

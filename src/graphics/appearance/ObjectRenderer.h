@@ -73,7 +73,7 @@ private:
 
     /// The state of an object, from that of the list in which it is.
     void EnterState(const Content::CBaseObject& object);
-    void ApplyLook(const Content::CBaseObject::Look& look);
+    void ApplyLook(const Content::CBaseObject& object);
     void SetMask(Content::CBaseObject& mask);
     bool IsOutside(Content::CBaseObject& object) const;
     bool IsOnHiddenLayer(const Content::CMarkInfo* mark) const;

@@ -5,6 +5,7 @@
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
 
+#include "TestTools.h"
 #include "content/ContentTools.h"
 
 using namespace QV;
@@ -69,6 +70,19 @@ std::string LookAtPage(PDF::IPageEx& page, const Points& points)
     return NameColors(points, [&](int x, int y) { return picture->GetRow(std::uint32_t(y)) + 3 * x; });
 }
 
+/// Of a saved page, as somebody else shows it.
+std::string LookAtFile(const Tools::CTempFolder& folder, int page, const Points& points)
+{
+    EXPECT_TRUE(folder.Run("mutool draw -q -r 72 -o page.ppm page.pdf " + std::to_string(page))) << folder.output;
+    const std::string picture = folder.Read("page.ppm");
+    const std::size_t row = 3 * std::size_t(size), pixels = row * std::size_t(size);
+    if (picture.size() < pixels) return {};
+    const char* first = picture.data() + picture.size() - pixels;
+    return NameColors(points, [&](int x, int y) {
+        return reinterpret_cast<const std::uint8_t*>(first) + row * std::size_t(y) + 3 * x;
+    });
+}
+
 /// What shows once the page has the objects as its content: the same as while they are being edited, also where the y
 /// axis points down, as on pages of converted documents.
 std::string Look(const std::function<void(CRichContent&)>& make, const Points& points)
@@ -95,6 +109,12 @@ std::string Look(const std::function<void(CRichContent&)>& make, const Points& p
     const std::string colors = LookAtPage(*page, points);
     EXPECT_EQ(edited, colors);
     EXPECT_EQ(edited_down, LookAtPage(*other, points));
+    const Tools::CTempFolder folder;
+    const StreamPtr file = CreateMemoryStream();
+    document->SaveToStream(file);
+    folder.Write("page.pdf", Tools::ReadAll(*file));
+    EXPECT_EQ(edited, LookAtFile(folder, 1, points));
+    EXPECT_EQ(edited_down, LookAtFile(folder, 2, points));
     return colors;
 }
 
@@ -270,6 +290,68 @@ TEST(MadeObjects, PicturesAndMasks)
                    }),
                    {{25, 75}, {75, 75}, {25, 25}}),
               "bww");
+}
+
+TEST(MadeObjects, PicturesMaskWhateverTheyCover)
+{
+    const auto add_mask = [](CRichContent& content, const qv_rect& place) -> CBaseObject& {
+        auto& mask = Tools::Add<CRichRaster>(content.GetObjects());
+        const auto picture = Graphics::CStreamBitmap::Create(2, 1, Graphics::PixelGrey8);
+        picture->GetRow(0)[0] = 255;
+        picture->GetRow(0)[1] = 0;
+        picture->CommitRow(0);
+        mask.SetBitmap(picture);
+        mask.SetMatrix({place.width / 2, 0, 0, place.height, place.x, place.y});
+        content.GetObjects().Remove(content.GetObjects().GetCount() - 1);
+        return mask;
+    };
+    const auto blue = [](CRichContent& content) -> IBrush& { return MakeColor(content, 0, 0, 1); };
+    const std::pair<const char*, std::function<CBaseObject&(CRichContent&)>> cases[] = {
+        {"vector", [&](CRichContent& content) -> CBaseObject& { return AddPainted(content, blue(content)); }},
+        {"group",
+         [&](CRichContent& content) -> CBaseObject& {
+             auto& group = Tools::Add<CRichGroup>(content.GetObjects());
+             for (const double x : {0.0, 50.0})
+                 Tools::AddBox(group.GetChildren(), {x, 0, 50, size}).SetFillBrush(&blue(content));
+             return group;
+         }},
+        {"picture in a group",
+         [&](CRichContent& content) -> CBaseObject& {
+             auto& group = Tools::Add<CRichGroup>(content.GetObjects());
+             auto& picture = Tools::Add<CRichRaster>(group.GetChildren());
+             const auto pixel = Graphics::CStreamBitmap::Create(1, 1, Graphics::PixelRGB24);
+             std::copy_n(std::array<std::uint8_t, 3>{0, 0, 255}.data(), 3, pixel->GetRow(0));
+             pixel->CommitRow(0);
+             picture.SetBitmap(pixel);
+             picture.SetMatrix({size, 0, 0, size, 0, 0});
+             return group;
+         }},
+        {"text",
+         [&](CRichContent& content) -> CBaseObject& {
+             auto& text = Tools::Add<CRichText>(content.GetObjects());
+             text.InsertText(0, u"\u2588\u2588\u2588", nullptr);
+             text.GetLastStyle().SetFontSize(100);
+             text.GetLastStyle().SetFillBrush(&blue(content));
+             text.SetMatrix(qv_matrix::Translation(0, content.IsYUp() ? 10 : 90));
+             return text;
+         }},
+    };
+    for (const auto& [name, add] : cases) {
+        SCOPED_TRACE(name);
+        for (const bool ungroup : {false, true})
+            EXPECT_EQ(Look(
+                          [&](CRichContent& content) {
+                              CBaseObject& object = add(content);
+                              const qv_matrix own = object.GetOwnMatrix().GetInverse();
+                              CBaseObject& mask = add_mask(content, {20, 20, 60, 60});
+                              mask.SetOwnMatrix(mask.GetOwnMatrix() * own);
+                              object.SetObjectMask(&mask);
+                              if (ungroup && object.GetObjectType() == ObjectType::Group)
+                                  content.GetObjects().Ungroup(0);
+                          },
+                          {{10, 50}, {30, 50}, {70, 50}, {30, 90}}),
+                      "wbww");
+    }
 }
 
 TEST(MadeObjects, GradientsMayEndWhereTheyEnd)
