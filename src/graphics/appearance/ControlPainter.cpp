@@ -76,6 +76,7 @@ void CControlPainter::Frame(const qv_rect& rect, const CColorValue& color, doubl
 
 void CControlPainter::DrawScrollBar(const qv_rect& track, const qv_rect& thumb) const
 {
+    if (thumb.IsEmpty()) return;
     Frame(track, FrameGrey);
     Fill(thumb, FrameGrey);
 }

@@ -38,6 +38,7 @@ public:
 
     void Fill(const qv_rect& rect, const CColorValue& color) const;
     void Frame(const qv_rect& rect, const CColorValue& color, double width = 1) const;
+    /// Nothing without a thumb: there is nowhere to scroll.
     void DrawScrollBar(const qv_rect& track, const qv_rect& thumb) const;
 
     void DrawLine(const qv_point& from, const qv_point& to, const CColorValue& color, double width = 1) const;

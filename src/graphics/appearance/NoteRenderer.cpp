@@ -86,8 +86,11 @@ void CNoteRenderer::DrawShape()
 {
     const auto& path = Get<IDynPath>();
     const ShapeStyle fill{.color = path.GetFillColor(), .opacity = GetAlpha(path.GetFillColor())};
-    const ShapeStyle line{
-        .color = path.GetStrokeColor(), .strokes = true, .width = path.GetLineWidth(), .dash = path.GetLineStyle()};
+    const ShapeStyle line{.color = path.GetStrokeColor(),
+                          .opacity = GetAlpha(path.GetStrokeColor()),
+                          .strokes = true,
+                          .width = path.GetLineWidth(),
+                          .dash = path.GetLineStyle()};
     switch (path.GetNoteKind()) {
     case DynNoteKind::Line: {
         const auto& ends = Get<IDynLine>();

@@ -53,14 +53,31 @@ bool CContentPainter::SnapsToPixels(const GraphicsState& state, const qv_matrix&
 
 void CContentPainter::RestoreState()
 {
-    for (; clips_.back(); --clips_.back()) target_.PopClip();
+    DropClips(clips_.back());
     clips_.pop_back();
 }
 
 void CContentPainter::PopAllClips()
 {
-    for (std::uint32_t& count : clips_)
-        for (; count; --count) target_.PopClip();
+    for (std::uint32_t& count : clips_) DropClips(count);
+}
+
+void CContentPainter::AddClip(const Drawing::Geometry& shape)
+{
+    target_.PushClip(shape);
+    ++clips_.back();
+    if (text_boxes_.empty()) return;
+    qv_rect box = shape.GetBounds(target_.GetTransform());
+    if (!clip_boxes_.empty()) box.Intersect(clip_boxes_.back());
+    clip_boxes_.push_back(box);
+}
+
+void CContentPainter::DropClips(std::uint32_t& count)
+{
+    for (; count; --count) {
+        target_.PopClip();
+        if (!clip_boxes_.empty()) clip_boxes_.pop_back();
+    }
 }
 
 void CContentPainter::Clip(const GraphicsState& state, const Drawing::Geometry& shape)
@@ -74,10 +91,9 @@ void CContentPainter::PushClip(const GraphicsState& state, const Drawing::Geomet
 {
     qv_rect rect;
     if (SnapsToPixels(state) && geometry.IsRectangle({}, rect) && rect.width != 0 && rect.height != 0)
-        target_.PushClip(*Drawing::Geometry::CreateRectangle(SnapRect(target_.GetDeviceMatrix(), rect)));
+        AddClip(*Drawing::Geometry::CreateRectangle(SnapRect(target_.GetDeviceMatrix(), rect)));
     else
-        target_.PushClip(geometry);
-    ++clips_.back();
+        AddClip(geometry);
 }
 
 CContentPainter::CObjectLayer::CObjectLayer(CContentPainter& painter, const GraphicsState& state,
@@ -110,19 +126,20 @@ CContentPainter::CObjectLayer::~CObjectLayer()
 
 void CContentPainter::SetText(const qv_quad_list& quads, const qv_matrix& matrix)
 {
+    text_boxes_.clear();
+    if (!options_.Has(PDFRenderFlag::SkipFillsBehindText)) return;
     constexpr double gap = 0.8;
     CRegion region(quads);
     region.Merge(gap);
-    text_boxes_.clear();
     for (qv_quad quad : region.GetQuads()) text_boxes_.push_back(quad.Transform(matrix).GetBounds());
 }
 
-bool CContentPainter::LiesBehindText(const GraphicsState& state, const Drawing::Geometry& shape) const
+bool CContentPainter::LiesBehindText(const qv_quad& area) const
 {
-    qv_quad quad(shape.GetBounds(), true);
-    quad.Transform(GetMatrix(state));
-    return std::any_of(text_boxes_.begin(), text_boxes_.end(),
-                       [&](const qv_rect& box) { return QuadIntersectsRect(quad, box); });
+    return std::any_of(text_boxes_.begin(), text_boxes_.end(), [&](qv_rect box) {
+        if (!clip_boxes_.empty()) box.Intersect(clip_boxes_.back());
+        return !box.IsEmpty() && QuadIntersectsRect(area, box);
+    });
 }
 
 bool CContentPainter::IsBackground(const Drawing::Geometry& shape) const
@@ -138,7 +155,8 @@ bool CContentPainter::IsBackground(const Drawing::Geometry& shape) const
 void CContentPainter::PaintShape(const GraphicsState& state, const Drawing::Geometry& shape, const ShapePaint& wanted)
 {
     ShapePaint paint = wanted;
-    if (paint.fills && options_.Has(PDFRenderFlag::SkipFillsBehindText) && LiesBehindText(state, shape)) {
+    if (paint.fills && !text_boxes_.empty() &&
+        LiesBehindText(qv_quad(shape.GetBounds(), true).Transform(GetMatrix(state)))) {
         paint.fills = false;
         if (!paint.strokes)
             paint.strokes = paint.strokes_in_fill_color = options_.Has(PDFRenderFlag::OutlineSkippedFills);
@@ -220,8 +238,7 @@ void CContentPainter::EndText()
     if (!has_text_clip_) return;
     has_text_clip_ = false;
     target_.SetTransform(matrix_);
-    target_.PushClip(*std::exchange(text_clip_, {}).Finish());
-    ++clips_.back();
+    AddClip(*std::exchange(text_clip_, {}).Finish());
 }
 
 // Groups
@@ -310,8 +327,7 @@ void CContentPainter::BeginBox(const GraphicsState& state, const qv_rect* box)
     const qv_matrix device = target_.GetDeviceMatrix();
     const qv_rect snapped = SnapRect(device, *box);
     const bool snaps = SnapsToPixels(state) && box->width != 0 && box->height != 0;
-    target_.PushClip(*Drawing::Geometry::CreateRectangle(snaps ? snapped : *box));
-    ++clips_.back();
+    AddClip(*Drawing::Geometry::CreateRectangle(snaps ? snapped : *box));
     form_box_ = snapped;
     form_box_->Transform(device);
 }

@@ -173,8 +173,11 @@ private:
     void EndGroup();
     void BeginBox(const GraphicsState& state, const qv_rect* box);
     void PushClip(const GraphicsState& state, const Drawing::Geometry& geometry);
+    void AddClip(const Drawing::Geometry& shape);
+    void DropClips(std::uint32_t& count);
     void FillGlyph(const GraphicsState& state, const OutlinePaint& glyph);
-    bool LiesBehindText(const GraphicsState& state, const Drawing::Geometry& shape) const;
+    /// What clips leave of an area in the target's units.
+    bool LiesBehindText(const qv_quad& area) const;
     /// The background of the form around it, which the options may leave out.
     bool IsBackground(const Drawing::Geometry& shape) const;
     void FillShape(const GraphicsState& state, const Drawing::Geometry& geometry);
@@ -265,6 +268,8 @@ private:
     std::optional<qv_rect> form_box_;
     /// Of pieces of lines, in the target's units.
     std::vector<qv_rect> text_boxes_;
+    /// What each clip leaves, as long as there are such boxes.
+    std::vector<qv_rect> clip_boxes_;
 
     // The last few, since pages come back to them.
     std::vector<SoftMask> soft_masks_;

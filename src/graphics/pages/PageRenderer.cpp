@@ -63,8 +63,7 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
     }
     annotations_.insert(annotations_.end(), fields.begin(), fields.end());
     if (options_.Has(PDFRenderFlag::SkipFillsBehindText))
-        painter_.SetText(page.GetTextRegion(PDF::Content::TextOption::VisibleOnly)->GetQuads(),
-                         page.GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse() * painter_.GetMatrix());
+        painter_.SetText(page.GetTextRegion(PDF::Content::TextOption::VisibleOnly)->GetQuads(), painter_.GetMatrix());
     if (!painter_.BlendsIn(page.GetDictionary()) && !AnnotationsNeedGroup()) return;
     painter_.GetTarget().SetTransform({});
     page_layer_.emplace(painter_.GetTarget(), nullptr, 1);

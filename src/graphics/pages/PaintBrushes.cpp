@@ -196,6 +196,10 @@ void CContentPainter::PaintShading(const GraphicsState& state, IDictionary& shad
     const Drawing::GeometryPtr area = GetShadingArea(shading, false);
     const Drawing::GeometryPtr shape =
         area ? area->Transformed(GetMatrix(state)) : Drawing::Geometry::CreateRectangle(GetVisibleArea());
+    // As far as the clip goes, whatever part of it is seen now.
+    constexpr double far = 1e6;
+    const qv_rect reach = area ? shape->GetBounds() : qv_rect(-far, -far, 2 * far, 2 * far);
+    if (LiesBehindText(qv_quad(reach, true))) return;
     const CObjectLayer layer(*this, state, *shape, {});
     target_.FillGeometry(*shape, *brush);
 }

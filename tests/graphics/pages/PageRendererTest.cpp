@@ -537,6 +537,13 @@ TEST(PageRenderer, FlagsChangeWhatShows)
           MakeStreamObject("", "1 0 0 0 1 1 d1 0 0 .105 1 re f")}},
         {PDFRenderFlag::SkipFillsBehindText, {"", "0 0 1 rg 10 10 80 80 re f " + text, {{15, 80, White}}, Helvetica}},
         {PDFRenderFlag::SkipFillsBehindText, {"", "0 0 1 rg 10 80 80 10 re f " + text, {{15, 85, Blue}}, Helvetica}},
+        // What clips leave counts, on its own side of the page.
+        {PDFRenderFlag::SkipFillsBehindText,
+         {"",
+          "0 0 1 rg q 10 60 30 30 re W n 0 0 100 100 re f Q q 60 60 30 30 re W n /Sh sh Q q 10 0 30 40 re W n /Sh sh Q "
+          "BT /F1 40 Tf 10 5 Td (HHH) Tj ET",
+          {{25, 75, Blue}, {80, 75, 0x3300CC}, {12, 38, White}},
+          Helvetica + "/Shading<</Sh<</ShadingType 2" + RedToBlue + ">>>>"}},
         {PDFRenderFlag::SkipFillsBehindText | PDFRenderFlag::OutlineSkippedFills,
          {"", "8 w 0 0 1 rg 10 10 80 80 re f " + text, {{10, 20, Blue}, {17, 80, White}}, Helvetica}},
         {PDFRenderFlag::OutlineText,
