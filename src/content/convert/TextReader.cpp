@@ -25,6 +25,17 @@ qv_matrix ToRun(const qv_matrix& text_matrix, double scale)
     return qv_matrix::Scaling(1 / scale, 1 / scale) * text_matrix;
 }
 
+/// What is written in another direction has a space of its own in which its lines are level: carets stand there, and
+/// frames are turned with it. Upright text needs none.
+qv_matrix GetTurn(const qv_matrix& start)
+{
+    constexpr double tolerance = 1e-5;
+    const double length = std::hypot(start.a, start.b);
+    const double along = start.a / length, up = start.b / length;
+    if (along > 0 && std::fabs(up) < tolerance) return {};
+    return {along, up, -up, along, start.e, start.f};
+}
+
 bool IsShown(const ShownText& text, const GraphicsState& state)
 {
     constexpr double smallest = 1e-6, largest = 1e6;
@@ -49,20 +60,20 @@ double GetLead(const ShownText& text, const PDF::Content::CContentStream& conten
 bool CTextReader::GoesOn(const ShownText& text, const GraphicsState& state) const
 {
     if (!text_) return true;
-    if (text_->GetOwnMatrix() != state.matrix || target_.GetOptions() & ContentOption::SplitText) return false;
+    if (around_ != state.matrix || target_.GetOptions() & ContentOption::SplitText) return false;
     if (!text.is_placed || !IsShown(text, state)) return true;
     // Columns and paragraphs are texts of their own.
     constexpr double widest_gap = 5, highest_gap = 2;
     const double scale = GetRunScale(text, state), size = state.text.size * scale;
     qv_point move;
-    if (!FindTextMove(end_, ToRun(text.before, scale), move)) return true;
+    if (!FindTextMove(end_, ToRun(text.before, scale) * to_text_, move)) return true;
     return std::fabs(move.y) <= highest_gap * size && move.x <= widest_gap * size;
 }
 
-CRichText& CTextReader::MakeText(const GraphicsState& state)
+CRichText& CTextReader::MakeText(const qv_matrix& matrix)
 {
     CRichText& text = *target_.GetHeap().New<CRichText>(target_.GetCollection());
-    text.SetState({state.matrix, {}});
+    text.SetState({matrix, {}});
     // Who changes the style of a text doesn't expect others to change.
     styles_.clear();
     return text;
@@ -134,17 +145,21 @@ void CTextReader::Show(const ShownText& text, const GraphicsState& state, const 
     look.fill = paint.fill;
     look.stroke = paint.stroke;
     look.pen = paint.pen;
-    if (source.IsClip() && !clip_) clip_ = &MakeText(state);
-    if (source.mode != 7 && !text_) text_ = &MakeText(state);
-    CTextStyle& style = GetStyle(std::move(look));
     const qv_matrix start = ToRun(text.before, scale);
-
+    if (source.IsClip() && !clip_) clip_ = &MakeText(state.matrix);
+    if (source.mode != 7 && !text_) {
+        const qv_matrix turn = GetTurn(start);
+        text_ = &MakeText(turn * state.matrix);
+        around_ = state.matrix;
+        to_text_ = turn.GetInverse();
+    }
+    CTextStyle& style = GetStyle(std::move(look));
     if (source.IsClip()) {
         const qv_matrix place = start * state.matrix * clip_->GetOwnMatrix().GetInverse();
         clip_->AppendRun(MakeCodedRun(style, std::string(text.bytes), {0, place}));
     }
     if (source.mode == 7) return;
-    TextPlace place = FindPlace(start, style, GetLead(text, content));
+    TextPlace place = FindPlace(start * to_text_, style, GetLead(text, content));
     place.is_fixed = text.is_placed;
     text_->AppendRun(MakeCodedRun(style, std::string(text.bytes), place));
     const qv_matrix advance = text.after * text.before.GetInverse();

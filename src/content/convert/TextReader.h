@@ -24,7 +24,7 @@ public:
     CRichText* TakeClip() { return std::exchange(clip_, nullptr); }
 
 private:
-    CRichText& MakeText(const PDF::Content::GraphicsState& state);
+    CRichText& MakeText(const qv_matrix& matrix);
     CTextStyle& GetStyle(CTextStyle::State&& state);
     const TextFontPtr& GetFont(PDF::IFontEx& font);
     TextPlace FindPlace(const qv_matrix& start, const CTextStyle& style, double lead);
@@ -32,6 +32,8 @@ private:
     CRichContent& target_;
     CRichText* text_ = nullptr;
     CRichText* clip_ = nullptr;
+    /// With which the text began, and how it got its own space from there.
+    qv_matrix around_, to_text_;
     /// In the space of the runs, whose letters have their real size: where the last one ended, where its line began.
     qv_matrix end_, line_start_;
     /// The last ones of this text.

@@ -13,6 +13,8 @@ namespace {
 struct PageLine {
     CaretLine carets;
     qv_rect bounds;
+    /// Its letters stand one below the other.
+    bool is_column = false;
 };
 
 class CPageTextLayout final : public CRefCounter<ITextLayout> {
@@ -59,6 +61,29 @@ private:
     std::vector<PageLine> lines_;
 };
 
+/// Letters that are set tightly overlap: each one ends where the next begins.
+void Separate(std::vector<Layout::Cell>& cells)
+{
+    for (std::size_t index = 1; index < cells.size(); ++index) {
+        Layout::Cell &cell = cells[index - 1], &next = cells[index];
+        if (cell.bidi_level != next.bidi_level) continue;
+        if (cell.bidi_level & 1) {
+            if (next.box.GetMaxX() > cell.box.x && next.box.GetMaxX() < cell.box.GetMaxX())
+                cell.box.SetMinX(next.box.GetMaxX());
+        } else if (next.box.x > cell.box.x && next.box.x < cell.box.GetMaxX()) {
+            cell.box.SetMaxX(next.box.x);
+        }
+    }
+}
+
+/// Carets stand upright in columns, too: at the left of their letter, the last one at the right of it.
+std::uint32_t FindInColumn(const CaretLine& column, const qv_point& point, bool after)
+{
+    const auto get_distance = [&](const Layout::Cell& cell) { return std::fabs(cell.box.GetCenter().y - point.y); };
+    const Layout::Cell& cell = *std::ranges::min_element(column.cells, {}, get_distance);
+    return after && point.x > cell.box.GetCenter().x ? cell.first + cell.length : cell.first;
+}
+
 /// `boundaries` are those of the whole text.
 PageLine MakeLine(const RCLine& source, const std::vector<Text::Boundary>& boundaries, bool is_last)
 {
@@ -77,7 +102,12 @@ PageLine MakeLine(const RCLine& source, const std::vector<Text::Boundary>& bound
         else
             cells.push_back({item.rect, item.is_right_to_left ? 1u : 0u, item.index, length});
     }
-    if (!line.carets.cells.empty()) line.carets.is_right_to_left = line.carets.cells.front().bidi_level;
+    if (!line.carets.cells.empty()) {
+        const qv_point way = line.carets.cells.back().box.GetCenter() - line.carets.cells.front().box.GetCenter();
+        line.is_column = std::fabs(way.y) > std::fabs(way.x);
+        line.carets.is_right_to_left = line.carets.cells.front().bidi_level;
+        if (!line.is_column) Separate(line.carets.cells);
+    }
     if (is_last) line.carets.end = source.first + source.count;
     return line;
 }
@@ -131,7 +161,10 @@ std::size_t CPageTextLayout::FindLine(std::uint32_t position) const
 std::optional<CaretPlace> CPageTextLayout::GetCaretRect(std::uint32_t position)
 {
     if (lines_.empty() || position > text_.size()) return {};
-    return lines_[FindLine(position)].carets.PlaceCaret(position);
+    const PageLine& line = lines_[FindLine(position)];
+    if (line.is_column && !line.carets.FindCellAt(position))
+        return CaretPlace{line.carets.cells.back().box, true, line.bounds.y};
+    return line.carets.PlaceCaret(position);
 }
 
 /// Lines may stand beside each other, and their boxes may overlap.
@@ -149,7 +182,9 @@ std::optional<std::uint32_t> CPageTextLayout::HitTest(const qv_point& point, boo
 {
     if (lines_.empty()) return {};
     const qv_point place = point.Transformed(matrix_.GetInverse());
-    const CaretLine& line = FindLineAt(place).carets;
+    const PageLine& found = FindLineAt(place);
+    const CaretLine& line = found.carets;
+    if (found.is_column) return FindInColumn(line, place, after);
     return after || line.cells.empty() ? line.FindCaret(place.x) : line.FindCell(place.x).first;
 }
 
