@@ -32,8 +32,8 @@ TEST(Host, SavesWhatOthersRead)
                            "--password=secret && ! qpdf --check own.pdf"))
         << folder.output;
     EXPECT_TRUE(folder.Run(program + "save " + welcome +
-                           "--objects -o objects.pdf && qpdf --check objects.pdf && pdftotext " + welcome +
-                           "a.txt && pdftotext objects.pdf b.txt && cmp a.txt b.txt"))
+                           "--objects -o objects.pdf && qpdf --check objects.pdf && pdftotext -raw " + welcome +
+                           "a.txt && pdftotext -raw objects.pdf b.txt && cmp a.txt b.txt"))
         << folder.output;
     EXPECT_TRUE(folder.Run("qpdf --encrypt secret owner 256 -- " + welcome + "locked.pdf && " + program +
                            "info locked.pdf --password secret"))

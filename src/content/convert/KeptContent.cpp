@@ -18,7 +18,7 @@ CKeptContent::CKeptContent(CRichContent& target)
     : target_(target),
       form_(StartForm(target)),
       graphics_(MakeRef<PDF::Content::CPDFGraphics>(form_->GetStream())),
-      paints_(*graphics_, target.GetFallbackResources())
+      paints_(*graphics_, target)
 {}
 
 CRichComposite& CKeptContent::Finish(const qv_rect& box)

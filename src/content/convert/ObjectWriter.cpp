@@ -18,7 +18,7 @@ using Graphics::PathEnd;
 CObjectWriter::CObjectWriter(CRichContent& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix)
     : content_(content),
       graphics_(graphics),
-      paints_(graphics, content.GetFallbackResources(), matrix),
+      paints_(graphics, content, matrix),
       texts_(graphics, paints_),
       base_(matrix)
 {}

@@ -2,6 +2,7 @@
 
 #include "content/Drawings.h"
 #include "content/convert/ImageWriter.h"
+#include "content/convert/KeptContent.h"
 #include "content/paint/ImageTiles.h"
 #include "pdf/content/colors/Shading.h"
 #include "pdf/core/objects/StreamData.h"
@@ -106,38 +107,6 @@ static IObject* PlacePattern(IDictionary& pattern, const qv_matrix& matrix)
     return moved;
 }
 
-template<class Brush>
-IObject* CPaintWriter::MakeGradient(Brush& brush, int type, std::initializer_list<double> coords)
-{
-    CObjectStorage& storage = graphics_.GetFactory();
-    const qv_matrix matrix = brush.GetMatrix() * base_;
-    const SGradientSource& source = brush.GetSource();
-    if (IDictionary* known = PDF::AsDictionary(GetDocument().Import(source.pattern)))
-        return PlacePattern(*known, matrix);
-
-    IDictionary* pattern = nullptr;
-    if (IObject* shading = GetDocument().Import(source.shading)) {
-        pattern = storage.MakeDictionary();
-        pattern->Set("Type", storage.MakeName("Pattern"));
-        pattern->Set("PatternType", storage.MakeNumber(2));
-        pattern->Set("Shading", storage.MakeReference(shading));
-    } else {
-        PDF::GradientStops stops;
-        const IColorStops* colors = brush.GetColorStops();
-        for (std::uint32_t index = 0; colors && index < colors->GetCount(); ++index) {
-            const CColorValue rgb = colors->GetColor(index).ToRGB();
-            const std::span<const float> parts = rgb.GetFloats();
-            stops.push_back({float(colors->GetOffset(index)), {parts[0], parts[1], parts[2]}});
-        }
-        IDictionary* function = PDF::WriteStitchingFunction(storage, stops);
-        if (!function) return nullptr;
-        pattern = PDF::WriteShadingPattern(*function, type, 1, brush.GetExtend());
-        pattern->GetDictionary("Shading")->Set("Coords", PDF::MakeNumberArray(storage, coords));
-    }
-    pattern->Set("Matrix", PDF::MatrixToArray(storage, matrix));
-    return pattern;
-}
-
 /// Where the cells of a pattern stand. Without steps there is only one.
 static void PlaceTiles(IDictionary& cell, const qv_size& step, bool repeats, const qv_matrix& matrix)
 {
@@ -157,6 +126,79 @@ static void MakeTiles(IStreamObject& cell, const qv_size& step, bool repeats, co
     cell.Set("Type", storage.MakeName("Pattern"));
     for (const char* key : {"PatternType", "PaintType", "TilingType"}) cell.Set(key, storage.MakeNumber(1));
     PlaceTiles(cell, step, repeats, matrix);
+}
+
+/// Null for a gradient without colours.
+static IDictionary* WriteGradient(CObjectStorage& storage, const PDF::GradientStops& stops, int type, bool extends,
+                                  std::initializer_list<double> coords)
+{
+    IDictionary* function = PDF::WriteStitchingFunction(storage, stops);
+    if (!function) return nullptr;
+    IDictionary* pattern = PDF::WriteShadingPattern(*function, type, 1, extends);
+    pattern->GetDictionary("Shading")->Set("Coords", PDF::MakeNumberArray(storage, coords));
+    return pattern;
+}
+
+static ISmartPtr<PDF::IXOFormEx> MakeShadingForm(PDF::IDOMService& document, IDictionary& pattern, const qv_rect& box,
+                                                 IDictionary* mask)
+{
+    const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(document, box);
+    const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(form->GetStream());
+    if (mask) drawing->SetOpacity(-1, -1, mask);
+    PDF::CContentResources resources(drawing->GetResources());
+    drawing->GetContent().Add<PDF::Content::Operator_sh>(
+        resources.AddResource(PDF::Resource::Shading, pattern.GetDictionary("Shading")));
+    PDF::WriteStreamData(document, drawing->GetContentData(), &form->GetStream());
+    return form;
+}
+
+IObject* CPaintWriter::MakeClearGradient(IDictionary& colors, IDictionary& opacity, const qv_matrix& matrix)
+{
+    if (!matrix.IsInvertible()) return nullptr;
+    // A pattern of one cell, since gradients know nothing but colours. It covers all that its content can show.
+    qv_rect box = GetContentBox(content_);
+    box.Transform(base_ * matrix.GetInverse());
+    IDictionary& mask = MakeMaskOfForm(*MakeShadingForm(GetDocument(), opacity, box, nullptr), "Luminosity");
+    IStreamObject& cell = MakeShadingForm(GetDocument(), colors, box, &mask)->GetStream();
+    MakeTiles(cell, {}, false, matrix);
+    return &cell;
+}
+
+template<class Brush>
+IObject* CPaintWriter::MakeGradient(Brush& brush, int type, std::initializer_list<double> coords)
+{
+    CObjectStorage& storage = graphics_.GetFactory();
+    const qv_matrix matrix = brush.GetMatrix() * base_;
+    const SGradientSource& source = brush.GetSource();
+    if (IDictionary* known = PDF::AsDictionary(GetDocument().Import(source.pattern)))
+        return PlacePattern(*known, matrix);
+
+    IDictionary* pattern = nullptr;
+    if (IObject* shading = GetDocument().Import(source.shading)) {
+        pattern = storage.MakeDictionary();
+        pattern->Set("Type", storage.MakeName("Pattern"));
+        pattern->Set("PatternType", storage.MakeNumber(2));
+        pattern->Set("Shading", storage.MakeReference(shading));
+    } else {
+        PDF::GradientStops stops, opacity;
+        bool is_opaque = true;
+        const IColorStops* colors = brush.GetColorStops();
+        for (std::uint32_t index = 0; colors && index < colors->GetCount(); ++index) {
+            const CColorValue rgb = colors->GetColor(index).ToRGB();
+            const std::span<const float> parts = rgb.GetFloats();
+            stops.push_back({float(colors->GetOffset(index)), {parts[0], parts[1], parts[2]}});
+            const float alpha = float(colors->GetOpacity(index));
+            opacity.push_back({float(colors->GetOffset(index)), {alpha, alpha, alpha}});
+            is_opaque = is_opaque && alpha == 1;
+        }
+        pattern = WriteGradient(storage, stops, type, brush.GetExtend(), coords);
+        if (!pattern) return nullptr;
+        if (!is_opaque)
+            return MakeClearGradient(*pattern, *WriteGradient(storage, opacity, type, brush.GetExtend(), coords),
+                                     matrix);
+    }
+    pattern->Set("Matrix", PDF::MatrixToArray(storage, matrix));
+    return pattern;
 }
 
 IObject* CPaintWriter::MakeTiling(CPatternBrush& brush)

@@ -14,11 +14,11 @@ namespace QV::Content {
 /// Sets up one surface. Patterns are written once for each brush.
 class CPaintWriter {
 public:
-    /// `borrowed` is for patterns and forms without resources of their own: they used those of the old page. It may be
-    /// null. `base` leads from the content that is written to the surface.
-    CPaintWriter(PDF::Content::CPDFGraphics& graphics, PDF::IDictionary* borrowed, const qv_matrix& base = {})
+    /// For the brushes of that content. `base` leads from there to the surface.
+    CPaintWriter(PDF::Content::CPDFGraphics& graphics, const CRichContent& content, const qv_matrix& base = {})
         : graphics_(graphics),
-          borrowed_(borrowed),
+          content_(content),
+          borrowed_(content.GetFallbackResources()),
           base_(base)
     {}
 
@@ -39,9 +39,13 @@ private:
     PDF::IObject* MakeTiling(CImageBrush& brush);
     template<class Brush>
     PDF::IObject* MakeGradient(Brush& brush, int type, std::initializer_list<double> coords);
+    /// The colours of one gradient, as opaque as another one is light.
+    PDF::IObject* MakeClearGradient(PDF::IDictionary& colors, PDF::IDictionary& opacity, const qv_matrix& matrix);
     PDF::IDOMService& GetDocument() const { return graphics_.GetFactory().GetOwner(); }
 
     PDF::Content::CPDFGraphics& graphics_;
+    const CRichContent& content_;
+    /// For patterns and forms without resources of their own: they used those of the old page. May be null.
     PDF::IDictionary* borrowed_;
     qv_matrix base_;
     std::map<const CBaseBrush*, PDF::IObject*> patterns_;

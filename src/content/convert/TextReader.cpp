@@ -146,12 +146,16 @@ void CTextReader::Show(const ShownText& text, const GraphicsState& state, const 
     look.stroke = paint.stroke;
     look.pen = paint.pen;
     const qv_matrix start = ToRun(text.before, scale);
+    qv_matrix begin = start * to_text_;
     if (source.IsClip() && !clip_) clip_ = &MakeText(state.matrix);
     if (source.mode != 7 && !text_) {
         const qv_matrix turn = GetTurn(start);
         text_ = &MakeText(turn * state.matrix);
         around_ = state.matrix;
         to_text_ = turn.GetInverse();
+        begin = start * to_text_;
+        // Not a rounding error beside it.
+        if (!turn.IsIdentity()) begin.b = begin.e = begin.f = 0;
     }
     CTextStyle& style = GetStyle(std::move(look));
     if (source.IsClip()) {
@@ -159,7 +163,7 @@ void CTextReader::Show(const ShownText& text, const GraphicsState& state, const 
         clip_->AppendRun(MakeCodedRun(style, std::string(text.bytes), {0, place}));
     }
     if (source.mode == 7) return;
-    TextPlace place = FindPlace(start * to_text_, style, GetLead(text, content));
+    TextPlace place = FindPlace(begin, style, GetLead(text, content));
     place.is_fixed = text.is_placed;
     text_->AppendRun(MakeCodedRun(style, std::string(text.bytes), place));
     const qv_matrix advance = text.after * text.before.GetInverse();

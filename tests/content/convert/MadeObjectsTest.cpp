@@ -370,6 +370,29 @@ TEST(MadeObjects, GradientsMayEndWhereTheyEnd)
     EXPECT_EQ(Look(make, {{15, 50}, {25, 50}, {75, 50}, {85, 50}}), "wrbw");
 }
 
+TEST(MadeObjects, GradientsMayBeClearInPlaces)
+{
+    const auto make = [](bool strokes) {
+        return [strokes](CRichContent& content) {
+            auto& brush = static_cast<ILinearGradientBrush&>(content.CreateBrush(BrushKind::LinearGradient));
+            IColorStops& stops = content.CreateColorStops();
+            const CColorValue blue(ColorKind::RGB, {0, 0, 1});
+            for (const auto& [offset, opacity] : {std::pair(0.0, 0.05), {0.5, 0.05}, {0.5, 1.0}, {1.0, 1.0}})
+                stops.AddStop(offset, blue, opacity);
+            brush.SetColorStops(stops);
+            brush.SetStartPoint({0, 0});
+            brush.SetEndPoint({100, 0});
+            CRichVector& box = AddPainted(content, brush, {10, 10, 80, 80});
+            if (!strokes) return;
+            box.SetFillBrush(nullptr);
+            box.SetStrokeBrush(&brush);
+            box.SetPen(&content.CreatePen(10));
+        };
+    };
+    EXPECT_EQ(Look(make(false), {{30, 50}, {70, 50}, {95, 50}}), "wbw");
+    EXPECT_EQ(Look(make(true), {{10, 50}, {50, 50}, {90, 50}}), "wwb");
+}
+
 TEST(MadeObjects, LettersThatOverlapCutNoHoles)
 {
     const auto make = [](CRichContent& content) {
