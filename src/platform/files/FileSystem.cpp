@@ -122,7 +122,9 @@ int PrepareDescriptor(int descriptor, OpenMode mode, std::uint32_t access)
     if (flock(descriptor, (access & WriteAccess ? LOCK_EX : LOCK_SH) | LOCK_NB) != 0 && errno == EWOULDBLOCK)
         return EWOULDBLOCK;
     const bool empties = mode == OpenMode::Create || mode == OpenMode::CreateAppData;
-    return empties && ftruncate(descriptor, 0) != 0 ? errno : 0;
+    // An empty file that is emptied would go to the disk at once when it is closed, as if it replaced an old one.
+    if (!empties || (fstat(descriptor, &status) == 0 && status.st_size == 0)) return 0;
+    return ftruncate(descriptor, 0) != 0 ? errno : 0;
 }
 
 [[noreturn]] void RefuseToOpen(const std::string& path, int error)
