@@ -45,7 +45,8 @@ static void Connect(GtkWidget* widget, const char* signal, CViewWindow* window)
 CViewWindow::CViewWindow(const CArguments& arguments)
     : document_(OpenDocument(arguments)),
       file_(arguments.GetFile()),
-      tool_host_(document_, file_)
+      tool_host_(document_, file_),
+      media_host_(document_)
 {
     frame_ = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(frame_), arguments.GetFile().c_str());
@@ -169,10 +170,11 @@ void CViewWindow::ShowDocument()
     config.SetCacheRetention(blurred_milliseconds);
     using namespace PDF::AnnotationType;
     constexpr std::uint32_t edited = Widget | Text | TextMarkup;
+    const std::uint32_t reached = edited | CMediaHost::GetAnnotTypes();
     IViewerConfigPDF& annotations = config.GetConfigPDF();
     annotations.SetWidgetFlag(true);
     annotations.SetControllerMode(3);
-    annotations.SetAnnotMaskB(annotations.GetAnnotMaskB() | edited);
+    annotations.SetAnnotMaskB(annotations.GetAnnotMaskB() | reached);
     annotations.SetAnnotMaskC(edited);
     const ISmartPtr<PDF::IFormFieldsEx> fields = document_->GetFormFields();
     fields->SetXFAOptions(PDF::XFAOption::BindFields);
@@ -369,6 +371,15 @@ void CViewWindow::AnswerTool(IToolState& tool)
     if (!message.empty()) gtk_label_set_text(GTK_LABEL(message_), message.c_str());
 }
 
+void CViewWindow::AnswerClick(ViewerEvent& event)
+{
+    const auto* click = dynamic_cast<const PDFAnnotEvent*>(&event);
+    if (!click || click->trigger != PDF::ActionTrigger::MouseUp) return;
+    if (!(click->annotation.GetType() & CMediaHost::GetAnnotTypes())) return;
+    event.SetHandled(true);
+    gtk_label_set_text(GTK_LABEL(message_), media_host_.Click(*viewer_, click->annotation).c_str());
+}
+
 // What the viewer tells
 
 void CViewWindow::OnEvent(ViewerEvent& event)
@@ -393,6 +404,7 @@ void CViewWindow::OnEvent(ViewerEvent& event)
             BeginStep();
         break;
     case EventCode::Tool: Try([&] { AnswerTool(static_cast<ToolEvent&>(event).tool); }); break;
+    case EventCode::PDF: Try([&] { AnswerClick(event); }); break;
     // Edits don't show by themselves.
     case EventCode::Undo: ReadPagesLater(false); break;
     case EventCode::DocActivity:

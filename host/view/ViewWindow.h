@@ -2,6 +2,7 @@
 #pragma once
 
 #include "../Commands.h"
+#include "MediaHost.h"
 #include "ToolHost.h"
 #include "platform/documents/SearchProvider.h"
 #include "platform/documents/Undo.h"
@@ -49,6 +50,7 @@ private:
     void BeginStep();
     bool PressMenuKey(const QV::Viewer::KeyEvent& event);
     void AnswerTool(QV::Viewer::IToolState& tool);
+    void AnswerClick(QV::Viewer::ViewerEvent& event);
 
     bool ShowLinkAt(const QV::Viewer::PointerEvent& event);
     bool ShowCursor(std::optional<GdkCursorType> type);
@@ -66,6 +68,7 @@ private:
 
     std::string file_;
     CToolHost tool_host_;
+    CMediaHost media_host_;
     /// Null while there is none. It lives until the viewer gets another one.
     QV::Viewer::IToolState* tool_ = nullptr;
     /// What one gesture or key changes is undone together.

@@ -48,9 +48,9 @@ class IClipStream : public IClipTracks {
 public:
     /// Null when none is open.
     virtual StreamPtr GetStream() const = 0;
-    /// The data may change afterwards. Whatever fails, the clip stays what it was. Codes: 0x4007 without a stream,
-    /// 0x4005 for what can't be played, 0x4006 when this machine plays nothing. Playlists can't be played: they would
-    /// tell others that somebody has opened them.
+    /// The host may close its stream, or replace the file. Whatever fails, the clip stays what it was. Codes: 0x4007
+    /// without a stream, 0x4005 for what can't be played, 0x4006 when this machine plays nothing. Playlists can't be
+    /// played: they would tell others that somebody has opened them.
     virtual void Open(const ISmartPtr<ISequentialStream>& data) = 0;
     virtual double GetDuration() const = 0;
     /// Null behind the end.

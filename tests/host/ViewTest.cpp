@@ -115,5 +115,25 @@ TEST_P(View, WhatWasEditedIsSaved)
     EXPECT_EQ(dynamic_cast<QV::PDF::IInkEx&>(*ink).GetStrokeCount(), 1u);
 }
 
+TEST_P(View, FilmsPlayOnTheirPage)
+{
+    ASSERT_TRUE(Do("gst-launch-1.0 -q videotestsrc num-buffers=45 ! openh264enc ! h264parse ! mp4mux ! filesink "
+                   "location=film"));
+    const std::string film = folder_.Read("film");
+    folder_.Write("film.pdf",
+                  MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R]>>",
+                           "<</Type/Annot/Subtype/Screen/P 3 0 R/Rect[0 0 400 400]/A<</S/Rendition/OP 0/R"
+                           "<</S/MR/C<</S/MCD/CT(video/mp4)/D<</Type/Filespec/EF<</F 5 0 R>>>>>>>>>>>>",
+                           "<</Length " + std::to_string(film.size()) + ">>stream\n" + film + "\nendstream"}));
+    Open("film.pdf");
+    const std::string page = GetPicture();
+    Use(pages);
+    EXPECT_TRUE(WaitFor([&] { return GetPicture() != page; }));
+    const std::string picture = GetPicture();
+    EXPECT_TRUE(WaitFor([&] { return GetPicture() != picture; }));
+    EXPECT_TRUE(WaitFor([&] { return GetPicture() == page; })) << "the film stays there";
+}
+
 INSTANTIATE_TEST_SUITE_P(Managers, View, ::testing::Bool(),
                          [](const auto& info) { return info.param ? "WithWindowManager" : "Without"; });

@@ -151,7 +151,8 @@ CRecording::CRecording(Object<GstElement> pipeline)
 
 bool CRecording::IsOfDevice(const GstMessage& message) const
 {
-    for (GstObject* each = GST_MESSAGE_SRC(&message); each; each = GST_OBJECT_PARENT(each))
+    const GstObject* whole = GST_OBJECT(pipeline_.Get());
+    for (GstObject* each = GST_MESSAGE_SRC(&message); each && each != whole; each = GST_OBJECT_PARENT(each))
         if (GST_IS_ELEMENT(each) && GST_OBJECT_FLAG_IS_SET(each, GST_ELEMENT_FLAG_SOURCE)) return true;
     return false;
 }

@@ -1,0 +1,170 @@
+#include "TestTools.h"
+#include "media/Media.h"
+#include "platform/App.h"
+#include "platform/files/FileSystem.h"
+#include "system/Timer.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <chrono>
+#include <csignal>
+
+#include <unistd.h>
+
+using namespace QV;
+using namespace Tools;
+using Media::IMediaDevice;
+using Media::RecorderState;
+
+namespace {
+
+// Before GStreamer starts.
+const int has_devices = ::setenv("GST_PLUGIN_PATH", BUILD_FOLDER "/test-devices", true);
+
+using DevicePtr = ISmartPtr<IMediaDevice>;
+
+Media::IMedia& GetService()
+{
+    return *CApp::Instance().GetFactory().GetMediaService();
+}
+
+DevicePtr Find(std::u16string_view name, std::u16string_view format)
+{
+    DevicePtr device = GetService().FindDevice(name);
+    if (!device) throw std::runtime_error("no such device");
+    if (!format.empty()) device->SetFormat(format);
+    return device;
+}
+
+/// As long as the host does something else.
+template<class Condition>
+bool Wait(double seconds, Condition condition)
+{
+    const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+    while (!condition() && std::chrono::steady_clock::now() < end) {
+        OS::PumpEvents();
+        ::usleep(1000);
+    }
+    return condition();
+}
+void Wait(double seconds)
+{
+    Wait(seconds, [] { return false; });
+}
+
+ISmartPtr<Media::IClipStream> OpenClip(const StreamPtr& film)
+{
+    ISmartPtr<Media::IClipStream> clip = GetService().CreateClipStream();
+    clip->Open(film);
+    return clip;
+}
+
+} // namespace
+
+TEST(Recording, ListsMicrophonesFirst)
+{
+    std::vector<std::u16string> names;
+    for (DevicePtr device = GetService().GetNextDevice(nullptr); device;
+         device = GetService().GetNextDevice(device.Get())) {
+        names.push_back(device->GetName());
+        EXPECT_EQ(device->GetState(), RecorderState::None);
+    }
+    const auto get_place = [&](std::u16string_view name) { return std::find(names.begin(), names.end(), name); };
+    EXPECT_LT(get_place(u"Test microphone"), get_place(u"Test camera"));
+    EXPECT_LT(get_place(u"Test camera"), names.end());
+    EXPECT_FALSE(GetService().FindDevice(u"test camera"));
+    EXPECT_EQ(CodeOf([] { GetService().FindDevice(u""); }), Error::InvalidParam);
+}
+
+TEST(Recording, FilmsAreAsLongAsTheyWereRecorded)
+{
+    const DevicePtr camera = Find(u"Test camera", u"H264"), microphone = Find(u"Test microphone", u"AAC");
+    EXPECT_FALSE(camera->Stop());
+    ASSERT_TRUE(camera->Start(microphone));
+    EXPECT_EQ(CodeOf([&] { camera->Start(nullptr); }), Error::InvalidUse);
+    Wait(0.5);
+    ASSERT_TRUE(camera->TogglePause());
+    EXPECT_EQ(camera->GetState(), RecorderState::Paused);
+    const double time = camera->GetRecordedTime();
+    Wait(0.7);
+    EXPECT_EQ(camera->GetRecordedTime(), time);
+    EXPECT_EQ(CodeOf([&] { camera->GetRecording(); }), Error::InvalidUse);
+    ASSERT_TRUE(camera->TogglePause());
+    Wait(0.5);
+    ASSERT_TRUE(camera->Stop());
+    const StreamPtr film = camera->GetRecording();
+    const auto clip = OpenClip(film);
+    EXPECT_NEAR(clip->GetDuration(), camera->GetRecordedTime() / 1000, 120);
+    EXPECT_NEAR(clip->GetDuration(), 1000, 250);
+    EXPECT_EQ(clip->GetAudioCodecName(), u"AAC");
+    EXPECT_TRUE(clip->GetFrameImage(clip->GetDuration() - 150));
+
+    // The next one, without sound, leaves the first alone.
+    const std::string first = ReadAll(*film);
+    ASSERT_TRUE(camera->Start(nullptr));
+    Wait(0.2);
+    ASSERT_TRUE(camera->Stop());
+    EXPECT_EQ(OpenClip(camera->GetRecording())->GetAudioStreamCount(), 0u);
+    EXPECT_EQ(ReadAll(*film), first);
+}
+
+TEST(Recording, FormatsGoTogetherOrNot)
+{
+    const struct {
+        const char16_t* video;
+        const char16_t* audio;
+        const char16_t* codec;
+    } cases[] = {{u"H264", u"MP3", u"MP3"},  {u"WMV3", u"WMA9", u"WMA8"}, {u"", u"AAC", u"AAC"},
+                 {u"", u"MP3", u"MP3"},      {u"", u"WMA9", u"WMA8"},     {u"H264", u"WMA9", nullptr},
+                 {u"WMV3", u"AAC", nullptr}, {u"h264", u"AAC", nullptr},  {u"", u"H264", nullptr}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(::testing::PrintToString(std::u16string(each.video) + u" " + each.audio));
+        const DevicePtr microphone = Find(u"Test microphone", each.audio);
+        const DevicePtr camera = *each.video ? Find(u"Test camera", each.video) : nullptr;
+        const DevicePtr device = camera ? camera : microphone;
+        ASSERT_EQ(device->Start(camera ? microphone : nullptr), each.codec != nullptr);
+        if (!each.codec) continue;
+        Wait(0.3);
+        ASSERT_TRUE(device->Stop());
+        const auto clip = OpenClip(device->GetRecording());
+        EXPECT_EQ(clip->GetAudioCodecName(), each.codec);
+        EXPECT_EQ(clip->GetVideoStreamCount(), camera ? 1u : 0u);
+        EXPECT_TRUE(!camera || clip->GetFrameImage(100));
+    }
+    const DevicePtr microphone = Find(u"Test microphone", u"AAC");
+    EXPECT_EQ(CodeOf([&] { microphone->Start(microphone); }), Error::InvalidUse);
+    EXPECT_FALSE(Find(u"Test camera", u"")->Start(nullptr));
+}
+
+TEST(Recording, WhatWasRecordedBeforeTheCameraFailedIsThere)
+{
+    const DevicePtr camera = Find(u"Camera with a loose plug", u"H264");
+    ASSERT_TRUE(camera->Start(Find(u"Test microphone", u"AAC")));
+    EXPECT_TRUE(Wait(10, [&] { return camera->GetState() == RecorderState::Finished; }));
+    EXPECT_TRUE(camera->Stop());
+    const auto clip = OpenClip(camera->GetRecording());
+    EXPECT_NEAR(clip->GetDuration(), 500, 200);
+    EXPECT_TRUE(clip->GetFrameImage(300));
+}
+
+TEST(Recording, AFullDiskIsNoFilm)
+{
+    const DevicePtr camera = Find(u"Test camera", u"H264");
+    OS::CFileSystem::Instance().SetTempFilesEnabled(false);
+    EXPECT_FALSE(camera->Start(nullptr));
+    OS::CFileSystem::Instance().SetTempFilesEnabled(true);
+
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit old{};
+    ::getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit small{150'000, old.rlim_max};
+    ::setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_TRUE(camera->Start(nullptr));
+    EXPECT_TRUE(Wait(10, [&] { return camera->GetState() == RecorderState::None; }));
+    ::setrlimit(RLIMIT_FSIZE, &old);
+    EXPECT_FALSE(camera->Stop());
+    EXPECT_EQ(CodeOf([&] { camera->GetRecording(); }), Error::InvalidUse);
+    // It can go on elsewhere.
+    EXPECT_TRUE(camera->Start(nullptr));
+}
