@@ -155,7 +155,11 @@ void CMediaSession::SetFullScreen(bool full_screen)
 
 void CMediaSession::SetVideoRect(const qv_rect& rect)
 {
-    const auto to_pixel = [](double value) { return ClampTo<std::int32_t>(std::trunc(value + 0.5)); };
+    const auto to_pixel = [](double value) {
+        // No page is larger, whatever the zoom, and differences stay in range.
+        constexpr std::int32_t last = 1'000'000'000;
+        return std::clamp(ClampTo<std::int32_t>(std::trunc(value + 0.5)), -last, last);
+    };
     place_.left = to_pixel(rect.x);
     place_.top = to_pixel(rect.y);
     place_.width = to_pixel(rect.GetMaxX()) - place_.left;

@@ -83,8 +83,13 @@ ISmartPtr<Graphics::IBitmapDataEx> CMediaSource::GetFrameImage(double time)
     if (clip_.video.empty()) return nullptr;
     if (!pictures_) pictures_ = library_.read_frames(pictures_data_, video_track_);
     OS::SVideoFrame frame;
-    if (!pictures_ || !pictures_->Read(time, frame)) return nullptr;
-    return CApp::Instance().GetFactory().CreateStreamBitmap(frame.width, frame.height, Graphics::PixelRGB24, frame.pixels.data());
+    if (!pictures_ || !pictures_->Read(time, frame)) {
+        // Behind broken data it doesn't go on.
+        pictures_ = nullptr;
+        return nullptr;
+    }
+    return CApp::Instance().GetFactory().CreateStreamBitmap(frame.width, frame.height, Graphics::PixelRGB24,
+                                                            frame.pixels.data());
 }
 
 } // namespace QV::Media

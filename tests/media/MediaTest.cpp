@@ -293,6 +293,11 @@ TEST(Media, VideoStaysInItsWindowAndOutlivesIt)
     EXPECT_TRUE(WaitFor([&] { return shows(2, 102, 245) && get_pixel(102, 110) == 0; }));
     EXPECT_EQ(get_pixel(12, 22), host_color);
 
+    // Zoomed in, it may be as large as no picture can be. Its middle is at 100 now.
+    session->SetVideoRect({-16'000, -9'000, 32'200, 18'200});
+    EXPECT_TRUE(WaitFor([&] { return shows(2, 80, 5) && shows(2, 80, 395) && get_pixel(599, 200) == 0; }));
+    session->SetVideoRect({100, 100, 161, 291});
+
     // Keys go on reaching the host while the film covers the screen.
     const xcb_window_t focused = screen->GetFocused();
     session->SetFullScreen(true);

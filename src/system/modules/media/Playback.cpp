@@ -55,6 +55,10 @@ void CPlayback::OnMessage(const GstMessage& message)
     case GST_MESSAGE_ASYNC_DONE: return listener_.OnPrepared();
     case GST_MESSAGE_EOS: return listener_.OnEnd();
     case GST_MESSAGE_ERROR: return listener_.OnFailure();
+    // The loudspeakers that kept the time are gone.
+    case GST_MESSAGE_CLOCK_LOST:
+        if (!Pause() || !Play()) listener_.OnFailure();
+        return;
     default: return;
     }
 }

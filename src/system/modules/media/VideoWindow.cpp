@@ -3,6 +3,7 @@
 #include "../window/Connection.h"
 
 #include <algorithm>
+#include <cstring>
 #include <span>
 #include <string>
 
@@ -35,15 +36,15 @@ void CVideoWindow::Close()
 void CVideoWindow::Place(const OS::SVideoPlace& place, bool full_screen)
 {
     const std::lock_guard lock(mutex_);
-    const bool is_new = place.parent != place_.parent || !window_;
-    const bool has_new_size = place.width != place_.width || place.height != place_.height;
-    place_ = place;
+    const OS::SVideoPlace old = std::exchange(place_, place);
     if (!place.parent) return Close();
     if (!Connect()) return;
-    constexpr std::int32_t last = 32767;
-    const xcb_rectangle_t box{
-        std::int16_t(std::clamp(place.left, -last, last)), std::int16_t(std::clamp(place.top, -last, last)),
-        std::uint16_t(std::clamp(place.width, 1, last)), std::uint16_t(std::clamp(place.height, 1, last))};
+    const bool is_new = place.parent != old.parent || !window_;
+    const GstVideoRectangle old_film = film_;
+    const xcb_rectangle_t box = GetSeenPart();
+    film_ = {place.left - box.x, place.top - box.y, std::max(place.width, 1), std::max(place.height, 1)};
+    const bool is_other_part = std::memcmp(&film_, &old_film, sizeof film_) != 0;
+    if (is_other_part) converter_ = nullptr;
     if (is_new) {
         if (window_) xcb_destroy_window(server_, window_);
         window_ = Create(xcb_window_t(place.parent), box);
@@ -57,8 +58,27 @@ void CVideoWindow::Place(const OS::SVideoPlace& place, bool full_screen)
     const bool is_other_window = full_screen != (full_screen_ != 0);
     if (is_other_window && full_screen) CoverScreen();
     if (is_other_window && !full_screen) xcb_destroy_window(server_, std::exchange(full_screen_, 0));
-    if (is_new || has_new_size || is_other_window) Draw();
+    if (is_new || is_other_part || is_other_window) Draw();
     xcb_flush(server_);
+}
+
+/// Who zooms in makes films larger than any screen. Of these the window takes only what its parent shows.
+xcb_rectangle_t CVideoWindow::GetSeenPart() const
+{
+    constexpr std::int32_t last = 32767;
+    std::int32_t left = std::clamp(place_.left, -last, last), top = std::clamp(place_.top, -last, last);
+    std::int32_t width = place_.width, height = place_.height;
+    if (width > screen_->width_in_pixels || height > screen_->height_in_pixels) {
+        const auto question = xcb_get_geometry(server_, xcb_window_t(place_.parent));
+        const Reply<xcb_get_geometry_reply_t> parent(xcb_get_geometry_reply(server_, question, nullptr));
+        const std::int64_t right = std::int64_t(place_.left) + width, bottom = std::int64_t(place_.top) + height;
+        left = std::max(left, 0), top = std::max(top, 0);
+        width = parent ? std::int32_t(std::min<std::int64_t>(right, parent->width) - left) : 0;
+        height = parent ? std::int32_t(std::min<std::int64_t>(bottom, parent->height) - top) : 0;
+        if (width <= 0 || height <= 0) return {-1, -1, 1, 1};
+    }
+    return {std::int16_t(left), std::int16_t(top), std::uint16_t(std::clamp(width, 1, last)),
+            std::uint16_t(std::clamp(height, 1, last))};
 }
 
 xcb_window_t CVideoWindow::Create(xcb_window_t parent, const xcb_rectangle_t& place)
@@ -139,16 +159,45 @@ bool CVideoWindow::Resize(std::uint16_t width, std::uint16_t height)
     return true;
 }
 
-/// Where a film of these proportions lies in a window: in its middle, as large as it can be.
-static GstVideoRectangle GetPlaceOfFilm(const GstVideoInfo& film, const GstVideoInfo& window)
+/// In the middle of its place, as large as it can be.
+static GstVideoRectangle KeepProportions(const GstVideoInfo& film, const GstVideoRectangle& place)
 {
     const double shape = double(film.width) * film.par_n / (double(film.height) * film.par_d);
-    GstVideoRectangle place{0, 0, window.width, window.height};
-    place.w = std::clamp(int(window.height * shape + 0.5), 1, window.width);
-    place.h = std::clamp(int(window.width / shape + 0.5), 1, window.height);
-    place.x = (window.width - place.w) / 2;
-    place.y = (window.height - place.h) / 2;
-    return place;
+    const int width = std::clamp(int(std::min(place.h * shape + 0.5, 1e9)), 1, place.w);
+    const int height = std::clamp(int(std::min(place.w / shape + 0.5, 1e9)), 1, place.h);
+    return {place.x + (place.w - width) / 2, place.y + (place.h - height) / 2, width, height};
+}
+
+namespace {
+
+/// Of one direction: what the window shows of a film, and the part of the film that this is.
+struct SPart {
+    SPart(int film_start, int film_length, int window_length, int source)
+        : start(std::clamp(film_start, 0, window_length - 1)),
+          length(std::clamp(film_start + film_length, start + 1, window_length) - start),
+          source_start(std::clamp(Scale(start - film_start, film_length, source), 0, source - 1)),
+          source_length(std::clamp(Scale(length, film_length, source), 1, source - source_start))
+    {}
+    static int Scale(int distance, int from, int to) { return int(std::int64_t(distance) * to / from); }
+
+    int start, length, source_start, source_length;
+};
+
+} // namespace
+
+GstVideoConverter* CVideoWindow::CreateConverter() const
+{
+    const GstVideoRectangle window{0, 0, target_.width, target_.height};
+    const GstVideoRectangle film = KeepProportions(source_, full_screen_ ? window : film_);
+    const SPart x(film.x, film.w, window.w, source_.width), y(film.y, film.h, window.h, source_.height);
+    GstStructure* options = gst_structure_new(
+        "options", GST_VIDEO_CONVERTER_OPT_SRC_X, G_TYPE_INT, x.source_start, GST_VIDEO_CONVERTER_OPT_SRC_Y, G_TYPE_INT,
+        y.source_start, GST_VIDEO_CONVERTER_OPT_SRC_WIDTH, G_TYPE_INT, x.source_length,
+        GST_VIDEO_CONVERTER_OPT_SRC_HEIGHT, G_TYPE_INT, y.source_length, GST_VIDEO_CONVERTER_OPT_DEST_X, G_TYPE_INT,
+        x.start, GST_VIDEO_CONVERTER_OPT_DEST_Y, G_TYPE_INT, y.start, GST_VIDEO_CONVERTER_OPT_DEST_WIDTH, G_TYPE_INT,
+        x.length, GST_VIDEO_CONVERTER_OPT_DEST_HEIGHT, G_TYPE_INT, y.length, GST_VIDEO_CONVERTER_OPT_RESAMPLER_METHOD,
+        GST_TYPE_VIDEO_RESAMPLER_METHOD, GST_VIDEO_RESAMPLER_METHOD_LINEAR, nullptr);
+    return gst_video_converter_new(&source_, &target_, options);
 }
 
 bool CVideoWindow::Convert()
@@ -160,14 +209,7 @@ bool CVideoWindow::Convert()
         // Converters ask for that.
         target_.fps_n = source.fps_n;
         target_.fps_d = source.fps_d;
-        const GstVideoRectangle place = GetPlaceOfFilm(source, target_);
-        converter_.reset(gst_video_converter_new(
-            &source, &target_,
-            gst_structure_new("options", GST_VIDEO_CONVERTER_OPT_DEST_X, G_TYPE_INT, place.x,
-                              GST_VIDEO_CONVERTER_OPT_DEST_Y, G_TYPE_INT, place.y, GST_VIDEO_CONVERTER_OPT_DEST_WIDTH,
-                              G_TYPE_INT, place.w, GST_VIDEO_CONVERTER_OPT_DEST_HEIGHT, G_TYPE_INT, place.h,
-                              GST_VIDEO_CONVERTER_OPT_RESAMPLER_METHOD, GST_TYPE_VIDEO_RESAMPLER_METHOD,
-                              GST_VIDEO_RESAMPLER_METHOD_LINEAR, nullptr)));
+        converter_.reset(CreateConverter());
         if (!converter_) return false;
     }
     GstVideoFrame from, to;

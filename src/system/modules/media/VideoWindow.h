@@ -36,14 +36,18 @@ private:
     void Close();
     xcb_window_t Create(xcb_window_t parent, const xcb_rectangle_t& place);
     void CoverScreen();
+    xcb_rectangle_t GetSeenPart() const;
     void Draw();
     bool Resize(std::uint16_t width, std::uint16_t height);
     bool Convert();
+    GstVideoConverter* CreateConverter() const;
 
     std::mutex mutex_;
     xcb_connection_t* server_ = nullptr;
     const xcb_screen_t* screen_ = nullptr;
     OS::SVideoPlace place_;
+    /// The same as the window sees it, which may be smaller.
+    GstVideoRectangle film_{};
     xcb_window_t window_ = 0;
     /// 0 unless it covers the screen.
     xcb_window_t full_screen_ = 0;
