@@ -292,7 +292,8 @@ void CAnnotInteraction::SuspendTool(bool suspended)
 
 void CAnnotInteraction::SetFocused(bool focused)
 {
-    pressed_ = nullptr;
+    // A click may bring the focus between its press and its release.
+    if (!focused) pressed_ = nullptr;
     const ControlPtr control = GetFocusControl();
     if (!control || control->HasFocus() == focused || (focused && !control->IsVisible())) return;
     SetControlFocus(*control, focused);

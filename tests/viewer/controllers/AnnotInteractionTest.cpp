@@ -110,7 +110,9 @@ TEST_F(ViewerAnnots, OnlyWhatWasPressedIsLetGo)
     viewer->SetFocused(false);
     Send(50, 110, Pointer::LeftRelease);
     EXPECT_TRUE(is_on_first_page());
+    // The click that brings the focus counts.
     Send(50, 110, Pointer::LeftPress);
+    viewer->SetFocused(true);
     Send(52, 109, Pointer::Move);
     Send(52, 109, Pointer::LeftRelease);
     EXPECT_FALSE(is_on_first_page());
