@@ -4,6 +4,8 @@ import json
 import re
 import subprocess
 
+import FontRules
+
 BLEND_MODES = set("Normal Compatible Multiply Screen Overlay Darken Lighten ColorDodge ColorBurn HardLight SoftLight "
                   "Difference Exclusion Hue Saturation Color Luminosity".split())
 ACTIONS = set("GoTo GoToR GoToE Thread URI Named SubmitForm".split())
@@ -80,7 +82,7 @@ def find_faults(file, part, conformance):
         for find in (find_object_faults, find_annotation_faults, find_layer_faults, find_catalog_faults):
             faults.extend(find(document))
         faults.extend(find_attachment_faults(document, part))
-    faults.extend(find_font_faults(file, part, conformance))
+    faults.extend(FontRules.find_font_faults(document, part, conformance))
     return list(dict.fromkeys(faults))
 
 
@@ -256,12 +258,3 @@ def find_attachment_faults(document, part):
             yield f"{number}: file without a type"
         if part == 2 and b"pdfaid" not in document.get_content(value["/EF"]["/F"] if isinstance(value["/EF"], dict) else ""):
             yield f"{number}: attachment that is no PDF/A"
-
-
-def find_font_faults(file, part, conformance):
-    """By the columns of `pdffonts`: whether each font is embedded, and can be read as text."""
-    output = subprocess.run(["pdffonts", file], capture_output=True, timeout=120).stdout.decode("utf-8", "replace")
-    for line in output.splitlines()[2:]:
-        found = re.search(r"(\S.*?) +(Type 3|\S+).* (yes|no) +(yes|no) +(yes|no) +\d+ +\d+$", line)
-        if found and found[3] == "no" and "Type 3" not in line:
-            yield f"font {found[1]} is not embedded"

@@ -76,8 +76,8 @@ public:
     void RemoveEmbeddedProgram();
     /// From here on the font is what its dictionaries say.
     void Reload();
-    /// The file has got a program since the font found a substitute.
-    bool HasOldProgram() const { return is_substitute_ && GetProgramStream(); }
+    /// The file has got a program since the font found a substitute, or one that is cut to new text.
+    bool HasOldProgram() const { return (is_substitute_ || builder_) && GetProgramStream(); }
     /// Two fonts over one descendant font have one program. It is that of the first, even where their names would lead
     /// to others.
     void ShareProgram(const CFont& first);

@@ -1,6 +1,7 @@
 #include "metadata/Document.h"
 
 #include "base/Unicode.h"
+#include "metadata/Declarations.h"
 #include "metadata/NamedSchemes.h"
 #include "metadata/PacketValidation.h"
 #include "metadata/Properties.h"
@@ -168,6 +169,14 @@ void CDocument::FindCustomSchemes()
             if (found != custom_schemes_.end()) custom_schemes_.erase(found);
         }
     }
+}
+
+void CDocument::GatherDeclarations()
+{
+    schemes_.clear();
+    custom_schemes_.clear();
+    XMP::GatherDeclarations(*rdf_);
+    FindCustomSchemes();
 }
 
 std::uint32_t CDocument::Save(ISequentialStream& stream)

@@ -30,6 +30,8 @@ public:
     }
     /// Null without a packet.
     XML::Node* GetRdf() const { return rdf_; }
+    /// For archives, see `Declarations.h`.
+    void GatherDeclarations();
 
 private:
     void Close();

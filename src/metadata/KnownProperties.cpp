@@ -94,48 +94,81 @@ bool IsDate(std::u16string_view text)
     return has_time && (rest == u"Z" || has_zone);
 }
 
+bool FitsText(std::u16string_view text, std::u16string_view kind)
+{
+    if (kind.ends_with(u'#')) return IsWholeNumber(text);
+    return !kind.ends_with(u'@') || IsDate(text);
+}
+
 bool HasText(const XML::Node& node, std::u16string_view kind)
 {
     std::u16string text;
     for (const XML::Node* child = node.GetFirstChild(); child; child = child->GetNextSibling())
         if (child->GetType() != XML::NodeType::Element) text += child->GetValue();
-    if (kind.ends_with(u'#')) return IsWholeNumber(text);
-    return !kind.ends_with(u'@') || IsDate(text);
+    return FitsText(text, kind);
+}
+
+bool IsList(std::u16string_view kind)
+{
+    return !kind.empty() && kind[0] != u'#' && kind[0] != u'@';
 }
 
 bool HasKind(const XML::Node& property, std::u16string_view kind)
 {
-    const bool wants_list = !kind.empty() && kind[0] != u'#' && kind[0] != u'@';
     const XML::Node* list = nullptr;
     for (const XML::Node* child = property.GetFirstChild(); child && !list; child = child->GetNextSibling())
         if (child->GetType() == XML::NodeType::Element) list = child;
     const std::u16string_view name = list ? list->GetLocalName() : std::u16string_view();
     const bool is_list = name == u"Seq" || name == u"Bag" || name == u"Alt";
-    if (!wants_list) return !is_list && HasText(property, kind);
+    if (!IsList(kind)) return !is_list && HasText(property, kind);
     if (name != (kind[0] == u'=' ? u"Seq" : kind[0] == u'+' ? u"Bag" : u"Alt")) return false;
     for (const XML::Node* item = list->GetFirstChild(); item; item = item->GetNextSibling())
         if (item->GetType() == XML::NodeType::Element && !HasText(*item, kind)) return false;
     return true;
 }
 
+/// Whether a property may stay. `fits` is asked for the kind that its value must have.
+template<class Fits>
+bool IsAllowed(std::u16string_view uri, std::u16string_view name, std::uint32_t part,
+               const DescribedProperties& described, Fits fits)
+{
+    const auto schema = described.find(uri);
+    const bool has_schema = schema != described.end();
+    if (has_schema && schema->second.contains(name)) return true;
+    const auto* known = std::ranges::find(Known, uri, &SNamespace::uri);
+    if (known == std::end(Known)) return !has_schema;
+    auto kind = FindKind(known->names, name);
+    const bool is_late = kind && kind->starts_with(u'^');
+    if (is_late) kind->remove_prefix(1);
+    return kind && !(is_late && part == 1) && fits(*kind);
+}
+
 } // namespace
 
-void RemoveUnknownProperties(XML::Node& rdf, std::uint32_t part,
-                             const std::function<bool(std::u16string_view uri)>& is_described)
+void RemoveUnknownProperties(XML::Node& rdf, std::uint32_t part, const DescribedProperties& described)
 {
     for (XML::Node* holder = rdf.GetFirstChild(); holder; holder = holder->GetNextSibling()) {
         std::vector<XML::Node*> wrong;
         for (XML::Node* property = holder->GetFirstChild(); property; property = property->GetNextSibling()) {
             if (property->GetType() != XML::NodeType::Element) continue;
             const std::u16string_view uri = property->LookupNamespace(property->GetPrefix().value_or(u""));
-            const auto* known = std::ranges::find(Known, uri, &SNamespace::uri);
-            if (known == std::end(Known) || is_described(uri)) continue;
-            auto kind = FindKind(known->names, property->GetLocalName());
-            const bool is_late = kind && kind->starts_with(u'^');
-            if (is_late) kind->remove_prefix(1);
-            if (!kind || (is_late && part == 1) || !HasKind(*property, *kind)) wrong.push_back(property);
+            const auto fits = [&](std::u16string_view kind) { return HasKind(*property, kind); };
+            if (!IsAllowed(uri, property->GetLocalName(), part, described, fits)) wrong.push_back(property);
         }
         for (XML::Node* property : wrong) holder->RemoveChild(*property);
+
+        std::vector<std::u16string> wrong_names;
+        for (const XML::Attribute* property = holder->GetFirstAttribute(); property;
+             property = property->GetNextAttribute()) {
+            if (!property->GetPrefix() || property->GetPrefix() == u"xmlns") continue;
+            const std::u16string_view uri = holder->LookupNamespace(*property->GetPrefix());
+            const auto fits = [&](std::u16string_view kind) {
+                return !IsList(kind) && FitsText(property->GetValue(), kind);
+            };
+            if (!IsAllowed(uri, property->GetLocalName(), part, described, fits))
+                wrong_names.emplace_back(property->GetName());
+        }
+        for (const std::u16string& name : wrong_names) holder->RemoveAttribute(name);
     }
 }
 

@@ -1,15 +1,12 @@
 // The properties that archives know without a description.
 #pragma once
 
-#include "platform/xml/XmlDocument.h"
-
-#include <functional>
+#include "metadata/SchemaDescriptions.h"
 
 namespace QV::XMP {
 
-/// Takes out what a known namespace doesn't have in this part of the standard, and values of another kind than it says.
-/// Namespaces that `is_described` tells of are passed over, and those that nobody knows.
-void RemoveUnknownProperties(XML::Node& rdf, std::uint32_t part,
-                             const std::function<bool(std::u16string_view uri)>& is_described);
+/// Takes out what a namespace doesn't have in this part of the standard, or not by the packet's own description, and
+/// values of another kind than known namespaces say. Those that nobody knows are passed over.
+void RemoveUnknownProperties(XML::Node& rdf, std::uint32_t part, const DescribedProperties& described);
 
 } // namespace QV::XMP

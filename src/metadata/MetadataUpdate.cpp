@@ -202,30 +202,14 @@ private:
             claim->SetConformance(std::u16string(1, u"ABU"[letter - 0xA]));
         }
         if (part < 3) packet_.GetScheme(SchemeType::Invoice)->Remove();
-        RemoveEmptySchemas();
         RemoveForeignSchemes(was_claimed);
-    }
-
-    /// Descriptions that describe no property are faults themselves.
-    void RemoveEmptySchemas()
-    {
-        const auto extension = packet_.Get<XMP::IPDFAExtScheme>(SchemeType::PDFAExtension);
-        XMP::IRdfContainer* schemas = extension->GetSchemasContainer(false);
-        if (!schemas) return;
-        for (std::uint32_t index = schemas->GetCount(); index-- > 0;) {
-            const auto schema = QueryInterface<XMP::IPDFASchemaScheme>(schemas->GetItem(index)->GetStructure());
-            XMP::IRdfContainer* properties = schema ? schema->GetProperties(false) : nullptr;
-            if (!properties || !properties->GetCount()) schemas->RemoveItem(index);
-        }
-        if (!schemas->GetCount()) extension->Remove();
     }
 
     void KeepToPart()
     {
         if (level_ >> 4 == 1) RemoveLaterReferences();
-        const auto extension = packet_.Get<XMP::IPDFAExtScheme>(SchemeType::PDFAExtension);
-        XMP::RemoveUnknownProperties(*packet_.GetRdf(), level_ >> 4,
-                                     [&](std::u16string_view uri) { return bool(extension->FindSchema(uri)); });
+        XMP::CompleteDescriptions(packet_);
+        XMP::RemoveUnknownProperties(*packet_.GetRdf(), level_ >> 4, XMP::GetDescribedProperties(packet_));
     }
 
     /// What a document was made from has got more entries since the first part of the standard.
@@ -256,12 +240,8 @@ private:
         const std::uint32_t part = level_ >> 4;
         for (const SStandardScheme& scheme : StandardSchemes)
             if (was_claimed && part >= scheme.first_part) uris.erase(std::u16string(scheme.uri));
-        const auto extension = packet_.Get<XMP::IPDFAExtScheme>(SchemeType::PDFAExtension);
-        XMP::IRdfContainer* schemas = was_claimed || part == 3 ? extension->GetSchemasContainer(false) : nullptr;
-        for (std::uint32_t index = 0; schemas && index < schemas->GetCount(); ++index) {
-            const auto schema = QueryInterface<XMP::IPDFASchemaScheme>(schemas->GetItem(index)->GetStructure());
-            uris.erase(schema->GetNamespaceURI().value_or(u""));
-        }
+        if (was_claimed || part == 3)
+            for (const auto& [uri, names] : XMP::GetDescribedProperties(packet_)) uris.erase(uri);
         XMP::RemoveNamespaces(*packet_.GetRdf(), uris);
     }
 
@@ -294,6 +274,7 @@ void CDocProps::UpdateMetadata()
     WriteProducer();
     const auto packet = ReadPacket(GetCatalog());
     if (!packet->GetRdf()) packet->CreateEmpty();
+    if (level) packet->GatherDeclarations();
     CMetadataUpdate(*this, removed_info_, *packet, level).Run();
     const StreamPtr updated = CreateMemoryStream();
     packet->Save(*updated);

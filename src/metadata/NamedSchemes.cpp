@@ -272,6 +272,12 @@ bool IsKnownNamespace(std::u16string_view uri)
     return std::ranges::find(Namespaces, uri, &SNamespace::uri) != std::end(Namespaces);
 }
 
+std::u16string_view GetUsualPrefix(std::u16string_view uri)
+{
+    const auto* found = std::ranges::find(Namespaces, uri, &SNamespace::uri);
+    return found == std::end(Namespaces) ? std::u16string_view() : found->prefix;
+}
+
 ISmartPtr<IScheme> MakeScheme(XML::Node& rdf, SchemeType type)
 {
     switch (type) {

@@ -10,6 +10,8 @@ namespace QV::XMP {
 
 /// Whether a namespace has a scheme or a structure of its own, or is left to other programs.
 bool IsKnownNamespace(std::u16string_view uri);
+/// Empty for those that the library doesn't know.
+std::u16string_view GetUsualPrefix(std::u16string_view uri);
 /// Over the packet's rdf:RDF; null for what is no scheme with a name.
 ISmartPtr<IScheme> MakeScheme(XML::Node& rdf, SchemeType type);
 ISmartPtr<ICustomScheme> MakeCustomScheme(XML::Node& rdf, std::u16string_view uri);

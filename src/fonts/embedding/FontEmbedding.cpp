@@ -119,8 +119,8 @@ void CFont::PrepareSimple(const IFontFile& program, const FontUsage* usage, cons
     if (program.IsMultipleMaster()) result.name = ToUtf8(u"mm" + name_);
 
     auto& encoding = static_cast<CSimpleFontEncoding&>(GetEncoding());
-    // A program that is only written again keeps its own ways to glyphs.
-    if (result.is_new || parts.is_converted) {
+    // A program that is written again as a whole keeps its own ways to glyphs.
+    if (result.is_new || parts.is_converted || parts.glyphs) {
         const CCFFFont* cff = GetCFFOutlines(program);
         result.names = result.kind == FontKind::TrueType ? NameCodesByCharacters(encoding, parts.glyphs)
                                                          : NameCodesByGlyphs(encoding, cff ? *cff : program);
@@ -143,8 +143,8 @@ void CFont::PrepareComposite(const IFontFile& program, const FontUsage* usage, c
     ProgramParts parts{program, usage ? usage->GetSelection() : nullptr, widths};
     const FontKind kind = program.GetFontKind();
     // Other programs go from CIDs to the glyphs of CFF outlines by the charset in them, which is that of another font
-    // here.
-    const bool needs_map = type_ == FontType::CIDFontType2 || is_substitute_ || result.must_be_truetype;
+    // here. And only TrueType programs can be given other widths.
+    const bool needs_map = type_ == FontType::CIDFontType2 || is_substitute_ || result.must_be_truetype || widths;
     parts.style = GetMissingStyle(parts);
     parts.is_converted = parts.style || (needs_map && kind != FontKind::TrueType);
     result.kind = parts.is_converted ? FontKind::TrueType : kind;

@@ -6,6 +6,7 @@
 #include "fonts/objects/FontBuilders.h"
 #include "fonts/programs/PostScriptReader.h"
 #include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/core/objects/StreamData.h"
 #include "platform/text/Ligatures.h"
@@ -27,6 +28,8 @@ enum Message : std::uint32_t {
     ConvertedOutlines = 0x42,
     CMapNameChanged = 0x44
 };
+
+constexpr std::u16string_view UnknownText = u"\uFFFD";
 
 /// Every code of one byte is a CID.
 constexpr std::string_view ByteIdentityCMap = R"(%!PS-Adobe-3.0 Resource-CMap
@@ -99,7 +102,8 @@ public:
     {
         CompleteFont();
         EmbedProgram();
-        if (HasUnicodeLevel() && !dictionary_.GetStream("ToUnicode")) AddToUnicode();
+        NameSecondSpace();
+        if (HasUnicodeLevel() && !HasAllTexts()) AddToUnicode();
         MakeDescriptorIndirect();
         CompleteDescriptor();
         if (font_.IsComposite())
@@ -143,6 +147,8 @@ private:
     void EmbedProgram();
     GlyphWidths CollectWidths();
     GlyphWidths FindWrongWidths();
+    void NameSecondSpace();
+    bool HasAllTexts() const;
     void AddToUnicode();
     void AddCompositeToUnicode();
     IStreamObject* MakeToUnicode();
@@ -196,9 +202,7 @@ GlyphWidths CFontRepair::FindWrongWidths()
 {
     constexpr double tolerance = 0.001;
     const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Allowed);
-    // Others that are in the document stay as they are: their advances can't be replaced without converting them.
-    const bool is_new_and_simple = !font_.IsEmbedded() && !font_.IsComposite();
-    if (!program || (program->GetFontKind() != FontKind::TrueType && !is_new_and_simple)) return {};
+    if (!program) return {};
     const GlyphWidths widths = CollectWidths();
     const bool has_difference = std::any_of(widths.begin(), widths.end(), [&](const auto& entry) {
         return std::fabs(entry.second - program->GetAdvanceWidth(entry.first)) > tolerance;
@@ -244,7 +248,12 @@ bool CFontRepair::NeedsNewProgram() const
         if (state == ProgramState::Endless) context_.ReportError(PDFAMessage::Error | Embedded);
         return state != ProgramState::Sound;
     }
-    if (kind == FontKind::Type1) return !descriptor->GetStream("FontFile");
+    if (kind == FontKind::Type1) {
+        // Files on disk are divided into segments, programs in documents must not be.
+        constexpr char segment = '\x80';
+        IStreamObject* stream = descriptor->GetStream("FontFile");
+        return !stream || ReadWholeStream(*stream->GetDecodedData()).starts_with(segment);
+    }
     const IStreamObject* stream = descriptor->GetStream("FontFile3");
     return !stream || (kind == FontKind::OpenTypeCFF && GetPart() == 1);
 }
@@ -268,6 +277,34 @@ void CFontRepair::EmbedProgram()
         Warn(WidthsDiffer);
 }
 
+/// In this encoding a space has two codes. Not all readers know.
+void CFontRepair::NameSecondSpace()
+{
+    constexpr std::uint32_t code = 0xCA;
+    constexpr const char* name = "MacRomanEncoding";
+    if (font_.GetFontType() != FontType::Type1 || dictionary_.GetNameValue("Encoding") != name || !is_shown_[code])
+        return;
+    IDictionary& encoding = EnsureDictionary(dictionary_, "Encoding", false);
+    encoding.Set("BaseEncoding", factory_.MakeName(name));
+    IArray& differences = EnsureArray(encoding, "Differences");
+    differences.Add(factory_.MakeNumber(code));
+    differences.Add(factory_.MakeName("space"));
+    Warn(DescriptorCompleted);
+}
+
+/// Maps of composite fonts may leave out what is shown.
+bool CFontRepair::HasAllTexts() const
+{
+    IStreamObject* to_unicode = dictionary_.GetStream("ToUnicode");
+    if (!to_unicode || !font_.IsComposite() || !HasIdentityEncoding() || has_old_numbers_) return to_unicode;
+    const ISmartPtr<CUMap> map = dictionary_.GetOwner().GetUnicodeMap(to_unicode);
+    const auto has_text = [&](const auto& shown) {
+        std::u16string text;
+        return map->GetUnicode(ToCodeOrder(shown.first, 2), text) && !text.starts_with(u'\0');
+    };
+    return map && std::ranges::all_of(usage_.cids, has_text);
+}
+
 /// Readers know the texts of four character collections. Otherwise what is shown needs its text, all of it.
 void CFontRepair::AddCompositeToUnicode()
 {
@@ -276,10 +313,13 @@ void CFontRepair::AddCompositeToUnicode()
         if (collection == known) return;
     std::map<std::uint16_t, std::u16string> texts;
     bool is_complete = HasIdentityEncoding() && !has_old_numbers_;
+    const bool has_some = dictionary_.GetStream("ToUnicode");
     for (const auto& [cid, glyph] : usage_.cids) {
         std::u16string& text = texts[cid];
         font_.GetEncoding().GetUnicode(ToCodeOrder(cid, 2), text, true);
-        is_complete &= !text.empty() && text[0] != 0;
+        const bool is_known = !text.empty() && text[0] != 0;
+        if (!is_known && has_some) text = UnknownText;
+        is_complete &= is_known || has_some;
     }
     if (!is_complete) {
         context_.ReportError(PDFAMessage::Error | ToUnicodeMissing);
@@ -292,15 +332,12 @@ void CFontRepair::AddCompositeToUnicode()
 
 void CFontRepair::AddToUnicode()
 {
-    const bool is_first_part = GetPart() == 1;
     if (font_.IsComposite()) {
         AddCompositeToUnicode();
         return;
     }
-    const bool is_standard =
-        !dictionary_.GetName("Encoding") && FontTables::FindStandardFontMetrics(font_.GetBaseFont()) != nullptr;
-    const bool is_plain_truetype = !is_first_part && font_.GetFontType() == FontType::TrueType && !font_.IsSymbolic();
-    if (HasNamedEncoding() || is_standard || is_plain_truetype) return;
+    const bool is_plain_truetype = GetPart() != 1 && font_.GetFontType() == FontType::TrueType && !font_.IsSymbolic();
+    if (HasNamedEncoding() || is_plain_truetype) return;
     dictionary_.Set("ToUnicode", factory_.MakeReference(MakeToUnicode()));
     Warn(ToUnicodeMissing);
 }
@@ -313,7 +350,7 @@ IStreamObject* CFontRepair::MakeToUnicode()
         font_.GetEncoding().GetUnicode(code, text, true);
         text = SplitLigatures(text);
         // Every code must have a text, and none may be 0.
-        if (text.empty() || text[0] == 0) text.assign(1, u'\uFFFD');
+        if (text.empty() || text[0] == 0) text = UnknownText;
     }
     return WriteStreamData(dictionary_.GetOwner(), MakeToUnicodeMap(texts, 1));
 }
@@ -504,7 +541,9 @@ void CFontRepair::RepairTrueType()
     constexpr int symbolic = 4;
     const IDictionary* descriptor = font_.GetDescriptor();
     const bool is_symbolic = descriptor && int(descriptor->GetNumber("Flags", 0)) & symbolic;
-    if (!HasNamedEncoding() || is_symbolic || usage_.shows_missing_glyph)
+    IStreamObject* program = descriptor ? descriptor->GetStream("FontFile2") : nullptr;
+    const bool has_map = program && HasCharacterMap(ReadWholeStream(*program->GetDecodedData()));
+    if (!HasNamedEncoding() || is_symbolic || !has_map || usage_.shows_missing_glyph)
         BecomeComposite();
     else
         CompleteWidths();

@@ -89,27 +89,54 @@ private:
     std::vector<State> states_;
 };
 
+using Tables = std::map<std::uint32_t, CBytes>;
+
+std::uint32_t GetTag(std::string_view name)
+{
+    return CBytes(name).Get32(0);
+}
+
+/// Nothing when one of them isn't all there.
+Tables FindTables(std::string_view program)
+{
+    const CBytes data(program);
+    Tables tables;
+    for (std::uint32_t index = 0; index < data.Get16(4); ++index) {
+        const std::size_t row = 12 + std::size_t(index) * 16;
+        const std::size_t place = data.Get32(row + 8), length = data.Get32(row + 12);
+        if (place + length > data.GetSize()) return {};
+        tables[data.Get32(row)] = data.GetPart(place, length);
+    }
+    return tables;
+}
+
 } // namespace
 
 ProgramState CheckTrueType(std::string_view program)
 {
-    const CBytes data(program);
-    std::map<std::uint32_t, CBytes> tables;
-    for (std::uint32_t index = 0; index < data.Get16(4); ++index) {
-        const std::size_t row = 12 + std::size_t(index) * 16;
-        const std::size_t place = data.Get32(row + 8), length = data.Get32(row + 12);
-        if (place + length > data.GetSize()) return ProgramState::Damaged;
-        tables[data.Get32(row)] = data.GetPart(place, length);
-    }
-    const auto get_tag = [](std::string_view name) { return CBytes(name).Get32(0); };
+    Tables tables = FindTables(program);
     for (const std::string_view name : {"glyf", "head", "hhea", "hmtx", "loca", "maxp"})
-        if (!tables.contains(get_tag(name))) return ProgramState::Damaged;
-    const std::uint32_t glyph_count = tables[get_tag("maxp")].Get16(4);
-    const std::uint32_t format = tables[get_tag("head")].Get16(50);
-    const CBytes& places = tables[get_tag("loca")];
+        if (!tables.contains(GetTag(name))) return ProgramState::Damaged;
+    const std::uint32_t glyph_count = tables[GetTag("maxp")].Get16(4);
+    const std::uint32_t format = tables[GetTag("head")].Get16(50);
+    const CBytes& places = tables[GetTag("loca")];
     if (format > 1 || places.GetSize() < std::size_t(glyph_count + 1) * (format ? 4 : 2)) return ProgramState::Damaged;
-    return CGlyphGraph(tables[get_tag("glyf")], places, format, glyph_count).HasCircle() ? ProgramState::Endless
-                                                                                         : ProgramState::Sound;
+    // An advance and a bearing for the first ones, for the others a bearing alone.
+    const std::uint32_t advance_count = tables[GetTag("hhea")].Get16(34);
+    if (tables[GetTag("hmtx")].GetSize() < 2 * std::size_t(advance_count + glyph_count)) return ProgramState::Damaged;
+    return CGlyphGraph(tables[GetTag("glyf")], places, format, glyph_count).HasCircle() ? ProgramState::Endless
+                                                                                        : ProgramState::Sound;
+}
+
+bool HasCharacterMap(std::string_view program)
+{
+    constexpr std::uint32_t macintosh_roman = 0x10000, windows_unicode = 0x30001;
+    const CBytes maps = FindTables(program)[GetTag("cmap")];
+    for (std::uint32_t index = 0; index < maps.Get16(2); ++index) {
+        const std::uint32_t kind = maps.Get32(4 + std::size_t(index) * 8);
+        if (kind == macintosh_roman || kind == windows_unicode) return true;
+    }
+    return false;
 }
 
 } // namespace QV::PDF

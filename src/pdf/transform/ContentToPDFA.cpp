@@ -74,9 +74,7 @@ private:
     {
         constexpr std::size_t deepest = 28;
         switch (op.GetId()) {
-        case OperatorId::q:
-            if (++depth_ > deepest) result_.messages.push_back(PDFAMessage::Error | 0x45);
-            return true;
+        case OperatorId::q: result_.is_too_deep |= ++depth_ > deepest; return true;
         case OperatorId::Q:
             if (depth_) --depth_;
             return true;
@@ -86,6 +84,7 @@ private:
         case OperatorId::K: result_.device_colors |= DeviceColor::CMYK; return true;
         case OperatorId::cs: TakeSpace(static_cast<Operator_cs&>(op).name); return true;
         case OperatorId::CS: TakeSpace(static_cast<Operator_CS&>(op).name); return true;
+        case OperatorId::Do: result_.drawn.emplace(static_cast<Operator_Do&>(op).name); return true;
         case OperatorId::BI: TakeImage(static_cast<Operator_BI&>(op)); return true;
         case OperatorId::ri: return TakeIntent(static_cast<Operator_ri&>(op).intent);
         default: return true;

@@ -4,6 +4,7 @@
 #include "pdf/content/operators/ContentStream.h"
 
 #include <cstdint>
+#include <set>
 #include <vector>
 
 namespace QV::PDF {
@@ -31,6 +32,10 @@ struct SContentForPDFA {
     std::uint32_t device_colors = 0;
     /// For the context, once the content is written.
     std::vector<std::uint32_t> messages;
+    /// `q` within `q`, more than archives take. Nothing mends that.
+    bool is_too_deep = false;
+    /// What it draws, by the names of the resources.
+    std::set<std::string, std::less<>> drawn;
 };
 
 /// Mends the operators, and marks the content as modified when there was something to mend. Its resources stay as they

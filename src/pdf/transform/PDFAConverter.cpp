@@ -1,6 +1,7 @@
 #include "pdf/transform/PDFAConverter.h"
 
 #include "base/Unicode.h"
+#include "codecs/images/ColorProfile.h"
 #include "fonts/embedding/FontUsage.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/images/XOImage.h"
@@ -173,6 +174,7 @@ void CPDFAConverter::ConvertDocument()
         if (IsFirstPart() && CoverBlending(*object)) Warn(0x22);
         object->ConvertToPDFA(*this);
     }
+    RemoveUnfitForms();
     ConvertFonts();
     properties_.GetObject().Walk(*this, WalkFlag::FlushWrappers);
     if (IsFirstPart()) return;
@@ -214,11 +216,37 @@ void CPDFAConverter::WalkPage(IDictionary& page)
 std::uint32_t CPDFAConverter::ConvertContent(const ISmartPtr<CContentStream>& content, IDictionary& owner)
 {
     // Whatever is left out shows, or hides, something else.
-    if (!content->IsValid()) Refuse(0x45);
-    if (RemoveMissingGlyphs(content, owner, owner.GetDictionary("Resources"))) Warn(0x2D);
+    if (!content->IsValid()) {
+        unfit_.insert(&owner);
+        return 0;
+    }
+    IDictionary* resources = owner.GetDictionary("Resources");
+    if (RemoveMissingGlyphs(content, owner, resources)) Warn(0x2D);
     const SContentForPDFA result = ConvertContentToPDFA(*content, GetService());
     for (const std::uint32_t message : result.messages) ReportError(message);
+    const IDictionary* drawings = resources ? resources->GetDictionary("XObject") : nullptr;
+    for (const std::string& name : result.drawn)
+        if (drawings) drawn_.insert(drawings->Get(name));
+    if (result.is_too_deep) unfit_.insert(&owner);
     return result.device_colors;
+}
+
+void CPDFAConverter::RemoveUnfitForms()
+{
+    if (unfit_.empty()) return;
+    std::set<const IObject*> removed;
+    for (IDictionary* drawings : drawings_) {
+        std::vector<std::string> names;
+        for (const auto& entry : drawings->GetEntries()) {
+            const IObject* form = ResolveObject(entry.value);
+            if (!unfit_.contains(form) || drawn_.contains(form)) continue;
+            names.emplace_back(entry.key);
+            removed.insert(form);
+        }
+        for (const std::string& name : names) drawings->Remove(name);
+    }
+    if (removed != unfit_) Refuse(0x45);
+    Warn(0x45);
 }
 
 // Readers disagree on whose resources things without any draw with.
@@ -227,6 +255,7 @@ bool CPDFAConverter::OnResources(IDictionary& resources)
     for (const std::string_view category : {"XObject", "Pattern", "Font"}) {
         IDictionary* entries = resources.GetDictionary(category);
         if (!entries) continue;
+        if (category == "XObject") drawings_.push_back(entries);
         for (const auto& entry : entries->GetEntries()) {
             IDictionary* drawn = AsDictionary(ResolveObject(entry.value));
             if (!drawn || drawn->GetDictionary("Resources")) continue;
@@ -313,11 +342,11 @@ void CPDFAConverter::AddDefaultSpace(IDictionary& resources, std::uint32_t color
     IDictionary& spaces = EnsureDictionary(resources, "ColorSpace", false);
     // One that says nothing more helps nobody.
     if (spaces.Get(key) && !FindDeviceColors(spaces.Get(key))) return;
-    spaces.Set(key, MakeProfileSpace(color));
+    spaces.Set(key, GetService().GetObjectStorage().MakeReference(&GetProfileSpace(color)));
     Warn(0x37);
 }
 
-IObject* CPDFAConverter::MakeProfileSpace(std::uint32_t color)
+IArray& CPDFAConverter::GetProfileSpace(std::uint32_t color)
 {
     CObjectStorage& storage = GetService().GetObjectStorage();
     IArray*& space = default_spaces_[color];
@@ -331,7 +360,24 @@ IObject* CPDFAConverter::MakeProfileSpace(std::uint32_t color)
         space->Add(storage.MakeName("ICCBased"));
         space->Add(storage.MakeReference(stream));
     }
-    return storage.MakeReference(space);
+    return *space;
+}
+
+/// Readers take a profile that they can't use for plain colours of so many components.
+void CPDFAConverter::ConvertProfile(IArray& space)
+{
+    IStreamObject* stream = space.GetStream(1);
+    if (!stream || !profiles_.Enter(stream) || IsArchiveProfile(*stream, level_ >> 4, false)) return;
+    const std::string data = ReadWholeStream(*stream->GetDecodedData());
+    const auto profile =
+        Encoders::CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()});
+    const double components = stream->GetNumber("N", 0);
+    // One that is only too new has colours of its own.
+    if (profile && profile->GetChannelCount() == components && !profile->IsSRGB()) Refuse(0x45);
+    if (components != 3 && components != 4) Refuse(0x45);
+    const IArray& usual = GetProfileSpace(components == 3 ? DeviceColor::RGB : DeviceColor::CMYK);
+    WriteStreamData(GetService(), usual.GetStream(1)->GetDecodedData(), stream);
+    Warn(0x45);
 }
 
 /// The walk goes only where somebody has been before.
@@ -354,6 +400,7 @@ bool CPDFAConverter::OnObject(IObject* object)
         inks_.Add(*array);
         const IName* family = array->GetCount() > 1 ? array->GetName(0) : nullptr;
         const IArray* inks = family && family->GetName() == "DeviceN" ? array->GetArray(1) : nullptr;
+        if (family && family->GetName() == "ICCBased") ConvertProfile(*array);
         if (inks && inks->GetCount() > (IsFirstPart() ? 8u : 32u)) Refuse(0x45);
     }
     if (IDictionary* dictionary = As<IDictionary>(object)) {

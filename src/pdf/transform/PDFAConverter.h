@@ -8,6 +8,7 @@
 #include "pdf/transform/Inks.h"
 
 #include <map>
+#include <set>
 #include <vector>
 
 namespace QV::PDF {
@@ -44,9 +45,13 @@ private:
     /// Answers what device colours it paints with.
     std::uint32_t ConvertContent(const ISmartPtr<Content::CContentStream>& content, IDictionary& owner);
 
+    /// What can't be made fit for archives matters only where it is drawn.
+    void RemoveUnfitForms();
+
     void CoverDeviceColors(IDictionary& resources, std::uint32_t colors);
     void AddDefaultSpace(IDictionary& resources, std::uint32_t color);
-    IObject* MakeProfileSpace(std::uint32_t color);
+    IArray& GetProfileSpace(std::uint32_t color);
+    void ConvertProfile(IArray& space);
 
     void ConvertBlendMode(IDictionary& settings);
     void ConvertStream(IStreamObject& stream);
@@ -73,6 +78,12 @@ private:
     /// By device colour, made when the first content needs it.
     std::map<std::uint32_t, IArray*> default_spaces_;
     CInks inks_;
+    /// Lists of forms and pictures, and what some content draws of them.
+    std::vector<IDictionary*> drawings_;
+    std::set<const IObject*> drawn_;
+    std::set<const IObject*> unfit_;
+    /// Profiles that have been checked.
+    CVisitedSet<const IObject*> profiles_;
     std::vector<IDictionary*> files_;
     /// Files that some "AF" lists.
     CVisitedSet<const IObject*> associated_;

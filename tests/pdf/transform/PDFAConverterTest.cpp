@@ -128,6 +128,37 @@ TEST(PDFAConverter, WhatFailsClaimsNothing)
     EXPECT_EQ(Tools::CodeOf([&] { document->ConvertToPDFA(0x1C, 0, nullptr); }), Error::InvalidParam);
 }
 
+TEST(PDFAConverter, WhatNothingDrawsDoesNotCount)
+{
+    std::string deep;
+    for (int level = 0; level < 29; ++level) deep += "q ";
+    const auto load = [&](const std::string& content) {
+        return LoadPage(content, "/XObject<</X 5 0 R>>", "",
+                        {MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", deep)});
+    };
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*load(""), 0x1B, folder), "");
+    EXPECT_EQ(Tools::CodeOf([&] { load("/X Do")->ConvertToPDFA(0x1B, 0, nullptr); }), Error::NonConform);
+}
+
+TEST(PDFAConverter, FontsSayWhatTheirProgramsSay)
+{
+    // New text of an annotation, whose font is cut to it.
+    const auto document = LoadPage("BT /F 20 Tf 20 100 Td (AV\\312A) Tj ET", "",
+                                   "/Annots[<</Subtype/FreeText/F 4/Rect[0 0 190 50]/DA(/Helv 12 Tf)"
+                                   "/Contents<FEFF064500200627064406390642062F0020060C0020002E>>>]");
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x2C, folder), "");
+    // Other widths than before, in a program of another kind than TrueType.
+    document->LoadFromStream(Tools::MakeStream(folder.Read("out.pdf")));
+    IDictionary& fonts = *document->GetPages()->GetPage(0)->GetResourceDictionary()->GetDictionary("Font");
+    IDictionary& font = *fonts.GetDictionary("F");
+    EXPECT_EQ(font.GetNameValue("Subtype"), "Type1");
+    font.GetArray("Widths")->Set(std::uint32_t('A' - font.GetNumber("FirstChar", 0)),
+                                 font.GetFactory().MakeNumber(900));
+    EXPECT_EQ(Judge(*document, 0x2C, folder), "");
+}
+
 TEST(PDFAConverter, CopiesOfAnInkAreOneInk)
 {
     const auto convert = [](const std::string& other) {

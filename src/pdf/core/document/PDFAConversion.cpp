@@ -2,6 +2,7 @@
 
 #include "base/Guards.h"
 #include "base/Unicode.h"
+#include "codecs/images/ColorProfile.h"
 #include "pdf/core/Dom.h"
 #include "pdf/core/document/ActionChain.h"
 #include "pdf/core/objects/StreamData.h"
@@ -153,7 +154,7 @@ private:
     bool IsOutputIntent(const IDictionary* intent) const
     {
         IStreamObject* profile = intent ? intent->GetStream("DestOutputProfile") : nullptr;
-        return profile && intent->GetNameValue("S") == "GTS_PDFA1" && IsProfile(*profile);
+        return profile && intent->GetNameValue("S") == "GTS_PDFA1" && IsArchiveProfile(*profile, part_, true);
     }
 
     /// The colours keep the meaning that they have; what other standards want beside it goes.
@@ -170,18 +171,6 @@ private:
         catalog_.Set("OutputIntents", single);
         Warn(0x12);
         return true;
-    }
-
-    /// As far as its header tells. The first part of the standard knows version 2 of the format, the later ones 4.
-    bool IsProfile(IStreamObject& stream) const
-    {
-        constexpr std::size_t header = 128;
-        const StreamPtr data = stream.GetDecodedData();
-        const std::string profile = data ? ReadWholeStream(*data) : std::string();
-        if (profile.size() < header || profile.substr(36, 4) != "acsp") return false;
-        const std::string colors = profile.substr(16, 4);
-        const int components = colors == "GRAY" ? 1 : colors == "RGB " ? 3 : colors == "CMYK" ? 4 : 0;
-        return components && stream.GetNumber("N", 0) == components && profile[8] <= (part_ == 1 ? 2 : 4);
     }
 
     void ConvertOutputIntent()
@@ -234,6 +223,24 @@ void RemoveDisallowedActions(IDictionary& owner, std::string_view key, IPDFACont
     const auto is_allowed = [&](const IDictionary& action) { return IsActionAllowed(action, context.GetLevel()); };
     for (std::size_t removed = FilterActions(owner, key, is_allowed); removed > 0; --removed)
         context.ReportError(PDFAMessage::Warning | 0x14);
+}
+
+/// The first part of the standard knows version 2 of the format, the later ones 4.
+bool IsArchiveProfile(IStreamObject& stream, std::uint32_t part, bool is_for_output)
+{
+    constexpr std::size_t header = 128;
+    const StreamPtr data = stream.GetDecodedData();
+    const std::string profile = data ? ReadWholeStream(*data) : std::string();
+    if (profile.size() < header || profile[8] > (part == 1 ? 2 : 4)) return false;
+    const std::string device = profile.substr(12, 4), colors = profile.substr(16, 4);
+    const bool is_output = device == "mntr" || device == "prtr";
+    if (!is_output && (is_for_output || (device != "scnr" && device != "spac"))) return false;
+    const int components = colors == "GRAY"                                           ? 1
+                           : colors == "RGB " || (colors == "Lab " && !is_for_output) ? 3
+                           : colors == "CMYK"                                         ? 4
+                                                                                      : 0;
+    if (!components || stream.GetNumber("N", 0) != components) return false;
+    return bool(Encoders::CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(profile.data()), profile.size()}));
 }
 
 bool ClaimsPDFA(const StreamPtr& file)

@@ -18,6 +18,10 @@ void RemoveDisallowedActions(IDictionary& owner, std::string_view key, IPDFACont
 /// Whether a file says that it is PDF/A, of any part.
 bool ClaimsPDFA(const StreamPtr& file);
 
+/// Whether a stream is an ICC profile that a part of the standard takes. That of an output intent has to tell of a
+/// screen or a printer.
+bool IsArchiveProfile(IStreamObject& stream, std::uint32_t part, bool is_for_output);
+
 /// Makes the tags below an element, and it itself, such as PDF/A knows them.
 void FixStructElement(IDictionary& element, IPDFAContext& context);
 

@@ -43,9 +43,10 @@ struct SConverted {
 };
 
 using Numbers = std::vector<std::uint32_t>;
-/// The header alone, for RGB in version 2.
-const std::string Profile = "<</N 3/Length 128>>stream\n" + std::string(8, 'x') + "\2" + std::string(7, 'x') + "RGB " +
-                            std::string(16, 'x') + "acsp" + std::string(88, 'x') + "\nendstream";
+/// The header alone, for a screen in version 2, and a list of no tags.
+const std::string Profile = "<</N 3/Length 132>>stream\n" + std::string(3, '\0') + '\x84' + std::string(4, '\0') +
+                            "\2" + std::string(3, '\0') + "mntrRGB XYZ " + std::string(12, '\0') + "acsp" +
+                            std::string(92, '\0') + "\nendstream";
 const std::string Intent = "/OutputIntents[<</S/GTS_PDFA1/DestOutputProfile 3 0 R>>]";
 
 } // namespace

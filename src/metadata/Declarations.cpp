@@ -1,0 +1,171 @@
+#include "metadata/Declarations.h"
+
+#include "metadata/NamedSchemes.h"
+
+#include <set>
+#include <vector>
+
+namespace QV::XMP {
+
+namespace {
+
+using std::u16string;
+
+constexpr std::u16string_view ArchiveNamespaces = u"http://www.aiim.org/pdfa/ns/";
+
+class CDescription {
+public:
+    explicit CDescription(XML::Node& description) : description_(description)
+    {
+        std::vector<const XML::Node*> around;
+        for (const XML::Node* node = description.GetParent(); node; node = node->GetParent()) around.push_back(node);
+        for (auto node = around.rbegin(); node != around.rend(); ++node) EnterScope(**node);
+    }
+
+    void Gather()
+    {
+        const Scopes outer = scopes_;
+        Collect(description_);
+        if (is_good_) return;
+        ChoosePrefixes(outer);
+        for (const auto& [element, name] : declarations_) element->RemoveAttribute(name);
+        for (const auto& [uri, prefix] : prefixes_)
+            if (!is_outer_.contains(uri)) description_.SetAttribute(u"xmlns:" + prefix, uri);
+        WriteNames();
+    }
+
+private:
+    /// By prefix, the innermost meaning last.
+    using Scopes = std::map<u16string, std::vector<u16string>, std::less<>>;
+
+    struct SName {
+        XML::Node* element;
+        u16string uri, prefix, local_name;
+        /// Of an attribute; an element's own name has neither.
+        u16string written, value;
+    };
+
+    static bool IsDeclaration(const XML::Attribute& attribute)
+    {
+        return attribute.GetPrefix().value_or(attribute.GetName()) == u"xmlns";
+    }
+    static bool HasOnePrefix(std::u16string_view uri) { return uri.starts_with(ArchiveNamespaces); }
+
+    std::vector<u16string> EnterScope(const XML::Node& element)
+    {
+        std::vector<u16string> declared;
+        for (const XML::Attribute* attribute = element.GetFirstAttribute(); attribute;
+             attribute = attribute->GetNextAttribute()) {
+            if (!IsDeclaration(*attribute)) continue;
+            declared.emplace_back(attribute->GetPrefix() ? attribute->GetLocalName() : std::u16string_view());
+            scopes_[declared.back()].emplace_back(attribute->GetValue());
+        }
+        return declared;
+    }
+
+    void Collect(XML::Node& element)
+    {
+        const std::vector<u16string> declared = EnterScope(element);
+        is_good_ &= declared.empty() || &element == &description_;
+        Note({&element, {}, u16string(element.GetPrefix().value_or(u"")), u16string(element.GetLocalName()), {}, {}});
+        for (const XML::Attribute* attribute = element.GetFirstAttribute(); attribute;
+             attribute = attribute->GetNextAttribute())
+            if (IsDeclaration(*attribute))
+                declarations_.emplace_back(&element, attribute->GetName());
+            else if (attribute->GetPrefix())
+                Note({&element,
+                      {},
+                      u16string(*attribute->GetPrefix()),
+                      u16string(attribute->GetLocalName()),
+                      u16string(attribute->GetName()),
+                      u16string(attribute->GetValue())});
+        for (XML::Node* child = element.GetFirstChild(); child; child = child->GetNextSibling())
+            if (child->GetType() == XML::NodeType::Element) Collect(*child);
+        for (const u16string& prefix : declared) scopes_[prefix].pop_back();
+    }
+
+    void Note(SName name)
+    {
+        const auto scope = scopes_.find(name.prefix);
+        if (scope == scopes_.end() || scope->second.empty() || scope->second.back().empty()) return;
+        name.uri = scope->second.back();
+        if (HasOnePrefix(name.uri)) is_good_ &= name.prefix == GetUsualPrefix(name.uri);
+        names_.push_back(std::move(name));
+    }
+
+    void ChoosePrefixes(const Scopes& outer)
+    {
+        std::set<u16string, std::less<>> taken{u"", u"xml", u"xmlns"};
+        for (const auto& [prefix, meanings] : outer)
+            if (!prefix.empty() && !meanings.empty() && taken.insert(prefix).second) {
+                prefixes_.emplace(meanings.back(), prefix);
+                is_outer_.insert(meanings.back());
+            }
+        // Those that have no choice come first.
+        for (const bool is_free : {false, true})
+            for (const SName& name : names_) {
+                if (HasOnePrefix(name.uri) == is_free || prefixes_.contains(name.uri)) continue;
+                u16string wanted(is_free && !name.prefix.empty() ? name.prefix : GetUsualPrefix(name.uri));
+                if (wanted.empty()) wanted = u"ns";
+                u16string prefix = wanted;
+                for (int number = 2; !taken.insert(prefix).second; ++number) {
+                    const std::string digits = std::to_string(number);
+                    prefix = wanted + u16string(digits.begin(), digits.end());
+                }
+                prefixes_.emplace(name.uri, prefix);
+            }
+    }
+
+    /// Two prefixes may have changed places, so all attributes go before the first one comes back.
+    void WriteNames()
+    {
+        for (const SName& name : names_)
+            if (!name.written.empty()) name.element->RemoveAttribute(name.written);
+        for (const SName& name : names_) {
+            const u16string written = prefixes_[name.uri] + u':' + name.local_name;
+            if (name.written.empty())
+                name.element->SetName(written);
+            else
+                name.element->SetAttribute(written, name.value);
+        }
+    }
+
+    XML::Node& description_;
+    Scopes scopes_;
+    std::vector<SName> names_;
+    std::vector<std::pair<XML::Node*, u16string>> declarations_;
+    bool is_good_ = true;
+    /// By namespace.
+    std::map<u16string, u16string> prefixes_;
+    /// Namespaces declared above the description.
+    std::set<u16string> is_outer_;
+};
+
+/// Some readers learn of schemas only where nothing else stands beside them.
+void SeparateSchemas(XML::Node& description)
+{
+    constexpr std::u16string_view uri = u"http://www.aiim.org/pdfa/ns/extension/";
+    XML::Node* schemas = description.GetFirstChild();
+    while (schemas && !schemas->MatchesName(uri, u"schemas")) schemas = schemas->GetNextSibling();
+    if (!schemas || description.GetChildCount() == 1) return;
+    XML::Node& own = *description.GetParent()->InsertChild(&description, description.GetName());
+    for (const XML::Attribute* attribute = description.GetFirstAttribute(); attribute;
+         attribute = attribute->GetNextAttribute())
+        if (attribute->GetLocalName() == u"about" || attribute->GetValue().starts_with(ArchiveNamespaces))
+            own.SetAttribute(attribute->GetName(), attribute->GetValue());
+    own.AddChild(schemas->GetName())->CopyFrom(*schemas, true);
+    description.RemoveChild(*schemas);
+}
+
+} // namespace
+
+void GatherDeclarations(XML::Node& rdf)
+{
+    for (XML::Node* child = rdf.GetFirstChild(); child; child = child->GetNextSibling())
+        if (child->GetType() == XML::NodeType::Element) {
+            SeparateSchemas(*child);
+            CDescription(*child).Gather();
+        }
+}
+
+} // namespace QV::XMP
