@@ -335,6 +335,14 @@ void CObjectRenderer::PaintRaster(CRichRaster& raster)
     PaintObjectPicture(painter_, state_, picture, {is_own, mask_object ? &mask : nullptr}, paint.brush != nullptr);
 }
 
+static bool HasHidden(const CRichCollection& objects)
+{
+    bool hides = false;
+    VisitObjects(objects,
+                 [&](CBaseObject& object) { hides = hides || object.GetPublicFlags() & ObjectFlag::NotDrawn; });
+    return hides;
+}
+
 bool CObjectRenderer::IsChanged(const CRichComposite& composite)
 {
     CRichContent* content = composite.GetLoadedContent();
@@ -342,8 +350,10 @@ bool CObjectRenderer::IsChanged(const CRichComposite& composite)
     const auto [known, is_new] = changed_.try_emplace(content);
     if (is_new) {
         const auto contents = ListContents(*content, Unopened::PassOver);
-        known->second =
-            std::any_of(contents.begin(), contents.end(), [](const auto& one) { return one->IsModified(); });
+        // Hiding something is no edit, but its form would still show it.
+        known->second = std::any_of(contents.begin(), contents.end(), [](const auto& one) {
+            return one->IsModified() || HasHidden(one->GetCollection());
+        });
     }
     return known->second;
 }

@@ -21,7 +21,7 @@ void CXFAItems::DrawText(std::u16string_view text, const qv_rect& rect, const Fo
 static qv_point GetPictureScale(const IBitmapDataEx& picture, const qv_rect& rect, ImageAspect aspect)
 {
     const double width = rect.width / picture.GetWidth(), height = rect.height / picture.GetHeight();
-    const double points = 72 / picture.GetResolution();
+    const double points = picture.GetResolution() > 0 ? 72 / picture.GetResolution() : 1;
     switch (aspect) {
     case ImageAspect::None: return {width, height};
     case ImageAspect::Fit: return {std::min(width, height), std::min(width, height)};

@@ -200,6 +200,25 @@ TEST(ObjectRenderer, HiddenObjectsAndLayersStayAway)
     EXPECT_EQ(shown, "-xx----xx-");
 }
 
+/// While a text of a form is edited in place, the form doesn't show it.
+TEST(ObjectRenderer, WhatIsHiddenInFormsStaysAway)
+{
+    SPage page(
+        "/XObject<</F 5 0 R>>", "/F Do",
+        {MakeForm("/XObject<</G 6 0 R>>", "0 0 50 100 re f /G Do"), MakeForm("", "50 0 25 100 re f 75 0 25 100 re f")});
+    const auto enter = [](Content::IRichContent& content, std::uint32_t index) {
+        return static_cast<Content::IRichComposite&>(content.GetObjects().GetItem(index)).GetRichContent();
+    };
+    const auto outer = enter(*page.content_objects, 0), inner = enter(*outer, 1);
+    inner->GetObjects().GetItem(0).SetFlags(Content::ObjectFlag::NotDrawn);
+    const auto context = MakeContext();
+    const qv_matrix matrix = page.page->GetDisplayMatrix(1, 0, 0, 0, 72);
+    context->StartRendering(CreateRichContentRenderer(*context, *page.content_objects), &matrix, nullptr, 0);
+    std::string shown;
+    for (int x = 5; x < 100; x += 10) shown += context->GetBitmap()->GetPixels(50)[x] == 0xFF000000 ? 'x' : '-';
+    EXPECT_EQ(shown, "xxxxx--xxx");
+}
+
 TEST(ObjectRenderer, LettersStandWhereTheCaretIs)
 {
     for (const char16_t* face : {u"Arial", u"NobodyHasThis"}) {
