@@ -160,6 +160,7 @@ private:
     {
         layout_.pages.resize(pages_.size());
         layout_.borrowed.resize(pages_.size());
+        layout_.tied.resize(pages_.size());
         for (std::uint32_t page = 0; page < pages_.size(); ++page) {
             for (const std::uint32_t index : needed[page]) {
                 const SUse& use = uses_[index];
@@ -172,6 +173,8 @@ private:
                     layout_.pages[page].push_back(index);
                 else if (use.by_first_page || IsShared(use))
                     layout_.borrowed[page].push_back(index);
+                else
+                    layout_.tied[page].push_back(index);
             }
         }
         const std::uint32_t catalog = layout_.document.front();
@@ -185,7 +188,7 @@ private:
                 layout_.document.push_back(index);
             else if (IsShared(use))
                 layout_.shared.push_back(index);
-            else if (!use.by_first_page && (use.page_count == 0 || use.by_others))
+            else if (!use.by_first_page && use.page_count == 0)
                 layout_.others.push_back(index);
         }
     }

@@ -17,6 +17,10 @@ struct SLinearizedLayout {
     std::vector<Part> pages;
     /// What several later pages need.
     Part shared;
+    /// For each page what it alone needs of the pages, and the rest of the document as well: the marked notes of tagged
+    /// files. They arrive with the rest, but those of different pages never in one object stream, which would make it a
+    /// shared one.
+    std::vector<Part> tied;
     /// The root first.
     Part outlines;
     /// The document opens with its outline beside the first page, to which it counts then.

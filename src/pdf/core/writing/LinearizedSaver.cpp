@@ -74,6 +74,7 @@ void CLinearizedSaver::PlanHalves(const SLinearizedLayout& layout)
     shared_ = PlanPart(back_, layout.shared);
     outlines_ = PlanPart(layout.shows_outlines ? front_ : back_, layout.outlines);
     if (layout.shows_outlines) pages_.front().end = outlines_.end;
+    for (const SLinearizedLayout::Part& tied : layout.tied) PlanPart(back_, tied);
     PlanPart(back_, layout.others);
 }
 

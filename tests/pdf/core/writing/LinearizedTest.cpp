@@ -7,21 +7,21 @@ using namespace QV::PDF;
 using Tools::CodeOf;
 
 /// Three pages that inherit a font, and share a picture from the second one on; with an outline that leads to the same
-/// place as their links.
+/// place as their links, which the structure tree names, too.
 static std::string MakeSource(const std::string& catalog)
 {
     const std::string page = "<</Type/Page/Parent 2 0 R/Contents 9 0 R";
-    const std::string picture = "/Resources<</XObject<</P 8 0 R>>>>"
-                                "/Annots[<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest 11 0 R>>]";
+    const std::string picture = "/Resources<</XObject<</P 8 0 R>>>>/Annots";
+    const std::string link = "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest 11 0 R>>";
     return Tools::MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R/Outlines 6 0 R" + catalog + ">>",
+        {"<</Type/Catalog/Pages 2 0 R/Outlines 6 0 R/StructTreeRoot<</K[12 0 R 13 0 R]>>" + catalog + ">>",
          "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]/MediaBox[0 0 99 99]"
          "/Resources<</Font<</F1 10 0 R>>>>>>",
-         page + ">>", page + picture + ">>", page + picture + ">>", "<</Type/Outlines/Count 1/First 7 0 R/Last 7 0 R>>",
-         "<</Title(A)/Parent 6 0 R/Dest 11 0 R>>",
+         page + ">>", page + picture + "[12 0 R]>>", page + picture + "[13 0 R]>>",
+         "<</Type/Outlines/Count 1/First 7 0 R/Last 7 0 R>>", "<</Title(A)/Parent 6 0 R/Dest 11 0 R>>",
          "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 20>>stream\n" + std::string(20, ' ') + "\nendstream",
          "<</Length 300>>stream\n" + std::string(300, ' ') + "\nendstream",
-         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", "[5 0 R/Fit]"});
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", "[5 0 R/Fit]", link, link});
 }
 
 TEST(Linearized, OtherProgramsFindNothingWrong)
