@@ -155,6 +155,8 @@ void CViewWindow::CreateViewer()
     if (!window_) throw std::runtime_error("the view can't be created");
     viewer_ = window_->GetViewer();
     window_->GetClipboard().SetEnabled(true);
+    window_->SetGestureZoom(true);
+    window_->SetGesturePan(true);
     window_->SetEventSink(this);
 }
 
@@ -312,6 +314,8 @@ void CViewWindow::ChooseTool(const MenuTool& tool)
     step_ = nullptr;
     tool_ = nullptr;
     tool_host_.SetShape(tool.shape);
+    // All shapes have the same tool, which would go on with the last one.
+    if (tool.shape) viewer_->SetTool(GetMenuTools().front().kind);
     viewer_->SetTool(tool.kind);
     gtk_button_set_label(GTK_BUTTON(tools_), tool.label);
 }

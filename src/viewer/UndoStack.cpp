@@ -95,7 +95,8 @@ void CUndoStack::SetDepth(std::uint32_t depth)
 void CUndoStack::Push(const ISmartPtr<IUndoOperation>& operation)
 {
     if (open_) return open_->Add(operation);
-    if (!depth_ || is_stepping_) return;
+    // What follows in a transaction that was cleared may belong to another document.
+    if (!depth_ || nesting_ || is_stepping_) return;
     steps_.resize(position_);
     while (steps_.size() >= depth_) DropOldest();
     steps_.push_back(operation);
@@ -181,8 +182,8 @@ void CUndoStack::Clear()
     if (steps_.empty() && !open_) return;
     position_ = 0;
     steps_.clear();
-    // A transaction that is still open goes on with an empty list.
-    if (open_) open_ = MakeRef<CUndoList>();
+    open_ = nullptr;
+    EndPDFTransaction();
     Notify(Event::Changed);
 }
 

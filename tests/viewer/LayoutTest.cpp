@@ -114,6 +114,18 @@ TEST(ViewerLayout, ZoomAndSizeKeepWhatOneLooksAt)
     }
 }
 
+TEST(ViewerLayout, SmallPagesThatFillTheViewCanBeZoomedOut)
+{
+    const auto document = MakeDocument({{40, 30}});
+    const auto viewer = ShowDocument(*document, 800, 600);
+    CCanvas& canvas = viewer->GetCanvas();
+    canvas.SetZoomMode(ZoomMode::FitPage);
+    ASSERT_GT(canvas.GetZoom(), canvas.GetZoomScale().GetMaxZoom());
+    EXPECT_FALSE(canvas.ZoomStepCentered(false));
+    EXPECT_TRUE(canvas.ZoomStepCentered(true));
+    EXPECT_EQ(canvas.GetZoom(), canvas.GetZoomScale().GetMaxZoom());
+}
+
 TEST(ViewerLayout, BadSizesSpoilNothing)
 {
     const std::vector<qv_size> sizes[] = {{{0, 0}},

@@ -91,6 +91,22 @@ TEST(UndoStack, DropsWhatRefersToContentsThatGo)
     EXPECT_EQ(stack.GetRedoCount(), 1u);
 }
 
+TEST(UndoStack, NothingOfAnEarlierDocumentStays)
+{
+    CUndoStack stack;
+    stack.SetDepth(5);
+    int state = 0;
+    {
+        const auto transaction = stack.BeginTransaction();
+        stack.Push(MakeRef<CWriting>(state, 1));
+        stack.Clear();
+        stack.Push(MakeRef<CWriting>(state, 2));
+    }
+    EXPECT_EQ(stack.GetUndoCount(), 0u);
+    stack.Push(MakeRef<CWriting>(state, 3));
+    EXPECT_EQ(stack.GetUndoCount(), 1u);
+}
+
 TEST(UndoStack, IsOffAtFirst)
 {
     CUndoStack stack;

@@ -792,6 +792,14 @@ TEST_F(GestureTest, TurningAndZooming)
     const double zoom = canvas.GetZoom();
     Send(OS::GestureKind::Zoom, {0, 100, 150});
     EXPECT_NEAR(canvas.GetZoom(), zoom * 1.5, 0.01);
+
+    // The pages go with the fingers.
+    window_->SetGesturePan(true);
+    canvas.SetScrollPosition(100, 100);
+    OS::IWindowListener& listener = *window_;
+    listener.OnGesture({OS::GestureKind::Pan, true, 200, 200, 0});
+    listener.OnGesture({OS::GestureKind::Pan, false, 230, 160, 0});
+    EXPECT_EQ(qv_point(canvas.GetScrollX(), canvas.GetScrollY()), qv_point(70, 140));
 }
 
 } // namespace

@@ -233,8 +233,9 @@ bool CObjectRenderer::IsOutside(CBaseObject& object) const
 void CObjectRenderer::DrawObject(CBaseObject& object)
 {
     const CBaseObject::Look& look = object.GetLook();
-    if (object.GetObjectType() == Content::ObjectType::Point || object.GetPublicFlags() & Content::ObjectFlag::NotDrawn)
-        return;
+    // The page leaves out a text that is drawn alone.
+    const bool is_left_out = object.GetPublicFlags() & Content::ObjectFlag::NotDrawn && !shows_all_text_;
+    if (object.GetObjectType() == Content::ObjectType::Point || is_left_out) return;
     if (IsOnHiddenLayer(look.mark) || IsOutside(object)) return;
     EnterState(object);
     if (!state_.matrix.IsInvertible()) return;

@@ -29,7 +29,8 @@ void CZoomScale::SetZoomRange(double minimum, double maximum, double first_step)
 std::optional<double> CZoomScale::FindStep(bool out, double zoom) const
 {
     const double next = zoom + (out ? -ZoomTolerance : ZoomTolerance);
-    if (next < minimum_ || next > maximum_) return std::nullopt;
+    // Small pages that fill the view are larger than anybody can zoom.
+    if (out ? next < minimum_ : next > maximum_) return std::nullopt;
     const auto step = std::upper_bound(steps_.begin(), steps_.end(), next);
     if (out) return step == steps_.begin() ? std::nullopt : std::optional(*(step - 1));
     return step == steps_.end() ? std::nullopt : std::optional(*step);

@@ -36,7 +36,7 @@ CRichShapeTool::CRichShapeTool(IShapeToolOwner& owner, CTracker& tracker, CCanva
 {
     if (object) AttachObject(object);
     tracker_.EnableModifiers(true);
-    tracker_.SetShapeMode(true);
+    tracker_.SetShapeMode(!is_part_);
 }
 
 CRichShapeTool::~CRichShapeTool()
@@ -50,6 +50,7 @@ void CRichShapeTool::AttachObject(const TrunkPtr& object)
     object_ = object;
     IRichObject* target = object ? object->GetObject() : nullptr;
     CBaseObject* base = target ? CBaseObject::FromInterface(target) : nullptr;
+    is_part_ = base && base->IsInShape();
     vector_ = dynamic_cast<CRichVector*>(base);
     auto* group = dynamic_cast<CRichGroup*>(base);
     shape_ = group ? group->GetShapeObject() : nullptr;
@@ -65,7 +66,9 @@ void CRichShapeTool::ReadFigure()
 
 bool CRichShapeTool::HasVertices() const
 {
-    return kind_ == FigureShape::Line || kind_ == FigureShape::Polyline || kind_ == FigureShape::Polygon;
+    const bool has_lines =
+        kind_ == FigureShape::Line || kind_ == FigureShape::Polyline || kind_ == FigureShape::Polygon;
+    return has_lines && !is_part_;
 }
 
 /// A polygon that is closed twice, by a line and by itself, has one vertex there.
@@ -144,7 +147,7 @@ void CRichShapeTool::DrawFrame(Graphics::IDrawingContextEx& context)
     reference.Transform(content_matrix_.GetInverse());
     tracker_.SetReferenceRect(reference);
     const Frame frame = ComputeFrame(*object_);
-    tracker_.SetEditFlags(TrackerEdit::Move | TrackerEdit::Resize | TrackerEdit::Rotate);
+    tracker_.SetEditFlags(is_part_ ? 0 : TrackerEdit::Move | TrackerEdit::Resize | TrackerEdit::Rotate);
     qv_matrix matrix = frame.matrix;
     if (!tracker_.IsTracking()) {
         tracker_.Reset();

@@ -105,6 +105,8 @@ private:
     Content::CRichVector* vector_ = nullptr;
     Content::CBaseShape* shape_ = nullptr;
     Content::FigureShape kind_ = Content::FigureShape::Empty;
+    /// Only its whole shape can be changed: it gets a frame, and nothing to take hold of.
+    bool is_part_ = false;
 
     // Of a figure that is edited point by point. Places are those of the last drawing.
     std::vector<qv_point> seen_vertices_;

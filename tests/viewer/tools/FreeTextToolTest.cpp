@@ -42,6 +42,7 @@ TEST_F(FreeTextTool, ABoxIsDrawnTypedIntoAndMoved)
         // A file that is saved with the box open has the text.
         document->SaveToStream(CreateMemoryStream());
         EXPECT_EQ(GetContents(), u"Hello");
+        EXPECT_EQ(annotation->GetFontSize(), 12) << "other programs need one to write on";
         EXPECT_EQ(TakeActivities(), "41 ");
         ExpectNear(annotation->GetTextRect().value(), {99, 399, 202, 102});
         EXPECT_EQ(annotation->GetRotate(), *page ? 90 : 0);

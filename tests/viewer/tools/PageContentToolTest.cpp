@@ -132,6 +132,7 @@ TEST_F(ContentTool, TextIsTypedOver)
     ASSERT_TRUE(viewer->GetUndoStack().Undo());
     DrawView(*viewer);
     EXPECT_EQ(editor->GetText(), u"One word");
+    EXPECT_LT(GetColor({53, 711})[0], 100) << "the text shows while it is edited";
     editor->SetSelection({0, 3});
     editor->InsertText(u"Another");
     // Beside it the host decides.

@@ -1,5 +1,6 @@
 #include "pdf/annots/texts/FreeTextAnnot.h"
 
+#include "pdf/annots/building/DefaultAppearance.h"
 #include "pdf/annots/building/TurnedBox.h"
 #include "pdf/annots/shapes/LineEndings.h"
 #include "platform/text/RichText.h"
@@ -229,6 +230,13 @@ std::optional<SDrawnBox> CFreeText::Draw(CAppearanceBuilder& builder, Appearance
 
 void CFreeText::BuildAppearance(XHTML::IRichTextEx* text)
 {
+    // Every text box needs one: programs that write into it go on with these letters.
+    if (!GetObject().Get("DA")) {
+        constexpr double usual = 12;
+        SDefaultAppearance letters = ParseDefaultAppearance(GetObject());
+        if (letters.size == 0) letters.size = usual;
+        WriteDefaultAppearance(GetObject(), letters);
+    }
     CAppearanceBuilder builder(GetService());
     const std::optional<SDrawnBox> drawn = DrawWith(builder, text);
     if (!drawn) ThrowError(Error::InvalidUse);
