@@ -1,10 +1,6 @@
 // Hosts that answer the steps of a tool with something else.
-#include "content/Objects.h"
-#include "pdf/annots/shapes/Shapes.h"
-#include "platform/text/TextBox.h"
-#include "viewer/tools/ToolFixture.h"
-
 #include "graphics/appearance/TextEditor.h"
+#include "viewer/tools/ToolServices.h"
 
 using namespace Tools;
 
@@ -22,7 +18,7 @@ public:
         if (!viewer || is_answering_) return;
         is_answering_ = true;
         const ISmartPtr<CViewer> hold = viewer;
-        if (event.GetCode() == EventCode::Tool) Serve(static_cast<ToolEvent&>(event).tool);
+        if (event.GetCode() == EventCode::Tool) ServeTool(static_cast<ToolEvent&>(event).tool, *document);
         if (count++ == turn_) answer_(*this, *hold);
         is_answering_ = false;
     }
@@ -33,35 +29,6 @@ public:
     std::size_t count = 0;
 
 private:
-    ISmartPtr<IAnnot> MakeAnnot(std::uint32_t type, const IToolState& tool)
-    {
-        return document->GetPages()->GetPage(std::uint32_t(tool.GetPageIndex()))->GetAnnots()->CreateItem(type);
-    }
-    void Serve(IToolState& tool)
-    {
-        const std::uint32_t activity = tool.GetActivity();
-        if (tool.GetPageIndex() < 0) return;
-        if (auto* ink = dynamic_cast<IToolInk*>(&tool); ink && activity == IToolInk::Begun)
-            ink->SetAnnot(*MakeAnnot(AnnotationType::Ink, tool));
-        if (auto* eraser = dynamic_cast<IToolEraser*>(&tool); eraser && activity == IToolEraser::Begun) {
-            const auto ink = MakeAnnot(AnnotationType::Ink, tool);
-            const qv_point line[] = {{10, 10}, {190, 190}};
-            dynamic_cast<IInkEx&>(*ink).AddStroke(line);
-            eraser->AddInk(*ink);
-        }
-        if (auto* shape = dynamic_cast<IToolShape*>(&tool); shape && activity == IToolShape::Wanted)
-            shape->SetAnnot(MakeAnnot(AnnotationType::Square, tool).Get());
-        if (auto* text = dynamic_cast<IToolFreeText*>(&tool); text && activity == IToolFreeText::Wanted)
-            text->SetAnnotation(MakeAnnot(AnnotationType::FreeText, tool).Get());
-        if (auto* box = dynamic_cast<IToolTextBox*>(&tool); box && activity == IToolTextBox::Wanted)
-            box->SetTextBox(CApp::Instance().GetFactory().CreateXHTMLTextBox().Get());
-        auto* content = dynamic_cast<IToolPageContent*>(&tool);
-        const auto object = content && content->GetSelectionCount() == 1 ? content->GetSelected(0) : nullptr;
-        const auto* text = object && object->IsValid() ? object->GetObject() : nullptr;
-        if (activity == IToolPageContent::Edited && text && text->GetType() == QV::Content::ObjectType::Text)
-            content->SetMode(ContentMode::EditText);
-    }
-
     const std::size_t turn_;
     const Answer answer_;
     bool is_answering_ = false;
