@@ -102,9 +102,14 @@ ISmartPtr<IBaseDocument> OpenPicture(const std::string& file)
         return nullptr;
     }
     constexpr std::uint32_t usual = 96;
-    const double resolution = picture->GetResolution();
+    std::vector<std::pair<ISmartPtr<Graphics::IBitmapDataEx>, double>> frames;
+    for (auto frame = picture; frame; frame = QueryInterface<Graphics::IBitmapDataEx>(frame->GetAttachment()))
+        if (const double resolution = frame->GetResolution(); resolution >= 16 && resolution <= 65536)
+            frames.emplace_back(frame, resolution);
     const ISmartPtr<IImageDocument> document = factory.CreateImageDocument();
-    document->SetImage(picture, resolution >= 16 && resolution <= 65536 ? std::uint32_t(resolution) : usual);
+    document->SetImage(picture, usual);
+    // That was for all of them, but each has a size of its own.
+    for (const auto& [frame, resolution] : frames) frame->SetResolutionFrom(resolution);
     return document;
 }
 

@@ -38,7 +38,7 @@ PDF::IStreamObject& WriteForm(IDecoElementEx& decoration, PDF::IDOMService& targ
     const auto form = QueryInterface<PDF::IXOFormEx>(objects->GetDocProps().CreateForm(2, 2));
     form->SetBBox(box);
     form->RCtoCS(*content);
-    form->SetMatrix(GetMirror(box));
+    form->SetMatrix(content->GetBaseMatrix() * GetMirror(box));
     return form->CopyTo(target)->GetStream();
 }
 

@@ -252,6 +252,17 @@ TEST(Host, PrintsTheSheetsThatAreNamed)
                            "print page.png -o picture.pdf && pdfinfo picture.pdf | grep Pages: | tr -d ' '"))
         << folder.output;
     EXPECT_EQ(folder.output, "Pages:1\n");
+    // Frames as scanners leave them, each of an inch.
+    folder.Write("frames.py", "from PIL import Image, TiffImagePlugin\n"
+                              "file = TiffImagePlugin.AppendingTiffWriter('frames.tif')\n"
+                              "for dpi in 300, 100:\n"
+                              "    Image.new('L', (dpi, dpi)).save(file, dpi=(dpi, dpi))\n"
+                              "    file.newFrame()\n"
+                              "file.close()\n");
+    EXPECT_TRUE(folder.Run("/usr/bin/python3 frames.py && " + program +
+                           "print frames.tif -o frames.pdf && pdfimages -list frames.pdf | awk 'NR > 2 {print $13}'"))
+        << folder.output;
+    EXPECT_EQ(folder.output, "300\n100\n");
     EXPECT_FALSE(folder.Run("echo words >words.txt && " + program + "print words.txt -o no.pdf"));
     EXPECT_NE(folder.output.find("no PDF file"), std::string::npos) << folder.output;
     for (const std::string wrong : {"--pages 7", "--sheets 0x3", "--sheets poster"}) {

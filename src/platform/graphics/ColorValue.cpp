@@ -4,39 +4,6 @@
 
 namespace QV {
 
-static std::uint8_t CountComponents(ColorKind kind)
-{
-    switch (kind) {
-    case ColorKind::Gray8:
-    case ColorKind::Gray: return 1;
-    case ColorKind::RGB8:
-    case ColorKind::RGB: return 3;
-    case ColorKind::RGBA8:
-    case ColorKind::CMYK8:
-    case ColorKind::RGBA:
-    case ColorKind::CMYK: return 4;
-    default: return 0;
-    }
-}
-
-CColorValue::CColorValue(ColorKind kind) noexcept : kind_(kind), count_(CountComponents(kind))
-{
-    std::fill_n(floats_, 4, 0.0f);
-}
-
-CColorValue::CColorValue(ColorKind kind, std::initializer_list<float> components) noexcept : CColorValue(kind)
-{
-    if (!HasBytes()) std::copy_n(components.begin(), std::min<std::size_t>(components.size(), count_), floats_);
-}
-
-CColorValue CColorValue::FromBytes(ColorKind kind, std::initializer_list<std::uint8_t> components) noexcept
-{
-    CColorValue value(kind);
-    if (value.HasBytes())
-        std::copy_n(components.begin(), std::min<std::size_t>(components.size(), value.count_), value.bytes_);
-    return value;
-}
-
 CColorValue CColorValue::FromComponents(std::span<const float> components) noexcept
 {
     CColorValue value(ColorKind::Components);

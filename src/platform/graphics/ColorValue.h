@@ -1,6 +1,7 @@
 // Colours as they travel between the subsystems.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
 #include <initializer_list>
@@ -29,6 +30,7 @@ enum class ColorKind : std::uint8_t {
 };
 
 /// A colour of one of these kinds. 1 (or 255) is full light or full ink, and opaque. Copies move only what is in use.
+/// Hosts make colours, too, so whatever that takes stands here.
 class CColorValue {
 public:
     static constexpr std::uint32_t MostComponents = 32;
@@ -36,10 +38,22 @@ public:
     /// No colour.
     CColorValue() noexcept {}
     /// All components are 0: the target of a conversion.
-    explicit CColorValue(ColorKind kind) noexcept;
+    explicit CColorValue(ColorKind kind) noexcept : kind_(kind), count_(CountComponents(kind))
+    {
+        std::fill_n(floats_, 4, 0.0f);
+    }
     /// Missing components are 0, surplus ones ignored.
-    CColorValue(ColorKind kind, std::initializer_list<float> components) noexcept;
-    static CColorValue FromBytes(ColorKind kind, std::initializer_list<std::uint8_t> components) noexcept;
+    CColorValue(ColorKind kind, std::initializer_list<float> components) noexcept : CColorValue(kind)
+    {
+        if (!HasBytes()) std::copy_n(components.begin(), std::min<std::size_t>(components.size(), count_), floats_);
+    }
+    static CColorValue FromBytes(ColorKind kind, std::initializer_list<std::uint8_t> components) noexcept
+    {
+        CColorValue value(kind);
+        if (value.HasBytes())
+            std::copy_n(components.begin(), std::min<std::size_t>(components.size(), value.count_), value.bytes_);
+        return value;
+    }
     /// A component list; what goes beyond the 32nd is left out.
     static CColorValue FromComponents(std::span<const float> components) noexcept;
 
@@ -80,6 +94,20 @@ public:
     static std::optional<CColorValue> Unpack(std::string_view packed) noexcept;
 
 private:
+    static constexpr std::uint8_t CountComponents(ColorKind kind) noexcept
+    {
+        switch (kind) {
+        case ColorKind::Gray8:
+        case ColorKind::Gray: return 1;
+        case ColorKind::RGB8:
+        case ColorKind::RGB: return 3;
+        case ColorKind::RGBA8:
+        case ColorKind::CMYK8:
+        case ColorKind::RGBA:
+        case ColorKind::CMYK: return 4;
+        default: return 0;
+        }
+    }
     bool HasBytes() const noexcept { return kind_ < ColorKind::Gray; }
     std::size_t GetSize() const noexcept { return HasBytes() ? count_ : count_ * sizeof(float); }
     void Assign(const CColorValue& other) noexcept
