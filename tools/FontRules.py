@@ -332,6 +332,8 @@ def judge_font(document, font, texts, part, conformance):
     except Exception as error:  # Whatever fontTools stumbles over is a fault of the program.
         yield f"program can't be read: {error!r}"
         return
+    if max(map(len, texts)) > (65535 if part == 1 else 32767):
+        yield "shows texts that are too long"
     judge = judge_composite if font["/Subtype"] == "/Type0" else judge_simple
     shown = {}
     for code, glyph, width in judge(document, font, owner, program, texts, part):
@@ -377,6 +379,8 @@ def judge_composite(document, font, owner, program, texts, part):
         data = document.get_content(font["/Encoding"])
         characters = CharacterMap(data)
         used = document.get(encoding, "/UseCMap")
+        if isinstance(used, dict):
+            yield "character map stands on one of the document's own", None, 0
         if isinstance(used, str):
             characters.codes = load_named_map(used[1:]).codes | characters.codes
         mode = re.search(rb"/WMode\s+(\d)", data)

@@ -79,7 +79,8 @@ def find_faults(file, part, conformance):
     document = Document(file)
     faults = list(find_colour_faults(document, part))
     if part > 1:
-        for find in (find_object_faults, find_annotation_faults, find_layer_faults, find_catalog_faults):
+        for find in (find_object_faults, find_picture_faults, find_annotation_faults, find_layer_faults,
+                     find_catalog_faults):
             faults.extend(find(document))
         faults.extend(find_attachment_faults(document, part))
     faults.extend(FontRules.find_font_faults(document, part, conformance))
@@ -119,6 +120,15 @@ def find_object_faults(document):
             yield f"{number}: filter"
 
 
+def find_picture_faults(document):
+    """JPEG 2000 files have one, three or four colours."""
+    for number, data in document.data.items():
+        if "JPXDecode" in json.dumps(document.get(document.objects[number], "/Filter")):
+            header = re.search(rb"ihdr.{8}(..)", base64.b64decode(data), re.S)
+            if not header or int.from_bytes(header[1], "big") not in (1, 2, 3, 4):
+                yield f"{number}: JPEG 2000 with odd colours"
+
+
 def find_device_colours(document, space, depth=0):
     space = document.get(space)
     if space in ("/DeviceRGB", "/DeviceCMYK"):
@@ -148,6 +158,12 @@ def find_colour_faults(document, part):
             known |= {"/Cyan", "/Magenta", "/Yellow", "/Black", "/None"}
             if not set(document.get_items(value[1])) <= known:
                 yield f"{number}: DeviceN without Colorants"
+        if isinstance(value, list) and len(value) > 3 and value[0] in ("/Separation", "/DeviceN"):
+            if part > 1 and re.search("[\udc80-\udcff]", str(document.get(value[1]))):
+                yield f"{number}: name of an ink isn't UTF-8"
+        if isinstance(value, dict) and value.get("/S") == "/Transparency":
+            for space in find_device_colours(document, value.get("/CS")) - covered:
+                yield f"{number}: blends in {space[1:]} without a profile"
         resources = document.get(value, "/Resources") if isinstance(value, dict) else None
         if not isinstance(resources, dict):
             continue

@@ -1,6 +1,7 @@
 #include "metadata/KnownProperties.h"
 
 #include "base/Ascii.h"
+#include "metadata/Properties.h"
 #include "platform/xml/XmlFunctions.h"
 
 #include <vector>
@@ -11,8 +12,9 @@ namespace {
 
 struct SNamespace {
     std::u16string_view uri;
-    /// "=" stands before what is a Seq, "+" before a Bag, "*" before an Alt; "#" before whole numbers, "@" before
-    /// dates.
+    /// "=" stands before what is a Seq, "+" before a Bag, "*" before an Alt; "#" before whole numbers, "%" before
+    /// others,
+    /// "@" before dates, "!" before "True" or "False", "&" before structures.
     std::u16string_view names;
 };
 
@@ -24,10 +26,10 @@ constexpr SNamespace Known[] = {
                                       u"@ModifyDate Nickname Rating *Thumbnails"},
     {u"http://ns.adobe.com/xap/1.0/rights/", u"Certificate Marked +Owner *UsageTerms WebStatement"},
     {u"http://ns.adobe.com/xap/1.0/mm/",
-     u"DerivedFrom DocumentID =History InstanceID LastURL ManageTo ManageUI ManagedFrom Manager ManagerVariant "
-     u"OriginalDocumentID RenditionClass RenditionOf RenditionParams #SaveID VersionID =Versions"},
+     u"&DerivedFrom DocumentID =History InstanceID LastURL ManageTo ManageUI &ManagedFrom Manager ManagerVariant "
+     u"OriginalDocumentID RenditionClass &RenditionOf RenditionParams #SaveID VersionID =Versions"},
     {u"http://ns.adobe.com/xap/1.0/bj/", u"+JobRef"},
-    {u"http://ns.adobe.com/xap/1.0/t/pg/", u"^=Colorants ^+Fonts MaxPageSize NPages ^=PlateNames"},
+    {u"http://ns.adobe.com/xap/1.0/t/pg/", u"^=Colorants ^+Fonts &MaxPageSize NPages ^=PlateNames"},
     {u"http://ns.adobe.com/pdf/1.3/", u"Keywords PDFVersion Producer"},
     {u"http://ns.adobe.com/photoshop/1.0/",
      u"AuthorsPosition CaptionWriter Category City Country Credit @DateCreated Headline Instructions Source State "
@@ -38,9 +40,10 @@ constexpr SNamespace Known[] = {
      u"#ResolutionUnit #SamplesPerPixel Software =#TransferFunction =WhitePoint XResolution =YCbCrCoefficients "
      u"#YCbCrPositioning =#YCbCrSubSampling YResolution"},
     {u"http://ns.adobe.com/exif/1.0/",
-     u"ApertureValue BrightnessValue CFAPattern #ColorSpace =#ComponentsConfiguration CompressedBitsPerPixel #Contrast "
-     u"#CustomRendered @DateTimeDigitized @DateTimeOriginal DeviceSettingDescription DigitalZoomRatio ExifVersion "
-     u"ExposureBiasValue ExposureIndex #ExposureMode #ExposureProgram ExposureTime FNumber #FileSource Flash "
+     u"ApertureValue BrightnessValue &CFAPattern #ColorSpace =#ComponentsConfiguration CompressedBitsPerPixel "
+     u"#Contrast "
+     u"#CustomRendered @DateTimeDigitized @DateTimeOriginal &DeviceSettingDescription DigitalZoomRatio ExifVersion "
+     u"ExposureBiasValue ExposureIndex #ExposureMode #ExposureProgram ExposureTime FNumber #FileSource &Flash "
      u"FlashEnergy "
      u"FlashpixVersion FocalLength #FocalLengthIn35mmFilm #FocalPlaneResolutionUnit FocalPlaneXResolution "
      u"FocalPlaneYResolution GPSAltitude #GPSAltitudeRef GPSAreaInformation GPSDOP GPSDestBearing GPSDestBearingRef "
@@ -49,16 +52,33 @@ constexpr SNamespace Known[] = {
      u"GPSSpeed "
      u"GPSSpeedRef GPSStatus @GPSTimeStamp GPSTrack GPSTrackRef GPSVersionID #GainControl =#ISOSpeedRatings "
      u"ImageUniqueID "
-     u"#LightSource MaxApertureValue #MeteringMode OECF #PixelXDimension #PixelYDimension RelatedSoundFile #Saturation "
-     u"#SceneCaptureType #SceneType #SensingMethod #Sharpness ShutterSpeedValue SpatialFrequencyResponse "
+     u"#LightSource MaxApertureValue #MeteringMode &OECF #PixelXDimension #PixelYDimension RelatedSoundFile "
+     u"#Saturation "
+     u"#SceneCaptureType #SceneType #SensingMethod #Sharpness ShutterSpeedValue &SpatialFrequencyResponse "
      u"SpectralSensitivity =#SubjectArea SubjectDistance #SubjectDistanceRange =#SubjectLocation *UserComment "
      u"#WhiteBalance"},
+    {u"http://ns.adobe.com/exif/1.0/aux/", u"Lens SerialNumber"},
+    {u"http://ns.adobe.com/camera-raw-settings/1.0/",
+     u"!AutoBrightness !AutoContrast !AutoExposure !AutoShadows #BlueHue #BlueSaturation #Brightness CameraProfile "
+     u"#ChromaticAberrationB #ChromaticAberrationR #ColorNoiseReduction #Contrast %CropAngle %CropBottom %CropHeight "
+     u"%CropLeft %CropRight %CropTop #CropUnits %CropWidth %Exposure #GreenHue #GreenSaturation !HasCrop !HasSettings "
+     u"#LuminanceSmoothing RawFileName #RedHue #RedSaturation #Saturation #ShadowTint #Shadows #Sharpness #Temperature "
+     u"#Tint =ToneCurve ToneCurveName Version #VignetteAmount #VignetteMidpoint WhiteBalance"},
+    {u"http://ns.adobe.com/xmp/1.0/DynamicMedia/",
+     u"absPeakAudioFilePath album altTapeName &altTimecode artist audioChannelType audioCompressor @audioModDate "
+     u"#audioSampleRate audioSampleType &beatSpliceParams composer +contributedMedia copyright &duration engineer "
+     u"fileDataRate genre instrument &introTime key logComment !loop =markers @metadataModDate %numberOfBeats &outCue "
+     u"&projectRef pullDown relativePeakAudioFilePath &relativeTimestamp @releaseDate &resampleParams scaleType scene "
+     u"@shotDate shotLocation shotName speakerPlacement &startTimecode stretchMode tapeName %tempo &timeScaleParams "
+     u"timeSignature #trackNumber +tracks videoAlphaMode &videoAlphaPremultipleColor !videoAlphaUnityIsTransparent "
+     u"videoColorSpace videoCompressor videoFieldOrder videoFrameRate &videoFrameSize @videoModDate "
+     u"videoPixelAspectRatio videoPixelDepth"},
 };
 
 /// The signs before a name; nothing for an unknown name.
 std::optional<std::u16string_view> FindKind(std::u16string_view names, std::u16string_view name)
 {
-    constexpr std::u16string_view signs = u"^=+*#@";
+    constexpr std::u16string_view signs = u"^=+*#@%!&";
     for (std::size_t place = names.find(name); place != names.npos; place = names.find(name, place + 1)) {
         const std::size_t end = place + name.size();
         std::size_t begin = place;
@@ -94,10 +114,25 @@ bool IsDate(std::u16string_view text)
     return has_time && (rest == u"Z" || has_zone);
 }
 
+/// With a point in it, or without.
+bool IsNumber(std::u16string_view text)
+{
+    const std::size_t point = text.find(u'.');
+    const bool has_fraction = point != text.npos;
+    return IsWholeNumber(text.substr(0, point)) &&
+           (!has_fraction || std::ranges::all_of(text.substr(point + 1), Ascii::IsDigit<char16_t>));
+}
+
 bool FitsText(std::u16string_view text, std::u16string_view kind)
 {
-    if (kind.ends_with(u'#')) return IsWholeNumber(text);
-    return !kind.ends_with(u'@') || IsDate(text);
+    switch (kind.empty() ? u' ' : kind.back()) {
+    case u'#': return IsWholeNumber(text);
+    case u'%': return IsNumber(text);
+    case u'@': return IsDate(text);
+    case u'!': return text == u"True" || text == u"False";
+    case u'&': return false;
+    default: return true;
+    }
 }
 
 bool HasText(const XML::Node& node, std::u16string_view kind)
@@ -110,7 +145,7 @@ bool HasText(const XML::Node& node, std::u16string_view kind)
 
 bool IsList(std::u16string_view kind)
 {
-    return !kind.empty() && kind[0] != u'#' && kind[0] != u'@';
+    return kind.starts_with(u'=') || kind.starts_with(u'+') || kind.starts_with(u'*');
 }
 
 bool HasKind(const XML::Node& property, std::u16string_view kind)
@@ -120,11 +155,23 @@ bool HasKind(const XML::Node& property, std::u16string_view kind)
         if (child->GetType() == XML::NodeType::Element) list = child;
     const std::u16string_view name = list ? list->GetLocalName() : std::u16string_view();
     const bool is_list = name == u"Seq" || name == u"Bag" || name == u"Alt";
+    // The fields of structures are elements or attributes.
+    if (kind == u"&") return !is_list && (list || property.GetFirstAttribute());
     if (!IsList(kind)) return !is_list && HasText(property, kind);
     if (name != (kind[0] == u'=' ? u"Seq" : kind[0] == u'+' ? u"Bag" : u"Alt")) return false;
     for (const XML::Node* item = list->GetFirstChild(); item; item = item->GetNextSibling())
         if (item->GetType() == XML::NodeType::Element && !HasText(*item, kind)) return false;
     return true;
+}
+
+/// Texts to choose from are told apart by their languages.
+void NameLanguages(XML::Node& property)
+{
+    XML::Node* texts = property.GetFirstChild();
+    if (!XML::NodeMatches(texts, u"Alt", Namespace::RDF) || property.GetLocalName() == u"Thumbnails") return;
+    for (XML::Node* item = texts->GetFirstChild(); item; item = item->GetNextSibling())
+        if (item->GetType() == XML::NodeType::Element && !item->FindAttribute(u"xml:lang"))
+            item->SetAttribute(u"xml:lang", item->GetPreviousSibling() ? u"x-other" : u"x-default");
 }
 
 /// Whether a property may stay. `fits` is asked for the kind that its value must have.
@@ -145,7 +192,7 @@ bool IsAllowed(std::u16string_view uri, std::u16string_view name, std::uint32_t 
 
 } // namespace
 
-void RemoveUnknownProperties(XML::Node& rdf, std::uint32_t part, const DescribedProperties& described)
+void KeepKnownProperties(XML::Node& rdf, std::uint32_t part, const DescribedProperties& described)
 {
     for (XML::Node* holder = rdf.GetFirstChild(); holder; holder = holder->GetNextSibling()) {
         std::vector<XML::Node*> wrong;
@@ -153,7 +200,10 @@ void RemoveUnknownProperties(XML::Node& rdf, std::uint32_t part, const Described
             if (property->GetType() != XML::NodeType::Element) continue;
             const std::u16string_view uri = property->LookupNamespace(property->GetPrefix().value_or(u""));
             const auto fits = [&](std::u16string_view kind) { return HasKind(*property, kind); };
-            if (!IsAllowed(uri, property->GetLocalName(), part, described, fits)) wrong.push_back(property);
+            if (IsAllowed(uri, property->GetLocalName(), part, described, fits))
+                NameLanguages(*property);
+            else
+                wrong.push_back(property);
         }
         for (XML::Node* property : wrong) holder->RemoveChild(*property);
 

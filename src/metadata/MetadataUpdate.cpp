@@ -209,7 +209,7 @@ private:
     {
         if (level_ >> 4 == 1) RemoveLaterReferences();
         XMP::CompleteDescriptions(packet_);
-        XMP::RemoveUnknownProperties(*packet_.GetRdf(), level_ >> 4, XMP::GetDescribedProperties(packet_));
+        XMP::KeepKnownProperties(*packet_.GetRdf(), level_ >> 4, XMP::GetDescribedProperties(packet_));
     }
 
     /// What a document was made from has got more entries since the first part of the standard.

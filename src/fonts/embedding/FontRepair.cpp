@@ -1,4 +1,5 @@
 // Making a font fit for archives.
+#include "base/Unicode.h"
 #include "fonts/FontTables.h"
 #include "fonts/embedding/ProgramCheck.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
@@ -143,6 +144,7 @@ private:
     }
     bool IsSubset() const;
     void CompleteFont();
+    bool MendNames();
     bool NeedsNewProgram() const;
     void EmbedProgram();
     GlyphWidths CollectWidths();
@@ -226,7 +228,24 @@ void CFontRepair::CompleteFont()
     if (lacks_type) dictionary_.Set("Type", factory_.MakeName("Font"));
     IDictionary* descendant = font_.GetDescendantFont();
     if (descendant && descendant->GetNameValue("Type") != "Font") descendant->Set("Type", factory_.MakeName("Font"));
-    if (has_odd_encoding || lacks_type) Warn(DescriptorCompleted);
+    const bool has_odd_name = MendNames();
+    if (has_odd_encoding || lacks_type || has_odd_name) Warn(DescriptorCompleted);
+}
+
+/// Later parts of the standard want the names of fonts in UTF-8.
+bool CFontRepair::MendNames()
+{
+    bool has_changed = false;
+    const auto mend = [&](IDictionary* dictionary, std::string_view key) {
+        const std::string name(dictionary ? dictionary->GetNameValue(key) : std::string_view());
+        if (GetPart() == 1 || IsValidUtf8(name)) return;
+        dictionary->Set(key, factory_.MakeName(ToUtf8(DecodeName(name))));
+        has_changed = true;
+    };
+    mend(&dictionary_, "BaseFont");
+    mend(font_.GetDescendantFont(), "BaseFont");
+    mend(font_.GetDescriptor(), "FontName");
+    return has_changed;
 }
 
 /// Readers go by the key under which the program stands, and by the kind that the font says it is. Some forgive
@@ -406,9 +425,12 @@ bool CFontRepair::RepairCIDSet(IDictionary& descriptor)
 void CFontRepair::RepairComposite()
 {
     if (IDictionary* descriptor = font_.GetDescriptor(); descriptor && RepairCIDSet(*descriptor)) Warn(CIDSetChanged);
-    if (IStreamObject* cmap = dictionary_.GetStream("Encoding")) RepairCMapName(*cmap);
+    if (IStreamObject* map = dictionary_.GetStream("Encoding")) RepairCMapName(*map);
+    const IStreamObject* cmap = dictionary_.GetStream("Encoding");
     const bool needs_map = GetPart() == 1 && dictionary_.GetName("Encoding") && !HasIdentityEncoding();
-    if (needs_map || HasOtherCollection()) EmbedCMap();
+    // A map may stand on another one only when readers know that.
+    const bool uses_other = cmap && cmap->Get("UseCMap");
+    if (needs_map || uses_other || HasOtherCollection()) EmbedCMap();
     IDictionary* descendant = font_.GetDescendantFont();
     if (descendant && font_.GetFontType() == FontType::CIDFontType2 && !descendant->Get("CIDToGIDMap")) {
         descendant->Set("CIDToGIDMap", factory_.MakeName("Identity"));

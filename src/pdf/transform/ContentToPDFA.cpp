@@ -4,6 +4,8 @@
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/core/objects/StreamData.h"
 
+#include <cmath>
+
 namespace QV::PDF {
 
 using namespace Content;
@@ -58,12 +60,18 @@ namespace {
 
 class CContentConversion {
 public:
-    CContentConversion(CContentStream& content, IDOMService& service) : content_(content), service_(service) {}
+    CContentConversion(CContentStream& content, IDOMService& service, std::uint32_t part)
+        : content_(content),
+          service_(service),
+          part_(part)
+    {}
 
     SContentForPDFA Run()
     {
         std::vector<IOperator*>& operators = content_.GetOperators();
         if (content_.HasUnknownOperators()) NoteChange(0x45);
+        for (IOperator* op : operators) CheckOperands(*op);
+        if (has_great_numbers_) NoteChange(0x45);
         std::erase_if(operators, [&](IOperator* op) { return !Take(*op); });
         return std::move(result_);
     }
@@ -74,7 +82,7 @@ private:
     {
         constexpr std::size_t deepest = 28;
         switch (op.GetId()) {
-        case OperatorId::q: result_.is_too_deep |= ++depth_ > deepest; return true;
+        case OperatorId::q: result_.is_beyond_bounds |= ++depth_ > deepest; return true;
         case OperatorId::Q:
             if (depth_) --depth_;
             return true;
@@ -90,6 +98,32 @@ private:
         default: return true;
         }
     }
+
+    void CheckOperands(IOperator& op)
+    {
+        Visit(op, [&]<class T>(const T& own) {
+            if constexpr (requires { T::Fields(); })
+                std::apply([&](auto... fields) { (Check(const_cast<T&>(own).*fields), ...); }, T::Fields());
+        });
+    }
+
+    /// The first part of the standard knows no fractions of such numbers, only whole ones.
+    void Check(float& value)
+    {
+        constexpr float greatest_fraction = 32767, greatest = 2147483520;
+        if (part_ != 1 || !(std::fabs(value) > greatest_fraction)) return;
+        value = std::nearbyint(value);
+        has_great_numbers_ = true;
+        result_.is_beyond_bounds |= std::fabs(value) > greatest;
+    }
+    void Check(std::string_view text) { result_.is_beyond_bounds |= text.size() > (part_ == 1 ? 65535 : 32767); }
+    void Check(const COperandArray* items)
+    {
+        if (items)
+            for (const COperand& item : *items)
+                if (item.GetKind() == OperandKind::String) Check(item.GetString());
+    }
+    void Check(std::int32_t) {}
 
     void NoteChange(std::uint32_t message)
     {
@@ -148,7 +182,9 @@ private:
 
     CContentStream& content_;
     IDOMService& service_;
+    const std::uint32_t part_;
     std::size_t depth_ = 0;
+    bool has_great_numbers_ = false;
     SContentForPDFA result_;
 };
 
@@ -182,9 +218,9 @@ bool UsesResources(const CContentStream& content)
     return !content.IsValid() || std::ranges::any_of(content.GetOperators(), names_something);
 }
 
-SContentForPDFA ConvertContentToPDFA(CContentStream& content, IDOMService& service)
+SContentForPDFA ConvertContentToPDFA(CContentStream& content, IDOMService& service, std::uint32_t part)
 {
-    return CContentConversion(content, service).Run();
+    return CContentConversion(content, service, part).Run();
 }
 
 } // namespace QV::PDF

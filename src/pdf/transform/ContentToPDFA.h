@@ -32,14 +32,14 @@ struct SContentForPDFA {
     std::uint32_t device_colors = 0;
     /// For the context, once the content is written.
     std::vector<std::uint32_t> messages;
-    /// `q` within `q`, more than archives take. Nothing mends that.
-    bool is_too_deep = false;
+    /// Texts, numbers or states within states beyond what archives take. Nothing mends that.
+    bool is_beyond_bounds = false;
     /// What it draws, by the names of the resources.
     std::set<std::string, std::less<>> drawn;
 };
 
-/// Mends the operators, and marks the content as modified when there was something to mend. Its resources stay as they
-/// are.
-SContentForPDFA ConvertContentToPDFA(Content::CContentStream& content, IDOMService& service);
+/// Mends the operators for a part of the standard, and marks the content as modified when there was something to mend.
+/// Its resources stay as they are.
+SContentForPDFA ConvertContentToPDFA(Content::CContentStream& content, IDOMService& service, std::uint32_t part);
 
 } // namespace QV::PDF

@@ -1,5 +1,6 @@
 #include "pdf/transform/Inks.h"
 
+#include "base/Unicode.h"
 #include "pdf/content/colors/Function.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/StreamData.h"
@@ -98,6 +99,34 @@ IStreamObject* SampleTint(IArray& space, std::uint32_t ink)
 }
 
 } // namespace
+
+bool MendInkNames(IArray& space)
+{
+    const IName* family = space.GetCount() > 3 ? space.GetName(0) : nullptr;
+    if (!family || (family->GetName() != "Separation" && family->GetName() != "DeviceN")) return false;
+    bool has_changed = false;
+    const auto mend = [&](IArray& names, std::uint32_t index) {
+        const IName* name = names.GetName(index);
+        if (!name || IsValidUtf8(name->GetName())) return;
+        names.Set(index, names.GetFactory().MakeName(ToUtf8(DecodeName(name->GetName()))));
+        has_changed = true;
+    };
+    mend(space, 1);
+    IArray* names = space.GetArray(1);
+    for (std::uint32_t index = 0; names && index < names->GetCount(); ++index) mend(*names, index);
+    // Those that describe a mixed one have to keep to its names.
+    IDictionary* attributes = space.GetCount() > 4 ? space.GetDictionary(4) : nullptr;
+    IDictionary* described = attributes ? attributes->GetDictionary("Colorants") : nullptr;
+    if (!described) return has_changed;
+    std::vector<std::string> odd;
+    for (const auto& entry : described->GetEntries())
+        if (!IsValidUtf8(entry.key)) odd.emplace_back(entry.key);
+    for (const std::string& name : odd) {
+        described->Set(ToUtf8(DecodeName(name)), described->GetRaw(name)->Clone(described->GetFactory()));
+        described->Remove(name);
+    }
+    return has_changed || !odd.empty();
+}
 
 void CInks::Add(IArray& space)
 {

@@ -9,6 +9,9 @@
 
 namespace QV::PDF {
 
+/// Archives want the names of inks in UTF-8. False when they are.
+bool MendInkNames(IArray& space);
+
 /// Gets all colour spaces of a document first.
 class CInks {
 public:

@@ -32,7 +32,7 @@ bool IsValidBlendMode(std::uint32_t level, std::string_view mode)
     return level >> 4 > 1 && Content::BlendModeFromName(mode) != -1;
 }
 
-/// What the samples of pictures, the steps of gradients and the groups of forms name.
+/// What the samples of pictures and the steps of gradients name.
 std::uint32_t FindColorsOfResources(const IDictionary& resources)
 {
     std::uint32_t colors = 0;
@@ -48,7 +48,7 @@ std::uint32_t FindColorsOfResources(const IDictionary& resources)
         [](std::string_view key, IObject* space) { return key.starts_with("Default") ? 0 : FindDeviceColors(space); });
     add("XObject", [&](std::string_view, IObject* object) {
         IDictionary* drawn = AsDictionary(object);
-        return of_space(drawn, "ColorSpace") | of_space(drawn ? drawn->GetDictionary("Group") : nullptr, "CS");
+        return of_space(drawn, "ColorSpace");
     });
     add("Shading", [&](std::string_view, IObject* object) { return of_space(AsDictionary(object), "ColorSpace"); });
     add("Pattern", [&](std::string_view, IObject* object) {
@@ -206,9 +206,9 @@ void CPDFAConverter::WalkPage(IDictionary& page)
     IDictionary& resources = EnsureDictionary(page, "Resources", false);
     const ISmartPtr<IPageEx> object = CPage::FromObject(&page);
     const ISmartPtr<CContentStream> content = object->GetContentStream();
-    std::uint32_t colors = ConvertContent(content, page);
+    const std::uint32_t colors = ConvertContent(content, page);
     if (content->IsModified()) QueryInterface<IDocObject>(object.Get())->Flush();
-    if (IDictionary* group = page.GetDictionary("Group")) colors |= FindDeviceColors(group->Get("CS"));
+    ConvertGroup(page);
     CoverDeviceColors(resources, colors);
     resources_.WalkPage(page, true);
 }
@@ -222,12 +222,12 @@ std::uint32_t CPDFAConverter::ConvertContent(const ISmartPtr<CContentStream>& co
     }
     IDictionary* resources = owner.GetDictionary("Resources");
     if (RemoveMissingGlyphs(content, owner, resources)) Warn(0x2D);
-    const SContentForPDFA result = ConvertContentToPDFA(*content, GetService());
+    const SContentForPDFA result = ConvertContentToPDFA(*content, GetService(), level_ >> 4);
     for (const std::uint32_t message : result.messages) ReportError(message);
     const IDictionary* drawings = resources ? resources->GetDictionary("XObject") : nullptr;
     for (const std::string& name : result.drawn)
         if (drawings) drawn_.insert(drawings->Get(name));
-    if (result.is_too_deep) unfit_.insert(&owner);
+    if (result.is_beyond_bounds) unfit_.insert(&owner);
     return result.device_colors;
 }
 
@@ -325,9 +325,20 @@ void CPDFAConverter::ConvertForm(IStreamObject& stream)
     const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
     if (!form) ThrowError(Error::InvalidFormat);
     form->ConvertToPDFA(*this);
+    ConvertGroup(stream);
     const std::uint32_t colors = ConvertContent(form->GetContentStream(), stream);
     QueryInterface<IDocObject>(form.Get())->Flush();
     CoverDeviceColors(EnsureDictionary(stream, "Resources", false), colors);
+}
+
+/// Default spaces don't reach what a group blends in.
+void CPDFAConverter::ConvertGroup(IDictionary& owner)
+{
+    IDictionary* group = owner.GetDictionary("Group");
+    const std::uint32_t color = group ? FindDeviceColors(group->Get("CS")) & ~covered_colors_ : 0;
+    if (!color) return;
+    group->Set("CS", group->GetFactory().MakeReference(&GetProfileSpace(color)));
+    Warn(0x37);
 }
 
 void CPDFAConverter::CoverDeviceColors(IDictionary& resources, std::uint32_t colors)
@@ -390,13 +401,36 @@ static void LoadChildren(IObject& container)
         for (const auto& entry : dictionary->GetEntries()) load(entry.value);
 }
 
+/// The first part of the standard knows no fractions of them.
+static void RoundGreatNumbers(IObject& container, CObjectStorage& storage)
+{
+    constexpr double greatest_fraction = 32767;
+    const auto round = [&](IObject* value) -> IObject* {
+        const INumeric* number = As<INumeric>(value);
+        const double whole = number ? std::nearbyint(number->GetValue()) : 0;
+        if (!(std::fabs(whole) >= greatest_fraction) || whole == number->GetValue()) return nullptr;
+        return storage.MakeNumber(whole);
+    };
+    if (IArray* array = As<IArray>(&container))
+        for (std::uint32_t index = 0; index < array->GetCount(); ++index)
+            if (IObject* whole = round(array->GetRaw(index))) array->Set(index, whole);
+    if (IDictionary* dictionary = AsDictionary(&container)) {
+        std::vector<std::pair<std::string, IObject*>> changed;
+        for (const auto& entry : dictionary->GetEntries())
+            if (IObject* whole = round(entry.value)) changed.emplace_back(entry.key, whole);
+        for (const auto& [key, whole] : changed) dictionary->Set(key, whole);
+    }
+}
+
 bool CPDFAConverter::OnObject(IObject* object)
 {
     if (object->IsContainer() && !checked_.Enter(object)) return false;
     LoadChildren(*object);
     CheckBounds(*object);
+    if (IsFirstPart()) RoundGreatNumbers(*object, GetService().GetObjectStorage());
     if (IStreamObject* stream = As<IStreamObject>(object)) ConvertStream(*stream);
     if (IArray* array = As<IArray>(object)) {
+        if (!IsFirstPart() && MendInkNames(*array)) Warn(0x45);
         inks_.Add(*array);
         const IName* family = array->GetCount() > 1 ? array->GetName(0) : nullptr;
         const IArray* inks = family && family->GetName() == "DeviceN" ? array->GetArray(1) : nullptr;

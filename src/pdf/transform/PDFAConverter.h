@@ -48,6 +48,7 @@ private:
     /// What can't be made fit for archives matters only where it is drawn.
     void RemoveUnfitForms();
 
+    void ConvertGroup(IDictionary& owner);
     void CoverDeviceColors(IDictionary& resources, std::uint32_t colors);
     void AddDefaultSpace(IDictionary& resources, std::uint32_t color);
     IArray& GetProfileSpace(std::uint32_t color);

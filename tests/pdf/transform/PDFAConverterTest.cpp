@@ -112,7 +112,9 @@ TEST(PDFAConverter, WhatFailsClaimsNothing)
     // Names beyond the bounds, states nested too deep, content that breaks off.
     std::string deep;
     for (int level = 0; level < 29; ++level) deep += "q ";
-    for (const std::string& content : {"/" + std::string(128, 'a') + " MP", deep, std::string("BI /W 9 /H 9 ID x")}) {
+    const std::string long_text = "BT /F 9 Tf (" + std::string(32768, 'a') + ") Tj ET";
+    for (const std::string& content :
+         {"/" + std::string(128, 'a') + " MP", deep, std::string("BI /W 9 /H 9 ID x"), long_text}) {
         const auto document =
             LoadPage(content, "/Properties<</" + std::string(content[0] == '/' ? 128 : 9, 'a') + "<<>>>>");
         CMessages messages;
@@ -157,6 +159,22 @@ TEST(PDFAConverter, FontsSayWhatTheirProgramsSay)
     font.GetArray("Widths")->Set(std::uint32_t('A' - font.GetNumber("FirstChar", 0)),
                                  font.GetFactory().MakeNumber(900));
     EXPECT_EQ(Judge(*document, 0x2C, folder), "");
+}
+
+TEST(PDFAConverter, NamesNumbersAndGroupsFollowTheRules)
+{
+    for (const std::uint32_t level : {0x1B, 0x2B}) {
+        const auto document = LoadPage(
+            "/N cs 1 scn 40000.7 0 m 0 0 l f /X Do",
+            "/ColorSpace<</N[/Separation/G#FCld/DeviceRGB 5 0 R]>>/XObject<</X 6 0 R>>", "",
+            {MakeStreamObject("/FunctionType 4/Domain[0 1]/Range[0 1 0 1 0 1]", "{dup dup}"),
+             MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]/Group<</S/Transparency/CS/DeviceCMYK>>",
+                              "0 0 9 9 re f")});
+        const Tools::CTempFolder folder;
+        EXPECT_EQ(Judge(*document, level, folder), "");
+        EXPECT_TRUE(folder.Run("qpdf --qdf --object-streams=disable out.pdf - | grep -ao '40001 0 m\\|40000.7'"));
+        EXPECT_EQ(folder.output.starts_with("40001"), level == 0x1B) << folder.output;
+    }
 }
 
 TEST(PDFAConverter, CopiesOfAnInkAreOneInk)

@@ -221,9 +221,15 @@ static StreamPtr DecodeUpToLast(IStreamObject& image, IDOMService& service, std:
 
 std::optional<Imaging::Jpeg2000Header> ReadJpxHeader(IStreamObject& image, IDOMService& service)
 {
+    const StreamPtr file = GetJpxFile(image, service);
+    return file ? Encoders::GetJpxInfo(file) : std::nullopt;
+}
+
+StreamPtr GetJpxFile(IStreamObject& image, IDOMService& service)
+{
     std::optional<FilterStep> last;
     const StreamPtr data = DecodeUpToLast(image, service, last);
-    return last && last->name == "JPXDecode" ? Encoders::GetJpxInfo(data) : std::nullopt;
+    return last && last->name == "JPXDecode" ? data : nullptr;
 }
 
 StreamPtr GetPhotograph(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces)

@@ -36,6 +36,8 @@ bool IsStencil(IStreamObject& image);
 StreamPtr GetPhotograph(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces);
 /// What JPEG 2000 data say about themselves; nothing for other images.
 std::optional<Imaging::Jpeg2000Header> ReadJpxHeader(IStreamObject& image, IDOMService& service);
+/// The JPEG 2000 file in an image; null for other images.
+StreamPtr GetJpxFile(IStreamObject& image, IDOMService& service);
 
 class CImageReader {
 public:

@@ -1,6 +1,7 @@
 #include "pdf/content/images/XOImage.h"
 
 #include "codecs/images/PictureCache.h"
+#include "pdf/content/images/ArchiveJpx.h"
 #include "pdf/content/images/ImageBitmap.h"
 #include "pdf/content/images/ImageReader.h"
 #include "pdf/core/DocumentEx.h"
@@ -179,6 +180,12 @@ ISmartPtr<IXOImage> CXOImage::CopyToDocument(IDocumentEx& target)
     return FromObject(service.Import(&GetStream()));
 }
 
+bool CXOImage::HasArchiveJpx() const
+{
+    const StreamPtr file = GetJpxFile(GetStream(), GetService());
+    return file && IsArchiveJpx(ReadWholeStream(*file), GetObject().Get("ColorSpace"));
+}
+
 void CXOImage::ConvertEntriesToPDFA(IPDFAContext& context, bool is_mask)
 {
     IDictionary& image = GetObject();
@@ -203,10 +210,12 @@ void CXOImage::ConvertEntriesToPDFA(IPDFAContext& context, bool is_mask)
     if (const auto mask = is_mask ? nullptr : QueryInterface<CXOImage>(GetMaskImage()))
         mask->ConvertEntriesToPDFA(context, true);
     if (!IsValidRenderingIntent(image.Get("Intent"))) remove("Intent", 0x1C);
-    if (context.GetLevel() >> 4 != 1) return;
-    remove("SMask", 0x21);
-    image.Remove("SMaskInData");
-    if (GetFilter() != ImageFilter::JPX) return;
+    const bool is_first_part = context.GetLevel() >> 4 == 1;
+    if (is_first_part) {
+        remove("SMask", 0x21);
+        image.Remove("SMaskInData");
+    }
+    if (GetFilter() != ImageFilter::JPX || (!is_first_part && HasArchiveJpx())) return;
     // Not every colour space and size fits the one.
     try {
         Recompress(ImageFilter::DCT, ImageFilter::None, 100);

@@ -87,6 +87,7 @@ private:
     void Describe(std::uint32_t width, std::uint32_t height, std::uint32_t components, std::uint32_t bits);
     void SetIntent(RenderingIntent intent);
     void ConvertEntriesToPDFA(IPDFAContext& context, bool is_mask);
+    bool HasArchiveJpx() const;
 
     /// The number of the decoded picture in the cache, and the edit that it was made after.
     std::uint64_t picture_ = 0;
