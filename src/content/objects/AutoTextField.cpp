@@ -99,7 +99,7 @@ bool CRichText::ShowAutoText(std::u16string_view text)
     }
     body.runs.SetPlace(0, place);
     // Nobody has edited anything: it can't be undone.
-    SetBody(body);
+    ChangeUnrecorded(body);
     return true;
 }
 

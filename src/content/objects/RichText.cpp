@@ -1,6 +1,7 @@
 #include "content/objects/RichText.h"
 
 #include "content/text/LineBuilder.h"
+#include "content/text/TextChange.h"
 
 namespace QV::Content {
 
@@ -28,41 +29,86 @@ ITextStyle& CRichText::GetStyleAt(std::uint32_t position)
 void CRichText::SetBody(const Body& body)
 {
     body_ = body;
+    recorded_ = nullptr;
     NotifyChanged();
 }
 
-/// Keeps a text as it was, and as it became. Typing goes on in the same record as long as its transaction is open.
+void CRichText::ChangeUnrecorded(const Body& after)
+{
+    std::unique_ptr<const Body> recorded = std::move(recorded_);
+    if (record_count_ && !recorded) recorded = std::make_unique<const Body>(body_);
+    SetBody(after);
+    recorded_ = std::move(recorded);
+}
+
+/// Keeps what an edit changed. Typing goes on in the same record as long as its transaction is open.
 class CUndoText final : public CRCUndoOperation {
 public:
-    CUndoText(CRichText& text, const CRichText::Body& after)
+    using Body = CRichText::Body;
+
+    CUndoText(CRichText& text, const Body& after)
         : CRCUndoOperation(text.GetRootContent()),
           text_(text),
-          before_(text.GetBody()),
-          after_(after)
-    {}
+          change_(text.body_.runs, after.runs),
+          before_(WithoutRuns(text.body_)),
+          after_(WithoutRuns(after))
+    {
+        if (text_.recorded_) refill_ = std::make_unique<const Refill>(Refill{*text_.recorded_, text_.body_.runs});
+        ++text_.record_count_;
+        text_.last_edit_ = this;
+    }
     ~CUndoText() override
     {
+        --text_.record_count_;
         if (text_.last_edit_ == this) text_.last_edit_ = nullptr;
     }
-    void Undo() override { text_.SetBody(before_); }
-    void Redo() override { text_.SetBody(after_); }
-    void SetResult(const CRichText::Body& after) { after_ = after; }
+    void Undo() override
+    {
+        Body body = before_;
+        body.runs = GetRunsBefore();
+        text_.SetBody(body);
+        if (refill_) text_.recorded_ = std::make_unique<const Body>(refill_->recorded);
+    }
+    void Redo() override
+    {
+        Body body = after_;
+        body.runs = change_.GetAfter(refill_ ? refill_->found : text_.GetRecordedBody().runs);
+        text_.SetBody(body);
+    }
+    void SetResult(const Body& after)
+    {
+        change_ = CTextChange(GetRunsBefore(), after.runs);
+        after_ = WithoutRuns(after);
+    }
 
 private:
+    /// The document had filled in another text since the record before.
+    struct Refill {
+        Body recorded;
+        CTextRuns found;
+    };
+
+    static Body WithoutRuns(const Body& body) { return {{}, body.style, body.place}; }
+    CTextRuns GetRunsBefore() const { return change_.GetBefore(text_.GetRecordedBody().runs); }
+
     CRichText& text_;
-    CRichText::Body before_, after_;
+    CTextChange change_;
+    Body before_, after_;
+    std::unique_ptr<const Refill> refill_;
 };
 
-void CRichText::Record(const Body& after)
+bool CRichText::Record(const Body& after)
 {
     Viewer::IUndoStack* stack = GetRootContent().GetRecordingStack();
-    if (!stack) return;
+    if (!stack) return false;
     const std::uint64_t transaction = stack->GetTransactionNumber();
-    if (last_edit_ && transaction && transaction == last_transaction_) return last_edit_->SetResult(after);
-    const auto record = MakeRef<CUndoText>(*this, after);
-    stack->Push(record);
-    last_edit_ = record.Get();
+    if (last_edit_ && transaction && transaction == last_transaction_) {
+        last_edit_->SetResult(after);
+        return true;
+    }
+    stack->Push(MakeRef<CUndoText>(*this, after));
     last_transaction_ = transaction;
+    return last_edit_;
 }
 
 std::uint32_t CRichText::GetCharacterStart(std::uint32_t position) const

@@ -55,8 +55,6 @@ public:
     /// While a content is being made.
     void AppendRun(TextRunPtr run) { body_.runs.Append(std::move(run)); }
     const Body& GetBody() const { return body_; }
-    /// Records nothing, but tells the content.
-    void SetBody(const Body& body);
 
     bool HasAutoText() const;
     /// Without the room behind the last line.
@@ -88,12 +86,23 @@ private:
     {
         Body after = body_;
         change(after);
-        Record(after);
-        SetBody(after);
+        if (Record(after))
+            SetBody(after);
+        else
+            ChangeUnrecorded(after);
     }
-    void Record(const Body& after);
+    /// False when nobody keeps the record.
+    bool Record(const Body& after);
+    /// Undo goes on from what it knows.
+    void ChangeUnrecorded(const Body& after);
+    /// Tells the content. The text is now as the records say.
+    void SetBody(const Body& body);
+    const Body& GetRecordedBody() const { return recorded_ ? *recorded_ : body_; }
 
     Body body_;
+    /// What the records lead to, where the text has become another one since.
+    std::unique_ptr<const Body> recorded_;
+    std::uint32_t record_count_ = 0;
     bool is_y_up_;
     /// Takes further edits of its transaction; clears this pointer when it goes.
     CUndoText* last_edit_ = nullptr;

@@ -376,6 +376,13 @@ void CTextRuns::UpdateStarts(std::size_t first)
     length_ = start;
 }
 
+void CTextRuns::Exchange(std::size_t first, std::size_t end, std::span<const TextRunPtr> runs)
+{
+    const auto place = runs_.erase(runs_.begin() + std::ptrdiff_t(first), runs_.begin() + std::ptrdiff_t(end));
+    runs_.insert(place, runs.begin(), runs.end());
+    UpdateStarts(first);
+}
+
 void CTextRuns::Replace(std::size_t first, std::size_t end, std::vector<TextRunPtr> runs)
 {
     if (first > 0) runs.insert(runs.begin(), runs_[--first]);
@@ -387,9 +394,7 @@ void CTextRuns::Replace(std::size_t first, std::size_t end, std::vector<TextRunP
         else
             joined.push_back(std::move(run));
     }
-    const auto place = runs_.erase(runs_.begin() + std::ptrdiff_t(first), runs_.begin() + std::ptrdiff_t(end));
-    runs_.insert(place, joined.begin(), joined.end());
-    UpdateStarts(first);
+    Exchange(first, end, joined);
 }
 
 std::size_t CTextRuns::Split(std::uint32_t position)
@@ -402,9 +407,7 @@ std::size_t CTextRuns::Split(std::uint32_t position)
     AppendPart(whole, 0, offset, parts);
     const std::size_t left = parts.size();
     AppendPart(whole, offset, std::uint32_t(whole->text.size()), parts);
-    runs_.erase(runs_.begin() + std::ptrdiff_t(run));
-    runs_.insert(runs_.begin() + std::ptrdiff_t(run), parts.begin(), parts.end());
-    UpdateStarts(run);
+    Exchange(run, run + 1, parts);
     return run + left;
 }
 

@@ -57,17 +57,21 @@ struct TextRun;
 /// Runs never change once made: texts, copies and undo share them.
 using TextRunPtr = std::shared_ptr<const TextRun>;
 
-struct TextRun {
+/// What a run is besides what it says.
+struct TextRunFrame {
     CTextStyle* style = nullptr;
-    std::u16string text;
-    /// What shows the text: codes of a document's font; for a font file "Indices" as XPS has them. Without any, the
-    /// letters alone tell.
-    std::string codes;
     /// The font that the codes are of. The style may have got another one since.
     TextFontPtr code_font;
     /// Bytes that each unit of the text has in the codes; 0 when that differs.
     std::uint8_t unit_length = 0;
     TextPlace place;
+};
+
+struct TextRun : TextRunFrame {
+    std::u16string text;
+    /// What shows the text: codes of a document's font; for a font file "Indices" as XPS has them. Without any, the
+    /// letters alone tell.
+    std::string codes;
     mutable CShapedLetters shaped{};
 
     /// Codes may stand for no text: accents of the letter at the end of the run before.
@@ -99,6 +103,7 @@ public:
     bool IsEmpty() const { return runs_.empty(); }
     std::size_t GetCount() const { return runs_.size(); }
     const TextRun& Get(std::size_t run) const { return *runs_[run]; }
+    const std::vector<TextRunPtr>& GetList() const { return runs_; }
     std::uint32_t GetStart(std::size_t run) const { return starts_[run]; }
     std::uint32_t GetLength() const { return length_; }
     std::u16string GetText() const;
@@ -119,11 +124,13 @@ public:
     /// Lets a run begin at a position, which isn't the end, and answers its number.
     std::size_t Split(std::uint32_t position);
     void SetPlace(std::size_t run, const TextPlace& place);
+    /// Puts runs in the place of others, as they are.
+    void Exchange(std::size_t first, std::size_t end, std::span<const TextRunPtr> runs);
 
 private:
     /// The place that a run has, for letters of another size.
     static TextPlace GetPlaceFor(const CTextStyle& style, const TextRun& run);
-    /// Puts runs in the place of others, and joins them with their neighbours where these go on in the same way.
+    /// As `Exchange`, and joins them with their neighbours where these go on in the same way.
     void Replace(std::size_t first, std::size_t end, std::vector<TextRunPtr> runs);
     void UpdateStarts(std::size_t first);
 

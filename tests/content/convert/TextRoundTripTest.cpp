@@ -8,6 +8,7 @@
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
 
+#include "content/ContentTools.h"
 #include "pdf/PDFFiles.h"
 
 #include <random>
@@ -361,6 +362,23 @@ TEST(TextRoundTrip, PageNumbersFollowTheDocument)
     EXPECT_NEAR(get_right(), right, 0.1);
     EXPECT_FALSE(objects->RefreshAutoText(&source, 11));
     EXPECT_EQ(Tools::CodeOf([&] { text.SetStyle(0, 1, text.GetStyleAt(0)); }), Error::InvalidUse);
+
+    // Undo leads to what somebody saw while typing, whatever has been filled in since.
+    Tools::CSteps steps;
+    objects->SetUndoStack(&steps);
+    text.InsertText(4, u"s", nullptr);
+    text.InsertText(0, u"a", nullptr);
+    EXPECT_TRUE(objects->RefreshAutoText(nullptr, 0));
+    text.InsertText(0, u"b", nullptr);
+    EXPECT_TRUE(objects->RefreshAutoText(&source, 11));
+    for (const char16_t* expected : {u"Page 1 of 1", u"Pages 12 of 345", u"Page 12 of 345"}) {
+        steps.Undo();
+        EXPECT_EQ(text.GetText(), expected);
+    }
+    for (const char16_t* expected : {u"Pages 12 of 345", u"aPages 12 of 345", u"bPage 1 of 1"}) {
+        steps.Redo();
+        EXPECT_EQ(text.GetText(), expected);
+    }
 }
 
 TEST(TextRoundTrip, TextOfConvertedDocumentsStandsUpright)

@@ -60,8 +60,11 @@ private:
         case ObjectType::Text: {
             auto& text = static_cast<CRichText&>(object);
             text_ << " '" << ToUtf8(text.GetText()) << '\'';
-            for (std::uint32_t unit = 0; unit < text.GetLength(); ++unit)
-                text_ << ' ' << text.GetStyleAt(unit).GetFontSize();
+            for (const TextRunPtr& run : text.GetRuns().GetList()) {
+                text_ << ' ' << run->text.size() << '*' << run->style->GetFontSize() << '<' << run->codes << '>';
+                text_ << run->place.adjustment;
+                if (run->place.matrix) Add(*run->place.matrix);
+            }
             break;
         }
         case ObjectType::Composite:

@@ -4,6 +4,7 @@
 #include "content/text/LineBuilder.h"
 
 #include <fstream>
+#include <malloc.h>
 #include <random>
 
 using namespace QV;
@@ -104,6 +105,18 @@ TEST_F(RichTextTest, TypingInOneTransactionIsOneStep)
     EXPECT_EQ(text.GetText(), u"start ");
     steps.Redo();
     EXPECT_EQ(text.GetLength(), 5'006u);
+}
+
+TEST_F(RichTextTest, StepsOfLongTextsAreSmall)
+{
+    Tools::CSteps steps;
+    content->SetUndoStack(&steps);
+    CRichText& text = AddText(std::u16string(20'000, u'x'));
+    const auto type = [&] { text.InsertText(7'000, u"y", nullptr); };
+    type();
+    const std::size_t before = mallinfo2().uordblks;
+    for (int letter = 0; letter < 500; ++letter) type();
+    EXPECT_LT(mallinfo2().uordblks, before + 2'000'000);
 }
 
 TEST_F(RichTextTest, RunsMergeSplitAndKeepTheirPlace)
