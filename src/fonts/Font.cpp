@@ -168,7 +168,7 @@ void CFont::FindStyledFace()
     auto face =
         IsEmbedded() ? CApp::Instance().FindFont(name_, false, true) : CApp::Instance().FindCustomFont(name_, false);
     if (!face) return;
-    const StyleWord wanted = MakeStyleWord(style_ & FontStyle::Bold ? 700 : 400, 5, style_ & FontStyle::Italic ? 2 : 0);
+    const StyleWord wanted = MakeSimpleStyle(style_ & FontStyle::Bold, style_ & FontStyle::Italic);
     face->style = wanted;
     if (!CApp::Instance().FindFontWithArialFallback(*face, InstalledOrCustom)) return;
     const std::u16string name = CApp::Instance().GetSettings().FindFontByFamily({face->family, wanted});

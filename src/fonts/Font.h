@@ -1,11 +1,11 @@
 // The font object of a PDF document.
 #pragma once
 
+#include "base/FontChoice.h"
 #include "pdf/core/objects/Containers.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/text/Font.h"
 #include "platform/Kinds.h"
-#include "platform/text/FontChoice.h"
 
 namespace QV::PDF {
 

@@ -1,8 +1,8 @@
 // The settings of the process. There is no settings file: hosts set what differs from the defaults.
 #pragma once
 
+#include "base/FontChoice.h"
 #include "platform/streams/Stream.h"
-#include "platform/text/FontChoice.h"
 
 #include <string_view>
 

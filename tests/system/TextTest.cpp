@@ -23,7 +23,7 @@ double Measure(const FacePtr& face, std::u16string_view text, double size)
     return width * size / face->GetMetrics().units_per_em;
 }
 
-ISmartPtr<Layout> MakeLayout(std::u16string text, double width, const Format& format = {{u"Arial", {}}, nullptr, 10})
+ISmartPtr<Layout> MakeLayout(std::u16string text, double width, const Format& format = {{u"Arial"}, nullptr, 10})
 {
     return MakeRef<Layout>(std::move(text), format, width, 1000, OS::GetSystemFaces());
 }
@@ -122,7 +122,7 @@ TEST(Text, BreaksLines)
 
     // A word that is too long is broken where it must be, or cut.
     EXPECT_EQ(MakeLayout(u"mmmmmmmmmm", Measure(arial, u"mmm", 10))->GetLines().size(), 4u);
-    Format cut{{u"Arial", {}}, nullptr, 10};
+    Format cut{{u"Arial"}, nullptr, 10};
     cut.wraps = false;
     cut.has_ellipsis = true;
     EXPECT_NEAR(MakeLayout(u"mmmmmmmmmm", 60, cut)->GetMetrics().width, Measure(arial, u"mmmmmm\u2026", 10), 1e-4);
@@ -131,9 +131,9 @@ TEST(Text, BreaksLines)
 
 TEST(Text, FindsCaretsByPointAndByPosition)
 {
-    Format right_to_left{{u"DejaVu Sans", {}}, nullptr, 10};
+    Format right_to_left{{u"DejaVu Sans"}, nullptr, 10};
     right_to_left.is_right_to_left = true;
-    const Format left_to_right{{u"DejaVu Sans", {}}, nullptr, 10};
+    const Format left_to_right{{u"DejaVu Sans"}, nullptr, 10};
     // A letter with an accent, a ligature, Hebrew with a number, an emoji, a line break.
     const std::u16string text = u"e\u0301fi \u05D0\u05D1 12 \u05D2 x\U0001F600y\n\u05D3 z";
     for (const Format& format : {left_to_right, right_to_left})

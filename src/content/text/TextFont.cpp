@@ -65,8 +65,7 @@ SFontChoice CTextFont::GetFace() const
     if (!document_font_) return face_;
     if (const auto found = CApp::Instance().FindCustomFont(document_font_->GetName(), false)) return *found;
     const std::uint32_t style = document_font_->GetStyle();
-    return {u"Arial",
-            MakeStyleWord(style & PDF::FontStyle::Bold ? 700 : 400, 5, style & PDF::FontStyle::Italic ? 2 : 0)};
+    return {u"Arial", MakeSimpleStyle(style & PDF::FontStyle::Bold, style & PDF::FontStyle::Italic)};
 }
 
 ISmartPtr<Graphics::CFontMetrics> CTextFont::GetMetrics() const

@@ -68,10 +68,8 @@ std::optional<SFontChoice> SearchForText(const SFontChoice& wanted, std::u16stri
     for (const std::u16string_view family : EastAsianFamilies)
         if (search.Offer({std::u16string(family)})) return search.GetFound();
     // What is left: the scripts that none of these fonts knows.
-    const OS::SFontStyle style{std::uint16_t(GetWeight(wanted.style)), std::uint8_t(GetStretch(wanted.style)),
-                               std::uint8_t(GetSlant(wanted.style))};
-    if (const auto* found = OS::CSystemFonts::Instance().FindForCharacter(search.GetMissing(), style))
-        search.Offer({found->family, MakeStyleWord(found->style.weight, found->style.stretch, found->style.slant)});
+    if (const auto* found = OS::CSystemFonts::Instance().FindForCharacter(search.GetMissing(), wanted.style))
+        search.Offer({found->family, found->style});
     return search.GetFound();
 }
 

@@ -1,8 +1,8 @@
 // Measures of a font for layouts, in em.
 #pragma once
 
+#include "base/FontChoice.h"
 #include "platform/streams/Stream.h"
-#include "platform/text/FontChoice.h"
 #include "system/text/Face.h"
 
 namespace QV::Graphics {

@@ -31,20 +31,10 @@ bool IsInstalled(const std::u16string& family)
     return CSystemFonts::Instance().FindFamily(family) != nullptr;
 }
 
-StyleWord ToStyleWord(const OS::SFontStyle& style)
-{
-    return MakeStyleWord(style.weight, style.stretch, style.slant);
-}
-
-OS::SFontStyle ToFontStyle(StyleWord style)
-{
-    return {std::uint16_t(GetWeight(style)), std::uint8_t(GetStretch(style)), std::uint8_t(GetSlant(style))};
-}
-
 const OS::SFontFace* FindFace(const SFontChoice& face)
 {
     const OS::SFontFamily* family = CSystemFonts::Instance().FindFamily(face.family);
-    return family ? CSystemFonts::Match(*family, ToFontStyle(face.style)) : nullptr;
+    return family ? CSystemFonts::Match(*family, face.style) : nullptr;
 }
 
 /// Stretch before weight, and weight before slant.
@@ -115,7 +105,7 @@ void CFontSubstitution::ReadInstalledFonts(bool skip)
         const std::u16string folded_family = FoldName(family.name);
         if (known_families.count(folded_family)) continue;
         for (const OS::SFontFace& face : family.faces) {
-            const StyleWord style = ToStyleWord(face.style);
+            const StyleWord style = face.style;
             const auto [entry, is_new] = names_.try_emplace(FoldName(face.name));
             if (!is_new && IsInstalled(entry->second.face.family)) continue;
             entry->second = {face.name, {family.name, style | InstalledFlag}, folded_family};

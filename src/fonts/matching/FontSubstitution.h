@@ -14,8 +14,8 @@
 //  6. `CFont` again: one of the packs' fonts that takes on any width, for simple fonts; Arial for composite ones.
 #pragma once
 
+#include "base/FontChoice.h"
 #include "fonts/matching/SharedFace.h"
-#include "platform/text/FontChoice.h"
 
 #include <map>
 #include <optional>

@@ -10,23 +10,17 @@ namespace {
 
 class CSystemFaceSource final : public CRefCounter<Text::FaceSource> {
 public:
-    Text::FacePtr GetFace(const Text::FontRequest& request) override
+    Text::FacePtr GetFace(const SFontChoice& wanted) override
     {
-        SFontChoice choice = ToChoice(request);
+        SFontChoice choice = wanted;
         return FindSystemFont(choice);
     }
-    Text::FacePtr GetFaceFor(char32_t character, const Text::FontRequest& request) override
+    Text::FacePtr GetFaceFor(char32_t character, const SFontChoice& wanted) override
     {
         std::u16string text;
         AppendCodePoint(text, character);
-        SFontChoice choice = ToChoice(request);
+        SFontChoice choice = wanted;
         return CApp::Instance().FindFontWithFallback(choice, text) ? FindSystemFont(choice) : nullptr;
-    }
-
-private:
-    static SFontChoice ToChoice(const Text::FontRequest& request)
-    {
-        return {request.family, MakeStyleWord(request.style.weight, request.style.stretch, request.style.slant)};
     }
 };
 

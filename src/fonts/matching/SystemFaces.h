@@ -2,8 +2,8 @@
 // `CApp` and `CFontSubstitution` give to those who embed fonts.
 #pragma once
 
+#include "base/FontChoice.h"
 #include "platform/streams/Stream.h"
-#include "platform/text/FontChoice.h"
 #include "system/text/Layout.h"
 
 namespace QV::OS {

@@ -5,10 +5,10 @@
 #pragma once
 
 #include "base/DateTime.h"
+#include "base/FontChoice.h"
 #include "graphics/appearance/TextEditor.h"
 #include "graphics/appearance/TextLayout.h"
 #include "graphics/contexts/DrawingContext.h"
-#include "platform/text/FontChoice.h"
 #include "platform/text/TextBox.h"
 
 namespace QV::Content {

@@ -15,7 +15,7 @@ namespace {
 /// Letters of one style.
 struct Letters {
     std::uint32_t end = 0;
-    Text::FontRequest font;
+    SFontChoice font;
     double size = 0;
     double rise = 0;
     bool is_underlined = false;
@@ -30,7 +30,7 @@ struct Source {
     std::u16string text;
     /// None for plain text.
     std::vector<Letters> letters;
-    Text::FontRequest font;
+    SFontChoice font;
     double size = 0;
     double width = 0;
     /// As shares of the size; nothing for lines as high as their fonts.
@@ -103,9 +103,7 @@ void Align(Source& source, TextAlignment alignment)
 Letters CTextBlock::ReadLetters(const XHTML::IRichTextStyle& style, double scale) const
 {
     Letters letters;
-    letters.font.family = style.GetFontFamily();
-    letters.font.style = {std::uint16_t(style.GetWeight()), std::uint8_t(style.GetStretch()),
-                          std::uint8_t(style.IsItalic() ? 2 : 0)};
+    letters.font = GetFaceOf(style);
     letters.size = style.GetFontSize() * scale;
     letters.rise = style.GetVerticalAlign() * scale;
     letters.is_underlined = style.IsUnderline();
@@ -155,12 +153,9 @@ SFontChoice CTextBlock::FindFont() const
 bool CTextBlock::LayoutPlainText(std::u16string_view text, double scale)
 {
     const double usual_size = look_.note_font_size != 0 ? look_.note_font_size : 10;
-    const SFontChoice font = FindFont();
     Source source;
     source.text = text;
-    source.font = {font.family,
-                   {std::uint16_t(GetWeight(font.style)), std::uint8_t(GetStretch(font.style)),
-                    std::uint8_t(GetSlant(font.style))}};
+    source.font = FindFont();
     source.size = scale * (size_ != 0 ? size_ : usual_size);
     source.width = rect_.width;
     source.wraps = is_multiline_;
@@ -204,8 +199,7 @@ void CTextBlock::Build(Source source)
     for (const Letters& letters : source_.letters) {
         const CColorValue color(ColorKind::RGB, {letters.color[0], letters.color[1], letters.color[2]});
         layout_->SetStyle(first, letters.end,
-                          {letters.font.family, letters.size, letters.font.style.weight, letters.font.style.stretch,
-                           letters.font.style.slant, letters.is_underlined, letters.is_struck_out,
+                          {letters.font, letters.size, letters.is_underlined, letters.is_struck_out,
                            MakeRef<CTextEffect>(color, letters.rise)});
         first = letters.end;
     }

@@ -10,9 +10,7 @@ using namespace XFA;
 static Text::Format MakeFormat(std::u16string_view text, const Font& font, const Para& para, bool wraps)
 {
     Text::Format format;
-    format.font.family = font.family;
-    format.font.style.weight = font.weight >= 700 ? 700 : 400;
-    format.font.style.slant = font.is_italic ? 2 : 0;
+    format.font = {font.family, MakeSimpleStyle(font.weight >= 700, font.is_italic)};
     format.size = font.size;
     format.wraps = wraps;
     format.is_right_to_left = Text::StartsRightToLeft(text);
@@ -36,9 +34,7 @@ struct LineHeights {
 static LineHeights GetLineHeights(const Text::Format& format, double line_height, std::u16string_view first_line,
                                   std::size_t line_count)
 {
-    const OS::SFontStyle& style = format.font.style;
-    const auto metrics = CFontMetrics::CreateFromSystemFont(
-        {format.font.family, MakeStyleWord(style.weight, style.stretch, style.slant)});
+    const auto metrics = CFontMetrics::CreateFromSystemFont(format.font);
     const double size = format.size;
     // Lies between two lines, but not below the last one.
     const double leading = 0.2 * size;

@@ -17,9 +17,7 @@ Text::Alignment ToAlignment(std::uint32_t alignment)
 Text::Format ToFormat(const TextDrawStyle& style)
 {
     Text::Format format;
-    format.font.family = style.family;
-    format.font.style.weight = style.flags & TextFlag::Bold ? 700 : 400;
-    format.font.style.slant = style.flags & TextFlag::Italic ? 2 : 0;
+    format.font = {style.family, MakeSimpleStyle(style.flags & TextFlag::Bold, style.flags & TextFlag::Italic)};
     format.size = style.font_size;
     format.alignment = ToAlignment(style.text_alignment);
     format.wraps = !(style.flags & TextFlag::NoWrapping);
@@ -52,7 +50,8 @@ bool CTextDrawer::Measure(std::u16string_view text, const qv_size& bounds, const
 
 void CTextDrawer::Draw(Drawing::Target& target, const qv_point& origin, const Drawing::Color& color) const
 {
-    if (layout_) Text::DrawLayout(target, {origin.x - text_x_, origin.y}, *layout_, *Drawing::Brush::CreateSolid(color));
+    if (layout_)
+        Text::DrawLayout(target, {origin.x - text_x_, origin.y}, *layout_, *Drawing::Brush::CreateSolid(color));
 }
 
 } // namespace QV::Graphics

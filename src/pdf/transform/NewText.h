@@ -1,8 +1,8 @@
 // Text that comes onto a page.
 #pragma once
 
+#include "base/FontChoice.h"
 #include "pdf/core/text/Font.h"
-#include "platform/text/FontChoice.h"
 
 namespace QV::PDF {
 class IDOMService;

@@ -4,6 +4,7 @@
 // `IApplication::CreateRichText` makes an empty text.
 #pragma once
 
+#include "base/FontChoice.h"
 #include "platform/graphics/ColorValue.h"
 #include "platform/streams/Stream.h"
 #include "platform/text/AutoText.h"
@@ -94,6 +95,11 @@ protected:
 };
 
 using RichTextStylePtr = ISmartPtr<IRichTextStyle>;
+
+inline SFontChoice GetFaceOf(const IRichTextStyle& style)
+{
+    return {style.GetFontFamily(), MakeStyleWord(style.GetWeight(), style.GetStretch(), style.IsItalic() ? 2 : 0)};
+}
 
 /// What editors need. Ranges that don't lie in the text are code 0x4003, empty ones and a missing style 0x4007. Text
 /// that was loaded as plain text can't be changed, nor has it styles: code 0x4008.

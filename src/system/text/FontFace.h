@@ -1,21 +1,9 @@
 // One face of an installed font.
 #pragma once
 
-#include <cstdint>
-#include <string>
+#include "base/FontChoice.h"
 
 namespace QV::OS {
-
-struct SFontStyle {
-    /// 100 to 950; 400 is normal.
-    std::uint16_t weight = 400;
-    /// 1 to 9; 5 is normal, less is condensed.
-    std::uint8_t stretch = 5;
-    /// 0 upright, 1 oblique, 2 italic.
-    std::uint8_t slant = 0;
-
-    bool operator==(const SFontStyle&) const = default;
-};
 
 struct SFontFace {
     std::u16string family;
@@ -23,7 +11,7 @@ struct SFontFace {
     std::u16string win32_family;
     /// The PostScript name.
     std::u16string name;
-    SFontStyle style;
+    StyleWord style = RegularStyle;
     /// As the system takes it.
     std::string file;
     /// Which font of a collection.

@@ -15,7 +15,7 @@ namespace QV::OS {
 namespace {
 
 /// Also says what the lines mean: a new number for another order.
-constexpr std::string_view Head = "velantro fonts 1";
+constexpr std::string_view Head = "velantro fonts 2";
 constexpr std::uintmax_t LargestFile = 64 << 20;
 
 std::string GetVariable(const char* name)
@@ -84,9 +84,7 @@ SFontFace ReadFace(CLineReader& lines)
     face.win32_family = FromUtf8(lines.Next());
     face.name = FromUtf8(lines.Next());
     face.file = lines.Next();
-    face.style.weight = std::uint16_t(lines.NextNumber());
-    face.style.stretch = std::uint8_t(lines.NextNumber());
-    face.style.slant = std::uint8_t(lines.NextNumber());
+    face.style = lines.NextNumber();
     face.index = lines.NextNumber();
     face.is_cff = lines.NextNumber() != 0;
     return face;
@@ -136,8 +134,7 @@ void WriteFontList(const std::vector<SFontFace>& faces, const std::vector<std::s
     for (const SFontFace& face : faces) {
         for (const std::u16string& name : {face.family, face.win32_family, face.name}) put(ToUtf8(name));
         put(face.file);
-        for (const std::uint32_t number : {std::uint32_t(face.style.weight), std::uint32_t(face.style.stretch),
-                                           std::uint32_t(face.style.slant), face.index, std::uint32_t(face.is_cff)})
+        for (const std::uint32_t number : {face.style, face.index, std::uint32_t(face.is_cff)})
             put(std::to_string(number));
     }
     // A name with a line end in it would shift all that follows.

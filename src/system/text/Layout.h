@@ -1,8 +1,8 @@
 // Text in lines, with any number of fonts, scripts and directions.
 #pragma once
 
+#include "base/FontChoice.h"
 #include "system/text/Analysis.h"
-#include "system/text/FontFace.h"
 #include "system/text/GlyphRun.h"
 
 #include <cmath>
@@ -11,19 +11,13 @@
 
 namespace QV::Text {
 
-struct FontRequest {
-    std::u16string family;
-    OS::SFontStyle style;
-    bool operator==(const FontRequest&) const = default;
-};
-
 /// Where layouts get their fonts: the one look-up of the system, which stands further down.
 class FaceSource : public IRefObject {
 public:
     /// Another family when this one is missing; null only where there is no font at all.
-    virtual FacePtr GetFace(const FontRequest& request) = 0;
+    virtual FacePtr GetFace(const SFontChoice& wanted) = 0;
     /// The nearest face that has the character; null when no font has it.
-    virtual FacePtr GetFaceFor(char32_t character, const FontRequest& request) = 0;
+    virtual FacePtr GetFaceFor(char32_t character, const SFontChoice& wanted) = 0;
 };
 
 enum class Alignment : std::uint8_t { Leading, Center, Trailing };
@@ -36,7 +30,7 @@ struct LineSpacing {
 };
 
 struct Format {
-    FontRequest font;
+    SFontChoice font;
     /// Takes the place of `font` where it has the characters.
     FacePtr face;
     double size = 12;
@@ -52,11 +46,8 @@ struct Format {
 
 /// What a part of the text has differently. What isn't set stays as it is.
 struct StyleChange {
-    std::optional<std::u16string> family{};
+    std::optional<SFontChoice> font{};
     std::optional<double> size{};
-    std::optional<std::uint16_t> weight{};
-    std::optional<std::uint8_t> stretch{};
-    std::optional<std::uint8_t> slant{};
     std::optional<bool> underline{};
     std::optional<bool> strikethrough{};
     /// Handed back when the text is drawn; a null pointer takes it away.

@@ -14,7 +14,7 @@ namespace {
 constexpr double TabStopsInEm = 4;
 
 struct Style {
-    FontRequest font;
+    SFontChoice font;
     double size = 0;
     bool underline = false;
     bool strikethrough = false;
@@ -23,11 +23,8 @@ struct Style {
 
 void Apply(const StyleChange& change, Style& style)
 {
-    if (change.family) style.font.family = *change.family;
+    if (change.font) style.font = *change.font;
     if (change.size) style.size = *change.size;
-    if (change.weight) style.font.style.weight = *change.weight;
-    if (change.stretch) style.font.style.stretch = *change.stretch;
-    if (change.slant) style.font.style.slant = *change.slant;
     if (change.underline) style.underline = *change.underline;
     if (change.strikethrough) style.strikethrough = *change.strikethrough;
     if (change.effect) style.effect = *change.effect;
@@ -56,16 +53,15 @@ public:
     }
 
 private:
-    static constexpr std::size_t PropertyCount = 8;
+    static constexpr std::size_t PropertyCount = 5;
 
     template<class Action>
     void ForEachProperty(std::uint32_t index, Action&& action)
     {
         const StyleChange& change = changes_[index].change;
-        const bool are_set[PropertyCount] = {change.family.has_value(),        change.size.has_value(),
-                                             change.weight.has_value(),        change.stretch.has_value(),
-                                             change.slant.has_value(),         change.underline.has_value(),
-                                             change.strikethrough.has_value(), change.effect.has_value()};
+        const bool are_set[PropertyCount] = {change.font.has_value(), change.size.has_value(),
+                                             change.underline.has_value(), change.strikethrough.has_value(),
+                                             change.effect.has_value()};
         for (std::size_t property = 0; property < PropertyCount; ++property)
             if (are_set[property]) action(setters_[property]);
     }

@@ -14,53 +14,56 @@ namespace {
 /// Where the usual packages put fonts that stand in for families of other systems, face by face.
 struct SKnownFace {
     std::u16string_view family;
-    SFontStyle style;
+    StyleWord style;
     std::u16string_view name;
     const char* file;
 };
 
-constexpr SFontStyle Regular{400, 5, 0};
-constexpr SFontStyle Bold{700, 5, 0};
-constexpr SFontStyle Italic{400, 5, 2};
-constexpr SFontStyle BoldItalic{700, 5, 2};
+constexpr StyleWord BoldItalicStyle = BoldStyle | ItalicStyle;
+constexpr StyleWord MakeNarrow(StyleWord style)
+{
+    return MakeStyleWord(GetWeight(style), 3, GetSlant(style));
+}
 
 constexpr SKnownFace KnownFaces[] = {
-    {u"Arial", Regular, u"LiberationSans", "truetype/liberation/LiberationSans-Regular.ttf"},
-    {u"Arial", Bold, u"LiberationSans-Bold", "truetype/liberation/LiberationSans-Bold.ttf"},
-    {u"Arial", Italic, u"LiberationSans-Italic", "truetype/liberation/LiberationSans-Italic.ttf"},
-    {u"Arial", BoldItalic, u"LiberationSans-BoldItalic", "truetype/liberation/LiberationSans-BoldItalic.ttf"},
-    {u"Arial", {400, 3, 0}, u"LiberationSansNarrow", "truetype/liberation/LiberationSansNarrow-Regular.ttf"},
-    {u"Arial", {700, 3, 0}, u"LiberationSansNarrow-Bold", "truetype/liberation/LiberationSansNarrow-Bold.ttf"},
-    {u"Arial", {400, 3, 2}, u"LiberationSansNarrow-Italic", "truetype/liberation/LiberationSansNarrow-Italic.ttf"},
-    {u"Arial",
-     {700, 3, 2},
-     u"LiberationSansNarrow-BoldItalic",
+    {u"Arial", RegularStyle, u"LiberationSans", "truetype/liberation/LiberationSans-Regular.ttf"},
+    {u"Arial", BoldStyle, u"LiberationSans-Bold", "truetype/liberation/LiberationSans-Bold.ttf"},
+    {u"Arial", ItalicStyle, u"LiberationSans-Italic", "truetype/liberation/LiberationSans-Italic.ttf"},
+    {u"Arial", BoldItalicStyle, u"LiberationSans-BoldItalic", "truetype/liberation/LiberationSans-BoldItalic.ttf"},
+    {u"Arial", MakeNarrow(RegularStyle), u"LiberationSansNarrow",
+     "truetype/liberation/LiberationSansNarrow-Regular.ttf"},
+    {u"Arial", MakeNarrow(BoldStyle), u"LiberationSansNarrow-Bold",
+     "truetype/liberation/LiberationSansNarrow-Bold.ttf"},
+    {u"Arial", MakeNarrow(ItalicStyle), u"LiberationSansNarrow-Italic",
+     "truetype/liberation/LiberationSansNarrow-Italic.ttf"},
+    {u"Arial", MakeNarrow(BoldItalicStyle), u"LiberationSansNarrow-BoldItalic",
      "truetype/liberation/LiberationSansNarrow-BoldItalic.ttf"},
-    {u"Times New Roman", Regular, u"LiberationSerif", "truetype/liberation/LiberationSerif-Regular.ttf"},
-    {u"Times New Roman", Bold, u"LiberationSerif-Bold", "truetype/liberation/LiberationSerif-Bold.ttf"},
-    {u"Times New Roman", Italic, u"LiberationSerif-Italic", "truetype/liberation/LiberationSerif-Italic.ttf"},
-    {u"Times New Roman", BoldItalic, u"LiberationSerif-BoldItalic",
+    {u"Times New Roman", RegularStyle, u"LiberationSerif", "truetype/liberation/LiberationSerif-Regular.ttf"},
+    {u"Times New Roman", BoldStyle, u"LiberationSerif-Bold", "truetype/liberation/LiberationSerif-Bold.ttf"},
+    {u"Times New Roman", ItalicStyle, u"LiberationSerif-Italic", "truetype/liberation/LiberationSerif-Italic.ttf"},
+    {u"Times New Roman", BoldItalicStyle, u"LiberationSerif-BoldItalic",
      "truetype/liberation/LiberationSerif-BoldItalic.ttf"},
-    {u"Courier New", Regular, u"LiberationMono", "truetype/liberation/LiberationMono-Regular.ttf"},
-    {u"Courier New", Bold, u"LiberationMono-Bold", "truetype/liberation/LiberationMono-Bold.ttf"},
-    {u"Courier New", Italic, u"LiberationMono-Italic", "truetype/liberation/LiberationMono-Italic.ttf"},
-    {u"Courier New", BoldItalic, u"LiberationMono-BoldItalic", "truetype/liberation/LiberationMono-BoldItalic.ttf"},
-    {u"Calibri", Regular, u"Carlito", "truetype/crosextra/Carlito-Regular.ttf"},
-    {u"Calibri", Bold, u"Carlito-Bold", "truetype/crosextra/Carlito-Bold.ttf"},
-    {u"Calibri", Italic, u"Carlito-Italic", "truetype/crosextra/Carlito-Italic.ttf"},
-    {u"Calibri", BoldItalic, u"Carlito-BoldItalic", "truetype/crosextra/Carlito-BoldItalic.ttf"},
-    {u"Cambria", Regular, u"Caladea-Regular", "truetype/crosextra/Caladea-Regular.ttf"},
-    {u"Cambria", Bold, u"Caladea-Bold", "truetype/crosextra/Caladea-Bold.ttf"},
-    {u"Cambria", Italic, u"Caladea-Italic", "truetype/crosextra/Caladea-Italic.ttf"},
-    {u"Cambria", BoldItalic, u"Caladea-BoldItalic", "truetype/crosextra/Caladea-BoldItalic.ttf"},
-    {u"MS Mincho", Regular, u"IPAMincho", "opentype/ipafont-mincho/ipam.ttf"},
-    {u"MS PMincho", Regular, u"IPAPMincho", "opentype/ipafont-mincho/ipamp.ttf"},
-    {u"MS Gothic", Regular, u"IPAGothic", "opentype/ipafont-gothic/ipag.ttf"},
-    {u"MS PGothic", Regular, u"IPAPGothic", "opentype/ipafont-gothic/ipagp.ttf"},
-    {u"Gulim", Regular, u"NanumGothic", "truetype/nanum/NanumGothic.ttf"},
-    {u"Gulim", Bold, u"NanumGothicBold", "truetype/nanum/NanumGothicBold.ttf"},
-    {u"SimSun", Regular, u"WenQuanYiZenHei", "truetype/wqy/wqy-zenhei.ttc"},
-    {u"MingLiU", Regular, u"WenQuanYiZenHei", "truetype/wqy/wqy-zenhei.ttc"}};
+    {u"Courier New", RegularStyle, u"LiberationMono", "truetype/liberation/LiberationMono-Regular.ttf"},
+    {u"Courier New", BoldStyle, u"LiberationMono-Bold", "truetype/liberation/LiberationMono-Bold.ttf"},
+    {u"Courier New", ItalicStyle, u"LiberationMono-Italic", "truetype/liberation/LiberationMono-Italic.ttf"},
+    {u"Courier New", BoldItalicStyle, u"LiberationMono-BoldItalic",
+     "truetype/liberation/LiberationMono-BoldItalic.ttf"},
+    {u"Calibri", RegularStyle, u"Carlito", "truetype/crosextra/Carlito-Regular.ttf"},
+    {u"Calibri", BoldStyle, u"Carlito-Bold", "truetype/crosextra/Carlito-Bold.ttf"},
+    {u"Calibri", ItalicStyle, u"Carlito-Italic", "truetype/crosextra/Carlito-Italic.ttf"},
+    {u"Calibri", BoldItalicStyle, u"Carlito-BoldItalic", "truetype/crosextra/Carlito-BoldItalic.ttf"},
+    {u"Cambria", RegularStyle, u"Caladea-Regular", "truetype/crosextra/Caladea-Regular.ttf"},
+    {u"Cambria", BoldStyle, u"Caladea-Bold", "truetype/crosextra/Caladea-Bold.ttf"},
+    {u"Cambria", ItalicStyle, u"Caladea-Italic", "truetype/crosextra/Caladea-Italic.ttf"},
+    {u"Cambria", BoldItalicStyle, u"Caladea-BoldItalic", "truetype/crosextra/Caladea-BoldItalic.ttf"},
+    {u"MS Mincho", RegularStyle, u"IPAMincho", "opentype/ipafont-mincho/ipam.ttf"},
+    {u"MS PMincho", RegularStyle, u"IPAPMincho", "opentype/ipafont-mincho/ipamp.ttf"},
+    {u"MS Gothic", RegularStyle, u"IPAGothic", "opentype/ipafont-gothic/ipag.ttf"},
+    {u"MS PGothic", RegularStyle, u"IPAPGothic", "opentype/ipafont-gothic/ipagp.ttf"},
+    {u"Gulim", RegularStyle, u"NanumGothic", "truetype/nanum/NanumGothic.ttf"},
+    {u"Gulim", BoldStyle, u"NanumGothicBold", "truetype/nanum/NanumGothicBold.ttf"},
+    {u"SimSun", RegularStyle, u"WenQuanYiZenHei", "truetype/wqy/wqy-zenhei.ttc"},
+    {u"MingLiU", RegularStyle, u"WenQuanYiZenHei", "truetype/wqy/wqy-zenhei.ttc"}};
 
 /// What answers for a family that is not installed; the first that is there.
 constexpr std::pair<std::u16string_view, std::u16string_view> StandIns[] = {{u"Arial", u"Liberation Sans"},
@@ -179,12 +182,14 @@ const SFontFamily* CSystemFonts::FindFamily(std::u16string_view name)
     return by_family_[folded_name] = family;
 }
 
-const SFontFace* CSystemFonts::Match(const SFontFamily& family, const SFontStyle& style)
+const SFontFace* CSystemFonts::Match(const SFontFamily& family, StyleWord style)
 {
-    const auto distance = [&style](const SFontFace& face) {
-        const int slant = style.slant == face.style.slant ? 0 : style.slant && face.style.slant ? 1 : 2;
-        return std::abs(style.stretch - face.style.stretch) * 10000 + slant * 2000 +
-               std::abs(style.weight - face.style.weight);
+    const auto get_difference = [](std::uint32_t one, std::uint32_t other) { return std::abs(int(one) - int(other)); };
+    const auto distance = [&](const SFontFace& face) {
+        const std::uint32_t wanted = GetSlant(style), own = GetSlant(face.style);
+        const int slant = wanted == own ? 0 : wanted && own ? 1 : 2;
+        return get_difference(GetStretch(style), GetStretch(face.style)) * 10000 + slant * 2000 +
+               get_difference(GetWeight(style), GetWeight(face.style));
     };
     const auto nearest =
         std::min_element(family.faces.begin(), family.faces.end(), [&](const SFontFace& left, const SFontFace& right) {
@@ -202,10 +207,9 @@ const SFontFace* CSystemFonts::FindName(std::u16string_view name)
     return found == by_name_.end() ? nullptr : found->second;
 }
 
-const SFontFace* CSystemFonts::FindForCharacter(char32_t character, const SFontStyle& style)
+const SFontFace* CSystemFonts::FindForCharacter(char32_t character, StyleWord style)
 {
-    const std::uint32_t key = std::uint32_t(style.weight) << 16 | std::uint32_t(style.stretch) << 8 | style.slant;
-    const auto [entry, is_new] = by_character_.try_emplace({character, key}, nullptr);
+    const auto [entry, is_new] = by_character_.try_emplace({character, style}, nullptr);
     if (!is_new) return entry->second;
     SFontFace face;
     const auto* module = OpenModule<SFontsModule>();

@@ -26,11 +26,11 @@ public:
     /// Null for a family that isn't there: nothing is substituted but for the families above.
     const SFontFamily* FindFamily(std::u16string_view name);
     /// The face with the nearest stretch, then the nearest slant, then the nearest weight; never a simulated one.
-    static const SFontFace* Match(const SFontFamily& family, const SFontStyle& style);
+    static const SFontFace* Match(const SFontFamily& family, StyleWord style);
     /// A face of any family by its PostScript name.
     const SFontFace* FindName(std::u16string_view name);
     /// The nearest face that has a character; null when no font has it.
-    const SFontFace* FindForCharacter(char32_t character, const SFontStyle& style);
+    const SFontFace* FindForCharacter(char32_t character, StyleWord style);
     /// Every installed family, in one fixed order. Where the fonts have changed since the last process asked, the first
     /// call costs some ten milliseconds.
     const std::vector<SFontFamily>& GetFamilies();
@@ -45,7 +45,7 @@ private:
     /// By folded name.
     std::map<std::u16string, const SFontFamily*, std::less<>> by_family_;
     std::map<std::u16string, const SFontFace*, std::less<>> by_name_;
-    std::map<std::pair<char32_t, std::uint32_t>, const SFontFace*> by_character_;
+    std::map<std::pair<char32_t, StyleWord>, const SFontFace*> by_character_;
 };
 
 /// A to Z in small letters; nothing else changes.

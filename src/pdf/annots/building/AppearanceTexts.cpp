@@ -44,7 +44,7 @@ STextRun MakeRun(IDOMService& service, const XHTML::TextRun& source)
     const XHTML::IRichTextStyle& style = *source.style;
     STextRun run;
     run.text = source.text;
-    run.face = {style.GetFontFamily(), MakeStyleWord(style.GetWeight(), style.GetStretch(), style.IsItalic() ? 2 : 0)};
+    run.face = GetFaceOf(style);
     // Others get a font that has their letters.
     if (source.has_simple_letters) run.font = service.CreateFont({.face = run.face});
     run.size = style.GetFontSize();

@@ -126,9 +126,7 @@ private:
     {
         const QV::Content::IAutoTextPattern& pattern = *text_->GetAutoTextPattern();
         const XHTML::RichTextStylePtr style = text_->GetEndStyle();
-        const SFontChoice face{style->GetFontFamily(),
-                               MakeStyleWord(style->GetWeight(), style->GetStretch(), style->IsItalic() ? 2 : 0)};
-        const ISmartPtr<IFontEx> font = builder_.GetService().CreateFont({.face = face});
+        const ISmartPtr<IFontEx> font = builder_.GetService().CreateFont({.face = GetFaceOf(*style)});
         std::string bytes;
         if (!font || !font->GetEncoding().EncodeText(text_->GetText(), bytes)) return false;
         double width = 0;

@@ -38,7 +38,7 @@ SFontChoice GetFaceOf(IFontEx& font)
 {
     if (const auto known = CApp::Instance().FindCustomFont(font.GetName(), true)) return *known;
     const std::uint32_t style = font.GetStyle();
-    return {u"Arial", MakeStyleWord(style & FontStyle::Bold ? 700 : 400, 5, style & FontStyle::Italic ? 2 : 0)};
+    return {u"Arial", MakeSimpleStyle(style & FontStyle::Bold, style & FontStyle::Italic)};
 }
 
 /// Finds fonts, breaks lines and puts letters in order, for one paragraph.

@@ -1,9 +1,9 @@
 // Text in lines, as the appearances of annotations and fields show it.
 #pragma once
 
+#include "base/FontChoice.h"
 #include "pdf/annots/building/DefaultAppearance.h"
 #include "pdf/content/drawing/PDFGraphics.h"
-#include "platform/text/FontChoice.h"
 
 #include <deque>
 

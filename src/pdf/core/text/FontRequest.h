@@ -1,7 +1,7 @@
 // How to ask a document for a font to write new text with.
 #pragma once
 
-#include "platform/text/FontChoice.h"
+#include "base/FontChoice.h"
 
 namespace QV::PDF {
 

@@ -73,10 +73,12 @@ bool ReadFace(FcPattern* pattern, SFontFace& face)
 
     double weight = FC_WEIGHT_REGULAR;
     if (FcPatternGetDouble(pattern, FC_WEIGHT, 0, &weight) != FcResultMatch) return false;
-    face.style.weight = std::uint16_t(std::clamp(std::lround(FcWeightToOpenTypeDouble(weight)), 100L, 950L));
-    face.style.stretch = ToStretch(GetNumber(pattern, FC_WIDTH, FC_WIDTH_NORMAL));
     const int slant = GetNumber(pattern, FC_SLANT, FC_SLANT_ROMAN);
-    face.style.slant = slant == FC_SLANT_ROMAN ? 0 : slant == FC_SLANT_OBLIQUE ? 1 : 2;
+    face.style = MakeStyleWord(std::uint32_t(std::clamp(std::lround(FcWeightToOpenTypeDouble(weight)), 100L, 950L)),
+                               ToStretch(GetNumber(pattern, FC_WIDTH, FC_WIDTH_NORMAL)),
+                               slant == FC_SLANT_ROMAN     ? 0
+                               : slant == FC_SLANT_OBLIQUE ? 1
+                                                           : 2);
     face.name = FromUtf8(name);
     face.file = file;
     face.index = std::uint32_t(index);
@@ -95,7 +97,7 @@ void ListFaces(std::vector<SFontFace>& faces, std::vector<std::string>& sources)
     }
 }
 
-bool FindForCharacter(char32_t character, const SFontStyle& style, SFontFace& face)
+bool FindForCharacter(char32_t character, StyleWord style, SFontFace& face)
 {
     if (!FcInit()) return false;
     const PatternPtr wanted(FcPatternCreate(), &FcPatternDestroy);
@@ -103,9 +105,9 @@ bool FindForCharacter(char32_t character, const SFontStyle& style, SFontFace& fa
     FcCharSetAddChar(characters, character);
     FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters);
     FcCharSetDestroy(characters);
-    FcPatternAddDouble(wanted.get(), FC_WEIGHT, FcWeightFromOpenTypeDouble(style.weight));
-    FcPatternAddInteger(wanted.get(), FC_WIDTH, ToWidth(style.stretch));
-    FcPatternAddInteger(wanted.get(), FC_SLANT, style.slant == 0 ? FC_SLANT_ROMAN : FC_SLANT_ITALIC);
+    FcPatternAddDouble(wanted.get(), FC_WEIGHT, FcWeightFromOpenTypeDouble(GetWeight(style)));
+    FcPatternAddInteger(wanted.get(), FC_WIDTH, ToWidth(GetStretch(style)));
+    FcPatternAddInteger(wanted.get(), FC_SLANT, GetSlant(style) == 0 ? FC_SLANT_ROMAN : FC_SLANT_ITALIC);
     FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
     FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
     FcDefaultSubstitute(wanted.get());

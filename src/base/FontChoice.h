@@ -18,6 +18,11 @@ constexpr StyleWord MakeStyleWord(std::uint32_t weight, std::uint32_t stretch, s
 {
     return (weight / 50 & 0xFF) | (stretch & 15) << 8 | (slant & 3) << 12;
 }
+/// What names without further words mean.
+constexpr StyleWord MakeSimpleStyle(bool is_bold, bool is_italic)
+{
+    return MakeStyleWord(is_bold ? 700 : 400, 5, is_italic ? 2 : 0);
+}
 constexpr std::uint32_t GetWeight(StyleWord style)
 {
     return (style & 0xFF) * 50;
