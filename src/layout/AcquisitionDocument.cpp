@@ -43,12 +43,26 @@ public:
     }
     void MovePage(std::uint32_t from, std::uint32_t to) override { pages_->MoveMember(from, to); }
     void RemovePage(std::uint32_t index) override { pages_->RemoveMember(index); }
-    std::uint32_t Acquire(IAcquisitionDevice&, std::uint32_t position) override
+    std::uint32_t Acquire(IAcquisitionDevice& device, std::uint32_t position) override
     {
         if (position > GetPageCount()) ThrowError(Error::OutOfRange);
-        ThrowError(Error::NotImplemented);
+        std::vector<ISmartPtr<Graphics::IBitmapDataEx>> pictures;
+        const auto insert = [&] {
+            for (const ISmartPtr<Graphics::IBitmapDataEx>& picture : pictures) InsertImage(picture, position++);
+        };
+        try {
+            device.Acquire(pictures);
+        } catch (...) {
+            insert();
+            throw;
+        }
+        insert();
+        return std::uint32_t(pictures.size());
     }
-    ISmartPtr<IAcquisitionDevices> GetDevices(std::uint32_t) override { ThrowError(Error::NotImplemented); }
+    ISmartPtr<IAcquisitionDevices> GetDevices(std::uint32_t version) override
+    {
+        return CreateAcquisitionDevices(version);
+    }
 
 private:
     ISmartPtr<ICompositeDocument> pages_ = CApp::Instance().GetFactory().CreateCompositeDocument();

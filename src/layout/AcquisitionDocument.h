@@ -1,14 +1,10 @@
 // Scanned pages as a document.
 #pragma once
 
-#include "platform/LaterInterfaces.h"
+#include "media/Scanners.h"
 #include "platform/documents/Document.h"
 
 namespace QV {
-
-namespace Graphics {
-class IBitmapDataEx;
-}
 
 /// Pages that aren't there are code 0x4003.
 class IAcquisitionDocument : public IBaseDocument {
@@ -19,10 +15,11 @@ public:
     virtual void InsertImage(const ISmartPtr<Graphics::IBitmapDataEx>& picture, std::uint32_t position) = 0;
     virtual void MovePage(std::uint32_t from, std::uint32_t to) = 0;
     virtual void RemovePage(std::uint32_t index) = 0;
-    /// The number of pages that were scanned and inserted. Code 0x4006 until the library knows scanners.
+    /// Inserts what the device scans, in that order, and answers how many pages that were. When it fails, what it had
+    /// scanned before is inserted all the same.
     virtual std::uint32_t Acquire(IAcquisitionDevice& device, std::uint32_t position) = 0;
-    /// Code 0x4006 until the library knows scanners.
-    virtual ISmartPtr<IAcquisitionDevices> GetDevices(std::uint32_t options) = 0;
+    /// See `CreateAcquisitionDevices`.
+    virtual ISmartPtr<IAcquisitionDevices> GetDevices(std::uint32_t version) = 0;
 };
 
 } // namespace QV

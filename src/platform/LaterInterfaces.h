@@ -5,8 +5,6 @@
 
 namespace QV {
 
-class IAcquisitionDevice : public IRefObject {};
-class IAcquisitionDevices : public IRefObject {};
 class ITextDocument : public IRefObject {};
 
 namespace FB {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -22,11 +23,16 @@ struct SDialog {
     /// The buttons that Return, and Escape or closing the window, stand for.
     int default_button = 0;
     int cancel_button = 0;
+    /// True for a button that is no answer: it has changed the pixels, in place, and perhaps the buttons. Without this
+    /// function each button is an answer.
+    std::function<bool(int button)> press;
+    /// The X11 window that the dialog stays above; 0 for none.
+    std::uintptr_t owner = 0;
 };
 
 struct SDialogModule {
     static constexpr const char* Name = "dialog";
-    static constexpr std::uint32_t Version = 1;
+    static constexpr std::uint32_t Version = 2;
 
     std::uint32_t version;
     /// Waits for an answer: the number of a button; -1 at once when there is no screen.

@@ -50,7 +50,9 @@ public:
                 answer = FindButton(XLookupKeysym(&event.xkey, 0));
             else if (event.type == ClientMessage && Atom(event.xclient.data.l[0]) == close_)
                 answer = dialog_.cancel_button;
-            if (answer >= 0) return answer;
+            if (answer < 0) continue;
+            if (!dialog_.press || !dialog_.press(answer)) return answer;
+            Paint();
         }
     }
 
@@ -60,8 +62,9 @@ private:
     {
         const auto atom = [&](const char* name) { return XInternAtom(display_, name, False); };
         const auto* caption = reinterpret_cast<const unsigned char*>(dialog_.caption.data());
-        XChangeProperty(display_, window_, atom("_NET_WM_NAME"), atom("UTF8_STRING"), 8, PropModeReplace, caption,
-                        int(dialog_.caption.size()));
+        for (const Atom name : {atom("_NET_WM_NAME"), XA_WM_NAME})
+            XChangeProperty(display_, window_, name, atom("UTF8_STRING"), 8, PropModeReplace, caption,
+                            int(dialog_.caption.size()));
         const Atom kind = atom("_NET_WM_WINDOW_TYPE_DIALOG");
         XChangeProperty(display_, window_, atom("_NET_WM_WINDOW_TYPE"), XA_ATOM, 32, PropModeReplace,
                         reinterpret_cast<const unsigned char*>(&kind), 1);
@@ -70,6 +73,7 @@ private:
         size.min_width = size.max_width = dialog_.width;
         size.min_height = size.max_height = dialog_.height;
         XSetWMNormalHints(display_, window_, &size);
+        if (dialog_.owner) XSetTransientForHint(display_, window_, Window(dialog_.owner));
         close_ = atom("WM_DELETE_WINDOW");
         XSetWMProtocols(display_, window_, &close_, 1);
     }
