@@ -3,6 +3,7 @@
 #include "codecs/packages/ZipArchive.h"
 #include "layout/DecoElement.h"
 #include "layout/LayoutDocument.h"
+#include "layout/Limits.h"
 #include "layout/Settings.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/pages/Pages.h"
@@ -176,7 +177,9 @@ public:
     CPackageReader(CLayoutDocument& layout, const StreamPtr& input) : layout_(layout)
     {
         archive_.Read(TakeHostStream(input));
-        description_->Load(*archive_.GetEntry(Description).Extract());
+        const ZIP::Archive::Entry& description = archive_.GetEntry(Description);
+        if (description.GetSize() > Limits::Description) ThrowError(Error::InvalidFormat);
+        description_->Load(*description.Extract());
         root_ = description_->GetRoot();
         if (!root_ || root_->GetName() != u"layout" || !root_->GetFirstChild()) ThrowError(Error::InvalidFormat);
         if (const StreamPtr store = FindFile(u"decostore")) ReadDecorations(layout_, store, decorations_);

@@ -532,6 +532,7 @@ TEST(Layout, SpoiltFilesChangeNothing)
     const std::pair<std::string, std::uint32_t> cases[] = {
         {"", Error::InvalidFormat},
         {"<pages/>", 0},
+        {std::string(65 << 20, ' ') + "<pages/>", Error::InvalidFormat},
         {"<pages><page width='nan' height='5'/></pages>", Error::InvalidFormat},
         {"<pages><page width='5' height='5'><placeholder rect='0,0,0,1'/></page></pages>", Error::InvalidFormat},
         {"<pages><page width='5' height='5'><placeholder refPage='7' overlay='x'/></page></pages>", 0},
@@ -544,5 +545,5 @@ TEST(Layout, SpoiltFilesChangeNothing)
         {poster + "PageScale='1000000000'/>", Error::InvalidParam},
         {poster + "PageScale='1' GlueZoneWidth='600'/>", Error::InvalidParam},
         {poster + "PageScale='1' GlueZoneColor='77,1'/>", Error::InvalidFormat}};
-    for (const auto& [description, code] : cases) EXPECT_EQ(load(description), code) << description;
+    for (const auto& [description, code] : cases) EXPECT_EQ(load(description), code) << description.substr(0, 1000);
 }

@@ -7,11 +7,65 @@ namespace QV::Drawing {
 
 namespace {
 
+/// A page names each picture once for every time that it shows it, though a dictionary may hold a name once only. Here
+/// blanks take the place of the others, since the file tells where its parts start.
+class UniqueNames final : public IByteSink {
+public:
+    explicit UniqueNames(IByteSink& sink) : sink_(sink) {}
+
+    void Write(const void* data, std::size_t count) override
+    {
+        std::string_view text(static_cast<const char*>(data), count);
+        while (!text.empty()) text.remove_prefix(matched_ < Start.size() ? PassOn(text) : AddNames(text));
+    }
+    void Finish() { WriteNames(); }
+
+private:
+    static constexpr std::string_view Start = "/XObject <<";
+
+    /// All up to the names. Answers how much that was.
+    std::size_t PassOn(std::string_view text)
+    {
+        std::size_t end = 0;
+        while (end < text.size() && matched_ < Start.size()) {
+            if (matched_ == 0) end = std::min(text.find(Start[0], end), text.size() - 1);
+            matched_ = text[end] == Start[matched_] ? matched_ + 1 : text[end] == Start[0];
+            ++end;
+        }
+        sink_.Write(text.data(), end);
+        return end;
+    }
+    std::size_t AddNames(std::string_view text)
+    {
+        const std::size_t end = std::min(text.find('>'), text.size());
+        names_ += text.substr(0, end);
+        if (end < text.size()) WriteNames();
+        return end;
+    }
+    void WriteNames()
+    {
+        std::set<std::string> known;
+        for (std::size_t start = names_.find('/'), end; start < names_.size(); start = end) {
+            end = std::min(names_.find('/', start + 1), names_.size());
+            if (!known.insert(names_.substr(start, end - start)).second)
+                names_.replace(start, end - start, end - start, ' ');
+        }
+        matched_ = 0;
+        if (!names_.empty()) sink_.Write(names_.data(), names_.size());
+        names_.clear();
+    }
+
+    IByteSink& sink_;
+    /// How much of the start has come.
+    std::size_t matched_ = 0;
+    std::string names_;
+};
+
 class CairoPageJob final : public PageJob {
 public:
     CairoPageJob(const OS::SPagesModule& cairo, IByteSink& sink, double dots_per_inch)
         : cairo_(cairo),
-          sink_(sink),
+          file_(sink),
           dots_per_inch_(dots_per_inch),
           fonts_(cairo),
           pictures_(cairo),
@@ -52,6 +106,7 @@ public:
         if (page_) EndPage();
         cairo_.surface_finish(surface_);
         Check(true);
+        file_.Finish();
     }
 
 private:
@@ -67,7 +122,7 @@ private:
         CairoPageJob& job = *static_cast<CairoPageJob*>(closure);
         if (job.gives_up_ || job.failure_) return CAIRO_STATUS_WRITE_ERROR;
         try {
-            job.sink_.Write(data, length);
+            job.file_.Write(data, length);
             return CAIRO_STATUS_SUCCESS;
         } catch (...) {
             job.failure_ = GetCurrentErrorCode();
@@ -76,7 +131,7 @@ private:
     }
 
     const OS::SPagesModule& cairo_;
-    IByteSink& sink_;
+    UniqueNames file_;
     double dots_per_inch_;
     std::uint32_t failure_ = 0;
     bool gives_up_ = false;

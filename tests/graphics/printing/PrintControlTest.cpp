@@ -279,6 +279,7 @@ TEST(PrintControl, PicturesAreWrittenOnce)
     const std::size_t place = file.find(middle);
     ASSERT_NE(place, std::string::npos);
     EXPECT_EQ(file.find(middle, place + 1), std::string::npos);
+    EXPECT_TRUE(sheet.GetFolder().Run("qpdf --check job.pdf")) << sheet.GetFolder().output;
 }
 
 TEST(PrintControl, PhotographsThatFewCanReadShowToo)
