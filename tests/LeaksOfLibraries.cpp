@@ -3,5 +3,5 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libfontconfig\nleak:libglib-2.0\nleak:libpulse\nleak:libxcb-imdkit\n";
+    return "leak:libfontconfig\nleak:libglib-2.0\nleak:libpulse\nleak:libsane\nleak:libxcb-imdkit\n";
 }

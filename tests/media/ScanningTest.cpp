@@ -25,7 +25,7 @@ public:
         // They ask for their folder once only.
         static const Tools::CTempFolder folder;
         folder.Write("dll.conf", "test\n");
-        folder.Write("test.conf", "number_of_devices 1\nmode Color\ntest-picture Grid\n" + settings);
+        folder.Write("test.conf", "number_of_devices 1\nmode Color\ntest-picture Grid\nresolution 75\n" + settings);
         ::setenv("SANE_CONFIG_DIR", (folder / "").c_str(), 1);
         devices_ = CreateAcquisitionDevices(2);
         device = devices_->GetNextDevice(nullptr);
