@@ -96,7 +96,16 @@ void Fill(Content::IRichContent& content, const qv_rect& rect)
     object.SetFillBrush(&content.CreateSolidBrush(CColorValue::FromBytes(ColorKind::RGB8, {0, 255, 0})));
 }
 
-/// "n of m" over a thin line.
+/// A square, red above and blue below.
+ISmartPtr<Graphics::IBitmapDataEx> MakePicture(std::uint32_t side)
+{
+    std::vector<std::uint8_t> pixels(side * side * 3);
+    for (std::size_t at = 0; at < pixels.size(); at += 3) pixels[at + (at < pixels.size() / 2 ? 0 : 2)] = 255;
+    auto& factory = static_cast<CAppFactory&>(EntryPoint()->GetFactory());
+    return factory.CreateStreamBitmap(side, side, Graphics::PixelRGB24, pixels.data());
+}
+
+/// "n of m" and a logo over a thin line.
 void WriteHeader(Content::IRichContent& content)
 {
     auto& text = dynamic_cast<Content::IRichText&>(content.GetObjects().CreateObject(0, Content::ObjectType::Text));
@@ -109,6 +118,9 @@ void WriteHeader(Content::IRichContent& content)
     rule.SetPath(line);
     rule.SetPen(&content.CreatePen(2));
     rule.SetStrokeBrush(&content.CreateSolidBrush(CColorValue::FromBytes(ColorKind::RGB8, {0, 0, 0})));
+    auto& logo = dynamic_cast<Content::IRichRaster&>(content.GetObjects().CreateObject(2, Content::ObjectType::Raster));
+    logo.SetBitmap(MakePicture(20));
+    logo.SetMatrix(qv_matrix::Translation(180, 15));
 }
 
 /// How many pixels differ by more than their edges may.
@@ -224,12 +236,8 @@ static ISmartPtr<IDocument> MakeCollage(std::uint32_t count)
 {
     const ISmartPtr<IDocument> inner = MakeLayout(MakeBook(1));
     Make<IBasicProvider>(inner, ProviderType::Basic)->Layout(0);
-    IAppFactory& factory = EntryPoint()->GetFactory();
-    const ISmartPtr<IImageDocument> picture = factory.CreateImageDocument();
-    std::vector<std::uint8_t> pixels(300 * 300 * 3);
-    for (std::size_t at = 0; at < pixels.size(); at += 3) pixels[at + (at < pixels.size() / 2 ? 0 : 2)] = 255;
-    picture->SetImage(
-        static_cast<CAppFactory&>(factory).CreateStreamBitmap(300, 300, Graphics::PixelRGB24, pixels.data()), 300);
+    const ISmartPtr<IImageDocument> picture = EntryPoint()->GetFactory().CreateImageDocument();
+    picture->SetImage(MakePicture(300), 300);
 
     const ISmartPtr<IDocument> layout = MakeLayout(MakeBook(count));
     const DecoPtr header = layout->CreateDecoElement(), logo = layout->CreateDecoElement();
