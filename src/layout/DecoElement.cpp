@@ -1,6 +1,7 @@
 #include "layout/DecoElement.h"
 
 #include "graphics/contexts/DrawingContext.h"
+#include "pdf/content/xoforms/XOForm.h"
 #include "platform/documents/BaseEventDocument.h"
 #include "platform/documents/DocumentProvider.h"
 #include "platform/documents/PrintProvider.h"
@@ -96,13 +97,17 @@ ISmartPtr<Content::CRichContent> GetDecoContent(IDecoElementEx& decoration)
     return ISmartPtr<Content::CRichContent>(content);
 }
 
-qv_rect GetFormBox(Content::CRichContent& content)
+ISmartPtr<PDF::IXOFormEx> CreateFormFromDeco(IDecoElementEx& decoration, PDF::IDOMService& target)
 {
-    qv_rect box = content.GetObjectsBounds();
+    const ISmartPtr<Content::CRichContent> content = GetDecoContent(decoration);
+    qv_rect box = content->GetObjectsBounds();
     // Straight lines may have none.
     if (!(box.width > 0)) box = {box.x - 0.5, box.y, 1, box.height};
     if (!(box.height > 0)) box = {box.x, box.y - 0.5, box.width, 1};
-    return box;
+    ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(target, box);
+    form->RCtoCS(*content);
+    form->SetMatrix(content->GetBaseMatrix());
+    return form;
 }
 
 qv_matrix PlaceTurned(const qv_size& size, double scale, std::int32_t rotation, double x, double y)

@@ -21,8 +21,8 @@ private:
 /// Code 0x4007 for what no layout has made.
 ISmartPtr<Content::CRichContent> GetDecoContent(IDecoElementEx& decoration);
 
-/// What a form with this content has to show.
-qv_rect GetFormBox(Content::CRichContent& content);
+/// A new form in any document that shows what the decoration shows now, with y down.
+ISmartPtr<PDF::IXOFormEx> CreateFormFromDeco(IDecoElementEx& decoration, PDF::IDOMService& target);
 
 /// Moves what is `size` large so that, scaled and turned, its upper left corner lies at (x, y).
 qv_matrix PlaceTurned(const qv_size& size, double scale, std::int32_t rotation, double x, double y);

@@ -154,16 +154,9 @@ private:
         if (!decoration || GetDecoContent(*decoration)->GetObjectCount() == 0) return;
         const bool says_where = layout_->PrepareDecoration(*decoration, place);
         SDecoForm& known = decorations_[decoration.Get()];
-        if (!known.form || says_where) known = {decoration, MakeForm(*GetDecoContent(*decoration))};
+        if (!known.form || says_where) known = {decoration, CreateFormFromDeco(*decoration, target_.GetDOMService())};
         const qv_matrix matrix = qv_matrix::Translation(corner.x, corner.y);
         graphics.DrawXObject(known.form->GetStream(), &matrix, nullptr, true);
-    }
-    ISmartPtr<PDF::IXOFormEx> MakeForm(Content::CRichContent& content)
-    {
-        const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(target_.GetDOMService(), GetFormBox(content));
-        form->RCtoCS(content);
-        form->SetMatrix(content.GetBaseMatrix());
-        return form;
     }
 
     ISmartPtr<CLayoutDocument> layout_;

@@ -29,20 +29,6 @@ qv_matrix GetMirror(const qv_rect& box)
     return qv_matrix::ScalingAt(box.GetCenter(), 1, -1);
 }
 
-/// A copy of the decoration in the document.
-PDF::IStreamObject& WriteForm(IDecoElementEx& decoration, PDF::IDOMService& target)
-{
-    const ISmartPtr<Content::CRichContent> content = GetDecoContent(decoration);
-    PDF::IDOMService* objects = content->GetObjectsDocument();
-    if (!objects) ThrowError(Error::InvalidUse);
-    const qv_rect box = GetFormBox(*content);
-    const auto form = QueryInterface<PDF::IXOFormEx>(objects->GetDocProps().CreateForm(2, 2));
-    form->SetBBox(box);
-    form->RCtoCS(*content);
-    form->SetMatrix(content->GetBaseMatrix() * GetMirror(box));
-    return form->CopyTo(target)->GetStream();
-}
-
 /// A page with a watermark for each decoration, by its name.
 StreamPtr WriteDecorations(const CDecoNames& names)
 {
@@ -52,13 +38,14 @@ StreamPtr WriteDecorations(const CDecoNames& names)
     PDF::CObjectStorage& factory = store->GetDOMService().GetObjectStorage();
     PDF::IArray* annotations = factory.MakeArray();
     for (const auto& [name, decoration] : names.GetAll()) {
-        PDF::IStreamObject& form = WriteForm(*decoration, store->GetDOMService());
+        const ISmartPtr<PDF::IXOFormEx> form = CreateFormFromDeco(*decoration, store->GetDOMService());
+        form->SetMatrix(form->GetMatrix() * GetMirror(form->GetBBox()));
         PDF::IDictionary* looks = factory.MakeDictionary();
-        looks->Set("N", factory.MakeReference(&form));
+        looks->Set("N", factory.MakeReference(&form->GetStream()));
         PDF::IDictionary* annotation = factory.MakeDictionary();
         annotation->Set("Type", factory.MakeName("Annot"));
         annotation->Set("Subtype", factory.MakeName("Watermark"));
-        annotation->Set("Rect", form.Get("BBox")->Clone(factory));
+        annotation->Set("Rect", form->GetStream().Get("BBox")->Clone(factory));
         annotation->Set("NM", factory.MakeString(ToUtf8(name)));
         annotation->Set("AP", looks);
         annotations->Add(factory.MakeReference(annotation));
