@@ -239,6 +239,35 @@ TEST(CompositeDocument, PagesOfAllKindsFollowOneAnother)
     EXPECT_EQ(ReadPages(*all), "310-");
 }
 
+TEST(CompositeDocument, MembersGoWhileTheyAreDrawn)
+{
+    // More than a block takes.
+    std::string content;
+    for (int count = 0; count < 5000; ++count) content += "0 g\n";
+    const std::string file =
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]>>",
+                        "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
+                        "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "endstream"});
+    const ISmartPtr<ICompositeDocument> all = Factory().CreateCompositeDocument();
+    for (std::uint32_t member = 0; member < 3; ++member) {
+        const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
+        document->LoadFromStream(Tools::MakeStream(file));
+        all->InsertMember(document, member);
+    }
+    all->SetCacheLimit(2);
+    const ISmartPtr<Viewer::IDocumentProvider> pages = all->CreateViewable();
+    const auto context = Graphics::CBitmapContext::Create(72, 72, {96, 96}, false);
+    context->SetBlockExponent(1);
+    while (all->GetMemberCount()) {
+        const std::uint32_t last = pages->GetPageCount() - 1;
+        const qv_matrix matrix = pages->GetPageMatrix(last, 1, 0, 0, 0, 72);
+        bool goes_on = pages->DrawPageEx(last, *context, matrix, 0, 0);
+        EXPECT_TRUE(goes_on);
+        all->RemoveMember(all->GetMemberCount() - 1);
+        while (goes_on) goes_on = context->ContinueRendering(false);
+    }
+}
+
 TEST(CompositeDocument, CantShowItself)
 {
     const ISmartPtr<ICompositeDocument> inner = Factory().CreateCompositeDocument();
