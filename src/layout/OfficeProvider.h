@@ -26,6 +26,11 @@ public:
     {
         return SetStrip(footer_, enabled, alignment, on_first_page, number_width);
     }
+    void SetSecondCover(const DecoPtr& decoration, const qv_size& size) override
+    {
+        second_cover_ = decoration;
+        second_cover_size_ = size;
+    }
     void VisitSettings(CSettings& settings) override;
 
 private:
@@ -45,8 +50,8 @@ private:
     DecoPtr Place(const DecoPtr& drawing, const SFit& fit, const qv_size& size) const;
     Sheets MakeSheets(const CSourcePages& source) override;
 
-    DecoPtr cover_;
-    qv_size cover_size_;
+    DecoPtr cover_, second_cover_;
+    qv_size cover_size_, second_cover_size_;
     DecoPtr background_;
     SFit background_fit_;
     Strip header_, footer_;

@@ -162,6 +162,8 @@ public:
                                                        double number_width) = 0;
     virtual ISmartPtr<Content::IRichContent> SetFooter(bool enabled, Alignment alignment, bool on_first_page,
                                                        double number_width) = 0;
+    /// Only kept: it has no sheet, and no place in files.
+    virtual void SetSecondCover(const DecoPtr& decoration, const qv_size& size) = 0;
 
 protected:
     ~IOfficeProvider() = default;
