@@ -30,8 +30,9 @@ public:
     {
         if (!converter_ || converted_.contains(page)) return;
         const auto index = std::uint32_t(converted_.size());
-        constexpr std::uint32_t all = 0xFFFFFFFF;
-        converter_->AddPage(page, index, all);
+        // Each sheet says which of them it shows.
+        constexpr std::uint32_t all_annotations = 0xFFFFFFFF;
+        converter_->AddPage(page, index, all_annotations);
         converted_.emplace(page, index);
     }
     void Finish()

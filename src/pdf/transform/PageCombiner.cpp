@@ -52,6 +52,7 @@ void CPDFCombiner::AddPages(std::uint32_t insert_index, std::uint32_t annotation
 {
     const std::uint32_t count = source_pages_->GetCount();
     if (count == 0 || !chosen_.empty()) ThrowError(Error::InvalidUse);
+    // New pages don't change the form, which would otherwise be read again for each document.
     const CKnownTreeEdits edits(target_catalog_.GetOwner());
     const std::vector<IDictionary*> pages = target_pages_->InsertPages(insert_index, count, progress);
     for (std::size_t page = 0; page < pages.size(); ++page)
