@@ -28,6 +28,7 @@ public:
         Collect(description_);
         if (is_good_) return;
         ChoosePrefixes(outer);
+        RemoveUndeclared();
         for (const auto& [element, name] : declarations_) element->RemoveAttribute(name);
         for (const auto& [uri, prefix] : prefixes_)
             if (!is_outer_.contains(uri)) description_.SetAttribute(u"xmlns:" + prefix, uri);
@@ -87,10 +88,25 @@ private:
     void Note(SName name)
     {
         const auto scope = scopes_.find(name.prefix);
-        if (scope == scopes_.end() || scope->second.empty() || scope->second.back().empty()) return;
+        if (scope == scopes_.end() || scope->second.empty() || scope->second.back().empty()) {
+            if (name.prefix.empty() || name.prefix == u"xml") return;
+            is_good_ = false;
+            undeclared_.push_back(std::move(name));
+            return;
+        }
         name.uri = scope->second.back();
         if (HasOnePrefix(name.uri)) is_good_ &= name.prefix == GetUsualPrefix(name.uri);
         names_.push_back(std::move(name));
+    }
+
+    /// Nobody knows what it means, and some can't read the rest any more.
+    void RemoveUndeclared()
+    {
+        for (const SName& name : undeclared_)
+            if (!name.written.empty())
+                name.element->RemoveAttribute(name.written);
+            else if (name.element->GetParent())
+                name.element->GetParent()->RemoveChild(*name.element);
     }
 
     void ChoosePrefixes(const Scopes& outer)
@@ -132,7 +148,7 @@ private:
 
     XML::Node& description_;
     Scopes scopes_;
-    std::vector<SName> names_;
+    std::vector<SName> names_, undeclared_;
     std::vector<std::pair<XML::Node*, u16string>> declarations_;
     bool is_good_ = true;
     /// By namespace.

@@ -151,8 +151,11 @@ bool IsList(std::u16string_view kind)
 bool HasKind(const XML::Node& property, std::u16string_view kind)
 {
     const XML::Node* list = nullptr;
-    for (const XML::Node* child = property.GetFirstChild(); child && !list; child = child->GetNextSibling())
-        if (child->GetType() == XML::NodeType::Element) list = child;
+    for (const XML::Node* child = property.GetFirstChild(); child; child = child->GetNextSibling()) {
+        if (child->GetType() != XML::NodeType::Element) continue;
+        if (list && kind != u"&") return false;
+        list = child;
+    }
     const std::u16string_view name = list ? list->GetLocalName() : std::u16string_view();
     const bool is_list = name == u"Seq" || name == u"Bag" || name == u"Alt";
     // The fields of structures are elements or attributes.
@@ -194,13 +197,19 @@ bool IsAllowed(std::u16string_view uri, std::u16string_view name, std::uint32_t 
 
 void KeepKnownProperties(XML::Node& rdf, std::uint32_t part, const DescribedProperties& described)
 {
+    std::set<std::pair<std::u16string, std::u16string>> seen;
+    const auto is_good = [&](std::u16string_view uri, std::u16string_view name, const auto& fits) {
+        // Each property is there once, and the frame isn't one.
+        return !uri.empty() && uri != Namespace::RDF && IsAllowed(uri, name, part, described, fits) &&
+               seen.emplace(uri, name).second;
+    };
     for (XML::Node* holder = rdf.GetFirstChild(); holder; holder = holder->GetNextSibling()) {
         std::vector<XML::Node*> wrong;
         for (XML::Node* property = holder->GetFirstChild(); property; property = property->GetNextSibling()) {
             if (property->GetType() != XML::NodeType::Element) continue;
             const std::u16string_view uri = property->LookupNamespace(property->GetPrefix().value_or(u""));
             const auto fits = [&](std::u16string_view kind) { return HasKind(*property, kind); };
-            if (IsAllowed(uri, property->GetLocalName(), part, described, fits))
+            if (is_good(uri, property->GetLocalName(), fits))
                 NameLanguages(*property);
             else
                 wrong.push_back(property);
@@ -210,13 +219,13 @@ void KeepKnownProperties(XML::Node& rdf, std::uint32_t part, const DescribedProp
         std::vector<std::u16string> wrong_names;
         for (const XML::Attribute* property = holder->GetFirstAttribute(); property;
              property = property->GetNextAttribute()) {
-            if (!property->GetPrefix() || property->GetPrefix() == u"xmlns") continue;
-            const std::u16string_view uri = holder->LookupNamespace(*property->GetPrefix());
+            const std::u16string_view prefix = property->GetPrefix().value_or(u"xml");
+            const std::u16string_view uri = holder->LookupNamespace(prefix);
+            if (prefix.starts_with(u"xml") || uri == Namespace::RDF) continue;
             const auto fits = [&](std::u16string_view kind) {
                 return !IsList(kind) && FitsText(property->GetValue(), kind);
             };
-            if (!IsAllowed(uri, property->GetLocalName(), part, described, fits))
-                wrong_names.emplace_back(property->GetName());
+            if (!is_good(uri, property->GetLocalName(), fits)) wrong_names.emplace_back(property->GetName());
         }
         for (const std::u16string& name : wrong_names) holder->RemoveAttribute(name);
     }

@@ -82,7 +82,7 @@ void CompleteDescriptions(CDocument& packet)
     IRdfContainer* schemas = extension->GetSchemasContainer(false);
     CompleteAll<IPDFASchemaScheme>(schemas,
                                    [&](IPDFASchemaScheme& schema) { return CompleteSchema(schema, *packet.GetRdf()); });
-    if (schemas && !schemas->GetCount()) extension->Remove();
+    if (!schemas || !schemas->GetCount()) extension->Remove();
 }
 
 DescribedProperties GetDescribedProperties(CDocument& packet)
