@@ -54,6 +54,28 @@ ISmartPtr<CColorProfile> CColorProfile::CreateSRGB()
     return Adopt(new CColorProfile(handle));
 }
 
+std::string CColorProfile::WriteVersion2() const
+{
+    using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
+    const Profile old(cmsCreateProfilePlaceholder(GetContext()), cmsCloseProfile);
+    if (!old || !cmsIsMatrixShaper(handle_)) return {};
+    cmsSetProfileVersion(old.get(), 2.1);
+    cmsSetDeviceClass(old.get(), cmsGetDeviceClass(handle_));
+    cmsSetColorSpace(old.get(), cmsGetColorSpace(handle_));
+    cmsSetPCS(old.get(), cmsGetPCS(handle_));
+    cmsSetHeaderRenderingIntent(old.get(), cmsGetHeaderRenderingIntent(handle_));
+    for (const cmsTagSignature tag : {cmsSigProfileDescriptionTag, cmsSigCopyrightTag, cmsSigMediaWhitePointTag,
+                                      cmsSigRedColorantTag, cmsSigGreenColorantTag, cmsSigBlueColorantTag,
+                                      cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag, cmsSigGrayTRCTag}) {
+        const void* value = cmsReadTag(handle_, tag);
+        if (value && !cmsWriteTag(old.get(), tag, value)) return {};
+    }
+    cmsUInt32Number size = 0;
+    if (!cmsSaveProfileToMem(old.get(), nullptr, &size)) return {};
+    std::string data(size, '\0');
+    return cmsSaveProfileToMem(old.get(), data.data(), &size) ? data : std::string();
+}
+
 static cmsCIExyY GetChromaticity(std::span<const float> xyz)
 {
     const double sum = double(xyz[0]) + xyz[1] + xyz[2];

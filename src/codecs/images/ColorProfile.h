@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
 #include <string_view>
 
 namespace QV::Encoders {
@@ -31,6 +32,8 @@ public:
     bool IsLab() const;
     /// The standard screen space, for which a conversion to the screen does nothing.
     bool IsSRGB() const { return is_srgb_; }
+    /// As a file of version 2, which old readers know. Empty for one that is more than curves and a matrix.
+    std::string WriteVersion2() const;
 
 private:
     friend class CColorTransform;

@@ -384,7 +384,13 @@ void CPDFAConverter::ConvertProfile(IArray& space)
         Encoders::CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()});
     const double components = stream->GetNumber("N", 0);
     // One that is only too new has colours of its own.
-    if (profile && profile->GetChannelCount() == components && !profile->IsSRGB()) Refuse(0x45);
+    if (profile && profile->GetChannelCount() == components && !profile->IsSRGB()) {
+        const std::string old = profile->WriteVersion2();
+        if (old.empty()) Refuse(0x45);
+        WriteStreamData(GetService(), CreateMemoryStream(old.data(), old.size()), stream);
+        Warn(0x45);
+        return;
+    }
     if (components != 3 && components != 4) Refuse(0x45);
     const IArray& usual = GetProfileSpace(components == 3 ? DeviceColor::RGB : DeviceColor::CMYK);
     WriteStreamData(GetService(), usual.GetStream(1)->GetDecodedData(), stream);

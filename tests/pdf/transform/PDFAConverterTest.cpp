@@ -5,6 +5,7 @@
 
 #include "base/Unicode.h"
 #include "pdf/PDFFiles.h"
+#include "platform/App.h"
 #include "platform/graphics/BitmapData.h"
 
 using namespace QV;
@@ -175,6 +176,25 @@ TEST(PDFAConverter, NamesNumbersAndGroupsFollowTheRules)
         EXPECT_TRUE(folder.Run("qpdf --qdf --object-streams=disable out.pdf - | grep -ao '40001 0 m\\|40000.7'"));
         EXPECT_EQ(folder.output.starts_with("40001"), level == 0x1B) << folder.output;
     }
+}
+
+TEST(PDFAConverter, NewProfilesBecomeOldOnes)
+{
+    // One of a colour space that isn't the usual one, in version 4.
+    std::string profile = Tools::ReadAll(*CApp::Instance().OpenMainStorageStream(u"icm/rgb.icm"));
+    profile[8] = 4;
+    for (std::size_t place = 0; (place = profile.find("sRGB", place)) != profile.npos;) profile[place] = 'x';
+    const auto document = LoadPage("/P cs 0.9 0.2 0.1 scn 0 0 50 50 re f", "/ColorSpace<</P[/ICCBased 5 0 R]>>", "",
+                                   {MakeStreamObject("/N 3", profile)});
+    const auto before = GetPixel(*document, 20, 180);
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x1B, folder), "");
+    EXPECT_EQ(GetPixel(*document, 20, 180), before);
+    const IDictionary& resources = *document->GetPages()->GetPage(0)->GetResourceDictionary();
+    IStreamObject* written = resources.GetDictionary("ColorSpace")->GetArray("P")->GetStream(1);
+    const std::string old = Tools::ReadAll(*written->GetDecodedData());
+    EXPECT_EQ(old[8], 2);
+    EXPECT_NE(old.find("xRGB"), old.npos);
 }
 
 TEST(PDFAConverter, CopiesOfAnInkAreOneInk)
