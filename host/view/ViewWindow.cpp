@@ -63,6 +63,8 @@ CViewWindow::CViewWindow(const CArguments& arguments)
     gtk_widget_show_all(frame_);
     CreateViewer();
     ShowDocument();
+    // Keys scroll before anybody has clicked.
+    gtk_widget_grab_focus(socket_);
 }
 
 CViewWindow::~CViewWindow()
@@ -317,6 +319,8 @@ void CViewWindow::ChooseTool(const MenuTool& tool)
     // All shapes have the same tool, which would go on with the last one.
     if (tool.shape) viewer_->SetTool(GetMenuTools().front().kind);
     viewer_->SetTool(tool.kind);
+    // Else the first click only tells it the page.
+    if (tool.kind == ToolKind::PageContent && tool_) tool_->SetPageIndex(viewer_->GetCanvas().GetCurrentPage());
     gtk_button_set_label(GTK_BUTTON(tools_), tool.label);
 }
 
@@ -340,6 +344,18 @@ void CViewWindow::Undo(bool again)
     step_ = nullptr;
     IUndoStack& steps = viewer_->GetUndoStack();
     again ? steps.Redo() : steps.Undo();
+    if (HasOtherPages()) ReadPagesLater(true);
+}
+
+/// What is undone is an edit like others, and nobody says which.
+bool CViewWindow::HasOtherPages() const
+{
+    const ISmartPtr<IDocumentProvider> pages = viewer_->GetDocument();
+    const std::uint32_t count = pages->GetPageCount();
+    bool is_same = count == viewer_->GetPageCount();
+    for (std::uint32_t page = 0; is_same && page < count; ++page)
+        is_same = pages->GetPageSize(page) == viewer_->GetCanvas().GetPageSize(std::int32_t(page));
+    return !is_same;
 }
 
 /// It lasts until the program has nothing else to do. The tool for the page's content records by itself.

@@ -54,6 +54,7 @@ private:
 
     bool ShowLinkAt(const QV::Viewer::PointerEvent& event);
     bool ShowCursor(std::optional<GdkCursorType> type);
+    bool HasOtherPages() const;
     void ReadPagesLater(bool has_other_pages);
     void ReadPages();
 

@@ -244,6 +244,10 @@ TEST_F(FieldControls, ListsOfferTheirOptions)
     Focus();
     Press(Key::Down);
     EXPECT_EQ(list.GetTopIndex(), 0u) << "the first key shows the first item";
+    Leave();
+    EXPECT_EQ(Get<PDF::IFieldChoice>()->GetTopIndex(), 3u) << "nobody has scrolled";
+    Focus();
+    Press(Key::Down);
     Press(Key::End);
     EXPECT_TRUE(list.GetPartRect(ListPart::Items).ContainsRect(list.GetItem(99)->rect));
 }

@@ -1,6 +1,7 @@
 // Objects of pages, selected, moved, typed over and drawn.
 #include "viewer/tools/ToolFixture.h"
 
+#include "base/Unicode.h"
 #include "content/Objects.h"
 #include "content/Shapes.h"
 #include "graphics/appearance/TextEditor.h"
@@ -29,10 +30,11 @@ protected:
     bool IsRed(double x, double y) { return GetColor({x, y}) == std::vector<int>{255, 0, 0}; }
     std::u16string GetSavedText()
     {
-        const StreamPtr file = CreateMemoryStream();
-        document->SaveToStream(file);
+        const CTempFolder folder;
+        const std::u16string file = FromUtf8(folder / "saved.pdf");
+        document->SaveIncrementalToFile(file);
         const auto saved = CDoc::Create();
-        saved->LoadFromStream(file);
+        saved->LoadFromFile(file, 0);
         return saved->GetPages()->GetPage(0)->GetTextRegion(0)->GetText();
     }
 
@@ -141,7 +143,6 @@ TEST_F(ContentTool, TextIsTypedOver)
     };
     Click({500, 50});
     EXPECT_FALSE(tool->GetTextEditor());
-    viewer->SetTool(ToolKind::None);
     EXPECT_NE(GetSavedText().find(u"Another word"), std::u16string::npos);
 }
 

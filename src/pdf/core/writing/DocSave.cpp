@@ -69,7 +69,8 @@ void CDoc::SaveIncrementalToFile(std::u16string_view path)
 {
     CheckCanSave();
     SaveWithEvents([&] {
-        // What is still being edited has entered the document by now.
+        // What is still being edited has entered the document by now, but objects of pages wait to be written.
+        dom_->GetObjectStorage().FlushWrappers();
         if (!dom_->GetDocProps().IsModified()) ThrowError(Error::InvalidUse);
         dom_->SaveIncrementalToFile(path);
     });

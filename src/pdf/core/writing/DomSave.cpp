@@ -20,6 +20,7 @@ void CDom::SaveToFile(std::u16string_view path, bool keep_source)
 
 void CDom::WriteCopy(const StreamPtr& output)
 {
+    storage_->FlushWrappers();
     if (!options_.is_modified && tail_.file) return CopyStreamData(*tail_.file, *output);
     CSave save(*this, false);
     const bool shows_latest = options_.selected_revision + 1 == options_.revision_count;

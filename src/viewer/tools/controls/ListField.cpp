@@ -189,10 +189,17 @@ InputResult CListField::MoveFocus(std::int32_t index)
 
 InputResult CListField::OnKey(std::uint32_t key, std::uint32_t flags)
 {
-    const InputResult unused = drops_down_ ? InputResult::NotHandled : InputResult::Handled;
-    if (!(flags & KeyFlag::Pressed) || GetItemCount() == 0) return unused;
+    const bool leaves = key == Key::Tab;
+    const InputResult unused = drops_down_ || leaves ? InputResult::NotHandled : InputResult::Handled;
+    if (leaves || !(flags & KeyFlag::Pressed) || GetItemCount() == 0) return unused;
     if (key == Key::Escape && drops_down_) return InputResult::Finished;
-    if (focus_ < 0) return MoveFocus(0);
+    if (focus_ < 0) {
+        // Any key does this, Shift alone as well: nobody has scrolled.
+        const bool was_scrolled = was_scrolled_;
+        const InputResult result = MoveFocus(0);
+        was_scrolled_ = was_scrolled;
+        return result;
+    }
     switch (key) {
     case Key::Enter: return ChooseItem(focus_);
     // Where text is typed, it gets the blank.
@@ -269,13 +276,12 @@ InputResult CListField::OnDrag(const qv_point& point)
 void CListField::Commit(bool)
 {
     if (!field_) return;
-    if (field_->IsReadOnly()) {
-        top_ = field_->GetTopIndex();
-        return;
-    }
     const bool was_scrolled = std::exchange(was_scrolled_, false) && !drops_down_;
     const bool is_modified = std::exchange(is_modified_, false);
-    if (!is_modified && !was_scrolled) return;
+    if (field_->IsReadOnly() || (!is_modified && !was_scrolled)) {
+        if (!drops_down_) top_ = field_->GetTopIndex();
+        return;
+    }
     const std::int32_t selected = field_->GetSelectedIndex();
     if (selected >= 0) ShowItem(std::uint32_t(selected));
     if (!is_modified && top_ == field_->GetTopIndex()) return;
