@@ -51,7 +51,7 @@ inline ISmartPtr<PDF::CDoc> MakeForm()
         field("locked", "/Rect[10 220 110 240]/Ff 1"),
         field("hidden", "/Rect[10 190 110 210]/F 2"),
         field("two", "/Rect[10 160 110 180]"),
-        field("three", "/Rect[10 250 110 270]"),
+        "<</Subtype/Widget/P 4 0 R/FT/Btn/T(three)/Rect[10 250 110 270]>>",
         "<</Subtype/Link/Rect[10 100 110 120]/Dest[4 0 R/Fit]>>",
         "<</Subtype/Text/Rect[150 100 170 120]/Contents(Note)>>",
     })));

@@ -225,9 +225,11 @@ bool CAnnotInteraction::OnKey(std::uint32_t key, std::uint32_t flags)
 
 bool CAnnotInteraction::SendKey(std::uint32_t key, std::uint32_t flags)
 {
-    const bool is_tab = key == Key::Tab && flags & KeyFlag::Pressed;
-    if (!is_tool_mode_ && is_tab && FocusNextField(flags & KeyFlag::Shift)) return true;
     const AnnotPtr annotation = GetFocusObject();
+    const bool is_tab = key == Key::Tab && flags & KeyFlag::Pressed;
+    const bool is_in_field = config_.GetConfigPDF().GetWidgetFlag() && QueryInterface<IWidget>(annotation.Get());
+    // Behind the last one it leaves the view: lists and buttons would keep it.
+    if (!is_tool_mode_ && is_tab && is_in_field) return FocusNextField(*annotation, flags & KeyFlag::Shift);
     const auto* object = QueryInterface<IDocObject>(annotation.Get());
     // Nobody writes into what can't be seen.
     if (object && !CAnnotInfo(object->GetObject()).IsViewable(true)) return true;
@@ -241,15 +243,13 @@ bool CAnnotInteraction::SendKey(std::uint32_t key, std::uint32_t flags)
     return true;
 }
 
-bool CAnnotInteraction::FocusNextField(bool backwards)
+bool CAnnotInteraction::FocusNextField(const IAnnot& focused, bool backwards)
 {
-    const AnnotPtr focused = GetFocusObject();
-    if (!config_.GetConfigPDF().GetWidgetFlag() || !QueryInterface<IWidget>(focused.Get())) return false;
     std::int32_t page = canvas_.GetHighlightPage();
     if (!canvas_.HasPage(page)) page = backwards ? std::int32_t(canvas_.GetPageCount()) - 1 : 0;
     AnnotPtr next;
     for (; canvas_.HasPage(page); page += backwards ? -1 : 1) {
-        if ((next = FindField(page, *focused, backwards))) break;
+        if ((next = FindField(page, focused, backwards))) break;
     }
     if (!next) return false;
     const std::uint64_t session = session_;

@@ -111,7 +111,7 @@ private:
     void OnHover(std::int32_t x, std::int32_t y);
     void ApplyNextTool();
     bool SendKey(std::uint32_t key, std::uint32_t flags);
-    bool FocusNextField(bool backwards);
+    bool FocusNextField(const PDF::IAnnot& focused, bool backwards);
     AnnotPtr FindField(std::int32_t page, const PDF::IAnnot& from, bool backwards) const;
 
     void OnTimer() override;

@@ -84,7 +84,7 @@ TEST_F(ViewerAnnots, EventsComeInOrder)
     viewer->OnKey(Key::Tab, KeyFlag::Pressed);
     EXPECT_EQ(TakeEvents(), "blur two, focus three, ");
     EXPECT_EQ(viewer->GetCanvas().GetHighlightPage(), 1);
-    EXPECT_FALSE(viewer->OnKey(Key::Tab, KeyFlag::Pressed));
+    EXPECT_FALSE(viewer->OnKey(Key::Tab, KeyFlag::Pressed)) << "the host goes on from here, a check box too";
     viewer->OnKey(Key::Tab, KeyFlag::Pressed | KeyFlag::Shift);
     EXPECT_EQ(TakeEvents(), "blur three, focus two, ");
     // Another window, and back.

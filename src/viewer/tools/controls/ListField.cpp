@@ -189,9 +189,8 @@ InputResult CListField::MoveFocus(std::int32_t index)
 
 InputResult CListField::OnKey(std::uint32_t key, std::uint32_t flags)
 {
-    const bool leaves = key == Key::Tab;
-    const InputResult unused = drops_down_ || leaves ? InputResult::NotHandled : InputResult::Handled;
-    if (leaves || !(flags & KeyFlag::Pressed) || GetItemCount() == 0) return unused;
+    const InputResult unused = drops_down_ ? InputResult::NotHandled : InputResult::Handled;
+    if (!(flags & KeyFlag::Pressed) || GetItemCount() == 0) return unused;
     if (key == Key::Escape && drops_down_) return InputResult::Finished;
     if (focus_ < 0) {
         // Any key does this, Shift alone as well: nobody has scrolled.
