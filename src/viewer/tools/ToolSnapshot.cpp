@@ -65,7 +65,7 @@ bool CToolSnapshot::OnRelease(std::int32_t x, std::int32_t y, std::uint32_t mess
     tracker_.OnMouseEvent(x, y, message);
     tracker_.SetCreating(false);
     const double diagonal = rect.GetSize().GetLength() * GetViewMatrix(page_).GetMaxScale();
-    const bool is_click = diagonal <= SmallestDiagonal * config_.GetResolution();
+    const bool is_click = rect.IsEmpty() || diagonal <= SmallestDiagonal * config_.GetResolution();
     area_ = is_click ? qv_rect() : rect;
     RedrawOverlay();
     if (is_click)

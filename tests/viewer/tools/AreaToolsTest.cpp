@@ -80,6 +80,8 @@ TEST_F(AreaTools, PicturesShowWhatTheViewShows)
         viewer->GetCanvas().SetRotation(rotation);
         DrawView(*viewer);
         auto& tool = Take<IToolSnapshot>(ToolKind::Snapshot);
+        Drag({{90, 90}, {200, 90}, {270, 90}});
+        EXPECT_EQ(TakeActivities(), "2 4 ") << "a line has no picture";
         Drag({{90, 90}, {200, 200}, {270, 210}});
         EXPECT_EQ(TakeActivities(), "2 15 ");
         const auto picture = tool.CreateBitmap();
