@@ -114,7 +114,11 @@ void CObjectRenderer::Start(CBaseObject& object, const GraphicsState& initial)
 void CObjectRenderer::StartText(CRichText& text)
 {
     shows_all_text_ = true;
-    Start(text, {});
+    GraphicsState initial;
+    // Groups give theirs to each of their objects.
+    for (IRichGroup* group = text.GetOwner().GetGroup(); group; group = group->GetCollection()->GetGroup())
+        initial.fill_alpha *= float(group->GetOpacity());
+    Start(text, initial);
 }
 
 bool CObjectRenderer::RenderNextBlock(std::uint32_t operators)

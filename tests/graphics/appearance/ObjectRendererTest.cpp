@@ -1,6 +1,9 @@
 // Editable content that wants too much, or is drawn piece by piece.
+#include "graphics/appearance/ObjectRenderer.h"
 #include "content/RichContent.h"
 #include "content/objects/RichComposite.h"
+#include "content/objects/RichGroup.h"
+#include "content/objects/RichText.h"
 #include "graphics/contexts/BitmapContext.h"
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
@@ -198,6 +201,25 @@ TEST(ObjectRenderer, HiddenObjectsAndLayersStayAway)
     std::string shown;
     for (int x = 5; x < 100; x += 10) shown += context->GetBitmap()->GetPixels(50)[x] == 0xFF000000 ? 'x' : '-';
     EXPECT_EQ(shown, "-xx----xx-");
+}
+
+TEST(ObjectRenderer, ATextAloneIsAsClearAsInItsGroups)
+{
+    SPage page("/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>>>", "BT /F1 90 Tf 10 20 Td (H) Tj ET");
+    Content::IRichCollection& objects = page.content_objects->GetObjects();
+    auto& group = Tools::Add<Content::CRichGroup>(objects);
+    auto& text = static_cast<Content::IRichText&>(group.GetChildren().InsertCopy(0, objects.GetItem(0)));
+    objects.Remove(0);
+    group.SetOpacity(0.5);
+    const qv_matrix matrix = page.page->GetDisplayMatrix(1, 0, 0, 0, 72);
+    const auto whole = MakeContext(), alone = MakeContext();
+    whole->StartRendering(CreateRichContentRenderer(*whole, *page.content_objects), &matrix, nullptr, 0);
+    CObjectRenderer renderer(alone->GetTarget(), page.content_objects, matrix, {});
+    renderer.StartText(static_cast<Content::CRichText&>(text));
+    renderer.RenderNextBlock();
+    EXPECT_EQ(whole->GetBitmap()->GetPixels(50)[25], 0xFF7F7F7F);
+    for (int row = 0; row < int(Side); ++row)
+        EXPECT_EQ(std::memcmp(whole->GetBitmap()->GetPixels(row), alone->GetBitmap()->GetPixels(row), 4 * Side), 0);
 }
 
 /// While a text of a form is edited in place, the form doesn't show it.
