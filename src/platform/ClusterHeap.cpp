@@ -58,7 +58,9 @@ void* CClusterHeap::AllocInNewCluster(std::size_t size)
     const std::size_t wanted = rounded > usual ? (rounded / usual + 1) * usual : usual;
     if (wanted > usual) Log::WriteLine(2, "Expand cluster size in heap to ", wanted);
     clusters_.reserve(clusters_.size() + 1);
-    void* start = mmap(nullptr, wanted, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    // A heap that grows will fill the next cluster, too: its pages come faster all at once than one by one.
+    const int fills = !clusters_.empty() && wanted == usual ? MAP_POPULATE : 0;
+    void* start = mmap(nullptr, wanted, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | fills, -1, 0);
     if (start == MAP_FAILED) ThrowError(Error::OutOfMemory);
     TellLeakCheck(start, wanted, true);
     clusters_.push_back({start, wanted});

@@ -27,14 +27,12 @@ qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStre
     return zoom > 1 ? matrix * qv_matrix::ScalingAt(rect.GetTopLeft(), 1 / zoom, 1 / zoom) : matrix;
 }
 
-bool CPageRenderer::AnnotationsNeedGroup()
+bool CPageRenderer::NeedsGroup(IDictionary& annotation)
 {
-    return std::any_of(annotations_.begin(), annotations_.end(), [this](IDictionary* annotation) {
-        const CAnnotInfo info(*annotation);
-        IStreamObject* form = info.GetAppearanceStream();
-        // Where the file has none, highlights are drawn so that they blend.
-        return form ? painter_.BlendsIn(*form) : info.IsHighlight();
-    });
+    const CAnnotInfo info(annotation);
+    IStreamObject* form = info.GetAppearanceStream();
+    // Where the file has none, highlights are drawn so that they blend.
+    return form ? painter_.BlendsIn(*form) : info.IsHighlight();
 }
 
 void CPageRenderer::StartAnnotation(IDictionary& annotation, const qv_rect& page_box, std::int32_t page_rotation)

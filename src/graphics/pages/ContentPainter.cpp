@@ -124,6 +124,13 @@ CContentPainter::CObjectLayer::~CObjectLayer()
     target_.GetState().blend = Drawing::BlendMode::Normal;
 }
 
+void CContentPainter::SetPageBox(const qv_rect& box)
+{
+    const qv_matrix device = matrix_ * target_.GetScale();
+    form_box_ = SnapRect(device, box);
+    form_box_->Transform(device);
+}
+
 void CContentPainter::SetText(const qv_quad_list& quads, const qv_matrix& matrix)
 {
     text_boxes_.clear();

@@ -56,6 +56,8 @@ public:
     const PDFRenderOptions& GetOptions() const { return options_; }
     /// Whether something that the owner draws looks at what lies below.
     bool BlendsIn(PDF::IDictionary& owner);
+    /// The page is the outermost form.
+    void SetPageBox(const qv_rect& box);
     /// What counts as text where the options ask for fills behind it. `matrix` leads to the target's units.
     void SetText(const qv_quad_list& quads, const qv_matrix& matrix);
     /// A soft mask that is drawn this way instead of by its group, beginning with the given state. The box is in the
@@ -264,7 +266,7 @@ private:
     bool is_highlight_ = false;
     /// Each thing that is painted now takes the place of those before.
     bool knocks_out_ = false;
-    /// The box of the innermost form, in pixels.
+    /// The box of the innermost form, or of the page, in pixels.
     std::optional<qv_rect> form_box_;
     /// Of pieces of lines, in the target's units.
     std::vector<qv_rect> text_boxes_;

@@ -49,8 +49,10 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
     if (content->GetOperators().empty() && !content->IsValid()) painter_.AddFailure(RenderFailure::Content);
     walker_.Begin(content, page.GetResourceDictionary(), &page.GetDictionary());
     page_box_ = page.GetBoxRect();
+    painter_.SetPageBox(page_box_);
     page_rotation_ = page.GetRotate();
     IArray* annotations = annotation_mask ? page.GetDictionary().GetArray("Annots") : nullptr;
+    bool needs_group = painter_.BlendsIn(page.GetDictionary());
     // These lie on top, so that they can be filled in.
     std::vector<IDictionary*> fields;
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
@@ -58,13 +60,14 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
         if (!annotation) continue;
         // One of a kind that nobody knows still has an appearance to show.
         const std::uint32_t type = GetShownTypeBit(*annotation);
-        if (!type || type & annotation_mask)
-            (type == AnnotationType::Widget ? fields : annotations_).push_back(annotation);
+        if (type && !(type & annotation_mask)) continue;
+        (type == AnnotationType::Widget ? fields : annotations_).push_back(annotation);
+        needs_group = needs_group || NeedsGroup(*annotation);
     }
     annotations_.insert(annotations_.end(), fields.begin(), fields.end());
     if (options_.Has(PDFRenderFlag::SkipFillsBehindText))
         painter_.SetText(page.GetTextRegion(PDF::Content::TextOption::VisibleOnly)->GetQuads(), painter_.GetMatrix());
-    if (!painter_.BlendsIn(page.GetDictionary()) && !AnnotationsNeedGroup()) return;
+    if (!needs_group) return;
     painter_.GetTarget().SetTransform({});
     page_layer_.emplace(painter_.GetTarget(), nullptr, 1);
 }

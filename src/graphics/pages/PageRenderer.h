@@ -68,7 +68,7 @@ private:
 
     const PDF::Content::GraphicsState& GetState() const { return walker_.GetState(); }
     /// Something in the annotations' appearances blends.
-    bool AnnotationsNeedGroup();
+    bool NeedsGroup(PDF::IDictionary& annotation);
     bool BeginNextAnnotation();
     bool IsShown(const PDF::CAnnotInfo& annotation) const;
     /// For annotations that stop growing with the page.

@@ -18,7 +18,8 @@ void CContentPainter::FillShape(const GraphicsState& state, const Drawing::Geome
     const CPatternArea area(*this, state.fill_color);
     qv_rect bounds = geometry.GetBounds();
     if (SnapsToPixels(state) && geometry.IsRectangle({}, bounds)) {
-        target_.FillGeometry(*Drawing::Geometry::CreateRectangle(AlignRect(target_.GetDeviceMatrix(), bounds)), *brush);
+        target_.FillGeometry(
+            *Drawing::Geometry::CreateRectangle(AlignRect(target_.GetDeviceMatrix(), bounds, form_box_)), *brush);
         return;
     }
     target_.FillGeometry(geometry, *brush);

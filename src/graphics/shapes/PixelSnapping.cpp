@@ -4,18 +4,41 @@ namespace QV::Graphics {
 
 namespace {
 
+/// Of a rectangle, in pixels.
 struct Side {
     double low, high;
 };
 
-/// `snap` moves one side of a rectangle in pixels.
+Side Widen(const Side& side)
+{
+    // What arithmetic alone has moved across the border of a pixel.
+    constexpr double noise = 0.001;
+    const double low = std::floor(side.low + noise);
+    return {low, std::max(std::ceil(side.high - noise), low + 1)};
+}
+
+Side Align(const Side& side, const std::optional<Side>& area)
+{
+    // Strips that files place side by side with few decimals leave no gap.
+    constexpr double slack = 0.05;
+    Side aligned{std::floor(side.low + 0.5 - slack), std::floor(side.high + 0.5 + slack)};
+    if (aligned.high <= aligned.low) {
+        aligned.low = std::floor((side.low + side.high) / 2);
+        aligned.high = aligned.low + 1;
+    }
+    if (area && side.low < area->low + 1 - slack) aligned.low = std::min(aligned.low, area->low);
+    if (area && side.high > area->high - 1 + slack) aligned.high = std::max(aligned.high, area->high);
+    return aligned;
+}
+
+/// `snap` gets the horizontal and the vertical side.
 template<class Snap>
 qv_rect SnapSides(const qv_matrix& matrix, const qv_rect& rect, const Snap& snap)
 {
     if (!matrix.IsRightAngleRotation()) return rect;
     qv_rect pixels = rect;
     pixels.Transform(matrix);
-    const Side x = snap(pixels.x, pixels.GetMaxX()), y = snap(pixels.y, pixels.GetMaxY());
+    const auto [x, y] = snap(Side{pixels.x, pixels.GetMaxX()}, Side{pixels.y, pixels.GetMaxY()});
     qv_rect snapped(x.low, y.low, x.high - x.low, y.high - y.low);
     snapped.Transform(matrix.GetInverse());
     return snapped;
@@ -25,24 +48,18 @@ qv_rect SnapSides(const qv_matrix& matrix, const qv_rect& rect, const Snap& snap
 
 qv_rect SnapRect(const qv_matrix& matrix, const qv_rect& rect)
 {
-    // What arithmetic alone has moved across the border of a pixel.
-    constexpr double noise = 0.001;
-    return SnapSides(matrix, rect, [](double low, double high) {
-        const double first = std::floor(low + noise);
-        return Side{first, std::max(std::ceil(high - noise), first + 1)};
-    });
+    return SnapSides(matrix, rect, [](const Side& x, const Side& y) { return std::pair(Widen(x), Widen(y)); });
 }
 
-qv_rect AlignRect(const qv_matrix& matrix, const qv_rect& rect)
+qv_rect AlignRect(const qv_matrix& matrix, const qv_rect& rect, const std::optional<qv_rect>& area)
 {
-    // Strips that files place side by side with few decimals leave no gap.
-    constexpr double slack = 0.05;
-    return SnapSides(matrix, rect, [](double low, double high) {
-        const double first = std::floor(low + 0.5 - slack), last = std::floor(high + 0.5 + slack);
-        if (last > first) return Side{first, last};
-        const double middle = std::floor((low + high) / 2);
-        return Side{middle, middle + 1};
-    });
+    std::optional<Side> width, height;
+    if (area) {
+        width = {area->x, area->GetMaxX()};
+        height = {area->y, area->GetMaxY()};
+    }
+    return SnapSides(matrix, rect,
+                     [&](const Side& x, const Side& y) { return std::pair(Align(x, width), Align(y, height)); });
 }
 
 qv_point SnapPoint(const qv_matrix& matrix, const qv_point& point, double width)

@@ -94,15 +94,17 @@ bool CStreamIterator::LoadChunkAt(std::uint64_t position, std::uint32_t bytes_be
     const std::uint32_t before = std::uint32_t(std::min<std::uint64_t>(position, bytes_before));
     stream_->Seek(position - before);
     if (stream_->GetPosition() != position - before) return false;
-    if (buffer_.size() < wanted + before) buffer_.resize(wanted + before);
-    const std::uint32_t length = stream_->Read(buffer_.data(), wanted + before);
-    return TakeChunk(buffer_.data(), position - before, length, position);
-}
-
-const std::uint8_t* CStreamIterator::GetAhead(std::uint32_t& length)
-{
-    length = IsAtEnd() ? 0 : chunk_size_ - offset_;
-    return length ? chunk_ + offset_ : nullptr;
+    // Small streams come by thousands, each with a reader of its own.
+    constexpr std::uint64_t smallest_buffer = 256;
+    const std::uint64_t size = stream_->GetSize(), left = size > position ? size - position : 0;
+    const std::uint32_t count =
+        before + std::uint32_t(std::min<std::uint64_t>(wanted, std::max(left, smallest_buffer)));
+    if (buffer_size_ < count) {
+        buffer_ = std::make_unique_for_overwrite<std::uint8_t[]>(count);
+        buffer_size_ = count;
+    }
+    const std::uint32_t length = stream_->Read(buffer_.get(), count);
+    return TakeChunk(buffer_.get(), position - before, length, position);
 }
 
 std::uint8_t CStreamIterator::Advance(std::uint32_t distance)

@@ -64,8 +64,14 @@ public:
 
 protected:
     /// The bytes from the current position to the end of what is in memory, for scanning without a call a byte; follow
-    /// with `Advance`. Empty only at the end of the stream.
-    const std::uint8_t* GetAhead(std::uint32_t& length);
+    /// with `Advance` or `Skip`. Empty only at the end of the stream.
+    const std::uint8_t* GetAhead(std::uint32_t& length)
+    {
+        length = IsAtEnd() ? 0 : chunk_size_ - offset_;
+        return length ? chunk_ + offset_ : nullptr;
+    }
+    /// Over bytes that `GetAhead` has just shown.
+    void Skip(std::uint32_t count) { offset_ += count; }
 
 private:
     static constexpr std::uint64_t NeverChanges = 0;
@@ -85,7 +91,8 @@ private:
     std::uint64_t end_ = NoEnd;
     const std::uint64_t* memory_version_ = &NeverChanges;
     std::uint64_t loaded_version_ = NeverChanges;
-    std::vector<std::uint8_t> buffer_;
+    std::unique_ptr<std::uint8_t[]> buffer_;
+    std::uint32_t buffer_size_ = 0;
 };
 
 } // namespace QV

@@ -99,8 +99,7 @@ void BitmapTarget::PaintRow(std::int32_t y, std::int32_t x, const std::uint8_t* 
     if (opacity) {
         const Pixel* alphas = opacity->Read(x, y, count, row_pixels_.data());
         row_coverage_.resize(std::size_t(count));
-        for (std::int32_t index = 0; index < count; ++index)
-            row_coverage_[std::size_t(index)] = std::uint8_t(MultiplyBytes(coverage[index], alphas[index] >> 24));
+        MaskCoverage(coverage, alphas, count, row_coverage_.data());
         coverage = row_coverage_.data();
     }
     const Pixel* source = colors.Read(x, y, count, row_pixels_.data());
@@ -339,14 +338,15 @@ void BitmapTarget::ComposeLayer(const Layer& layer, const PixelRect& box)
     const std::uint8_t whole = is_plain ? opacity : 255;
     const std::size_t width = std::size_t(box.GetWidth());
     row_pixels_.resize(width);
+    row_coverage_.resize(width);
+    box_coverage_.assign(width, whole);
     for (std::int32_t y = box.top; y < box.bottom; ++y) {
-        box_coverage_.assign(width, whole);
+        const std::uint8_t* coverage = box_coverage_.data();
         if (mask) {
             const Pixel* alphas = mask->Read(box.left, y, box.GetWidth(), row_pixels_.data());
-            for (std::size_t index = 0; index < width; ++index)
-                box_coverage_[index] = std::uint8_t(MultiplyBytes(whole, alphas[index] >> 24));
+            MaskCoverage(coverage, alphas, box.GetWidth(), row_coverage_.data());
+            coverage = row_coverage_.data();
         }
-        const std::uint8_t* coverage = box_coverage_.data();
         std::int32_t x = box.left, count = box.GetWidth();
         if (!GetClips().Cut(y, x, coverage, count)) continue;
         GetSurface().Touch(x, y, count);

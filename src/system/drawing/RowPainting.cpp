@@ -115,6 +115,22 @@ void PaintColors(Pixel* pixels, const Pixel* colors, bool are_opaque, const std:
         });
 }
 
+void MaskCoverage(const std::uint8_t* coverage, const Pixel* alphas, std::int32_t count, std::uint8_t* masked)
+{
+    std::int32_t done = 0;
+#if defined(__SSE2__)
+    const auto read = [&](std::int32_t index) {
+        return _mm_srli_epi32(_mm_loadu_si128(reinterpret_cast<const __m128i*>(alphas + index)), 24);
+    };
+    for (; done + 8 <= count; done += 8) {
+        const __m128i share = Widen(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(coverage + done))).low;
+        const __m128i product = Divide(_mm_mullo_epi16(share, _mm_packs_epi32(read(done), read(done + 4))));
+        _mm_storel_epi64(reinterpret_cast<__m128i*>(masked + done), _mm_packus_epi16(product, product));
+    }
+#endif
+    for (; done < count; ++done) masked[done] = std::uint8_t(MultiplyBytes(coverage[done], alphas[done] >> 24));
+}
+
 #if defined(__SSE2__)
 void PaintMask(Pixel* pixels, std::size_t stride, Pixel color, const Bitmap& coverage)
 {

@@ -13,6 +13,9 @@ void PaintColors(Pixel* pixels, const Pixel* colors, bool are_opaque, const std:
 /// rounded up to a multiple of four.
 void PaintMask(Pixel* pixels, std::size_t stride, Pixel color, const Bitmap& coverage);
 
+/// Coverage times the alpha of each pixel.
+void MaskCoverage(const std::uint8_t* coverage, const Pixel* alphas, std::int32_t count, std::uint8_t* masked);
+
 /// Enlarges a picture: two rows of it become one, whose pixels `ReadBetween` understands, and from that come those that
 /// show. `share` is that of the lower row, out of 256.
 void MixRows(const Pixel* upper, const Pixel* lower, std::uint32_t share, std::size_t count, std::uint64_t* mixed);

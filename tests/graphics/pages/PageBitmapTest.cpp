@@ -28,6 +28,21 @@ TEST(PageBitmap, DrawnBandByBandItLooksTheSame)
     EXPECT_LE(largest, 2);
 }
 
+TEST(PageBitmap, BackgroundsReachTheEdgeOfThePage)
+{
+    const std::string content = "0 0 20.2 20.2 re f";
+    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
+    document->LoadFromStream(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20.2 20.2]/Contents 4 0 R>>",
+                        "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"})));
+    const auto picture =
+        document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, PDF::IPage::KeepPartialPixels, 0);
+    ASSERT_EQ(picture->GetHeight(), 21u);
+    for (const std::uint32_t row : {0u, 20u})
+        for (const std::uint32_t column : {0u, 20u}) EXPECT_EQ(picture->GetRow(row)[column * 3], 0);
+}
+
 TEST(PageBitmap, FilesGetThePixelsThatTheyTake)
 {
     using namespace Graphics;

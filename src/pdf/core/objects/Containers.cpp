@@ -128,6 +128,13 @@ const IDictEntries::Entry* IDictEntries::Find(std::string_view key) const
 
 IObject* IDictEntries::GetRaw(std::string_view key) const
 {
+    // Few keys have the same length, so most of a small dictionary needs no look at its letters.
+    constexpr std::uint32_t small = 12;
+    if (entries_.size() <= small) {
+        for (const Entry& entry : entries_)
+            if (entry.key.size() == key.size() && entry.key == key) return entry.value;
+        return nullptr;
+    }
     const Entry* found = Find(key);
     return found != entries_.end() && found->key == key ? found->value : nullptr;
 }
@@ -145,11 +152,14 @@ void IDictEntries::Set(CObjectStorage& storage, std::string_view key, IObject* v
 void IDictEntries::Sort()
 {
     const auto by_key = [](const Entry& a, const Entry& b) { return a.key < b.key; };
-    if (std::is_sorted(entries_.begin(), entries_.end(), by_key) &&
-        std::adjacent_find(entries_.begin(), entries_.end(),
-                           [](const Entry& a, const Entry& b) { return a.key == b.key; }) == entries_.end())
-        return;
-    std::stable_sort(entries_.begin(), entries_.end(), by_key);
+    const auto is_wrong = [](const Entry& a, const Entry& b) { return a.key >= b.key; };
+    if (std::adjacent_find(entries_.begin(), entries_.end(), is_wrong) == entries_.end()) return;
+    // The usual handful needs no memory for it.
+    if (entries_.size() <= 16)
+        for (Entry* entry = entries_.begin(); entry != entries_.end(); ++entry)
+            std::rotate(std::upper_bound(entries_.begin(), entry, *entry, by_key), entry, entry + 1);
+    else
+        std::stable_sort(entries_.begin(), entries_.end(), by_key);
     std::uint32_t kept = 0;
     for (std::uint32_t index = 0; index < entries_.size(); ++index) {
         const bool is_replaced = index + 1 < entries_.size() && entries_[index].key == entries_[index + 1].key;

@@ -58,6 +58,15 @@ std::string_view CObjectStorage::Keep(std::string_view bytes)
     return {copy, bytes.size()};
 }
 
+std::string_view CObjectStorage::KeepName(std::string_view name)
+{
+    if (name.empty()) return {};
+    const std::size_t place = name.size() * 37 + std::uint8_t(name.front()) * 5 + std::uint8_t(name.back());
+    std::string_view& recent = recent_names_[place % recent_names_.size()];
+    if (recent != name) recent = Keep(name);
+    return recent;
+}
+
 INull* CObjectStorage::MakeNull(bool from_file)
 {
     return Make<INull>(FlagsOf(from_file));
@@ -75,7 +84,7 @@ INumeric* CObjectStorage::MakeNumber(double value, bool from_file)
 
 IName* CObjectStorage::MakeName(std::string_view name, bool from_file)
 {
-    return Make<IName>(Keep(name), FlagsOf(from_file));
+    return Make<IName>(KeepName(name), FlagsOf(from_file));
 }
 
 IString* CObjectStorage::MakeString(std::string_view bytes, bool from_file)

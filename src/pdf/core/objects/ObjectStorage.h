@@ -76,6 +76,8 @@ public:
     OS::CClusterHeap& GetHeap() { return heap_; }
     /// A copy of the bytes that lives as long as the storage.
     std::string_view Keep(std::string_view bytes);
+    /// The same for names and keys, which come again and again: they mostly share a copy.
+    std::string_view KeepName(std::string_view name);
 
 private:
     friend class IDictionary;
@@ -90,6 +92,7 @@ private:
     IDOMService& owner_;
     OS::CClusterHeap heap_;
     ISmartPtr<CLifeMark> life_mark_;
+    std::array<std::string_view, 256> recent_names_{};
     std::vector<IIndirect*> references_;
     std::vector<IDictionary*> wrapped_;
     std::vector<IStorageListener*> listeners_;

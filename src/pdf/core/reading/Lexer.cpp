@@ -7,19 +7,15 @@ namespace QV::PDF {
 void CLexer::SkipWhitespace()
 {
     for (;;) {
-        const std::uint8_t byte = PeekByte();
-        switch (CharClasses[byte]) {
-        case CharClass::Whitespace:
-        case CharClass::EndOfLine:
-            if (byte == 0 && IsAtEnd()) return;
-            Next();
-            break;
-        case CharClass::Comment:
-            do Next();
-            while (CharClasses[PeekByte()] != CharClass::EndOfLine && !IsAtRealEnd());
-            break;
-        default: return;
-        }
+        std::uint32_t ahead, blanks = 0;
+        const std::uint8_t* bytes = GetAhead(ahead);
+        if (ahead == 0) return;
+        while (blanks < ahead && IsWhitespace(bytes[blanks])) ++blanks;
+        Skip(blanks);
+        if (blanks == ahead) continue;
+        if (bytes[blanks] != '%') return;
+        do Next();
+        while (CharClasses[PeekByte()] != CharClass::EndOfLine && !IsAtRealEnd());
     }
 }
 
@@ -28,9 +24,10 @@ bool CLexer::ExpectKeyword(std::string_view keyword)
     SkipWhitespace();
     std::uint32_t ahead;
     const std::uint8_t* bytes = GetAhead(ahead);
+    if (ahead == 0 || bytes[0] != std::uint8_t(keyword.front())) return false;
     if (ahead >= keyword.size()) {
         if (std::memcmp(bytes, keyword.data(), keyword.size()) != 0) return false;
-        Advance(std::uint32_t(keyword.size()));
+        Skip(std::uint32_t(keyword.size()));
         return true;
     }
     const std::uint64_t start = GetPosition();
@@ -62,13 +59,24 @@ bool CLexer::FindKeyword(std::string_view keyword)
     }
 }
 
+template<class Take>
+bool CLexer::TakeDigits(const Take& take)
+{
+    for (bool has_found = false;;) {
+        std::uint32_t ahead, count = 0;
+        const std::uint8_t* bytes = GetAhead(ahead);
+        while (count < ahead && IsDigit(bytes[count])) take(bytes[count++] - '0');
+        Skip(count);
+        has_found = has_found || count > 0;
+        if (count == 0 || count < ahead) return has_found;
+    }
+}
+
 bool CLexer::ReadUnsigned64(std::uint64_t& value)
 {
     SkipWhitespace();
     value = 0;
-    if (!IsDigit(PeekByte())) return false;
-    while (IsDigit(PeekByte())) value = value * 10 + (Next() - '0');
-    return true;
+    return TakeDigits([&](int digit) { value = value * 10 + std::uint64_t(digit); });
 }
 
 bool CLexer::ReadUnsigned(std::uint32_t& value)
@@ -111,18 +119,17 @@ double CLexer::ReadNumber(bool& is_plain)
         is_plain = false;
     }
     double value = 0;
-    while (IsDigit(PeekByte())) value = value * 10 + (Next() - '0');
+    TakeDigits([&](int digit) { value = value * 10 + digit; });
     if (PeekByte() == '.') {
         Next();
         is_plain = false;
         double place = 1;
         double fraction = 0;
-        while (IsDigit(PeekByte())) {
-            const int digit = Next() - '0';
-            if (place >= 1e17) continue;
+        TakeDigits([&](int digit) {
+            if (place >= 1e17) return;
             fraction = fraction * 10 + digit;
             place *= 10;
-        }
+        });
         value += fraction / place;
     }
     if ((PeekByte() | 0x20) == 'e') value *= ReadExponent(is_plain);

@@ -40,6 +40,9 @@ protected:
     [[noreturn]] static void Fail() { ThrowError(Error::InvalidFormat); }
 
 private:
+    /// Hands on the values of the digits that follow. False when there are none.
+    template<class Take>
+    bool TakeDigits(const Take& take);
     double ReadExponent(bool& is_plain);
     std::uint8_t NextInString();
 

@@ -119,7 +119,7 @@ IObject* CStreamReader::ParseDictionaryOrStream()
 IObject* CStreamReader::ParseEntry(IDictEntries& entries)
 {
     if (Next() != '/' && forgiving_) Fail();
-    const std::string_view key = storage_.Keep(ReadName());
+    const std::string_view key = storage_.KeepName(ReadName());
     IObject* value = ParseObject();
     if (!value) Fail();
     entries.Append(storage_.GetHeap(), key, value);

@@ -14,7 +14,6 @@ IStreamWriter::IStreamWriter(const StreamPtr& output, IXrefHelper* generations)
       generations_(generations)
 {
     if (!output) ThrowError(Error::InvalidParam);
-    buffer_.reserve(BufferSize);
 }
 
 void IStreamWriter::Empty()
