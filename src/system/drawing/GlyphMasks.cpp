@@ -100,8 +100,7 @@ std::optional<GlyphMask> MakeMask(const Geometry& outline, const qv_matrix& matr
 const GlyphMask* GetGlyphMask(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, bool is_aliased,
                               std::int32_t& origin_x, std::int32_t& origin_y)
 {
-    if (!(matrix.GetMaxScale() < LargestGlyph) || !(std::fabs(matrix.e) < 1e6) || !(std::fabs(matrix.f) < 1e6))
-        return nullptr;
+    if (!(std::fabs(matrix.e) < 1e6) || !(std::fabs(matrix.f) < 1e6)) return nullptr;
     // Quarters of a pixel along the line; across it whole ones, so that all lines look alike.
     const double steps_x = matrix.a == 0 ? 1 : 4, steps_y = matrix.b == 0 ? 1 : 4;
     const double x = std::floor(matrix.e * steps_x + 0.5) / steps_x, y = std::floor(matrix.f * steps_y + 0.5) / steps_y;
@@ -114,6 +113,7 @@ const GlyphMask* GetGlyphMask(const GlyphId& id, const Geometry& outline, const 
 
     thread_local Cache cache;
     if (const GlyphMask* known = cache.Find(key)) return known;
+    if (!(matrix.GetMaxScale() < LargestGlyph)) return nullptr;
     std::optional<GlyphMask> made =
         MakeMask(outline, {matrix.a, matrix.b, matrix.c, matrix.d, phase_x, phase_y}, is_aliased);
     return made ? cache.Store(key, std::move(*made)) : nullptr;
