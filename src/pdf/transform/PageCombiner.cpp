@@ -205,11 +205,12 @@ void CPDFCombiner::CopyDestinations()
     }
 }
 
-/// Not every program writes "Last".
+/// Some programs write no "Last", others an item that lies deeper.
 static IDictionary* FindLastItem(const IDictionary& outline)
 {
-    if (IDictionary* last = outline.GetDictionary("Last")) return last;
-    IDictionary* last = nullptr;
+    IDictionary* last = outline.GetDictionary("Last");
+    if (last && last->GetDictionary("Parent") == &outline && !last->GetDictionary("Next")) return last;
+    last = nullptr;
     CVisitedSet<const IDictionary*> visited;
     for (IDictionary* item = outline.GetDictionary("First"); item && visited.Enter(item);
          item = item->GetDictionary("Next"))

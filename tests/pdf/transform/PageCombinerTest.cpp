@@ -180,19 +180,22 @@ TEST(PageCombiner, WhatLedToOtherPagesGoes)
     EXPECT_FALSE(last->GetDictionary("Prev")->Get("A"));
 }
 
-// Some programs write no "Last", and some lists run in circles.
+// Some programs write no "Last" or a wrong one, and some lists run in circles.
 TEST(PageCombiner, BookmarksNeedNoLastOne)
 {
-    const std::string book = Tools::MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R/Outlines 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]>>",
-         "<</Type/Page/Parent 2 0 R>>", "<</First 5 0 R>>", "<</Title(a)/Parent 4 0 R/Next 6 0 R>>",
-         "<</Title(b)/Parent 4 0 R/Prev 5 0 R/Next 5 0 R>>"});
-    const ISmartPtr<CDoc> document = Combine({book, book});
-    std::string titles;
-    const IDictionary* item = document->GetCollections().GetCatalog().GetDictionary("Outlines")->GetDictionary("First");
-    for (int count = 0; item && count < 4; ++count, item = item->GetDictionary("Next"))
-        titles += item->GetString("Title")->GetBytes();
-    EXPECT_EQ(titles, "abab");
+    for (const std::string last : {"", "/Last 7 0 R"}) {
+        const std::string book = Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/Outlines 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]>>",
+             "<</Type/Page/Parent 2 0 R>>", "<</First 5 0 R" + last + ">>", "<</Title(a)/Parent 4 0 R/Next 6 0 R>>",
+             "<</Title(b)/Parent 4 0 R/Prev 5 0 R/Next 5 0 R/First 7 0 R/Last 7 0 R>>", "<</Title(c)/Parent 6 0 R>>"});
+        const ISmartPtr<CDoc> document = Combine({book, book});
+        std::string titles;
+        const IDictionary* item =
+            document->GetCollections().GetCatalog().GetDictionary("Outlines")->GetDictionary("First");
+        for (int count = 0; item && count < 4; ++count, item = item->GetDictionary("Next"))
+            titles += item->GetString("Title")->GetBytes();
+        EXPECT_EQ(titles, "abab") << last;
+    }
 }
 
 TEST(PageCombiner, AnotherFileEndsAppending)

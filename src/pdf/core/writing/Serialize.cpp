@@ -3,6 +3,8 @@
 #include "pdf/core/signatures/PendingSignature.h"
 #include "pdf/core/writing/StreamWriter.h"
 
+#include <cmath>
+
 namespace QV::PDF {
 
 namespace {
@@ -82,6 +84,15 @@ void WriteStream(IStreamWriter& writer, IStreamObject& stream)
     writer.WriteBytes("\nendstream");
 }
 
+/// Below 1 may stand the factors of scales and of the matrices of fonts.
+void WriteNumeric(IStreamWriter& writer, double value)
+{
+    if (std::fabs(value) < 1)
+        writer.WriteExactNumber(float(value));
+    else
+        writer.WriteNumber(value);
+}
+
 } // namespace
 
 void IObject::Serialize(IStreamWriter& writer)
@@ -89,7 +100,7 @@ void IObject::Serialize(IStreamWriter& writer)
     switch (type_) {
     case ObjectType::Null: writer.WriteKeyword("null"); break;
     case ObjectType::Boolean: writer.WriteKeyword(static_cast<IBoolean*>(this)->GetValue() ? "true" : "false"); break;
-    case ObjectType::Numeric: writer.WriteNumber(static_cast<INumeric*>(this)->GetValue()); break;
+    case ObjectType::Numeric: WriteNumeric(writer, static_cast<INumeric*>(this)->GetValue()); break;
     case ObjectType::Name: writer.WriteName(static_cast<IName*>(this)->GetName()); break;
     case ObjectType::String:
         writer.WriteString(static_cast<IString*>(this)->GetBytes(), HasFlag(ObjectFlag::Hexadecimal));

@@ -115,7 +115,9 @@ void IStreamWriter::WriteFloat(float value)
 
 void IStreamWriter::WriteExactNumber(float value)
 {
-    if (value == 0 || std::fabs(value) >= 0.001f || !std::isfinite(value)) {
+    // Six decimals are enough from here on, and too many for what is left of rounding.
+    constexpr float has_leading_digits = 0.1f, counts_as_zero = 1e-12f;
+    if (!(std::fabs(value) < has_leading_digits && std::fabs(value) > counts_as_zero)) {
         WriteFloat(value);
         return;
     }

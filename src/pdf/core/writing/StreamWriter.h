@@ -27,7 +27,7 @@ public:
     void WriteNumber(double value);
     /// 0.1 for the float that is nearest to it, not 0.100000001.
     void WriteFloat(float value);
-    /// With as many decimals as give the number back as a float.
+    /// Small ones with as many decimals as give them back: what they are a factor of may be large.
     void WriteExactNumber(float value);
     void WriteName(std::string_view name);
     /// Deciphered bytes; protected here.
