@@ -296,8 +296,7 @@ void CAnnotBase::ConvertFlags(IPDFAContext& context)
     const std::int32_t allowed = (flags & ~forbidden) | AnnotFlag::Print;
     if (flags == allowed) return;
     // These flags are all that kept it from showing.
-    const bool is_hidden = flags & AnnotFlag::Hidden || (flags & AnnotFlag::NoView && !(flags & AnnotFlag::Print));
-    if (is_hidden) SetOnlyAppearance(MakeEmptyForm(annotation.GetOwner()));
+    if (CAnnotInfo(annotation).IsHidden()) SetOnlyAppearance(MakeEmptyForm(annotation.GetOwner()));
     GetAnnot().SetFlags(std::uint32_t(allowed));
     context.ReportError(PDFAMessage::Warning | 0x17);
 }

@@ -142,8 +142,7 @@ static bool HasUsableAppearance(const IDictionary& widget)
 
 bool CFieldBase::IsHidden() const
 {
-    const CAnnotInfo info(GetWidgetDictionary());
-    return info.HasFlag(AnnotFlag::Hidden) || (info.HasFlag(AnnotFlag::NoView) && !info.HasFlag(AnnotFlag::Print));
+    return CAnnotInfo(GetWidgetDictionary()).IsHidden();
 }
 
 void CFieldBase::ConvertWidget(IPDFAContext& context, bool was_hidden)

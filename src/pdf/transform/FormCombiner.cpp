@@ -32,6 +32,7 @@ CFormCombiner::CFormCombiner(IDOMService& source, IDOMService& target, CTreeClon
 void CFormCombiner::Choose(const std::unordered_set<const IDictionary*>& shown_widgets)
 {
     const std::vector<IDictionary*> fields = source_fields_->GetFieldDictionaries();
+    if (!fields.empty()) ChooseAppearances();
     IString* appearance = fields.empty() || form_.Get("DA") ? nullptr : source_form_.GetString("DA");
     // A form without fields takes over what theirs have begun with.
     if (IObject* copy = appearance ? cloner_.CopyEntry(source_form_, "DA", appearance, choice_) : nullptr)
@@ -44,6 +45,20 @@ void CFormCombiner::Choose(const std::unordered_set<const IDictionary*>& shown_w
         chosen_.push_back(field);
         ChooseWidgets(field, twin, shown_widgets);
     }
+}
+
+void CFormCombiner::ChooseAppearances()
+{
+    const bool source_needs_them = source_fields_->GetNeedAppearances();
+    if (source_needs_them == fields_->GetNeedAppearances()) return;
+    if (fields_->GetFieldDictionaries().empty()) {
+        fields_->SetNeedAppearances(source_needs_them);
+        return;
+    }
+    needs_appearances_ = source_needs_them;
+    if (needs_appearances_) return;
+    fields_->BuildAppearances(false);
+    fields_->SetNeedAppearances(false);
 }
 
 static bool HasAnswer(IDictionary& field)
@@ -176,7 +191,13 @@ void CFormCombiner::Copy()
     }
     for (const SPair& widget : widgets_) CopyWidget(widget);
     CopyCalculationOrder();
-    if (source_fields_->GetNeedAppearances()) fields_->SetNeedAppearances(true);
+}
+
+void CFormCombiner::FinishAppearances()
+{
+    if (!needs_appearances_) return;
+    for (const SPair& widget : widgets_)
+        if (const ISmartPtr<IWidget> object = CreateWidgetObject(widget.target)) object->BuildFieldAppearance(false);
 }
 
 /// What the field had from its form.

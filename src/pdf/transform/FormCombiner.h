@@ -22,6 +22,9 @@ public:
     /// anything is copied that may lead to them.
     void Choose(const std::unordered_set<const IDictionary*>& shown_widgets);
     void Copy();
+    /// Once the widgets are on their pages. Where only one of both forms leaves it to viewers how its fields look, they
+    /// would draw those of the other one anew as well.
+    void FinishAppearances();
     /// Null for one that is no field's.
     IDictionary* FindWidget(const IDictionary& source) const;
     /// Of the fields that got others.
@@ -33,6 +36,7 @@ private:
         IDictionary* target;
     };
 
+    void ChooseAppearances();
     /// The field of the target that each of these joins, or null.
     std::vector<IDictionary*> FindTwins(const std::vector<IDictionary*>& fields);
     IDictionary* FindTwin(IDictionary& source);
@@ -54,6 +58,7 @@ private:
     std::vector<SPair> chosen_;
     CFieldNames new_names_;
     CStepBudget merge_steps_{Limits::MergeSteps};
+    bool needs_appearances_ = false;
     std::vector<SPair> widgets_;
     std::unordered_map<const IDictionary*, IDictionary*> widget_copies_;
 };

@@ -116,6 +116,7 @@ void CPDFCombiner::Finish()
     if (flags_ & CombineFlag::Outline) CopyOutline();
     if (form_) form_->Copy();
     for (const SPage& page : chosen_) CopyPage(page);
+    if (form_) form_->FinishAppearances();
     RemoveLostActions();
     if (has_layer_rules_) layers.TakeCopied();
     storage_.GetOwner().SetModified();

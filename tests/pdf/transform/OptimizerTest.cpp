@@ -199,20 +199,21 @@ TEST(Optimizer, ScriptsGoWhereverTheyHide)
 TEST(Optimizer, FormsLoseWhatNobodySees)
 {
     const std::vector<std::string> objects{
-        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 6 0 R]/CO[4 0 R]/XFA 7 0 R/NeedAppearances true"
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 6 0 R 8 0 R]/CO[4 0 R]/XFA 7 0 R/NeedAppearances true"
         "/DA(/Helv 9 Tf)>>/StructTreeRoot<</K<</Type/OBJR/Obj 5 0 R>>>>>>",
         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[5 0 R]>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[5 0 R 8 0 R]>>",
         "<</FT/Tx/T(seen)/V(words)/Kids[5 0 R]/AA<</C<</S/JavaScript/JS(a)>>>>>>",
         "<</Type/Annot/Subtype/Widget/Parent 4 0 R/Rect[0 0 99 20]/P 2 0 R/AA<</E<</S/Named/N/Print>>>>>>",
         "<</FT/Tx/T(unseen)/V(lost)/Type/Annot/Subtype/Widget/Rect[0 0 99 20]>>",
-        MakeStreamObject("", "<xdp/>")};
+        MakeStreamObject("", "<xdp/>"),
+        "<</FT/Tx/T(hidden)/V(secret)/F 32/Type/Annot/Subtype/Widget/Rect[0 50 99 70]>>"};
     const SFile file(objects);
     IOptimizer& optimizer = file.GetOptimizer();
     optimizer.CleanForm(Optimize::BrokenFields | Optimize::MergeFields);
     IDictionary& page = *file.document->GetPages()->GetPageList()[0];
     IDictionary* form = file.GetCatalog().GetDictionary("AcroForm");
-    ASSERT_EQ(form->GetArray("Fields")->GetCount(), 1u);
+    ASSERT_EQ(form->GetArray("Fields")->GetCount(), 2u);
     IDictionary* field = form->GetArray("Fields")->GetDictionary(0);
     EXPECT_EQ(page.GetArray("Annots")->Get(0), field);
     EXPECT_EQ(file.GetCatalog().GetDictionary("StructTreeRoot")->GetDictionary("K")->Get("Obj"), field);
@@ -222,7 +223,9 @@ TEST(Optimizer, FormsLoseWhatNobodySees)
 
     optimizer.CleanForm(Optimize::FlattenForm);
     EXPECT_EQ(page.GetArray("Annots")->GetCount(), 0u);
-    EXPECT_NE(file.document->GetPages()->GetPage(0)->GetText(0).find(u"words"), std::u16string::npos);
+    const std::u16string text = file.document->GetPages()->GetPage(0)->GetText(0);
+    EXPECT_NE(text.find(u"words"), text.npos);
+    EXPECT_EQ(text.find(u"secret"), text.npos);
     for (const std::string_view key : {"CO", "XFA", "NeedAppearances"}) EXPECT_FALSE(form->Get(key)) << key;
 }
 

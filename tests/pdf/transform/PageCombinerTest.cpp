@@ -94,6 +94,33 @@ TEST(PageCombiner, KeepsBothSetsOfAnswers)
     EXPECT_EQ(total->GetDictionary("AA")->GetDictionary("C")->GetString("JS")->GetBytes(), "\"qv4\"");
 }
 
+// Viewers know the value only, not what a script has made of it.
+TEST(PageCombiner, FieldsKeepTheirFinishedLook)
+{
+    const auto make = [](const std::string& form, const std::string& field) {
+        return Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/Helv 9 Tf)" + form + ">>>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 99 99]>>", "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+             "<</Type/Annot/Subtype/Widget/FT/Tx/Rect[0 0 99 20]" + field + ">>",
+             "<</Subtype/Form/BBox[0 0 99 20]/Resources<</Font<</F<</Type/Font/Subtype/Type1"
+             "/BaseFont/Helvetica>>>>>>/Length 30>>stream\nBT /F 9 Tf 2 5 Td (5,25) Tj ET\nendstream"});
+    };
+    const std::string finished = make("", "/T(a)/V(5.25)/AP<</N 5 0 R>>");
+    const std::string unfinished = make("/NeedAppearances true", "/T(b)/V(new)/AP<</N 5 0 R>>");
+    for (const bool is_first : {false, true}) {
+        const ISmartPtr<CDoc> document =
+            Combine(is_first ? std::vector{finished, unfinished} : std::vector{unfinished, finished});
+        EXPECT_FALSE(document->GetFormFields()->GetNeedAppearances());
+        std::u16string text;
+        for (std::uint32_t index = 0; index < 2; ++index) {
+            const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(index);
+            page->Flatten(AnnotationType::Widget);
+            text += page->GetText(0);
+        }
+        for (const std::u16string_view shown : {u"5,25", u"new"}) EXPECT_NE(text.find(shown), text.npos) << is_first;
+    }
+}
+
 TEST(PageCombiner, ScriptsFindTheirFields)
 {
     CFieldNames names;

@@ -49,6 +49,11 @@ public:
     /// On screen. Some come and go there, which can be left out of account.
     bool IsViewable(bool ignore_toggle = false) const;
     bool IsPrintable() const;
+    /// Its flags keep it from both.
+    bool IsHidden() const
+    {
+        return HasFlag(AnnotFlag::Hidden) || (HasFlag(AnnotFlag::NoView) && !HasFlag(AnnotFlag::Print));
+    }
     bool IsReadOnly() const { return HasFlag(AnnotFlag::ReadOnly); }
     bool IsHighlight() const { return type_ == AnnotationType::Highlight; }
     /// Marks on text, lines, polygons and ink draw in the units of the page: the appearance lies where its box says.

@@ -52,7 +52,7 @@ bool CPage::FlattenAnnotations(std::uint32_t mask, IDictionary* only, bool rollo
         if (!annotation || !(only ? annotation == only : (GetAnnotTypeBit(*annotation) & mask) != 0)) continue;
         // Viewers draw marks without an appearance by themselves: what can't be drawn here must not vanish.
         const CAnnotInfo info(*annotation);
-        if (info.HasFlag(AnnotFlag::Hidden) || info.GetAppearance(GetBoxRect()).form || IsInvisible(*annotation))
+        if (info.IsHidden() || info.GetAppearance(GetBoxRect()).form || IsInvisible(*annotation))
             heads.insert(annotation);
     }
     if (heads.empty()) return false;
@@ -73,7 +73,7 @@ bool CPage::FlattenAnnotations(std::uint32_t mask, IDictionary* only, bool rollo
 void CPage::DrawAppearance(CPDFGraphics& graphics, IDictionary& annotation, AppearanceKind kind)
 {
     const CAnnotInfo info(annotation);
-    if (info.HasFlag(AnnotFlag::Hidden) || !info.IsLayerVisible()) return;
+    if (info.IsHidden() || !info.IsLayerVisible()) return;
     const auto [form, rect] = info.GetAppearance(GetBoxRect(), kind);
     if (!form || rect.IsEmpty()) return;
     const qv_matrix matrix = info.GetAppearanceMatrix(form->GetStream(), rect, GetRotate());
