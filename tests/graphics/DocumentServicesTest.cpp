@@ -32,7 +32,7 @@ std::string MakeBook(const std::string& title)
          page + "6 0 R/Annots[<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest(End)>>"
                 "<</Type/Annot/Subtype/Square/Rect[0 0 9 9]/P 3 0 R>>]>>",
          page + "7 0 R>>", page + "8 0 R/Rotate 90>>", MakeContent(title + " one. The cat sat. Cats sit"),
-         MakeContent("nothing"), MakeContent("concatenate the cat"), "<</First 10 0 R/Last 12 0 R/Count 3>>",
+         MakeContent("nothing \\256ne"), MakeContent("concatenate the cat"), "<</First 10 0 R/Last 12 0 R/Count 3>>",
          "<</Title(" + title + ")/Parent 9 0 R/Next 11 0 R/Dest(Start)>>",
          "<</Title(Two)/Parent 9 0 R/Prev 10 0 R/Next 12 0 R/A<</S/URI/Next<</S/GoTo/D[4 0 R/Fit]>>>>>>",
          "<</Title(Circle)/Parent 9 0 R/Prev 11 0 R/Next 10 0 R/Dest/Nowhere>>"});
@@ -82,6 +82,10 @@ TEST(DocumentServices, SearchGoesThroughAllPagesInBothDirections)
     const qv_quad_list shown = search->GetFoundDisplayRegions();
     ASSERT_EQ(shown.size(), 3u);
     EXPECT_NEAR(shown[0].GetBounds().GetMaxY(), 200 - 100, 5);
+    // Two of the letters share one place.
+    search->Start(u"fine", 0, 0);
+    ASSERT_TRUE(search->FindNext(nullptr));
+    EXPECT_EQ(search->GetFoundRegions().size(), 3u);
 }
 
 TEST(DocumentServices, ReplacesWhatWasFound)

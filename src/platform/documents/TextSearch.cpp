@@ -126,7 +126,11 @@ std::u16string CSearchProvider::GetFoundText() const
 qv_quad_list CSearchProvider::GetFoundRegions() const
 {
     const OS::STextRange* match = GetMatch();
-    return match ? text_->GetQuads(match->start, match->start + match->length) : qv_quad_list();
+    if (!match) return {};
+    qv_quad_list regions = text_->GetQuads(match->start, match->start + match->length);
+    // All letters of a ligature lie in the place of the first.
+    std::erase_if(regions, [](const qv_quad& region) { return region.GetBounds().IsEmpty(); });
+    return regions;
 }
 
 qv_quad_list CSearchProvider::GetFoundDisplayRegions() const
