@@ -89,11 +89,41 @@ private:
     std::vector<Step> pending_;
 };
 
-StreamPtr CopyData(IStreamObject& stream)
+constexpr std::uint32_t most_in_memory = 64 << 20;
+
+/// What documents made of many others have got from these may be more than memory holds: beyond a bound it lies in one
+/// temporary file.
+class CTakenData final : public CBaseMemObject {
+public:
+    /// Null while there is room in memory.
+    StreamPtr MoveToFile(IStream& data)
+    {
+        const std::uint64_t size = data.GetSize();
+        if (in_memory_ + size > most_in_memory && !file_) file_ = CreateTempFileStream();
+        if (!file_) {
+            in_memory_ += size;
+            return nullptr;
+        }
+        const std::uint64_t start = file_->GetSize();
+        file_->Seek(start);
+        data.Rewind();
+        CopyStreamRange(data, *file_, size);
+        return CreateStreamSection(file_, start, size);
+    }
+
+private:
+    std::uint64_t in_memory_ = 0;
+    StreamPtr file_;
+};
+
+StreamPtr CopyData(IStreamObject& stream, IDOMService& target)
 {
-    const ISmartPtr<ISmartStream> copy = CreateMemoryStream();
-    copy->SetMemoryLimit(64 << 20);
     const StreamPtr data = stream.HasFlag(ObjectFlag::Enciphered) ? stream.GetRawData() : stream.GetDataSlot();
+    const bool comes_from_outside = &stream.GetOwner() != &target;
+    if (StreamPtr copy = data && comes_from_outside ? target.GetCache<CTakenData>().MoveToFile(*data) : nullptr)
+        return copy;
+    const ISmartPtr<ISmartStream> copy = CreateMemoryStream();
+    copy->SetMemoryLimit(most_in_memory);
     if (data) CopyStreamData(*data, *copy);
     copy->Rewind();
     return copy;
@@ -137,7 +167,7 @@ IObject* IObject::Clone(CObjectStorage& storage, IIndirectCloner* cloner)
     }
     case ObjectType::Stream: {
         auto* stream = static_cast<IStreamObject*>(this);
-        IStreamObject* copy = storage.MakeStream(CopyData(*stream));
+        IStreamObject* copy = storage.MakeStream(CopyData(*stream, storage.GetOwner()));
         // Attached files have a cipher of their own.
         copy->AddFlags(stream->GetFlags() & ObjectFlag::EmbeddedFile);
         CopyEntries(*stream, *copy, cloner);
