@@ -7,7 +7,8 @@ namespace QV {
 namespace {
 
 /// Fine enough that two quadratic curves in place of each cubic one don't show.
-constexpr std::uint16_t UnitsPerEm = 16384;
+constexpr std::uint16_t FinestUnitsPerEm = 16384;
+constexpr std::uint16_t CoarsestUnitsPerEm = 16;
 
 struct Box {
     std::int16_t left = 0, bottom = 0, right = 0, top = 0;
@@ -19,6 +20,8 @@ struct Box {
         left = std::min(left, x), right = std::max(right, x);
         bottom = std::min(bottom, y), top = std::max(top, y);
     }
+    /// Files name each point by its distance from the one before it.
+    bool HasShortDistances() const { return right - left <= 0x7FFF && top - bottom <= 0x7FFF; }
     void Add(const Box& other)
     {
         if (other.is_empty) return;
@@ -34,6 +37,8 @@ struct Box {
 /// Collects one glyph, which comes in em units.
 class CTTFGlyphBuilder final : public CRefCounter<IGlyphBuilder> {
 public:
+    explicit CTTFGlyphBuilder(std::uint16_t units_per_em) : units_per_em_(units_per_em) {}
+
     void BeginGlyph(std::uint16_t) override {}
     void MoveTo(double x, double y) override
     {
@@ -64,6 +69,8 @@ public:
     void EndGlyph() override { ClosePath(); }
 
     const Box& GetBox() const { return box_; }
+    /// False when the units are too small for numbers of 16 bits.
+    bool Fits() const { return fits_ && box_.HasShortDistances(); }
     std::size_t GetPointCount() const { return points_.size(); }
     std::size_t GetContourCount() const { return contour_ends_.size(); }
 
@@ -92,26 +99,34 @@ private:
         last_ = {x, y};
         // More than a glyph can count; what is cut off was no letter.
         if (points_.size() >= 0xFFFF) return;
-        const Point point{ClampTo<std::int16_t>(std::round(x * UnitsPerEm)),
-                          ClampTo<std::int16_t>(std::round(y * UnitsPerEm)), is_on};
+        const Point point{ToUnits(x), ToUnits(y), is_on};
         points_.push_back(point);
         box_.Add(point.x, point.y);
     }
 
+    std::int16_t ToUnits(double value)
+    {
+        const double units = std::round(value * units_per_em_);
+        fits_ = fits_ && std::abs(units) <= 0x7FFF;
+        return ClampTo<std::int16_t>(units);
+    }
+
+    const std::uint16_t units_per_em_;
+    bool fits_ = true;
     std::vector<Point> points_;
     std::vector<std::uint16_t> contour_ends_;
     Box box_;
     qv_point last_;
 };
 
-std::vector<std::uint8_t> MakeHead(const Box& box)
+std::vector<std::uint8_t> MakeHead(const Box& box, std::uint16_t units_per_em)
 {
     CFontDataWriter head;
     head.Put32(0x00010000);
     head.PutZeros(8);
     head.Put32(0x5F0F3CF5);
     head.Put16(0);
-    head.Put16(UnitsPerEm);
+    head.Put16(units_per_em);
     head.PutZeros(16);
     box.Put(head);
     head.PutZeros(4);
@@ -142,26 +157,31 @@ std::vector<std::uint8_t> MakeMaximumProfile(std::size_t glyphs, std::size_t poi
     return maxp;
 }
 
-void DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, const GlyphSet* glyphs, CTTFTableSet& tables)
+/// False when a glyph is too large for these units. It has been cut off then.
+bool DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, const GlyphSet* glyphs, std::uint16_t units_per_em,
+                CTTFTableSet& tables)
 {
     const std::uint32_t count = std::max<std::uint32_t>(font.GetGlyphCount(), 1);
     CFontDataWriter glyf, loca;
     std::vector<GlyphMetric> metrics;
     Box box;
     std::size_t points = 0, contours = 0;
+    bool all_fit = true;
     for (std::uint32_t glyph = 0; glyph < count; ++glyph) {
         loca.Put32(std::uint32_t(glyf.GetSize()));
         const auto given = widths ? widths->find(std::uint16_t(glyph)) : GlyphWidths::const_iterator();
         const bool is_given = widths && given != widths->end();
-        CTTFGlyphBuilder builder;
+        CTTFGlyphBuilder builder(units_per_em);
         if (!glyphs || glyphs->contains(std::uint16_t(glyph)))
             font.GetGlyphOutline(std::uint16_t(glyph), builder, is_given ? given->second : 0);
         builder.ClosePath();
         builder.Write(glyf);
         glyf.PutZeros(-glyf.GetSize() & 3);
         const double width = is_given ? given->second : font.GetAdvanceWidth(std::uint16_t(glyph));
+        const double advance = std::round(width * units_per_em);
+        all_fit = all_fit && builder.Fits() && advance <= 0xFFFF;
         // Other programs move an outline to its bearing.
-        metrics.push_back({ClampTo<std::uint16_t>(std::round(width * UnitsPerEm)), builder.GetBox().left});
+        metrics.push_back({ClampTo<std::uint16_t>(advance), builder.GetBox().left});
         box.Add(builder.GetBox());
         points = std::max(points, builder.GetPointCount());
         contours = std::max(contours, builder.GetContourCount());
@@ -170,9 +190,10 @@ void DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, const GlyphSet
     tables.Set(MakeTag("glyf"), glyf.Take());
     tables.Set(MakeTag("loca"), loca.Take());
     tables.Set(MakeTag("maxp"), MakeMaximumProfile(count, points, contours));
-    tables.Set(MakeTag("head"), MakeHead(box));
+    tables.Set(MakeTag("head"), MakeHead(box, units_per_em));
     tables.Set(MakeTag("hhea"), MakeHorizontalHeader(box));
     SetHorizontalMetrics(tables, metrics);
+    return all_fit;
 }
 
 } // namespace
@@ -181,7 +202,10 @@ void WriteOutlinesAsTrueType(const IFontFile& font, IStream& target, const Glyph
                              const CharacterGlyphs* characters, std::u16string_view name_suffix, const GlyphSet* glyphs)
 {
     CTTFTableSet tables;
-    DrawGlyphs(font, widths, glyphs, tables);
+    // Brackets and roots of mathematics are many lines high.
+    std::uint16_t units_per_em = FinestUnitsPerEm;
+    while (!DrawGlyphs(font, widths, glyphs, units_per_em, tables) && units_per_em > CoarsestUnitsPerEm)
+        units_per_em /= 2;
     const auto make_name = [&](std::u16string name) { return (name.empty() ? u"qv" : name).append(name_suffix); };
     tables.Set(MakeTag("name"), MakeNameTable(make_name(font.GetName()), make_name(font.GetFullName())));
     tables.Set(MakeTag("OS/2"), MakeOS2Table(tables.Get(MakeTag("head"))));

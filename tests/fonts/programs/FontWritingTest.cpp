@@ -89,22 +89,29 @@ TEST(FontWriting, GlyphsThatShareTheirDataStayBounded)
 TEST(FontWriting, OtherOutlinesBecomeTrueType)
 {
     std::string data;
-    const auto font = OpenFont("/usr/share/fonts/type1/urw-base35/NimbusRoman-Italic.t1", data);
-    if (!font) GTEST_SKIP() << "the font is not installed";
-    const CharacterGlyphs codes{{'A', font->FindGlyph(0, "A", 'A')}};
-    const auto target = CreateMemoryStream();
-    font->WriteTrueType(*target, nullptr, &codes);
-    const Referee::CFreeTypeFace written(Tools::ReadAll(*target));
-    ASSERT_TRUE(written);
-    EXPECT_EQ(codes.at('A'), FT_Get_Char_Index(written.Get(), 'A'));
-    for (std::uint16_t glyph = 0; glyph < font->GetGlyphCount(); glyph += 7) {
-        const auto [shape, width] = Look(written, glyph);
-        Referee::CShapeBuilder original;
-        font->GetGlyphOutline(glyph, original);
-        EXPECT_NEAR(font->GetAdvanceWidth(glyph), width, 0.0001) << glyph;
-        // Other control points make the same curves.
-        EXPECT_NEAR(original.shape.IsEmpty() ? 0 : original.shape.left, shape.IsEmpty() ? 0 : shape.left, 0.03)
-            << glyph;
+    if (!OpenFont("/usr/share/fonts/type1/urw-base35/NimbusRoman-Italic.t1", data))
+        GTEST_SKIP() << "the font is not installed";
+    // The second one's letters are as large as the brackets of mathematics: four lines high.
+    for (const double em : {1, 4}) {
+        const std::size_t matrix = data.find("0.001", data.find("/FontMatrix"));
+        if (em > 1) data[matrix + 4] = data[data.find("0.001", matrix + 1) + 4] = '4';
+        const auto font = CFontFile::Create(Tools::MakeStream(data));
+        const CharacterGlyphs codes{{'A', font->FindGlyph(0, "A", 'A')}};
+        const auto target = CreateMemoryStream();
+        font->WriteTrueType(*target, nullptr, &codes);
+        const Referee::CFreeTypeFace written(Tools::ReadAll(*target));
+        ASSERT_TRUE(written);
+        EXPECT_EQ(codes.at('A'), FT_Get_Char_Index(written.Get(), 'A'));
+        for (std::uint16_t glyph = 0; glyph < font->GetGlyphCount(); glyph += 7) {
+            const auto [shape, width] = Look(written, glyph);
+            Referee::CShapeBuilder original;
+            font->GetGlyphOutline(glyph, original);
+            EXPECT_NEAR(font->GetAdvanceWidth(glyph), width, 0.0001 * em) << glyph;
+            if (original.shape.IsEmpty()) continue;
+            // Other control points make the same curves.
+            EXPECT_NEAR(original.shape.left, shape.left, 0.03 * em) << glyph;
+            EXPECT_NEAR(original.shape.top, shape.top, 0.03 * em) << glyph;
+        }
     }
 }
 
