@@ -124,6 +124,7 @@ TEST(DocumentServices, PrintsIntoAStream)
     const ISmartPtr<CDoc> document = Load(MakeBook("Book"));
     const StreamPtr output = CreateMemoryStream();
     EXPECT_EQ(CodeOf([&] { document->CreatePrintProvider({u"job", u"", "", nullptr}); }), Error::InvalidParam);
+    EXPECT_EQ(CodeOf([&] { document->CreatePrintProvider({u"", u"", "", output}); }), Error::InvalidParam);
     const ISmartPtr<IPrintProvider> printing = document->CreatePrintProvider({u"job", u"", "", output});
     printing->SetPageSet(PageSet::Odd);
     printing->SetReverseOrder(true);

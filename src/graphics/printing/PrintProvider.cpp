@@ -128,6 +128,7 @@ CPrintProvider::CPrintProvider(const ISmartPtr<Viewer::IDocumentProvider>& docum
 
 void CPrintProvider::PreparePrint(const SPrintTarget& target)
 {
+    if (target.job_name.empty()) ThrowError(Error::InvalidParam);
     Log::WriteLine(3, "Prepare print of [", target.job_name, "] to [", target.printer_name,
                    target.output ? "] as a stream" : "]");
     ReadPaper(target);

@@ -13,7 +13,8 @@ namespace Viewer {
 class IDocumentProvider;
 }
 
-/// Where a print job goes. An empty printer name means the default printer; with a stream the pages go there instead.
+/// Where a print job goes. It needs a name. An empty printer name means the default printer; with a stream the pages go
+/// there instead.
 struct SPrintTarget {
     std::u16string job_name;
     std::u16string printer_name;
