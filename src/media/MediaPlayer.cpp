@@ -58,7 +58,9 @@ bool CMediaPlayer::Open(const ISmartPtr<IClipStream>& clip, bool wait)
 bool CMediaPlayer::Play(std::uint32_t tick)
 {
     const ISmartPtr<CMediaPlayer> hold(this);
-    const bool plays = GetOpenSession()->Play();
+    const ISmartPtr<OS::IMediaSession> session = GetOpenSession();
+    // Whoever was told may have closed it.
+    const bool plays = session->Play() && session_ == session;
     if (plays && tick) timer_ = OS::CreateTimer(this, tick);
     return plays;
 }
@@ -89,9 +91,10 @@ bool CMediaPlayer::OnStatus(PlayerState state, std::uint32_t detail)
 {
     // Whoever is told may let go of the player.
     const ISmartPtr<CMediaPlayer> hold(this);
+    // Before they are told: they may play it again.
+    if (state != PlayerState::Playing) timer_ = nullptr;
     if (second_sink_) second_sink_->OnStatus(state, detail);
     if (sink_) sink_->OnStatus(state, detail);
-    if (state != PlayerState::Playing) timer_ = nullptr;
     return true;
 }
 

@@ -64,11 +64,7 @@ void CMediaSession::OnEnd()
 
 void CMediaSession::OnFailure()
 {
-    Run(*this, [this] {
-        if (state_ != PlayerState::Loading) return void(Break());
-        playback_ = nullptr;
-        Tell(PlayerState::Empty);
-    });
+    Run(*this, [this] { Break(); });
 }
 
 // Playing
@@ -76,9 +72,13 @@ void CMediaSession::OnFailure()
 bool CMediaSession::Break()
 {
     Log::WriteLine(2, "Media clip is broken");
-    playback_->Reset();
+    const bool was_ready = state_ != PlayerState::Loading;
+    if (was_ready)
+        playback_->Reset();
+    else
+        playback_ = nullptr;
     position_ = 0;
-    Tell(PlayerState::Stopped);
+    Tell(was_ready ? PlayerState::Stopped : PlayerState::Empty);
     return false;
 }
 
@@ -118,6 +118,8 @@ bool CMediaSession::SetPosition(double position)
     if (!playback_) return false;
     if (!playback_->Seek(position)) return Break();
     position_ = position;
+    // That has waited until the clip was ready.
+    OnPrepared();
     return true;
 }
 

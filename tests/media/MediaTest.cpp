@@ -106,6 +106,7 @@ TEST(Media, ClipsTellWhatTheyAreAndShowTheirFrames)
         {"WMV", "avenc_wmv2 ! identity single-segment=true", "avenc_wmav2", "asfmux", u"video/x-wmv", u"WMA8"},
         {"MP3", "", "lamemp3enc", "identity", u"", u"MP3"},
         {"WAV", "", "identity", "wavenc", u"", u"PCM"},
+        {"WAV with fractions", "", "audio/x-raw,format=F32LE", "wavenc", u"", u"Float"},
     };
     for (const SClipCase& each : cases) {
         SCOPED_TRACE(each.name);
@@ -163,6 +164,18 @@ TEST(Media, EachTrackIsOneForItself)
         ASSERT_TRUE(frame);
         EXPECT_EQ(frame->GetWidth(), std::uint32_t(64 + 64 * track));
         EXPECT_GT(frame->GetRow(5)[track * 2], 200);
+
+        CScreen* screen = CScreen::Get();
+        if (!screen) continue;
+        const xcb_window_t host = screen->CreateHost(100, 100);
+        const ISmartPtr<Media::IPlayerEx> player = GetService().CreatePlayer();
+        ASSERT_TRUE(player->Open(clip, true));
+        player->GetSession()->SetVideoRect({0, 0, 100, 100});
+        player->GetSession()->SetVideoWindow(host);
+        EXPECT_TRUE(WaitFor([&] {
+            const std::vector<std::uint32_t> pixels = screen->GetPixels(host);
+            return !pixels.empty() && (pixels[50 * 100 + 50] >> (track ? 0 : 16) & 0xFF) > 200;
+        })) << "what plays is the chosen track";
     }
 }
 
@@ -228,6 +241,22 @@ TEST(Media, APlayerPlaysStopsSeeksAndTells)
     EXPECT_EQ(player->GetPosition(), 0);
     ASSERT_TRUE(player->Play(0));
     EXPECT_LT(player->GetPosition(), 1e6);
+
+    // A listener may begin anew at the end, and goes on hearing of it.
+    listener.action = [&](PlayerState state) {
+        if (state == PlayerState::Stopped) player->Play(20);
+    };
+    player->Seek(3.9e6);
+    listener.states.clear();
+    EXPECT_TRUE(WaitFor([&] { return listener.states.size() > 5; }));
+    EXPECT_EQ(listener.states[0], PlayerState::Stopped);
+    listener.action = nullptr;
+    // It was at its end before the host came back to its loop. Then it goes on from elsewhere.
+    player->Seek(3.9e6);
+    ::usleep(300'000);
+    player->Seek(1e6);
+    EXPECT_TRUE(WaitFor([&] { return player->GetPosition() > 1.1e6 || player->GetState() != PlayerState::Playing; }));
+    ASSERT_EQ(player->GetState(), PlayerState::Playing);
     ASSERT_TRUE(player->Stop());
 
     // Nobody waits for this one, and its listener lets go of everything.

@@ -55,6 +55,16 @@ std::string GetText(const char* text)
     return text ? text : "";
 }
 
+std::string GetTag(GstDiscovererStreamInfo* stream, const char* name)
+{
+    gchar* text = nullptr;
+    const GstTagList* tags = gst_discoverer_stream_info_get_tags(stream);
+    if (tags) gst_tag_list_get_string(tags, name, &text);
+    const std::string tag = GetText(text);
+    g_free(text);
+    return tag;
+}
+
 std::string GetFormatName(GstDiscovererStreamInfo* stream)
 {
     const Data<GstCaps> caps(gst_discoverer_stream_info_get_caps(stream));
@@ -71,6 +81,9 @@ OS::SAudioTrack DescribeAudio(GstDiscovererStreamInfo* stream)
     const auto* info = GST_DISCOVERER_AUDIO_INFO(stream);
     OS::SAudioTrack track;
     track.format = GetFormatName(stream);
+    // WAV files have one kind of caps for both, and say it in words only.
+    if (track.format == "PCM" && GetTag(stream, GST_TAG_AUDIO_CODEC).find(" float ") != std::string::npos)
+        track.format = "Float";
     track.language = GetText(gst_discoverer_audio_info_get_language(info));
     track.bits_per_sample = gst_discoverer_audio_info_get_depth(info);
     track.channels = gst_discoverer_audio_info_get_channels(info);
@@ -87,10 +100,7 @@ OS::SVideoTrack DescribeVideo(GstDiscovererStreamInfo* stream)
     const auto* info = GST_DISCOVERER_VIDEO_INFO(stream);
     OS::SVideoTrack track;
     track.format = GetFormatName(stream);
-    gchar* language = nullptr;
-    const GstTagList* tags = gst_discoverer_stream_info_get_tags(stream);
-    if (tags && gst_tag_list_get_string(tags, GST_TAG_LANGUAGE_CODE, &language)) track.language = GetText(language);
-    g_free(language);
+    track.language = GetTag(stream, GST_TAG_LANGUAGE_CODE);
     track.width = gst_discoverer_video_info_get_width(info);
     track.height = gst_discoverer_video_info_get_height(info);
     const unsigned parts = gst_discoverer_video_info_get_framerate_denom(info);

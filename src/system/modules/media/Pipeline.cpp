@@ -44,6 +44,9 @@ bool CPipeline::Enter(GstState state, gint64 patience)
 
 bool CPipeline::Seek(double microseconds)
 {
+    // An end that nobody has heard of yet is none any more.
+    while (const Data<GstMessage> message = WaitFor(GST_MESSAGE_EOS | GST_MESSAGE_ERROR, 0))
+        if (GST_MESSAGE_TYPE(message.get()) == GST_MESSAGE_ERROR) return false;
     constexpr double last = 9e15;
     const auto place = gint64(std::clamp(microseconds, 0.0, last) * GST_USECOND);
     constexpr auto flags = GstSeekFlags(GST_SEEK_FLAG_FLUSH | GST_SEEK_FLAG_ACCURATE);

@@ -28,13 +28,26 @@ static GstElement* MakeVideoSink(CVideoWindow& window)
     return sink;
 }
 
+/// Players refuse a track before they have found it, which they tell on threads of their own.
+static void ChooseTracks(GstElement* player, std::uint32_t audio_track, std::uint32_t video_track)
+{
+    const auto choose_audio = [](GstElement* ready, gpointer track) {
+        g_object_set(ready, "current-audio", GPOINTER_TO_INT(track), nullptr);
+    };
+    const auto choose_video = [](GstElement* ready, gpointer track) {
+        g_object_set(ready, "current-video", GPOINTER_TO_INT(track), nullptr);
+    };
+    g_signal_connect(player, "audio-changed", G_CALLBACK(+choose_audio), GINT_TO_POINTER(audio_track));
+    g_signal_connect(player, "video-changed", G_CALLBACK(+choose_video), GINT_TO_POINTER(video_track));
+}
+
 std::unique_ptr<OS::IPlayback> CPlayback::Create(IByteSource& clip, std::uint32_t audio_track,
                                                  std::uint32_t video_track, OS::IPlaybackListener& listener)
 {
     Object<GstElement> player = Own(gst_element_factory_make("playbin", nullptr));
     if (!player) return nullptr;
-    g_object_set(player.get(), "uri", CClipInput::Address, "current-audio", int(audio_track), "current-video",
-                 int(video_track), nullptr);
+    g_object_set(player.get(), "uri", CClipInput::Address, nullptr);
+    ChooseTracks(player.get(), audio_track, video_track);
     std::unique_ptr<CPlayback> playback(new CPlayback(clip, std::move(player), listener));
     gst_element_set_state(playback->pipeline_.Get(), GST_STATE_PAUSED);
     return playback;
