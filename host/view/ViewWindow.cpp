@@ -314,11 +314,13 @@ bool CViewWindow::SearchPage()
 void CViewWindow::ChooseTool(const MenuTool& tool)
 {
     step_ = nullptr;
-    tool_ = nullptr;
-    tool_host_.SetShape(tool.shape);
+    // What the last tool still writes can be undone, too.
+    BeginStep();
     // All shapes have the same tool, which would go on with the last one.
     if (tool.shape) viewer_->SetTool(GetMenuTools().front().kind);
+    tool_host_.SetShape(tool.shape);
     viewer_->SetTool(tool.kind);
+    step_ = nullptr;
     // Else the first click only tells it the page.
     if (tool.kind == ToolKind::PageContent && tool_) tool_->SetPageIndex(viewer_->GetCanvas().GetCurrentPage());
     gtk_button_set_label(GTK_BUTTON(tools_), tool.label);

@@ -1,6 +1,7 @@
 // What all tools have in common.
 #pragma once
 
+#include "base/Guards.h"
 #include "viewer/DocController.h"
 #include "viewer/ViewerConfig.h"
 #include "viewer/tracking/Tracker.h"
@@ -98,6 +99,7 @@ protected:
     /// Counted, so that who tells an event knows whether the host has answered with one.
     std::uint32_t resets_ = 0;
     std::uint32_t controller_changes_ = 0;
+    std::uint32_t leaving_ = 0;
     std::uint32_t depth_ = 0;
     /// `EventCode::Overlay` or `Repaint`, which includes it; 0 for none.
     mutable std::uint32_t pending_redraw_ = 0;
@@ -139,7 +141,12 @@ public:
         const std::uint32_t change = ++controller_changes_;
         {
             const Step step(*this);
-            this->Reset();
+            // Nobody else keeps what was typed or written. Hosts may answer with another tool, which ends here again.
+            if (leaving_ == 0) {
+                const CDepthGuard leaving(leaving_, 1);
+                this->Commit();
+            }
+            if (change == controller_changes_) this->Reset();
             if (change == controller_changes_) controller_ = controller;
         }
         FinishStep();

@@ -94,7 +94,7 @@ public:
     virtual void SetContext(IAutoScroller& scroller, CViewer& viewer) = 0;
     /// Also the host's view of it.
     virtual IToolState& GetToolState() = 0;
-    /// Writes what is being edited into the document, which is about to be saved or printed. Editing goes on.
+    /// Writes what is being edited into the document, which is about to be saved or printed, or hands it to the host.
     virtual void Commit() = 0;
 
 protected:

@@ -149,7 +149,9 @@ void CUndoStack::EndTransaction()
 
 bool CUndoStack::Undo()
 {
-    if (nesting_ || !position_ || is_stepping_) return false;
+    if (!depth_ || nesting_ || is_stepping_) return false;
+    if (writer_) writer_();
+    if (nesting_ || !position_) return false;
     Log::WriteLine(6, "Make undo ", position_ - 1);
     {
         const CStepping stepping(is_stepping_);
@@ -165,7 +167,9 @@ bool CUndoStack::Undo()
 
 bool CUndoStack::Redo()
 {
-    if (nesting_ || position_ == steps_.size() || is_stepping_) return false;
+    if (!depth_ || nesting_ || is_stepping_) return false;
+    if (writer_) writer_();
+    if (nesting_ || position_ == steps_.size()) return false;
     {
         const CStepping stepping(is_stepping_);
         const ISmartPtr<IUndoOperation> step = steps_[position_];

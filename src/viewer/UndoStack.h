@@ -39,6 +39,8 @@ public:
 
     /// Called after each change.
     void SetObserver(std::function<void(Event)> observer) { observer_ = std::move(observer); }
+    /// Called before each step back or forth, to write what is still being typed: that is undone first.
+    void SetWriter(std::function<void()> writer) { writer_ = std::move(writer); }
 
     std::uint32_t GetDepth() const override { return depth_; }
     void SetDepth(std::uint32_t depth) override;
@@ -76,6 +78,7 @@ private:
     bool is_stepping_ = false;
     IUndoListener* listener_ = nullptr;
     std::function<void(Event)> observer_;
+    std::function<void()> writer_;
     ISmartPtr<CLifeMark> life_ = MakeRef<CLifeMark>();
 };
 

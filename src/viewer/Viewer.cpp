@@ -1,6 +1,7 @@
 #include "viewer/Viewer.h"
 
 #include "base/Numbers.h"
+#include "graphics/appearance/Controls.h"
 #include "platform/App.h"
 #include "platform/Log.h"
 #include "viewer/KeyCodes.h"
@@ -9,7 +10,10 @@
 
 namespace QV::Viewer {
 
-CViewer::CViewer() : canvas_(*this, *this, config_), config_(*this), scroller_(*this) {}
+CViewer::CViewer() : canvas_(*this, *this, config_), config_(*this), scroller_(*this)
+{
+    canvas_.GetUndoStack().SetWriter([this] { WriteEdits(); });
+}
 
 CViewer::~CViewer()
 {
@@ -274,6 +278,15 @@ bool CViewer::SendMouse(std::int32_t x, std::int32_t y, std::uint32_t message)
     return is_handled || SendMouseToDocument(x, y, message);
 }
 
+void CViewer::WriteEdits()
+{
+    const ISmartPtr<CViewer> hold(this);
+    const ISmartPtr<IUndoTransaction> step = canvas_.GetUndoStack().BeginPDFTransaction();
+    const Controls::ControlPtr control(QueryInterface<Controls::IControl>(canvas_.GetHighlight()));
+    if (control) control->Commit(false);
+    if (const ToolPtr tool = tool_) tool->Commit();
+}
+
 ToolPtr CViewer::GetActiveTool() const
 {
     return controller_ && controller_->IsEditing() ? nullptr : tool_;
@@ -361,7 +374,10 @@ bool CViewer::HandleEvent(ViewerEvent& event)
         if (controller) controller->OnHighlight(canvas_.GetHighlight(), canvas_.GetHighlightPage(), true);
         return false;
     case EventCode::Highlight:
-        if (tool) tool->GetToolState().Reset();
+        if (tool) {
+            tool->Commit();
+            tool->GetToolState().Reset();
+        }
         if (controller) controller->OnHighlight(canvas_.GetHighlight(), canvas_.GetHighlightPage(), false);
         return true;
     case EventCode::Repaint: DropPainting(); return true;

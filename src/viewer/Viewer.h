@@ -73,6 +73,8 @@ private:
     /// The document leaves the pointer to the tool, or to the selection of thumbnails.
     bool IsToolMode() const { return tool_kind_ != ToolKind::None || config_.ShowsThumbnails(); }
     void TellToolToController();
+    /// As a step of their own.
+    void WriteEdits();
     /// Null while something else has the pointer.
     ToolPtr GetActiveTool() const;
     bool SendMouse(std::int32_t x, std::int32_t y, std::uint32_t message);

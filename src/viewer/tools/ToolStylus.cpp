@@ -120,11 +120,21 @@ bool CToolStylus::OnRelease(std::int32_t, std::int32_t, std::uint32_t)
     return true;
 }
 
+bool CToolStylus::HasContent() const
+{
+    const std::uint32_t strokes = image_ ? image_->GetStrokeCount() : 0;
+    return strokes > 1 || (strokes == 1 && image_->GetStroke(0)->GetCount() > 1);
+}
+
+void CToolStylus::Commit()
+{
+    const ToolPtr hold(this);
+    if (HasContent()) Announce(Completed);
+}
+
 void CToolStylus::TellFinished()
 {
-    const std::uint32_t strokes = image_->GetStrokeCount();
-    const bool has_content = strokes > 1 || (strokes == 1 && image_->GetStroke(0)->GetCount() > 1);
-    if (has_content)
+    if (HasContent())
         Announce(Completed);
     else
         Finish();

@@ -18,6 +18,7 @@ public:
     /// Puts a new picture on the page, unless there is one.
     void SetPageIndex(std::int32_t page) override;
     void Reset() override;
+    void Commit() override;
 
     ISmartPtr<Graphics::IInkImageEx> GetInkImage() const override { return image_; }
     ITrackerStyle& GetTracker() override { return tracker_; }
@@ -45,6 +46,7 @@ private:
         return point.Transformed(qv_matrix::Scaling(ink_scale_, ink_scale_));
     }
     void AddPoint(const qv_point& point, std::uint32_t message);
+    bool HasContent() const;
     void TellFinished();
 
     CTracker tracker_;

@@ -11,6 +11,12 @@ void CToolTextBox::Reset()
     CFrameToolState::Reset();
 }
 
+void CToolTextBox::Commit()
+{
+    const ToolPtr hold(this);
+    if (control_) Announce(Completed);
+}
+
 void CToolTextBox::SetPageIndex(std::int32_t page)
 {
     CheckPage(page);

@@ -16,6 +16,7 @@ public:
     void SetFocused(bool focused) override;
     void SetPageIndex(std::int32_t page) override;
     void Reset() override;
+    void Commit() override;
 
     bool GetCreationEnabled() const override { return creates_boxes_; }
     void SetCreationEnabled(bool on) override { creates_boxes_ = on; }

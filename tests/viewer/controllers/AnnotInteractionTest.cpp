@@ -99,6 +99,25 @@ TEST_F(ViewerAnnots, EventsComeInOrder)
     EXPECT_FALSE(editor);
 }
 
+TEST_F(ViewerAnnots, UndoTakesBackWhatIsBeingTyped)
+{
+    IUndoStack& steps = viewer->GetUndoStack();
+    steps.SetDepth(10);
+    Click(50, 260);
+    editor->InsertText(u"first");
+    viewer->OnKey(Key::Tab, KeyFlag::Pressed);
+    // Nobody has made a step of the first one.
+    editor->InsertText(u"second");
+    EXPECT_TRUE(steps.Undo());
+    DrawView(*viewer);
+    EXPECT_EQ(GetValue(u"one"), u"first");
+    EXPECT_EQ(editor->GetText(), u"");
+    EXPECT_TRUE(steps.Redo());
+    DrawView(*viewer);
+    EXPECT_EQ(GetValue(u"two"), u"second");
+    EXPECT_EQ(editor->GetText(), u"second");
+}
+
 TEST_F(ViewerAnnots, OnlyWhatWasPressedIsLetGo)
 {
     const auto is_on_first_page = [&] { return viewer->GetCanvas().GetCurrentPage() == 0; };

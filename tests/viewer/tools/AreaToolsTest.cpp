@@ -143,4 +143,13 @@ TEST_F(AreaTools, ABoxIsDrawnAndTypedInto)
     EXPECT_TRUE(tool.GetEditor());
     tool.SetTextBox(nullptr);
     EXPECT_FALSE(tool.GetEditor());
+    // What was typed last is the host's before the tool goes.
+    tool.SetTextBox(box.Get());
+    tool.GetEditor()->InsertText(u"Late ");
+    std::u16string taken;
+    answer = [&](ViewerEvent&, std::uint32_t activity) {
+        if (activity == IToolTextBox::Completed) taken = tool.GetTextBox()->GetRichText()->GetText();
+    };
+    viewer->SetTool(ToolKind::Cropper);
+    EXPECT_EQ(taken, u"Late Typed at once");
 }

@@ -135,6 +135,14 @@ TEST_F(ContentTool, TextIsTypedOver)
     DrawView(*viewer);
     EXPECT_EQ(editor->GetText(), u"One word");
     EXPECT_LT(GetColor({53, 711})[0], 100) << "the text shows while it is edited";
+    // What is typed next stands where the letter was that is gone.
+    editor->SetCaretPos(2);
+    editor->InsertText(u"X");
+    ASSERT_TRUE(viewer->GetUndoStack().Undo());
+    editor->InsertText(u"Y");
+    EXPECT_EQ(editor->GetText(), u"OnYe word");
+    ASSERT_TRUE(viewer->GetUndoStack().Undo());
+    DrawView(*viewer);
     editor->SetSelection({0, 3});
     editor->InsertText(u"Another");
     // Beside it the host decides.

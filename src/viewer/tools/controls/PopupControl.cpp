@@ -119,8 +119,8 @@ void CPopupControl::LoadText()
     const std::u16string text = ReplaceLineEnds(note_->GetText(), u"\r");
     model_ = note_->CreateModel();
     if (model_ && !EqualsIgnoringNbsp(model_->GetText(), text)) ReplaceText(*model_, text);
-    const bool is_same = EqualsIgnoringNbsp(editor_.GetText(), text);
-    editor_.SetText(text, is_same ? CTextEditor::CaretStart::Same : CTextEditor::CaretStart::Begin);
+    const bool is_first = editor_.GetTextLength() == 0;
+    editor_.SetText(text, is_first ? CTextEditor::CaretStart::Begin : CTextEditor::CaretStart::Same);
     editor_.SetModel(model_);
     // The next click may come before it is drawn.
     if (is_placed_) PlaceParts(GetPartRect(PopupPart::Window));

@@ -128,10 +128,23 @@ void CTextEditor::ClearSelection()
     AnnounceChange();
 }
 
+/// In another text: before what stood behind the place, or else behind as much of what stood before it as is left.
+static std::uint32_t FollowPlace(std::uint32_t position, std::u16string_view before, std::u16string_view after)
+{
+    const std::u16string_view behind = before.substr(position);
+    if (after.ends_with(behind)) return std::uint32_t(after.size() - behind.size());
+    const auto same_end = std::mismatch(before.begin(), before.begin() + position, after.begin(), after.end()).first;
+    return std::uint32_t(same_end - before.begin());
+}
+
 void CTextEditor::SetText(std::u16string_view text, CaretStart start)
 {
-    text_ = text;
-    if (start == CaretStart::Same) return LimitPositions();
+    const std::u16string before = std::exchange(text_, std::u16string(text));
+    if (start == CaretStart::Same) {
+        if (before == text_) return;
+        for (std::uint32_t* position : {&caret_, &anchor_, &end_}) *position = FollowPlace(*position, before, text_);
+        return;
+    }
     caret_ = end_ = start == CaretStart::Begin ? 0 : GetTextLength();
     anchor_ = start == CaretStart::End ? end_ : 0;
 }
@@ -171,7 +184,8 @@ void CTextEditor::Insert(std::uint32_t position, std::u16string_view text, const
 {
     if (is_direct_) {
         layout_->InsertText(position, ReplaceLineEnds(text));
-        return ReadObject();
+        text_ = layout_->GetText();
+        return;
     }
     if (model_) model_->InsertText(position, text, style);
     text_.insert(position, text);
@@ -182,7 +196,8 @@ void CTextEditor::Remove(std::uint32_t position, std::uint32_t count)
     if (count == 0) return;
     if (is_direct_) {
         layout_->DeleteText(position, count);
-        return ReadObject();
+        text_ = layout_->GetText();
+        return LimitPositions();
     }
     if (model_) model_->Delete(position, count);
     text_.erase(position, count);
@@ -192,8 +207,7 @@ void CTextEditor::ReadObject()
 {
     if (!is_direct_) return;
     layout_->Refresh();
-    text_ = layout_->GetText();
-    LimitPositions();
+    SetText(layout_->GetText(), CaretStart::Same);
 }
 
 /// As much as the longest text leaves room for, when `replaced` units go.

@@ -99,7 +99,7 @@ public:
         Begin,
         End,
         /** And all is selected. */ SelectAll,
-        /** Where it was, as the selection. */ Same
+        /** Before what stood behind it, as the selection. */ Same
     };
     /// Tells nobody.
     void SetText(std::u16string_view text, CaretStart start);

@@ -1,5 +1,7 @@
 #include "viewer/tools/notes/DynNotes.h"
 
+#include <unordered_set>
+
 namespace QV::Viewer {
 
 using Controls::CPopupControl;
@@ -190,9 +192,11 @@ void CDynNotes::UpdateEntries()
     if (pages == pages_) return;
     Drop([&](const Entry& entry) { return std::find(pages.begin(), pages.end(), entry.page) == pages.end(); });
     pages_ = pages;
+    std::unordered_set<const IDynNote*> known;
+    for (const Entry& entry : entries_) known.insert(entry.note.Get());
     for (const DynNotePtr& note : std::vector<DynNotePtr>(notes_)) {
         const auto page = std::int32_t(Get(note).GetPage());
-        if (std::find(pages.begin(), pages.end(), page) == pages.end() || FindEntry(note.Get())) continue;
+        if (std::find(pages.begin(), pages.end(), page) == pages.end() || known.contains(note.Get())) continue;
         entries_.push_back({note, page, CreateControl(note)});
         PlaceControl(entries_.back());
     }
