@@ -4,6 +4,7 @@
 #include "../Errors.h"
 #include "base/Unicode.h"
 #include "content/Objects.h"
+#include "pdf/annots/texts/TextAnnots.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/document/DocCollections.h"
 #include "platform/Application.h"
@@ -71,8 +72,10 @@ std::string CToolHost::Answer(IToolState& tool)
         AnswerEraser(*eraser);
     if (auto* shape = dynamic_cast<IToolShape*>(&tool); shape && activity == IToolShape::Wanted)
         shape->SetAnnot(make(shape_).Get());
-    if (auto* text = dynamic_cast<IToolFreeText*>(&tool); text && activity == IToolFreeText::Wanted)
-        text->SetAnnotation(make(AnnotationType::FreeText).Get());
+    if (auto* text = dynamic_cast<IToolFreeText*>(&tool)) {
+        if (activity == IToolFreeText::Begun) OpenComment(*text);
+        if (activity == IToolFreeText::Wanted) text->SetAnnotation(make(AnnotationType::FreeText).Get());
+    }
     if (auto* box = dynamic_cast<IToolTextBox*>(&tool)) {
         if (activity == IToolTextBox::Wanted)
             box->SetTextBox(EntryPoint()->GetFactory().CreateXHTMLTextBox().Get());
@@ -95,6 +98,19 @@ void CToolHost::AnswerInk(IToolInk& ink) const
         if (annotation->GetType() == AnnotationType::Ink) return ink.SetAnnot(*annotation);
     }
     ink.SetAnnot(*annotations->CreateItem(AnnotationType::Ink));
+}
+
+/// A click on a comment is there to change it.
+void CToolHost::OpenComment(IToolFreeText& tool) const
+{
+    const ISmartPtr<PDF::IPageEx> page = GetPage(tool);
+    const ISmartPtr<PDF::IAnnotsEx> annotations = page->GetAnnots();
+    const qv_point point = tool.GetPressPoint().Transformed(page->GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse());
+    for (std::uint32_t index = annotations->GetCount(); index--;) {
+        const auto comment = QueryInterface<PDF::IFreeText>(annotations->GetItem(index));
+        if (comment && comment->GetTextRect().value_or(qv_rect()).ContainsPoint(point))
+            return tool.SetAnnotation(comment.Get());
+    }
 }
 
 void CToolHost::AnswerEraser(IToolEraser& eraser) const

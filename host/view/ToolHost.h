@@ -33,6 +33,7 @@ public:
 private:
     QV::ISmartPtr<QV::PDF::IPageEx> GetPage(const QV::Viewer::IToolState& tool) const;
     void AnswerInk(QV::Viewer::IToolInk& ink) const;
+    void OpenComment(QV::Viewer::IToolFreeText& tool) const;
     void AnswerEraser(QV::Viewer::IToolEraser& eraser) const;
     void PlaceText(QV::Viewer::IToolTextBox& tool) const;
     void Crop(QV::Viewer::IToolCropper& cropper) const;

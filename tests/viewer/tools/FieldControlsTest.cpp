@@ -278,6 +278,11 @@ TEST_F(FieldControls, CombosAreChosenFromOrTypedInto)
     Leave();
     EXPECT_EQ(Get<PDF::IFieldChoice>()->GetSelectedIndex(), -1);
     EXPECT_EQ(Get<PDF::IFieldChoice>()->GetSelectedText(false), u"Bremen");
+    // As undo does it.
+    Focus();
+    Get<PDF::IFieldChoice>()->SetSelected(0, true);
+    Place();
+    EXPECT_EQ(editor->GetText(), u"Berlin");
 }
 
 TEST_F(FieldControls, DaysArePickedFromACalendar)

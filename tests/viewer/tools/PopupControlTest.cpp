@@ -91,6 +91,10 @@ TEST_F(PopupControls, WordsKeepTheirFormatting)
     EXPECT_EQ(note_->GetContents(), u"plain bolder");
     EXPECT_EQ(note_->GetRichText()->CreateRichText()->GetStyleAt(11)->GetWeight(), 700u);
     EXPECT_EQ(activities, "13");
+    // As undo does it, while the note is open.
+    note_->SetContents(u"plain bold");
+    Place();
+    EXPECT_EQ(editor.GetText(), u"plain bold");
 }
 
 TEST_F(PopupControls, TheWindowIsMovedSizedAndClosed)

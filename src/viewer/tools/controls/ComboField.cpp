@@ -23,10 +23,15 @@ CComboField::CComboField(const ISmartPtr<PDF::IWidget>& widget)
     Load();
 }
 
+std::u16string CComboField::GetStoredText() const
+{
+    return field_->GetSelectedText(false).value_or(std::u16string());
+}
+
 void CComboField::Load()
 {
     if (!line_) return;
-    line_->GetTextEditor().SetText(field_->GetSelectedText(false).value_or(std::u16string()), CaretStart::SelectAll);
+    line_->GetTextEditor().SetText(GetStoredText(), CaretStart::SelectAll);
     line_->GetTextEditor().ClearModified();
 }
 
@@ -56,6 +61,9 @@ void CComboField::OnPlacementChanged()
     Part(ComboPart::Button) = {inside.GetMaxX() - button_width, inside.y, button_width, inside.height};
     Part(ComboPart::DropZone) = {box.GetMaxX() - zone_width, box.y, zone_width, box.height};
     Part(ComboPart::Text) = {box.x, box.y, std::max(box.width - zone * GetZoom(), 0.0), box.height};
+    // Undo and scripts change fields while somebody is in them.
+    const CTextEditor* editor = line_ && has_focus_ ? &line_->GetTextEditor() : nullptr;
+    if (editor && !editor->IsModified() && editor->GetText() != GetStoredText()) Load();
     PlaceChildren();
 }
 
@@ -129,7 +137,7 @@ void CComboField::Commit(bool)
 {
     if (!line_ || field_->IsReadOnly() || !line_->GetTextEditor().IsModified()) return;
     const std::u16string typed = line_->GetTextEditor().GetText();
-    if (typed != field_->GetSelectedText(false).value_or(std::u16string())) {
+    if (typed != GetStoredText()) {
         try {
             StoreText(*field_, typed);
             RebuildWidgets(*field_);

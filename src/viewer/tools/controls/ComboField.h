@@ -27,6 +27,7 @@ private:
     void OnPlacementChanged() override;
     qv_rect GetHitRect() const override { return GetPartRect(ComboPart::Box); }
     qv_rect& Part(ComboPart part) { return parts_[std::size_t(part)]; }
+    std::u16string GetStoredText() const;
     void Load();
     void PlaceChildren();
     InputResult ToggleList();
