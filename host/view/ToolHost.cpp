@@ -4,6 +4,7 @@
 #include "../Errors.h"
 #include "base/Unicode.h"
 #include "content/Objects.h"
+#include "pdf/annots/shapes/Shapes.h"
 #include "pdf/annots/texts/TextAnnots.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/document/DocCollections.h"
@@ -67,11 +68,18 @@ std::string CToolHost::Answer(IToolState& tool)
     }
     if (tool.GetPageIndex() < 0) return {};
     const auto make = [&](std::uint32_t type) { return GetPage(tool)->GetAnnots()->CreateItem(type); };
-    if (auto* ink = dynamic_cast<IToolInk*>(&tool); ink && activity == IToolInk::Begun) AnswerInk(*ink);
+    if (auto* ink = dynamic_cast<IToolInk*>(&tool)) {
+        if (activity == IToolInk::Begun) AnswerInk(*ink);
+        const auto annotation = QueryInterface<PDF::IInkEx>(ink->GetAnnot());
+        const bool is_empty = annotation && annotation->GetStrokeCount() == 0;
+        if (activity == ToolActivity::Finished && is_empty) GetPage(tool)->GetAnnots()->RemoveItem(*annotation);
+    }
     if (auto* eraser = dynamic_cast<IToolEraser*>(&tool); eraser && activity == IToolEraser::Begun)
         AnswerEraser(*eraser);
-    if (auto* shape = dynamic_cast<IToolShape*>(&tool); shape && activity == IToolShape::Wanted)
-        shape->SetAnnot(make(shape_).Get());
+    if (auto* shape = dynamic_cast<IToolShape*>(&tool)) {
+        if (activity == IToolShape::Wanted) shape->SetAnnot(make(shape_).Get());
+        if (activity == IToolShape::TooSmall) GetPage(tool)->GetAnnots()->RemoveItem(*shape->GetAnnot());
+    }
     if (auto* text = dynamic_cast<IToolFreeText*>(&tool)) {
         if (activity == IToolFreeText::Begun) OpenComment(*text);
         if (activity == IToolFreeText::Wanted) text->SetAnnotation(make(AnnotationType::FreeText).Get());

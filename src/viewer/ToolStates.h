@@ -307,7 +307,7 @@ public:
         /** A new shape is drawn. */ Completed = 3,
         /** It was moved or changed. */ Edited = 50,
         /** A new shape begins: the host makes the annotation and hands it over. */ Wanted = 51,
-        /** Nothing was drawn but a point. */ TooSmall = 52
+        /** Too little was drawn for a shape. The host may remove what it has made for it. */ TooSmall = 52
     };
 
     virtual ITrackerStyle& GetTracker() = 0;

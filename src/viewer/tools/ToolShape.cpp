@@ -187,12 +187,7 @@ bool CToolShape::OnRelease(std::int32_t x, std::int32_t y, std::uint32_t message
 void CToolShape::EndStep()
 {
     AddPoint();
-    if (Is(Polygon | PolyLine)) return;
-    if (points_.size() > 1) {
-        CommitShape();
-    } else if (Announce(TooSmall) != ToolAnswer::Gone) {
-        Reset();
-    }
+    if (!Is(Polygon | PolyLine)) CommitShape();
 }
 
 CToolShape::Points CToolShape::GetDraggedPoints() const
@@ -212,9 +207,17 @@ CToolShape::Points CToolShape::GetDraggedPoints() const
 bool CToolShape::CommitShape()
 {
     const ToolPtr hold(this);
-    if (Write() && Announce(Completed) == ToolAnswer::GoOn) return true;
-    Reset();
+    const bool was_creating = is_creating_;
+    const bool is_written = Write();
+    if (is_written && Announce(Completed) == ToolAnswer::GoOn) return true;
+    if (is_written || !was_creating || Announce(TooSmall) != ToolAnswer::Gone) Reset();
     return false;
+}
+
+/// What is begun ends where it is.
+void CToolShape::Commit()
+{
+    if (is_creating_) CommitShape();
 }
 
 bool CToolShape::Write()

@@ -14,6 +14,7 @@ public:
     CToolShape(CCanvas& canvas, CViewerConfig& config, IViewerDocController* controller);
 
     void Reset() override;
+    void Commit() override;
     std::uint32_t GetCursor(std::int32_t x, std::int32_t y) override { return tracker_.GetCursor(qv_point(x, y)); }
 
     ITrackerStyle& GetTracker() override { return tracker_; }

@@ -101,6 +101,26 @@ TEST_F(DrawingTools, ShapesGoWhereTheyAreDrawn)
     }
 }
 
+TEST_F(DrawingTools, ShapesThatWereBegunEndWithTheirTool)
+{
+    Show("");
+    const auto draw = [&](std::uint32_t type, const std::vector<qv_point>& points) {
+        auto& tool = Take<IToolShape>(ToolKind::Shape);
+        answer = [&, type](ViewerEvent&, std::uint32_t activity) {
+            if (activity == IToolShape::Wanted) tool.SetAnnot(MakeAnnot(type).Get());
+            if (activity == IToolShape::TooSmall) GetPage()->GetAnnots()->RemoveItem(*tool.GetAnnot());
+        };
+        for (const qv_point& point : points) Click(point);
+        viewer->SetTool(ToolKind::None);
+    };
+    draw(AnnotationType::Polygon, {{100, 100}, {300, 100}, {200, 300}});
+    EXPECT_EQ(GetPoints(0, "Vertices"), "100,100 300,100 200,300 ");
+    draw(AnnotationType::Polygon, {{100, 100}, {300, 100}});
+    draw(AnnotationType::Line, {{100, 100}});
+    draw(AnnotationType::Square, {{100, 100}});
+    EXPECT_EQ(GetPage()->GetAnnots()->GetCount(), 1u);
+}
+
 TEST_F(DrawingTools, ShapesAreEditedByTheirPoints)
 {
     // As other programs write them: without appearance.
