@@ -298,6 +298,8 @@ bool CViewWindow::SearchPage()
     } one_page;
     if (searches_back_ ? search_->FindPrevious(&one_page) : search_->FindNext(&one_page)) {
         gtk_label_set_text(GTK_LABEL(message_), nullptr);
+        // That ends what is being edited.
+        BeginStep();
         viewer_->GetCanvas().ShowObject(search_.Get());
         return false;
     }
@@ -425,6 +427,8 @@ void CViewWindow::OnEvent(ViewerEvent& event)
         else
             BeginStep();
         break;
+    // A text is written when it loses the keyboard, to the bar for instance.
+    case EventCode::TextEdit: BeginStep(); break;
     case EventCode::Tool: Try([&] { AnswerTool(static_cast<ToolEvent&>(event).tool); }); break;
     case EventCode::PDF: Try([&] { AnswerClick(event); }); break;
     // Edits don't show by themselves.

@@ -61,8 +61,8 @@ void CComboField::OnPlacementChanged()
     Part(ComboPart::Button) = {inside.GetMaxX() - button_width, inside.y, button_width, inside.height};
     Part(ComboPart::DropZone) = {box.GetMaxX() - zone_width, box.y, zone_width, box.height};
     Part(ComboPart::Text) = {box.x, box.y, std::max(box.width - zone * GetZoom(), 0.0), box.height};
-    // Undo and scripts change fields while somebody is in them.
-    const CTextEditor* editor = line_ && has_focus_ ? &line_->GetTextEditor() : nullptr;
+    // Undo and scripts change fields that are open.
+    const CTextEditor* editor = line_ ? &line_->GetTextEditor() : nullptr;
     if (editor && !editor->IsModified() && editor->GetText() != GetStoredText()) Load();
     PlaceChildren();
 }

@@ -196,8 +196,8 @@ qv_rect CPopupControl::KeepInView(qv_rect window) const
 
 void CPopupControl::OnPlacementChanged()
 {
-    // Undo and hosts change notes while somebody writes into them.
-    const bool is_untouched = has_focus_ && !editor_.IsModified() && note_->GetNote();
+    // Undo and hosts change notes that are open.
+    const bool is_untouched = !editor_.IsModified() && note_->GetNote();
     if (is_untouched && !EqualsIgnoringNbsp(editor_.GetText(), ReplaceLineEnds(note_->GetText(), u"\r"))) Reload();
     PlaceParts(pressed_ ? GetPartRect(PopupPart::Window) : GetWindowRect());
     if (!std::exchange(is_placed_, true)) Announce(PopupActivity::Shown);

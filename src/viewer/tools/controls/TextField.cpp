@@ -92,8 +92,8 @@ void CTextField::OnPlacementChanged()
     CWidgetControl::OnPlacementChanged();
     box_ = GetUprightBox(0);
     inside_ = GetUprightBox(design_.inner_border_width);
-    // Undo and scripts change fields while somebody is in them.
-    if (has_focus_ && is_loaded_ && !editor_.IsModified() && GetStoredText() != editor_.GetText()) is_loaded_ = false;
+    // Undo and scripts change fields that are open.
+    if (is_loaded_ && !editor_.IsModified() && GetStoredText() != editor_.GetText()) is_loaded_ = false;
     Load();
     LayoutText(GetZoom(), GetLook());
 }
