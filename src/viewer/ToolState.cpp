@@ -114,7 +114,10 @@ ToolAnswer CToolSteps::Tell(ITool& tool, std::uint32_t activity)
     const DocControllerPtr controller(controller_);
     const std::uint32_t resets = resets_;
     ToolEvent event(tool.GetToolState());
-    canvas_.SendEvent(event);
+    {
+        const CDepthGuard telling(telling_, std::numeric_limits<std::uint32_t>::max());
+        canvas_.SendEvent(event);
+    }
     const bool is_current = !viewer || viewer->GetTool() == &tool;
     if (!is_current || page != page_ || resets != resets_ || controller != controller_) return ToolAnswer::Gone;
     return event.IsCancelled() ? ToolAnswer::Cancelled : ToolAnswer::GoOn;

@@ -99,8 +99,9 @@ protected:
     /// Counted, so that who tells an event knows whether the host has answered with one.
     std::uint32_t resets_ = 0;
     std::uint32_t controller_changes_ = 0;
-    std::uint32_t leaving_ = 0;
     std::uint32_t depth_ = 0;
+    /// Events that the host is hearing. What it takes then isn't offered again when it answers with another tool.
+    std::uint32_t telling_ = 0;
     /// `EventCode::Overlay` or `Repaint`, which includes it; 0 for none.
     mutable std::uint32_t pending_redraw_ = 0;
 };
@@ -141,11 +142,8 @@ public:
         const std::uint32_t change = ++controller_changes_;
         {
             const Step step(*this);
-            // Nobody else keeps what was typed or written. Hosts may answer with another tool, which ends here again.
-            if (leaving_ == 0) {
-                const CDepthGuard leaving(leaving_, 1);
-                this->Commit();
-            }
+            // Nobody else keeps what was typed or drawn.
+            this->Commit();
             if (change == controller_changes_) this->Reset();
             if (change == controller_changes_) controller_ = controller;
         }

@@ -178,7 +178,8 @@ class IToolTextBox : public IToolState {
 public:
     enum Activity : std::uint32_t {
         /** A press beside it, without a box. */ Begun = 2,
-        /** The same with a box, which is finished. */ Completed = 3,
+        /** The same with a box, which is finished. Also before the tool goes, and before the document is saved. */
+        Completed = 3,
         /** A new box is drawn: the host hands one over. */ Wanted = 48,
         /** It was moved or resized. */ Edited = 49
     };
@@ -357,7 +358,8 @@ class IToolStylus : public IToolState {
 public:
     enum Activity : std::uint32_t {
         /** There is a new picture. */ Begun = 2,
-        /** A press beside a picture with strokes. */ Completed = 3,
+        /** A press beside a picture with strokes. Also before the tool goes, and before the document is saved. */
+        Completed = 3,
         StrokeBegun = 60,
         StrokeEnded = 61,
         Erased = 80

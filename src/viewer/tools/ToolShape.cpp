@@ -217,7 +217,7 @@ bool CToolShape::CommitShape()
 /// What is begun ends where it is.
 void CToolShape::Commit()
 {
-    if (is_creating_) CommitShape();
+    if (is_creating_ && telling_ == 0) CommitShape();
 }
 
 bool CToolShape::Write()

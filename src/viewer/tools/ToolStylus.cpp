@@ -129,7 +129,7 @@ bool CToolStylus::HasContent() const
 void CToolStylus::Commit()
 {
     const ToolPtr hold(this);
-    if (HasContent()) Announce(Completed);
+    if (HasContent() && telling_ == 0) Announce(Completed);
 }
 
 void CToolStylus::TellFinished()

@@ -14,7 +14,7 @@ void CToolTextBox::Reset()
 void CToolTextBox::Commit()
 {
     const ToolPtr hold(this);
-    if (control_) Announce(Completed);
+    if (control_ && telling_ == 0) Announce(Completed);
 }
 
 void CToolTextBox::SetPageIndex(std::int32_t page)

@@ -152,4 +152,13 @@ TEST_F(AreaTools, ABoxIsDrawnAndTypedInto)
     };
     viewer->SetTool(ToolKind::Cropper);
     EXPECT_EQ(taken, u"Late Typed at once");
+    auto& last = Take<IToolTextBox>(ToolKind::TextBox);
+    last.SetPageIndex(0);
+    last.SetTextBox(box.Get());
+    DrawView(*viewer);
+    answer = [&](ViewerEvent&, std::uint32_t activity) {
+        if (activity == IToolTextBox::Completed) viewer->SetTool(ToolKind::Cropper);
+    };
+    Click({550, 700});
+    EXPECT_EQ(TakeActivities(), "3 1 ") << "whoever ends the tool then has taken the text already";
 }
