@@ -138,7 +138,7 @@ void CFormCleaner::Flatten()
     for (auto& [page, widgets] : signatures) RemoveAnnotations(*page, std::move(widgets));
     const ISmartPtr<IPagesEx> pages = properties_.GetPages();
     for (std::uint32_t index = 0; index < pages->GetCount(); ++index)
-        pages->GetPage(index)->Flatten(AnnotationType::Widget);
+        if (const ISmartPtr<IPageEx> page = pages->GetPage(index)) page->Flatten(AnnotationType::Widget);
     IDictionary* form = properties_.GetCatalog().GetDictionary("AcroForm");
     if (!form) return;
     if (form->Get("XFA")) form_->WriteXFAPacket(0, nullptr);

@@ -94,6 +94,8 @@ void COptimizer::CleanContents(std::uint32_t kinds)
     const ISmartPtr<IPagesEx> pages = properties_.GetPages();
     for (std::uint32_t index = 0; index < pages->GetCount(); ++index) {
         const ISmartPtr<IPageEx> page = pages->GetPage(index);
+        // Damaged files use it as something else.
+        if (!page) continue;
         try {
             page->RemoveContent(kinds);
         } catch (const CException&) {

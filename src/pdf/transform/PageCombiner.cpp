@@ -61,10 +61,11 @@ void CPDFCombiner::AddPages(std::uint32_t insert_index, std::uint32_t annotation
 
 void CPDFCombiner::AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask)
 {
-    const ISmartPtr<IPageEx> page = source_pages_->GetPage(source_index);
-    if (chosen_sources_.contains(&page->GetDictionary())) ThrowError(Error::InvalidParam);
+    if (source_index >= source_pages_->GetCount()) ThrowError(Error::OutOfRange);
+    IDictionary& page = *source_pages_->GetPageList()[source_index];
+    if (chosen_sources_.contains(&page)) ThrowError(Error::InvalidParam);
     const CKnownTreeEdits edits(target_catalog_.GetOwner());
-    Choose(page->GetDictionary(), target_pages_->InsertPage(target_index)->GetDictionary(), annotation_mask);
+    Choose(page, target_pages_->InsertPage(target_index)->GetDictionary(), annotation_mask);
 }
 
 /// Calls `action` for each annotation of a page.

@@ -98,6 +98,8 @@ void CPlaceCleaner::Simplify(IDictionary& owner, std::uint32_t what) const
 void CPlaceCleaner::CleanOutlines(std::uint32_t what)
 {
     std::vector<ISmartPtr<IOutlineItem>> items{properties_.GetOutlines()};
+    // Damaged files use it as something else.
+    if (!items[0]) return;
     for (std::size_t next = 0; next < items.size(); ++next) {
         const ISmartPtr<IOutlineItem> parent = items[next];
         for (auto child = parent->GetFirstChild(); child; child = parent->GetNextChild(child.Get()))

@@ -196,6 +196,24 @@ TEST(Optimizer, ScriptsGoWhereverTheyHide)
     EXPECT_NE(saved.find("/Print"), std::string::npos);
 }
 
+// Damaged files have one object in several places.
+TEST(Optimizer, PagesMayBeNamedAsAnythingElse)
+{
+    const std::vector<std::string> objects{
+        "<</Type/Catalog/Pages 2 0 R/Outlines 3 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Resources<</XObject<</A 2 0 R/B 3 0 R/C 4 0 R>>>>>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Resources<</Font<</A 2 0 R/B 3 0 R>>>>>>"};
+    for (const bool outlines_first : {false, true}) {
+        const SFile file(objects);
+        IOptimizer& optimizer = file.GetOptimizer();
+        if (outlines_first) optimizer.CleanOutlines(Optimize::BrokenPlaces);
+        optimizer.CleanDocument(Optimize::UnusedObjects);
+        optimizer.CleanOutlines(Optimize::BrokenPlaces);
+        optimizer.CleanForm(Optimize::FlattenForm);
+        EXPECT_EQ(file.document->GetPages()->GetCount(), 2u);
+    }
+}
+
 TEST(Optimizer, FormsLoseWhatNobodySees)
 {
     const std::vector<std::string> objects{

@@ -70,7 +70,8 @@ void CPage::Flush()
     content_state_ = GetContentState();
 }
 
-/// Calls `action` for the wrappers of what resources name, as far as there are any. Loads nothing.
+/// Calls `action` for the wrappers of what resources name, as far as there are any. Loads nothing. Damaged files name
+/// pages there, which would lead back here.
 template<class Action>
 static void ForEachWrapper(IDictionary* resources, Action action)
 {
@@ -81,7 +82,9 @@ static void ForEachWrapper(IDictionary* resources, Action action)
             IObject* value = entry.value;
             if (value->GetType() == ObjectType::Indirect) value = static_cast<IIndirect*>(value)->GetLoadedTarget();
             IDictionary* object = AsDictionary(value);
-            if (auto* wrapper = QueryInterface<IDocObject>(object ? object->GetDocObject() : nullptr)) action(*wrapper);
+            IRefObject* attached = object ? object->GetDocObject() : nullptr;
+            if (QueryInterface<IPageEx>(attached) || QueryInterface<IPagesEx>(attached)) continue;
+            if (auto* wrapper = QueryInterface<IDocObject>(attached)) action(*wrapper);
         }
     }
 }
