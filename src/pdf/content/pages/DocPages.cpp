@@ -17,7 +17,10 @@ ISmartPtr<IPagesEx> CDocProps::GetPages()
         root = storage.MakeDictionary();
         catalog.Set("Pages", storage.MakeReference(root));
     }
-    return CPages::FromObject(root);
+    const ISmartPtr<IPagesEx> pages = CPages::FromObject(root);
+    // Damaged files use the list as something else.
+    if (!pages) ThrowError(Error::InvalidFormat);
+    return pages;
 }
 
 std::vector<IDictionary*> CDocProps::GetPageList()
