@@ -16,9 +16,9 @@ constexpr const char* Objects = "1 0 0 rg 100 100 100 50 re f 0 0 1 rg 300 300 5
 
 class ContentTool : public ToolFixture {
 protected:
-    void ShowTool(const char* page)
+    void ShowTool(const char* page, const char* content = Objects)
     {
-        Show(page, {}, Objects, Font);
+        Show(page, {}, content, Font);
         viewer->GetUndoStack().SetDepth(10);
         tool = &Take<IToolPageContent>(ToolKind::PageContent);
         tool->SetUndoRecording(true);
@@ -152,6 +152,21 @@ TEST_F(ContentTool, TextIsTypedOver)
     Click({500, 50});
     EXPECT_FALSE(tool->GetTextEditor());
     EXPECT_NE(GetSavedText().find(u"Another word"), std::u16string::npos);
+}
+
+TEST_F(ContentTool, WordsMayStandApartWithoutBlanks)
+{
+    ShowTool("", "0 g BT /F1 30 Tf 50 700 Td [(One)-300(word)-300(more)] TJ ET");
+    Click({60, 710});
+    tool->SetMode(ContentMode::EditText);
+    DrawView(*viewer);
+    IRichTextEditor* editor = tool->GetTextEditor();
+    viewer->OnKey(Key::Home, KeyFlag::Pressed);
+    viewer->OnKey(Key::Right, KeyFlag::Pressed | KeyFlag::Control);
+    EXPECT_EQ(editor->GetCaretPos(), 3u);
+    Send({150, 710}, Pointer::LeftDoubleClick);
+    editor->InsertText(u"text");
+    EXPECT_EQ(editor->GetText(), u"Onetextmore");
 }
 
 TEST_F(ContentTool, TheHostInserts)

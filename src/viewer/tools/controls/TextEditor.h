@@ -160,6 +160,7 @@ private:
     std::uint32_t FromShown(std::uint32_t position) const;
     std::u16string GetShownText() const;
     Viewer::TextRange FindCharacter(std::uint32_t position) const;
+    bool IsSetApart(std::uint32_t position) const;
     /// Nothing at the end and between empty lines.
     std::optional<Viewer::TextRange> FindWord(std::uint32_t position) const;
     /// That of the nearest caret, or of the character under the point.
