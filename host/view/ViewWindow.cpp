@@ -51,6 +51,13 @@ CViewWindow::CViewWindow(const CArguments& arguments)
     frame_ = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(frame_), arguments.GetFile().c_str());
     gtk_window_set_default_size(GTK_WINDOW(frame_), 1000, 800);
+    const auto stays_open = [](GtkWidget*, GdkEvent*, void* data) -> int {
+        bool closes = false;
+        Try([&] { closes = static_cast<CViewWindow*>(data)->MayClose(); });
+        return !closes;
+    };
+    g_signal_connect(frame_, "delete-event", G_CALLBACK(static_cast<int (*)(GtkWidget*, GdkEvent*, void*)>(stays_open)),
+                     this);
     Connect<&CViewWindow::OnClosed>(frame_, "destroy", this);
     GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
     GtkWidget* bar = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 4);
@@ -77,6 +84,20 @@ void CViewWindow::EndIdleWork()
 {
     for (unsigned* source : {&reading_, &ending_step_, &searching_})
         if (const unsigned id = std::exchange(*source, 0)) g_source_remove(id);
+}
+
+/// Asks what becomes of changes. Those that are still being made count, too.
+bool CViewWindow::MayClose()
+{
+    if (!document_->GetProperties().IsModified()) return true;
+    GtkWidget* question = gtk_message_dialog_new(GTK_WINDOW(frame_), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION,
+                                                 GTK_BUTTONS_NONE, "Save the changes to %s?", file_.c_str());
+    gtk_dialog_add_buttons(GTK_DIALOG(question), "Close without saving", GTK_RESPONSE_NO, "Cancel", GTK_RESPONSE_CANCEL,
+                           "Save", GTK_RESPONSE_YES, nullptr);
+    gtk_dialog_set_default_response(GTK_DIALOG(question), GTK_RESPONSE_YES);
+    const int answer = gtk_dialog_run(GTK_DIALOG(question));
+    gtk_widget_destroy(question);
+    return answer == GTK_RESPONSE_NO || (answer == GTK_RESPONSE_YES && Save());
 }
 
 void CViewWindow::OnClosed()
@@ -328,19 +349,23 @@ void CViewWindow::ChooseTool(const MenuTool& tool)
     gtk_button_set_label(GTK_BUTTON(tools_), tool.label);
 }
 
-/// Behind what the file has, so that signatures stay valid; damaged files are written anew.
-void CViewWindow::Save()
+/// Behind what the file has, so that signatures stay valid; damaged files are written anew. False when that fails.
+bool CViewWindow::Save()
 {
     // Saving first writes what is being edited.
     BeginStep();
     const bool is_update = document_->CanSaveIncrementally();
     const char* message = "Saved";
+    bool is_saved = true;
     try {
         is_update ? document_->SaveIncrementalToFile(DecodePath(file_)) : document_->SaveToFile(DecodePath(file_));
     } catch (const CException& error) {
-        message = is_update && error.GetCode() == Error::InvalidUse ? "Nothing has changed" : Describe(error.GetCode());
+        // There was nothing to save.
+        is_saved = is_update && !document_->GetProperties().IsModified();
+        message = is_saved ? "Nothing has changed" : Describe(error.GetCode());
     }
     gtk_label_set_text(GTK_LABEL(message_), message);
+    return is_saved;
 }
 
 void CViewWindow::Undo(bool again)

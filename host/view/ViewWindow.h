@@ -25,6 +25,7 @@ public:
 private:
     void OnEvent(QV::Viewer::ViewerEvent& event) override;
 
+    bool MayClose();
     void OnClosed();
     void EndIdleWork();
     void BuildBar(GtkWidget* bar);
@@ -45,7 +46,7 @@ private:
     void UpdateBar();
 
     void ChooseTool(const MenuTool& tool);
-    void Save();
+    bool Save();
     void Undo(bool again);
     void BeginStep();
     bool PressMenuKey(const QV::Viewer::KeyEvent& event);

@@ -132,6 +132,9 @@ void CRichContent::MarkModified()
     ++changes_;
     is_modified_ = true;
     is_saved_ = false;
+    // Hosts ask the document whether anything would be lost, and objects are written into it much later.
+    PDF::IDOMService* document = provider_ && writes_back_ ? provider_->GetDocumentService() : nullptr;
+    if (document) document->SetModified();
 }
 
 Viewer::IUndoStack* CRichContent::GetUndoStack() const

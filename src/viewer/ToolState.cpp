@@ -90,9 +90,19 @@ bool CToolSteps::Take(TrackerResult result) const
     return result != TrackerResult::NotHandled;
 }
 
+PDF::IDocumentEx* CToolSteps::GetPDFDocument() const
+{
+    return controller_ ? QueryInterface<PDF::IDocumentEx>(&controller_->GetSourceDocument()) : nullptr;
+}
+
+void CToolSteps::MarkDocument() const
+{
+    if (PDF::IDocumentEx* document = GetPDFDocument()) document->GetDOMService().SetModified();
+}
+
 std::uint64_t CToolSteps::GetDocumentChange() const
 {
-    auto* document = controller_ ? QueryInterface<PDF::IDocumentEx>(&controller_->GetSourceDocument()) : nullptr;
+    PDF::IDocumentEx* document = GetPDFDocument();
     return document ? document->GetDOMService().GetObjectStorage().GetLifeMark().GetChangeNumber() : 0;
 }
 

@@ -6,6 +6,10 @@
 #include "viewer/ViewerConfig.h"
 #include "viewer/tracking/Tracker.h"
 
+namespace QV::PDF {
+class IDocumentEx;
+}
+
 namespace QV::Viewer {
 
 /// What became of an event that a tool has told.
@@ -71,8 +75,12 @@ protected:
     void FinishStep() const;
     /// What a tracker answers; true when it has used the message.
     bool Take(TrackerResult result) const;
+    /// Null for documents of other kinds.
+    PDF::IDocumentEx* GetPDFDocument() const;
     /// Another one after each change of the document. 0 for kinds that can't be changed.
     std::uint64_t GetDocumentChange() const;
+    /// The document counts as changed: the tool holds something that would be lost with it.
+    void MarkDocument() const;
 
     void Redraw(std::uint32_t event) const;
     /// Nothing is going on any more.

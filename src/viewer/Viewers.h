@@ -206,6 +206,9 @@ public:
 /// Edits of a document don't show by themselves. Call `Refresh` (true, true) when pages have another content, and
 /// `Relayout` when there are other pages, or pages of another size. When the document was loaded anew, or shows another
 /// revision, set it again with `SetDocument`.
+///
+/// What is still being typed or drawn makes its document count as changed (`IDocProperties::IsModified`), and is
+/// written when that is saved.
 class IViewer : public IRefObject, public IUndoOwner {
 public:
     virtual ISmartPtr<IDocumentProvider> GetDocument() const = 0;

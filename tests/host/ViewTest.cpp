@@ -115,6 +115,32 @@ TEST_P(View, WhatWasEditedIsSaved)
     EXPECT_EQ(dynamic_cast<QV::PDF::IInkEx&>(*ink).GetStrokeCount(), 1u);
 }
 
+TEST_P(View, ClosingAsksWhatBecomesOfChanges)
+{
+    if (!GetParam()) GTEST_SKIP() << "nobody closes windows";
+    const std::string file = folder_.Write(
+        "form.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+                             "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R]>>",
+                             "<</Type/Annot/Subtype/Widget/P 3 0 R/FT/Tx/T(name)/Rect[0 320 400 400]>>"}));
+    const std::string field = "mousemove --window $w 200 150 click 1 ", close = "key alt+F4 sleep 1 ";
+    const auto has_ended = [&] { return !Do("kill -0 $(tail -1 programs)"); };
+    Open("form.pdf");
+    Use(field + close);
+    EXPECT_TRUE(WaitFor(has_ended)) << "asks though nothing has changed";
+
+    // What is still being typed, in a field and on the page.
+    Open("form.pdf");
+    Use(field + "type Ada");
+    Use(close + "key Escape sleep 0.5 key alt+b mousemove 300 400 mousedown 1 mousemove 400 450 mousemove 600 600 "
+                "mouseup 1 sleep 0.5 type Lovelace");
+    Use(close);
+    EXPECT_FALSE(has_ended());
+    Use("key Return");
+    EXPECT_TRUE(WaitFor(has_ended));
+    EXPECT_TRUE(Do("pdftotext form.pdf - | tr '\\n' ' ' | grep Ada.*Lovelace")) << folder_.output;
+}
+
 TEST_P(View, FilmsPlayOnTheirPage)
 {
     ASSERT_TRUE(Do("gst-launch-1.0 -q videotestsrc num-buffers=45 ! openh264enc ! h264parse ! mp4mux ! filesink "

@@ -222,3 +222,20 @@ TEST(Viewer, VideosFollowTheirPage)
     EXPECT_EQ(CodeOf([&] { viewer->ActivateMedia(first.Get(), 0, &place); }), Error::InvalidUse);
     viewer->SetEventSink(nullptr);
 }
+
+TEST(Viewer, OneThatGoesLeavesTheRecordsOfOthers)
+{
+    const auto document = MakeDocument({{300, 300}});
+    auto other = ShowDocument(*document);
+    const auto viewer = ShowDocument(*document);
+    IUndoStack& steps = viewer->GetUndoStack();
+    steps.SetDepth(5);
+    const auto page = document->GetPages()->GetPage(0);
+    {
+        const auto step = steps.BeginPDFTransaction();
+        other = nullptr;
+        page->SetRotate(90);
+    }
+    EXPECT_TRUE(steps.Undo());
+    EXPECT_EQ(page->GetRotate(), 0);
+}

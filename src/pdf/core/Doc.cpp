@@ -56,9 +56,12 @@ void CDoc::ReplaceDom(std::unique_ptr<CDom> dom)
 
 void CDoc::Disconnect(Viewer::IUndoOwner& viewer)
 {
-    viewer.GetUndoStack().Clear();
-    viewer.GetUndoStack().SetListener(nullptr);
-    dom_->SetUndoRecorder(nullptr);
+    Viewer::IUndoStack& steps = viewer.GetUndoStack();
+    // The document may be recording for another viewer.
+    const bool is_recording = steps.HasOption(Viewer::UndoOption::PDFTransaction);
+    steps.Clear();
+    steps.SetListener(nullptr);
+    if (is_recording) dom_->SetUndoRecorder(nullptr);
 }
 
 void CDoc::AddViewer(Viewer::IUndoOwner& viewer)

@@ -60,8 +60,7 @@ public:
     void SetController(IViewerDocController* controller) override
     {
         Base::SetController(controller);
-        document_ =
-            this->controller_ ? QueryInterface<PDF::IDocumentEx>(&this->controller_->GetSourceDocument()) : nullptr;
+        document_ = this->GetPDFDocument();
     }
     void SetPageIndex(std::int32_t page) override
     {

@@ -113,10 +113,12 @@ bool CToolStylus::OnRelease(std::int32_t, std::int32_t, std::uint32_t)
     const ISmartPtr<Graphics::IInkLineSegmentEx> stroke = std::exchange(stroke_, nullptr);
     RedrawOverlay();
     if (!stroke || erases_) return true;
-    if (stroke->GetCount() < 2)
+    if (stroke->GetCount() < 2) {
         image_->RemoveStroke(image_->GetStrokeCount() - 1);
-    else
+    } else {
+        MarkDocument();
         Announce(StrokeEnded);
+    }
     return true;
 }
 

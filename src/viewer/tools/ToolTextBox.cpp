@@ -1,5 +1,8 @@
 #include "viewer/tools/ToolTextBox.h"
 
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/DocumentEx.h"
+
 namespace QV::Viewer {
 
 using Controls::InputResult;
@@ -33,7 +36,9 @@ void CToolTextBox::SetTextBox(XHTML::ITextBox* box)
     CloseEditor();
     if (next) {
         box_ = next;
-        control_ = MakeRef<Controls::CRichTextBoxControl>(next);
+        PDF::IDocumentEx* document = GetPDFDocument();
+        const auto page = document ? document->GetPages()->GetPage(std::uint32_t(page_)) : nullptr;
+        control_ = MakeRef<Controls::CRichTextBoxControl>(next, page);
         control_->SetVisible(true);
         ApplyRules();
         Refresh();

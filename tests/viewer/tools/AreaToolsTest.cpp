@@ -130,7 +130,9 @@ TEST_F(AreaTools, ABoxIsDrawnAndTypedInto)
     Drag({{100, 100}, {300, 300}, {300, 400}});
     EXPECT_EQ(TakeActivities(), "2 48 ");
     ASSERT_TRUE(tool.GetEditor());
+    EXPECT_FALSE(document->GetProperties().IsModified());
     tool.GetEditor()->InsertText(u"Typed at once");
+    EXPECT_TRUE(document->GetProperties().IsModified());
     EXPECT_EQ(box->GetRichText()->GetText(), u"Typed at once");
     ExpectNear(tool.GetRect(), ToShown(*GetPage(), {100, 100, 200, 300}));
     DrawView(*viewer);

@@ -109,6 +109,7 @@ TEST_F(FieldControls, LettersTypedAtOnceArrive)
     Focus();
     ASSERT_TRUE(editor);
     for (const char16_t* letter : {u"G", u"r", u"ö", u"ß", u"e", u"\U0001F44D", u"!"}) editor->InsertText(letter);
+    EXPECT_TRUE(IsModified());
     Press(Key::Backspace);
     Press(Key::Backspace);
     Leave();

@@ -51,8 +51,10 @@ TEST_F(ContentTool, ObjectsAreMovedAndResized)
         Click({150, 125});
         EXPECT_EQ(TakeActivities(), "64 ");
         ASSERT_EQ(tool->GetSelectionCount(), 1u);
+        EXPECT_FALSE(document->GetProperties().IsModified());
         Drag({{150, 125}, {160, 130}, {250, 225}});
         EXPECT_EQ(TakeActivities(), "74 65 ");
+        EXPECT_TRUE(document->GetProperties().IsModified());
         EXPECT_TRUE(IsRed(250, 225) && !IsRed(120, 110)) << page;
         // A corner.
         Drag({{300, 250}, {320, 260}, {400, 250}});
@@ -83,6 +85,7 @@ TEST_F(ContentTool, LooksAreNoEdits)
     viewer->SetTool(ToolKind::None);
     EXPECT_FALSE(viewer->GetUndoStack().Undo());
     EXPECT_FALSE(content->IsModified());
+    EXPECT_FALSE(document->GetProperties().IsModified());
 }
 
 TEST_F(ContentTool, SeveralAreSelectedByAFrame)

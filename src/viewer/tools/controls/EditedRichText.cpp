@@ -22,7 +22,7 @@ void CEditedRichText::SetStyle(std::uint32_t start, std::uint32_t count, const X
     CTextEditor& editor = GetEditor();
     if (editor.IsReadOnly()) return;
     editor.model_->SetStyle(start, count, style);
-    editor.is_modified_ = true;
+    editor.MarkModified();
     editor.RefreshLayout();
     editor.AnnounceChange();
 }
@@ -46,7 +46,7 @@ void CEditedRichText::Insert(std::uint32_t position, const std::u16string& text,
     position = std::min(position, editor.GetTextLength());
     editor.Insert(position, text, style);
     editor.RefreshLayout();
-    editor.is_modified_ = true;
+    editor.MarkModified();
     const std::uint32_t length = std::uint32_t(text.size());
     const auto move = [&](std::uint32_t place) { return place > position ? place + length : place; };
     editor.MoveTo(move(editor.caret_), move(editor.anchor_), move(editor.end_));
@@ -64,7 +64,7 @@ void CEditedRichText::Delete(std::uint32_t start, std::uint32_t count)
     check();
     editor.Remove(start, count);
     editor.RefreshLayout();
-    editor.is_modified_ = true;
+    editor.MarkModified();
     const auto move = [&](std::uint32_t place) {
         return place <= start ? place : std::max(place, start + count) - count;
     };

@@ -4,7 +4,10 @@ namespace QV::Controls {
 
 namespace Pointer = Viewer::Pointer;
 
-CRichTextBoxControl::CRichTextBoxControl(const ISmartPtr<XHTML::ITextBox>& box) : box_(box), editor_({}, nullptr)
+CRichTextBoxControl::CRichTextBoxControl(const ISmartPtr<XHTML::ITextBox>& box, const ISmartPtr<IRefObject>& page)
+    : box_(box),
+      page_(page),
+      editor_({}, page.Get())
 {
     editor_.SetControl(*this);
     const ISmartPtr<XHTML::IRichTextEx> text = box_->GetRichText();

@@ -9,7 +9,8 @@ namespace QV::Controls {
 /// Edits go straight into the text of the box, so there is nothing to commit.
 class CRichTextBoxControl final : public CControlBase<IControlRichTextBox> {
 public:
-    explicit CRichTextBoxControl(const ISmartPtr<XHTML::ITextBox>& box);
+    /// The document of the page counts as changed with each edit; null for none.
+    explicit CRichTextBoxControl(const ISmartPtr<XHTML::ITextBox>& box, const ISmartPtr<IRefObject>& page = nullptr);
 
     ControlKind GetControlKind() const override { return ControlKind::RichTextBox; }
     ISmartPtr<IRefObject> GetSource() const override { return nullptr; }
@@ -34,6 +35,7 @@ private:
     double GetBorder() const;
 
     const ISmartPtr<XHTML::ITextBox> box_;
+    const ISmartPtr<IRefObject> page_;
     CTextEditor editor_;
     qv_rect rect_;
     std::array<qv_rect, 3> parts_{};

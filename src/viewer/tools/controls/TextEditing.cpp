@@ -3,6 +3,7 @@
 #include "content/RichContent.h"
 #include "graphics/appearance/Notes.h"
 #include "pdf/annots/Annots.h"
+#include "pdf/core/objects/DocObject.h"
 #include "platform/documents/Undo.h"
 #include "platform/text/TextHelpers.h"
 #include "viewer/tools/controls/EditedRichText.h"
@@ -89,6 +90,14 @@ void CTextEditor::AnnounceChange()
     events_->OnEvent(event);
 }
 
+/// The document counts as changed before the text is written into it: hosts ask whether anything would be lost.
+void CTextEditor::MarkModified()
+{
+    is_modified_ = true;
+    auto* source = QueryInterface<PDF::IDocObject>(source_);
+    if (source) source->GetObject().GetOwner().SetModified();
+}
+
 void CTextEditor::LimitPositions()
 {
     for (std::uint32_t* position : {&caret_, &anchor_, &end_}) *position = std::min(*position, GetTextLength());
@@ -153,7 +162,7 @@ void CTextEditor::ReplaceAll(std::u16string_view text)
 {
     SetText(text, CaretStart::SelectAll);
     RefreshLayout();
-    is_modified_ = true;
+    MarkModified();
 }
 
 void CTextEditor::InsertText(std::u16string_view text)
@@ -263,7 +272,7 @@ bool CTextEditor::TypeText(std::u16string_view typed, bool keeps_breaks)
         MoveTo(end, position, end);
         return false;
     }
-    is_modified_ = true;
+    MarkModified();
     MoveTo(position + length);
     return true;
 }
@@ -275,7 +284,7 @@ bool CTextEditor::DeleteSelected()
     if (range.start == range.end) return false;
     Remove(range.start, range.end - range.start);
     RefreshLayout();
-    is_modified_ = true;
+    MarkModified();
     MoveTo(range.start);
     return true;
 }
@@ -290,7 +299,7 @@ bool CTextEditor::DeleteCharacter(bool backward)
     const TextRange character = FindCharacter(backward ? caret_ - 1 : caret_);
     Remove(character.start, character.end - character.start);
     RefreshLayout();
-    is_modified_ = true;
+    MarkModified();
     MoveTo(character.start);
     return true;
 }

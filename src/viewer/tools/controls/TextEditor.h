@@ -135,6 +135,7 @@ private:
     /// False when the host refuses. It may have changed everything meanwhile.
     bool Announce(std::uint32_t operation, std::u16string text = {});
     void AnnounceChange();
+    void MarkModified();
     void MoveTo(std::uint32_t caret, std::uint32_t anchor, std::uint32_t end);
     void MoveTo(std::uint32_t position) { MoveTo(position, position, position); }
     void LimitPositions();
