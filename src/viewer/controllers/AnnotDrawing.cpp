@@ -84,25 +84,24 @@ public:
     }
     void UsePageOf(const Record& record) { UsePage(record.page, owner_.finder_.GetViewMatrix(record.page)); }
 
-    void DrawAppearance(const Record& record, bool is_focused)
+    void DrawAppearance(const Record& record)
     {
         const CAnnotInfo info(*record.annotation);
         if (!IsShown(info)) return DrawToolFrame(info);
-        is_colored_ = DrawFieldMarks(info, is_focused);
+        is_colored_ = DrawFieldMarks(info, false);
         if (HasLook(record)) renderer_->DrawAnnotation(*record.annotation, is_colored_);
-        if (is_focused) DrawFocusFrame(info);
         if (record.type == AnnotationType::Widget) DrawSignatureIcon(info);
     }
     /// As much as the target's options allow at once. True while more remains, which the next call with the same record
-    /// draws.
-    bool DrawNextBlock(const Record& record)
+    /// draws. The control of a focused one changes too often to be part of it.
+    bool DrawNextBlock(const Record& record, bool is_focused)
     {
         const CAnnotInfo info(*record.annotation);
         if (!IsShown(info)) {
             DrawToolFrame(info);
         } else {
             const bool continues = std::exchange(has_begun_, true);
-            if (!continues) is_colored_ = DrawFieldMarks(info, false);
+            if (!continues) is_colored_ = DrawFieldMarks(info, is_focused);
             const bool has_more = continues
                                       ? renderer_->ContinueAnnotation()
                                       : HasLook(record) && renderer_->StartAnnotation(*record.annotation, is_colored_);
@@ -110,8 +109,12 @@ public:
             if (record.type == AnnotationType::Widget) DrawSignatureIcon(info);
         }
         has_begun_ = false;
-        if (!IsPopup(record.control)) DrawControl(record, false);
+        if (!is_focused && !IsPopup(record.control)) DrawControl(record, false);
         return false;
+    }
+    void DrawFocus(const Record& record) const
+    {
+        if (const CAnnotInfo info(*record.annotation); IsShown(info)) DrawFocusFrame(info);
     }
     void DrawControl(const Record& record, bool is_focused)
     {
@@ -252,7 +255,7 @@ private:
     bool has_begun_ = false;
 };
 
-/// All but the focused one.
+/// The focused one comes last, on top of the others.
 class CAnnotInteraction::LayerPainting {
 public:
     LayerPainting(CAnnotInteraction& owner, IDrawingContextEx& target)
@@ -262,7 +265,9 @@ public:
     {
         const AnnotPtr focused = owner.GetFocusObject();
         const Record* record = focused ? owner.FindRecord(*focused) : nullptr;
-        if (record) focused_ = record->annotation.Get();
+        if (!record) return;
+        focused_ = record->annotation.Get();
+        std::ranges::stable_partition(records_, [&](const Record& other) { return !IsFocused(other); });
     }
 
     /// True while more remains.
@@ -271,7 +276,6 @@ public:
         const Graphics::CBlockBudget block(target_->GetOptions());
         for (; position_ < records_.size(); ++position_) {
             const Record& record = records_[position_];
-            if (record.annotation.Get() == focused_) continue;
             if (block.HasTime() && block.IsOver()) return true;
             if (DrawRecord(record)) return true;
         }
@@ -279,12 +283,13 @@ public:
     }
 
 private:
+    bool IsFocused(const Record& record) const { return record.annotation.Get() == focused_; }
     /// A broken one hides none of the others.
     bool DrawRecord(const Record& record)
     {
         try {
             painter_.UsePageOf(record);
-            return painter_.IsInView(record) && painter_.DrawNextBlock(record);
+            return painter_.IsInView(record) && painter_.DrawNextBlock(record, IsFocused(record));
         } catch (const std::exception& error) {
             Log::WriteLine(2, "Dynamic drawing failed ", error.what());
             painter_.GiveUp();
@@ -295,7 +300,7 @@ private:
     ISmartPtr<IDrawingContextEx> target_;
     Painter painter_;
     /// Drawing may ask for the records again.
-    const std::vector<Record> records_;
+    std::vector<Record> records_;
     const IDictionary* focused_ = nullptr;
     std::size_t position_ = 0;
 };
@@ -332,7 +337,7 @@ void CAnnotInteraction::DrawOverlay(IDrawingContextEx& target)
     Painter painter(*this, target);
     if (record) {
         painter.UsePageOf(*record);
-        painter.DrawAppearance(*record, true);
+        painter.DrawFocus(*record);
         if (!IsPopup(record->control)) painter.DrawControl(*record, true);
     }
     if (notes) notes->Draw(target, NoteLayer::BelowControls);
@@ -380,7 +385,7 @@ void CAnnotInteraction::DrawFields(IDrawingContextEx& target, std::int32_t page,
         for (const Record& record : std::vector<Record>(records_)) {
             if (record.page != page || record.type != AnnotationType::Widget) continue;
             painter.UsePage(page, matrix);
-            painter.DrawAppearance(record, false);
+            painter.DrawAppearance(record);
             painter.DrawControl(record, false);
         }
     } catch (...) {

@@ -302,8 +302,11 @@ void CAnnotInteraction::SetFocused(bool focused)
 
 void CAnnotInteraction::OnHighlight(bool about_to_change)
 {
+    if (!about_to_change) return;
+    // It shows without its focus from now on.
+    if (GetFocusObject()) RedrawLayer();
     const ControlPtr control = GetFocusControl();
-    if (!about_to_change || !control) return;
+    if (!control) return;
     if (control->HasFocus()) SetControlFocus(*control, false);
     if (IsFreeText(control)) control->SetVisible(false);
 }

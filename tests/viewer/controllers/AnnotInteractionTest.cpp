@@ -199,6 +199,11 @@ TEST_F(ViewerAnnots, FieldsAreMarkedAsAskedFor)
     EXPECT_NEAR(get_color(60, 260)[0], (255 + 140) / 2, 2);
     EXPECT_NEAR(get_color(60, 248.5)[1], 0, 2);
     EXPECT_EQ(get_color(60, 210), white);
+    // Not while somebody is in it, and again when something else is highlighted.
+    Click(60, 260);
+    EXPECT_EQ(get_color(100, 260), white);
+    viewer->GetCanvas().SelectObject(MakeRef<Graphics::CRegion>(qv_quad_list()).Get(), 0);
+    EXPECT_NEAR(get_color(100, 260)[0], (255 + 140) / 2, 2);
     // The icon fills no more than a corner of its field.
     EXPECT_NE(get_color(20, 110), get_color(100, 150));
     show(InteractionFlag::ShowNames);

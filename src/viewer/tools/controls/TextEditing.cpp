@@ -35,6 +35,8 @@ CTextEditor::CTextEditor(const TextRules& rules, IRefObject* source)
       source_(source),
       is_direct_(GetPageText(source) != nullptr)
 {
+    if (auto* object = QueryInterface<PDF::IDocObject>(source))
+        document_ = object->GetObject().GetOwner().weak_from_this();
     if (!is_direct_) return;
     layout_ = CreateRichContentTextLayout(GetPageText(source));
     text_ = layout_->GetText();
@@ -94,8 +96,7 @@ void CTextEditor::AnnounceChange()
 void CTextEditor::MarkModified()
 {
     is_modified_ = true;
-    auto* source = QueryInterface<PDF::IDocObject>(source_);
-    if (source) source->GetObject().GetOwner().SetModified();
+    if (const std::shared_ptr<PDF::IDOMService> document = document_.lock()) document->SetModified();
 }
 
 void CTextEditor::LimitPositions()

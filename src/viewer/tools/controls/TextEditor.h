@@ -10,6 +10,10 @@
 #include "platform/text/TextBox.h"
 #include "viewer/ViewerEvents.h"
 
+namespace QV::PDF {
+class IDOMService;
+}
+
 namespace QV::Controls {
 
 /// What the control makes of its text.
@@ -184,6 +188,8 @@ private:
 
     TextRules rules_;
     IRefObject* const source_;
+    /// It may be loaded anew while somebody types.
+    std::weak_ptr<PDF::IDOMService> document_;
     IRefObject* control_ = nullptr;
     const bool is_direct_;
     Viewer::ITextEditorHost* host_ = nullptr;
