@@ -69,13 +69,6 @@ static std::uint64_t GetLastChange(IDictionary& annotation)
     return type == AnnotationType::Widget ? std::max(change, GetLastFieldChange(annotation)) : change;
 }
 
-/// By how much the annotation has to turn to stand upright; those that do so by themselves have 0.
-static std::int32_t GetUprightTurn(IDictionary& annotation)
-{
-    const CAnnotInfo info(annotation);
-    return info.HasFlag(AnnotFlag::NoRotate) ? 0 : std::int32_t(info.GetPageRotation());
-}
-
 ISmartPtr<IXOFormEx> CAnnotBase::DrawAppearance(AppearanceKind kind)
 {
     IDictionary& annotation = GetAnnotDictionary();
@@ -83,7 +76,7 @@ ISmartPtr<IXOFormEx> CAnnotBase::DrawAppearance(AppearanceKind kind)
     const std::uint64_t change = GetLastChange(annotation) + 1;
     constexpr std::uint32_t icons =
         AnnotationType::Text | AnnotationType::Stamp | AnnotationType::FileAttachment | AnnotationType::Sound;
-    const std::int32_t turn = GetAnnot().GetType() & icons ? GetUprightTurn(annotation) : 0;
+    const std::int32_t turn = GetAnnot().GetType() & icons ? CAnnotInfo(annotation).GetUprightTurn() : 0;
     if (drawn.change != change || drawn.turn != turn) {
         const CQuietEdits quiet(annotation.GetOwner());
         drawn.form = MakeAppearance(kind, drawn.form);
@@ -126,9 +119,11 @@ void CAnnotBase::StoreDrawnAppearance()
 void CAnnotBase::StoreOwnBox(IStreamObject& drawn)
 {
     IDictionary& annotation = GetAnnotDictionary();
-    if (!CAnnotInfo(annotation).HasOwnBox()) return;
+    const CAnnotInfo info(annotation);
+    if (!info.HasOwnBox() && !info.HasOwnSize()) return;
     qv_rect box = ArrayToRect(drawn.GetArray("BBox"));
     box.Transform(ArrayToMatrix(drawn.GetArray("Matrix")));
+    if (info.HasOwnSize()) box = info.GetResizedRect(box.GetSize());
     annotation.Set("Rect", RectToArray(annotation.GetFactory(), box));
 }
 
@@ -170,7 +165,7 @@ static void TurnForm(IXOForm& form, std::int32_t degrees)
 IStreamObject* CAnnotBase::MakeUpright(IStreamObject* icon)
 {
     IDictionary& annotation = GetAnnotDictionary();
-    const std::int32_t turn = icon ? GetUprightTurn(annotation) : 0;
+    const std::int32_t turn = icon ? CAnnotInfo(annotation).GetUprightTurn() : 0;
     if (!turn) return icon;
     // Others show the same one, and on their pages it may stand upright as it is.
     IStreamObject* copy = As<IStreamObject>(icon->IObject::Clone(annotation.GetFactory()));
@@ -188,17 +183,12 @@ ISmartPtr<IXOForm> CAnnotBase::GetFormAppearance() const
 
 void CAnnotBase::FitRectToSize(const qv_size& size)
 {
-    const std::int32_t turn = GetUprightTurn(GetAnnotDictionary());
-    qv_rect rect = GetAnnot().GetRect().value_or(qv_rect());
-    if (turn == 180 || turn == 270) rect.x = rect.GetMaxX() - size.width;
-    if (turn == 0 || turn == 270) rect.y = rect.GetMaxY() - size.height;
-    rect.width = size.width, rect.height = size.height;
-    GetAnnot().SetRect(rect);
+    GetAnnot().SetRect(CAnnotInfo(GetAnnotDictionary()).GetResizedRect(size));
 }
 
 void CAnnotBase::RotateAppearanceToPage()
 {
-    const std::int32_t turn = GetUprightTurn(GetAnnotDictionary());
+    const std::int32_t turn = CAnnotInfo(GetAnnotDictionary()).GetUprightTurn();
     if (const ISmartPtr<IXOForm> form = turn ? GetFormAppearance() : nullptr) TurnForm(*form, turn);
 }
 

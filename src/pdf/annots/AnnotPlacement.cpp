@@ -16,7 +16,11 @@ using namespace Content;
 void AdjustAnnotMatrix(const IAnnot& annotation, const qv_matrix& view, qv_rect& rect, std::uint32_t resolution)
 {
     if (const std::optional<qv_rect> own = annotation.GetRect()) rect = *own;
-    const std::uint32_t flags = annotation.GetFlags();
+    AdjustRectToView(annotation.GetFlags(), view, rect, resolution);
+}
+
+void AdjustRectToView(std::uint32_t flags, const qv_matrix& view, qv_rect& rect, std::uint32_t resolution)
+{
     // The upper left corner stays, whatever else changes.
     const qv_point corner = rect.GetTopLeft();
     const double zoom = std::hypot(view.c, view.d) * 72 / std::max(resolution, 1u);

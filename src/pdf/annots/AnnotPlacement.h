@@ -12,6 +12,8 @@ class IAnnot;
 /// The place of an annotation that keeps its size or stays upright, for the view that draws it: `view` leads from the
 /// page to the device, which shows pages in their natural size at `resolution`. Without a place `rect` stays as it is.
 void AdjustAnnotMatrix(const IAnnot& annotation, const qv_matrix& view, qv_rect& rect, std::uint32_t resolution);
+/// The same for `rect` as it is, with an annotation's flags.
+void AdjustRectToView(std::uint32_t flags, const qv_matrix& view, qv_rect& rect, std::uint32_t resolution);
 
 /// An icon in the colour and with the opacity of an annotation. None keeps the icon's own colours. With `strokes` its
 /// lines get the colour, else its areas; what is black stays so. The icon itself when nothing changes, else a form that

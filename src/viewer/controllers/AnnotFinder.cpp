@@ -1,10 +1,8 @@
 #include "viewer/controllers/AnnotFinder.h"
 
 #include "pdf/annots/AnnotPlacement.h"
-#include "pdf/annots/Annots.h"
 #include "pdf/annots/marks/TextMarks.h"
 #include "pdf/content/annotations/AnnotInfo.h"
-#include "pdf/content/annotations/Annotation.h"
 
 namespace QV::Viewer {
 
@@ -14,9 +12,7 @@ qv_rect GetAnnotRect(const CAnnotInfo& annotation, const qv_matrix& view, const 
                      std::uint32_t resolution)
 {
     qv_rect rect = annotation.GetShownRect(page_box);
-    if (!annotation.HasFlag(AnnotFlag::NoZoom | AnnotFlag::NoRotate)) return rect;
-    const ISmartPtr<IAnnotEx> object = CreateAnnot(annotation.GetDictionary());
-    if (const auto* placed = QueryInterface<IAnnot>(object.Get())) AdjustAnnotMatrix(*placed, view, rect, resolution);
+    AdjustRectToView(annotation.GetFlags(), view, rect, resolution);
     return rect;
 }
 

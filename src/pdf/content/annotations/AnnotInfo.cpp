@@ -34,13 +34,30 @@ qv_rect CAnnotInfo::GetShownRect(const qv_rect& page_box) const
 {
     const qv_rect rect = GetRect(page_box);
     const bool is_left_empty = annotation_.GetArray("Rect") && rect.IsEmpty();
-    return is_left_empty && HasOwnBox() ? GetAppearance(page_box).rect : rect;
+    const bool shows_elsewhere = HasOwnSize() ? !GetAppearanceStream() : is_left_empty && HasOwnBox();
+    const SAppearance drawn = shows_elsewhere ? GetAppearance(page_box) : SAppearance();
+    return drawn.form ? drawn.rect : rect;
+}
+
+qv_rect CAnnotInfo::GetResizedRect(const qv_size& size) const
+{
+    const std::int32_t turn = GetUprightTurn();
+    qv_rect rect = ArrayToRect(annotation_.GetArray("Rect"));
+    if (turn == 180 || turn == 270) rect.x = rect.GetMaxX() - size.width;
+    if (turn == 0 || turn == 270) rect.y = rect.GetMaxY() - size.height;
+    rect.width = size.width, rect.height = size.height;
+    return rect;
 }
 
 double CAnnotInfo::GetPageRotation() const
 {
     const ISmartPtr<IPageEx> page = CPage::FromObject(FindAnnotationPage(annotation_));
     return page ? page->GetRotate() : 0;
+}
+
+std::int32_t CAnnotInfo::GetUprightTurn() const
+{
+    return HasFlag(AnnotFlag::NoRotate) ? 0 : std::int32_t(GetPageRotation());
 }
 
 ISmartPtr<ILayer> CAnnotInfo::GetOptionalContent() const
@@ -71,6 +88,11 @@ bool CAnnotInfo::HasOwnBox() const
 {
     return type_ & (AnnotationType::TextMarkup | AnnotationType::Line | AnnotationType::Polygon |
                     AnnotationType::PolyLine | AnnotationType::Ink);
+}
+
+bool CAnnotInfo::HasOwnSize() const
+{
+    return type_ & (AnnotationType::Text | AnnotationType::FileAttachment | AnnotationType::Sound);
 }
 
 ISmartPtr<IAnnotEx> CAnnotInfo::CreateAnnotation() const
@@ -139,11 +161,11 @@ SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind ki
     ISmartPtr<IXOFormEx> form = annotation ? annotation->DrawAppearance(kind) : nullptr;
     // As for stored ones, the normal look stands in for others; a redaction's must not stay.
     if (annotation && !form && !is_overlay) form = annotation->DrawAppearance(AppearanceKind::Normal);
-    if (!form || !HasOwnBox()) return {form, GetRect(page_box)};
+    if (!form || !(HasOwnBox() || HasOwnSize())) return {form, GetRect(page_box)};
     // Made from the annotation's points, it may be larger than a rectangle that files leave empty.
     qv_rect box = form->GetBBox();
     box.Transform(form->GetMatrix());
-    return {form, box};
+    return {form, HasOwnSize() ? GetResizedRect(box.GetSize()) : box};
 }
 
 // The form's box, seen through its own matrix, fills the rectangle.

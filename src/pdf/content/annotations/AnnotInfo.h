@@ -35,13 +35,17 @@ public:
     IDictionary& GetDictionary() const { return annotation_; }
     /// As it shows, see `GetShownTypeBit`.
     std::uint32_t GetType() const { return type_; }
+    std::uint32_t GetFlags() const { return std::uint32_t(flags_); }
     bool HasFlag(std::int32_t flag) const { return flags_ & flag; }
     /// Watermarks may have their place on the paper instead of the page, hence the page's visible box.
     qv_rect GetRect(const qv_rect& page_box) const;
-    /// The same, or where it is drawn: files leave the rectangles of lines empty, which show all the same.
+    /// The same, or where it is drawn: files leave the rectangles of lines empty, which show all the same, and those of
+    /// notes as large as they like.
     qv_rect GetShownRect(const qv_rect& page_box) const;
     /// Degrees that the annotation's own page is turned by, 0 to 359.
     double GetPageRotation() const;
+    /// By how much it has to turn to stand upright there; those that do so by themselves have 0.
+    std::int32_t GetUprightTurn() const;
     /// The layer, or rule about layers, that it belongs to; null when it always shows.
     ISmartPtr<ILayer> GetOptionalContent() const;
     bool IsLayerVisible() const;
@@ -59,6 +63,11 @@ public:
     /// Marks on text, lines, polygons and ink draw in the units of the page: the appearance lies where its box says.
     /// All others fill their rectangle.
     bool HasOwnBox() const;
+    /// Notes, attached files and sounds without an appearance show an icon in its own size, however large their
+    /// rectangle is.
+    bool HasOwnSize() const;
+    /// "Rect" in this size: the corner stays that is the upper left one on the screen.
+    qv_rect GetResizedRect(const qv_size& size) const;
 
     /// Null for kinds without one; see `Annotation.h`.
     ISmartPtr<IAnnotEx> CreateAnnotation() const;

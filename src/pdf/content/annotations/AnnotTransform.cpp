@@ -136,6 +136,8 @@ void KeepDrawnAppearance(const CAnnotInfo& info, const qv_rect& page)
     IDictionary* appearances = storage.MakeDictionary();
     appearances->Set("N", storage.MakeReference(&drawn.form->GetStream()));
     annotation.Set("AP", appearances);
+    // What is stored fills it.
+    if (info.HasOwnSize()) annotation.Set("Rect", RectToArray(storage, drawn.rect));
 }
 
 void NoteRotation(IDictionary& widget, double degrees)
@@ -154,9 +156,9 @@ void TransformAnnotation(IDictionary& annotation, const qv_matrix& matrix, doubl
     const CAnnotInfo info(annotation);
     const bool is_on_paper = info.GetType() == AnnotationType::Watermark && annotation.GetDictionary("FixedPrint");
     const qv_rect page = is_on_paper ? GetAnnotationPageBox(annotation) : qv_rect();
-    const qv_rect old_rect = info.GetRect(page);
     const bool is_upright = IsNearZero(matrix.b) && IsNearZero(matrix.c) && matrix.a > 0 && matrix.d > 0;
     if (!is_upright) KeepDrawnAppearance(info, page);
+    const qv_rect old_rect = info.GetRect(page);
     std::optional<qv_rect> rect = GetAppearanceBox(info, old_rect, matrix);
     for (const std::string_view key : {"QuadPoints", "Vertices", "L", "CL", "InkList"})
         TransformPoints(annotation, key, matrix);

@@ -2,6 +2,7 @@
 #include "pdf/annots/icons/Icons.h"
 #include "pdf/annots/media/Sounds.h"
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/Doc.h"
@@ -96,6 +97,25 @@ TEST(Icons, TurnWithTheirPageWhereTheFileHasNoPicture)
     EXPECT_NEAR(get_matrix().a, -1, 1e-9);
     page->SetRotate(0);
     EXPECT_EQ(get_matrix().a, 1);
+}
+
+TEST(Icons, KeepTheirSizeInLargeRectangles)
+{
+    for (const int rotation : {0, 90, 180, 270}) {
+        for (const std::string kind : {"Text", "Sound/F 28"}) {
+            const ISmartPtr<CDoc> document =
+                LoadPage("<</Rect[100 200 300 400]/Subtype/" + kind + ">>", "/Rotate " + std::to_string(rotation));
+            const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+            const CAnnotInfo info(*page->GetDictionary().GetArray("Annots")->GetDictionary(0));
+            const qv_rect shown = info.GetAppearance(page->GetBoxRect()).rect;
+            EXPECT_EQ(info.GetShownRect(page->GetBoxRect()), shown) << "where it is clicked";
+            EXPECT_LT(shown.width, 40);
+            EXPECT_FALSE(document->GetProperties().IsModified());
+            const auto icon = page->GetAnnots()->GetItem(0);
+            icon->UpdateAppearance();
+            EXPECT_TRUE(icon->GetRect()->IsEqual(shown, 0.001)) << rotation << kind;
+        }
+    }
 }
 
 TEST(Icons, HaveNamesOfTheirOwnToo)
