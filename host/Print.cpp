@@ -138,6 +138,8 @@ void PrintDocument(const CArguments& arguments)
     const ISmartPtr<IPrintProvider> printing =
         document->CreatePrintProvider({DecodeName(arguments.GetFile()), {}, {}, output});
     ChooseSheets(*printing, arguments);
+    // Those that are meant for paper.
+    printing->SetRenderFlags(PDF::IPage::AllAnnotations);
     CSheetProgress progress;
     bool is_complete = true;
     try {

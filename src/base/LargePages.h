@@ -1,4 +1,4 @@
-// Memory for pictures and decoded data.
+// Memory for much that comes at once: pictures, decoded data, the objects of large files.
 #pragma once
 
 #include <cstddef>
@@ -17,5 +17,9 @@ inline void AskForLargePages(void* block, std::size_t size)
     const std::uintptr_t end = (std::uintptr_t(block) + size) & ~(LargePage - 1);
     if (start < end) ::madvise(reinterpret_cast<void*>(start), end - start, MADV_HUGEPAGE);
 }
+
+/// A block of zeros on large pages alone; `size` is a multiple of theirs. Whoever asks gives it back with `munmap`.
+/// Code 14 when there is none.
+std::uint8_t* MapLargePages(std::size_t size);
 
 } // namespace QV

@@ -1,6 +1,7 @@
 #include "platform/ClusterHeap.h"
 
 #include "base/Exception.h"
+#include "base/LargePages.h"
 #include "platform/Log.h"
 #include "platform/Memory.h"
 
@@ -20,6 +21,15 @@ void TellLeakCheck([[maybe_unused]] const void* start, [[maybe_unused]] std::siz
 #ifdef __SANITIZE_ADDRESS__
     is_there ? __lsan_register_root_region(start, size) : __lsan_unregister_root_region(start, size);
 #endif
+}
+
+void* MapCluster(std::size_t size, bool will_be_filled)
+{
+    if (size % LargePage == 0) return MapLargePages(size);
+    const int fills = will_be_filled ? MAP_POPULATE : 0;
+    void* start = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | fills, -1, 0);
+    if (start == MAP_FAILED) ThrowError(Error::OutOfMemory);
+    return start;
 }
 
 } // namespace
@@ -54,14 +64,14 @@ void* CClusterHeap::AllocInNewCluster(std::size_t size)
     }
     first_bytes_ = 0;
     const bool grows = !clusters_.empty() && clusters_.size() % 8 == 0;
-    const std::size_t usual = grows ? cluster_size_ * 2 : cluster_size_;
+    std::size_t usual = grows ? cluster_size_ * 2 : cluster_size_;
+    // The objects of large files take the system longer to make room for than the parser to read.
+    if (reserved_ >= LargePage) usual = (usual + LargePage - 1) / LargePage * LargePage;
     const std::size_t wanted = rounded > usual ? (rounded / usual + 1) * usual : usual;
     if (wanted > usual) Log::WriteLine(2, "Expand cluster size in heap to ", wanted);
     clusters_.reserve(clusters_.size() + 1);
     // A heap that grows will fill the next cluster, too: its pages come faster all at once than one by one.
-    const int fills = !clusters_.empty() && wanted == usual ? MAP_POPULATE : 0;
-    void* start = mmap(nullptr, wanted, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | fills, -1, 0);
-    if (start == MAP_FAILED) ThrowError(Error::OutOfMemory);
+    void* start = MapCluster(wanted, !clusters_.empty() && wanted == usual);
     TellLeakCheck(start, wanted, true);
     clusters_.push_back({start, wanted});
     // Only now: a request that can't be met changes nothing.

@@ -217,9 +217,7 @@ TEST(Plans, DimensionLinesSayHowLongTheyAre)
     const ISmartPtr<CDoc> document =
         LoadPage("/Annots[<</Subtype/Line/Rect[0 0 99 99]/L[10 10 10 50]/Cap true/Measure<<" + Feet + "/CYX 2>>>>]");
     const auto line = QueryInterface<IAnnotEx>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
-    const auto draw = [&] {
-        return ReadWholeStream(*line->DrawAppearance(AppearanceKind::Normal)->GetStream().GetDecodedData());
-    };
+    const auto draw = [&] { return ReadWholeStream(*line->DrawAppearance(AppearanceKind::Normal)->GetDecodedData()); };
     EXPECT_NE(draw().find("20 ft 0 in"), std::string::npos) << draw();
     const auto plan =
         QueryInterface<IMeasureRectilinear>(QueryInterface<IFilledShape>(line)->GetMeasure(false, MeasureType::Any));

@@ -89,7 +89,7 @@ TEST_P(View, WhatWasEditedIsSaved)
                              "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                              "<</Type/Page/Parent 2 0 R/MediaBox[0 -200 400 200]/Annots[4 0 R 5 0 R 6 0 R]>>",
                              "<</Type/Annot/Subtype/Widget/P 3 0 R/FT/Tx/T(name)/Rect[0 120 400 200]>>",
-                             "<</Type/Annot/Subtype/Text/P 3 0 R/Rect[20 40 60 80]/Popup 6 0 R>>",
+                             "<</Type/Annot/Subtype/Text/P 3 0 R/Rect[30 47 50 67]/Popup 6 0 R>>",
                              "<</Type/Annot/Subtype/Popup/P 3 0 R/Parent 5 0 R/Rect[250 125 390 195]>>"}));
     Open("form.pdf");
     const std::string field = "mousemove --window $w 200 150 click 1 ", note = "mousemove --window $w 100 400 click 1 ";

@@ -50,7 +50,7 @@ bool CPageRenderer::BeginNextAnnotation()
         try {
             const SAppearance appearance = annotation.GetAppearance(page_box_);
             if (!appearance.form) continue;
-            IStreamObject& form = appearance.form->GetStream();
+            IStreamObject& form = *appearance.form;
             if (appearance.rect.IsEmpty() || ArrayToRect(form.GetArray("BBox")).IsEmpty()) continue;
             // Pages may end with states and clips that they never gave back, and within a path.
             painter_.PopAllClips();

@@ -30,8 +30,11 @@ CContentPainter::~CContentPainter()
 /// Whether something that the owner draws looks at what lies below.
 bool CContentPainter::BlendsIn(IDictionary& owner)
 {
+    const CContentResources resources(owner);
+    // As most appearances of annotations.
+    if (!resources.GetDictionary()) return false;
     const auto [place, is_new] = blending_.try_emplace(&owner);
-    if (is_new) place->second = CContentResources(owner).UsesBlending();
+    if (is_new) place->second = resources.UsesBlending();
     return place->second;
 }
 

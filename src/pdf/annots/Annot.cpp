@@ -69,7 +69,7 @@ static std::uint64_t GetLastChange(IDictionary& annotation)
     return type == AnnotationType::Widget ? std::max(change, GetLastFieldChange(annotation)) : change;
 }
 
-ISmartPtr<IXOFormEx> CAnnotBase::DrawAppearance(AppearanceKind kind)
+IStreamObject* CAnnotBase::DrawAppearance(AppearanceKind kind)
 {
     IDictionary& annotation = GetAnnotDictionary();
     SDrawn& drawn = drawn_[std::size_t(kind)];
@@ -83,7 +83,7 @@ ISmartPtr<IXOFormEx> CAnnotBase::DrawAppearance(AppearanceKind kind)
         drawn.change = change;
         drawn.turn = turn;
     }
-    return CXOForm::FromObject(drawn.form);
+    return drawn.form;
 }
 
 IStreamObject* CAnnotBase::MakeAppearance(AppearanceKind kind, IStreamObject* reused)
@@ -121,8 +121,7 @@ void CAnnotBase::StoreOwnBox(IStreamObject& drawn)
     IDictionary& annotation = GetAnnotDictionary();
     const CAnnotInfo info(annotation);
     if (!info.HasOwnBox() && !info.HasOwnSize()) return;
-    qv_rect box = ArrayToRect(drawn.GetArray("BBox"));
-    box.Transform(ArrayToMatrix(drawn.GetArray("Matrix")));
+    qv_rect box = GetFormBounds(drawn);
     if (info.HasOwnSize()) box = info.GetResizedRect(box.GetSize());
     annotation.Set("Rect", RectToArray(annotation.GetFactory(), box));
 }
@@ -148,9 +147,7 @@ void CAnnotBase::StoreIcon(IStreamObject* icon)
 {
     if (!icon) ThrowError(Error::InvalidUse);
     SetOnlyAppearance(*icon);
-    qv_rect box = ArrayToRect(icon->GetArray("BBox"));
-    box.Transform(ArrayToMatrix(icon->GetArray("Matrix")));
-    FitRectToSize(box.GetSize());
+    FitRectToSize(GetFormBounds(*icon).GetSize());
 }
 
 static void TurnForm(IXOForm& form, std::int32_t degrees)
@@ -190,6 +187,25 @@ void CAnnotBase::RotateAppearanceToPage()
 {
     const std::int32_t turn = CAnnotInfo(GetAnnotDictionary()).GetUprightTurn();
     if (const ISmartPtr<IXOForm> form = turn ? GetFormAppearance() : nullptr) TurnForm(*form, turn);
+}
+
+// With the flag, viewers turn it with its page about the corner that is the upper left one of "Rect".
+void CAnnotBase::LeaveTurningToViewers()
+{
+    IDictionary& annotation = GetAnnotDictionary();
+    const CAnnotInfo info(annotation);
+    const std::int32_t turn = info.GetUprightTurn();
+    std::optional<qv_rect> rect = GetAnnot().GetRect();
+    if (!turn || !rect) return;
+    const qv_point corner = info.GetResizedRect({}).GetOrigin();
+    if (turn % 180) std::swap(rect->width, rect->height);
+    GetAnnot().SetRect({corner.x, corner.y - rect->height, rect->width, rect->height});
+    IStreamObject* appearance = info.GetAppearanceStream();
+    if (!appearance) return;
+    // Others may show the same one.
+    IStreamObject* copy = As<IStreamObject>(appearance->IObject::Clone(annotation.GetFactory()));
+    TurnForm(*CXOForm::FromObject(copy), -turn);
+    SetOnlyAppearance(*copy);
 }
 
 void CAnnotBase::TransformAll(const qv_matrix& matrix)

@@ -36,7 +36,7 @@ struct SDrawnBox {
 /// What annotations share whatever interface they show.
 class CAnnotBase : public IAnnotEx {
 public:
-    ISmartPtr<IXOFormEx> DrawAppearance(AppearanceKind kind) final;
+    IStreamObject* DrawAppearance(AppearanceKind kind) final;
     /// Kinds with more to mend do that first, then call this.
     void ConvertToPDFA(IPDFAContext& context) override;
 
@@ -68,6 +68,8 @@ protected:
     void FitRectToSize(const qv_size& size);
     /// Turns the normal appearance so that it stands upright on its page.
     void RotateAppearanceToPage();
+    /// For those that get the flag NoRotate next: they go on showing as they do.
+    void LeaveTurningToViewers();
     void TransformAll(const qv_matrix& matrix);
     void StoreContents(std::u16string_view text);
     /// Code 0x4007 for kinds that notes can't have.

@@ -55,8 +55,8 @@ TEST(Annotations, LookAsBeforeWhenTheirPageIsTurnedBack)
         const CAnnotInfo info(GetDictionary(*annotations->GetItem(index)));
         const auto [form, rect] = info.GetAppearance(page->GetBoxRect());
         if (!form) return qv_quad(rect, true);
-        qv_quad corners(form->GetBBox(), true);
-        return corners.Transform(form->GetMatrix() * info.GetAppearanceMatrix(form->GetStream(), rect, 0));
+        qv_quad corners(ArrayToRect(form->GetArray("BBox")), true);
+        return corners.Transform(ArrayToMatrix(form->GetArray("Matrix")) * info.GetAppearanceMatrix(*form, rect, 0));
     };
     std::vector<qv_quad> before;
     for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) before.push_back(get_corners(index));
@@ -121,13 +121,42 @@ TEST(Annotations, StandUprightOnTurnedPages)
     EXPECT_TRUE(place.IsEqual({10, 40, 15, 20}, 0.001));
 }
 
+namespace {
+
+class CArchiveContext final : public IPDFAContext {
+public:
+    std::uint32_t GetLevel() const override { return 0x2B; }
+    void ReportError(std::uint32_t) override {}
+};
+
+} // namespace
+
+TEST(Annotations, OfTurnedPagesShowInArchivesAsBefore)
+{
+    for (const int rotation : {0, 90, 180, 270}) {
+        for (const std::string look : {"", "/AP<</N 4 0 R>>"}) {
+            const ISmartPtr<CDoc> document =
+                LoadPages("<</Subtype/Text/Rect[100 200 160 240]" + look + ">>", "/Rotate " + std::to_string(rotation));
+            const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+            const auto get_corners = [&] {
+                const CAnnotInfo info(*page->GetDictionary().GetArray("Annots")->GetDictionary(0));
+                const auto [form, rect] = info.GetAppearance(page->GetBoxRect());
+                qv_quad corners(ArrayToRect(form->GetArray("BBox")), true);
+                return corners.Transform(ArrayToMatrix(form->GetArray("Matrix")) *
+                                         info.GetAppearanceMatrix(*form, rect, rotation));
+            };
+            const qv_quad before = get_corners();
+            CArchiveContext context;
+            page->ConvertToPDFA(context);
+            const qv_quad after = get_corners();
+            EXPECT_LT((after.p0 - before.p0).GetLength(), 0.01) << rotation << look;
+            EXPECT_LT((after.p3 - before.p3).GetLength(), 0.01) << rotation << look;
+        }
+    }
+}
+
 TEST(Annotations, KeepOneAppearanceInArchives)
 {
-    class CContext final : public IPDFAContext {
-    public:
-        std::uint32_t GetLevel() const override { return 0x2B; }
-        void ReportError(std::uint32_t) override {}
-    };
     const ISmartPtr<CDoc> document =
         LoadPages("<</Subtype/Stamp/Rect[0 0 9 9]/AP<</N 4 0 R/D 4 0 R/R 4 0 R>>>>"
                   "<</Subtype/Stamp/Rect[0 0 9 9]/AS/B/AP<</N<</A 5 0 R/B 4 0 R>>>>>>"
@@ -135,7 +164,7 @@ TEST(Annotations, KeepOneAppearanceInArchives)
                   "<</Subtype/Stamp/Rect[0 0 9 9]/F 2/AP<</N 4 0 R>>>><</Subtype/Popup/Rect[0 0 9 "
                   "9]>><</Subtype/Link/Rect[0 0 9 9]>><</Subtype/Line/L[100 100 200 100]>>");
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
-    CContext context;
+    CArchiveContext context;
     page->ConvertToPDFA(context);
     const IArray& annotations = *page->GetDictionary().GetArray("Annots");
     ASSERT_EQ(annotations.GetCount(), 8u);

@@ -16,7 +16,7 @@ using Graphics::PathEnd;
 
 static IStreamObject& PrepareForm(IDOMService& service, IStreamObject* reused)
 {
-    if (!reused) return CreateFormXObject(service, {})->GetStream();
+    if (!reused) return MakeFormStream(service);
     for (const std::string_view key : {"Resources", "Matrix"}) reused->Remove(key);
     return *reused;
 }
@@ -37,7 +37,7 @@ IStreamObject& CAppearanceBuilder::WriteFormXObject(const qv_rect& box, const qv
     if (matrix) form_->Set("Matrix", MatrixToArray(storage, *matrix));
     if (!service_.IsEditingQuietly()) return *WriteStreamData(service_, graphics_->GetContentData(), form_);
     // What is only looked at would take longer to compress and read again than to draw.
-    WriteStreamData(service_, graphics_->GetContentData(), form_, Compression::None);
+    SetEncodedData(*form_, graphics_->GetContentData(), {});
     Content::ShareContent(*form_, ISmartPtr(&graphics_->GetContent()));
     return *form_;
 }

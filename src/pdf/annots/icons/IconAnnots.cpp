@@ -24,6 +24,7 @@ void CStickyNote::ConvertToPDFA(IPDFAContext& context)
     CIconAnnot::ConvertToPDFA(context);
     constexpr std::uint32_t stays_as_it_is = AnnotFlag::NoZoom | AnnotFlag::NoRotate;
     if (GetFlags() & stays_as_it_is) return;
+    LeaveTurningToViewers();
     SetFlags(GetFlags() | stays_as_it_is);
     context.ReportError(PDFAMessage::Warning | 0x17);
 }

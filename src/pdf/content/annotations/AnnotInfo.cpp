@@ -3,7 +3,6 @@
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/AnnotPages.h"
 #include "pdf/content/annotations/Annotation.h"
-#include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/ValueConversions.h"
 
@@ -12,6 +11,13 @@ namespace QV::PDF {
 /// Links, of which maps have tens of thousands, and screens show nothing where the file has no appearance.
 static constexpr std::uint32_t DrawnKinds =
     (AnnotationType::Markup & ~AnnotationType::Projection) | AnnotationType::Widget | AnnotationType::RichMedia;
+
+qv_rect GetFormBounds(const IStreamObject& form)
+{
+    qv_rect box = ArrayToRect(form.GetArray("BBox"));
+    box.Transform(ArrayToMatrix(form.GetArray("Matrix")));
+    return box;
+}
 
 CAnnotInfo::CAnnotInfo(IDictionary& annotation) : annotation_(annotation), type_(GetShownTypeBit(annotation)), flags_(0)
 {
@@ -130,7 +136,9 @@ IStreamObject* CAnnotInfo::GetAppearanceStream(AppearanceKind kind) const
 bool CAnnotInfo::IsEmptyOnPurpose(IDictionary& appearances) const
 {
     const IName* field = GetInherited<IName>(&annotation_, "FT");
-    return appearances.Get("N") || (field && (field->GetName() == "Btn" || field->GetName() == "Sig"));
+    const IObject* normal = appearances.Get("N");
+    return (normal && normal->GetType() != ObjectType::Null) ||
+           (field && (field->GetName() == "Btn" || field->GetName() == "Sig"));
 }
 
 /// Programs that fill in forms without drawing them say so in the form. Barcodes keep what they have.
@@ -153,18 +161,17 @@ SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind ki
     const bool is_outdated = IsAppearanceOutdated();
     if (stored && !is_outdated) {
         const bool is_picture = stored->GetNameValue("Subtype") == "Image";
-        return {is_picture ? nullptr : CXOForm::FromObject(stored), GetRect(page_box)};
+        return {is_picture ? nullptr : stored, GetRect(page_box)};
     }
     const bool has_nothing = appearances && !is_overlay && !is_outdated && IsEmptyOnPurpose(*appearances);
     if (!(type_ & DrawnKinds) || has_nothing) return {};
     const ISmartPtr<IAnnotEx> annotation = CreateAnnotation();
-    ISmartPtr<IXOFormEx> form = annotation ? annotation->DrawAppearance(kind) : nullptr;
+    IStreamObject* form = annotation ? annotation->DrawAppearance(kind) : nullptr;
     // As for stored ones, the normal look stands in for others; a redaction's must not stay.
     if (annotation && !form && !is_overlay) form = annotation->DrawAppearance(AppearanceKind::Normal);
     if (!form || !(HasOwnBox() || HasOwnSize())) return {form, GetRect(page_box)};
     // Made from the annotation's points, it may be larger than a rectangle that files leave empty.
-    qv_rect box = form->GetBBox();
-    box.Transform(form->GetMatrix());
+    const qv_rect box = GetFormBounds(*form);
     return {form, HasOwnSize() ? GetResizedRect(box.GetSize()) : box};
 }
 
@@ -172,8 +179,7 @@ SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind ki
 qv_matrix CAnnotInfo::GetAppearanceMatrix(IStreamObject& appearance, const qv_rect& rect,
                                           std::int32_t page_rotation) const
 {
-    qv_rect box = ArrayToRect(appearance.GetArray("BBox"));
-    box.Transform(ArrayToMatrix(appearance.GetArray("Matrix")));
+    const qv_rect box = GetFormBounds(appearance);
     qv_matrix matrix = qv_matrix::Translation(-box.x, -box.y);
     if (box.width != 0 && box.height != 0) matrix.Scale(rect.width / box.width, rect.height / box.height, true);
     matrix.Translate(rect.x, rect.y, true);

@@ -8,7 +8,6 @@
 namespace QV::PDF {
 
 class IAnnotEx;
-class IXOFormEx;
 
 namespace AnnotFlag {
 constexpr std::int32_t Invisible = 0x01;
@@ -23,9 +22,11 @@ constexpr std::int32_t ToggleNoView = 0x100;
 
 /// What shows an annotation, and the place on the page that its box fills.
 struct SAppearance {
-    ISmartPtr<IXOFormEx> form;
+    IStreamObject* form = nullptr;
     qv_rect rect;
 };
+/// What a form covers where it is shown, its own matrix included.
+qv_rect GetFormBounds(const IStreamObject& form);
 
 /// Made on the stack where it is needed.
 class CAnnotInfo {

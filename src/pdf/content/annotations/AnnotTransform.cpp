@@ -134,7 +134,7 @@ void KeepDrawnAppearance(const CAnnotInfo& info, const qv_rect& page)
     if (!drawn.form) return;
     CObjectStorage& storage = annotation.GetFactory();
     IDictionary* appearances = storage.MakeDictionary();
-    appearances->Set("N", storage.MakeReference(&drawn.form->GetStream()));
+    appearances->Set("N", storage.MakeReference(drawn.form));
     annotation.Set("AP", appearances);
     // What is stored fills it.
     if (info.HasOwnSize()) annotation.Set("Rect", RectToArray(storage, drawn.rect));

@@ -6,13 +6,12 @@
 namespace QV::PDF {
 
 class IPDFAContext;
-class IXOFormEx;
 
 class IAnnotEx : public IRefObject {
 public:
     /// A picture of what the annotation says, for a look at it: it belongs to the object, and nothing counts as
     /// changed. The same form as long as the annotation stays as it is. Null when there is nothing to draw.
-    virtual ISmartPtr<IXOFormEx> DrawAppearance(AppearanceKind kind) = 0;
+    virtual IStreamObject* DrawAppearance(AppearanceKind kind) = 0;
     /// Mends what PDF/A forbids, and reports it.
     virtual void ConvertToPDFA(IPDFAContext& context) = 0;
 

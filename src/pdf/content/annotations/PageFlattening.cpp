@@ -76,11 +76,9 @@ void CPage::DrawAppearance(CPDFGraphics& graphics, IDictionary& annotation, Appe
     if (info.IsHidden() || !info.IsLayerVisible()) return;
     const auto [form, rect] = info.GetAppearance(GetBoxRect(), kind);
     if (!form || rect.IsEmpty()) return;
-    const qv_matrix matrix = info.GetAppearanceMatrix(form->GetStream(), rect, GetRotate());
+    const qv_matrix matrix = info.GetAppearanceMatrix(*form, rect, GetRotate());
     // A box without an area would be stretched without end.
-    qv_rect box = form->GetBBox();
-    box.Transform(form->GetMatrix());
-    if (!box.IsEmpty()) graphics.DrawXObject(form->GetStream(), &matrix, nullptr, true);
+    if (!GetFormBounds(*form).IsEmpty()) graphics.DrawXObject(*form, &matrix, nullptr, true);
 }
 
 } // namespace QV::PDF

@@ -26,14 +26,20 @@ ISmartPtr<IXOFormEx> CXOForm::FromObject(IObject* object)
     return GetWrapper<IXOFormEx, CXOForm>(As<IStreamObject>(ResolveObject(object)));
 }
 
-ISmartPtr<IXOFormEx> CreateFormXObject(IDOMService& service, const qv_rect& box)
+IStreamObject& MakeFormStream(IDOMService& service, const StreamPtr& data)
 {
     CObjectStorage& storage = service.GetObjectStorage();
-    IStreamObject* stream = storage.MakeStream(CreateMemoryStream());
-    stream->Set("BBox", RectToArray(storage, box));
+    IStreamObject* stream = storage.MakeStream(data);
     stream->Set("Type", storage.MakeName("XObject"));
     stream->Set("Subtype", storage.MakeName("Form"));
-    return CXOForm::FromObject(stream);
+    return *stream;
+}
+
+ISmartPtr<IXOFormEx> CreateFormXObject(IDOMService& service, const qv_rect& box)
+{
+    IStreamObject& stream = MakeFormStream(service, CreateMemoryStream());
+    stream.Set("BBox", RectToArray(service.GetObjectStorage(), box));
+    return CXOForm::FromObject(&stream);
 }
 
 qv_rect CXOForm::GetBBox() const

@@ -141,5 +141,7 @@ private:
 
 /// A new, empty form.
 ISmartPtr<IXOFormEx> CreateFormXObject(IDOMService& service, const qv_rect& box);
+/// The same without an object for it. "BBox" is still to come, and without `data` those, too.
+IStreamObject& MakeFormStream(IDOMService& service, const StreamPtr& data = nullptr);
 
 } // namespace QV::PDF

@@ -1,6 +1,7 @@
 #include "viewer/tools/controls/ButtonField.h"
 
 #include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/objects/DocObject.h"
 #include "viewer/ViewerInput.h"
 
@@ -81,9 +82,8 @@ ISmartPtr<PDF::IXOFormEx> CButtonField::GetAppearance() const
     const PDF::AppearanceKind kind = !is_hot_      ? PDF::AppearanceKind::Normal
                                      : is_pressed_ ? PDF::AppearanceKind::Down
                                                    : PDF::AppearanceKind::Rollover;
-    return PDF::CAnnotInfo(object->GetObject())
-        .GetAppearance(design_.GetWidget()->GetRect().value_or(qv_rect()), kind)
-        .form;
+    const qv_rect place = design_.GetWidget()->GetRect().value_or(qv_rect());
+    return PDF::CXOForm::FromObject(PDF::CAnnotInfo(object->GetObject()).GetAppearance(place, kind).form);
 }
 
 } // namespace QV::Controls

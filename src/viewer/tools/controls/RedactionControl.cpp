@@ -28,7 +28,8 @@ ISmartPtr<PDF::IXOFormEx> CRedactionControl::GetAppearance() const
 {
     const auto* object = QueryInterface<PDF::IDocObject>(mark_.Get());
     const PDF::AppearanceKind kind = is_hot_ ? PDF::AppearanceKind::Rollover : PDF::AppearanceKind::Normal;
-    return object ? PDF::CAnnotInfo(object->GetObject()).GetAppearance(GetWidgetRect(), kind).form : nullptr;
+    if (!object) return nullptr;
+    return PDF::CXOForm::FromObject(PDF::CAnnotInfo(object->GetObject()).GetAppearance(GetWidgetRect(), kind).form);
 }
 
 } // namespace QV::Controls

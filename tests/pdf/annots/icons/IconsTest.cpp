@@ -90,7 +90,7 @@ TEST(Icons, TurnWithTheirPageWhereTheFileHasNoPicture)
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     const auto get_matrix = [&] {
         const auto stamp = QueryInterface<IAnnotEx>(page->GetAnnots()->GetItem(0));
-        return stamp->DrawAppearance(AppearanceKind::Normal)->GetMatrix();
+        return CXOForm::FromObject(stamp->DrawAppearance(AppearanceKind::Normal))->GetMatrix();
     };
     EXPECT_EQ(get_matrix().a, 1);
     page->SetRotate(180);

@@ -34,7 +34,7 @@ IDictionary& GetDictionary(const IAnnot& annotation)
 
 ISmartPtr<IXOFormEx> Draw(IAnnot& annotation)
 {
-    return QueryInterface<IAnnotEx>(&annotation)->DrawAppearance(AppearanceKind::Normal);
+    return CXOForm::FromObject(QueryInterface<IAnnotEx>(&annotation)->DrawAppearance(AppearanceKind::Normal));
 }
 
 } // namespace

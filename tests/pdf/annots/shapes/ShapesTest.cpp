@@ -26,7 +26,7 @@ ISmartPtr<CDoc> LoadPage(const std::string& annotations, const std::string& page
 
 ISmartPtr<IXOFormEx> Draw(IAnnot& annotation)
 {
-    return QueryInterface<IAnnotEx>(&annotation)->DrawAppearance(AppearanceKind::Normal);
+    return CXOForm::FromObject(QueryInterface<IAnnotEx>(&annotation)->DrawAppearance(AppearanceKind::Normal));
 }
 
 std::string GetOperators(IAnnot& annotation)

@@ -29,7 +29,7 @@ TEST(AnnotInfo, AnswersFromTheDictionaryAlone)
     };
     const auto get_form = [&](std::uint32_t index, AppearanceKind kind) {
         const SAppearance appearance = get_info(index).GetAppearance(page->GetBoxRect(), kind);
-        return appearance.form ? appearance.form->GetStream().GetObjectNumber() : 0;
+        return appearance.form ? appearance.form->GetObjectNumber() : 0;
     };
     EXPECT_EQ(get_form(0, AppearanceKind::Down), 5u);
     EXPECT_EQ(get_form(1, AppearanceKind::Normal), 0u) << "no state";
