@@ -3,5 +3,11 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libfontconfig\nleak:libglib-2.0\nleak:libpulse\nleak:libsane\nleak:libxcb-imdkit\n";
+    // Scanners' drivers are unloaded by then, and have no name any more; our own code copies no texts this way.
+    return "leak:__interceptor_strdup\n"
+           "leak:libfontconfig\n"
+           "leak:libglib-2.0\n"
+           "leak:libpulse\n"
+           "leak:libsane\n"
+           "leak:libxcb-imdkit\n";
 }
