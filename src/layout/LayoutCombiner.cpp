@@ -26,28 +26,26 @@ public:
         if (!converter_) ThrowError(Error::NotImplemented);
     }
 
-    void Choose(std::uint32_t page)
+    /// The page itself, whose number may change before the end.
+    ISmartPtr<PDF::IPageEx> Choose(std::uint32_t page)
     {
-        if (!converter_ || converted_.contains(page)) return;
-        const auto index = std::uint32_t(converted_.size());
+        const ISmartPtr<PDF::IPagesEx> pages = document_->GetPages();
+        if (!converter_) return pages->GetPage(page);
+        const auto [known, is_new] = converted_.try_emplace(page, pages->GetCount());
         // Each sheet says which of them it shows.
         constexpr std::uint32_t all_annotations = 0xFFFFFFFF;
-        converter_->AddPage(page, index, all_annotations);
-        converted_.emplace(page, index);
+        if (is_new) converter_->AddPage(page, known->second, all_annotations);
+        return pages->GetPage(known->second);
     }
     void Finish()
     {
         if (converter_) converter_->Finish();
     }
     std::uint32_t GetUnitsPerInch() const { return viewable_->GetUnitsPerInch(); }
-    PDF::IXOFormEx& GetForm(std::uint32_t page, std::uint32_t annotation_mask, PDF::IDocumentEx& target)
+    PDF::IXOFormEx& GetForm(PDF::IPageEx& page, std::uint32_t annotation_mask, PDF::IDocumentEx& target)
     {
-        ISmartPtr<PDF::IXOFormEx>& form = forms_[{page, annotation_mask}];
-        if (!form) {
-            const std::uint32_t index = converter_ ? converted_.at(page) : page;
-            form = QueryInterface<PDF::IXOFormEx>(
-                document_->GetPages()->GetPage(index)->CreateFormFromContent(annotation_mask, &target));
-        }
+        ISmartPtr<PDF::IXOFormEx>& form = forms_[{&page.GetDictionary(), annotation_mask}];
+        if (!form) form = QueryInterface<PDF::IXOFormEx>(page.CreateFormFromContent(annotation_mask, &target));
         return *form;
     }
 
@@ -57,10 +55,10 @@ private:
     /// Null for PDF documents.
     ISmartPtr<ICombiner> converter_;
     std::unordered_map<std::uint32_t, std::uint32_t> converted_;
-    std::map<std::pair<std::uint32_t, std::uint32_t>, ISmartPtr<PDF::IXOFormEx>> forms_;
+    std::map<std::pair<const PDF::IDictionary*, std::uint32_t>, ISmartPtr<PDF::IXOFormEx>> forms_;
 };
 
-class CLayoutCombiner final : public CSinglePageCombiner {
+class CLayoutCombiner final : public CRefCounter<ICombiner> {
 public:
     CLayoutCombiner(CLayoutDocument& layout, PDF::IDocumentEx& target, std::uint32_t options)
         : layout_(&layout),
@@ -68,20 +66,18 @@ public:
           options_(options)
     {}
 
+    void AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress) override
+    {
+        // Sheets may go among the pages that they show, which then have other numbers.
+        std::vector<SSheet> chosen;
+        const std::uint32_t count = layout_->GetPageCount();
+        for (std::uint32_t page = 0; page < count && (!progress || progress->OnPage(page, count)); ++page)
+            chosen.push_back(Choose(page, annotation_mask));
+        for (SSheet& sheet : chosen) Insert(std::move(sheet), insert_index++);
+    }
     void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override
     {
-        const ISmartPtr<CPage> sheet = layout_->GetSheet(source_index);
-        SSheet chosen{source_index, annotation_mask, sheet, {}, nullptr};
-        for (std::uint32_t index = 0; index < sheet->GetPlaceholderCount(); ++index) {
-            const ISmartPtr<CPlaceholder>& place = sheet->GetPlace(index);
-            const std::uint32_t page = place->GetPageIndex();
-            if (page == NoPage) continue;
-            CShownPages& shown = GetShownPages(place->GetShownViewable());
-            shown.Choose(page);
-            chosen.places.push_back({index, page, place, &shown});
-        }
-        chosen.page = PDF::InsertPageOfSize(*target_.GetPages(), target_index, {sheet->GetWidth(), sheet->GetHeight()});
-        sheets_.push_back(std::move(chosen));
+        Insert(Choose(source_index, annotation_mask), target_index);
     }
     void Finish() override
     {
@@ -94,7 +90,8 @@ public:
 private:
     struct SPlace {
         std::uint32_t index;
-        std::uint32_t source_page;
+        std::uint32_t source_index;
+        ISmartPtr<PDF::IPageEx> source_page;
         ISmartPtr<CPlaceholder> placeholder;
         CShownPages* shown;
     };
@@ -110,10 +107,29 @@ private:
         ISmartPtr<PDF::IXOFormEx> form;
     };
 
-    std::uint32_t GetSourceCount() override { return layout_->GetPageCount(); }
     CShownPages& GetShownPages(const ISmartPtr<Viewer::IDocumentProvider>& viewable)
     {
-        return shown_.try_emplace(viewable.Get(), viewable, options_).first->second;
+        return shown_.try_emplace(viewable->GetSourceDocument().Get(), viewable, options_).first->second;
+    }
+
+    SSheet Choose(std::uint32_t index, std::uint32_t annotation_mask)
+    {
+        const ISmartPtr<CPage> sheet = layout_->GetSheet(index);
+        SSheet chosen{index, annotation_mask, sheet, {}, nullptr};
+        for (std::uint32_t place = 0; place < sheet->GetPlaceholderCount(); ++place) {
+            const ISmartPtr<CPlaceholder>& placeholder = sheet->GetPlace(place);
+            const std::uint32_t page = placeholder->GetPageIndex();
+            if (page == NoPage) continue;
+            CShownPages& shown = GetShownPages(placeholder->GetShownViewable());
+            chosen.places.push_back({place, page, shown.Choose(page), placeholder, &shown});
+        }
+        return chosen;
+    }
+    void Insert(SSheet sheet, std::uint32_t target_index)
+    {
+        const qv_size size(sheet.sheet->GetWidth(), sheet.sheet->GetHeight());
+        sheet.page = PDF::InsertPageOfSize(*target_.GetPages(), target_index, size);
+        sheets_.push_back(std::move(sheet));
     }
 
     void WriteSheet(const SSheet& chosen)
@@ -124,7 +140,7 @@ private:
         graphics->ConcatTransform({1, 0, 0, -1, 0, sheet.GetHeight()});
         DrawDecoration(*graphics, sheet.GetDecoBack(), {.sheet = chosen.index}, {});
         for (const SPlace& place : chosen.places) {
-            const SDecoPlace where{chosen.index, place.index, sheet.GetPlaceholderCount(), place.source_page};
+            const SDecoPlace where{chosen.index, place.index, sheet.GetPlaceholderCount(), place.source_index};
             const qv_point corner = place.placeholder->GetRect().GetOrigin();
             DrawDecoration(*graphics, place.placeholder->GetDecoBack(), where, corner);
             DrawPage(*graphics, place, chosen.annotation_mask);
@@ -137,7 +153,7 @@ private:
 
     void DrawPage(PDF::Content::CPDFGraphics& graphics, const SPlace& place, std::uint32_t annotation_mask)
     {
-        PDF::IXOFormEx& form = place.shown->GetForm(place.source_page, annotation_mask, target_);
+        PDF::IXOFormEx& form = place.shown->GetForm(*place.source_page, annotation_mask, target_);
         const qv_rect rect = place.placeholder->GetRect();
         const std::uint32_t units = place.shown->GetUnitsPerInch();
         // Whoever shows a form applies its own matrix first.
@@ -163,7 +179,7 @@ private:
     ISmartPtr<CLayoutDocument> layout_;
     PDF::IDocumentEx& target_;
     std::uint32_t options_;
-    std::unordered_map<const Viewer::IDocumentProvider*, CShownPages> shown_;
+    std::unordered_map<const IBaseDocument*, CShownPages> shown_;
     std::vector<SSheet> sheets_;
     /// As they were drawn last.
     std::unordered_map<const IDecoElementEx*, SDecoForm> decorations_;

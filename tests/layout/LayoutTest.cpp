@@ -294,6 +294,24 @@ TEST(Layout, LooksTheSameInPDF)
         EXPECT_NE(folder.output.find(expected), std::string::npos) << expected << folder.output;
 }
 
+TEST(Layout, SheetsGoAmongThePagesThatTheyShow)
+{
+    const auto book = QueryInterface<PDF::CDoc>(MakeBook(3));
+    const ISmartPtr<IDocument> layout = MakeLayout(book);
+    Make<IBasicProvider>(layout, ProviderType::Basic)->Layout(0);
+    const ISmartPtr<ICombiner> combiner = layout->CreateViewable()->CreateCombinerToPDF(*book, 0);
+    combiner->AddPages(0, 0, nullptr);
+    // It still shows on its sheet.
+    book->GetPages()->RemovePage(3);
+    combiner->Finish();
+    const StreamPtr file = CreateMemoryStream();
+    book->SaveToStream(file);
+    const Tools::CTempFolder folder;
+    folder.Write("book.pdf", Tools::ReadAll(*file));
+    EXPECT_TRUE(folder.Run("pdftotext book.pdf - | tr -d '\\n\\f'")) << folder.output;
+    EXPECT_EQ(folder.output, "p1p2p3p2p3");
+}
+
 TEST(Layout, OutlivedObjectsSaySo)
 {
     ISmartPtr<IDocument> layout = MakeLayout(MakeBook(1));

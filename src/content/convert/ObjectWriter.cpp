@@ -183,44 +183,56 @@ void CObjectWriter::WriteClip(const CPath& path)
     graphics_.EndPath(PathEnd::ClipAndDiscard);
 }
 
+PDF::IDictionary* CObjectWriter::MakeMaskDictionary(CBaseObject& mask)
+{
+    PDF::IDOMService& document = graphics_.GetFactory().GetOwner();
+    if (mask.GetObjectType() == ObjectType::Composite) {
+        const CRichComposite::Paint& paint = static_cast<CRichComposite&>(mask).GetPaint();
+        const ISmartPtr<PDF::IXOFormEx> form = paint.content ? paints_.GetForm(*paint.content) : paint.form;
+        // A copy: as a mask the form is a group of its own, which it may not be elsewhere.
+        return form ? &MakeMaskOfForm(*form->CopyTo(document)) : nullptr;
+    }
+    const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(document, mask.GetParentBounds());
+    const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(form->GetStream());
+    CObjectWriter writer(content_, *drawing, {});
+    writer.pictures_ = pictures_;
+    CShared shared(writer);
+    writer.WriteObject(mask, {}, shared);
+    shared.End();
+    writer.texts_.Finish();
+    PDF::WriteStreamData(document, drawing->GetContentData(), &form->GetStream());
+    return &MakeMaskOfForm(*form, mask.GetMaskKind());
+}
+
 PDF::IDictionary* CObjectWriter::GetMaskDictionary(CBaseObject& mask)
 {
-    if (mask.GetObjectType() != ObjectType::Composite) {
-        PDF::IDOMService& document = graphics_.GetFactory().GetOwner();
-        const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(document, mask.GetParentBounds());
-        const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(form->GetStream());
-        CObjectWriter writer(content_, *drawing, {});
-        CShared shared(writer);
-        writer.WriteObject(mask, {}, shared);
-        shared.End();
-        PDF::WriteStreamData(document, drawing->GetContentData(), &form->GetStream());
-        return &MakeMaskOfForm(*form, mask.GetMaskKind());
-    }
-    const CRichComposite::Paint& paint = static_cast<CRichComposite&>(mask).GetPaint();
-    if (paint.mask_dictionary) return &CompleteMask(*paint.mask_dictionary, paints_.GetBorrowed());
-    const ISmartPtr<PDF::IXOFormEx> form = paint.content ? paints_.GetForm(*paint.content) : paint.form;
-    // A copy: as a mask the form is a group of its own, which it may not be elsewhere.
-    return form ? &MakeMaskOfForm(*form->CopyTo(graphics_.GetFactory().GetOwner())) : nullptr;
+    if (mask.GetObjectType() == ObjectType::Composite)
+        if (PDF::IDictionary* dictionary = static_cast<CRichComposite&>(mask).GetPaint().mask_dictionary)
+            return &CompleteMask(*dictionary, paints_.GetBorrowed());
+    const auto [known, is_new] = pictures_->masks.try_emplace(&mask);
+    if (is_new) known->second = MakeMaskDictionary(mask);
+    return known->second;
 }
 
 void CObjectWriter::WriteMask(CBaseObject& mask)
 {
-    if (mask.GetObjectType() == ObjectType::Text) {
-        const qv_matrix own = mask.GetOwnMatrix();
-        if (!own.IsInvertible()) return;
-        graphics_.ConcatTransform(own);
-        texts_.WriteClip(static_cast<CRichText&>(mask));
-        graphics_.ConcatTransform(own.GetInverse());
-        return;
+    const ObjectType type = mask.GetObjectType();
+    // Others are written with theirs.
+    const qv_matrix own = type == ObjectType::Text || type == ObjectType::Composite ? mask.GetOwnMatrix() : qv_matrix();
+    if (!own.IsInvertible()) {
+        // What is flattened lets nothing through.
+        graphics_.BeginPath(false);
+        graphics_.AddRectangle({});
+        return graphics_.EndPath(PathEnd::ClipAndDiscard);
     }
-    PDF::IDictionary* dictionary = GetMaskDictionary(mask);
-    if (!dictionary) return;
+    PDF::IDictionary* dictionary = type == ObjectType::Text ? nullptr : GetMaskDictionary(mask);
+    if (type != ObjectType::Text && !dictionary) return;
     // A mask counts in the user space in which it is set.
-    const bool is_form = mask.GetObjectType() == ObjectType::Composite;
-    const qv_matrix own = is_form ? mask.GetOwnMatrix() : qv_matrix();
-    if (!own.IsInvertible()) return;
     graphics_.ConcatTransform(own);
-    graphics_.SetOpacity(-1, -1, dictionary);
+    if (dictionary)
+        graphics_.SetOpacity(-1, -1, dictionary);
+    else
+        texts_.WriteClip(static_cast<CRichText&>(mask));
     graphics_.ConcatTransform(own.GetInverse());
 }
 
@@ -268,7 +280,7 @@ void CObjectWriter::WriteBitmap(CRichRaster& raster, CRichRaster* mask)
     const auto mask_bitmap = mask ? QueryInterface<Graphics::IBitmapDataEx>(mask->GetBitmapData()) : nullptr;
     const bool is_stencil = paint.brush != nullptr;
     PDF::IStreamObject* unmasked = nullptr;
-    PDF::IStreamObject*& known = mask_bitmap ? unmasked : bitmaps_[{paint.image.Get(), is_stencil}];
+    PDF::IStreamObject*& known = mask_bitmap ? unmasked : pictures_->bitmaps[{paint.image.Get(), is_stencil}];
     if (known) return graphics_.DrawXObject(*known);
     const std::uint64_t inline_limit = paint.is_inline ? std::uint64_t(bitmap->GetWidth()) * bitmap->GetHeight() : 0;
     known = graphics_.DrawImage(*bitmap, mask_bitmap.Get(), is_stencil, inline_limit);
@@ -278,7 +290,7 @@ PDF::IStreamObject* CObjectWriter::GetMasked(PDF::IStreamObject& image, CRichRas
 {
     const CRichRaster::Paint shown = mask ? mask->GetPaint() : CRichRaster::Paint();
     const IRefObject* picture = shown.shared ? static_cast<const IRefObject*>(shown.shared.Get()) : shown.image.Get();
-    const auto [known, is_new] = masked_.try_emplace({&image, picture});
+    const auto [known, is_new] = pictures_->masked.try_emplace({&image, picture});
     if (!is_new) return known->second;
     PDF::IStreamObject* mask_image = shown.shared ? nullptr : GetImageStream(shown.image);
     ISmartPtr<PDF::IXOImage> needed = mask_image ? PDF::CXOImage::FromObject(mask_image) : nullptr;

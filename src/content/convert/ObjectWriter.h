@@ -29,6 +29,14 @@ private:
     };
     /// A state that is saved for some neighbours.
     class CShared;
+    /// What is written once for all objects and their masks.
+    struct Pictures {
+        std::map<std::pair<const IRefObject*, bool>, PDF::IStreamObject*> bitmaps;
+        /// By the picture and that of its mask.
+        std::map<std::pair<const PDF::IStreamObject*, const IRefObject*>, PDF::IStreamObject*> masked;
+        /// Of objects that many others may have as their mask.
+        std::map<const CBaseObject*, PDF::IDictionary*> masks;
+    };
 
     void WriteList(const CRichCollection& objects, const Place& around);
     void WriteObject(CBaseObject& object, const Place& around, CShared& shared);
@@ -37,6 +45,7 @@ private:
     void WriteClip(const CPath& path);
     void WriteMask(CBaseObject& mask);
     PDF::IDictionary* GetMaskDictionary(CBaseObject& mask);
+    PDF::IDictionary* MakeMaskDictionary(CBaseObject& mask);
     void WriteMarkPoint(CMarkInfo& mark);
     void BeginMark(CMarkInfo& mark, const qv_matrix& matrix);
 
@@ -55,9 +64,7 @@ private:
     qv_matrix base_;
     /// What the numbers of the content stand for exactly; the surface knows what was written.
     qv_matrix user_space_;
-    std::map<std::pair<const IRefObject*, bool>, PDF::IStreamObject*> bitmaps_;
-    /// By the picture and that of its mask.
-    std::map<std::pair<const PDF::IStreamObject*, const IRefObject*>, PDF::IStreamObject*> masked_;
+    std::shared_ptr<Pictures> pictures_ = std::make_shared<Pictures>();
 };
 
 /// Adds the figures of a path. False when there is nothing to paint. `has_area`: some figure may be filled.

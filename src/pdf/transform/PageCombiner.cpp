@@ -50,13 +50,14 @@ void CPDFCombiner::Choose(IDictionary& source, IDictionary& target, std::uint32_
 
 void CPDFCombiner::AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress)
 {
-    const std::uint32_t count = source_pages_->GetCount();
-    if (count == 0 || !chosen_.empty()) ThrowError(Error::InvalidUse);
+    // A document may take its own pages once more.
+    const std::vector<IDictionary*> sources = source_pages_->GetPageList();
+    if (sources.empty() || !chosen_.empty()) ThrowError(Error::InvalidUse);
     // New pages don't change the form, which would otherwise be read again for each document.
     const CKnownTreeEdits edits(target_catalog_.GetOwner());
-    const std::vector<IDictionary*> pages = target_pages_->InsertPages(insert_index, count, progress);
-    for (std::size_t page = 0; page < pages.size(); ++page)
-        Choose(*source_pages_->GetPageList()[page], *pages[page], annotation_mask);
+    const std::vector<IDictionary*> pages =
+        target_pages_->InsertPages(insert_index, std::uint32_t(sources.size()), progress);
+    for (std::size_t page = 0; page < pages.size(); ++page) Choose(*sources[page], *pages[page], annotation_mask);
 }
 
 void CPDFCombiner::AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask)

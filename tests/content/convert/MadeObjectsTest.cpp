@@ -452,3 +452,61 @@ TEST(MadeObjects, LinesNeedAPen)
         EXPECT_EQ(Look(make, {{20, 50}, {50, 50}}), has_pen ? "rw" : "ww");
     }
 }
+
+TEST(MadeObjects, FlattenedMasksLetNothingThrough)
+{
+    const std::pair<const char*, std::function<IRichObject&(CRichContent&)>> masks[] = {
+        {"vector",
+         [](CRichContent& content) -> IRichObject& { return AddPainted(content, MakeColor(content, 0, 0, 0)); }},
+        {"text",
+         [](CRichContent& content) -> IRichObject& {
+             auto& text = Tools::Add<CRichText>(content.GetObjects());
+             text.InsertText(0, u"\u2588\u2588", nullptr);
+             return text;
+         }},
+        {"content", [](CRichContent& content) -> IRichObject& {
+             const ISmartPtr<IRichContent> inner = content.CreateSubContent(size, size);
+             AddPainted(*inner, MakeColor(*inner, 0, 0, 0));
+             auto& shown = Tools::Add<CRichComposite>(content.GetObjects());
+             shown.SetRichContent(*inner);
+             return shown;
+         }}};
+    for (const auto& [name, add] : masks) {
+        SCOPED_TRACE(name);
+        const auto make = [add = add](CRichContent& content) {
+            CRichVector& box = AddPainted(content, MakeColor(content, 0, 0, 1));
+            IRichObject& mask = add(content);
+            mask.SetMatrix({0, 0, 0, 0, 50, 50});
+            box.SetMask(&mask);
+            content.GetObjects().Remove(1);
+        };
+        EXPECT_EQ(Look(make, {{10, 10}, {50, 50}}), "ww");
+    }
+}
+
+TEST(MadeObjects, ShareTheirMaskInFiles)
+{
+    const auto document = PDF::CDoc::Create();
+    const ISmartPtr<PDF::IPageEx> page = document->GetPages()->AddPage();
+    page->SetMediaBox({0, 0, size, size});
+    {
+        const auto content = QueryInterface<CRichContent>(page->CreateRichContent(0));
+        auto& group = Tools::Add<CRichGroup>(content->GetObjects());
+        for (int column = 0; column < 10; ++column) {
+            CRichVector& box = Tools::AddBox(group.GetChildren(), {0, 0, 5, size});
+            box.SetFillBrush(&MakeColor(*content, 0, 0, 1));
+            box.SetMatrix(qv_matrix::Translation(column * 10, 0));
+        }
+        auto& mask = Tools::Add<CRichRaster>(content->GetObjects());
+        mask.SetBitmap(Tools::MakePicture(100, 100));
+        group.SetObjectMask(&mask);
+        content->GetObjects().Remove(1);
+        content->GetObjects().Ungroup(0);
+    }
+    const StreamPtr file = CreateMemoryStream();
+    document->SaveToStream(file);
+    const Tools::CTempFolder folder;
+    folder.Write("page.pdf", Tools::ReadAll(*file));
+    EXPECT_TRUE(folder.Run("qpdf --qdf --object-streams=disable page.pdf - | grep -ac '/Subtype /Image'"));
+    EXPECT_EQ(folder.output, "1\n");
+}

@@ -207,6 +207,20 @@ TEST(PageCombiner, WhatLedToOtherPagesGoes)
     EXPECT_FALSE(last->GetDictionary("Prev")->Get("A"));
 }
 
+TEST(PageCombiner, TakesItsOwnPagesOnceMore)
+{
+    const ISmartPtr<CDoc> document = Load(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 10 9]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 9]>>"}));
+    const auto combiner = MakeRef<CPDFCombiner>(document, *document, everything);
+    combiner->AddPages(1, all_annotations, nullptr);
+    combiner->Finish();
+    std::string widths;
+    for (const IDictionary* page : document->GetPages()->GetPageList())
+        widths += std::to_string(int(page->GetArray("MediaBox")->GetNumeric(2)->GetValue())) + " ";
+    EXPECT_EQ(widths, "10 10 20 20 ");
+}
+
 // Some programs write no "Last" or a wrong one, and some lists run in circles.
 TEST(PageCombiner, BookmarksNeedNoLastOne)
 {
