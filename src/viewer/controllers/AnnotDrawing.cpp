@@ -124,10 +124,7 @@ public:
         };
         // The empty box covers the text as it was.
         if (is_focused && IsFreeText(record.control)) draw(false);
-        // Else the mark for redaction shows already.
-        const bool is_drawn =
-            record.control && (record.control->GetControlKind() != ControlKind::Redaction || record.control->IsHot());
-        if (is_drawn) draw(is_focused);
+        if (record.control && !ShowsAlready(*record.control)) draw(is_focused);
         if (record.type != AnnotationType::Widget || is_focused || !(GetFlags() & InteractionFlag::ShowNames)) return;
         const CAnnotInfo info(*record.annotation);
         if (IsShown(info)) DrawFieldName(info);
@@ -145,6 +142,13 @@ public:
 private:
     std::uint32_t GetFlags() const { return owner_.config_.GetPDFInteractionFlags(); }
     static bool IsShown(const CAnnotInfo& info) { return info.IsViewable(true) && info.IsLayerVisible(); }
+    /// What it would draw is there as the look of its annotation.
+    static bool ShowsAlready(const Controls::IControl& control)
+    {
+        const ControlKind kind = control.GetControlKind();
+        return kind == ControlKind::Redaction ? !control.IsHot()
+                                              : kind == ControlKind::Button && control.KeepsAppearance();
+    }
     /// The annotation's own one, which some controls replace.
     static bool HasLook(const Record& record)
     {

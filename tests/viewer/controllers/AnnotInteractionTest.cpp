@@ -211,6 +211,38 @@ TEST_F(ViewerAnnots, FieldsAreMarkedAsAskedFor)
     EXPECT_EQ(get_color(60, 60), white);
 }
 
+TEST_F(ViewerAnnots, ButtonsLookAsThePointerHasThem)
+{
+    const auto look = [](const char* color) {
+        const std::string content = std::string(color) + " rg 0 0 100 50 re f";
+        return "<</Subtype/Form/BBox[0 0 100 50]/Length " + std::to_string(content.size()) + ">>stream\n" + content +
+               "\nendstream";
+    };
+    document = CDoc::Create();
+    document->LoadFromStream(MakeStream(MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R]>>",
+         "<</Subtype/Widget/P 3 0 R/FT/Btn/Ff 65536/T(one)/Rect[10 200 110 250]/AP<</N 6 0 R>>>>",
+         "<</Subtype/Widget/P 3 0 R/FT/Btn/Ff 65536/T(two)/Rect[10 100 110 150]/AP<</N 6 0 R/R 7 0 R/D 8 0 R>>>>",
+         look("1 0 0"), look("0 1 0"), look("0 0 1")})));
+    viewer->SetDocument(document->CreateViewable().Get());
+    const auto get_colors = [&] {
+        const auto one = GetColorAt(*viewer, 0, {60, 75}), two = GetColorAt(*viewer, 0, {60, 175});
+        return std::pair(one, two);
+    };
+    const std::vector<int> red{255, 0, 0}, green{0, 255, 0}, blue{0, 0, 255};
+    EXPECT_EQ(get_colors(), std::pair(red, red));
+    for (const double y : {225, 125}) {
+        // The first move is for the button that it leaves.
+        Send(60, y + 1, Pointer::Move);
+        Send(60, y, Pointer::Move);
+        EXPECT_EQ(get_colors(), std::pair(red, y > 200 ? red : green));
+        Send(60, y, Pointer::LeftPress);
+        EXPECT_EQ(get_colors(), std::pair(red, y > 200 ? red : blue));
+        Send(60, y, Pointer::LeftRelease);
+    }
+}
+
 TEST_F(ViewerAnnots, RedactionsShowWhatWillStandThere)
 {
     document = CDoc::Create();

@@ -26,6 +26,13 @@ CButtonField::CButtonField(const ISmartPtr<PDF::IWidget>& widget)
       field_(QueryInterface<PDF::IFieldButton>(widget->GetField()))
 {}
 
+bool CButtonField::KeepsAppearance() const
+{
+    const auto* object = QueryInterface<PDF::IDocObject>(design_.GetWidget().Get());
+    const PDF::IDictionary* looks = object ? object->GetObject().GetDictionary("AP") : nullptr;
+    return looks && !looks->Get("D") && !looks->Get("R");
+}
+
 void CButtonField::SetFocus(bool focused, Viewer::IViewerEvents*)
 {
     has_focus_ = focused;

@@ -10,8 +10,8 @@ public:
     explicit CButtonField(const ISmartPtr<PDF::IWidget>& widget);
 
     ControlKind GetControlKind() const override { return ControlKind::Button; }
-    /// It draws its own, which depends on the pointer.
-    bool KeepsAppearance() const override { return false; }
+    /// One that looks otherwise under the pointer, or pressed, draws itself.
+    bool KeepsAppearance() const override;
     void SetFocus(bool focused, Viewer::IViewerEvents* events) override;
     InputResult OnMouse(std::int32_t x, std::int32_t y, std::uint32_t flags) override;
     InputResult OnKey(std::uint32_t key, std::uint32_t flags) override;
