@@ -80,22 +80,22 @@ static void ForEachAnnotation(const IDictionary& page, Action action)
 
 void CPDFCombiner::ChooseFields()
 {
-    IDictionary* source = source_catalog_.GetDictionary("AcroForm");
-    if (!source) return;
+    const IDictionary* source = source_catalog_.GetDictionary("AcroForm");
     if (!(flags_ & CombineFlag::Form)) {
         // An action may lead to a field, and with it to the whole form.
-        const IArray* fields = source->GetArray("Fields");
+        const IArray* fields = source ? source->GetArray("Fields") : nullptr;
         for (std::uint32_t index = 0; fields && index < fields->GetCount(); ++index)
             if (IDictionary* field = fields->GetDictionary(index)) cloner_.AddMapping(field, storage_.MakeNull());
         return;
     }
-    // Opening the form brings in the widgets that only pages know.
-    form_.emplace(source_catalog_.GetOwner(), target_catalog_.GetOwner(), cloner_, choice_);
     std::unordered_set<const IDictionary*> shown;
     for (const SPage& page : chosen_)
         ForEachAnnotation(*page.source, [&](IDictionary& annotation) {
             if (GetAnnotTypeBit(annotation) == AnnotationType::Widget) shown.insert(&annotation);
         });
+    if (!source && shown.empty()) return;
+    // Opening the form brings in the widgets that only pages know.
+    form_.emplace(source_catalog_.GetOwner(), target_catalog_.GetOwner(), cloner_, choice_);
     form_->Choose(shown);
 }
 

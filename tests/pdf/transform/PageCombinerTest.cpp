@@ -94,6 +94,15 @@ TEST(PageCombiner, KeepsBothSetsOfAnswers)
     EXPECT_EQ(total->GetDictionary("AA")->GetDictionary("C")->GetString("JS")->GetBytes(), "\"qv4\"");
 }
 
+// Typesetters make tooltips of buttons, and leave out the form.
+TEST(PageCombiner, FieldsNeedNoForm)
+{
+    const std::string file = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 99 99]>>",
+         "<</Type/Page/Parent 2 0 R/Annots[<</Type/Annot/Subtype/Widget/FT/Btn/Ff 65536/T(tip)/Rect[0 0 9 9]>>]>>"});
+    EXPECT_EQ(ShowFields(*Combine({file})), "tip= 0; ");
+}
+
 // Viewers know the value only, not what a script has made of it.
 TEST(PageCombiner, FieldsKeepTheirFinishedLook)
 {
