@@ -36,7 +36,7 @@ void* MapCluster(std::size_t size, bool will_be_filled)
 
 CClusterHeap::CClusterHeap(std::uint32_t multiplier, std::uint32_t first_bytes)
     : cluster_size_(std::size_t(CMemory::Instance().GetInstalledMemoryMB()) * std::max(multiplier, 1u)),
-      first_bytes_(first_bytes)
+      small_bytes_(first_bytes)
 {}
 
 CClusterHeap::~CClusterHeap()
@@ -50,19 +50,26 @@ CClusterHeap::~CClusterHeap()
     }
 }
 
+void* CClusterHeap::AllocInSmallBlock(std::size_t size)
+{
+    std::unique_ptr<std::uint8_t[]> block(new (std::nothrow) std::uint8_t[small_bytes_]);
+    if (!block) ThrowError(Error::OutOfMemory);
+    std::uint8_t* start = block.get();
+    small_blocks_.push_back(std::move(block));
+    reserved_ += small_bytes_;
+    position_ = start + size;
+    end_ = start + small_bytes_;
+    constexpr std::size_t largest = 4096;
+    small_bytes_ = small_bytes_ < largest ? small_bytes_ * 4 : 0;
+    return start;
+}
+
 void* CClusterHeap::AllocInNewCluster(std::size_t size)
 {
     if (size > std::size_t(-1) / 2) ThrowError(Error::OutOfMemory);
     const std::size_t rounded = (size + 15) & ~std::size_t(15);
-    if (rounded <= first_bytes_) {
-        first_.reset(new (std::nothrow) std::uint8_t[first_bytes_]);
-        if (!first_) ThrowError(Error::OutOfMemory);
-        reserved_ += first_bytes_;
-        position_ = first_.get() + rounded;
-        end_ = first_.get() + std::exchange(first_bytes_, 0);
-        return first_.get();
-    }
-    first_bytes_ = 0;
+    if (rounded <= small_bytes_) return AllocInSmallBlock(rounded);
+    small_bytes_ = 0;
     const bool grows = !clusters_.empty() && clusters_.size() % 8 == 0;
     std::size_t usual = grows ? cluster_size_ * 2 : cluster_size_;
     // The objects of large files take the system longer to make room for than the parser to read.

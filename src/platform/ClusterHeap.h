@@ -16,7 +16,8 @@ namespace QV::OS {
 class CClusterHeap {
 public:
     /// The first clusters take installed MB × `multiplier` bytes (callers use 2, 4 or 8); they double every eight
-    /// clusters. Heaps of which most stay small and there may be thousands begin with a few bytes before that.
+    /// clusters. Heaps of which most stay small and there may be thousands begin with blocks of a few bytes before
+    /// that.
     explicit CClusterHeap(std::uint32_t multiplier = 4, std::uint32_t first_bytes = 0);
     /// Runs the destructors that `New` remembered, in the order in which the objects were made, then frees the memory.
     ~CClusterHeap();
@@ -62,10 +63,12 @@ private:
     };
 
     void* AllocInNewCluster(std::size_t size);
+    void* AllocInSmallBlock(std::size_t size);
 
     std::size_t cluster_size_;
-    std::size_t first_bytes_;
-    std::unique_ptr<std::uint8_t[]> first_;
+    /// Of the next small block; 0 when clusters follow.
+    std::size_t small_bytes_;
+    std::vector<std::unique_ptr<std::uint8_t[]>> small_blocks_;
     std::uint8_t* position_ = nullptr;
     std::uint8_t* end_ = nullptr;
     std::uint64_t reserved_ = 0;

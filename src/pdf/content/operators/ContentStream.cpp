@@ -8,7 +8,7 @@
 
 namespace QV::PDF::Content {
 
-CContentStream::CContentStream() : heap_(std::make_shared<OS::CClusterHeap>(4, 1024)) {}
+CContentStream::CContentStream() : heap_(std::make_shared<OS::CClusterHeap>(4, 256)) {}
 
 CContentStream::~CContentStream() = default;
 

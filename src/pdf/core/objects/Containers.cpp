@@ -149,6 +149,15 @@ void IDictEntries::Set(CObjectStorage& storage, std::string_view key, IObject* v
         entries_.Insert(storage.GetHeap(), index, {storage.Keep(key), value});
 }
 
+void IDictEntries::Assign(OS::CClusterHeap& heap, std::span<const Entry> entries)
+{
+    entries_.Clear();
+    // Room for more would never be used in most files.
+    entries_.Reserve(heap, std::uint32_t(entries.size()));
+    for (const Entry& entry : entries) entries_.Add(heap, entry);
+    Sort();
+}
+
 void IDictEntries::Sort()
 {
     const auto by_key = [](const Entry& a, const Entry& b) { return a.key < b.key; };

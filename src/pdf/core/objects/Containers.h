@@ -8,6 +8,8 @@
 #include "platform/ClusterHeap.h"
 #include "platform/streams/Stream.h"
 
+#include <span>
+
 namespace QV::PDF {
 
 class IArray;
@@ -110,15 +112,15 @@ public:
 
     /// Copies a new key into the storage's memory.
     void Set(CObjectStorage& storage, std::string_view key, IObject* value);
-    /// For the parser: `key` lies in the storage already. Call `Sort` when all are there.
-    void Append(OS::CClusterHeap& heap, std::string_view key, IObject* value) { entries_.Add(heap, {key, value}); }
-    /// Puts appended entries in order; of those with the same key the last one stays.
-    void Sort();
+    /// For the parser: all that there are, in any order. Their keys lie in the storage already; of entries with the
+    /// same key the last one stays.
+    void Assign(OS::CClusterHeap& heap, std::span<const Entry> entries);
     bool Remove(std::string_view key);
     void Clear() { entries_.Clear(); }
 
 private:
     const Entry* Find(std::string_view key) const;
+    void Sort();
 
     OS::CHeapVector<Entry> entries_;
 };

@@ -92,17 +92,35 @@ bool CStreamReader::MayForgive(std::uint64_t start)
     return forgiving_->TryTake(in_vain + forgiving_->GetLeft() / share + 1);
 }
 
+namespace {
+
+/// The entries of one dictionary, on top of those of the dictionaries around it.
+class CUpperEntries {
+public:
+    explicit CUpperEntries(std::vector<IDictEntries::Entry>& all) : all_(all), first_(all.size()) {}
+    ~CUpperEntries() { all_.resize(first_); }
+    CUpperEntries(const CUpperEntries&) = delete;
+    CUpperEntries& operator=(const CUpperEntries&) = delete;
+    std::span<const IDictEntries::Entry> Get() const { return std::span(all_).subspan(first_); }
+
+private:
+    std::vector<IDictEntries::Entry>& all_;
+    const std::size_t first_;
+};
+
+} // namespace
+
 IObject* CStreamReader::ParseDictionaryOrStream()
 {
     const CDepthGuard guard(depth_, Limits::ParseDepth);
     IDictionary* dictionary = storage_.MakeDictionary(true);
-    IDictEntries& entries = dictionary->GetEntries();
+    const CUpperEntries entries(entries_);
     for (;;) {
         SkipWhitespace();
         if ((PeekByte() == '>' && (!forgiving_ || IsAt({">>"}))) || IsAtRealEnd()) break;
         const std::uint64_t start = GetPosition();
         try {
-            IObject* value = ParseEntry(entries);
+            IObject* value = ParseEntry();
             // Only whole objects are streams: the beginning was overwritten.
             if (forgiving_ && value->GetType() == ObjectType::Stream) return value;
         } catch (const CException& error) {
@@ -111,18 +129,18 @@ IObject* CStreamReader::ParseDictionaryOrStream()
         if (forgiving_ && IsAt({"endobj", "endstream", "stream"})) break;
     }
     if (!ExpectKeyword(">>") && !forgiving_) Fail();
-    entries.Sort();
+    dictionary->GetEntries().Assign(storage_.GetHeap(), entries.Get());
     if (IStreamObject* stream = ParseStream(dictionary)) return stream;
     return dictionary;
 }
 
-IObject* CStreamReader::ParseEntry(IDictEntries& entries)
+IObject* CStreamReader::ParseEntry()
 {
     if (Next() != '/' && forgiving_) Fail();
     const std::string_view key = storage_.KeepName(ReadName());
     IObject* value = ParseObject();
     if (!value) Fail();
-    entries.Append(storage_.GetHeap(), key, value);
+    entries_.push_back({key, value});
     if (key == "EF") NoteEmbeddedFiles(value);
     return value;
 }

@@ -66,7 +66,7 @@ private:
     IObject* ParseString(std::string_view bytes);
     IObject* ParseArray();
     IObject* ParseDictionaryOrStream();
-    IObject* ParseEntry(IDictEntries& entries);
+    IObject* ParseEntry();
     bool SkipBrokenEntry(std::uint64_t start);
     bool MayForgive(std::uint64_t start);
     /// One of these follows. The position stays.
@@ -78,6 +78,8 @@ private:
     void NoteEmbeddedFiles(IObject* value);
 
     CObjectStorage& storage_;
+    /// Of the dictionaries that are being read, the innermost one last.
+    std::vector<IDictEntries::Entry> entries_;
     std::uint64_t base_offset_ = 0;
     ICryptoFilter* decryptor_ = nullptr;
     bool marks_streams_ = false;
