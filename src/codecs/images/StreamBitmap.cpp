@@ -57,7 +57,6 @@ ISmartPtr<CStreamBitmap> CStreamBitmap::Clone(bool with_pixels) const
     if (with_pixels) CopyStreamData(*rows_, *pixels);
     auto clone = MakeRef<CStreamBitmap>(pixels, width_, height_, format_);
     CopyAttributes(*clone);
-    clone->color_converter_ = color_converter_;
     return clone;
 }
 
@@ -78,6 +77,7 @@ void CStreamBitmap::CopyAttributes(CStreamBitmap& target) const
     target.color_key_ = color_key_;
     target.color_key_ranges_ = color_key_ranges_;
     target.resolution_ = resolution_;
+    target.color_converter_ = color_converter_;
 }
 
 std::uint32_t CStreamBitmap::GetKind() const

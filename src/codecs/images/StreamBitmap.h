@@ -98,9 +98,19 @@ public:
     const std::uint8_t* GetPaletteData() const override;
     void SetPalette(PixelFormat kind, std::uint32_t count, const std::uint8_t* entries) override;
 
-    // For conversions.
+    // For what makes new pictures of this one. It stands outside of the class; see `Bitmap*.cpp`.
     /// The same samples, called by another format.
     ISmartPtr<CStreamBitmap> CloneAs(PixelFormat format) const;
+    /// All that says how samples are meant.
+    void CopyAttributes(CStreamBitmap& target) const;
+    /// Code 0x4007 for one that doesn't lie inside.
+    void CheckRectangle(std::uint32_t x, std::uint32_t y, std::uint32_t width, std::uint32_t height) const;
+    /// As `ReadBGRA`, but what the colour key hides, too.
+    void ReadHidden(std::uint32_t x, std::uint32_t y, std::uint32_t width, std::uint32_t height,
+                    std::span<std::uint8_t> out)
+    {
+        ReadRectangle(x, y, width, height, out, nullptr, false);
+    }
     /// What each sample of a grey picture is, before `IsMaskInverted`.
     using GreyTable = std::array<std::uint8_t, 256>;
     /// Pixels as numbers: alpha, red, green, blue from the highest byte.
@@ -119,15 +129,10 @@ private:
     }
     /// Where a row starts and how long it is; throws for rows that can't exist.
     std::uint32_t LocateRow(std::uint32_t row, std::uint64_t& start) const;
-    void CheckRectangle(std::uint32_t x, std::uint32_t y, std::uint32_t width, std::uint32_t height) const;
-    void CopyAttributes(CStreamBitmap& target) const;
     void ReadPixels(const std::uint8_t* row, std::uint32_t x, std::uint32_t count, std::uint8_t* out,
                     const ColorTable& table);
     void ReadRectangle(std::uint32_t x, std::uint32_t y, std::uint32_t width, std::uint32_t height,
                        std::span<std::uint8_t> out, IBitmapDataEx* mask, bool with_key);
-
-    ISmartPtr<CStreamBitmap> ScaleGrey(double factor, std::int32_t filter);
-    ISmartPtr<IBitmapData> ScaleColors(double factor, std::int32_t filter);
 
     ISmartPtr<IRGBHelper> color_converter_;
     StreamPtr rows_;
