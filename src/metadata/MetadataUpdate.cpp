@@ -3,6 +3,7 @@
 #include "metadata/Document.h"
 #include "metadata/KnownProperties.h"
 #include "metadata/NamedSchemes.h"
+#include "metadata/PacketComparison.h"
 #include "metadata/Properties.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/Metadata.h"
@@ -267,20 +268,34 @@ ISmartPtr<XMP::CDocument> ReadPacket(IDictionary& catalog)
 
 } // namespace
 
+ISmartPtr<XMP::CDocument> CDocProps::MakeUpdatedPacket()
+{
+    const auto packet = ReadPacket(GetCatalog());
+    if (!packet->GetRdf()) packet->CreateEmpty();
+    const std::uint32_t level = GetSaveOptions().pdfa_level;
+    if (level) packet->GatherDeclarations();
+    CMetadataUpdate(*this, removed_info_, *packet, level).Run();
+    return packet;
+}
+
 void CDocProps::UpdateMetadata()
 {
     Log::WriteLine(5, "Update metadata");
     const std::uint32_t level = GetSaveOptions().pdfa_level;
     WriteProducer();
-    const auto packet = ReadPacket(GetCatalog());
-    if (!packet->GetRdf()) packet->CreateEmpty();
-    if (level) packet->GatherDeclarations();
-    CMetadataUpdate(*this, removed_info_, *packet, level).Run();
     const StreamPtr updated = CreateMemoryStream();
-    packet->Save(*updated);
+    MakeUpdatedPacket()->Save(*updated);
     SetMetadataStream(GetCatalog(), updated);
     // When the level is taken away later, the next save has to remove the claim.
     if (level) options_.update_metadata = true;
+}
+
+bool CDocProps::HasMetadataOf(CDocProps& earlier)
+{
+    const auto now = ReadPacket(GetCatalog()), before = ReadPacket(earlier.GetCatalog());
+    if (!now->GetRdf()) return !before->GetRdf();
+    if (before->GetRdf() && XMP::SayTheSame(*before->GetRdf(), *now->GetRdf())) return true;
+    return XMP::SayTheSame(*earlier.MakeUpdatedPacket()->GetRdf(), *now->GetRdf());
 }
 
 void CDocProps::DecidePDFALevel()

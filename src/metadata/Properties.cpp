@@ -5,16 +5,16 @@
 
 namespace QV::XMP {
 
+bool IsDeclaration(const XML::Attribute& attribute)
+{
+    return attribute.GetPrefix().value_or(attribute.GetName()) == u"xmlns";
+}
+
 namespace {
 
 bool IsRdf(const XML::Node* node, std::u16string_view name)
 {
     return XML::NodeMatches(node, name, Namespace::RDF);
-}
-
-bool IsDeclaration(const XML::Attribute& attribute)
-{
-    return attribute.GetPrefix().value_or(attribute.GetName()) == u"xmlns";
 }
 
 /// The packet's own child, or rdf:RDF itself.

@@ -20,6 +20,8 @@ constexpr std::u16string_view Packet = u"adobe:ns:meta/";
 /// description around it, as strict readers expect, with a number behind it when it means something else already. Code
 /// 0x4008 for what was taken out of its packet.
 std::u16string EnsurePrefix(XML::Node& element, std::u16string_view uri, std::u16string_view wanted);
+/// `xmlns` or `xmlns:prefix`.
+bool IsDeclaration(const XML::Attribute& attribute);
 /// Takes away what an element holds, and all attributes that tell how to read it.
 void ClearElement(XML::Node& element);
 /// Takes all properties of these namespaces out of a packet. Declarations stay where something else needs them.

@@ -1,4 +1,5 @@
 #include "metadata/Document.h"
+#include "metadata/PacketComparison.h"
 
 #include "TestTools.h"
 #include "base/Unicode.h"
@@ -237,6 +238,35 @@ TEST(Packet, RemovedSchemesLeaveDeclarationsThatAreNeeded)
     custom->SetProperty(u"b", u"3");
     EXPECT_TRUE(packet.Holds("<new:b>3</new:b>") && packet.IsGood()) << packet.GetText();
     EXPECT_EQ(Tools::CodeOf([&] { custom->SetProperty(u"a:b", u"3"); }), Error::InvalidFormat);
+}
+
+TEST(Packet, SayTheSameInAnyForm)
+{
+    const std::string names = "xmlns:x='http://ns.adobe.com/xap/1.0/' xmlns:c='urn:custom' ";
+    SPacket packet(names + "x:Label='a'",
+                   "<x:ModifyDate>2020</x:ModifyDate><c:who rdf:parseType='Resource'><c:id>1</c:id>"
+                   "<c:of>2</c:of></c:who><c:all><rdf:Seq><rdf:li>1</rdf:li><rdf:li>2</rdf:li>"
+                   "</rdf:Seq></c:all>");
+    const std::string label = "<x:Label>a</x:Label>", all = "<c:all><rdf:Seq><rdf:li>1</rdf:li><rdf:li>2</rdf:li>"
+                                                            "</rdf:Seq></c:all>";
+    const std::string who = "<d:who xmlns:d='urn:custom'> <rdf:Description d:of='2' d:id='1'/> </d:who>";
+    std::string deep;
+    for (int level = 0; level < 500; ++level) deep = "<c:a>" + deep + "</c:a>";
+    const std::tuple<std::string, std::string, bool> cases[] = {
+        {"", all + who + label, true},
+        {"x:ModifyDate='2024'", all + who + label, true},
+        {"", who + label, false},
+        {"", all + who + "<x:Label>b</x:Label>", false},
+        {"", all + who + "<Label xmlns='urn:custom'>a</Label>", false},
+        {"", "<c:all><rdf:Seq><rdf:li>2</rdf:li><rdf:li>1</rdf:li></rdf:Seq></c:all>" + who + label, false},
+        {"", all + "<c:who rdf:parseType='Resource'><c:id>2</c:id><c:of>1</c:of></c:who>" + label, false},
+        {"c:ModifyDate='2024'", all + who + label, false},
+        {"", all + who + label + deep, false},
+    };
+    for (const auto& [attributes, properties, expected] : cases) {
+        SPacket other(names + attributes, properties);
+        EXPECT_EQ(SayTheSame(*packet.document.GetRdf(), *other.document.GetRdf()), expected) << other.GetText();
+    }
 }
 
 TEST(Packet, DescribedSchemas)

@@ -15,6 +15,10 @@
 #include <map>
 #include <set>
 
+namespace QV::XMP {
+class CDocument;
+}
+
 namespace QV::PDF {
 
 class IPDFAMessages;
@@ -145,6 +149,8 @@ public:
 
     /// Brings the packet of metadata into line with what "Info" says, and with the document's claim to be PDF/A.
     void UpdateMetadata();
+    /// Whether the packet says what it said in an earlier state of the file, or what a save would have made of that.
+    bool HasMetadataOf(CDocProps& earlier);
     /// See `IDocumentEx::ConvertToPDFA`; the options say nothing yet.
     void ConvertToPDFA(std::uint32_t level, std::uint32_t options, IPDFAMessages* messages);
     /// Looks at the page tree only as far as it must.
@@ -185,6 +191,7 @@ private:
     void SetID(std::uint32_t index, std::u16string_view digits);
     void RenewIdentifier(SaveKind kind);
     void DecidePDFALevel();
+    ISmartPtr<XMP::CDocument> MakeUpdatedPacket();
     void CheckUnlocked() const;
     IDictionary* FindInfo();
     qv_datetime GetInfoDate(std::string_view key);

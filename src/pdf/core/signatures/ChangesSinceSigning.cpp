@@ -1,5 +1,6 @@
 #include "pdf/core/signatures/ChangesSinceSigning.h"
 
+#include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/ObjectComparison.h"
@@ -43,13 +44,14 @@ bool IsTimeStampField(IDictionary* field)
     return true;
 }
 
-/// Walks through both states side by side, from the catalog to everything that it leads to.
+/// Walks through both states side by side, from the catalog and "Info" to everything that they lead to.
 class CComparison {
 public:
-    CComparison(IDictionary& before, IDictionary& after)
-        : catalog_(before),
-          form_(before.GetDictionary("AcroForm")),
-          pending_{{&before, &after}}
+    CComparison(CDocProps& before, CDocProps& after)
+        : catalog_(before.GetCatalog()),
+          info_(before.GetInfo()),
+          form_(catalog_.GetDictionary("AcroForm")),
+          pending_{{&catalog_, &after.GetCatalog()}, {&info_, &after.GetInfo()}}
     {}
 
     bool FindsNothingElse()
@@ -105,10 +107,12 @@ private:
 
     bool IsSameEntry(IDictionary& before, IDictionary& after, std::string_view key)
     {
-        if (&before == &catalog_) {
-            constexpr std::string_view renewed[] = {"DSS", "Extensions", "Metadata", "Version"};
-            if (std::ranges::find(renewed, key) != std::end(renewed)) return true;
-        }
+        const auto is_one_of = [key](std::initializer_list<std::string_view> keys) {
+            return std::ranges::find(keys, key) != keys.end();
+        };
+        // The packet of metadata is compared by what it says.
+        if (&before == &catalog_ && is_one_of({"DSS", "Extensions", "Metadata", "Version"})) return true;
+        if (&before == &info_ && is_one_of({"ModDate", "Producer"})) return true;
         if (&before == form_ && key == "SigFlags") return true;
         const bool is_list_of_fields =
             &before == form_ ? key == "Fields" : key == "Annots" && before.GetNameValue("Type") == "Page";
@@ -130,6 +134,7 @@ private:
     }
 
     IDictionary& catalog_;
+    IDictionary& info_;
     IDictionary* form_;
     std::vector<Pair> pending_;
     std::set<Pair> visited_;
@@ -138,9 +143,9 @@ private:
 
 } // namespace
 
-bool HasOnlyTimeStampsSince(IDictionary& signed_catalog, IDictionary& catalog)
+bool HasOnlyTimeStampsSince(CDocProps& signed_state, CDocProps& later_state)
 {
-    return CComparison(signed_catalog, catalog).FindsNothingElse();
+    return CComparison(signed_state, later_state).FindsNothingElse() && later_state.HasMetadataOf(signed_state);
 }
 
 } // namespace QV::PDF

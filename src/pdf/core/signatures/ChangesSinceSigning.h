@@ -3,11 +3,11 @@
 
 namespace QV::PDF {
 
-class IDictionary;
+class CDocProps;
 
-/// From the catalogs of the signed state and of a later one. Besides time stamps of the document, which must not show
-/// on a page, only the data that prove signatures later on may be new, and what every save renews: metadata and
-/// version.
-bool HasOnlyTimeStampsSince(IDictionary& signed_catalog, IDictionary& catalog);
+/// Between the signed state and a later one. Besides time stamps of the document, which must not show on a page, only
+/// the data that prove signatures later on may be new, and what every save renews: version, producer, dates and
+/// identity of the file.
+bool HasOnlyTimeStampsSince(CDocProps& signed_state, CDocProps& later_state);
 
 } // namespace QV::PDF

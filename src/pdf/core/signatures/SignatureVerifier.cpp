@@ -122,7 +122,7 @@ SignatureStatus CSignatureVerifier::GetValidStatus(bool may_certify)
     newest.GetSecurity().OpenLike(revision_->GetSecurity());
     // Reading the pages mends their tree, as it did in the other state.
     newest.GetDocProps().GetPageList();
-    if (HasOnlyTimeStampsSince(revision_->GetDocProps().GetCatalog(), newest.GetDocProps().GetCatalog()))
+    if (HasOnlyTimeStampsSince(revision_->GetDocProps(), newest.GetDocProps()))
         return SignatureStatus::CertifiedExtended;
     Log::WriteLine(2, "The document was changed, which its certification forbids");
     return SignatureStatus::Invalid;

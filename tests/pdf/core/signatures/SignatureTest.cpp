@@ -703,12 +703,31 @@ TEST_F(TimeStamps, AreAllThatAStrictCertificationAllows)
         corners->Set(3, dom.GetObjectStorage().MakeNumber(500));
     };
 
-    const std::string strict = certify(1), stamped = change(strict, stamp);
+    // Of what the document says of itself, only that may change which every save renews.
+    const auto add_proofs = [&](CDom& dom) {
+        stamp(dom);
+        CObjectStorage& storage = dom.GetObjectStorage();
+        IDictionary* proofs = storage.MakeDictionary();
+        proofs->Set("Certs", storage.MakeArray());
+        dom.GetDocProps().GetCatalog().Set("DSS", storage.MakeReference(proofs));
+        dom.GetDocProps().GetSaveOptions().update_metadata = true;
+    };
+    const auto set_title = [](CDom& dom) { dom.GetDocProps().SetInfoText(u"Title", u"Another contract"); };
+    const auto set_packet = [](CDom& dom) {
+        std::u16string packet = *dom.GetDocProps().GetMetadata();
+        dom.GetDocProps().SetMetadata(packet.replace(packet.find(u"application/pdf"), 15, u"text/plain"));
+    };
+
+    const std::string strict = certify(1), stamped = change(strict, stamp), proved = change(strict, add_proofs);
     EXPECT_EQ(Verify(strict), SignatureStatus::Certified);
     EXPECT_EQ(Verify(stamped), SignatureStatus::CertifiedExtended);
     EXPECT_EQ(Verify(change(stamped, stamp)), SignatureStatus::CertifiedExtended);
     EXPECT_EQ(Verify(change(stamped, annotate)), SignatureStatus::Invalid);
     EXPECT_EQ(Verify(change(strict, write)), SignatureStatus::Invalid);
     EXPECT_EQ(Verify(change(strict, hide)), SignatureStatus::Invalid);
+    EXPECT_EQ(Verify(proved), SignatureStatus::CertifiedExtended);
+    EXPECT_EQ(Verify(change(proved, add_proofs)), SignatureStatus::CertifiedExtended);
+    EXPECT_EQ(Verify(change(strict, set_title)), SignatureStatus::Invalid);
+    EXPECT_EQ(Verify(change(proved, set_packet)), SignatureStatus::Invalid);
     EXPECT_EQ(Verify(change(certify(2), annotate)), SignatureStatus::CertifiedExtended);
 }
