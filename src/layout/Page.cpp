@@ -1,8 +1,8 @@
 #include "layout/Page.h"
 
 #include "graphics/Limits.h"
+#include "graphics/PDFRenderOptions.h"
 #include "graphics/contexts/BitmapContext.h"
-#include "graphics/pages/PDFRenderOptions.h"
 #include "layout/DecoElement.h"
 #include "layout/LayoutDocument.h"
 #include "layout/LayoutRenderer.h"

@@ -1,6 +1,7 @@
 #include "system/Locale.h"
 
 #include "base/Ascii.h"
+#include "base/FreeWith.h"
 #include "base/Unicode.h"
 
 #include <langinfo.h>
@@ -15,17 +16,9 @@ namespace QV::OS {
 
 namespace {
 
-template<auto Close>
-struct SCloseWith {
-    template<class T>
-    void operator()(T* object) const
-    {
-        Close(object);
-    }
-};
-using DateFormatPtr = std::unique_ptr<UDateFormat, SCloseWith<udat_close>>;
-using NumberFormatPtr = std::unique_ptr<UNumberFormat, SCloseWith<unum_close>>;
-using CalendarPtr = std::unique_ptr<UCalendar, SCloseWith<ucal_close>>;
+using DateFormatPtr = std::unique_ptr<UDateFormat, SFreeWith<udat_close>>;
+using NumberFormatPtr = std::unique_ptr<UNumberFormat, SFreeWith<unum_close>>;
+using CalendarPtr = std::unique_ptr<UCalendar, SFreeWith<ucal_close>>;
 
 /// Calls a function of ICU that fills a buffer.
 template<class Function>

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/Exception.h"
+#include "base/FreeWith.h"
 
 #include <openssl/bio.h>
 #include <openssl/cms.h>
@@ -19,14 +20,6 @@
 
 namespace QV::OS {
 
-template<auto Free>
-struct SFreeWith {
-    template<class T>
-    void operator()(T* object) const
-    {
-        Free(object);
-    }
-};
 /// Frees a list, but not the certificates in it.
 inline void FreeList(STACK_OF(X509) * certificates)
 {

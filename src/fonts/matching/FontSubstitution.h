@@ -3,13 +3,11 @@
 //
 // What "ArialMT" leads to is decided in these steps; each is the only place for its question.
 //  1. `CFont` (fonts/objects/FontProgram.cpp): the program in the file, then the packs' standard fonts.
-//  2. `CFontSubstitution::FindName`: which family and style a PostScript name means, from SubstitutionTables.inc and
-//  the
-//     installed fonts.
+//  2. `CFontSubstitution::FindName`: which family and style a PostScript name means, from SubstitutionTables.inc
+//     and the installed fonts.
 //  3. `CFontSubstitution::Substitute`: a family that is sold under another name, from the same tables.
-//  4. `OS::CSystemFonts::FindFamily` (system/text/SystemFonts.cpp): the installed family, or what this machine has in
-//  its
-//     place.
+//  4. `OS::CSystemFonts::FindFamily` (system/text/SystemFonts.cpp): the installed family, or what this machine has
+//     in its place.
 //  5. The host's own fonts, where no family was found.
 //  6. `CFont` again: one of the packs' fonts that takes on any width, for simple fonts; Arial for composite ones.
 #pragma once

@@ -1,7 +1,7 @@
 #include "graphics/appearance/ControlPainter.h"
 
+#include "graphics/PDFRenderOptions.h"
 #include "graphics/appearance/TextEffect.h"
-#include "graphics/pages/PDFRenderOptions.h"
 
 namespace QV::Graphics {
 

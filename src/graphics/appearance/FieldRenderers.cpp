@@ -1,6 +1,6 @@
 // Text boxes, lists and combos: fields of forms while they are filled in.
+#include "graphics/PDFRenderOptions.h"
 #include "graphics/appearance/ControlRenderer.h"
-#include "graphics/pages/PDFRenderOptions.h"
 
 namespace QV::Graphics {
 

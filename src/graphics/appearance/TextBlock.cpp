@@ -1,9 +1,9 @@
 // Text of fields and notes, broken into lines.
 #include "fonts/matching/SystemFaces.h"
+#include "graphics/PDFRenderOptions.h"
 #include "graphics/appearance/CaretLine.h"
 #include "graphics/appearance/ControlLook.h"
 #include "graphics/appearance/TextEffect.h"
-#include "graphics/pages/PDFRenderOptions.h"
 #include "platform/App.h"
 
 #include <array>

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "graphics/Limits.h"
+#include "graphics/PDFRenderOptions.h"
 #include "graphics/pages/ObjectPaint.h"
-#include "graphics/pages/PDFRenderOptions.h"
 #include "pdf/content/images/ImageRaster.h"
 #include "pdf/content/interpreter/ContentWalker.h"
 #include "pdf/content/interpreter/GlyphOutlines.h"

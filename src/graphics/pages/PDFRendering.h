@@ -1,8 +1,8 @@
 // PDF pages and forms as renderings of a drawing context.
 #pragma once
 
+#include "graphics/PDFRenderOptions.h"
 #include "graphics/contexts/DrawingContext.h"
-#include "graphics/pages/PDFRenderOptions.h"
 #include "pdf/content/Page.h"
 
 namespace QV::Graphics {

@@ -4,11 +4,12 @@
 #include "graphics/pages/ContentPainter.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/content/interpreter/PathReceiver.h"
 
 namespace QV::Graphics {
 
 /// Runs the content of a page, then that of its annotations, and lets a painter paint it.
-class CPageRenderer final : private PDF::Content::IContentReceiver {
+class CPageRenderer final : private PDF::Content::CPathReceiver<PDF::Content::IContentReceiver> {
 public:
     /// Content space is mapped to the target by `matrix`.
     CPageRenderer(Drawing::Target& target, PDF::IDOMService& service, const qv_matrix& matrix,
@@ -40,13 +41,6 @@ public:
 private:
     void SaveState() override { painter_.SaveState(); }
     void RestoreState() override { painter_.RestoreState(); }
-    void MoveTo(double x, double y) override { path_.MoveTo(x, y); }
-    void LineTo(double x, double y) override { path_.LineTo(x, y); }
-    void CurveTo(double x1, double y1, double x2, double y2, double x3, double y3) override
-    {
-        path_.CubicTo(x1, y1, x2, y2, x3, y3);
-    }
-    void ClosePath() override { path_.Close(); }
     void PaintPath(const PDF::Content::PathPaint& paint) override;
     void BeginText() override { painter_.BeginText(); }
     void ShowGlyph(const PDF::Content::ShownGlyph& glyph) override { painter_.PaintGlyph(GetState(), glyph); }
@@ -82,7 +76,6 @@ private:
     PDF::IDOMService& service_;
     PDFRenderOptions options_;
     PDF::Content::CContentWalker walker_;
-    Drawing::GeometryBuilder path_;
     std::vector<bool> marked_content_;
     std::uint32_t hidden_depth_ = 0;
 

@@ -198,19 +198,6 @@ std::u16string CFormFields::MakeUniqueFieldName()
     }
 }
 
-void CFormFields::MoveChild(std::uint32_t index, IFormGroupNode& target)
-{
-    GetChildren().Move(index, GetDictionaryOf(target, GetObject()));
-}
-
-void CFormFields::RemoveChild(std::uint32_t index)
-{
-    if (IDictionary* child = GetChildren().Get(index))
-        RemoveFormNode(*child);
-    else
-        GetObject().GetArray("Fields")->Remove(index);
-}
-
 // All fields
 
 void CFormFields::BuildAppearances(bool clear)

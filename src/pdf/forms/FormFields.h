@@ -10,9 +10,9 @@
 
 namespace QV::PDF {
 
-class CFormFields final : public CDocObjectT<IFormFieldsEx, IFormGroupNode>, public ICatalogCollection {
+class CFormFields final : public CFormGroupT<IFormFieldsEx, IFormGroupNode>, public ICatalogCollection {
 public:
-    explicit CFormFields(IDictionary* form) : CDocObjectT(form), xfa_(*form) {}
+    explicit CFormFields(IDictionary* form) : CFormGroupT(form), xfa_(*form) {}
 
     std::uint32_t GetKind() const override { return 0x1004; }
     /// Once, before anybody else gets the form.
@@ -62,17 +62,6 @@ public:
     std::optional<std::u16string> GetPartialName() const override { return {}; }
     std::optional<std::u16string> GetFullName() const override { return {}; }
     ISmartPtr<IFormNode> GetParent() override { return nullptr; }
-    bool IsField() const override { return false; }
-    std::uint32_t GetChildCount() const override { return GetChildren().GetCount(); }
-    ISmartPtr<IFormNode> GetChild(std::uint32_t index) override { return CreateFormNode(GetChildren().Get(index)); }
-    std::int32_t FindChild(std::u16string_view name) const override { return GetChildren().Find(name); }
-    void MoveChildUp(std::uint32_t index) override { GetChildren().MoveUp(index); }
-    void MoveChildToGroup(std::uint32_t index, std::u16string_view name) override
-    {
-        GetChildren().MoveToGroup(index, name);
-    }
-    void MoveChild(std::uint32_t index, IFormGroupNode& target) override;
-    void RemoveChild(std::uint32_t index) override;
 
     // ICatalogCollection
 
@@ -81,7 +70,6 @@ public:
 private:
     const CFieldIndex& GetIndex() const { return CFieldIndex::Get(GetObject()); }
     CFieldIndex& GetNames() const { return CFieldIndex::GetNames(GetObject()); }
-    CChildNodes GetChildren() const { return CChildNodes(GetObject()); }
     IDictionary& GetFieldNamed(std::u16string_view name) const;
     /// Those of a group, or the one field, when an XML form has their values, too.
     std::vector<ISmartPtr<IFormField>> GetBoundFields(IDictionary& node);

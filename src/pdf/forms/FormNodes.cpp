@@ -99,6 +99,14 @@ void CChildNodes::Move(std::uint32_t index, IDictionary& target)
     Take(index);
 }
 
+void CChildNodes::Remove(std::uint32_t index)
+{
+    if (IDictionary* child = Get(index))
+        RemoveFormNode(*child);
+    else
+        GetList()->Remove(index);
+}
+
 void CChildNodes::MoveUp(std::uint32_t index)
 {
     if (key_ == "Fields") ThrowError(Error::InvalidUse);
@@ -158,19 +166,6 @@ void RemoveFormNode(IDictionary& node)
 ISmartPtr<IFormNode> CFormGroupNode::GetParent()
 {
     return GetParentNode(GetObject());
-}
-
-void CFormGroupNode::MoveChild(std::uint32_t index, IFormGroupNode& target)
-{
-    GetChildren().Move(index, GetDictionaryOf(target, GetObject()));
-}
-
-void CFormGroupNode::RemoveChild(std::uint32_t index)
-{
-    if (IDictionary* child = GetChildren().Get(index))
-        RemoveFormNode(*child);
-    else
-        GetObject().GetArray("Kids")->Remove(index);
 }
 
 } // namespace QV::PDF

@@ -19,6 +19,8 @@ public:
     void MoveUp(std::uint32_t index);
     void MoveToGroup(std::uint32_t index, std::u16string_view name);
     void Move(std::uint32_t index, IDictionary& target);
+    /// With all that is in it and its widgets.
+    void Remove(std::uint32_t index);
     /// Puts a new node at the end.
     void Add(IDictionary& node);
     /// An empty one at the end. The caller knows that the name is free.
@@ -36,15 +38,11 @@ private:
 /// With everything below it and all widgets on their pages.
 void RemoveFormNode(IDictionary& node);
 
-class CFormGroupNode final : public CDocObjectT<IFormGroupNode> {
+/// A wrapper whose object has fields and groups below it. Of its interfaces one is `IFormGroupNode`.
+template<class... Interfaces>
+class CFormGroupT : public CDocObjectT<Interfaces...> {
 public:
-    explicit CFormGroupNode(IDictionary* group) : CDocObjectT(group) {}
-
-    std::optional<std::u16string> GetPartialName() const override { return PDF::GetPartialName(GetObject()); }
-    std::optional<std::u16string> GetFullName() const override { return PDF::GetFullName(GetObject()); }
-    ISmartPtr<IFormNode> GetParent() override;
     bool IsField() const override { return false; }
-
     std::uint32_t GetChildCount() const override { return GetChildren().GetCount(); }
     ISmartPtr<IFormNode> GetChild(std::uint32_t index) override { return CreateFormNode(GetChildren().Get(index)); }
     std::int32_t FindChild(std::u16string_view name) const override { return GetChildren().Find(name); }
@@ -53,11 +51,24 @@ public:
     {
         GetChildren().MoveToGroup(index, name);
     }
-    void MoveChild(std::uint32_t index, IFormGroupNode& target) override;
-    void RemoveChild(std::uint32_t index) override;
+    void MoveChild(std::uint32_t index, IFormGroupNode& target) override
+    {
+        GetChildren().Move(index, GetDictionaryOf(target, this->GetObject()));
+    }
+    void RemoveChild(std::uint32_t index) override { GetChildren().Remove(index); }
 
-private:
-    CChildNodes GetChildren() const { return CChildNodes(GetObject()); }
+protected:
+    using CDocObjectT<Interfaces...>::CDocObjectT;
+    CChildNodes GetChildren() const { return CChildNodes(this->GetObject()); }
+};
+
+class CFormGroupNode final : public CFormGroupT<IFormGroupNode> {
+public:
+    explicit CFormGroupNode(IDictionary* group) : CFormGroupT(group) {}
+
+    std::optional<std::u16string> GetPartialName() const override { return PDF::GetPartialName(GetObject()); }
+    std::optional<std::u16string> GetFullName() const override { return PDF::GetFullName(GetObject()); }
+    ISmartPtr<IFormNode> GetParent() override;
 };
 
 /// Code 0x4007 for what can't be the name of one node.

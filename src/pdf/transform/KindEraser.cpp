@@ -1,6 +1,7 @@
 #include "pdf/transform/KindEraser.h"
 
 #include "pdf/content/interpreter/ContentRewriter.h"
+#include "pdf/content/interpreter/PathReceiver.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "system/drawing/Shapes.h"
@@ -9,11 +10,11 @@ namespace QV::PDF::Content {
 
 namespace {
 
-class CContentCleaner final : public CContentRewriter {
+class CContentCleaner final : public CPathReceiver<CContentRewriter> {
 public:
     CContentCleaner(CKindEraser& eraser, const ISmartPtr<CContentStream>& content, IDictionary& owner,
                     IDictionary* resources, const qv_matrix& matrix)
-        : CContentRewriter(content, owner, resources, matrix),
+        : CPathReceiver(content, owner, resources, matrix),
           eraser_(eraser)
     {}
 
@@ -22,13 +23,6 @@ public:
     const std::unordered_set<const IObject*>& GetFonts() const { return fonts_; }
 
 private:
-    void MoveTo(double x, double y) override { path_.MoveTo(x, y); }
-    void LineTo(double x, double y) override { path_.LineTo(x, y); }
-    void CurveTo(double x1, double y1, double x2, double y2, double x3, double y3) override
-    {
-        path_.CubicTo(x1, y1, x2, y2, x3, y3);
-    }
-    void ClosePath() override { path_.Close(); }
     void PaintPath(const PathPaint& paint) override { paint_ = paint; }
     void PaintShading(IDictionary& shading) override { shading_ = &shading; }
     void DrawImage(IStreamObject& image) override { object_ = &image; }
@@ -110,7 +104,6 @@ private:
     }
 
     CKindEraser& eraser_;
-    Drawing::GeometryBuilder path_;
     PathPaint paint_;
     // What the last operator showed.
     IDictionary* shading_ = nullptr;

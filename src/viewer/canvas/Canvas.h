@@ -6,11 +6,11 @@
 #include "viewer/UndoStack.h"
 #include "viewer/ViewerConfig.h"
 #include "viewer/canvas/History.h"
+#include "viewer/canvas/MediaPlace.h"
 #include "viewer/canvas/PageCache.h"
 #include "viewer/canvas/PageLayout.h"
 #include "viewer/canvas/Thumbs.h"
 #include "viewer/canvas/ZoomScale.h"
-#include "viewer/controllers/MediaPlace.h"
 
 namespace QV::Viewer {
 

@@ -1,6 +1,6 @@
 // How annotations and fields look in a viewer, and how it marks them.
+#include "graphics/PDFRenderOptions.h"
 #include "graphics/contexts/BlockBudget.h"
-#include "graphics/pages/PDFRenderOptions.h"
 #include "pdf/annots/marks/TextMarks.h"
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/xoforms/XOForm.h"

@@ -1,6 +1,6 @@
 #include "viewer/controllers/PDFController.h"
 
-#include "graphics/pages/PDFRenderOptions.h"
+#include "graphics/PDFRenderOptions.h"
 #include "pdf/content/xoforms/RichContent.h"
 #include "pdf/navigation/ActionKinds.h"
 #include "platform/Log.h"

@@ -1,6 +1,6 @@
 #include "content/RichContent.h"
+#include "graphics/PDFRenderOptions.h"
 #include "graphics/contexts/BitmapContext.h"
-#include "graphics/pages/PDFRenderOptions.h"
 #include "pdf/annots/Annots.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/xoforms/XOForm.h"

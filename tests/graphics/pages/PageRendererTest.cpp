@@ -1,8 +1,8 @@
 // What small contents must show at a point of a page of 100 by 100 units. Other renderers agree on all of them.
 #include "content/objects/ContentWalk.h"
+#include "graphics/PDFRenderOptions.h"
 #include "graphics/PrintedSheet.h"
 #include "graphics/contexts/BitmapContext.h"
-#include "graphics/pages/PDFRenderOptions.h"
 #include "graphics/pages/PDFRendering.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/content/pages/Pages.h"

@@ -1,5 +1,6 @@
 #include "pdf/annots/media/Scenes3D.h"
 
+#include "base/Ascii.h"
 #include "pdf/annots/media/MediaClips.h"
 #include "pdf/content/colors/ColorSpace.h"
 #include "pdf/core/objects/ListOwner.h"
@@ -67,7 +68,8 @@ public:
     Measure3D GetMeasureType() const override
     {
         std::string name(GetObject().GetNameValue("Subtype"));
-        for (char& letter : name) letter = letter >= 'a' && letter <= 'z' ? char(letter - 'a' + 'A') : letter;
+        for (char& letter : name)
+            if (Ascii::IsSmallLetter(letter)) letter = char(letter - 'a' + 'A');
         return Type.Find(name).value_or(Measure3D::Unknown);
     }
     void SetMeasureType(Measure3D type) override

@@ -1,6 +1,7 @@
 #include "pdf/content/interpreter/ContentBounds.h"
 
 #include "pdf/content/interpreter/GlyphOutlines.h"
+#include "pdf/content/interpreter/PathReceiver.h"
 #include "pdf/content/interpreter/StrokePen.h"
 #include "pdf/content/operators/ResourceWalker.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -20,7 +21,7 @@ bool HasSoftMask(const IDictionary& image)
     return image.Get("SMask") || image.GetNumber("SMaskInData", 0) != 0;
 }
 
-class CContentAnalyzer final : public IContentReceiver {
+class CContentAnalyzer final : public CPathReceiver<IContentReceiver> {
 public:
     CContentAnalyzer(IDOMService& service, const qv_rect& box, std::uint32_t flags)
         : walker_(*this, service),
@@ -47,14 +48,6 @@ private:
 
     void SaveState() override { clips_.push_back(clips_.back()); }
     void RestoreState() override { clips_.pop_back(); }
-
-    void MoveTo(double x, double y) override { path_.MoveTo(x, y); }
-    void LineTo(double x, double y) override { path_.LineTo(x, y); }
-    void CurveTo(double x1, double y1, double x2, double y2, double x3, double y3) override
-    {
-        path_.CubicTo(x1, y1, x2, y2, x3, y3);
-    }
-    void ClosePath() override { path_.Close(); }
     void PaintPath(const PathPaint& paint) override
     {
         const Drawing::GeometryPtr path = std::exchange(path_, {}).Finish();
@@ -189,7 +182,6 @@ private:
     IDOMService& service_;
     qv_rect box_;
     std::uint32_t flags_;
-    Drawing::GeometryBuilder path_;
     CGlyphOutlines& outlines_;
     qv_rect text_clip_, painted_;
     std::vector<std::optional<qv_rect>> clips_{std::nullopt};

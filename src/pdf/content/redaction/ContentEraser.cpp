@@ -2,6 +2,7 @@
 
 #include "pdf/content/images/ImageRaster.h"
 #include "pdf/content/interpreter/ContentRewriter.h"
+#include "pdf/content/interpreter/PathReceiver.h"
 #include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -33,11 +34,11 @@ private:
     std::vector<TextItem> items_;
 };
 
-class CContentEraser final : public CContentRewriter {
+class CContentEraser final : public CPathReceiver<CContentRewriter> {
 public:
     CContentEraser(CAreaEraser& eraser, IDictionary& owner, const ISmartPtr<CContentStream>& content,
                    IDictionary* resources, const qv_matrix& matrix)
-        : CContentRewriter(content, owner, resources, matrix),
+        : CPathReceiver(content, owner, resources, matrix),
           eraser_(eraser),
           base_(matrix)
     {}
@@ -217,22 +218,22 @@ private:
 
     void MoveTo(double x, double y) override
     {
-        path_.MoveTo(x, y);
+        CPathReceiver::MoveTo(x, y);
         line_.MoveTo(x, y, false);
     }
     void LineTo(double x, double y) override
     {
-        path_.LineTo(x, y);
+        CPathReceiver::LineTo(x, y);
         line_.LineTo(x, y);
     }
     void CurveTo(double x1, double y1, double x2, double y2, double x3, double y3) override
     {
-        path_.CubicTo(x1, y1, x2, y2, x3, y3);
+        CPathReceiver::CurveTo(x1, y1, x2, y2, x3, y3);
         line_.CubicTo(x1, y1, x2, y2, x3, y3);
     }
     void ClosePath() override
     {
-        path_.Close();
+        CPathReceiver::ClosePath();
         line_.Close();
     }
     void PaintPath(const PathPaint& paint) override { paint_ = paint; }
@@ -371,7 +372,7 @@ private:
     std::map<const IFontEx*, LineShape> shapes_;
 
     /// The path as an area, and as a line.
-    Drawing::GeometryBuilder path_, line_;
+    Drawing::GeometryBuilder line_;
     PathPaint paint_;
 
     /// What the last `Do` showed, and where.

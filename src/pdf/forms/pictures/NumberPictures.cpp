@@ -388,8 +388,7 @@ std::optional<std::u16string> ReadNumberPicture(std::u16string_view text, std::u
     if (text.empty()) return u"";
     const CLocaleGuard guard(locale);
     const std::vector<SPictureAlternative> alternatives = ReadPicture(picture, locale);
-    if (GetFixedText(alternatives, PictureUse::Null) == text) return u"";
-    if (GetFixedText(alternatives, PictureUse::Zero) == text) return u"0";
+    if (auto fixed = ReadFixedText(alternatives, text)) return fixed;
     for (const SPictureAlternative& alternative : alternatives) {
         SNumberPicture number;
         if (!number.Read(alternative)) continue;

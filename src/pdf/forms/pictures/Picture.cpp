@@ -249,6 +249,14 @@ std::optional<std::u16string> GetFixedText(const std::vector<SPictureAlternative
     return text;
 }
 
+std::optional<std::u16string> ReadFixedText(const std::vector<SPictureAlternative>& alternatives,
+                                            std::u16string_view shown)
+{
+    if (GetFixedText(alternatives, PictureUse::Null) == shown) return u"";
+    if (GetFixedText(alternatives, PictureUse::Zero) == shown) return u"0";
+    return std::nullopt;
+}
+
 bool CPictureInput::Skip(std::u16string_view text)
 {
     const auto is_same = [](char16_t one, char16_t other) { return one == other || (IsBlank(one) && IsBlank(other)); };

@@ -41,6 +41,9 @@ std::vector<SPictureAlternative> ReadPicture(std::u16string_view picture, OS::IL
 
 /// What an alternative writes that has no symbols; nothing without such an alternative.
 std::optional<std::u16string> GetFixedText(const std::vector<SPictureAlternative>& alternatives, PictureUse use);
+/// The way back: an empty text or "0", where the shown one is that for nothing or for zero.
+std::optional<std::u16string> ReadFixedText(const std::vector<SPictureAlternative>& alternatives,
+                                            std::u16string_view shown);
 
 /// Puts the locale back that was selected before.
 class CLocaleGuard {

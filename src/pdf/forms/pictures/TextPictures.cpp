@@ -88,8 +88,7 @@ std::optional<std::u16string> ReadTextPicture(std::u16string_view text, std::u16
     if (text.empty()) return u"";
     const CLocaleGuard guard(locale);
     const std::vector<SPictureAlternative> alternatives = ReadPicture(picture, locale);
-    if (GetFixedText(alternatives, PictureUse::Null) == text) return u"";
-    if (GetFixedText(alternatives, PictureUse::Zero) == text) return u"0";
+    if (auto fixed = ReadFixedText(alternatives, text)) return fixed;
     return ApplyText(alternatives, text, false);
 }
 

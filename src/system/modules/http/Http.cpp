@@ -1,4 +1,5 @@
 // HTTP over libcurl, one easy handle for each request.
+#include "base/FreeWith.h"
 #include "system/HttpModule.h"
 
 #include <curl/curl.h>
@@ -15,14 +16,6 @@ constexpr long ConnectSeconds = 30;
 constexpr long SilentSeconds = 30;
 constexpr int MaximumRedirects = 10;
 
-template<auto Free>
-struct SFreeWith {
-    template<class T>
-    void operator()(T* object) const
-    {
-        Free(object);
-    }
-};
 using HandlePtr = std::unique_ptr<CURL, SFreeWith<curl_easy_cleanup>>;
 using UrlPtr = std::unique_ptr<CURLU, SFreeWith<curl_url_cleanup>>;
 using HeadersPtr = std::unique_ptr<curl_slist, SFreeWith<curl_slist_free_all>>;

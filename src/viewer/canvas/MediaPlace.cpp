@@ -1,4 +1,4 @@
-#include "viewer/controllers/MediaPlace.h"
+#include "viewer/canvas/MediaPlace.h"
 
 #include "viewer/canvas/Canvas.h"
 
