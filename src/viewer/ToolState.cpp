@@ -1,5 +1,6 @@
 #include "viewer/ToolState.h"
 
+#include "graphics/appearance/Controls.h"
 #include "pdf/core/DocumentEx.h"
 #include "pdf/core/Dom.h"
 #include "viewer/Viewer.h"
@@ -98,6 +99,12 @@ PDF::IDocumentEx* CToolSteps::GetPDFDocument() const
 void CToolSteps::MarkDocument() const
 {
     if (PDF::IDocumentEx* document = GetPDFDocument()) document->GetDOMService().SetModified();
+}
+
+bool CToolSteps::Take(Controls::InputResult result) const
+{
+    if (result == Controls::InputResult::Changed) RedrawOverlay();
+    return result == Controls::InputResult::Changed || result == Controls::InputResult::Handled;
 }
 
 std::uint64_t CToolSteps::GetDocumentChange() const

@@ -10,6 +10,10 @@ namespace QV::PDF {
 class IDocumentEx;
 }
 
+namespace QV::Controls {
+enum class InputResult : std::uint32_t;
+}
+
 namespace QV::Viewer {
 
 /// What became of an event that a tool has told.
@@ -73,8 +77,9 @@ protected:
     };
     /// To be called after each.
     void FinishStep() const;
-    /// What a tracker answers; true when it has used the message.
+    /// What a tracker or a control answers; true when it has used the message.
     bool Take(TrackerResult result) const;
+    bool Take(Controls::InputResult result) const;
     /// Null for documents of other kinds.
     PDF::IDocumentEx* GetPDFDocument() const;
     /// Another one after each change of the document. 0 for kinds that can't be changed.

@@ -2,6 +2,7 @@
 #include "codecs/images/ColorProfile.h"
 #include "codecs/images/ImageFiles.h"
 #include "platform/Log.h"
+#include "platform/graphics/FrameChain.h"
 #include "platform/streams/ByteStreams.h"
 
 namespace QV::Graphics {
@@ -98,17 +99,12 @@ ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& pro
     const std::uint32_t count = decoder ? decoder->GetFrameCount() : 0;
     if (count == 0) ThrowError(Error::InvalidFormat);
     COutputBudget budget;
-    ISmartPtr<CStreamBitmap> first, last;
+    CFrameChain frames;
     for (std::uint32_t index = 0; index < count; ++index) {
         const auto frame = decoder->OpenFrame(index);
-        const ISmartPtr<CStreamBitmap> next = ReadPicture(*frame, profile, budget);
-        if (last)
-            last->SetAttachment(next);
-        else
-            first = next;
-        last = next;
+        frames.Add(ReadPicture(*frame, profile, budget));
     }
-    return first;
+    return frames.GetFirst();
 }
 
 ISmartPtr<Drawing::Bitmap> LoadWICBitmap(const StreamPtr& file, const StreamPtr& profile)

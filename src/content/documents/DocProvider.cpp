@@ -7,6 +7,7 @@
 #include "graphics/contexts/BitmapContext.h"
 #include "graphics/printing/PrintProvider.h"
 #include "platform/documents/TextSearch.h"
+#include "platform/graphics/FrameChain.h"
 #include "platform/web/Uri.h"
 
 namespace QV {
@@ -211,16 +212,10 @@ ISmartPtr<Graphics::IBitmapData> CRCDocProvider::RenderPages(const CColorValue& 
                                                              std::uint32_t first, std::uint32_t last)
 {
     constexpr double units_per_inch = 72;
-    ISmartPtr<Graphics::IBitmapDataEx> chain, end;
-    for (std::uint32_t count = CheckRange(first, last); count-- > 0; ++first) {
-        const ISmartPtr<Graphics::IBitmapDataEx> picture = RenderPage(first, background, resolution / units_per_inch);
-        if (end)
-            end->SetAttachment(picture);
-        else
-            chain = picture;
-        end = picture;
-    }
-    return chain;
+    Graphics::CFrameChain pictures;
+    for (std::uint32_t count = CheckRange(first, last); count-- > 0; ++first)
+        pictures.Add(RenderPage(first, background, resolution / units_per_inch));
+    return pictures.GetFirst();
 }
 
 } // namespace QV

@@ -141,29 +141,21 @@ public:
     explicit CTextWriter(CContentStream& output) : output_(output) {}
     ~CTextWriter() { Flush(); }
 
-    void AddBytes(std::string_view bytes)
-    {
-        if (bytes.empty()) return;
-        if (items_.empty() || items_.back().adjustment != 0) items_.emplace_back();
-        items_.back().bytes += bytes;
-    }
-    void AddMove(double thousandths)
-    {
-        if (items_.empty()) items_.emplace_back();
-        items_.back().adjustment += thousandths;
-    }
+    void AddBytes(std::string_view bytes) { items_.AddBytes(bytes); }
+    void AddMove(double thousandths) { items_.AddMove(thousandths); }
     void Flush()
     {
-        if (items_.size() == 1 && items_[0].adjustment == 0)
-            output_.Add<Operator_Tj>(items_[0].bytes);
-        else if (!items_.empty())
-            output_.AddText(items_);
-        items_.clear();
+        const std::vector<TextItem>& items = items_.Get();
+        if (items.size() == 1 && items[0].adjustment == 0)
+            output_.Add<Operator_Tj>(items[0].bytes);
+        else if (!items.empty())
+            output_.AddText(items);
+        items_ = {};
     }
 
 private:
     CContentStream& output_;
-    std::vector<TextItem> items_;
+    CTextItems items_;
 };
 
 } // namespace

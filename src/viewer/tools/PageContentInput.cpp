@@ -19,12 +19,6 @@ constexpr std::uint32_t MoveCursor = 11;
 
 // Editors
 
-bool CToolPageContent::Take(InputResult result) const
-{
-    if (result == InputResult::Changed) RedrawOverlay();
-    return result == InputResult::Changed || result == InputResult::Handled;
-}
-
 bool CToolPageContent::OnKey(std::uint32_t key, std::uint32_t flags)
 {
     const ToolPtr hold(this);

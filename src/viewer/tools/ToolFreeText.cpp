@@ -134,12 +134,6 @@ void CToolFreeText::Commit()
     if (const ControlPtr control = control_; control && place_.HasAnnot(*annotation_)) control->Commit(false);
 }
 
-bool CToolFreeText::Take(InputResult result) const
-{
-    if (result == InputResult::Changed) RedrawOverlay();
-    return result == InputResult::Changed || result == InputResult::Handled;
-}
-
 bool CToolFreeText::SendToControl(std::int32_t x, std::int32_t y, std::uint32_t message)
 {
     const ControlPtr control = control_;

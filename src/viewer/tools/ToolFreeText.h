@@ -48,8 +48,6 @@ private:
     void PlaceControl();
     void SetControlFocus(bool focused);
     bool SendToControl(std::int32_t x, std::int32_t y, std::uint32_t message);
-    bool Take(Controls::InputResult result) const;
-    using CToolSteps::Take;
 
     // The box
     bool PressAnnot(std::int32_t x, std::int32_t y, std::uint32_t message);

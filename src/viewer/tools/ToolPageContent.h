@@ -80,8 +80,6 @@ private:
     void CloseEditors();
     void PlaceText();
     bool IsEditing() const { return text_control_ || shape_tool_; }
-    bool Take(Controls::InputResult result) const;
-    using CToolSteps::Take;
     bool SendToEditors(std::int32_t x, std::int32_t y, std::uint32_t message);
 
     // Selecting

@@ -100,12 +100,6 @@ void CToolTextBox::SetFocused(bool focused)
     RedrawOverlay();
 }
 
-bool CToolTextBox::Take(InputResult result) const
-{
-    if (result == InputResult::Changed) RedrawOverlay();
-    return result == InputResult::Changed || result == InputResult::Handled;
-}
-
 bool CToolTextBox::SendToControl(std::int32_t x, std::int32_t y, std::uint32_t message)
 {
     const ControlPtr control = control_;

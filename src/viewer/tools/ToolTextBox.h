@@ -43,8 +43,6 @@ private:
 
     void CloseEditor();
     void ApplyRules();
-    bool Take(Controls::InputResult result) const;
-    using CToolSteps::Take;
     bool SendToControl(std::int32_t x, std::int32_t y, std::uint32_t message);
 
     ISmartPtr<XHTML::ITextBox> box_;

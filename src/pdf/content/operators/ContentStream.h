@@ -27,6 +27,26 @@ struct TextItem {
     double adjustment = 0;
 };
 
+/// Those of one operator in the making. Text that follows without a move joins the piece before.
+class CTextItems {
+public:
+    void AddBytes(std::string_view bytes)
+    {
+        if (bytes.empty()) return;
+        if (items_.empty() || items_.back().adjustment != 0) items_.emplace_back();
+        items_.back().bytes += bytes;
+    }
+    void AddMove(double thousandths)
+    {
+        if (items_.empty()) items_.emplace_back();
+        items_.back().adjustment += thousandths;
+    }
+    const std::vector<TextItem>& Get() const { return items_; }
+
+private:
+    std::vector<TextItem> items_;
+};
+
 /// Operators and all that they hold live as long as the stream, or as the one that they were moved to. Whoever walks
 /// them holds a reference: pages drop their content when they fall out of use.
 class CContentStream final : public CRefCounter<IRefObject> {

@@ -1,7 +1,7 @@
 // The pictures that all pages show, and all pages as one picture.
 #include "pdf/content/images/Images.h"
 #include "pdf/content/pages/Pages.h"
-#include "platform/graphics/BitmapData.h"
+#include "platform/graphics/FrameChain.h"
 
 namespace QV::PDF {
 
@@ -20,17 +20,14 @@ ISmartPtr<Graphics::IBitmapData> CPages::RenderPages(const BackgroundColor& back
     constexpr double dots_per_inch = 96;
     if (last == LastPage) last = GetCount() - 1;
     if (first > last || last >= GetCount()) ThrowError(Error::InvalidParam);
-    ISmartPtr<Graphics::IBitmapData> picture;
-    ISmartPtr<Graphics::IBitmapDataEx> previous;
+    Graphics::CFrameChain pictures;
     for (std::uint32_t index = first; index <= last; ++index) {
         const ISmartPtr<IPageEx> page = GetPage(index);
         const qv_matrix matrix = page->GetDisplayMatrix(1, rotation, 0, 0, dots_per_inch);
-        const auto frame = page->RenderToBitmap(background, &matrix, flags, annotation_mask);
-        if (!picture) picture = frame;
-        if (previous) previous->SetAttachment(frame);
-        previous = QueryInterface<Graphics::IBitmapDataEx>(frame);
+        const auto picture = page->RenderToBitmap(background, &matrix, flags, annotation_mask);
+        pictures.Add(QueryInterface<Graphics::IBitmapDataEx>(picture));
     }
-    return picture;
+    return pictures.GetFirst();
 }
 
 } // namespace QV::PDF

@@ -15,25 +15,6 @@ namespace {
 /// Of lines that take the place of curves, in points.
 constexpr double Tolerance = 0.01;
 
-/// A text operator without some of its codes. What is taken out leaves a gap of the same width.
-class CTextCutter {
-public:
-    void AddBytes(std::string_view bytes)
-    {
-        if (items_.empty() || items_.back().adjustment != 0) items_.emplace_back();
-        items_.back().bytes += bytes;
-    }
-    void AddMove(double thousandths)
-    {
-        if (items_.empty()) items_.emplace_back();
-        items_.back().adjustment += thousandths;
-    }
-    const std::vector<TextItem>& GetItems() const { return items_; }
-
-private:
-    std::vector<TextItem> items_;
-};
-
 class CContentEraser final : public CPathReceiver<CContentRewriter> {
 public:
     CContentEraser(CAreaEraser& eraser, IDictionary& owner, const ISmartPtr<CContentStream>& content,
@@ -128,26 +109,26 @@ private:
         if (!is_hit) return &op;
         NoteRemoval();
         AddLineMove(op);
-        CTextCutter cutter;
+        CTextItems items;
         auto glyph = glyphs.begin();
         const COperandArray* array = GetItems(op);
         const std::uint32_t count = array ? array->size() : 1;
         for (std::uint32_t item = 0; item < count; ++item) {
-            if (array && (*array)[item].IsNumber()) cutter.AddMove((*array)[item].GetNumber());
+            if (array && (*array)[item].IsNumber()) items.AddMove((*array)[item].GetNumber());
             const std::string_view text = array ? (*array)[item].GetString() : GetBytes(op);
             for (; glyph != glyphs.end() && glyph->origin.item == item; ++glyph) {
                 const std::string_view bytes =
                     text.substr(glyph->origin.begin, glyph->origin.end - glyph->origin.begin);
                 if (IsHit(*glyph)) {
                     HideGlyphContent(*glyph);
-                    cutter.AddMove(GetGap(*glyph, bytes));
+                    items.AddMove(GetGap(*glyph, bytes));
                 } else {
-                    cutter.AddBytes(bytes);
+                    items.AddBytes(bytes);
                     NoteClip(false);
                 }
             }
         }
-        GetOutput().AddText(cutter.GetItems());
+        GetOutput().AddText(items.Get());
         return nullptr;
     }
     /// Glyphs may be whole words, in letters of another font.
