@@ -80,7 +80,8 @@ private:
         const CDepthGuard guard(depth_, DeepestProperty);
         const std::vector<std::u16string_view> declared = Declare(holder);
         for (const XML::Attribute* one = holder.GetFirstAttribute(); one; one = one->GetNextAttribute()) {
-            std::u16string name = IsDeclaration(*one) ? form : GetFullName(*one);
+            if (IsDeclaration(*one)) continue;
+            std::u16string name = GetFullName(*one);
             if (name != about && name != form) entries.emplace_back(std::move(name), one->GetValue());
         }
         for (const XML::Node* node = holder.GetFirstChild(); node; node = node->GetNextSibling()) {
