@@ -146,7 +146,7 @@ void IDictEntries::Set(CObjectStorage& storage, std::string_view key, IObject* v
     if (index < entries_.size() && entries_[index].key == key)
         entries_[index].value = value;
     else
-        entries_.Insert(storage.GetHeap(), index, {storage.Keep(key), value});
+        entries_.Insert(storage.GetHeap(), index, {storage.KeepName(key), value});
 }
 
 void IDictEntries::Assign(OS::CClusterHeap& heap, std::span<const Entry> entries)

@@ -89,8 +89,6 @@ private:
     std::vector<Step> pending_;
 };
 
-constexpr std::uint32_t most_in_memory = 64 << 20;
-
 /// What documents made of many others have got from these may be more than memory holds: beyond a bound it lies in one
 /// temporary file.
 class CTakenData final : public CBaseMemObject {
@@ -98,6 +96,7 @@ public:
     /// Null while there is room in memory.
     StreamPtr MoveToFile(IStream& data)
     {
+        constexpr std::uint64_t most_in_memory = 16 << 20;
         const std::uint64_t size = data.GetSize();
         if (in_memory_ + size > most_in_memory && !file_) file_ = CreateTempFileStream();
         if (!file_) {
@@ -122,20 +121,25 @@ StreamPtr CopyData(IStreamObject& stream, IDOMService& target)
     const bool comes_from_outside = &stream.GetOwner() != &target;
     if (StreamPtr copy = data && comes_from_outside ? target.GetCache<CTakenData>().MoveToFile(*data) : nullptr)
         return copy;
+    constexpr std::uint32_t largest_in_memory = 64 << 20;
     const ISmartPtr<ISmartStream> copy = CreateMemoryStream();
-    copy->SetMemoryLimit(most_in_memory);
+    copy->SetMemoryLimit(largest_in_memory);
     if (data) CopyStreamData(*data, *copy);
     copy->Rewind();
     return copy;
 }
 
+/// Set one by one, they would leave room behind each time they outgrow it.
 void CopyEntries(IDictionary& source, IDictionary& copy, IIndirectCloner* cloner)
 {
     CObjectStorage& storage = copy.GetFactory();
+    std::vector<IDictEntries::Entry> entries;
+    entries.reserve(source.GetCount());
     for (const auto& entry : source.GetEntries()) {
         IObject* value = cloner ? cloner->CloneEntry(source, entry.key, entry.value) : entry.value->Clone(storage);
-        if (value) copy.GetEntries().Set(storage, entry.key, value);
+        if (value) entries.push_back({storage.KeepName(entry.key), value});
     }
+    copy.GetEntries().Assign(storage.GetHeap(), entries);
 }
 
 } // namespace
@@ -156,6 +160,7 @@ IObject* IObject::Clone(CObjectStorage& storage, IIndirectCloner* cloner)
     case ObjectType::Indirect: return storage.MakeReference(static_cast<IIndirect*>(this)->Resolve());
     case ObjectType::Array: {
         IArray* copy = storage.MakeArray();
+        copy->GetElements().Reserve(storage.GetHeap(), static_cast<IArray*>(this)->GetCount());
         for (IObject* value : static_cast<IArray*>(this)->GetElements())
             copy->Add(cloner ? cloner->CloneObject(value) : value->Clone(storage));
         return copy;

@@ -33,6 +33,20 @@ TEST(Import, CopiesEachObjectOnce)
     EXPECT_TRUE(As<IDictionary>(target.Import(font))->GetRaw("New"));
 }
 
+TEST(Import, DataBeyondWhatMemoryShouldHold)
+{
+    CDom target;
+    std::vector<IStreamObject*> copies;
+    const std::string contents[] = {std::string(17 << 20, 'a'), "second", "", "fourth"};
+    for (const std::string& content : contents) {
+        CDom source;
+        copies.push_back(
+            As<IStreamObject>(target.Import(source.GetObjectStorage().MakeStream(Tools::MakeStream(content)))));
+    }
+    for (std::size_t index = 0; index < copies.size(); ++index)
+        EXPECT_TRUE(Tools::ReadAll(*copies[index]->GetDecodedData()) == contents[index]) << index;
+}
+
 TEST(Import, LongChainsAndFailures)
 {
     CDom source, target;
