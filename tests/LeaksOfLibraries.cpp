@@ -3,11 +3,17 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 
 extern "C" const char* __lsan_default_suppressions()
 {
-    // Scanners' drivers are unloaded by then, and have no name any more; our own code copies no texts this way.
-    return "leak:__interceptor_strdup\n"
-           "leak:libfontconfig\n"
+    return "leak:libfontconfig\n"
            "leak:libglib-2.0\n"
            "leak:libpulse\n"
            "leak:libsane\n"
            "leak:libxcb-imdkit\n";
 }
+
+#ifdef __SANITIZE_ADDRESS__
+/// Drivers of scanners are unloaded before leaks are looked for, and would have no name any more.
+extern "C" __attribute__((visibility("default"))) int dlclose(void*)
+{
+    return 0;
+}
+#endif

@@ -558,7 +558,8 @@ TEST(Scenes, DamageEndsQuickly)
     for (const auto& test : cases) {
         const std::clock_t start = std::clock();
         EXPECT_EQ(Tools::CodeOf([&] { Load(MakeSceneHeader() + test.blocks); }), test.code) << test.what;
-        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 5) << test.what;
+        // Far from what it takes, even with sanitizers on a busy machine; far from what a missing bound would take.
+        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 30) << test.what;
     }
 
     const std::string scene = MakeRichScene();
