@@ -67,7 +67,8 @@ public:
     {
         if (!GetChannels() || !GetBits() || GetBits() >= 64) return false;
         switch (GetFormat()) {
-        case WaveFormat::Linear:
+        // Others would have to be taken apart bit by bit.
+        case WaveFormat::Linear: return GetBits() % 8 == 0;
         case WaveFormat::ALaw:
         case WaveFormat::MuLaw: return true;
         case WaveFormat::Float: return GetBits() == 32;

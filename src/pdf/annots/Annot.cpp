@@ -128,19 +128,11 @@ void CAnnotBase::StoreOwnBox(IStreamObject& drawn)
 
 void CAnnotBase::SetFormAppearance(IXOForm& form, bool fit)
 {
-    IDictionary& annotation = GetAnnotDictionary();
-    CObjectStorage& storage = annotation.GetFactory();
     const auto* object = QueryInterface<IDocObject>(&form);
-    if (!object) ThrowError(Error::InvalidParam);
-    IObject* reference = storage.MakeReference(&object->GetObject());
-    IDictionary* appearances = storage.MakeDictionary();
-    appearances->Set("N", reference);
-    annotation.Set("AP", appearances);
-    if (!fit && GetAnnot().GetRect()) return;
-    RotateAppearanceToPage();
-    qv_rect box = form.GetBBox();
-    box.Transform(form.GetMatrix());
-    FitRectToSize(box.GetSize());
+    IStreamObject* stream = object ? As<IStreamObject>(&object->GetObject()) : nullptr;
+    if (!stream) ThrowError(Error::InvalidParam);
+    if (fit || !GetAnnot().GetRect()) return StoreIcon(MakeUpright(stream));
+    SetOnlyAppearance(*stream);
 }
 
 void CAnnotBase::StoreIcon(IStreamObject* icon)
@@ -181,12 +173,6 @@ ISmartPtr<IXOForm> CAnnotBase::GetFormAppearance() const
 void CAnnotBase::FitRectToSize(const qv_size& size)
 {
     GetAnnot().SetRect(CAnnotInfo(GetAnnotDictionary()).GetResizedRect(size));
-}
-
-void CAnnotBase::RotateAppearanceToPage()
-{
-    const std::int32_t turn = CAnnotInfo(GetAnnotDictionary()).GetUprightTurn();
-    if (const ISmartPtr<IXOForm> form = turn ? GetFormAppearance() : nullptr) TurnForm(*form, turn);
 }
 
 // With the flag, viewers turn it with its page about the corner that is the upper left one of "Rect".

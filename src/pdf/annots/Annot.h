@@ -66,8 +66,6 @@ protected:
     ISmartPtr<IXOForm> GetFormAppearance() const;
     /// Gives "Rect" this size; the corner stays that is the upper left one on the screen.
     void FitRectToSize(const qv_size& size);
-    /// Turns the normal appearance so that it stands upright on its page.
-    void RotateAppearanceToPage();
     /// For those that get the flag NoRotate next: they go on showing as they do.
     void LeaveTurningToViewers();
     void TransformAll(const qv_matrix& matrix);

@@ -108,9 +108,14 @@ TEST(Annotations, StandUprightOnTurnedPages)
         const ISmartPtr<CDoc> document = LoadPages("<</Subtype/Stamp/Rect[100 200 300 400]>>", turn);
         const auto stamp = document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0);
         const ISmartPtr<IXOFormEx> form = CreateFormXObject(document->GetDOMService(), {0, 0, 100, 20});
-        stamp->SetAppearance(*form, true);
-        EXPECT_TRUE(stamp->GetRect()->IsEqual(place, 0.001)) << rotation;
-        EXPECT_EQ(int(std::lround(form->GetMatrix().a)), rotation == 0 ? 1 : rotation == 180 ? -1 : 0);
+        // A second time, as other stamps with the same form do it, changes nothing.
+        for (int time = 0; time < 2; ++time) {
+            stamp->SetAppearance(*form, true);
+            EXPECT_TRUE(stamp->GetRect()->IsEqual(place, 0.001)) << rotation;
+            EXPECT_EQ(int(std::lround(stamp->GetAppearance()->GetMatrix().a)), rotation == 0     ? 1
+                                                                               : rotation == 180 ? -1
+                                                                                                 : 0);
+        }
     }
     const ISmartPtr<CDoc> document = LoadPages("<</Subtype/Text/F 24/Rect[10 20 40 60]>>");
     const auto note = document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0);

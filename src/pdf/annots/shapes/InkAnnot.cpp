@@ -1,5 +1,7 @@
 #include "pdf/annots/shapes/InkAnnot.h"
 
+#include "pdf/content/annotations/AnnotTransform.h"
+
 namespace QV::PDF {
 
 namespace {
@@ -89,17 +91,6 @@ private:
     CObjectHandle<IDictionary> annotation_;
     std::vector<std::unique_ptr<CMemoryPoints>> strokes_;
 };
-
-/// Pairs with something else than numbers are left out.
-std::vector<qv_point> ReadStroke(IArray* array)
-{
-    std::vector<qv_point> points;
-    for (std::uint32_t index = 0; array && index + 1 < array->GetCount(); index += 2) {
-        const INumeric *x = array->GetNumeric(index), *y = array->GetNumeric(index + 1);
-        if (x && y) points.emplace_back(x->GetValue(), y->GetValue());
-    }
-    return points;
-}
 
 } // namespace
 

@@ -9,21 +9,27 @@ namespace QV::PDF {
 
 namespace {
 
+IArray* MakeTransformed(CObjectStorage& storage, std::vector<qv_point> points, const qv_matrix& matrix)
+{
+    for (qv_point& point : points) point = point.Transformed(matrix);
+    return PointsToArray(storage, points);
+}
+
 void TransformPoints(IDictionary& annotation, std::string_view key, const qv_matrix& matrix)
 {
-    IArray* array = annotation.GetArray(key);
-    if (!array) return;
+    if (IArray* points = annotation.GetArray(key))
+        annotation.Set(key, MakeTransformed(annotation.GetFactory(), ArrayToPoints(points), matrix));
+}
+
+void TransformStrokes(IDictionary& annotation, const qv_matrix& matrix)
+{
+    IArray* strokes = annotation.GetArray("InkList");
+    if (!strokes) return;
     CObjectStorage& storage = annotation.GetFactory();
-    const auto transform = [&](IArray* numbers) {
-        std::vector<qv_point> points = ArrayToPoints(numbers);
-        for (qv_point& point : points) point = point.Transformed(matrix);
-        return PointsToArray(storage, points);
-    };
-    // Ink has one list of points for each stroke.
-    if (!array->GetCount() || !array->GetArray(0)) return annotation.Set(key, transform(array));
-    IArray* lists = storage.MakeArray();
-    for (std::uint32_t index = 0; index < array->GetCount(); ++index) lists->Add(transform(array->GetArray(index)));
-    annotation.Set(key, lists);
+    IArray* moved = storage.MakeArray();
+    for (std::uint32_t index = 0; index < strokes->GetCount(); ++index)
+        moved->Add(MakeTransformed(storage, ReadStroke(strokes->GetArray(index)), matrix));
+    annotation.Set("InkList", moved);
 }
 
 /// How far the shape stays away from the sides of its rectangle. These go with the sides; where those turn by less than
@@ -151,6 +157,16 @@ void NoteRotation(IDictionary& widget, double degrees)
 
 } // namespace
 
+std::vector<qv_point> ReadStroke(IArray* array)
+{
+    std::vector<qv_point> points;
+    for (std::uint32_t index = 0; array && index + 1 < array->GetCount(); index += 2) {
+        const INumeric *x = array->GetNumeric(index), *y = array->GetNumeric(index + 1);
+        if (x && y) points.emplace_back(x->GetValue(), y->GetValue());
+    }
+    return points;
+}
+
 void TransformAnnotation(IDictionary& annotation, const qv_matrix& matrix, double degrees)
 {
     const CAnnotInfo info(annotation);
@@ -160,8 +176,8 @@ void TransformAnnotation(IDictionary& annotation, const qv_matrix& matrix, doubl
     if (!is_upright) KeepDrawnAppearance(info, page);
     const qv_rect old_rect = info.GetRect(page);
     std::optional<qv_rect> rect = GetAppearanceBox(info, old_rect, matrix);
-    for (const std::string_view key : {"QuadPoints", "Vertices", "L", "CL", "InkList"})
-        TransformPoints(annotation, key, matrix);
+    for (const std::string_view key : {"QuadPoints", "Vertices", "L", "CL"}) TransformPoints(annotation, key, matrix);
+    TransformStrokes(annotation, matrix);
     TransformMargins(annotation, matrix);
     if (!rect) rect = GetPointsBox(info);
     if (!rect) (rect = old_rect)->Transform(matrix);

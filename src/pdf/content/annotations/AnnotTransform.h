@@ -10,4 +10,7 @@ namespace QV::PDF {
 /// looks as it did. `degrees` says by how much the matrix turns, for fields: they note it for new texts.
 void TransformAnnotation(IDictionary& annotation, const qv_matrix& matrix, double degrees);
 
+/// The points of one stroke of ink. Pairs with something else than numbers are left out.
+std::vector<qv_point> ReadStroke(IArray* array);
+
 } // namespace QV::PDF

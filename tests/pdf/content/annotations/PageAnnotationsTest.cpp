@@ -29,7 +29,7 @@ TEST(PageAnnotations, FollowTheContent)
     const ISmartPtr<CDoc> document =
         Load("/Annots[<</Subtype/Line/Rect[100 150 120 160]/L[100 150 120 160]/AP<</N 5 0 R>>>>"
              "<</Subtype/Widget/Rect[100 150 120 160]/MK<</R 270>>>>"
-             "<</Subtype/Text/F 24/Rect[100 150 120 160]>><</Subtype/Ink/InkList[[100 150 120 160]]>>]");
+             "<</Subtype/Text/F 24/Rect[100 150 120 160]>><</Subtype/Ink/InkList[null[null null 100 150 120 160]]>>]");
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     IArray& annotations = *page->GetDictionary().GetArray("Annots");
     const auto get_rect = [&](std::uint32_t index) {
@@ -46,7 +46,7 @@ TEST(PageAnnotations, FollowTheContent)
     EXPECT_EQ(annotations.GetDictionary(1)->GetDictionary("MK")->GetNumber("R", -1), 0);
     // Stays upright: only its upper left corner moves.
     EXPECT_EQ(get_rect(2), qv_rect(90, 140, 20, 10));
-    EXPECT_EQ(ArrayToPoints(annotations.GetDictionary(3)->GetArray("InkList")->GetArray(0))[1], qv_point(90, 170));
+    EXPECT_EQ(ArrayToPoints(annotations.GetDictionary(3)->GetArray("InkList")->GetArray(1))[1], qv_point(90, 170));
     EXPECT_EQ(Tools::ReadAll(*page->GetContentStream()->Write()), "q\n0 1 -1 0 250 50 cm\n1 w\nQ\n ");
 }
 
