@@ -41,7 +41,7 @@ public:
         for (std::uint32_t index = 0; list && index < list->GetCount(); ++index) {
             CMemoryPoints& stroke = *strokes_.emplace_back(std::make_unique<CMemoryPoints>());
             stroke.source = list->GetRaw(index);
-            stroke.points = ArrayToPoints(list->GetArray(index));
+            stroke.points = ReadStroke(list->GetArray(index));
         }
     }
 

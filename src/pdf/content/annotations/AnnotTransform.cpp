@@ -61,29 +61,27 @@ void TransformMargins(IDictionary& annotation, const qv_matrix& matrix)
     annotation.Set("RD", MakeNumberArray(annotation.GetFactory(), sides));
 }
 
-/// Turns all appearances by what brings each one to its new place on the page, so that it fills its new rectangle
-/// without being stretched. Other annotations may share them.
-void TurnAppearances(IDictionary& appearances, const CAnnotInfo& info, const qv_rect& old_rect, const qv_matrix& matrix)
+/// All appearances, turned by what brings each one to its new place on the page, so that it fills its new rectangle
+/// without being stretched. Other annotations may share the old ones.
+IDictionary* MakeTurned(IDictionary& appearances, const CAnnotInfo& info, const qv_rect& old_rect,
+                        const qv_matrix& matrix, bool has_states = true)
 {
     CObjectStorage& storage = appearances.GetFactory();
-    std::vector<std::pair<std::string, IStreamObject*>> streams;
-    std::vector<IDictionary*> states;
+    IDictionary* turned = storage.MakeDictionary();
     for (const auto& entry : appearances.GetEntries()) {
         IObject* value = ResolveObject(entry.value);
-        if (IStreamObject* stream = As<IStreamObject>(value))
-            streams.emplace_back(entry.key, stream);
-        else if (IDictionary* choices = As<IDictionary>(value))
-            states.push_back(choices);
+        if (IStreamObject* stream = As<IStreamObject>(value)) {
+            const qv_matrix place = info.GetAppearanceMatrix(*stream, old_rect, 0);
+            qv_matrix whole = ArrayToMatrix(stream->GetArray("Matrix")) * place * matrix;
+            whole.e = whole.f = 0;
+            IDictionary* copy = AsDictionary(stream->IObject::Clone(storage));
+            copy->Set("Matrix", MatrixToArray(storage, whole));
+            turned->Set(entry.key, storage.MakeReference(copy));
+        } else if (IDictionary* states = has_states ? As<IDictionary>(value) : nullptr) {
+            turned->Set(entry.key, MakeTurned(*states, info, old_rect, matrix, false));
+        }
     }
-    for (const auto& [key, stream] : streams) {
-        const qv_matrix place = info.GetAppearanceMatrix(*stream, old_rect, 0);
-        qv_matrix whole = ArrayToMatrix(stream->GetArray("Matrix")) * place * matrix;
-        whole.e = whole.f = 0;
-        IDictionary* copy = AsDictionary(stream->IObject::Clone(storage));
-        copy->Set("Matrix", MatrixToArray(storage, whole));
-        appearances.Set(key, storage.MakeReference(copy));
-    }
-    for (IDictionary* choices : states) TurnAppearances(*choices, info, old_rect, matrix);
+    return turned;
 }
 
 /// Around the corners of what shows, which lie further inside than those of an oblique rectangle.
@@ -184,7 +182,7 @@ void TransformAnnotation(IDictionary& annotation, const qv_matrix& matrix, doubl
     StorePlace(info, page, old_rect, *rect);
 
     IDictionary* appearances = annotation.GetDictionary("AP");
-    if (appearances && !is_upright) TurnAppearances(*appearances, info, old_rect, matrix);
+    if (appearances && !is_upright) annotation.Set("AP", MakeTurned(*appearances, info, old_rect, matrix));
     if (info.GetType() == AnnotationType::Widget && degrees != 0) NoteRotation(annotation, degrees);
 }
 

@@ -14,11 +14,11 @@ namespace {
 ISmartPtr<CDoc> Load(const std::string& page)
 {
     const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
-        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R" + page + ">>",
-                        "<</Length 3>>stream\n1 w\nendstream",
-                        "<</Subtype/Form/BBox[0 0 20 10]/Length 14>>stream\n0 0 20 10 re f\nendstream"})));
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R" + page + ">>",
+         "<</Length 3>>stream\n1 w\nendstream",
+         "<</Subtype/Form/BBox[0 0 20 10]/Length 14>>stream\n0 0 20 10 re f\nendstream", "<</N 5 0 R/D 6 0 R>>"})));
     return document;
 }
 
@@ -48,6 +48,20 @@ TEST(PageAnnotations, FollowTheContent)
     EXPECT_EQ(get_rect(2), qv_rect(90, 140, 20, 10));
     EXPECT_EQ(ArrayToPoints(annotations.GetDictionary(3)->GetArray("InkList")->GetArray(1))[1], qv_point(90, 170));
     EXPECT_EQ(Tools::ReadAll(*page->GetContentStream()->Write()), "q\n0 1 -1 0 250 50 cm\n1 w\nQ\n ");
+}
+
+TEST(PageAnnotations, OfOneLookAreTurnedOnceEach)
+{
+    // Its states are itself.
+    const std::string stamp = "<</Subtype/Stamp/Rect[100 150 120 160]/AP 6 0 R>>";
+    const ISmartPtr<CDoc> document = Load("/Annots[" + stamp + stamp + "]");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    page->RotateContent(90, true);
+    for (std::uint32_t index = 0; index < 2; ++index) {
+        const IDictionary& annotation = *page->GetDictionary().GetArray("Annots")->GetDictionary(index);
+        const IStreamObject* look = annotation.GetDictionary("AP")->GetStream("N");
+        EXPECT_EQ(ArrayToMatrix(look->GetArray("Matrix")), qv_matrix(0, 1, -1, 0, 0, 0));
+    }
 }
 
 TEST(PageAnnotations, ForbiddenOnesLeavePagesForArchives)
