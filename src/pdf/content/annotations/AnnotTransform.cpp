@@ -99,7 +99,7 @@ std::optional<qv_rect> GetPointsBox(const CAnnotInfo& info)
 {
     IDictionary& annotation = info.GetDictionary();
     // These also know how wide their lines are, and how far arrows reach.
-    if (info.HasOwnBox())
+    if (info.HasOwnBox() && !info.GetAppearanceStream())
         if (const SAppearance drawn = info.GetAppearance({}); drawn.form) return drawn.rect;
     std::vector<qv_point> points;
     for (const std::string_view key : {"QuadPoints", "Vertices", "L"}) {

@@ -4,6 +4,7 @@
 // keep their graphics state to themselves.
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/content/annotations/AnnotPages.h"
 #include "pdf/content/annotations/AnnotTransform.h"
 #include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/images/XObject.h"
@@ -42,10 +43,9 @@ void FollowContent(IDictionary& annotation, const qv_matrix& matrix, double degr
     const CAnnotInfo info(annotation);
     if (!info.HasFlag(AnnotFlag::NoZoom) && !info.HasFlag(AnnotFlag::NoRotate))
         return TransformAnnotation(annotation, matrix, degrees);
-    qv_rect rect = ArrayToRect(annotation.GetArray("Rect"));
-    const qv_point corner = rect.GetTopLeft().Transformed(matrix);
-    rect.x = corner.x, rect.y = corner.y - rect.height;
-    annotation.Set("Rect", RectToArray(annotation.GetFactory(), rect));
+    const qv_point from = info.GetRect(GetAnnotationPageBox(annotation)).GetTopLeft();
+    const qv_point to = from.Transformed(matrix);
+    TransformAnnotation(annotation, qv_matrix::Translation(to.x - from.x, to.y - from.y), 0);
 }
 
 } // namespace

@@ -14,11 +14,12 @@ namespace {
 ISmartPtr<CDoc> Load(const std::string& page)
 {
     const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R" + page + ">>",
-         "<</Length 3>>stream\n1 w\nendstream",
-         "<</Subtype/Form/BBox[0 0 20 10]/Length 14>>stream\n0 0 20 10 re f\nendstream", "<</N 5 0 R/D 6 0 R>>"})));
+    document->LoadFromStream(Tools::MakeStream(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R" + page + ">>",
+                        "<</Length 3>>stream\n1 w\nendstream",
+                        "<</Subtype/Form/BBox[0 0 20 10]/Length 14>>stream\n0 0 20 10 re f\nendstream",
+                        "<</N 5 0 R/D 6 0 R>>", "<</Subtype/Form/BBox[0 0 0 0]/Length 0>>stream\n\nendstream"})));
     return document;
 }
 
@@ -29,7 +30,9 @@ TEST(PageAnnotations, FollowTheContent)
     const ISmartPtr<CDoc> document =
         Load("/Annots[<</Subtype/Line/Rect[100 150 120 160]/L[100 150 120 160]/AP<</N 5 0 R>>>>"
              "<</Subtype/Widget/Rect[100 150 120 160]/MK<</R 270>>>>"
-             "<</Subtype/Text/F 24/Rect[100 150 120 160]>><</Subtype/Ink/InkList[null[null null 100 150 120 160]]>>]");
+             "<</Subtype/Text/F 24/Rect[100 150 120 160]>><</Subtype/Ink/InkList[null[null null 100 150 120 160]]>>"
+             "<</Subtype/Highlight/F 24/Rect[100 150 120 160]/QuadPoints[100 160 120 160 100 150 120 150]>>"
+             "<</Subtype/Line/Rect[100 150 120 160]/L[100 150 120 160]/AP<</N 7 0 R>>>>]");
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     IArray& annotations = *page->GetDictionary().GetArray("Annots");
     const auto get_rect = [&](std::uint32_t index) {
@@ -47,6 +50,9 @@ TEST(PageAnnotations, FollowTheContent)
     // Stays upright: only its upper left corner moves.
     EXPECT_EQ(get_rect(2), qv_rect(90, 140, 20, 10));
     EXPECT_EQ(ArrayToPoints(annotations.GetDictionary(3)->GetArray("InkList")->GetArray(1))[1], qv_point(90, 170));
+    EXPECT_EQ(ArrayToPoints(annotations.GetDictionary(4)->GetArray("QuadPoints"))[0], qv_point(90, 150));
+    // What it shows is empty, so its points say where it is.
+    EXPECT_EQ(get_rect(5), qv_rect(90, 150, 10, 20));
     EXPECT_EQ(Tools::ReadAll(*page->GetContentStream()->Write()), "q\n0 1 -1 0 250 50 cm\n1 w\nQ\n ");
 }
 
