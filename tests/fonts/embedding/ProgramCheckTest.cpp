@@ -1,4 +1,5 @@
 #include "fonts/embedding/ProgramCheck.h"
+#include "fonts/programs/TTFTables.h"
 
 #include "TestTools.h"
 
@@ -41,4 +42,34 @@ TEST(ProgramCheck, SeesWhatOthersStumbleOver)
     std::string lost = sound;
     lost[12] = 'x';
     EXPECT_EQ(CheckTrueType(lost), ProgramState::Damaged);
+}
+
+// Every second glyph has the whole table, and that says it is made of many others.
+TEST(ProgramCheck, GlyphsThatShareTheirDataStayBounded)
+{
+    using namespace QV;
+    constexpr std::uint32_t count = 0xFFFF, length = 1 << 18;
+    std::vector<std::uint8_t> maxp(32), head(54), hhea(36);
+    SetTableValue(maxp, 4, count);
+    SetTableValue(head, 50, 1);
+    CFontDataWriter loca, glyf;
+    for (std::uint32_t glyph = 0; glyph <= count; ++glyph) loca.Put32(glyph % 2 ? length : 0);
+    glyf.Put16(0xFFFF);
+    glyf.PutZeros(8);
+    for (std::uint32_t part = 0; glyf.GetSize() + 6 <= length; ++part) {
+        glyf.Put16(0x20);
+        glyf.Put16(2 * part + 1);
+        glyf.Put16(0);
+    }
+    glyf.PutZeros(length - glyf.GetSize());
+    CTTFTableSet tables;
+    tables.Set(MakeTag("maxp"), maxp);
+    tables.Set(MakeTag("head"), head);
+    tables.Set(MakeTag("hhea"), hhea);
+    tables.Set(MakeTag("hmtx"), std::vector<std::uint8_t>(2 * count));
+    tables.Set(MakeTag("loca"), loca.Take());
+    tables.Set(MakeTag("glyf"), glyf.Take());
+    const StreamPtr file = CreateMemoryStream();
+    tables.Write(*file);
+    EXPECT_EQ(CheckTrueType(Tools::ReadAll(*file)), ProgramState::Endless);
 }
