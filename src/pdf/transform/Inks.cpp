@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "pdf/content/colors/Function.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/ObjectComparison.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
 
@@ -12,47 +13,6 @@
 namespace QV::PDF {
 
 namespace {
-
-/// Objects that stand for the same, up to this depth. Each placed page brings its own copy of an ink.
-bool AreEqual(IObject* a, IObject* b, std::uint32_t depth)
-{
-    a = ResolveObject(a), b = ResolveObject(b);
-    if (a == b || depth == 0) return true;
-    const ObjectType type = a ? a->GetType() : ObjectType::Null;
-    if (type != (b ? b->GetType() : ObjectType::Null)) return false;
-    const auto has_equal_entries = [&](IDictionary& first, IDictionary& second, bool is_stream) {
-        const auto is_equal = [&](const IDictEntries::Entry& entry) {
-            const bool is_packing = is_stream && (entry.key == "Length" || entry.key == "Filter" ||
-                                                  entry.key == "DecodeParms" || entry.key == "DL");
-            return is_packing || AreEqual(entry.value, second.GetRaw(entry.key), depth - 1);
-        };
-        return std::ranges::all_of(first.GetEntries(), is_equal);
-    };
-    switch (type) {
-    case ObjectType::Null: return true;
-    case ObjectType::Boolean: return static_cast<IBoolean*>(a)->GetValue() == static_cast<IBoolean*>(b)->GetValue();
-    case ObjectType::Numeric: return static_cast<INumeric*>(a)->GetValue() == static_cast<INumeric*>(b)->GetValue();
-    case ObjectType::Name: return static_cast<IName*>(a)->GetName() == static_cast<IName*>(b)->GetName();
-    case ObjectType::String: return static_cast<IString*>(a)->GetBytes() == static_cast<IString*>(b)->GetBytes();
-    case ObjectType::Array: {
-        IArray &first = *static_cast<IArray*>(a), &second = *static_cast<IArray*>(b);
-        if (first.GetCount() != second.GetCount()) return false;
-        for (std::uint32_t index = 0; index < first.GetCount(); ++index)
-            if (!AreEqual(first.GetRaw(index), second.GetRaw(index), depth - 1)) return false;
-        return true;
-    }
-    case ObjectType::Dictionary: {
-        IDictionary &first = *static_cast<IDictionary*>(a), &second = *static_cast<IDictionary*>(b);
-        return has_equal_entries(first, second, false) && has_equal_entries(second, first, false);
-    }
-    case ObjectType::Stream: {
-        IStreamObject &first = *static_cast<IStreamObject*>(a), &second = *static_cast<IStreamObject*>(b);
-        return has_equal_entries(first, second, true) && has_equal_entries(second, first, true) &&
-               ReadWholeStream(*first.GetDecodedData()) == ReadWholeStream(*second.GetDecodedData());
-    }
-    default: return false;
-    }
-}
 
 /// These two name no ink, and the four of every press need no description.
 bool IsSpotColor(std::string_view name)
@@ -140,11 +100,11 @@ void CInks::Add(IArray& space)
 
 bool CInks::AreConsistent() const
 {
-    constexpr std::uint32_t depth = 5;
+    // Each placed page brings its own copy of an ink.
     for (const auto& [ink, spaces] : single_)
         for (IArray* space : spaces)
             for (const std::uint32_t part : {2, 3})
-                if (!AreEqual(spaces[0]->Get(part), space->Get(part), depth)) return false;
+                if (!AreEqualUnpacked(spaces[0]->Get(part), space->Get(part))) return false;
     return true;
 }
 

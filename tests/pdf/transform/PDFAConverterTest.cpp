@@ -249,6 +249,18 @@ TEST(PDFAConverter, MixedInksAreDescribed)
     EXPECT_EQ(described->GetArray("Gold")->GetName(1)->GetName(), "Gold");
 }
 
+TEST(PDFAConverter, InksMadeOfThemselvesAreCompared)
+{
+    // Two descriptions of one ink, which hold themselves a thousand times.
+    std::string circles[2];
+    for (const int object : {0, 1})
+        for (int item = 0; item < 1000; ++item) circles[object] += std::to_string(5 + object) + " 0 R ";
+    const auto document =
+        LoadPage("", "/ColorSpace<</A[/Separation/Gold/DeviceRGB 5 0 R]/B[/Separation/Gold/DeviceRGB 6 0 R]>>", "",
+                 {"[" + circles[0] + "]", "[" + circles[1] + "]"});
+    document->ConvertToPDFA(0x2B, 0, nullptr);
+}
+
 TEST(PDFAConverter, CharacterMapsComeAlongInTheFirstPart)
 {
     // 日本 in Shift JIS.

@@ -22,9 +22,8 @@ std::optional<bool> CompareAlone(IObject* first, IObject* second)
     }
 }
 
-bool HaveSameData(IStreamObject& first, IStreamObject& second)
+static bool HaveSameBytes(const StreamPtr& data, const StreamPtr& other_data)
 {
-    const StreamPtr data = first.GetRawData(), other_data = second.GetRawData();
     if (!data || !other_data) return !data && !other_data;
     if (data->GetSize() != other_data->GetSize()) return false;
     std::string piece(65536, '\0'), other_piece = piece;
@@ -36,10 +35,17 @@ bool HaveSameData(IStreamObject& first, IStreamObject& second)
     return true;
 }
 
+bool HaveSameData(IStreamObject& first, IStreamObject& second)
+{
+    return HaveSameBytes(first.GetRawData(), second.GetRawData());
+}
+
 namespace {
 
 class CComparison {
 public:
+    explicit CComparison(bool unpacks) : unpacks_(unpacks) {}
+
     bool AreEqual(IObject* first, IObject* second)
     {
         if (!IsSame(first, second)) return false;
@@ -74,14 +80,22 @@ private:
             return true;
         }
         IDictionary &one = *AsDictionary(&first), &other = *AsDictionary(&second);
+        IStreamObject *stream = As<IStreamObject>(&first), *other_stream = As<IStreamObject>(&second);
+        const bool is_unpacked = stream && unpacks_;
         for (const auto& entry : one.GetEntries())
-            if (!IsSame(entry.value, other.GetRaw(entry.key))) return false;
+            if (!(is_unpacked && IsPacking(entry.key)) && !IsSame(entry.value, other.GetRaw(entry.key))) return false;
         for (const auto& entry : other.GetEntries())
-            if (!one.GetRaw(entry.key) && !IsSame(nullptr, entry.value)) return false;
-        IStreamObject* stream = As<IStreamObject>(&first);
-        return !stream || HaveSameData(*stream, *As<IStreamObject>(&second));
+            if (!(is_unpacked && IsPacking(entry.key)) && !one.GetRaw(entry.key) && !IsSame(nullptr, entry.value))
+                return false;
+        if (is_unpacked) return HaveSameBytes(stream->GetDecodedData(), other_stream->GetDecodedData());
+        return !stream || HaveSameData(*stream, *other_stream);
+    }
+    static bool IsPacking(std::string_view key)
+    {
+        return key == "Length" || key == "Filter" || key == "DecodeParms" || key == "DL";
     }
 
+    const bool unpacks_;
     std::vector<Pair> pending_;
     std::set<Pair> visited_;
     CStepBudget steps_{Limits::ComparisonSteps};
@@ -91,7 +105,12 @@ private:
 
 bool AreEqual(IObject* first, IObject* second)
 {
-    return CComparison().AreEqual(first, second);
+    return CComparison(false).AreEqual(first, second);
+}
+
+bool AreEqualUnpacked(IObject* first, IObject* second)
+{
+    return CComparison(true).AreEqual(first, second);
 }
 
 } // namespace QV::PDF

@@ -10,6 +10,8 @@ namespace QV::PDF {
 /// With all that they lead to; missing ones and nulls are the same. False, too, where that is more than anybody can
 /// wait for.
 bool AreEqual(IObject* first, IObject* second);
+/// The same, however the data of streams are packed.
+bool AreEqualUnpacked(IObject* first, IObject* second);
 
 /// The same without what containers hold: nothing for two containers of one kind. Not for references.
 std::optional<bool> CompareAlone(IObject* first, IObject* second);
