@@ -261,6 +261,15 @@ TEST(PDFAConverter, InksMadeOfThemselvesAreCompared)
     document->ConvertToPDFA(0x2B, 0, nullptr);
 }
 
+TEST(PDFAConverter, EachPanelListsAllLayersWithinBounds)
+{
+    std::string layers, configurations;
+    for (int item = 0; item < 3000; ++item) layers += "<</Type/OCG/Name(A)>>", configurations += "<<>>";
+    const auto document =
+        LoadPage("", "", "", {}, "/OCProperties<</OCGs[" + layers + "]/Configs[" + configurations + "]>>");
+    EXPECT_EQ(Tools::CodeOf([&] { document->ConvertToPDFA(0x2B, 0, nullptr); }), Error::NonConform);
+}
+
 TEST(PDFAConverter, CharacterMapsComeAlongInTheFirstPart)
 {
     // 日本 in Shift JIS.
