@@ -1,6 +1,7 @@
 #include "metadata/Declarations.h"
 
 #include "metadata/NamedSchemes.h"
+#include "metadata/Properties.h"
 
 #include <set>
 #include <vector>
@@ -46,10 +47,6 @@ private:
         u16string written, value;
     };
 
-    static bool IsDeclaration(const XML::Attribute& attribute)
-    {
-        return attribute.GetPrefix().value_or(attribute.GetName()) == u"xmlns";
-    }
     static bool HasOnePrefix(std::u16string_view uri) { return uri.starts_with(ArchiveNamespaces); }
 
     std::vector<u16string> EnterScope(const XML::Node& element)
