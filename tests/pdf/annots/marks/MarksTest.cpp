@@ -10,22 +10,14 @@
 #include "pdf/navigation/Dest.h"
 #include "platform/graphics/BitmapData.h"
 
-#include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
+#include "pdf/annots/AnnotatedPage.h"
 
 using namespace QV;
 using namespace QV::PDF;
+using Tools::LoadPage;
 
 namespace {
-
-ISmartPtr<CDoc> LoadPage(const std::string& annotations, const std::string& catalog_entries = {})
-{
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
-        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R" + catalog_entries + ">>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[" + annotations + "]>>"})));
-    return document;
-}
 
 IDictionary& GetDictionary(const IAnnot& annotation)
 {
@@ -151,7 +143,7 @@ TEST(TextMarks, EndSoonWhateverTheFileSays)
 TEST(Links, LeadToNamesPlacesAndAddresses)
 {
     const ISmartPtr<CDoc> document =
-        LoadPage("<</Subtype/Link/Rect[0 0 10 10]/PA<</S/GoTo>>>>", "/Dests<</Old[3 0 R/Fit]>>");
+        LoadPage("<</Subtype/Link/Rect[0 0 10 10]/PA<</S/GoTo>>>>", "", "/Dests<</Old[3 0 R/Fit]>>");
     const auto link = QueryInterface<ILink>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
     EXPECT_FALSE(link->GetDest());
     EXPECT_THROW(link->SetDestName(u"New"), CException);

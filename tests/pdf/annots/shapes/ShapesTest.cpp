@@ -7,22 +7,14 @@
 #include "pdf/core/DocProps.h"
 #include "platform/graphics/BitmapData.h"
 
-#include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
+#include "pdf/annots/AnnotatedPage.h"
 
 using namespace QV;
 using namespace QV::PDF;
+using Tools::LoadPage;
 
 namespace {
-
-ISmartPtr<CDoc> LoadPage(const std::string& annotations, const std::string& page_entries = {})
-{
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]" + page_entries + "/Annots[" + annotations + "]>>"})));
-    return document;
-}
 
 ISmartPtr<IXOFormEx> Draw(IAnnot& annotation)
 {
