@@ -1,7 +1,7 @@
 #include "metadata/Declarations.h"
 
 #include "metadata/NamedSchemes.h"
-#include "metadata/Properties.h"
+#include "metadata/PrefixScopes.h"
 
 #include <set>
 #include <vector>
@@ -18,14 +18,12 @@ class CDescription {
 public:
     explicit CDescription(XML::Node& description) : description_(description)
     {
-        std::vector<const XML::Node*> around;
-        for (const XML::Node* node = description.GetParent(); node; node = node->GetParent()) around.push_back(node);
-        for (auto node = around.rbegin(); node != around.rend(); ++node) EnterScope(**node);
+        scopes_.EnterAll(description.GetParent());
     }
 
     void Gather()
     {
-        const Scopes outer = scopes_;
+        const CPrefixScopes::Meanings outer = scopes_.GetAll();
         Collect(description_);
         if (is_good_) return;
         ChoosePrefixes(outer);
@@ -37,9 +35,6 @@ public:
     }
 
 private:
-    /// By prefix, the innermost meaning last.
-    using Scopes = std::map<u16string, std::vector<u16string>, std::less<>>;
-
     struct SName {
         XML::Node* element;
         u16string uri, prefix, local_name;
@@ -49,21 +44,9 @@ private:
 
     static bool HasOnePrefix(std::u16string_view uri) { return uri.starts_with(ArchiveNamespaces); }
 
-    std::vector<u16string> EnterScope(const XML::Node& element)
-    {
-        std::vector<u16string> declared;
-        for (const XML::Attribute* attribute = element.GetFirstAttribute(); attribute;
-             attribute = attribute->GetNextAttribute()) {
-            if (!IsDeclaration(*attribute)) continue;
-            declared.emplace_back(attribute->GetPrefix() ? attribute->GetLocalName() : std::u16string_view());
-            scopes_[declared.back()].emplace_back(attribute->GetValue());
-        }
-        return declared;
-    }
-
     void Collect(XML::Node& element)
     {
-        const std::vector<u16string> declared = EnterScope(element);
+        const CPrefixScopes::Prefixes declared = scopes_.Enter(element);
         is_good_ &= declared.empty() || &element == &description_;
         Note({&element, {}, u16string(element.GetPrefix().value_or(u"")), u16string(element.GetLocalName()), {}, {}});
         for (const XML::Attribute* attribute = element.GetFirstAttribute(); attribute;
@@ -79,19 +62,18 @@ private:
                       u16string(attribute->GetValue())});
         for (XML::Node* child = element.GetFirstChild(); child; child = child->GetNextSibling())
             if (child->GetType() == XML::NodeType::Element) Collect(*child);
-        for (const u16string& prefix : declared) scopes_[prefix].pop_back();
+        scopes_.Leave(declared);
     }
 
     void Note(SName name)
     {
-        const auto scope = scopes_.find(name.prefix);
-        if (scope == scopes_.end() || scope->second.empty() || scope->second.back().empty()) {
+        name.uri = scopes_.Find(name.prefix);
+        if (name.uri.empty()) {
             if (name.prefix.empty() || name.prefix == u"xml") return;
             is_good_ = false;
             undeclared_.push_back(std::move(name));
             return;
         }
-        name.uri = scope->second.back();
         if (HasOnePrefix(name.uri)) is_good_ &= name.prefix == GetUsualPrefix(name.uri);
         names_.push_back(std::move(name));
     }
@@ -106,14 +88,15 @@ private:
                 name.element->GetParent()->RemoveChild(*name.element);
     }
 
-    void ChoosePrefixes(const Scopes& outer)
+    void ChoosePrefixes(const CPrefixScopes::Meanings& outer)
     {
         std::set<u16string, std::less<>> taken{u"", u"xml", u"xmlns"};
         for (const auto& [prefix, meanings] : outer)
-            if (!prefix.empty() && !meanings.empty() && taken.insert(prefix).second) {
+            if (!prefix.empty() && !meanings.empty() && taken.emplace(prefix).second) {
                 prefixes_.emplace(meanings.back(), prefix);
-                is_outer_.insert(meanings.back());
+                is_outer_.emplace(meanings.back());
             }
+        std::map<u16string, int> last_numbers;
         // Those that have no choice come first.
         for (const bool is_free : {false, true})
             for (const SName& name : names_) {
@@ -121,8 +104,9 @@ private:
                 u16string wanted(is_free && !name.prefix.empty() ? name.prefix : GetUsualPrefix(name.uri));
                 if (wanted.empty()) wanted = u"ns";
                 u16string prefix = wanted;
-                for (int number = 2; !taken.insert(prefix).second; ++number) {
-                    const std::string digits = std::to_string(number);
+                // Thousands may want the same one.
+                for (int& number = last_numbers[wanted]; !taken.insert(prefix).second;) {
+                    const std::string digits = std::to_string(++number + 1);
                     prefix = wanted + u16string(digits.begin(), digits.end());
                 }
                 prefixes_.emplace(name.uri, prefix);
@@ -144,7 +128,7 @@ private:
     }
 
     XML::Node& description_;
-    Scopes scopes_;
+    CPrefixScopes scopes_;
     std::vector<SName> names_, undeclared_;
     std::vector<std::pair<XML::Node*, u16string>> declarations_;
     bool is_good_ = true;

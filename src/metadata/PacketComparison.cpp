@@ -1,7 +1,7 @@
 #include "metadata/PacketComparison.h"
 
 #include "base/Guards.h"
-#include "metadata/Properties.h"
+#include "metadata/PrefixScopes.h"
 
 #include <algorithm>
 
@@ -34,9 +34,7 @@ public:
 
     explicit CStatements(const XML::Node& rdf)
     {
-        std::vector<const XML::Node*> around;
-        for (const XML::Node* node = &rdf; node; node = node->GetParent()) around.push_back(node);
-        for (auto node = around.rbegin(); node != around.rend(); ++node) Declare(**node);
+        scopes_.EnterAll(&rdf);
         for (const XML::Node* node = rdf.GetFirstChild(); node; node = node->GetNextSibling()) AddEntries(*node, list_);
         std::erase_if(list_, [](const auto& statement) {
             return std::ranges::any_of(Renewed, [&](const SRenewed& renewed) {
@@ -51,24 +49,11 @@ private:
     /// The items of a list have one name, and keep their order.
     static void Sort(List& list) { std::ranges::stable_sort(list, {}, &List::value_type::first); }
 
-    /// Answers the prefixes that mean something else from here on.
-    std::vector<std::u16string_view> Declare(const XML::Node& node)
-    {
-        std::vector<std::u16string_view> declared;
-        for (const XML::Attribute* one = node.GetFirstAttribute(); one; one = one->GetNextAttribute()) {
-            if (!IsDeclaration(*one)) continue;
-            declared.push_back(one->GetPrefix() ? one->GetLocalName() : std::u16string_view());
-            uris_[declared.back()].push_back(one->GetValue());
-        }
-        return declared;
-    }
-
     template<class Named>
     std::u16string GetFullName(const Named& named) const
     {
-        const auto found = uris_.find(named.GetPrefix().value_or(u""));
-        const bool is_known = found != uris_.end() && !found->second.empty();
-        return MakeName(is_known ? found->second.back() : named.GetPrefix().value_or(u""), named.GetLocalName());
+        const std::u16string_view prefix = named.GetPrefix().value_or(u""), uri = scopes_.Find(prefix);
+        return MakeName(uri.empty() ? prefix : uri, named.GetLocalName());
     }
 
     /// Those of a description, of a structure or of a list.
@@ -78,7 +63,7 @@ private:
                                     about = MakeName(Namespace::RDF, u"about"),
                                     form = MakeName(Namespace::RDF, u"parseType");
         const CDepthGuard guard(depth_, DeepestProperty);
-        const std::vector<std::u16string_view> declared = Declare(holder);
+        const CPrefixScopes::Prefixes declared = scopes_.Enter(holder);
         for (const XML::Attribute* one = holder.GetFirstAttribute(); one; one = one->GetNextAttribute()) {
             if (IsDeclaration(*one)) continue;
             std::u16string name = GetFullName(*one);
@@ -87,20 +72,15 @@ private:
         for (const XML::Node* node = holder.GetFirstChild(); node; node = node->GetNextSibling()) {
             if (node->GetType() == XML::NodeType::Text) entries.emplace_back(u"", node->GetValue());
             if (node->GetType() != XML::NodeType::Element) continue;
-            const std::vector<std::u16string_view> inner = Declare(*node);
+            const CPrefixScopes::Prefixes inner = scopes_.Enter(*node);
             std::u16string name = GetFullName(*node);
-            Forget(inner);
+            scopes_.Leave(inner);
             if (name == description)
                 AddEntries(*node, entries);
             else
                 entries.emplace_back(std::move(name), Describe(*node));
         }
-        Forget(declared);
-    }
-
-    void Forget(const std::vector<std::u16string_view>& declared)
-    {
-        for (const std::u16string_view prefix : declared) uris_[prefix].pop_back();
+        scopes_.Leave(declared);
     }
 
     std::u16string Describe(const XML::Node& node)
@@ -115,8 +95,7 @@ private:
         return text;
     }
 
-    /// What each prefix means, the nearest declaration last.
-    std::map<std::u16string_view, std::vector<std::u16string_view>> uris_;
+    CPrefixScopes scopes_;
     std::uint32_t depth_ = 0;
     List list_;
 };
