@@ -141,10 +141,13 @@ void CUndoStack::EndTransaction()
     EndPDFTransaction();
     const ISmartPtr<CUndoList> list = std::exchange(open_, nullptr);
     if (!list || list->IsEmpty()) return;
-    if (list->GetOperations().size() == 1)
-        Push(list->GetOperations().front());
-    else
-        Push(list);
+    const bool is_single = list->GetOperations().size() == 1;
+    try {
+        Push(is_single ? list->GetOperations().front() : ISmartPtr<IUndoOperation>(list));
+    } catch (const std::exception& error) {
+        // The step is there. Tokens call this when they go, which no error of a host may leave.
+        Log::WriteLine(2, "The host fails over a step that can be undone: ", error.what());
+    }
 }
 
 bool CUndoStack::Undo()

@@ -79,6 +79,20 @@ TEST(UndoStack, AStepThatFailsLeavesAllAsItWas)
     EXPECT_EQ(stack.GetUndoCount(), 1u);
 }
 
+TEST(UndoStack, AHostThatFailsKeepsItsStep)
+{
+    int state = 0;
+    CUndoStack stack;
+    stack.SetDepth(10);
+    stack.SetObserver([](CUndoStack::Event) { ThrowError(Error::InvalidUse); });
+    {
+        // Nothing may be thrown where this ends.
+        const auto transaction = stack.BeginTransaction();
+        stack.Push(MakeRef<CWriting>(state, 1));
+    }
+    EXPECT_EQ(stack.GetUndoCount(), 1u);
+}
+
 TEST(UndoStack, DropsWhatRefersToContentsThatGo)
 {
     CUndoStack stack;

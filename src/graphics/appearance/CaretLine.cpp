@@ -59,7 +59,7 @@ const Layout::Cell& CaretLine::FindCell(double x) const
     return *nearest;
 }
 
-std::uint32_t CaretLine::FindCaret(double x) const
+std::uint32_t CaretLine::FindIndex(double x) const
 {
     if (cells.empty()) return first;
     const auto [left, right] = GetExtent();

@@ -1,6 +1,7 @@
 // The text of a page where it stands, for the caret of whoever edits it.
 #include "content/text/LineBuilder.h"
 #include "graphics/appearance/CaretLine.h"
+#include "platform/text/TextHelpers.h"
 
 namespace QV::Controls {
 
@@ -35,10 +36,10 @@ public:
     const std::u16string& GetText() override;
     qv_size GetSize() const override { return size_; }
     double GetScaledValue() const override { return 1; }
-    std::optional<CaretPlace> GetCaretRect(std::uint32_t position) override;
-    std::optional<std::uint32_t> HitTest(const qv_point& point, bool after) override;
+    std::optional<CaretPlace> GetCaretRect(const CaretPosition& position) override;
+    std::optional<CaretPosition> HitTest(const qv_point& point, bool after) override;
     bool IsInside(const qv_point& point) override { return HitTest(point, false).has_value(); }
-    std::uint32_t MoveCaret(std::uint32_t position, CaretMove move) override;
+    CaretPosition MoveCaret(const CaretPosition& position, CaretMove move) override;
 
     void SetMatrix(const qv_matrix& matrix) override { matrix_ = matrix; }
     qv_matrix GetMatrix() const override { return matrix_; }
@@ -50,7 +51,7 @@ private:
     /// Null when the object is gone.
     Content::CRichText* GetObject() const;
     Content::CRichText& GetExistingObject() const;
-    std::size_t FindLine(std::uint32_t position) const;
+    std::size_t FindLine(const CaretPosition& position) const;
     const PageLine& FindLineAt(const qv_point& point) const;
 
     ISmartPtr<Content::IObjectTrunk> trunk_;
@@ -89,7 +90,9 @@ PageLine MakeLine(const RCLine& source, const std::vector<Text::Boundary>& bound
 {
     PageLine line;
     line.carets.first = source.first;
-    line.carets.end = source.items.back().index;
+    const RCLineItem& last = source.items.back();
+    line.carets.goes_on = !is_last && !TrimLeft(last.text).empty();
+    line.carets.end = last.index + (line.carets.goes_on ? std::uint32_t(last.text.size()) : 0);
     line.carets.start = line.bounds = source.items.front().rect;
     for (const RCLineItem& item : source.items) {
         line.bounds.UnionNonEmpty(item.rect);
@@ -151,20 +154,21 @@ const std::u16string& CPageTextLayout::GetText()
     return text_;
 }
 
-std::size_t CPageTextLayout::FindLine(std::uint32_t position) const
+std::size_t CPageTextLayout::FindLine(const CaretPosition& position) const
 {
     const auto next =
-        std::ranges::upper_bound(lines_, position, {}, [](const PageLine& line) { return line.carets.first; });
-    return next == lines_.begin() ? 0 : std::size_t(next - lines_.begin() - 1);
+        std::ranges::upper_bound(lines_, position.index, {}, [](const PageLine& line) { return line.carets.first; });
+    const std::size_t number = next == lines_.begin() ? 0 : std::size_t(next - lines_.begin() - 1);
+    return number > 0 && lines_[number - 1].carets.EndsAt(position) ? number - 1 : number;
 }
 
-std::optional<CaretPlace> CPageTextLayout::GetCaretRect(std::uint32_t position)
+std::optional<CaretPlace> CPageTextLayout::GetCaretRect(const CaretPosition& position)
 {
-    if (lines_.empty() || position > text_.size()) return {};
+    if (lines_.empty() || position.index > text_.size()) return {};
     const PageLine& line = lines_[FindLine(position)];
-    if (line.is_column && !line.carets.FindCellAt(position))
+    if (line.is_column && !line.carets.FindCellAt(position.index))
         return CaretPlace{line.carets.cells.back().box, true, line.bounds.y};
-    return line.carets.PlaceCaret(position);
+    return line.carets.PlaceCaret(position.index);
 }
 
 /// Lines may stand beside each other, and their boxes may overlap.
@@ -178,35 +182,40 @@ const PageLine& CPageTextLayout::FindLineAt(const qv_point& point) const
     return *std::ranges::min_element(lines_, {}, get_distance);
 }
 
-std::optional<std::uint32_t> CPageTextLayout::HitTest(const qv_point& point, bool after)
+std::optional<CaretPosition> CPageTextLayout::HitTest(const qv_point& point, bool after)
 {
     if (lines_.empty()) return {};
     const qv_point place = point.Transformed(matrix_.GetInverse());
     const PageLine& found = FindLineAt(place);
     const CaretLine& line = found.carets;
     if (found.is_column) return FindInColumn(line, place, after);
-    return after || line.cells.empty() ? line.FindCaret(place.x) : line.FindCell(place.x).first;
+    if (after || line.cells.empty()) return line.FindCaret(place.x);
+    return line.FindCell(place.x).first;
 }
 
-std::uint32_t CPageTextLayout::MoveCaret(std::uint32_t position, CaretMove move)
+CaretPosition CPageTextLayout::MoveCaret(const CaretPosition& position, CaretMove move)
 {
     if (lines_.empty()) return 0;
     const std::uint32_t end_of_text = std::uint32_t(text_.size());
     const std::size_t number = FindLine(position);
     const CaretLine& line = lines_[number].carets;
     const bool is_first = number == 0, is_last = number + 1 == lines_.size();
-    const double x = GetCaretX(line.PlaceCaret(position));
+    const double x = GetCaretX(line.PlaceCaret(position.index));
     switch (move) {
     case CaretMove::Up: return is_first ? 0 : lines_[number - 1].carets.FindCaret(x);
     case CaretMove::Down: return is_last ? end_of_text : lines_[number + 1].carets.FindCaret(x);
-    case CaretMove::Left:
-        if (const Layout::Cell* cell = line.FindCellBefore(position)) return cell->first;
-        return is_first ? 0 : lines_[number - 1].carets.end;
+    case CaretMove::Left: {
+        if (const Layout::Cell* cell = line.FindCellBefore(position.index)) return cell->first;
+        if (is_first) return 0;
+        const CaretLine& above = lines_[number - 1].carets;
+        return above.goes_on ? above.cells.back().first : above.end;
+    }
     case CaretMove::Right:
-        if (const Layout::Cell* cell = line.FindCellAt(position)) return cell->first + cell->length;
+        if (line.EndsAt(position)) return MoveCaret(position.index, move);
+        if (const Layout::Cell* cell = line.FindCellAt(position.index)) return cell->first + cell->length;
         return is_last ? end_of_text : lines_[number + 1].carets.first;
     case CaretMove::LineStart: return line.first;
-    case CaretMove::LineEnd: return line.end;
+    case CaretMove::LineEnd: return line.GetEnd();
     }
     return position;
 }

@@ -5,6 +5,7 @@
 #include "graphics/appearance/ControlLook.h"
 #include "graphics/appearance/TextEffect.h"
 #include "platform/App.h"
+#include "platform/text/TextHelpers.h"
 
 #include <array>
 
@@ -61,10 +62,10 @@ public:
     qv_size GetSize() const override;
     double GetScaledValue() const override;
     Text::Layout* GetTextLayout() override { return layout_.Get(); }
-    std::optional<CaretPlace> GetCaretRect(std::uint32_t position) override;
-    std::optional<std::uint32_t> HitTest(const qv_point& point, bool after) override;
+    std::optional<CaretPlace> GetCaretRect(const CaretPosition& position) override;
+    std::optional<CaretPosition> HitTest(const qv_point& point, bool after) override;
     bool IsInside(const qv_point& point) override { return layout_ && layout_->HitTestPoint(point).is_inside; }
-    std::uint32_t MoveCaret(std::uint32_t position, CaretMove move) override;
+    CaretPosition MoveCaret(const CaretPosition& position, CaretMove move) override;
 
 private:
     Letters ReadLetters(const XHTML::IRichTextStyle& style, double scale) const;
@@ -72,6 +73,7 @@ private:
     void Build(Source source);
     bool HasOutgrown();
     const CaretLine& GetLine(std::uint32_t number);
+    std::uint32_t FindLine(const CaretPosition& position);
 
     ControlLook look_;
     bool is_multiline_;
@@ -239,42 +241,51 @@ const CaretLine& CTextBlock::GetLine(std::uint32_t number)
     caret_line_.cells = layout_->GetCells(number);
     caret_line_.first = line.first;
     caret_line_.end = line.first + line.length - line.break_length;
-    const bool goes_on_below = !line.break_length && number + 1 < lines.size();
-    if (goes_on_below && !caret_line_.cells.empty()) caret_line_.end = caret_line_.cells.back().first;
+    const bool goes_on_below = !line.break_length && number + 1 < lines.size() && !caret_line_.cells.empty();
+    const bool ends_in_blank =
+        goes_on_below && TrimLeft(source_.text.substr(caret_line_.cells.back().first, 1)).empty();
+    if (ends_in_blank) caret_line_.end = caret_line_.cells.back().first;
+    caret_line_.goes_on = goes_on_below && !ends_in_blank;
     caret_line_.is_right_to_left = source_.is_right_to_left;
     caret_line_.start = layout_->HitTestPosition(line.first).box;
     caret_line_number_ = number;
     return caret_line_;
 }
 
-std::optional<CaretPlace> CTextBlock::GetCaretRect(std::uint32_t position)
+std::uint32_t CTextBlock::FindLine(const CaretPosition& position)
+{
+    const std::uint32_t number = layout_->FindLine(position.index);
+    return position.follows && number > 0 && GetLine(number - 1).EndsAt(position) ? number - 1 : number;
+}
+
+std::optional<CaretPlace> CTextBlock::GetCaretRect(const CaretPosition& position)
 {
     if (!layout_) return {};
-    CaretPlace place = GetLine(layout_->FindLine(position)).PlaceCaret(position);
+    CaretPlace place = GetLine(FindLine(position)).PlaceCaret(position.index);
     place.box.x += rect_.x;
     place.box.y += rect_.y;
     return place;
 }
 
-std::optional<std::uint32_t> CTextBlock::HitTest(const qv_point& point, bool after)
+std::optional<CaretPosition> CTextBlock::HitTest(const qv_point& point, bool after)
 {
     if (!layout_) return {};
     if (!after) return layout_->HitTestPoint(point).cell.first;
     return GetLine(layout_->FindLineAt(point.y)).FindCaret(point.x);
 }
 
-std::uint32_t CTextBlock::MoveCaret(std::uint32_t position, CaretMove move)
+CaretPosition CTextBlock::MoveCaret(const CaretPosition& position, CaretMove move)
 {
     if (!layout_) return position;
-    const std::uint32_t number = layout_->FindLine(position);
+    const std::uint32_t number = FindLine(position);
     const std::uint32_t count = std::uint32_t(layout_->GetLines().size());
     const CaretLine& line = GetLine(number);
     switch (move) {
     case CaretMove::LineStart: return line.first;
-    case CaretMove::LineEnd: return line.end;
-    case CaretMove::Left: return position == 0 ? 0 : layout_->HitTestPosition(position - 1).first;
+    case CaretMove::LineEnd: return line.GetEnd();
+    case CaretMove::Left: return position.index == 0 ? 0 : layout_->HitTestPosition(position.index - 1).first;
     case CaretMove::Right: {
-        const Text::Layout::Cell cell = layout_->HitTestPosition(position);
+        const Text::Layout::Cell cell = layout_->HitTestPosition(position.index);
         return cell.first + cell.length;
     }
     case CaretMove::Up:
@@ -282,7 +293,7 @@ std::uint32_t CTextBlock::MoveCaret(std::uint32_t position, CaretMove move)
     }
     const bool is_up = move == CaretMove::Up;
     if (is_up ? number == 0 : number + 1 == count) return position;
-    const double x = GetCaretX(line.PlaceCaret(position));
+    const double x = GetCaretX(line.PlaceCaret(position.index));
     return GetLine(is_up ? number - 1 : number + 1).FindCaret(x);
 }
 

@@ -15,6 +15,18 @@ struct ControlLook;
 
 enum class CaretMove : std::uint32_t { Up, Down, Left, Right, LineStart, LineEnd };
 
+/// Where a line goes on below without a blank, the place behind its last letter and the one before the next letter are
+/// the same in the text.
+struct CaretPosition {
+    CaretPosition(std::uint32_t new_index = 0, bool follows_letter = false) : index(new_index), follows(follows_letter)
+    {}
+    bool operator==(const CaretPosition&) const = default;
+
+    std::uint32_t index;
+    /// The caret belongs to the letter before it, and shows at the end of that line.
+    bool follows;
+};
+
 struct CaretPlace {
     /// The character at which the caret stands.
     qv_rect box;
@@ -64,12 +76,12 @@ public:
     virtual bool IsRichContentLayout() const { return false; }
 
     /// In the space of the rectangle. Nothing where there is no text yet.
-    virtual std::optional<CaretPlace> GetCaretRect(std::uint32_t position) = 0;
+    virtual std::optional<CaretPlace> GetCaretRect(const CaretPosition& position) = 0;
     /// Points count from the rectangle's corner, or in the space to which the matrix leads. With `after` a hit on the
     /// half where reading goes on gives the position behind the character.
-    virtual std::optional<std::uint32_t> HitTest(const qv_point& point, bool after) = 0;
+    virtual std::optional<CaretPosition> HitTest(const qv_point& point, bool after) = 0;
     virtual bool IsInside(const qv_point& point) = 0;
-    virtual std::uint32_t MoveCaret(std::uint32_t position, CaretMove move) = 0;
+    virtual CaretPosition MoveCaret(const CaretPosition& position, CaretMove move) = 0;
 
     // Page text alone has these.
 

@@ -52,7 +52,9 @@ bool CToolCropper::OnRelease(std::int32_t x, std::int32_t y, std::uint32_t messa
 {
     if (!std::exchange(is_busy_, false)) return false;
     const auto is_near = [](std::int64_t a, std::int64_t b) { return std::abs(a - b) < DragThreshold; };
-    const bool is_click = tracker_.IsCreating() && is_near(x, press_.x) && is_near(y, press_.y);
+    // Neither a line nor what lies beside the page is a rectangle.
+    const bool is_click =
+        tracker_.IsCreating() && (tracker_.GetRect().IsEmpty() || (is_near(x, press_.x) && is_near(y, press_.y)));
     if (!is_click) rect_ = tracker_.GetRect();
     tracker_.SetCreating(false);
     tracker_.OnMouseEvent(x, y, message);

@@ -403,11 +403,15 @@ void CToolFreeText::DrawTool(Graphics::IDrawingContextEx& context)
     if (tracker_.IsCreating()) return tracker_.Draw(context);
     const ControlPtr control = control_;
     if (!control) return;
-    if (!tracker_.IsTracking()) {
+    // What is dragged is shown by its frame alone.
+    const bool shows_text = !tracker_.IsTracking();
+    const auto draw = [&](bool text) { context.DrawControl(*control, matrix, {config_.GetLook(), text}); };
+    if (shows_text) {
         // Undo may have changed the text.
         const std::uint64_t change = GetDocumentChange();
         if (std::exchange(document_change_, change) != change) control->Reload();
-        context.DrawControl(*control, matrix, {config_.GetLook(), true});
+        // The page below still shows the text as it was.
+        draw(false);
         qv_rect box = annotation_->GetTextRect().value_or(qv_rect());
         box.Deflate(GetBorder() / 2, GetBorder() / 2);
         tracker_.Reset();
@@ -415,6 +419,7 @@ void CToolFreeText::DrawTool(Graphics::IDrawingContextEx& context)
     }
     DrawCallout(context);
     tracker_.Draw(context);
+    if (shows_text) draw(true);
 }
 
 } // namespace QV::Viewer

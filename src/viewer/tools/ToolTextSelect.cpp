@@ -1,6 +1,5 @@
 #include "viewer/tools/ToolTextSelect.h"
 
-#include "pdf/content/text/TextOptions.h"
 #include "platform/Log.h"
 #include "platform/text/Ligatures.h"
 #include "platform/text/ReadingOrder.h"

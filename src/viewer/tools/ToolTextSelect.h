@@ -1,6 +1,7 @@
 // The tool that selects text.
 #pragma once
 
+#include "pdf/content/text/TextOptions.h"
 #include "platform/text/SelectionIndexes.h"
 #include "viewer/ToolState.h"
 #include "viewer/ToolStates.h"
@@ -38,6 +39,10 @@ private:
         qv_point offset;
     };
     using Text = ISmartPtr<CTextRegion>;
+    /// Lines stay in the order in which they are drawn, so that columns can be selected one by one.
+    static constexpr std::uint32_t UsualText =
+        PDF::Content::TextOption::Spaces | PDF::Content::TextOption::Lines | PDF::Content::TextOption::DropDuplicates |
+        PDF::Content::TextOption::OrderCharacters | PDF::Content::TextOption::RightToLeft;
 
     bool OnPress(std::int32_t x, std::int32_t y, std::uint32_t message) override;
     bool OnMove(std::int32_t x, std::int32_t y, std::uint32_t message) override;
@@ -62,7 +67,7 @@ private:
 
     bool ignores_double_click_ = false;
     bool selects_at_once_ = false;
-    std::uint32_t text_flags_ = 0x7D00;
+    std::uint32_t text_flags_ = UsualText;
 
     Text text_;
     /// Of the document, when its text was read.

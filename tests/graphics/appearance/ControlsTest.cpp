@@ -262,7 +262,7 @@ TEST(Controls, CaretsStandAtTheLettersOfAPage)
 
         std::vector<std::pair<char16_t, qv_rect>> boxes;
         for (std::uint32_t next = 0, first = 0; next < text->layout->GetText().size(); first = next) {
-            next = text->layout->MoveCaret(first, CaretMove::Right);
+            next = text->layout->MoveCaret(first, CaretMove::Right).index;
             const qv_rect box = text->layout->GetRangeRegion(first, next)->GetBounds();
             qv_rect shown = box;
             shown.Transform(text->GetDeviceMatrix());

@@ -124,6 +124,13 @@ TEST(TextLayout, CaretsStayOnTheirLine)
     layout->LayoutPlainText(u"several words", 1);
     EXPECT_EQ(layout->MoveCaret(2, CaretMove::LineEnd), 7u);
     EXPECT_EQ(layout->HitTest({55, 2}, true), 7u);
+    // Where there is none, whoever goes to the end of a line writes behind its last letter.
+    layout->LayoutPlainText(u"incomprehensible", 1);
+    const CaretPosition end = layout->MoveCaret(0, CaretMove::LineEnd);
+    EXPECT_EQ(layout->HitTest({59, 2}, true), end);
+    EXPECT_GT(layout->GetCaretRect(end)->box.x, 30);
+    EXPECT_EQ(layout->GetCaretRect(end.index)->box.x, 0) << "the next line begins there, too";
+    EXPECT_EQ(layout->MoveCaret(end, CaretMove::LineStart), 0u);
 }
 
 TEST(TextLayout, EqualAlignmentsStandOnOneSide)

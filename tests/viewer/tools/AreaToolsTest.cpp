@@ -64,6 +64,8 @@ TEST_F(AreaTools, APartOfThePageIsChosen)
     Click({300, 300});
     EXPECT_EQ(TakeActivities(), "5 2 4 ");
     EXPECT_EQ(tool.GetPageIndex(), -1);
+    Drag({{100, 100}, {100, 300}, {100, 500}});
+    EXPECT_EQ(TakeActivities(), "5 2 4 ");
     Drag({{100, 100}, {300, 300}, {500, 600}});
     EXPECT_EQ(TakeActivities(), "5 2 3 ");
     ExpectNear(tool.GetCropRect(), ToShown(*GetPage(), {100, 100, 400, 500}));
@@ -147,13 +149,13 @@ TEST_F(AreaTools, ABoxIsDrawnAndTypedInto)
     EXPECT_FALSE(tool.GetEditor());
     // What was typed last is the host's before the tool goes.
     tool.SetTextBox(box.Get());
-    tool.GetEditor()->InsertText(u"Late ");
+    tool.GetEditor()->InsertText(u", and late");
     std::u16string taken;
     answer = [&](ViewerEvent&, std::uint32_t activity) {
         if (activity == IToolTextBox::Completed) taken = tool.GetTextBox()->GetRichText()->GetText();
     };
     viewer->SetTool(ToolKind::Cropper);
-    EXPECT_EQ(taken, u"Late Typed at once");
+    EXPECT_EQ(taken, u"Typed at once, and late");
     auto& last = Take<IToolTextBox>(ToolKind::TextBox);
     last.SetPageIndex(0);
     last.SetTextBox(box.Get());

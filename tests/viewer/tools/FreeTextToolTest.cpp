@@ -71,6 +71,16 @@ TEST_F(FreeTextTool, AnOpenBoxShowsWhatUndoBringsBack)
     annotation->SetContents(u"Old");
     DrawView(*viewer);
     EXPECT_EQ(tool->GetTextEditor()->GetText(), u"Old");
+    // The page below still shows what was written last.
+    const auto count_ink = [&] {
+        int count = 0;
+        for (double x = 103; x < 125; ++x) count += GetColor({x, 492})[0] < 128;
+        return count;
+    };
+    EXPECT_GT(count_ink(), 0);
+    tool->GetTextEditor()->SetSelection({0, 3});
+    tool->GetTextEditor()->DeleteSelection();
+    EXPECT_EQ(count_ink(), 0);
 }
 
 TEST_F(FreeTextTool, ACalloutKeepsItsTip)

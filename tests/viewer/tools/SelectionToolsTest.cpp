@@ -55,6 +55,16 @@ TEST_F(SelectingText, CopiesWhatIsMarked)
     }
 }
 
+TEST_F(SelectingText, ColumnsAreReadOneByOne)
+{
+    Show("", {},
+         "BT /F1 20 Tf 50 700 Td (One two) Tj 0 -24 Td (three) Tj 250 24 Td (Beside it) Tj 0 -24 Td (more) Tj ET",
+         Font);
+    Take<IToolTextSelect>(ToolKind::TextSelect);
+    Drag({{95, 706}, {90, 690}, {90, 682}});
+    EXPECT_EQ(viewer->GetCanvas().GetHighlightText(), u"two\r\nthree");
+}
+
 TEST_F(SelectingText, ReadsLinesThatRunSideways)
 {
     for (const char* page : {"", "/Rotate 90", "/Rotate 180", "/Rotate 270"}) {

@@ -28,9 +28,8 @@ void CFreeTextControl::LoadText()
 {
     model_ = annotation_->GetRichText()->CreateRichText();
     base_style_ = annotation_->HasRichText() ? nullptr : model_->GetEndStyle()->Clone();
-    const std::u16string text = model_->GetText();
-    const bool is_first = editor_.GetTextLength() == 0;
-    editor_.SetText(text, is_first ? CTextEditor::CaretStart::Begin : CTextEditor::CaretStart::Same);
+    // The first time that is behind the text, where people go on.
+    editor_.SetText(model_->GetText(), CTextEditor::CaretStart::Same);
     editor_.SetModel(model_);
 }
 

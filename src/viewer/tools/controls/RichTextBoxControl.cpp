@@ -11,7 +11,7 @@ CRichTextBoxControl::CRichTextBoxControl(const ISmartPtr<XHTML::ITextBox>& box, 
 {
     editor_.SetControl(*this);
     const ISmartPtr<XHTML::IRichTextEx> text = box_->GetRichText();
-    editor_.SetText(text->GetText(), CTextEditor::CaretStart::Begin);
+    editor_.SetText(text->GetText(), CTextEditor::CaretStart::End);
     editor_.SetModel(text);
 }
 

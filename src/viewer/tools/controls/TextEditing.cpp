@@ -4,6 +4,7 @@
 #include "graphics/appearance/Notes.h"
 #include "pdf/annots/Annots.h"
 #include "pdf/core/objects/DocObject.h"
+#include "platform/Log.h"
 #include "platform/documents/Undo.h"
 #include "platform/text/TextHelpers.h"
 #include "viewer/tools/controls/EditedRichText.h"
@@ -47,7 +48,11 @@ CTextEditor::~CTextEditor()
     if (face_) static_cast<CEditedRichText&>(*face_).Detach();
     if (!is_focused_ || !events_) return;
     Viewer::TextEditorEvent event(nullptr);
-    events_->OnEvent(event);
+    try {
+        events_->OnEvent(event);
+    } catch (const std::exception& error) {
+        Log::WriteLine(2, "The host fails over the end of an editor: ", error.what());
+    }
 }
 
 XHTML::IRichText* CTextEditor::GetRichText()
@@ -106,6 +111,7 @@ void CTextEditor::LimitPositions()
 
 void CTextEditor::MoveTo(std::uint32_t caret, std::uint32_t anchor, std::uint32_t end)
 {
+    follows_letter_ = false;
     if (anchor == Keep) anchor = anchor_;
     if (end == Keep) end = end_;
     if (caret == caret_ && anchor == anchor_ && end == end_) return;
@@ -275,6 +281,7 @@ bool CTextEditor::TypeText(std::u16string_view typed, bool keeps_breaks)
     }
     MarkModified();
     MoveTo(position + length);
+    follows_letter_ = true;
     return true;
 }
 

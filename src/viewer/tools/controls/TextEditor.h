@@ -163,18 +163,19 @@ private:
 
     std::uint32_t ToShown(std::uint32_t position) const;
     std::uint32_t FromShown(std::uint32_t position) const;
+    CaretPosition GetShownCaret() const { return {ToShown(caret_), follows_letter_}; }
     std::u16string GetShownText() const;
     Viewer::TextRange FindCharacter(std::uint32_t position) const;
     bool IsSetApart(std::uint32_t position) const;
     /// Nothing at the end and between empty lines.
     std::optional<Viewer::TextRange> FindWord(std::uint32_t position) const;
     /// That of the nearest caret, or of the character under the point.
-    std::optional<std::uint32_t> FindPosition(const qv_point& point, bool for_caret) const;
+    std::optional<CaretPosition> FindPosition(const qv_point& point, bool for_caret) const;
 
     // Moving and showing
 
     InputResult MoveCaret(CaretMove move, std::uint32_t flags);
-    std::uint32_t GetMovedCaret(CaretMove move, bool by_word) const;
+    CaretPosition GetMovedCaret(CaretMove move, bool by_word) const;
     InputResult SelectAll();
     InputResult OnPress(const qv_point& point);
     InputResult OnDrag(const qv_point& point);
@@ -200,6 +201,8 @@ private:
 
     std::u16string text_;
     std::uint32_t caret_ = 0;
+    /// See `CaretPosition`. Every move ends it.
+    bool follows_letter_ = false;
     /// Where the selection began, and where it goes on.
     std::uint32_t anchor_ = 0;
     std::uint32_t end_ = 0;

@@ -40,37 +40,40 @@ InputResult CTextEditor::SelectAll()
     return InputResult::Changed;
 }
 
-std::uint32_t CTextEditor::GetMovedCaret(CaretMove move, bool by_word) const
+CaretPosition CTextEditor::GetMovedCaret(CaretMove move, bool by_word) const
 {
     if (by_word && move == CaretMove::LineStart) return 0;
     if (by_word && move == CaretMove::LineEnd) return GetTextLength();
     if (!is_direct_ && move == CaretMove::Left) return caret_ == 0 ? 0 : FindCharacter(caret_ - 1).start;
     if (!is_direct_ && move == CaretMove::Right) return caret_ == GetTextLength() ? caret_ : FindCharacter(caret_).end;
-    return FromShown(layout_->MoveCaret(ToShown(caret_), move));
+    const CaretPosition shown = layout_->MoveCaret(GetShownCaret(), move);
+    return {FromShown(shown.index), shown.follows};
 }
 
 InputResult CTextEditor::MoveCaret(CaretMove move, std::uint32_t flags)
 {
     const bool extends = flags & KeyFlag::Shift, by_word = flags & KeyFlag::Control;
     const bool is_forward = move == CaretMove::Right || move == CaretMove::Down || move == CaretMove::LineEnd;
-    std::uint32_t position = extends || anchor_ == end_ ? GetMovedCaret(move, by_word)
-                             : is_forward               ? GetSelectionEnd()
-                                                        : GetSelectionStart();
-    position = std::min(position, GetTextLength());
+    const CaretPosition moved = extends || anchor_ == end_ ? GetMovedCaret(move, by_word)
+                                : is_forward               ? GetSelectionEnd()
+                                                           : GetSelectionStart();
+    std::uint32_t position = std::min(moved.index, GetTextLength());
     if (const auto word = by_word ? FindWord(position) : std::nullopt) position = is_forward ? word->end : word->start;
     const bool changes_selection = extends ? end_ != position : anchor_ != end_;
     MoveTo(position, extends ? Keep : position, position);
+    follows_letter_ = moved.follows;
     return UpdateCaret(true, true) || changes_selection ? InputResult::Changed : InputResult::Handled;
 }
 
 // Pointer
 
-std::optional<std::uint32_t> CTextEditor::FindPosition(const qv_point& point, bool for_caret) const
+std::optional<CaretPosition> CTextEditor::FindPosition(const qv_point& point, bool for_caret) const
 {
     if (!layout_) return {};
     const qv_point place = is_direct_ ? point : point + scroll_ - text_rect_.GetOrigin();
-    const std::optional<std::uint32_t> position = layout_->HitTest(place, for_caret);
-    return position ? std::optional(std::min(FromShown(*position), GetTextLength())) : std::nullopt;
+    const std::optional<CaretPosition> shown = layout_->HitTest(place, for_caret);
+    if (!shown) return {};
+    return CaretPosition(std::min(FromShown(shown->index), GetTextLength()), shown->follows);
 }
 
 bool CTextEditor::IsPointInText(const qv_point& point) const
@@ -88,8 +91,8 @@ InputResult CTextEditor::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t f
     case Pointer::LeftRelease: is_selecting_ = false; return InputResult::NotHandled;
     case Pointer::LeftDoubleClick: {
         ReadObject();
-        const std::optional<std::uint32_t> position = FindPosition(point, false);
-        const std::optional<TextRange> word = position ? FindWord(*position) : std::nullopt;
+        const std::optional<CaretPosition> position = FindPosition(point, false);
+        const std::optional<TextRange> word = position ? FindWord(position->index) : std::nullopt;
         if (!word) return InputResult::NotHandled;
         MoveTo(word->end, word->start, word->end);
         return InputResult::Changed;
@@ -102,18 +105,20 @@ InputResult CTextEditor::OnPress(const qv_point& point)
 {
     if (!text_rect_.ContainsPoint(point)) return InputResult::NotHandled;
     const bool had_selection = anchor_ != end_;
-    if (const std::optional<std::uint32_t> position = FindPosition(point, true)) {
+    if (const std::optional<CaretPosition> position = FindPosition(point, true)) {
         is_selecting_ = true;
-        MoveTo(*position);
+        MoveTo(position->index);
+        follows_letter_ = position->follows;
     }
     return UpdateCaret(true, true) || had_selection ? InputResult::Changed : InputResult::Handled;
 }
 
 InputResult CTextEditor::OnDrag(const qv_point& point)
 {
-    const std::uint32_t position = FindPosition(point, true).value_or(caret_);
-    const bool changes = position != end_;
-    MoveTo(position, Keep, position);
+    const CaretPosition position = FindPosition(point, true).value_or(CaretPosition(caret_, follows_letter_));
+    const bool changes = position.index != end_;
+    MoveTo(position.index, Keep, position.index);
+    follows_letter_ = position.follows;
     return UpdateCaret(true, true) || changes ? InputResult::Changed : InputResult::Handled;
 }
 
@@ -256,7 +261,7 @@ bool CTextEditor::UpdateCaret(bool shows, bool by_input)
     if (!rules_.has_caret || !host_) return false;
     caret_rect_ = {};
     qv_point scroll = scroll_;
-    const std::optional<CaretPlace> place = shows && layout_ ? layout_->GetCaretRect(ToShown(caret_)) : std::nullopt;
+    const std::optional<CaretPlace> place = shows && layout_ ? layout_->GetCaretRect(GetShownCaret()) : std::nullopt;
     if (place) {
         const double width = std::max(1.0, zoom_);
         const double x = place->is_at_right ? place->box.GetMaxX() : place->box.x;
