@@ -4,6 +4,7 @@
 #include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/FieldTree.h"
 #include "pdf/forms/Limits.h"
+#include "pdf/forms/Widget.h"
 
 namespace QV::PDF {
 
@@ -36,6 +37,15 @@ HorizontalPlace GetPlace(const IAnnotDesignEx& design)
 {
     const std::int32_t quadding = design.GetQuadding();
     return quadding == 1 ? HorizontalPlace::Center : quadding == 2 ? HorizontalPlace::Right : HorizontalPlace::Left;
+}
+
+/// What stands for each letter of a password; nothing where everybody may read the text.
+std::optional<char16_t> FindPasswordSign(IDictionary& widget)
+{
+    const auto* field = QueryInterface<IFormFieldEx>(CreateWidgetObject(&widget).Get());
+    const auto* password = field ? QueryInterface<PDFXFA::IFieldPassword>(field->GetXFAField()) : nullptr;
+    if (password) return password->GetPasswordChar();
+    return GetFieldFlags(GetFieldOf(widget)) & FieldFlag::Password ? std::optional(u'*') : std::nullopt;
 }
 
 } // namespace
@@ -79,11 +89,12 @@ void CFieldAppearance::DrawTextValue(CAppearanceBuilder& builder, SFrame frame, 
     if (!text) return;
     text = GetDisplayText(widget_, *text);
     const std::uint32_t flags = GetFieldFlags(field_);
-    const bool is_multiline = flags & FieldFlag::Multiline, is_password = flags & FieldFlag::Password;
+    const bool is_multiline = flags & FieldFlag::Multiline;
+    const std::optional<char16_t> password_sign = FindPasswordSign(widget_);
     const CVariableText marks(builder, frame.content);
     qv_rect& content = frame.content;
     content.Deflate(cells ? 0 : frame.width, frame.width);
-    const bool is_formatted = flags & FieldFlag::RichText && !cells && !is_password;
+    const bool is_formatted = flags & FieldFlag::RichText && !cells && !password_sign;
     const auto rich_value = is_formatted ? GetFormattedText(field_) : nullptr;
     if (rich_value && rich_value->GetRichValue()) {
         const ISmartPtr<XHTML::IRichTextEx> formatted = rich_value->CreateRichText();
@@ -92,7 +103,7 @@ void CFieldAppearance::DrawTextValue(CAppearanceBuilder& builder, SFrame frame, 
             return;
         }
     }
-    if (is_password) text->assign(text->size(), u'*');
+    if (password_sign) text->assign(text->size(), *password_sign);
     const SDefaultAppearance look = ParseDefaultAppearance(widget_);
     if (is_multiline && !cells)
         builder.DrawTextBlock(*text, content, look, GetPlace(*design_), true, VerticalAnchor::Top);

@@ -88,12 +88,23 @@ static void SetListed(IDictionary& holder, std::string_view key, IDictionary& gr
 void CLayers::AddGroup(IDictionary& group, bool is_on, bool is_locked)
 {
     IDictionary& properties = GetObject();
+    GetState(group);
+    const bool is_order_kept = order_.IsReadWithout(group);
     GetService().GetDocProps().PlaceCollection(properties);
     SetListed(properties, "OCGs", group, true);
     IDictionary& configuration = EnsureDictionary(properties, "D", false);
     const bool is_on_anyway = configuration.GetNameValue("BaseState") != "OFF";
     if (is_on != is_on_anyway) SetListed(configuration, is_on ? "ON" : "OFF", group, true);
     if (is_locked) SetListed(configuration, "Locked", group, true);
+    const auto switched = view_.find(&group);
+    states_[&group] = {is_on, is_locked, switched == view_.end() ? is_on : switched->second};
+    KeepStates();
+    if (is_order_kept) order_.Keep();
+}
+
+void CLayers::KeepStates()
+{
+    states_stamp_ = GetFactory().GetLifeMark().GetChangeNumber();
 }
 
 void CLayers::TakeLayer(IDictionary& group, bool is_on, bool is_locked)
@@ -102,6 +113,7 @@ void CLayers::TakeLayer(IDictionary& group, bool is_on, bool is_locked)
     AddGroup(group, is_on, is_locked);
     // Viewers list those alone.
     SetListed(*GetObject().GetDictionary("D"), "Order", group, true);
+    KeepStates();
 }
 
 ISmartPtr<INamedLayer> CLayers::CreateLayer(std::u16string_view name)
@@ -155,9 +167,8 @@ void CLayers::SetOn(IDictionary& group, bool is_on)
     SetVisible(group, state.is_on);
     if (state.is_on == is_on) return;
     SetListed(NormalizeConfiguration(), "OFF", group, !is_on);
-    // Users switch thousands of layers at once, and nothing else has changed.
     states_[&group] = {is_on, state.is_locked, is_on};
-    states_stamp_ = GetFactory().GetLifeMark().GetChangeNumber();
+    KeepStates();
 }
 
 void CLayers::SetVisible(IDictionary& group, bool is_visible)

@@ -43,6 +43,8 @@ public:
     void SetOn(IDictionary& group, bool is_on);
     void SetVisible(IDictionary& group, bool is_visible);
     void SetLocked(IDictionary& group, bool is_locked);
+    /// After a change that they already know of: thousands of layers may be made or switched one by one.
+    void KeepStates();
     ISmartPtr<INamedLayer> GetNamedLayer(IDictionary* group);
 
 private:

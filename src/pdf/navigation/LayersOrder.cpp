@@ -42,6 +42,16 @@ void CLayersOrder::Read()
     stamp_ = stamp;
 }
 
+bool CLayersOrder::IsReadWithout(const IDictionary& group) const
+{
+    return stamp_ == layers_.GetObject().GetFactory().GetLifeMark().GetChangeNumber() && !places_.contains(&group);
+}
+
+void CLayersOrder::Keep()
+{
+    stamp_ = layers_.GetObject().GetFactory().GetLifeMark().GetChangeNumber();
+}
+
 void CLayersOrder::Walk(IArray& order)
 {
     struct SLevel {
@@ -167,9 +177,15 @@ void CLayersOrder::Place(const INamedLayer& layer, const INamedLayer* before, co
                      : level != Top ? GetLevelBelow(*items_[level].group)
                                     : EnsureArray(EnsureDictionary(properties, "D", false), "Order");
     std::vector<IObject*> elements = TakeOut(group);
-    if (elements.empty()) elements.push_back(properties.GetFactory().MakeReference(&group));
+    const bool is_new = elements.empty();
+    if (is_new) elements.push_back(properties.GetFactory().MakeReference(&group));
     std::uint32_t index = next_group ? FindElement(target, *next_group) : target.GetCount();
     for (IObject* element : elements) target.Insert(element, index++);
+    if (!is_new || next_group || level != Top) return;
+    places_.emplace(&group, &target);
+    AddItem(&group, Top);
+    layers_.KeepStates();
+    Keep();
 }
 
 void CLayersOrder::RemoveFromOrder(const INamedLayer& layer)

@@ -29,6 +29,11 @@ public:
     std::u16string GetPath(const IDictionary& group);
     ISmartPtr<INamedLayer> FindByPath(std::u16string_view path);
 
+    /// Whether it has been read as it is now, and the group stands nowhere in it.
+    bool IsReadWithout(const IDictionary& group) const;
+    /// After a change that it already knows of. See `CLayers::KeepStates`.
+    void Keep();
+
 private:
     static constexpr std::uint32_t None = 0xFFFFFFFF, Top = 0;
     /// The first one stands for the tree itself.

@@ -1,4 +1,5 @@
 // Fields are filled in as a person does it, without a window.
+#include "base/Unicode.h"
 #include "graphics/appearance/AnnotRenderer.h"
 #include "graphics/appearance/ControlLook.h"
 #include "graphics/contexts/BitmapContext.h"
@@ -183,6 +184,10 @@ TEST_F(FieldControls, PasswordsHaveTheSignOfTheirForm)
         Focus();
         editor->InsertText(u"ab");
         EXPECT_EQ(static_cast<IControlTextBox&>(*control).GetEditorLayout()->GetText(), shown);
+        Leave();
+        PDF::IDictionary& widget = QueryInterface<PDF::IDocObject>(node.Get())->GetObject();
+        const std::string finished = ReadWholeStream(*widget.GetDictionary("AP")->GetStream("N")->GetDecodedData());
+        EXPECT_NE(finished.find("(" + ToUtf8(shown) + ")"), std::string::npos) << finished;
     }
 }
 

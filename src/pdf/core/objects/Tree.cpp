@@ -51,7 +51,7 @@ struct STreeState {
     /// A search that goes down by the limits finds every key.
     bool is_ordered = true;
     std::uint32_t count = 0;
-    /// After changes of our own they are read anew when somebody asks for them.
+    /// After an insertion of our own they are read anew when somebody asks for them.
     bool has_entries = false;
     /// In the order of their keys, whatever order the tree has.
     std::vector<Entry> entries;
@@ -339,8 +339,10 @@ void CTree<Keys>::NoteOwnChange(std::int32_t added)
     auto& states = root_->GetOwner().GetCache<CTreeStates<Keys>>().states;
     STreeState<Keys>& state = states[root_];
     state.count += std::uint32_t(added);
-    state.has_entries = false;
-    state.entries.clear();
+    if (added > 0) {
+        state.has_entries = false;
+        state.entries.clear();
+    }
     state.change_number = root_->GetFactory().GetLifeMark().GetChangeNumber();
 }
 
@@ -369,6 +371,9 @@ bool CTree<Keys>::Remove(View key)
 {
     if (!LookupRaw(key)) return false;
     PutInOrder();
+    // Whoever removes one after the other asks for the next each time.
+    if (STreeState<Keys>& state = GetState(); state.has_entries)
+        state.entries.erase(state.entries.begin() + (FindLast(key) - state.entries.data()));
     const SPlace place = *Search(key);
     place.list->Remove(place.index + 1);
     place.list->Remove(place.index);
