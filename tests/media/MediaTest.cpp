@@ -179,6 +179,35 @@ TEST(Media, EachTrackIsOneForItself)
     }
 }
 
+TEST(Media, FilmsOfACameraOnItsSideAreUpright)
+{
+    // Cameras write down how they were held: a quarter to the right, where the header of a track has its matrix.
+    std::string data = CFilm().MakeMP4();
+    const std::size_t matrix = data.find("tkhd") + 44;
+    ASSERT_LT(matrix + 36, data.size());
+    data.replace(matrix, 20, std::string("\0\0\0\0\0\1\0\0\0\0\0\0\xFF\xFF\0\0\0\0\0\0", 20));
+    const auto clip = OpenClip(data);
+    EXPECT_EQ(clip->GetFrameSize(), qv_size(CFilm::Height, CFilm::Width));
+    const auto picture = clip->GetFrameImage(2050);
+    ASSERT_TRUE(picture);
+    ASSERT_EQ(picture->GetWidth(), std::uint32_t(CFilm::Height));
+    EXPECT_NEAR(picture->GetRow(100)[300], CFilm::GetGrey(2), 6);
+    EXPECT_NEAR(picture->GetRow(300)[300], 0, 6);
+
+    CScreen* screen = CScreen::Get();
+    if (!screen) return;
+    const xcb_window_t host = screen->CreateHost(CFilm::Height, CFilm::Width);
+    const ISmartPtr<Media::IPlayerEx> player = GetService().CreatePlayer();
+    ASSERT_TRUE(player->Open(clip, true));
+    player->GetSession()->SetVideoRect({0, 0, CFilm::Height, CFilm::Width});
+    player->GetSession()->SetVideoWindow(host);
+    EXPECT_TRUE(WaitFor([&] {
+        const std::vector<std::uint32_t> pixels = screen->GetPixels(host);
+        const auto get = [&](int y) { return int(pixels[std::size_t(y) * CFilm::Height + 100] & 0xFF); };
+        return !pixels.empty() && std::abs(get(100) - CFilm::GetGrey(0)) < 8 && get(300) < 8;
+    }));
+}
+
 TEST(Media, NobodyHearsThatAClipWasOpened)
 {
     const CServer server;

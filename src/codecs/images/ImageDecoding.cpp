@@ -1,6 +1,8 @@
 #include "base/Guards.h"
+#include "base/Numbers.h"
 #include "codecs/images/ColorProfile.h"
 #include "codecs/images/ImageFiles.h"
+#include "codecs/images/Samples.h"
 #include "platform/Log.h"
 #include "platform/graphics/FrameChain.h"
 #include "platform/streams/ByteStreams.h"
@@ -83,6 +85,52 @@ ISmartPtr<CStreamBitmap> ReadPicture(Imaging::Source& source, const StreamPtr& p
     return bitmap;
 }
 
+/// With rows told twice where there are too few of them, and from right to left if `mirrors`.
+ISmartPtr<CStreamBitmap> CopyRows(CStreamBitmap& picture, std::uint32_t height, bool mirrors)
+{
+    const std::uint32_t width = picture.GetWidth(), bits = picture.GetBitsPerComponent();
+    const ISmartPtr<CStreamBitmap> copy = CStreamBitmap::Create(width, height, picture.GetPixelFormat());
+    picture.CopyAttributes(*copy);
+    const std::size_t pixel = bits < 8 ? 1 : GetChannels(picture.GetPixelFormat());
+    std::vector<std::uint8_t> samples(mirrors ? width * pixel : 0), mirrored(samples.size());
+    const CBitmapRows source_rows(picture), copy_rows(*copy);
+    for (std::uint32_t y = 0; y < height; ++y) {
+        const std::uint8_t* source = picture.GetRow(std::uint32_t(std::uint64_t(y) * picture.GetHeight() / height));
+        std::uint8_t* target = copy->GetRow(y);
+        if (!mirrors) {
+            std::copy_n(source, std::size_t(GetStride(width, picture.GetPixelFormat())), target);
+        } else {
+            if (bits < 8) UnpackSamples(source, 0, width, bits, samples.data());
+            const std::uint8_t* pixels = bits < 8 ? samples.data() : source;
+            for (std::size_t x = 0; x < width; ++x)
+                std::copy_n(pixels + x * pixel, pixel, mirrored.data() + (width - 1 - x) * pixel);
+            if (bits < 8)
+                PackSamples(mirrored.data(), width, bits, target);
+            else
+                std::copy(mirrored.begin(), mirrored.end(), target);
+        }
+        copy->CommitRow(y);
+    }
+    return copy;
+}
+
+/// As people see it. Faxes have fewer rows on an inch than columns, and cameras are held as they are.
+ISmartPtr<IBitmapDataEx> Straighten(const ISmartPtr<CStreamBitmap>& picture, const Imaging::PictureHeader& header)
+{
+    constexpr struct {
+        bool mirrors;
+        std::int32_t degrees;
+    } turns[] = {{false, 0}, {true, 0}, {false, 180}, {true, 180}, {true, 270}, {false, 90}, {true, 90}, {false, 270}};
+    constexpr double least_stretch = 1.01, most_stretch = 4;
+    const auto [mirrors, degrees] = turns[header.orientation - 1];
+    double stretch = header.resolution_x / header.resolution_y;
+    if (!(stretch >= least_stretch && stretch <= most_stretch)) stretch = 1;
+    ISmartPtr<CStreamBitmap> straight = picture;
+    if (mirrors || stretch != 1)
+        straight = CopyRows(*picture, ClampTo<std::uint32_t>(std::round(header.height * stretch)), mirrors);
+    return degrees ? QueryInterface<IBitmapDataEx>(straight->Rotate(degrees)) : straight;
+}
+
 } // namespace
 
 ISmartPtr<IBitmapDataEx> CreateBitmapFromSource(Imaging::Source& source, const StreamPtr& profile)
@@ -91,7 +139,7 @@ ISmartPtr<IBitmapDataEx> CreateBitmapFromSource(Imaging::Source& source, const S
     return ReadPicture(source, profile, budget);
 }
 
-ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile)
+ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile, bool as_stored)
 {
     if (!file) ThrowError(Error::InvalidParam);
     CStreamSource source(file);
@@ -102,7 +150,8 @@ ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& pro
     CFrameChain frames;
     for (std::uint32_t index = 0; index < count; ++index) {
         const auto frame = decoder->OpenFrame(index);
-        frames.Add(ReadPicture(*frame, profile, budget));
+        const ISmartPtr<CStreamBitmap> picture = ReadPicture(*frame, profile, budget);
+        frames.Add(as_stored ? picture : Straighten(picture, frame->GetHeader()));
     }
     return frames.GetFirst();
 }

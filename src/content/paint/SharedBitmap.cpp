@@ -49,6 +49,13 @@ static std::optional<std::pair<std::uint32_t, std::uint32_t>> ReadEncodedSize(co
     return {};
 }
 
+/// Whoever opens a PDF shows its pictures as they are stored.
+static bool IsStoredUpright(const StreamPtr& stream)
+{
+    const std::optional<Imaging::PictureHeader> header = Graphics::GetImageInfo(stream);
+    return !header || header->orientation == 1;
+}
+
 void CSharedBitmap::SetEncodedStream(const StreamPtr& host_stream)
 {
     const StreamPtr stream = TakeHostStream(host_stream);
@@ -66,7 +73,7 @@ ISmartPtr<IBitmapData> CSharedBitmap::GetBitmap()
     if (auto known = cache.FindAs<IBitmapData>({id_})) return known;
     try {
         encoded_->Rewind();
-        const ISmartPtr<Graphics::IBitmapDataEx> decoded = Graphics::DecodeImage(encoded_);
+        const ISmartPtr<Graphics::IBitmapDataEx> decoded = Graphics::DecodeImage(encoded_, nullptr, true);
         cache.Store({id_}, decoded,
                     Graphics::GetStride(decoded->GetWidth(), decoded->GetPixelFormat()) * decoded->GetHeight());
         return decoded;
@@ -81,7 +88,7 @@ void CSharedBitmap::Load(const StreamPtr& host_stream)
 {
     const StreamPtr stream = TakeHostStream(host_stream);
     if (!stream) return;
-    if (const auto size = ReadEncodedSize(stream)) {
+    if (const auto size = ReadEncodedSize(stream); size && IsStoredUpright(stream)) {
         CheckSize(size->first, size->second);
         return Take(nullptr, stream, size->first, size->second);
     }

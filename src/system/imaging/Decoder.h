@@ -17,6 +17,9 @@ struct PictureHeader {
     /// Dots per inch; 96 when the file names none.
     double resolution_x = 96;
     double resolution_y = 96;
+    /// Where the picture's top is: 1 for the first row. 2 to 8 are those of cameras: 3 and 6 turn it by 180 and by 90
+    /// degrees to the right, 8 by 90 to the left, and 2, 4, 5 and 7 mirror it as well.
+    std::uint32_t orientation = 1;
     /// Of indexed pictures: blue, green, red and alpha of each colour.
     std::vector<std::uint8_t> palette;
 };

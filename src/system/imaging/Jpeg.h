@@ -17,6 +17,8 @@ struct JpegHeader {
     /// Dots per inch, when the file states them.
     std::optional<double> resolution_x;
     std::optional<double> resolution_y;
+    /// As in `PictureHeader`.
+    std::uint32_t orientation = 1;
     /// Programs that write this marker store inverted inks.
     bool has_adobe_marker = false;
     /// The file begins with the picture and states its size where every program looks for it.

@@ -2,6 +2,7 @@
 #include "system/imaging/JpegErrors.h"
 #include "system/imaging/JpegHeight.h"
 #include "system/imaging/Limits.h"
+#include "system/imaging/Orientation.h"
 
 #include <algorithm>
 
@@ -100,16 +101,32 @@ static void ReadResolution(const jpeg_decompress_struct& info, JpegHeader& heade
     if (info.Y_density) header.resolution_y = info.Y_density * factor;
 }
 
+static std::uint32_t ReadOrientation(const jpeg_decompress_struct& info)
+{
+    constexpr std::string_view start("Exif\0\0", 6);
+    for (const jpeg_marker_struct* marker = info.marker_list; marker; marker = marker->next) {
+        const std::string_view data(reinterpret_cast<const char*>(marker->data), marker->data_length);
+        if (data.starts_with(start)) return ReadOrientation(data.substr(start.size()));
+    }
+    return 1;
+}
+
 JpegReader::JpegReader(IByteSource& source, std::uint32_t known_height) : state_(new State(source, known_height))
 {
     state_->FindStart();
     jpeg_decompress_struct& info = state_->info;
-    state_->errors.Run([&] { jpeg_read_header(&info, TRUE); });
+    // What cameras say of the whole picture stands before their small copy of it.
+    constexpr unsigned camera_data = 4096;
+    state_->errors.Run([&] {
+        jpeg_save_markers(&info, JPEG_APP0 + 1, camera_data);
+        jpeg_read_header(&info, TRUE);
+    });
     header_.width = info.image_width;
     header_.height = info.image_height;
     header_.components = std::uint32_t(info.num_components);
     header_.has_adobe_marker = info.saw_Adobe_marker;
     header_.is_plain = state_->input.IsPlain();
+    header_.orientation = ReadOrientation(info);
     ReadResolution(info, header_);
 }
 

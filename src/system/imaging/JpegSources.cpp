@@ -28,6 +28,7 @@ public:
         header_.format = GetFormat(header.components);
         header_.resolution_x = header.resolution_x.value_or(96);
         header_.resolution_y = header.resolution_y.value_or(96);
+        header_.orientation = header.orientation;
     }
     void ReadRow(std::uint8_t* row) override
     {

@@ -1,6 +1,7 @@
 #include "system/LibraryGuard.h"
 #include "system/imaging/Formats.h"
 #include "system/imaging/Limits.h"
+#include "system/imaging/Orientation.h"
 
 #include <png.h>
 
@@ -78,6 +79,10 @@ private:
         }
         if (const std::uint32_t x = png_get_x_pixels_per_meter(png_, info_)) header_.resolution_x = x * 0.0254;
         if (const std::uint32_t y = png_get_y_pixels_per_meter(png_, info_)) header_.resolution_y = y * 0.0254;
+        png_bytep camera_data = nullptr;
+        png_uint_32 size = 0;
+        if (png_get_eXIf_1(png_, info_, &size, &camera_data))
+            header_.orientation = ReadOrientation({reinterpret_cast<const char*>(camera_data), size});
         png_colorp colors = nullptr;
         int count = 0;
         if (!Graphics::IsIndexed(header_.format) || !png_get_PLTE(png_, info_, &colors, &count)) return;

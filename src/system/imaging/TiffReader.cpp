@@ -65,6 +65,7 @@ public:
     {
         header_.width = tags_.width;
         header_.height = tags_.height;
+        header_.orientation = tags_.orientation >= 1 && tags_.orientation <= 8 ? tags_.orientation : 1;
         if (header_.width == 0 || header_.height == 0) ThrowError(Error::InvalidFormat);
         ReadResolution();
         header_.format = GetStoredFormat(tags_);
@@ -74,6 +75,9 @@ public:
         else if (tags_.photometric == PHOTOMETRIC_YCBCR)
             TIFFSetField(file_, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
         if (Graphics::IsIndexed(header_.format)) ReadPalette();
+        // The library has the white of daylight on the screen, and paper would be yellow there.
+        static float daylight[] = {0.3127f, 0.329f};
+        if (tags_.photometric == PHOTOMETRIC_CIELAB) TIFFSetField(file_, TIFFTAG_WHITEPOINT, daylight);
     }
 
     void ReadRow(std::uint8_t* row) override

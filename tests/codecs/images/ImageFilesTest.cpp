@@ -107,6 +107,40 @@ ISmartPtr<CStreamBitmap> MakePicture(PixelFormat format, std::uint32_t seed = 0)
     return picture;
 }
 
+TEST(ImageFiles, StandUprightAndAreNotSquashed)
+{
+    const Tools::CTempFolder folder;
+    // Dark in the upper left corner, as it is stored. The fax has half as many rows on an inch as columns.
+    ASSERT_TRUE(folder.Run("/usr/bin/python3 -c '\n"
+                           "from PIL import Image\n"
+                           "picture = Image.new(\"L\", (32, 16), 255)\n"
+                           "picture.paste(0, (0, 0, 8, 8))\n"
+                           "for turn in range(1, 9):\n"
+                           "    exif = Image.Exif()\n"
+                           "    exif[274] = turn\n"
+                           "    picture.save(f\"{turn}.jpg\", exif=exif)\n"
+                           "    picture.save(f\"{turn}.png\", exif=exif)\n"
+                           "    picture.convert(\"1\").save(f\"{turn}.tif\", tiffinfo={274: turn}, dpi=(204, 102))'"))
+        << folder.output;
+    for (int turn = 1; turn <= 8; ++turn)
+        for (const std::string type : {".jpg", ".png", ".tif"}) {
+            SCOPED_TRACE(std::to_string(turn) + type);
+            const StreamPtr file = Tools::MakeStream(folder.Read(std::to_string(turn) + type));
+            const ISmartPtr<IBitmapData> picture = DecodeImage(file)->ConvertTo(PixelGrey8);
+            const std::uint32_t height = type == ".tif" ? 32 : 16, width = picture->GetWidth();
+            EXPECT_EQ(width, turn < 5 ? 32 : height);
+            ASSERT_EQ(picture->GetHeight(), turn < 5 ? height : 32);
+            const bool is_right = turn == 2 || turn == 3 || turn == 6 || turn == 7;
+            const bool is_low = turn == 3 || turn == 4 || turn == 7 || turn == 8;
+            for (const bool right : {false, true})
+                for (const bool low : {false, true}) {
+                    const std::uint8_t* row = picture->GetRow(low ? picture->GetHeight() - 3 : 2);
+                    EXPECT_EQ(row[right ? width - 3 : 2] < 128, right == is_right && low == is_low);
+                }
+            EXPECT_EQ(DecodeImage(file, nullptr, true)->GetHeight(), 16u);
+        }
+}
+
 TEST(ImageFiles, WritesWhatItReads)
 {
     using enum ImageContainer;

@@ -103,6 +103,9 @@ OS::SVideoTrack DescribeVideo(GstDiscovererStreamInfo* stream)
     track.language = GetTag(stream, GST_TAG_LANGUAGE_CODE);
     track.width = gst_discoverer_video_info_get_width(info);
     track.height = gst_discoverer_video_info_get_height(info);
+    // As it is shown: players turn it.
+    const std::string turned = GetTag(stream, GST_TAG_IMAGE_ORIENTATION);
+    if (turned.ends_with("rotate-90") || turned.ends_with("rotate-270")) std::swap(track.width, track.height);
     const unsigned parts = gst_discoverer_video_info_get_framerate_denom(info);
     if (parts) track.frame_rate = double(gst_discoverer_video_info_get_framerate_num(info)) / parts;
     track.bits_per_second = gst_discoverer_video_info_get_bitrate(info);

@@ -11,7 +11,8 @@ std::unique_ptr<OS::IFrameReader> CFrameReader::Create(IByteSource& clip, std::u
 {
     Object<GstElement> pipeline =
         Own(gst_parse_launch("uridecodebin name=reader uri=appsrc:// "
-                             "videoconvert name=converter ! video/x-raw,format=RGB ! appsink name=pictures sync=false",
+                             "videoconvert name=converter ! videoflip video-direction=auto ! video/x-raw,format=RGB ! "
+                             "appsink name=pictures sync=false",
                              nullptr));
     if (!pipeline) return nullptr;
     return std::unique_ptr<OS::IFrameReader>(new CFrameReader(clip, track, std::move(pipeline)));

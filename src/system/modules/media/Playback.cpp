@@ -60,6 +60,11 @@ CPlayback::CPlayback(IByteSource& clip, Object<GstElement> player, OS::IPlayback
 {
     input_.Attach(pipeline_.Get());
     g_object_set(pipeline_.Get(), "video-sink", MakeVideoSink(window_), nullptr);
+    // Whoever films with the camera on its side gets upright pictures all the same.
+    if (GstElement* upright = gst_element_factory_make("videoflip", nullptr)) {
+        gst_util_set_object_arg(G_OBJECT(upright), "video-direction", "auto");
+        g_object_set(pipeline_.Get(), "video-filter", upright, nullptr);
+    }
 }
 
 void CPlayback::OnMessage(const GstMessage& message)
