@@ -1,5 +1,6 @@
 #include "system/drawing/PageJob.h"
 
+#include "base/Numbers.h"
 #include "system/Module.h"
 #include "system/drawing/PageTarget.h"
 
@@ -7,65 +8,103 @@ namespace QV::Drawing {
 
 namespace {
 
-/// A page names each picture once for every time that it shows it, though a dictionary may hold a name once only. Here
-/// blanks take the place of the others, since the file tells where its parts start.
-class UniqueNames final : public IByteSink {
+/// Changes what stands behind some words of the file. It stays as long as it was, since the file tells where its parts
+/// start.
+class FileCorrection : public IByteSink {
 public:
-    explicit UniqueNames(IByteSink& sink) : sink_(sink) {}
-
     void Write(const void* data, std::size_t count) override
     {
         std::string_view text(static_cast<const char*>(data), count);
-        while (!text.empty()) text.remove_prefix(matched_ < Start.size() ? PassOn(text) : AddNames(text));
+        while (!text.empty()) text.remove_prefix(matched_ < start_.size() ? PassOn(text) : Collect(text));
     }
-    void Finish() { WriteNames(); }
+    void Finish() { WriteCollected(); }
+
+protected:
+    FileCorrection(IByteSink& sink, std::string_view start, char end) : sink_(sink), start_(start), end_(end) {}
+    virtual void Correct(std::string& text) const = 0;
 
 private:
-    static constexpr std::string_view Start = "/XObject <<";
-
-    /// All up to the names. Answers how much that was.
+    /// All up to the words. Answers how much that was.
     std::size_t PassOn(std::string_view text)
     {
         std::size_t end = 0;
-        while (end < text.size() && matched_ < Start.size()) {
-            if (matched_ == 0) end = std::min(text.find(Start[0], end), text.size() - 1);
-            matched_ = text[end] == Start[matched_] ? matched_ + 1 : text[end] == Start[0];
+        while (end < text.size() && matched_ < start_.size()) {
+            if (matched_ == 0) end = std::min(text.find(start_[0], end), text.size() - 1);
+            matched_ = text[end] == start_[matched_] ? matched_ + 1 : text[end] == start_[0];
             ++end;
         }
         sink_.Write(text.data(), end);
         return end;
     }
-    std::size_t AddNames(std::string_view text)
+    std::size_t Collect(std::string_view text)
     {
-        const std::size_t end = std::min(text.find('>'), text.size());
-        names_ += text.substr(0, end);
-        if (end < text.size()) WriteNames();
+        const std::size_t end = std::min(text.find(end_), text.size());
+        collected_ += text.substr(0, end);
+        if (end < text.size()) WriteCollected();
         return end;
     }
-    void WriteNames()
+    void WriteCollected()
     {
-        std::set<std::string> known;
-        for (std::size_t start = names_.find('/'), end; start < names_.size(); start = end) {
-            end = std::min(names_.find('/', start + 1), names_.size());
-            if (!known.insert(names_.substr(start, end - start)).second)
-                names_.replace(start, end - start, end - start, ' ');
-        }
         matched_ = 0;
-        if (!names_.empty()) sink_.Write(names_.data(), names_.size());
-        names_.clear();
+        if (collected_.empty()) return;
+        Correct(collected_);
+        sink_.Write(collected_.data(), collected_.size());
+        collected_.clear();
     }
 
     IByteSink& sink_;
+    const std::string_view start_;
+    const char end_;
     /// How much of the start has come.
     std::size_t matched_ = 0;
-    std::string names_;
+    std::string collected_;
+};
+
+/// A page names each picture once for every time that it shows it, though a dictionary may hold a name once only. Here
+/// blanks take the place of the others.
+class UniqueNames final : public FileCorrection {
+public:
+    explicit UniqueNames(IByteSink& sink) : FileCorrection(sink, "/XObject <<", '>') {}
+
+private:
+    void Correct(std::string& names) const override
+    {
+        std::set<std::string> known;
+        for (std::size_t start = names.find('/'), end; start < names.size(); start = end) {
+            end = std::min(names.find('/', start + 1), names.size());
+            if (!known.insert(names.substr(start, end - start)).second)
+                names.replace(start, end - start, end - start, ' ');
+        }
+    }
+};
+
+/// Cairo draws on whole points only, and leaves the rest of a page white. So it gets pages that are a point larger each
+/// way, and the file says " 0 1 595.28 842.89 " in place of " 0 0 596.28 842.89 ".
+class ExactPages final : public FileCorrection {
+public:
+    static constexpr double Spare = 1;
+
+    explicit ExactPages(IByteSink& sink) : FileCorrection(sink, "/MediaBox [", ']') {}
+
+private:
+    void Correct(std::string& box) const override
+    {
+        constexpr std::string_view corner = " 0 0 ";
+        const std::size_t end = box.find_first_not_of("0123456789", corner.size());
+        const auto width = ParseNumber<std::uint32_t>(std::string_view(box).substr(0, end).substr(corner.size()));
+        if (!box.starts_with(corner) || !width) return;
+        const std::string digits = std::to_string(*width - 1);
+        const std::size_t length = end - corner.size();
+        box.replace(0, end, " 0 1 " + std::string(length - digits.size(), ' ') + digits);
+    }
 };
 
 class CairoPageJob final : public PageJob {
 public:
     CairoPageJob(const OS::SPagesModule& cairo, IByteSink& sink, double dots_per_inch)
         : cairo_(cairo),
-          file_(sink),
+          pages_(sink),
+          file_(pages_),
           dots_per_inch_(dots_per_inch),
           fonts_(cairo),
           pictures_(cairo),
@@ -87,7 +126,9 @@ public:
         if (!(size.width > 0) || !(size.height > 0) || !std::isfinite(size.width * size.height))
             ThrowError(Error::InvalidParam);
         if (page_) ThrowError(Error::InvalidUse);
-        cairo_.pdf_surface_set_size(surface_, size.width * 0.75, size.height * 0.75);
+        constexpr double points = 0.75;
+        cairo_.pdf_surface_set_size(surface_, size.width * points + ExactPages::Spare,
+                                    size.height * points + ExactPages::Spare);
         page_ = MakeRef<PageTarget>(surface_, fonts_, pictures_, size, dots_per_inch_);
         return page_;
     }
@@ -107,6 +148,7 @@ public:
         cairo_.surface_finish(surface_);
         Check(true);
         file_.Finish();
+        pages_.Finish();
     }
 
 private:
@@ -131,6 +173,7 @@ private:
     }
 
     const OS::SPagesModule& cairo_;
+    ExactPages pages_;
     UniqueNames file_;
     double dots_per_inch_;
     std::uint32_t failure_ = 0;

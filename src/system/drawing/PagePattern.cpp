@@ -129,7 +129,7 @@ PagePattern::PagePattern(PagePictures& pictures, const Brush& brush, const Paint
         return;
     } else if (is_mixed && IsPeriodic(brush.extend_x_) && IsPeriodic(brush.extend_y_)) {
         MakeDoubleTile();
-    } else if (is_mixed) {
+    } else if (is_mixed || ShowsItsBack()) {
         MakePixels();
     } else {
         MakeAsItIs();
@@ -159,6 +159,15 @@ PagePattern::~PagePattern()
     if (surface_) cairo_.surface_finish(surface_);
     if (pattern_) cairo_.pattern_destroy(pattern_);
     if (surface_) cairo_.surface_destroy(surface_);
+}
+
+/// Of two circles beside each other, one may end in front of the other. For cairo what ends is clear, and hides what
+/// lies behind it as colours do.
+bool PagePattern::ShowsItsBack() const
+{
+    const double distance = (brush_->end_ - brush_->start_).GetLength();
+    return brush_->GetBrushKind() == Brush::Kind::Radial && !(brush_->extends_start_ && brush_->extends_end_) &&
+           distance > std::fabs(std::fabs(brush_->radius1_) - std::fabs(brush_->radius0_));
 }
 
 void PagePattern::MakeAsItIs()

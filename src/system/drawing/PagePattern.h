@@ -77,6 +77,7 @@ public:
     cairo_pattern_t* Get() const { return pattern_; }
 
 private:
+    bool ShowsItsBack() const;
     void MakeAsItIs();
     void SetMatrix(const qv_matrix& placed);
     void AddStops();

@@ -219,6 +219,31 @@ TEST(PrintControl, WhoDrawsByTurnsDoesNotDisturbTheOther)
     EXPECT_EQ(sheet.GetColor(80, 60), 0xFFFFFFu);
 }
 
+TEST(PrintControl, ColorsReachTheEdgeOfThePaper)
+{
+    // A page of 50.9 points with ten pixels in each.
+    constexpr double side = 50.9;
+    const Tools::CPrintedSheet sheet({side / .75, side / .75}, 720, [&](IDrawingContextEx& context) {
+        context.GetTarget().FillGeometry(*Geometry::CreateRectangle({0, 0, 96, 96}), *Brush::CreateSolid({1, 0, 0, 1}));
+    });
+    EXPECT_EQ(sheet.GetWidth(), 509);
+    EXPECT_EQ(sheet.GetHeight(), 509);
+    for (const int x : {1, 507})
+        for (const int y : {1, 507}) EXPECT_EQ(sheet.GetColor(x, y), 0xFF0000u) << x << ", " << y;
+}
+
+TEST(PrintControl, GradientsThatEndShowTheirBack)
+{
+    const BrushPtr brush =
+        Brush::CreateRadial({30, 48}, 10, {66, 48}, 30, {{0, {1, 0, 0, 1}}, {1, {1, 0, 0, 1}}}, Drawing::Extend::Clamp);
+    brush->SetExtends(true, false);
+    const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
+        context.GetTarget().FillGeometry(*Geometry::CreateRectangle({0, 0, 96, 96}), *brush);
+    });
+    EXPECT_LT(sheet.GetColor(66, 48) & 0xFF, 8u);
+    EXPECT_EQ(sheet.GetColor(66, 10), 0xFFFFFFu);
+}
+
 TEST(PrintControl, DottedLinesHaveDots)
 {
     const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
