@@ -3,6 +3,7 @@
 #include "base/Numbers.h"
 #include "layout/CompositeDocument.h"
 #include "layout/ImageDocument.h"
+#include "layout/ViewableImage.h"
 #include "platform/App.h"
 #include "platform/documents/BaseEventDocument.h"
 #include "platform/documents/DocumentProvider.h"
@@ -36,19 +37,23 @@ public:
         constexpr std::uint32_t usual = 96;
         if (position > GetPageCount()) ThrowError(Error::OutOfRange);
         if (!picture) ThrowError(Error::InvalidParam);
-        const std::uint32_t resolution = ClampTo<std::uint32_t>(picture->GetResolution());
-        const ISmartPtr<IImageDocument> page = CApp::Instance().GetFactory().CreateImageDocument();
-        page->SetImage(picture, resolution >= 16 && resolution <= 65536 ? resolution : usual);
-        pages_->InsertMember(page, position);
+        for (const ISmartPtr<Graphics::IBitmapDataEx>& frame : ListFrames(picture)) {
+            const std::uint32_t resolution = ClampTo<std::uint32_t>(frame->GetResolution());
+            const ISmartPtr<IImageDocument> page = CreateFrameDocument();
+            page->SetImage(frame, resolution >= 16 && resolution <= 65536 ? resolution : usual);
+            pages_->InsertMember(page, position++);
+        }
     }
     void MovePage(std::uint32_t from, std::uint32_t to) override { pages_->MoveMember(from, to); }
     void RemovePage(std::uint32_t index) override { pages_->RemoveMember(index); }
     std::uint32_t Acquire(IAcquisitionDevice& device, std::uint32_t position) override
     {
         if (position > GetPageCount()) ThrowError(Error::OutOfRange);
+        const std::uint32_t old_count = GetPageCount();
         std::vector<ISmartPtr<Graphics::IBitmapDataEx>> pictures;
         const auto insert = [&] {
-            for (const ISmartPtr<Graphics::IBitmapDataEx>& picture : pictures) InsertImage(picture, position++);
+            for (const ISmartPtr<Graphics::IBitmapDataEx>& picture : pictures)
+                InsertImage(picture, position + GetPageCount() - old_count);
         };
         try {
             device.Acquire(pictures);
@@ -57,7 +62,7 @@ public:
             throw;
         }
         insert();
-        return std::uint32_t(pictures.size());
+        return GetPageCount() - old_count;
     }
     ISmartPtr<IAcquisitionDevices> GetDevices(std::uint32_t version) override
     {

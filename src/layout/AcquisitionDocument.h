@@ -11,7 +11,7 @@ class IAcquisitionDocument : public IBaseDocument {
 public:
     virtual std::uint32_t GetPageCount() const = 0;
     virtual ISmartPtr<Graphics::IBitmapDataEx> GetPageImage(std::uint32_t index) const = 0;
-    /// Scanners that name no sensible resolution have one of 96 dots per inch.
+    /// A page for each of its frames. Scanners that name no sensible resolution have one of 96 dots per inch.
     virtual void InsertImage(const ISmartPtr<Graphics::IBitmapDataEx>& picture, std::uint32_t position) = 0;
     virtual void MovePage(std::uint32_t from, std::uint32_t to) = 0;
     virtual void RemovePage(std::uint32_t index) = 0;

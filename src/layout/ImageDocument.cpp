@@ -12,12 +12,14 @@ namespace {
 
 class CImageDocument final : public CBaseEventDocument<IImageDocument> {
 public:
+    explicit CImageDocument(bool has_one_page) : has_one_page_(has_one_page) {}
+
     std::uint32_t GetKind() const override { return KindImageDocument; }
 
     ISmartPtr<Viewer::IDocumentProvider> CreateViewable() override
     {
         if (!picture_) ThrowError(Error::InvalidUse);
-        return MakeRef<CViewableImage>(ISmartPtr<IBaseDocument>(this), picture_);
+        return MakeRef<CViewableImage>(ISmartPtr<IBaseDocument>(this), GetFrames());
     }
     ISmartPtr<ISearchProvider> CreateSearchProvider() override { return MakeRef<CSearchProvider>(CreateViewable()); }
     ISmartPtr<IPrintProvider> CreatePrintProvider(const SPrintTarget& target) override
@@ -31,19 +33,37 @@ public:
     {
         if (!picture || dots_per_inch < 16 || dots_per_inch > 65536) ThrowError(Error::InvalidParam);
         picture_ = picture;
-        for (auto frame = picture; frame; frame = QueryInterface<Graphics::IBitmapDataEx>(frame->GetAttachment()))
-            frame->SetResolutionFrom(dots_per_inch);
+        for (const auto& frame : GetFrames()) frame->SetResolutionFrom(dots_per_inch);
     }
 
 private:
+    std::vector<ISmartPtr<Graphics::IBitmapDataEx>> GetFrames() const
+    {
+        return has_one_page_ ? std::vector{picture_} : ListFrames(picture_);
+    }
+
     ISmartPtr<Graphics::IBitmapDataEx> picture_;
+    bool has_one_page_;
 };
 
 } // namespace
 
+std::vector<ISmartPtr<Graphics::IBitmapDataEx>> ListFrames(const ISmartPtr<Graphics::IBitmapDataEx>& picture)
+{
+    std::vector<ISmartPtr<Graphics::IBitmapDataEx>> frames;
+    for (auto frame = picture; frame; frame = QueryInterface<Graphics::IBitmapDataEx>(frame->GetAttachment()))
+        frames.push_back(frame);
+    return frames;
+}
+
+ISmartPtr<IImageDocument> CreateFrameDocument()
+{
+    return MakeRef<CImageDocument>(true);
+}
+
 ISmartPtr<IImageDocument> CAppFactory::CreateImageDocument()
 {
-    return MakeRef<CImageDocument>();
+    return MakeRef<CImageDocument>(false);
 }
 
 } // namespace QV

@@ -8,14 +8,13 @@ namespace QV {
 
 using Graphics::IBitmapDataEx;
 
-CViewableImage::CViewableImage(const ISmartPtr<IBaseDocument>& document, const ISmartPtr<IBitmapDataEx>& first_frame)
-    : document_(document)
+CViewableImage::CViewableImage(const ISmartPtr<IBaseDocument>& document, std::vector<ISmartPtr<IBitmapDataEx>> frames)
+    : document_(document),
+      frames_(std::move(frames))
 {
     constexpr std::uint32_t usual = 96;
-    for (auto frame = first_frame; frame; frame = QueryInterface<IBitmapDataEx>(frame->GetAttachment())) {
+    for (const ISmartPtr<IBitmapDataEx>& frame : frames_)
         units_per_inch_ = std::max(units_per_inch_, ClampTo<std::uint32_t>(frame->GetResolution()));
-        frames_.push_back(frame);
-    }
     if (units_per_inch_ == 0) units_per_inch_ = usual;
 }
 

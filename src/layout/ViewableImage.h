@@ -6,10 +6,17 @@
 
 namespace QV {
 
+class IImageDocument;
+
+/// The picture and what hangs on it.
+std::vector<ISmartPtr<Graphics::IBitmapDataEx>> ListFrames(const ISmartPtr<Graphics::IBitmapDataEx>& picture);
+/// For a single frame: what hangs on it is no page.
+ISmartPtr<IImageDocument> CreateFrameDocument();
+
 /// Page space is the frame's pixels. Sizes are in units of the finest frame, so each frame has its true size.
 class CViewableImage final : public Viewer::CBaseDocumentProvider {
 public:
-    CViewableImage(const ISmartPtr<IBaseDocument>& document, const ISmartPtr<Graphics::IBitmapDataEx>& first_frame);
+    CViewableImage(const ISmartPtr<IBaseDocument>& document, std::vector<ISmartPtr<Graphics::IBitmapDataEx>> frames);
 
     std::uint32_t GetUnitsPerInch() override { return units_per_inch_; }
     std::uint32_t GetPageCount() override { return std::uint32_t(frames_.size()); }

@@ -295,4 +295,14 @@ TEST(AcquisitionDocument, KeepsPicturesInOrder)
     EXPECT_EQ(scans->GetPageImage(0).Get(), first.Get());
     EXPECT_EQ(CodeOf([&] { scans->InsertImage(first, 3); }), Error::OutOfRange);
     EXPECT_EQ(scans->CreateViewable()->GetPageCount(), 2u);
+
+    // Each frame is a page, which can be moved and removed by its number.
+    const ISmartPtr<IBitmapDataEx> fax = MakeFrame(50, 60), fax_end = MakeFrame(70, 80);
+    fax->SetAttachment(fax_end);
+    scans->InsertImage(fax, 1);
+    EXPECT_EQ(scans->GetPageCount(), 4u);
+    EXPECT_EQ(scans->GetPageImage(2).Get(), fax_end.Get());
+    scans->RemovePage(1);
+    EXPECT_EQ(scans->GetPageImage(1).Get(), fax_end.Get());
+    EXPECT_EQ(scans->CreateViewable()->GetPageCount(), 3u);
 }
