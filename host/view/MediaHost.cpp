@@ -6,7 +6,7 @@
 #include "pdf/annots/media/RichMedia.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/AnnotationTypes.h"
-#include "pdf/core/document/FileRef.h"
+#include "pdf/navigation/ActionKinds.h"
 #include "platform/AppFactory.h"
 #include "platform/Application.h"
 
@@ -46,15 +46,50 @@ ISmartPtr<PDF::IFileRef> FindFile(PDF::IAnnot& annotation)
 }
 
 /// Empty when the document only says where the film lies.
-StreamPtr ReadData(PDF::IAnnot& annotation)
+StreamPtr ReadData(PDF::IAnnot& place, const PDF::IFileRef* file)
 {
     const StreamPtr data = EntryPoint()->GetFactory().CreateMemoryStream();
-    if (const auto* sound = QueryInterface<PDF::ISound>(&annotation))
+    if (const auto* sound = QueryInterface<PDF::ISound>(&place))
         sound->ExportWave(data);
-    else if (const auto file = FindFile(annotation))
+    else if (file)
         file->WriteData(data);
     data->Rewind();
     return data;
+}
+
+/// What a click is to do, and with whom.
+struct SOrder {
+    ISmartPtr<PDF::IAnnot> place;
+    ISmartPtr<PDF::IFileRef> file;
+    /// Nothing for a click on the place itself, which plays or pauses.
+    std::optional<PDF::RenditionOperation> operation;
+};
+
+SOrder ReadAction(PDF::IPDFAction& action)
+{
+    using PDF::RenditionOperation;
+    if (auto* rendition = QueryInterface<PDF::IActionRendition>(&action))
+        return {rendition->GetAnnotation(), FindFile(rendition->GetRendition(false, false)), rendition->GetOperation()};
+    const auto* movie = QueryInterface<PDF::IActionPlayMovie>(&action);
+    const auto place = movie ? movie->GetAnnotation() : nullptr;
+    if (!place) return {};
+    switch (movie->GetOperation()) {
+    case PDF::MovieOperation::Stop: return {place, nullptr, RenditionOperation::Stop};
+    case PDF::MovieOperation::Pause: return {place, nullptr, RenditionOperation::Pause};
+    case PDF::MovieOperation::Resume: return {place, nullptr, RenditionOperation::Resume};
+    default: return {place, FindFile(*place), RenditionOperation::Play};
+    }
+}
+
+/// Without a place for what has nothing to do with playing.
+SOrder GetOrder(PDF::IAnnot& annotation)
+{
+    if (annotation.GetType() & CMediaHost::GetAnnotTypes())
+        return {ISmartPtr<PDF::IAnnot>(&annotation), FindFile(annotation), std::nullopt};
+    const ISmartPtr<PDF::IPDFActions> actions = annotation.GetActions(PDF::ActionTrigger::MouseUp);
+    for (std::uint32_t index = 0; index < actions->GetCount(); ++index)
+        if (const SOrder order = ReadAction(*actions->GetAction(index)); order.place) return order;
+    return {};
 }
 
 } // namespace
@@ -77,13 +112,32 @@ void CMediaHost::Forget()
     playing_ = nullptr;
 }
 
-std::string CMediaHost::Click(Viewer::IViewer& viewer, PDF::IAnnot& annotation)
+std::optional<std::string> CMediaHost::Click(Viewer::IViewer& viewer, PDF::IAnnot& annotation)
 {
-    if (playing_.Get() == &annotation) {
-        player_->GetState() == PlayerState::Playing ? player_->Pause() : player_->Play(0);
-        return {};
+    using enum PDF::RenditionOperation;
+    const SOrder order = GetOrder(annotation);
+    if (!order.place) return std::nullopt;
+    viewer_ = &viewer;
+    const bool begins_anew = order.operation == Play;
+    if (playing_ != order.place || begins_anew) {
+        const bool plays = !order.operation || begins_anew || order.operation == PlayOrResume;
+        return plays ? Start(*order.place, order.file.Get()) : std::string();
     }
-    const StreamPtr data = ReadData(annotation);
+    // It forgets the player when that stops.
+    const ISmartPtr<Media::IPlayerEx> player = player_;
+    const bool is_running = player->GetState() == PlayerState::Playing;
+    if (order.operation == Stop)
+        player->Stop();
+    else if (order.operation == Pause || (!order.operation && is_running))
+        player->Pause();
+    else if (!is_running)
+        player->Play(0);
+    return std::string();
+}
+
+std::string CMediaHost::Start(PDF::IAnnot& place, const PDF::IFileRef* file)
+{
+    const StreamPtr data = ReadData(place, file);
     if (data->GetSize() == 0) return "It lies outside of the document";
     Media::IMedia& service = *EntryPoint()->GetFactory().GetMediaService();
     const ISmartPtr<Media::IClipStream> clip = service.CreateClipStream();
@@ -93,16 +147,15 @@ std::string CMediaHost::Click(Viewer::IViewer& viewer, PDF::IAnnot& annotation)
         return error.GetCode() == Error::NotImplemented ? "GStreamer isn't installed" : "GStreamer can't play it";
     }
     Forget();
-    viewer_ = &viewer;
     player_ = service.CreatePlayer();
-    playing_ = ISmartPtr<PDF::IAnnot>(&annotation);
-    const bool plays = player_->Open(clip, true);
-    if (plays) Place(annotation);
-    if (plays && player_->Play(0)) {
+    playing_ = ISmartPtr<PDF::IAnnot>(&place);
+    const bool is_open = player_->Open(clip, true);
+    if (is_open) Place(place);
+    if (is_open && player_->Play(0)) {
         player_->SetStatusSink(this);
         return {};
     }
-    viewer.ActivateMedia(nullptr, -1, nullptr);
+    viewer_->ActivateMedia(nullptr, -1, nullptr);
     Forget();
     return "GStreamer can't play it";
 }

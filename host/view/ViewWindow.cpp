@@ -424,9 +424,10 @@ void CViewWindow::AnswerClick(ViewerEvent& event)
 {
     const auto* click = dynamic_cast<const PDFAnnotEvent*>(&event);
     if (!click || click->trigger != PDF::ActionTrigger::MouseUp) return;
-    if (!(click->annotation.GetType() & CMediaHost::GetAnnotTypes())) return;
+    const std::optional<std::string> message = media_host_.Click(*viewer_, click->annotation);
+    if (!message) return;
     event.SetHandled(true);
-    gtk_label_set_text(GTK_LABEL(message_), media_host_.Click(*viewer_, click->annotation).c_str());
+    gtk_label_set_text(GTK_LABEL(message_), message->c_str());
 }
 
 // What the viewer tells

@@ -146,19 +146,25 @@ TEST_P(View, FilmsPlayOnTheirPage)
     ASSERT_TRUE(Do("gst-launch-1.0 -q videotestsrc num-buffers=45 ! openh264enc ! h264parse ! mp4mux ! filesink "
                    "location=film"));
     const std::string film = folder_.Read("film");
+    // Its place is a corner; a link around it plays it, too.
     folder_.Write("film.pdf",
                   MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R]>>",
-                           "<</Type/Annot/Subtype/Screen/P 3 0 R/Rect[0 0 400 400]/A<</S/Rendition/OP 0/R"
-                           "<</S/MR/C<</S/MCD/CT(video/mp4)/D<</Type/Filespec/EF<</F 5 0 R>>>>>>>>>>>>",
-                           "<</Length " + std::to_string(film.size()) + ">>stream\n" + film + "\nendstream"}));
+                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[6 0 R 4 0 R]>>",
+                           "<</Type/Annot/Subtype/Screen/P 3 0 R/Rect[0 300 100 400]/A 7 0 R>>",
+                           "<</Length " + std::to_string(film.size()) + ">>stream\n" + film + "\nendstream",
+                           "<</Type/Annot/Subtype/Link/P 3 0 R/Rect[0 0 400 400]/Border[0 0 0]/A 7 0 R>>",
+                           "<</S/Rendition/OP 0/AN 4 0 R/R<</S/MR/C<</S/MCD/CT(video/mp4)/D<</Type/Filespec/EF"
+                           "<</F 5 0 R>>>>>>>>>>"}));
     Open("film.pdf");
     const std::string page = GetPicture();
-    Use(pages);
-    EXPECT_TRUE(WaitFor([&] { return GetPicture() != page; }));
-    const std::string picture = GetPicture();
-    EXPECT_TRUE(WaitFor([&] { return GetPicture() != picture; }));
-    EXPECT_TRUE(WaitFor([&] { return GetPicture() == page; })) << "the film stays there";
+    for (const std::string& place : {std::string("mousemove --window $w 60 100 click 1 "), pages}) {
+        SCOPED_TRACE(place);
+        Use(place);
+        EXPECT_TRUE(WaitFor([&] { return GetPicture() != page; }));
+        const std::string picture = GetPicture();
+        EXPECT_TRUE(WaitFor([&] { return GetPicture() != picture; }));
+        EXPECT_TRUE(WaitFor([&] { return GetPicture() == page; })) << "the film stays there";
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Managers, View, ::testing::Bool(),

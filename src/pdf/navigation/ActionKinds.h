@@ -281,6 +281,8 @@ public:
     /// Null when there is none, unless `create` is set. A new one is a choice of several with `selector`. See
     /// `pdf/annots/media/Renditions.h`.
     virtual ISmartPtr<IMediaRendition> GetRendition(bool create, bool selector) = 0;
+    /// Where it is shown; null when that is no screen.
+    virtual ISmartPtr<IAnnot> GetAnnotation() const = 0;
 };
 
 } // namespace QV::PDF

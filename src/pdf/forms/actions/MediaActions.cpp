@@ -42,10 +42,14 @@ void CActionPlaySound::SetVolume(double volume)
     if (volume != GetVolume()) Volume.Write(GetObject(), volume);
 }
 
+static ISmartPtr<IAnnot> GetAnnotOfType(IDictionary* annotation, std::uint32_t type)
+{
+    return annotation && GetAnnotTypeBit(*annotation) == type ? GetAnnotOf(annotation) : nullptr;
+}
+
 ISmartPtr<IAnnot> CActionPlayMovie::GetAnnotation() const
 {
-    IDictionary* movie = GetObject().GetDictionary("Annotation");
-    return movie && GetAnnotTypeBit(*movie) == AnnotationType::Movie ? GetAnnotOf(movie) : nullptr;
+    return GetAnnotOfType(GetObject().GetDictionary("Annotation"), AnnotationType::Movie);
 }
 
 void CActionPlayMovie::SetAnnotation(const IAnnot& annotation)
@@ -164,6 +168,11 @@ ISmartPtr<IMediaRendition> CActionRendition::GetRendition(bool create, bool sele
 {
     IDictionary* rendition = GetObject().GetDictionary("R");
     return rendition || !create ? GetRenditionOf(rendition) : MakeRendition(GetObject(), "R", selector);
+}
+
+ISmartPtr<IAnnot> CActionRendition::GetAnnotation() const
+{
+    return GetAnnotOfType(GetObject().GetDictionary("AN"), AnnotationType::Screen);
 }
 
 } // namespace QV::PDF

@@ -139,6 +139,7 @@ public:
     std::optional<std::u16string> GetScript() const override { return ReadTextObject(GetObject().Get("JS")); }
     void SetScript(std::u16string_view script) override { GetObject().Set("JS", GetFactory().MakeTextString(script)); }
     ISmartPtr<IMediaRendition> GetRendition(bool create, bool selector) override;
+    ISmartPtr<IAnnot> GetAnnotation() const override;
 };
 
 } // namespace QV::PDF
