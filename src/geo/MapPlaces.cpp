@@ -60,6 +60,7 @@ std::vector<qv_point> CMapPlaces::GetPlaces(std::span<const qv_point> points) co
 {
     std::vector<qv_point> values = Interpolate(points);
     if (interpolates_plane_ && !GetSystem().FromPlane(values)) ThrowError(Error::InvalidUse);
+    if (system_) system_->ToDegrees(values);
     return values;
 }
 

@@ -77,7 +77,7 @@ cairo_status_t PageFonts::StateExtents(cairo_scaled_font_t* scaled, cairo_t*, ca
 
 /// Cairo calls this for each size of the font, at the latest when the file is finished.
 cairo_status_t PageFonts::DrawGlyph(cairo_scaled_font_t* scaled, unsigned long glyph, cairo_t* target,
-                                    cairo_text_extents_t*)
+                                    cairo_text_extents_t* extents)
 {
     const OS::SPagesModule& cairo = *OS::OpenModule<OS::SPagesModule>();
     const Font& font = GetFont(cairo, scaled);
@@ -85,6 +85,12 @@ cairo_status_t PageFonts::DrawGlyph(cairo_scaled_font_t* scaled, unsigned long g
     if (found == font.outlines.end()) return CAIRO_STATUS_SUCCESS;
     PageCanvas::AddPath(cairo, target, *found->second);
     cairo.fill(target);
+    // By itself cairo finds too little room for letters that are turned and stretched, and cuts them.
+    const qv_rect bounds = found->second->GetBounds();
+    extents->x_bearing = bounds.x;
+    extents->y_bearing = bounds.y;
+    extents->width = bounds.width;
+    extents->height = bounds.height;
     return CAIRO_STATUS_SUCCESS;
 }
 

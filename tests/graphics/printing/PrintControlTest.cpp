@@ -244,6 +244,19 @@ TEST(PrintControl, GradientsThatEndShowTheirBack)
     EXPECT_EQ(sheet.GetColor(66, 10), 0xFFFFFFu);
 }
 
+TEST(PrintControl, StretchedAndTurnedLettersAreWhole)
+{
+    // A letter that is a square, four times as wide as high, along the left edge.
+    const auto letter = Geometry::CreateRectangle({0, -1, 1, 1});
+    const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
+        Drawing::Target& target = context.GetTarget();
+        const Drawing::ClipGuard clip(target, *Geometry::CreateRectangle({0.5, 0.5, 95, 95}));
+        target.FillGlyph({1, 1}, *letter, {0, -80, 20, 0, 30, 90}, *Brush::CreateSolid({0, 0, 0, 1}));
+    });
+    for (const int x : {12, 28})
+        for (const int y : {12, 88}) EXPECT_EQ(sheet.GetColor(x, y), 0u) << x << ", " << y;
+}
+
 TEST(PrintControl, DottedLinesHaveDots)
 {
     const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {

@@ -4,6 +4,7 @@
 #include <geodesic.h>
 #include <proj.h>
 
+#include <numbers>
 #include <vector>
 
 namespace QV::OS {
@@ -62,11 +63,18 @@ static PJ_CONTEXT* GetContext()
 
 namespace {
 
+/// How a system writes its places, in degrees.
+struct SScale {
+    double unit = 1;
+    double meridian = 0;
+};
+
 class CMapSystem final : public IMapSystem {
 public:
-    CMapSystem(Object projection, const geod_geodesic& ellipsoid)
+    CMapSystem(Object projection, const geod_geodesic& ellipsoid, const SScale& scale)
         : projection_(std::move(projection)),
-          ellipsoid_(ellipsoid)
+          ellipsoid_(ellipsoid),
+          scale_(scale)
     {}
     // Whoever made it may be another thread, and gone.
     ~CMapSystem() override
@@ -77,6 +85,10 @@ public:
     bool HasPlane() const override { return projection_ != nullptr; }
     bool ToPlane(std::span<qv_point> places) const override { return Transform(places, PJ_FWD); }
     bool FromPlane(std::span<qv_point> points) const override { return Transform(points, PJ_INV); }
+    void ToDegrees(std::span<qv_point> own_places) const override
+    {
+        for (qv_point& place : own_places) place = {place.x * scale_.unit + scale_.meridian, place.y * scale_.unit};
+    }
     double GetDistance(const qv_point& from, const qv_point& to, double& bearing) const override
     {
         double distance = 0, last_bearing = 0;
@@ -109,6 +121,7 @@ private:
 
     Object projection_;
     geod_geodesic ellipsoid_;
+    SScale scale_;
 };
 
 } // namespace
@@ -126,6 +139,21 @@ static Object GetHorizontalSystem(PJ_CONTEXT* context, Object system)
             return system;
     }
     return nullptr;
+}
+
+static SScale GetScale(PJ_CONTEXT* context, const PJ* system)
+{
+    constexpr double degrees = 180 / std::numbers::pi;
+    SScale scale;
+    double radians = 0, longitude = 0;
+    const Object axes(proj_crs_get_coordinate_system(context, system));
+    if (axes &&
+        proj_cs_get_axis_info(context, axes.get(), 0, nullptr, nullptr, nullptr, &radians, nullptr, nullptr, nullptr))
+        scale.unit = radians * degrees;
+    const Object meridian(proj_get_prime_meridian(context, system));
+    if (meridian && proj_prime_meridian_get_parameters(context, meridian.get(), &longitude, &radians, nullptr))
+        scale.meridian = longitude * radians * degrees;
+    return scale;
 }
 
 static std::unique_ptr<IMapSystem> CreateMapSystem(const std::string& description, std::int32_t number)
@@ -147,14 +175,15 @@ static std::unique_ptr<IMapSystem> CreateMapSystem(const std::string& descriptio
     geod_init(&geodesic, radius, flattening ? 1 / flattening : 0);
 
     Object projection;
+    const Object degrees(proj_crs_get_geodetic_crs(context, system.get()));
     if (proj_get_type(system.get()) == PJ_TYPE_PROJECTED_CRS) {
-        const Object degrees(proj_crs_get_geodetic_crs(context, system.get()));
         const Object raw(
             degrees ? proj_create_crs_to_crs_from_pj(context, degrees.get(), system.get(), nullptr, nullptr) : nullptr);
         if (raw) projection.reset(proj_normalize_for_visualization(context, raw.get()));
         if (!projection) return nullptr;
     }
-    return std::make_unique<CMapSystem>(std::move(projection), geodesic);
+    return std::make_unique<CMapSystem>(std::move(projection), geodesic,
+                                        degrees ? GetScale(context, degrees.get()) : SScale());
 }
 
 } // namespace QV::OS
