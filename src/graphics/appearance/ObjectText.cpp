@@ -91,8 +91,8 @@ void CObjectText::AddCluster(const TextRun& run, const TextCluster& cluster, con
         const qv_matrix place = qv_matrix::Translation(x + glyph.offset_x, glyph.offset_y) * cluster.matrix;
         // The first glyph says it all.
         const std::u16string_view said = &glyph == cluster.glyphs.data() ? cluster.text : std::u16string_view();
-        painter_.PaintOutline(
-            state_, {face->GetGlyphId(glyph.glyph), face->GetOutline(glyph.glyph), place, std::u16string(said)});
+        painter_.PaintOutline(state_, {face->GetGlyphId(glyph.glyph), face->GetOutline(glyph.glyph), place,
+                                       std::u16string(said), is_vertical_ ? 0 : glyph.advance});
         x += glyph.advance;
     }
 }

@@ -203,7 +203,9 @@ void CContentPainter::PaintGlyph(const GraphicsState& state, const PDF::Content:
     }
     std::u16string said;
     if (target_.KeepsText()) glyph.font.GetEncoding().GetUnicode(glyph.code, said, true);
-    PaintOutline(state, {outline.id, *outline.geometry, PDF::Content::GetOutlineMatrix(glyph, outline.leans), said});
+    const double advance = glyph.font.GetGlyphMetrics().IsVertical() ? 0 : glyph.width;
+    PaintOutline(state,
+                 {outline.id, *outline.geometry, PDF::Content::GetOutlineMatrix(glyph, outline.leans), said, advance});
 }
 
 void CContentPainter::PaintOutline(const GraphicsState& state, const OutlinePaint& glyph)
@@ -236,7 +238,7 @@ void CContentPainter::PaintOutline(const GraphicsState& state, const OutlinePain
 
 void CContentPainter::FillGlyph(const GraphicsState& state, const OutlinePaint& glyph)
 {
-    if (target_.KeepsText()) target_.NameGlyph(glyph.id, glyph.said);
+    if (target_.KeepsText()) target_.NameGlyph(glyph.id, glyph.said, glyph.advance);
     const Drawing::BrushPtr brush = options_.Has(PDFRenderFlag::OutlineText)
                                         ? Drawing::Brush::CreateSolid(options_.outline_color)
                                         : MakePaintBrush(state, state.fill_color, GetFillAlpha(state));

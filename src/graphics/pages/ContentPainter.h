@@ -100,6 +100,8 @@ public:
         /// To user space.
         qv_matrix matrix;
         std::u16string_view said;
+        /// In em; 0 for vertical writing.
+        double advance;
     };
     void PaintOutline(const GraphicsState& state, const OutlinePaint& glyph);
     void EndText();

@@ -33,7 +33,8 @@ cairo_font_face_t* PageFonts::Use(const GlyphId& id, const Geometry& outline)
         cairo_.user_font_face_set_render_glyph_func(font->face, &DrawGlyph);
         cairo_.font_face_set_user_data(font->face, &font_key, font.get(), nullptr);
     }
-    if (!font->outlines.contains(id.glyph)) font->outlines.emplace(id.glyph, outline.Transformed({}));
+    if (!font->glyphs.contains(id.glyph))
+        font->glyphs.emplace(id.glyph, Glyph{outline.Transformed({}), GetMeaning(id).advance});
     return font->face;
 }
 
@@ -44,24 +45,25 @@ static bool IsCharacter(char32_t character)
     return (character < 0xFDD0 || character > 0xFDEF) && (character & 0xFFFE) != 0xFFFE;
 }
 
-void PageFonts::SetText(const GlyphId& id, std::u16string_view text)
+void PageFonts::SetText(const GlyphId& id, std::u16string_view text, double advance)
 {
-    const auto [place, is_new] = texts_[id.font].try_emplace(id.glyph);
+    const auto [place, is_new] = meanings_[id.font].try_emplace(id.glyph);
     if (!is_new) return;
+    place->second.advance = advance;
     std::u16string sound;
     for (std::size_t index = 0; index < text.size();)
         if (const char32_t character = NextCodePoint(text, index); IsCharacter(character))
             AppendCodePoint(sound, character);
-    place->second = ToUtf8(sound);
+    place->second.text = ToUtf8(sound);
 }
 
-const std::string& PageFonts::GetText(const GlyphId& id) const
+const PageFonts::Meaning& PageFonts::GetMeaning(const GlyphId& id) const
 {
-    static const std::string none;
-    const auto font = texts_.find(id.font);
-    if (font == texts_.end()) return none;
-    const auto text = font->second.find(id.glyph);
-    return text == font->second.end() ? none : text->second;
+    static const Meaning none;
+    const auto font = meanings_.find(id.font);
+    if (font == meanings_.end()) return none;
+    const auto meaning = font->second.find(id.glyph);
+    return meaning == font->second.end() ? none : meaning->second;
 }
 
 const PageFonts::Font& PageFonts::GetFont(const OS::SPagesModule& cairo, cairo_scaled_font_t* scaled)
@@ -81,12 +83,14 @@ cairo_status_t PageFonts::DrawGlyph(cairo_scaled_font_t* scaled, unsigned long g
 {
     const OS::SPagesModule& cairo = *OS::OpenModule<OS::SPagesModule>();
     const Font& font = GetFont(cairo, scaled);
-    const auto found = font.outlines.find(std::uint32_t(glyph));
-    if (found == font.outlines.end()) return CAIRO_STATUS_SUCCESS;
-    PageCanvas::AddPath(cairo, target, *found->second);
+    const auto found = font.glyphs.find(std::uint32_t(glyph));
+    if (found == font.glyphs.end()) return CAIRO_STATUS_SUCCESS;
+    const auto& [outline, advance] = found->second;
+    PageCanvas::AddPath(cairo, target, *outline);
     cairo.fill(target);
+    if (advance > 0) extents->x_advance = advance;
     // By itself cairo finds too little room for letters that are turned and stretched, and cuts them.
-    const qv_rect bounds = found->second->GetBounds();
+    const qv_rect bounds = outline->GetBounds();
     extents->x_bearing = bounds.x;
     extents->y_bearing = bounds.y;
     extents->width = bounds.width;

@@ -31,7 +31,10 @@ public:
     bool KeepsText() const override { return true; }
     bool TakesPhotographs() const override { return true; }
     void DrawPhotograph(IByteSource& file, const qv_matrix& place, float opacity) override;
-    void NameGlyph(const GlyphId& id, std::u16string_view text) override { fonts_.SetText(id, text); }
+    void NameGlyph(const GlyphId& id, std::u16string_view text, double advance) override
+    {
+        fonts_.SetText(id, text, advance);
+    }
     void PushClip(const Geometry& geometry) override;
     void PopClip() override;
     void PushLayer(const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush, LayerKind) override;

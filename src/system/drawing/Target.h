@@ -79,8 +79,9 @@ public:
 
     /// Whether text can be searched there. Only such targets want to hear what glyphs say.
     virtual bool KeepsText() const { return false; }
-    /// What the glyph says, to be told before it is drawn. The first answer counts.
-    virtual void NameGlyph(const GlyphId&, std::u16string_view) {}
+    /// What the glyph says, to be told before it is drawn, and how far from it the next one stands in the units of its
+    /// outline: words end where more room is left. 0 when that isn't known. The first answer counts.
+    virtual void NameGlyph(const GlyphId&, std::u16string_view, double) {}
 
     /// What follows shows only inside the shape, until `PopClip`. However much is drawn under a smooth edge, it covers
     /// each pixel there once.

@@ -44,6 +44,7 @@ void PlaceGlyphs(const GlyphRun& run, const qv_point& origin,
 static void DrawGlyphs(Drawing::Target& target, const qv_point& origin, const GlyphRun& run,
                        const Drawing::Brush& brush)
 {
+    const double unit = run.face ? 1.0 / run.face->GetMetrics().units_per_em : 0;
     PlaceGlyphs(run, origin, [&](std::uint16_t glyph, const qv_matrix& matrix) {
         const Drawing::Geometry& outline = run.face->GetOutline(glyph);
         if (outline.IsEmpty()) return;
@@ -51,7 +52,7 @@ static void DrawGlyphs(Drawing::Target& target, const qv_point& origin, const Gl
         if (target.KeepsText()) {
             std::u16string text;
             if (const char32_t character = run.face->FindCharacter(glyph)) AppendCodePoint(text, character);
-            target.NameGlyph(id, text);
+            target.NameGlyph(id, text, run.is_sideways ? 0 : run.face->GetAdvance(glyph) * unit);
         }
         target.FillGlyph(id, outline, matrix, brush);
     });

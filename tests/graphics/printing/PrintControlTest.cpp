@@ -167,7 +167,7 @@ TEST(PrintControl, PrintedTextCanBeSearched)
     const auto control = MakeRef<Print::CPrintControl>(Print::OpenPrintJob({u"test", u"", "", file}), 300);
     control->SetPageSetup({267, 267});
     const auto context = control->StartPage();
-    context->DrawText({.font_size = 20, .family = u"Arial"}, {10, 10, 200, 30}, u"Größe", {});
+    context->DrawText({.font_size = 20, .family = u"Arial"}, {10, 10, 200, 30}, u"In voller Größe", {});
     const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, 96);
     for (bool goes_on = context->StartRendering(CreatePDFRenderer(*context, *page), &matrix, nullptr, 0); goes_on;)
         goes_on = context->ContinueRendering(false);
@@ -176,7 +176,7 @@ TEST(PrintControl, PrintedTextCanBeSearched)
     folder.Write("job.pdf", Tools::ReadAll(*file));
     ASSERT_TRUE(folder.Run("pdftotext job.pdf -")) << folder.output;
     EXPECT_NE(folder.output.find("Hello"), std::string::npos) << folder.output;
-    EXPECT_NE(folder.output.find("Größe"), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find("In voller Größe"), std::string::npos) << folder.output;
 }
 
 TEST(PrintControl, AStreamGetsWholeFilesOnly)
@@ -365,7 +365,7 @@ TEST(PrintControl, LettersMayBeOfAnyKind)
     const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
         Drawing::Target& target = context.GetTarget();
         // The text of this one is no character, which some programs write.
-        target.NameGlyph({font, 1}, u"\uFFFF\uFDD0");
+        target.NameGlyph({font, 1}, u"\uFFFF\uFDD0", 0);
         target.FillGlyph({font, 1}, *Geometry::CreateRectangle({0, 0, 0.5, 0.5}), {20, 0, 0, 20, 0, 0}, *blue);
         // Wider than the space that letters have.
         target.FillGlyph({font, 2}, *Geometry::CreateRectangle({0, -2, 4, 1}), {20, 0, 0, 20, 10, 70}, *blue);
