@@ -217,9 +217,11 @@ def get_codec_names(codec, others):
 
 
 ENCODINGS = {
-    "/WinAnsiEncoding": get_codec_names("cp1252", {0xA0: "space", 0xAD: "hyphen"} |
+    "/WinAnsiEncoding": get_codec_names("cp1252", {0xA0: "space", 0xAD: "hyphen", 0xB2: "twosuperior",
+                                                   0xB3: "threesuperior", 0xB9: "onesuperior"} |
                                         {code: "bullet" for code in (0x7F, 0x81, 0x8D, 0x8F, 0x90, 0x9D)}),
-    "/MacRomanEncoding": get_codec_names("mac_roman", {0xCA: "space", 0xDB: "currency"}),
+    "/MacRomanEncoding": get_codec_names("mac_roman", {0xBD: "Omega", 0xCA: "space", 0xDB: "currency", 0xDE: "fi",
+                                                         0xDF: "fl"}),
     "/StandardEncoding": StandardEncoding,
 }
 
@@ -349,6 +351,14 @@ def judge_font(document, font, texts, part, conformance):
         yield from judge_text(document, font, owner, shown)
 
 
+def knows_encoding(program):
+    """False for what fontTools can't read: the encoding for experts, and codes beside the usual list."""
+    try:
+        return not getattr(program, "top", None) or program.top.Encoding != "ExpertEncoding"
+    except NotImplementedError:
+        return False
+
+
 def judge_simple(document, font, _, program, texts, part):
     is_symbolic = bool(document.get(font, "/FontDescriptor", "/Flags") & SYMBOLIC)
     encoding = document.get(font, "/Encoding")
@@ -358,8 +368,8 @@ def judge_simple(document, font, _, program, texts, part):
             yield "symbolic, with an encoding", None, 0
         if not is_symbolic and base not in ("/WinAnsiEncoding", "/MacRomanEncoding"):
             yield "not symbolic, without an encoding", None, 0
-    if getattr(program, "top", None) and program.top.Encoding == "ExpertEncoding":
-        return  # fontTools doesn't know it.
+    if not knows_encoding(program):
+        return
     names = get_glyph_names(document, font)
     widths, first = document.get_items(font, "/Widths"), document.get(font, "/FirstChar") or 0
     otherwise = document.get(font, "/FontDescriptor", "/MissingWidth") or 0

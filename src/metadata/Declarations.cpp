@@ -27,20 +27,22 @@ public:
         Collect(description_);
         if (is_good_) return;
         ChoosePrefixes(outer);
-        RemoveUndeclared();
-        for (const auto& [element, name] : declarations_) element->RemoveAttribute(name);
-        for (const auto& [uri, prefix] : prefixes_)
-            if (!is_outer_.contains(uri)) description_.SetAttribute(u"xmlns:" + prefix, uri);
-        WriteNames();
+        WriteAttributes();
+        for (const SName& name : names_)
+            if (!name.attribute) name.element->SetName(GetNewName(name));
+        // Nobody knows what they mean, and some can't read the rest any more.
+        for (XML::Node* element : undeclared_)
+            if (XML::Node* parent = element->GetParent()) parent->RemoveChild(*element);
     }
 
 private:
     struct SName {
         XML::Node* element;
+        /// Null for the element's own name.
+        const XML::Attribute* attribute;
         u16string uri, prefix, local_name;
-        /// Of an attribute; an element's own name has neither.
-        u16string written, value;
     };
+    using Attributes = std::map<u16string, u16string>;
 
     static bool HasOnePrefix(std::u16string_view uri) { return uri.starts_with(ArchiveNamespaces); }
 
@@ -48,44 +50,33 @@ private:
     {
         const CPrefixScopes::Prefixes declared = scopes_.Enter(element);
         is_good_ &= declared.empty() || &element == &description_;
-        Note({&element, {}, u16string(element.GetPrefix().value_or(u"")), u16string(element.GetLocalName()), {}, {}});
-        for (const XML::Attribute* attribute = element.GetFirstAttribute(); attribute;
-             attribute = attribute->GetNextAttribute())
-            if (IsDeclaration(*attribute))
-                declarations_.emplace_back(&element, attribute->GetName());
-            else if (attribute->GetPrefix())
-                Note({&element,
-                      {},
-                      u16string(*attribute->GetPrefix()),
-                      u16string(attribute->GetLocalName()),
-                      u16string(attribute->GetName()),
-                      u16string(attribute->GetValue())});
+        Attributes& kept = attributes_[&element];
+        const u16string prefix(element.GetPrefix().value_or(u""));
+        if (!Note({&element, nullptr, {}, prefix, u16string(element.GetLocalName())})) undeclared_.push_back(&element);
+        for (const XML::Attribute* one = element.GetFirstAttribute(); one; one = one->GetNextAttribute())
+            if (!one->GetPrefix() && !IsDeclaration(*one))
+                kept.emplace(one->GetName(), one->GetValue());
+            else if (!IsDeclaration(*one))
+                Note({&element, one, {}, u16string(*one->GetPrefix()), u16string(one->GetLocalName())});
         for (XML::Node* child = element.GetFirstChild(); child; child = child->GetNextSibling())
             if (child->GetType() == XML::NodeType::Element) Collect(*child);
         scopes_.Leave(declared);
     }
 
-    void Note(SName name)
+    /// False for a prefix that isn't declared.
+    bool Note(SName name)
     {
         name.uri = scopes_.Find(name.prefix);
         if (name.uri.empty()) {
-            if (name.prefix.empty() || name.prefix == u"xml") return;
-            is_good_ = false;
-            undeclared_.push_back(std::move(name));
-            return;
+            if (name.attribute && name.prefix == u"xml")
+                attributes_[name.element].emplace(name.attribute->GetName(), name.attribute->GetValue());
+            const bool needs_none = name.prefix.empty() || name.prefix == u"xml";
+            is_good_ &= needs_none;
+            return needs_none;
         }
         if (HasOnePrefix(name.uri)) is_good_ &= name.prefix == GetUsualPrefix(name.uri);
         names_.push_back(std::move(name));
-    }
-
-    /// Nobody knows what it means, and some can't read the rest any more.
-    void RemoveUndeclared()
-    {
-        for (const SName& name : undeclared_)
-            if (!name.written.empty())
-                name.element->RemoveAttribute(name.written);
-            else if (name.element->GetParent())
-                name.element->GetParent()->RemoveChild(*name.element);
+        return true;
     }
 
     void ChoosePrefixes(const CPrefixScopes::Meanings& outer)
@@ -113,24 +104,24 @@ private:
             }
     }
 
-    /// Two prefixes may have changed places, so all attributes go before the first one comes back.
-    void WriteNames()
+    u16string GetNewName(const SName& name) { return prefixes_[name.uri] + u':' + name.local_name; }
+
+    void WriteAttributes()
     {
+        for (const auto& [uri, prefix] : prefixes_)
+            if (!is_outer_.contains(uri)) attributes_[&description_].emplace(u"xmlns:" + prefix, uri);
         for (const SName& name : names_)
-            if (!name.written.empty()) name.element->RemoveAttribute(name.written);
-        for (const SName& name : names_) {
-            const u16string written = prefixes_[name.uri] + u':' + name.local_name;
-            if (name.written.empty())
-                name.element->SetName(written);
-            else
-                name.element->SetAttribute(written, name.value);
-        }
+            if (name.attribute)
+                attributes_[name.element].insert_or_assign(GetNewName(name), name.attribute->GetValue());
+        for (const auto& [element, attributes] : attributes_) element->ReplaceAttributes(attributes);
     }
 
     XML::Node& description_;
     CPrefixScopes scopes_;
-    std::vector<SName> names_, undeclared_;
-    std::vector<std::pair<XML::Node*, u16string>> declarations_;
+    std::vector<SName> names_;
+    std::vector<XML::Node*> undeclared_;
+    /// What each element will have.
+    std::map<XML::Node*, Attributes> attributes_;
     bool is_good_ = true;
     /// By namespace.
     std::map<u16string, u16string> prefixes_;

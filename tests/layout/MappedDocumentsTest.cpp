@@ -88,11 +88,12 @@ PagePlace FollowLink(IBaseDocument& document, std::uint32_t page, const qv_point
     return {destination, target};
 }
 
-/// Combined with bookmarks, saved and opened again.
+/// Combined with bookmarks and links, saved and opened again.
 ISmartPtr<PDF::CDoc> CopyToPDF(IBaseDocument& source, ICombineProgress* progress = nullptr)
 {
     const ISmartPtr<PDF::CDoc> target = PDF::CDoc::Create();
-    const ISmartPtr<ICombiner> combiner = source.CreateViewable()->CreateCombinerToPDF(*target, CombineFlag::Outline);
+    const ISmartPtr<ICombiner> combiner =
+        source.CreateViewable()->CreateCombinerToPDF(*target, CombineFlag::Outline | CombineFlag::Links);
     combiner->AddPages(0, 0, progress);
     combiner->Finish();
     const StreamPtr saved = CreateMemoryStream();
@@ -177,6 +178,16 @@ TEST(FragmentDocument, ShowsPagesInItsOrderAndCopiesThemTwice)
     const ISmartPtr<PDF::CDoc> copy = CopyToPDF(*part);
     EXPECT_EQ(ReadPages(*copy), "2101");
     EXPECT_EQ(CountBookmarks(*copy), 1);
+
+    part->SetSource(book, u"1,2,1");
+    EXPECT_EQ(FollowLink(*CopyToPDF(*part), 2, {9, 9}).first, 1);
+    const ISmartPtr<PDF::CDoc> own = MakeBook();
+    part->SetSource(own, u"2-");
+    const ISmartPtr<ICombiner> combiner = part->CreateViewable()->CreateCombinerToPDF(*own, CombineFlag::Links);
+    combiner->AddPages(0, 0, nullptr);
+    combiner->Finish();
+    EXPECT_EQ(ReadPages(*own), "1230123");
+    EXPECT_EQ(FollowLink(*own, 1, {9, 9}).first, 0);
 
     part->SetSource(book, u"2-");
     part->SetCacheLimit(1);

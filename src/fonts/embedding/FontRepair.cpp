@@ -32,6 +32,13 @@ enum Message : std::uint32_t {
 
 constexpr std::u16string_view UnknownText = u"\uFFFD";
 
+/// Archives take neither these nor nothing.
+bool IsReadable(std::u16string_view text)
+{
+    constexpr char16_t refused[] = {0, 0xFEFF, 0xFFFE};
+    return !text.empty() && std::ranges::find_first_of(text, refused) == text.end();
+}
+
 /// Every code of one byte is a CID.
 constexpr std::string_view ByteIdentityCMap = R"(%!PS-Adobe-3.0 Resource-CMap
 %%DocumentNeededResources: ProcSet (CIDInit)
@@ -76,7 +83,8 @@ bool SetGlyphWidth(Content::CContentStream& content, double width)
     float* stated = op->GetId() == OperatorId::d0   ? &static_cast<Operator_d0*>(op)->wx
                     : op->GetId() == OperatorId::d1 ? &static_cast<Operator_d1*>(op)->wx
                                                     : nullptr;
-    if (!stated || std::fabs(*stated - width) < 0.001 * std::max(1., std::fabs(width))) return false;
+    constexpr double tolerance = 0.00001;
+    if (!stated || std::fabs(*stated - width) < tolerance * std::max(1., std::fabs(width))) return false;
     *stated = float(width);
     content.SetModified(true);
     return true;
@@ -167,6 +175,7 @@ private:
     void RepairCharSet(IDictionary& descriptor);
     void RepairTrueType();
     void RepairType3();
+    IStreamObject& MakeOwnGlyph(std::uint32_t code, IStreamObject& glyph);
     void BecomeComposite();
 
     CFont& font_;
@@ -180,17 +189,14 @@ private:
     std::bitset<256> is_shown_;
 };
 
-/// By glyph, as the document states them; 0 says nothing. Composite fonts have them for glyphs that nobody shows, too,
-/// where other CIDs lead to them.
+/// By glyph, as the document states them; 0 says nothing where no text shows it. Other codes may lead to a glyph that is
+/// shown, and state another width: they count last.
 GlyphWidths CFontRepair::CollectWidths()
 {
     GlyphWidths widths;
-    if (font_.IsComposite()) {
-        if (has_old_numbers_) return widths;
-        widths = usage_.widths;
-        std::erase_if(widths, [](const auto& entry) { return entry.first == 0 || entry.second == 0; });
-        return widths;
-    }
+    if (!has_old_numbers_) widths = usage_.widths;
+    widths.erase(0);
+    if (font_.IsComposite()) return widths;
     for (std::uint32_t code = 0; code < 256; ++code) {
         const std::uint16_t glyph = font_.GetEncoding().GetGlyphIndex(code);
         const double width = font_.GetGlyphMetrics().GetWidth(code);
@@ -268,10 +274,8 @@ bool CFontRepair::NeedsNewProgram() const
         return state != ProgramState::Sound;
     }
     if (kind == FontKind::Type1) {
-        // Files on disk are divided into segments, programs in documents must not be.
-        constexpr char segment = '\x80';
         IStreamObject* stream = descriptor->GetStream("FontFile");
-        return !stream || ReadWholeStream(*stream->GetDecodedData()).starts_with(segment);
+        return !stream || !IsSoundType1(ReadWholeStream(*stream->GetDecodedData()));
     }
     const IStreamObject* stream = descriptor->GetStream("FontFile3");
     return !stream || (kind == FontKind::OpenTypeCFF && GetPart() == 1);
@@ -311,17 +315,23 @@ void CFontRepair::NameSecondSpace()
     Warn(DescriptorCompleted);
 }
 
-/// Maps of composite fonts may leave out what is shown.
+/// Maps may leave out what is shown.
 bool CFontRepair::HasAllTexts() const
 {
     IStreamObject* to_unicode = dictionary_.GetStream("ToUnicode");
-    if (!to_unicode || !font_.IsComposite() || !HasIdentityEncoding() || has_old_numbers_) return to_unicode;
-    const ISmartPtr<CUMap> map = dictionary_.GetOwner().GetUnicodeMap(to_unicode);
-    const auto has_text = [&](const auto& shown) {
+    const ISmartPtr<CUMap> map = to_unicode ? dictionary_.GetOwner().GetUnicodeMap(to_unicode) : nullptr;
+    if (!map) return false;
+    const auto has_text = [&](std::uint32_t code) {
         std::u16string text;
-        return map->GetUnicode(ToCodeOrder(shown.first, 2), text) && !text.starts_with(u'\0');
+        return map->GetUnicode(code, text) && IsReadable(text);
     };
-    return map && std::ranges::all_of(usage_.cids, has_text);
+    if (!font_.IsComposite()) {
+        for (std::uint32_t code = 0; code < 256; ++code)
+            if (is_shown_[code] && !has_text(code)) return false;
+        return true;
+    }
+    if (!HasIdentityEncoding() || has_old_numbers_) return true;
+    return std::ranges::all_of(usage_.cids, [&](const auto& shown) { return has_text(ToCodeOrder(shown.first, 2)); });
 }
 
 /// Readers know the texts of four character collections. Otherwise what is shown needs its text, all of it.
@@ -336,7 +346,7 @@ void CFontRepair::AddCompositeToUnicode()
     for (const auto& [cid, glyph] : usage_.cids) {
         std::u16string& text = texts[cid];
         font_.GetEncoding().GetUnicode(ToCodeOrder(cid, 2), text, true);
-        const bool is_known = !text.empty() && text[0] != 0;
+        const bool is_known = IsReadable(text);
         if (!is_known && has_some) text = UnknownText;
         is_complete &= is_known || has_some;
     }
@@ -356,7 +366,7 @@ void CFontRepair::AddToUnicode()
         return;
     }
     const bool is_plain_truetype = GetPart() != 1 && font_.GetFontType() == FontType::TrueType && !font_.IsSymbolic();
-    if (HasNamedEncoding() || is_plain_truetype) return;
+    if (!dictionary_.Get("ToUnicode") && (HasNamedEncoding() || is_plain_truetype)) return;
     dictionary_.Set("ToUnicode", factory_.MakeReference(MakeToUnicode()));
     Warn(ToUnicodeMissing);
 }
@@ -368,8 +378,8 @@ IStreamObject* CFontRepair::MakeToUnicode()
         std::u16string& text = texts[std::uint16_t(code)];
         font_.GetEncoding().GetUnicode(code, text, true);
         text = SplitLigatures(text);
-        // Every code must have a text, and none may be 0.
-        if (text.empty() || text[0] == 0) text = UnknownText;
+        // Every code must have a text.
+        if (!IsReadable(text)) text = UnknownText;
     }
     return WriteStreamData(dictionary_.GetOwner(), MakeToUnicodeMap(texts, 1));
 }
@@ -578,11 +588,16 @@ void CFontRepair::RepairType3()
     IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
     const IArray* widths = dictionary_.GetArray("Widths");
     const auto first = std::uint32_t(dictionary_.GetNumber("FirstChar", 0));
+    std::map<const IStreamObject*, double> known;
     bool has_changed = false;
     for (std::uint32_t index = 0; glyphs && widths && index < widths->GetCount() && first + index < 256; ++index) {
         const INumeric* width = widths->GetNumeric(index);
-        const ISmartPtr<IXOFormEx> glyph = CXOForm::FromObject(glyphs->GetGlyphProcedure(first + index));
-        if (!glyph || !width || !SetGlyphWidth(*glyph->GetContentStream(), width->GetValue())) continue;
+        IStreamObject* procedure = width ? glyphs->GetGlyphProcedure(first + index) : nullptr;
+        if (!procedure) continue;
+        if (known.try_emplace(procedure, width->GetValue()).first->second != width->GetValue())
+            procedure = &MakeOwnGlyph(first + index, *procedure);
+        const ISmartPtr<IXOFormEx> glyph = CXOForm::FromObject(procedure);
+        if (!glyph || !SetGlyphWidth(*glyph->GetContentStream(), width->GetValue())) continue;
         QueryInterface<IDocObject>(glyph.Get())->Flush();
         has_changed = true;
     }
@@ -597,6 +612,20 @@ void CFontRepair::RepairType3()
         if (std::ranges::all_of(procedures->GetEntries(), is_named)) has_changed |= encoding->Remove("BaseEncoding");
     }
     if (has_changed) Warn(WidthsDiffer);
+}
+
+/// Of codes that show the same glyph, some give it another width.
+IStreamObject& CFontRepair::MakeOwnGlyph(std::uint32_t code, IStreamObject& glyph)
+{
+    IDictionary& procedures = *dictionary_.GetDictionary("CharProcs");
+    std::string name = "code" + std::to_string(code);
+    while (procedures.Get(name)) name += '_';
+    IStreamObject& own = *As<IStreamObject>(glyph.IObject::Clone(factory_));
+    procedures.Set(name, factory_.MakeReference(&own));
+    IArray& differences = EnsureArray(EnsureDictionary(dictionary_, "Encoding", false), "Differences");
+    differences.Add(factory_.MakeNumber(code));
+    differences.Add(factory_.MakeName(name));
+    return own;
 }
 
 void CFontRepair::BecomeComposite()

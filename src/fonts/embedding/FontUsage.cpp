@@ -139,11 +139,13 @@ void CFontUsageCollector::ShowGlyph(const Content::ShownGlyph& glyph)
     const std::uint16_t number = glyph.font.GetEncoding().GetGlyphIndex(glyph.code);
     usage->glyphs.insert(number);
     usage->shows_missing_glyph |= number == 0;
+    bool is_vertical = false;
     if (glyph.font.IsComposite()) {
         const auto& encoding = static_cast<const CCompositeFontEncoding&>(glyph.font.GetEncoding());
         usage->cids[encoding.CodeToCID(glyph.code)] = number;
-        if (!encoding.IsVertical()) usage->widths.try_emplace(number, glyph.width);
+        is_vertical = encoding.IsVertical();
     }
+    if (!is_vertical) usage->widths.try_emplace(number, glyph.width);
     if (number == 0 && reporter_) NoteMissingGlyph(glyph, *usage);
 }
 

@@ -1,6 +1,7 @@
 #include "fonts/embedding/ProgramCheck.h"
 
 #include "base/Guards.h"
+#include "fonts/programs/PostScriptReader.h"
 #include "fonts/programs/TTFTableSet.h"
 #include "fonts/programs/TrueTypeComponents.h"
 
@@ -105,6 +106,18 @@ ProgramState CheckTrueType(std::string_view program)
         return ProgramState::Damaged;
     const bool has_circle = CGlyphGraph(tables.Get(MakeTag("glyf")), places, format, glyph_count).HasCircle();
     return has_circle ? ProgramState::Endless : ProgramState::Sound;
+}
+
+bool IsSoundType1(std::string_view program)
+{
+    // Files on disk are divided into segments, programs in documents must not be.
+    constexpr char segment = '\x80';
+    if (program.starts_with(segment)) return false;
+    // Some writers put brackets into the name, which end it there.
+    CPostScriptReader reader(program.substr(0, CPostScriptReader::FindCipher(program)));
+    if (!reader.Find("/FontName") || !reader.TakeOneOf("/")) return true;
+    reader.ReadToken();
+    return !reader.TakeOneOf("()<>[]{}/");
 }
 
 bool HasCharacterMap(std::string_view program)

@@ -16,6 +16,8 @@ enum class ProgramState : std::uint8_t {
 
 /// For TrueType programs.
 ProgramState CheckTrueType(std::string_view program);
+/// For Type 1 programs.
+bool IsSoundType1(std::string_view program);
 /// Whether a TrueType program leads from characters to glyphs in a way that all readers know.
 bool HasCharacterMap(std::string_view program);
 

@@ -71,7 +71,7 @@ void CChildNodes::Add(IDictionary& node)
 void CChildNodes::Take(std::uint32_t index)
 {
     GetList()->Remove(index);
-    if (key_ == "Kids" && !GetCount()) RemoveFromForm(owner_);
+    if (key_ == "Kids" && !GetCount()) RemoveFromForm({&owner_});
 }
 
 /// What a field has from the groups around it becomes its own: elsewhere it would be another field.
@@ -154,7 +154,7 @@ void RemoveFormNode(IDictionary& node)
             pending.push_back(kids->GetDictionary(index));
     }
     for (auto& [page, widgets] : pages) RemoveAnnotations(*page, std::move(widgets));
-    RemoveFromForm(node);
+    RemoveFromForm({&node});
     IDictionary* form = GetForm(node);
     IArray* calculated = form ? form->GetArray("CO") : nullptr;
     for (std::uint32_t index = calculated ? calculated->GetCount() : 0; index-- > 0;)

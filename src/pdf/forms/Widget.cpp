@@ -53,7 +53,7 @@ void CFieldBase::TakeWidget(IWidget& object)
         ThrowError(Error::InvalidUse);
     IDictionary& target = SeparateFieldFromWidget(field);
     SeparateFieldFromWidget(old_field);
-    RemoveFromForm(widget);
+    RemoveFromForm({&widget});
     AttachWidget(target, widget);
     InvalidateButtonAppearance(widget);
 }
@@ -62,7 +62,7 @@ ISmartPtr<IPageEx> CFieldBase::FindWidgetPage(bool detach)
 {
     IDictionary& widget = GetWidgetDictionary();
     const ISmartPtr<IPageEx> page = CPage::FromObject(FindAnnotationPage(widget));
-    if (!page && detach && IsWidget()) RemoveFromForm(widget);
+    if (!page && detach && IsWidget()) RemoveFromForm({&widget});
     return page;
 }
 

@@ -1,5 +1,6 @@
 #include "pdf/navigation/Outline.h"
 
+#include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/links/Destination.h"
@@ -225,8 +226,19 @@ void COutlineItem::MoveTo(IOutlineItem& new_parent, const IOutlineItem* before)
     if (!is_near) ChangeCount(parent, 1);
 }
 
+/// Archives want the number, which others do without.
+static void CountShownItems(IDictionary& root)
+{
+    if (!root.GetDictionary("First") || root.GetNumber("Count", 0) > 0) return;
+    std::int32_t count = 0;
+    for (const IDictionary* item = root.GetDictionary("First"); item; item = item->GetDictionary("Next"))
+        count = ClampTo<std::int32_t>(count + 1 + std::max(0.0, item->GetNumber("Count", 0)));
+    root.Set("Count", root.GetFactory().MakeNumber(count));
+}
+
 void COutlineItem::RepairForPDFA(IPDFAContext& context)
 {
+    if (IsRoot()) CountShownItems(GetObject());
     CVisitedSet<const IDictionary*> visited;
     std::vector<IDictionary*> pending = {&GetObject()};
     while (!pending.empty()) {

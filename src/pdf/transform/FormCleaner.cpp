@@ -2,11 +2,8 @@
 
 #include "pdf/annots/Widgets.h"
 #include "pdf/content/PagesEx.h"
-#include "pdf/content/annotations/AnnotPages.h"
-#include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/forms/FieldTree.h"
-#include "pdf/forms/FormNodes.h"
 #include "pdf/transform/ObjectList.h"
 
 namespace QV::PDF {
@@ -21,12 +18,18 @@ CFormCleaner::CFormCleaner(CDocProps& properties)
 
 void CFormCleaner::ReadPages()
 {
-    for (const IDictionary* page : pages_) {
+    for (IDictionary* page : pages_) {
         const IArray* annotations = page->GetArray("Annots");
         for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
             if (IDictionary* annotation = annotations->GetDictionary(index))
-                if (GetAnnotTypeBit(*annotation) == AnnotationType::Widget) widgets_.insert(annotation);
+                if (GetAnnotTypeBit(*annotation) == AnnotationType::Widget) widgets_[annotation] = page;
     }
+}
+
+IDictionary* CFormCleaner::FindPage(const IDictionary& widget) const
+{
+    const auto found = widgets_.find(&widget);
+    return found == widgets_.end() ? nullptr : found->second;
 }
 
 void CFormCleaner::CleanWidgets(IDictionary& page)
@@ -67,19 +70,16 @@ static bool HasArea(const IDictionary& widget)
     return rect && rect->GetCount() >= 4 && get(0) != get(2) && get(1) != get(3);
 }
 
-void CFormCleaner::CleanField(IDictionary& field)
+void CFormCleaner::CheckField(IDictionary& field)
 {
     if (GetFieldType(field) == FieldType::Signature) return PlaceSignature(field);
-    std::vector<IDictionary*> broken = GetWidgets(field);
-    const std::size_t count = broken.size();
-    std::erase_if(broken, [&](const IDictionary* widget) { return widgets_.contains(widget) && HasArea(*widget); });
-    if (broken.size() == count) return RemoveFormNode(field);
-    for (IDictionary* widget : broken) {
-        if (IDictionary* page = widgets_.contains(widget) ? FindAnnotationPage(*widget) : nullptr)
-            RemoveAnnotations(*page, {widget});
+    bool is_seen = false;
+    for (IDictionary* widget : GetWidgets(field))
+        if (widgets_.contains(widget) && HasArea(*widget))
+            is_seen = true;
         else
-            RemoveFromForm(*widget);
-    }
+            broken_.insert(widget);
+    if (!is_seen) broken_.insert(&field);
 }
 
 void CFormCleaner::RemoveBroken()
@@ -87,7 +87,18 @@ void CFormCleaner::RemoveBroken()
     const std::vector<IDictionary*> fields = form_->GetFieldDictionaries();
     fields_.insert(fields.begin(), fields.end());
     for (IDictionary* page : pages_) CleanWidgets(*page);
-    for (std::size_t index = fields.size(); index-- > 0;) CleanField(*fields[index]);
+    for (IDictionary* field : fields) CheckField(*field);
+    // The form itself drops fields that no page shows, but still calculates them.
+    const IDictionary* form = properties_.GetCatalog().GetDictionary("AcroForm");
+    const IArray* calculated = form ? form->GetArray("CO") : nullptr;
+    for (std::uint32_t index = 0; calculated && index < calculated->GetCount(); ++index)
+        if (IDictionary* field = calculated->GetDictionary(index); field && !fields_.contains(&GetFieldOf(*field)))
+            broken_.insert(field);
+    RemoveFromForm(broken_);
+    std::unordered_map<IDictionary*, AnnotSet> pages;
+    for (IDictionary* broken : broken_)
+        if (IDictionary* page = FindPage(*broken)) pages[page].insert(broken);
+    for (auto& [page, widgets] : pages) RemoveAnnotations(*page, std::move(widgets));
 }
 
 /// Nothing of the field is lost: where both have actions, these are for different events.
@@ -128,7 +139,7 @@ void CFormCleaner::Flatten()
     std::unordered_map<IDictionary*, AnnotSet> signatures;
     for (IDictionary* field : std::vector(form_->GetFieldDictionaries()))
         for (IDictionary* widget : GetWidgets(*field)) {
-            IDictionary* page = widgets_.contains(widget) ? FindAnnotationPage(*widget) : nullptr;
+            IDictionary* page = FindPage(*widget);
             if (page && GetFieldType(*field) == FieldType::Signature)
                 signatures[page].insert(widget);
             else if (const auto object =

@@ -1,10 +1,11 @@
 // Forms without what nobody sees of them, or without fields at all.
 #pragma once
 
+#include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/forms/Forms.h"
 
-#include <unordered_set>
+#include <unordered_map>
 
 namespace QV::PDF {
 
@@ -22,15 +23,19 @@ public:
 private:
     void ReadPages();
     void CleanWidgets(IDictionary& page);
-    void CleanField(IDictionary& field);
+    /// Notes what is broken.
+    void CheckField(IDictionary& field);
+    IDictionary* FindPage(const IDictionary& widget) const;
     void PlaceSignature(IDictionary& field);
 
     CDocProps& properties_;
     ISmartPtr<IFormFieldsEx> form_;
     std::vector<IDictionary*> pages_;
-    /// By the pages that list them, whatever they say themselves.
-    std::unordered_set<const IDictionary*> widgets_;
+    /// With the pages that list them, whatever they say themselves.
+    std::unordered_map<const IDictionary*, IDictionary*> widgets_;
     std::unordered_set<const IDictionary*> fields_;
+    /// Fields and widgets. All go at once, since forms have thousands.
+    AnnotSet broken_;
 };
 
 } // namespace QV::PDF

@@ -191,13 +191,16 @@ void CPDFAConverter::ConvertDocument()
         ConvertLayerConfigurations(catalog, *this);
     else if (const auto layers = properties_.GetLayers())
         layers->RemoveAllForPDFA(*this);
+    // All pages first: they may share what blends, and the first one that is converted takes it from the others.
+    if (IsFirstPart())
+        for (IDictionary* page : properties_.GetPageList())
+            if (const ISmartPtr<IPageEx> object = CPage::FromObject(page); object && CoverBlending(*object)) Warn(0x22);
     if (const auto files = properties_.GetEmbeddedFiles()) files->RepairForPDFA(*this);
     properties_.GetFormFields()->ConvertToPDFA(*this);
     for (IDictionary* page : properties_.GetPageList()) {
         const ISmartPtr<IPageEx> object = CPage::FromObject(page);
         if (!object) ThrowError(Error::InvalidFormat);
         CheckPageSize(*object);
-        if (IsFirstPart() && CoverBlending(*object)) Warn(0x22);
         object->ConvertToPDFA(*this);
     }
     RemoveUnfitForms();

@@ -19,21 +19,21 @@ namespace QV::PDF {
 
 CPDFCombiner::CPDFCombiner(const ISmartPtr<IDocumentEx>& source, IDocumentEx& target, std::uint32_t flags)
     : source_(source),
-      source_catalog_(source->GetCollections().GetCatalog()),
+      source_catalog_(&source->GetCollections().GetCatalog()),
       target_catalog_(target.GetCollections().GetCatalog()),
       storage_(target_catalog_.GetFactory()),
-      source_pages_(source->GetPages()),
+      source_pages_(source->GetPages()->GetPageList()),
       target_pages_(target.GetPages()),
       flags_(flags),
       cloner_(storage_),
       choice_([this](CTreeCloner&, IDictionary& owner, std::string_view key, IObject* value) {
           return MakeEntry(owner, key, value);
       }),
-      fonts_(source_catalog_.GetOwner(), target_catalog_.GetOwner())
+      fonts_(source_catalog_->GetOwner(), target_catalog_.GetOwner())
 {
     IObject* nothing = storage_.MakeNull();
-    for (IDictionary* page : source_pages_->GetPageList()) cloner_.AddMapping(page, nothing);
-    for (IStreamObject* erased : source_catalog_.GetOwner().ListErasedObjects()) cloner_.AddMapping(erased, nothing);
+    for (IDictionary* page : source_pages_) cloner_.AddMapping(page, nothing);
+    for (IStreamObject* erased : source_catalog_->GetOwner().ListErasedObjects()) cloner_.AddMapping(erased, nothing);
     Log::WriteLine(3, "Init combine");
 }
 
@@ -50,23 +50,33 @@ void CPDFCombiner::Choose(IDictionary& source, IDictionary& target, std::uint32_
 
 void CPDFCombiner::AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress)
 {
-    // A document may take its own pages once more.
-    const std::vector<IDictionary*> sources = source_pages_->GetPageList();
-    if (sources.empty() || !chosen_.empty()) ThrowError(Error::InvalidUse);
+    // Raises once the source is gone.
+    source_catalog_.Get();
+    if (source_pages_.empty() || !chosen_.empty()) ThrowError(Error::InvalidUse);
     // New pages don't change the form, which would otherwise be read again for each document.
     const CKnownTreeEdits edits(target_catalog_.GetOwner());
     const std::vector<IDictionary*> pages =
-        target_pages_->InsertPages(insert_index, std::uint32_t(sources.size()), progress);
-    for (std::size_t page = 0; page < pages.size(); ++page) Choose(*sources[page], *pages[page], annotation_mask);
+        target_pages_->InsertPages(insert_index, std::uint32_t(source_pages_.size()), progress);
+    for (std::size_t page = 0; page < pages.size(); ++page) Choose(*source_pages_[page], *pages[page], annotation_mask);
 }
 
 void CPDFCombiner::AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask)
 {
-    if (source_index >= source_pages_->GetCount()) ThrowError(Error::OutOfRange);
-    IDictionary& page = *source_pages_->GetPageList()[source_index];
+    // As above.
+    source_catalog_.Get();
+    if (source_index >= source_pages_.size()) ThrowError(Error::OutOfRange);
+    IDictionary& page = *source_pages_[source_index];
     if (chosen_sources_.contains(&page)) ThrowError(Error::InvalidParam);
     const CKnownTreeEdits edits(target_catalog_.GetOwner());
     Choose(page, target_pages_->InsertPage(target_index)->GetDictionary(), annotation_mask);
+}
+
+void CPDFCombiner::LeadTo(const ICombiner& other)
+{
+    const auto* combiner = dynamic_cast<const CPDFCombiner*>(&other);
+    if (!combiner) return;
+    for (const SPage& page : combiner->chosen_)
+        if (chosen_sources_.insert(&*page.source).second) cloner_.AddMapping(&*page.source, &*page.target);
 }
 
 /// Calls `action` for each annotation of a page.
@@ -80,7 +90,7 @@ static void ForEachAnnotation(const IDictionary& page, Action action)
 
 void CPDFCombiner::ChooseFields()
 {
-    const IDictionary* source = source_catalog_.GetDictionary("AcroForm");
+    const IDictionary* source = source_catalog_->GetDictionary("AcroForm");
     if (!(flags_ & CombineFlag::Form)) {
         // An action may lead to a field, and with it to the whole form.
         const IArray* fields = source ? source->GetArray("Fields") : nullptr;
@@ -95,7 +105,7 @@ void CPDFCombiner::ChooseFields()
         });
     if (!source && shown.empty()) return;
     // Opening the form brings in the widgets that only pages know.
-    form_.emplace(source_catalog_.GetOwner(), target_catalog_.GetOwner(), cloner_, choice_);
+    form_.emplace(source_catalog_->GetOwner(), target_catalog_.GetOwner(), cloner_, choice_);
     form_->Choose(shown);
 }
 
@@ -106,7 +116,7 @@ void CPDFCombiner::Finish()
     if (std::exchange(is_finished_, true)) return;
     Log::WriteLine(3, "Begin combine");
     // Whatever is copied may lead to layers and fields, and to places by their names.
-    CLayerCombiner layers(source_catalog_.GetOwner(), target_catalog_.GetOwner(), cloner_);
+    CLayerCombiner layers(source_catalog_->GetOwner(), target_catalog_.GetOwner(), cloner_);
     {
         const CKnownTreeEdits edits(target_catalog_.GetOwner());
         layers.Join(flags_ & CombineFlag::Layers, !(flags_ & CombineFlag::NewLayers));
@@ -152,10 +162,9 @@ IObject* CPDFCombiner::MakeEntry(IDictionary& owner, std::string_view key, IObje
 IDictionary* CPDFCombiner::FindChosenPage(const IArray& place) const
 {
     IObject* page = place.GetCount() ? place.Get(0) : nullptr;
-    const std::vector<IDictionary*>& pages = source_pages_->GetPageList();
     if (const INumeric* number = As<INumeric>(page)) {
         const double index = number->GetValue();
-        page = index >= 0 && index < double(pages.size()) ? pages[std::size_t(index)] : nullptr;
+        page = index >= 0 && index < double(source_pages_.size()) ? source_pages_[std::size_t(index)] : nullptr;
     }
     return chosen_sources_.contains(page) ? As<IDictionary>(page) : nullptr;
 }
@@ -175,7 +184,7 @@ IArray* CPDFCombiner::CopyPlaceArray(const IArray& place)
 IObject* CPDFCombiner::CopyPlace(IObject* place)
 {
     IObject* name = ResolveObject(place);
-    IArray* array = FindDestinationArray(source_catalog_, name);
+    IArray* array = FindDestinationArray(*source_catalog_, name);
     if (!array) return nullptr;
     if (!As<IArray>(name)) {
         const auto known =
@@ -197,7 +206,7 @@ void CPDFCombiner::RemoveLostActions()
 
 void CPDFCombiner::CopyDestinations()
 {
-    for (const SNamedDestination& one : ListNamedDestinations(source_catalog_)) {
+    for (const SNamedDestination& one : ListNamedDestinations(*source_catalog_)) {
         if (one.array->GetCount() < 2) continue;
         const std::u16string name = GetText(one);
         if (FindNamedDestination(target_catalog_, name)) continue;
@@ -224,7 +233,7 @@ static IDictionary* FindLastItem(const IDictionary& outline)
 /// The items follow those that the target has.
 void CPDFCombiner::CopyOutline()
 {
-    IDictionary* source = source_catalog_.GetDictionary("Outlines");
+    IDictionary* source = source_catalog_->GetDictionary("Outlines");
     IDictionary* first = source ? source->GetDictionary("First") : nullptr;
     if (!first) return;
     IDictionary* last = FindLastItem(*source);

@@ -20,6 +20,7 @@ public:
     void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override;
     /// Once; after that it does nothing.
     void Finish() override;
+    void LeadTo(const ICombiner& other) override;
 
 private:
     struct SPage {
@@ -42,10 +43,11 @@ private:
     void CopyAnnotations(const SPage& page);
 
     ISmartPtr<IDocumentEx> source_;
-    IDictionary& source_catalog_;
+    CObjectHandle<IDictionary> source_catalog_;
     IDictionary& target_catalog_;
     CObjectStorage& storage_;
-    ISmartPtr<IPagesEx> source_pages_;
+    /// As they are at the start: a document that takes its own pages gets more of them.
+    std::vector<IDictionary*> source_pages_;
     ISmartPtr<IPagesEx> target_pages_;
     std::uint32_t flags_;
     std::vector<SPage> chosen_;

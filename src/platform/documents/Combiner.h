@@ -37,6 +37,9 @@ public:
     /// One page, which can't be added twice.
     virtual void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) = 0;
     virtual void Finish() = 0;
+    /// Once both have chosen their pages: links to those that only the other one takes will lead there. That is one of
+    /// the same document, with the same target.
+    virtual void LeadTo(const ICombiner&) {}
 };
 
 /// For documents that copy their pages one by one.

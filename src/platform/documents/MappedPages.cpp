@@ -17,20 +17,22 @@ public:
         : document_(document),
           map_(map),
           make_(std::move(make))
-    {}
+    {
+        // The target may be one of these documents, which gets more pages then.
+        for (std::uint32_t page = 0, count = map.GetPageCount(); page < count; ++page)
+            pages_.push_back(map.GetSourcePage(page));
+    }
 
     /// False when one of the documents can't be copied. What is made for the question is used later.
     bool CanCopyAll()
     {
-        const std::uint32_t count = map_.GetPageCount();
-        for (std::uint32_t page = 0; page < count; ++page)
-            if (!GetSource(map_.GetSourcePage(page))) return false;
-        return true;
+        return std::ranges::all_of(pages_, [this](const SSourcePage& page) { return GetSource(page); });
     }
 
     void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override
     {
-        const SSourcePage page = map_.GetSourcePage(source_index);
+        if (source_index >= pages_.size()) ThrowError(Error::OutOfRange);
+        const SSourcePage& page = pages_[source_index];
         SSource* source = GetSource(page);
         if (!source) ThrowError(Error::InvalidUse);
         map_.OnPageUsed(source_index);
@@ -45,11 +47,15 @@ public:
         // The others would still copy their bookmarks.
         for (const SSource& source : sources_)
             if (!source.uses.empty())
-                for (const ISmartPtr<ICombiner>& combiner : source.combiners) combiner->Finish();
+                for (const ISmartPtr<ICombiner>& combiner : source.combiners) {
+                    // The first one has them all.
+                    if (combiner != source.combiners[0]) combiner->LeadTo(*source.combiners[0]);
+                    combiner->Finish();
+                }
     }
 
 private:
-    std::uint32_t GetSourceCount() override { return map_.GetPageCount(); }
+    std::uint32_t GetSourceCount() override { return std::uint32_t(pages_.size()); }
 
     struct SSource {
         ISmartPtr<IBaseDocument> document;
@@ -70,6 +76,7 @@ private:
 
     ISmartPtr<IBaseDocument> document_;
     IPageMap& map_;
+    std::vector<SSourcePage> pages_;
     Make make_;
     /// In the order of their first pages, which is that of their bookmarks.
     std::vector<SSource> sources_;

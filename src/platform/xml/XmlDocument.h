@@ -12,6 +12,7 @@
 #include "platform/ClusterHeap.h"
 #include "platform/streams/Stream.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -149,6 +150,8 @@ public:
     virtual void SortAttributes();
     /// By the value of an attribute.
     virtual void SortChildren(std::u16string_view attribute);
+    /// Values by name, instead of all that an element has: quicker where there are thousands.
+    virtual void ReplaceAttributes(const std::map<std::u16string, std::u16string>& attributes);
 
 private:
     friend class Document;

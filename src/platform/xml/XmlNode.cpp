@@ -430,6 +430,22 @@ void Node::SetAttribute(std::u16string_view name, std::u16string_view value)
     document_->MarkModified();
 }
 
+void Node::ReplaceAttributes(const std::map<std::u16string, std::u16string>& attributes)
+{
+    if (type_ != NodeType::Element) ThrowError(Error::InvalidUse);
+    for (const auto& [name, value] : attributes) CheckName(name);
+    Attribute** end = &first_attribute_;
+    for (const auto& [name, value] : attributes) {
+        *end = document_->NewAttribute();
+        (*end)->name_ = document_->Store(name);
+        (*end)->value_ = document_->Store(value);
+        end = &(*end)->next_;
+    }
+    *end = nullptr;
+    ++document_->namespace_changes_;
+    document_->MarkModified();
+}
+
 void Node::SetAttributeInt(std::u16string_view name, std::int32_t value)
 {
     if (type_ == NodeType::Instruction) ThrowError(Error::InvalidUse);

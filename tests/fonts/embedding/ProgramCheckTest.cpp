@@ -42,6 +42,9 @@ TEST(ProgramCheck, SeesWhatOthersStumbleOver)
     std::string lost = sound;
     lost[12] = 'x';
     EXPECT_EQ(CheckTrueType(lost), ProgramState::Damaged);
+
+    EXPECT_TRUE(IsSoundType1("%!\n/FontName /Mono def\ncurrentfile eexec"));
+    EXPECT_FALSE(IsSoundType1("%!\n/FontName /Mono[wide]Regular def\ncurrentfile eexec"));
 }
 
 // Every second glyph has the whole table, and that says it is made of many others.

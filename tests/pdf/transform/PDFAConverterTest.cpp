@@ -2,6 +2,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/document/DocProperties.h"
 #include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/objects/StreamData.h"
 
 #include "base/Unicode.h"
 #include "pdf/PDFFiles.h"
@@ -54,9 +55,11 @@ std::string Judge(CDoc& document, std::uint32_t level, const Tools::CTempFolder&
     return folder.Run("'" TEST_FOLDER "/../tools/check-pdfa' out.pdf") ? std::string() : folder.output;
 }
 
+/// Of the last page.
 std::array<std::uint8_t, 3> GetPixel(CDoc& document, std::uint32_t x, std::uint32_t y)
 {
-    const auto picture = document.GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations);
+    const ISmartPtr<IPageEx> page = document.GetPages()->GetPage(document.GetPages()->GetCount() - 1);
+    const auto picture = page->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations);
     const std::uint8_t* pixel = picture->GetRow(y) + x * 3;
     return {pixel[0], pixel[1], pixel[2]};
 }
@@ -94,6 +97,8 @@ TEST(PDFAConverter, TheFirstPartKeepsTheLookOfWhatBlends)
                   MakeStreamObject("/Subtype/Form/BBox[0 0 20 20]/Resources<</ExtGState<</M<</BM/Multiply"
                                    ">>>>>>",
                                    "/M gs 1 1 0 rg 0 0 20 20 re f")});
+    // It has the same resources.
+    document->GetPages()->InsertPageCopy(*document->GetPages()->GetPage(0), 0);
     const std::pair<std::uint32_t, std::uint32_t> places[] = {{50, 130}, {5, 190}, {160, 40}, {110, 190}};
     std::vector<std::array<std::uint8_t, 3>> before;
     for (const auto& [x, y] : places) before.push_back(GetPixel(*document, x, y));
@@ -159,7 +164,36 @@ TEST(PDFAConverter, FontsSayWhatTheirProgramsSay)
     EXPECT_EQ(font.GetNameValue("Subtype"), "Type1");
     font.GetArray("Widths")->Set(std::uint32_t('A' - font.GetNumber("FirstChar", 0)),
                                  font.GetFactory().MakeNumber(900));
+    // Another code for the same glyph says something else, but nobody shows it. And some texts are missing.
+    CObjectStorage& storage = font.GetFactory();
+    font.GetArray("Widths")->Insert(storage.MakeNumber(100), 0);
+    const double first = font.GetNumber("FirstChar", 0) - 1;
+    font.Set("FirstChar", storage.MakeNumber(first));
+    IArray& differences = EnsureArray(EnsureDictionary(font, "Encoding", false), "Differences");
+    differences.Add(storage.MakeNumber(first));
+    differences.Add(storage.MakeName("A"));
+    constexpr std::string_view no_texts = "begincmap 1 begincodespacerange <00> <FF> endcodespacerange endcmap";
+    IStreamObject* texts = WriteStreamData(font.GetOwner(), CreateMemoryStream(no_texts.data(), no_texts.size()));
+    font.Set("ToUnicode", storage.MakeReference(texts));
     EXPECT_EQ(Judge(*document, 0x2C, folder), "");
+}
+
+TEST(PDFAConverter, NothingIsSaidTwiceInTwoWays)
+{
+    // One glyph for two codes of different widths; a title without the mark of its encoding, a date with too much zone.
+    const auto document = LoadPage(
+        "/X Do", "/XObject<</X 5 0 R>>", "",
+        {MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 99 99]/Resources<</Font<</T<</Type/Font/Subtype/Type3"
+                          "/FontBBox[0 0 9 9]/FontMatrix[.1 0 0 .1 0 0]/FirstChar 97/LastChar 98/Widths[8 0]"
+                          "/Encoding<</Differences[97/box/box]>>/CharProcs<</box 6 0 R>>/Resources<<>>>>>>>>",
+                          "BT /T 20 Tf (aba) Tj ET"),
+         MakeStreamObject("", "8 0 d0 0 0 5 5 re f")});
+    IDictionary& info = document->GetDOMService().GetDocProps().GetInfo();
+    info.Set("Title", info.GetFactory().MakeString(std::string("\0T\0o", 4)));
+    info.Set("CreationDate", info.GetFactory().MakeString("D:20200917172240Z00'00'"));
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x1B, folder), "");
+    EXPECT_EQ(info.GetString("Title")->GetBytes(), "To");
 }
 
 TEST(PDFAConverter, NamesNumbersAndGroupsFollowTheRules)
@@ -170,7 +204,10 @@ TEST(PDFAConverter, NamesNumbersAndGroupsFollowTheRules)
             "/ColorSpace<</N[/Separation/G#FCld/DeviceRGB 5 0 R]>>/XObject<</X 6 0 R>>", "",
             {MakeStreamObject("/FunctionType 4/Domain[0 1]/Range[0 1 0 1 0 1]", "{dup dup}"),
              MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]/Group<</S/Transparency/CS/DeviceCMYK>>",
-                              "0 0 9 9 re f")});
+                              "0 0 9 9 re f"),
+             // Some writers leave out how many there are.
+             "<</First 8 0 R/Last 8 0 R>>", "<</Title(a)/Parent 7 0 R/Dest[3 0 R/Fit]>>"},
+            "/Outlines 7 0 R");
         const Tools::CTempFolder folder;
         EXPECT_EQ(Judge(*document, level, folder), "");
         EXPECT_TRUE(folder.Run("qpdf --qdf --object-streams=disable out.pdf - | grep -ao '40001 0 m\\|40000.7'"));

@@ -50,21 +50,22 @@ private:
 };
 
 /// Buttons list their export values in the order of their widgets.
-void RemoveExportValue(IDictionary& field, const IDictionary& widget)
+void RemoveExportValues(IDictionary& field, const AnnotSet& widgets)
 {
-    const IArray* widgets = field.GetArray("Kids");
+    const IArray* kids = field.GetArray("Kids");
     IArray* values = field.GetArray("Opt");
     const IName* type = GetInherited<IName>(&field, "FT");
-    if (!widgets || !values || !type || type->GetName() != "Btn") return;
-    for (std::uint32_t index = std::min(widgets->GetCount(), values->GetCount()); index-- > 0;)
-        if (widgets->Get(index) == &widget) values->Remove(index);
+    if (!kids || !values || !type || type->GetName() != "Btn") return;
+    for (std::uint32_t index = std::min(kids->GetCount(), values->GetCount()); index-- > 0;)
+        if (widgets.contains(kids->GetDictionary(index))) values->Remove(index);
 }
 
-bool RemoveFrom(IArray* array, const IObject* object)
+bool RemoveFrom(IArray* array, const AnnotSet& objects)
 {
     bool has_been_there = false;
     for (std::uint32_t index = array ? array->GetCount() : 0; index-- > 0;) {
-        if (array->Get(index) != object) continue;
+        IDictionary* object = array->GetDictionary(index);
+        if (!object || !objects.contains(object)) continue;
         array->Remove(index);
         has_been_there = true;
     }
@@ -73,21 +74,28 @@ bool RemoveFrom(IArray* array, const IObject* object)
 
 } // namespace
 
-void RemoveFromForm(IDictionary& node)
+void RemoveFromForm(AnnotSet nodes)
 {
-    IDictionary* form = node.GetOwner().GetDocProps().GetCatalog().GetDictionary("AcroForm");
+    if (nodes.empty()) return;
+    IDictionary* form = (*nodes.begin())->GetOwner().GetDocProps().GetCatalog().GetDictionary("AcroForm");
     if (!form) return;
-    IDictionary* removed = &node;
-    for (std::uint32_t step = 0; step < Limits::ParentSteps; ++step) {
-        RemoveFrom(form->GetArray("CO"), removed);
-        IDictionary* parent = removed->GetDictionary("Parent");
-        IArray* kids = parent ? parent->GetArray("Kids") : nullptr;
-        if (!kids) break;
-        RemoveExportValue(*parent, *removed);
-        if (!RemoveFrom(kids, removed) || kids->GetCount()) return;
-        removed = parent;
+    AnnotSet removed, without_parent;
+    for (std::uint32_t step = 0; !nodes.empty() && step < Limits::ParentSteps; ++step) {
+        std::unordered_map<IDictionary*, AnnotSet> parents;
+        for (IDictionary* node : nodes) {
+            IDictionary* parent = node->GetDictionary("Parent");
+            (parent && parent->GetArray("Kids") ? parents[parent] : without_parent).insert(node);
+        }
+        removed.merge(nodes);
+        nodes.clear();
+        for (const auto& [parent, children] : parents) {
+            RemoveExportValues(*parent, children);
+            IArray* kids = parent->GetArray("Kids");
+            if (RemoveFrom(kids, children) && !kids->GetCount()) nodes.insert(parent);
+        }
     }
-    RemoveFrom(form->GetArray("Fields"), removed);
+    RemoveFrom(form->GetArray("CO"), removed);
+    RemoveFrom(form->GetArray("Fields"), without_parent);
 }
 
 AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet removed)
@@ -103,17 +111,19 @@ AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet removed)
         for (auto dependent = first; dependent != end; ++dependent)
             if (removed.insert(dependent->second).second) pending.push_back(dependent->second);
     }
-    std::size_t left = removed.size();
-    for (std::uint32_t index = 0; left && index < annotations->GetCount();) {
+    std::vector<std::uint32_t> places;
+    AnnotSet widgets;
+    for (std::uint32_t index = 0; places.size() < removed.size() && index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
-        if (!removed.contains(annotation)) {
-            ++index;
-            continue;
-        }
-        --left;
-        annotations->Remove(index);
-        if (annotation->GetNameValue("Subtype") == "Widget") RemoveFromForm(*annotation);
+        if (!removed.contains(annotation)) continue;
+        places.push_back(index);
+        if (annotation->GetNameValue("Subtype") == "Widget") widgets.insert(annotation);
     }
+    while (!places.empty()) {
+        annotations->Remove(places.back());
+        places.pop_back();
+    }
+    RemoveFromForm(std::move(widgets));
     known.Keep(*annotations);
     return removed;
 }

@@ -12,8 +12,8 @@ using AnnotSet = std::unordered_set<IDictionary*>;
 /// Their windows and the answers to them go as well, and fields that lose their last widget leave the form. Answers all
 /// that went.
 AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet annotations);
-/// Takes a widget or field out of the form, with the field and the groups that have nothing left then. The form would
-/// keep them in the file otherwise, and their page as well.
-void RemoveFromForm(IDictionary& node);
+/// Takes widgets or fields out of the form, with the fields and groups that have nothing left then. The form would keep
+/// them in the file otherwise, and their pages as well.
+void RemoveFromForm(AnnotSet nodes);
 
 } // namespace QV::PDF

@@ -234,10 +234,12 @@ std::vector<IDictionary*> CPages::InsertPages(std::uint32_t index, std::uint32_t
 static void RemoveFields(IDictionary& page)
 {
     const IArray* annotations = page.GetArray("Annots");
+    AnnotSet widgets;
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
-        if (annotation && annotation->GetNameValue("Subtype") == "Widget") RemoveFromForm(*annotation);
+        if (annotation && annotation->GetNameValue("Subtype") == "Widget") widgets.insert(annotation);
     }
+    RemoveFromForm(std::move(widgets));
 }
 
 void CPages::RemovePage(std::uint32_t index)

@@ -35,6 +35,7 @@ public:
         LowerVersion();
         CompleteIdentifier();
         CompleteDates();
+        MendTexts();
         RemoveDisallowedActions(catalog_, "OpenAction", context_);
         Remove(catalog_, "AA", 0x06);
         ConvertNames();
@@ -74,14 +75,32 @@ private:
         Warn(0x05);
     }
 
-    /// The metadata name a zone, and have to say the same.
+    /// The metadata name a zone, and have to say the same. Some readers don't understand "Z00'00'".
     void CompleteDates()
     {
         constexpr std::size_t without_zone = std::string_view("D:YYYYMMDDHHMMSS").size();
         IDictionary& info = properties_.GetInfo();
-        for (const std::string_view key : {"CreationDate", "ModDate"})
-            if (const IString* date = info.GetString(key); date && date->GetBytes().size() == without_zone)
-                info.Set(key, storage_.MakeString(std::string(date->GetBytes()) + 'Z'));
+        for (const std::string_view key : {"CreationDate", "ModDate"}) {
+            const IString* entry = info.GetString(key);
+            const std::string date(entry ? entry->GetBytes() : std::string_view());
+            if (date.size() == without_zone || (date.size() > without_zone + 1 && date[without_zone] == 'Z'))
+                info.Set(key, storage_.MakeString(date.substr(0, without_zone) + 'Z'));
+        }
+    }
+
+    /// Some characters can't stand in the metadata, which have to say the same.
+    void MendTexts()
+    {
+        const auto is_unreadable = [](char16_t character) {
+            return character == u'\uFFFD' ||
+                   (character < u' ' && character != u'\t' && character != u'\r' && character != u'\n');
+        };
+        IDictionary& info = properties_.GetInfo();
+        for (const std::string_view key : {"Title", "Author", "Subject", "Keywords", "Creator", "Producer"}) {
+            const IString* entry = info.GetString(key);
+            std::u16string text = entry ? entry->GetText() : std::u16string();
+            if (std::erase_if(text, is_unreadable)) info.Set(key, storage_.MakeTextString(text));
+        }
     }
 
     void ConvertNames()
@@ -240,7 +259,8 @@ bool IsArchiveProfile(IStreamObject& stream, std::uint32_t part, bool is_for_out
                            : colors == "CMYK"                                         ? 4
                                                                                       : 0;
     if (!components || stream.GetNumber("N", 0) != components) return false;
-    return bool(Encoders::CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(profile.data()), profile.size()}));
+    return bool(
+        Encoders::CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(profile.data()), profile.size()}));
 }
 
 bool ClaimsPDFA(const StreamPtr& file)

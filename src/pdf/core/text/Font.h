@@ -70,7 +70,7 @@ enum class Substitutes {
 struct FontUsage {
     /// Perhaps more than is shown: fonts with the same program can share a copy that has all of theirs.
     GlyphSet glyphs;
-    /// Composite fonts: the glyph of each CID, and how wide the document says that glyphs are, in em.
+    /// The glyph of each CID, in composite fonts; and how wide the document says that shown glyphs are, in em.
     std::map<std::uint16_t, std::uint16_t> cids;
     GlyphWidths widths;
     /// Some code has no glyph.
