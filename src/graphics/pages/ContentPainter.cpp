@@ -5,6 +5,7 @@
 #include "pdf/core/DOMService.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "platform/graphics/Region.h"
+#include "platform/text/Ligatures.h"
 
 namespace QV::Graphics {
 
@@ -194,18 +195,31 @@ void CContentPainter::BeginText()
 void CContentPainter::PaintGlyph(const GraphicsState& state, const PDF::Content::ShownGlyph& glyph)
 {
     const PDF::Content::TextState& text = state.text;
-    // Type 3 glyphs draw themselves.
-    if (text.mode == 3 || glyph.font.GetFontType() == FontType::Type3) return;
+    const bool draws_itself = glyph.font.GetFontType() == FontType::Type3;
+    if (text.mode == 3 || (draws_itself && !target_.KeepsText())) return;
     const PDF::Content::GlyphOutline outline = outlines_.Get(glyph.font, glyph.code, glyph.width);
     if (!outline.geometry) {
         result_code_ |= RenderFailure::Text;
         return;
     }
     std::u16string said;
-    if (target_.KeepsText()) glyph.font.GetEncoding().GetUnicode(glyph.code, said, true);
+    if (target_.KeepsText() && glyph.font.GetEncoding().GetUnicode(glyph.code, said, true)) said = SplitLigatures(said);
     const double advance = glyph.font.GetGlyphMetrics().IsVertical() ? 0 : glyph.width;
-    PaintOutline(state,
-                 {outline.id, *outline.geometry, PDF::Content::GetOutlineMatrix(glyph, outline.leans), said, advance});
+    const OutlinePaint paint{outline.id, *outline.geometry, PDF::Content::GetOutlineMatrix(glyph, outline.leans), said,
+                             advance};
+    if (draws_itself)
+        PlaceText(state, paint);
+    else
+        PaintOutline(state, paint);
+}
+
+/// A blank where letters are pictures, so that they can be found and copied.
+void CContentPainter::PlaceText(const GraphicsState& state, const OutlinePaint& glyph)
+{
+    if (glyph.said.empty()) return;
+    target_.SetTransform(GetMatrix(state));
+    target_.NameGlyph(glyph.id, glyph.said, glyph.advance);
+    target_.FillGlyph(glyph.id, glyph.outline, glyph.matrix, *Drawing::Brush::CreateSolid({}));
 }
 
 void CContentPainter::PaintOutline(const GraphicsState& state, const OutlinePaint& glyph)

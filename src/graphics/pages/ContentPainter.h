@@ -180,6 +180,7 @@ private:
     void AddClip(const Drawing::Geometry& shape);
     void DropClips(std::uint32_t& count);
     void FillGlyph(const GraphicsState& state, const OutlinePaint& glyph);
+    void PlaceText(const GraphicsState& state, const OutlinePaint& glyph);
     /// What clips leave of an area in the target's units.
     bool LiesBehindText(const qv_quad& area) const;
     /// The background of the form around it, which the options may leave out.

@@ -17,10 +17,10 @@ PageFonts::~PageFonts()
 /// count as the same letter written twice when text is extracted, so larger ones have fonts of their own.
 static double GetReach(const Geometry& outline)
 {
-    constexpr double largest = 1 << 16;
+    constexpr double usual = 1.25, largest = 1 << 16;
     const qv_rect bounds = outline.GetBounds();
     const double reach = std::max({-bounds.x, -bounds.y, bounds.GetMaxX(), bounds.GetMaxY()});
-    return reach > 1 ? std::exp2(std::ceil(std::log2(std::min(reach, largest)))) : 1;
+    return reach > usual ? std::exp2(std::ceil(std::log2(std::min(reach, largest)))) : usual;
 }
 
 cairo_font_face_t* PageFonts::Use(const GlyphId& id, const Geometry& outline)
@@ -81,6 +81,7 @@ cairo_status_t PageFonts::StateExtents(cairo_scaled_font_t* scaled, cairo_t*, ca
 cairo_status_t PageFonts::DrawGlyph(cairo_scaled_font_t* scaled, unsigned long glyph, cairo_t* target,
                                     cairo_text_extents_t* extents)
 {
+    constexpr double letter_height = 0.7;
     const OS::SPagesModule& cairo = *OS::OpenModule<OS::SPagesModule>();
     const Font& font = GetFont(cairo, scaled);
     const auto found = font.glyphs.find(std::uint32_t(glyph));
@@ -90,7 +91,8 @@ cairo_status_t PageFonts::DrawGlyph(cairo_scaled_font_t* scaled, unsigned long g
     cairo.fill(target);
     if (advance > 0) extents->x_advance = advance;
     // By itself cairo finds too little room for letters that are turned and stretched, and cuts them.
-    const qv_rect bounds = outline->GetBounds();
+    // Blanks that stand for something take the place of a letter, or extracting text passes them over.
+    const qv_rect bounds = outline->IsEmpty() ? qv_rect(0, 0, advance, letter_height) : outline->GetBounds();
     extents->x_bearing = bounds.x;
     extents->y_bearing = bounds.y;
     extents->width = bounds.width;

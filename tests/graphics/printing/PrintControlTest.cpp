@@ -159,8 +159,17 @@ TEST(PrintControl, JobsAreCutWhereThePaperChanges)
 
 TEST(PrintControl, PrintedTextCanBeSearched)
 {
+    // Letters as outlines, and as pictures with a ligature.
+    const std::string content = "BT /F1 24 Tf 20 100 Td (Hello) Tj /T 24 Tf 0 -50 Td (abc) Tj ET";
     const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<</Font<<"
+         "/F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/T<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]"
+         "/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 99/Widths[.5 .5 .5]/Encoding<</Differences[97/fi/l/e]>>"
+         "/CharProcs<</fi 5 0 R/l 5 0 R/e 5 0 R>>>>>>>>>>",
+         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+         "<</Length 30>>stream\n.5 0 0 0 1 1 d1 0 0 .4 .7 re f\nendstream"})));
     const auto page = document->GetPages()->GetPage(0);
     const Tools::CTempFolder folder;
     const StreamPtr file = CreateMemoryStream();
@@ -175,8 +184,8 @@ TEST(PrintControl, PrintedTextCanBeSearched)
     control->Finish();
     folder.Write("job.pdf", Tools::ReadAll(*file));
     ASSERT_TRUE(folder.Run("pdftotext job.pdf -")) << folder.output;
-    EXPECT_NE(folder.output.find("Hello"), std::string::npos) << folder.output;
-    EXPECT_NE(folder.output.find("In voller Größe"), std::string::npos) << folder.output;
+    for (const char* text : {"Hello", "file", "In voller Größe"})
+        EXPECT_NE(folder.output.find(text), std::string::npos) << folder.output;
 }
 
 TEST(PrintControl, AStreamGetsWholeFilesOnly)

@@ -122,6 +122,7 @@ GlyphOutline CGlyphOutlines::Get(IFontEx& font, std::uint32_t code, double width
 GlyphOutline CGlyphOutlines::Make(Font& known, std::uint32_t code, double width)
 {
     IFontEx& font = *known.font;
+    if (font.GetFontType() == FontType::Type3) return {Drawing::GeometryBuilder().Finish(), {known.number, code}};
     // Asked each time: a font may let go of its program, and have glyphs with other numbers when it is read again.
     const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
     if (!program) return {};
