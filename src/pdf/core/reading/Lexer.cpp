@@ -1,6 +1,7 @@
 #include "pdf/core/reading/Lexer.h"
 
 #include <cmath>
+#include <optional>
 
 namespace QV::PDF {
 
@@ -163,19 +164,26 @@ std::string_view CLexer::ReadName()
     scratch_.assign(reinterpret_cast<const char*>(bytes), length);
     if (length) Advance(length);
     while (IsRegular(PeekByte())) {
-        std::uint8_t byte = Next();
-        if (byte == '#') {
-            const int high = GetHexValue(PeekByte());
-            if (high < 0) Fail();
-            Next();
-            const int low = GetHexValue(PeekByte());
-            if (low < 0) Fail();
-            Next();
-            byte = std::uint8_t(high << 4 | low);
-        }
+        const std::uint8_t byte = Next();
         scratch_ += char(byte);
+        if (byte == '#') ReadNameEscape();
     }
     return scratch_;
+}
+
+/// Names as old as PDF 1.1 know no escapes: without two digits behind it the sign stands for itself.
+void CLexer::ReadNameEscape()
+{
+    const int high = GetHexValue(PeekByte());
+    if (high < 0) return;
+    const std::uint8_t first = Next();
+    const int low = GetHexValue(PeekByte());
+    if (low < 0) {
+        scratch_ += char(first);
+        return;
+    }
+    Next();
+    scratch_.back() = char(high << 4 | low);
 }
 
 std::uint8_t CLexer::NextInString()
@@ -217,18 +225,29 @@ std::string_view CLexer::ReadLiteralString()
     }
 }
 
+/// A damaged digit counts as 0, which keeps the letters behind it. Where another token begins, the end of the string is
+/// what is missing: what follows the first wrong byte is read as if there were no string.
 std::string_view CLexer::ReadHexadecimalString()
 {
     scratch_.clear();
+    std::optional<std::uint64_t> first_wrong;
     for (int high = -1;;) {
         SkipWhitespace();
-        const std::uint8_t byte = NextInString();
+        const std::uint8_t byte = PeekByte();
+        int digit = GetHexValue(byte);
+        if (digit < 0 && byte != '>') {
+            if (!first_wrong) first_wrong = GetPosition();
+            if (IsAtRealEnd() || !IsRegular(byte)) {
+                SetPosition(*first_wrong);
+                Fail();
+            }
+            digit = 0;
+        }
+        Next();
         if (byte == '>') {
             if (high >= 0) scratch_ += char(high << 4);
             return scratch_;
         }
-        const int digit = GetHexValue(byte);
-        if (digit < 0) Fail();
         if (high < 0) {
             high = digit;
         } else {

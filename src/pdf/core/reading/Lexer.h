@@ -44,6 +44,7 @@ private:
     template<class Take>
     bool TakeDigits(const Take& take);
     double ReadExponent(bool& is_plain);
+    void ReadNameEscape();
     std::uint8_t NextInString();
 
     std::string scratch_;

@@ -75,9 +75,11 @@ TEST_F(PDFObjects, WriteWhatWasRead)
         {"[-.5 +3 12.0 0 R", nullptr},
         {"(a(b)\\)\\101\\\nc\r\nd)", "(a\\(b\\)\\)Ac\\n\\nd)"},
         {"<41 42 4>", "(AB@)"},
-        {"<4G>", nullptr},
+        {"<41G243>", "(A\x02"
+                     "C)"},
+        {"<41G2 (x)>", nullptr},
         {"/A#42#20#2f", "/AB#20#2F"},
-        {"/A#4 ", nullptr},
+        {"[/A#4 /B#/C#G1]", "[/A#234/B#23/C#23G1]"},
         {"[null true false]", "[null true false]"},
         {"[1 % comment ]\n 2]", "[1 2]"},
         {"[-1.5e-1 2E1]", "[-.15 20]"},
