@@ -70,6 +70,8 @@ private:
     /// How text of one size and direction lies where lines run.
     struct Direction {
         qv_matrix matrix;
+        /// Written downwards.
+        bool is_vertical = false;
         /// 0 to 360.
         double angle = 0;
         /// Turns it to the right.
@@ -104,7 +106,7 @@ private:
     bool IsVisible() const override { return hidden_depth_ == 0; }
 
     std::u16string ReadText(const ShownGlyph& glyph) const;
-    const Direction& GetDirection(const qv_matrix& matrix);
+    const Direction& GetDirection(const qv_matrix& matrix, bool is_vertical);
     bool IsDuplicate(const std::u16string& text, const qv_rect& box) const;
     bool StartsLine(const qv_rect& box, double angle) const;
     void Add(TextGlyph&& glyph, double angle, const qv_point& origin);
@@ -148,12 +150,16 @@ std::u16string CTextExtractor::ReadText(const ShownGlyph& glyph) const
     return text.empty() ? unknown_ : text;
 }
 
-const CTextExtractor::Direction& CTextExtractor::GetDirection(const qv_matrix& matrix)
+const CTextExtractor::Direction& CTextExtractor::GetDirection(const qv_matrix& matrix, bool is_vertical)
 {
     const qv_matrix& known = direction_.matrix;
-    if (matrix.a == known.a && matrix.b == known.b && matrix.c == known.c && matrix.d == known.d) return direction_;
+    if (is_vertical == direction_.is_vertical && matrix.a == known.a && matrix.b == known.b && matrix.c == known.c &&
+        matrix.d == known.d)
+        return direction_;
     direction_.matrix = matrix;
-    direction_.angle = std::atan2(matrix.b, matrix.a) * 180 / std::numbers::pi;
+    direction_.is_vertical = is_vertical;
+    const qv_point ahead = is_vertical ? qv_point(-matrix.c, -matrix.d) : qv_point(matrix.a, matrix.b);
+    direction_.angle = std::atan2(ahead.y, ahead.x) * 180 / std::numbers::pi;
     if (direction_.angle < 0) direction_.angle += 360;
     direction_.rotation = qv_matrix::Rotation(-direction_.angle);
     return direction_;
@@ -193,7 +199,8 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
     const qv_rect cell = measures_->shape.GetCell(shown.width);
     const qv_matrix to_content = shown.matrix * state.matrix;
     const qv_matrix to_lines = to_content * matrix_;
-    const Direction& direction = GetDirection(to_lines);
+    const bool is_vertical = measures_->shape.is_vertical;
+    const Direction& direction = GetDirection(to_lines, is_vertical);
 
     TextGlyph glyph;
     glyph.text = ReadText(shown);
@@ -201,7 +208,7 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
     glyph.box = cell;
     // Letters that lean stand over the gaps beside them.
     qv_matrix upright = to_lines * direction.rotation;
-    upright.c = 0;
+    if (!is_vertical) upright.c = 0;
     glyph.box.Transform(upright);
     const bool is_duplicate = options_ & TextOption::DropDuplicates && IsDuplicate(glyph.text, glyph.box);
     previous_text_ = glyph.text;

@@ -2,7 +2,9 @@
 
 #include "platform/text/ReadingOrder.h"
 
+#include <algorithm>
 #include <limits>
+#include <span>
 
 namespace QV::PDF::Content {
 
@@ -60,8 +62,13 @@ void CLineWriter::AddGlyphs(const std::vector<TextGlyph>& glyphs)
     const bool is_ordered = options_ & TextOption::OrderCharacters;
     const TextGlyph* previous = nullptr;
     for (const TextGlyph& glyph : glyphs) {
-        if (is_ordered && previous && !previous->text.ends_with(u' ') && !glyph.text.starts_with(u' '))
-            AddSeparator(GetGapText(MeasureGap(previous->box, glyph.box, previous->widest_gap), options_));
+        if (is_ordered && previous && !previous->text.ends_with(u' ') && !glyph.text.starts_with(u' ')) {
+            // The next word may lie over this one.
+            const bool steps_back = glyph.box.GetCenter().x < previous->box.x;
+            const TextGap gap =
+                steps_back ? TextGap::Space : MeasureGap(previous->box, glyph.box, previous->widest_gap);
+            AddSeparator(GetGapText(gap, options_));
+        }
         Add(glyph.text, glyph.quad, glyph.number);
         AddSeparator(glyph.gap);
         previous = &glyph;
@@ -85,12 +92,32 @@ void CLineWriter::PutInReadingOrder()
     std::copy(quads.begin(), quads.end(), own_quads);
 }
 
-/// From left to right, as most already stand.
+/// Whether a glyph was drawn as the next one of a word. Marks may lean back over their letter.
+bool GoesOn(const TextGlyph& word, const TextGlyph& next)
+{
+    return word.text != u" " && next.text != u" " && next.box.GetCenter().x > word.box.x &&
+           next.box.x - word.box.GetMaxX() <= word.widest_gap;
+}
+
+/// From left to right, as most already stand. Words stay whole where others lie over them: stamps, or text that only a
+/// clip keeps out of the next cell of a table.
 void OrderGlyphs(std::vector<TextGlyph>& glyphs)
 {
     const auto is_before = [](const TextGlyph& a, const TextGlyph& b) { return a.box.x < b.box.x; };
-    if (!std::is_sorted(glyphs.begin(), glyphs.end(), is_before))
-        std::stable_sort(glyphs.begin(), glyphs.end(), is_before);
+    if (std::is_sorted(glyphs.begin(), glyphs.end(), is_before)) return;
+    using Word = std::span<TextGlyph>;
+    std::vector<Word> words;
+    for (TextGlyph& glyph : glyphs) {
+        if (!words.empty() && GoesOn(words.back().back(), glyph))
+            words.back() = Word(words.back().data(), words.back().size() + 1);
+        else
+            words.emplace_back(&glyph, 1);
+    }
+    std::ranges::stable_sort(words, {}, [](const Word& word) { return word.front().box.x; });
+    std::vector<TextGlyph> ordered;
+    ordered.reserve(glyphs.size());
+    for (const Word& word : words) std::ranges::move(word, std::back_inserter(ordered));
+    glyphs = std::move(ordered);
 }
 
 /// Numbers in tables are often set over a row of blanks, and marks above letters may say that they are one. For glyphs
@@ -111,13 +138,13 @@ void RemoveCoveredBlanks(std::vector<TextGlyph>& glyphs)
 /// Whole words are drawn twice, slightly moved, to look bold. For glyphs from left to right.
 void RemoveRepeated(std::vector<TextGlyph>& glyphs)
 {
-    constexpr std::ptrdiff_t neighbours = 4;
+    constexpr std::ptrdiff_t longest_word = 64;
     auto end = glyphs.begin();
     for (auto glyph = glyphs.begin(); glyph != glyphs.end(); ++glyph) {
-        const bool is_repeated =
-            std::any_of(end - std::min(neighbours, end - glyphs.begin()), end, [&](const auto& other) {
-                return other.text == glyph->text && IsDrawnAgain(other.box, glyph->box);
-            });
+        bool is_repeated = false;
+        const auto first = end - std::min(longest_word, end - glyphs.begin());
+        for (auto other = end; !is_repeated && other != first && (--other)->box.GetMaxX() > glyph->box.x;)
+            is_repeated = other->text == glyph->text && IsDrawnAgain(other->box, glyph->box);
         if (is_repeated) continue;
         if (end != glyph) *end = std::move(*glyph);
         ++end;

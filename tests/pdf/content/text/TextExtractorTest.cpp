@@ -12,13 +12,18 @@ using namespace QV::PDF::Content::TextOption;
 
 namespace {
 
+/// Japanese, written downwards.
+const std::string Vertical = "/V<</Type/Font/Subtype/Type0/BaseFont/A/Encoding/UniJIS-UTF16-V/DescendantFonts[<</Type"
+                             "/Font/Subtype/CIDFontType0/BaseFont/A/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)"
+                             "/Supplement 4>>>>]>>";
+
 /// A page of 400 × 400 with Courier, whose characters are all 0.6 em wide.
 ISmartPtr<IPageEx> MakePage(const std::string& content, const std::string& entries = "")
 {
     const std::string file = Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Contents 4 0 R/Resources<</Font<</F 5 0 R/Lost 9 0 R>>>>" +
-             entries + ">>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Contents 4 0 R/Resources<</Font<</F 5 0 R/Lost 9 0 R" +
+             Vertical + ">>>>" + entries + ">>",
          "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
          "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[1/afii57664/afii57665/fi]>>>>"});
     static std::vector<ISmartPtr<CDoc>> documents;
@@ -51,6 +56,7 @@ TEST(TextExtractor, GapsAndLines)
         {At(0, 100, "(all)") + At(1, 100, "(all)"), DropDuplicates | OrderCharacters, "all"},
         {late, Spaces | Lines | OrderCharacters, "cd\r\nef\r\nab\r\n"},
         {late, Spaces | Lines | OrderCharacters | OrderLines, "ab cd\r\nef\r\n"},
+        {At(0, 100, "(abcdef)") + At(50, 100, "(x)") + At(12, 100, "(ghi)"), Spaces | OrderCharacters, "abcdef ghi x "},
         {At(20, 100, "(     )") + At(24, 100, "(12)"), Spaces | OrderCharacters, " 12  "},
         {At(0, 100, "(\\003x)"), SplitLigatures, "fix"},
         {"Q " + At(0, 100, "(ab)") + "/None 9 Tf (cd) Tj", 0, "ab"},
@@ -64,6 +70,14 @@ TEST(TextExtractor, TurnedPagesReadTheSame)
     // The text runs upwards on a page that is shown turned.
     const std::string content = "BT /F 10 Tf 0 1 -1 0 100 20 Tm (top) Tj 0 -20 Td (low) Tj ET";
     EXPECT_EQ(MakePage(content, "/Rotate 90")->GetText(Lines | OrderLines | OrderCharacters), u"top\r\nlow\r\n");
+}
+
+TEST(TextExtractor, ColumnsAreLines)
+{
+    // The right one is read first.
+    const std::string content = "BT /V 10 Tf 80 300 Td <65E5672C> Tj 20 0 Td <65E5> Tj 0 -10 Td <65E5672C> Tj ET";
+    EXPECT_EQ(MakePage(content)->GetText(Spaces | Lines | OrderLines | OrderCharacters | DropDuplicates),
+              u"\u65E5\u65E5\u672C\r\n\u65E5\u672C\r\n");
 }
 
 TEST(TextExtractor, EachCharacterHasItsPlace)
