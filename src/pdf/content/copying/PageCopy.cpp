@@ -40,6 +40,7 @@ bool IsCopiedElsewhere(std::string_view key)
 
 void CopyPageEntries(IDictionary& source, IDictionary& target, const PageValueMaker& make_value)
 {
+    CopyInheritedAttributes(source);
     constexpr std::string_view left_out[] = {"Annots", "B", "DPart", "Parent", "StructParents", "Type"};
     const auto copy = [&](std::string_view key, IObject* value) {
         if (IObject* own = value ? make_value(key, value) : nullptr) target.Set(key, own);

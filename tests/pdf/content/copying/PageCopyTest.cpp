@@ -73,6 +73,33 @@ TEST(PageCopy, PagesOfOtherDocumentsAreCopied)
     EXPECT_EQ(Tools::ReadAll(*target->GetPages()->GetPage(0)->GetContentStream()->Write()), "1 w\n ");
 }
 
+TEST(PageCopy, PagesTakeAlongWhatTheyFindAboveThem)
+{
+    const ISmartPtr<CDoc> source = CDoc::Create(), target = LoadTree();
+    source->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]/Resources<</Font<</A 4 0 R/B 4 0 "
+         "R>>/Pattern<</P<<>>>>>>>>",
+         "<</Type/Page/Parent 2 0 R/Resources<</Font<</B 5 0 R>>>>>>", "<</Above true>>", "<</Own true>>"})));
+    target->GetPages()->InsertPageCopy(*source->GetPages()->GetPage(0), 0);
+    // Each page has all that it needs for itself then.
+    source->GetProperties().GetSaveOptions().linearize = true;
+    for (CDoc* document : {source.Get(), target.Get()}) {
+        const StreamPtr saved = CreateMemoryStream();
+        document->SaveToStream(saved);
+        const ISmartPtr<CDoc> reloaded = CDoc::Create();
+        reloaded->LoadFromStream(saved);
+        const CContentResources resources(reloaded->GetPages()->GetPage(0)->GetDictionary());
+        const auto has = [&](Resource category, const char* name, const char* mark) {
+            IDictionary* found = AsDictionary(resources.Lookup(category, name));
+            return found && (!mark || found->GetRaw(mark));
+        };
+        EXPECT_TRUE(has(Resource::Font, "A", "Above"));
+        EXPECT_TRUE(has(Resource::Font, "B", "Own"));
+        EXPECT_TRUE(has(Resource::Pattern, "P", nullptr));
+    }
+}
+
 TEST(PageCopy, CopiesChangeEachForItself)
 {
     const ISmartPtr<CDoc> source = LoadTree(), target = LoadTree();
