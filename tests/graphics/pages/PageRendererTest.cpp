@@ -27,7 +27,7 @@ struct SPageCase {
     std::string resources = {};
     std::string object = {};
     std::string second_object = {};
-    /// Lines thinner than a pixel look as each viewer likes.
+    /// Lines and pixels finer than those of the paper look as each viewer likes.
     bool is_for_screens = false;
 };
 
@@ -384,6 +384,13 @@ const std::vector<SPageCase> Cases = {
      "100 0 0 100 0 0 cm BI /W 8 /H 1 /BPC 8 /CS /G /F /RL ID " +
          std::string("\x07\0\x40\x20\x45\x49\x20\x80\xFF\x80", 10) + " EI",
      {{5, 50, Black}, {95, 50, White}, {82, 50, HalfGrey}}},
+    {"BlackAndWhiteMixAsTheyShow",
+     "100 0 0 100 0 0 cm BI /W 800 /H 1 /BPC 1 /CS /L ID " + std::string(100, '\x55') + " EI",
+     {{50, 50, HalfGrey}},
+     "/ColorSpace<</L[/CalGray<</WhitePoint[.95 1 1.08]/Gamma 1>>]>>",
+     "",
+     "",
+     true},
     {"Type3GlyphsStandUpright",
      "BT /T 100 Tf (a) Tj ET",
      {{50, 10, Black}, {50, 80, White}},
@@ -584,19 +591,33 @@ TEST(PageRenderer, SaysWhenSomethingIsMissing)
     EXPECT_EQ(draw(image + "-1", 0), 0u);
 }
 
-TEST(PageRenderer, AnnotationsDoNotGoOnWithThePathOfThePage)
+/// A page with a stamp on all of it.
+ISmartPtr<Graphics::IBitmapData> DrawStamp(const std::string& content, const std::string& stamp,
+                                           const std::string& page_resources = "")
 {
-    const std::string content = "0 0 20 20 re W", form = "0 0 1 rg 50 50 20 20 re f 80 80 20 20 re f";
     const auto document = PDF::CDoc::Create();
     document->LoadFromStream(Tools::MakeStream(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Annots[<</Subtype/Stamp"
-                        "/Rect[0 0 100 100]/AP<</N 5 0 R>>>>]>>",
-                        MakeStreamObject("", content), MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]", form)})));
-    const auto picture = document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, PDF::IPage::AllAnnotations);
+                        "/Rect[0 0 100 100]/AP<</N 5 0 R>>>>]/Resources<<" +
+                            page_resources + ">>>>",
+                        MakeStreamObject("", content), MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]", stamp)})));
+    return document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, PDF::IPage::AllAnnotations);
+}
+
+TEST(PageRenderer, AnnotationsDoNotGoOnWithThePathOfThePage)
+{
+    const auto picture = DrawStamp("0 0 20 20 re W", "0 0 1 rg 50 50 20 20 re f 80 80 20 20 re f");
     EXPECT_EQ(picture->GetRow(90)[3 * 10], 255);
     EXPECT_EQ(picture->GetRow(40)[3 * 60], 0);
     EXPECT_EQ(picture->GetRow(10)[3 * 90], 0);
+}
+
+TEST(PageRenderer, AnnotationsKnowTheNamesOfThePage)
+{
+    const auto picture = DrawStamp("", "/Blue cs 2 sc 0 0 100 100 re f",
+                                   "/ColorSpace<</Blue[/Indexed/DeviceRGB 2<FF000000FF000000FF>]>>");
+    CheckPixel(*picture, {50, 50, Blue}, 72);
 }
 
 TEST(PageRenderer, PaperShowsOtherAnnotationsThanTheScreen)

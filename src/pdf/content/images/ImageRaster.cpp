@@ -9,6 +9,7 @@
 #include "pdf/content/colors/Function.h"
 #include "pdf/content/images/DecodeTables.h"
 
+#include <array>
 #include <map>
 
 namespace QV::PDF {
@@ -83,6 +84,8 @@ public:
         // no mean, and hidden pixels must not colour their neighbours.
         if (layout_.space->GetFamily() == ColorSpaceFamily::Indexed || !key.IsEmpty())
             ConvertThenReduce(key);
+        else if (layout_.bits == 1 && layout_.components == 1)
+            MixTwoColors();
         else
             ReduceThenConvert(uses_alpha);
         bitmap_->SetOpaque(key.IsEmpty() && !uses_alpha);
@@ -156,6 +159,29 @@ private:
         });
         colors.resize(std::size_t(out_width_) * tables.GetComponents());
         rgb.resize(std::size_t(out_width_) * 3);
+        ReadInto(means);
+    }
+
+    /// Black and white are mixed as they show: in a space of its own their mean may be another grey.
+    void MixTwoColors()
+    {
+        const CDecodeTables tables(image_.GetArray("Decode"), layout_, 255);
+        const std::uint8_t samples[] = {0, 255};
+        std::uint8_t colors[2], rgb[6];
+        tables.Apply(samples, 2, 1, 1, colors);
+        layout_.space->ConvertBuffer(colors, rgb, 2, GetIntent());
+        std::array<std::uint8_t, 3 * 256> mixed;
+        for (std::size_t index = 0; index < mixed.size(); ++index) {
+            const std::size_t mean = index / 3, channel = index % 3;
+            mixed[index] = std::uint8_t((rgb[channel] * (255 - mean) + rgb[3 + channel] * mean + 127) / 255);
+        }
+        CBlockMeans means(GetParams(1, 1), [&](const std::uint8_t* row) {
+            std::uint8_t* pixel = bitmap_->GetRow(row_++);
+            for (std::uint32_t x = 0; x < out_width_; ++x, pixel += 4) {
+                const std::uint8_t* color = &mixed[std::size_t(3) * row[x]];
+                pixel[0] = color[2], pixel[1] = color[1], pixel[2] = color[0], pixel[3] = 255;
+            }
+        });
         ReadInto(means);
     }
 

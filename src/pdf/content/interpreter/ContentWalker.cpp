@@ -31,10 +31,8 @@ void CContentWalker::Push(Frame&& frame)
 
 void CContentWalker::Begin(const ISmartPtr<CContentStream>& content, IDictionary* resources, IDictionary* owner)
 {
-    if (frames_.empty() && owner) {
-        inherited_ = CContentResources::ListDictionaries(*owner);
-        std::erase(inherited_, resources);
-    }
+    // With those of the page itself: appearances of annotations begin after it, and some name its fonts.
+    if (frames_.empty() && owner) inherited_ = CContentResources::ListDictionaries(*owner);
     Push({{content, resources, owner}, nullptr});
 }
 
