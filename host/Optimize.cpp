@@ -43,6 +43,7 @@ void OptimizeDocument(const CArguments& arguments)
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     CheckSaveWhole(*document, arguments);
     if (!document->GetPages()->GetCount()) throw std::runtime_error("the document has no pages");
+    const bool was_damaged = document->GetProperties().IsModified();
     PDF::IOptimizer& optimizer = document->GetOptimizer();
     if (arguments.Has("--scale") || arguments.Has("--quality")) OptimizePictures(optimizer, arguments);
     OptimizeWithoutLoss(optimizer);
@@ -54,7 +55,7 @@ void OptimizeDocument(const CArguments& arguments)
     const std::filesystem::path source = arguments.GetFile();
     const StreamPtr trial = EntryPoint()->GetFactory().CreateMemoryStream();
     document->SaveToStream(trial);
-    if (trial->GetSize() < std::filesystem::file_size(source)) {
+    if (was_damaged || trial->GetSize() < std::filesystem::file_size(source)) {
         WriteDocument(*document, path, false);
         return;
     }

@@ -125,7 +125,9 @@ void CFont::ReadName()
     }
     std::erase(name, ' ');
     if (const std::size_t comma = name.rfind(','); comma != name.npos) {
-        const std::string_view style = std::string_view(name).substr(comma + 1);
+        // Some programs number their fonts behind it: "Arial,Bold+000017".
+        const std::size_t end = std::min(name.find('+', comma), name.size());
+        const std::string_view style = std::string_view(name).substr(comma + 1, end - comma - 1);
         if (style == "Bold")
             style_ = FontStyle::Bold;
         else if (style == "Italic")

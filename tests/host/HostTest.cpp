@@ -62,6 +62,10 @@ TEST(Host, OptimizesWithoutLoss)
                            program + "optimize small.pdf -o small.pdf && qpdf --check small.pdf"))
         << folder.output;
     EXPECT_LT(std::filesystem::file_size(folder / "small.pdf"), std::filesystem::file_size(folder / "large.pdf"));
+    // A damaged file is mended, even if it grows.
+    EXPECT_TRUE(folder.Run("head -c -60 small.pdf > cut.pdf && " + program +
+                           "optimize cut.pdf -o whole.pdf && qpdf --check whole.pdf"))
+        << folder.output;
 }
 
 TEST(Host, SignsForOthers)
