@@ -90,6 +90,13 @@ void qv_matrix::TransformQuad(qv_quad& quad) const
 
 void qv_matrix::TransformRect(qv_rect& rect) const
 {
+    // Most only move and scale.
+    if (b == 0 && c == 0) {
+        const auto [left, right] = std::minmax({a * rect.x + e, a * rect.GetMaxX() + e});
+        const auto [low, high] = std::minmax({d * rect.y + f, d * rect.GetMaxY() + f});
+        rect = {left, low, right - left, high - low};
+        return;
+    }
     qv_quad corners(rect, true);
     TransformQuad(corners);
     rect = corners.GetBounds();

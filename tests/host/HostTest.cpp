@@ -236,9 +236,19 @@ TEST(Host, NeedsOnlyHeadersAndOneFunction)
     folder.Write("PDFVelantroSDK12.LogConfig", "loglevel:5");
     EXPECT_TRUE(folder.Run("XDG_CONFIG_HOME=$PWD '" BUILD_FOLDER "/velantro-guest' 2>log")) << folder.output;
     EXPECT_EQ(folder.output, "1\n<books><book title=\"A\" year=\"1\"/><book title=\"B\"><no-year>&lt;&#x00E4;&gt;"
-                             "</no-year></book></books>\n1 5 1\n3 ErrorPathNotFound!\n103 5\n26 18 6\n333830 7\n");
+                             "</no-year></book></books>\n1 5 1\n3 ErrorPathNotFound!\n26 annotations\n333830 7\n");
     EXPECT_NE(folder.Read("log").find("; level 5"), std::string::npos);
-    EXPECT_TRUE(folder.Run("qpdf --check annotations.pdf")) << folder.output;
+}
+
+// What the program above gives each kind of annotation, as others see it.
+TEST(Host, AnnotationsHaveTheStandardsNames)
+{
+    const CTempFolder folder;
+    ASSERT_TRUE(folder.Run("XDG_CONFIG_HOME=$PWD '" BUILD_FOLDER "/velantro-guest' && qpdf --check annotations.pdf"))
+        << folder.output;
+    EXPECT_TRUE(folder.Run("qpdf --json=1 --json-key=objects annotations.pdf | python3 '" TEST_FOLDER
+                           "/data/ShowAnnotations.py' | diff '" TEST_FOLDER "/data/annotations.txt' -"))
+        << folder.output;
 }
 
 TEST(Host, PrintsTheSheetsThatAreNamed)

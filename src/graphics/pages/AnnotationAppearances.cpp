@@ -27,28 +27,55 @@ qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStre
     return zoom > 1 ? matrix * qv_matrix::ScalingAt(rect.GetTopLeft(), 1 / zoom, 1 / zoom) : matrix;
 }
 
-bool CPageRenderer::NeedsGroup(IDictionary& annotation)
+bool CPageRenderer::AddAnnotations(IArray& list)
 {
-    const CAnnotInfo info(annotation);
-    IStreamObject* form = info.GetAppearanceStream();
-    // Where the file has none, highlights are drawn so that they blend.
-    return form ? painter_.BlendsIn(*form) : info.IsHighlight();
+    bool blends = false;
+    // These lie on top, so that they can be filled in.
+    std::vector<Annotation> fields;
+    for (std::uint32_t index = 0; index < list.GetCount(); ++index) {
+        IDictionary* dictionary = list.GetDictionary(index);
+        if (!dictionary) continue;
+        const CAnnotInfo info(*dictionary);
+        // One of a kind that nobody knows still has an appearance to show.
+        const std::uint32_t type = info.GetType();
+        if ((type && !(type & annotation_mask_)) || !IsShown(info)) continue;
+        const Annotation annotation{info, info.GetStoredAppearance(page_box_)};
+        (type == AnnotationType::Widget ? fields : annotations_).push_back(annotation);
+        // Where the file has none, highlights are drawn so that they blend.
+        IStreamObject* form = annotation.stored ? annotation.stored->form : nullptr;
+        blends = blends || (form ? painter_.BlendsIn(*form) : !annotation.stored && info.IsHighlight());
+    }
+    for (const Annotation& field : fields) annotations_.push_back(field);
+    return blends;
 }
 
 void CPageRenderer::StartAnnotation(IDictionary& annotation, const qv_rect& page_box, std::int32_t page_rotation)
 {
     page_box_ = page_box;
     page_rotation_ = page_rotation;
-    annotations_ = {&annotation};
+    const CAnnotInfo info(annotation);
+    if (IsShown(info)) annotations_.push_back({info, {}});
+}
+
+/// Of thousands of forms, none is still at hand when its turn comes. What one holds was made just before it, and so
+/// lies in front of it.
+static void FetchAhead(const IStreamObject* form)
+{
+    if (!form) return;
+    constexpr std::ptrdiff_t line = 64, before = 6 * line;
+    const auto* start = reinterpret_cast<const std::uint8_t*>(form);
+    for (std::ptrdiff_t place = -before; place <= line; place += line) __builtin_prefetch(start + place);
 }
 
 bool CPageRenderer::BeginNextAnnotation()
 {
     while (next_annotation_ < annotations_.size()) {
-        const CAnnotInfo annotation(*annotations_[next_annotation_++]);
-        if (!IsShown(annotation)) continue;
+        const auto& [annotation, stored] = annotations_[next_annotation_++];
+        // While this one is drawn.
+        if (next_annotation_ < annotations_.size() && annotations_[next_annotation_].stored)
+            FetchAhead(annotations_[next_annotation_].stored->form);
         try {
-            const SAppearance appearance = annotation.GetAppearance(page_box_);
+            const SAppearance appearance = stored ? *stored : annotation.GetAppearance(page_box_);
             if (!appearance.form) continue;
             IStreamObject& form = *appearance.form;
             if (appearance.rect.IsEmpty() || ArrayToRect(form.GetArray("BBox")).IsEmpty()) continue;

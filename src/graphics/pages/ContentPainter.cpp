@@ -70,10 +70,20 @@ void CContentPainter::AddClip(const Drawing::Geometry& shape)
 {
     target_.PushClip(shape);
     ++clips_.back();
-    if (text_boxes_.empty()) return;
-    qv_rect box = shape.GetBounds(target_.GetTransform());
-    if (!clip_boxes_.empty()) box.Intersect(clip_boxes_.back());
-    clip_boxes_.push_back(box);
+    if (!text_boxes_.empty()) NoteClip(shape.GetBounds(target_.GetTransform()));
+}
+
+void CContentPainter::AddClip(const qv_rect& box)
+{
+    target_.PushClipBox(box);
+    ++clips_.back();
+    if (!text_boxes_.empty()) NoteClip(qv_quad(box, true).Transform(target_.GetTransform()).GetBounds());
+}
+
+void CContentPainter::NoteClip(qv_rect bounds)
+{
+    if (!clip_boxes_.empty()) bounds.Intersect(clip_boxes_.back());
+    clip_boxes_.push_back(bounds);
 }
 
 void CContentPainter::DropClips(std::uint32_t& count)
@@ -95,7 +105,7 @@ void CContentPainter::PushClip(const GraphicsState& state, const Drawing::Geomet
 {
     qv_rect rect;
     if (SnapsToPixels(state) && geometry.IsRectangle({}, rect) && rect.width != 0 && rect.height != 0)
-        AddClip(*Drawing::Geometry::CreateRectangle(SnapRect(target_.GetDeviceMatrix(), rect)));
+        AddClip(SnapRect(target_.GetDeviceMatrix(), rect));
     else
         AddClip(geometry);
 }
@@ -353,7 +363,7 @@ void CContentPainter::BeginBox(const GraphicsState& state, const qv_rect* box)
     const qv_matrix device = target_.GetDeviceMatrix();
     const qv_rect snapped = SnapRect(device, *box);
     const bool snaps = SnapsToPixels(state) && box->width != 0 && box->height != 0;
-    AddClip(*Drawing::Geometry::CreateRectangle(snaps ? snapped : *box));
+    AddClip(snaps ? snapped : *box);
     form_box_ = snapped;
     form_box_->Transform(device);
 }

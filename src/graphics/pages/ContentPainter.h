@@ -178,6 +178,8 @@ private:
     void BeginBox(const GraphicsState& state, const qv_rect* box);
     void PushClip(const GraphicsState& state, const Drawing::Geometry& geometry);
     void AddClip(const Drawing::Geometry& shape);
+    void AddClip(const qv_rect& box);
+    void NoteClip(qv_rect bounds);
     void DropClips(std::uint32_t& count);
     void FillGlyph(const GraphicsState& state, const OutlinePaint& glyph);
     void PlaceText(const GraphicsState& state, const OutlinePaint& glyph);

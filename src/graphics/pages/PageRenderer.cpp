@@ -51,20 +51,8 @@ void CPageRenderer::StartPage(IPageEx& page, std::uint32_t annotation_mask)
     page_box_ = page.GetBoxRect();
     painter_.SetPageBox(page_box_);
     page_rotation_ = page.GetRotate();
-    IArray* annotations = annotation_mask ? page.GetDictionary().GetArray("Annots") : nullptr;
-    bool needs_group = painter_.BlendsIn(page.GetDictionary());
-    // These lie on top, so that they can be filled in.
-    std::vector<IDictionary*> fields;
-    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
-        IDictionary* annotation = annotations->GetDictionary(index);
-        if (!annotation) continue;
-        // One of a kind that nobody knows still has an appearance to show.
-        const std::uint32_t type = GetShownTypeBit(*annotation);
-        if (type && !(type & annotation_mask)) continue;
-        (type == AnnotationType::Widget ? fields : annotations_).push_back(annotation);
-        needs_group = needs_group || NeedsGroup(*annotation);
-    }
-    annotations_.insert(annotations_.end(), fields.begin(), fields.end());
+    IArray* list = annotation_mask ? page.GetDictionary().GetArray("Annots") : nullptr;
+    const bool needs_group = (list && AddAnnotations(*list)) || painter_.BlendsIn(page.GetDictionary());
     if (options_.Has(PDFRenderFlag::SkipFillsBehindText))
         painter_.SetText(page.GetTextRegion(PDF::Content::TextOption::VisibleOnly)->GetQuads(), painter_.GetMatrix());
     if (!needs_group) return;

@@ -61,8 +61,15 @@ private:
     bool IsVisible() const override { return hidden_depth_ == 0; }
 
     const PDF::Content::GraphicsState& GetState() const { return walker_.GetState(); }
-    /// Something in the annotations' appearances blends.
-    bool NeedsGroup(PDF::IDictionary& annotation);
+    /// What is found out about an annotation when its turn is still to come. One look at its objects for everything:
+    /// there may be thousands, more than the processor keeps at hand.
+    struct Annotation {
+        PDF::CAnnotInfo info;
+        /// Nothing where an appearance has yet to be made.
+        std::optional<PDF::SAppearance> stored;
+    };
+    /// All of a page that are to be shown. Whether something in their appearances blends.
+    bool AddAnnotations(PDF::IArray& list);
     bool BeginNextAnnotation();
     bool IsShown(const PDF::CAnnotInfo& annotation) const;
     /// For annotations that stop growing with the page.
@@ -84,7 +91,7 @@ private:
     std::uint32_t annotation_mask_ = 0;
     /// The page as a whole is one group: what is blended on it doesn't see the paper.
     std::optional<Drawing::LayerGuard> page_layer_;
-    std::vector<PDF::IDictionary*> annotations_;
+    std::vector<Annotation> annotations_;
     std::size_t next_annotation_ = 0;
     qv_rect page_box_;
     std::int32_t page_rotation_ = 0;

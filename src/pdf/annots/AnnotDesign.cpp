@@ -55,6 +55,11 @@ bool IsPushButton(IDictionary& owner)
     return IsButton(owner) && flags && flags->GetInteger() & push_button;
 }
 
+bool IsSameColor(const CColorValue& one, const CColorValue& other)
+{
+    return one.ToComponents().IsEqual(other.ToComponents());
+}
+
 } // namespace
 
 std::u16string DecodeSymbols(IDOMService& service, std::string_view codes)
@@ -112,6 +117,7 @@ std::int32_t CAnnotDesign::GetFontSize() const
 
 void CAnnotDesign::SetFontSize(std::uint32_t size)
 {
+    if (std::int64_t(size) == GetFontSize()) return;
     SDefaultAppearance appearance = ParseDefaultAppearance(*owner_);
     appearance.size = size;
     WriteDefaultAppearance(*owner_, appearance);
@@ -125,6 +131,7 @@ CColorValue CAnnotDesign::GetTextColor() const
 void CAnnotDesign::SetTextColor(const CColorValue& color)
 {
     if (color.GetKind() == ColorKind::None) ThrowError(Error::InvalidParam);
+    if (IsSameColor(color, GetTextColor())) return;
     SDefaultAppearance appearance = ParseDefaultAppearance(*owner_);
     appearance.color = color;
     WriteDefaultAppearance(*owner_, appearance);
@@ -152,6 +159,7 @@ CColorValue CAnnotDesign::GetBackgroundColor() const
 
 void CAnnotDesign::SetBackgroundColor(const CColorValue& color)
 {
+    if (IsSameColor(color, GetBackgroundColor())) return;
     Background.Set(*owner_, "MK", color);
     RefreshButton();
 }
@@ -163,6 +171,7 @@ CColorValue CAnnotDesign::GetBorderColor() const
 
 void CAnnotDesign::SetBorderColor(const CColorValue& color)
 {
+    if (IsSameColor(color, GetBorderColor())) return;
     BorderColor.Set(*owner_, "MK", color);
     RefreshButton();
 }
@@ -177,7 +186,9 @@ double CAnnotDesign::GetBorderWidth() const
 
 void CAnnotDesign::SetBorderWidth(double width)
 {
-    if (width != GetBorderWidth()) Width.Write(EnsureDictionary(*owner_, "BS", false), width);
+    if (width == GetBorderWidth()) return;
+    Width.Check(owner_->GetFactory(), width);
+    Width.Write(EnsureDictionary(*owner_, "BS", false), width);
     RefreshButton();
 }
 
@@ -191,6 +202,7 @@ BorderStyle CAnnotDesign::GetBorderStyle() const
 void CAnnotDesign::SetBorderStyle(BorderStyle style)
 {
     if (style == GetBorderStyle()) return;
+    Style.Check(owner_->GetFactory(), style);
     Style.Write(EnsureDictionary(*owner_, "BS", false), style);
     RefreshButton();
 }
@@ -230,6 +242,7 @@ HighlightMode CAnnotDesign::GetHighlightMode() const
 
 void CAnnotDesign::SetHighlightMode(HighlightMode mode)
 {
+    if (mode == GetHighlightMode()) return;
     if (mode == HighlightMode::Invert)
         owner_->Remove("H");
     else
@@ -259,8 +272,9 @@ void CAnnotDesign::SetCaption(std::optional<std::u16string_view> text, ButtonSta
     if (!IsButton(*owner_)) ThrowError(Error::InvalidUse);
     const std::string_view key = GetKey(state, "CA", "AC", "RC");
     if (!text) {
-        if (IDictionary* look = GetCharacteristics()) look->Remove(key);
-        return RefreshButton();
+        IDictionary* look = GetCharacteristics();
+        if (look && look->Remove(key)) RefreshButton();
+        return;
     }
     std::string bytes;
     if (IsPushButton(*owner_)) {
@@ -271,7 +285,8 @@ void CAnnotDesign::SetCaption(std::optional<std::u16string_view> text, ButtonSta
     }
     const IDictionary* look = GetCharacteristics();
     const IString* old = look ? look->GetString(key) : nullptr;
-    if (!old || old->GetBytes() != bytes) MakeCharacteristics().Set(key, owner_->GetFactory().MakeString(bytes));
+    if (old && old->GetBytes() == bytes) return;
+    MakeCharacteristics().Set(key, owner_->GetFactory().MakeString(bytes));
     RefreshButton();
 }
 
@@ -285,6 +300,7 @@ void CAnnotDesign::SetIcon(IImageObject* icon, ButtonState state)
 {
     if (!IsPushButton(*owner_)) ThrowError(Error::InvalidUse);
     const std::string_view key = GetKey(state, "I", "IX", "RI");
+    if (icon == GetIcon(state).Get()) return;
     if (icon) {
         IObject* reference = owner_->GetFactory().MakeReference(&QueryInterface<IDocObject>(icon)->GetObject());
         MakeCharacteristics().Set(key, reference);
@@ -316,6 +332,7 @@ IconScaling CAnnotDesign::GetIconScaling() const
 void CAnnotDesign::SetIconScaling(IconScaling scaling)
 {
     if (scaling == GetIconScaling()) return;
+    Scaling.Check(owner_->GetFactory(), scaling);
     Scaling.Write(MakeIconFit(), scaling);
     RefreshButton();
 }

@@ -51,6 +51,7 @@ void CStreamIterator::JumpTo(std::uint64_t position)
 {
     chunk_start_ = position;
     chunk_size_ = offset_ = 0;
+    has_ended_ = false;
 }
 
 bool CStreamIterator::TakeChunk(const std::uint8_t* bytes, std::uint64_t start, std::uint32_t length,
@@ -90,15 +91,19 @@ bool CStreamIterator::LoadChunkAt(std::uint64_t position, std::uint32_t bytes_be
     if (!memory_version_) memory_version_ = &NeverChanges;
     loaded_version_ = *memory_version_;
     if (UseMemory(0, position) || UseMemory(position, position)) return true;
+    const std::uint64_t size = stream_->GetSize();
+    if (position >= size) {
+        has_ended_ = memory_version_ != &NeverChanges;
+        return false;
+    }
 
     const std::uint32_t before = std::uint32_t(std::min<std::uint64_t>(position, bytes_before));
     stream_->Seek(position - before);
     if (stream_->GetPosition() != position - before) return false;
     // Small streams come by thousands, each with a reader of its own.
     constexpr std::uint64_t smallest_buffer = 256;
-    const std::uint64_t size = stream_->GetSize(), left = size > position ? size - position : 0;
     const std::uint32_t count =
-        before + std::uint32_t(std::min<std::uint64_t>(wanted, std::max(left, smallest_buffer)));
+        before + std::uint32_t(std::min<std::uint64_t>(wanted, std::max(size - position, smallest_buffer)));
     if (buffer_size_ < count) {
         buffer_ = std::make_unique_for_overwrite<std::uint8_t[]>(count);
         buffer_size_ = count;

@@ -49,7 +49,11 @@ public:
     /// The current byte, 0 at the end.
     std::uint8_t PeekByte() { return IsAtEnd() ? 0 : chunk_[offset_]; }
     /// No byte is left, even if the stream promises more.
-    bool IsAtEnd() { return (offset_ >= chunk_size_ || IsStale()) && !LoadChunkAt(GetPosition()); }
+    bool IsAtEnd()
+    {
+        if (offset_ < chunk_size_ && !IsStale()) return false;
+        return (has_ended_ && !IsStale()) || !LoadChunkAt(GetPosition());
+    }
 
     std::uint64_t GetPosition() const { return chunk_start_ + offset_; }
     void SetPosition(std::uint64_t position);
@@ -91,6 +95,8 @@ private:
     std::uint64_t end_ = NoEnd;
     const std::uint64_t* memory_version_ = &NeverChanges;
     std::uint64_t loaded_version_ = NeverChanges;
+    /// Nothing is at the current position while the memory stays as it is: parsers ask for it again and again.
+    bool has_ended_ = false;
     std::unique_ptr<std::uint8_t[]> buffer_;
     std::uint32_t buffer_size_ = 0;
 };

@@ -52,6 +52,14 @@ public:
         GetClips().Push(geometry, GetDeviceMatrix(), state_.is_aliased);
     }
     void PopClip() override { GetClips().Pop(); }
+    void PushClipBox(const qv_rect& box) override
+    {
+        const qv_matrix device = GetDeviceMatrix();
+        qv_rect pixels = box;
+        pixels.Transform(device);
+        if (!device.IsRightAngleRotation() || !GetClips().TryPushBox(pixels, state_.is_aliased))
+            Target::PushClipBox(box);
+    }
     void PushLayer(const qv_rect* bounds, float opacity, const BrushPtr& opacity_brush, LayerKind kind) override;
     void PopLayer() override;
 

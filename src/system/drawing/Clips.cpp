@@ -190,20 +190,27 @@ ClipStack ClipStack::CreateSibling() const
 
 void ClipStack::Push(const Geometry& geometry, const qv_matrix& matrix, bool is_aliased)
 {
-    const Clip& outer = clips_.back();
     qv_rect rect;
-    // Edges within a hundredth of a pixel are whole ones.
-    const auto is_whole = [](double value) { return std::fabs(value - std::round(value)) < 0.01; };
-    const bool is_box =
-        geometry.IsRectangle(matrix, rect) &&
-        (is_aliased || (is_whole(rect.x) && is_whole(rect.y) && is_whole(rect.GetMaxX()) && is_whole(rect.GetMaxY())));
-    Clip clip{ToPixels(is_box ? ToWholePixels(rect) : geometry.GetBounds(matrix), outer.box), outer.shape};
+    if (geometry.IsRectangle(matrix, rect) && TryPushBox(rect, is_aliased)) return;
+    const Clip& outer = clips_.back();
+    Clip clip{ToPixels(geometry.GetBounds(matrix), outer.box), outer.shape};
     if (clip.box.IsEmpty())
         clip = {};
-    else if (!is_box && used_memory < Limits::ClipMemory &&
-             (!outer.shape || outer.shape->GetDepth() < Limits::NestedClips))
+    else if (used_memory < Limits::ClipMemory && (!outer.shape || outer.shape->GetDepth() < Limits::NestedClips))
         clip.shape = std::make_shared<ClipShape>(clip.box, outer.shape.get(), geometry, matrix, is_aliased);
     clips_.push_back(std::move(clip));
+}
+
+bool ClipStack::TryPushBox(const qv_rect& rect, bool is_aliased)
+{
+    // Edges within a hundredth of a pixel are whole ones.
+    const auto is_whole = [](double value) { return std::fabs(value - std::round(value)) < 0.01; };
+    if (!is_aliased && !(is_whole(rect.x) && is_whole(rect.y) && is_whole(rect.GetMaxX()) && is_whole(rect.GetMaxY())))
+        return false;
+    const Clip& outer = clips_.back();
+    Clip clip{ToPixels(ToWholePixels(rect), outer.box), outer.shape};
+    clips_.push_back(clip.box.IsEmpty() ? Clip() : std::move(clip));
+    return true;
 }
 
 void ClipStack::Pop()

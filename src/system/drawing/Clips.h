@@ -23,6 +23,8 @@ public:
     ClipStack CreateSibling() const;
 
     void Push(const Geometry& geometry, const qv_matrix& matrix, bool is_aliased);
+    /// A rectangle in pixels. False, and nothing is done, for one that ends within them.
+    bool TryPushBox(const qv_rect& rect, bool is_aliased);
     void Pop();
 
     /// What clips leave of the pixels.

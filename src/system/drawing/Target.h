@@ -87,6 +87,8 @@ public:
     /// each pixel there once.
     virtual void PushClip(const Geometry& geometry) = 0;
     virtual void PopClip() = 0;
+    /// The same for a rectangle: pages have thousands of them.
+    virtual void PushClipBox(const qv_rect& box) { PushClip(*Geometry::CreateRectangle(box)); }
 
     /// What follows appears as one group at `PopLayer`, times `opacity` and the alpha of the brush (under the transform
     /// of the push), blended as the state says at the push. Inside it starts with normal blending.

@@ -1,14 +1,8 @@
 // A host as small as can be. It is built from the library's headers and linked with what the library exports, so it
 // also shows that no host needs more than that.
+#include "Annotations.h"
 #include "metadata/XMPDocument.h"
 #include "metadata/invoices/Invoice.h"
-#include "pdf/annots/icons/Icons.h"
-#include "pdf/annots/marks/Marks.h"
-#include "pdf/annots/shapes/Shapes.h"
-#include "pdf/content/PagesEx.h"
-#include "pdf/content/xoforms/XOForm.h"
-#include "pdf/core/AnnotationTypes.h"
-#include "pdf/core/DocumentEx.h"
 #include "platform/AppFactory.h"
 #include "platform/Application.h"
 #include "platform/text/FontFile.h"
@@ -82,45 +76,6 @@ std::string ChangeXml(IApplication& application)
     return saved;
 }
 
-/// Puts one annotation of each kind onto a page, saves them, and reads them again.
-void WriteAnnotations(IApplication& application)
-{
-    const ISmartPtr<PDF::IDocumentEx> document = application.GetFactory().CreatePDFDocument();
-    const ISmartPtr<PDF::IPageEx> page = document->GetPages()->AddPage();
-    page->SetMediaBox({0, 0, 600, 800});
-    const ISmartPtr<PDF::IAnnotsEx> annotations = page->GetAnnots();
-    for (std::uint32_t type = 1; type < PDF::AnnotationType::Reply; type <<= 1) {
-        if (type & (PDF::AnnotationType::Popup | PDF::AnnotationType::Widget)) continue;
-        const ISmartPtr<PDF::IAnnot> annotation = annotations->CreateItem(type);
-        annotation->SetRect({10, 10, 50, 20});
-        annotation->SetContents(u"Größe");
-        if (const auto markup = QueryInterface<PDF::IMarkupAnnot>(annotation)) markup->SetAuthor(u"Ada");
-        if (const auto mark = QueryInterface<PDF::ITextMarkup>(annotation))
-            mark->SetQuadPoints({{{100, 212}, {200, 212}, {100, 200}, {200, 200}}});
-        if (const auto note = QueryInterface<PDF::IStickyNote>(annotation)) note->UpdateAppearance();
-        const auto line = QueryInterface<PDF::ILine>(annotation);
-        if (!line) continue;
-        line->SetStartPoint({100, 100});
-        line->SetEndPoint({200, 100});
-        line->SetEndEnding(PDF::LineEnding::ClosedArrow);
-        line->UpdateAppearance();
-    }
-    document->SaveToFile(u"annotations.pdf");
-    const ISmartPtr<PDF::IDocumentEx> saved = application.GetFactory().CreatePDFDocument();
-    saved->LoadFromFile(u"annotations.pdf", 1 << 20);
-    const ISmartPtr<PDF::IAnnotsEx> read = saved->GetPages()->GetPage(0)->GetAnnots();
-    std::uint32_t authors = 0, texts = 0, pictures = 0;
-    for (std::uint32_t index = 0; index < read->GetCount(); ++index) {
-        const ISmartPtr<PDF::IAnnot> annotation = read->GetItem(index);
-        texts += annotation->GetContents() == u"Größe";
-        pictures += bool(annotation->GetAppearance());
-        if (const auto markup = QueryInterface<PDF::IMarkupAnnot>(annotation)) authors += markup->GetAuthor() == u"Ada";
-        if (const auto line = QueryInterface<PDF::ILine>(annotation))
-            std::printf("%g %u\n", annotation->GetRect()->width, std::uint32_t(line->GetEndEnding()));
-    }
-    std::printf("%u %u %u\n", texts, authors, pictures);
-}
-
 /// Elements and schemes have most of their operations in the header.
 void WriteInvoice(IApplication& application)
 {
@@ -151,6 +106,6 @@ int main()
     } catch (const CException& error) {
         std::printf("%u %s\n", error.GetCode(), error.what());
     }
-    WriteAnnotations(application);
+    PDF::WriteAnnotations(application);
     WriteInvoice(application);
 }

@@ -23,7 +23,7 @@ public:
     {
         const SIcon<Icon>* known = FindIcon(icon);
         if (!known) ThrowError(Error::InvalidParam);
-        Name.Set(this->GetObject(), FromUtf8(known->name));
+        if (icon != GetIcon()) Name.Write(this->GetObject(), FromUtf8(known->name));
     }
     std::optional<std::u16string> GetIconName() const override { return Name.Get(&this->GetObject()); }
     void SetIconName(std::u16string_view name) override

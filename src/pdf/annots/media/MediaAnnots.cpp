@@ -205,8 +205,11 @@ void CRichMedia::SetSettings(const SRichMediaSettings& settings)
 {
     const SRichMediaSettings old = GetSettings();
     if (settings == old) return;
-    if (settings.animation == Animation::Unknown && old.animation != settings.animation)
-        ThrowError(Error::InvalidParam);
+    CObjectStorage& storage = GetFactory();
+    ActivationCondition.Check(storage, settings.activation);
+    DeactivationCondition.Check(storage, settings.deactivation);
+    if (settings.animation != old.animation) AnimationStyle.Check(storage, settings.animation);
+    Playing.Check(storage, settings);
     IDictionary& activation = MakeSettings("Activation");
     ActivationCondition.Set(activation, settings.activation);
     if (settings.deactivation != old.deactivation)
@@ -230,8 +233,7 @@ ISmartPtr<IRawProps> CRichMedia::GetWindow() const
 void CRichMedia::StoreChoice(std::string_view key, const IRefObject& object)
 {
     IDictionary& choice = GetDictionaryOf(object, GetObject());
-    if (FindSettings("Activation", key) != &choice)
-        MakeSettings("Activation").Set(key, GetFactory().MakeReference(&choice));
+    MakeSettings("Activation").Set(key, GetFactory().MakeReference(&choice));
 }
 
 ISmartPtr<I3DView> CRichMedia::GetView() const
@@ -243,9 +245,10 @@ ISmartPtr<I3DView> CRichMedia::GetView() const
 
 ISmartPtr<IRichMediaScene> CRichMedia::GetConfiguration() const
 {
+    IDictionary* dictionary = GetObject().GetDictionary("RichMediaContent");
     if (IDictionary* configuration = FindSettings("Activation", "Configuration"))
-        return GetRichMediaSceneOf(configuration);
-    const auto content = GetRichMediaContentOf(GetObject().GetDictionary("RichMediaContent"));
+        return GetRichMediaSceneOf(configuration, dictionary);
+    const auto content = GetRichMediaContentOf(dictionary);
     return content ? content->GetNextConfiguration(nullptr) : nullptr;
 }
 

@@ -66,11 +66,14 @@ public:
     void SetSettings(const SRichMediaSettings& settings) override;
     ISmartPtr<IRawProps> GetWindow() const override;
     ISmartPtr<I3DView> GetView() const override;
-    void SetView(const I3DView& view) override { StoreChoice("View", view); }
+    void SetView(const I3DView& view) override
+    {
+        if (GetView().Get() != &view) StoreChoice("View", view);
+    }
     ISmartPtr<IRichMediaScene> GetConfiguration() const override;
     void SetConfiguration(const IRichMediaScene& configuration) override
     {
-        StoreChoice("Configuration", configuration);
+        if (GetConfiguration().Get() != &configuration) StoreChoice("Configuration", configuration);
     }
     ISmartPtr<IRichMediaContent> GetContent(bool create) override;
 

@@ -288,6 +288,7 @@ public:
         if (criteria == old) return;
         CheckMonitor(criteria.depth_monitor, old.depth_monitor);
         CheckMonitor(criteria.size_monitor, old.size_monitor);
+        ScreenSize.Check(this->GetFactory(), criteria.screen_size);
         IDictionary& holder = EnsureDictionary(this->GetObject(), GetKey(obligation), true);
         WriteCriteria(EnsureDictionary(holder, "C", false), criteria, old);
     }
@@ -311,6 +312,7 @@ public:
         const SPlaySettings old = GetPlaySettings(obligation);
         if (settings == old) return;
         if (!(settings.duration >= 0) || !std::isfinite(settings.duration)) ThrowError(Error::InvalidParam);
+        Playing.Check(GetFactory(), settings);
         WritePlaying(Make("P", obligation), settings, old);
     }
     SScreenSettings GetScreenSettings(Obligation obligation) const override
@@ -324,6 +326,7 @@ public:
                              settings.background.IsEqual(old.background);
         if (is_same) return;
         CheckMonitor(settings.monitor, old.monitor);
+        Window.Check(GetFactory(), settings.window);
         WriteScreen(Make("SP", obligation), settings, old);
     }
     std::optional<SFloatingWindow> GetFloatingWindow(Obligation obligation) const override
@@ -341,6 +344,7 @@ public:
         if (!old) ThrowError(Error::InvalidUse);
         if (window == *old) return;
         if (!(window.size.width > 0 && window.size.height > 0)) ThrowError(Error::InvalidParam);
+        FloatingWindow.Check(GetFactory(), window);
         FloatingWindow.Write(EnsureDictionary(Make("SP", obligation), "F", true), window);
     }
     ISmartPtr<IMultiLangText> GetWindowTitles(Obligation obligation) override

@@ -28,7 +28,7 @@ public:
     /// As it says itself, or else as its first file does.
     virtual MediaKind GetKindOfMedia() const = 0;
     virtual ISmartPtr<IRichMediaFile> GetNextInstance(const IRichMediaFile* previous) const = 0;
-    /// Plays one of the assets. Code 0x4007 for an unknown kind, and for a file of another document.
+    /// Plays one of the content's assets. Code 0x4007 for an unknown kind, and for any other file.
     virtual ISmartPtr<IRichMediaFile> AddInstance(MediaKind kind, const IFileRef& asset) = 0;
     virtual void RemoveInstance(const IRichMediaFile* instance) = 0;
 

@@ -41,6 +41,8 @@ constexpr CListEntry<IRichMediaFile, CRichMediaFile> Instances{"Instances"};
 class CRichMediaScene final : public CListOwner<CDocObjectT<IRichMediaScene>> {
 public:
     explicit CRichMediaScene(IDictionary* dictionary) : CListOwner(dictionary) {}
+    /// Whoever hands it out tells which content it belongs to: the file doesn't.
+    void SetContent(IDictionary* content) { content_ = CObjectHandle(content); }
 
     MediaKind GetKindOfMedia() const override
     {
@@ -54,12 +56,26 @@ public:
     }
     ISmartPtr<IRichMediaFile> AddInstance(MediaKind kind, const IFileRef& asset) override
     {
+        IDictionary& file = GetDictionaryOf(asset, GetObject());
+        const CNameTree assets(content_ ? content_->GetDictionary("Assets") : nullptr);
+        if (std::ranges::none_of(assets.GetEntries(),
+                                 [&](const auto& entry) { return ResolveObject(entry.value) == &file; }))
+            ThrowError(Error::InvalidParam);
         IDictionary& item = MakeItem(GetFactory(), kind);
-        item.Set("Asset", GetFactory().MakeReference(&GetDictionaryOf(asset, GetObject())));
+        item.Set("Asset", GetFactory().MakeReference(&file));
         return Instances.Add(GetObject(), item);
     }
     void RemoveInstance(const IRichMediaFile* instance) override { Remove(Instances, instance); }
+
+private:
+    CObjectHandle<IDictionary> content_;
 };
+
+ISmartPtr<IRichMediaScene> Bind(const ISmartPtr<IRichMediaScene>& configuration, IDictionary* content)
+{
+    if (configuration) static_cast<CRichMediaScene&>(*configuration).SetContent(content);
+    return configuration;
+}
 
 struct SViewFinder {
     static ISmartPtr<I3DView> Find(IDictionary* view) { return Get3DViewOf(view); }
@@ -99,11 +115,11 @@ public:
 
     ISmartPtr<IRichMediaScene> GetNextConfiguration(const IRichMediaScene* previous) const override
     {
-        return GetNext(Configurations, previous);
+        return Bind(GetNext(Configurations, previous), &GetObject());
     }
     ISmartPtr<IRichMediaScene> AddConfiguration(MediaKind kind) override
     {
-        return Configurations.Add(GetObject(), MakeItem(GetFactory(), kind));
+        return Bind(Configurations.Add(GetObject(), MakeItem(GetFactory(), kind)), &GetObject());
     }
     void RemoveConfiguration(const IRichMediaScene* configuration) override { Remove(Configurations, configuration); }
 
@@ -122,9 +138,9 @@ ISmartPtr<IRichMediaContent> GetRichMediaContentOf(IDictionary* content)
     return GetWrapper<IRichMediaContent, CRichMediaContent>(content);
 }
 
-ISmartPtr<IRichMediaScene> GetRichMediaSceneOf(IDictionary* configuration)
+ISmartPtr<IRichMediaScene> GetRichMediaSceneOf(IDictionary* configuration, IDictionary* content)
 {
-    return GetWrapper<IRichMediaScene, CRichMediaScene>(configuration);
+    return Bind(GetWrapper<IRichMediaScene, CRichMediaScene>(configuration), content);
 }
 
 } // namespace QV::PDF

@@ -8,6 +8,7 @@ namespace QV::PDF {
 
 // The same object each time; null for no dictionary, and for one that is used as something else.
 ISmartPtr<IRichMediaContent> GetRichMediaContentOf(IDictionary* content);
-ISmartPtr<IRichMediaScene> GetRichMediaSceneOf(IDictionary* configuration);
+/// The content is the one whose files it may play.
+ISmartPtr<IRichMediaScene> GetRichMediaSceneOf(IDictionary* configuration, IDictionary* content);
 
 } // namespace QV::PDF

@@ -264,7 +264,8 @@ SRendering3D C3DView::GetRendering() const
 void C3DView::SetRendering(const SRendering3D& rendering)
 {
     const SRendering3D old = GetRendering();
-    if (rendering.mode == RenderMode3D::None && old.mode != rendering.mode) ThrowError(Error::InvalidParam);
+    if (rendering.mode != old.mode) Mode.Check(GetFactory(), rendering.mode);
+    Crease.Check(GetFactory(), rendering.crease);
     const bool is_same = rendering.mode == old.mode && rendering.opacity == old.opacity &&
                          rendering.crease == old.crease && rendering.auxiliary_color.IsEqual(old.auxiliary_color) &&
                          rendering.face_color.IsEqual(old.face_color);
@@ -493,6 +494,7 @@ std::optional<SActivation3D> C3DArtwork::GetActivation() const
 void C3DArtwork::SetActivation(const SActivation3D& activation)
 {
     if (activation.active_state == ArtworkState::Uninstantiated) ThrowError(Error::InvalidParam);
+    ActivationTable.Check(GetFactory(), activation);
     ActivationTable.WriteAll(EnsureDictionary(GetObject(), "3DA", false), activation);
 }
 

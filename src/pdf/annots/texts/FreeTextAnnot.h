@@ -17,13 +17,10 @@ public:
     void SetFontSize(std::uint32_t size) override
     {
         if (size < 2) ThrowError(Error::InvalidParam);
-        if (std::int64_t(size) != GetFontSize()) CAnnotDesign(this->GetObject()).SetFontSize(size);
+        CAnnotDesign(this->GetObject()).SetFontSize(size);
     }
     CColorValue GetTextColor() const override { return CAnnotDesign(this->GetObject()).GetTextColor(); }
-    void SetTextColor(const CColorValue& color) override
-    {
-        if (!color.IsEqual(GetTextColor())) CAnnotDesign(this->GetObject()).SetTextColor(color);
-    }
+    void SetTextColor(const CColorValue& color) override { CAnnotDesign(this->GetObject()).SetTextColor(color); }
     std::int32_t GetQuadding() const override { return CAnnotDesign(this->GetObject()).GetQuadding(); }
     void SetQuadding(std::int32_t quadding) override { CAnnotDesign(this->GetObject()).SetQuadding(quadding); }
 

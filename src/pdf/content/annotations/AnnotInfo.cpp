@@ -115,20 +115,20 @@ std::string_view CAnnotInfo::GetState() const
     return value ? value->GetName() : state;
 }
 
-IStreamObject* CAnnotInfo::ChooseAppearance(IDictionary* appearances, AppearanceKind kind) const
+IStreamObject* CAnnotInfo::ChooseAppearance(IDictionary& appearances, AppearanceKind kind) const
 {
-    if (!appearances) return nullptr;
-    IObject* appearance = kind == AppearanceKind::Down       ? appearances->Get("D")
-                          : kind == AppearanceKind::Rollover ? appearances->Get("R")
+    IObject* appearance = kind == AppearanceKind::Down       ? appearances.Get("D")
+                          : kind == AppearanceKind::Rollover ? appearances.Get("R")
                                                              : nullptr;
-    if (!appearance) appearance = appearances->Get("N");
+    if (!appearance) appearance = appearances.Get("N");
     if (IDictionary* states = As<IDictionary>(appearance)) return states->GetStream(GetState());
     return As<IStreamObject>(appearance);
 }
 
 IStreamObject* CAnnotInfo::GetAppearanceStream(AppearanceKind kind) const
 {
-    return ChooseAppearance(annotation_.GetDictionary("AP"), kind);
+    IDictionary* appearances = annotation_.GetDictionary("AP");
+    return appearances ? ChooseAppearance(*appearances, kind) : nullptr;
 }
 
 /// A button that is off has nothing to show, which is not the same as nothing at all; neither has a signature that
@@ -151,24 +151,32 @@ bool CAnnotInfo::IsAppearanceOutdated() const
     return field && (field->GetName() == "Tx" || field->GetName() == "Ch");
 }
 
+/// The normal appearance of a redaction is its mark, which must not stay on the page.
+bool CAnnotInfo::IsOverlay(AppearanceKind kind) const
+{
+    return type_ == AnnotationType::Redact && kind == AppearanceKind::Rollover;
+}
+
+std::optional<SAppearance> CAnnotInfo::GetStoredAppearance(const qv_rect& page_box, AppearanceKind kind) const
+{
+    IDictionary* appearances = annotation_.GetDictionary("AP");
+    if (!appearances || IsAppearanceOutdated()) return {};
+    const bool is_overlay = IsOverlay(kind);
+    if (IStreamObject* stored = is_overlay ? appearances->GetStream("R") : ChooseAppearance(*appearances, kind)) {
+        const bool is_picture = stored->GetNameValue("Subtype") == "Image";
+        return SAppearance{is_picture ? nullptr : stored, GetRect(page_box)};
+    }
+    return !is_overlay && IsEmptyOnPurpose(*appearances) ? std::optional(SAppearance()) : std::nullopt;
+}
+
 SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind kind) const
 {
-    // The normal appearance of a redaction is its mark, which must not stay on the page.
-    IDictionary* appearances = annotation_.GetDictionary("AP");
-    const bool is_overlay = type_ == AnnotationType::Redact && kind == AppearanceKind::Rollover;
-    IStreamObject* stored =
-        is_overlay ? (appearances ? appearances->GetStream("R") : nullptr) : GetAppearanceStream(kind);
-    const bool is_outdated = IsAppearanceOutdated();
-    if (stored && !is_outdated) {
-        const bool is_picture = stored->GetNameValue("Subtype") == "Image";
-        return {is_picture ? nullptr : stored, GetRect(page_box)};
-    }
-    const bool has_nothing = appearances && !is_overlay && !is_outdated && IsEmptyOnPurpose(*appearances);
-    if (!(type_ & DrawnKinds) || has_nothing) return {};
+    if (const std::optional<SAppearance> stored = GetStoredAppearance(page_box, kind)) return *stored;
+    if (!(type_ & DrawnKinds)) return {};
     const ISmartPtr<IAnnotEx> annotation = CreateAnnotation();
     IStreamObject* form = annotation ? annotation->DrawAppearance(kind) : nullptr;
     // As for stored ones, the normal look stands in for others; a redaction's must not stay.
-    if (annotation && !form && !is_overlay) form = annotation->DrawAppearance(AppearanceKind::Normal);
+    if (annotation && !form && !IsOverlay(kind)) form = annotation->DrawAppearance(AppearanceKind::Normal);
     if (!form || !(HasOwnBox() || HasOwnSize())) return {form, GetRect(page_box)};
     // Made from the annotation's points, it may be larger than a rectangle that files leave empty.
     const qv_rect box = GetFormBounds(*form);

@@ -5,6 +5,8 @@
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/Layers.h"
 
+#include <optional>
+
 namespace QV::PDF {
 
 class IAnnotEx;
@@ -75,6 +77,9 @@ public:
     /// What to draw; without a form nothing. Where the file has no appearance, one is made if the kind of annotation
     /// knows how to; the document stays as it is.
     SAppearance GetAppearance(const qv_rect& page_box, AppearanceKind kind = AppearanceKind::Normal) const;
+    /// The same as far as the file says what to draw; nothing where an appearance has to be made.
+    std::optional<SAppearance> GetStoredAppearance(const qv_rect& page_box,
+                                                   AppearanceKind kind = AppearanceKind::Normal) const;
     /// The one for the state that the annotation is in; the normal one where the other kind is missing. Null without
     /// any in the file.
     IStreamObject* GetAppearanceStream(AppearanceKind kind = AppearanceKind::Normal) const;
@@ -83,7 +88,8 @@ public:
     qv_matrix GetAppearanceMatrix(IStreamObject& appearance, const qv_rect& rect, std::int32_t page_rotation) const;
 
 private:
-    IStreamObject* ChooseAppearance(IDictionary* appearances, AppearanceKind kind) const;
+    bool IsOverlay(AppearanceKind kind) const;
+    IStreamObject* ChooseAppearance(IDictionary& appearances, AppearanceKind kind) const;
     bool IsEmptyOnPurpose(IDictionary& appearances) const;
     bool IsAppearanceOutdated() const;
     std::string_view GetState() const;

@@ -115,13 +115,17 @@ void StorePlace(const CAnnotInfo& info, const qv_rect& page, const qv_rect& old_
 {
     IDictionary& annotation = info.GetDictionary();
     CObjectStorage& storage = annotation.GetFactory();
-    if (page.IsEmpty()) return annotation.Set("Rect", RectToArray(storage, place));
-    IDictionary& print = *annotation.GetDictionary("FixedPrint");
-    print.Set("H", storage.MakeNumber((place.x - page.x) / page.width));
-    print.Set("V", storage.MakeNumber((place.y - page.y) / page.height));
+    const bool is_watermark = info.GetType() == AnnotationType::Watermark;
+    IDictionary* print = is_watermark ? annotation.GetDictionary("FixedPrint") : nullptr;
+    if (!print) return annotation.Set("Rect", RectToArray(storage, place));
+    // One that stands on no page yet has no place there either.
+    if (!page.IsEmpty()) {
+        print->Set("H", storage.MakeNumber((place.x - page.x) / page.width));
+        print->Set("V", storage.MakeNumber((place.y - page.y) / page.height));
+    }
     double wider = old_place.width > 0 ? place.width / old_place.width : 1;
     double higher = old_place.height > 0 ? place.height / old_place.height : 1;
-    const qv_matrix turn = ArrayToMatrix(print.GetArray("Matrix"));
+    const qv_matrix turn = ArrayToMatrix(print->GetArray("Matrix"));
     if (IsNearZero(turn.a) && IsNearZero(turn.d)) std::swap(wider, higher);
     qv_rect rect = ArrayToRect(annotation.GetArray("Rect"));
     rect.width *= wider, rect.height *= higher;

@@ -104,37 +104,8 @@ bool CContentReader::ReadObject(COperand& operand)
 
 float CContentReader::ReadFloat()
 {
-    // Nearly all numbers lie whole in the buffer and are short: no call for each byte.
-    std::uint32_t ahead;
-    const std::uint8_t* bytes = GetAhead(ahead);
-    std::uint32_t index = 0;
-    const bool is_negative = bytes[0] == '-';
-    if (is_negative || bytes[0] == '+') ++index;
-    // "--5" occurs in files; the second sign says nothing.
-    while (index < ahead && bytes[index] == '-') ++index;
-    std::uint64_t value = 0;
-    std::uint32_t digits = 0;
-    int decimals = -1;
-    for (; index < ahead; ++index) {
-        if (IsDigit(bytes[index])) {
-            if (++digits > 18) break;
-            value = value * 10 + (bytes[index] - '0');
-            if (decimals >= 0) ++decimals;
-        } else if (bytes[index] == '.' && decimals < 0) {
-            decimals = 0;
-        } else {
-            break;
-        }
-    }
-    if (index == ahead || digits > 18 || (bytes[index] | 0x20) == 'e') {
-        bool is_plain;
-        return float(ReadNumber(is_plain));
-    }
-    Advance(index);
-    static constexpr double powers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8, 1e9,
-                                        1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18};
-    const double result = double(value) / powers[std::max(decimals, 0)];
-    return float(is_negative ? -result : result);
+    bool is_plain;
+    return float(ReadNumber(is_plain));
 }
 
 COperandArray* CContentReader::ReadArray()

@@ -10,11 +10,15 @@ namespace QV::PDF::Content {
 
 CContentStream::CContentStream() : heap_(std::make_shared<OS::CClusterHeap>(4, 256)) {}
 
+CContentStream::CContentStream(const std::shared_ptr<OS::CClusterHeap>& heap) : heap_(heap) {}
+
 CContentStream::~CContentStream() = default;
 
 bool CContentStream::Load(const StreamPtr& data, IDictionary* resources)
 {
     if (data) reader_ = std::make_unique<CContentReader>(data, *heap_, resources);
+    // Most forms hold a handful, and pages have thousands of them.
+    if (operators_.empty()) operators_.reserve(8);
     ReadMore(0);
     return is_valid_;
 }

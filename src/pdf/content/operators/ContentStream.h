@@ -53,6 +53,8 @@ class CContentStream final : public CRefCounter<IRefObject> {
 public:
     CContentStream();
     ~CContentStream() override;
+    /// Operators live in memory that others use, too: for many small ones.
+    explicit CContentStream(const std::shared_ptr<OS::CClusterHeap>& heap);
     /// See `Load`.
     CContentStream(const StreamPtr& data, IDictionary* resources) : CContentStream() { Load(data, resources); }
 

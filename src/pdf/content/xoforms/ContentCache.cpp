@@ -19,6 +19,16 @@ public:
         std::optional<IDictionary*> resources;
         ISmartPtr<CContentStream> content;
     };
+    ISmartPtr<CContentStream> Read(const StreamPtr& data, IDictionary* resources)
+    {
+        constexpr std::uint64_t small = 1024, enough = 1 << 20;
+        if (data->GetSize() > small) return MakeRef<CContentStream>(data, resources);
+        if (!small_ones || small_ones->GetReservedSize() > enough)
+            small_ones = std::make_shared<OS::CClusterHeap>(4, 4096);
+        const auto content = MakeRef<CContentStream>(small_ones);
+        content->Load(data, resources);
+        return content;
+    }
     void Keep(const IStreamObject& stream, const Entry& entry, std::uint64_t entry_size)
     {
         // Large content takes more time to draw than to read.
@@ -32,6 +42,9 @@ public:
     }
     std::unordered_map<const IStreamObject*, Entry> entries;
     std::uint64_t size = 0;
+    /// Where the operators of short content lie. Pages have thousands of such forms, for which memory of their own
+    /// would take longer than to read them.
+    std::shared_ptr<OS::CClusterHeap> small_ones;
 };
 
 } // namespace
@@ -48,7 +61,7 @@ ISmartPtr<CContentStream> GetSharedContent(IStreamObject& stream, IDictionary* r
         if (entry.stamp == stamp && entry.resources.value_or(resources) == resources) return entry.content;
     }
     const StreamPtr data = stream.GetDecodedData();
-    auto content = MakeRef<CContentStream>(data, resources);
+    const ISmartPtr<CContentStream> content = cache.Read(data, resources);
     cache.Keep(stream, {stamp, resources, content}, data->GetSize());
     return content;
 }

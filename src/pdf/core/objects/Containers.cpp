@@ -116,23 +116,33 @@ void IArray::Clear()
     EndEdit(true);
 }
 
-static bool IsBefore(const IDictEntries::Entry& entry, std::string_view key)
+/// The first letter, which most keys differ in; less than any for an empty key.
+static int GetInitial(std::string_view key)
 {
-    return entry.key < key;
+    return key.empty() ? -1 : std::uint8_t(key.front());
+}
+
+static bool IsBefore(std::string_view key, std::string_view other)
+{
+    const int initial = GetInitial(key), other_initial = GetInitial(other);
+    return initial != other_initial ? initial < other_initial : key < other;
 }
 
 const IDictEntries::Entry* IDictEntries::Find(std::string_view key) const
 {
-    return std::lower_bound(entries_.begin(), entries_.end(), key, IsBefore);
+    return std::lower_bound(entries_.begin(), entries_.end(), key,
+                            [](const Entry& entry, std::string_view wanted) { return IsBefore(entry.key, wanted); });
 }
 
 IObject* IDictEntries::GetRaw(std::string_view key) const
 {
-    // Few keys have the same length, so most of a small dictionary needs no look at its letters.
+    // Few keys have the same length and begin alike, so most of a small dictionary needs no look at its other letters.
     constexpr std::uint32_t small = 12;
     if (entries_.size() <= small) {
+        const int initial = GetInitial(key);
         for (const Entry& entry : entries_)
-            if (entry.key.size() == key.size() && entry.key == key) return entry.value;
+            if (entry.key.size() == key.size() && GetInitial(entry.key) == initial && entry.key == key)
+                return entry.value;
         return nullptr;
     }
     const Entry* found = Find(key);
@@ -154,21 +164,25 @@ void IDictEntries::Assign(OS::CClusterHeap& heap, std::span<const Entry> entries
     entries_.Clear();
     // Room for more would never be used in most files.
     entries_.Reserve(heap, std::uint32_t(entries.size()));
-    for (const Entry& entry : entries) entries_.Add(heap, entry);
-    Sort();
+    constexpr std::size_t few = 16;
+    if (entries.size() > few) {
+        for (const Entry& entry : entries) entries_.Add(heap, entry);
+        return Sort();
+    }
+    for (const Entry& entry : entries) {
+        std::uint32_t index = entries_.size();
+        while (index > 0 && IsBefore(entry.key, entries_[index - 1].key)) --index;
+        if (index > 0 && entries_[index - 1].key == entry.key)
+            entries_[index - 1].value = entry.value;
+        else
+            entries_.Insert(heap, index, entry);
+    }
 }
 
 void IDictEntries::Sort()
 {
-    const auto by_key = [](const Entry& a, const Entry& b) { return a.key < b.key; };
-    const auto is_wrong = [](const Entry& a, const Entry& b) { return a.key >= b.key; };
-    if (std::adjacent_find(entries_.begin(), entries_.end(), is_wrong) == entries_.end()) return;
-    // The usual handful needs no memory for it.
-    if (entries_.size() <= 16)
-        for (Entry* entry = entries_.begin(); entry != entries_.end(); ++entry)
-            std::rotate(std::upper_bound(entries_.begin(), entry, *entry, by_key), entry, entry + 1);
-    else
-        std::stable_sort(entries_.begin(), entries_.end(), by_key);
+    std::stable_sort(entries_.begin(), entries_.end(),
+                     [](const Entry& a, const Entry& b) { return IsBefore(a.key, b.key); });
     std::uint32_t kept = 0;
     for (std::uint32_t index = 0; index < entries_.size(); ++index) {
         const bool is_replaced = index + 1 < entries_.size() && entries_[index].key == entries_[index + 1].key;

@@ -29,8 +29,12 @@ struct CEntry {
     /// In the dictionary under `inner`, which is made only when it is needed.
     void Set(IDictionary& owner, std::string_view inner, Argument value) const
     {
-        if (Self().Get(owner.GetDictionary(inner)) != value) Self().Write(EnsureDictionary(owner, inner, false), value);
+        if (Self().Get(owner.GetDictionary(inner)) == value) return;
+        Check(owner.GetFactory(), value);
+        Self().Write(EnsureDictionary(owner, inner, false), value);
     }
+    /// Refuses what can't be stored before a dictionary is made for it, which would stay behind.
+    void Check(CObjectStorage& storage, Argument value) const { Self().Write(*storage.MakeDictionary(), value); }
 
 private:
     const Derived& Self() const { return static_cast<const Derived&>(*this); }

@@ -60,6 +60,12 @@ public:
     {
         std::apply([&](const auto&... field) { (field.entry.Set(owner, values.*field.member), ...); }, fields_);
     }
+    /// As for a single entry.
+    template<class Struct>
+    void Check(CObjectStorage& storage, const Struct& values) const
+    {
+        Write(*storage.MakeDictionary(), values);
+    }
     /// Defaults as well, for programs that have other ones.
     template<class Struct>
     void WriteAll(IDictionary& owner, const Struct& values) const

@@ -29,6 +29,11 @@ inline bool IsWhitespace(std::uint8_t byte)
 {
     return CharClasses[byte] == CharClass::Whitespace || CharClasses[byte] == CharClass::EndOfLine;
 }
+/// Neither a blank nor the sign of a comment.
+inline bool BeginsToken(std::uint8_t byte)
+{
+    return CharClasses[byte] == CharClass::Regular || CharClasses[byte] == CharClass::Delimiter;
+}
 using Ascii::GetHexValue;
 using Ascii::IsDigit;
 

@@ -5,7 +5,7 @@
 
 namespace QV::PDF {
 
-void CLexer::SkipWhitespace()
+void CLexer::SkipBlanks()
 {
     for (;;) {
         std::uint32_t ahead, blanks = 0;
@@ -20,16 +20,17 @@ void CLexer::SkipWhitespace()
     }
 }
 
-bool CLexer::ExpectKeyword(std::string_view keyword)
+bool CLexer::SkipKeyword(std::string_view keyword)
 {
-    SkipWhitespace();
     std::uint32_t ahead;
     const std::uint8_t* bytes = GetAhead(ahead);
-    if (ahead == 0 || bytes[0] != std::uint8_t(keyword.front())) return false;
     if (ahead >= keyword.size()) {
-        if (std::memcmp(bytes, keyword.data(), keyword.size()) != 0) return false;
-        Skip(std::uint32_t(keyword.size()));
-        return true;
+        // Most have one letter or two.
+        std::uint32_t letters = 1;
+        while (letters < keyword.size() && bytes[letters] == std::uint8_t(keyword[letters])) ++letters;
+        const bool is_there = letters == keyword.size();
+        if (is_there) Skip(letters);
+        return is_there;
     }
     const std::uint64_t start = GetPosition();
     for (const char expected : keyword) {
@@ -88,6 +89,24 @@ bool CLexer::ReadUnsigned(std::uint32_t& value)
     return found;
 }
 
+bool CLexer::ReadReference(std::uint32_t& generation)
+{
+    // Mostly another number of an array follows, or none: a look at the next word is enough.
+    std::uint32_t ahead;
+    const std::uint8_t* place = GetAhead(ahead);
+    const std::uint8_t* const end = place + ahead;
+    if (place == end || !IsWhitespace(*place)) return false;
+    while (place != end && IsWhitespace(*place)) ++place;
+    while (place != end && IsDigit(*place)) ++place;
+    while (place != end && IsWhitespace(*place)) ++place;
+    if (place != end && *place != 'R' && *place != '%') return false;
+
+    const std::uint64_t start = GetPosition();
+    if (ReadUnsigned(generation) && ExpectKeyword("R")) return true;
+    SetPosition(start);
+    return false;
+}
+
 void CLexer::SkipLineEnds()
 {
     while (CharClasses[PeekByte()] == CharClass::EndOfLine) Next();
@@ -113,12 +132,43 @@ bool CLexer::StepBackOverNumber()
 
 double CLexer::ReadNumber(bool& is_plain)
 {
+    // Nearly all numbers lie whole in the buffer and are short: no call for each byte.
+    std::uint32_t ahead;
+    const std::uint8_t* const start = GetAhead(ahead);
+    const std::uint8_t *place = start, *const end = start + ahead;
+    while (place != end && (*place == '-' || (*place == '+' && place == start))) ++place;
+    const std::uint8_t* const first = place;
+    std::uint64_t digits = 0;
+    const auto read_digits = [&] {
+        while (place != end && IsDigit(*place)) digits = digits * 10 + std::uint64_t(*place++ - '0');
+    };
+    read_digits();
+    const std::uint8_t* const point = place;
+    if (place != end && *place == '.') {
+        ++place;
+        read_digits();
+    }
+    constexpr std::ptrdiff_t longest = 18;
+    if (place == end || place - first > longest || (*place | 0x20) == 'e') return ReadLongNumber(is_plain);
+
+    static constexpr double powers[longest] = {1e0, 1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,
+                                               1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17};
+    is_plain = place == point && first == start;
+    const double value = place - point > 1 ? double(digits) / powers[place - point - 1] : double(digits);
+    const bool is_negative = first != start && *start == '-';
+    Skip(std::uint32_t(place - start));
+    return is_negative ? -value : value;
+}
+
+double CLexer::ReadLongNumber(bool& is_plain)
+{
     is_plain = true;
     bool is_negative = false;
     if (PeekByte() == '+' || PeekByte() == '-') {
         is_negative = Next() == '-';
         is_plain = false;
     }
+    while (PeekByte() == '-') Next();
     double value = 0;
     TakeDigits([&](int digit) { value = value * 10 + digit; });
     if (PeekByte() == '.') {
@@ -161,8 +211,10 @@ std::string_view CLexer::ReadName()
     const std::uint8_t* bytes = GetAhead(ahead);
     std::uint32_t length = 0;
     while (length < ahead && IsRegular(bytes[length]) && bytes[length] != '#') ++length;
-    scratch_.assign(reinterpret_cast<const char*>(bytes), length);
-    if (length) Advance(length);
+    const std::string_view name(reinterpret_cast<const char*>(bytes), length);
+    Skip(length);
+    if (length < ahead && bytes[length] != '#') return name;
+    scratch_ = name;
     while (IsRegular(PeekByte())) {
         const std::uint8_t byte = Next();
         scratch_ += char(byte);

@@ -15,9 +15,25 @@ public:
     using CStreamIterator::CStreamIterator;
 
     /// Comments too.
-    void SkipWhitespace();
+    void SkipWhitespace()
+    {
+        // Most tokens touch or have one blank between them.
+        std::uint32_t ahead;
+        const std::uint8_t* bytes = GetAhead(ahead);
+        const std::uint32_t blanks = ahead > 1 && IsWhitespace(bytes[0]);
+        if (ahead > 1 && BeginsToken(bytes[blanks]))
+            Skip(blanks);
+        else
+            SkipBlanks();
+    }
+    /// "0 R" behind a number makes a reference of it. The position stays where nothing of the kind follows.
+    bool ReadReference(std::uint32_t& generation);
     /// Behind the keyword when it follows, whatever comes then; else where the comparison began.
-    bool ExpectKeyword(std::string_view keyword);
+    bool ExpectKeyword(std::string_view keyword)
+    {
+        SkipWhitespace();
+        return PeekByte() == std::uint8_t(keyword.front()) && SkipKeyword(keyword);
+    }
     /// Goes on to the next place where the bytes of the keyword stand, whatever is around them. False when there is
     /// none; the position is the end then.
     bool FindKeyword(std::string_view keyword);
@@ -28,11 +44,11 @@ public:
     /// Goes back over what separates tokens and then over 1 to 10 digits, to the first of them; false when there are
     /// none.
     bool StepBackOverNumber();
-    /// These read behind their first byte, which the caller has seen. The text lasts until the next one is read.
+    /// These read behind their first byte, which the caller has seen. The text lasts until anything else is read.
     std::string_view ReadName();
     std::string_view ReadLiteralString();
     std::string_view ReadHexadecimalString();
-    /// `is_plain`: neither sign, point nor exponent.
+    /// `is_plain`: neither sign, point nor exponent. "--5" occurs in files; the second sign says nothing.
     double ReadNumber(bool& is_plain);
 
 protected:
@@ -40,6 +56,9 @@ protected:
     [[noreturn]] static void Fail() { ThrowError(Error::InvalidFormat); }
 
 private:
+    void SkipBlanks();
+    bool SkipKeyword(std::string_view keyword);
+    double ReadLongNumber(bool& is_plain);
     /// Hands on the values of the digits that follow. False when there are none.
     template<class Take>
     bool TakeDigits(const Take& take);

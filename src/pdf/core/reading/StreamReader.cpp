@@ -41,13 +41,8 @@ IObject* CStreamReader::ParseNumberOrReference()
 {
     bool is_plain;
     const double value = ReadNumber(is_plain);
-    if (is_plain && IsWhitespace(PeekByte())) {
-        const std::uint64_t behind = GetPosition();
-        std::uint32_t generation;
-        if (ReadUnsigned(generation) && ExpectKeyword("R"))
-            return storage_.MakeReference(ClampTo<std::uint32_t>(value), generation);
-        SetPosition(behind);
-    }
+    std::uint32_t generation;
+    if (is_plain && ReadReference(generation)) return storage_.MakeReference(ClampTo<std::uint32_t>(value), generation);
     return storage_.MakeNumber(value, true);
 }
 
@@ -68,7 +63,10 @@ IObject* CStreamReader::ParseArray()
         const std::uint64_t start = GetPosition();
         try {
             IObject* element = ParseObject();
-            if (!element) break;
+            if (!element) {
+                Next();
+                return array;
+            }
             array->GetElements().Add(storage_.GetHeap(), element);
         } catch (const CException& error) {
             if (error.GetCode() != Error::InvalidFormat || !MayForgive(start)) throw;
@@ -78,8 +76,6 @@ IObject* CStreamReader::ParseArray()
             Next();
         }
     }
-    if (!ExpectKeyword("]")) Fail();
-    return array;
 }
 
 /// What was read in vain since then may reach to the end of the file. Each time takes its share of the budget as well,
@@ -113,8 +109,7 @@ private:
 IObject* CStreamReader::ParseDictionaryOrStream()
 {
     const CDepthGuard guard(depth_, Limits::ParseDepth);
-    IDictionary* dictionary = storage_.MakeDictionary(true);
-    const CUpperEntries entries(entries_);
+    const CUpperEntries parsed(entries_);
     for (;;) {
         SkipWhitespace();
         if ((PeekByte() == '>' && (!forgiving_ || IsAt({">>"}))) || IsAtRealEnd()) break;
@@ -129,9 +124,12 @@ IObject* CStreamReader::ParseDictionaryOrStream()
         if (forgiving_ && IsAt({"endobj", "endstream", "stream"})) break;
     }
     if (!ExpectKeyword(">>") && !forgiving_) Fail();
-    dictionary->GetEntries().Assign(storage_.GetHeap(), entries.Get());
-    if (IStreamObject* stream = ParseStream(dictionary)) return stream;
-    return dictionary;
+    IDictEntries entries;
+    entries.Assign(storage_.GetHeap(), parsed.Get());
+    IDictionary* object = ParseStream(entries);
+    if (!object) object = storage_.MakeDictionary(true);
+    object->SetEntries(entries);
+    return object;
 }
 
 IObject* CStreamReader::ParseEntry()
@@ -190,7 +188,7 @@ void CStreamReader::GiveNumber(IObject& object, std::uint32_t number)
     if (storage_.GetEmbeddedFiles().contains(number)) NoteEmbeddedFiles(&object);
 }
 
-IStreamObject* CStreamReader::ParseStream(IDictionary* dictionary)
+IStreamObject* CStreamReader::ParseStream(IDictEntries& entries)
 {
     if (!ExpectKeyword("stream")) return nullptr;
     while (PeekByte() == ' ') Next();
@@ -200,7 +198,7 @@ IStreamObject* CStreamReader::ParseStream(IDictionary* dictionary)
 
     // The length may stand in an object of its own, which is then read through this same reader.
     const std::uint32_t number = number_, generation = generation_;
-    INumeric* stated = dictionary->GetNumeric("Length");
+    const INumeric* stated = As<INumeric>(ResolveObject(entries.GetRaw("Length")));
     number_ = number, generation_ = generation;
     std::uint64_t length = stated ? ClampTo<std::uint64_t>(stated->GetValue()) : 0;
 
@@ -213,10 +211,9 @@ IStreamObject* CStreamReader::ParseStream(IDictionary* dictionary)
     }
     if (!is_right) {
         length = FindStreamEnd(start) - start;
-        dictionary->GetEntries().Set(storage_, "Length", storage_.MakeNumber(double(length), true));
+        entries.Set(storage_, "Length", storage_.MakeNumber(double(length), true));
     }
     IStreamObject* stream = storage_.MakeStream(CreateStreamSection(GetStream(), start, length), true);
-    stream->SetEntries(dictionary->GetEntries());
     if (marks_streams_) stream->SetCipherId(number_, generation_);
     return stream;
 }

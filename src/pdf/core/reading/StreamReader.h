@@ -71,7 +71,8 @@ private:
     bool MayForgive(std::uint64_t start);
     /// One of these follows. The position stays.
     bool IsAt(std::initializer_list<std::string_view> keywords);
-    IStreamObject* ParseStream(IDictionary* dictionary);
+    /// Null when only a dictionary ends here. Else the entries get the right length, and are still to be set.
+    IStreamObject* ParseStream(IDictEntries& entries);
     std::uint64_t FindStreamEnd(std::uint64_t start);
     std::uint64_t FindCutOffEnd(std::uint64_t start);
     bool IsEndOfStreamData(std::uint64_t keyword_position);

@@ -137,7 +137,9 @@ TEST_F(AppearanceTexts, ReadFontSizeAndColourFromOperators)
     const auto set = [&](std::string_view text) { dictionary.Set("DA", dictionary.GetFactory().MakeString(text)); };
     CAnnotDesign design(dictionary);
     design.SetFontSize(0);
-    EXPECT_EQ(dictionary.GetString("DA")->GetBytes(), "/Helv 0 Tf 0 g ");
+    EXPECT_FALSE(dictionary.Get("DA")) << "the size that it has anyway";
+    design.SetFontSize(10);
+    EXPECT_EQ(dictionary.GetString("DA")->GetBytes(), "/Helv 10 Tf 0 g ");
 
     // The first colour is that of the design, the last one is drawn.
     set("/Cour 9.75 Tf 1 0 0 rg .5 g 1 0 0 RG");

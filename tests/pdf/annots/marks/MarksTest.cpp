@@ -182,6 +182,11 @@ TEST(Watermarks, KeepTheirPlaceOnPaper)
     other->SetMatrix(qv_matrix::Scaling(2, 2));
     EXPECT_TRUE(other->HasFixedPrint());
     EXPECT_EQ(other->GetMatrix().a, 2);
+
+    mark->SetMatrix(qv_matrix::Scaling(2, 2));
+    annotations->RemoveItem(*mark);
+    mark->TransformRect(qv_matrix::Translation(60, 0));
+    EXPECT_EQ(mark->GetRect()->width, 100) << "on no page";
 }
 
 TEST(Replies, FormThreads)

@@ -219,6 +219,8 @@ TEST(RichMedia, PlaysFilesByName)
     EXPECT_EQ(content->GetAssetName(0), u"film.mp4");
     const auto configuration = content->AddConfiguration(MediaKind::Video);
     EXPECT_THROW(content->AddConfiguration(MediaKind::Unknown), CException);
+    const ISmartPtr<IFileRef> other = document->GetDOMService().GetDocProps().CreateFileSpec();
+    EXPECT_THROW(configuration->AddInstance(MediaKind::Video, *other), CException) << "none of its files";
     configuration->AddInstance(MediaKind::Video, *content->GetAsset(u"film.mp4"));
     EXPECT_EQ(configuration->GetNextInstance(nullptr)->GetAsset(), film);
     EXPECT_EQ(media->GetConfiguration(), configuration);
@@ -234,4 +236,20 @@ TEST(RichMedia, PlaysFilesByName)
     EXPECT_THROW(media->SetSettings(settings), CException);
     content->RemoveAsset(u"film.mp4");
     EXPECT_EQ(content->GetAssetCount(), 0u);
+}
+
+TEST(Media, RefusedSettingsLeaveNothingBehind)
+{
+    const ISmartPtr<CDoc> document = LoadPage(
+        "<</Subtype/3D/3DV<<>>>><</Subtype/RichMedia>><</Subtype/Movie>><</Subtype/Screen/A<</S/Rendition/R<</S"
+        "/MR>>>>>>");
+    const auto view = Get<I3DArtwork>(document)->GetDefaultView();
+    EXPECT_THROW(view->SetRendering({RenderMode3D(16), 1, 45, {}, {}}), CException);
+    EXPECT_THROW(view->SetLighting(Lighting3D(20)), CException);
+    EXPECT_THROW(Get<IRichMedia>(document, 1)->SetSettings({Activation(9)}), CException);
+    EXPECT_THROW(Get<IMovie>(document, 2)->SetMode(PlayMode(9)), CException);
+    const auto rendition = QueryInterface<ISingleRendition>(Get<IScreen>(document, 3)->GetRendition());
+    EXPECT_THROW(rendition->SetPlaySettings(Obligation::MustHonour, {100, false, MediaFit(9)}), CException);
+    EXPECT_THROW(rendition->SetScreenSettings(Obligation::MustHonour, {MediaWindow(9), {}}), CException);
+    EXPECT_FALSE(document->GetProperties().IsModified());
 }
