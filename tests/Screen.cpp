@@ -5,13 +5,61 @@
 #include <glib.h>
 #include <sys/prctl.h>
 
+#include <sys/wait.h>
+
+#include <algorithm>
 #include <csignal>
-#include <cstdlib>
-#include <memory>
 
 #include <unistd.h>
 
 namespace Tools {
+
+/// Those that run.
+static std::vector<const CProgram*> programs;
+
+CProgram::CProgram(const CTempFolder& folder, const std::string& command)
+{
+    const std::string line = "cd '" + folder / "" + "' && exec " + command + " >log 2>&1 </dev/null";
+    process_ = ::fork();
+    if (process_ == 0) {
+        ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+        ::execl("/bin/sh", "sh", "-c", line.c_str(), nullptr);
+        ::_exit(1);
+    }
+    if (process_ < 0) std::abort();
+    programs.push_back(this);
+}
+
+CProgram::~CProgram()
+{
+    std::erase(programs, this);
+    if (HasEnded()) return;
+    ::kill(process_, SIGKILL);
+    ::waitpid(process_, nullptr, 0);
+}
+
+bool CProgram::HasEnded()
+{
+    if (process_ && ::waitpid(process_, nullptr, WNOHANG) == process_) process_ = 0;
+    return process_ == 0;
+}
+
+std::string CProgram::GetSleep() const
+{
+    // It counts how often each thread was woken.
+    std::string sleep = "ended";
+    std::error_code error;
+    for (const auto& thread :
+         std::filesystem::directory_iterator("/proc/" + std::to_string(process_) + "/task", error)) {
+        std::ifstream file(thread.path() / "status");
+        std::string status;
+        std::getline(file, status, '\0');
+        const bool is_awake = status.find("State:\tR") != status.npos || status.find("State:\tD") != status.npos;
+        if (is_awake || status.empty()) return {};
+        sleep += status;
+    }
+    return sleep;
+}
 
 /// Its number as text, empty without one.
 static std::string StartServer()
@@ -24,7 +72,8 @@ static std::string StartServer()
         const std::string number = std::to_string(ends[1]);
         if (!std::freopen("/dev/null", "w", stderr)) ::_exit(1);
         ::execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-screen", "0", "1000x800x24", "-nolisten", "tcp",
-                 "-noreset", nullptr);
+                 // Keys that a busy machine holds for long are not to repeat.
+                 "-r", "-noreset", nullptr);
         ::_exit(1);
     }
     ::close(ends[1]);
@@ -57,6 +106,12 @@ xcb_window_t CScreen::CreateHost(int width, int height)
                       std::uint16_t(height), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT,
                       XCB_CW_BACK_PIXEL | XCB_CW_EVENT_MASK, values);
     xcb_map_window(server_, window);
+    // A window manager does that itself, and later.
+    WaitFor([&] {
+        const std::unique_ptr<xcb_get_window_attributes_reply_t, decltype(&std::free)> reply(
+            xcb_get_window_attributes_reply(server_, xcb_get_window_attributes(server_, window), nullptr), &std::free);
+        return reply && reply->map_state == XCB_MAP_STATE_VIEWABLE;
+    });
     Focus(window);
     return window;
 }
@@ -74,26 +129,59 @@ xcb_window_t CScreen::GetFocused() const
     return reply ? reply->focus : 0;
 }
 
-bool CScreen::HasFrame(xcb_window_t window) const
+xcb_atom_t CScreen::GetAtom(std::string_view name) const
 {
-    const std::unique_ptr<xcb_query_tree_reply_t, decltype(&std::free)> tree(
-        xcb_query_tree_reply(server_, xcb_query_tree(server_, window), nullptr), &std::free);
-    return tree && tree->parent != tree->root;
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> reply(
+        xcb_intern_atom_reply(server_, xcb_intern_atom(server_, false, std::uint16_t(name.size()), name.data()),
+                              nullptr),
+        &std::free);
+    return reply ? reply->atom : 0;
+}
+
+std::unique_ptr<CProgram> CScreen::StartWindowManager(const CTempFolder& folder)
+{
+    if (std::system("command -v openbox >/dev/null") != 0) return nullptr;
+    auto manager = std::make_unique<CProgram>(folder, "openbox");
+    const xcb_atom_t duty = GetAtom("WM_S0");
+    const auto is_there = [&] {
+        const std::unique_ptr<xcb_get_selection_owner_reply_t, decltype(&std::free)> reply(
+            xcb_get_selection_owner_reply(server_, xcb_get_selection_owner(server_, duty), nullptr), &std::free);
+        return reply && reply->owner;
+    };
+    if (!WaitFor(is_there)) std::abort();
+    HandleEvents();
+    return manager;
+}
+
+xcb_window_t CScreen::WaitForWindow(const std::string& title)
+{
+    const CTempFolder folder;
+    const std::string search = "xdotool search --onlyvisible --name '" + title + "' 2>/dev/null";
+    if (!WaitFor([&] { return folder.Run(search); })) return 0;
+    const auto window = xcb_window_t(std::stoul(folder.output));
+    HandleEvents();
+    return window;
 }
 
 void CScreen::HandleEvents()
 {
+    // Whoever waits for the server's answer, or for an event on its way, is awake again after one of ours.
     constexpr int quiet_enough = 5;
-    for (int quiet = 0; quiet < quiet_enough;) {
+    const auto end = std::chrono::steady_clock::now() + Patience;
+    std::vector<std::string> last;
+    for (int quiet = 0; quiet < quiet_enough && std::chrono::steady_clock::now() < end;) {
         if (g_main_context_pending(nullptr)) {
             QV::OS::PumpEvents();
             quiet = 0;
             continue;
         }
-        // The answer comes behind all events that the server has for us, however busy the machine is.
         GetFocused();
         ::usleep(1000);
-        ++quiet;
+        std::vector<std::string> now;
+        for (const CProgram* program : programs) now.push_back(program->GetSleep());
+        const bool is_quiet = now == last && std::ranges::find(now, "") == now.end();
+        quiet = is_quiet ? quiet + 1 : 0;
+        last = std::move(now);
     }
 }
 

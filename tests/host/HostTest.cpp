@@ -215,8 +215,10 @@ TEST(Host, TakesAllFilesThatThereAre)
 TEST(Host, TellsATerminalThatItWorks)
 {
     const CTempFolder folder;
-    EXPECT_TRUE(
-        folder.Run("script -qec \"(sleep 4; cat " + welcome + ") | " + program + "text /dev/stdin --page 1\" all"));
+    // Its input comes once it has said so.
+    folder.Write("wait", "until grep -q working all; do sleep 0.1; done");
+    EXPECT_TRUE(folder.Run("script -f -qec \"(timeout 100 sh wait; cat " + welcome + ") | " + program +
+                           "text /dev/stdin --page 1\" all"));
     EXPECT_EQ(folder.output.find("\rworking, "), 0u) << folder.output;
     EXPECT_NE(folder.output.find(" \rWelcome"), std::string::npos) << folder.output;
 }

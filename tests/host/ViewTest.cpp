@@ -22,46 +22,55 @@ class View : public ::testing::TestWithParam<bool> {
 protected:
     void SetUp() override
     {
-        if (!CScreen::Get()) GTEST_SKIP() << "no server for screens";
-        const std::string manager = GetParam() ? "openbox >log 2>&1 & echo $! >> programs; sleep 1" : "true";
-        ASSERT_TRUE(Do(manager));
+        if (!screen_) GTEST_SKIP() << "no server for screens";
+        // The last window manager has taken the keyboard with it.
+        screen_->Focus(XCB_INPUT_FOCUS_POINTER_ROOT);
+        // Nothing in the window moves by itself.
+        ASSERT_TRUE(folder_.Run("mkdir gtk-3.0"));
+        folder_.Write("gtk-3.0/settings.ini", "[Settings]\ngtk-enable-animations=0\ngtk-cursor-blink=0\n");
+        if (GetParam()) manager_ = screen_->StartWindowManager(folder_);
     }
-    void Open(const std::string& file) const
+    void Open(const std::string& file)
     {
-        ASSERT_TRUE(Do("'" BUILD_FOLDER "/velantro' view '" + file +
-                       "' >log 2>&1 & echo $! >> programs; timeout 20 xdotool search --sync --onlyvisible --name '" +
-                       file + "' > window; sleep 1"));
+        program_ = std::make_unique<CProgram>(folder_, "env XDG_CONFIG_HOME=$PWD '" BUILD_FOLDER "/velantro' view '" +
+                                                           file + "'");
+        window_ = screen_->WaitForWindow(file);
+        ASSERT_TRUE(window_) << folder_.Read("log");
     }
-    void TearDown() override { Do("kill $(cat programs)"); }
-    bool Do(const std::string& commands) const { return folder_.Run(commands); }
-    /// Pointer and keys, in the window.
-    void Use(const std::string& actions) const
+    void Click(int x, int y) const { Use(At(x, y) + "click 1"); }
+    void Drag(int left, int top, int right, int bottom) const
     {
-        ASSERT_TRUE(Do("w=$(head -1 window); xdotool " + actions)) << folder_.output;
+        Use(At(left, top) + "mousedown 1");
+        Use(At(right, bottom));
+        Use("mouseup 1");
     }
-    std::string GetPicture() const
+    void Use(const std::string& actions) const { screen_->Use(actions); }
+    std::string At(int x, int y) const
     {
-        Do("xwd -silent -id $(head -1 window) | md5sum");
-        return folder_.output;
+        return "mousemove --window " + std::to_string(window_) + " " + std::to_string(x) + " " + std::to_string(y) +
+               " ";
     }
-    /// The other program takes its time.
-    template<class Condition>
-    static bool WaitFor(Condition condition)
+    std::vector<std::uint32_t> GetPicture() const { return screen_->GetPixels(window_); }
+    bool HasEnded() const
     {
-        for (int tries = 0; tries < 50 && !condition(); ++tries) ::usleep(200'000);
-        return condition();
+        return screen_->WaitFor([&] { return program_->HasEnded(); });
     }
+    void ClickSearch() const { Click(250, 20); }
+    void ClickPages() const { Click(400, 400); }
     /// What stands in the field for searching.
     std::string GetTypedText() const
     {
-        Use(search + "key ctrl+a ctrl+c End");
-        Do("timeout 5 xclip -o -selection clipboard");
-        return folder_.output;
+        ClickSearch();
+        Use("key ctrl+a ctrl+c End");
+        CProgram paste(folder_, "xclip -o -selection clipboard");
+        EXPECT_TRUE(screen_->WaitFor([&] { return paste.HasEnded(); }));
+        return folder_.Read("log");
     }
 
-    const std::string search = "mousemove --window $w 250 20 click 1 ";
-    const std::string pages = "mousemove --window $w 400 400 click 1 ";
-    CTempFolder folder_;
+    const CTempFolder folder_;
+    CScreen* const screen_ = CScreen::Get();
+    std::unique_ptr<CProgram> manager_, program_;
+    xcb_window_t window_ = 0;
 };
 
 } // namespace
@@ -69,17 +78,17 @@ protected:
 TEST_P(View, KeysGoWhereThePersonClickedLast)
 {
     Open(TEST_FOLDER "/../samples/welcome.pdf");
-    Use(search + "type abc");
-    EXPECT_TRUE(WaitFor([&] { return GetTypedText() == "abc"; }));
-    Use(pages);
-    std::string picture;
-    EXPECT_TRUE(WaitFor([&] { return std::exchange(picture, GetPicture()) == picture; }));
-    Use("key x Down");
-    EXPECT_TRUE(WaitFor([&] { return GetPicture() != picture; })) << "not scrolled";
+    ClickSearch();
+    Use("type abc");
     EXPECT_EQ(GetTypedText(), "abc");
-    // Two clicks in a row select the word.
-    Use(search + "key End type d");
-    EXPECT_TRUE(WaitFor([&] { return GetTypedText() == "abcd"; })) << GetTypedText();
+    ClickPages();
+    const auto picture = GetPicture();
+    Use("key x Down");
+    EXPECT_NE(GetPicture(), picture) << "not scrolled";
+    EXPECT_EQ(GetTypedText(), "abc");
+    ClickSearch();
+    Use("key End type d");
+    EXPECT_EQ(GetTypedText(), "abcd");
 }
 
 TEST_P(View, WhatWasEditedIsSaved)
@@ -92,22 +101,28 @@ TEST_P(View, WhatWasEditedIsSaved)
                              "<</Type/Annot/Subtype/Text/P 3 0 R/Rect[30 47 50 67]/Popup 6 0 R>>",
                              "<</Type/Annot/Subtype/Popup/P 3 0 R/Parent 5 0 R/Rect[250 125 390 195]>>"}));
     Open("form.pdf");
-    const std::string field = "mousemove --window $w 200 150 click 1 ", note = "mousemove --window $w 100 400 click 1 ";
     const auto get_size = [&] { return std::filesystem::file_size(file); };
     const auto old_size = get_size();
     // Who only looks changes nothing.
-    Use(field + "key Tab sleep 0.5 key ctrl+s sleep 1");
+    Click(200, 150);
+    Use("key Tab");
+    Use("key ctrl+s");
     EXPECT_EQ(get_size(), old_size);
 
-    Use(field + "type 'Ada Lovelace'");
-    Use(note + "type 'Ask her'");
+    // No double click.
+    Click(230, 150);
+    Use("type 'Ada Lovelace'");
+    Click(100, 400);
+    Use("type 'Ask her'");
     // A stroke that stays, and one that is taken back.
-    const std::string begin = "mousemove --window $w 500 350 mousedown 1 ", end = "mouseup 1 sleep 0.5 ";
-    Use("key alt+d " + begin + "mousemove --window $w 600 450 " + end + begin + "mousemove --window $w 700 350 " + end +
-        "key ctrl+z sleep 0.5 key ctrl+s");
-    EXPECT_TRUE(WaitFor([&] { return get_size() > old_size; }));
-    EXPECT_TRUE(Do("qpdf --check form.pdf && qpdf --json form.pdf > json && grep 'u:Ada Lovelace' json && "
-                   "grep 'u:Ask her' json && pdftotext form.pdf - | grep 'Ada Lovelace'"))
+    Use("key alt+d");
+    Drag(500, 350, 600, 450);
+    Drag(550, 350, 700, 350);
+    Use("key ctrl+z");
+    Use("key ctrl+s");
+    EXPECT_GT(get_size(), old_size);
+    EXPECT_TRUE(folder_.Run("qpdf --check form.pdf && qpdf --json form.pdf > json && grep 'u:Ada Lovelace' json && "
+                            "grep 'u:Ask her' json && pdftotext form.pdf - | grep 'Ada Lovelace'"))
         << folder_.output;
     const auto document = QV::PDF::CDoc::Create();
     document->LoadFromFile(QV::DecodePath(file), 0);
@@ -117,54 +132,65 @@ TEST_P(View, WhatWasEditedIsSaved)
 
 TEST_P(View, ClosingAsksWhatBecomesOfChanges)
 {
-    if (!GetParam()) GTEST_SKIP() << "nobody closes windows";
+    if (!manager_) GTEST_SKIP() << "nobody closes windows";
     const std::string file = folder_.Write(
         "form.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
                              "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R]>>",
                              "<</Type/Annot/Subtype/Widget/P 3 0 R/FT/Tx/T(name)/Rect[0 320 400 400]>>"}));
-    const std::string field = "mousemove --window $w 200 150 click 1 ", close = "key alt+F4 sleep 1 ";
-    const auto has_ended = [&] { return !Do("kill -0 $(tail -1 programs)"); };
+    const auto close = [&] { Use("key alt+F4"); };
     Open("form.pdf");
-    Use(field + close);
-    EXPECT_TRUE(WaitFor(has_ended)) << "asks though nothing has changed";
+    Click(200, 150);
+    close();
+    EXPECT_TRUE(HasEnded()) << "asks though nothing has changed";
 
     // What is still being typed, in a field and on the page.
     Open("form.pdf");
-    Use(field + "type Ada");
-    Use(close + "key Escape sleep 0.5 key alt+b mousemove 300 400 mousedown 1 mousemove 400 450 mousemove 600 600 "
-                "mouseup 1 sleep 0.5 type Lovelace");
-    Use(close);
-    EXPECT_FALSE(has_ended());
+    Click(200, 150);
+    Use("type Ada");
+    close();
+    Use("key Escape");
+    Use("key alt+b");
+    Drag(300, 400, 600, 600);
+    Use("type Lovelace");
+    close();
+    EXPECT_FALSE(program_->HasEnded());
     Use("key Return");
-    EXPECT_TRUE(WaitFor(has_ended));
-    EXPECT_TRUE(Do("pdftotext form.pdf - | tr '\\n' ' ' | grep Ada.*Lovelace")) << folder_.output;
+    EXPECT_TRUE(HasEnded());
+    EXPECT_TRUE(folder_.Run("pdftotext form.pdf - | tr '\\n' ' ' | grep Ada.*Lovelace")) << folder_.output;
 }
 
 TEST_P(View, FilmsPlayOnTheirPage)
 {
-    ASSERT_TRUE(Do("gst-launch-1.0 -q videotestsrc num-buffers=45 ! openh264enc ! h264parse ! mp4mux ! filesink "
-                   "location=film"));
-    const std::string film = folder_.Read("film");
-    // Its place is a corner; a link around it plays it, too.
-    folder_.Write("film.pdf",
-                  MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[6 0 R 4 0 R]>>",
-                           "<</Type/Annot/Subtype/Screen/P 3 0 R/Rect[0 300 100 400]/A 7 0 R>>",
-                           "<</Length " + std::to_string(film.size()) + ">>stream\n" + film + "\nendstream",
-                           "<</Type/Annot/Subtype/Link/P 3 0 R/Rect[0 0 400 400]/Border[0 0 0]/A 7 0 R>>",
-                           "<</S/Rendition/OP 0/AN 4 0 R/R<</S/MR/C<</S/MCD/CT(video/mp4)/D<</Type/Filespec/EF"
-                           "<</F 5 0 R>>>>>>>>>>"}));
-    Open("film.pdf");
-    const std::string page = GetPicture();
-    for (const std::string& place : {std::string("mousemove --window $w 60 100 click 1 "), pages}) {
-        SCOPED_TRACE(place);
-        Use(place);
-        EXPECT_TRUE(WaitFor([&] { return GetPicture() != page; }));
-        const std::string picture = GetPicture();
-        EXPECT_TRUE(WaitFor([&] { return GetPicture() != picture; }));
-        EXPECT_TRUE(WaitFor([&] { return GetPicture() == page; })) << "the film stays there";
+    // One that nobody can miss, which the link below it plays, and one that is over soon.
+    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R 6 0 R 8 0 R]>>"};
+    const auto get_action = [](int film, const std::string& place) {
+        return "/A<</S/Rendition/OP 0/AN " + place + " 0 R/R<</S/MR/C<</S/MCD/CT(video/mp4)/D<</Type/Filespec/EF<</F " +
+               std::to_string(film) + " 0 R>>>>>>>>>>";
+    };
+    for (const auto& [pictures, place] : {std::pair("500", "0 300 100 400"), std::pair("3", "0 0 400 200")}) {
+        ASSERT_TRUE(folder_.Run("gst-launch-1.0 -q videotestsrc num-buffers=" + std::string(pictures) +
+                                " ! video/x-raw,width=64,height=32,framerate=5/1 ! openh264enc ! h264parse ! mp4mux ! "
+                                "filesink location=film"))
+            << folder_.output;
+        const std::string film = folder_.Read("film");
+        const int number = int(objects.size()) + 1;
+        objects.push_back("<</Type/Annot/Subtype/Screen/P 3 0 R/Rect[" + std::string(place) + "]" +
+                          get_action(number + 1, std::to_string(number)) + ">>");
+        objects.push_back("<</Length " + std::to_string(film.size()) + ">>stream\n" + film + "\nendstream");
     }
+    objects.push_back("<</Type/Annot/Subtype/Link/P 3 0 R/Rect[0 200 400 300]/Border[0 0 0]" + get_action(5, "4") +
+                      ">>");
+    folder_.Write("film.pdf", MakePDF(objects));
+    Open("film.pdf");
+    const auto page = GetPicture();
+    Click(400, 400);
+    EXPECT_TRUE(screen_->WaitFor([&] { return GetPicture() != page; }));
+    const auto picture = GetPicture();
+    EXPECT_TRUE(screen_->WaitFor([&] { return GetPicture() != picture; }));
+    Click(400, 700);
+    EXPECT_TRUE(screen_->WaitFor([&] { return GetPicture() == page; })) << "the film stays there";
 }
 
 INSTANTIATE_TEST_SUITE_P(Managers, View, ::testing::Bool(),

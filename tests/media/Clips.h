@@ -1,9 +1,25 @@
 // Films and sounds to play, made by GStreamer's own program.
 #pragma once
 
+#include "Patience.h"
 #include "TestTools.h"
+#include "system/Timer.h"
+
+#include <thread>
 
 namespace Tools {
+
+/// Runs the program's loop as a host does; false when it lasts too long.
+template<class Condition>
+bool RunUntil(Condition condition)
+{
+    const auto end = std::chrono::steady_clock::now() + Patience;
+    while (!condition() && std::chrono::steady_clock::now() < end) {
+        QV::OS::PumpEvents();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return condition();
+}
 
 /// Four seconds. The left half is brighter in each, the right half black.
 class CFilm {

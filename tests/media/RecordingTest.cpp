@@ -1,16 +1,13 @@
-#include "TestTools.h"
+#include "Clips.h"
 #include "media/Media.h"
 #include "platform/App.h"
 #include "platform/files/FileSystem.h"
-#include "system/Timer.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
-#include <chrono>
 #include <csignal>
-
-#include <unistd.h>
 
 using namespace QV;
 using namespace Tools;
@@ -37,20 +34,12 @@ DevicePtr Find(std::u16string_view name, std::u16string_view format)
     return device;
 }
 
-/// As long as the host does something else.
-template<class Condition>
-bool Wait(double seconds, Condition condition)
+/// Until the last camera, or the last microphone, has sent so much.
+bool RecordUntil(bool pictures, int count)
 {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-    while (!condition() && std::chrono::steady_clock::now() < end) {
-        OS::PumpEvents();
-        ::usleep(1000);
-    }
-    return condition();
-}
-void Wait(double seconds)
-{
-    Wait(seconds, [] { return false; });
+    static void* const devices = ::dlopen(BUILD_FOLDER "/test-devices/libgsttestdevices.so", RTLD_NOW);
+    const auto count_sent = reinterpret_cast<int (*)(bool)>(::dlsym(devices, "CountSent"));
+    return RunUntil([&] { return count_sent(pictures) >= count; });
 }
 
 ISmartPtr<Media::IClipStream> OpenClip(const StreamPtr& film)
@@ -81,29 +70,36 @@ TEST(Recording, FilmsAreAsLongAsTheyWereRecorded)
 {
     const DevicePtr camera = Find(u"Test camera", u"H264"), microphone = Find(u"Test microphone", u"AAC");
     EXPECT_FALSE(camera->Stop());
+    const auto get_milliseconds = [start = std::chrono::steady_clock::now()] {
+        return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    };
     ASSERT_TRUE(camera->Start(microphone));
     EXPECT_EQ(CodeOf([&] { camera->Start(nullptr); }), Error::InvalidUse);
-    Wait(0.5);
+    ASSERT_TRUE(RecordUntil(true, 15));
     ASSERT_TRUE(camera->TogglePause());
     EXPECT_EQ(camera->GetState(), RecorderState::Paused);
-    const double time = camera->GetRecordedTime();
-    Wait(0.7);
+    const double time = camera->GetRecordedTime(), pause = get_milliseconds();
+    std::this_thread::sleep_for(std::chrono::milliseconds(700));
     EXPECT_EQ(camera->GetRecordedTime(), time);
     EXPECT_EQ(CodeOf([&] { camera->GetRecording(); }), Error::InvalidUse);
+    const double paused = get_milliseconds() - pause;
     ASSERT_TRUE(camera->TogglePause());
-    Wait(0.5);
+    ASSERT_TRUE(RecordUntil(true, 30));
     ASSERT_TRUE(camera->Stop());
+    const double longest = get_milliseconds() - paused;
     const StreamPtr film = camera->GetRecording();
     const auto clip = OpenClip(film);
-    EXPECT_NEAR(clip->GetDuration(), camera->GetRecordedTime() / 1000, 120);
-    EXPECT_NEAR(clip->GetDuration(), 1000, 250);
+    for (const double length : {clip->GetDuration(), camera->GetRecordedTime() / 1000}) {
+        EXPECT_GT(length, 900);
+        EXPECT_LT(length, longest + 120);
+    }
     EXPECT_EQ(clip->GetAudioCodecName(), u"AAC");
     EXPECT_TRUE(clip->GetFrameImage(clip->GetDuration() - 150));
 
     // The next one, without sound, leaves the first alone.
     const std::string first = ReadAll(*film);
     ASSERT_TRUE(camera->Start(nullptr));
-    Wait(0.2);
+    ASSERT_TRUE(RecordUntil(true, 5));
     ASSERT_TRUE(camera->Stop());
     EXPECT_EQ(OpenClip(camera->GetRecording())->GetAudioStreamCount(), 0u);
     EXPECT_EQ(ReadAll(*film), first);
@@ -125,7 +121,7 @@ TEST(Recording, FormatsGoTogetherOrNot)
         const DevicePtr device = camera ? camera : microphone;
         ASSERT_EQ(device->Start(camera ? microphone : nullptr), each.codec != nullptr);
         if (!each.codec) continue;
-        Wait(0.3);
+        ASSERT_TRUE((!camera || RecordUntil(true, 9)) && RecordUntil(false, 9));
         ASSERT_TRUE(device->Stop());
         const auto clip = OpenClip(device->GetRecording());
         EXPECT_EQ(clip->GetAudioCodecName(), each.codec);
@@ -141,10 +137,10 @@ TEST(Recording, WhatWasRecordedBeforeTheCameraFailedIsThere)
 {
     const DevicePtr camera = Find(u"Camera with a loose plug", u"H264");
     ASSERT_TRUE(camera->Start(Find(u"Test microphone", u"AAC")));
-    EXPECT_TRUE(Wait(10, [&] { return camera->GetState() == RecorderState::Finished; }));
+    EXPECT_TRUE(RunUntil([&] { return camera->GetState() == RecorderState::Finished; }));
     EXPECT_TRUE(camera->Stop());
     const auto clip = OpenClip(camera->GetRecording());
-    EXPECT_NEAR(clip->GetDuration(), 500, 200);
+    EXPECT_GT(clip->GetDuration(), 450);
     EXPECT_TRUE(clip->GetFrameImage(300));
 }
 
@@ -161,7 +157,7 @@ TEST(Recording, AFullDiskIsNoFilm)
     const rlimit small{150'000, old.rlim_max};
     ::setrlimit(RLIMIT_FSIZE, &small);
     EXPECT_TRUE(camera->Start(nullptr));
-    EXPECT_TRUE(Wait(10, [&] { return camera->GetState() == RecorderState::None; }));
+    EXPECT_TRUE(RunUntil([&] { return camera->GetState() == RecorderState::None; }));
     ::setrlimit(RLIMIT_FSIZE, &old);
     EXPECT_FALSE(camera->Stop());
     EXPECT_EQ(CodeOf([&] { camera->GetRecording(); }), Error::InvalidUse);

@@ -8,6 +8,7 @@
 #include "TestTools.h"
 
 #include <cmath>
+#include <thread>
 
 using namespace QV;
 using Graphics::IBitmapDataEx;
@@ -207,23 +208,21 @@ TEST(Scanning, DocumentsKeepWhatWasScannedBeforeAFailure)
 
 TEST(Scanning, UsersChooseInADialog)
 {
-    if (!Tools::CScreen::Get()) GTEST_SKIP() << "Without a screen";
-    const auto click = [](const std::string& places) {
-        const std::string name = "Noname frontend-tester";
-        const std::string command =
-            "timeout 20 xdotool search --sync --onlyvisible --name '" + name + "' " + places + " &";
-        ASSERT_EQ(std::system(command.c_str()), 0);
-    };
-    const std::string next_source = "mousemove --window %1 370 30 click 1 ",
-                      cancel = "mousemove --window %1 300 170 click 1", scan = "mousemove --window %1 100 170 click 1";
+    Tools::CScreen* screen = Tools::CScreen::Get();
+    if (!screen) GTEST_SKIP() << "Without a screen";
     CTestScanner scanner("resolution 20\n");
     scanner.device->SetShowDialog(true, 0);
-    Pictures pictures;
-    click(next_source + cancel);
-    scanner.device->Acquire(pictures);
-    EXPECT_TRUE(pictures.empty());
     // The test's feeder holds ten sheets.
-    click(next_source + scan);
-    scanner.device->Acquire(pictures);
-    EXPECT_EQ(pictures.size(), 10u);
+    const std::pair<std::string, std::size_t> cases[] = {{" 300 170 click 1", 0}, {" 100 170 click 1", 10}};
+    for (const auto& [button, sheets] : cases) {
+        Pictures pictures;
+        // It waits for an answer as long as it takes.
+        std::thread scan([&] { EXPECT_EQ(CodeOf([&] { scanner.device->Acquire(pictures); }), 0u); });
+        const std::string move =
+            "mousemove --window " + std::to_string(screen->WaitForWindow("Noname frontend-tester"));
+        const std::string next_source = " 370 30 click 1 ";
+        screen->Use(move + next_source + move + button);
+        scan.join();
+        EXPECT_EQ(pictures.size(), sheets);
+    }
 }

@@ -242,6 +242,7 @@ TEST(PKCS7, TimeStamps)
     ASSERT_TRUE(signature.Sign(*people.signer.certificate, people.signer.key.get(), SHA256(Content),
                                DigestAlgorithm::SHA256, SignatureFormat::Detached));
     EXPECT_EQ(signature.VerifyEmbeddedTimeStamp().status, TimeStampState::None);
+    const std::int64_t before = std::time(nullptr);
     const std::string token =
         CPKCS7::ExtractTimeStampToken(ask(signature.CreateSignatureTimeStampRequest(DigestAlgorithm::SHA256)));
     const std::string document_token = CPKCS7::ExtractTimeStampToken(
@@ -261,7 +262,8 @@ TEST(PKCS7, TimeStamps)
     ASSERT_TRUE(signature.AddTimeStampToken(token));
     const STimeStamp stamp = Load(signature.ToDER()).VerifyEmbeddedTimeStamp();
     EXPECT_EQ(stamp.status, TimeStampState::Valid);
-    EXPECT_NEAR(double(stamp.time), double(std::time(nullptr)), 5);
+    EXPECT_GE(stamp.time, before);
+    EXPECT_LE(stamp.time, std::time(nullptr));
     EXPECT_FALSE(stamp.certificate.empty());
     EXPECT_TRUE(VerifyContent(signature.ToDER()));
 

@@ -11,7 +11,7 @@
 #include "content/ContentTools.h"
 #include "pdf/PDFFiles.h"
 
-#include <chrono>
+#include <ctime>
 
 using namespace QV;
 using namespace QV::Graphics;
@@ -122,9 +122,9 @@ TEST(ObjectRenderer, WhatDrawsItselfEnds)
         for (const bool is_changed : {false, true}) {
             SPage page(resources, content, more);
             if (is_changed) page.ChangeForms();
-            const auto start = std::chrono::steady_clock::now();
+            const std::clock_t start = std::clock();
             EXPECT_NE(Draw(page), 0u) << name << (is_changed ? ", changed" : "");
-            EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << name << is_changed;
+            EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10) << name << is_changed;
         }
 }
 

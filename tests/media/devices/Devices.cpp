@@ -1,7 +1,18 @@
 // Cameras and a microphone for GStreamer on machines that have none.
 #include <gst/gst.h>
 
+#include <atomic>
+
 namespace {
+
+/// Thirtieths of a second, or less, from the last camera and the last microphone.
+std::atomic<int> sent_pictures, sent_sounds;
+
+GstPadProbeReturn Count(GstPad*, GstPadProbeInfo*, gpointer counter)
+{
+    ++*static_cast<std::atomic<int>*>(counter);
+    return GST_PAD_PROBE_OK;
+}
 
 struct SDevice {
     const char* name;
@@ -27,7 +38,14 @@ void test_device_init(TestDevice*) {}
 void test_device_class_init(TestDeviceClass* type)
 {
     type->base.create_element = [](GstDevice* device, const gchar*) {
-        return gst_parse_bin_from_description(reinterpret_cast<TestDevice*>(device)->source, true, nullptr);
+        GstElement* source =
+            gst_parse_bin_from_description(reinterpret_cast<TestDevice*>(device)->source, true, nullptr);
+        std::atomic<int>& counter = gst_device_has_classes(device, "Video") ? sent_pictures : sent_sounds;
+        counter = 0;
+        GstPad* end = gst_element_get_static_pad(source, "src");
+        gst_pad_add_probe(end, GST_PAD_PROBE_TYPE_BUFFER, &Count, &counter, nullptr);
+        gst_object_unref(end);
+        return source;
     };
 }
 
@@ -63,6 +81,12 @@ gboolean Register(GstPlugin* plugin)
 }
 
 } // namespace
+
+/// Tells a test when there is something to be recorded, however busy the machine is.
+extern "C" __attribute__((visibility("default"))) int CountSent(bool pictures)
+{
+    return pictures ? sent_pictures : sent_sounds;
+}
 
 #define PACKAGE "velantro"
 GST_PLUGIN_DEFINE(GST_VERSION_MAJOR, GST_VERSION_MINOR, testdevices, "Devices for tests", Register, "1", "LGPL",

@@ -2,7 +2,7 @@
 
 #include "TestTools.h"
 
-#include <chrono>
+#include <ctime>
 
 using namespace QV;
 using namespace QV::XML;
@@ -249,9 +249,9 @@ TEST(Xml, LargeSheetsAreMadeAndReadByNumber)
     const DocumentPtr document = MakeRef<Document>();
     Node& sheet = *document->GetRoot(u"sheet");
     const auto measure = [](auto action) {
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock();
         action();
-        return std::chrono::steady_clock::now() - start;
+        return std::clock() - start;
     };
     const auto by_number = measure([&] {
         for (int pass = 0; pass < 2; ++pass)

@@ -4,7 +4,7 @@
 
 #include "TestTools.h"
 
-#include <chrono>
+#include <ctime>
 
 using namespace QV;
 using namespace QV::PDF;
@@ -86,7 +86,7 @@ TEST(ContentBounds, FormsThatMultiplyEndSoon)
         resources->Set("XObject", forms);
     }
     const auto content = MakeRef<CContentStream>(Tools::MakeStream("/F Do"), resources);
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();
     FindContentBounds(content, *resources, resources, {0, 0, 9, 9}, BoundsFlag::EnterForms);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 5);
 }
