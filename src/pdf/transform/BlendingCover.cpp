@@ -4,8 +4,10 @@
 #include "pdf/content/images/XOImage.h"
 #include "pdf/content/interpreter/ContentBounds.h"
 #include "pdf/content/operators/ContentResources.h"
+#include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
 
 #include <cmath>
@@ -16,6 +18,48 @@ using namespace Content;
 
 namespace {
 
+/// Pixels for a unit of the page.
+double GetPictureScale(const qv_rect& area)
+{
+    constexpr double most_pixels = 3e7;
+    return std::min(300 / 72., std::sqrt(most_pixels / area.GetArea()));
+}
+
+/// As it looks on white paper, and as sharp as that place needs it.
+void ReplaceByPicture(IStreamObject& stream, const qv_rect& place)
+{
+    const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
+    const qv_rect box = form ? form->GetBBox() : qv_rect();
+    if (box.IsEmpty() || place.IsEmpty()) return;
+    const double scale = GetPictureScale(place) * std::sqrt(place.GetArea() / box.GetArea());
+    const qv_matrix matrix(scale, 0, 0, -scale, -box.x * scale, (box.y + box.height) * scale);
+    const auto picture = ISmartPtr<Graphics::IBitmapDataEx>(
+        QueryInterface<Graphics::IBitmapDataEx>(form->RenderToBitmap({}, &matrix, 0).Get()));
+    const ISmartPtr<IXOImage> image =
+        stream.GetOwner().GetDocProps().CreateImageFromBitmap(picture, ImageFilter::Flate, 0, false);
+
+    for (const std::string_view key : {"Resources", "Group"}) stream.Remove(key);
+    const std::string name =
+        CContentResources(stream).AddResource(Resource::XObject, &QueryInterface<IDocObject>(image.Get())->GetObject());
+    const auto content = MakeRef<CContentStream>();
+    content->AddMatrix<Operator_cm>({box.width, 0, 0, box.height, box.x, box.y});
+    content->Add<Operator_Do>(name);
+    WriteStreamData(stream.GetOwner(), content->Write(), &stream);
+}
+
+/// A field can't become a part of the page.
+void CoverBlendingWidget(IDictionary& widget)
+{
+    const IDictionary* appearances = widget.GetDictionary("AP");
+    IObject* normal = appearances ? appearances->Get("N") : nullptr;
+    std::vector<IStreamObject*> forms{As<IStreamObject>(normal)};
+    if (IDictionary* states = As<IDictionary>(normal))
+        for (const auto& entry : states->GetEntries()) forms.push_back(As<IStreamObject>(ResolveObject(entry.value)));
+    for (IStreamObject* form : forms)
+        if (form && CanBlend(form->GetDictionary("Resources")))
+            ReplaceByPicture(*form, ArrayToRect(widget.GetArray("Rect")));
+}
+
 void FlattenBlendingAnnotations(IPageEx& page)
 {
     const IArray* annotations = page.GetDictionary().GetArray("Annots");
@@ -23,7 +67,9 @@ void FlattenBlendingAnnotations(IPageEx& page)
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
         constexpr std::uint32_t kept = AnnotationType::Widget | AnnotationType::Link | AnnotationType::Popup;
-        if (!annotation || GetAnnotTypeBit(*annotation) & kept) continue;
+        const std::uint32_t type = annotation ? GetAnnotTypeBit(*annotation) : 0;
+        if (type == AnnotationType::Widget) CoverBlendingWidget(*annotation);
+        if (!annotation || type & kept) continue;
         const IDictionary* appearances = annotation->GetDictionary("AP");
         const IStreamObject* form = appearances ? appearances->GetStream("N") : nullptr;
         const bool is_drawn_by_viewer = !form && annotation->GetNumber("CA", 1) < 1;
@@ -78,8 +124,7 @@ std::optional<SGap> FindGap(const CContentStream& content, std::uint32_t behind)
 /// What the page shows in a part of it.
 ISmartPtr<IXOImage> TakePicture(IPageEx& page, const qv_rect& area)
 {
-    constexpr double most_pixels = 3e7;
-    const double scale = std::min(300 / 72., std::sqrt(most_pixels / area.GetArea()));
+    const double scale = GetPictureScale(area);
     IDictionary& dictionary = page.GetDictionary();
     CObjectStorage& storage = dictionary.GetFactory();
     IObject* box = dictionary.GetRaw("CropBox");

@@ -112,6 +112,23 @@ TEST(PDFAConverter, TheFirstPartKeepsTheLookOfWhatBlends)
         << folder.output;
 }
 
+TEST(PDFAConverter, ButtonsKeepTheLookOfTheirIcons)
+{
+    // A black picture, of which the left half shows.
+    const std::string gray = "/Subtype/Image/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray";
+    const auto document = LoadPage(
+        "", "", "/Annots[5 0 R]",
+        {"<</Subtype/Widget/FT/Btn/Ff 65536/T(b)/F 4/Rect[0 0 20 20]/AP<</N 6 0 R>>>>",
+         MakeStreamObject("/Subtype/Form/BBox[0 0 2 2]/Resources<</XObject<</I 7 0 R>>>>", "2 0 0 2 0 0 cm /I Do"),
+         MakeStreamObject(gray + "/SMask 8 0 R", std::string(2, '\0')),
+         MakeStreamObject(gray, std::string("\xFF\0", 2))},
+        "/AcroForm<</Fields[5 0 R]>>");
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x1B, folder), "");
+    EXPECT_EQ(GetPixel(*document, 5, 190)[0], 0);
+    EXPECT_EQ(GetPixel(*document, 15, 190)[0], 255);
+}
+
 TEST(PDFAConverter, WhatFailsClaimsNothing)
 {
     const auto locked_claim = [](CDoc& document) { return document.GetProperties().GetSaveOptions().pdfa_level; };

@@ -6,6 +6,7 @@
 #include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/ValueConversions.h"
+#include "pdf/core/reading/StreamReader.h"
 #include "system/drawing/Shapes.h"
 
 namespace QV::PDF::Content {
@@ -314,7 +315,7 @@ private:
         if (!object) return false;
         const bool is_image = object->GetNumeric("Width");
         const qv_rect box = is_image ? qv_rect(0, 0, 1, 1) : ArrayToRect(object->GetArray("BBox"));
-        if (!IsTouched(qv_quad(box, true).Transform(object_matrix_))) return false;
+        if (!IsTouched(qv_quad(box, true).Transform(object_matrix_))) return !is_image && EraseBesideBox(*object);
         if (IsWithin(box, object_matrix_)) {
             NoteRemoval();
             eraser_.AddHidden(*object, GetResources());
@@ -326,6 +327,18 @@ private:
             return false;
         // What stands for the whole tells of the part.
         NoteMarks();
+        return false;
+    }
+
+    /// Nothing of a form shows there, but others find its text all the same.
+    bool EraseBesideBox(IStreamObject& form)
+    {
+        try {
+            if (eraser_.ExamineForm(form, GetResources(), object_matrix_)) NoteMarks();
+        } catch (const CException& error) {
+            // What can't be read elsewhere on the page is no reason to leave everything.
+            if (!IsDamage(error)) throw;
+        }
         return false;
     }
 

@@ -122,6 +122,18 @@ TEST(Redaction, LeavesNothingInTheFile)
     EXPECT_NE(file.find("\xFF\xFFGE"), file.npos);
 }
 
+// It doesn't show, but whoever copies text from the page gets it.
+TEST(Redaction, TextBesideTheBoxOfItsFormGoes)
+{
+    SRedacted redacted("/X Do");
+    const auto get_form = [&] {
+        return redacted.page_->GetResourceDictionary()->GetDictionary("XObject")->GetStream("X");
+    };
+    get_form()->Set("BBox", RectToArray(get_form()->GetFactory(), {60, 0, 40, 100}));
+    redacted.Redact();
+    EXPECT_EQ(Tools::ReadAll(*get_form()->GetDecodedData()).find("formed"), std::string::npos);
+}
+
 // A letterhead is one form for all pages.
 TEST(Redaction, OtherPagesKeepWhatTheyShow)
 {
