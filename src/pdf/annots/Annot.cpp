@@ -222,7 +222,8 @@ void CAnnotBase::StoreOptionalContent(ILayer* layer)
 {
     IDictionary& annotation = GetAnnotDictionary();
     if (!layer) {
-        annotation.Remove("OC");
+        // Redactions have a colour there.
+        if (annotation.GetDictionary("OC")) annotation.Remove("OC");
         return;
     }
     const auto* object = QueryInterface<IDocObject>(layer);

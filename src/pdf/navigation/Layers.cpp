@@ -228,7 +228,8 @@ static void FreeAnnotations(const IArray* annotations)
 {
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);
-        if (!annotation || !annotation->GetRaw("OC")) continue;
+        // Redactions have a colour there.
+        if (!annotation || !annotation->GetDictionary("OC")) continue;
         constexpr CIntegerEntry<std::int32_t> flags("F");
         if (!CAnnotInfo(*annotation).IsLayerVisible())
             flags.Set(*annotation, flags.Get(annotation) | AnnotFlag::Hidden);

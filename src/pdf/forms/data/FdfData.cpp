@@ -62,6 +62,12 @@ IDictionary& CFdfWriter::GetField(IDictionary& field)
     return *data;
 }
 
+/// Under the same key redactions have the colour of their outline.
+static bool IsLayer(std::string_view key, IObject* value)
+{
+    return key == "OC" && AsDictionary(ResolveObject(value));
+}
+
 void CFdfWriter::AddAnnots(CDocProps& document, const SFormDataOptions& options)
 {
     IArray* list = GetFactory().MakeArray();
@@ -73,7 +79,7 @@ void CFdfWriter::AddAnnots(CDocProps& document, const SFormDataOptions& options)
     const CTreeCloner::Choice choice = [&](CTreeCloner& own, IDictionary& source, std::string_view key,
                                            IObject* value) -> IObject* {
         const bool is_stamp = with_stamps && source.GetNameValue("Subtype") == "Stamp";
-        const bool stays = key == "P" || key == "StructParent" || key == "OC" || (key == "AP" && !is_stamp);
+        const bool stays = key == "P" || key == "StructParent" || IsLayer(key, value) || (key == "AP" && !is_stamp);
         return stays && IsAnnotation(source) ? nullptr : own.CloneValue(value);
     };
     for (const SExportedAnnot& one : ListExportedAnnots(document, options, ExportedAnnotTypes)) {
@@ -117,7 +123,7 @@ void ImportAnnots(CDocProps& document, IArray& list, std::uint32_t flags)
     CTreeCloner cloner(document.GetCatalog().GetFactory());
     const CTreeCloner::Choice choice = [](CTreeCloner& own, IDictionary& source, std::string_view key,
                                           IObject* value) -> IObject* {
-        const bool stays = key == "P" || key == "StructParent" || key == "OC" || key == "Page";
+        const bool stays = key == "P" || key == "StructParent" || IsLayer(key, value) || key == "Page";
         return stays && IsAnnotation(source) ? nullptr : own.CloneValue(value);
     };
     for (std::uint32_t index = 0; index < list.GetCount(); ++index) {

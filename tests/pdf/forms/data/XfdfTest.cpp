@@ -249,3 +249,13 @@ TEST(Xfdf, DataOfCommentsBringNoPages)
     EXPECT_EQ(copy.GetAnnot(0).GetDictionary("P"), copy.GetProperties().GetPageList()[0]);
     EXPECT_NE(copy.GetAnnot(0).GetString("NM")->GetText(), copy.GetAnnot(2).GetString("NM")->GetText());
 }
+
+TEST(Fdf, RedactionsKeepTheirOutline)
+{
+    SFile source(MakeFile({"/Subtype/Redact/NM(n)/OC[1 0 0]"}));
+    SFile copy(MakeFile());
+    copy.Import(source.Export(FormDataFormat::FDF));
+    const IArray* colour = copy.GetAnnot(0).GetArray("OC");
+    ASSERT_TRUE(colour);
+    EXPECT_EQ(colour->GetCount(), 3);
+}
