@@ -32,7 +32,7 @@ constexpr std::uint32_t SavedStates = 10'000;
 constexpr std::uint64_t SharedContent = 4 << 20;
 /// Bytes of glyph outlines that are kept for each document.
 constexpr std::size_t KeptOutlines = 16 << 20;
-/// Pixels of one image; scans of large plans have some hundred millions.
-constexpr std::uint32_t ImagePixels = 1u << 30;
+/// Pixels of one image; scans of the largest plans have more than a thousand million.
+constexpr std::uint32_t ImagePixels = 1u << 31;
 
 } // namespace QV::PDF::Content::Limits

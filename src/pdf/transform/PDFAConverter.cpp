@@ -409,9 +409,13 @@ void CPDFAConverter::ConvertProfile(IArray& space)
     IStreamObject* stream = space.GetStream(1);
     if (!stream || !profiles_.Enter(stream) || IsArchiveProfile(*stream, level_ >> 4, false)) return;
     const std::string data = ReadWholeStream(*stream->GetDecodedData());
-    const auto profile =
+    ISmartPtr<Encoders::CColorProfile> profile =
         Encoders::CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()});
     const double components = stream->GetNumber("N", 0);
+    // Common programs give greys the profile of a coloured space, and mean those of the device.
+    constexpr float usual_grey[] = {0.9505f, 1, 1.089f, 2.2f};
+    if (components == 1 && !(profile && profile->GetChannelCount() == 1))
+        profile = Encoders::CColorProfile::CreateCalibrated(usual_grey);
     // One that is only too new has colours of its own.
     if (profile && profile->GetChannelCount() == components && !profile->IsSRGB()) {
         const std::string old = profile->WriteVersion2();

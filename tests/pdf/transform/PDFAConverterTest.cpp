@@ -251,6 +251,16 @@ TEST(PDFAConverter, NewProfilesBecomeOldOnes)
     EXPECT_NE(old.find("xRGB"), old.npos);
 }
 
+TEST(PDFAConverter, GreysWithTheProfileOfScreensStayGrey)
+{
+    const std::string profile = Tools::ReadAll(*CApp::Instance().OpenMainStorageStream(u"icm/rgb.icm"));
+    const auto document = LoadPage("/P cs 0.5 scn 0 0 50 50 re f", "/ColorSpace<</P[/ICCBased 5 0 R]>>", "",
+                                   {MakeStreamObject("/N 1/Alternate/DeviceGray", profile)});
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x2B, folder), "");
+    EXPECT_NEAR(GetPixel(*document, 20, 180)[0], 128, 2);
+}
+
 TEST(PDFAConverter, CopiesOfAnInkAreOneInk)
 {
     const auto convert = [](const std::string& other) {

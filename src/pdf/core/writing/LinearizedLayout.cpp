@@ -131,8 +131,6 @@ private:
             if (entry.key == "OCProperties") mark(entry.value, &SUse::by_document, From::LayerSettings);
         }
         if (IObject* information = trailer_.GetRaw("Info")) mark(information, &SUse::by_others);
-        for (IDictionary* page : pages_)
-            if (IObject* thumbnail = page->GetRaw("Thumb")) mark(thumbnail, &SUse::by_others);
     }
 
     Part MarkPage(std::uint32_t page)

@@ -7,7 +7,7 @@ using namespace QV::PDF;
 using Tools::CodeOf;
 
 /// Three pages that inherit a font, and share a picture from the second one on; with an outline that leads to the same
-/// place as their links, which the structure tree names, too.
+/// place as their links, which the structure tree names, too. The last page shares a colour space with its thumbnail.
 static std::string MakeSource(const std::string& catalog)
 {
     const std::string page = "<</Type/Page/Parent 2 0 R/Contents 9 0 R";
@@ -17,11 +17,13 @@ static std::string MakeSource(const std::string& catalog)
         {"<</Type/Catalog/Pages 2 0 R/Outlines 6 0 R/StructTreeRoot<</K[12 0 R 13 0 R]>>" + catalog + ">>",
          "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]/MediaBox[0 0 99 99]"
          "/Resources<</Font<</F1 10 0 R>>>>>>",
-         page + ">>", page + picture + "[12 0 R]>>", page + picture + "[13 0 R]>>",
+         page + ">>", page + picture + "[12 0 R]>>",
+         page + "/Group<</S/Transparency/CS 15 0 R>>/Thumb 14 0 R" + picture + "[13 0 R]>>",
          "<</Type/Outlines/Count 1/First 7 0 R/Last 7 0 R>>", "<</Title(A)/Parent 6 0 R/Dest 11 0 R>>",
          "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 20>>stream\n" + std::string(20, ' ') + "\nendstream",
          "<</Length 300>>stream\n" + std::string(300, ' ') + "\nendstream",
-         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", "[5 0 R/Fit]", link, link});
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>", "[5 0 R/Fit]", link, link,
+         "<</Width 1/Height 1/BitsPerComponent 8/ColorSpace 15 0 R/Length 1>>stream\n0\nendstream", "/DeviceGray"});
 }
 
 TEST(Linearized, OtherProgramsFindNothingWrong)
