@@ -6,6 +6,7 @@
 #include "fonts/encodings/CompositeFontEncoding.h"
 #include "fonts/objects/FontBuilders.h"
 #include "fonts/objects/WidthList.h"
+#include "platform/text/Ligatures.h"
 
 namespace QV::PDF {
 
@@ -281,6 +282,7 @@ void CFont::WriteEncoding(const std::array<std::string, 256>& names)
         encoding.GetUnicode(code, text, true);
         has_other_texts |= encoding.GetGlyphIndex(code) && names[code] != encoding.GetGlyphName(code) &&
                            text != FontTables::GetGlyphNameText(names[code]);
+        text = SplitLigatures(text);
     }
     std::erase_if(texts, [](const auto& entry) { return entry.second.empty(); });
     if (has_other_texts && !GetObject().GetStream("ToUnicode"))

@@ -145,12 +145,15 @@ std::uint16_t CSimpleFontEncoding::GetGlyphIndex(std::uint32_t code)
 
 std::uint16_t CSimpleFontEncoding::FindGlyph(std::uint32_t code) const
 {
+    // What another font has under that code was never meant.
+    const bool is_substitute = !font_.GetFontProgram(Substitutes::Refused);
+    if (is_substitute && names_[code] == ".notdef") return 0;
     std::size_t index = 0;
     const char32_t character = texts_[code].empty() ? 0 : NextCodePoint(texts_[code], index);
     std::uint16_t glyph = program_->FindGlyph(code, names_[code], has_foreign_text_[code] ? 0 : character);
     const bool may_be_letter = has_foreign_text_[code] && names_[code] != ".notdef";
     if (!glyph && may_be_letter) glyph = program_->FindGlyph(code, names_[code], character);
-    return glyph || font_.GetFontProgram(Substitutes::Refused) ? glyph : FindSubstituteGlyph(code);
+    return glyph || !is_substitute ? glyph : FindSubstituteGlyph(code);
 }
 
 // A font that stands in for another one doesn't know names that this one made up, but what they say.

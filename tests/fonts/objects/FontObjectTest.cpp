@@ -78,6 +78,13 @@ TEST(FontObjects, NamesLoseTheirDecorations)
     }
 }
 
+TEST(FontObjects, CodesWithoutAGlyphShowNothingOfAnotherFont)
+{
+    const CFontDocument document("<</Subtype/Type1 /BaseFont/Helvetica /Encoding<</Differences[160/.notdef]>>>>");
+    EXPECT_EQ(document->GetEncoding().GetGlyphIndex(160), 0);
+    EXPECT_NE(document->GetEncoding().GetGlyphIndex('A'), 0);
+}
+
 TEST(FontObjects, SimpleCodesHaveNamesAndTexts)
 {
     struct Case {
