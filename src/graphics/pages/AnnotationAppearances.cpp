@@ -20,10 +20,15 @@ bool CPageRenderer::IsShown(const CAnnotInfo& annotation) const
 qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStreamObject& appearance,
                                              const qv_rect& rect) const
 {
-    const qv_matrix matrix = annotation.GetAppearanceMatrix(appearance, rect, page_rotation_);
+    // Pages may lie across the paper, with all that is on them. Some pictures have their origin at the bottom.
+    const qv_matrix& view = painter_.GetMatrix();
+    const bool is_for_paper = options_.Has(PDFRenderFlag::Printing) || options_.Has(PDFRenderFlag::PrintableOnly);
+    const bool is_in_view = !is_for_paper && view.GetDeterminant() < 0;
+    const qv_matrix matrix =
+        annotation.GetAppearanceMatrix(appearance, rect, is_in_view ? GetPageTurn(view) : page_rotation_);
     const bool stops_growing = annotation.HasFlag(AnnotFlag::NoZoom) && options_.resolution > 0;
     if (!stops_growing || options_.Has(PDFRenderFlag::Printing)) return matrix;
-    const double zoom = painter_.GetMatrix().GetMaxScale() * 72 / options_.resolution;
+    const double zoom = view.GetMaxScale() * 72 / options_.resolution;
     return zoom > 1 ? matrix * qv_matrix::ScalingAt(rect.GetTopLeft(), 1 / zoom, 1 / zoom) : matrix;
 }
 

@@ -28,10 +28,7 @@ void AdjustRectToView(std::uint32_t flags, const qv_matrix& view, qv_rect& rect,
         rect.width /= zoom, rect.height /= zoom;
         rect.y = corner.y - rect.height;
     }
-    if (!(flags & AnnotFlag::NoRotate)) return;
-    const bool is_level = IsNearZero(view.c, 0.0001);
-    const int turn = is_level ? (view.d < 0 ? 0 : 180) : (view.c > 0 ? 90 : -90);
-    rect.Transform(qv_matrix().RotateAt(corner, turn, true));
+    if (flags & AnnotFlag::NoRotate) rect.Transform(qv_matrix().RotateAt(corner, GetPageTurn(view), true));
 }
 
 namespace {

@@ -114,7 +114,9 @@ bool CToolStylus::OnRelease(std::int32_t, std::int32_t, std::uint32_t)
     RedrawOverlay();
     if (!stroke || erases_) return true;
     if (stroke->GetCount() < 2) {
-        image_->RemoveStroke(image_->GetStrokeCount() - 1);
+        // Hosts may have added or removed others in the meantime.
+        for (std::uint32_t index = image_->GetStrokeCount(); index-- > 0;)
+            if (image_->GetStroke(index) == stroke) image_->RemoveStroke(index);
     } else {
         MarkDocument();
         Announce(StrokeEnded);

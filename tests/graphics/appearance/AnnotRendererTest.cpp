@@ -80,6 +80,26 @@ TEST(AnnotRenderer, OneByOneLooksLikeThePageAsAWhole)
     }
 }
 
+/// There they are hit.
+TEST(AnnotRenderer, UprightOnesStaySoInTurnedViews)
+{
+    for (const int rotation : {0, 90}) {
+        const auto document = MakeDocument(rotation);
+        const auto page = document->GetPages()->GetPage(0);
+        for (const int turn : {0, 90, 180, 270}) {
+            const qv_matrix matrix = page->GetDisplayMatrix(1, turn, 0, 0, 72);
+            const auto context = MakeContext(100);
+            context->StartRendering(CreatePDFRenderer(*context, *page), &matrix, nullptr, 0);
+            const qv_point corner = qv_point(60, 70).Transformed(matrix);
+            const auto get_pixel = [&](int x, int y) {
+                return context->GetBitmap()->GetPixels(int(std::lround(corner.y)) + y)[std::lround(corner.x) + x];
+            };
+            EXPECT_EQ(get_pixel(2, 2), 0xFFFF0000) << rotation << ", " << turn;
+            EXPECT_EQ(get_pixel(12, 7), 0xFF0000FF) << rotation << ", " << turn;
+        }
+    }
+}
+
 TEST(AnnotRenderer, ColouredFieldsKeepTheirColour)
 {
     const auto document = MakeDocument(0);

@@ -178,4 +178,9 @@ TEST_F(DrawingTools, APenWritesAndErases)
     tool.SetPressureWidth(1);
     Drag({{100, 100}, {200, 100}, {300, 100}}, Pointer::Pen | 10);
     EXPECT_EQ(image->GetStroke(2)->GetWidth(), 1);
+    // The host wipes the sheet while the pen is down.
+    Send({100, 100}, Pointer::LeftPress);
+    while (image->GetStrokeCount()) image->RemoveStroke(0);
+    Send({100, 100}, Pointer::LeftRelease);
+    EXPECT_EQ(image->GetStrokeCount(), 0u);
 }

@@ -112,6 +112,10 @@ TEST_F(PopupControls, TheWindowIsMovedSizedAndClosed)
     Drag(PopupPart::RightGripZone, {-2000, -2000});
     EXPECT_GE(control->GetPartRect(PopupPart::Text).height, 10) << "a line of text always shows";
     EXPECT_LT(control->GetPartRect(PopupPart::Window).width, window.width);
+    // As undo does it.
+    popup->SetRect(moved);
+    Place();
+    EXPECT_EQ(control->GetPartRect(PopupPart::Window), window);
 
     Mouse(Middle(PopupPart::CloseZone), Pointer::LeftPress);
     EXPECT_EQ(Mouse(Middle(PopupPart::CloseZone), Pointer::LeftRelease), InputResult::Finished);

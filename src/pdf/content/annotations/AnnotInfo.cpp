@@ -183,6 +183,12 @@ SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind ki
     return {form, HasOwnSize() ? GetResizedRect(box.GetSize()) : box};
 }
 
+int GetPageTurn(const qv_matrix& view)
+{
+    if (IsNearZero(view.c, 0.0001)) return view.d < 0 ? 0 : 180;
+    return view.c > 0 ? 90 : -90;
+}
+
 // The form's box, seen through its own matrix, fills the rectangle.
 qv_matrix CAnnotInfo::GetAppearanceMatrix(IStreamObject& appearance, const qv_rect& rect,
                                           std::int32_t page_rotation) const

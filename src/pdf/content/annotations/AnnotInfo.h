@@ -27,6 +27,8 @@ struct SAppearance {
     IStreamObject* form = nullptr;
     qv_rect rect;
 };
+/// Degrees by which a view turns the page, as annotations that stay upright turn on it: 0, 90, 180 or -90.
+int GetPageTurn(const qv_matrix& view);
 /// What a form covers where it is shown, its own matrix included.
 qv_rect GetFormBounds(const IStreamObject& form);
 

@@ -97,7 +97,6 @@ CPopupControl::CPopupControl(const ISmartPtr<PDF::IMarkupAnnot>& note)
 
 CPopupControl::CPopupControl(std::unique_ptr<IPopupNote> note)
     : note_(std::move(note)),
-      rect_(note_->GetRect()),
       editor_({.is_read_only = true, .has_caret = false}, note_->GetEdited())
 {
     editor_.SetControl(*this);
@@ -197,6 +196,8 @@ qv_rect CPopupControl::KeepInView(qv_rect window) const
 void CPopupControl::OnPlacementChanged()
 {
     // Undo and hosts change notes that are open.
+    if (note_->GetNote())
+        if (const qv_rect rect = note_->GetRect(); rect != stored_rect_) rect_ = stored_rect_ = rect;
     const bool is_untouched = !editor_.IsModified() && note_->GetNote();
     if (is_untouched && !EqualsIgnoringNbsp(editor_.GetText(), ReplaceLineEnds(note_->GetText(), u"\r"))) Reload();
     PlaceParts(pressed_ ? GetPartRect(PopupPart::Window) : GetWindowRect());
@@ -348,6 +349,7 @@ void CPopupControl::StoreRect()
                  height = window.height * points_a_pixel / GetScale();
     rect_ = {center.x - width / 2, center.y - height / 2, width, height};
     if (is_editable_) note_->SetRect(rect_);
+    stored_rect_ = note_->GetRect();
     Announce(PopupActivity::Moved);
 }
 

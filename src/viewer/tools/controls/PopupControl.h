@@ -69,9 +69,6 @@ public:
     std::optional<qv_rect> GetAnchorRect() const override;
     void SetClosed() override { is_open_ = false; }
 
-    /// Somebody else has moved the window. Counts from the next placement on.
-    void SetWindowRect(const qv_rect& rect) { rect_ = rect; }
-
 private:
     static constexpr std::size_t PartCount = std::size_t(PopupPart::Frame) + 1;
 
@@ -106,8 +103,8 @@ private:
     ISmartPtr<XHTML::IRichTextEx> model_;
     CColorValue color_{ColorKind::RGB, {1, 1, 1}};
     std::u16string subject_, title_;
-    /// On the page.
-    qv_rect rect_;
+    /// On the page: where it stands, and what the note said of it last. The latter stays where no place is kept.
+    qv_rect rect_, stored_rect_;
     std::array<qv_rect, PartCount> parts_{};
 
     CTextEditor editor_;

@@ -136,7 +136,6 @@ void CDynNotes::OnNoteChanged(IDynNote& note)
         return Redraw();
     }
     const ControlPtr control = entry->control;
-    control->SetWindowRect(popup->GetRect());
     control->Reload();
     if (CanWrite() && control->IsVisible() != popup->IsOpen()) control->SetVisible(popup->IsOpen());
     Redraw();
