@@ -18,6 +18,8 @@ struct Letters {
     std::uint32_t end = 0;
     SFontChoice font;
     double size = 0;
+    /// 0 for what the font wants.
+    double line_height = 0;
     double rise = 0;
     bool is_underlined = false;
     bool is_struck_out = false;
@@ -57,6 +59,7 @@ public:
     bool IsMultiline() const override { return is_multiline_; }
     void SetMultiline(bool multiline) override { is_multiline_ = multiline; }
     void SetAlignment(TextAlignment alignment) override { alignment_ = alignment; }
+    void SetStyledLines(bool on) override { has_styled_lines_ = on; }
 
     const std::u16string& GetText() override { return source_.text; }
     qv_size GetSize() const override;
@@ -77,6 +80,7 @@ private:
 
     ControlLook look_;
     bool is_multiline_;
+    bool has_styled_lines_ = false;
     TextAlignment alignment_;
     qv_rect rect_;
     double size_ = 12;
@@ -102,11 +106,22 @@ void Align(Source& source, TextAlignment alignment)
                                                           : Text::Alignment::Trailing;
 }
 
+/// Of a font, see `Source::spacing`.
+std::optional<std::pair<double, double>> FindNaturalSpacing(const SFontChoice& font)
+{
+    const Text::FacePtr face = OS::GetSystemFaces()->GetFace(font);
+    if (!face) return {};
+    const Text::FontMetrics& metrics = face->GetMetrics();
+    const double em = metrics.units_per_em;
+    return std::pair((metrics.ascent + metrics.descent + metrics.line_gap) / em, metrics.ascent / em);
+}
+
 Letters CTextBlock::ReadLetters(const XHTML::IRichTextStyle& style, double scale) const
 {
     Letters letters;
     letters.font = GetFaceOf(style);
     letters.size = style.GetFontSize() * scale;
+    if (has_styled_lines_) letters.line_height = style.GetLineHeight().ToPoints(style.GetFontSize()) * scale;
     letters.rise = style.GetVerticalAlign() * scale;
     letters.is_underlined = style.IsUnderline();
     letters.is_struck_out = style.IsStrikeOut();
@@ -137,6 +152,16 @@ bool CTextBlock::LayoutRichText(XHTML::IRichText& text, bool in_pixels)
         source.letters.back().end = unit + 1;
         last = style;
     }
+    const auto has_other_lines = [&](const Letters& one) {
+        const Letters& first = source.letters.front();
+        return one.size != first.size || one.line_height != first.line_height;
+    };
+    if (source.size > 0 && !source.letters.empty() && std::ranges::none_of(source.letters, has_other_lines)) {
+        const Letters& all = source.letters.front();
+        const auto natural = all.line_height > 0 ? FindNaturalSpacing(all.font) : std::nullopt;
+        if (natural)
+            source.spacing = std::pair(all.line_height / source.size, natural->second * all.size / source.size);
+    }
     Build(std::move(source));
     return HasOutgrown();
 }
@@ -164,11 +189,8 @@ bool CTextBlock::LayoutPlainText(std::u16string_view text, double scale)
     Align(source, alignment_);
     if (spacing_)
         source.spacing = std::pair(spacing_->height, spacing_->baseline);
-    else if (const Text::FacePtr face = OS::GetSystemFaces()->GetFace(source.font)) {
-        const Text::FontMetrics& metrics = face->GetMetrics();
-        const double em = metrics.units_per_em;
-        source.spacing = std::pair((metrics.ascent + metrics.descent + metrics.line_gap) / em, metrics.ascent / em);
-    }
+    else
+        source.spacing = FindNaturalSpacing(source.font);
     Build(std::move(source));
     return HasOutgrown();
 }

@@ -63,6 +63,9 @@ public:
     virtual void SetMultiline(bool) {}
     /// For plain text; the other kind brings its own.
     virtual void SetAlignment(TextAlignment) {}
+    /// Whether the lines of rich text are as high as its styles want them, where these agree. That is how it looks when
+    /// it is finished; notes are easier to read as their fonts want them.
+    virtual void SetStyledLines(bool) {}
 
     // What came of it.
 

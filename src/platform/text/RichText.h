@@ -45,6 +45,16 @@ struct SLineHeight {
     double value = 1.2;
     Unit unit = Em;
 
+    double ToPoints(double font_size) const
+    {
+        switch (unit) {
+        case Points: return value;
+        case Picas: return value * 12;
+        case Percent: return value / 100 * font_size;
+        default: return value * font_size;
+        }
+    }
+
     bool operator==(const SLineHeight&) const = default;
 };
 

@@ -287,9 +287,7 @@ qv_rect CTracker::GetRect() const
         rect.Transform(edit_);
         return rect;
     }
-    rect = qv_rect(start_, current_);
-    rect.IntersectInPlace(reference_);
-    return rect;
+    return qv_rect(start_, current_).Intersect(reference_);
 }
 
 qv_rect CTracker::GetTrackedRect(bool in_view) const

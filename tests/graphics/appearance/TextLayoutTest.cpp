@@ -186,4 +186,19 @@ TEST(TextLayout, KeepsItsLinesAsLongAsNothingChanges)
     EXPECT_NE(place({50, 0, 60, 30}), bold);
 }
 
+TEST(TextLayout, LinesAreAsFarApartAsOnTheFinishedPage)
+{
+    const TextLayoutPtr layout = CreateTextLayout(true, TextAlignment::Left);
+    layout->SetStyledLines(true);
+    layout->SetTextFormat({0, 0, 100, 100}, 1, {}, {});
+    for (const XHTML::SLineHeight height : {XHTML::SLineHeight{1}, XHTML::SLineHeight{25, XHTML::SLineHeight::Points}}) {
+        const ISmartPtr<XHTML::IRichTextEx> text = CApp::Instance().CreateRichText();
+        text->GetEndStyle()->SetFontSize(10);
+        text->GetEndStyle()->SetLineHeight(height);
+        text->InsertText(0, u"a\rb", nullptr);
+        layout->LayoutRichText(*text, false);
+        EXPECT_NEAR(layout->GetCaretRect(2)->box.y - layout->GetCaretRect(0)->box.y, height.ToPoints(10), 0.01);
+    }
+}
+
 } // namespace

@@ -145,4 +145,9 @@ TEST(Tracker, MakesRectanglesWithinThePage)
         EXPECT_TRUE(tracker.GetTrackedRect(false).IsEqual(test.made, 0.01)) << test.end.x << " " << test.modifiers;
         tracker.EndTracking();
     }
+    // Beside it, from its very edge.
+    tracker.SetCreating(true);
+    tracker.OnMouseEvent(100, -1, Pointer::LeftPress);
+    tracker.OnMouseEvent(160, -50, Pointer::Move);
+    EXPECT_TRUE(tracker.GetRect().IsEmpty());
 }

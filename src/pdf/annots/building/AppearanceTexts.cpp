@@ -28,17 +28,6 @@ qv_rect MoveAndScale(const qv_rect& box, const qv_point& origin, double scale)
     return {origin.x + box.x * scale, origin.y + box.y * scale, box.width * scale, box.height * scale};
 }
 
-double GetLineHeight(const XHTML::SLineHeight& height, double font_size)
-{
-    using Height = XHTML::SLineHeight;
-    switch (height.unit) {
-    case Height::Points: return height.value;
-    case Height::Picas: return height.value * 12;
-    case Height::Percent: return height.value / 100 * font_size;
-    default: return height.value * font_size;
-    }
-}
-
 STextRun MakeRun(IDOMService& service, const XHTML::TextRun& source)
 {
     const XHTML::IRichTextStyle& style = *source.style;
@@ -49,7 +38,7 @@ STextRun MakeRun(IDOMService& service, const XHTML::TextRun& source)
     if (source.has_simple_letters) run.font = service.CreateFont({.face = run.face});
     run.size = style.GetFontSize();
     run.color = style.GetColor();
-    run.line_height = GetLineHeight(style.GetLineHeight(), run.size);
+    run.line_height = style.GetLineHeight().ToPoints(run.size);
     run.letter_spacing = style.GetLetterSpacing();
     run.rise = style.GetVerticalAlign();
     run.is_underlined = style.IsUnderline();

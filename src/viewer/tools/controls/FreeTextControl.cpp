@@ -9,7 +9,7 @@ namespace Pointer = Viewer::Pointer;
 
 CFreeTextControl::CFreeTextControl(const ISmartPtr<PDF::IFreeText>& annotation)
     : annotation_(annotation),
-      editor_({}, annotation.Get())
+      editor_({.has_styled_lines = true}, annotation.Get())
 {
     editor_.SetControl(*this);
     Reload();

@@ -37,6 +37,8 @@ struct TextRules {
     std::u16string font{};
     double font_size = 0;
     std::optional<Text::LineSpacing> spacing{};
+    /// See `ITextLayout::SetStyledLines`.
+    bool has_styled_lines = false;
     /// Says what may stand where, and shows the places that are still free; null for any text.
     std::shared_ptr<const PDF::IMaskedInput> mask{};
 };

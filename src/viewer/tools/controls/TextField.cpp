@@ -20,6 +20,7 @@ TextRules CTextField::MakeRules(const CWidgetDesign& design, PDF::IFieldText* fi
     rules.font_size = design.font_size;
     rules.alignment = design.alignment;
     rules.is_multiline = rules.wraps = field && field->IsMultiline();
+    rules.has_styled_lines = rules.is_multiline;
     // The spacing of finished fields.
     constexpr double several_lines = 1.5;
     if (design.line.height > 0)

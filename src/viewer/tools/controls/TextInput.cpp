@@ -210,6 +210,7 @@ qv_rect CTextEditor::Layout(const TextPlacement& placement)
     zoom_ = placement.zoom;
     if (!layout_) layout_ = CreateTextLayout(rules_.wraps, rules_.alignment);
     layout_->SetLook(placement.look);
+    layout_->SetStyledLines(rules_.has_styled_lines);
     if (is_direct_)
         text_rect_ = placement.box;
     else
