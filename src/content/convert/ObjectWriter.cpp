@@ -15,10 +15,11 @@ namespace QV::Content {
 
 using Graphics::PathEnd;
 
-CObjectWriter::CObjectWriter(CRichContent& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix)
+CObjectWriter::CObjectWriter(CRichContent& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix,
+                             const std::optional<qv_rect>& area)
     : content_(content),
       graphics_(graphics),
-      paints_(graphics, content, matrix),
+      paints_(graphics, content, matrix, area),
       texts_(graphics, paints_),
       base_(matrix)
 {}
@@ -192,9 +193,10 @@ PDF::IDictionary* CObjectWriter::MakeMaskDictionary(CBaseObject& mask)
         // A copy: as a mask the form is a group of its own, which it may not be elsewhere.
         return form ? &MakeMaskOfForm(*form->CopyTo(document)) : nullptr;
     }
-    const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(document, mask.GetParentBounds());
+    const qv_rect area = mask.GetParentBounds();
+    const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(document, area);
     const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(form->GetStream());
-    CObjectWriter writer(content_, *drawing, {});
+    CObjectWriter writer(content_, *drawing, {}, area);
     writer.pictures_ = pictures_;
     CShared shared(writer);
     writer.WriteObject(mask, {}, shared);

@@ -16,8 +16,9 @@ class CRichVector;
 /// State is saved and restored only around objects that need it: neighbours with the same matrix and settings share it.
 class CObjectWriter {
 public:
-    /// `matrix` leads from the content to the surface.
-    CObjectWriter(CRichContent& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix);
+    /// `matrix` leads from the content to the surface, `area` is what that shows; see `CPaintWriter`.
+    CObjectWriter(CRichContent& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix,
+                  const std::optional<qv_rect>& area = {});
 
     void WriteAll();
 

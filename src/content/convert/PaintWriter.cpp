@@ -155,9 +155,9 @@ static ISmartPtr<PDF::IXOFormEx> MakeShadingForm(PDF::IDOMService& document, IDi
 IObject* CPaintWriter::MakeClearGradient(IDictionary& colors, IDictionary& opacity, const qv_matrix& matrix)
 {
     if (!matrix.IsInvertible()) return nullptr;
-    // A pattern of one cell, since gradients know nothing but colours. It covers all that its content can show.
-    qv_rect box = GetContentBox(content_);
-    box.Transform(base_ * matrix.GetInverse());
+    // A pattern of one cell, since gradients know nothing but colours. It covers all that the surface can show.
+    qv_rect box = area_.value_or(GetContentBox(content_));
+    box.Transform(area_ ? matrix.GetInverse() : base_ * matrix.GetInverse());
     IDictionary& mask = MakeMaskOfForm(*MakeShadingForm(GetDocument(), opacity, box, nullptr), "Luminosity");
     IStreamObject& cell = MakeShadingForm(GetDocument(), colors, box, &mask)->GetStream();
     MakeTiles(cell, {}, false, matrix);

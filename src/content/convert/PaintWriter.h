@@ -8,18 +8,22 @@
 #include "pdf/content/xoforms/XOForm.h"
 
 #include <map>
+#include <optional>
 
 namespace QV::Content {
 
 /// Sets up one surface. Patterns are written once for each brush.
 class CPaintWriter {
 public:
-    /// For the brushes of that content. `base` leads from there to the surface.
-    CPaintWriter(PDF::Content::CPDFGraphics& graphics, const CRichContent& content, const qv_matrix& base = {})
+    /// For the brushes of that content. `base` leads from there to the surface, which shows nothing outside of `area`;
+    /// without one that is the content's box.
+    CPaintWriter(PDF::Content::CPDFGraphics& graphics, const CRichContent& content, const qv_matrix& base = {},
+                 const std::optional<qv_rect>& area = {})
         : graphics_(graphics),
           content_(content),
           borrowed_(content.GetFallbackResources()),
-          base_(base)
+          base_(base),
+          area_(area)
     {}
 
     /// False for a brush that paints nothing: what is painted with it doesn't show.
@@ -48,6 +52,7 @@ private:
     /// For patterns and forms without resources of their own: they used those of the old page. May be null.
     PDF::IDictionary* borrowed_;
     qv_matrix base_;
+    std::optional<qv_rect> area_;
     std::map<const CBaseBrush*, PDF::IObject*> patterns_;
     std::map<const CRichExtState*, PDF::IDictionary*> states_;
     std::map<const CRichContent*, ISmartPtr<PDF::IXOFormEx>> forms_;

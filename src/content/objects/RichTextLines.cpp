@@ -10,6 +10,36 @@ namespace {
 
 using Body = CRichText::Body;
 
+/// In em; words stand further apart.
+constexpr double WidestLetterGap = 0.15;
+
+/// Many programs set words apart by gaps alone. Blanks take their place, as lines may end there and aligned ones lose
+/// what moved their words. Without `aligns` the words stay where they are.
+void FillGaps(const CRichText& text, Body& body, bool aligns)
+{
+    CTextRuns filled;
+    /// The runs behind them, and how far these are from the word before.
+    std::vector<std::pair<std::size_t, double>> gaps;
+    for (const TextRunPtr& run : body.runs.GetList()) {
+        const double gap = run->place.matrix ? 0 : GetAdjustmentLength(*run->style, run->place.adjustment);
+        const std::uint32_t length = filled.GetLength();
+        if (gap > WidestLetterGap * run->style->GetFontSize() && !filled.BeginsLine(length) &&
+            filled.GetUnit(length - 1) != u' ' && !run->text.starts_with(u' ')) {
+            for (TextRunPtr& blank : MakeRuns(*filled.Get(filled.GetCount() - 1).style, u" "))
+                filled.Append(std::move(blank));
+            gaps.emplace_back(filled.GetCount(), gap);
+        }
+        filled.Append(run);
+    }
+    if (gaps.empty()) return;
+    body.runs = std::move(filled);
+    const std::vector<RCCharRecord> letters = RCLineBuilder(text, body).MeasureAll();
+    for (const auto& [run, gap] : gaps) {
+        const double rest = aligns ? 0 : gap - letters[body.runs.GetStart(run) - 1].advance;
+        body.runs.SetPlace(run, {MakeAdjustment(*body.runs.Get(run).style, rest), {}});
+    }
+}
+
 /// Finds the runs that stand apart from what is before them: on other lines, or behind a gap.
 class CGapFinder final : private ITextReceiver {
 public:
@@ -27,8 +57,8 @@ private:
         if (start == 0 || !run.place.matrix || !end.IsInvertible()) return;
         const qv_matrix move = *run.place.matrix * end.GetInverse();
         const double size = run.style->GetFontSize();
-        constexpr double widest_gap = 0.2, highest_shift = 0.75;
-        if (std::fabs(move.e) > widest_gap * size || std::fabs(move.f) > highest_shift * size)
+        constexpr double highest_shift = 0.75;
+        if (std::fabs(move.e) > WidestLetterGap * size || std::fabs(move.f) > highest_shift * size)
             positions.insert(positions.begin(), start);
     }
     void AddCluster(const TextRun&, const TextCluster&, const Text::FacePtr&) override {}
@@ -37,13 +67,14 @@ private:
     std::size_t number_ = 0;
 };
 
-void ClearPlaces(CTextRuns& runs, bool with_adjustments)
+/// Letters that only stand nearer to each other, or accents over them, stay so.
+void ClearPlaces(CTextRuns& runs, bool with_indents)
 {
     for (std::size_t run = 0; run < runs.GetCount(); ++run) {
         TextPlace place = runs.Get(run).place;
         if (!place.IsSet()) continue;
+        if (with_indents && (place.matrix || runs.BeginsLine(runs.GetStart(run)))) place.adjustment = 0;
         if (run > 0) place.matrix.reset();
-        if (with_adjustments) place.adjustment = 0;
         runs.SetPlace(run, place);
     }
 }
@@ -74,6 +105,15 @@ void JoinLines(const CRichText& text, Body& body)
         runs.Erase(position, 1);
         InsertBlank(runs, position);
     }
+}
+
+void BeginLine(CTextRuns& runs, std::uint32_t position)
+{
+    runs.Insert(position, u"\n", *runs.Get(runs.Find(position - 1)).style);
+    // What set its first word apart from the last one would be an indent.
+    const std::size_t first = runs.Find(position + 1);
+    if (first < runs.GetCount() && runs.GetStart(first) == position + 1 && !runs.Get(first).place.matrix)
+        runs.SetPlace(first, {});
 }
 
 /// Moves each line by its part of the room that it leaves.
@@ -123,15 +163,14 @@ void CRichText::FormatLines(double width, std::uint32_t flags, LineAlignment ali
     if (!(flags & known)) return;
 
     EditBody([&](Body& body) {
+        if (flags != LineFormat::Spacing) FillGaps(*this, body, aligns);
         if (flags & LineFormat::Join) JoinLines(*this, body);
         // What moved the old lines doesn't fit the new ones.
         if (aligns) ClearPlaces(body.runs, true);
         if (breaks) {
             const std::vector<RCWrapLine> lines = RCLineBuilder(*this, body).WrapLines(width);
             for (std::size_t line = lines.size(); line-- > 1;)
-                if (!lines[line].is_after_line_feed)
-                    body.runs.Insert(lines[line].first, u"\n",
-                                     *body.runs.Get(body.runs.Find(lines[line].first - 1)).style);
+                if (!lines[line].is_after_line_feed) BeginLine(body.runs, lines[line].first);
         }
         const std::vector<RCWrapLine> lines = RCLineBuilder(*this, body).WrapLines(breaks ? unlimited : width);
         if (flags & LineFormat::Spacing) SpreadLines(body.runs, lines);

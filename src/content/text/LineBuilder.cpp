@@ -58,7 +58,15 @@ std::vector<RCCharRecord> RCLineBuilder::MeasureAll()
 
 std::vector<RCWrapLine> RCLineBuilder::WrapLines(double width)
 {
-    return BreakLines(width, MeasureAll());
+    std::vector<RCCharRecord> records = MeasureAll();
+    const CTextRuns& runs = body_.runs;
+    for (std::size_t run = 1; run < runs.GetCount(); ++run) {
+        const TextPlace& place = runs.Get(run).place;
+        const std::uint32_t start = runs.GetStart(run);
+        if (start == 0 || place.matrix || text_[start - 1] == u'\n') continue;
+        records[start - 1].advance += GetAdjustmentLength(*runs.Get(run).style, place.adjustment);
+    }
+    return BreakLines(width, records);
 }
 
 void RCLineBuilder::BeginRun(const TextRun& run, const qv_matrix& end)

@@ -61,7 +61,8 @@ public:
 
     /// One record for each unit. What moves runs about doesn't count.
     std::vector<RCCharRecord> MeasureAll();
-    /// Lines end at line feeds, and where text may end them before it is as wide as `width`.
+    /// Lines end at line feeds, and where text may end them before it is as wide as `width`. Gaps within a line count
+    /// for the letters before them.
     std::vector<RCWrapLine> WrapLines(double width);
 
 private:

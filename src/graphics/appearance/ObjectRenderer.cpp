@@ -75,6 +75,7 @@ static bool HasBlending(const CRichCollection& objects)
 void CObjectRenderer::StartPage()
 {
     is_page_ = true;
+    painter_.SetPageBox(GetContentBox(*content_));
     const bool blends = content_->GetNeededProvider().UsesBlending() ||
                         (content_->IsModified() && HasBlending(content_->GetCollection()));
     if (painter_.GetOptions().Has(PDFRenderFlag::SkipFillsBehindText))

@@ -12,19 +12,18 @@ using PDF::Content::ColorState;
 
 void CContentPainter::FillShape(const GraphicsState& state, const Drawing::Geometry& geometry)
 {
-    if (FillWithTiles(state, geometry)) return;
+    qv_rect bounds = geometry.GetBounds();
+    Drawing::GeometryPtr snapped;
+    if (SnapsToPixels(state) && geometry.IsRectangle({}, bounds))
+        snapped = Drawing::Geometry::CreateRectangle(AlignRect(target_.GetDeviceMatrix(), bounds, form_box_));
+    const Drawing::Geometry& shape = snapped ? *snapped : geometry;
+    if (FillWithTiles(state, shape)) return;
     const Drawing::BrushPtr brush = MakePaintBrush(state, state.fill_color, GetFillAlpha(state));
     if (!brush) return;
     const CPatternArea area(*this, state.fill_color);
-    qv_rect bounds = geometry.GetBounds();
-    if (SnapsToPixels(state) && geometry.IsRectangle({}, bounds)) {
-        target_.FillGeometry(
-            *Drawing::Geometry::CreateRectangle(AlignRect(target_.GetDeviceMatrix(), bounds, form_box_)), *brush);
-        return;
-    }
-    target_.FillGeometry(geometry, *brush);
+    target_.FillGeometry(shape, *brush);
     // What has no area would vanish; as everywhere it shows as a hairline.
-    if (bounds.width == 0 || bounds.height == 0) {
+    if (!snapped && (bounds.width == 0 || bounds.height == 0)) {
         const double scale = target_.GetDeviceMatrix().GetMaxScale();
         if (scale > 0) target_.DrawGeometry(geometry, *brush, 1 / scale);
     }

@@ -103,6 +103,11 @@ void GeometryBuilder::Append(const Geometry& geometry, const qv_matrix& matrix)
 
 GeometryPtr GeometryBuilder::Finish(FillRule rule)
 {
+    // Many programs move on to the start of a shape that they have just closed.
+    if (path_.verbs.size() > 1 && (path_.verbs.back() == Verb::MoveTo || path_.verbs.back() == Verb::MoveToHollow)) {
+        path_.verbs.pop_back();
+        path_.points.pop_back();
+    }
     has_figure_ = false;
     return MakeRef<Geometry>(std::make_shared<const PathData>(std::move(path_)), rule);
 }

@@ -372,16 +372,20 @@ TEST(MadeObjects, GradientsMayEndWhereTheyEnd)
 
 TEST(MadeObjects, GradientsMayBeClearInPlaces)
 {
-    const auto make = [](bool strokes) {
-        return [strokes](CRichContent& content) {
-            auto& brush = static_cast<ILinearGradientBrush&>(content.CreateBrush(BrushKind::LinearGradient));
-            IColorStops& stops = content.CreateColorStops();
-            const CColorValue blue(ColorKind::RGB, {0, 0, 1});
-            for (const auto& [offset, opacity] : {std::pair(0.0, 0.05), {0.5, 0.05}, {0.5, 1.0}, {1.0, 1.0}})
-                stops.AddStop(offset, blue, opacity);
-            brush.SetColorStops(stops);
-            brush.SetStartPoint({0, 0});
-            brush.SetEndPoint({100, 0});
+    const auto make_brush = [](CRichContent& content, double left) -> IBrush& {
+        auto& brush = static_cast<ILinearGradientBrush&>(content.CreateBrush(BrushKind::LinearGradient));
+        IColorStops& stops = content.CreateColorStops();
+        const CColorValue blue(ColorKind::RGB, {0, 0, 1});
+        for (const auto& [offset, opacity] : {std::pair(0.0, 0.05), {0.5, 0.05}, {0.5, 1.0}, {1.0, 1.0}})
+            stops.AddStop(offset, blue, opacity);
+        brush.SetColorStops(stops);
+        brush.SetStartPoint({left, 0});
+        brush.SetEndPoint({left + 100, 0});
+        return brush;
+    };
+    const auto make = [&](bool strokes) {
+        return [&make_brush, strokes](CRichContent& content) {
+            IBrush& brush = make_brush(content, 0);
             CRichVector& box = AddPainted(content, brush, {10, 10, 80, 80});
             if (!strokes) return;
             box.SetFillBrush(nullptr);
@@ -391,6 +395,16 @@ TEST(MadeObjects, GradientsMayBeClearInPlaces)
     };
     EXPECT_EQ(Look(make(false), {{30, 50}, {70, 50}, {95, 50}}), "wbw");
     EXPECT_EQ(Look(make(true), {{10, 50}, {50, 50}, {90, 50}}), "wwb");
+
+    // As a mask, far from the page in the space of what it covers.
+    const auto make_masked = [&](CRichContent& content) {
+        const qv_rect place{-990, 10, 80, 80};
+        CRichVector& box = AddPainted(content, MakeColor(content, 0, 0, 1), place);
+        box.SetMask(&AddPainted(content, make_brush(content, -1000), place));
+        content.GetObjects().Remove(1);
+        box.SetMatrix(qv_matrix::Translation(1000, 0) * box.GetMatrix());
+    };
+    EXPECT_EQ(Look(make_masked, {{30, 50}, {70, 50}, {95, 50}}), "wbw");
 }
 
 TEST(MadeObjects, LettersThatOverlapCutNoHoles)

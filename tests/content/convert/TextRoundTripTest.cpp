@@ -182,6 +182,27 @@ TEST(TextRoundTrip, LinesAndGapsBecomeOneText)
     }
 }
 
+TEST(TextRoundTrip, WordsThatGapsSetApartAreFormattedAsWords)
+{
+    const std::string content = "BT /F 10 Tf 50 700 Td [(one) -300 (tw) 10 (o) -250 (three)] TJ ET";
+    const auto format = [&](double width, std::uint32_t flags) {
+        auto page = std::make_unique<CTextPage>(content);
+        const ISmartPtr<CRichContent> objects = page->GetObjects();
+        static_cast<CRichText&>(objects->GetObjects().GetItem(0)).FormatLines(width, flags, LineAlignment::Left);
+        return page;
+    };
+    // Room for two of them.
+    EXPECT_EQ(format(70, LineFormat::Break)->GetText(), u"one two \nthree");
+    EXPECT_EQ(format(70, LineFormat::Join | LineFormat::Break | LineFormat::Align)->GetText(), u"one two \nthree");
+    // No letter moves without need.
+    std::vector<CLetters::Letter> after = format(1000, LineFormat::Break)->GetLetters();
+    std::erase_if(after, [](const CLetters::Letter& letter) { return letter.code == ' '; });
+    const std::vector<CLetters::Letter> before = CTextPage(content).GetLetters();
+    ASSERT_EQ(before.size(), after.size());
+    for (std::size_t index = 0; index < before.size(); ++index)
+        EXPECT_NEAR(before[index].matrix.e, after[index].matrix.e, 0.01) << before[index].code;
+}
+
 /// Words as another program reads them.
 static std::string ReadText(CTextPage& page)
 {

@@ -186,6 +186,16 @@ TEST(ObjectRenderer, APartLooksAsInTheWhole)
         }
 }
 
+TEST(ObjectRenderer, BackgroundsReachTheEdgeOfThePage)
+{
+    SPage page("", "0 0 100 100 re f");
+    const auto context = MakeContext();
+    const qv_matrix matrix = page.page->GetDisplayMatrix(1, 0, 0, 0, 61);
+    context->StartRendering(CreateRichContentRenderer(*context, *page.content_objects), &matrix, nullptr, 0);
+    // The page ends within this pixel.
+    EXPECT_EQ(context->CreateBitmapData(false)->GetRow(84)[3 * 84], 0);
+}
+
 TEST(ObjectRenderer, HiddenObjectsAndLayersStayAway)
 {
     SPage page(

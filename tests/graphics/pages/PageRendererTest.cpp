@@ -542,6 +542,14 @@ TEST(PageRenderer, FlagsChangeWhatShows)
           multiply + "/Shading<</Sh<</ShadingType 2" + RedToBlue + ">>>>/XObject<</G 5 0 R>>",
           MakeGroup("0 0 100 100 re f")}},
         {PDFRenderFlag::NoSnapping, {"", "10.3 10 20 80 re f", {{10.1, 50, 0x4D4D4D}, {20, 50, Black}}}},
+        // Rectangles are sharp however they are written, and whatever fills them.
+        {0, {"", "10.3 10 m 30.3 10 l 30.3 90 l 10.3 90 l h 10.3 10 m f", {{10.1, 50, Black}}}},
+        {0,
+         {"",
+          "/Pattern cs /P scn 10.3 10 20 80 re f",
+          {{10.1, 50, Black}},
+          "/Pattern<</P 5 0 R>>",
+          MakePattern("[0 0 100 100]", 100, 100, "", "0 0 100 100 re f")}},
         // Letters never snap: they would become bold.
         {0,
          {"",
