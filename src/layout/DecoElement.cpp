@@ -97,7 +97,8 @@ ISmartPtr<Content::CRichContent> GetDecoContent(IDecoElementEx& decoration)
     return ISmartPtr<Content::CRichContent>(content);
 }
 
-ISmartPtr<PDF::IXOFormEx> CreateFormFromDeco(IDecoElementEx& decoration, PDF::IDOMService& target)
+ISmartPtr<PDF::IXOFormEx> CreateFormFromDeco(IDecoElementEx& decoration, PDF::IDOMService& target,
+                                             Content::AutoTextFate auto_text)
 {
     const ISmartPtr<Content::CRichContent> content = GetDecoContent(decoration);
     qv_rect box = content->GetObjectsBounds();
@@ -105,7 +106,7 @@ ISmartPtr<PDF::IXOFormEx> CreateFormFromDeco(IDecoElementEx& decoration, PDF::ID
     if (!(box.width > 0)) box = {box.x - 0.5, box.y, 1, box.height};
     if (!(box.height > 0)) box = {box.x, box.y - 0.5, box.width, 1};
     ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(target, box);
-    form->RCtoCS(*content);
+    form->RCtoCS(*content, auto_text);
     form->SetMatrix(content->GetBaseMatrix());
     return form;
 }

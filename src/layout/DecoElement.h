@@ -22,7 +22,8 @@ private:
 ISmartPtr<Content::CRichContent> GetDecoContent(IDecoElementEx& decoration);
 
 /// A new form in any document that shows what the decoration shows now, with y down.
-ISmartPtr<PDF::IXOFormEx> CreateFormFromDeco(IDecoElementEx& decoration, PDF::IDOMService& target);
+ISmartPtr<PDF::IXOFormEx> CreateFormFromDeco(IDecoElementEx& decoration, PDF::IDOMService& target,
+                                             Content::AutoTextFate auto_text = Content::AutoTextFate::StaysField);
 
 /// Moves what is `size` large so that, scaled and turned, its upper left corner lies at (x, y).
 qv_matrix PlaceTurned(const qv_size& size, double scale, std::int32_t rotation, double x, double y);

@@ -171,7 +171,11 @@ private:
         if (!decoration || GetDecoContent(*decoration)->GetObjectCount() == 0) return;
         const bool says_where = layout_->PrepareDecoration(*decoration, place);
         SDecoForm& known = decorations_[decoration.Get()];
-        if (!known.form || says_where) known = {decoration, CreateFormFromDeco(*decoration, target_.GetDOMService())};
+        if (!known.form || says_where) {
+            const auto auto_text = options_ & CombineFlag::FixedAutoText ? Content::AutoTextFate::BecomesText
+                                                                         : Content::AutoTextFate::StaysField;
+            known = {decoration, CreateFormFromDeco(*decoration, target_.GetDOMService(), auto_text)};
+        }
         const qv_matrix matrix = qv_matrix::Translation(corner.x, corner.y);
         graphics.DrawXObject(known.form->GetStream(), &matrix, nullptr, true);
     }

@@ -262,10 +262,10 @@ static ISmartPtr<IDocument> MakeCollage(std::uint32_t count)
     return layout;
 }
 
-static ISmartPtr<PDF::CDoc> ConvertToPDF(IBaseDocument& document)
+static ISmartPtr<PDF::CDoc> ConvertToPDF(IBaseDocument& document, std::uint32_t options = 0)
 {
     const ISmartPtr<PDF::CDoc> converted = PDF::CDoc::Create();
-    const ISmartPtr<ICombiner> combiner = document.CreateViewable()->CreateCombinerToPDF(*converted, 0);
+    const ISmartPtr<ICombiner> combiner = document.CreateViewable()->CreateCombinerToPDF(*converted, options);
     combiner->AddPages(0, 0, nullptr);
     combiner->Finish();
     return converted;
@@ -292,6 +292,18 @@ TEST(Layout, LooksTheSameInPDF)
     EXPECT_TRUE(folder.Run("qpdf --check sheets.pdf && pdftotext sheets.pdf -")) << folder.output;
     for (const char* expected : {"1of5", "p1", "2of5", "5of5", "p5"})
         EXPECT_NE(folder.output.find(expected), std::string::npos) << expected << folder.output;
+}
+
+TEST(Layout, NumbersOnSheetsFollowTheirDocumentOrStay)
+{
+    for (const std::uint32_t options : {0u, CombineFlag::FixedAutoText}) {
+        const ISmartPtr<PDF::CDoc> converted = ConvertToPDF(*MakeCollage(2), options);
+        converted->GetPages()->RemovePage(0);
+        const auto page = converted->GetPages()->GetPage(0);
+        EXPECT_EQ(page->UpdateAutoText(), options == 0);
+        const std::u16string text = page->GetTextRegion(0)->GetText();
+        EXPECT_NE(text.find(options ? u"2of2" : u"1of1"), text.npos) << ToUtf8(text);
+    }
 }
 
 TEST(Layout, SheetsGoAmongThePagesThatTheyShow)

@@ -102,7 +102,9 @@ void CObjectWriter::WriteObject(CBaseObject& object, const Place& around, CShare
     else if (!is_bounded)
         shared.Change(place.matrix, look.state);
 
-    if (look.mark) BeginMark(*look.mark, place.matrix);
+    const bool is_marked = look.mark && (auto_text_ == AutoTextFate::StaysField || type != ObjectType::Text ||
+                                         look.mark->GetTagName() != MarkTag::AutoText);
+    if (is_marked) BeginMark(*look.mark, place.matrix);
     if (is_bounded) {
         const qv_matrix outer = user_space_;
         const bool is_shared = !is_group && shared.Is(place.matrix, look.state);
@@ -116,7 +118,7 @@ void CObjectWriter::WriteObject(CBaseObject& object, const Place& around, CShare
     } else {
         WriteContent(object, place);
     }
-    if (look.mark) graphics_.EndMarkedContent();
+    if (is_marked) graphics_.EndMarkedContent();
 }
 
 void CObjectWriter::WriteContent(CBaseObject& object, const Place& place)
@@ -352,13 +354,16 @@ void CObjectWriter::WriteComposite(CRichComposite& composite, double opacity)
     graphics_.DrawXObject(static_cast<PDF::IStreamObject&>(CompleteDrawing(form->GetStream(), paint.resources)));
 }
 
-void WriteRichContent(IRichContentEx& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix, bool wrap)
+void WriteRichContent(IRichContentEx& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix, bool wrap,
+                      AutoTextFate auto_text)
 {
     auto& objects = *QueryInterface<CRichContent>(&content);
     if (wrap) graphics.MarkPoint(ToUtf8(MarkTag::Content));
     // Forms begin with the state of whoever shows them.
     if (objects.IsYUp() && !objects.GetProvider()->GetForm()) graphics.AssumeInitialState();
-    CObjectWriter(objects, graphics, matrix).WriteAll();
+    CObjectWriter writer(objects, graphics, matrix);
+    writer.SetAutoTextFate(auto_text);
+    writer.WriteAll();
 }
 
 } // namespace QV::Content

@@ -20,6 +20,7 @@ public:
     CObjectWriter(CRichContent& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix,
                   const std::optional<qv_rect>& area = {});
 
+    void SetAutoTextFate(AutoTextFate fate) { auto_text_ = fate; }
     void WriteAll();
 
 private:
@@ -63,6 +64,7 @@ private:
     CPaintWriter paints_;
     CTextWriter texts_;
     qv_matrix base_;
+    AutoTextFate auto_text_ = AutoTextFate::StaysField;
     /// What the numbers of the content stand for exactly; the surface knows what was written.
     qv_matrix user_space_;
     std::shared_ptr<Pictures> pictures_ = std::make_shared<Pictures>();

@@ -61,14 +61,17 @@ void CObjectRenderer::EndPage()
 
 // The walk.
 
-/// An object here, if not in a form, looks at what lies below.
-static bool HasBlending(const CRichCollection& objects)
+/// An object that was changed, in a form too, looks at what lies below.
+static bool HasNewBlending(CRichContent& root)
 {
     bool blends = false;
-    VisitObjects(objects, [&](CBaseObject& object) {
-        const CRichExtState* state = object.GetLook().state;
-        blends = blends || (state && state->FindBlendMode().value_or(-1) != -1);
-    });
+    for (const ISmartPtr<CRichContent>& content : ListContents(root, Unopened::PassOver)) {
+        if (!content->IsModified() || blends) continue;
+        VisitObjects(content->GetCollection(), [&](CBaseObject& object) {
+            const CRichExtState* state = object.GetLook().state;
+            blends = blends || (state && state->FindBlendMode().value_or(-1) != -1);
+        });
+    }
     return blends;
 }
 
@@ -76,8 +79,7 @@ void CObjectRenderer::StartPage()
 {
     is_page_ = true;
     painter_.SetPageBox(GetContentBox(*content_));
-    const bool blends = content_->GetNeededProvider().UsesBlending() ||
-                        (content_->IsModified() && HasBlending(content_->GetCollection()));
+    const bool blends = content_->GetNeededProvider().UsesBlending() || HasNewBlending(*content_);
     if (painter_.GetOptions().Has(PDFRenderFlag::SkipFillsBehindText))
         painter_.SetText(ReadPageText(*content_, PDF::Content::TextOption::VisibleOnly).quads,
                          content_->GetViewMatrix().GetInverse() * painter_.GetMatrix());

@@ -14,6 +14,8 @@ constexpr std::uint32_t Outline = 0x02;
 constexpr std::uint32_t Form = 0x04;
 constexpr std::uint32_t Layers = 0x08;
 constexpr std::uint32_t Links = 0x10;
+/// Page numbers and the like on sheets are plain text from then on, which nobody brings up to date.
+constexpr std::uint32_t FixedAutoText = 0x400;
 /// Layers of the same name stay two.
 constexpr std::uint32_t NewLayers = 0x800;
 } // namespace CombineFlag

@@ -438,6 +438,15 @@ TEST(MadeObjects, BlendAloneAndInGroups)
         inner.SetFillBrush(&MakeColor(all, 0, 1, 1));
     };
     EXPECT_EQ(Look(make, {{10, 50}, {25, 50}, {35, 50}, {50, 50}, {80, 50}}), "rgygw");
+
+    // A page is a group by itself, also for what blends in its forms: paper is no colour to differ from.
+    const auto make_form = [](CRichContent& content) {
+        auto& composite = Tools::Add<CRichComposite>(content.GetObjects());
+        const ISmartPtr<IRichContent> inner = content.CreateSubContent(size, size);
+        AddPainted(*inner, MakeColor(*inner, 1, 1, 1)).SetBlendMode(u"Difference");
+        composite.SetRichContent(*inner);
+    };
+    EXPECT_EQ(Look(make_form, {{50, 50}}), "w");
 }
 
 TEST(MadeObjects, StencilsPaintWhereTheyAreDark)

@@ -51,7 +51,7 @@ bool CContentProvider::WriteObjects()
     return true;
 }
 
-void CContentProvider::WriteObjects(IRichContentEx& objects)
+void CContentProvider::WriteObjects(IRichContentEx& objects, QV::Content::AutoTextFate auto_text)
 {
     CObjectStorage& storage = GetContentOwner().GetFactory();
     // Has the new resources until all is written.
@@ -61,7 +61,7 @@ void CContentProvider::WriteObjects(IRichContentEx& objects)
     IDictionary* old = CContentResources(GetContentOwner()).GetDictionary();
     KeepDeviceSpaces(old ? old : objects.GetFallbackResources(), *resources);
     const auto graphics = MakeRef<CPDFGraphics>(*scratch);
-    QV::Content::WriteRichContent(objects, *graphics, {}, true);
+    QV::Content::WriteRichContent(objects, *graphics, {}, true, auto_text);
     graphics->EndText();
     const ISmartPtr<CContentStream> content(&graphics->GetContent());
     content->SetModified(true);

@@ -36,7 +36,8 @@ protected:
     /// Edits of objects become content. Whoever reads, copies or rewrites content or resources calls it first. False
     /// when nothing was waiting. If it fails, everything is as it was.
     bool WriteObjects();
-    void WriteObjects(QV::Content::IRichContentEx& objects);
+    void WriteObjects(QV::Content::IRichContentEx& objects,
+                      QV::Content::AutoTextFate auto_text = QV::Content::AutoTextFate::StaysField);
     /// The content was rewritten without the objects.
     void DropObjects()
     {

@@ -50,10 +50,10 @@ void CXOForm::CommitRichContent()
     Announce(GetService(), DocEvent::FormObjectsWritten);
 }
 
-void CXOForm::RCtoCS(IRichContentEx& objects)
+void CXOForm::RCtoCS(IRichContentEx& objects, QV::Content::AutoTextFate auto_text)
 {
     Log::WriteLine(4, "CXOForm::RCtoCS");
-    WriteObjects(objects);
+    WriteObjects(objects, auto_text);
     DropObjects();
     Flush();
 }

@@ -101,8 +101,10 @@ ISmartPtr<IRichContentEx> CreateRichContent(std::uint32_t options, PDF::IDOMServ
 /// The resources may be null. Code 0x4005 for content that can't be read to its end, or that nobody could edit.
 void ConvertContentToRichContent(const ISmartPtr<PDF::Content::CContentStream>& content, PDF::IDictionary* resources,
                                  IRichContentEx& target);
+/// What becomes of texts that name a page number or the like.
+enum class AutoTextFate { StaysField, BecomesText };
 /// Draws the objects. With `wrap` the mark "qvcontent" stands before them.
-void WriteRichContent(IRichContentEx& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix,
-                      bool wrap);
+void WriteRichContent(IRichContentEx& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix, bool wrap,
+                      AutoTextFate auto_text = AutoTextFate::StaysField);
 
 } // namespace QV::Content

@@ -76,7 +76,8 @@ public:
     /// `resources`, which may be null, are those of whoever shows a form without any.
     virtual ISmartPtr<QV::Content::IRichContentEx> CreateRichContentWith(IDictionary* resources) = 0;
     /// Any objects become this form's content at once.
-    virtual void RCtoCS(QV::Content::IRichContentEx& objects) = 0;
+    virtual void RCtoCS(QV::Content::IRichContentEx& objects,
+                        QV::Content::AutoTextFate auto_text = QV::Content::AutoTextFate::StaysField) = 0;
     /// Mends what PDF/A forbids in the form itself, and reports it.
     virtual void ConvertToPDFA(IPDFAContext& context) = 0;
 
@@ -119,7 +120,7 @@ public:
     CContentResources GetResources() override;
     ISmartPtr<IXOFormEx> CopyTo(IDOMService& target) override;
     ISmartPtr<QV::Content::IRichContentEx> CreateRichContentWith(IDictionary* resources) override;
-    void RCtoCS(QV::Content::IRichContentEx& objects) override;
+    void RCtoCS(QV::Content::IRichContentEx& objects, QV::Content::AutoTextFate auto_text) override;
     void ConvertToPDFA(IPDFAContext& context) override;
 
     // IRichContentProvider
