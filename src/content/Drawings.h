@@ -11,4 +11,7 @@ PDF::IDictionary& CompleteDrawing(PDF::IDictionary& drawing, PDF::IDictionary* r
 /// The same for the dictionary of a soft mask, whose form is the drawing.
 PDF::IDictionary& CompleteMask(PDF::IDictionary& mask, PDF::IDictionary* resources);
 
+/// The form fades as a whole from then on, whatever its parts set themselves; it looks the same as long as it doesn't.
+void MakeFormGroup(PDF::IStreamObject& form);
+
 } // namespace QV::Content

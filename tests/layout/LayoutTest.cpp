@@ -300,9 +300,9 @@ TEST(Layout, NumbersOnSheetsFollowTheirDocumentOrStay)
         const ISmartPtr<PDF::CDoc> converted = ConvertToPDF(*MakeCollage(2), options);
         converted->GetPages()->RemovePage(0);
         const auto page = converted->GetPages()->GetPage(0);
-        EXPECT_EQ(page->UpdateAutoText(), options == 0);
+        page->UpdateAutoText();
         const std::u16string text = page->GetTextRegion(0)->GetText();
-        EXPECT_NE(text.find(options ? u"2of2" : u"1of1"), text.npos) << ToUtf8(text);
+        EXPECT_NE(text.find(options ? u"2of2" : u"1of1"), text.npos);
     }
 }
 

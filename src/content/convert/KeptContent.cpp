@@ -1,5 +1,6 @@
 #include "content/convert/KeptContent.h"
 
+#include "content/Drawings.h"
 #include "pdf/content/colors/DeviceSpaces.h"
 #include "pdf/core/objects/StreamData.h"
 
@@ -52,11 +53,8 @@ PDF::IDictionary& MakeMaskOfForm(PDF::IXOFormEx& form, const char* kind)
     PDF::IStreamObject& stream = form.GetStream();
     PDF::CObjectStorage& storage = stream.GetFactory();
     if (!stream.GetDictionary("Group")) {
-        PDF::IDictionary* group = storage.MakeDictionary();
-        group->Set("Type", storage.MakeName("Group"));
-        group->Set("S", storage.MakeName("Transparency"));
-        group->Set("CS", storage.MakeName("DeviceRGB"));
-        stream.Set("Group", group);
+        MakeFormGroup(stream);
+        stream.GetDictionary("Group")->Set("CS", storage.MakeName("DeviceRGB"));
     }
     PDF::IDictionary* mask = storage.MakeDictionary();
     mask->Set("Type", storage.MakeName("Mask"));

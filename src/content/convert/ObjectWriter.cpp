@@ -349,6 +349,8 @@ void CObjectWriter::WriteComposite(CRichComposite& composite, double opacity)
     // The object has the opacity of areas; that of lines may differ.
     const double fill = inherited.fill ? inherited.fill->GetInterface().GetOpacity() : 1;
     const double stroke = inherited.stroke ? inherited.stroke->GetInterface().GetOpacity() : fill;
+    // Parts that set their own opacity would ignore one that somebody has given the whole.
+    if (std::fabs(opacity - fill) > 1e-4) MakeFormGroup(form->GetStream());
     graphics_.SetOpacity(float(opacity), float(fill > 0 ? opacity * stroke / fill : opacity));
     if (paint.outer) texts_.SetState(paint.outer->text, *form);
     graphics_.DrawXObject(static_cast<PDF::IStreamObject&>(CompleteDrawing(form->GetStream(), paint.resources)));

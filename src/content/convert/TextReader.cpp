@@ -57,14 +57,15 @@ double GetLead(const ShownText& text, const PDF::Content::CContentStream& conten
 
 } // namespace
 
-bool CTextReader::GoesOn(const ShownText& text, const GraphicsState& state) const
+bool CTextReader::GoesOn(const ShownText& text, const GraphicsState& state)
 {
     if (!text_) return true;
     if (around_ != state.matrix || target_.GetOptions() & ContentOption::SplitText) return false;
     if (!text.is_placed || !IsShown(text, state)) return true;
     // Columns and paragraphs are texts of their own.
     constexpr double widest_gap = 5, highest_gap = 2;
-    const double scale = GetRunScale(text, state), size = state.text.size * scale;
+    const double scale = GetRunScale(text, state);
+    const double size = state.text.size * scale * GetFont(text.font)->GetLetterHeight();
     qv_point move;
     if (!FindTextMove(end_, ToRun(text.before, scale) * to_text_, move)) return true;
     return std::fabs(move.y) <= highest_gap * size && move.x <= widest_gap * size;
@@ -100,7 +101,7 @@ CTextStyle& CTextReader::GetStyle(CTextStyle::State&& state)
 /// Where a run begins, as seen from the one before; adds a line feed where a new line is meant.
 TextPlace CTextReader::FindPlace(const qv_matrix& start, const CTextStyle& style, double lead)
 {
-    const double size = style.GetFontSize();
+    const double size = style.GetLetterSize();
     const double level = size * 1e-4, lowest_line = 0.75 * size;
     const PDF::IFontEx& font = *style.GetDocumentFont();
     const bool is_vertical = const_cast<PDF::IFontEx&>(font).GetGlyphMetrics().IsVertical();

@@ -14,7 +14,7 @@ public:
     explicit CTextReader(CRichContent& target) : target_(target) {}
 
     /// Whether the text belongs to the one that was shown last. If not, that one has to be taken before `Show`.
-    bool GoesOn(const PDF::Content::ShownText& text, const PDF::Content::GraphicsState& state) const;
+    bool GoesOn(const PDF::Content::ShownText& text, const PDF::Content::GraphicsState& state);
     /// The paints are for the letters, as far as the text mode asks for them. `content` is what the text stands in.
     void Show(const PDF::Content::ShownText& text, const PDF::Content::GraphicsState& state,
               const CRichVector::Paint& paint, const PDF::Content::CContentStream& content);

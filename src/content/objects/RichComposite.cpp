@@ -13,6 +13,11 @@ void CRichComposite::SetPaint(const Paint& paint)
     NotifyChanged();
 }
 
+void CRichComposite::PrepareFading() const
+{
+    if (paint_.form) MakeFormGroup(paint_.form->GetStream());
+}
+
 /// Others may show the same content: a clipboard, which neither writes nor records, must not keep them from it.
 static void JoinEdits(CRichContent& inner, const CRichContent& outer)
 {

@@ -43,6 +43,8 @@ public:
     const Paint& GetPaint() const { return paint_; }
     /// Records nothing: for objects that are being made.
     void SetPaint(const Paint& paint);
+    /// Somebody changes how clear it is, or a group around it.
+    void PrepareFading() const;
     /// As `GetRichContent`.
     ISmartPtr<CRichContent> Enter();
     /// Null while nobody has looked inside.

@@ -23,7 +23,7 @@ void FillGaps(const CRichText& text, Body& body, bool aligns)
     for (const TextRunPtr& run : body.runs.GetList()) {
         const double gap = run->place.matrix ? 0 : GetAdjustmentLength(*run->style, run->place.adjustment);
         const std::uint32_t length = filled.GetLength();
-        if (gap > WidestLetterGap * run->style->GetFontSize() && !filled.BeginsLine(length) &&
+        if (gap > WidestLetterGap * run->style->GetLetterSize() && !filled.BeginsLine(length) &&
             filled.GetUnit(length - 1) != u' ' && !run->text.starts_with(u' ')) {
             for (TextRunPtr& blank : MakeRuns(*filled.Get(filled.GetCount() - 1).style, u" "))
                 filled.Append(std::move(blank));
@@ -56,7 +56,7 @@ private:
         const std::uint32_t start = runs_.GetStart(number_++);
         if (start == 0 || !run.place.matrix || !end.IsInvertible()) return;
         const qv_matrix move = *run.place.matrix * end.GetInverse();
-        const double size = run.style->GetFontSize();
+        const double size = run.style->GetLetterSize();
         constexpr double highest_shift = 0.75;
         if (std::fabs(move.e) > WidestLetterGap * size || std::fabs(move.f) > highest_shift * size)
             positions.insert(positions.begin(), start);

@@ -74,7 +74,7 @@ void RCLineBuilder::BeginRun(const TextRun& run, const qv_matrix& end)
     if (!run.place.matrix) return;
     // A run that is placed by itself may still go on in the line.
     const qv_matrix& start = *run.place.matrix;
-    const bool goes_on = start.IsEqual(end, 0, 0.001) && std::fabs(start.f - end.f) < 0.75 * run.style->GetFontSize();
+    const bool goes_on = start.IsEqual(end, 0, 0.001) && std::fabs(start.f - end.f) < 0.75 * run.style->GetLetterSize();
     if (goes_on) return;
     is_in_line_ = false;
     FlushDecoration();

@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "content/RichContent.h"
 #include "fonts/programs/FontFile.h"
+#include "pdf/content/interpreter/TextCodes.h"
 #include "pdf/core/objects/DocObject.h"
 #include "platform/App.h"
 
@@ -73,6 +74,16 @@ ISmartPtr<Graphics::CFontMetrics> CTextFont::GetMetrics() const
     if (document_font_) return Graphics::CFontMetrics::CreateFromSystemFont(GetFace());
     if (!metrics_) metrics_ = Graphics::CFontMetrics::CreateFromSystemFont(face_);
     return metrics_;
+}
+
+double CTextFont::GetLetterHeight() const
+{
+    if (letter_height_ == 0) {
+        const bool is_drawn = document_font_ && document_font_->GetFontType() == PDF::FontType::Type3;
+        const double height = is_drawn ? PDF::Content::LineShape(*document_font_).height : 1;
+        letter_height_ = height > 0 ? height : 1;
+    }
+    return letter_height_;
 }
 
 double CTextFont::GetLineFactor() const

@@ -41,6 +41,8 @@ public:
     ISmartPtr<Graphics::CFontMetrics> GetMetrics() const;
     /// From one baseline to the next, in em.
     double GetLineFactor() const;
+    /// Of letters of size 1, to tell gaps and lines from each other. Fonts whose glyphs are drawings have any.
+    double GetLetterHeight() const;
 
     /// The codes by which a document's font shows a text; nothing when it lacks some of it, and for other fonts.
     std::optional<std::string> Encode(std::u16string_view text) const;
@@ -57,6 +59,8 @@ private:
     ISmartPtr<IFontFile> program_;
     /// For faces by name since somebody has asked; null for fonts of the document.
     mutable ISmartPtr<Graphics::CFontMetrics> metrics_;
+    /// 0 until somebody has asked.
+    mutable double letter_height_ = 0;
     SFontChoice face_;
 };
 

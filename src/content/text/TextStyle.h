@@ -91,6 +91,8 @@ public:
     void SetFontSimulations(std::uint8_t simulations) { Set(&State::simulations, simulations); }
     void SetTextFont(const TextFontPtr& font) { Set(&State::font, font); }
     const CTextFont& GetTextFont() const { return *state_.font; }
+    /// See `CTextFont::GetLetterHeight`.
+    double GetLetterSize() const { return state_.size * state_.font->GetLetterHeight(); }
     /// Null unless the font is one of the document.
     PDF::IFontEx* GetDocumentFont() const { return state_.font->GetDocumentFont(); }
     /// This style when its font has the whole text; else one that differs in the font alone. The same one again for

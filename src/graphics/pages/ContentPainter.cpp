@@ -329,26 +329,31 @@ bool CContentPainter::BeginForm(GraphicsState& state, IStreamObject& form)
     IArray* box = form.GetArray("BBox");
     IDictionary* group = form.GetDictionary("Group");
     const bool is_isolated = group && IsTrue(*group, "I"), knocks_out = group && IsTrue(*group, "K");
-    if (group && (!IsPlain(state) || knocks_out || knocks_out_ || (is_isolated && BlendsIn(form)))) {
-        qv_rect area = GetVisibleArea();
-        if (box) {
-            const double pixel = 1 / target_.GetScale().GetMaxScale();
-            area = ArrayToRect(box);
-            area.Transform(GetMatrix(state));
-            area.InflateXY(pixel, pixel);
-        }
-        BeginGroup(state, area, {!is_isolated && BlendsIn(form), knocks_out});
-    } else {
-        BeginPlainGroup();
-    }
     const qv_rect shown = ArrayToRect(box);
+    if (group && (!IsPlain(state) || knocks_out || knocks_out_ || (is_isolated && BlendsIn(form))))
+        BeginGroup(state, GetGroupArea(state, box ? &shown : nullptr), {!is_isolated && BlendsIn(form), knocks_out});
+    else
+        BeginPlainGroup();
     BeginBox(state, box ? &shown : nullptr);
     return true;
 }
 
-void CContentPainter::BeginContent(const GraphicsState& state, const qv_rect& box)
+qv_rect CContentPainter::GetGroupArea(const GraphicsState& state, const qv_rect* box) const
 {
-    BeginPlainGroup();
+    if (!box) return GetVisibleArea();
+    const double pixel = 1 / target_.GetScale().GetMaxScale();
+    qv_rect area = *box;
+    area.Transform(GetMatrix(state));
+    area.InflateXY(pixel, pixel);
+    return area;
+}
+
+void CContentPainter::BeginContent(GraphicsState& state, const qv_rect& box)
+{
+    if (IsPlain(state))
+        BeginPlainGroup();
+    else
+        BeginGroup(state, GetGroupArea(state, &box), {});
     BeginBox(state, &box);
 }
 

@@ -109,8 +109,8 @@ public:
     /// What follows, until `EndForm`, is a part of the form. When that is a group, the state loses what the group gets
     /// as a whole. False, and nothing begun, when nothing of it shows.
     bool BeginForm(GraphicsState& state, PDF::IStreamObject& form);
-    /// The same for content that no form shows, in a box of its own.
-    void BeginContent(const GraphicsState& state, const qv_rect& box);
+    /// The same for content that no form shows, in a box of its own: a group as soon as it gets something as a whole.
+    void BeginContent(GraphicsState& state, const qv_rect& box);
     void EndForm();
     /// The same for a glyph that is content: it is painted as one thing.
     void BeginGlyph(GraphicsState& state, const PDF::Content::CContentStream& content);
@@ -172,6 +172,8 @@ private:
 
     /// Makes one thing of what follows until `EndGroup`, within an area in the target's units.
     void BeginGroup(GraphicsState& state, const qv_rect& area, Drawing::LayerKind kind);
+    /// What shows of a box, in the target's units.
+    qv_rect GetGroupArea(const GraphicsState& state, const qv_rect* box) const;
     /// Begins one that draws right on what lies below.
     void BeginPlainGroup();
     void EndGroup();

@@ -449,6 +449,22 @@ TEST(MadeObjects, BlendAloneAndInGroups)
     EXPECT_EQ(Look(make_form, {{50, 50}}), "w");
 }
 
+TEST(MadeObjects, WhatIsClearInAClearFormIsClearerStill)
+{
+    // One that is clear by itself, and one in a clear group.
+    for (const bool in_group : {false, true}) {
+        const auto make = [&](CRichContent& content) {
+            auto& group = Tools::Add<CRichGroup>(content.GetObjects());
+            auto& composite = Tools::Add<CRichComposite>(group.GetChildren());
+            const ISmartPtr<IRichContent> inner = content.CreateSubContent(size, size);
+            AddPainted(*inner, MakeColor(*inner, 0, 0, 0)).SetOpacity(0.4);
+            composite.SetRichContent(*inner);
+            (in_group ? static_cast<IRichObject&>(group) : composite).SetOpacity(0.4);
+        };
+        EXPECT_EQ(Look(make, {{50, 50}}), "w") << in_group;
+    }
+}
+
 TEST(MadeObjects, StencilsPaintWhereTheyAreDark)
 {
     const auto make = [](CRichContent& content) {
