@@ -177,6 +177,30 @@ void NameLanguages(XML::Node& property)
             item->SetAttribute(u"xml:lang", item->GetPreviousSibling() ? u"x-other" : u"x-default");
 }
 
+/// Some programs write "params" for what they did to a file, which archives call "parameters".
+void NameParameters(XML::Node& history)
+{
+    constexpr std::u16string_view uri = u"http://ns.adobe.com/xap/1.0/sType/ResourceEvent#", old_name = u"params";
+    const auto make_name = [](const auto& named) { return std::u16string(*named.GetPrefix()) + u":parameters"; };
+    std::vector<XML::Node*> pending{&history};
+    while (!pending.empty()) {
+        XML::Node& element = *pending.back();
+        pending.pop_back();
+        if (element.HasPrefix() && element.MatchesName(uri, old_name)) element.SetName(make_name(element));
+        const XML::Attribute* attribute = element.GetFirstAttribute();
+        while (attribute && (attribute->GetLocalName() != old_name || !attribute->GetPrefix() ||
+                             element.LookupNamespace(*attribute->GetPrefix()) != uri))
+            attribute = attribute->GetNextAttribute();
+        if (attribute) {
+            const std::u16string written(attribute->GetName()), value(attribute->GetValue());
+            element.SetAttribute(make_name(*attribute), value);
+            element.RemoveAttribute(written);
+        }
+        for (XML::Node* child = element.GetFirstChild(); child; child = child->GetNextSibling())
+            if (child->GetType() == XML::NodeType::Element) pending.push_back(child);
+    }
+}
+
 /// Whether a property may stay. `fits` is asked for the kind that its value must have.
 template<class Fits>
 bool IsAllowed(std::u16string_view uri, std::u16string_view name, std::uint32_t part,
@@ -209,10 +233,12 @@ void KeepKnownProperties(XML::Node& rdf, std::uint32_t part, const DescribedProp
             if (property->GetType() != XML::NodeType::Element) continue;
             const std::u16string_view uri = property->LookupNamespace(property->GetPrefix().value_or(u""));
             const auto fits = [&](std::u16string_view kind) { return HasKind(*property, kind); };
-            if (is_good(uri, property->GetLocalName(), fits))
-                NameLanguages(*property);
-            else
+            if (!is_good(uri, property->GetLocalName(), fits)) {
                 wrong.push_back(property);
+                continue;
+            }
+            NameLanguages(*property);
+            if (property->GetLocalName() == u"History") NameParameters(*property);
         }
         for (XML::Node* property : wrong) holder->RemoveChild(*property);
 

@@ -182,11 +182,11 @@ TEST(FragmentDocument, ShowsPagesInItsOrderAndCopiesThemTwice)
     part->SetSource(book, u"1,2,1");
     EXPECT_EQ(FollowLink(*CopyToPDF(*part), 2, {9, 9}).first, 1);
     const ISmartPtr<PDF::CDoc> own = MakeBook();
-    part->SetSource(own, u"2-");
+    part->SetSource(own, u"2-,2");
     const ISmartPtr<ICombiner> combiner = part->CreateViewable()->CreateCombinerToPDF(*own, CombineFlag::Links);
     combiner->AddPages(0, 0, nullptr);
     combiner->Finish();
-    EXPECT_EQ(ReadPages(*own), "1230123");
+    EXPECT_EQ(ReadPages(*own), "12310123");
     EXPECT_EQ(FollowLink(*own, 1, {9, 9}).first, 0);
 
     part->SetSource(book, u"2-");

@@ -160,17 +160,20 @@ TEST(MetadataUpdate, ArchivesUnderstandWhatOthersWrote)
         "<p:name>own</p:name></rdf:li><rdf:li rdf:parseType='Resource'><p:category>external</p:category></rdf:li>"
         "</rdf:Seq></s:property></rdf:li></rdf:Bag></e:schemas>";
     std::string file = MakeFile(
-        "", MakePacket("<pdfaid:part>3</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance><c:own>1</c:own>"
-                       "<dc:rights><rdf:Alt><rdf:li>Mine</rdf:li></rdf:Alt></dc:rights>"
-                       "<xmpMM:DerivedFrom>Gone</xmpMM:DerivedFrom><c:own>Gone</c:own><c:other>Gone</c:other><x:lost "
-                       "xmlns:x='urn:lost'>Gone</x:lost><xmpMM:History><rdf:Seq><rdf:li "
-                       "xmlns:ev='http://ns.adobe.com/xap/1.0/sType/ResourceEvent#' rdf:parseType='Resource'>"
-                       "<ev:action>saved</ev:action></rdf:li></rdf:Seq></xmpMM:History>" +
-                       extension));
+        "",
+        MakePacket("<pdfaid:part>3</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance><c:own>1</c:own>"
+                   "<dc:rights><rdf:Alt><rdf:li>Mine</rdf:li></rdf:Alt></dc:rights>"
+                   "<xmpMM:DerivedFrom>Gone</xmpMM:DerivedFrom><c:own>Gone</c:own><c:other>Gone</c:other><x:lost "
+                   "xmlns:x='urn:lost'>Gone</x:lost><xmpMM:History><rdf:Seq><rdf:li "
+                   "xmlns:ev='http://ns.adobe.com/xap/1.0/sType/ResourceEvent#' rdf:parseType='Resource'>"
+                   "<ev:action>saved</ev:action><ev:params>a</ev:params></rdf:li><rdf:li stEvt:params='b'/></rdf:Seq>"
+                   "</xmpMM:History>" +
+                   extension));
     const std::string packet = Save(file);
-    for (const char* part : {"<c:own>1<", "xml:lang=\"x-default\">Mine<", "<ev:action>saved<", "<pdfaSchema:prefix>c<",
-                             "<pdfaSchema:schema>urn:custom<", "<pdfaProperty:description>own<",
-                             "<pdfaProperty:valueType>Text<", "<pdfaProperty:category>external<"})
+    for (const char* part :
+         {"<c:own>1<", "xml:lang=\"x-default\">Mine<", "<ev:action>saved<", "<ev:parameters>a<", ":parameters=\"b\"",
+          "<pdfaSchema:prefix>c<", "<pdfaSchema:schema>urn:custom<", "<pdfaProperty:description>own<",
+          "<pdfaProperty:valueType>Text<", "<pdfaProperty:category>external<"})
         EXPECT_TRUE(Holds(packet, part)) << part << packet;
     for (const char* part : {"Gone", "li xmlns", "schemas xmlns"}) EXPECT_FALSE(Holds(packet, part)) << part << packet;
     const Tools::CTempFolder folder;

@@ -31,6 +31,24 @@ void CFlateFilter::Expand(const StreamPtr& input, IByteSink& output)
     CZStream(input, false).Inflate(output, GetBudget());
 }
 
+FlateState CheckFlate(const StreamPtr& data)
+{
+    constexpr std::uint32_t header = 2;
+    class CNowhere final : public IByteSink {
+        void Write(const void*, std::size_t) override {}
+    };
+    const auto has_end = [&](bool is_raw) {
+        CNowhere nowhere;
+        COutputBudget budget;
+        data->Seek(is_raw ? header : 0);
+        CZStream stream(data, false, Z_DEFAULT_COMPRESSION, is_raw);
+        stream.Inflate(nowhere, budget);
+        return stream.GetEnd() != 0;
+    };
+    if (has_end(false)) return FlateState::Whole;
+    return data->GetSize() > header && has_end(true) ? FlateState::WithoutSum : FlateState::BrokenOff;
+}
+
 void CFlateFilter::Encode(const StreamPtr& input, IStream& output)
 {
     if (!input) ThrowError(Error::InvalidParam);

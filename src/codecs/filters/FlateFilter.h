@@ -23,4 +23,13 @@ private:
     void Expand(const StreamPtr& input, IByteSink& output) override;
 };
 
+enum class FlateState : std::uint8_t {
+    Whole,
+    /// All is there but the sum behind it, which most readers don't miss.
+    WithoutSum,
+    BrokenOff
+};
+/// The filter itself forgives damage, other readers may not.
+FlateState CheckFlate(const StreamPtr& data);
+
 } // namespace QV::Filters

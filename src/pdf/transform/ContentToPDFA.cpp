@@ -1,5 +1,6 @@
 #include "pdf/transform/ContentToPDFA.h"
 
+#include "codecs/filters/FlateFilter.h"
 #include "pdf/content/images/ImageRaster.h"
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/core/objects/StreamData.h"
@@ -29,14 +30,36 @@ std::uint32_t FindDeviceColors(IObject* space)
     return 0;
 }
 
+/// Of the outermost filter.
+static Filters::FlateState CheckData(IStreamObject& stream, const std::vector<FilterStep>& steps)
+{
+    const bool is_flate = !steps.empty() && (steps[0].name == "FlateDecode" || steps[0].name == "Fl");
+    const StreamPtr data = is_flate ? stream.GetRawData() : nullptr;
+    return data && data->GetSize() ? Filters::CheckFlate(data) : Filters::FlateState::Whole;
+}
+
+bool HasWholeContent(IDictionary& owner)
+{
+    const auto is_whole = [](IStreamObject* stream) {
+        return !stream || CheckData(*stream, GetFilterSteps(*stream)) != Filters::FlateState::BrokenOff;
+    };
+    if (IStreamObject* stream = As<IStreamObject>(&owner)) return is_whole(stream);
+    const IArray* parts = owner.GetArray("Contents");
+    for (std::uint32_t index = 0; parts && index < parts->GetCount(); ++index)
+        if (!is_whole(parts->GetStream(index))) return false;
+    return is_whole(owner.GetStream("Contents"));
+}
+
 bool ReplaceForbiddenFilters(IStreamObject& stream)
 {
     const std::vector<FilterStep> steps = GetFilterSteps(stream);
+    const bool is_damaged = CheckData(stream, steps) != Filters::FlateState::Whole;
     // No unprotected document has a "Crypt" that does anything.
     const auto is_forbidden = [](const FilterStep& step) {
         return step.name == "LZWDecode" || step.name == "LZW" || step.name == "Crypt";
     };
-    const auto last = std::find_if(steps.rbegin(), steps.rend(), is_forbidden).base();
+    auto last = std::find_if(steps.rbegin(), steps.rend(), is_forbidden).base();
+    if (is_damaged && last == steps.begin()) ++last;
     if (last == steps.begin()) return false;
     StreamPtr data = stream.GetRawData();
     COutputBudget budget;

@@ -21,8 +21,11 @@ constexpr std::uint32_t CMYK = 2;
 /// Which of them a colour space names, or falls back on. Those of inline images have short names.
 std::uint32_t FindDeviceColors(IObject* space);
 
-/// Undoes LZW, which archives don't take, with what lies around it; the filters below stay. False when there is none.
+/// Undoes LZW, which archives don't take, and damaged data, with what lies around them; the filters below stay. False
+/// when there is neither.
 bool ReplaceForbiddenFilters(IStreamObject& stream);
+/// False where readers get only a part of what a page, form, cell or glyph draws.
+bool HasWholeContent(IDictionary& owner);
 
 /// Whether an operator names something that the resources have to explain.
 bool UsesResources(const Content::CContentStream& content);

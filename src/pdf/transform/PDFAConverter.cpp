@@ -245,7 +245,7 @@ void CPDFAConverter::WalkPage(IDictionary& page)
 std::uint32_t CPDFAConverter::ConvertContent(const ISmartPtr<CContentStream>& content, IDictionary& owner)
 {
     // Whatever is left out shows, or hides, something else.
-    if (!content->IsValid()) {
+    if (!content->IsValid() || !HasWholeContent(owner)) {
         unfit_.insert(&owner);
         return 0;
     }

@@ -3,6 +3,8 @@
 #include "base/Unicode.h"
 #include "platform/documents/LinkHotSpot.h"
 
+#include <map>
+
 namespace QV::Viewer {
 
 namespace {
@@ -23,10 +25,16 @@ public:
             pages_.push_back(map.GetSourcePage(page));
     }
 
-    /// False when one of the documents can't be copied. What is made for the question is used later.
-    bool CanCopyAll()
+    /// Makes all combiners, which learn the pages of their documents then. False when one of these can't be copied.
+    bool Begin()
     {
-        return std::ranges::all_of(pages_, [this](const SSourcePage& page) { return GetSource(page); });
+        std::map<std::pair<const IBaseDocument*, std::uint32_t>, std::size_t> uses;
+        return std::ranges::all_of(pages_, [&](const SSourcePage& page) {
+            SSource* source = GetSource(page);
+            if (source && ++uses[{page.document.Get(), page.page}] > source->combiners.size())
+                source->combiners.push_back(make_(page, true));
+            return source;
+        });
     }
 
     void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override
@@ -38,7 +46,7 @@ public:
         map_.OnPageUsed(source_index);
         // A combiner takes each page once.
         std::uint32_t& uses = source->uses[page.page];
-        if (uses == source->combiners.size()) source->combiners.push_back(make_(page, true));
+        if (uses == source->combiners.size()) ThrowError(Error::InvalidParam);
         source->combiners[uses]->AddPage(page.page, target_index, annotation_mask);
         ++uses;
     }
@@ -214,7 +222,7 @@ ISmartPtr<ICombiner> CMappedViewable::CreateCombiner(IBaseDocument& target, std:
         return (self->GetViewable(page).Get()->*make)(target, options & ~left_out);
     };
     const auto combiner = MakeRef<CMappedCombiner>(document_, map_, make_one);
-    return combiner->CanCopyAll() ? combiner : nullptr;
+    return combiner->Begin() ? combiner : nullptr;
 }
 
 ISmartPtr<ICombiner> CMappedViewable::CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options)

@@ -145,6 +145,10 @@ TEST(PDFAConverter, WhatFailsClaimsNothing)
         EXPECT_TRUE(messages.numbers.contains(0x4045));
         EXPECT_EQ(locked_claim(*document), 0u);
     }
+    const auto damaged =
+        LoadPage("/X Do", "/XObject<</X 5 0 R>>", "",
+                 {MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]/Filter/FlateDecode", "x\x9C\x4B junk")});
+    EXPECT_EQ(Tools::CodeOf([&] { damaged->ConvertToPDFA(0x2B, 0, nullptr); }), Error::NonConform);
     const auto document = LoadPage("0 0 0 1 k");
     CMessages messages;
     messages.last = 0x2037;
