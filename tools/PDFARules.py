@@ -110,8 +110,9 @@ def find_object_faults(document):
             yield f"{number}: transfer function"
         if value.get("/OPM", 0) not in (0,):
             yield f"{number}: OPM"
-        if "/BM" in value and str(document.get(value, "/BM"))[1:] not in BLEND_MODES:
-            yield f"{number}: blend mode {value['/BM']}"
+        mode = document.get(value, "/BM")  # A glyph may be called so, too.
+        if isinstance(mode, (str, list)) and str(mode)[1:] not in BLEND_MODES:
+            yield f"{number}: blend mode {mode}"
     for number in document.data:
         stream = document.objects[number]
         if any(key in stream for key in ("/F", "/FFilter", "/FDecodeParms")):

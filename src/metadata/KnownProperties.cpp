@@ -177,28 +177,48 @@ void NameLanguages(XML::Node& property)
             item->SetAttribute(u"xml:lang", item->GetPreviousSibling() ? u"x-other" : u"x-default");
 }
 
-/// Some programs write "params" for what they did to a file, which archives call "parameters".
-void NameParameters(XML::Node& history)
+/// Calls `action` for an element and all below it.
+template<class Action>
+void ForEachElement(XML::Node& top, Action action)
 {
-    constexpr std::u16string_view uri = u"http://ns.adobe.com/xap/1.0/sType/ResourceEvent#", old_name = u"params";
-    const auto make_name = [](const auto& named) { return std::u16string(*named.GetPrefix()) + u":parameters"; };
-    std::vector<XML::Node*> pending{&history};
+    std::vector<XML::Node*> pending{&top};
     while (!pending.empty()) {
         XML::Node& element = *pending.back();
         pending.pop_back();
-        if (element.HasPrefix() && element.MatchesName(uri, old_name)) element.SetName(make_name(element));
-        const XML::Attribute* attribute = element.GetFirstAttribute();
-        while (attribute && (attribute->GetLocalName() != old_name || !attribute->GetPrefix() ||
-                             element.LookupNamespace(*attribute->GetPrefix()) != uri))
-            attribute = attribute->GetNextAttribute();
-        if (attribute) {
-            const std::u16string written(attribute->GetName()), value(attribute->GetValue());
-            element.SetAttribute(make_name(*attribute), value);
-            element.RemoveAttribute(written);
-        }
+        action(element);
         for (XML::Node* child = element.GetFirstChild(); child; child = child->GetNextSibling())
             if (child->GetType() == XML::NodeType::Element) pending.push_back(child);
     }
+}
+
+/// A text may stand one level further in, where there is room for remarks. Some readers don't look for it there.
+void SimplifyValue(XML::Node& element)
+{
+    const auto get_only_child = [](const XML::Node* parent, std::u16string_view name) {
+        const XML::Node* child = parent && parent->GetChildCount() == 1 ? parent->GetFirstChild() : nullptr;
+        return XML::NodeMatches(child, name, Namespace::RDF) ? child : nullptr;
+    };
+    const XML::Node* value = get_only_child(get_only_child(&element, u"Description"), u"value");
+    if (!value || value->GetChildCount() != 1 || value->GetFirstChild()->GetType() != XML::NodeType::Text) return;
+    const std::u16string text(value->GetFirstChild()->GetValue());
+    element.ClearChildren();
+    element.AppendText(text);
+}
+
+/// Some programs write "params" for what they did to a file, which archives call "parameters".
+void NameParameters(XML::Node& element)
+{
+    constexpr std::u16string_view uri = u"http://ns.adobe.com/xap/1.0/sType/ResourceEvent#", old_name = u"params";
+    const auto make_name = [](const auto& named) { return std::u16string(*named.GetPrefix()) + u":parameters"; };
+    if (element.HasPrefix() && element.MatchesName(uri, old_name)) element.SetName(make_name(element));
+    const XML::Attribute* attribute = element.GetFirstAttribute();
+    while (attribute && (attribute->GetLocalName() != old_name || !attribute->GetPrefix() ||
+                         element.LookupNamespace(*attribute->GetPrefix()) != uri))
+        attribute = attribute->GetNextAttribute();
+    if (!attribute) return;
+    const std::u16string written(attribute->GetName()), value(attribute->GetValue());
+    element.SetAttribute(make_name(*attribute), value);
+    element.RemoveAttribute(written);
 }
 
 /// Whether a property may stay. `fits` is asked for the kind that its value must have.
@@ -231,6 +251,7 @@ void KeepKnownProperties(XML::Node& rdf, std::uint32_t part, const DescribedProp
         std::vector<XML::Node*> wrong;
         for (XML::Node* property = holder->GetFirstChild(); property; property = property->GetNextSibling()) {
             if (property->GetType() != XML::NodeType::Element) continue;
+            ForEachElement(*property, SimplifyValue);
             const std::u16string_view uri = property->LookupNamespace(property->GetPrefix().value_or(u""));
             const auto fits = [&](std::u16string_view kind) { return HasKind(*property, kind); };
             if (!is_good(uri, property->GetLocalName(), fits)) {
@@ -238,7 +259,7 @@ void KeepKnownProperties(XML::Node& rdf, std::uint32_t part, const DescribedProp
                 continue;
             }
             NameLanguages(*property);
-            if (property->GetLocalName() == u"History") NameParameters(*property);
+            if (property->GetLocalName() == u"History") ForEachElement(*property, NameParameters);
         }
         for (XML::Node* property : wrong) holder->RemoveChild(*property);
 

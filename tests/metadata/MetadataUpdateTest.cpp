@@ -162,7 +162,8 @@ TEST(MetadataUpdate, ArchivesUnderstandWhatOthersWrote)
     std::string file = MakeFile(
         "",
         MakePacket("<pdfaid:part>3</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance><c:own>1</c:own>"
-                   "<dc:rights><rdf:Alt><rdf:li>Mine</rdf:li></rdf:Alt></dc:rights>"
+                   "<dc:rights><rdf:Alt><rdf:li><rdf:Description><rdf:value>Mine</rdf:value></rdf:Description></rdf:li>"
+                   "</rdf:Alt></dc:rights>"
                    "<xmpMM:DerivedFrom>Gone</xmpMM:DerivedFrom><c:own>Gone</c:own><c:other>Gone</c:other><x:lost "
                    "xmlns:x='urn:lost'>Gone</x:lost><xmpMM:History><rdf:Seq><rdf:li "
                    "xmlns:ev='http://ns.adobe.com/xap/1.0/sType/ResourceEvent#' rdf:parseType='Resource'>"

@@ -92,7 +92,7 @@ public:
     SContentForPDFA Run()
     {
         std::vector<IOperator*>& operators = content_.GetOperators();
-        if (content_.HasUnknownOperators()) NoteChange(0x45);
+        if (content_.HasOddities()) NoteChange(0x45);
         for (IOperator* op : operators) CheckOperands(*op);
         if (has_great_numbers_) NoteChange(0x45);
         std::erase_if(operators, [&](IOperator* op) { return !Take(*op); });

@@ -69,6 +69,18 @@ static bool HasAnswer(IDictionary& field)
     return value && (!text || !text->GetBytes().empty());
 }
 
+/// Whatever only one of them has, such as a script, would become the other one's as well.
+static bool BehaveAlike(IDictionary& first, IDictionary& second)
+{
+    const auto has_script = [](const IDictionary& field, std::string_view event) {
+        const IDictionary* actions = field.GetDictionary("AA");
+        return actions && actions->Get(event);
+    };
+    const auto differs = [&](std::string_view event) { return has_script(first, event) != has_script(second, event); };
+    return GetFieldFlags(first) == GetFieldFlags(second) && std::ranges::none_of(FieldActionKeys, differs) &&
+           !FindFieldValue(first, "MaxLen") == !FindFieldValue(second, "MaxLen");
+}
+
 /// A form that was left empty is not to take over the answers of another one.
 IDictionary* CFormCombiner::FindTwin(IDictionary& source)
 {
@@ -76,7 +88,7 @@ IDictionary* CFormCombiner::FindTwin(IDictionary& source)
     CFieldIndex& names = CFieldIndex::GetNames(form_);
     IDictionary* twin = name ? names.Find(*name) : nullptr;
     if (!twin || !names.IsField(*twin) || !SayTheSame(*twin, source)) return nullptr;
-    if (HasAnswer(*twin) != HasAnswer(source)) return nullptr;
+    if (HasAnswer(*twin) != HasAnswer(source) || !BehaveAlike(*twin, source)) return nullptr;
     // It is looked for among its neighbours.
     const IArray* siblings = GetSiblings(*twin);
     return merge_steps_.TryTake(siblings ? siblings->GetCount() : 0) ? twin : nullptr;

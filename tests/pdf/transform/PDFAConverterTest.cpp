@@ -72,7 +72,7 @@ TEST(PDFAConverter, RefereesAcceptWhatWasMended)
     const std::string lzw = "800B6050220C0C8501>";
     for (const std::uint32_t level : {0x1A, 0x1B, 0x2B, 0x2C, 0x3A}) {
         const auto document =
-            LoadPage("0 0 0 1 k /Best ri junk BT /F 20 Tf 20 100 Td (Archive) Tj ET /X Do "
+            LoadPage("0 0 0 1 k /Best ri junk 1 0 0 1 2e-05 --1 cm BT /F 20 Tf 20 100 Td (Archive) Tj ET /X Do "
                      "q 9 0 0 9 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G /I true /F [/AHx /LZW] ID " +
                          lzw + " EI Q",
                      "/XObject<</X 5 0 R>>/ExtGState<</G<</TR/Identity/BM/Odd/OPM 1/op true>>>>",

@@ -94,6 +94,22 @@ TEST(PageCombiner, KeepsBothSetsOfAnswers)
     EXPECT_EQ(total->GetDictionary("AA")->GetDictionary("C")->GetString("JS")->GetBytes(), "\"qv4\"");
 }
 
+// Most programs call their first field "Text1".
+TEST(PageCombiner, FieldsKeepTheirWays)
+{
+    const auto make = [](const std::string& entries) {
+        return Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 99 99]>>", "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+             "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]" + entries + ">>"});
+    };
+    for (const char* entries : {"/Ff 4096", "/MaxLen 3", "/AA<</C<</S/JavaScript/JS(1)>>>>"})
+        for (const bool is_first : {false, true}) {
+            const std::string plain = make(""), other = make(entries);
+            EXPECT_EQ(ShowFields(*Combine({is_first ? plain : other, is_first ? other : plain})), "a= 0; qv2= 1; ");
+        }
+}
+
 // Typesetters make tooltips of buttons, and leave out the form.
 TEST(PageCombiner, FieldsNeedNoForm)
 {

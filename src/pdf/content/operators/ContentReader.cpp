@@ -45,7 +45,7 @@ void CContentReader::ReadNext(std::vector<IOperator*>& operators)
     if (IOperator* op = ReadOperator())
         operators.push_back(op);
     else
-        has_skipped_ = true;
+        has_oddities_ = true;
     count_ = 0;
 }
 

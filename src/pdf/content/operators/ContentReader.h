@@ -21,8 +21,8 @@ public:
     /// Everything could be read so far. Reading goes on behind a fault, since a page that shows but for one word is
     /// better than half a page.
     bool IsSound() const { return faults_ == 0 && is_complete_; }
-    /// Some keyword so far is no operator.
-    bool HasSkipped() const { return has_skipped_; }
+    /// So far there was a keyword that is no operator, or a number that others don't read as one.
+    bool HasOddities() const { return has_oddities_ || HasOddNumbers(); }
 
 private:
     /// More than any operator takes; what stands before them is ignored.
@@ -66,7 +66,7 @@ private:
     /// How far such an end is looked for behind one that may be none.
     CStepBudget doubtful_bytes_{Limits::DoubtfulBytes};
     bool is_complete_ = true;
-    bool has_skipped_ = false;
+    bool has_oddities_ = false;
     std::uint32_t faults_ = 0;
 };
 

@@ -44,7 +44,7 @@ bool CContentStream::ReadMore(std::uint32_t operators)
     try {
         if (reader_->ReadOperators(operators_, operators)) return true;
         is_valid_ = is_valid_ && reader_->IsSound();
-        has_unknown_operators_ |= reader_->HasSkipped();
+        has_oddities_ |= reader_->HasOddities();
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
         is_valid_ = false;

@@ -72,8 +72,8 @@ public:
     const std::vector<IOperator*>& GetOperators() const { return operators_; }
     /// A list that is incomplete may be shown and searched, but never written back.
     bool IsValid() const { return is_valid_; }
-    /// Something between the operators was none, and isn't written again.
-    bool HasUnknownOperators() const { return has_unknown_operators_; }
+    /// There was a keyword that is no operator, or a number that others don't read as one. Neither is written again.
+    bool HasOddities() const { return has_oddities_; }
     /// Whoever changes the operators says so.
     void SetModified(bool modified) { is_modified_ = modified; }
     bool IsModified() const { return is_modified_; }
@@ -184,7 +184,7 @@ private:
     std::unique_ptr<CContentReader> reader_;
     bool is_valid_ = true;
     bool is_modified_ = false;
-    bool has_unknown_operators_ = false;
+    bool has_oddities_ = false;
 };
 
 /// The decoded data of a page's "Contents": a stream, an array of streams, or nothing. What can't be decoded is

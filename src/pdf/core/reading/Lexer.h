@@ -52,6 +52,8 @@ public:
     double ReadNumber(bool& is_plain);
 
 protected:
+    /// Some number so far had an exponent or two signs, which other programs don't read.
+    bool HasOddNumbers() const { return has_odd_numbers_; }
     bool IsAtRealEnd() { return PeekByte() == 0 && IsAtEnd(); }
     [[noreturn]] static void Fail() { ThrowError(Error::InvalidFormat); }
 
@@ -67,6 +69,7 @@ private:
     std::uint8_t NextInString();
 
     std::string scratch_;
+    bool has_odd_numbers_ = false;
 };
 
 } // namespace QV::PDF
