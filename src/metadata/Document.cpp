@@ -143,7 +143,8 @@ LoadStatus CDocument::Take(const XML::DocumentPtr& document, Validation validati
     if (!XML::NodeMatches(root, u"xmpmeta", Namespace::Packet)) return LoadStatus::NotMetadata;
     if (!IsFrame(root->GetFirstChild())) return LoadStatus::WrongFrame;
     CleanProlog(*mended->GetPrologNode());
-    if (validation != Validation::None && !IsValidPacket(WritePacket(*mended), validation)) return LoadStatus::NotValid;
+    if (validation != Validation::None && !IsValidPacket(*root, WritePacket(*mended), validation))
+        return LoadStatus::NotValid;
     document_ = mended;
     rdf_ = root->GetFirstChild();
     FindCustomSchemes();

@@ -5,6 +5,9 @@
 #include "platform/Log.h"
 #include "platform/xml/XmlValidator.h"
 
+#include <set>
+#include <vector>
+
 namespace QV::XMP {
 
 namespace {
@@ -50,10 +53,30 @@ private:
     bool valid_ = true;
 };
 
+/// For each element the validator looks through all names that no schema has. Real packets have some hundreds.
+bool HasTooManyNames(const XML::Node& packet)
+{
+    constexpr std::size_t most_names = 5000;
+    std::set<std::u16string_view> names;
+    std::vector<const XML::Node*> pending{&packet};
+    while (!pending.empty() && names.size() <= most_names) {
+        const XML::Node& element = *pending.back();
+        pending.pop_back();
+        names.insert(element.GetName());
+        for (const XML::Node* child = element.GetFirstChild(); child; child = child->GetNextSibling())
+            if (child->GetType() == XML::NodeType::Element) pending.push_back(child);
+    }
+    return names.size() > most_names;
+}
+
 } // namespace
 
-bool IsValidPacket(std::string_view text, Validation rules)
+bool IsValidPacket(const XML::Node& packet, std::string_view text, Validation rules)
 {
+    if (HasTooManyNames(packet)) {
+        Log::WriteLine(2, "XMP ERR too many names");
+        return false;
+    }
     CSchemaSet schemas(rules);
     XML::CXmlValidator validator(schemas);
     for (const SSchema& schema : Schemas)

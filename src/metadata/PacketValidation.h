@@ -2,11 +2,12 @@
 #pragma once
 
 #include "metadata/XMPDocument.h"
+#include "platform/xml/XmlDocument.h"
 
 namespace QV::XMP {
 
 /// What is wrong stands in the log. Properties that no schema knows are left alone. False too when there is no
-/// validator.
-bool IsValidPacket(std::string_view text, Validation rules);
+/// validator. `text` is the packet as it is written.
+bool IsValidPacket(const XML::Node& packet, std::string_view text, Validation rules);
 
 } // namespace QV::XMP

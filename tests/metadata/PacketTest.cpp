@@ -326,4 +326,9 @@ TEST(Packet, Rules)
         EXPECT_EQ(is_valid(Validation::PDFA1), test.first_part) << ToUtf8(text);
         EXPECT_EQ(is_valid(Validation::PDFA3), test.third_part) << ToUtf8(text);
     }
+    // They would keep the validator busy for minutes.
+    std::string names;
+    for (int count = 0; count < 5001; ++count) names += "<xmp:a" + std::to_string(count) + "/>";
+    SPacket packet(xmp, names);
+    EXPECT_EQ(packet.document.LoadText(*packet.document.GetText(), Validation::PDF), LoadStatus::NotValid);
 }
