@@ -87,19 +87,22 @@ TEST(PDFAConverter, RefereesAcceptWhatWasMended)
 
 TEST(PDFAConverter, TheFirstPartKeepsTheLookOfWhatBlends)
 {
-    // Half red over blue, then green text state behind it; a highlight over white.
+    // Half red over blue, a group that is opaque in itself, then green text state behind it; a highlight over white.
     const auto document =
-        LoadPage("0 0 1 rg 0 0 100 100 re f q /A gs 1 0 0 rg 20 20 60 60 re f Q 0 1 0 rg 150 150 20 20 re f "
+        LoadPage("0 0 1 rg 0 0 100 100 re f q /A gs 1 0 0 rg 20 20 60 60 re f /X Do Q 0 1 0 rg 150 150 20 20 re f "
                  "BT /F 9 Tf 30 30 Td (found) Tj ET",
-                 "/ExtGState<</A<</ca 0.5>>>>", "/Annots[5 0 R]",
+                 "/ExtGState<</A<</ca 0.5>>>>/XObject<</X 7 0 R>>", "/Annots[5 0 R]",
                  {"<</Subtype/Highlight/Rect[100 0 120 20]/C[1 1 0]/F 4"
                   "/QuadPoints[100 20 120 20 100 0 120 0]/AP<</N 6 0 R>>>>",
                   MakeStreamObject("/Subtype/Form/BBox[0 0 20 20]/Resources<</ExtGState<</M<</BM/Multiply"
                                    ">>>>>>",
-                                   "/M gs 1 1 0 rg 0 0 20 20 re f")});
+                                   "/M gs 1 1 0 rg 0 0 20 20 re f"),
+                  MakeStreamObject("/Subtype/Form/BBox[0 0 200 200]/Group<</S/Transparency>>/Resources<</ExtGState<<"
+                                   "/O<</ca 1>>>>>>",
+                                   "/O gs 1 0 0 rg 10 120 20 20 re f")});
     // It has the same resources.
     document->GetPages()->InsertPageCopy(*document->GetPages()->GetPage(0), 0);
-    const std::pair<std::uint32_t, std::uint32_t> places[] = {{50, 130}, {5, 190}, {160, 40}, {110, 190}};
+    const std::pair<std::uint32_t, std::uint32_t> places[] = {{50, 130}, {5, 190}, {160, 40}, {110, 190}, {20, 70}};
     std::vector<std::array<std::uint8_t, 3>> before;
     for (const auto& [x, y] : places) before.push_back(GetPixel(*document, x, y));
     const Tools::CTempFolder folder;

@@ -102,9 +102,14 @@ private:
             Paint(box);
         if (!(flags_ & BoundsFlag::EnterForms)) return false;
         if (depth_++ == 0) operator_ = walker_.GetOperatorNumber();
+        // A group blends as a whole, whatever is set inside.
+        if (form.GetDictionary("Group") && Blends() && !blending_depth_) blending_depth_ = depth_;
         return true;
     }
-    void EndForm(IStreamObject&) override { --depth_; }
+    void EndForm(IStreamObject&) override
+    {
+        if (depth_-- == blending_depth_) blending_depth_ = 0;
+    }
     void BeginGlyph(const CContentStream&) override
     {
         if (depth_++ == 0) operator_ = walker_.GetOperatorNumber();
@@ -161,8 +166,9 @@ private:
     bool Blends()
     {
         const GraphicsState& state = walker_.GetState();
-        return has_soft_mask_ || state.fill_alpha != 1 || state.stroke_alpha != 1 || state.blend_mode != -1 ||
-               state.soft_mask || BlendsIn(state.fill_color.pattern) || BlendsIn(state.stroke_color.pattern);
+        return blending_depth_ || has_soft_mask_ || state.fill_alpha != 1 || state.stroke_alpha != 1 ||
+               state.blend_mode != -1 || state.soft_mask || BlendsIn(state.fill_color.pattern) ||
+               BlendsIn(state.stroke_color.pattern);
     }
     bool BlendsIn(IDictionary* pattern)
     {
@@ -189,6 +195,8 @@ private:
     /// Forms and glyphs around what is painted, and what draws the outermost.
     std::uint32_t depth_ = 0;
     std::uint32_t operator_ = 0;
+    /// The outermost of them that blends with what lies below it; 0 for none.
+    std::uint32_t blending_depth_ = 0;
     std::uint32_t last_operator_ = 0;
     bool has_soft_mask_ = false;
     std::unordered_map<const IDictionary*, bool> patterns_;
