@@ -2,10 +2,12 @@
 
 #include "base/Unicode.h"
 #include "pdf/annots/Widgets.h"
+#include "pdf/annots/building/TextLines.h"
 #include "pdf/content/operators/ContentStream.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/text/FontRequest.h"
 #include "pdf/core/text/TextString.h"
+#include "platform/App.h"
 
 namespace QV::PDF {
 
@@ -145,13 +147,28 @@ ISmartPtr<IFontEx> GetFormFont(IDOMService& service, std::string_view name)
     return fonts ? IFontEx::FromObject(fonts->GetDictionary(name)) : nullptr;
 }
 
+static const SShortName* FindShortName(std::string_view name)
+{
+    const auto found = std::ranges::find(ShortNames, name, &SShortName::name);
+    return found == std::end(ShortNames) ? nullptr : found;
+}
+
 ISmartPtr<IFontEx> FindDefaultFont(IDOMService& service, std::string_view name)
 {
     if (ISmartPtr<IFontEx> font = GetFormFont(service, name)) return font;
     SFontRequest request{{FromUtf8(name), RegularStyle}};
-    for (const SShortName& known : ShortNames)
-        if (known.name == name) request.face = {std::u16string(known.family), known.style};
+    if (const SShortName* known = FindShortName(name)) request.face = {std::u16string(known->family), known->style};
     return service.CreateFont(request);
+}
+
+std::optional<SFontChoice> FindDefaultFace(IDOMService& service, std::string_view name)
+{
+    if (const ISmartPtr<IFontEx> font = GetFormFont(service, name)) return GetFaceOf(*font);
+    const SShortName* known = FindShortName(name);
+    std::optional<SFontChoice> face =
+        CApp::Instance().FindCustomFont(known ? std::u16string(known->family) : FromUtf8(name), false);
+    if (face && known) face->style = known->style;
+    return face;
 }
 
 std::string AddDefaultFont(IFontEx& font)

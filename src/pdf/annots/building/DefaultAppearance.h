@@ -1,6 +1,7 @@
 // Font, size and colour of the text in fields and annotations: "/Helv 12 Tf 0 g".
 #pragma once
 
+#include "base/FontChoice.h"
 #include "pdf/core/text/Font.h"
 #include "platform/graphics/ColorValue.h"
 
@@ -38,7 +39,9 @@ std::string RenameFonts(std::string_view appearance, const std::function<std::st
 /// The font that such a name stands for: one of the form's, a standard font by its usual short name, or a family. Null
 /// only where no font can be had at all.
 ISmartPtr<IFontEx> FindDefaultFont(IDOMService& service, std::string_view name);
-/// The same among the form's alone.
+/// The face of that font, to write other texts in; nothing for a name that nobody knows.
+std::optional<SFontChoice> FindDefaultFace(IDOMService& service, std::string_view name);
+/// The same font among the form's alone.
 ISmartPtr<IFontEx> GetFormFont(IDOMService& service, std::string_view name);
 /// Lists a font of the document among those of its form, which is made when there is none. Answers its name there.
 std::string AddDefaultFont(IFontEx& font);

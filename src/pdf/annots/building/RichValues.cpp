@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "pdf/annots/AnnotDesign.h"
+#include "pdf/annots/building/DefaultAppearance.h"
 #include "pdf/annots/building/TextLines.h"
 #include "pdf/core/objects/Entries.h"
 #include "pdf/core/objects/TextObject.h"
@@ -78,15 +79,15 @@ std::optional<std::u16string> CRichValue::GetPlainText() const
 void CRichValue::ApplyDefaultAppearance(XHTML::IRichTextStyle& style) const
 {
     const auto design = MakeRef<CAnnotDesign>(*owner_);
+    const SFirstAppearance letters = ParseFirstAppearance(*owner_);
     // 0 is the size that fits, and smaller ones than this are mistakes.
-    if (const std::int32_t size = design->GetFontSize(); size > 5) style.SetFontSize(size);
+    if (letters.size > 5) style.SetFontSize(letters.size);
     style.SetColor(design->GetTextColor());
-    if (const ISmartPtr<IFontEx> font = design->GetFont()) {
-        const SFontChoice face = GetFaceOf(*font);
-        style.SetFontFamily(face.family);
-        style.SetItalic(GetSlant(face.style) != 0);
-        style.SetWeight(GetWeight(face.style));
-        style.SetStretch(GetStretch(face.style));
+    if (const auto face = letters.font ? FindDefaultFace(owner_->GetOwner(), *letters.font) : std::nullopt) {
+        style.SetFontFamily(face->family);
+        style.SetItalic(GetSlant(face->style) != 0);
+        style.SetWeight(GetWeight(face->style));
+        style.SetStretch(GetStretch(face->style));
     }
     const std::int32_t quadding = design->GetQuadding();
     style.SetAlign(quadding == 1 ? TextAlignment::Center : quadding == 2 ? TextAlignment::Right : TextAlignment::Left);

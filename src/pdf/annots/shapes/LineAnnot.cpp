@@ -70,17 +70,21 @@ std::u16string CLine::GetCaption()
     }
 }
 
-/// The place of the text, in the frame of the line; empty without one.
-qv_rect CLine::DrawCaption(CAppearanceBuilder& builder, const qv_point& start, double length)
+CLine::SCaption CLine::DrawCaption(CAppearanceBuilder& builder, const qv_point& start, double length)
 {
-    const CaptionPosition position = GetCaptionPosition();
     const std::u16string text = GetCaption();
     if (text.empty()) return {};
-    const qv_point origin = start + GetCaptionOffset();
-    const VerticalAnchor anchor = position == CaptionPosition::Top ? VerticalAnchor::Bottom : VerticalAnchor::Middle;
     SDefaultAppearance look;
     look.size = 9;
-    return builder.DrawTextBlock(text, {origin.x, origin.y, length, 0}, look, HorizontalPlace::Center, true, anchor);
+    // In the width of a short line each letter would stand below the last one, and hide the line.
+    constexpr double narrowest = 72;
+    const double width = std::max(length, narrowest);
+    const bool has_room = length >= narrowest || builder.MeasureTextLine(text, look).width <= length;
+    const bool is_inline = has_room && GetCaptionPosition() == CaptionPosition::Inline;
+    const qv_point origin = start + GetCaptionOffset();
+    const qv_rect box(origin.x + (length - width) / 2, origin.y, width, 0);
+    const VerticalAnchor anchor = is_inline ? VerticalAnchor::Middle : VerticalAnchor::Bottom;
+    return {builder.DrawTextBlock(text, box, look, HorizontalPlace::Center, true, anchor), is_inline};
 }
 
 // In a frame of its own the line runs from the origin to the right.
@@ -105,11 +109,11 @@ std::optional<SDrawnBox> CLine::Draw(CAppearanceBuilder& builder, AppearanceKind
         for (const double x : {0.0, length}) lines.push_back({{x, start.y + extension}, {x, offset}});
     }
     graphics.SaveState();
-    qv_rect caption = DrawCaption(builder, start, length);
+    auto [caption, is_cut] = DrawCaption(builder, start, length);
     graphics.RestoreState();
 
     const double reach = SetShapePen(builder, GetObject(), true);
-    const bool is_cut = !caption.IsEmpty() && GetCaptionPosition() == CaptionPosition::Inline;
+    is_cut = is_cut && !caption.IsEmpty();
     lines.push_back({start, is_cut ? qv_point(caption.x, start.y) : end});
     if (is_cut) lines.push_back({{caption.GetMaxX(), end.y}, end});
     for (const auto& [from, to] : lines) {

@@ -49,7 +49,13 @@ private:
     void SetPoint(std::uint32_t index, const qv_point& point);
     bool IsDimension() const;
     std::u16string GetCaption();
-    qv_rect DrawCaption(CAppearanceBuilder& builder, const qv_point& start, double length);
+    struct SCaption {
+        /// In the frame of the line; empty without a text.
+        qv_rect place;
+        /// The line has a gap for it.
+        bool is_inline = false;
+    };
+    SCaption DrawCaption(CAppearanceBuilder& builder, const qv_point& start, double length);
     std::optional<SDrawnBox> Draw(CAppearanceBuilder& builder, AppearanceKind kind) override;
 };
 

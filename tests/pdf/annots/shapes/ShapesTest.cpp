@@ -77,6 +77,15 @@ TEST(AnnotShapes, HoldTheirEndsHoweverTheyAreTurned)
     EXPECT_LT(box.y, 100 - 3 * 2);
 }
 
+TEST(AnnotShapes, ShortLinesHaveTheirCaptionInOnePiece)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/Line/Rect[0 0 0 0]/L[100 100 110 100]/Cap true/Contents(12.34 mm)>>");
+    const qv_rect box = Draw(*document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0))->GetBBox();
+    EXPECT_LT(box.height, 2 * 9);
+    EXPECT_NEAR(box.GetCenter().x, 105, 0.01);
+}
+
 TEST(AnnotShapes, SettersTakeWhatGettersGive)
 {
     const ISmartPtr<CDoc> document = LoadPage(AllShapes);

@@ -1,9 +1,11 @@
 // Text boxes on pages, and marks for what is to be removed.
 #include "pdf/annots/texts/TextAnnots.h"
+#include "pdf/annots/building/RichValue.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "platform/graphics/BitmapData.h"
+#include "platform/text/RichText.h"
 
 #include "pdf/PDFFiles.h"
 
@@ -52,6 +54,25 @@ TEST(FreeText, PointsAtTheSameSpotHoweverItIsTurned)
             EXPECT_EQ(GetPixel(*page, {240, 180}), White) << rotate;
             page->GetAnnots()->GetItem(0)->UpdateAppearance();
         }
+    }
+}
+
+// Files without a form name the standard fonts, too.
+TEST(FreeText, HasTheLettersOfItsAppearance)
+{
+    const std::tuple<const char*, std::u16string, std::uint32_t, double> cases[] = {
+        {"/Helv 10.5 Tf", u"Arial", 400, 10.5},
+        {"/CoBo 12 Tf", u"Courier New", 700, 12},
+        {"/TimesNewRomanPS-BoldMT 9 Tf", u"Times New Roman", 700, 9},
+    };
+    for (const auto& [appearance, family, weight, size] : cases) {
+        const ISmartPtr<CDoc> document =
+            LoadPage(std::string("<</Subtype/FreeText/Rect[0 0 99 99]/DA(") + appearance + ")/Contents(A)>>");
+        const auto text = QueryInterface<IFreeText>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
+        const XHTML::RichTextStylePtr style = text->GetRichText()->CreateRichText()->GetEndStyle();
+        EXPECT_EQ(style->GetFontFamily(), family) << appearance;
+        EXPECT_EQ(style->GetWeight(), weight) << appearance;
+        EXPECT_EQ(style->GetFontSize(), size) << appearance;
     }
 }
 
