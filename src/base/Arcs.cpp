@@ -42,14 +42,14 @@ void EllipticalArcToBeziers(const EndpointArc& arc, std::vector<qv_point>& curve
     }
     // The ellipse as a unit circle around the middle of the chord, whose half is `half`.
     const qv_matrix turn = qv_matrix::Rotation(arc.rotation);
-    const qv_point middle = (arc.from + arc.to).Transformed(qv_matrix::Scaling(0.5, 0.5));
+    const qv_point middle = (arc.from + arc.to) * 0.5;
     qv_point half = (arc.from - middle).Transformed(turn.GetInverse());
     half = {half.x / radii.x, half.y / radii.y};
-    double square = half.x * half.x + half.y * half.y;
+    double square = GetDotProduct(half, half);
     if (square > 1) {
         const double growth = std::sqrt(square);
-        radii = {radii.x * growth, radii.y * growth};
-        half = {half.x / growth, half.y / growth};
+        radii = radii * growth;
+        half = half * (1 / growth);
         square = 1;
     }
     const double distance = std::sqrt(std::max(1 / square - 1, 0.0)) * (arc.is_large == arc.is_positive ? -1 : 1);

@@ -41,15 +41,18 @@ qv_quad& qv_quad::Transform(const qv_matrix& matrix)
     return *this;
 }
 
-static bool AreNear(const qv_point& a, const qv_point& b)
-{
-    return IsNearZero(a.x - b.x) && IsNearZero(a.y - b.y);
-}
-
 double qv_quad::GetAngle() const
 {
     if (!AreNear(p0, p1)) return GetLineDirection(p0, p1);
     return AreNear(p0, p2) ? 0 : GetLineDirection(p0, p2) - 90;
+}
+
+qv_rect GetBounds(const qv_quad_list& quads)
+{
+    std::vector<qv_point> corners;
+    corners.reserve(quads.size() * 4);
+    for (const qv_quad& quad : quads) corners.insert(corners.end(), {quad.p0, quad.p1, quad.p2, quad.p3});
+    return qv_rect::FromPoints(corners.data(), corners.size());
 }
 
 double GetLineDirection(const qv_point& from, const qv_point& to)
@@ -236,9 +239,7 @@ void qv_rect::Transform(const qv_matrix& matrix)
 
 void SplitCubicBezier(const qv_point (&curve)[4], double t, qv_point (&first)[4], qv_point (&second)[4])
 {
-    const auto between = [t](const qv_point& a, const qv_point& b) {
-        return qv_point(a.x + (b.x - a.x) * t, a.y + (b.y - a.y) * t);
-    };
+    const auto between = [t](const qv_point& a, const qv_point& b) { return a + (b - a) * t; };
     const qv_point start = curve[0], end = curve[3];
     const qv_point ab = between(curve[0], curve[1]), bc = between(curve[1], curve[2]), cd = between(curve[2], curve[3]);
     const qv_point abc = between(ab, bc), bcd = between(bc, cd);

@@ -30,6 +30,7 @@ struct qv_point {
     qv_point Assign(const qv_point& other) { return *this = other; }
     constexpr qv_point operator+(const qv_point& other) const { return {x + other.x, y + other.y}; }
     constexpr qv_point operator-(const qv_point& other) const { return {x - other.x, y - other.y}; }
+    constexpr qv_point operator*(double factor) const { return {x * factor, y * factor}; }
     qv_point operator+=(const qv_point& other) { return *this = *this + other; }
     void Offset(const qv_point& by) { *this += by; }
     void Offset(double dx, double dy) { *this += {dx, dy}; }
@@ -38,6 +39,18 @@ struct qv_point {
     qv_point Transformed(const qv_matrix& matrix) const;
     constexpr bool operator==(const qv_point&) const = default;
 };
+
+/// At the same place, but for the tolerance.
+inline bool AreNear(const qv_point& a, const qv_point& b)
+{
+    return IsNearZero(a.x - b.x) && IsNearZero(a.y - b.y);
+}
+
+/// 0 for vectors with a right angle between them.
+constexpr double GetDotProduct(const qv_point& a, const qv_point& b)
+{
+    return a.x * b.x + a.y * b.y;
+}
 
 struct qv_size {
     double width = 0;
@@ -160,6 +173,8 @@ struct qv_rect {
     /// other way round.)
     void GetCorners(qv_quad& quad, bool high_edge_first) const { quad = qv_quad(*this, !high_edge_first); }
 };
+
+qv_rect GetBounds(const qv_quad_list& quads);
 
 /// Direction of a line in degrees, -180 to 180; 0 for a line shorter than the tolerance.
 double GetLineDirection(const qv_point& from, const qv_point& to);

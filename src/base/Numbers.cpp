@@ -21,6 +21,12 @@ std::string FormatExponent(double value, int decimals)
     return ToText(value, std::chars_format::scientific, std::min(decimals, 100));
 }
 
+std::string FormatPadded(std::uint64_t value, std::size_t digits)
+{
+    const std::string text = std::to_string(value);
+    return std::string(digits - std::min(digits, text.size()), '0') + text;
+}
+
 std::string FormatShortest(double value)
 {
     return ToText(value);

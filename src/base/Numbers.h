@@ -47,6 +47,8 @@ std::optional<Number> ParseNumber(std::string_view text, std::size_t* used = nul
 std::string FormatFixed(double value, int decimals);
 /// As "%.*e" writes it in the "C" locale.
 std::string FormatExponent(double value, int decimals);
+/// With zeros in front until it has so many digits.
+std::string FormatPadded(std::uint64_t value, std::size_t digits);
 /// The shortest text that reads back as the same value.
 std::string FormatShortest(double value);
 

@@ -4,16 +4,6 @@
 
 namespace QV::Graphics {
 
-static double Dot(const qv_point& a, const qv_point& b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-
-static qv_point Along(const qv_point& from, const qv_point& vector, double share)
-{
-    return {from.x + vector.x * share, from.y + vector.y * share};
-}
-
 qv_point NormalizeVector(const qv_point& vector)
 {
     const double length = vector.GetLength();
@@ -28,7 +18,7 @@ double GetSlope(const qv_point& a, const qv_point& b)
 qv_point ProjectPointOnLine(const qv_point& point, const qv_point& a, const qv_point& b)
 {
     const qv_point line = b - a;
-    return Along(a, line, Dot(point - a, line) / Dot(line, line));
+    return a + line * (GetDotProduct(point - a, line) / GetDotProduct(line, line));
 }
 
 double NormalizeAngle360(double angle)
@@ -39,9 +29,9 @@ double NormalizeAngle360(double angle)
 
 double GetUnsignedAngle(const qv_point& a, const qv_point& b)
 {
-    const double lengths = std::sqrt(Dot(a, a) * Dot(b, b));
+    const double lengths = std::sqrt(GetDotProduct(a, a) * GetDotProduct(b, b));
     if (lengths == 0) return 0;
-    return std::acos(std::clamp(Dot(a, b) / lengths, -1.0, 1.0)) * 180 / std::numbers::pi;
+    return std::acos(std::clamp(GetDotProduct(a, b) / lengths, -1.0, 1.0)) * 180 / std::numbers::pi;
 }
 
 double GetAngleBetweenVectors(const qv_point& a, const qv_point& b)
@@ -134,11 +124,11 @@ bool IsPointNearSegment(const qv_point& a, const qv_point& b, const qv_point& po
     return (length >= from_a && length >= from_b) || from_a <= distance || from_b <= distance;
 }
 
-static double GetSegmentDistance(const qv_point& point, const qv_point& a, const qv_point& b)
+double GetSegmentDistance(const qv_point& point, const qv_point& a, const qv_point& b)
 {
     const qv_point line = b - a;
-    const double square = Dot(line, line), share = square > 0 ? Dot(point - a, line) / square : 0;
-    return (Along(a, line, std::clamp(share, 0.0, 1.0)) - point).GetLength();
+    const double square = GetDotProduct(line, line), share = square > 0 ? GetDotProduct(point - a, line) / square : 0;
+    return (a + line * std::clamp(share, 0.0, 1.0) - point).GetLength();
 }
 
 std::int32_t HitTestPolylineSegment(const qv_point& point, std::span<const qv_point> points, double width, bool closed)
@@ -168,7 +158,7 @@ std::optional<PointPair> CircleIntersections(const qv_point& center1, double rad
     if (distance == 0 || distance > radius1 + radius2 || distance < std::fabs(radius1 - radius2)) return std::nullopt;
     const double along = (radius1 * radius1 - radius2 * radius2 + distance * distance) / (2 * distance);
     const double across = std::sqrt(std::max(radius1 * radius1 - along * along, 0.0)) / distance;
-    const qv_point middle = Along(center1, line, along / distance), side(-line.y * across, line.x * across);
+    const qv_point middle = center1 + line * (along / distance), side(-line.y * across, line.x * across);
     return PointPair{middle + side, middle - side};
 }
 
@@ -176,7 +166,7 @@ qv_point SnapLineToAngleStep(const qv_point& start, const qv_point& end, double 
 {
     const double angle = GetAngleBetweenVectors(end - start, {1, 0});
     const qv_point direction = qv_point(1, 0).Transformed(qv_matrix::Rotation(std::floor(angle / step + 0.5) * step));
-    return Along(start, direction, Dot(end - start, direction));
+    return start + direction * GetDotProduct(end - start, direction);
 }
 
 } // namespace QV::Graphics

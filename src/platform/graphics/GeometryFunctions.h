@@ -39,6 +39,8 @@ RectEdge ClassifyPointToRect(const qv_rect& rect, const qv_point& point);
 /// The foot of the perpendicular on that edge's line, which may lie beyond its ends.
 qv_point SnapPointToRectEdge(const qv_point& point, const qv_rect& rect);
 
+/// To the nearest point of the segment.
+double GetSegmentDistance(const qv_point& point, const qv_point& a, const qv_point& b);
 /// Within a rectangle around the segment that reaches `distance` to all sides.
 bool IsPointNearSegment(const qv_point& a, const qv_point& b, const qv_point& point, double distance);
 /// The segment of a line of some width under a point, or -1. Of a closed one the last segment leads back to the start.

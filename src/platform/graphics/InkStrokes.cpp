@@ -14,16 +14,6 @@ struct Interval {
 };
 using MaybeInterval = std::optional<Interval>;
 
-double Dot(const qv_point& a, const qv_point& b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-
-qv_point GetPointAt(const qv_point& a, const qv_point& b, double share)
-{
-    return {a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share};
-}
-
 /// Where a line, which changes by `step`, lies between two bounds.
 MaybeInterval GetBetween(double start, double step, double low, double high)
 {
@@ -58,8 +48,8 @@ private:
     MaybeInterval CutDisc(const qv_point& a, const qv_point& b, const qv_point& center) const
     {
         const qv_point line = b - a, offset = a - center;
-        const double square = Dot(line, line), half = Dot(offset, line);
-        const double rest = Dot(offset, offset) - radius_ * radius_;
+        const double square = GetDotProduct(line, line), half = GetDotProduct(offset, line);
+        const double rest = GetDotProduct(offset, offset) - radius_ * radius_;
         if (square == 0) return rest <= 0 ? MaybeInterval({0, 1}) : std::nullopt;
         const double root = half * half - square * rest;
         if (root <= 0) return std::nullopt;
@@ -69,8 +59,10 @@ private:
     {
         if (length_ == 0) return std::nullopt;
         const qv_point across(-along_.y, along_.x), line = b - a, offset = a - from_;
-        const MaybeInterval lengthwise = GetBetween(Dot(offset, along_), Dot(line, along_), 0, length_);
-        const MaybeInterval crosswise = GetBetween(Dot(offset, across), Dot(line, across), -radius_, radius_);
+        const MaybeInterval lengthwise =
+            GetBetween(GetDotProduct(offset, along_), GetDotProduct(line, along_), 0, length_);
+        const MaybeInterval crosswise =
+            GetBetween(GetDotProduct(offset, across), GetDotProduct(line, across), -radius_, radius_);
         if (!lengthwise || !crosswise) return std::nullopt;
         return Interval{std::max(lengthwise->first, crosswise->first), std::min(lengthwise->last, crosswise->last)};
     }
@@ -107,11 +99,11 @@ std::vector<Piece> CutStroke(const IPointsArray& stroke, const EraserBand& band,
         } else {
             is_cut = true;
             if (open && cut->first > 0)
-                open->behind = GetPointAt(from, to, cut->first);
+                open->behind = from + (to - from) * cut->first;
             else if (open && open->last - open->first == 1)
                 --open->last;
             close();
-            if (cut->last < 1) open = Piece{index, index + 1, GetPointAt(from, to, cut->last), {}};
+            if (cut->last < 1) open = Piece{index, index + 1, from + (to - from) * cut->last, {}};
         }
         from = to;
     }

@@ -10,10 +10,7 @@ qv_quad CRegion::GetQuad(std::uint32_t index) const
 
 qv_rect CRegion::GetBounds() const
 {
-    std::vector<qv_point> corners;
-    corners.reserve(quads_.size() * 4);
-    for (const qv_quad& quad : quads_) corners.insert(corners.end(), {quad.p0, quad.p1, quad.p2, quad.p3});
-    return qv_rect::FromPoints(corners.data(), corners.size());
+    return QV::GetBounds(quads_);
 }
 
 std::int32_t CRegion::HitTest(double x, double y) const
@@ -114,14 +111,9 @@ bool IsQuadInRect(const qv_quad& quad, const qv_rect& rect)
 
 namespace {
 
-qv_point GetMiddle(const qv_point& a, const qv_point& b)
-{
-    return {(a.x + b.x) / 2, (a.y + b.y) / 2};
-}
-
 /// Where a line of text runs, and the matrix that lays it along the x axis.
 struct TextLine {
-    TextLine(const qv_quad& quad, bool flip) : left(GetMiddle(quad.p0, quad.p2)), right(GetMiddle(quad.p1, quad.p3))
+    TextLine(const qv_quad& quad, bool flip) : left((quad.p0 + quad.p2) * 0.5), right((quad.p1 + quad.p3) * 0.5)
     {
         angle = GetLineDirection(left, right);
         if (flip) frame.Scale(1, -1, false);

@@ -103,7 +103,9 @@ std::uint64_t ResolveSeek(std::uint64_t position, std::uint64_t size, std::uint6
 void CopyStreamData(IStream& source, IStream& target);
 /// Copies from the source's position to the target's, and moves both; at most what is there.
 void CopyStreamRange(IStream& source, IStream& target, std::uint64_t count);
-/// All bytes from the start on, at most so many.
+/// At most so many bytes from a place on. The position stays where it was.
+std::string ReadStreamPart(IStream& source, std::uint64_t start, std::uint64_t length);
+/// All bytes from the start on, at most so many. Leaves the position behind them.
 std::string ReadWholeStream(IStream& source, std::uint64_t limit = ~std::uint64_t(0));
 
 } // namespace QV

@@ -76,21 +76,27 @@ void CopyStreamRange(IStream& source, IStream& target, std::uint64_t count)
     }
 }
 
-std::string ReadWholeStream(IStream& source, std::uint64_t limit)
+std::string ReadStreamPart(IStream& source, std::uint64_t start, std::uint64_t length)
 {
     // A stream may promise more than it has.
     constexpr std::uint64_t step = 1 << 24;
-    const std::uint64_t size = std::min(source.GetSize(), limit);
+    const std::uint64_t end = source.GetSize(), size = std::min(end - std::min(start, end), length);
     std::string bytes;
-    source.Rewind();
     while (bytes.size() < size) {
         const std::size_t used = bytes.size();
         const std::uint32_t wanted = std::uint32_t(std::min(size - used, step));
         bytes.resize(used + wanted);
-        const std::uint32_t length = ReadFully(source, bytes.data() + used, wanted);
-        bytes.resize(used + length);
-        if (length < wanted) break;
+        const std::uint32_t read = source.ReadAt(start + used, bytes.data() + used, wanted);
+        bytes.resize(used + read);
+        if (read < wanted) break;
     }
+    return bytes;
+}
+
+std::string ReadWholeStream(IStream& source, std::uint64_t limit)
+{
+    std::string bytes = ReadStreamPart(source, 0, limit);
+    source.Seek(bytes.size());
     return bytes;
 }
 

@@ -116,6 +116,13 @@ void IArray::Clear()
     EndEdit(true);
 }
 
+std::int32_t FindIn(const IArray* array, const IObject& object)
+{
+    for (std::uint32_t index = 0; array && index < array->GetCount(); ++index)
+        if (array->Get(index) == &object) return std::int32_t(index);
+    return -1;
+}
+
 /// The first letter, which most keys differ in; less than any for an empty key.
 static int GetInitial(std::string_view key)
 {

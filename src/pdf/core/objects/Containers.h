@@ -32,6 +32,12 @@ public:
     CContainer* GetHolder() { return IsIndirect() ? this : parent_; }
     /// Number of the last change in this indirect object; see `CLifeMark::GetChangeNumber`.
     std::uint64_t GetChangeStamp() const { return change_stamp_; }
+    /// The same of the indirect object that this one is or lies in; 0 while it stands nowhere.
+    std::uint64_t GetLastChange()
+    {
+        const CContainer* holder = GetHolder();
+        return holder ? holder->change_stamp_ : 0;
+    }
 
 protected:
     CContainer(ObjectType type, std::uint16_t flags, IDOMService& owner) : IObject(type, flags), owner_(&owner) {}
@@ -216,6 +222,9 @@ private:
     std::uint32_t cipher_number_ = 0;
     std::uint32_t cipher_generation_ = 0;
 };
+
+/// Where an object stands in an array, itself or by reference; -1 when it isn't there, or no array.
+std::int32_t FindIn(const IArray* array, const IObject& object);
 
 /// A dictionary or the dictionary of a stream, else null.
 inline IDictionary* AsDictionary(IObject* object)

@@ -6,6 +6,12 @@
 
 namespace QV::PDF {
 
+void SetReference(IDictionary& owner, std::string_view key, const IRefObject& object)
+{
+    IDictionary& target = GetDictionaryOf(object, owner);
+    if (owner.Get(key) != &target) owner.Set(key, owner.GetFactory().MakeReference(&target));
+}
+
 bool CFlagEntry::Get(const IDictionary* owner) const
 {
     const IBoolean* flag = owner ? owner->GetBoolean(key) : nullptr;

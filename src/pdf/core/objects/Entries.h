@@ -19,6 +19,9 @@
 
 namespace QV::PDF {
 
+/// Makes an entry lead to what a host holds as an object; for the codes see `GetDictionaryOf`.
+void SetReference(IDictionary& owner, std::string_view key, const IRefObject& object);
+
 /// What all entries share: `Derived` has `Get (const IDictionary*)` and `Write (IDictionary&, value)`.
 template<class Derived, class Value, class Argument = Value>
 struct CEntry {
@@ -177,9 +180,7 @@ struct CListEntry {
     /// -1 for what isn't in the list.
     std::int32_t Find(const IDictionary* owner, const IDictionary& item) const
     {
-        for (std::uint32_t index = 0; index < GetCount(owner); ++index)
-            if (owner->GetArray(key)->Get(index) == &item) return std::int32_t(index);
-        return -1;
+        return FindIn(owner ? owner->GetArray(key) : nullptr, item);
     }
     /// The one behind `previous`, or the first one; null at the end.
     ISmartPtr<I> GetNext(const IDictionary* owner, const IDictionary* previous) const
