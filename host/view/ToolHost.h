@@ -4,7 +4,7 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/DocumentEx.h"
-#include "viewer/ToolStates.h"
+#include "viewer/ToolKinds.h"
 
 #include <span>
 #include <string>

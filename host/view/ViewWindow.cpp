@@ -2,7 +2,7 @@
 
 #include "../Errors.h"
 #include "pdf/core/document/DocProperties.h"
-#include "pdf/core/document/ViewerOptions.h"
+#include "pdf/core/document/DocViewing.h"
 #include "pdf/forms/Forms.h"
 #include "pdf/navigation/ActionKinds.h"
 #include "pdf/navigation/Dest.h"

@@ -41,6 +41,10 @@ class INavPackage;
 namespace PDF {
 class IDocumentEx;
 }
+namespace Viewer {
+class IViewer;
+class IWinViewer;
+} // namespace Viewer
 namespace XMP {
 class IDocument;
 }
@@ -76,8 +80,9 @@ public:
     /// A copy for drawing: `PixelBGRA32`, with colour key and alpha applied.
     virtual ISmartPtr<Graphics::IBitmapDataEx> CreateWICObjectEx(Graphics::IBitmapDataEx& picture) = 0;
 
-    // Null until the library has the subsystem.
+    /// The strokes of an ink file; without data an empty drawing.
     virtual ISmartPtr<Graphics::IInkImageEx> CreateInkImage(const StreamPtr& data) = 0;
+    /// Null, as for all formats of `platform/LaterInterfaces.h`.
     virtual ISmartPtr<ITextDocument> CreateTextDocument() = 0;
     virtual ISmartPtr<XHTML::IRichTextDocumentEx> CreateRichTextDocument() = 0;
     /// Without a picture; see `layout/ImageDocument.h`.

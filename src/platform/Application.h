@@ -20,7 +20,8 @@ class CStoredCertificate;
 }
 namespace Viewer {
 class IDocumentProvider;
-}
+class ITouchSupport;
+} // namespace Viewer
 namespace XML {
 class Document;
 }
@@ -68,7 +69,7 @@ public:
     /// For hosts that detach such a record from its pointer. Ignores null.
     virtual void FreeCertificateContext(OS::CStoredCertificate* context) = 0;
 
-    /// Null until the library has the subsystem.
+    /// Turns gestures on a host's own window into zooming, moving and turning; see `viewer/window/TouchSupport.h`.
     virtual ISmartPtr<Viewer::ITouchSupport> CreateTouchSupport() = 0;
     /// An empty one, see `platform/text/RichText.h`.
     virtual ISmartPtr<XHTML::IRichTextEx> CreateRichText() = 0;

@@ -1,4 +1,5 @@
-// Interfaces of subsystems that are still to come. Who builds one moves its interface into a header of its own.
+// Formats that the library doesn't know yet, for which the factory answers null. Who builds one moves its interface
+// into a header of its own.
 #pragma once
 
 #include "base/RefObject.h"
@@ -19,11 +20,6 @@ class IPackage : public IRefObject {};
 namespace PALM {
 class IPackage : public IRefObject {};
 } // namespace PALM
-namespace Viewer {
-class IViewer;
-class ITouchSupport;
-class IWinViewer;
-} // namespace Viewer
 namespace XHTML {
 class IRichTextDocumentEx : public IRefObject {};
 } // namespace XHTML

@@ -35,7 +35,7 @@ public:
     virtual Graphics::RegionPtr GetNoteRegion(IDynNote& note, std::int32_t page) = 0;
 };
 
-/// Null until the library has notes of this kind.
+/// Without notes at first.
 std::unique_ptr<IDynNotesController> CreateDynNotes(CCanvas& canvas, CViewerConfig& config);
 
 } // namespace QV::Viewer

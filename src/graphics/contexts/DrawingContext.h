@@ -1,7 +1,7 @@
 // Draws shapes, pictures and whole pages on a target.
 #pragma once
 
-#include "graphics/contexts/LaterRenderers.h"
+#include "graphics/contexts/ItemRenderers.h"
 #include "platform/Kinds.h"
 #include "platform/graphics/BitmapData.h"
 #include "platform/graphics/ColorValue.h"
@@ -140,7 +140,7 @@ public:
     void DrawText(const TextDrawStyle& style, const qv_rect& rect, std::u16string_view text, const CColorValue& color,
                   const CColorValue* background = nullptr, double margin = 0);
 
-    // What other subsystems show; see `LaterRenderers.h`.
+    // What other subsystems show; see `ItemRenderers.h`.
     void DrawInk(IInkImageEx& image, const qv_matrix& matrix) { Draw(CreateInkRenderer(*this, image), matrix); }
     /// The matrix leads from the page to the view.
     void DrawControl(Controls::IControl& control, const qv_matrix& matrix, const ControlDrawing& drawing)

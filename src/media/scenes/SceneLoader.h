@@ -3,9 +3,9 @@
 
 #include "media/Limits.h"
 #include "media/scenes/BlockReader.h"
-#include "media/scenes/Nodes.h"
-#include "media/scenes/Palettes.h"
-#include "media/scenes/Resources.h"
+#include "media/scenes/LoadedGraph.h"
+#include "media/scenes/LoadedNodes.h"
+#include "media/scenes/LoadedResources.h"
 
 namespace QV::U3D {
 

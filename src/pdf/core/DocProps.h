@@ -5,8 +5,8 @@
 #include "pdf/core/document/CollectionHolder.h"
 #include "pdf/core/document/DocCollections.h"
 #include "pdf/core/document/DocProperties.h"
+#include "pdf/core/document/DocViewing.h"
 #include "pdf/core/document/RasterOptions.h"
-#include "pdf/core/document/ViewerOptions.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/signatures/PendingSignature.h"
 #include "platform/text/AutoText.h"
@@ -151,8 +151,8 @@ public:
     void UpdateMetadata();
     /// Whether the packet says what it said in an earlier state of the file, or what a save would have made of that.
     bool HasMetadataOf(CDocProps& earlier);
-    /// See `IDocumentEx::ConvertToPDFA`; the options say nothing yet.
-    void ConvertToPDFA(std::uint32_t level, std::uint32_t options, IPDFAMessages* messages);
+    /// See `IDocumentEx::ConvertToPDFA`.
+    void ConvertToPDFA(std::uint32_t level, IPDFAMessages* messages);
     /// Looks at the page tree only as far as it must.
     bool HasPages();
     /// The page dictionaries in order.

@@ -80,7 +80,7 @@ public:
     virtual void EndAppend() = 0;
 
     /// To PDF/A: the part in the high digit, 1 to 3, the conformance in the low one, 0xA, 0xB or 0xC for u. Code 0x4007
-    /// for others.
+    /// for others. No bit of `options` has a meaning yet; `messages` may be null.
     virtual void ConvertToPDFA(std::uint32_t level, std::uint32_t options, IPDFAMessages* messages) = 0;
 
     /// The way to the PDF objects, for those inside the library.

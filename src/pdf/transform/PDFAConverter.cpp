@@ -6,8 +6,9 @@
 #include "pdf/content/Page.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
-#include "pdf/core/document/PDFAConversion.h"
+#include "pdf/core/document/CatalogToPDFA.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/forms/Forms.h"
 #include "pdf/navigation/EmbeddedFiles.h"
@@ -545,7 +546,16 @@ void CPDFAConverter::ConvertStream(IStreamObject& stream)
     if (ReplaceForbiddenFilters(stream)) Warn(0x24);
 }
 
-void CDocProps::ConvertToPDFA(std::uint32_t level, std::uint32_t, IPDFAMessages* messages)
+void CDoc::ConvertToPDFA(std::uint32_t level, std::uint32_t, IPDFAMessages* messages)
+{
+    constexpr std::uint32_t levels[] = {0x1A, 0x1B, 0x2A, 0x2B, 0x2C, 0x3A, 0x3B, 0x3C};
+    if (std::ranges::find(levels, level) == std::end(levels)) ThrowError(Error::InvalidParam);
+    // Steps back would bring back what archives forbid.
+    for (Viewer::IUndoOwner* viewer : viewers_) viewer->GetUndoStack().Clear();
+    dom_->GetDocProps().ConvertToPDFA(level, messages);
+}
+
+void CDocProps::ConvertToPDFA(std::uint32_t level, IPDFAMessages* messages)
 {
     GetSaveOptions().pdfa_level = 0;
     CPDFAConverter(*this, level, messages).Run();

@@ -9,7 +9,7 @@
 #include "pdf/core/signatures/Signatures.h"
 #include "pdf/forms/Fields.h"
 #include "platform/Log.h"
-#include "viewer/ToolStates.h"
+#include "viewer/ToolKinds.h"
 #include "viewer/controllers/AnnotInteraction.h"
 
 namespace QV::Viewer {

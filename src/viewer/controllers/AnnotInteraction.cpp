@@ -13,7 +13,6 @@
 namespace QV::Viewer {
 
 using namespace PDF;
-using Controls::ControlKind;
 using Controls::IControl;
 
 /// What a controller mode of the configuration allows; see `IViewerConfigPDF`.

@@ -5,8 +5,8 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/DocumentEx.h"
 #include "pdf/core/objects/ObjectStorage.h"
+#include "viewer/ToolKinds.h"
 #include "viewer/ToolState.h"
-#include "viewer/ToolStates.h"
 #include "viewer/canvas/Canvas.h"
 
 #include <unordered_set>

@@ -1,8 +1,8 @@
 // What the tools with one frame on a page have in common. They work on pages of any document.
 #pragma once
 
+#include "viewer/ToolKinds.h"
 #include "viewer/ToolState.h"
-#include "viewer/ToolStates.h"
 #include "viewer/canvas/Canvas.h"
 
 namespace QV::Viewer {

@@ -1,8 +1,8 @@
 // The tool that writes on pages of any document.
 #pragma once
 
+#include "viewer/ToolKinds.h"
 #include "viewer/ToolState.h"
-#include "viewer/ToolStates.h"
 #include "viewer/canvas/Canvas.h"
 #include "viewer/tools/PenPressure.h"
 

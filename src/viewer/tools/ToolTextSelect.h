@@ -3,8 +3,8 @@
 
 #include "pdf/content/text/TextOptions.h"
 #include "platform/text/SelectionIndexes.h"
+#include "viewer/ToolKinds.h"
 #include "viewer/ToolState.h"
-#include "viewer/ToolStates.h"
 #include "viewer/canvas/Canvas.h"
 
 namespace QV::Viewer {

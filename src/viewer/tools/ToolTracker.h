@@ -1,8 +1,8 @@
 // The tool that drags a shape over a page.
 #pragma once
 
+#include "viewer/ToolKinds.h"
 #include "viewer/ToolState.h"
-#include "viewer/ToolStates.h"
 #include "viewer/canvas/Canvas.h"
 
 namespace QV::Viewer {

@@ -36,8 +36,7 @@ void CAssociatedFiles::AddFile(const IFileRef& file, std::u16string_view relatio
     IDictionary& specification = GetDictionaryOf(file, *owner_);
     CObjectStorage& storage = owner_->GetFactory();
     IArray* files = GetFiles();
-    for (std::uint32_t index = 0; files && index < files->GetCount(); ++index)
-        if (files->Get(index) == &specification) ThrowError(Error::InvalidUse);
+    if (FindIn(files, specification) >= 0) ThrowError(Error::InvalidUse);
     IObject* reference = storage.MakeReference(&specification);
     if (!files) {
         files = storage.MakeArray();

@@ -1,6 +1,6 @@
 // Dates and times.
-#include "pdf/forms/scripts/DatePictures.h"
 #include "pdf/forms/scripts/FormScripts.h"
+#include "pdf/forms/scripts/ScriptDates.h"
 
 namespace QV::PDF {
 

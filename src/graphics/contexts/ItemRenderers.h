@@ -1,5 +1,4 @@
-// What other subsystems draw on our contexts. Each function is defined in the folder that does the work; until that
-// exists it answers null, and nothing is drawn.
+// What other subsystems draw on our contexts. Each function is defined in the folder that does the work.
 #pragma once
 
 #include "graphics/contexts/Renderer.h"
@@ -18,9 +17,6 @@ class IDynNote;
 }
 namespace QV::XFA {
 class IPage;
-}
-namespace QV::XPS {
-class IPageEx;
 }
 
 namespace QV::Graphics {
@@ -58,6 +54,5 @@ ItemRendererPtr CreateInkRenderer(IDrawingContextEx& context, IInkImageEx& image
 RendererPtr CreateRichContentRenderer(IDrawingContextEx& context, Content::IRichContentEx& content);
 /// The page must outlive the rendering.
 RendererPtr CreateXFARenderer(IDrawingContextEx& context, const XFA::IPage& page);
-RendererPtr CreateXPSRenderer(IDrawingContextEx& context, XPS::IPageEx& page);
 
 } // namespace QV::Graphics

@@ -1,4 +1,4 @@
-// The kinds of resources.
+// The kinds of resources, as a loader makes them.
 #pragma once
 
 #include "media/scenes/SceneResources.h"

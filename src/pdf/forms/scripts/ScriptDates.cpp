@@ -1,4 +1,4 @@
-#include "pdf/forms/scripts/DatePictures.h"
+#include "pdf/forms/scripts/ScriptDates.h"
 
 #include "base/Ascii.h"
 #include "base/Unicode.h"

@@ -1,4 +1,4 @@
-// The four kinds of nodes.
+// The four kinds of nodes, as a loader makes them.
 #pragma once
 
 #include "media/Limits.h"

@@ -1,4 +1,4 @@
-// What factory and application make once the subsystems are there. Each body moves to the folder that does its work.
+// What the factory makes once the subsystems are there. Each body moves to the folder that does its work.
 #include "platform/App.h"
 
 namespace QV {

@@ -1,3 +1,4 @@
+// The graph that a loader fills.
 #pragma once
 
 #include "media/scenes/SceneGraph.h"

@@ -1,4 +1,4 @@
-#include "pdf/core/document/PDFAConversion.h"
+#include "pdf/core/document/CatalogToPDFA.h"
 
 #include "base/Guards.h"
 #include "base/Unicode.h"
