@@ -13,7 +13,6 @@
 namespace QV::Content {
 
 class CRichCollection;
-class IAutoTextMacro;
 struct SOuterState;
 
 /// Bits of the options that a content is made with.

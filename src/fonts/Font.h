@@ -69,8 +69,6 @@ public:
     /// Such as "Adobe-Japan1", or "Adobe-Japan1-6" with the supplement; empty when the font doesn't say.
     std::string GetCIDSystemInfoName(bool with_supplement) const;
     CJKOrdering GetCJKOrdering() const { return cjk_ordering_; }
-    /// The encoding if it has been made.
-    CFontEncoding* GetKnownEncoding() const { return encoding_.get(); }
     /// After the widths and maps in the dictionaries were written anew.
     void RefreshMaps();
     void RemoveEmbeddedProgram();

@@ -31,13 +31,6 @@ CRichComposite& CKeptContent::Finish(const qv_rect& box)
     return shown;
 }
 
-CRichComposite& CKeptContent::FinishAsMask(const qv_rect& box)
-{
-    CRichComposite& mask = Finish(box);
-    mask.SetPaint({.form = form_, .mask_dictionary = &MakeMaskOfForm(*form_)});
-    return mask;
-}
-
 qv_rect GetContentBox(const CRichContent& content)
 {
     IRichContentProvider& provider = content.GetNeededProvider();

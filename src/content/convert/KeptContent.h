@@ -12,11 +12,8 @@ public:
     explicit CKeptContent(CRichContent& target);
 
     PDF::Content::CPDFGraphics& GetGraphics() { return *graphics_; }
-    CPaintWriter& GetPaints() { return paints_; }
     /// The object that shows the form. `box` is what it may cover.
     CRichComposite& Finish(const qv_rect& box);
-    /// The same as a mask: things show where something was drawn.
-    CRichComposite& FinishAsMask(const qv_rect& box);
 
 private:
     CRichContent& target_;

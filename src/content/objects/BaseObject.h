@@ -8,7 +8,6 @@
 namespace QV::Content {
 
 class CPath;
-class CRichGroup;
 
 /// An object as the library itself handles it. Its state can be taken and set back; `CRichObject` adds the interface
 /// that hosts know it by.

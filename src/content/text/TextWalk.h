@@ -56,9 +56,8 @@ public:
     /// For a text without any letter.
     void Begin(CTextStyle& style, const TextPlace& place);
 
-    /// Where the next letter will stand, and where the line began; without size and scaling.
+    /// Where the next letter will stand, without size and scaling.
     const qv_matrix& GetPen() const { return pen_; }
-    const qv_matrix& GetLineStart() const { return line_start_; }
     /// A cluster without letters at the pen, for the caret.
     TextCluster GetEnd() const;
     bool IsVertical() const { return is_vertical_; }

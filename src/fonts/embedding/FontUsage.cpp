@@ -74,12 +74,6 @@ void CFontUsageCollector::CollectFieldFonts(const IDictionary& page)
     }
 }
 
-void CFontUsageCollector::CollectContent(const ISmartPtr<Content::CContentStream>& content, IDictionary* resources)
-{
-    Walk([&] { return content; }, resources, nullptr);
-    Finish();
-}
-
 void CFontUsageCollector::Walk(const ContentSource& open, IDictionary* resources, IDictionary* owner)
 {
     try {

@@ -30,8 +30,6 @@ public:
     explicit CFontUsageCollector(IDOMService& service, IDictionary* only = nullptr, IPDFAContext* reporter = nullptr);
 
     void CollectDocument();
-    /// One content with all that it draws.
-    void CollectContent(const ISmartPtr<Content::CContentStream>& content, IDictionary* resources);
     /// False when something could not be read: more glyphs may be in use then than were found.
     bool IsComplete() const { return is_complete_; }
     /// In the order in which the fonts were met.

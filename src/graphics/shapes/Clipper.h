@@ -22,7 +22,6 @@ public:
     void CurveTo(const qv_point& control1, const qv_point& control2, const qv_point& end);
 
     const std::vector<Drawing::Polygon>& Execute(Operation operation, Rule subject_rule, Rule clip_rule);
-    const std::vector<Drawing::Polygon>& GetPaths() const { return result_; }
     void Clear();
 
 private:

@@ -76,7 +76,6 @@ public:
     DomState GetState() const { return state_; }
     bool CanSaveIncrementally() const { return tail_.file && !options_.needs_full_save; }
     CCommonDocProps& GetSaveOptions() { return options_; }
-    CXRefTable& GetXRefTable() { return *xref_; }
     void SetEventSink(IBaseDocEvents* events) { events_ = events; }
     /// Those who show the document and keep what can be undone. The list stays with the caller; null ends it.
     void SetViewers(const std::vector<Viewer::IUndoOwner*>* viewers) { viewers_ = viewers; }

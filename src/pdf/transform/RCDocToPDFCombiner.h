@@ -10,7 +10,6 @@
 namespace QV::PDF {
 
 class IDest;
-class IOutlineItem;
 
 /// What comes along with the pages of converted documents.
 namespace ConvertFlag {

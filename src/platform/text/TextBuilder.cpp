@@ -70,16 +70,6 @@ void CTextBuilder::AppendPoints(std::span<const qv_point> points, bool space)
     if (space) AppendChar(u' ');
 }
 
-void CTextBuilder::AppendQuads(std::span<const qv_quad> quads)
-{
-    for (std::size_t index = 0; index < quads.size(); ++index) {
-        const qv_quad& quad = quads[index];
-        if (index) AppendChar(u',');
-        AppendNumbers(
-            std::array{quad.p0.x, quad.p0.y, quad.p1.x, quad.p1.y, quad.p2.x, quad.p2.y, quad.p3.x, quad.p3.y}, u',');
-    }
-}
-
 void CTextBuilder::SetPoint(const qv_point& point)
 {
     Clear();

@@ -23,8 +23,6 @@ public:
     void AppendNumbers(std::span<const double> values, char16_t separator);
     /// "x,y x,y …"
     void AppendPoints(std::span<const qv_point> points, bool space = false);
-    /// All coordinates of the quadrilaterals, separated by commas.
-    void AppendQuads(std::span<const qv_quad> quads);
 
     // These replace what is there.
     void SetPoint(const qv_point& point);

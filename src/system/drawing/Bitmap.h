@@ -44,7 +44,6 @@ public:
     bool IsAlphaOnly() const { return alpha_only_; }
     double GetDpiX() const { return dpi_x_; }
     double GetDpiY() const { return dpi_y_; }
-    void SetDpi(double x, double y) { dpi_x_ = x, dpi_y_ = y; }
 
     /// Takes the pixels out. The bitmap is of no use after that, nor are targets and brushes that draw with it.
     ClearMemory TakeMemory() { return std::move(data_); }

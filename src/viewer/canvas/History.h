@@ -8,7 +8,6 @@
 
 namespace QV::Viewer {
 
-class CCanvas;
 class CViewer;
 class CViewerSnapshot;
 

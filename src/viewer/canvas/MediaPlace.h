@@ -6,6 +6,8 @@
 
 namespace QV::Viewer {
 
+class CCanvas;
+
 /// Keeps the window of the video over its place while the view moves. Belongs to its canvas.
 class CMediaPlace {
 public:

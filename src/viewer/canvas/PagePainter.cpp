@@ -10,7 +10,6 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 using Graphics::IDrawingContextEx;
-using Graphics::ShapeStyle;
 
 /// Around the text of a label, in pixels.
 constexpr double LabelMargin = 4;

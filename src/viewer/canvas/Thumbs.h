@@ -7,6 +7,8 @@
 
 namespace QV::Viewer {
 
+class CCanvas;
+
 /// Belongs to its canvas.
 class CViewerThumbs final : public IViewerThumbs {
 public:

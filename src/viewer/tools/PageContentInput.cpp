@@ -5,7 +5,6 @@
 namespace QV::Viewer {
 
 using namespace Content;
-using Controls::InputResult;
 
 namespace {
 

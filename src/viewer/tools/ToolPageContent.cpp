@@ -6,7 +6,6 @@
 namespace QV::Viewer {
 
 using namespace Content;
-using Controls::InputResult;
 
 /// Selected objects are moved, resized and turned.
 constexpr std::uint32_t AllEdits = TrackerEdit::Move | TrackerEdit::Resize | TrackerEdit::Rotate;

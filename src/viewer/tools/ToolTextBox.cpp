@@ -5,8 +5,6 @@
 
 namespace QV::Viewer {
 
-using Controls::InputResult;
-
 void CToolTextBox::Reset()
 {
     CloseEditor();

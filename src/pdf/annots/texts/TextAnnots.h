@@ -9,7 +9,6 @@ class IRichTextEx;
 
 namespace QV::PDF {
 
-class IFont;
 class IFontEx;
 
 /// How text looks where nothing else is said. See `IAnnotDesignEx`; code 0x4007 for a size below 2.

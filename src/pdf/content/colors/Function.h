@@ -43,7 +43,6 @@ class CPDFFunctionExponential final : public CPDFFunction {
 public:
     explicit CPDFFunctionExponential(IDictionary& dictionary);
     bool Evaluate(std::span<const float> inputs, FunctionNumbers& outputs) const override;
-    float GetExponent() const { return exponent_; }
 
 private:
     float exponent_;

@@ -73,7 +73,6 @@ private:
 
     std::unordered_set<IStreamObject*> ListChanged() const;
     void WriteContent(IDictionary& owner, const Work& work);
-    void RemoveMarkTexts(IDictionary& owner, const std::set<std::int32_t>& marks);
     /// The area without a margin around the visible box, as wide as a brush.
     qv_quad_list KeepAway(const qv_size& brush, const qv_matrix& matrix) const;
     Graphics::RegionPtr GetRegionFor(IStreamObject& image, const qv_matrix& matrix) const;

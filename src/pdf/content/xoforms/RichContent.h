@@ -13,7 +13,6 @@ namespace QV::PDF {
 class IDOMService;
 class IDictionary;
 class IObject;
-class IDocCollections;
 class IXOFormEx;
 namespace Content {
 class CContentStream;

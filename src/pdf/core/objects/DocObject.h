@@ -59,7 +59,6 @@ protected:
 
     IDOMService& GetService() const { return object_->GetOwner(); }
     CObjectStorage& GetFactory() const { return object_->GetFactory(); }
-    bool IsObjectAlive() const { return object_.IsAlive(); }
     /// Moves the wrapper to another object, which takes over the reference.
     void Rebind(IDictionary& object)
     {

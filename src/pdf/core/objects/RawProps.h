@@ -10,7 +10,6 @@ namespace QV::PDF {
 
 class IArray;
 class IDictionary;
-class IObject;
 
 enum class PropertyType : std::uint32_t {
     None = 0,

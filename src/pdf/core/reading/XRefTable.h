@@ -91,7 +91,6 @@ public:
     /// 0 is the oldest.
     void SelectRevision(std::uint32_t revision);
     std::uint32_t GetRevisionCount() const { return std::uint32_t(revisions_.size()); }
-    std::vector<XRefRevision>& GetRevisions() { return revisions_; }
     void ClearSections();
 
     std::uint32_t GetGeneration(IObject* object) override;

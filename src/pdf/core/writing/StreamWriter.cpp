@@ -184,7 +184,7 @@ void IStreamWriter::WriteHexBytes(std::string_view bytes)
 void IStreamWriter::WriteString(std::string_view bytes, bool hexadecimal)
 {
     std::string protected_bytes;
-    if (string_filter_ && is_protecting_ && !string_filter_->IsIdentity()) {
+    if (string_filter_ && !string_filter_->IsIdentity()) {
         protected_bytes = bytes;
         string_filter_->ProcessString(protected_bytes, number_, generation_);
         bytes = protected_bytes;
@@ -218,7 +218,7 @@ void IStreamWriter::SetSecurityHandler(IStandardSecurityHandler* handler)
 
 StreamPtr IStreamWriter::EncryptStream(const StreamPtr& data, IStreamObject& stream)
 {
-    if (!security_ || !is_protecting_) return data;
+    if (!security_) return data;
     ICryptoFilter& filter = FindCryptFilter(*security_, stream);
     if (filter.IsIdentity()) return data;
     const ISmartPtr<ISmartStream> enciphered = CreateMemoryStream();

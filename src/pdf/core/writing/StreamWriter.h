@@ -62,8 +62,6 @@ public:
 
     void SetSecurityHandler(IStandardSecurityHandler* handler);
     IStandardSecurityHandler* GetSecurityHandler() const { return security_; }
-    /// For an object that stands inside a protected stream or must stay readable: nothing is protected while it is off.
-    void SetProtecting(bool protecting) { is_protecting_ = protecting; }
     /// The data as the file must hold them: another stream, or the same when nothing protects it.
     StreamPtr EncryptStream(const StreamPtr& data, IStreamObject& stream);
 
@@ -91,7 +89,6 @@ private:
 
     IStandardSecurityHandler* security_ = nullptr;
     ICryptoFilter* string_filter_ = nullptr;
-    bool is_protecting_ = true;
 
     IPendingSignature* signature_ = nullptr;
     std::uint64_t contents_ = 0;
