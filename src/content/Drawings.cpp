@@ -24,8 +24,7 @@ public:
 template<class Complete>
 IDictionary& GetCopy(IDictionary& source, IDictionary* resources, Complete complete)
 {
-    const PDF::CContainer* holder = source.GetHolder();
-    const std::uint64_t stamp = holder ? holder->GetChangeStamp() : 0;
+    const std::uint64_t stamp = source.GetLastChange();
     CCompleteDrawings::Copy& known = source.GetOwner().GetCache<CCompleteDrawings>().copies[{&source, resources}];
     if (!known.copy || known.stamp != stamp) {
         known = {PDF::AsDictionary(source.IObject::Clone(source.GetFactory())), stamp};

@@ -26,17 +26,13 @@ ISmartPtr<IMeasure> GetMeasureOf(IDictionary& dictionary, IMeasureBBox* owner, b
 
 std::uint64_t GetLastMeasureChange(IDictionary& measure)
 {
-    const auto get_stamp = [](CContainer& container) {
-        const CContainer* holder = container.GetHolder();
-        return holder ? holder->GetChangeStamp() : 0;
-    };
-    std::uint64_t change = get_stamp(measure);
+    std::uint64_t change = measure.GetLastChange();
     for (const std::string_view key : {"X", "Y", "D"}) {
         IArray* units = measure.GetArray(key);
         if (!units) continue;
-        change = std::max(change, get_stamp(*units));
+        change = std::max(change, units->GetLastChange());
         for (std::uint32_t index = 0; index < units->GetCount(); ++index)
-            if (IDictionary* unit = units->GetDictionary(index)) change = std::max(change, get_stamp(*unit));
+            if (IDictionary* unit = units->GetDictionary(index)) change = std::max(change, unit->GetLastChange());
     }
     return change;
 }

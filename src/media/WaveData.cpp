@@ -180,30 +180,23 @@ StreamPtr ConvertFloats(IStream& source)
     return target;
 }
 
-std::string ReadBytes(IStream& source, std::uint64_t position, std::uint64_t length)
-{
-    std::string bytes(length, '\0');
-    bytes.resize(source.ReadAt(position, bytes.data(), std::uint32_t(length)));
-    return bytes;
-}
-
 } // namespace
 
 std::optional<SWaveData> ReadWaveFile(const StreamPtr& source)
 {
     const std::uint64_t size = source->GetSize();
-    const std::string start = ReadBytes(*source, 0, 12);
+    const std::string start = ReadStreamPart(*source, 0, 12);
     if (start.size() < 12 || !start.starts_with("RIFF") || !start.ends_with("WAVE")) return {};
     std::optional<CFormat> format;
     StreamPtr samples;
     for (std::uint64_t position = start.size(); position + 8 <= size && !(format && samples);) {
-        const std::string header = ReadBytes(*source, position, 8);
+        const std::string header = ReadStreamPart(*source, position, 8);
         if (header.size() < 8) return {};
         position += 8;
         const std::uint64_t length = std::min<std::uint64_t>(Get<std::uint32_t>(header, 4), size - position);
         if (header.starts_with("fmt ")) {
             constexpr std::uint64_t longest = 1 << 16;
-            const std::string chunk = ReadBytes(*source, position, std::min(length, longest));
+            const std::string chunk = ReadStreamPart(*source, position, std::min(length, longest));
             if (chunk.size() < CFormat::Size) return {};
             format.emplace(chunk);
             if (!format->IsSupported()) return {};
@@ -212,7 +205,7 @@ std::optional<SWaveData> ReadWaveFile(const StreamPtr& source)
         }
         position += length;
         // Chunks begin at even places, which some programs forget.
-        if (length % 2 && ReadBytes(*source, position, 1) == std::string(1, '\0')) ++position;
+        if (length % 2 && ReadStreamPart(*source, position, 1) == std::string(1, '\0')) ++position;
     }
     if (!format || !samples) return {};
     SWaveData sound{format->GetFormat(), std::uint16_t(format->GetChannels()), format->GetSampleRate(),

@@ -48,17 +48,12 @@ std::u16string GetLogConfig()
     return {};
 }
 
-std::u16string Pad(unsigned value)
-{
-    return {char16_t(u'0' + value / 10 % 10), char16_t(u'0' + value % 10)};
-}
-
-std::u16string FormatNow()
+std::string FormatNow()
 {
     qv_datetime now = OS::GetSystemTime();
     OS::AddMinutes(now, OS::GetTimeZoneBias());
-    return Pad(now.day) + u"." + Pad(now.month) + u"." + Pad(now.year / 100u) + Pad(now.year % 100u) + u" " +
-           Pad(now.hour) + u":" + Pad(now.minute);
+    return FormatPadded(now.day, 2) + "." + FormatPadded(now.month, 2) + "." + FormatPadded(now.year, 4) + " " +
+           FormatPadded(now.hour, 2) + ":" + FormatPadded(now.minute, 2);
 }
 
 void AppendAscii(std::u16string& line, const std::string& text)
@@ -122,7 +117,7 @@ CLog::CLog()
     };
     if (!IsEnabled(1)) return;
     std::u16string header = u"QV: ";
-    header = header + LibraryTitle + u", Version " + LibraryVersion + u"; time " + FormatNow() + u"; level ";
+    header = header + LibraryTitle + u", Version " + LibraryVersion + u"; time " + FromUtf8(FormatNow()) + u"; level ";
     Append(header, std::int64_t(level_));
     Emit(header + u"\n");
 }

@@ -2,6 +2,7 @@
 
 #include "base/Ascii.h"
 #include "base/FreeWith.h"
+#include "base/Numbers.h"
 #include "base/Unicode.h"
 
 #include <langinfo.h>
@@ -151,8 +152,7 @@ std::u16string ToPicture(std::u16string_view pattern, bool is_time)
 
 std::u16string FormatNumber(std::uint32_t value, std::size_t digits)
 {
-    const std::string text = std::to_string(value);
-    return std::u16string(digits - std::min(digits, text.size()), u'0') + std::u16string(text.begin(), text.end());
+    return FromUtf8(FormatPadded(value, digits));
 }
 
 std::u16string FormatClock(const ILocale& locale, const qv_datetime& time, std::u16string_view picture)

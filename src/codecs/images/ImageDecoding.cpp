@@ -20,9 +20,7 @@ public:
     CScreenColors(PixelFormat format, const StreamPtr& profile) : format_(format)
     {
         if (!profile || IsIndexed(format) || GetBitsPerChannel(format) != 8) return;
-        std::string data(std::size_t(profile->GetSize()), '\0');
-        profile->Rewind();
-        data.resize(profile->Read(data.data(), std::uint32_t(data.size())));
+        const std::string data = ReadWholeStream(*profile);
         const auto own = CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()});
         if (!own || own->IsLab() || own->GetChannelCount() != GetColorCount()) return;
         transform_ = CColorTransform::Create(*own, *CColorProfile::CreateSRGB(),

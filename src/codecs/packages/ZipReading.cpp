@@ -7,19 +7,11 @@ namespace QV::ZIP {
 
 namespace {
 
-std::string ReadAt(IStream& stream, std::uint64_t position, std::uint64_t size)
+/// Code 0x4005 where the stream ends before that.
+std::string ReadWhole(IStream& stream, std::uint64_t position, std::uint64_t size)
 {
-    const std::uint64_t end = stream.GetSize();
-    if (position > end || size > end - position) ThrowError(Error::InvalidFormat);
-    std::string bytes(std::size_t(size), '\0');
-    stream.Seek(position);
-    std::size_t done = 0;
-    while (done < bytes.size()) {
-        const std::uint32_t count =
-            stream.Read(bytes.data() + done, std::uint32_t(std::min<std::size_t>(bytes.size() - done, 1 << 30)));
-        if (!count) ThrowError(Error::InvalidFormat);
-        done += count;
-    }
+    std::string bytes = ReadStreamPart(stream, position, size);
+    if (bytes.size() < size) ThrowError(Error::InvalidFormat);
     return bytes;
 }
 
@@ -33,21 +25,21 @@ std::string FindDirectory(IStream& stream)
 {
     const std::uint64_t size = stream.GetSize();
     if (size <= EndSize) ThrowError(Error::InvalidFormat);
-    const std::string end = ReadAt(stream, size - EndSize, EndSize);
+    const std::string end = ReadWhole(stream, size - EndSize, EndSize);
     const CRecord record(end);
     CheckSignature(record, EndSignature);
     std::uint64_t directory_size = record.Get32(12), offset = record.Get32(16);
     if (directory_size == TooLarge || offset == TooLarge) {
         if (size < EndSize + Zip64LocatorSize) ThrowError(Error::InvalidFormat);
-        const std::string locator = ReadAt(stream, size - EndSize - Zip64LocatorSize, Zip64LocatorSize);
+        const std::string locator = ReadWhole(stream, size - EndSize - Zip64LocatorSize, Zip64LocatorSize);
         CheckSignature(CRecord(locator), Zip64LocatorSignature);
-        const std::string large_end = ReadAt(stream, CRecord(locator).Get64(8), Zip64EndSize);
+        const std::string large_end = ReadWhole(stream, CRecord(locator).Get64(8), Zip64EndSize);
         CheckSignature(CRecord(large_end), Zip64EndSignature);
         directory_size = CRecord(large_end).Get64(40);
         offset = CRecord(large_end).Get64(48);
     }
     if (directory_size == 0) ThrowError(Error::InvalidFormat);
-    return ReadAt(stream, offset, directory_size);
+    return ReadWhole(stream, offset, directory_size);
 }
 
 struct Place {
@@ -105,7 +97,7 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
         // A folder. Some programs pack its nothing.
         if (name.back() == '/' && !place.size) continue;
 
-        const std::string local = ReadAt(*stream, place.offset, LocalSize);
+        const std::string local = ReadWhole(*stream, place.offset, LocalSize);
         CheckSignature(CRecord(local), LocalSignature);
         const std::uint64_t start = place.offset + LocalSize + CRecord(local).Get16(26) + CRecord(local).Get16(28);
         if (start > stream->GetSize() || place.stored_size > stream->GetSize() - start)

@@ -242,11 +242,6 @@ void CObjectWriter::WriteMask(CBaseObject& mask)
 
 // What the objects show.
 
-static float GetAlpha(CBaseBrush* brush, double opacity)
-{
-    return brush ? float(brush->GetInterface().GetOpacity() * opacity) : -1;
-}
-
 void CObjectWriter::WriteVector(CRichVector& vector, double opacity)
 {
     const CRichVector::Paint& paint = vector.GetPaint();
@@ -255,7 +250,7 @@ void CObjectWriter::WriteVector(CRichVector& vector, double opacity)
     const bool can_stroke = paint.stroke && paint.pen && paints_.SetBrush(*paint.stroke, true);
     if (!can_fill && !can_stroke) return;
     if (paint.pen) paints_.SetPen(*paint.pen);
-    graphics_.SetOpacity(GetAlpha(paint.fill, opacity), GetAlpha(paint.stroke, opacity));
+    graphics_.SetOpacity(GetPaintOpacity(paint.fill, opacity), GetPaintOpacity(paint.stroke, opacity));
     bool has_area;
     graphics_.BeginPath(!paint.path->IsNonZero());
     if (!WritePath(*paint.path, graphics_, has_area)) return;
@@ -312,7 +307,7 @@ void CObjectWriter::WriteRaster(CRichRaster& raster, double opacity)
     const bool has_mask = mask_object && mask_object->GetObjectType() == ObjectType::Raster;
     CRichRaster* mask = has_mask ? static_cast<CRichRaster*>(mask_object) : nullptr;
     if (paint.brush && !paints_.SetBrush(*paint.brush, false)) return;
-    graphics_.SetOpacity(paint.brush ? GetAlpha(paint.brush, opacity) : float(opacity), -1);
+    graphics_.SetOpacity(paint.brush ? GetPaintOpacity(paint.brush, opacity) : float(opacity), -1);
 
     PDF::IDOMService& document = graphics_.GetFactory().GetOwner();
     if (paint.shared) {

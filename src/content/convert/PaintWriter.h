@@ -12,6 +12,12 @@
 
 namespace QV::Content {
 
+/// How opaque a brush paints on something of this opacity; -1, which changes nothing, without a brush.
+inline float GetPaintOpacity(CBaseBrush* brush, double opacity)
+{
+    return brush ? float(brush->GetInterface().GetOpacity() * opacity) : -1;
+}
+
 /// Sets up one surface. Patterns are written once for each brush.
 class CPaintWriter {
 public:

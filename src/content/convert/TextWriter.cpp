@@ -47,11 +47,6 @@ bool IsSimple(std::u16string_view text)
     return std::ranges::all_of(text, [](char16_t unit) { return CApp::Instance().LookupCodeTable(unit) != 0; });
 }
 
-float GetAlpha(CBaseBrush* brush, double opacity)
-{
-    return brush ? float(brush->GetInterface().GetOpacity() * opacity) : -1;
-}
-
 } // namespace
 
 void CTextWriter::Write(CRichText& text, double opacity)
@@ -127,7 +122,8 @@ void CTextWriter::SetStyle(CTextStyle& style)
     const bool is_stroked = !is_clip_ && state.stroke && state.pen && paints_.SetBrush(*state.stroke, true);
     if (is_stroked) paints_.SetPen(*state.pen);
     if (!is_clip_)
-        graphics_.SetOpacity(GetAlpha(state.fill, opacity_), GetAlpha(is_stroked ? state.stroke : nullptr, opacity_));
+        graphics_.SetOpacity(GetPaintOpacity(state.fill, opacity_),
+                             GetPaintOpacity(is_stroked ? state.stroke : nullptr, opacity_));
     constexpr std::int32_t fill = 0, stroke = 1, both = 2, none = 3, clip = 7;
     graphics_.SetTextRenderMode(is_clip_ ? clip : is_filled ? is_stroked ? both : fill : is_stroked ? stroke : none);
     const double unit = state.size > 0 && state.size < 1 ? state.size : 1;

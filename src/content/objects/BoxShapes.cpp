@@ -168,11 +168,8 @@ private:
         const qv_point corners[] = {ToUnitCircle(box, quad.p0), ToUnitCircle(box, quad.p1), ToUnitCircle(box, quad.p3),
                                     ToUnitCircle(box, quad.p2)};
         for (std::size_t index = 0; index < std::size(corners); ++index) {
-            const qv_point start = corners[index], edge = corners[(index + 1) % std::size(corners)] - start;
-            const double length = edge.x * edge.x + edge.y * edge.y;
-            const double nearest =
-                length > 0 ? std::clamp(-(start.x * edge.x + start.y * edge.y) / length, 0.0, 1.0) : 0;
-            if ((start + qv_point(edge.x * nearest, edge.y * nearest)).GetLength() <= 1) return true;
+            const qv_point next = corners[(index + 1) % std::size(corners)];
+            if (Graphics::GetSegmentDistance({}, corners[index], next) <= 1) return true;
         }
         return false;
     }

@@ -15,10 +15,6 @@ bool IsNear(double a, double b)
 {
     return IsNearZero(a - b);
 }
-bool IsSamePoint(const qv_point& a, const qv_point& b)
-{
-    return IsNear(a.x, b.x) && IsNear(a.y, b.y);
-}
 
 bool IsAllOf(const std::vector<SSegment>& segments, SegmentKind kind)
 {
@@ -52,8 +48,8 @@ bool IsEllipse(const qv_point& start, const std::vector<SSegment>& curves)
         const auto reach = [&](const qv_point& end, const qv_point& other) {
             return end + qv_point(QuarterControl * (other.x - center.x), QuarterControl * (other.y - center.y));
         };
-        if (!IsSamePoint(curve.points[0], reach(from, to)) || !IsSamePoint(curve.points[1], reach(to, from)) ||
-            !IsSamePoint(curve.points[2], to))
+        if (!AreNear(curve.points[0], reach(from, to)) || !AreNear(curve.points[1], reach(to, from)) ||
+            !AreNear(curve.points[2], to))
             return false;
         const qv_point next = center + center - from;
         from = to;
@@ -75,8 +71,7 @@ FigureShape ClassifyFigure(const IFigure& figure)
     const qv_point start = figure.GetStartPoint();
     if (IsAllOf(segments, SegmentKind::Line)) {
         if (count == 1) return FigureShape::Line;
-        const bool is_box =
-            (count == 3 && figure.IsClosed()) || (count == 4 && IsSamePoint(segments[3].GetEnd(), start));
+        const bool is_box = (count == 3 && figure.IsClosed()) || (count == 4 && AreNear(segments[3].GetEnd(), start));
         if (is_box && IsRectangle(start, segments)) return FigureShape::Rectangle;
         return figure.IsClosed() ? FigureShape::Polygon : FigureShape::Polyline;
     }

@@ -183,7 +183,7 @@ void RCLineBuilder::Decorate(const TextCluster& cluster)
     Decoration& line = decoration_;
     const qv_point along = to - from, reached = to - line.to, offset = from - line.from;
     const double length = std::hypot(along.x, along.y);
-    const bool is_ahead = along.x * reached.x + along.y * reached.y >= 0;
+    const bool is_ahead = GetDotProduct(along, reached) >= 0;
     const bool is_level = std::fabs(along.x * offset.y - along.y * offset.x) <= 0.01 * length * length;
     if (line.is_pending && (line.is_right_to_left != cluster.is_right_to_left || !is_ahead || !is_level))
         FlushDecoration();

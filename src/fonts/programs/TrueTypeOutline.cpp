@@ -103,7 +103,7 @@ private:
 
 qv_point GetMiddle(const qv_point& a, const qv_point& b)
 {
-    return {(a.x + b.x) / 2, (a.y + b.y) / 2};
+    return (a + b) * 0.5;
 }
 
 /// Draws one contour: a quadratic spline, where the middle of two points off the curve is on it.

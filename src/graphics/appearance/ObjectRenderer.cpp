@@ -17,7 +17,6 @@
 namespace QV::Graphics {
 
 using namespace Content;
-using PDF::Content::CContentWalker;
 
 static PDF::IDOMService& GetService(const CRichContent& content)
 {

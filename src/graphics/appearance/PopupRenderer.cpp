@@ -17,7 +17,7 @@ static void DrawConnector(const CControlPainter& painter, const IControlPopup& p
     const double share_y = way.y != 0 ? anchor->height / 2 / std::fabs(way.y) : INFINITY;
     const double share = std::min(share_x, share_y);
     if (share >= 1) return;
-    const qv_point start = anchor->GetCenter() + qv_point(way.x * share, way.y * share);
+    const qv_point start = anchor->GetCenter() + way * share;
 
     Drawing::GeometryBuilder outside;
     qv_rect both = *anchor;

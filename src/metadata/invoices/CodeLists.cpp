@@ -211,8 +211,7 @@ std::u16string WriteScheme(ElementType type, Code code)
     if (type == ElementType::ShipmentID) return GetName(ShipmentSchemes, code);
     if (type == ElementType::TaxID) return Contains(TaxSchemes, code) ? UnpackCode(code) : std::u16string();
     if (code < 1 || code > 9999) return {};
-    const std::string digits = std::to_string(code);
-    return FromUtf8(std::string(4 - digits.size(), '0') + digits);
+    return FromUtf8(FormatPadded(code, 4));
 }
 
 bool IsClassificationSystem(std::u16string_view text)

@@ -5,7 +5,7 @@
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotTransform.h"
 #include "pdf/core/Limits.h"
-#include "pdf/core/document/PDFAConversion.h"
+#include "pdf/core/document/CatalogToPDFA.h"
 #include "platform/graphics/GeometryFunctions.h"
 #include "platform/graphics/RGBHelper.h"
 
@@ -47,15 +47,13 @@ static std::uint64_t GetLastOuterChange(IObject* value, std::uint32_t depth = 0)
 static std::uint64_t GetLastFormChange(IDOMService& service)
 {
     IDictionary* form = service.GetDocProps().GetCatalog().GetDictionary("AcroForm");
-    const CContainer* holder = form ? form->GetHolder() : nullptr;
-    return holder ? holder->GetChangeStamp() : 0;
+    return form ? form->GetLastChange() : 0;
 }
 
 /// The last change of the annotation, or of a value that it keeps outside.
 static std::uint64_t GetLastChange(IDictionary& annotation)
 {
-    const CContainer* holder = annotation.GetHolder();
-    std::uint64_t change = holder ? holder->GetChangeStamp() : 0;
+    std::uint64_t change = annotation.GetLastChange();
     for (const auto& [key, value] : annotation.GetEntries()) {
         // These change for reasons of their own.
         if (key == "P" || key == "Parent" || key == "Popup" || key == "IRT") continue;

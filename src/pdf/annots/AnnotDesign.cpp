@@ -3,6 +3,7 @@
 #include "pdf/annots/Widgets.h"
 #include "pdf/annots/building/DefaultAppearance.h"
 #include "pdf/content/images/XObject.h"
+#include "pdf/core/FieldTypes.h"
 #include "pdf/core/objects/Entries.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "pdf/core/text/TextString.h"
@@ -40,19 +41,6 @@ IArray* GetOldDashes(IDictionary& owner)
 std::string_view GetKey(ButtonState state, std::string_view normal, std::string_view down, std::string_view rollover)
 {
     return state == ButtonState::Down ? down : state == ButtonState::Rollover ? rollover : normal;
-}
-
-bool IsButton(IDictionary& owner)
-{
-    const IName* type = GetInherited<IName>(&owner, "FT");
-    return type && type->GetName() == "Btn";
-}
-
-bool IsPushButton(IDictionary& owner)
-{
-    constexpr std::int32_t push_button = 0x10000;
-    const INumeric* flags = GetInherited<INumeric>(&owner, "Ff");
-    return IsButton(owner) && flags && flags->GetInteger() & push_button;
 }
 
 bool IsSameColor(const CColorValue& one, const CColorValue& other)
@@ -259,7 +247,7 @@ std::u16string CAnnotDesign::GetCaption(ButtonState state) const
 
 std::optional<std::u16string> CAnnotDesign::GetCaptionText(ButtonState state) const
 {
-    if (!IsButton(*owner_)) return {};
+    if (GetFieldType(*owner_) != FieldType::Button) return {};
     const std::u16string caption = GetCaption(state);
     if (IsPushButton(*owner_) || caption.empty()) return caption;
     const std::u16string text =
@@ -269,7 +257,7 @@ std::optional<std::u16string> CAnnotDesign::GetCaptionText(ButtonState state) co
 
 void CAnnotDesign::SetCaption(std::optional<std::u16string_view> text, ButtonState state)
 {
-    if (!IsButton(*owner_)) ThrowError(Error::InvalidUse);
+    if (GetFieldType(*owner_) != FieldType::Button) ThrowError(Error::InvalidUse);
     const std::string_view key = GetKey(state, "CA", "AC", "RC");
     if (!text) {
         IDictionary* look = GetCharacteristics();

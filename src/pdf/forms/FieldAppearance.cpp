@@ -6,8 +6,6 @@
 
 namespace QV::PDF {
 
-using Graphics::PathEnd;
-
 CFieldAppearance::CFieldAppearance(IDictionary& widget)
     : widget_(widget),
       field_(GetFieldOf(widget)),

@@ -18,37 +18,11 @@ IDictionary& GetFieldOf(IDictionary& widget)
     return parent ? *parent : widget;
 }
 
-FieldType GetFieldType(IDictionary& node)
-{
-    const IName* type = GetInherited<IName>(&node, "FT");
-    switch (type && !type->GetName().empty() ? type->GetName()[0] : 0) {
-    case 'B': return FieldType::Button;
-    case 'T': return FieldType::Text;
-    case 'C': return FieldType::Choice;
-    case 'S': return FieldType::Signature;
-    default: return FieldType::None;
-    }
-}
-
-std::uint32_t GetFieldFlags(IDictionary& field)
-{
-    const INumeric* flags = GetInherited<INumeric>(&field, "Ff");
-    return flags ? std::uint32_t(flags->GetInteger64()) : 0;
-}
-
 void SetFieldFlag(IDictionary& field, std::uint32_t flag, bool on)
 {
     const std::uint32_t flags = GetFieldFlags(field);
     if (bool(flags & flag) == on) return;
     field.Set("Ff", field.GetFactory().MakeNumber(on ? flags | flag : flags & ~flag));
-}
-
-ButtonType GetButtonType(IDictionary& field)
-{
-    const std::uint32_t flags = GetFieldFlags(field);
-    return flags & FieldFlag::Radio        ? ButtonType::Radio
-           : flags & FieldFlag::PushButton ? ButtonType::Push
-                                           : ButtonType::CheckBox;
 }
 
 bool IsFieldGroup(const IDictionary& node)
@@ -114,13 +88,6 @@ std::optional<std::u16string> GetFullName(const IDictionary& node)
 }
 
 // Places
-
-std::int32_t FindIn(const IArray* array, const IObject& object)
-{
-    for (std::uint32_t index = 0; array && index < array->GetCount(); ++index)
-        if (array->Get(index) == &object) return std::int32_t(index);
-    return -1;
-}
 
 IArray* GetSiblings(IDictionary& node)
 {

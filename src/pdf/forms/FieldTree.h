@@ -11,21 +11,8 @@
 
 namespace QV::PDF {
 
-namespace FieldFlag {
-constexpr std::uint32_t ReadOnly = 0x1, Required = 0x2, NoExport = 0x4;
-constexpr std::uint32_t Multiline = 0x1000, Password = 0x2000, FileSelect = 0x100000, DoNotSpellCheck = 0x400000,
-                        DoNotScroll = 0x800000, Comb = 0x1000000, RichText = 0x2000000;
-constexpr std::uint32_t NoToggleToOff = 0x4000, Radio = 0x8000, PushButton = 0x10000, RadiosInUnison = 0x4000000;
-constexpr std::uint32_t Combo = 0x20000, Edit = 0x40000, Sort = 0x80000, MultiSelect = 0x200000,
-                        CommitOnSelChange = 0x4000000;
-} // namespace FieldFlag
-
 /// The field of a widget, which may be the widget itself. A field is its own.
 IDictionary& GetFieldOf(IDictionary& widget);
-/// Told by the first letter, as other programs do.
-FieldType GetFieldType(IDictionary& node);
-ButtonType GetButtonType(IDictionary& field);
-std::uint32_t GetFieldFlags(IDictionary& field);
 /// The field gets flags of its own, but only when the bit differs.
 void SetFieldFlag(IDictionary& field, std::uint32_t flag, bool on);
 
@@ -45,8 +32,6 @@ std::optional<std::u16string> GetFullName(const IDictionary& node);
 
 /// The "Kids" or "Fields" that a node stands in; null when it stands in none.
 IArray* GetSiblings(IDictionary& node);
-/// -1 when it isn't there.
-std::int32_t FindIn(const IArray* array, const IObject& object);
 
 /// The scripts in "AA" that are the field's; what the mouse does is the widget's.
 inline constexpr std::string_view FieldActionKeys[] = {"K", "F", "V", "C"};

@@ -9,6 +9,7 @@
 
 #include "base/DateTime.h"
 #include "pdf/annots/Annots.h"
+#include "pdf/core/FieldTypes.h"
 
 namespace QV::PDF {
 
@@ -16,9 +17,6 @@ class IAnnotDesignEx;
 class IBarcodeImage;
 class IPageEx;
 class ISignature;
-
-/// Bits, so that sets of them are masks.
-enum class FieldType : std::uint32_t { None = 0, Button = 1, Text = 2, Choice = 4, Signature = 8 };
 
 /// A field, or a group of fields. Names of groups and fields are joined with ".".
 class IFormNode : public IRefObject {
@@ -107,8 +105,6 @@ public:
 protected:
     ~IWidget() = default;
 };
-
-enum class ButtonType : std::uint32_t { Push = 1, Radio = 2, CheckBox = 3 };
 
 /// Check boxes and radio buttons have one item for each widget. Items with the same name go on together. Codes: 0x4008
 /// for push buttons, which have no value; 0x4003 for an item that isn't there.

@@ -8,8 +8,6 @@
 
 namespace QV::PDF {
 
-using Graphics::PathEnd;
-
 namespace {
 
 /// Other programs replace what stands between these marks when somebody types.

@@ -10,13 +10,6 @@ namespace {
 
 constexpr char16_t PathMark = 0xE000;
 
-std::uint32_t FindElement(const IArray& array, const IObject& element)
-{
-    std::uint32_t index = 0;
-    while (index < array.GetCount() && array.Get(index) != &element) ++index;
-    return index;
-}
-
 std::u16string GetLayerName(const IDictionary& group)
 {
     const IString* name = group.GetString("Name");
@@ -146,7 +139,7 @@ std::vector<IObject*> CLayersOrder::TakeOut(const IDictionary& group)
     const auto place = places_.find(&group);
     if (place == places_.end()) return {};
     IArray& array = *place->second;
-    const std::uint32_t index = FindElement(array, group);
+    const auto index = std::uint32_t(FindIn(&array, group));
     std::vector<IObject*> elements{array.GetRaw(index)};
     if (index + 1 < array.GetCount() && array.GetArray(index + 1)) elements.push_back(array.GetRaw(index + 1));
     for (std::size_t count = elements.size(); count > 0; --count) array.Remove(index);
@@ -156,7 +149,7 @@ std::vector<IObject*> CLayersOrder::TakeOut(const IDictionary& group)
 IArray& CLayersOrder::GetLevelBelow(IDictionary& group)
 {
     IArray& array = *places_.at(&group);
-    const std::uint32_t behind = FindElement(array, group) + 1;
+    const auto behind = std::uint32_t(FindIn(&array, group) + 1);
     IArray* below = behind < array.GetCount() ? array.GetArray(behind) : nullptr;
     if (!below) array.Insert(below = array.GetFactory().MakeArray(), behind);
     return *below;
@@ -179,7 +172,7 @@ void CLayersOrder::Place(const INamedLayer& layer, const INamedLayer* before, co
     std::vector<IObject*> elements = TakeOut(group);
     const bool is_new = elements.empty();
     if (is_new) elements.push_back(properties.GetFactory().MakeReference(&group));
-    std::uint32_t index = next_group ? FindElement(target, *next_group) : target.GetCount();
+    std::uint32_t index = next_group ? std::uint32_t(FindIn(&target, *next_group)) : target.GetCount();
     for (IObject* element : elements) target.Insert(element, index++);
     if (!is_new || next_group || level != Top) return;
     places_.emplace(&group, &target);
@@ -196,7 +189,7 @@ void CLayersOrder::RemoveFromOrder(const INamedLayer& layer)
     IArray* array = places_.at(&group);
     while (array->GetCount() == 0 && array != FindOrder()) {
         IArray& holder = *places_.at(array);
-        holder.Remove(FindElement(holder, *array));
+        holder.Remove(std::uint32_t(FindIn(&holder, *array)));
         array = &holder;
     }
     if (array->GetCount() == 0) ClearOrder(false);

@@ -40,14 +40,7 @@ public:
     using CDocObjectT<Interface>::GetObject;
 
     ISmartPtr<IPageEx> GetPage() const override { return CPage::FromObject(GetObject().GetDictionary("Pg")); }
-    void SetPage(const IPageEx& page) override { SetReference("Pg", page); }
-
-protected:
-    void SetReference(std::string_view key, const IRefObject& object)
-    {
-        IDictionary& target = GetDictionaryOf(object, GetObject());
-        if (GetObject().Get(key) != &target) GetObject().Set(key, this->GetFactory().MakeReference(&target));
-    }
+    void SetPage(const IPageEx& page) override { SetReference(GetObject(), "Pg", page); }
 };
 
 template<class Interface>
@@ -62,13 +55,13 @@ public:
         const bool is_one = type == "Annot" || (object && type.empty() && GetAnnotTypeBit(*object));
         return is_one ? CreateAnnot(*object) : nullptr;
     }
-    void SetAnnot(const IRefObject& annotation) override { this->SetReference(key_, annotation); }
+    void SetAnnot(const IRefObject& annotation) override { SetReference(this->GetObject(), key_, annotation); }
     ISmartPtr<IImageObject> GetImage() const override
     {
         IStreamObject* object = this->GetObject().GetStream(key_);
         return object && object->GetNameValue("Subtype") == "Image" ? GetXObject(object) : nullptr;
     }
-    void SetImage(const IRefObject& image) override { this->SetReference(key_, image); }
+    void SetImage(const IRefObject& image) override { SetReference(this->GetObject(), key_, image); }
 
 private:
     std::string_view key_;

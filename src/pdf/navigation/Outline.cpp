@@ -6,7 +6,7 @@
 #include "pdf/content/links/Destination.h"
 #include "pdf/content/links/OutlineSearch.h"
 #include "pdf/core/Doc.h"
-#include "pdf/core/document/PDFAConversion.h"
+#include "pdf/core/document/CatalogToPDFA.h"
 #include "pdf/navigation/Actions.h"
 #include "pdf/navigation/DestEntry.h"
 #include "platform/Kinds.h"

@@ -196,7 +196,7 @@ ISmartPtr<IHotSpot> CMappedViewable::GetHotSpots(const qv_point& point, std::uin
     const auto shown =
         destination < 0 ? std::nullopt : map_.FindPage(*source.document, std::uint32_t(destination), page);
     if (!shown) return nullptr;
-    target = {target.x * scale, target.y * scale};
+    target = target * scale;
     // Only those are made for each question; others belong to their document.
     ISmartPtr<CHotSpotLocalLink> link(dynamic_cast<CHotSpotLocalLink*>(found.Get()));
     if (!link) link = MakeRef<CHotSpotLocalLink>(local->GetOwner(), target);

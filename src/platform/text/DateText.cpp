@@ -10,12 +10,6 @@ namespace QV {
 
 namespace {
 
-std::string Pad(int value, std::size_t digits)
-{
-    const std::string text = std::to_string(value);
-    return std::string(digits - std::min(digits, text.size()), '0') + text;
-}
-
 int GetZoneOffset()
 {
     return CApp::Instance().GetSettings().GetTimeZoneOffset();
@@ -149,17 +143,18 @@ qv_datetime ParseIsoDateTime(std::string_view text)
 
 std::string FormatIsoDateTime(const qv_datetime& time, bool with_time)
 {
-    std::string text = Pad(time.year % 10000, 4);
+    std::string text = FormatPadded(time.year % 10000, 4);
     if (time.month >= 1 && time.month <= 12) {
-        text += Pad(time.month, 2);
-        if (time.day >= 1 && time.day <= 31) text += Pad(time.day, 2);
+        text += FormatPadded(time.month, 2);
+        if (time.day >= 1 && time.day <= 31) text += FormatPadded(time.day, 2);
     }
     if (!with_time || time.hour > 23 || time.minute > 59 || time.second > 59) return text;
-    text += "T" + Pad(time.hour, 2) + Pad(time.minute, 2) + Pad(time.second, 2);
-    if (time.milliseconds) text += "." + Pad(time.milliseconds, 3);
+    text += "T" + FormatPadded(time.hour, 2) + FormatPadded(time.minute, 2) + FormatPadded(time.second, 2);
+    if (time.milliseconds) text += "." + FormatPadded(time.milliseconds, 3);
     const int offset = GetZoneOffset();
     if (!offset) return text + "Z";
-    return text + (offset < 0 ? "-" : "+") + Pad(std::abs(offset) / 60, 2) + Pad(std::abs(offset) % 60, 2);
+    return text + (offset < 0 ? "-" : "+") + FormatPadded(std::abs(offset) / 60, 2) +
+           FormatPadded(std::abs(offset) % 60, 2);
 }
 
 std::string FormatDateTime(const qv_datetime& time, bool pdf_form)
@@ -167,10 +162,12 @@ std::string FormatDateTime(const qv_datetime& time, bool pdf_form)
     if (time.year < 1900 || time.year > 3000 || time.month < 1 || time.month > 12 || time.day < 1 || time.day > 31)
         return {};
     const int offset = GetZoneOffset();
-    const std::string zone_hours = (offset < 0 ? "-" : "+") + Pad(std::abs(offset) / 60, 2);
-    const std::string zone_minutes = Pad(std::abs(offset) % 60, 2);
-    const std::string year = Pad(time.year, 4), month = Pad(time.month, 2), day = Pad(time.day, 2);
-    const std::string hour = Pad(time.hour, 2), minute = Pad(time.minute, 2), second = Pad(time.second, 2);
+    const std::string zone_hours = (offset < 0 ? "-" : "+") + FormatPadded(std::abs(offset) / 60, 2);
+    const std::string zone_minutes = FormatPadded(std::abs(offset) % 60, 2);
+    const std::string year = FormatPadded(time.year, 4), month = FormatPadded(time.month, 2),
+                      day = FormatPadded(time.day, 2);
+    const std::string hour = FormatPadded(time.hour, 2), minute = FormatPadded(time.minute, 2),
+                      second = FormatPadded(time.second, 2);
     if (!pdf_form)
         return year + "-" + month + "-" + day + "T" + hour + ":" + minute + ":" + second + zone_hours + ":" +
                zone_minutes;

@@ -69,16 +69,6 @@ void SendStream(SHttpExchange& exchange, const StreamPtr& data)
     };
 }
 
-std::string ReadText(const StreamPtr& stream)
-{
-    std::string text;
-    if (!stream) return text;
-    CStreamAccess access(stream, 65536);
-    std::uint32_t length;
-    while (const std::uint8_t* chunk = access.ReadChunk(length)) text.append(chunk, chunk + length);
-    return text;
-}
-
 /// `shown_url` is for the log.
 bool Perform(const SHttpExchange& exchange, SHttpAnswer& answer, const std::string& shown_url)
 {
@@ -108,7 +98,7 @@ std::optional<std::string> RequestTimeStamp(std::string_view request, std::u16st
     CollectAnswer(exchange, *response);
     SHttpAnswer answer;
     if (!Perform(exchange, answer, exchange.url) || response->GetSize() == 0) return std::nullopt;
-    return ReadText(response);
+    return ReadWholeStream(*response);
 }
 
 StreamPtr SubmitData(const StreamPtr& data, bool post, std::u16string_view url, const SCredentials& credentials,
@@ -120,7 +110,7 @@ StreamPtr SubmitData(const StreamPtr& data, bool post, std::u16string_view url, 
     if (post) {
         AddHeaderLines(exchange, headers);
         SendStream(exchange, data);
-    } else if (const std::string fields = ReadText(data); !fields.empty()) {
+    } else if (const std::string fields = data ? ReadWholeStream(*data) : std::string(); !fields.empty()) {
         exchange.url += (exchange.url.find('?') == std::string::npos ? '?' : '&') + fields;
     }
     const StreamPtr response = CreateMemoryStream();

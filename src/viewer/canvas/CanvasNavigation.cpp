@@ -158,11 +158,6 @@ qv_point CCanvas::GetPosition(const ViewTarget& target) const
 
 namespace {
 
-qv_rect GetBounds(const qv_quad_list& quads)
-{
-    return Graphics::CRegion(quads).GetBounds();
-}
-
 bool IsOfDocument(IRefObject& object)
 {
     return QueryInterface<PDF::IAnnot>(&object) || QueryInterface<PDF::IFormField>(&object);

@@ -221,8 +221,8 @@ bool CToolTextSelect::IsEndInSecondHalf() const
 {
     if (!selects_at_once_ || region_.size() != 1) return false;
     const qv_quad& quad = region_.front();
-    const qv_point low((quad.p2.x + quad.p3.x) / 2, (quad.p2.y + quad.p3.y) / 2);
-    const qv_point high((quad.p0.x + quad.p1.x) / 2, (quad.p0.y + quad.p1.y) / 2);
+    const qv_point low = (quad.p2 + quad.p3) * 0.5;
+    const qv_point high = (quad.p0 + quad.p1) * 0.5;
     const qv_point line = high - low, offset = end_ - low;
     return line.x * offset.y - line.y * offset.x > 0;
 }
@@ -235,11 +235,11 @@ CToolTextSelect::HandlePlace CToolTextSelect::GetHandle(Handle handle) const
     const bool is_start = handle == Handle::Start;
     const qv_quad& quad = is_start ? region_.front() : region_.back();
     const qv_point high = is_start ? quad.p0 : quad.p1, low = is_start ? quad.p2 : quad.p3;
-    const qv_point middle((high.x + low.x) / 2, (high.y + low.y) / 2);
+    const qv_point middle = (high + low) * 0.5;
     qv_point offset = middle - high;
     const double length = offset.GetLength();
     const double growth = length > 0 ? 1 + GetLength(HandleRadius) / scale_ / length : 1;
-    offset = {offset.x * growth, offset.y * growth};
+    offset = offset * growth;
     return {middle + offset, offset};
 }
 

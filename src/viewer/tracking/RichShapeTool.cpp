@@ -16,11 +16,6 @@ std::size_t GetNext(std::size_t index, const std::vector<qv_point>& points)
     return (index + 1) % points.size();
 }
 
-bool IsNear(const qv_point& a, const qv_point& b)
-{
-    return IsNearZero(a.x - b.x) && IsNearZero(a.y - b.y);
-}
-
 } // namespace
 
 CRichShapeTool::CRichShapeTool(IShapeToolOwner& owner, CTracker& tracker, CCanvas& canvas, std::int32_t page,
@@ -78,7 +73,7 @@ std::vector<qv_point> CRichShapeTool::ReadVertices() const
     std::vector<qv_point> vertices{figure->GetStartPoint()};
     const std::uint32_t count = figure->GetSegmentCount();
     for (std::uint32_t index = 0; index < count; ++index) vertices.push_back(figure->GetSegment(index).GetEnd());
-    if (IsClosed() && vertices.size() > 2 && IsNear(vertices.front(), vertices.back())) vertices.pop_back();
+    if (IsClosed() && vertices.size() > 2 && AreNear(vertices.front(), vertices.back())) vertices.pop_back();
     return vertices;
 }
 
@@ -196,7 +191,7 @@ bool CRichShapeTool::SendToVertices(const qv_point& point, std::uint32_t message
     }
     if (kind != Pointer::LeftRelease) return false;
     const std::vector<qv_point> vertices = GetDraggedVertices();
-    const bool has_changed = !IsNear(current_, pressed_);
+    const bool has_changed = !AreNear(current_, pressed_);
     drag_ = Drag::None;
     if (has_changed) WriteVertices(vertices);
     return true;

@@ -149,9 +149,9 @@ void CTracker::Painter::DrawCorner(std::uint32_t corner) const
     qv_point point(is_left ? rect_.x : rect_.GetMaxX(), is_top ? rect_.y : rect_.GetMaxY());
     // Away from each other.
     const bool is_displaced = is_low_ && is_narrow_;
-    if (is_displaced) point += {out.x * size_, out.y * size_};
+    if (is_displaced) point += out * size_;
     DrawHandle(corner, MakeSquare(point, size_));
-    if (is_displaced) point += {out.x * (size_ - margin_), out.y * (size_ - margin_)};
+    if (is_displaced) point += out * (size_ - margin_);
     tracker_.hits_.push_back({corner, MakeSquare(point, reach_)});
 }
 

@@ -4,6 +4,7 @@
 #include "pdf/annots/AnnotDesign.h"
 #include "pdf/annots/building/DefaultAppearance.h"
 #include "pdf/annots/building/TextLines.h"
+#include "pdf/core/FieldTypes.h"
 #include "pdf/core/objects/Entries.h"
 #include "pdf/core/objects/TextObject.h"
 #include "platform/App.h"
@@ -120,9 +121,7 @@ void CRichValue::SaveRichText(XHTML::IRichTextEx* text)
         return;
     }
     // No file may hold a password, and a formatted one would.
-    constexpr std::int32_t password = 1 << 13;
-    const INumeric* flags = is_field_ ? GetInherited<INumeric>(&*owner_, "Ff") : nullptr;
-    if (flags && flags->GetInteger() & password) ThrowError(Error::InvalidUse);
+    if (is_field_ && GetFieldFlags(*owner_) & FieldFlag::Password) ThrowError(Error::InvalidUse);
     std::u16string rich_value, default_style;
     text->SaveRichValue(rich_value, default_style);
     SetRichValue(rich_value);

@@ -3,8 +3,8 @@
 #include "media/WaveData.h"
 #include "pdf/annots/AnnotPlacement.h"
 #include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/core/document/CatalogToPDFA.h"
 #include "pdf/core/document/FileRef.h"
-#include "pdf/core/document/PDFAConversion.h"
 
 namespace QV::PDF {
 
@@ -38,8 +38,7 @@ ISmartPtr<IFileRef> CAttachment::GetFileSpec() const
 
 void CAttachment::SetFileSpec(const IFileRef& file)
 {
-    IDictionary& specification = GetDictionaryOf(file, GetObject());
-    if (GetObject().Get("FS") != &specification) GetObject().Set("FS", GetFactory().MakeReference(&specification));
+    SetReference(GetObject(), "FS", file);
 }
 
 // Sounds

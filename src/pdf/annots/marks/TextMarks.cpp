@@ -13,29 +13,17 @@ std::optional<qv_quad_list> GetQuadPoints(const IDictionary& annotation)
     return text.empty() ? std::nullopt : std::optional(std::move(text));
 }
 
-qv_rect GetQuadBounds(const qv_quad_list& text)
-{
-    std::vector<qv_point> corners;
-    for (const qv_quad& piece : text) corners.insert(corners.end(), {piece.p0, piece.p1, piece.p2, piece.p3});
-    return qv_rect::FromPoints(corners.data(), corners.size());
-}
-
 bool SetQuadPoints(IDictionary& annotation, const qv_quad_list& text)
 {
     if (text.empty()) ThrowError(Error::InvalidParam);
     if (GetQuadPoints(annotation) == text) return false;
     CObjectStorage& storage = annotation.GetFactory();
     annotation.Set("QuadPoints", QuadsToQuadPoints(storage, text));
-    annotation.Set("Rect", RectToArray(storage, GetQuadBounds(text)));
+    annotation.Set("Rect", RectToArray(storage, GetBounds(text)));
     return true;
 }
 
 namespace {
-
-qv_point operator*(double factor, const qv_point& vector)
-{
-    return {factor * vector.x, factor * vector.y};
-}
 
 /// A quarter turn counter-clockwise.
 qv_point Turn(const qv_point& vector)
@@ -70,7 +58,7 @@ std::optional<SDrawnBox> DrawHighlight(CAppearanceBuilder& builder, IDictionary&
     graphics.SetColor(GetMarkColor(annotation, {ColorKind::RGB, {1, 1, 0}}), false);
     std::vector<qv_point> bounds;
     for (const qv_quad& piece : *text) {
-        const qv_point right = 0.15 * (piece.p3 - piece.p1), left = 0.15 * (piece.p0 - piece.p2);
+        const qv_point right = (piece.p3 - piece.p1) * 0.15, left = (piece.p0 - piece.p2) * 0.15;
         const qv_point right_end[] = {piece.p1 + right + Turn(right), piece.p3 - right + Turn(right), piece.p3};
         const qv_point left_end[] = {piece.p2 + left + Turn(left), piece.p0 - left + Turn(left), piece.p0};
         graphics.MoveTo(piece.p0);
@@ -107,7 +95,7 @@ std::optional<SDrawnBox> DrawLines(CAppearanceBuilder& builder, IDictionary& ann
         graphics.LineTo({&line.to, 1});
         graphics.EndPath(PathEnd::Stroke);
     }
-    return SDrawnBox{GetQuadBounds(*text), {}};
+    return SDrawnBox{GetBounds(*text), {}};
 }
 
 /// Two sides that meet at the top, bent inwards.
@@ -167,7 +155,7 @@ void CCaret::PlaceAtText(const qv_quad_list& text, bool is_paragraph, bool at_st
     const qv_quad& piece = at_start ? text.front() : text.back();
     const qv_point upper = at_start ? piece.p0 : piece.p1, lower = at_start ? piece.p2 : piece.p3;
     const double size = (lower - upper).GetLength();
-    const qv_point center = 0.5 * (upper + lower);
+    const qv_point center = (upper + lower) * 0.5;
     const qv_rect rect(center.x - size / 2, center.y - size / 2, size, size);
     GetObject().Set("Rect", RectToArray(GetFactory(), rect));
     const std::int32_t quarter = std::int32_t(std::lround(GetLineDirection(piece.p0, piece.p1) / 90)) & 3;

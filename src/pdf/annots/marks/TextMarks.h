@@ -9,7 +9,6 @@ namespace QV::PDF {
 
 /// Pieces of text as annotations keep them; nothing without any.
 std::optional<qv_quad_list> GetQuadPoints(const IDictionary& annotation);
-qv_rect GetQuadBounds(const qv_quad_list& text);
 /// The annotation gets its place around them. False when it has just these. Code 0x4007 for none.
 bool SetQuadPoints(IDictionary& annotation, const qv_quad_list& text);
 

@@ -36,12 +36,6 @@ void StoreText(const CTextEntry& entry, IDictionary& owner, std::u16string_view 
     entry.Set(owner, text);
 }
 
-void StoreReference(IDictionary& owner, std::string_view key, const IRefObject& object)
-{
-    IDictionary& target = GetDictionaryOf(object, owner);
-    if (owner.Get(key) != &target) owner.Set(key, owner.GetFactory().MakeReference(&target));
-}
-
 ISmartPtr<IMediaClip> GetOrMakeClip(IDictionary& owner, std::string_view key, bool create, bool section)
 {
     IDictionary* clip = owner.GetDictionary(key);
@@ -94,13 +88,13 @@ public:
         IObject* media = GetObject().Get("D");
         return media && media->GetType() == ObjectType::Dictionary ? GetFileRef(AsDictionary(media)) : nullptr;
     }
-    void SetFileSpec(const IFileRef& file) override { StoreReference(GetObject(), "D", file); }
+    void SetFileSpec(const IFileRef& file) override { SetReference(GetObject(), "D", file); }
     std::optional<std::u16string> GetContentType() const override { return ContentType.Get(&GetObject()); }
     void SetContentType(std::u16string_view type) override { StoreText(ContentType, GetObject(), type); }
     ISmartPtr<IXOForm> GetForm() const override { return GetShownForm(GetObject().GetStream("D")); }
     void SetForm(const IXOForm& form) override
     {
-        StoreReference(GetObject(), "D", form);
+        SetReference(GetObject(), "D", form);
         GetObject().Remove(ContentType.key);
     }
     std::optional<std::u16string> GetBaseURL(Obligation obligation) const override

@@ -178,11 +178,7 @@ public:
             GetObject().Set("CO", GetFactory().MakeNumber(*distance));
     }
     ISmartPtr<IXOForm> GetOverlay() const override { return GetShownForm(GetObject().GetStream("O")); }
-    void SetOverlay(const IXOForm& form) override
-    {
-        IDictionary& stream = GetDictionaryOf(form, GetObject());
-        if (GetObject().Get("O") != &stream) GetObject().Set("O", GetFactory().MakeReference(&stream));
-    }
+    void SetOverlay(const IXOForm& form) override { SetReference(GetObject(), "O", form); }
 
     SBackground3D GetBackground() const override;
     void SetBackground(const SBackground3D& background) override;
@@ -374,11 +370,10 @@ public:
     ISmartPtr<I3DScene> GetScene(bool create) override;
     void SetScene(const I3DScene* scene) override
     {
-        IDictionary* stream = scene ? &GetDictionaryOf(*scene, GetObject()) : nullptr;
-        if (!stream)
+        if (scene)
+            SetReference(GetObject(), "3DD", *scene);
+        else
             GetObject().Remove("3DD");
-        else if (GetObject().Get("3DD") != stream)
-            GetObject().Set("3DD", GetFactory().MakeReference(stream));
     }
 };
 
@@ -459,8 +454,7 @@ ISmartPtr<I3DView> C3DArtwork::GetDefaultView() const
 
 void C3DArtwork::SetDefaultView(const I3DView& view)
 {
-    IDictionary& dictionary = GetDictionaryOf(view, GetObject());
-    if (GetObject().Get("3DV") != &dictionary) GetObject().Set("3DV", GetFactory().MakeReference(&dictionary));
+    SetReference(GetObject(), "3DV", view);
 }
 
 ISmartPtr<I3DScene> C3DArtwork::GetScene(bool create)

@@ -14,11 +14,6 @@ static bool HasRoom(const qv_rect& rect)
     return rect.width > smallest && rect.height > smallest;
 }
 
-static bool IsSamePlace(const qv_point& a, const qv_point& b)
-{
-    return IsNearZero(a.x - b.x) && IsNearZero(a.y - b.y);
-}
-
 static void Require(bool condition)
 {
     if (!condition) ThrowError(Error::InvalidParam);
@@ -87,12 +82,12 @@ void CFreeText::StoreCallout(std::span<const qv_point> points)
 void CFreeText::SetCallout(const qv_rect& place, const qv_rect& text_rect, const qv_point& end, const qv_point& knee,
                            const qv_point& start)
 {
-    Require(HasRoom(place) && !IsSamePlace(start, end));
+    Require(HasRoom(place) && !AreNear(start, end));
     Require(place.ContainsRect(text_rect) && place.ContainsPoint(start) && place.ContainsPoint(knee) &&
             text_rect.ContainsPoint(end));
     if (GetRect() != place) CTextLook::SetRect(place);
     SetTextRect(text_rect);
-    if (IsSamePlace(knee, end) || IsSamePlace(knee, start))
+    if (AreNear(knee, end) || AreNear(knee, start))
         StoreCallout(std::array{start, end});
     else
         StoreCallout(std::array{start, knee, end});

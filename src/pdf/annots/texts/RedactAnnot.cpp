@@ -28,7 +28,7 @@ void CRedaction::SetRect(const qv_rect& rect)
     if (!(rect.width >= 1 && rect.height >= 1)) ThrowError(Error::InvalidParam);
     std::optional<qv_quad_list> areas = GetQuadPoints();
     if (!areas) return CTextLook::SetRect(rect);
-    const qv_rect old = GetQuadBounds(*areas);
+    const qv_rect old = QV::GetBounds(*areas);
     if (old == rect) return;
     const qv_point from = old.GetCenter(), to = rect.GetCenter();
     qv_matrix matrix = qv_matrix::Translation(-from.x, -from.y);
@@ -45,12 +45,10 @@ ISmartPtr<IXOForm> CRedaction::GetOverlayAppearance() const
 
 void CRedaction::SetOverlayAppearance(const IXOForm* form)
 {
-    if (!form) {
+    if (form)
+        SetReference(GetObject(), "RO", *form);
+    else
         GetObject().Remove("RO");
-        return;
-    }
-    IDictionary& stream = GetDictionaryOf(*form, GetObject());
-    if (GetObject().Get("RO") != &stream) GetObject().Set("RO", GetFactory().MakeReference(&stream));
 }
 
 // Drawing
@@ -68,7 +66,7 @@ std::optional<SDrawnBox> CRedaction::Draw(CAppearanceBuilder& builder, Appearanc
     else
         DrawOverlay(builder, areas);
     // It is to lie on what it marks, whatever place the file names.
-    return SDrawnBox{rect && !rect->IsEmpty() ? *rect : GetQuadBounds(areas), {}};
+    return SDrawnBox{rect && !rect->IsEmpty() ? *rect : QV::GetBounds(areas), {}};
 }
 
 void CRedaction::DrawMark(CAppearanceBuilder& builder, const qv_quad_list& areas) const
@@ -90,7 +88,7 @@ void CRedaction::DrawOverlay(CAppearanceBuilder& builder, const qv_quad_list& ar
     if (const ISmartPtr<IXOForm> form = GetOverlayAppearance()) {
         qv_rect box = form->GetBBox();
         box.Transform(form->GetMatrix());
-        const qv_rect place = GetRect().value_or(GetQuadBounds(areas));
+        const qv_rect place = GetRect().value_or(QV::GetBounds(areas));
         const qv_matrix matrix = qv_matrix::Translation(place.x - box.x, place.y - box.y);
         return graphics.DrawXObject(*GetObject().GetStream("RO"), &matrix, nullptr, true);
     }

@@ -4,6 +4,7 @@
 #include "pdf/content/annotations/AnnotPages.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/FieldTypes.h"
 #include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::PDF {
@@ -135,10 +136,10 @@ IStreamObject* CAnnotInfo::GetAppearanceStream(AppearanceKind kind) const
 /// doesn't want to be seen. Other programs leave empty dictionaries behind.
 bool CAnnotInfo::IsEmptyOnPurpose(IDictionary& appearances) const
 {
-    const IName* field = GetInherited<IName>(&annotation_, "FT");
+    const FieldType field = GetFieldType(annotation_);
     const IObject* normal = appearances.Get("N");
-    return (normal && normal->GetType() != ObjectType::Null) ||
-           (field && (field->GetName() == "Btn" || field->GetName() == "Sig"));
+    return (normal && normal->GetType() != ObjectType::Null) || field == FieldType::Button ||
+           field == FieldType::Signature;
 }
 
 /// Programs that fill in forms without drawing them say so in the form. Barcodes keep what they have.
@@ -147,8 +148,8 @@ bool CAnnotInfo::IsAppearanceOutdated() const
     if (type_ != AnnotationType::Widget || HasPMD()) return false;
     const IDictionary* form = annotation_.GetOwner().GetDocProps().GetCatalog().GetDictionary("AcroForm");
     const IBoolean* flag = form ? form->GetBoolean("NeedAppearances") : nullptr;
-    const IName* field = flag && flag->GetValue() ? GetInherited<IName>(&annotation_, "FT") : nullptr;
-    return field && (field->GetName() == "Tx" || field->GetName() == "Ch");
+    const FieldType field = flag && flag->GetValue() ? GetFieldType(annotation_) : FieldType::None;
+    return field == FieldType::Text || field == FieldType::Choice;
 }
 
 /// The normal appearance of a redaction is its mark, which must not stay on the page.

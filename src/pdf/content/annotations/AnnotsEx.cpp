@@ -67,11 +67,7 @@ IDictionary& CAnnotsEx::GetItem(std::uint32_t index) const
 
 std::int32_t CAnnotsEx::IndexOf(const IDictionary& annotation) const
 {
-    const IArray* annotations = GetArray();
-    const std::uint32_t count = GetCount();
-    for (std::uint32_t index = 0; index < count; ++index)
-        if (annotations->Get(index) == &annotation) return std::int32_t(index);
-    return -1;
+    return FindIn(GetArray(), annotation);
 }
 
 std::uint32_t CAnnotsEx::GetIndex(const IDictionary& annotation) const

@@ -19,13 +19,6 @@ public:
     std::unordered_map<const IObject*, Known> spaces;
 };
 
-/// Of the last change there; 0 for what stands nowhere.
-std::uint64_t GetStamp(IObject* object)
-{
-    CContainer* holder = object->IsContainer() ? static_cast<CContainer*>(object)->GetHolder() : nullptr;
-    return holder ? holder->GetChangeStamp() : 0;
-}
-
 class CDefaultProfiles final : public CBaseMemObject {
 public:
     ISmartPtr<Encoders::CColorProfile> profiles[3];
@@ -39,7 +32,7 @@ ISmartPtr<ICSTransformer> IDOMService::GetColorSpace(ColorSpaceFamily family, IO
     if (!object) return GetDeviceColorSpace(family);
     if (object->GetType() == ObjectType::Name) return CreateColorSpaceTransformer(object);
     auto& spaces = GetCache<CColorSpaces>().spaces;
-    const std::uint64_t stamp = GetStamp(object);
+    const std::uint64_t stamp = object->IsContainer() ? static_cast<CContainer*>(object)->GetLastChange() : 0;
     const auto known = spaces.find(object);
     if (known != spaces.end() && known->second.stamp == stamp) return known->second.space;
     const ColorSpacePtr space = CreateColorSpaceTransformer(object);

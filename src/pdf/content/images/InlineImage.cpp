@@ -102,13 +102,9 @@ void AddInlineImage(Content::CContentStream& content, IStreamObject& image, std:
             is_named ? COperand(OperandKind::Name, KeepBytes(heap, color_space)) : MakeOperand(heap, image.Get(name));
         if (value.GetKind() != OperandKind::Null) parameters->Set(heap, abbreviation, value);
     }
-    const StreamPtr data = image.GetOwner().GetStreamData(image);
-    std::string bytes(data->GetSize(), '\0');
-    data->Rewind();
-    bytes.resize(data->Read(bytes.data(), std::uint32_t(bytes.size())));
     Content::Operator_BI& op = content.Add<Content::Operator_BI>();
     op.parameters = parameters;
-    op.data = KeepBytes(heap, bytes);
+    op.data = KeepBytes(heap, ReadWholeStream(*image.GetOwner().GetStreamData(image)));
 }
 
 } // namespace QV::PDF

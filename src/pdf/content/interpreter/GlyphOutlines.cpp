@@ -69,8 +69,7 @@ static std::uint64_t GetLastChange(IObject* object, std::uint32_t depth = 0)
 {
     constexpr std::uint32_t deepest = 4;
     if (!object || !object->IsContainer() || depth > deepest) return 0;
-    const CContainer* holder = static_cast<CContainer*>(object)->GetHolder();
-    std::uint64_t change = holder ? holder->GetChangeStamp() : 0;
+    std::uint64_t change = static_cast<CContainer*>(object)->GetLastChange();
     if (const IArray* array = As<IArray>(object))
         return std::max(change, array->GetCount() ? GetLastChange(array->Get(0), depth + 1) : 0);
     if (const IDictionary* dictionary = AsDictionary(object))

@@ -67,7 +67,7 @@ public:
     /// Null where nobody tells that the dictionary has changed.
     std::unordered_map<const IObject*, std::string>* GetNames(IDictionary& entries)
     {
-        const std::uint64_t stamp = GetStamp(entries);
+        const std::uint64_t stamp = entries.GetLastChange();
         if (!stamp) return nullptr;
         constexpr std::size_t most = 64;
         if (lists_.size() > most) lists_.clear();
@@ -83,7 +83,7 @@ public:
         const auto list = lists_.find(&entries);
         if (list == lists_.end()) return;
         list->second.names.emplace(object, name);
-        list->second.stamp = GetStamp(entries);
+        list->second.stamp = entries.GetLastChange();
     }
 
 private:
@@ -91,12 +91,6 @@ private:
         std::uint64_t stamp = 0;
         std::unordered_map<const IObject*, std::string> names;
     };
-
-    static std::uint64_t GetStamp(IDictionary& entries)
-    {
-        const CContainer* holder = entries.GetHolder();
-        return holder ? holder->GetChangeStamp() : 0;
-    }
 
     std::unordered_map<const IDictionary*, List> lists_;
 };

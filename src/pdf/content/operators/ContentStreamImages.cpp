@@ -30,10 +30,8 @@ void CContentStream::AddInlineImage(Graphics::IBitmapDataEx& bitmap, bool is_mas
     // Below this a filter makes nothing smaller.
     const bool is_packed = data->GetSize() > 40;
     if (is_packed) data = PackData(data);
-    std::string bytes(data->GetSize(), '\0');
+    const std::string bytes = ReadWholeStream(*data);
     if (bytes.empty()) return;
-    data->Rewind();
-    data->Read(bytes.data(), std::uint32_t(bytes.size()));
 
     COperandDict* parameters = heap_->New<COperandDict>();
     const auto set_number = [&](std::string_view key, std::uint32_t value) {

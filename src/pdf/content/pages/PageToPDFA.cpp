@@ -1,7 +1,7 @@
 // What PDF/A asks of a single page.
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/Annotation.h"
-#include "pdf/core/document/PDFAConversion.h"
+#include "pdf/core/document/CatalogToPDFA.h"
 
 namespace QV::PDF {
 

@@ -10,21 +10,13 @@ namespace QV::PDF {
 /// In bytes.
 static constexpr std::size_t LongestString = 32767;
 
-static std::string ReadBytes(IStreamObject& stream)
-{
-    const StreamPtr data = stream.GetDecodedData();
-    std::string bytes(data->GetSize(), '\0');
-    if (!bytes.empty()) bytes.resize(data->Read(bytes.data(), std::uint32_t(bytes.size())));
-    return bytes;
-}
-
 std::optional<std::u16string> ReadTextObject(IObject* object)
 {
     object = ResolveObject(object);
     if (const IString* string = As<IString>(object)) return string->GetText();
     IStreamObject* stream = As<IStreamObject>(object);
     if (!stream) return std::nullopt;
-    const std::string bytes = ReadBytes(*stream);
+    const std::string bytes = ReadWholeStream(*stream->GetDecodedData());
     const bool has_mark =
         bytes.starts_with("\xFE\xFF") || bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xEF\xBB\xBF");
     return has_mark || !IsValidUtf8(bytes) ? DecodeTextString(bytes) : FromUtf8(bytes);

@@ -29,20 +29,6 @@ std::optional<std::string> ParseHexString(std::string_view text)
     return bytes;
 }
 
-std::string ReadBytes(IStream& file, std::uint64_t start, std::uint64_t length)
-{
-    std::string data(length, '\0');
-    file.Seek(start);
-    std::size_t done = 0;
-    while (done < data.size()) {
-        const std::uint32_t read = file.Read(data.data() + done, std::uint32_t(data.size() - done));
-        if (read == 0) break;
-        done += read;
-    }
-    data.resize(done);
-    return data;
-}
-
 } // namespace
 
 bool CSignedRanges::ReachesEnd() const
@@ -81,7 +67,7 @@ ISmartPtr<CSignedRanges> ReadSignedRanges(const StreamPtr& file, const std::vect
     if (ranges.size() != 2 || ranges[0].first != 0) return nullptr;
     const std::int64_t gap_start = ranges[0].second, gap_end = ranges[1].first;
     if (gap_end <= gap_start || std::uint64_t(gap_end - gap_start) > Limits::SignatureGap) return nullptr;
-    auto contents = ParseHexString(ReadBytes(*file, std::uint64_t(gap_start), std::uint64_t(gap_end - gap_start)));
+    auto contents = ParseHexString(ReadStreamPart(*file, std::uint64_t(gap_start), std::uint64_t(gap_end - gap_start)));
     if (!contents) return nullptr;
     return MakeRef<CSignedRanges>(file, std::uint64_t(gap_start), std::uint64_t(gap_end),
                                   std::uint64_t(ranges[1].second), std::move(*contents));

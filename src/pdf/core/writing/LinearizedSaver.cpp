@@ -212,10 +212,7 @@ static std::string MakeText(Write write)
     IStreamWriter writer(memory);
     write(writer);
     writer.Flush();
-    std::string text(memory->GetSize(), '\0');
-    memory->Rewind();
-    memory->Read(text.data(), std::uint32_t(text.size()));
-    return text;
+    return ReadWholeStream(*memory);
 }
 
 std::string CLinearizedSaver::MakeLinearizationText(std::uint64_t file_length, std::uint64_t front_end,

@@ -1,5 +1,6 @@
 #include "pdf/core/writing/XRefRows.h"
 
+#include "base/Numbers.h"
 #include "pdf/core/objects/StreamData.h"
 
 #include <bit>
@@ -19,15 +20,9 @@ static void ForEachRun(const XRefRows& rows, Write write)
 
 namespace {
 
-std::string MakeDigits(std::uint64_t value, std::size_t width)
-{
-    std::string digits = std::to_string(value);
-    return digits.size() < width ? std::string(width - digits.size(), '0') + digits : digits;
-}
-
 void WriteRow(IStreamWriter& output, std::uint64_t offset, std::uint32_t generation, char kind)
 {
-    output.WriteBytes(MakeDigits(offset, 10) + ' ' + MakeDigits(generation, 5) + ' ' + kind + "\r\n");
+    output.WriteBytes(FormatPadded(offset, 10) + ' ' + FormatPadded(generation, 5) + ' ' + kind + "\r\n");
 }
 
 void WriteRunHeader(IStreamWriter& output, std::uint64_t first, std::uint64_t count)

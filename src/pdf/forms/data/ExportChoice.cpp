@@ -30,11 +30,6 @@ bool HasValue(IDictionary& field)
     return signature && signature->GetCount();
 }
 
-bool IsPushButton(IDictionary& field)
-{
-    return GetFieldType(field) == FieldType::Button && GetButtonType(field) == ButtonType::Push;
-}
-
 /// Goes through the nodes that a list names, with all that is in them.
 class CListedFields {
 public:
