@@ -14,4 +14,4 @@ def character(code):
 codes = [f'0x{character(code):04X}' for code in range(256)]
 lines = [', '.join(codes[row:row + 12]) + ',' for row in range(0, 256, 12)]
 target = pathlib.Path(__file__).parent.parent / 'src/pdf/core/text/PDFDocEncoding.inc'
-target.write_text('// Made by tools/make-pdfdoc-encoding.\n' + '\n'.join(lines) + '\n')
+target.write_text('// Made by tools/MakePDFDocEncoding.py.\n' + '\n'.join(lines) + '\n')
