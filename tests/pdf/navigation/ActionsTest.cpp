@@ -2,7 +2,7 @@
 
 #include "pdf/PDFFiles.h"
 #include "pdf/core/Dom.h"
-#include "pdf/core/document/PDFAConversion.h"
+#include "pdf/core/document/CatalogToPDFA.h"
 
 using namespace QV;
 using namespace QV::PDF;

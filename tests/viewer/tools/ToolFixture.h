@@ -4,7 +4,7 @@
 #include "pdf/annots/Annots.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/ValueConversions.h"
-#include "viewer/ToolStates.h"
+#include "viewer/ToolKinds.h"
 
 #include "viewer/ViewerTools.h"
 

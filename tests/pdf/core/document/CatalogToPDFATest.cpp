@@ -1,4 +1,4 @@
-#include "pdf/core/document/PDFAConversion.h"
+#include "pdf/core/document/CatalogToPDFA.h"
 
 #include "pdf/PDFFiles.h"
 #include "pdf/core/Dom.h"
@@ -51,7 +51,7 @@ const std::string Intent = "/OutputIntents[<</S/GTS_PDFA1/DestOutputProfile 3 0 
 
 } // namespace
 
-TEST(PDFAConversion, CatalogLosesWhatIsForbidden)
+TEST(CatalogToPDFA, CatalogLosesWhatIsForbidden)
 {
     const std::string everything =
         Intent + "/AA<<>>/AF[]/Legal<<>>/Names<</JavaScript<<>>/EmbeddedFiles<<>>/Dests<<>>>>/Version/1.7"
@@ -72,7 +72,7 @@ TEST(PDFAConversion, CatalogLosesWhatIsForbidden)
     EXPECT_EQ(third.dom.GetDocProps().GetFirstID(), third.dom.GetDocProps().GetSecondID());
 }
 
-TEST(PDFAConversion, ColoursGetAMeaning)
+TEST(CatalogToPDFA, ColoursGetAMeaning)
 {
     SConverted converted(0x2B, "");
     EXPECT_EQ(converted.messages.numbers, (Numbers{0x12}));
@@ -90,7 +90,7 @@ TEST(PDFAConversion, ColoursGetAMeaning)
     EXPECT_EQ(intents->GetDictionary(0)->GetString("Info")->GetBytes(), "press");
 }
 
-TEST(PDFAConversion, TagsAreMended)
+TEST(CatalogToPDFA, TagsAreMended)
 {
     SConverted empty(0x1A, Intent, {Profile});
     EXPECT_EQ(empty.messages.numbers, (Numbers{0x0E, 0x10, 0x11}));
@@ -119,7 +119,7 @@ TEST(PDFAConversion, TagsAreMended)
     EXPECT_TRUE(untouched.GetCatalog().Get("MarkInfo"));
 }
 
-TEST(PDFAConversion, SomeDocumentsCannotBe)
+TEST(CatalogToPDFA, SomeDocumentsCannotBe)
 {
     const std::string dynamic = "/NeedsRendering true/AcroForm<</XFA[]>>";
     SConverted form(0x2B, dynamic);
