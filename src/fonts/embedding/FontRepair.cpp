@@ -16,20 +16,6 @@ namespace QV::PDF {
 
 namespace {
 
-/// Numbers as hosts know them.
-enum Message : std::uint32_t {
-    Embedded = 0x1D,
-    WidthsMissing = 0x29,
-    CIDSetChanged = 0x2A,
-    ToUnicodeMissing = 0x2B,
-    DescriptorCompleted = 0x35,
-    WidthsDiffer = 0x36,
-    CharSetChanged = 0x3B,
-    MetadataRemoved = 0x3F,
-    ConvertedOutlines = 0x42,
-    CMapNameChanged = 0x44
-};
-
 constexpr std::u16string_view UnknownText = u"\uFFFD";
 
 /// Archives take neither these nor nothing.
@@ -126,7 +112,7 @@ public:
     }
 
 private:
-    void Warn(Message message) { context_.ReportError(PDFAMessage::Warning | message); }
+    void Warn(std::uint32_t subject) { context_.ReportError(PDFAMessage::Warning | subject); }
 
     std::uint32_t GetPart() const { return context_.GetLevel() >> 4; }
     bool HasUnicodeLevel() const
@@ -189,8 +175,8 @@ private:
     std::bitset<256> is_shown_;
 };
 
-/// By glyph, as the document states them; 0 says nothing where no text shows it. Other codes may lead to a glyph that is
-/// shown, and state another width: they count last.
+/// By glyph, as the document states them; 0 says nothing where no text shows it. Other codes may lead to a glyph that
+/// is shown, and state another width: they count last.
 GlyphWidths CFontRepair::CollectWidths()
 {
     GlyphWidths widths;
@@ -235,7 +221,7 @@ void CFontRepair::CompleteFont()
     IDictionary* descendant = font_.GetDescendantFont();
     if (descendant && descendant->GetNameValue("Type") != "Font") descendant->Set("Type", factory_.MakeName("Font"));
     const bool has_odd_name = MendNames();
-    if (has_odd_encoding || lacks_type || has_odd_name) Warn(DescriptorCompleted);
+    if (has_odd_encoding || lacks_type || has_odd_name) Warn(PDFASubject::FontDescriptor);
 }
 
 /// Later parts of the standard want the names of fonts in UTF-8.
@@ -270,7 +256,7 @@ bool CFontRepair::NeedsNewProgram() const
         IStreamObject* stream = descriptor->GetStream("FontFile2");
         if (!wants_truetype || kind != FontKind::TrueType || !stream) return true;
         const ProgramState state = CheckTrueType(ReadWholeStream(*stream->GetDecodedData()));
-        if (state == ProgramState::Endless) context_.ReportError(PDFAMessage::Error | Embedded);
+        if (state == ProgramState::Endless) context_.ReportError(PDFAMessage::Error | PDFASubject::EmbeddedFont);
         return state != ProgramState::Sound;
     }
     if (kind == FontKind::Type1) {
@@ -295,9 +281,9 @@ void CFontRepair::EmbedProgram()
     const FontUsage* usage = !was_embedded || (needs_new && !has_old_numbers_) ? &usage_ : nullptr;
     const bool is_done = font_.EmbedFontProgram(usage, widths.empty() && !needs_new ? nullptr : &widths);
     if (!was_embedded || (needs_new && !is_done))
-        context_.ReportError((is_done ? PDFAMessage::Warning : PDFAMessage::Error) | Embedded);
+        context_.ReportError((is_done ? PDFAMessage::Warning : PDFAMessage::Error) | PDFASubject::EmbeddedFont);
     else
-        Warn(WidthsDiffer);
+        Warn(PDFASubject::FontWidths);
 }
 
 /// In this encoding a space has two codes. Not all readers know.
@@ -312,7 +298,7 @@ void CFontRepair::NameSecondSpace()
     IArray& differences = EnsureArray(encoding, "Differences");
     differences.Add(factory_.MakeNumber(code));
     differences.Add(factory_.MakeName("space"));
-    Warn(DescriptorCompleted);
+    Warn(PDFASubject::FontDescriptor);
 }
 
 /// Maps may leave out what is shown.
@@ -351,12 +337,12 @@ void CFontRepair::AddCompositeToUnicode()
         is_complete &= is_known || has_some;
     }
     if (!is_complete) {
-        context_.ReportError(PDFAMessage::Error | ToUnicodeMissing);
+        context_.ReportError(PDFAMessage::Error | PDFASubject::ToUnicode);
         return;
     }
     dictionary_.Set("ToUnicode",
                     factory_.MakeReference(WriteStreamData(dictionary_.GetOwner(), MakeToUnicodeMap(texts, 2))));
-    Warn(ToUnicodeMissing);
+    Warn(PDFASubject::ToUnicode);
 }
 
 void CFontRepair::AddToUnicode()
@@ -368,7 +354,7 @@ void CFontRepair::AddToUnicode()
     const bool is_plain_truetype = GetPart() != 1 && font_.GetFontType() == FontType::TrueType && !font_.IsSymbolic();
     if (!dictionary_.Get("ToUnicode") && (HasNamedEncoding() || is_plain_truetype)) return;
     dictionary_.Set("ToUnicode", factory_.MakeReference(MakeToUnicode()));
-    Warn(ToUnicodeMissing);
+    Warn(PDFASubject::ToUnicode);
 }
 
 IStreamObject* CFontRepair::MakeToUnicode()
@@ -390,7 +376,7 @@ void CFontRepair::MakeDescriptorIndirect()
     IDictionary* descriptor = As<IDictionary>(owner.GetRaw("FontDescriptor"));
     if (!descriptor) return;
     owner.Set("FontDescriptor", factory_.MakeReference(descriptor));
-    Warn(DescriptorCompleted);
+    Warn(PDFASubject::FontDescriptor);
 }
 
 void CFontRepair::CompleteDescriptor()
@@ -399,7 +385,7 @@ void CFontRepair::CompleteDescriptor()
     if (!descriptor) return;
     for (const char* key : {"FontFile", "FontFile2", "FontFile3"})
         if (IStreamObject* program = descriptor->GetStream(key); program && program->Remove("Metadata"))
-            Warn(MetadataRemoved);
+            Warn(PDFASubject::Metadata);
 
     // One that was another font's a moment ago is the font's own now.
     const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::IfFound);
@@ -418,7 +404,7 @@ void CFontRepair::CompleteDescriptor()
         descriptor->Set(key, factory_.MakeNumber(value));
         has_changed = true;
     }
-    if (has_changed) Warn(DescriptorCompleted);
+    if (has_changed) Warn(PDFASubject::FontDescriptor);
 }
 
 // The first part of the standard wants the set of a cut font's CIDs, the later ones are better off without.
@@ -434,7 +420,8 @@ bool CFontRepair::RepairCIDSet(IDictionary& descriptor)
 
 void CFontRepair::RepairComposite()
 {
-    if (IDictionary* descriptor = font_.GetDescriptor(); descriptor && RepairCIDSet(*descriptor)) Warn(CIDSetChanged);
+    if (IDictionary* descriptor = font_.GetDescriptor(); descriptor && RepairCIDSet(*descriptor))
+        Warn(PDFASubject::CIDSet);
     if (IStreamObject* map = dictionary_.GetStream("Encoding")) RepairCMapName(*map);
     const IStreamObject* cmap = dictionary_.GetStream("Encoding");
     const bool needs_map = GetPart() == 1 && dictionary_.GetName("Encoding") && !HasIdentityEncoding();
@@ -444,11 +431,11 @@ void CFontRepair::RepairComposite()
     IDictionary* descendant = font_.GetDescendantFont();
     if (descendant && font_.GetFontType() == FontType::CIDFontType2 && !descendant->Get("CIDToGIDMap")) {
         descendant->Set("CIDToGIDMap", factory_.MakeName("Identity"));
-        Warn(DescriptorCompleted);
+        Warn(PDFASubject::FontDescriptor);
     }
     if (font_.GetFontType() == FontType::CIDFontType0 && HasIdentityEncoding()) {
         const GlyphWidths widths = CollectWidths();
-        if (font_.ConvertToTrueType(widths.empty() ? nullptr : &widths)) Warn(ConvertedOutlines);
+        if (font_.ConvertToTrueType(widths.empty() ? nullptr : &widths)) Warn(PDFASubject::FontOutlines);
     }
 }
 
@@ -475,7 +462,7 @@ void CFontRepair::EmbedCMap()
     const IDictionary* descendant = font_.GetDescendantFont();
     IDictionary* collection = descendant ? descendant->GetDictionary("CIDSystemInfo") : nullptr;
     if (!map || !collection) {
-        context_.ReportError(PDFAMessage::Error | CMapNameChanged);
+        context_.ReportError(PDFAMessage::Error | PDFASubject::CMapName);
         return;
     }
     const std::string direction = map->IsVertical().value_or(false) ? "1" : "0";
@@ -496,7 +483,7 @@ void CFontRepair::EmbedCMap()
     stream->Set("CIDSystemInfo", collection->Clone(factory_));
     if (direction == "1") stream->Set("WMode", factory_.MakeNumber(1));
     dictionary_.Set("Encoding", factory_.MakeReference(stream));
-    Warn(CMapNameChanged);
+    Warn(PDFASubject::CMapName);
 }
 
 void CFontRepair::RepairCMapName(IStreamObject& cmap)
@@ -508,7 +495,7 @@ void CFontRepair::RepairCMapName(IStreamObject& cmap)
     const std::string_view name = reader.ReadToken();
     if (name.empty() || cmap.GetNameValue("CMapName") == name) return;
     cmap.Set("CMapName", factory_.MakeName(name));
-    Warn(CMapNameChanged);
+    Warn(PDFASubject::CMapName);
 }
 
 void CFontRepair::RepairType1()
@@ -533,13 +520,13 @@ void CFontRepair::CompleteWidths()
     }
     if (is_complete) return;
     font_.WriteSimpleWidths(0, 255, nullptr);
-    Warn(WidthsMissing);
+    Warn(PDFASubject::MissingWidths);
 }
 
 void CFontRepair::RepairCharSet(IDictionary& descriptor)
 {
     if (GetPart() != 1) {
-        if (descriptor.Remove("CharSet")) Warn(CharSetChanged);
+        if (descriptor.Remove("CharSet")) Warn(PDFASubject::CharSet);
         return;
     }
     std::set<std::string> names;
@@ -548,7 +535,7 @@ void CFontRepair::RepairCharSet(IDictionary& descriptor)
     for (const std::string& name : names)
         if (name != ".notdef") list += "/" + name;
     descriptor.Set("CharSet", factory_.MakeString(list));
-    Warn(CharSetChanged);
+    Warn(PDFASubject::CharSet);
 }
 
 /// Maps of simple fonts may have codes of two bytes, or leave out what the encoding tells. Readers forgive that in
@@ -611,7 +598,7 @@ void CFontRepair::RepairType3()
         const auto is_named = [&](const auto& entry) { return names.contains(entry.key); };
         if (std::ranges::all_of(procedures->GetEntries(), is_named)) has_changed |= encoding->Remove("BaseEncoding");
     }
-    if (has_changed) Warn(WidthsDiffer);
+    if (has_changed) Warn(PDFASubject::FontWidths);
 }
 
 /// Of codes that show the same glyph, some give it another width.

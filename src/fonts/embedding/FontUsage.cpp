@@ -146,7 +146,6 @@ void CFontUsageCollector::ShowGlyph(const Content::ShownGlyph& glyph)
 // Simple fonts can be mended. A code without a width, as composite fonts have them for line ends, shows nothing anyway.
 void CFontUsageCollector::NoteMissingGlyph(const Content::ShownGlyph& glyph, Usage& usage)
 {
-    constexpr std::uint32_t without_name = 0x3D, without_glyph = 0x2D;
     const FontType type = glyph.font.GetFontType();
     // Glyphs that are content have no numbers.
     if (type == FontType::Type3 && HasProcedure(glyph)) return;
@@ -157,9 +156,9 @@ void CFontUsageCollector::NoteMissingGlyph(const Content::ShownGlyph& glyph, Usa
     if (!glyph.font.IsComposite()) {
         const auto& encoding = static_cast<const CSimpleFontEncoding&>(glyph.font.GetEncoding());
         const std::string_view name = encoding.GetGlyphName(glyph.code);
-        if (name.empty() || name == ".notdef") messages_.push_back(severity | without_name);
+        if (name.empty() || name == ".notdef") messages_.push_back(severity | PDFASubject::UnnamedGlyph);
     }
-    messages_.push_back(severity | without_glyph);
+    messages_.push_back(severity | PDFASubject::MissingGlyph);
 }
 
 CFontUsageCollector::Usage* CFontUsageCollector::FindUsage(IFontEx& font)

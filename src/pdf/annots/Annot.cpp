@@ -289,7 +289,7 @@ void CAnnotBase::ConvertFlags(IPDFAContext& context)
     // These flags are all that kept it from showing.
     if (CAnnotInfo(annotation).IsHidden()) SetOnlyAppearance(MakeEmptyForm(annotation.GetOwner()));
     GetAnnot().SetFlags(std::uint32_t(allowed));
-    context.ReportError(PDFAMessage::Warning | 0x17);
+    context.ReportError(PDFAMessage::Warning | PDFASubject::AnnotFlags);
 }
 
 void CAnnotBase::ConvertActions(IPDFAContext& context)
@@ -325,7 +325,7 @@ void CAnnotBase::ConvertAppearance(IPDFAContext& context)
         SetOnlyAppearance(*normal);
     else
         annotation.Remove("AP");
-    context.ReportError(PDFAMessage::Warning | 0x0A);
+    context.ReportError(PDFAMessage::Warning | PDFASubject::AnnotAppearance);
 }
 
 CColorValue ConvertInksToRGB(IDOMService& service, const CColorValue& color)
@@ -345,14 +345,15 @@ void CAnnotBase::ConvertColors(IPDFAContext& context)
         const CColorValue color = entry.Get(&annotation);
         if (color.GetKind() != ColorKind::CMYK) continue;
         entry.Set(annotation, ConvertInksToRGB(annotation.GetOwner(), color));
-        context.ReportError(PDFAMessage::Warning | 0x37);
+        context.ReportError(PDFAMessage::Warning | PDFASubject::DeviceColor);
     }
 }
 
 void CAnnotBase::ConvertToPDFA(IPDFAContext& context)
 {
     IDictionary& annotation = GetAnnotDictionary();
-    if (context.GetLevel() >> 4 == 1 && annotation.Remove("CA")) context.ReportError(PDFAMessage::Warning | 0x16);
+    if (context.GetLevel() >> 4 == 1 && annotation.Remove("CA"))
+        context.ReportError(PDFAMessage::Warning | PDFASubject::AnnotOpacity);
     ConvertFlags(context);
     ConvertActions(context);
     // Fields look after the rest themselves.

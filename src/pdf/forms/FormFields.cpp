@@ -317,15 +317,15 @@ void CFormFields::SetXFAOptions(std::uint32_t options)
 void CFormFields::ConvertToPDFA(IPDFAContext& context)
 {
     IDictionary& form = GetObject();
-    if (form.Remove("XFA")) context.ReportError(PDFAMessage::Warning | 0x0D);
+    if (form.Remove("XFA")) context.ReportError(PDFAMessage::Warning | PDFASubject::XMLForm);
     if (GetNeedAppearances()) {
         BuildAppearances(false);
         SetNeedAppearances(false);
-        context.ReportError(PDFAMessage::Warning | 0x08);
+        context.ReportError(PDFAMessage::Warning | PDFASubject::FieldAppearances);
     }
     for (IDictionary* field : std::vector(GetFieldDictionaries()))
         for (const std::string_view key : {"AA", "A"})
-            if (field->Remove(key)) context.ReportError(PDFAMessage::Warning | 0x09);
+            if (field->Remove(key)) context.ReportError(PDFAMessage::Warning | PDFASubject::FieldActions);
     if (IDictionary* resources = form.GetDictionary("DR")) context.WalkResources(*resources);
 }
 

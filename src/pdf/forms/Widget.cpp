@@ -151,9 +151,9 @@ void CFieldBase::ConvertWidget(IPDFAContext& context, bool was_hidden)
     CObjectStorage& storage = widget.GetFactory();
     const IDictionary* signature = GetFieldDictionary().GetDictionary("V");
     if (GetFieldType(widget) == FieldType::Signature && signature && signature->Get("ByteRange"))
-        context.ReportError(PDFAMessage::Warning | 0x3C);
+        context.ReportError(PDFAMessage::Warning | PDFASubject::Signature);
     for (const std::string_view key : {"AA", "A"})
-        if (widget.Remove(key)) context.ReportError(PDFAMessage::Warning | 0x15);
+        if (widget.Remove(key)) context.ReportError(PDFAMessage::Warning | PDFASubject::WidgetActions);
     if (!IsWidget()) return;
     if (!was_hidden && !HasUsableAppearance(widget)) {
         widget.Remove("AP");
@@ -162,7 +162,7 @@ void CFieldBase::ConvertWidget(IPDFAContext& context, bool was_hidden)
             IStreamObject& empty = CreateFormXObject(widget.GetOwner(), {0, 0, 1, 1})->GetStream();
             EnsureDictionary(widget, "AP", false).Set("N", storage.MakeReference(&empty));
         }
-        context.ReportError(PDFAMessage::Warning | 0x0A);
+        context.ReportError(PDFAMessage::Warning | PDFASubject::AnnotAppearance);
     }
     IDictionary& appearances = *widget.GetDictionary("AP");
     for (const std::string_view key : {"D", "R"}) appearances.Remove(key);
@@ -180,7 +180,7 @@ void CFieldBase::ConvertWidget(IPDFAContext& context, bool was_hidden)
     const auto design = MakeRef<CAnnotDesign>(widget);
     if (design->GetBorderColor().GetKind() != ColorKind::CMYK) return;
     design->SetBorderColor(ConvertInksToRGB(widget.GetOwner(), design->GetBorderColor()));
-    context.ReportError(PDFAMessage::Warning | 0x37);
+    context.ReportError(PDFAMessage::Warning | PDFASubject::DeviceColor);
 }
 
 } // namespace QV::PDF

@@ -226,7 +226,7 @@ public:
             file_.Set(key, storage.MakeTextString(name, true));
             has_changed = true;
         }
-        if (has_changed) context_.ReportError(PDFAMessage::Warning | 0x41);
+        if (has_changed) context_.ReportError(PDFAMessage::Warning | PDFASubject::FileEntries);
 
         constexpr std::string_view known[] = {"Source", "Data", "Alternative", "Supplement", "Unspecified"};
         has_changed = std::ranges::find(known, file_.GetNameValue("AFRelationship")) == std::end(known);
@@ -236,7 +236,7 @@ public:
             catalog.GetArray("AF")->Add(storage.MakeReference(&file_));
             has_changed = true;
         }
-        if (has_changed) context_.ReportError(PDFAMessage::Warning | 0x34);
+        if (has_changed) context_.ReportError(PDFAMessage::Warning | PDFASubject::FileRelationship);
     }
 
 private:
@@ -257,7 +257,7 @@ void CEmbeddedFiles::RepairForPDFA(IPDFAContext& context)
     if (context.GetLevel() >> 4 == 1) {
         GetTree().BuildFromSorted({});
         RemoveEmptyCatalogTree(*catalog_, Tree);
-        context.ReportError(PDFAMessage::Warning | 0x0C);
+        context.ReportError(PDFAMessage::Warning | PDFASubject::AttachedFiles);
         return;
     }
     CVisitedSet<const IObject*> associated;
@@ -274,7 +274,7 @@ void CEmbeddedFiles::RepairForPDFA(IPDFAContext& context)
     if (kept.size() == entries.size()) return;
     GetTree().BuildFromSorted(kept);
     RemoveEmptyCatalogTree(*catalog_, Tree);
-    context.ReportError(PDFAMessage::Warning | 0x30);
+    context.ReportError(PDFAMessage::Warning | PDFASubject::ForbiddenFile);
 }
 
 } // namespace

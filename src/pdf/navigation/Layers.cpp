@@ -260,18 +260,17 @@ bool CLayers::FlattenPages()
 
 void CLayers::RemoveAllForPDFA(IPDFAContext& context)
 {
-    constexpr std::uint32_t message = 0x07;
     if (IsEmpty()) return;
     // The file counts, not what somebody is just looking at.
     view_.clear();
     GetFactory().GetLifeMark().RaiseChangeNumber();
     if (!FlattenPages()) {
-        context.ReportError(PDFAMessage::Error | message);
+        context.ReportError(PDFAMessage::Error | PDFASubject::Layers);
         return;
     }
     for (IDictionary* page : GetService().GetDocProps().GetPageList()) FreeAnnotations(page->GetArray("Annots"));
     GetObject().Clear();
-    context.ReportError(PDFAMessage::Warning | message);
+    context.ReportError(PDFAMessage::Warning | PDFASubject::Layers);
 }
 
 std::u16string CNamedLayer::GetName() const

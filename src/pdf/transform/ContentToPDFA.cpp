@@ -163,7 +163,7 @@ private:
     bool TakeIntent(std::string_view intent)
     {
         if (IsValidRenderingIntent(intent)) return true;
-        NoteChange(0x1C);
+        NoteChange(PDFASubject::RenderingIntent);
         return false;
     }
 
@@ -176,12 +176,12 @@ private:
             const COperand* interpolates = parameters.Find(key);
             if (!interpolates || interpolates->GetKind() != OperandKind::True) continue;
             parameters.Set(content_.GetHeap(), key, COperand(false));
-            NoteChange(0x1B);
+            NoteChange(PDFASubject::Interpolation);
         }
         const COperand* intent = parameters.Find("Intent");
         if (intent && !IsValidRenderingIntent(intent->GetName())) {
             parameters.Set(content_.GetHeap(), "Intent", {OperandKind::Name, "RelativeColorimetric"});
-            NoteChange(0x1C);
+            NoteChange(PDFASubject::RenderingIntent);
         }
         ReplaceLZW(image);
     }
@@ -200,7 +200,7 @@ private:
         image.parameters = packed.parameters;
         image.data = packed.data;
         content_.KeepAlive(*written);
-        NoteChange(0x24);
+        NoteChange(PDFASubject::Filter);
     }
 
     CContentStream& content_;

@@ -138,7 +138,7 @@ void ConvertLayerConfigurations(IDictionary& catalog, IPDFAContext& context)
         has_changed |= NameConfiguration(*configuration, names);
         has_changed |= ListAllLayers(*configuration, *groups);
     }
-    if (has_changed) context.ReportError(PDFAMessage::Warning | 0x07);
+    if (has_changed) context.ReportError(PDFAMessage::Warning | PDFASubject::Layers);
 }
 
 } // namespace
@@ -162,7 +162,6 @@ void CPDFAConverter::ReportError(std::uint32_t message)
 
 void CPDFAConverter::Run()
 {
-    constexpr std::uint32_t unreadable = 0x45;
     ReportError(PDFAMessage::Information | 1);
     try {
         ConvertDocument();
@@ -172,7 +171,7 @@ void CPDFAConverter::Run()
         case Error::InvalidFormat:
         case Error::InvalidParam:
         case Error::InvalidUse:
-        case Error::OutOfRange: Refuse(unreadable); break;
+        case Error::OutOfRange: Refuse(PDFASubject::Other); break;
         default: throw;
         }
     }
@@ -195,7 +194,8 @@ void CPDFAConverter::ConvertDocument()
     // All pages first: they may share what blends, and the first one that is converted takes it from the others.
     if (IsFirstPart())
         for (IDictionary* page : properties_.GetPageList())
-            if (const ISmartPtr<IPageEx> object = CPage::FromObject(page); object && CoverBlending(*object)) Warn(0x22);
+            if (const ISmartPtr<IPageEx> object = CPage::FromObject(page); object && CoverBlending(*object))
+                Warn(PDFASubject::Transparency);
     if (const auto files = properties_.GetEmbeddedFiles()) files->RepairForPDFA(*this);
     properties_.GetFormFields()->ConvertToPDFA(*this);
     for (IDictionary* page : properties_.GetPageList()) {
@@ -209,8 +209,8 @@ void CPDFAConverter::ConvertDocument()
     properties_.GetObject().Walk(*this, WalkFlag::FlushWrappers);
     if (IsFirstPart()) return;
     for (IDictionary* file : files_) ConvertFile(*file);
-    if (inks_.DescribeMixed()) Warn(0x43);
-    if (!inks_.AreConsistent()) Refuse(0x43);
+    if (inks_.DescribeMixed()) Warn(PDFASubject::Inks);
+    if (!inks_.AreConsistent()) Refuse(PDFASubject::Inks);
 }
 
 void CPDFAConverter::CheckPageSize(const IPageEx& page)
@@ -218,7 +218,7 @@ void CPDFAConverter::CheckPageSize(const IPageEx& page)
     constexpr double smallest = 3, largest = 14400;
     const qv_rect box = page.GetMediaBox();
     const auto [low, high] = std::minmax(box.width, box.height);
-    if (!IsFirstPart() && (low < smallest || high > largest)) Refuse(0x45);
+    if (!IsFirstPart() && (low < smallest || high > largest)) Refuse(PDFASubject::Other);
 }
 
 // All at once: fonts share programs, and may be of another kind afterwards.
@@ -251,7 +251,7 @@ std::uint32_t CPDFAConverter::ConvertContent(const ISmartPtr<CContentStream>& co
         return 0;
     }
     IDictionary* resources = owner.GetDictionary("Resources");
-    if (RemoveMissingGlyphs(content, owner, resources)) Warn(0x2D);
+    if (RemoveMissingGlyphs(content, owner, resources)) Warn(PDFASubject::MissingGlyph);
     const SContentForPDFA result = ConvertContentToPDFA(*content, GetService(), level_ >> 4);
     for (const std::uint32_t message : result.messages) ReportError(message);
     const IDictionary* drawings = resources ? resources->GetDictionary("XObject") : nullptr;
@@ -275,8 +275,8 @@ void CPDFAConverter::RemoveUnfitForms()
         }
         for (const std::string& name : names) drawings->Remove(name);
     }
-    if (removed != unfit_) Refuse(0x45);
-    Warn(0x45);
+    if (removed != unfit_) Refuse(PDFASubject::Other);
+    Warn(PDFASubject::Other);
 }
 
 // Readers disagree on whose resources things without any draw with.
@@ -312,17 +312,18 @@ bool CPDFAConverter::OnResources(IDictionary& resources)
 
 bool CPDFAConverter::OnExtGState(IDictionary& settings)
 {
-    if (!IsValidRenderingIntent(settings.Get("RI"))) Remove(settings, "RI", 0x1C);
+    if (!IsValidRenderingIntent(settings.Get("RI"))) Remove(settings, "RI", PDFASubject::RenderingIntent);
     if (settings.Get("BM") && !IsValidBlendMode(level_, settings.GetNameValue("BM"))) ConvertBlendMode(settings);
-    for (const std::string_view key : {"TR", "HTP", "HT"}) Remove(settings, key, 0x28);
-    if (settings.Get("TR2") && settings.GetNameValue("TR2") != "Default") Remove(settings, "TR2", 0x28);
+    for (const std::string_view key : {"TR", "HTP", "HT"}) Remove(settings, key, PDFASubject::DeviceSettings);
+    if (settings.Get("TR2") && settings.GetNameValue("TR2") != "Default")
+        Remove(settings, "TR2", PDFASubject::DeviceSettings);
     if (!IsFirstPart()) {
-        Remove(settings, "OPM", 0x40);
+        Remove(settings, "OPM", PDFASubject::OverprintMode);
         return true;
     }
-    Remove(settings, "SMask", 0x21);
-    Remove(settings, "CA", 0x22);
-    Remove(settings, "ca", 0x22);
+    Remove(settings, "SMask", PDFASubject::SoftMask);
+    Remove(settings, "CA", PDFASubject::Transparency);
+    Remove(settings, "ca", PDFASubject::Transparency);
     return true;
 }
 
@@ -338,7 +339,7 @@ void CPDFAConverter::ConvertBlendMode(IDictionary& settings)
         settings.Remove("BM");
     else
         settings.Set("BM", settings.GetFactory().MakeName(mode));
-    Warn(0x28);
+    Warn(PDFASubject::DeviceSettings);
 }
 
 bool CPDFAConverter::OnXObject(IStreamObject& object)
@@ -368,7 +369,7 @@ void CPDFAConverter::ConvertGroup(IDictionary& owner)
     const std::uint32_t color = group ? FindDeviceColors(group->Get("CS")) & ~covered_colors_ : 0;
     if (!color) return;
     group->Set("CS", group->GetFactory().MakeReference(&GetProfileSpace(color)));
-    Warn(0x37);
+    Warn(PDFASubject::DeviceColor);
 }
 
 void CPDFAConverter::CoverDeviceColors(IDictionary& resources, std::uint32_t colors)
@@ -384,7 +385,7 @@ void CPDFAConverter::AddDefaultSpace(IDictionary& resources, std::uint32_t color
     // One that says nothing more helps nobody.
     if (spaces.Get(key) && !FindDeviceColors(spaces.Get(key))) return;
     spaces.Set(key, GetService().GetObjectStorage().MakeReference(&GetProfileSpace(color)));
-    Warn(0x37);
+    Warn(PDFASubject::DeviceColor);
 }
 
 IArray& CPDFAConverter::GetProfileSpace(std::uint32_t color)
@@ -394,7 +395,7 @@ IArray& CPDFAConverter::GetProfileSpace(std::uint32_t color)
     if (!space) {
         const bool is_rgb = color == DeviceColor::RGB;
         const StreamPtr profile = CApp::Instance().OpenMainStorageStream(is_rgb ? u"icm/rgb.icm" : u"icm/cmyk.icm");
-        if (!profile) Refuse(0x37);
+        if (!profile) Refuse(PDFASubject::DeviceColor);
         IStreamObject* stream = WriteStreamData(GetService(), profile);
         stream->Set("N", storage.MakeNumber(is_rgb ? 3 : 4));
         space = storage.MakeArray();
@@ -420,15 +421,15 @@ void CPDFAConverter::ConvertProfile(IArray& space)
     // One that is only too new has colours of its own.
     if (profile && profile->GetChannelCount() == components && !profile->IsSRGB()) {
         const std::string old = profile->WriteVersion2();
-        if (old.empty()) Refuse(0x45);
+        if (old.empty()) Refuse(PDFASubject::Other);
         WriteStreamData(GetService(), CreateMemoryStream(old.data(), old.size()), stream);
-        Warn(0x45);
+        Warn(PDFASubject::Other);
         return;
     }
-    if (components != 3 && components != 4) Refuse(0x45);
+    if (components != 3 && components != 4) Refuse(PDFASubject::Other);
     const IArray& usual = GetProfileSpace(components == 3 ? DeviceColor::RGB : DeviceColor::CMYK);
     WriteStreamData(GetService(), usual.GetStream(1)->GetDecodedData(), stream);
-    Warn(0x45);
+    Warn(PDFASubject::Other);
 }
 
 /// The walk goes only where somebody has been before.
@@ -470,12 +471,12 @@ bool CPDFAConverter::OnObject(IObject* object)
     if (IsFirstPart()) RoundGreatNumbers(*object, GetService().GetObjectStorage());
     if (IStreamObject* stream = As<IStreamObject>(object)) ConvertStream(*stream);
     if (IArray* array = As<IArray>(object)) {
-        if (!IsFirstPart() && MendInkNames(*array)) Warn(0x45);
+        if (!IsFirstPart() && MendInkNames(*array)) Warn(PDFASubject::Other);
         inks_.Add(*array);
         const IName* family = array->GetCount() > 1 ? array->GetName(0) : nullptr;
         const IArray* inks = family && family->GetName() == "DeviceN" ? array->GetArray(1) : nullptr;
         if (family && family->GetName() == "ICCBased") ConvertProfile(*array);
-        if (inks && inks->GetCount() > (IsFirstPart() ? 8u : 32u)) Refuse(0x45);
+        if (inks && inks->GetCount() > (IsFirstPart() ? 8u : 32u)) Refuse(PDFASubject::Other);
     }
     if (IDictionary* dictionary = As<IDictionary>(object)) {
         if (dictionary->GetDictionary("EF")) files_.push_back(dictionary);
@@ -495,7 +496,7 @@ void CPDFAConverter::ConvertFile(IDictionary& file)
     if (!stream) stream = data.GetStream("UF");
     constexpr std::uint32_t second = 2;
     if (level_ >> 4 == second && !(stream && ClaimsPDFA(stream->GetDecodedData()))) {
-        Remove(file, "EF", 0x30);
+        Remove(file, "EF", PDFASubject::ForbiddenFile);
         return;
     }
     const IString* name = file.GetString("UF");
@@ -521,7 +522,7 @@ void CPDFAConverter::ConvertFile(IDictionary& file)
             has_changed = true;
         }
     }
-    if (has_changed) Warn(0x41);
+    if (has_changed) Warn(PDFASubject::FileEntries);
 }
 
 void CPDFAConverter::CheckBounds(const IObject& object)
@@ -529,12 +530,12 @@ void CPDFAConverter::CheckBounds(const IObject& object)
     constexpr std::size_t longest_name = 127;
     const std::size_t longest_string = IsFirstPart() ? 65535 : 32767;
     const auto check_name = [&](std::string_view name) {
-        if (name.size() > longest_name) Refuse(0x45);
+        if (name.size() > longest_name) Refuse(PDFASubject::Other);
     };
     if (object.GetType() == ObjectType::Name) check_name(static_cast<const IName&>(object).GetName());
     if (object.GetType() == ObjectType::String &&
         static_cast<const IString&>(object).GetBytes().size() > longest_string)
-        Refuse(0x45);
+        Refuse(PDFASubject::Other);
     if (object.GetType() == ObjectType::Dictionary || object.GetType() == ObjectType::Stream)
         for (const auto& entry : const_cast<IDictionary&>(static_cast<const IDictionary&>(object)).GetEntries())
             check_name(entry.key);
@@ -542,8 +543,8 @@ void CPDFAConverter::CheckBounds(const IObject& object)
 
 void CPDFAConverter::ConvertStream(IStreamObject& stream)
 {
-    for (const std::string_view key : {"F", "FFilter", "FDecodeParms"}) Remove(stream, key, 0x26);
-    if (ReplaceForbiddenFilters(stream)) Warn(0x24);
+    for (const std::string_view key : {"F", "FFilter", "FDecodeParms"}) Remove(stream, key, PDFASubject::ExternalData);
+    if (ReplaceForbiddenFilters(stream)) Warn(PDFASubject::Filter);
 }
 
 void CDoc::ConvertToPDFA(std::uint32_t level, std::uint32_t, IPDFAMessages* messages)

@@ -26,7 +26,7 @@ void CStickyNote::ConvertToPDFA(IPDFAContext& context)
     if (GetFlags() & stays_as_it_is) return;
     LeaveTurningToViewers();
     SetFlags(GetFlags() | stays_as_it_is);
-    context.ReportError(PDFAMessage::Warning | 0x17);
+    context.ReportError(PDFAMessage::Warning | PDFASubject::AnnotFlags);
 }
 
 // Attached files

@@ -194,25 +194,25 @@ void CXOImage::ConvertEntriesToPDFA(IPDFAContext& context, bool is_mask)
         image.Remove(key);
         context.ReportError(PDFAMessage::Warning | message);
     };
-    remove("Metadata", 0x3F);
-    remove("Alternates", 0x19);
-    remove("OPI", 0x1A);
-    remove("Interpolate", 0x1B);
+    remove("Metadata", PDFASubject::Metadata);
+    remove("Alternates", PDFASubject::AlternateImages);
+    remove("OPI", PDFASubject::ImageProxy);
+    remove("Interpolate", PDFASubject::Interpolation);
     if (IsImageMask()) {
         if (image.GetNumeric("BitsPerComponent") && GetInteger("BitsPerComponent") != 1) {
             image.Set("BitsPerComponent", GetFactory().MakeNumber(1));
-            context.ReportError(PDFAMessage::Warning | 0x39);
+            context.ReportError(PDFAMessage::Warning | PDFASubject::StencilDepth);
         }
-        remove("ColorSpace", 0x38);
-        remove("Mask", 0x3A);
+        remove("ColorSpace", PDFASubject::StencilColors);
+        remove("Mask", PDFASubject::StencilMask);
     }
     // A mask has no mask of its own; files that say otherwise may go round in circles.
     if (const auto mask = is_mask ? nullptr : QueryInterface<CXOImage>(GetMaskImage()))
         mask->ConvertEntriesToPDFA(context, true);
-    if (!IsValidRenderingIntent(image.Get("Intent"))) remove("Intent", 0x1C);
+    if (!IsValidRenderingIntent(image.Get("Intent"))) remove("Intent", PDFASubject::RenderingIntent);
     const bool is_first_part = context.GetLevel() >> 4 == 1;
     if (is_first_part) {
-        remove("SMask", 0x21);
+        remove("SMask", PDFASubject::SoftMask);
         image.Remove("SMaskInData");
     }
     if (GetFilter() != ImageFilter::JPX || (!is_first_part && HasArchiveJpx())) return;
@@ -223,7 +223,7 @@ void CXOImage::ConvertEntriesToPDFA(IPDFAContext& context, bool is_mask)
         if (error.GetCode() != Error::InvalidParam) throw;
         Recompress(ImageFilter::Flate, ImageFilter::None, 0);
     }
-    context.ReportError(PDFAMessage::Warning | 0x23);
+    context.ReportError(PDFAMessage::Warning | PDFASubject::JPEG2000);
 }
 
 } // namespace QV::PDF

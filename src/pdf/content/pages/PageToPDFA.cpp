@@ -24,7 +24,7 @@ void RemoveForbiddenAnnotations(IPageEx& page, std::uint32_t allowed, IPDFAConte
         if (annotation) page.Flatten(0, annotation);
         if (index < annotations->GetCount() && annotations->GetDictionary(index) == annotation)
             annotations->Remove(index);
-        context.ReportError(PDFAMessage::Warning | 0x13);
+        context.ReportError(PDFAMessage::Warning | PDFASubject::AnnotKind);
     }
 }
 
@@ -37,19 +37,20 @@ void CPage::ConvertToPDFA(IPDFAContext& context)
     const auto remove = [&](std::string_view key, std::uint32_t message) {
         if (page.Remove(key)) context.ReportError(message);
     };
-    remove("Metadata", PDFAMessage::Warning | 0x3F);
+    remove("Metadata", PDFAMessage::Warning | PDFASubject::Metadata);
     // Without it the page is shown in another size.
-    remove("UserUnit", (GetUserUnit() > 1 ? PDFAMessage::Error : PDFAMessage::Warning) | 0x2C);
-    remove("PresSteps", PDFAMessage::Warning | 0x33);
+    remove("UserUnit", (GetUserUnit() > 1 ? PDFAMessage::Error : PDFAMessage::Warning) | PDFASubject::PageUnit);
+    remove("PresSteps", PDFAMessage::Warning | PDFASubject::PresentationSteps);
 
     const bool is_first_part = context.GetLevel() >> 4 == 1;
     if (is_first_part) {
         IDictionary* group = page.GetDictionary("Group");
-        if (group && group->GetNameValue("S") == "Transparency") remove("Group", PDFAMessage::Warning | 0x22);
+        if (group && group->GetNameValue("S") == "Transparency")
+            remove("Group", PDFAMessage::Warning | PDFASubject::Transparency);
         if (IDictionary* actions = page.GetDictionary("AA"))
             for (const std::string_view key : {"O", "C"}) RemoveDisallowedActions(*actions, key, context);
     } else {
-        remove("AA", PDFAMessage::Warning | 0x18);
+        remove("AA", PDFAMessage::Warning | PDFASubject::PageActions);
     }
     RemoveForbiddenAnnotations(*this, is_first_part ? OldAnnotations : NewAnnotations, context);
     const IArray* annotations = page.GetArray("Annots");

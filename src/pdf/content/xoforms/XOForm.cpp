@@ -139,14 +139,17 @@ ISmartPtr<IRawProps> CXOForm::GetPieceInfo(std::u16string_view application, bool
 void CXOForm::ConvertToPDFA(IPDFAContext& context)
 {
     IDictionary& form = GetObject();
-    constexpr std::pair<std::string_view, std::uint32_t> forbidden[] = {
-        {"Metadata", 0x3F}, {"OPI", 0x1E}, {"Subtype2", 0x1F}, {"PS", 0x1F}, {"Ref", 0x20}};
+    constexpr std::pair<std::string_view, std::uint32_t> forbidden[] = {{"Metadata", PDFASubject::Metadata},
+                                                                        {"OPI", PDFASubject::FormProxy},
+                                                                        {"Subtype2", PDFASubject::PostScript},
+                                                                        {"PS", PDFASubject::PostScript},
+                                                                        {"Ref", PDFASubject::ReferencedPage}};
     for (const auto& [key, message] : forbidden)
         if (form.Remove(key)) context.ReportError(PDFAMessage::Warning | message);
     IDictionary* group = context.GetLevel() >> 4 == 1 ? form.GetDictionary("Group") : nullptr;
     if (group && group->GetNameValue("S") == "Transparency") {
         form.Remove("Group");
-        context.ReportError(PDFAMessage::Warning | 0x22);
+        context.ReportError(PDFAMessage::Warning | PDFASubject::Transparency);
     }
 }
 

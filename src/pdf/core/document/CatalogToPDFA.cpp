@@ -29,15 +29,15 @@ public:
 
     void Run()
     {
-        if (properties_.GetSecurity().GetSecurityKind() != SecurityKind::None) Refuse(0x03);
-        if (properties_.GetXFAState() == 2) Refuse(0x0D);
-        if (part_ == 1 && catalog_.GetDictionary("Collection")) Refuse(0x0B);
+        if (properties_.GetSecurity().GetSecurityKind() != SecurityKind::None) Refuse(PDFASubject::Encryption);
+        if (properties_.GetXFAState() == 2) Refuse(PDFASubject::XMLForm);
+        if (part_ == 1 && catalog_.GetDictionary("Collection")) Refuse(PDFASubject::Portfolio);
         LowerVersion();
         CompleteIdentifier();
         CompleteDates();
         MendTexts();
         RemoveDisallowedActions(catalog_, "OpenAction", context_);
-        Remove(catalog_, "AA", 0x06);
+        Remove(catalog_, "AA", PDFASubject::DocumentActions);
         ConvertNames();
         for (const std::string_view key : {"Extensions", "Requirements", "ReaderRequirements", "NeedsRendering", "DSS",
                                            "Legal", "SpiderInfo", "PieceInfo"})
@@ -65,14 +65,14 @@ private:
             std::max(properties_.GetSaveOptions().version, std::string(catalog_.GetNameValue("Version")));
         if (part_ == 3 || version <= highest) return;
         properties_.SetVersion(FromUtf8(highest));
-        Warn(0x04);
+        Warn(PDFASubject::Version);
     }
 
     void CompleteIdentifier()
     {
         if (!properties_.GetSecondID().empty()) return;
         properties_.SetSecondID(ToHexWString(OS::UniqueBytes(16)));
-        Warn(0x05);
+        Warn(PDFASubject::FileIdentifier);
     }
 
     /// The metadata name a zone, and have to say the same. Some readers don't understand "Z00'00'".
@@ -107,13 +107,13 @@ private:
     {
         IDictionary* names = catalog_.GetDictionary("Names");
         if (!names) return;
-        Remove(*names, "JavaScript", 0x0F);
+        Remove(*names, "JavaScript", PDFASubject::NamedScripts);
         // Only scripts show these, and nobody looks after them any more.
-        for (const std::string_view key : {"AP", "Templates", "Pages"}) Remove(*names, key, 0x0F);
-        Remove(*names, "AlternatePresentations", 0x32);
+        for (const std::string_view key : {"AP", "Templates", "Pages"}) Remove(*names, key, PDFASubject::NamedScripts);
+        Remove(*names, "AlternatePresentations", PDFASubject::AlternatePresentations);
         if (part_ != 1) return;
-        Remove(*names, "EmbeddedFiles", 0x30);
-        Remove(*names, "Renditions", 0x31);
+        Remove(*names, "EmbeddedFiles", PDFASubject::ForbiddenFile);
+        Remove(*names, "Renditions", PDFASubject::Renditions);
     }
 
     void ConvertPermissions()
@@ -121,14 +121,14 @@ private:
         IDictionary* permissions = catalog_.GetDictionary("Perms");
         if (!permissions) return;
         if (part_ == 1) {
-            Remove(catalog_, "Perms", 0x27);
+            Remove(catalog_, "Perms", PDFASubject::Permissions);
             return;
         }
         std::vector<std::string> others;
         for (const auto& entry : permissions->GetEntries())
             if (entry.key != "DocMDP" && entry.key != "UR3") others.emplace_back(entry.key);
         for (const std::string& key : others) permissions->Remove(key);
-        if (RemoveDigests(permissions->GetDictionary("DocMDP")) || !others.empty()) Warn(0x27);
+        if (RemoveDigests(permissions->GetDictionary("DocMDP")) || !others.empty()) Warn(PDFASubject::Permissions);
     }
 
     static bool RemoveDigests(const IDictionary* signature)
@@ -146,18 +146,18 @@ private:
     {
         if ((context_.GetLevel() & 0xF) != 0xA) {
             // Without it screen readers take a tagged document for an untagged one.
-            if (!catalog_.GetDictionary("StructTreeRoot")) Remove(catalog_, "MarkInfo", 0x0E);
+            if (!catalog_.GetDictionary("StructTreeRoot")) Remove(catalog_, "MarkInfo", PDFASubject::TagMark);
             return;
         }
         IDictionary& mark = EnsureDictionary(catalog_, "MarkInfo", false);
         const IBoolean* is_marked = mark.GetBoolean("Marked");
         if (!is_marked || !is_marked->GetValue()) {
             mark.Set("Marked", storage_.MakeBoolean(true));
-            Warn(0x0E);
+            Warn(PDFASubject::TagMark);
         }
         if (!catalog_.GetString("Lang")) {
             catalog_.Set("Lang", storage_.MakeString(UnknownLanguage));
-            Warn(0x10);
+            Warn(PDFASubject::Language);
         }
         IDictionary* root = catalog_.GetDictionary("StructTreeRoot");
         const bool has_type = root && root->GetNameValue("Type") == "StructTreeRoot";
@@ -165,7 +165,7 @@ private:
             // A tree that only lacks its name stays.
             if (!root || !root->Get("K")) catalog_.Set("StructTreeRoot", root = storage_.MakeDictionary());
             root->Set("Type", storage_.MakeName("StructTreeRoot"));
-            Warn(0x11);
+            Warn(PDFASubject::TagTree);
         }
         FixStructElement(*root, context_);
     }
@@ -188,7 +188,7 @@ private:
         IArray* single = storage_.MakeArray();
         single->Add(storage_.MakeReference(intents->GetDictionary(kept)));
         catalog_.Set("OutputIntents", single);
-        Warn(0x12);
+        Warn(PDFASubject::OutputIntent);
         return true;
     }
 
@@ -197,7 +197,7 @@ private:
         if (KeepOutputIntent()) return;
         const StreamPtr profile = CApp::Instance().OpenMainStorageStream(u"icm/rgb.icm");
         if (!profile) {
-            Refuse(0x12);
+            Refuse(PDFASubject::OutputIntent);
             return;
         }
         IStreamObject* stream = WriteStreamData(catalog_.GetOwner(), profile);
@@ -212,7 +212,7 @@ private:
         IArray* intents = storage_.MakeArray();
         intents->Add(intent);
         catalog_.Set("OutputIntents", intents);
-        Warn(0x12);
+        Warn(PDFASubject::OutputIntent);
     }
 
     CDocProps& properties_;
@@ -241,7 +241,7 @@ void RemoveDisallowedActions(IDictionary& owner, std::string_view key, IPDFACont
 {
     const auto is_allowed = [&](const IDictionary& action) { return IsActionAllowed(action, context.GetLevel()); };
     for (std::size_t removed = FilterActions(owner, key, is_allowed); removed > 0; --removed)
-        context.ReportError(PDFAMessage::Warning | 0x14);
+        context.ReportError(PDFAMessage::Warning | PDFASubject::Action);
 }
 
 /// The first part of the standard knows version 2 of the format, the later ones 4.
@@ -311,13 +311,13 @@ void FixStructElement(IDictionary& element, IPDFAContext& context)
         if (type.empty() || type == "StructElem") {
             if (!HasKnownType(*item.element, roles, context.GetLevel())) {
                 item.element->Set("S", storage.MakeName("NonStruct"));
-                context.ReportError(PDFAMessage::Warning | 0x2E);
+                context.ReportError(PDFAMessage::Warning | PDFASubject::TagType);
             }
             if (const IString* own = item.element->GetString("Lang")) {
                 item.language = own->GetBytes();
             } else {
                 item.element->Set("Lang", storage.MakeString(item.language));
-                context.ReportError(PDFAMessage::Warning | 0x2F);
+                context.ReportError(PDFAMessage::Warning | PDFASubject::TagLanguage);
             }
         }
         IObject* kids = item.element->Get("K");
