@@ -5,7 +5,6 @@
 #include "content/objects/RichCollection.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/DocProps.h"
-#include "platform/Log.h"
 
 namespace QV::Content {
 

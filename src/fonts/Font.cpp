@@ -7,7 +7,6 @@
 #include "fonts/encodings/SimpleFontEncoding.h"
 #include "fonts/objects/FontBuilders.h"
 #include "fonts/objects/GlyphMetrics.h"
-#include "pdf/core/text/TextString.h"
 #include "platform/App.h"
 #include "platform/Log.h"
 #include "platform/documents/Document.h"

@@ -1,10 +1,8 @@
 // Pictures in another pixel format.
-#include "base/Guards.h"
 #include "codecs/images/ColorQuantizer.h"
 #include "codecs/images/Samples.h"
 #include "codecs/images/StreamBitmap.h"
 #include "platform/App.h"
-#include "platform/streams/BitStreams.h"
 
 namespace QV::Graphics {
 

@@ -2,7 +2,6 @@
 
 #include "base/Guards.h"
 #include "codecs/images/PictureCache.h"
-#include "platform/App.h"
 #include "platform/Kinds.h"
 #include "platform/Memory.h"
 

@@ -1,7 +1,6 @@
 #include "content/paint/Brushes.h"
 
 #include "content/Transfer.h"
-#include "pdf/content/images/XOImage.h"
 #include "pdf/content/xoforms/XOForm.h"
 
 namespace QV::Content {

@@ -3,7 +3,6 @@
 #include "fonts/encodings/CompositeFontEncoding.h"
 #include "fonts/encodings/SimpleFontEncoding.h"
 #include "pdf/content/Page.h"
-#include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
 

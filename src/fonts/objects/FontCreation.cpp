@@ -11,7 +11,6 @@
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/text/FontRequest.h"
 #include "platform/App.h"
-#include "platform/Log.h"
 
 namespace QV::PDF {
 

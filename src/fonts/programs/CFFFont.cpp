@@ -1,6 +1,5 @@
 #include "fonts/programs/CFFFont.h"
 
-#include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "fonts/FontTables.h"
 

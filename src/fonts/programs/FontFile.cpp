@@ -1,7 +1,6 @@
 #include "fonts/programs/FontFile.h"
 
 #include "base/Guards.h"
-#include "base/Unicode.h"
 #include "codecs/cryptography/Hashes.h"
 #include "fonts/FontTables.h"
 #include "fonts/Limits.h"

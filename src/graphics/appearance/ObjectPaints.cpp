@@ -1,10 +1,8 @@
 #include "graphics/appearance/ObjectPaints.h"
 
-#include "content/convert/ImageWriter.h"
 #include "content/paint/ImageTiles.h"
 #include "graphics/appearance/ObjectPictures.h"
 #include "pdf/core/DOMService.h"
-#include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::Graphics {
 
