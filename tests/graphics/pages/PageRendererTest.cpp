@@ -384,6 +384,13 @@ const std::vector<SPageCase> Cases = {
      "100 0 0 100 0 0 cm BI /W 8 /H 1 /BPC 8 /CS /G /F /RL ID " +
          std::string("\x07\0\x40\x20\x45\x49\x20\x80\xFF\x80", 10) + " EI",
      {{5, 50, Black}, {95, 50, White}, {82, 50, HalfGrey}}},
+    {"SoftMasksReplaceColorKeys",
+     "100 0 0 100 0 0 cm /X Do",
+     {{50, 50, Black}},
+     "/XObject<</X 5 0 R>>",
+     MakeStreamObject("/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Mask[0 0]/SMask 6 0 R",
+                      std::string(1, '\0')),
+     MakeStreamObject("/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "\xFF")},
     {"BlackAndWhiteMixAsTheyShow",
      "100 0 0 100 0 0 cm BI /W 800 /H 1 /BPC 1 /CS /L ID " + std::string(100, '\x55') + " EI",
      {{50, 50, HalfGrey}},

@@ -24,6 +24,8 @@ class CColorKey {
 public:
     CColorKey(IStreamObject& image, const ImageLayout& layout) : components_(layout.components)
     {
+        // A soft mask replaces it.
+        if (image.GetStream("SMask")) return;
         for (const float bound : ReadNumbers(image.GetArray("Mask"))) bounds_.push_back(ClampTo<std::uint32_t>(bound));
         if (bounds_.size() < 2 * components_ || layout.bits > 8) bounds_.clear();
     }
