@@ -124,15 +124,21 @@ ISmartPtr<IUndoTransaction> CUndoStack::BeginPDFTransaction()
     Open();
     options_ |= UndoOption::PDFTransaction;
     const auto transaction = MakeRef<PDF::CUndoPDFTransaction>(*this);
-    listener_->SetUndoRecorder(transaction.Get());
+    recorder_ = transaction.Get();
+    listener_->BeginRecording(*recorder_);
     return transaction;
 }
 
 void CUndoStack::EndPDFTransaction()
 {
-    if (!(options_ & UndoOption::PDFTransaction)) return;
     options_ &= ~UndoOption::PDFTransaction;
-    if (listener_) listener_->SetUndoRecorder(nullptr);
+    if (recorder_) listener_->EndRecording(*std::exchange(recorder_, nullptr));
+}
+
+void CUndoStack::SetListener(IUndoListener* listener)
+{
+    EndPDFTransaction();
+    listener_ = listener;
 }
 
 void CUndoStack::EndTransaction()

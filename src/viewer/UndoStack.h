@@ -54,7 +54,7 @@ public:
     void Clear() override;
     bool HasOption(std::uint32_t mask) const override { return depth_ && options_ & mask; }
     void SetOption(std::uint32_t mask, bool on) override;
-    void SetListener(IUndoListener* listener) override { listener_ = listener; }
+    void SetListener(IUndoListener* listener) override;
     void Push(const ISmartPtr<IUndoOperation>& operation) override;
     void Clean(const RichContentSet& contents) override;
     CLifeMark& GetLifeMark() override { return *life_; }
@@ -77,6 +77,8 @@ private:
     std::uint64_t transaction_ = 0;
     bool is_stepping_ = false;
     IUndoListener* listener_ = nullptr;
+    /// What the listener records for; null while no edit of a document is open.
+    PDF::IUndoPDFTransaction* recorder_ = nullptr;
     std::function<void(Event)> observer_;
     std::function<void()> writer_;
     ISmartPtr<CLifeMark> life_ = MakeRef<CLifeMark>();

@@ -239,3 +239,24 @@ TEST(Viewer, OneThatGoesLeavesTheRecordsOfOthers)
     EXPECT_TRUE(steps.Undo());
     EXPECT_EQ(page->GetRotate(), 0);
 }
+
+TEST(Viewer, EachUndoesItsOwnEditsOfOneDocument)
+{
+    for (const bool first_ends_first : {true, false}) {
+        SCOPED_TRACE(first_ends_first);
+        const auto document = MakeDocument({{600, 800}});
+        const auto page = document->GetPages()->GetPage(0);
+        const ISmartPtr<CViewer> viewers[] = {ShowDocument(*document), ShowDocument(*document)};
+        ISmartPtr<IUndoTransaction> steps[2];
+        for (int index : {0, 1}) {
+            viewers[index]->GetUndoStack().SetDepth(5);
+            steps[index] = viewers[index]->GetUndoStack().BeginPDFTransaction();
+        }
+        steps[first_ends_first ? 0 : 1] = nullptr;
+        page->SetRotate(90);
+        CUndoStack& present = viewers[first_ends_first ? 1 : 0]->GetUndoStack();
+        steps[first_ends_first ? 1 : 0] = nullptr;
+        EXPECT_TRUE(present.Undo());
+        EXPECT_EQ(page->GetRotate(), 0);
+    }
+}

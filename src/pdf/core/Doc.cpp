@@ -57,11 +57,8 @@ void CDoc::ReplaceDom(std::unique_ptr<CDom> dom)
 void CDoc::Disconnect(Viewer::IUndoOwner& viewer)
 {
     Viewer::IUndoStack& steps = viewer.GetUndoStack();
-    // The document may be recording for another viewer.
-    const bool is_recording = steps.HasOption(Viewer::UndoOption::PDFTransaction);
     steps.Clear();
     steps.SetListener(nullptr);
-    if (is_recording) dom_->SetUndoRecorder(nullptr);
 }
 
 void CDoc::AddViewer(Viewer::IUndoOwner& viewer)

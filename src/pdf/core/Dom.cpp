@@ -60,7 +60,7 @@ IUndoPDFTransaction* CDom::GetUndoRecorder(bool mark_modified)
 {
     if (save_recorder_) return save_recorder_;
     if (mark_modified) SetModified();
-    return undo_recorder_;
+    return unrecorded_edits_ || undo_recorders_.empty() ? nullptr : undo_recorders_.back();
 }
 
 IObject* CDom::ResolveReference(IIndirect& reference)

@@ -104,7 +104,8 @@ public:
 
     // IUndoListener
 
-    void SetUndoRecorder(IUndoPDFTransaction* transaction) override { undo_recorder_ = transaction; }
+    void BeginRecording(IUndoPDFTransaction& transaction) override { undo_recorders_.push_back(&transaction); }
+    void EndRecording(IUndoPDFTransaction& transaction) override { std::erase(undo_recorders_, &transaction); }
 
 private:
     friend class CSave;
@@ -150,8 +151,10 @@ private:
     const std::vector<Viewer::IUndoOwner*>* viewers_ = nullptr;
     CCommonDocProps options_;
     CDocSecurity security_{*this};
-    IUndoPDFTransaction* undo_recorder_ = nullptr;
-    /// In its place while a save completes trailer and catalog.
+    std::vector<IUndoPDFTransaction*> undo_recorders_;
+    /// How many of `CUnrecordedEdits` there are.
+    int unrecorded_edits_ = 0;
+    /// In place of the others while a save completes trailer and catalog.
     IUndoPDFTransaction* save_recorder_ = nullptr;
 };
 
@@ -159,17 +162,13 @@ private:
 /// objects do, must not go when other edits are taken back. Saves that fail still undo it.
 class CUnrecordedEdits {
 public:
-    explicit CUnrecordedEdits(IDOMService& service)
-        : dom_(static_cast<CDom&>(service)),
-          recorder_(std::exchange(dom_.undo_recorder_, nullptr))
-    {}
-    ~CUnrecordedEdits() { dom_.undo_recorder_ = recorder_; }
+    explicit CUnrecordedEdits(IDOMService& service) : dom_(static_cast<CDom&>(service)) { ++dom_.unrecorded_edits_; }
+    ~CUnrecordedEdits() { --dom_.unrecorded_edits_; }
     CUnrecordedEdits(const CUnrecordedEdits&) = delete;
     CUnrecordedEdits& operator=(const CUnrecordedEdits&) = delete;
 
 private:
     CDom& dom_;
-    IUndoPDFTransaction* recorder_;
 };
 
 } // namespace QV::PDF

@@ -38,8 +38,9 @@ class IUndoTransaction : public IRefObject {};
 /// The object model of a document, which records its own changes while a transaction is open.
 class IUndoListener {
 public:
-    /// Null when the transaction has ended.
-    virtual void SetUndoRecorder(PDF::IUndoPDFTransaction* transaction) = 0;
+    /// Several viewers may have one open: the latest gets the changes, and when it ends, the one before it again.
+    virtual void BeginRecording(PDF::IUndoPDFTransaction& transaction) = 0;
+    virtual void EndRecording(PDF::IUndoPDFTransaction& transaction) = 0;
 
 protected:
     ~IUndoListener() = default;
