@@ -117,7 +117,7 @@ OS::SVideoTrack DescribeVideo(GstDiscovererStreamInfo* stream)
 bool Describe(IByteSource& clip, OS::SClipDescription& description)
 {
     CClipInput input(clip);
-    const Object<GstDiscoverer> discoverer(gst_discoverer_new(5 * GST_SECOND, nullptr));
+    const Object<GstDiscoverer> discoverer(gst_discoverer_new(CPipeline::Patience * GST_USECOND, nullptr));
     if (!discoverer) return false;
     input.Attach(discoverer.get());
     struct SRelease {

@@ -31,7 +31,8 @@ inline Object<GstElement> Own(GstElement* made)
 /// All of its threads have ended when it is gone. What they use must stand before it in a class.
 class CPipeline {
 public:
-    static constexpr gint64 Patience = 5 * G_USEC_PER_SEC;
+    /// Errors are told at once; this is for what never answers. On a busy machine a good clip takes seconds.
+    static constexpr gint64 Patience = 30 * G_USEC_PER_SEC;
     using Listener = std::function<void(GstMessage&)>;
 
     /// The listener gets the messages that no call here has waited for, from GLib's main context. It may delete the

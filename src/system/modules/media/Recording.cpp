@@ -170,11 +170,9 @@ void CRecording::End(bool is_whole)
     if (is_whole) {
         // Who is paused doesn't pass on the end.
         if (state_ == RecordingState::Paused) gst_element_set_state(pipeline_.Get(), GST_STATE_PLAYING);
-        // Large files take a while on slow disks.
-        constexpr gint64 patience = 6 * CPipeline::Patience;
         gst_element_send_event(pipeline_.Get(), gst_event_new_eos());
         is_whole = false;
-        while (const auto message = pipeline_.WaitFor(GST_MESSAGE_EOS | GST_MESSAGE_ERROR, patience)) {
+        while (const auto message = pipeline_.WaitFor(GST_MESSAGE_EOS | GST_MESSAGE_ERROR, CPipeline::Patience)) {
             is_whole = GST_MESSAGE_TYPE(message.get()) == GST_MESSAGE_EOS;
             if (is_whole || !IsOfDevice(*message)) break;
         }
