@@ -23,6 +23,19 @@ Drawing::PixelRect ToPixels(const qv_rect& rect)
             ClampTo<std::int32_t>(std::ceil(rect.GetMaxX())), ClampTo<std::int32_t>(std::ceil(rect.GetMaxY()))};
 }
 
+/// A document that was loaded anew, or has lost pages, has no layer until its host shows it again. The window may have
+/// to be painted before that.
+template<class Call>
+auto TryLayer(Call call) -> decltype(call())
+{
+    try {
+        return call();
+    } catch (const std::exception& error) {
+        Log::WriteLine(2, "Dynamic drawing failed ", error.what());
+        return {};
+    }
+}
+
 } // namespace
 
 bool CViewer::NeedsBackBuffer() const
@@ -66,7 +79,7 @@ bool CViewer::Draw(Graphics::IDrawingContext* target, bool restart, const qv_rec
         if (const DocControllerPtr controller = controller_; !has_more && controller) {
             OptionsGuard options(*context);
             options.DrawInOneGo();
-            controller->DrawLayer(*context, true);
+            TryLayer([&] { return controller->DrawLayer(*context, true); });
         }
     }
     if (!has_more) DrawOverlays(*context);
@@ -115,7 +128,7 @@ bool CViewer::PaintBackBuffer(IDrawingContextEx& context)
 bool CViewer::PaintLayer()
 {
     const DocControllerPtr controller = controller_;
-    const std::uint64_t number = controller ? controller->GetLayerNumber() : 0;
+    const std::uint64_t number = controller ? TryLayer([&] { return controller->GetLayerNumber(); }) : 0;
     if (number == 0 || !back_buffer_) {
         layer_buffer_ = nullptr;
         return false;

@@ -3,6 +3,7 @@
 #include "viewer/KeyCodes.h"
 #include "viewer/ViewerTools.h"
 
+#include <functional>
 #include <thread>
 
 /// Players have none yet.
@@ -258,5 +259,25 @@ TEST(Viewer, EachUndoesItsOwnEditsOfOneDocument)
         steps[first_ends_first ? 1 : 0] = nullptr;
         EXPECT_TRUE(present.Undo());
         EXPECT_EQ(page->GetRotate(), 0);
+    }
+}
+
+TEST(Viewer, PaintsWhileItsDocumentChanges)
+{
+    const std::pair<const char*, std::function<void(PDF::CDoc&)>> changes[] = {
+        {"loaded anew", [](PDF::CDoc& document) { document.LoadFromStream(MakeStream(MakePageFile())); }},
+        {"fewer pages", [](PDF::CDoc& document) { document.GetPages()->RemovePage(0); }},
+    };
+    for (const auto& [name, change] : changes) {
+        const auto document = MakeForm();
+        const auto viewer = ShowDocument(*document, 400, 300);
+        viewer->GetConfig().GetConfigPDF().SetWidgetFlag(true);
+        DrawView(*viewer);
+        change(*document);
+        // The host hasn't come to show it again, and its window is uncovered.
+        viewer->GetCanvas().SetScrollPosition(0, 1000);
+        EXPECT_EQ(CodeOf([&] { DrawView(*viewer); }), 0u) << name;
+        viewer->SetDocument(viewer->GetDocument().Get());
+        EXPECT_EQ(viewer->GetPageCount(), 1u);
     }
 }
