@@ -292,6 +292,11 @@ private:
             };
             double done = 0;
             while (length - done > left) {
+                // Lines of damaged files are so long that adding a dash changes nothing.
+                if (left > 0 && done + left == done) {
+                    done = length;
+                    break;
+                }
                 done += left;
                 piece_.push_back(at(done));
                 if (dash % 2 == 0)

@@ -111,12 +111,12 @@ std::string Repeat(const std::string& text, int count)
     return all;
 }
 
-/// What draws the pattern, mask or form X, which is object 5.
+/// What draws the pattern, mask, form or colour profile X, which is object 5.
 std::vector<std::string> MakeDrawing(const std::string& content, const std::string& object = "null")
 {
     return {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 600]/Contents 4 0 R/Resources"
-            "<</Pattern<</X 5 0 R>>/ExtGState<</X 5 0 R>>>>>>",
+            "<</Pattern<</X 5 0 R>>/ExtGState<</X 5 0 R>>/ColorSpace<</X[/ICCBased 5 0 R]>>>>>>",
             MakeStreamObject("", content), object};
 }
 
@@ -151,6 +151,8 @@ TEST(HostileContent, EndsDrawing)
         MakeDrawing(tiled, MakeStreamObject(cell + "/YStep .001", "0 0 30 30 re f")),
         MakeDrawing(tiled, MakeStreamObject(cell + "/YStep 90/Resources<</Pattern<</X 5 0 R>>>>", tiled)),
         MakeDrawing("[.05 .05] 0 d " + Repeat("0 0 m 500 90 l S ", 10000)),
+        MakeDrawing("[5.55 2.4] 0 d -99999999999999999 300 m 300 310 l S"),
+        MakeDrawing("/X cs 0 0 600 600 re f", MakeStreamObject("", "no profile")),
         MakeDrawing(Repeat("q 0 0 m 10 900 600 900 500 0 c h W n ", 3000) + "0 0 600 600 re f"),
         MakeDrawing("q 600 0 0 600 0 0 cm BI /W 70000 /H 70000 /BPC 8 /CS /RGB ID x\nEI Q"),
         MakeDrawing(std::string(100000, '[') + std::string(100000, ']') + " 0 d 0 0 600 600 re f"),

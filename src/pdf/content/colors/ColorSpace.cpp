@@ -505,7 +505,7 @@ ColorSpacePtr CreateFromProfile(IStreamObject& stream, std::uint32_t components)
         if (!bytes.empty()) bytes.resize(data->Read(bytes.data(), std::uint32_t(bytes.size())));
         const ISmartPtr<Encoders::CColorProfile> profile = Encoders::CColorProfile::Create(bytes);
         const std::uint32_t channels = profile ? profile->GetChannelCount() : 0;
-        if (channels != components) return nullptr;
+        if (!channels || channels != components) return nullptr;
         if (profile->IsLab()) return MakeRef<CCIETransformer>();
         if (channels == 1 || channels == 3 || channels == 4)
             return profile->IsSRGB() ? GetDeviceColorSpace(components) : MakeRef<CICCTransformer>(profile);
