@@ -175,6 +175,14 @@ TEST_F(FieldControls, NumbersAreTypedAsTheFormWritesThem)
     EXPECT_EQ(field->GetNumericValue(), 17.25);
 }
 
+TEST_F(FieldControls, LinesAreAsFarApartAsInFinishedFields)
+{
+    Open("/FT/Tx/Ff 4096/V(a\\nb)");
+    Focus();
+    ITextLayout& layout = *static_cast<IControlTextBox&>(*control).GetEditorLayout();
+    EXPECT_NEAR(layout.GetCaretRect(2)->box.y - layout.GetCaretRect(0)->box.y, 2 * 1.5 * 12, 0.1);
+}
+
 TEST_F(FieldControls, PasswordsHaveTheSignOfTheirForm)
 {
     for (const auto& [sign, shown] : {std::pair(u8"#", u"##"), std::pair(u8"\U0001F44D", u"**")}) {

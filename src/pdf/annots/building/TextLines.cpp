@@ -19,20 +19,19 @@ bool IsBlank(char16_t character)
     return character == ' ' || character == '\t' || character == 0x3000;
 }
 
-constexpr std::pair UsualExtent(0.9, 0.22);
+} // namespace
 
-/// How far letters reach above and below the baseline, in em.
-std::pair<double, double> GetExtent(IFontEx& font)
+std::pair<double, double> GetExtent(IFontEx* font)
 {
+    constexpr std::pair usual(0.9, 0.22);
+    if (!font) return usual;
     double ascent = 0, descent = 0;
-    if (font.GetAscentDescent(ascent, descent) && ascent > 0) return {ascent, std::fabs(descent)};
-    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
+    if (font->GetAscentDescent(ascent, descent) && ascent > 0) return {ascent, std::fabs(descent)};
+    const ISmartPtr<IFontFile> program = font->GetFontProgram(Substitutes::Allowed);
     // Others only know a box around all their letters, even the oddest.
     const bool has_lines = program && program->GetFontKind() == FontKind::TrueType && program->GetAscent() > 0;
-    return has_lines ? std::pair(program->GetAscent(), std::fabs(program->GetDescent())) : UsualExtent;
+    return has_lines ? std::pair(program->GetAscent(), std::fabs(program->GetDescent())) : usual;
 }
-
-} // namespace
 
 SFontChoice GetFaceOf(IFontEx& font)
 {
@@ -269,7 +268,7 @@ private:
         const std::size_t old_count = lines_.texts_.size();
         double width = 0, ascent = 0, descent = 0, height = 0;
         const auto measure = [&](const STextRun& run, IFontEx* font) {
-            const auto [up, down] = font ? GetExtent(*font) : UsualExtent;
+            const auto [up, down] = GetExtent(font);
             ascent = std::max(ascent, up * run.size + run.rise);
             descent = std::max(descent, down * run.size - run.rise);
             height = std::max(height, run.line_height > 0 ? run.line_height : 1.2 * run.size);

@@ -11,6 +11,9 @@ namespace QV::PDF {
 
 enum class HorizontalPlace : std::uint32_t { Left = 0, Center = 1, Right = 2 };
 
+/// How far letters reach above and below the baseline, in em. Null stands for any font.
+std::pair<double, double> GetExtent(IFontEx* font);
+
 /// Letters that look the same. Those that the font can't show come from another one of this face or, if need be, of any
 /// other.
 struct STextRun {

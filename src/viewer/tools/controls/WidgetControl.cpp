@@ -2,6 +2,7 @@
 
 #include "pdf/annots/AnnotPlacement.h"
 #include "pdf/annots/Design.h"
+#include "pdf/annots/building/TextLines.h"
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/text/Font.h"
@@ -34,11 +35,10 @@ CWidgetDesign::CWidgetDesign(const ISmartPtr<PDF::IWidget>& widget) : widget_(wi
     rotation_ = design->GetRotation();
     font_size = design->GetFontSize();
     alignment = GetAlignment(design->GetQuadding());
-    if (const ISmartPtr<PDF::IFontEx> text_font = design->GetFont()) {
-        font = text_font->GetName();
-        double ascent = 0, descent = 0;
-        if (text_font->GetAscentDescent(ascent, descent)) line = {ascent + std::fabs(descent), ascent};
-    }
+    const ISmartPtr<PDF::IFontEx> text_font = design->GetFont();
+    if (text_font) font = text_font->GetName();
+    const auto [ascent, descent] = PDF::GetExtent(text_font.Get());
+    line = {ascent + descent, ascent};
     const CColorValue fill = design->GetBackgroundColor();
     has_background = fill.GetKind() != ColorKind::None;
     if (has_background) background = fill.ToRGB();
