@@ -85,13 +85,18 @@ Drawing::BrushPtr CContentPainter::MakePatternBrush(const GraphicsState& state, 
 }
 
 /// Where a gradient isn't extended the background shows.
-static void AddBackground(std::vector<Drawing::GradientStop>& stops, const Drawing::Color& background)
+static void AddBackground(std::vector<Drawing::GradientStop>& stops, const Drawing::Color& background, bool at_start,
+                          bool at_end)
 {
     constexpr float edge = 0.0005f;
-    stops.front().position = std::max(stops.front().position, edge);
-    stops.back().position = std::min(stops.back().position, 1 - edge);
-    stops.insert(stops.begin(), {0, background});
-    stops.push_back({1, background});
+    if (at_start) {
+        stops.front().position = std::max(stops.front().position, edge);
+        stops.insert(stops.begin(), {0, background});
+    }
+    if (at_end) {
+        stops.back().position = std::min(stops.back().position, 1 - edge);
+        stops.push_back({1, background});
+    }
 }
 
 Drawing::BrushPtr CContentPainter::MakeShadingBrush(const GraphicsState& state, IDictionary& shading,
@@ -116,10 +121,10 @@ Drawing::BrushPtr CContentPainter::MakeShadingBrush(const GraphicsState& state, 
     };
     bool extends_start = extends(0), extends_end = extends(1);
     const FunctionNumbers background = ReadNumbers(shading.GetArray("Background"));
-    if (shows_background && !background.empty() && !extends_start && !extends_end) {
+    if (shows_background && !background.empty()) {
         float rgb[3];
         space->Convert(background, rgb, state.intent);
-        AddBackground(stops, {rgb[0], rgb[1], rgb[2], 1});
+        AddBackground(stops, {rgb[0], rgb[1], rgb[2], 1}, !extends_start, !extends_end);
         extends_start = extends_end = true;
     }
     const Drawing::BrushPtr brush =

@@ -247,6 +247,11 @@ const std::vector<SPageCase> Cases = {
     {"RoundDashesMayHaveNoLength",
      "12 w 1 J [20 24 0 24] 0 d 0 50 m 100 50 l S",
      {{10, 50, Black}, {44, 50, Black}, {32, 50, White}, {56, 50, White}}},
+    {"BackgroundsShowWhereGradientsEnd",
+     "/Pattern cs /P scn 0 0 100 100 re f",
+     {{10, 50, Red}, {90, 50, Blue}},
+     "/Pattern<</P<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB/Coords[40 0 60 0]/Extend[true false]"
+     "/Background[0 0 1]/Function<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[0 1 0]/N 1>>>>>>>>"},
     {"FunctionsOfThePlaceHaveABackground",
      "/Pattern cs /P scn 0 0 100 100 re f",
      {{60, 10, 0x331A00}, {30, 50, Blue}},
