@@ -169,7 +169,9 @@ void CFont::FindStyledFace()
     auto face =
         IsEmbedded() ? CApp::Instance().FindFont(name_, false, true) : CApp::Instance().FindCustomFont(name_, false);
     if (!face) return;
-    const StyleWord wanted = MakeSimpleStyle(style_ & FontStyle::Bold, style_ & FontStyle::Italic);
+    // "ArialNarrow" stays narrow.
+    const StyleWord simple = MakeSimpleStyle(style_ & FontStyle::Bold, style_ & FontStyle::Italic);
+    const StyleWord wanted = MakeStyleWord(GetWeight(simple), GetStretch(face->style), GetSlant(simple));
     face->style = wanted;
     if (!CApp::Instance().FindFontWithArialFallback(*face, InstalledOrCustom)) return;
     const std::u16string name = CApp::Instance().GetSettings().FindFontByFamily({face->family, wanted});

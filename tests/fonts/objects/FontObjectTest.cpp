@@ -67,6 +67,7 @@ TEST(FontObjects, NamesLoseTheirDecorations)
           Case{"<</Subtype/TrueType /BaseFont/No#20body,BoldItalic>>", u"Nobody", 3, FontType::TrueType, false},
           Case{"<</Subtype/TrueType /BaseFont/Nobody,Black>>", u"Nobody", 0, FontType::TrueType, false},
           Case{"<</Subtype/TrueType /BaseFont/Nobody,Bold+000017>>", u"Nobody", 1, FontType::TrueType, false},
+          Case{"<</Subtype/TrueType /BaseFont/ArialNarrow,Bold>>", u"ArialNarrow-Bold", 0, FontType::TrueType, false},
           Case{"<</Subtype/Type3>>", u"PDF", 0, FontType::Type3, false},
           Case{"<</Subtype/Type1>>", u"NonameFont", 0, FontType::Type1, false}}) {
         const CFontDocument document(font);
