@@ -1,8 +1,11 @@
 #include "geo/MapPlaces.h"
 
+#include "base/Matrix.h"
 #include "base/Unicode.h"
 #include "geo/Limits.h"
 #include "system/Module.h"
+
+#include <numeric>
 
 namespace QV::PDF {
 
@@ -16,6 +19,38 @@ static std::unique_ptr<OS::IMapSystem> FindSystem(const IGeoCoordSystem& system)
         if (std::unique_ptr<OS::IMapSystem> found = module->create(description, 0)) return found;
     if (system.GetEPSG()) return module->create({}, system.GetEPSG());
     return description.empty() ? module->create({}, wgs84) : nullptr;
+}
+
+/// Whether the page shows the places as in a mirror, however it is turned.
+static bool IsMirrored(std::span<const qv_point> positions, std::span<const qv_point> places)
+{
+    const auto get_middle = [](std::span<const qv_point> points) {
+        const qv_point sum = std::accumulate(points.begin(), points.end(), qv_point());
+        return qv_point(sum.x / double(points.size()), sum.y / double(points.size()));
+    };
+    const qv_point middle = get_middle(positions), center = get_middle(places);
+    // How far the places follow the positions, each way.
+    qv_matrix relation(0, 0, 0, 0, 0, 0);
+    for (std::size_t index = 0; index < positions.size(); ++index) {
+        const qv_point position = positions[index] - middle, place = places[index] - center;
+        relation.a += position.x * place.x;
+        relation.b += position.x * place.y;
+        relation.c += position.y * place.x;
+        relation.d += position.y * place.y;
+    }
+    return relation.GetDeterminant() < 0;
+}
+
+/// Behind 179 degrees some maps go on with -179, others with 181. Only the latter can be interpolated; the former would
+/// show the rest of the earth, from right to left. Answers whether it was one of those.
+static bool JoinAtDateLine(std::span<const qv_point> positions, std::vector<qv_point>& places)
+{
+    const auto [west, east] = std::minmax_element(
+        places.begin(), places.end(), [](const qv_point& left, const qv_point& right) { return left.x < right.x; });
+    if (east->x - west->x <= 180 || !IsMirrored(positions, places)) return false;
+    for (qv_point& place : places)
+        if (place.x < 0) place.x += 360;
+    return true;
 }
 
 CMapPlaces::CMapPlaces(CMeasureGeospatial& measure)
@@ -37,6 +72,7 @@ CMapPlaces::CMapPlaces(CMeasureGeospatial& measure)
         if (!system_->ToPlane(values)) ThrowError(Error::InvalidUse);
         interpolates_plane_ = true;
     }
+    if (!interpolates_plane_) crosses_date_line_ = JoinAtDateLine(positions, values);
     interpolation_.emplace(positions, values);
 }
 
@@ -60,6 +96,9 @@ std::vector<qv_point> CMapPlaces::GetPlaces(std::span<const qv_point> points) co
 {
     std::vector<qv_point> values = Interpolate(points);
     if (interpolates_plane_ && !GetSystem().FromPlane(values)) ThrowError(Error::InvalidUse);
+    if (crosses_date_line_)
+        for (qv_point& place : values)
+            if (place.x > 180) place.x -= 360;
     if (system_) system_->ToDegrees(values);
     return values;
 }

@@ -30,6 +30,8 @@ private:
     /// As the file has them.
     bool has_plane_values_ = false;
     bool interpolates_plane_ = false;
+    /// With western places below 0 in the file.
+    bool crosses_date_line_ = false;
     std::optional<CInterpolation> interpolation_;
 };
 

@@ -12,7 +12,7 @@ namespace QV::Imaging {
 /// Neither function throws, but for what the functions that it is given throw.
 struct JpegXrModule {
     static constexpr const char* Name = "jpegxr";
-    static constexpr std::uint32_t Version = 1;
+    static constexpr std::uint32_t Version = 2;
 
     std::uint32_t version;
     /// The size first, so that the caller can refuse it; then the pixels. False for what can't be read.

@@ -58,6 +58,7 @@ namespace QV::OS {
     X(stroke)                                                                                                          \
     X(surface_destroy)                                                                                                 \
     X(surface_finish)                                                                                                  \
+    X(surface_set_device_offset)                                                                                       \
     X(surface_set_fallback_resolution)                                                                                 \
     X(surface_set_mime_data)                                                                                           \
     X(surface_status)                                                                                                  \
@@ -67,7 +68,7 @@ namespace QV::OS {
 
 struct SPagesModule {
     static constexpr const char* Name = "pages";
-    static constexpr std::uint32_t Version = 3;
+    static constexpr std::uint32_t Version = 4;
 
     std::uint32_t version;
 #define QV_CAIRO_MEMBER(name) decltype(&cairo_##name) name;

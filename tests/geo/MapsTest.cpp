@@ -167,6 +167,20 @@ TEST(Maps, ControlPointsInUnitsOfThePlaneMeasureThere)
     EXPECT_NEAR(provider->Measure(Quantity::Latitude), 53.2204368404, 1e-8);
 }
 
+TEST(Maps, GoOnBehindTheDateLine)
+{
+    const struct {
+        const char* places;
+        double longitude;
+    } upright{"-16 179 -18 179 -18 -179 -16 -179", -179.5}, turned{"-18 179 -18 -179 -16 -179 -16 179", 179.5};
+    for (const auto& map : {upright, turned}) {
+        const ISmartPtr<CDoc> document = LoadMap(map.places, "");
+        const auto provider = PutPoints(*GetMap(*document), {{250, 250}, {750, 750}});
+        EXPECT_NEAR(provider->Measure(Quantity::Longitude), map.longitude, 1e-9);
+        EXPECT_NEAR(provider->Measure(Quantity::Distance), 153579.067, .01);
+    }
+}
+
 TEST(Maps, OnlyWhatIsMapCanBeMeasured)
 {
     const std::string degrees = "52 10 47 10 47 16 52 16";

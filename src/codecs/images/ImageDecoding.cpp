@@ -17,47 +17,65 @@ using Encoders::CColorTransform;
 /// From the samples of a picture to those of the screen.
 class CScreenColors {
 public:
-    CScreenColors(PixelFormat format, const StreamPtr& profile) : format_(format)
+    CScreenColors(PixelFormat format, PixelFormat shown, const ISmartPtr<CColorProfile>& own)
+        : format_(format),
+          shown_(shown)
     {
-        if (!profile || IsIndexed(format) || GetBitsPerChannel(format) != 8) return;
-        const std::string data = ReadWholeStream(*profile);
-        const auto own = CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()});
-        if (!own || own->IsLab() || own->GetChannelCount() != GetColorCount()) return;
+        if (!own || IsIndexed(format) || GetBitsPerChannel(format) != 8) return;
+        if (own->IsLab() || own->GetChannelCount() != GetColorCount()) return;
         transform_ = CColorTransform::Create(*own, *CColorProfile::CreateSRGB(),
                                              Encoders::RenderingIntent::RelativeColorimetric, false);
     }
 
     explicit operator bool() const { return bool(transform_); }
 
-    /// Writes RGBA.
+    PixelFormat GetFormat() const { return shown_; }
+    /// Writes RGB or RGBA, as is to be shown.
     void Convert(const std::uint8_t* row, std::uint8_t* out, std::uint32_t width)
     {
-        const std::size_t channels = GetChannels(format_), colors = GetColorCount();
+        const std::size_t channels = GetChannels(format_), colors = GetColorCount(), shown = GetChannels(shown_);
         colors_.resize(width * colors);
         for (std::size_t x = 0; x < width; ++x) std::copy_n(row + x * channels, colors, colors_.data() + x * colors);
         converted_.resize(std::size_t(width) * 3);
         transform_->Convert(colors_.data(), converted_.data(), width);
         for (std::size_t x = 0; x < width; ++x) {
-            std::copy_n(converted_.data() + x * 3, 3, out + x * 4);
-            out[x * 4 + 3] = format_ == PixelRGBA32 ? row[x * 4 + 3] : 255;
+            std::copy_n(converted_.data() + x * 3, 3, out + x * shown);
+            if (shown == 4) out[x * 4 + 3] = format_ == PixelRGBA32 ? row[x * 4 + 3] : 255;
         }
     }
 
 private:
     std::uint32_t GetColorCount() const { return format_ == PixelRGBA32 ? 3 : GetChannels(format_); }
 
-    PixelFormat format_;
+    PixelFormat format_, shown_;
     ISmartPtr<CColorTransform> transform_;
     std::vector<std::uint8_t> colors_;
     std::vector<std::uint8_t> converted_;
 };
 
-ISmartPtr<CStreamBitmap> ReadPicture(Imaging::Source& source, const StreamPtr& profile, COutputBudget& budget)
+/// Null for colours that need no conversion. Inks are meant for the printer, and stay.
+ISmartPtr<CColorProfile> GetOwnProfile(const Imaging::PictureHeader& header)
+{
+    if (header.profile.empty() || (header.format != PixelRGB24 && header.format != PixelRGBA32)) return nullptr;
+    ISmartPtr<CColorProfile> profile = CColorProfile::Create(header.profile);
+    return profile && !profile->IsSRGB() ? profile : nullptr;
+}
+
+CScreenColors GetScreenColors(const Imaging::PictureHeader& header, const StreamPtr& profile, bool as_stored)
+{
+    if (!profile) return {header.format, header.format, as_stored ? nullptr : GetOwnProfile(header)};
+    const std::string data = ReadWholeStream(*profile);
+    return {header.format, PixelRGBA32,
+            CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()})};
+}
+
+ISmartPtr<CStreamBitmap> ReadPicture(Imaging::Source& source, const StreamPtr& profile, COutputBudget& budget,
+                                     bool as_stored = false)
 {
     const Imaging::PictureHeader& header = source.GetHeader();
     if (header.width == 0 || header.height == 0) ThrowError(Error::InvalidFormat);
-    CScreenColors screen(header.format, profile);
-    const PixelFormat format = screen ? PixelRGBA32 : header.format;
+    CScreenColors screen = GetScreenColors(header, profile, as_stored);
+    const PixelFormat format = screen ? screen.GetFormat() : header.format;
     const std::uint64_t stride = GetStride(header.width, format);
     budget.Take(MultiplySizes(stride, header.height, Error::InvalidFormat));
 
@@ -148,7 +166,7 @@ ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& pro
     CFrameChain frames;
     for (std::uint32_t index = 0; index < count; ++index) {
         const auto frame = decoder->OpenFrame(index);
-        const ISmartPtr<CStreamBitmap> picture = ReadPicture(*frame, profile, budget);
+        const ISmartPtr<CStreamBitmap> picture = ReadPicture(*frame, profile, budget, as_stored);
         frames.Add(as_stored ? picture : Straighten(picture, frame->GetHeader()));
     }
     return frames.GetFirst();
@@ -174,6 +192,11 @@ ISmartPtr<Drawing::Bitmap> LoadWICBitmap(const StreamPtr& file, const StreamPtr&
     } catch (const CException&) {
         return nullptr;
     }
+}
+
+bool HasOwnColors(const Imaging::PictureHeader& header)
+{
+    return bool(GetOwnProfile(header));
 }
 
 std::optional<Imaging::PictureHeader> GetImageInfo(const StreamPtr& file)

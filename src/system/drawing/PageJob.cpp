@@ -78,25 +78,37 @@ private:
     }
 };
 
-/// Cairo draws on whole points only, and leaves the rest of a page white. So it gets pages that are a point larger each
-/// way, and the file says " 0 1 595.28 842.89 " in place of " 0 0 596.28 842.89 ".
+/// Cairo draws on whole points only, and leaves the rest of a page white. So its pages end at the next whole point, and
+/// the file says " 0 0 595.275591 841.889764 " in place of " 0 0 596.000001 842.000001 ".
 class ExactPages final : public FileCorrection {
 public:
-    static constexpr double Spare = 1;
-
     explicit ExactPages(IByteSink& sink) : FileCorrection(sink, "/MediaBox [", ']') {}
 
+    /// Takes the size of the page that comes next, in points, and answers the one that cairo is to know. The page lies
+    /// in its lower left corner.
+    qv_size Start(const qv_size& size)
+    {
+        // Cairo leaves out zeros at the end, and their room is needed.
+        constexpr double last_decimal = 1e-6;
+        const qv_size whole(std::ceil(size.width) + last_decimal, std::ceil(size.height) + last_decimal);
+        whole_ = FormatBox(whole);
+        exact_ = FormatBox(size);
+        exact_.resize(whole_.size(), ' ');
+        return whole;
+    }
+
 private:
+    static std::string FormatBox(const qv_size& size)
+    {
+        return " 0 0 " + FormatFixed(size.width, 6) + ' ' + FormatFixed(size.height, 6) + ' ';
+    }
+    // Pictures go through here, too, and may hold such words.
     void Correct(std::string& box) const override
     {
-        constexpr std::string_view corner = " 0 0 ";
-        const std::size_t end = box.find_first_not_of("0123456789", corner.size());
-        const auto width = ParseNumber<std::uint32_t>(std::string_view(box).substr(0, end).substr(corner.size()));
-        if (!box.starts_with(corner) || !width) return;
-        const std::string digits = std::to_string(*width - 1);
-        const std::size_t length = end - corner.size();
-        box.replace(0, end, " 0 1 " + std::string(length - digits.size(), ' ') + digits);
+        if (box == whole_) box = exact_;
     }
+
+    std::string whole_, exact_;
 };
 
 class CairoPageJob final : public PageJob {
@@ -127,8 +139,9 @@ public:
             ThrowError(Error::InvalidParam);
         if (page_) ThrowError(Error::InvalidUse);
         constexpr double points = 0.75;
-        cairo_.pdf_surface_set_size(surface_, size.width * points + ExactPages::Spare,
-                                    size.height * points + ExactPages::Spare);
+        const qv_size page(size.width * points, size.height * points), whole = pages_.Start(page);
+        cairo_.pdf_surface_set_size(surface_, whole.width, whole.height);
+        cairo_.surface_set_device_offset(surface_, 0, whole.height - page.height);
         page_ = MakeRef<PageTarget>(surface_, fonts_, pictures_, size, dots_per_inch_);
         return page_;
     }

@@ -22,6 +22,8 @@ struct PictureHeader {
     std::uint32_t orientation = 1;
     /// Of indexed pictures: blue, green, red and alpha of each colour.
     std::vector<std::uint8_t> palette;
+    /// The ICC profile that a JPEG, PNG or TIFF file has for its colours; empty without one.
+    std::vector<std::uint8_t> profile;
 };
 
 /// One picture of a file, row by row. It must be gone before its decoder is.

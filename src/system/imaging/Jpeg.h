@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <vector>
 
 namespace QV::Imaging {
 
@@ -23,6 +24,8 @@ struct JpegHeader {
     bool has_adobe_marker = false;
     /// The file begins with the picture and states its size where every program looks for it.
     bool is_plain = false;
+    /// As in `PictureHeader`.
+    std::vector<std::uint8_t> profile;
 };
 
 /// Which colours the samples are taken for when the file itself does not say.

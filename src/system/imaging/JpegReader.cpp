@@ -111,14 +111,24 @@ static std::uint32_t ReadOrientation(const jpeg_decompress_struct& info)
     return 1;
 }
 
+static std::vector<std::uint8_t> ReadProfile(JpegErrors& errors, jpeg_decompress_struct& info)
+{
+    JOCTET* data = nullptr;
+    unsigned size = 0;
+    errors.Run([&] { jpeg_read_icc_profile(&info, &data, &size); });
+    const std::unique_ptr<JOCTET, decltype(&std::free)> owner(data, std::free);
+    return {data, data + size};
+}
+
 JpegReader::JpegReader(IByteSource& source, std::uint32_t known_height) : state_(new State(source, known_height))
 {
     state_->FindStart();
     jpeg_decompress_struct& info = state_->info;
     // What cameras say of the whole picture stands before their small copy of it.
-    constexpr unsigned camera_data = 4096;
+    constexpr unsigned camera_data = 4096, profile_data = 65535;
     state_->errors.Run([&] {
         jpeg_save_markers(&info, JPEG_APP0 + 1, camera_data);
+        jpeg_save_markers(&info, JPEG_APP0 + 2, profile_data);
         jpeg_read_header(&info, TRUE);
     });
     header_.width = info.image_width;
@@ -127,6 +137,7 @@ JpegReader::JpegReader(IByteSource& source, std::uint32_t known_height) : state_
     header_.has_adobe_marker = info.saw_Adobe_marker;
     header_.is_plain = state_->input.IsPlain();
     header_.orientation = ReadOrientation(info);
+    header_.profile = ReadProfile(state_->errors, info);
     ReadResolution(info, header_);
 }
 

@@ -29,6 +29,7 @@ public:
         header_.resolution_x = header.resolution_x.value_or(96);
         header_.resolution_y = header.resolution_y.value_or(96);
         header_.orientation = header.orientation;
+        header_.profile = header.profile;
     }
     void ReadRow(std::uint8_t* row) override
     {

@@ -83,6 +83,11 @@ private:
         png_uint_32 size = 0;
         if (png_get_eXIf_1(png_, info_, &size, &camera_data))
             header_.orientation = ReadOrientation({reinterpret_cast<const char*>(camera_data), size});
+        png_charp name = nullptr;
+        png_bytep profile = nullptr;
+        int compression = 0;
+        if (png_get_iCCP(png_, info_, &name, &compression, &profile, &size))
+            header_.profile.assign(profile, profile + size);
         png_colorp colors = nullptr;
         int count = 0;
         if (!Graphics::IsIndexed(header_.format) || !png_get_PLTE(png_, info_, &colors, &count)) return;

@@ -75,6 +75,10 @@ public:
         else if (tags_.photometric == PHOTOMETRIC_YCBCR)
             TIFFSetField(file_, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
         if (Graphics::IsIndexed(header_.format)) ReadPalette();
+        std::uint32_t size = 0;
+        const std::uint8_t* profile = nullptr;
+        if (!tags_.IsFloat() && TIFFGetField(file_, TIFFTAG_ICCPROFILE, &size, &profile))
+            header_.profile.assign(profile, profile + size);
         // The library has the white of daylight on the screen, and paper would be yellow there.
         static float daylight[] = {0.3127f, 0.329f};
         if (tags_.photometric == PHOTOMETRIC_CIELAB) TIFFSetField(file_, TIFFTAG_WHITEPOINT, daylight);

@@ -1,5 +1,6 @@
 #include "codecs/images/ImageFiles.h"
 #include "TestTools.h"
+#include "codecs/images/ColorProfile.h"
 
 #include <cstring>
 #include <gtest/gtest.h>
@@ -201,6 +202,28 @@ TEST(ImageFiles, WritesWhatItReads)
     ASSERT_EQ(shown.size(), wanted.size());
     for (std::size_t pixel = 3; pixel < shown.size(); pixel += 4)
         ASSERT_EQ(std::uint8_t(shown[pixel]), std::uint8_t(wanted[pixel]) < 128 ? 0 : 255);
+}
+
+TEST(ImageFiles, ColorsAreThoseOfTheirProfile)
+{
+    // The screen's own space, with red and green exchanged.
+    constexpr float exchanged[] = {0.9505f, 1,       1.089f,  0.3576f, 0.7152f, 0.1192f, 0.4124f, 0.2126f,
+                                   0.0193f, 0.1805f, 0.0722f, 0.9505f, 2.2f,    2.2f,    2.2f};
+    const Tools::CTempFolder folder;
+    folder.Write("own.icc", Encoders::CColorProfile::CreateCalibrated(exchanged)->WriteVersion2());
+    ASSERT_TRUE(folder.Run("/usr/bin/python3 -c '\n"
+                           "from PIL import Image\n"
+                           "profile = open(\"own.icc\", \"rb\").read()\n"
+                           "for name in \"red.jpg\", \"red.png\", \"red.tif\":\n"
+                           "    Image.new(\"RGB\", (16, 16), (255, 0, 0)).save(name, icc_profile=profile)'"))
+        << folder.output;
+    for (const char* name : {"red.jpg", "red.png", "red.tif"}) {
+        const StreamPtr file = Tools::MakeStream(folder.Read(name));
+        const auto shown = DecodeImage(file), stored = DecodeImage(file, nullptr, true);
+        ASSERT_EQ(shown->GetPixelFormat(), PixelRGB24) << name;
+        EXPECT_LE(GetLargestDifference(GetPixels(shown).substr(0, 3), std::string("\0\xFF\0", 3)), 3) << name;
+        EXPECT_LE(GetLargestDifference(GetPixels(stored).substr(0, 3), std::string("\xFF\0\0", 3)), 3) << name;
+    }
 }
 
 TEST(ImageFiles, KeepsTransparentColors)

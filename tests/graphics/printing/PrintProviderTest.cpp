@@ -105,7 +105,9 @@ TEST(PrintProvider, ChoosesThePaperOfEachPage)
     EXPECT_NEAR(get_height(1) / double(job.printing->RenderSheetBitmap(1, 5000, 5000)->GetWidth()), 420 / 297., 0.01);
     EXPECT_FALSE(job.printing->RenderSheetBitmap(3, 100, 100));
     job.printing->Print(nullptr);
-    const std::string sizes = job.Ask("pdfinfo -l 3 job.pdf | grep size:");
+    // Many programs take the corner for (0, 0).
+    const std::string sizes = job.Ask("pdfinfo -box -l 3 job.pdf | grep -E 'size:|MediaBox:'");
+    EXPECT_NE(sizes.find("1 MediaBox:      0.00     0.00   595.28   841.89"), std::string::npos) << sizes;
     EXPECT_NE(sizes.find("1 size:  595.276 x 841.89 pts (A4)"), std::string::npos) << sizes;
     EXPECT_NE(sizes.find("2 size:  841.89 x 1190.55 pts (A3)"), std::string::npos) << sizes;
 }
