@@ -4,6 +4,7 @@
 #include "metadata/invoices/Elements.h"
 #include "platform/App.h"
 #include "platform/Log.h"
+#include "platform/xml/XmlFunctions.h"
 #include "platform/xml/XmlValidator.h"
 
 namespace QV::ZUGFeRD {
@@ -173,12 +174,9 @@ void CInvoiceCheck::CheckElement(XML::Node& node, ElementType type)
     }
     const bool has_text = !GetText(node).value_or(u"").empty();
     const bool needs_text = type != TaxID && type != ShipmentID && type != SubjectCode && type != TransportCode;
-    if (!has_text && needs_text)
-        ReportError(8, GetPath(node));
-    else if (type == Number || type == Packages || type == Quantity || type == Amount)
-        CheckNumber(node, type);
-    else if (has_text || type != SubjectCode)
-        CheckCode(node, type);
+    if (!has_text && needs_text) ReportError(8, GetPath(node));
+    // No text is no language and no means of transport either.
+    if (has_text || type == LanguageID || type == TransportCode) CheckText(node, type);
     CheckAttributes(node, type);
 }
 
@@ -196,7 +194,7 @@ void CInvoiceCheck::CheckDate(XML::Node& node)
         ReportError(5, GetPath(node).append(u"\\DateTimeString"));
         return;
     }
-    if (node.GetChildCount() > 1) ReportError(6, GetPath(*date));
+    if (XML::FindChildElement(node, u"DateTimeString", Namespace::Values, false, 1)) ReportError(6, GetPath(*date));
     const XML::Attribute* format = date->FindAttribute(u"format");
     const Code code = format ? PackCode(format->GetValue()) : 0;
     if (!format)
@@ -207,26 +205,30 @@ void CInvoiceCheck::CheckDate(XML::Node& node)
         ReportError(8, GetPath(*date));
 }
 
-void CInvoiceCheck::CheckNumber(XML::Node& node, ElementType type)
+void CInvoiceCheck::CheckText(XML::Node& node, ElementType type)
 {
-    if (!IsDecimal(*GetText(node))) ReportError(9, GetPath(node));
-    if (type == Number) return;
-    const std::u16string_view name = type == Amount ? u"currencyID" : u"unitCode";
-    const XML::Attribute* attribute = node.FindAttribute(name);
-    const Code code = attribute ? PackCode(attribute->GetValue()) : 0;
-    const bool is_known = type == Amount ? IsCurrencyCode(code) : FindCode(type, code) == CodeUse::Allowed;
-    if (attribute && !is_known) ReportValue(GetAttributePath(node, name));
+    switch (type) {
+    // Any text will do; currencies are left to the schema.
+    case Text:
+    case ID:
+    case GlobalID:
+    case TaxID:
+    case ShipmentID:
+    case MandateID:
+    case PlainCode:
+    case CurrencyCode: return;
+    case Number:
+    case Packages:
+    case Quantity:
+    case Amount:
+        if (!IsDecimal(*GetText(node))) ReportError(9, GetPath(node));
+        return;
+    default: return CheckCode(node, type);
+    }
 }
 
 void CInvoiceCheck::CheckCode(XML::Node& node, ElementType type)
 {
-    // Any text will do; currencies are left to the schema.
-    if (type == Text || type == ID || type == MandateID || type == PlainCode || type == CurrencyCode) return;
-    if (type == GlobalID || type == TaxID || type == ShipmentID) {
-        const bool is_known = ReadScheme(type, node.GetAttributeValue(u"schemeID")) != 0;
-        if (!is_known) ReportValue(type == GlobalID ? GetAttributePath(node, u"schemeID") : GetPath(node));
-        return;
-    }
     if (type == ClassificationCode && IsClassificationSystem(node.GetAttributeValue(u"listID"))) return;
     const Code code = ReadCode(type, GetText(node).value_or(u""));
     if (!code || (type == SubjectCode && GetSubjectPlace(code) != GetPlace(node, type)) ||
@@ -244,6 +246,22 @@ void CInvoiceCheck::CheckAttributes(XML::Node& node, ElementType type)
         if (is_there != attribute.is_required)
             ReportError(attribute.is_required ? 4 : 2, GetAttributePath(node, attribute.name));
     }
+    if (type == GlobalID || type == TaxID || type == ShipmentID) {
+        const bool is_known = ReadScheme(type, node.GetAttributeValue(u"schemeID")) != 0;
+        if (!is_known) ReportValue(type == GlobalID ? GetAttributePath(node, u"schemeID") : GetPath(node));
+    } else if (type == Packages || type == Quantity || type == Amount) {
+        CheckUnit(node, type);
+    }
+}
+
+void CInvoiceCheck::CheckUnit(XML::Node& node, ElementType type)
+{
+    const std::u16string_view name = type == Amount ? u"currencyID" : u"unitCode";
+    const XML::Attribute* attribute = node.FindAttribute(name);
+    if (!attribute) return;
+    const Code code = PackCode(attribute->GetValue());
+    const bool is_known = type == Amount ? IsCurrencyCode(code) : FindCode(type, code) == CodeUse::Allowed;
+    if (!is_known) ReportValue(GetAttributePath(node, name));
 }
 
 bool CInvoiceCheck::CheckSchema(std::string_view text)

@@ -31,9 +31,10 @@ private:
     void CheckElement(XML::Node& node, ElementType type);
     void CheckIndicator(XML::Node& node);
     void CheckDate(XML::Node& node);
-    void CheckNumber(XML::Node& node, ElementType type);
+    void CheckText(XML::Node& node, ElementType type);
     void CheckCode(XML::Node& node, ElementType type);
     void CheckAttributes(XML::Node& node, ElementType type);
+    void CheckUnit(XML::Node& node, ElementType type);
 
     std::uint32_t profile_;
     std::uint32_t options_;

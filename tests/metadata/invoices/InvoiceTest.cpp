@@ -5,6 +5,7 @@
 #include "platform/App.h"
 #include "platform/xml/XmlFunctions.h"
 
+#include <cstring>
 #include <ctime>
 
 using namespace QV;
@@ -219,6 +220,23 @@ TEST(Invoice, Messages)
     invoice.Load(Tools::MakeStream(wrong.replace(wrong.find("<ram:Name>"), 10, "<ram:Nome/><ram:Name>")));
     EXPECT_EQ(Tools::CodeOf([&] { invoice.Validate(ValidationOption::Schema, &stop); }), Error::BreakProcessing);
     EXPECT_EQ(Tools::CodeOf([&] { invoice.Validate(ValidationOption::Schema, nullptr); }), Error::NonConform);
+}
+
+// Nor does a comment count as a second date.
+TEST(Invoice, AMissingValueHidesNoOtherFault)
+{
+    CInvoiceStream invoice;
+    Build(invoice);
+    std::string text = Save(invoice);
+    for (const auto& [from, to] :
+         {std::pair("\"CHF\">0.19<", "\"QQQ\"><"), std::pair("<udt:Date", "<!-- --><udt:Date")})
+        text.replace(text.find(from), std::strlen(from), to);
+    invoice.Load(Tools::MakeStream(text));
+    CStatus status;
+    EXPECT_TRUE(invoice.Validate(ValidationOption::Structure, &status));
+    const std::string amount = "SpecifiedSupplyChainTradeTransaction\\ApplicableSupplyChainTradeSettlement\\"
+                               "ApplicableTradeTax\\CalculatedAmount";
+    EXPECT_EQ(status.messages, (std::vector{"8 " + amount, "9? " + amount + "@currencyID"}));
 }
 
 TEST(Invoice, RefusesWhatDoesNotBelongThere)
