@@ -58,23 +58,23 @@ ISmartPtr<CColorProfile> GetOwnProfile(const Imaging::PictureHeader& header)
 {
     if (header.profile.empty() || (header.format != PixelRGB24 && header.format != PixelRGBA32)) return nullptr;
     ISmartPtr<CColorProfile> profile = CColorProfile::Create(header.profile);
-    return profile && !profile->IsSRGB() ? profile : nullptr;
+    const bool is_usable = profile && profile->GetChannelCount() == 3 && !profile->IsLab();
+    return is_usable && !profile->IsSRGB() ? profile : nullptr;
 }
 
-CScreenColors GetScreenColors(const Imaging::PictureHeader& header, const StreamPtr& profile, bool as_stored)
+CScreenColors GetScreenColors(const Imaging::PictureHeader& header, const StreamPtr& profile)
 {
-    if (!profile) return {header.format, header.format, as_stored ? nullptr : GetOwnProfile(header)};
+    if (!profile) return {header.format, header.format, GetOwnProfile(header)};
     const std::string data = ReadWholeStream(*profile);
     return {header.format, PixelRGBA32,
             CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()})};
 }
 
-ISmartPtr<CStreamBitmap> ReadPicture(Imaging::Source& source, const StreamPtr& profile, COutputBudget& budget,
-                                     bool as_stored = false)
+ISmartPtr<CStreamBitmap> ReadPicture(Imaging::Source& source, const StreamPtr& profile, COutputBudget& budget)
 {
     const Imaging::PictureHeader& header = source.GetHeader();
     if (header.width == 0 || header.height == 0) ThrowError(Error::InvalidFormat);
-    CScreenColors screen = GetScreenColors(header, profile, as_stored);
+    CScreenColors screen = GetScreenColors(header, profile);
     const PixelFormat format = screen ? screen.GetFormat() : header.format;
     const std::uint64_t stride = GetStride(header.width, format);
     budget.Take(MultiplySizes(stride, header.height, Error::InvalidFormat));
@@ -166,7 +166,7 @@ ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& pro
     CFrameChain frames;
     for (std::uint32_t index = 0; index < count; ++index) {
         const auto frame = decoder->OpenFrame(index);
-        const ISmartPtr<CStreamBitmap> picture = ReadPicture(*frame, profile, budget, as_stored);
+        const ISmartPtr<CStreamBitmap> picture = ReadPicture(*frame, profile, budget);
         frames.Add(as_stored ? picture : Straighten(picture, frame->GetHeader()));
     }
     return frames.GetFirst();

@@ -50,10 +50,10 @@ static std::optional<std::pair<std::uint32_t, std::uint32_t>> ReadEncodedSize(co
 }
 
 /// Whoever opens a PDF shows its pictures as they are stored.
-static bool IsShownAsStored(const StreamPtr& stream)
+static bool IsStoredUpright(const StreamPtr& stream)
 {
     const std::optional<Imaging::PictureHeader> header = Graphics::GetImageInfo(stream);
-    return !header || (header->orientation == 1 && !Graphics::HasOwnColors(*header));
+    return !header || header->orientation == 1;
 }
 
 void CSharedBitmap::SetEncodedStream(const StreamPtr& host_stream)
@@ -88,7 +88,7 @@ void CSharedBitmap::Load(const StreamPtr& host_stream)
 {
     const StreamPtr stream = TakeHostStream(host_stream);
     if (!stream) return;
-    if (const auto size = ReadEncodedSize(stream); size && IsShownAsStored(stream)) {
+    if (const auto size = ReadEncodedSize(stream); size && IsStoredUpright(stream)) {
         CheckSize(size->first, size->second);
         return Take(nullptr, stream, size->first, size->second);
     }

@@ -219,10 +219,9 @@ TEST(ImageFiles, ColorsAreThoseOfTheirProfile)
         << folder.output;
     for (const char* name : {"red.jpg", "red.png", "red.tif"}) {
         const StreamPtr file = Tools::MakeStream(folder.Read(name));
-        const auto shown = DecodeImage(file), stored = DecodeImage(file, nullptr, true);
+        const auto shown = DecodeImage(file);
         ASSERT_EQ(shown->GetPixelFormat(), PixelRGB24) << name;
         EXPECT_LE(GetLargestDifference(GetPixels(shown).substr(0, 3), std::string("\0\xFF\0", 3)), 3) << name;
-        EXPECT_LE(GetLargestDifference(GetPixels(stored).substr(0, 3), std::string("\xFF\0\0", 3)), 3) << name;
     }
 }
 

@@ -1,6 +1,7 @@
 // Giving images new data.
 #include "codecs/filters/DCTFilter.h"
 #include "codecs/filters/JPXFilter.h"
+#include "codecs/images/ImageFiles.h"
 #include "codecs/images/Samples.h"
 #include "pdf/content/images/ImageReader.h"
 #include "pdf/content/images/SampleScaling.h"
@@ -177,11 +178,10 @@ void CXOImage::EditSamples(const RowEditor& edit)
     const ColorSpaceFamily family = GetColorSpaceFamily();
     const bool is_plain = family == ColorSpaceFamily::DeviceGray || family == ColorSpaceFamily::DeviceRGB ||
                           family == ColorSpaceFamily::DeviceCMYK;
-    const ImageFilter filter =
-        GetFilter() == ImageFilter::DCT && is_plain ? ImageFilter::DCT
-        : GetBitsPerComponent() == 1 && (family == ColorSpaceFamily::DeviceGray || IsImageMask())
-            ? ImageFilter::CCITTFax
-            : ImageFilter::Flate;
+    const ImageFilter filter = GetFilter() == ImageFilter::DCT && is_plain ? ImageFilter::DCT
+                               : GetBitsPerComponent() == 1 && (family == ColorSpaceFamily::DeviceGray || IsImageMask())
+                                   ? ImageFilter::CCITTFax
+                                   : ImageFilter::Flate;
     Reencode({filter, ImageFilter::None, quality, edit});
 }
 
@@ -244,8 +244,8 @@ bool CXOImage::Reencode(const SEncoding& how)
     const StreamPtr data = EncodeData(samples.colors, encoding.GetSteps());
     if (how.shrinking && data->GetSize() >= GetService().GetStreamData(image)->GetSize()) return false;
     const bool has_alpha = layout.alpha && GetObject().GetNumber("SMaskInData", 0) != 0;
-    IStreamObject* mask = has_alpha ? MakeSoftMask(storage, samples.alpha, {layout.width, layout.height, 1, layout.bits},
-                                                   filter, how.quality)
+    IStreamObject* mask = has_alpha ? MakeSoftMask(storage, samples.alpha,
+                                                   {layout.width, layout.height, 1, layout.bits}, filter, how.quality)
                                     : nullptr;
     if (mask && layout.is_premultiplied) {
         IArray* matte = storage.MakeArray();
@@ -426,6 +426,21 @@ void CXOImage::SetIntent(RenderingIntent intent)
     }
 }
 
+/// Readers of PDF files don't look for a profile within the picture.
+static IObject* MakeColorSpace(IDOMService& service, const StreamPtr& file, std::uint32_t colors)
+{
+    CObjectStorage& storage = service.GetObjectStorage();
+    const std::optional<Imaging::PictureHeader> header = GetImageInfo(file);
+    if (!header || !HasOwnColors(*header)) return storage.MakeName(GetDeviceSpaceName(colors));
+    IStreamObject* profile =
+        WriteStreamData(service, CreateMemoryStream(header->profile.data(), header->profile.size()));
+    profile->Set("N", storage.MakeNumber(colors));
+    IArray* space = storage.MakeArray();
+    space->Add(storage.MakeName("ICCBased"));
+    space->Add(storage.MakeReference(profile));
+    return space;
+}
+
 void CXOImage::SetImageFile(const StreamPtr& host_file)
 {
     const StreamPtr file = TakeHostStream(host_file);
@@ -456,7 +471,7 @@ void CXOImage::SetImageFile(const StreamPtr& host_file)
     image.Set("Width", storage.MakeNumber(width));
     image.Set("Height", storage.MakeNumber(height));
     image.Set("BitsPerComponent", storage.MakeNumber(8));
-    image.Set("ColorSpace", storage.MakeName(GetDeviceSpaceName(colors)));
+    image.Set("ColorSpace", MakeColorSpace(GetService(), data, colors));
     const EncodingStep step{jpeg ? "DCTDecode" : "JPXDecode"};
     SetEncodedData(image, data, {&step, 1});
 }

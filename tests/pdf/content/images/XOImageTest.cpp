@@ -1,5 +1,6 @@
 #include "pdf/content/images/XOImage.h"
 #include "ImageFile.h"
+#include "codecs/images/ColorProfile.h"
 #include "pdf/core/document/PDFAContext.h"
 
 using namespace QV;
@@ -170,6 +171,25 @@ TEST(XOImage, PictureFilesStayAsTheyAre)
             EXPECT_EQ(copy->GetColorSpaceFamily(), image->GetColorSpaceFamily());
         }
     EXPECT_EQ(Tools::CodeOf([&] { copy->SetImageFile(Tools::MakeStream("no picture")); }), Error::InvalidFormat);
+}
+
+TEST(XOImage, PictureFilesBringTheirProfile)
+{
+    CImageFile file(SmallImage, "ab");
+    const auto image = CXOImage::FromObject(&file.GetImage());
+    image->SetBitmap(*MakePicture(PixelRGB24), ImageFilter::DCT, 100);
+    std::string jpeg = Tools::ReadAll(*file.GetImage().GetRawData());
+    constexpr float wide[] = {0.9505f, 1,       1.089f,  0.5767f, 0.2973f, 0.027f, 0.1856f, 0.6274f,
+                              0.0707f, 0.1882f, 0.0753f, 0.9913f, 2.2f,    2.2f,   2.2f};
+    const std::string profile = Encoders::CColorProfile::CreateCalibrated(wide)->WriteVersion2();
+    const std::size_t size = profile.size() + 16;
+    jpeg.insert(2, std::string{'\xFF', '\xE2', char(size >> 8), char(size)} + std::string("ICC_PROFILE\0\1\1", 14) +
+                       profile);
+    image->SetImageFile(Tools::MakeStream(jpeg));
+    const IArray* space = file.GetImage().GetArray("ColorSpace");
+    ASSERT_TRUE(space);
+    EXPECT_EQ(Tools::ReadAll(*space->GetStream(1)->GetDecodedData()), profile);
+    EXPECT_EQ(image->GetColorSpaceFamily(), ColorSpaceFamily::ICCBased);
 }
 
 TEST(XOImage, ReadsWhatTheDictionarySays)
