@@ -180,15 +180,20 @@ void CFieldButton::SetDefaultChecked(std::uint32_t item, bool on)
 
 // Names
 
+static std::optional<std::u16string> GetOption(IDictionary& field, std::uint32_t item)
+{
+    const IString* only = GetInherited<IString>(&field, "Opt");
+    if (only) return item ? std::nullopt : std::optional(only->GetText());
+    const IArray* options = GetInherited<IArray>(&field, "Opt");
+    const IString* text = options && item < options->GetCount() ? options->GetString(item) : nullptr;
+    return text ? std::optional(text->GetText()) : std::nullopt;
+}
+
 std::optional<std::u16string> CFieldButton::GetExportValue(std::uint32_t item, bool from_options) const
 {
     IDictionary* widget = GetItem(item);
-    if (!from_options) return widget ? std::optional(DecodeName(GetOnState(*widget))) : std::nullopt;
-    const IString* only = GetInherited<IString>(&Field(), "Opt");
-    if (only) return item ? std::nullopt : std::optional(only->GetText());
-    const IArray* options = GetInherited<IArray>(&Field(), "Opt");
-    const IString* text = options && item < options->GetCount() ? options->GetString(item) : nullptr;
-    return text ? std::optional(text->GetText()) : std::nullopt;
+    if (from_options) return GetOption(Field(), item);
+    return widget ? std::optional(DecodeName(GetOnState(*widget))) : std::nullopt;
 }
 
 void CFieldButton::SetExportValue(std::uint32_t item, std::u16string_view text, bool in_options)
@@ -275,6 +280,17 @@ void CFieldButton::StoreAppearance(bool clear)
 
 // Form data
 
+/// Some programs give the option in place of the state that it belongs to.
+static std::u16string FindMeantState(IDictionary& field, const std::u16string& name)
+{
+    std::vector<std::u16string> states;
+    for (const std::string& state : GetOnStates(field)) states.push_back(DecodeName(state));
+    if (std::ranges::find(states, name) != states.end()) return name;
+    for (std::size_t item = 0; item < states.size(); ++item)
+        if (GetOption(field, std::uint32_t(item)) == name) return states[item];
+    return name;
+}
+
 void CFieldButton::ImportValue(IDictionary& data)
 {
     if (GetButtonType() == ButtonType::Push) {
@@ -292,7 +308,8 @@ void CFieldButton::ImportValue(IDictionary& data)
     if (const IName* own = As<IName>(value)) name = DecodeName(own->GetName());
     if (const IString* text = As<IString>(value)) name = text->GetText();
     // Boxes that are off come with an empty one from other programs.
-    SetValue(name.empty() ? std::nullopt : std::optional<std::u16string_view>(name));
+    if (name.empty()) return SetValue(std::nullopt);
+    SetValue(FindMeantState(Field(), name));
 }
 
 } // namespace QV::PDF

@@ -102,7 +102,7 @@ bool CXRefTable::ReadSection(CStreamReader& reader, std::uint64_t& offset)
 void CXRefTable::AppendSection(XRefRevision&& revision, XRefForm form)
 {
     revisions_.push_back(std::move(revision));
-    form_ = XRefForm(std::uint8_t(form_) | std::uint8_t(form));
+    if (form_ == XRefForm::None) form_ = form;
     index_is_built_ = false;
 }
 

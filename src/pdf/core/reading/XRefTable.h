@@ -36,7 +36,7 @@ struct XRefRevision {
     std::vector<XRefSubsection> subsections;
 };
 
-enum class XRefForm : std::uint8_t { None = 0, Tables = 1, Streams = 2, Mixed = 3 };
+enum class XRefForm : std::uint8_t { None = 0, Tables, Streams };
 
 /// What a writer asks about objects that stay where they are.
 class IXrefHelper {
@@ -99,6 +99,7 @@ public:
     /// The next free object number.
     std::uint32_t GetObjectCount() const { return object_count_; }
     std::uint64_t GetLastSectionOffset() const { return last_section_offset_; }
+    /// Of the newest section, which updates go on with.
     XRefForm GetForm() const { return form_; }
 
 private:

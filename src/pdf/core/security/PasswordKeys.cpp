@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "codecs/cryptography/Ciphers.h"
 #include "codecs/cryptography/Hashes.h"
+#include "pdf/core/text/TextString.h"
 #include "system/Random.h"
 
 #include <algorithm>
@@ -118,18 +119,40 @@ void StoreKey(std::uint32_t revision, std::string_view password, std::string_vie
                              ZeroVector);
 }
 
-} // namespace
+constexpr std::size_t OldPasswordLength = 32;
 
-std::string CPasswordKeys::EncodePassword(std::u16string_view password, std::uint32_t revision, bool exact)
+std::optional<std::string> EncodeWindows1252(std::u16string_view password)
 {
-    if (revision >= 5) return ToUtf8(password).substr(0, 127);
     std::string bytes;
     for (std::size_t index = 0; index < password.size();) {
         const std::optional<unsigned char> byte = ToWindows1252(NextCodePoint(password, index));
-        if (!byte && exact) ThrowError(Error::InvalidParam);
-        bytes += char(byte.value_or('?'));
+        if (!byte) return std::nullopt;
+        bytes += char(*byte);
     }
-    return bytes.substr(0, 32);
+    return bytes.substr(0, OldPasswordLength);
+}
+
+} // namespace
+
+std::string CPasswordKeys::EncodePassword(std::u16string_view password, std::uint32_t revision)
+{
+    if (revision >= 5) return ToUtf8(password).substr(0, 127);
+    const std::optional<std::string> bytes = EncodeWindows1252(password);
+    if (!bytes) ThrowError(Error::InvalidParam);
+    return *bytes;
+}
+
+std::vector<std::string> CPasswordKeys::GetPasswordBytes(std::u16string_view password, std::uint32_t revision)
+{
+    if (revision >= 5) return {EncodePassword(password, revision)};
+    std::vector<std::string> all;
+    const auto add = [&](const std::string& bytes) {
+        if (std::ranges::find(all, bytes) == all.end()) all.push_back(bytes);
+    };
+    if (const std::optional<std::string> bytes = EncodeWindows1252(password)) add(*bytes);
+    if (std::string bytes; EncodeSingleByte(password, bytes)) add(bytes.substr(0, OldPasswordLength));
+    add(ToUtf8(password).substr(0, OldPasswordLength));
+    return all;
 }
 
 // "Algorithm 2", revisions 2 to 4.

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace QV::PDF {
 
@@ -23,9 +24,10 @@ public:
     std::string identifier;
     std::string O, U, OE, UE;
 
-    /// Cut to the length that the revision knows. With `exact`, code 0x4007 for characters that it can't express: they
-    /// would all turn into the same "?".
-    static std::string EncodePassword(std::u16string_view password, std::uint32_t revision, bool exact);
+    /// Cut to the length that the revision knows. Code 0x4007 for characters that it can't express.
+    static std::string EncodePassword(std::u16string_view password, std::uint32_t revision);
+    /// All bytes that it may be in a file: up to revision 4, programs don't agree on an encoding.
+    static std::vector<std::string> GetPasswordBytes(std::u16string_view password, std::uint32_t revision);
 
     /// These answer the file key, or nothing for a wrong password. Code 0x400B for entries that are too short.
     std::string FindKeyByUserPassword(std::string_view password) const;

@@ -19,10 +19,20 @@ int GetInteger(IDictionary& dictionary, const char* key)
     return number ? number->GetInteger() : 0;
 }
 
-std::string FindKey(const CPasswordKeys& keys, std::u16string_view password, PasswordKind kind)
+struct SFoundKey {
+    /// Empty for a wrong password.
+    std::string key;
+    std::string password;
+};
+
+SFoundKey FindKey(const CPasswordKeys& keys, std::u16string_view password, PasswordKind kind)
 {
-    const std::string bytes = CPasswordKeys::EncodePassword(password, keys.revision, false);
-    return kind == PasswordKind::Owner ? keys.FindKeyByOwnerPassword(bytes) : keys.FindKeyByUserPassword(bytes);
+    for (const std::string& bytes : CPasswordKeys::GetPasswordBytes(password, keys.revision)) {
+        const std::string key =
+            kind == PasswordKind::Owner ? keys.FindKeyByOwnerPassword(bytes) : keys.FindKeyByUserPassword(bytes);
+        if (!key.empty()) return {key, bytes};
+    }
+    return {};
 }
 
 class CPasswordVerifier final : public CRefCounter<IPasswordVerifier> {
@@ -31,7 +41,7 @@ public:
     bool VerifyPassword(std::u16string_view password, PasswordKind kind) override
     {
         if (kind != PasswordKind::User && kind != PasswordKind::Owner) return false;
-        return !FindKey(keys_, password, kind).empty();
+        return !FindKey(keys_, password, kind).key.empty();
     }
 
 private:
@@ -91,22 +101,30 @@ bool CSecurityPassword::SetUserPassword(std::u16string_view password)
     return SetPassword(user_password_, password, PasswordKind::User);
 }
 
-bool CSecurityPassword::SetPassword(std::optional<std::u16string>& stored, std::u16string_view password,
-                                    PasswordKind kind)
+bool CSecurityPassword::SetPassword(std::optional<SPassword>& stored, std::u16string_view password, PasswordKind kind)
 {
+    std::optional<std::string> bytes;
     if (IsLoaded()) {
         if (stored) return false;
-        const std::string key = FindKey(keys_, password, kind);
+        const auto [key, found] = FindKey(keys_, password, kind);
         Log::WriteLine(3, kind == PasswordKind::Owner ? "Owner password is " : "User password is ",
                        key.empty() ? "not valid." : "valid.");
         if (kind == PasswordKind::User) Log::WriteLine(4, "TestUserPassword = ", !key.empty());
         if (key.empty()) return false;
         SetKeyOnFilters(key);
+        if (keys_.revision <= 4) bytes = found;
     } else {
         MarkChanged();
     }
-    stored = password;
+    stored = SPassword{std::u16string(password), bytes};
     return true;
+}
+
+std::string CSecurityPassword::Encode(const std::optional<SPassword>& password) const
+{
+    if (!password) return {};
+    if (password->bytes && keys_.revision <= 4) return *password->bytes;
+    return CPasswordKeys::EncodePassword(password->text, keys_.revision);
 }
 
 ISmartPtr<IPasswordVerifier> CSecurityPassword::CreatePasswordVerifier() const
@@ -123,9 +141,7 @@ IDictionary* CSecurityPassword::PrepareEncryption(IDictionary& trailer, SFileVer
     keys_.permissions = GetStoredPermissions(settings_.permissions);
     keys_.encrypts_metadata = settings_.encrypts_metadata;
     keys_.identifier = GetFileIdentifier(trailer);
-    const std::string key =
-        keys_.SetPasswords(CPasswordKeys::EncodePassword(user_password_.value_or(u""), keys_.revision, true),
-                           CPasswordKeys::EncodePassword(owner_password_.value_or(u""), keys_.revision, true));
+    const std::string key = keys_.SetPasswords(Encode(user_password_), Encode(owner_password_));
 
     CObjectStorage& storage = trailer.GetFactory();
     const auto set = [&](const char* name, const std::string& value) {

@@ -26,10 +26,17 @@ public:
     bool IsChanged(std::string_view identifier) const override;
 
 private:
-    bool SetPassword(std::optional<std::u16string>& stored, std::u16string_view password, PasswordKind kind);
+    struct SPassword {
+        std::u16string text;
+        /// What opened a file whose revision leaves the encoding open. Saved again, it opens in the same way.
+        std::optional<std::string> bytes;
+    };
 
-    std::optional<std::u16string> owner_password_;
-    std::optional<std::u16string> user_password_;
+    bool SetPassword(std::optional<SPassword>& stored, std::u16string_view password, PasswordKind kind);
+    std::string Encode(const std::optional<SPassword>& password) const;
+
+    std::optional<SPassword> owner_password_;
+    std::optional<SPassword> user_password_;
     CPasswordKeys keys_;
     std::optional<CPasswordKeys> keys_before_save_;
 };

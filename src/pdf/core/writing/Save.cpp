@@ -261,7 +261,7 @@ void CSave::WriteUpdate(const StreamPtr& output)
     const SFileTail& tail = dom_.tail_;
     if (!dom_.CanSaveIncrementally() || dom_.options_.selected_revision + 1 != dom_.options_.revision_count)
         ThrowError(Error::InvalidUse);
-    if (tail.form != XRefForm::Tables && tail.form != XRefForm::Streams) ThrowError(Error::InvalidFormat);
+    if (tail.form == XRefForm::None) ThrowError(Error::InvalidFormat);
     // Somebody else has cut it off.
     if (tail.file->GetSize() < tail.size) ThrowError(Error::InvalidFormat);
     Prepare(SaveKind::Update);

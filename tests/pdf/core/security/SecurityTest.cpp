@@ -299,6 +299,29 @@ TEST(Security, WhatWeProtectOpensElsewhere)
     }
 }
 
+// Old revisions leave the encoding of passwords to programs. Whoever has one opens the saved file as before.
+TEST(Security, PasswordsInTheEncodingsOfOtherPrograms)
+{
+    const Tools::CTempFolder folder;
+    folder.Write("plain.pdf", MakeSample());
+    const std::string run = "qpdf --suppress-password-recovery --password-mode=bytes ";
+    const std::pair<const char16_t*, std::string> cases[] = {
+        {u"5 €", "5 \x80"}, {u"5 €", "5 \xA0"}, {u"5 €", "5 €"}, {u"Пароль", "Пароль"}};
+    for (const auto& [password, bytes] : cases) {
+        SCOPED_TRACE(bytes);
+        ASSERT_TRUE(folder.Run(run + "--allow-weak-crypto --encrypt '" + bytes + "' '" + bytes +
+                               "' 128 -- plain.pdf locked.pdf"))
+            << folder.output;
+        CDom dom;
+        dom.Load(Tools::MakeStream(folder.Read("locked.pdf")));
+        EXPECT_FALSE(GetPasswords(dom).SetUserPassword(u"5 ?"));
+        ASSERT_TRUE(GetPasswords(dom).SetUserPassword(password));
+        ASSERT_TRUE(GetPasswords(dom).SetOwnerPassword(password));
+        folder.Write("saved.pdf", SaveWhole(dom));
+        EXPECT_TRUE(folder.Run(run + "--check --password='" + bytes + "' saved.pdf")) << folder.output;
+    }
+}
+
 TEST(Security, UpdatesFitTheFileTheyAreAppendedTo)
 {
     const Tools::CTempFolder folder;

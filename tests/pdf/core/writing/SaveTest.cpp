@@ -86,6 +86,27 @@ TEST(Saving, UpdateKeepsGenerationsAndWhatStandsInFrontOfTheHeader)
     EXPECT_TRUE(folder.Run("qpdf --json update.pdf | grep '\"/Lang\": \"u:de\"'")) << folder.output;
 }
 
+// Programs add streams to files that began with a table.
+TEST(Saving, UpdateGoesOnInTheFormOfTheNewestSection)
+{
+    std::string source = Tools::MakePageFile();
+    const std::string table = std::to_string(std::stoi(source.substr(source.rfind("startxref") + 9)));
+    const std::size_t offset = source.size();
+    const std::string row{1, 0, 0, char(offset >> 8), char(offset), 0, 0};
+    source += "50 0 obj<</Type/XRef/Size 51/Index[50 1]/W[1 4 2]/Root 1 0 R/Length 7/Prev " + table + ">>stream\n" +
+              row + "\nendstream endobj\nstartxref\n" + std::to_string(offset) + "\n%%EOF\n";
+    CDom dom;
+    dom.Load(MakeStream(source));
+    ASSERT_EQ(dom.GetState(), DomState::Loaded);
+    dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
+    const StreamPtr update = CreateMemoryStream();
+    dom.SaveIncremental(update);
+    const Tools::CTempFolder folder;
+    folder.Write("update.pdf", ReadAll(*update));
+    EXPECT_TRUE(folder.Run("qpdf --check update.pdf && qpdf --json update.pdf | grep '\"/Lang\": \"u:de\"'"))
+        << folder.output;
+}
+
 TEST(Saving, AFailedSaveChangesNothing)
 {
     const std::string source = Tools::MakePageFile();

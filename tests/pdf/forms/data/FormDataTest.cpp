@@ -107,6 +107,24 @@ TEST(FormData, FillsTheSameFormElsewhere)
     }
 }
 
+TEST(FormData, NamesButtonsByTheirStateOrTheirOption)
+{
+    const std::string file = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[5 0 R 6 0 R]>>",
+         "<</FT/Btn/Ff 32768/T(sex)/Opt[(male)(female)]/Kids[5 0 R 6 0 R]>>",
+         "<</Parent 4 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</0 7 0 R>>>>>>",
+         "<</Parent 4 0 R/Subtype/Widget/Rect[20 0 29 9]/AP<</N<</1 7 0 R>>>>>>",
+         "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream"});
+    for (const std::string value : {"/1", "/female", "(female)"}) {
+        SForm target(file);
+        target.GetData()->Import(Tools::MakeStream("%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(sex)/V" + value +
+                                                   ">>]>>>>endobj trailer<</Root 1 0 R>>"),
+                                 0);
+        EXPECT_TRUE(target.Get<IFieldButton>(u"sex")->IsChecked(1)) << value;
+    }
+}
+
 TEST(FormData, TakesWhatOthersWrite)
 {
     SForm source(MakeFile());
