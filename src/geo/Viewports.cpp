@@ -42,7 +42,7 @@ static IDictionary& GetViewportOf(IDictionary& page, const IMeasureViewport& vie
 
 ISmartPtr<IMeasureViewport> CPage::GetViewports(const IMeasureViewport* previous)
 {
-    return Viewports.GetNext(&GetObject(), previous ? &GetViewportOf(GetObject(), *previous) : nullptr);
+    return Viewports.GetNext(&GetObject(), previous ? &GetDictionaryOf(*previous, GetObject()) : nullptr);
 }
 
 ISmartPtr<IMeasureViewport> CPage::AddViewport()

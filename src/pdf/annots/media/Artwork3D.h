@@ -102,7 +102,7 @@ protected:
 };
 
 /// One way to look at an artwork. Lists: the entry behind `previous`, or the first one; null at the end. Removing null
-/// removes all; code 0x4007 for what isn't in the list.
+/// removes all. Code 0x4007 for what isn't in the list, as `previous` too.
 class I3DView : public IRefObject {
 public:
     /// For people.
@@ -171,7 +171,7 @@ public:
     virtual ISmartPtr<I3DView> GetView(std::uint32_t index) const = 0;
     /// By its internal name; the last one of several.
     virtual ISmartPtr<I3DView> FindView(std::u16string_view name) const = 0;
-    /// As for the lists of a view.
+    /// As for the lists of a view, but null behind a view that isn't here.
     virtual ISmartPtr<I3DView> GetNextView(const I3DView* previous) const = 0;
     virtual ISmartPtr<I3DView> AddView() = 0;
     virtual void RemoveView(const I3DView* view) = 0;

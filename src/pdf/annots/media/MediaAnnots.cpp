@@ -216,11 +216,9 @@ void CRichMedia::SetSettings(const SRichMediaSettings& settings)
         DeactivationCondition.Write(MakeSettings("Deactivation"), settings.deactivation);
     if (settings.animation != old.animation)
         AnimationStyle.Write(EnsureDictionary(activation, "Animation", false), settings.animation);
-    if (settings.play_count != old.play_count || settings.speed != old.speed)
-        Playing.Write(EnsureDictionary(activation, "Animation", false), settings);
-    IDictionary& presentation = EnsureDictionary(activation, "Presentation", false);
-    Presentation.Write(presentation, settings);
-    if (settings.is_windowed) EnsureDictionary(presentation, "Window", false);
+    Playing.Write(activation, "Animation", settings);
+    Presentation.Write(activation, "Presentation", settings);
+    if (settings.is_windowed) EnsureDictionary(EnsureDictionary(activation, "Presentation", false), "Window", false);
 }
 
 ISmartPtr<IRawProps> CRichMedia::GetWindow() const

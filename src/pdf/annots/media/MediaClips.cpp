@@ -30,12 +30,6 @@ std::string_view GetKey(Obligation obligation)
     return obligation == Obligation::MustHonour ? "MH" : "BE";
 }
 
-void StoreText(const CTextEntry& entry, IDictionary& owner, std::u16string_view text)
-{
-    if (text.empty()) ThrowError(Error::InvalidParam);
-    entry.Set(owner, text);
-}
-
 ISmartPtr<IMediaClip> GetOrMakeClip(IDictionary& owner, std::string_view key, bool create, bool section)
 {
     IDictionary* clip = owner.GetDictionary(key);
@@ -52,7 +46,7 @@ template<class I>
 class CMediaClip : public CDocObjectT<I> {
 public:
     std::optional<std::u16string> GetName() const override { return Name.Get(&this->GetObject()); }
-    void SetName(std::u16string_view name) override { StoreText(Name, this->GetObject(), name); }
+    void SetName(std::u16string_view name) override { Name.Set(this->GetObject(), name); }
     ISmartPtr<IMultiLangText> GetAlternateTexts() const override { return CreateMultiLangText(this->GetObject()); }
 
 protected:
@@ -90,7 +84,7 @@ public:
     }
     void SetFileSpec(const IFileRef& file) override { SetReference(GetObject(), "D", file); }
     std::optional<std::u16string> GetContentType() const override { return ContentType.Get(&GetObject()); }
-    void SetContentType(std::u16string_view type) override { StoreText(ContentType, GetObject(), type); }
+    void SetContentType(std::u16string_view type) override { ContentType.Set(GetObject(), type); }
     ISmartPtr<IXOForm> GetForm() const override { return GetShownForm(GetObject().GetStream("D")); }
     void SetForm(const IXOForm& form) override
     {
@@ -282,7 +276,9 @@ public:
         if (criteria == old) return;
         CheckMonitor(criteria.depth_monitor, old.depth_monitor);
         CheckMonitor(criteria.size_monitor, old.size_monitor);
-        ScreenSize.Check(this->GetFactory(), criteria.screen_size);
+        const qv_size& size = criteria.screen_size;
+        if (size != old.screen_size && (size.width == 0) != (size.height == 0)) ThrowError(Error::InvalidParam);
+        ScreenSize.Check(this->GetFactory(), size);
         IDictionary& holder = EnsureDictionary(this->GetObject(), GetKey(obligation), true);
         WriteCriteria(EnsureDictionary(holder, "C", false), criteria, old);
     }

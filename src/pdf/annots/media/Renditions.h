@@ -32,7 +32,7 @@ struct SMediaCriteria {
     /// Bits of a pixel, and the monitor that has them: 0 to 6, see the standard.
     std::uint32_t color_depth = 0;
     std::uint32_t depth_monitor = 0;
-    /// Pixels.
+    /// Pixels; nothing for any screen.
     qv_size screen_size;
     std::uint32_t size_monitor = 0;
     bool operator==(const SMediaCriteria&) const = default;
@@ -78,7 +78,7 @@ struct SFloatingWindow {
     bool operator==(const SFloatingWindow&) const = default;
 };
 
-/// Codes: 0x4007 for empty names and types, and for objects of other documents.
+/// Code 0x4007 for objects of other documents.
 class IMediaClip : public IRefObject {
 public:
     /// Whether it is a part of another clip: an `IMediaSection`, else an `IMediaData`.
@@ -134,7 +134,7 @@ public:
     virtual void SetName(std::u16string_view name) = 0;
     /// Nothing where the file demands nothing.
     virtual std::optional<SMediaCriteria> GetCriteria(Obligation obligation) const = 0;
-    /// Code 0x4007 for monitors above 6.
+    /// Code 0x4007 for monitor 7, and for a screen without width or height.
     virtual void SetCriteria(Obligation obligation, const SMediaCriteria& criteria) = 0;
 
 protected:
@@ -166,7 +166,7 @@ protected:
 /// themselves: whoever goes into them counts the levels.
 class IRenditionChoice : public IMediaRendition {
 public:
-    /// The one behind `previous`, or the first one; null at the end.
+    /// The one behind `previous`, or the first one; null at the end. Code 0x4007 behind one that isn't here.
     virtual ISmartPtr<IMediaRendition> GetNextRendition(const IMediaRendition* previous) const = 0;
     virtual ISmartPtr<ISingleRendition> AddRendition() = 0;
     /// Null removes all. Code 0x4007 for one that isn't here.

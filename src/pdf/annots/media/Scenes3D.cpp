@@ -227,7 +227,8 @@ SBackground3D C3DView::GetBackground() const
             const INumeric* part = parts->GetNumeric(index);
             components.push_back(part ? float(part->GetValue()) : 0);
         }
-        float rgb[3];
+        // Patterns are no colours.
+        float rgb[3] = {1, 1, 1};
         space->Convert(components, rgb, RenderingIntent::RelativeColorimetric);
         background.color = {ColorKind::RGB, {rgb[0], rgb[1], rgb[2]}};
     }
@@ -261,6 +262,8 @@ void C3DView::SetRendering(const SRendering3D& rendering)
 {
     const SRendering3D old = GetRendering();
     if (rendering.mode != old.mode) Mode.Check(GetFactory(), rendering.mode);
+    const double opacity = std::clamp(rendering.opacity, 0.0, 1.0);
+    Opacity.Check(GetFactory(), opacity);
     Crease.Check(GetFactory(), rendering.crease);
     const bool is_same = rendering.mode == old.mode && rendering.opacity == old.opacity &&
                          rendering.crease == old.crease && rendering.auxiliary_color.IsEqual(old.auxiliary_color) &&
@@ -268,12 +271,14 @@ void C3DView::SetRendering(const SRendering3D& rendering)
     if (is_same) return;
     IDictionary& target = EnsureDictionary(GetObject(), "RM", false);
     Mode.Set(target, rendering.mode);
-    Opacity.Set(target, std::clamp(rendering.opacity, 0.0, 1.0));
+    Opacity.Set(target, opacity);
     Crease.Set(target, rendering.crease);
     const bool has_lines = rendering.mode != RenderMode3D::TransparentBoundingBox;
+    const bool has_faces = HasFaceColor(rendering.mode);
     if (!rendering.auxiliary_color.IsEqual(old.auxiliary_color) || !has_lines)
         StoreColor(target, "AC", has_lines ? rendering.auxiliary_color : CColorValue());
-    StoreColor(target, "FC", HasFaceColor(rendering.mode) ? rendering.face_color : CColorValue());
+    if (!rendering.face_color.IsEqual(old.face_color) || !has_faces)
+        StoreColor(target, "FC", has_faces ? rendering.face_color : CColorValue());
 }
 
 // Artwork
@@ -298,10 +303,10 @@ public:
     }
     void SetDefaultView(const I3DView& view) override
     {
+        if (GetDefaultView().Get() == &view) return;
         const std::int32_t index = Views.Find(&GetObject(), GetDictionaryOf(view, GetObject()));
         if (index < 0) ThrowError(Error::InvalidParam);
-        const INumeric* old = GetObject().GetNumeric("DV");
-        if (!old || old->GetValue() != index) GetObject().Set("DV", GetFactory().MakeNumber(index));
+        GetObject().Set("DV", GetFactory().MakeNumber(index));
     }
     std::optional<std::u16string> GetOnInstantiate() const override
     {
@@ -343,7 +348,12 @@ public:
         }
         return nullptr;
     }
-    ISmartPtr<I3DView> GetNextView(const I3DView* previous) const override { return GetNext(Views, previous); }
+    ISmartPtr<I3DView> GetNextView(const I3DView* previous) const override
+    {
+        const bool is_elsewhere =
+            previous && GetViewCount() && Views.Find(&GetObject(), GetDictionaryOf(*previous, GetObject())) < 0;
+        return is_elsewhere ? nullptr : GetNext(Views, previous);
+    }
     ISmartPtr<I3DView> AddView() override { return Views.Add(GetObject(), *GetFactory().MakeDictionary()); }
     void RemoveView(const I3DView* view) override;
 
@@ -454,7 +464,7 @@ ISmartPtr<I3DView> C3DArtwork::GetDefaultView() const
 
 void C3DArtwork::SetDefaultView(const I3DView& view)
 {
-    SetReference(GetObject(), "3DV", view);
+    if (GetDefaultView().Get() != &view) SetReference(GetObject(), "3DV", view);
 }
 
 ISmartPtr<I3DScene> C3DArtwork::GetScene(bool create)

@@ -182,11 +182,12 @@ struct CListEntry {
     {
         return FindIn(owner ? owner->GetArray(key) : nullptr, item);
     }
-    /// The one behind `previous`, or the first one; null at the end.
+    /// The one behind `previous`, or the first one; null at the end. Code 0x4007 for one that isn't in the list:
+    /// whoever has just removed it would take null for the end.
     ISmartPtr<I> GetNext(const IDictionary* owner, const IDictionary* previous) const
     {
         const std::int32_t last = previous ? Find(owner, *previous) : -1;
-        if (previous && last < 0) return nullptr;
+        if (previous && last < 0) ThrowError(Error::InvalidParam);
         for (std::uint32_t index = std::uint32_t(last + 1); index < GetCount(owner); ++index)
             if (ISmartPtr<I> item = Get(owner, index)) return item;
         return nullptr;

@@ -60,6 +60,12 @@ public:
     {
         std::apply([&](const auto&... field) { (field.entry.Set(owner, values.*field.member), ...); }, fields_);
     }
+    /// In the dictionary under `inner`, which is made only when it is needed.
+    template<class Struct>
+    void Write(IDictionary& owner, std::string_view inner, const Struct& values) const
+    {
+        std::apply([&](const auto&... field) { (field.entry.Set(owner, inner, values.*field.member), ...); }, fields_);
+    }
     /// As for a single entry.
     template<class Struct>
     void Check(CObjectStorage& storage, const Struct& values) const

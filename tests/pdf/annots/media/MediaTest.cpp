@@ -124,6 +124,7 @@ TEST(Renditions, GiveBackWhatTheyWereGiven)
     EXPECT_EQ(first->GetFloatingWindow(Obligation::MustHonour), window);
     choice->RemoveRendition(first.Get());
     EXPECT_EQ(choice->GetNextRendition(nullptr), second);
+    EXPECT_THROW(choice->GetNextRendition(first.Get()), CException) << "it's no longer here, which is not the end";
 }
 
 TEST(Renditions, DoNotFollowSectionsInCircles)
@@ -149,6 +150,8 @@ TEST(Artwork, HasViewsWithNamesAndPlaces)
     EXPECT_THROW(Get<I3DArtwork>(document, 1)->GetScene(true), CException);
     EXPECT_EQ(artwork->Get3DBox(), qv_rect(-100, -50, 200, 100));
     EXPECT_FALSE(artwork->GetActivation());
+    artwork->SetDefaultView(*artwork->GetDefaultView());
+    scene->SetDefaultView(*scene->GetDefaultView());
     EXPECT_FALSE(document->GetProperties().IsModified());
 
     scene->RemoveView(scene->GetView(0).Get());
@@ -171,12 +174,14 @@ TEST(Artwork, HasViewsWithNamesAndPlaces)
 
 TEST(Artwork, ViewsGiveBackWhatTheyWereGiven)
 {
-    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/3D/3DV<</RM<</Subtype/TransparentBoundingBoxOutline>>>>>>");
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/3D/3DV<</RM<</Subtype/TransparentBoundingBoxOutline>>/BG<</CS/Pattern/C[1]>>>>>>");
     const auto view = Get<I3DArtwork>(document)->GetDefaultView();
     EXPECT_EQ(view->GetRendering().mode, RenderMode3D::TransparentBoundingBoxOutline);
     view->SetRendering(view->GetRendering());
     view->SetBackground(view->GetBackground());
     view->SetCenterOfOrbit(view->GetCenterOfOrbit());
+    EXPECT_TRUE(view->GetBackground().color.IsEqual({ColorKind::RGB, {1, 1, 1}})) << "a pattern is no colour";
     EXPECT_FALSE(document->GetProperties().IsModified());
 
     const CColorValue red(ColorKind::RGB, {1, 0, 0}), blue(ColorKind::RGB, {0, 0, 1});
@@ -245,11 +250,13 @@ TEST(Media, RefusedSettingsLeaveNothingBehind)
         "/MR>>>>>>");
     const auto view = Get<I3DArtwork>(document)->GetDefaultView();
     EXPECT_THROW(view->SetRendering({RenderMode3D(16), 1, 45, {}, {}}), CException);
+    EXPECT_THROW(view->SetRendering({RenderMode3D::Solid, std::nan(""), 45, {}, {}}), CException);
     EXPECT_THROW(view->SetLighting(Lighting3D(20)), CException);
     EXPECT_THROW(Get<IRichMedia>(document, 1)->SetSettings({Activation(9)}), CException);
     EXPECT_THROW(Get<IMovie>(document, 2)->SetMode(PlayMode(9)), CException);
     const auto rendition = QueryInterface<ISingleRendition>(Get<IScreen>(document, 3)->GetRendition());
     EXPECT_THROW(rendition->SetPlaySettings(Obligation::MustHonour, {100, false, MediaFit(9)}), CException);
     EXPECT_THROW(rendition->SetScreenSettings(Obligation::MustHonour, {MediaWindow(9), {}}), CException);
+    EXPECT_THROW(rendition->SetCriteria(Obligation::MustHonour, {.screen_size = {640, 0}}), CException);
     EXPECT_FALSE(document->GetProperties().IsModified());
 }
