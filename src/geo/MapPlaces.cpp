@@ -68,11 +68,14 @@ CMapPlaces::CMapPlaces(CMeasureGeospatial& measure)
     const auto is_place = [](const qv_point& value) { return std::fabs(value.x) <= 360 && std::fabs(value.y) <= 90; };
     has_plane_values_ = system->IsProjected() && !std::all_of(values.begin(), values.end(), is_place);
     interpolates_plane_ = has_plane_values_;
+    if (!has_plane_values_) crosses_date_line_ = JoinAtDateLine(positions, values);
     if (!has_plane_values_ && system->IsProjected() && system_ && system_->HasPlane()) {
-        if (!system_->ToPlane(values)) ThrowError(Error::InvalidUse);
-        interpolates_plane_ = true;
+        std::vector<qv_point> plane = values;
+        if (!system_->ToPlane(plane)) ThrowError(Error::InvalidUse);
+        // Planes of the whole earth end at the date line.
+        interpolates_plane_ = !crosses_date_line_ || !IsMirrored(positions, plane);
+        if (interpolates_plane_) values = std::move(plane);
     }
-    if (!interpolates_plane_) crosses_date_line_ = JoinAtDateLine(positions, values);
     interpolation_.emplace(positions, values);
 }
 

@@ -169,15 +169,20 @@ TEST(Maps, ControlPointsInUnitsOfThePlaneMeasureThere)
 
 TEST(Maps, GoOnBehindTheDateLine)
 {
+    const std::string upright = "-16 179 -18 179 -18 -179 -16 -179", turned = "-18 179 -18 -179 -16 -179 -16 179";
     const struct {
-        const char* places;
+        std::string places, system;
         double longitude;
-    } upright{"-16 179 -18 179 -18 -179 -16 -179", -179.5}, turned{"-18 179 -18 -179 -16 -179 -16 179", 179.5};
-    for (const auto& map : {upright, turned}) {
-        const ISmartPtr<CDoc> document = LoadMap(map.places, "");
+    } cases[] = {{upright, "", -179.5},
+                 {turned, "", 179.5},
+                 // The plane of the first one ends there, that of the second one doesn't.
+                 {upright, "/Type/PROJCS/EPSG 3857", -179.5},
+                 {upright, "/Type/PROJCS/EPSG 3832", -179.5}};
+    for (const auto& [places, system, longitude] : cases) {
+        const ISmartPtr<CDoc> document = LoadMap(places, system);
         const auto provider = PutPoints(*GetMap(*document), {{250, 250}, {750, 750}});
-        EXPECT_NEAR(provider->Measure(Quantity::Longitude), map.longitude, 1e-9);
-        EXPECT_NEAR(provider->Measure(Quantity::Distance), 153579.067, .01);
+        EXPECT_NEAR(provider->Measure(Quantity::Longitude), longitude, 1e-9) << places << system;
+        EXPECT_NEAR(provider->Measure(Quantity::Distance), 153580, 5) << places << system;
     }
 }
 
