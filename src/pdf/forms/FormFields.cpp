@@ -206,6 +206,7 @@ void CFormFields::BuildAppearances(bool clear)
     for (IDictionary* field : fields)
         for (IDictionary* widget : GetWidgets(*field))
             if (const ISmartPtr<IWidget> object = CreateWidgetObject(widget)) object->BuildFieldAppearance(clear);
+    if (!clear) SetNeedAppearances(false);
 }
 
 void CFormFields::ResetFields()
@@ -320,7 +321,6 @@ void CFormFields::ConvertToPDFA(IPDFAContext& context)
     if (form.Remove("XFA")) context.ReportError(PDFAMessage::Warning | PDFASubject::XMLForm);
     if (GetNeedAppearances()) {
         BuildAppearances(false);
-        SetNeedAppearances(false);
         context.ReportError(PDFAMessage::Warning | PDFASubject::FieldAppearances);
     }
     for (IDictionary* field : std::vector(GetFieldDictionaries()))

@@ -84,7 +84,7 @@ public:
     /// The stored looks of text and choice fields don't count: everybody draws them from their values.
     virtual bool GetNeedAppearances() const = 0;
     virtual void SetNeedAppearances(bool on) = 0;
-    /// Of all widgets; see `IWidget::BuildFieldAppearance`.
+    /// Of all widgets; see `IWidget::BuildFieldAppearance`. Unless `clear` is set, they count from then on.
     virtual void BuildAppearances(bool clear) = 0;
     /// All fields back to their default values.
     virtual void ResetFields() = 0;

@@ -58,7 +58,6 @@ void CFormCombiner::ChooseAppearances()
     needs_appearances_ = source_needs_them;
     if (needs_appearances_) return;
     fields_->BuildAppearances(false);
-    fields_->SetNeedAppearances(false);
 }
 
 static bool HasAnswer(IDictionary& field)

@@ -396,6 +396,10 @@ TEST_F(Forms, ShowValuesWhenAppearancesAreOutdated)
     EXPECT_NE(ReadPage().find("one"), std::string::npos);
     Get<IFieldText>(u"b")->SetValue(u"two");
     EXPECT_NE(ReadPage().find("two"), std::string::npos);
+    // Otherwise programs would go on drawing them anew.
+    BuildAll();
+    EXPECT_FALSE(fields->GetNeedAppearances());
+    EXPECT_NE(ReadPage().find("two"), std::string::npos);
 }
 
 TEST_F(Forms, AreMadeFromNothing)

@@ -132,6 +132,22 @@ TEST_F(FieldControls, LettersTypedAtOnceArrive)
     EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"a\rb");
 }
 
+// Programs that draw such a form themselves leave out letters that its fonts lack.
+TEST_F(FieldControls, WhatIsTypedBringsTheLooksOfTheFormUpToDate)
+{
+    for (const bool is_signed : {false, true}) {
+        Open("/FT/Tx");
+        const auto form = document->GetFormFields();
+        form->SetNeedAppearances(true);
+        PDF::IDictionary* entries = document->GetDOMService().GetCatalog()->GetDictionary("AcroForm");
+        if (is_signed) entries->Set("SigFlags", entries->GetFactory().MakeNumber(3));
+        Focus();
+        editor->InsertText(u"Łódź");
+        Leave();
+        EXPECT_EQ(form->GetNeedAppearances(), is_signed);
+    }
+}
+
 TEST_F(FieldControls, LettersFindTheirPlacesInAMask)
 {
     Open("/FT/Tx", "<xdp><template><field name=\"f\"><ui><picture>99-AA</picture><textEdit/></ui>"
