@@ -119,8 +119,9 @@ CColorValue CAnnotDesign::GetTextColor() const
 void CAnnotDesign::SetTextColor(const CColorValue& color)
 {
     if (color.GetKind() == ColorKind::None) ThrowError(Error::InvalidParam);
-    if (IsSameColor(color, GetTextColor())) return;
     SDefaultAppearance appearance = ParseDefaultAppearance(*owner_);
+    // Of several colours the getter names the first one, while texts have the last one.
+    if (IsSameColor(color, GetTextColor()) && IsSameColor(color, appearance.color)) return;
     appearance.color = color;
     WriteDefaultAppearance(*owner_, appearance);
 }

@@ -149,6 +149,8 @@ TEST_F(AppearanceTexts, ReadFontSizeAndColourFromOperators)
     EXPECT_EQ(look.font, "Cour");
     EXPECT_TRUE(look.color.IsEqual({ColorKind::Gray, {.5f}}));
     EXPECT_FALSE(design.GetFont()) << "the form has none of that name";
+    design.SetTextColor(design.GetTextColor());
+    EXPECT_TRUE(ParseDefaultAppearance(dictionary).color.IsEqual({ColorKind::RGB, {1, 0, 0}}));
     EXPECT_EQ(FindDefaultFont(document->GetDOMService(), "Cour")->GetName(), u"Courier");
 
     const ISmartPtr<IFontEx> font = document->GetDOMService().CreateFont({.face = {u"Times-Roman"}});
