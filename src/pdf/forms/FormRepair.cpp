@@ -37,6 +37,23 @@ private:
             (void)rooted_.Enter(node);
             if (const auto name = GetPartialName(*node)) (void)top_names_.Enter(*name);
         }
+        for (std::uint32_t index = 0; fields && index < fields->GetCount(); ++index)
+            if (IDictionary* node = fields->GetDictionary(index)) LeadKidsHere(*node);
+        visited_ = {};
+    }
+
+    /// Widgets that don't say whose they are would become fields of their own.
+    void LeadKidsHere(IDictionary& node)
+    {
+        if (depth_ == Limits::FieldDepth || !visited_.Enter(&node)) return;
+        const CDepthGuard guard(depth_, Limits::FieldDepth);
+        const IArray* kids = node.GetArray("Kids");
+        for (std::uint32_t index = 0; kids && index < kids->GetCount(); ++index) {
+            IDictionary* kid = kids->GetDictionary(index);
+            if (!kid) continue;
+            if (!kid->Get("Parent") && !rooted_.Contains(kid)) kid->Set("Parent", storage_.MakeReference(&node));
+            LeadKidsHere(*kid);
+        }
     }
 
     // Widgets that only their page knows

@@ -113,6 +113,18 @@ TEST_F(Forms, HaveTheNamesOfTheirGroups)
     EXPECT_FALSE(IsModified());
 }
 
+TEST_F(Forms, KnowTheirWidgetsThoughTheseDontSay)
+{
+    Load("/Fields[5 0 R]", {"<</FT/Tx/T(a)/Kids[6 0 R]>>", "<</Subtype/Widget/Rect[10 10 210 30]>>"}, "6 0 R");
+    const auto field = Get<IFieldText>(u"a");
+    ASSERT_TRUE(field);
+    field->SetValue(u"here");
+    BuildAll();
+    Reload();
+    EXPECT_EQ(fields->GetFieldCount(), 1u);
+    EXPECT_NE(ReadPage().find("here"), std::string::npos);
+}
+
 TEST_F(Forms, AreMendedWithoutCountingAsChanged)
 {
     Load("/Fields[8 0 R 9 0 R 10 0 R 11 0 R 12 0 R]",
