@@ -17,11 +17,9 @@ namespace {
 
 ISmartPtr<CDoc> LoadPage(const std::string& entries)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
+    return Tools::LoadPDF(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 800 600]>>",
-                        "<</Type/Page/Parent 2 0 R" + entries + ">>"})));
-    return document;
+                        "<</Type/Page/Parent 2 0 R" + entries + ">>"}));
 }
 
 /// A viewport at (100, 50) with that measure.

@@ -17,7 +17,7 @@ namespace {
 std::string MakeContent(const std::string& text)
 {
     const std::string content = "BT /F1 12 Tf 10 100 Td (" + text + ") Tj ET";
-    return "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream";
+    return Tools::MakeStreamObject("", content);
 }
 
 /// Three pages with an outline, links and names.
@@ -38,18 +38,11 @@ std::string MakeBook(const std::string& title)
          "<</Title(Circle)/Parent 9 0 R/Prev 11 0 R/Next 10 0 R/Dest/Nowhere>>"});
 }
 
-ISmartPtr<CDoc> Load(const std::string& file)
-{
-    ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(file));
-    return document;
-}
-
 } // namespace
 
 TEST(DocumentServices, SearchGoesThroughAllPagesInBothDirections)
 {
-    const ISmartPtr<CDoc> document = Load(MakeBook("Book"));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(MakeBook("Book"));
     const ISmartPtr<ISearchProvider> search = document->CreateSearchProvider();
     EXPECT_EQ(CodeOf([&] { search->FindNext(nullptr); }), Error::InvalidUse);
     EXPECT_EQ(CodeOf([&] { search->Start(u"cat", 3, 0); }), Error::OutOfRange);
@@ -90,7 +83,7 @@ TEST(DocumentServices, SearchGoesThroughAllPagesInBothDirections)
 
 TEST(DocumentServices, ReplacesWhatWasFound)
 {
-    const ISmartPtr<CDoc> document = Load(MakeBook("Book"));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(MakeBook("Book"));
     const ISmartPtr<ISearchProvider> search = document->CreateSearchProvider();
     search->Start(u"cat", 0, Search::WholeWords);
     int count = 0;
@@ -121,7 +114,7 @@ TEST(DocumentServices, PrintRanges)
 TEST(DocumentServices, PrintsIntoAStream)
 {
     const Tools::CTempFolder folder;
-    const ISmartPtr<CDoc> document = Load(MakeBook("Book"));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(MakeBook("Book"));
     const StreamPtr output = CreateMemoryStream();
     EXPECT_EQ(CodeOf([&] { document->CreatePrintProvider({u"job", u"", "", nullptr}); }), Error::InvalidParam);
     EXPECT_EQ(CodeOf([&] { document->CreatePrintProvider({u"", u"", "", output}); }), Error::InvalidParam);
@@ -143,7 +136,7 @@ TEST(DocumentServices, PrintsIntoAStream)
 
 TEST(DocumentServices, FindsTheOutlineItemOfAPage)
 {
-    const ISmartPtr<CDoc> document = Load(MakeBook("Book"));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(MakeBook("Book"));
     CDocProps& properties = document->GetDOMService().GetDocProps();
     const std::pair<std::uint32_t, const char*> cases[] = {{0, "Book"}, {1, "Two"}, {2, "Two"}};
     for (const auto& [page, title] : cases) {
@@ -152,17 +145,17 @@ TEST(DocumentServices, FindsTheOutlineItemOfAPage)
         EXPECT_EQ(item->GetString("Title")->GetBytes(), title);
     }
     EXPECT_EQ(CodeOf([&] { document->FindOutlineItemForPage(3); }), Error::InvalidParam);
-    EXPECT_FALSE(Load(Tools::MakePageFile())->FindOutlineItemForPage(0));
+    EXPECT_FALSE(Tools::LoadPDF(Tools::MakePageFile())->FindOutlineItemForPage(0));
 }
 
 TEST(DocumentServices, TakesPagesOfAnotherDocument)
 {
     const Tools::CTempFolder folder;
-    const ISmartPtr<CDoc> target = Load(MakeBook("First")), source = Load(MakeBook("Second"));
+    const ISmartPtr<CDoc> target = Tools::LoadPDF(MakeBook("First")), source = Tools::LoadPDF(MakeBook("Second"));
     constexpr std::uint32_t everything = 0x0FFFFFFF;
     const std::string form = Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/NeedsRendering true/AcroForm<</XFA(x)>>>>",
                                              "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>"});
-    EXPECT_EQ(CodeOf([&] { Load(form)->BeginAppend(*source, 0); }), Error::InvalidUse);
+    EXPECT_EQ(CodeOf([&] { Tools::LoadPDF(form)->BeginAppend(*source, 0); }), Error::InvalidUse);
     target->BeginAppend(*source, CombineFlag::Destinations | CombineFlag::Outline | CombineFlag::Links);
     EXPECT_EQ(CodeOf([&] { target->SaveToStream(CreateMemoryStream()); }), Error::InvalidUse);
     target->AppendPage(2, 0, everything);
@@ -179,7 +172,7 @@ TEST(DocumentServices, TakesPagesOfAnotherDocument)
     EXPECT_LT(first, folder.output.find("First one"));
     EXPECT_NE(last, std::string::npos) << folder.output;
 
-    const ISmartPtr<CDoc> both = Load(Tools::ReadAll(*output));
+    const ISmartPtr<CDoc> both = Tools::LoadPDF(Tools::ReadAll(*output));
     const std::vector<IDictionary*>& pages = both->GetPages()->GetPageList();
     ASSERT_EQ(pages.size(), 5u);
     EXPECT_EQ(pages[0]->GetNumber("Rotate", 0), 90);

@@ -22,9 +22,9 @@ std::string MakeBusyFile()
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<</Font<</F1<</Type/Font"
          "/Subtype/Type1/BaseFont/Helvetica>>/F2 6 0 R>>/XObject<</P 5 0 R>>>>>>",
-         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
-         "<</Type/XObject/Subtype/Image/Width 64/Height 64/BitsPerComponent 8/ColorSpace/DeviceRGB/Length " +
-             std::to_string(picture.size()) + ">>stream\n" + picture + "\nendstream",
+         Tools::MakeStreamObject("", content),
+         Tools::MakeStreamObject(
+             "/Type/XObject/Subtype/Image/Width 64/Height 64/BitsPerComponent 8/ColorSpace/DeviceRGB", picture),
          "<</Type/Font/Subtype/Type0/BaseFont/MS-Mincho/Encoding/UniJIS-UCS2-H/DescendantFonts[<</Type/Font/Subtype"
          "/CIDFontType2/BaseFont/MS-Mincho/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]>>"});
 }

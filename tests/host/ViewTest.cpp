@@ -178,7 +178,7 @@ TEST_P(View, FilmsPlayOnTheirPage)
         const int number = int(objects.size()) + 1;
         objects.push_back("<</Type/Annot/Subtype/Screen/P 3 0 R/Rect[" + std::string(place) + "]" +
                           get_action(number + 1, std::to_string(number)) + ">>");
-        objects.push_back("<</Length " + std::to_string(film.size()) + ">>stream\n" + film + "\nendstream");
+        objects.push_back(MakeStreamObject("", film));
     }
     objects.push_back("<</Type/Annot/Subtype/Link/P 3 0 R/Rect[0 200 400 300]/Border[0 0 0]" + get_action(5, "4") +
                       ">>");

@@ -33,12 +33,10 @@ ISmartPtr<IBaseDocument> MakeBook(std::uint32_t count, double width = 300, doubl
                           std::to_string(objects.size() + 2) + " 0 R/Resources<</Font<</F 3 0 R>>>>>>");
         const std::string content = "1 0 0 rg 0 0 " + w + " " + half + " re f 0 0 1 rg 0 " + half + " " + w + " " +
                                     half + " re f 0 g BT /F 20 Tf 100 100 Td (p" + std::to_string(page) + ") Tj ET";
-        objects.push_back("<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream");
+        objects.push_back(Tools::MakeStreamObject("", content));
     }
     objects[1] = "<</Type/Pages/Count " + std::to_string(count) + "/Kids[" + kids + "]>>";
-    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
-    return document;
+    return Tools::LoadPDF(Tools::MakePDF(objects));
 }
 
 ISmartPtr<IDocument> MakeLayout(const ISmartPtr<IBaseDocument>& source)

@@ -60,9 +60,7 @@ ISmartPtr<PDF::CDoc> MakeBook(int count = 4)
     }
     objects[1] = "<</Type/Pages/Count " + std::to_string(count) + "/Kids[" + kids +
                  "]/MediaBox[0 0 72 72]/CropBox[0 0 72 72]/Rotate 0>>";
-    ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
-    return document;
+    return Tools::LoadPDF(Tools::MakePDF(objects));
 }
 
 std::string ReadPages(IBaseDocument& document)
@@ -96,11 +94,7 @@ ISmartPtr<PDF::CDoc> CopyToPDF(IBaseDocument& source, ICombineProgress* progress
         source.CreateViewable()->CreateCombinerToPDF(*target, CombineFlag::Outline | CombineFlag::Links);
     combiner->AddPages(0, 0, progress);
     combiner->Finish();
-    const StreamPtr saved = CreateMemoryStream();
-    target->SaveToStream(saved);
-    ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    document->LoadFromStream(saved);
-    return document;
+    return Tools::Reopen(*target);
 }
 
 int CountBookmarks(PDF::CDoc& document)
@@ -258,11 +252,10 @@ TEST(CompositeDocument, MembersGoWhileTheyAreDrawn)
     const std::string file =
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]>>",
                         "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
-                        "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "endstream"});
+                        Tools::MakeStreamObject("", content)});
     const ISmartPtr<ICompositeDocument> all = Factory().CreateCompositeDocument();
     for (std::uint32_t member = 0; member < 3; ++member) {
-        const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(file));
+        const ISmartPtr<PDF::CDoc> document = Tools::LoadPDF(file);
         all->InsertMember(document, member);
     }
     all->SetCacheLimit(2);

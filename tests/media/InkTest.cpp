@@ -214,8 +214,7 @@ TEST(Ink, FilesOfStrokesBecomeForms)
 {
     const auto ink = MakeInk();
     AddStroke(*ink, {{2540, 5080}, {5080, 2540}}, 254, Red);
-    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    const ISmartPtr<PDF::CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     PDF::CDocProps& props = document->GetDOMService().GetDocProps();
     const auto form = props.ImportInk(Tools::MakeStream(WriteInk(*ink)));
     EXPECT_TRUE(form->GetBBox().IsEqual({68.4, 68.4, 79.2, 79.2}, .01));

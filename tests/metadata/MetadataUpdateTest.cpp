@@ -11,12 +11,10 @@ namespace {
 
 std::string MakeFile(const std::string& info, const std::string& packet)
 {
-    return Tools::MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R/Metadata 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]>>",
-         "<</Type/Metadata/Subtype/XML/Length " + std::to_string(packet.size()) + ">>stream\n" + packet + "\nendstream",
-         "<<" + info + ">>"},
-        "/Root 1 0 R/Info 5 0 R");
+    return Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Metadata 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]>>",
+                           Tools::MakeStreamObject("/Type/Metadata/Subtype/XML", packet), "<<" + info + ">>"},
+                          "/Root 1 0 R/Info 5 0 R");
 }
 
 std::string MakePacket(const std::string& properties)

@@ -1,7 +1,7 @@
 // Small PDF files made for a test.
 #pragma once
 
-#include "platform/streams/Stream.h"
+#include "pdf/core/Doc.h"
 
 #include "TestTools.h"
 
@@ -23,6 +23,12 @@ inline std::string MakePDF(const std::vector<std::string>& objects, const std::s
     return file;
 }
 
+/// A stream with these entries besides its length, as one of the objects of a file.
+inline std::string MakeStreamObject(const std::string& entries, const std::string& data)
+{
+    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
+}
+
 /// A page with one line of text; object 4 is its content.
 inline std::string MakePageFile()
 {
@@ -30,7 +36,26 @@ inline std::string MakePageFile()
     return MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R"
                     "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
-                    "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
+                    MakeStreamObject("", content)});
+}
+
+inline QV::ISmartPtr<QV::PDF::CDoc> LoadPDF(const QV::StreamPtr& file)
+{
+    const QV::ISmartPtr<QV::PDF::CDoc> document = QV::PDF::CDoc::Create();
+    document->LoadFromStream(file);
+    return document;
+}
+inline QV::ISmartPtr<QV::PDF::CDoc> LoadPDF(const std::string& file)
+{
+    return LoadPDF(MakeStream(file));
+}
+
+/// What others read once the document is saved.
+inline QV::ISmartPtr<QV::PDF::CDoc> Reopen(QV::PDF::IDocumentEx& document)
+{
+    const QV::StreamPtr file = QV::CreateMemoryStream();
+    document.SaveToStream(file);
+    return LoadPDF(file);
 }
 
 } // namespace Tools

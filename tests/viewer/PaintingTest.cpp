@@ -164,14 +164,11 @@ TEST(ViewerPainting, SlowAnnotationsDontFlickerWhenOthersChange)
 {
     std::string lines = "1 0 0 rg 0 0 100 100 re f 0 0 1 rg 100 0 100 100 re f\n";
     for (int line = 0; line < 100'000; ++line) lines += "0 0 m 200 0 l S\n";
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(
-        MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-                            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 6 0 R]>>",
-                            "<</Subtype/Ink/F 4/Rect[0 100 200 200]/InkList[[0 0 9 9]]/AP<</N 5 0 R>>>>",
-                            "<</Subtype/Form/BBox[0 0 200 100]/Length " + std::to_string(lines.size()) + ">>stream\n" +
-                                lines + "\nendstream",
-                            "<</Subtype/Square/F 4/Rect[220 100 280 160]/C[0 1 0]/IC[0 1 0]>>"})));
+    const auto document = LoadPDF(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 6 0 R]>>",
+                                           "<</Subtype/Ink/F 4/Rect[0 100 200 200]/InkList[[0 0 9 9]]/AP<</N 5 0 R>>>>",
+                                           MakeStreamObject("/Subtype/Form/BBox[0 0 200 100]", lines),
+                                           "<</Subtype/Square/F 4/Rect[220 100 280 160]/C[0 1 0]/IC[0 1 0]>>"}));
     const auto viewer = ShowDocument(*document, 400, 400);
     Graphics::CWindowContext window;
     const auto picture = Drawing::Bitmap::Create({400, 400});

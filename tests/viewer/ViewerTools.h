@@ -27,12 +27,10 @@ inline ISmartPtr<PDF::CDoc> MakeDocument(const std::vector<qv_size>& sizes, cons
         objects.push_back("<</Type/Page/Parent 2 0 R/MediaBox[0 0 " + width + " " + height + "]/Contents " +
                           std::to_string(objects.size() + 2) + " 0 R" + page_entries +
                           "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>");
-        objects.push_back("<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream");
+        objects.push_back(MakeStreamObject("", content));
     }
     objects[1] = "<</Type/Pages/Count " + std::to_string(sizes.size()) + "/Kids[" + kids + "]>>";
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(MakeStream(MakePDF(objects)));
-    return document;
+    return LoadPDF(MakePDF(objects));
 }
 
 /// Two pages of 300 x 300 with fields, a link from the first to the second one, and a note.
@@ -41,8 +39,7 @@ inline ISmartPtr<PDF::CDoc> MakeForm()
     const auto field = [](const char* name, const char* rest) {
         return "<</Subtype/Widget/P 3 0 R/FT/Tx/T(" + std::string(name) + ")" + rest + ">>";
     };
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(MakeStream(MakePDF({
+    return LoadPDF(MakePDF({
         "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R 6 0 R 7 0 R 8 0 R 10 0 R 11 0 R]>>",
@@ -54,8 +51,7 @@ inline ISmartPtr<PDF::CDoc> MakeForm()
         "<</Subtype/Widget/P 4 0 R/FT/Btn/T(three)/Rect[10 250 110 270]>>",
         "<</Subtype/Link/Rect[10 100 110 120]/Dest[4 0 R/Fit]>>",
         "<</Subtype/Text/Rect[150 100 170 120]/Contents(Note)>>",
-    })));
-    return document;
+    }));
 }
 
 inline ISmartPtr<Viewer::CViewer> ShowDocument(PDF::CDoc& document, std::uint32_t width = 800,

@@ -12,22 +12,18 @@
 
 using namespace QV;
 using namespace QV::Content;
+using Tools::MakeStreamObject;
 
 namespace {
 
-const std::string form = "<</Type/XObject/Subtype/Form/BBox[0 0 90 90]/Group<</S/Transparency/CS/DeviceGray>>";
-
-std::string MakeStreamObject(const std::string& entries, const std::string& data)
-{
-    return entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-}
+const std::string form = "/Type/XObject/Subtype/Form/BBox[0 0 90 90]/Group<</S/Transparency/CS/DeviceGray>>";
 
 /// One page of 100 × 100.
 class CPageWithObjects {
 public:
-    explicit CPageWithObjects(const std::string& content) : document_(PDF::CDoc::Create())
+    explicit CPageWithObjects(const std::string& content)
     {
-        document_->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        document_ = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<<"
              "/ExtGState<</Half<</ca .5/CA .5>>/Dark<</BM/Multiply>>/Plain<</BM/Normal/SMask/None>>"
@@ -37,32 +33,31 @@ public:
              "/Pattern<</Tiles 10 0 R/Drops 11 0 R/Sky 12 0 R/Pictures 17 0 R>>/Shading<</Glow 13 0 R/Mesh 14 0 R>>"
              "/Properties<</List<</MCID 7>>>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/Drawn 18 0 "
              "R>>>>>>",
-             MakeStreamObject("<<", content), MakeStreamObject(form, "1 g 0 0 50 90 re f .5 g 50 0 40 90 re f"),
+             MakeStreamObject("", content), MakeStreamObject(form, "1 g 0 0 50 90 re f .5 g 50 0 40 90 re f"),
              // Takes colours and names from the page.
              MakeStreamObject(form, "0 0 20 20 re f /Image Do 0 1 0 rg 20 0 9 9 re f 0 20 9 9 re S"),
-             MakeStreamObject("<</Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray/SMask 15 0 R",
+             MakeStreamObject("/Subtype/Image/Width 2/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray/SMask 15 0 R",
                               std::string("\x40\x80\xC0\x20", 4)),
-             MakeStreamObject("<</Subtype/Image/Width 8/Height 2/ImageMask true", "\xAA\x55"),
+             MakeStreamObject("/Subtype/Image/Width 8/Height 2/ImageMask true", "\xAA\x55"),
              "[/Separation/Blue/DeviceRGB<</FunctionType 2/Domain[0 1]/C0[1 1 1]/C1[0 0 1]/N 1>>]",
-             MakeStreamObject("<</PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9/Resources<<>>",
+             MakeStreamObject("/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9/Resources<<>>",
                               "1 0 0 rg 0 0 5 5 re f"),
-             MakeStreamObject("<</PatternType 1/PaintType 2/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9/Resources<<>>",
+             MakeStreamObject("/PatternType 1/PaintType 2/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9/Resources<<>>",
                               "0 0 5 5 re f"),
              "<</PatternType 2/Matrix[1 0 0 1 5 5]/Shading 13 0 R>>",
              "<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 90 90]/Extend[true true]"
              "/Function<</FunctionType 2/Domain[0 1]/C0[1 1 0]/C1[0 0 1]/N 1>>>>",
              "<</ShadingType 1/ColorSpace/DeviceRGB/Domain[0 1 0 1]/Matrix[90 0 0 90 0 0]"
              "/Function<</FunctionType 0/Domain[0 1 0 1]/Range[0 1 0 1 0 1]/Size[2 2]/BitsPerSample 8>>>>",
-             MakeStreamObject("<</Subtype/Image/Width 1/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray", "\xFF\x80"),
+             MakeStreamObject("/Subtype/Image/Width 1/Height 2/BitsPerComponent 8/ColorSpace/DeviceGray", "\xFF\x80"),
              // Leave pen and font to the page, and names.
              MakeStreamObject(form, "BT 5 5 Td (II) Tj ET 9 50 m 60 50 l S"),
-             MakeStreamObject("<</PatternType 1/PaintType 1/TilingType 1/BBox[0 0 30 30]/XStep 30/YStep 30",
+             MakeStreamObject("/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 30 30]/XStep 30/YStep 30",
                               "q 20 0 0 20 0 0 cm /Image Do Q"),
              "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 65/LastChar 65/Widths[1]"
              "/Encoding<</Differences[65/A]>>/CharProcs<</A 19 0 R>>>>",
-             MakeStreamObject("<<", "1 0 d0 /Image Do"),
-             MakeStreamObject(form + "/Resources<</XObject<</Picture 7 0 R>>>>",
-                              "q 80 0 0 80 9 9 cm /Picture Do Q")})));
+             MakeStreamObject("", "1 0 d0 /Image Do"),
+             MakeStreamObject(form + "/Resources<</XObject<</Picture 7 0 R>>>>", "q 80 0 0 80 9 9 cm /Picture Do Q")}));
         page_ = document_->GetPages()->GetPage(0);
     }
 
@@ -82,15 +77,7 @@ public:
     PDF::CDom& GetDocument() { return document_->GetDOMService(); }
     PDF::CPage& GetPage() { return static_cast<PDF::CPage&>(*page_); }
     /// The first page of the file that the document becomes.
-    std::string DrawSaved()
-    {
-        const StreamPtr stream = CreateMemoryStream();
-        document_->SaveToStream(stream);
-        const auto saved = PDF::CDoc::Create();
-        stream->Rewind();
-        saved->LoadFromStream(stream);
-        return Draw(*saved->GetPages()->GetPage(0));
-    }
+    std::string DrawSaved() { return Draw(*Tools::Reopen(*document_)->GetPages()->GetPage(0)); }
     ISmartPtr<PDF::IPageEx> AddPage()
     {
         const ISmartPtr<PDF::IPageEx> page = document_->GetPages()->AddPage();

@@ -48,7 +48,7 @@ private:
 
 class CTextPage {
 public:
-    explicit CTextPage(const std::string& content) : document_(PDF::CDoc::Create())
+    explicit CTextPage(const std::string& content)
     {
         if (content.starts_with("%PDF")) {
             Load(content);
@@ -60,7 +60,7 @@ public:
             {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<<"
              "/F 5 0 R/G<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
-             "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+             Tools::MakeStreamObject("", content),
              "<</Type/Font/Subtype/TrueType/BaseFont/Arial/Encoding/WinAnsiEncoding/FirstChar 32/LastChar 126/Widths[" +
                  widths + "]>>"}));
     }
@@ -87,7 +87,7 @@ public:
 private:
     void Load(const std::string& file)
     {
-        document_->LoadFromStream(Tools::MakeStream(file));
+        document_ = Tools::LoadPDF(file);
         page_ = document_->GetPages()->GetPage(0);
     }
 
@@ -187,16 +187,13 @@ TEST(TextRoundTrip, WordsOfDrawnLettersBecomeLinesToo)
     // Letters of 10 points, in a font whose size says 0.1.
     const std::string content = "BT /T .1 Tf 50 700 Td (aa) Tj 25 0 Td (a) Tj -25 -12 Td (aa) Tj ET";
     const std::string glyph = "100 0 d0 0 0 80 80 re f";
-    const auto make_stream = [](const std::string& data) {
-        return "<</Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-    };
     CTextPage page(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</T 5 0 R>>>>>>",
-         make_stream(content),
+         Tools::MakeStreamObject("", content),
          "<</Type/Font/Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FontBBox[0 -20 100 80]/FirstChar 97/LastChar 97"
          "/Widths[100]/Encoding<</Differences[97/a]>>/CharProcs<</a 6 0 R>>/Resources<<>>>>",
-         make_stream(glyph)}));
+         Tools::MakeStreamObject("", glyph)}));
     EXPECT_EQ(page.GetText(), u"aaa\naa");
 }
 

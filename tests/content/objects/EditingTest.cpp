@@ -281,18 +281,14 @@ TEST(RichContentEditing, EveryStepGoesBackAndForth)
         CheckUndo(*holder.CreateRichContent(500, 400, seed % 2 ? ContentOption::TagGroups : 0), seed);
     }
     // The same on a page of a file, and in what it shows. The page is written after each step.
-    const auto stream = [](const std::string& entries, const std::string& data) {
-        return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-    };
-    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<PDF::CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/Rotate 90/MediaBox[10 20 300 400]/Contents 4 0 R/Resources<</XObject<</F 5 0 "
          "R>>>>>>",
-         stream("",
-                "1 0 0 rg 20 30 50 60 re f q 100 100 50 50 re W n /P<</MCID 1>>BDC 0 1 0 RG 0 0 m 200 200 l S EMC Q "
-                "q 2 0 0 2 30 40 cm /F Do Q"),
-         stream("/Subtype/Form/BBox[0 0 90 90]/Resources<<>>", "0 0 50 50 re f 10 20 30 40 re S")})));
+         Tools::MakeStreamObject(
+             "", "1 0 0 rg 20 30 50 60 re f q 100 100 50 50 re W n /P<</MCID 1>>BDC 0 1 0 RG 0 0 m 200 200 l S EMC Q "
+                 "q 2 0 0 2 30 40 cm /F Do Q"),
+         Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 90 90]/Resources<<>>", "0 0 50 50 re f 10 20 30 40 re S")}));
     const ISmartPtr<PDF::IPageEx> page = document->GetPages()->GetPage(0);
     const auto objects = QueryInterface<CRichContent>(page->CreateRichContent(0));
     ListContents(*objects, Unopened::Open);

@@ -5,6 +5,7 @@
 #include "fonts/encodings/CMap.h"
 #include "fonts/objects/WidthList.h"
 #include "fonts/programs/OutlineReferee.h"
+#include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/text/Fonts.h"
@@ -22,11 +23,9 @@ namespace {
 
 ISmartPtr<CDoc> LoadDocument(const std::string& objects)
 {
-    const auto document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream("%PDF-1.4\n1 0 obj <</Type/Catalog /Pages 2 0 R>> endobj\n"
-                                               "2 0 obj <</Type/Pages /Kids[3 0 R] /Count 1>> endobj\n" +
-                                               objects + "\ntrailer <</Root 1 0 R>>\n%%EOF" + std::string(1024, '\n')));
-    return document;
+    return Tools::LoadPDF("%PDF-1.4\n1 0 obj <</Type/Catalog /Pages 2 0 R>> endobj\n"
+                          "2 0 obj <</Type/Pages /Kids[3 0 R] /Count 1>> endobj\n" +
+                          objects + "\ntrailer <</Root 1 0 R>>\n%%EOF" + std::string(1024, '\n'));
 }
 
 std::string MakePage(const std::string& fonts, const std::string& content, const std::string& entries = {})
@@ -62,15 +61,6 @@ ISmartPtr<IFontEx> GetFont(CDoc& document, const char* name)
 {
     IDictionary& page = *document.GetDOMService().GetDocProps().GetPageList().at(0);
     return IFontEx::FromObject(page.GetDictionary("Resources")->GetDictionary("Font")->GetDictionary(name));
-}
-
-ISmartPtr<CDoc> Reopen(CDoc& document)
-{
-    const StreamPtr saved = CreateMemoryStream();
-    document.SaveToStream(saved);
-    const auto reopened = CDoc::Create();
-    reopened->LoadFromStream(saved);
-    return reopened;
 }
 
 struct Letter {
@@ -151,7 +141,7 @@ TEST(FontEmbedding, EachCodeShowsWhatItDid)
     for (const Case& test : cases) before.push_back(Look(*GetFont(*document, test.name), get_bytes(test)));
     ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
     ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).TrimFonts());
-    const auto reopened = Reopen(*document);
+    const auto reopened = Tools::Reopen(*document);
     for (std::size_t index = 0; index < std::size(cases); ++index) {
         const ISmartPtr<IFontEx> font = GetFont(*reopened, cases[index].name);
         EXPECT_TRUE(font->GetFontProgram(Substitutes::Refused)) << cases[index].name;
@@ -172,7 +162,7 @@ TEST(FontEmbedding, CodesWithoutGlyphGoOnShowingNothing)
                               "/B<</Type/Font/Subtype/Type1/BaseFont/Nobody>>",
                               "BT /A 30 Tf 20 99 Td (A\\t) Tj /B 30 Tf (A\\222) Tj ET"));
     ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
-    const auto reopened = Reopen(*document);
+    const auto reopened = Tools::Reopen(*document);
     for (const auto& [name, bytes] : {std::pair("A", "A\t"), std::pair("B", "A\222")}) {
         const std::vector<Letter> letters = Look(*GetFont(*reopened, name), bytes);
         EXPECT_FALSE(letters[0].shape.IsEmpty()) << name;
@@ -196,7 +186,7 @@ TEST(FontEmbedding, FontsAreEmbeddedAgainOnceThatWasTakenBack)
     stack.Undo();
     ExpectSame(before, Look(*GetFont(*document, "A"), text), "taken back");
     ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
-    const auto reopened = Reopen(*document);
+    const auto reopened = Tools::Reopen(*document);
     const std::vector<Letter> after = Look(*GetFont(*reopened, "A"), text);
     ASSERT_EQ(after.size(), before.size());
     for (std::size_t index = 0; index < after.size(); ++index)
@@ -213,7 +203,7 @@ TEST(FontEmbedding, LettersStayBold)
     const Referee::Shape plain = Look(*GetFont(*document, "A"), std::string_view("\x4E\0", 2))[0].shape;
     if (!(GetFont(*document, "A")->GetStyle() & FontStyle::Bold)) GTEST_SKIP() << "there is a bold face";
     ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
-    const Referee::Shape bold = Look(*GetFont(*Reopen(*document), "A"), std::string_view("\x4E\0", 2))[0].shape;
+    const Referee::Shape bold = Look(*GetFont(*Tools::Reopen(*document), "A"), std::string_view("\x4E\0", 2))[0].shape;
     EXPECT_NEAR(plain.top - plain.bottom + FontStyle::BoldPen, bold.top - bold.bottom, 0.01);
 }
 
@@ -242,10 +232,7 @@ TEST(FontEmbedding, GlyphsAreFoundThroughPredefinedMaps)
                  "/FontDescriptor<</Flags 32/FontFamily(Arial)>> >>]>>",
                  "BT /A 30 Tf 20 200 Td <00410057> Tj ET"));
     ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
-    const StreamPtr saved = CreateMemoryStream();
-    document->SaveToStream(saved);
-    const auto reopened = CDoc::Create();
-    reopened->LoadFromStream(saved);
+    const auto reopened = Tools::Reopen(*document);
     const ISmartPtr<IFontEx> font = reopened->GetDOMService().GetDocProps().GetFonts(false)->GetItem(0);
     const ISmartPtr<IFontFile> program = font->GetFontProgram(Substitutes::Refused);
     ASSERT_TRUE(program);
@@ -385,7 +372,7 @@ TEST(FontEmbedding, NewTextLeavesOldTextAsItWas)
     const ISmartPtr<IFontBuilder> builder = GetFont(*document, "A")->GetFontBuilder();
     for (const char16_t character : std::u16string_view(u"new xyz")) builder->AddCharacter(character);
     builder->Finish(true);
-    ExpectSame(before, Look(*GetFont(*Reopen(*document), "A"), "Hello new xyz"), "A");
+    ExpectSame(before, Look(*GetFont(*Tools::Reopen(*document), "A"), "Hello new xyz"), "A");
 }
 
 // The CIDs of such programs are those of their charset; a map beside it counts for nobody else.
@@ -409,7 +396,7 @@ TEST(FontEmbedding, NewTextInEmbeddedCFFFonts)
     const ShapedGlyph glyphs[] = {{2, u"x"}};
     std::string bytes;
     font->GetFontBuilder()->EncodeGlyphs(glyphs, bytes);
-    const auto reopened = Reopen(*document);
+    const auto reopened = Tools::Reopen(*document);
     const ISmartPtr<IFontEx> mended = GetFont(*reopened, "A");
     EXPECT_EQ(FontType::CIDFontType2, mended->GetFontType());
     EXPECT_TRUE(before[0].shape.IsNear(Look(*mended, old_text)[0].shape, 0.01));
@@ -508,10 +495,7 @@ TEST(FontEmbedding, ProgramsGetTheWidthsOfTheDocument)
                               "/FirstChar 65/LastChar 66/Widths[900 667]>>",
                               "BT /A 30 Tf 20 200 Td (AB) Tj ET"));
     ASSERT_TRUE(CFontEmbedder(document->GetDOMService()).EmbedFonts());
-    const StreamPtr saved = CreateMemoryStream();
-    document->SaveToStream(saved);
-    const auto reopened = CDoc::Create();
-    reopened->LoadFromStream(saved);
+    const auto reopened = Tools::Reopen(*document);
     const auto get_font = [&] {
         IDictionary& page = *reopened->GetDOMService().GetDocProps().GetPageList().at(0);
         return IFontEx::FromObject(page.GetDictionary("Resources")->GetDictionary("Font")->GetDictionary("A"));
@@ -541,7 +525,7 @@ TEST(FontEmbedding, ProgramsGetTheWidthsOfWhatIsShown)
     collector.CollectDocument();
     CMessages messages(0x2B);
     GetFont(*document, "A")->ConvertForPDFA(messages, collector.GetUsages().at(0));
-    const auto reopened = Reopen(*document);
+    const auto reopened = Tools::Reopen(*document);
     const ISmartPtr<IFontEx> font = GetFont(*reopened, "A");
     const std::uint16_t glyph = font->GetEncoding().GetGlyphIndex(ToCodeOrder(9, 2));
     EXPECT_NE(0, glyph);

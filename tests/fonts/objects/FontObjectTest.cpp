@@ -2,6 +2,7 @@
 #include "TestTools.h"
 #include "fonts/Font.h"
 #include "fonts/encodings/SimpleFontEncoding.h"
+#include "pdf/PDFFiles.h"
 #include "pdf/core/Doc.h"
 #include "platform/App.h"
 
@@ -19,7 +20,7 @@ public:
                                  "\n9 0 obj <</Type/Pages /Kids[10 0 R] /Count 1>> endobj\n"
                                  "10 0 obj <</Type/Page /Parent 9 0 R /MediaBox[0 0 9 9]>> endobj\n"
                                  "trailer <</Root 1 0 R>>\n%%EOF";
-        document_->LoadFromStream(Tools::MakeStream(file + std::string(1024, '\n')));
+        document_ = Tools::LoadPDF(file + std::string(1024, '\n'));
         was_modified_ = IsModified();
         font_ = IFontEx::FromObject(document_->GetDOMService().GetCatalog()->GetDictionary("F"));
     }
@@ -41,15 +42,14 @@ public:
 private:
     bool IsModified() const { return document_->GetDOMService().GetSaveOptions().is_modified; }
 
-    ISmartPtr<CDoc> document_ = CDoc::Create();
+    ISmartPtr<CDoc> document_;
     bool was_modified_ = false;
     ISmartPtr<IFontEx> font_;
 };
 
 std::string MakeStreamObject(int number, const std::string& data, const std::string& entries = {})
 {
-    return std::to_string(number) + " 0 obj <<" + entries + "/Length " + std::to_string(data.size()) + ">> stream\n" +
-           data + "\nendstream endobj\n";
+    return std::to_string(number) + " 0 obj " + Tools::MakeStreamObject(entries, data) + " endobj\n";
 }
 
 TEST(FontObjects, NamesLoseTheirDecorations)

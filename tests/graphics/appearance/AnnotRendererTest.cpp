@@ -17,8 +17,7 @@ const CColorValue White = CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 255
 
 std::string MakeForm(const std::string& content, const std::string& more = "/BBox[0 0 20 10]")
 {
-    return "<</Subtype/Form" + more + "/Length " + std::to_string(content.size()) + ">>stream\n" + content +
-           "\nendstream";
+    return Tools::MakeStreamObject("/Subtype/Form" + more, content);
 }
 
 /// A turned page with a stamp, an upright one, one that blends, a hidden one, and a field with a white background.
@@ -30,17 +29,14 @@ ISmartPtr<PDF::CDoc> MakeDocument(int rotation)
                                     "<</Subtype/Highlight/Rect[0 10 20 20]/AP<</N 6 0 R>>>>"
                                     "<</Subtype/Stamp/F 2/Rect[0 80 40 100]/AP<</N 5 0 R>>>>"
                                     "<</Subtype/Widget/Rect[60 10 100 30]/AP<</N 7 0 R>>>>";
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    return Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Rotate " + std::to_string(rotation) +
              "/Annots[" + annotations + "]>>",
-         "<</Length " + std::to_string(page.size()) + ">>stream\n" + page + "\nendstream",
-         MakeForm("1 0 0 rg 0 0 10 10 re f 0 0 1 rg 10 0 10 5 re f"),
+         Tools::MakeStreamObject("", page), MakeForm("1 0 0 rg 0 0 10 10 re f 0 0 1 rg 10 0 10 5 re f"),
          MakeForm("/M gs 1 1 0 rg 0 0 20 10 re f",
                   "/BBox[0 10 20 20]/Matrix[1 0 0 1 0 10]/Resources<</ExtGState<</M<</BM/Multiply>>>>>>"),
-         MakeForm("1 g 0 0 20 10 re f 0 g 2 2 4 4 re f")})));
-    return document;
+         MakeForm("1 g 0 0 20 10 re f 0 g 2 2 4 4 re f")}));
 }
 
 ISmartPtr<CBitmapContext> MakeContext(std::uint32_t side)

@@ -197,12 +197,10 @@ TEST(Controls, ListsAskForNoMoreThanTheyShow)
 TEST(Controls, TextOfPagesStaysWhereItIs)
 {
     const std::string drawing = "q .9 .2 -.2 .9 10 0 cm BT /F 16 Tf 1 0 0 rg 10 50 Td (Some x) Tj 5 Ts (2) Tj ET Q";
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const auto document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
-         "<</Length " + std::to_string(drawing.size()) + ">>stream\n" + drawing + "\nendstream",
-         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"})));
+         Tools::MakeStreamObject("", drawing), "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"}));
     const auto page = document->GetPages()->GetPage(0);
     const ISmartPtr<Viewer::IDocumentProvider> pages = document->CreateViewable();
     const qv_matrix view = pages->GetPageMatrix(0, 2, 0, 0, 0, 72);
@@ -296,13 +294,12 @@ TEST(Notes, LinesOfTextLookAsTheyWill)
     };
     for (const auto& [kind, name] : kinds)
         for (const int rotation : {0, 90, 180, 270}) {
-            const auto document = PDF::CDoc::Create();
-            document->LoadFromStream(Tools::MakeStream(
+            const auto document = Tools::LoadPDF(
                 Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                 "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[4 0 R]/Rotate " +
                                     std::to_string(rotation) + ">>",
                                 "<</Subtype/" + std::string(name) +
-                                    "/Rect[20 40 80 56]/C[1 0 0]/QuadPoints[20 56 80 56 20 40 80 40]>>"})));
+                                    "/Rect[20 40 80 56]/C[1 0 0]/QuadPoints[20 56 80 56 20 40 80 40]>>"}));
             const ISmartPtr<Viewer::IDocumentProvider> pages = document->CreateViewable();
             const qv_matrix view = pages->GetPageMatrix(0, 2, 0, 0, 0, 72);
             const auto finished = CBitmapContext::Create(200, 200, {96, 96}, false);

@@ -15,15 +15,11 @@
 
 using namespace QV;
 using namespace QV::Graphics;
+using Tools::MakeStreamObject;
 
 namespace {
 
 constexpr std::uint32_t Side = 100;
-
-std::string MakeStreamObject(const std::string& entries, const std::string& data)
-{
-    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-}
 
 std::string MakeForm(const std::string& resources, const std::string& content)
 {
@@ -34,7 +30,6 @@ std::string MakeForm(const std::string& resources, const std::string& content)
 struct SPage {
     SPage(const std::string& resources, const std::string& content, const std::vector<std::string>& more = {},
           const std::string& catalog = {})
-        : document(PDF::CDoc::Create())
     {
         std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R" + catalog + ">>",
                                             "<</Type/Pages/Kids[3 0 R]/Count 1>>",
@@ -43,7 +38,7 @@ struct SPage {
                                                 resources + ">>>>",
                                             MakeStreamObject("", content)};
         objects.insert(objects.end(), more.begin(), more.end());
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
+        document = Tools::LoadPDF(Tools::MakePDF(objects));
         page = document->GetPages()->GetPage(0);
         content_objects = QueryInterface<Content::CRichContent>(page->CreateRichContent(0));
     }

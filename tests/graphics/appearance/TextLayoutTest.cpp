@@ -90,14 +90,12 @@ TEST(TextLayout, CaretsGoAlongTheTextThatPagesShow)
         "BT /F 20 Tf 1 0 0 1 20 20 Tm (label) Tj ET BT 0 1 -1 0 50 50 Tm (label) Tj ET "
         "BT .8 -.6 .6 .8 60 90 Tm (label) Tj ET BT -1 0 0 -1 90 90 Tm (label) Tj ET "
         "BT -3 Tc 1 0 0 1 20 60 Tm (label) Tj ET BT /V 20 Tf 0 Tc 150 150 Td <00010002000300040005> Tj ET";
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const auto document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<</Font<</F 5 0 R/V 6 0 R>>>>>>",
-         "<</Length " + std::to_string(texts.size()) + ">>stream\n" + texts + "\nendstream",
-         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+         Tools::MakeStreamObject("", texts), "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
          "<</Type/Font/Subtype/Type0/BaseFont/A/Encoding/Identity-V/DescendantFonts[<</Type/Font/Subtype/CIDFontType0"
-         "/BaseFont/A/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 0>>>>]>>"})));
+         "/BaseFont/A/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 0>>>>]>>"}));
     const auto content = QueryInterface<Content::CRichContent>(document->GetPages()->GetPage(0)->CreateRichContent(0));
     Content::IRichCollection& objects = content->GetObjects();
     ASSERT_EQ(objects.GetCount(), 6u);

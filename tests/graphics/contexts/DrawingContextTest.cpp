@@ -318,9 +318,8 @@ TEST(DrawingContext, HeavyPagesCanBeBrokenOff)
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 1000 1000]/Contents 4 0 R/Resources<</Shading<</S<</ShadingType 3"
          "/ColorSpace/DeviceGray/Coords[0 0 0 0 0 900]/Function<</FunctionType 2/Domain[0 1]/N 1>>>>>>>>>>",
-         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(file));
+         Tools::MakeStreamObject("", content)});
+    const auto document = Tools::LoadPDF(file);
     const auto page = document->GetPages()->GetPage(0);
     const auto context = MakeContext(72, 1000);
     RenderOptions options;
@@ -340,14 +339,12 @@ TEST(DrawingContext, RenderingsKeepTheirDocument)
     context->SetBlockExponent(1);
     std::string content = "1 0 0 rg ";
     for (int index = 0; index < 5000; ++index) content += "0 0 50 50 re f ";
-    ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    const std::string file =
-        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R>>",
-                        "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"});
+    ISmartPtr<PDF::CDoc> document;
+    const std::string file = Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R>>",
+                                             Tools::MakeStreamObject("", content)});
     for (const bool is_reloaded : {false, true}) {
-        document = PDF::CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(file));
+        document = Tools::LoadPDF(file);
         RendererPtr renderer = CreatePDFRenderer(*context, *document->GetPages()->GetPage(0));
         // The transform that counts is the one at the start.
         context->GetTarget().SetTransform(qv_matrix::Translation(30, 0));
@@ -411,7 +408,6 @@ TEST(DrawingContext, WindowsSeeWhatChanged)
 
 TEST(DrawingContext, PagesLookTheSameInBlocks)
 {
-    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
     // More than two blocks of rectangles, the last one blue.
     std::string content;
     for (int index = 0; index < 5000; ++index)
@@ -423,7 +419,7 @@ TEST(DrawingContext, PagesLookTheSameInBlocks)
                              "4 0 obj<</Length " +
                              std::to_string(content.size()) + ">>stream\n" + content +
                              "\nendstream endobj\ntrailer<</Root 1 0 R>>\n";
-    document->LoadFromStream(Tools::MakeStream(file));
+    const ISmartPtr<PDF::CDoc> document = Tools::LoadPDF(file);
     const auto page = document->GetPages()->GetPage(0);
     const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, 72);
     const auto draw = [&](std::int32_t exponent, const qv_rect* area) {

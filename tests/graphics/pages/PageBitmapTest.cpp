@@ -31,11 +31,9 @@ TEST(PageBitmap, DrawnBandByBandItLooksTheSame)
 TEST(PageBitmap, BackgroundsReachTheEdgeOfThePage)
 {
     const std::string content = "0 0 20.2 20.2 re f";
-    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
-        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20.2 20.2]/Contents 4 0 R>>",
-                        "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream"})));
+    const ISmartPtr<PDF::CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20.2 20.2]/Contents 4 0 R>>", Tools::MakeStreamObject("", content)}));
     const auto picture =
         document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, PDF::IPage::KeepPartialPixels, 0);
     ASSERT_EQ(picture->GetHeight(), 21u);
@@ -73,14 +71,12 @@ TEST(PageBitmap, FilesGetThePixelsThatTheyTake)
     for (const Case& test : cases) {
         SCOPED_TRACE(test.content);
         const std::string content = test.content, form = "0 0 1 rg 40 40 5 5 re f";
-        const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        const ISmartPtr<PDF::CDoc> document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</XObject<</Fm 5 0 R>>"
              "/ExtGState<</Half<</ca .5>>/Dodge<</BM/ColorDodge>>>>>>>>",
-             "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
-             "<</Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency>>/Length " + std::to_string(form.size()) +
-                 ">>stream\n" + form + "\nendstream"})));
+             Tools::MakeStreamObject("", content),
+             Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency>>", form)}));
         const auto page = document->GetPages()->GetPage(0);
         const ISmartPtr<IBitmapData> picture = page->RenderToBitmap({}, nullptr, test.flags, 0);
         const ISmartPtr<IBitmapData> read = page->RenderToBitmap({}, nullptr, test.flags | PDF::IPage::DrawWhenRead, 0);

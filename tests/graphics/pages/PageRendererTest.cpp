@@ -10,6 +10,7 @@
 #include "platform/graphics/BitmapData.h"
 
 using namespace QV;
+using Tools::MakeStreamObject;
 
 namespace {
 
@@ -33,11 +34,6 @@ struct SPageCase {
 
 constexpr std::uint32_t White = 0xFFFFFF, Black = 0, Red = 0xFF0000, Green = 0x00FF00, Blue = 0x0000FF, Cyan = 0x00FFFF;
 constexpr std::uint32_t HalfGrey = 0x808080;
-
-std::string MakeStreamObject(const std::string& entries, const std::string& data)
-{
-    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-}
 
 std::string MakePage(const SPageCase& test)
 {
@@ -424,8 +420,7 @@ TEST_P(PageRendering, ShowsWhatOthersShow)
 {
     const auto [index, dpi] = GetParam();
     const SPageCase& test = Cases[index];
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(MakePage(test)));
+    const auto document = Tools::LoadPDF(MakePage(test));
     const auto page = document->GetPages()->GetPage(0);
     const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, dpi);
     const auto picture = page->RenderToBitmap({}, &matrix, 0, PDF::IPage::AllAnnotations);
@@ -436,8 +431,7 @@ class PagePrinting : public testing::TestWithParam<std::size_t> {};
 
 void CheckPaper(const SPageCase& test, bool from_objects)
 {
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(MakePage(test)));
+    const auto document = Tools::LoadPDF(MakePage(test));
     const auto page = document->GetPages()->GetPage(0);
     constexpr double dpi = 144;
     const Tools::CPrintedSheet sheet({100 / .75, 100 / .75}, dpi, [&](Graphics::IDrawingContextEx& context) {
@@ -489,8 +483,7 @@ class PageEditing : public testing::TestWithParam<std::size_t> {};
 TEST_P(PageEditing, ChangesNoLook)
 {
     const SPageCase& test = Cases[GetParam()];
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(MakePage(test)));
+    const auto document = Tools::LoadPDF(MakePage(test));
     const auto page = document->GetPages()->GetPage(0);
     for (const double dpi : {72, 300})
         for (const bool are_changed : {false, true}) {
@@ -524,8 +517,7 @@ TEST(PageRenderer, FineCellsAreAsDarkAsTheirContent)
                          MakeStreamObject("/PatternType 1/PaintType 1/TilingType 1/Resources<<>>/BBox[0 0 2.5 2.5]"
                                           "/XStep 2.5/YStep 2.5",
                                           "0 0 1 1 re f")};
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(MakePage(test)));
+    const auto document = Tools::LoadPDF(MakePage(test));
     for (const double dpi : {72, 150, 300}) {
         const qv_matrix matrix = document->GetPages()->GetPage(0)->GetDisplayMatrix(1, 0, 0, 0, dpi);
         const auto picture = document->GetPages()->GetPage(0)->RenderToBitmap({}, &matrix, 0, 0);
@@ -587,8 +579,7 @@ TEST(PageRenderer, FlagsChangeWhatShows)
           Helvetica}},
     };
     for (const auto& [flags, test] : cases) {
-        const auto document = PDF::CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(MakePage(test)));
+        const auto document = Tools::LoadPDF(MakePage(test));
         const auto page = document->GetPages()->GetPage(0);
         SCOPED_TRACE(test.content);
         for (const auto& picture : {page->RenderToBitmap({}, nullptr, flags, 0),
@@ -600,9 +591,8 @@ TEST(PageRenderer, FlagsChangeWhatShows)
 TEST(PageRenderer, SaysWhenSomethingIsMissing)
 {
     const auto draw = [](const std::string& picture, std::uint32_t flags) {
-        const auto document = PDF::CDoc::Create();
-        document->LoadFromStream(
-            Tools::MakeStream(MakePage({"", "/I Do", {}, "/XObject<</I 5 0 R>>", MakeStreamObject(picture, "x")})));
+        const auto document =
+            Tools::LoadPDF(MakePage({"", "/I Do", {}, "/XObject<</I 5 0 R>>", MakeStreamObject(picture, "x")}));
         return Tools::CodeOf([&] { document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, flags, 0); });
     };
     const std::string image = "/Subtype/Image/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Width ";
@@ -615,13 +605,12 @@ TEST(PageRenderer, SaysWhenSomethingIsMissing)
 ISmartPtr<Graphics::IBitmapData> DrawStamp(const std::string& content, const std::string& stamp,
                                            const std::string& page_resources = "")
 {
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
+    const auto document = Tools::LoadPDF(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Annots[<</Subtype/Stamp"
                         "/Rect[0 0 100 100]/AP<</N 5 0 R>>>>]/Resources<<" +
                             page_resources + ">>>>",
-                        MakeStreamObject("", content), MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]", stamp)})));
+                        MakeStreamObject("", content), MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]", stamp)}));
     return document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, PDF::IPage::AllAnnotations);
 }
 
@@ -652,10 +641,8 @@ TEST(PageRenderer, PaperShowsOtherAnnotationsThanTheScreen)
     const std::string file =
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[" + annotations + "]>>", "null",
-                        "<</Subtype/Form/BBox[0 0 10 10]/Length " + std::to_string(form.size()) + ">>stream\n" + form +
-                            "\nendstream"});
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(file));
+                        MakeStreamObject("/Subtype/Form/BBox[0 0 10 10]", form)});
+    const auto document = Tools::LoadPDF(file);
     const auto page = document->GetPages()->GetPage(0);
     const auto shows = [&](std::uint32_t flags) {
         const auto picture = page->RenderToBitmap({}, nullptr, flags, PDF::IPage::AllAnnotations);

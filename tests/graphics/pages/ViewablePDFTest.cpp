@@ -27,9 +27,7 @@ std::string MakeLinks()
 
 ISmartPtr<CDoc> LoadLinks()
 {
-    ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(MakeLinks()));
-    return document;
+    return Tools::LoadPDF(MakeLinks());
 }
 
 struct CViewer final : Viewer::IUndoOwner {

@@ -161,15 +161,13 @@ TEST(PrintControl, PrintedTextCanBeSearched)
 {
     // Letters as outlines, and as pictures with a ligature.
     const std::string content = "BT /F1 24 Tf 20 100 Td (Hello) Tj /T 24 Tf 0 -50 Td (abc) Tj ET";
-    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<PDF::CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<</Font<<"
          "/F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/T<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]"
          "/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 99/Widths[.5 .5 .5]/Encoding<</Differences[97/fi/l/e]>>"
          "/CharProcs<</fi 5 0 R/l 5 0 R/e 5 0 R>>>>>>>>>>",
-         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
-         "<</Length 30>>stream\n.5 0 0 0 1 1 d1 0 0 .4 .7 re f\nendstream"})));
+         Tools::MakeStreamObject("", content), "<</Length 30>>stream\n.5 0 0 0 1 1 d1 0 0 .4 .7 re f\nendstream"}));
     const auto page = document->GetPages()->GetPage(0);
     const Tools::CTempFolder folder;
     const StreamPtr file = CreateMemoryStream();
@@ -299,14 +297,13 @@ static Tools::CPrintedSheet PrintPhotograph(const std::string& jpeg)
 {
     const std::string page = "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
                       content = "q 50 0 0 50 0 0 cm /I Do Q /H gs 50 0 0 50 50 50 cm /I Do";
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const auto document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>",
          "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 100 100]/Resources<</XObject<</I 6 0 R>>"
          "/ExtGState<</H<</ca .5>>>>>>>>",
-         page, page, "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
-         "<</Subtype/Image/Width 64/Height 64/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/DCTDecode/Length " +
-             std::to_string(jpeg.size()) + ">>stream\n" + jpeg + "\nendstream"})));
+         page, page, Tools::MakeStreamObject("", content),
+         Tools::MakeStreamObject(
+             "/Subtype/Image/Width 64/Height 64/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/DCTDecode", jpeg)}));
     const auto first = document->GetPages()->GetPage(0), second = document->GetPages()->GetPage(1);
     const qv_matrix matrix = first->GetDisplayMatrix(1, 0, 0, 0, 96);
     return Tools::CPrintedSheet({100 / .75, 100 / .75}, 72, [&](IDrawingContextEx& context) {

@@ -10,6 +10,7 @@
 
 #include "SceneWriter.h"
 #include "TestTools.h"
+#include "pdf/PDFFiles.h"
 
 #include <ctime>
 #include <random>
@@ -70,9 +71,8 @@ std::string MakeNode(std::uint32_t type, const std::string& name, const std::vec
 /// The artwork of the first 3D annotation in a sample.
 StreamPtr GetSample()
 {
-    const auto document = PDF::CDoc::Create();
     std::ifstream file(SHARED_CORPUS "/pdf/annotation-u3d.pdf", std::ios::binary);
-    document->LoadFromStream(Tools::MakeStream(std::string(std::istreambuf_iterator<char>(file), {})));
+    const auto document = Tools::LoadPDF(std::string(std::istreambuf_iterator<char>(file), {}));
     const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
     for (std::uint32_t index = 0;; ++index)
         if (const auto artwork = QueryInterface<PDF::I3DArtwork>(annotations->GetItem(index)))

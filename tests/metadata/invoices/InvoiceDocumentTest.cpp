@@ -52,8 +52,7 @@ TEST(InvoiceDocument, OthersFindTheInvoice)
 {
     CInvoiceStream invoice;
     invoice.New();
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    const auto document = Tools::LoadPDF(Tools::MakePageFile());
     PDF::CDocProps& properties = document->GetDOMService().GetDocProps();
     properties.GetSaveOptions().pdfa_level = 0x3B;
     for (const auto& [level, name] : {std::pair(1u, "BASIC"), {2u, "COMFORT"}}) {
@@ -82,8 +81,7 @@ TEST(InvoiceDocument, PortfoliosHoldInvoices)
 {
     CInvoiceStream invoice;
     invoice.New();
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    const auto document = Tools::LoadPDF(Tools::MakePageFile());
     PDF::CDocProps& properties = document->GetDOMService().GetDocProps();
     PDF::EnsureDictionary(properties.GetCatalog(), "Collection", true);
     // The second one takes the place of the first.
@@ -101,8 +99,7 @@ TEST(InvoiceDocument, Creates)
     document->SetTitle(u"Invoice");
     Verify(Save(*document), "BASIC");
 
-    const auto shared = PDF::CDoc::Create();
-    shared->LoadFromStream(Tools::MakeStream(pdf));
+    const auto shared = Tools::LoadPDF(pdf);
     EXPECT_EQ(Tools::CodeOf([&] { document->Attach(shared, Tools::MakeStream("<a/>")); }), Error::InvalidFormat);
     EXPECT_EQ(shared->GetProperties().GetSaveOptions().pdfa_level, 0u);
     document->Attach(shared, nullptr);

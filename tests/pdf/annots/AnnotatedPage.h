@@ -10,11 +10,9 @@ namespace Tools {
 inline QV::ISmartPtr<QV::PDF::CDoc> LoadPage(const std::string& annotations, const std::string& page_entries = {},
                                              const std::string& catalog_entries = {})
 {
-    const QV::ISmartPtr<QV::PDF::CDoc> document = QV::PDF::CDoc::Create();
-    document->LoadFromStream(MakeStream(MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R" + catalog_entries + ">>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]" + page_entries + "/Annots[" + annotations + "]>>"})));
-    return document;
+    return LoadPDF(
+        MakePDF({"<</Type/Catalog/Pages 2 0 R" + catalog_entries + ">>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                 "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]" + page_entries + "/Annots[" + annotations + "]>>"}));
 }
 
 } // namespace Tools

@@ -25,12 +25,10 @@ namespace {
 /// Object 4 is a form of 100 x 20.
 ISmartPtr<CDoc> LoadPages(const std::string& annotations, const std::string& page_entries = {})
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    return Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 5 0 R]/MediaBox[50 50 650 850]>>",
          "<</Type/Page/Parent 2 0 R/Contents 4 0 R" + page_entries + "/Annots[" + annotations + "]>>",
-         "<</Subtype/Form/BBox[0 0 100 20]/Length 10>>stream\n0 0 5 5 re\nendstream", "<</Type/Page/Parent 2 0 R>>"})));
-    return document;
+         "<</Subtype/Form/BBox[0 0 100 20]/Length 10>>stream\n0 0 5 5 re\nendstream", "<</Type/Page/Parent 2 0 R>>"}));
 }
 
 IDictionary& GetDictionary(IAnnot& annotation)

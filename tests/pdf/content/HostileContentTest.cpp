@@ -7,13 +7,9 @@
 
 using namespace QV;
 using namespace QV::PDF;
+using Tools::MakeStreamObject;
 
 namespace {
-
-std::string MakeStreamObject(const std::string& entries, const std::string& data)
-{
-    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-}
 
 /// A page that shows object 5, and whatever else there is.
 std::vector<std::string> MakePage(const std::string& content = "/X Do")
@@ -83,8 +79,7 @@ TEST(HostileContent, EndsEveryTool)
     for (const auto& objects : files) {
         const std::string file = Tools::MakePDF(objects);
         const auto run = [&](auto action) {
-            const ISmartPtr<CDoc> document = CDoc::Create();
-            document->LoadFromStream(Tools::MakeStream(file));
+            const ISmartPtr<CDoc> document = Tools::LoadPDF(file);
             Tools::CodeOf([&] { action(*document->GetPages()->GetPage(0)); });
             document->SaveToStream(CreateMemoryStream());
         };
@@ -158,8 +153,7 @@ TEST(HostileContent, EndsDrawing)
         MakeDrawing(std::string(100000, '[') + std::string(100000, ']') + " 0 d 0 0 600 600 re f"),
     };
     for (const auto& objects : files) {
-        const ISmartPtr<CDoc> document = CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(objects));
         const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
         for (const double dpi : {72, 300}) {
             const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, dpi);

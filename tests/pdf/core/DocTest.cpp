@@ -40,13 +40,12 @@ TEST(Document, AFailedLoadLeavesTheOldContent)
 TEST(Document, AHostWhoseSinkFailsLives)
 {
     CSink sink;
-    ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     document->SetEventSink(&sink);
     sink.failing_code = DocEvent::SaveHasEnded;
     const StreamPtr output = CreateMemoryStream();
     EXPECT_EQ(CodeOf([&] { document->SaveToStream(output); }), Error::Library);
-    CDoc::Create()->LoadFromStream(output);
+    Tools::LoadPDF(output);
     // The reason why a save fails counts more than what the sink says to it.
     EXPECT_EQ(CodeOf([&] { document->SaveToStream(MakeRef<Tools::CFullDisk>(9)); }), Error::OutOfSpace);
     sink.failing_code = DocEvent::Destroyed;
@@ -78,12 +77,11 @@ TEST(Document, AFileThatIsCutOffWhileItIsOpenCanNotBeSaved)
 TEST(Document, ASavedFileIsRidOfWhatOtherProgramsStumbleOver)
 {
     const Tools::CTempFolder folder;
-    const ISmartPtr<CDoc> document = CDoc::Create();
     // One of the two pages is lost, and the identifier has a third part.
-    document->LoadFromStream(Tools::MakeStream(
-        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", "null",
-                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"},
-                       "/Root 1 0 R/ID[(a)(b)33931666139366331633864326234383866366161326263343939]")));
+    const ISmartPtr<CDoc> document =
+        Tools::LoadPDF(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                                       "null", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"},
+                                      "/Root 1 0 R/ID[(a)(b)33931666139366331633864326234383866366161326263343939]"));
     document->SaveToFile(std::filesystem::path(folder.Write("saved.pdf", "")).u16string());
     EXPECT_TRUE(folder.Run("qpdf --check saved.pdf")) << folder.output;
 }

@@ -18,11 +18,11 @@ namespace {
 struct SForm {
     explicit SForm(const std::string& widget)
     {
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R]>>",
              "<</Type/Annot/Subtype/Widget/FT/Tx/T(code)/F 4/Rect[50 50 250 150]" + widget + ">>",
-             "<</Type/Annot/Subtype/Widget/FT/Btn/T(box)/F 4/Rect[0 0 9 9]>>"})));
+             "<</Type/Annot/Subtype/Widget/FT/Btn/T(box)/F 4/Rect[0 0 9 9]>>"}));
     }
     ISmartPtr<IFormField> Get(std::u16string_view name)
     {
@@ -37,7 +37,7 @@ struct SForm {
         EXPECT_TRUE(folder.Run("mutool draw -q -r 300 -o a.png a.pdf")) << folder.output;
     }
 
-    ISmartPtr<CDoc> document = CDoc::Create();
+    ISmartPtr<CDoc> document;
 };
 
 } // namespace

@@ -44,8 +44,7 @@ protected:
             "<</Type/Catalog/Pages 2 0 R/AcroForm 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[" + annotations + "]>>", "<<" + form + ">>"};
         all.insert(all.end(), objects.begin(), objects.end());
-        document = CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(all)));
+        document = Tools::LoadPDF(Tools::MakePDF(all));
         document->SetEventSink(&host);
         fields = document->GetFormFields();
         fields->SetFieldEventsOn(true);

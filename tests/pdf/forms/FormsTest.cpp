@@ -30,8 +30,7 @@ protected:
             "<</Type/Catalog/Pages 2 0 R/AcroForm 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[" + annotations + "]>>", "<<" + form + ">>"};
         all.insert(all.end(), objects.begin(), objects.end());
-        document = CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(all)));
+        document = Tools::LoadPDF(Tools::MakePDF(all));
         fields = document->GetFormFields();
     }
     /// What is saved and opened again.
@@ -40,8 +39,7 @@ protected:
         const StreamPtr file = CreateMemoryStream();
         document->SaveToStream(file);
         saved = Tools::ReadAll(*file);
-        document = CDoc::Create();
-        document->LoadFromStream(file);
+        document = Tools::LoadPDF(file);
         fields = document->GetFormFields();
     }
     /// What a reader sees on the page.

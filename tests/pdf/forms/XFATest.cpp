@@ -36,10 +36,6 @@ const std::string Data = R"(<xfa:datasets xmlns:xfa="http://www.xfa.org/schema/x
 
 class XFAForms : public testing::Test {
 protected:
-    static std::string MakeStream(const std::string& text)
-    {
-        return "<</Length " + std::to_string(text.size()) + ">>stream\n" + text + "\nendstream";
-    }
     void Load(const std::string& data = Data, const std::string& end = "</xdp:xdp>")
     {
         const auto field = [](const std::string& name, const std::string& rest) {
@@ -64,17 +60,16 @@ protected:
                             "<</T(way[0])/Parent 7 0 R/FT/Btn/Ff 49152/Kids[14 0 R 15 0 R]>>",
                             "<</Parent 13 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</one 18 0 R>>>>>>",
                             "<</Parent 13 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</two 18 0 R>>>>>>",
-                            MakeStream(begin),
-                            MakeStream(Design),
+                            Tools::MakeStreamObject("", begin),
+                            Tools::MakeStreamObject("", Design),
                             "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream",
-                            MakeStream(data),
-                            MakeStream(end),
+                            Tools::MakeStreamObject("", data),
+                            Tools::MakeStreamObject("", end),
                             field("send", "/FT/Btn/Ff 65536/MK<</CA(Old)>>")}));
     }
     void Open(const std::string& file)
     {
-        document = CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(file));
+        document = Tools::LoadPDF(file);
         fields = document->GetFormFields();
     }
     void Reload()

@@ -13,20 +13,13 @@ using Tools::CodeOf;
 
 namespace {
 
-ISmartPtr<CDoc> Load(const StreamPtr& file)
-{
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(file);
-    return document;
-}
-
 ISmartPtr<CDoc> MakeDocument(const std::string& catalog = "", const std::vector<std::string>& more = {})
 {
     std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R" + catalog + ">>",
                                         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", "<</Type/Page/Parent 2 0 R>>",
                                         "<</Type/Page/Parent 2 0 R>>"};
     objects.insert(objects.end(), more.begin(), more.end());
-    return Load(Tools::MakeStream(Tools::MakePDF(objects)));
+    return Tools::LoadPDF(Tools::MakePDF(objects));
 }
 
 /// The chain as the file has it, both ways: each bead by the x of its rectangle.
@@ -102,7 +95,7 @@ TEST(Articles, RunOnceThroughTheirBeadsBothWays)
 
     const StreamPtr saved = CreateMemoryStream();
     document->SaveToStream(saved);
-    const ISmartPtr<CDoc> again = Load(saved);
+    const ISmartPtr<CDoc> again = Tools::LoadPDF(saved);
     EXPECT_EQ(ReadChain(*again), expected);
     IArticleProperties& properties = again->GetArticles()->GetThread(0)->GetProperties();
     EXPECT_EQ(properties.GetText(u"Title"), u"Story");

@@ -36,9 +36,7 @@ ISmartPtr<CDoc> MakeDocument(const std::vector<std::string>& parts = {})
         objects.push_back("<</Length 29>>stream\nBT /F 20 Tf 9 60 Td (" + std::to_string(page) + ") Tj ET\nendstream");
     objects.resize(19, "null");
     objects.insert(objects.end(), parts.begin(), parts.end());
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
-    return document;
+    return Tools::LoadPDF(Tools::MakePDF(objects));
 }
 
 std::string GetText(CDoc& document)
@@ -262,10 +260,7 @@ TEST(DocParts, SayWhatTheyAre)
     const ISmartPtr<IDocPart> root = parts->GetRootNode(true);
     EXPECT_EQ(root->GetMetadataProps(false), nullptr);
     root->GetMetadataProps(true)->SetText(u"Name", u"x", false);
-    const StreamPtr saved = CreateMemoryStream();
-    document->SaveToStream(saved);
-    const ISmartPtr<CDoc> again = CDoc::Create();
-    again->LoadFromStream(saved);
+    const ISmartPtr<CDoc> again = Tools::Reopen(*document);
     const ISmartPtr<IDocParts> read = again->GetProperties().GetDocParts(false);
     ASSERT_TRUE(read);
     EXPECT_EQ(read->GetRecordLevel(), 1);

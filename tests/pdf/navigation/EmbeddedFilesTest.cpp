@@ -17,13 +17,6 @@ using Tools::CodeOf;
 
 namespace {
 
-ISmartPtr<CDoc> Load(const std::string& file)
-{
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(file));
-    return document;
-}
-
 std::string GetData(const IFileRef& file)
 {
     const StreamPtr data = CreateMemoryStream();
@@ -88,7 +81,7 @@ TEST(EmbeddedFiles, OthersFindWhatIsLeft)
          "<</Limits[(\351t\351)<FEFF3042>]/Names[(\351t\351)6 0 R<FEFF03B10020006F006E0065>6 0 R<FEFF3042>6 0 R]>>",
          "<</Type/Filespec/F(x)/UF(x)/EF<</F 7 0 R>>>>", "<</Type/EmbeddedFile/Length 6>>stream\ntheirs\nendstream"});
     for (const std::string& file : {Tools::MakePageFile(), folder.Read("old.pdf"), by_bytes}) {
-        const ISmartPtr<CDoc> document = Load(file);
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(file);
         const ISmartPtr<IEmbeddedFilesEx> files = document->GetEmbeddedFiles();
         std::map<std::u16string, std::string> expected;
         for (std::uint32_t index = 0; index < files->GetCount(); ++index)
@@ -123,7 +116,7 @@ TEST(EmbeddedFiles, OthersFindWhatIsLeft)
 
 TEST(EmbeddedFiles, TheOnlyOneComesBackAfterASave)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     Attach(*document->GetEmbeddedFiles(), u"a", "1");
     Tools::CUndoStack undo(document->GetDOMService());
     for (const bool save_between : {false, true}) {
@@ -140,7 +133,7 @@ TEST(EmbeddedFiles, TheOnlyOneComesBackAfterASave)
 
 TEST(EmbeddedFiles, EqualNamesSurviveThePortfolio)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     IDictionary& catalog = document->GetCollections().GetCatalog();
     const ISmartPtr<IEmbeddedFilesEx> files = document->GetEmbeddedFiles();
     Attach(*files, u"plan.pdf", "1");
@@ -168,7 +161,7 @@ TEST(EmbeddedFiles, EqualNamesSurviveThePortfolio)
 
 TEST(EmbeddedFiles, OneWithTwoNamesIsListedTwice)
 {
-    const ISmartPtr<CDoc> document = Load(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(a)3 0 R(b)3 0 R(c)<</F(c)>>]>>>>>>",
                         "<</Type/Pages/Count 0/Kids[]>>", "<</Type/Filespec/F(a)>>" + std::string(1000, ' ')}));
     const ISmartPtr<IEmbeddedFilesEx> files = document->GetEmbeddedFiles();
@@ -192,7 +185,7 @@ TEST(EmbeddedFiles, AFailedSourceLeavesTheOldData)
         void CopyTo(IStream&, std::uint64_t) override { ThrowError(Error::InvalidFormat); }
         std::uint8_t* GetDirectBuffer(std::uint32_t&, std::uint64_t) override { return nullptr; }
     };
-    const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     const ISmartPtr<IFileRef> file = document->GetEmbeddedFiles()->CreateFile(u"a");
     EXPECT_EQ(CodeOf([&] { file->SetMimeType(u"text/plain"); }), Error::InvalidUse);
     file->Embed(Tools::MakeStream("old"), true);
@@ -212,7 +205,8 @@ TEST(EmbeddedFiles, AFailedSourceLeavesTheOldData)
 
 TEST(EmbeddedFiles, CopiesAreStillProtectedAsAttachments)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakePageFile()), other = Load(Tools::MakePageFile());
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile()),
+                          other = Tools::LoadPDF(Tools::MakePageFile());
     const ISmartPtr<IFileRef> file = document->GetEmbeddedFiles()->CreateFile(u"a");
     file->Embed(Tools::MakeStream("data"), true);
     IDictionary& specification = QueryInterface<IDocObject>(file.Get())->GetObject();
@@ -222,7 +216,7 @@ TEST(EmbeddedFiles, CopiesAreStillProtectedAsAttachments)
 
 TEST(EmbeddedFiles, StreamsStandUnderAnyOfTheirKeys)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakePDF(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(a)<</F(a)/EF<</UF 3 0 R>>>>]>>>>>>",
          "<</Type/Pages/Count 0/Kids[]>>" + std::string(1000, ' '), "<</Length 4>>stream\ndata\nendstream"}));
     EXPECT_EQ(GetData(*document->GetEmbeddedFiles()->GetFile(u"a")), "data");
@@ -256,13 +250,12 @@ TEST(EmbeddedFiles, PDFATakesWhatItsPartAllows)
     const std::tuple<std::uint32_t, std::uint32_t, Numbers> cases[] = {
         {0x1B, 0, {0x0C}}, {0x2B, 1, {0x41, 0x34, 0x30}}, {0x3B, 2, {0x41, 0x34, 0x41, 0x34}}};
     for (const auto& [level, left, numbers] : cases) {
-        const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
         const ISmartPtr<IEmbeddedFilesEx> files = document->GetEmbeddedFiles();
         const std::string claim = "<pdfaid xmlns='http://www.aiim.org/pdfa/ns/id/'/>";
         const std::string archive =
             Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Metadata 3 0 R>>", "<</Type/Pages/Count 0/Kids[]>>",
-                            "<</Type/Metadata/Subtype/XML/Length " + std::to_string(claim.size()) + ">>stream\n" +
-                                claim + "\nendstream"});
+                            Tools::MakeStreamObject("/Type/Metadata/Subtype/XML", claim)});
         Attach(*files, u"SCAN.PDF", archive);
         Attach(*files, u"data.xml", "x");
         if (level == 0x2B) Attach(*files, u"plain.pdf", Tools::MakePageFile());

@@ -347,22 +347,20 @@ struct SSquares {
         std::string content = more;
         for (int index = 0; index < 4; ++index)
             content += "/OC /L" + std::to_string(index) + " BDC " + std::to_string(index * 10) + " 0 10 10 re f EMC\n";
-        const std::string stream = ">>stream\n";
-        document = CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R 6 0 R 7 0 R]/D<</Order[5 0 R[6 0 R]7 0 R]" +
                  configuration + ">>>>>>",
              "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 60 10]/Contents 4 0 R/Annots[9 0 R 11 0 "
              "R]/Resources<</Properties<<"
              "/L0 5 0 R/L1 6 0 R/L2 7 0 R/L3 8 0 R>>>>>>",
-             "<</Length " + std::to_string(content.size()) + stream + content + "endstream", "<</Type/OCG/Name(A)>>",
-             "<</Type/OCG/Name(B)>>", "<</Type/OCG/Name(C)>>", "<</Type/OCMD/OCGs[5 0 R 6 0 R]/P/AllOff>>",
+             Tools::MakeStreamObject("", content), "<</Type/OCG/Name(A)>>", "<</Type/OCG/Name(B)>>",
+             "<</Type/OCG/Name(C)>>", "<</Type/OCMD/OCGs[5 0 R 6 0 R]/P/AllOff>>",
              "<</Type/Annot/Subtype/Stamp/Rect[40 0 50 10]/F 4/OC 7 0 R/AP<</N 10 0 R>>>>",
-             "<</Type/XObject/Subtype/Form/BBox[0 0 10 10]/Length 14" + stream + "0 0 10 10 re f\nendstream",
+             Tools::MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 10 10]", "0 0 10 10 re f"),
              "<</Type/Annot/Subtype/Stamp/Rect[50 0 60 10]/F 4/AP<</N 12 0 R>>>>",
-             "<</Type/XObject/Subtype/Form/BBox[0 0 10 10]/Resources<</Properties<</L 6 0 R>>>>/Length 29" + stream +
-                 "/OC /L BDC 0 0 10 10 re f EMC\nendstream"})));
+             Tools::MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 10 10]/Resources<</Properties<</L 6 0 R>>>>",
+                                     "/OC /L BDC 0 0 10 10 re f EMC")}));
     }
     /// A letter for each square: x where it shows.
     std::string Look()
@@ -439,28 +437,25 @@ TEST(Layers, NothingHiddenAppearsWithoutThem)
 /// Squares again: the cell of a pattern, the group of a mask, a glyph, and a form.
 TEST(Layers, NothingHiddenAppearsInWhatIsDrawnWith)
 {
-    const auto make_stream = [](const std::string& entries, const std::string& data) {
-        return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-    };
     const std::string names = "/Resources<</Properties<</L 5 0 R>>>>", hidden = "/OC /L BDC 0 0 60 10 re f EMC";
     for (const bool is_damaged : {false, true}) {
-        const ISmartPtr<CDoc> document = CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R]/D<</OFF[5 0 R]>>>>>>",
              "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 60 10]/Contents 4 0 R/Resources<</Pattern<</P 6 0 R>>/ExtGState"
              "<</G<</SMask<</S/Luminosity/G 7 0 R>>>>>>/Font<</F 8 0 R>>/XObject<</X 10 0 R>>>>>>",
-             make_stream("", "q /Pattern cs /P scn 0 0 10 10 re f Q q /G gs 10 0 10 10 re f Q "
-                             "BT /F 10 Tf 20 0 Td (a) Tj ET q 1 0 0 1 30 0 cm /X Do Q 50 0 10 10 re f"),
+             Tools::MakeStreamObject("", "q /Pattern cs /P scn 0 0 10 10 re f Q q /G gs 10 0 10 10 re f Q "
+                                         "BT /F 10 Tf 20 0 Td (a) Tj ET q 1 0 0 1 30 0 cm /X Do Q 50 0 10 10 re f"),
              "<</Type/OCG/Name(A)>>",
-             make_stream("/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 10 10]/XStep 10/YStep 10" + names, hidden),
-             make_stream("/Subtype/Form/BBox[0 0 60 10]/Group<</S/Transparency/CS/DeviceGray>>" + names,
-                         "1 g " + hidden),
+             Tools::MakeStreamObject(
+                 "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 10 10]/XStep 10/YStep 10" + names, hidden),
+             Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 60 10]/Group<</S/Transparency/CS/DeviceGray>>" + names,
+                                     "1 g " + hidden),
              "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/CharProcs<</a 9 0 R>>/Encoding"
              "<</Differences[97/a]>>/FirstChar 97/LastChar 97/Widths[1]" +
                  names + ">>",
-             make_stream("", "1 0 d0 /OC /L BDC 0 0 1 1 re f EMC"),
-             make_stream("/Subtype/Form/BBox[0 0 10 10]" + names, hidden + (is_damaged ? "(" : ""))})));
+             Tools::MakeStreamObject("", "1 0 d0 /OC /L BDC 0 0 1 1 re f EMC"),
+             Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 10 10]" + names, hidden + (is_damaged ? "(" : ""))}));
         CMessages context;
         document->GetLayers()->RemoveAllForPDFA(context);
         const std::uint32_t kind = is_damaged ? PDFAMessage::Error : PDFAMessage::Warning;

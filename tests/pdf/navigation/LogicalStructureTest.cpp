@@ -17,9 +17,7 @@ namespace {
 
 ISmartPtr<CDoc> Load(const std::vector<std::string>& objects)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
-    return document;
+    return Tools::LoadPDF(Tools::MakePDF(objects));
 }
 
 /// Two pages and a structure of these objects, from number 10 on; the first one is its root.
@@ -75,7 +73,7 @@ TEST(LogicalStructure, OthersReadTaggedPagesInOrder)
             "/P <</MCID 0>> BDC BT /F 20 Tf 9 60 Td (Page" + std::to_string(100 + page) + ") Tj ET EMC";
         pages += std::to_string(4 + 2 * page) + " 0 R ";
         objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(5 + 2 * page) + " 0 R>>");
-        objects.push_back("<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream");
+        objects.push_back(Tools::MakeStreamObject("", content));
     }
     objects[1] = "<</Type/Pages/Count 50/MediaBox[0 0 200 100]/Resources<</Font<</F 3 0 R>>>>/Kids[" + pages + "]>>";
     const ISmartPtr<CDoc> document = Load(objects);
@@ -107,8 +105,7 @@ TEST(LogicalStructure, OthersReadTaggedPagesInOrder)
     ASSERT_TRUE(folder.Run("pdfinfo a.pdf")) << folder.output;
     EXPECT_NE(folder.output.find("Tagged:          yes"), std::string::npos) << folder.output;
 
-    const ISmartPtr<CDoc> again = CDoc::Create();
-    again->LoadFromStream(saved);
+    const ISmartPtr<CDoc> again = Tools::LoadPDF(saved);
     const IDictionary* root = again->GetDOMService().GetCatalog()->GetDictionary("StructTreeRoot");
     const CNumberTree tree(root->GetDictionary("ParentTree"));
     EXPECT_EQ(tree.GetCount(), std::uint32_t(count));
@@ -208,10 +205,7 @@ TEST(LogicalStructure, AttributesAndClassesAreKept)
     structure->ResetStructure({}, false);
     EXPECT_EQ(classes->GetCount(), 0u);
     roles->SetRole(u"\u00DCberschrift", u"H1");
-    const StreamPtr saved = CreateMemoryStream();
-    document->SaveToStream(saved);
-    const ISmartPtr<CDoc> again = CDoc::Create();
-    again->LoadFromStream(saved);
+    const ISmartPtr<CDoc> again = Tools::Reopen(*document);
     EXPECT_EQ(again->GetProperties().GetLogicalStructure()->GetRoleMap()->GetRole(u"\u00DCberschrift"), u"H1");
     again->GetProperties().GetLogicalStructure()->ResetStructure({}, true);
     EXPECT_EQ(again->GetProperties().GetLogicalStructure()->GetRoleMap(), nullptr);

@@ -35,13 +35,6 @@ using Tools::CodeOf;
 
 namespace {
 
-ISmartPtr<CDoc> Load(const std::string& file)
-{
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(file));
-    return document;
-}
-
 std::string Print(const IArray& array)
 {
     std::string text;
@@ -61,13 +54,13 @@ std::string Print(const IArray& array)
 
 TEST(Dest, FitsKeepTheirForm)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     CObjectStorage& storage = document->GetDOMService().GetObjectStorage();
     IArray* array = storage.MakeArray();
     const ISmartPtr<IDest> dest = CreateDest(*array);
     EXPECT_EQ(Print(*array), "null Fit ");
     EXPECT_EQ(CodeOf([&] { dest->SetPageNumber(1); }), Error::InvalidUse);
-    EXPECT_EQ(CodeOf([&] { dest->SetPage(*Load(Tools::MakePageFile())->GetPages()->GetPage(0)); }),
+    EXPECT_EQ(CodeOf([&] { dest->SetPage(*Tools::LoadPDF(Tools::MakePageFile())->GetPages()->GetPage(0)); }),
               Error::InvalidParam);
     dest->SetPage(*document->GetPages()->GetPage(0));
     EXPECT_EQ(dest->GetPage(), document->GetPages()->GetPage(0));
@@ -102,11 +95,11 @@ TEST(Dest, FitsKeepTheirForm)
 
 TEST(NamedDests, OldAndNewOnes)
 {
-    const ISmartPtr<CDoc> document =
-        Load(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Dests<</b[3 0 R/Fit]/a[3 0 R/Fit]/e[]/\344 4 0 R>>"
-                             "/Names<</Dests<</Names[(b)<</D[3 0 R/XYZ 1 2 3]>>(c)<</D(x)>>(d)[3 0 R/Fit]]>>>>>>",
-                             "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>",
-                             "<</D[3 0 R/FitB]>>"}));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Dests<</b[3 0 R/Fit]/a[3 0 R/Fit]/e[]/\344 4 0 R>>"
+                        "/Names<</Dests<</Names[(b)<</D[3 0 R/XYZ 1 2 3]>>(c)<</D(x)>>(d)[3 0 R/Fit]]>>>>>>",
+                        "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>",
+                        "<</D[3 0 R/FitB]>>"}));
     const ISmartPtr<INamedDestsEx> dests = document->GetNamedDests();
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     std::u16string names, of_page;
@@ -133,7 +126,7 @@ TEST(NamedDests, LinksFindThemInEveryOrder)
 {
     // By text, and by bytes, where Unicode begins with FE FF.
     for (const char* kids : {"5 0 R 6 0 R 7 0 R", "5 0 R 7 0 R 6 0 R"}) {
-        const ISmartPtr<CDoc> document = Load(Tools::MakePDF(
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R/Names<</Dests<</Kids[" + std::string(kids) + "]>>>>>>",
              "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>", "<</Limits[(a)(b)]/Names[(a)[4 0 R/Fit](b)[4 0 R/Fit]]>>",
@@ -166,7 +159,7 @@ TEST(NamedDests, ANewOneLeavesTheOldAsTheyAre)
 
 TEST(DocScripts, HaveNames)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     const ISmartPtr<IDocScripts> scripts = document->GetProperties().GetDocScripts();
     EXPECT_EQ(CodeOf([&] { scripts->GetScript(u"a"); }), Error::InvalidParam);
     const ISmartPtr<IPDFAction> script = scripts->AddScript(u"a");
@@ -181,7 +174,7 @@ TEST(DocScripts, HaveNames)
 
 TEST(OpenAction, IsAPlaceOrAnAction)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     IDocProperties& properties = document->GetProperties();
     EXPECT_FALSE(properties.GetOpenAction());
     const ISmartPtr<IPDFAction> action = properties.SetOpenAction(ActionType::Named);
@@ -196,7 +189,7 @@ TEST(OpenAction, IsAPlaceOrAnAction)
 
 TEST(EmbRelationship, NamesOrNumbers)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     IDictionary* dictionary = document->GetDOMService().GetObjectStorage().MakeDictionary();
     const ISmartPtr<IEmbRelationship> target = GetEmbRelationship(dictionary);
     EXPECT_EQ(CodeOf([&] { target->IsChild(); }), Error::InvalidFormat);
@@ -213,7 +206,7 @@ TEST(EmbRelationship, NamesOrNumbers)
 
 TEST(MultiLangText, PairsStayTogether)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     CObjectStorage& storage = document->GetDOMService().GetObjectStorage();
     IDictionary* owner = storage.MakeDictionary();
     const ISmartPtr<IMultiLangText> texts = CreateMultiLangText(*owner);

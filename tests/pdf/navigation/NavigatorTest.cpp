@@ -87,14 +87,10 @@ TEST(Navigator, TravelsBetweenPackagesAndPortfolios)
     std::string packages[2];
     ISmartPtr<NAV::INavigator> source = theirs;
     for (std::string& name : packages) {
-        const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+        const ISmartPtr<PDF::CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
         EXPECT_EQ(document->GetPortfolio(true)->GetNavigator(false), nullptr);
         source->CopyTo(*document->GetPortfolio(true)->GetNavigator(true));
-        const StreamPtr saved = CreateMemoryStream();
-        document->SaveToStream(saved);
-        const ISmartPtr<PDF::CDoc> again = PDF::CDoc::Create();
-        again->LoadFromStream(saved);
+        const ISmartPtr<PDF::CDoc> again = Tools::Reopen(*document);
         const ISmartPtr<NAV::INavigator> kept = again->GetPortfolio(false)->GetNavigator(false);
         ASSERT_TRUE(kept);
         EXPECT_EQ(kept->GetName(), u"Karten");
@@ -161,8 +157,7 @@ TEST(Navigator, PackagesAndPortfoliosBehaveAlike)
     const ISmartPtr<NAV::INavigator> in_package = package->GetNavigator();
     CApp::Instance().GetSettings().SetNavigatorNamespace(u"");
     EXPECT_EQ(package->GetXmlFile(u"navigator.xml", false)->GetRoot()->GetAttributeValue(u"xmlns"), u"urn:navigator");
-    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    const ISmartPtr<PDF::CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     for (const auto& navigator : {in_package, document->GetPortfolio(true)->GetNavigator(true)}) {
         EXPECT_EQ(navigator->GetName(), std::nullopt);
         EXPECT_EQ(navigator->GetLoadType(), NAV::LoadType::Default);

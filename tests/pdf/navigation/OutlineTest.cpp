@@ -19,13 +19,6 @@ using Tools::CodeOf;
 
 namespace {
 
-ISmartPtr<CDoc> Load(const std::string& file)
-{
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(file));
-    return document;
-}
-
 /// The titles below an item, with a tab for each level.
 void Write(IOutlineItem& parent, std::size_t level, std::string& text)
 {
@@ -69,7 +62,7 @@ void Write(const Model& model, int parent, std::size_t level, std::string& text)
 
 TEST(Outline, EditsAndUndoLeaveWholeTrees)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     Tools::CUndoStack undo(document->GetDOMService());
     std::vector<ISmartPtr<IOutlineItem>> items = {document->GetOutlines()};
     EXPECT_FALSE(document->GetProperties().IsModified());
@@ -133,7 +126,7 @@ TEST(Outline, EditsAndUndoLeaveWholeTrees)
 TEST(Outline, ComesBackAfterASaveWithoutIt)
 {
     for (const bool is_filled_first : {false, true}) {
-        const ISmartPtr<CDoc> document = Load(Tools::MakePageFile());
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
         document->GetOutlines()->InsertChild(u"a");
         Viewer::CUndoStack undo;
         undo.SetDepth(9);
@@ -166,7 +159,7 @@ TEST(Outline, DamagedOnesOpenAndAreMended)
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>", "<</First 5 0 R/Last 5 0 R/Parent 5 0 R>>",
          "<</Title(a)/Next 6 0 R/First 7 0 R/Parent 5 0 R>>", "<</Title(b)/Next 5 0 R/First 4 0 R/Dest[3 0 R/Fit]>>",
          "<</Title(c)/First 5 0 R/Next 8 0 R>>", "<</Title(d)/Next 6 0 R>>"});
-    const ISmartPtr<CDoc> document = Load(file);
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(file);
     EXPECT_EQ(document->FindOutlineItemForPage(0)->GetTitle(), u"b");
     std::string text;
     Write(*document->GetOutlines(), 1, text);
@@ -196,9 +189,9 @@ TEST(Outline, OthersFindNothingToMendInASavedFile)
 
 TEST(Outline, ItemsLeadToPlacesByNameOrNot)
 {
-    const ISmartPtr<CDoc> document =
-        Load(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Dests<</Old 4 0 R>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>", "[3 0 R/Fit]"}));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Dests<</Old 4 0 R>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>", "[3 0 R/Fit]"}));
     document->GetNamedDests()->CreateDest(u"New")->SetPage(*document->GetPages()->GetPage(0));
     const ISmartPtr<IOutlineItem> root = document->GetOutlines(), item = root->InsertChild(u"Title");
     EXPECT_FALSE(item->GetDest());

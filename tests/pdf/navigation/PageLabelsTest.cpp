@@ -21,8 +21,7 @@ TEST(PageLabels, RangesFollowTheirPages)
         kids += std::to_string(page + 3) + " 0 R ";
     }
     objects[1] = "<</Type/Pages/Count 8/Kids[" + kids + "]>>";
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(objects));
     const ISmartPtr<IPagesEx> pages = document->GetPages();
     const ISmartPtr<ILabelsTreeEx> labels = document->GetCollections().GetPageLabels();
     EXPECT_EQ(pages->GetPage(1)->GetLabel(), u"ii");
@@ -90,8 +89,7 @@ TEST(PageLabels, RangesFollowTheirPages)
 
 TEST(PageLabels, AreWrittenAsTheyAreRead)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePageFile()));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
     const ISmartPtr<ILabelsTreeEx> labels = document->GetCollections().GetPageLabels();
     EXPECT_FALSE(labels->GetRangeStart(0));
     const ISmartPtr<IPageLabels> range = labels->AddRange(0);
@@ -113,20 +111,16 @@ TEST(PageLabels, AreWrittenAsTheyAreRead)
 
 TEST(PageLabels, OfOneObjectAreChangedOneByOne)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
-        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/PageLabels<</Nums[0 5 0 R 1 5 0 R]>>>>",
-                        "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", "<</Type/Page/MediaBox[0 0 9 9]>>",
-                        "<</Type/Page/MediaBox[0 0 9 9]>>", "<</S/D>>"})));
+    const ISmartPtr<CDoc> document =
+        Tools::LoadPDF(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/PageLabels<</Nums[0 5 0 R 1 5 0 R]>>>>",
+                                       "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", "<</Type/Page/MediaBox[0 0 9 9]>>",
+                                       "<</Type/Page/MediaBox[0 0 9 9]>>", "<</S/D>>"}));
     const ISmartPtr<ILabelsTreeEx> labels = document->GetCollections().GetPageLabels();
     const ISmartPtr<IPageLabels> first = labels->GetNextRange(nullptr), second = labels->GetNextRange(first.Get());
     EXPECT_FALSE(labels->GetNextRange(second.Get()));
     EXPECT_FALSE(document->GetProperties().IsModified());
     second->SetPrefix(u"x");
-    const StreamPtr saved = CreateMemoryStream();
-    document->SaveToStream(saved);
-    const ISmartPtr<CDoc> again = CDoc::Create();
-    again->LoadFromStream(saved);
+    const ISmartPtr<CDoc> again = Tools::Reopen(*document);
     EXPECT_EQ(again->GetPages()->GetPage(0)->GetLabel(), u"1");
     EXPECT_EQ(again->GetPages()->GetPage(1)->GetLabel(), u"x1");
 }

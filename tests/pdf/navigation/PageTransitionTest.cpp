@@ -13,12 +13,12 @@ namespace {
 struct STransition {
     explicit STransition(const std::string& entries)
     {
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
-            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>" + std::string(1000, ' '),
-             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]" + entries + ">>"})));
+        document = Tools::LoadPDF(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
+                                                  "<</Type/Pages/Count 1/Kids[3 0 R]>>" + std::string(1000, ' '),
+                                                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]" + entries + ">>"}));
         transition = document->GetPages()->GetPage(0)->GetTransition();
     }
-    ISmartPtr<CDoc> document = CDoc::Create();
+    ISmartPtr<CDoc> document;
     ISmartPtr<IPageTransition> transition;
 };
 

@@ -23,9 +23,7 @@ ISmartPtr<CDoc> MakeDocument(const std::string& collection = "", const std::vect
         "<</Type/Catalog/Pages 2 0 R" + (collection.empty() ? "" : "/Collection<<" + collection + ">>") + ">>",
         "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"};
     objects.insert(objects.end(), more.begin(), more.end());
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
-    return document;
+    return Tools::LoadPDF(Tools::MakePDF(objects));
 }
 
 std::string GetData(const IFileRef& file)

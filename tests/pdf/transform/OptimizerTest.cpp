@@ -10,19 +10,12 @@
 
 using namespace QV;
 using namespace QV::PDF;
+using Tools::MakeStreamObject;
 
 namespace {
 
-std::string MakeStreamObject(const std::string& entries, const std::string& data)
-{
-    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-}
-
 struct SFile {
-    explicit SFile(const std::vector<std::string>& objects)
-    {
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
-    }
+    explicit SFile(const std::vector<std::string>& objects) : document(Tools::LoadPDF(Tools::MakePDF(objects))) {}
     IDictionary& GetCatalog() const { return document->GetCollections().GetCatalog(); }
     IOptimizer& GetOptimizer() const { return document->GetOptimizer(); }
     /// As another program would get it.
@@ -34,7 +27,7 @@ struct SFile {
         return Tools::ReadAll(*file);
     }
 
-    ISmartPtr<CDoc> document = CDoc::Create();
+    ISmartPtr<CDoc> document;
 };
 
 /// The second page was taken out of the tree; a bookmark, a name, a link, the structure and the start still lead there.
@@ -111,8 +104,7 @@ TEST(Optimizer, PagesKeepWhatTheyInherit)
             EXPECT_EQ(top->GetDictionary(0)->GetNumber("Count", 0), 3);
         }
 
-        const auto copy = CDoc::Create();
-        copy->LoadFromStream(Tools::MakeStream(file.Save()));
+        const auto copy = Tools::LoadPDF(file.Save());
         ASSERT_EQ(copy->GetPages()->GetCount(), count);
         EXPECT_EQ(copy->GetPages()->GetPage(count - 1)->GetHeight(), 40);
         EXPECT_FALSE(copy->GetPages()->GetPageList()[0]->Get("Thumb"));

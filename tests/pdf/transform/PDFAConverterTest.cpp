@@ -11,13 +11,9 @@
 
 using namespace QV;
 using namespace QV::PDF;
+using Tools::MakeStreamObject;
 
 namespace {
-
-std::string MakeStreamObject(const std::string& entries, const std::string& data)
-{
-    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-}
 
 /// One page with this content; further objects begin with 5.
 ISmartPtr<CDoc> LoadPage(const std::string& content, const std::string& resources = "", const std::string& page = "",
@@ -30,9 +26,7 @@ ISmartPtr<CDoc> LoadPage(const std::string& content, const std::string& resource
             resources + ">>" + page + ">>",
         MakeStreamObject("", content)};
     objects.insert(objects.end(), more.begin(), more.end());
-    const auto document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
-    return document;
+    return Tools::LoadPDF(Tools::MakePDF(objects));
 }
 
 class CMessages final : public IPDFAMessages {

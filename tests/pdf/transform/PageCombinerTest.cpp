@@ -17,29 +17,18 @@ constexpr std::uint32_t all_annotations = 0x0FFFFFFF;
 constexpr std::uint32_t everything =
     CombineFlag::Destinations | CombineFlag::Outline | CombineFlag::Form | CombineFlag::Layers | CombineFlag::Links;
 
-ISmartPtr<CDoc> Load(const std::string& file)
-{
-    ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(file));
-    return document;
-}
-
 /// The documents one behind the other, saved and opened again.
 ISmartPtr<CDoc> Combine(const std::vector<std::string>& files, std::uint32_t flags = everything)
 {
     const ISmartPtr<CDoc> target = CDoc::Create();
     for (const std::string& file : files) {
-        const ISmartPtr<CDoc> source = Load(file);
+        const ISmartPtr<CDoc> source = Tools::LoadPDF(file);
         target->BeginAppend(*source, flags);
         target->AppendPages(target->GetPages()->GetCount(), all_annotations, nullptr);
         target->EndAppend();
         source->Reset();
     }
-    const StreamPtr saved = CreateMemoryStream();
-    target->SaveToStream(saved);
-    ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(saved);
-    return document;
+    return Tools::Reopen(*target);
 }
 
 /// A form with a text, a choice between two radio buttons on one page, and a total.
@@ -217,7 +206,7 @@ TEST(PageCombiner, WhatLedToOtherPagesGoes)
          "<</Subtype/Link/Rect[0 0 9 9]/Dest[1/Fit]>><</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D(last)>>>>]>>",
          "<</First 6 0 R/Last 7 0 R>>", "<</Title(a)/Parent 5 0 R/Next 7 0 R/A<</S/GoTo/D[3 0 R/Fit]>>>>",
          "<</Title(b)/Parent 5 0 R/Prev 6 0 R/Dest[4 0 R/Fit]>>"});
-    const ISmartPtr<CDoc> source = Load(book), target = Load(book);
+    const ISmartPtr<CDoc> source = Tools::LoadPDF(book), target = Tools::LoadPDF(book);
     target->BeginAppend(*source, everything & ~CombineFlag::Destinations);
     target->AppendPage(1, 2, all_annotations);
     target->EndAppend();
@@ -234,7 +223,7 @@ TEST(PageCombiner, WhatLedToOtherPagesGoes)
 
 TEST(PageCombiner, TakesItsOwnPagesOnceMore)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakePDF(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 10 9]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 9]>>"}));
     const auto combiner = MakeRef<CPDFCombiner>(document, *document, everything);
@@ -267,7 +256,7 @@ TEST(PageCombiner, BookmarksNeedNoLastOne)
 TEST(PageCombiner, AnotherFileEndsAppending)
 {
     const std::string file = Tools::MakePageFile();
-    const ISmartPtr<CDoc> source = Load(file), target = Load(file);
+    const ISmartPtr<CDoc> source = Tools::LoadPDF(file), target = Tools::LoadPDF(file);
     target->BeginAppend(*source, everything);
     target->AppendPages(1, all_annotations, nullptr);
     target->LoadFromStream(Tools::MakeStream(file));
@@ -320,7 +309,7 @@ TEST(PageCombiner, AnswersComeWithTheirAnnotation)
     const std::pair<std::uint32_t, std::uint32_t> cases[] = {{AnnotationType::Caret, 3},
                                                              {AnnotationType::StrikeOut | AnnotationType::Text, 0}};
     for (const auto& [mask, count] : cases) {
-        const ISmartPtr<CDoc> source = Load(file), target = CDoc::Create();
+        const ISmartPtr<CDoc> source = Tools::LoadPDF(file), target = CDoc::Create();
         target->BeginAppend(*source, 0);
         target->AppendPage(0, 0, mask);
         target->EndAppend();

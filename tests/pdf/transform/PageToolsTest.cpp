@@ -10,19 +10,15 @@
 using namespace QV;
 using namespace QV::PDF;
 using namespace QV::PDF::Content;
+using Tools::MakeStreamObject;
 
 namespace {
-
-std::string MakeStreamObject(const std::string& entries, const std::string& data)
-{
-    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-}
 
 /// One page; object 4 is its content, 5 a picture, 6 a form with the content given. Layer A (7) shows, B (8) doesn't.
 struct SPage {
     explicit SPage(const std::string& content, const std::string& form = "")
     {
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[7 0 R 8 0 R]/D<</OFF[8 0 R]>>>>>>",
              "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R/Resources<</XObject<</I 5 0 R/X 6 0 R>>"
@@ -35,7 +31,7 @@ struct SPage {
              MakeStreamObject("/Subtype/Form/BBox[0 0 10 10]/Resources<</Properties<</A 7 0 R/B 8 0 R>>"
                               "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>",
                               form),
-             "<</Type/OCG/Name(A)>>", "<</Type/OCG/Name(B)>>"})));
+             "<</Type/OCG/Name(A)>>", "<</Type/OCG/Name(B)>>"}));
         page = document->GetPages()->GetPage(0);
     }
     std::string GetContent() const { return GetText(page->GetContentStream()); }
@@ -48,7 +44,7 @@ struct SPage {
         return page->GetResourceDictionary()->GetDictionary(category)->GetStream(name);
     }
 
-    ISmartPtr<CDoc> document = CDoc::Create();
+    ISmartPtr<CDoc> document;
     ISmartPtr<IPageEx> page;
 
     /// Other blanks mean the same.

@@ -2,6 +2,7 @@
 
 #include "content/ContentTools.h"
 #include "content/documents/LaidOut.h"
+#include "pdf/PDFFiles.h"
 #include "pdf/content/links/Destination.h"
 #include "pdf/core/Doc.h"
 #include "platform/documents/Combiner.h"
@@ -47,8 +48,7 @@ TEST(RCDocToPDFCombiner, WritesPagesWithAllThatLeadsToThem)
                                  "xMin=\"20.0", " yes "})
             EXPECT_NE(folder.output.find(part), std::string::npos) << part << "\n" << folder.output;
 
-        const ISmartPtr<CDoc> book = CDoc::Create();
-        book->LoadFromStream(saved);
+        const ISmartPtr<CDoc> book = Tools::LoadPDF(saved);
         CDocProps& properties = book->GetDOMService().GetDocProps();
         EXPECT_EQ(book->CreateViewable()->GetPageLabel(0), u"Cover");
         EXPECT_EQ(book->CreateViewable()->GetPageLabel(1), u"1");

@@ -44,13 +44,12 @@ TEST(RecognizedText, LiesOverItsLetters)
     const std::string content = "0 50 -100 0 150 10 cm /I Do";
     const std::string samples(50 * 40 / 8 + 40, 'x');
     for (const std::u16string_view line : {u"abc", u"a\u0416c"}) {
-        const ISmartPtr<CDoc> document = CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R/Resources<</XObject<</I 5 0 R>>>>>>",
-             "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
-             "<</Subtype/Image/Width 50/Height 40/BitsPerComponent 1/ColorSpace/DeviceGray/Length " +
-                 std::to_string(samples.size()) + ">>stream\n" + samples + "\nendstream"})));
+             Tools::MakeStreamObject("", content),
+             Tools::MakeStreamObject("/Subtype/Image/Width 50/Height 40/BitsPerComponent 1/ColorSpace/DeviceGray",
+                                     samples)}));
         const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
         const auto reader = MakeRef<CReader>();
         reader->first = line;

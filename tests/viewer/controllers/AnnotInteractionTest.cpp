@@ -176,15 +176,14 @@ TEST_F(ViewerAnnots, AnotherLoadIsNotAskedAboutOldFields)
 
 TEST_F(ViewerAnnots, FieldsAreMarkedAsAskedFor)
 {
-    document = CDoc::Create();
-    document->LoadFromStream(MakeStream(
+    document = LoadPDF(
         MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R 7 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
                  "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R 6 0 R 7 0 R]>>",
                  "<</Subtype/Widget/P 3 0 R/FT/Tx/T(wanted)/Ff 2/Rect[10 250 110 270]>>",
                  "<</Subtype/Widget/P 3 0 R/FT/Tx/T(locked)/Ff 1/Rect[10 200 110 220]>>",
                  "<</Subtype/Widget/P 3 0 R/FT/Sig/T(sign)/Rect[10 100 110 160]>>",
-                 "<</Subtype/Widget/P 3 0 R/FT/Tx/T(hidden)/F 2/Rect[10 50 110 70]>>"})));
+                 "<</Subtype/Widget/P 3 0 R/FT/Tx/T(hidden)/F 2/Rect[10 50 110 70]>>"}));
     viewer->SetDocument(document->CreateViewable().Get());
     const auto get_color = [&](double x, double y) { return GetColorAt(*viewer, 0, {x, 300 - y}); };
     const auto show = [&](std::uint32_t flags) {
@@ -215,16 +214,14 @@ TEST_F(ViewerAnnots, ButtonsLookAsThePointerHasThem)
 {
     const auto look = [](const char* color) {
         const std::string content = std::string(color) + " rg 0 0 100 50 re f";
-        return "<</Subtype/Form/BBox[0 0 100 50]/Length " + std::to_string(content.size()) + ">>stream\n" + content +
-               "\nendstream";
+        return MakeStreamObject("/Subtype/Form/BBox[0 0 100 50]", content);
     };
-    document = CDoc::Create();
-    document->LoadFromStream(MakeStream(MakePDF(
+    document = LoadPDF(MakePDF(
         {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R]>>",
          "<</Subtype/Widget/P 3 0 R/FT/Btn/Ff 65536/T(one)/Rect[10 200 110 250]/AP<</N 6 0 R>>>>",
          "<</Subtype/Widget/P 3 0 R/FT/Btn/Ff 65536/T(two)/Rect[10 100 110 150]/AP<</N 6 0 R/R 7 0 R/D 8 0 R>>>>",
-         look("1 0 0"), look("0 1 0"), look("0 0 1")})));
+         look("1 0 0"), look("0 1 0"), look("0 0 1")}));
     viewer->SetDocument(document->CreateViewable().Get());
     const auto get_colors = [&] {
         const auto one = GetColorAt(*viewer, 0, {60, 75}), two = GetColorAt(*viewer, 0, {60, 175});
@@ -248,8 +245,7 @@ TEST_F(ViewerAnnots, RedactionsShowWhatWillStandThere)
     document = CDoc::Create();
     const auto fill = [](const std::string& color) {
         const std::string content = color + " rg 0 0 100 50 re f";
-        return "<</Subtype/Form/BBox[0 0 100 50]/Length " + std::to_string(content.size()) + ">>stream\n" + content +
-               "\nendstream";
+        return MakeStreamObject("/Subtype/Form/BBox[0 0 100 50]", content);
     };
     document->LoadFromStream(
         MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
@@ -277,12 +273,11 @@ TEST_F(ViewerAnnots, TextsAreWrittenWhereThatIsAllowed)
     };
     for (const Case& tried : {Case{3, "4", true}, Case{1, "4", false}, Case{3, "68", false}}) {
         SCOPED_TRACE(std::to_string(tried.mode) + " " + tried.flags);
-        document = CDoc::Create();
-        document->LoadFromStream(MakeStream(
-            MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
-                     "<</Subtype/FreeText/P 3 0 R/Rect[100 100 200 150]/DA(/Helv 12 Tf 0 g)/Contents(Old)/F " +
-                         std::string(tried.flags) + ">>"})));
+        document =
+            LoadPDF(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
+                             "<</Subtype/FreeText/P 3 0 R/Rect[100 100 200 150]/DA(/Helv 12 Tf 0 g)/Contents(Old)/F " +
+                                 std::string(tried.flags) + ">>"}));
         IViewerConfigPDF& config = viewer->GetConfig().GetConfigPDF();
         config.SetControllerMode(tried.mode);
         config.SetAnnotMaskC(config.GetAnnotMaskC() | AnnotationType::FreeText);
@@ -337,12 +332,10 @@ TEST_F(ViewerAnnots, AnotherLoadEndsWhatCouldBeUndone)
 
 TEST_F(ViewerAnnots, NotesOpenAndCloseByClicks)
 {
-    document = CDoc::Create();
-    document->LoadFromStream(
-        MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R]>>",
-                            "<</Subtype/Text/P 3 0 R/Rect[20 250 40 270]/Contents(Old)/Popup 5 0 R>>",
-                            "<</Subtype/Popup/P 3 0 R/Parent 4 0 R/Rect[100 150 280 270]>>"})));
+    document = LoadPDF(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R 5 0 R]>>",
+                                "<</Subtype/Text/P 3 0 R/Rect[20 250 40 270]/Contents(Old)/Popup 5 0 R>>",
+                                "<</Subtype/Popup/P 3 0 R/Parent 4 0 R/Rect[100 150 280 270]>>"}));
     viewer->GetConfig().GetConfigPDF().SetControllerMode(3);
     viewer->SetDocument(document->CreateViewable().Get());
     DrawView(*viewer);

@@ -31,13 +31,12 @@ protected:
     void Open(const std::string& field, const std::string& xml_form = {})
     {
         const bool has_place = field.find("/Rect") != std::string::npos;
-        document = PDF::CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/Helv 12 Tf 0 g)" +
                  std::string(xml_form.empty() ? "" : "/XFA 5 0 R") + ">>>>",
              "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
              "<</Subtype/Widget/T(f)/P 3 0 R" + std::string(has_place ? "" : "/Rect[10 250 210 290]") + field + ">>",
-             "<</Length " + std::to_string(xml_form.size()) + ">>stream\n" + xml_form + "\nendstream"})));
+             Tools::MakeStreamObject("", xml_form)}));
         if (!xml_form.empty()) document->GetFormFields()->SetXFAOptions(PDF::XFAOption::BindFields);
         node = document->GetFormFields()->FindNode(u"f");
         control = CreateControl(QueryInterface<PDF::IAnnot>(node));

@@ -20,12 +20,11 @@ class PopupControls : public testing::Test, protected Viewer::IViewerEvents {
 protected:
     void Open(const std::string& note, const std::string& window = {})
     {
-        document = PDF::CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(
+        document = Tools::LoadPDF(
             Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 600]/Annots[4 0 R 5 0 R]>>",
                             "<</Subtype/Text/Rect[50 500 70 520]/Popup 5 0 R/T(Anna)/Subj(Why)" + note + ">>",
-                            "<</Subtype/Popup/Parent 4 0 R/Rect[200 300 400 450]" + window + ">>"})));
+                            "<</Subtype/Popup/Parent 4 0 R/Rect[200 300 400 450]" + window + ">>"}));
         const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
         note_ = QueryInterface<PDF::IMarkupAnnot>(annotations->GetItem(0));
         popup = note_->GetPopup();

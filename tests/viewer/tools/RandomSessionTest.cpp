@@ -21,12 +21,10 @@ ISmartPtr<CDoc> MakeAll()
                                 "BT /F1 20 Tf 40 235 Td (One two three) Tj ET";
     const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 5 0 R/Resources<</Font<</F1"
                              "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Annots[";
-    const auto document = CDoc::Create();
-    document->LoadFromStream(MakeStream(MakePDF(
+    return LoadPDF(MakePDF(
         {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[6 0 R 7 0 R 8 0 R 9 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
          "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", page + "6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R]>>",
-         page + "14 0 R]/Rotate 90>>",
-         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+         page + "14 0 R]/Rotate 90>>", MakeStreamObject("", content),
          "<</Subtype/Widget/P 3 0 R/FT/Tx/T(text)/Rect[10 270 110 290]>>",
          "<</Subtype/Widget/P 3 0 R/FT/Ch/Ff 393216/T(combo)/Opt[(a)(b)]/Rect[120 270 200 290]>>",
          "<</Subtype/Widget/P 3 0 R/FT/Ch/T(list)/Opt[(a)(b)(c)(d)(e)]/Rect[210 250 290 290]>>",
@@ -35,8 +33,7 @@ ISmartPtr<CDoc> MakeAll()
          "<</Subtype/Popup/P 3 0 R/Parent 10 0 R/Rect[100 100 280 190]/Open true>>",
          "<</Subtype/Square/P 3 0 R/Rect[150 30 250 90]/C[1 0 0]>>",
          "<</Subtype/Link/P 3 0 R/Rect[10 170 60 190]/Dest[4 0 R/XYZ 0 200 2]>>",
-         "<</Subtype/Highlight/P 4 0 R/Rect[40 230 160 255]/QuadPoints[40 255 160 255 40 230 160 230]/C[1 1 0]>>"})));
-    return document;
+         "<</Subtype/Highlight/P 4 0 R/Rect[40 230 160 255]/QuadPoints[40 255 160 255 40 230 160 230]/C[1 1 0]>>"}));
 }
 
 class RandomSession : public testing::Test, protected IViewerEvents {
@@ -263,10 +260,7 @@ TEST_F(RandomSession, EndsWell)
         Try([&] { viewer_->SetTool(ToolKind::Annot); });
         DrawView(dynamic_cast<CViewer&>(*viewer_));
         viewer_ = nullptr;
-        const StreamPtr file = CreateMemoryStream();
-        document_->SaveToStream(file);
-        const auto saved = CDoc::Create();
-        saved->LoadFromStream(file);
+        const auto saved = Reopen(*document_);
         EXPECT_EQ(saved->GetPages()->GetCount(), 2u);
     }
 }

@@ -14,7 +14,7 @@ static std::string MakeMap()
     const std::string map = "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 4 beginbfrange"
                             " <20> <40> <0020> <41> <43> <05D0> <66> <66> <00660069> <67> <7A> <0067>"
                             " endbfrange endcmap";
-    return "<</Length " + std::to_string(map.size()) + ">>stream\n" + map + "\nendstream";
+    return MakeStreamObject("", map);
 }
 
 TEST_F(SelectingText, CopiesWhatIsMarked)
@@ -28,7 +28,7 @@ TEST_F(SelectingText, CopiesWhatIsMarked)
         Open({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 792 792]/Contents 4 0 R/Resources<<" + Font + ">>" +
                   (is_turned ? TurnedPage : "") + ">>",
-              "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream", MakeMap()});
+              MakeStreamObject("", content), MakeMap()});
         const qv_matrix& matrix = is_turned ? turned : upright;
         auto& tool = Take<IToolTextSelect>(ToolKind::TextSelect);
         const auto select = [&](std::vector<qv_point> way) {

@@ -30,11 +30,10 @@ class FreeTexts : public testing::Test, protected IFreeTextEvents {
 protected:
     void Open(const std::string& entries)
     {
-        document = PDF::CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(
+        document = Tools::LoadPDF(
             Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
-                            "<</Subtype/FreeText/Rect[50 50 250 150]/DA(/Helv 12 Tf 0 0 1 rg)" + entries + ">>"})));
+                            "<</Subtype/FreeText/Rect[50 50 250 150]/DA(/Helv 12 Tf 0 0 1 rg)" + entries + ">>"}));
         annotation = QueryInterface<PDF::IFreeText>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
         control = CreateControl(annotation);
         control->SetVisible(true);
@@ -97,11 +96,10 @@ TEST_F(FreeTexts, TheCaretStandsInTurnedText)
 
 TEST(RedactionControls, ShowWhatWillStandThere)
 {
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const auto document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
-         "<</Subtype/Redact/Rect[10 10 110 60]/QuadPoints[10 60 60 60 10 10 60 10]/IC[0 0 0]/OC[1 0 0]>>"})));
+         "<</Subtype/Redact/Rect[10 10 110 60]/QuadPoints[10 60 60 60 10 10 60 10]/IC[0 0 0]/OC[1 0 0]>>"}));
     const ControlPtr control = CreateRedactionControl(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
     ASSERT_TRUE(control);
     control->SetPlacement({1, 0, 0, -1, 0, 300}, {0, 0, 300, 300}, {});

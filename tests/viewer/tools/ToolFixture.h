@@ -32,15 +32,13 @@ protected:
         std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<<" +
                                              resources + ">>/Annots[" + list + "]" + page_entries + ">>",
-                                         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content +
-                                             "\nendstream"};
+                                         MakeStreamObject("", content)};
         objects.insert(objects.end(), annotations.begin(), annotations.end());
         Open(objects);
     }
     void Open(const std::vector<std::string>& objects)
     {
-        document = CDoc::Create();
-        document->LoadFromStream(MakeStream(MakePDF(objects)));
+        document = LoadPDF(MakePDF(objects));
         viewer = MakeRef<CViewer>();
         viewer->SetViewSize(900, 900);
         viewer->SetDocument(document->CreateViewable().Get());

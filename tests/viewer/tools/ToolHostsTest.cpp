@@ -68,14 +68,11 @@ void UseTool(CToolHost& host, std::uint32_t kind)
 ISmartPtr<CDoc> MakePages()
 {
     const std::string content = "0 g 50 130 60 30 re f BT /F1 20 Tf 40 135 Td (One two three) Tj ET";
-    const auto document = CDoc::Create();
-    document->LoadFromStream(MakeStream(MakePDF(
+    return LoadPDF(MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Annots[5 0 R]/Resources<</Font<</F1<</Type"
          "/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
-         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
-         "<</Subtype/Square/Rect[20 120 80 180]/C[1 0 0]>>"})));
-    return document;
+         MakeStreamObject("", content), "<</Subtype/Square/Rect[20 120 80 180]/C[1 0 0]>>"}));
 }
 
 } // namespace

@@ -15,11 +15,9 @@ class ShapeTool : public testing::Test, protected IShapeToolOwner {
 protected:
     void Open(const std::string& operators)
     {
-        document = PDF::CDoc::Create();
-        document->LoadFromStream(MakeStream(
-            MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R>>",
-                     "<</Length " + std::to_string(operators.size()) + ">>stream\n" + operators + "\nendstream"})));
+        document = LoadPDF(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R>>",
+                                    MakeStreamObject("", operators)}));
         viewer = MakeRef<CViewer>();
         viewer->GetConfig().SetResolution(72);
         viewer->SetViewSize(300, 300);

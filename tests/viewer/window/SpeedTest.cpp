@@ -25,14 +25,10 @@ TEST_F(WindowTest, AnswersWhileItDraws)
     for (int line = 0; line < 300'000; ++line)
         content += std::to_string(line % 500) + " 0 m " + std::to_string(line % 500 + 7) + " 9 l S\n";
     const auto make_heavy = [&](const std::string& page) {
-        const auto document = PDF::CDoc::Create();
-        document->LoadFromStream(
-            MakeStream(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+        return LoadPDF(MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                                 "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]" + page + ">>",
-                                "<</Subtype/Form/BBox[0 0 500 700]/Length " + std::to_string(content.size()) +
-                                    ">>stream\n" + content + "\nendstream",
-                                "<</Subtype/Ink/F 4/Rect[0 0 500 700]/InkList[[0 0 9 9]]/AP<</N 4 0 R>>>>"})));
-        return document;
+                                MakeStreamObject("/Subtype/Form/BBox[0 0 500 700]", content),
+                                "<</Subtype/Ink/F 4/Rect[0 0 500 700]/InkList[[0 0 9 9]]/AP<</N 4 0 R>>>>"}));
     };
     const auto heavy = make_heavy("/Contents 4 0 R"), heavy_note = make_heavy("/Annots[5 0 R]");
     const auto many = Tools::MakeDocument(std::vector<qv_size>(200, {200, 300}));
@@ -72,8 +68,7 @@ TEST_F(WindowTest, LettersShowAtOnceInLargeForms)
     objects[0] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[" + names + "]/DA(/Helv 8 Tf 0 g)>>>>";
     objects[1] = "<</Type/Pages/Kids[3 0 R]/Count 1>>";
     objects[2] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Annots[" + names + "]>>";
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(MakeStream(MakePDF(objects)));
+    const auto document = LoadPDF(MakePDF(objects));
     viewer_->GetConfig().GetConfigPDF().SetWidgetFlag(true);
     double start = GetMilliseconds();
     Show(*document);

@@ -68,13 +68,11 @@ protected:
 /// One line field, a password, and a button.
 inline ISmartPtr<PDF::CDoc> MakeTextForm()
 {
-    const auto document = PDF::CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
-         "<</Type/Pages/Kids[3 0 R]/Count 1>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Annots[4 0 R 5 0 R]>>",
-         "<</Subtype/Widget/P 3 0 R/FT/Tx/T(name)/Rect[10 240 390 280]>>",
-         "<</Subtype/Widget/P 3 0 R/FT/Tx/T(secret)/Ff 8192/V(hidden)/Rect[10 180 390 220]>>"})));
-    return document;
+    return LoadPDF(MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+                            "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Annots[4 0 R 5 0 R]>>",
+                            "<</Subtype/Widget/P 3 0 R/FT/Tx/T(name)/Rect[10 240 390 280]>>",
+                            "<</Subtype/Widget/P 3 0 R/FT/Tx/T(secret)/Ff 8192/V(hidden)/Rect[10 180 390 220]>>"}));
 }
 
 class FormWindowTest : public WindowTest {

@@ -145,18 +145,16 @@ TEST(Icons, AreSharedByThoseThatLookTheSame)
     const StreamPtr file = CreateMemoryStream();
     document->SaveToStream(file);
     EXPECT_LT(file->GetSize(), 1'000'000u);
-    const ISmartPtr<CDoc> saved = CDoc::Create();
-    saved->LoadFromStream(file);
+    const ISmartPtr<CDoc> saved = Tools::LoadPDF(file);
     EXPECT_TRUE(saved->GetPages()->GetPage(0)->GetAnnots()->GetItem(999)->GetAppearance());
 }
 
 TEST(Popups, SpeakForTheirAnnotation)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R 6 0 R]>>", "<</Subtype/Text/Popup 5 0 R/Contents(A)/C[1]>>",
-         "<</Subtype/Popup/Parent 4 0 R/Contents(B)>>", "<</Subtype/Popup/Parent 6 0 R>>"})));
+         "<</Subtype/Popup/Parent 4 0 R/Contents(B)>>", "<</Subtype/Popup/Parent 6 0 R>>"}));
     const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
     const auto window = QueryInterface<IPopup>(annotations->GetItem(1));
     EXPECT_EQ(QueryInterface<IMarkupAnnot>(annotations->GetItem(0))->GetPopup(), window);

@@ -228,12 +228,11 @@ TEST(Replies, FormThreads)
 TEST(Replies, EndWhereFilesReferInCircles)
 {
     // Written by a program that stores names as plain UTF-8.
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[4 0 R 5 0 R 6 0 R]>>",
                         "<</Subtype/Text/IRT 5 0 R/Rect[0 0 9 9]>>", "<</Subtype/Text/IRT 4 0 R/T(A)/Rect[0 0 9 9]>>",
-                        "<</Subtype/Text/IRT 4 0 R/T(J\xC3\xBCrgen)/State(Rejected)/StateModel(Review)>>"})));
+                        "<</Subtype/Text/IRT 4 0 R/T(J\xC3\xBCrgen)/State(Rejected)/StateModel(Review)>>"}));
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     const auto first = page->GetAnnots()->GetItem(0);
     const auto replies = page->GetReplies();

@@ -23,9 +23,7 @@ ISmartPtr<CDoc> LoadPage(const std::string& annotations, const std::vector<std::
     std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[" + annotations + "]>>"};
     objects.insert(objects.end(), others.begin(), others.end());
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(objects)));
-    return document;
+    return Tools::LoadPDF(Tools::MakePDF(objects));
 }
 
 template<class I>

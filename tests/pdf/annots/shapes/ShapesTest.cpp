@@ -163,11 +163,10 @@ TEST(AnnotShapes, StayOnThePageWithTheOnlyLookThatTheyHave)
 
 TEST(AnnotShapes, FollowWhatTheyKeepElsewhere)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 12 Tf)/Fields[]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[4 0 R 6 0 R]>>", "<</Subtype/Ink/InkList[5 0 R]>>",
-         "[0 0 100 0]", "<</Subtype/Widget/FT/Tx/T(A)/V(A)/Rect[0 0 100 20]>>"})));
+         "[0 0 100 0]", "<</Subtype/Widget/FT/Tx/T(A)/V(A)/Rect[0 0 100 20]>>"}));
     const auto ink = QueryInterface<IInkEx>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
     EXPECT_NEAR(Draw(*ink)->GetBBox().width, 101, 0.01);
     ink->GetStrokePoints(0).SetPoint(1, {200, 0});

@@ -16,15 +16,13 @@ namespace {
 
 ISmartPtr<CDoc> LoadPage(const std::string& annotations, const std::string& content = {})
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    return Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1"
          "/BaseFont/Courier>>>>>>/Annots[" +
              annotations + "]>>",
-         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
-         "<</Type/XObject/Subtype/Form/BBox[10 10 20 20]/Length 22>>stream\n0 1 0 rg 0 0 30 30 re f\nendstream"})));
-    return document;
+         Tools::MakeStreamObject("", content),
+         "<</Type/XObject/Subtype/Form/BBox[10 10 20 20]/Length 22>>stream\n0 1 0 rg 0 0 30 30 re f\nendstream"}));
 }
 
 /// Red, green and blue as a number.

@@ -10,8 +10,7 @@ using namespace QV::PDF;
 
 TEST(AnnotInfo, AnswersFromTheDictionaryAlone)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]>>>>>>",
                         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Rotate -90/Annots["
@@ -22,7 +21,7 @@ TEST(AnnotInfo, AnswersFromTheDictionaryAlone)
                         "<</Subtype/Watermark/Rect[0 0 100 50]/FixedPrint<</Matrix[0 1 -1 0 0 0]/H .5/V .25>>>>]>>",
                         "<</Subtype/Form/BBox[0 0 20 10]/Length 1>>stream\nn\nendstream",
                         "<</Subtype/Form/BBox[0 0 20 10]/Length 1>>stream\nn\nendstream", "<</Type/OCG/Name(A)>>",
-                        "<</Subtype/Image/Width 1/Height 1/Length 1>>stream\n0\nendstream"})));
+                        "<</Subtype/Image/Width 1/Height 1/Length 1>>stream\n0\nendstream"}));
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     const auto get_info = [&](std::uint32_t index) {
         return CAnnotInfo(*page->GetDictionary().GetArray("Annots")->GetDictionary(index));

@@ -13,14 +13,12 @@ namespace {
 
 ISmartPtr<CDoc> Load(const std::string& page)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
+    return Tools::LoadPDF(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R" + page + ">>",
                         "<</Length 3>>stream\n1 w\nendstream",
                         "<</Subtype/Form/BBox[0 0 20 10]/Length 14>>stream\n0 0 20 10 re f\nendstream",
-                        "<</N 5 0 R/D 6 0 R>>", "<</Subtype/Form/BBox[0 0 0 0]/Length 0>>stream\n\nendstream"})));
-    return document;
+                        "<</N 5 0 R/D 6 0 R>>", "<</Subtype/Form/BBox[0 0 0 0]/Length 0>>stream\n\nendstream"}));
 }
 
 } // namespace

@@ -15,22 +15,17 @@ namespace {
 /// Pages A, B and C; A and B hang on a node of their own, which holds their size.
 ISmartPtr<CDoc> LoadTree()
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
+    return Tools::LoadPDF(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 3/Kids[3 0 R 6 0 R]/MediaBox[0 0 1 1]>>",
                         "<</Type/Pages/Parent 2 0 R/Count 2/Kids[4 0 R 5 0 R]/MediaBox[0 0 70 70]>>",
                         "<</Type/Page/Parent 3 0 R/N/A>>", "<</Type/Page/Parent 3 0 R/N/B>>",
-                        "<</Type/Page/Parent 2 0 R/N/C/Contents 7 0 R>>", "<</Length 3>>stream\n1 w\nendstream"})));
-    return document;
+                        "<</Type/Page/Parent 2 0 R/N/C/Contents 7 0 R>>", "<</Length 3>>stream\n1 w\nendstream"}));
 }
 
 /// The names of the pages with their widths, as a fresh look at the saved file finds them.
 std::string Show(CDoc& document)
 {
-    const StreamPtr saved = CreateMemoryStream();
-    document.SaveToStream(saved);
-    const ISmartPtr<CDoc> reloaded = CDoc::Create();
-    reloaded->LoadFromStream(saved);
+    const ISmartPtr<CDoc> reloaded = Tools::Reopen(document);
     std::string text;
     for (IDictionary* page : reloaded->GetPages()->GetPageList()) {
         text += page->GetNameValue("N");
@@ -44,13 +39,11 @@ std::string Show(CDoc& document)
 /// One page that uses the layers "Seen" and "Hidden".
 ISmartPtr<CDoc> LoadLayers()
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
+    return Tools::LoadPDF(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R 5 0 R 6 0 R]/D<</OFF[5 0 R]>>>>>>",
                         "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]>>",
                         "<</Type/Page/Parent 2 0 R/Resources<</Properties<</A 4 0 R/B<</Type/OCMD/OCGs[5 0 R]>>>>>>>>",
-                        "<</Type/OCG/Name(Seen)>>", "<</Type/OCG/Name(Hidden)>>", "<</Type/OCG/Name(Elsewhere)>>"})));
-    return document;
+                        "<</Type/OCG/Name(Seen)>>", "<</Type/OCG/Name(Hidden)>>", "<</Type/OCG/Name(Elsewhere)>>"}));
 }
 
 /// Whether what the page's resources name shows.
@@ -75,20 +68,17 @@ TEST(PageCopy, PagesOfOtherDocumentsAreCopied)
 
 TEST(PageCopy, PagesTakeAlongWhatTheyFindAboveThem)
 {
-    const ISmartPtr<CDoc> source = CDoc::Create(), target = LoadTree();
-    source->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<CDoc> target = LoadTree();
+    const ISmartPtr<CDoc> source = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>",
          "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]/Resources<</Font<</A 4 0 R/B 4 0 "
          "R>>/Pattern<</P<<>>>>>>>>",
-         "<</Type/Page/Parent 2 0 R/Resources<</Font<</B 5 0 R>>>>>>", "<</Above true>>", "<</Own true>>"})));
+         "<</Type/Page/Parent 2 0 R/Resources<</Font<</B 5 0 R>>>>>>", "<</Above true>>", "<</Own true>>"}));
     target->GetPages()->InsertPageCopy(*source->GetPages()->GetPage(0), 0);
     // Each page has all that it needs for itself then.
     source->GetProperties().GetSaveOptions().linearize = true;
     for (CDoc* document : {source.Get(), target.Get()}) {
-        const StreamPtr saved = CreateMemoryStream();
-        document->SaveToStream(saved);
-        const ISmartPtr<CDoc> reloaded = CDoc::Create();
-        reloaded->LoadFromStream(saved);
+        const ISmartPtr<CDoc> reloaded = Tools::Reopen(*document);
         const CContentResources resources(reloaded->GetPages()->GetPage(0)->GetDictionary());
         const auto has = [&](Resource category, const char* name, const char* mark) {
             IDictionary* found = AsDictionary(resources.Lookup(category, name));
@@ -138,10 +128,7 @@ TEST(PageCopy, HiddenLayersStayHidden)
     EXPECT_EQ(get_layers(), 2u);
     pages->AddPage()->PlaceContent(*form, {}, false, true);
 
-    const StreamPtr saved = CreateMemoryStream();
-    target->SaveToStream(saved);
-    const ISmartPtr<CDoc> reloaded = CDoc::Create();
-    reloaded->LoadFromStream(saved);
+    const ISmartPtr<CDoc> reloaded = Tools::Reopen(*target);
     IDictionary& page = *reloaded->GetPages()->GetPageList().front();
     IDictionary& last = *reloaded->GetPages()->GetPageList().back();
     for (IDictionary* owner : {&page, AsDictionary(CContentResources(last).Lookup(Resource::XObject, "I0"))}) {

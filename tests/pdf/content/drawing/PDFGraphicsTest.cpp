@@ -158,13 +158,12 @@ TEST_F(PDFGraphics, PatternsInColor)
 
 TEST(ContentResources, AdditionsStayOffOtherPages)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>",
          "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/Resources<</Font<</F0 6 0 R/F1 6 0 R>>>>>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Resources 5 0 R>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Resources 5 0 R>>",
-         "<</ColorSpace<</Cs0/DeviceRGB>>/Font<</F2<</Type/Font/BaseFont/B>>>>>>", "<</Type/Font/BaseFont/A>>"})));
+         "<</ColorSpace<</Cs0/DeviceRGB>>/Font<</F2<</Type/Font/BaseFont/B>>>>>>", "<</Type/Font/BaseFont/A>>"}));
     CObjectStorage& storage = document->GetDOMService().GetObjectStorage();
     const ISmartPtr<IPagesEx> pages = document->GetPages();
     CContentResources first(pages->GetPage(0)->GetDictionary()), second(pages->GetPage(1)->GetDictionary());
@@ -184,10 +183,7 @@ TEST(ContentResources, AdditionsStayOffOtherPages)
     EXPECT_TRUE(first.RemoveResource(Resource::Font, "F2"));
     EXPECT_FALSE(first.Lookup(Resource::Font, "F2"));
 
-    const StreamPtr saved = CreateMemoryStream();
-    document->SaveToStream(saved);
-    const ISmartPtr<CDoc> reloaded = CDoc::Create();
-    reloaded->LoadFromStream(saved);
+    const ISmartPtr<CDoc> reloaded = Tools::Reopen(*document);
     CContentResources read(reloaded->GetPages()->GetPage(1)->GetDictionary());
     EXPECT_EQ(As<IName>(read.Lookup(Resource::ColorSpace, "Cs0"))->GetName(), "DeviceRGB");
     EXPECT_EQ(As<IDictionary>(read.Lookup(Resource::Font, "F2"))->GetNameValue("BaseFont"), "B");

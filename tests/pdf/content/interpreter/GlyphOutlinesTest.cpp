@@ -7,11 +7,9 @@ using namespace QV::PDF;
 
 TEST(GlyphOutlines, AreMadeAnewWhenTheirFontChanges)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(
-        Tools::MakeStream(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/F 3 0 R>>", "<</Type/Pages/Count 0/Kids[]>>",
-                                          "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FontDescriptor 4 0 R>>",
-                                          "<</Type/FontDescriptor/Flags 32>>"})));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/F 3 0 R>>", "<</Type/Pages/Count 0/Kids[]>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FontDescriptor 4 0 R>>", "<</Type/FontDescriptor/Flags 32>>"}));
     IDictionary& catalog = *document->GetDOMService().GetCatalog();
     const ISmartPtr<IFontEx> font = IFontEx::FromObject(catalog.GetDictionary("F"));
     PDF::Content::CGlyphOutlines outlines;

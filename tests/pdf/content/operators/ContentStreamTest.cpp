@@ -19,13 +19,9 @@ std::string GetText(const CContentStream& content)
 
 ISmartPtr<CDoc> LoadPage(const std::string& content)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
-        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents[4 0 R 5 0 R]>>",
-                        "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
-                        "<</Length 1>>stream\nQ\nendstream"})));
-    return document;
+    return Tools::LoadPDF(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents[4 0 R 5 0 R]>>",
+                                          Tools::MakeStreamObject("", content), "<</Length 1>>stream\nQ\nendstream"}));
 }
 
 } // namespace
@@ -75,10 +71,7 @@ TEST(PageContent, ChangesAreWrittenBack)
 
     content->Add<Operator_n>();
     content->SetModified(true);
-    const StreamPtr saved = CreateMemoryStream();
-    document->SaveToStream(saved);
-    const ISmartPtr<CDoc> reloaded = CDoc::Create();
-    reloaded->LoadFromStream(saved);
+    const ISmartPtr<CDoc> reloaded = Tools::Reopen(*document);
     EXPECT_EQ(GetText(*reloaded->GetPages()->GetPage(0)->GetContentStream()), "q\nQ\nn\n ");
 
     // What others put in the place of the content counts at once.

@@ -16,21 +16,15 @@ TEST(AutoText, NamesThePageInEveryOperator)
                                 "/align 3>>BDC [(old)] TJ EMC "
                                 "/qvautotext<</pattern<FEFFEFFF>>>BDC (kept) Tj EMC ET /X Do";
     const std::string form = number + ">>BDC /F 10 Tf (old) Tj EMC /X Do";
-    const auto stream = [](const std::string& entries, const std::string& data) {
-        return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-    };
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources 5 0 R>>", stream("", content),
-         "<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>/XObject<</X 6 0 R>>>>",
-         stream("/Subtype/Form/BBox[0 0 9 9]", form)})));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources 5 0 R>>",
+                        Tools::MakeStreamObject("", content),
+                        "<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>/XObject<</X 6 0 R>>>>",
+                        Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]", form)}));
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     EXPECT_TRUE(page->UpdateAutoText());
-    const StreamPtr saved = CreateMemoryStream();
-    document->SaveToStream(saved);
-    const ISmartPtr<CDoc> reloaded = CDoc::Create();
-    reloaded->LoadFromStream(saved);
+    const ISmartPtr<CDoc> reloaded = Tools::Reopen(*document);
     const std::string text = Tools::ReadAll(*reloaded->GetPages()->GetPage(0)->GetContentStream()->Write());
     EXPECT_EQ(text.find("old"), text.npos) << text;
     for (const char* part : {"(1)Tj\n()'\n", "[300(1)]TJ", "[600(1)]TJ", "(kept)Tj"})
@@ -45,15 +39,12 @@ TEST(AutoText, EachPageHasItsOwnFooter)
     // Programs cut the text into pieces, with marks of their own around them.
     const std::string footer = "/qvautotext<</pattern<FEFFE001>>>BDC /F 10 Tf /Span BMC (Page ) Tj EMC [(1)] TJ (!) Tj "
                                "EMC (kept) Tj";
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(
-        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
-                        "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]/Resources<</XObject<</X 6 0 R>>"
-                        "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
-                        "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>", "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
-                        "<</Length 5>>stream\n/X Do\nendstream",
-                        "<</Subtype/Form/BBox[0 0 9 9]/Length " + std::to_string(footer.size()) + ">>stream\n" +
-                            footer + "\nendstream"})));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>",
+         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]/Resources<</XObject<</X 6 0 R>>"
+         "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+         "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>", "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
+         "<</Length 5>>stream\n/X Do\nendstream", Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]", footer)}));
     for (const std::uint32_t page : {0, 1}) document->GetPages()->GetPage(page)->UpdateAutoText();
     for (const std::uint32_t page : {0, 1})
         EXPECT_EQ(document->GetPages()->GetPage(page)->GetText(0), page ? u"2kept" : u"1kept");

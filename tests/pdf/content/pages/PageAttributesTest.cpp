@@ -15,13 +15,6 @@ using Tools::CodeOf;
 
 namespace {
 
-ISmartPtr<CDoc> Load(const std::string& file)
-{
-    ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(file));
-    return document;
-}
-
 /// Two pages, the second one without a size of its own; notes with a window each on the first.
 std::string MakeNotes()
 {
@@ -57,8 +50,8 @@ TEST(PageAttributes, BoxesHoldEachOther)
     };
     for (const auto& [boxes, media, crop, result] : cases) {
         const auto document =
-            Load(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                                 "<</Type/Page/Parent 2 0 R" + boxes + ">>"}));
+            Tools::LoadPDF(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                           "<</Type/Page/Parent 2 0 R" + boxes + ">>"}));
         const auto page = document->GetPages()->GetPage(0);
         page->SetMediaBox(media);
         page->SetCropBox(crop);
@@ -78,7 +71,7 @@ TEST(PageAttributes, BoxesHoldEachOther)
 
 TEST(PageAttributes, ThumbnailsKeepWithinTheirSize)
 {
-    const auto document = Load(Tools::MakePageFile());
+    const auto document = Tools::LoadPDF(Tools::MakePageFile());
     const auto page = document->GetPages()->GetPage(0);
     page->SetMediaBox({0, 0, 200, 400});
     page->SetUserUnit(10);
@@ -98,7 +91,7 @@ TEST(PageAttributes, ThumbnailsKeepWithinTheirSize)
 
 TEST(PageAttributes, OtherProgramsFindWhatIsKeptWithAPage)
 {
-    const auto document = Load(Tools::MakePageFile());
+    const auto document = Tools::LoadPDF(Tools::MakePageFile());
     const auto page = document->GetPages()->GetPage(0);
     EXPECT_EQ(page->GetPieceInfo(u"Prógram", false), nullptr);
     page->GetPieceInfo(u"Prógram", true)->SetText(u"Key", u"value", false);
@@ -116,7 +109,7 @@ TEST(PageAttributes, OtherProgramsFindWhatIsKeptWithAPage)
 
 TEST(PageAnnotations, TheListKeepsItsOrder)
 {
-    const auto document = Load(MakeNotes());
+    const auto document = Tools::LoadPDF(MakeNotes());
     const auto first = document->GetPages()->GetPage(0), second = document->GetPages()->GetPage(1);
     CAnnotsEx annotations(first->GetDictionary());
     IDictionary& note = annotations.GetItem(1);
@@ -152,7 +145,7 @@ TEST(PageAnnotations, TheListKeepsItsOrder)
 
 TEST(PageAnnotations, TheFirstOneCanBeUndone)
 {
-    const auto document = Load(Tools::MakePageFile());
+    const auto document = Tools::LoadPDF(Tools::MakePageFile());
     const auto page = document->GetPages()->GetPage(0);
     Tools::CUndoStack stack(document->GetDOMService());
     {

@@ -21,15 +21,13 @@ ISmartPtr<CDoc> Load(const std::string& content, const std::string& page = "")
     const auto annotation = [](const std::string& entries) {
         return "<</Type/Annot/Rect[100 100 120 110]/AP<</N 5 0 R>>" + entries + ">>";
     };
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    return Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[9 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R" + page + ">>",
-         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+         Tools::MakeStreamObject("", content),
          "<</Subtype/Form/BBox[0 0 10 10]/Length 14>>stream\n0 0 10 10 re f\nendstream", annotation("/Subtype/Square"),
          annotation("/Subtype/Text/IRT 6 0 R"), annotation("/Subtype/Circle/F 2"),
-         annotation("/Subtype/Widget/FT/Tx")})));
-    return document;
+         annotation("/Subtype/Widget/FT/Tx")}));
 }
 
 std::string GetContent(IPageEx& page)
@@ -189,11 +187,9 @@ TEST(PageAsForm, FormsInItBecomeAPart)
         return "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/" + name + ">>>>";
     };
     const auto form = [](const std::string& entries, const std::string& data) {
-        return "<</Subtype/Form/BBox[0 0 90 90]" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" +
-               data + "\nendstream";
+        return Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 90 90]" + entries, data);
     };
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 90 90]/Contents 4 0 R" + font("Helvetica") +
              "/XObject<</X 5 0 R/G 6 0 R/P 7 0 R>>>>>>",
@@ -201,7 +197,7 @@ TEST(PageAsForm, FormsInItBecomeAPart)
          form("/Matrix[2 0 0 2 0 0]" + font("Courier") + "/XObject<</I 5 0 R>>>>", "1 w q BT /F 8 Tf (b) Tj ET /I Do"),
          form("/Group<</S/Transparency>>", "0 0 1 1 re f"),
          form("/Resources<</Pattern<</T 8 0 R>>>>", "/Pattern cs /T scn 0 0 9 9 re f"),
-         "<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceGray>>>>"})));
+         "<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceGray>>>>"}));
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     EXPECT_EQ(Tools::CodeOf([&] { page->ConvertToForm(nullptr); }), Error::InvalidParam);
     page->ConvertToForm(MakeOptions().Get());

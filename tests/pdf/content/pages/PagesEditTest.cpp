@@ -33,13 +33,6 @@ std::string GetNames(CDoc& document)
     return names;
 }
 
-ISmartPtr<CDoc> Load(const StreamPtr& stream)
-{
-    ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(stream);
-    return document;
-}
-
 struct CSink final : QV::IDocEvents {
     void OnEvent(IDocEvent& event) override { codes.push_back(event.GetCode()); }
     std::vector<std::uint32_t> codes;
@@ -49,7 +42,7 @@ struct CSink final : QV::IDocEvents {
 
 TEST(PageTree, PagesMoveAndCanBeUndone)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakeStream(MakeFourPages()));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(MakeFourPages());
     const ISmartPtr<IPagesEx> pages = document->GetPages();
     Tools::CUndoStack stack(document->GetDOMService());
     const auto edit = [&](auto action) {
@@ -81,7 +74,7 @@ TEST(PageTree, PagesMoveAndCanBeUndone)
 
 TEST(PageTree, InsertedAndRemovedPagesAreInTheSavedFile)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakeStream(MakeFourPages()));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(MakeFourPages());
     CSink sink;
     document->SetEventSink(&sink);
     const ISmartPtr<IPagesEx> pages = document->GetPages();
@@ -98,7 +91,7 @@ TEST(PageTree, InsertedAndRemovedPagesAreInTheSavedFile)
     const auto save = [&] {
         const StreamPtr output = CreateMemoryStream();
         document->GetDOMService().SaveIncremental(output);
-        return Load(output);
+        return Tools::LoadPDF(output);
     };
     ISmartPtr<CDoc> saved = save();
     EXPECT_EQ(GetNames(*saved), "-BCD-");
@@ -119,18 +112,18 @@ TEST(PageTree, LostPagesKeepTheirPlace)
 {
     for (const auto& [count, names] : {std::pair("3", "A-B"), std::pair("2", "AB")}) {
         const std::string root = "<</Type/Pages/Kids[3 0 R 9 0 R 4 0 R]/MediaBox[0 0 9 9]/Count " + std::string(count);
-        EXPECT_EQ(GetNames(*Load(Tools::MakeStream(
+        EXPECT_EQ(GetNames(*Tools::LoadPDF(
                       Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", root + ">>", "<</Type/Page/Parent 2 0 R/N(A)>>",
-                                      "<</Type/Page/Parent 2 0 R/N(B)>>"})))),
+                                      "<</Type/Page/Parent 2 0 R/N(B)>>"}))),
                   names);
     }
 }
 
 TEST(PageTree, PagesThatStandInSeveralPlacesAreSeveralPages)
 {
-    const ISmartPtr<CDoc> document = Load(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 3 0 R 2 0 R]/MediaBox[0 0 9 9]>>",
-         "<</Type/Page/Parent 2 0 R/N(A)>>", "<</Type/Page/Parent 2 0 R/N(B)>>"})));
+         "<</Type/Page/Parent 2 0 R/N(A)>>", "<</Type/Page/Parent 2 0 R/N(B)>>"}));
     EXPECT_EQ(GetNames(*document), "ABA");
     document->GetPages()->GetPage(2)->SetRotate(90);
     EXPECT_EQ(document->GetPages()->GetPage(0)->GetRotate(), 0);
@@ -141,10 +134,10 @@ TEST(PageTree, PagesThatStandInSeveralPlacesAreSeveralPages)
 TEST(PageTree, PagesUsedLongAgoKeepOnlyWhatOthersNeed)
 {
     const std::string form = "<</Subtype/Form/BBox[0 0 9 9]/Length 3>>stream\n1 w\nendstream";
-    const ISmartPtr<CDoc> document = Load(Tools::MakeStream(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]>>",
                         "<</Type/Page/Parent 2 0 R/Resources<</XObject<</Own 5 0 R/Shared 6 0 R>>>>>>",
-                        "<</Type/Page/Parent 2 0 R/Resources<</XObject<</Shared 6 0 R>>>>>>", form, form})));
+                        "<</Type/Page/Parent 2 0 R/Resources<</XObject<</Shared 6 0 R>>>>>>", form, form}));
     const ISmartPtr<IPagesEx> pages = document->GetPages();
     pages->SetRecentPageLimit(0x0F, 1);
     const auto read = [&](const char* name) {

@@ -13,13 +13,9 @@
 using namespace QV;
 using namespace QV::PDF;
 using namespace QV::PDF::Content;
+using Tools::MakeStreamObject;
 
 namespace {
-
-std::string MakeStreamObject(const std::string& entries, const std::string& data)
-{
-    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-}
 
 /// Everything in the file, with all filters undone.
 std::string SavePlain(CDoc& document)
@@ -39,7 +35,7 @@ struct SRedacted {
     SRedacted(const std::string& content, const std::string& area = "/Rect[0 0 50 100]")
     {
         const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Resources 5 0 R/Contents ";
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 12 0 R>>",
              "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/Resources<</Font<</A 13 0 R>>>>>>",
              page +
@@ -56,7 +52,7 @@ struct SRedacted {
                               "LONE"),
              "<</S/Span/P 12 0 R/ActualText(described)>>",
              "<</Type/StructTreeRoot/ParentTree<</Nums[0[null 11 0 R]1 11 0 R]>>/K 11 0 R>>",
-             "<</Type/Font/Subtype/Type1/BaseFont/Courier>>"})));
+             "<</Type/Font/Subtype/Type1/BaseFont/Courier>>"}));
         page_ = document->GetPages()->GetPage(0);
     }
     /// The new content, without its line ends.
@@ -69,7 +65,7 @@ struct SRedacted {
     }
     std::string Save() { return SavePlain(*document); }
 
-    ISmartPtr<CDoc> document = CDoc::Create();
+    ISmartPtr<CDoc> document;
     ISmartPtr<IPageEx> page_;
 };
 
@@ -222,8 +218,7 @@ TEST(Redaction, FindsTextInMasksPatternsGlyphsAndAnnotations)
     const std::string cell = "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 100 100]/Resources<</Font<</F 5 0 R>>>>";
     const std::string form = "/Subtype/Form/BBox[0 0 100 20]/Resources<</Font<</F 5 0 R>>>>";
     const std::string field = "/Subtype/Widget/FT/Tx";
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 12 0 R/AcroForm<</Fields[14 0 R 15 0 R]/XFA(secret)>>>>",
          "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</Font<</F 5 0 R/T 6 0 R>>"
@@ -249,7 +244,7 @@ TEST(Redaction, FindsTextInMasksPatternsGlyphsAndAnnotations)
          MakeStreamObject("", "9 0 d0 BT /F 1 Tf (glyph) Tj ET"),
          MakeStreamObject(form, "BT /F 10 Tf 0 5 Td (secret) Tj 60 0 Td (note) Tj ET"),
          "<</S/Link/P 12 0 R/Alt(secret)/K<</Type/OBJR/Obj 10 0 R>>>>",
-         MakeStreamObject(form, "BT /F 10 Tf 0 5 Td (secret) Tj ET")})));
+         MakeStreamObject(form, "BT /F 10 Tf 0 5 Td (secret) Tj ET")}));
     EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
     const std::string file = SavePlain(*document);
     EXPECT_EQ(file.find("secret"), file.npos) << file.substr(file.find("secret") - 300, 400);
@@ -277,14 +272,13 @@ TEST(Redaction, FollowsTheMatrixOfForms)
 
 TEST(Redaction, CopiesOfTheTextGoToo)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
     const std::string packet = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='rdf'><rdf:Description "
                                "xmlns:dc='dc' xmlns:xmp='xmp' xmlns:own='own' own:Client='The Secret "
                                "Name'><dc:title><rdf:Alt><rdf:li>A Secret Name</rdf:li></rdf:Alt>"
                                "</dc:title><xmp:CreatorTool>Secret Writer</xmp:CreatorTool><own:Project>Secret "
                                "Name</own:Project></rdf:Description></rdf:RDF>"
                                "</x:xmpmeta>";
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R/Outlines 6 0 R/AcroForm<</Fields[<</TU(The Secret "
          "Name)>>]/XFA(Secret "
          "Name)>>/Threads[<</I<</Title(Secret Name)>>>>]"
@@ -300,7 +294,7 @@ TEST(Redaction, CopiesOfTheTextGoToo)
          "<</Title(Public)/Parent 6 0 R/Dest(Secret_Name)/Next<</Title(Not the Secret Name)>>>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>",
          "<</Title(A Secret Name)/Creator(Secret Writer)/Project(Secret Name)>>"},
-        "/Root 1 0 R/Info 11 0 R")));
+        "/Root 1 0 R/Info 11 0 R"));
     EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
     const std::string file = SavePlain(*document);
     for (const char* gone : {"Secret Name", "Secret_Name", "Secret name", "(Secret)", "secret.name"})
@@ -317,12 +311,11 @@ TEST(Redaction, CopiesOfTheTextGoToo)
 TEST(Redaction, EveryAnnotationGoesThatCannotBeRead)
 {
     const std::string stamp = "<</Subtype/Stamp/Rect[0 0 90 90]/AP<</N 5 0 R>>>>";
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Annots[<</Subtype/Redact/Rect[0 0 50 50]>>" +
              stamp + stamp + "]>>",
-         MakeStreamObject("", ""), MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]", "BT (secret) Tj ET (( secret")})));
+         MakeStreamObject("", ""), MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]", "BT (secret) Tj ET (( secret")}));
     EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
     EXPECT_EQ(SavePlain(*document).find("secret"), std::string::npos);
 }
@@ -330,15 +323,14 @@ TEST(Redaction, EveryAnnotationGoesThatCannotBeRead)
 // The element is found by its own word, and keywords count one by one.
 TEST(Redaction, DescriptionsGoWithoutTheTreeThatLeadsToThem)
 {
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot<</K 5 0 R>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Annots[<</Subtype/Redact/Rect[0 0 99 99]>>]"
          "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
          MakeStreamObject("", "/P<</MCID 3>>BDC BT /F 10 Tf 9 9 Td (secret name) Tj ET EMC"),
          "<</S/P/Pg 3 0 R/K[<</S/Span/K[2 3]/ActualText(secret)>><</S/Span/K 4/ActualText(public)>>]>>",
          "<</Keywords(open, secret; Name)/Title(The name)>>"},
-        "/Root 1 0 R/Info 6 0 R")));
+        "/Root 1 0 R/Info 6 0 R"));
     EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
     const std::string file = SavePlain(*document);
     for (const char* gone : {"secret", "Name"}) EXPECT_EQ(file.find(gone), file.npos) << gone;

@@ -24,11 +24,10 @@ ISmartPtr<IPageEx> MakePage(const std::string& content, const std::string& entri
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Contents 4 0 R/Resources<</Font<</F 5 0 R/Lost 9 0 R" +
              Vertical + ">>>>" + entries + ">>",
-         "<</Length " + std::to_string(content.size()) + ">>stream\n" + content + "\nendstream",
+         Tools::MakeStreamObject("", content),
          "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[1/afii57664/afii57665/fi]>>>>"});
     static std::vector<ISmartPtr<CDoc>> documents;
-    documents.push_back(CDoc::Create());
-    documents.back()->LoadFromStream(Tools::MakeStream(file));
+    documents.push_back(Tools::LoadPDF(file));
     return documents.back()->GetPages()->GetPage(0);
 }
 

@@ -9,23 +9,18 @@
 
 using namespace QV;
 using namespace QV::PDF;
+using Tools::MakeStreamObject;
 
 namespace {
 
 constexpr std::uint32_t EveryFont = 0x1F;
-
-std::string MakeStreamObject(const std::string& entries, const std::string& data)
-{
-    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-}
 
 /// Two pages that share their resources: F1 is Helvetica, F2 Courier, F3 has a square and a frame as glyphs A and B.
 /// The form X has no resources of its own.
 ISmartPtr<CDoc> Load(const std::string& content)
 {
     const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 120 60]/Resources 5 0 R/Contents ";
-    const ISmartPtr<CDoc> document = CDoc::Create();
-    document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+    return Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", page + "6 0 R>>",
          page + "7 0 R>>",
          "<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>"
@@ -35,8 +30,7 @@ ISmartPtr<CDoc> Load(const std::string& content)
          "/Encoding<</Differences[65/a/b]>>/CharProcs<</a 10 0 R/b 11 0 R>>>>",
          MakeStreamObject("/Subtype/Form/BBox[0 0 120 60]", "BT /F1 20 Tf 5 5 Td (form) Tj ET"),
          MakeStreamObject("", "10 0 0 0 8 8 d1 1 0 0 rg 0 0 8 8 re f"),
-         MakeStreamObject("", "10 0 d0 0 0 1 RG 1 1 6 6 re S")})));
-    return document;
+         MakeStreamObject("", "10 0 d0 0 0 1 RG 1 1 6 6 re S")}));
 }
 
 /// How much light two pictures of a page differ in, from 0 to 1. They are large, since small letters are moved to whole

@@ -68,13 +68,11 @@ TEST_F(XOForm, EditsShowAtOnceAndAreWrittenWithOneFilter)
          Tools::ReadAll(*EncodeData(Tools::MakeStream(predicted), {&flate, 1}))},
         {"/Filter[/ASCIIHexDecode]/DecodeParms[null]", "3120302030207267 20 302030203920392072652066>"}};
     for (const auto& [entries, data] : cases) {
-        const ISmartPtr<CDoc> document = CDoc::Create();
-        document->LoadFromStream(Tools::MakeStream(Tools::MakePDF(
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<</XObject<</F 5 0 R>>>>>>",
              "<</Length 5>>stream\n/F Do\nendstream",
-             std::string("<</Subtype/Form/BBox[0 0 9 9]") + entries + "/Length " + std::to_string(data.size()) +
-                 ">>stream\n" + data + "\nendstream"})));
+             Tools::MakeStreamObject(std::string("/Subtype/Form/BBox[0 0 9 9]") + entries, data)}));
         const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
         IObject* stream = page->GetResourceDictionary()->GetDictionary("XObject")->Get("F");
         const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(stream);
@@ -93,8 +91,7 @@ TEST_F(XOForm, EditsShowAtOnceAndAreWrittenWithOneFilter)
         document->SaveToStream(saved);
         EXPECT_EQ(form->GetStream().GetNameValue("Filter"), "FlateDecode");
         EXPECT_FALSE(form->GetStream().GetRaw("DecodeParms"));
-        const ISmartPtr<CDoc> reloaded = CDoc::Create();
-        reloaded->LoadFromStream(saved);
+        const ISmartPtr<CDoc> reloaded = Tools::LoadPDF(saved);
         IDictionary* resources = reloaded->GetPages()->GetPage(0)->GetResourceDictionary();
         EXPECT_EQ(Tools::ReadAll(*resources->GetDictionary("XObject")->GetStream("F")->GetDecodedData()),
                   "0 1 0 rg\n0 0 9 9 re\nf\n ");

@@ -8,6 +8,7 @@
 
 using namespace QV;
 using namespace QV::PDF;
+using Tools::MakeStreamObject;
 
 static StreamPtr OpenSample(const std::string& name)
 {
@@ -297,11 +298,6 @@ std::string Pack(const std::string& data)
     const StreamPtr packed = CreateMemoryStream();
     Filters::CFlateFilter().Encode(Tools::MakeStream(data), *packed);
     return Tools::ReadAll(*packed);
-}
-
-std::string MakeStreamObject(const std::string& entries, const std::string& data)
-{
-    return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
 }
 
 std::string Repeat(std::string_view text, std::size_t count)

@@ -3,6 +3,7 @@
 #include "TestTools.h"
 #include "codecs/cryptography/CertificateBuilder.h"
 #include "codecs/cryptography/CryptoCert.h"
+#include "pdf/PDFFiles.h"
 #include "pdf/core/objects/RawProps.h"
 #include "platform/files/FileSystem.h"
 
@@ -17,18 +18,15 @@ const std::string Packet = "<?xpacket?>Metadata that may stay readable";
 /// One page with a title, metadata and an attachment, in the clear.
 std::string MakeSample()
 {
-    const auto stream = [](const std::string& entries, const std::string& data) {
-        return "<<" + entries + "/Length " + std::to_string(data.size()) + ">>stream\n" + data + "\nendstream";
-    };
     const std::string objects[] = {
         "<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R/Names<</EmbeddedFiles<</Names[(a.txt)6 0 R]>>>>>>",
         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents 4 0 R/Resources<</Font<</F1<</Type/Font/Subtype/Type1"
         "/BaseFont/Helvetica>>>>>>>>",
-        stream("", PageText),
-        stream("/Type/Metadata/Subtype/XML", Packet),
+        Tools::MakeStreamObject("", PageText),
+        Tools::MakeStreamObject("/Type/Metadata/Subtype/XML", Packet),
         "<</Type/Filespec/F(a.txt)/EF<</F 7 0 R>>>>",
-        stream("/Type/EmbeddedFile", "What is attached"),
+        Tools::MakeStreamObject("/Type/EmbeddedFile", "What is attached"),
         "<</Title(The title)>>",
     };
     std::string file = "%PDF-1.7\n", table = "xref\n0 9\n0000000000 65535 f \n";

@@ -44,8 +44,8 @@ std::string MakeFile(const std::string& action = "")
 }
 
 struct SFile {
-    explicit SFile(const std::string& file) { document->LoadFromStream(Tools::MakeStream(file)); }
-    explicit SFile(const StreamPtr& file) { document->LoadFromStream(file); }
+    explicit SFile(const std::string& file) : document(Tools::LoadPDF(file)) {}
+    explicit SFile(const StreamPtr& file) : document(Tools::LoadPDF(file)) {}
 
     CDocProps& GetProperties() { return document->GetDOMService().GetDocProps(); }
     template<class I>
@@ -69,7 +69,7 @@ struct SFile {
         return file;
     }
 
-    ISmartPtr<CDoc> document = CDoc::Create();
+    ISmartPtr<CDoc> document;
 };
 
 /// Asks for one interface after the other, so that a row of a table reads like a host's code.

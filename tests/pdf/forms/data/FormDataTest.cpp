@@ -34,7 +34,7 @@ std::string MakeFile()
 }
 
 struct SForm {
-    explicit SForm(const std::string& file) { document->LoadFromStream(Tools::MakeStream(file)); }
+    explicit SForm(const std::string& file) : document(Tools::LoadPDF(file)) {}
 
     template<class I>
     ISmartPtr<I> Get(std::u16string_view name)
@@ -76,7 +76,7 @@ struct SForm {
         return Tools::ReadAll(*file);
     }
 
-    ISmartPtr<CDoc> document = CDoc::Create();
+    ISmartPtr<CDoc> document;
 };
 
 } // namespace

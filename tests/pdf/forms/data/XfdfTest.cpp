@@ -20,7 +20,7 @@ constexpr std::uint32_t WithAll = FormDataFlag::IncludeAnnotations | FormDataFla
                                   FormDataFlag::IncludeSoundData | FormDataFlag::ExclFKey;
 
 struct SFile {
-    explicit SFile(const std::string& file) { document->LoadFromStream(Tools::MakeStream(file)); }
+    explicit SFile(const std::string& file) : document(Tools::LoadPDF(file)) {}
 
     CDocProps& GetProperties() { return document->GetDOMService().GetDocProps(); }
     std::string Export(FormDataFormat format = FormDataFormat::XFDF)
@@ -50,7 +50,7 @@ struct SFile {
         return *GetProperties().GetPageList()[0]->GetArray("Annots")->GetDictionary(index);
     }
 
-    ISmartPtr<CDoc> document = CDoc::Create();
+    ISmartPtr<CDoc> document;
 };
 
 std::string MakeFile(const std::vector<std::string>& annotations = {})
