@@ -4,6 +4,10 @@ add_compile_options(-Wall -Wextra -fno-math-errno)
 if(VELANTRO_SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer -O1)
   add_link_options(-fsanitize=address,undefined)
+  add_library(sanitizer-options OBJECT ${CMAKE_CURRENT_LIST_DIR}/SanitizerOptions.cpp)
+  # Also linked into what is built without sanitizers.
+  target_compile_options(sanitizer-options PRIVATE -fno-sanitize=all)
+  link_libraries(sanitizer-options)
 endif()
 
 find_program(mold_linker mold)
