@@ -38,11 +38,11 @@ private:
 };
 
 /// A maker answers the object, whose first reference the dictionary holds.
-using Maker = void (*)(IDictionary&);
+using Maker = IAnnotEx* (*)(IDictionary&);
 template<class T>
-void Make(IDictionary& annotation)
+IAnnotEx* Make(IDictionary& annotation)
 {
-    new T(&annotation);
+    return new T(&annotation);
 }
 
 struct SKind {
@@ -74,24 +74,23 @@ constexpr SKind Kinds[] = {
     {AnnotationType::Redact, Make<CRedaction>},
 };
 
-void MakeObject(IDictionary& annotation)
+IAnnotEx* MakeObject(IDictionary& annotation)
 {
     const std::uint32_t type = GetAnnotTypeBit(annotation);
     for (const SKind& kind : Kinds)
         if (kind.type & type) return kind.make(annotation);
-    if (type == AnnotationType::Widget && MakeFormField(annotation)) return;
-    if (type & AnnotationType::Markup)
-        new CPlainMarkup(&annotation, type);
-    else
-        new CPlainAnnot(&annotation, type);
+    if (type == AnnotationType::Widget && MakeFormField(annotation))
+        return QueryInterface<IAnnotEx>(annotation.GetDocObject());
+    if (type & AnnotationType::Markup) return new CPlainMarkup(&annotation, type);
+    return new CPlainAnnot(&annotation, type);
 }
 
 } // namespace
 
 ISmartPtr<IAnnotEx> CreateAnnot(IDictionary& annotation)
 {
-    if (!annotation.GetDocObject()) MakeObject(annotation);
-    return ISmartPtr<IAnnotEx>(QueryInterface<IAnnotEx>(annotation.GetDocObject()));
+    IRefObject* known = annotation.GetDocObject();
+    return ISmartPtr<IAnnotEx>(known ? QueryInterface<IAnnotEx>(known) : MakeObject(annotation));
 }
 
 } // namespace QV::PDF

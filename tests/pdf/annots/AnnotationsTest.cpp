@@ -83,6 +83,22 @@ TEST(Annotations, FindTheirPageWhateverTheySay)
     EXPECT_EQ(FindAnnotationPage(GetDictionary(*stamp)), &pages->GetPage(1)->GetDictionary());
 }
 
+TEST(Annotations, HaveOneWindowEachInWhateverOrderTheyGetIt)
+{
+    const ISmartPtr<CDoc> document = LoadPages("<</Subtype/Text>><</Subtype/Text>><</Subtype/Text>><</Subtype/Text>>");
+    const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
+    std::vector<ISmartPtr<IAnnot>> notes;
+    for (std::uint32_t index = 0; index < 4; ++index) notes.push_back(annotations->GetItem(index));
+    for (const std::size_t index : {3, 0, 3, 2, 1, 0}) annotations->ResetPopup(*notes[index]);
+    annotations->ResetPopup(*notes[2], true);
+    ASSERT_EQ(annotations->GetCount(), 7u);
+    for (const std::size_t index : {0, 1, 3}) {
+        const auto window = QueryInterface<IMarkupAnnot>(notes[index])->GetPopup();
+        ASSERT_TRUE(window && window->GetParent() == notes[index]);
+        EXPECT_EQ(annotations->IndexOf(*window) + 1, annotations->IndexOf(*notes[index])) << "it lies just below";
+    }
+}
+
 TEST(Annotations, TakeTheirPointsToOtherPages)
 {
     const ISmartPtr<CDoc> document =

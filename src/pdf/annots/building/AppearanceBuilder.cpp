@@ -36,9 +36,8 @@ IStreamObject& CAppearanceBuilder::WriteFormXObject(const qv_rect& box, const qv
     form_->Set("BBox", RectToArray(storage, box));
     if (matrix) form_->Set("Matrix", MatrixToArray(storage, *matrix));
     if (!service_.IsEditingQuietly()) return *WriteStreamData(service_, graphics_->GetContentData(), form_);
-    // What is only looked at would take longer to compress and read again than to draw.
-    SetEncodedData(*form_, graphics_->GetContentData(), {});
-    Content::ShareContent(*form_, ISmartPtr(&graphics_->GetContent()));
+    // What is only looked at would take longer to write and read again than to draw.
+    Content::SetSharedContent(*form_, ISmartPtr(&graphics_->GetContent()));
     return *form_;
 }
 

@@ -57,8 +57,7 @@ std::int32_t CRichValue::GetQuadding() const
 
 void CRichValue::SetQuadding(std::int32_t quadding)
 {
-    const INumeric* own = owner_->GetNumeric("Q");
-    if (!own || own->GetValue() != quadding) owner_->Set("Q", owner_->GetFactory().MakeNumber(quadding));
+    if (quadding != GetQuadding()) owner_->Set("Q", owner_->GetFactory().MakeNumber(quadding));
 }
 
 std::optional<std::u16string> CRichValue::GetDefaultAppearance() const

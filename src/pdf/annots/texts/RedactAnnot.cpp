@@ -17,7 +17,8 @@ void CRedaction::SetQuadPoints(const std::optional<qv_quad_list>& areas)
 {
     if (areas) {
         if (PDF::SetQuadPoints(GetObject(), *areas)) UpdateAppearance();
-    } else if (GetObject().Remove("QuadPoints")) {
+    } else if (GetQuadPoints()) {
+        GetObject().Remove("QuadPoints");
         GetObject().Remove("AP");
     }
 }
@@ -28,8 +29,9 @@ void CRedaction::SetRect(const qv_rect& rect)
     if (!(rect.width >= 1 && rect.height >= 1)) ThrowError(Error::InvalidParam);
     std::optional<qv_quad_list> areas = GetQuadPoints();
     if (!areas) return CTextLook::SetRect(rect);
+    // Files leave some room around the areas.
     const qv_rect old = QV::GetBounds(*areas);
-    if (old == rect) return;
+    if (old == rect || GetRect() == rect) return;
     const qv_point from = old.GetCenter(), to = rect.GetCenter();
     qv_matrix matrix = qv_matrix::Translation(-from.x, -from.y);
     matrix.Scale(old.width > 0 ? rect.width / old.width : 1, old.height > 0 ? rect.height / old.height : 1, true);

@@ -171,6 +171,7 @@ std::vector<qv_point> ReadStroke(IArray* array)
 
 void TransformAnnotation(IDictionary& annotation, const qv_matrix& matrix, double degrees)
 {
+    if (matrix.IsIdentity()) return;
     const CAnnotInfo info(annotation);
     const bool is_on_paper = info.GetType() == AnnotationType::Watermark && annotation.GetDictionary("FixedPrint");
     const qv_rect page = is_on_paper ? GetAnnotationPageBox(annotation) : qv_rect();

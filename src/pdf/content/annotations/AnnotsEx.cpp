@@ -70,9 +70,25 @@ std::int32_t CAnnotsEx::IndexOf(const IDictionary& annotation) const
     return FindIn(GetArray(), annotation);
 }
 
+/// Looks outwards from where it found one last: whoever changes thousands of them mostly goes from one to the next.
+std::int32_t CAnnotsEx::FindNearLast(const IDictionary& annotation) const
+{
+    struct SLastFound final : CBaseMemObject {
+        std::uint32_t index = 0;
+    };
+    const IArray* list = GetArray();
+    const std::uint32_t count = GetCount();
+    std::uint32_t& last = page_.GetOwner().GetCache<SLastFound>().index;
+    for (std::uint32_t up = std::min(last, count), down = up; up < count || down > 0; ++up) {
+        if (up < count && list->Get(up) == &annotation) return std::int32_t(last = up);
+        if (down > 0 && list->Get(--down) == &annotation) return std::int32_t(last = down);
+    }
+    return -1;
+}
+
 std::uint32_t CAnnotsEx::GetIndex(const IDictionary& annotation) const
 {
-    const std::int32_t index = IndexOf(annotation);
+    const std::int32_t index = FindNearLast(annotation);
     if (index < 0) ThrowError(Error::InvalidParam);
     return std::uint32_t(index);
 }
@@ -170,13 +186,13 @@ void CAnnotsEx::RemoveItems(std::uint32_t mask)
 
 void CAnnotsEx::RemoveEntry(const IDictionary* annotation)
 {
-    const std::int32_t index = annotation ? IndexOf(*annotation) : -1;
+    const std::int32_t index = annotation ? FindNearLast(*annotation) : -1;
     if (index >= 0) GetArray()->Remove(std::uint32_t(index));
 }
 
 void CAnnotsEx::ResetPopup(IDictionary& annotation, bool remove_only)
 {
-    const std::uint32_t position = GetIndex(annotation);
+    GetIndex(annotation);
     if (!(GetAnnotTypeBit(annotation) & (AnnotationType::Markup | AnnotationType::Reply)))
         ThrowError(Error::InvalidParam);
     if (const IDictionary* old = annotation.GetDictionary("Popup")) {
@@ -190,7 +206,7 @@ void CAnnotsEx::ResetPopup(IDictionary& annotation, bool remove_only)
     popup.Set("Subtype", storage.MakeName("Popup"));
     popup.Set("Parent", storage.MakeReference(&annotation));
     annotation.Set("Popup", storage.MakeReference(&popup));
-    InsertDictionary(popup, position, false);
+    InsertDictionary(popup, GetIndex(annotation), false);
 }
 
 /// As far from the upper left corner of the page as on the one where it was, and inside of what shows.

@@ -51,6 +51,7 @@ public:
 private:
     std::uint32_t GetPosition(const IDictionary* before) const;
     std::uint32_t GetIndex(const IDictionary& annotation) const;
+    std::int32_t FindNearLast(const IDictionary& annotation) const;
     void RemoveEntry(const IDictionary* annotation);
 
     IDictionary& page_;

@@ -47,6 +47,37 @@ public:
     std::shared_ptr<OS::CClusterHeap> small_ones;
 };
 
+/// What operators say, as bytes from the first question on.
+class CUnwrittenData final : public CRefCounter<IStream> {
+public:
+    explicit CUnwrittenData(const ISmartPtr<CContentStream>& content) : content_(content) {}
+    std::uint64_t GetSize() override { return Data().GetSize(); }
+    void Rewind() override { Data().Rewind(); }
+    std::uint32_t Read(void* buffer, std::uint32_t count) override { return Data().Read(buffer, count); }
+    std::uint32_t Write(const void* data, std::uint32_t count) override { return Data().Write(data, count); }
+    std::uint64_t GetPosition() override { return Data().GetPosition(); }
+    void Seek(std::uint64_t distance, SeekOrigin origin) override { Data().Seek(distance, origin); }
+    void SetSize(std::uint64_t size) override { Data().SetSize(size); }
+    void CopyTo(IStream& target, std::uint64_t count) override { Data().CopyTo(target, count); }
+    std::uint8_t* GetDirectBuffer(std::uint32_t& length, std::uint64_t position) override
+    {
+        return Data().GetDirectBuffer(length, position);
+    }
+    const std::uint64_t* GetMemoryVersion() override { return Data().GetMemoryVersion(); }
+    ISmartPtr<IStream> CreateView() override { return Data().CreateView(); }
+
+private:
+    IStream& Data()
+    {
+        if (!data_) data_ = content_->Write();
+        content_ = nullptr;
+        return *data_;
+    }
+
+    ISmartPtr<CContentStream> content_;
+    StreamPtr data_;
+};
+
 } // namespace
 
 ISmartPtr<CContentStream> GetSharedContent(IStreamObject& stream, IDictionary* resources)
@@ -66,10 +97,12 @@ ISmartPtr<CContentStream> GetSharedContent(IStreamObject& stream, IDictionary* r
     return content;
 }
 
-void ShareContent(IStreamObject& stream, const ISmartPtr<CContentStream>& content)
+void SetSharedContent(IStreamObject& stream, const ISmartPtr<CContentStream>& content)
 {
+    stream.SetRawData(MakeRef<CUnwrittenData>(content));
+    constexpr std::uint64_t usual_operator = 12;
     stream.GetOwner().GetCache<CContentCache>().Keep(stream, {stream.GetChangeStamp(), {}, content},
-                                                     stream.GetRawData()->GetSize());
+                                                     content->GetOperators().size() * usual_operator);
 }
 
 } // namespace QV::PDF::Content

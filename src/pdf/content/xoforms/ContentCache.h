@@ -8,7 +8,8 @@ namespace QV::PDF::Content {
 
 /// For looking at: nobody may change the operators. Kept for a while, and read anew after an edit of the stream.
 ISmartPtr<CContentStream> GetSharedContent(IStreamObject& stream, IDictionary* resources);
-/// The operators that a stream was just written from, so that nobody has to read them. They have no inline images.
-void ShareContent(IStreamObject& stream, const ISmartPtr<CContentStream>& content);
+/// Makes a stream without filters show these operators, which have no inline images. For what is drawn again and again,
+/// but hardly ever read: its data are written when somebody asks for them.
+void SetSharedContent(IStreamObject& stream, const ISmartPtr<CContentStream>& content);
 
 } // namespace QV::PDF::Content

@@ -151,3 +151,17 @@ TEST(Redactions, StretchWithTheirPlace)
     EXPECT_FALSE(QueryInterface<IDocObject>(redaction.Get())->GetObject().Get("AP"));
     EXPECT_EQ(redaction->GetRect()->width, 312);
 }
+
+TEST(Redactions, KeepTheLookThatOthersGaveThem)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/Redact/Rect[98 98 202 122]/QuadPoints[100 120 200 120 100 100 200 100]/AP<<>>>>"
+                 "<</Subtype/Redact/Rect[98 98 202 122]/QuadPoints[]/AP<<>>>>");
+    for (const std::uint32_t index : {0, 1}) {
+        const auto redaction = QueryInterface<IRedact>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(index));
+        redaction->SetQuadPoints(redaction->GetQuadPoints());
+        redaction->SetRect(*redaction->GetRect());
+        EXPECT_TRUE(QueryInterface<IDocObject>(redaction.Get())->GetObject().GetDictionary("AP")) << index;
+        EXPECT_EQ(*redaction->GetRect(), qv_rect(98, 98, 104, 24)) << index;
+    }
+}
