@@ -47,10 +47,35 @@ static bool JoinAtDateLine(std::span<const qv_point> positions, std::vector<qv_p
 {
     const auto [west, east] = std::minmax_element(
         places.begin(), places.end(), [](const qv_point& left, const qv_point& right) { return left.x < right.x; });
-    if (east->x - west->x <= 180 || !IsMirrored(positions, places)) return false;
+    // No map shows more of the earth than this and ends there: it is a small one on its back.
+    constexpr double widest = 300;
+    if (360 - (east->x - west->x) > widest || !IsMirrored(positions, places)) return false;
     for (qv_point& place : places)
         if (place.x < 0) place.x += 360;
     return true;
+}
+
+/// Where the meridians of a plane stand upright at equal distances, maps go on behind its end, at the date line or
+/// elsewhere. `points` are the places in the plane, which says they were at its other end. Other planes stay.
+static void Unroll(const OS::IMapSystem& system, std::span<const qv_point> places, std::vector<qv_point>& points)
+{
+    const auto [west, east] = std::minmax_element(
+        places.begin(), places.end(), [](const qv_point& left, const qv_point& right) { return left.x < right.x; });
+    const double middle = (west->x + east->x) / 2;
+    qv_point near_middle[] = {{middle, 0}, {middle + 1, 0}, {middle + 2, 0}};
+    if (!system.ToPlane(near_middle)) return;
+    // One of the two may lead across the end.
+    const double steps[] = {near_middle[1].x - near_middle[0].x, near_middle[2].x - near_middle[1].x};
+    const double degree = std::fabs(steps[0]) < std::fabs(steps[1]) ? steps[0] : steps[1];
+    const double round = 360 * degree;
+    std::vector<qv_point> unrolled = points;
+    for (std::size_t index = 0; index < points.size(); ++index) {
+        const double upright = near_middle[0].x + (places[index].x - middle) * degree;
+        unrolled[index].x += std::round((upright - points[index].x) / round) * round;
+        constexpr double tolerance = 1e-6;
+        if (!(std::fabs(unrolled[index].x - upright) <= tolerance * std::fabs(round))) return;
+    }
+    points = std::move(unrolled);
 }
 
 CMapPlaces::CMapPlaces(CMeasureGeospatial& measure)
@@ -72,9 +97,9 @@ CMapPlaces::CMapPlaces(CMeasureGeospatial& measure)
     if (!has_plane_values_ && system->IsProjected() && system_ && system_->HasPlane()) {
         std::vector<qv_point> plane = values;
         if (!system_->ToPlane(plane)) ThrowError(Error::InvalidUse);
-        // Planes of the whole earth end at the date line.
-        interpolates_plane_ = !crosses_date_line_ || !IsMirrored(positions, plane);
-        if (interpolates_plane_) values = std::move(plane);
+        Unroll(*system_, values, plane);
+        interpolates_plane_ = true;
+        values = std::move(plane);
     }
     interpolation_.emplace(positions, values);
 }

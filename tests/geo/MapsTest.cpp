@@ -168,19 +168,27 @@ TEST(Maps, ControlPointsInUnitsOfThePlaneMeasureThere)
 TEST(Maps, GoOnBehindTheDateLine)
 {
     const std::string upright = "-16 179 -18 179 -18 -179 -16 -179", turned = "-18 179 -18 -179 -16 -179 -16 179";
+    const std::string counted_on = "-16 179 -18 179 -18 181 -16 181";
+    const std::string web = "/Type/PROJCS/EPSG 3857", pacific = "/Type/PROJCS/EPSG 3832";
     const struct {
         std::string places, system;
-        double longitude;
-    } cases[] = {{upright, "", -179.5},
-                 {turned, "", 179.5},
+        double longitude, distance;
+    } cases[] = {{upright, "", -179.5, 153579},
+                 {turned, "", 179.5, 153579},
+                 {counted_on, "", 180.5, 153579},
                  // The plane of the first one ends there, that of the second one doesn't.
-                 {upright, "/Type/PROJCS/EPSG 3857", -179.5},
-                 {upright, "/Type/PROJCS/EPSG 3832", -179.5}};
-    for (const auto& [places, system, longitude] : cases) {
+                 {upright, web, -179.5, 153581},
+                 {counted_on, web, -179.5, 153581},
+                 {turned, web, 179.5, 153581},
+                 {upright, pacific, -179.5, 153581},
+                 // From Japan to Chile.
+                 {"50 100 -50 100 -50 -70 50 -70", "", -117.5, 11617282},
+                 {"50 100 -50 100 -50 -70 50 -70", web, -117.5, 11849318}};
+    for (const auto& [places, system, longitude, distance] : cases) {
         const ISmartPtr<CDoc> document = LoadMap(places, system);
         const auto provider = PutPoints(*GetMap(*document), {{250, 250}, {750, 750}});
         EXPECT_NEAR(provider->Measure(Quantity::Longitude), longitude, 1e-9) << places << system;
-        EXPECT_NEAR(provider->Measure(Quantity::Distance), 153580, 5) << places << system;
+        EXPECT_NEAR(provider->Measure(Quantity::Distance), distance, 5) << places << system;
     }
 }
 

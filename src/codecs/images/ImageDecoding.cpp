@@ -30,7 +30,7 @@ public:
     explicit operator bool() const { return bool(transform_); }
 
     PixelFormat GetFormat() const { return shown_; }
-    /// Writes RGB or RGBA, as is to be shown.
+    /// Writes grey, RGB or RGBA, as is to be shown.
     void Convert(const std::uint8_t* row, std::uint8_t* out, std::uint32_t width)
     {
         const std::size_t channels = GetChannels(format_), colors = GetColorCount(), shown = GetChannels(shown_);
@@ -39,7 +39,7 @@ public:
         converted_.resize(std::size_t(width) * 3);
         transform_->Convert(colors_.data(), converted_.data(), width);
         for (std::size_t x = 0; x < width; ++x) {
-            std::copy_n(converted_.data() + x * 3, 3, out + x * shown);
+            std::copy_n(converted_.data() + x * 3, std::min<std::size_t>(shown, 3), out + x * shown);
             if (shown == 4) out[x * 4 + 3] = format_ == PixelRGBA32 ? row[x * 4 + 3] : 255;
         }
     }
@@ -56,9 +56,10 @@ private:
 /// Null for colours that need no conversion. Inks are meant for the printer, and stay.
 ISmartPtr<CColorProfile> GetOwnProfile(const Imaging::PictureHeader& header)
 {
-    if (header.profile.empty() || (header.format != PixelRGB24 && header.format != PixelRGBA32)) return nullptr;
+    if (header.profile.empty() || header.format == PixelCMYK32) return nullptr;
     ISmartPtr<CColorProfile> profile = CColorProfile::Create(header.profile);
-    const bool is_usable = profile && profile->GetChannelCount() == 3 && !profile->IsLab();
+    const std::uint32_t colors = IsGrey(header.format) ? 1 : 3;
+    const bool is_usable = profile && profile->GetChannelCount() == colors && !profile->IsLab();
     return is_usable && !profile->IsSRGB() ? profile : nullptr;
 }
 
@@ -68,6 +69,23 @@ CScreenColors GetScreenColors(const Imaging::PictureHeader& header, const Stream
     const std::string data = ReadWholeStream(*profile);
     return {header.format, PixelRGBA32,
             CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()})};
+}
+
+/// The colours of an indexed picture as the screen has them.
+std::vector<std::uint8_t> GetScreenPalette(const Imaging::PictureHeader& header)
+{
+    std::vector<std::uint8_t> palette = header.palette;
+    CScreenColors screen(PixelRGBA32, PixelRGBA32, GetOwnProfile(header));
+    if (!screen) return palette;
+    // Blue comes first there.
+    const auto exchange_red_and_blue = [&] {
+        for (std::size_t entry = 0; entry + 4 <= palette.size(); entry += 4)
+            std::swap(palette[entry], palette[entry + 2]);
+    };
+    exchange_red_and_blue();
+    screen.Convert(palette.data(), palette.data(), std::uint32_t(palette.size() / 4));
+    exchange_red_and_blue();
+    return palette;
 }
 
 ISmartPtr<CStreamBitmap> ReadPicture(Imaging::Source& source, const StreamPtr& profile, COutputBudget& budget)
@@ -92,7 +110,7 @@ ISmartPtr<CStreamBitmap> ReadPicture(Imaging::Source& source, const StreamPtr& p
     auto bitmap =
         MakeRef<CStreamBitmap>(rows, header.width, header.height, format, relative_colorimetric, header.resolution_x);
     if (IsIndexed(format)) {
-        std::vector<std::uint8_t> palette = header.palette;
+        std::vector<std::uint8_t> palette = GetScreenPalette(header);
         // There are files with a single colour.
         if (palette.size() < 8) palette.resize(8, 255);
         bitmap->SetPalette(PixelBGRA32, std::uint32_t(palette.size() / 4), palette.data());

@@ -10,7 +10,7 @@ namespace QV::Graphics {
 /// The first picture of a file. Further frames or pages hang on it as attachments, each on the one before. With an ICC
 /// profile that fits the samples, colours come as RGBA32 for the screen. Code 0x4005 when any of them can't be read.
 ///
-/// RGB colours that have a profile in the file become those of the screen. Pictures stand upright, whichever way the
+/// Greys and RGB colours that have a profile in the file become those of the screen. Pictures stand upright, whichever way the
 /// camera was held, and faxes aren't squashed. `as_stored` is for those who put the file itself into a PDF, where
 /// nobody asks for that.
 ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile = nullptr, bool as_stored = false);
@@ -18,7 +18,7 @@ ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& pro
 ISmartPtr<IBitmapDataEx> CreateBitmapFromSource(Imaging::Source& source, const StreamPtr& profile = nullptr);
 /// The first picture for drawing; null for what can't be read.
 ISmartPtr<Drawing::Bitmap> LoadWICBitmap(const StreamPtr& file, const StreamPtr& profile = nullptr);
-/// Whether RGB colours have a profile of their own, and not that of the screen.
+/// Whether greys or RGB colours have a profile of their own, and not that of the screen.
 bool HasOwnColors(const Imaging::PictureHeader& header);
 /// Size, format and resolution of the first picture, without its pixels; nothing for what can't be read.
 std::optional<Imaging::PictureHeader> GetImageInfo(const StreamPtr& file);

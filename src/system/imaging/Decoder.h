@@ -22,7 +22,7 @@ struct PictureHeader {
     std::uint32_t orientation = 1;
     /// Of indexed pictures: blue, green, red and alpha of each colour.
     std::vector<std::uint8_t> palette;
-    /// The ICC profile that a JPEG, PNG or TIFF file has for its colours; empty without one.
+    /// The ICC profile that a JPEG, JPEG 2000, PNG or TIFF file has for its colours; empty without one.
     std::vector<std::uint8_t> profile;
 };
 

@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <vector>
 
 namespace QV::Imaging {
 
@@ -23,6 +24,8 @@ struct Jpeg2000Header {
     /// Which component is alpha; colours may be multiplied by it.
     std::optional<std::uint32_t> alpha;
     bool is_premultiplied = false;
+    /// The ICC profile of the colours; empty without one.
+    std::vector<std::uint8_t> profile;
 };
 
 /// Nothing for data that are no JPEG 2000 picture.

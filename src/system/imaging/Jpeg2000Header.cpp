@@ -99,6 +99,17 @@ Jpeg2000Colors GetColors(const Piece& box)
     return Jpeg2000Colors::Unspecified;
 }
 
+/// Of both kinds that a file may have.
+std::vector<std::uint8_t> ReadProfile(IByteSource& source, const Box& box, const Piece& data)
+{
+    constexpr std::uint64_t head = 3, largest = 16 << 20;
+    const std::uint32_t method = data.Get(0, 1);
+    if ((method != 2 && method != 3) || box.end - box.start <= head || box.end - box.start > largest) return {};
+    std::vector<std::uint8_t> profile(std::size_t(box.end - box.start - head));
+    profile.resize(source.ReadAt(box.start + head, profile.data(), profile.size()));
+    return profile;
+}
+
 void ReadHeaderBox(IByteSource& source, const Box& box, Jpeg2000Header& header)
 {
     bool has_colors = false;
@@ -109,6 +120,7 @@ void ReadHeaderBox(IByteSource& source, const Box& box, Jpeg2000Header& header)
         const Piece data(source, part.start, part.end - part.start);
         if (part.type == Tag("colr") && !has_colors) {
             header.colors = GetColors(data);
+            header.profile = ReadProfile(source, part, data);
             has_colors = true;
         } else if (part.type == Tag("pclr")) {
             header.components = data.Get(2, 1);

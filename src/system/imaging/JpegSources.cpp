@@ -57,6 +57,7 @@ public:
         header_.format = has_alpha ? Graphics::PixelRGBA32 : GetFormat(header->components);
         if (header->depth < 8 && header->components != 1) ThrowError(Error::InvalidFormat);
         if (header->depth < 8) header_.format = Graphics::PixelGrey1 - 1 + header->depth;
+        header_.profile = header->profile;
         bytes_a_sample_ = header->depth == 16 ? 2 : 1;
     }
     void ReadRow(std::uint8_t* row) override

@@ -206,23 +206,43 @@ TEST(ImageFiles, WritesWhatItReads)
 
 TEST(ImageFiles, ColorsAreThoseOfTheirProfile)
 {
-    // The screen's own space, with red and green exchanged.
+    // The screen's own space, with red and green exchanged, and greys that are much darker than they say.
     constexpr float exchanged[] = {0.9505f, 1,       1.089f,  0.3576f, 0.7152f, 0.1192f, 0.4124f, 0.2126f,
                                    0.0193f, 0.1805f, 0.0722f, 0.9505f, 2.2f,    2.2f,    2.2f};
+    constexpr float dark[] = {0.9505f, 1, 1.089f, 4.4f};
     const Tools::CTempFolder folder;
     folder.Write("own.icc", Encoders::CColorProfile::CreateCalibrated(exchanged)->WriteVersion2());
-    ASSERT_TRUE(folder.Run("/usr/bin/python3 -c '\n"
-                           "from PIL import Image\n"
-                           "profile = open(\"own.icc\", \"rb\").read()\n"
-                           "for name in \"red.jpg\", \"red.png\", \"red.tif\":\n"
-                           "    Image.new(\"RGB\", (16, 16), (255, 0, 0)).save(name, icc_profile=profile)'"))
+    folder.Write("grey.icc", Encoders::CColorProfile::CreateCalibrated(dark)->WriteVersion2());
+    ASSERT_TRUE(folder.Run(
+        "/usr/bin/python3 -c '\n"
+        "from struct import pack\n"
+        "from PIL import Image\n"
+        "profile = open(\"own.icc\", \"rb\").read()\n"
+        "grey = open(\"grey.icc\", \"rb\").read()\n"
+        "red = Image.new(\"RGB\", (16, 16), (255, 0, 0))\n"
+        "for name in \"red.jpg\", \"red.png\", \"red.tif\":\n"
+        "    red.save(name, icc_profile=profile)\n"
+        "red.quantize(2).save(\"few.png\", icc_profile=profile)\n"
+        "red.save(\"red.jp2\")\n"
+        "data = open(\"red.jp2\", \"rb\").read()\n"
+        "number = data[data.index(b\"colr\") - 4:][:15]\n"
+        "boxes = data[data.index(b\"jp2h\") - 4:data.index(b\"jp2c\") - 4]\n"
+        "changed = boxes[4:].replace(number, pack(\">I\", len(profile) + 11) + b\"colr\\2\\0\\0\" + profile)\n"
+        "data = data.replace(boxes, pack(\">I\", len(changed) + 4) + changed)\n"
+        "open(\"red.jp2\", \"wb\").write(data)\n"
+        "for name in \"grey.jpg\", \"grey.png\", \"grey.tif\":\n"
+        "    Image.new(\"L\", (16, 16), 128).save(name, icc_profile=grey)'"))
         << folder.output;
-    for (const char* name : {"red.jpg", "red.png", "red.tif"}) {
-        const StreamPtr file = Tools::MakeStream(folder.Read(name));
-        const auto shown = DecodeImage(file);
-        ASSERT_EQ(shown->GetPixelFormat(), PixelRGB24) << name;
-        EXPECT_LE(GetLargestDifference(GetPixels(shown).substr(0, 3), std::string("\0\xFF\0", 3)), 3) << name;
-    }
+    const std::string green = std::string("\0\xFF\0\xFF", 4), dark_grey = "\x3F\x3F\x3F\xFF";
+    const auto expect_color = [&](const std::string& name, const std::string& file, const std::string& color) {
+        const auto shown = DecodeImage(Tools::MakeStream(file));
+        std::string pixel(4, '\0');
+        shown->ReadBGRA(0, 0, 1, 1, {reinterpret_cast<std::uint8_t*>(pixel.data()), 4});
+        EXPECT_LE(GetLargestDifference(pixel, color), 3) << name;
+    };
+    for (const char* name : {"red.jpg", "red.png", "red.tif", "red.jp2", "few.png"})
+        expect_color(name, folder.Read(name), green);
+    for (const char* name : {"grey.jpg", "grey.png", "grey.tif"}) expect_color(name, folder.Read(name), dark_grey);
 }
 
 TEST(ImageFiles, KeepsTransparentColors)

@@ -34,6 +34,13 @@ private:
     bool is_answering_ = false;
 };
 
+/// Nobody looks at the picture.
+void Paint(CViewer& viewer)
+{
+    while (viewer.Draw(nullptr, false, nullptr)) {
+    }
+}
+
 /// Clicks, drags and types with one tool, on an object and beside it.
 void UseTool(CToolHost& host, std::uint32_t kind)
 {
@@ -45,13 +52,13 @@ void UseTool(CToolHost& host, std::uint32_t kind)
         send((x + to_x) / 2, (y + to_y) / 2, Pointer::Move);
         send(to_x, to_y, Pointer::Move);
         send(to_x, to_y, Pointer::LeftRelease);
-        if (const ISmartPtr<CViewer> viewer = host.viewer) DrawView(*viewer);
+        if (const ISmartPtr<CViewer> viewer = host.viewer) Paint(*viewer);
     };
     host.viewer = MakeRef<CViewer>();
     host.viewer->GetConfig().SetResolution(72);
     host.viewer->SetViewSize(250, 300);
     host.viewer->SetDocument(host.document->CreateViewable().Get());
-    DrawView(*host.viewer);
+    Paint(*host.viewer);
     host.viewer->SetEventSink(&host);
     host.viewer->SetTool(kind);
     drag(60, 60, 60, 60);
@@ -75,9 +82,17 @@ ISmartPtr<CDoc> MakePages()
          MakeStreamObject("", content), "<</Subtype/Square/Rect[20 120 80 180]/C[1 0 0]>>"}));
 }
 
+struct STool {
+    const char* name;
+    std::uint32_t kind;
+};
+
+/// Each tool by itself, since hosts have many answers.
+class ToolHosts : public ::testing::TestWithParam<STool> {};
+
 } // namespace
 
-TEST(ToolHosts, MayAnswerWithAnything)
+TEST_P(ToolHosts, MayAnswerWithAnything)
 {
     const std::pair<const char*, CToolHost::Answer> answers[] = {
         {"a reset",
@@ -105,26 +120,32 @@ TEST(ToolHosts, MayAnswerWithAnything)
          }},
         {"the end", [](CToolHost& host, CViewer& viewer) { viewer.SetEventSink(nullptr), host.viewer = nullptr; }},
     };
-    constexpr std::uint32_t kinds[] = {
-        ToolKind::Tracker,  ToolKind::Cropper, ToolKind::RectMark, ToolKind::TextSelect,  ToolKind::Snapshot,
-        ToolKind::Lens,     ToolKind::TextBox, ToolKind::Stylus,   ToolKind::PageContent, ToolKind::Annot,
-        ToolKind::FreeText, ToolKind::Ink,     ToolKind::Eraser,   ToolKind::Shape};
-    for (const std::uint32_t kind : kinds) {
-        CToolHost listener(std::size_t(-1), {});
-        listener.document = MakePages();
-        UseTool(listener, kind);
-        EXPECT_GT(listener.count, 10u) << kind;
-        for (const auto& [name, answer] : answers) {
-            for (std::size_t turn = 0; turn < listener.count; ++turn) {
-                CToolHost host(turn, answer);
-                host.document = MakePages();
-                try {
-                    UseTool(host, kind);
-                    host.document->SaveToStream(CreateMemoryStream());
-                } catch (const std::exception& error) {
-                    ADD_FAILURE() << "tool " << kind << ", " << name << " at " << turn << ": " << error.what();
-                }
+    const std::uint32_t kind = GetParam().kind;
+    CToolHost listener(std::size_t(-1), {});
+    listener.document = MakePages();
+    UseTool(listener, kind);
+    EXPECT_GT(listener.count, 10u);
+    for (const auto& [name, answer] : answers) {
+        for (std::size_t turn = 0; turn < listener.count; ++turn) {
+            CToolHost host(turn, answer);
+            host.document = MakePages();
+            try {
+                UseTool(host, kind);
+                host.document->SaveToStream(CreateMemoryStream());
+            } catch (const std::exception& error) {
+                ADD_FAILURE() << name << " at " << turn << ": " << error.what();
             }
         }
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(Tools, ToolHosts,
+                         testing::Values(STool{"Tracker", ToolKind::Tracker}, STool{"Cropper", ToolKind::Cropper},
+                                         STool{"RectMark", ToolKind::RectMark},
+                                         STool{"TextSelect", ToolKind::TextSelect},
+                                         STool{"Snapshot", ToolKind::Snapshot}, STool{"Lens", ToolKind::Lens},
+                                         STool{"TextBox", ToolKind::TextBox}, STool{"Stylus", ToolKind::Stylus},
+                                         STool{"PageContent", ToolKind::PageContent}, STool{"Annot", ToolKind::Annot},
+                                         STool{"FreeText", ToolKind::FreeText}, STool{"Ink", ToolKind::Ink},
+                                         STool{"Eraser", ToolKind::Eraser}, STool{"Shape", ToolKind::Shape}),
+                         [](const auto& info) { return info.param.name; });

@@ -13,7 +13,8 @@ static int RefuseWhatLeadsElsewhere(GstElement*, GstPad*, GstCaps*, GstElementFa
     const char* classes = gst_element_factory_get_metadata(factory, GST_ELEMENT_METADATA_KLASS);
     for (const char* name : {"Adaptive", "Network", "Editing"})
         if (classes && std::strstr(classes, name)) return skip;
-    return take;
+    // Files of studios: one reader ends the whole program when the index is too short, the other one never answers.
+    return std::strstr(GST_OBJECT_NAME(factory), "mxf") ? skip : take;
 }
 
 static void Guard(gpointer decoder)

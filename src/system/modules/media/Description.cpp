@@ -114,17 +114,31 @@ OS::SVideoTrack DescribeVideo(GstDiscovererStreamInfo* stream)
 
 } // namespace
 
-bool Describe(IByteSource& clip, OS::SClipDescription& description)
+namespace {
+
+struct SRelease {
+    void operator()(GstDiscovererInfo* info) const { gst_discoverer_info_unref(info); }
+};
+using Discovery = std::unique_ptr<GstDiscovererInfo, SRelease>;
+
+Discovery Discover(IByteSource& clip, gint64 patience)
 {
     CClipInput input(clip);
-    const Object<GstDiscoverer> discoverer(gst_discoverer_new(CPipeline::Patience * GST_USECOND, nullptr));
-    if (!discoverer) return false;
+    const Object<GstDiscoverer> discoverer(gst_discoverer_new(GstClockTime(patience) * GST_USECOND, nullptr));
+    if (!discoverer) return nullptr;
     input.Attach(discoverer.get());
-    struct SRelease {
-        void operator()(GstDiscovererInfo* info) const { gst_discoverer_info_unref(info); }
-    };
-    const std::unique_ptr<GstDiscovererInfo, SRelease> info(
-        gst_discoverer_discover_uri(discoverer.get(), CClipInput::Address, nullptr));
+    return Discovery(gst_discoverer_discover_uri(discoverer.get(), CClipInput::Address, nullptr));
+}
+
+} // namespace
+
+bool Describe(IByteSource& clip, OS::SClipDescription& description)
+{
+    // GStreamer loses errors that come while it still puts its elements together, and would wait for ever.
+    constexpr gint64 usual = 3 * G_USEC_PER_SEC;
+    Discovery info = Discover(clip, usual);
+    if (info && gst_discoverer_info_get_result(info.get()) == GST_DISCOVERER_TIMEOUT)
+        info = Discover(clip, CPipeline::Patience);
     if (!info) return false;
     description.duration = double(gst_discoverer_info_get_duration(info.get())) / GST_USECOND;
     GList* audio = gst_discoverer_info_get_audio_streams(info.get());
