@@ -65,7 +65,8 @@ qv_point CGeospatialProvider::FromPage(const qv_point& point) const
     const qv_point part((point.x - region.x) / region.width, (point.y - region.y) / region.height);
     const ISmartPtr<IPointsView> bounds = measure_->GetBounds();
     std::vector<qv_point> border;
-    for (std::uint32_t index = 0; index < bounds->GetCount(); ++index) border.push_back(bounds->GetPoint(index));
+    for (std::uint32_t index = 0; index < bounds->GetCount(); ++index)
+        border.push_back(measure_->CountFromLowerLeft(bounds->GetPoint(index)));
     if (!region.ContainsPoint(point) || (!border.empty() && !IsWithin(border, part))) ThrowError(Error::InvalidUse);
     return part;
 }

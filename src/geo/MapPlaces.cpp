@@ -85,7 +85,7 @@ CMapPlaces::CMapPlaces(CMeasureGeospatial& measure)
     if (!system || !points->GetCount() || points->GetCount() > Limits::ControlPoints) ThrowError(Error::InvalidUse);
     std::vector<qv_point> positions, values;
     for (std::uint32_t index = 0; index < points->GetCount(); ++index) {
-        positions.push_back(points->GetPoint(index));
+        positions.push_back(measure.CountFromLowerLeft(points->GetPoint(index)));
         values.emplace_back(points->GetLongitude(index), points->GetLatitude(index));
     }
 

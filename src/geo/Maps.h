@@ -29,8 +29,8 @@ enum class AngularUnit : std::uint32_t { None = 0, Degree = 1, Gradian = 2 };
 /// Points that stand in a file. Other objects for the same ones, and undo, may change them at any time.
 class IPointsView : public IRefObject, public Graphics::IPointsArray {};
 
-/// The points of a map whose places are known. As points they are parts of the region's width and height, from its
-/// lower left corner. A new one takes the place of the one behind it, or of the last one.
+/// The points of a map whose places are known. As points they are parts of the region's width and height, from the
+/// corner that `IMeasureBBox` tells. A new one takes the place of the one behind it, or of the last one.
 class IGeoPoints : public IPointsView {
 public:
     virtual double GetLatitude(std::uint32_t index) const = 0;
@@ -56,7 +56,7 @@ public:
 /// whose control points are given in units of its plane measures there, in these units.
 class IMeasureGeospatial : public IMeasure {
 public:
-    /// What of the region is map, in parts of its width and height. All of it without points.
+    /// What of the region is map, in the same parts of its width and height. All of it without points.
     virtual ISmartPtr<IPointsView> GetBounds() = 0;
     virtual ISmartPtr<IGeoPoints> GetGeoPoints() = 0;
     // Code 0x4007 for setting `None`.

@@ -20,6 +20,7 @@ public:
         box = {};
         return place_ && place_->GetMeasureBBox(box);
     }
+    qv_point GetOwnerDirection() const { return place_ ? place_->GetMeasureDirection() : qv_point(1, 1); }
 
 protected:
     CMeasureBase(IDictionary& measure, IMeasureBBox* owner)

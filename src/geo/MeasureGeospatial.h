@@ -31,6 +31,12 @@ public:
         return GetSystem("DCS", create, is_projected);
     }
 
+    /// A point of the file as a part of the region's width and height, from the lower left corner.
+    qv_point CountFromLowerLeft(const qv_point& point) const
+    {
+        const qv_point direction = GetOwnerDirection();
+        return {direction.x < 0 ? 1 - point.x : point.x, direction.y < 0 ? 1 - point.y : point.y};
+    }
     /// What one metre, square metre or degree is in the unit asked for: 0, 1 and 2.
     double GetUnitFactor(std::uint32_t place) const;
 

@@ -45,6 +45,8 @@ class IMeasureBBox {
 public:
     /// The rectangle of the page that it is for; false, and all zero, when there is none.
     virtual bool GetMeasureBBox(qv_rect& box) const = 0;
+    /// From which of its corners maps count: x is -1 where that is a right one, y where it is an upper one.
+    virtual qv_point GetMeasureDirection() const { return {1, 1}; }
 
 protected:
     ~IMeasureBBox() = default;
@@ -146,7 +148,7 @@ class IMeasureViewport : public IRefObject, public IMeasureBBox {
 public:
     virtual std::optional<std::u16string> GetName() const = 0;
     virtual void SetName(std::u16string_view name) = 0;
-    /// Code 0x4007 for one without width or height.
+    /// Maps go on counting from the same corner. Code 0x4007 for one without width or height.
     virtual void SetBBox(const qv_rect& box) = 0;
     /// Null when the region has none. With `create` it gets one of that type, `Any` raises 0x4007.
     virtual ISmartPtr<IMeasure> GetMeasure(bool create, MeasureType type) = 0;

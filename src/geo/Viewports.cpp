@@ -26,10 +26,23 @@ bool CMeasureViewport::GetMeasureBBox(qv_rect& box) const
     return corners != nullptr;
 }
 
+/// The order of the corners says it.
+qv_point CMeasureViewport::GetMeasureDirection() const
+{
+    IArray* numbers = GetObject().GetArray("BBox");
+    if (!numbers || numbers->GetCount() < 4) return {1, 1};
+    const std::vector<qv_point> corners = ArrayToPoints(numbers);
+    return {corners[1].x < corners[0].x ? -1.0 : 1.0, corners[1].y < corners[0].y ? -1.0 : 1.0};
+}
+
 void CMeasureViewport::SetBBox(const qv_rect& box)
 {
     if (box.width == 0 || box.height == 0) ThrowError(Error::InvalidParam);
-    GetObject().Set("BBox", RectToArray(GetFactory(), box));
+    qv_point first = box.GetOrigin(), last(box.GetMaxX(), box.GetMaxY());
+    const qv_point direction = GetMeasureDirection();
+    if (box.width > 0 && direction.x < 0) std::swap(first.x, last.x);
+    if (box.height > 0 && direction.y < 0) std::swap(first.y, last.y);
+    GetObject().Set("BBox", MakeNumberArray(GetFactory(), std::array{first.x, first.y, last.x, last.y}));
 }
 
 /// Code 0x4007 for a viewport of another page.

@@ -13,6 +13,7 @@ public:
     std::optional<std::u16string> GetName() const override;
     void SetName(std::u16string_view name) override;
     bool GetMeasureBBox(qv_rect& box) const override;
+    qv_point GetMeasureDirection() const override;
     void SetBBox(const qv_rect& box) override;
     ISmartPtr<IMeasure> GetMeasure(bool create, MeasureType type) override
     {

@@ -192,6 +192,30 @@ TEST(Maps, GoOnBehindTheDateLine)
     }
 }
 
+// Programs for maps name the upper left corner of the region first, and count from there.
+TEST(Maps, CountFromTheCornerThatComesFirst)
+{
+    const struct {
+        std::string box, places;
+    } cases[] = {{"0 0 1000 1000", "-9 165 -17 165 -17 177 -9 177"},
+                 {"0 1000 1000 0", "-17 165 -9 165 -9 177 -17 177"},
+                 {"1000 1000 0 0", "-17 177 -9 177 -9 165 -17 165"}};
+    for (const auto& [box, places] : cases) {
+        const ISmartPtr<CDoc> document = LoadPage(
+            "/VP[<</BBox[" + box + "]/Measure<</Subtype/GEO/Bounds[0 1 0 0 1 0 1 1]/LPTS[0 1 0 0 1 0 1 1]/GPTS[" +
+            places + "]/GCS<</Type/GEOGCS>>>>>>]");
+        const auto viewport = document->GetPages()->GetPage(0)->GetViewports(nullptr);
+        for (const char* time : {"as it was", "after setting its region to what it is"}) {
+            const auto provider = PutPoints(*GetMap(*document), {{250, 250}});
+            EXPECT_NEAR(provider->Measure(Quantity::Latitude), -15, 1e-9) << box << ' ' << time;
+            EXPECT_NEAR(provider->Measure(Quantity::Longitude), 168, 1e-9) << box << ' ' << time;
+            qv_rect region;
+            ASSERT_TRUE(viewport->GetMeasureBBox(region));
+            viewport->SetBBox(region);
+        }
+    }
+}
+
 TEST(Maps, OnlyWhatIsMapCanBeMeasured)
 {
     const std::string degrees = "52 10 47 10 47 16 52 16";

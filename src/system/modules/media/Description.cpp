@@ -134,8 +134,8 @@ Discovery Discover(IByteSource& clip, gint64 patience)
 
 bool Describe(IByteSource& clip, OS::SClipDescription& description)
 {
-    // GStreamer loses errors that come while it still puts its elements together, and would wait for ever.
-    constexpr gint64 usual = 3 * G_USEC_PER_SEC;
+    // GStreamer loses some errors, as `CPipeline` tells, and would wait for ever. The second time they come through.
+    constexpr gint64 usual = G_USEC_PER_SEC;
     Discovery info = Discover(clip, usual);
     if (info && gst_discoverer_info_get_result(info.get()) == GST_DISCOVERER_TIMEOUT)
         info = Discover(clip, CPipeline::Patience);

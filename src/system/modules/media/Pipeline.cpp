@@ -53,6 +53,25 @@ bool CPipeline::Seek(double microseconds)
     return gst_element_seek_simple(Get(), GST_FORMAT_TIME, flags, place) && Settle(Patience);
 }
 
+/// Whether any thread has something to do. GStreamer loses errors that come while it still puts its elements together:
+/// whoever met one has stopped then, and nobody tells.
+static bool IsAtWork(GstElement* pipeline)
+{
+    static constexpr auto look_at_pad = [](GstElement*, GstPad* pad, gpointer is_at_work) -> gboolean {
+        if (gst_pad_get_task_state(pad) == GST_TASK_STARTED) *static_cast<bool*>(is_at_work) = true;
+        return true;
+    };
+    const auto look_at_element = [](const GValue* element, gpointer is_at_work) {
+        gst_element_foreach_pad(GST_ELEMENT(g_value_get_object(element)), +look_at_pad, is_at_work);
+    };
+    bool is_at_work = false;
+    GstIterator* elements = gst_bin_iterate_recurse(GST_BIN(pipeline));
+    while (gst_iterator_foreach(elements, +look_at_element, &is_at_work) == GST_ITERATOR_RESYNC)
+        gst_iterator_resync(elements);
+    gst_iterator_free(elements);
+    return is_at_work;
+}
+
 /// Broken data don't end a change of state: only a message tells of them.
 bool CPipeline::Settle(gint64 patience)
 {
@@ -64,7 +83,10 @@ bool CPipeline::Settle(gint64 patience)
         is_settled = change != GST_STATE_CHANGE_ASYNC && change != GST_STATE_CHANGE_FAILURE;
         if (change != GST_STATE_CHANGE_ASYNC) break;
         constexpr int steps = GST_MESSAGE_ERROR | GST_MESSAGE_EOS | GST_MESSAGE_ASYNC_DONE | GST_MESSAGE_STATE_CHANGED;
-        Data<GstMessage> message = WaitFor(steps, end - g_get_monotonic_time());
+        constexpr gint64 pause = G_USEC_PER_SEC / 2;
+        const gint64 rest = end - g_get_monotonic_time();
+        Data<GstMessage> message = WaitFor(steps, std::min(rest, pause));
+        if (!message && rest > pause && IsAtWork(Get())) continue;
         if (!message || GST_MESSAGE_TYPE(message.get()) == GST_MESSAGE_ERROR) break;
         if (GST_MESSAGE_TYPE(message.get()) == GST_MESSAGE_EOS) ended = std::move(message);
     }
