@@ -42,6 +42,7 @@ save("alpha.tif", rgba, "RGBA")
 save("palette.tif", palette, "RGB")
 save("veiled.tif", Image.merge("LA", [grey, rgba.getchannel("A")]), "RGBA")
 save("picture.jp2", rgb, "RGB", irreversible=False)
+save("veiled.jp2", Image.merge("LA", [grey, rgba.getchannel("A")]), "RGBA", irreversible=False)
 save("still.gif", palette, "RGB", interlace=1)
 
 

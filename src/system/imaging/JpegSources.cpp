@@ -53,7 +53,8 @@ public:
         if (!header) ThrowError(Error::InvalidFormat);
         header_.width = header->width;
         header_.height = header->height;
-        const bool has_alpha = header->alpha.has_value() && header->components == 4;
+        is_grey_with_alpha_ = header->alpha.has_value() && header->components == 2;
+        const bool has_alpha = is_grey_with_alpha_ || (header->alpha.has_value() && header->components == 4);
         header_.format = has_alpha ? Graphics::PixelRGBA32 : GetFormat(header->components);
         if (header->depth < 8 && header->components != 1) ThrowError(Error::InvalidFormat);
         if (header->depth < 8) header_.format = Graphics::PixelGrey1 - 1 + header->depth;
@@ -66,13 +67,20 @@ public:
         const std::size_t size = std::size_t(Graphics::GetStride(header_.width, header_.format));
         row_.resize(std::max(size * bytes_a_sample_, reader_->GetRowSize()));
         reader_->GetRow(next_row_++, row_.data());
-        for (std::size_t index = 0; index < size; ++index) row[index] = row_[index * bytes_a_sample_];
+        if (is_grey_with_alpha_)
+            for (std::size_t x = 0; x < header_.width; ++x) {
+                std::fill_n(row + 4 * x, 3, row_[2 * x * bytes_a_sample_]);
+                row[4 * x + 3] = row_[(2 * x + 1) * bytes_a_sample_];
+            }
+        else
+            for (std::size_t index = 0; index < size; ++index) row[index] = row_[index * bytes_a_sample_];
     }
 
 private:
     IByteSource& file_;
     std::unique_ptr<Jpeg2000Reader> reader_;
     std::size_t bytes_a_sample_;
+    bool is_grey_with_alpha_;
     std::vector<std::uint8_t> row_;
     std::uint32_t next_row_ = 0;
 };
