@@ -41,15 +41,22 @@ static bool IsMirrored(std::span<const qv_point> positions, std::span<const qv_p
     return relation.GetDeterminant() < 0;
 }
 
+/// The westernmost and the easternmost degree.
+static std::pair<double, double> GetReach(std::span<const qv_point> places)
+{
+    const auto [west, east] = std::minmax_element(
+        places.begin(), places.end(), [](const qv_point& left, const qv_point& right) { return left.x < right.x; });
+    return {west->x, east->x};
+}
+
 /// Behind 179 degrees some maps go on with -179, others with 181. Only the latter can be interpolated; the former would
 /// show the rest of the earth, from right to left. Answers whether it was one of those.
 static bool JoinAtDateLine(std::span<const qv_point> positions, std::vector<qv_point>& places)
 {
-    const auto [west, east] = std::minmax_element(
-        places.begin(), places.end(), [](const qv_point& left, const qv_point& right) { return left.x < right.x; });
-    // No map shows more of the earth than this and ends there: it is a small one on its back.
+    const auto [west, east] = GetReach(places);
+    // What would be wider than that is a small map around Greenwich, whose corners the file exchanges.
     constexpr double widest = 300;
-    if (360 - (east->x - west->x) > widest || !IsMirrored(positions, places)) return false;
+    if (360 - (east - west) > widest || !IsMirrored(positions, places)) return false;
     for (qv_point& place : places)
         if (place.x < 0) place.x += 360;
     return true;
@@ -59,9 +66,8 @@ static bool JoinAtDateLine(std::span<const qv_point> positions, std::vector<qv_p
 /// elsewhere. `points` are the places in the plane, which says they were at its other end. Other planes stay.
 static void Unroll(const OS::IMapSystem& system, std::span<const qv_point> places, std::vector<qv_point>& points)
 {
-    const auto [west, east] = std::minmax_element(
-        places.begin(), places.end(), [](const qv_point& left, const qv_point& right) { return left.x < right.x; });
-    const double middle = (west->x + east->x) / 2;
+    const auto [west, east] = GetReach(places);
+    const double middle = (west + east) / 2;
     qv_point near_middle[] = {{middle, 0}, {middle + 1, 0}, {middle + 2, 0}};
     if (!system.ToPlane(near_middle)) return;
     // One of the two may lead across the end.

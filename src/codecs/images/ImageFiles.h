@@ -10,9 +10,9 @@ namespace QV::Graphics {
 /// The first picture of a file. Further frames or pages hang on it as attachments, each on the one before. With an ICC
 /// profile that fits the samples, colours come as RGBA32 for the screen. Code 0x4005 when any of them can't be read.
 ///
-/// Greys and RGB colours that have a profile in the file become those of the screen. Pictures stand upright, whichever way the
-/// camera was held, and faxes aren't squashed. `as_stored` is for those who put the file itself into a PDF, where
-/// nobody asks for that.
+/// Greys and RGB colours that have a profile in the file become those of the screen. Pictures stand upright, whichever
+/// way the camera was held, and faxes aren't squashed. `as_stored` is for those who put the file itself into a PDF,
+/// where nobody asks for that.
 ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile = nullptr, bool as_stored = false);
 /// One picture in its own format.
 ISmartPtr<IBitmapDataEx> CreateBitmapFromSource(Imaging::Source& source, const StreamPtr& profile = nullptr);

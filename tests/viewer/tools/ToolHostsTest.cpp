@@ -82,13 +82,18 @@ ISmartPtr<CDoc> MakePages()
          MakeStreamObject("", content), "<</Subtype/Square/Rect[20 120 80 180]/C[1 0 0]>>"}));
 }
 
-struct STool {
+constexpr struct {
     const char* name;
     std::uint32_t kind;
-};
+} UsedTools[] = {
+    {"Tracker", ToolKind::Tracker},       {"Cropper", ToolKind::Cropper},   {"RectMark", ToolKind::RectMark},
+    {"TextSelect", ToolKind::TextSelect}, {"Snapshot", ToolKind::Snapshot}, {"Lens", ToolKind::Lens},
+    {"TextBox", ToolKind::TextBox},       {"Stylus", ToolKind::Stylus},     {"PageContent", ToolKind::PageContent},
+    {"Annot", ToolKind::Annot},           {"FreeText", ToolKind::FreeText}, {"Ink", ToolKind::Ink},
+    {"Eraser", ToolKind::Eraser},         {"Shape", ToolKind::Shape}};
 
 /// Each tool by itself, since hosts have many answers.
-class ToolHosts : public ::testing::TestWithParam<STool> {};
+class ToolHosts : public ::testing::TestWithParam<std::size_t> {};
 
 } // namespace
 
@@ -120,7 +125,7 @@ TEST_P(ToolHosts, MayAnswerWithAnything)
          }},
         {"the end", [](CToolHost& host, CViewer& viewer) { viewer.SetEventSink(nullptr), host.viewer = nullptr; }},
     };
-    const std::uint32_t kind = GetParam().kind;
+    const std::uint32_t kind = UsedTools[GetParam()].kind;
     CToolHost listener(std::size_t(-1), {});
     listener.document = MakePages();
     UseTool(listener, kind);
@@ -139,13 +144,5 @@ TEST_P(ToolHosts, MayAnswerWithAnything)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Tools, ToolHosts,
-                         testing::Values(STool{"Tracker", ToolKind::Tracker}, STool{"Cropper", ToolKind::Cropper},
-                                         STool{"RectMark", ToolKind::RectMark},
-                                         STool{"TextSelect", ToolKind::TextSelect},
-                                         STool{"Snapshot", ToolKind::Snapshot}, STool{"Lens", ToolKind::Lens},
-                                         STool{"TextBox", ToolKind::TextBox}, STool{"Stylus", ToolKind::Stylus},
-                                         STool{"PageContent", ToolKind::PageContent}, STool{"Annot", ToolKind::Annot},
-                                         STool{"FreeText", ToolKind::FreeText}, STool{"Ink", ToolKind::Ink},
-                                         STool{"Eraser", ToolKind::Eraser}, STool{"Shape", ToolKind::Shape}),
-                         [](const auto& info) { return info.param.name; });
+INSTANTIATE_TEST_SUITE_P(Tools, ToolHosts, testing::Range(std::size_t(0), std::size(UsedTools)),
+                         [](const auto& info) { return UsedTools[info.param].name; });

@@ -112,10 +112,6 @@ OS::SVideoTrack DescribeVideo(GstDiscovererStreamInfo* stream)
     return track;
 }
 
-} // namespace
-
-namespace {
-
 struct SRelease {
     void operator()(GstDiscovererInfo* info) const { gst_discoverer_info_unref(info); }
 };
