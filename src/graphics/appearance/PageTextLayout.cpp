@@ -1,12 +1,16 @@
 // The text of a page where it stands, for the caret of whoever edits it.
 #include "content/text/LineBuilder.h"
 #include "graphics/appearance/CaretLine.h"
+#include "pdf/content/text/TextLines.h"
+#include "platform/text/Ligatures.h"
 #include "platform/text/TextHelpers.h"
 
 namespace QV::Controls {
 
 using Content::RCLine;
 using Content::RCLineItem;
+using PDF::Content::TextGlyph;
+namespace TextOption = PDF::Content::TextOption;
 using Text::Layout;
 
 namespace {
@@ -46,6 +50,7 @@ public:
     void InsertText(std::uint32_t position, std::u16string_view text) override;
     void DeleteText(std::uint32_t position, std::uint32_t count) override;
     Graphics::RegionPtr GetRangeRegion(std::uint32_t start, std::uint32_t end) override;
+    std::u16string GetRangeText(std::uint32_t start, std::uint32_t end) override;
 
 private:
     /// Null when the object is gone.
@@ -53,6 +58,7 @@ private:
     Content::CRichText& GetExistingObject() const;
     std::size_t FindLine(const CaretPosition& position) const;
     const PageLine& FindLineAt(const qv_point& point) const;
+    std::vector<TextGlyph> GetGlyphs(const PageLine& line, std::uint32_t start, std::uint32_t end) const;
 
     ISmartPtr<Content::IObjectTrunk> trunk_;
     qv_rect rect_;
@@ -240,6 +246,43 @@ Graphics::RegionPtr CPageTextLayout::GetRangeRegion(std::uint32_t start, std::ui
             if (cell.first < end && cell.first + cell.length > start) region->AddQuad(qv_quad(cell.box, true));
     }
     return region;
+}
+
+constexpr std::uint32_t ReadOptions = TextOption::Spaces | TextOption::Lines | TextOption::BareReturns;
+constexpr std::uint32_t ShownOptions = TextOption::OrderCharacters | TextOption::RightToLeft;
+
+/// As the extractor knows them.
+std::vector<TextGlyph> CPageTextLayout::GetGlyphs(const PageLine& line, std::uint32_t start, std::uint32_t end) const
+{
+    std::vector<TextGlyph> glyphs;
+    const std::vector<Layout::Cell>& cells = line.carets.cells;
+    const double down = line.is_column && cells.back().box.y < cells.front().box.y ? -1 : 1;
+    for (const Layout::Cell& cell : cells) {
+        if (cell.first >= end || cell.first + cell.length <= start) continue;
+        qv_rect box = cell.box;
+        if (line.is_column) box = {down > 0 ? box.y : -box.GetMaxY(), box.x, box.height, box.width};
+        const double widest_gap = PDF::Content::WidestLetterGap * box.height;
+        glyphs.push_back({text_.substr(cell.first, cell.length), cell.first, {}, {}, widest_gap, box});
+    }
+    return glyphs;
+}
+
+std::u16string CPageTextLayout::GetRangeText(std::uint32_t start, std::uint32_t end)
+{
+    end = std::min(end, std::uint32_t(text_.size()));
+    if (start >= end) return {};
+    PDF::Content::ExtractedText result;
+    for (std::size_t number = FindLine(start); number < lines_.size(); ++number) {
+        const PageLine& line = lines_[number];
+        if (line.carets.first >= end) break;
+        std::vector<TextGlyph> glyphs = GetGlyphs(line, start, end);
+        // What people have typed from right to left stands as it is read.
+        const bool is_read = std::ranges::any_of(line.carets.cells, &Layout::Cell::bidi_level);
+        AppendLine(result, glyphs, is_read ? ReadOptions : ReadOptions | ShownOptions, false);
+    }
+    // The last line has no end unless that is selected, too.
+    if (text_[end - 1] != u'\n' && result.text.ends_with(u'\r')) result.text.pop_back();
+    return SplitLigatures(result.text);
 }
 
 } // namespace

@@ -88,6 +88,8 @@ public:
     virtual bool CanCopy() const = 0;
     virtual bool CanEdit() const = 0;
     virtual void DeleteSelection() = 0;
+    /// To be read elsewhere: the text of a page has blanks and line ends where the page only shows gaps.
+    virtual std::u16string GetSelectedText() const = 0;
 
 protected:
     ~IRichTextEditor() = default;

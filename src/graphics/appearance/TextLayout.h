@@ -96,6 +96,8 @@ public:
     virtual void DeleteText(std::uint32_t /*position*/, std::uint32_t /*count*/) {}
     /// In the text's own space; null for an empty range.
     virtual Graphics::RegionPtr GetRangeRegion(std::uint32_t /*start*/, std::uint32_t /*end*/) { return nullptr; }
+    /// As extraction of the page gives it, with blanks and line ends where there are only gaps.
+    virtual std::u16string GetRangeText(std::uint32_t /*start*/, std::uint32_t /*end*/) { return {}; }
 
 protected:
     ~ITextLayout() = default;

@@ -95,9 +95,7 @@ void CWindowClipboard::Copy()
     OS::IClipboard* clipboard = GetSystemClipboard();
     if (!clipboard) return;
     if (HasSelection()) {
-        const TextRange range = *editor_->GetSelection(false);
-        const std::u16string text = editor_->GetText();
-        clipboard->SetText(WithLineFeeds(std::u16string_view(text).substr(range.start, range.end - range.start)));
+        clipboard->SetText(WithLineFeeds(editor_->GetSelectedText()));
     } else if (const std::optional<std::u16string> text = canvas_.GetHighlightText()) {
         clipboard->SetText(*text);
     }

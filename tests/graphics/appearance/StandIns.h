@@ -45,6 +45,7 @@ public:
     bool CanCopy() const override { return false; }
     bool CanEdit() const override { return true; }
     void DeleteSelection() override {}
+    std::u16string GetSelectedText() const override { return {}; }
 
     bool owner_flag = false;
     Viewer::TextRange selection;

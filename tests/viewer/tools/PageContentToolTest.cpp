@@ -159,7 +159,7 @@ TEST_F(ContentTool, TextIsTypedOver)
 
 TEST_F(ContentTool, WordsMayStandApartWithoutBlanks)
 {
-    ShowTool("", "0 g BT /F1 30 Tf 50 700 Td [(One)-300(word)-300(more)] TJ ET");
+    ShowTool("", "0 g BT /F1 30 Tf 50 700 Td [(One)-300(word)-300(more)] TJ 0 -40 Td (below) Tj ET");
     Click({60, 710});
     tool->SetMode(ContentMode::EditText);
     DrawView(*viewer);
@@ -167,9 +167,12 @@ TEST_F(ContentTool, WordsMayStandApartWithoutBlanks)
     viewer->OnKey(Key::Home, KeyFlag::Pressed);
     viewer->OnKey(Key::Right, KeyFlag::Pressed | KeyFlag::Control);
     EXPECT_EQ(editor->GetCaretPos(), 3u);
+    // Whoever copies them gets the blanks.
+    editor->SetSelection({1, editor->GetTextLength()});
+    EXPECT_EQ(editor->GetSelectedText(), u"ne word more\rbelow");
     Send({150, 710}, Pointer::LeftDoubleClick);
     editor->InsertText(u"text");
-    EXPECT_EQ(editor->GetText(), u"Onetextmore");
+    EXPECT_EQ(editor->GetText(), u"Onetextmore\nbelow");
 }
 
 TEST_F(ContentTool, TheHostInserts)

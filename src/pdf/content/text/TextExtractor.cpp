@@ -29,10 +29,6 @@ void ApplyLigatureOptions(std::u16string& text, std::uint32_t options)
     std::replace(text.begin(), text.end(), u'\0', u' ');
 }
 
-/// Between letters of one word, as a part of the line's height. Justified lines press their blanks down to little more
-/// than this, while letters that are set apart for looks stay below it.
-constexpr double WidestLetterGap = 0.15;
-
 class CTextExtractor final : private IContentReceiver {
 public:
     CTextExtractor(IDOMService& service, const qv_matrix& matrix, std::uint32_t options, std::u16string_view unknown,

@@ -1,9 +1,13 @@
-// Glyphs in lines, and the order in which they are read. For the text extractor.
+// Glyphs in lines, and the order in which they are read. For the text extractor, and for text that is edited in place.
 #pragma once
 
 #include "pdf/content/text/TextExtractor.h"
 
 namespace QV::PDF::Content {
+
+/// Between letters of one word, as a part of the line's height. Justified lines press their blanks down to little more
+/// than this, while letters that are set apart for looks stay below it.
+constexpr double WidestLetterGap = 0.15;
 
 struct TextGlyph {
     std::u16string text;

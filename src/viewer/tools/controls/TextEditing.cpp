@@ -3,6 +3,7 @@
 #include "content/RichContent.h"
 #include "graphics/appearance/Notes.h"
 #include "pdf/annots/Annots.h"
+#include "pdf/content/text/TextLines.h"
 #include "pdf/core/objects/DocObject.h"
 #include "platform/Log.h"
 #include "platform/documents/Undo.h"
@@ -185,6 +186,12 @@ void CTextEditor::DeleteSelection()
     if (DeleteSelected()) AnnounceChange();
 }
 
+std::u16string CTextEditor::GetSelectedText() const
+{
+    const std::uint32_t start = GetSelectionStart(), end = GetSelectionEnd();
+    return is_direct_ ? layout_->GetRangeText(start, end) : text_.substr(start, end - start);
+}
+
 std::vector<CTextEditor::Piece> CTextEditor::GetPieces(const TextRange& range) const
 {
     std::vector<Piece> pieces;
@@ -356,9 +363,8 @@ bool CTextEditor::IsSetApart(std::uint32_t position) const
     const std::optional<CaretPlace> before = layout_->GetCaretRect(position - 1),
                                     place = layout_->GetCaretRect(position);
     if (!before || !place) return false;
-    constexpr double narrowest = 0.15;
     const double gap = std::max(place->box.x - before->box.GetMaxX(), before->box.x - place->box.GetMaxX());
-    return gap > narrowest * place->box.height;
+    return gap > PDF::Content::WidestLetterGap * place->box.height;
 }
 
 /// With the separators behind it, so that it reaches to the next word.

@@ -92,6 +92,7 @@ public:
     bool CanCopy() const override { return anchor_ != end_ && !rules_.is_password; }
     bool CanEdit() const override { return !rules_.is_read_only; }
     void DeleteSelection() override;
+    std::u16string GetSelectedText() const override;
 
     // For the control
 
