@@ -75,6 +75,10 @@ std::vector<CodedPart> ReadCodes(PDF::IFontEx& font, std::string_view codes, std
             text.resize(part.first_unit);
             text += u'?';
         }
+        // Fonts may call a glyph a line end. In a text these stand by themselves, without codes.
+        std::replace_if(
+            text.begin() + part.first_unit, text.end(), [](char16_t unit) { return unit == u'\n' || unit == u'\r'; },
+            u' ');
         part.end_unit = std::uint32_t(text.size());
         parts.push_back(part);
         part = {part.end_byte, 0, part.end_unit, 0};

@@ -295,13 +295,16 @@ void CToolPageContent::ResizeComposite(IRichComposite& composite, const CRichSha
     content->Resize(changed.width, changed.height, changed.x - box.x, top);
 }
 
-bool CToolPageContent::OnDoubleClick(std::int32_t x, std::int32_t y, std::uint32_t)
+bool CToolPageContent::OnDoubleClick(std::int32_t x, std::int32_t y, std::uint32_t message)
 {
     qv_point point;
     if (mode_ != ContentMode::Select || GetPageAt(x, y, point) < 0) return false;
     pointer_ = {x, y};
     press_ = current_ = point;
     Announce(DoubleClicked);
+    // Who opens a text this way goes on where the click was.
+    if (const TextControlPtr control = text_control_)
+        Take(control->OnMouse(x, y, Pointer::WithKind(message, Pointer::LeftPress)));
     return false;
 }
 

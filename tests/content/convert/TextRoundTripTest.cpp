@@ -182,6 +182,23 @@ TEST(TextRoundTrip, LinesAndGapsBecomeOneText)
     }
 }
 
+TEST(TextRoundTrip, GlyphsMayBeCalledLineEnds)
+{
+    CTextPage page(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<<"
+         "/F<</Type/Font/Subtype/Type1/BaseFont/Arial>>/G 5 0 R>>>>>>",
+         Tools::MakeStreamObject("", "BT /F 10 Tf 50 700 Td (one) Tj ET BT /G 10 Tf 50 600 Td (z) Tj ET"),
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 6 0 R/Encoding<</Differences[122/controlLF]>>>>",
+         Tools::MakeStreamObject("", "1 begincodespacerange <00> <FF> endcodespacerange "
+                                     "1 beginbfchar <7A> <000A> endbfchar")}));
+    const ISmartPtr<CRichContent> objects = page.GetObjects();
+    EXPECT_EQ(static_cast<CRichText&>(objects->GetObjects().GetItem(1)).GetText(), u" ");
+    objects->MarkModified();
+    const std::string written = page.GetContent();
+    EXPECT_NE(written.find("Tf"), written.rfind("Tf")) << written << " lacks the second font";
+}
+
 TEST(TextRoundTrip, WordsOfDrawnLettersBecomeLinesToo)
 {
     // Letters of 10 points, in a font whose size says 0.1.
