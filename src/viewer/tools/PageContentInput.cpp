@@ -283,7 +283,7 @@ void CToolPageContent::ResizeComposite(IRichComposite& composite, const CRichSha
     qv_rect changed = box;
     if (hit_ == TrackerHit::Inside) {
         qv_point way(tracker_.GetMatrix().e, tracker_.GetMatrix().f);
-        composite.GetContentWorldMatrix().GetInverse().TransformVector(way);
+        (content->GetViewMatrix() * composite.GetContentWorldMatrix()).GetInverse().TransformVector(way);
         changed.x += way.x;
         changed.y += way.y;
     } else {

@@ -175,6 +175,33 @@ TEST_F(ContentTool, WordsMayStandApartWithoutBlanks)
     EXPECT_EQ(editor->GetText(), u"Onetextmore\nbelow");
 }
 
+TEST_F(ContentTool, FormsShowAnotherPartOfTheirContent)
+{
+    for (const char* page : {"", TurnedPage}) {
+        const std::string data = "1 0 0 rg 0 0 100 100 re f";
+        Show(page, {MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 50 50]/Resources<<>>", data)},
+             "q 1 0 0 1 100 300 cm /X Do Q", "/XObject<</X 5 0 R>>");
+        viewer->GetUndoStack().SetDepth(10);
+        tool = &Take<IToolPageContent>(ToolKind::PageContent);
+        tool->SetUndoRecording(true);
+        tool->SetPageIndex(0);
+        tool->SetOptions(SelectOption::Selects);
+        Click({125, 325});
+        tool->SetMode(ContentMode::EditComposite);
+        DrawView(*viewer);
+        // The frame goes up, and the content stays where it is.
+        Drag({{125, 325}, {130, 330}, {145, 365}});
+        EXPECT_TRUE(IsRed(160, 380) && !IsRed(110, 380) && !IsRed(160, 330)) << page;
+        // And grows to the right.
+        Drag({{170, 365}, {175, 365}, {195, 365}});
+        EXPECT_TRUE(IsRed(190, 380) && !IsRed(190, 395)) << page;
+        ASSERT_TRUE(viewer->GetUndoStack().Undo());
+        ASSERT_TRUE(viewer->GetUndoStack().Undo());
+        viewer->Refresh(true, true);
+        EXPECT_TRUE(IsRed(110, 310) && !IsRed(160, 380)) << page;
+    }
+}
+
 TEST_F(ContentTool, TheHostInserts)
 {
     ShowTool("/Rotate 90");
