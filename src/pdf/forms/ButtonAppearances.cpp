@@ -57,7 +57,7 @@ void CFieldAppearance::DrawPushButton(CAppearanceBuilder& builder, ButtonState s
     if (!caption)
         DrawFace(builder, face, state);
     else if (caption->formatted)
-        builder.DrawRichTextBlock(*caption->formatted, content, true, true);
+        builder.DrawRichTextBlock(*caption->formatted, content, true);
     else
         builder.DrawTextBox(caption->text, content, ParseDefaultAppearance(widget_), {HorizontalPlace::Center, true});
     builder.GetGraphics().RestoreState();

@@ -97,7 +97,10 @@ void CFieldAppearance::DrawTextValue(CAppearanceBuilder& builder, SFrame frame, 
     if (rich_value && rich_value->GetRichValue()) {
         const ISmartPtr<XHTML::IRichTextEx> formatted = rich_value->CreateRichText();
         if (formatted->GetLength()) {
-            builder.DrawRichTextBlock(*formatted, content, !is_multiline);
+            if (is_multiline)
+                builder.DrawRichTextBlock(*formatted, content);
+            else
+                builder.DrawRichTextLine(*formatted, content);
             return;
         }
     }

@@ -4,6 +4,7 @@
 #include "graphics/appearance/ControlLook.h"
 #include "graphics/contexts/BitmapContext.h"
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/text/TextOptions.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/forms/FieldEvents.h"
@@ -129,6 +130,21 @@ TEST_F(FieldControls, LettersTypedAtOnceArrive)
     editor->InsertText(u"b");
     Leave();
     EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"a\rb");
+}
+
+TEST_F(FieldControls, FormattedTextHasAsManyLinesAsItsField)
+{
+    for (const bool is_multiline : {false, true}) {
+        Open("/FT/Tx/Rect[10 250 60 290]/V(x)/RV(<body><p>x</p></body>)/Ff " +
+             std::to_string(0x2000000 + 4096 * is_multiline));
+        Focus();
+        editor->InsertText(u" and words that are wider");
+        Leave();
+        const auto page = document->GetPages()->GetPage(0);
+        ASSERT_TRUE(page->Flatten(PDF::IPage::AllAnnotations));
+        const std::u16string text = page->GetTextRegion(PDF::Content::TextOption::Lines)->GetText();
+        EXPECT_EQ(text.find(u'\r') + 2 < text.size(), is_multiline);
+    }
 }
 
 // Programs that draw such a form themselves leave out letters that its fonts lack.

@@ -63,10 +63,12 @@ public:
     qv_rect DrawTextBlock(std::u16string_view text, const qv_rect& box, const SDefaultAppearance& look,
                           HorizontalPlace horizontal, bool wrap, VerticalAnchor anchor);
     /// Formatted text, wrapped in the box, from its upper left corner on or centred as a whole.
-    qv_rect DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool center_vertically = false,
-                              bool center_horizontally = false);
-    /// The same text, to be measured before it is drawn. Without a width its lines are as long as they are.
-    CTextLines ComposeRichText(XHTML::IRichTextEx& text, std::optional<double> width);
+    qv_rect DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool is_centered = false);
+    /// The value of a field that has one line: it is cut where the box ends.
+    void DrawRichTextLine(XHTML::IRichTextEx& text, const qv_rect& box);
+    /// The same text, to be measured before it is drawn. Without a width its lines are as long as they are, and begin
+    /// at the left.
+    CTextLines ComposeRichText(XHTML::IRichTextEx& text, std::optional<double> width, bool wraps = true);
     /// As one line. Empty for a size below 1.
     qv_size MeasureTextLine(std::u16string_view text, const SDefaultAppearance& look);
 

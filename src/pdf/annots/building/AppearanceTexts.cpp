@@ -116,7 +116,7 @@ qv_rect CAppearanceBuilder::DrawTextBlock(std::u16string_view text, const qv_rec
     return MoveAndScale(bounds, origin, 1);
 }
 
-CTextLines CAppearanceBuilder::ComposeRichText(XHTML::IRichTextEx& text, std::optional<double> width)
+CTextLines CAppearanceBuilder::ComposeRichText(XHTML::IRichTextEx& text, std::optional<double> width, bool wraps)
 {
     CTextLines lines(service_);
     for (std::uint32_t position = 0; position < text.GetLength();) {
@@ -128,21 +128,25 @@ CTextLines CAppearanceBuilder::ComposeRichText(XHTML::IRichTextEx& text, std::op
             runs.push_back(MakeRun(service_, run));
         }
         if (position == start) break;
-        lines.AddParagraph(std::move(runs), width ? place : HorizontalPlace::Left, width.value_or(0), bool(width));
+        lines.AddParagraph(std::move(runs), width ? place : HorizontalPlace::Left, width.value_or(0), width && wraps);
     }
     return lines;
 }
 
-qv_rect CAppearanceBuilder::DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool center_vertically,
-                                              bool center_horizontally)
+qv_rect CAppearanceBuilder::DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool is_centered)
 {
     const CTextLines lines = ComposeRichText(text, box.width);
     const qv_rect bounds = lines.GetBounds();
     qv_point origin(box.x, box.GetMaxY());
-    if (center_horizontally) origin.x += (box.width - bounds.width) / 2 - bounds.x;
-    if (center_vertically) origin.y -= (box.height - bounds.height) / 2;
+    if (is_centered) origin += {(box.width - bounds.width) / 2 - bounds.x, (bounds.height - box.height) / 2};
     lines.Draw(*graphics_, origin);
     return MoveAndScale(bounds, origin, 1);
+}
+
+void CAppearanceBuilder::DrawRichTextLine(XHTML::IRichTextEx& text, const qv_rect& box)
+{
+    const CTextLines lines = ComposeRichText(text, box.width, false);
+    lines.Draw(*graphics_, {box.x, box.GetMaxY() - (box.height - lines.GetBounds().height) / 2});
 }
 
 qv_size CAppearanceBuilder::MeasureTextLine(std::u16string_view text, const SDefaultAppearance& look)
