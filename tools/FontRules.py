@@ -189,8 +189,11 @@ class Type1Program:
         return glyph != ".notdef" and glyph in self.strings
 
     def get_advance(self, glyph):
-        self.strings[glyph].draw(NullPen())
-        return self.strings[glyph].width * self.scale * 1000
+        string = self.strings[glyph]
+        string.draw(NullPen())
+        # Width and height, which fontTools passes over.
+        width = string.program[2] if "sbw" in string.program[:5] else string.width
+        return width * self.scale * 1000
 
     def find_simple_glyph(self, name, code):
         return name or (self.encoding.get(code) if self.encoding else StandardEncoding[code])

@@ -188,8 +188,9 @@ void CRichText::SetRunOffsets(std::span<const std::uint32_t> positions, double l
     if (positions.empty()) return;
     if (positions.back() >= GetLength()) ThrowError(Error::OutOfRange);
     EditBody([&](Body& body) {
+        body.runs.SplitAll(positions);
         for (const std::uint32_t position : positions) {
-            const std::size_t run = body.runs.Split(position);
+            const std::size_t run = body.runs.Find(position);
             TextPlace place = body.runs.Get(run).place;
             place.adjustment = MakeAdjustment(*body.runs.Get(run).style, length);
             body.runs.SetPlace(run, place);
@@ -210,8 +211,9 @@ double CRichText::SpreadToCells(double width, double gap)
 
     EditBody([&](Body& body) {
         // Letters that stand alone may be as wide as others.
+        body.runs.SplitAll(cells);
         for (const std::uint32_t cell : cells) {
-            const std::size_t run = body.runs.Split(cell);
+            const std::size_t run = body.runs.Find(cell);
             body.runs.SetPlace(run, {0, body.runs.Get(run).place.matrix});
         }
         const std::vector<RCCharRecord> alone = RCLineBuilder(*this, body).MeasureAll();

@@ -178,8 +178,15 @@ void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<Te
     change(text.size(), style);
 }
 
+/// What `AppendPart` has to know of codes of different lengths.
+std::vector<CodedPart> GetUnevenParts(const TextRun& run)
+{
+    return run.HasCodes() && !run.unit_length ? GetCodedParts(run) : std::vector<CodedPart>();
+}
+
 /// Units from `first` up to `end`; several runs where a code is cut, as its letters then need codes of their own.
-void AppendPart(const TextRunPtr& run, std::uint32_t first, std::uint32_t end, std::vector<TextRunPtr>& runs)
+void AppendPart(const TextRunPtr& run, const std::vector<CodedPart>& parts, std::uint32_t first, std::uint32_t end,
+                std::vector<TextRunPtr>& runs)
 {
     if (first >= end) return;
     if (first == 0 && end == run->text.size()) {
@@ -195,10 +202,11 @@ void AppendPart(const TextRunPtr& run, std::uint32_t first, std::uint32_t end, s
         whole.first_byte = first * run->unit_length, whole.end_byte = end * run->unit_length;
     } else if (run->HasCodes()) {
         whole = {0, 0, end, end};
-        for (const CodedPart& part : GetCodedParts(*run)) {
-            if (part.first_unit < first || part.end_unit > end) continue;
-            if (whole.first_unit == end) whole.first_unit = part.first_unit, whole.first_byte = part.first_byte;
-            whole.end_unit = part.end_unit, whole.end_byte = part.end_byte;
+        for (auto part = std::ranges::lower_bound(parts, first, {}, &CodedPart::first_unit);
+             part != parts.end() && part->first_unit <= end; ++part) {
+            if (part->end_unit > end) continue;
+            if (whole.first_unit == end) whole.first_unit = part->first_unit, whole.first_byte = part->first_byte;
+            whole.end_unit = part->end_unit, whole.end_byte = part->end_byte;
         }
     }
     const auto remake = [&](std::uint32_t from, std::uint32_t to) {
@@ -407,12 +415,37 @@ std::size_t CTextRuns::Split(std::uint32_t position)
     if (run == runs_.size() || starts_[run] == position) return run;
     const TextRunPtr whole = runs_[run];
     const std::uint32_t offset = position - starts_[run];
+    const std::vector<CodedPart> coded = GetUnevenParts(*whole);
     std::vector<TextRunPtr> parts;
-    AppendPart(whole, 0, offset, parts);
+    AppendPart(whole, coded, 0, offset, parts);
     const std::size_t left = parts.size();
-    AppendPart(whole, offset, std::uint32_t(whole->text.size()), parts);
+    AppendPart(whole, coded, offset, std::uint32_t(whole->text.size()), parts);
     Exchange(run, run + 1, parts);
     return run + left;
+}
+
+void CTextRuns::SplitAll(std::span<const std::uint32_t> positions)
+{
+    std::vector<TextRunPtr> parts;
+    auto next = positions.begin();
+    for (std::size_t run = 0; run < runs_.size(); ++run) {
+        const TextRunPtr& whole = runs_[run];
+        const auto length = std::uint32_t(whole->text.size());
+        while (next != positions.end() && *next <= starts_[run]) ++next;
+        if (next == positions.end() || *next >= starts_[run] + length) {
+            parts.push_back(whole);
+            continue;
+        }
+        const std::vector<CodedPart> coded = GetUnevenParts(*whole);
+        std::uint32_t first = 0;
+        for (; next != positions.end() && *next < starts_[run] + length; ++next) {
+            const std::uint32_t end = *next - starts_[run];
+            AppendPart(whole, coded, first, end, parts);
+            first = end;
+        }
+        AppendPart(whole, coded, first, length, parts);
+    }
+    Exchange(0, runs_.size(), parts);
 }
 
 void CTextRuns::SetPlace(std::size_t run, const TextPlace& place)

@@ -123,6 +123,8 @@ public:
     void SetStyle(std::uint32_t position, std::uint32_t count, CTextStyle& style);
     /// Lets a run begin at a position, which isn't the end, and answers its number.
     std::size_t Split(std::uint32_t position);
+    /// The same for many of them, in ascending order.
+    void SplitAll(std::span<const std::uint32_t> positions);
     void SetPlace(std::size_t run, const TextPlace& place);
     /// Puts runs in the place of others, as they are.
     void Exchange(std::size_t first, std::size_t end, std::span<const TextRunPtr> runs);

@@ -104,6 +104,11 @@ ProgramState CheckTrueType(std::string_view program)
     const std::uint32_t advance_count = tables.Get(MakeTag("hhea")).Get16(34);
     if (tables.Get(MakeTag("hmtx")).GetSize() < 2 * std::size_t(advance_count + glyph_count))
         return ProgramState::Damaged;
+    // In this format a number for each glyph's name follows.
+    constexpr std::uint32_t with_names = 0x20000;
+    const CFontData names = tables.Get(MakeTag("post"));
+    if (names.Get32(0) == with_names && names.GetSize() < 34 + 2 * std::size_t(names.Get16(32)))
+        return ProgramState::Damaged;
     const bool has_circle = CGlyphGraph(tables.Get(MakeTag("glyf")), places, format, glyph_count).HasCircle();
     return has_circle ? ProgramState::Endless : ProgramState::Sound;
 }

@@ -95,6 +95,7 @@ public:
         if (content_.HasOddities()) NoteChange(0x45);
         for (IOperator* op : operators) CheckOperands(*op);
         if (has_great_numbers_) NoteChange(0x45);
+        if (has_long_tags_) NoteChange(PDFASubject::TagType);
         std::erase_if(operators, [&](IOperator* op) { return !Take(*op); });
         return std::move(result_);
     }
@@ -125,9 +126,17 @@ private:
     void CheckOperands(IOperator& op)
     {
         Visit(op, [&]<class T>(const T& own) {
+            if constexpr (requires { own.tag; }) MendTag(const_cast<T&>(own).tag);
             if constexpr (requires { T::Fields(); })
                 std::apply([&](auto... fields) { (Check(const_cast<T&>(own).*fields), ...); }, T::Fields());
         });
+    }
+
+    void MendTag(Name& tag)
+    {
+        if (tag.size() <= LongestArchiveName) return;
+        tag = {KeepBytes(content_.GetHeap(), ShortenTag(tag))};
+        has_long_tags_ = true;
     }
 
     /// The first part of the standard knows no fractions of such numbers, only whole ones.
@@ -139,6 +148,7 @@ private:
         has_great_numbers_ = true;
         result_.is_beyond_bounds |= std::fabs(value) > greatest;
     }
+    void Check(const Name& name) { result_.is_beyond_bounds |= name.size() > LongestArchiveName; }
     void Check(std::string_view text) { result_.is_beyond_bounds |= text.size() > (part_ == 1 ? 65535 : 32767); }
     void Check(const COperandArray* items)
     {
@@ -208,6 +218,7 @@ private:
     const std::uint32_t part_;
     std::size_t depth_ = 0;
     bool has_great_numbers_ = false;
+    bool has_long_tags_ = false;
     SContentForPDFA result_;
 };
 
@@ -239,6 +250,16 @@ bool UsesResources(const CContentStream& content)
         }
     };
     return !content.IsValid() || std::ranges::any_of(content.GetOperators(), names_something);
+}
+
+std::string ShortenTag(std::string_view name)
+{
+    if (name.size() <= LongestArchiveName) return std::string(name);
+    const std::string number = "~" + std::to_string(std::hash<std::string_view>()(name));
+    std::size_t end = LongestArchiveName - number.size();
+    // Never within a character.
+    while (end > 0 && (std::uint8_t(name[end]) & 0xC0) == 0x80) --end;
+    return std::string(name.substr(0, end)) + number;
 }
 
 SContentForPDFA ConvertContentToPDFA(CContentStream& content, IDOMService& service, std::uint32_t part)

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <set>
+#include <string>
 #include <vector>
 
 namespace QV::PDF {
@@ -29,6 +30,12 @@ bool HasWholeContent(IDictionary& owner);
 
 /// Whether an operator names something that the resources have to explain.
 bool UsesResources(const Content::CContentStream& content);
+
+/// Bytes that a name may have in archives.
+constexpr std::size_t LongestArchiveName = 127;
+/// Word gives tags the names of its styles, which may be longer. A name always becomes the same one, and no two the
+/// same.
+std::string ShortenTag(std::string_view name);
 
 struct SContentForPDFA {
     /// See `DeviceColor`.

@@ -199,11 +199,13 @@ void CPDFAConverter::ConvertDocument()
     if (const auto files = properties_.GetEmbeddedFiles()) files->RepairForPDFA(*this);
     properties_.GetFormFields()->ConvertToPDFA(*this);
     for (IDictionary* page : properties_.GetPageList()) {
+        pages_.insert(page);
         const ISmartPtr<IPageEx> object = CPage::FromObject(page);
         if (!object) ThrowError(Error::InvalidFormat);
         CheckPageSize(*object);
         object->ConvertToPDFA(*this);
     }
+    RemoveInheritedResources();
     RemoveUnfitForms();
     ConvertFonts();
     properties_.GetObject().Walk(*this, WalkFlag::FlushWrappers);
@@ -211,6 +213,16 @@ void CPDFAConverter::ConvertDocument()
     for (IDictionary* file : files_) ConvertFile(*file);
     if (inks_.DescribeMixed()) Warn(PDFASubject::Inks);
     if (!inks_.AreConsistent()) Refuse(PDFASubject::Inks);
+}
+
+/// Each page has its own by now.
+void CPDFAConverter::RemoveInheritedResources()
+{
+    CVisitedSet<const IObject*> visited;
+    for (const IDictionary* page : properties_.GetPageList())
+        for (IDictionary* node = page->GetDictionary("Parent"); node && visited.Enter(node);
+             node = node->GetDictionary("Parent"))
+            node->Remove("Resources");
 }
 
 void CPDFAConverter::CheckPageSize(const IPageEx& page)
@@ -463,10 +475,64 @@ static void RoundGreatNumbers(IObject& container, CObjectStorage& storage)
     }
 }
 
+/// Pages that were removed stay in the file as long as tags or bookmarks lead to them.
+void CPDFAConverter::RemoveLostPages(IDictionary& dictionary)
+{
+    if (dictionary.GetNameValue("Type") == "Page" && !pages_.contains(&dictionary))
+        for (const std::string_view key : {"Contents", "Resources", "Annots", "Thumb"}) dictionary.Remove(key);
+    const IArray* place = dictionary.GetArray("Dest");
+    if (place && place->GetCount() && !place->Get(0)) dictionary.Remove("Dest");
+}
+
+/// In tags, and in the lists that say what their types and classes are.
+static bool ShortenTags(IDictionary& dictionary)
+{
+    bool has_changed = false;
+    const auto shorten = [&](IDictionary& owner, std::string_view key) {
+        const IName* name = owner.GetName(key);
+        if (!name || name->GetName().size() <= LongestArchiveName) return;
+        owner.Set(key, owner.GetFactory().MakeName(ShortenTag(name->GetName())));
+        has_changed = true;
+    };
+    for (const std::string_view key : {"S", "C"}) shorten(dictionary, key);
+    for (const std::string_view list : {"RoleMap", "ClassMap"}) {
+        IDictionary* meanings = dictionary.GetDictionary(list);
+        if (!meanings) continue;
+        std::vector<std::string> names;
+        for (const auto& entry : meanings->GetEntries()) names.emplace_back(entry.key);
+        for (const std::string& name : names) {
+            shorten(*meanings, name);
+            if (name.size() <= LongestArchiveName) continue;
+            IObject* meaning = meanings->GetRaw(name);
+            meanings->Set(ShortenTag(name),
+                          meaning->IsContainer() ? meanings->GetFactory().MakeReference(meaning) : meaning);
+            meanings->Remove(name);
+            has_changed = true;
+        }
+    }
+    return has_changed;
+}
+
+/// Some programs write that of a locale, such as "en_US".
+static bool MendLanguage(IDictionary& dictionary)
+{
+    const IString* entry = dictionary.GetString("Lang");
+    std::string language(entry ? entry->GetBytes() : std::string_view());
+    if (language.find('_') == language.npos) return false;
+    std::ranges::replace(language, '_', '-');
+    // Behind a point or "@" the locale goes on.
+    dictionary.Set("Lang", dictionary.GetFactory().MakeString(language.substr(0, language.find_first_of(".@"))));
+    return true;
+}
+
 bool CPDFAConverter::OnObject(IObject* object)
 {
     if (object->IsContainer() && !checked_.Enter(object)) return false;
     LoadChildren(*object);
+    if (IDictionary* dictionary = As<IDictionary>(object)) {
+        if (ShortenTags(*dictionary)) Warn(PDFASubject::TagType);
+        RemoveLostPages(*dictionary);
+    }
     CheckBounds(*object);
     if (IsFirstPart()) RoundGreatNumbers(*object, GetService().GetObjectStorage());
     if (IStreamObject* stream = As<IStreamObject>(object)) ConvertStream(*stream);
@@ -479,6 +545,7 @@ bool CPDFAConverter::OnObject(IObject* object)
         if (inks && inks->GetCount() > (IsFirstPart() ? 8u : 32u)) Refuse(PDFASubject::Other);
     }
     if (IDictionary* dictionary = As<IDictionary>(object)) {
+        if (MendLanguage(*dictionary)) Warn(PDFASubject::Language);
         if (dictionary->GetDictionary("EF")) files_.push_back(dictionary);
         const IArray* associated = dictionary->GetArray("AF");
         for (std::uint32_t index = 0; associated && index < associated->GetCount(); ++index)
@@ -527,10 +594,9 @@ void CPDFAConverter::ConvertFile(IDictionary& file)
 
 void CPDFAConverter::CheckBounds(const IObject& object)
 {
-    constexpr std::size_t longest_name = 127;
     const std::size_t longest_string = IsFirstPart() ? 65535 : 32767;
     const auto check_name = [&](std::string_view name) {
-        if (name.size() > longest_name) Refuse(PDFASubject::Other);
+        if (name.size() > LongestArchiveName) Refuse(PDFASubject::Other);
     };
     if (object.GetType() == ObjectType::Name) check_name(static_cast<const IName&>(object).GetName());
     if (object.GetType() == ObjectType::String &&

@@ -40,6 +40,7 @@ private:
 
     void ConvertDocument();
     void CheckPageSize(const IPageEx& page);
+    void RemoveInheritedResources();
     void ConvertFonts();
     void ConvertForm(IStreamObject& form);
     /// Answers what device colours it paints with.
@@ -55,6 +56,7 @@ private:
     void ConvertProfile(IArray& space);
 
     void ConvertBlendMode(IDictionary& settings);
+    void RemoveLostPages(IDictionary& dictionary);
     void ConvertStream(IStreamObject& stream);
     void ConvertFile(IDictionary& file);
     void CheckBounds(const IObject& object);
@@ -79,6 +81,7 @@ private:
     /// By device colour, made when the first content needs it.
     std::map<std::uint32_t, IArray*> default_spaces_;
     CInks inks_;
+    std::set<const IObject*> pages_;
     /// Lists of forms and pictures, and what some content draws of them.
     std::vector<IDictionary*> drawings_;
     std::set<const IObject*> drawn_;

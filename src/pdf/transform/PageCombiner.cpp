@@ -14,6 +14,7 @@
 #include "pdf/forms/FieldIndex.h"
 #include "pdf/transform/LayerCombiner.h"
 #include "platform/Log.h"
+#include "platform/web/Uri.h"
 
 namespace QV::PDF {
 
@@ -152,10 +153,23 @@ IObject* CPDFCombiner::MakeEntry(IDictionary& owner, std::string_view key, IObje
     if (key == "A") acting_.push_back(&owner);
     // "D" of other actions is about other files.
     if (key == (owner.GetNameValue("S") == "GoTo" ? "D" : "Dest")) return CopyPlace(value);
+    if (key == "URI" && owner.GetNameValue("S") == "URI") return CopyAddress(value);
     if (const IString* appearance = key == "DA" ? As<IString>(ResolveObject(value)) : nullptr)
         return storage_.MakeString(fonts_.Take(appearance->GetBytes(), cloner_));
     IObject* renamed = form_ ? form_->GetNewNames().CopyEntry(cloner_, storage_, owner, key, value) : nullptr;
     return renamed ? renamed : cloner_.CloneValue(value);
+}
+
+/// A relative one starts from the address that its own document names.
+IObject* CPDFCombiner::CopyAddress(IObject* value)
+{
+    const IString* address = As<IString>(ResolveObject(value));
+    const std::u16string base = address ? source_->GetProperties().GetBaseURI() : std::u16string();
+    if (base.empty()) return cloner_.CloneValue(value);
+    const std::u16string text = DecodeName(address->GetBytes());
+    if (CUri(text).HasScheme()) return cloner_.CloneValue(value);
+    const CUri folder = CUri(base).GetParent();
+    return storage_.MakeString(EncodeName(CUri(text, &folder).ToString()));
 }
 
 /// Null for a place on a page that stays behind. Some files name pages by their number.
@@ -206,14 +220,24 @@ void CPDFCombiner::RemoveLostActions()
 
 void CPDFCombiner::CopyDestinations()
 {
-    for (const SNamedDestination& one : ListNamedDestinations(*source_catalog_)) {
+    const std::vector<SNamedDestination> destinations = ListNamedDestinations(*source_catalog_);
+    // Common readers look at one kind only, so no document gets both.
+    const IDictionary* names = target_catalog_.GetDictionary("Names");
+    const bool is_old =
+        !(names && names->GetDictionary("Dests")) &&
+        (target_catalog_.GetDictionary("Dests") || std::ranges::all_of(destinations, &SNamedDestination::is_old));
+    for (const SNamedDestination& one : destinations) {
         if (one.array->GetCount() < 2) continue;
         const std::u16string name = GetText(one);
         if (FindNamedDestination(target_catalog_, name)) continue;
         IArray* copy = CopyPlaceArray(*one.array);
         if (!copy) continue;
-        AddNamedDestination(target_catalog_, {one.name, copy, one.is_old});
-        named_.emplace(name, one.array);
+        if (one.is_old == is_old) {
+            AddNamedDestination(target_catalog_, {one.name, copy, is_old});
+            named_.emplace(name, one.array);
+        } else {
+            AddNamedDestination(target_catalog_, {is_old ? EncodeName(name) : EncodeTextString(name), copy, is_old});
+        }
     }
 }
 

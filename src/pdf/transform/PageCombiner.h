@@ -33,6 +33,7 @@ private:
     void ChooseFields();
     /// What copied dictionaries hold under a key.
     IObject* MakeEntry(IDictionary& source, std::string_view key, IObject* value);
+    IObject* CopyAddress(IObject* value);
     IDictionary* FindChosenPage(const IArray& place) const;
     IArray* CopyPlaceArray(const IArray& place);
     IObject* CopyPlace(IObject* place);

@@ -233,6 +233,27 @@ TEST(PDFAConverter, NamesNumbersAndGroupsFollowTheRules)
     }
 }
 
+// Word gives tags the names of its styles.
+TEST(PDFAConverter, LongNamesOfTagsKeepTheirMeaning)
+{
+    const std::string style(130, 's');
+    const auto document =
+        LoadPage("/" + style + "1<</MCID 0>>BDC BT /F 20 Tf 20 100 Td (Head) Tj ET EMC", "", "/StructParents 0",
+                 {"<</Type/StructTreeRoot/K[6 0 R 7 0 R]/RoleMap<</" + style + "1/H1/" + style +
+                      "2/P>>/ParentTree<</Nums[0[6 0 R]]>>>>",
+                  "<</Type/StructElem/S/" + style + "1/P 5 0 R/Pg 3 0 R/K 0>>",
+                  "<</Type/StructElem/S/" + style + "2/P 5 0 R/Pg 3 0 R>>"},
+                 "/StructTreeRoot 5 0 R/MarkInfo<</Marked true>>");
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x2A, folder), "");
+    const IDictionary& tree = *document->GetCollections().GetCatalog().GetDictionary("StructTreeRoot");
+    const auto get_meaning = [&](std::uint32_t tag) {
+        return tree.GetDictionary("RoleMap")->GetNameValue(tree.GetArray("K")->GetDictionary(tag)->GetNameValue("S"));
+    };
+    EXPECT_EQ(get_meaning(0), "H1");
+    EXPECT_EQ(get_meaning(1), "P");
+}
+
 TEST(PDFAConverter, NewProfilesBecomeOldOnes)
 {
     // One of a colour space that isn't the usual one, in version 4.

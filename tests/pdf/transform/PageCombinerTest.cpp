@@ -87,10 +87,10 @@ TEST(PageCombiner, KeepsBothSetsOfAnswers)
 TEST(PageCombiner, FieldsKeepTheirWays)
 {
     const auto make = [](const std::string& entries) {
-        return Tools::MakePDF(
-            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
-             "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 99 99]>>", "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
-             "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]" + entries + ">>"});
+        return Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+                               "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 99 99]>>",
+                               "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                               "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]" + entries + ">>"});
     };
     for (const char* entries : {"/Ff 4096", "/MaxLen 3", "/AA<</C<</S/JavaScript/JS(1)>>>>"})
         for (const bool is_first : {false, true}) {
@@ -192,6 +192,48 @@ TEST(PageCombiner, LinksStayInTheirDocument)
         EXPECT_EQ(find_page(last->Get("Dest")), 3) << flags;
         EXPECT_EQ(ListNamedDestinations(properties.GetCatalog()).size(), flags == everything ? 3u : 0u);
     }
+}
+
+// Common readers look at the tree or at the old names, not at both.
+TEST(PageCombiner, NamesOfPlacesAreOfOneKind)
+{
+    const auto make_book = [](const std::string& names, const std::string& link) {
+        return Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R" + names + ">>",
+                               "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]>>",
+                               "<</Type/Page/Parent 2 0 R/Annots[<</Subtype/Link/Rect[0 0 9 9]/Dest" + link + ">>]>>"});
+    };
+    const std::string old_book = make_book("/Dests<</a[3 0 R/Fit]>>", "/a");
+    const std::string new_book = make_book("/Names<</Dests<</Names[(b)[3 0 R/Fit]]>>>>", "(b)");
+    for (const bool is_old : {true, false}) {
+        const auto document = Combine(is_old ? std::vector{old_book, new_book} : std::vector{new_book, old_book});
+        CDocProps& properties = document->GetDOMService().GetDocProps();
+        const std::vector<SNamedDestination> places = ListNamedDestinations(properties.GetCatalog());
+        ASSERT_EQ(places.size(), 2u);
+        for (const SNamedDestination& place : places) EXPECT_EQ(place.is_old, is_old);
+        const std::vector<IDictionary*> pages = properties.GetPageList();
+        for (int page = 0; page < 2; ++page) {
+            IObject* place = pages[page]->GetArray("Annots")->GetDictionary(0)->Get("Dest");
+            EXPECT_EQ(FindDestination(properties, place)->page, page);
+            EXPECT_EQ(bool(As<IArray>(place)), page == 1);
+        }
+    }
+}
+
+// In another document they would start from elsewhere.
+TEST(PageCombiner, RelativeAddressesStartWhereTheyDid)
+{
+    const std::string file =
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/URI<</Base(http://a.example/b/c.html)>>>>",
+                        "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]>>",
+                        "<</Type/Page/Parent 2 0 R/Annots[<</Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(d.html#e)>>>>"
+                        "<</Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(mailto:f@g.example)>>>>]>>"});
+    const ISmartPtr<CDoc> document = Combine({file});
+    const IArray* links = document->GetPages()->GetPageList()[0]->GetArray("Annots");
+    const auto get_address = [&](std::uint32_t link) {
+        return links->GetDictionary(link)->GetDictionary("A")->GetString("URI")->GetBytes();
+    };
+    EXPECT_EQ(get_address(0), "http://a.example/b/d.html#e");
+    EXPECT_EQ(get_address(1), "mailto:f@g.example");
 }
 
 // A reader would follow them to nowhere, or to another page once more documents are there.
