@@ -116,14 +116,16 @@ void CFieldButton::WriteXFAState(std::string_view name)
 {
     const std::optional<std::string> present = ReadXFAState();
     if (!present || *present == name) return;
-    if (auto* box = FindXFAField<PDFXFA::IFieldCheckButton>()) return box->SetChecked(name != OffState);
     auto* group = FindXFAField<PDFXFA::IFieldRadioButtonGroup>();
     const std::vector<std::string> names = GetOnStates(Field());
     const std::size_t item = std::size_t(std::ranges::find(names, name) - names.begin());
-    if (item < group->GetItemCount())
+    if (auto* box = FindXFAField<PDFXFA::IFieldCheckButton>())
+        box->SetChecked(name != OffState);
+    else if (item < group->GetItemCount())
         group->SetItemChecked(std::uint32_t(item), true);
     else
         group->SetValue({});
+    ShowSharedValue();
 }
 
 /// The buttons of an XML group share one value, so equal ones are on together, and nothing changes that.
@@ -139,9 +141,9 @@ void CFieldButton::SetRadiosInUnison(bool on)
     SetFlag(FieldFlag::RadiosInUnison, on);
 }
 
-void CFieldButton::ShowXFAValue()
+void CFieldButton::ShowXFAValue(bool or_none)
 {
-    if (!GetXFAField() || !GetXFAField()->GetValue()) return;
+    if (!GetXFAField() || !(or_none || GetXFAField()->GetValue())) return;
     const std::optional<std::string> state = ReadXFAState();
     const std::string_view value = GetState(Field(), "V");
     if (state && *state != (value.empty() ? OffState : value)) StoreState(*state);

@@ -194,11 +194,12 @@ static std::vector<std::u16string> ReadXFAValues(const PDFXFA::IFieldChoice& fie
     return values;
 }
 
-void CFieldChoice::ShowXFAValue()
+void CFieldChoice::ShowXFAValue(bool or_none)
 {
     const auto* field = FindXFAField<XFAField>();
     const std::vector<std::u16string> values = field ? ReadXFAValues(*field) : std::vector<std::u16string>();
-    if (values.empty() || values == ReadTexts(FindFieldValue(Field(), "V"))) return;
+    const bool is_silent = !field || (values.empty() && !or_none);
+    if (is_silent || values == ReadTexts(FindFieldValue(Field(), "V"))) return;
     StoreValues(values);
     RebuildWidgets();
 }
@@ -210,7 +211,9 @@ void CFieldChoice::StoreXFAValue()
 
 void CFieldChoice::StoreValues(const std::vector<std::u16string>& values)
 {
-    if (auto* field = FindXFAField<XFAField>(); field && ReadXFAValues(*field) != values) field->SetSelection(values);
+    auto* xfa_field = FindXFAField<XFAField>();
+    const bool changes_xfa = xfa_field && ReadXFAValues(*xfa_field) != values;
+    if (changes_xfa) xfa_field->SetSelection(values);
     Field().Remove("I");
     Field().Remove("RV");
     if (values.empty()) {
@@ -224,6 +227,7 @@ void CFieldChoice::StoreValues(const std::vector<std::u16string>& values)
         for (const std::u16string& value : values) list->Add(GetFactory().MakeTextString(value));
         Field().Set("V", list);
     }
+    if (changes_xfa) ShowSharedValue();
 }
 
 void CFieldChoice::StoreSelection(const std::vector<bool>& selection)

@@ -28,7 +28,7 @@ public:
     std::optional<std::u16string> GetExportValue(std::uint32_t item, bool from_options) const override;
     void SetExportValue(std::uint32_t item, std::u16string_view text, bool in_options) override;
     void SetValue(std::optional<std::u16string_view> name) override;
-    void ShowXFAValue() override;
+    void ShowXFAValue(bool or_none) override;
     void StoreXFAValue() override;
     bool GetRebuildFlag() const override { return needs_rebuild_; }
     void SetRebuildFlag(bool on) override { needs_rebuild_ = on; }
@@ -86,7 +86,7 @@ public:
     std::optional<double> GetNumericValue() const override;
     void SetNumericValue(double number) override;
 
-    void ShowXFAValue() override;
+    void ShowXFAValue(bool or_none) override;
     void StoreXFAValue() override;
     std::shared_ptr<const IMaskedInput> CreateMask() const override;
 
@@ -155,7 +155,7 @@ public:
     std::optional<std::u16string> GetSelectedText(bool export_value) const override;
     bool SelectByText(std::u16string_view text) override;
 
-    void ShowXFAValue() override;
+    void ShowXFAValue(bool or_none) override;
     void StoreXFAValue() override;
 
 private:

@@ -277,10 +277,16 @@ void MergeFields(IDictionary& first, IDictionary& second)
 
 // Objects
 
+/// Some groups have widgets beside their fields, and are a field once these are gone.
+static bool IsFormerGroup(IDictionary& node)
+{
+    return QueryInterface<IFormGroupNode>(node.GetDocObject()) && IsField(node);
+}
+
 ISmartPtr<IFormNode> CreateFormNode(IDictionary* node)
 {
     if (!node) return nullptr;
-    if (!node->GetDocObject()) {
+    if (!node->GetDocObject() || IsFormerGroup(*node)) {
         if (IsFieldGroup(*node))
             new CFormGroupNode(node);
         else if (!MakeFormField(*node))

@@ -185,7 +185,7 @@ void CFormFields::RenameNode(std::u16string_view name, std::u16string_view parti
 
     // The XML form goes by names, and may have a value of another field under the new one.
     const std::vector<ISmartPtr<IFormField>> fields = GetBoundFields(*node);
-    for (const auto& field : fields) QueryInterface<IFormFieldEx>(field.Get())->ShowXFAValue();
+    for (const auto& field : fields) QueryInterface<IFormFieldEx>(field.Get())->ShowXFAValue(false);
     node->Set("T", GetFactory().MakeTextString(partial_name));
     for (const auto& field : fields) QueryInterface<IFormFieldEx>(field.Get())->StoreXFAValue();
 }
@@ -209,11 +209,19 @@ void CFormFields::BuildAppearances(bool clear)
     if (!clear) SetNeedAppearances(false);
 }
 
+bool CFormFields::RebuildOldAppearances()
+{
+    if (!GetNeedAppearances() || GetSignatureFlags()) return false;
+    BuildAppearances(false);
+    return true;
+}
+
 void CFormFields::ResetFields()
 {
     const std::vector<IDictionary*> fields = GetFieldDictionaries();
     for (IDictionary* field : fields)
         if (const ISmartPtr<IFormField> object = CreateFormField(field)) object->ResetValue();
+    RebuildOldAppearances();
 }
 
 ISmartPtr<ICalculationOrder> CFormFields::GetCalculationOrder()
@@ -310,7 +318,7 @@ void CFormFields::SetXFAOptions(std::uint32_t options)
     // Who only looks at the form changes nothing.
     const CQuietEdits quiet(GetService());
     for (IDictionary* field : std::vector(GetFieldDictionaries()))
-        if (auto* object = QueryInterface<IFormFieldEx>(CreateFormField(field).Get())) object->ShowXFAValue();
+        if (auto* object = QueryInterface<IFormFieldEx>(CreateFormField(field).Get())) object->ShowXFAValue(false);
 }
 
 // PDF/A

@@ -54,6 +54,44 @@ private:
             if (!kid->Get("Parent") && !rooted_.Contains(kid)) kid->Set("Parent", storage_.MakeReference(&node));
             LeadKidsHere(*kid);
         }
+        LiftWidgets(node);
+    }
+
+    /// Groups without a name inside a field only hold some of its widgets. Others would show the field once for each.
+    void LiftWidgets(IDictionary& field)
+    {
+        IArray* kids = field.GetArray("Kids");
+        const auto is_part = [&](const IDictionary* kid) {
+            return kid && !kid->Get("T") && kid->GetArray("Kids") && !kid->Get("Rect") && !IsFieldGroup(*kid) &&
+                   kid->GetDictionary("Parent") == &field;
+        };
+        std::vector<IObject*> lifted;
+        bool has_parts = false;
+        for (std::uint32_t index = 0; kids && index < kids->GetCount(); ++index) {
+            IDictionary* kid = kids->GetDictionary(index);
+            if (!is_part(kid)) {
+                lifted.push_back(kids->GetRaw(index));
+                continue;
+            }
+            has_parts = true;
+            for (IDictionary* widget : GetWidgets(*kid)) {
+                TakeEntries(*kid, *widget, {"DA", "Q"});
+                widget->Set("Parent", storage_.MakeReference(&field));
+                lifted.push_back(storage_.MakeReference(widget));
+            }
+            TakeEntries(*kid, field, {"FT", "Ff", "V", "DV", "MaxLen", "Opt"});
+            kid->GetArray("Kids")->Clear();
+        }
+        if (!has_parts) return;
+        Log::WriteLine(5, "Repair field widgets");
+        kids->Clear();
+        for (IObject* kid : lifted) kids->Add(kid);
+    }
+
+    void TakeEntries(IDictionary& from, IDictionary& to, std::initializer_list<std::string_view> keys)
+    {
+        for (const std::string_view key : keys)
+            if (IObject* value = to.Get(key) ? nullptr : from.GetRaw(key)) to.Set(key, value->Clone(storage_));
     }
 
     // Widgets that only their page knows

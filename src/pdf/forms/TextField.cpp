@@ -143,13 +143,17 @@ void CFieldText::StoreValue(const SValue& value)
         WriteFieldText(Field(), shown);
     }
     const std::u16string stored = IsPassword() ? std::u16string() : value.stored;
-    if (field && field->GetValue().value_or(u"") != stored) field->SetValue(stored);
+    if (!field || field->GetValue().value_or(u"") == stored) return;
+    field->SetValue(stored);
+    ShowSharedValue();
 }
 
-void CFieldText::ShowXFAValue()
+void CFieldText::ShowXFAValue(bool or_none)
 {
-    if (!GetXFAField() || GetValue() == ReadFieldText(Field())) return;
-    WriteFieldText(Field(), GetValue().value_or(u""));
+    if (!GetXFAField() || IsPassword()) return;
+    const std::optional<std::u16string> text = or_none && !GetXFAField()->GetValue() ? std::nullopt : GetValue();
+    if (text == ReadFieldText(Field())) return;
+    WriteFieldText(Field(), text.value_or(u""));
     RebuildWidgets();
 }
 

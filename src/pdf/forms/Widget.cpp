@@ -94,6 +94,22 @@ PDFXFA::IField* CFieldBase::GetXFAField() const
     return xfa_field_.Get();
 }
 
+void CFieldBase::ShowSharedValue()
+{
+    if (!GetXFAField() || !GetXFAField()->IsShared()) return;
+    const auto get_name = [](const IDictionary& field) {
+        const std::u16string name = GetPartialName(field).value_or(u"");
+        return name.substr(0, name.find(u'['));
+    };
+    IDictionary& own = GetFieldDictionary();
+    const std::u16string name = get_name(own);
+    const std::vector<IDictionary*> fields = own.GetOwner().GetDocProps().GetFormFields()->GetFieldDictionaries();
+    for (IDictionary* field : fields) {
+        if (field == &own || get_name(*field) != name) continue;
+        if (auto* other = QueryInterface<IFormFieldEx>(CreateFormField(field).Get())) other->ShowXFAValue(true);
+    }
+}
+
 // Entries
 
 void CFieldBase::StoreAlternateName(std::u16string_view name)

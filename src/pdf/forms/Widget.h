@@ -25,8 +25,9 @@ public:
     /// Its other half in an XML form that fields are bound to; null without one. Good until the form changes. Where
     /// that has no value, the PDF field's counts: other programs fill in nothing else.
     virtual PDFXFA::IField* GetXFAField() const = 0;
-    /// Draws the widgets anew where the XML form has another value than the PDF field.
-    virtual void ShowXFAValue() = 0;
+    /// Draws the widgets anew where the XML form has another value than the PDF field; with `or_none` also where it has
+    /// none.
+    virtual void ShowXFAValue(bool or_none) = 0;
     /// The other way: the XML form gets the PDF field's value.
     virtual void StoreXFAValue() = 0;
     /// What the XML form lets people type; null for any text. See `IMaskedInput`.
@@ -43,7 +44,7 @@ public:
     void ImportFromFDF(IDictionary& data) final;
     void ExportToFDF(IDictionary& data) final;
     PDFXFA::IField* GetXFAField() const final;
-    void ShowXFAValue() override {}
+    void ShowXFAValue(bool) override {}
     void StoreXFAValue() override {}
     std::shared_ptr<const IMaskedInput> CreateMask() const override { return nullptr; }
 
@@ -59,6 +60,8 @@ protected:
 
     bool HasFlag(std::uint32_t flag) const { return GetFieldFlags(GetFieldDictionary()) & flag; }
     void SetFlag(std::uint32_t flag, bool on) { SetFieldFlag(GetFieldDictionary(), flag, on); }
+    /// After the XML form got another value: fields that share it get it, too.
+    void ShowSharedValue();
     /// The form that fields are bound to, if any.
     PDFXFA::IDocument* FindXFADocument() const;
     template<class J>

@@ -10,6 +10,7 @@
 #include "pdf/forms/FieldTree.h"
 #include "pdf/forms/FieldsList.h"
 #include "pdf/forms/Widget.h"
+#include "pdf/forms/data/FormData.h"
 
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
@@ -121,6 +122,35 @@ TEST_F(Forms, KnowTheirWidgetsThoughTheseDontSay)
     Reload();
     EXPECT_EQ(fields->GetFieldCount(), 1u);
     EXPECT_NE(ReadPage().find("here"), std::string::npos);
+}
+
+// Others keep some widgets of a field in groups without a name.
+TEST_F(Forms, HaveAllTheirWidgetsWhateverLiesBetween)
+{
+    Load("/Fields[5 0 R]/NeedAppearances true",
+         {"<</FT/Tx/T(a)/Kids[6 0 R 7 0 R 10 0 R]>>", "<</Parent 5 0 R/Subtype/Widget/Rect[0 0 90 20]>>",
+          "<</Parent 5 0 R/Kids[8 0 R 9 0 R]/V(old)/DA(/Helv 7 Tf)>>", "<</Subtype/Widget/Rect[0 30 90 50]>>",
+          "<</Parent 7 0 R/Kids[11 0 R]>>", "<</Parent 5 0 R/Subtype/Widget/Rect[0 60 90 80]>>",
+          "<</Parent 9 0 R/Subtype/Widget/Rect[0 90 90 110]>>"},
+         "6 0 R 8 0 R 10 0 R 11 0 R");
+    ASSERT_EQ(fields->GetFieldCount(), 1u);
+    const auto field = Get<IFieldText>(u"a");
+    EXPECT_EQ(field->GetValue(), u"old");
+    std::vector<IDictionary*> widgets;
+    for (auto widget = field->GetFirstWidget(); widget; widget = field->GetNextWidget(widget.Get()))
+        widgets.push_back(&QueryInterface<IDocObject>(widget.Get())->GetObject());
+    EXPECT_EQ(widgets, (std::vector{&GetObject(6), &GetObject(8), &GetObject(11), &GetObject(10)}));
+    EXPECT_EQ(GetObject(11).GetString("DA")->GetBytes(), "/Helv 7 Tf");
+    EXPECT_FALSE(IsModified());
+
+    document->GetDOMService().GetDocProps().GetFormData()->Import(
+        Tools::MakeStream("%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(a)/V(new)>>]>>>>endobj trailer<</Root 1 0 R>>"), 0);
+    // All looks were made.
+    EXPECT_FALSE(fields->GetNeedAppearances());
+    Reload();
+    EXPECT_EQ(Get<IFieldText>(u"a")->GetValue(), u"new");
+    const std::string text = ReadPage();
+    EXPECT_EQ(std::set<std::size_t>({text.find("new"), text.rfind("new")}).size(), 2u) << text;
 }
 
 TEST_F(Forms, AreMendedWithoutCountingAsChanged)

@@ -274,6 +274,44 @@ TEST_F(XFAForms, WorkWithoutData)
     EXPECT_EQ(Get<IFieldText>("name")->GetValue(), std::nullopt);
 }
 
+// The groups of a design are not all in the data, nor are names unique there.
+TEST_F(XFAForms, HaveTheirValuesWhereTheDesignWantsThem)
+{
+    const std::string text = "<ui><textEdit/></ui></field>", global = "<bind match=\"global\"/>" + text;
+    const std::string design =
+        "<xdp><template><subform name=\"f\"><subform name=\"p1\"><bind match=\"none\"/><field name=\"who\">" + global +
+        "<field name=\"a\">" + text + "</subform><subform><field name=\"who\">" + global + "<field name=\"a\">" + text +
+        "<field name=\"b\"><bind match=\"dataRef\" ref=\"$.x.y\"/>" + text +
+        "<field name=\"c\"><bind match=\"none\"/>" + "<value><text>no</text></value>" + text +
+        "</subform></subform></template></xdp>";
+    const std::vector<std::string> names{"who[0]", "a[0]", "who[0]", "a[0]", "b[0]", "c[0]"};
+    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/XFA 7 0 R>>>>",
+                                     "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]"
+                                     "/Annots[8 0 R 9 0 R 10 0 R 11 0 R 12 0 R 13 0 R]>>",
+                                     "<</T(f[0])/Kids[5 0 R 6 0 R]>>",
+                                     "<</T(p1[0])/Parent 4 0 R/Kids[8 0 R 9 0 R]>>",
+                                     "<</T(#subform[1])/Parent 4 0 R/Kids[10 0 R 11 0 R 12 0 R 13 0 R]>>",
+                                     Tools::MakeStreamObject("", design)};
+    for (std::size_t index = 0; index < names.size(); ++index)
+        objects.push_back("<</FT/Tx/T(" + names[index] + ")/Parent " + (index < 2 ? "5" : "6") +
+                          " 0 R/Subtype/Widget/Rect[0 0 90 20]>>");
+    Open(Tools::MakePDF(objects));
+    fields->SetXFAOptions(XFAOption::BindFields);
+    const std::u16string values[] = {u"Ann", u"1", u"Bob", u"2", u"3", u"4"};
+    for (std::uint32_t index = 0; index < 6; ++index)
+        QueryInterface<IFieldText>(fields->GetField(index))->SetValue(values[index]);
+    // One for both pages.
+    EXPECT_EQ(QueryInterface<IFieldText>(fields->GetField(0))->GetValue(), u"Bob");
+    EXPECT_NE(ReadPacket(0).find("<xfa:data><f><who>Bob</who><a>1</a><a>2</a><x><y>3</y></x></f></xfa:data>"),
+              std::string::npos)
+        << ReadPacket(0);
+    Reload();
+    EXPECT_EQ(QueryInterface<IFieldText>(fields->GetField(0))->GetValue(), u"Bob");
+    fields->SetXFAOptions(XFAOption::BindFields);
+    EXPECT_EQ(QueryInterface<IFieldText>(fields->GetField(5))->GetValue(), u"4");
+}
+
 TEST_F(XFAForms, WriteOnTheirButtons)
 {
     Load();

@@ -169,7 +169,7 @@ void ImportFDF(CDocProps& document, const StreamPtr& data, std::uint32_t flags)
     if (IArray* fields = content->GetArray("Fields")) {
         CImportedValues values(*document.GetFormFields());
         CFdfFields(values).Import(fields, {});
-        values.Calculate();
+        values.Finish();
     }
     if (IArray* annotations = content->GetArray("Annots")) ImportAnnots(document, *annotations, flags);
 }

@@ -135,7 +135,7 @@ void ImportXFDF(CDocProps& document, const StreamPtr& data, std::uint32_t flags)
     if (const XML::Node* fields = FindXfdfChild(*root, u"fields")) {
         CImportedValues values(*document.GetFormFields());
         CXfdfValues(values, document.GetCatalog().GetFactory()).Import(*fields, {});
-        values.Calculate();
+        values.Finish();
     }
     if (const XML::Node* annotations = FindXfdfChild(*root, u"annots")) ImportXfdfAnnots(document, *annotations, flags);
 }

@@ -32,7 +32,7 @@ std::vector<std::u16string> CFieldChoice::ReadItems(bool stored) const
 std::vector<std::u16string> CFieldChoice::ReadSelection() const
 {
     std::vector<std::u16string> selection;
-    const XML::Node* data = data_.Find();
+    const XML::Node* data = FindData();
     if (data && IsMultiSelect())
         for (const XML::Node* entry : GetElements(data)) selection.push_back(XML::GetInnerText(entry));
     else if (const OptionalText text = ReadValue())
@@ -97,10 +97,10 @@ void CFieldChoice::SetItemSelected(std::uint32_t index, bool on)
 void CFieldChoice::SetSelection(const std::vector<std::u16string>& selection)
 {
     if (!IsMultiSelect()) return StoreValue(selection.empty() ? std::u16string() : selection[0]);
-    XML::Node& data = data_.Make();
-    while (XML::Node* child = data.GetFirstChild()) document_->RemoveChild(*child);
+    XML::Node* data = MakeData();
+    while (XML::Node* child = data ? data->GetFirstChild() : nullptr) document_->RemoveChild(*child);
     for (const std::u16string& selected : selection)
-        document_->SetText(document_->AddElement(data, u"value"), selected);
+        if (data) document_->SetText(document_->AddElement(*data, u"value"), selected);
 }
 
 // Items

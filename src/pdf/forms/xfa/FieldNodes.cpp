@@ -70,8 +70,8 @@ void CFieldNodes::SetEditorValue(std::u16string_view attribute, const OptionalTe
 OptionalText CFieldNodes::ReadValue() const
 {
     // An empty element is a value that somebody took away.
-    const XML::Node* node = data_.Find();
-    return node ? ReadText(node) : ReadDesignValue();
+    if (const XML::Node* node = FindData()) return ReadText(node);
+    return document_->IsInData(owner_) ? ReadDesignValue() : std::nullopt;
 }
 
 void CFieldNodes::StoreCaption(std::u16string_view text)
@@ -202,7 +202,7 @@ class CFieldRadioButtonGroup final : public CField<IFieldRadioButtonGroup, Field
 public:
     using CField::CField;
 
-    OptionalText GetValue() const override { return ReadText(data_.Find()); }
+    OptionalText GetValue() const override { return ReadText(FindData()); }
     CheckMark GetMark() const override { return GetItemCount() ? GetItem(0)->GetMark() : CheckMark::Default; }
     void SetMark(CheckMark mark) override
     {
@@ -213,7 +213,7 @@ public:
     {
         const std::vector<XML::Node*> items = FindItems();
         if (index >= items.size()) ThrowError(Error::OutOfRange);
-        return MakeRef<CFieldCheckButton>(document_, *items[index], data_.path);
+        return MakeRef<CFieldCheckButton>(document_, *items[index], owner_);
     }
     bool IsItemChecked(std::uint32_t index) const override { return GetItem(index)->IsChecked(); }
     void SetItemChecked(std::uint32_t index, bool on) override
@@ -330,11 +330,9 @@ using CFieldBarcode = CField<IField, FieldKind::Barcode>;
 
 } // namespace
 
-ISmartPtr<IField> CreateField(const ISmartPtr<CDocument>& document, XML::Node& design, std::u16string path)
+ISmartPtr<IField> CreateField(const ISmartPtr<CDocument>& document, XML::Node& design)
 {
-    const auto make = [&]<class Field>() {
-        return ISmartPtr<IField>(MakeRef<Field>(document, design, std::move(path)));
-    };
+    const auto make = [&]<class Field>() { return ISmartPtr<IField>(MakeRef<Field>(document, design, design)); };
     if (design.GetName() == u"exclGroup") return make.operator()<CFieldRadioButtonGroup>();
     const XML::Node* editor = design.GetName() == u"field" ? FindEditorOf(design) : nullptr;
     if (!editor) return nullptr;

@@ -14,10 +14,11 @@ OptionalText ReadText(const XML::Node* element);
 /// What all fields do whatever interface they show.
 class CFieldNodes {
 protected:
-    CFieldNodes(ISmartPtr<CDocument> document, XML::Node& design, std::u16string path)
+    /// `owner` is the group whose value the field shares, or the field itself.
+    CFieldNodes(ISmartPtr<CDocument> document, XML::Node& design, const XML::Node& owner)
         : document_(std::move(document)),
           design_(design),
-          data_{document_.Get(), std::move(path)}
+          owner_(owner)
     {}
     ~CFieldNodes() = default;
 
@@ -31,7 +32,13 @@ protected:
     OptionalText ReadValue() const;
     /// The default that the design has.
     OptionalText ReadDesignValue() const { return ReadText(GetFirstElement(Find(u"value"))); }
-    void StoreValue(std::u16string_view text) { document_->SetText(data_.Make(), text); }
+    /// Null for none. A value that the data never have is the PDF field's alone.
+    XML::Node* FindData() const { return document_->FindDataNode(owner_, false); }
+    XML::Node* MakeData() const { return document_->FindDataNode(owner_, true); }
+    void StoreValue(std::u16string_view text)
+    {
+        if (XML::Node* data = MakeData()) document_->SetText(*data, text);
+    }
     void StoreCaption(std::u16string_view text);
 
     void StoreComb(bool on, bool is_allowed);
@@ -40,14 +47,14 @@ protected:
 
     const ISmartPtr<CDocument> document_;
     XML::Node& design_;
-    const SDataPlace data_;
+    const XML::Node& owner_;
 };
 
 template<class I, FieldKind kind>
 class CField : public CRefCounter<I>, protected CFieldNodes {
 public:
-    CField(ISmartPtr<CDocument> document, XML::Node& design, std::u16string path)
-        : CFieldNodes(std::move(document), design, std::move(path))
+    CField(ISmartPtr<CDocument> document, XML::Node& design, const XML::Node& owner)
+        : CFieldNodes(std::move(document), design, owner)
     {}
 
     FieldKind GetFieldType() const override { return kind; }
@@ -62,6 +69,7 @@ public:
     void SetValue(std::u16string_view text) override { StoreValue(text); }
     OptionalText GetFormatPicture() const override { return ReadText(Find(u"format/picture")); }
     OptionalText GetEditPicture() const override { return ReadText(Find(u"ui/picture")); }
+    bool IsShared() const override { return CDataPlaces::IsShared(owner_); }
 };
 
 template<class I, FieldKind kind>

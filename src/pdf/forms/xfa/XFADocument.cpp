@@ -1,9 +1,6 @@
 #include "pdf/forms/xfa/XFADocument.h"
 
-#include "base/Numbers.h"
-#include "base/Unicode.h"
 #include "pdf/core/DOMService.h"
-#include "pdf/forms/Limits.h"
 #include "pdf/forms/pictures/FormLocale.h"
 #include "system/Locale.h"
 
@@ -41,29 +38,6 @@ XML::Node* FindElement(XML::Node& parent, std::u16string_view name, std::uint32_
 
 } // namespace
 
-std::vector<SPathStep> SplitPath(std::u16string_view path)
-{
-    std::vector<SPathStep> steps;
-    while (!path.empty()) {
-        const std::size_t dot = std::min(path.find(u'.'), path.size());
-        std::u16string_view name = path.substr(0, dot);
-        path.remove_prefix(std::min(dot + 1, path.size()));
-        SPathStep& step = steps.emplace_back();
-        const std::size_t bracket = name.ends_with(u']') ? name.rfind(u'[') : name.npos;
-        if (bracket != name.npos) {
-            const std::string digits = ToUtf8(name.substr(bracket + 1));
-            const std::int32_t index = ParseNumber<std::int32_t>(digits).value_or(0);
-            if (index < 0 || index > PDF::Limits::XFAIndex) return {};
-            step.index = std::uint32_t(index);
-            name = name.substr(0, bracket);
-        }
-        step.is_element = name.starts_with(u'#');
-        step.name = name.substr(step.is_element);
-        if (step.name.empty()) return {};
-    }
-    return steps;
-}
-
 CDocument::CDocument(PDF::IDictionary& form, XML::DocumentPtr xml) : form_(&form), xml_(std::move(xml)) {}
 
 ISmartPtr<OS::ILocale> CDocument::GetLocale()
@@ -81,7 +55,7 @@ ISmartPtr<OS::ILocale> CDocument::GetLocale()
 ISmartPtr<IField> CDocument::CreateField(std::u16string_view full_name)
 {
     XML::Node* design = FindTemplateNode(full_name);
-    return design ? PDFXFA::CreateField(ISmartPtr<CDocument>(this), *design, std::u16string(full_name)) : nullptr;
+    return design ? PDFXFA::CreateField(ISmartPtr<CDocument>(this), *design) : nullptr;
 }
 
 // Looking up
@@ -112,11 +86,18 @@ XML::Node* CDocument::FindTemplateNode(std::u16string_view path)
     return node;
 }
 
-XML::Node* CDocument::FindDataNode(std::u16string_view path, bool create)
+std::vector<SPathStep> CDocument::FindDataPath(const XML::Node& design)
 {
-    XML::Node* node = xml_->GetRoot();
-    const std::vector<SPathStep> steps = SplitPath(path);
-    if (!node || steps.empty()) return nullptr;
+    const XML::Node* all = xml_->GetRoot() ? xml_->GetRoot()->FindChild(u"template") : nullptr;
+    if (!places_ && all) places_.emplace(*all);
+    return places_ ? places_->Find(design) : std::vector<SPathStep>();
+}
+
+XML::Node* CDocument::FindDataNode(const XML::Node& design, bool create)
+{
+    const std::vector<SPathStep> steps = FindDataPath(design);
+    XML::Node* node = steps.empty() ? nullptr : xml_->GetRoot();
+    if (!node) return nullptr;
     const auto go_down = [&](std::u16string_view name, std::uint32_t index) {
         XML::Node* child = FindElement(*node, name, index);
         while (!child && create) {
@@ -129,15 +110,8 @@ XML::Node* CDocument::FindDataNode(std::u16string_view path, bool create)
     for (const std::u16string_view name : {u"xfa:datasets", u"xfa:data"})
         if (node) go_down(name, 0);
     for (const SPathStep& step : steps)
-        if (node && !step.is_element) go_down(step.name, step.index);
+        if (node) go_down(step.name, step.index);
     return node;
-}
-
-XML::Node& SDataPlace::Make() const
-{
-    XML::Node* node = document->FindDataNode(path, true);
-    if (!node) ThrowError(Error::InvalidUse);
-    return *node;
 }
 
 // Changing

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "pdf/core/objects/ObjectStorage.h"
+#include "pdf/forms/xfa/DataPlaces.h"
 #include "pdf/forms/xfa/XFAFields.h"
 #include "platform/xml/XmlDocument.h"
 
@@ -9,17 +10,6 @@
 #include <unordered_map>
 
 namespace QV::PDFXFA {
-
-/// One step of a path such as "form1[0].#subform[1].name".
-struct SPathStep {
-    std::u16string_view name;
-    /// Counts those that fit before it.
-    std::uint32_t index = 0;
-    /// Means elements of this name, whatever the form calls them.
-    bool is_element = false;
-};
-/// Empty for a path with a step that can't be.
-std::vector<SPathStep> SplitPath(std::u16string_view path);
 
 /// All changes go through its operations, so that undo takes them back with those of the PDF document.
 class CDocument final : public CRefCounter<IDocument> {
@@ -33,8 +23,10 @@ public:
     XML::Document& GetXML() const { return *xml_; }
 
     XML::Node* FindTemplateNode(std::u16string_view path);
-    /// Null when nobody has set such a value yet, unless it is to be made.
-    XML::Node* FindDataNode(std::u16string_view path, bool create);
+    /// The value of a field or group of the design. Null when nobody has set it yet, unless it is to be made, and for
+    /// those whose values the data don't have.
+    XML::Node* FindDataNode(const XML::Node& design, bool create);
+    bool IsInData(const XML::Node& design) { return !FindDataPath(design).empty(); }
 
     /// In place of all that the element holds.
     void SetText(XML::Node& element, std::u16string_view text);
@@ -44,6 +36,8 @@ public:
     void RemoveChild(XML::Node& child);
 
 private:
+    std::vector<SPathStep> FindDataPath(const XML::Node& design);
+
     using Action = std::function<void()>;
     void Apply(const Action& change, const Action& undo);
     XML::Node& AddNode(XML::Node& parent, std::u16string_view name, XML::NodeType type);
@@ -56,18 +50,10 @@ private:
     ISmartPtr<OS::ILocale> locale_;
     /// Of the design, which keeps its names: forms ask for thousands of fields.
     std::unordered_map<const XML::Node*, NamedNodes> named_children_;
-};
-
-/// Where the value of a field stands, or will.
-struct SDataPlace {
-    CDocument* document;
-    std::u16string path;
-
-    XML::Node* Find() const { return document->FindDataNode(path, false); }
-    XML::Node& Make() const;
+    std::optional<CDataPlaces> places_;
 };
 
 /// Null for an element that is no field of a known kind.
-ISmartPtr<IField> CreateField(const ISmartPtr<CDocument>& document, XML::Node& design, std::u16string path);
+ISmartPtr<IField> CreateField(const ISmartPtr<CDocument>& document, XML::Node& design);
 
 } // namespace QV::PDFXFA

@@ -47,6 +47,8 @@ public:
     virtual OptionalText GetFormatPicture() const = 0;
     /// How it is typed.
     virtual OptionalText GetEditPicture() const = 0;
+    /// All fields of this name in the form have one value, such as a name that stands on each page.
+    virtual bool IsShared() const = 0;
 
 protected:
     ~IField() = default;

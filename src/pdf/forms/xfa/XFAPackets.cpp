@@ -127,7 +127,10 @@ void CPackets::WritePackets(XML::Document& xml)
             const auto known = std::ranges::find(packets_, node, &SPacket::element);
             finish(known != packets_.end() ? std::u16string_view(known->name) : node->GetLocalName());
         }
-        xml.SaveNode(*text, *node);
+        // Line ends between packets are written as references, with which no program could read a packet alone.
+        const bool is_blank = node->GetType() == XML::NodeType::Text &&
+                              node->GetValue().find_first_not_of(u" \t\r\n") == std::u16string_view::npos;
+        if (!is_blank) xml.SaveNode(*text, *node);
     }
     finish(packets_.back().element ? u"postamble" : std::u16string_view(packets_.back().name));
     xml.SaveStartTag(*text, false);

@@ -62,21 +62,10 @@ qv_rect CWidgetDesign::GetRect(const qv_matrix& view, std::uint32_t resolution) 
     return rect;
 }
 
-/// Programs draw forms anew whose looks are called old, in fonts that may lack what was typed. A signed form keeps what
-/// it says.
-static bool RebuildOutdatedForm(PDF::IFormField& field)
-{
-    const auto* object = QueryInterface<PDF::IDocObject>(&field);
-    if (!object) return false;
-    const auto form = object->GetObject().GetOwner().GetDocProps().GetFormFields();
-    if (!form->GetNeedAppearances() || form->GetSignatureFlags()) return false;
-    form->BuildAppearances(false);
-    return true;
-}
-
 void RebuildWidgets(PDF::IFormField& field)
 {
-    if (RebuildOutdatedForm(field)) return;
+    const auto* object = QueryInterface<PDF::IDocObject>(&field);
+    if (object && object->GetObject().GetOwner().GetDocProps().GetFormFields()->RebuildOldAppearances()) return;
     for (ISmartPtr<PDF::IWidget> widget = field.GetFirstWidget(); widget; widget = field.GetNextWidget(widget.Get()))
         widget->BuildFieldAppearance(false);
 }
