@@ -112,9 +112,9 @@ private:
     template<class Read, class Write>
     void FollowDate(std::u16string_view key, const qv_datetime& date, Read read, Write write)
     {
-        // One moment can be written for any zone.
-        Follow(key, [&](const OptionalText&) {
-            if (CompareSystemTime(read(), date) != 0) write(date);
+        // One moment can be written for any zone. What is no date says nothing.
+        Follow(key, [&](const OptionalText& text) {
+            if ((!text || date.IsValid()) && CompareSystemTime(read(), date) != 0) write(date);
         });
     }
 

@@ -86,8 +86,8 @@ TEST(MetadataUpdate, WhatArchiveFilesSayStays)
 
 TEST(MetadataUpdate, ThePacketFollowsInfo)
 {
-    std::string file = MakeFile("/Title(Title)/Subject(Gone)/Size#20(Gone)",
-                                MakePacket(Title + Authors +
+    std::string file = MakeFile("/Title(Title)/Subject(Gone)/Size#20(Gone)/CreationDate()",
+                                MakePacket(Title + Authors + "<xmp:CreateDate>2020-01-02</xmp:CreateDate>" +
                                            "<dc:description>Gone</dc:description><pdfx:Own>Stays</pdfx:Own>"
                                            "<pdfx:Size\xE2\x86\x82"
                                            "0020>Gone</pdfx:Size\xE2\x86\x82"
@@ -104,7 +104,7 @@ TEST(MetadataUpdate, ThePacketFollowsInfo)
         for (const char16_t* key : {u"Size (mm)", u"1st", u"a:b", u"Order Nr"}) document.SetInfoText(key, key);
     });
     for (const char* part : {">Neu<", ">A<", ">B<", ">one<", ">two<", ">one;two<", "<pdfx:Own>Stays<", "<c:own>1<",
-                             ">Size (mm)<", ">1st<", ">a:b<", ">Order Nr<", "application/pdf"})
+                             ">Size (mm)<", ">1st<", ">a:b<", ">Order Nr<", "application/pdf", ">2020-01-02<"})
         EXPECT_TRUE(Holds(packet, part)) << part << packet;
     for (const char* part : {"Titel", "Gone", "pdfaid"}) EXPECT_FALSE(Holds(packet, part)) << part << packet;
 

@@ -6,14 +6,31 @@
 
 namespace QV::ZUGFeRD {
 
+/// What is wrong with an invoice.
+namespace ValidationFinding {
+constexpr std::uint32_t AgainstSchema = 1;
+/// An attribute that doesn't belong there.
+constexpr std::uint32_t WrongAttribute = 2;
+/// An element that doesn't belong there.
+constexpr std::uint32_t WrongElement = 3;
+constexpr std::uint32_t MissingAttribute = 4;
+constexpr std::uint32_t MissingElement = 5;
+/// Of an element that must stand there once.
+constexpr std::uint32_t SecondElement = 6;
+/// Of an element that may stand there once.
+constexpr std::uint32_t SecondOptionalElement = 7;
+constexpr std::uint32_t NoValue = 8;
+constexpr std::uint32_t WrongValue = 9;
+/// More than the invoice's profile has.
+constexpr std::uint32_t HigherProfile = 10;
+} // namespace ValidationFinding
+
 /// Holds only while it is told.
 class IValidationMessage {
 public:
     /// Otherwise a warning.
     virtual bool IsError() const = 0;
-    /// 1 against the schema; 2 an attribute that doesn't belong there, 4 one that is missing; 3 an element that doesn't
-    /// belong there, 5 one that is missing, 6 and 7 one too many; 8 no value, 9 a wrong one; 10 more than the invoice's
-    /// profile has.
+    /// See `ValidationFinding`.
     virtual std::uint32_t GetNumber() const = 0;
     /// Where: the names of the elements down to that one, and "@" with an attribute.
     virtual std::u16string_view GetText() const = 0;

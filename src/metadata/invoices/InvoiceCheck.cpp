@@ -9,6 +9,8 @@
 
 namespace QV::ZUGFeRD {
 
+using namespace ValidationFinding;
+
 namespace {
 
 class CMessage final : public IValidationMessage {
@@ -35,7 +37,7 @@ public:
     void OnError(std::uint32_t, std::u16string_view text) override
     {
         is_valid = false;
-        check_.ReportError(1, text);
+        check_.ReportError(AgainstSchema, text);
     }
     std::optional<std::string> ReadSchema(std::u16string_view location) override
     {
@@ -114,12 +116,12 @@ void CInvoiceCheck::Report(bool is_error, std::uint32_t number, std::u16string_v
 
 void CInvoiceCheck::ReportValue(const std::u16string& path)
 {
-    Report(options_ & ValidationOption::StrictValues, 9, path);
+    Report(options_ & ValidationOption::StrictValues, WrongValue, path);
 }
 
 void CInvoiceCheck::ReportProfile(const std::u16string& path)
 {
-    Report(options_ & ValidationOption::StrictProfile, 10, path);
+    Report(options_ & ValidationOption::StrictProfile, HigherProfile, path);
 }
 
 void CInvoiceCheck::CheckChildren(XML::Node& node, ElementType type)
@@ -141,15 +143,15 @@ void CInvoiceCheck::CheckChild(XML::Node& node, ElementType type, std::u16string
     };
     XML::Node* child = FindSibling(node.GetFirstChild(), type, name);
     if (!child) {
-        if (rule && rule->IsRequired()) ReportError(5, get_path());
+        if (rule && rule->IsRequired()) ReportError(MissingElement, get_path());
         return;
     }
     if (!rule) {
-        ReportError(3, get_path());
+        ReportError(WrongElement, get_path());
         return;
     }
     XML::Node* next = FindSibling(child->GetNextSibling(), type, name);
-    if (next && !rule->MayRepeat()) ReportError(rule->IsRequired() ? 6 : 7, get_path());
+    if (next && !rule->MayRepeat()) ReportError(rule->IsRequired() ? SecondElement : SecondOptionalElement, get_path());
     if (profile_ < rule->profile) ReportProfile(get_path());
     CheckElement(*child, rule->type);
     for (; next && rule->MayRepeat(); next = FindSibling(next->GetNextSibling(), type, name))
@@ -168,13 +170,13 @@ void CInvoiceCheck::CheckElement(XML::Node& node, ElementType type)
     case Indicator: return CheckIndicator(node);
     case Date: return CheckDate(node);
     case ProfileID:
-        if (!ReadProfile(node)) ReportError(9, GetPath(node));
+        if (!ReadProfile(node)) ReportError(WrongValue, GetPath(node));
         return;
     default: break;
     }
     const bool has_text = !GetText(node).value_or(u"").empty();
     const bool needs_text = type != TaxID && type != ShipmentID && type != SubjectCode && type != TransportCode;
-    if (!has_text && needs_text) ReportError(8, GetPath(node));
+    if (!has_text && needs_text) ReportError(NoValue, GetPath(node));
     // No text is no language and no means of transport either.
     if (has_text || type == LanguageID || type == TransportCode) CheckText(node, type);
     CheckAttributes(node, type);
@@ -183,7 +185,10 @@ void CInvoiceCheck::CheckElement(XML::Node& node, ElementType type)
 void CInvoiceCheck::CheckIndicator(XML::Node& node)
 {
     XML::Node* indicator = FindWrapped(node, u"Indicator", false);
-    const std::uint32_t fault = node.GetChildCount() > 1 ? 6 : !indicator ? 5 : !ReadIndicator(indicator) ? 9 : 0;
+    const std::uint32_t fault = node.GetChildCount() > 1    ? SecondElement
+                                : !indicator                ? MissingElement
+                                : !ReadIndicator(indicator) ? WrongValue
+                                                            : 0;
     if (fault) ReportError(fault, GetPath(node).append(u"\\Indicator"));
 }
 
@@ -191,18 +196,19 @@ void CInvoiceCheck::CheckDate(XML::Node& node)
 {
     XML::Node* date = FindWrapped(node, u"DateTimeString", false);
     if (!date) {
-        ReportError(5, GetPath(node).append(u"\\DateTimeString"));
+        ReportError(MissingElement, GetPath(node).append(u"\\DateTimeString"));
         return;
     }
-    if (XML::FindChildElement(node, u"DateTimeString", Namespace::Values, false, 1)) ReportError(6, GetPath(*date));
+    if (XML::FindChildElement(node, u"DateTimeString", Namespace::Values, false, 1))
+        ReportError(SecondElement, GetPath(*date));
     const XML::Attribute* format = date->FindAttribute(u"format");
     const Code code = format ? PackCode(format->GetValue()) : 0;
     if (!format)
-        ReportError(4, GetAttributePath(*date, u"format"));
+        ReportError(MissingAttribute, GetAttributePath(*date, u"format"));
     else if (!IsDateFormat(code))
         ReportValue(GetAttributePath(*date, u"format"));
     else if (!ReadDate(GetText(*date).value_or(u""), code).IsValid())
-        ReportError(8, GetPath(*date));
+        ReportError(NoValue, GetPath(*date));
 }
 
 void CInvoiceCheck::CheckText(XML::Node& node, ElementType type)
@@ -221,7 +227,7 @@ void CInvoiceCheck::CheckText(XML::Node& node, ElementType type)
     case Packages:
     case Quantity:
     case Amount:
-        if (!IsDecimal(*GetText(node))) ReportError(9, GetPath(node));
+        if (!IsDecimal(*GetText(node))) ReportError(WrongValue, GetPath(node));
         return;
     default: return CheckCode(node, type);
     }
@@ -244,7 +250,8 @@ void CInvoiceCheck::CheckAttributes(XML::Node& node, ElementType type)
         if (attribute.type != type) continue;
         const bool is_there = node.FindAttribute(attribute.name) != nullptr;
         if (is_there != attribute.is_required)
-            ReportError(attribute.is_required ? 4 : 2, GetAttributePath(node, attribute.name));
+            ReportError(attribute.is_required ? MissingAttribute : WrongAttribute,
+                        GetAttributePath(node, attribute.name));
     }
     if (type == GlobalID || type == TaxID || type == ShipmentID) {
         const bool is_known = ReadScheme(type, node.GetAttributeValue(u"schemeID")) != 0;
@@ -280,7 +287,7 @@ bool CInvoiceCheck::CheckSchema(std::string_view text)
         // The next report stops the validation again.
     }
     if (!has_ended) {
-        ReportError(1, u"Invalid schema");
+        ReportError(AgainstSchema, u"Invalid schema");
         Log::WriteLine(2, "ZUGFeRD XSD exception!");
     }
     return has_ended && schemas.is_valid;

@@ -92,12 +92,14 @@ TEST(InvoiceDocument, PortfoliosHoldInvoices)
 
 TEST(InvoiceDocument, Creates)
 {
-    const std::string pdf = Tools::MakePageFile();
+    // PDF/A ends with version 1.7.
+    const std::string pdf = Tools::MakePageFile().replace(5, 3, "2.0");
     const auto document = CreateDocument();
     EXPECT_EQ(Tools::CodeOf([&] { document->CreateViewable(); }), Error::InvalidUse);
     document->CreateFromStream(Tools::MakeStream(pdf));
     document->SetTitle(u"Invoice");
     Verify(Save(*document), "BASIC");
+    EXPECT_TRUE(Save(*document).starts_with("%PDF-1.7"));
 
     const auto shared = Tools::LoadPDF(pdf);
     EXPECT_EQ(Tools::CodeOf([&] { document->Attach(shared, Tools::MakeStream("<a/>")); }), Error::InvalidFormat);

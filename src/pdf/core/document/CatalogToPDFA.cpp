@@ -63,7 +63,7 @@ private:
         const std::string_view highest = part_ == 1 ? "1.4" : "1.7";
         const std::string version =
             std::max(properties_.GetSaveOptions().version, std::string(catalog_.GetNameValue("Version")));
-        if (part_ == 3 || version <= highest) return;
+        if (version <= highest) return;
         properties_.SetVersion(FromUtf8(highest));
         Warn(PDFASubject::Version);
     }
