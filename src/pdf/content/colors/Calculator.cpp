@@ -133,6 +133,7 @@ private:
     }
 
     void Execute(Code code);
+    void ExecuteLogic(Code code);
     void ExecuteStack(Code code);
     void Roll();
 
@@ -223,6 +224,13 @@ void CPDFFunctionPostScript::Machine::Execute(Code code)
             return angle < 0 ? angle + 360 : angle;
         });
         break;
+    default: ExecuteLogic(code);
+    }
+}
+
+void CPDFFunctionPostScript::Machine::ExecuteLogic(Code code)
+{
+    switch (code) {
     case Code::Eq: Compare([](double a, double b) { return a == b; }); break;
     case Code::Ne: Compare([](double a, double b) { return a != b; }); break;
     case Code::Gt: Compare([](double a, double b) { return a > b; }); break;
@@ -264,48 +272,56 @@ CPDFFunctionPostScript::CPDFFunctionPostScript(IStreamObject& stream) : CPDFFunc
     }
 }
 
+std::optional<CPDFFunctionPostScript::Code> CPDFFunctionPostScript::FindOperator(std::string_view word)
+{
+    static constexpr std::pair<std::string_view, Code> operators[] = {
+        {"abs", Code::Abs},
+        {"add", Code::Add},
+        {"and", Code::And},
+        {"atan", Code::Atan},
+        {"bitshift", Code::Bitshift},
+        {"ceiling", Code::Ceiling},
+        {"copy", Code::Copy},
+        {"cos", Code::Cos},
+        {"cvi", Code::Cvi},
+        {"cvr", Code::Cvr},
+        {"div", Code::Div},
+        {"dup", Code::Dup},
+        {"eq", Code::Eq},
+        {"exch", Code::Exch},
+        {"exp", Code::Exp},
+        {"false", Code::False},
+        {"floor", Code::Floor},
+        {"ge", Code::Ge},
+        {"gt", Code::Gt},
+        {"idiv", Code::Idiv},
+        {"index", Code::Index},
+        {"le", Code::Le},
+        {"ln", Code::Ln},
+        {"log", Code::Log},
+        {"lt", Code::Lt},
+        {"mod", Code::Mod},
+        {"mul", Code::Mul},
+        {"ne", Code::Ne},
+        {"neg", Code::Neg},
+        {"not", Code::Not},
+        {"or", Code::Or},
+        {"pop", Code::Pop},
+        {"roll", Code::Roll},
+        {"round", Code::Round},
+        {"sin", Code::Sin},
+        {"sqrt", Code::Sqrt},
+        {"sub", Code::Sub},
+        {"true", Code::True},
+        {"truncate", Code::Truncate},
+        {"xor", Code::Xor},
+    };
+    const auto* found = std::ranges::find(operators, word, &std::pair<std::string_view, Code>::first);
+    return found == std::end(operators) ? std::nullopt : std::optional(found->second);
+}
+
 void CPDFFunctionPostScript::Load(CLexer& lexer, std::uint32_t depth)
 {
-    static constexpr std::pair<std::string_view, Code> keywords[] = {{"abs", Code::Abs},
-                                                                     {"add", Code::Add},
-                                                                     {"and", Code::And},
-                                                                     {"atan", Code::Atan},
-                                                                     {"bitshift", Code::Bitshift},
-                                                                     {"ceiling", Code::Ceiling},
-                                                                     {"copy", Code::Copy},
-                                                                     {"cos", Code::Cos},
-                                                                     {"cvi", Code::Cvi},
-                                                                     {"cvr", Code::Cvr},
-                                                                     {"div", Code::Div},
-                                                                     {"dup", Code::Dup},
-                                                                     {"eq", Code::Eq},
-                                                                     {"exch", Code::Exch},
-                                                                     {"exp", Code::Exp},
-                                                                     {"false", Code::False},
-                                                                     {"floor", Code::Floor},
-                                                                     {"ge", Code::Ge},
-                                                                     {"gt", Code::Gt},
-                                                                     {"idiv", Code::Idiv},
-                                                                     {"index", Code::Index},
-                                                                     {"le", Code::Le},
-                                                                     {"ln", Code::Ln},
-                                                                     {"log", Code::Log},
-                                                                     {"lt", Code::Lt},
-                                                                     {"mod", Code::Mod},
-                                                                     {"mul", Code::Mul},
-                                                                     {"ne", Code::Ne},
-                                                                     {"neg", Code::Neg},
-                                                                     {"not", Code::Not},
-                                                                     {"or", Code::Or},
-                                                                     {"pop", Code::Pop},
-                                                                     {"roll", Code::Roll},
-                                                                     {"round", Code::Round},
-                                                                     {"sin", Code::Sin},
-                                                                     {"sqrt", Code::Sqrt},
-                                                                     {"sub", Code::Sub},
-                                                                     {"true", Code::True},
-                                                                     {"truncate", Code::Truncate},
-                                                                     {"xor", Code::Xor}};
     if (depth > 32 || program_.size() > 100'000) ThrowError(Error::InvalidFormat);
     // Where the procedures that wait for their "if" begin: each behind room for one jump.
     std::vector<std::size_t> procedures;
@@ -338,13 +354,9 @@ void CPDFFunctionPostScript::Load(CLexer& lexer, std::uint32_t depth)
         } else if (word == "ifelse" && procedures.size() == 2) {
             LoadConditional(procedures[0], procedures[1]);
             procedures.clear();
-        } else {
-            const auto* found = std::find_if(std::begin(keywords), std::end(keywords),
-                                             [&](const auto& entry) { return entry.first == word; });
-            // What nobody knows does nothing.
-            if (found == std::end(keywords)) continue;
+        } else if (const std::optional<Code> code = FindOperator(word)) {
             if (!procedures.empty()) ThrowError(Error::InvalidFormat);
-            program_.push_back({found->second});
+            program_.push_back({*code});
         }
     }
 }

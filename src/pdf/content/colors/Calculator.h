@@ -20,6 +20,8 @@ private:
     };
     class Machine;
 
+    /// Nothing for a word that nobody knows, which does nothing.
+    static std::optional<Code> FindOperator(std::string_view word);
     void Load(class CLexer& lexer, std::uint32_t depth);
     void LoadConditional(std::size_t first, std::size_t second);
 
