@@ -207,14 +207,15 @@ void CFont::FindKnownName()
 
 void CFont::ReportCJKFont()
 {
-    IBaseDocEvents* events = GetService().GetEventSink();
-    if (cjk_ordering_ == CJKOrdering::None || !events) return;
+    if (cjk_ordering_ == CJKOrdering::None || !GetService().HasAudience()) return;
     const bool is_embedded = IsEmbedded();
     const bool is_available = is_embedded || CApp::Instance().FindCustomFont(name_, false);
     Log::WriteLine(5, "CJK Font ", name_, is_embedded ? ", emb, " : ", nonemb, ", is_available ? "true" : "false");
     const std::string collection = GetCIDSystemInfoName(false);
-    events->FireCJKFontEvent(CApp::Instance().HasCJKStorage(), is_available,
-                             std::u16string(collection.begin(), collection.end()), this);
+    GetService().Announce([&](IBaseDocEvents& events) {
+        events.FireCJKFontEvent(CApp::Instance().HasCJKStorage(), is_available,
+                                std::u16string(collection.begin(), collection.end()), this);
+    });
 }
 
 IDictionary* CFont::GetDescendantFont() const

@@ -6,6 +6,7 @@
 #include "pdf/core/objects/Undo.h"
 #include "platform/CritSection.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <typeindex>
@@ -36,7 +37,8 @@ enum class ColorSpaceFamily : std::uint32_t;
 struct SFontOptions;
 struct SFontRequest;
 
-/// Whoever goes on with the objects after a call holds what `Keep` gives.
+/// Any edit may raise an event, and hosts answer with anything. Whoever goes on with the objects after a call that has
+/// failed, or that runs code of the host, holds what `Keep` gives.
 class IDOMService : public std::enable_shared_from_this<IDOMService> {
 public:
     /// The document's objects live at least as long. Null for those that somebody else holds.
@@ -48,7 +50,11 @@ public:
     virtual StreamPtr GetSourceStream() = 0;
     /// Rises with each save. What was found out about the file holds until then.
     virtual std::uint32_t GetSaveNumber() = 0;
-    virtual IBaseDocEvents* GetEventSink() = 0;
+    /// Whether a host or a viewer listens to the document.
+    virtual bool HasAudience() = 0;
+    /// Lets those who listen hear of something, by one call of `raise`. They may load the document anew, reset or close
+    /// it meanwhile: what was going on then ends with 0x4008. The objects live until that error has been dealt with.
+    virtual void Announce(const std::function<void(IBaseDocEvents& events)>& raise) = 0;
 
     /// Marks the document as changed; the first time its listeners hear of it.
     virtual void SetModified() = 0;

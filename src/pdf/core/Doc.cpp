@@ -13,9 +13,8 @@ CDoc::CDoc() : dom_(std::make_shared<CDom>())
 CDoc::~CDoc()
 {
     if (HasAudience()) FireLastEvent(DocEvent::Destroyed);
-    for (Viewer::IUndoOwner* viewer : viewers_) Disconnect(*viewer);
-    dom_->SetEventSink(nullptr);
-    dom_->SetViewers(nullptr);
+    DisconnectViewers();
+    dom_->EndDocument();
 }
 
 void CDoc::FireLastEvent(std::uint32_t code) noexcept
@@ -46,19 +45,18 @@ std::unique_ptr<CDom> CDoc::MakeDom()
 void CDoc::ReplaceDom(std::unique_ptr<CDom> dom)
 {
     combiner_ = nullptr;
-    for (Viewer::IUndoOwner* viewer : viewers_) Disconnect(*viewer);
-    dom_->SetEventSink(nullptr);
-    dom_->SetViewers(nullptr);
+    DisconnectViewers();
+    dom_->EndDocument();
     dom_ = std::move(dom);
+    OnAudienceChanged();
     dom_->SetViewers(&viewers_);
     for (Viewer::IUndoOwner* viewer : viewers_) viewer->GetUndoStack().SetListener(dom_.get());
 }
 
-void CDoc::Disconnect(Viewer::IUndoOwner& viewer)
+void CDoc::DisconnectViewers()
 {
-    Viewer::IUndoStack& steps = viewer.GetUndoStack();
-    steps.Clear();
-    steps.SetListener(nullptr);
+    dom_->ClearUndoStacks();
+    for (Viewer::IUndoOwner* viewer : viewers_) viewer->GetUndoStack().SetListener(nullptr);
 }
 
 void CDoc::AddViewer(Viewer::IUndoOwner& viewer)
@@ -69,11 +67,15 @@ void CDoc::AddViewer(Viewer::IUndoOwner& viewer)
 
 void CDoc::RemoveViewer(Viewer::IUndoOwner& viewer)
 {
-    if (std::erase(viewers_, &viewer)) Disconnect(viewer);
+    if (!std::erase(viewers_, &viewer)) return;
+    Viewer::IUndoStack& steps = viewer.GetUndoStack();
+    steps.Clear();
+    steps.SetListener(nullptr);
 }
 
 void CDoc::Reset()
 {
+    const ISmartPtr<CDoc> self(this);
     FireDocEvent(DocEvent::Reset);
     file_name_.clear();
     ReplaceDom(MakeDom());
@@ -92,12 +94,14 @@ static void RunWithOwnErrors(Work work)
     }
 }
 
-void CDoc::LoadDom(const StreamPtr& stream)
+void CDoc::LoadDom(const StreamPtr& stream, std::u16string_view path)
 {
+    const ISmartPtr<CDoc> self(this);
     FireDocEvent(DocEvent::ContentIsReplaced);
     std::unique_ptr<CDom> dom = MakeDom();
     RunWithOwnErrors([&] { dom->Load(stream); });
     ReplaceDom(std::move(dom));
+    file_name_ = path;
     FireDocEvent(DocEvent::ContentWasReplaced);
 }
 
@@ -110,8 +114,7 @@ static StreamPtr RequireStream(const ISmartPtr<ISequentialStream>& stream, std::
 
 void CDoc::LoadFromStream(const ISmartPtr<ISequentialStream>& stream)
 {
-    LoadDom(RequireStream(stream, Error::InvalidParam));
-    file_name_.clear();
+    LoadDom(RequireStream(stream, Error::InvalidParam), {});
 }
 
 static StreamPtr CopyToMemory(IStream& file)
@@ -125,8 +128,7 @@ static StreamPtr CopyToMemory(IStream& file)
 void CDoc::LoadFromFile(std::u16string_view path, std::uint32_t memory_limit)
 {
     const StreamPtr file = OS::CFileSystem::Instance().OpenFile(path, OS::OpenMode::Existing);
-    LoadDom(file->GetSize() <= memory_limit ? CopyToMemory(*file) : file);
-    file_name_ = path;
+    LoadDom(file->GetSize() <= memory_limit ? CopyToMemory(*file) : file, path);
 }
 
 void CDoc::LoadFromFileCopy(std::u16string_view path, std::uint32_t memory_limit)
@@ -141,8 +143,7 @@ void CDoc::LoadFromFileCopy(std::u16string_view path, std::uint32_t memory_limit
         CopyStreamData(*file, *copy);
         copy->Rewind();
     }
-    LoadDom(copy);
-    file_name_ = path;
+    LoadDom(copy, path);
 }
 
 std::uint64_t CDoc::LoadLinearized(const ISmartPtr<ISequentialStream>& stream, LinearizedPart part)
@@ -153,6 +154,7 @@ std::uint64_t CDoc::LoadLinearized(const ISmartPtr<ISequentialStream>& stream, L
         RunWithOwnErrors([&] { length = CDom().LoadLinearizedPart(source, part); });
         return length;
     }
+    const ISmartPtr<CDoc> self(this);
     FireDocEvent(DocEvent::ContentIsReplaced);
     std::unique_ptr<CDom> dom = MakeDom();
     RunWithOwnErrors([&] { dom->LoadLinearizedPart(source, part); });

@@ -65,23 +65,23 @@ public:
 
     // For the library
 
-    void LoadDom(const StreamPtr& stream);
     /// While a viewer shows this document, its undo stack records the edits. Held without a reference.
     void AddViewer(Viewer::IUndoOwner& viewer);
     void RemoveViewer(Viewer::IUndoOwner& viewer);
 
 private:
     void OnAudienceChanged() override { dom_->SetEventSink(HasAudience() ? this : nullptr); }
+    void LoadDom(const StreamPtr& stream, std::u16string_view path);
     std::unique_ptr<CDom> MakeDom();
     void ReplaceDom(std::unique_ptr<CDom> dom);
-    void Disconnect(Viewer::IUndoOwner& viewer);
+    void DisconnectViewers();
     /// For places that can't pass on what the host's sink throws: it goes to the log.
     void FireLastEvent(std::uint32_t code) noexcept;
     template<class Work>
     void SaveWithEvents(Work save);
     void CheckCanSave();
     void CheckCanSaveWhole();
-    ICombiner& GetPendingCombiner();
+    ISmartPtr<ICombiner> GetPendingCombiner() const;
 
     /// Renderings keep the one that they draw from, whatever becomes of the document.
     std::shared_ptr<CDom> dom_;

@@ -21,14 +21,55 @@ CDom::~CDom()
 void CDom::ClearUndoStacks()
 {
     if (!viewers_) return;
-    for (Viewer::IUndoOwner* viewer : *viewers_) viewer->GetUndoStack().Clear();
+    // Hosts hear of it, and may close viewers.
+    for (Viewer::IUndoOwner* viewer : std::vector(*viewers_))
+        if (viewers_ && std::ranges::find(*viewers_, viewer) != viewers_->end()) viewer->GetUndoStack().Clear();
 }
 
 void CDom::SetModified()
 {
     if (options_.is_modified) return;
     options_.is_modified = true;
-    if (events_) events_->FireDocEvent(DocEvent::Modified);
+    Announce([](IBaseDocEvents& events) { events.FireDocEvent(DocEvent::Modified); });
+}
+
+void CDom::EndDocument()
+{
+    events_ = nullptr;
+    viewers_ = nullptr;
+    has_document_ended_ = true;
+}
+
+namespace {
+
+/// Holds the objects of a document that went while it was being edited: guards still put things right in them on the
+/// way out.
+class CDocumentHasEnded final : public CException {
+public:
+    CDocumentHasEnded(std::uint32_t code, std::shared_ptr<IDOMService> service) noexcept
+        : CException(code),
+          service_(std::move(service))
+    {}
+
+private:
+    std::shared_ptr<IDOMService> service_;
+};
+
+} // namespace
+
+void CDom::Announce(const std::function<void(IBaseDocEvents& events)>& raise)
+{
+    if (!events_) return;
+    const std::shared_ptr<IDOMService> kept = Keep();
+    try {
+        raise(*events_);
+    } catch (...) {
+        if (has_document_ended_) throw CDocumentHasEnded(GetCurrentErrorCode(), kept);
+        throw;
+    }
+    if (!has_document_ended_) return;
+    Log::WriteLine(2, "The document went while it was being edited.");
+    throw CDocumentHasEnded(Error::InvalidUse, kept);
 }
 
 StreamPtr CDom::GetSourceStream()

@@ -77,6 +77,8 @@ public:
     bool CanSaveIncrementally() const { return tail_.file && !options_.needs_full_save; }
     CCommonDocProps& GetSaveOptions() { return options_; }
     void SetEventSink(IBaseDocEvents* events) { events_ = events; }
+    /// The document goes on without this service, or not at all.
+    void EndDocument();
     /// Those who show the document and keep what can be undone. The list stays with the caller; null ends it.
     void SetViewers(const std::vector<Viewer::IUndoOwner*>* viewers) { viewers_ = viewers; }
     /// Behind changes that can't be undone: older steps know the objects as they aren't any more.
@@ -94,7 +96,8 @@ public:
     CObjectStorage& GetObjectStorage() override { return *storage_; }
     StreamPtr GetSourceStream() override;
     std::uint32_t GetSaveNumber() override { return save_number_; }
-    IBaseDocEvents* GetEventSink() override { return events_; }
+    bool HasAudience() override { return events_; }
+    void Announce(const std::function<void(IBaseDocEvents& events)>& raise) override;
     void SetModified() override;
     IUndoPDFTransaction* GetUndoRecorder(bool mark_modified) override;
     StreamPtr DecodeStream(IStreamObject& stream, bool copy, COutputBudget* budget = nullptr) override;
@@ -148,6 +151,7 @@ private:
     std::uint32_t save_number_ = 0;
     IDictionary* trailer_ = nullptr;
     IBaseDocEvents* events_;
+    bool has_document_ended_ = false;
     const std::vector<Viewer::IUndoOwner*>* viewers_ = nullptr;
     CCommonDocProps options_;
     CDocSecurity security_{*this};

@@ -31,10 +31,8 @@ static void ApplyCalculatedValue(IFormField& field, std::u16string_view text)
 /// Nothing when the host leaves the value as it is.
 static std::optional<std::u16string> AskForValue(IDictionary& form, IFormField& field)
 {
-    IBaseDocEvents* listener = form.GetOwner().GetEventSink();
-    if (!listener) return {};
     CDocFieldEvent event(field, FieldEvent::Calculate, {});
-    const bool is_handled = listener->FireEvent(event);
+    const bool is_handled = RaiseFieldEvent(form, event);
     return is_handled && event.HasNewValue() && !event.IsRejected() ? std::optional(event.GetValue()) : std::nullopt;
 }
 
@@ -46,10 +44,9 @@ CStepBudget& CFormFields::GetCalculationSteps()
 
 void CFormFields::RunCalculations()
 {
-    if (calculation_depth_ || !GetService().GetEventSink()) return;
+    if (calculation_depth_ || !GetService().HasAudience()) return;
     GetCalculationSteps();
     const ISmartPtr<CFormFields> self(this);
-    const std::shared_ptr<IDOMService> service = GetService().Keep();
     const CDepthGuard calculating(calculation_depth_, 1);
     for (const ISmartPtr<IFormField>& field : CCalculationOrder(GetObject()).GetAll()) {
         // A script may have taken it away.

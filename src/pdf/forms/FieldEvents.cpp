@@ -84,34 +84,37 @@ std::u16string ReadFieldScript(IDictionary& field, std::uint32_t trigger)
 
 // Raising it
 
+bool RaiseFieldEvent(IDictionary& place, CDocFieldEvent& event)
+{
+    bool is_handled = false;
+    place.GetOwner().Announce([&](IBaseDocEvents& events) { is_handled = events.FireEvent(event); });
+    return is_handled;
+}
+
 /// Null without a host that listens, and while the form's switch is off.
-static IBaseDocEvents* FindListener(IDictionary& widget)
+static ISmartPtr<IFormField> FindAnnouncedField(IDictionary& widget)
 {
     IDOMService& service = widget.GetOwner();
     const IFormFieldsEx* form = service.GetDocProps().FindFormFields();
-    return form && form->AreFieldEventsOn() ? service.GetEventSink() : nullptr;
+    return form && form->AreFieldEventsOn() && service.HasAudience() ? CreateFormField(&widget) : nullptr;
 }
 
 std::optional<std::u16string> AnnounceValue(IDictionary& widget, std::u16string_view text, std::int32_t selection_start,
                                             std::int32_t selection_end)
 {
-    IBaseDocEvents* listener = FindListener(widget);
-    const ISmartPtr<IFormField> field = listener ? CreateFormField(&widget) : nullptr;
+    const ISmartPtr<IFormField> field = FindAnnouncedField(widget);
     if (!field) return std::u16string(text);
-    const std::shared_ptr<IDOMService> service = widget.GetOwner().Keep();
     CDocFieldEvent event(*field, FieldEvent::Keystroke, text, selection_start, selection_end);
-    const bool is_handled = listener->FireEvent(event);
+    const bool is_handled = RaiseFieldEvent(widget, event);
     return is_handled && event.IsRejected() ? std::nullopt : std::optional(event.GetValue());
 }
 
 std::u16string GetDisplayText(IDictionary& widget, std::u16string_view text)
 {
-    IBaseDocEvents* listener = FindListener(widget);
-    const ISmartPtr<IFormField> field = listener ? CreateFormField(&widget) : nullptr;
+    const ISmartPtr<IFormField> field = FindAnnouncedField(widget);
     if (!field) return std::u16string(text);
-    const std::shared_ptr<IDOMService> service = widget.GetOwner().Keep();
     CDocFieldEvent event(*field, FieldEvent::Format, text);
-    return listener->FireEvent(event) ? event.GetValue() : std::u16string(text);
+    return RaiseFieldEvent(widget, event) ? event.GetValue() : std::u16string(text);
 }
 
 void RunFormCalculations(IDictionary& field)

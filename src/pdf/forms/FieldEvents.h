@@ -76,6 +76,8 @@ ScriptResult RunFormScript(IDocFieldEventEx& event, IDictionary& field, std::u16
 /// The only script of a field for this trigger; empty when it has none, or several.
 std::u16string ReadFieldScript(IDictionary& field, std::uint32_t trigger);
 
+/// Whether somebody has dealt with it. The place tells the document.
+bool RaiseFieldEvent(IDictionary& place, CDocFieldEvent& event);
 /// Before a value is stored. Answers what the host makes of it; nothing when it refuses. The host may have changed
 /// anything meanwhile. Lists tell the option that is chosen and the one before in place of a selection.
 std::optional<std::u16string> AnnounceValue(IDictionary& widget, std::u16string_view text,

@@ -41,6 +41,7 @@ template<class Work>
 void COptimizer::Change(Work work)
 {
     CDom& dom = static_cast<CDom&>(properties_.GetCatalog().GetOwner());
+    const std::shared_ptr<IDOMService> kept = dom.Keep();
     CCommonDocProps& options = properties_.GetSaveOptions();
     const CLifeMark& mark = dom.GetObjectStorage().GetLifeMark();
     const std::uint64_t old_number = mark.GetChangeNumber();

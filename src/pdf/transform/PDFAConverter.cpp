@@ -618,12 +618,13 @@ void CDoc::ConvertToPDFA(std::uint32_t level, std::uint32_t, IPDFAMessages* mess
     constexpr std::uint32_t levels[] = {0x1A, 0x1B, 0x2A, 0x2B, 0x2C, 0x3A, 0x3B, 0x3C};
     if (std::ranges::find(levels, level) == std::end(levels)) ThrowError(Error::InvalidParam);
     // Steps back would bring back what archives forbid.
-    for (Viewer::IUndoOwner* viewer : viewers_) viewer->GetUndoStack().Clear();
+    dom_->ClearUndoStacks();
     dom_->GetDocProps().ConvertToPDFA(level, messages);
 }
 
 void CDocProps::ConvertToPDFA(std::uint32_t level, IPDFAMessages* messages)
 {
+    const std::shared_ptr<IDOMService> kept = GetCatalog().GetOwner().Keep();
     GetSaveOptions().pdfa_level = 0;
     CPDFAConverter(*this, level, messages).Run();
     options_.pdfa_level = level;

@@ -21,8 +21,8 @@ namespace QV::PDF {
 CPDFCombiner::CPDFCombiner(const ISmartPtr<IDocumentEx>& source, IDocumentEx& target, std::uint32_t flags)
     : source_(source),
       source_catalog_(&source->GetCollections().GetCatalog()),
-      target_catalog_(target.GetCollections().GetCatalog()),
-      storage_(target_catalog_.GetFactory()),
+      target_catalog_(&target.GetCollections().GetCatalog()),
+      storage_(target_catalog_->GetFactory()),
       source_pages_(source->GetPages()->GetPageList()),
       target_pages_(target.GetPages()),
       flags_(flags),
@@ -30,12 +30,17 @@ CPDFCombiner::CPDFCombiner(const ISmartPtr<IDocumentEx>& source, IDocumentEx& ta
       choice_([this](CTreeCloner&, IDictionary& owner, std::string_view key, IObject* value) {
           return MakeEntry(owner, key, value);
       }),
-      fonts_(source_catalog_->GetOwner(), target_catalog_.GetOwner())
+      fonts_(source_catalog_->GetOwner(), target_catalog_->GetOwner())
 {
     IObject* nothing = storage_.MakeNull();
     for (IDictionary* page : source_pages_) cloner_.AddMapping(page, nothing);
     for (IStreamObject* erased : source_catalog_->GetOwner().ListErasedObjects()) cloner_.AddMapping(erased, nothing);
     Log::WriteLine(3, "Init combine");
+}
+
+CPDFCombiner::Documents CPDFCombiner::HoldDocuments() const
+{
+    return {source_catalog_->GetOwner().Keep(), target_catalog_->GetOwner().Keep()};
 }
 
 // Choosing
@@ -51,11 +56,10 @@ void CPDFCombiner::Choose(IDictionary& source, IDictionary& target, std::uint32_
 
 void CPDFCombiner::AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress)
 {
-    // Raises once the source is gone.
-    source_catalog_.Get();
+    const Documents held = HoldDocuments();
     if (source_pages_.empty() || !chosen_.empty()) ThrowError(Error::InvalidUse);
     // New pages don't change the form, which would otherwise be read again for each document.
-    const CKnownTreeEdits edits(target_catalog_.GetOwner());
+    const CKnownTreeEdits edits(target_catalog_->GetOwner());
     const std::vector<IDictionary*> pages =
         target_pages_->InsertPages(insert_index, std::uint32_t(source_pages_.size()), progress);
     for (std::size_t page = 0; page < pages.size(); ++page) Choose(*source_pages_[page], *pages[page], annotation_mask);
@@ -63,12 +67,11 @@ void CPDFCombiner::AddPages(std::uint32_t insert_index, std::uint32_t annotation
 
 void CPDFCombiner::AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask)
 {
-    // As above.
-    source_catalog_.Get();
+    const Documents held = HoldDocuments();
     if (source_index >= source_pages_.size()) ThrowError(Error::OutOfRange);
     IDictionary& page = *source_pages_[source_index];
     if (chosen_sources_.contains(&page)) ThrowError(Error::InvalidParam);
-    const CKnownTreeEdits edits(target_catalog_.GetOwner());
+    const CKnownTreeEdits edits(target_catalog_->GetOwner());
     Choose(page, target_pages_->InsertPage(target_index)->GetDictionary(), annotation_mask);
 }
 
@@ -106,7 +109,7 @@ void CPDFCombiner::ChooseFields()
         });
     if (!source && shown.empty()) return;
     // Opening the form brings in the widgets that only pages know.
-    form_.emplace(source_catalog_->GetOwner(), target_catalog_.GetOwner(), cloner_, choice_);
+    form_.emplace(source_catalog_->GetOwner(), target_catalog_->GetOwner(), cloner_, choice_);
     form_->Choose(shown);
 }
 
@@ -115,16 +118,17 @@ void CPDFCombiner::ChooseFields()
 void CPDFCombiner::Finish()
 {
     if (std::exchange(is_finished_, true)) return;
+    const Documents held = HoldDocuments();
     Log::WriteLine(3, "Begin combine");
     // Whatever is copied may lead to layers and fields, and to places by their names.
-    CLayerCombiner layers(source_catalog_->GetOwner(), target_catalog_.GetOwner(), cloner_);
+    CLayerCombiner layers(source_catalog_->GetOwner(), target_catalog_->GetOwner(), cloner_);
     {
-        const CKnownTreeEdits edits(target_catalog_.GetOwner());
+        const CKnownTreeEdits edits(target_catalog_->GetOwner());
         layers.Join(flags_ & CombineFlag::Layers, !(flags_ & CombineFlag::NewLayers));
     }
     ChooseFields();
     // From here on the form gets no more fields.
-    const CKnownTreeEdits edits(target_catalog_.GetOwner());
+    const CKnownTreeEdits edits(target_catalog_->GetOwner());
     if (flags_ & CombineFlag::Destinations) CopyDestinations();
     if (flags_ & CombineFlag::Outline) CopyOutline();
     if (form_) form_->Copy();
@@ -222,21 +226,21 @@ void CPDFCombiner::CopyDestinations()
 {
     const std::vector<SNamedDestination> destinations = ListNamedDestinations(*source_catalog_);
     // Common readers look at one kind only, so no document gets both.
-    const IDictionary* names = target_catalog_.GetDictionary("Names");
+    const IDictionary* names = target_catalog_->GetDictionary("Names");
     const bool is_old =
         !(names && names->GetDictionary("Dests")) &&
-        (target_catalog_.GetDictionary("Dests") || std::ranges::all_of(destinations, &SNamedDestination::is_old));
+        (target_catalog_->GetDictionary("Dests") || std::ranges::all_of(destinations, &SNamedDestination::is_old));
     for (const SNamedDestination& one : destinations) {
         if (one.array->GetCount() < 2) continue;
         const std::u16string name = GetText(one);
-        if (FindNamedDestination(target_catalog_, name)) continue;
+        if (FindNamedDestination(*target_catalog_, name)) continue;
         IArray* copy = CopyPlaceArray(*one.array);
         if (!copy) continue;
         if (one.is_old == is_old) {
-            AddNamedDestination(target_catalog_, {one.name, copy, is_old});
+            AddNamedDestination(*target_catalog_, {one.name, copy, is_old});
             named_.emplace(name, one.array);
         } else {
-            AddNamedDestination(target_catalog_, {is_old ? EncodeName(name) : EncodeTextString(name), copy, is_old});
+            AddNamedDestination(*target_catalog_, {is_old ? EncodeName(name) : EncodeTextString(name), copy, is_old});
         }
     }
 }
@@ -261,7 +265,7 @@ void CPDFCombiner::CopyOutline()
     IDictionary* first = source ? source->GetDictionary("First") : nullptr;
     if (!first) return;
     IDictionary* last = FindLastItem(*source);
-    IDictionary& target = EnsureDictionary(target_catalog_, "Outlines", true, "Outlines");
+    IDictionary& target = EnsureDictionary(*target_catalog_, "Outlines", true, "Outlines");
     cloner_.AddMapping(source, &target);
     IObject* first_copy = cloner_.Copy(first, choice_);
     IObject* last_copy = cloner_.Copy(last, choice_);

@@ -29,6 +29,10 @@ private:
         std::uint32_t annotation_mask;
     };
 
+    /// Hosts that hear of new pages may load either document anew, or close it: the objects live until the call has
+    /// ended. Raises once one of the documents is gone.
+    using Documents = std::array<std::shared_ptr<IDOMService>, 2>;
+    Documents HoldDocuments() const;
     void Choose(IDictionary& source, IDictionary& target, std::uint32_t annotation_mask);
     void ChooseFields();
     /// What copied dictionaries hold under a key.
@@ -45,7 +49,7 @@ private:
 
     ISmartPtr<IDocumentEx> source_;
     CObjectHandle<IDictionary> source_catalog_;
-    IDictionary& target_catalog_;
+    CObjectHandle<IDictionary> target_catalog_;
     CObjectStorage& storage_;
     /// As they are at the start: a document that takes its own pages gets more of them.
     std::vector<IDictionary*> source_pages_;

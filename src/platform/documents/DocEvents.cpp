@@ -16,6 +16,8 @@ static void Tell(IDocEvent& event, IBaseDocument& document, const DocListeners& 
 
 bool RaiseDocEvent(IDocEvent& event, IBaseDocument& document, const DocListeners& listeners, IDocEvents& own_handler)
 {
+    // Somebody may close it.
+    const ISmartPtr<IBaseDocument> kept(&document);
     if (auto* nameless = dynamic_cast<IBaseDocEvent*>(&event)) nameless->SetDocument(document);
     const bool has_audience = document.GetEventSink() || !listeners.empty();
     Tell(event, document, listeners);

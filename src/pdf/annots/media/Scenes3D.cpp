@@ -229,7 +229,7 @@ SBackground3D C3DView::GetBackground() const
         }
         // Patterns are no colours.
         float rgb[3] = {1, 1, 1};
-        space->Convert(components, rgb, RenderingIntent::RelativeColorimetric);
+        if (space->GetComponentCount()) space->Convert(components, rgb, RenderingIntent::RelativeColorimetric);
         background.color = {ColorKind::RGB, {rgb[0], rgb[1], rgb[2]}};
     }
     return background;

@@ -487,6 +487,8 @@ public:
     ICSTransformer* GetAlternate() const override { return alternate_.Get(); }
     void Convert(std::span<const float> components, float (&rgb)[3], RenderingIntent intent) const override
     {
+        // Without one the pattern brings its own colours, and black is where drawing begins.
+        std::ranges::fill(rgb, 0.0f);
         if (alternate_) alternate_->Convert(components, rgb, intent);
     }
 

@@ -27,8 +27,8 @@ void CheckBox(const qv_rect& box)
 
 void CPage::AnnounceChange()
 {
-    if (IBaseDocEvents* events = GetService().GetEventSink())
-        events->FirePageEvent(DocEvent::PageChanged, static_cast<IPageEx*>(this));
+    GetService().Announce(
+        [&](IBaseDocEvents& events) { events.FirePageEvent(DocEvent::PageChanged, static_cast<IPageEx*>(this)); });
 }
 
 double CPage::GetExtent(std::uint32_t axis) const

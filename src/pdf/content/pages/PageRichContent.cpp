@@ -13,8 +13,8 @@ using QV::Content::IRichContentEx;
 
 static void Announce(CPage& page, std::uint32_t code)
 {
-    if (IBaseDocEvents* events = page.GetObject().GetOwner().GetEventSink())
-        events->FirePageEvent(code, static_cast<IPageEx*>(&page));
+    page.GetObject().GetOwner().Announce(
+        [&](IBaseDocEvents& events) { events.FirePageEvent(code, static_cast<IPageEx*>(&page)); });
 }
 
 ISmartPtr<IRichContentEx> CPage::CreateRichContent(std::uint32_t options)

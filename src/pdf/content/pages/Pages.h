@@ -45,6 +45,10 @@ public:
     void ReplayChange(IDictionary& page, std::uint32_t index, bool inserts);
 
 private:
+    /// The first change of a document is told before a page is taken: hosts may answer with changes of their own. False
+    /// when the page is gone then, else its place.
+    bool BeginMove(IDictionary& page, std::uint32_t& index);
+    bool AnnounceRemoval(IDictionary& page, std::uint32_t& index);
     /// Leaves the labels where they are.
     void InsertUnlabelled(IDictionary& page, std::uint32_t index);
     void PutIntoTree(IDictionary& page, std::uint32_t index);

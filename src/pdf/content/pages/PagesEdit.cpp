@@ -20,8 +20,7 @@ void CPages::CheckIndex(std::uint32_t index, std::size_t end) const
 
 void CPages::FireEvent(std::uint32_t code, IDictionary& page)
 {
-    if (IBaseDocEvents* events = GetService().GetEventSink())
-        events->FirePageEvent(code, CPage::FromObject(&page).Get());
+    GetService().Announce([&](IBaseDocEvents& events) { events.FirePageEvent(code, CPage::FromObject(&page).Get()); });
 }
 
 std::int32_t CPages::FindPage(const IDictionary& page) const
@@ -128,11 +127,29 @@ void CPages::TakeFromTree(std::uint32_t index)
     }
 }
 
+bool CPages::BeginMove(IDictionary& page, std::uint32_t& index)
+{
+    GetService().SetModified();
+    const std::int32_t place = FindPage(page);
+    if (place >= 0) index = std::uint32_t(place);
+    return place >= 0;
+}
+
+bool CPages::AnnounceRemoval(IDictionary& page, std::uint32_t& index)
+{
+    FireEvent(DocEvent::PageIsRemoved, page);
+    return BeginMove(page, index);
+}
+
 void CPages::ReplayChange(IDictionary& page, std::uint32_t index, bool inserts)
 {
-    if (!inserts) FireEvent(DocEvent::PageIsRemoved, page);
-    inserts ? PutIntoTree(page, index) : TakeFromTree(index);
-    if (inserts) FireEvent(DocEvent::PageInserted, page);
+    if (!inserts) {
+        if (AnnounceRemoval(page, index)) TakeFromTree(index);
+        return;
+    }
+    GetService().SetModified();
+    PutIntoTree(page, index);
+    FireEvent(DocEvent::PageInserted, page);
 }
 
 /// A page between two pages of one document part belongs to it, too.
@@ -167,6 +184,7 @@ static void LeavePart(IDictionary& page, const std::vector<IDictionary*>& pages,
 void CPages::InsertUnlabelled(IDictionary& page, std::uint32_t index)
 {
     CheckIndex(index, pages_.size() + 1);
+    GetService().SetModified();
     {
         const auto operation = BeginUndoOperation(&GetObject());
         PutIntoTree(page, index);
@@ -211,6 +229,7 @@ ISmartPtr<IPageEx> CPages::InsertPage(std::uint32_t index)
 std::vector<IDictionary*> CPages::InsertPages(std::uint32_t index, std::uint32_t count, ICombineProgress* progress)
 {
     CheckIndex(index, pages_.size() + 1);
+    const std::shared_ptr<IDOMService> kept = GetService().Keep();
     std::vector<IDictionary*> pages;
     const auto move_labels = [&] {
         if (!pages.empty())
@@ -246,7 +265,7 @@ void CPages::RemovePage(std::uint32_t index)
 {
     CheckIndex(index, pages_.size());
     IDictionary& page = *pages_[index];
-    FireEvent(DocEvent::PageIsRemoved, page);
+    if (!AnnounceRemoval(page, index)) return;
     RemoveFields(page);
     TakePage(page, index);
 }
@@ -256,8 +275,10 @@ void CPages::MovePage(std::uint32_t from, std::uint32_t to)
     CheckIndex(from, pages_.size());
     CheckIndex(to, pages_.size() + 1);
     if (from == to) return;
-    if (to > from) --to;
     IDictionary& page = *pages_[from];
+    if (!BeginMove(page, from)) return;
+    CheckIndex(to, pages_.size() + 1);
+    if (to > from) --to;
     TakePage(page, from);
     InsertPageDictionary(page, to);
     FireEvent(DocEvent::PageMoved, page);

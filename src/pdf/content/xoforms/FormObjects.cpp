@@ -11,7 +11,7 @@ using QV::Content::IRichContentEx;
 
 static void Announce(IDOMService& service, std::uint32_t code)
 {
-    if (IBaseDocEvents* events = service.GetEventSink()) events->FireDocEvent(code);
+    service.Announce([&](IBaseDocEvents& events) { events.FireDocEvent(code); });
 }
 
 ISmartPtr<IRichContentEx> CXOForm::CreateRichContent(std::uint32_t options)

@@ -41,6 +41,7 @@ void CContainer::MarkAsModified()
         AddFlags(ObjectFlag::Modified);
 }
 
+// Hosts that hear of the first edit may change this very container: places in it are checked afterwards.
 IUndoPDFTransaction* CContainer::BeginEdit()
 {
     CContainer* holder = GetHolder();
@@ -75,7 +76,9 @@ void IArray::Set(std::uint32_t index, IObject* value)
 {
     Check(index);
     if (!value) ThrowError(Error::InvalidParam);
-    if (auto* recorder = BeginEdit()) recorder->RecordArrayChange(*this, index, elements_[index], value);
+    IUndoPDFTransaction* recorder = BeginEdit();
+    Check(index);
+    if (recorder) recorder->RecordArrayChange(*this, index, elements_[index], value);
     elements_[index] = value;
     Adopt(value);
     EndEdit(true);
@@ -83,10 +86,11 @@ void IArray::Set(std::uint32_t index, IObject* value)
 
 void IArray::Insert(IObject* value, std::uint32_t index)
 {
-    if (index == AtEnd) index = elements_.size();
-    if (index > elements_.size()) ThrowError(Error::OutOfRange);
+    if (index != AtEnd && index > elements_.size()) ThrowError(Error::OutOfRange);
     if (!value) ThrowError(Error::InvalidParam);
-    if (auto* recorder = BeginEdit()) recorder->RecordArrayChange(*this, index, nullptr, value);
+    IUndoPDFTransaction* recorder = BeginEdit();
+    index = std::min(index, elements_.size());
+    if (recorder) recorder->RecordArrayChange(*this, index, nullptr, value);
     elements_.Insert(GetFactory().GetHeap(), index, value);
     Adopt(value);
     EndEdit(true);
@@ -95,7 +99,9 @@ void IArray::Insert(IObject* value, std::uint32_t index)
 void IArray::Remove(std::uint32_t index)
 {
     Check(index);
-    if (auto* recorder = BeginEdit()) recorder->RecordArrayChange(*this, index, elements_[index], nullptr);
+    IUndoPDFTransaction* recorder = BeginEdit();
+    Check(index);
+    if (recorder) recorder->RecordArrayChange(*this, index, elements_[index], nullptr);
     elements_.Remove(index);
     EndEdit(true);
 }

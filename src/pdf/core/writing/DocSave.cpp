@@ -27,8 +27,12 @@ static StreamPtr RequireOutput(const ISmartPtr<ISequentialStream>& stream)
 template<class Work>
 void CDoc::SaveWithEvents(Work save)
 {
+    const ISmartPtr<CDoc> self(this);
+    const std::shared_ptr<CDom> dom = dom_;
     FireDocEvent(DocEvent::SaveBegins);
     try {
+        // What a host loads then must not take the place of this document's file.
+        if (dom_ != dom) ThrowError(Error::InvalidUse);
         save();
     } catch (...) {
         FireLastEvent(DocEvent::SaveHasEnded);
@@ -90,26 +94,27 @@ void CDoc::BeginAppend(IBaseDocument& source, std::uint32_t options)
     if (!combiner_) ThrowError(Error::InvalidParam);
 }
 
-ICombiner& CDoc::GetPendingCombiner()
+/// A host that hears of the new pages may load the document anew, which drops the combiner.
+ISmartPtr<ICombiner> CDoc::GetPendingCombiner() const
 {
     if (!combiner_) ThrowError(Error::InvalidUse);
-    return *combiner_;
+    return combiner_;
 }
 
 void CDoc::AppendPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask)
 {
-    GetPendingCombiner().AddPage(source_index, target_index, annotation_mask);
+    GetPendingCombiner()->AddPage(source_index, target_index, annotation_mask);
 }
 
 void CDoc::AppendPages(std::uint32_t target_index, std::uint32_t annotation_mask, ICombineProgress* progress)
 {
-    GetPendingCombiner().AddPages(target_index, annotation_mask, progress);
+    GetPendingCombiner()->AddPages(target_index, annotation_mask, progress);
 }
 
 void CDoc::EndAppend()
 {
-    GetPendingCombiner();
-    const ISmartPtr<ICombiner> combiner = std::move(combiner_);
+    const ISmartPtr<ICombiner> combiner = GetPendingCombiner();
+    combiner_ = nullptr;
     combiner->Finish();
 }
 

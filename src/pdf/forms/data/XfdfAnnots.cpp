@@ -272,6 +272,7 @@ void WriteXfdfAnnots(CDocProps& document, const SFormDataOptions& options, XML::
 
 void ImportXfdfAnnots(CDocProps& document, const XML::Node& annotations, std::uint32_t flags)
 {
+    const std::shared_ptr<IDOMService> kept = document.GetCatalog().GetOwner().Keep();
     const std::vector<IDictionary*> pages = document.GetPageList();
     const std::vector<SElement> elements = ListElements(annotations, pages.size());
     std::unordered_map<std::u16string_view, IDictionary*> names;

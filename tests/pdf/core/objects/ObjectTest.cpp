@@ -24,7 +24,8 @@ public:
     CObjectStorage& GetObjectStorage() override { return storage; }
     StreamPtr GetSourceStream() override { return nullptr; }
     std::uint32_t GetSaveNumber() override { return 0; }
-    IBaseDocEvents* GetEventSink() override { return nullptr; }
+    bool HasAudience() override { return false; }
+    void Announce(const std::function<void(IBaseDocEvents&)>&) override {}
     void SetModified() override { modified = true; }
     IUndoPDFTransaction* GetUndoRecorder(bool mark) override
     {
