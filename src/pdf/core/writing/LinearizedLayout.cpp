@@ -18,6 +18,10 @@ public:
 
     SLinearizedLayout Make()
     {
+        for (const SaveObjectEntry& saved : objects_) {
+            const IDictionary* dictionary = As<IDictionary>(saved.entry.object);
+            if (dictionary && dictionary->GetNameValue("Type") == "Page") uses_[IndexOf(*dictionary)].is_closed = true;
+        }
         for (IDictionary* page : pages_) {
             uses_[IndexOf(*page)].is_page = true;
             MarkNodesAbove(*page);
@@ -32,6 +36,8 @@ public:
 private:
     struct SUse {
         bool is_page = false;
+        /// Links may still lead to pages that were removed. What these drew must not count as theirs.
+        bool is_closed = false;
         /// Of the page tree, between catalog and pages.
         bool is_node = false;
         bool by_document = false;
@@ -84,7 +90,7 @@ private:
             pending.pop_back();
             if (object->IsIndirect()) {
                 SUse& use = uses_[IndexOf(*object)];
-                const bool is_closed = use.is_page || (use.is_node && from != From::PageTree);
+                const bool is_closed = use.is_page || use.is_closed || (use.is_node && from != From::PageTree);
                 if (from == From::LayerSettings && IsLayer(object)) continue;
                 if (use.walk == walk_ || (is_closed && (object != root || !is_page))) continue;
                 use.walk = walk_;

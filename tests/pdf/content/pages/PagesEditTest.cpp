@@ -150,3 +150,16 @@ TEST(PageTree, PagesUsedLongAgoKeepOnlyWhatOthersNeed)
     EXPECT_NE(read("Own"), own);
     EXPECT_EQ(read("Shared"), shared);
 }
+
+TEST(PageTree, APageInTwoPlacesIsTurnedInOneOfThem)
+{
+    const ISmartPtr<CDoc> document =
+        Tools::LoadPDF(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 3 0 R]>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"}));
+    document->GetPages()->GetPage(0)->SetRotate(90);
+    const StreamPtr output = CreateMemoryStream();
+    document->SaveIncrementalToStream(output);
+    const ISmartPtr<CDoc> saved = Tools::LoadPDF(output);
+    EXPECT_EQ(saved->GetPages()->GetPage(0)->GetRotate(), 90);
+    EXPECT_EQ(saved->GetPages()->GetPage(1)->GetRotate(), 0);
+}
