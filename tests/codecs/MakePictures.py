@@ -76,6 +76,26 @@ for name, picture in ("tiles", inks), ("planes", rgb):
     with open(name + ".tif.raw", "wb") as raw:
         raw.write(picture.tobytes())
 
+# Twelve bits a sample, packed row by row.
+rows = b""
+for y in range(HEIGHT):
+    bits = "".join(f"{value:08b}0110" for x in range(WIDTH) for value in rgb.getpixel((x, y)))
+    rows += int(bits.ljust(-len(bits) // 8 * -8, "0"), 2).to_bytes(-(-len(bits) // 8), "big")
+write_pieces("twelve.tif", 3, 2, [rows], {258: 12, 278: HEIGHT})
+with open("twelve.tif.raw", "wb") as raw:
+    raw.write(rgb.tobytes())
+
+# Alpha where the header says; a place for it that is empty hides nothing.
+for name, source in ("veiled.bmp", rgba), ("bare.bmp", rgb.convert("RGBA")):
+    if source is not rgba:
+        source.putalpha(0)
+    pixels = source.transpose(Image.Transpose.FLIP_TOP_BOTTOM).tobytes()
+    with open(name, "wb") as file:
+        file.write(b"BM" + struct.pack("<IIIIiiHHIIiiIIIIII", 70 + len(pixels), 0, 70, 56, WIDTH, HEIGHT, 1, 32, 3,
+                                       len(pixels), 0, 0, 0, 0, 0xFF, 0xFF00, 0xFF0000, 0xFF000000) + pixels)
+    with open(name + ".raw", "wb") as raw:
+        raw.write((source if source is rgba else rgb).tobytes())
+
 # An old file of 16 colours, packed in runs: four pixels, a jump, plain ones, the end of the row.
 colors = b"".join(struct.pack("<I", n * 0x111111) for n in range(16))
 packed = bytes([4, 0x12, 0, 3, 0x34, 0x50, 0, 0, 0, 2, 1, 0, 2, 0x66, 0, 1])

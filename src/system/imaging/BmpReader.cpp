@@ -4,6 +4,7 @@
 
 #include <array>
 #include <bit>
+#include <span>
 
 namespace QV::Imaging {
 
@@ -14,6 +15,8 @@ enum Compression : std::uint32_t { Plain = 0, RunLength8 = 1, RunLength4 = 2, Bi
 constexpr std::uint32_t FileHeaderSize = 14;
 /// The oldest files have 16-bit sizes and three bytes a colour.
 constexpr std::uint32_t OldHeaderSize = 12;
+/// From this one on headers may tell where alpha is.
+constexpr std::uint32_t AlphaHeaderSize = 56;
 
 class BmpSource final : public Source {
 public:
@@ -23,7 +26,7 @@ public:
         if (header_size == OldHeaderSize)
             ReadOldHeader();
         else if (header_size >= 40)
-            ReadInfoHeader();
+            ReadInfoHeader(header_size);
         else
             ThrowError(Error::InvalidFormat);
         if (header_.width == 0 || header_.height == 0) ThrowError(Error::InvalidFormat);
@@ -34,6 +37,7 @@ public:
         const std::uint64_t pixels = std::uint64_t(header_.width) * header_.height;
         if (HasRuns() ? pixels / Limits::PixelsPerByte > file_.GetSize() : stride_ > file_.GetSize())
             ThrowError(Error::InvalidFormat);
+        if (masks_[3] && bits_ >= 16 && IsAnythingVisible()) header_.format = Graphics::PixelRGBA32;
     }
 
     void ReadRow(std::uint8_t* out) override
@@ -45,13 +49,11 @@ public:
             std::copy_n(unpacked_.data() + std::size_t(row) * header_.width, header_.width, out);
             return;
         }
-        row_.resize(std::size_t(stride_));
-        if (file_.ReadAt(pixels_ + stride_ * row, row_.data(), row_.size()) != row_.size())
-            ThrowError(Error::InvalidFormat);
+        ReadStored(row);
         if (bits_ <= 24)
             ConvertRow(out);
         else
-            ConvertFields(out, 4);
+            ConvertFields(out);
     }
 
 private:
@@ -63,13 +65,36 @@ private:
         return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | std::uint32_t(bytes[3]) << 24;
     }
 
+    void ReadStored(std::uint32_t row)
+    {
+        row_.resize(std::size_t(stride_));
+        if (file_.ReadAt(pixels_ + stride_ * row, row_.data(), row_.size()) != row_.size())
+            ThrowError(Error::InvalidFormat);
+    }
+    std::uint32_t GetPixel(std::uint32_t x) const
+    {
+        const std::uint8_t* bytes = row_.data() + std::size_t(x) * bits_ / 8;
+        const std::uint32_t low = bytes[0] | bytes[1] << 8;
+        return bits_ == 16 ? low : low | bytes[2] << 16 | std::uint32_t(bytes[3]) << 24;
+    }
+    /// Many programs have a place for alpha and leave it empty.
+    bool IsAnythingVisible()
+    {
+        for (std::uint32_t row = 0; row < header_.height; ++row) {
+            ReadStored(row);
+            for (std::uint32_t x = 0; x < header_.width; ++x)
+                if (GetPixel(x) & masks_[3]) return true;
+        }
+        return false;
+    }
+
     void ReadOldHeader()
     {
         header_.width = Read(18, 2);
         header_.height = Read(20, 2);
         bits_ = Read(24, 2);
     }
-    void ReadInfoHeader()
+    void ReadInfoHeader(std::uint32_t header_size)
     {
         const auto width = std::int32_t(Read(18, 4)), height = std::int32_t(Read(22, 4));
         is_top_down_ = height < 0;
@@ -81,10 +106,13 @@ private:
         if (const std::uint32_t x = Read(38, 4)) header_.resolution_x = x * 0.0254;
         if (const std::uint32_t y = Read(42, 4)) header_.resolution_y = y * 0.0254;
         color_count_ = Read(46, 4);
-        if (compression_ == BitFields || compression_ == BitFieldsWithAlpha)
-            for (std::size_t channel = 0; channel < 3; ++channel) masks_[channel] = Read(54 + 4 * channel, 4);
-        else if (bits_ == 32)
-            masks_ = {0xFF0000, 0xFF00, 0xFF};
+        if (compression_ == BitFields || compression_ == BitFieldsWithAlpha) {
+            const bool has_alpha = compression_ == BitFieldsWithAlpha || header_size >= AlphaHeaderSize;
+            for (std::size_t channel = 0; channel < (has_alpha ? 4 : 3); ++channel)
+                masks_[channel] = Read(54 + 4 * channel, 4);
+        } else if (bits_ == 32) {
+            masks_ = {0xFF0000, 0xFF00, 0xFF, 0};
+        }
     }
     void ReadPalette(std::uint64_t position, std::uint32_t bytes_a_color)
     {
@@ -119,7 +147,7 @@ private:
         if (bits_ <= 8)
             std::copy_n(row_.data(), std::size_t(Graphics::GetStride(header_.width, header_.format)), out);
         else if (bits_ == 16)
-            ConvertFields(out, 2);
+            ConvertFields(out);
         else
             for (std::size_t index = 0; index < std::size_t(header_.width) * 3; index += 3) {
                 out[index] = row_[index + 2];
@@ -127,13 +155,12 @@ private:
                 out[index + 2] = row_[index];
             }
     }
-    void ConvertFields(std::uint8_t* out, std::size_t bytes_a_pixel) const
+    void ConvertFields(std::uint8_t* out) const
     {
+        const std::size_t channels = Graphics::GetChannels(header_.format);
         for (std::uint32_t x = 0; x < header_.width; ++x) {
-            std::uint32_t pixel = 0;
-            for (std::size_t byte = 0; byte < bytes_a_pixel; ++byte)
-                pixel |= std::uint32_t(row_[x * bytes_a_pixel + byte]) << 8 * byte;
-            for (const std::uint32_t mask : masks_) {
+            const std::uint32_t pixel = GetPixel(x);
+            for (const std::uint32_t mask : std::span(masks_).first(channels)) {
                 const std::uint64_t value = mask ? (pixel & mask) >> std::countr_zero(mask) : 0;
                 const std::uint64_t highest = mask ? mask >> std::countr_zero(mask) : 1;
                 *out++ = std::uint8_t((value * 255 + highest / 2) / highest);
@@ -188,8 +215,8 @@ private:
     std::uint32_t compression_ = Plain;
     std::uint32_t color_count_ = 0;
     bool is_top_down_ = false;
-    /// Red, green and blue; without fields five bits each.
-    std::array<std::uint32_t, 3> masks_{0x7C00, 0x3E0, 0x1F};
+    /// Red, green, blue and alpha; without fields five bits for each colour.
+    std::array<std::uint32_t, 4> masks_{0x7C00, 0x3E0, 0x1F, 0};
     std::uint64_t pixels_ = 0;
     std::uint64_t stride_ = 0;
     std::vector<std::uint8_t> row_;

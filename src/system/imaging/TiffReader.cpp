@@ -91,10 +91,8 @@ public:
         std::uint8_t* stored = rows_->Read();
         if (tags_.IsFloat()) {
             ConvertFloats(stored);
-        } else if (tags_.bits == 16) {
-            const auto* words = reinterpret_cast<const std::uint16_t*>(stored);
-            for (std::size_t index = 0; index < std::size_t(header_.width) * tags_.samples; ++index)
-                stored[index] = std::uint8_t((words[index] * 255u + 32767) / 65535);
+        } else if (tags_.bits > 8) {
+            CutToBytes(stored);
         }
         const std::uint8_t flip = tags_.photometric == PHOTOMETRIC_MINISWHITE ? 0xFF : 0;
         const std::size_t channels = Graphics::GetChannels(header_.format);
@@ -114,6 +112,19 @@ public:
     }
 
 private:
+    /// In place. Cameras and microscopes pack 10 to 14 bits a sample, the highest first.
+    void CutToBytes(std::uint8_t* samples) const
+    {
+        const std::size_t count = std::size_t(header_.width) * tags_.samples;
+        if (tags_.bits == 16) {
+            const auto* words = reinterpret_cast<const std::uint16_t*>(samples);
+            for (std::size_t index = 0; index < count; ++index)
+                samples[index] = std::uint8_t((words[index] * 255u + 32767) / 65535);
+            return;
+        }
+        for (std::size_t index = 0, bit = 0; index < count; ++index, bit += tags_.bits)
+            samples[index] = std::uint8_t((samples[bit / 8] << 8 | samples[bit / 8 + 1]) >> (8 - bit % 8));
+    }
     /// In place. Alpha is no light.
     void ConvertFloats(std::uint8_t* samples) const
     {

@@ -15,8 +15,12 @@ struct TiffTags {
         return extra != EXTRASAMPLE_UNSPECIFIED && samples == (is_color ? 4 : 2);
     }
 
-    /// Samples that are bytes, or words which can be cut to bytes.
-    bool HasBytes() const { return bits == 8 || (bits == 16 && sample_format == SAMPLEFORMAT_UINT); }
+    /// Samples that are bytes, or longer ones which can be cut to bytes.
+    bool HasBytes() const
+    {
+        const bool is_packed = bits > 8 && bits < 16 && (samples == 1 || planes == PLANARCONFIG_CONTIG);
+        return bits == 8 || (sample_format == SAMPLEFORMAT_UINT && (bits == 16 || is_packed));
+    }
 
     bool IsFloat() const { return sample_format == SAMPLEFORMAT_IEEEFP && (bits == 16 || bits == 32 || bits == 64); }
 
