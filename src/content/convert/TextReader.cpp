@@ -9,6 +9,9 @@ using PDF::Content::ShownText;
 
 namespace {
 
+/// By the size of the letters: what differs by less is in one line, and the least distance of the next one.
+constexpr double LineLevel = 1e-4, LowestLine = 0.75;
+
 /// From the text space of the content to one where the style has the size of the letters: 12 points, whether the
 /// content says so or takes a font of size 1 twelve times.
 double GetRunScale(const ShownText& text, const GraphicsState& state)
@@ -34,6 +37,18 @@ qv_matrix GetTurn(const qv_matrix& start)
     const double along = start.a / length, up = start.b / length;
     if (along > 0 && std::fabs(up) < tolerance) return {};
     return {along, up, -up, along, start.e, start.f};
+}
+
+/// How wide the letters are for their height. The matrix is left with the height.
+double TakeStretch(qv_matrix& start)
+{
+    constexpr double level = 1e-5, narrowest = 0.1, widest = 10;
+    const double stretch = start.a;
+    if (std::fabs(start.b) > level || std::fabs(start.d - 1) > level) return 1;
+    if (stretch < narrowest || stretch > widest || std::fabs(stretch - 1) < level) return 1;
+    start.a = 1;
+    start.b /= stretch;
+    return stretch;
 }
 
 bool IsShown(const ShownText& text, const GraphicsState& state)
@@ -66,8 +81,10 @@ bool CTextReader::GoesOn(const ShownText& text, const GraphicsState& state)
     constexpr double widest_gap = 5, highest_gap = 2;
     const double scale = GetRunScale(text, state);
     const double size = state.text.size * scale * GetFont(text.font)->GetLetterHeight();
+    qv_matrix start = ToRun(text.before, scale) * to_text_;
+    TakeStretch(start);
     qv_point move;
-    if (!FindTextMove(end_, ToRun(text.before, scale) * to_text_, move)) return true;
+    if (!FindTextMove(end_, start, move)) return true;
     return std::fabs(move.y) <= highest_gap * size && move.x <= widest_gap * size;
 }
 
@@ -98,11 +115,27 @@ CTextStyle& CTextReader::GetStyle(CTextStyle::State&& state)
     return *styles_.back();
 }
 
+/// Wide and narrow letters, and those a little above or below their line, are so by their style. A run with a place of
+/// its own would stay behind when somebody types in front of it.
+void CTextReader::MovePlaceToStyle(qv_matrix& start, CTextStyle::State& look)
+{
+    look.scaling *= TakeStretch(start);
+    const double size = look.size * look.font->GetLetterHeight();
+    constexpr double farthest_back = 2;
+    qv_point move;
+    const bool goes_on = !text_->GetRuns().IsEmpty() && !look.font->GetDocumentFont()->GetGlyphMetrics().IsVertical() &&
+                         FindTextMove(end_, start, move) && move.x > -farthest_back * size;
+    if (!goes_on || std::fabs(move.y) < LineLevel * size || std::fabs(move.y) >= LowestLine * size) return;
+    const double rise = std::round(move.y * 1e5) / 1e5;
+    look.rise += rise;
+    start = qv_matrix::Translation(0, -rise) * start;
+}
+
 /// Where a run begins, as seen from the one before; adds a line feed where a new line is meant.
 TextPlace CTextReader::FindPlace(const qv_matrix& start, const CTextStyle& style, double lead)
 {
     const double size = style.GetLetterSize();
-    const double level = size * 1e-4, lowest_line = 0.75 * size;
+    const double level = size * LineLevel;
     const PDF::IFontEx& font = *style.GetDocumentFont();
     const bool is_vertical = const_cast<PDF::IFontEx&>(font).GetGlyphMetrics().IsVertical();
     const CTextRuns& runs = text_->GetRuns();
@@ -115,7 +148,8 @@ TextPlace CTextReader::FindPlace(const qv_matrix& start, const CTextStyle& style
             return {MakeAdjustment(style, move.x), {}};
         }
         const TextRun& last = runs.Get(runs.GetCount() - 1);
-        if (FindTextMove(line_start_, start, line_move) && -line_move.y >= std::max(1.0, lowest_line) && move.y < 0) {
+        if (FindTextMove(line_start_, start, line_move) && -line_move.y >= std::max(1.0, LowestLine * size) &&
+            move.y < 0) {
             CTextStyle::State state = last.style->GetState();
             state.line_height = -line_move.y;
             text_->AppendRun(MakeRuns(GetStyle(std::move(state)), u"\n").front());
@@ -158,17 +192,18 @@ void CTextReader::Show(const ShownText& text, const GraphicsState& state, const 
         // Not a rounding error beside it.
         if (!turn.IsIdentity()) begin.b = begin.e = begin.f = 0;
     }
-    CTextStyle& style = GetStyle(std::move(look));
     if (source.IsClip()) {
         const qv_matrix place = start * state.matrix * clip_->GetOwnMatrix().GetInverse();
-        clip_->AppendRun(MakeCodedRun(style, std::string(text.bytes), {0, place}));
+        clip_->AppendRun(MakeCodedRun(GetStyle(CTextStyle::State(look)), std::string(text.bytes), {0, place}));
     }
     if (source.mode == 7) return;
+    MovePlaceToStyle(begin, look);
+    CTextStyle& style = GetStyle(std::move(look));
     TextPlace place = FindPlace(begin, style, GetLead(text, content));
     place.is_fixed = text.is_placed;
     text_->AppendRun(MakeCodedRun(style, std::string(text.bytes), place));
-    const qv_matrix advance = text.after * text.before.GetInverse();
-    end_ = qv_matrix::Translation(advance.e * scale, advance.f * scale) * end_;
+    const qv_matrix before = start * to_text_, behind = ToRun(text.after, scale) * to_text_;
+    end_ *= qv_matrix::Translation(behind.e - before.e, behind.f - before.f);
 }
 
 } // namespace QV::Content

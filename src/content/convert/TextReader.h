@@ -27,6 +27,7 @@ private:
     CRichText& MakeText(const qv_matrix& matrix);
     CTextStyle& GetStyle(CTextStyle::State&& state);
     const TextFontPtr& GetFont(PDF::IFontEx& font);
+    void MovePlaceToStyle(qv_matrix& start, CTextStyle::State& look);
     TextPlace FindPlace(const qv_matrix& start, const CTextStyle& style, double lead);
 
     CRichContent& target_;

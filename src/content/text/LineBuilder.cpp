@@ -99,7 +99,7 @@ bool RCLineBuilder::BeginsCharacter(std::uint32_t position)
 void RCLineBuilder::AddCluster(const TextRun& run, const TextCluster& cluster, const Text::FacePtr&)
 {
     if (records_) {
-        const double size = run.style->GetFontSize();
+        const double size = run.style->GetState().size;
         // Columns run against the direction of y.
         const double advance = walk_.IsVertical() ? -cluster.advance : cluster.advance;
         for (std::uint32_t unit = cluster.first; unit < cluster.end; ++unit)
@@ -157,7 +157,7 @@ void RCLineBuilder::AddMarker(const TextCluster& cluster, std::u16string_view te
 void RCLineBuilder::BreakLine(const TextRun& run, const TextCluster& cluster)
 {
     if (records_) {
-        const double size = run.style->GetFontSize();
+        const double size = run.style->GetState().size;
         (*records_)[cluster.first] = {u'\n', 0, cluster.cell.GetMaxY() * size, -cluster.cell.y * size};
         return;
     }

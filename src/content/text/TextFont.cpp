@@ -86,6 +86,13 @@ double CTextFont::GetLetterHeight() const
     return letter_height_;
 }
 
+double CTextFont::GetUsualSize() const
+{
+    constexpr double lowest = 0.4, highest = 3;
+    const double height = GetLetterHeight();
+    return height > lowest && height < highest ? 1 : height;
+}
+
 double CTextFont::GetLineFactor() const
 {
     double ascent = 0, descent = 0, gap = 0;

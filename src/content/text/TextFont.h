@@ -43,6 +43,8 @@ public:
     double GetLineFactor() const;
     /// Of letters of size 1, to tell gaps and lines from each other. Fonts whose glyphs are drawings have any.
     double GetLetterHeight() const;
+    /// The size of another font that looks like size 1 of this one: 1 unless its glyphs are drawings of odd units.
+    double GetUsualSize() const;
 
     /// The codes by which a document's font shows a text; nothing when it lacks some of it, and for other fonts.
     std::optional<std::string> Encode(std::u16string_view text) const;

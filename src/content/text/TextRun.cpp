@@ -481,7 +481,11 @@ void CTextRuns::Erase(std::uint32_t position, std::uint32_t count)
         const TextPlace old = GetPlaceFor(*runs_[next]->style, *runs_[first]);
         TextPlace place = runs_[next]->place;
         const bool is_start = begins_line || old.matrix, was_start = BeginsLine(position + count);
-        if (is_start != was_start) place.adjustment = is_start ? old.adjustment : 0;
+        if (is_start != was_start)
+            place.adjustment = is_start ? old.adjustment : 0;
+        else if (!is_start && GetAdjustmentLength(*runs_[next]->style, place.adjustment - old.adjustment) < 0)
+            // The rest of a word still stands apart from the word before.
+            place.adjustment = old.adjustment;
         place.matrix = old.matrix;
         SetPlace(next, place);
     }

@@ -12,6 +12,12 @@ bool CTextStyle::State::operator==(const State& other) const
     return values(*this) == values(other) && font->IsSame(*other.font);
 }
 
+void CTextStyle::State::ChangeFont(const TextFontPtr& next)
+{
+    size *= font->GetUsualSize() / next->GetUsualSize();
+    font = next;
+}
+
 CTextStyle& CTextStyle::FromInterface(ITextStyle& style, const CRichContent& content)
 {
     if (&style.GetOwner() != static_cast<const IRichContent*>(&content)) ThrowError(Error::InvalidUse);
@@ -79,7 +85,7 @@ CTextStyle& CTextStyle::ChooseFontFor(std::u16string_view text)
 {
     if (state_.font->CanShow(text)) return *this;
     State state = state_;
-    state.font = state_.font->FindFor(text);
+    state.ChangeFont(state_.font->FindFor(text));
     if (state.font->IsSame(*state_.font)) return *this;
     for (CTextStyle* known : stand_ins_)
         if (known->state_ == state) return *known;
@@ -93,7 +99,7 @@ CTextStyle& CTextStyle::CloneTo(CRichContent& target)
     if (&target == &content_) return *this;
     if (CTextStyle* known = target.FindCopy(this)) return *known;
     State state = state_;
-    state.font = state.font->CloneTo(target, content_);
+    state.ChangeFont(state.font->CloneTo(target, content_));
     if (state.fill) state.fill = &state.fill->CloneTo(target);
     if (state.stroke) state.stroke = &state.stroke->CloneTo(target);
     if (state.pen) state.pen = &state.pen->CloneTo(target);

@@ -12,6 +12,7 @@ class CTextStyle final : public ITextStyle {
 public:
     struct State {
         TextFontPtr font;
+        /// In units of the font; see `CTextFont::GetUsualSize`.
         double size = 10;
         /// In percent.
         double scaling = 100;
@@ -32,6 +33,8 @@ public:
         bool is_vertical = false;
 
         bool operator==(const State& other) const;
+        /// The letters keep the size that they have on the page.
+        void ChangeFont(const TextFontPtr& next);
     };
 
     /// There has to be a font.
@@ -51,8 +54,8 @@ public:
     void SetFontByName(std::u16string_view face, double size, std::uint32_t weight, bool italic,
                        std::uint32_t stretch) override;
     void LoadFontProgram(const StreamPtr& stream) override;
-    double GetFontSize() const override { return state_.size; }
-    void SetFontSize(double size) override { Set(&State::size, size); }
+    double GetFontSize() const override { return state_.size * state_.font->GetUsualSize(); }
+    void SetFontSize(double size) override { Set(&State::size, size / state_.font->GetUsualSize()); }
     double GetHorizontalScaling() const override { return state_.scaling; }
     void SetHorizontalScaling(double percent) override;
     double GetTextRise() const override { return state_.rise; }
@@ -89,7 +92,10 @@ public:
     }
     void SetFlags(std::uint16_t flags) { Set(&State::flags, flags); }
     void SetFontSimulations(std::uint8_t simulations) { Set(&State::simulations, simulations); }
-    void SetTextFont(const TextFontPtr& font) { Set(&State::font, font); }
+    void SetTextFont(const TextFontPtr& font)
+    {
+        Edit(*this, [&] { state_.ChangeFont(font); });
+    }
     const CTextFont& GetTextFont() const { return *state_.font; }
     /// See `CTextFont::GetLetterHeight`.
     double GetLetterSize() const { return state_.size * state_.font->GetLetterHeight(); }

@@ -143,6 +143,13 @@ std::uint16_t CSimpleFontEncoding::GetGlyphIndex(std::uint32_t code)
     return glyphs_[code];
 }
 
+bool CSimpleFontEncoding::HasGlyph(std::uint32_t code, const IGlyphMetrics* metrics)
+{
+    if (font_.GetFontType() != FontType::Type3) return CFontEncoding::HasGlyph(code, metrics);
+    const IDictionary* drawings = font_.GetObject().GetDictionary("CharProcs");
+    return drawings && drawings->GetStream(GetGlyphName(code)) && (!metrics || metrics->GetWidth(code) != 0);
+}
+
 std::uint16_t CSimpleFontEncoding::FindGlyph(std::uint32_t code) const
 {
     // What another font has under that code was never meant.
@@ -184,12 +191,17 @@ bool CSimpleFontEncoding::EncodeText(std::u16string_view text, std::string& byte
     std::array<std::u16string, 256> texts;
     for (std::uint32_t code = 0; code < 256; ++code) GetUnicode(code, texts[code], true);
     while (!text.empty()) {
-        const auto found = std::find_if(texts.begin(), texts.end(), [text](const std::u16string& candidate) {
-            return !candidate.empty() && text.starts_with(candidate);
-        });
-        if (found == texts.end()) return false;
-        bytes += char(found - texts.begin());
-        text.remove_prefix(found->size());
+        // Of several codes, one may be left over from the table that the font starts from.
+        std::optional<std::uint32_t> found;
+        for (std::uint32_t code = 0; code < 256; ++code) {
+            if (texts[code].empty() || !text.starts_with(texts[code])) continue;
+            const bool has_glyph = HasGlyph(code, nullptr);
+            if (has_glyph || !found) found = code;
+            if (has_glyph) break;
+        }
+        if (!found) return false;
+        bytes += char(*found);
+        text.remove_prefix(texts[*found].size());
     }
     return true;
 }

@@ -21,6 +21,8 @@ public:
     std::optional<std::uint32_t> NextCode(std::string_view& bytes) const override;
     bool GetUnicode(std::uint32_t code, std::u16string& text, bool keep_all) const override;
     std::uint16_t GetGlyphIndex(std::uint32_t code) override;
+    /// Of fonts whose glyphs are drawings, too.
+    bool HasGlyph(std::uint32_t code, const IGlyphMetrics* metrics) override;
     EncodedCode FindCode(std::uint16_t value, bool by_glyph) override;
     bool EncodeText(std::u16string_view text, std::string& bytes, bool by_glyph) override;
     void CollectGlyphWidths(GlyphWidths& widths, const IGlyphMetrics& metrics) override;

@@ -212,6 +212,39 @@ TEST(TextRoundTrip, WordsOfDrawnLettersBecomeLinesToo)
          "/Widths[100]/Encoding<</Differences[97/a]>>/CharProcs<</a 6 0 R>>/Resources<<>>>>",
          Tools::MakeStreamObject("", glyph)}));
     EXPECT_EQ(page.GetText(), u"aaa\naa");
+    // What is typed is drawn as well; a letter that nobody has drawn is at least as large.
+    const ISmartPtr<CRichContent> objects = page.GetObjects();
+    auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
+    text.InsertText(1, u"a", nullptr);
+    text.InsertText(1, u"b", nullptr);
+    EXPECT_EQ(&text.GetStyleAt(2), &text.GetStyleAt(0));
+    for (const std::uint32_t letter : {0, 1}) EXPECT_NEAR(text.GetStyleAt(letter).GetFontSize(), 10, 0.01);
+    EXPECT_NEAR(text.CreateTextRegion()->GetQuads()[1].GetBounds().height, 11, 2);
+}
+
+TEST(TextRoundTrip, TypedLettersMoveWhatFollowsInTheLine)
+{
+    // A footnote mark, letters set a little wider than others, words that a gap sets apart, and another line.
+    CTextPage page("BT /F 10 Tf 1 0 0 1 50 700 Tm (a) Tj /F 6 Tf 1 0 0 1 60 704 Tm (1) Tj "
+                   "/F 10 Tf 1.02 0 0 1 70 700 Tm [(b) -500 (cd)] TJ 0 -12 Td (e) Tj ET");
+    const std::vector<CLetters::Letter> before = page.GetLetters();
+    {
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
+        ASSERT_EQ(text.GetText(), u"a1bcd\ne");
+        text.DeleteText(3, 1);
+        text.InsertText(1, u"x", nullptr);
+    }
+    constexpr double width_of_x = 7.8;
+    const std::vector<CLetters::Letter> after = page.GetLetters();
+    ASSERT_EQ(after.size(), 6u);
+    // The rest of a word stands where the word began.
+    for (const auto& [old, now] :
+         {std::pair(0, 0), std::pair(1, 2), std::pair(2, 3), std::pair(3, 4), std::pair(5, 5)}) {
+        const double move = now == 0 || now == 5 ? 0 : width_of_x;
+        EXPECT_NEAR(after[now].matrix.e, before[old].matrix.e + move, 0.01) << after[now].code;
+        EXPECT_NEAR(after[now].matrix.f, before[old].matrix.f, 0.01) << after[now].code;
+    }
 }
 
 TEST(TextRoundTrip, WordsThatGapsSetApartAreFormattedAsWords)
