@@ -69,9 +69,9 @@ public:
     /// From the object's own space to that of what holds it. The parts of a shape keep theirs.
     virtual qv_matrix GetMatrix() const = 0;
     virtual void SetMatrix(const qv_matrix& matrix) = 0;
-    /// From the object's own space to that of the content.
+    /// From the object's own space to the content's view, see `IRichContent::GetViewMatrix`.
     virtual qv_matrix GetWorldMatrix() const = 0;
-    /// Moves, turns or scales the object on its page.
+    /// Moves, turns or scales the object in that view.
     virtual void Transform(const qv_matrix& matrix) = 0;
     /// Of what the object paints, mapped through the matrix. Empty for what shows nothing.
     virtual qv_rect GetBounds(const qv_matrix& matrix) = 0;
@@ -233,9 +233,9 @@ class IObjectTrunk : public IRefObject {
 public:
     virtual ISmartPtr<IRichContent> GetRootContent() = 0;
     virtual IRichObject* GetObject() const = 0;
-    /// From the object's own space to that of the root content.
+    /// From the object's own space to the view of the root content.
     virtual qv_matrix GetMatrix() = 0;
-    /// In the space of the root content.
+    /// In that view.
     virtual void Transform(const qv_matrix& matrix) = 0;
     /// From the outermost on; negative indices from the innermost: -1, -2. Null beyond both ends.
     virtual IRichComposite* GetComposite(std::int32_t index) const = 0;
@@ -270,7 +270,7 @@ constexpr std::uint32_t Letters = 0x80;
 constexpr std::uint32_t Lines = 0x100;
 } // namespace FindOption
 
-/// Answers one object after the other. Points and rectangles are in the space of the content.
+/// Answers one object after the other. Points and rectangles are those of the content's view.
 class IObjectFinder : public IRefObject {
 public:
     virtual void FindAtPoint(const qv_point& point, std::uint32_t options) = 0;

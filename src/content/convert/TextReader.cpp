@@ -158,9 +158,29 @@ TextPlace CTextReader::FindPlace(const qv_matrix& start, const CTextStyle& style
             return {MakeAdjustment(style, line_move.x), {}};
         }
     }
+    const bool is_in_line = FindTextMove(end_, start, move) && std::fabs(move.y) < LowestLine * size;
+    if (!runs.IsEmpty() && !is_vertical && !is_in_line && !runs.BeginsLine(runs.GetLength()))
+        text_->AppendRun(MakeRuns(*runs.Get(runs.GetCount() - 1).style, u"\n").front());
     end_ = start;
     line_start_ = qv_matrix::Translation(is_vertical ? 0 : -GetAdjustmentLength(style, lead), 0) * start;
     return {is_vertical ? 0 : lead, line_start_};
+}
+
+/// Many programs set words apart by gaps alone: these are blanks to whoever edits the text. True when the run stands
+/// behind one.
+bool CTextReader::FillGap(const TextRun& next)
+{
+    const CTextRuns& runs = text_->GetRuns();
+    const std::uint32_t length = runs.GetLength();
+    if (next.place.matrix || next.place.adjustment == 0 || runs.BeginsLine(length)) return false;
+    const double gap = GetAdjustmentLength(*next.style, next.place.adjustment);
+    CTextStyle& style = *runs.Get(runs.GetCount() - 1).style;
+    const double em = -GetAdjustmentLength(style, 1000);
+    // Signs that stand over or before their letter come behind it.
+    if (end_.e - line_reach_ <= WidestLetterGap * next.style->GetLetterSize() || em <= 0) return false;
+    if (runs.GetUnit(length - 1) == u' ' || next.text.starts_with(u' ')) return false;
+    text_->AppendRun(MakeGapRun(style, gap / em));
+    return true;
 }
 
 void CTextReader::Show(const ShownText& text, const GraphicsState& state, const CRichVector::Paint& paint,
@@ -201,9 +221,12 @@ void CTextReader::Show(const ShownText& text, const GraphicsState& state, const 
     CTextStyle& style = GetStyle(std::move(look));
     TextPlace place = FindPlace(begin, style, GetLead(text, content));
     place.is_fixed = text.is_placed;
-    text_->AppendRun(MakeCodedRun(style, std::string(text.bytes), place));
+    TextRunPtr run = MakeCodedRun(style, std::string(text.bytes), place);
+    text_->AppendRun(FillGap(*run) ? MakeCodedRun(style, std::string(text.bytes), {0, {}, text.is_placed}) : run);
     const qv_matrix before = start * to_text_, behind = ToRun(text.after, scale) * to_text_;
     end_ *= qv_matrix::Translation(behind.e - before.e, behind.f - before.f);
+    const bool begins_line = place.matrix || text_->GetRuns().BeginsLine(text_->GetLength() - run->text.size());
+    line_reach_ = begins_line ? end_.e : std::max(line_reach_, end_.e);
 }
 
 } // namespace QV::Content

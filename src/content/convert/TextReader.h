@@ -28,6 +28,7 @@ private:
     CTextStyle& GetStyle(CTextStyle::State&& state);
     const TextFontPtr& GetFont(PDF::IFontEx& font);
     void MovePlaceToStyle(qv_matrix& start, CTextStyle::State& look);
+    bool FillGap(const TextRun& next);
     TextPlace FindPlace(const qv_matrix& start, const CTextStyle& style, double lead);
 
     CRichContent& target_;
@@ -37,6 +38,8 @@ private:
     qv_matrix around_, to_text_;
     /// In the space of the runs, whose letters have their real size: where the last one ended, where its line began.
     qv_matrix end_, line_start_;
+    /// How far to the right the line has come.
+    double line_reach_ = 0;
     /// The last ones of this text.
     std::vector<CTextStyle*> styles_;
     std::map<PDF::IFontEx*, TextFontPtr> fonts_;

@@ -151,6 +151,8 @@ void CTextWriter::SetRise(double rise)
 
 void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
 {
+    // What follows it finds its own place.
+    if (run.IsGap()) return;
     SetStyle(*run.style);
     is_fixed_ = run.place.is_fixed;
     if (std::ranges::all_of(run.text, [](char16_t unit) { return unit == u'\n'; })) return;
@@ -180,9 +182,9 @@ void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
     MoveTo(qv_matrix::Scaling(1, is_y_up_ ? 1 : -1) * place);
 }
 
-void CTextWriter::AddCluster(const TextRun&, const TextCluster& cluster, const Text::FacePtr& face)
+void CTextWriter::AddCluster(const TextRun& run, const TextCluster& cluster, const Text::FacePtr& face)
 {
-    if (!font_ || !cluster.matrix.IsInvertible()) return;
+    if (run.IsGap() || !font_ || !cluster.matrix.IsInvertible()) return;
     if (!cluster.bytes.empty()) {
         MoveTo(cluster.text_matrix);
         AddCodes(cluster.bytes, cluster.advance / unit_);

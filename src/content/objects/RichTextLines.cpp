@@ -10,34 +10,13 @@ namespace {
 
 using Body = CRichText::Body;
 
-/// In em; words stand further apart.
-constexpr double WidestLetterGap = 0.15;
-
-/// Many programs set words apart by gaps alone. Blanks take their place, as lines may end there and aligned ones lose
-/// what moved their words. Without `aligns` the words stay where they are.
-void FillGaps(const CRichText& text, Body& body, bool aligns)
+/// Lines that were justified have blanks of any width.
+void LevelGaps(CTextRuns& runs)
 {
-    CTextRuns filled;
-    /// The runs behind them, and how far these are from the word before.
-    std::vector<std::pair<std::size_t, double>> gaps;
-    for (const TextRunPtr& run : body.runs.GetList()) {
-        const double gap = run->place.matrix ? 0 : GetAdjustmentLength(*run->style, run->place.adjustment);
-        const std::uint32_t length = filled.GetLength();
-        if (gap > WidestLetterGap * run->style->GetLetterSize() && !filled.BeginsLine(length) &&
-            filled.GetUnit(length - 1) != u' ' && !run->text.starts_with(u' ')) {
-            for (TextRunPtr& blank : MakeRuns(*filled.Get(filled.GetCount() - 1).style, u" "))
-                filled.Append(std::move(blank));
-            gaps.emplace_back(filled.GetCount(), gap);
-        }
-        filled.Append(run);
-    }
-    if (gaps.empty()) return;
-    body.runs = std::move(filled);
-    const std::vector<RCCharRecord> letters = RCLineBuilder(text, body).MeasureAll();
-    for (const auto& [run, gap] : gaps) {
-        const double rest = aligns ? 0 : gap - letters[body.runs.GetStart(run) - 1].advance;
-        body.runs.SetPlace(run, {MakeAdjustment(*body.runs.Get(run).style, rest), {}});
-    }
+    CTextRuns level;
+    for (const TextRunPtr& run : runs.GetList())
+        level.Append(run->IsGap() ? MakeGapRun(*run->style, UsualGap, run->place) : run);
+    runs = std::move(level);
 }
 
 /// Finds the runs that stand apart from what is before them: on other lines, or behind a gap.
@@ -163,7 +142,7 @@ void CRichText::FormatLines(double width, std::uint32_t flags, LineAlignment ali
     if (!(flags & known)) return;
 
     EditBody([&](Body& body) {
-        if (flags != LineFormat::Spacing) FillGaps(*this, body, aligns);
+        if (aligns) LevelGaps(body.runs);
         if (flags & LineFormat::Join) JoinLines(*this, body);
         // What moved the old lines doesn't fit the new ones.
         if (aligns) ClearPlaces(body.runs, true);

@@ -137,6 +137,13 @@ bool StandsAlone(char16_t unit)
     return unit == u' ' || unit == u'\t' || (unit >= 0x20A0 && unit < 0x2C00) || (unit >= 0xD83C && unit <= 0xD83E);
 }
 
+/// Fonts cut to the letters in use often have no blank.
+bool NeedsGaps(const CTextStyle& style)
+{
+    PDF::IFontEx* font = style.GetDocumentFont();
+    return font && !font->GetGlyphMetrics().IsVertical() && !style.GetTextFont().CanShow(u" ");
+}
+
 /// The style's own font for all that it has. Each word that it lacks gets one that has it, which goes on as long as it
 /// can; a word in several scripts may need more than one.
 void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<TextRunPtr>& runs)
@@ -144,11 +151,14 @@ void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<Te
     const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text);
     std::size_t first = 0;
     CTextStyle* shown = &style;
-    const auto change = [&](std::size_t end, CTextStyle& next) {
-        if (&next == shown && end < text.size()) return;
+    const auto finish = [&](std::size_t end) {
         const std::u16string_view part = text.substr(first, end - first);
         if (!part.empty()) runs.push_back(MakePlainRun(*shown, part, shown->GetTextFont().Encode(part)));
         first = end;
+    };
+    const auto change = [&](std::size_t end, CTextStyle& next) {
+        if (&next == shown) return;
+        finish(end);
         shown = &next;
     };
     const auto choose = [&](std::u16string_view part) -> CTextStyle& {
@@ -163,7 +173,14 @@ void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<Te
     };
     const auto begins_character = [&](std::size_t place) { return boundaries[place].begins_character; };
     const auto ends_word = [&](std::size_t place) { return boundaries[place].begins_word || StandsAlone(text[place]); };
+    const bool lacks_blank = NeedsGaps(style);
     for (std::size_t word = 0; word < text.size();) {
+        if (lacks_blank && text[word] == u' ') {
+            finish(word);
+            runs.push_back(MakeGapRun(style, UsualGap));
+            first = ++word;
+            continue;
+        }
         const std::size_t end = StandsAlone(text[word]) ? find_end(word, begins_character) : find_end(word, ends_word);
         CTextStyle& whole = choose(text.substr(word, end - word));
         const bool is_whole = whole.GetTextFont().CanShow(text.substr(word, end - word));
@@ -175,7 +192,7 @@ void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<Te
         }
         word = end;
     }
-    change(text.size(), style);
+    finish(text.size());
 }
 
 /// What `AppendPart` has to know of codes of different lengths.
@@ -228,6 +245,7 @@ void AppendPart(const TextRunPtr& run, const std::vector<CodedPart>& parts, std:
 bool CanJoin(const TextRun& left, const TextRun& right)
 {
     if (left.style != right.style || right.place.IsSet() || left.HasCodes() != right.HasCodes()) return false;
+    if (left.IsGap() || right.IsGap()) return false;
     return !left.HasGlyphIndices();
 }
 
@@ -301,6 +319,15 @@ TextRunPtr MakeCodedRun(CTextStyle& style, std::string codes, const TextPlace& p
     // A font whose character map nobody knows: written back, the text would be gone.
     if (parts.empty() && !run.codes.empty()) ThrowError(Error::InvalidFormat);
     run.unit_length = FindUnitLength(parts);
+    return Share(std::move(run));
+}
+
+TextRunPtr MakeGapRun(CTextStyle& style, double width, const TextPlace& place)
+{
+    TextRun run = StartRun(style, u" ");
+    run.gap = width;
+    run.place = place;
+    run.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
     return Share(std::move(run));
 }
 
@@ -503,7 +530,13 @@ void CTextRuns::SetStyle(std::uint32_t position, std::uint32_t count, CTextStyle
             runs.push_back(runs_[index]);
         } else if (old.HasCodes() && old.code_font->IsSame(style.GetTextFont())) {
             TextRun restyled = old;
-            restyled.place = GetPlaceFor(style, old);
+            // Room between letters and words grows with them. Lines and columns stay where they are.
+            constexpr double widest_blank = 1;
+            const bool goes_on = !old.place.matrix && !BeginsLine(starts_[index]) &&
+                                 std::fabs(old.place.adjustment) < WidestLetterGap * 1000;
+            if (!goes_on) restyled.place = GetPlaceFor(style, old);
+            const double growth = GetAdjustmentLength(style, 1) / GetAdjustmentLength(*old.style, 1);
+            if (old.gap > widest_blank && growth > 0 && std::isfinite(growth)) restyled.gap /= growth;
             restyled.style = &style;
             restyled.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
             runs.push_back(Share(std::move(restyled)));

@@ -64,6 +64,8 @@ struct TextRunFrame {
     TextFontPtr code_font;
     /// Bytes that each unit of the text has in the codes; 0 when that differs.
     std::uint8_t unit_length = 0;
+    /// Of a blank without a code, its width in em: many programs set words apart by gaps alone. 0 for all other runs.
+    double gap = 0;
     TextPlace place;
 };
 
@@ -78,12 +80,18 @@ struct TextRun : TextRunFrame {
     bool HasCodes() const { return code_font.Get() == &style->GetTextFont(); }
     /// In the codes of a document's font.
     bool HasDocumentCodes() const { return HasCodes() && style->GetDocumentFont(); }
+    bool IsGap() const { return gap != 0 && HasDocumentCodes(); }
     bool HasGlyphIndices() const { return HasCodes() && !style->GetDocumentFont(); }
     TextRunPtr CloneTo(CRichContent& target) const;
 };
 
 /// Codes of the document's font that the style has. Those without a text read as "?".
 TextRunPtr MakeCodedRun(CTextStyle& style, std::string codes, const TextPlace& place = {});
+/// Between letters; words stand further apart. By the size of the letters.
+constexpr double WidestLetterGap = 0.15;
+constexpr double UsualGap = 0.28;
+/// A blank for fonts of a document, also for those without one.
+TextRunPtr MakeGapRun(CTextStyle& style, double width, const TextPlace& place = {});
 /// Text of an XPS page. Without indices each character shows its own glyph.
 TextRunPtr MakeGlyphRun(CTextStyle& style, std::u16string_view text, std::string indices, const TextPlace& place = {});
 /// Any text. What the style's font lacks gets runs of its own, in another font. Every kind of line end becomes "\n".

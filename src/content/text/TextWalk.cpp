@@ -127,7 +127,9 @@ void CTextWalk::Run(const CTextRuns& runs)
         } else {
             SetStyle(*run.style);
         }
-        if (run.HasDocumentCodes())
+        if (run.IsGap())
+            ShowGap(run);
+        else if (run.HasDocumentCodes())
             ShowCodes(run);
         else
             AddText(run);
@@ -187,6 +189,21 @@ void CTextWalk::ShowCodes(const TextRun& run)
     pen_ = codes.GetTextMatrix() * start;
     // Back to a space of the text's own direction.
     pen_ = qv_matrix::Scaling(1, up) * pen_;
+}
+
+void CTextWalk::ShowGap(const TextRun& run)
+{
+    const double up = is_y_up_ ? 1 : -1;
+    TextCluster cluster;
+    cluster.first = start_;
+    cluster.end = start_ + 1;
+    cluster.text = run.text;
+    cluster.text_matrix = qv_matrix::Scaling(1, up) * pen_;
+    cluster.matrix = qv_matrix(state_.size * scale_, 0, 0, state_.size, 0, up * state_.rise) * cluster.text_matrix;
+    cluster.cell = {0, bottom_, run.gap, height_};
+    cluster.advance = run.gap * state_.size * scale_;
+    receiver_.AddCluster(run, cluster, nullptr);
+    MovePen(cluster.advance, 0);
 }
 
 void CTextWalk::AddText(const TextRun& run)

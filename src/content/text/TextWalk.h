@@ -24,7 +24,7 @@ struct TextCluster {
 
     // Either of these.
 
-    /// Of a document's font; see `PDF::Content::TextCode`. `bytes` are those of the run.
+    /// Of a document's font; see `PDF::Content::TextCode`. `bytes` are those of the run; none for a gap.
     std::uint32_t code = 0;
     std::string_view bytes;
     /// Of the font's face, from left to right. Advances and offsets are in em.
@@ -96,6 +96,7 @@ private:
     void SetPlace(const TextPlace& place);
     void Announce(const TextRun& run, const qv_matrix& end);
     void ShowCodes(const TextRun& run);
+    void ShowGap(const TextRun& run);
     void AddText(const TextRun& run);
     /// Letters one below the other, upright and in the middle of their column, as vertical fonts of documents have
     /// them.

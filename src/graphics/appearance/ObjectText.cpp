@@ -79,6 +79,7 @@ void CObjectText::SetStyle(CTextStyle& style)
 
 void CObjectText::AddCluster(const TextRun& run, const TextCluster& cluster, const Text::FacePtr& face)
 {
+    if (run.IsGap()) return;
     SetStyle(*run.style);
     if (state_.text.mode == 3) return;
     if (!face) {

@@ -165,7 +165,7 @@ TEST(TextRoundTrip, LinesAndGapsBecomeOneText)
 {
     const std::pair<std::string, std::vector<std::u16string>> cases[] = {
         {"BT /F 10 Tf 50 700 Td (one) Tj 0 -12 Td (two) Tj T* [(th) 20 (ree)] TJ ET", {u"one\ntwothree"}},
-        {"BT /F 10 Tf 12 TL 50 700 Td (one) Tj T* (two) Tj 30 0 Td (more) Tj ET", {u"one\ntwomore"}},
+        {"BT /F 10 Tf 12 TL 50 700 Td (one) Tj T* (two) Tj 30 0 Td (more) Tj ET", {u"one\ntwo more"}},
         // Other columns and paragraphs, and what stands in other text objects.
         {"BT /F 10 Tf 50 700 Td (one) Tj 200 0 Td (two) Tj 0 -40 Td (three) Tj ET BT /F 9 Tf (four) Tj ET",
          {u"one", u"two", u"three", u"four"}},
@@ -211,7 +211,7 @@ TEST(TextRoundTrip, WordsOfDrawnLettersBecomeLinesToo)
          "<</Type/Font/Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FontBBox[0 -20 100 80]/FirstChar 97/LastChar 97"
          "/Widths[100]/Encoding<</Differences[97/a]>>/CharProcs<</a 6 0 R>>/Resources<<>>>>",
          Tools::MakeStreamObject("", glyph)}));
-    EXPECT_EQ(page.GetText(), u"aaa\naa");
+    EXPECT_EQ(page.GetText(), u"aa a\naa");
     // What is typed is drawn as well; a letter that nobody has drawn is at least as large.
     const ISmartPtr<CRichContent> objects = page.GetObjects();
     auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
@@ -231,8 +231,8 @@ TEST(TextRoundTrip, TypedLettersMoveWhatFollowsInTheLine)
     {
         const ISmartPtr<CRichContent> objects = page.GetObjects();
         auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
-        ASSERT_EQ(text.GetText(), u"a1bcd\ne");
-        text.DeleteText(3, 1);
+        ASSERT_EQ(text.GetText(), u"a 1 b cd\ne");
+        text.DeleteText(6, 1);
         text.InsertText(1, u"x", nullptr);
     }
     constexpr double width_of_x = 7.8;
@@ -257,15 +257,27 @@ TEST(TextRoundTrip, WordsThatGapsSetApartAreFormattedAsWords)
         return page;
     };
     // Room for two of them.
-    EXPECT_EQ(format(70, LineFormat::Break)->GetText(), u"one two \nthree");
-    EXPECT_EQ(format(70, LineFormat::Join | LineFormat::Break | LineFormat::Align)->GetText(), u"one two \nthree");
+    EXPECT_EQ(format(70, LineFormat::Break)->GetText(), u"one two\nthree");
+    EXPECT_EQ(format(70, LineFormat::Join | LineFormat::Break | LineFormat::Align)->GetText(), u"one two\nthree");
     // No letter moves without need.
-    std::vector<CLetters::Letter> after = format(1000, LineFormat::Break)->GetLetters();
-    std::erase_if(after, [](const CLetters::Letter& letter) { return letter.code == ' '; });
+    const std::vector<CLetters::Letter> after = format(1000, LineFormat::Break)->GetLetters();
     const std::vector<CLetters::Letter> before = CTextPage(content).GetLetters();
     ASSERT_EQ(before.size(), after.size());
     for (std::size_t index = 0; index < before.size(); ++index)
         EXPECT_NEAR(before[index].matrix.e, after[index].matrix.e, 0.01) << before[index].code;
+
+    // Larger letters have more room between them.
+    CTextPage page(content);
+    {
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
+        ITextStyle& style = text.GetStyleAt(0).Clone();
+        style.SetFontSize(20);
+        text.SetStyle(0, text.GetLength(), style);
+    }
+    const std::vector<CLetters::Letter> larger = page.GetLetters();
+    for (std::size_t index = 0; index < before.size(); ++index)
+        EXPECT_NEAR(larger[index].matrix.e - 50, 2 * (before[index].matrix.e - 50), 0.02) << before[index].code;
 }
 
 /// Words as another program reads them.
@@ -379,14 +391,14 @@ TEST(TextRoundTrip, EditsShowAndTheRestStays)
     {
         const ISmartPtr<CRichContent> objects = page.GetObjects();
         auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
-        ASSERT_EQ(text.GetText(), u"Pageone\nsecond line");
-        text.DeleteText(4, 3);
-        text.InsertText(4, u" Ω2", nullptr);
-        ITextStyle& style = text.GetStyleAt(8).Clone();
+        ASSERT_EQ(text.GetText(), u"Page one\nsecond line");
+        text.DeleteText(5, 3);
+        text.InsertText(5, u"Ω12", nullptr);
+        ITextStyle& style = text.GetStyleAt(9).Clone();
         style.SetFillColor(CColorValue(ColorKind::Gray, {0.5f}));
-        text.SetStyle(8, 6, style);
+        text.SetStyle(9, 6, style);
     }
-    EXPECT_EQ(ReadText(page), "Page Ω2\nsecond line");
+    EXPECT_EQ(ReadText(page), "Page Ω12\nsecond line");
     const std::vector<CLetters::Letter> after = page.GetLetters();
     ASSERT_EQ(after.size(), before.size());
     for (std::size_t index = 7; index < before.size(); ++index) {
