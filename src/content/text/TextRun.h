@@ -2,6 +2,7 @@
 #pragma once
 
 #include "content/text/TextStyle.h"
+#include "pdf/content/text/TextLines.h"
 #include "system/text/Analysis.h"
 
 #include <map>
@@ -9,6 +10,8 @@
 #include <optional>
 
 namespace QV::Content {
+
+using PDF::Content::WidestLetterGap;
 
 /// Where a run begins, if not behind the one before.
 struct TextPlace {
@@ -87,10 +90,8 @@ struct TextRun : TextRunFrame {
 
 /// Codes of the document's font that the style has. Those without a text read as "?".
 TextRunPtr MakeCodedRun(CTextStyle& style, std::string codes, const TextPlace& place = {});
-/// Between letters; words stand further apart. By the size of the letters.
-constexpr double WidestLetterGap = 0.15;
 constexpr double UsualGap = 0.28;
-/// A blank for fonts of a document, also for those without one.
+/// A blank for fonts of a document, also for those without one. `width` is in em.
 TextRunPtr MakeGapRun(CTextStyle& style, double width, const TextPlace& place = {});
 /// Text of an XPS page. Without indices each character shows its own glyph.
 TextRunPtr MakeGlyphRun(CTextStyle& style, std::u16string_view text, std::string indices, const TextPlace& place = {});

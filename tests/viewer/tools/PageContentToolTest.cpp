@@ -166,13 +166,13 @@ TEST_F(ContentTool, WordsMayStandApartWithoutBlanks)
     IRichTextEditor* editor = tool->GetTextEditor();
     viewer->OnKey(Key::Home, KeyFlag::Pressed);
     viewer->OnKey(Key::Right, KeyFlag::Pressed | KeyFlag::Control);
-    EXPECT_EQ(editor->GetCaretPos(), 3u);
+    EXPECT_EQ(editor->GetCaretPos(), 4u);
     // Whoever copies them gets the blanks.
     editor->SetSelection({1, editor->GetTextLength()});
     EXPECT_EQ(editor->GetSelectedText(), u"ne word more\rbelow");
     Send({150, 710}, Pointer::LeftDoubleClick);
-    editor->InsertText(u"text");
-    EXPECT_EQ(editor->GetText(), u"Onetextmore\nbelow");
+    editor->InsertText(u"text ");
+    EXPECT_EQ(editor->GetText(), u"One text more\nbelow");
 }
 
 TEST_F(ContentTool, FormsShowAnotherPartOfTheirContent)

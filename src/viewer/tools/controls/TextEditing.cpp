@@ -3,7 +3,6 @@
 #include "content/RichContent.h"
 #include "graphics/appearance/Notes.h"
 #include "pdf/annots/Annots.h"
-#include "pdf/content/text/TextLines.h"
 #include "pdf/core/objects/DocObject.h"
 #include "platform/Log.h"
 #include "platform/documents/Undo.h"
@@ -356,17 +355,6 @@ TextRange CTextEditor::FindCharacter(std::uint32_t position) const
     return character;
 }
 
-/// Pages often set words apart without any blank.
-bool CTextEditor::IsSetApart(std::uint32_t position) const
-{
-    if (!is_direct_ || position == 0 || position >= GetTextLength()) return false;
-    const std::optional<CaretPlace> before = layout_->GetCaretRect(position - 1),
-                                    place = layout_->GetCaretRect(position);
-    if (!before || !place) return false;
-    const double gap = std::max(place->box.x - before->box.GetMaxX(), before->box.x - place->box.GetMaxX());
-    return gap > PDF::Content::WidestLetterGap * place->box.height;
-}
-
 /// With the separators behind it, so that it reaches to the next word.
 std::optional<TextRange> CTextEditor::FindWord(std::uint32_t position) const
 {
@@ -379,12 +367,11 @@ std::optional<TextRange> CTextEditor::FindWord(std::uint32_t position) const
         --position;
     }
     TextRange word{position, position};
-    const auto goes_on = [&](std::uint32_t index) { return index == position || !IsSetApart(index); };
-    while (word.end < GetTextLength() && is_word(word.end) && goes_on(word.end)) ++word.end;
+    while (word.end < GetTextLength() && is_word(word.end)) ++word.end;
     while (word.end < GetTextLength() && is_gap(word.end)) ++word.end;
     if (is_gap(position))
         while (word.start > 0 && is_gap(word.start - 1)) --word.start;
-    while (word.start > 0 && is_word(word.start - 1) && !IsSetApart(word.start)) --word.start;
+    while (word.start > 0 && is_word(word.start - 1)) --word.start;
     return word;
 }
 

@@ -169,7 +169,6 @@ private:
     CaretPosition GetShownCaret() const { return {ToShown(caret_), follows_letter_}; }
     std::u16string GetShownText() const;
     Viewer::TextRange FindCharacter(std::uint32_t position) const;
-    bool IsSetApart(std::uint32_t position) const;
     /// Nothing at the end and between empty lines.
     std::optional<Viewer::TextRange> FindWord(std::uint32_t position) const;
     /// That of the nearest caret, or of the character under the point.
