@@ -144,11 +144,24 @@ void CCanvas::PlacePages()
     ChooseCache();
 }
 
-double CCanvas::GetFittingZoom(ZoomMode mode) const
+double CCanvas::GetFittingZoom(ZoomMode mode, std::uint32_t width, std::uint32_t height) const
 {
-    if (view_width_ == 0 || view_height_ == 0) return zoom_;
-    const std::optional<double> scale = layout_.GetFittingScale(mode, view_width_, view_height_, page_);
+    if (width == 0 || height == 0) return zoom_;
+    const std::optional<double> scale = layout_.GetFittingScale(mode, width, height, page_);
     return scale ? std::max(*scale / GetScale(1), zoom_scale_.GetMinZoom()) : zoom_;
+}
+
+qv_size CCanvas::GetDocumentSizeWithin(std::uint32_t width, std::uint32_t height) const
+{
+    const double zoom = GetFittingZoom(zoom_mode_, width, height);
+    const auto get_size = [this](const CPageLayout& layout) {
+        const CPageLayout::Line line = layout.GetLine(page_);
+        return qv_size(line.width, line.height);
+    };
+    if (IsSameZoom(zoom, zoom_)) return get_size(layout_);
+    CPageLayout layout = layout_;
+    layout.Place(GetScale(zoom));
+    return get_size(layout);
 }
 
 void CCanvas::Relayout(bool clear_cache)

@@ -104,6 +104,8 @@ public:
     bool HasPage(std::int32_t page) const { return page >= 0 && std::uint32_t(page) < GetPageCount(); }
     const std::vector<std::int32_t>& GetVisiblePages() const { return visible_pages_; }
     bool IsVisible(std::int32_t page) const;
+    /// What `GetDocumentWidth` and `GetDocumentHeight` would answer in a view of this size.
+    qv_size GetDocumentSizeWithin(std::uint32_t width, std::uint32_t height) const;
     /// From the page to the view.
     qv_matrix GetPageViewMatrix(std::int32_t page) const;
     /// The page under a point of the view, -1 for none.
@@ -171,7 +173,8 @@ private:
     LayoutOptions GetLayoutOptions() const;
     void PlacePages();
     void Reflow();
-    double GetFittingZoom(ZoomMode mode) const;
+    double GetFittingZoom(ZoomMode mode) const { return GetFittingZoom(mode, view_width_, view_height_); }
+    double GetFittingZoom(ZoomMode mode, std::uint32_t width, std::uint32_t height) const;
     void ChooseCache();
 
     Anchor MakeAnchor(const qv_point& point) const;

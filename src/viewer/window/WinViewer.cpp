@@ -77,7 +77,9 @@ void CWinViewer::OnEvent(ViewerEvent& event)
         PlaceCaret();
         break;
     case EventCode::Repaint: Repaint(); break;
-    case EventCode::Layout: may_need_other_bars_ = true; break;
+    case EventCode::Layout:
+    // Lines that are shown one at a time have sizes of their own.
+    case EventCode::CurrentPage: may_need_other_bars_ = true; break;
     case EventCode::Scrolled: UpdateRanges(); break;
     case EventCode::MediaActivated: {
         const auto& media = static_cast<MediaEvent&>(event);
@@ -92,12 +94,12 @@ void CWinViewer::OnEvent(ViewerEvent& event)
 
 // Painting
 
-Drawing::PixelRect CWinViewer::GetViewBox() const
+Drawing::PixelRect CWinViewer::GetBoxBeside(const Bars& bars) const
 {
     if (!picture_) return {};
     const Drawing::PixelSize size = picture_->GetSize();
-    return {0, 0, std::max(size.width - (vertical_bar_.IsShown() ? CScrollBar::Thickness : 0), 1),
-            std::max(size.height - (horizontal_bar_.IsShown() ? CScrollBar::Thickness : 0), 1)};
+    return {0, 0, std::max(size.width - (bars.vertical ? CScrollBar::Thickness : 0), 1),
+            std::max(size.height - (bars.horizontal ? CScrollBar::Thickness : 0), 1)};
 }
 
 void CWinViewer::OnResize(std::int32_t width, std::int32_t height)
@@ -109,7 +111,7 @@ void CWinViewer::OnResize(std::int32_t width, std::int32_t height)
         changed_ = {};
         picture_ = Drawing::Bitmap::Create({width, height});
         is_new_picture_ = true;
-        SetBars({horizontal_bar_.IsShown(), vertical_bar_.IsShown()});
+        SetBars(GetBars());
         may_need_other_bars_ = true;
     });
     Repaint();
@@ -208,38 +210,25 @@ void CWinViewer::OnScrollBarChanged()
     if (window_) window_->RequestPaint();
 }
 
-/// What pages take that are fitted grows with the view, when a bar goes.
 CWinViewer::Bars CWinViewer::GetNeededBars() const
 {
     if (style_ & WindowStyle::FixedScrollBars) return {true, true};
-    if (!(style_ & WindowStyle::ScrollBars) || !picture_) return {};
-    const Drawing::PixelSize size = picture_->GetSize();
-    const Drawing::PixelRect box = GetViewBox();
-    const bool is_fitted = canvas_.GetZoomMode() != ZoomMode::Free;
-    const double growth = is_fitted ? std::max(double(size.width) / box.right, double(size.height) / box.bottom) : 1.0;
-    // A pixel is what rounding may add.
-    const double width = canvas_.GetDocumentWidth() * growth - 1, height = canvas_.GetDocumentHeight() * growth - 1;
-    Bars bars{width > size.width, height > size.height};
-    if (is_fitted) return bars;
-    // Each takes room from the other direction.
-    if (bars.vertical) bars.horizontal = width > size.width - CScrollBar::Thickness;
-    if (bars.horizontal) bars.vertical = height > size.height - CScrollBar::Thickness;
+    Bars bars;
+    if (!(style_ & WindowStyle::ScrollBars)) return bars;
+    // Each takes room from the other direction, and pages that are fitted shrink with the view.
+    for (int round = 0; round < 2; ++round) {
+        const Drawing::PixelRect box = GetBoxBeside(bars);
+        const qv_size document = canvas_.GetDocumentSizeWithin(std::uint32_t(box.right), std::uint32_t(box.bottom));
+        // A pixel is what rounding may add.
+        bars.horizontal |= document.width > box.right + 1;
+        bars.vertical |= document.height > box.bottom + 1;
+    }
     return bars;
 }
 
 void CWinViewer::PlaceBars()
 {
-    may_need_other_bars_ = false;
-    const Bars before{horizontal_bar_.IsShown(), vertical_bar_.IsShown()};
-    const Bars needed = GetNeededBars();
-    if (needed != before) {
-        SetBars(needed);
-        // The pages may have taken another size. Now bars only come, so that this ends.
-        const Drawing::PixelRect box = GetViewBox();
-        const Bars more{needed.horizontal || canvas_.GetDocumentWidth() > box.right + 1,
-                        needed.vertical || canvas_.GetDocumentHeight() > box.bottom + 1};
-        if (more != needed && (style_ & WindowStyle::ScrollBars)) SetBars(more);
-    }
+    if (const Bars needed = GetNeededBars(); needed != GetBars()) SetBars(needed);
     may_need_other_bars_ = false;
     UpdateRanges();
 }

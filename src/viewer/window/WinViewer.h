@@ -84,7 +84,15 @@ private:
     void OnBlink() override;
 
     // Painting
-    Drawing::PixelRect GetViewBox() const;
+    struct Bars {
+        bool horizontal = false;
+        bool vertical = false;
+        bool operator==(const Bars&) const = default;
+    };
+    Bars GetBars() const { return {horizontal_bar_.IsShown(), vertical_bar_.IsShown()}; }
+    /// What the pages get.
+    Drawing::PixelRect GetBoxBeside(const Bars& bars) const;
+    Drawing::PixelRect GetViewBox() const { return GetBoxBeside(GetBars()); }
     void Repaint();
     void PaintPages();
     void PaintRest();
@@ -92,11 +100,6 @@ private:
     void PlaceCaret();
 
     // Scroll bars
-    struct Bars {
-        bool horizontal = false;
-        bool vertical = false;
-        bool operator==(const Bars&) const = default;
-    };
     Bars GetNeededBars() const;
     void PlaceBars();
     void SetBars(const Bars& bars);

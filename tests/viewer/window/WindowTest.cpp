@@ -117,7 +117,7 @@ protected:
     BarWindowTest() { style_ = WindowStyle::ScrollBars; }
 };
 
-TEST_F(BarWindowTest, BarsComeWhenThePagesAreLarger)
+TEST_F(BarWindowTest, BarsComeAndGoWithWhatCanBeScrolled)
 {
     IViewerCanvas& canvas = viewer_->GetCanvas();
     Show(*Tools::MakeDocument({{300, 300}}));
@@ -137,6 +137,22 @@ TEST_F(BarWindowTest, BarsComeWhenThePagesAreLarger)
         canvas.SetZoomMode(mode);
         screen_->HandleEvents();
         EXPECT_FALSE(g_main_context_pending(nullptr)) << "the bars come and go for ever";
+    }
+    canvas.SetZoom(3);
+    screen_->HandleEvents();
+    EXPECT_EQ(viewer_->GetViewHeight(), 584u);
+    canvas.SetZoomMode(ZoomMode::FitWidth);
+    screen_->HandleEvents();
+    EXPECT_EQ(viewer_->GetViewHeight(), 600u);
+    // One by one each page has its own.
+    viewer_->GetConfig().SetViewMode(ViewMode::Single);
+    viewer_->GetConfig().Apply();
+    canvas.SetZoom(1);
+    Show(*Tools::MakeDocument({{300, 300}, {300, 1500}}));
+    for (const std::int32_t page : {0, 1, 0}) {
+        canvas.GoToPagePoint(page, {0, 0});
+        screen_->HandleEvents();
+        EXPECT_EQ(viewer_->GetViewWidth(), page == 0 ? 800u : 784u);
     }
 }
 
