@@ -443,7 +443,7 @@ void CViewWindow::OnEvent(ViewerEvent& event)
         // The answer means that the cursor is set.
         if (kind == Pointer::CursorQuery)
             event.SetHandled(ShowLinkAt(pointer));
-        else if (kind <= Pointer::RightDoubleClick)
+        else if (kind <= Pointer::RightDoubleClick || kind == Pointer::EndOfDrag)
             BeginStep();
         break;
     }

@@ -20,7 +20,15 @@ struct HeldKeys {
 };
 
 struct PointerInput {
-    enum class Kind { Move, Press, Release, /** In place of the second press. */ DoubleClick, Wheel, HorizontalWheel };
+    enum class Kind {
+        Move,
+        Press,
+        Release,
+        /** In place of the second press. */ DoubleClick,
+        Wheel,
+        HorizontalWheel,
+        /** In place of the release: the press was no click. */ Withdrawal
+    };
     Kind kind = Kind::Move;
     bool is_right_button = false;
     /// Pixels of the window; a button that is held keeps the pointer, so they may lie outside.

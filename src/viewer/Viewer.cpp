@@ -241,6 +241,9 @@ void CViewer::SetFocused(bool focused)
     if (const ToolPtr tool = tool_) tool->SetFocused(focused);
 }
 
+/// A point beside all pages.
+constexpr std::int32_t Nowhere = std::numeric_limits<std::int32_t>::max();
+
 bool CViewer::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t message)
 {
     const ISmartPtr<CViewer> hold(this);
@@ -249,8 +252,8 @@ bool CViewer::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t message)
     const bool emulates_hover = config_.GetEmulateHover();
     if (emulates_hover && kind == Pointer::LeftPress) SendMouse(x, y, move);
     const bool is_handled = SendMouse(x, y, message);
-    constexpr std::int32_t nowhere = std::numeric_limits<std::int32_t>::max();
-    if (emulates_hover && kind == Pointer::LeftRelease) SendMouse(nowhere, nowhere, move);
+    const bool ends = kind == Pointer::LeftRelease || kind == Pointer::EndOfDrag;
+    if (emulates_hover && ends) SendMouse(Nowhere, Nowhere, move);
     return is_handled;
 }
 
@@ -304,7 +307,11 @@ bool CViewer::SendMouseToDocument(std::int32_t x, std::int32_t y, std::uint32_t 
         }
     }
     const DocControllerPtr controller = controller_;
-    return controller && controller->OnMouse(x, y, message);
+    if (!controller) return false;
+    // Whoever lets go beside everything has clicked nothing.
+    if (Pointer::GetKind(message) == Pointer::EndOfDrag)
+        return controller->OnMouse(Nowhere, Nowhere, Pointer::WithKind(message, Pointer::LeftRelease));
+    return controller->OnMouse(x, y, message);
 }
 
 bool CViewer::OnKey(std::uint32_t key, std::uint32_t flags)

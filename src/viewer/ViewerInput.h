@@ -20,7 +20,7 @@ constexpr std::uint32_t HorizontalWheel = 0x80000;
 constexpr std::uint32_t Move = 0x90000;
 /// Which cursor is to be shown there? Only hosts are asked.
 constexpr std::uint32_t CursorQuery = 0xA0000;
-/// A host ends a drag where the pointer was last.
+/// Ends a drag where the pointer was last. For the document a press is taken back: it was no click.
 constexpr std::uint32_t EndOfDrag = 0xE0000;
 
 constexpr std::uint32_t Control = 0x100000;

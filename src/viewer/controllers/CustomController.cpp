@@ -87,7 +87,10 @@ bool CCustomController::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t me
     if (is_tool_mode_) return false;
     switch (Pointer::GetKind(message)) {
     case Pointer::LeftPress: OnLinkPress(); break;
-    case Pointer::LeftRelease: OnLinkRelease(); break;
+    case Pointer::LeftRelease:
+        OnLinkHover(x, y);
+        OnLinkRelease();
+        break;
     case Pointer::Move: OnLinkHover(x, y); break;
     default: break;
     }

@@ -33,7 +33,8 @@ void CWinViewer::OnPointer(const OS::PointerInput& input)
         if (input.kind == Kind::Wheel || input.kind == Kind::HorizontalWheel) return OnWheel(input);
         for (CScrollBar* bar : {&horizontal_bar_, &vertical_bar_}) {
             if (bar->IsPressed()) {
-                if (input.kind == Kind::Release && !input.is_right_button) return bar->Release();
+                const bool ends = input.kind == Kind::Release || input.kind == Kind::Withdrawal;
+                if (ends && !input.is_right_button) return bar->Release();
                 return bar->Move(input.x, input.y);
             }
             if (is_left_pressed_ || !bar->Contains(input.x, input.y)) continue;
@@ -57,12 +58,14 @@ void CWinViewer::SendPointer(const OS::PointerInput& input)
     case Kind::Press: kind = input.is_right_button ? Pointer::RightPress : Pointer::LeftPress; break;
     case Kind::Release: kind = input.is_right_button ? Pointer::RightRelease : Pointer::LeftRelease; break;
     case Kind::DoubleClick: kind = input.is_right_button ? Pointer::RightDoubleClick : Pointer::LeftDoubleClick; break;
+    case Kind::Withdrawal: kind = Pointer::EndOfDrag; break;
     default: {
         const bool is_set = viewer_->OnMouse(input.x, input.y, Pointer::CursorQuery | modifiers);
         if (std::exchange(has_host_cursor_, is_set) && !is_set && window_) window_->ResetCursor();
     }
     }
-    if (kind != Pointer::Move && !input.is_right_button) is_left_pressed_ = kind != Pointer::LeftRelease;
+    if (kind != Pointer::Move && !input.is_right_button)
+        is_left_pressed_ = kind != Pointer::LeftRelease && kind != Pointer::EndOfDrag;
     const bool is_handled = viewer_->OnMouse(input.x, input.y, kind | modifiers);
     const bool is_dragged = kind == Pointer::Move && is_left_pressed_;
     if (!is_handled && is_dragged && has_drag_panning_) ScrollBy(-dx, -dy);

@@ -129,6 +129,10 @@ TEST_F(ViewerAnnots, OnlyWhatWasPressedIsLetGo)
     viewer->SetFocused(false);
     Send(50, 110, Pointer::LeftRelease);
     EXPECT_TRUE(is_on_first_page());
+    // A second finger makes a gesture of the press.
+    Send(50, 110, Pointer::LeftPress);
+    Send(50, 110, Pointer::EndOfDrag);
+    EXPECT_TRUE(is_on_first_page());
     // The click that brings the focus counts.
     Send(50, 110, Pointer::LeftPress);
     viewer->SetFocused(true);

@@ -394,7 +394,6 @@ TEST_F(FieldControls, BoxesAreTicked)
     EXPECT_EQ(Click(50, 270), InputResult::PassOn);
     EXPECT_TRUE(button->IsChecked(0));
     Click(50, 270, Pointer::LeftPress);
-    Click(50, 100, Pointer::Move);
     Click(50, 100, Pointer::LeftRelease);
     EXPECT_TRUE(button->IsChecked(0)) << "let go beside it";
     control->OnKey(Key::Space, KeyFlag::Pressed);

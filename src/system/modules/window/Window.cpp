@@ -189,8 +189,8 @@ void CWindow::OnEvent(const xcb_generic_event_t& event)
     }
     case XCB_UNMAP_NOTIFY:
         // The window system takes the pointer away.
-        for (const bool is_right : {false, true}) ReleaseButton(is_right, 0);
-        return;
+        WithdrawPress(0);
+        return ReleaseButton(true, 0);
     case XCB_CONFIGURE_NOTIFY: {
         const auto& change = As<xcb_configure_notify_event_t>(event);
         if (change.width != width_ || change.height != height_) has_new_size_ = true;
@@ -295,6 +295,13 @@ void CWindow::ReleaseButton(bool is_right, std::uint32_t modifiers)
     if (std::exchange(is_pressed_[is_right], false)) TellPointer(PointerInput::Kind::Release, is_right, modifiers);
 }
 
+/// Of the left button, or of the first finger.
+void CWindow::WithdrawPress(std::uint32_t modifiers)
+{
+    last_press_.reset();
+    if (std::exchange(is_pressed_[0], false)) TellPointer(PointerInput::Kind::Withdrawal, false, modifiers);
+}
+
 void CWindow::OnButton(const xcb_input_button_press_event_t& event, bool is_press)
 {
     SetPointer(event.event_x, event.event_y);
@@ -378,7 +385,7 @@ void CWindow::OnTouch(const xcb_input_touch_begin_event_t& event)
         if (fingers_.size() >= 2) return;
         fingers_.push_back({event.detail, x, y});
         if (fingers_.size() == 2) {
-            ReleaseButton(false, modifiers);
+            WithdrawPress(modifiers);
             return TellFingers(true);
         }
         SetPointer(event.event_x, event.event_y);

@@ -62,6 +62,7 @@ private:
     void TellWheel(OS::PointerInput::Kind kind, std::int32_t wheel, std::uint32_t modifiers);
     void PressButton(bool is_right, xcb_timestamp_t time, std::uint32_t modifiers);
     void ReleaseButton(bool is_right, std::uint32_t modifiers);
+    void WithdrawPress(std::uint32_t modifiers);
     void SetPointer(xcb_input_fp1616_t x, xcb_input_fp1616_t y);
 
     CConnection& connection_;

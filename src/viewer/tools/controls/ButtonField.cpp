@@ -62,7 +62,7 @@ InputResult CButtonField::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t 
         return InputResult::PassOn;
     case Pointer::LeftRelease:
         if (!std::exchange(is_pressed_, false) || !is_hot_) return result;
-        return Click() ? InputResult::PassOn : result;
+        return HitTest(x, y) && Click() ? InputResult::PassOn : result;
     case Pointer::Move: {
         const bool is_hit = HitTest(x, y);
         return std::exchange(is_hot_, is_hit) != is_hit ? InputResult::Changed : result;

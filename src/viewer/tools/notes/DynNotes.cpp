@@ -335,7 +335,7 @@ bool CDynNotes::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t message, N
     if (input != NoteInput::Icons && SendToControls(x, y, message)) return true;
     if (input == NoteInput::Popups) return false;
     const std::uint32_t kind = Pointer::GetKind(message);
-    if (kind == Pointer::LeftRelease) return Release();
+    if (kind == Pointer::LeftRelease) return Release(FindNote(x, y));
     if (kind != Pointer::LeftPress) return false;
     has_given_focus_ = false;
     pressed_ = FindNote(x, y);
@@ -345,11 +345,11 @@ bool CDynNotes::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t message, N
 }
 
 /// A click opens the window of a note, and the next one closes it.
-bool CDynNotes::Release()
+bool CDynNotes::Release(const DynNotePtr& found)
 {
     const DynNotePtr pressed = std::exchange(pressed_, nullptr);
     const bool has_given_focus = std::exchange(has_given_focus_, false);
-    if (!pressed) return false;
+    if (!pressed || pressed != found) return pressed != nullptr;
     const ControlPtr control = GetActiveNote() == pressed ? GetActiveControl() : nullptr;
     if (!control) return true;
     if (!control->IsVisible()) {

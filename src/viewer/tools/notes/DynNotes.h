@@ -77,7 +77,7 @@ private:
 
     bool SendToControls(std::int32_t x, std::int32_t y, std::uint32_t message);
     DynNotePtr FindNote(std::int32_t x, std::int32_t y) const;
-    bool Release();
+    bool Release(const DynNotePtr& found);
     void Redraw() const { canvas_.RaiseEvent(EventCode::Overlay); }
 
     CCanvas& canvas_;
