@@ -141,6 +141,9 @@ xcb_atom_t CScreen::GetAtom(std::string_view name) const
 std::unique_ptr<CProgram> CScreen::StartWindowManager(const CTempFolder& folder)
 {
     if (std::system("command -v openbox >/dev/null") != 0) return nullptr;
+    // The first key makes another keyboard the present one. Then managers ask for their keys anew, and miss those that
+    // are pressed meanwhile.
+    Use("key Shift_L");
     auto manager = std::make_unique<CProgram>(folder, "openbox");
     const xcb_atom_t duty = GetAtom("WM_S0");
     const auto is_there = [&] {

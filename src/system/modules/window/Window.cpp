@@ -189,8 +189,8 @@ void CWindow::OnEvent(const xcb_generic_event_t& event)
     }
     case XCB_UNMAP_NOTIFY:
         // The window system takes the pointer away.
-        WithdrawPress(0);
-        return ReleaseButton(true, 0);
+        for (const bool is_right : {false, true}) ReleaseButton(is_right, 0);
+        return;
     case XCB_CONFIGURE_NOTIFY: {
         const auto& change = As<xcb_configure_notify_event_t>(event);
         if (change.width != width_ || change.height != height_) has_new_size_ = true;
