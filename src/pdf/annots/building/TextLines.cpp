@@ -89,19 +89,27 @@ private:
         return index;
     }
 
+    /// Where a stretch ends of which `shows` says the same, and what it says. Blanks belong to what stands before them.
+    template<class Test>
+    std::pair<std::uint32_t, bool> FindStretch(std::uint32_t first, std::uint32_t end, Test shows) const
+    {
+        std::uint32_t next = GetCharacterEnd(first);
+        const bool is_shown = shows(first, next);
+        while (next < end) {
+            const std::uint32_t behind = GetCharacterEnd(next);
+            if (!IsBlank(text_[next]) && shows(next, behind) != is_shown) break;
+            next = behind;
+        }
+        return {std::min(next, end), is_shown};
+    }
+
     void ChooseFonts(const STextRun& run, std::uint32_t first, std::uint32_t end)
     {
-        const std::u16string_view text = text_;
+        const auto shows = [&](std::uint32_t start, std::uint32_t behind) {
+            return CanShow(run.font.Get(), std::u16string_view(text_).substr(start, behind - start));
+        };
         while (first < end) {
-            const bool is_shown = CanShow(run.font.Get(), text.substr(first, GetCharacterEnd(first) - first));
-            std::uint32_t next = GetCharacterEnd(first);
-            while (next < end) {
-                const std::uint32_t behind = GetCharacterEnd(next);
-                if (!IsBlank(text[next]) && CanShow(run.font.Get(), text.substr(next, behind - next)) != is_shown)
-                    break;
-                next = behind;
-            }
-            next = std::min(next, end);
+            const auto [next, is_shown] = FindStretch(first, end, shows);
             if (is_shown)
                 parts_.push_back({first, next, &run, run.font, nullptr});
             else
@@ -110,7 +118,34 @@ private:
         }
     }
 
+    /// Many faces lack an accent alone, but have the letter with it.
+    bool HasGlyphs(CSharedFace& face, std::uint32_t first, std::uint32_t end) const
+    {
+        if (!MeasureCoverage(&face, std::u16string_view(text_).substr(first, end - first)).missing) return true;
+        if (end - first == 1 || !face.GetTextFace()) return false;
+        std::vector<Text::ShapedGlyph> glyphs;
+        Text::ShapeRun(*face.GetTextFace(), text_, first, end, levels_[first] & 1, glyphs);
+        return std::ranges::all_of(glyphs, [](const Text::ShapedGlyph& glyph) { return glyph.glyph != 0; });
+    }
+
     void FindOtherFonts(const STextRun& run, std::uint32_t first, std::uint32_t end)
+    {
+        SFontChoice face = run.face;
+        const SharedFacePtr own = CApp::FindFace(face);
+        const auto shows = [&](std::uint32_t start, std::uint32_t behind) {
+            return own && HasGlyphs(*own, start, behind);
+        };
+        while (first < end) {
+            const auto [next, is_shown] = FindStretch(first, end, shows);
+            if (is_shown)
+                AddPart(run, first, next, face, own);
+            else
+                FindOtherFaces(run, first, next);
+            first = next;
+        }
+    }
+
+    void FindOtherFaces(const STextRun& run, std::uint32_t first, std::uint32_t end)
     {
         while (first < end) {
             // Some way ahead, so that a text that no font has is not looked at again and again.
@@ -126,10 +161,16 @@ private:
                 count = found ? MeasureCoverage(found.Get(), text).beginning : 0;
             }
             const std::uint32_t next = first + std::max(std::uint32_t(count), one);
-            const ISmartPtr<IFontEx> font = lines_.service_.CreateFont({face, true});
-            if (font) parts_.push_back({first, next, &run, font, found ? found->GetTextFace() : nullptr});
+            AddPart(run, first, next, face, found);
             first = next;
         }
+    }
+
+    void AddPart(const STextRun& run, std::uint32_t first, std::uint32_t end, const SFontChoice& choice,
+                 const SharedFacePtr& face)
+    {
+        if (const ISmartPtr<IFontEx> font = lines_.service_.CreateFont({choice, true}))
+            parts_.push_back({first, end, &run, font, face ? face->GetTextFace() : nullptr});
     }
 
     void CutAtDirections()

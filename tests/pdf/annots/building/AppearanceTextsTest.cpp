@@ -15,6 +15,8 @@
 
 #include "pdf/PDFFiles.h"
 
+#include <set>
+
 using namespace QV;
 using namespace QV::PDF;
 
@@ -72,6 +74,29 @@ TEST_F(AppearanceTexts, ShowEveryScriptInOneLineThatFits)
         drawn = builder.DrawTextBox(text, box, look, {HorizontalPlace::Right});
         EXPECT_EQ(drawn.x < -1, size == 12);
     }
+}
+
+TEST_F(AppearanceTexts, KeepTheirFaceBesideOtherScripts)
+{
+    const auto note = page->GetAnnots()->CreateItem(AnnotationType::FreeText);
+    note->SetRect({0, 0, 300, 50});
+    const auto get_faces = [&](std::u16string_view text) {
+        note->SetContents(text);
+        note->UpdateAppearance();
+        const IDictionary& form =
+            *QueryInterface<IDocObject>(note->GetAppearance().Get())->GetObject().GetDictionary("Resources");
+        std::set<std::string> faces;
+        for (const auto& entry : form.GetDictionary("Font")->GetEntries()) {
+            const std::string name(AsDictionary(ResolveObject(entry.value))->GetNameValue("BaseFont"));
+            faces.insert(name.substr(name.find('+') + 1));
+        }
+        return faces;
+    };
+    // As some systems write it, the accent is a character of its own.
+    const std::set<std::string> latin = get_faces(u"Kapita\u0301n"), both = get_faces(u"Kapita\u0301n 漢字");
+    ASSERT_EQ(latin.size(), 1u);
+    EXPECT_EQ(both.size(), 2u);
+    EXPECT_TRUE(both.contains(*latin.begin()));
 }
 
 TEST_F(AppearanceTexts, BreakLinesInTheirBox)
