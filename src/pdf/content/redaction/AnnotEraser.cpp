@@ -1,6 +1,7 @@
 #include "pdf/content/redaction/AnnotEraser.h"
 
 #include "pdf/content/annotations/AnnotInfo.h"
+#include "pdf/content/annotations/AnnotTransform.h"
 #include "pdf/content/redaction/StructureTexts.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/DocProps.h"
@@ -41,6 +42,34 @@ bool HasAddress(IDictionary& annotation)
 {
     IDictionary* action = annotation.GetDictionary("A");
     return annotation.GetNameValue("Subtype") == "Link" && action && action->GetNameValue("S") != "GoTo";
+}
+
+/// Programs draw handwriting anew from its points: pieces of strokes that touch the area go.
+void CutStrokes(IDictionary& ink, const Graphics::IRegion& region)
+{
+    const IArray* strokes = ink.GetArray("InkList");
+    if (!strokes) return;
+    const qv_quad_list area = region.GetQuads();
+    const auto is_touched = [&](const qv_point& from, const qv_point& to) {
+        return std::ranges::any_of(
+            area, [&](const qv_quad& quad) { return Graphics::SegmentIntersectsQuad(from, to, quad); });
+    };
+    IArray* kept = ink.GetFactory().MakeArray();
+    for (std::uint32_t index = 0; index < strokes->GetCount(); ++index) {
+        const std::vector<qv_point> stroke = ReadStroke(strokes->GetArray(index));
+        std::vector<qv_point> piece;
+        const auto finish = [&] {
+            // A point alone is a dot, which only a stroke can be that was one.
+            if (piece.size() > 1 || piece.size() == stroke.size()) kept->Add(PointsToArray(ink.GetFactory(), piece));
+            piece.clear();
+        };
+        for (const qv_point& point : stroke) {
+            if (is_touched(piece.empty() ? point : piece.back(), point)) finish();
+            if (!is_touched(point, point)) piece.push_back(point);
+        }
+        finish();
+    }
+    ink.Set("InkList", kept);
 }
 
 /// The value of a field may stand above its widget, where others use it too.
@@ -100,6 +129,7 @@ void CAnnotEraser::Erase()
     for (const AnnotSet* annotations : {&cut_, &covered_})
         for (IDictionary* annotation : *annotations) {
             RemoveStructureTexts(*annotation, true);
+            CutStrokes(*annotation, eraser_.GetRegion());
             for (const std::string_view key : {"Contents", "RC", "Subj"}) annotation->Remove(key);
             if (IDictionary* looks = annotation->GetDictionary("MK"))
                 for (const std::string_view caption : {"CA", "RC", "AC"}) looks->Remove(caption);

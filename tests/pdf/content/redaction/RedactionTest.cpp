@@ -252,6 +252,21 @@ TEST(Redaction, FindsTextInMasksPatternsGlyphsAndAnnotations)
         EXPECT_NE(file.find(left), file.npos) << left;
 }
 
+TEST(Redaction, HandwritingGoesWithItsPoints)
+{
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[<</Subtype/Redact/Rect[40 0 60 100]>>"
+         "<</Subtype/Ink/Rect[0 0 100 100]/InkList[[10 10 20 10 50 12 80 10 90 10][70 50][50 50][30 70 70 70]]>>]>>"}));
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    EXPECT_TRUE(page->ApplyRedactions());
+    const IArray& strokes = *page->GetDictionary().GetArray("Annots")->GetDictionary(0)->GetArray("InkList");
+    ASSERT_EQ(strokes.GetCount(), 3u);
+    EXPECT_EQ(strokes.GetArray(0)->GetNumeric(2)->GetValue(), 20);
+    EXPECT_EQ(strokes.GetArray(1)->GetNumeric(0)->GetValue(), 80);
+    EXPECT_EQ(strokes.GetArray(2)->GetCount(), 2u) << "a dot beside the area";
+}
+
 TEST(Redaction, FollowsTheMatrixOfForms)
 {
     // Letters are 3 units wide here: the area ends within the ninth.
