@@ -52,6 +52,7 @@ public:
 
     /// Nothing when it has no place yet.
     virtual std::optional<qv_rect> GetRect() const = 0;
+    /// The points of lines, polygons, ink and marks on text stay where they are: move these by `TransformRect`.
     virtual void SetRect(const qv_rect& rect) = 0;
     /// Moves, turns or scales it with all that belongs to it. Code 0x4008 without a place.
     virtual void TransformRect(const qv_matrix& matrix) = 0;

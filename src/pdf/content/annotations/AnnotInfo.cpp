@@ -20,6 +20,16 @@ qv_rect GetFormBounds(const IStreamObject& form)
     return box;
 }
 
+std::vector<IDictionary*> ListFromBelow(const IArray* annotations)
+{
+    std::vector<IDictionary*> list, fields;
+    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
+        if (IDictionary* annotation = annotations->GetDictionary(index))
+            (GetShownTypeBit(*annotation) == AnnotationType::Widget ? fields : list).push_back(annotation);
+    list.insert(list.end(), fields.begin(), fields.end());
+    return list;
+}
+
 CAnnotInfo::CAnnotInfo(IDictionary& annotation) : annotation_(annotation), type_(GetShownTypeBit(annotation)), flags_(0)
 {
     if (const INumeric* flags = annotation.GetNumeric("F")) flags_ = flags->GetInteger();

@@ -32,6 +32,9 @@ int GetPageTurn(const qv_matrix& view);
 /// What a form covers where it is shown, its own matrix included.
 qv_rect GetFormBounds(const IStreamObject& form);
 
+/// The annotations of a page as it shows them, the lowest one first. Fields lie on top, so that they can be filled in.
+std::vector<IDictionary*> ListFromBelow(const IArray* annotations);
+
 /// Made on the stack where it is needed.
 class CAnnotInfo {
 public:

@@ -59,11 +59,8 @@ bool CPage::FlattenAnnotations(std::uint32_t mask, IDictionary* only, bool rollo
     FlushUnrecorded();
     const AppearanceKind kind = rollover ? AppearanceKind::Rollover : AppearanceKind::Normal;
     const auto graphics = MakeRef<CPDFGraphics>(GetObject());
-    for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
-        IDictionary* annotation = annotations->GetDictionary(index);
-        if (annotation && (heads.contains(annotation) || IsInGroupOf(*annotation, heads)))
-            DrawAppearance(*graphics, *annotation, kind);
-    }
+    for (IDictionary* annotation : ListFromBelow(annotations))
+        if (heads.contains(annotation) || IsInGroupOf(*annotation, heads)) DrawAppearance(*graphics, *annotation, kind);
     const bool has_drawn = !graphics->GetContent().GetOperators().empty();
     if (has_drawn) AddContent(graphics->GetContent(), false);
     RemoveAnnotations(GetObject(), std::move(heads));

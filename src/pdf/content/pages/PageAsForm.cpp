@@ -47,11 +47,11 @@ ISmartPtr<IXOForm> CPage::CreateFormIn(IDOMService& target, std::uint32_t annota
 {
     IStreamObject& form = MakeFormStream(target);
     const auto graphics = MakeRef<CPDFGraphics>(form);
-    IArray* annotations = annotation_mask ? GetObject().GetArray("Annots") : nullptr;
-    for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
-        IDictionary* annotation = annotations->GetDictionary(index);
-        const std::uint32_t mask = annotation_mask & ~(AnnotationType::Popup | AnnotationType::Reply);
-        if (annotation && GetShownTypeBit(*annotation) & mask && CAnnotInfo(*annotation).IsViewable(true))
+    const std::uint32_t mask = annotation_mask & ~(AnnotationType::Popup | AnnotationType::Reply);
+    for (IDictionary* annotation : ListFromBelow(mask ? GetObject().GetArray("Annots") : nullptr)) {
+        // One of a kind that nobody knows still has an appearance to show.
+        const std::uint32_t type = GetShownTypeBit(*annotation);
+        if ((!type || type & mask) && CAnnotInfo(*annotation).IsViewable(true))
             DrawAppearance(*graphics, *annotation, AppearanceKind::Normal);
     }
     WriteStreamData(target, JoinContent(graphics->GetContent()), &form);

@@ -3,6 +3,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/core/objects/ValueConversions.h"
+#include "platform/graphics/BitmapData.h"
 
 #include "pdf/PDFFiles.h"
 
@@ -97,4 +98,24 @@ TEST(PageAnnotations, ForbiddenOnesLeavePagesForArchives)
         EXPECT_EQ(context.messages, messages);
         EXPECT_FALSE(page->GetDictionary().GetRaw("UserUnit"));
     }
+}
+
+TEST(PageAnnotations, LieOnEachOtherAsBeforeOnceTheyAreFlat)
+{
+    const std::string form = "/Subtype/Form/BBox[0 0 20 20]";
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 20]/Annots[<</Subtype/Widget/Rect[5 5 15 15]/F 4/AP<</N 4 0 R>>>>"
+         "<</Subtype/Stamp/Rect[0 0 20 20]/F 4/AP<</N 5 0 R>>>>]>>",
+         Tools::MakeStreamObject(form, "0 1 0 rg 0 0 20 20 re f"),
+         Tools::MakeStreamObject(form, "1 0 0 rg 0 0 20 20 re f")}));
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    const auto get_middle = [&] {
+        const auto picture = page->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations);
+        const std::uint8_t* pixel = picture->GetRow(10) + 3 * 10;
+        return std::array{pixel[0], pixel[1], pixel[2]};
+    };
+    const auto before = get_middle();
+    EXPECT_TRUE(page->Flatten(IPage::AllAnnotations));
+    EXPECT_EQ(get_middle(), before) << "fields are on top";
 }
