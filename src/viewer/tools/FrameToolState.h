@@ -55,7 +55,10 @@ protected:
     bool OnMove(std::int32_t x, std::int32_t y, std::uint32_t message) override
     {
         if (!tracker_.IsTracking()) return false;
-        return this->IsOutOfReach(x, y, message) || this->Take(tracker_.OnMouseEvent(x, y, message));
+        if (this->IsOutOfReach(x, y, message)) return true;
+        // The page may have moved below the pointer.
+        PlaceTracker();
+        return this->Take(tracker_.OnMouseEvent(x, y, message));
     }
     /// Between drags the frame stands around this.
     void DrawFrame(Graphics::IDrawingContextEx& context, const qv_rect& rect)

@@ -192,6 +192,7 @@ bool CToolPageContent::OnMove(std::int32_t x, std::int32_t y, std::uint32_t mess
     }
     const qv_point way = (current_ - press_).Abs();
     was_moved_ |= way.x > DragThreshold || way.y > DragThreshold;
+    PlaceTracker();
     if (tracker_.IsTracking()) return DriveTracker(x, y, message);
     RedrawOverlay();
     return true;

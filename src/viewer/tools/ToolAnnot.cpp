@@ -268,6 +268,7 @@ bool CToolAnnot::OnMove(std::int32_t x, std::int32_t y, std::uint32_t message)
     if (IsOutOfReach(x, y, message)) return true;
     const qv_point way = (ToPage(page_, x, y) - press_).Abs();
     was_moved_ |= way.x > DragThreshold || way.y > DragThreshold;
+    tracker_.SetViewMatrix(GetUserMatrix());
     return Take(tracker_.OnMouseEvent(x, y, message));
 }
 

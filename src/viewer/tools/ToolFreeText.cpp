@@ -215,6 +215,7 @@ bool CToolFreeText::OnMove(std::int32_t x, std::int32_t y, std::uint32_t message
     if (IsOutOfReach(x, y, message)) return true;
     current_ = ToPage(page_, x, y);
     place_.area.ClampPoint(current_);
+    tracker_.SetViewMatrix(GetUserMatrix());
     if (handle_ == Handle::None) return Take(tracker_.OnMouseEvent(x, y, message));
     dragged_ = place_.ToUser(current_);
     RedrawOverlay();

@@ -109,6 +109,7 @@ bool CToolRectMark::OnMove(std::int32_t x, std::int32_t y, std::uint32_t message
     if (IsOutOfReach(x, y, message)) return true;
     current_ = ToPage(page_, x, y);
     GetPageArea().ClampPoint(current_);
+    PlaceTracker();
     return Take(tracker_.OnMouseEvent(x, y, message));
 }
 

@@ -158,6 +158,7 @@ bool CToolShape::OnMove(std::int32_t x, std::int32_t y, std::uint32_t message)
     if (IsOutOfReach(x, y, message)) return true;
     current_ = Constrain(ToPage(page_, x, y), message);
     place_.area.ClampPoint(current_);
+    tracker_.SetViewMatrix(GetUserMatrix());
     if (tracker_.IsTracking()) return Take(tracker_.OnMouseEvent(x, y, message));
     RedrawOverlay();
     return is_busy_;

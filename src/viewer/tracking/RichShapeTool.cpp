@@ -230,6 +230,7 @@ bool CRichShapeTool::SendToFrame(const qv_point& point, std::uint32_t message)
     }
     if (!tracker_.IsTracking()) return false;
     if (kind == Pointer::Move) {
+        tracker_.SetViewMatrix(GetContentView());
         send();
         owner_.Invalidate(false);
         return true;

@@ -108,6 +108,7 @@ private:
     // Input
     void SendPointer(const OS::PointerInput& input);
     void OnWheel(const OS::PointerInput& input);
+    void ScrollByWheel(bool is_horizontal, std::int32_t steps);
     bool UseKey(const OS::KeyInput& input);
     bool NavigateByKey(std::uint32_t key, std::uint32_t flags);
     void TurnPage(bool back);

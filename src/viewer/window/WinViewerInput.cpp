@@ -97,10 +97,16 @@ void CWinViewer::OnWheel(const OS::PointerInput& input)
                                   (modifiers & Pointer::Shift) | (zooms ? Pointer::Control : 0) |
                                   (std::uint32_t(steps) & 0xFFFF);
     if (viewer_->OnMouse(input.x, input.y, message) || !has_wheel_navigation_) return;
-    if (zooms) {
+    if (zooms)
         canvas_.ZoomStep(steps < 0, {double(input.x), double(input.y)});
-        return;
-    }
+    else
+        ScrollByWheel(is_horizontal, steps);
+    // What is dragged or selected reaches to the place that lies below the pointer now.
+    if (is_left_pressed_) viewer_->OnMouse(input.x, input.y, Pointer::Move | modifiers);
+}
+
+void CWinViewer::ScrollByWheel(bool is_horizontal, std::int32_t steps)
+{
     const bool is_vertical = !is_horizontal && canvas_.GetHorizontal();
     const double step = viewer_->GetConfig().GetScrollStep();
     const double way = step * LinesOfNotch * steps * (is_horizontal ? 1 : -1);

@@ -124,6 +124,28 @@ TEST_F(SelectingAnnots, MovesAllThatIsSelected)
     }
 }
 
+TEST_F(SelectingAnnots, StayUnderThePointerWhileThePageMoves)
+{
+    Show("", Shapes);
+    viewer->GetCanvas().SetZoom(2);
+    viewer->GetCanvas().SetScrollPosition(0, 1200);
+    DrawView(*viewer);
+    Take<IToolAnnot>(ToolKind::Annot);
+    Click({150, 125});
+    const qv_point press = ToView({150, 125});
+    const auto send = [&](std::uint32_t message) {
+        viewer->OnMouse(std::int32_t(press.x), std::int32_t(press.y) + 10, message);
+    };
+    send(Pointer::LeftPress);
+    send(Pointer::Move);
+    viewer->GetCanvas().SetScrollPosition(0, 1000);
+    send(Pointer::Wheel | 1);
+    send(Pointer::LeftRelease);
+    const double moved = ToView({150, 125}).y - press.y;
+    EXPECT_GT(moved, 150);
+    ExpectNear(GetRect(0), {100, 100 + moved * 0.375, 100, 50});
+}
+
 TEST_F(SelectingAnnots, TheHostRefusesAndDeletes)
 {
     Show("", Shapes);

@@ -1,5 +1,6 @@
 // What the window system tells a viewer's window, without a screen.
 #include "WindowFixture.h"
+#include "viewer/ToolKinds.h"
 
 #include <numbers>
 
@@ -150,6 +151,23 @@ TEST_F(GestureTest, WheelKeysAndDraggingScroll)
     EXPECT_EQ(drag(), qv_point(100, 100)) << "only when the host wants it";
     window_->SetDragPanning(true);
     EXPECT_EQ(drag(), qv_point(130, 40));
+}
+
+TEST_F(GestureTest, WhatIsDraggedReachesToThePointerAfterTheWheel)
+{
+    OS::IWindowListener& listener = *window_;
+    listener.OnResize(400, 400);
+    auto& viewer = dynamic_cast<CViewer&>(*window_->GetViewer());
+    viewer.SetDocument(document_->CreateViewable().Get());
+    viewer.SetTool(ToolKind::Tracker);
+    using Kind = OS::PointerInput::Kind;
+    listener.OnPointer({Kind::Press, false, 100, 100, 0, {}});
+    listener.OnPointer({Kind::Move, false, 200, 200, 0, {}});
+    listener.OnPointer({Kind::Wheel, false, 200, 200, -240, {}});
+    EXPECT_GT(viewer.GetCanvas().GetScrollY(), 0);
+    const qv_point end = dynamic_cast<IToolTracker&>(viewer.GetTool()->GetToolState()).GetEndPoint();
+    const qv_point place = end.Transformed(viewer.GetCanvas().GetPageViewMatrix(0));
+    EXPECT_NEAR(place.y, 200, 1);
 }
 
 TEST_F(GestureTest, TurningAndZooming)
