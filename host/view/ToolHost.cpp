@@ -56,6 +56,9 @@ ISmartPtr<PDF::IPageEx> CToolHost::GetPage(const IToolState& tool) const
 std::string CToolHost::Answer(IToolState& tool)
 {
     const std::uint32_t activity = tool.GetActivity();
+    // Who drags to the edge of the view wants to go on behind it, unless he draws there.
+    const bool draws = tool.GetToolKind() == ToolKind::Ink || tool.GetToolKind() == ToolKind::Eraser;
+    if (activity == ToolActivity::Selected) tool.SetAutoScroll(!draws);
     if (auto* content = dynamic_cast<IToolPageContent*>(&tool)) {
         if (activity == ToolActivity::Selected) content->SetUndoRecording(true);
         if (activity == IToolPageContent::BesideText || activity == IToolPageContent::BesideShape)
