@@ -20,6 +20,8 @@ struct PageLine {
     qv_rect bounds;
     /// Its letters stand one below the other.
     bool is_column = false;
+    /// Letters and accents as they are drawn; a cell for the caret has both.
+    std::vector<RCLineItem> items;
 };
 
 class CPageTextLayout final : public CRefCounter<ITextLayout> {
@@ -58,7 +60,6 @@ private:
     Content::CRichText& GetExistingObject() const;
     std::size_t FindLine(const CaretPosition& position) const;
     const PageLine& FindLineAt(const qv_point& point) const;
-    std::vector<TextGlyph> GetGlyphs(const PageLine& line, std::uint32_t start, std::uint32_t end) const;
 
     ISmartPtr<Content::IObjectTrunk> trunk_;
     qv_rect rect_;
@@ -91,8 +92,17 @@ std::uint32_t FindInColumn(const CaretLine& column, const qv_point& point, bool 
     return after && point.x > cell.box.GetCenter().x ? cell.first + cell.length : cell.first;
 }
 
+/// Letters of a line may stand higher or lower, but most of them beside each other.
+bool IsColumn(const std::vector<Layout::Cell>& cells)
+{
+    qv_point sum;
+    for (std::size_t index = 1; index < cells.size(); ++index)
+        sum += (cells[index].box.GetCenter() - cells[index - 1].box.GetCenter()).Abs();
+    return sum.y > sum.x;
+}
+
 /// `boundaries` are those of the whole text.
-PageLine MakeLine(const RCLine& source, const std::vector<Text::Boundary>& boundaries, bool is_last)
+PageLine MakeLine(RCLine& source, const std::vector<Text::Boundary>& boundaries, bool is_last)
 {
     PageLine line;
     line.carets.first = source.first;
@@ -112,12 +122,12 @@ PageLine MakeLine(const RCLine& source, const std::vector<Text::Boundary>& bound
             cells.push_back({item.rect, item.is_right_to_left ? 1u : 0u, item.index, length});
     }
     if (!line.carets.cells.empty()) {
-        const qv_point way = line.carets.cells.back().box.GetCenter() - line.carets.cells.front().box.GetCenter();
-        line.is_column = std::fabs(way.y) > std::fabs(way.x);
+        line.is_column = IsColumn(line.carets.cells);
         line.carets.is_right_to_left = line.carets.cells.front().bidi_level;
         if (!line.is_column) Separate(line.carets.cells);
     }
     if (is_last) line.carets.end = source.first + source.count;
+    line.items = std::move(source.items);
     return line;
 }
 
@@ -148,7 +158,7 @@ bool CPageTextLayout::Refresh()
     builder.Layout(true);
     size_ = {builder.GetBounds().width, builder.GetBounds().height};
     const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text_);
-    for (const RCLine& line : lines)
+    for (RCLine& line : lines)
         if (!line.items.empty()) lines_.push_back(MakeLine(line, boundaries, &line == &lines.back()));
     return false;
 }
@@ -252,17 +262,16 @@ constexpr std::uint32_t ReadOptions = TextOption::Spaces | TextOption::Lines | T
 constexpr std::uint32_t ShownOptions = TextOption::OrderCharacters | TextOption::RightToLeft;
 
 /// As the extractor knows them.
-std::vector<TextGlyph> CPageTextLayout::GetGlyphs(const PageLine& line, std::uint32_t start, std::uint32_t end) const
+std::vector<TextGlyph> GetGlyphs(const PageLine& line, std::uint32_t start, std::uint32_t end)
 {
     std::vector<TextGlyph> glyphs;
-    const std::vector<Layout::Cell>& cells = line.carets.cells;
-    const double down = line.is_column && cells.back().box.y < cells.front().box.y ? -1 : 1;
-    for (const Layout::Cell& cell : cells) {
-        if (cell.first >= end || cell.first + cell.length <= start) continue;
-        qv_rect box = cell.box;
-        if (line.is_column) box = {down > 0 ? box.y : -box.GetMaxY(), box.x, box.height, box.width};
+    const bool rises = line.is_column && line.items.back().rect.y < line.items.front().rect.y;
+    for (const RCLineItem& item : line.items) {
+        if (item.index >= end || item.index + item.text.size() <= start || item.text == u"\n") continue;
+        qv_rect box = item.rect;
+        if (line.is_column) box = {rises ? -box.GetMaxY() : box.y, box.x, box.height, box.width};
         const double widest_gap = PDF::Content::WidestLetterGap * box.height;
-        glyphs.push_back({text_.substr(cell.first, cell.length), cell.first, {}, {}, widest_gap, box});
+        glyphs.push_back({item.text, item.index, {}, {}, widest_gap, box});
     }
     return glyphs;
 }

@@ -175,6 +175,19 @@ TEST_F(ContentTool, WordsMayStandApartWithoutBlanks)
     EXPECT_EQ(editor->GetText(), u"One text more\nbelow");
 }
 
+TEST_F(ContentTool, ALowBlankMakesNoColumn)
+{
+    ShowTool("", "0 g BT /F1 30 Tf 50 700 Td (Two words) Tj 0 -20 Td ( ) Tj ET");
+    Click({60, 710});
+    tool->SetMode(ContentMode::EditText);
+    DrawView(*viewer);
+    // Of "w".
+    Click({125, 705});
+    EXPECT_EQ(tool->GetTextEditor()->GetCaretPos(), 4u);
+    tool->GetTextEditor()->SetSelection({0, 9});
+    EXPECT_EQ(tool->GetTextEditor()->GetSelectedText(), u"Two words");
+}
+
 TEST_F(ContentTool, FormsShowAnotherPartOfTheirContent)
 {
     for (const char* page : {"", TurnedPage}) {
