@@ -37,7 +37,12 @@ private:
     }
     void TakeOut()
     {
-        std::erase(objects_.objects_, &object_);
+        auto& list = objects_.objects_;
+        // It is mostly still where it was put, and lists are long.
+        if (index_ < list.size() && list[index_] == &object_)
+            list.erase(list.begin() + index_);
+        else
+            std::erase(list, &object_);
         if (from_)
             object_.SetOwner(*from_);
         else

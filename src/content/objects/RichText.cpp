@@ -135,11 +135,14 @@ void CRichText::InsertText(std::uint32_t position, std::u16string_view text, ITe
     if (position > GetLength()) ThrowError(Error::OutOfRange);
     if (style && GetLength() && HasAutoText()) ThrowError(Error::InvalidUse);
     position = GetCharacterStart(position);
-    if (!style) {
+    const bool is_unstyled = !style;
+    if (is_unstyled) {
         const std::uint32_t neighbour = body_.runs.BeginsLine(position) ? position : position - 1;
         style = neighbour < GetLength() ? &GetStyleAt(neighbour) : &GetLastStyle();
     }
-    CTextStyle& chosen = CTextStyle::FromInterface(*style, GetRootContent());
+    CTextStyle& letters = CTextStyle::FromInterface(*style, GetRootContent());
+    const bool ends_line = is_unstyled && (text == u"\n" || text == u"\r");
+    CTextStyle& chosen = ends_line ? GetLineEndStyle(body_.runs.FindLineEndStyle(position), letters) : letters;
     EditBody([&](Body& body) {
         const bool is_first = body.runs.IsEmpty();
         body.runs.Insert(position, text, chosen);

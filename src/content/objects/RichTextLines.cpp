@@ -86,9 +86,9 @@ void JoinLines(const CRichText& text, Body& body)
     }
 }
 
-void BeginLine(CTextRuns& runs, std::uint32_t position)
+void BeginLine(CTextRuns& runs, std::uint32_t position, CTextStyle* line_end)
 {
-    runs.Insert(position, u"\n", *runs.Get(runs.Find(position - 1)).style);
+    runs.Insert(position, u"\n", GetLineEndStyle(line_end, *runs.Get(runs.Find(position - 1)).style));
     // What set its first word apart from the last one would be an indent.
     const std::size_t first = runs.Find(position + 1);
     if (first < runs.GetCount() && runs.GetStart(first) == position + 1 && !runs.Get(first).place.matrix)
@@ -143,13 +143,14 @@ void CRichText::FormatLines(double width, std::uint32_t flags, LineAlignment ali
 
     EditBody([&](Body& body) {
         if (aligns) LevelGaps(body.runs);
+        CTextStyle* line_end = body.runs.FindLineEndStyle(0);
         if (flags & LineFormat::Join) JoinLines(*this, body);
         // What moved the old lines doesn't fit the new ones.
         if (aligns) ClearPlaces(body.runs, true);
         if (breaks) {
             const std::vector<RCWrapLine> lines = RCLineBuilder(*this, body).WrapLines(width);
             for (std::size_t line = lines.size(); line-- > 1;)
-                if (!lines[line].is_after_line_feed) BeginLine(body.runs, lines[line].first);
+                if (!lines[line].is_after_line_feed) BeginLine(body.runs, lines[line].first, line_end);
         }
         const std::vector<RCWrapLine> lines = RCLineBuilder(*this, body).WrapLines(breaks ? unlimited : width);
         if (flags & LineFormat::Spacing) SpreadLines(body.runs, lines);

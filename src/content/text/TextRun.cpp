@@ -286,6 +286,14 @@ double MakeAdjustment(const CTextStyle& style, double length)
     return unit == 0 ? 0 : length / unit;
 }
 
+CTextStyle& GetLineEndStyle(CTextStyle* line_end, CTextStyle& letters)
+{
+    const bool fits = line_end && letters.GetState().line_height < 1 &&
+                      line_end->GetState().size == letters.GetState().size &&
+                      line_end->GetTextFont().IsSame(letters.GetTextFont());
+    return fits ? *line_end : letters;
+}
+
 TextRunPtr TextRun::CloneTo(CRichContent& target) const
 {
     TextRun copy = *this;
@@ -380,6 +388,16 @@ std::size_t CTextRuns::Find(std::uint32_t position) const
 {
     if (position >= length_) return runs_.size();
     return std::size_t(std::upper_bound(starts_.begin(), starts_.end(), position) - starts_.begin()) - 1;
+}
+
+CTextStyle* CTextRuns::FindLineEndStyle(std::uint32_t position) const
+{
+    const auto is_line_end = [](const TextRunPtr& run) { return run->text == u"\n"; };
+    const auto here = runs_.begin() + std::ptrdiff_t(Find(position));
+    const auto next = std::find_if(here, runs_.end(), is_line_end);
+    if (next != runs_.end()) return (*next)->style;
+    const auto before = std::find_if(std::reverse_iterator(here), runs_.rend(), is_line_end);
+    return before == runs_.rend() ? nullptr : (*before)->style;
 }
 
 bool CTextRuns::IsBetweenCharacters(std::uint32_t position) const

@@ -56,6 +56,9 @@ private:
     std::map<std::uint32_t, Part> parts_;
 };
 
+/// For a line feed among letters: `line_end`, which may be null, as long as it is for lines of such letters.
+CTextStyle& GetLineEndStyle(CTextStyle* line_end, CTextStyle& letters);
+
 struct TextRun;
 /// Runs never change once made: texts, copies and undo share them.
 using TextRunPtr = std::shared_ptr<const TextRun>;
@@ -125,6 +128,8 @@ public:
     CTextRuns CloneTo(CRichContent& target) const;
 
     void Append(TextRunPtr run);
+    /// The style of the nearest line feed, which tells how far apart the lines of a page are. Null when there is none.
+    CTextStyle* FindLineEndStyle(std::uint32_t position) const;
     /// Text at the start of a line takes the place of what stood there.
     void Insert(std::uint32_t position, std::u16string_view text, CTextStyle& style);
     /// What follows goes on where the erased text began.

@@ -280,6 +280,21 @@ TEST(TextRoundTrip, WordsThatGapsSetApartAreFormattedAsWords)
         EXPECT_NEAR(larger[index].matrix.e - 50, 2 * (before[index].matrix.e - 50), 0.02) << before[index].code;
 }
 
+TEST(TextRoundTrip, NewLinesStandAsFarApartAsTheOthers)
+{
+    CTextPage page("BT /F 10 Tf 50 700 Td (a b) Tj 0 -20 Td (c) Tj ET");
+    {
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
+        text.InsertLineBreak(2);
+        text.FormatLines(5, LineFormat::Join | LineFormat::Break, LineAlignment::Left);
+    }
+    std::vector<double> lines;
+    for (const CLetters::Letter& letter : page.GetLetters())
+        if (letter.code != ' ') lines.push_back(std::round(letter.matrix.f));
+    EXPECT_EQ(lines, (std::vector<double>{700, 680, 660}));
+}
+
 /// Words as another program reads them.
 static std::string ReadText(CTextPage& page)
 {
