@@ -1,0 +1,70 @@
+#include "fonts/embedding/FontRepair.h"
+#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/DocProps.h"
+
+namespace QV::PDF {
+
+/// False when the glyph says so already.
+static bool SetGlyphWidth(Content::CContentStream& content, double width)
+{
+    using namespace Content;
+    if (content.GetOperators().empty() || !content.IsValid()) return false;
+    IOperator* op = content.GetOperators()[0];
+    float* stated = op->GetId() == OperatorId::d0   ? &static_cast<Operator_d0*>(op)->wx
+                    : op->GetId() == OperatorId::d1 ? &static_cast<Operator_d1*>(op)->wx
+                                                    : nullptr;
+    constexpr double tolerance = 0.00001;
+    if (!stated || std::fabs(*stated - width) < tolerance * std::max(1., std::fabs(width))) return false;
+    *stated = float(width);
+    content.SetModified(true);
+    return true;
+}
+
+// Readers take the widths of the font; the glyphs must say the same. And only names that the font itself gives count.
+void CDrawnFontRepair::Repair()
+{
+    const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Refused);
+    IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
+    const IArray* widths = dictionary_.GetArray("Widths");
+    const auto first = std::uint32_t(dictionary_.GetNumber("FirstChar", 0));
+    std::map<const IStreamObject*, double> known;
+    bool has_changed = false;
+    for (std::uint32_t index = 0; glyphs && widths && index < widths->GetCount() && first + index < 256; ++index) {
+        const INumeric* width = widths->GetNumeric(index);
+        IStreamObject* procedure = width ? glyphs->GetGlyphProcedure(first + index) : nullptr;
+        if (!procedure) continue;
+        if (known.try_emplace(procedure, width->GetValue()).first->second != width->GetValue())
+            procedure = &MakeOwnGlyph(first + index, *procedure);
+        const ISmartPtr<IXOFormEx> glyph = CXOForm::FromObject(procedure);
+        if (!glyph || !SetGlyphWidth(*glyph->GetContentStream(), width->GetValue())) continue;
+        QueryInterface<IDocObject>(glyph.Get())->Flush();
+        has_changed = true;
+    }
+    IDictionary* encoding = dictionary_.GetDictionary("Encoding");
+    IDictionary* procedures = dictionary_.GetDictionary("CharProcs");
+    const IArray* differences = encoding ? encoding->GetArray("Differences") : nullptr;
+    if (differences && procedures && encoding->Get("BaseEncoding")) {
+        std::set<std::string_view> names;
+        for (std::uint32_t index = 0; index < differences->GetCount(); ++index)
+            if (const IName* name = differences->GetName(index)) names.insert(name->GetName());
+        const auto is_named = [&](const auto& entry) { return names.contains(entry.key); };
+        if (std::ranges::all_of(procedures->GetEntries(), is_named)) has_changed |= encoding->Remove("BaseEncoding");
+    }
+    if (has_changed) Warn(PDFASubject::FontWidths);
+}
+
+/// Of codes that show the same glyph, some give it another width.
+IStreamObject& CDrawnFontRepair::MakeOwnGlyph(std::uint32_t code, IStreamObject& glyph)
+{
+    IDictionary& procedures = *dictionary_.GetDictionary("CharProcs");
+    std::string name = "code" + std::to_string(code);
+    while (procedures.Get(name)) name += '_';
+    IStreamObject& own = *As<IStreamObject>(glyph.IObject::Clone(factory_));
+    procedures.Set(name, factory_.MakeReference(&own));
+    IArray& differences = EnsureArray(EnsureDictionary(dictionary_, "Encoding", false), "Differences");
+    differences.Add(factory_.MakeNumber(code));
+    differences.Add(factory_.MakeName(name));
+    return own;
+}
+
+} // namespace QV::PDF
