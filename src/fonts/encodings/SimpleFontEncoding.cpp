@@ -116,13 +116,17 @@ std::optional<std::uint32_t> CSimpleFontEncoding::NextCode(std::string_view& byt
     return code;
 }
 
+bool CSimpleFontEncoding::FindMappedText(std::uint32_t code, std::u16string& text) const
+{
+    // Many programs write the codes of these maps with two bytes.
+    return to_unicode_ && (to_unicode_->GetUnicode(code, text) || to_unicode_->GetUnicode(code << 8, text));
+}
+
 bool CSimpleFontEncoding::GetUnicode(std::uint32_t code, std::u16string& text, bool keep_all) const
 {
     if (code > 255) return false;
     std::u16string mapped;
-    // Many programs write the codes of these maps with two bytes.
-    const bool is_mapped =
-        to_unicode_ && (to_unicode_->GetUnicode(code, mapped) || to_unicode_->GetUnicode(code << 8, mapped));
+    const bool is_mapped = FindMappedText(code, mapped);
     if (is_mapped && (TellsCharacters(mapped) || texts_[code].empty()))
         AppendFiltered(mapped, text, keep_all);
     else
@@ -189,7 +193,13 @@ EncodedCode CSimpleFontEncoding::FindCode(std::uint16_t value, bool)
 bool CSimpleFontEncoding::EncodeText(std::u16string_view text, std::string& bytes, bool)
 {
     std::array<std::u16string, 256> texts;
-    for (std::uint32_t code = 0; code < 256; ++code) GetUnicode(code, texts[code], true);
+    for (std::uint32_t code = 0; code < 256; ++code) {
+        // Drawings are often numbered as they come: another letter might stand there.
+        std::u16string mapped;
+        const bool is_guess =
+            font_.GetFontType() == FontType::Type3 && has_foreign_text_[code] && !FindMappedText(code, mapped);
+        if (!is_guess) GetUnicode(code, texts[code], true);
+    }
     while (!text.empty()) {
         // Of several codes, one may be left over from the table that the font starts from.
         std::optional<std::uint32_t> found;
