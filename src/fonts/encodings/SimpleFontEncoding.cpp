@@ -80,7 +80,7 @@ bool CSimpleFontEncoding::UseBuiltIn()
 static bool IsNamedByCode(std::string_view name, std::uint32_t code)
 {
     const std::size_t start = name.find_first_of("0123456789");
-    return code >= 0x80 && start != name.npos && name.substr(start) == std::to_string(code);
+    return start != name.npos && name.substr(start) == std::to_string(code);
 }
 
 // Numbers say where the names behind them start.
@@ -100,7 +100,7 @@ void CSimpleFontEncoding::ReadDifferences(const IArray& differences)
             const std::u16string text = FontTables::GetGlyphNameText(name->GetName(), IsDingbats());
             if (!text.empty())
                 texts_[code] = text;
-            else if (IsNamedByCode(name->GetName(), code))
+            else if (code >= 0x80 && IsNamedByCode(name->GetName(), code))
                 texts_[code] = FontTables::GetCharacter(FontTables::Encoding::WinAnsi, std::uint8_t(code));
             has_foreign_text_[code] = text.empty();
         }
@@ -190,15 +190,31 @@ EncodedCode CSimpleFontEncoding::FindCode(std::uint16_t value, bool)
     return {};
 }
 
+/// Drawings that are numbered as they came have all numbers from some start on. Those that have the codes of letters
+/// lack the letters that the document does without; long documents use them all, but not the codes below.
+bool CSimpleFontEncoding::HasLetterCodes() const
+{
+    std::uint32_t first = 256, end = 0, count = 0;
+    for (std::uint32_t code = 0; code < 256; ++code) {
+        if (names_[code] == ".notdef" || !has_foreign_text_[code]) continue;
+        first = std::min(first, code);
+        end = code + 1;
+        ++count;
+    }
+    constexpr std::uint32_t few = 5, most_letters = 60;
+    const bool has_gaps = count < few || (end - first - count) * few > count;
+    return has_gaps || (count > most_letters && first > 1);
+}
+
 bool CSimpleFontEncoding::EncodeText(std::u16string_view text, std::string& bytes, bool)
 {
+    const bool is_drawn = font_.GetFontType() == FontType::Type3, has_letter_codes = is_drawn && HasLetterCodes();
     std::array<std::u16string, 256> texts;
     for (std::uint32_t code = 0; code < 256; ++code) {
-        // Drawings are often numbered as they come: another letter might stand there.
         std::u16string mapped;
-        const bool is_guess =
-            font_.GetFontType() == FontType::Type3 && has_foreign_text_[code] && !FindMappedText(code, mapped);
-        if (!is_guess) GetUnicode(code, texts[code], true);
+        const bool is_named = !has_foreign_text_[code] || FindMappedText(code, mapped);
+        if (is_named || !is_drawn || (has_letter_codes && IsNamedByCode(names_[code], code)))
+            GetUnicode(code, texts[code], true);
     }
     while (!text.empty()) {
         // Of several codes, one may be left over from the table that the font starts from.

@@ -37,6 +37,7 @@ private:
     void UseIdentity();
     bool UseBuiltIn();
     void ReadDifferences(const IArray& differences);
+    bool HasLetterCodes() const;
     bool FindMappedText(std::uint32_t code, std::u16string& text) const;
     std::uint16_t FindGlyph(std::uint32_t code) const;
     std::uint16_t FindSubstituteGlyph(std::uint32_t code) const;

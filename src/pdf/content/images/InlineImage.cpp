@@ -83,7 +83,8 @@ IStreamObject* MakeImage(const Content::Operator_BI& op, CObjectStorage& storage
 
 IStreamObject* GetImageObject(const Content::Operator_BI& op, IDOMService& service, IDictionary* resources)
 {
-    const COperand* name = op.parameters->Find("CS", "ColorSpace");
+    // Where both are there, the long name counts, as for all entries.
+    const COperand* name = op.parameters->Find("ColorSpace", "CS");
     IDictionary* spaces = resources ? resources->GetDictionary("ColorSpace") : nullptr;
     IObject* space = name && spaces && !name->GetName().empty() ? spaces->GetRaw(name->GetName()) : nullptr;
     const Fingerprint print{HashText(op.data), HashOperand(COperand(op.parameters)), space};
