@@ -206,7 +206,8 @@ bool CSimpleFontEncoding::HasLetterCodes() const
     return has_gaps || (count > most_letters && first > 1);
 }
 
-bool CSimpleFontEncoding::EncodeText(std::u16string_view text, std::string& bytes, bool)
+/// What codes stand for; nothing where that is only a guess, and the drawing may be another letter.
+std::array<std::u16string, 256> CSimpleFontEncoding::GetSureTexts() const
 {
     const bool is_drawn = font_.GetFontType() == FontType::Type3, has_letter_codes = is_drawn && HasLetterCodes();
     std::array<std::u16string, 256> texts;
@@ -216,6 +217,12 @@ bool CSimpleFontEncoding::EncodeText(std::u16string_view text, std::string& byte
         if (is_named || !is_drawn || (has_letter_codes && IsNamedByCode(names_[code], code)))
             GetUnicode(code, texts[code], true);
     }
+    return texts;
+}
+
+bool CSimpleFontEncoding::EncodeText(std::u16string_view text, std::string& bytes, bool)
+{
+    const std::array<std::u16string, 256> texts = GetSureTexts();
     while (!text.empty()) {
         // Of several codes, one may be left over from the table that the font starts from.
         std::optional<std::uint32_t> found;

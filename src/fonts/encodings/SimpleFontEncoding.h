@@ -38,6 +38,7 @@ private:
     bool UseBuiltIn();
     void ReadDifferences(const IArray& differences);
     bool HasLetterCodes() const;
+    std::array<std::u16string, 256> GetSureTexts() const;
     bool FindMappedText(std::uint32_t code, std::u16string& text) const;
     std::uint16_t FindGlyph(std::uint32_t code) const;
     std::uint16_t FindSubstituteGlyph(std::uint32_t code) const;

@@ -127,6 +127,25 @@ TEST(FontObjects, SimpleCodesHaveNamesAndTexts)
     }
 }
 
+TEST(FontObjects, DrawnLettersAreTypedWhereTheyAreKnown)
+{
+    std::string all = "0";
+    for (int code = 0; code < 120; ++code) all += "/a" + std::to_string(code);
+    // What has the codes of letters lacks those that nobody needed; others have numbers as they came.
+    for (const auto& [differences, is_known] : {std::pair<std::string, bool>("97/a", true),
+                                                {"97/a97 101/a101 105/a105 110/a110 116/a116", true},
+                                                {"97/g1/g2/g3", false},
+                                                {all, false}}) {
+        const CFontDocument document(
+            "<</Subtype/Type3/FirstChar 97/LastChar 97/Widths[500]/FontMatrix[.001 0 0 .001 0 0]"
+            "/CharProcs<</a 2 0 R/a97 2 0 R/g1 2 0 R>>/Encoding<</Differences[" +
+                differences + "]>>>>",
+            MakeStreamObject(2, "500 0 d0"));
+        EXPECT_EQ(document->GetEncoding().CanEncodeText(u"a", &document->GetGlyphMetrics()), is_known) << differences;
+        EXPECT_FALSE(document->GetEncoding().CanEncodeText(u"b", &document->GetGlyphMetrics())) << differences;
+    }
+}
+
 TEST(FontObjects, WidthsComeFromWhereverTheyStand)
 {
     struct Case {
