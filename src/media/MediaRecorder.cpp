@@ -82,7 +82,10 @@ bool CMediaRecorder::TogglePause()
 bool CMediaRecorder::Stop()
 {
     if (recording_) recording_->Stop();
-    return GetState() == RecorderState::Finished;
+    const bool is_finished = GetState() == RecorderState::Finished;
+    // What filled the disk must not stay there.
+    if (!is_finished) output_ = nullptr;
+    return is_finished;
 }
 
 // The device

@@ -44,6 +44,9 @@ save("veiled.tif", Image.merge("LA", [grey, rgba.getchannel("A")]), "RGBA")
 save("picture.jp2", rgb, "RGB", irreversible=False)
 save("veiled.jp2", Image.merge("LA", [grey, rgba.getchannel("A")]), "RGBA", irreversible=False)
 save("still.gif", palette, "RGB", interlace=1)
+moving = palette.copy()
+moving.paste(5, (9, 4, 20, 11))
+save("moving.gif", palette, "RGB", save_all=True, append_images=[moving, palette])
 
 
 

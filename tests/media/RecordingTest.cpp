@@ -161,6 +161,7 @@ TEST(Recording, AFullDiskIsNoFilm)
     ::setrlimit(RLIMIT_FSIZE, &old);
     EXPECT_FALSE(camera->Stop());
     EXPECT_EQ(CodeOf([&] { camera->GetRecording(); }), Error::InvalidUse);
+    EXPECT_FALSE(camera->GetRecorder()->GetOutputStream()) << "the disk has its room back";
     // It can go on elsewhere.
     EXPECT_TRUE(camera->Start(nullptr));
 }

@@ -15,17 +15,6 @@ SampleReader GetSampleReader(std::uint32_t bits)
     }
 }
 
-SampleWriter GetSampleWriter(std::uint32_t bits)
-{
-    switch (bits) {
-    case 1: return WriteSample<1>;
-    case 2: return WriteSample<2>;
-    case 4: return WriteSample<4>;
-    case 8: return WriteSample<8>;
-    default: return nullptr;
-    }
-}
-
 template<unsigned Bits>
 static void Unpack(const std::uint8_t* row, std::size_t first, std::size_t count, std::uint8_t* out)
 {

@@ -13,21 +13,9 @@ inline std::uint32_t ReadSample(const std::uint8_t* row, std::size_t index)
     return row[index / per_byte] >> (8 - Bits - index % per_byte * Bits) & ((1u << Bits) - 1);
 }
 
-/// The value must fit.
-template<unsigned Bits>
-inline void WriteSample(std::uint8_t* row, std::size_t index, std::uint32_t value)
-{
-    constexpr unsigned per_byte = 8 / Bits;
-    const unsigned shift = unsigned(8 - Bits - index % per_byte * Bits);
-    std::uint8_t& byte = row[index / per_byte];
-    byte = std::uint8_t((byte & ~(((1u << Bits) - 1) << shift)) | value << shift);
-}
-
 using SampleReader = std::uint32_t (*)(const std::uint8_t* row, std::size_t index);
-using SampleWriter = void (*)(std::uint8_t* row, std::size_t index, std::uint32_t value);
 /// Null for other depths than 1, 2, 4 and 8.
 SampleReader GetSampleReader(std::uint32_t bits);
-SampleWriter GetSampleWriter(std::uint32_t bits);
 
 /// Spreads the samples of a row over whole bytes, their values unchanged.
 void UnpackSamples(const std::uint8_t* row, std::size_t first, std::size_t count, std::uint32_t bits,

@@ -66,7 +66,7 @@ TEST(ImageFiles, ReadsWhatOtherProgramsWrite)
                        {"picture.jp2", PixelRGB24},   {"still.gif", PixelIndexed8},   {"veiled.tif", PixelRGBA32},
                        {"tiles.tif", PixelCMYK32},    {"planes.tif", PixelRGB24},     {"light.tif", PixelGrey8},
                        {"deep.jxr", PixelRGB24},      {"veiled.jp2", PixelRGBA32},    {"twelve.tif", PixelRGB24},
-                       {"veiled.bmp", PixelRGBA32},   {"bare.bmp", PixelRGB24}};
+                       {"veiled.bmp", PixelRGBA32},   {"bare.bmp", PixelRGB24},       {"moving.gif", PixelRGB24}};
     for (const auto& [name, format] : files) {
         const StreamPtr file = Tools::MakeStream(folder.Read(name));
         const auto info = GetImageInfo(file);
