@@ -21,7 +21,7 @@ ISmartPtr<CDoc> LoadPage(const std::string& entries)
 {
     return Tools::LoadPDF(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 1000 1000]>>",
-                        "<</Type/Page/Parent 2 0 R" + entries + ">>"}));
+                        "<</Type/Page/Parent 2 0 R" + entries + ">>", Tools::MakeStreamObject("", "0 g")}));
 }
 
 /// Control points at all four corners, from the upper left one against the clock.
@@ -214,6 +214,23 @@ TEST(Maps, CountFromTheCornerThatComesFirst)
             viewport->SetBBox(region);
         }
     }
+}
+
+TEST(Maps, PlacesGoWithTheContentOfTheirPage)
+{
+    const ISmartPtr<CDoc> document = LoadPage(
+        "/Contents 4 0 R/VP[<</BBox[100 900 500 100]/Measure<</Subtype/GEO/Bounds[0 1 0 0 1 0 1 1]/LPTS[0 1 0 0 1 "
+        "0 1 1]/GPTS[-17 165 -9 165 -9 177 -17 177]/GCS<</Type/GEOGCS>>>>>>]");
+    const auto page = document->GetPages()->GetPage(0);
+    const auto get_place = [&](const qv_point& point) {
+        const auto provider = PutPoints(*GetMap(*document), {point});
+        return qv_point(provider->Measure(Quantity::Longitude), provider->Measure(Quantity::Latitude));
+    };
+    const qv_point before = get_place({200, 300});
+    page->RotateContent(90);
+    EXPECT_LT((get_place({700, 200}) - before).GetLength(), 1e-9);
+    page->Transform(.5, .5);
+    EXPECT_LT((get_place({600, 350}) - before).GetLength(), 1e-9);
 }
 
 TEST(Maps, OnlyWhatIsMapCanBeMeasured)

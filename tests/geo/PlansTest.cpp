@@ -230,3 +230,39 @@ TEST(Plans, DimensionLinesSayHowLongTheyAre)
     lengths->RemoveUnit(0);
     EXPECT_FALSE(draw().empty());
 }
+
+// The second page measures with the same dictionary.
+TEST(Plans, StayTrueWhenTheirPageIsScaled)
+{
+    const std::string region = "/VP[<</BBox[100 50 500 450]/Measure 5 0 R>>]>>";
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 800 600]>>",
+         "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Annots[<</Subtype/Line/Rect[100 50 140 130]/L[100 50 100 130]/Cap "
+         "true"
+         "/Measure 5 0 R>>]" +
+             region,
+         "<</Type/Page/Parent 2 0 R" + region, "<</O[100 50]" + Feet + ">>", Tools::MakeStreamObject("", "0 g")}));
+    const auto page = document->GetPages()->GetPage(0);
+    const std::vector<qv_point> room = {{100, 50}, {140, 50}, {140, 130}, {100, 130}};
+    const auto measure = [&](std::uint32_t index, const std::vector<qv_point>& points) {
+        const auto plan =
+            document->GetPages()->GetPage(index)->GetViewports(nullptr)->GetMeasure(false, MeasureType::Any);
+        const auto provider = PutPoints(*plan, points);
+        return std::vector{provider->Measure(Quantity::X), provider->Measure(Quantity::Y),
+                           provider->Measure(Quantity::Length), provider->Measure(Quantity::Area)};
+    };
+    const std::vector<double> before = measure(0, room);
+    page->Transform(.5, .25, true);
+    const qv_matrix scaling = qv_matrix::ScalingAt({400, 300}, .5, .25);
+    std::vector<qv_point> scaled = room;
+    scaling.TransformPoints(scaled.data(), scaled.size());
+    const std::vector<double> after = measure(0, scaled);
+    for (std::size_t index = 0; index < before.size(); ++index) EXPECT_NEAR(after[index], before[index], 1e-6) << index;
+    EXPECT_EQ(measure(1, room), before);
+    qv_rect box;
+    page->GetViewports(nullptr)->GetMeasureBBox(box);
+    EXPECT_TRUE(box.IsEqual({250, 237.5, 200, 100}, 1e-6));
+    const auto line = QueryInterface<IAnnotEx>(page->GetAnnots()->GetItem(0));
+    const std::string drawn = ReadWholeStream(*line->DrawAppearance(AppearanceKind::Normal)->GetDecodedData());
+    EXPECT_NE(drawn.find("20 ft 0 in"), std::string::npos) << drawn;
+}

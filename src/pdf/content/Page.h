@@ -144,6 +144,8 @@ private:
     void AddContent(Content::CContentStream& content, bool under);
     void TakeFormContent(IStreamObject& form);
     void TransformContent(const qv_matrix& matrix, bool annotations, double degrees);
+    /// What is measured on the page stays as long, and stays where it is on the map.
+    void TransformMeasures(const qv_matrix& matrix, bool annotations);
     void DrawAppearance(Content::CPDFGraphics& graphics, IDictionary& annotation, AppearanceKind kind);
     IStreamObject& MakeFormStream(IDOMService& target);
     StreamPtr JoinContent(const Content::CContentStream& addition);

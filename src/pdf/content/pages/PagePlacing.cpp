@@ -181,6 +181,7 @@ void CPage::TransformContent(const qv_matrix& matrix, bool annotations, double d
     IArray* marks = annotations ? GetObject().GetArray("Annots") : nullptr;
     for (std::uint32_t index = 0; marks && index < marks->GetCount(); ++index)
         if (IDictionary* annotation = marks->GetDictionary(index)) FollowContent(*annotation, matrix, degrees);
+    TransformMeasures(matrix, annotations);
 }
 
 void CPage::Transform(double scale_x, double scale_y, bool annotations)
