@@ -79,7 +79,8 @@ void CPage::TransformMeasures(const qv_matrix& matrix, bool annotations)
     IArray* marks = annotations ? GetObject().GetArray("Annots") : nullptr;
     for (std::uint32_t index = 0; marks && index < marks->GetCount(); ++index) {
         IDictionary* annotation = marks->GetDictionary(index);
-        if (!annotation || CAnnotInfo(*annotation).HasFlag(AnnotFlag::NoZoom)) continue;
+        constexpr std::int32_t keeps_size = AnnotFlag::NoZoom | AnnotFlag::NoRotate;
+        if (!annotation || CAnnotInfo(*annotation).HasFlag(keeps_size)) continue;
         const ISmartPtr<IMeasure> shared = GetMeasureOf(*annotation, nullptr, false, MeasureType::Any);
         if (!QueryInterface<CMeasureRectilinear>(shared.Get())) continue;
         const ISmartPtr<IMeasure> own = TakeOwnMeasure(*annotation, nullptr, *shared);
