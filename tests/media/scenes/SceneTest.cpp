@@ -488,14 +488,18 @@ TEST(Scenes, SayWhatIsWrongWithLines)
 
 TEST(Scenes, DamageEndsQuickly)
 {
-    std::string chains;
-    for (int level = 0; level < 20000; ++level)
-        chains.insert(0, CSceneData()
-                             .Numbers({0xFFFFFF14, std::uint32_t(chains.size()) + 16, 0})
+    // Each lies in the next one.
+    std::vector<std::string> levels;
+    std::size_t inner_size = 0;
+    for (int level = 0; level < 20000; ++level, inner_size += levels.back().size())
+        levels.push_back(CSceneData()
+                             .Numbers({0xFFFFFF14, std::uint32_t(inner_size) + 16, 0})
                              .Text("")
                              .Numbers({0, 0})
                              .Align()
                              .U32(1));
+    std::string chains;
+    for (std::size_t level = levels.size(); level-- > 0;) chains += levels[level];
 
     constexpr int count = 30000;
     std::string ladder, stairs;
