@@ -240,6 +240,7 @@ class IFieldSignature : public IFormField {
 public:
     /// Null for a field that isn't signed, unless `create` is set: then it can be, with the next save.
     virtual ISmartPtr<ISignature> GetSignature(bool create) = 0;
+    /// With the rights that it grants. Its picture stays until the widget is drawn anew.
     virtual void RemoveSignature() = 0;
 
 protected:

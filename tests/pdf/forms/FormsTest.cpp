@@ -561,6 +561,24 @@ TEST_F(Forms, StayInListsOfButtonsWhenTheyGetMoreWidgets)
     EXPECT_TRUE(field && field->Get("T"));
 }
 
+// Others guard a file as long as it says that it is signed.
+TEST_F(Forms, ForgetSignaturesThatAreTakenAway)
+{
+    const std::string signature = "<</Type/Sig/Filter/Adobe.PPKLite/ByteRange[0 1 2 3]/Contents<00>>>";
+    Load("/Fields[5 0 R 6 0 R]/SigFlags 3",
+         {"<</FT/Sig/T(a)/V 7 0 R/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</FT/Sig/T(b)/V 8 0 R/Subtype/Widget/Rect[0 0 9 9]>>", signature, signature},
+         "5 0 R 6 0 R");
+    IDictionary& catalog = document->GetDOMService().GetDocProps().GetCatalog();
+    EnsureDictionary(catalog, "Perms", true).Set("DocMDP", catalog.GetFactory().MakeReference(7, 0));
+    Get<IFieldSignature>(u"b")->RemoveSignature();
+    EXPECT_EQ(fields->GetSignatureFlags(), 3u);
+    EXPECT_TRUE(catalog.Get("Perms"));
+    Get<IFieldSignature>(u"a")->RemoveSignature();
+    EXPECT_EQ(fields->GetSignatureFlags(), 0u);
+    EXPECT_FALSE(catalog.Get("Perms"));
+}
+
 TEST_F(Forms, BecomeFitForArchives)
 {
     struct CContext final : IPDFAContext {
