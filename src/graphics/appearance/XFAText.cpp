@@ -42,8 +42,9 @@ static LineHeights GetLineHeights(const Text::Format& format, double line_height
     const double ascent = std::max(metrics->GetAscent() * size, size - descent);
     const double lines = double(line_count);
     if (line_height > 0) {
+        // Forms set small print closer than its letters are high. The last line shows them whole all the same.
         const double text_height = std::max(line_height - leading, ascent + descent);
-        return {{line_height, text_height - descent}, line_height * lines - leading};
+        return {{line_height, text_height - descent}, line_height * (lines - 1) + text_height};
     }
     // Accents on capitals need more room than the other lines leave them.
     const double gap = metrics->GetInkHeight(first_line) > 1 ? std::max(metrics->GetExtraHeight() * size, 0.0) : 0;

@@ -284,6 +284,29 @@ TEST(XFARenderer, PasswordsTellNoMoreThanTheirLength)
     }
 }
 
+// Real forms set lines closer than letters are high.
+TEST(XFARenderer, SmallPrintIsShownWhole)
+{
+    const auto count_rows = [](double line_height) {
+        Draw text;
+        text.rect = {0, 0, 80, 30};
+        text.font.size = 20;
+        text.para = {.vertical_alignment = Text::VerticalAlignment::Bottom, .line_height = line_height};
+        text.value = u"Ng";
+        Sheet sheet;
+        sheet.DrawPage({&text});
+        int rows = 0;
+        for (int y = 0; y < 30; ++y)
+            for (int x = 0; x < 80; ++x)
+                if (sheet.GetPixel(x, y) < 0x808080) {
+                    ++rows;
+                    break;
+                }
+        return rows;
+    };
+    EXPECT_EQ(count_rows(16), count_rows(0));
+}
+
 TEST(XFARenderer, CaptionsTakeTheirPartOfTheField)
 {
     const Border frame{.edges = {Edge{.presence = Presence::Hidden}}, .fill = Fill{.color = MakeColor(100, 0, 0)}};
