@@ -1,6 +1,7 @@
 // Forms are filled in, saved and drawn; every program finds the values.
 #include "pdf/forms/Forms.h"
 #include "base/Unicode.h"
+#include "pdf/annots/Design.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/xoforms/XOForm.h"
@@ -11,6 +12,7 @@
 #include "pdf/forms/FieldsList.h"
 #include "pdf/forms/Widget.h"
 #include "pdf/forms/data/FormData.h"
+#include "platform/graphics/BitmapData.h"
 
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
@@ -468,6 +470,73 @@ TEST_F(Forms, AreMadeFromNothing)
     EXPECT_NE(shown.find("漢字", first + 1), shown.npos);
     fields->RemoveField(u"bill.name");
     EXPECT_EQ(document->GetPages()->GetPage(0)->GetAnnots()->GetCount(), 1u);
+}
+
+TEST_F(Forms, KeepTheirValuesWhateverTheyBecome)
+{
+    Load("/Fields[5 0 R 6 0 R 7 0 R]",
+         {"<</FT/Tx/T(t)/V(abc)/Subtype/Widget/Rect[0 0 90 20]>>", "<</FT/Ch/T(c)/Subtype/Widget/Rect[0 30 90 50]>>",
+          "<</FT/Btn/T(b)/Subtype/Widget/Rect[0 60 20 80]>>"},
+         "5 0 R 6 0 R 7 0 R");
+    const auto text = Get<IFieldText>(u"t");
+    for (const bool on : {true, false}) {
+        text->SetPassword(on);
+        EXPECT_EQ(text->GetValue(), u"abc") << on;
+    }
+    text->SetComb(true);
+    EXPECT_FALSE(text->IsComb());
+    text->SetMaxLen(5);
+    text->SetComb(true);
+    EXPECT_TRUE(text->IsComb());
+
+    const auto choice = Get<IFieldChoice>(u"c");
+    choice->SetCombo(true);
+    for (const char16_t* option : {u"one", u"two", u"three"}) choice->AddOption(option);
+    choice->SetOption(1, u"2", true);
+    choice->SetDefaultValue(u"2");
+    EXPECT_FALSE(choice->SelectByText(u"four"));
+    choice->SetEditable(true);
+    EXPECT_TRUE(choice->SelectByText(u"four"));
+    EXPECT_EQ(choice->GetValue(), u"four");
+    const auto button = Get<IFieldButton>(u"b");
+    button->SetButtonType(ButtonType::Radio);
+    button->SetDefaultChecked(0, true);
+    Reload();
+    fields->ResetFields();
+    EXPECT_EQ(Get<IFieldChoice>(u"c")->GetSelectedText(false), u"two");
+    EXPECT_TRUE(Get<IFieldButton>(u"b")->IsChecked(0));
+    EXPECT_EQ(Get<IFieldText>(u"t")->GetValue(), std::nullopt);
+}
+
+TEST_F(Forms, ButtonsHaveRoomForCaptionAndIcon)
+{
+    Load("/Fields[5 0 R]/DR<</Font<</H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>",
+         {"<</FT/Btn/Ff 65536/T(b)/DA(/H 0 Tf 0 g)/MK<</CA(NN)/I 6 0 R>>/Subtype/Widget/Rect[0 0 200 100]>>",
+          Tools::MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 10 10]", "1 0 0 rg 0 0 10 10 re f")},
+         "5 0 R");
+    const auto widget = Get<IFormField>(u"b")->GetFirstWidget();
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    for (const auto& [place, way] : {std::pair(CaptionPlace::Below, qv_point(0, 1)),
+                                     {CaptionPlace::Above, qv_point(0, -1)},
+                                     {CaptionPlace::Right, qv_point(1, 0)},
+                                     {CaptionPlace::Left, qv_point(-1, 0)}}) {
+        widget->CreateDesign()->SetCaptionPlace(place);
+        widget->BuildFieldAppearance(false);
+        const auto picture =
+            QueryInterface<Graphics::IBitmapDataEx>(page->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations));
+        // Where the red icon ends, and the black letters begin.
+        double icon_end = -1e9, text_start = 1e9;
+        for (std::uint32_t y = 0; y < picture->GetHeight(); ++y)
+            for (std::uint32_t x = 0; x < picture->GetWidth(); ++x) {
+                const std::uint8_t* pixel = picture->GetRow(y) + 3 * x;
+                const int light = pixel[0] + pixel[1] + pixel[2];
+                const double position = x * way.x + y * way.y;
+                if (light == 255 && pixel[1] == 0) icon_end = std::max(icon_end, position);
+                if (light < 100) text_start = std::min(text_start, position);
+            }
+        EXPECT_LT(icon_end, text_start) << int(place);
+        EXPECT_LT(text_start, 1e9) << int(place);
+    }
 }
 
 TEST_F(Forms, GiveTheirValuesToFormDataAndTakeThemBack)
