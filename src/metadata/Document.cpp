@@ -1,6 +1,7 @@
 #include "metadata/Document.h"
 
 #include "base/Unicode.h"
+#include "metadata/Containers.h"
 #include "metadata/Declarations.h"
 #include "metadata/NamedSchemes.h"
 #include "metadata/PacketValidation.h"
@@ -91,6 +92,17 @@ bool IsFrame(const XML::Node* rdf)
     return true;
 }
 
+/// It would count as an item, one that nobody can write to.
+void RemoveTextBetweenItems(XML::Node& rdf)
+{
+    for (XML::Node* node = &rdf; node;) {
+        XML::Node* next = XML::GetNextNode(*node, &rdf);
+        if (node->GetType() == XML::NodeType::Text && GetContainerKind(node->GetParent()) != ContainerKind::None)
+            node->GetParent()->RemoveChild(*node);
+        node = next;
+    }
+}
+
 std::string WritePacket(XML::Document& document)
 {
     const StreamPtr packet = CreateMemoryStream();
@@ -147,6 +159,7 @@ LoadStatus CDocument::Take(const XML::DocumentPtr& document, Validation validati
         return LoadStatus::NotValid;
     document_ = mended;
     rdf_ = root->GetFirstChild();
+    RemoveTextBetweenItems(*rdf_);
     FindCustomSchemes();
     return LoadStatus::Loaded;
 }

@@ -120,6 +120,11 @@ TEST(MetadataUpdate, ThePacketFollowsInfo)
 // A packet that can't be read must not keep anybody from saving.
 TEST(MetadataUpdate, BrokenPacketsAreReplaced)
 {
+    std::string stray = MakeFile(
+        "",
+        MakePacket("<pdfaid:part>3</pdfaid:part><e:schemas xmlns:e='http://www.aiim.org/pdfa/ns/extension/'><rdf:Bag>"
+                   "stray<rdf:li rdf:parseType='Resource'/></rdf:Bag></e:schemas>"));
+    EXPECT_TRUE(Holds(Save(stray), "<pdfaid:part>3<"));
     std::string file = MakeFile("/Title(Title)", "<x:xmpmeta");
     const std::string packet =
         Save(file, [](PDF::CDocProps& document) { document.GetSaveOptions().update_metadata = true; });

@@ -282,8 +282,9 @@ TEST_F(XFAForms, HaveTheirValuesWhereTheDesignWantsThem)
         "<xdp><template><subform name=\"f\"><subform name=\"p1\"><bind match=\"none\"/><field name=\"who\">" + global +
         "<field name=\"a\">" + text + "</subform><subform><field name=\"who\">" + global + "<field name=\"a\">" + text +
         "<field name=\"b\"><bind match=\"dataRef\" ref=\"$.x.y\"/>" + text +
-        "<field name=\"c\"><bind match=\"none\"/>" + "<value><text>no</text></value>" + text +
-        "</subform></subform></template></xdp>";
+        "<field name=\"c\"><bind match=\"none\"/><value><text>no</text></value>" + text +
+        "<subform name=\"row\"><occur max=\"-1\"/><field name=\"v\">" + text +
+        "</subform></subform></subform></template></xdp>";
     const std::vector<std::string> names{"who[0]", "a[0]", "who[0]", "a[0]", "b[0]", "c[0]"};
     std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/XFA 7 0 R>>>>",
                                      "<</Type/Pages/Count 1/Kids[3 0 R]>>",
@@ -301,9 +302,12 @@ TEST_F(XFAForms, HaveTheirValuesWhereTheDesignWantsThem)
     const std::u16string values[] = {u"Ann", u"1", u"Bob", u"2", u"3", u"4"};
     for (std::uint32_t index = 0; index < 6; ++index)
         QueryInterface<IFieldText>(fields->GetField(index))->SetValue(values[index]);
+    // A row that the design repeats.
+    fields->GetXFADocument()->CreateField(u"f.#subform[1].row[1].v")->SetValue(u"5");
     // One for both pages.
     EXPECT_EQ(QueryInterface<IFieldText>(fields->GetField(0))->GetValue(), u"Bob");
-    EXPECT_NE(ReadPacket(0).find("<xfa:data><f><who>Bob</who><a>1</a><a>2</a><x><y>3</y></x></f></xfa:data>"),
+    EXPECT_NE(ReadPacket(0).find(
+                  "<xfa:data><f><who>Bob</who><a>1</a><a>2</a><x><y>3</y></x><row/><row><v>5</v></row></f></xfa:data>"),
               std::string::npos)
         << ReadPacket(0);
     Reload();

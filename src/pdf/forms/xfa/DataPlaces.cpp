@@ -86,16 +86,23 @@ bool CDataPlaces::Place(const XML::Node& element, const XML::Node* group, Counts
     return true;
 }
 
-std::vector<SPathStep> CDataPlaces::Find(const XML::Node& field) const
+std::vector<SPathStep> CDataPlaces::Find(const SDesignPlace& field) const
 {
     std::vector<SPathStep> path;
-    for (const XML::Node* node = &field; node;) {
+    std::size_t numbered = 0;
+    for (const XML::Node* node = field.element; node;) {
         const auto place = places_.find(node);
-        if (place == places_.end()) return {};
+        if (place == places_.end() || place->second.steps.empty()) return {};
         path.insert(path.begin(), place->second.steps.begin(), place->second.steps.end());
+        const auto copy = field.copies.find(node);
+        if (copy != field.copies.end()) {
+            path[place->second.steps.size() - 1].index += copy->second;
+            ++numbered;
+        }
         node = place->second.group;
     }
-    return path;
+    // Copies of a group that the data lack can't be told apart there.
+    return numbered == field.copies.size() ? path : std::vector<SPathStep>();
 }
 
 } // namespace QV::PDFXFA

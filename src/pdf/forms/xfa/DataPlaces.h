@@ -20,6 +20,13 @@ struct SPathStep {
 /// Empty for a path with a step that can't be.
 std::vector<SPathStep> SplitPath(std::u16string_view path);
 
+/// An element of the design. Forms repeat some, such as rows of tables: then the numbers tell which copies are meant of
+/// those that lead to it.
+struct SDesignPlace {
+    XML::Node* element = nullptr;
+    std::unordered_map<const XML::Node*, std::uint32_t> copies = {};
+};
+
 /// Made of a design, which keeps its names.
 class CDataPlaces {
 public:
@@ -28,7 +35,7 @@ public:
     /// With all fields of its name.
     static bool IsShared(const XML::Node& field);
     /// From the top of the data down to the value; empty for a field whose value they don't have.
-    std::vector<SPathStep> Find(const XML::Node& field) const;
+    std::vector<SPathStep> Find(const SDesignPlace& field) const;
 
 private:
     struct SPlace {

@@ -71,7 +71,7 @@ OptionalText CFieldNodes::ReadValue() const
 {
     // An empty element is a value that somebody took away.
     if (const XML::Node* node = FindData()) return ReadText(node);
-    return document_->IsInData(owner_) ? ReadDesignValue() : std::nullopt;
+    return data_path_.empty() ? std::nullopt : ReadDesignValue();
 }
 
 void CFieldNodes::StoreCaption(std::u16string_view text)
@@ -213,7 +213,7 @@ public:
     {
         const std::vector<XML::Node*> items = FindItems();
         if (index >= items.size()) ThrowError(Error::OutOfRange);
-        return MakeRef<CFieldCheckButton>(document_, *items[index], owner_);
+        return MakeRef<CFieldCheckButton>(document_, *items[index], data_path_);
     }
     bool IsItemChecked(std::uint32_t index) const override { return GetItem(index)->IsChecked(); }
     void SetItemChecked(std::uint32_t index, bool on) override
@@ -330,9 +330,11 @@ using CFieldBarcode = CField<IField, FieldKind::Barcode>;
 
 } // namespace
 
-ISmartPtr<IField> CreateField(const ISmartPtr<CDocument>& document, XML::Node& design)
+ISmartPtr<IField> CreateField(const ISmartPtr<CDocument>& document, XML::Node& design, std::vector<SPathStep> data_path)
 {
-    const auto make = [&]<class Field>() { return ISmartPtr<IField>(MakeRef<Field>(document, design, design)); };
+    const auto make = [&]<class Field>() {
+        return ISmartPtr<IField>(MakeRef<Field>(document, design, std::move(data_path)));
+    };
     if (design.GetName() == u"exclGroup") return make.operator()<CFieldRadioButtonGroup>();
     const XML::Node* editor = design.GetName() == u"field" ? FindEditorOf(design) : nullptr;
     if (!editor) return nullptr;

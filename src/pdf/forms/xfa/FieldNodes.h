@@ -14,11 +14,10 @@ OptionalText ReadText(const XML::Node* element);
 /// What all fields do whatever interface they show.
 class CFieldNodes {
 protected:
-    /// `owner` is the group whose value the field shares, or the field itself.
-    CFieldNodes(ISmartPtr<CDocument> document, XML::Node& design, const XML::Node& owner)
+    CFieldNodes(ISmartPtr<CDocument> document, XML::Node& design, std::vector<SPathStep> data_path)
         : document_(std::move(document)),
           design_(design),
-          owner_(owner)
+          data_path_(std::move(data_path))
     {}
     ~CFieldNodes() = default;
 
@@ -33,8 +32,8 @@ protected:
     /// The default that the design has.
     OptionalText ReadDesignValue() const { return ReadText(GetFirstElement(Find(u"value"))); }
     /// Null for none. A value that the data never have is the PDF field's alone.
-    XML::Node* FindData() const { return document_->FindDataNode(owner_, false); }
-    XML::Node* MakeData() const { return document_->FindDataNode(owner_, true); }
+    XML::Node* FindData() const { return document_->FindDataNode(data_path_, false); }
+    XML::Node* MakeData() const { return document_->FindDataNode(data_path_, true); }
     void StoreValue(std::u16string_view text)
     {
         if (XML::Node* data = MakeData()) document_->SetText(*data, text);
@@ -47,14 +46,14 @@ protected:
 
     const ISmartPtr<CDocument> document_;
     XML::Node& design_;
-    const XML::Node& owner_;
+    const std::vector<SPathStep> data_path_;
 };
 
 template<class I, FieldKind kind>
 class CField : public CRefCounter<I>, protected CFieldNodes {
 public:
-    CField(ISmartPtr<CDocument> document, XML::Node& design, const XML::Node& owner)
-        : CFieldNodes(std::move(document), design, owner)
+    CField(ISmartPtr<CDocument> document, XML::Node& design, std::vector<SPathStep> data_path)
+        : CFieldNodes(std::move(document), design, std::move(data_path))
     {}
 
     FieldKind GetFieldType() const override { return kind; }
@@ -69,7 +68,7 @@ public:
     void SetValue(std::u16string_view text) override { StoreValue(text); }
     OptionalText GetFormatPicture() const override { return ReadText(Find(u"format/picture")); }
     OptionalText GetEditPicture() const override { return ReadText(Find(u"ui/picture")); }
-    bool IsShared() const override { return CDataPlaces::IsShared(owner_); }
+    bool IsShared() const override { return CDataPlaces::IsShared(design_); }
 };
 
 template<class I, FieldKind kind>

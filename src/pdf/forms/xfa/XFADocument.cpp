@@ -54,8 +54,9 @@ ISmartPtr<OS::ILocale> CDocument::GetLocale()
 
 ISmartPtr<IField> CDocument::CreateField(std::u16string_view full_name)
 {
-    XML::Node* design = FindTemplateNode(full_name);
-    return design ? PDFXFA::CreateField(ISmartPtr<CDocument>(this), *design) : nullptr;
+    const SDesignPlace design = FindTemplateNode(full_name);
+    if (!design.element) return nullptr;
+    return PDFXFA::CreateField(ISmartPtr<CDocument>(this), *design.element, FindDataPath(design));
 }
 
 // Looking up
@@ -73,30 +74,40 @@ const std::vector<XML::Node*>& CDocument::GetNamedChildren(const XML::Node& pare
     return nodes[(step.is_element ? u"#" : u"") + std::u16string(step.name)];
 }
 
-XML::Node* CDocument::FindTemplateNode(std::u16string_view path)
+static bool IsRepeated(const XML::Node& element)
 {
-    XML::Node* node = xml_->GetRoot() ? xml_->GetRoot()->FindChild(u"template") : nullptr;
+    const XML::Node* occurrence = element.FindChild(u"occur");
+    const std::int32_t most = occurrence ? occurrence->GetAttributeInt(u"max") : 1;
+    return most < 0 || most > 1 || (occurrence && occurrence->GetAttributeInt(u"min") > 1);
+}
+
+SDesignPlace CDocument::FindTemplateNode(std::u16string_view path)
+{
+    SDesignPlace place{xml_->GetRoot() ? xml_->GetRoot()->FindChild(u"template") : nullptr};
     const std::vector<SPathStep> steps = SplitPath(path);
-    if (steps.empty()) return nullptr;
+    if (steps.empty()) return {};
     for (const SPathStep& step : steps) {
-        if (!node) return nullptr;
-        const std::vector<XML::Node*>& children = GetNamedChildren(*node, step);
-        node = step.index < children.size() ? children[step.index] : nullptr;
+        if (!place.element) return {};
+        const std::vector<XML::Node*>& children = GetNamedChildren(*place.element, step);
+        if (children.empty()) return {};
+        const std::size_t last = children.size() - 1;
+        place.element = children[std::min<std::size_t>(step.index, last)];
+        if (step.index <= last) continue;
+        if (!IsRepeated(*place.element)) return {};
+        place.copies[place.element] = std::uint32_t(step.index - last);
     }
-    return node;
+    return place;
 }
 
-std::vector<SPathStep> CDocument::FindDataPath(const XML::Node& design)
+std::vector<SPathStep> CDocument::FindDataPath(const SDesignPlace& design)
 {
-    const XML::Node* all = xml_->GetRoot() ? xml_->GetRoot()->FindChild(u"template") : nullptr;
-    if (!places_ && all) places_.emplace(*all);
-    return places_ ? places_->Find(design) : std::vector<SPathStep>();
+    if (!places_) places_.emplace(*xml_->GetRoot()->FindChild(u"template"));
+    return places_->Find(design);
 }
 
-XML::Node* CDocument::FindDataNode(const XML::Node& design, bool create)
+XML::Node* CDocument::FindDataNode(const std::vector<SPathStep>& path, bool create)
 {
-    const std::vector<SPathStep> steps = FindDataPath(design);
-    XML::Node* node = steps.empty() ? nullptr : xml_->GetRoot();
+    XML::Node* node = path.empty() ? nullptr : xml_->GetRoot();
     if (!node) return nullptr;
     const auto go_down = [&](std::u16string_view name, std::uint32_t index) {
         XML::Node* child = FindElement(*node, name, index);
@@ -109,7 +120,7 @@ XML::Node* CDocument::FindDataNode(const XML::Node& design, bool create)
     };
     for (const std::u16string_view name : {u"xfa:datasets", u"xfa:data"})
         if (node) go_down(name, 0);
-    for (const SPathStep& step : steps)
+    for (const SPathStep& step : path)
         if (node) go_down(step.name, step.index);
     return node;
 }

@@ -22,11 +22,10 @@ public:
 
     XML::Document& GetXML() const { return *xml_; }
 
-    XML::Node* FindTemplateNode(std::u16string_view path);
-    /// The value of a field or group of the design. Null when nobody has set it yet, unless it is to be made, and for
-    /// those whose values the data don't have.
-    XML::Node* FindDataNode(const XML::Node& design, bool create);
-    bool IsInData(const XML::Node& design) { return !FindDataPath(design).empty(); }
+    /// Without an element when there is none.
+    SDesignPlace FindTemplateNode(std::u16string_view path);
+    /// The value with this path. Null when nobody has set it yet, unless it is to be made, and without a path.
+    XML::Node* FindDataNode(const std::vector<SPathStep>& path, bool create);
 
     /// In place of all that the element holds.
     void SetText(XML::Node& element, std::u16string_view text);
@@ -36,7 +35,7 @@ public:
     void RemoveChild(XML::Node& child);
 
 private:
-    std::vector<SPathStep> FindDataPath(const XML::Node& design);
+    std::vector<SPathStep> FindDataPath(const SDesignPlace& design);
 
     using Action = std::function<void()>;
     void Apply(const Action& change, const Action& undo);
@@ -53,7 +52,8 @@ private:
     std::optional<CDataPlaces> places_;
 };
 
-/// Null for an element that is no field of a known kind.
-ISmartPtr<IField> CreateField(const ISmartPtr<CDocument>& document, XML::Node& design);
+/// Null for an element that is no field of a known kind. A field without a path has no value in the data.
+ISmartPtr<IField> CreateField(const ISmartPtr<CDocument>& document, XML::Node& design,
+                              std::vector<SPathStep> data_path);
 
 } // namespace QV::PDFXFA
