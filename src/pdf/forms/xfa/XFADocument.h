@@ -22,8 +22,6 @@ public:
 
     XML::Document& GetXML() const { return *xml_; }
 
-    /// Without an element when there is none.
-    SDesignPlace FindTemplateNode(std::u16string_view path);
     /// The value with this path. Null when nobody has set it yet, unless it is to be made, and without a path.
     XML::Node* FindDataNode(const std::vector<SPathStep>& path, bool create);
 
@@ -35,6 +33,8 @@ public:
     void RemoveChild(XML::Node& child);
 
 private:
+    /// Without an element when there is none.
+    SDesignPlace FindTemplateNode(std::u16string_view path);
     std::vector<SPathStep> FindDataPath(const SDesignPlace& design);
 
     using Action = std::function<void()>;
