@@ -171,6 +171,15 @@ bool CFontSubstitution::Substitute(SFontChoice& face)
     return true;
 }
 
+/// Formatted texts of other programs have "TimesNewRomanPSMT" for a family.
+std::optional<SFontChoice> CFontSubstitution::FindFamilyOfName(const SFontChoice& face)
+{
+    std::optional<SFontChoice> named = FindName(face.family);
+    if (!named || FoldName(named->family) == FoldName(face.family)) return std::nullopt;
+    named->style = face.style == RegularStyle ? named->style & PlainStyle : face.style;
+    return MatchSystemFont(*named) ? named : std::nullopt;
+}
+
 bool CFontSubstitution::MatchSystemFont(SFontChoice& face)
 {
     const SFontChoice wanted{FoldName(face.family), face.style};
@@ -186,8 +195,12 @@ bool CFontSubstitution::MatchSystemFont(SFontChoice& face)
         for (const auto& [name, entry] : names_)
             if (entry.folded_family == folded_family) nearest.Offer(entry.face.style & PlainStyle);
     if (!nearest.Get()) {
+        // Names may lead to each other.
         matches_[wanted] = std::nullopt;
-        return false;
+        const std::optional<SFontChoice> named = FindFamilyOfName(face);
+        matches_[wanted] = named;
+        if (named) face = *named;
+        return named.has_value();
     }
     if (*nearest.Get() != face.style)
         Log::WriteLine(5, "Change style of system font: ", face.family, ", ", face.style, ":", *nearest.Get());

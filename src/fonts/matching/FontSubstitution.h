@@ -80,6 +80,7 @@ private:
     void ForgetAnswers();
     const SName* FindKnownName(const std::u16string& folded_name);
     bool HasNamesOf(const std::u16string& folded_family) const;
+    std::optional<SFontChoice> FindFamilyOfName(const SFontChoice& face);
 
     /// By folded name.
     std::map<std::u16string, SName, std::less<>> names_;

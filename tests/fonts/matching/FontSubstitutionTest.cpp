@@ -69,6 +69,17 @@ TEST(FontSubstitution, ReplacesFamiliesAndStyles)
     SFontChoice condensed{u"DejaVu Sans Condensed", 0x308};
     EXPECT_EQ(CApp::Instance().FindFontWithArialFallback(condensed, 7), FontMethod::System);
     EXPECT_EQ(condensed, (SFontChoice{u"DejaVu Sans", 0x408}));
+
+    // Names of fonts that stand for their families.
+    for (const auto& [name, family] :
+         {std::pair(u"CourierNew", u"Courier New"), std::pair(u"TimesNewRomanPSMT", u"Times New Roman")})
+        for (const StyleWord style : {SFontChoice{}.style, arial_styles[0].first}) {
+            SFontChoice face{name, style};
+            SFontChoice expected{family, style};
+            EXPECT_EQ(CApp::Instance().FindFontWithArialFallback(face, 7),
+                      CApp::Instance().FindFontWithArialFallback(expected, 7));
+            EXPECT_EQ(face, expected);
+        }
 }
 
 TEST(FontSubstitution, FindsFontsThatShowAText)
