@@ -118,6 +118,8 @@ std::uint32_t CRichContent::GetObjectCount()
 
 void CRichContent::DropPendingChanges()
 {
+    // Perhaps nobody but steps that go now, and the provider, holds it.
+    const ISmartPtr<CRichContent> self(this);
     // Hosts may still point to the old objects, which stay in the arena.
     for (CBaseObject* object : objects_->GetList()) object->SetRemoved(true);
     if (Viewer::IUndoStack* stack = GetUndoStack()) stack->Clean({this});

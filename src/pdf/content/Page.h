@@ -24,6 +24,7 @@ public:
 
     std::uint32_t GetKind() const override { return 12; }
     void Flush() override;
+    void ReadAgain() override;
     void Compact(std::uint32_t flags) override;
 
     double GetWidth() const override { return GetExtent(0); }

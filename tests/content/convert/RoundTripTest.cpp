@@ -268,6 +268,41 @@ TEST(RoundTrip, EditsOfTheDocumentGoBackWithoutThoseOfObjects)
     EXPECT_TRUE(LookSame(edited, page.DrawSaved()));
 }
 
+TEST(RoundTrip, StepsOfThePageAndOfItsObjectsGoBackTogether)
+{
+    CPageWithObjects page("0 0 40 40 re f 60 60 20 20 re f");
+    Viewer::CUndoStack steps;
+    steps.SetDepth(9);
+    steps.SetOption(Viewer::UndoOption::RecordsContent, true);
+    steps.SetListener(&page.GetDocument());
+    const auto scale = [&] {
+        const auto step = steps.BeginPDFTransaction();
+        page.GetPage().Transform(0.5, 0.5, false);
+    };
+    const auto move = [&] {
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        objects->SetUndoStack(&steps);
+        const auto step = steps.BeginTransaction();
+        objects->GetObjects().GetItem(0).Transform(qv_matrix::Translation(0, 30));
+    };
+    const std::string original = page.Draw();
+    scale();
+    move();
+    EXPECT_TRUE(steps.Undo());
+    EXPECT_TRUE(steps.Undo());
+    EXPECT_TRUE(LookSame(original, page.Draw()));
+    move();
+    EXPECT_TRUE(steps.Undo());
+    EXPECT_TRUE(LookSame(original, page.Draw()));
+    // The step is all that holds the objects when the page drops them.
+    move();
+    const std::string moved = page.Draw();
+    scale();
+    EXPECT_TRUE(steps.Undo());
+    EXPECT_TRUE(LookSame(moved, page.Draw()));
+    steps.SetListener(nullptr);
+}
+
 TEST(RoundTrip, WhatIsKeptInAFormHasAnEnd)
 {
     CPageWithObjects page("/Mesh sh");

@@ -70,6 +70,12 @@ void CPage::Flush()
     content_state_ = GetContentState();
 }
 
+/// Another content has come back than the one that the objects were made of.
+void CPage::ReadAgain()
+{
+    if (HasRichContent() && GetContentState() != content_state_) DropObjects();
+}
+
 /// Calls `action` for the wrappers of what resources name, as far as there are any. Loads nothing. Damaged files name
 /// pages there, which would lead back here.
 template<class Action>
