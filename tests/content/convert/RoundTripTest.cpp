@@ -270,7 +270,7 @@ TEST(RoundTrip, EditsOfTheDocumentGoBackWithoutThoseOfObjects)
 
 TEST(RoundTrip, StepsOfThePageAndOfItsObjectsGoBackTogether)
 {
-    CPageWithObjects page("0 0 40 40 re f 60 60 20 20 re f");
+    CPageWithObjects page("q 40 0 0 40 0 0 cm /Image Do Q /Half gs 60 60 20 20 re f");
     Viewer::CUndoStack steps;
     steps.SetDepth(9);
     steps.SetOption(Viewer::UndoOption::RecordsContent, true);
@@ -285,6 +285,9 @@ TEST(RoundTrip, StepsOfThePageAndOfItsObjectsGoBackTogether)
         const auto step = steps.BeginTransaction();
         objects->GetObjects().GetItem(0).Transform(qv_matrix::Translation(0, 30));
     };
+    // From now on the page has a list of contents.
+    scale();
+    steps.Clear();
     const std::string original = page.Draw();
     scale();
     move();

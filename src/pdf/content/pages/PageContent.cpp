@@ -65,9 +65,17 @@ void CPage::Flush()
         return;
     }
     IStreamObject* stream = WriteStreamData(GetService(), content_->Write());
+    RecordResources();
     GetObject().Set("Contents", GetFactory().MakeReference(stream));
     content_->SetModified(false);
     content_state_ = GetContentState();
+}
+
+void CPage::RecordResources()
+{
+    IObject* resources = GetObject().GetRaw("Resources");
+    if (IUndoPDFTransaction* recorder = GetService().GetUndoRecorder(false))
+        recorder->RecordDictChange(GetObject(), "Resources", resources, resources);
 }
 
 /// Another content has come back than the one that the objects were made of.

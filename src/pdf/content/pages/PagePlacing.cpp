@@ -59,8 +59,11 @@ void CPage::FlushUnrecorded()
 
 IArray& CPage::MakeContentArray()
 {
+    RecordResources();
     IObject* raw = GetObject().GetRaw("Contents");
-    if (IArray* own = As<IArray>(raw); own && !own->IsIndirect()) return *own;
+    // A step that can be undone brings back the old list as a whole: edited objects may have taken its place by then.
+    const bool is_recorded = GetService().GetUndoRecorder(false);
+    if (IArray* own = As<IArray>(raw); own && !own->IsIndirect() && !is_recorded) return *own;
     IArray* streams = GetFactory().MakeArray();
     IObject* old = ResolveObject(raw);
     if (IArray* shared = As<IArray>(old)) {

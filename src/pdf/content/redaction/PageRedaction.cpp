@@ -66,6 +66,7 @@ bool CPage::ApplyRedactions(IDictionary* only)
         if (IDictionary* annotation = annotations.GetArray()->GetDictionary(index))
             annotation_eraser.Examine(*annotation, GetBoxRect(), GetRotate());
     const CTextCopies copies(*GetTextRegion(TextOption::Spaces | TextOption::Lines), eraser.GetRegion());
+    RecordResources();
     eraser.Erase(GetObject());
     annotation_eraser.Erase();
     copies.Remove(GetObject());
