@@ -77,7 +77,9 @@ IStreamObject* CAnnotBase::DrawAppearance(AppearanceKind kind)
     const std::int32_t turn = GetAnnot().GetType() & icons ? CAnnotInfo(annotation).GetUprightTurn() : 0;
     if (drawn.change != change || drawn.turn != turn) {
         const CQuietEdits quiet(annotation.GetOwner());
-        drawn.form = MakeAppearance(kind, drawn.form);
+        // Flattened, it belongs to the page, and steps may bring it back there.
+        const bool is_free = drawn.form && !drawn.form->IsIndirect();
+        drawn.form = MakeAppearance(kind, is_free ? drawn.form : nullptr);
         drawn.change = change;
         drawn.turn = turn;
     }

@@ -12,10 +12,12 @@
 #include "pdf/core/objects/Entries.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
+#include "platform/graphics/BitmapData.h"
 
 #include "pdf/navigation/Actions.h"
 
 #include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -274,4 +276,23 @@ TEST(Annotations, HandOutListsOfObjects)
     items.Remove(owner, first);
     EXPECT_EQ(items.Find(&owner, last), 1);
     EXPECT_THROW(items.Remove(owner, first), CException);
+}
+
+TEST(Annotations, LeaveThePageWhatItTookOfThem)
+{
+    const ISmartPtr<CDoc> document = LoadPages("<</Subtype/Square/Rect[60 60 90 90]>>");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    const ISmartPtr<IAnnot> square = page->GetAnnots()->GetItem(0);
+    Tools::CUndoStack steps(document->GetDOMService());
+    {
+        const auto step = steps.BeginPDFTransaction();
+        page->Flatten(~0u);
+    }
+    IDictionary& shown = *page->GetResourceDictionary()->GetDictionary("XObject");
+    const qv_rect box = ArrayToRect(shown.GetStream(std::string(shown.GetKey(0)))->GetArray("BBox"));
+    steps.Undo();
+    square->SetRect({60, 60, 200, 200});
+    page->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations);
+    steps.Redo();
+    EXPECT_EQ(ArrayToRect(shown.GetStream(std::string(shown.GetKey(0)))->GetArray("BBox")).width, box.width);
 }
