@@ -122,7 +122,7 @@ public:
     virtual ISmartPtr<IBitmapDataEx> ConvertFromRGBA(PixelFormat format, bool inverted, bool grey) = 0;
     virtual ISmartPtr<IBitmapDataEx> CopyRect(std::uint32_t x, std::uint32_t y, std::uint32_t width,
                                               std::uint32_t height) = 0;
-    /// An RGB picture with a grey one as its alpha, which is scaled to fit where a whole ratio does it.
+    /// An RGB picture with a grey one as its alpha, scaled to fit.
     virtual ISmartPtr<IBitmapDataEx> ApplyAlphaMask(IBitmapDataEx& mask) = 0;
     /// Colour and mask of any sizes become one picture for drawing.
     virtual ISmartPtr<IBitmapDataEx> ComposeWithMask(IBitmapDataEx& mask, std::int32_t filter) = 0;

@@ -237,12 +237,14 @@ TEST(Bitmap, TransparencySurvivesScaling)
     EXPECT_EQ(pixels[3], 128);
 }
 
-TEST(Bitmap, MasksAreFittedOrRefused)
+TEST(Bitmap, MasksOfAllSizesAreFitted)
 {
     const auto picture = MakeBitmap(4, 4, PixelRGB24, Bytes(48, 7));
-    EXPECT_EQ(GetBytes(*picture->ApplyAlphaMask(*MakeBitmap(2, 2, PixelGrey8, Bytes(4, 50)))),
-              GetBytes(*picture->ApplyAlphaMask(*MakeBitmap(8, 8, PixelGrey8, Bytes(64, 50)))));
-    EXPECT_EQ(CodeOf([&] { picture->ApplyAlphaMask(*MakeBitmap(3, 3, PixelGrey8, Bytes(9))); }), Error::Library);
+    const Bytes fitting = GetBytes(*picture->ApplyAlphaMask(*MakeBitmap(4, 4, PixelGrey8, Bytes(16, 50))));
+    // Scans have sharper masks than pictures.
+    for (const auto& [width, height] : {std::pair(2, 2), {8, 8}, {3, 3}, {11, 5}})
+        EXPECT_EQ(GetBytes(*picture->ApplyAlphaMask(*MakeBitmap(width, height, PixelGrey8, Bytes(width * height, 50)))),
+                  fitting);
     // Two strips that cross would need gigabytes.
     const auto strip = MakeBitmap(60000, 2, PixelGrey8, Bytes(120000, 255));
     EXPECT_EQ(strip->ComposeWithMask(*MakeBitmap(2, 60000, PixelGrey8, Bytes(120000, 255)), 1)->GetWidth(), 60000u);
