@@ -45,24 +45,38 @@ std::uint32_t COfficeProvider::Layout(std::uint32_t index)
 {
     const CSourcePages source(GetDocument().GetSourceViewable());
     const bool has_cover = source.GetCount() != 0 && cover_size_.width > 0 && cover_size_.height > 0;
-    const std::uint32_t pages = CSelectingProvider::Layout(index);
-    if (!has_cover) return pages;
-    const double scale = source.GetScale();
-    const auto cover = MakeSheet({cover_size_.width * scale, cover_size_.height * scale});
-    cover->SetDecoBack(cover_);
-    GetDocument().InsertSheets(0, {cover});
-    return pages + 1;
+    std::uint32_t sheets = CSelectingProvider::Layout(index);
+    if (has_cover) {
+        const double scale = source.GetScale();
+        const auto cover = MakeSheet({cover_size_.width * scale, cover_size_.height * scale});
+        cover->SetDecoBack(cover_);
+        GetDocument().InsertSheets(0, {cover});
+        ++sheets;
+    }
+    if (sheets) FitDrawings(index + sheets - 1);
+    return sheets;
 }
 
-DecoPtr COfficeProvider::Place(const DecoPtr& drawing, const SFit& fit, const qv_size& size) const
+/// All sheets share them, and the last one has the longest numbers.
+void COfficeProvider::FitDrawings(std::uint32_t last_sheet)
+{
+    const ISmartPtr<CPage>& sheet = GetDocument().GetSheet(last_sheet);
+    const std::uint32_t page = sheet->GetPlaceholderCount() ? sheet->GetPlace(0)->GetPageIndex() : NoPage;
+    for (const Unfitted& one : std::exchange(unfitted_, {})) {
+        GetDocument().PrepareDecoration(*one.placed, {last_sheet, 0, 1, page});
+        auto& composite = dynamic_cast<Content::IRichComposite&>(one.placed->GetContent()->GetObjects().GetItem(0));
+        composite.SetMatrix(FitContent(one.drawing->GetContent()->GetObjectsBounds(), one.size, one.fit));
+    }
+}
+
+DecoPtr COfficeProvider::Place(const DecoPtr& drawing, const SFit& fit, const qv_size& size)
 {
     if (!drawing) return nullptr;
-    const ISmartPtr<Content::IRichContent> content = drawing->GetContent();
     const DecoPtr placed = GetDocument().CreateDecoElement();
     auto& composite = dynamic_cast<Content::IRichComposite&>(
         placed->GetContent()->GetObjects().CreateObject(0, Content::ObjectType::Composite));
-    composite.SetRichContent(*content);
-    composite.SetMatrix(FitContent(content->GetObjectsBounds(), size, fit));
+    composite.SetRichContent(*drawing->GetContent());
+    unfitted_.push_back({placed, drawing, fit, size});
     return placed;
 }
 
@@ -70,6 +84,7 @@ Sheets COfficeProvider::MakeSheets(const CSourcePages& source)
 {
     const std::vector<std::uint32_t> pages = SelectPages(source);
     CheckSheetCount(double(pages.size()), source.GetCount());
+    unfitted_.clear();
     std::map<std::pair<double, double>, Placed> placed;
     Sheets sheets;
     for (const std::uint32_t page : pages) {

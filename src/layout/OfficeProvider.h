@@ -47,7 +47,8 @@ private:
     };
     ISmartPtr<Content::IRichContent> SetStrip(Strip& strip, bool enabled, Alignment alignment, bool on_first_page,
                                               double number_width);
-    DecoPtr Place(const DecoPtr& drawing, const SFit& fit, const qv_size& size) const;
+    DecoPtr Place(const DecoPtr& drawing, const SFit& fit, const qv_size& size);
+    void FitDrawings(std::uint32_t last_sheet);
     Sheets MakeSheets(const CSourcePages& source) override;
 
     DecoPtr cover_, second_cover_;
@@ -55,6 +56,13 @@ private:
     DecoPtr background_;
     SFit background_fit_;
     Strip header_, footer_;
+    /// Drawings on new sheets. They get their places when their texts can say how many sheets there are.
+    struct Unfitted {
+        DecoPtr placed, drawing;
+        SFit fit;
+        qv_size size;
+    };
+    std::vector<Unfitted> unfitted_;
 };
 
 } // namespace QV::Layout

@@ -116,7 +116,6 @@ TEST(DocumentServices, PrintsIntoAStream)
     const Tools::CTempFolder folder;
     const ISmartPtr<CDoc> document = Tools::LoadPDF(MakeBook("Book"));
     const StreamPtr output = CreateMemoryStream();
-    EXPECT_EQ(CodeOf([&] { document->CreatePrintProvider({u"job", u"", "", nullptr}); }), Error::InvalidParam);
     EXPECT_EQ(CodeOf([&] { document->CreatePrintProvider({u"", u"", "", output}); }), Error::InvalidParam);
     const ISmartPtr<IPrintProvider> printing = document->CreatePrintProvider({u"job", u"", "", output});
     printing->SetPageSet(PageSet::Odd);

@@ -507,6 +507,29 @@ TEST(Layout, DressesOfficePages)
     EXPECT_EQ(first.GetColor(5, 385), Red);
 }
 
+// What it says is only known once all sheets are there.
+TEST(Layout, NumbersOnTheRightStayOnTheirSheet)
+{
+    const ISmartPtr<IDocument> layout = MakeLayout(MakeBook(12));
+    const auto office = Make<IOfficeProvider>(layout, ProviderType::Office);
+    const ISmartPtr<Content::IRichContent> header = office->SetHeader(true, Alignment::End, true, 0);
+    auto& text = dynamic_cast<Content::IRichText&>(header->GetObjects().CreateObject(0, Content::ObjectType::Text));
+    text.SetMatrix(qv_matrix::Translation(0, 15));
+    std::u16string pattern = u"Page 1 of 2";
+    pattern[5] = Content::AutoTextMark::PageNumber, pattern[10] = Content::AutoTextMark::PageCount;
+    text.GetAutoTextPattern()->SetPattern(pattern);
+    office->Layout(0);
+    for (const std::uint32_t sheet : {0u, 11u}) {
+        const CPicture picture(*layout->GetPage(sheet));
+        int first = 300, last = 0;
+        for (int x = 0; x < 300; ++x)
+            for (int y = 0; y < 20; ++y)
+                if ((picture.GetColor(x, y) & 0xFF) < 100) first = std::min(first, x), last = x;
+        EXPECT_GT(last - first, 50) << sheet;
+        EXPECT_LT(last, 299) << sheet;
+    }
+}
+
 TEST(Layout, ComesBackFromAFile)
 {
     const ISmartPtr<IBaseDocument> book = MakeBook(2);

@@ -21,7 +21,6 @@ ISmartPtr<ISearchProvider> CDoc::CreateSearchProvider()
 
 ISmartPtr<IPrintProvider> CDoc::CreatePrintProvider(const SPrintTarget& target)
 {
-    if (target.printer_name.empty() && !target.output) ThrowError(Error::InvalidParam);
     return MakeRef<Print::CPrintProvider>(CreateViewable(), target);
 }
 
