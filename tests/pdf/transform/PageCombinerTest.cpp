@@ -4,6 +4,7 @@
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/Layers.h"
+#include "pdf/core/document/DocProperties.h"
 #include "pdf/forms/FieldTree.h"
 
 #include "pdf/PDFFiles.h"
@@ -216,6 +217,20 @@ TEST(PageCombiner, NamesOfPlacesAreOfOneKind)
             EXPECT_EQ(FindDestination(properties, place)->page, page);
             EXPECT_EQ(bool(As<IArray>(place)), page == 1);
         }
+    }
+}
+
+TEST(PageCombiner, ArchivesClaimNoMoreThanTheirPagesKeep)
+{
+    for (const std::uint32_t source_level : {0u, 0x1Bu, 0x2Bu}) {
+        const ISmartPtr<CDoc> target = Tools::LoadPDF(Tools::MakePageFile());
+        const ISmartPtr<CDoc> source = Tools::LoadPDF(Tools::MakePageFile());
+        target->ConvertToPDFA(0x2B, 0, nullptr);
+        if (source_level) source->ConvertToPDFA(source_level, 0, nullptr);
+        target->BeginAppend(*source, everything);
+        target->AppendPages(1, all_annotations, nullptr);
+        target->EndAppend();
+        EXPECT_EQ(target->GetProperties().GetSaveOptions().pdfa_level, source_level == 0x2B ? 0x2Bu : 0u);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "pdf/content/copying/PageCopy.h"
 
 #include "pdf/content/pages/Pages.h"
+#include "pdf/core/DocProps.h"
 #include "platform/documents/Document.h"
 
 namespace QV::PDF {
@@ -36,10 +37,19 @@ bool IsCopiedElsewhere(std::string_view key)
     return std::ranges::find(keys, key) != std::end(keys);
 }
 
+/// A document promises for archives what all its pages keep. Tags stay behind, and the levels with an "a" want them.
+void LowerArchiveLevel(IDOMService& source, IDOMService& target)
+{
+    if (&source == &target) return;
+    std::uint32_t& level = target.GetDocProps().GetSaveOptions().pdfa_level;
+    if (level && (source.GetDocProps().GetSaveOptions().pdfa_level != level || (level & 0xF) == 0xA)) level = 0;
+}
+
 } // namespace
 
 void CopyPageEntries(IDictionary& source, IDictionary& target, const PageValueMaker& make_value)
 {
+    LowerArchiveLevel(source.GetOwner(), target.GetOwner());
     CopyInheritedAttributes(source);
     constexpr std::string_view left_out[] = {"Annots", "B", "DPart", "Parent", "StructParents", "Type"};
     const auto copy = [&](std::string_view key, IObject* value) {
