@@ -203,6 +203,9 @@ void CFont::WriteDescriptor(const ProgramToEmbed& program)
         return owner.Set("FontDescriptor", factory.MakeReference(made));
     }
     descriptor = static_cast<IDictionary*>(descriptor->Clone(factory));
+    // Some are empty.
+    for (const auto& entry : MakeDescriptor()->GetEntries())
+        if (!descriptor->Get(entry.key)) descriptor->Set(entry.key, entry.value);
     SetProgram(*descriptor, program);
     owner.Set("FontDescriptor", factory.MakeReference(descriptor));
 }

@@ -42,11 +42,12 @@ bool CFontTextRepair::HasAllTexts() const
 void CFontTextRepair::AddCompositeToUnicode()
 {
     const std::string collection = font_.GetCIDSystemInfoName(false);
+    const bool has_some = dictionary_.GetStream("ToUnicode");
+    // What stands there counts first, even if it has gaps.
     for (const std::string_view known : {"Adobe-GB1", "Adobe-CNS1", "Adobe-Japan1", "Adobe-Korea1"})
-        if (collection == known) return;
+        if (collection == known && !has_some) return;
     std::map<std::uint16_t, std::u16string> texts;
     bool is_complete = HasIdentityEncoding() && !has_old_numbers_;
-    const bool has_some = dictionary_.GetStream("ToUnicode");
     for (const auto& [cid, glyph] : usage_.cids) {
         std::u16string& text = texts[cid];
         font_.GetEncoding().GetUnicode(ToCodeOrder(cid, 2), text, true);

@@ -478,8 +478,10 @@ static void RoundGreatNumbers(IObject& container, CObjectStorage& storage)
 /// Pages that were removed stay in the file as long as tags or bookmarks lead to them.
 void CPDFAConverter::RemoveLostPages(IDictionary& dictionary)
 {
-    if (dictionary.GetNameValue("Type") == "Page" && !pages_.contains(&dictionary))
-        for (const std::string_view key : {"Contents", "Resources", "Annots", "Thumb"}) dictionary.Remove(key);
+    if (dictionary.GetNameValue("Type") == "Page" && !pages_.contains(&dictionary)) {
+        for (const std::string_view key : {"Contents", "Annots", "Thumb"}) dictionary.Remove(key);
+        dictionary.Set("Resources", dictionary.GetFactory().MakeDictionary());
+    }
     const IArray* place = dictionary.GetArray("Dest");
     if (place && place->GetCount() && !place->Get(0)) dictionary.Remove("Dest");
 }

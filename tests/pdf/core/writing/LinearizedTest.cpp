@@ -1,3 +1,4 @@
+#include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
 
 #include "pdf/PDFFiles.h"
@@ -52,6 +53,21 @@ TEST(Linearized, OtherProgramsFindNothingWrong)
             EXPECT_FALSE(again.GetDocProps().IsLinearized());
             EXPECT_EQ(again.GetDocProps().GetPageList().size(), 3u);
         }
+    }
+}
+
+TEST(Linearized, BookmarksMayLeadToRemovedPages)
+{
+    const Tools::CTempFolder folder;
+    for (const std::string catalog : {"", "/PageMode/UseOutlines"}) {
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(MakeSource(catalog));
+        document->GetPages()->RemovePage(2);
+        document->GetDOMService().GetSaveOptions().linearize = true;
+        const StreamPtr output = CreateMemoryStream();
+        document->SaveToStream(output);
+        folder.Write("file.pdf", Tools::ReadAll(*output));
+        EXPECT_TRUE(folder.Run("qpdf --check-linearization file.pdf")) << folder.output;
+        EXPECT_NE(folder.output.find("no linearization errors"), std::string::npos) << folder.output;
     }
 }
 
