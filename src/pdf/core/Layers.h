@@ -57,8 +57,9 @@ public:
     virtual void RemoveLayer(std::uint32_t index) = 0;
     /// For the "OC" entry of something that is drawn. Null for what is neither a layer of this document nor a rule.
     virtual ISmartPtr<ILayer> GetLayerOf(IDictionary& dictionary) = 0;
-    /// Makes a dictionary that came from another document a layer of this one. Nothing happens when it is one already.
-    virtual void TakeLayer(IDictionary& dictionary, bool is_on, bool is_locked) = 0;
+    /// Makes a dictionary that came from another document a layer of this one, which users see in the list unless
+    /// `is_listed` is false. Nothing happens when it is one already.
+    virtual void TakeLayer(IDictionary& dictionary, bool is_on, bool is_locked, bool is_listed) = 0;
 
     /// How panels show them; lives as long as this list.
     virtual ILayersOrderEx& GetOrder() = 0;

@@ -107,12 +107,11 @@ void CLayers::KeepStates()
     states_stamp_ = GetFactory().GetLifeMark().GetChangeNumber();
 }
 
-void CLayers::TakeLayer(IDictionary& group, bool is_on, bool is_locked)
+void CLayers::TakeLayer(IDictionary& group, bool is_on, bool is_locked, bool is_listed)
 {
     if (GetState(group)) return;
     AddGroup(group, is_on, is_locked);
-    // Viewers list those alone.
-    SetListed(*GetObject().GetDictionary("D"), "Order", group, true);
+    if (is_listed) SetListed(*GetObject().GetDictionary("D"), "Order", group, true);
     KeepStates();
 }
 

@@ -23,7 +23,7 @@ public:
     ISmartPtr<INamedLayer> CreateLayer(std::u16string_view name) override;
     void RemoveLayer(std::uint32_t index) override;
     ISmartPtr<ILayer> GetLayerOf(IDictionary& dictionary) override;
-    void TakeLayer(IDictionary& dictionary, bool is_on, bool is_locked) override;
+    void TakeLayer(IDictionary& dictionary, bool is_on, bool is_locked, bool is_listed) override;
     ILayersOrderEx& GetOrder() override { return order_; }
     std::u16string GetPath(const INamedLayer& layer) override;
     ISmartPtr<INamedLayer> FindByPath(std::u16string_view path) override;

@@ -45,6 +45,7 @@ void CLayerCombiner::Join(bool all, bool reuse)
         ForEachLayer(target_.Get(), [&](IDictionary& group, INamedLayer& layer) {
             known.emplace(std::pair(target_->GetPath(layer), layer.IsOn()), &group);
         });
+    Copies copies;
     for (const ISmartPtr<INamedLayer>& layer : ListLayers(*source_)) {
         if (!all && layer->IsOn()) continue;
         IDictionary& group = QueryInterface<IDocObject>(layer.Get())->GetObject();
@@ -52,30 +53,37 @@ void CLayerCombiner::Join(bool all, bool reuse)
         if (same != known.end())
             cloner_.AddMapping(&group, same->second);
         else
-            Take(*layer, *AsDictionary(cloner_.Copy(&group)));
+            copies.emplace_back(layer, AsDictionary(cloner_.Copy(&group)));
     }
+    Take(copies);
 }
 
-void CLayerCombiner::Take(INamedLayer& layer, IDictionary& copy)
+/// One step after the other: the target reads the states of all its layers anew when anything else has changed.
+void CLayerCombiner::Take(const Copies& copies)
 {
-    target_->TakeLayer(copy, layer.IsOn(), layer.IsLocked());
-    const std::u16string path = source_->GetPath(layer), name = layer.GetName();
-    // That is where it stands now.
-    if (path.size() == name.size() + 1) return;
-    const auto own = QueryInterface<INamedLayer>(target_->GetLayerOf(copy));
-    // Users are not to see all of them.
-    if (path == name)
-        target_->GetOrder().RemoveFromOrder(*own);
-    else
-        target_->PlaceByPath(path, *own);
+    std::vector<std::u16string> paths;
+    for (const auto& [layer, copy] : copies) {
+        paths.push_back(source_->GetPath(*layer));
+        // Users are not to see all of them.
+        target_->TakeLayer(*copy, layer->IsOn(), layer->IsLocked(), paths.back() != layer->GetName());
+    }
+    for (std::size_t index = 0; index < copies.size(); ++index) {
+        const auto& [layer, copy] = copies[index];
+        const std::size_t length = layer->GetName().size();
+        // The others stand where they belong.
+        if (paths[index].size() > length + 1)
+            target_->PlaceByPath(paths[index], *QueryInterface<INamedLayer>(target_->GetLayerOf(*copy)));
+    }
 }
 
 void CLayerCombiner::TakeCopied()
 {
+    Copies copies;
     ForEachLayer(source_.Get(), [&](IDictionary& group, INamedLayer& layer) {
         IDictionary* copy = AsDictionary(cloner_.FindCopy(&group));
-        if (copy && !target_->GetLayerOf(*copy)) Take(layer, *copy);
+        if (copy && !target_->GetLayerOf(*copy)) copies.emplace_back(&layer, copy);
     });
+    Take(copies);
 }
 
 } // namespace QV::PDF

@@ -18,7 +18,10 @@ public:
     void TakeCopied();
 
 private:
-    void Take(INamedLayer& layer, IDictionary& copy);
+    /// Layers of the source with their copies.
+    using Copies = std::vector<std::pair<ISmartPtr<INamedLayer>, IDictionary*>>;
+
+    void Take(const Copies& copies);
 
     ISmartPtr<ILayersEx> source_;
     ISmartPtr<ILayersEx> target_;

@@ -30,7 +30,7 @@ void TakeLayers(IDOMService& source, IDOMService& target, const CTreeCloner& clo
 {
     ForEachLayer(source.GetDocProps().GetLayers().Get(), [&](IDictionary& group, INamedLayer& layer) {
         if (IDictionary* copy = AsDictionary(cloner.FindCopy(&group)))
-            target.GetDocProps().GetLayers()->TakeLayer(*copy, layer.IsOn(), layer.IsLocked());
+            target.GetDocProps().GetLayers()->TakeLayer(*copy, layer.IsOn(), layer.IsLocked(), true);
     });
 }
 
