@@ -1,6 +1,5 @@
 #include "pdf/content/redaction/AnnotEraser.h"
 
-#include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotTransform.h"
 #include "pdf/content/redaction/StructureTexts.h"
 #include "pdf/core/DOMService.h"
@@ -88,17 +87,31 @@ void RemoveValues(IDictionary& widget)
 
 } // namespace
 
-bool CAnnotEraser::CutsAppearances(IDictionary& annotation, const qv_rect& rect, std::int32_t page_rotation)
+bool CAnnotEraser::CutsAppearance(const CAnnotInfo& info, const SAppearance& appearance, std::int32_t page_rotation)
 {
-    const std::vector<IStreamObject*> appearances = GetAppearances(annotation);
-    // Viewers draw it by themselves, from its texts.
-    if (appearances.empty()) return true;
     const std::uint32_t before = eraser_.CountFindings();
-    for (IStreamObject* appearance : appearances) {
-        const qv_matrix place = CAnnotInfo(annotation).GetAppearanceMatrix(*appearance, rect, page_rotation);
-        eraser_.ExamineForm(*appearance, nullptr, ArrayToMatrix(appearance->GetArray("Matrix")) * place);
-    }
+    IStreamObject& form = *appearance.form;
+    const qv_matrix place = info.GetAppearanceMatrix(form, appearance.rect, page_rotation);
+    eraser_.ExamineForm(form, nullptr, ArrayToMatrix(form.GetArray("Matrix")) * place);
     return eraser_.CountFindings() != before;
+}
+
+bool CAnnotEraser::CutsAppearances(IDictionary& annotation, const qv_rect& page_box, std::int32_t page_rotation)
+{
+    const CAnnotInfo info(annotation);
+    const std::vector<IStreamObject*> appearances = GetAppearances(annotation);
+    bool is_cut = false;
+    for (IStreamObject* appearance : appearances)
+        is_cut |= CutsAppearance(info, {appearance, info.GetRect(page_box)}, page_rotation);
+    if (!appearances.empty()) return is_cut;
+    // Viewers draw it by themselves, from its texts, which go as a whole, and from its points.
+    using namespace AnnotationType;
+    constexpr std::uint32_t shapes = Line | Square | Circle | Polygon | PolyLine | Ink | TextMarkup;
+    const SAppearance drawn = info.GetType() & shapes ? info.GetAppearance(page_box) : SAppearance();
+    // As an object of its own from now on: others don't notice when their content changes.
+    if (drawn.form && CutsAppearance(info, drawn, page_rotation))
+        drawn_[&annotation] = {annotation.GetFactory().MakeReference(drawn.form), drawn.rect};
+    return true;
 }
 
 void CAnnotEraser::Examine(IDictionary& annotation, const qv_rect& page_box, std::int32_t page_rotation)
@@ -114,13 +127,24 @@ void CAnnotEraser::Examine(IDictionary& annotation, const qv_rect& page_box, std
     try {
         if (is_covered || HasAddress(annotation))
             covered_.insert(&annotation);
-        else if (CutsAppearances(annotation, rect, page_rotation))
+        else if (CutsAppearances(annotation, page_box, page_rotation))
             cut_.insert(&annotation);
     } catch (const CException& error) {
         // What can't be read can't be cut.
         if (error.GetCode() != Error::InvalidFormat) throw;
         covered_.insert(&annotation);
     }
+}
+
+void CAnnotEraser::StoreDrawn(IDictionary& annotation) const
+{
+    const auto drawn = drawn_.find(&annotation);
+    if (drawn == drawn_.end()) return;
+    CObjectStorage& storage = annotation.GetFactory();
+    IDictionary* appearances = storage.MakeDictionary();
+    appearances->Set("N", drawn->second.appearance);
+    annotation.Set("AP", appearances);
+    annotation.Set("Rect", RectToArray(storage, drawn->second.rect));
 }
 
 void CAnnotEraser::Erase()
@@ -130,6 +154,7 @@ void CAnnotEraser::Erase()
         for (IDictionary* annotation : *annotations) {
             RemoveStructureTexts(*annotation, true);
             CutStrokes(*annotation, eraser_.GetRegion());
+            StoreDrawn(*annotation);
             for (const std::string_view key : {"Contents", "RC", "Subj"}) annotation->Remove(key);
             if (IDictionary* looks = annotation->GetDictionary("MK"))
                 for (const std::string_view caption : {"CA", "RC", "AC"}) looks->Remove(caption);

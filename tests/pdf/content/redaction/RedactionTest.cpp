@@ -267,6 +267,22 @@ TEST(Redaction, HandwritingGoesWithItsPoints)
     EXPECT_EQ(strokes.GetArray(2)->GetCount(), 2u) << "a dot beside the area";
 }
 
+TEST(Redaction, ShapesThatViewersDrawThemselvesAreCut)
+{
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots[<</Subtype/Redact/Rect[40 0 60 100]>>"
+                        "<</Subtype/Square/Rect[0 0 100 100]/IC[0 0 0]>>]>>"}));
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    const auto is_black = [&](int x) {
+        return page->RenderToBitmap({}, nullptr, 0, AnnotationType::Square)->GetRow(50)[3 * x] == 0;
+    };
+    EXPECT_TRUE(is_black(50));
+    EXPECT_TRUE(page->ApplyRedactions());
+    EXPECT_FALSE(is_black(50));
+    EXPECT_TRUE(is_black(20));
+}
+
 TEST(Redaction, FollowsTheMatrixOfForms)
 {
     // Letters are 3 units wide here: the area ends within the ninth.
