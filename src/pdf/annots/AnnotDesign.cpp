@@ -59,9 +59,16 @@ std::u16string DecodeSymbols(IDOMService& service, std::string_view codes)
     return text;
 }
 
+IDictionary& TakeOwnSettings(IDictionary& owner, std::string_view key)
+{
+    if (IDictionary* settings = owner.GetDictionary(key); settings && settings->IsIndirect())
+        owner.Set(key, settings->Clone(owner.GetFactory()));
+    return EnsureDictionary(owner, key, false);
+}
+
 IDictionary& CAnnotDesign::MakeCharacteristics()
 {
-    return EnsureDictionary(*owner_, "MK", false);
+    return TakeOwnSettings(*owner_, "MK");
 }
 
 IDictionary* CAnnotDesign::GetIconFit() const
@@ -72,7 +79,7 @@ IDictionary* CAnnotDesign::GetIconFit() const
 
 IDictionary& CAnnotDesign::MakeIconFit()
 {
-    return EnsureDictionary(MakeCharacteristics(), "IF", false);
+    return TakeOwnSettings(MakeCharacteristics(), "IF");
 }
 
 void CAnnotDesign::RefreshButton()
@@ -149,7 +156,7 @@ CColorValue CAnnotDesign::GetBackgroundColor() const
 void CAnnotDesign::SetBackgroundColor(const CColorValue& color)
 {
     if (IsSameColor(color, GetBackgroundColor())) return;
-    Background.Set(*owner_, "MK", color);
+    Background.Set(MakeCharacteristics(), color);
     RefreshButton();
 }
 
@@ -161,7 +168,7 @@ CColorValue CAnnotDesign::GetBorderColor() const
 void CAnnotDesign::SetBorderColor(const CColorValue& color)
 {
     if (IsSameColor(color, GetBorderColor())) return;
-    BorderColor.Set(*owner_, "MK", color);
+    BorderColor.Set(MakeCharacteristics(), color);
     RefreshButton();
 }
 
@@ -177,7 +184,7 @@ void CAnnotDesign::SetBorderWidth(double width)
 {
     if (width == GetBorderWidth()) return;
     Width.Check(owner_->GetFactory(), width);
-    Width.Write(EnsureDictionary(*owner_, "BS", false), width);
+    Width.Write(TakeOwnSettings(*owner_, "BS"), width);
     RefreshButton();
 }
 
@@ -192,7 +199,7 @@ void CAnnotDesign::SetBorderStyle(BorderStyle style)
 {
     if (style == GetBorderStyle()) return;
     Style.Check(owner_->GetFactory(), style);
-    Style.Write(EnsureDictionary(*owner_, "BS", false), style);
+    Style.Write(TakeOwnSettings(*owner_, "BS"), style);
     RefreshButton();
 }
 
@@ -261,9 +268,9 @@ void CAnnotDesign::SetCaption(std::optional<std::u16string_view> text, ButtonSta
     if (GetFieldType(*owner_) != FieldType::Button) ThrowError(Error::InvalidUse);
     const std::string_view key = GetKey(state, "CA", "AC", "RC");
     if (!text) {
-        IDictionary* look = GetCharacteristics();
-        if (look && look->Remove(key)) RefreshButton();
-        return;
+        if (!GetCharacteristics() || !GetCharacteristics()->Get(key)) return;
+        MakeCharacteristics().Remove(key);
+        return RefreshButton();
     }
     std::string bytes;
     if (IsPushButton(*owner_)) {
@@ -293,8 +300,8 @@ void CAnnotDesign::SetIcon(IImageObject* icon, ButtonState state)
     if (icon) {
         IObject* reference = owner_->GetFactory().MakeReference(&QueryInterface<IDocObject>(icon)->GetObject());
         MakeCharacteristics().Set(key, reference);
-    } else if (IDictionary* look = GetCharacteristics()) {
-        look->Remove(key);
+    } else {
+        MakeCharacteristics().Remove(key);
     }
     RefreshButton();
 }

@@ -134,6 +134,24 @@ TEST(AnnotShapes, SettersTakeWhatGettersGive)
     EXPECT_TRUE(document->GetProperties().IsModified());
 }
 
+TEST(AnnotShapes, ChangeNoOthersWithTheSameBorder)
+{
+    const std::string square = "<</Subtype/Square/Rect[0 0 90 90]/BS 4 0 R/BE 5 0 R>>";
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/Annots[" + square + square + "]>>", "<</W 2>>", "<</S/C/I 1>>"}));
+    const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
+    const auto changed = QueryInterface<ISquareOrCircle>(annotations->GetItem(0));
+    const auto other = QueryInterface<ISquareOrCircle>(annotations->GetItem(1));
+    changed->SetBorderWidth(5);
+    changed->SetBorderStyle(BorderStyle::Dashed);
+    changed->SetCloudIntensity(2);
+    EXPECT_EQ(changed->GetBorderWidth(), 5);
+    EXPECT_EQ(other->GetBorderWidth(), 2);
+    EXPECT_EQ(other->GetBorderStyle(), BorderStyle::Solid);
+    EXPECT_EQ(other->GetCloudIntensity(), 1);
+}
+
 TEST(AnnotShapes, ShowTheirColourAfterUndo)
 {
     const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Square/Rect[100 100 200 200]/IC[1 0 0]>>");
