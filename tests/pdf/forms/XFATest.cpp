@@ -284,6 +284,7 @@ TEST_F(XFAForms, HaveTheirValuesWhereTheDesignWantsThem)
         "<field name=\"b\"><bind match=\"dataRef\" ref=\"$.x.y\"/>" + text +
         "<field name=\"c\"><bind match=\"none\"/><value><text>no</text></value>" + text +
         "<subform name=\"row\"><occur max=\"-1\"/><field name=\"v\">" + text +
+        "<field name=\"w\"><bind match=\"dataRef\" ref=\"$record.z\"/>" + text +
         "</subform></subform></subform></template></xdp>";
     const std::vector<std::string> names{"who[0]", "a[0]", "who[0]", "a[0]", "b[0]", "c[0]"};
     std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/XFA 7 0 R>>>>",
@@ -304,10 +305,11 @@ TEST_F(XFAForms, HaveTheirValuesWhereTheDesignWantsThem)
         QueryInterface<IFieldText>(fields->GetField(index))->SetValue(values[index]);
     // A row that the design repeats.
     fields->GetXFADocument()->CreateField(u"f.#subform[1].row[1].v")->SetValue(u"5");
+    fields->GetXFADocument()->CreateField(u"f.#subform[1].row.w")->SetValue(u"6");
     // One for both pages.
     EXPECT_EQ(QueryInterface<IFieldText>(fields->GetField(0))->GetValue(), u"Bob");
-    EXPECT_NE(ReadPacket(0).find(
-                  "<xfa:data><f><who>Bob</who><a>1</a><a>2</a><x><y>3</y></x><row/><row><v>5</v></row></f></xfa:data>"),
+    EXPECT_NE(ReadPacket(0).find("<xfa:data><f><who>Bob</who><a>1</a><a>2</a><x><y>3</y></x><row/><row><v>5</v></"
+                                 "row><z>6</z></f></xfa:data>"),
               std::string::npos)
         << ReadPacket(0);
     Reload();

@@ -69,12 +69,16 @@ bool CDataPlaces::Place(const XML::Node& element, const XML::Node* group, Counts
     const std::u16string_view kind = element.GetName(), name = element.GetAttributeValue(u"name");
     const bool has_data = kind == u"subform" || kind == u"exclGroup" || kind == u"field";
     const std::u16string_view match = GetBinding(element, u"match"), path = GetBinding(element, u"ref");
-    if (!has_data || name.empty() || match == u"none") return false;
-    constexpr std::u16string_view from_group = u"$.";
-    if (match == u"dataRef" && path.starts_with(from_group)) {
-        places_[&element] = {group, SplitPath(path.substr(from_group.size()))};
+    if (!has_data || match == u"none") return false;
+    // From the group around it, or from the outermost one.
+    const std::pair<std::u16string_view, const XML::Node*> starts[] = {{u"$.", group}, {u"$record.", record_}};
+    for (const auto& [start, from] : starts) {
+        if (match != u"dataRef" || !from || !path.starts_with(start)) continue;
+        places_[&element] = {from, SplitPath(path.substr(start.size()))};
         return true;
     }
+    if (name.empty()) return false;
+    if (!record_) record_ = &element;
     if (IsShared(element)) {
         const auto [first, is_new] = shared_.try_emplace(name, &element);
         if (!is_new) {

@@ -49,6 +49,7 @@ private:
     bool Place(const XML::Node& element, const XML::Node* group, Counts& counts);
 
     std::unordered_map<const XML::Node*, SPlace> places_;
+    const XML::Node* record_ = nullptr;
     /// By their names: fields that have one value together, wherever they stand.
     std::unordered_map<std::u16string_view, const XML::Node*> shared_;
 };
