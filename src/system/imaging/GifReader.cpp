@@ -1,5 +1,6 @@
 #include "base/Exception.h"
 #include "system/imaging/Formats.h"
+#include "system/imaging/Limits.h"
 
 #include <gif_lib.h>
 
@@ -241,18 +242,27 @@ public:
             canvas_.reset();
             next_frame_ = 0;
         }
-        const bool is_animation = GetFrameCount() > 1;
+        const bool is_animation = GetFrameCount() > 1 && HasRoomForWholePictures();
         for (; next_frame_ <= index; ++next_frame_) {
             if (!file_->FindFrame()) ThrowError(Error::InvalidFormat);
-            if (!is_animation) continue;
-            if (!canvas_) canvas_.emplace(*file_->Get());
-            canvas_->Draw(*file_);
+            if (is_animation) {
+                if (!canvas_) canvas_.emplace(*file_->Get());
+                canvas_->Draw(*file_);
+            } else if (next_frame_ < index && !file_->SkipFrame())
+                ThrowError(Error::InvalidFormat);
         }
         if (is_animation) return std::make_unique<GifPicture>(*canvas_);
         return std::make_unique<GifFrame>(*file_);
     }
 
 private:
+    /// Long recordings of large screens stay in the parts that they were stored in.
+    bool HasRoomForWholePictures() const
+    {
+        const std::uint64_t pixels = std::uint64_t((*file_)->SWidth) * std::uint64_t((*file_)->SHeight);
+        return pixels * Graphics::GetChannels(Graphics::PixelRGBA32) <= Limits::CodecMemory / frame_count_;
+    }
+
     IByteSource& source_;
     std::uint32_t frame_count_ = 0;
     std::unique_ptr<GifFile> file_;
