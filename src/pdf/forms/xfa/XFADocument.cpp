@@ -13,28 +13,28 @@ constexpr std::u16string_view DataNamespace = u"http://www.xfa.org/schema/xfa-da
 /// A change of the XML, which the PDF document's undo knows nothing of.
 class CChange final : public CRefCounter<Viewer::IUndoOperation> {
 public:
-    CChange(XML::DocumentPtr xml, std::function<void()> change, std::function<void()> undo)
-        : xml_(std::move(xml)),
+    CChange(ISmartPtr<CDocument> document, std::function<void()> change, std::function<void()> undo)
+        : document_(std::move(document)),
           change_(std::move(change)),
           undo_(std::move(undo))
     {}
 
-    void Undo() override { undo_(); }
-    void Redo() override { change_(); }
+    void Undo() override { Run(undo_); }
+    void Redo() override { Run(change_); }
     bool Touches(const Viewer::RichContentSet&) override { return false; }
     bool IsEmpty() const override { return false; }
 
 private:
+    void Run(const std::function<void()>& action)
+    {
+        action();
+        document_->ForgetNames();
+    }
+
     /// Owns the nodes.
-    XML::DocumentPtr xml_;
+    ISmartPtr<CDocument> document_;
     std::function<void()> change_, undo_;
 };
-
-XML::Node* FindElement(XML::Node& parent, std::u16string_view name, std::uint32_t index)
-{
-    std::uint32_t count = 0;
-    return parent.FindElement(name, std::nullopt, index, count);
-}
 
 } // namespace
 
@@ -110,13 +110,13 @@ XML::Node* CDocument::FindDataNode(const std::vector<SPathStep>& path, bool crea
     XML::Node* node = path.empty() ? nullptr : xml_->GetRoot();
     if (!node) return nullptr;
     const auto go_down = [&](std::u16string_view name, std::uint32_t index) {
-        XML::Node* child = FindElement(*node, name, index);
-        while (!child && create) {
+        const SPathStep step{name, index, true};
+        while (create && GetNamedChildren(*node, step).size() <= index) {
             XML::Node& added = AddElement(*node, name);
             if (name == u"xfa:datasets") SetAttribute(added, u"xmlns:xfa", std::u16string(DataNamespace));
-            child = FindElement(*node, name, index);
         }
-        node = child;
+        const std::vector<XML::Node*>& found = GetNamedChildren(*node, step);
+        node = index < found.size() ? found[index] : nullptr;
     };
     for (const std::u16string_view name : {u"xfa:datasets", u"xfa:data"})
         if (node) go_down(name, 0);
@@ -131,7 +131,7 @@ void CDocument::Apply(const Action& change, const Action& undo)
 {
     const ISmartPtr<PDF::IUndoPDFOperation> scope = PDF::BeginUndoOperation(&*form_);
     change();
-    if (scope) scope->SetUndoOperation(MakeRef<CChange>(xml_, change, undo));
+    if (scope) scope->SetUndoOperation(MakeRef<CChange>(ISmartPtr<CDocument>(this), change, undo));
     form_->GetOwner().SetModified();
 }
 
@@ -168,6 +168,9 @@ XML::Node& CDocument::AddNode(XML::Node& parent, std::u16string_view name, XML::
     if (!name.empty()) node->SetName(name);
     XML::Node* owner = &parent;
     Apply([owner, node] { owner->AttachChild(*node); }, [owner, node] { owner->RemoveChild(*node); });
+    const auto known = named_children_.find(owner);
+    if (known != named_children_.end() && type == XML::NodeType::Element)
+        known->second[u"#" + std::u16string(name)].push_back(node);
     return *node;
 }
 
@@ -175,6 +178,7 @@ void CDocument::RemoveChild(XML::Node& child)
 {
     XML::Node *parent = child.GetParent(), *next = child.GetNextSibling(), *node = &child;
     Apply([parent, node] { parent->RemoveChild(*node); }, [parent, node, next] { parent->AttachChild(*node, next); });
+    named_children_.erase(parent);
 }
 
 } // namespace QV::PDFXFA

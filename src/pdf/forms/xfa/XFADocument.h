@@ -31,6 +31,8 @@ public:
     void SetAttribute(XML::Node& element, std::u16string_view name, const OptionalText& value);
     XML::Node& AddElement(XML::Node& parent, std::u16string_view name);
     void RemoveChild(XML::Node& child);
+    /// After somebody else has added or removed elements.
+    void ForgetNames() { named_children_.clear(); }
 
 private:
     /// Without an element when there is none.
@@ -47,7 +49,7 @@ private:
     PDF::CObjectHandle<PDF::IDictionary> form_;
     XML::DocumentPtr xml_;
     ISmartPtr<OS::ILocale> locale_;
-    /// Of the design, which keeps its names: forms ask for thousands of fields.
+    /// Forms ask for thousands of fields.
     std::unordered_map<const XML::Node*, NamedNodes> named_children_;
     std::optional<CDataPlaces> places_;
 };
