@@ -19,6 +19,7 @@ void CCompositeFontEncoding::Refresh()
     cid_to_glyph_.clear();
     glyph_to_cid_.clear();
     character_to_cid_.clear();
+    character_to_code_.clear();
     if (const IDictionary* descendant = font_.GetDescendantFont()) ReadDescendant(*descendant);
 }
 
@@ -189,10 +190,30 @@ char32_t CCompositeFontEncoding::FindShownCharacter(std::uint16_t cid) const
     return found == glyph_to_character_.end() ? 0 : found->second;
 }
 
-// Only where code and CID are the same.
+/// Of several codes with the same character the first one holds.
+EncodedCode CCompositeFontEncoding::FindMappedCode(char16_t character)
+{
+    if (character_to_code_.empty()) {
+        std::u16string text;
+        cmap_->VisitCodes([&](std::uint32_t code) {
+            text.clear();
+            if (GetUnicode(code, text, true) && text.size() == 1) character_to_code_.try_emplace(text[0], code);
+        });
+    }
+    const auto found = character_to_code_.find(character);
+    if (found == character_to_code_.end()) return {};
+    std::string bytes;
+    for (std::uint32_t rest = found->second; bytes.size() < 4; rest >>= 8) bytes += char(rest);
+    std::string_view behind = bytes;
+    const bool is_whole = cmap_->DecodeCode(behind) == found->second;
+    return is_whole ? EncodedCode{found->second, std::uint32_t(bytes.size() - behind.size())} : EncodedCode();
+}
+
+// Glyphs are found only where code and CID are the same.
 EncodedCode CCompositeFontEncoding::FindCode(std::uint16_t value, bool by_glyph)
 {
-    if (!cmap_ || !cmap_->IsIdentity()) return {};
+    if (!cmap_) return {};
+    if (!cmap_->IsIdentity()) return by_glyph ? EncodedCode() : FindMappedCode(value);
     if (by_glyph) {
         if (!HasGlyphMap() && !font_.IsEmbedded()) return {ToCodeOrder(value, 2), 2};
         if (glyph_to_cid_.empty()) BuildGlyphToCID();

@@ -42,6 +42,7 @@ private:
     /// an embedded font never asks.
     const CUMap* GetCollectionTexts() const;
     bool HasGlyphMap() const { return !cid_to_glyph_.empty(); }
+    EncodedCode FindMappedCode(char16_t character);
     void BuildGlyphToCID();
     void BuildCharacterToCID();
 
@@ -62,6 +63,8 @@ private:
     /// Made when the first code is looked up.
     std::unordered_map<std::uint16_t, std::uint16_t> glyph_to_cid_;
     std::unordered_map<char16_t, std::uint16_t> character_to_cid_;
+    /// For character maps other than the identity.
+    std::unordered_map<char16_t, std::uint32_t> character_to_code_;
     /// Of the embedded program; read when a text is known nowhere else.
     mutable std::unordered_map<std::uint16_t, char16_t> glyph_to_character_;
     mutable bool has_read_characters_ = false;

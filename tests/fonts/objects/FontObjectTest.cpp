@@ -146,6 +146,25 @@ TEST(FontObjects, DrawnLettersAreTypedWhereTheyAreKnown)
     }
 }
 
+TEST(FontObjects, TextGetsTheCodesOfItsCharacterMap)
+{
+    const std::string descendant = "/DescendantFonts[<</Subtype/CIDFontType0/BaseFont/Nobody/CIDSystemInfo"
+                                   "<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]";
+    const std::string map = "begincmap 2 begincodespacerange <00> <7F> <8000> <FFFF> endcodespacerange "
+                            "2 begincidrange <41> <5A> 34 <8000> <8010> 3284 endcidrange endcmap";
+    for (const auto& [encoding, codes] : {std::pair("/90ms-RKSJ-H", "A\x93\xFA"), {"/UniJIS-UCS2-H", nullptr}}) {
+        const CFontDocument document("<</Subtype/Type0/Encoding" + std::string(encoding) + descendant + ">>");
+        std::string found;
+        EXPECT_TRUE(document->GetEncoding().EncodeText(u"A\u65E5", found)) << encoding;
+        EXPECT_EQ(found, codes ? std::string(codes) : std::string("\0A\x65\xE5", 4)) << encoding;
+    }
+    const CFontDocument document("<</Subtype/Type0/Encoding 2 0 R" + descendant + ">>", MakeStreamObject(2, map));
+    std::string found;
+    EXPECT_TRUE(document->GetEncoding().EncodeText(u"AB", found));
+    EXPECT_EQ(found, "AB");
+    EXPECT_FALSE(document->GetEncoding().EncodeText(u"a", found));
+}
+
 TEST(FontObjects, WidthsComeFromWhereverTheyStand)
 {
     struct Case {
