@@ -193,6 +193,12 @@ void CViewWindow::ShowDocument()
     constexpr std::uint32_t kept_units = 100, blurred_milliseconds = 300;
     config.SetCacheLimit(kept_units);
     config.SetCacheRetention(blurred_milliseconds);
+    // On screens with small pixels a page is as large as on others, and the wheel goes as far.
+    constexpr double usual_resolution = 96;
+    const double known = gdk_screen_get_resolution(gtk_widget_get_screen(frame_));
+    const double resolution = (known > 0 ? known : usual_resolution) * gtk_widget_get_scale_factor(frame_);
+    config.SetResolution(std::uint32_t(resolution));
+    config.SetScrollStep(std::uint32_t(config.GetScrollStep() * resolution / usual_resolution));
     using namespace PDF::AnnotationType;
     constexpr std::uint32_t edited = Widget | Text | TextMarkup;
     const std::uint32_t reached = edited | CMediaHost::GetAnnotTypes();

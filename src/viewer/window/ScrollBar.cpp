@@ -8,7 +8,6 @@ namespace {
 
 constexpr std::uint32_t FirstRepeat = 400;
 constexpr std::uint32_t NextRepeats = 50;
-constexpr std::int32_t ShortestThumb = 16;
 
 constexpr Drawing::Pixel TrackColor = 0xFFF0F0F0;
 constexpr Drawing::Pixel ThumbColor = 0xFFC1C1C1;
@@ -53,9 +52,9 @@ bool CScrollBar::Contains(std::int32_t x, std::int32_t y) const
 CScrollBar::Thumb CScrollBar::GetThumb() const
 {
     const std::int32_t arrow = GetArrowLength(), track = GetLength() - 2 * arrow;
-    const std::int32_t largest = GetLargestPosition();
-    if (largest == 0 || track < ShortestThumb) return {arrow, 0};
-    const std::int32_t length = std::max(ClampTo<std::int32_t>(double(track) * page_ / size_), ShortestThumb);
+    const std::int32_t largest = GetLargestPosition(), shortest = GetThickness();
+    if (largest == 0 || track < shortest) return {arrow, 0};
+    const std::int32_t length = std::max(ClampTo<std::int32_t>(double(track) * page_ / size_), shortest);
     const double share = std::clamp(double(position_) / largest, 0.0, 1.0);
     return {arrow + ClampTo<std::int32_t>((track - length) * share + 0.5), length};
 }
@@ -133,14 +132,14 @@ Drawing::PixelRect CScrollBar::GetPiece(std::int32_t start, std::int32_t length,
 
 void CScrollBar::DrawArrow(Drawing::Bitmap& picture, bool forward) const
 {
-    constexpr std::int32_t height = 4;
+    const std::int32_t height = GetThickness() / 4;
     const std::int32_t arrow = GetArrowLength();
     if (arrow < 2 * height) return;
     const std::int32_t tip = forward ? GetLength() - arrow / 2 + height / 2 : arrow / 2 - height / 2;
     const Drawing::Pixel color = GetLargestPosition() > 0 ? ArrowColor : DisabledColor;
     for (std::int32_t row = 0; row < height; ++row) {
         const std::int32_t start = forward ? tip - 1 - row : tip + row;
-        Fill(picture, GetPiece(start, 1, Thickness / 2 - 1 - row), color);
+        Fill(picture, GetPiece(start, 1, GetThickness() / 2 - 1 - row), color);
     }
 }
 

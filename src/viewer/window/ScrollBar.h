@@ -20,8 +20,6 @@ protected:
 /// Points and places are pixels of the picture.
 class CScrollBar final : private OS::ITimer {
 public:
-    static constexpr std::int32_t Thickness = 16;
-
     CScrollBar(IScrollBarOwner& owner, bool vertical) : owner_(owner), is_vertical_(vertical) {}
 
     /// Empty to hide it.
@@ -51,7 +49,8 @@ private:
     void OnTimer() override;
     void Act();
     std::int32_t GetLength() const { return is_vertical_ ? place_.GetHeight() : place_.GetWidth(); }
-    std::int32_t GetArrowLength() const { return std::min(Thickness, GetLength() / 2); }
+    std::int32_t GetThickness() const { return is_vertical_ ? place_.GetWidth() : place_.GetHeight(); }
+    std::int32_t GetArrowLength() const { return std::min(GetThickness(), GetLength() / 2); }
     std::int32_t GetAlong(std::int32_t x, std::int32_t y) const
     {
         return is_vertical_ ? y - place_.top : x - place_.left;

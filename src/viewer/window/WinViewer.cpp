@@ -98,8 +98,10 @@ Drawing::PixelRect CWinViewer::GetBoxBeside(const Bars& bars) const
 {
     if (!picture_) return {};
     const Drawing::PixelSize size = picture_->GetSize();
-    return {0, 0, std::max(size.width - (bars.vertical ? CScrollBar::Thickness : 0), 1),
-            std::max(size.height - (bars.horizontal ? CScrollBar::Thickness : 0), 1)};
+    // A sixth of an inch, since screens may have small pixels.
+    const auto thickness = std::int32_t(std::max(viewer_->GetConfig().GetResolution() / 6, 16u));
+    return {0, 0, std::max(size.width - (bars.vertical ? thickness : 0), 1),
+            std::max(size.height - (bars.horizontal ? thickness : 0), 1)};
 }
 
 void CWinViewer::OnResize(std::int32_t width, std::int32_t height)
@@ -228,7 +230,8 @@ CWinViewer::Bars CWinViewer::GetNeededBars() const
 
 void CWinViewer::PlaceBars()
 {
-    if (const Bars needed = GetNeededBars(); needed != GetBars()) SetBars(needed);
+    const Bars needed = GetNeededBars();
+    if (needed != GetBars() || GetBoxBeside(needed) != GetViewBox()) SetBars(needed);
     may_need_other_bars_ = false;
     UpdateRanges();
 }
@@ -237,13 +240,12 @@ void CWinViewer::SetBars(const Bars& bars)
 {
     if (!picture_) return;
     const Drawing::PixelSize size = picture_->GetSize();
-    const std::int32_t right = size.width - (bars.vertical ? CScrollBar::Thickness : 0);
-    const std::int32_t bottom = size.height - (bars.horizontal ? CScrollBar::Thickness : 0);
-    horizontal_bar_.SetPlace(bars.horizontal ? Drawing::PixelRect{0, bottom, right, size.height}
+    const Drawing::PixelRect box = GetBoxBeside(bars);
+    horizontal_bar_.SetPlace(bars.horizontal ? Drawing::PixelRect{0, box.bottom, box.right, size.height}
                                              : Drawing::PixelRect());
-    vertical_bar_.SetPlace(bars.vertical ? Drawing::PixelRect{right, 0, size.width, bottom} : Drawing::PixelRect());
+    vertical_bar_.SetPlace(bars.vertical ? Drawing::PixelRect{box.right, 0, size.width, box.bottom}
+                                         : Drawing::PixelRect());
     is_new_picture_ = true;
-    const Drawing::PixelRect box = GetViewBox();
     viewer_->SetViewSize(std::uint32_t(box.right), std::uint32_t(box.bottom));
 }
 

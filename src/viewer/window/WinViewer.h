@@ -92,7 +92,10 @@ private:
     Bars GetBars() const { return {horizontal_bar_.IsShown(), vertical_bar_.IsShown()}; }
     /// What the pages get.
     Drawing::PixelRect GetBoxBeside(const Bars& bars) const;
-    Drawing::PixelRect GetViewBox() const { return GetBoxBeside(GetBars()); }
+    Drawing::PixelRect GetViewBox() const
+    {
+        return {0, 0, std::int32_t(viewer_->GetViewWidth()), std::int32_t(viewer_->GetViewHeight())};
+    }
     void Repaint();
     void PaintPages();
     void PaintRest();

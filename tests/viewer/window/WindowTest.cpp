@@ -144,6 +144,12 @@ TEST_F(BarWindowTest, BarsComeAndGoWithWhatCanBeScrolled)
     canvas.SetZoomMode(ZoomMode::FitWidth);
     screen_->HandleEvents();
     EXPECT_EQ(viewer_->GetViewHeight(), 600u);
+    // As wide as before where pixels are half as large.
+    viewer_->GetConfig().SetResolution(192);
+    viewer_->GetConfig().Apply();
+    screen_->HandleEvents();
+    EXPECT_EQ(viewer_->GetViewWidth(), 768u);
+    viewer_->GetConfig().SetResolution(96);
     // One by one each page has its own.
     viewer_->GetConfig().SetViewMode(ViewMode::Single);
     viewer_->GetConfig().Apply();
