@@ -142,7 +142,7 @@ void CVideoWindow::Draw()
 
 bool CVideoWindow::Resize(std::uint16_t width, std::uint16_t height)
 {
-    if (!picture_) picture_.emplace(server_);
+    if (!picture_) picture_.emplace(server_, *screen_);
     if (picture_->GetWidth() == width && picture_->GetHeight() == height) return true;
     converter_ = nullptr;
     if (background_) {

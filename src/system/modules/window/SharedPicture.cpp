@@ -4,6 +4,7 @@
 #include <sys/shm.h>
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <cstring>
 #include <new>
@@ -16,17 +17,55 @@ static bool HasSharedMemory(xcb_connection_t* server)
     return extension && extension->present;
 }
 
-CSharedPicture::CSharedPicture(xcb_connection_t* server) : server_(server), shares_(HasSharedMemory(server)) {}
+/// Of a pixel in a picture of this depth; 0 when there are none.
+static std::uint32_t GetBits(xcb_connection_t* server, std::uint8_t depth)
+{
+    auto formats = xcb_setup_pixmap_formats_iterator(xcb_get_setup(server));
+    for (; formats.rem > 0; xcb_format_next(&formats))
+        if (formats.data->depth == depth) return formats.data->bits_per_pixel;
+    return 0;
+}
+
+static const xcb_visualtype_t* FindVisual(const xcb_screen_t& screen)
+{
+    for (auto depths = xcb_screen_allowed_depths_iterator(&screen); depths.rem > 0; xcb_depth_next(&depths)) {
+        for (auto visuals = xcb_depth_visuals_iterator(depths.data); visuals.rem > 0; xcb_visualtype_next(&visuals))
+            if (visuals.data->visual_id == screen.root_visual) return visuals.data;
+    }
+    return nullptr;
+}
+
+std::optional<CSharedPicture::Pixels> CSharedPicture::GetOtherPixels(const xcb_screen_t& screen, std::uint32_t bits)
+{
+    const xcb_visualtype_t* visual = FindVisual(screen);
+    if (!visual || (visual->blue_mask == 0xFF && visual->green_mask == 0xFF00 && visual->red_mask == 0xFF0000))
+        return std::nullopt;
+    Pixels pixels{.bytes = bits / 8};
+    const std::uint32_t masks[] = {visual->blue_mask, visual->green_mask, visual->red_mask};
+    for (std::size_t color = 0; color < pixels.colors.size(); ++color) {
+        const int shift = std::countr_zero(masks[color]);
+        const std::uint64_t largest = shift < 32 ? masks[color] >> shift : 0;
+        for (std::uint64_t value = 0; value < 256; ++value)
+            pixels.colors[color][value] = std::uint32_t((value * largest + 127) / 255 << shift % 32);
+    }
+    return pixels;
+}
+
+CSharedPicture::CSharedPicture(xcb_connection_t* server, const xcb_screen_t& screen)
+    : server_(server),
+      depth_(screen.root_depth),
+      other_pixels_(GetOtherPixels(screen, GetBits(server, screen.root_depth))),
+      shares_(!other_pixels_ && HasSharedMemory(server))
+{}
 
 xcb_screen_t* CSharedPicture::FindScreen(xcb_connection_t* server, int number)
 {
     auto screens = xcb_setup_roots_iterator(xcb_get_setup(server));
     for (; screens.rem > 1 && number > 0; --number) xcb_screen_next(&screens);
-    const bool has_depth = screens.data && screens.data->root_depth == Depth;
-    auto formats = xcb_setup_pixmap_formats_iterator(xcb_get_setup(server));
-    for (; has_depth && formats.rem > 0; xcb_format_next(&formats))
-        if (formats.data->depth == Depth) return formats.data->bits_per_pixel == 32 ? screens.data : nullptr;
-    return nullptr;
+    const xcb_visualtype_t* visual = screens.data ? FindVisual(*screens.data) : nullptr;
+    if (!visual || visual->_class != XCB_VISUAL_CLASS_TRUE_COLOR) return nullptr;
+    const std::uint32_t bits = GetBits(server, screens.data->root_depth);
+    return bits == 16 || bits == 32 ? screens.data : nullptr;
 }
 
 CSharedPicture::~CSharedPicture()
@@ -100,11 +139,12 @@ void CSharedPicture::Copy(const std::uint8_t* pixels, std::uint32_t stride, std:
 void CSharedPicture::Put(xcb_drawable_t target, xcb_gcontext_t context, std::int32_t left, std::int32_t top,
                          std::int32_t right, std::int32_t bottom) const
 {
+    if (other_pixels_) return PutOtherPixels(target, context, left, top, right, bottom);
     const auto width = std::uint16_t(right - left);
     if (segment_) {
         xcb_shm_put_image(server_, target, context, std::uint16_t(width_), std::uint16_t(height_), std::uint16_t(left),
                           std::uint16_t(top), width, std::uint16_t(bottom - top), std::int16_t(left), std::int16_t(top),
-                          Depth, XCB_IMAGE_FORMAT_Z_PIXMAP, false, segment_, 0);
+                          depth_, XCB_IMAGE_FORMAT_Z_PIXMAP, false, segment_, 0);
         return;
     }
     // Whole rows, as many as a request may hold.
@@ -113,8 +153,28 @@ void CSharedPicture::Put(xcb_drawable_t target, xcb_gcontext_t context, std::int
     for (std::int32_t y = top; y < bottom; y += rows) {
         const std::int32_t count = std::min(rows, bottom - y);
         xcb_put_image(server_, XCB_IMAGE_FORMAT_Z_PIXMAP, target, context, std::uint16_t(width_), std::uint16_t(count),
-                      0, std::int16_t(y), 0, Depth, std::uint32_t(std::size_t(count) * GetStride()),
+                      0, std::int16_t(y), 0, depth_, std::uint32_t(std::size_t(count) * GetStride()),
                       pixels_ + std::size_t(y) * GetStride());
+    }
+}
+
+void CSharedPicture::PutOtherPixels(xcb_drawable_t target, xcb_gcontext_t context, std::int32_t left, std::int32_t top,
+                                    std::int32_t right, std::int32_t bottom) const
+{
+    const auto& [blue, green, red] = other_pixels_->colors;
+    const std::uint32_t bytes = other_pixels_->bytes;
+    // Rows begin at multiples of four bytes.
+    const std::size_t stride = (std::size_t(right - left) * bytes + 3) / 4 * 4;
+    std::vector<std::uint8_t> row(stride);
+    for (std::int32_t y = top; y < bottom; ++y) {
+        const std::uint8_t* source = pixels_ + std::size_t(y) * GetStride() + std::size_t(left) * 4;
+        std::uint8_t* out = row.data();
+        for (std::int32_t x = left; x < right; ++x, source += 4, out += bytes) {
+            const std::uint32_t pixel = blue[source[0]] | green[source[1]] | red[source[2]];
+            std::memcpy(out, &pixel, bytes);
+        }
+        xcb_put_image(server_, XCB_IMAGE_FORMAT_Z_PIXMAP, target, context, std::uint16_t(right - left), 1,
+                      std::int16_t(left), std::int16_t(y), 0, depth_, std::uint32_t(stride), row.data());
     }
 }
 

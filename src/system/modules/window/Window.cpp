@@ -89,7 +89,7 @@ CWindow::CWindow(CConnection& connection, xcb_window_t window, const OS::WindowP
       listener_(&listener),
       focus_(connection, window, xcb_window_t(place.parent)),
       context_(xcb_generate_id(connection.GetServer())),
-      picture_(connection.GetServer()),
+      picture_(connection.GetServer(), connection.GetScreen()),
       width_(place.width),
       height_(place.height)
 {
