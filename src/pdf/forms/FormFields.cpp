@@ -45,7 +45,9 @@ void CFormFields::Repair()
 
 bool CFormFields::IsEmpty() const
 {
-    return !GetChildCount() && !GetObject().Get("DR") && !GetObject().Get("XFA");
+    // Undo fills it again while a save has it out of the catalog, where it doesn't count as the form.
+    const IArray* fields = GetObject().GetArray("Fields");
+    return !(fields && fields->GetCount()) && !GetObject().Get("DR") && !GetObject().Get("XFA");
 }
 
 // Fields

@@ -295,6 +295,24 @@ TEST_F(Forms, TakeTheirTreeBackWithUndo)
     EXPECT_TRUE(Get<IFieldText>(u"b"));
 }
 
+/// A save takes an empty form out of the file, which undo knows nothing of.
+TEST_F(Forms, AreSavedAgainWhenUndoFillsThem)
+{
+    Load("/Fields[5 0 R]", {"<</FT/Sig/T(a)/Subtype/Widget/Rect[0 0 90 9]/P 3 0 R>>"}, "5 0 R");
+    Tools::CUndoStack stack(document->GetDOMService());
+    {
+        const auto transaction = stack.BeginPDFTransaction();
+        const ISmartPtr<IAnnotsEx> annotations = document->GetPages()->GetPage(0)->GetAnnots();
+        annotations->RemoveItem(*annotations->GetItem(0));
+    }
+    document->SaveToStream(CreateMemoryStream());
+    stack.Undo();
+    const ISmartPtr<CDoc> copy = Tools::Reopen(*document);
+    const IDictionary* form = copy->GetDOMService().GetCatalog()->GetDictionary("AcroForm");
+    ASSERT_TRUE(form);
+    EXPECT_EQ(form->GetArray("Fields")->GetCount(), 1u);
+}
+
 TEST_F(Forms, TurnButtonsOfOneNameOnTogether)
 {
     const auto radio = [](const std::string& name) {
