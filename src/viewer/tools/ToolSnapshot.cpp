@@ -64,8 +64,10 @@ bool CToolSnapshot::OnRelease(std::int32_t x, std::int32_t y, std::uint32_t mess
     const qv_rect rect = tracker_.GetRect();
     tracker_.OnMouseEvent(x, y, message);
     tracker_.SetCreating(false);
-    const double diagonal = rect.GetSize().GetLength() * GetViewMatrix(page_).GetMaxScale();
-    const bool is_click = rect.IsEmpty() || diagonal <= SmallestDiagonal * config_.GetResolution();
+    const double scale = GetViewMatrix(page_).GetMaxScale();
+    // Beside the page's edge a drag leaves less than a pixel, which has no picture.
+    const bool is_line = std::min(rect.width, rect.height) * scale < 1;
+    const bool is_click = is_line || rect.GetSize().GetLength() * scale <= SmallestDiagonal * config_.GetResolution();
     area_ = is_click ? qv_rect() : rect;
     RedrawOverlay();
     if (is_click)
