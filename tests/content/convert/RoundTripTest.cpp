@@ -167,6 +167,7 @@ TEST(RoundTrip, PagesLookAsBeforeAndStayAsTheyAreWritten)
         "/Half gs 0 1 0 rg 0 0 60 60 re f /Dark gs 1 0 0 rg 30 30 60 60 re f /Plain gs 0 g 80 80 9 9 re f",
         "/Ink cs .6 scn 0 0 50 50 re f /Pattern cs /Tiles scn 50 0 50 50 re f /Sky scn 0 50 50 50 re f "
         "/Under cs 0 .5 0 /Drops scn 50 50 50 50 re f 0 0 .5 /Drops scn 70 70 30 30 re f",
+        "10000000 0 0 10000000 9 9 cm .0000004 w 0 0 m .000008 .000004 .000002 .000006 .000001 .000008 c S",
         "q .5 .2 -.2 .5 30 30 cm 0 0 80 50 re W n /Glow sh Q q 60 60 30 30 re W* n /Mesh sh Q",
         "q 50 10 -10 50 20 20 cm /Image Do Q 1 0 0 rg q 40 0 0 40 60 60 cm /Stencil Do Q",
         "q 0 0 60 60 re W n 0 .8 0 rg q 1 0 0 1 20 20 cm /Form Do Q Q /Half gs 0 0 1 rg /Form Do",

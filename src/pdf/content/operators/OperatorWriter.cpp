@@ -28,7 +28,9 @@ void WriteArray(IStreamWriter& writer, const COperandArray& array)
 
 void WriteField(IStreamWriter& writer, float value)
 {
-    writer.WriteFloat(value);
+    // Under a large scale whole drawings are as small as this.
+    constexpr float needs_all_digits = 1e-3f;
+    std::fabs(value) < needs_all_digits ? writer.WriteExactNumber(value) : writer.WriteFloat(value);
 }
 void WriteField(IStreamWriter& writer, std::int32_t value)
 {
