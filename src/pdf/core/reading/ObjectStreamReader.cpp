@@ -10,9 +10,8 @@ CObjectStreamReader::CObjectStreamReader(IStreamObject& stream, SObjectStreamBud
 {
     const INumeric* count = stream.GetNumeric("N");
     const INumeric* first = stream.GetNumeric("First");
-    if (stream.GetNameValue("Type") != "ObjStm" || !count || !first || count->GetInteger() <= 0 ||
-        first->GetInteger() <= 0)
-        ThrowError(Error::InvalidFormat);
+    // The cross-references say what it is, whatever its "Type".
+    if (!count || !first || count->GetInteger() <= 0 || first->GetInteger() <= 0) ThrowError(Error::InvalidFormat);
     // Each object takes at least four bytes of the header and one of its own.
     if (std::uint64_t(count->GetInteger()) > GetStreamSize() / 4) ThrowError(Error::InvalidFormat);
     budget.objects.Take(std::uint64_t(count->GetInteger()));
