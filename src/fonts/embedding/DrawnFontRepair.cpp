@@ -20,15 +20,29 @@ static bool SetGlyphWidth(Content::CContentStream& content, double width)
     return true;
 }
 
+/// Some lists are longer than the font says, or shorter.
+static bool MendWidthCount(IDictionary& font)
+{
+    IArray* widths = font.GetArray("Widths");
+    const double first = font.GetNumber("FirstChar", 0);
+    if (!widths || !widths->GetCount() || !(first >= 0 && first < 256)) return false;
+    const std::uint32_t count = std::min(widths->GetCount(), 256 - std::uint32_t(first));
+    const double last = first + count - 1;
+    if (widths->GetCount() == count && font.GetNumber("LastChar", -1) == last) return false;
+    while (widths->GetCount() > count) widths->Remove(widths->GetCount() - 1);
+    font.Set("LastChar", font.GetFactory().MakeNumber(last));
+    return true;
+}
+
 // Readers take the widths of the font; the glyphs must say the same. And only names that the font itself gives count.
 void CDrawnFontRepair::Repair()
 {
+    bool has_changed = MendWidthCount(dictionary_);
     const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Refused);
     IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
     const IArray* widths = dictionary_.GetArray("Widths");
     const auto first = std::uint32_t(dictionary_.GetNumber("FirstChar", 0));
     std::map<const IStreamObject*, double> known;
-    bool has_changed = false;
     for (std::uint32_t index = 0; glyphs && widths && index < widths->GetCount() && first + index < 256; ++index) {
         const INumeric* width = widths->GetNumeric(index);
         IStreamObject* procedure = width ? glyphs->GetGlyphProcedure(first + index) : nullptr;

@@ -8,6 +8,7 @@
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/document/ActionChain.h"
 #include "pdf/core/document/CatalogToPDFA.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/forms/Forms.h"
@@ -475,6 +476,12 @@ static void RoundGreatNumbers(IObject& container, CObjectStorage& storage)
     }
 }
 
+static bool LeadsNowhere(const IArray* place)
+{
+    const IObject* page = place && place->GetCount() ? place->Get(0) : nullptr;
+    return place && (!page || page->GetType() == ObjectType::Null);
+}
+
 /// Pages that were removed stay in the file as long as tags or bookmarks lead to them.
 void CPDFAConverter::RemoveLostPages(IDictionary& dictionary)
 {
@@ -482,8 +489,12 @@ void CPDFAConverter::RemoveLostPages(IDictionary& dictionary)
         for (const std::string_view key : {"Contents", "Annots", "Thumb"}) dictionary.Remove(key);
         dictionary.Set("Resources", dictionary.GetFactory().MakeDictionary());
     }
-    const IArray* place = dictionary.GetArray("Dest");
-    if (place && place->GetCount() && !place->Get(0)) dictionary.Remove("Dest");
+    if (LeadsNowhere(dictionary.GetArray("Dest"))) dictionary.Remove("Dest");
+    const IDictionary* action = dictionary.GetDictionary("A");
+    if (action && action->GetNameValue("S") == "GoTo")
+        FilterActions(dictionary, "A", [](const IDictionary& one) {
+            return one.GetNameValue("S") != "GoTo" || !LeadsNowhere(one.GetArray("D"));
+        });
 }
 
 /// In tags, and in the lists that say what their types and classes are.

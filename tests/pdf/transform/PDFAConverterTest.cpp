@@ -233,6 +233,22 @@ TEST(PDFAConverter, NamesNumbersAndGroupsFollowTheRules)
     }
 }
 
+// Referees find its fonts, and readers what was to be gone.
+TEST(PDFAConverter, RemovedPagesKeepNothing)
+{
+    const auto document = LoadPage("", "",
+                                   "/Annots[<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/F 4/Dest[5 0 R/Fit]>>"
+                                   "<</Type/Annot/Subtype/Link/Rect[9 0 18 9]/F 4/A<</S/GoTo/D[null/Fit]>>>>]",
+                                   {"<</Type/Page/MediaBox[0 0 200 200]/Contents 6 0 R/Resources<</Font<</F<</Type/Font"
+                                    "/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+                                    MakeStreamObject("", "BT /F 20 Tf 20 100 Td (Secret) Tj ET")});
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x2B, folder), "");
+    const IArray* links = document->GetPages()->GetPageList()[0]->GetArray("Annots");
+    EXPECT_FALSE(links->GetDictionary(0)->GetArray("Dest")->GetDictionary(0)->Get("Contents"));
+    EXPECT_FALSE(links->GetDictionary(1)->Get("A"));
+}
+
 // Word gives tags the names of its styles.
 TEST(PDFAConverter, LongNamesOfTagsKeepTheirMeaning)
 {
