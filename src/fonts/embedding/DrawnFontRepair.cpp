@@ -4,18 +4,21 @@
 
 namespace QV::PDF {
 
-/// False when the glyph says so already.
+/// The width comes before everything else. False when the glyph says so already.
 static bool SetGlyphWidth(Content::CContentStream& content, double width)
 {
     using namespace Content;
-    if (content.GetOperators().empty() || !content.IsValid()) return false;
-    IOperator* op = content.GetOperators()[0];
-    float* stated = op->GetId() == OperatorId::d0   ? &static_cast<Operator_d0*>(op)->wx
-                    : op->GetId() == OperatorId::d1 ? &static_cast<Operator_d1*>(op)->wx
-                                                    : nullptr;
+    std::vector<IOperator*>& operators = content.GetOperators();
+    const auto place = std::ranges::find_if(
+        operators, [](const IOperator* op) { return op->GetId() == OperatorId::d0 || op->GetId() == OperatorId::d1; });
+    if (place == operators.end() || !content.IsValid()) return false;
+    float& stated = (*place)->GetId() == OperatorId::d0 ? static_cast<Operator_d0*>(*place)->wx
+                                                        : static_cast<Operator_d1*>(*place)->wx;
     constexpr double tolerance = 0.00001;
-    if (!stated || std::fabs(*stated - width) < tolerance * std::max(1., std::fabs(width))) return false;
-    *stated = float(width);
+    const bool is_same = std::fabs(stated - width) < tolerance * std::max(1., std::fabs(width));
+    if (place == operators.begin() && is_same) return false;
+    if (!is_same) stated = float(width);
+    std::rotate(operators.begin(), place, place + 1);
     content.SetModified(true);
     return true;
 }
