@@ -1,9 +1,10 @@
 // From printing inks to the screen by the table of their profile.
 #pragma once
 
-#include "codecs/images/ColorProfile.h"
+#include "platform/graphics/RenderingIntent.h"
 
 #include <bit>
+#include <cstdint>
 #include <memory>
 #include <vector>
 

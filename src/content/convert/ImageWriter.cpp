@@ -1,5 +1,7 @@
 #include "content/convert/ImageWriter.h"
 
+#include "content/paint/SharedBitmap.h"
+#include "pdf/content/images/XOImage.h"
 #include "pdf/core/DocProps.h"
 
 #include <map>

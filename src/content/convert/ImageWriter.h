@@ -1,10 +1,17 @@
 // Pictures of objects as image objects of a document.
 #pragma once
 
-#include "content/paint/SharedBitmap.h"
-#include "pdf/content/images/XOImage.h"
+#include "base/RefObject.h"
+
+namespace QV::PDF {
+class IDOMService;
+class IStreamObject;
+class IXOImage;
+} // namespace QV::PDF
 
 namespace QV::Content {
+
+class ISharedBitmap;
 
 /// The image object of a picture that many show, one for each document and mask. The mask may be null, and so is the
 /// answer when there is no picture.

@@ -7,6 +7,7 @@
 #include "content/objects/RichRaster.h"
 #include "content/objects/RichText.h"
 #include "content/objects/RichVector.h"
+#include "pdf/content/images/XOImage.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/StreamData.h"
 #include "platform/Log.h"

@@ -4,6 +4,7 @@
 #include "content/convert/ImageWriter.h"
 #include "content/convert/KeptContent.h"
 #include "content/paint/ImageTiles.h"
+#include "content/paint/SharedBitmap.h"
 #include "pdf/content/colors/Shading.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"

@@ -126,41 +126,48 @@ void CTextReader::MovePlaceToStyle(qv_matrix& start, CTextStyle::State& look)
     const bool goes_on = !text_->GetRuns().IsEmpty() && !look.font->GetDocumentFont()->GetGlyphMetrics().IsVertical() &&
                          FindTextMove(end_, start, move) && move.x > -farthest_back * size;
     if (!goes_on || std::fabs(move.y) < LineLevel * size || std::fabs(move.y) >= LowestLine * size) return;
+    // All that stands on one level gets one style.
     const double rise = std::round(move.y * 1e5) / 1e5;
     look.rise += rise;
     start = qv_matrix::Translation(0, -rise) * start;
 }
 
+/// Adds a line feed for a run that stands below the present line, and answers how far from its start. Nothing for all
+/// others.
+std::optional<double> CTextReader::BeginNextLine(const qv_matrix& start, double size)
+{
+    qv_point move;
+    const bool is_below = FindTextMove(line_start_, start, move) && -move.y >= std::max(1.0, LowestLine * size);
+    if (!is_below) return std::nullopt;
+    CTextStyle::State state = GetLastRun().style->GetState();
+    state.line_height = -move.y;
+    text_->AppendRun(MakeRuns(GetStyle(std::move(state)), u"\n").front());
+    end_ = start;
+    line_start_ = qv_matrix::Translation(0, move.y) * line_start_;
+    return move.x;
+}
+
 /// Where a run begins, as seen from the one before; adds a line feed where a new line is meant.
 TextPlace CTextReader::FindPlace(const qv_matrix& start, const CTextStyle& style, double lead)
 {
-    const double size = style.GetLetterSize();
-    const double level = size * LineLevel;
-    const PDF::IFontEx& font = *style.GetDocumentFont();
-    const bool is_vertical = const_cast<PDF::IFontEx&>(font).GetGlyphMetrics().IsVertical();
+    const double size = style.GetLetterSize(), level = size * LineLevel;
     const CTextRuns& runs = text_->GetRuns();
-    qv_point move, line_move;
-    if (!runs.IsEmpty() && !is_vertical && FindTextMove(end_, start, move)) {
-        if (std::fabs(move.y) < level) {
-            // Rounded numbers of the content.
-            if (std::fabs(move.x) < level / 10) return {};
-            end_ = qv_matrix::Translation(move.x, 0) * end_;
-            return {MakeAdjustment(style, move.x), {}};
-        }
-        const TextRun& last = runs.Get(runs.GetCount() - 1);
-        if (FindTextMove(line_start_, start, line_move) && -line_move.y >= std::max(1.0, LowestLine * size) &&
-            move.y < 0) {
-            CTextStyle::State state = last.style->GetState();
-            state.line_height = -line_move.y;
-            text_->AppendRun(MakeRuns(GetStyle(std::move(state)), u"\n").front());
-            end_ = start;
-            line_start_ = qv_matrix::Translation(0, line_move.y) * line_start_;
-            return {MakeAdjustment(style, line_move.x), {}};
-        }
+    const bool is_vertical = style.GetDocumentFont()->GetGlyphMetrics().IsVertical();
+    const bool has_line = !runs.IsEmpty() && !is_vertical;
+    qv_point move;
+    const bool is_parallel = has_line && FindTextMove(end_, start, move);
+    if (is_parallel && std::fabs(move.y) < level) {
+        // Rounded numbers of the content.
+        if (std::fabs(move.x) < level / 10) return {};
+        end_ = qv_matrix::Translation(move.x, 0) * end_;
+        return {MakeAdjustment(style, move.x), {}};
     }
-    const bool is_in_line = FindTextMove(end_, start, move) && std::fabs(move.y) < LowestLine * size;
-    if (!runs.IsEmpty() && !is_vertical && !is_in_line && !runs.BeginsLine(runs.GetLength()))
-        text_->AppendRun(MakeRuns(*runs.Get(runs.GetCount() - 1).style, u"\n").front());
+    if (is_parallel && move.y < 0)
+        if (const std::optional<double> indent = BeginNextLine(start, size))
+            return {MakeAdjustment(style, *indent), {}};
+    const bool is_in_line = is_parallel && std::fabs(move.y) < LowestLine * size;
+    if (has_line && !is_in_line && !runs.BeginsLine(runs.GetLength()))
+        text_->AppendRun(MakeRuns(*GetLastRun().style, u"\n").front());
     end_ = start;
     line_start_ = qv_matrix::Translation(is_vertical ? 0 : -GetAdjustmentLength(style, lead), 0) * start;
     return {is_vertical ? 0 : lead, line_start_};
@@ -174,7 +181,7 @@ bool CTextReader::FillGap(const TextRun& next)
     const std::uint32_t length = runs.GetLength();
     if (next.place.matrix || next.place.adjustment == 0 || runs.BeginsLine(length)) return false;
     const double gap = GetAdjustmentLength(*next.style, next.place.adjustment);
-    CTextStyle& style = *runs.Get(runs.GetCount() - 1).style;
+    CTextStyle& style = *GetLastRun().style;
     const double em = -GetAdjustmentLength(style, 1000);
     // Signs that stand over or before their letter come behind it.
     if (end_.e - line_reach_ <= WidestLetterGap * next.style->GetLetterSize() || em <= 0) return false;
@@ -183,10 +190,9 @@ bool CTextReader::FillGap(const TextRun& next)
     return true;
 }
 
-void CTextReader::Show(const ShownText& text, const GraphicsState& state, const CRichVector::Paint& paint,
-                       const PDF::Content::CContentStream& content)
+CTextStyle::State CTextReader::GetLook(const ShownText& text, const GraphicsState& state,
+                                       const CRichVector::Paint& paint)
 {
-    if (!IsShown(text, state) || text.bytes.empty()) return;
     const PDF::Content::TextState& source = state.text;
     const double scale = GetRunScale(text, state);
     CTextStyle::State look;
@@ -200,6 +206,16 @@ void CTextReader::Show(const ShownText& text, const GraphicsState& state, const 
     look.fill = paint.fill;
     look.stroke = paint.stroke;
     look.pen = paint.pen;
+    return look;
+}
+
+void CTextReader::Show(const ShownText& text, const GraphicsState& state, const CRichVector::Paint& paint,
+                       const PDF::Content::CContentStream& content)
+{
+    if (!IsShown(text, state) || text.bytes.empty()) return;
+    const PDF::Content::TextState& source = state.text;
+    const double scale = GetRunScale(text, state);
+    CTextStyle::State look = GetLook(text, state, paint);
     const qv_matrix start = ToRun(text.before, scale);
     qv_matrix begin = start * to_text_;
     if (source.IsClip() && !clip_) clip_ = &MakeText(state.matrix);

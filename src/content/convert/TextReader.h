@@ -27,8 +27,12 @@ private:
     CRichText& MakeText(const qv_matrix& matrix);
     CTextStyle& GetStyle(CTextStyle::State&& state);
     const TextFontPtr& GetFont(PDF::IFontEx& font);
+    CTextStyle::State GetLook(const PDF::Content::ShownText& text, const PDF::Content::GraphicsState& state,
+                              const CRichVector::Paint& paint);
+    const TextRun& GetLastRun() const { return text_->GetRuns().Get(text_->GetRuns().GetCount() - 1); }
     void MovePlaceToStyle(qv_matrix& start, CTextStyle::State& look);
     bool FillGap(const TextRun& next);
+    std::optional<double> BeginNextLine(const qv_matrix& start, double size);
     TextPlace FindPlace(const qv_matrix& start, const CTextStyle& style, double lead);
 
     CRichContent& target_;

@@ -146,54 +146,84 @@ bool NeedsGaps(const CTextStyle& style)
 
 /// The style's own font for all that it has. Each word that it lacks gets one that has it, which goes on as long as it
 /// can; a word in several scripts may need more than one.
-void AppendMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<TextRunPtr>& runs)
-{
-    const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text);
-    std::size_t first = 0;
-    CTextStyle* shown = &style;
-    const auto finish = [&](std::size_t end) {
-        const std::u16string_view part = text.substr(first, end - first);
-        if (!part.empty()) runs.push_back(MakePlainRun(*shown, part, shown->GetTextFont().Encode(part)));
-        first = end;
-    };
-    const auto change = [&](std::size_t end, CTextStyle& next) {
-        if (&next == shown) return;
-        finish(end);
-        shown = &next;
-    };
-    const auto choose = [&](std::u16string_view part) -> CTextStyle& {
-        const bool goes_on =
-            shown != &style && !style.GetTextFont().CanShow(part) && shown->GetTextFont().CanShow(part);
-        return goes_on ? *shown : style.ChooseFontFor(part);
-    };
-    const auto find_end = [&](std::size_t begin, auto is_end) {
-        std::size_t end = begin + 1;
-        while (end < text.size() && !is_end(end)) ++end;
-        return end;
-    };
-    const auto begins_character = [&](std::size_t place) { return boundaries[place].begins_character; };
-    const auto ends_word = [&](std::size_t place) { return boundaries[place].begins_word || StandsAlone(text[place]); };
-    const bool lacks_blank = NeedsGaps(style);
-    for (std::size_t word = 0; word < text.size();) {
-        if (lacks_blank && text[word] == u' ') {
-            finish(word);
-            runs.push_back(MakeGapRun(style, UsualGap));
-            first = ++word;
-            continue;
+class CMixedRuns {
+public:
+    CMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<TextRunPtr>& runs)
+        : style_(style),
+          text_(text),
+          boundaries_(Text::GetBoundaries(text)),
+          runs_(runs)
+    {}
+
+    void Append()
+    {
+        const bool lacks_blank = NeedsGaps(style_);
+        for (std::size_t word = 0; word < text_.size();) {
+            if (lacks_blank && text_[word] == u' ') {
+                FinishRun(word);
+                runs_.push_back(MakeGapRun(style_, UsualGap));
+                run_start_ = ++word;
+                continue;
+            }
+            const std::size_t end = StandsAlone(text_[word]) ? FindCharacterEnd(word) : FindWordEnd(word);
+            AddWord(word, end);
+            word = end;
         }
-        const std::size_t end = StandsAlone(text[word]) ? find_end(word, begins_character) : find_end(word, ends_word);
-        CTextStyle& whole = choose(text.substr(word, end - word));
-        const bool is_whole = whole.GetTextFont().CanShow(text.substr(word, end - word));
-        if (is_whole) change(word, whole);
-        while (!is_whole && word < end) {
-            const std::size_t next = find_end(word, begins_character);
-            change(word, choose(text.substr(word, next - word)));
-            word = next;
-        }
-        word = end;
+        FinishRun(text_.size());
     }
-    finish(text.size());
-}
+
+private:
+    std::u16string_view GetPart(std::size_t first, std::size_t end) const { return text_.substr(first, end - first); }
+    std::size_t FindCharacterEnd(std::size_t first) const
+    {
+        std::size_t end = first + 1;
+        while (end < text_.size() && !boundaries_[end].begins_character) ++end;
+        return end;
+    }
+    std::size_t FindWordEnd(std::size_t first) const
+    {
+        std::size_t end = first + 1;
+        while (end < text_.size() && !boundaries_[end].begins_word && !StandsAlone(text_[end])) ++end;
+        return end;
+    }
+
+    void AddWord(std::size_t first, std::size_t end)
+    {
+        CTextStyle& whole = ChooseStyle(GetPart(first, end));
+        if (whole.GetTextFont().CanShow(GetPart(first, end))) return ShowIn(whole, first);
+        while (first < end) {
+            const std::size_t next = FindCharacterEnd(first);
+            ShowIn(ChooseStyle(GetPart(first, next)), first);
+            first = next;
+        }
+    }
+    CTextStyle& ChooseStyle(std::u16string_view part) const
+    {
+        const bool goes_on =
+            shown_ != &style_ && !style_.GetTextFont().CanShow(part) && shown_->GetTextFont().CanShow(part);
+        return goes_on ? *shown_ : style_.ChooseFontFor(part);
+    }
+    /// The letters from there on.
+    void ShowIn(CTextStyle& style, std::size_t first)
+    {
+        if (&style == shown_) return;
+        FinishRun(first);
+        shown_ = &style;
+    }
+    void FinishRun(std::size_t end)
+    {
+        const std::u16string_view part = GetPart(run_start_, end);
+        if (!part.empty()) runs_.push_back(MakePlainRun(*shown_, part, shown_->GetTextFont().Encode(part)));
+        run_start_ = end;
+    }
+
+    CTextStyle& style_;
+    const std::u16string_view text_;
+    const std::vector<Text::Boundary> boundaries_;
+    std::vector<TextRunPtr>& runs_;
+    CTextStyle* shown_ = &style_;
+    std::size_t run_start_ = 0;
+};
 
 /// What `AppendPart` has to know of codes of different lengths.
 std::vector<CodedPart> GetUnevenParts(const TextRun& run)
@@ -364,7 +394,7 @@ std::vector<TextRunPtr> MakeRuns(CTextStyle& style, std::u16string_view source)
                  codes || (!has_codes && style.GetTextFont().CanShow(text)))
             runs.push_back(MakePlainRun(style, text, std::move(codes)));
         else
-            AppendMixedRuns(style, text, runs);
+            CMixedRuns(style, text, runs).Append();
         first += text.size();
     }
     return runs;

@@ -56,7 +56,8 @@ private:
     std::map<std::uint32_t, Part> parts_;
 };
 
-/// For a line feed among letters: `line_end`, which may be null, as long as it is for lines of such letters.
+/// For a line feed among letters. `line_end` is that of another one, or null: it says how far apart lines are, which
+/// holds for letters of the same font and size.
 CTextStyle& GetLineEndStyle(CTextStyle* line_end, CTextStyle& letters);
 
 struct TextRun;
@@ -86,6 +87,7 @@ struct TextRun : TextRunFrame {
     bool HasCodes() const { return code_font.Get() == &style->GetTextFont(); }
     /// In the codes of a document's font.
     bool HasDocumentCodes() const { return HasCodes() && style->GetDocumentFont(); }
+    /// Another font shows its own blank there.
     bool IsGap() const { return gap != 0 && HasDocumentCodes(); }
     bool HasGlyphIndices() const { return HasCodes() && !style->GetDocumentFont(); }
     TextRunPtr CloneTo(CRichContent& target) const;
@@ -93,6 +95,7 @@ struct TextRun : TextRunFrame {
 
 /// Codes of the document's font that the style has. Those without a text read as "?".
 TextRunPtr MakeCodedRun(CTextStyle& style, std::string codes, const TextPlace& place = {});
+/// Of blanks, in em.
 constexpr double UsualGap = 0.28;
 /// A blank for fonts of a document, also for those without one. `width` is in em.
 TextRunPtr MakeGapRun(CTextStyle& style, double width, const TextPlace& place = {});

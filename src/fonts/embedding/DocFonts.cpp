@@ -2,6 +2,7 @@
 #include "fonts/embedding/FontEmbedder.h"
 #include "fonts/programs/FontFile.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/text/Font.h"
 #include "pdf/core/text/FontRequest.h"
 
 namespace QV::PDF {

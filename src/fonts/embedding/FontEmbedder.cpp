@@ -1,6 +1,7 @@
 #include "fonts/embedding/FontEmbedder.h"
 
 #include "fonts/Font.h"
+#include "fonts/embedding/FontUsage.h"
 #include "platform/App.h"
 #include "platform/Log.h"
 

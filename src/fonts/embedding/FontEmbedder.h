@@ -1,9 +1,10 @@
 // Embedding and trimming the fonts of a whole document.
 #pragma once
 
-#include "fonts/embedding/FontUsage.h"
-
 namespace QV::PDF {
+
+class IDOMService;
+class IDictionary;
 
 /// Fonts are cut to the glyphs that the document shows. Where that can't be told for certain, they stay whole.
 class CFontEmbedder {

@@ -1,5 +1,6 @@
 // Writing a font's program into the document.
 #include "base/Unicode.h"
+#include "fonts/Font.h"
 #include "fonts/embedding/CodeNames.h"
 #include "fonts/embedding/FontEmbedder.h"
 #include "fonts/embedding/WrittenPrograms.h"

@@ -1,4 +1,5 @@
 // Leaving out the widths of what a document doesn't show.
+#include "fonts/Font.h"
 #include "fonts/embedding/FontEmbedder.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
 #include "fonts/objects/GlyphMetrics.h"

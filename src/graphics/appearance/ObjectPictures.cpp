@@ -2,6 +2,7 @@
 
 #include "content/convert/ImageWriter.h"
 #include "graphics/contexts/ReducedPicture.h"
+#include "pdf/content/images/XOImage.h"
 
 namespace QV::Graphics {
 

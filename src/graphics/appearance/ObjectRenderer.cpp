@@ -11,6 +11,7 @@
 #include "graphics/appearance/ObjectPictures.h"
 #include "graphics/shapes/PathHelper.h"
 #include "pdf/content/Limits.h"
+#include "pdf/content/images/XOImage.h"
 #include "pdf/content/text/TextOptions.h"
 #include "pdf/core/DOMService.h"
 

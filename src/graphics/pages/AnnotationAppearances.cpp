@@ -35,22 +35,17 @@ qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStre
 bool CPageRenderer::AddAnnotations(IArray& list)
 {
     bool blends = false;
-    // These lie on top, so that they can be filled in.
-    std::vector<Annotation> fields;
-    for (std::uint32_t index = 0; index < list.GetCount(); ++index) {
-        IDictionary* dictionary = list.GetDictionary(index);
-        if (!dictionary) continue;
+    for (IDictionary* dictionary : ListFromBelow(&list)) {
         const CAnnotInfo info(*dictionary);
         // One of a kind that nobody knows still has an appearance to show.
         const std::uint32_t type = info.GetType();
         if ((type && !(type & annotation_mask_)) || !IsShown(info)) continue;
         const Annotation annotation{info, info.GetStoredAppearance(page_box_)};
-        (type == AnnotationType::Widget ? fields : annotations_).push_back(annotation);
+        annotations_.push_back(annotation);
         // Where the file has none, highlights are drawn so that they blend.
         IStreamObject* form = annotation.stored ? annotation.stored->form : nullptr;
         blends = blends || (form ? painter_.BlendsIn(*form) : !annotation.stored && info.IsHighlight());
     }
-    for (const Annotation& field : fields) annotations_.push_back(field);
     return blends;
 }
 

@@ -1,6 +1,7 @@
 #include "pdf/navigation/Dest.h"
 
 #include "pdf/content/Page.h"
+#include "pdf/content/links/Destination.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/navigation/LogObject.h"
 #include "platform/Kinds.h"
@@ -8,13 +9,6 @@
 namespace QV::PDF {
 
 namespace {
-
-/// Blank pages may have none of the keys, and some writers leave out the type.
-bool IsPage(const IDictionary& dictionary)
-{
-    return dictionary.GetNameValue("Type") == "Page" || dictionary.GetRaw("Contents") ||
-           dictionary.GetRaw("MediaBox") || dictionary.GetRaw("CropBox");
-}
 
 class CDest final : public CRefCounter<IDest> {
 public:

@@ -476,19 +476,23 @@ static void RoundGreatNumbers(IObject& container, CObjectStorage& storage)
     }
 }
 
+/// Pages that were removed stay in the file as long as tags or bookmarks lead to them.
+void CPDFAConverter::EmptyLostPage(IDictionary& dictionary)
+{
+    if (dictionary.GetNameValue("Type") != "Page" || pages_.contains(&dictionary)) return;
+    for (const std::string_view key : {"Contents", "Annots", "Thumb"}) dictionary.Remove(key);
+    dictionary.Set("Resources", dictionary.GetFactory().MakeDictionary());
+}
+
 static bool LeadsNowhere(const IArray* place)
 {
     const IObject* page = place && place->GetCount() ? place->Get(0) : nullptr;
     return place && (!page || page->GetType() == ObjectType::Null);
 }
 
-/// Pages that were removed stay in the file as long as tags or bookmarks lead to them.
-void CPDFAConverter::RemoveLostPages(IDictionary& dictionary)
+/// Bookmarks and links lead to pages that the file has lost.
+static void RemoveLostPlaces(IDictionary& dictionary)
 {
-    if (dictionary.GetNameValue("Type") == "Page" && !pages_.contains(&dictionary)) {
-        for (const std::string_view key : {"Contents", "Annots", "Thumb"}) dictionary.Remove(key);
-        dictionary.Set("Resources", dictionary.GetFactory().MakeDictionary());
-    }
     if (LeadsNowhere(dictionary.GetArray("Dest"))) dictionary.Remove("Dest");
     const IDictionary* action = dictionary.GetDictionary("A");
     if (action && action->GetNameValue("S") == "GoTo")
@@ -544,7 +548,9 @@ bool CPDFAConverter::OnObject(IObject* object)
     LoadChildren(*object);
     if (IDictionary* dictionary = As<IDictionary>(object)) {
         if (ShortenTags(*dictionary)) Warn(PDFASubject::TagType);
-        RemoveLostPages(*dictionary);
+        if (MendLanguage(*dictionary)) Warn(PDFASubject::Language);
+        EmptyLostPage(*dictionary);
+        RemoveLostPlaces(*dictionary);
     }
     CheckBounds(*object);
     if (IsFirstPart()) RoundGreatNumbers(*object, GetService().GetObjectStorage());
@@ -558,7 +564,6 @@ bool CPDFAConverter::OnObject(IObject* object)
         if (inks && inks->GetCount() > (IsFirstPart() ? 8u : 32u)) Refuse(PDFASubject::Other);
     }
     if (IDictionary* dictionary = As<IDictionary>(object)) {
-        if (MendLanguage(*dictionary)) Warn(PDFASubject::Language);
         if (dictionary->GetDictionary("EF")) files_.push_back(dictionary);
         const IArray* associated = dictionary->GetArray("AF");
         for (std::uint32_t index = 0; associated && index < associated->GetCount(); ++index)

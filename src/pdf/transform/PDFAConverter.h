@@ -56,7 +56,7 @@ private:
     void ConvertProfile(IArray& space);
 
     void ConvertBlendMode(IDictionary& settings);
-    void RemoveLostPages(IDictionary& dictionary);
+    void EmptyLostPage(IDictionary& dictionary);
     void ConvertStream(IStreamObject& stream);
     void ConvertFile(IDictionary& file);
     void CheckBounds(const IObject& object);

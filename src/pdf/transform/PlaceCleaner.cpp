@@ -22,9 +22,7 @@ bool CPlaceCleaner::IsValidArray(const IArray* place) const
     const IDictionary* dictionary = As<IDictionary>(target);
     // Others are pages by number, and those of other files.
     if (!dictionary) return As<INumeric>(target) || As<IString>(target);
-    const bool is_page = dictionary->GetNameValue("Type") == "Page" || dictionary->Get("Contents") ||
-                         dictionary->Get("MediaBox") || dictionary->Get("CropBox");
-    return !is_page || pages_.contains(dictionary);
+    return !IsPage(*dictionary) || pages_.contains(dictionary);
 }
 
 /// An array, or a name.

@@ -1,4 +1,4 @@
-// Picture files of all kinds that programs open: BMP, GIF, JPEG, JPEG XR, PNG and TIFF.
+// Picture files of all kinds that programs open: BMP, GIF, JPEG, JPEG 2000, JPEG XR, PNG and TIFF.
 #pragma once
 
 #include "base/PixelFormat.h"

@@ -10,17 +10,6 @@ using namespace QV::Graphics;
 
 namespace {
 
-template<class Action>
-std::uint32_t GetErrorOf(const Action& action)
-{
-    try {
-        action();
-    } catch (const CException& exception) {
-        return exception.GetCode();
-    }
-    return 0;
-}
-
 ISmartPtr<IBitmapDataEx> GetNext(IBitmapDataEx& picture)
 {
     return ISmartPtr<IBitmapDataEx>(QueryInterface<IBitmapDataEx>(picture.GetAttachment().Get()));
@@ -83,10 +72,10 @@ TEST(ImageFiles, ReadsWhatOtherProgramsWrite)
         EXPECT_TRUE(LoadWICBitmap(file)) << name;
         // Half a file is an error or what there is, but never more.
         const std::string whole = folder.Read(name);
-        GetErrorOf([&] { DecodeImage(Tools::MakeStream(whole.substr(0, whole.size() / 2))); });
+        Tools::CodeOf([&] { DecodeImage(Tools::MakeStream(whole.substr(0, whole.size() / 2))); });
     }
     EXPECT_NEAR(GetImageInfo(Tools::MakeStream(folder.Read("rgb.png")))->resolution_x, 150, 0.1);
-    EXPECT_EQ(GetErrorOf([] { DecodeImage(Tools::MakeStream("no picture")); }), Error::InvalidFormat);
+    EXPECT_EQ(Tools::CodeOf([] { DecodeImage(Tools::MakeStream("no picture")); }), Error::InvalidFormat);
     EXPECT_FALSE(GetImageInfo(Tools::MakeStream("")));
 }
 
@@ -303,16 +292,16 @@ TEST(ImageFiles, LeavesNothingBehindWhenWritingFails)
     const StreamPtr target = Tools::MakeStream("before");
     target->Seek(6);
     const auto picture = MakePicture(PixelRGB24);
-    EXPECT_EQ(GetErrorOf([&] { EncodeImage(*picture, target, ImageContainer::PNG, 101); }), Error::InvalidParam);
+    EXPECT_EQ(Tools::CodeOf([&] { EncodeImage(*picture, target, ImageContainer::PNG, 101); }), Error::InvalidParam);
     picture->GetStream() = Tools::MakeStream("too short");
-    EXPECT_NE(GetErrorOf([&] { EncodeImage(*picture, target, ImageContainer::PNG, 75); }), 0u);
+    EXPECT_NE(Tools::CodeOf([&] { EncodeImage(*picture, target, ImageContainer::PNG, 75); }), 0u);
     EXPECT_EQ(target->GetSize(), 6u);
     EXPECT_EQ(target->GetPosition(), 6u);
 
     const auto mask = MakePicture(PixelGrey8);
     const std::uint64_t size = EncodeAlphaMask(*mask, target);
     EXPECT_EQ(size + 6, target->GetSize());
-    EXPECT_EQ(GetErrorOf([&] { EncodeAlphaMask(*MakePicture(PixelRGB24), target); }), Error::InvalidFormat);
+    EXPECT_EQ(Tools::CodeOf([&] { EncodeAlphaMask(*MakePicture(PixelRGB24), target); }), Error::InvalidFormat);
 }
 
 TEST(ImageFiles, OutlivesDamagedFiles)
@@ -324,7 +313,7 @@ TEST(ImageFiles, OutlivesDamagedFiles)
     for (std::size_t place = 8; place < std::min<std::size_t>(file.size(), 400); place += 3) {
         std::string damaged = file;
         damaged[place] = char(~damaged[place]);
-        GetErrorOf([&] { DecodeImage(Tools::MakeStream(damaged)); });
+        Tools::CodeOf([&] { DecodeImage(Tools::MakeStream(damaged)); });
     }
 }
 
@@ -334,7 +323,7 @@ TEST(ImageFiles, RefusesSizesThatCanNotBe)
     const std::uint32_t fields[] = {54, 40, 0x7FFFFFFF, 0x7FFFFFFF, 1 | 24 << 16};
     bmp.replace(0, 2, "BM");
     std::memcpy(bmp.data() + 10, fields, sizeof fields);
-    EXPECT_EQ(GetErrorOf([&] { DecodeImage(Tools::MakeStream(bmp)); }), Error::InvalidFormat);
+    EXPECT_EQ(Tools::CodeOf([&] { DecodeImage(Tools::MakeStream(bmp)); }), Error::InvalidFormat);
     // Runs that can't fill 30,000 x 30,000 pixels.
     const std::uint32_t runs[] = {54, 40, 30000, 30000, 1 | 8 << 16, 1};
     std::memcpy(bmp.data() + 10, runs, sizeof runs);
@@ -343,7 +332,7 @@ TEST(ImageFiles, RefusesSizesThatCanNotBe)
     EXPECT_EQ(Tools::CodeOf([] { Drawing::Bitmap::Create({32767, 32767}); }), Error::InvalidParam);
     // A GIF of 65535 x 65535 pixels without data.
     const std::string gif("GIF89a\xFF\xFF\xFF\xFF\0\0\0,\0\0\0\0\xFF\xFF\xFF\xFF\0\x08\0;", 26);
-    EXPECT_EQ(GetErrorOf([&] { DecodeImage(Tools::MakeStream(gif)); }), Error::InvalidFormat);
+    EXPECT_EQ(Tools::CodeOf([&] { DecodeImage(Tools::MakeStream(gif)); }), Error::InvalidFormat);
 }
 
 TEST(ImageFiles, GivesBackWhatWasDrawn)

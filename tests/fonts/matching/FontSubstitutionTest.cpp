@@ -1,4 +1,5 @@
 #include "TestTools.h"
+#include "Variable.h"
 #include "base/Unicode.h"
 #include "fonts/matching/SharedFace.h"
 #include "fonts/programs/TTFTables.h"
@@ -12,17 +13,6 @@
 using namespace QV;
 
 namespace {
-
-template<class Action>
-std::uint32_t GetErrorOf(const Action& action)
-{
-    try {
-        action();
-    } catch (const CException& exception) {
-        return exception.GetCode();
-    }
-    return 0;
-}
 
 TEST(FontSubstitution, FindsTheFontsThatDocumentsLeaveOut)
 {
@@ -135,10 +125,10 @@ TEST(FontSubstitution, TakesFontsOfTheHost)
     EXPECT_TRUE(settings.FindFontInfo(u"House-Headline", headline));
     EXPECT_EQ(headline, (SFontChoice{u"Arial", 0x50E}));
 
-    EXPECT_EQ(GetErrorOf([&] { settings.AddSystemFontSubstitution(u"", {u"Arial"}); }), Error::InvalidParam);
-    EXPECT_EQ(GetErrorOf([&] { settings.AddSystemFontSubstitution(u"Any", {u"No such family"}); }),
+    EXPECT_EQ(Tools::CodeOf([&] { settings.AddSystemFontSubstitution(u"", {u"Arial"}); }), Error::InvalidParam);
+    EXPECT_EQ(Tools::CodeOf([&] { settings.AddSystemFontSubstitution(u"Any", {u"No such family"}); }),
               Error::InvalidParam);
-    EXPECT_EQ(GetErrorOf([&] { settings.AddCustomFontSubstitution(u"Bad", CreateMemoryStream("no font", 7)); }),
+    EXPECT_EQ(Tools::CodeOf([&] { settings.AddCustomFontSubstitution(u"Bad", CreateMemoryStream("no font", 7)); }),
               Error::InvalidFormat);
 }
 
@@ -155,11 +145,12 @@ TEST(InstalledFonts, AreUsedBeforeTheirStandIns)
 {
     // The new processes run this test from its start, and share the folder.
     std::optional<Tools::CTempFolder> folder;
-    if (!std::getenv("FONT_TEST_HOME")) setenv("FONT_TEST_HOME", (folder.emplace() / "").c_str(), 1);
-    const std::string home = std::getenv("FONT_TEST_HOME");
-    setenv("HOME", home.c_str(), 1);
-    setenv("XDG_CACHE_HOME", (home + "cache").c_str(), 1);
-    setenv("XDG_DATA_HOME", (home + "data").c_str(), 1);
+    const char* shared = std::getenv("FONT_TEST_HOME");
+    const std::string home = shared ? shared : folder.emplace() / "";
+    const Tools::CVariable variables[] = {{"FONT_TEST_HOME", home.c_str()},
+                                          {"HOME", home.c_str()},
+                                          {"XDG_CACHE_HOME", (home + "cache").c_str()},
+                                          {"XDG_DATA_HOME", (home + "data").c_str()}};
     const auto get_program = [] { return CApp::Instance().CreateTrueTypeFont({u"Arial"}, false)->GetFullName(); };
     const auto install = [&home] {
         std::ifstream file("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", std::ios::binary);

@@ -5,6 +5,7 @@
 #include "system/Locale.h"
 
 #include "TestTools.h"
+#include "Variable.h"
 
 using namespace QV;
 using Tools::CodeOf;
@@ -164,10 +165,8 @@ TEST(PrintProvider, KnowsThePaperOfTheCountry)
     const Tools::CTempFolder folder;
     if (!folder.Run("locale -a | grep -qi en_US.utf8")) GTEST_SKIP() << "without the locale en_US";
     const auto get_width = [](const char* locale) {
-        setenv("LC_ALL", locale, 1);
-        const double width = OS::GetUserPaper().width;
-        unsetenv("LC_ALL");
-        return width;
+        const Tools::CVariable country("LC_ALL", locale);
+        return OS::GetUserPaper().width;
     };
     EXPECT_EQ(get_width("en_US.UTF-8"), 8.5);
     EXPECT_NEAR(get_width("C"), 210 / 25.4, 0.001);

@@ -6,6 +6,7 @@
 #include "platform/web/UrlText.h"
 
 #include "TestTools.h"
+#include "Variable.h"
 
 using namespace QV;
 using namespace std::string_literals;
@@ -94,7 +95,7 @@ TEST(UrlText, WholeAddresses)
 
 TEST(MessageBox, NeverWaitsWithoutAScreen)
 {
-    unsetenv("DISPLAY");
+    const Tools::CVariable no_screen("DISPLAY", nullptr);
     EXPECT_EQ(OS::ShowMessage(u"Text", u"Caption", OS::MessageStyle::YesNo), OS::MessageAnswer::Ignore);
     EXPECT_FALSE(Log::Assert("File.cpp", "Function", 7));
 }

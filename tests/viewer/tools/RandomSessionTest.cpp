@@ -249,7 +249,7 @@ TEST_F(RandomSession, EndsWell)
     for (int seed = first; seed < first + sessions && !HasFailure(); ++seed) {
         SCOPED_TRACE(seed);
         random_.seed(std::uint32_t(seed));
-        Open();
+        ASSERT_NO_FATAL_FAILURE(Open());
         for (int action = 0; action < 500; ++action) {
             Try([&] { Act(true); });
             if (action % 50 == 0) screen_->HandleEvents();

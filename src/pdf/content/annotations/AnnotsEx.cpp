@@ -192,9 +192,8 @@ void CAnnotsEx::RemoveEntry(const IDictionary* annotation)
 
 void CAnnotsEx::ResetPopup(IDictionary& annotation, bool remove_only)
 {
-    GetIndex(annotation);
-    if (!(GetAnnotTypeBit(annotation) & (AnnotationType::Markup | AnnotationType::Reply)))
-        ThrowError(Error::InvalidParam);
+    const bool has_window = GetAnnotTypeBit(annotation) & (AnnotationType::Markup | AnnotationType::Reply);
+    if (!has_window || FindNearLast(annotation) < 0) ThrowError(Error::InvalidParam);
     if (const IDictionary* old = annotation.GetDictionary("Popup")) {
         RemoveEntry(old);
         annotation.Remove("Popup");

@@ -68,6 +68,12 @@ IArray* FindDestinationArray(IDictionary& catalog, IObject* value)
     return FindNamed(catalog, value);
 }
 
+bool IsPage(const IDictionary& target)
+{
+    return target.GetNameValue("Type") == "Page" || target.GetRaw("Contents") || target.GetRaw("MediaBox") ||
+           target.GetRaw("CropBox");
+}
+
 std::optional<SDestination> FindDestination(CDocProps& properties, IObject* value)
 {
     IArray* array = FindDestinationArray(properties.GetCatalog(), value);

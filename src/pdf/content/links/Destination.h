@@ -19,6 +19,9 @@ struct SDestination : SDestView {
 std::optional<SDestination> FindDestination(CDocProps& properties, IObject* value);
 /// The same as the file writes it: the page comes first.
 IArray* FindDestinationArray(IDictionary& catalog, IObject* value);
+/// Whether what stands first there is a page; others are tags. Blank pages may have none of the keys, and some writers
+/// leave out the type.
+bool IsPage(const IDictionary& target);
 
 struct SNamedDestination {
     /// As the file has it.

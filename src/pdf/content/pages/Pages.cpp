@@ -44,7 +44,8 @@ void CPages::PrepareRoot()
     root.Set("Kids", kids);
 }
 
-static bool IsPage(IDictionary* dictionary)
+/// Some writers leave out the type, and a page may have all its keys from the nodes above.
+static bool IsLeaf(IDictionary* dictionary)
 {
     return dictionary->GetNameValue("Type") == "Page" || dictionary->GetRaw("Contents") ||
            dictionary->GetRaw("Resources") || GetInheritedValue(dictionary, "MediaBox", ObjectType::Array);
@@ -61,7 +62,7 @@ public:
     IDictionary* Repeat(IArray& kids, std::uint32_t index)
     {
         IDictionary* page = kids.GetDictionary(index);
-        if (!page || page->GetArray("Kids") || !IsPage(page)) return nullptr;
+        if (!page || page->GetArray("Kids") || !IsLeaf(page)) return nullptr;
         IDictionary* copy = AsDictionary(page->Clone(storage_, this));
         if (values_.GetLeft() == 0) return nullptr;
         kids.Set(index, storage_.MakeReference(copy));
@@ -123,7 +124,7 @@ void CPages::CollectPages(IDictionary* root)
         if (kid && kid->Get("Parent") != level.node) kid->Set("Parent", storage.MakeReference(level.node));
         IArray* kids = kid ? kid->GetArray("Kids") : nullptr;
         const std::uint32_t index = level.next++;
-        if (!kid || (!kids && !IsPage(kid))) continue;
+        if (!kid || (!kids && !IsLeaf(kid))) continue;
         if (level.kept != index) level.kids->Set(level.kept, level.kids->GetRaw(index));
         ++level.kept;
         const std::string_view type = kids ? "Pages" : "Page";

@@ -349,7 +349,8 @@ bool CDynNotes::Release(const DynNotePtr& found)
 {
     const DynNotePtr pressed = std::exchange(pressed_, nullptr);
     const bool has_given_focus = std::exchange(has_given_focus_, false);
-    if (!pressed || pressed != found) return pressed != nullptr;
+    if (!pressed) return false;
+    if (pressed != found) return true;
     const ControlPtr control = GetActiveNote() == pressed ? GetActiveControl() : nullptr;
     if (!control) return true;
     if (!control->IsVisible()) {
