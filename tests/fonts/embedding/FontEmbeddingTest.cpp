@@ -2,6 +2,7 @@
 #include "TestTools.h"
 #include "base/Unicode.h"
 #include "fonts/embedding/FontEmbedder.h"
+#include "fonts/embedding/FontUsage.h"
 #include "fonts/encodings/CMap.h"
 #include "fonts/objects/WidthList.h"
 #include "fonts/programs/OutlineReferee.h"
