@@ -53,6 +53,19 @@ ISmartPtr<PDF::IPageEx> CToolHost::GetPage(const IToolState& tool) const
     return document_->GetPages()->GetPage(std::uint32_t(tool.GetPageIndex()));
 }
 
+/// A double click opens a text, and a click beside it ends that.
+static void AnswerContent(IToolPageContent& content)
+{
+    const std::uint32_t activity = content.GetActivity();
+    if (activity == ToolActivity::Selected) content.SetUndoRecording(true);
+    if (activity == IToolPageContent::BesideText || activity == IToolPageContent::BesideShape)
+        content.SetMode(ContentMode::Select);
+    if (activity != IToolPageContent::DoubleClicked || content.GetSelectionCount() != 1) return;
+    const auto object = content.GetSelected(0);
+    if (object->IsValid() && object->GetObject()->GetType() == QV::Content::ObjectType::Text)
+        content.SetMode(ContentMode::EditText);
+}
+
 std::string CToolHost::Answer(IToolState& tool)
 {
     const std::uint32_t activity = tool.GetActivity();
@@ -60,13 +73,7 @@ std::string CToolHost::Answer(IToolState& tool)
     const bool draws = tool.GetToolKind() == ToolKind::Ink || tool.GetToolKind() == ToolKind::Eraser;
     if (activity == ToolActivity::Selected) tool.SetAutoScroll(!draws);
     if (auto* content = dynamic_cast<IToolPageContent*>(&tool)) {
-        if (activity == ToolActivity::Selected) content->SetUndoRecording(true);
-        if (activity == IToolPageContent::BesideText || activity == IToolPageContent::BesideShape)
-            content->SetMode(ContentMode::Select);
-        if (activity != IToolPageContent::DoubleClicked || content->GetSelectionCount() != 1) return {};
-        const auto object = content->GetSelected(0);
-        if (object->IsValid() && object->GetObject()->GetType() == QV::Content::ObjectType::Text)
-            content->SetMode(ContentMode::EditText);
+        AnswerContent(*content);
         return {};
     }
     if (tool.GetPageIndex() < 0) return {};

@@ -183,9 +183,8 @@ void CViewWindow::CreateViewer()
     window_->SetEventSink(this);
 }
 
-void CViewWindow::ShowDocument()
+void CViewWindow::ConfigureView()
 {
-    IViewerCanvas& canvas = viewer_->GetCanvas();
     IViewerConfig& config = viewer_->GetConfig();
     config.SetFollowLinks(true);
     config.SetForwardDocEvents(true);
@@ -199,10 +198,16 @@ void CViewWindow::ShowDocument()
     const double resolution = (known > 0 ? known : usual_resolution) * gtk_widget_get_scale_factor(frame_);
     config.SetResolution(std::uint32_t(resolution));
     config.SetScrollStep(std::uint32_t(config.GetScrollStep() * resolution / usual_resolution));
+    constexpr std::uint32_t undone_steps = 100;
+    viewer_->GetUndoStack().SetDepth(undone_steps);
+}
+
+void CViewWindow::AllowEdits()
+{
     using namespace PDF::AnnotationType;
     constexpr std::uint32_t edited = Widget | Text | TextMarkup;
     const std::uint32_t reached = edited | CMediaHost::GetAnnotTypes();
-    IViewerConfigPDF& annotations = config.GetConfigPDF();
+    IViewerConfigPDF& annotations = viewer_->GetConfig().GetConfigPDF();
     annotations.SetWidgetFlag(true);
     annotations.SetControllerMode(3);
     annotations.SetAnnotMaskB(annotations.GetAnnotMaskB() | reached);
@@ -211,22 +216,34 @@ void CViewWindow::ShowDocument()
     fields->SetXFAOptions(PDF::XFAOption::BindFields);
     fields->SetFieldEventsOn(true);
     fields->SetAutoCalculateOn(true);
-    constexpr std::uint32_t undone_steps = 100;
-    viewer_->GetUndoStack().SetDepth(undone_steps);
+}
+
+/// As the document asks for it.
+void CViewWindow::ArrangePages()
+{
+    IViewerCanvas& canvas = viewer_->GetCanvas();
     const PDF::PageLayout layout = document_->GetProperties().GetViewerOptions().GetPageLayout();
     using enum PDF::PageLayout;
-    if (layout == SinglePage || layout == TwoPageLeft || layout == TwoPageRight) config.SetViewMode(ViewMode::Single);
+    if (layout == SinglePage || layout == TwoPageLeft || layout == TwoPageRight)
+        viewer_->GetConfig().SetViewMode(ViewMode::Single);
     canvas.SetColumns(layout == SinglePage || layout == OneColumn ? 1 : 2);
     canvas.SetCoverPage(layout == TwoPageRight || layout == TwoColumnRight);
     canvas.SetZoomMode(ZoomMode::FitWidth);
-    config.Apply();
+}
+
+void CViewWindow::ShowDocument()
+{
+    ConfigureView();
+    AllowEdits();
+    ArrangePages();
+    viewer_->GetConfig().Apply();
     viewer_->SetDocument(document_->CreateViewable().Get());
     try {
         OpenAtDestination();
     } catch (const CException&) {
         // A broken place to open at is no reason to show nothing.
     }
-    canvas.ClearHistory();
+    viewer_->GetCanvas().ClearHistory();
     gtk_label_set_text(GTK_LABEL(page_count_), ("/ " + std::to_string(viewer_->GetPageCount())).c_str());
 
     Connect<&CViewWindow::GoBack>(back_, "clicked", this);

@@ -34,6 +34,9 @@ private:
                    std::function<void()> action);
     void CreateViewer();
     void ShowDocument();
+    void ConfigureView();
+    void AllowEdits();
+    void ArrangePages();
     void OpenAtDestination();
 
     void GoToTypedPage();
