@@ -3,7 +3,7 @@
 
 #include "pdf/content/images/Pictures.h"
 #include "pdf/core/document/DocProperties.h"
-#include "pdf/transform/Optimizing.h"
+#include "pdf/transform/cleaning/Optimizing.h"
 #include "platform/Application.h"
 
 #include <filesystem>

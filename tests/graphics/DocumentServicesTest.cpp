@@ -3,7 +3,7 @@
 #include "pdf/content/links/OutlineSearch.h"
 #include "pdf/core/Doc.h"
 #include "pdf/navigation/Outline.h"
-#include "pdf/transform/PageCombiner.h"
+#include "pdf/transform/combining/PageCombiner.h"
 #include "platform/documents/SearchProvider.h"
 
 #include "pdf/PDFFiles.h"

@@ -31,7 +31,7 @@ public:
     ISmartPtr<Viewer::IHotSpot> GetHotSpots(const qv_point& point, std::uint32_t page, Viewer::IHotSpot*) override;
     ISmartPtr<IBaseDocument> GetSourceDocument() override { return document_; }
     ISmartPtr<IBaseDocument> AttachViewer(Viewer::IUndoOwner* viewer) override;
-    /// For the options see `pdf/transform/RCDocToPDFCombiner.h`.
+    /// For the options see `pdf/transform/combining/RCDocToPDFCombiner.h`.
     ISmartPtr<ICombiner> CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options) override;
     /// These can't be had yet.
     ISmartPtr<ICombiner> CreateCombinerToXPS(IBaseDocument&, std::uint32_t) override { return nullptr; }

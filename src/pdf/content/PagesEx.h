@@ -197,7 +197,7 @@ public:
     /// Gives texts that name the page or the document their present values, as the document or `source` knows them.
     /// Damaged pages stay as they are.
     virtual bool UpdateAutoText(QV::Content::IAutoText* source = nullptr) = 0;
-    /// For the kinds see `pdf/transform/KindEraser.h`. Code 0x4008 for none.
+    /// For the kinds see `pdf/transform/cleaning/KindEraser.h`. Code 0x4008 for none.
     virtual bool RemoveContent(std::uint32_t kinds) = 0;
     /// See `pdf/content/images/Pictures.h`.
     virtual bool ReplaceImages(IImageReplacer& replacer) = 0;

@@ -42,7 +42,7 @@ public:
     virtual ISmartPtr<ILayersEx> GetLayers() = 0;
     virtual ISmartPtr<IEmbeddedFilesEx> GetEmbeddedFiles() = 0;
     virtual ISmartPtr<IArticles> GetArticles() = 0;
-    /// Makes the document smaller, see `pdf/transform/Optimizing.h`.
+    /// Makes the document smaller, see `pdf/transform/cleaning/Optimizing.h`.
     virtual IOptimizer& GetOptimizer() = 0;
     /// Null when the document is none and `create` is not set.
     virtual ISmartPtr<IPortfolio> GetPortfolio(bool create) = 0;

@@ -2,9 +2,9 @@
 #include "pdf/content/Page.h"
 #include "pdf/content/redaction/AreaEraser.h"
 #include "pdf/content/xoforms/XOForm.h"
-#include "pdf/transform/KindEraser.h"
 #include "pdf/transform/LayerFlattener.h"
 #include "pdf/transform/TextReplacer.h"
+#include "pdf/transform/cleaning/KindEraser.h"
 
 namespace QV::PDF {
 

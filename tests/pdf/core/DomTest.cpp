@@ -8,7 +8,7 @@
 #include "pdf/core/Layers.h"
 #include "pdf/forms/Forms.h"
 #include "pdf/navigation/Outline.h"
-#include "pdf/transform/Optimizing.h"
+#include "pdf/transform/cleaning/Optimizing.h"
 #include "viewer/UndoStack.h"
 
 #include "pdf/PDFFiles.h"

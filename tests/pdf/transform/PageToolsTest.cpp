@@ -3,7 +3,7 @@
 #include "pdf/content/pages/ContentPictures.h"
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
-#include "pdf/transform/KindEraser.h"
+#include "pdf/transform/cleaning/KindEraser.h"
 
 #include "pdf/PDFFiles.h"
 

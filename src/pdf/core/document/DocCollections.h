@@ -147,7 +147,7 @@ public:
     /// The files stay attached, without their folders.
     virtual void RemovePortfolio() = 0;
     virtual ISmartPtr<IArticles> GetArticles() = 0;
-    /// Makes the document smaller, see `pdf/transform/Optimizing.h`.
+    /// Makes the document smaller, see `pdf/transform/cleaning/Optimizing.h`.
     virtual IOptimizer& GetOptimizer() = 0;
     /// See `LogObject.h`.
     virtual ISmartPtr<ILogicalStructure> GetLogicalStructure() = 0;

@@ -5,7 +5,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
-#include "pdf/transform/KindEraser.h"
+#include "pdf/transform/cleaning/KindEraser.h"
 
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
