@@ -486,9 +486,11 @@ TEST(Scenes, SayWhatIsWrongWithLines)
     }
 }
 
-TEST(Scenes, DamageEndsQuickly)
+namespace {
+
+/// Each lies in the next one.
+std::string MakeChains()
 {
-    // Each lies in the next one.
     std::vector<std::string> levels;
     std::size_t inner_size = 0;
     for (int level = 0; level < 20000; ++level, inner_size += levels.back().size())
@@ -500,23 +502,46 @@ TEST(Scenes, DamageEndsQuickly)
                              .U32(1));
     std::string chains;
     for (std::size_t level = levels.size(); level-- > 0;) chains += levels[level];
+    return chains;
+}
 
-    constexpr int count = 30000;
-    std::string ladder, stairs;
+constexpr int Crowd = 30000;
+
+/// Nodes named by numbers, each below the one so far away.
+std::string MakeLadder(int distance)
+{
+    std::string ladder;
+    for (int node = 0; node < Crowd; ++node)
+        ladder += MakeNode(Group, std::to_string(node), {std::to_string(node + distance)});
+    return ladder;
+}
+
+std::string MakeLargeFamily()
+{
     std::vector<std::string> everybody;
-    for (int node = 0; node < count; ++node) {
-        const std::string name = std::to_string(node);
-        ladder += MakeNode(Group, name, {std::to_string(node + 1)});
-        stairs += MakeNode(Group, name, {std::to_string(node - 1)});
-        everybody.push_back(name);
-    }
-    // Each has something below it when it comes to the foot of the stairs.
-    for (int node = 0; node < count; ++node) {
-        const std::string name = "visitor " + std::to_string(node);
-        stairs += MakeNode(Group, name + "'s dog", {name}) + MakeNode(Group, name, {everybody.back()});
-    }
+    for (int node = 0; node < Crowd; ++node) everybody.push_back(std::to_string(node));
+    return MakeNode(Group, "child", everybody);
+}
 
-    // A coder that has seen nothing but zeros takes 1 bits for thousands more.
+/// Each has something below it when it comes to the foot of the stairs.
+std::string MakeVisitors()
+{
+    std::string visitors;
+    for (int node = 0; node < Crowd; ++node) {
+        const std::string name = "visitor " + std::to_string(node);
+        visitors += MakeNode(Group, name + "'s dog", {name}) + MakeNode(Group, name, {std::to_string(Crowd - 1)});
+    }
+    return visitors;
+}
+
+std::string GoOn(std::uint32_t start, std::uint32_t end, const std::string& numbers)
+{
+    return MakeBlock(MoreLines, CSceneData().Text("L").Numbers({0, start, end}).Bytes(numbers));
+}
+
+/// A coder that has seen nothing but zeros takes 1 bits for thousands more.
+std::string MakeZeros()
+{
     CNumberEncoder zeros(true);
     zeros.Index(0, 1);
     zeros.U8(20, 0);
@@ -526,35 +551,43 @@ TEST(Scenes, DamageEndsQuickly)
         zeros.U8(41, 0);
         for (const std::uint32_t context : {42, 43, 44}) zeros.U32(context, 0);
     }
-    const std::uint32_t most = 0xFFFFFFFF;
-    const std::string lines = MakeBlock(
-        LineSet, CSceneData().Text("L").Numbers({0, 0, most, most, most, 0, 0, 0, 0, 0, 0, 0}).Floats(1, 1, 1, 1, 1));
-    const auto go_on = [](std::uint32_t start, std::uint32_t end, const std::string& numbers) {
-        return MakeBlock(MoreLines, CSceneData().Text("L").Numbers({0, start, end}).Bytes(numbers));
-    };
-    // Each time the coder needs room for large numbers.
+    return GoOn(0, 1, zeros.Finish() + std::string(5000, '\xFF'));
+}
+
+/// Each time the coder needs room for large numbers.
+std::string MakeLargePositions()
+{
     CNumberEncoder large(true);
     large.Index(0, 1);
     large.U8(20, 0);
     for (const std::uint32_t context : {21, 22, 23}) large.U32(context, 65000);
     large.U32(40, 0);
     large.U32(1, 0);
-    const std::string position = go_on(0, 1, large.Finish());
+    const std::string position = GoOn(0, 1, large.Finish());
     std::string positions;
-    for (int block = 0; block < count; ++block) positions += position;
+    for (int block = 0; block < Crowd; ++block) positions += position;
+    return positions;
+}
 
+} // namespace
+
+TEST(Scenes, DamageEndsQuickly)
+{
+    constexpr std::uint32_t most = 0xFFFFFFFF;
+    const std::string lines = MakeBlock(
+        LineSet, CSceneData().Text("L").Numbers({0, 0, most, most, most, 0, 0, 0, 0, 0, 0, 0}).Floats(1, 1, 1, 1, 1));
     const struct {
         std::string_view what;
         std::string blocks;
         std::uint32_t code;
     } cases[] = {
-        {"chains in chains", chains, 0x4005},
-        {"a ladder", ladder, 0},
-        {"a large family", MakeNode(Group, "child", everybody), 0x4005},
-        {"a crowd below long stairs", stairs, 0x4005},
-        {"zeros without end", lines + go_on(0, 1, zeros.Finish() + std::string(5000, '\xFF')), 0x4005},
-        {"the last position", lines + go_on(most - 1, most, std::string(50, '\0')), 0x4005},
-        {"much room", lines + positions, 0x4005},
+        {"chains in chains", MakeChains(), 0x4005},
+        {"a ladder", MakeLadder(1), 0},
+        {"a large family", MakeLargeFamily(), 0x4005},
+        {"a crowd below long stairs", MakeLadder(-1) + MakeVisitors(), 0x4005},
+        {"zeros without end", lines + MakeZeros(), 0x4005},
+        {"the last position", lines + GoOn(most - 1, most, std::string(50, '\0')), 0x4005},
+        {"much room", lines + MakeLargePositions(), 0x4005},
         {"shadings without end",
          MakeBlock(LineSet, CSceneData().Text("L").Numbers({0, 0, 1, 1, 1, 1, 1, 1, 0xFFFFFFFF, 0})), 0x4003},
         {"parents without end", MakeBlock(Group, CSceneData().Text("G").U32(0xFFFFFFFF)), 0x4003},
@@ -565,7 +598,10 @@ TEST(Scenes, DamageEndsQuickly)
         // Far from what it takes, even with sanitizers on a busy machine; far from what a missing bound would take.
         EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 30) << test.what;
     }
+}
 
+TEST(Scenes, OutliveDamagedBits)
+{
     const std::string scene = MakeRichScene();
     std::mt19937 random(3);
     for (int turn = 0; turn < 3000; ++turn) {

@@ -50,111 +50,130 @@ struct CViewer final : Viewer::IUndoOwner {
 
 using Document = ISmartPtr<CDoc>;
 
+const std::pair<const char*, void (*)(CDoc&)> Edits[] = {
+    {"title", [](CDoc& document) { document.GetProperties().SetInfoText(u"Title", u"A"); }},
+    {"metadata", [](CDoc& document) { document.GetProperties().SetMetadata(u"<x/>"); }},
+    {"turn", [](CDoc& document) { document.GetPages()->GetPage(0)->SetRotate(90); }},
+    {"crop",
+     [](CDoc& document) {
+         document.GetPages()->GetPage(0)->SetMediaBox({0, 0, 9, 9});
+     }},
+    {"move", [](CDoc& document) { document.GetPages()->MovePage(0, 2); }},
+    {"remove", [](CDoc& document) { document.GetPages()->RemovePage(0); }},
+    {"insert", [](CDoc& document) { document.GetPages()->InsertPages(1, 2, nullptr); }},
+    {"copy",
+     [](CDoc& document) {
+         const auto pages = document.GetPages();
+         pages->InsertPageCopy(*pages->GetPage(0), 0);
+     }},
+    {"append",
+     [](CDoc& document) {
+         document.BeginAppend(*Tools::LoadPDF(MakeFile()), ~0u);
+         document.AppendPages(1, ~0u, nullptr);
+         document.EndAppend();
+     }},
+    {"objects",
+     [](CDoc& document) {
+         const auto content = document.GetPages()->GetPage(0)->CreateRichContent(0);
+         const auto objects = QueryInterface<QV::Content::IRichContent>(content);
+         objects->GetObjects().GetItem(1).Transform(qv_matrix::Translation(5, 5));
+         document.SaveToStream(CreateMemoryStream());
+     }},
+    {"redact", [](CDoc& document) { document.GetPages()->GetPage(0)->ApplyRedactions(); }},
+    {"text", [](CDoc& document) { document.GetPages()->GetPage(0)->ReplaceText(0, 5, u"Bye", 0, true); }},
+    {"outlines", [](CDoc& document) { document.GetPages()->GetPage(0)->VectorizeText(~0u, nullptr, true, true); }},
+    {"flatten", [](CDoc& document) { document.GetPages()->GetPage(0)->Flatten(~0u); }},
+    {"note",
+     [](CDoc& document) {
+         const auto annotation = document.GetPages()->GetPage(0)->GetAnnots()->CreateItem(AnnotationType::Square);
+         annotation->SetRect({0, 0, 9, 9});
+         annotation->UpdateAppearance();
+     }},
+    {"field",
+     [](CDoc& document) {
+         const auto fields = document.GetFormFields();
+         fields->SetFieldEventsOn(true);
+         fields->SetAutoCalculateOn(true);
+         QueryInterface<IFieldText>(fields->FindNode(u"a"))->SetValue(u"new");
+     }},
+    {"bookmark", [](CDoc& document) { document.GetOutlines()->InsertChild(u"Two"); }},
+    {"layer", [](CDoc& document) { document.GetLayers()->CreateLayer(u"L")->SetOn(false); }},
+    {"fonts", [](CDoc& document) { document.GetCollections().EmbedFonts(true); }},
+    {"optimise",
+     [](CDoc& document) {
+         document.GetOptimizer().CleanDocument(~0u);
+         document.GetOptimizer().CleanForm(Optimize::FlattenForm);
+     }},
+    {"archive", [](CDoc& document) { document.ConvertToPDFA(0x2B, 0, nullptr); }},
+    {"save", [](CDoc& document) { document.SaveToStream(CreateMemoryStream()); }},
+};
+
+const std::pair<std::string_view, void (*)(Document&, Viewer::CUndoStack&)> Answers[] = {
+    {"load", [](Document& document, auto&) { document->LoadFromStream(Tools::MakeStream(MakeFile())); }},
+    {"reset", [](Document& document, auto&) { document->Reset(); }},
+    {"close", [](Document& document, auto&) { document = nullptr; }},
+    {"remove the page", [](Document& document, auto&) { document->GetPages()->RemovePage(0); }},
+    {"undo", [](Document&, Viewer::CUndoStack& steps) { steps.Undo(); }},
+    {"save", [](Document& document, auto&) { document->SaveToStream(CreateMemoryStream()); }},
+};
+
+/// Steps that can be undone.
+void MovePages(CDoc& document, Viewer::CUndoStack& steps)
+{
+    const auto step = steps.BeginPDFTransaction();
+    const auto pages = document.GetPages();
+    pages->MovePage(0, 2);
+    pages->InsertPage(0)->SetMediaBox({0, 0, 9, 9});
+    pages->MovePage(0, 3);
+    pages->MovePage(0, 2);
+}
+
+/// The host answers the event of this number. False when the edit raises fewer.
+bool AnswerEdit(void (*edit)(CDoc&), void (*answer)(Document&, Viewer::CUndoStack&), bool records, int event)
+{
+    CHost host;
+    Document document = Tools::LoadPDF(MakeFile());
+    CViewer viewer;
+    viewer.steps.SetDepth(9);
+    document->AddViewer(viewer);
+    MovePages(*document, viewer.steps);
+    document->GetProperties().GetSaveOptions().is_modified = false;
+    document->SetEventSink(&host);
+    host.countdown = event;
+    bool has_answered = false;
+    host.answer = [&] {
+        has_answered = true;
+        answer(document, viewer.steps);
+        if (document) document->SetEventSink(nullptr);
+    };
+    Tools::CodeOf([&] {
+        const auto step = records ? viewer.steps.BeginPDFTransaction() : nullptr;
+        edit(*document);
+    });
+    if (!document) return has_answered;
+    document->SetEventSink(nullptr);
+    document->RemoveViewer(viewer);
+    // Nothing can be saved before.
+    Tools::CodeOf([&] { document->EndAppend(); });
+    if (document->GetDOMService().GetDocProps().HasPages()) Tools::Reopen(*document);
+    return has_answered;
+}
+
 } // namespace
 
 TEST(DocumentEvents, HostsAnswerEditsWithAnything)
 {
-    const std::pair<const char*, std::function<void(CDoc&)>> edits[] = {
-        {"title", [](CDoc& document) { document.GetProperties().SetInfoText(u"Title", u"A"); }},
-        {"metadata", [](CDoc& document) { document.GetProperties().SetMetadata(u"<x/>"); }},
-        {"turn", [](CDoc& document) { document.GetPages()->GetPage(0)->SetRotate(90); }},
-        {"crop",
-         [](CDoc& document) {
-             document.GetPages()->GetPage(0)->SetMediaBox({0, 0, 9, 9});
-         }},
-        {"move", [](CDoc& document) { document.GetPages()->MovePage(0, 2); }},
-        {"remove", [](CDoc& document) { document.GetPages()->RemovePage(0); }},
-        {"insert", [](CDoc& document) { document.GetPages()->InsertPages(1, 2, nullptr); }},
-        {"copy",
-         [](CDoc& document) {
-             const auto pages = document.GetPages();
-             pages->InsertPageCopy(*pages->GetPage(0), 0);
-         }},
-        {"append",
-         [](CDoc& document) {
-             document.BeginAppend(*Tools::LoadPDF(MakeFile()), ~0u);
-             document.AppendPages(1, ~0u, nullptr);
-             document.EndAppend();
-         }},
-        {"objects",
-         [](CDoc& document) {
-             const auto content = document.GetPages()->GetPage(0)->CreateRichContent(0);
-             const auto objects = QueryInterface<QV::Content::IRichContent>(content);
-             objects->GetObjects().GetItem(1).Transform(qv_matrix::Translation(5, 5));
-             document.SaveToStream(CreateMemoryStream());
-         }},
-        {"redact", [](CDoc& document) { document.GetPages()->GetPage(0)->ApplyRedactions(); }},
-        {"text", [](CDoc& document) { document.GetPages()->GetPage(0)->ReplaceText(0, 5, u"Bye", 0, true); }},
-        {"outlines", [](CDoc& document) { document.GetPages()->GetPage(0)->VectorizeText(~0u, nullptr, true, true); }},
-        {"flatten", [](CDoc& document) { document.GetPages()->GetPage(0)->Flatten(~0u); }},
-        {"note",
-         [](CDoc& document) {
-             const auto annotation = document.GetPages()->GetPage(0)->GetAnnots()->CreateItem(AnnotationType::Square);
-             annotation->SetRect({0, 0, 9, 9});
-             annotation->UpdateAppearance();
-         }},
-        {"field",
-         [](CDoc& document) {
-             const auto fields = document.GetFormFields();
-             fields->SetFieldEventsOn(true);
-             fields->SetAutoCalculateOn(true);
-             QueryInterface<IFieldText>(fields->FindNode(u"a"))->SetValue(u"new");
-         }},
-        {"bookmark", [](CDoc& document) { document.GetOutlines()->InsertChild(u"Two"); }},
-        {"layer", [](CDoc& document) { document.GetLayers()->CreateLayer(u"L")->SetOn(false); }},
-        {"fonts", [](CDoc& document) { document.GetCollections().EmbedFonts(true); }},
-        {"optimise",
-         [](CDoc& document) {
-             document.GetOptimizer().CleanDocument(~0u);
-             document.GetOptimizer().CleanForm(Optimize::FlattenForm);
-         }},
-        {"archive", [](CDoc& document) { document.ConvertToPDFA(0x2B, 0, nullptr); }},
-        {"save", [](CDoc& document) { document.SaveToStream(CreateMemoryStream()); }},
-    };
-    const std::pair<std::string_view, std::function<void(Document&, Viewer::CUndoStack&)>> answers[] = {
-        {"load", [](Document& document, auto&) { document->LoadFromStream(Tools::MakeStream(MakeFile())); }},
-        {"reset", [](Document& document, auto&) { document->Reset(); }},
-        {"close", [](Document& document, auto&) { document = nullptr; }},
-        {"remove the page", [](Document& document, auto&) { document->GetPages()->RemovePage(0); }},
-        {"undo", [](Document&, Viewer::CUndoStack& steps) { steps.Undo(); }},
-        {"save", [](Document& document, auto&) { document->SaveToStream(CreateMemoryStream()); }},
-    };
-    for (const auto& [edit_name, edit] : edits)
-        for (const auto& [answer_name, answer] : answers)
-            for (int event = 0, last = 1; event < last; ++event) {
+    for (const auto& [edit_name, edit] : Edits)
+        for (const auto& [answer_name, answer] : Answers) {
+            // Nothing can be undone while a step is recorded.
+            const bool records = answer_name != "undo";
+            int event = 0;
+            const auto is_answered = [&] {
                 SCOPED_TRACE(std::string(edit_name) + ", " + std::string(answer_name) + " at event " +
                              std::to_string(event));
-                CHost host;
-                Document document = Tools::LoadPDF(MakeFile());
-                CViewer viewer;
-                viewer.steps.SetDepth(9);
-                document->AddViewer(viewer);
-                {
-                    const auto step = viewer.steps.BeginPDFTransaction();
-                    document->GetPages()->MovePage(0, 2);
-                    document->GetPages()->InsertPage(0)->SetMediaBox({0, 0, 9, 9});
-                    document->GetPages()->MovePage(0, 3);
-                    document->GetPages()->MovePage(0, 2);
-                }
-                document->GetProperties().GetSaveOptions().is_modified = false;
-                document->SetEventSink(&host);
-                host.countdown = event;
-                host.answer = [&] {
-                    last = event + 2;
-                    answer(document, viewer.steps);
-                    if (document) document->SetEventSink(nullptr);
-                };
-                Tools::CodeOf([&] {
-                    // Nothing can be undone while a step is recorded.
-                    const bool is_recorded = answer_name != "undo";
-                    const auto step = is_recorded ? viewer.steps.BeginPDFTransaction() : nullptr;
-                    edit(*document);
-                });
-                if (!document) continue;
-                document->SetEventSink(nullptr);
-                document->RemoveViewer(viewer);
-                // Nothing can be saved before.
-                Tools::CodeOf([&] { document->EndAppend(); });
-                if (document->GetDOMService().GetDocProps().HasPages()) Tools::Reopen(*document);
-            }
+                return AnswerEdit(edit, answer, records, event);
+            };
+            while (is_answered()) ++event;
+            EXPECT_GT(event, 0) << edit_name;
+        }
 }

@@ -8,7 +8,6 @@
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
-#include "pdf/core/document/ActionChain.h"
 #include "pdf/core/document/CatalogToPDFA.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/forms/Forms.h"
@@ -16,6 +15,8 @@
 #include "pdf/navigation/Outline.h"
 #include "pdf/transform/archives/BlendingCover.h"
 #include "pdf/transform/archives/ContentToPDFA.h"
+#include "pdf/transform/archives/EntriesToPDFA.h"
+#include "pdf/transform/archives/LayersToPDFA.h"
 #include "pdf/transform/archives/MissingGlyphs.h"
 #include "platform/App.h"
 #include "platform/Log.h"
@@ -70,76 +71,6 @@ bool DrawsWithNames(IDictionary& drawn)
     if (drawn.GetType() == ObjectType::Stream) return uses_resources(&drawn);
     IDictionary* glyphs = drawn.GetDictionary("CharProcs");
     return glyphs && std::ranges::any_of(glyphs->GetEntries(), uses_resources, &IDictEntries::Entry::value);
-}
-
-std::vector<IDictionary*> ListLayerConfigurations(IDictionary& layers)
-{
-    std::vector<IDictionary*> configurations{&EnsureDictionary(layers, "D", false)};
-    CVisitedSet<const IObject*> listed;
-    (void)listed.Enter(configurations[0]);
-    const IArray* others = layers.GetArray("Configs");
-    for (std::uint32_t index = 0; others && index < others->GetCount(); ++index)
-        if (IDictionary* other = others->GetDictionary(index); other && listed.Enter(other))
-            configurations.push_back(other);
-    return configurations;
-}
-
-/// Each has a name that no other one has.
-bool NameConfiguration(IDictionary& configuration, std::set<std::u16string>& names)
-{
-    const IString* name = configuration.GetString("Name");
-    if (name && !name->GetText().empty() && names.insert(name->GetText()).second) return false;
-    std::u16string fresh;
-    for (std::size_t number = names.size() + 1; fresh.empty() || !names.insert(fresh).second; ++number)
-        fresh = u"Layers " + FromUtf8(std::to_string(number));
-    configuration.Set("Name", configuration.GetFactory().MakeTextString(fresh));
-    return true;
-}
-
-/// Appends the layers that the configuration doesn't list.
-bool ListAllLayers(IDictionary& configuration, const IArray& layers)
-{
-    IArray& order = EnsureArray(configuration, "Order");
-    CVisitedSet<const IObject*> listed;
-    std::vector<IArray*> pending{&order};
-    while (!pending.empty()) {
-        IArray* list = pending.back();
-        pending.pop_back();
-        if (!listed.Enter(list)) continue;
-        for (std::uint32_t index = 0; index < list->GetCount(); ++index) {
-            if (IDictionary* layer = list->GetDictionary(index)) (void)listed.Enter(layer);
-            if (IArray* nested = list->GetArray(index)) pending.push_back(nested);
-        }
-    }
-    bool has_changed = false;
-    for (std::uint32_t index = 0; index < layers.GetCount(); ++index) {
-        IDictionary* layer = layers.GetDictionary(index);
-        if (!layer || !listed.Enter(layer)) continue;
-        order.Add(configuration.GetFactory().MakeReference(layer));
-        has_changed = true;
-    }
-    return has_changed;
-}
-
-/// Panels offer all layers, and nothing but the user switches them.
-void ConvertLayerConfigurations(IDictionary& catalog, IPDFAContext& context)
-{
-    // Real files have a handful of configurations; each of these lists every layer.
-    constexpr std::uint64_t most_entries = 2'000'000;
-    IDictionary* layers = catalog.GetDictionary("OCProperties");
-    const IArray* groups = layers ? layers->GetArray("OCGs") : nullptr;
-    if (!groups) return;
-    const std::vector<IDictionary*> configurations = ListLayerConfigurations(*layers);
-    CStepBudget entries(most_entries);
-    std::set<std::u16string> names;
-    bool has_changed = false;
-    for (IDictionary* configuration : configurations) {
-        entries.Take(groups->GetCount());
-        has_changed |= configuration->Remove("AS");
-        has_changed |= NameConfiguration(*configuration, names);
-        has_changed |= ListAllLayers(*configuration, *groups);
-    }
-    if (has_changed) context.ReportError(PDFAMessage::Warning | PDFASubject::Layers);
 }
 
 } // namespace
@@ -455,91 +386,12 @@ static void LoadChildren(IObject& container)
         for (const auto& entry : dictionary->GetEntries()) load(entry.value);
 }
 
-/// The first part of the standard knows no fractions of them.
-static void RoundGreatNumbers(IObject& container, CObjectStorage& storage)
-{
-    constexpr double greatest_fraction = 32767;
-    const auto round = [&](IObject* value) -> IObject* {
-        const INumeric* number = As<INumeric>(value);
-        const double whole = number ? std::nearbyint(number->GetValue()) : 0;
-        if (!(std::fabs(whole) >= greatest_fraction) || whole == number->GetValue()) return nullptr;
-        return storage.MakeNumber(whole);
-    };
-    if (IArray* array = As<IArray>(&container))
-        for (std::uint32_t index = 0; index < array->GetCount(); ++index)
-            if (IObject* whole = round(array->GetRaw(index))) array->Set(index, whole);
-    if (IDictionary* dictionary = AsDictionary(&container)) {
-        std::vector<std::pair<std::string, IObject*>> changed;
-        for (const auto& entry : dictionary->GetEntries())
-            if (IObject* whole = round(entry.value)) changed.emplace_back(entry.key, whole);
-        for (const auto& [key, whole] : changed) dictionary->Set(key, whole);
-    }
-}
-
 /// Pages that were removed stay in the file as long as tags or bookmarks lead to them.
 void CPDFAConverter::EmptyLostPage(IDictionary& dictionary)
 {
     if (dictionary.GetNameValue("Type") != "Page" || pages_.contains(&dictionary)) return;
     for (const std::string_view key : {"Contents", "Annots", "Thumb"}) dictionary.Remove(key);
     dictionary.Set("Resources", dictionary.GetFactory().MakeDictionary());
-}
-
-static bool LeadsNowhere(const IArray* place)
-{
-    const IObject* page = place && place->GetCount() ? place->Get(0) : nullptr;
-    return place && (!page || page->GetType() == ObjectType::Null);
-}
-
-/// Bookmarks and links lead to pages that the file has lost.
-static void RemoveLostPlaces(IDictionary& dictionary)
-{
-    if (LeadsNowhere(dictionary.GetArray("Dest"))) dictionary.Remove("Dest");
-    const IDictionary* action = dictionary.GetDictionary("A");
-    if (action && action->GetNameValue("S") == "GoTo")
-        FilterActions(dictionary, "A", [](const IDictionary& one) {
-            return one.GetNameValue("S") != "GoTo" || !LeadsNowhere(one.GetArray("D"));
-        });
-}
-
-/// In tags, and in the lists that say what their types and classes are.
-static bool ShortenTags(IDictionary& dictionary)
-{
-    bool has_changed = false;
-    const auto shorten = [&](IDictionary& owner, std::string_view key) {
-        const IName* name = owner.GetName(key);
-        if (!name || name->GetName().size() <= LongestArchiveName) return;
-        owner.Set(key, owner.GetFactory().MakeName(ShortenTag(name->GetName())));
-        has_changed = true;
-    };
-    for (const std::string_view key : {"S", "C"}) shorten(dictionary, key);
-    for (const std::string_view list : {"RoleMap", "ClassMap"}) {
-        IDictionary* meanings = dictionary.GetDictionary(list);
-        if (!meanings) continue;
-        std::vector<std::string> names;
-        for (const auto& entry : meanings->GetEntries()) names.emplace_back(entry.key);
-        for (const std::string& name : names) {
-            shorten(*meanings, name);
-            if (name.size() <= LongestArchiveName) continue;
-            IObject* meaning = meanings->GetRaw(name);
-            meanings->Set(ShortenTag(name),
-                          meaning->IsContainer() ? meanings->GetFactory().MakeReference(meaning) : meaning);
-            meanings->Remove(name);
-            has_changed = true;
-        }
-    }
-    return has_changed;
-}
-
-/// Some programs write that of a locale, such as "en_US".
-static bool MendLanguage(IDictionary& dictionary)
-{
-    const IString* entry = dictionary.GetString("Lang");
-    std::string language(entry ? entry->GetBytes() : std::string_view());
-    if (language.find('_') == language.npos) return false;
-    std::ranges::replace(language, '_', '-');
-    // Behind a point or "@" the locale goes on.
-    dictionary.Set("Lang", dictionary.GetFactory().MakeString(language.substr(0, language.find_first_of(".@"))));
-    return true;
 }
 
 bool CPDFAConverter::OnObject(IObject* object)

@@ -1,0 +1,20 @@
+// Entries of dictionaries that archives want otherwise, wherever they stand. For the conversion, which asks for each
+// object of a document.
+#pragma once
+
+namespace QV::PDF {
+
+class CObjectStorage;
+class IDictionary;
+class IObject;
+
+/// Numbers of which the first part of the standard knows no fractions.
+void RoundGreatNumbers(IObject& container, CObjectStorage& storage);
+/// Where bookmarks and links lead, when the file has lost that page.
+void RemoveLostPlaces(IDictionary& dictionary);
+/// Types and classes of tags, and their names in the lists that explain them. False when none was too long.
+bool ShortenTags(IDictionary& dictionary);
+/// Some programs write a locale, such as "en_US". False for a language.
+bool MendLanguage(IDictionary& dictionary);
+
+} // namespace QV::PDF
