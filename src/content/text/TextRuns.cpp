@@ -1,0 +1,284 @@
+// The list of runs that a text is: finding, cutting and changing them.
+#include "content/text/TextRun.h"
+
+namespace QV::Content {
+
+namespace {
+
+TextRunPtr WithPlace(const TextRunPtr& run, const TextPlace& place)
+{
+    TextRun copy = *run;
+    copy.place = place;
+    return std::make_shared<const TextRun>(std::move(copy));
+}
+
+/// What `AppendPart` has to know of codes of different lengths.
+std::vector<CodedPart> GetUnevenParts(const TextRun& run)
+{
+    return run.HasCodes() && !run.unit_length ? GetCodedParts(run) : std::vector<CodedPart>();
+}
+
+/// Units from `first` up to `end`; several runs where a code is cut, as its letters then need codes of their own.
+void AppendPart(const TextRunPtr& run, const std::vector<CodedPart>& parts, std::uint32_t first, std::uint32_t end,
+                std::vector<TextRunPtr>& runs)
+{
+    if (first >= end) return;
+    if (first == 0 && end == run->text.size()) {
+        runs.push_back(run);
+        return;
+    }
+    const std::size_t begin = runs.size();
+    const auto text = [&](std::uint32_t from, std::uint32_t to) {
+        return std::u16string_view(run->text).substr(from, to - from);
+    };
+    CodedPart whole{0, 0, first, end};
+    if (run->HasCodes() && run->unit_length) {
+        whole.first_byte = first * run->unit_length, whole.end_byte = end * run->unit_length;
+    } else if (run->HasCodes()) {
+        whole = {0, 0, end, end};
+        for (auto part = std::ranges::lower_bound(parts, first, {}, &CodedPart::first_unit);
+             part != parts.end() && part->first_unit <= end; ++part) {
+            if (part->end_unit > end) continue;
+            if (whole.first_unit == end) whole.first_unit = part->first_unit, whole.first_byte = part->first_byte;
+            whole.end_unit = part->end_unit, whole.end_byte = part->end_byte;
+        }
+    }
+    const auto remake = [&](std::uint32_t from, std::uint32_t to) {
+        if (from >= to) return;
+        for (TextRunPtr& made : MakeRuns(*run->style, text(from, to))) runs.push_back(std::move(made));
+    };
+    remake(first, whole.first_unit);
+    if (whole.first_unit < whole.end_unit) {
+        TextRun part;
+        part.style = run->style;
+        part.text = text(whole.first_unit, whole.end_unit);
+        part.codes = run->codes.substr(whole.first_byte, whole.end_byte - whole.first_byte);
+        if (run->HasGlyphIndices() && part.codes.ends_with(';')) part.codes.pop_back();
+        if (!part.codes.empty()) part.code_font = run->code_font, part.unit_length = run->unit_length;
+        runs.push_back(std::make_shared<const TextRun>(std::move(part)));
+        remake(whole.end_unit, end);
+    }
+    if (first == 0 && run->place.IsSet() && runs.size() > begin) runs[begin] = WithPlace(runs[begin], run->place);
+}
+
+bool CanJoin(const TextRun& left, const TextRun& right)
+{
+    if (left.style != right.style || right.place.IsSet() || left.HasCodes() != right.HasCodes()) return false;
+    if (left.IsGap() || right.IsGap()) return false;
+    return !left.HasGlyphIndices();
+}
+
+TextRunPtr Join(const TextRun& left, const TextRun& right)
+{
+    TextRun joined = left;
+    joined.text += right.text;
+    if (left.HasCodes())
+        joined.codes += right.codes;
+    else
+        joined.codes.clear(), joined.code_font = nullptr;
+    if (left.unit_length != right.unit_length) joined.unit_length = 0;
+    return std::make_shared<const TextRun>(std::move(joined));
+}
+
+} // namespace
+
+std::u16string CTextRuns::GetText() const
+{
+    std::u16string text;
+    text.reserve(length_);
+    for (const TextRunPtr& run : runs_) text += run->text;
+    return text;
+}
+
+char16_t CTextRuns::GetUnit(std::uint32_t position) const
+{
+    const std::size_t run = Find(position);
+    return runs_[run]->text[position - starts_[run]];
+}
+
+std::size_t CTextRuns::Find(std::uint32_t position) const
+{
+    if (position >= length_) return runs_.size();
+    return std::size_t(std::upper_bound(starts_.begin(), starts_.end(), position) - starts_.begin()) - 1;
+}
+
+CTextStyle* CTextRuns::FindLineEndStyle(std::uint32_t position) const
+{
+    const auto is_line_end = [](const TextRunPtr& run) { return run->text == u"\n"; };
+    const auto here = runs_.begin() + std::ptrdiff_t(Find(position));
+    const auto next = std::find_if(here, runs_.end(), is_line_end);
+    if (next != runs_.end()) return (*next)->style;
+    const auto before = std::find_if(std::reverse_iterator(here), runs_.rend(), is_line_end);
+    return before == runs_.rend() ? nullptr : (*before)->style;
+}
+
+bool CTextRuns::IsBetweenCharacters(std::uint32_t position) const
+{
+    if (position == 0 || position >= length_) return true;
+    const char16_t before = GetUnit(position - 1), behind = GetUnit(position);
+    return !(before >= 0xD800 && before < 0xDC00 && behind >= 0xDC00 && behind < 0xE000);
+}
+
+CTextRuns CTextRuns::CloneTo(CRichContent& target) const
+{
+    CTextRuns copy;
+    for (const TextRunPtr& run : runs_) copy.Append(run->CloneTo(target));
+    return copy;
+}
+
+void CTextRuns::Append(TextRunPtr run)
+{
+    if (run->text.empty() && !run->HasCodes()) return;
+    starts_.push_back(length_);
+    length_ += std::uint32_t(run->text.size());
+    runs_.push_back(std::move(run));
+}
+
+void CTextRuns::UpdateStarts(std::size_t first)
+{
+    starts_.resize(runs_.size());
+    std::uint32_t start = first ? starts_[first - 1] + std::uint32_t(runs_[first - 1]->text.size()) : 0;
+    for (std::size_t run = first; run < runs_.size(); ++run) {
+        starts_[run] = start;
+        start += std::uint32_t(runs_[run]->text.size());
+    }
+    length_ = start;
+}
+
+void CTextRuns::Exchange(std::size_t first, std::size_t end, std::span<const TextRunPtr> runs)
+{
+    const auto place = runs_.erase(runs_.begin() + std::ptrdiff_t(first), runs_.begin() + std::ptrdiff_t(end));
+    runs_.insert(place, runs.begin(), runs.end());
+    UpdateStarts(first);
+}
+
+void CTextRuns::Replace(std::size_t first, std::size_t end, std::vector<TextRunPtr> runs)
+{
+    if (first > 0) runs.insert(runs.begin(), runs_[--first]);
+    if (end < runs_.size()) runs.push_back(runs_[end++]);
+    std::vector<TextRunPtr> joined;
+    for (TextRunPtr& run : runs) {
+        if (!joined.empty() && CanJoin(*joined.back(), *run))
+            joined.back() = Join(*joined.back(), *run);
+        else
+            joined.push_back(std::move(run));
+    }
+    Exchange(first, end, joined);
+}
+
+std::size_t CTextRuns::Split(std::uint32_t position)
+{
+    const std::size_t run = Find(position);
+    if (run == runs_.size() || starts_[run] == position) return run;
+    const TextRunPtr whole = runs_[run];
+    const std::uint32_t offset = position - starts_[run];
+    const std::vector<CodedPart> coded = GetUnevenParts(*whole);
+    std::vector<TextRunPtr> parts;
+    AppendPart(whole, coded, 0, offset, parts);
+    const std::size_t left = parts.size();
+    AppendPart(whole, coded, offset, std::uint32_t(whole->text.size()), parts);
+    Exchange(run, run + 1, parts);
+    return run + left;
+}
+
+void CTextRuns::SplitAll(std::span<const std::uint32_t> positions)
+{
+    std::vector<TextRunPtr> parts;
+    auto next = positions.begin();
+    for (std::size_t run = 0; run < runs_.size(); ++run) {
+        const TextRunPtr& whole = runs_[run];
+        const auto length = std::uint32_t(whole->text.size());
+        while (next != positions.end() && *next <= starts_[run]) ++next;
+        if (next == positions.end() || *next >= starts_[run] + length) {
+            parts.push_back(whole);
+            continue;
+        }
+        const std::vector<CodedPart> coded = GetUnevenParts(*whole);
+        std::uint32_t first = 0;
+        for (; next != positions.end() && *next < starts_[run] + length; ++next) {
+            const std::uint32_t end = *next - starts_[run];
+            AppendPart(whole, coded, first, end, parts);
+            first = end;
+        }
+        AppendPart(whole, coded, first, length, parts);
+    }
+    Exchange(0, runs_.size(), parts);
+}
+
+void CTextRuns::SetPlace(std::size_t run, const TextPlace& place)
+{
+    runs_[run] = WithPlace(runs_[run], place);
+}
+
+TextPlace CTextRuns::GetPlaceFor(const CTextStyle& style, const TextRun& run)
+{
+    return {MakeAdjustment(style, GetAdjustmentLength(*run.style, run.place.adjustment)), run.place.matrix,
+            run.place.is_fixed};
+}
+
+void CTextRuns::Insert(std::uint32_t position, std::u16string_view text, CTextStyle& style)
+{
+    std::vector<TextRunPtr> runs = MakeRuns(style, text);
+    if (runs.empty()) return;
+    const std::size_t next = Split(position);
+    if (next < runs_.size() && BeginsLine(position) && runs_[next]->place.IsSet()) {
+        runs.front() = WithPlace(runs.front(), GetPlaceFor(*runs.front()->style, *runs_[next]));
+        SetPlace(next, {});
+    }
+    Replace(next, next, std::move(runs));
+}
+
+void CTextRuns::Erase(std::uint32_t position, std::uint32_t count)
+{
+    const bool begins_line = BeginsLine(position);
+    const std::size_t first = Split(position);
+    const std::size_t next = Split(position + count);
+    if (next < runs_.size() && !runs_[next]->place.matrix) {
+        // What began a line may follow other text now, or the other way round.
+        const TextPlace old = GetPlaceFor(*runs_[next]->style, *runs_[first]);
+        TextPlace place = runs_[next]->place;
+        const bool is_start = begins_line || old.matrix, was_start = BeginsLine(position + count);
+        if (is_start != was_start)
+            place.adjustment = is_start ? old.adjustment : 0;
+        else if (!is_start && GetAdjustmentLength(*runs_[next]->style, place.adjustment - old.adjustment) < 0)
+            // The rest of a word still stands apart from the word before.
+            place.adjustment = old.adjustment;
+        place.matrix = old.matrix;
+        SetPlace(next, place);
+    }
+    Replace(first, next, {});
+}
+
+void CTextRuns::SetStyle(std::uint32_t position, std::uint32_t count, CTextStyle& style)
+{
+    const std::size_t first = Split(position);
+    const std::size_t end = Split(position + count);
+    std::vector<TextRunPtr> runs;
+    for (std::size_t index = first; index < end; ++index) {
+        const TextRun& old = *runs_[index];
+        if (old.style == &style) {
+            runs.push_back(runs_[index]);
+        } else if (old.HasCodes() && old.code_font->IsSame(style.GetTextFont())) {
+            TextRun restyled = old;
+            // Room between letters and words grows with them. Lines and columns stay where they are.
+            constexpr double widest_blank = 1;
+            const bool goes_on = !old.place.matrix && !BeginsLine(starts_[index]) &&
+                                 std::fabs(old.place.adjustment) < WidestLetterGap * 1000;
+            if (!goes_on) restyled.place = GetPlaceFor(style, old);
+            const double growth = GetAdjustmentLength(style, 1) / GetAdjustmentLength(*old.style, 1);
+            if (old.gap > widest_blank && growth > 0 && std::isfinite(growth)) restyled.gap /= growth;
+            restyled.style = &style;
+            restyled.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
+            runs.push_back(std::make_shared<const TextRun>(std::move(restyled)));
+        } else {
+            // Accents that the letters before have left to a run of their own come anew with these.
+            std::vector<TextRunPtr> made = MakeRuns(style, old.text);
+            if (!made.empty() && old.place.IsSet())
+                made.front() = WithPlace(made.front(), GetPlaceFor(*made.front()->style, old));
+            runs.insert(runs.end(), made.begin(), made.end());
+        }
+    }
+    Replace(first, end, std::move(runs));
+}
+
+} // namespace QV::Content
