@@ -216,7 +216,7 @@ TEST(Host, TellsATerminalThatItWorks)
 {
     const CTempFolder folder;
     // Its input comes once it has said so.
-    folder.Write("wait", "until grep -q working all; do sleep 0.1; done");
+    folder.Write("wait", "until grep -qs working all; do sleep 0.1; done");
     EXPECT_TRUE(folder.Run("script -f -qec \"(timeout 100 sh wait; cat " + welcome + ") | " + program +
                            "text /dev/stdin --page 1\" all"));
     EXPECT_EQ(folder.output.find("\rworking, "), 0u) << folder.output;

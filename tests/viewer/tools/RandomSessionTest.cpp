@@ -219,8 +219,8 @@ protected:
             send(Kind::Move);
             if (Pick(0, 3) == 0) Paint();
         }
-        // Sometimes nobody hears that the button was let go.
-        if (Pick(0, 15)) send(Kind::Release);
+        // Sometimes nobody hears that the button was let go, and sometimes it was no click.
+        if (Pick(0, 15)) send(Pick(0, 7) ? Kind::Release : Kind::Withdrawal);
     }
     void Paint()
     {
