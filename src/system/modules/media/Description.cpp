@@ -126,6 +126,13 @@ Discovery Discover(IByteSource& clip, gint64 patience)
     return Discovery(gst_discoverer_discover_uri(discoverer.get(), CClipInput::Address, nullptr));
 }
 
+bool LacksDuration(GstDiscovererInfo& info)
+{
+    const GstClockTime duration = gst_discoverer_info_get_duration(&info);
+    const bool is_known = duration != 0 && duration != GST_CLOCK_TIME_NONE;
+    return !is_known && gst_discoverer_info_get_result(&info) == GST_DISCOVERER_OK;
+}
+
 } // namespace
 
 bool Describe(IByteSource& clip, OS::SClipDescription& description)
@@ -134,6 +141,11 @@ bool Describe(IByteSource& clip, OS::SClipDescription& description)
     constexpr gint64 usual = G_USEC_PER_SEC;
     Discovery info = Discover(clip, usual);
     if (info && gst_discoverer_info_get_result(info.get()) == GST_DISCOVERER_TIMEOUT)
+        info = Discover(clip, CPipeline::Patience);
+    // Files of bare sound tell their length only while they play. GStreamer waits a tenth of a second for that, in
+    // which a busy machine may do something else.
+    constexpr int attempts = 10;
+    for (int attempt = 1; attempt < attempts && info && LacksDuration(*info); ++attempt)
         info = Discover(clip, CPipeline::Patience);
     if (!info) return false;
     description.duration = double(gst_discoverer_info_get_duration(info.get())) / GST_USECOND;
