@@ -86,6 +86,20 @@ bool HasWholeTables(const CFontData& program)
     return true;
 }
 
+/// Each says how long it is.
+bool HasWholeCharacterMaps(const CFontData& maps)
+{
+    for (std::uint32_t row = 4, end = row + 8 * std::uint32_t(maps.Get16(2)); row < end; row += 8) {
+        const std::uint32_t start = maps.Get32(row + 4);
+        const std::uint16_t format = maps.Get16(start);
+        const std::uint32_t length = format < 8     ? maps.Get16(start + 2)
+                                     : format == 14 ? maps.Get32(start + 2)
+                                                    : maps.Get32(start + 4);
+        if (!maps.Has(start, length)) return false;
+    }
+    return true;
+}
+
 } // namespace
 
 ProgramState CheckTrueType(std::string_view program)
@@ -109,6 +123,7 @@ ProgramState CheckTrueType(std::string_view program)
     const CFontData names = tables.Get(MakeTag("post"));
     if (names.Get32(0) == with_names && names.GetSize() < 34 + 2 * std::size_t(names.Get16(32)))
         return ProgramState::Damaged;
+    if (!HasWholeCharacterMaps(tables.Get(MakeTag("cmap")))) return ProgramState::Damaged;
     const bool has_circle = CGlyphGraph(tables.Get(MakeTag("glyf")), places, format, glyph_count).HasCircle();
     return has_circle ? ProgramState::Endless : ProgramState::Sound;
 }
