@@ -1,3 +1,4 @@
+#include "base/Numbers.h"
 #include "fonts/embedding/FontRepair.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/DocProps.h"
@@ -37,16 +38,40 @@ static bool MendWidthCount(IDictionary& font)
     return true;
 }
 
-// Readers take the widths of the font; the glyphs must say the same. And only names that the font itself gives count.
+/// Only names that the font itself gives count.
+static bool RemoveBaseEncoding(IDictionary& font)
+{
+    IDictionary* encoding = font.GetDictionary("Encoding");
+    IDictionary* procedures = font.GetDictionary("CharProcs");
+    const IArray* differences = encoding ? encoding->GetArray("Differences") : nullptr;
+    if (!differences || !procedures || !encoding->Get("BaseEncoding")) return false;
+    std::set<std::string_view> names;
+    for (std::uint32_t index = 0; index < differences->GetCount(); ++index)
+        if (const IName* name = differences->GetName(index)) names.insert(name->GetName());
+    const auto is_named = [&](const auto& entry) { return names.contains(entry.key); };
+    return std::ranges::all_of(procedures->GetEntries(), is_named) && encoding->Remove("BaseEncoding");
+}
+
 void CDrawnFontRepair::Repair()
 {
     bool has_changed = MendWidthCount(dictionary_);
+    has_changed |= RepairGlyphs();
+    has_changed |= RemoveBaseEncoding(dictionary_);
+    if (has_changed) Warn(PDFASubject::FontWidths);
+}
+
+/// Readers take the widths of the font; the glyphs must say the same.
+bool CDrawnFontRepair::RepairGlyphs()
+{
     const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Refused);
     IType3Glyphs* glyphs = QueryInterface<IType3Glyphs>(program.Get());
     const IArray* widths = dictionary_.GetArray("Widths");
-    const auto first = std::uint32_t(dictionary_.GetNumber("FirstChar", 0));
+    if (!glyphs || !widths) return false;
+    const std::uint32_t first = std::min(ClampTo<std::uint32_t>(dictionary_.GetNumber("FirstChar", 0)), 256u);
+    const std::uint32_t count = std::min(widths->GetCount(), 256 - first);
     std::map<const IStreamObject*, double> known;
-    for (std::uint32_t index = 0; glyphs && widths && index < widths->GetCount() && first + index < 256; ++index) {
+    bool has_changed = false;
+    for (std::uint32_t index = 0; index < count; ++index) {
         const INumeric* width = widths->GetNumeric(index);
         IStreamObject* procedure = width ? glyphs->GetGlyphProcedure(first + index) : nullptr;
         if (!procedure) continue;
@@ -57,17 +82,7 @@ void CDrawnFontRepair::Repair()
         QueryInterface<IDocObject>(glyph.Get())->Flush();
         has_changed = true;
     }
-    IDictionary* encoding = dictionary_.GetDictionary("Encoding");
-    IDictionary* procedures = dictionary_.GetDictionary("CharProcs");
-    const IArray* differences = encoding ? encoding->GetArray("Differences") : nullptr;
-    if (differences && procedures && encoding->Get("BaseEncoding")) {
-        std::set<std::string_view> names;
-        for (std::uint32_t index = 0; index < differences->GetCount(); ++index)
-            if (const IName* name = differences->GetName(index)) names.insert(name->GetName());
-        const auto is_named = [&](const auto& entry) { return names.contains(entry.key); };
-        if (std::ranges::all_of(procedures->GetEntries(), is_named)) has_changed |= encoding->Remove("BaseEncoding");
-    }
-    if (has_changed) Warn(PDFASubject::FontWidths);
+    return has_changed;
 }
 
 /// Of codes that show the same glyph, some give it another width.

@@ -89,6 +89,7 @@ public:
     void Repair();
 
 private:
+    bool RepairGlyphs();
     IStreamObject& MakeOwnGlyph(std::uint32_t code, IStreamObject& glyph);
 };
 
