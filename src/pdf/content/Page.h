@@ -134,9 +134,6 @@ private:
     using ContentState = std::vector<std::pair<IObject*, std::uint64_t>>;
     ContentState GetContentState() const;
 
-    /// Before "Contents" changes. Objects that are edited later bring names of their own, which no step records: with
-    /// the old content its names have to come back.
-    void RecordResources();
     void CompactResources(std::uint32_t flags);
     void FlushUnrecorded();
     bool ChangeContent(const std::function<bool(const ISmartPtr<Content::CContentStream>& content)>& change);

@@ -2,7 +2,9 @@
 #include "base/Unicode.h"
 #include "content/objects/RichGroup.h"
 #include "pdf/content/Page.h"
+#include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/content/pages/Pages.h"
+#include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/Doc.h"
 #include "platform/graphics/BitmapData.h"
 
@@ -302,6 +304,60 @@ TEST(RoundTrip, StepsOfThePageAndOfItsObjectsGoBackTogether)
     move();
     const std::string moved = page.Draw();
     scale();
+    EXPECT_TRUE(steps.Undo());
+    EXPECT_TRUE(LookSame(moved, page.Draw()));
+    steps.SetListener(nullptr);
+}
+
+TEST(RoundTrip, StepsOfAFormAndOfItsObjectsGoBackTogether)
+{
+    CPageWithObjects page("/Framed Do");
+    PDF::IDictionary* shown = page.GetPage().GetResourceDictionary()->GetDictionary("XObject");
+    const ISmartPtr<PDF::IXOFormEx> form = PDF::CXOForm::FromObject(shown->Get("Framed"));
+    Tools::CSteps steps;
+    steps.SetListener(&page.GetDocument());
+    const auto shrink = [&] {
+        const auto step = steps.BeginPDFTransaction();
+        PDF::Content::RewriteForm(form->GetStream(), nullptr, [](const auto& content, PDF::IDictionary*) {
+            for (PDF::Content::IOperator* op : content->GetOperators())
+                if (op->GetId() == PDF::Content::OperatorId::cm) static_cast<PDF::Content::Operator_cm&>(*op).a = 20;
+            content->SetModified(true);
+            return true;
+        });
+    };
+    const auto move = [&] {
+        const auto content = QueryInterface<CRichContent>(form->CreateRichContent(0));
+        content->SetUndoStack(&steps);
+        const auto step = steps.BeginTransaction();
+        content->GetObjects().GetItem(0).Transform(qv_matrix::Translation(0, 30));
+    };
+    const std::string original = page.Draw();
+    shrink();
+    const std::string small = page.Draw();
+    EXPECT_FALSE(LookSame(original, small));
+    move();
+    // The objects are written, under names of their own.
+    page.Draw();
+    EXPECT_TRUE(steps.Undo());
+    EXPECT_TRUE(steps.Undo());
+    EXPECT_TRUE(LookSame(original, page.Draw()));
+    move();
+    const std::string moved = page.Draw();
+    EXPECT_TRUE(steps.Undo());
+    EXPECT_TRUE(LookSame(original, page.Draw()));
+    // What a host holds of the old content does not bring it back.
+    const auto held = form->CreateRichContent(0);
+    shrink();
+    move();
+    EXPECT_TRUE(steps.Undo());
+    EXPECT_TRUE(LookSame(small, page.Draw()));
+    EXPECT_TRUE(steps.Undo());
+    // The matrix is no part of the content: edits that wait outlive it.
+    move();
+    {
+        const auto step = steps.BeginPDFTransaction();
+        form->SetMatrix({1, 0, 0, 1, 9, 9});
+    }
     EXPECT_TRUE(steps.Undo());
     EXPECT_TRUE(LookSame(moved, page.Draw()));
     steps.SetListener(nullptr);

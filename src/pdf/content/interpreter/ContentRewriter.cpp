@@ -186,11 +186,12 @@ bool RewriteForm(IStreamObject& stream, IDictionary* resources,
     static thread_local std::uint32_t depth = 0;
     if (depth >= Limits::ContentDepth) return false;
     const CDepthGuard guard(depth, Limits::ContentDepth);
-    const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
+    const auto form = QueryInterface<CXOForm>(CXOForm::FromObject(&stream));
     const ISmartPtr<CContentStream> content = form ? form->GetContentStream() : nullptr;
     IDictionary* own = stream.GetDictionary("Resources");
     if (!content || !content->IsValid() || !rewrite(content, own ? own : resources)) return false;
-    QueryInterface<IDocObject>(form.Get())->Flush();
+    form->Flush();
+    form->DropObjects();
     return true;
 }
 

@@ -71,13 +71,6 @@ void CPage::Flush()
     content_state_ = GetContentState();
 }
 
-void CPage::RecordResources()
-{
-    IObject* resources = GetObject().GetRaw("Resources");
-    if (IUndoPDFTransaction* recorder = GetService().GetUndoRecorder(false))
-        recorder->RecordDictChange(GetObject(), "Resources", resources, resources);
-}
-
 /// Another content has come back than the one that the objects were made of.
 void CPage::ReadAgain()
 {

@@ -68,6 +68,14 @@ void CContentProvider::WriteObjects(IRichContentEx& objects, QV::Content::AutoTe
     TakeContent(content, scratch->Get("Resources"));
 }
 
+void CContentProvider::RecordResources()
+{
+    IDictionary& owner = GetContentOwner();
+    IObject* resources = owner.GetRaw("Resources");
+    if (IUndoPDFTransaction* recorder = owner.GetOwner().GetUndoRecorder(false))
+        recorder->RecordDictChange(owner, "Resources", resources, resources);
+}
+
 void CContentProvider::Detach() noexcept
 {
     try {

@@ -38,6 +38,9 @@ protected:
     bool WriteObjects();
     void WriteObjects(QV::Content::IRichContentEx& objects,
                       QV::Content::AutoTextFate auto_text = QV::Content::AutoTextFate::StaysField);
+    /// Before the content changes. Objects that are edited later bring names of their own, which no step records: with
+    /// the old content its names have to come back.
+    void RecordResources();
     /// The content was rewritten without the objects.
     void DropObjects()
     {

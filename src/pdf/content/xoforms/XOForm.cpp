@@ -86,6 +86,7 @@ ISmartPtr<CContentStream> CXOForm::GetContentStream()
     content_ = MakeRef<CContentStream>(stream.GetDataSlot() ? stream.GetDecodedData() : nullptr,
                                        stream.GetDictionary("Resources"));
     content_stamp_ = stream.GetChangeStamp();
+    content_data_ = stream.GetDataSlot();
     return content_;
 }
 
@@ -104,9 +105,17 @@ void CXOForm::Flush()
         Log::WriteLine(2, "Changes of damaged form content are lost");
         return;
     }
+    RecordResources();
     WriteStreamData(GetService(), content_->Write(), &GetStream());
     content_->SetModified(false);
     content_stamp_ = GetObject().GetChangeStamp();
+    content_data_ = GetStream().GetDataSlot();
+}
+
+/// A matrix or a box that comes back leaves the objects as they are; another content does not.
+void CXOForm::ReadAgain()
+{
+    if (HasRichContent() && GetStream().GetDataSlot() != content_data_) DropObjects();
 }
 
 void CXOForm::Compact(std::uint32_t flags)

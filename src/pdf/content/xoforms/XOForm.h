@@ -94,6 +94,7 @@ public:
 
     bool IsModified() const override { return HasPendingObjects() || (content_ && content_->IsModified()); }
     void Flush() override;
+    void ReadAgain() override;
     void Compact(std::uint32_t flags) override;
 
     bool IsRaster() const override { return false; }
@@ -130,6 +131,8 @@ public:
     void ConvertContent(QV::Content::IRichContentEx& content) override;
     IXOFormEx* GetForm() override { return this; }
 
+    using CContentProvider::DropObjects;
+
 private:
     IDictionary& GetContentOwner() const override { return GetObject(); }
     void TakeContent(const ISmartPtr<Content::CContentStream>& content, IObject* resources) override;
@@ -138,6 +141,8 @@ private:
     ISmartPtr<Content::CContentStream> content_;
     /// The change of the stream that the content was read after.
     std::uint64_t content_stamp_ = 0;
+    /// What the content was read from, or written as.
+    StreamPtr content_data_;
 };
 
 /// A new, empty form.
