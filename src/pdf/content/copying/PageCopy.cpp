@@ -37,19 +37,47 @@ bool IsCopiedElsewhere(std::string_view key)
     return std::ranges::find(keys, key) != std::end(keys);
 }
 
-/// A document promises for archives what all its pages keep. Tags stay behind, and the levels with an "a" want them.
-void LowerArchiveLevel(IDOMService& source, IDOMService& target)
+std::uint32_t& GetArchiveLevel(IDictionary& object)
 {
-    if (&source == &target) return;
-    std::uint32_t& level = target.GetDocProps().GetSaveOptions().pdfa_level;
-    if (level && (source.GetDocProps().GetSaveOptions().pdfa_level != level || (level & 0xF) == 0xA)) level = 0;
+    return object.GetOwner().GetDocProps().GetSaveOptions().pdfa_level;
+}
+
+/// The level is no object of the document, so that its undo knows nothing of it.
+class CUndoArchiveLevel final : public CRefCounter<Viewer::IUndoOperation> {
+public:
+    explicit CUndoArchiveLevel(IDictionary& page) : page_(&page), other_level_(GetArchiveLevel(page)) {}
+
+    void Undo() override { Exchange(); }
+    void Redo() override { Exchange(); }
+    bool Touches(const Viewer::RichContentSet&) override { return false; }
+    bool IsEmpty() const override { return false; }
+
+private:
+    void Exchange()
+    {
+        if (page_.IsAlive()) std::swap(other_level_, GetArchiveLevel(*page_));
+    }
+
+    CObjectHandle<IDictionary> page_;
+    std::uint32_t other_level_;
+};
+
+/// A document promises for archives what all its pages keep. Tags stay behind, and the levels with an "a" want them.
+void LowerArchiveLevel(IDictionary& source, IDictionary& target)
+{
+    if (&source.GetOwner() == &target.GetOwner()) return;
+    std::uint32_t& level = GetArchiveLevel(target);
+    if (!level || (GetArchiveLevel(source) == level && (level & 0xF) != 0xA)) return;
+    if (const auto operation = BeginUndoOperation(&target))
+        operation->SetUndoOperation(MakeRef<CUndoArchiveLevel>(target));
+    level = 0;
 }
 
 } // namespace
 
 void CopyPageEntries(IDictionary& source, IDictionary& target, const PageValueMaker& make_value)
 {
-    LowerArchiveLevel(source.GetOwner(), target.GetOwner());
+    LowerArchiveLevel(source, target);
     CopyInheritedAttributes(source);
     constexpr std::string_view left_out[] = {"Annots", "B", "DPart", "Parent", "StructParents", "Type"};
     const auto copy = [&](std::string_view key, IObject* value) {

@@ -8,6 +8,7 @@
 #include "pdf/forms/FieldTree.h"
 
 #include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -227,10 +228,20 @@ TEST(PageCombiner, ArchivesClaimNoMoreThanTheirPagesKeep)
         const ISmartPtr<CDoc> source = Tools::LoadPDF(Tools::MakePageFile());
         target->ConvertToPDFA(0x2B, 0, nullptr);
         if (source_level) source->ConvertToPDFA(source_level, 0, nullptr);
-        target->BeginAppend(*source, everything);
-        target->AppendPages(1, all_annotations, nullptr);
-        target->EndAppend();
-        EXPECT_EQ(target->GetProperties().GetSaveOptions().pdfa_level, source_level == 0x2B ? 0x2Bu : 0u);
+        const std::uint32_t& level = target->GetProperties().GetSaveOptions().pdfa_level;
+        const std::uint32_t expected = source_level == 0x2B ? 0x2B : 0;
+        Tools::CUndoStack steps(target->GetDOMService());
+        {
+            const auto step = steps.BeginPDFTransaction();
+            target->BeginAppend(*source, everything);
+            target->AppendPages(1, all_annotations, nullptr);
+            target->EndAppend();
+        }
+        EXPECT_EQ(level, expected);
+        steps.Undo();
+        EXPECT_EQ(level, 0x2Bu);
+        steps.Redo();
+        EXPECT_EQ(level, expected);
     }
 }
 
