@@ -6,6 +6,8 @@
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/core/objects/ValueConversions.h"
 
+#include <unordered_set>
+
 namespace QV::PDF {
 
 /// Other owners may have the same measure, and stay as they are.
@@ -73,9 +75,13 @@ static void TransformViewport(CMeasureViewport& viewport, const qv_matrix& matri
 
 void CPage::TransformMeasures(const qv_matrix& matrix, bool annotations)
 {
-    for (ISmartPtr<IMeasureViewport> viewport = GetViewports(nullptr); viewport;
-         viewport = GetViewports(viewport.Get()))
-        TransformViewport(dynamic_cast<CMeasureViewport&>(*viewport), matrix);
+    // Lists of damaged files name a viewport twice, where going from one to the next never ends.
+    std::unordered_set<const IDictionary*> done;
+    for (ISmartPtr<IMeasureViewport> next = GetViewports(nullptr); next; next = GetViewports(next.Get())) {
+        auto& viewport = dynamic_cast<CMeasureViewport&>(*next);
+        if (!done.insert(&viewport.GetObject()).second) break;
+        TransformViewport(viewport, matrix);
+    }
     IArray* marks = annotations ? GetObject().GetArray("Annots") : nullptr;
     for (std::uint32_t index = 0; marks && index < marks->GetCount(); ++index) {
         IDictionary* annotation = marks->GetDictionary(index);

@@ -231,7 +231,7 @@ TEST(Plans, DimensionLinesSayHowLongTheyAre)
     EXPECT_FALSE(draw().empty());
 }
 
-// The second page measures with the same dictionary.
+// The second page measures with the same dictionary; the first one names its region twice.
 TEST(Plans, StayTrueWhenTheirPageIsScaled)
 {
     const std::string region = "/VP[<</BBox[100 50 500 450]/Measure 5 0 R>>]>>";
@@ -239,9 +239,9 @@ TEST(Plans, StayTrueWhenTheirPageIsScaled)
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 800 600]>>",
          "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Annots[<</Subtype/Line/Rect[100 50 140 130]/L[100 50 100 130]/Cap "
          "true"
-         "/Measure 5 0 R>>]" +
-             region,
-         "<</Type/Page/Parent 2 0 R" + region, "<</O[100 50]" + Feet + ">>", Tools::MakeStreamObject("", "0 g")}));
+         "/Measure 5 0 R>>]/VP[7 0 R 7 0 R]>>",
+         "<</Type/Page/Parent 2 0 R" + region, "<</O[100 50]" + Feet + ">>", Tools::MakeStreamObject("", "0 g"),
+         "<</BBox[100 50 500 450]/Measure 5 0 R>>"}));
     const auto page = document->GetPages()->GetPage(0);
     const std::vector<qv_point> room = {{100, 50}, {140, 50}, {140, 130}, {100, 130}};
     const auto measure = [&](std::uint32_t index, const std::vector<qv_point>& points) {

@@ -103,7 +103,7 @@ double CTextFont::GetLineFactor() const
         if (program) {
             ascent = program->GetAscent(), descent = program->GetDescent(), gap = program->GetLineGap();
         } else if (!document_font_->GetAscentDescent(ascent, descent)) {
-            return 1;
+            return GetUsualSize();
         }
     } else {
         const auto metrics = GetMetrics();

@@ -220,6 +220,8 @@ TEST(TextRoundTrip, WordsOfDrawnLettersBecomeLinesToo)
     EXPECT_EQ(&text.GetStyleAt(2), &text.GetStyleAt(0));
     for (const std::uint32_t letter : {0, 1}) EXPECT_NEAR(text.GetStyleAt(letter).GetFontSize(), 10, 0.01);
     EXPECT_NEAR(text.CreateTextRegion()->GetQuads()[1].GetBounds().height, 11, 2);
+    // A new line doesn't stand on top of the old one.
+    EXPECT_NEAR(text.GetStyleAt(0).GetLineHeight(), 10, 0.01);
 }
 
 TEST(TextRoundTrip, TypedLettersMoveWhatFollowsInTheLine)
