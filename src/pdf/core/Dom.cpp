@@ -21,7 +21,8 @@ CDom::~CDom()
 void CDom::ClearUndoStacks()
 {
     if (!viewers_) return;
-    // Hosts hear of it, and may close viewers.
+    // Hosts hear of it, and may close viewers or load the document anew.
+    const std::shared_ptr<IDOMService> kept = Keep();
     for (Viewer::IUndoOwner* viewer : std::vector(*viewers_))
         if (viewers_ && std::ranges::find(*viewers_, viewer) != viewers_->end()) viewer->GetUndoStack().Clear();
 }

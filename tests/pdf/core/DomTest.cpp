@@ -177,3 +177,22 @@ TEST(DocumentEvents, HostsAnswerEditsWithAnything)
             EXPECT_GT(event, 0) << edit_name;
         }
 }
+
+TEST(DocumentEvents, HostsMayLoadTheDocumentWhenItsStepsGo)
+{
+    const Document document = Tools::LoadPDF(MakeFile());
+    CViewer first, second;
+    first.steps.SetDepth(9);
+    document->AddViewer(first);
+    document->AddViewer(second);
+    MovePages(*document, first.steps);
+    int events = 0;
+    first.steps.SetObserver([&](Viewer::CUndoStack::Event) {
+        if (events++ == 0) document->LoadFromStream(Tools::MakeStream(MakeFile()));
+    });
+    document->Reset();
+    EXPECT_GT(events, 0);
+    EXPECT_FALSE(document->GetDOMService().GetDocProps().HasPages());
+    document->RemoveViewer(second);
+    document->RemoveViewer(first);
+}
