@@ -110,8 +110,11 @@ std::vector<IDictionary*> CFormCombiner::FindTwins(const std::vector<IDictionary
         const std::optional<std::u16string> name = GetFullName(field);
         if (name && !fields_->IsNameFree(*name)) renamed.Add(*name, {});
     };
+    // Damaged files have several fields of one name: the others get a new one.
+    CVisitedSet<const IDictionary*> taken;
     for (IDictionary* field : fields) {
-        twins.push_back(FindTwin(*field));
+        IDictionary* twin = FindTwin(*field);
+        twins.push_back(twin && taken.Enter(twin) ? twin : nullptr);
         if (!twins.back()) note_name(*field);
     }
     // A total stays with the fields that it adds up, and may be a part of other totals.

@@ -86,6 +86,16 @@ TEST(PageCombiner, KeepsBothSetsOfAnswers)
 }
 
 // Most programs call their first field "Text1".
+TEST(PageCombiner, FieldsThatShareANameByDamageStayApart)
+{
+    const std::string field = "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/Rect[0 0 9 9]";
+    const std::string file = Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>",
+                                             "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 99 99]>>",
+                                             "<</Type/Page/Parent 2 0 R/Annots[4 0 R 6 0 R]>>", field + ">>",
+                                             "<</T(group)/Kids[6 0 R]>>", field + "/Parent 7 0 R>>", "[(no group)]"});
+    EXPECT_EQ(ShowFields(*Combine({file, file})), "a= 0 1; qv2= 0; qv3= 1; ");
+}
+
 TEST(PageCombiner, FieldsKeepTheirWays)
 {
     const auto make = [](const std::string& entries) {
