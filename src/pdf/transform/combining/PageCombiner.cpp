@@ -320,9 +320,11 @@ void CPDFCombiner::CopyAnnotations(const SPage& page)
         const std::uint32_t type = GetAnnotTypeBit(FindAnswered(annotation));
         if (!(type & mask)) return;
         const bool is_widget = GetAnnotTypeBit(annotation) == AnnotationType::Widget;
-        IObject* copy = is_widget ? form_->FindWidget(annotation) : cloner_.Copy(&annotation, choice_);
+        // Damaged files list pages among them, which aren't copied here.
+        IDictionary* copy =
+            AsDictionary(is_widget ? form_->FindWidget(annotation) : cloner_.Copy(&annotation, choice_));
         RemoveLostActions();
-        if (!copy || (type == AnnotationType::Link && HasLostItsPlace(annotation, *AsDictionary(copy)))) return;
+        if (!copy || (type == AnnotationType::Link && HasLostItsPlace(annotation, *copy))) return;
         copies->Add(storage_.MakeReference(copy));
         if (IDictionary* popup = annotation.GetDictionary("Popup"))
             copies->Add(storage_.MakeReference(cloner_.Copy(popup, choice_)));

@@ -96,6 +96,19 @@ TEST(PageCombiner, FieldsThatShareANameByDamageStayApart)
     EXPECT_EQ(ShowFields(*Combine({file, file})), "a= 0 1; qv2= 0; qv3= 1; ");
 }
 
+TEST(PageCombiner, PagesAreNoAnnotations)
+{
+    const std::string file =
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]>>",
+                        "<</Type/Page/Parent 2 0 R/Annots[4 0 R<</Subtype/Link/Rect[0 0 9 9]/Dest[3 0 R/Fit]>>]>>",
+                        "<</Type/Page/Parent 2 0 R/Subtype/Link/Dest[3 0 R/Fit]>>"});
+    const ISmartPtr<CDoc> target = CDoc::Create(), source = Tools::LoadPDF(file);
+    target->BeginAppend(*source, everything);
+    target->AppendPage(0, 0, all_annotations);
+    target->EndAppend();
+    EXPECT_EQ(target->GetPages()->GetPageList()[0]->GetArray("Annots")->GetCount(), 1u);
+}
+
 TEST(PageCombiner, FieldsKeepTheirWays)
 {
     const auto make = [](const std::string& entries) {
