@@ -1,12 +1,19 @@
 #include "content/Drawings.h"
 
+#include "pdf/content/operators/ContentResources.h"
 #include "pdf/core/DOMService.h"
+#include "pdf/core/reading/CharClass.h"
+#include "platform/streams/Stream.h"
 
+#include <algorithm>
 #include <map>
+#include <set>
 
 namespace QV::Content {
 
+using PDF::CContentResources;
 using PDF::IDictionary;
+using PDF::Resource;
 
 namespace {
 
@@ -20,6 +27,72 @@ public:
     };
     std::map<std::pair<const IDictionary*, const IDictionary*>, Copy> copies;
 };
+
+/// By category, each once.
+using Names = std::set<std::pair<Resource, std::string>>;
+
+/// What drawings with resources of their own look for in others. Made once, since each look goes through their content.
+class CBorrowedNames final : public CBaseMemObject {
+public:
+    const Names& Get(IDictionary& drawing, IDictionary& resources)
+    {
+        const std::uint64_t stamp = drawing.GetLastChange();
+        Found& found = found_[{&drawing, &resources}];
+        if (!std::exchange(found.is_known, true) || found.stamp != stamp) {
+            std::set<const IDictionary*> seen;
+            found.names = Find(drawing, resources, seen);
+            found.stamp = stamp;
+        }
+        return found.names;
+    }
+
+private:
+    struct Found {
+        bool is_known = false;
+        std::uint64_t stamp = 0;
+        Names names;
+    };
+
+    static Names Find(IDictionary& drawing, IDictionary& resources, std::set<const IDictionary*>& seen);
+
+    std::map<std::pair<const IDictionary*, const IDictionary*>, Found> found_;
+};
+
+/// All names in the content; a few may stand in strings.
+std::set<std::string, std::less<>> ReadNames(PDF::IStreamObject& drawing)
+{
+    std::string content;
+    try {
+        content = ReadWholeStream(*drawing.GetDecodedData());
+    } catch (const CException&) {
+        // Nobody can draw it, whatever it has.
+    }
+    std::set<std::string, std::less<>> names;
+    for (std::size_t slash = content.find('/'); slash != content.npos; slash = content.find('/', slash + 1)) {
+        const auto begin = content.begin() + std::ptrdiff_t(slash) + 1;
+        names.emplace(begin, std::find_if_not(begin, content.end(), PDF::IsRegular));
+    }
+    return names;
+}
+
+Names CBorrowedNames::Find(IDictionary& drawing, IDictionary& resources, std::set<const IDictionary*>& seen)
+{
+    Names borrowed;
+    IDictionary* own = drawing.GetDictionary("Resources");
+    const auto add = [&](Resource category, const std::string& name) {
+        if (!CContentResources::Find(own, category, name)) borrowed.emplace(category, name);
+    };
+    if (drawing.GetType() != PDF::ObjectType::Stream || !seen.insert(&drawing).second) return borrowed;
+    for (const std::string& name : ReadNames(static_cast<PDF::IStreamObject&>(drawing))) {
+        for (const Resource category : PDF::AllResources)
+            if (CContentResources::Find(&resources, category, name)) add(category, name);
+        // What the drawing shows looks through both.
+        IDictionary* shown = PDF::AsDictionary(CContentResources::Find(own, Resource::XObject, name));
+        if (!shown || shown->GetNameValue("Subtype") != "Form") continue;
+        for (const auto& [category, missing] : Find(*shown, resources, seen)) add(category, missing);
+    }
+    return borrowed;
+}
 
 template<class Complete>
 IDictionary& GetCopy(IDictionary& source, IDictionary* resources, Complete complete)
@@ -35,13 +108,24 @@ IDictionary& GetCopy(IDictionary& source, IDictionary* resources, Complete compl
 
 } // namespace
 
-IDictionary& CompleteDrawing(IDictionary& drawing, IDictionary* resources)
+bool BorrowsResources(IDictionary& drawing, IDictionary* resources)
 {
     // Damaged files name pictures where a drawing should be.
-    const bool is_picture = drawing.GetNameValue("Subtype") == "Image";
-    if (!resources || is_picture || drawing.GetDictionary("Resources")) return drawing;
-    return GetCopy(drawing, resources,
-                   [&](IDictionary& copy) { copy.Set("Resources", resources->Clone(copy.GetFactory())); });
+    if (!resources || drawing.GetNameValue("Subtype") == "Image") return false;
+    return !drawing.GetDictionary("Resources") ||
+           !drawing.GetOwner().GetCache<CBorrowedNames>().Get(drawing, *resources).empty();
+}
+
+IDictionary& CompleteDrawing(IDictionary& drawing, IDictionary* resources)
+{
+    if (!BorrowsResources(drawing, resources)) return drawing;
+    return GetCopy(drawing, resources, [&](IDictionary& copy) {
+        CContentResources own(copy);
+        own.KeepBorrowed(resources);
+        if (!drawing.GetDictionary("Resources")) return;
+        for (const auto& [category, name] : drawing.GetOwner().GetCache<CBorrowedNames>().Get(drawing, *resources))
+            own.TakeBorrowed(*resources, category, name);
+    });
 }
 
 IDictionary& CompleteMask(IDictionary& mask, IDictionary* resources)

@@ -1,6 +1,7 @@
 #include "content/convert/ObjectReader.h"
 
 #include "base/Unicode.h"
+#include "content/Drawings.h"
 #include "content/convert/KeptContent.h"
 #include "content/objects/MarkPoint.h"
 #include "content/objects/RichRaster.h"
@@ -43,10 +44,12 @@ CObjectReader::CObjectReader(CRichContent& target)
       text_(target)
 {}
 
-void CObjectReader::Read(const ISmartPtr<PDF::Content::CContentStream>& content, PDF::IDictionary* resources)
+void CObjectReader::Read(const ISmartPtr<PDF::Content::CContentStream>& content, PDF::IDictionary* resources,
+                         PDF::IDictionary* outer)
 {
     constexpr std::uint32_t operators_at_once = 1000;
     Log::WriteLine(6, "PDF2RC >");
+    if (outer && outer != resources) walker_.Begin(MakeRef<PDF::Content::CContentStream>(), outer);
     walker_.Begin(content, resources);
     while (!failure_ && walker_.Run(operators_at_once)) {
     }
@@ -305,7 +308,7 @@ bool CObjectReader::TakeForm(PDF::IStreamObject& form)
         paint.inherited = {nullptr, paints_.GetBrush(state, false), paints_.GetBrush(state, true),
                            paints_.GetPen(state.stroke)};
         paint.outer = GetOuterState();
-        if (!form.GetDictionary("Resources")) paint.resources = target_.GetFallbackResources();
+        if (BorrowsResources(form, target_.GetFallbackResources())) paint.resources = target_.GetFallbackResources();
         object.SetPaint(paint);
         AddObject(object, state.matrix, state.fill_alpha);
     });
@@ -357,9 +360,10 @@ void CObjectReader::AddMarkPoint(std::string_view tag, PDF::IDictionary* propert
 void ConvertContentToRichContent(const ISmartPtr<PDF::Content::CContentStream>& content, PDF::IDictionary* resources,
                                  IRichContentEx& target)
 {
+    PDF::IDictionary* outer = target.GetFallbackResources();
     // What has no resources of its own goes on using these.
     target.SetFallbackResources(resources);
-    if (content) CObjectReader(*QueryInterface<CRichContent>(&target)).Read(content, resources);
+    if (content) CObjectReader(*QueryInterface<CRichContent>(&target)).Read(content, resources, outer);
 }
 
 } // namespace QV::Content

@@ -14,7 +14,9 @@ public:
     explicit CObjectReader(CRichContent& target);
 
     /// Code 0x4005 for content that can't be read to its end, or would make more of objects than anybody can edit.
-    void Read(const ISmartPtr<PDF::Content::CContentStream>& content, PDF::IDictionary* resources);
+    /// What the resources lack may stand in those of whoever shows the content: `outer`, or null.
+    void Read(const ISmartPtr<PDF::Content::CContentStream>& content, PDF::IDictionary* resources,
+              PDF::IDictionary* outer);
 
 private:
     void SaveState() override;

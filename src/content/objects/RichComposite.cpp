@@ -37,10 +37,9 @@ ISmartPtr<CRichContent> CRichComposite::Enter()
     is_closed_ = is_closed_ || paint_.form->GetStream().GetNameValue("Subtype") == "Image";
     if (is_closed_) return nullptr;
     try {
-        const bool has_resources = paint_.form->GetStream().GetDictionary("Resources");
-        const auto content = QueryInterface<CRichContent>(has_resources || !paint_.resources
-                                                              ? paint_.form->CreateRichContent(outer.GetOptions())
-                                                              : paint_.form->CreateRichContentWith(paint_.resources));
+        const auto content =
+            QueryInterface<CRichContent>(paint_.resources ? paint_.form->CreateRichContentWith(paint_.resources)
+                                                          : paint_.form->CreateRichContent(outer.GetOptions()));
         const bool is_new = !content->GetLoadedCollection();
         if (is_new) content->SetOuterState(paint_.outer);
         content->GetCollection();

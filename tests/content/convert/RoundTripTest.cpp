@@ -30,7 +30,8 @@ public:
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<<"
              "/ExtGState<</Half<</ca .5/CA .5>>/Dark<</BM/Multiply>>/Plain<</BM/Normal/SMask/None>>"
              "/Soft<</SMask<</S/Luminosity/G 5 0 R>>>>>>"
-             "/XObject<</Form 6 0 R/Image 7 0 R/Stencil 8 0 R/Writing 16 0 R/Framed 20 0 R>>/ColorSpace<</Ink 9 0 "
+             "/XObject<</Form 6 0 R/Image 7 0 R/Stencil 8 0 R/Writing 16 0 R/Framed 20 0 R/Lodger 21 0 "
+             "R>>/ColorSpace<</Ink 9 0 "
              "R/Under[/Pattern/DeviceRGB]>>"
              "/Pattern<</Tiles 10 0 R/Drops 11 0 R/Sky 12 0 R/Pictures 17 0 R>>/Shading<</Glow 13 0 R/Mesh 14 0 R>>"
              "/Properties<</List<</MCID 7>>>>/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/Drawn 18 0 "
@@ -59,7 +60,9 @@ public:
              "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 65/LastChar 65/Widths[1]"
              "/Encoding<</Differences[65/A]>>/CharProcs<</A 19 0 R>>>>",
              MakeStreamObject("", "1 0 d0 /Image Do"),
-             MakeStreamObject(form + "/Resources<</XObject<</Picture 7 0 R>>>>", "q 80 0 0 80 9 9 cm /Picture Do Q")}));
+             MakeStreamObject(form + "/Resources<</XObject<</Picture 7 0 R>>>>", "q 80 0 0 80 9 9 cm /Picture Do Q"),
+             // Takes a stencil from the page, although it has resources.
+             MakeStreamObject(form + "/Resources<</XObject<</Picture 7 0 R>>>>", "q 80 0 0 80 9 9 cm /Stencil Do Q")}));
         page_ = document_->GetPages()->GetPage(0);
     }
 
@@ -220,14 +223,24 @@ TEST(RoundTrip, FormsGoOnTakingColorsFromThePage)
     EXPECT_TRUE(LookSame(before, page.Draw()));
 }
 
+TEST(RoundTrip, FormsKeepWhatThePageHasForThem)
+{
+    CPageWithObjects page("/Lodger Do");
+    const std::string before = page.Draw();
+    page.Rewrite();
+    EXPECT_TRUE(LookSame(before, page.DrawSaved()));
+}
+
 TEST(RoundTrip, EditedFormsShowAtOnce)
 {
-    CPageWithObjects page("/Framed Do");
-    const std::string before = page.Draw();
-    const ISmartPtr<CRichContent> objects = page.GetObjects();
-    auto& shown = static_cast<IRichComposite&>(objects->GetObjects().GetItem(0));
-    QueryInterface<CRichContent>(shown.GetRichContent())->MarkModified();
-    EXPECT_TRUE(LookSame(before, page.Draw()));
+    for (const std::string content : {"/Framed Do", "/Lodger Do"}) {
+        CPageWithObjects page(content);
+        const std::string before = page.Draw();
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        auto& shown = static_cast<IRichComposite&>(objects->GetObjects().GetItem(0));
+        QueryInterface<CRichContent>(shown.GetRichContent())->MarkModified();
+        EXPECT_TRUE(LookSame(before, page.Draw())) << content;
+    }
 }
 
 TEST(RoundTrip, FormsGoOnWithLinesAndTextOfThePage)

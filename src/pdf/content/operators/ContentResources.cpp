@@ -129,12 +129,15 @@ std::vector<IDictionary*> CContentResources::ListDictionaries(IDictionary& owner
 
 IObject* CContentResources::Lookup(Resource category, std::string_view name) const
 {
-    const char* key = GetNames(category).key;
-    for (IDictionary* resources : ListDictionaries(*owner_)) {
-        IDictionary* entries = resources->GetDictionary(key);
-        if (IObject* found = entries ? entries->Get(name) : nullptr) return found;
-    }
+    for (const IDictionary* resources : ListDictionaries(*owner_))
+        if (IObject* found = Find(resources, category, name)) return found;
     return nullptr;
+}
+
+IObject* CContentResources::Find(const IDictionary* resources, Resource category, std::string_view name)
+{
+    const IDictionary* entries = resources ? resources->GetDictionary(GetNames(category).key) : nullptr;
+    return entries ? entries->Get(name) : nullptr;
 }
 
 std::string CContentResources::GetResourceName(Resource category, IObject* object) const
@@ -193,6 +196,13 @@ std::string CContentResources::AddResource(Resource category, IObject* object)
 void CContentResources::KeepBorrowed(IDictionary* borrowed)
 {
     if (borrowed && !GetDictionary()) owner_->Set("Resources", borrowed->Clone(owner_->GetFactory()));
+}
+
+void CContentResources::TakeBorrowed(IDictionary& borrowed, Resource category, std::string_view name)
+{
+    IDictionary* entries = borrowed.GetDictionary(GetNames(category).key);
+    if (IObject* value = entries ? entries->GetRaw(name) : nullptr)
+        MakeOwnCategory(category).Set(name, ShareValue(*entries, name, value));
 }
 
 void CContentResources::ReplaceResource(Resource category, std::string_view name, IDictionary& object)

@@ -16,6 +16,9 @@ enum class Resource : std::uint32_t {
     Properties = 8
 };
 
+constexpr Resource AllResources[] = {Resource::ExtGState, Resource::ColorSpace, Resource::Pattern,   Resource::Shading,
+                                     Resource::XObject,   Resource::Font,       Resource::Properties};
+
 /// The resources of one page, form, pattern or font. Small, and made anew wherever they are needed: everything stands
 /// in the document.
 ///
@@ -36,6 +39,8 @@ public:
 
     /// What the owner's resources lack may stand further up the page tree. Null when it is nowhere.
     IObject* Lookup(Resource category, std::string_view name) const;
+    /// What a dictionary of resources has under a name; null for nothing.
+    static IObject* Find(const IDictionary* resources, Resource category, std::string_view name);
     /// The name under which the owner's own resources list an object; empty when they don't.
     std::string GetResourceName(Resource category, IObject* object) const;
     /// The same, and a new name when there is none yet. An object of another document is copied first.
@@ -43,6 +48,8 @@ public:
     /// Before something is added for a form that has none: it would no longer see those of whoever shows it, which may
     /// be null.
     void KeepBorrowed(IDictionary* borrowed);
+    /// From now on the owner has what a name stands for in the resources of whoever shows it.
+    void TakeBorrowed(IDictionary& borrowed, Resource category, std::string_view name);
     /// For this owner the name stands for another object from now on.
     void ReplaceResource(Resource category, std::string_view name, IDictionary& object);
     /// False when there is none of that name.
