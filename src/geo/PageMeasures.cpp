@@ -73,15 +73,25 @@ static void TransformViewport(CMeasureViewport& viewport, const qv_matrix& matri
     dictionary.Set("BBox", RectToArray(dictionary.GetFactory(), region));
 }
 
+/// Other pages may have the same regions, and stay as they are. Damaged files list one twice.
+static void TakeOwnViewports(IDictionary& page)
+{
+    IArray* shared = page.GetArray("VP");
+    if (!shared) return;
+    CObjectStorage& storage = page.GetFactory();
+    IArray* own = storage.MakeArray();
+    std::unordered_set<const IDictionary*> known;
+    for (std::uint32_t index = 0; index < shared->GetCount(); ++index)
+        if (IDictionary* viewport = shared->GetDictionary(index); viewport && known.insert(viewport).second)
+            own->Add(viewport->IObject::Clone(storage));
+    page.Set("VP", own);
+}
+
 void CPage::TransformMeasures(const qv_matrix& matrix, bool annotations)
 {
-    // Lists of damaged files name a viewport twice, where going from one to the next never ends.
-    std::unordered_set<const IDictionary*> done;
-    for (ISmartPtr<IMeasureViewport> next = GetViewports(nullptr); next; next = GetViewports(next.Get())) {
-        auto& viewport = dynamic_cast<CMeasureViewport&>(*next);
-        if (!done.insert(&viewport.GetObject()).second) break;
-        TransformViewport(viewport, matrix);
-    }
+    TakeOwnViewports(GetObject());
+    for (ISmartPtr<IMeasureViewport> next = GetViewports(nullptr); next; next = GetViewports(next.Get()))
+        TransformViewport(dynamic_cast<CMeasureViewport&>(*next), matrix);
     IArray* marks = annotations ? GetObject().GetArray("Annots") : nullptr;
     for (std::uint32_t index = 0; marks && index < marks->GetCount(); ++index) {
         IDictionary* annotation = marks->GetDictionary(index);

@@ -231,16 +231,15 @@ TEST(Plans, DimensionLinesSayHowLongTheyAre)
     EXPECT_FALSE(draw().empty());
 }
 
-// The second page measures with the same dictionary; the first one names its region twice.
+// The second page measures in the same region; the first one names it twice.
 TEST(Plans, StayTrueWhenTheirPageIsScaled)
 {
-    const std::string region = "/VP[<</BBox[100 50 500 450]/Measure 5 0 R>>]>>";
     const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 800 600]>>",
          "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Annots[<</Subtype/Line/Rect[100 50 140 130]/L[100 50 100 130]/Cap "
          "true"
          "/Measure 5 0 R>>]/VP[7 0 R 7 0 R]>>",
-         "<</Type/Page/Parent 2 0 R" + region, "<</O[100 50]" + Feet + ">>", Tools::MakeStreamObject("", "0 g"),
+         "<</Type/Page/Parent 2 0 R/VP[7 0 R]>>", "<</O[100 50]" + Feet + ">>", Tools::MakeStreamObject("", "0 g"),
          "<</BBox[100 50 500 450]/Measure 5 0 R>>"}));
     const auto page = document->GetPages()->GetPage(0);
     const std::vector<qv_point> room = {{100, 50}, {140, 50}, {140, 130}, {100, 130}};
@@ -262,6 +261,8 @@ TEST(Plans, StayTrueWhenTheirPageIsScaled)
     qv_rect box;
     page->GetViewports(nullptr)->GetMeasureBBox(box);
     EXPECT_TRUE(box.IsEqual({250, 237.5, 200, 100}, 1e-6));
+    document->GetPages()->GetPage(1)->GetViewports(nullptr)->GetMeasureBBox(box);
+    EXPECT_TRUE(box.IsEqual({100, 50, 400, 400}, 1e-6));
     const auto line = QueryInterface<IAnnotEx>(page->GetAnnots()->GetItem(0));
     const std::string drawn = ReadWholeStream(*line->DrawAppearance(AppearanceKind::Normal)->GetDecodedData());
     EXPECT_NE(drawn.find("20 ft 0 in"), std::string::npos) << drawn;
