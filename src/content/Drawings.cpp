@@ -1,5 +1,6 @@
 #include "content/Drawings.h"
 
+#include "pdf/content/Limits.h"
 #include "pdf/content/operators/ContentResources.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/reading/CharClass.h"
@@ -40,7 +41,7 @@ public:
         Found& found = found_[{&drawing, &resources}];
         if (!std::exchange(found.is_known, true) || found.stamp != stamp) {
             std::set<const IDictionary*> seen;
-            found.names = Find(drawing, resources, seen);
+            found.names = Find(drawing, resources, seen, 0);
             found.stamp = stamp;
         }
         return found.names;
@@ -53,7 +54,8 @@ private:
         Names names;
     };
 
-    static Names Find(IDictionary& drawing, IDictionary& resources, std::set<const IDictionary*>& seen);
+    static Names Find(IDictionary& drawing, IDictionary& resources, std::set<const IDictionary*>& seen,
+                      std::uint32_t depth);
 
     std::map<std::pair<const IDictionary*, const IDictionary*>, Found> found_;
 };
@@ -64,8 +66,9 @@ std::set<std::string, std::less<>> ReadNames(PDF::IStreamObject& drawing)
     std::string content;
     try {
         content = ReadWholeStream(*drawing.GetDecodedData());
-    } catch (const CException&) {
+    } catch (const CException& error) {
         // Nobody can draw it, whatever it has.
+        if (error.GetCode() == Error::OutOfMemory) throw;
     }
     std::set<std::string, std::less<>> names;
     for (std::size_t slash = content.find('/'); slash != content.npos; slash = content.find('/', slash + 1)) {
@@ -75,21 +78,24 @@ std::set<std::string, std::less<>> ReadNames(PDF::IStreamObject& drawing)
     return names;
 }
 
-Names CBorrowedNames::Find(IDictionary& drawing, IDictionary& resources, std::set<const IDictionary*>& seen)
+Names CBorrowedNames::Find(IDictionary& drawing, IDictionary& resources, std::set<const IDictionary*>& seen,
+                           std::uint32_t depth)
 {
     Names borrowed;
     IDictionary* own = drawing.GetDictionary("Resources");
     const auto add = [&](Resource category, const std::string& name) {
         if (!CContentResources::Find(own, category, name)) borrowed.emplace(category, name);
     };
-    if (drawing.GetType() != PDF::ObjectType::Stream || !seen.insert(&drawing).second) return borrowed;
+    // What lies deeper is never shown.
+    if (drawing.GetType() != PDF::ObjectType::Stream || depth == PDF::Content::Limits::ContentDepth) return borrowed;
+    if (!seen.insert(&drawing).second) return borrowed;
     for (const std::string& name : ReadNames(static_cast<PDF::IStreamObject&>(drawing))) {
         for (const Resource category : PDF::AllResources)
             if (CContentResources::Find(&resources, category, name)) add(category, name);
         // What the drawing shows looks through both.
         IDictionary* shown = PDF::AsDictionary(CContentResources::Find(own, Resource::XObject, name));
         if (!shown || shown->GetNameValue("Subtype") != "Form") continue;
-        for (const auto& [category, missing] : Find(*shown, resources, seen)) add(category, missing);
+        for (const auto& [category, missing] : Find(*shown, resources, seen, depth + 1)) add(category, missing);
     }
     return borrowed;
 }

@@ -38,7 +38,7 @@ std::vector<std::string> MakeDoublingForms(bool move)
 std::vector<std::string> MakeNestedForms()
 {
     std::vector<std::string> objects = MakePage();
-    for (int form = 0; form < 2000; ++form)
+    for (int form = 0; form < 30'000; ++form)
         objects.push_back(MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]/Resources<</XObject<</X " +
                                                std::to_string(form + 6) + " 0 R>>>>",
                                            "/X Do 0 0 9 9 re f"));
@@ -94,6 +94,7 @@ TEST(HostileContent, EndsEveryTool)
         run([](IPageEx& page) { page.RemoveContent(0x10); });
         run([](IPageEx& page) { page.FlattenLayers(true, true); });
         run([](IPageEx& page) { page.ReplaceText(0, 1, u"b", 0, true); });
+        run([](IPageEx& page) { page.CreateRichContent(0)->GetObjectCount(); });
     }
 }
 
