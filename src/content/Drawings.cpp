@@ -32,30 +32,30 @@ public:
 /// By category, each once.
 using Names = std::set<std::pair<Resource, std::string>>;
 
-/// What drawings with resources of their own look for in others. Made once, since each look goes through their content.
+/// What drawings with resources of their own look for in others. Found once for each, since every look goes through the
+/// content, and many may show the same one.
 class CBorrowedNames final : public CBaseMemObject {
 public:
-    const Names& Get(IDictionary& drawing, IDictionary& resources)
+    /// `depth` counts the drawings around this one.
+    const Names& Get(IDictionary& drawing, IDictionary& resources, std::uint32_t depth = 0)
     {
         const std::uint64_t stamp = drawing.GetLastChange();
-        Found& found = found_[{&drawing, &resources}];
-        if (!std::exchange(found.is_known, true) || found.stamp != stamp) {
-            std::set<const IDictionary*> seen;
-            found.names = Find(drawing, resources, seen, 0);
-            found.stamp = stamp;
-        }
+        const auto [known, is_new] = found_.try_emplace({&drawing, &resources});
+        Found& found = known->second;
+        if (!is_new && found.stamp == stamp) return found.names;
+        // Whoever shows itself meets this, and finds nothing new there.
+        found = {stamp, {}};
+        found.names = Find(drawing, resources, depth);
         return found.names;
     }
 
 private:
     struct Found {
-        bool is_known = false;
         std::uint64_t stamp = 0;
         Names names;
     };
 
-    static Names Find(IDictionary& drawing, IDictionary& resources, std::set<const IDictionary*>& seen,
-                      std::uint32_t depth);
+    Names Find(IDictionary& drawing, IDictionary& resources, std::uint32_t depth);
 
     std::map<std::pair<const IDictionary*, const IDictionary*>, Found> found_;
 };
@@ -78,24 +78,23 @@ std::set<std::string, std::less<>> ReadNames(PDF::IStreamObject& drawing)
     return names;
 }
 
-Names CBorrowedNames::Find(IDictionary& drawing, IDictionary& resources, std::set<const IDictionary*>& seen,
-                           std::uint32_t depth)
+Names CBorrowedNames::Find(IDictionary& drawing, IDictionary& resources, std::uint32_t depth)
 {
     Names borrowed;
+    if (drawing.GetType() != PDF::ObjectType::Stream) return borrowed;
     IDictionary* own = drawing.GetDictionary("Resources");
     const auto add = [&](Resource category, const std::string& name) {
         if (!CContentResources::Find(own, category, name)) borrowed.emplace(category, name);
     };
     // What lies deeper is never shown.
-    if (drawing.GetType() != PDF::ObjectType::Stream || depth == PDF::Content::Limits::ContentDepth) return borrowed;
-    if (!seen.insert(&drawing).second) return borrowed;
+    const bool is_deepest = depth + 1 >= PDF::Content::Limits::ContentDepth;
     for (const std::string& name : ReadNames(static_cast<PDF::IStreamObject&>(drawing))) {
         for (const Resource category : PDF::AllResources)
             if (CContentResources::Find(&resources, category, name)) add(category, name);
         // What the drawing shows looks through both.
         IDictionary* shown = PDF::AsDictionary(CContentResources::Find(own, Resource::XObject, name));
-        if (!shown || shown->GetNameValue("Subtype") != "Form") continue;
-        for (const auto& [category, missing] : Find(*shown, resources, seen, depth + 1)) add(category, missing);
+        if (is_deepest || !shown || shown->GetNameValue("Subtype") != "Form") continue;
+        for (const auto& [category, missing] : Get(*shown, resources, depth + 1)) add(category, missing);
     }
     return borrowed;
 }
