@@ -3,7 +3,7 @@
 add_library(velantro SHARED $<TARGET_OBJECTS:velantro_objects>)
 include(cmake/DelayLoad.cmake)
 delay_load(velantro
-  crypto icui18n icuuc glib-2.0 z expat lcms2 jpeg openjp2 png tiff gif jxrglue jpegxr
+  crypto icui18n icuuc glib-2.0 z expat lcms2 jpeg openjp2 png tiff gif jxrglue jpegxr gumbo
   freetype harfbuzz fontconfig cairo pixman-1)
 target_link_libraries(velantro PRIVATE ${system_libraries})
 target_link_options(velantro PRIVATE
@@ -20,11 +20,14 @@ if(host_sources)
   set_target_properties(velantro-host PROPERTIES OUTPUT_NAME velantro BUILD_RPATH_USE_ORIGIN ON)
 endif()
 
-# The window of `velantro view`, on GTK. It opens documents as the host program does.
+# The window of `velantro view`, on GTK.
 if(VELANTRO_VIEW)
   pkg_check_modules(gtk REQUIRED IMPORTED_TARGET gtk+-3.0 x11)
   file(GLOB view_sources CONFIGURE_DEPENDS host/view/*.cpp)
-  add_executable(velantro-view ${view_sources} host/Arguments.cpp host/Documents.cpp host/Errors.cpp
+  # It opens documents as the host program does.
+  set(opening_sources ${host_sources})
+  list(FILTER opening_sources EXCLUDE REGEX "/(Main|View)\\.cpp$")
+  add_executable(velantro-view ${view_sources} ${opening_sources} src/platform/text/Ligatures.cpp
     src/base/Geometry.cpp src/base/Matrix.cpp src/base/Unicode.cpp)
   target_include_directories(velantro-view PRIVATE src)
   target_link_libraries(velantro-view PRIVATE velantro PkgConfig::gtk)

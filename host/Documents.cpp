@@ -1,4 +1,5 @@
 #include "Commands.h"
+#include "Formats.h"
 
 #include "pdf/core/document/DocCollections.h"
 #include "pdf/core/document/DocProperties.h"
@@ -36,6 +37,11 @@ ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments)
 }
 
 ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments, const std::string& file)
+{
+    return OpenAnyFormat(arguments, file);
+}
+
+PDFDocumentPtr OpenPDF(const CArguments& arguments, const std::string& file)
 {
     constexpr std::uint32_t read_into_memory = 64 << 20;
     ISmartPtr<PDF::IDocumentEx> document = EntryPoint()->GetFactory().CreatePDFDocument();

@@ -1,8 +1,8 @@
 #include "Commands.h"
 #include "Errors.h"
 
-#include "layout/ImageDocument.h"
-#include "layout/Providers.h"
+#include "composed/ImageDocument.h"
+#include "composed/sheets/Providers.h"
 #include "platform/Application.h"
 #include "platform/documents/PrintProvider.h"
 #include "platform/graphics/BitmapData.h"

@@ -6,7 +6,7 @@
 #include "pdf/annots/media/RichMedia.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/AnnotationTypes.h"
-#include "pdf/navigation/ActionKinds.h"
+#include "pdf/navigation/actions/ActionKinds.h"
 #include "platform/AppFactory.h"
 #include "platform/Application.h"
 

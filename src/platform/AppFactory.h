@@ -85,7 +85,7 @@ public:
     /// Null, as for all formats of `platform/LaterInterfaces.h`.
     virtual ISmartPtr<ITextDocument> CreateTextDocument() = 0;
     virtual ISmartPtr<XHTML::IRichTextDocumentEx> CreateRichTextDocument() = 0;
-    /// Without a picture; see `layout/ImageDocument.h`.
+    /// Without a picture; see `composed/ImageDocument.h`.
     virtual ISmartPtr<IImageDocument> CreateImageDocument() = 0;
     virtual ISmartPtr<XPS::IPackageEx> CreateXPSPackage() = 0;
     virtual ISmartPtr<OOXML::IPackage> CreateOOXMLPackage() = 0;
@@ -98,7 +98,7 @@ public:
     virtual ISmartPtr<IFragmentDocument> CreateFragmentDocument() = 0;
     virtual ISmartPtr<ICompositeDocument> CreateCompositeDocument() = 0;
     virtual ISmartPtr<IAcquisitionDocument> CreateAcquisitionDocument() = 0;
-    /// Without sheets; see `layout/Layout.h`.
+    /// Without sheets; see `composed/sheets/Layout.h`.
     virtual ISmartPtr<Layout::IDocument> CreateLayoutDocument() = 0;
     /// Without a document, and without an invoice; see `metadata/invoices/`.
     virtual ISmartPtr<ZUGFeRD::IInvoiceDocument> CreateInvoiceDocument() = 0;

@@ -1,7 +1,7 @@
 // The controls of annotations and fields. They are made in `viewer/tools/controls`.
 #pragma once
 
-#include "graphics/appearance/Controls.h"
+#include "graphics/appearance/controls/Controls.h"
 
 namespace QV::PDF {
 class IAnnot;

@@ -1,6 +1,6 @@
 #include "viewer/ToolState.h"
 
-#include "graphics/appearance/Controls.h"
+#include "graphics/appearance/controls/Controls.h"
 #include "pdf/core/DocumentEx.h"
 #include "pdf/core/Dom.h"
 #include "viewer/Viewer.h"

@@ -1,7 +1,7 @@
 #include "viewer/Viewer.h"
 
 #include "base/Numbers.h"
-#include "graphics/appearance/Controls.h"
+#include "graphics/appearance/controls/Controls.h"
 #include "platform/App.h"
 #include "platform/Log.h"
 #include "viewer/KeyCodes.h"

@@ -1,7 +1,7 @@
 // The options of a viewer, as the library reads them.
 #pragma once
 
-#include "graphics/appearance/ControlLook.h"
+#include "graphics/appearance/controls/ControlLook.h"
 #include "graphics/contexts/DrawingContext.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "viewer/ViewerEvents.h"

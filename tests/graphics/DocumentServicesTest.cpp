@@ -2,7 +2,7 @@
 #include "graphics/printing/PrintProvider.h"
 #include "pdf/content/links/OutlineSearch.h"
 #include "pdf/core/Doc.h"
-#include "pdf/navigation/Outline.h"
+#include "pdf/navigation/actions/Outline.h"
 #include "pdf/transform/combining/PageCombiner.h"
 #include "platform/documents/SearchProvider.h"
 

@@ -1,6 +1,6 @@
 // Scanners: the one that SANE brings for tests, and one whose feeder jams.
 #include "codecs/images/StreamBitmap.h"
-#include "layout/AcquisitionDocument.h"
+#include "composed/AcquisitionDocument.h"
 #include "media/ScannerList.h"
 #include "platform/App.h"
 

@@ -1,5 +1,5 @@
 // Hosts that answer an event with something else.
-#include "graphics/appearance/TextEditor.h"
+#include "graphics/appearance/controls/TextEditor.h"
 #include "viewer/ViewerTools.h"
 
 using namespace Tools;

@@ -1,6 +1,6 @@
 // Notes while a user draws them.
-#include "graphics/appearance/ControlPainter.h"
 #include "graphics/appearance/Notes.h"
+#include "graphics/appearance/controls/ControlPainter.h"
 #include "pdf/annots/marks/TextMarkLines.h"
 #include "platform/graphics/Ink.h"
 

@@ -3,7 +3,7 @@
 
 #include "graphics/contexts/DrawingContext.h"
 #include "graphics/printing/PrintOutput.h"
-#include "system/drawing/PageJob.h"
+#include "system/drawing/pages/PageJob.h"
 
 namespace QV::Print {
 

@@ -4,7 +4,7 @@
 #include "metadata/invoices/InvoiceStream.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/AssociatedFiles.h"
-#include "pdf/navigation/EmbeddedFiles.h"
+#include "pdf/navigation/files/EmbeddedFiles.h"
 #include "platform/Log.h"
 
 namespace QV::ZUGFeRD {

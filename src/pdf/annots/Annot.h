@@ -22,7 +22,7 @@
 #include "pdf/core/document/AssociatedFiles.h"
 #include "pdf/core/objects/Entries.h"
 #include "pdf/core/objects/ValueConversions.h"
-#include "pdf/navigation/Actions.h"
+#include "pdf/navigation/actions/Actions.h"
 #include "platform/Kinds.h"
 
 namespace QV::PDF {

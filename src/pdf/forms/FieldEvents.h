@@ -4,7 +4,7 @@
 #pragma once
 
 #include "pdf/forms/Fields.h"
-#include "pdf/navigation/Actions.h"
+#include "pdf/navigation/actions/Actions.h"
 #include "platform/documents/BaseEventDocument.h"
 
 namespace QV::PDF {

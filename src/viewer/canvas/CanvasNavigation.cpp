@@ -1,4 +1,4 @@
-#include "graphics/appearance/Controls.h"
+#include "graphics/appearance/controls/Controls.h"
 #include "pdf/forms/Fields.h"
 #include "platform/documents/SearchProvider.h"
 #include "viewer/Viewer.h"

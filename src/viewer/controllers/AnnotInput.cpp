@@ -3,7 +3,7 @@
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/forms/Fields.h"
-#include "pdf/navigation/Actions.h"
+#include "pdf/navigation/actions/Actions.h"
 #include "platform/Log.h"
 #include "viewer/controllers/AnnotInteraction.h"
 

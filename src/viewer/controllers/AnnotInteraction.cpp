@@ -5,7 +5,7 @@
 #include "pdf/core/Dom.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/forms/Fields.h"
-#include "pdf/navigation/Actions.h"
+#include "pdf/navigation/actions/Actions.h"
 #include "viewer/CreateControl.h"
 
 #include <unordered_set>

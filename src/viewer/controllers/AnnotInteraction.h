@@ -2,7 +2,7 @@
 #pragma once
 
 #include "graphics/appearance/AnnotRenderer.h"
-#include "graphics/appearance/Controls.h"
+#include "graphics/appearance/controls/Controls.h"
 #include "pdf/annots/Annots.h"
 #include "pdf/core/signatures/Signatures.h"
 #include "viewer/controllers/AnnotFinder.h"

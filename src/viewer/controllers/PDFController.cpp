@@ -2,7 +2,7 @@
 
 #include "graphics/PDFRenderOptions.h"
 #include "pdf/content/xoforms/RichContent.h"
-#include "pdf/navigation/ActionKinds.h"
+#include "pdf/navigation/actions/ActionKinds.h"
 #include "platform/Log.h"
 #include "platform/documents/BaseEventDocument.h"
 #include "viewer/OptionsGuard.h"

@@ -1,9 +1,9 @@
 // From what a user can follow to the view of its target.
 #include "pdf/annots/marks/Marks.h"
-#include "pdf/navigation/ActionKinds.h"
-#include "pdf/navigation/Dest.h"
-#include "pdf/navigation/NamedDests.h"
-#include "pdf/navigation/Outline.h"
+#include "pdf/navigation/actions/ActionKinds.h"
+#include "pdf/navigation/actions/Dest.h"
+#include "pdf/navigation/actions/NamedDests.h"
+#include "pdf/navigation/actions/Outline.h"
 #include "platform/Log.h"
 #include "platform/text/RefString.h"
 #include "viewer/controllers/PDFController.h"

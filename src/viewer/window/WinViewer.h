@@ -1,7 +1,7 @@
 // The window of a viewer.
 #pragma once
 
-#include "graphics/appearance/TextEditor.h"
+#include "graphics/appearance/controls/TextEditor.h"
 #include "graphics/contexts/WindowContext.h"
 #include "platform/Log.h"
 #include "viewer/Viewer.h"

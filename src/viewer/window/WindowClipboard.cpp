@@ -1,6 +1,6 @@
 #include "viewer/window/WindowClipboard.h"
 
-#include "graphics/appearance/TextEditor.h"
+#include "graphics/appearance/controls/TextEditor.h"
 #include "platform/Log.h"
 #include "system/Module.h"
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "content/Objects.h"
-#include "graphics/appearance/ControlLook.h"
-#include "graphics/appearance/Controls.h"
 #include "graphics/appearance/Notes.h"
+#include "graphics/appearance/controls/ControlLook.h"
+#include "graphics/appearance/controls/Controls.h"
 #include "platform/App.h"
 #include "platform/graphics/Ink.h"
 #include "system/Locale.h"

@@ -7,7 +7,7 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/document/FileRef.h"
-#include "pdf/navigation/EmbeddedFiles.h"
+#include "pdf/navigation/files/EmbeddedFiles.h"
 #include "platform/App.h"
 #include "platform/documents/DocumentProvider.h"
 

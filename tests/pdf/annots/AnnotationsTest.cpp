@@ -14,7 +14,7 @@
 #include "pdf/core/objects/ValueConversions.h"
 #include "platform/graphics/BitmapData.h"
 
-#include "pdf/navigation/Actions.h"
+#include "pdf/navigation/actions/Actions.h"
 
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"

@@ -7,7 +7,7 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Layers.h"
 #include "pdf/forms/Forms.h"
-#include "pdf/navigation/Outline.h"
+#include "pdf/navigation/actions/Outline.h"
 #include "pdf/transform/cleaning/Optimizing.h"
 #include "viewer/UndoStack.h"
 

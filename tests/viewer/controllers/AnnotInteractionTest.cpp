@@ -1,8 +1,8 @@
 // Fields, links and notes under the hands of a user.
-#include "graphics/appearance/Controls.h"
-#include "graphics/appearance/TextEditor.h"
+#include "graphics/appearance/controls/Controls.h"
+#include "graphics/appearance/controls/TextEditor.h"
 #include "pdf/forms/Forms.h"
-#include "pdf/navigation/Actions.h"
+#include "pdf/navigation/actions/Actions.h"
 #include "viewer/ViewerTools.h"
 
 using namespace Tools;

@@ -1,7 +1,7 @@
 // Marks, parts of pages and pictures of them, and boxes with text.
 #include "viewer/tools/ToolFixture.h"
 
-#include "graphics/appearance/TextEditor.h"
+#include "graphics/appearance/controls/TextEditor.h"
 #include "platform/graphics/BitmapData.h"
 #include "platform/text/TextBox.h"
 

@@ -2,7 +2,7 @@
 #include "viewer/NoteKinds.h"
 #include "viewer/tools/ToolFixture.h"
 
-#include "graphics/appearance/TextEditor.h"
+#include "graphics/appearance/controls/TextEditor.h"
 
 using namespace Tools;
 

@@ -1,7 +1,7 @@
 // Fields are filled in as a person does it, without a window.
 #include "base/Unicode.h"
 #include "graphics/appearance/AnnotRenderer.h"
-#include "graphics/appearance/ControlLook.h"
+#include "graphics/appearance/controls/ControlLook.h"
 #include "graphics/contexts/BitmapContext.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/text/TextOptions.h"

@@ -3,7 +3,7 @@
 #include "pdf/content/xoforms/XOForm.h"
 #include "viewer/tools/ToolFixture.h"
 
-#include "graphics/appearance/TextEditor.h"
+#include "graphics/appearance/controls/TextEditor.h"
 
 using namespace Tools;
 

@@ -4,7 +4,7 @@
 #include "base/Unicode.h"
 #include "content/Objects.h"
 #include "content/Shapes.h"
-#include "graphics/appearance/TextEditor.h"
+#include "graphics/appearance/controls/TextEditor.h"
 
 using namespace Tools;
 

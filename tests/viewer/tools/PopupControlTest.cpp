@@ -1,4 +1,4 @@
-#include "graphics/appearance/ControlLook.h"
+#include "graphics/appearance/controls/ControlLook.h"
 #include "pdf/annots/Annot.h"
 #include "pdf/annots/building/RichValue.h"
 #include "pdf/content/PagesEx.h"

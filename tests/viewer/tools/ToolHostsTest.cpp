@@ -1,5 +1,5 @@
 // Hosts that answer the steps of a tool with something else.
-#include "graphics/appearance/TextEditor.h"
+#include "graphics/appearance/controls/TextEditor.h"
 #include "viewer/tools/ToolServices.h"
 
 using namespace Tools;

@@ -1,6 +1,6 @@
 #include "pdf/annots/marks/LinkAnnot.h"
 
-#include "pdf/navigation/ActionKinds.h"
+#include "pdf/navigation/actions/ActionKinds.h"
 
 namespace QV::PDF {
 

@@ -3,7 +3,7 @@
 
 #include "pdf/annots/AnnotDesign.h"
 #include "pdf/annots/marks/TextMarks.h"
-#include "pdf/navigation/DestEntry.h"
+#include "pdf/navigation/actions/DestEntry.h"
 
 namespace QV::PDF {
 

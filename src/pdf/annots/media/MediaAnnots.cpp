@@ -8,7 +8,7 @@
 #include "pdf/content/images/XOImage.h"
 #include "pdf/core/document/FileRef.h"
 #include "pdf/core/objects/RawProps.h"
-#include "pdf/navigation/ActionKinds.h"
+#include "pdf/navigation/actions/ActionKinds.h"
 #include "platform/App.h"
 
 namespace QV::PDF {

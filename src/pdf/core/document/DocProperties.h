@@ -106,7 +106,7 @@ public:
     virtual ISmartPtr<IDest> GetOpenActionDest() = 0;
     /// What happens when it opens; null when it has a place for that, or nothing.
     virtual ISmartPtr<IPDFAction> GetOpenAction() = 0;
-    /// A new one in place of whatever was there; see `pdf/navigation/Actions.h` for the types. 0 removes it.
+    /// A new one in place of whatever was there; see `pdf/navigation/actions/Actions.h` for the types. 0 removes it.
     virtual ISmartPtr<IPDFAction> SetOpenAction(std::uint32_t type) = 0;
     /// `trigger` is one bit, 1 to 32; code 0x4007 for others.
     virtual ISmartPtr<IPDFActions> GetDocumentActions(std::uint32_t trigger) = 0;

@@ -3,7 +3,7 @@
 
 #include "pdf/core/document/FileRef.h"
 #include "pdf/core/objects/Entries.h"
-#include "pdf/navigation/ActionKinds.h"
+#include "pdf/navigation/actions/ActionKinds.h"
 
 namespace QV::PDF {
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "pdf/forms/actions/ActionBase.h"
-#include "pdf/navigation/DestEntry.h"
-#include "pdf/navigation/EmbeddedTarget.h"
+#include "pdf/navigation/actions/DestEntry.h"
+#include "pdf/navigation/files/EmbeddedTarget.h"
 
 namespace QV::PDF {
 

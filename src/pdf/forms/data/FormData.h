@@ -1,7 +1,7 @@
 // The values of a form, and comments, as files and requests that other programs understand.
 #pragma once
 
-#include "pdf/navigation/ActionKinds.h"
+#include "pdf/navigation/actions/ActionKinds.h"
 #include "platform/streams/Stream.h"
 
 namespace QV::PDF {

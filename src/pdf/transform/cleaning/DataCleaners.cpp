@@ -2,7 +2,7 @@
 
 #include "pdf/content/operators/ResourceWalker.h"
 #include "pdf/core/document/ActionChain.h"
-#include "pdf/navigation/LogObject.h"
+#include "pdf/navigation/structure/LogObject.h"
 
 #include <span>
 

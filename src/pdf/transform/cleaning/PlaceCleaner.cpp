@@ -5,7 +5,7 @@
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/document/ActionChain.h"
 #include "pdf/core/document/CatalogTree.h"
-#include "pdf/navigation/Outline.h"
+#include "pdf/navigation/actions/Outline.h"
 #include "pdf/transform/cleaning/Optimizing.h"
 
 namespace QV::PDF {

@@ -1,7 +1,7 @@
 #include "pdf/transform/cleaning/StructurePruning.h"
 
 #include "pdf/core/objects/Tree.h"
-#include "pdf/navigation/LogObject.h"
+#include "pdf/navigation/structure/LogObject.h"
 
 #include <unordered_set>
 

@@ -1,8 +1,8 @@
 // What all controls have in common.
 #pragma once
 
-#include "graphics/appearance/ControlLook.h"
-#include "graphics/appearance/Controls.h"
+#include "graphics/appearance/controls/ControlLook.h"
+#include "graphics/appearance/controls/Controls.h"
 #include "platform/Kinds.h"
 
 namespace QV::Controls {

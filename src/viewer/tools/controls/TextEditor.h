@@ -4,8 +4,8 @@
 // viewer of each edit before it happens. It belongs to its control.
 #pragma once
 
-#include "graphics/appearance/ControlLook.h"
-#include "graphics/appearance/Controls.h"
+#include "graphics/appearance/controls/ControlLook.h"
+#include "graphics/appearance/controls/Controls.h"
 #include "pdf/forms/pictures/TextPictures.h"
 #include "platform/text/TextBox.h"
 #include "viewer/ViewerEvents.h"

@@ -7,7 +7,7 @@
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
-#include "pdf/navigation/Dest.h"
+#include "pdf/navigation/actions/Dest.h"
 #include "platform/graphics/BitmapData.h"
 
 #include "pdf/UndoStacks.h"

@@ -8,8 +8,8 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/FileRef.h"
 #include "pdf/core/objects/RawProps.h"
-#include "pdf/navigation/ActionKinds.h"
 #include "pdf/navigation/MultiLangText.h"
+#include "pdf/navigation/actions/ActionKinds.h"
 
 #include "pdf/PDFFiles.h"
 

@@ -1,5 +1,5 @@
 // What actions say, as other programs read it in the file.
-#include "pdf/navigation/ActionKinds.h"
+#include "pdf/navigation/actions/ActionKinds.h"
 
 #include "base/Unicode.h"
 #include "pdf/annots/Annots.h"
@@ -13,10 +13,10 @@
 #include "pdf/core/document/FileRef.h"
 #include "pdf/forms/Forms.h"
 #include "pdf/navigation/Articles.h"
-#include "pdf/navigation/Dest.h"
 #include "pdf/navigation/DocParts.h"
-#include "pdf/navigation/EmbeddedTarget.h"
 #include "pdf/navigation/PageTransition.h"
+#include "pdf/navigation/actions/Dest.h"
+#include "pdf/navigation/files/EmbeddedTarget.h"
 
 #include "pdf/PDFFiles.h"
 

@@ -1,0 +1,96 @@
+#include "Formats.h"
+
+#include "Errors.h"
+#include "base/Ascii.h"
+#include "base/Unicode.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/transform/combining/ConvertFlags.h"
+#include "platform/Application.h"
+#include "platform/documents/DocumentProvider.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace Host {
+
+using namespace QV;
+
+namespace {
+
+struct Format {
+    const char* name;
+    bool (*is_met)(const CFileLook& look);
+    /// Null for formats that are known, but can't be shown.
+    PDFDocumentPtr (*open)(const CArguments& arguments, const std::string& file);
+};
+
+/// The first that is met counts.
+const Format formats[] = {
+    // Mail programs and web servers put lines in front.
+    {"PDF files", [](const CFileLook& look) { return look.GetStart().find("%PDF-") < 1024; }, &OpenPDF},
+};
+
+std::string ReadBytes(IStream& stream, std::uint64_t from, std::uint64_t to)
+{
+    std::string bytes(to - from, '\0');
+    stream.Seek(from);
+    bytes.resize(stream.Read(bytes.data(), std::uint32_t(bytes.size())));
+    return bytes;
+}
+
+} // namespace
+
+CFileLook::CFileLook(const std::string& file)
+    : file_(file),
+      is_address_(file.starts_with("http://") || file.starts_with("https://"))
+{
+    if (is_address_) return;
+    constexpr std::uint64_t longest_start = 4096, longest_end = 4 << 20;
+    const StreamPtr stream = EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file));
+    const std::uint64_t size = stream->GetSize();
+    start_ = ReadBytes(*stream, 0, std::min(size, longest_start));
+    if (BeginsWith("PK")) end_ = ReadBytes(*stream, size - std::min(size, longest_end), size);
+}
+
+bool CFileLook::BeginsWith(std::string_view bytes, std::size_t offset) const
+{
+    return start_.size() >= offset && std::string_view(start_).substr(offset).starts_with(bytes);
+}
+
+bool CFileLook::HasEntry(std::string_view name) const
+{
+    return end_.find(name) != std::string::npos;
+}
+
+std::string CFileLook::GetNameEnding() const
+{
+    const std::size_t dot = file_.find_last_of("./");
+    return dot == std::string::npos || file_[dot] == '/' ? "" : Ascii::ToLower(file_.substr(dot + 1));
+}
+
+PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& file)
+{
+    const CFileLook look(file);
+    for (const Format& format : formats) {
+        if (!format.is_met(look)) continue;
+        if (!format.open) throw CFileError{file, std::string(format.name) + " can't be shown yet"};
+        return format.open(arguments, file);
+    }
+    // Damaged ones may lack their beginning.
+    return OpenPDF(arguments, file);
+}
+
+PDFDocumentPtr ConvertToPDF(IBaseDocument& document)
+{
+    PDFDocumentPtr target = EntryPoint()->GetFactory().CreatePDFDocument();
+    const ISmartPtr<Viewer::IDocumentProvider> pages = document.CreateViewable();
+    if (!pages || !pages->GetPageCount()) throw std::runtime_error("the file gives no page");
+    using namespace PDF::ConvertFlag;
+    const ISmartPtr<ICombiner> combiner =
+        pages->CreateCombinerToPDF(*target, NamedPlaces | Outline | Links | EmbedUnknownFonts | EmbedKnownFonts);
+    combiner->AddPages(0, PDF::IPage::AllAnnotations, nullptr);
+    combiner->Finish();
+    return target;
+}
+
+} // namespace Host

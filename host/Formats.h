@@ -1,0 +1,48 @@
+// What the program can open. Whatever a file is, commands get a PDF document of it.
+//
+// A new format is a function that makes the document, in a file of its own here, and a row in `Formats.cpp`.
+#pragma once
+
+#include "Arguments.h"
+#include "pdf/core/DocumentEx.h"
+#include "platform/documents/Document.h"
+
+#include <string>
+
+namespace Host {
+
+using PDFDocumentPtr = QV::ISmartPtr<QV::PDF::IDocumentEx>;
+
+/// Enough of a file to tell its format.
+class CFileLook {
+public:
+    /// Addresses of web pages have no bytes to look at.
+    explicit CFileLook(const std::string& file);
+
+    bool IsAddress() const { return is_address_; }
+    const std::string& GetStart() const { return start_; }
+    bool BeginsWith(std::string_view bytes, std::size_t offset = 0) const;
+    /// Whether it is a ZIP archive with an entry of this name, or whose name begins or ends so.
+    bool HasEntry(std::string_view name) const;
+    /// In small letters, without the "."; empty for none.
+    std::string GetNameEnding() const;
+
+private:
+    std::string file_;
+    bool is_address_;
+    std::string start_;
+    /// Of archives, which name their entries there.
+    std::string end_;
+};
+
+/// Opens a PDF file, or makes a new document in memory of what another file shows.
+PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& file);
+
+/// `file` as it is; with "--password" when it is protected.
+PDFDocumentPtr OpenPDF(const CArguments& arguments, const std::string& file);
+
+/// For formats whose pages are laid out: all pages with links, outline and embedded fonts. A document without pages is
+/// an error.
+PDFDocumentPtr ConvertToPDF(QV::IBaseDocument& document);
+
+} // namespace Host

@@ -1,0 +1,150 @@
+#include "pdf/navigation/actions/Actions.h"
+
+#include "pdf/PDFFiles.h"
+#include "pdf/core/Dom.h"
+#include "pdf/core/document/CatalogToPDFA.h"
+
+using namespace QV;
+using namespace QV::PDF;
+using Tools::CodeOf;
+
+namespace {
+
+/// Object 3 has the actions; more objects from number 4 on.
+struct SActions {
+    explicit SActions(const std::string& owner, const std::vector<std::string>& more = {})
+    {
+        std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R/Test 3 0 R>>",
+                                            "<</Type/Pages/Count 0/Kids[]>>" + std::string(1000, ' '), owner};
+        objects.insert(objects.end(), more.begin(), more.end());
+        dom.Load(Tools::MakeStream(Tools::MakePDF(objects)));
+    }
+    IDictionary& GetOwner() { return *dom.GetCatalog()->GetDictionary("Test"); }
+    CDom dom;
+};
+
+/// The scripts of a list, each of one letter.
+std::string GetNames(IPDFActions& actions)
+{
+    std::string names;
+    for (std::uint32_t index = 0; index < actions.GetCount(); ++index) {
+        const ISmartPtr<IPDFAction> action = actions.GetAction(index);
+        const IString* script = QueryInterface<IDocObject>(action.Get())->GetObject().GetString("JS");
+        names += script ? std::string(script->GetBytes()) : "?";
+    }
+    return names;
+}
+
+std::string Script(const std::string& name, const std::string& next = "")
+{
+    return "<</S/JavaScript/JS(" + name + ")" + (next.empty() ? "" : "/Next" + next) + ">>";
+}
+
+class CMessages final : public IPDFAContext {
+public:
+    explicit CMessages(std::uint32_t level) : level_(level) {}
+    std::uint32_t GetLevel() const override { return level_; }
+    void ReportError(std::uint32_t message) override { numbers.push_back(message & 0xFFF); }
+    std::vector<std::uint32_t> numbers;
+
+private:
+    std::uint32_t level_;
+};
+
+} // namespace
+
+TEST(Actions, RemovingOneLosesNoOther)
+{
+    // a, then b with c and d behind it, then e, whose next one is a again.
+    const std::vector<std::string> more = {Script("a", "[5 0 R " + Script("e", " 4 0 R") + "]"),
+                                           Script("b", "[" + Script("c") + "6 0 R]"), Script("d")};
+    for (const char* owner : {"<</A 4 0 R>>", "<</AA<</U 4 0 R>>>>"}) {
+        const std::string all = "abcde";
+        for (std::size_t first = 0; first < all.size(); ++first) {
+            SActions file(owner, more);
+            const ISmartPtr<IPDFActions> actions = CreateActionList(file.GetOwner(), ActionTrigger::MouseUp);
+            EXPECT_EQ(GetNames(*actions), all);
+            EXPECT_EQ(actions->GetAction(1), actions->GetAction(1));
+            std::string left = all;
+            for (std::size_t index = first; !left.empty(); index = 0) {
+                const ISmartPtr<IPDFAction> action = actions->GetAction(std::uint32_t(index));
+                actions->RemoveAction(*action);
+                left.erase(index, 1);
+                ASSERT_EQ(GetNames(*actions), left) << all[first];
+                EXPECT_EQ(CodeOf([&] { actions->RemoveAction(*action); }), Error::InvalidParam);
+            }
+            EXPECT_EQ(file.GetOwner().GetCount(), 0u);
+        }
+    }
+}
+
+TEST(Actions, NewOnesFindTheirPlace)
+{
+    SActions file("<<>>");
+    IDictionary& owner = file.GetOwner();
+    const ISmartPtr<IPDFActions> keys = CreateActionList(owner, ActionTrigger::Keystroke);
+    for (const std::uint32_t type : {ActionType::GoTo, 0u, 3u, 0x100000u})
+        EXPECT_EQ(CodeOf([&] { keys->AddAction(type); }), Error::InvalidParam);
+    EXPECT_EQ(owner.GetCount(), 0u);
+    const ISmartPtr<IPDFAction> last = keys->AddAction(ActionType::JavaScript);
+    const ISmartPtr<IPDFAction> first = keys->AddAction(ActionType::JavaScript, last.Get());
+    const ISmartPtr<IPDFAction> middle = keys->AddAction(ActionType::JavaScript, last.Get());
+    EXPECT_EQ(keys->GetCount(), 3u);
+    EXPECT_EQ(keys->GetAction(1), middle);
+    EXPECT_TRUE(owner.GetDictionary("AA")->GetDictionary("K"));
+    for (const auto& action : {middle, first, last}) keys->RemoveAction(*action);
+    EXPECT_FALSE(owner.Get("AA"));
+
+    const ISmartPtr<IPDFActions> clicks = CreateActionList(owner, ActionTrigger::MouseUp, ActionPlace::Activation);
+    EXPECT_EQ(clicks->AddAction(ActionType::GoToDocPart)->GetActionType(), ActionType::GoToDocPart);
+    EXPECT_EQ(owner.GetDictionary("A")->GetNameValue("S"), "GoToDp");
+    EXPECT_EQ(CodeOf([&] { clicks->AddAction(ActionType::URI, last.Get()); }), Error::InvalidParam);
+    EXPECT_EQ(CodeOf([&] { CreateActionList(owner, 3); }), Error::InvalidParam);
+}
+
+TEST(Actions, TypesAreToldByAFewLetters)
+{
+    const std::pair<const char*, std::uint32_t> cases[] = {
+        {"GoTo", ActionType::GoTo},
+        {"GoToE", ActionType::GoToEmbedded},
+        {"GoTo3DView", ActionType::GoTo3DView},
+        {"Rendition", ActionType::Rendition},
+        {"ResetForm", ActionType::ResetForm},
+        {"RichMedia", ActionType::RichMedia},
+        {"Trans", ActionType::Transition},
+        {"Thread", ActionType::Thread},
+        {"SetOCGState", ActionType::LayerState},
+        {"JS", 0},
+        {"Other", 0},
+    };
+    for (const auto& [name, type] : cases) {
+        SActions file("<</S/" + std::string(name) + ">>");
+        EXPECT_EQ(GetActionType(file.GetOwner()), type) << name;
+        EXPECT_EQ(CodeOf([&] { CreateAction(&file.GetOwner()); }), type ? 0 : Error::InvalidFormat);
+    }
+}
+
+TEST(Actions, PDFAKeepsLinksAndDropsScripts)
+{
+    const std::string links = "<</S/URI/URI(http://a)/Next[" + Script("x", "<</S/GoToR/F(b)>>") +
+                              "<</S/GoToE>><</S/Launch>><</S/Named/N/NextPage>><</S/Named/N/Print>>]>>";
+    const std::pair<std::uint32_t, std::vector<std::string>> cases[] = {{0x1B, {"URI", "GoToR", "Named"}},
+                                                                        {0x2B, {"URI", "GoToR", "GoToE", "Named"}}};
+    for (const auto& [level, types] : cases) {
+        SActions file("<</A " + links + ">>");
+        CMessages messages(level);
+        RemoveDisallowedActions(file.GetOwner(), "A", messages);
+        const ISmartPtr<IPDFActions> actions = CreateActionList(file.GetOwner(), ActionTrigger::MouseUp);
+        std::vector<std::string> found;
+        for (std::uint32_t index = 0; index < actions->GetCount(); ++index)
+            found.emplace_back(
+                QueryInterface<IDocObject>(actions->GetAction(index).Get())->GetObject().GetNameValue("S"));
+        EXPECT_EQ(found, types);
+        EXPECT_EQ(messages.numbers.size(), level == 0x1B ? 4u : 3u);
+    }
+    // Two that follow each other for ever.
+    SActions circle("<</A 4 0 R>>", {Script("a", " 5 0 R"), Script("b", " 4 0 R")});
+    CMessages messages(0x2B);
+    RemoveDisallowedActions(circle.GetOwner(), "A", messages);
+    EXPECT_FALSE(circle.GetOwner().Get("A"));
+}
