@@ -1,0 +1,42 @@
+// What is put on a page piece by piece: the page as it is being filled, and the base of the tables that stand in lines.
+#pragma once
+
+#include "html/HtmlObject.h"
+
+#include <optional>
+
+namespace QV::Content {
+class CRichCollection;
+} // namespace QV::Content
+
+namespace QV::XHTML {
+
+class ILayouter;
+
+/// The page, or the column, that is being filled, in its own coordinates.
+struct SPageArea {
+    /// What may be covered.
+    qv_rect area;
+    ILayouter& layouter;
+    /// Where the content of this page ends and that of the next one begins. Not set: nothing was left over.
+    std::optional<double> cut{};
+
+    double GetBottom() const { return area.y + area.height; }
+    /// The earliest end counts.
+    void EndAt(double y)
+    {
+        if (!cut || y < *cut) cut = y;
+    }
+};
+
+/// Tables, as lines know them. `target` gets the objects that show them.
+class CPlacedObject : public CBaseHTMLObject {
+public:
+    /// Puts on the page what fits. Called for one page after the other, with the origin moved up by what the pages
+    /// before have taken, until all is done. The objects keep how far they have come.
+    virtual PlaceState Place(Content::CRichCollection& target, const qv_point& origin, SPageArea& page) = 0;
+};
+
+using PlacedObjectPtr = ISmartPtr<CPlacedObject>;
+
+} // namespace QV::XHTML
