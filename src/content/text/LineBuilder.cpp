@@ -22,6 +22,14 @@ RCLineBuilder::RCLineBuilder(const CRichText& text, const CRichText::Body& body,
       walk_(text.GetRootContent(), text.IsYUp(), *this)
 {}
 
+RCLineBuilder::RCLineBuilder(const CRichContent& content, const CRichText::Body& body)
+    : body_(body),
+      text_(body.runs.GetText()),
+      quads_(nullptr),
+      lines_(nullptr),
+      walk_(content, content.IsYUp(), *this)
+{}
+
 void RCLineBuilder::Layout(bool finish)
 {
     if (!body_.runs.IsEmpty())

@@ -51,6 +51,8 @@ public:
     /// A body that `text` doesn't have yet.
     RCLineBuilder(const CRichText& text, const CRichText::Body& body, qv_quad_list* quads = nullptr,
                   std::vector<RCLine>* lines = nullptr);
+    /// One without a text object, as that of a new one in `content`.
+    RCLineBuilder(const CRichContent& content, const CRichText::Body& body);
 
     /// Without `finish` the end of the last line takes no room.
     void Layout(bool finish);

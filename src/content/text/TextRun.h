@@ -129,6 +129,8 @@ public:
     bool IsBetweenCharacters(std::uint32_t position) const;
     bool BeginsLine(std::uint32_t position) const { return position == 0 || GetUnit(position - 1) == u'\n'; }
     CTextRuns CloneTo(CRichContent& target) const;
+    /// The units from `first` up to `end`.
+    CTextRuns GetPart(std::uint32_t first, std::uint32_t end) const;
 
     void Append(TextRunPtr run);
     /// The style of the nearest line feed, which tells how far apart the lines of a page are. Null when there is none.

@@ -126,6 +126,19 @@ CTextRuns CTextRuns::CloneTo(CRichContent& target) const
     return copy;
 }
 
+CTextRuns CTextRuns::GetPart(std::uint32_t first, std::uint32_t end) const
+{
+    std::vector<TextRunPtr> parts;
+    for (std::size_t run = Find(first); run < runs_.size() && starts_[run] < end; ++run) {
+        const std::uint32_t start = starts_[run], length = std::uint32_t(runs_[run]->text.size());
+        AppendPart(runs_[run], GetUnevenParts(*runs_[run]), std::max(first, start) - start,
+                   std::min(end - start, length), parts);
+    }
+    CTextRuns part;
+    for (TextRunPtr& run : parts) part.Append(std::move(run));
+    return part;
+}
+
 void CTextRuns::Append(TextRunPtr run)
 {
     if (run->text.empty() && !run->HasCodes()) return;

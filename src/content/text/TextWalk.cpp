@@ -47,6 +47,26 @@ std::vector<Text::ShapedGlyph> ReadGlyphIndices(const Text::Face& face, std::u16
     return glyphs;
 }
 
+/// A word of a line that runs from left to right. Without levels each character shows its own glyph.
+void AddWord(const Text::Face& face, std::u16string_view text, std::size_t first, std::size_t end,
+             std::span<const std::uint8_t> levels, std::vector<Text::ShapedGlyph>& glyphs)
+{
+    const std::u16string_view word = text.substr(first, end - first);
+    if (!levels.empty() && !std::ranges::all_of(word, IsSimple)) {
+        for (Text::ShapedGlyph& glyph : Text::ShapeText(face, word, levels.subspan(first, word.size()))) {
+            glyph.cluster += std::uint32_t(first);
+            glyphs.push_back(glyph);
+        }
+        return;
+    }
+    const float unit = 1.f / float(face.GetMetrics().units_per_em);
+    for (std::size_t place = first; place < end;) {
+        const auto cluster = std::uint32_t(place);
+        const std::uint16_t glyph = face.GetGlyph(NextCodePoint(text, place));
+        glyphs.push_back({glyph, cluster, float(face.GetAdvance(glyph)) * unit});
+    }
+}
+
 } // namespace
 
 bool FindTextMove(const qv_matrix& from, const qv_matrix& to, qv_point& move)
@@ -293,18 +313,17 @@ std::vector<Text::ShapedGlyph> CTextWalk::GetGlyphs(const Piece& piece) const
 {
     const std::u16string_view text = piece.GetText();
     if (piece.run->HasGlyphIndices()) return ReadGlyphIndices(*piece.face, text, piece.run->codes);
+    const std::span<const std::uint8_t> levels =
+        levels_.empty() ? std::span<const std::uint8_t>()
+                        : std::span(levels_).subspan(piece.start + piece.first, text.size());
     // Converted documents have too many letters to keep what is found out about each.
-    if (!levels_.empty() && has_any_text_)
-        return piece.run->shaped.Get(piece.face, std::u16string_view(piece.run->text).substr(0, piece.end), piece.first,
-                                     GetLevel(piece.start + piece.first));
-    if (!levels_.empty())
-        return Text::ShapeText(*piece.face, text, std::span(levels_).subspan(piece.start + piece.first, text.size()));
-    const float unit = 1.f / float(piece.face->GetMetrics().units_per_em);
+    if (!levels.empty() && (levels[0] & 1)) return Text::ShapeText(*piece.face, text, levels);
     std::vector<Text::ShapedGlyph> glyphs;
-    for (std::size_t place = 0; place < text.size();) {
-        const auto cluster = std::uint32_t(place);
-        const std::uint16_t glyph = piece.face->GetGlyph(NextCodePoint(text, place));
-        glyphs.push_back({glyph, cluster, float(piece.face->GetAdvance(glyph)) * unit});
+    for (std::size_t first = 0; first < text.size();) {
+        // Word by word, so that each is as wide on a page as in the whole paragraph, whatever else stands there.
+        const std::size_t end = levels.empty() ? text.size() : std::min(text.find(u' ', first), text.size() - 1) + 1;
+        AddWord(*piece.face, text, first, end, levels, glyphs);
+        first = end;
     }
     return glyphs;
 }

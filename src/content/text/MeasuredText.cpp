@@ -1,0 +1,72 @@
+#include "content/text/MeasuredText.h"
+
+#include "content/text/LineBuilder.h"
+
+namespace QV::Content {
+
+void CMeasuredText::Append(CTextStyle& style, std::u16string_view text)
+{
+    for (TextRunPtr& run : MakeRuns(style, text)) runs_.Append(std::move(run));
+    starts_.clear();
+}
+
+void CMeasuredText::Measure() const
+{
+    if (!starts_.empty()) return;
+    CRichText::Body body;
+    body.runs = runs_;
+    const std::vector<RCCharRecord> records = RCLineBuilder(*content_, body).MeasureAll();
+    starts_.reserve(records.size() + 1);
+    starts_.push_back(0);
+    for (const RCCharRecord& record : records) starts_.push_back(starts_.back() + record.advance);
+    heights_.clear();
+    for (std::size_t run = 0; run < runs_.GetCount(); ++run) {
+        // All letters of a run are as high as its font.
+        const RCCharRecord& first = records[runs_.GetStart(run)];
+        heights_.push_back({first.ascent, first.descent});
+    }
+}
+
+double CMeasuredText::GetAdvance(std::uint32_t first, std::uint32_t end) const
+{
+    Measure();
+    return starts_[end] - starts_[first];
+}
+
+CMeasuredText::Height CMeasuredText::GetHeight(std::uint32_t first, std::uint32_t end) const
+{
+    Measure();
+    Height height;
+    for (std::size_t run = runs_.Find(first); run < runs_.GetCount() && runs_.GetStart(run) < end; ++run) {
+        height.ascent = std::max(height.ascent, heights_[run].ascent);
+        height.descent = std::max(height.descent, heights_[run].descent);
+    }
+    return height;
+}
+
+double CMeasuredText::GetAscent(std::uint32_t first, std::uint32_t end) const
+{
+    return GetHeight(first, end).ascent;
+}
+
+double CMeasuredText::GetDescent(std::uint32_t first, std::uint32_t end) const
+{
+    return GetHeight(first, end).descent;
+}
+
+std::uint32_t CMeasuredText::FindOverflow(std::uint32_t first, double width) const
+{
+    Measure();
+    // Sums of many advances aren't exact.
+    constexpr double tolerance = 1e-6;
+    std::uint32_t unit = first;
+    while (unit < GetLength() && starts_[unit + 1] - starts_[first] <= width + tolerance) ++unit;
+    return unit;
+}
+
+CTextRuns CMeasuredText::CloneTo(CRichContent& page, std::uint32_t first, std::uint32_t end) const
+{
+    return runs_.GetPart(first, end).CloneTo(page);
+}
+
+} // namespace QV::Content
