@@ -1,7 +1,6 @@
 // Where hosts make their objects.
 #pragma once
 
-#include "platform/LaterInterfaces.h"
 #include "platform/graphics/BitmapData.h"
 #include "platform/graphics/ColorValue.h"
 #include "platform/graphics/DrawingContext.h"
@@ -23,8 +22,12 @@ class IComStream;
 class ICompositeDocument;
 class IFragmentDocument;
 class IImageDocument;
+class ITextDocument;
 namespace Barcode {
 class IBarcode;
+}
+namespace FB {
+class IPackage;
 }
 namespace Layout {
 class IDocument;
@@ -38,6 +41,15 @@ class I3D;
 namespace NAV {
 class INavPackage;
 }
+namespace OCF {
+class IPackage;
+}
+namespace OOXML {
+class IPackage;
+}
+namespace PALM {
+class IPackage;
+}
 namespace PDF {
 class IDocumentEx;
 }
@@ -45,8 +57,14 @@ namespace Viewer {
 class IViewer;
 class IWinViewer;
 } // namespace Viewer
+namespace XHTML {
+class IRichTextDocumentEx;
+}
 namespace XMP {
 class IDocument;
+}
+namespace XPS {
+class IPackageEx;
 }
 namespace ZIP {
 class IPackage;
@@ -82,7 +100,6 @@ public:
 
     /// The strokes of an ink file; without data an empty drawing.
     virtual ISmartPtr<Graphics::IInkImageEx> CreateInkImage(const StreamPtr& data) = 0;
-    /// Null, as for all formats of `platform/LaterInterfaces.h`.
     virtual ISmartPtr<ITextDocument> CreateTextDocument() = 0;
     virtual ISmartPtr<XHTML::IRichTextDocumentEx> CreateRichTextDocument() = 0;
     /// Without a picture; see `composed/ImageDocument.h`.

@@ -1,4 +1,6 @@
 // What the factory makes once the subsystems are there. Each body moves to the folder that does its work.
+#include "platform/LaterInterfaces.h"
+
 #include "platform/App.h"
 
 namespace QV {
