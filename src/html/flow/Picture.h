@@ -31,7 +31,7 @@ public:
     /// Null for a drawing.
     const ISmartPtr<Content::CSharedBitmap>& GetBitmap() const { return bitmap_; }
     /// Null for pixels.
-    const ISmartPtr<Content::CRichContent>& GetDrawing() const { return bool(drawing_); }
+    const ISmartPtr<Content::CRichContent>& GetDrawing() const { return drawing_; }
 
 private:
     ISmartPtr<Content::CSharedBitmap> bitmap_;
