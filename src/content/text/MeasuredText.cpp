@@ -1,6 +1,6 @@
 #include "content/text/MeasuredText.h"
 
-#include "content/text/LineBuilder.h"
+#include <map>
 
 namespace QV::Content {
 
@@ -13,8 +13,7 @@ void CMeasuredText::Append(CTextStyle& style, std::u16string_view text)
 void CMeasuredText::Measure() const
 {
     if (!starts_.empty()) return;
-    CRichText::Body body;
-    body.runs = runs_;
+    const CRichText::Body body{runs_};
     const std::vector<RCCharRecord> records = RCLineBuilder(*content_, body).MeasureAll();
     starts_.reserve(records.size() + 1);
     starts_.push_back(0);
@@ -64,9 +63,35 @@ std::uint32_t CMeasuredText::FindOverflow(std::uint32_t first, double width) con
     return unit;
 }
 
-CTextRuns CMeasuredText::CloneTo(CRichContent& page, std::uint32_t first, std::uint32_t end) const
+std::vector<RCWrapLine> CMeasuredText::WrapLines(double width) const
 {
-    return runs_.GetPart(first, end).CloneTo(page);
+    const CRichText::Body body{runs_};
+    return RCLineBuilder(*content_, body).WrapLines(width);
+}
+
+/// The same runs, with a copy of each style.
+static CTextRuns SpreadWords(const CTextRuns& runs, double word_spacing)
+{
+    std::map<CTextStyle*, CTextStyle*> styles;
+    CTextRuns spread;
+    for (const TextRunPtr& run : runs.GetList()) {
+        CTextStyle*& style = styles[run->style];
+        if (!style) {
+            CTextStyle::State state = run->style->GetState();
+            state.word_spacing += word_spacing;
+            style = &CTextStyle::Create(run->style->GetRootContent(), std::move(state));
+        }
+        TextRun copy = *run;
+        copy.style = style;
+        spread.Append(std::make_shared<const TextRun>(std::move(copy)));
+    }
+    return spread;
+}
+
+CTextRuns CMeasuredText::CloneTo(CRichContent& page, std::uint32_t first, std::uint32_t end, double word_spacing) const
+{
+    const CTextRuns runs = runs_.GetPart(first, end).CloneTo(page);
+    return word_spacing == 0 ? runs : SpreadWords(runs, word_spacing);
 }
 
 } // namespace QV::Content

@@ -1,8 +1,7 @@
 // The text of a paragraph, for layouts that break it into lines themselves.
 #pragma once
 
-#include "content/RichContent.h"
-#include "content/text/TextRun.h"
+#include "content/text/LineBuilder.h"
 
 #include <vector>
 
@@ -34,8 +33,12 @@ public:
     /// The first unit that no longer fits, `first` itself if need be; the length of the text when all of it does.
     std::uint32_t FindOverflow(std::uint32_t first, double width) const;
 
-    /// For a text object of a page. While a `CCopyScope` lives, all that is cloned shares its styles.
-    CTextRuns CloneTo(CRichContent& page, std::uint32_t first, std::uint32_t end) const;
+    /// Lines that are at most so wide, for paragraphs of letters alone.
+    std::vector<RCWrapLine> WrapLines(double width) const;
+
+    /// For a text object of a page. `word_spacing` makes blanks wider, in lines that fill their room. While a
+    /// `CCopyScope` lives, all that is cloned shares its styles.
+    CTextRuns CloneTo(CRichContent& page, std::uint32_t first, std::uint32_t end, double word_spacing = 0) const;
 
 private:
     struct Height {
