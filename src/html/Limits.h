@@ -1,0 +1,24 @@
+// How far web pages and books may drive their layout. See `base/Guards.h` for the guards.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace QV::XHTML::Limits {
+
+/// Start tags beyond it are left out; their text goes on.
+constexpr std::uint32_t OpenElements = 500;
+constexpr std::uint32_t Attributes = 1000;
+
+/// What the parser of web pages may take: real pages need some twenty bytes for each of their own.
+constexpr std::uint64_t ParserBase = std::uint64_t(64) << 20;
+constexpr std::uint64_t ParserShare = 60;
+constexpr std::uint64_t ParserMost = std::uint64_t(1) << 30;
+
+/// Where a page says what it is, and what it is encoded in.
+constexpr std::size_t Prolog = 65536;
+
+/// Boxes in boxes. What is deeper stands in the text around it.
+constexpr std::uint32_t Depth = 250;
+
+} // namespace QV::XHTML::Limits
