@@ -1,19 +1,16 @@
 // What a line is made of before there are lines: texts, edges of inline elements, pictures, boxes and tables.
 #pragma once
 
-#include "html/HtmlObject.h"
-
-#include <string>
+#include "html/Style.h"
+#include "html/flow/Anchor.h"
+#include "html/flow/Picture.h"
+#include "html/flow/PlacedObject.h"
 
 namespace QV::Content {
 class CTextStyle;
 } // namespace QV::Content
 
 namespace QV::XHTML {
-
-class CAnchor;
-class CXHTMLImage;
-class IStyle;
 
 namespace FragmentFlag {
 /// The number or the bullet of a list item.
@@ -29,14 +26,12 @@ class CContentFragment final : public CRefCounter<IRefObject> {
 public:
     /// Without text it marks the edge of an inline element, or the place of an anchor. `text_style` says how the
     /// letters look; it belongs to a content that lives as long as the layout. Null for an empty text.
-    CContentFragment(std::u16string_view text, Content::CTextStyle* text_style, const ISmartPtr<IStyle>& style,
-                     const ISmartPtr<CAnchor>& anchor, std::uint32_t flags = 0);
+    CContentFragment(std::u16string_view text, Content::CTextStyle* text_style, const StylePtr& style,
+                     const AnchorPtr& anchor, std::uint32_t flags = 0);
     /// A table or a `CXHTMLPlaceContext`, of this outer size.
-    CContentFragment(const HTMLObjectPtr& object, const ISmartPtr<IStyle>& style, const ISmartPtr<CAnchor>& anchor,
+    CContentFragment(const PlacedObjectPtr& object, const StylePtr& style, const AnchorPtr& anchor,
                      const qv_size& size);
-    CContentFragment(const ISmartPtr<CXHTMLImage>& image, const ISmartPtr<IStyle>& style,
-                     const ISmartPtr<CAnchor>& anchor, const qv_size& size);
-    ~CContentFragment() override;
+    CContentFragment(const ImagePtr& image, const StylePtr& style, const AnchorPtr& anchor, const qv_size& size);
 
     /// Room before and behind it: margin, border and padding of inline elements, or an indent.
     void SetInsets(double leading, double trailing)
@@ -55,20 +50,20 @@ public:
 
     const std::u16string& GetText() const { return text_; }
     Content::CTextStyle* GetTextStyle() const { return text_style_; }
-    const ISmartPtr<IStyle>& GetStyle() const { return style_; }
-    const ISmartPtr<CAnchor>& GetAnchor() const { return anchor_; }
-    const HTMLObjectPtr& GetObject() const { return object_; }
-    const ISmartPtr<CXHTMLImage>& GetImage() const { return image_; }
+    const StylePtr& GetStyle() const { return style_; }
+    const AnchorPtr& GetAnchor() const { return anchor_; }
+    const PlacedObjectPtr& GetObject() const { return object_; }
+    const ImagePtr& GetImage() const { return image_; }
     const qv_size& GetSize() const { return size_; }
     std::uint32_t GetFlags() const { return flags_; }
 
 private:
     std::u16string text_;
     Content::CTextStyle* text_style_ = nullptr;
-    ISmartPtr<IStyle> style_;
-    ISmartPtr<CAnchor> anchor_;
-    HTMLObjectPtr object_;
-    ISmartPtr<CXHTMLImage> image_;
+    StylePtr style_;
+    AnchorPtr anchor_;
+    PlacedObjectPtr object_;
+    ImagePtr image_;
     qv_size size_;
     double leading_ = 0, trailing_ = 0;
     std::uint32_t flags_ = 0;

@@ -2,25 +2,25 @@
 // or stands in a line as one block.
 #pragma once
 
-#include "html/flow/ContentFragment.h"
-#include "html/flow/PlacedObject.h"
+#include "html/flow/Block.h"
+#include "html/flow/FlowBands.h"
+#include "html/flow/LineBreaker.h"
 
-#include <limits>
 #include <vector>
 
 namespace QV::XHTML {
 
 class CEntity;
-class CXHTMLBlock;
-class CXHTMLLine;
 
 /// Filled once, from the start of its content to the end: fragments collect until `FlushLine` makes lines of them,
 /// blocks open and close around these. `Finish` then says how large it is, and only then it goes to the pages.
+///
+/// While it is filled, it only has to know how far floats reach, so it guesses where lines will stand. `Finish` gives
+/// them their places.
 class CXHTMLPlaceContext final : public CPlacedObject {
 public:
-    /// `width` is what there is room for; cells, the body and what floats or is positioned have no margins of their own
-    /// in it.
-    CXHTMLPlaceContext(double width, const ISmartPtr<IStyle>& style, const ISmartPtr<CEntity>& element);
+    /// `width` is what there is room for, margins included. Cells and the body have none of their own in it.
+    CXHTMLPlaceContext(double width, const StylePtr& style, const ISmartPtr<CEntity>& element);
     ~CXHTMLPlaceContext() override;
 
     ObjectType GetObjectType() const override { return ObjectType::Context; }
@@ -31,10 +31,10 @@ public:
     // Inline content
 
     void AddFragment(const FragmentPtr& fragment) { pending_.push_back(fragment); }
-    /// Makes lines of all that is pending; false when that was nothing. With `break_lines` they end where the room
-    /// does.
+    /// Makes lines of all that is pending; false when that was nothing to be seen. With `break_lines` they end where
+    /// the room does.
     bool FlushLine(bool break_lines);
-    /// An empty line, at least so high.
+    /// An empty line, so high.
     void NewLine(double height);
     /// The marker of the list item that begins here: before the first line of its content, left of it when `outside`.
     void AddMarker(const FragmentPtr& marker, bool outside, double gap);
@@ -43,20 +43,20 @@ public:
 
     // Blocks
 
-    void OpenBlock(const ISmartPtr<IStyle>& style, const ISmartPtr<CAnchor>& anchor);
+    void OpenBlock(const StylePtr& style, const AnchorPtr& anchor);
     void CloseBlock();
     /// A horizontal rule, in a block of its own.
-    void AddRule(const ISmartPtr<IStyle>& style);
+    void AddRule(const StylePtr& style);
 
     /// Of the inline elements that are open.
-    void PushInlineStyle(const ISmartPtr<IStyle>& style);
+    void PushInlineStyle(const StylePtr& style) { inline_styles_.push_back(style); }
     void PopInlineStyle();
     /// Null when none is open.
-    IStyle* GetInlineStyle() const;
+    IStyle* GetInlineStyle() const { return inline_styles_.empty() ? nullptr : inline_styles_.back().Get(); }
 
-    double GetAvailableWidth() const;
-    double GetBlockWidth() const;
-    IStyle& GetCurrentBlockStyle() const;
+    double GetAvailableWidth() const { return bands_.GetLine().width; }
+    double GetBlockWidth() const { return blocks_.back()->GetWidth(); }
+    IStyle& GetCurrentBlockStyle() const { return *blocks_.back()->GetStyle(); }
     /// Nothing stands in the current block yet, so that its first line is indented.
     bool IsBlockStart() const { return is_block_start_; }
     void ClearBlockStart() { is_block_start_ = false; }
@@ -68,13 +68,37 @@ public:
 
     /// Draws its own background and borders, too, as floats and positioned elements need them.
     PlaceState Place(Content::CRichCollection& target, const qv_point& origin, SPageArea& page) override;
+    double GetBaseline() const override;
     /// For cells, whose table draws these. `bottom` rises to the end of the last line that was put on the page.
     PlaceState PlaceContent(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom);
 
 private:
-    ISmartPtr<IStyle> style_;
+    CXHTMLBlock& GetBlock() const { return *blocks_.back(); }
+    double GetLineTop() const { return y_ + margin_; }
+    LinePtr OpenLine() const;
+    void CloseLine(const LinePtr& line);
+    void AddPieces(CXHTMLLine& line, const std::vector<CLineBreaker::SPiece>& pieces);
+
+    StylePtr style_;
     ISmartPtr<CEntity> element_;
+    /// It is as wide as its content, and has margins, borders and paddings.
+    bool is_box_;
+    /// What there is room for: with margins, borders and paddings, and for the content alone.
+    double full_width_, width_;
+    BlockPtr root_;
+    /// The open ones, the root first.
+    std::vector<CXHTMLBlock*> blocks_;
+    /// Blocks that were too deep to be opened.
+    std::uint32_t ignored_blocks_ = 0;
+    std::vector<StylePtr> inline_styles_;
     std::vector<FragmentPtr> pending_;
+    CFlowBands bands_;
+
+    // The guess.
+    double y_ = 0;
+    double margin_ = 0;
+    /// Of a list marker that the next line will have in front.
+    double marker_width_ = 0;
     bool is_block_start_ = true;
 };
 

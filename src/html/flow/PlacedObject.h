@@ -12,6 +12,7 @@ class CRichCollection;
 namespace QV::XHTML {
 
 class ILayouter;
+class IStyle;
 
 /// The page, or the column, that is being filled, in its own coordinates.
 struct SPageArea {
@@ -22,6 +23,8 @@ struct SPageArea {
     std::optional<double> cut{};
 
     double GetBottom() const { return area.y + area.height; }
+    /// Nothing begins from here on.
+    double GetEnd() const { return std::min(cut.value_or(GetBottom()), GetBottom()); }
     /// The earliest end counts.
     void EndAt(double y)
     {
@@ -29,13 +32,18 @@ struct SPageArea {
     }
 };
 
-/// Tables, as lines know them. `target` gets the objects that show them.
+/// Tables and regions with a flow of their own, as lines know them. `target` gets the objects that show them.
 class CPlacedObject : public CBaseHTMLObject {
 public:
     /// Puts on the page what fits. Called for one page after the other, with the origin moved up by what the pages
     /// before have taken, until all is done. The objects keep how far they have come.
     virtual PlaceState Place(Content::CRichCollection& target, const qv_point& origin, SPageArea& page) = 0;
+    /// What stands on the baseline of a line that the object is in, from its upper edge.
+    virtual double GetBaseline() const { return GetRect().height; }
 };
+
+/// How far an element stands from its place in the flow (position: relative). `width`: what percentages count from.
+qv_point GetRelativeOffset(const IStyle& style, double width);
 
 using PlacedObjectPtr = ISmartPtr<CPlacedObject>;
 

@@ -1,0 +1,90 @@
+// A block with its lines and the blocks inside.
+#pragma once
+
+#include "html/flow/Line.h"
+
+namespace QV::XHTML {
+
+class CXHTMLBlock;
+using BlockPtr = ISmartPtr<CXHTMLBlock>;
+
+/// Its rectangle is what its background covers, without borders, and counts from the place context.
+class CXHTMLBlock final : public CBaseHTMLObject {
+public:
+    enum class Role : std::uint8_t {
+        Plain,
+        /// Holds a horizontal rule, which has the background and the borders itself.
+        Rule,
+        /// The outermost one of a context whose margins, borders and paddings are somebody else's.
+        Bare
+    };
+
+    /// `width`: what there is room for; percentages count from it. Only in the flow of the page's body, `is_in_body`,
+    /// styles may ask for a new page.
+    CXHTMLBlock(const StylePtr& style, double width, Role role, bool is_in_body, const AnchorPtr& anchor)
+        : style_(style),
+          anchor_(anchor),
+          width_(width),
+          role_(role),
+          is_in_body_(is_in_body)
+    {}
+
+    ObjectType GetObjectType() const override { return ObjectType::Block; }
+    IStyle* GetStyle() const override { return style_.Get(); }
+    double GetWidth() const { return width_; }
+    bool IsInBody() const { return is_in_body_; }
+    void MarkAsRule() { role_ = Role::Rule; }
+
+    // Margin, border and padding together.
+
+    double GetLeftInset() const { return IsBare() ? 0 : style_->GetLeftInset(width_); }
+    double GetRightInset() const { return IsBare() ? 0 : style_->GetRightInset(width_); }
+    /// With the insets.
+    double GetOuterWidth() const;
+
+    /// Blocks and lines.
+    void Add(const HTMLObjectPtr& child) { children_.push_back(child); }
+    /// The last child, if it is one; null otherwise.
+    CXHTMLLine* GetLastLine() const;
+
+    /// What goes up and down the tree while places are given out.
+    struct SFlow {
+        /// The end of what stands there.
+        double y = 0;
+        /// The largest of the margins that meet here; the next line comes that much lower.
+        double margin = 0;
+        double float_bottom = 0;
+    };
+    /// Gives all lines and blocks their rectangles, from `x` and `flow.y` on.
+    void Arrange(double x, SFlow& flow);
+    /// Of its last line, from the top of the place context.
+    double GetLastBaseline() const { return last_baseline_; }
+    /// Without insets what its content needs.
+    double GetExtent() const;
+    /// Before `Arrange`, for regions that are as wide as their content: `width` is what there is room for now.
+    void ShrinkTo(double width);
+
+    /// Puts on the page what fits, the first time from the start, then from where it has stopped. `bottom` rises to the
+    /// end of the last whole line.
+    PlaceState Render(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom);
+
+private:
+    bool IsBare() const { return role_ == Role::Bare; }
+    void JoinMarker(std::size_t marker);
+    PlaceState RenderChild(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom,
+                           CBaseHTMLObject& child);
+    PlaceState RenderBlock(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom,
+                           CXHTMLBlock& block);
+
+    StylePtr style_;
+    AnchorPtr anchor_;
+    std::vector<HTMLObjectPtr> children_;
+    /// The first child that isn't on a page yet.
+    std::uint32_t next_ = 0;
+    double width_;
+    double last_baseline_ = 0;
+    Role role_;
+    bool is_in_body_;
+};
+
+} // namespace QV::XHTML
