@@ -28,6 +28,12 @@ struct Format {
 const Format formats[] = {
     // Mail programs and web servers put lines in front.
     {"PDF files", [](const CFileLook& look) { return look.GetStart().find("%PDF-") < 1024; }, &OpenPDF},
+    {"office documents",
+     [](const CFileLook& look) {
+         return look.HasEntry("[Content_Types].xml") &&
+                (look.HasEntry("word/") || look.HasEntry("xl/") || look.HasEntry("ppt/"));
+     },
+     &OpenOfficeDocument},
 };
 
 std::string ReadBytes(IStream& stream, std::uint64_t from, std::uint64_t to)

@@ -41,6 +41,9 @@ PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& fil
 /// `file` as it is; with "--password" when it is protected.
 PDFDocumentPtr OpenPDF(const CArguments& arguments, const std::string& file);
 
+/// Word-processing documents, workbooks and presentations; with "--password" when they are protected.
+PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string& file);
+
 /// For formats whose pages are laid out: all pages with links, outline and embedded fonts. A document without pages is
 /// an error.
 PDFDocumentPtr ConvertToPDF(QV::IBaseDocument& document);

@@ -20,11 +20,6 @@ ISmartPtr<XPS::IPackageEx> CAppFactory::CreateXPSPackage()
     return nullptr;
 }
 
-ISmartPtr<OOXML::IPackage> CAppFactory::CreateOOXMLPackage()
-{
-    return nullptr;
-}
-
 ISmartPtr<OCF::IPackage> CAppFactory::CreateEPUBPackage()
 {
     return nullptr;

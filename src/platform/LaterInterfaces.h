@@ -14,9 +14,6 @@ class IPackage : public IRefObject {};
 namespace OCF {
 class IPackage : public IRefObject {};
 } // namespace OCF
-namespace OOXML {
-class IPackage : public IRefObject {};
-} // namespace OOXML
 namespace PALM {
 class IPackage : public IRefObject {};
 } // namespace PALM

@@ -1,0 +1,147 @@
+#include "ooxml/word/ContentReader.h"
+
+#include "ooxml/Limits.h"
+#include "ooxml/word/ParagraphReader.h"
+#include "ooxml/word/PropertyReader.h"
+
+#include <algorithm>
+
+namespace QV::OOXML::Word {
+
+CSourcePart::CSourcePart(ISmartPtr<OPC::XmlPart> part) : part_(std::move(part))
+{
+    // A run may hold a single blank.
+    document_ = part_->GetXmlDocument(false, XML::LoadOption::WhiteSpace);
+    if (!document_->GetRoot()) ThrowError(Error::InvalidFormat);
+    relationships_ = part_->GetRelsPart(false);
+}
+
+std::string CSourcePart::GetPartName(std::optional<std::u16string_view> id) const
+{
+    return id && relationships_ ? relationships_->GetPartById(*id) : "";
+}
+
+std::u16string CSourcePart::GetTarget(std::optional<std::u16string_view> id) const
+{
+    return id && relationships_ ? relationships_->GetTargetById(*id) : u"";
+}
+
+// What wraps others.
+
+static bool IsWrapper(const XML::Node& node)
+{
+    constexpr std::u16string_view wrappers[] = {
+        u"sdt", u"sdtContent", u"ins", u"moveTo", u"smartTag", u"customXml", u"bdo", u"dir", u"AlternateContent",
+    };
+    const std::u16string_view name = node.GetLocalName();
+    // All alternatives say the same.
+    if (name == u"Choice" || name == u"Fallback") return &*CElements(node.GetParent()).begin() == &node;
+    return std::find(std::begin(wrappers), std::end(wrappers), name) != std::end(wrappers);
+}
+
+/// Behind the node and all in it.
+void CContents::CIterator::Skip()
+{
+    while (node_ && !node_->GetNextSibling()) {
+        node_ = node_->GetParent();
+        if (node_ == container_) node_ = nullptr;
+    }
+    if (node_) node_ = node_->GetNextSibling();
+}
+
+void CContents::CIterator::Settle()
+{
+    while (node_) {
+        const bool is_element = node_->GetType() == XML::NodeType::Element;
+        if (is_element && !IsWrapper(*node_)) return;
+        if (is_element && node_->GetFirstChild())
+            node_ = node_->GetFirstChild();
+        else
+            Skip();
+    }
+}
+
+std::u16string CNotes::GetNumber(const SNote& note)
+{
+    const auto [found, is_new] = numbers_.try_emplace(note, notes_.size() + 1);
+    if (is_new) notes_.push_back(note);
+    const std::string number = std::to_string(found->second);
+    return {number.begin(), number.end()};
+}
+
+// Blocks.
+
+void CContentReader::ReadBlock(const XML::Node& element, std::vector<CEntity>& target) const
+{
+    if (element.GetLocalName() == u"tbl") target.push_back({nullptr, ReadTable(element)});
+    if (element.GetLocalName() != u"p") return;
+    CParagraphReader reader(source_, notes_, own_number_);
+    target.push_back({reader.Read(element), nullptr});
+    for (const XML::Node* box : reader.GetTextBoxes())
+        for (const XML::Node& inner : CContents(box)) ReadBlock(inner, target);
+}
+
+std::vector<CEntity> CContentReader::ReadBlocks(const XML::Node& container) const
+{
+    std::vector<CEntity> blocks;
+    for (const XML::Node& element : CContents(&container)) ReadBlock(element, blocks);
+    return blocks;
+}
+
+static std::size_t CountColumns(const CRow& row)
+{
+    std::size_t count = row.GetGridBefore() + row.GetGridAfter();
+    for (const CCell& cell : row.cells) count += cell.GetSpan();
+    return count;
+}
+
+CRow CContentReader::ReadRow(const XML::Node& element) const
+{
+    CRow row;
+    if (const XML::Node* properties = FindChild(&element, u"trPr", MainNamespace))
+        row.properties = ReadTableRowProperties(properties);
+    for (const XML::Node& child : CContents(&element)) {
+        if (child.GetLocalName() != u"tc") continue;
+        CCell& cell = row.cells.emplace_back();
+        if (const XML::Node* properties = FindChild(&child, u"tcPr", MainNamespace))
+            cell.properties = ReadTableCellProperties(properties);
+        cell.content = ReadBlocks(child);
+    }
+    if (CountColumns(row) <= std::size_t(Limits::GridColumns)) return row;
+    // No program makes such tables. Cells side by side keep their words.
+    if (row.properties) row.properties->grid_before = row.properties->grid_after = 0;
+    for (CCell& cell : row.cells)
+        if (cell.properties) cell.properties->grid_span = 1;
+    return row;
+}
+
+/// Columns that the grid lacks, or has without a width, are as wide as some cell in them.
+static void CompleteGrid(CTable& table)
+{
+    for (const CRow& row : table.rows) {
+        table.grid.resize(std::max(table.grid.size(), CountColumns(row)));
+        std::size_t column = row.GetGridBefore();
+        for (const CCell& cell : row.cells) {
+            const bool has_width = cell.properties && cell.properties->width &&
+                                   cell.properties->width->type == WidthType::Dxa && cell.GetSpan() == 1;
+            if (has_width && table.grid[column] <= 0)
+                table.grid[column] = TwipsToPoints(std::max(cell.properties->width->value, 0.0));
+            column += cell.GetSpan();
+        }
+    }
+}
+
+std::shared_ptr<const CTable> CContentReader::ReadTable(const XML::Node& element) const
+{
+    auto table = std::make_shared<CTable>();
+    table->properties = ReadTableProperties(FindChild(&element, u"tblPr", MainNamespace));
+    for (const XML::Node& column : CElements(FindChild(&element, u"tblGrid", MainNamespace)))
+        if (column.GetLocalName() == u"gridCol")
+            table->grid.push_back(std::max(TwipsToPoints(GetIntAttribute(&column, u"w").value_or(0)), 0.0));
+    for (const XML::Node& row : CContents(&element))
+        if (row.GetLocalName() == u"tr") table->rows.push_back(ReadRow(row));
+    CompleteGrid(*table);
+    return table;
+}
+
+} // namespace QV::OOXML::Word

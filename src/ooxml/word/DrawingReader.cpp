@@ -1,0 +1,191 @@
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "ooxml/word/ContentReader.h"
+#include "ooxml/word/PropertyReader.h"
+
+#include <algorithm>
+
+namespace QV::OOXML::Word {
+
+namespace {
+
+constexpr std::u16string_view DrawingNamespace =
+    u"http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing";
+constexpr std::u16string_view GraphicNamespace = u"http://schemas.openxmlformats.org/drawingml/2006/main";
+constexpr std::u16string_view PictureNamespace = u"http://schemas.openxmlformats.org/drawingml/2006/picture";
+constexpr std::u16string_view GroupNamespace = u"http://schemas.microsoft.com/office/word/2010/wordprocessingGroup";
+
+const SWord<WrapText> wrap_texts[] = {
+    {u"largest", WrapText::Largest}, {u"left", WrapText::Left}, {u"right", WrapText::Right}};
+const SWord<HorizontalAlign> horizontal_aligns[] = {{u"center", HorizontalAlign::Center},
+                                                    {u"inside", HorizontalAlign::Inside},
+                                                    {u"left", HorizontalAlign::Left},
+                                                    {u"outside", HorizontalAlign::Outside},
+                                                    {u"right", HorizontalAlign::Right}};
+const SWord<VerticalAlign> vertical_aligns[] = {{u"bottom", VerticalAlign::Bottom},
+                                                {u"center", VerticalAlign::Center},
+                                                {u"inside", VerticalAlign::Inside},
+                                                {u"outside", VerticalAlign::Outside},
+                                                {u"top", VerticalAlign::Top}};
+const SWord<HorizontalFrame> horizontal_frames[] = {{u"character", HorizontalFrame::Character},
+                                                    {u"column", HorizontalFrame::Column},
+                                                    {u"insideMargin", HorizontalFrame::InsideMargin},
+                                                    {u"leftMargin", HorizontalFrame::LeftMargin},
+                                                    {u"margin", HorizontalFrame::Margin},
+                                                    {u"outsideMargin", HorizontalFrame::OutsideMargin},
+                                                    {u"page", HorizontalFrame::Page},
+                                                    {u"rightMargin", HorizontalFrame::RightMargin}};
+const SWord<VerticalFrame> vertical_frames[] = {{u"bottomMargin", VerticalFrame::BottomMargin},
+                                                {u"insideMargin", VerticalFrame::InsideMargin},
+                                                {u"line", VerticalFrame::Line},
+                                                {u"margin", VerticalFrame::Margin},
+                                                {u"outsideMargin", VerticalFrame::OutsideMargin},
+                                                {u"page", VerticalFrame::Page},
+                                                {u"paragraph", VerticalFrame::Paragraph},
+                                                {u"topMargin", VerticalFrame::TopMargin}};
+
+/// Lengths of drawings are counted in 12,700 to a point.
+double GetLength(const XML::Node* element, std::u16string_view attribute)
+{
+    return GetIntAttribute(element, attribute).value_or(0) / 12700.0;
+}
+
+double GetExtent(const XML::Node* element, std::u16string_view attribute)
+{
+    return std::max(GetLength(element, attribute), 0.0);
+}
+
+SEdges GetDistances(const XML::Node& element)
+{
+    return {GetExtent(&element, u"distL"), GetExtent(&element, u"distT"), GetExtent(&element, u"distR"),
+            GetExtent(&element, u"distB")};
+}
+
+void ReadTransform(Drawing::CGraphicData& graphic, const XML::Node* transform)
+{
+    if (!transform) return;
+    graphic.rotation = GetIntAttribute(transform, u"rot").value_or(0) / 60000.0;
+    if (const XML::Node* offset = FindChild(transform, u"off", GraphicNamespace)) {
+        graphic.rect.x = GetLength(offset, u"x");
+        graphic.rect.y = GetLength(offset, u"y");
+    }
+    if (const XML::Node* extent = FindChild(transform, u"ext", GraphicNamespace)) {
+        graphic.rect.width = GetExtent(extent, u"cx");
+        graphic.rect.height = GetExtent(extent, u"cy");
+    }
+}
+
+void ReadPicture(Drawing::CGraphicData& graphic, const XML::Node* parent, const CSourcePart& source)
+{
+    const XML::Node* picture = FindChild(parent, u"pic", PictureNamespace);
+    const XML::Node* fill = FindChild(picture, u"blipFill", PictureNamespace);
+    graphic.part = source.GetPartName(GetAttribute(FindChild(fill, u"blip", GraphicNamespace), u"embed"));
+    const XML::Node* crop = FindChild(fill, u"srcRect", GraphicNamespace);
+    const auto get_part = [&](std::u16string_view edge) { return GetIntAttribute(crop, edge).value_or(0) / 100000.0; };
+    graphic.crop = {get_part(u"l"), get_part(u"t"), get_part(u"r"), get_part(u"b")};
+    ReadTransform(graphic, FindChild(FindChild(picture, u"spPr", PictureNamespace), u"xfrm", GraphicNamespace));
+}
+
+Drawing::CGraphicData ReadGraphicData(const XML::Node& element, const CSourcePart& source)
+{
+    Drawing::CGraphicData graphic;
+    const auto kind = GetAttribute(&element, u"uri");
+    if (kind == PictureNamespace) {
+        graphic.kind = Drawing::GraphicKind::Picture;
+        ReadPicture(graphic, &element, source);
+    } else if (kind == GroupNamespace) {
+        graphic.kind = Drawing::GraphicKind::Group;
+        const XML::Node* group = FindChild(&element, u"wgp", GroupNamespace);
+        ReadPicture(graphic, group, source);
+        ReadTransform(graphic, FindChild(FindChild(group, u"grpSpPr", GroupNamespace), u"xfrm", GraphicNamespace));
+    }
+    return graphic;
+}
+
+/// The text of a child; null when there is none.
+std::optional<std::u16string> GetChildText(const XML::Node& element, std::u16string_view name)
+{
+    const XML::Node* child = FindChild(&element, name, DrawingNamespace);
+    return child ? std::optional(XML::GetInnerText(child)) : std::nullopt;
+}
+
+double GetOffset(const XML::Node& position)
+{
+    const std::string text = ToUtf8(GetChildText(position, u"posOffset").value_or(u""));
+    const std::size_t first = std::min(text.find_first_not_of(" \t\r\n"), text.size());
+    return double(ParseNumber<std::int32_t>(std::string_view(text).substr(first)).value_or(0)) / 12700.0;
+}
+
+void ReadPosition(CDrawing& drawing, const XML::Node& anchor)
+{
+    if (IsTrueValue(GetAttribute(&anchor, u"simplePos").value_or(u""))) {
+        const XML::Node* place = FindChild(&anchor, u"simplePos", DrawingNamespace);
+        drawing.simple_position = qv_point{GetLength(place, u"x"), GetLength(place, u"y")};
+    }
+    if (const XML::Node* across = FindChild(&anchor, u"positionH", DrawingNamespace)) {
+        if (const auto align = GetChildText(*across, u"align"))
+            drawing.horizontal_align = ParseWord<HorizontalAlign>(*align, horizontal_aligns, HorizontalAlign::Inside);
+        drawing.horizontal_frame = ParseWord<HorizontalFrame>(GetAttribute(across, u"relativeFrom").value_or(u""),
+                                                              horizontal_frames, HorizontalFrame::Character);
+        drawing.offset.x = GetOffset(*across);
+    }
+    if (const XML::Node* down = FindChild(&anchor, u"positionV", DrawingNamespace)) {
+        if (const auto align = GetChildText(*down, u"align"))
+            drawing.vertical_align = ParseWord<VerticalAlign>(*align, vertical_aligns, VerticalAlign::Inside);
+        drawing.vertical_frame = ParseWord<VerticalFrame>(GetAttribute(down, u"relativeFrom").value_or(u""),
+                                                          vertical_frames, VerticalFrame::Line);
+        drawing.offset.y = GetOffset(*down);
+    }
+}
+
+void ReadWrapping(CDrawing& drawing, const XML::Node& anchor)
+{
+    constexpr std::pair<std::u16string_view, WrapType> kinds[] = {
+        {u"wrapSquare", WrapType::Square},
+        {u"wrapTopAndBottom", WrapType::TopAndBottom},
+        {u"wrapTight", WrapType::Tight},
+        {u"wrapThrough", WrapType::Through},
+    };
+    const bool is_behind = IsTrueValue(GetAttribute(&anchor, u"behindDoc").value_or(u""));
+    drawing.wrap_type = is_behind ? WrapType::BehindText : WrapType::InFront;
+    for (const auto& [name, type] : kinds) {
+        const XML::Node* wrap = FindChild(&anchor, name, DrawingNamespace);
+        if (!wrap) continue;
+        drawing.wrap_type = type;
+        drawing.wrap_distances = GetDistances(*wrap);
+        if (type == WrapType::Square)
+            drawing.wrap_text =
+                ParseWord<WrapText>(GetAttribute(wrap, u"wrapText").value_or(u""), wrap_texts, WrapText::BothSides);
+        for (const XML::Node& point : CElements(FindChild(wrap, u"wrapPolygon", DrawingNamespace)))
+            drawing.wrap_polygon.push_back({GetLength(&point, u"x"), GetLength(&point, u"y")});
+        return;
+    }
+}
+
+} // namespace
+
+CDrawing ReadDrawing(const XML::Node& element, const CSourcePart& source)
+{
+    CDrawing drawing;
+    const auto first = CElements(&element).begin();
+    if (first == CElements(&element).end()) return drawing;
+    const XML::Node& object = *first;
+    const XML::Node* extent = FindChild(&object, u"extent", DrawingNamespace);
+    drawing.extent = {GetExtent(extent, u"cx"), GetExtent(extent, u"cy")};
+    const XML::Node* effects = FindChild(&object, u"effectExtent", DrawingNamespace);
+    drawing.effect_extent = {GetExtent(effects, u"l"), GetExtent(effects, u"t"), GetExtent(effects, u"r"),
+                             GetExtent(effects, u"b")};
+    const XML::Node* graphic = FindChild(&object, u"graphic", GraphicNamespace);
+    if (const XML::Node* data = FindChild(graphic, u"graphicData", GraphicNamespace))
+        drawing.graphic = ReadGraphicData(*data, source);
+    if (object.GetLocalName() != u"anchor") return drawing;
+
+    drawing.is_inline = false;
+    drawing.distances = GetDistances(object);
+    drawing.is_hidden = IsTrueValue(GetAttribute(&object, u"hidden").value_or(u""));
+    ReadPosition(drawing, object);
+    ReadWrapping(drawing, object);
+    return drawing;
+}
+
+} // namespace QV::OOXML::Word

@@ -1,0 +1,252 @@
+#include "ooxml/word/ParagraphReader.h"
+
+#include "base/Ascii.h"
+#include "fonts/SymbolCharacters.h"
+#include "ooxml/Values.h"
+#include "ooxml/word/PropertyReader.h"
+
+#include <algorithm>
+
+namespace QV::OOXML::Word {
+
+namespace {
+
+/// The next word of a field's instruction, such as `PAGE \* roman \* MERGEFORMAT`.
+std::u16string_view TakeWord(std::u16string_view& text)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(u" \t\r\n"), text.size()));
+    const std::u16string_view word = text.substr(0, text.find_first_of(u" \t\r\n"));
+    text.remove_prefix(word.size());
+    return word;
+}
+
+std::optional<NumberFormat> ParseFieldFormat(std::u16string_view word)
+{
+    // Capitals say which letters are meant.
+    if (word == u"roman") return NumberFormat::LowerRoman;
+    if (word == u"ROMAN" || word == u"Roman") return NumberFormat::UpperRoman;
+    if (word == u"alphabetic") return NumberFormat::LowerLetter;
+    if (word == u"ALPHABETIC" || word == u"Alphabetic") return NumberFormat::UpperLetter;
+    if (Ascii::ToLower(std::u16string(word)) == u"arabic") return NumberFormat::Decimal;
+    return std::nullopt;
+}
+
+std::optional<CPageNumber> ParsePageField(std::u16string_view instruction)
+{
+    const std::u16string name = Ascii::ToLower(std::u16string(TakeWord(instruction)));
+    if (name != u"page" && name != u"numpages") return std::nullopt;
+    CPageNumber number{.is_count = name == u"numpages", .format = {}, .saved = {}};
+    for (auto word = TakeWord(instruction); !word.empty(); word = TakeWord(instruction))
+        if (word == u"\\*")
+            if (const auto format = ParseFieldFormat(TakeWord(instruction))) number.format = format;
+    return number;
+}
+
+} // namespace
+
+std::shared_ptr<const CParagraph> CParagraphReader::Read(const XML::Node& element)
+{
+    paragraph_->properties = ReadParagraphProperties(FindChild(&element, u"pPr", MainNamespace));
+    ReadContent(element);
+    // Some never end, or in a later paragraph.
+    while (!fields_.empty()) EndField();
+    return paragraph_;
+}
+
+void CParagraphReader::ReadContent(const XML::Node& container)
+{
+    for (const XML::Node& child : CContents(&container)) {
+        const std::u16string_view name = child.GetLocalName();
+        if (name == u"r") ReadRun(child);
+        if (name == u"hyperlink") ReadHyperlink(child);
+        if (name == u"fldSimple") ReadSimpleField(child);
+        if (name == u"bookmarkStart") {
+            run_ = nullptr;
+            Add(CBookmarkStart{std::u16string(GetAttribute(&child, u"name").value_or(u""))});
+        }
+    }
+}
+
+void CParagraphReader::ReadHyperlink(const XML::Node& element)
+{
+    const std::u16string_view anchor = GetAttribute(&element, u"anchor").value_or(u"");
+    const auto outer =
+        std::exchange(link_, std::make_shared<const CHyperlink>(
+                                 CHyperlink{source_.GetTarget(GetAttribute(&element, u"id")), std::u16string(anchor)}));
+    ReadContent(element);
+    link_ = outer;
+}
+
+void CParagraphReader::ReadSimpleField(const XML::Node& element)
+{
+    BeginField();
+    fields_.back().instruction = GetAttribute(&element, u"instr").value_or(u"");
+    BeginResult();
+    ReadContent(element);
+    EndField();
+}
+
+// Runs.
+
+void CParagraphReader::ReadRun(const XML::Node& element)
+{
+    const XML::Node* properties = FindChild(&element, u"rPr", MainNamespace);
+    run_ = properties ? std::make_shared<const CRunProperties>(ReadRunProperties(properties)) : nullptr;
+    run_start_ = paragraph_->content.size();
+    for (const XML::Node& child : CElements(&element)) ReadRunChild(child);
+}
+
+void CParagraphReader::ReadRunChild(const XML::Node& element)
+{
+    const std::u16string_view name = element.GetLocalName();
+    if (name == u"t") return AddText(XML::GetInnerText(&element));
+    if (name == u"tab" || name == u"ptab") return AddText(u"\t");
+    if (name == u"noBreakHyphen") return AddText(u"\u2011");
+    if (name == u"sym") return ReadSymbol(element);
+    if (name == u"cr") return Add(CBreak());
+    if (name == u"br") {
+        const auto type = GetAttribute(&element, u"type");
+        return Add(CBreak{type == u"column" ? BreakType::Column : type == u"page" ? BreakType::Page : BreakType::Line});
+    }
+    if (name == u"fldChar") return ReadFieldMark(element);
+    if (name == u"instrText") {
+        if (!fields_.empty()) fields_.back().instruction += XML::GetInnerText(&element);
+        return;
+    }
+    if (name == u"footnoteReference" || name == u"endnoteReference")
+        return ReadNoteReference(element, name.front() == u'e');
+    if (name == u"footnoteRef" || name == u"endnoteRef") return AddText(own_number_);
+    if (name == u"AlternateContent") return ReadAlternatives(element);
+    if (name == u"drawing") {
+        Add(std::make_shared<const CDrawing>(ReadDrawing(element, source_)));
+        FindTextBoxes(element);
+    }
+    if (name == u"pict" || name == u"object") FindTextBoxes(element);
+    if (name == u"ruby") {
+        const auto outer = run_;
+        for (const XML::Node& run : CContents(FindChild(&element, u"rubyBase")))
+            if (run.GetLocalName() == u"r") ReadRun(run);
+        run_ = outer;
+        run_start_ = paragraph_->content.size();
+    }
+}
+
+void CParagraphReader::ReadSymbol(const XML::Node& element)
+{
+    const auto code = char16_t(ParseHexNumber(GetAttribute(&element, u"char").value_or(u"")));
+    if (!code) return;
+    const auto character = GetSymbolCharacter(GetAttribute(&element, u"font").value_or(u""), code);
+    // Other fonts may be named with codes of the private range, too.
+    const bool is_private = code >= 0xF020 && code <= 0xF0FF;
+    const char16_t shown = character.value_or(is_private ? char16_t(code - 0xF000) : code);
+    AddText({&shown, 1});
+}
+
+void CParagraphReader::ReadNoteReference(const XML::Node& element, bool is_endnote)
+{
+    const std::int32_t id = GetIntAttribute(&element, u"id").value_or(0);
+    const std::u16string number = notes_.GetNumber({is_endnote, id});
+    // The author's own mark follows as text.
+    if (!IsTrueValue(GetAttribute(&element, u"customMarkFollows").value_or(u""))) AddText(number);
+}
+
+/// Groups of shapes, which may hold a picture, are an alternative to something older.
+void CParagraphReader::ReadAlternatives(const XML::Node& element)
+{
+    for (const XML::Node& choice : CElements(&element)) {
+        if (choice.GetLocalName() != u"Choice" || GetAttribute(&choice, u"Requires") != u"wpg") continue;
+        const auto first = CElements(&choice).begin();
+        if (first == CElements(&choice).end() || (*first).GetLocalName() != u"drawing") continue;
+        Add(std::make_shared<const CDrawing>(ReadDrawing(*first, source_)));
+        break;
+    }
+    FindTextBoxes(element);
+}
+
+bool CParagraphReader::FindTextBoxes(const XML::Node& element)
+{
+    if (element.GetLocalName() == u"txbxContent") {
+        text_boxes_.push_back(&element);
+        return true;
+    }
+    const bool has_alternatives = element.GetLocalName() == u"AlternateContent";
+    bool is_found = false;
+    for (const XML::Node& child : CElements(&element)) {
+        is_found |= FindTextBoxes(child);
+        // All alternatives have the same text.
+        if (is_found && has_alternatives) break;
+    }
+    return is_found;
+}
+
+// Fields.
+
+void CParagraphReader::ReadFieldMark(const XML::Node& element)
+{
+    const auto type = GetAttribute(&element, u"fldCharType");
+    if (type == u"begin") return BeginField();
+    if (fields_.empty()) return;
+    if (type == u"separate") BeginResult();
+    if (type == u"end") EndField();
+}
+
+void CParagraphReader::BeginField()
+{
+    fields_.push_back({.instruction = {}, .has_result = false, .number = {}, .run = run_});
+}
+
+void CParagraphReader::BeginResult()
+{
+    SField& field = fields_.back();
+    field.has_result = true;
+    field.number = ParsePageField(field.instruction);
+}
+
+void CParagraphReader::EndField()
+{
+    if (!fields_.back().has_result) BeginResult();
+    const SField field = std::move(fields_.back());
+    fields_.pop_back();
+    if (!field.number) return;
+    const bool is_hidden = std::any_of(fields_.begin(), fields_.end(),
+                                       [](const SField& outer) { return outer.number || !outer.has_result; });
+    if (is_hidden) return;
+    const auto outer = std::exchange(run_, field.run);
+    Add(*field.number);
+    run_ = outer;
+}
+
+/// The results of fields within the instruction of another one only serve to calculate its own result.
+bool CParagraphReader::IsHidden() const
+{
+    return !fields_.empty() &&
+           std::any_of(fields_.begin(), fields_.end() - 1, [](const SField& field) { return !field.has_result; });
+}
+
+// The list.
+
+template<class Content>
+void CParagraphReader::Add(Content content)
+{
+    paragraph_->content.push_back({std::move(content), run_, link_});
+}
+
+void CParagraphReader::AddText(std::u16string_view text)
+{
+    if (text.empty() || IsHidden()) return;
+    for (SField& field : fields_) {
+        if (!field.number) continue;
+        // The number looks as it did.
+        if (field.number->saved.empty()) field.run = run_;
+        field.number->saved += text;
+        return;
+    }
+    std::vector<CInline>& content = paragraph_->content;
+    auto* last = content.size() > run_start_ ? std::get_if<CPlainText>(&content.back().content) : nullptr;
+    if (last)
+        last->text += text;
+    else
+        Add(CPlainText{std::u16string(text)});
+}
+
+} // namespace QV::OOXML::Word

@@ -1,0 +1,122 @@
+#include "ooxml/word/PropertyResolver.h"
+
+#include "base/Guards.h"
+
+namespace QV::OOXML::Word {
+
+CPropertyResolver::CPropertyResolver(const IStyles& styles, const CNumbering& numbering)
+    : styles_(styles),
+      numbering_(numbering)
+{
+    const auto get_default = [&](StyleType type) {
+        const CStyle* style = styles_.GetDefaultStyle(type);
+        return style ? style->id : std::u16string();
+    };
+    default_paragraph_ = get_default(StyleType::Paragraph);
+    default_character_ = get_default(StyleType::Character);
+    default_table_ = get_default(StyleType::Table);
+}
+
+template<class T>
+const T& CPropertyResolver::GetStyleProperties(Cache<T>& cache, std::u16string_view id,
+                                               const T* (*get)(const CStyle&)) const
+{
+    if (const auto known = cache.find(id); known != cache.end()) return known->second;
+    // Styles may go on from each other in a circle.
+    CVisitedSet<const CStyle*> met;
+    std::vector<const CStyle*> chain;
+    for (const CStyle* style = styles_.FindStyle(id); style && met.Enter(style);
+         style = style->based_on.empty() ? nullptr : styles_.FindStyle(style->based_on))
+        chain.push_back(style);
+    T& properties = cache[std::u16string(id)];
+    while (!chain.empty()) {
+        if (const T* layer = get(*chain.back())) MergeFrom(properties, *layer);
+        chain.pop_back();
+    }
+    return properties;
+}
+
+const CParagraphProperties& CPropertyResolver::GetParagraphStyle(std::u16string_view id)
+{
+    return GetStyleProperties<CParagraphProperties>(paragraphs_, id,
+                                                    [](const CStyle& style) { return style.GetParagraphProperties(); });
+}
+
+const CRunProperties& CPropertyResolver::GetRunStyle(std::u16string_view id)
+{
+    return GetStyleProperties<CRunProperties>(runs_, id, [](const CStyle& style) { return &style.run; });
+}
+
+CParagraphProperties CPropertyResolver::ResolveParagraphProperties(const CParagraphProperties& direct)
+{
+    CParagraphProperties result = styles_.GetDefaultParagraphProperties();
+    MergeFrom(result, GetParagraphStyle(GetParagraphStyleId(direct)));
+    if (direct.numbering) {
+        // The style may say which list it is, and the paragraph only the level.
+        std::optional<CNumberingProperties> numbering = result.numbering;
+        if (!numbering) numbering.emplace();
+        MergeFrom(*numbering, *direct.numbering);
+        if (const CLevel* level = GetNumberingLevel(numbering)) {
+            if (level->paragraph_style) MergeFrom(result, GetParagraphStyle(*level->paragraph_style));
+            MergeFrom(result, level->paragraph);
+        }
+        result.numbering = numbering;
+    }
+    MergeFrom(result, direct);
+    return result;
+}
+
+CRunProperties CPropertyResolver::ResolveRunProperties(const CRunProperties* direct,
+                                                       const CParagraphProperties& paragraph)
+{
+    const std::u16string_view style = GetParagraphStyleId(paragraph);
+    const std::u16string_view run_style = direct && direct->style ? std::u16string_view(*direct->style) : u"";
+    const auto [merged, is_new] = merged_runs_.try_emplace({std::u16string(style), std::u16string(run_style)});
+    if (is_new) {
+        merged->second = styles_.GetDefaultRunProperties();
+        MergeFrom(merged->second, GetRunStyle(default_character_));
+        MergeFrom(merged->second, GetRunStyle(style));
+        if (!run_style.empty()) MergeFrom(merged->second, GetRunStyle(run_style));
+    }
+    CRunProperties result = merged->second;
+    if (direct) MergeFrom(result, *direct);
+    return result;
+}
+
+CTableProperties CPropertyResolver::ResolveTableProperties(const CTableProperties& direct)
+{
+    CTableProperties result = GetStyleProperties<CTableProperties>(tables_, GetTableStyleId(direct),
+                                                                   [](const CStyle& style) { return &style.table; });
+    MergeFrom(result, direct);
+    return result;
+}
+
+CTableRowProperties CPropertyResolver::ResolveRowProperties(const std::optional<CTableRowProperties>& direct,
+                                                            const CTableProperties& table)
+{
+    CTableRowProperties result = GetStyleProperties<CTableRowProperties>(
+        rows_, direct ? GetTableStyleId(table) : default_table_, [](const CStyle& style) { return &style.row; });
+    if (direct) MergeFrom(result, *direct);
+    return result;
+}
+
+CTableCellProperties CPropertyResolver::ResolveCellProperties(const std::optional<CTableCellProperties>& direct,
+                                                              const CTableProperties& table)
+{
+    CTableCellProperties result = GetStyleProperties<CTableCellProperties>(
+        cells_, direct ? GetTableStyleId(table) : default_table_, [](const CStyle& style) { return &style.cell; });
+    if (direct) MergeFrom(result, *direct);
+    return result;
+}
+
+const CLevel* CPropertyResolver::GetNumberingLevel(const std::optional<CNumberingProperties>& numbering) const
+{
+    if (!numbering || !numbering->num_id) return nullptr;
+    const CNumberingInstance* list = numbering_.FindNumberingInstance(*numbering->num_id);
+    if (!list) return nullptr;
+    const std::int32_t index = numbering->level.value_or(0);
+    const CLevel* level = list->abstract ? list->abstract->FindLevel(index) : nullptr;
+    return level ? level : list->FindLevelOverride(index);
+}
+
+} // namespace QV::OOXML::Word

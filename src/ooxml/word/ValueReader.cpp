@@ -1,0 +1,96 @@
+#include "base/Ascii.h"
+#include "ooxml/Values.h"
+#include "ooxml/word/PropertyReader.h"
+
+namespace QV::OOXML::Word {
+
+namespace {
+
+const SWord<BorderStyle> border_styles[] = {
+    {u"none", BorderStyle::None},     {u"nil", BorderStyle::None},        {u"single", BorderStyle::Single},
+    {u"thick", BorderStyle::Thick},   {u"double", BorderStyle::Double},   {u"dotted", BorderStyle::Dotted},
+    {u"dashed", BorderStyle::Dashed}, {u"dotDash", BorderStyle::DotDash}, {u"dotDotDash", BorderStyle::DotDotDash},
+    {u"wave", BorderStyle::Wave},
+};
+const SWord<ShadingPattern> shading_patterns[] = {{u"clear", ShadingPattern::Clear}, {u"solid", ShadingPattern::Solid}};
+const SWord<ThemeColor> theme_colors[] = {
+    {u"dark1", ThemeColor::Dark1},
+    {u"light1", ThemeColor::Light1},
+    {u"dark2", ThemeColor::Dark2},
+    {u"light2", ThemeColor::Light2},
+    {u"accent1", ThemeColor::Accent1},
+    {u"accent2", ThemeColor::Accent2},
+    {u"accent3", ThemeColor::Accent3},
+    {u"accent4", ThemeColor::Accent4},
+    {u"accent5", ThemeColor::Accent5},
+    {u"accent6", ThemeColor::Accent6},
+    {u"hyperlink", ThemeColor::Hyperlink},
+    {u"followedHyperlink", ThemeColor::FollowedHyperlink},
+    {u"background1", ThemeColor::Background1},
+    {u"text1", ThemeColor::Text1},
+    {u"background2", ThemeColor::Background2},
+    {u"text2", ThemeColor::Text2},
+};
+
+std::optional<ThemeColor> GetThemeColor(const XML::Node& element, std::u16string_view attribute)
+{
+    return GetWord(element, attribute, theme_colors, ThemeColor::Other);
+}
+
+std::optional<SHexColor> GetColor(const XML::Node& element, std::u16string_view attribute,
+                                  std::optional<SHexColor> automatic)
+{
+    const auto text = GetAttribute(&element, attribute);
+    if (!text) return std::nullopt;
+    return *text == u"auto" ? automatic : ParseHexColorRGB(*text);
+}
+
+/// Two hexadecimal digits; anything else is 0.
+std::optional<std::uint8_t> GetHexByte(const XML::Node& element, std::u16string_view attribute)
+{
+    const auto text = GetAttribute(&element, attribute);
+    if (!text) return std::nullopt;
+    std::uint8_t value = 0;
+    ParseHexBytes(*text, {&value, 1});
+    return value;
+}
+
+constexpr SHexColor black;
+
+} // namespace
+
+LineRule ParseLineRule(std::u16string_view text)
+{
+    return text == u"exact" ? LineRule::Exact : text == u"atLeast" ? LineRule::AtLeast : LineRule::Auto;
+}
+
+CBorder ReadBorder(const XML::Node& element)
+{
+    return {.color = GetColor(element, u"color", black),
+            .space = GetIntAttribute(&element, u"space"),
+            .size = GetIntAttribute(&element, u"sz"),
+            .style = GetWord(element, u"val", border_styles, BorderStyle::Single)};
+}
+
+CShading ReadShading(const XML::Node& element)
+{
+    return {.color = GetColor(element, u"color", std::nullopt),
+            .fill = GetColor(element, u"fill", std::nullopt),
+            .theme_color = GetThemeColor(element, u"themeColor"),
+            .theme_fill = GetThemeColor(element, u"themeFill"),
+            .theme_fill_shade = GetHexByte(element, u"themeFillShade"),
+            .theme_fill_tint = GetHexByte(element, u"themeFillTint"),
+            .theme_shade = GetHexByte(element, u"themeShade"),
+            .theme_tint = GetHexByte(element, u"themeTint"),
+            .pattern = GetWord(element, u"val", shading_patterns, ShadingPattern::Clear)};
+}
+
+CColor ReadColor(const XML::Node& element, std::u16string_view attribute)
+{
+    return {.color = GetColor(element, attribute, black),
+            .theme_color = GetThemeColor(element, u"themeColor"),
+            .theme_shade = GetHexByte(element, u"themeShade"),
+            .theme_tint = GetHexByte(element, u"themeTint")};
+}
+
+} // namespace QV::OOXML::Word

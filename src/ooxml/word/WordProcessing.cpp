@@ -1,0 +1,57 @@
+#include "ooxml/package/PackageParts.h"
+#include "ooxml/word/FontTable.h"
+#include "ooxml/word/PropertyReader.h"
+#include "ooxml/word/Section.h"
+#include "ooxml/word/Styles.h"
+
+namespace QV::OOXML {
+
+CWordProcessing::CWordProcessing(std::unique_ptr<OPC::Package> package) : CPackageInfo(std::move(package)) {}
+CWordProcessing::~CWordProcessing() = default;
+
+static const XML::Node* GetRoot(const ISmartPtr<OPC::XmlPart>& part)
+{
+    return part ? part->GetXmlDocument()->GetRoot() : nullptr;
+}
+
+const Word::CDocSettings& CWordProcessing::GetSettings()
+{
+    if (settings_) return *settings_;
+    const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::Settings, GetMainPartName());
+    const auto is_set = [root = GetRoot(part)](std::u16string_view name) {
+        const XML::Node* setting = FindChild(root, name, Word::MainNamespace);
+        return setting && IsTrueElement(*setting);
+    };
+    settings_ =
+        std::make_unique<Word::CDocSettings>(Word::CDocSettings{is_set(u"gutterAtTop"), is_set(u"evenAndOddHeaders")});
+    return *settings_;
+}
+
+const Word::IStyles& CWordProcessing::GetStyles()
+{
+    const ISmartPtr<OPC::XmlPart> part = styles_ ? nullptr : GetPartByRelType(RelationType::Styles, GetMainPartName());
+    if (!styles_) styles_ = std::make_unique<Word::CStyles>(GetRoot(part));
+    return *styles_;
+}
+
+Word::CFontTable& CWordProcessing::GetFonts()
+{
+    if (!fonts_) {
+        const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::FontTable, GetMainPartName());
+        fonts_ = std::make_unique<Word::CFontTable>(GetPackage(), part.Get());
+    }
+    return *fonts_;
+}
+
+const Word::IFontTable& CWordProcessing::GetFontTable()
+{
+    return GetFonts();
+}
+
+std::unique_ptr<Word::CNumbering> CWordProcessing::CreateNumbering() const
+{
+    const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::Numbering, GetMainPartName());
+    return std::make_unique<Word::CNumbering>(GetRoot(part));
+}
+
+} // namespace QV::OOXML
