@@ -9,6 +9,7 @@
 #include "platform/documents/DocumentProvider.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <stdexcept>
 
 namespace Host {
@@ -50,7 +51,8 @@ CFileLook::CFileLook(const std::string& file)
     : file_(file),
       is_address_(file.starts_with("http://") || file.starts_with("https://"))
 {
-    if (is_address_) return;
+    // What a pipe has given is gone.
+    if (is_address_ || !std::filesystem::is_regular_file(file)) return;
     constexpr std::uint64_t longest_start = 4096, longest_end = 4 << 20;
     const StreamPtr stream = EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file));
     const std::uint64_t size = stream->GetSize();
