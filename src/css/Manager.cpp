@@ -1,0 +1,100 @@
+#include "css/Manager.h"
+
+#include "css/Matching.h"
+#include "platform/Log.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace QV::CSS {
+
+void CManager::AddStylesheet(const ISmartPtr<CStylesheet>& sheet, std::u16string_view name)
+{
+    if (!sheet) return;
+    sheets_.push_back(sheet);
+    const std::vector<SRule>& rules = sheet->GetRules();
+    if (!name.empty()) Log::WriteLine(5, "CSS[", name, "] = ", rules.size());
+    for (const SRule& rule : rules) {
+        if (rule.selectors.empty())
+            fonts_.Add(rule.declarations, name);
+        else
+            FileRule(rule, rule_count_);
+        ++rule_count_;
+    }
+}
+
+void CManager::AddStylesheetText(std::string_view text)
+{
+    if (!text.empty()) AddStylesheet(MakeRef<CStylesheet>(text));
+}
+
+void CManager::FileRule(const SRule& rule, std::uint32_t order)
+{
+    for (const SSelector& selector : rule.selectors) {
+        const std::size_t number = std::size_t(&selector - rule.selectors.data());
+        Log::WriteLine(6, selector.is_usable ? "css rule ! " : "css rule ? ", order, ": ", number, " ", selector.text);
+        const SSelectorKey key = selector.GetKey();
+        if (!selector.is_usable || key.kind == SSelectorKey::None) continue;
+        Index& index = key.kind == SSelectorKey::Tag ? tags_ : key.kind == SSelectorKey::Class ? classes_ : ids_;
+        index[std::string(key.text)].push_back({&selector, &rule, order});
+    }
+}
+
+void CManager::CollectMatches(const Index& index, std::string_view key, INodeStyler& node)
+{
+    const auto found = index.find(key);
+    if (found == index.end()) return;
+    for (const SEntry& entry : found->second)
+        if (Matches(*entry.selector, node, steps_)) matches_.push_back(entry);
+}
+
+void CManager::KeepStrongestOfEachRule()
+{
+    const auto get_place = [](const SEntry& entry) {
+        return std::tuple(entry.selector->pseudo_element, entry.selector->specificity, entry.order);
+    };
+    std::ranges::sort(matches_, [](const SEntry& a, const SEntry& b) {
+        return std::tuple(a.order, a.selector->pseudo_element, b.selector->specificity) <
+               std::tuple(b.order, b.selector->pseudo_element, a.selector->specificity);
+    });
+    const auto repeated = std::ranges::unique(matches_, [](const SEntry& a, const SEntry& b) {
+        return a.order == b.order && a.selector->pseudo_element == b.selector->pseudo_element;
+    });
+    matches_.erase(repeated.begin(), repeated.end());
+    std::ranges::sort(matches_, {}, get_place);
+}
+
+void CManager::ApplyStyles(INodeStyler& node, std::string_view inline_style)
+{
+    const INodeStyler::SNames& names = node.GetNames();
+    steps_ = CStepBudget(steps_.GetLeft() + Limits::StepsOfElement);
+    matches_.clear();
+    CollectMatches(tags_, names.tag, node);
+    for (const std::string& name : names.classes) CollectMatches(classes_, name, node);
+    if (!names.id.empty()) CollectMatches(ids_, names.id, node);
+    KeepStrongestOfEachRule();
+
+    auto match = matches_.begin();
+    for (; match != matches_.end() && match->selector->pseudo_element == PseudoElement::None; ++match)
+        Apply(match->rule->declarations, node);
+    ApplyInlineStyle(node, inline_style);
+    for (; match != matches_.end(); ++match)
+        if (INodeStyler* pseudo = node.GetPseudoElement(match->selector->pseudo_element))
+            Apply(match->rule->declarations, *pseudo);
+}
+
+void CManager::ApplyInlineStyle(INodeStyler& node, std::string_view text)
+{
+    if (!text.empty()) Apply(ParseDeclarations(text), node);
+}
+
+void CManager::Apply(const std::vector<SDeclaration>& declarations, INodeStyler& node)
+{
+    for (const SDeclaration& declaration : declarations) {
+        // Reading a short value takes about as long as some ten comparisons.
+        steps_.Take(10 + declaration.value.size());
+        node.SetProperty(declaration.name, declaration.value);
+    }
+}
+
+} // namespace QV::CSS
