@@ -35,6 +35,9 @@ const Format formats[] = {
                 (look.HasEntry("word/") || look.HasEntry("xl/") || look.HasEntry("ppt/"));
      },
      &OpenOfficeDocument},
+    // These stay last: other formats are text, too.
+    {"Text files", [](const CFileLook& look) { return look.GetNameEnding() == "txt"; }, &OpenPlainText},
+    {"Web pages", [](const CFileLook& look) { return look.IsAddress() || look.IsMarkup(); }, &OpenWebPage},
 };
 
 std::string ReadBytes(IStream& stream, std::uint64_t from, std::uint64_t to)
@@ -68,6 +71,18 @@ bool CFileLook::BeginsWith(std::string_view bytes, std::size_t offset) const
 bool CFileLook::HasEntry(std::string_view name) const
 {
     return end_.find(name) != std::string::npos;
+}
+
+bool CFileLook::IsMarkup() const
+{
+    const bool is_utf16 = BeginsWith("\xFF\xFE") || BeginsWith("\xFE\xFF");
+    if (!is_utf16 && std::ranges::any_of(start_, [](unsigned char byte) { return byte < '\t'; })) return false;
+    for (std::size_t tag = start_.find('<'); tag != std::string::npos; tag = start_.find('<', tag + 1)) {
+        const std::size_t name = start_.find_first_not_of('\0', tag + 1);
+        if (name != std::string::npos && (Ascii::IsLetter(start_[name]) || start_[name] == '!' || start_[name] == '?'))
+            return true;
+    }
+    return false;
 }
 
 std::string CFileLook::GetNameEnding() const

@@ -24,6 +24,8 @@ public:
     bool BeginsWith(std::string_view bytes, std::size_t offset = 0) const;
     /// Whether it is a ZIP archive with an entry of this name, or whose name begins or ends so.
     bool HasEntry(std::string_view name) const;
+    /// Nothing but text, with a tag somewhere at the start.
+    bool IsMarkup() const;
     /// In small letters, without the "."; empty for none.
     std::string GetNameEnding() const;
 
@@ -43,6 +45,9 @@ PDFDocumentPtr OpenPDF(const CArguments& arguments, const std::string& file);
 
 /// Word-processing documents, workbooks and presentations; with "--password" when they are protected.
 PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string& file);
+/// With the pictures and style sheets that belong to it; from a file or an address.
+PDFDocumentPtr OpenWebPage(const CArguments& arguments, const std::string& file);
+PDFDocumentPtr OpenPlainText(const CArguments& arguments, const std::string& file);
 
 /// For formats whose pages are laid out: all pages with links, outline and embedded fonts. A document without pages is
 /// an error.

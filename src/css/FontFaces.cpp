@@ -35,36 +35,27 @@ std::u16string FindFile(std::string_view sources, std::u16string_view sheet_name
     return {};
 }
 
-/// Weight 100 to 900, stretch 1 to 9, slant 0 to 2.
-struct SFaceStyle {
-    void Read(const SDeclaration& declaration);
-
-    std::uint32_t weight = 400, stretch = 5, slant = 0;
-};
-
-void SFaceStyle::Read(const SDeclaration& declaration)
+void ReadVariant(const SDeclaration& declaration, SFontVariant& variant)
 {
     const CValueReader reader(declaration.value);
     if (declaration.name == "font-stretch") {
-        if (reader.IsNormal()) stretch = 5;
-        if (reader.IsKeyword(Group::FontStretch)) stretch = reader.GetId();
+        if (reader.IsNormal()) variant.stretch = 5;
+        if (reader.IsKeyword(Group::FontStretch)) variant.stretch = reader.GetId();
     } else if (declaration.name == "font-style") {
-        if (reader.IsNormal()) slant = 0;
-        if (reader.IsKeyword(Group::FontStyle)) slant = reader.GetId();
+        if (reader.IsNormal()) variant.style = 0;
+        if (reader.IsKeyword(Group::FontStyle)) variant.style = reader.GetId();
     } else if (declaration.name == "font-weight") {
-        if (reader.IsNormal()) weight = 400;
-        if (reader.IsKeyword(Group::FontWeight) && reader.GetId() == 0) weight = 700;
+        if (reader.IsNormal()) variant.weight = 400;
+        if (reader.IsKeyword(Group::FontWeight) && reader.GetId() == 0) variant.weight = 700;
         if (reader.GetKind() == ValueKind::Number)
-            weight = std::clamp(ClampTo<std::uint32_t>(reader.GetNumber()), 100u, 900u);
+            variant.weight = std::clamp(ClampTo<std::uint32_t>(reader.GetNumber()), 100u, 900u);
     }
 }
 
-std::uint32_t GetDistance(StyleWord a, StyleWord b)
+std::uint32_t GetDistance(const SFontVariant& a, const SFontVariant& b)
 {
-    const auto differ = [&](std::uint32_t (*get)(StyleWord)) {
-        return std::uint32_t(std::abs(int(get(a)) - int(get(b))));
-    };
-    return differ(GetStretch) * 10000 + differ(GetWeight) * 2 + differ(GetSlant);
+    const auto differ = [](std::uint32_t x, std::uint32_t y) { return x > y ? x - y : y - x; };
+    return differ(a.stretch, b.stretch) * 10000 + differ(a.weight / 50, b.weight / 50) * 100 + differ(a.style, b.style);
 }
 
 } // namespace
@@ -72,27 +63,28 @@ std::uint32_t GetDistance(StyleWord a, StyleWord b)
 void CFontFaces::Add(const std::vector<SDeclaration>& declarations, std::u16string_view sheet_name)
 {
     std::u16string family;
-    std::u16string file;
-    SFaceStyle style;
+    SFace face;
     for (const SDeclaration& declaration : declarations) {
         if (declaration.name == "src")
-            file = FindFile(declaration.value, sheet_name);
+            face.file = FindFile(declaration.value, sheet_name);
         else if (declaration.name == "font-family")
             family = ToSmallLetters(ReadFontFamilies(declaration.value));
         else
-            style.Read(declaration);
+            ReadVariant(declaration, face.variant);
     }
-    if (family.empty() || file.empty()) return;
-    Log::WriteLine(5, "CSS font ", family, ", ", file);
-    faces_[family].push_back({std::move(file), MakeStyleWord(style.weight, style.stretch, style.slant)});
+    if (family.empty() || face.file.empty()) return;
+    Log::WriteLine(5, "CSS font ", family, ", ", face.file);
+    faces_[family].push_back(std::move(face));
 }
 
-const std::u16string* CFontFaces::Find(std::u16string_view family, StyleWord style) const
+const std::u16string* CFontFaces::Find(std::u16string_view family, std::uint32_t variant) const
 {
     const auto found = faces_.find(ToSmallLetters(family));
     if (found == faces_.end()) return nullptr;
-    const auto get_distance = [&](const SFace& face) { return GetDistance(face.style, style); };
-    return &std::ranges::min_element(found->second, {}, get_distance)->file;
+    const SFontVariant wanted = SFontVariant::Unpack(variant);
+    return &std::ranges::min_element(found->second, {}, [&](const SFace& face) {
+                return GetDistance(face.variant, wanted);
+            })->file;
 }
 
 } // namespace QV::CSS

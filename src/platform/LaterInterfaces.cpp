@@ -5,16 +5,6 @@
 
 namespace QV {
 
-ISmartPtr<ITextDocument> CAppFactory::CreateTextDocument()
-{
-    return nullptr;
-}
-
-ISmartPtr<XHTML::IRichTextDocumentEx> CAppFactory::CreateRichTextDocument()
-{
-    return nullptr;
-}
-
 ISmartPtr<XPS::IPackageEx> CAppFactory::CreateXPSPackage()
 {
     return nullptr;

@@ -6,8 +6,6 @@
 
 namespace QV {
 
-class ITextDocument : public IRefObject {};
-
 namespace FB {
 class IPackage : public IRefObject {};
 } // namespace FB
@@ -17,9 +15,6 @@ class IPackage : public IRefObject {};
 namespace PALM {
 class IPackage : public IRefObject {};
 } // namespace PALM
-namespace XHTML {
-class IRichTextDocumentEx : public IRefObject {};
-} // namespace XHTML
 namespace XPS {
 class IPackageEx : public IRefObject {};
 } // namespace XPS

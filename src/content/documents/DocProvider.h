@@ -68,6 +68,7 @@ public:
     std::u16string GetPageLabel(std::uint32_t page) const;
     const std::u16string& GetPageLabelText(std::uint32_t page) const { return GetPage(page).label; }
     void SetPageLabel(std::uint32_t page, std::u16string_view label);
+    ISmartPtr<Graphics::IBitmapDataEx> RenderPage(std::uint32_t page, const CColorValue& background, double scale);
     /// `link`: of one of these pages.
     static qv_rect GetHotSpotRect(const Viewer::IHotSpot& link);
 
@@ -86,7 +87,6 @@ private:
     const Page& GetPage(std::uint32_t index) const;
     /// Answers how many there are.
     std::uint32_t CheckRange(std::uint32_t first, std::uint32_t last) const;
-    ISmartPtr<Graphics::IBitmapDataEx> RenderPage(std::uint32_t page, const CColorValue& background, double scale);
     /// Null for what is elsewhere.
     const Bookmarks::value_type* FindTarget(std::u16string_view target) const;
     std::u16string FindAnchor(std::u16string_view file, std::u16string_view anchor) const;

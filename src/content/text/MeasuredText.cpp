@@ -13,7 +13,7 @@ void CMeasuredText::Append(CTextStyle& style, std::u16string_view text)
 void CMeasuredText::Measure() const
 {
     if (!starts_.empty()) return;
-    const CRichText::Body body{runs_};
+    const CRichText::Body body{runs_, nullptr, {}};
     const std::vector<RCCharRecord> records = RCLineBuilder(*content_, body).MeasureAll();
     starts_.reserve(records.size() + 1);
     starts_.push_back(0);
@@ -36,6 +36,7 @@ CMeasuredText::Height CMeasuredText::GetHeight(std::uint32_t first, std::uint32_
 {
     Measure();
     Height height;
+    if (first >= end) return height;
     for (std::size_t run = runs_.Find(first); run < runs_.GetCount() && runs_.GetStart(run) < end; ++run) {
         height.ascent = std::max(height.ascent, heights_[run].ascent);
         height.descent = std::max(height.descent, heights_[run].descent);
@@ -65,7 +66,7 @@ std::uint32_t CMeasuredText::FindOverflow(std::uint32_t first, double width) con
 
 std::vector<RCWrapLine> CMeasuredText::WrapLines(double width) const
 {
-    const CRichText::Body body{runs_};
+    const CRichText::Body body{runs_, nullptr, {}};
     return RCLineBuilder(*content_, body).WrapLines(width);
 }
 

@@ -8,13 +8,16 @@
 namespace QV {
 class CRCDocProvider;
 } // namespace QV
+namespace QV::PDF {
+class IXOForm;
+} // namespace QV::PDF
 namespace QV::XML {
 class Node;
 } // namespace QV::XML
 
 namespace QV::XHTML {
 
-/// Pages share it, and what a file holds stays as it is on its way into a PDF document.
+/// Pages share it. What a file holds stays as it is on its way into a PDF document.
 class CXHTMLImage final : public CRefCounter<IRefObject> {
 public:
     /// `resolution` says how large pixels are. `reference_width` is what percentages in a drawing count from, `loader`
@@ -24,6 +27,9 @@ public:
     /// Null when the drawing shows nothing.
     static ISmartPtr<CXHTMLImage> CreateFromSvg(XML::Node& root, double reference_width, ILoadProvider* loader,
                                                 CRCDocProvider& document);
+    /// A form of the document that holds drawings, see `CRCDocProvider::GetHolderDocument`. Null for one that is empty.
+    static ISmartPtr<CXHTMLImage> CreateFromForm(const ISmartPtr<PDF::IXOForm>& form, CRCDocProvider& document);
+    static ISmartPtr<CXHTMLImage> CreateFromBitmap(const ISmartPtr<Content::CSharedBitmap>& bitmap, double resolution);
 
     /// In points.
     const qv_size& GetSize() const { return size_; }
@@ -40,5 +46,8 @@ private:
 };
 
 using ImagePtr = ISmartPtr<CXHTMLImage>;
+
+/// Adds a picture to a page. Pixels fill the box; drawings keep their proportions and stand in its middle.
+void DrawPicture(Content::CRichCollection& target, const CXHTMLImage& picture, const qv_rect& box);
 
 } // namespace QV::XHTML

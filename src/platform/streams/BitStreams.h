@@ -3,7 +3,9 @@
 
 #include "platform/streams/StreamReaders.h"
 
+#include <algorithm>
 #include <memory>
+#include <vector>
 
 namespace QV {
 
@@ -72,6 +74,31 @@ private:
     std::uint32_t used_ = 0;
     std::uint64_t bits_ = 0;
     unsigned held_ = 0;
+};
+
+/// Writes behind what an array of bytes, which the caller keeps, has already.
+class CBitArrayWriter {
+public:
+    explicit CBitArrayWriter(std::vector<std::uint8_t>& bytes) : bytes_(bytes) {}
+
+    /// The low `count` bits, 0 to 32.
+    void WriteBits(unsigned count, std::uint32_t value)
+    {
+        while (count > 0) {
+            if (free_ == 0) bytes_.push_back(0), free_ = 8;
+            const unsigned part = std::min(count, free_);
+            count -= part;
+            free_ -= part;
+            bytes_.back() |= std::uint8_t((value >> count & ((1u << part) - 1)) << free_);
+        }
+    }
+    /// The rest of a byte that is partly written stays 0.
+    void AlignToByte() { free_ = 0; }
+
+private:
+    std::vector<std::uint8_t>& bytes_;
+    /// Bits of the last byte.
+    unsigned free_ = 0;
 };
 
 } // namespace QV

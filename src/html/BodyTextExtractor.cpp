@@ -1,0 +1,83 @@
+#include "html/BodyTextExtractor.h"
+
+#include "html/source/HtmlDocument.h"
+
+#include <set>
+
+namespace QV::XHTML {
+
+namespace {
+
+/// They stand in the middle of words. Of all others no word goes on behind them.
+bool IsInline(std::u16string_view element)
+{
+    static const std::set<std::u16string_view> names{
+        u"a",   u"abbr", u"acronym", u"b",        u"bdi",   u"bdo",  u"big",    u"cite",          u"code",   u"data",
+        u"del", u"dfn",  u"em",      u"emphasis", u"font",  u"i",    u"ins",    u"kbd",           u"mark",   u"nobr",
+        u"q",   u"ruby", u"s",       u"samp",     u"small", u"span", u"strike", u"strikethrough", u"strong", u"style",
+        u"sub", u"sup",  u"time",    u"tt",       u"u",     u"var",  u"wbr"};
+    return names.contains(element);
+}
+
+bool HasNoText(std::u16string_view element)
+{
+    return element == u"script" || element == u"style" || element == u"template";
+}
+
+std::u16string ReadBodies(const XML::Node& root)
+{
+    std::u16string text;
+    std::uint32_t bodies = 0;
+    const auto pass = [&](const XML::Node& element, std::int32_t step) {
+        const std::u16string_view name = element.GetLocalName();
+        if (name == u"body") bodies += std::uint32_t(step);
+        if (!IsInline(name)) text += u' ';
+    };
+    for (const XML::Node* node = &root; node;) {
+        const XML::NodeType type = node->GetType();
+        const bool is_element = type == XML::NodeType::Element;
+        if (bodies && (type == XML::NodeType::Text || type == XML::NodeType::CDATA)) text += node->GetValue();
+        if (is_element) pass(*node, 1);
+        if (const XML::Node* child = is_element && !HasNoText(node->GetLocalName()) ? node->GetFirstChild() : nullptr) {
+            node = child;
+            continue;
+        }
+        if (is_element) pass(*node, -1);
+        while (node != &root && !node->GetNextSibling()) pass(*(node = node->GetParent()), -1);
+        node = node == &root ? nullptr : node->GetNextSibling();
+    }
+    return text;
+}
+
+} // namespace
+
+std::u16string CBodyTextExtractor::Extract(IStream& stream) const
+{
+    CHTMLDocument page;
+    const auto book = MakeRef<XML::Document>();
+    if (is_xml_) {
+        book->SetLoadOptions(XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
+        book->Load(stream);
+    } else {
+        page.ParseStream(stream);
+    }
+    const XML::Node* root = is_xml_ ? book->GetRoot() : page.GetRoot();
+    if (!root) ThrowError(Error::InvalidFormat);
+    return JoinBlanks(ReadBodies(*root));
+}
+
+std::u16string JoinBlanks(std::u16string_view text)
+{
+    std::u16string joined;
+    joined.reserve(text.size());
+    for (const char16_t unit : text) {
+        const bool is_blank = unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'\r';
+        if (!is_blank)
+            joined += unit;
+        else if (!joined.ends_with(u' '))
+            joined += u' ';
+    }
+    return joined;
+}
+
+} // namespace QV::XHTML

@@ -1,0 +1,284 @@
+#include "html/ImportProvider.h"
+
+#include "base/Ascii.h"
+#include "base/Unicode.h"
+#include "html/Limits.h"
+#include "platform/Log.h"
+#include "platform/text/TextHelpers.h"
+#include "platform/web/Http.h"
+#include "platform/web/UrlText.h"
+#include "system/CodePages.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace QV::XHTML {
+
+namespace {
+
+constexpr std::u16string_view LocalFile = u"file:///";
+
+/// What files are called, and how servers and loaders name them.
+struct FileKind {
+    SourceKind kind;
+    std::u16string_view mime_type;
+    /// Between blanks.
+    std::u16string_view endings;
+};
+constexpr FileKind FileKinds[] = {
+    {SourceKind::PlainText, u"text/plain", u" txt "},
+    {SourceKind::SVG, u"image/svg+xml", u" svg "},
+    {SourceKind::Image, u"image/*", u" jpg jpeg gif png "},
+    {SourceKind::Markup, u"text/html", u" htm html xhtml xht "},
+    {SourceKind::MathML, u"application/mathml+xml", u" mml "},
+    // Only for what a page refers to.
+    {SourceKind::Unknown, u"image/*", u" bmp svg "},
+    {SourceKind::Unknown, u"text/css", u" css "},
+};
+
+std::u16string GetEnding(const CUri& address)
+{
+    std::u16string name = OS::UrlUnescape(address.GetLastSegment());
+    // Programs that save pages keep it in the name: "style.css?v=3".
+    name = name.substr(0, name.find(u'?'));
+    const std::size_t dot = name.rfind(u'.');
+    return dot == name.npos ? std::u16string() : u' ' + Ascii::ToLower(name.substr(dot + 1)) + u' ';
+}
+
+SourceKind FindKindByEnding(const CUri& address)
+{
+    const std::u16string ending = GetEnding(address);
+    if (ending.empty()) return SourceKind::Unknown;
+    const auto found =
+        std::ranges::find_if(FileKinds, [&](const FileKind& row) { return row.endings.find(ending) != ending.npos; });
+    return found == std::end(FileKinds) ? SourceKind::Unknown : found->kind;
+}
+
+SourceKind FindKindByType(std::u16string_view content_type)
+{
+    if (MatchMimeType(u"application/xhtml+xml", content_type)) return SourceKind::Markup;
+    for (const FileKind& row : FileKinds)
+        if (row.kind != SourceKind::Unknown && MatchMimeType(row.mime_type, content_type)) return row.kind;
+    return SourceKind::Unknown;
+}
+
+std::u16string_view GetMimeType(SourceKind kind)
+{
+    return std::ranges::find(FileKinds, kind, &FileKind::kind)->mime_type;
+}
+
+bool HasType(const CUri& file, std::u16string_view mime_type)
+{
+    if (mime_type.empty() || mime_type == u"*/*") return true;
+    const std::u16string ending = GetEnding(file);
+    return !ending.empty() && std::ranges::any_of(FileKinds, [&](const FileKind& row) {
+        return row.mime_type == mime_type && row.endings.find(ending) != ending.npos;
+    });
+}
+
+/// "text/html; charset=koi8-r" says how the text is to be read.
+std::uint32_t FindCharset(std::u16string_view content_type)
+{
+    const std::string type = Ascii::ToLower(ToUtf8(content_type));
+    const std::size_t place = type.find("charset=");
+    if (place == type.npos) return 0;
+    std::string_view name = std::string_view(type).substr(place + 8);
+    name = name.substr(0, name.find(';'));
+    while (!name.empty() && (name.front() == '"' || name.front() == ' ')) name.remove_prefix(1);
+    while (!name.empty() && (name.back() == '"' || name.back() == ' ')) name.remove_suffix(1);
+    return OS::FindCodePage(name);
+}
+
+/// A path is no address: "#", "?" and "%" are parts of names there.
+CUri MakeFileAddress(std::u16string_view path)
+{
+    const std::filesystem::path absolute = std::filesystem::absolute(OS::ToSystemPath(path)).lexically_normal();
+    std::u16string address(LocalFile.substr(0, LocalFile.size() - 1));
+    for (const std::filesystem::path& name : absolute.relative_path())
+        address += u'/' + OS::UrlEscapeValue(OS::FromSystemPath(name.string()));
+    return CUri(address);
+}
+
+std::u16string GetFilePath(CUri address)
+{
+    address.Unescape();
+    std::u16string path;
+    for (const std::u16string& name : address.GetSegments()) path += u'/' + name;
+    return path;
+}
+
+bool IsFile(const CUri& address)
+{
+    return address.GetScheme() == LocalFile;
+}
+
+} // namespace
+
+void CImportProvider::ImportFile(std::u16string_view path)
+{
+    if (path.empty() || path.find(u"://") != path.npos) ThrowError(Error::InvalidParam);
+    user_.clear();
+    password_.clear();
+    Start(MakeFileAddress(path));
+}
+
+void CImportProvider::ImportUrl(std::u16string_view address, std::u16string_view user, std::u16string_view password)
+{
+    CUri uri(OS::EncodeUrlText(address));
+    if (uri.IsEmpty() || !uri.IsWeb()) ThrowError(Error::InvalidParam);
+    const bool are_given = !user.empty() && !password.empty();
+    user_ = are_given ? std::u16string(user) : uri.GetUser();
+    password_ = are_given ? std::u16string(password) : uri.GetPassword();
+    uri.ClearUserInfo();
+    Start(uri);
+}
+
+void CImportProvider::Start(const CUri& address)
+{
+    queue_.clear();
+    known_.clear();
+    is_cancelled_ = false;
+    root_ = address;
+    folder_ = address.GetParent();
+    Enqueue(address, true);
+    for (std::size_t next = 0; next < queue_.size() && !is_cancelled_; ++next) {
+        const Entry entry = queue_[next];
+        if (next == 0) {
+            Import(entry, true);
+            continue;
+        }
+        try {
+            Import(entry, false);
+        } catch (const CException&) {
+            Log::WriteLine(2, "XHTML is wrong: ", entry.address.ToString());
+        }
+    }
+    queue_.clear();
+}
+
+OS::SCredentials CImportProvider::GetCredentials(const CUri& address) const
+{
+    const bool is_root = address.HasSameRoot(root_) && address.GetScheme() == root_.GetScheme();
+    return is_root ? OS::SCredentials{user_, password_} : OS::SCredentials();
+}
+
+bool CImportProvider::FindKind(Entry& entry, bool is_first)
+{
+    if (IsFile(entry.address)) {
+        entry.kind = FindKindByEnding(entry.address);
+    } else {
+        OS::SWebResource resource{entry.address.ToString(true), u"", nullptr};
+        const OS::SCredentials credentials = GetCredentials(entry.address);
+        // Some servers refuse to tell the type alone.
+        if (!OS::HttpRequest(resource, credentials, true, false) &&
+            !OS::HttpRequest(resource, credentials, false, false)) {
+            if (is_first) ThrowError(Error::InvalidParam);
+            return false;
+        }
+        entry.address = CUri(resource.url);
+        entry.kind = FindKindByType(resource.content_type);
+    }
+    if (is_first && entry.kind == SourceKind::Unknown) entry.kind = SourceKind::Markup;
+    // Bits 1, 2, 4 and 8 for all kinds but markup.
+    const std::uint32_t bit = entry.kind == SourceKind::MathML ? 8 : std::uint32_t(entry.kind);
+    return is_first || entry.kind == SourceKind::Markup || (accepted_kinds_ & bit);
+}
+
+void CImportProvider::Enqueue(const CUri& address, bool is_first)
+{
+    if (queue_.size() >= Limits::ImportedFiles) {
+        if (queue_.size() == Limits::ImportedFiles)
+            Log::WriteLine(2, "XHTML import: more files than one import takes, from ", address.ToString());
+        return;
+    }
+    if (!known_.insert(address.ToString(true)).second) return;
+    Entry entry{address, address};
+    if (!FindKind(entry, is_first)) return;
+    // Several addresses may lead to one page.
+    const std::u16string found = entry.address.ToString(true);
+    if (found != address.ToString(true) && !known_.insert(found).second) return;
+    if (is_first) root_ = entry.address;
+    queue_.push_back(std::move(entry));
+}
+
+void CImportProvider::Import(const Entry& entry, bool is_first)
+{
+    CUri plain = entry.address;
+    plain.Unescape();
+    if (outer_ && !outer_->IsLocalLink(plain.ToString(true))) return;
+    folder_ = entry.address.GetParent();
+    std::u16string content_type;
+    const StreamPtr stream = Open(entry.address, is_first ? u"" : GetMimeType(entry.kind), &content_type);
+    if (!stream) {
+        if (is_first) ThrowError(Error::InvalidParam);
+        return;
+    }
+    current_path_ = entry.address.ToString(true);
+    // Two pages of one process never share a name, however small they are.
+    static std::atomic<std::uint32_t> counter;
+    const std::string number = std::to_string(++counter % 10'000'000);
+    current_id_ = WidenString(std::string(7 - number.size(), '0') + number);
+    if (!(entry.requested == entry.address)) {
+        CUri requested = entry.requested;
+        requested.Unescape();
+        std::u16string name = requested.ToString(true);
+        document_.SetUrlAnchor(current_id_, name);
+        if (name.ends_with(u'/')) document_.SetUrlAnchor(current_id_, name.substr(0, name.size() - 1));
+    }
+    document_.ImportSource(stream, import_flags_, entry.kind, FindCharset(content_type));
+}
+
+StreamPtr CImportProvider::Open(const CUri& address, std::u16string_view mime_type, std::u16string* content_type)
+{
+    if (address.IsWeb()) {
+        OS::SWebResource resource{address.ToString(true), std::u16string(mime_type), nullptr};
+        if (!OS::HttpRequest(resource, GetCredentials(address), false, false)) return nullptr;
+        if (content_type) *content_type = resource.content_type;
+        return resource.body;
+    }
+    // A page of the web might show its reader files of his own, and send them along.
+    if (!IsFile(address) || !IsFile(root_) || !HasType(address, mime_type)) return nullptr;
+    const std::u16string path = GetFilePath(address);
+    try {
+        StreamPtr stream = OS::CFileSystem::Instance().OpenFile(path, OS::OpenMode::Existing);
+        Log::WriteLine(5, "XHTML file: ", path);
+        return stream;
+    } catch (const CException&) {
+        Log::WriteLine(2, "XHTML file path is wrong: ", path);
+        if (mime_type.empty()) throw;
+        return nullptr;
+    }
+}
+
+StreamPtr CImportProvider::OpenFile(std::u16string_view path, std::u16string_view mime_type)
+{
+    return Open(Resolve(path), mime_type);
+}
+
+ILoadProvider* CImportProvider::FindFile(std::u16string_view)
+{
+    return nullptr;
+}
+
+bool CImportProvider::IsLocalLink(std::u16string_view path)
+{
+    if (!follows_links_) return true;
+    // It comes without escapes and fragment.
+    std::u16string escaped;
+    for (const char16_t unit : path) escaped += unit == u'%' ? u"%25" : unit == u'#' ? u"%23" : std::u16string(1, unit);
+    const CUri address = Resolve(escaped);
+    if (address.IsEmpty() || !address.HasSameRoot(root_) || address.IsWeb() != root_.IsWeb()) return true;
+    const std::int32_t depth = address.GetFolderDepthBelow(root_);
+    const bool is_near =
+        depth == 0 ? follows_folder_ || address == root_ : depth > 0 && std::uint32_t(depth) <= max_depth_;
+    if (is_near) Enqueue(address, false);
+    return true;
+}
+
+bool CImportProvider::Continue(std::uint32_t page_count)
+{
+    if (outer_ && !outer_->Continue(page_count)) is_cancelled_ = true;
+    return !is_cancelled_;
+}
+
+} // namespace QV::XHTML
