@@ -35,27 +35,36 @@ std::u16string FindFile(std::string_view sources, std::u16string_view sheet_name
     return {};
 }
 
-void ReadVariant(const SDeclaration& declaration, SFontVariant& variant)
+/// Weight 100 to 900, stretch 1 to 9, slant 0 to 2.
+struct SFaceStyle {
+    void Read(const SDeclaration& declaration);
+
+    std::uint32_t weight = 400, stretch = 5, slant = 0;
+};
+
+void SFaceStyle::Read(const SDeclaration& declaration)
 {
     const CValueReader reader(declaration.value);
     if (declaration.name == "font-stretch") {
-        if (reader.IsNormal()) variant.stretch = 5;
-        if (reader.IsKeyword(Group::FontStretch)) variant.stretch = reader.GetId();
+        if (reader.IsNormal()) stretch = 5;
+        if (reader.IsKeyword(Group::FontStretch)) stretch = reader.GetId();
     } else if (declaration.name == "font-style") {
-        if (reader.IsNormal()) variant.style = 0;
-        if (reader.IsKeyword(Group::FontStyle)) variant.style = reader.GetId();
+        if (reader.IsNormal()) slant = 0;
+        if (reader.IsKeyword(Group::FontStyle)) slant = reader.GetId();
     } else if (declaration.name == "font-weight") {
-        if (reader.IsNormal()) variant.weight = 400;
-        if (reader.IsKeyword(Group::FontWeight) && reader.GetId() == 0) variant.weight = 700;
+        if (reader.IsNormal()) weight = 400;
+        if (reader.IsKeyword(Group::FontWeight) && reader.GetId() == 0) weight = 700;
         if (reader.GetKind() == ValueKind::Number)
-            variant.weight = std::clamp(ClampTo<std::uint32_t>(reader.GetNumber()), 100u, 900u);
+            weight = std::clamp(ClampTo<std::uint32_t>(reader.GetNumber()), 100u, 900u);
     }
 }
 
-std::uint32_t GetDistance(const SFontVariant& a, const SFontVariant& b)
+std::uint32_t GetDistance(StyleWord a, StyleWord b)
 {
-    const auto differ = [](std::uint32_t x, std::uint32_t y) { return x > y ? x - y : y - x; };
-    return differ(a.stretch, b.stretch) * 10000 + differ(a.weight / 50, b.weight / 50) * 100 + differ(a.style, b.style);
+    const auto differ = [&](std::uint32_t (*get)(StyleWord)) {
+        return std::uint32_t(std::abs(int(get(a)) - int(get(b))));
+    };
+    return differ(GetStretch) * 10000 + differ(GetWeight) * 2 + differ(GetSlant);
 }
 
 } // namespace
@@ -63,28 +72,27 @@ std::uint32_t GetDistance(const SFontVariant& a, const SFontVariant& b)
 void CFontFaces::Add(const std::vector<SDeclaration>& declarations, std::u16string_view sheet_name)
 {
     std::u16string family;
-    SFace face;
+    std::u16string file;
+    SFaceStyle style;
     for (const SDeclaration& declaration : declarations) {
         if (declaration.name == "src")
-            face.file = FindFile(declaration.value, sheet_name);
+            file = FindFile(declaration.value, sheet_name);
         else if (declaration.name == "font-family")
             family = ToSmallLetters(ReadFontFamilies(declaration.value));
         else
-            ReadVariant(declaration, face.variant);
+            style.Read(declaration);
     }
-    if (family.empty() || face.file.empty()) return;
-    Log::WriteLine(5, "CSS font ", family, ", ", face.file);
-    faces_[family].push_back(std::move(face));
+    if (family.empty() || file.empty()) return;
+    Log::WriteLine(5, "CSS font ", family, ", ", file);
+    faces_[family].push_back({std::move(file), MakeStyleWord(style.weight, style.stretch, style.slant)});
 }
 
-const std::u16string* CFontFaces::Find(std::u16string_view family, std::uint32_t variant) const
+const std::u16string* CFontFaces::Find(std::u16string_view family, StyleWord style) const
 {
     const auto found = faces_.find(ToSmallLetters(family));
     if (found == faces_.end()) return nullptr;
-    const SFontVariant wanted = SFontVariant::Unpack(variant);
-    return &std::ranges::min_element(found->second, {}, [&](const SFace& face) {
-                return GetDistance(face.variant, wanted);
-            })->file;
+    const auto get_distance = [&](const SFace& face) { return GetDistance(face.style, style); };
+    return &std::ranges::min_element(found->second, {}, get_distance)->file;
 }
 
 } // namespace QV::CSS

@@ -33,11 +33,11 @@ public:
     void ApplyStyles(INodeStyler& node, std::string_view inline_style = {});
     void ApplyInlineStyle(INodeStyler& node, std::string_view text);
 
-    /// The file of a font that a sheet brings along, in the variant (see `SFontVariant`) that is nearest; null when
-    /// none has that name. The pointer stays valid until the next sheet is added.
-    const std::u16string* FindFontFile(std::u16string_view family, std::uint32_t variant) const
+    /// The file of a font that a sheet brings along, in the style that is nearest; null when none has that name. The
+    /// pointer stays valid until the next sheet is added.
+    const std::u16string* FindFontFile(std::u16string_view family, StyleWord style) const
     {
-        return fonts_.Find(family, variant);
+        return fonts_.Find(family, style);
     }
 
 private:

@@ -69,6 +69,8 @@ public:
     bool IsString() const { return kind_ == ValueKind::String; }
     bool IsKeyword() const { return kind_ == ValueKind::Keyword; }
     bool IsKeyword(Group group) const { return IsKeyword() && group_ == group; }
+    /// One of the words that many properties share, see `General`.
+    bool IsGeneral(std::uint32_t id) const { return IsKeyword(Group::General) && id_ == id; }
     bool IsNormal() const { return IsGeneral(General::Normal); }
     bool IsAuto() const { return IsGeneral(General::Auto); }
     bool IsNone() const { return IsGeneral(General::None); }
@@ -79,7 +81,6 @@ public:
     bool IsVerticalAlignKeyword() const { return IsKeyword(Group::VerticalAlign); }
 
 private:
-    bool IsGeneral(std::uint32_t id) const { return IsKeyword(Group::General) && id_ == id; }
     bool IsSeparator(std::size_t position) const;
     std::size_t SkipBlanks(std::size_t position) const;
     std::size_t FindValueEnd(std::size_t position) const;

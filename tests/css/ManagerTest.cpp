@@ -127,7 +127,7 @@ TEST(CssManager, FindsFontsOfSheets)
             "@font-face {font-family: Other; src: url(c.otf) format(opentype)}"),
         u"\\\\qv\\epub\\OEBPS\\css\\a.css");
     const auto find = [&](std::u16string_view family, std::uint32_t weight) {
-        const std::u16string* file = manager.FindFontFile(family, SFontVariant{weight, 5, 0}.Pack());
+        const std::u16string* file = manager.FindFontFile(family, MakeStyleWord(weight, 5, 0));
         return file ? ToUtf8(*file) : "";
     };
     EXPECT_EQ(find(u"MY font", 400), "\\\\qv\\epub\\OEBPS\\css\\b,1.ttf");
