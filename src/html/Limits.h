@@ -21,6 +21,9 @@ constexpr std::size_t Prolog = 65536;
 /// Boxes in boxes. What is deeper stands in the text around it.
 constexpr std::uint32_t Depth = 250;
 
+/// Of what styles say, in points.
+constexpr double Length = 100'000;
+
 /// Calendars link to the next month for ever.
 constexpr std::size_t ImportedFiles = 10'000;
 
