@@ -1,0 +1,240 @@
+#include "html/flow/Block.h"
+
+#include "html/Layouter.h"
+#include "html/flow/Decoration.h"
+
+namespace QV::XHTML {
+
+namespace {
+
+CXHTMLLine* AsLine(const HTMLObjectPtr& child)
+{
+    return child && child->GetObjectType() == ObjectType::Line ? static_cast<CXHTMLLine*>(child.Get()) : nullptr;
+}
+
+CXHTMLBlock* AsBlock(const HTMLObjectPtr& child)
+{
+    return child && child->GetObjectType() == ObjectType::Block ? static_cast<CXHTMLBlock*>(child.Get()) : nullptr;
+}
+
+} // namespace
+
+CXHTMLLine* CXHTMLBlock::GetLastLine() const
+{
+    return children_.empty() ? nullptr : AsLine(children_.back());
+}
+
+double CXHTMLBlock::GetOuterWidth() const
+{
+    constexpr double least_width = 10;
+    const double insets = GetLeftInset() + GetRightInset();
+    if (IsBare()) return width_;
+    double width = style_->GetWidth(width_);
+    if (IsNearZero(width)) width = width_ - insets;
+    width = std::max(width, least_width);
+    if (const auto most = style_->GetMaxWidth(width_)) width = std::min(width, *most);
+    if (const auto least = style_->GetMinWidth(width_)) width = std::max(width, *least);
+    return width + insets;
+}
+
+// Places
+
+double CXHTMLBlock::GetExtent() const
+{
+    double extent = 0;
+    for (const HTMLObjectPtr& child : children_) {
+        if (const CXHTMLLine* line = AsLine(child)) {
+            extent = std::max(extent, line->GetUsedWidth() + line->GetFloatWidth());
+        } else if (const CXHTMLBlock* block = AsBlock(child)) {
+            const bool has_width = !IsNearZero(block->style_->GetWidth(0));
+            const double insets = block->GetLeftInset() + block->GetRightInset();
+            extent = std::max(extent, has_width ? block->GetOuterWidth() : block->GetExtent() + insets);
+        }
+    }
+    return extent;
+}
+
+void CXHTMLBlock::ShrinkTo(double width)
+{
+    width_ = width;
+    const double inner = GetOuterWidth() - GetLeftInset() - GetRightInset();
+    for (const HTMLObjectPtr& child : children_) {
+        if (CXHTMLLine* line = AsLine(child))
+            line->LimitWidth(inner);
+        else if (CXHTMLBlock* block = AsBlock(child))
+            block->ShrinkTo(inner);
+    }
+}
+
+/// The marker of a list item stands in front of the first line of its content, however deep that is.
+void CXHTMLBlock::JoinMarker(std::size_t marker)
+{
+    CXHTMLLine* line = AsLine(children_[marker]);
+    if (!line || !line->IsMarkerLine() || marker + 1 == children_.size()) return;
+    const HTMLObjectPtr next = children_[marker + 1];
+    if (CXHTMLBlock* block = AsBlock(next)) {
+        if (block->role_ == Role::Rule) return;
+        block->children_.insert(block->children_.begin(), children_[marker]);
+    } else if (CXHTMLLine* other = AsLine(next); other && !other->IsMarkerLine()) {
+        other->Prepend(*line);
+    } else {
+        return;
+    }
+    children_.erase(children_.begin() + std::ptrdiff_t(marker));
+}
+
+void CXHTMLBlock::Arrange(double x, SFlow& flow)
+{
+    struct Side {
+        double margin = 0, border = 0, padding = 0;
+        /// Margins of the content stay inside.
+        bool IsThick() const { return border > 0 || padding > 0; }
+    };
+    Side top, bottom;
+    if (!IsBare()) {
+        top = {style_->GetMarginTop(width_), style_->GetBorderTopWidth(), style_->GetPaddingTop(width_)};
+        bottom = {style_->GetMarginBottom(width_), style_->GetBorderBottomWidth(), style_->GetPaddingBottom(width_)};
+    }
+    const double left = GetLeftInset(), width = GetOuterWidth() - left - GetRightInset();
+    const SFlow before = flow;
+    flow.margin = std::max(flow.margin, top.margin);
+    std::optional<double> start;
+    if (top.IsThick()) {
+        flow.y += flow.margin + top.border + top.padding;
+        flow.margin = 0;
+        start = flow.y;
+    }
+    if (!children_.empty()) JoinMarker(0);
+
+    bool has_content = false;
+    for (const HTMLObjectPtr& child : children_) {
+        if (CXHTMLLine* line = AsLine(child)) {
+            const double height = line->GetHeight();
+            if (height <= 0) {
+                // Nothing but anchors.
+                line->SetRect({x + left, flow.y + flow.margin, width, 0});
+                continue;
+            }
+            flow.y += std::exchange(flow.margin, 0);
+            line->SetRect({x + left, flow.y, width, height});
+            last_baseline_ = flow.y + line->GetBaseline();
+            flow.float_bottom = std::max(flow.float_bottom, flow.y + line->GetFloatHeight());
+            flow.y += height;
+        } else if (CXHTMLBlock* block = AsBlock(child)) {
+            block->Arrange(x + left, flow);
+            if (block->GetRect().height <= 0) continue;
+            last_baseline_ = block->last_baseline_;
+        }
+        if (!start) {
+            start = child->GetRect().y;
+            if (const CXHTMLBlock* block = AsBlock(child)) *start -= block->style_->GetBorderTopWidth();
+        }
+        has_content = true;
+    }
+
+    const double padding_left = IsBare() ? 0 : style_->GetPaddingLeft(width_);
+    const double full_width = width + padding_left + (IsBare() ? 0 : style_->GetPaddingRight(width_));
+    if (!has_content) {
+        // Margins above and below collapse through it.
+        flow.y = before.y;
+        flow.margin = std::max({before.margin, top.margin, bottom.margin});
+        SetRect({x + left - padding_left, flow.y + flow.margin, full_width, 0});
+        return;
+    }
+    if (bottom.IsThick()) flow.y += std::exchange(flow.margin, 0) + bottom.padding;
+    SetRect({x + left - padding_left, *start - top.padding, full_width, flow.y - *start + top.padding});
+    flow.y += bottom.border;
+    flow.margin = std::max(flow.margin, bottom.margin);
+}
+
+// Pages
+
+PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point& origin, SPageArea& page,
+                               double& bottom)
+{
+    std::optional<std::uint32_t> unfinished, at_end;
+    bool has_placed = false;
+    for (; next_ < children_.size(); ++next_) {
+        HTMLObjectPtr& child = children_[next_];
+        if (!child) continue;
+        // What can't be seen goes to the next page if there is one, since links lead there, but needs none.
+        if (child->GetRect().height <= 0 && child->GetRect().y + origin.y >= page.GetEnd() - GeometryTolerance) {
+            if (!at_end) at_end = next_;
+            continue;
+        }
+        const PlaceState state = RenderChild(target, origin, page, bottom, *child);
+        if (state != PlaceState::None) has_placed = true;
+        if (state == PlaceState::Done) {
+            child = nullptr;
+            continue;
+        }
+        // Lines go on beside something that floats on to the next page.
+        const bool is_line = child->GetObjectType() == ObjectType::Line;
+        if (state == PlaceState::None || !is_line || unfinished) break;
+        unfinished = next_;
+    }
+    const bool is_complete = next_ == children_.size() && !unfinished;
+    if (at_end) next_ = *at_end;
+    if (unfinished) next_ = std::min(next_, *unfinished);
+    if (is_complete) {
+        for (; next_ < children_.size(); ++next_)
+            if (children_[next_]) RenderChild(target, origin, page, bottom, *children_[next_]);
+        return PlaceState::Done;
+    }
+    return has_placed || next_ > 0 ? PlaceState::Part : PlaceState::None;
+}
+
+PlaceState CXHTMLBlock::RenderChild(Content::CRichCollection& target, const qv_point& origin, SPageArea& page,
+                                    double& bottom, CBaseHTMLObject& child)
+{
+    const double top = child.GetRect().y + origin.y, height = child.GetRect().height;
+    CXHTMLBlock* block = child.GetObjectType() == ObjectType::Block ? static_cast<CXHTMLBlock*>(&child) : nullptr;
+    const double outer_top = block ? top - block->style_->GetBorderTopWidth() : top;
+    const bool is_started = child.GetState() == PlaceState::Part;
+    if (!is_started && height > 0 && top >= page.GetEnd() - GeometryTolerance) {
+        page.EndAt(outer_top);
+        return PlaceState::None;
+    }
+    const PlaceState state = block ? RenderBlock(target, origin, page, bottom, *block)
+                                   : static_cast<CXHTMLLine&>(child).Render(target, origin, page);
+    if (state == PlaceState::Done && !block) bottom = std::max(bottom, top + height);
+    if (state == PlaceState::None) page.EndAt(outer_top);
+    if (state != PlaceState::None) child.SetState(state);
+    return state;
+}
+
+PlaceState CXHTMLBlock::RenderBlock(Content::CRichCollection& target, const qv_point& origin, SPageArea& page,
+                                    double& bottom, CXHTMLBlock& block)
+{
+    const bool may_break = block.is_in_body_;
+    if (may_break && block.GetState() == PlaceState::None && page.layouter.PageHasContent() &&
+        block.style_->GetPageBreakBefore() == PageBreak::Always)
+        return PlaceState::None;
+
+    const qv_point place = origin + (may_break ? qv_point() : GetRelativeOffset(*block.style_, block.width_));
+    const std::uint32_t index = target.GetCount();
+    const PlaceState state = block.Render(target, place, page, bottom);
+    if (state == PlaceState::None) return state;
+
+    CDecorBox box{block.GetRect(), block.style_, index, block.anchor_, block.GetRect().height > 0};
+    box.box.x += place.x;
+    box.box.y += place.y;
+    const double end = box.box.GetMaxY() + block.style_->GetBorderBottomWidth();
+    const std::uint32_t edges = ClipBoxToArea(box.box, page.area);
+    if (block.role_ != Role::Rule && (block.anchor_ || HasDecoration(*block.style_, false, false)))
+        DrawBoxDecoration(target, box, &page.layouter, edges, BorderPlace::BelowContent);
+    if (may_break && state == PlaceState::Done && block.style_->GetPageBreakAfter() == PageBreak::Always)
+        page.EndAt(end);
+    return state;
+}
+
+qv_point GetRelativeOffset(const IStyle& style, double width)
+{
+    if (style.GetPosition() != Position::Relative) return {};
+    const auto offset = [](std::optional<double> near, std::optional<double> far) {
+        return near ? *near : far ? -*far : 0;
+    };
+    return {offset(style.GetLeft(width), style.GetRight(width)), offset(style.GetTop(width), style.GetBottom(width))};
+}
+
+} // namespace QV::XHTML

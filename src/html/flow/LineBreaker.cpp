@@ -1,0 +1,237 @@
+#include "html/flow/LineBreaker.h"
+
+namespace QV::XHTML {
+
+namespace {
+
+/// Letters, pictures and boxes that have a place in the text.
+constexpr char16_t ObjectCharacter = 0xFFFC;
+
+/// Line ends have been dealt with before; left here they would end lines of the text object.
+std::u16string WithoutControls(std::u16string text)
+{
+    const auto is_control = [](char16_t unit) {
+        return unit < 0x20 || (unit >= 0x7F && unit < 0xA0) || unit == 0x2028 || unit == 0x2029;
+    };
+    std::ranges::replace_if(text, is_control, u' ');
+    return text;
+}
+
+} // namespace
+
+CLineBreaker::CLineBreaker(const std::vector<FragmentPtr>& fragments)
+{
+    std::shared_ptr<Content::CMeasuredText> measured;
+    for (const FragmentPtr& fragment : fragments) {
+        const std::uint32_t first = std::uint32_t(text_.size());
+        const std::uint32_t letters = measured ? measured->GetLength() : 0;
+        if (fragment->IsText() && !fragment->GetText().empty()) {
+            Content::CTextStyle& style = *fragment->GetTextStyle();
+            if (!measured) measured = std::make_shared<Content::CMeasuredText>(style.GetRootContent());
+            const std::u16string text = WithoutControls(fragment->GetText());
+            measured->Append(style, text);
+            text_ += text;
+        } else if (!fragment->IsText() && !fragment->IsFloating() && !fragment->IsTable()) {
+            text_ += ObjectCharacter;
+        }
+        items_.push_back({fragment.Get(), first, std::uint32_t(text_.size()), letters, fragment->PreservesSpace()});
+    }
+    measured_ = measured;
+    boundaries_ = Text::GetBoundaries(text_);
+}
+
+// Widths
+
+double CLineBreaker::GetWidth(const Item& item, std::uint32_t first, std::uint32_t end) const
+{
+    const CContentFragment& fragment = *item.fragment;
+    double width = 0;
+    if (first == item.first) width += fragment.GetLeadingInset();
+    if (end == item.end) width += fragment.GetTrailingInset();
+    if (!fragment.IsText()) return width + fragment.GetSize().width;
+    const std::uint32_t visible = std::clamp(first_letter_, first, end);
+    if (visible == end) return width;
+    const std::uint32_t shift = item.measured - item.first;
+    return width + measured_->GetAdvance(visible + shift, end + shift);
+}
+
+double CLineBreaker::GetWidth(const Place& from, const Place& to) const
+{
+    double width = 0;
+    for (std::size_t item = from.item; item < items_.size() && item <= to.item; ++item) {
+        if (item == to.item && to.position == items_[item].first) break;
+        const std::uint32_t first = std::max(from.position, items_[item].first);
+        width += GetWidth(items_[item], first, std::min(to.position, items_[item].end));
+    }
+    return width;
+}
+
+double CLineBreaker::GetBlankWidth(const Place& from, const Place& to) const
+{
+    double width = 0;
+    std::size_t item = std::min(to.item, items_.size() - 1);
+    for (std::uint32_t position = to.position; position > std::max(from.position, first_letter_); --position) {
+        while (items_[item].first >= position) --item;
+        if (!IsBlank(items_[item], position - 1)) break;
+        const std::uint32_t unit = position - 1 - items_[item].first + items_[item].measured;
+        width += measured_->GetAdvance(unit, unit + 1);
+    }
+    return width;
+}
+
+// Places
+
+/// No line has room for more letters than that.
+constexpr std::uint32_t LongestWord = 2000;
+
+CLineBreaker::Place CLineBreaker::FindWordEnd(const Place& from) const
+{
+    Place end = from;
+    const auto may_end = [&] {
+        return end.position > from.position && end.position < text_.size() && boundaries_[end.position].may_break_line;
+    };
+    while (end.item < items_.size() && end.item - from.item < LongestWord) {
+        const Item& item = items_[end.item];
+        if (end.item > from.item && IsApart(item)) break;
+        while (end.position < item.end) {
+            ++end.position;
+            const bool is_too_long = end.position - from.position > LongestWord;
+            if (end.position < item.end && (may_end() || is_too_long)) return end;
+        }
+        ++end.item;
+        // The end of an inline element belongs to what is before it.
+        while (end.item < items_.size() && items_[end.item].fragment->GetFlags() == FragmentFlag::Closes &&
+               items_[end.item].first == items_[end.item].end)
+            ++end.item;
+        if (may_end()) break;
+    }
+    return end;
+}
+
+/// As much of a word as the line has room for, one character at least.
+CLineBreaker::Place CLineBreaker::CutWord(const Place& from, const Place& to, double width) const
+{
+    Place fitting = from;
+    for (Place next = from; next.item < items_.size() && next.position < to.position; ++next.item) {
+        const std::uint32_t stop = std::min(items_[next.item].end, to.position);
+        while (next.position < stop) {
+            ++next.position;
+            if (next.position < text_.size() && !boundaries_[next.position].begins_character) continue;
+            const bool is_first = fitting.position == from.position;
+            if (!is_first && GetWidth(from, next) > width + GeometryTolerance) return fitting;
+            fitting = next;
+        }
+    }
+    return fitting.position == from.position ? to : fitting;
+}
+
+// Lines
+
+void CLineBreaker::BeginLine()
+{
+    start_ = end_;
+    first_floats_ = std::exchange(late_floats_, {});
+    first_letter_ = start_.position;
+    for (std::size_t item = start_.item; item < items_.size() && first_letter_ < text_.size();) {
+        if (first_letter_ >= items_[item].end)
+            ++item;
+        else if (IsBlank(items_[item], first_letter_))
+            ++first_letter_;
+        else
+            break;
+    }
+}
+
+CLineBreaker::Result CLineBreaker::FindLine(const SRoom& room, bool breaks)
+{
+    BeginLine();
+    double left = room.width;
+    for (const std::size_t item : first_floats_) left -= items_[item].fragment->GetSize().width;
+    bool has_floats = !first_floats_.empty(), is_empty = true;
+    // Only where nothing is in the way a line must take what it can't hold.
+    const auto has_to_take = [&] { return is_empty && !has_floats && !room.is_narrowed; };
+    const auto end_early = [&] { return is_empty && !has_floats ? Result::NoRoom : Result::Broken; };
+
+    while (end_.item < items_.size()) {
+        const CContentFragment& fragment = *items_[end_.item].fragment;
+        if (fragment.IsFloating()) {
+            const double width = fragment.GetSize().width;
+            const bool fits = !breaks || width <= left + GeometryTolerance;
+            if (!fits && !has_to_take()) {
+                if (is_empty) return end_early();
+                late_floats_.push_back(end_.item);
+            } else {
+                left -= width;
+                has_floats = true;
+            }
+            ++end_.item;
+        } else if (fragment.IsTable()) {
+            if (!is_empty) return Result::Broken;
+            if (fragment.GetSize().width > left + GeometryTolerance && !has_to_take()) return end_early();
+            ++end_.item;
+            return end_.item == items_.size() ? Result::Finished : Result::Broken;
+        } else {
+            const Place word = FindWordEnd(end_);
+            const double width = GetWidth(end_, word);
+            if (breaks && width - GetBlankWidth(end_, word) > left + GeometryTolerance) {
+                if (!is_empty) return Result::Wrapped;
+                if (!has_to_take()) return end_early();
+                end_ = CutWord(end_, word, left);
+                return end_.item == items_.size() ? Result::Finished : Result::Wrapped;
+            }
+            left -= width;
+            is_empty &= word.position <= first_letter_;
+            end_ = word;
+        }
+    }
+    return late_floats_.empty() ? Result::Finished : Result::Broken;
+}
+
+std::vector<CLineBreaker::SPiece> CLineBreaker::GetLine() const
+{
+    std::vector<SPiece> pieces;
+    for (const std::size_t item : first_floats_) pieces.push_back({items_[item].fragment});
+    const std::uint32_t last_letter = FindLastLetter();
+    for (std::size_t item = start_.item; item < items_.size() && item <= end_.item; ++item) {
+        if (item == end_.item && end_.position <= items_[item].first) break;
+        if (std::ranges::find(late_floats_, item) != late_floats_.end()) continue;
+        if (!items_[item].fragment->IsText())
+            pieces.push_back({items_[item].fragment});
+        else if (const auto text = GetText(items_[item], last_letter))
+            pieces.push_back({items_[item].fragment, *text});
+    }
+    return pieces;
+}
+
+std::uint32_t CLineBreaker::FindLastLetter() const
+{
+    std::uint32_t last = end_.position;
+    std::size_t item = std::min(end_.item, items_.size() - 1);
+    for (; last > first_letter_; --last) {
+        while (items_[item].first >= last) --item;
+        if (!IsBlank(items_[item], last - 1)) break;
+    }
+    return last;
+}
+
+/// Nothing for blanks that aren't shown.
+std::optional<CXHTMLTextItem::Part> CLineBreaker::GetText(const Item& item, std::uint32_t last_letter) const
+{
+    const std::uint32_t begin = std::max(item.first, start_.position), stop = std::min(item.end, end_.position);
+    const std::uint32_t first = std::clamp(first_letter_, begin, stop), end = std::clamp(last_letter, first, stop);
+    CXHTMLTextItem::Part part;
+    if (begin == item.first) part.leading = item.fragment->GetLeadingInset();
+    if (stop == item.end) part.trailing = item.fragment->GetTrailingInset();
+    if (first == end && item.first < item.end && part.leading == 0 && part.trailing == 0) return std::nullopt;
+    part.flags = item.fragment->GetFlags();
+    if (first == end) return part;
+    const std::uint32_t shift = item.measured - item.first;
+    part.text = measured_;
+    part.first = first + shift;
+    part.end = end + shift;
+    part.width = measured_->GetAdvance(part.first, part.end);
+    part.blanks = std::uint32_t(std::count(text_.begin() + first, text_.begin() + end, u' '));
+    return part;
+}
+
+} // namespace QV::XHTML

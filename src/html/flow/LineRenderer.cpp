@@ -1,0 +1,293 @@
+#include "html/flow/LineRenderer.h"
+
+#include "content/objects/RichComposite.h"
+#include "content/objects/RichRaster.h"
+#include "content/objects/RichVector.h"
+#include "html/Layouter.h"
+
+namespace QV::XHTML {
+
+namespace {
+
+/// "font-size: 0" is a usual way to close gaps.
+constexpr double LeastFontSize = 0.01;
+
+bool IsSeen(const CXHTMLTextItem& item)
+{
+    return !item.GetPart().IsEmpty() && item.GetStyle()->GetFontSize() >= LeastFontSize;
+}
+
+} // namespace
+
+// The line decides, the renderer draws
+
+bool CXHTMLLine::MustWait(double top, const SPageArea& page) const
+{
+    const double height = std::max(GetHeight(), GetFloatHeight());
+    if (!page.layouter.PageHasContent() || top + height <= page.GetBottom() + GeometryTolerance) return false;
+    // Tables are cut between their lines, and so is what no page has room for.
+    return std::ranges::none_of(items_, [&](const auto& item) {
+        return item->GetObjectType() == ObjectType::Table ||
+               (item->GetObjectType() == ObjectType::Context && item->GetRect().height > page.area.height);
+    });
+}
+
+PlaceState CXHTMLLine::Render(Content::CRichCollection& target, const qv_point& origin, SPageArea& page)
+{
+    if (GetState() == PlaceState::None && MustWait(GetRect().y + origin.y, page)) return PlaceState::None;
+    CLineRenderer(*this, target, origin, page).Render();
+    const auto has = [&](PlaceState state) { return [=](const auto& item) { return item->GetState() == state; }; };
+    if (std::ranges::all_of(items_, has(PlaceState::Done))) return PlaceState::Done;
+    return std::ranges::all_of(items_, has(PlaceState::None)) ? PlaceState::None : PlaceState::Part;
+}
+
+CLineRenderer::CLineRenderer(CXHTMLLine& line, Content::CRichCollection& target, const qv_point& origin,
+                             SPageArea& page)
+    : line_(line),
+      target_(target),
+      page_(page),
+      place_(line.GetRect().GetOrigin() + origin, line.GetRect().GetSize()),
+      index_(target.GetCount())
+{}
+
+void CLineRenderer::Render()
+{
+    x_ = GetX();
+    for (const auto& item : line_.items_) {
+        const bool is_done = item->GetState() == PlaceState::Done;
+        switch (item->GetObjectType()) {
+        case ObjectType::Text:
+            if (!is_done) RenderText(static_cast<CXHTMLTextItem&>(*item));
+            break;
+        case ObjectType::Image:
+            if (!is_done) RenderImage(static_cast<CXHTMLImageItem&>(*item));
+            break;
+        case ObjectType::Rule:
+            if (!is_done) RenderRule(static_cast<const CHRItem&>(*item));
+            item->MarkDone();
+            break;
+        default:
+            if (!is_done) RenderObject(static_cast<CContextItem&>(*item));
+        }
+        if (!item->IsFloating()) x_ += GetItemWidth(*item);
+    }
+    if (text_) {
+        Decorate(true);
+        Decorate(false);
+    }
+    if (!boxes_.empty()) DrawInlineDecorations(target_, boxes_, page_.layouter);
+}
+
+/// Where the first item begins, by the alignment.
+double CLineRenderer::GetX()
+{
+    const double x = place_.x + line_.offset_, room = line_.available_ - line_.used_;
+    if (line_.items_.empty() || room <= 0 || line_.items_.front()->GetObjectType() == ObjectType::Table) return x;
+    const IStyle& style = *line_.items_.front()->GetStyle();
+    if (style.IsJustified()) {
+        std::uint32_t gaps = 0;
+        for (const auto& item : line_.items_)
+            if (item->GetObjectType() == ObjectType::Text)
+                gaps += static_cast<const CXHTMLTextItem&>(*item).GetPart().blanks;
+        if (line_.is_wrapped_ && gaps) word_spacing_ = room / gaps;
+        return x;
+    }
+    switch (style.GetTextAlign()) {
+    case TextAlign::Center: return x + room / 2;
+    case TextAlign::Right: return x + room;
+    default: return x;
+    }
+}
+
+double CLineRenderer::GetTop(const CXHTMLItem& item) const
+{
+    const double height = item.GetRect().height, baseline = line_.GetBaseline();
+    if (item.IsFloating() || item.GetObjectType() == ObjectType::Table) return 0;
+    switch (item.GetStyle()->GetVerticalAlign()) {
+    case VerticalAlign::Top: return 0;
+    case VerticalAlign::Middle: return baseline - height / 2;
+    case VerticalAlign::TextBottom: return place_.height - height;
+    default: return baseline - item.GetBaseline();
+    }
+}
+
+double CLineRenderer::GetItemWidth(const CXHTMLItem& item) const
+{
+    if (item.GetObjectType() != ObjectType::Text) return item.GetRect().width;
+    const auto& part = static_cast<const CXHTMLTextItem&>(item).GetPart();
+    return part.GetFullWidth() + word_spacing_ * part.blanks;
+}
+
+// Text
+
+void CLineRenderer::RenderText(CXHTMLTextItem& item)
+{
+    if (IsSeen(item)) AddLetters(item);
+    if (item.GetAnchor() || HasDecoration(*item.GetStyle(), false, true)) AddArea(item);
+    item.MarkDone();
+}
+
+void CLineRenderer::AddLetters(const CXHTMLTextItem& item)
+{
+    const CXHTMLTextItem::Part& part = item.GetPart();
+    const double start = x_ + part.leading;
+    if (!text_) {
+        text_ = &target_.Append<Content::CRichText>();
+        text_->InitMatrix(qv_matrix::Translation(start, place_.y + line_.GetBaseline()));
+        text_end_ = start;
+    }
+    const std::uint32_t first = text_->GetLength();
+    const double spacing = part.blanks ? word_spacing_ : 0;
+    const Content::CTextRuns runs = part.text->CloneTo(target_.GetRootContent(), part.first, part.end, spacing);
+    for (const Content::TextRunPtr& run : runs.GetList()) {
+        const bool is_behind_gap = text_->GetLength() == first && !IsNearZero(start - text_end_);
+        if (is_behind_gap) {
+            Content::TextRun moved = *run;
+            moved.place.adjustment += Content::MakeAdjustment(*run->style, start - text_end_);
+            text_->AppendRun(std::make_shared<const Content::TextRun>(std::move(moved)));
+        } else {
+            text_->AppendRun(run);
+        }
+    }
+    text_end_ = start + part.width + spacing * part.blanks;
+    stretches_.push_back({&item, first, text_->GetLength()});
+    page_.layouter.SetPageHasContent();
+}
+
+/// What the element covers in this line, for its background and its link.
+void CLineRenderer::AddArea(const CXHTMLTextItem& item)
+{
+    const CXHTMLTextItem::Part& part = item.GetPart();
+    const IStyle& style = *item.GetStyle();
+    const double size = style.GetFontSize(), reference = place_.width;
+    const double above = style.GetPaddingTop(reference), below = style.GetPaddingBottom(reference);
+    const double left = part.leading > 0 || !part.IsEmpty() ? style.GetPaddingLeft(reference) : 0;
+    const double right = part.trailing > 0 || !part.IsEmpty() ? style.GetPaddingRight(reference) : 0;
+    const double baseline = place_.y + line_.GetBaseline() + style.GetBaselineShift();
+    const double width = GetItemWidth(item) - part.leading - part.trailing;
+    boxes_.push_back(
+        {{x_ + part.leading - left, baseline - size - above, left + width + right, 1.2 * size + above + below},
+         item.GetStylePtr(),
+         index_,
+         item.GetAnchor(),
+         true,
+         part.flags});
+}
+
+/// Underlined letters beside each other share a line, unless they differ in size or colour.
+void CLineRenderer::Decorate(bool underline)
+{
+    const auto is_decorated = [&](const Stretch& stretch) {
+        const IStyle& style = *stretch.item->GetStyle();
+        return underline ? style.IsUnderline() : style.IsLineThrough();
+    };
+    const auto belong_together = [](const Stretch& a, const Stretch& b) {
+        const IStyle &left = *a.item->GetStyle(), &right = *b.item->GetStyle();
+        return IsNearZero(left.GetFontSize() - right.GetFontSize()) && left.GetColor().IsEqual(right.GetColor());
+    };
+    for (auto first = stretches_.begin(); first != stretches_.end();) {
+        auto next = std::next(first);
+        if (is_decorated(*first)) {
+            while (next != stretches_.end() && is_decorated(*next) && belong_together(*first, *next)) ++next;
+            DecorateStretch(first->first, std::prev(next)->end, *first->item->GetStyle(), underline);
+        }
+        first = next;
+    }
+}
+
+void CLineRenderer::DecorateStretch(std::uint32_t first, std::uint32_t end, const IStyle& style, bool underline)
+{
+    const Content::CTextRuns& runs = text_->GetRuns();
+    while (first < end && runs.GetUnit(first) == u' ') ++first;
+    while (first < end && runs.GetUnit(end - 1) == u' ') --end;
+    if (first == end) return;
+    Content::CRichContent& content = target_.GetRootContent();
+    Content::CPath& path = Content::CPath::Create(content);
+    if (underline)
+        path.AddUnderline(*text_, first, end);
+    else
+        path.AddStrikeout(*text_, first, end);
+    auto& object = target_.Append<Content::CRichVector>();
+    object.InitMatrix(text_->GetOwnMatrix());
+    object.SetPaint({&path, nullptr, CreateColorBrush(content, style.GetColor()),
+                     &Content::CRichPen::Create(content, style.GetFontSize() / 12)});
+}
+
+// What isn't text
+
+void CLineRenderer::RenderImage(CXHTMLImageItem& item)
+{
+    const IStyle& style = *item.GetStyle();
+    qv_rect box(item.IsFloating() ? place_.x + item.GetRect().x : x_, place_.y + GetTop(item),
+                item.GetRect().GetSize());
+    // The box of a picture that is a block has these around it.
+    if (style.GetDisplay() == Display::Inline) {
+        const double reference = place_.width;
+        const double left = style.GetMarginLeft(reference) + style.GetBorderLeftWidth();
+        const double top = style.GetMarginTop(reference) + style.GetBorderTopWidth();
+        const double right = style.GetMarginRight(reference) + style.GetBorderRightWidth();
+        const double bottom = style.GetMarginBottom(reference) + style.GetBorderBottomWidth();
+        box = {box.x + left, box.y + top, box.width - left - right, box.height - top - bottom};
+    }
+    item.MarkDone();
+    if (box.width <= 0 || box.height <= 0) return;
+    AddPicture(item.GetImage(), box);
+    boxes_.push_back(
+        {box, item.GetStylePtr(), index_, item.GetAnchor(), true, FragmentFlag::Opens | FragmentFlag::Closes});
+    page_.layouter.SetPageHasContent();
+}
+
+void CLineRenderer::AddPicture(const CXHTMLImage& image, const qv_rect& box)
+{
+    if (image.IsVector()) {
+        const qv_size size = image.GetSize();
+        const double scale = std::min(box.width / size.width, box.height / size.height);
+        const double left = box.x + (box.width - scale * size.width) / 2;
+        const double top = box.y + (box.height - scale * size.height) / 2;
+        auto& composite = target_.Append<Content::CRichComposite>();
+        Content::CRichComposite::Paint paint;
+        paint.content = image.GetDrawing();
+        composite.SetPaint(paint);
+        composite.InitMatrix(qv_matrix::Scaling(scale, scale) * qv_matrix::Translation(left, top));
+        return;
+    }
+    auto& raster = target_.Append<Content::CRichRaster>();
+    Content::CRichRaster::Paint paint;
+    paint.shared = image.GetBitmap();
+    raster.SetPaint(paint);
+    const qv_size pixels = raster.GetPixelSize();
+    raster.InitMatrix(qv_matrix::Scaling(box.width / pixels.width, box.height / pixels.height) *
+                      qv_matrix::Translation(box.x, box.y));
+}
+
+void CLineRenderer::RenderRule(const CHRItem& item)
+{
+    const IStyle& style = *item.GetStyle();
+    const double reference = place_.width, room = reference - style.GetWidth(reference);
+    const double left = style.GetBorderLeftWidth(), right = style.GetBorderRightWidth();
+    const double padding = style.GetPaddingLeft(reference), padding_top = style.GetPaddingTop(reference);
+    const double shift = style.GetTextAlign() == TextAlign::Center  ? room / 2
+                         : style.GetTextAlign() == TextAlign::Right ? room
+                                                                    : 0;
+    const qv_rect box(place_.x + line_.offset_ + shift + left - padding,
+                      place_.y + style.GetBorderTopWidth() - padding_top,
+                      style.GetWidth(reference) + padding + style.GetPaddingRight(reference) - left - right,
+                      style.GetHeight(1) + padding_top + style.GetPaddingBottom(reference));
+    DrawBoxDecoration(target_, {box, item.GetStylePtr(), index_, nullptr}, &page_.layouter, Edge::All,
+                      BorderPlace::BelowContent);
+    page_.layouter.SetPageHasContent();
+}
+
+void CLineRenderer::RenderObject(CContextItem& item)
+{
+    const double x = item.IsFloating() ? place_.x + item.GetRect().x : x_;
+    const PlaceState state = item.GetObject().Place(target_, {x, place_.y + GetTop(item)}, page_);
+    if (state == PlaceState::None) return;
+    item.SetState(state);
+    if (!item.GetAnchor()) return;
+    qv_rect area({x, place_.y + GetTop(item)}, item.GetRect().GetSize());
+    ClipBoxToArea(area, page_.area);
+    boxes_.push_back({area, item.GetStylePtr(), index_, item.GetAnchor(), false});
+}
+
+} // namespace QV::XHTML

@@ -1,0 +1,247 @@
+#include "html/flow/PlaceContext.h"
+
+#include "html/Limits.h"
+#include "html/flow/Decoration.h"
+#include "html/source/Entity.h"
+
+namespace QV::XHTML {
+
+namespace {
+
+bool IsBox(const IStyle& style, const CEntity& element)
+{
+    switch (element.GetElementKind()) {
+    case ElementKind::Body:
+    case ElementKind::TableCell:
+    case ElementKind::TableHeaderCell: return false;
+    default:
+        return style.GetPosition() == Position::Absolute || style.GetPosition() == Position::Fixed ||
+               style.GetDisplay() == Display::InlineBlock || style.GetFloat() != FloatSide::None;
+    }
+}
+
+double GetRoom(const IStyle& style, double width, bool is_box)
+{
+    if (!is_box) return width;
+    const double room = width - style.GetLeftInset(width) - style.GetRightInset(width);
+    const double specified = style.GetWidth(room);
+    const double used = specified > 0 ? specified : room;
+    return std::min(used, style.GetMaxWidth(room).value_or(used));
+}
+
+} // namespace
+
+CXHTMLPlaceContext::CXHTMLPlaceContext(double width, const StylePtr& style, const ISmartPtr<CEntity>& element)
+    : style_(style),
+      element_(element),
+      is_box_(IsBox(*style, *element)),
+      full_width_(width),
+      width_(GetRoom(*style, width, is_box_)),
+      bands_({0, width_})
+{
+    const bool is_body = element->GetElementKind() == ElementKind::Body;
+    root_ = MakeRef<CXHTMLBlock>(style, width_, CXHTMLBlock::Role::Bare, is_body, nullptr);
+    blocks_.push_back(root_.Get());
+}
+
+CXHTMLPlaceContext::~CXHTMLPlaceContext() = default;
+
+// Lines
+
+LinePtr CXHTMLPlaceContext::OpenLine() const
+{
+    const SBand band = bands_.GetLine();
+    return MakeRef<CXHTMLLine>(band.left - bands_.GetBlock().left, band.width);
+}
+
+void CXHTMLPlaceContext::CloseLine(const LinePtr& line)
+{
+    GetBlock().Add(line);
+    const double height = line->GetHeight();
+    if (height <= 0) return;
+    y_ += std::exchange(margin_, 0) + height;
+    bands_.MoveTo(y_);
+}
+
+bool CXHTMLPlaceContext::FlushLine(bool break_lines)
+{
+    if (pending_.empty()) return false;
+    const std::vector<FragmentPtr> fragments = std::exchange(pending_, {});
+    CLineBreaker breaker(fragments);
+    bool has_lines = false;
+    using enum CLineBreaker::Result;
+    for (CLineBreaker::Result result = Wrapped; result != Finished;) {
+        const LinePtr line = OpenLine();
+        result = breaker.FindLine({line->GetAvailableWidth() - marker_width_, bands_.IsNarrowed()}, break_lines);
+        if (result == NoRoom) {
+            line->SetMinHeight(bands_.GetNextBottom() - GetLineTop());
+        } else {
+            const auto pieces = breaker.GetLine();
+            if (pieces.empty()) continue;
+            AddPieces(*line, pieces);
+            if (result == Wrapped) line->MarkWrapped();
+            marker_width_ = 0;
+        }
+        CloseLine(line);
+        has_lines = true;
+    }
+    return has_lines;
+}
+
+void CXHTMLPlaceContext::AddPieces(CXHTMLLine& line, const std::vector<CLineBreaker::SPiece>& pieces)
+{
+    for (const auto& [fragment, text] : pieces) {
+        const StylePtr& style = fragment->GetStyle();
+        const AnchorPtr& anchor = fragment->GetAnchor();
+        if (fragment->IsText()) {
+            line.AddText(MakeRef<CXHTMLTextItem>(text, style, anchor));
+            continue;
+        }
+        if (fragment->IsFloating())
+            bands_.AddFloat(style->GetFloat() == FloatSide::Left, fragment->GetSize().width,
+                            GetLineTop() + fragment->GetSize().height);
+        if (fragment->GetImage())
+            line.AddObject(MakeRef<CXHTMLImageItem>(fragment->GetImage(), style, anchor, fragment->GetSize()));
+        else
+            line.AddObject(MakeRef<CContextItem>(fragment->GetObject(), style, anchor, fragment->GetSize()));
+    }
+}
+
+void CXHTMLPlaceContext::NewLine(double height)
+{
+    const LinePtr line = OpenLine();
+    line->SetMinHeight(height);
+    CloseLine(line);
+}
+
+void CXHTMLPlaceContext::AddMarker(const FragmentPtr& marker, bool outside, double gap)
+{
+    CLineBreaker breaker({marker});
+    breaker.FindLine({}, false);
+    const LinePtr line = OpenLine();
+    for (auto& [fragment, text] : breaker.GetLine()) {
+        CXHTMLTextItem::Part part = text;
+        part.blanks = 0;
+        part.trailing = gap;
+        // It never starts left of the whole region.
+        if (outside) part.leading = -std::min(part.width + gap, bands_.GetBlock().left);
+        if (!outside) marker_width_ = part.GetFullWidth();
+        line->AddText(MakeRef<CXHTMLTextItem>(part, fragment->GetStyle(), fragment->GetAnchor()));
+    }
+    // The first line of the content will stand beside it, so the guess stays where it is.
+    if (line->HasItems()) GetBlock().Add(line);
+}
+
+bool CXHTMLPlaceContext::SwallowsSpace() const
+{
+    for (auto last = pending_.rbegin(); last != pending_.rend(); ++last) {
+        const CContentFragment& fragment = **last;
+        if (fragment.IsFloating() || (fragment.IsText() && fragment.GetText().empty())) continue;
+        return fragment.IsText() && !fragment.PreservesSpace() && fragment.GetText().ends_with(u' ');
+    }
+    return true;
+}
+
+// Blocks
+
+void CXHTMLPlaceContext::OpenBlock(const StylePtr& style, const AnchorPtr& anchor)
+{
+    is_block_start_ = true;
+    if (blocks_.size() >= Limits::Depth) {
+        ++ignored_blocks_;
+        return;
+    }
+    const SBand band = bands_.GetBlock();
+    const auto block = MakeRef<CXHTMLBlock>(style, band.width, CXHTMLBlock::Role::Plain, GetBlock().IsInBody(), anchor);
+    GetBlock().Add(block);
+    blocks_.push_back(block.Get());
+    const double left = block->GetLeftInset();
+    bands_.Open({band.left + left, block->GetOuterWidth() - left - block->GetRightInset()});
+    margin_ = std::max(margin_, style->GetMarginTop(band.width));
+    y_ += style->GetPaddingTop(band.width) + style->GetBorderTopWidth();
+}
+
+void CXHTMLPlaceContext::CloseBlock()
+{
+    is_block_start_ = true;
+    if (ignored_blocks_) {
+        --ignored_blocks_;
+    } else if (blocks_.size() > 1) {
+        blocks_.pop_back();
+        bands_.Close();
+    }
+}
+
+void CXHTMLPlaceContext::AddRule(const StylePtr& style)
+{
+    OpenBlock(style, nullptr);
+    const LinePtr line = OpenLine();
+    line->AddRule(style, bands_.GetBlock().width);
+    GetBlock().MarkAsRule();
+    CloseLine(line);
+    CloseBlock();
+}
+
+void CXHTMLPlaceContext::PopInlineStyle()
+{
+    if (!inline_styles_.empty()) inline_styles_.pop_back();
+}
+
+// Places
+
+qv_size CXHTMLPlaceContext::Finish()
+{
+    qv_size size(width_, 0);
+    if (is_box_ && style_->GetWidth(full_width_) <= 0) {
+        size.width = std::min(root_->GetExtent(), width_);
+        root_->ShrinkTo(size.width);
+    }
+    CXHTMLBlock::SFlow flow;
+    root_->Arrange(0, flow);
+    // A margin at the end of a page needs no other page.
+    const double margin = root_->IsInBody() ? 0 : flow.margin;
+    size.height = std::max(flow.y + margin, flow.float_bottom);
+    if (is_box_) {
+        size.width += style_->GetLeftInset(full_width_) + style_->GetRightInset(full_width_);
+        size.height += style_->GetTopInset(full_width_) + style_->GetBottomInset(full_width_);
+    }
+    SetRect({0, 0, size});
+    return size;
+}
+
+double CXHTMLPlaceContext::GetBaseline() const
+{
+    const double baseline = root_->GetLastBaseline();
+    return baseline > 0 ? baseline + style_->GetTopInset(full_width_) : GetRect().height;
+}
+
+PlaceState CXHTMLPlaceContext::Place(Content::CRichCollection& target, const qv_point& origin, SPageArea& page)
+{
+    const double left = style_->GetMarginLeft(full_width_) + style_->GetBorderLeftWidth();
+    const double top = style_->GetMarginTop(full_width_) + style_->GetBorderTopWidth();
+    const double right = style_->GetMarginRight(full_width_) + style_->GetBorderRightWidth();
+    const double bottom = style_->GetMarginBottom(full_width_) + style_->GetBorderBottomWidth();
+    const qv_size size = GetRect().GetSize();
+    CDecorBox box{{origin.x + left, origin.y + top, size.width - left - right, size.height - top - bottom},
+                  style_,
+                  target.GetCount(),
+                  nullptr};
+    const qv_point content(box.box.x + style_->GetPaddingLeft(full_width_),
+                           box.box.y + style_->GetPaddingTop(full_width_));
+    double lowest = 0;
+    const PlaceState state = PlaceContent(target, content, page, lowest);
+    if (state != PlaceState::None && HasDecoration(*style_, false, false)) {
+        const std::uint32_t edges = ClipBoxToArea(box.box, page.area);
+        DrawBoxDecoration(target, box, &page.layouter, edges, BorderPlace::BelowContent);
+    }
+    return state;
+}
+
+PlaceState CXHTMLPlaceContext::PlaceContent(Content::CRichCollection& target, const qv_point& origin, SPageArea& page,
+                                            double& bottom)
+{
+    const Content::CCopyScope scope(target.GetRootContent(), {});
+    return root_->Render(target, origin, page, bottom);
+}
+
+} // namespace QV::XHTML
