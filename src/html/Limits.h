@@ -27,4 +27,12 @@ constexpr double Length = 100'000;
 /// Calendars link to the next month for ever.
 constexpr std::size_t ImportedFiles = 10'000;
 
+// What a cell says that it covers, and what all cells of a table cover together.
+constexpr std::uint32_t ColumnSpan = 1000;
+constexpr std::uint32_t RowSpan = 65534;
+constexpr std::uint64_t TablePlaces = 20'000'000;
+
+/// Of what styles say, in points.
+constexpr double Length = 100'000;
+
 } // namespace QV::XHTML::Limits

@@ -9,8 +9,12 @@
 //     … table->Place(…) for one page after the other …
 #pragma once
 
-#include "base/Guards.h"
 #include "html/tables/Cell.h"
+#include "html/tables/CellGrid.h"
+#include "html/tables/CollapseGrid.h"
+
+#include <memory>
+#include <vector>
 
 namespace QV::XHTML {
 
@@ -34,6 +38,8 @@ public:
 
     // Layout
 
+    /// Of the whole table, for the one around it.
+    SCellNeeds GetNeeds() const;
     /// `width` is what there is room for, margins included.
     void LayoutColumns(double width);
     /// Row by row; captions first.
@@ -48,9 +54,83 @@ public:
     PlaceState Place(Content::CRichCollection& target, const qv_point& origin, SPageArea& page) override;
 
 private:
+    struct SRow {
+        StylePtr style;
+        /// Of the content. Above and below it, the most that cells have there for padding and borders.
+        double height = 0, above = 0, below = 0;
+        /// From the top of the grid.
+        double top = 0;
+
+        double GetBottom() const { return top + above + height + below; }
+    };
+    struct SColumn {
+        double width = 0, before = 0, behind = 0;
+        double left = 0;
+
+        double GetRight() const { return left + before + width + behind; }
+    };
+    struct SInsets {
+        double left = 0, top = 0, right = 0, bottom = 0;
+    };
+
+    // Building
+    void BeginCell(const ISmartPtr<CEntity>& element);
+    void BeginRow(const StylePtr& style);
+
+    // Layout
+    void MakeLines();
+    double GetBoxWidth() const;
+    void TakeColumnInsets();
+    std::vector<SColumnWish> GetWishes() const;
+    /// Between columns or rows: the line that cells share, or the space around them.
+    double GetColumnGap(std::uint32_t line) const;
+    double GetRowGap(std::uint32_t line) const;
+    /// Padding, and the border unless it is shared.
+    SInsets GetCellInsets(const CTCell& cell) const;
+    void TakeRowHeights();
+    void PlaceRows();
+    void SizePositioned(double height);
+
+    // Pages
+    /// What happens on one page.
+    struct SPageFill;
+    PlaceState PlaceBody(Content::CRichCollection& target, const qv_point& origin, SPageArea& page);
+    bool PlaceCaptions(SPageFill& fill);
+    void PlaceNewRows(SPageFill& fill);
+    bool PlaceRow(std::uint32_t row, SPageFill& fill);
+    PlaceState PlaceCell(CTCell& cell, SPageFill& fill);
+    qv_rect GetCellBox(const CTCell& cell) const;
+    void DrawBoxes(SPageFill& fill);
+    void DrawBox(SPageFill& fill, qv_rect box, const StylePtr& style, double end);
+    void DrawLines(SPageFill& fill);
+    PlaceState PlacePositioned(Content::CRichCollection& target, const qv_point& origin, SPageArea& page);
+
+    ISmartPtr<CEntity> element_;
     StylePtr style_;
+    bool is_body_;
+    /// Captions, then the cells in the order of the grid.
     std::vector<CellPtr> cells_;
+    std::uint32_t caption_count_ = 0;
+    CCellGrid grid_;
+    std::vector<SRow> rows_;
+    std::vector<SColumn> columns_;
+    /// Null for cells with borders of their own.
+    std::unique_ptr<CCollapseGrid> lines_;
     std::vector<PlaceContextPtr> positioned_;
+    /// What is being filled; null between cells.
+    CTCell* open_cell_ = nullptr;
+
+    double available_ = 0;
+    SInsets margins_;
+    /// Border and padding of the table itself.
+    SInsets frame_;
+    double grid_width_ = 0, grid_height_ = 0;
+    double caption_height_ = 0;
+
+    /// The first row of which nothing is on a page yet.
+    std::uint32_t next_row_ = 0;
+    /// Cells above it: some of their content, or of their background, is left for the next page.
+    std::vector<CTCell*> open_cells_, open_boxes_;
 };
 
 using TablePtr = ISmartPtr<CTable>;
