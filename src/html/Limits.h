@@ -32,7 +32,4 @@ constexpr std::uint32_t ColumnSpan = 1000;
 constexpr std::uint32_t RowSpan = 65534;
 constexpr std::uint64_t TablePlaces = 20'000'000;
 
-/// Of what styles say, in points.
-constexpr double Length = 100'000;
-
 } // namespace QV::XHTML::Limits

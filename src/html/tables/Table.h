@@ -95,15 +95,14 @@ private:
     /// What happens on one page.
     struct SPageFill;
     PlaceState PlaceBody(Content::CRichCollection& target, const qv_point& origin, SPageArea& page);
-    bool PlaceCaptions(SPageFill& fill);
-    void PlaceNewRows(SPageFill& fill);
-    bool PlaceRow(std::uint32_t row, SPageFill& fill);
-    PlaceState PlaceCell(CTCell& cell, SPageFill& fill);
+    bool PlaceCaptions(Content::CRichCollection& target, qv_point corner, SPageArea& page);
+    bool PlaceNextRow(SPageFill& fill);
+    bool PlaceCell(CTCell& cell, SPageFill& fill);
+    bool PlacePositioned(Content::CRichCollection& target, const qv_point& origin, SPageArea& page);
     qv_rect GetCellBox(const CTCell& cell) const;
     void DrawBoxes(SPageFill& fill);
-    void DrawBox(SPageFill& fill, qv_rect box, const StylePtr& style, double end);
-    void DrawLines(SPageFill& fill);
-    PlaceState PlacePositioned(Content::CRichCollection& target, const qv_point& origin, SPageArea& page);
+    void DrawBox(const SPageFill& fill, qv_rect box, const StylePtr& style, double end);
+    void DrawLines(const SPageFill& fill);
 
     ISmartPtr<CEntity> element_;
     StylePtr style_;
@@ -129,6 +128,7 @@ private:
 
     /// The first row of which nothing is on a page yet.
     std::uint32_t next_row_ = 0;
+    std::size_t next_cell_ = 0;
     /// Cells above it: some of their content, or of their background, is left for the next page.
     std::vector<CTCell*> open_cells_, open_boxes_;
 };
