@@ -80,6 +80,8 @@ XML::DocumentPtr XmlPart::GetXmlDocument(bool root_only, std::uint8_t options)
 {
     GetPackage();
     if (document_) return document_;
+    if (!root_only)
+        for (const ZIP::Archive::Entry* piece : pieces_) piece->CheckExpansion();
     const StreamPtr data = root_only ? Part::OpenStream() : Part::ReadData();
     XML::DocumentPtr document = MakeRef<XML::Document>();
     document->SetLoadOptions(options);

@@ -1,6 +1,7 @@
 #include "codecs/packages/ZipArchive.h"
 
 #include "base/Ascii.h"
+#include "codecs/Limits.h"
 #include "codecs/filters/ZStream.h"
 #include "codecs/packages/ZipFormat.h"
 #include "codecs/packages/ZipInflater.h"
@@ -111,6 +112,12 @@ StreamPtr Archive::Entry::Extract() const
     }
     result->Rewind();
     return result;
+}
+
+void Archive::Entry::CheckExpansion() const
+{
+    if (IsDeflated() && size_ > Limits::PackedText && size_ / Limits::TextExpansion > data_->GetSize())
+        ThrowError(Error::InvalidFormat);
 }
 
 StreamPtr Archive::Entry::OpenStream() const

@@ -35,6 +35,9 @@ public:
         StreamPtr Extract() const;
         /// The same as a stream that unpacks while it is read: for those who need only the beginning.
         StreamPtr OpenStream() const;
+        /// For those who are going to parse it, which takes many times the room. Code 0x4005 for a large text that was
+        /// packed to next to nothing.
+        void CheckExpansion() const;
 
     private:
         friend class Archive;

@@ -20,18 +20,30 @@ void CheckSignature(const CRecord& record, std::uint32_t signature)
     if (record.Get32(0) != signature) ThrowError(Error::InvalidFormat);
 }
 
-/// The list of all entries, which the last bytes of the file lead to.
-std::string FindDirectory(IStream& stream)
+/// Where the last record begins. Only a comment may follow it, or what got there on the way.
+std::uint64_t FindEnd(IStream& stream)
 {
+    constexpr std::uint64_t longest_comment = 0xFFFF;
     const std::uint64_t size = stream.GetSize();
     if (size <= EndSize) ThrowError(Error::InvalidFormat);
-    const std::string end = ReadWhole(stream, size - EndSize, EndSize);
+    const std::uint64_t usual = size - EndSize;
+    if (CRecord(ReadWhole(stream, usual, EndSize)).Get32(0) == EndSignature) return usual;
+    const std::uint64_t first = usual - std::min(usual, longest_comment);
+    const std::size_t found = ReadWhole(stream, first, usual - first + 4).rfind("PK\5\6");
+    if (found == std::string::npos) ThrowError(Error::InvalidFormat);
+    return first + found;
+}
+
+/// The list of all entries, which the last record leads to.
+std::string FindDirectory(IStream& stream)
+{
+    const std::uint64_t end_position = FindEnd(stream);
+    const std::string end = ReadWhole(stream, end_position, EndSize);
     const CRecord record(end);
-    CheckSignature(record, EndSignature);
     std::uint64_t directory_size = record.Get32(12), offset = record.Get32(16);
     if (directory_size == TooLarge || offset == TooLarge) {
-        if (size < EndSize + Zip64LocatorSize) ThrowError(Error::InvalidFormat);
-        const std::string locator = ReadWhole(stream, size - EndSize - Zip64LocatorSize, Zip64LocatorSize);
+        if (end_position < Zip64LocatorSize) ThrowError(Error::InvalidFormat);
+        const std::string locator = ReadWhole(stream, end_position - Zip64LocatorSize, Zip64LocatorSize);
         CheckSignature(CRecord(locator), Zip64LocatorSignature);
         const std::string large_end = ReadWhole(stream, CRecord(locator).Get64(8), Zip64EndSize);
         CheckSignature(CRecord(large_end), Zip64EndSignature);

@@ -16,32 +16,28 @@ CPackageParts::~CPackageParts() = default;
 
 ISmartPtr<OPC::XmlPart> CPackageParts::GetPartByRelType(std::u16string_view type, std::string_view source) const
 {
-    const ISmartPtr<OPC::RelsPart> relationships = package_->GetRelsPart(source, false);
-    const std::string part = relationships ? relationships->GetPartByType(type) : "";
-    return part.empty() ? nullptr : package_->GetXmlPart(part);
-}
-
-template<class Settings>
-static std::unique_ptr<IProperties> ReadSettings(const ISmartPtr<OPC::XmlPart>& part)
-{
-    return part ? std::make_unique<Settings>(part->GetXmlDocument()->GetRoot()) : nullptr;
+    ISmartPtr<OPC::XmlPart> part;
+    IgnoreDamage(source, [&] {
+        const ISmartPtr<OPC::RelsPart> relationships = package_->GetRelsPart(source, false);
+        const std::string name = relationships ? relationships->GetPartByType(type) : "";
+        if (!name.empty()) part = package_->GetXmlPart(name);
+    });
+    return part;
 }
 
 const IProperties* CPackageParts::FindProperties(PropertiesKind kind)
 {
     std::unique_ptr<IProperties>& properties = properties_[kind];
+    const auto read = [&]<class Settings>(std::u16string_view type, std::type_identity<Settings>) {
+        const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(type);
+        if (part)
+            IgnoreDamage(part->GetName(),
+                         [&] { properties = std::make_unique<Settings>(part->GetXmlDocument()->GetRoot()); });
+    };
     if (properties) return properties.get();
-    switch (kind) {
-    case PropertiesKind::Core:
-        properties = ReadSettings<CCoreSettings>(GetPartByRelType(RelationType::CoreProperties));
-        break;
-    case PropertiesKind::Extended:
-        properties = ReadSettings<CAppSettings>(GetPartByRelType(RelationType::ExtendedProperties));
-        break;
-    case PropertiesKind::Custom:
-        properties = ReadSettings<CCustomSettings>(GetPartByRelType(RelationType::CustomProperties));
-        break;
-    }
+    if (kind == PropertiesKind::Core) read(RelationType::CoreProperties, std::type_identity<CCoreSettings>());
+    if (kind == PropertiesKind::Extended) read(RelationType::ExtendedProperties, std::type_identity<CAppSettings>());
+    if (kind == PropertiesKind::Custom) read(RelationType::CustomProperties, std::type_identity<CCustomSettings>());
     return properties.get();
 }
 

@@ -3,6 +3,7 @@
 
 #include "codecs/packages/OpcPackage.h"
 #include "ooxml/package/PackageInfo.h"
+#include "platform/Log.h"
 #include "platform/documents/Combiner.h"
 
 #include <map>
@@ -38,6 +39,17 @@ constexpr std::u16string_view Footnotes =
 constexpr std::u16string_view Endnotes =
     u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/endnotes";
 } // namespace RelationType
+
+/// For parts that a document can do without: what goes wrong with one is told to the log alone.
+template<class Action>
+void IgnoreDamage(std::string_view part, Action action)
+{
+    try {
+        action();
+    } catch (const CException& error) {
+        Log::WriteLine(2, "A part of the document can't be read: ", part, " ", error.GetCode());
+    }
+}
 
 /// Owns the package. Everything that is read from it is read through this.
 class CPackageParts {

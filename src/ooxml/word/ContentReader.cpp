@@ -1,6 +1,7 @@
 #include "ooxml/word/ContentReader.h"
 
 #include "ooxml/Limits.h"
+#include "ooxml/package/PackageParts.h"
 #include "ooxml/word/ParagraphReader.h"
 #include "ooxml/word/PropertyReader.h"
 
@@ -13,7 +14,7 @@ CSourcePart::CSourcePart(ISmartPtr<OPC::XmlPart> part) : part_(std::move(part))
     // A run may hold a single blank.
     document_ = part_->GetXmlDocument(false, XML::LoadOption::WhiteSpace);
     if (!document_->GetRoot()) ThrowError(Error::InvalidFormat);
-    relationships_ = part_->GetRelsPart(false);
+    IgnoreDamage(GetName(), [&] { relationships_ = part_->GetRelsPart(false); });
 }
 
 std::string CSourcePart::GetPartName(std::optional<std::u16string_view> id) const

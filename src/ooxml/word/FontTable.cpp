@@ -72,11 +72,11 @@ Key ParseFontKey(std::u16string_view text)
 
 } // namespace
 
-CFontTable::CFontTable(OPC::Package& package, OPC::XmlPart* part) : package_(package)
+CFontTable::CFontTable(OPC::Package& package, std::string part_name, const XML::Node* root)
+    : package_(package),
+      part_name_(std::move(part_name))
 {
-    if (!part) return;
-    part_name_ = part->GetName();
-    for (const XML::Node& element : CElements(part->GetXmlDocument()->GetRoot())) {
+    for (const XML::Node& element : CElements(root)) {
         CFontDescription font;
         font.name = GetText(element, u"name");
         ReadProperties(font, &element, MainNamespace, font_properties);

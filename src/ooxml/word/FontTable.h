@@ -12,8 +12,10 @@
 
 namespace QV::OPC {
 class Package;
-class XmlPart;
-} // namespace QV::OPC
+}
+namespace QV::XML {
+class Node;
+}
 
 namespace QV::OOXML::Word {
 
@@ -59,8 +61,8 @@ protected:
 
 class CFontTable final : public IFontTable {
 public:
-    /// The part may be null. The package must outlive the table.
-    CFontTable(OPC::Package& package, OPC::XmlPart* part);
+    /// From the root of the part, which may be null. The package must outlive the table.
+    CFontTable(OPC::Package& package, std::string part_name, const XML::Node* root);
 
     std::uint32_t GetCount() const override { return std::uint32_t(fonts_.size()); }
     std::u16string GetFontName(std::uint32_t index) const override;

@@ -81,22 +81,28 @@ struct SNotePart {
 
 } // namespace
 
+/// Null when there is none.
+static std::unique_ptr<SNotePart> OpenNotes(const CPackageParts& document, bool are_endnotes)
+{
+    std::unique_ptr<SNotePart> notes;
+    const std::u16string_view type = are_endnotes ? RelationType::Endnotes : RelationType::Footnotes;
+    const ISmartPtr<OPC::XmlPart> part = document.GetPartByRelType(type, document.GetMainPartName());
+    if (part) IgnoreDamage(part->GetName(), [&] { notes = std::make_unique<SNotePart>(part); });
+    return notes;
+}
+
 void COPCProvider::ReadNotes()
 {
-    std::optional<SNotePart> parts[2];
+    std::optional<std::unique_ptr<SNotePart>> parts[2];
     // They may name others.
     for (std::size_t index = 0; index < notes_.GetList().size(); ++index) {
         const CNotes::SNote note = notes_.GetList()[index];
-        std::optional<SNotePart>& part = parts[note.is_endnote];
-        if (!part) {
-            const std::u16string_view type = note.is_endnote ? RelationType::Endnotes : RelationType::Footnotes;
-            ISmartPtr<OPC::XmlPart> found = document_.GetPartByRelType(type, main_.GetName());
-            if (!found) continue;
-            part.emplace(std::move(found));
-        }
-        const auto element = part->notes.find(note.id);
-        if (element == part->notes.end()) continue;
-        const CContentReader reader(part->source, notes_, notes_.GetNumber(note));
+        auto& part = parts[note.is_endnote];
+        if (!part) part = OpenNotes(document_, note.is_endnote);
+        if (!*part) continue;
+        const auto element = (*part)->notes.find(note.id);
+        if (element == (*part)->notes.end()) continue;
+        const CContentReader reader((*part)->source, notes_, notes_.GetNumber(note));
         for (CEntity& entity : reader.ReadBlocks(*element->second)) queue_.push_back(std::move(entity));
     }
 }
@@ -145,10 +151,12 @@ const CHdrFtr* COPCProvider::ReadHdrFtr(const std::string& name)
     CHdrFtr& header = found->second;
     if (!is_new) return &header;
     header.part = name;
-    if (ISmartPtr<OPC::XmlPart> part = document_.GetPackage().GetXmlPart(name)) {
+    IgnoreDamage(name, [&] {
+        ISmartPtr<OPC::XmlPart> part = document_.GetPackage().GetXmlPart(name);
+        if (!part) return;
         const CSourcePart source(std::move(part));
         header.content = CContentReader(source, notes_).ReadBlocks(source.GetRoot());
-    }
+    });
     return &header;
 }
 

@@ -9,9 +9,12 @@ namespace QV::OOXML {
 CWordProcessing::CWordProcessing(std::unique_ptr<OPC::Package> package) : CPackageInfo(std::move(package)) {}
 CWordProcessing::~CWordProcessing() = default;
 
+/// Belongs to the part.
 static const XML::Node* GetRoot(const ISmartPtr<OPC::XmlPart>& part)
 {
-    return part ? part->GetXmlDocument()->GetRoot() : nullptr;
+    const XML::Node* root = nullptr;
+    if (part) IgnoreDamage(part->GetName(), [&] { root = part->GetXmlDocument()->GetRoot(); });
+    return root;
 }
 
 const Word::CDocSettings& CWordProcessing::GetSettings()
@@ -38,7 +41,7 @@ Word::CFontTable& CWordProcessing::GetFonts()
 {
     if (!fonts_) {
         const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::FontTable, GetMainPartName());
-        fonts_ = std::make_unique<Word::CFontTable>(GetPackage(), part.Get());
+        fonts_ = std::make_unique<Word::CFontTable>(GetPackage(), part ? part->GetName() : "", GetRoot(part));
     }
     return *fonts_;
 }

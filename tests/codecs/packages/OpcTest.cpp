@@ -131,6 +131,17 @@ TEST(OpcPackage, PiecesOfASmallPackageFillNoDisk)
     EXPECT_EQ(Tools::CodeOf([&] { hostile.GetPart("p.bin")->ReadData(); }), Error::InvalidFormat);
 }
 
+TEST(OpcPackage, LittleDataDontBecomeGigabytesOfNodes)
+{
+    Package package;
+    package.SetContentType("xml", "application/xml", true);
+    const std::string text = "<a>" + std::string(17 << 20, ' ') + "</a>";
+    package.GetEntry("bomb.xml", true).SetData(Tools::MakeStream(text), true);
+    package.GetEntry("plain.xml", true).SetData(Tools::MakeStream(text), false);
+    EXPECT_EQ(Tools::CodeOf([&] { package.GetXmlPart("bomb.xml")->GetXmlDocument(); }), Error::InvalidFormat);
+    EXPECT_TRUE(package.GetXmlPart("plain.xml")->GetXmlDocument()->GetRoot());
+}
+
 TEST(OpcPackage, NamesOfParts)
 {
     Package package;

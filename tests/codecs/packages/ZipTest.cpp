@@ -164,7 +164,8 @@ TEST(ZipArchive, DamageEndsWithAnError)
         return std::string(good).replace(good.size() - from_end, bytes.size(), bytes);
     };
     EXPECT_EQ(read(good), 0u);
-    EXPECT_EQ(read(good + "comment"), Error::InvalidFormat);
+    EXPECT_EQ(read(good + "comment"), 0u);
+    EXPECT_EQ(read(good + std::string(0x10000, ' ')), Error::InvalidFormat);
     EXPECT_EQ(read(good.substr(good.size() - 22)), Error::InvalidFormat);
     // A directory of 4 GiB, one that lies behind the file, and a name longer than all of it.
     EXPECT_EQ(read(change(10, "\xFE\xFF\xFF\xFF")), Error::InvalidFormat);

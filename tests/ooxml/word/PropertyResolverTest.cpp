@@ -1,0 +1,172 @@
+#include "ooxml/word/PropertyResolver.h"
+#include "ooxml/OfficeFile.h"
+#include "ooxml/word/PropertyReader.h"
+
+#include <gtest/gtest.h>
+
+using namespace QV;
+using namespace QV::OOXML;
+using namespace QV::OOXML::Word;
+
+namespace {
+
+XML::DocumentPtr Parse(const std::string& name, const std::string& content)
+{
+    const std::string text = Tools::MakeRoot("w:" + name, content);
+    const auto document = MakeRef<XML::Document>();
+    document->LoadFromMemory(text.data(), text.size());
+    return document;
+}
+
+CParagraphProperties ReadParagraph(const std::string& content)
+{
+    return ReadParagraphProperties(Parse("pPr", content)->GetRoot());
+}
+
+CRunProperties ReadRun(const std::string& content)
+{
+    return ReadRunProperties(Parse("rPr", content)->GetRoot());
+}
+
+std::string MakeStyle(const std::string& attributes, const std::string& content)
+{
+    return "<w:style " + attributes + ">" + content + "</w:style>";
+}
+
+std::string MakeLevel(int level, const std::string& content)
+{
+    return "<w:lvl w:ilvl=\"" + std::to_string(level) + "\">" + content + "</w:lvl>";
+}
+
+} // namespace
+
+TEST(WordProperties, NearerLayersWinValueByValue)
+{
+    const CStyles styles(
+        Parse("styles",
+              "<w:docDefaults><w:rPrDefault><w:rPr><w:sz w:val=\"20\"/><w:rFonts w:ascii=\"A\" w:hAnsi=\"H\"/></w:rPr>"
+              "</w:rPrDefault></w:docDefaults>" +
+                  MakeStyle("w:type=\"paragraph\" w:styleId=\"Normal\" w:default=\"1\"",
+                            "<w:pPr><w:spacing w:after=\"200\" w:line=\"300\"/><w:tabs><w:tab w:pos=\"720\"/>"
+                            "<w:tab w:pos=\"1440\"/></w:tabs></w:pPr><w:rPr><w:b/></w:rPr>") +
+                  MakeStyle("w:type=\"paragraph\" w:styleId=\"Head\"",
+                            "<w:basedOn w:val=\"Normal\"/><w:pPr><w:spacing w:after=\"0\"/>"
+                            "<w:tabs><w:tab w:val=\"clear\" w:pos=\"720\"/></w:tabs></w:pPr><w:rPr><w:sz "
+                            "w:val=\"28\"/></w:rPr>") +
+                  // Two styles in a circle.
+                  MakeStyle("w:type=\"character\" w:styleId=\"Strong\"",
+                            "<w:basedOn w:val=\"Weak\"/><w:pPr><w:jc w:val=\"right\"/></w:pPr><w:rPr><w:i/></w:rPr>") +
+                  MakeStyle("w:type=\"character\" w:styleId=\"Weak\"",
+                            "<w:basedOn w:val=\"Strong\"/><w:rPr><w:sz w:val=\"18\"/><w:i w:val=\"0\"/></w:rPr>"))
+            ->GetRoot());
+    const CNumbering numbering(nullptr);
+    CPropertyResolver resolver(styles, numbering);
+
+    const CParagraphProperties plain = resolver.ResolveParagraphProperties({});
+    EXPECT_EQ(plain.spacing->after, 200);
+    const CParagraphProperties head = ReadParagraph("<w:pStyle w:val=\"Head\"/><w:spacing w:before=\"-1\"/>");
+    const CParagraphProperties resolved = resolver.ResolveParagraphProperties(head);
+    EXPECT_EQ(resolved.spacing->after, 0);
+    EXPECT_EQ(resolved.spacing->line, 300);
+    EXPECT_EQ(resolved.spacing->before, -1);
+    ASSERT_EQ(resolved.tabs.GetStops().size(), 1u);
+    EXPECT_EQ(resolved.tabs.GetStops()[0].position, 1440);
+    // A style for characters says nothing of paragraphs, and one that isn't there nothing at all.
+    for (const std::string style : {"Strong", "Lost"}) {
+        const auto other = resolver.ResolveParagraphProperties(ReadParagraph("<w:pStyle w:val=\"" + style + "\"/>"));
+        EXPECT_FALSE(other.justification || other.spacing) << style;
+    }
+
+    const CRunProperties run = ReadRun("<w:rStyle w:val=\"Strong\"/><w:b w:val=\"false\"/><w:rFonts w:hAnsi=\"X\"/>");
+    const CRunProperties letters = resolver.ResolveRunProperties(&run, head);
+    EXPECT_EQ(letters.size, 18);
+    EXPECT_EQ(letters.bold, false);
+    EXPECT_EQ(letters.italic, true);
+    EXPECT_EQ(letters.fonts->ascii, u"A");
+    EXPECT_EQ(letters.fonts->high_ansi, u"X");
+    EXPECT_EQ(resolver.ResolveRunProperties(nullptr, head).size, 28);
+    EXPECT_EQ(resolver.ResolveRunProperties(nullptr, {}).bold, true);
+}
+
+TEST(WordProperties, ValuesOutsideOfTheTablesTakeTheirDefaults)
+{
+    const CParagraphProperties paragraph = ReadParagraph(
+        "<w:jc w:val=\"justify\"/><w:pageBreakBefore w:val=\"True\"/><w:ind w:start=\"720\" w:right=\"1\" w:end=\"2\"/>"
+        "<w:shd w:val=\"pct20\" w:fill=\"FFFF0\" w:color=\"auto\" w:themeFillTint=\"B\"/>"
+        "<w:pBdr><w:top w:val=\"babyPacifier\" w:sz=\"4\" w:color=\"auto\"/></w:pBdr>");
+    EXPECT_EQ(paragraph.justification, Justification::Left);
+    EXPECT_EQ(paragraph.page_break_before, false);
+    EXPECT_EQ(paragraph.indentation->left, 720);
+    EXPECT_EQ(paragraph.indentation->right, 1);
+    EXPECT_EQ(paragraph.shading->fill, (SHexColor{255, 255, 0}));
+    EXPECT_FALSE(paragraph.shading->color);
+    EXPECT_EQ(paragraph.shading->theme_fill_tint, 0);
+    EXPECT_EQ(paragraph.borders->top, (CBorder{SHexColor(), {}, 4, BorderStyle::Single}));
+    const CRunProperties run = ReadRun("<w:sz w:val=\"x\"/><w:spacing w:val=\"-1\"/><w:highlight w:val=\"pink\"/>"
+                                       "<v:b xmlns:v=\"other\"/><w:vanish/>");
+    EXPECT_EQ(run.size, 0);
+    EXPECT_EQ(run.spacing, -1);
+    EXPECT_EQ(run.highlight, HighlightColor::None);
+    EXPECT_FALSE(run.bold);
+    EXPECT_TRUE(run.vanish);
+}
+
+TEST(WordProperties, TablesTakeBordersWhole)
+{
+    const CStyles styles(Parse("styles", MakeStyle("w:type=\"table\" w:styleId=\"T\"",
+                                                   "<w:tcPr><w:tcMar><w:top w:w=\"20\"/></w:tcMar><w:tcBorders>"
+                                                   "<w:top w:val=\"single\" w:sz=\"8\"/></w:tcBorders></w:tcPr>") +
+                                             MakeStyle("w:type=\"table\" w:default=\"1\" w:styleId=\"D\"",
+                                                       "<w:trPr><w:tblHeader/></w:trPr>"))
+                             ->GetRoot());
+    const CNumbering numbering(nullptr);
+    CPropertyResolver resolver(styles, numbering);
+    const CTableProperties table = resolver.ResolveTableProperties(
+        ReadTableProperties(Parse("tblPr", "<w:tblStyle w:val=\"T\"/><w:tblInd w:w=\"-108\"/>")->GetRoot()));
+    EXPECT_EQ(table.indentation, -108 * 0.05);
+    const CTableCellProperties cell = resolver.ResolveCellProperties(
+        ReadTableCellProperties(Parse("tcPr", "<w:tcBorders><w:top w:val=\"double\"/></w:tcBorders>")->GetRoot()),
+        table);
+    EXPECT_EQ(cell.top_margin, 1);
+    EXPECT_EQ(cell.top_border, (CBorder{{}, {}, {}, BorderStyle::Double}));
+    // Rows that say nothing of themselves follow the default style, whatever that of the table is.
+    EXPECT_EQ(resolver.ResolveRowProperties({}, table).header, true);
+    EXPECT_FALSE(resolver.ResolveRowProperties(CTableRowProperties(), table).header);
+}
+
+TEST(WordProperties, ListsAreFoundThroughStylesAndLinks)
+{
+    const CNumbering numbering(
+        Parse("numbering", "<w:num w:numId=\"3\"><w:abstractNumId w:val=\"9\"/><w:lvlOverride "
+                           "w:ilvl=\"1\"><w:startOverride w:val=\"9\"/>"
+                           "</w:lvlOverride><w:lvlOverride w:ilvl=\"5\">" +
+                               MakeLevel(5, "<w:numFmt w:val=\"ordinal\"/>") +
+                               "</w:lvlOverride></w:num><w:num w:numId=\"-1\"><w:abstractNumId w:val=\"2\"/></w:num>"
+                               "<w:abstractNum w:abstractNumId=\"9\"><w:numStyleLink w:val=\"L\"/></w:abstractNum>"
+                               "<w:abstractNum w:abstractNumId=\"4\"><w:styleLink w:val=\"L\"/>" +
+                               MakeLevel(0, "<w:lvlText w:val=\"%1.\"/>") +
+                               MakeLevel(1, "<w:start w:val=\"2\"/><w:isLgl/><w:pPr><w:ind w:left=\"500\"/></w:pPr>") +
+                               "</w:abstractNum>")
+            ->GetRoot());
+    const CNumberingInstance* list = numbering.FindNumberingInstance(3);
+    ASSERT_TRUE(list && list->abstract);
+    EXPECT_EQ(list->FindLevelOverride(1)->start, 9);
+    EXPECT_FALSE(numbering.FindNumberingInstance(-1)->abstract);
+    EXPECT_FALSE(numbering.FindNumberingInstance(4));
+
+    const CStyles styles(Parse("styles", MakeStyle("w:type=\"paragraph\" w:styleId=\"List\"",
+                                                   "<w:pPr><w:numPr><w:numId w:val=\"3\"/></w:numPr></w:pPr>"))
+                             ->GetRoot());
+    CPropertyResolver resolver(styles, numbering);
+    const auto resolve = [&](const std::string& numbers) {
+        return resolver.ResolveParagraphProperties(ReadParagraph("<w:pStyle w:val=\"List\"/>" + numbers));
+    };
+    const CParagraphProperties by_style = resolve("");
+    EXPECT_EQ(resolver.GetNumberingLevel(by_style.numbering)->text, u"%1.");
+    const CParagraphProperties deeper = resolve("<w:numPr><w:ilvl w:val=\"1\"/></w:numPr>");
+    EXPECT_TRUE(resolver.GetNumberingLevel(deeper.numbering)->is_legal);
+    EXPECT_EQ(deeper.indentation->left, 500);
+    EXPECT_EQ(resolver.GetNumberingLevel(resolve("<w:numPr><w:numId w:val=\"0\"/></w:numPr>").numbering), nullptr);
+    EXPECT_EQ(resolver.GetNumberingLevel(CNumberingProperties{3, 5})->format, NumberFormat::Decimal);
+    EXPECT_EQ(resolver.GetNumberingLevel(CNumberingProperties{3, 7}), nullptr);
+}
