@@ -1,0 +1,119 @@
+#include "html/tables/Cell.h"
+
+#include "base/Unicode.h"
+#include "fonts/matching/FontMetrics.h"
+#include "html/source/Entity.h"
+#include "html/tables/Table.h"
+
+#include <algorithm>
+
+namespace QV::XHTML {
+
+namespace {
+
+/// Lines may end around each of these letters: Chinese, Japanese and Korean.
+bool IsWordByItself(char32_t character)
+{
+    return character >= 0x2E80 && character < 0xFB00;
+}
+
+ISmartPtr<Graphics::CFontMetrics> GetMetrics(const IStyle& style)
+{
+    if (style.GetFontObject()) return style.GetFontObject()->GetMetrics();
+    const StyleWord face = MakeStyleWord(style.GetFontWeight(), style.GetFontStretch(), style.GetFontStyle() ? 2 : 0);
+    return Graphics::CFontMetrics::CreateFromSystemFont({style.GetFontFamily(), face});
+}
+
+/// Of the longest word, if that is longer than `longest`. Few words are measured: the longest so far rules most out.
+double MeasureWords(std::u16string_view text, const IStyle& style, double longest)
+{
+    const double size = style.GetFontSize();
+    ISmartPtr<Graphics::CFontMetrics> metrics;
+    for (std::size_t start = 0; start < text.size();) {
+        const std::size_t end = std::min(text.find_first_of(u" \t\r\n\u200B", start), text.size());
+        // Hardly a letter is wider than high.
+        if (double(end - start) * size > longest) {
+            if (!metrics) metrics = GetMetrics(style);
+            double width = 0;
+            for (std::size_t index = start; index < end;) {
+                const char32_t character = NextCodePoint(text, index);
+                const double advance = metrics->GetAdvance(character) * size + style.GetLetterSpacing();
+                width = IsWordByItself(character) ? advance : width + advance;
+                longest = std::max(longest, width);
+                if (character == u'-' || IsWordByItself(character)) width = 0;
+            }
+        }
+        start = end + 1;
+    }
+    return longest;
+}
+
+std::size_t GetLongestWord(std::u16string_view text)
+{
+    std::size_t longest = 0;
+    for (std::size_t start = 0; start < text.size();) {
+        const std::size_t end = std::min(text.find(u' ', start), text.size());
+        longest = std::max(longest, end - start);
+        start = end + 1;
+    }
+    return longest;
+}
+
+} // namespace
+
+CTCell::CTCell(const ISmartPtr<CEntity>& element) : element_(element), style_(element->GetStylePtr()) {}
+
+CTCell::~CTCell() = default;
+
+void CTCell::AddContent(const HTMLObjectPtr& item)
+{
+    contents_.push_back(item);
+    if (item->GetObjectType() == ObjectType::Table) {
+        needs_.Add(static_cast<const CTable&>(*item).GetNeeds());
+        return;
+    }
+    if (item->GetObjectType() != ObjectType::Entity) return;
+    const CEntity& entity = static_cast<const CEntity&>(*item);
+    const IStyle& style = *entity.GetStyle();
+    if (entity.GetElementKind() == ElementKind::Image || entity.GetElementKind() == ElementKind::Drawing) {
+        needs_.word = std::max(needs_.word, style.GetWidth(0));
+        return;
+    }
+    if (entity.GetElementKind() != ElementKind::Text) return;
+    constexpr std::size_t most_of_short_text = 15;
+    constexpr double letter_width = 0.8;
+    const std::u16string& text = entity.GetText();
+    needs_.characters += std::uint32_t(text.size());
+    if (text.size() <= most_of_short_text)
+        needs_.short_text =
+            std::max(needs_.short_text, double(GetLongestWord(text)) * letter_width * style.GetFontSize());
+    needs_.word = MeasureWords(text, style, needs_.word);
+}
+
+HTMLObjectPtr CTCell::TakeContent()
+{
+    if (next_content_ == contents_.size()) {
+        contents_ = {};
+        next_content_ = 0;
+        return nullptr;
+    }
+    HTMLObjectPtr item = std::move(contents_[next_content_++]);
+    if (item->GetObjectType() != ObjectType::Entity) return item;
+    CEntity& entity = static_cast<CEntity&>(*item);
+    if (!IsContainerKind(entity.GetElementKind())) return item;
+    const bool is_closed = !open_elements_.empty() && open_elements_.back() == &entity;
+    if (is_closed)
+        open_elements_.pop_back();
+    else
+        open_elements_.push_back(&entity);
+    entity.SetClosed(is_closed);
+    return item;
+}
+
+const PlaceContextPtr& CTCell::OpenContext(double width)
+{
+    if (!context_) context_ = MakeRef<CXHTMLPlaceContext>(width, style_, element_);
+    return context_;
+}
+
+} // namespace QV::XHTML

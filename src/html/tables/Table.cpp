@@ -1,0 +1,111 @@
+#include "html/tables/Table.h"
+
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "html/source/Entity.h"
+
+namespace QV::XHTML {
+
+namespace {
+
+std::uint32_t ReadSpan(const CEntity& element, std::u16string_view name)
+{
+    const std::string text = ToUtf8(element.GetAttributeW(name));
+    const std::size_t start = std::min(text.find_first_not_of(" \t\r\n"), text.size());
+    return ClampTo<std::uint32_t>(ParseNumber<double>(std::string_view(text).substr(start)).value_or(1));
+}
+
+bool IsCaption(const CEntity& element)
+{
+    return element.GetElementKind() == ElementKind::Generic && element.GetNode().GetLocalName() == u"caption";
+}
+
+} // namespace
+
+CTable::CTable(const ISmartPtr<CEntity>& element)
+    : element_(element),
+      style_(element->GetStylePtr()),
+      is_body_(element->GetElementKind() == ElementKind::Body || element->GetElementKind() == ElementKind::BodyEx)
+{
+    if (!is_body_) return;
+    BeginRow(nullptr);
+    BeginCell(element);
+}
+
+CTable::~CTable() = default;
+
+void CTable::BeginRow(const StylePtr& style)
+{
+    grid_.AddRow();
+    rows_.push_back({style});
+}
+
+void CTable::BeginCell(const ISmartPtr<CEntity>& element)
+{
+    cells_.push_back(MakeRef<CTCell>(element));
+    open_cell_ = cells_.back().Get();
+}
+
+void CTable::AddNode(const HTMLObjectPtr& node)
+{
+    if (node == element_) return;
+    const bool is_element = node->GetObjectType() == ObjectType::Entity;
+    if (open_cell_) {
+        if (is_element && node == open_cell_->GetElement())
+            open_cell_ = nullptr;
+        else
+            open_cell_->AddContent(node);
+        return;
+    }
+    if (!is_element) return;
+    const ISmartPtr<CEntity> element(static_cast<CEntity*>(node.Get()));
+    if (!element->IsOpenContainer()) return;
+    switch (element->GetElementKind()) {
+    case ElementKind::TableBody:
+    case ElementKind::TableHead:
+    case ElementKind::TableFoot: grid_.EndRowGroup(); break;
+    case ElementKind::TableRow: BeginRow(element->GetStylePtr()); break;
+    case ElementKind::TableCell:
+    case ElementKind::TableHeaderCell:
+        if (rows_.empty()) BeginRow(nullptr);
+        grid_.AddCell(ReadSpan(*element, u"colspan"), ReadSpan(*element, u"rowspan"));
+        BeginCell(element);
+        break;
+    default:
+        if (!IsCaption(*element)) break;
+        BeginCell(element);
+        std::rotate(cells_.begin() + caption_count_, cells_.end() - 1, cells_.end());
+        ++caption_count_;
+    }
+}
+
+void CTable::Finish()
+{
+    open_cell_ = nullptr;
+    if (is_body_) grid_.AddCell(1, 1);
+    grid_.Finish();
+    columns_.resize(grid_.GetColumnCount());
+    for (std::size_t number = 0; number < grid_.GetPlaces().size(); ++number)
+        cells_[caption_count_ + number]->SetPlace(grid_.GetPlaces()[number]);
+    next_cell_ = caption_count_;
+}
+
+SCellNeeds CTable::GetNeeds() const
+{
+    // Cells beside each other add up, those above each other don't.
+    SCellNeeds all;
+    std::vector<double> words(grid_.GetColumnCount());
+    for (const CellPtr& cell : cells_) {
+        const SCellNeeds& needs = cell->GetNeeds();
+        const SInsets insets = GetCellInsets(*cell);
+        all.characters += needs.characters;
+        if (cell->GetPlace() && cell->GetPlace()->columns == 1)
+            words[cell->GetPlace()->column] =
+                std::max(words[cell->GetPlace()->column], needs.word + insets.left + insets.right);
+    }
+    for (const double word : words) all.word += word;
+    all.word = std::max(all.word, style_->GetWidth(0));
+    return all;
+}
+
+} // namespace QV::XHTML
