@@ -21,6 +21,9 @@ constexpr std::size_t Prolog = 65536;
 /// Boxes in boxes. What is deeper stands in the text around it.
 constexpr std::uint32_t Depth = 250;
 
+/// Of a table of contents.
+constexpr std::uint32_t OutlineDepth = 100;
+
 /// Of what styles say, in points.
 constexpr double Length = 100'000;
 

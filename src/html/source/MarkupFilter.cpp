@@ -246,6 +246,8 @@ void CMarkupFilter::PassEndTag()
     const std::string name = Ascii::ToLower(std::string(tag.name));
     // "</br>" is a line break of its own to browsers, but not in XHTML.
     if (is_xhtml_ && GetKind(name) == Kind::Void) return SkipTo(tag.end);
+    // The parser would put the last text of a form behind it.
+    if (name == "form") Insert("<!---->");
     const auto known = names_.find(name);
     const std::uint32_t element = known == names_.end() ? 0 : last_of_name_[known->second];
     // What was opened around a table doesn't end inside.

@@ -6,12 +6,12 @@
 
 namespace QV::XHTML {
 
-CXHTMLProvider::CXHTMLProvider(XML::Node& root, const StylePtr& root_style, CSS::CManager& default_rules,
+CXHTMLProvider::CXHTMLProvider(XML::Node* root, const StylePtr& root_style, CSS::CManager& default_rules,
                                ICssFontFinder* fonts)
     : root_style_(root_style),
       default_rules_(default_rules),
       fonts_(fonts),
-      open_{{nullptr, &root}}
+      open_{{nullptr, root}}
 {}
 
 void CXHTMLProvider::ApplyAuthorStyles(CEntity& element)

@@ -22,8 +22,9 @@ class CTable;
 /// All this belongs to one layout: the tree, the default rules and the font finder have to outlive the walk.
 class CXHTMLProvider {
 public:
-    /// `root_style`: what the outermost element inherits. Without a finder only installed fonts are used.
-    CXHTMLProvider(XML::Node& root, const StylePtr& root_style, CSS::CManager& default_rules, ICssFontFinder* fonts);
+    /// Null for a source without content. `root_style`: what the outermost element inherits. Without a finder only
+    /// installed fonts are used.
+    CXHTMLProvider(XML::Node* root, const StylePtr& root_style, CSS::CManager& default_rules, ICssFontFinder* fonts);
     virtual ~CXHTMLProvider() = default;
     CXHTMLProvider(const CXHTMLProvider&) = delete;
     CXHTMLProvider& operator=(const CXHTMLProvider&) = delete;
