@@ -31,6 +31,8 @@ const Format formats[] = {
     {"PDF files", [](const CFileLook& look) { return look.GetStart().find("%PDF-") < 1024; }, &OpenPDF},
     {"office documents",
      [](const CFileLook& look) {
+         // The second is how protected ones begin.
+         if (look.BeginsWith("\xD0\xCF\x11\xE0")) return true;
          return look.HasEntry("[Content_Types].xml") &&
                 (look.HasEntry("word/") || look.HasEntry("xl/") || look.HasEntry("ppt/"));
      },

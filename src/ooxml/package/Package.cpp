@@ -3,6 +3,7 @@
 #include "codecs/packages/OpcRelationships.h"
 #include "ooxml/BaseDocument.h"
 #include "ooxml/package/PackageParts.h"
+#include "ooxml/package/ProtectedFile.h"
 #include "platform/App.h"
 
 namespace QV::OOXML {
@@ -46,16 +47,33 @@ public:
     ISmartPtr<ISimpleDocument> CreateDocument(ICombineProgress* progress) override;
 
 private:
+    void OpenPackage(const StreamPtr& stream);
+
     PackageType type_ = PackageType::None;
     ISmartPtr<IPackageInfo> info_;
+    /// Until it is decrypted.
+    ISmartPtr<CFB::COOXMLProtectedFile> protected_;
 };
 
 void CPackage::Open(const StreamPtr& stream)
 {
     if (type_ != PackageType::None) ThrowError(Error::InvalidUse);
     if (!stream) ThrowError(Error::InvalidParam);
+    const StreamPtr file = TakeHostStream(stream);
+    constexpr std::string_view compound_file = "\xD0\xCF\x11\xE0";
+    if (ReadStreamPart(*file, 0, compound_file.size()) != compound_file) return OpenPackage(file);
+    protected_ = MakeRef<CFB::COOXMLProtectedFile>(file);
+    type_ = PackageType::Encrypted;
+}
+
+void CPackage::OpenPackage(const StreamPtr& stream)
+{
     auto package = std::make_unique<OPC::Package>();
-    package->Load(TakeHostStream(stream));
+    try {
+        package->Load(stream);
+    } catch (const CException&) {
+        ThrowError(Error::InvalidFormat);
+    }
     const PackageType type = FindType(*package);
     info_ = CreateInfo(type, std::move(package));
     type_ = type;
@@ -64,13 +82,34 @@ void CPackage::Open(const StreamPtr& stream)
 bool CPackage::Decrypt(std::u16string_view password)
 {
     if (!password.data()) ThrowError(Error::InvalidParam);
-    ThrowError(Error::InvalidUse);
+    if (type_ != PackageType::Encrypted) ThrowError(Error::InvalidUse);
+    const StreamPtr package = protected_->Decrypt(password);
+    if (!package) return false;
+    protected_ = nullptr;
+    type_ = PackageType::None;
+    Open(package);
+    return true;
+}
+
+/// What the file says of itself goes along into whatever is made of the pages.
+void CopyProperties(CPackageParts& package, CRCDocProvider& pages)
+{
+    constexpr std::pair<std::u16string_view, std::u16string_view> names[] = {
+        {u"title", u"Title"}, {u"creator", u"Author"}, {u"subject", u"Subject"}, {u"keywords", u"Keywords"}};
+    const IProperties* properties = package.FindProperties(PropertiesKind::Core);
+    if (!properties) return;
+    for (const auto& [name, target] : names)
+        if (const auto text = properties->GetText(name); text && !text->empty())
+            pages.GetProperties().insert_or_assign(std::u16string(target), *text);
 }
 
 ISmartPtr<ISimpleDocument> CPackage::CreateDocument(ICombineProgress* progress)
 {
     if (!info_) ThrowError(Error::InvalidUse);
-    return dynamic_cast<CPackageParts&>(*info_).CreateDocument(progress);
+    auto& package = dynamic_cast<CPackageParts&>(*info_);
+    const ISmartPtr<CBaseDocument> document = package.CreateDocument(progress);
+    if (document) CopyProperties(package, document->GetProvider());
+    return document;
 }
 
 } // namespace

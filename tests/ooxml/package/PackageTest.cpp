@@ -9,16 +9,6 @@ using Tools::COfficeFile;
 
 namespace {
 
-std::uint32_t GetCode(const std::function<void()>& action)
-{
-    try {
-        action();
-    } catch (const CException& error) {
-        return error.GetCode();
-    }
-    return 0;
-}
-
 /// Stops at a page.
 class CPatience final : public ICombineProgress {
 public:
@@ -34,17 +24,17 @@ private:
 TEST(OfficePackage, OpensOnceAndLaysOutAsOftenAsAsked)
 {
     const auto package = EntryPoint()->GetFactory().CreateOOXMLPackage();
-    EXPECT_EQ(GetCode([&] { package->Open(nullptr); }), Error::InvalidParam);
-    EXPECT_EQ(GetCode([&] { package->Open(Tools::MakeStream("no package")); }), Error::InvalidFormat);
-    EXPECT_EQ(GetCode([&] { package->CreateDocument(nullptr); }), Error::InvalidUse);
-    EXPECT_EQ(GetCode([&] { package->Decrypt(u"a"); }), Error::InvalidUse);
+    EXPECT_EQ(Tools::CodeOf([&] { package->Open(nullptr); }), Error::InvalidParam);
+    EXPECT_EQ(Tools::CodeOf([&] { package->Open(Tools::MakeStream("no package")); }), Error::InvalidFormat);
+    EXPECT_EQ(Tools::CodeOf([&] { package->CreateDocument(nullptr); }), Error::InvalidUse);
+    EXPECT_EQ(Tools::CodeOf([&] { package->Decrypt(u"a"); }), Error::InvalidUse);
 
     const COfficeFile file = Tools::MakeWordFile(Tools::MakeParagraph("One") + "<w:p><w:pPr><w:sectPr/></w:pPr></w:p>" +
                                                  Tools::MakeParagraph("Two"));
     package->Open(file.Save());
     EXPECT_EQ(package->GetPackageType(), PackageType::WordProcessing);
     EXPECT_TRUE(QueryInterface<IWordProcessing>(package->GetPackageInfo()));
-    EXPECT_EQ(GetCode([&] { package->Open(file.Save()); }), Error::InvalidUse);
+    EXPECT_EQ(Tools::CodeOf([&] { package->Open(file.Save()); }), Error::InvalidUse);
 
     const auto document = package->CreateDocument(nullptr);
     CPatience patience(1);
@@ -64,7 +54,7 @@ TEST(OfficePackage, WhatIsNoDocumentStillOpens)
     // A failure while the main part is read leaves nothing behind.
     const auto package = EntryPoint()->GetFactory().CreateOOXMLPackage();
     const COfficeFile broken("xl/workbook.xml", "spreadsheetml.sheet", "<workbook");
-    EXPECT_EQ(GetCode([&] { package->Open(broken.Save()); }), Error::InvalidFormat);
+    EXPECT_EQ(Tools::CodeOf([&] { package->Open(broken.Save()); }), Error::InvalidFormat);
     EXPECT_EQ(package->GetPackageType(), PackageType::None);
     package->Open(Tools::MakeWordFile("").Save());
     EXPECT_EQ(package->CreateDocument(nullptr)->GetPageCount(), 1u);
