@@ -34,5 +34,8 @@ constexpr std::size_t ImportedFiles = 10'000;
 constexpr std::uint32_t ColumnSpan = 1000;
 constexpr std::uint32_t RowSpan = 65534;
 constexpr std::uint64_t TablePlaces = 20'000'000;
+/// A page of text has some thousand bytes. A few cells with heights would make a million pages.
+constexpr std::uint64_t SparePages = 1000;
+constexpr std::uint64_t BytesOfPage = 50;
 
 } // namespace QV::XHTML::Limits

@@ -10,12 +10,6 @@ namespace QV::XHTML {
 
 using namespace Content;
 
-void CXHTMLLayouter::BindLoader(ILoadProvider* loader)
-{
-    loader_ = loader;
-    doc_loader_ = dynamic_cast<IDocLoader*>(loader);
-}
-
 bool CXHTMLLayouter::PlacePicture(const CXHTMLImage& picture, CImportProps& props)
 {
     const qv_size size = picture.GetSize(), column = props.GetColumnSize();
@@ -44,7 +38,7 @@ bool CXHTMLLayouter::PlacePicture(const CXHTMLImage& picture, CImportProps& prop
 
 void CXHTMLLayouter::LayoutImage(const StreamPtr& stream, const CImportProps& props, ILoadProvider* loader)
 {
-    BindLoader(loader);
+    SetLoader(loader);
     CImportProps next = props;
     const std::vector<ISmartPtr<Graphics::IBitmapDataEx>> frames = ListFrames(Graphics::DecodeImage(stream));
     for (const ISmartPtr<Graphics::IBitmapDataEx>& frame : frames) {
@@ -74,7 +68,7 @@ void CXHTMLLayouter::LayoutSvg(const StreamPtr& stream, const CImportProps& prop
     source->Load(*stream);
     XML::Node* root = source->GetRoot();
     if (!root || root->GetLocalName() != u"svg") ThrowError(Error::InvalidFormat);
-    BindLoader(loader);
+    SetLoader(loader);
     PlaceDrawing(document_.GetHolderDocument().GetDOMService().GetDocProps().ImportSVG(
                      root, std::int32_t(props.GetResolution()), props.GetColumnSize(), 0, loader),
                  props);
@@ -82,7 +76,7 @@ void CXHTMLLayouter::LayoutSvg(const StreamPtr& stream, const CImportProps& prop
 
 void CXHTMLLayouter::LayoutMathML(const StreamPtr& stream, const CImportProps& props, ILoadProvider* loader)
 {
-    BindLoader(loader);
+    SetLoader(loader);
     PlaceDrawing(document_.GetHolderDocument().GetDOMService().GetDocProps().ImportMathMLXml(stream), props);
 }
 

@@ -1,10 +1,75 @@
 #include "html/XHTMLLayouter.h"
 
+#include "css/ValueReader.h"
+#include "html/ContentWalk.h"
+#include "html/DefaultStyles.h"
+#include "html/Limits.h"
+#include "html/style/ComputedStyle.h"
+#include "platform/text/TextHelpers.h"
+
 namespace QV::XHTML {
 
-void CXHTMLLayouter::LayoutHtml(const StreamPtr&, const CImportProps&, ILoadProvider*, std::uint32_t)
+using namespace Content;
+
+namespace {
+
+std::uint32_t GetStyleOptions(const CImportProps& props, std::uint32_t layout_flags)
 {
-    ThrowError(Error::NotImplemented);
+    std::uint32_t options = layout_flags & LayoutFlag::MOBI ? StyleOption::FinePixels : 0;
+    if (props.HasFlag(ImportFlag::NoFontFamilies)) options |= StyleOption::KeepFontFamily;
+    if (props.HasFlag(ImportFlag::NoColors))
+        options |= StyleOption::KeepBackground | StyleOption::KeepColor | StyleOption::KeepBorderColors;
+    return options;
+}
+
+/// Web pages and books always break their lines.
+CImportProps WithLines(const CImportProps& props)
+{
+    CImportProps changed = props;
+    changed.SetFlags(props.GetFlags() | ImportFlag::Wrap);
+    return changed;
+}
+
+} // namespace
+
+CXHTMLLayouter::CXHTMLLayouter(const CColorValue& background, CRCDocProvider& document, std::uint32_t layout_flags)
+    : CTextLayouter(background, document),
+      layout_flags_(layout_flags),
+      source_(document)
+{
+    default_rules_.AddStylesheetText(GetDefaultStyles(layout_flags & LayoutFlag::FB2));
+}
+
+void CXHTMLLayouter::SetLoader(ILoadProvider* loader)
+{
+    source_.SetLoader(loader);
+    doc_loader_ = source_.GetDocLoader();
+}
+
+void CXHTMLLayouter::LayoutHtml(const StreamPtr& stream, const CImportProps& host_props, ILoadProvider* loader,
+                                std::uint32_t code_page)
+{
+    const CImportProps props = WithLines(host_props);
+    SetLoader(loader);
+    const auto book = MakeRef<XML::Document>();
+    CHTMLDocument page;
+    if (layout_flags_ & LayoutFlag::XML) {
+        book->SetLoadOptions(XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
+        book->Load(*stream);
+    } else {
+        page.ParseStream(*stream, code_page, layout_flags_ & LayoutFlag::MOBI);
+    }
+    XML::Node* root = layout_flags_ & LayoutFlag::XML ? book->GetRoot() : page.GetRoot();
+    if (!root) return;
+    CXHTMLProvider provider(*root, MakeRef<CXHTMLStyle>(props, GetStyleOptions(props, layout_flags_)), default_rules_,
+                            &source_);
+    const TablePtr body = StartDocument(provider, props);
+    if (!body) return;
+    LayoutContent(*body, props, layout_flags_ & LayoutFlag::XML ? nullptr : &page);
+    body->LayoutRows(props.GetContentHeight());
+    const std::uint32_t first_page = document_.GetPageCount();
+    Paginate(*body, props, stream->GetSize());
+    ClipColumns(props, first_page);
 }
 
 void CXHTMLLayouter::LayoutFB2(const StreamPtr&, const CImportProps&, ILoadProvider*)
@@ -12,9 +77,109 @@ void CXHTMLLayouter::LayoutFB2(const StreamPtr&, const CImportProps&, ILoadProvi
     ThrowError(Error::NotImplemented);
 }
 
-ISmartPtr<Content::CRichContent> CXHTMLLayouter::LayoutFragment(XML::Node&, const CImportProps&)
+ISmartPtr<CRichContent> CXHTMLLayouter::LayoutFragment(XML::Node& root, const CImportProps& props)
 {
-    ThrowError(Error::NotImplemented);
+    default_rules_.AddStylesheetText("body {margin: 0pt}");
+    CXHTMLProvider provider(root, MakeRef<CXHTMLStyle>(props), default_rules_, &source_);
+    const TablePtr body = StartDocument(provider, props);
+    if (!body) return nullptr;
+    LayoutContent(*body, props, nullptr);
+    body->LayoutRows(0);
+    const std::uint32_t number = document_.GetPageCount();
+    const ISmartPtr<CRichContent> page = document_.AddPage(props.GetPageWidth(), props.GetPageHeight(), true);
+    SPageArea area{props.GetColumnRect(true), *this};
+    const CCopyScope scope(*page, {});
+    body->Place(page->GetCollection(), area.area.GetOrigin(), area);
+    ClipColumns(props, number);
+    return page;
+}
+
+CXHTMLLayouter::TablePtr CXHTMLLayouter::StartDocument(CXHTMLProvider& provider, const CImportProps& props)
+{
+    const CXHTMLProvider::SStart start = provider.Start(source_.GetLoader());
+    if (!start.first || !start.body) return nullptr;
+    // Unless the host has chosen one.
+    const CColorValue color = background_.ToRGBA();
+    const auto parts = color.GetFloats();
+    if (parts[3] < 0.01f && parts[0] > 0.01f)
+        if (const std::string text = start.body->GetAttribute(u"bgcolor"); !text.empty())
+            if (const CSS::CValueReader value(text); value.GetKind() == CSS::ValueKind::Color)
+                background_ = value.GetColor();
+    if (!source_.GetDocumentId().empty()) RegisterDocument(start.title, props);
+    return provider.BuildTable(start.body, start.first);
+}
+
+void CXHTMLLayouter::RegisterDocument(std::u16string_view title, const CImportProps& props)
+{
+    const std::u16string& id = source_.GetDocumentId();
+    const std::uint32_t page = document_.GetPageCount();
+    const SBookmark place{page, {props.GetColumnLeft(), props.GetTopMargin()}};
+    document_.SetFileAlias(source_.GetDocumentPath(), id);
+    document_.AddBookmark(id, page, place.point);
+    if (title.empty()) return;
+    if (page == 0) document_.GetProperties().insert_or_assign(u"Title", std::u16string(title));
+    if (props.HasFlag(ImportFlag::TitleOutline)) document_.GetOutline().AddChild(title).SetLocalLink(place, id);
+}
+
+void CXHTMLLayouter::LayoutContent(CTable& body, const CImportProps& props, const CHTMLDocument* source)
+{
+    CContentWalk::SSettings settings;
+    settings.import_flags = props.GetFlags();
+    settings.layout_flags = layout_flags_;
+    settings.size = props.GetColumnSize();
+    settings.link_attribute = link_attribute_;
+    settings.source = layout_flags_ & LayoutFlag::MOBI ? source : nullptr;
+    CContentWalk(source_, GetScratch(), body, std::move(settings)).LayoutTable(body, props.GetColumnWidth());
+}
+
+void CXHTMLLayouter::Paginate(CTable& body, const CImportProps& host_props, std::uint64_t source_size)
+{
+    CImportProps props = host_props;
+    CStepBudget columns(Limits::SparePages + source_size / Limits::BytesOfPage);
+    double taken = 0;
+    for (PlaceState state = PlaceState::Part; state == PlaceState::Part;) {
+        columns.Take();
+        SPageArea page{props.GetColumnRect(props.IsFirstColumn()), *this};
+        CRichCollection* target = NextPage(props);
+        if (!target) return;
+        page_has_content_ = false;
+        // All lines of a page share their styles.
+        const CCopyScope scope(target->GetRootContent(), {});
+        state = body.Place(*target, {page.area.x, page.area.y - taken}, page);
+        taken += page.cut && *page.cut > page.area.y ? *page.cut - page.area.y : page.area.height;
+    }
+}
+
+// What the content tells
+
+void CXHTMLLayouter::AddLink(const qv_rect& area, std::u16string_view link)
+{
+    if (link.empty() || link == u"#") return;
+    if (link.starts_with(u'#'))
+        return document_.AddExternalLink(area, source_.GetDocumentPath() + std::u16string(link));
+    const CUri address = source_.Resolve(link);
+    if (address.IsEmpty()) return;
+    document_.AddExternalLink(area, GetLinkTarget(address));
+    if (!doc_loader_) return;
+    CUri plain = address;
+    plain.Unescape();
+    doc_loader_->IsLocalLink(plain.ToString(true));
+}
+
+void CXHTMLLayouter::AddAnchor(const qv_point& place, std::u16string_view name)
+{
+    const std::u16string& id = source_.GetDocumentId();
+    // A little above, so that its edge shows.
+    constexpr double room = 3;
+    document_.AddBookmark(id.empty() ? std::u16string(name) : id + u'#' + std::u16string(name),
+                          document_.GetPageCount() - 1, {std::max(place.x - room, 0.0), std::max(place.y - room, 0.0)});
+}
+
+ISmartPtr<ISharedBitmap> CXHTMLLayouter::GetPicture(std::u16string_view address)
+{
+    constexpr std::uint32_t resolution = 96;
+    const ImagePtr picture = source_.LoadImage(address, 0, resolution);
+    return picture ? ISmartPtr<ISharedBitmap>(picture->GetBitmap()) : nullptr;
 }
 
 } // namespace QV::XHTML

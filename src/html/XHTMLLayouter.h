@@ -1,26 +1,27 @@
 // Web pages, books, pictures and drawings on pages.
 #pragma once
 
-#include "html/FontFinder.h"
+#include "css/Manager.h"
+#include "html/LayoutSource.h"
 #include "html/Layouter.h"
 #include "html/TextLayouter.h"
-#include "html/flow/Picture.h"
+#include "html/source/Provider.h"
 
 namespace QV::XHTML {
 
+class CHTMLDocument;
+class CTable;
+
 /// One for each import. Errors leave the pages that are there already.
-class CXHTMLLayouter final : public CTextLayouter {
+class CXHTMLLayouter final : public CTextLayouter, private ILayouter {
 public:
     /// See `LayoutFlag`.
-    CXHTMLLayouter(const CColorValue& background, CRCDocProvider& document, std::uint32_t layout_flags)
-        : CTextLayouter(background, document),
-          layout_flags_(layout_flags)
-    {}
+    CXHTMLLayouter(const CColorValue& background, CRCDocProvider& document, std::uint32_t layout_flags);
 
     /// `code_page` is a hint, 0 for none. Code 0x4005 for a page that grows beyond all measure.
     void LayoutHtml(const StreamPtr& stream, const CImportProps& props, ILoadProvider* loader, std::uint32_t code_page);
     void LayoutFB2(const StreamPtr& stream, const CImportProps& props, ILoadProvider* loader);
-    /// One page, whatever fits on it. Null when there is nothing to show.
+    /// One page, with whatever fits on it. Null when there is nothing to show.
     ISmartPtr<Content::CRichContent> LayoutFragment(XML::Node& body, const CImportProps& props);
     /// A page for each frame.
     void LayoutImage(const StreamPtr& stream, const CImportProps& props, ILoadProvider* loader);
@@ -29,13 +30,32 @@ public:
     void LayoutMathML(const StreamPtr& stream, const CImportProps& props, ILoadProvider* loader);
 
 private:
-    void BindLoader(ILoadProvider* loader);
+    using TablePtr = ISmartPtr<CTable>;
+
+    // ILayouter
+
+    void AddLink(const qv_rect& area, std::u16string_view link) override;
+    void AddAnchor(const qv_point& place, std::u16string_view name) override;
+    bool PageHasContent() const override { return page_has_content_; }
+    void SetPageHasContent() override { page_has_content_ = true; }
+    ISmartPtr<Content::ISharedBitmap> GetPicture(std::u16string_view address) override;
+
+    void SetLoader(ILoadProvider* loader);
+    /// The body of the page as a table with its content; null without any.
+    TablePtr StartDocument(CXHTMLProvider& provider, const CImportProps& props);
+    void RegisterDocument(std::u16string_view title, const CImportProps& props);
+    void LayoutContent(CTable& body, const CImportProps& props, const CHTMLDocument* source);
+    void Paginate(CTable& body, const CImportProps& props, std::uint64_t source_size);
+
     void PlaceDrawing(const ISmartPtr<PDF::IXOForm>& form, const CImportProps& props);
     /// On a page of its size or in the next column, by the import flags. False when no more pages are wanted.
     bool PlacePicture(const CXHTMLImage& picture, CImportProps& props);
 
     const std::uint32_t layout_flags_;
-    ILoadProvider* loader_ = nullptr;
+    CLayoutSource source_;
+    CSS::CManager default_rules_;
+    std::u16string link_attribute_ = u"href";
+    bool page_has_content_ = false;
 };
 
 } // namespace QV::XHTML

@@ -1,0 +1,127 @@
+// Texts and pictures of a page.
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "html/ContentWalk.h"
+#include "pdf/core/DocProps.h"
+#include "pdf/core/Dom.h"
+#include "platform/Log.h"
+
+namespace QV::XHTML {
+
+/// Old books count their pictures in decimals, newer ones in base 32.
+static std::u16string MakeBookPicturePath(std::u16string_view index)
+{
+    constexpr std::u16string_view digits = u"0123456789ABCDEFGHIJKLMNOPQRSTUV";
+    std::u16string path;
+    for (auto number = ParseNumber<std::uint32_t>(ToUtf8(index)).value_or(0); number || path.empty(); number /= 32)
+        path.insert(path.begin(), digits[number % 32]);
+    return u"kindle:embed:" + path;
+}
+
+void CContentWalk::BreakLine(const IStyle& style, CXHTMLPlaceContext& context)
+{
+    if (!context.FlushLine(BreaksLines())) context.NewLine(style.GetLineHeight());
+}
+
+void CContentWalk::AddText(CEntity& element, CXHTMLPlaceContext& context)
+{
+    const IStyle& style = *element.GetStyle();
+    // Pages close gaps by letters without a size.
+    constexpr double smallest = 0.01;
+    if (!(style.GetFontSize() >= smallest)) return;
+    const bool keeps_blanks = style.GetWhiteSpace() == WhiteSpace::Pre;
+    std::u16string text = element.GetText();
+    std::erase(text, u'\u00AD');
+    if (!keeps_blanks && context.SwallowsSpace() && text.starts_with(u' ')) text.erase(0, 1);
+
+    for (std::size_t first = 0; first < text.size();) {
+        const std::size_t end = std::min(text.find(u'\r', first), text.size());
+        if (end > first) {
+            const auto fragment =
+                MakeRef<CContentFragment>(std::u16string_view(text).substr(first, end - first),
+                                          &text_styles_.Get(style), element.GetStylePtr(), GetAnchor());
+            if (context.IsBlockStart()) {
+                const double indent = context.GetCurrentBlockStyle().GetTextIndent(context.GetBlockWidth());
+                if (indent <= 0.9 * context.GetAvailableWidth()) fragment->SetInsets(indent, 0);
+                context.ClearBlockStart();
+            }
+            context.AddFragment(fragment);
+        }
+        if (end < text.size()) BreakLine(style, context);
+        first = end + 1;
+    }
+}
+
+void CContentWalk::AddPicture(CEntity& element, CXHTMLPlaceContext& context)
+{
+    std::u16string path;
+    if (HasLayoutFlag(LayoutFlag::FB2)) {
+        path = element.GetAttributeW(settings_.link_attribute);
+    } else {
+        path = element.GetAttributeW(u"src");
+        if (path.empty() && settings_.layout_flags)
+            if (const std::u16string index = element.GetAttributeW(u"recindex"); !index.empty())
+                path = MakeBookPicturePath(index);
+    }
+    const double limit = std::min(context.GetAvailableWidth(), settings_.size.height);
+    PlacePicture(source_.LoadImage(path, limit, element.GetStyle()->GetResolution(true)), element, context);
+}
+
+void CContentWalk::AddDrawing(CEntity& element, CXHTMLPlaceContext& context)
+{
+    ImagePtr drawing;
+    CRCDocProvider& document = source_.GetDocument();
+    try {
+        if (element.GetTagName() == "math")
+            drawing = CXHTMLImage::CreateFromForm(
+                document.GetHolderDocument().GetDOMService().GetDocProps().ImportMathMLNode(&element.GetNode()),
+                document);
+        else
+            drawing = CXHTMLImage::CreateFromSvg(element.GetNode(), context.GetAvailableWidth(), source_.GetLoader(),
+                                                 document);
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory) throw;
+        Log::WriteLine(4, "XHTML drawing is wrong: ", error.GetCode());
+    }
+    PlacePicture(drawing, element, context);
+}
+
+void CContentWalk::PlacePicture(const ImagePtr& picture, CEntity& element, CXHTMLPlaceContext& context)
+{
+    const IStyle& style = *element.GetStyle();
+    const bool floats = style.GetFloat() != FloatSide::None;
+    const bool is_block = element.IsBlockDisplay() && !floats;
+    const double room = context.GetAvailableWidth(), page = settings_.size.height;
+    qv_size size = picture ? picture->GetSize() : qv_size();
+    const auto shrink = [&] {
+        const double scale = std::min({1.0, room / size.width, page / size.height});
+        size = {size.width * scale, size.height * scale};
+    };
+    if (size.width > 0 && size.height > 0) {
+        if (HasLayoutFlag(LayoutFlag::FB2)) {
+            shrink();
+        } else {
+            const double width = style.GetWidth(room, true), height = style.GetHeight(room, true);
+            if (width > 0 && height > 0)
+                size = {width, height};
+            else if (width > 0)
+                size = {width, size.height * width / size.width};
+            else if (height > 0)
+                size = {size.width * height / size.height, height};
+            if (HasImportFlag(ImportFlag::ShrinkPictures | ImportFlag::FitPictures)) shrink();
+        }
+        if (!is_block) {
+            size.width += style.GetMarginLeft(room) + style.GetMarginRight(room) + style.GetBorderLeftWidth() +
+                          style.GetBorderRightWidth();
+            size.height += style.GetMarginTop(room) + style.GetMarginBottom(room) + style.GetBorderTopWidth() +
+                           style.GetBorderBottomWidth();
+        }
+        context.AddFragment(MakeRef<CContentFragment>(picture, element.GetStylePtr(), GetAnchor(), size));
+        if (!floats) context.ClearBlockStart();
+    }
+    if (!is_block) return;
+    FlushLine(context);
+    context.CloseBlock();
+}
+
+} // namespace QV::XHTML

@@ -1,0 +1,289 @@
+#include "html/ContentWalk.h"
+
+#include "base/Numbers.h"
+#include "css/ValueReader.h"
+#include "html/Limits.h"
+#include "html/flow/Decoration.h"
+#include "html/flow/ListMarker.h"
+
+#include <ranges>
+
+namespace QV::XHTML {
+
+namespace {
+
+/// A whole number as attributes of lists have it.
+std::optional<std::int32_t> ReadNumber(CEntity& element, std::u16string_view attribute)
+{
+    const CSS::CValueReader reader(element.GetAttribute(attribute));
+    if (reader.GetKind() != CSS::ValueKind::Number) return {};
+    return ClampTo<std::int32_t>(std::trunc(reader.GetNumber()));
+}
+
+bool HasOwnCounter(CEntity& element)
+{
+    const std::string name = element.GetTagName();
+    if (name == "ol" || name == "ul") return true;
+    const IStyle& style = *element.GetStyle();
+    const bool inherits = style.GetParent() && style.GetParent()->GetListStyleType() == style.GetListStyleType();
+    return style.GetDisplay() == Display::Block && style.GetListStyleType() != 0 && !inherits;
+}
+
+} // namespace
+
+void CContentWalk::LayoutTable(CTable& table, double width)
+{
+    table.LayoutColumns(width);
+    for (const CellPtr& cell : table.GetCells()) LayoutCell(*cell, table.GetCellContentWidth(*cell));
+}
+
+void CContentWalk::MarkCell(const CTCell& cell, CXHTMLPlaceContext& context)
+{
+    CEntity* element = cell.GetElement().Get();
+    if (!element || element->GetElementKind() == ElementKind::Body) return;
+    MarkTarget(*element, context);
+    const std::optional<SCellPlace>& place = cell.GetPlace();
+    if (!place || place->column != 0) return;
+    while ((element = element->GetParentEntity())) {
+        const ElementKind kind = element->GetElementKind();
+        if (kind < ElementKind::Table || kind > ElementKind::TableRow) break;
+        if (kind == ElementKind::TableRow || place->row == 0) MarkTarget(*element, context);
+    }
+}
+
+void CContentWalk::LayoutCell(CTCell& cell, double width)
+{
+    const CDepthGuard guard(depth_, Limits::Depth);
+    const std::size_t outer_boxes = boxes_.size();
+    boxes_.push_back(cell.OpenContext(width));
+    MarkCell(cell, *boxes_.back());
+    // Tables that are too deep aren't any more: their cells follow each other.
+    std::vector<CTCell*> cells{&cell};
+    while (!cells.empty()) {
+        const HTMLObjectPtr item = cells.back()->TakeContent();
+        if (!item) {
+            cells.pop_back();
+            continue;
+        }
+        CXHTMLPlaceContext& box = *boxes_.back();
+        const auto element = QueryInterface<CEntity>(item);
+        const bool is_box_end = element && boxes_.size() > outer_boxes + 1 && box.GetElement() == element;
+        const bool is_left_out =
+            box.GetStyle()->GetPosition() == Position::Fixed && !HasImportFlag(ImportFlag::FixedBoxes);
+        if (is_box_end) {
+            CloseBox();
+        } else if (is_left_out) {
+            continue;
+        } else if (element) {
+            DispatchEntity(element, box);
+        } else {
+            const auto table = QueryInterface<CTable>(item);
+            if (depth_ < Limits::Depth)
+                AddTable(table, box);
+            else
+                for (const CellPtr& inner : std::views::reverse(table->GetCells())) cells.push_back(inner.Get());
+        }
+    }
+    FlushLine(*boxes_[outer_boxes]);
+    boxes_.resize(outer_boxes);
+}
+
+void CContentWalk::AddTable(const TablePtr& table, CXHTMLPlaceContext& context)
+{
+    const double width = context.GetAvailableWidth();
+    LayoutTable(*table, width);
+    table->LayoutRows(0);
+    context.AddFragment(MakeRef<CContentFragment>(PlacedObjectPtr(table), table->GetStylePtr(), GetAnchor(),
+                                                  table->GetRect().GetSize()));
+}
+
+// Regions with a flow of their own
+
+void CContentWalk::OpenBox(const EntityPtr& element, CXHTMLPlaceContext& outer, double width)
+{
+    if (element->GetElementKind() == ElementKind::Anchor) PassLink(*element);
+    MarkTarget(*element, outer);
+    boxes_.push_back(MakeRef<CXHTMLPlaceContext>(width, element->GetStylePtr(), element));
+    if (element->GetElementKind() != ElementKind::Pseudo) return;
+    AddText(*element, *boxes_.back());
+    CloseBox();
+}
+
+void CContentWalk::CloseBox()
+{
+    const PlaceContextPtr box = boxes_.back();
+    boxes_.pop_back();
+    FlushLine(*box);
+    const EntityPtr& element = box->GetElement();
+    if (element->GetElementKind() == ElementKind::Anchor) PassLink(*element);
+    const Position position = box->GetStyle()->GetPosition();
+    if (position == Position::Absolute || position == Position::Fixed) {
+        if (position == Position::Absolute || HasImportFlag(ImportFlag::FixedBoxes)) body_.AddPositioned(box);
+        return;
+    }
+    boxes_.back()->AddFragment(
+        MakeRef<CContentFragment>(PlacedObjectPtr(box), element->GetStylePtr(), GetAnchor(), box->Finish()));
+}
+
+// Elements
+
+void CContentWalk::DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& context)
+{
+    const ElementKind kind = element->GetElementKind();
+    if (kind == ElementKind::Text) return AddText(*element, context);
+    const bool is_pseudo = kind == ElementKind::Pseudo;
+    if (is_pseudo && element->GetText().empty()) return;
+    NotePosition(*element);
+    const IStyle& style = *element->GetStyle();
+    const Display display = style.GetDisplay();
+    const bool floats = style.GetFloat() != FloatSide::None;
+    const bool is_positioned = style.GetPosition() == Position::Absolute || style.GetPosition() == Position::Fixed;
+    // Only what ends can hold a box open. What is too deep stands in the text around it.
+    const bool may_open = (element->IsOpenContainer() || is_pseudo) && boxes_.size() + depth_ < Limits::Depth;
+
+    if (display == Display::InlineBlock || (display == Display::Inline && floats)) {
+        if (may_open) return OpenBox(element, context, context.GetAvailableWidth());
+    } else if (display == Display::Inline) {
+        PassEdge(*element, context);
+    } else if (display == Display::Block || display == Display::ListItem) {
+        if (may_open && is_positioned) return OpenBox(element, context, body_.GetContentWidth());
+        const bool is_picture = kind == ElementKind::Image || kind == ElementKind::Drawing;
+        if (floats && !is_picture) return;
+        if (!floats && !PassBlock(element, context)) return;
+    } else {
+        return;
+    }
+    AddLeaf(element, context);
+}
+
+void CContentWalk::AddLeaf(const EntityPtr& element, CXHTMLPlaceContext& context)
+{
+    switch (element->GetElementKind()) {
+    case ElementKind::Generic:
+    case ElementKind::Paragraph:
+        if (element->IsOpenContainer() && !element->IsBlockDisplay()) MarkTarget(*element, context);
+        break;
+    case ElementKind::Anchor:
+        if (element->IsOpenContainer() && !element->IsBlockDisplay()) MarkTarget(*element, context);
+        PassLink(*element);
+        break;
+    case ElementKind::Image: AddPicture(*element, context); break;
+    case ElementKind::Drawing: AddDrawing(*element, context); break;
+    case ElementKind::Rule: context.AddRule(element->GetStylePtr()); break;
+    case ElementKind::LineBreak: BreakLine(*element->GetStyle(), context); break;
+    case ElementKind::Pseudo:
+        AddText(*element, context);
+        element->SetClosed(true);
+        if (!element->IsBlockDisplay()) PassEdge(*element, context);
+        break;
+    default: break;
+    }
+}
+
+bool CContentWalk::PassBlock(const EntityPtr& element, CXHTMLPlaceContext& context)
+{
+    FlushLine(context);
+    const ElementKind kind = element->GetElementKind();
+    if (element->IsClosedContainer()) {
+        PassList(*element, context);
+        context.CloseBlock();
+        return true;
+    }
+    if (element->IsOpenContainer()) {
+        const std::u16string name = GetTargetName(*element);
+        const bool is_link = kind == ElementKind::Anchor && !HasImportFlag(ImportFlag::NoLinks);
+        const auto anchor =
+            MakeRef<CAnchor>(name, is_link ? element->GetAttributeW(settings_.link_attribute) : std::u16string());
+        context.OpenBlock(element->GetStylePtr(), anchor->HasTarget() ? anchor : nullptr);
+        PassList(*element, context);
+        return true;
+    }
+    if (kind == ElementKind::Image || kind == ElementKind::Drawing)
+        context.OpenBlock(element->GetStylePtr(), GetAnchor());
+    return kind == ElementKind::Image || kind == ElementKind::Drawing || kind == ElementKind::Rule;
+}
+
+void CContentWalk::PassEdge(CEntity& element, CXHTMLPlaceContext& context)
+{
+    const bool is_pseudo = element.GetElementKind() == ElementKind::Pseudo;
+    if (!is_pseudo && !IsContainerKind(element.GetElementKind())) return;
+    const IStyle& style = *element.GetStyle();
+    const double width = context.GetAvailableWidth();
+    const bool opens = !element.IsClosed();
+    if (opens)
+        context.PushInlineStyle(element.GetStylePtr());
+    else
+        context.PopInlineStyle();
+    const double inset = opens ? style.GetLeftInset(width) : style.GetRightInset(width);
+    if (!(inset > 0) && !HasDecoration(style, false, false)) return;
+    const auto edge = MakeRef<CContentFragment>(u"", nullptr, element.GetStylePtr(), GetAnchor(),
+                                                opens ? FragmentFlag::Opens : FragmentFlag::Closes);
+    edge->SetInsets(opens ? inset : 0, opens ? 0 : inset);
+    context.AddFragment(edge);
+}
+
+void CContentWalk::PassLink(CEntity& element)
+{
+    if (HasImportFlag(ImportFlag::NoLinks)) return;
+    if (element.IsClosed()) {
+        if (!anchors_.empty()) anchors_.pop_back();
+        return;
+    }
+    const std::u16string link = element.GetAttributeW(settings_.link_attribute);
+    // A block is one area as a whole, and an anchor without a link leaves that around it as it is.
+    if (element.IsBlockDisplay() && !link.empty())
+        anchors_.push_back(nullptr);
+    else
+        anchors_.push_back(link.empty() ? GetAnchor() : MakeRef<CAnchor>(u"", link));
+}
+
+std::u16string CContentWalk::GetTargetName(CEntity& element) const
+{
+    if (HasImportFlag(ImportFlag::NoLinks)) return {};
+    for (const char16_t* attribute : {u"id", u"name"})
+        if (std::u16string name = element.GetAttributeW(attribute); !name.empty()) return name;
+    return HasLayoutFlag(LayoutFlag::MOBI) ? element.GetAttributeW(u"aid") : std::u16string();
+}
+
+void CContentWalk::NotePosition(CEntity& element)
+{
+    if (!settings_.source || element.IsClosed()) return;
+    if (const std::u16string name = GetTargetName(element); !name.empty())
+        source_.GetDocument().AddAnchorPosition(source_.GetDocumentId(),
+                                                settings_.source->GetSourceOffset(element.GetNode()), name);
+}
+
+void CContentWalk::MarkTarget(CEntity& element, CXHTMLPlaceContext& context)
+{
+    const bool is_target = element.GetElementKind() == ElementKind::Anchor || HasImportFlag(ImportFlag::IdTargets) ||
+                           HasLayoutFlag(LayoutFlag::MOBI);
+    const std::u16string name = is_target ? GetTargetName(element) : std::u16string();
+    if (name.empty()) return;
+    context.AddFragment(MakeRef<CContentFragment>(u"", nullptr, element.GetStylePtr(), MakeRef<CAnchor>(name, u"")));
+}
+
+void CContentWalk::PassList(CEntity& element, CXHTMLPlaceContext& context)
+{
+    const bool opens = !element.IsClosed();
+    if (element.GetStyle()->GetDisplay() == Display::ListItem) {
+        if (opens) AddMarker(element, context);
+    } else if (HasOwnCounter(element)) {
+        if (opens)
+            counters_.push_back(ReadNumber(element, u"start").value_or(1));
+        else if (counters_.size() > 1)
+            counters_.pop_back();
+    }
+}
+
+void CContentWalk::AddMarker(CEntity& element, CXHTMLPlaceContext& context)
+{
+    if (const auto value = ReadNumber(element, u"value")) counters_.back() = *value;
+    const IStyle& style = *element.GetStyle();
+    const std::u16string marker = BuildMarker(style.GetListStyleType(), counters_.back());
+    if (marker.empty()) return;
+    context.AddMarker(MakeRef<CContentFragment>(marker, &text_styles_.Get(style), element.GetStylePtr(), GetAnchor(),
+                                                FragmentFlag::Marker),
+                      style.IsListMarkerOutside(), style.GetFontSize() / 2);
+}
+
+} // namespace QV::XHTML

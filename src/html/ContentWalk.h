@@ -1,0 +1,85 @@
+// From the elements of a page to blocks and lines.
+#pragma once
+
+#include "html/LayoutSource.h"
+#include "html/RichTextDocument.h"
+#include "html/flow/TextStyles.h"
+#include "html/source/Entity.h"
+#include "html/source/HtmlDocument.h"
+#include "html/tables/Table.h"
+
+#include <vector>
+
+namespace QV::XHTML {
+
+/// Fills the cells of a table with their content, and those of all tables inside. The body of a page is a table, too.
+class CContentWalk {
+public:
+    struct SSettings {
+        /// See `ImportFlag` and `LayoutFlag`.
+        std::uint32_t import_flags = 0;
+        std::uint32_t layout_flags = 0;
+        /// Of a column; pictures are made to fit.
+        qv_size size;
+        /// The attribute of anchors and pictures that says where they lead.
+        std::u16string link_attribute = u"href";
+        /// Of parts of books whose links are places in the source; null for all others.
+        const CHTMLDocument* source = nullptr;
+    };
+
+    /// `body` gets what stands anywhere on the page.
+    CContentWalk(CLayoutSource& source, Content::CRichContent& scratch, CTable& body, SSettings settings)
+        : source_(source),
+          text_styles_(scratch),
+          body_(body),
+          settings_(std::move(settings))
+    {}
+
+    void LayoutTable(CTable& table, double width);
+
+private:
+    bool HasImportFlag(std::uint32_t flag) const { return settings_.import_flags & flag; }
+    bool HasLayoutFlag(std::uint32_t flag) const { return settings_.layout_flags & flag; }
+    AnchorPtr GetAnchor() const { return anchors_.empty() ? nullptr : anchors_.back(); }
+    bool BreaksLines() const { return HasImportFlag(ImportFlag::Wrap); }
+    void FlushLine(CXHTMLPlaceContext& context) { context.FlushLine(BreaksLines()); }
+
+    void LayoutCell(CTCell& cell, double width);
+    /// What links name in front of a cell: itself, its row, its table.
+    void MarkCell(const CTCell& cell, CXHTMLPlaceContext& context);
+    void AddTable(const TablePtr& table, CXHTMLPlaceContext& context);
+    void OpenBox(const EntityPtr& element, CXHTMLPlaceContext& outer, double width);
+    void CloseBox();
+
+    void DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& context);
+    void AddLeaf(const EntityPtr& element, CXHTMLPlaceContext& context);
+    /// False for what isn't shown.
+    bool PassBlock(const EntityPtr& element, CXHTMLPlaceContext& context);
+    void PassEdge(CEntity& element, CXHTMLPlaceContext& context);
+    void PassLink(CEntity& element);
+    void PassList(CEntity& element, CXHTMLPlaceContext& context);
+    /// Links may lead to it.
+    void MarkTarget(CEntity& element, CXHTMLPlaceContext& context);
+    void NotePosition(CEntity& element);
+    std::u16string GetTargetName(CEntity& element) const;
+
+    void AddText(CEntity& element, CXHTMLPlaceContext& context);
+    void BreakLine(const IStyle& style, CXHTMLPlaceContext& context);
+    void AddMarker(CEntity& element, CXHTMLPlaceContext& context);
+    void AddPicture(CEntity& element, CXHTMLPlaceContext& context);
+    void AddDrawing(CEntity& element, CXHTMLPlaceContext& context);
+    void PlacePicture(const ImagePtr& picture, CEntity& element, CXHTMLPlaceContext& context);
+
+    CLayoutSource& source_;
+    CTextStyles text_styles_;
+    CTable& body_;
+    const SSettings settings_;
+    /// Of the links around; null inside of a block that is one itself.
+    std::vector<AnchorPtr> anchors_;
+    std::vector<std::int32_t> counters_{1};
+    /// Regions with a flow of their own that are being filled, one in the other.
+    std::vector<PlaceContextPtr> boxes_;
+    std::uint32_t depth_ = 0;
+};
+
+} // namespace QV::XHTML
