@@ -4,6 +4,8 @@
 #include "html/ContentWalk.h"
 #include "html/DefaultStyles.h"
 #include "html/Limits.h"
+#include "html/source/FB2Book.h"
+#include "html/source/FB2Provider.h"
 #include "html/style/ComputedStyle.h"
 #include "platform/text/TextHelpers.h"
 
@@ -61,26 +63,38 @@ void CXHTMLLayouter::LayoutHtml(const StreamPtr& stream, const CImportProps& hos
     }
     XML::Node* root = layout_flags_ & LayoutFlag::XML ? book->GetRoot() : page.GetRoot();
     if (!root) return;
-    CXHTMLProvider provider(*root, MakeRef<CXHTMLStyle>(props, GetStyleOptions(props, layout_flags_)), default_rules_,
+    CXHTMLProvider provider(root, MakeRef<CXHTMLStyle>(props, GetStyleOptions(props, layout_flags_)), default_rules_,
                             &source_);
     const TablePtr body = StartDocument(provider, props);
     if (!body) return;
     LayoutContent(*body, props, layout_flags_ & LayoutFlag::XML ? nullptr : &page);
-    body->LayoutRows(props.GetContentHeight());
-    const std::uint32_t first_page = document_.GetPageCount();
     Paginate(*body, props, stream->GetSize());
-    ClipColumns(props, first_page);
 }
 
-void CXHTMLLayouter::LayoutFB2(const StreamPtr&, const CImportProps&, ILoadProvider*)
+void CXHTMLLayouter::LayoutFB2(const StreamPtr& stream, const CImportProps& host_props, ILoadProvider* loader)
 {
-    ThrowError(Error::NotImplemented);
+    const CImportProps props = WithLines(host_props);
+    const auto book = MakeRef<XML::Document>();
+    book->SetLoadOptions(XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
+    book->Load(*stream);
+    XML::Node* root = book->GetRoot();
+    if (!root) return;
+    link_attribute_ = FB::GetLinkAttributeName(*root);
+    CFB2Provider provider(*root, MakeRef<CXHTMLStyle>(props), default_rules_, document_.GetOutline());
+    SetLoader(&provider);
+    // The book itself wants all of its pages.
+    doc_loader_ = dynamic_cast<IDocLoader*>(loader);
+    const EntityPtr first = provider.NextEntity();
+    if (!first) return;
+    const TablePtr body = provider.BuildTable(first, nullptr);
+    LayoutContent(*body, props, nullptr);
+    Paginate(*body, props, stream->GetSize());
 }
 
 ISmartPtr<CRichContent> CXHTMLLayouter::LayoutFragment(XML::Node& root, const CImportProps& props)
 {
     default_rules_.AddStylesheetText("body {margin: 0pt}");
-    CXHTMLProvider provider(root, MakeRef<CXHTMLStyle>(props), default_rules_, &source_);
+    CXHTMLProvider provider(&root, MakeRef<CXHTMLStyle>(props), default_rules_, &source_);
     const TablePtr body = StartDocument(provider, props);
     if (!body) return nullptr;
     LayoutContent(*body, props, nullptr);
@@ -134,20 +148,23 @@ void CXHTMLLayouter::LayoutContent(CTable& body, const CImportProps& props, cons
 
 void CXHTMLLayouter::Paginate(CTable& body, const CImportProps& host_props, std::uint64_t source_size)
 {
+    body.LayoutRows(host_props.GetContentHeight());
     CImportProps props = host_props;
+    const std::uint32_t first_page = document_.GetPageCount();
     CStepBudget columns(Limits::SparePages + source_size / Limits::BytesOfPage);
     double taken = 0;
     for (PlaceState state = PlaceState::Part; state == PlaceState::Part;) {
         columns.Take();
         SPageArea page{props.GetColumnRect(props.IsFirstColumn()), *this};
         CRichCollection* target = NextPage(props);
-        if (!target) return;
+        if (!target) break;
         page_has_content_ = false;
         // All lines of a page share their styles.
         const CCopyScope scope(target->GetRootContent(), {});
         state = body.Place(*target, {page.area.x, page.area.y - taken}, page);
         taken += page.cut && *page.cut > page.area.y ? *page.cut - page.area.y : page.area.height;
     }
+    ClipColumns(host_props, first_page);
 }
 
 // What the content tells
