@@ -1,0 +1,97 @@
+#include "codecs/packages/OpcPackage.h"
+#include "content/documents/LaidOut.h"
+#include "ooxml/OfficeFile.h"
+#include "ooxml/package/PackageParts.h"
+#include "ooxml/word/FontTable.h"
+#include "ooxml/word/ImageCache.h"
+
+#include "codecs/images/StreamBitmap.h"
+#include "content/objects/RichCollection.h"
+
+#include <gtest/gtest.h>
+
+using namespace QV;
+using namespace QV::OOXML;
+using namespace std::string_literals;
+
+namespace {
+
+/// Four pixels beside each other: red, green, blue, white.
+std::string MakeBmp()
+{
+    const auto number = [](std::uint32_t value) { return std::string(reinterpret_cast<const char*>(&value), 4); };
+    return "BM" + number(66) + number(0) + number(54) + number(40) + number(4) + number(1) + "\1\0\x18\0"s + number(0) +
+           number(12) + number(2835) + number(2835) + number(0) + number(0) + "\0\0\xFF\0\xFF\0\xFF\0\0\xFF\xFF\xFF"s;
+}
+
+class OfficePictures : public testing::Test {
+protected:
+    OfficePictures() { package.GetEntry("a.bmp", true).SetData(Tools::MakeStream(MakeBmp()), true); }
+
+    /// The colours of a row of a page, by the middle of each 10 points; "-" is the empty page.
+    std::string Show(const Drawing::CGraphicData& graphic, const qv_rect& frame, bool is_column = false)
+    {
+        const auto page = pages->pages->AddPage(60, 60, false);
+        CImageCache(package, *pages->pages).DrawImage(page->GetCollection(), graphic, frame);
+        const std::uint32_t last = pages->GetPageCount() - 1;
+        const auto picture =
+            pages->RenderPages({ColorKind::RGB, {0, 0, 0}}, 72, last, last)->ConvertTo(Graphics::PixelBGRA32);
+        std::string colors;
+        for (std::uint32_t place = 5; place < 60; place += 10)
+            colors += Describe(*picture, is_column ? 25 : place, is_column ? place : 25);
+        return colors;
+    }
+    static char Describe(Graphics::IBitmapData& picture, std::uint32_t x, std::uint32_t y)
+    {
+        const std::uint8_t* pixel = picture.GetRow(y) + x * 4;
+        return "-bg?r??w"[(pixel[0] > 128) | (pixel[1] > 128) << 1 | (pixel[2] > 128) << 2];
+    }
+
+    OPC::Package package;
+    ISmartPtr<Tools::CLaidOut> pages = MakeRef<Tools::CLaidOut>();
+};
+
+} // namespace
+
+TEST_F(OfficePictures, WhatIsCutOffLeavesRoomForTheRest)
+{
+    const qv_rect frame{10, 10, 40, 40};
+    Drawing::CGraphicData graphic{
+        .kind = Drawing::GraphicKind::Picture, .part = "a.bmp", .crop = {}, .rect = {}, .rotation = 0};
+    EXPECT_EQ(Show(graphic, frame), "-rgbw-");
+    graphic.crop = {0.25, 0, 0.25, 0};
+    EXPECT_EQ(Show(graphic, frame), "-ggbb-");
+    graphic.rotation = 90;
+    EXPECT_EQ(Show(graphic, frame, true), "-ggbb-");
+    graphic.crop = {-0.5, 0, -0.5, 0};
+    EXPECT_EQ(Show(graphic, frame, true), "--gw--");
+    graphic.part = "lost.bmp";
+    EXPECT_EQ(Show(graphic, frame), "------");
+}
+
+TEST(OfficeFonts, EmbeddedOnesAreUndisguised)
+{
+    std::string font(40, '\0');
+    for (std::size_t index = 0; index < font.size(); ++index) font[index] = char(index);
+    std::string disguised = font;
+    const std::string key = "\x00\x11\x22\x33\x44\x55\x66\x77\x88\x99\xAA\xBB\xCC\xDD\xEE\xFF"s;
+    for (std::size_t index = 0; index < 32; ++index) disguised[index] ^= key[15 - index % 16];
+
+    Tools::COfficeFile file = Tools::MakeWordFile("");
+    const std::string embedded = " r:id=\"f\" w:fontKey=\"{00112233-4455-6677-8899-AABBCCDDEEFF}\"/>";
+    file.AddRelated(
+        "t", "fontTable", "fontTable.xml",
+        Tools::MakeRoot("w:fonts", "<w:font w:name=\"B\"><w:panose1 w:val=\"020B06\"/><w:family w:val=\"swiss\"/>"
+                                   "<w:sig w:usb0=\"E0002AFF\"/><w:embedRegular" +
+                                       embedded + "<w:embedBold r:id=\"lost\"/></w:font><w:font w:name=\"A\"/>"));
+    file.AddPart("word/fonts/f.odttf", disguised);
+    file.Relate("word/fontTable.xml", "f", "font", "fonts/f.odttf");
+    const auto info = file.Open()->GetPackageInfo();
+    const Word::IFontTable& fonts = QueryInterface<IWordProcessing>(info.Get())->GetFontTable();
+    EXPECT_EQ(fonts.GetFontName(0), u"A");
+    const Word::CFontDescription& description = *fonts.FindFont(u"B");
+    EXPECT_EQ((*description.panose)[2], 6);
+    EXPECT_EQ(description.signature[0], 0xE0002AFFu);
+    EXPECT_EQ(Tools::ReadAll(*fonts.OpenEmbeddedFont(*description.embed_regular)), font);
+    EXPECT_EQ(fonts.OpenEmbeddedFont(*description.embed_bold), nullptr);
+}
