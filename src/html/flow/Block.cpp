@@ -34,7 +34,8 @@ double CXHTMLBlock::GetOuterWidth() const
     width = std::max(width, least_width);
     if (const auto most = style_->GetMaxWidth(width_)) width = std::min(width, *most);
     if (const auto least = style_->GetMinWidth(width_)) width = std::max(width, *least);
-    return width + insets;
+    // Pages made for a wide window: on paper nobody could move to what stands outside.
+    return std::min(width, std::max(width_ - insets, least_width)) + insets;
 }
 
 // Places

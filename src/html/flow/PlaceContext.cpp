@@ -25,7 +25,8 @@ double GetRoom(const IStyle& style, double width, bool is_box)
     if (!is_box) return width;
     const double room = width - style.GetLeftInset(width) - style.GetRightInset(width);
     const double specified = style.GetWidth(room);
-    const double used = specified > 0 ? specified : room;
+    // As for blocks, nothing is wider than there is room for.
+    const double used = specified > 0 && (specified < room || room <= 0) ? specified : room;
     return std::min(used, style.GetMaxWidth(room).value_or(used));
 }
 

@@ -138,7 +138,11 @@ private:
         return *fields;
     }
     double Resolve(const StyleLength& length, double reference, std::uint32_t resolution = 96) const;
-    double GetMargin(Side side, double reference) const { return Resolve(box_->margins[side], reference); }
+    /// Nothing is pulled out of its place.
+    double GetMargin(Side side, double reference) const
+    {
+        return std::max(Resolve(box_->margins[side], reference), 0.0);
+    }
     double GetPadding(Side side, double reference) const;
     double GetInset(Side side, double reference) const;
     double GetBorderWidth(Side side) const;
