@@ -2,6 +2,7 @@
 
 #include "base/Ascii.h"
 #include "codecs/packages/ZipArchive.h"
+#include "codecs/packages/ZipFormat.h"
 
 #include <algorithm>
 
@@ -16,13 +17,11 @@ constexpr std::uint64_t MiniStreamCutoff = 4096;
 
 std::uint64_t GetNumber(std::string_view bytes, std::size_t offset, std::size_t size)
 {
-    std::uint64_t value = 0;
-    while (size-- > 0) value = value << 8 | std::uint8_t(bytes[offset + size]);
-    return value;
+    return ZIP::CRecord(bytes).Get(offset, size);
 }
 std::uint32_t Get32(std::string_view bytes, std::size_t offset)
 {
-    return std::uint32_t(GetNumber(bytes, offset, 4));
+    return ZIP::CRecord(bytes).Get32(offset);
 }
 
 char16_t ToCapital(char16_t letter)

@@ -204,7 +204,9 @@ CAppSettings::CAppSettings(const XML::Node* root)
         const std::u16string_view name = element.GetLocalName();
         const PropertyKind kind = FindKind(extended_properties, name).value_or(PropertyKind::Text);
         SEntry& entry = entries_.emplace_back(SEntry{std::u16string(name), kind, {}, {}});
-        if (kind != PropertyKind::Composite)
+        if (kind == PropertyKind::Bool)
+            entry.text = XML::GetInnerText(&element);
+        else if (kind != PropertyKind::Composite)
             entry.text = GetElementText(element);
         else if (const XML::Node* list = GetFirstElement(element))
             entry.properties = FromList(*list);

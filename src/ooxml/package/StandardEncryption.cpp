@@ -1,5 +1,6 @@
 #include "codecs/cryptography/Ciphers.h"
 #include "codecs/cryptography/Hashes.h"
+#include "codecs/packages/ZipFormat.h"
 #include "ooxml/package/EncryptionInfo.h"
 
 #include <array>
@@ -9,13 +10,6 @@ namespace QV::CFB {
 using namespace Encoders;
 
 namespace {
-
-std::uint32_t Get32(std::string_view bytes, std::size_t offset)
-{
-    std::uint32_t value = 0;
-    for (std::size_t index = 4; index-- > 0;) value = value << 8 | std::uint8_t(bytes[offset + index]);
-    return value;
-}
 
 /// AES without a chain, and keys by SHA-1.
 class CStandardEncryptionInfo final : public IEncryptionInfo {
@@ -87,15 +81,18 @@ std::unique_ptr<IEncryptionInfo> ReadStandardEncryption(std::string_view data)
     constexpr std::uint32_t crypto_api = 4, doc_props = 8, aes = 0x20;
     constexpr std::size_t fixed_header = 40, verifier_size = 72;
     if (data.size() < fixed_header) return nullptr;
-    const std::uint32_t flags = Get32(data, 0), header_size = Get32(data, 4), algorithm = Get32(data, 16),
-                        key_bits = Get32(data, 24);
-    const bool is_known = (flags & (crypto_api | doc_props | aes)) == (crypto_api | aes) && Get32(data, 8) == flags &&
-                          Get32(data, 12) == 0 && algorithm >= 0x660E && algorithm <= 0x6610 &&
-                          Get32(data, 20) == 0x8004 && key_bits == 128 + (algorithm - 0x660E) * 64 &&
-                          Get32(data, 28) == 0x18 && Get32(data, 36) == 0;
+    const ZIP::CRecord header(data);
+    const std::uint32_t flags = header.Get32(0), header_size = header.Get32(4), algorithm = header.Get32(16),
+                        key_bits = header.Get32(24);
+    const bool is_known = (flags & (crypto_api | doc_props | aes)) == (crypto_api | aes) && header.Get32(8) == flags &&
+                          header.Get32(12) == 0 && algorithm >= 0x660E && algorithm <= 0x6610 &&
+                          header.Get32(20) == 0x8004 && key_bits == 128 + (algorithm - 0x660E) * 64 &&
+                          header.Get32(28) == 0x18 && header.Get32(36) == 0;
     if (!is_known || header_size < 32 || header_size > data.size() - 8) return nullptr;
     const std::string_view verifier = data.substr(8 + header_size);
-    if (verifier.size() < verifier_size || Get32(verifier, 0) != 16 || Get32(verifier, 36) != 20) return nullptr;
+    if (verifier.size() < verifier_size || ZIP::CRecord(verifier).Get32(0) != 16 ||
+        ZIP::CRecord(verifier).Get32(36) != 20)
+        return nullptr;
     return std::make_unique<CStandardEncryptionInfo>(key_bits / 8, verifier);
 }
 

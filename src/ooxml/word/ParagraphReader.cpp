@@ -99,7 +99,12 @@ void CParagraphReader::ReadRun(const XML::Node& element)
 void CParagraphReader::ReadRunChild(const XML::Node& element)
 {
     const std::u16string_view name = element.GetLocalName();
-    if (name == u"t") return AddText(XML::GetInnerText(&element));
+    if (name == u"t") {
+        std::u16string text = XML::GetInnerText(&element);
+        // Where a file is broken into lines, its text isn't.
+        std::replace(text.begin(), text.end(), u'\n', u' ');
+        return AddText(text);
+    }
     if (name == u"tab" || name == u"ptab") return AddText(u"\t");
     if (name == u"noBreakHyphen") return AddText(u"\u2011");
     if (name == u"sym") return ReadSymbol(element);

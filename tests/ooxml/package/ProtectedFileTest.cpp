@@ -1,5 +1,6 @@
 #include "ooxml/package/ProtectedFile.h"
 
+#include "base/Unicode.h"
 #include "codecs/cryptography/Ciphers.h"
 #include "codecs/cryptography/Hashes.h"
 #include "ooxml/OfficeFile.h"
@@ -134,6 +135,24 @@ TEST(ProtectedOfficeFile, OpensWithItsPassword)
     EXPECT_FALSE(package->Decrypt(u"AB"));
     ASSERT_TRUE(package->Decrypt(u"ab"));
     EXPECT_EQ(package->CreateDocument(nullptr)->GetText(0, 0), u"secret");
+}
+
+TEST(ProtectedOfficeFile, ThoseOfOtherProgramsOpen)
+{
+    if (!std::filesystem::exists(SHARED_CORPUS)) GTEST_SKIP();
+    const std::tuple<std::string, std::u16string_view, OOXML::PackageType> files[] = {
+        {"/xlsx/testEXCEL_protected_passtika_2.xlsx", u"tika", OOXML::PackageType::Spreadsheet},
+        // The older way.
+        {"/pptx/testPPT_protected_passtika.pptx", u"tika", OOXML::PackageType::Presentation},
+        {"/xlsx/60320-protected.xlsx", u"Test001!!", OOXML::PackageType::Spreadsheet},
+    };
+    for (const auto& [name, password, type] : files) {
+        const auto package = EntryPoint()->GetFactory().CreateOOXMLPackage();
+        package->Open(EntryPoint()->GetFactory().OpenFileForReading(DecodePath(SHARED_CORPUS + name)));
+        EXPECT_FALSE(package->Decrypt(u"tikA"));
+        EXPECT_TRUE(package->Decrypt(password));
+        EXPECT_EQ(package->GetPackageType(), type) << name;
+    }
 }
 
 TEST(ProtectedOfficeFile, PathsLeadToEntries)
