@@ -59,7 +59,8 @@ void CWordLayouter::AddParagraph(const Word::CParagraph& paragraph)
     CMeasuredText text(*scratch_);
     for (const Word::CInline& item : paragraph.content)
         if (const auto* letters = std::get_if<Word::CPlainText>(&item.content))
-            text.Append(MakeStyle(resolver_.ResolveRunProperties(item.run.get(), paragraph.properties)), letters->text);
+            text.Append(MakeStyle(resolver_.ResolveRunProperties(item.run.get(), *paragraph.properties)),
+                        letters->text);
     std::vector<RCWrapLine> lines = text.WrapLines(body_.width);
     if (lines.empty()) lines.emplace_back().ascent = 11;
     for (const RCWrapLine& line : lines) {

@@ -100,19 +100,19 @@ CRow CContentReader::ReadRow(const XML::Node& element) const
 {
     CRow row;
     if (const XML::Node* properties = FindChild(&element, u"trPr", MainNamespace))
-        row.properties = ReadTableRowProperties(properties);
+        row.properties = std::make_shared<const CTableRowProperties>(ReadTableRowProperties(properties));
     for (const XML::Node& child : CContents(&element)) {
         if (child.GetLocalName() != u"tc") continue;
         CCell& cell = row.cells.emplace_back();
         if (const XML::Node* properties = FindChild(&child, u"tcPr", MainNamespace))
-            cell.properties = ReadTableCellProperties(properties);
+            cell.properties = std::make_shared<const CTableCellProperties>(ReadTableCellProperties(properties));
         cell.content = ReadBlocks(child);
     }
     if (CountColumns(row) <= std::size_t(Limits::GridColumns)) return row;
     // No program makes such tables. Cells side by side keep their words.
-    if (row.properties) row.properties->grid_before = row.properties->grid_after = 0;
+    row.properties = nullptr;
     for (CCell& cell : row.cells)
-        if (cell.properties) cell.properties->grid_span = 1;
+        if (cell.GetSpan() > 1) cell.properties = nullptr;
     return row;
 }
 

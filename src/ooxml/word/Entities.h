@@ -55,8 +55,8 @@ struct CInline {
 };
 
 struct CParagraph {
-    /// As they stand there; see `CPropertyResolver`.
-    CParagraphProperties properties;
+    /// As they stand there; see `CPropertyResolver`. Never null: all paragraphs that say nothing share one.
+    std::shared_ptr<const CParagraphProperties> properties;
     /// In the order of reading.
     std::vector<CInline> content;
 };
@@ -72,7 +72,8 @@ struct CEntity {
 };
 
 struct CCell {
-    std::optional<CTableCellProperties> properties;
+    /// Null when it says nothing.
+    std::shared_ptr<const CTableCellProperties> properties;
     std::vector<CEntity> content;
 
     /// Columns of the grid.
@@ -80,7 +81,8 @@ struct CCell {
 };
 
 struct CRow {
-    std::optional<CTableRowProperties> properties;
+    /// Null when it says nothing.
+    std::shared_ptr<const CTableRowProperties> properties;
     std::vector<CCell> cells;
 
     std::uint32_t GetGridBefore() const { return properties ? properties->grid_before.value_or(0) : 0; }

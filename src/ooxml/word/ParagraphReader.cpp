@@ -2,6 +2,7 @@
 
 #include "base/Ascii.h"
 #include "fonts/SymbolCharacters.h"
+#include "ooxml/Limits.h"
 #include "ooxml/Values.h"
 #include "ooxml/word/PropertyReader.h"
 
@@ -46,7 +47,10 @@ std::optional<CPageNumber> ParsePageField(std::u16string_view instruction)
 
 std::shared_ptr<const CParagraph> CParagraphReader::Read(const XML::Node& element)
 {
-    paragraph_->properties = ReadParagraphProperties(FindChild(&element, u"pPr", MainNamespace));
+    static const auto none = std::make_shared<const CParagraphProperties>();
+    const XML::Node* properties = FindChild(&element, u"pPr", MainNamespace);
+    paragraph_->properties =
+        properties ? std::make_shared<const CParagraphProperties>(ReadParagraphProperties(properties)) : none;
     ReadContent(element);
     // Some never end, or in a later paragraph.
     while (!fields_.empty()) EndField();
@@ -197,6 +201,8 @@ void CParagraphReader::ReadFieldMark(const XML::Node& element)
 
 void CParagraphReader::BeginField()
 {
+    // Damaged files open more and more of them.
+    if (fields_.size() == Limits::NestedFields) EndField();
     fields_.push_back({.instruction = {}, .has_result = false, .number = {}, .run = run_});
 }
 

@@ -91,7 +91,7 @@ CTableProperties CPropertyResolver::ResolveTableProperties(const CTablePropertie
     return result;
 }
 
-CTableRowProperties CPropertyResolver::ResolveRowProperties(const std::optional<CTableRowProperties>& direct,
+CTableRowProperties CPropertyResolver::ResolveRowProperties(const CTableRowProperties* direct,
                                                             const CTableProperties& table)
 {
     CTableRowProperties result = GetStyleProperties<CTableRowProperties>(
@@ -100,7 +100,7 @@ CTableRowProperties CPropertyResolver::ResolveRowProperties(const std::optional<
     return result;
 }
 
-CTableCellProperties CPropertyResolver::ResolveCellProperties(const std::optional<CTableCellProperties>& direct,
+CTableCellProperties CPropertyResolver::ResolveCellProperties(const CTableCellProperties* direct,
                                                               const CTableProperties& table)
 {
     CTableCellProperties result = GetStyleProperties<CTableCellProperties>(

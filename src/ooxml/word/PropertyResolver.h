@@ -23,11 +23,9 @@ public:
     const CRunProperties& GetDefaultRunProperties() const { return styles_.GetDefaultRunProperties(); }
 
     CTableProperties ResolveTableProperties(const CTableProperties& direct);
-    // `table`: as resolved.
-    CTableRowProperties ResolveRowProperties(const std::optional<CTableRowProperties>& direct,
-                                             const CTableProperties& table);
-    CTableCellProperties ResolveCellProperties(const std::optional<CTableCellProperties>& direct,
-                                               const CTableProperties& table);
+    // `direct` may be null. `table`: as resolved.
+    CTableRowProperties ResolveRowProperties(const CTableRowProperties* direct, const CTableProperties& table);
+    CTableCellProperties ResolveCellProperties(const CTableCellProperties* direct, const CTableProperties& table);
 
     /// Null for a paragraph that is in no list. Level overrides don't change it; see `CNumberingInstance`.
     const CLevel* GetNumberingLevel(const std::optional<CNumberingProperties>& numbering) const;

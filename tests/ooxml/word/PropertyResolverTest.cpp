@@ -124,14 +124,15 @@ TEST(WordProperties, TablesTakeBordersWhole)
     const CTableProperties table = resolver.ResolveTableProperties(
         ReadTableProperties(Parse("tblPr", "<w:tblStyle w:val=\"T\"/><w:tblInd w:w=\"-108\"/>")->GetRoot()));
     EXPECT_EQ(table.indentation, -108 * 0.05);
-    const CTableCellProperties cell = resolver.ResolveCellProperties(
-        ReadTableCellProperties(Parse("tcPr", "<w:tcBorders><w:top w:val=\"double\"/></w:tcBorders>")->GetRoot()),
-        table);
+    const CTableCellProperties direct =
+        ReadTableCellProperties(Parse("tcPr", "<w:tcBorders><w:top w:val=\"double\"/></w:tcBorders>")->GetRoot());
+    const CTableCellProperties cell = resolver.ResolveCellProperties(&direct, table);
     EXPECT_EQ(cell.top_margin, 1);
     EXPECT_EQ(cell.top_border, (CBorder{{}, {}, {}, BorderStyle::Double}));
     // Rows that say nothing of themselves follow the default style, whatever that of the table is.
-    EXPECT_EQ(resolver.ResolveRowProperties({}, table).header, true);
-    EXPECT_FALSE(resolver.ResolveRowProperties(CTableRowProperties(), table).header);
+    EXPECT_EQ(resolver.ResolveRowProperties(nullptr, table).header, true);
+    const CTableRowProperties row;
+    EXPECT_FALSE(resolver.ResolveRowProperties(&row, table).header);
 }
 
 TEST(WordProperties, ListsAreFoundThroughStylesAndLinks)
