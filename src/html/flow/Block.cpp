@@ -67,21 +67,22 @@ void CXHTMLBlock::ShrinkTo(double width)
     }
 }
 
-/// The marker of a list item stands in front of the first line of its content, however deep that is.
-void CXHTMLBlock::JoinMarker(std::size_t marker)
+/// The marker of a list item stands in front of the first line of its content, however deep that is; so may several, of
+/// lists that begin with each other.
+void CXHTMLBlock::JoinMarkers()
 {
-    CXHTMLLine* line = AsLine(children_[marker]);
-    if (!line || !line->IsMarkerLine() || marker + 1 == children_.size()) return;
-    const HTMLObjectPtr next = children_[marker + 1];
-    if (CXHTMLBlock* block = AsBlock(next)) {
-        if (block->role_ == Role::Rule) return;
-        block->children_.insert(block->children_.begin(), children_[marker]);
-    } else if (CXHTMLLine* other = AsLine(next); other && !other->IsMarkerLine()) {
-        other->Prepend(*line);
-    } else {
-        return;
+    while (children_.size() > 1) {
+        CXHTMLLine* marker = AsLine(children_[0]);
+        if (!marker || !marker->IsMarkerLine()) return;
+        if (CXHTMLBlock* block = AsBlock(children_[1])) {
+            if (block->role_ == Role::Rule) return;
+            marker->MoveMarkers(block->GetLeftInset());
+            block->children_.insert(block->children_.begin(), children_[0]);
+        } else {
+            AsLine(children_[1])->Prepend(*marker);
+        }
+        children_.erase(children_.begin());
     }
-    children_.erase(children_.begin() + std::ptrdiff_t(marker));
 }
 
 void CXHTMLBlock::Arrange(double x, SFlow& flow)
@@ -105,7 +106,7 @@ void CXHTMLBlock::Arrange(double x, SFlow& flow)
         flow.margin = 0;
         start = flow.y;
     }
-    if (!children_.empty()) JoinMarker(0);
+    JoinMarkers();
 
     bool has_content = false;
     for (const HTMLObjectPtr& child : children_) {

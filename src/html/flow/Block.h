@@ -70,7 +70,7 @@ public:
 
 private:
     bool IsBare() const { return role_ == Role::Bare; }
-    void JoinMarker(std::size_t marker);
+    void JoinMarkers();
     PlaceState RenderChild(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom,
                            CBaseHTMLObject& child);
     PlaceState RenderBlock(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom,

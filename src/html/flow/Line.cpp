@@ -91,6 +91,14 @@ bool CXHTMLLine::IsMarkerLine() const
            });
 }
 
+void CXHTMLLine::MoveMarkers(double distance)
+{
+    for (const auto& item : items_) {
+        auto& marker = static_cast<CXHTMLTextItem&>(*item);
+        if (IsNearZero(marker.GetPart().GetFullWidth())) marker.MoveLeft(distance);
+    }
+}
+
 void CXHTMLLine::Prepend(CXHTMLLine& marker)
 {
     items_.insert(items_.begin(), marker.items_.begin(), marker.items_.end());

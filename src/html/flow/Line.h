@@ -37,6 +37,8 @@ public:
     /// Nothing but the marker of a list item, which belongs in front of the next line.
     bool IsMarkerLine() const;
     void Prepend(CXHTMLLine& marker);
+    /// Markers that take no room stay where they are when their line goes into a block further right.
+    void MoveMarkers(double distance);
 
     /// Puts it where its rectangle is, moved by `origin`, or as much of it as fits.
     PlaceState Render(Content::CRichCollection& target, const qv_point& origin, SPageArea& page);

@@ -112,17 +112,21 @@ CLineBreaker::Place CLineBreaker::FindWordEnd(const Place& from) const
 CLineBreaker::Place CLineBreaker::CutWord(const Place& from, const Place& to, double width) const
 {
     Place fitting = from;
-    for (Place next = from; next.item < items_.size() && next.position < to.position; ++next.item) {
+    bool is_full = false;
+    for (Place next = from; next.item < items_.size() && next.position < to.position && !is_full; ++next.item) {
         const std::uint32_t stop = std::min(items_[next.item].end, to.position);
         while (next.position < stop) {
             ++next.position;
             if (next.position < text_.size() && !boundaries_[next.position].begins_character) continue;
-            const bool is_first = fitting.position == from.position;
-            if (!is_first && GetWidth(from, next) > width + GeometryTolerance) return fitting;
+            is_full = fitting.position > from.position && GetWidth(from, next) > width + GeometryTolerance;
+            if (is_full) break;
             fitting = next;
         }
     }
-    return fitting.position == from.position ? to : fitting;
+    if (fitting.position == from.position) return to;
+    // What is used up to its end isn't begun any more.
+    if (fitting.position == items_[fitting.item].end) ++fitting.item;
+    return fitting;
 }
 
 // Lines

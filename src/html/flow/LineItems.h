@@ -56,6 +56,12 @@ public:
 
     ObjectType GetObjectType() const override { return ObjectType::Text; }
     const Part& GetPart() const { return part_; }
+    /// Without moving what follows.
+    void MoveLeft(double distance)
+    {
+        part_.leading -= distance;
+        part_.trailing += distance;
+    }
 
 private:
     Part part_;

@@ -75,8 +75,12 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
     if (item->GetObjectType() != ObjectType::Entity) return;
     const CEntity& entity = static_cast<const CEntity&>(*item);
     const IStyle& style = *entity.GetStyle();
+    if (IsContainerKind(entity.GetElementKind()) && entity.IsBlockDisplay()) {
+        const double insets = style.GetLeftInset(0) + style.GetRightInset(0);
+        indent_ += entity.IsClosed() ? -insets : insets;
+    }
     if (entity.GetElementKind() == ElementKind::Image || entity.GetElementKind() == ElementKind::Drawing) {
-        needs_.word = std::max(needs_.word, style.GetWidth(0));
+        needs_.word = std::max(needs_.word, indent_ + style.GetWidth(0));
         return;
     }
     if (entity.GetElementKind() != ElementKind::Text) return;
@@ -87,7 +91,7 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
     if (text.size() <= most_of_short_text)
         needs_.short_text =
             std::max(needs_.short_text, double(GetLongestWord(text)) * letter_width * style.GetFontSize());
-    needs_.word = MeasureWords(text, style, needs_.word);
+    needs_.word = indent_ + MeasureWords(text, style, std::max(needs_.word - indent_, 0.0));
 }
 
 HTMLObjectPtr CTCell::TakeContent()

@@ -43,6 +43,8 @@ private:
     std::vector<CEntity*> open_elements_;
     PlaceContextPtr context_;
     SCellNeeds needs_;
+    /// What the blocks that are open take at the sides of their text.
+    double indent_ = 0;
     std::optional<SCellPlace> place_;
 };
 

@@ -220,6 +220,34 @@ TEST(PlaceContext, MarkersStandBesideTheFirstLineOfTheirItem)
     }
 }
 
+TEST(PlaceContext, MarkersOfListsThatBeginWithEachOtherShareALine)
+{
+    constexpr std::string_view style = "font: 10pt 'Courier New'";
+    CLayout layout(200);
+    for (const std::u16string_view text : {u"1.", u"*"}) {
+        layout.context->OpenBlock(layout.MakeStyle("padding-left: 30pt"), nullptr);
+        layout.context->AddMarker(layout.MakeText(text, layout.MakeStyle(style), FragmentFlag::Marker), true, 6);
+    }
+    layout.AddParagraph(u"a", style);
+    const auto lines = layout.Place()[0];
+    ASSERT_EQ(Join(lines), u"1.*a");
+    EXPECT_NEAR(lines[0].x, 12, 0.01);
+}
+
+TEST(PlaceContext, WhatIsTooWideComesOnce)
+{
+    CLayout layout(50);
+    const StylePtr style = layout.MakeStyle("display: inline-block");
+    for (int count = 0; count < 2; ++count) {
+        const auto box = MakeRef<CXHTMLPlaceContext>(80, style, layout.body);
+        box->AddFragment(layout.MakeText(u"box", layout.MakeStyle()));
+        box->FlushLine(true);
+        layout.context->AddFragment(MakeRef<CContentFragment>(box, style, nullptr, qv_size(80, box->Finish().height)));
+    }
+    layout.context->FlushLine(true);
+    EXPECT_EQ(Join(layout.Place()[0]), u"box|box");
+}
+
 TEST(PlaceContext, PagesEndBetweenLinesAndWhereStylesSay)
 {
     constexpr std::string_view style = "font: 10pt/10pt 'Courier New'";
