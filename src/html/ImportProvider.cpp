@@ -252,12 +252,14 @@ StreamPtr CImportProvider::Open(const CUri& address, std::u16string_view mime_ty
 
 StreamPtr CImportProvider::OpenFile(std::u16string_view path, std::u16string_view mime_type)
 {
-    return Open(Resolve(path), mime_type);
+    const CUri address = Resolve(path);
+    if (mime_type != u"text/css") return Open(address, mime_type);
+    return sheets_.OpenFile(address.ToString(true), [&] { return Open(address, mime_type); });
 }
 
-ILoadProvider* CImportProvider::FindFile(std::u16string_view)
+ILoadProvider* CImportProvider::FindFile(std::u16string_view path)
 {
-    return nullptr;
+    return sheets_.FindFile(Resolve(path).ToString(true));
 }
 
 bool CImportProvider::IsLocalLink(std::u16string_view path)

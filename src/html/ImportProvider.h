@@ -2,6 +2,7 @@
 #pragma once
 
 #include "html/RichTextDocument.h"
+#include "html/StyleSheetCache.h"
 #include "platform/documents/DocLoader.h"
 #include "platform/web/Http.h"
 #include "platform/web/Uri.h"
@@ -79,6 +80,7 @@ private:
     CUri root_;
     std::u16string user_, password_;
     bool is_cancelled_ = false;
+    CStyleSheetCache sheets_;
 
     // Of the file that is being laid out.
     CUri folder_;

@@ -17,7 +17,7 @@ CTextStyle& MakeTextStyle(CRichContent& content, const CImportProps& props)
     const IRichTextStyle& letters = *props.GetLetters();
     return CTextStyle::Create(content, {.font = CTextFont::FromFace(GetFaceOf(letters)),
                                         .size = letters.GetFontSize(),
-                                        .rise = letters.GetVerticalAlign(),
+                                        .rise = -letters.GetVerticalAlign(),
                                         .char_spacing = letters.GetLetterSpacing(),
                                         .line_height = letters.GetLineHeight().ToPoints(letters.GetFontSize()),
                                         .fill = &CSolidBrush::Create(content, letters.GetColor()),

@@ -28,14 +28,23 @@ bool PaintsItself(const IStyle& style, bool ignore_borders)
     return HasBackground(style) || (!ignore_borders && style.HasBorder());
 }
 
+/// The inline element around this one; null for blocks, and for what is a box by itself.
+const IStyle* GetInlineParent(const IStyle& style)
+{
+    const auto is_inline = [](const IStyle& any) {
+        const bool is_positioned = any.GetPosition() == Position::Absolute || any.GetPosition() == Position::Fixed;
+        return any.GetDisplay() == Display::Inline && any.GetFloat() == FloatSide::None && !is_positioned;
+    };
+    const IStyle* parent = is_inline(style) ? style.GetParent() : nullptr;
+    return parent && is_inline(*parent) ? parent : nullptr;
+}
+
 /// The style and those of the inline elements around it that paint something, from outside.
 std::vector<const IStyle*> ListDecorated(const IStyle& style)
 {
     std::vector<const IStyle*> styles{&style};
-    for (const IStyle* outer = &style; outer->GetDisplay() == Display::Inline && outer->GetParent();) {
-        outer = outer->GetParent();
-        if (outer->GetDisplay() == Display::Inline && PaintsItself(*outer, false)) styles.insert(styles.begin(), outer);
-    }
+    for (const IStyle* outer = GetInlineParent(style); outer; outer = GetInlineParent(*outer))
+        if (PaintsItself(*outer, false)) styles.insert(styles.begin(), outer);
     return styles;
 }
 
@@ -105,10 +114,8 @@ bool HasDecoration(const IStyle& style, bool ignore_borders, bool include_ancest
 {
     if (PaintsItself(style, ignore_borders)) return true;
     if (!include_ancestors) return false;
-    for (const IStyle* outer = &style; outer->GetDisplay() == Display::Inline && outer->GetParent();) {
-        outer = outer->GetParent();
-        if (outer->GetDisplay() == Display::Inline && PaintsItself(*outer, ignore_borders)) return true;
-    }
+    for (const IStyle* outer = GetInlineParent(style); outer; outer = GetInlineParent(*outer))
+        if (PaintsItself(*outer, ignore_borders)) return true;
     return false;
 }
 

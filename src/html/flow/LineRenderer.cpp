@@ -140,6 +140,8 @@ void CLineRenderer::AddLetters(const CXHTMLTextItem& item)
     const double spacing = part.blanks ? word_spacing_ : 0;
     const Content::CTextRuns runs = part.text->CloneTo(target_.GetRootContent(), part.first, part.end, spacing);
     for (const Content::TextRunPtr& run : runs.GetList()) {
+        // A place where the line might have ended would part a word for those who search it.
+        if (run->text == u"\u200B") continue;
         const bool is_behind_gap = text_->GetLength() == first && !IsNearZero(start - text_end_);
         if (is_behind_gap) {
             Content::TextRun moved = *run;
@@ -221,7 +223,8 @@ void CLineRenderer::RenderImage(CXHTMLImageItem& item)
     qv_rect box(item.IsFloating() ? place_.x + item.GetRect().x : x_, place_.y + GetTop(item),
                 item.GetRect().GetSize());
     // The box of a picture that is a block has these around it.
-    if (style.GetDisplay() == Display::Inline) {
+    const bool is_block = style.GetDisplay() == Display::Block || style.GetDisplay() == Display::ListItem;
+    if (!is_block || item.IsFloating()) {
         const double reference = place_.width;
         const double left = style.GetMarginLeft(reference) + style.GetBorderLeftWidth();
         const double top = style.GetMarginTop(reference) + style.GetBorderTopWidth();
@@ -231,33 +234,10 @@ void CLineRenderer::RenderImage(CXHTMLImageItem& item)
     }
     item.MarkDone();
     if (box.width <= 0 || box.height <= 0) return;
-    AddPicture(item.GetImage(), box);
+    DrawPicture(target_, item.GetImage(), box);
     boxes_.push_back(
         {box, item.GetStylePtr(), index_, item.GetAnchor(), true, FragmentFlag::Opens | FragmentFlag::Closes});
     page_.layouter.SetPageHasContent();
-}
-
-void CLineRenderer::AddPicture(const CXHTMLImage& image, const qv_rect& box)
-{
-    if (image.IsVector()) {
-        const qv_size size = image.GetSize();
-        const double scale = std::min(box.width / size.width, box.height / size.height);
-        const double left = box.x + (box.width - scale * size.width) / 2;
-        const double top = box.y + (box.height - scale * size.height) / 2;
-        auto& composite = target_.Append<Content::CRichComposite>();
-        Content::CRichComposite::Paint paint;
-        paint.content = image.GetDrawing();
-        composite.SetPaint(paint);
-        composite.InitMatrix(qv_matrix::Scaling(scale, scale) * qv_matrix::Translation(left, top));
-        return;
-    }
-    auto& raster = target_.Append<Content::CRichRaster>();
-    Content::CRichRaster::Paint paint;
-    paint.shared = image.GetBitmap();
-    raster.SetPaint(paint);
-    const qv_size pixels = raster.GetPixelSize();
-    raster.InitMatrix(qv_matrix::Scaling(box.width / pixels.width, box.height / pixels.height) *
-                      qv_matrix::Translation(box.x, box.y));
 }
 
 void CLineRenderer::RenderRule(const CHRItem& item)

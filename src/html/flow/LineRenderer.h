@@ -31,7 +31,6 @@ private:
     void Decorate(bool underline);
     void DecorateStretch(std::uint32_t first, std::uint32_t end, const IStyle& style, bool underline);
     void RenderImage(CXHTMLImageItem& item);
-    void AddPicture(const CXHTMLImage& image, const qv_rect& box);
     void RenderRule(const CHRItem& item);
     void RenderObject(CContextItem& item);
 

@@ -18,7 +18,7 @@ Content::CTextStyle& CTextStyles::Get(const IStyle& style)
     state.font = GetFont(style);
     state.size = style.GetFontSize();
     state.char_spacing = style.GetLetterSpacing();
-    state.rise = -style.GetBaselineShift();
+    state.rise = style.GetBaselineShift();
     Content::CTextStyle*& made = styles_[{state.font.Get(), state.size, state.char_spacing, state.rise, color.Pack()}];
     if (!made) {
         state.fill = &Content::CSolidBrush::Create(content_, color);

@@ -1,0 +1,63 @@
+"""A manual of some pages behind a password, and a second server with a picture. Prints both ports, then what the second
+server is asked and with which password."""
+import http.server
+import sys
+import threading
+
+PIXEL = (b'\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\x01\0\0\0\x01\x08\x06\0\0\0\x1f\x15\xc4\x89\0\0\0\rIDATx\xdac\xfc\xcf\xc0P'
+         b'\x0f\0\x04\x85\x01\x80\x84\xa9\x8c!\0\0\0\0IEND\xaeB`\x82')
+
+
+class Manual(http.server.BaseHTTPRequestHandler):
+    def log_message(self, *arguments):
+        pass
+
+    def answer(self, status, body=b'', **headers):
+        self.send_response(status)
+        for name, value in headers.items():
+            self.send_header(name.replace('_', '-'), value)
+        self.send_header('Content-Length', str(len(body)))
+        self.end_headers()
+        if self.command != 'HEAD':
+            self.wfile.write(body)
+
+    def do_GET(self):
+        path = self.path.split('?')[0]
+        if not self.headers.get('Authorization'):
+            self.answer(401, WWW_Authenticate='Basic realm="manual"')
+        elif path == '/manual/':
+            self.answer(302, Location='/manual/index.html')
+        elif path == '/manual/two.html' and self.command == 'HEAD':
+            self.answer(405)
+        elif path in PAGES:
+            self.answer(200, PAGES[path], Content_Type='text/html; charset=koi8-r')
+        else:
+            self.answer(404, b'none')
+
+    do_HEAD = do_GET
+
+
+class Pictures(Manual):
+    def do_GET(self):
+        print(self.path, self.headers.get('Authorization') or 'nobody', flush=True)
+        self.answer(200, PIXEL, Content_Type='image/png')
+
+    do_HEAD = do_GET
+
+
+def serve(handler):
+    server = http.server.ThreadingHTTPServer(('127.0.0.1', 0), handler)
+    threading.Thread(target=server.serve_forever, daemon=True).start()
+    return server.server_port
+
+
+pictures = serve(Pictures)
+PAGES = {
+    '/manual/index.html': f'''<title>Manual</title><h1>First</h1><a href="C%23.html#end">1</a> <a href="two.html">2</a>
+<a href="gone.html">3</a> <img src="gone.png"> <img src="http://127.0.0.1:{pictures}/dot.png">
+<img src="file://{sys.argv[1]}"> <img src="{sys.argv[1]}">'''.encode(),
+    '/manual/C%23.html': b'<p>Second<p id=end>Last words',
+    '/manual/two.html': '<p>Привет<a href="/manual/">home</a> <a href="#top">up</a><p id=top>'.encode('koi8-r'),
+}
+print(serve(Manual), pictures, flush=True)
+sys.stdin.read()

@@ -1,0 +1,139 @@
+#include "html/RichTextDocument.h"
+
+#include "TestTools.h"
+#include "base/Unicode.h"
+#include "content/documents/DocProvider.h"
+#include "platform/App.h"
+#include "platform/documents/DocLoader.h"
+
+#include <gtest/gtest.h>
+
+using namespace QV;
+using namespace QV::XHTML;
+
+namespace {
+
+/// Says what the page is called, and how many pages there may be.
+class CNamingLoader final : public IDocLoader {
+public:
+    StreamPtr OpenFile(std::u16string_view, std::u16string_view) override { return nullptr; }
+    ILoadProvider* FindFile(std::u16string_view) override { return nullptr; }
+    std::u16string GetDocumentPath() const override { return u"\\\\qv\\book\\one.html"; }
+    std::u16string GetDocumentId() const override { return u"one"; }
+    bool IsLocalLink(std::u16string_view path) override
+    {
+        links += u" " + std::u16string(path);
+        return true;
+    }
+    bool Continue(std::uint32_t count) override { return count < most; }
+
+    std::u16string links;
+    std::uint32_t most = 100;
+};
+
+class WebPageTest : public testing::Test {
+protected:
+    void Import(std::string_view page, std::uint32_t flags = 0)
+    {
+        document->ImportMarkup(Tools::MakeStream(page), flags);
+        document->ResolveLinks();
+    }
+    std::string GetText(std::uint32_t page = 0)
+    {
+        std::string text = ToUtf8(document->GetText(page, page));
+        std::erase(text, '\r');
+        while (text.ends_with('\n')) text.pop_back();
+        return text;
+    }
+    const CRCDocProvider::Links& GetLinks()
+    {
+        return dynamic_cast<IRCDocExtension&>(*document).GetProvider().GetPageLinks(0);
+    }
+    static qv_point GetPlace(const CRCDocProvider::Links::value_type& link)
+    {
+        qv_point point;
+        const auto* local = dynamic_cast<Viewer::IHotSpotLocalLink*>(link.Get());
+        return local && local->GetDestination(point) >= 0 ? point : qv_point(-1, -1);
+    }
+
+    ISmartPtr<IRichTextDocumentEx> document = CApp::Instance().GetFactory().CreateRichTextDocument();
+};
+
+} // namespace
+
+TEST_F(WebPageTest, ListsCountOnBehindListsInside)
+{
+    Import("<ol start=3><li>a<ul><li>x</ul><ul style='list-style-type:none'><li>m</ul><li>b<ol "
+           "type=i><li>y<li>z</ol><li value=9>c<li>d</ol>");
+    EXPECT_EQ(GetText(), "3.a\n◦x\nm\n4.b\ni.y\nii.z\n9.c\n10.d");
+}
+
+TEST_F(WebPageTest, TextKeepsItsBlanksWhereTheyAreSeen)
+{
+    Import("<style>span {font-size: 0} em::before {content: '<'} em::after {content: '>'}</style>"
+           "<p> a <b> b</b> <span>gone</span>c<wbr>d so&shy;ft <em>q</em><br><br>e<pre> 1\n\n  "
+           "2\n</pre><div>f</div>g<table>"
+           "<tr><td>h</table>i");
+    EXPECT_EQ(GetText(), "a b cd soft <q>\ne\n 1\n  2\nf\ng\nh\ni");
+}
+
+TEST_F(WebPageTest, LinksLeadToWhatTheyName)
+{
+    CNamingLoader loader;
+    document->SetLoader(&loader);
+    document->SetPageSetup({}, -1);
+    Import("<title>Title</title><a href='#1'>x</a> <a href='#t'>y</a> <a href='#b'>z</a> <a href='a%20b.html#c'>w</a> "
+           "<a href='#'>no</a><p style='margin-top:100px'><a href='http://q/?a=%26'>out <b id=1>in</b></a><p>"
+           "<a style='display:inline-block' href='#1'>button</a><table id=t><tr><td id=b>cell</table>",
+           ImportFlag::IdTargets | ImportFlag::TitleOutline);
+    const CRCDocProvider::Links& links = GetLinks();
+    ASSERT_EQ(links.size(), 6u);
+    EXPECT_GT(GetPlace(links[0]).y, 75);
+    EXPECT_GT(GetPlace(links[1]).y, GetPlace(links[0]).y + 20);
+    EXPECT_NEAR(GetPlace(links[2]).y, GetPlace(links[1]).y, 5);
+    EXPECT_EQ(GetPlace(links[5]), GetPlace(links[0]));
+    EXPECT_EQ(dynamic_cast<Viewer::IHotSpotExtLink&>(*links[4]).GetTarget(), u"http://q/?a=%26");
+    EXPECT_EQ(loader.links, u" \\\\qv\\book\\a b.html http://q/?a=&");
+    EXPECT_TRUE(document->FindOutlineItem(0));
+}
+
+TEST_F(WebPageTest, PagesEndWhereTheHostWants)
+{
+    CNamingLoader loader;
+    loader.most = 2;
+    document->SetLoader(&loader);
+    document->SetPageSetup({0, 0, 0, 0, 200, 60}, -1);
+    const std::string lines = "<p>a<p>b<p>c<p>d<p>e<p>f<p>g<p>h";
+    Import(lines);
+    EXPECT_EQ(document->GetPageCount(), 2u);
+    loader.most = 100;
+    Import("<p>Title<p style='page-break-before:always'>next" + lines);
+    EXPECT_EQ(GetText(2), "Title");
+    EXPECT_EQ(GetText(3).substr(0, 4), "next");
+}
+
+TEST_F(WebPageTest, FragmentsAreOnePageAsLongAsTheyNeed)
+{
+    const auto text = CApp::Instance().CreateRichText();
+    text->InsertText(0, u"One\rTwo", nullptr);
+    const auto page = document->LayoutRichText(*text, 100, ImportFlag::Wrap);
+    ASSERT_TRUE(page);
+    EXPECT_EQ(GetText(), "One\nTwo");
+    EXPECT_FALSE(document->LayoutRichText(*CApp::Instance().CreateRichText(), 100, 0));
+}
+
+TEST_F(WebPageTest, HostilePagesEnd)
+{
+    const auto repeat = [](std::string_view text, int count) {
+        std::string all;
+        while (count-- > 0) all += text;
+        return all;
+    };
+    Import(repeat("<div><table><tr><td><span style='float:left'>", 3000) + "deep");
+    std::string end = ToUtf8(document->GetText(0, document->GetPageCount()));
+    std::erase_if(end, [](char unit) { return unit == '\r' || unit == '\n'; });
+    EXPECT_TRUE(end.ends_with("deep")) << end;
+    EXPECT_EQ(Tools::CodeOf([&] { Import("<style>p {page-break-before: always}</style>" + repeat("<p>x", 5000)); }),
+              Error::InvalidFormat);
+    EXPECT_GT(document->GetPageCount(), 1000u) << "what was laid out stays";
+}
