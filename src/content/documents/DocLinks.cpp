@@ -2,6 +2,9 @@
 
 namespace QV {
 
+using Viewer::CHotSpotExtLink;
+using Viewer::CHotSpotLocalLink;
+
 CRCOutline::~CRCOutline()
 {
     // Books may nest their chapters deeper than functions can call each other.
@@ -15,21 +18,21 @@ CRCOutline::~CRCOutline()
     }
 }
 
-CRCLocalLink* CRCOutline::GetLocalLink() const
+CHotSpotLocalLink* CRCOutline::GetLocalLink() const
 {
-    return dynamic_cast<CRCLocalLink*>(link_.Get());
+    return dynamic_cast<CHotSpotLocalLink*>(link_.Get());
 }
 
 const SBookmark& CRCOutline::GetPlace() const
 {
-    const CRCLocalLink* link = GetLocalLink();
+    const CHotSpotLocalLink* link = GetLocalLink();
     if (!link) ThrowError(Error::InvalidUse);
     return link->GetPlace();
 }
 
 std::u16string CRCOutline::GetTarget() const
 {
-    const auto* link = dynamic_cast<const CRCExtLink*>(link_.Get());
+    const auto* link = dynamic_cast<const CHotSpotExtLink*>(link_.Get());
     if (!link) ThrowError(Error::InvalidUse);
     return link->GetTarget();
 }
@@ -60,12 +63,12 @@ CRCOutline& CRCOutline::AddChild(std::u16string_view title)
 
 void CRCOutline::SetLocalLink(const SBookmark& place, std::u16string_view name)
 {
-    link_ = MakeRef<CRCLocalLink>(qv_rect(), name, place);
+    link_ = MakeRef<CHotSpotLocalLink>(place, name);
 }
 
 void CRCOutline::SetExternalLink(std::u16string_view target)
 {
-    link_ = MakeRef<CRCExtLink>(qv_rect(), target);
+    link_ = MakeRef<CHotSpotExtLink>(target);
 }
 
 std::vector<CRCOutline*> ListItems(const CRCOutline& root)

@@ -13,6 +13,8 @@
 namespace QV {
 
 using Content::CRichContent;
+using Viewer::CHotSpotExtLink;
+using Viewer::CHotSpotLocalLink;
 
 ISmartPtr<Viewer::IDocumentProvider> CRCDocProvider::CreateViewable()
 {
@@ -58,7 +60,7 @@ void CRCDocProvider::AddBookmark(std::u16string_view name, std::uint32_t page, c
 void CRCDocProvider::AddExternalLink(const qv_rect& rect, std::u16string_view target)
 {
     if (pages_.empty()) ThrowError(Error::InvalidUse);
-    pages_.back().links.push_back(MakeRef<CRCExtLink>(rect, target));
+    pages_.back().links.push_back(MakeRef<CHotSpotExtLink>(target, rect));
 }
 
 void CRCDocProvider::AddAnchorPosition(std::u16string_view file, std::uint32_t position, std::u16string_view anchor)
@@ -105,9 +107,9 @@ void CRCDocProvider::ResolveLinks()
 {
     for (Page& page : pages_)
         for (ISmartPtr<Viewer::IHotSpot>& link : page.links) {
-            const auto* outer = dynamic_cast<const CRCExtLink*>(link.Get());
+            const auto* outer = dynamic_cast<const CHotSpotExtLink*>(link.Get());
             if (const auto* found = outer ? FindTarget(outer->GetTarget()) : nullptr)
-                link = MakeRef<CRCLocalLink>(outer->GetRect(), found->first, found->second);
+                link = MakeRef<CHotSpotLocalLink>(found->second, found->first, outer->GetRect());
         }
     for (CRCOutline* item : ListItems(*outline_)) {
         if (!item->GetLink() || item->IsLocal()) continue;
@@ -139,14 +141,14 @@ void CRCDocProvider::RemovePage(std::uint32_t index)
     for (auto& [name, place] : bookmarks_)
         if (place.page > index) --place.page;
     /// True for a link that has lost its page.
-    const auto move = [index](CRCLocalLink* link) {
+    const auto move = [index](CHotSpotLocalLink* link) {
         if (!link || link->GetPlace().page < index) return false;
         if (link->GetPlace().page == index) return true;
         link->SetPage(link->GetPlace().page - 1);
         return false;
     };
     for (Page& page : pages_)
-        std::erase_if(page.links, [&](const auto& link) { return move(dynamic_cast<CRCLocalLink*>(link.Get())); });
+        std::erase_if(page.links, [&](const auto& link) { return move(dynamic_cast<CHotSpotLocalLink*>(link.Get())); });
     for (CRCOutline* item : ListItems(*outline_))
         if (move(item->GetLocalLink())) item->RemoveLink();
     outline_->RemoveEmptyItems();
@@ -164,12 +166,6 @@ void CRCDocProvider::SetPageLabel(std::uint32_t page, std::u16string_view label)
 {
     GetPage(page);
     pages_[page].label = label;
-}
-
-qv_rect CRCDocProvider::GetHotSpotRect(const Viewer::IHotSpot& link)
-{
-    const auto* area = dynamic_cast<const CRCLink*>(&link);
-    return area ? area->GetRect() : qv_rect();
 }
 
 std::u16string CRCDocProvider::GetText(std::uint32_t first, std::uint32_t last)

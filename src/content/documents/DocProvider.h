@@ -2,16 +2,14 @@
 #pragma once
 
 #include "content/RCHolder.h"
-#include "content/documents/DocLinks.h"
+#include "content/documents/ConvertedPages.h"
 #include "platform/documents/SimpleDocument.h"
-
-#include <map>
 
 namespace QV {
 
 /// Whoever lays out a web page, a book or an office document fills one of these page by page, then resolves the links.
 /// The document that owns it passes the questions of its pages on to it.
-class CRCDocProvider final : public CRefCounter<ISimpleDocument> {
+class CRCDocProvider final : public CRefCounter<ISimpleDocument, IConvertedPages> {
 public:
     explicit CRCDocProvider(IRCDocExtension& owner) : owner_(owner) {}
 
@@ -35,6 +33,17 @@ public:
     std::u16string GetText(std::uint32_t first, std::uint32_t last) override;
     void RemovePage(std::uint32_t index) override;
 
+    // IConvertedPages
+
+    std::uint32_t GetUnitsPerInch() const override { return 72; }
+    void WritePage(std::uint32_t index, PDF::IPageEx& page) override;
+    void FinishFonts(const std::vector<ISmartPtr<PDF::IPageEx>>& pages, bool embeds_known,
+                     bool embeds_unknown) override;
+    const Links& GetPageLinks(std::uint32_t page) const override { return GetPage(page).links; }
+    const std::u16string& GetPageLabelText(std::uint32_t page) const override { return GetPage(page).label; }
+    CRCOutline& GetOutline() override { return *outline_; }
+    Properties& GetProperties() override { return properties_; }
+
     // For layouts
 
     /// `complex_text`: letters may join or change places.
@@ -52,25 +61,17 @@ public:
     {
         return holder_.CreateItem(document, form, 0);
     }
-    CRCOutline& GetOutline() { return *outline_; }
     PDF::CDoc& GetHolderDocument() { return holder_.GetDocument(); }
-    /// Title, author and the like.
-    std::map<std::u16string, std::u16string, std::less<>>& GetProperties() { return properties_; }
     /// Pictures and the like by their address, so that all pages share them.
     std::map<std::u16string, ISmartPtr<IRefObject>, std::less<>>& GetResourceCache() { return resources_; }
 
     // For those who show or convert the pages. Code 0x4003 for one that isn't there.
 
     ISmartPtr<Content::CRichContent> GetPageContent(std::uint32_t page) const { return GetPage(page).content; }
-    using Links = std::vector<ISmartPtr<Viewer::IHotSpot>>;
-    const Links& GetPageLinks(std::uint32_t page) const { return GetPage(page).links; }
     /// The page's number when it has no label.
     std::u16string GetPageLabel(std::uint32_t page) const;
-    const std::u16string& GetPageLabelText(std::uint32_t page) const { return GetPage(page).label; }
     void SetPageLabel(std::uint32_t page, std::u16string_view label);
     ISmartPtr<Graphics::IBitmapDataEx> RenderPage(std::uint32_t page, const CColorValue& background, double scale);
-    /// `link`: of one of these pages.
-    static qv_rect GetHotSpotRect(const Viewer::IHotSpot& link);
 
 private:
     struct Page {
@@ -98,7 +99,7 @@ private:
     Bookmarks bookmarks_;
     std::map<std::u16string, std::vector<Anchor>, std::less<>> anchors_;
     std::map<std::u16string, std::u16string, std::less<>> aliases_;
-    std::map<std::u16string, std::u16string, std::less<>> properties_;
+    Properties properties_;
     std::map<std::u16string, ISmartPtr<IRefObject>, std::less<>> resources_;
     ISmartPtr<CRCOutline> outline_ = MakeRef<CRCOutline>(u"");
 };

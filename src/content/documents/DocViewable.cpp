@@ -57,17 +57,9 @@ ISmartPtr<Viewer::IHotSpot> CRCDocViewable::GetHotSpots(const qv_point& point, s
     if (page >= GetPageCount()) return nullptr;
     // The last one lies on top.
     const CRCDocProvider::Links& links = GetPages().GetPageLinks(page);
-    const auto found = std::find_if(links.rbegin(), links.rend(), [&](const auto& link) {
-        return CRCDocProvider::GetHotSpotRect(*link).ContainsPoint(point);
-    });
+    const auto found = std::find_if(links.rbegin(), links.rend(),
+                                    [&](const auto& link) { return Viewer::GetLinkArea(*link).ContainsPoint(point); });
     return found == links.rend() ? nullptr : *found;
-}
-
-ISmartPtr<IBaseDocument> CRCDocViewable::AttachViewer(Viewer::IUndoOwner* viewer)
-{
-    if (viewer && viewer_) ThrowError(Error::InvalidParam);
-    viewer_ = viewer;
-    return viewer ? document_ : nullptr;
 }
 
 } // namespace QV

@@ -26,16 +26,11 @@ public:
     }
     std::u16string GetPageText(std::uint32_t page, std::uint32_t flags) override;
     ISmartPtr<CTextRegion> GetTextRegion(std::uint32_t page, std::uint32_t flags) override;
-    qv_quad_list GetTextRegions(std::uint32_t, std::uint32_t, std::uint32_t, std::uint32_t) override { return {}; }
     ISmartPtr<Content::IRichContentEx> GetPageContent(std::uint32_t page, qv_rect& box, std::uint32_t) override;
     ISmartPtr<Viewer::IHotSpot> GetHotSpots(const qv_point& point, std::uint32_t page, Viewer::IHotSpot*) override;
     ISmartPtr<IBaseDocument> GetSourceDocument() override { return document_; }
-    ISmartPtr<IBaseDocument> AttachViewer(Viewer::IUndoOwner* viewer) override;
     /// For the options see `pdf/transform/combining/RCDocToPDFCombiner.h`.
     ISmartPtr<ICombiner> CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options) override;
-    /// These can't be had yet.
-    ISmartPtr<ICombiner> CreateCombinerToXPS(IBaseDocument&, std::uint32_t) override { return nullptr; }
-    void ReleasePage(std::uint32_t) override {}
 
 private:
     CRCDocProvider& GetPages() const { return owner_.GetProvider(); }
@@ -43,7 +38,6 @@ private:
 
     IRCDocExtension& owner_;
     ISmartPtr<IBaseDocument> document_;
-    Viewer::IUndoOwner* viewer_ = nullptr;
 };
 
 } // namespace QV

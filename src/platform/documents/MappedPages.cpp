@@ -91,6 +91,19 @@ private:
     std::unordered_map<const IBaseDocument*, std::size_t> places_;
 };
 
+/// A link of another document, which leads to a page of this one. The search for the next one goes on from the other's.
+class CMappedLink final : public CHotSpotLocalLink {
+public:
+    CMappedLink(const ISmartPtr<IHotSpot>& original, const SBookmark& place)
+        : CHotSpotLocalLink(place, {}, {}, original->GetOwner()),
+          original_(original)
+    {}
+    IHotSpot* GetOriginal() const { return original_.Get(); }
+
+private:
+    ISmartPtr<IHotSpot> original_;
+};
+
 } // namespace
 
 ISmartPtr<IDocumentProvider> CMappedViewable::GetViewable(const SSourcePage& source)
@@ -187,6 +200,7 @@ ISmartPtr<IHotSpot> CMappedViewable::GetHotSpots(const qv_point& point, std::uin
     const SSourcePage source = map_.GetSourcePage(page);
     const SPlace place = Use(page);
     const double scale = GetScale(*place.viewable);
+    if (const auto* mapped = dynamic_cast<const CMappedLink*>(previous)) previous = mapped->GetOriginal();
     const ISmartPtr<IHotSpot> found =
         place.viewable->GetHotSpots({point.x / scale, point.y / scale}, place.page, previous);
     const auto* local = dynamic_cast<const IHotSpotLocalLink*>(found.Get());
@@ -196,11 +210,8 @@ ISmartPtr<IHotSpot> CMappedViewable::GetHotSpots(const qv_point& point, std::uin
     const auto shown =
         destination < 0 ? std::nullopt : map_.FindPage(*source.document, std::uint32_t(destination), page);
     if (!shown) return nullptr;
-    target = target * scale;
-    // Only those are made for each question; others belong to their document.
-    ISmartPtr<CHotSpotLocalLink> link(dynamic_cast<CHotSpotLocalLink*>(found.Get()));
-    if (!link) link = MakeRef<CHotSpotLocalLink>(local->GetOwner(), target);
-    link->SetSource(document_, std::int32_t(*shown), target);
+    auto link = MakeRef<CMappedLink>(found, SBookmark{*shown, target * scale});
+    link->SetSource(document_);
     return link;
 }
 

@@ -27,7 +27,7 @@ template<class HotSpot>
 class CPDFHotSpot final : public HotSpot, public CLinkOfPage {
 public:
     template<class Target>
-    CPDFHotSpot(IDictionary& link, Target&& target) : HotSpot(nullptr, std::forward<Target>(target)),
+    CPDFHotSpot(IDictionary& link, Target&& target) : HotSpot(std::forward<Target>(target)),
                                                       CLinkOfPage(link)
     {}
     IRefObject* GetOwner() const override { return GetLink().GetDocObject(); }
@@ -79,9 +79,9 @@ ISmartPtr<Viewer::IHotSpot> FindLink(CDocProps& properties, IPageEx& page, qv_po
     if (!target && kind == "GoTo") target = action->Get("D");
     if (const std::optional<SDestination> destination = FindDestination(properties, target)) {
         if (destination->page < 0) return nullptr;
-        auto hot_spot =
-            MakeRef<CPDFHotSpot<Viewer::CHotSpotLocalLink>>(*link, GetTargetPoint(properties, *destination));
-        hot_spot->SetSource(document, destination->page);
+        const SBookmark place{std::uint32_t(destination->page), GetTargetPoint(properties, *destination)};
+        auto hot_spot = MakeRef<CPDFHotSpot<Viewer::CHotSpotLocalLink>>(*link, place);
+        hot_spot->SetSource(document);
         return hot_spot;
     }
     const IString* address = kind == "URI" ? action->GetString("URI") : nullptr;

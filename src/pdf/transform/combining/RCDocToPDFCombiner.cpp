@@ -2,25 +2,19 @@
 
 #include "base/Unicode.h"
 #include "content/documents/DocViewable.h"
-#include "fonts/embedding/FontEmbedder.h"
 #include "pdf/annots/marks/Marks.h"
-#include "pdf/content/drawing/PDFGraphics.h"
-#include "pdf/content/text/Fonts.h"
-#include "pdf/content/xoforms/RichContent.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/Dom.h"
-#include "pdf/core/objects/StreamData.h"
 #include "pdf/navigation/PageLabels.h"
 #include "pdf/navigation/actions/ActionKinds.h"
 #include "pdf/navigation/actions/Dest.h"
 #include "pdf/navigation/actions/NamedDests.h"
 #include "pdf/navigation/actions/Outline.h"
-#include "platform/App.h"
 #include "platform/text/DateText.h"
 
 namespace QV::PDF {
 
-CRCDocToPDFCombiner::CRCDocToPDFCombiner(const ISmartPtr<IBaseDocument>& owner, CRCDocProvider& source,
+CRCDocToPDFCombiner::CRCDocToPDFCombiner(const ISmartPtr<IBaseDocument>& owner, IConvertedPages& source,
                                          IDocumentEx& target, std::uint32_t flags)
     : owner_(owner),
       source_(&source),
@@ -32,35 +26,15 @@ CRCDocToPDFCombiner::CRCDocToPDFCombiner(const ISmartPtr<IBaseDocument>& owner, 
 
 void CRCDocToPDFCombiner::AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t)
 {
-    const ISmartPtr<QV::Content::CRichContent> content = source_->GetPageContent(source_index);
     const ISmartPtr<IPageEx> page = target_.GetPages()->InsertPage(target_index);
-    WritePage(*page, *content);
+    source_->WritePage(source_index, *page);
     CopyLabel(source_index, target_index);
     pages_[source_index] = page;
 }
 
-/// From the page as it was laid out to the one in the file.
-static qv_matrix GetPageMatrix(const IPageEx& page)
+qv_matrix CRCDocToPDFCombiner::GetPageMatrix(const IPageEx& page) const
 {
-    return page.GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse();
-}
-
-void CRCDocToPDFCombiner::WritePage(IPageEx& page, QV::Content::CRichContent& content)
-{
-    if (IXOFormEx* form = content.GetProvider()->GetForm()) {
-        // Edits of what it shows come first.
-        if (content.IsModified()) form->GetContentStream();
-        page.PlaceContent(*form, {}, false, true);
-        return;
-    }
-    const qv_rect box = content.GetBox();
-    page.SetMediaBox({0, 0, box.width, box.height});
-    const auto graphics = MakeRef<PDF::Content::CPDFGraphics>(page.GetDictionary());
-    QV::Content::WriteRichContent(content, *graphics, qv_matrix::Translation(-box.x, -box.y) * GetPageMatrix(page),
-                                  true);
-    graphics->EndText();
-    IStreamObject* data = WriteStreamData(target_.GetDOMService(), graphics->GetContentData());
-    page.GetDictionary().Set("Contents", page.GetDictionary().GetFactory().MakeReference(data));
+    return page.GetDisplayMatrix(1, 0, 0, 0, source_->GetUnitsPerInch()).GetInverse();
 }
 
 /// Pages without a label behind one that has some count on from their place in the document.
@@ -80,33 +54,21 @@ void CRCDocToPDFCombiner::CopyLabel(std::uint32_t source_index, std::uint32_t ta
 void CRCDocToPDFCombiner::Finish()
 {
     if (std::exchange(is_finished_, true)) return;
-    EmbedFonts();
+    FinishFonts();
     if (flags_ & ConvertFlag::Links)
         for (const auto& [source_index, page] : pages_) CopyLinks(source_index, *page);
     if (flags_ & ConvertFlag::Outline) CopyOutline();
     CopyProperties();
 }
 
-void CRCDocToPDFCombiner::EmbedFonts()
+void CRCDocToPDFCombiner::FinishFonts()
 {
-    const bool embeds_known = flags_ & ConvertFlag::EmbedKnownFonts;
-    const bool embeds_unknown = flags_ & ConvertFlag::EmbedUnknownFonts;
-    if (!embeds_known && !embeds_unknown) return;
-    const auto fonts = MakeRef<CFonts>();
-    CResourceWalker walker(*fonts, ResourceKind::All);
-    for (const auto& [source_index, page] : pages_) walker.WalkPage(page->GetDictionary(), false);
-    for (std::uint32_t index = 0; index < fonts->GetCount(); ++index) {
-        const ISmartPtr<IFontEx> font = fonts->GetItem(index);
-        if (!font) continue;
-        SFontChoice face;
-        const bool is_known =
-            embeds_known != embeds_unknown && CApp::Instance().GetSettings().FindFontInfo(font->GetName(), face);
-        if (embeds_known && embeds_unknown ? true : is_known == embeds_known)
-            CFontEmbedder(target_.GetDOMService()).EmbedFonts(&QueryInterface<IDocObject>(font.Get())->GetObject());
-    }
+    std::vector<ISmartPtr<IPageEx>> pages;
+    for (const auto& [source_index, page] : pages_) pages.push_back(page);
+    source_->FinishFonts(pages, flags_ & ConvertFlag::EmbedKnownFonts, flags_ & ConvertFlag::EmbedUnknownFonts);
 }
 
-void CRCDocToPDFCombiner::FillPlace(IDest& place, const CRCLocalLink& link)
+void CRCDocToPDFCombiner::FillPlace(IDest& place, const Viewer::CHotSpotLocalLink& link)
 {
     const IPageEx& page = *pages_.at(link.GetPlace().page);
     const qv_point point = link.GetPlace().point.Transformed(GetPageMatrix(page));
@@ -116,7 +78,7 @@ void CRCDocToPDFCombiner::FillPlace(IDest& place, const CRCLocalLink& link)
 }
 
 template<class Item>
-bool CRCDocToPDFCombiner::SetPlace(Item& item, const CRCLocalLink& link)
+bool CRCDocToPDFCombiner::SetPlace(Item& item, const Viewer::CHotSpotLocalLink& link)
 {
     if (!(flags_ & ConvertFlag::Links) || !pages_.contains(link.GetPlace().page)) return false;
     // Those without a name would all lead where the first one does.
@@ -139,16 +101,16 @@ void CRCDocToPDFCombiner::CopyLinks(std::uint32_t source_index, IPageEx& page)
 {
     const ISmartPtr<IAnnotsEx> annotations = page.GetAnnots();
     for (const ISmartPtr<Viewer::IHotSpot>& link : source_->GetPageLinks(source_index)) {
-        const auto* local = dynamic_cast<const CRCLocalLink*>(link.Get());
+        const auto* local = dynamic_cast<const Viewer::CHotSpotLocalLink*>(link.Get());
         if (local && !pages_.contains(local->GetPlace().page)) continue;
         const ISmartPtr<IAnnot> annotation = annotations->CreateItem(AnnotationType::Link);
         auto* area = QueryInterface<ILink>(annotation.Get());
         area->SetBorderWidth(0);
         if (local)
             SetPlace(*area, *local);
-        else if (const auto* outer = dynamic_cast<const CRCExtLink*>(link.Get()))
+        else if (const auto* outer = dynamic_cast<const Viewer::CHotSpotExtLink*>(link.Get()))
             SetAddress(annotation->GetActions(ActionTrigger::MouseUp), outer->GetTarget());
-        qv_rect rect = CRCDocProvider::GetHotSpotRect(*link);
+        qv_rect rect = Viewer::GetLinkArea(*link);
         rect.Transform(GetPageMatrix(page));
         annotation->SetRect(rect);
     }
@@ -164,7 +126,7 @@ void CRCDocToPDFCombiner::CopyOutline()
         pending.pop_back();
         for (const ISmartPtr<CRCOutline>& child : source->GetChildren()) {
             const ISmartPtr<IOutlineItem> item = target->InsertChild(child->GetTitle());
-            if (const CRCLocalLink* link = child->GetLocalLink())
+            if (const Viewer::CHotSpotLocalLink* link = child->GetLocalLink())
                 SetPlace(*item, *link);
             else if (child->GetLink())
                 SetAddress(item->GetActions(), child->GetTarget());

@@ -1,12 +1,10 @@
 // Makes PDF pages of the pages of a converted document.
 #pragma once
 
-#include "content/documents/DocProvider.h"
+#include "content/documents/ConvertedPages.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/DocumentEx.h"
 #include "pdf/transform/combining/ConvertFlags.h"
-
-#include <map>
 
 namespace QV::PDF {
 
@@ -15,7 +13,7 @@ class IDest;
 class CRCDocToPDFCombiner final : public CSinglePageCombiner {
 public:
     /// `owner` keeps the pages.
-    CRCDocToPDFCombiner(const ISmartPtr<IBaseDocument>& owner, CRCDocProvider& source, IDocumentEx& target,
+    CRCDocToPDFCombiner(const ISmartPtr<IBaseDocument>& owner, IConvertedPages& source, IDocumentEx& target,
                         std::uint32_t flags);
 
     void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override;
@@ -24,19 +22,20 @@ public:
 
 private:
     std::uint32_t GetSourceCount() override { return source_->GetPageCount(); }
-    void WritePage(IPageEx& page, QV::Content::CRichContent& content);
     void CopyLabel(std::uint32_t source_index, std::uint32_t target_index);
-    void EmbedFonts();
+    void FinishFonts();
+    /// From the page as it is shown to the one in the file.
+    qv_matrix GetPageMatrix(const IPageEx& page) const;
     void CopyLinks(std::uint32_t source_index, IPageEx& page);
     void CopyOutline();
     void CopyProperties();
     /// Gives a link or bookmark its place; false for one that was not copied.
     template<class Item>
-    bool SetPlace(Item& item, const CRCLocalLink& link);
-    void FillPlace(IDest& place, const CRCLocalLink& link);
+    bool SetPlace(Item& item, const Viewer::CHotSpotLocalLink& link);
+    void FillPlace(IDest& place, const Viewer::CHotSpotLocalLink& link);
 
     ISmartPtr<IBaseDocument> owner_;
-    ISmartPtr<CRCDocProvider> source_;
+    ISmartPtr<IConvertedPages> source_;
     IDocumentEx& target_;
     std::uint32_t flags_;
     /// By the number in the source.
