@@ -92,7 +92,6 @@ public:
     const Word::IStyles& GetStyles() override;
     const Word::IFontTable& GetFontTable() override;
 
-    Word::CFontTable& GetFonts();
     std::unique_ptr<Word::CNumbering> CreateNumbering() const;
     ISmartPtr<CBaseDocument> CreateDocument(ICombineProgress* progress) override;
 

@@ -36,12 +36,19 @@ static const XML::Node* FindSectionBreak(const XML::Node& paragraph)
 void COPCProvider::CollectSections(const XML::Node& body)
 {
     const XML::Node* last = nullptr;
+    bool is_open = true;
     for (const XML::Node& element : CContents(&body)) {
         if (element.GetLocalName() == u"sectPr") last = &element;
+        if (element.GetLocalName() == u"tbl") is_open = true;
         if (element.GetLocalName() != u"p") continue;
-        if (const XML::Node* section = FindSectionBreak(element)) sections_.push_back(ReadSection(*section, main_));
+        const XML::Node* section = FindSectionBreak(element);
+        if (section) sections_.push_back(ReadSection(*section, main_));
+        is_open = !section;
     }
-    sections_.push_back(last ? ReadSection(*last, main_) : CSection());
+    if (last)
+        sections_.push_back(ReadSection(*last, main_));
+    else if (is_open)
+        sections_.emplace_back();
 }
 
 void COPCProvider::FindNextBlock()

@@ -36,7 +36,7 @@ public:
 
     const CDocSettings& GetSettings() const { return document_.GetSettings(); }
     const IStyles& GetStyles() const { return document_.GetStyles(); }
-    CFontTable& GetFontTable() const { return document_.GetFonts(); }
+    const IFontTable& GetFontTable() const { return document_.GetFontTable(); }
     const CNumbering& GetNumbering() const { return *numbering_; }
     OPC::Package& GetPackage() const { return document_.GetPackage(); }
 

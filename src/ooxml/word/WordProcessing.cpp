@@ -32,23 +32,20 @@ const Word::CDocSettings& CWordProcessing::GetSettings()
 
 const Word::IStyles& CWordProcessing::GetStyles()
 {
-    const ISmartPtr<OPC::XmlPart> part = styles_ ? nullptr : GetPartByRelType(RelationType::Styles, GetMainPartName());
-    if (!styles_) styles_ = std::make_unique<Word::CStyles>(GetRoot(part));
+    if (!styles_) {
+        const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::Styles, GetMainPartName());
+        styles_ = std::make_unique<Word::CStyles>(GetRoot(part));
+    }
     return *styles_;
 }
 
-Word::CFontTable& CWordProcessing::GetFonts()
+const Word::IFontTable& CWordProcessing::GetFontTable()
 {
     if (!fonts_) {
         const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::FontTable, GetMainPartName());
         fonts_ = std::make_unique<Word::CFontTable>(GetPackage(), part ? part->GetName() : "", GetRoot(part));
     }
     return *fonts_;
-}
-
-const Word::IFontTable& CWordProcessing::GetFontTable()
-{
-    return GetFonts();
 }
 
 std::unique_ptr<Word::CNumbering> CWordProcessing::CreateNumbering() const

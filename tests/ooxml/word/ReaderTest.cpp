@@ -171,6 +171,7 @@ TEST_F(WordReader, SectionsEndWhereTheirLastParagraphDoes)
     EXPECT_EQ(Read(), "|\nb|\n");
     EXPECT_EQ(reader->GetCurrentSection().page, qv_size(14400, 100));
     EXPECT_FALSE(reader->GetNextEntity());
+    EXPECT_EQ(Read(section("")), "|");
     EXPECT_EQ(Read(""), "");
     EXPECT_EQ(reader->GetCurrentSection().margins.left, 72);
 }
