@@ -163,13 +163,4 @@ IDictionary& CompleteMask(IDictionary& mask, IDictionary* resources)
                    [&](IDictionary& copy) { copy.Set("G", copy.GetFactory().MakeReference(complete)); });
 }
 
-void MakeFormGroup(PDF::IStreamObject& form)
-{
-    if (form.GetDictionary("Group")) return;
-    IDictionary* group = form.GetFactory().MakeDictionary();
-    group->Set("Type", form.GetFactory().MakeName("Group"));
-    group->Set("S", form.GetFactory().MakeName("Transparency"));
-    form.Set("Group", group);
-}
-
 } // namespace QV::Content

@@ -1,33 +1,24 @@
 #include "content/convert/KeptContent.h"
 
-#include "content/Drawings.h"
 #include "pdf/content/colors/DeviceSpaces.h"
-#include "pdf/core/objects/StreamData.h"
 
 namespace QV::Content {
 
-static ISmartPtr<PDF::IXOFormEx> StartForm(CRichContent& target)
-{
-    const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(*target.GetDocument(), {});
-    PDF::IDictionary* resources = form->GetStream().GetFactory().MakeDictionary();
-    PDF::KeepDeviceSpaces(target.GetFallbackResources(), *resources);
-    form->GetStream().Set("Resources", resources);
-    return form;
-}
-
 CKeptContent::CKeptContent(CRichContent& target)
     : target_(target),
-      form_(StartForm(target)),
-      graphics_(MakeRef<PDF::Content::CPDFGraphics>(form_->GetStream())),
-      paints_(*graphics_, target)
-{}
+      form_(*target.GetDocument()),
+      paints_(*form_, target)
+{
+    PDF::IDictionary* resources = form_.GetStream().GetFactory().MakeDictionary();
+    PDF::KeepDeviceSpaces(target.GetFallbackResources(), *resources);
+    form_.GetStream().Set("Resources", resources);
+}
 
 CRichComposite& CKeptContent::Finish(const qv_rect& box)
 {
-    form_->SetBBox(box);
-    PDF::WriteStreamData(*target_.GetDocument(), graphics_->GetContentData(), &form_->GetStream());
+    form_.GetForm()->SetBBox(box);
     CRichComposite& shown = *target_.GetHeap().New<CRichComposite>(target_.GetCollection());
-    shown.SetPaint({.form = form_});
+    shown.SetPaint({.form = form_.Finish()});
     return shown;
 }
 
@@ -39,21 +30,6 @@ qv_rect GetContentBox(const CRichContent& content)
     if (!provider.GetForm()) box.Transform(provider.GetViewMatrix().GetInverse());
     box.Normalize();
     return box;
-}
-
-PDF::IDictionary& MakeMaskOfForm(PDF::IXOFormEx& form, const char* kind)
-{
-    PDF::IStreamObject& stream = form.GetStream();
-    PDF::CObjectStorage& storage = stream.GetFactory();
-    if (!stream.GetDictionary("Group")) {
-        MakeFormGroup(stream);
-        stream.GetDictionary("Group")->Set("CS", storage.MakeName("DeviceRGB"));
-    }
-    PDF::IDictionary* mask = storage.MakeDictionary();
-    mask->Set("Type", storage.MakeName("Mask"));
-    mask->Set("S", storage.MakeName(kind));
-    mask->Set("G", storage.MakeReference(&stream));
-    return *mask;
 }
 
 } // namespace QV::Content

@@ -3,6 +3,7 @@
 
 #include "content/convert/PaintWriter.h"
 #include "content/objects/RichComposite.h"
+#include "pdf/content/xoforms/FormDrawing.h"
 
 namespace QV::Content {
 
@@ -11,22 +12,17 @@ class CKeptContent {
 public:
     explicit CKeptContent(CRichContent& target);
 
-    PDF::Content::CPDFGraphics& GetGraphics() { return *graphics_; }
+    PDF::Content::CPDFGraphics& GetGraphics() { return *form_; }
     /// The object that shows the form. `box` is what it may cover.
     CRichComposite& Finish(const qv_rect& box);
 
 private:
     CRichContent& target_;
-    ISmartPtr<PDF::IXOFormEx> form_;
-    ISmartPtr<PDF::Content::CPDFGraphics> graphics_;
+    PDF::CFormDrawing form_;
     CPaintWriter paints_;
 };
 
 /// What the page or form of a content can show, in the content's own space.
 qv_rect GetContentBox(const CRichContent& content);
-
-/// The dictionary of a soft mask: what shows in the form, or how light that is, shows through it. See
-/// `CBaseObject::GetMaskKind`.
-PDF::IDictionary& MakeMaskOfForm(PDF::IXOFormEx& form, const char* kind = "Alpha");
 
 } // namespace QV::Content

@@ -8,6 +8,7 @@
 #include "content/objects/RichText.h"
 #include "content/objects/RichVector.h"
 #include "pdf/content/images/XOImage.h"
+#include "pdf/content/xoforms/FormPatterns.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/StreamData.h"
 #include "platform/Log.h"
@@ -194,19 +195,17 @@ PDF::IDictionary* CObjectWriter::MakeMaskDictionary(CBaseObject& mask)
         const CRichComposite::Paint& paint = static_cast<CRichComposite&>(mask).GetPaint();
         const ISmartPtr<PDF::IXOFormEx> form = paint.content ? paints_.GetForm(*paint.content) : paint.form;
         // A copy: as a mask the form is a group of its own, which it may not be elsewhere.
-        return form ? &MakeMaskOfForm(*form->CopyTo(document)) : nullptr;
+        return form ? &PDF::MakeMaskOfForm(*form->CopyTo(document)) : nullptr;
     }
     const qv_rect area = mask.GetParentBounds();
-    const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(document, area);
-    const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(form->GetStream());
+    PDF::CFormDrawing drawing(document, area);
     CObjectWriter writer(content_, *drawing, {}, area);
     writer.pictures_ = pictures_;
     CShared shared(writer);
     writer.WriteObject(mask, {}, shared);
     shared.End();
     writer.texts_.Finish();
-    PDF::WriteStreamData(document, drawing->GetContentData(), &form->GetStream());
-    return &MakeMaskOfForm(*form, mask.GetMaskKind());
+    return &PDF::MakeMaskOfForm(*drawing.Finish(), mask.GetMaskKind());
 }
 
 PDF::IDictionary* CObjectWriter::GetMaskDictionary(CBaseObject& mask)
@@ -346,7 +345,7 @@ void CObjectWriter::WriteComposite(CRichComposite& composite, double opacity)
     const double fill = inherited.fill ? inherited.fill->GetInterface().GetOpacity() : 1;
     const double stroke = inherited.stroke ? inherited.stroke->GetInterface().GetOpacity() : fill;
     // Parts that set their own opacity would ignore one that somebody has given the whole.
-    if (std::fabs(opacity - fill) > 1e-4) MakeFormGroup(form->GetStream());
+    if (std::fabs(opacity - fill) > 1e-4) PDF::MakeFormGroup(form->GetStream());
     graphics_.SetOpacity(float(opacity), float(fill > 0 ? opacity * stroke / fill : opacity));
     if (paint.outer) texts_.SetState(paint.outer->text, *form);
     graphics_.DrawXObject(static_cast<PDF::IStreamObject&>(CompleteDrawing(form->GetStream(), paint.resources)));

@@ -5,8 +5,8 @@
 #include "content/convert/KeptContent.h"
 #include "content/paint/ImageTiles.h"
 #include "content/paint/SharedBitmap.h"
-#include "pdf/content/colors/Shading.h"
-#include "pdf/core/objects/StreamData.h"
+#include "pdf/content/xoforms/FormDrawing.h"
+#include "pdf/content/xoforms/FormPatterns.h"
 #include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::Content {
@@ -18,15 +18,7 @@ using PDF::IStreamObject;
 
 void CPaintWriter::SetPen(const CRichPen& pen)
 {
-    const CRichPen::State& state = pen.GetState();
-    if (state.dashes)
-        graphics_.SetDash(state.dashes->GetState().dashes, state.dashes->GetState().phase);
-    else
-        graphics_.SetDash({}, 0);
-    graphics_.SetLineWidth(state.width);
-    graphics_.SetLineCap(std::int32_t(state.cap));
-    graphics_.SetLineJoin(std::int32_t(state.join));
-    graphics_.SetMiterLimit(state.miter_limit);
+    graphics_.SetPen(MakeStrokeState(pen));
 }
 
 void CPaintWriter::SetState(const CRichExtState& state)
@@ -108,61 +100,12 @@ static IObject* PlacePattern(IDictionary& pattern, const qv_matrix& matrix)
     return moved;
 }
 
-/// Where the cells of a pattern stand. Without steps there is only one.
-static void PlaceTiles(IDictionary& cell, const qv_size& step, bool repeats, const qv_matrix& matrix)
+qv_rect CPaintWriter::GetShownArea() const
 {
-    // As far as numbers go in PDF.
-    constexpr double never = 2147483647;
-    CObjectStorage& storage = cell.GetFactory();
-    cell.Set("XStep", storage.MakeNumber(repeats ? step.width : never));
-    cell.Set("YStep", storage.MakeNumber(repeats ? step.height : never));
-    cell.Set("Matrix", PDF::MatrixToArray(storage, matrix));
-}
-
-/// Makes a pattern of a stream that is content.
-static void MakeTiles(IStreamObject& cell, const qv_size& step, bool repeats, const qv_matrix& matrix)
-{
-    CObjectStorage& storage = cell.GetFactory();
-    cell.Remove("Subtype");
-    cell.Set("Type", storage.MakeName("Pattern"));
-    for (const char* key : {"PatternType", "PaintType", "TilingType"}) cell.Set(key, storage.MakeNumber(1));
-    PlaceTiles(cell, step, repeats, matrix);
-}
-
-/// Null for a gradient without colours.
-static IDictionary* WriteGradient(CObjectStorage& storage, const PDF::GradientStops& stops, int type, bool extends,
-                                  std::initializer_list<double> coords)
-{
-    IDictionary* function = PDF::WriteStitchingFunction(storage, stops);
-    if (!function) return nullptr;
-    IDictionary* pattern = PDF::WriteShadingPattern(*function, type, 1, extends);
-    pattern->GetDictionary("Shading")->Set("Coords", PDF::MakeNumberArray(storage, coords));
-    return pattern;
-}
-
-static ISmartPtr<PDF::IXOFormEx> MakeShadingForm(PDF::IDOMService& document, IDictionary& pattern, const qv_rect& box,
-                                                 IDictionary* mask)
-{
-    const ISmartPtr<PDF::IXOFormEx> form = PDF::CreateFormXObject(document, box);
-    const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(form->GetStream());
-    if (mask) drawing->SetOpacity(-1, -1, mask);
-    PDF::CContentResources resources(drawing->GetResources());
-    drawing->GetContent().Add<PDF::Content::Operator_sh>(
-        resources.AddResource(PDF::Resource::Shading, pattern.GetDictionary("Shading")));
-    PDF::WriteStreamData(document, drawing->GetContentData(), &form->GetStream());
-    return form;
-}
-
-IObject* CPaintWriter::MakeClearGradient(IDictionary& colors, IDictionary& opacity, const qv_matrix& matrix)
-{
-    if (!matrix.IsInvertible()) return nullptr;
-    // A pattern of one cell, since gradients know nothing but colours. It covers all that the surface can show.
-    qv_rect box = area_.value_or(GetContentBox(content_));
-    box.Transform(area_ ? matrix.GetInverse() : base_ * matrix.GetInverse());
-    IDictionary& mask = MakeMaskOfForm(*MakeShadingForm(GetDocument(), opacity, box, nullptr), "Luminosity");
-    IStreamObject& cell = MakeShadingForm(GetDocument(), colors, box, &mask)->GetStream();
-    MakeTiles(cell, {}, false, matrix);
-    return &cell;
+    if (area_) return *area_;
+    qv_rect box = GetContentBox(content_);
+    box.Transform(base_);
+    return box;
 }
 
 template<class Brush>
@@ -174,30 +117,22 @@ IObject* CPaintWriter::MakeGradient(Brush& brush, int type, std::initializer_lis
     if (IDictionary* known = PDF::AsDictionary(GetDocument().Import(source.pattern)))
         return PlacePattern(*known, matrix);
 
-    IDictionary* pattern = nullptr;
-    if (IObject* shading = GetDocument().Import(source.shading)) {
-        pattern = storage.MakeDictionary();
-        pattern->Set("Type", storage.MakeName("Pattern"));
-        pattern->Set("PatternType", storage.MakeNumber(2));
-        pattern->Set("Shading", storage.MakeReference(shading));
-    } else {
-        PDF::GradientStops stops, opacity;
-        bool is_opaque = true;
+    IObject* shading = GetDocument().Import(source.shading);
+    if (!shading) {
+        PDF::GradientStops stops;
         const IColorStops* colors = brush.GetColorStops();
         for (std::uint32_t index = 0; colors && index < colors->GetCount(); ++index) {
             const CColorValue rgb = colors->GetColor(index).ToRGB();
             const std::span<const float> parts = rgb.GetFloats();
-            stops.push_back({float(colors->GetOffset(index)), {parts[0], parts[1], parts[2]}});
-            const float alpha = float(colors->GetOpacity(index));
-            opacity.push_back({float(colors->GetOffset(index)), {alpha, alpha, alpha}});
-            is_opaque = is_opaque && alpha == 1;
+            stops.push_back(
+                {float(colors->GetOffset(index)), {parts[0], parts[1], parts[2]}, float(colors->GetOpacity(index))});
         }
-        pattern = WriteGradient(storage, stops, type, brush.GetExtend(), coords);
-        if (!pattern) return nullptr;
-        if (!is_opaque)
-            return MakeClearGradient(*pattern, *WriteGradient(storage, opacity, type, brush.GetExtend(), coords),
-                                     matrix);
+        return PDF::MakeGradient(storage, stops, type, brush.GetExtend(), coords, matrix, GetShownArea());
     }
+    IDictionary* pattern = storage.MakeDictionary();
+    pattern->Set("Type", storage.MakeName("Pattern"));
+    pattern->Set("PatternType", storage.MakeNumber(2));
+    pattern->Set("Shading", storage.MakeReference(shading));
     pattern->Set("Matrix", PDF::MatrixToArray(storage, matrix));
     return pattern;
 }
@@ -213,7 +148,7 @@ IObject* CPaintWriter::MakeTiling(CPatternBrush& brush)
         IDictionary& pattern = CompleteDrawing(*source, borrowed_);
         if (!brush.GetState().has_new_tiles) return PlacePattern(pattern, matrix);
         IDictionary* changed = PDF::AsDictionary(pattern.IObject::Clone(pattern.GetFactory()));
-        if (changed) PlaceTiles(*changed, brush.GetTileSize(), brush.GetTileMode() != TileMode::None, matrix);
+        if (changed) PDF::PlaceTiles(*changed, brush.GetTileSize(), brush.GetTileMode() != TileMode::None, matrix);
         return changed;
     }
     const ISmartPtr<IRichContent> content = brush.GetContent();
@@ -222,7 +157,7 @@ IObject* CPaintWriter::MakeTiling(CPatternBrush& brush)
     if (!form) return nullptr;
     // A copy: the form may be shown by itself, too.
     const ISmartPtr<PDF::IXOFormEx> cell = form->CopyTo(GetDocument());
-    MakeTiles(cell->GetStream(), brush.GetTileSize(), brush.GetTileMode() != TileMode::None, matrix);
+    PDF::MakeTiles(cell->GetStream(), brush.GetTileSize(), brush.GetTileMode() != TileMode::None, matrix);
     return &cell->GetStream();
 }
 
@@ -243,17 +178,16 @@ IObject* CPaintWriter::MakeTiling(CImageBrush& brush)
     const std::optional<SImageTiles> tiles = PlaceImageTiles(brush);
     IStreamObject* image = tiles ? WriteBrushImage(GetDocument(), brush) : nullptr;
     if (!image) return nullptr;
-    const ISmartPtr<PDF::IXOFormEx> cell = PDF::CreateFormXObject(GetDocument(), tiles->box);
-    const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(cell->GetStream());
+    PDF::CFormDrawing cell(GetDocument(), tiles->box);
     for (const qv_matrix& copy : tiles->copies) {
-        drawing->Transform(copy);
-        drawing->Clip(tiles->shown);
-        drawing->DrawXObject(*image);
-        drawing->RestoreState();
+        cell->Transform(copy);
+        cell->Clip(tiles->shown);
+        cell->DrawXObject(*image);
+        cell->RestoreState();
     }
-    PDF::WriteStreamData(GetDocument(), drawing->GetContentData(), &cell->GetStream());
-    MakeTiles(cell->GetStream(), tiles->box.GetSize(), tiles->repeats, brush.GetMatrix() * base_);
-    return &cell->GetStream();
+    cell.Finish();
+    PDF::MakeTiles(cell.GetStream(), tiles->box.GetSize(), tiles->repeats, brush.GetMatrix() * base_);
+    return &cell.GetStream();
 }
 
 ISmartPtr<PDF::IXOFormEx> CPaintWriter::GetForm(CRichContent& content)
@@ -265,11 +199,11 @@ ISmartPtr<PDF::IXOFormEx> CPaintWriter::GetForm(CRichContent& content)
     form = ISmartPtr<PDF::IXOFormEx>(provider.GetForm());
     // Pages are shown by nothing but themselves.
     if (form || content.IsYUp()) return form;
-    form = PDF::CreateFormXObject(GetDocument(), content.GetBox());
-    const auto drawing = MakeRef<PDF::Content::CPDFGraphics>(form->GetStream());
+    PDF::CFormDrawing drawing(GetDocument(), content.GetBox());
+    // What shows itself finds its form.
+    form = drawing.GetForm();
     WriteRichContent(content, *drawing, {}, true);
-    PDF::WriteStreamData(GetDocument(), drawing->GetContentData(), &form->GetStream());
-    return form;
+    return drawing.Finish();
 }
 
 } // namespace QV::Content

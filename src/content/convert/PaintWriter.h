@@ -49,8 +49,8 @@ private:
     PDF::IObject* MakeTiling(CImageBrush& brush);
     template<class Brush>
     PDF::IObject* MakeGradient(Brush& brush, int type, std::initializer_list<double> coords);
-    /// The colours of one gradient, as opaque as another one is light.
-    PDF::IObject* MakeClearGradient(PDF::IDictionary& colors, PDF::IDictionary& opacity, const qv_matrix& matrix);
+    /// On the surface.
+    qv_rect GetShownArea() const;
     PDF::IDOMService& GetDocument() const { return graphics_.GetFactory().GetOwner(); }
 
     PDF::Content::CPDFGraphics& graphics_;

@@ -3,6 +3,7 @@
 #include "content/Drawings.h"
 #include "content/Transfer.h"
 #include "content/text/TextFont.h"
+#include "pdf/content/xoforms/FormPatterns.h"
 
 namespace QV::Content {
 
@@ -15,7 +16,7 @@ void CRichComposite::SetPaint(const Paint& paint)
 
 void CRichComposite::PrepareFading() const
 {
-    if (paint_.form) MakeFormGroup(paint_.form->GetStream());
+    if (paint_.form) PDF::MakeFormGroup(paint_.form->GetStream());
 }
 
 /// Others may show the same content: a clipboard, which neither writes nor records, must not keep them from it.

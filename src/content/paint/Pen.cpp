@@ -81,6 +81,22 @@ CRichPen& CRichPen::CloneTo(CRichContent& target)
     return copy;
 }
 
+PDF::Content::StrokeState MakeStrokeState(const CRichPen& pen)
+{
+    const CRichPen::State& values = pen.GetState();
+    PDF::Content::StrokeState stroke{std::fabs(double(values.width)),
+                                     std::int32_t(values.cap),
+                                     std::int32_t(values.join),
+                                     values.miter_limit,
+                                     nullptr,
+                                     0};
+    if (values.dashes) {
+        stroke.dashes = std::make_shared<const std::vector<float>>(values.dashes->GetState().dashes);
+        stroke.phase = values.dashes->GetState().phase;
+    }
+    return stroke;
+}
+
 IPen& CRichContent::CreatePen(double width)
 {
     return CRichPen::Create(*this, width);

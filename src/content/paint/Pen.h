@@ -2,6 +2,7 @@
 #pragma once
 
 #include "content/Editing.h"
+#include "pdf/content/operators/GraphicsState.h"
 
 namespace QV::Content {
 
@@ -78,5 +79,8 @@ private:
     CRichContent& content_;
     State state_;
 };
+
+/// The pen as content has it.
+PDF::Content::StrokeState MakeStrokeState(const CRichPen& pen);
 
 } // namespace QV::Content

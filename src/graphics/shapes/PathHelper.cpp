@@ -189,4 +189,60 @@ void ReplayGeometry(const Drawing::Geometry& geometry, const qv_matrix& matrix, 
     receiver.EndPath(geometry.GetFillRule() == Drawing::FillRule::NonZero);
 }
 
+namespace {
+
+using MappedPoints = std::span<const qv_point>;
+
+/// Four corners whose first side is level, and a verb for each; a fifth point may lie on the first.
+bool IsRectangle(std::span<const Drawing::Verb> verbs, MappedPoints points, qv_rect& rect)
+{
+    using Drawing::Verb;
+    std::size_t lines = 0;
+    while (lines + 1 < verbs.size() && verbs[lines + 1] == Verb::LineTo) ++lines;
+    if (lines != 3 && !(lines == 4 && points[4] == points[0])) return false;
+    if (lines + 1 >= verbs.size() || verbs[lines + 1] != Verb::Close) return false;
+    if (points[0].y != points[1].y || points[1].x != points[2].x || points[2].y != points[3].y ||
+        points[3].x != points[0].x)
+        return false;
+    rect = {points[0].x, points[0].y, points[2].x - points[0].x, points[2].y - points[0].y};
+    return true;
+}
+
+} // namespace
+
+void ReplayGeometry(const Drawing::Geometry& geometry, const qv_matrix& matrix, IPathSaver& receiver)
+{
+    using Drawing::Verb;
+    const qv_matrix full = geometry.GetMatrix() * matrix;
+    std::vector<qv_point> mapped;
+    mapped.reserve(geometry.GetPath().points.size());
+    for (const qv_pointf& point : geometry.GetPath().points)
+        mapped.push_back(qv_point(point.x, point.y).Transformed(full));
+    receiver.BeginPath(geometry.GetFillRule() == Drawing::FillRule::EvenOdd);
+    const std::span<const Verb> verbs = geometry.GetPath().verbs;
+    MappedPoints points = mapped;
+    for (std::size_t index = 0; index < verbs.size(); ++index) {
+        std::size_t used = 1;
+        qv_rect rect;
+        switch (verbs[index]) {
+        case Verb::MoveTo:
+        case Verb::MoveToHollow:
+            if (!IsRectangle(verbs.subspan(index), points, rect)) {
+                receiver.MoveTo(points[0]);
+                break;
+            }
+            receiver.AddRectangle(rect);
+            while (verbs[++index] != Verb::Close) ++used;
+            break;
+        case Verb::LineTo: receiver.LineTo(points.first(1)); break;
+        case Verb::CubicTo: receiver.CurveTo(points.first(used = 3)); break;
+        case Verb::Close:
+            receiver.ClosePath();
+            used = 0;
+            break;
+        }
+        points = points.subspan(used);
+    }
+}
+
 } // namespace QV::Graphics

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/graphics/PathDrawer.h"
+#include "platform/graphics/PathSaver.h"
 #include "system/drawing/Shapes.h"
 
 namespace QV::Graphics {
@@ -39,5 +40,7 @@ PathHelperPtr CreatePathHelper(const qv_matrix* device = nullptr);
 
 /// Draws a finished shape into a receiver, mapped through a matrix.
 void ReplayGeometry(const Drawing::Geometry& geometry, const qv_matrix& matrix, IPathDrawer& receiver);
+/// The same as content: rectangles along the axes stay rectangles. How the path is painted is up to the caller.
+void ReplayGeometry(const Drawing::Geometry& geometry, const qv_matrix& matrix, IPathSaver& receiver);
 
 } // namespace QV::Graphics

@@ -1,7 +1,10 @@
 #include "graphics/shapes/PathHelper.h"
 #include "graphics/shapes/Clipper.h"
 
-#include "TestTools.h"
+#include "pdf/content/drawing/PDFGraphics.h"
+#include "pdf/core/DOMService.h"
+
+#include "pdf/PDFFiles.h"
 
 using namespace QV;
 using namespace QV::Graphics;
@@ -59,6 +62,24 @@ TEST(PathHelper, ComparesAndCombines)
     const PathHelperPtr unfinished = CreatePathHelper();
     EXPECT_TRUE(unfinished->GetBounds(2).IsEqual({}, 0));
     EXPECT_EQ(Tools::CodeOf([&] { unfinished->HitTest({0, 0}, 1); }), Error::InvalidUse);
+}
+
+TEST(PathHelper, BecomesContentWithItsRectangles)
+{
+    Drawing::GeometryBuilder builder;
+    builder.AddRectangle({10, 10, 20, 5});
+    builder.MoveTo(0, 0);
+    builder.LineTo(4, 0);
+    builder.CubicTo(5, 1, 5, 2, 4, 3);
+    builder.Close();
+    PDF::CDom document;
+    const auto graphics = MakeRef<PDF::Content::CPDFGraphics>(*document.GetObjectStorage().MakeDictionary());
+    const auto replay = [&](const qv_matrix& matrix) {
+        ReplayGeometry(*builder.Finish(Drawing::FillRule::EvenOdd), matrix, *graphics);
+        graphics->EndPath(PathEnd::Fill);
+        return ReadWholeStream(*graphics->GetContentData());
+    };
+    EXPECT_EQ(replay({1, 0, 0, -1, 0, 100}), "10 90 20 -5 re\n0 100 m\n4 100 l\n5 99 5 98 4 97 c\nh\nf*\n ");
 }
 
 TEST(PolygonClipping, CurvesKeepTheirShape)

@@ -15,17 +15,7 @@ void CObjectPaints::SetPen(GraphicsState& state, const CRichPen& pen)
 {
     if (&pen != last_pen_) {
         last_pen_ = &pen;
-        const CRichPen::State& values = pen.GetState();
-        last_stroke_ = {std::fabs(double(values.width)),
-                        std::int32_t(values.cap),
-                        std::int32_t(values.join),
-                        values.miter_limit,
-                        nullptr,
-                        0};
-        if (values.dashes) {
-            last_stroke_.dashes = std::make_shared<const std::vector<float>>(values.dashes->GetState().dashes);
-            last_stroke_.phase = values.dashes->GetState().phase;
-        }
+        last_stroke_ = MakeStrokeState(pen);
     }
     state.stroke = last_stroke_;
 }

@@ -1,8 +1,6 @@
 // Drawings by hand that become forms.
-#include "pdf/content/drawing/PDFGraphics.h"
-#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/content/xoforms/FormDrawing.h"
 #include "pdf/core/DocProps.h"
-#include "pdf/core/objects/StreamData.h"
 #include "platform/App.h"
 #include "platform/graphics/Ink.h"
 
@@ -39,10 +37,9 @@ ISmartPtr<IXOForm> CDocProps::CreateFormFromInk(const ISmartPtr<Graphics::IInkIm
     }
     const double scale = 72.0 / std::max(ink->GetUnitsPerInch(), 1u);
     const qv_rect box(bounds.x * scale, bounds.y * scale, bounds.width * scale, bounds.height * scale);
-    ISmartPtr<IXOFormEx> form = CreateFormXObject(GetService(), box);
-    const auto graphics = MakeRef<Content::CPDFGraphics>(form->GetStream());
-    DrawInkStrokes(*ink, scale, *graphics);
-    WriteStreamData(GetService(), graphics->GetContentData(), &form->GetStream());
+    CFormDrawing drawing(GetService(), box);
+    DrawInkStrokes(*ink, scale, *drawing);
+    ISmartPtr<IXOFormEx> form = drawing.Finish();
     // Ink counts from the top.
     form->SetMatrix({1, 0, 0, -1, 0, 2 * box.y + box.height});
     return form;

@@ -104,6 +104,18 @@ void CPDFGraphics::SetDash(std::span<const float> dashes, float phase)
     if (Change(State().dashes, {{dashes.begin(), dashes.end()}, phase})) content_->AddDashes(dashes, phase);
 }
 
+void CPDFGraphics::SetPen(const StrokeState& stroke)
+{
+    if (stroke.dashes)
+        SetDash(*stroke.dashes, float(stroke.phase));
+    else
+        SetDash({}, 0);
+    SetLineWidth(float(stroke.width));
+    SetLineCap(stroke.cap);
+    SetLineJoin(stroke.join);
+    SetMiterLimit(float(stroke.miter_limit));
+}
+
 void CPDFGraphics::SetRenderingIntent(RenderingIntent intent)
 {
     if (Change(State().intent, intent)) content_->Add<Operator_ri>(GetIntentName(intent));

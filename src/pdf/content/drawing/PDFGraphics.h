@@ -4,6 +4,7 @@
 #include "pdf/content/colors/ColorSpace.h"
 #include "pdf/content/operators/ContentResources.h"
 #include "pdf/content/operators/ContentStream.h"
+#include "pdf/content/operators/GraphicsState.h"
 #include "pdf/core/text/Font.h"
 #include "platform/graphics/ColorValue.h"
 #include "platform/graphics/PathSaver.h"
@@ -48,6 +49,8 @@ public:
     void SetLineWidth(float width);
     void SetMiterLimit(float limit);
     void SetDash(std::span<const float> dashes, float phase);
+    /// Width, cap, join, miter limit and dashes at once.
+    void SetPen(const StrokeState& stroke);
     void SetRenderingIntent(RenderingIntent intent);
     /// A negative alpha stays as it is, and so does the mask without a new one.
     void SetOpacity(float fill, float stroke, IDictionary* soft_mask = nullptr);

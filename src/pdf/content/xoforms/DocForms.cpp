@@ -1,9 +1,7 @@
 // Forms that hosts ask a document for: empty ones, and those around a picture.
-#include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/images/XOImage.h"
-#include "pdf/content/xoforms/XOForm.h"
+#include "pdf/content/xoforms/FormDrawing.h"
 #include "pdf/core/DocProps.h"
-#include "pdf/core/objects/StreamData.h"
 
 namespace QV::PDF {
 
@@ -21,12 +19,10 @@ ISmartPtr<IXOForm> CDocProps::CreateFormFromImage(const ISmartPtr<IXOImage>& ima
     auto& stream = static_cast<IStreamObject&>(QueryInterface<IDocObject>(image.Get())->GetObject());
     if (&stream.GetOwner() != &GetService()) ThrowError(Error::InvalidUse);
     const double width = image->GetWidth(), height = image->GetHeight();
-    const ISmartPtr<IXOFormEx> form = CreateFormXObject(GetService(), {0, 0, width, height});
-    Content::CPDFGraphics graphics(form->GetStream());
+    CFormDrawing form(GetService(), {0, 0, width, height});
     const qv_matrix size(width, 0, 0, height, 0, 0);
-    graphics.DrawXObject(stream, &size, nullptr, true);
-    WriteStreamData(GetService(), graphics.GetContentData(), &form->GetStream());
-    return form;
+    form->DrawXObject(stream, &size, nullptr, true);
+    return form.Finish();
 }
 
 ISmartPtr<IXOForm> CDocProps::CreateFormFromImageFrame(const ISmartPtr<IBitmapDataEx>& first, std::uint32_t frame,

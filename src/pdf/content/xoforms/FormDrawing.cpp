@@ -1,0 +1,18 @@
+#include "pdf/content/xoforms/FormDrawing.h"
+
+#include "pdf/core/objects/StreamData.h"
+
+namespace QV::PDF {
+
+CFormDrawing::CFormDrawing(IDOMService& document, const qv_rect& box)
+    : form_(CreateFormXObject(document, box)),
+      graphics_(MakeRef<Content::CPDFGraphics>(form_->GetStream()))
+{}
+
+const ISmartPtr<IXOFormEx>& CFormDrawing::Finish()
+{
+    WriteStreamData(GetStream().GetOwner(), graphics_->GetContentData(), &GetStream());
+    return form_;
+}
+
+} // namespace QV::PDF

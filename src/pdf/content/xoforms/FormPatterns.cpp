@@ -1,0 +1,98 @@
+#include "pdf/content/xoforms/FormPatterns.h"
+
+#include "pdf/content/xoforms/FormDrawing.h"
+#include "pdf/core/objects/ValueConversions.h"
+
+#include <algorithm>
+
+namespace QV::PDF {
+
+void PlaceTiles(IDictionary& cell, const qv_size& step, bool repeats, const qv_matrix& matrix)
+{
+    // As far as numbers go in PDF.
+    constexpr double never = 2147483647;
+    CObjectStorage& storage = cell.GetFactory();
+    cell.Set("XStep", storage.MakeNumber(repeats ? step.width : never));
+    cell.Set("YStep", storage.MakeNumber(repeats ? step.height : never));
+    cell.Set("Matrix", MatrixToArray(storage, matrix));
+}
+
+void MakeTiles(IStreamObject& cell, const qv_size& step, bool repeats, const qv_matrix& matrix)
+{
+    CObjectStorage& storage = cell.GetFactory();
+    cell.Remove("Subtype");
+    cell.Set("Type", storage.MakeName("Pattern"));
+    for (const char* key : {"PatternType", "PaintType", "TilingType"}) cell.Set(key, storage.MakeNumber(1));
+    PlaceTiles(cell, step, repeats, matrix);
+}
+
+void MakeFormGroup(IStreamObject& form)
+{
+    if (form.GetDictionary("Group")) return;
+    IDictionary* group = form.GetFactory().MakeDictionary();
+    group->Set("Type", form.GetFactory().MakeName("Group"));
+    group->Set("S", form.GetFactory().MakeName("Transparency"));
+    form.Set("Group", group);
+}
+
+IDictionary& MakeMaskOfForm(IXOFormEx& form, const char* kind)
+{
+    IStreamObject& stream = form.GetStream();
+    CObjectStorage& storage = stream.GetFactory();
+    if (!stream.GetDictionary("Group")) {
+        MakeFormGroup(stream);
+        stream.GetDictionary("Group")->Set("CS", storage.MakeName("DeviceRGB"));
+    }
+    IDictionary* mask = storage.MakeDictionary();
+    mask->Set("Type", storage.MakeName("Mask"));
+    mask->Set("S", storage.MakeName(kind));
+    mask->Set("G", storage.MakeReference(&stream));
+    return *mask;
+}
+
+static ISmartPtr<IXOFormEx> MakeShadingForm(IDOMService& document, IDictionary& shading, const qv_rect& box,
+                                            IDictionary* mask)
+{
+    CFormDrawing form(document, box);
+    if (mask) form->SetOpacity(-1, -1, mask);
+    CContentResources resources(form->GetResources());
+    form->GetContent().Add<Content::Operator_sh>(resources.AddResource(Resource::Shading, &shading));
+    return form.Finish();
+}
+
+IDictionary* MakeClearShading(IDictionary& colors, IDictionary& opacity, const qv_matrix& matrix, const qv_rect& area)
+{
+    if (!matrix.IsInvertible()) return nullptr;
+    // A pattern of one cell, since shadings know nothing but colours. It covers all that the surface can show.
+    qv_rect box = area;
+    box.Transform(matrix.GetInverse());
+    IDOMService& document = colors.GetFactory().GetOwner();
+    IDictionary& mask = MakeMaskOfForm(*MakeShadingForm(document, opacity, box, nullptr), "Luminosity");
+    IStreamObject& cell = MakeShadingForm(document, colors, box, &mask)->GetStream();
+    MakeTiles(cell, {}, false, matrix);
+    return &cell;
+}
+
+IDictionary* MakeGradient(CObjectStorage& storage, const GradientStops& stops, int type, bool extends,
+                          std::span<const double> coords, const qv_matrix& matrix, const qv_rect& area)
+{
+    const auto write = [&](const GradientStops& colors) -> IDictionary* {
+        IDictionary* function = WriteStitchingFunction(storage, colors);
+        if (!function) return nullptr;
+        IDictionary* pattern = WriteShadingPattern(*function, type, 1, extends);
+        pattern->GetDictionary("Shading")->Set("Coords", MakeNumberArray(storage, coords));
+        return pattern;
+    };
+    IDictionary* pattern = write(stops);
+    if (!pattern) return nullptr;
+    if (std::ranges::all_of(stops, [](const GradientColorStop& stop) { return stop.alpha == 1; })) {
+        pattern->Set("Matrix", MatrixToArray(storage, matrix));
+        return pattern;
+    }
+    GradientStops opacity = stops;
+    for (GradientColorStop& stop : opacity) std::ranges::fill(stop.rgb, stop.alpha);
+    return MakeClearShading(*pattern->GetDictionary("Shading"), *write(opacity)->GetDictionary("Shading"), matrix,
+                            area);
+}
+
+} // namespace QV::PDF
