@@ -14,5 +14,10 @@ constexpr std::int32_t TextColumns = 45;
 constexpr double PageSide = 14400;
 /// Fields of a text in the instructions or results of others.
 constexpr std::size_t NestedFields = 100;
+/// Rectangles that pictures leave for text in one column.
+constexpr std::size_t FreeRectangles = 1000;
+/// Of a text, besides one for each `BytesPerPage` of its file.
+constexpr std::uint32_t LaidOutPages = 1000;
+constexpr std::uint64_t BytesPerPage = 50;
 
 } // namespace QV::Limits

@@ -60,7 +60,13 @@ void CRCDocProvider::AddBookmark(std::u16string_view name, std::uint32_t page, c
 void CRCDocProvider::AddExternalLink(const qv_rect& rect, std::u16string_view target)
 {
     if (pages_.empty()) ThrowError(Error::InvalidUse);
-    pages_.back().links.push_back(MakeRef<CHotSpotExtLink>(target, rect));
+    AddExternalLink(GetPageCount() - 1, rect, target);
+}
+
+void CRCDocProvider::AddExternalLink(std::uint32_t page, const qv_rect& rect, std::u16string_view target)
+{
+    if (page >= pages_.size()) ThrowError(Error::OutOfRange);
+    pages_[page].links.push_back(MakeRef<CHotSpotExtLink>(target, rect));
 }
 
 void CRCDocProvider::AddAnchorPosition(std::u16string_view file, std::uint32_t position, std::u16string_view anchor)

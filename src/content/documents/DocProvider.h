@@ -52,6 +52,8 @@ public:
     void AddBookmark(std::u16string_view name, std::uint32_t page, const qv_point& point);
     /// On the last page; code 0x4008 without one.
     void AddExternalLink(const qv_rect& rect, std::u16string_view target);
+    /// On any page; code 0x4003 for one that isn't there.
+    void AddExternalLink(std::uint32_t page, const qv_rect& rect, std::u16string_view target);
     /// For links that name a position in their file: anchors in the order of the file.
     void AddAnchorPosition(std::u16string_view file, std::uint32_t position, std::u16string_view anchor);
     /// Links call the file by this name.

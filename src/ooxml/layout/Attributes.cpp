@@ -1,0 +1,126 @@
+#include "ooxml/layout/Attributes.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QV::OOXML {
+
+constexpr double Twip = 0.05;
+
+CBorder::CBorder(const Word::CBorder& border)
+    : color(border.color),
+      spacing(std::max(0, border.space.value_or(0))),
+      width(border.size ? std::clamp(*border.size * 0.125, 0.25, 12.0) : 0),
+      style(border.style.value_or(Word::BorderStyle::None))
+{}
+
+bool AreBordersEqual(const BorderPtr& a, const BorderPtr& b)
+{
+    return a && b ? a->IsSame(*b) : a.has_value() == b.has_value();
+}
+
+static BorderPtr MakeBorder(const std::optional<Word::CBorder>& border)
+{
+    return border ? BorderPtr(*border) : BorderPtr();
+}
+
+/// The first one that is there counts; those in hundredths of a character or a line come before those in twips.
+static double GetLength(const std::optional<std::int32_t>& hundredths, const std::optional<std::int32_t>& twips)
+{
+    return hundredths ? *hundredths * 0.01 : twips.value_or(0) * Twip;
+}
+
+static void SetSpacing(CParagraphAttributes& target, const Word::CSpacingBetweenLines& spacing)
+{
+    if (spacing.line) {
+        target.line_rule = spacing.line_rule.value_or(Word::LineRule::Auto);
+        const bool is_multiple = target.line_rule == Word::LineRule::Auto;
+        target.line_spacing = is_multiple ? *spacing.line / 240.0 : *spacing.line * Twip;
+    }
+    target.space_before = std::max(0.0, GetLength(spacing.before_lines, spacing.before));
+    target.space_after = std::max(0.0, GetLength(spacing.after_lines, spacing.after));
+}
+
+static void SetIndents(CParagraphAttributes& target, const Word::CIndentation& indentation)
+{
+    const bool hangs = indentation.hanging_chars || indentation.hanging;
+    target.first_line_indent = hangs ? -GetLength(indentation.hanging_chars, indentation.hanging)
+                                     : GetLength(indentation.first_line_chars, indentation.first_line);
+    target.left_indent = GetLength(indentation.left_chars, indentation.left);
+    target.right_indent = GetLength(indentation.right_chars, indentation.right);
+}
+
+CParagraphAttributes::CParagraphAttributes(const Word::CParagraphProperties& properties)
+    : alignment(properties.justification.value_or(Word::Justification::Left)),
+      is_page_break_before(properties.page_break_before.value_or(false))
+{
+    if (properties.spacing) SetSpacing(*this, *properties.spacing);
+    if (properties.indentation) SetIndents(*this, *properties.indentation);
+    if (const auto& borders = properties.borders) {
+        top = MakeBorder(borders->top);
+        bottom = MakeBorder(borders->bottom);
+        right = MakeBorder(borders->right);
+        between = MakeBorder(borders->between);
+        left = MakeBorder(borders->left);
+    }
+    if (properties.shading) shading_fill = properties.shading->fill;
+    for (const Word::CTabStop& stop : properties.tabs.GetStops())
+        tab_stops.push_back({stop.position * Twip, stop.alignment.value_or(Word::TabAlignment::Left),
+                             stop.leader.value_or(Word::TabLeader::None)});
+}
+
+bool IsSameBorderGroup(const CParagraphAttributes& a, const CParagraphAttributes& b)
+{
+    constexpr double tolerance = 0.001;
+    const auto get_left = [](const CParagraphAttributes& any) { return any.left_indent - any.GetHang(); };
+    return std::abs(a.right_indent - b.right_indent) < tolerance && std::abs(get_left(a) - get_left(b)) < tolerance &&
+           AreBordersEqual(a.top, b.top) && AreBordersEqual(a.left, b.left) && AreBordersEqual(a.bottom, b.bottom) &&
+           AreBordersEqual(a.right, b.right);
+}
+
+static std::optional<SHexColor> GetHighlightColor(Word::HighlightColor color)
+{
+    // In the order of the values.
+    static constexpr SHexColor colors[] = {{0, 0, 0},     {0, 0, 255},   {0, 255, 255},   {0, 255, 0},
+                                           {255, 0, 255}, {255, 0, 0},   {255, 255, 0},   {255, 255, 255},
+                                           {0, 0, 139},   {0, 139, 139}, {0, 100, 0},     {139, 0, 139},
+                                           {139, 0, 0},   {204, 204, 0}, {169, 169, 169}, {211, 211, 211}};
+    const auto index = std::size_t(color);
+    if (index == 0) return {};
+    return index <= std::size(colors) ? colors[index - 1] : SHexColor();
+}
+
+CRunAttributes::CRunAttributes(const Word::CRunProperties& properties, Content::TextFontPtr used_font,
+                               std::shared_ptr<const Word::CHyperlink> hyperlink)
+    : font(std::move(used_font)),
+      vertical_alignment(properties.vertical_alignment.value_or(Word::RunVerticalAlignment::Baseline)),
+      is_strike(properties.strike.value_or(false)),
+      is_caps(properties.caps.value_or(false)),
+      link(std::move(hyperlink))
+{
+    const auto& size = properties.complex_script.value_or(false) ? properties.size_complex_script : properties.size;
+    // A size of 0 would leave nothing of the words.
+    if (size && *size > 0) font_size = std::min(*size * 0.5, 1638.0);
+    if (properties.color) color = properties.color->color.value_or(SHexColor());
+    if (const auto& underline = properties.underline) {
+        is_underlined = underline->style.value_or(Word::UnderlineStyle::None) != Word::UnderlineStyle::None;
+        underline_color = underline->color.value_or(color);
+    }
+    if (properties.highlight) highlight = GetHighlightColor(*properties.highlight);
+}
+
+double CRunAttributes::GetLetterSize() const
+{
+    return vertical_alignment == Word::RunVerticalAlignment::Baseline ? font_size : font_size * 2 / 3;
+}
+
+double CRunAttributes::GetRise() const
+{
+    switch (vertical_alignment) {
+    case Word::RunVerticalAlignment::Superscript: return font_size / 3;
+    case Word::RunVerticalAlignment::Subscript: return -font_size / 6;
+    default: return 0;
+    }
+}
+
+} // namespace QV::OOXML

@@ -1,0 +1,95 @@
+#include "ooxml/layout/DrawingContext.h"
+
+#include "content/objects/RichVector.h"
+#include "content/paint/Path.h"
+
+namespace QV::OOXML {
+
+using namespace Content;
+
+CDrawingContext::CDrawingContext(CRCDocProvider& pages, std::uint32_t page, CImageCache& images,
+                                 const SPageNumbers& numbers)
+    : pages_(pages),
+      page_(page),
+      images_(images),
+      numbers_(numbers),
+      content_(pages.GetPageContent(page)),
+      copies_(*content_, {}),
+      target_(&content_->GetCollection())
+{}
+
+CSolidBrush& CDrawingContext::GetBrush(const SHexColor& color)
+{
+    CSolidBrush*& brush = brushes_[color.red << 16 | color.green << 8 | color.blue];
+    if (!brush) brush = &CSolidBrush::Create(*content_, color.ToColorValue());
+    return *brush;
+}
+
+void CDrawingContext::Stroke(CPath& path, double width, const SHexColor& color, const qv_matrix& matrix)
+{
+    auto& object = target_->Append<CRichVector>();
+    object.InitMatrix(matrix);
+    object.SetPaint({.path = &path, .stroke = &GetBrush(color), .pen = &CRichPen::Create(*content_, width)});
+}
+
+void CDrawingContext::FillRect(const qv_rect& rect, const SHexColor& color)
+{
+    if (rect.IsEmpty()) return;
+    CPath& path = CPath::Create(*content_);
+    path.AddRectangle(rect, false, true);
+    target_->Append<CRichVector>().SetPaint({.path = &path, .fill = &GetBrush(color)});
+}
+
+void CDrawingContext::StrokeRect(const qv_rect& rect, double width, const SHexColor& color)
+{
+    CPath& path = CPath::Create(*content_);
+    path.AddRectangle(rect, true, false);
+    Stroke(path, width, color, {});
+}
+
+void CDrawingContext::DrawLine(const qv_point& from, const qv_point& to, double width, const SHexColor& color)
+{
+    CPath& path = CPath::Create(*content_);
+    path.AddLine(from, to);
+    Stroke(path, width, color, {});
+}
+
+void CDrawingContext::DrawUnderline(CRichText& text, std::uint32_t first, std::uint32_t end, double width,
+                                    const SHexColor& color)
+{
+    CPath& path = CPath::Create(*content_);
+    path.AddUnderline(text, first, end);
+    Stroke(path, width, color, text.GetOwnMatrix());
+}
+
+void CDrawingContext::DrawStrikeout(CRichText& text, std::uint32_t first, std::uint32_t end, double width,
+                                    const SHexColor& color)
+{
+    CPath& path = CPath::Create(*content_);
+    path.AddStrikeout(text, first, end);
+    Stroke(path, width, color, text.GetOwnMatrix());
+}
+
+void CDrawingContext::DrawImage(const Word::CDrawing& drawing, const qv_point& place)
+{
+    if (!drawing.graphic || drawing.is_hidden) return;
+    qv_rect frame = drawing.graphic->rect;
+    if (frame.IsEmpty()) frame = {0, 0, drawing.extent};
+    frame.x += place.x;
+    frame.y += place.y;
+    images_.DrawImage(*target_, *drawing.graphic, frame);
+}
+
+void CDrawingContext::AddLink(const qv_rect& area, const Word::CHyperlink& link)
+{
+    std::u16string target = link.target;
+    if (target.empty() && !link.anchor.empty()) target = u"#" + link.anchor;
+    if (!area.IsEmpty()) pages_.AddExternalLink(page_, area, target);
+}
+
+void CDrawingContext::AddBookmark(std::u16string_view name, const qv_point& place)
+{
+    pages_.AddBookmark(name, page_, {place.x < 5 ? place.x : place.x - 5, place.y});
+}
+
+} // namespace QV::OOXML

@@ -1,0 +1,60 @@
+// What the layout draws on: one page.
+#pragma once
+
+#include "content/documents/DocProvider.h"
+#include "content/objects/RichText.h"
+#include "content/text/TextStyle.h"
+#include "ooxml/word/Entities.h"
+#include "ooxml/word/ImageCache.h"
+
+#include <map>
+
+namespace QV::OOXML {
+
+/// What "Page 2 of 7" shows. A count is known when all pages are there.
+struct SPageNumbers {
+    std::int32_t number = 1;
+    std::optional<std::uint32_t> count;
+    Word::NumberFormat format = Word::NumberFormat::Decimal;
+};
+
+/// Objects go to the end of the page, or of the list that `SetTarget` names. Lengths are points from the upper left
+/// corner of the page.
+class CDrawingContext {
+public:
+    CDrawingContext(CRCDocProvider& pages, std::uint32_t page, CImageCache& images, const SPageNumbers& numbers);
+
+    Content::CRichCollection& GetTarget() { return *target_; }
+    void SetTarget(Content::CRichCollection& target) { target_ = &target; }
+    const SPageNumbers& GetPageNumbers() const { return numbers_; }
+
+    void FillRect(const qv_rect& rect, const SHexColor& color);
+    void StrokeRect(const qv_rect& rect, double width, const SHexColor& color);
+    void DrawLine(const qv_point& from, const qv_point& to, double width, const SHexColor& color);
+    /// Below the letters from `first` up to `end`, or through them.
+    void DrawUnderline(Content::CRichText& text, std::uint32_t first, std::uint32_t end, double width,
+                       const SHexColor& color);
+    void DrawStrikeout(Content::CRichText& text, std::uint32_t first, std::uint32_t end, double width,
+                       const SHexColor& color);
+    void DrawImage(const Word::CDrawing& drawing, const qv_point& place);
+
+    /// The target is as the file has it.
+    void AddLink(const qv_rect& area, const Word::CHyperlink& link);
+    void AddBookmark(std::u16string_view name, const qv_point& place);
+
+private:
+    Content::CSolidBrush& GetBrush(const SHexColor& color);
+    void Stroke(Content::CPath& path, double width, const SHexColor& color, const qv_matrix& matrix);
+
+    CRCDocProvider& pages_;
+    std::uint32_t page_;
+    CImageCache& images_;
+    SPageNumbers numbers_;
+    ISmartPtr<Content::CRichContent> content_;
+    /// All texts of the page share their styles.
+    Content::CCopyScope copies_;
+    Content::CRichCollection* target_;
+    std::map<std::uint32_t, Content::CSolidBrush*> brushes_;
+};
+
+} // namespace QV::OOXML

@@ -1,0 +1,103 @@
+#include "ooxml/layout/FontCache.h"
+
+#include "base/Ascii.h"
+#include "ooxml/package/PackageParts.h"
+#include "platform/App.h"
+
+namespace QV::OOXML {
+
+using namespace Content;
+
+CFontCache::CFontCache(const Word::IFontTable& table)
+    : table_(table),
+      scratch_(holder_.CreateRichContent(0, 0, ContentOption::ComplexText))
+{}
+
+CFontCache::~CFontCache() = default;
+
+/// Calls `find` once for each face, whatever the case of its name.
+template<class Find>
+static TextFontPtr FindOnce(std::map<SFontChoice, TextFontPtr>& known, const SFontChoice& face, Find find)
+{
+    const auto [entry, is_new] = known.try_emplace({Ascii::ToLower(face.family), face.style});
+    if (is_new) entry->second = find();
+    return entry->second;
+}
+
+static TextFontPtr LocateFont(SFontChoice face)
+{
+    if (face.family.empty()) return nullptr;
+    if (!CApp::Instance().FindFontWithArialFallback(face, FontMethod::System | FontMethod::Custom)) return nullptr;
+    return CTextFont::FromFace(face);
+}
+
+TextFontPtr CFontCache::FindStyledFont(const SFontChoice& face)
+{
+    return FindOnce(styled_fonts_, face, [&] { return LocateFont(face); });
+}
+
+TextFontPtr CFontCache::FindDocumentFont(const SFontChoice& face)
+{
+    return FindOnce(document_fonts_, face, [&] { return LocateDocumentFont(face); });
+}
+
+TextFontPtr CFontCache::OpenEmbeddedFont(const Word::CFontDescription& font, StyleWord style) const
+{
+    const bool is_regular = GetWeight(style) == 400;
+    const auto& embedded = GetSlant(style) ? (is_regular ? font.embed_italic : font.embed_bold_italic)
+                                           : (is_regular ? font.embed_regular : font.embed_bold);
+    TextFontPtr found;
+    if (embedded)
+        IgnoreDamage("embedded font", [&] {
+            if (const StreamPtr file = table_.OpenEmbeddedFont(*embedded)) found = CTextFont::FromFile(file);
+        });
+    return found;
+}
+
+TextFontPtr CFontCache::LocateDocumentFont(const SFontChoice& face)
+{
+    const Word::CFontDescription* font = table_.FindFont(face.family);
+    if (!font) return nullptr;
+    if (TextFontPtr found = OpenEmbeddedFont(*font, face.style)) return found;
+    if (TextFontPtr found = FindStyledFont(face)) return found;
+    for (std::size_t first = 0; first < font->alt_name.size();) {
+        const std::size_t end = std::min(font->alt_name.find(u',', first), font->alt_name.size());
+        if (TextFontPtr found = FindStyledFont({font->alt_name.substr(first, end - first), face.style})) return found;
+        first = end + 1;
+    }
+    if (!font->panose) return nullptr;
+    const SFontStream file = CApp::Instance().GetSystemFontStreamEx(*font->panose);
+    // Of a collection, a program can't say which font of it is meant.
+    return file.stream && !file.index ? CTextFont::FromFile(file.stream) : nullptr;
+}
+
+TextFontPtr CFontCache::SelectRunFont(const Word::CRunProperties& properties)
+{
+    const bool is_complex = properties.complex_script.value_or(false);
+    const auto& bold = is_complex ? properties.bold_complex_script : properties.bold;
+    const auto& italic = is_complex ? properties.italic_complex_script : properties.italic;
+    const bool has_name = properties.fonts && properties.fonts->high_ansi;
+    const SFontChoice face{has_name ? *properties.fonts->high_ansi : u"Arial",
+                           MakeSimpleStyle(bold.value_or(false), italic.value_or(false))};
+    if (TextFontPtr found = FindDocumentFont(face)) return found;
+    if (TextFontPtr found = FindStyledFont(face)) return found;
+    return FindOnce(styled_fonts_, {u"\u0001", face.style}, [&] {
+        return CTextFont::FromFace({u"Arial", face.style});
+    });
+}
+
+CTextStyle& CFontCache::GetStyle(const CRunAttributes& attributes)
+{
+    const SHexColor& color = attributes.color;
+    const double size = attributes.GetLetterSize(), rise = attributes.GetRise();
+    CTextStyle*& style =
+        styles_[{attributes.font.Get(), size, rise, std::uint32_t(color.red << 16 | color.green << 8 | color.blue)}];
+    if (!style)
+        style = &CTextStyle::Create(*scratch_, {.font = attributes.font,
+                                                .size = size,
+                                                .rise = rise,
+                                                .fill = &CSolidBrush::Create(*scratch_, color.ToColorValue())});
+    return *style;
+}
+
+} // namespace QV::OOXML

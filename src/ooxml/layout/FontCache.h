@@ -1,0 +1,46 @@
+// The fonts of a document, each looked for once.
+#pragma once
+
+#include "content/RCHolder.h"
+#include "content/text/TextStyle.h"
+#include "ooxml/layout/Attributes.h"
+#include "ooxml/word/FontTable.h"
+
+#include <map>
+#include <tuple>
+
+namespace QV::OOXML {
+
+/// Also has the styles that texts are measured with, one for each look.
+class CFontCache {
+public:
+    /// The table must outlive it.
+    explicit CFontCache(const Word::IFontTable& table);
+    ~CFontCache();
+
+    /// What the document itself says of a font: a program that it brings along, other names, what it looks like. Null
+    /// when it doesn't name the font, or nothing of this leads to one.
+    Content::TextFontPtr FindDocumentFont(const SFontChoice& face);
+    /// An installed font, or one of the host; null when there is none of that name.
+    Content::TextFontPtr FindStyledFont(const SFontChoice& face);
+    /// For a run of text as resolved; "Arial" when nothing else is there.
+    Content::TextFontPtr SelectRunFont(const Word::CRunProperties& properties);
+
+    Content::CTextStyle& GetStyle(const CRunAttributes& attributes);
+    /// Where texts are measured.
+    Content::CRichContent& GetScratch() { return *scratch_; }
+
+private:
+    Content::TextFontPtr LocateDocumentFont(const SFontChoice& face);
+    Content::TextFontPtr OpenEmbeddedFont(const Word::CFontDescription& font, StyleWord style) const;
+
+    const Word::IFontTable& table_;
+    /// By folded names, null for what isn't there.
+    std::map<SFontChoice, Content::TextFontPtr> document_fonts_, styled_fonts_;
+    CRCHolder holder_;
+    ISmartPtr<Content::CRichContent> scratch_;
+    using Look = std::tuple<const Content::CTextFont*, double, double, std::uint32_t>;
+    std::map<Look, Content::CTextStyle*> styles_;
+};
+
+} // namespace QV::OOXML

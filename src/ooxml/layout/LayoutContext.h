@@ -1,0 +1,20 @@
+// What everything that is laid out of one document needs.
+#pragma once
+
+#include "ooxml/layout/DrawingContext.h"
+#include "ooxml/layout/FontCache.h"
+#include "ooxml/layout/NumberingLabeller.h"
+#include "ooxml/word/PropertyResolver.h"
+
+namespace QV::OOXML {
+
+/// Headers and footers have a copy with a labeller and page numbers of their own.
+struct SLayoutContext {
+    Word::CPropertyResolver& resolver;
+    CFontCache& fonts;
+    CNumberingLabeller& labeller;
+    /// As far as they are known while the text is laid out; the rest comes when it is painted.
+    SPageNumbers numbers;
+};
+
+} // namespace QV::OOXML
