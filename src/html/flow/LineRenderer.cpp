@@ -24,7 +24,7 @@ bool IsSeen(const CXHTMLTextItem& item)
 bool CXHTMLLine::MustWait(double top, const SPageArea& page) const
 {
     const double height = std::max(GetHeight(), GetFloatHeight());
-    if (!page.layouter.PageHasContent() || top + height <= page.GetBottom() + GeometryTolerance) return false;
+    if (!page.MayWait(top) || top + height <= page.GetBottom() + GeometryTolerance) return false;
     // Tables are cut between their lines, and so is what no page has room for.
     return std::ranges::none_of(items_, [&](const auto& item) {
         return item->GetObjectType() == ObjectType::Table ||

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "html/HtmlObject.h"
+#include "html/Layouter.h"
 
 #include <optional>
 
@@ -11,7 +12,6 @@ class CRichCollection;
 
 namespace QV::XHTML {
 
-class ILayouter;
 class IStyle;
 
 /// The page, or the column, that is being filled, in its own coordinates.
@@ -23,6 +23,8 @@ struct SPageArea {
     std::optional<double> cut{};
 
     double GetBottom() const { return area.y + area.height; }
+    /// Whether the next page has more room for what begins here.
+    bool MayWait(double top) const { return layouter.PageHasContent() && top > area.y + GeometryTolerance; }
     /// Nothing begins from here on.
     double GetEnd() const { return std::min(cut.value_or(GetBottom()), GetBottom()); }
     /// The earliest end counts.

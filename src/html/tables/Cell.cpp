@@ -69,21 +69,22 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
 {
     contents_.push_back(item);
     if (item->GetObjectType() == ObjectType::Table) {
-        needs_.Add(static_cast<const CTable&>(*item).GetNeeds());
+        SCellNeeds needs = static_cast<const CTable&>(*item).GetNeeds();
+        needs.word += indent_;
+        needs.box += indent_;
+        needs_.Add(needs);
         return;
     }
     if (item->GetObjectType() != ObjectType::Entity) return;
     const CEntity& entity = static_cast<const CEntity&>(*item);
     const IStyle& style = *entity.GetStyle();
-    if (IsContainerKind(entity.GetElementKind()) && entity.IsBlockDisplay()) {
+    if (entity.GetElementKind() != ElementKind::Text) {
         const double insets = style.GetLeftInset(0) + style.GetRightInset(0);
-        indent_ += entity.IsClosed() ? -insets : insets;
-    }
-    if (entity.GetElementKind() == ElementKind::Image || entity.GetElementKind() == ElementKind::Drawing) {
-        needs_.word = std::max(needs_.word, indent_ + style.GetWidth(0));
+        if (!entity.IsClosed()) needs_.box = std::max(needs_.box, indent_ + insets + style.GetWidth(0));
+        if (IsContainerKind(entity.GetElementKind()) && entity.IsBlockDisplay())
+            indent_ += entity.IsClosed() ? -insets : insets;
         return;
     }
-    if (entity.GetElementKind() != ElementKind::Text) return;
     constexpr std::size_t most_of_short_text = 15;
     constexpr double letter_width = 0.8;
     const std::u16string& text = entity.GetText();

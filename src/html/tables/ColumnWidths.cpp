@@ -20,11 +20,7 @@ public:
 
 private:
     bool IsFree(std::size_t column) const { return columns_[column].width <= 0 && columns_[column].fraction <= 0; }
-    double GetLeast(std::size_t column) const
-    {
-        const double word = columns_[column].needs.word;
-        return word <= 0 && IsFree(column) ? LeastWidth : word;
-    }
+    double GetLeast(std::size_t column) const { return columns_[column].needs.word; }
     double GetTotal() const { return std::accumulate(widths_.begin(), widths_.end(), 0.0); }
 
     void GiveWishes();
@@ -32,7 +28,7 @@ private:
     void GiveRestByText();
     void GiveRestEvenly();
     void ShrinkTo(double total, bool only_elastic);
-    void Scale(double factor, double least);
+    void CutWidest();
 
     const std::vector<SColumnWish>& columns_;
     double room_;
@@ -100,9 +96,18 @@ void CColumnSharing::ShrinkTo(double total, bool only_elastic)
     for (std::size_t column = 0; column < widths_.size(); ++column) widths_[column] -= get_spare(column) * part;
 }
 
-void CColumnSharing::Scale(double factor, double least)
+/// The widest give way, so that the words of all others stay whole.
+void CColumnSharing::CutWidest()
 {
-    for (double& width : widths_) width = std::max(width * factor, std::min(width, least));
+    std::vector<double> sorted = widths_;
+    std::ranges::sort(sorted);
+    double rest = room_, most = 0;
+    for (std::size_t index = 0; index < sorted.size(); ++index) {
+        most = rest / double(sorted.size() - index);
+        if (sorted[index] > most) break;
+        rest -= sorted[index];
+    }
+    for (double& width : widths_) width = std::min(width, std::max(most, LeastWidth));
 }
 
 std::vector<double> CColumnSharing::Share(bool by_text, bool fill)
@@ -112,13 +117,15 @@ std::vector<double> CColumnSharing::Share(bool by_text, bool fill)
     if (by_text && open_.size() > 1) GiveShortTexts();
     if (has_free) by_text ? GiveRestByText() : GiveRestEvenly();
     for (std::size_t column = 0; column < widths_.size(); ++column)
-        widths_[column] = std::max(widths_[column], GetLeast(column));
+        widths_[column] =
+            std::max({widths_[column], GetLeast(column), IsFree(column) ? columns_[column].needs.box : 0});
 
     ShrinkTo(room_, true);
     ShrinkTo(room_, false);
     const double total = GetTotal();
-    if (total > room_) Scale(room_ / total, LeastWidth);
-    if (total < room_ && fill && total > 0) Scale(room_ / total, 0);
+    if (total > room_) CutWidest();
+    if (total < room_ && fill && total > 0)
+        for (double& width : widths_) width *= room_ / total;
     return widths_;
 }
 
@@ -129,6 +136,7 @@ void SCellNeeds::Add(const SCellNeeds& other)
     characters += other.characters;
     short_text = std::max(short_text, other.short_text);
     word = std::max(word, other.word);
+    box = std::max(box, other.box);
 }
 
 std::vector<double> ShareWidth(const std::vector<SColumnWish>& columns, double room, bool by_text, bool fill)

@@ -15,6 +15,8 @@ struct SCellNeeds {
     double short_text = 0;
     /// Of the longest word, or of what can't be broken otherwise.
     double word = 0;
+    /// Of pictures and boxes that say how wide they are. They can do with less.
+    double box = 0;
 };
 
 struct SColumnWish {

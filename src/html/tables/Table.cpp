@@ -88,23 +88,33 @@ void CTable::Finish()
     for (std::size_t number = 0; number < grid_.GetPlaces().size(); ++number)
         cells_[caption_count_ + number]->SetPlace(grid_.GetPlaces()[number]);
     next_cell_ = caption_count_;
+    if (!is_body_ && style_->IsBorderCollapse()) MakeLines();
 }
 
 SCellNeeds CTable::GetNeeds() const
 {
-    // Cells beside each other add up, those above each other don't.
+    // Columns add up, what stands in one doesn't.
     SCellNeeds all;
-    std::vector<double> words(grid_.GetColumnCount());
+    std::vector<double> before(columns_.size()), behind(columns_.size());
     for (const CellPtr& cell : cells_) {
-        const SCellNeeds& needs = cell->GetNeeds();
+        all.characters += cell->GetNeeds().characters;
+        if (!cell->GetPlace()) continue;
         const SInsets insets = GetCellInsets(*cell);
-        all.characters += needs.characters;
-        if (cell->GetPlace() && cell->GetPlace()->columns == 1)
-            words[cell->GetPlace()->column] =
-                std::max(words[cell->GetPlace()->column], needs.word + insets.left + insets.right);
+        double &first = before[cell->GetPlace()->column], &last = behind[cell->GetPlace()->GetEndColumn() - 1];
+        first = std::max(first, insets.left);
+        last = std::max(last, insets.right);
     }
-    for (const double word : words) all.word += word;
-    all.word = std::max(all.word, style_->GetWidth(0));
+    const std::vector<SColumnWish> wishes = GetWishes();
+    double around = GetColumnGap(grid_.GetColumnCount());
+    for (std::uint32_t column = 0; column < columns_.size(); ++column) {
+        around += GetColumnGap(column) + before[column] + behind[column];
+        all.word += wishes[column].needs.word;
+        all.box += std::max({wishes[column].needs.word, wishes[column].width, wishes[column].needs.box});
+    }
+    const double margins = style_->GetMarginLeft(0) + style_->GetMarginRight(0);
+    if (!lines_) around += style_->GetLeftInset(0) + style_->GetRightInset(0) - margins;
+    all.word += around + margins;
+    all.box = std::max(all.box + around, style_->GetWidth(0)) + margins;
     return all;
 }
 

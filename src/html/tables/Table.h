@@ -69,6 +69,14 @@ private:
 
         double GetRight() const { return left + before + width + behind; }
     };
+    /// One whose content goes on with the next page.
+    struct SOpenCell {
+        CTCell* cell;
+        /// Where its part of the page ends, on the page and from the top of the content. Cells may end at different
+        /// heights, but all begin the next page at its top.
+        double end = 0;
+        std::optional<double> next{};
+    };
     struct SInsets {
         double left = 0, top = 0, right = 0, bottom = 0;
     };
@@ -77,9 +85,9 @@ private:
     void BeginCell(const ISmartPtr<CEntity>& element);
     void BeginRow(const StylePtr& style);
 
-    // Layout
     void MakeLines();
-    double GetBoxWidth() const;
+
+    // Layout
     void TakeColumnInsets();
     std::vector<SColumnWish> GetWishes() const;
     /// Between columns or rows: the line that cells share, or the space around them.
@@ -97,7 +105,9 @@ private:
     PlaceState PlaceBody(Content::CRichCollection& target, const qv_point& origin, SPageArea& page);
     bool PlaceCaptions(Content::CRichCollection& target, qv_point corner, SPageArea& page);
     bool PlaceNextRow(SPageFill& fill);
-    bool PlaceCell(CTCell& cell, SPageFill& fill);
+    qv_point GetContentCorner(const CTCell& cell) const;
+    bool PlaceCell(SOpenCell& open, SPageFill& fill);
+    void EndPage(SPageFill& fill) const;
     bool PlacePositioned(Content::CRichCollection& target, const qv_point& origin, SPageArea& page);
     qv_rect GetCellBox(const CTCell& cell) const;
     void DrawBoxes(SPageFill& fill);
@@ -129,8 +139,10 @@ private:
     /// The first row of which nothing is on a page yet.
     std::uint32_t next_row_ = 0;
     std::size_t next_cell_ = 0;
-    /// Cells above it: some of their content, or of their background, is left for the next page.
-    std::vector<CTCell*> open_cells_, open_boxes_;
+    // Cells above it.
+    std::vector<SOpenCell> open_cells_;
+    /// Some of their background is left for the next page.
+    std::vector<CTCell*> open_boxes_;
 };
 
 using TablePtr = ISmartPtr<CTable>;

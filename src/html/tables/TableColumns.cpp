@@ -7,6 +7,12 @@
 
 namespace QV::XHTML {
 
+namespace {
+
+constexpr double LeastWidth = 10;
+
+} // namespace
+
 double CTable::GetColumnGap(std::uint32_t line) const
 {
     if (is_body_) return 0;
@@ -28,7 +34,7 @@ CTable::SInsets CTable::GetCellInsets(const CTCell& cell) const
                 style.GetBottomInset(available_)};
     SInsets insets{style.GetPaddingLeft(available_), style.GetPaddingTop(available_), style.GetPaddingRight(available_),
                    style.GetPaddingBottom(available_)};
-    if (style_->IsBorderCollapse()) return insets;
+    if (lines_) return insets;
     insets.left += style.GetBorderLeftWidth();
     insets.top += style.GetBorderTopWidth();
     insets.right += style.GetBorderRightWidth();
@@ -38,19 +44,10 @@ CTable::SInsets CTable::GetCellInsets(const CTCell& cell) const
 
 void CTable::MakeLines()
 {
-    if (is_body_ || !style_->IsBorderCollapse() || lines_) return;
     std::vector<const IStyle*> rows, cells;
     for (const SRow& row : rows_) rows.push_back(row.style.Get());
     for (std::size_t cell = caption_count_; cell < cells_.size(); ++cell) cells.push_back(cells_[cell]->GetStyle());
     lines_ = std::make_unique<CCollapseGrid>(grid_, *style_, std::move(rows), std::move(cells));
-}
-
-/// From border to border.
-double CTable::GetBoxWidth() const
-{
-    const double room = available_ - margins_.left - margins_.right;
-    const double width = is_body_ ? 0 : style_->GetWidth(available_);
-    return width > 0 ? std::min(width, room) : room;
 }
 
 void CTable::LayoutColumns(double width)
@@ -58,17 +55,25 @@ void CTable::LayoutColumns(double width)
     available_ = width;
     margins_ = {style_->GetMarginLeft(width), style_->GetMarginTop(width), style_->GetMarginRight(width),
                 style_->GetMarginBottom(width)};
-    MakeLines();
     if (!lines_)
         frame_ = {style_->GetLeftInset(width) - margins_.left, style_->GetTopInset(width) - margins_.top,
                   style_->GetRightInset(width) - margins_.right, style_->GetBottomInset(width) - margins_.bottom};
     TakeColumnInsets();
 
-    double room = GetBoxWidth() - frame_.left - frame_.right - GetColumnGap(grid_.GetColumnCount());
+    double around = frame_.left + frame_.right + GetColumnGap(grid_.GetColumnCount());
     for (std::uint32_t column = 0; column < columns_.size(); ++column)
-        room -= GetColumnGap(column) + columns_[column].before + columns_[column].behind;
-    const bool has_width = is_body_ || style_->GetWidth(available_) > 0;
-    const std::vector<double> widths = ShareWidth(GetWishes(), room, style_->IsTableLayoutAuto(), has_width);
+        around += GetColumnGap(column) + columns_[column].before + columns_[column].behind;
+    const std::vector<SColumnWish> wishes = GetWishes();
+    double room = width - margins_.left - margins_.right - around;
+    const double wanted = is_body_ ? 0 : style_->GetWidth(width);
+    if (wanted > 0) {
+        // Wider than asked for, if words need it, but never than there is room for.
+        double words = 0;
+        for (const SColumnWish& wish : wishes) words += wish.needs.word;
+        room = std::min(std::max(wanted - around, words), room);
+    }
+    const std::vector<double> widths = ShareWidth(wishes, room, style_->IsTableLayoutAuto(), is_body_ || wanted > 0);
+
     grid_width_ = 0;
     for (std::uint32_t column = 0; column < columns_.size(); ++column) {
         columns_[column].width = widths[column];
@@ -97,13 +102,15 @@ std::vector<SColumnWish> CTable::GetWishes() const
         const SCellPlace& place = *cell->GetPlace();
         SCellNeeds needs = cell->GetNeeds();
         if (needs.characters > 0) needs.characters = std::max(needs.characters / place.columns, 1u);
-        if (place.columns > 1) needs.short_text = needs.word = 0;
+        if (place.columns > 1) needs.short_text = needs.word = needs.box = 0;
         for (std::uint32_t column = place.column; column < place.GetEndColumn(); ++column)
             wishes[column].needs.Add(needs);
         if (place.columns > 1 || is_body_) continue;
         SColumnWish& wish = wishes[place.column];
         wish.width = std::max(wish.width, cell->GetStyle()->GetWidth(0));
         wish.fraction = std::max(wish.fraction, cell->GetStyle()->GetWidthFraction());
+        // Nobody shall overlook an empty one.
+        if (wish.width <= 0) wish.needs.word = std::max(wish.needs.word, LeastWidth);
     }
     // A word that stands above several columns needs them all together.
     for (const CellPtr& cell : cells_) {

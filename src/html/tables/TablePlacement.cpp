@@ -11,6 +11,8 @@ namespace QV::XHTML {
 struct CTable::SPageFill {
     Content::CRichCollection& target;
     SPageArea& page;
+    /// As it was in front of the table.
+    std::optional<double> cut;
     /// Of the table between its margins, below its captions.
     qv_point corner;
     /// Of the grid.
@@ -21,6 +23,8 @@ struct CTable::SPageFill {
     std::uint32_t first_row = 0;
     /// Their rows begin here.
     std::vector<CTCell*> new_cells{};
+    /// Where lines of cells end.
+    double lowest = 0;
     /// So much of the padding and the borders below the last content doesn't fit. Boxes get shorter then, or the next
     /// page would begin with empty frames.
     double squeeze = 0;
@@ -39,20 +43,22 @@ PlaceState CTable::Place(Content::CRichCollection& target, const qv_point& origi
     // The beginning of a table looks lost at the end of a page.
     constexpr double least_room = 30;
     const bool is_new = GetState() == PlaceState::None;
-    if (is_new && page.layouter.PageHasContent() &&
+    if (is_new && page.MayWait(corner.y) &&
         corner.y + std::min(least_room, GetRect().height) > page.GetEnd() + GeometryTolerance) {
         page.EndAt(corner.y);
         return PlaceState::None;
     }
     if (!PlaceCaptions(target, corner, page)) return GetState();
     corner.y += caption_height_;
-    SPageFill fill{target, page, corner, corner + qv_point(frame_.left, frame_.top), target.GetCount(), next_row_};
+    SPageFill fill{target,   page, page.cut, corner, corner + qv_point(frame_.left, frame_.top), target.GetCount(),
+                   next_row_};
     const auto reaches_here = [&](std::uint32_t row) {
         return fill.origin.y + rows_[row].GetBottom() + GetRowGap(row + 1) > page.area.y + GeometryTolerance;
     };
     while (fill.first_row > 0 && reaches_here(fill.first_row - 1)) --fill.first_row;
 
-    std::erase_if(open_cells_, [&](CTCell* cell) { return PlaceCell(*cell, fill); });
+    std::erase_if(open_cells_, [&](SOpenCell& open) { return PlaceCell(open, fill); });
+    EndPage(fill);
     while (next_row_ < rows_.size() && PlaceNextRow(fill)) ++next_row_;
     if (next_row_ == 0 && !rows_.empty()) {
         if (caption_count_) SetState(PlaceState::Part);
@@ -98,43 +104,63 @@ bool CTable::PlaceNextRow(SPageFill& fill)
         fill.page.EndAt(top - line);
         return false;
     }
-    const bool may_wait = next_row_ > fill.first_row || fill.page.layouter.PageHasContent();
-    std::vector<CTCell*> cells, unfinished;
+    std::vector<CTCell*> cells;
+    std::vector<SOpenCell> unfinished;
     bool has_content = false, has_begun = false;
+    const double lowest_before = fill.lowest;
     for (std::size_t number = next_cell_; number < cells_.size(); ++number) {
         CTCell& cell = *cells_[number];
         if (cell.GetPlace()->row != next_row_) break;
         const bool is_empty = !cell.GetContext() || cell.GetContext()->GetRect().height <= 0;
         cells.push_back(&cell);
-        if (!PlaceCell(cell, fill)) unfinished.push_back(&cell);
+        SOpenCell open{&cell};
+        if (!PlaceCell(open, fill)) unfinished.push_back(open);
         has_content |= !is_empty;
         has_begun |= !is_empty && cell.GetState() != PlaceState::None;
     }
-    if (has_content && !has_begun && may_wait) {
+    const bool may_wait = fill.page.MayWait(top - line);
+    if (has_content && !has_begun && may_wait && lowest_before <= top) {
         fill.page.EndAt(top - line);
         return false;
     }
     next_cell_ += cells.size();
     fill.new_cells.insert(fill.new_cells.end(), cells.begin(), cells.end());
     open_cells_.insert(open_cells_.end(), unfinished.begin(), unfinished.end());
+    EndPage(fill);
     return true;
 }
 
-/// True when all of its content is on pages.
-bool CTable::PlaceCell(CTCell& cell, SPageFill& fill)
+/// What is left of a cell begins the next page, and so does everything below.
+void CTable::EndPage(SPageFill& fill) const
 {
-    if (!cell.GetContext()) return true;
+    for (const SOpenCell& open : open_cells_) fill.page.EndAt(std::min(open.end, fill.page.GetBottom()));
+}
+
+/// From the corner of the grid.
+qv_point CTable::GetContentCorner(const CTCell& cell) const
+{
     const SCellPlace& place = *cell.GetPlace();
     const SInsets insets = GetCellInsets(cell);
     const double top = rows_[place.row].top, bottom = rows_[place.GetEndRow() - 1].GetBottom();
     const double room = bottom - top - insets.top - insets.bottom;
     const double shift = cell.GetStyle()->GetVerticalOffset(room, cell.GetContext()->GetRect().height);
-    const qv_point content(columns_[place.column].left + insets.left, top + insets.top + std::max(shift, 0.0));
-    double lowest = 0;
-    const qv_point corner = fill.origin + GetRelativeOffset(*cell.GetStyle(), grid_width_) + content;
-    const PlaceState state = cell.GetContext()->PlaceContent(fill.target, corner, fill.page, lowest);
+    return GetRelativeOffset(*cell.GetStyle(), grid_width_) +
+           qv_point(columns_[place.column].left + insets.left, top + insets.top + std::max(shift, 0.0));
+}
+
+/// True when all of its content is on pages.
+bool CTable::PlaceCell(SOpenCell& open, SPageFill& fill)
+{
+    CTCell& cell = *open.cell;
+    if (!cell.GetContext()) return true;
+    qv_point corner = fill.origin + GetContentCorner(cell);
+    if (open.next) corner.y = fill.page.area.y - *open.next;
+    SPageArea page{fill.page.area, fill.page.layouter, fill.cut};
+    const PlaceState state = cell.GetContext()->PlaceContent(fill.target, corner, page, fill.lowest);
     if (state != PlaceState::None) cell.SetState(state);
     if (state == PlaceState::Done) cell.CloseContext();
+    open.end = page.cut.value_or(page.GetBottom());
+    open.next = open.end - corner.y;
     return state == PlaceState::Done;
 }
 

@@ -28,9 +28,9 @@ TEST(HtmlColumnWidths, WordsStayWhole)
     // Long texts in few letters, but with a long word.
     EXPECT_THAT(ShareWidth({Text(20, 80), Text(2000, 60)}, 500, true, false), ElementsAre(80, 420));
     // "100%" leaves the words of the others.
-    EXPECT_THAT(ShareWidth({{0, 1, {5, 0, 30}}, Text(5, 40, 40), {}}, 300, true, false), ElementsAre(250, 40, 10));
-    // No room for them: all give way.
-    EXPECT_THAT(ShareWidth({Text(5, 300), Text(5, 100)}, 200, true, false), ElementsAre(150, 50));
+    EXPECT_THAT(ShareWidth({{0, 1, {5, 0, 30}}, Text(5, 40, 40), Text(0, 10)}, 300, true, false), ElementsAre(250, 40, 10));
+    // No room for them: the longest give way.
+    EXPECT_THAT(ShareWidth({Text(5, 300), Text(5, 50), Text(5, 200)}, 200, true, false), ElementsAre(75, 50, 75));
 }
 
 TEST(HtmlColumnWidths, KeepsWidthsWhereItCan)
@@ -42,7 +42,7 @@ TEST(HtmlColumnWidths, KeepsWidthsWhereItCan)
     EXPECT_THAT(ShareWidth({{300, 0, {}}, {100, 0, {}}}, 200, true, false), ElementsAre(150, 50));
     EXPECT_THAT(ShareWidth({}, 200, true, true), ElementsAre());
     // Too many of them for any page.
-    const std::vector<double> many = ShareWidth(std::vector<SColumnWish>(100), 200, true, false);
+    const std::vector<double> many = ShareWidth(std::vector<SColumnWish>(100, Text(5, 30)), 200, true, false);
     EXPECT_EQ(std::accumulate(many.begin(), many.end(), 0.0), 1000);
 }
 
