@@ -78,7 +78,7 @@ bool CFileLook::HasEntry(std::string_view name) const
 bool CFileLook::IsMarkup() const
 {
     const bool is_utf16 = BeginsWith("\xFF\xFE") || BeginsWith("\xFE\xFF");
-    if (!is_utf16 && std::ranges::any_of(start_, [](unsigned char byte) { return byte < '\t'; })) return false;
+    if (!is_utf16 && start_.find('\0') != std::string::npos) return false;
     for (std::size_t tag = start_.find('<'); tag != std::string::npos; tag = start_.find('<', tag + 1)) {
         const std::size_t name = start_.find_first_not_of('\0', tag + 1);
         if (name != std::string::npos && (Ascii::IsLetter(start_[name]) || start_[name] == '!' || start_[name] == '?'))
@@ -99,7 +99,12 @@ PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& fil
     for (const Format& format : formats) {
         if (!format.is_met(look)) continue;
         if (!format.open) throw CFileError{file, std::string(format.name) + " can't be shown yet"};
-        return format.open(arguments, file);
+        try {
+            return format.open(arguments, file);
+        } catch (const CException& error) {
+            if (error.GetCode() != Error::InvalidFormat || format.open == &OpenPDF) throw;
+            throw CFileError{file, "too much of it is damaged, or it would grow beyond all measure"};
+        }
     }
     // Damaged ones may lack their beginning.
     return OpenPDF(arguments, file);

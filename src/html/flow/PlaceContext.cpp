@@ -72,6 +72,8 @@ bool CXHTMLPlaceContext::FlushLine(bool break_lines)
     bool has_lines = false;
     using enum CLineBreaker::Result;
     for (CLineBreaker::Result result = Wrapped; result != Finished;) {
+        // Floats that end within the margin above are out of the way.
+        bands_.MoveTo(GetLineTop());
         const LinePtr line = OpenLine();
         result = breaker.FindLine({line->GetAvailableWidth() - marker_width_, bands_.IsNarrowed()}, break_lines);
         if (result == NoRoom) {
