@@ -38,16 +38,16 @@ void CRCDocProvider::FinishFonts(const std::vector<ISmartPtr<PDF::IPageEx>>& pag
     const auto fonts = MakeRef<PDF::CFonts>();
     PDF::CResourceWalker walker(*fonts, PDF::ResourceKind::All);
     for (const ISmartPtr<PDF::IPageEx>& page : pages) walker.WalkPage(page->GetDictionary(), false);
+    PDF::CFontEmbedder::FontList chosen;
     for (std::uint32_t index = 0; index < fonts->GetCount(); ++index) {
         const ISmartPtr<PDF::IFontEx> font = fonts->GetItem(index);
         if (!font) continue;
         SFontChoice face;
         const bool is_chosen = embeds_known == embeds_unknown ||
                                CApp::Instance().GetSettings().FindFontInfo(font->GetName(), face) == embeds_known;
-        if (!is_chosen) continue;
-        PDF::IDictionary& dictionary = QueryInterface<PDF::IDocObject>(font.Get())->GetObject();
-        PDF::CFontEmbedder(dictionary.GetOwner()).EmbedFonts(&dictionary);
+        if (is_chosen) chosen.push_back(&QueryInterface<PDF::IDocObject>(font.Get())->GetObject());
     }
+    if (!chosen.empty()) PDF::CFontEmbedder(pages[0]->GetDictionary().GetOwner()).EmbedFonts(chosen);
 }
 
 } // namespace QV

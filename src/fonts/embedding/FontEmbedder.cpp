@@ -7,9 +7,9 @@
 
 namespace QV::PDF {
 
-bool CFontEmbedder::Embed(IDictionary* font, bool embed_everything)
+bool CFontEmbedder::Embed(const FontList& fonts, bool embed_everything)
 {
-    CFontUsageCollector collector(service_, font);
+    CFontUsageCollector collector(service_, fonts);
     collector.CollectDocument();
     if (!collector.IsComplete()) Log::WriteLine(1, "Error embedding fonts.");
     bool is_done = true;
@@ -32,7 +32,7 @@ bool CFontEmbedder::Embed(IDictionary* font, bool embed_everything)
 
 bool CFontEmbedder::TrimFonts(IDictionary* font)
 {
-    CFontUsageCollector collector(service_, font);
+    CFontUsageCollector collector(service_, font ? FontList{font} : FontList());
     collector.CollectDocument();
     if (!collector.IsComplete()) return false;
     bool is_done = true;

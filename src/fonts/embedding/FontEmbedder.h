@@ -1,6 +1,8 @@
 // Embedding and trimming the fonts of a whole document.
 #pragma once
 
+#include <vector>
+
 namespace QV::PDF {
 
 class IDOMService;
@@ -11,15 +13,17 @@ class CFontEmbedder {
 public:
     explicit CFontEmbedder(IDOMService& service) : service_(service) {}
 
-    /// All fonts, or the one given. False when one of them could not be embedded; the others are.
-    bool EmbedFonts(IDictionary* font = nullptr) { return Embed(font, true); }
+    using FontList = std::vector<IDictionary*>;
+    /// These fonts, or all. All pages are gone through: ask once for as many as you need. False when one of them
+    /// could not be embedded; the others are.
+    bool EmbedFonts(const FontList& fonts = {}) { return Embed(fonts, true); }
     /// Without `embed_everything` fonts stay out that this machine has.
-    bool EmbedAllFonts(bool embed_everything) { return Embed(nullptr, embed_everything); }
+    bool EmbedAllFonts(bool embed_everything) { return Embed({}, embed_everything); }
     /// Leaves out the widths of glyphs that are not shown.
     bool TrimFonts(IDictionary* font = nullptr);
 
 private:
-    bool Embed(IDictionary* font, bool embed_everything);
+    bool Embed(const FontList& fonts, bool embed_everything);
 
     IDOMService& service_;
 };

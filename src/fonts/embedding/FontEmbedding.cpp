@@ -32,7 +32,7 @@ std::uint32_t CountWidths(const IArray* list)
 
 bool CFont::Embed()
 {
-    return CFontEmbedder(GetService()).EmbedFonts(&GetObject());
+    return CFontEmbedder(GetService()).EmbedFonts({&GetObject()});
 }
 
 StreamPtr CFont::CreateProgramStream()

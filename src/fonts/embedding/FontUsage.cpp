@@ -16,12 +16,13 @@ static bool HasProcedure(const Content::ShownGlyph& glyph)
     return glyphs && glyphs->GetGlyphProcedure(glyph.code);
 }
 
-CFontUsageCollector::CFontUsageCollector(IDOMService& service, IDictionary* only, IPDFAContext* reporter)
+CFontUsageCollector::CFontUsageCollector(IDOMService& service, FontList only, IPDFAContext* reporter)
     : service_(service),
-      only_(only),
+      only_(std::move(only)),
       reporter_(reporter)
 {
-    if (const ISmartPtr<IFontEx> font = IFontEx::FromObject(only)) FindUsage(*font);
+    for (IDictionary* one : only_)
+        if (const ISmartPtr<IFontEx> font = IFontEx::FromObject(one)) FindUsage(*font);
 }
 
 void CFontUsageCollector::CollectDocument()
@@ -166,7 +167,8 @@ CFontUsageCollector::Usage* CFontUsageCollector::FindUsage(IFontEx& font)
     const IDictionary* descendant = static_cast<CFont&>(font).GetDescendantFont();
     const auto shared = descendant ? descendants_.find(descendant) : descendants_.end();
     const bool is_shared = shared != descendants_.end();
-    if (!is_shared && only_ && only_->GetDocObject() != &font) return nullptr;
+    if (!is_shared && !only_.empty() && std::ranges::find(only_, &static_cast<CFont&>(font).GetObject()) == only_.end())
+        return nullptr;
     const std::size_t number = is_shared ? shared->second : usages_.size();
     if (!is_shared) usages_.emplace_back();
     Usage& usage = usages_[number];

@@ -26,8 +26,9 @@ public:
         std::set<std::uint32_t> missing_codes;
     };
 
-    /// With a font only that one counts, and others over the same descendant font.
-    explicit CFontUsageCollector(IDOMService& service, IDictionary* only = nullptr, IPDFAContext* reporter = nullptr);
+    using FontList = std::vector<IDictionary*>;
+    /// With some fonts only these count, and others over the same descendant fonts.
+    explicit CFontUsageCollector(IDOMService& service, FontList only = {}, IPDFAContext* reporter = nullptr);
 
     void CollectDocument();
     /// False when something could not be read: more glyphs may be in use then than were found.
@@ -56,7 +57,7 @@ private:
     void Report();
 
     IDOMService& service_;
-    IDictionary* only_;
+    const FontList only_;
     std::vector<Usage> usages_;
     std::unordered_map<const IFontEx*, std::size_t> numbers_;
     std::unordered_map<const IDictionary*, std::size_t> descendants_;

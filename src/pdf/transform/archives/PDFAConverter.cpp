@@ -168,7 +168,7 @@ void CPDFAConverter::CheckPageSize(const IPageEx& page)
 // All at once: fonts share programs, and may be of another kind afterwards.
 void CPDFAConverter::ConvertFonts()
 {
-    CFontUsageCollector collector(GetService(), nullptr, this);
+    CFontUsageCollector collector(GetService(), {}, this);
     collector.CollectDocument();
     for (const CFontUsageCollector::Usage& usage : collector.GetUsages())
         for (const ISmartPtr<IFontEx>& font : usage.fonts) font->ConvertForPDFA(*this, usage);
