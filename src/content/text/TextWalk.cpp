@@ -317,6 +317,9 @@ std::vector<Text::ShapedGlyph> CTextWalk::GetGlyphs(const Piece& piece) const
         levels_.empty() ? std::span<const std::uint8_t>()
                         : std::span(levels_).subspan(piece.start + piece.first, text.size());
     // Converted documents have too many letters to keep what is found out about each.
+    if (!levels.empty() && has_any_text_)
+        return piece.run->shaped.Get(piece.face, std::u16string_view(piece.run->text).substr(0, piece.end), piece.first,
+                                     levels[0]);
     if (!levels.empty() && (levels[0] & 1)) return Text::ShapeText(*piece.face, text, levels);
     std::vector<Text::ShapedGlyph> glyphs;
     for (std::size_t first = 0; first < text.size();) {
