@@ -77,7 +77,9 @@ bool CXHTMLPlaceContext::FlushLine(bool break_lines)
         const LinePtr line = OpenLine();
         result = breaker.FindLine({line->GetAvailableWidth() - marker_width_, bands_.IsNarrowed()}, break_lines);
         if (result == NoRoom) {
-            line->SetMinHeight(bands_.GetNextBottom() - GetLineTop());
+            const double bottom = bands_.GetNextBottom();
+            line->SetMinHeight(bottom - GetLineTop());
+            bands_.MoveTo(bottom);
         } else {
             const auto pieces = breaker.GetLine();
             if (pieces.empty()) continue;

@@ -174,6 +174,12 @@ TEST(PlaceContext, LinesGoRoundWhatFloats)
     EXPECT_EQ(Join(below), u"aaaaaaaaaa bb");
     EXPECT_GT(below[0].y, 50);
 
+    // A float without height ends where it begins.
+    CLayout flat(50);
+    flat.AddFloat(45, 0);
+    flat.AddParagraph(u"aa bb", style);
+    EXPECT_EQ(Join(flat.Place()[0]), u"aa bb");
+
     // Wider than the page, with text behind it.
     CLayout wide(50);
     wide.AddFloat(800, 20);
