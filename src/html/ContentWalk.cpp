@@ -210,10 +210,6 @@ void CContentWalk::PassEdge(CEntity& element, CXHTMLPlaceContext& context)
     const IStyle& style = *element.GetStyle();
     const double width = context.GetAvailableWidth();
     const bool opens = !element.IsClosed();
-    if (opens)
-        context.PushInlineStyle(element.GetStylePtr());
-    else
-        context.PopInlineStyle();
     const double inset = opens ? style.GetLeftInset(width) : style.GetRightInset(width);
     if (!(inset > 0) && !HasDecoration(style, false, false)) return;
     const auto edge = MakeRef<CContentFragment>(u"", nullptr, element.GetStylePtr(), GetAnchor(),

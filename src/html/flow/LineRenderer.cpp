@@ -1,7 +1,5 @@
 #include "html/flow/LineRenderer.h"
 
-#include "content/objects/RichComposite.h"
-#include "content/objects/RichRaster.h"
 #include "content/objects/RichVector.h"
 #include "html/Layouter.h"
 

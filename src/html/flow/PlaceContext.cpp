@@ -187,11 +187,6 @@ void CXHTMLPlaceContext::AddRule(const StylePtr& style)
     CloseBlock();
 }
 
-void CXHTMLPlaceContext::PopInlineStyle()
-{
-    if (!inline_styles_.empty()) inline_styles_.pop_back();
-}
-
 // Places
 
 qv_size CXHTMLPlaceContext::Finish()

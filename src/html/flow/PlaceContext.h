@@ -48,12 +48,6 @@ public:
     /// A horizontal rule, in a block of its own.
     void AddRule(const StylePtr& style);
 
-    /// Of the inline elements that are open.
-    void PushInlineStyle(const StylePtr& style) { inline_styles_.push_back(style); }
-    void PopInlineStyle();
-    /// Null when none is open.
-    IStyle* GetInlineStyle() const { return inline_styles_.empty() ? nullptr : inline_styles_.back().Get(); }
-
     double GetAvailableWidth() const { return bands_.GetLine().width; }
     double GetBlockWidth() const { return blocks_.back()->GetWidth(); }
     IStyle& GetCurrentBlockStyle() const { return *blocks_.back()->GetStyle(); }
@@ -90,7 +84,6 @@ private:
     std::vector<CXHTMLBlock*> blocks_;
     /// Blocks that were too deep to be opened.
     std::uint32_t ignored_blocks_ = 0;
-    std::vector<StylePtr> inline_styles_;
     std::vector<FragmentPtr> pending_;
     CFlowBands bands_;
 
