@@ -8,6 +8,6 @@ namespace QV::CSS::Limits {
 /// Comparisons of selectors with elements, and bytes of declarations handed out: so many for each element, and once
 /// more for a document.
 constexpr std::uint64_t StepsOfElement = 5'000;
-constexpr std::uint64_t StepsOfDocument = 500'000'000;
+constexpr std::uint64_t StepsOfDocument = 200'000'000;
 
 } // namespace QV::CSS::Limits

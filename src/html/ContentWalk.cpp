@@ -58,7 +58,7 @@ void CContentWalk::LayoutCell(CTCell& cell, double width)
     boxes_.push_back(cell.OpenContext(width));
     MarkCell(cell, *boxes_.back());
     // Tables that are too deep aren't any more: their cells follow each other.
-    std::vector<CTCell*> cells{&cell};
+    std::vector<CellPtr> cells{CellPtr(&cell)};
     while (!cells.empty()) {
         const HTMLObjectPtr item = cells.back()->TakeContent();
         if (!item) {
@@ -81,7 +81,7 @@ void CContentWalk::LayoutCell(CTCell& cell, double width)
             if (depth_ < Limits::Depth)
                 AddTable(table, box);
             else
-                for (const CellPtr& inner : std::views::reverse(table->GetCells())) cells.push_back(inner.Get());
+                for (const CellPtr& inner : std::views::reverse(table->GetCells())) cells.push_back(inner);
         }
     }
     FlushLine(*boxes_[outer_boxes]);
