@@ -52,7 +52,7 @@ void CContentWalk::AddText(CEntity& element, CXHTMLPlaceContext& context)
     }
 }
 
-void CContentWalk::AddPicture(CEntity& element, CXHTMLPlaceContext& context)
+ImagePtr CContentWalk::LoadPicture(CEntity& element, double limit)
 {
     std::u16string path;
     if (HasLayoutFlag(LayoutFlag::FB2)) {
@@ -63,8 +63,21 @@ void CContentWalk::AddPicture(CEntity& element, CXHTMLPlaceContext& context)
             if (const std::u16string index = element.GetAttributeW(u"recindex"); !index.empty())
                 path = MakeBookPicturePath(index);
     }
-    const double limit = std::min(context.GetAvailableWidth(), settings_.size.height);
-    PlacePicture(source_.LoadImage(path, limit, element.GetStyle()->GetResolution(true)), element, context);
+    return source_.LoadImage(path, limit, element.GetStyle()->GetResolution(true));
+}
+
+void CContentWalk::AddPicture(CEntity& element, CXHTMLPlaceContext& context)
+{
+    PlacePicture(LoadPicture(element, std::min(context.GetAvailableWidth(), settings_.size.height)), element, context);
+}
+
+double CContentWalk::MeasurePicture(CEntity& element)
+{
+    const ImagePtr picture = LoadPicture(element, std::min(settings_.size.width, settings_.size.height));
+    if (!picture) return 0;
+    const qv_size size = picture->GetSize();
+    const double height = element.GetStyle()->GetHeight(0, true);
+    return height > 0 && size.height > 0 ? size.width * height / size.height : size.width;
 }
 
 void CContentWalk::AddDrawing(CEntity& element, CXHTMLPlaceContext& context)

@@ -33,7 +33,7 @@ bool HasOwnCounter(CEntity& element)
 
 void CContentWalk::LayoutTable(CTable& table, double width)
 {
-    table.LayoutColumns(width);
+    table.LayoutColumns(width, [this](CEntity& element) { return MeasurePicture(element); });
     for (const CellPtr& cell : table.GetCells()) LayoutCell(*cell, table.GetCellContentWidth(*cell));
 }
 

@@ -66,7 +66,10 @@ private:
     void AddText(CEntity& element, CXHTMLPlaceContext& context);
     void BreakLine(const IStyle& style, CXHTMLPlaceContext& context);
     void AddMarker(CEntity& element, CXHTMLPlaceContext& context);
+    ImagePtr LoadPicture(CEntity& element, double limit);
     void AddPicture(CEntity& element, CXHTMLPlaceContext& context);
+    /// As wide as it wants to be, in points.
+    double MeasurePicture(CEntity& element);
     void AddDrawing(CEntity& element, CXHTMLPlaceContext& context);
     void PlacePicture(const ImagePtr& picture, CEntity& element, CXHTMLPlaceContext& context);
 

@@ -68,19 +68,15 @@ CTCell::~CTCell() = default;
 void CTCell::AddContent(const HTMLObjectPtr& item)
 {
     contents_.push_back(item);
-    if (item->GetObjectType() == ObjectType::Table) {
-        SCellNeeds needs = static_cast<const CTable&>(*item).GetNeeds();
-        needs.word += indent_;
-        needs.box += indent_;
-        needs_.Add(needs);
-        return;
-    }
+    if (item->GetObjectType() == ObjectType::Table) unmeasured_.push_back({item, indent_});
     if (item->GetObjectType() != ObjectType::Entity) return;
     const CEntity& entity = static_cast<const CEntity&>(*item);
     const IStyle& style = *entity.GetStyle();
     if (entity.GetElementKind() != ElementKind::Text) {
-        const double insets = style.GetLeftInset(0) + style.GetRightInset(0);
-        if (!entity.IsClosed()) needs_.box = std::max(needs_.box, indent_ + insets + style.GetWidth(0));
+        const double insets = style.GetLeftInset(0) + style.GetRightInset(0), width = style.GetWidth(0);
+        if (!entity.IsClosed()) needs_.box = std::max(needs_.box, indent_ + insets + width);
+        if (entity.GetElementKind() == ElementKind::Image && width <= 0)
+            unmeasured_.push_back({item, indent_ + insets});
         if (IsContainerKind(entity.GetElementKind()) && entity.IsBlockDisplay())
             indent_ += entity.IsClosed() ? -insets : insets;
         return;
@@ -93,6 +89,20 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
         needs_.short_text =
             std::max(needs_.short_text, double(GetLongestWord(text)) * letter_width * style.GetFontSize());
     needs_.word = indent_ + MeasureWords(text, style, std::max(needs_.word - indent_, 0.0));
+}
+
+void CTCell::Measure(const PictureMeasure& measure_picture)
+{
+    for (const auto& [item, indent] : std::exchange(unmeasured_, {})) {
+        SCellNeeds needs;
+        if (item->GetObjectType() == ObjectType::Table)
+            needs = static_cast<CTable&>(*item).Measure(measure_picture);
+        else
+            needs.box = measure_picture(static_cast<CEntity&>(*item));
+        needs.word += indent;
+        needs.box += indent;
+        needs_.Add(needs);
+    }
 }
 
 HTMLObjectPtr CTCell::TakeContent()

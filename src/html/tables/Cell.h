@@ -5,7 +5,12 @@
 #include "html/tables/CellGrid.h"
 #include "html/tables/ColumnWidths.h"
 
+#include <functional>
+
 namespace QV::XHTML {
+
+/// The width of a picture whose element doesn't say it.
+using PictureMeasure = std::function<double(CEntity&)>;
 
 class CTCell final : public CBaseHTMLObject {
 public:
@@ -29,6 +34,8 @@ public:
     /// All of it is on pages, and needs no more memory.
     void CloseContext() { context_.Release(); }
 
+    /// Once all of it is there, and before `GetNeeds`: pictures and tables inside.
+    void Measure(const PictureMeasure& measure_picture);
     const SCellNeeds& GetNeeds() const { return needs_; }
     /// Nothing for captions.
     const std::optional<SCellPlace>& GetPlace() const { return place_; }
@@ -43,6 +50,8 @@ private:
     std::vector<CEntity*> open_elements_;
     PlaceContextPtr context_;
     SCellNeeds needs_;
+    /// With what stands beside them.
+    std::vector<std::pair<HTMLObjectPtr, double>> unmeasured_;
     /// What the blocks that are open take at the sides of their text.
     double indent_ = 0;
     std::optional<SCellPlace> place_;

@@ -91,8 +91,9 @@ void CTable::Finish()
     if (!is_body_ && style_->IsBorderCollapse()) MakeLines();
 }
 
-SCellNeeds CTable::GetNeeds() const
+SCellNeeds CTable::Measure(const PictureMeasure& measure_picture)
 {
+    for (const CellPtr& cell : cells_) cell->Measure(measure_picture);
     // Columns add up, what stands in one doesn't.
     SCellNeeds all;
     std::vector<double> before(columns_.size()), behind(columns_.size());

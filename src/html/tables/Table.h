@@ -2,7 +2,7 @@
 //
 // `CXHTMLProvider::BuildTable` makes one of the elements of a page. Then:
 //
-//     table->LayoutColumns(width);
+//     table->LayoutColumns(width, …);
 //     for (const CellPtr& cell : table->GetCells())
 //         … lay out its content in cell->OpenContext(table->GetCellContentWidth(*cell)) …
 //     table->LayoutRows(height);
@@ -38,10 +38,10 @@ public:
 
     // Layout
 
-    /// Of the whole table, for the one around it.
-    SCellNeeds GetNeeds() const;
+    /// What the whole table needs, for the one around it.
+    SCellNeeds Measure(const PictureMeasure& measure_picture);
     /// `width` is what there is room for, margins included.
-    void LayoutColumns(double width);
+    void LayoutColumns(double width, const PictureMeasure& measure_picture);
     /// Row by row; captions first.
     const std::vector<CellPtr>& GetCells() const { return cells_; }
     double GetCellContentWidth(const CTCell& cell) const;

@@ -50,8 +50,9 @@ void CTable::MakeLines()
     lines_ = std::make_unique<CCollapseGrid>(grid_, *style_, std::move(rows), std::move(cells));
 }
 
-void CTable::LayoutColumns(double width)
+void CTable::LayoutColumns(double width, const PictureMeasure& measure_picture)
 {
+    for (const CellPtr& cell : cells_) cell->Measure(measure_picture);
     available_ = width;
     margins_ = {style_->GetMarginLeft(width), style_->GetMarginTop(width), style_->GetMarginRight(width),
                 style_->GetMarginBottom(width)};
