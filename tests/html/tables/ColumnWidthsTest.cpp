@@ -28,7 +28,8 @@ TEST(HtmlColumnWidths, WordsStayWhole)
     // Long texts in few letters, but with a long word.
     EXPECT_THAT(ShareWidth({Text(20, 80), Text(2000, 60)}, 500, true, false), ElementsAre(80, 420));
     // "100%" leaves the words of the others.
-    EXPECT_THAT(ShareWidth({{0, 1, {5, 0, 30}}, Text(5, 40, 40), Text(0, 10)}, 300, true, false), ElementsAre(250, 40, 10));
+    EXPECT_THAT(ShareWidth({{0, 1, {5, 0, 30}}, Text(5, 40, 40), Text(0, 10)}, 300, true, false),
+                ElementsAre(250, 40, 10));
     // No room for them: the longest give way.
     EXPECT_THAT(ShareWidth({Text(5, 300), Text(5, 50), Text(5, 200)}, 200, true, false), ElementsAre(75, 50, 75));
 }
