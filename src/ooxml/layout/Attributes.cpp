@@ -106,6 +106,7 @@ CRunAttributes::CRunAttributes(const Word::CRunProperties& properties, Content::
         is_underlined = underline->style.value_or(Word::UnderlineStyle::None) != Word::UnderlineStyle::None;
         underline_color = underline->color.value_or(color);
     }
+    if (properties.fonts) font_name = properties.fonts->high_ansi.value_or(u"");
     if (properties.highlight) highlight = GetHighlightColor(*properties.highlight);
 }
 

@@ -65,6 +65,8 @@ using ParagraphAttributesPtr = std::shared_ptr<const CParagraphAttributes>;
 bool IsSameBorderGroup(const CParagraphAttributes& a, const CParagraphAttributes& b);
 
 struct CRunAttributes {
+    /// As the document names it.
+    std::u16string font_name;
     Content::TextFontPtr font;
     /// Of letters on the line. Raised and lowered ones are smaller.
     double font_size = 11;

@@ -16,6 +16,8 @@ struct SPageNumbers {
     std::int32_t number = 1;
     std::optional<std::uint32_t> count;
     Word::NumberFormat format = Word::NumberFormat::Decimal;
+    /// Set by texts that show a count which isn't known yet: whoever has them paints them later.
+    bool needs_count = false;
 };
 
 /// Objects go to the end of the page, or of the list that `SetTarget` names. Lengths are points from the upper left

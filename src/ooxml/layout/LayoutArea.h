@@ -20,6 +20,7 @@ public:
     void SetUsedHeight(double height) { used_height_ = height; }
     bool IsFull() const { return used_height_ >= rect_.height; }
 
+    bool HasObstacles() const { return free_.size() != 1 || free_.front() != rect_; }
     /// Nothing stands there from now on.
     void ExcludeRect(const qv_rect& obstacle);
     /// Free rectangles, from left to right, that hold a band of this height below what is in use. `clip` may be null.

@@ -7,18 +7,44 @@
 
 namespace QV::OOXML {
 
-/// Counts on with every label that it gives, so ask once for each paragraph, in the order of the text. Copies count on
-/// by themselves.
+/// Of lists and of pages. Formats that aren't known count as decimal.
+std::u16string FormatListNumber(std::int32_t value, Word::NumberFormat format);
+
+/// Counts on with every label that it gives, so ask once for each paragraph, in the order of the text.
 class CNumberingLabeller {
 public:
     /// The lists must outlive it.
-    explicit CNumberingLabeller(const Word::CNumbering& numbering) : numbering_(&numbering) {}
+    explicit CNumberingLabeller(const Word::CNumbering& numbering) : numbering_(numbering) {}
 
     /// With a blank at its end; empty for no list.
     std::u16string GetLabel(const Word::CNumberingProperties& numbering);
 
 private:
-    const Word::CNumbering* numbering_;
+    struct SLevel {
+        std::int32_t index = 0;
+        std::int32_t start = 1;
+        std::optional<std::int32_t> restart;
+        Word::NumberFormat format = Word::NumberFormat::Decimal;
+        bool is_legal = false;
+        std::u16string text;
+        /// Bullets are codes of it.
+        std::u16string font;
+        std::int32_t counter = 1;
+    };
+    struct SList {
+        std::vector<SLevel> levels;
+        /// The one that had the last label.
+        std::optional<std::size_t> last;
+    };
+
+    static SLevel MakeLevel(const Word::CLevel& level, const Word::CLevel* changes);
+    static std::optional<std::size_t> FindLevel(const SList& list, std::int32_t index);
+    static std::u16string ExpandText(const SList& list, const SLevel& level);
+    SList& GetList(std::int32_t num_id);
+
+    const Word::CNumbering& numbering_;
+    /// By their numbers, without levels for those that aren't defined.
+    std::map<std::int32_t, SList> lists_;
 };
 
 } // namespace QV::OOXML

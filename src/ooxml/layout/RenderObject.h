@@ -10,9 +10,8 @@ namespace QV::OOXML {
 
 class CDrawingContext;
 
-/// A paragraph, or the part of it that a column holds, or a table, or some of its rows. Its place counts from the
-/// corner that its column, cell or header has on the page; what it consists of counts from its own place, so moving it
-/// is cheap.
+/// A paragraph, or the part of it that a column holds, or a table, or some of its rows. Its place is that in the space
+/// of its column, cell or header; what it consists of counts from its own place, so moving it is cheap.
 class CRenderObject {
 public:
     virtual ~CRenderObject() = default;
@@ -23,6 +22,13 @@ public:
     virtual double GetHeight() const = 0;
     /// `origin`: where the object's own place is on the page.
     virtual void Paint(CDrawingContext& context, const qv_point& origin) const = 0;
+
+    /// The lines or rows that end above `height`, and all others; either may be null. With `force` the first one counts
+    /// as such in any case. The object itself stays as it is.
+    struct SParts {
+        std::shared_ptr<CRenderObject> upper, lower;
+    };
+    virtual SParts Split(double height, bool force) const = 0;
 
     const qv_point& GetPosition() const { return position_; }
     void SetPosition(const qv_point& position) { position_ = position; }

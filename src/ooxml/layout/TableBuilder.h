@@ -6,23 +6,33 @@
 
 namespace QV::OOXML {
 
-/// Keeps the rows that don't fit until the next page asks for them.
+struct CRenderTableRow;
+struct CTableFrame;
+
+/// Keeps the rows that don't fit until the next page asks for them: a row is laid out once, as its lists count on.
 class CTableBuilder {
 public:
     /// `width`: of the column or the cell that the table stands in. The context must outlive the builder.
     CTableBuilder(std::shared_ptr<const Word::CTable> table, double width, SLayoutContext& context);
-    ~CTableBuilder();
 
     double GetTableWidth() const;
     /// From the left edge of its column.
     double GetIndent() const;
     /// Nothing is left.
-    bool IsComplete() const;
+    bool IsComplete() const { return next_ >= table_->rows.size(); }
     /// The rows that fit into the height; null when not even one does. With `force` something is always handed out: of
     /// a row that is too high as many lines as fit, one at least.
     RenderObjectPtr LayoutRows(double height, bool force);
-    /// Takes back what it handed out last, as obstacles have changed the place.
-    void TakeBack();
+
+private:
+    std::shared_ptr<const CRenderTableRow> BuildRow(const Word::CRow& row, bool is_first);
+
+    std::shared_ptr<const Word::CTable> table_;
+    std::shared_ptr<const CTableFrame> frame_;
+    SLayoutContext& context_;
+    std::size_t next_ = 0;
+    /// The next one, or what is left of it; null until somebody asks.
+    std::shared_ptr<const CRenderTableRow> row_;
 };
 
 } // namespace QV::OOXML

@@ -1,79 +1,157 @@
 #include "ooxml/layout/WordLayouter.h"
 
-#include "content/objects/RichText.h"
-#include "content/text/LineBuilder.h"
-#include "content/text/MeasuredText.h"
+#include "content/objects/RichGroup.h"
 #include "ooxml/BaseDocument.h"
+#include "ooxml/Limits.h"
+
+#include <algorithm>
 
 namespace QV::OOXML {
 
 using namespace Content;
 
+static std::uint32_t GetMostPages(const CWordProcessing& document)
+{
+    const std::uint64_t size = document.GetMainPart()->ReadData()->GetSize();
+    return std::uint32_t(std::min<std::uint64_t>(Limits::LaidOutPages + size / Limits::BytesPerPage, UINT32_MAX));
+}
+
 CWordLayouter::CWordLayouter(CWordProcessing& document, CRCDocProvider& pages)
     : reader_(document),
       resolver_(reader_.GetStyles(), reader_.GetNumbering()),
       pages_(pages),
-      scratch_(holder_.CreateRichContent(0, 0, ContentOption::ComplexText))
-{}
-
-CWordLayouter::~CWordLayouter() = default;
+      fonts_(reader_.GetFontTable()),
+      images_(reader_.GetPackage(), pages),
+      labeller_(reader_.GetNumbering()),
+      context_{resolver_, fonts_, labeller_, {}},
+      flow_(context_),
+      most_pages_(GetMostPages(document))
+{
+    context_.numbers.number = 0;
+}
 
 void CWordLayouter::Layout(ICombineProgress* progress)
 {
-    progress_ = progress;
-    do {
-        if (!AddPage()) return;
-        while (!reader_.IsSectionEnd()) {
-            const Word::CEntity entity = reader_.GetNextEntity();
-            if (entity.paragraph) AddParagraph(*entity.paragraph);
-            if (!page_) return;
-        }
-    } while (reader_.NextSection());
+    for (bool has_more = true; has_more;) {
+        if (progress && !progress->OnPage(pages_.GetPageCount(), 0)) break;
+        if (pages_.GetPageCount() >= most_pages_) ThrowError(Error::InvalidFormat);
+        AddPage();
+        is_section_start_ = false;
+        if (!reader_.IsSectionEnd() || flow_.HasPending()) continue;
+        has_more = is_section_start_ = reader_.NextSection();
+    }
+    PaintLatePages();
     pages_.ResolveLinks();
 }
 
-bool CWordLayouter::AddPage()
+/// Sections may begin anew, or with an even or an odd number; others count on.
+void CWordLayouter::BeginPageNumber()
 {
-    page_ = nullptr;
-    if (progress_ && !progress_->OnPage(pages_.GetPageCount(), 0)) return false;
-    const Word::CPageSetup setup(reader_.GetCurrentSection(), reader_.GetSettings());
-    page_ = pages_.AddPage(setup.GetPageSize().width, setup.GetPageSize().height, true);
-    body_ = setup.GetBodyRect();
-    y_ = body_.y;
-    return true;
+    const Word::CSection& section = reader_.GetCurrentSection();
+    std::int32_t& number = context_.numbers.number;
+    number = is_section_start_ && section.first_page_number ? *section.first_page_number : number + 1;
+    const bool is_odd = number % 2;
+    const bool is_wrong = (section.type == Word::SectionType::EvenPage && is_odd) ||
+                          (section.type == Word::SectionType::OddPage && !is_odd);
+    if (is_section_start_ && is_wrong) ++number;
+    context_.numbers.format = section.page_number_format.value_or(Word::NumberFormat::Decimal);
 }
 
-CTextStyle& CWordLayouter::MakeStyle(const Word::CRunProperties& run)
+void CWordLayouter::AddPage()
 {
-    const bool has_font = run.fonts && run.fonts->high_ansi;
-    const SFontChoice face{has_font ? *run.fonts->high_ansi : u"Arial",
-                           MakeSimpleStyle(run.bold.value_or(false), run.italic.value_or(false))};
-    const SHexColor color = run.color ? run.color->color.value_or(SHexColor()) : SHexColor();
-    return CTextStyle::Create(*scratch_, {.font = CTextFont::FromFace(face),
-                                          .size = run.size.value_or(22) * 0.5,
-                                          .fill = &CSolidBrush::Create(*scratch_, color.ToColorValue())});
+    BeginPageNumber();
+    const std::uint32_t index = pages_.GetPageCount();
+    const std::int32_t number = context_.numbers.number;
+    Word::CPageSetup setup(reader_.GetCurrentSection(), reader_.GetSettings());
+    const qv_size size = setup.GetPageSize();
+    const ISmartPtr<CRichContent> content = pages_.AddPage(size.width, size.height, true);
+    SPage page{context_.numbers, {}};
+
+    const Word::CHdrFtr* header = reader_.GetHeader(index, number);
+    const Word::CHdrFtr* footer = reader_.GetFooter(index, number);
+    // The text keeps a quarter of the page; what is beyond that is cut.
+    const double most = size.height * 3 / 8;
+    const double footer_edge = size.height - setup.GetFooterRect().GetMaxY();
+    setup.SetHeaderExtent(MeasureMargin(header, setup.GetHeaderRect().width, most - setup.GetHeaderRect().y));
+    setup.SetFooterExtent(MeasureMargin(footer, setup.GetFooterRect().width, most - footer_edge));
+    AddMargin(page, *content, header, setup.GetHeaderRect());
+    AddMargin(page, *content, footer, setup.GetFooterRect());
+    FillColumns(page, setup.GetBodyRect(), *content);
+    late_.push_back(std::move(page));
 }
 
-void CWordLayouter::AddParagraph(const Word::CParagraph& paragraph)
+void CWordLayouter::AddMargin(SPage& page, CRichContent& content, const Word::CHdrFtr* source, const qv_rect& rect)
 {
-    CMeasuredText text(*scratch_);
-    for (const Word::CInline& item : paragraph.content)
-        if (const auto* letters = std::get_if<Word::CPlainText>(&item.content))
-            text.Append(MakeStyle(resolver_.ResolveRunProperties(item.run.get(), *paragraph.properties)),
-                        letters->text);
-    std::vector<RCWrapLine> lines = text.WrapLines(body_.width);
-    if (lines.empty()) lines.emplace_back().ascent = 11;
-    for (const RCWrapLine& line : lines) {
-        const double height = (line.ascent + line.descent) * 1.2;
-        if (y_ > body_.y && y_ + height > body_.GetMaxY() && !AddPage()) return;
-        if (line.count) {
-            CCopyScope copying(*page_, qv_matrix());
-            CRichText& object = page_->GetCollection().Append<CRichText>();
-            object.InitMatrix(qv_matrix::Translation(body_.x, y_ + line.ascent));
-            const CTextRuns runs = text.CloneTo(*page_, line.first, line.first + line.count);
-            for (const TextRunPtr& run : runs.GetList()) object.AppendRun(run);
+    if (source) page.areas.push_back({&content.GetCollection().Append<CRichGroup>().GetChildList(), source, rect, {}});
+}
+
+CContent CWordLayouter::LayoutMargin(const Word::CHdrFtr& source, const qv_rect& rect, const SPageNumbers& numbers)
+{
+    // Its lists have nothing to do with those of the text, and begin anew on each page.
+    CNumberingLabeller labeller(reader_.GetNumbering());
+    SLayoutContext context{resolver_, fonts_, labeller, numbers};
+    CBodyFlow flow(context);
+    flow.BeginColumn(rect, false);
+    for (const Word::CEntity& entity : source.content)
+        if (flow.Place(entity) != FlowResult::Placed) break;
+    return flow.TakeContent();
+}
+
+double CWordLayouter::MeasureMargin(const Word::CHdrFtr* source, double width, double most)
+{
+    if (!source) return 0;
+    const auto [height, is_new] = heights_.try_emplace({source->part, width});
+    if (is_new)
+        height->second = LayoutMargin(*source, {0, 0, width, std::max(most, 1.0)}, context_.numbers).GetBottom();
+    return std::min(height->second, std::max(most, 0.0));
+}
+
+void CWordLayouter::FillColumns(SPage& page, const qv_rect& body, CRichContent& content)
+{
+    double x = body.x;
+    for (const Word::SColumn& column : reader_.GetCurrentSection().columns.GetColumns(body.width)) {
+        const qv_rect rect{x, body.y, column.width, body.height};
+        x += column.width + column.space;
+        if (IsNearZero(column.width)) continue;
+        flow_.BeginColumn(rect, is_section_start_);
+        const FlowResult result = FillColumn();
+        SArea area{&content.GetCollection().Append<CRichGroup>().GetChildList(), nullptr, {}, flow_.TakeContent()};
+        if (context_.numbers.needs_count)
+            page.areas.push_back(std::move(area));
+        else
+            Paint(area, pages_.GetPageCount() - 1, context_.numbers);
+        if (result != FlowResult::NewColumn) break;
+    }
+}
+
+FlowResult CWordLayouter::FillColumn()
+{
+    FlowResult result = flow_.HasPending() ? flow_.Continue() : FlowResult::Placed;
+    while (result == FlowResult::Placed && !reader_.IsSectionEnd()) {
+        const Word::CEntity entity = reader_.GetNextEntity();
+        if (!entity) break;
+        result = flow_.Place(entity);
+    }
+    return result;
+}
+
+void CWordLayouter::Paint(SArea& area, std::uint32_t page, const SPageNumbers& numbers)
+{
+    CDrawingContext context(pages_, page, images_, numbers);
+    context.SetTarget(*area.target);
+    area.content.Paint(context, {});
+}
+
+void CWordLayouter::PaintLatePages()
+{
+    for (std::uint32_t index = 0; index < late_.size(); ++index) {
+        SPage& page = late_[index];
+        page.numbers.count = pages_.GetPageCount();
+        for (SArea& area : page.areas) {
+            if (area.source) area.content = LayoutMargin(*area.source, area.rect, page.numbers);
+            Paint(area, index, page.numbers);
+            area.content = {};
         }
-        y_ += height;
     }
 }
 

@@ -1,0 +1,271 @@
+#include "ooxml/layout/ParagraphBuilder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace QV::OOXML {
+
+using Word::Justification;
+using Word::TabAlignment;
+
+/// What counts as room for text.
+constexpr double NarrowestRoom = 1;
+/// Between the stops behind the last one of a paragraph.
+constexpr double UsualTabDistance = 36;
+
+CParagraphBuilder::CParagraphBuilder(const Word::CParagraph& paragraph, SLayoutContext& context)
+    : text_(std::make_shared<const CAttributedText>(paragraph, context)),
+      breaker_(text_),
+      fonts_(context.fonts)
+{
+    MakeLabel(paragraph, context);
+}
+
+void CParagraphBuilder::MakeLabel(const Word::CParagraph& paragraph, SLayoutContext& context)
+{
+    const auto numbering = context.resolver.ResolveParagraphProperties(*paragraph.properties).numbering;
+    if (!numbering) return;
+    const std::u16string label = context.labeller.GetLabel(*numbering);
+    if (label.empty()) return;
+    const Word::CLevel* level = context.resolver.GetNumberingLevel(numbering);
+    Word::CRunProperties run = context.resolver.ResolveRunProperties(&paragraph.properties->run, *paragraph.properties);
+    if (level) MergeFrom(run, level->run);
+    const auto attributes = std::make_shared<const CRunAttributes>(run, context.fonts.SelectRunFont(run), nullptr);
+    label_ = std::make_shared<const CAttributedText>(label, attributes, GetParagraphAttributes(), context.fonts);
+}
+
+Word::BreakType CParagraphBuilder::GetLastBreak() const
+{
+    const std::uint32_t position = GetPosition();
+    if (!position || text_->GetText()[position - 1] != u'\n') return Word::BreakType::Line;
+    return text_->GetRuns()[text_->FindRun(position - 1)].break_type;
+}
+
+bool CParagraphBuilder::HasRoomForIndents(const qv_rect& column) const
+{
+    const CParagraphAttributes& paragraph = *GetParagraphAttributes();
+    return column.width - std::max(0.0, paragraph.left_indent) - std::max(0.0, paragraph.right_indent) >= NarrowestRoom;
+}
+
+qv_rect CParagraphBuilder::GetBox(const qv_rect& column) const
+{
+    if (!HasRoomForIndents(column)) return column;
+    const CParagraphAttributes& paragraph = *GetParagraphAttributes();
+    const double left = std::max(0.0, paragraph.left_indent) - (is_first_line_ ? paragraph.GetHang() : 0);
+    return {column.x + left, column.y, column.width - left - std::max(0.0, paragraph.right_indent), column.height};
+}
+
+double CParagraphBuilder::GetFirstInset(const qv_rect& column) const
+{
+    if (!is_first_line_) return 0;
+    const double label = label_ ? label_->GetAdvance(0, label_->GetLength()) : 0;
+    if (!HasRoomForIndents(column)) return label;
+    const CParagraphAttributes& paragraph = *GetParagraphAttributes();
+    if (paragraph.first_line_indent < 0) return label_ ? std::max(paragraph.GetHang(), label) : 0;
+    return label + paragraph.first_line_indent;
+}
+
+CTextLayout CParagraphBuilder::PlaceLabel(double x) const
+{
+    CTextLayout label(label_, 0, label_->GetLength());
+    label.SetX(x);
+    return label;
+}
+
+std::optional<CTextLine> CParagraphBuilder::NextLine(CLayoutArea& area, double space_before, bool force)
+{
+    is_first_line_ = GetPosition() == 0 && !is_label_alone_;
+    const double used = area.GetUsedHeight();
+    if (auto line = TryLine(area, space_before)) return line;
+    if (!force) return std::nullopt;
+    area.SetUsedHeight(used);
+    return ForceLine(area.GetRect());
+}
+
+std::optional<CTextLine> CParagraphBuilder::TryLine(CLayoutArea& area, double space_before)
+{
+    constexpr double tolerance = 1e-6;
+    const qv_rect& column = area.GetRect();
+    const qv_rect box = GetBox(column);
+    const std::uint32_t start = GetPosition();
+    double band = 1;
+    while (!area.IsFull()) {
+        const std::vector<qv_rect> slots = area.FindSlots(NarrowestRoom, band, &box);
+        double bottom = 0;
+        Segments segments = FillSlots(slots, column, true, bottom);
+        if (segments.empty() && !slots.empty()) {
+            const qv_rect& widest = *std::ranges::max_element(slots, {}, &qv_rect::width);
+            // Below a picture there may be room for the whole word.
+            if (widest.width > box.width - 1) segments = FillSlots({widest}, column, false, bottom);
+        }
+        if (segments.empty()) {
+            if (!area.HasObstacles()) return std::nullopt;
+            area.SetUsedHeight(area.GetUsedHeight() + 1);
+            band = 1;
+            continue;
+        }
+        CTextLine line{0, std::move(segments)};
+        const double needed = line.GetHeight() + space_before;
+        if (needed <= band + tolerance || column.y + area.GetUsedHeight() + needed <= bottom + tolerance) return line;
+        breaker_.SetPosition(start);
+        band = needed;
+    }
+    return std::nullopt;
+}
+
+CTextLine CParagraphBuilder::ForceLine(const qv_rect& column)
+{
+    double bottom = 0;
+    qv_rect room = column;
+    room.width = std::max(room.width, NarrowestRoom);
+    Segments segments = FillSlots({GetBox(room)}, room, false, bottom);
+    if (segments.empty() && label_) {
+        is_label_alone_ = true;
+        segments.push_back(PlaceLabel(0));
+    } else if (segments.empty()) {
+        is_first_line_ = false;
+        segments = FillSlots({room}, room, false, bottom);
+    }
+    return {0, std::move(segments)};
+}
+
+CParagraphBuilder::Segments CParagraphBuilder::FillSlots(const std::vector<qv_rect>& slots, const qv_rect& column,
+                                                         bool whole_words, double& bottom)
+{
+    Segments line;
+    bottom = std::numeric_limits<double>::infinity();
+    double inset = GetFirstInset(column);
+    for (const qv_rect& slot : slots) {
+        if (!HasMoreText() || (!line.empty() && GetLastBreak() != Word::BreakType::Line)) break;
+        const SRoom room{slot.x - column.x + inset, slot.width - inset};
+        if (room.width <= 0) continue;
+        Segments segments = MakeSegment(room, whole_words || !line.empty());
+        if (segments.empty()) continue;
+        Align(segments, room);
+        if (line.empty() && is_first_line_ && label_) line.push_back(PlaceLabel(slot.x - column.x));
+        bottom = std::min(bottom, slot.GetMaxY());
+        std::ranges::move(segments, std::back_inserter(line));
+        inset = 0;
+    }
+    return line;
+}
+
+CParagraphBuilder::Segments CParagraphBuilder::MakeSegment(const SRoom& room, bool whole_words)
+{
+    const std::uint32_t end = std::min(text_->FindLineFeed(GetPosition()) + 1, text_->GetLength());
+    if (text_->FindTab(GetPosition()) < end) return MakeTabbedSegment(room, end, whole_words);
+    Segments segments;
+    if (auto text = breaker_.NextLayout(room.width, end, whole_words)) {
+        text->SetX(room.x);
+        segments.push_back(std::move(*text));
+    }
+    return segments;
+}
+
+CParagraphBuilder::Segments CParagraphBuilder::MakeTabbedSegment(const SRoom& room, std::uint32_t end, bool whole_words)
+{
+    Segments segments;
+    double x = room.x;
+    const std::uint32_t first_tab = text_->FindTab(GetPosition());
+    if (GetPosition() != first_tab) {
+        auto text = breaker_.NextLayout(room.width, first_tab, whole_words);
+        if (!text) return segments;
+        text->SetX(x);
+        x += text->GetFullWidth();
+        segments.push_back(std::move(*text));
+    }
+    while (GetPosition() < end && text_->GetText()[GetPosition()] == u'\t')
+        x = AddBehindTab(segments, x, room.GetRight(), end);
+    return segments;
+}
+
+double CParagraphBuilder::AddBehindTab(Segments& segments, double x, double right, std::uint32_t end)
+{
+    CTabStop stop = FindNextTabStop(x);
+    const std::uint32_t tab = GetPosition();
+    // The tab itself makes the line as high as its letters, even when nothing else is there.
+    segments.emplace_back(text_, tab, tab + 1);
+    segments.back().SetX(x);
+    breaker_.SetPosition(tab + 1);
+    stop.position = std::min(stop.position, right);
+    const bool is_left = stop.alignment == TabAlignment::Left;
+    const std::uint32_t next_tab = std::min(text_->FindTab(tab + 1), end);
+    std::optional<CTextLayout> text;
+    if (tab + 1 < next_tab)
+        text = breaker_.NextLayout(std::max(0.0, right - (is_left ? stop.position : x)), next_tab, true);
+    const double width = text ? text->GetWidth() : 0;
+    double start = stop.position;
+    if (stop.alignment == TabAlignment::Center) start = std::min(start - width / 2, right - width);
+    if (stop.alignment == TabAlignment::Right) start -= width;
+    start = std::max(start, x);
+    AddLeader(segments, stop, x, start - x);
+    if (!text) return start;
+    text->SetX(start);
+    segments.push_back(std::move(*text));
+    return start + segments.back().GetFullWidth();
+}
+
+CTabStop CParagraphBuilder::FindNextTabStop(double x) const
+{
+    constexpr double tolerance = 1e-3;
+    const CParagraphAttributes& paragraph = *GetParagraphAttributes();
+    const auto is_next = [&](double position) { return position > x + tolerance; };
+    CTabStop next{(std::floor((x + tolerance) / UsualTabDistance) + 1) * UsualTabDistance};
+    for (const CTabStop& stop : paragraph.tab_stops) {
+        if (!is_next(stop.position)) continue;
+        next = stop;
+        break;
+    }
+    // The text of a hanging line begins there.
+    const bool has_hanging_stop = is_first_line_ && paragraph.GetHang() > 0 && is_next(paragraph.left_indent);
+    return has_hanging_stop && paragraph.left_indent < next.position ? CTabStop{paragraph.left_indent} : next;
+}
+
+static char16_t GetLeaderCharacter(const CTabStop& stop, const CRunAttributes& run)
+{
+    switch (stop.leader) {
+    // Blanks at its end don't count in a text, but a line below them or through them does.
+    case Word::TabLeader::None: return run.is_underlined || run.is_strike || run.highlight ? 0xA0 : 0;
+    case Word::TabLeader::Hyphen: return u'-';
+    case Word::TabLeader::Underscore: return u'_';
+    default: return u'.';
+    }
+}
+
+void CParagraphBuilder::AddLeader(Segments& segments, const CTabStop& stop, double x, double width) const
+{
+    constexpr double most = 10000;
+    const RunAttributesPtr& run = text_->GetRuns()[text_->FindRun(segments.back().GetFirst())].attributes;
+    const char16_t character = GetLeaderCharacter(stop, *run);
+    if (!character || width <= 0) return;
+    const auto make = [&](std::size_t count) {
+        return std::make_shared<const CAttributedText>(std::u16string(count, character), run, GetParagraphAttributes(),
+                                                       fonts_);
+    };
+    const double unit = make(1)->GetAdvance(0, 1);
+    const double count = unit > 0 ? std::min(width / unit, most) : 0;
+    if (count < 1) return;
+    segments.emplace_back(make(std::size_t(count)), 0, std::uint32_t(count));
+    segments.back().SetX(x);
+}
+
+void CParagraphBuilder::Align(Segments& segments, const SRoom& room) const
+{
+    CTextLayout& last = segments.back();
+    const double free = room.GetRight() - last.GetX() - last.GetWidth();
+    double shift = 0;
+    switch (GetParagraphAttributes()->alignment) {
+    case Justification::Center: shift = free / 2; break;
+    case Justification::Right:
+    case Justification::End: shift = free; break;
+    case Justification::Both:
+        if (HasMoreText()) last.Justify(last.GetWidth() + free);
+        break;
+    default: break;
+    }
+    if (shift <= 0) return;
+    for (CTextLayout& segment : segments) segment.SetX(segment.GetX() + shift);
+}
+
+} // namespace QV::OOXML

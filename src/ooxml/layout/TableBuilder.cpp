@@ -1,0 +1,113 @@
+#include "ooxml/layout/TableBuilder.h"
+
+#include "ooxml/layout/RenderTable.h"
+
+#include <algorithm>
+
+namespace QV::OOXML {
+
+/// Columns that say no width share what the others leave.
+static std::vector<double> MakeEdges(const std::vector<double>& grid, double width)
+{
+    double known = 0;
+    std::size_t unknown = 0;
+    for (const double column : grid) {
+        known += column;
+        unknown += column <= 0;
+    }
+    const double share = unknown ? std::max(width - known, 0.0) / double(unknown) : 0;
+    std::vector<double> edges{0};
+    for (const double column : grid) edges.push_back(edges.back() + (column > 0 ? column : share));
+    return edges;
+}
+
+CTableBuilder::CTableBuilder(std::shared_ptr<const Word::CTable> table, double width, SLayoutContext& context)
+    : table_(std::move(table)),
+      frame_(std::make_shared<const CTableFrame>(
+          CTableFrame{context.resolver.ResolveTableProperties(table_->properties), MakeEdges(table_->grid, width)})),
+      context_(context)
+{}
+
+double CTableBuilder::GetTableWidth() const
+{
+    return frame_->GetWidth();
+}
+
+double CTableBuilder::GetIndent() const
+{
+    return frame_->properties.indentation.value_or(0);
+}
+
+static Word::SEdges GetCellMargins(const Word::CTableCellProperties& cell, const Word::CTableProperties& table)
+{
+    const auto choose = [](const std::optional<double>& own, const std::optional<double>& usual) {
+        return std::max(0.0, own.value_or(usual.value_or(0)));
+    };
+    return {choose(cell.left_margin, table.left_margin), choose(cell.top_margin, table.top_margin),
+            choose(cell.right_margin, table.right_margin), choose(cell.bottom_margin, table.bottom_margin)};
+}
+
+static CContent LayoutCell(const std::vector<Word::CEntity>& entities, double width, SLayoutContext& context)
+{
+    constexpr double unlimited = 1e7;
+    CBodyFlow flow(context);
+    flow.BeginColumn({0, 0, std::max(width, 1.0), unlimited}, true);
+    for (const Word::CEntity& entity : entities) {
+        flow.Place(entity);
+        // Breaks mean nothing here.
+        while (flow.HasPending() && !flow.IsFull()) flow.Continue();
+    }
+    return flow.TakeContent();
+}
+
+RowPtr CTableBuilder::BuildRow(const Word::CRow& row, bool is_first)
+{
+    const Word::CTableProperties& table = frame_->properties;
+    const auto properties = context_.resolver.ResolveRowProperties(row.properties.get(), table);
+    auto built = std::make_shared<CRenderTableRow>();
+    built->least_height = properties.height.value_or(0);
+    const auto columns = std::uint32_t(frame_->edges.size() - 1);
+    std::uint32_t column = row.GetGridBefore();
+    for (const Word::CCell& cell : row.cells) {
+        if (column >= columns) break;
+        CRenderTableCell made;
+        made.properties = context_.resolver.ResolveCellProperties(cell.properties.get(), table);
+        made.column = column;
+        made.span = std::clamp(cell.GetSpan(), 1u, columns - column);
+        made.margins = GetCellMargins(made.properties, table);
+        const double width = frame_->GetSpanWidth(column, made.span);
+        if (made.margins.left + made.margins.right > width - 1) made.margins.left = made.margins.right = 0;
+        made.content = LayoutCell(cell.content, width - made.margins.left - made.margins.right, context_);
+        const auto& own = made.properties.top_border;
+        const auto& rule = own ? own : is_first ? table.top_border : table.inside_horizontal_border;
+        if (rule) built->top_rule = std::max(built->top_rule, CBorder(*rule).width);
+        column += made.span;
+        built->cells.push_back(std::move(made));
+    }
+    built->Measure();
+    return built;
+}
+
+RenderObjectPtr CTableBuilder::LayoutRows(double height, bool force)
+{
+    std::vector<RowPtr> rows;
+    while (!IsComplete()) {
+        if (!row_) row_ = BuildRow(table_->rows[next_], next_ == 0);
+        const double needed = row_->GetHeight();
+        if (needed > height) {
+            if (!force || !rows.empty()) break;
+            auto [upper, lower] = SplitRow(*row_, height);
+            rows.push_back(std::move(upper));
+            row_ = std::move(lower);
+            if (!row_) ++next_;
+            break;
+        }
+        height -= needed;
+        rows.push_back(std::move(row_));
+        row_ = nullptr;
+        ++next_;
+    }
+    return rows.empty() ? nullptr : std::make_shared<CRenderTable>(frame_, std::move(rows));
+}
+
+} // namespace QV::OOXML

@@ -1,0 +1,185 @@
+#include "content/paint/Path.h"
+#include "ooxml/layout/TextLayout.h"
+
+#include <algorithm>
+
+namespace QV::OOXML {
+
+using namespace Content;
+
+/// Draws one piece of a line: a text object for letters beside each other, and pictures among them.
+class CTextPainter {
+public:
+    CTextPainter(const CTextLayout& layout, CDrawingContext& context, const qv_point& origin, double top,
+                 double baseline)
+        : layout_(layout),
+          text_(*layout.text_),
+          context_(context),
+          start_(origin.x + layout.x_),
+          top_(origin.y + top),
+          baseline_(top_ + baseline),
+          last_word_(FindLastWord())
+    {}
+
+    void Paint()
+    {
+        ForEachRun(&CTextPainter::PaintHighlight);
+        ForEachRun(&CTextPainter::PaintRun);
+        FinishText();
+        AddLinks();
+        AddBookmarks();
+    }
+
+private:
+    /// What of a run stands here.
+    struct SPart {
+        const CTextRun& run;
+        std::uint32_t first, end;
+    };
+    /// In the text object.
+    struct SDecorated {
+        RunAttributesPtr attributes;
+        std::uint32_t first, end;
+    };
+
+    /// Nothing behind it becomes wider.
+    std::uint32_t FindLastWord() const
+    {
+        std::uint32_t position = layout_.shown_end_;
+        while (position > layout_.first_ && text_.GetText()[position - 1] != u' ') --position;
+        return position;
+    }
+
+    double GetX(std::uint32_t position) const
+    {
+        double x = start_ + text_.GetAdvance(layout_.first_, position);
+        if (layout_.word_spacing_ == 0) return x;
+        const std::u16string_view before =
+            std::u16string_view(text_.GetText()).substr(layout_.first_, position - layout_.first_);
+        return x + layout_.word_spacing_ * double(std::ranges::count(before, u' '));
+    }
+
+    void ForEachRun(void (CTextPainter::*paint)(const SPart&))
+    {
+        if (layout_.first_ >= layout_.shown_end_) return;
+        const std::vector<CTextRun>& runs = text_.GetRuns();
+        for (std::size_t run = text_.FindRun(layout_.first_); run < runs.size() && runs[run].start < layout_.shown_end_;
+             ++run)
+            (this->*paint)({runs[run], std::max(runs[run].start, layout_.first_),
+                            std::min(text_.GetRunEnd(run), layout_.shown_end_)});
+    }
+
+    void PaintHighlight(const SPart& part)
+    {
+        if (!part.run.attributes->highlight) return;
+        const double x = GetX(part.first), ascent = layout_.height_.ascent;
+        context_.FillRect({x, baseline_ - ascent, GetX(part.end) - x, ascent + layout_.height_.descent},
+                          *part.run.attributes->highlight);
+    }
+
+    void PaintRun(const SPart& part)
+    {
+        if (part.run.kind == RunKind::InlineImage) return PaintImage(part);
+        // A text of page numbers that began on the line before has been written there.
+        const bool is_number = part.run.kind == RunKind::PageNumber;
+        if (is_number && part.first != part.run.start) return;
+        if (!object_) {
+            object_ = &context_.GetTarget().Append<CRichText>();
+            object_->InitMatrix(qv_matrix::Translation(GetX(part.first), baseline_));
+        }
+        const std::uint32_t first = object_->GetLength();
+        if (is_number) {
+            CTextStyle& style = text_.GetLetters().GetRuns().Get(FindLetters(part.first)).style->CloneTo(GetPage());
+            for (TextRunPtr& run : MakeRuns(style, GetPageNumberText(part.run.number, context_.GetPageNumbers())))
+                object_->AppendRun(std::move(run));
+        } else {
+            AppendLetters(part.first, std::min(part.end, last_word_), layout_.word_spacing_);
+            AppendLetters(std::max(part.first, last_word_), part.end, 0);
+        }
+        decorated_.push_back({part.run.attributes, first, object_->GetLength()});
+    }
+
+    CRichContent& GetPage() { return context_.GetTarget().GetRootContent(); }
+    std::size_t FindLetters(std::uint32_t position) const { return text_.GetLetters().GetRuns().Find(position); }
+
+    void AppendLetters(std::uint32_t first, std::uint32_t end, double word_spacing)
+    {
+        if (first >= end) return;
+        const CTextRuns runs = text_.GetLetters().CloneTo(GetPage(), first, end, word_spacing);
+        for (const TextRunPtr& run : runs.GetList()) object_->AppendRun(run);
+    }
+
+    void PaintImage(const SPart& part)
+    {
+        FinishText();
+        const Word::CDrawing& image = *part.run.image;
+        const Word::SEdges& edges = image.effect_extent;
+        context_.DrawImage(image, {GetX(part.first) + edges.left, baseline_ - image.extent.height - edges.bottom});
+    }
+
+    void FinishText()
+    {
+        // Runs of one look beside each other share a line.
+        for (std::size_t first = 0; object_ && first < decorated_.size();) {
+            const CRunAttributes& look = *decorated_[first].attributes;
+            const auto is_same = [&](const CRunAttributes& other) {
+                return other.is_underlined == look.is_underlined && other.is_strike == look.is_strike &&
+                       other.font_size == look.font_size && other.underline_color == look.underline_color &&
+                       other.color == look.color;
+            };
+            std::size_t next = first + 1;
+            while (next < decorated_.size() && is_same(*decorated_[next].attributes)) ++next;
+            const std::uint32_t start = decorated_[first].first, end = decorated_[next - 1].end;
+            const double width = look.font_size / 12;
+            if (look.is_underlined) context_.DrawUnderline(*object_, start, end, width, look.underline_color);
+            if (look.is_strike) context_.DrawStrikeout(*object_, start, end, width, look.color);
+            first = next;
+        }
+        decorated_.clear();
+        object_ = nullptr;
+    }
+
+    void AddLinks()
+    {
+        const Word::CHyperlink* link = nullptr;
+        std::uint32_t first = layout_.first_;
+        const auto finish = [&](std::uint32_t end) {
+            if (link) context_.AddLink({GetX(first), top_, GetX(end) - GetX(first), layout_.GetLineHeight()}, *link);
+        };
+        const std::vector<CTextRun>& runs = text_.GetRuns();
+        for (std::size_t run = text_.FindRun(first); run < runs.size() && runs[run].start < layout_.shown_end_; ++run) {
+            const Word::CHyperlink* next = runs[run].attributes->link.get();
+            if (next == link) continue;
+            const std::uint32_t start = std::max(runs[run].start, layout_.first_);
+            finish(start);
+            first = start;
+            link = next;
+        }
+        finish(layout_.shown_end_);
+    }
+
+    void AddBookmarks()
+    {
+        const std::vector<CTextMark>& marks = text_.GetMarks();
+        for (std::size_t mark = text_.FindMark(layout_.first_);
+             mark < marks.size() && marks[mark].position < layout_.end_; ++mark)
+            if (!marks[mark].drawing)
+                context_.AddBookmark(marks[mark].bookmark,
+                                     {GetX(std::min(marks[mark].position, layout_.shown_end_)), top_});
+    }
+
+    const CTextLayout& layout_;
+    const CAttributedText& text_;
+    CDrawingContext& context_;
+    const double start_, top_, baseline_;
+    const std::uint32_t last_word_;
+    CRichText* object_ = nullptr;
+    std::vector<SDecorated> decorated_;
+};
+
+void CTextLayout::Paint(CDrawingContext& context, const qv_point& origin, double top, double baseline) const
+{
+    CTextPainter(*this, context, origin, top, baseline).Paint();
+}
+
+} // namespace QV::OOXML
