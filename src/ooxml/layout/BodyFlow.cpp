@@ -10,7 +10,7 @@ void CContent::Paint(CDrawingContext& context, const qv_point& origin) const
     const auto paint_drawings = [&](bool is_behind) {
         for (const SDrawing& item : drawings)
             if ((item.drawing->wrap_type == Word::WrapType::BehindText) == is_behind)
-                context.DrawImage(*item.drawing, item.place);
+                context.DrawImage(*item.drawing, {origin.x + item.place.x, origin.y + item.place.y});
     };
     paint_drawings(true);
     for (const RenderObjectPtr& object : objects)
@@ -44,11 +44,20 @@ CContent CContent::SplitOff(double height, bool force)
     return rest;
 }
 
+void CBodyFlow::BeginPage(const SPageFrames& frames, bool is_wrapped)
+{
+    frames_ = frames;
+    is_wrapped_ = is_wrapped;
+    obstacles_.clear();
+}
+
 void CBodyFlow::BeginColumn(const qv_rect& column, bool keeps_space)
 {
     area_.Reset(column);
+    for (const qv_rect& obstacle : obstacles_) area_.ExcludeRect(obstacle);
     keeps_space_ = keeps_space;
     content_ = {};
+    entries_.clear();
 }
 
 /// It only ends a section.
@@ -62,59 +71,76 @@ static bool IsEmptySectionBreak(const Word::CParagraph& paragraph)
 
 FlowResult CBodyFlow::Place(const Word::CEntity& entity)
 {
+    auto item = std::make_shared<SItem>();
     if (entity.table) {
-        table_ = std::make_unique<CTableBuilder>(entity.table, area_.GetRect().width, context_);
-        return ContinueTable();
-    }
-    if (!entity.paragraph) return FlowResult::Placed;
-    if (IsEmptySectionBreak(*entity.paragraph)) {
+        item->table = std::make_shared<CTableBuilder>(entity.table, area_.GetRect().width, context_);
+        item->width = item->table->GetTableWidth();
+        item->indent = item->table->GetIndent();
+    } else if (!entity.paragraph) {
+        return FlowResult::Placed;
+    } else if (IsEmptySectionBreak(*entity.paragraph)) {
         BeginBelowLast();
         const qv_rect& column = area_.GetRect();
-        for (const Word::CInline& item : entity.paragraph->content)
-            if (const auto* bookmark = std::get_if<Word::CBookmarkStart>(&item.content))
+        for (const Word::CInline& part : entity.paragraph->content)
+            if (const auto* bookmark = std::get_if<Word::CBookmarkStart>(&part.content))
                 content_.bookmarks.push_back({bookmark->name, {column.x, column.y + area_.GetUsedHeight()}});
         return FlowResult::Placed;
+    } else {
+        item->paragraph = std::make_shared<CParagraphBuilder>(*entity.paragraph, context_);
     }
-    paragraph_ = std::make_unique<CParagraphBuilder>(*entity.paragraph, context_);
-    if (paragraph_->GetParagraphAttributes()->is_page_break_before && !IsColumnEmpty()) return FlowResult::NewPage;
-    return ContinueParagraph();
+    queue_.push_back(std::move(item));
+    return Continue();
+}
+
+FlowResult CBodyFlow::Continue()
+{
+    while (!queue_.empty()) {
+        const ItemPtr item = queue_.front();
+        const FlowResult result = item->paragraph ? PlaceParagraph(item) : PlaceTable(item);
+        if (result != FlowResult::Placed) return result;
+    }
+    return FlowResult::Placed;
 }
 
 void CBodyFlow::BeginBelowLast()
 {
-    if (!IsColumnEmpty()) area_.SetUsedHeight(content_.GetBottom() - area_.GetRect().y);
+    area_.SetUsedHeight(content_.objects.empty() ? 0 : content_.GetBottom() - area_.GetRect().y);
 }
 
-std::shared_ptr<CTextBlock> CBodyFlow::AddBlock()
+std::shared_ptr<CTextBlock> CBodyFlow::AddBlock(const ItemPtr& item)
 {
-    const ParagraphAttributesPtr& attributes = paragraph_->GetParagraphAttributes();
+    const std::uint32_t start = item->paragraph->GetPosition();
+    const ParagraphAttributesPtr& attributes = item->paragraph->GetParagraphAttributes();
     auto block = std::make_shared<CTextBlock>(attributes, area_.GetRect().width);
-    CRenderObject* previous = IsColumnEmpty() ? nullptr : content_.objects.back().get();
+    CRenderObject* previous = content_.objects.empty() ? nullptr : content_.objects.back().get();
     const CParagraphAttributes* above = previous ? previous->GetParagraphAttributes() : nullptr;
     double space = attributes->space_before;
-    if (!previous && (!keeps_space_ || paragraph_->GetPosition())) space = 0;
+    if (!previous && (!keeps_space_ || start)) space = 0;
     // The larger one of the two counts.
     if (above) space = std::max(0.0, space - above->space_after);
     block->SetSpaceBefore(space);
     if (above && IsSameBorderGroup(*attributes, *above)) block->JoinTo(static_cast<CTextBlock&>(*previous));
     BeginBelowLast();
     content_.objects.push_back(block);
+    entries_.push_back({item, start});
     return block;
 }
 
-void CBodyFlow::DropBlock()
+/// The block above gets its own border back.
+void CBodyFlow::DropLast()
 {
     content_.objects.pop_back();
-    if (!IsColumnEmpty() && content_.objects.back()->GetParagraphAttributes())
+    entries_.pop_back();
+    if (!content_.objects.empty() && content_.objects.back()->GetParagraphAttributes())
         CTextBlock::PartFrom(static_cast<CTextBlock&>(*content_.objects.back()));
 }
 
-bool CBodyFlow::AddLine(CTextBlock& block)
+bool CBodyFlow::AddLine(SItem& item, CTextBlock& block, bool force)
 {
     const qv_rect& column = area_.GetRect();
     const bool is_first = block.GetLines().empty();
     const double inset = is_first ? block.GetTopInset() : 0;
-    std::optional<CTextLine> line = paragraph_->NextLine(area_, inset, is_first && content_.objects.size() == 1);
+    std::optional<CTextLine> line = item.paragraph->NextLine(area_, inset, force && is_first);
     if (!line) return false;
     if (is_first) block.SetPosition({column.x, column.y + area_.GetUsedHeight()});
     line->top = column.y + area_.GetUsedHeight() + inset - block.GetPosition().y;
@@ -123,42 +149,119 @@ bool CBodyFlow::AddLine(CTextBlock& block)
     return true;
 }
 
-FlowResult CBodyFlow::ContinueParagraph()
+FlowResult CBodyFlow::PlaceParagraph(const ItemPtr& item)
 {
-    const std::shared_ptr<CTextBlock> block = AddBlock();
+    CParagraphBuilder& paragraph = *item->paragraph;
+    if (paragraph.GetParagraphAttributes()->is_page_break_before && !item->is_on_new_page) {
+        item->is_on_new_page = true;
+        if (!content_.objects.empty()) return FlowResult::NewPage;
+    }
+    const bool is_forced = IsForced();
+    const std::shared_ptr<CTextBlock> block = AddBlock(item);
     Word::BreakType end = Word::BreakType::Line;
-    while (paragraph_->HasMoreText() && end == Word::BreakType::Line) {
-        if (!AddLine(*block)) {
-            if (block->GetLines().empty()) DropBlock();
+    while (paragraph.HasMoreText() && end == Word::BreakType::Line) {
+        if (!AddLine(*item, *block, is_forced)) {
+            if (block->GetLines().empty()) DropLast();
             return FlowResult::NewColumn;
         }
-        end = paragraph_->GetLastBreak();
+        if (!PlaceDrawings(*item, *block)) return FlowResult::Placed;
+        end = paragraph.GetLastBreak();
     }
-    if (!paragraph_->HasMoreText()) paragraph_ = nullptr;
+    if (!paragraph.HasMoreText()) queue_.pop_front();
     return end == Word::BreakType::Page     ? FlowResult::NewPage
            : end == Word::BreakType::Column ? FlowResult::NewColumn
                                             : FlowResult::Placed;
 }
 
-FlowResult CBodyFlow::ContinueTable()
+bool CBodyFlow::PlaceDrawings(SItem& item, const CTextBlock& block)
 {
+    const CAttributedText& text = item.paragraph->GetText();
+    const CTextLine& line = block.GetLines().back();
+    const qv_point& corner = block.GetPosition();
+    const qv_rect& column = area_.GetRect();
+    for (; item.next_mark < text.GetMarks().size(); ++item.next_mark) {
+        const CTextMark& mark = text.GetMarks()[item.next_mark];
+        if (mark.position >= item.paragraph->GetPosition()) break;
+        if (!mark.drawing) continue;
+        SAnchor anchor{column, {corner, column.width, 0}, {}, corner.x};
+        anchor.line = {corner.x, corner.y + line.top, column.width, line.GetHeight()};
+        for (const CTextLayout& segment : line.segments)
+            if (&segment.GetText() == &text && segment.GetFirst() <= mark.position && mark.position < segment.GetEnd())
+                anchor.character = corner.x + segment.GetX() + text.GetAdvance(segment.GetFirst(), mark.position);
+        const qv_point place = PositionFloatingObject(*mark.drawing, frames_, anchor);
+        content_.drawings.push_back({mark.drawing, place});
+        const auto obstacle = GetWrapExclusion(*mark.drawing, place, frames_.page.GetMaxX());
+        if (!is_wrapped_ || !obstacle) continue;
+        if (AddObstacle(*obstacle)) continue;
+        ++item.next_mark;
+        return false;
+    }
+    return true;
+}
+
+/// Takes back all from the first object that it touches.
+bool CBodyFlow::AddObstacle(const qv_rect& obstacle)
+{
+    obstacles_.push_back(obstacle);
+    area_.ExcludeRect(obstacle);
+    const qv_rect& column = area_.GetRect();
+    if (obstacle.x >= column.GetMaxX() || obstacle.GetMaxX() <= column.x) return true;
+    const auto is_touched = [&](const RenderObjectPtr& object) {
+        return object->GetBottom() > obstacle.y && object->GetPosition().y < obstacle.GetMaxY();
+    };
+    const auto first = std::ranges::find_if(content_.objects, is_touched) - content_.objects.begin();
+    if (std::size_t(first) == content_.objects.size()) return true;
+    while (content_.objects.size() > std::size_t(first)) {
+        const SEntry entry = entries_.back();
+        if (entry.item->paragraph) {
+            entry.item->paragraph->SetPosition(entry.start);
+            if (queue_.empty() || queue_.front() != entry.item) queue_.push_front(entry.item);
+        } else {
+            auto rows = std::make_shared<SItem>(*entry.item);
+            rows->table = nullptr;
+            rows->rows = content_.objects.back();
+            queue_.push_front(std::move(rows));
+        }
+        DropLast();
+    }
+    return false;
+}
+
+RenderObjectPtr CBodyFlow::TakeRows(SItem& item, double height, bool force)
+{
+    if (item.table) return item.table->LayoutRows(height, force);
+    auto [upper, lower] = item.rows->Split(height, force);
+    item.rows = std::move(lower);
+    return upper;
+}
+
+FlowResult CBodyFlow::PlaceTable(const ItemPtr& item)
+{
+    constexpr double tolerance = 1;
     BeginBelowLast();
     const qv_rect& column = area_.GetRect();
-    const double width = std::min(table_->GetTableWidth(), column.width);
-    const std::vector<qv_rect> slots = area_.FindSlots(width, 1, nullptr);
-    qv_rect slot = column;
-    if (!slots.empty())
-        slot = *std::ranges::max_element(slots, {}, &qv_rect::GetMaxY);
-    else if (!IsColumnEmpty())
-        return FlowResult::NewColumn;
-    const double top = column.y + area_.GetUsedHeight();
-    const RenderObjectPtr rows = table_->LayoutRows(slot.GetMaxY() - top, IsColumnEmpty());
-    if (rows) {
-        rows->SetPosition({slot.x + table_->GetIndent(), top});
-        content_.objects.push_back(rows);
+    const auto is_done = [&] { return item->table ? item->table->IsComplete() : !item->rows; };
+    while (!is_done()) {
+        const bool is_forced = IsForced();
+        if (area_.IsFull() && !is_forced) return FlowResult::NewColumn;
+        const std::vector<qv_rect> slots = area_.FindSlots(std::min(item->width, column.width), 1, nullptr);
+        const qv_rect slot = slots.empty() ? column : *std::ranges::max_element(slots, {}, &qv_rect::GetMaxY);
+        const double top = column.y + area_.GetUsedHeight();
+        RenderObjectPtr rows;
+        if (!slots.empty() || is_forced) rows = TakeRows(*item, slot.GetMaxY() - top, is_forced);
+        if (rows) {
+            rows->SetPosition({slot.x + item->indent, top});
+            content_.objects.push_back(rows);
+            entries_.push_back({item, 0});
+            BeginBelowLast();
+        } else if (slots.empty() || slot.GetMaxY() < column.GetMaxY() - tolerance) {
+            // Below a picture there may be room.
+            area_.SetUsedHeight(area_.GetUsedHeight() + 1);
+        } else {
+            return FlowResult::NewColumn;
+        }
     }
-    if (!table_->IsComplete()) return FlowResult::NewColumn;
-    table_ = nullptr;
+    queue_.pop_front();
     return FlowResult::Placed;
 }
 

@@ -1,8 +1,11 @@
 // Pours paragraphs and tables into columns, one after the other.
 #pragma once
 
+#include "ooxml/layout/FloatingObjects.h"
 #include "ooxml/layout/ParagraphBuilder.h"
 #include "ooxml/layout/TableBuilder.h"
+
+#include <deque>
 
 namespace QV::OOXML {
 
@@ -10,7 +13,7 @@ namespace QV::OOXML {
 struct CContent {
     struct SDrawing {
         std::shared_ptr<const Word::CDrawing> drawing;
-        /// Of its upper left corner, on the page.
+        /// Of its upper left corner.
         qv_point place;
     };
     struct SBookmark {
@@ -32,39 +35,68 @@ struct CContent {
 
 enum class FlowResult { Placed = 0, NewPage = 1, NewColumn = 2 };
 
-/// What doesn't fit waits for the next column.
+/// What doesn't fit waits for the next column. Text stands beside pictures: a new one moves what it touches, and all
+/// below that, but it keeps the place that it got first itself.
 class CBodyFlow {
 public:
     /// The context must outlive it.
     explicit CBodyFlow(SLayoutContext& context) : context_(context) {}
 
+    /// Pictures stand in these frames, and in no one's way with `is_wrapped` false.
+    void BeginPage(const SPageFrames& frames, bool is_wrapped);
     /// `keeps_space`: the space before the first paragraph counts, as at the start of a section.
     void BeginColumn(const qv_rect& column, bool keeps_space);
     CContent TakeContent() { return std::exchange(content_, {}); }
 
     bool IsFull() const { return area_.IsFull(); }
-    bool HasPending() const { return paragraph_ || table_; }
+    bool HasPending() const { return !queue_.empty(); }
     /// What waits comes first; see `Continue`.
     FlowResult Place(const Word::CEntity& entity);
-    FlowResult Continue() { return paragraph_ ? ContinueParagraph() : ContinueTable(); }
+    FlowResult Continue();
 
 private:
-    FlowResult ContinueParagraph();
-    FlowResult ContinueTable();
-    /// Nothing stands in the column, so that something has to.
-    bool IsColumnEmpty() const { return content_.objects.empty(); }
+    /// A paragraph, a table, or rows that stood in the column already.
+    struct SItem {
+        std::shared_ptr<CParagraphBuilder> paragraph;
+        std::shared_ptr<CTableBuilder> table;
+        RenderObjectPtr rows;
+        /// Of tables and rows.
+        double width = 0, indent = 0;
+        /// The first mark of the paragraph that hasn't been looked at.
+        std::size_t next_mark = 0;
+        bool is_on_new_page = false;
+    };
+    using ItemPtr = std::shared_ptr<SItem>;
+    /// Where an object of the column comes from, to lay it out again.
+    struct SEntry {
+        ItemPtr item;
+        std::uint32_t start = 0;
+    };
+
+    FlowResult PlaceParagraph(const ItemPtr& item);
+    FlowResult PlaceTable(const ItemPtr& item);
+    RenderObjectPtr TakeRows(SItem& item, double height, bool force);
+    /// Nothing stands in the column, or in its way, so that something has to.
+    bool IsForced() const { return content_.objects.empty() && !area_.HasObstacles(); }
     void BeginBelowLast();
-    std::shared_ptr<CTextBlock> AddBlock();
-    void DropBlock();
+    std::shared_ptr<CTextBlock> AddBlock(const ItemPtr& item);
+    void DropLast();
     /// False when no line fits.
-    bool AddLine(CTextBlock& block);
+    bool AddLine(SItem& item, CTextBlock& block, bool force);
+    /// The drawings of the last line. False when the column has to be laid out again from further up.
+    bool PlaceDrawings(SItem& item, const CTextBlock& block);
+    bool AddObstacle(const qv_rect& obstacle);
 
     SLayoutContext& context_;
+    SPageFrames frames_;
+    bool is_wrapped_ = false;
+    std::vector<qv_rect> obstacles_;
     CLayoutArea area_;
     bool keeps_space_ = false;
     CContent content_;
-    std::unique_ptr<CParagraphBuilder> paragraph_;
-    std::unique_ptr<CTableBuilder> table_;
+    /// One for each object of the content.
+    std::vector<SEntry> entries_;
+    std::deque<ItemPtr> queue_;
 };
 
 } // namespace QV::OOXML

@@ -51,7 +51,9 @@ static CContent LayoutCell(const std::vector<Word::CEntity>& entities, double wi
 {
     constexpr double unlimited = 1e7;
     CBodyFlow flow(context);
-    flow.BeginColumn({0, 0, std::max(width, 1.0), unlimited}, true);
+    const qv_rect cell{0, 0, std::max(width, 1.0), unlimited};
+    flow.BeginPage({cell, cell}, false);
+    flow.BeginColumn(cell, true);
     for (const Word::CEntity& entity : entities) {
         flow.Place(entity);
         // Breaks mean nothing here.

@@ -65,18 +65,19 @@ void CWordLayouter::AddPage()
     Word::CPageSetup setup(reader_.GetCurrentSection(), reader_.GetSettings());
     const qv_size size = setup.GetPageSize();
     const ISmartPtr<CRichContent> content = pages_.AddPage(size.width, size.height, true);
-    SPage page{context_.numbers, {}};
+    SPage page{context_.numbers, {{0, 0, size}, setup.GetBodyRect(), number % 2 == 0}, {}};
 
     const Word::CHdrFtr* header = reader_.GetHeader(index, number);
     const Word::CHdrFtr* footer = reader_.GetFooter(index, number);
     // The text keeps a quarter of the page; what is beyond that is cut.
     const double most = size.height * 3 / 8;
     const double footer_edge = size.height - setup.GetFooterRect().GetMaxY();
-    setup.SetHeaderExtent(MeasureMargin(header, setup.GetHeaderRect().width, most - setup.GetHeaderRect().y));
-    setup.SetFooterExtent(MeasureMargin(footer, setup.GetFooterRect().width, most - footer_edge));
+    setup.SetHeaderExtent(MeasureMargin(page, header, setup.GetHeaderRect().width, most - setup.GetHeaderRect().y));
+    setup.SetFooterExtent(MeasureMargin(page, footer, setup.GetFooterRect().width, most - footer_edge));
     AddMargin(page, *content, header, setup.GetHeaderRect());
     AddMargin(page, *content, footer, setup.GetFooterRect());
-    FillColumns(page, setup.GetBodyRect(), *content);
+    page.frames.body = setup.GetBodyRect();
+    FillColumns(page, *content);
     late_.push_back(std::move(page));
 }
 
@@ -85,29 +86,31 @@ void CWordLayouter::AddMargin(SPage& page, CRichContent& content, const Word::CH
     if (source) page.areas.push_back({&content.GetCollection().Append<CRichGroup>().GetChildList(), source, rect, {}});
 }
 
-CContent CWordLayouter::LayoutMargin(const Word::CHdrFtr& source, const qv_rect& rect, const SPageNumbers& numbers)
+CContent CWordLayouter::LayoutMargin(const SPage& page, const Word::CHdrFtr& source, const qv_rect& rect)
 {
     // Its lists have nothing to do with those of the text, and begin anew on each page.
     CNumberingLabeller labeller(reader_.GetNumbering());
-    SLayoutContext context{resolver_, fonts_, labeller, numbers};
+    SLayoutContext context{resolver_, fonts_, labeller, page.numbers};
     CBodyFlow flow(context);
+    flow.BeginPage(page.frames, true);
     flow.BeginColumn(rect, false);
     for (const Word::CEntity& entity : source.content)
         if (flow.Place(entity) != FlowResult::Placed) break;
     return flow.TakeContent();
 }
 
-double CWordLayouter::MeasureMargin(const Word::CHdrFtr* source, double width, double most)
+double CWordLayouter::MeasureMargin(const SPage& page, const Word::CHdrFtr* source, double width, double most)
 {
     if (!source) return 0;
     const auto [height, is_new] = heights_.try_emplace({source->part, width});
-    if (is_new)
-        height->second = LayoutMargin(*source, {0, 0, width, std::max(most, 1.0)}, context_.numbers).GetBottom();
+    if (is_new) height->second = LayoutMargin(page, *source, {0, 0, width, std::max(most, 1.0)}).GetBottom();
     return std::min(height->second, std::max(most, 0.0));
 }
 
-void CWordLayouter::FillColumns(SPage& page, const qv_rect& body, CRichContent& content)
+void CWordLayouter::FillColumns(SPage& page, CRichContent& content)
 {
+    const qv_rect& body = page.frames.body;
+    flow_.BeginPage(page.frames, true);
     double x = body.x;
     for (const Word::SColumn& column : reader_.GetCurrentSection().columns.GetColumns(body.width)) {
         const qv_rect rect{x, body.y, column.width, body.height};
@@ -148,7 +151,7 @@ void CWordLayouter::PaintLatePages()
         SPage& page = late_[index];
         page.numbers.count = pages_.GetPageCount();
         for (SArea& area : page.areas) {
-            if (area.source) area.content = LayoutMargin(*area.source, area.rect, page.numbers);
+            if (area.source) area.content = LayoutMargin(page, *area.source, area.rect);
             Paint(area, index, page.numbers);
             area.content = {};
         }

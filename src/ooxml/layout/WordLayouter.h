@@ -25,14 +25,15 @@ private:
     };
     struct SPage {
         SPageNumbers numbers;
+        SPageFrames frames;
         std::vector<SArea> areas;
     };
 
     void AddPage();
     void AddMargin(SPage& page, Content::CRichContent& content, const Word::CHdrFtr* source, const qv_rect& rect);
-    double MeasureMargin(const Word::CHdrFtr* source, double width, double most);
-    CContent LayoutMargin(const Word::CHdrFtr& source, const qv_rect& rect, const SPageNumbers& numbers);
-    void FillColumns(SPage& page, const qv_rect& body, Content::CRichContent& content);
+    double MeasureMargin(const SPage& page, const Word::CHdrFtr* source, double width, double most);
+    CContent LayoutMargin(const SPage& page, const Word::CHdrFtr& source, const qv_rect& rect);
+    void FillColumns(SPage& page, Content::CRichContent& content);
     FlowResult FillColumn();
     void BeginPageNumber();
     void PaintLatePages();

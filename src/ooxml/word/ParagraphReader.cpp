@@ -167,9 +167,12 @@ void CParagraphReader::ReadAlternatives(const XML::Node& element)
         const auto first = CElements(&choice).begin();
         if (first == CElements(&choice).end() || (*first).GetLocalName() != u"drawing") continue;
         Add(std::make_shared<const CDrawing>(ReadDrawing(*first, source_)));
-        break;
+        FindTextBoxes(element);
+        return;
     }
-    FindTextBoxes(element);
+    if (FindTextBoxes(element)) return;
+    // Signs that newer programs write in a way of their own stand here as letters.
+    for (const XML::Node& child : CElements(FindChild(&element, u"Fallback"))) ReadRunChild(child);
 }
 
 bool CParagraphReader::FindTextBoxes(const XML::Node& element)
