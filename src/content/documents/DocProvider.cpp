@@ -9,6 +9,7 @@
 #include "platform/documents/TextSearch.h"
 #include "platform/graphics/FrameChain.h"
 #include "platform/web/Uri.h"
+#include "platform/web/UrlText.h"
 
 namespace QV {
 
@@ -81,32 +82,38 @@ void CRCDocProvider::SetFileAlias(std::u16string_view name, std::u16string_view 
 
 // Links.
 
-std::u16string CRCDocProvider::FindAnchor(std::u16string_view file, std::u16string_view anchor) const
+/// Books that count their bytes say "the first anchor from there on".
+std::u16string CRCDocProvider::FindAnchor(std::u16string_view file, std::u16string_view position) const
 {
     const auto found = anchors_.find(file);
-    if (found == anchors_.end() || found->second.empty()) return std::u16string(anchor);
-    const auto position = ParseNumber<std::uint32_t>(ToUtf8(anchor)).value_or(0);
-    for (const Anchor& reached : found->second)
-        if (reached.position >= position) return reached.name;
-    return found->second.back().name;
+    const auto number = ParseNumber<std::uint32_t>(ToUtf8(position));
+    if (found == anchors_.end() || found->second.empty() || !number) return {};
+    const auto reached = std::ranges::lower_bound(found->second, *number, {}, &Anchor::position);
+    return reached == found->second.end() ? found->second.back().name : reached->name;
 }
 
 const CRCDocProvider::Bookmarks::value_type* CRCDocProvider::FindTarget(std::u16string_view target) const
 {
-    const auto find = [this](std::u16string_view name) {
+    const auto find = [this](const std::u16string& name) {
         const auto found = bookmarks_.find(name);
         return found == bookmarks_.end() ? nullptr : &*found;
     };
-    const std::size_t mark = target.find(u'#');
-    const std::u16string_view name = target.substr(0, mark);
-    const std::u16string_view anchor = mark == target.npos ? std::u16string_view() : target.substr(mark + 1);
-    if (name.empty()) return anchor.empty() ? nullptr : find(anchor);
-    const auto alias = aliases_.find(name);
-    if (alias == aliases_.end()) return nullptr;
-    const std::u16string& file = alias->second;
-    if (!anchor.empty())
-        if (const auto* found = find(file + u'#' + FindAnchor(file, anchor))) return found;
-    return find(file);
+    // Names of files may have a "#", too.
+    auto alias = aliases_.find(target);
+    if (alias != aliases_.end()) return find(alias->second);
+    const std::size_t mark = target.rfind(u'#');
+    if (mark == target.npos) return nullptr;
+    const std::u16string anchor(target.substr(mark + 1));
+    std::u16string file;
+    if (mark > 0) {
+        alias = aliases_.find(target.substr(0, mark));
+        if (alias == aliases_.end()) return nullptr;
+        file = alias->second;
+    }
+    const std::u16string prefix = file.empty() ? file : file + u'#';
+    for (const std::u16string& name : {anchor, OS::UrlUnescape(anchor), FindAnchor(file, anchor)})
+        if (const auto* found = name.empty() ? nullptr : find(prefix + name)) return found;
+    return file.empty() ? nullptr : find(file);
 }
 
 void CRCDocProvider::ResolveLinks()

@@ -92,7 +92,7 @@ private:
     std::uint32_t CheckRange(std::uint32_t first, std::uint32_t last) const;
     /// Null for what is elsewhere.
     const Bookmarks::value_type* FindTarget(std::u16string_view target) const;
-    std::u16string FindAnchor(std::u16string_view file, std::u16string_view anchor) const;
+    std::u16string FindAnchor(std::u16string_view file, std::u16string_view position) const;
 
     IRCDocExtension& owner_;
     /// Outlives the pages.

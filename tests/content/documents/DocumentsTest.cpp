@@ -66,9 +66,12 @@ TEST_F(ConvertedDocument, LinksLeadToTheirPages)
         pages.AddAnchorPosition(u"3", position, name);
         pages.AddBookmark(std::u16string(u"3#") + name, page, {});
     }
-    const std::u16string_view targets[] = {u"one.html#here", u"two.html#here", u"two.html",    u"one.html#lost",
-                                           u"#note",         u"#lost",         u"lost.html",   u"http://example.org/",
-                                           u"book#5",        u"book#15",       u"book#000020", u"book#99"};
+    pages.SetFileAlias(u"C#.html", u"1");
+    pages.AddBookmark(u"3#15", 0, {});
+    const std::u16string_view targets[] = {
+        u"C#.html",  u"C#.html#here",  u"one.html#h%65re", u"book#15", u"one.html#here", u"two.html#here",
+        u"two.html", u"one.html#lost", u"#note",           u"#lost",   u"lost.html",     u"http://example.org/",
+        u"book#5",   u"book#16",       u"book#000020",     u"book#99"};
     for (const std::u16string_view target : targets) pages.AddExternalLink({0, 0, 10, 10}, target);
 
     CRCOutline& outline = pages.GetOutline();
@@ -80,7 +83,7 @@ TEST_F(ConvertedDocument, LinksLeadToTheirPages)
     outline.AddChild(u"E").SetExternalLink(u"http://example.org/");
     outline.AddChild(u"F").AddChild(u"G");
     document->ResolveLinks();
-    EXPECT_EQ(DescribeLinks(), "1 3 2 0 4 out out out 1 2 2 3 ");
+    EXPECT_EQ(DescribeLinks(), "0 1 1 0 1 3 2 0 4 out out out 1 2 2 3 ");
     EXPECT_EQ(DescribeOutline(), "A1 B- C2 Eout ");
     EXPECT_EQ(document->FindOutlineItem(4)->GetTitle(), u"C");
     EXPECT_EQ(document->FindOutlineItem(0), nullptr);
@@ -88,7 +91,7 @@ TEST_F(ConvertedDocument, LinksLeadToTheirPages)
     EXPECT_EQ(outline.GetNextChild(*outline.GetFirstChild())->GetTitle(), u"B");
 
     document->RemovePage(2);
-    EXPECT_EQ(DescribeLinks(), "1 2 0 3 out out out 1 2 ");
+    EXPECT_EQ(DescribeLinks(), "0 1 1 0 1 2 0 3 out out out 1 2 ");
     EXPECT_EQ(DescribeOutline(), "A1 Eout ");
     EXPECT_THROW(document->RemovePage(4), CException);
 }
