@@ -2,6 +2,7 @@
 #pragma once
 
 #include "html/LayoutSource.h"
+#include "html/Limits.h"
 #include "html/RichTextDocument.h"
 #include "html/flow/TextStyles.h"
 #include "html/source/Entity.h"
@@ -32,7 +33,8 @@ public:
         : source_(source),
           text_styles_(scratch),
           body_(body),
-          settings_(std::move(settings))
+          settings_(std::move(settings)),
+          added_text_(Limits::AddedText)
     {}
 
     void LayoutTable(CTable& table, double width);
@@ -83,6 +85,7 @@ private:
     /// Regions with a flow of their own that are being filled, one in the other.
     std::vector<PlaceContextPtr> boxes_;
     std::uint32_t depth_ = 0;
+    CStepBudget added_text_;
 };
 
 } // namespace QV::XHTML

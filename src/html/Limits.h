@@ -18,6 +18,16 @@ constexpr std::uint64_t ParserMost = std::uint64_t(1) << 30;
 /// Where a page says what it is, and what it is encoded in.
 constexpr std::size_t Prolog = 65536;
 
+/// Of empty lists in lists, in one line.
+constexpr std::uint32_t JoinedMarkers = 50;
+
+/// Inline elements around a text whose backgrounds and borders are drawn.
+constexpr std::size_t InlineDecorations = 50;
+
+/// Letters that style sheets may put before and behind elements, in a whole document.
+constexpr std::uint64_t AddedText = 4'000'000;
+constexpr std::size_t AddedTextOfElement = 500;
+
 /// Boxes in boxes. What is deeper stands in the text around it.
 constexpr std::uint32_t Depth = 250;
 

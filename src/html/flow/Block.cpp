@@ -1,5 +1,7 @@
 #include "html/flow/Block.h"
 
+#include "html/Limits.h"
+
 #include "html/Layouter.h"
 #include "html/flow/Decoration.h"
 
@@ -71,7 +73,8 @@ void CXHTMLBlock::ShrinkTo(double width)
 /// lists that begin with each other.
 void CXHTMLBlock::JoinMarkers()
 {
-    while (children_.size() > 1) {
+    // No page needs more beside each other.
+    for (std::uint32_t left = Limits::JoinedMarkers; left > 0 && children_.size() > 1; --left) {
         CXHTMLLine* marker = AsLine(children_[0]);
         if (!marker || !marker->IsMarkerLine()) return;
         if (CXHTMLBlock* block = AsBlock(children_[1])) {

@@ -4,6 +4,7 @@
 #include "content/objects/RichVector.h"
 #include "content/paint/SharedBitmap.h"
 #include "html/Layouter.h"
+#include "html/Limits.h"
 #include "html/Style.h"
 #include "html/flow/ContentFragment.h"
 
@@ -43,7 +44,8 @@ const IStyle* GetInlineParent(const IStyle& style)
 std::vector<const IStyle*> ListDecorated(const IStyle& style)
 {
     std::vector<const IStyle*> styles{&style};
-    for (const IStyle* outer = GetInlineParent(style); outer; outer = GetInlineParent(*outer))
+    for (const IStyle* outer = GetInlineParent(style); outer && styles.size() < Limits::InlineDecorations;
+         outer = GetInlineParent(*outer))
         if (PaintsItself(*outer, false)) styles.insert(styles.begin(), outer);
     return styles;
 }

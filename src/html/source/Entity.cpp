@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "css/ValueReader.h"
+#include "html/Limits.h"
 #include "html/source/Attributes.h"
 #include "html/source/Provider.h"
 #include "platform/text/TextHelpers.h"
@@ -166,7 +167,7 @@ void CEntity::SetProperty(std::string_view name, std::string_view value)
     if (name != "content") return style_->SetProperty(name, value);
     if (kind_ != ElementKind::Pseudo) return;
     const CSS::CValueReader reader(value);
-    if (reader.IsString()) text_ = reader.GetWideString();
+    if (reader.IsString()) text_ = reader.GetWideString().substr(0, Limits::AddedTextOfElement);
 }
 
 std::uint32_t CEntity::GetChildIndex(std::uint32_t* count)

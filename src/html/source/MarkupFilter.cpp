@@ -133,7 +133,7 @@ void CMarkupFilter::PassMark()
         PassCharacterData(position_ + 9);
     } else {
         // A document type may declare things in brackets, whose first ">" the parser would take for its end.
-        const std::size_t end = std::min(rest.find('>'), rest.size()), bracket = rest.substr(0, end).find('[');
+        const std::size_t end = std::min(rest.find(">"), rest.size()), bracket = rest.substr(0, end).find('[');
         const std::size_t last = rest.starts_with("<!DOCTYPE") && bracket != std::string_view::npos
                                      ? rest.substr(0, Limits::Prolog).find(']', bracket)
                                      : std::string_view::npos;
