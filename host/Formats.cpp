@@ -37,6 +37,11 @@ const Format formats[] = {
                 (look.HasEntry("word/") || look.HasEntry("xl/") || look.HasEntry("ppt/"));
      },
      &OpenOfficeDocument},
+    {"EPUB books",
+     [](const CFileLook& look) {
+         return look.BeginsWith("PK") && (look.HasEntry("META-INF/container.xml") || look.HasEntry(".opf"));
+     },
+     &OpenEPUB},
     // These stay last: other formats are text, too.
     {"Text files", [](const CFileLook& look) { return look.GetNameEnding() == "txt"; }, &OpenPlainText},
     {"Web pages", [](const CFileLook& look) { return look.IsAddress() || look.IsMarkup(); }, &OpenWebPage},

@@ -47,6 +47,7 @@ PDFDocumentPtr OpenPDF(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string& file);
 /// With the pictures and style sheets that belong to it; from a file or an address.
 PDFDocumentPtr OpenWebPage(const CArguments& arguments, const std::string& file);
+PDFDocumentPtr OpenEPUB(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenPlainText(const CArguments& arguments, const std::string& file);
 
 /// For formats whose pages are laid out: all pages with links, outline and embedded fonts. A document without pages is

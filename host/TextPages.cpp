@@ -1,9 +1,10 @@
-// Web pages and plain text, laid out on A4.
+// Web pages, books and plain text, laid out on A4.
 #include "Console.h"
 #include "Errors.h"
 #include "Formats.h"
 
 #include "base/Unicode.h"
+#include "ebooks/EPUBPackage.h"
 #include "html/RichTextDocument.h"
 #include "html/TextDocument.h"
 #include "platform/Application.h"
@@ -12,24 +13,52 @@ namespace Host {
 
 using namespace QV;
 
+namespace {
+
+/// Large pictures shrink, and links find what has an "id".
+constexpr std::uint32_t import_flags = XHTML::ImportFlag::ShrinkPictures | XHTML::ImportFlag::IdTargets;
+
 /// 20 mm on each side.
-static XHTML::SPageSetup GetPaper()
+XHTML::SPageSetup GetPaper()
 {
     constexpr double margin = 20 / 25.4 * 72;
     return {margin, margin, margin, margin};
 }
 
+ISmartPtr<XHTML::IRichTextDocumentEx> CreatePages()
+{
+    ISmartPtr<XHTML::IRichTextDocumentEx> document = EntryPoint()->GetFactory().CreateRichTextDocument();
+    document->SetPageSetup(GetPaper(), -1);
+    return document;
+}
+
+StreamPtr OpenFile(const std::string& file)
+{
+    return EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file));
+}
+
+} // namespace
+
 PDFDocumentPtr OpenWebPage(const CArguments&, const std::string& file)
 {
-    using namespace XHTML;
-    const ISmartPtr<IRichTextDocumentEx> document = EntryPoint()->GetFactory().CreateRichTextDocument();
-    document->SetPageSetup(GetPaper(), -1);
-    IImportProvider& provider = *document->GetImportProvider(true);
-    provider.SetImportFlags(ImportFlag::ShrinkPictures | ImportFlag::IdTargets);
+    const ISmartPtr<XHTML::IRichTextDocumentEx> document = CreatePages();
+    XHTML::IImportProvider& provider = *document->GetImportProvider(true);
+    provider.SetImportFlags(import_flags);
     if (file.starts_with("http"))
         provider.ImportUrl(DecodePath(file), {}, {});
     else
         provider.ImportFile(DecodePath(file));
+    document->ResolveLinks();
+    return ConvertToPDF(*document);
+}
+
+PDFDocumentPtr OpenEPUB(const CArguments&, const std::string& file)
+{
+    const ISmartPtr<OCF::IPackage> book = EntryPoint()->GetFactory().CreateEPUBPackage();
+    book->Open(OpenFile(file));
+    if (book->GetOpenState() == OCF::OpenState::Closed) throw CFileError{file, "this book is damaged or protected"};
+    const ISmartPtr<XHTML::IRichTextDocumentEx> document = CreatePages();
+    book->Import(document.Get(), import_flags);
     document->ResolveLinks();
     return ConvertToPDF(*document);
 }
@@ -39,7 +68,7 @@ PDFDocumentPtr OpenPlainText(const CArguments&, const std::string& file)
     const ISmartPtr<ITextDocument> document = EntryPoint()->GetFactory().CreateTextDocument();
     // Eighty letters fill a line.
     document->SetFont(u"Courier New", 400, 0, 5, 10);
-    document->LoadText(EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file)), GetPaper(), false, 0);
+    document->LoadText(OpenFile(file), GetPaper(), false, 0);
     return ConvertToPDF(*document);
 }
 

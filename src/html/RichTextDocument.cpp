@@ -122,6 +122,7 @@ public:
     ISmartPtr<Graphics::IBitmapData> CreateThumbnail(std::uint32_t page, std::uint32_t size) override;
     IDocLoader* GetLoader() const override { return provider_ ? provider_.get() : loader_; }
     void SetLayoutFlags(std::uint32_t flags) override { layout_flags_ = flags; }
+    std::uint32_t GetLayoutFlags() const override { return layout_flags_; }
     bool HasTwoColumns() const override { return props_.HasTwoColumns(); }
 
 private:

@@ -143,6 +143,7 @@ public:
     virtual IDocLoader* GetLoader() const = 0;
     /// See `LayoutFlag`.
     virtual void SetLayoutFlags(std::uint32_t flags) = 0;
+    virtual std::uint32_t GetLayoutFlags() const = 0;
     virtual bool HasTwoColumns() const = 0;
 
 protected:

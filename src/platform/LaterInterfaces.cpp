@@ -10,11 +10,6 @@ ISmartPtr<XPS::IPackageEx> CAppFactory::CreateXPSPackage()
     return nullptr;
 }
 
-ISmartPtr<OCF::IPackage> CAppFactory::CreateEPUBPackage()
-{
-    return nullptr;
-}
-
 ISmartPtr<PALM::IPackage> CAppFactory::CreateMOBIPackage()
 {
     return nullptr;

@@ -9,9 +9,6 @@ namespace QV {
 namespace FB {
 class IPackage : public IRefObject {};
 } // namespace FB
-namespace OCF {
-class IPackage : public IRefObject {};
-} // namespace OCF
 namespace PALM {
 class IPackage : public IRefObject {};
 } // namespace PALM
