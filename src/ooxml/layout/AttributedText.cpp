@@ -2,6 +2,7 @@
 
 #include "fonts/SymbolCharacters.h"
 #include "system/CodePages.h"
+#include "system/text/Analysis.h"
 
 #include <algorithm>
 
@@ -126,13 +127,14 @@ static double GetImageHeight(const CDrawing& image)
 
 void CAttributedText::Measure(CFontCache& fonts)
 {
+    is_right_to_left_ = Text::StartsRightToLeft(text_);
     for (std::size_t index = 0; index < runs_.size(); ++index) {
         const CTextRun& run = runs_[index];
         std::u16string letters = text_.substr(run.start, GetRunEnd(index) - run.start);
         // Parts the letters beside it, as it does on the page.
         for (char16_t& unit : letters)
             if (unit == u'\t' || unit == u'\n' || unit == ImageCharacter) unit = u' ';
-        letters_.Append(fonts.GetStyle(*run.attributes), letters);
+        letters_.Append(fonts.GetStyle(*run.attributes, is_right_to_left_), letters);
     }
     starts_.reserve(text_.size() + 1);
     starts_.push_back(0);

@@ -43,6 +43,8 @@ public:
     const ParagraphAttributesPtr& GetParagraphAttributes() const { return paragraph_; }
     const std::u16string& GetText() const { return text_; }
     std::uint32_t GetLength() const { return std::uint32_t(text_.size()); }
+    /// The first letter says it.
+    bool IsRightToLeft() const { return is_right_to_left_; }
     const std::vector<CTextRun>& GetRuns() const { return runs_; }
     /// The number of the run that holds a position.
     std::size_t FindRun(std::uint32_t position) const;
@@ -78,6 +80,7 @@ private:
 
     ParagraphAttributesPtr paragraph_;
     std::u16string text_;
+    bool is_right_to_left_ = false;
     std::vector<CTextRun> runs_;
     std::vector<CTextMark> marks_;
     std::vector<std::uint32_t> tabs_, line_feeds_;

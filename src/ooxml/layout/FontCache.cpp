@@ -86,17 +86,18 @@ TextFontPtr CFontCache::SelectRunFont(const Word::CRunProperties& properties)
     });
 }
 
-CTextStyle& CFontCache::GetStyle(const CRunAttributes& attributes)
+CTextStyle& CFontCache::GetStyle(const CRunAttributes& attributes, bool is_right_to_left)
 {
     const SHexColor& color = attributes.color;
     const double size = attributes.GetLetterSize(), rise = attributes.GetRise();
-    CTextStyle*& style =
-        styles_[{attributes.font.Get(), size, rise, std::uint32_t(color.red << 16 | color.green << 8 | color.blue)}];
+    CTextStyle*& style = styles_[{attributes.font.Get(), size, rise,
+                                  std::uint32_t(color.red << 16 | color.green << 8 | color.blue), is_right_to_left}];
     if (!style)
         style = &CTextStyle::Create(*scratch_, {.font = attributes.font,
                                                 .size = size,
                                                 .rise = rise,
-                                                .fill = &CSolidBrush::Create(*scratch_, color.ToColorValue())});
+                                                .fill = &CSolidBrush::Create(*scratch_, color.ToColorValue()),
+                                                .flags = is_right_to_left});
     return *style;
 }
 

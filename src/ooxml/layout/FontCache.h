@@ -26,7 +26,8 @@ public:
     /// For a run of text as resolved; "Arial" when nothing else is there.
     Content::TextFontPtr SelectRunFont(const Word::CRunProperties& properties);
 
-    Content::CTextStyle& GetStyle(const CRunAttributes& attributes);
+    /// `is_right_to_left`: of the paragraph.
+    Content::CTextStyle& GetStyle(const CRunAttributes& attributes, bool is_right_to_left);
     /// Where texts are measured.
     Content::CRichContent& GetScratch() { return *scratch_; }
 
@@ -39,7 +40,7 @@ private:
     std::map<SFontChoice, Content::TextFontPtr> document_fonts_, styled_fonts_;
     CRCHolder holder_;
     ISmartPtr<Content::CRichContent> scratch_;
-    using Look = std::tuple<const Content::CTextFont*, double, double, std::uint32_t>;
+    using Look = std::tuple<const Content::CTextFont*, double, double, std::uint32_t, bool>;
     std::map<Look, Content::CTextStyle*> styles_;
 };
 

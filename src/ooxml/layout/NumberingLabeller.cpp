@@ -42,7 +42,7 @@ CNumberingLabeller::SLevel CNumberingLabeller::MakeLevel(const Word::CLevel& lev
     const auto choose = [&](auto member) { return changes && changes->*member ? changes->*member : level.*member; };
     SLevel made;
     made.index = level.index;
-    made.counter = made.start = choose(&Word::CLevel::start).value_or(1);
+    made.start = choose(&Word::CLevel::start).value_or(1);
     made.restart = choose(&Word::CLevel::restart);
     made.format = choose(&Word::CLevel::format).value_or(NumberFormat::Decimal);
     made.is_legal = level.is_legal || (changes && changes->is_legal);
@@ -54,22 +54,25 @@ CNumberingLabeller::SLevel CNumberingLabeller::MakeLevel(const Word::CLevel& lev
 
 CNumberingLabeller::SList& CNumberingLabeller::GetList(std::int32_t num_id)
 {
-    const auto [list, is_new] = lists_.try_emplace(num_id);
+    const auto [entry, is_new] = lists_.try_emplace(num_id);
+    SList& list = entry->second;
     const Word::CNumberingInstance* instance = is_new ? numbering_.FindNumberingInstance(num_id) : nullptr;
-    if (instance && instance->abstract)
-        for (const Word::CLevel& level : instance->abstract->levels)
-            list->second.levels.push_back(MakeLevel(level, instance->FindLevelOverride(level.index)));
-    return list->second;
+    if (!instance || !instance->abstract) return list;
+    list.counters = &counters_[instance->abstract];
+    for (const Word::CLevel& level : instance->abstract->levels) {
+        const Word::CLevel* changes = instance->FindLevelOverride(level.index);
+        list.levels.push_back(MakeLevel(level, changes));
+        if (changes && changes->start) list.counters->erase(level.index);
+    }
+    return list;
 }
 
 /// That level, or the nearest one above it.
-std::optional<std::size_t> CNumberingLabeller::FindLevel(const SList& list, std::int32_t index)
+const CNumberingLabeller::SLevel* CNumberingLabeller::FindLevel(const SList& list, std::int32_t index)
 {
-    std::optional<std::size_t> found;
-    for (std::size_t level = 0; level < list.levels.size(); ++level) {
-        const std::int32_t next = list.levels[level].index;
-        if (next <= index && (!found || next > list.levels[*found].index)) found = level;
-    }
+    const SLevel* found = nullptr;
+    for (const SLevel& level : list.levels)
+        if (level.index <= index && (!found || level.index > found->index)) found = &level;
     return found;
 }
 
@@ -77,22 +80,15 @@ std::u16string CNumberingLabeller::GetLabel(const Word::CNumberingProperties& nu
 {
     const std::int32_t num_id = numbering.num_id.value_or(0);
     if (!num_id) return {};
-    SList& list = GetList(num_id);
-    const std::optional<std::size_t> found = FindLevel(list, numbering.level.value_or(0));
-    if (!found) return {};
-    SLevel& level = list.levels[*found];
-    if (list.last) {
-        const std::int32_t last = list.levels[*list.last].index;
-        for (SLevel& deeper : list.levels) {
-            if (deeper.index <= level.index || deeper.index > last) continue;
-            const bool is_reset = !deeper.restart || level.index < *deeper.restart;
-            // A level that never begins anew counts on when it comes again.
-            deeper.counter = is_reset ? deeper.start : deeper.counter + 1;
-        }
-        if (level.index <= last) ++level.counter;
-    }
-    list.last = found;
-    const std::u16string text = ExpandText(list, level);
+    const SList& list = GetList(num_id);
+    const SLevel* level = FindLevel(list, numbering.level.value_or(0));
+    if (!level) return {};
+    const auto [counter, begins] = list.counters->try_emplace(level->index, level->start);
+    if (!begins) ++counter->second;
+    for (const SLevel& deeper : list.levels)
+        if (deeper.index > level->index && (!deeper.restart || level->index < *deeper.restart))
+            list.counters->erase(deeper.index);
+    const std::u16string text = ExpandText(list, *level);
     return text.empty() ? text : text + u' ';
 }
 
@@ -113,7 +109,9 @@ std::u16string CNumberingLabeller::ExpandText(const SList& list, const SLevel& l
         ++unit;
         const auto named = std::ranges::find(list.levels, digit - u'1', &SLevel::index);
         if (named == list.levels.end()) continue;
-        expanded += FormatListNumber(named->counter, level.is_legal ? NumberFormat::Decimal : named->format);
+        const auto counter = list.counters->find(named->index);
+        const std::int32_t value = counter == list.counters->end() ? named->start : counter->second;
+        expanded += FormatListNumber(value, level.is_legal ? NumberFormat::Decimal : named->format);
     }
     return expanded;
 }

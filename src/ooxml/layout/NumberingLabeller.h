@@ -29,22 +29,24 @@ private:
         std::u16string text;
         /// Bullets are codes of it.
         std::u16string font;
-        std::int32_t counter = 1;
     };
+    /// By levels, as far as they have begun.
+    using Counters = std::map<std::int32_t, std::int32_t>;
     struct SList {
+        /// None for a list that isn't defined.
         std::vector<SLevel> levels;
-        /// The one that had the last label.
-        std::optional<std::size_t> last;
+        Counters* counters = nullptr;
     };
 
     static SLevel MakeLevel(const Word::CLevel& level, const Word::CLevel* changes);
-    static std::optional<std::size_t> FindLevel(const SList& list, std::int32_t index);
+    static const SLevel* FindLevel(const SList& list, std::int32_t index);
     static std::u16string ExpandText(const SList& list, const SLevel& level);
     SList& GetList(std::int32_t num_id);
 
     const Word::CNumbering& numbering_;
-    /// By their numbers, without levels for those that aren't defined.
     std::map<std::int32_t, SList> lists_;
+    /// Lists of one definition count on from each other, unless they say where they start.
+    std::map<const Word::CAbstractNum*, Counters> counters_;
 };
 
 } // namespace QV::OOXML

@@ -2,6 +2,7 @@
 #include "ooxml/layout/TextLayout.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace QV::OOXML {
 
@@ -50,13 +51,26 @@ private:
         return position;
     }
 
-    double GetX(std::uint32_t position) const
+    double GetAdvance(std::uint32_t position) const
     {
-        double x = start_ + text_.GetAdvance(layout_.first_, position);
-        if (layout_.word_spacing_ == 0) return x;
+        const double advance = text_.GetAdvance(layout_.first_, position);
+        if (layout_.word_spacing_ == 0) return advance;
         const std::u16string_view before =
             std::u16string_view(text_.GetText()).substr(layout_.first_, position - layout_.first_);
-        return x + layout_.word_spacing_ * double(std::ranges::count(before, u' '));
+        return advance + layout_.word_spacing_ * double(std::ranges::count(before, u' '));
+    }
+
+    /// Where the letter begins: at its right edge in texts from right to left.
+    double GetX(std::uint32_t position) const
+    {
+        const double advance = GetAdvance(position);
+        return start_ + (text_.IsRightToLeft() ? GetAdvance(layout_.shown_end_) - advance : advance);
+    }
+
+    qv_rect GetArea(std::uint32_t first, std::uint32_t end, double top, double height) const
+    {
+        const double from = GetX(first), to = GetX(end);
+        return {std::min(from, to), top, std::abs(to - from), height};
     }
 
     void ForEachRun(void (CTextPainter::*paint)(const SPart&))
@@ -72,8 +86,8 @@ private:
     void PaintHighlight(const SPart& part)
     {
         if (!part.run.attributes->highlight) return;
-        const double x = GetX(part.first), ascent = layout_.height_.ascent;
-        context_.FillRect({x, baseline_ - ascent, GetX(part.end) - x, ascent + layout_.height_.descent},
+        const CAttributedText::SHeight& height = layout_.height_;
+        context_.FillRect(GetArea(part.first, part.end, baseline_ - height.ascent, height.ascent + height.descent),
                           *part.run.attributes->highlight);
     }
 
@@ -114,7 +128,8 @@ private:
         FinishText();
         const Word::CDrawing& image = *part.run.image;
         const Word::SEdges& edges = image.effect_extent;
-        context_.DrawImage(image, {GetX(part.first) + edges.left, baseline_ - image.extent.height - edges.bottom});
+        context_.DrawImage(image, {GetArea(part.first, part.end, 0, 0).x + edges.left,
+                                   baseline_ - image.extent.height - edges.bottom});
     }
 
     void FinishText()
@@ -144,7 +159,7 @@ private:
         const Word::CHyperlink* link = nullptr;
         std::uint32_t first = layout_.first_;
         const auto finish = [&](std::uint32_t end) {
-            if (link) context_.AddLink({GetX(first), top_, GetX(end) - GetX(first), layout_.GetLineHeight()}, *link);
+            if (link) context_.AddLink(GetArea(first, end, top_, layout_.GetLineHeight()), *link);
         };
         const std::vector<CTextRun>& runs = text_.GetRuns();
         for (std::size_t run = text_.FindRun(first); run < runs.size() && runs[run].start < layout_.shown_end_; ++run) {
