@@ -84,7 +84,6 @@ private:
     // Building
     void BeginCell(const ISmartPtr<CEntity>& element);
     void BeginRow(const StylePtr& style);
-
     void MakeLines();
 
     // Layout

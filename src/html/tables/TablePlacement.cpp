@@ -50,8 +50,13 @@ PlaceState CTable::Place(Content::CRichCollection& target, const qv_point& origi
     }
     if (!PlaceCaptions(target, corner, page)) return GetState();
     corner.y += caption_height_;
-    SPageFill fill{target,   page, page.cut, corner, corner + qv_point(frame_.left, frame_.top), target.GetCount(),
-                   next_row_};
+    SPageFill fill{.target = target,
+                   .page = page,
+                   .cut = page.cut,
+                   .corner = corner,
+                   .origin = corner + qv_point(frame_.left, frame_.top),
+                   .index = target.GetCount(),
+                   .first_row = next_row_};
     const auto reaches_here = [&](std::uint32_t row) {
         return fill.origin.y + rows_[row].GetBottom() + GetRowGap(row + 1) > page.area.y + GeometryTolerance;
     };
