@@ -68,7 +68,11 @@ TextFontPtr CFontCache::LocateDocumentFont(const SFontChoice& face)
     if (!font->panose) return nullptr;
     const SFontStream file = CApp::Instance().GetSystemFontStreamEx(*font->panose);
     // Of a collection, a program can't say which font of it is meant.
-    return file.stream && !file.index ? CTextFont::FromFile(file.stream) : nullptr;
+    if (!file.stream || file.index) return nullptr;
+    TextFontPtr similar = CTextFont::FromFile(file.stream);
+    // The classification tells the family; the run tells the style.
+    TextFontPtr styled = FindStyledFont({similar->GetFaceName(), face.style});
+    return styled ? styled : similar;
 }
 
 TextFontPtr CFontCache::SelectRunFont(const Word::CRunProperties& properties)

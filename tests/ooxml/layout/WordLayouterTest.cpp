@@ -1,0 +1,224 @@
+#include "content/objects/RichGroup.h"
+#include "content/objects/RichText.h"
+#include "ooxml/BaseDocument.h"
+#include "ooxml/OfficeFile.h"
+
+#include <gtest/gtest.h>
+
+using namespace QV;
+using namespace QV::Content;
+using Tools::COfficeFile;
+
+namespace {
+
+/// Letters beside each other, with the start of their baseline.
+struct SText {
+    std::u16string text;
+    qv_point place;
+};
+
+void CollectTexts(const CRichCollection& objects, std::vector<SText>& texts)
+{
+    for (CBaseObject* object : objects.GetList()) {
+        if (object->GetObjectType() == ObjectType::Group)
+            CollectTexts(static_cast<CRichGroup&>(*object).GetChildList(), texts);
+        if (object->GetObjectType() != ObjectType::Text) continue;
+        const auto& text = static_cast<CRichText&>(*object);
+        qv_point place;
+        object->GetOwnMatrix().TransformPoint(place);
+        texts.push_back({text.GetText(), place});
+    }
+}
+
+class CPages {
+public:
+    explicit CPages(const COfficeFile& file) : document_(file.Open()->CreateDocument(nullptr)) {}
+
+    std::uint32_t GetCount() const { return document_->GetPageCount(); }
+    std::vector<SText> GetTexts(std::uint32_t page = 0) const
+    {
+        std::vector<SText> texts;
+        CollectTexts(GetPages().GetPageContent(page)->GetCollection(), texts);
+        return texts;
+    }
+    std::u16string Join(std::uint32_t page = 0) const
+    {
+        std::u16string joined;
+        for (const SText& text : GetTexts(page)) joined += text.text + u'|';
+        return joined;
+    }
+    CRCDocProvider& GetPages() const { return dynamic_cast<OOXML::CBaseDocument&>(*document_).GetProvider(); }
+
+private:
+    ISmartPtr<ISimpleDocument> document_;
+};
+
+std::string MakeStyled(const std::string& properties, const std::string& text)
+{
+    return "<w:p><w:pPr>" + properties +
+           "</w:pPr><w:r><w:rPr><w:rFonts w:hAnsi=\"Liberation Serif\"/><w:sz w:val=\"24\"/></w:rPr>" + text +
+           "</w:r></w:p>";
+}
+
+std::string Write(const std::string& text)
+{
+    return "<w:t>" + text + "</w:t>";
+}
+
+constexpr auto TwoColumns = "<w:sectPr><w:cols w:num=\"2\" w:space=\"360\"/></w:sectPr>";
+
+} // namespace
+
+TEST(WordLayouter, LinesAreAsFarApartAsTheirParagraphSays)
+{
+    const auto get_distance = [](const std::string& spacing) {
+        const std::string line = Write("a") + "<w:br/>" + Write("b");
+        const auto texts = CPages(Tools::MakeWordFile(MakeStyled(spacing, line))).GetTexts();
+        return texts.at(1).place.y - texts.at(0).place.y;
+    };
+    EXPECT_NEAR(get_distance(""), 15.9, 0.05);
+    EXPECT_NEAR(get_distance("<w:spacing w:line=\"480\" w:lineRule=\"auto\"/>"), 26.6, 0.05);
+    EXPECT_NEAR(get_distance("<w:spacing w:line=\"480\" w:lineRule=\"exact\"/>"), 24, 0.05);
+    EXPECT_NEAR(get_distance("<w:spacing w:line=\"480\" w:lineRule=\"atLeast\"/>"), 24, 0.05);
+    const auto apart = CPages(Tools::MakeWordFile(MakeStyled("<w:spacing w:after=\"240\"/>", Write("a")) +
+                                                  MakeStyled("<w:spacing w:before=\"360\"/>", Write("b"))))
+                           .GetTexts();
+    EXPECT_NEAR(apart.at(1).place.y - apart.at(0).place.y, 15.9 + 18, 0.05);
+}
+
+TEST(WordLayouter, ColumnsFillOneAfterTheOther)
+{
+    std::string body;
+    for (int line = 0; line < 100; ++line) body += MakeStyled("", Write("line"));
+    const CPages pages(Tools::MakeWordFile(body + TwoColumns));
+    ASSERT_EQ(pages.GetCount(), 2u);
+    const auto texts = pages.GetTexts();
+    EXPECT_NEAR(texts.front().place.x, 72, 0.01);
+    EXPECT_NEAR(texts.back().place.x, 72 + 225 + 18, 0.01);
+    EXPECT_EQ(texts.size() + pages.GetTexts(1).size(), 100u);
+
+    const std::string page_break = "<w:p><w:r><w:br w:type=\"page\"/></w:r></w:p>";
+    const std::string column_break = "<w:p><w:r><w:br w:type=\"column\"/></w:r></w:p>";
+    const CPages broken(Tools::MakeWordFile(Tools::MakeParagraph("a") + column_break + Tools::MakeParagraph("b") +
+                                            page_break + Tools::MakeParagraph("c") + page_break +
+                                            Tools::MakeParagraph("d") + TwoColumns));
+    ASSERT_EQ(broken.GetCount(), 3u);
+    EXPECT_EQ(broken.Join(), u"a|b|");
+    EXPECT_EQ(broken.Join(1), u"c|");
+    EXPECT_NEAR(broken.GetTexts().at(1).place.x, 315, 0.01);
+}
+
+TEST(WordLayouter, TabsLeadToTheirStops)
+{
+    const std::string stops = "<w:tabs><w:tab w:val=\"left\" w:pos=\"1000\"/><w:tab w:val=\"right\" w:leader=\"dot\" "
+                              "w:pos=\"4000\"/></w:tabs>";
+    const auto texts =
+        CPages(Tools::MakeWordFile(MakeStyled(stops, Write("a") + "<w:tab/>" + Write("b") + "<w:tab/>" + Write("12"))))
+            .GetTexts();
+    ASSERT_EQ(texts.size(), 4u);
+    EXPECT_NEAR(texts[1].place.x, 72 + 50, 0.01);
+    EXPECT_EQ(texts[2].text.front(), u'.');
+    EXPECT_NEAR(texts[3].place.x, 72 + 200 - 12, 0.01);
+
+    // What a stop leaves no room for stands in the next line.
+    const std::string far = "<w:tabs><w:tab w:val=\"left\" w:pos=\"20000\"/></w:tabs>";
+    const auto below =
+        CPages(Tools::MakeWordFile(MakeStyled(far, Write("a") + "<w:tab/>" + Write("below")))).GetTexts();
+    EXPECT_GT(below.at(1).place.y, below.at(0).place.y + 10);
+    EXPECT_NEAR(below.at(1).place.x, 72, 0.01);
+}
+
+TEST(WordLayouter, JustifiedLinesReachTheMargin)
+{
+    std::string words;
+    for (int word = 0; word < 60; ++word) words += "some words ";
+    const CPages pages(Tools::MakeWordFile(MakeStyled("<w:jc w:val=\"both\"/>", Write(words))));
+    std::vector<SText> texts;
+    const auto check = [&](const CRichCollection& objects, auto&& self) -> void {
+        for (CBaseObject* object : objects.GetList()) {
+            if (object->GetObjectType() == ObjectType::Group)
+                self(static_cast<CRichGroup&>(*object).GetChildList(), self);
+            if (object->GetObjectType() != ObjectType::Text) continue;
+            const qv_rect bounds = static_cast<CRichText&>(*object).GetLayoutBounds();
+            texts.push_back({{}, {72 + bounds.GetMaxX(), 0}});
+        }
+    };
+    check(pages.GetPages().GetPageContent(0)->GetCollection(), check);
+    ASSERT_GT(texts.size(), 3u);
+    for (std::size_t line = 0; line + 1 < texts.size(); ++line) EXPECT_NEAR(texts[line].place.x, 612 - 72, 0.5);
+}
+
+TEST(WordLayouter, HeadersKnowTheirPageAndHowManyThereAre)
+{
+    COfficeFile file =
+        Tools::MakeWordFile(MakeStyled("", Write("a") + "<w:br w:type=\"page\"/>" + Write("b")) +
+                            MakeStyled("", "<w:br w:type=\"page\"/>" + Write("c")) +
+                            "<w:sectPr><w:titlePg/><w:headerReference w:type=\"default\" r:id=\"h\"/>"
+                            "<w:headerReference w:type=\"first\" r:id=\"f\"/><w:pgNumType w:start=\"7\"/></w:sectPr>");
+    const auto field = [](const std::string& name) {
+        return "<w:fldSimple w:instr=\"" + name + "\"><w:r><w:t>99</w:t></w:r></w:fldSimple>";
+    };
+    file.AddRelated("h", "header", "header1.xml",
+                    Tools::MakeRoot("w:hdr", "<w:p>" + field("PAGE") +
+                                                 "<w:r><w:t xml:space=\"preserve\"> of </w:t></w:r>" +
+                                                 field("NUMPAGES") + "</w:p>"));
+    file.AddRelated("f", "header", "header2.xml", Tools::MakeRoot("w:hdr", Tools::MakeParagraph("Title")));
+    const CPages pages(file);
+    ASSERT_EQ(pages.GetCount(), 3u);
+    EXPECT_EQ(pages.Join(0), u"Title|a|");
+    EXPECT_EQ(pages.Join(1), u"8 of 3|b|");
+    EXPECT_EQ(pages.Join(2), u"9 of 3|c|");
+}
+
+TEST(WordLayouter, TextStandsBesidePicturesAndNotBelowThem)
+{
+    std::string words;
+    for (int word = 0; word < 200; ++word) words += "some words ";
+    // At the right of the text, 1 inch down, 2 inches wide and high.
+    const std::string picture =
+        "<w:drawing><wp:anchor><wp:positionH relativeFrom=\"margin\"><wp:align>right</wp:align></wp:positionH>"
+        "<wp:positionV relativeFrom=\"margin\"><wp:posOffset>914400</wp:posOffset></wp:positionV>"
+        "<wp:extent cx=\"1828800\" cy=\"1828800\"/><wp:wrapSquare wrapText=\"bothSides\"/></wp:anchor></w:drawing>";
+    const CPages pages(Tools::MakeWordFile(MakeStyled("", Write(words) + picture) + MakeStyled("", Write("end"))));
+    std::size_t beside = 0, letters = 0;
+    for (const SText& line : pages.GetTexts()) {
+        letters += line.text.size();
+        const bool is_beside = line.place.y > 144 && line.place.y - 12 < 288;
+        beside += is_beside;
+        // Letters of this size are 5 points wide on average.
+        if (is_beside) {
+            EXPECT_LT(line.text.size(), 70u);
+        }
+    }
+    EXPECT_GT(beside, 6u);
+    EXPECT_GT(letters, 2100u);
+}
+
+TEST(WordLayouter, LinksLeadToTheirBookmarks)
+{
+    const CPages pages(Tools::MakeWordFile(
+        "<w:p><w:hyperlink w:anchor=\"there\"><w:r><w:t>link</w:t></w:r></w:hyperlink></w:p>"
+        "<w:p><w:r><w:br w:type=\"page\"/></w:r><w:bookmarkStart w:name=\"there\"/><w:r><w:t>end</w:t></w:r></w:p>"));
+    ASSERT_EQ(pages.GetCount(), 2u);
+    EXPECT_EQ(pages.GetPages().GetPageLinks(0).size(), 1u);
+}
+
+/// However little room there is, all words stand somewhere, and once.
+TEST(WordLayouter, WhatFitsNowhereStillArrives)
+{
+    std::string dots = "<w:tab/>" + Write(std::string(1000, '.'));
+    EXPECT_GT(CPages(Tools::MakeWordFile(MakeStyled("", dots))).Join().size(), 1000u);
+    EXPECT_EQ(CPages(Tools::MakeWordFile(MakeStyled("<w:ind w:left=\"20000\"/>", Write("word")))).Join(), u"word|");
+
+    std::string rows;
+    for (int line = 0; line < 100; ++line) rows += Tools::MakeParagraph("x");
+    const CPages tall(
+        Tools::MakeWordFile("<w:tbl><w:tblGrid><w:gridCol w:w=\"200\"/><w:gridCol w:w=\"3000\"/></w:tblGrid>"
+                            "<w:tr><w:tc><w:tcPr><w:tcMar><w:left w:w=\"900\"/></w:tcMar></w:tcPr>" +
+                            Tools::MakeParagraph("abc") + "</w:tc><w:tc>" + rows + "</w:tc></w:tr></w:tbl>"));
+    std::size_t count = 0;
+    for (std::uint32_t page = 0; page < tall.GetCount(); ++page)
+        for (const char16_t unit : tall.Join(page)) count += unit != u'|';
+    EXPECT_EQ(tall.GetCount(), 3u);
+    EXPECT_EQ(count, 103u);
+}
