@@ -1,5 +1,6 @@
 #include "html/flow/Decoration.h"
 
+#include "content/objects/RichGroup.h"
 #include "content/objects/RichRaster.h"
 #include "content/objects/RichVector.h"
 #include "content/paint/SharedBitmap.h"
@@ -85,15 +86,14 @@ void DrawBackgroundImage(CRichCollection& target, std::uint32_t& index, const IS
         area.GetOrigin() + style.GetBackgroundPosition({area.width - size.width, area.height - size.height});
     const BackgroundRepeat repeat = style.GetBackgroundRepeat();
     if (repeat == BackgroundRepeat::None) {
-        auto& object = static_cast<CRichRaster&>(target.Insert(index++, Content::ObjectType::Raster));
+        auto& group = static_cast<CRichGroup&>(target.Insert(index++, Content::ObjectType::Group));
+        auto& object = group.GetChildList().Append<CRichRaster>();
         object.SetPaint({.shared = picture});
-        const qv_matrix place(PixelSize, 0, 0, PixelSize, origin.x, origin.y);
-        object.InitMatrix(place);
+        object.InitMatrix({PixelSize, 0, 0, PixelSize, origin.x, origin.y});
         if (area.ContainsRect({origin.x, origin.y, size})) return;
         CPath& clip = CPath::Create(target.GetRootContent());
         clip.AddRectangle(area, false, true);
-        clip.Transform(place.GetInverse());
-        object.SetClip(&clip);
+        group.SetClip(&clip);
         return;
     }
     qv_rect tiled = area;

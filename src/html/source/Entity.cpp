@@ -159,7 +159,12 @@ std::string CEntity::GetTagName()
 
 std::string CEntity::GetAttribute(std::u16string_view name)
 {
-    return ToUtf8(node_.GetAttributeValue(name));
+    if (const XML::Attribute* found = node_.FindAttribute(name)) return ToUtf8(found->GetValue());
+    // Links of books are those of XLink, under any prefix.
+    if (name != u"href") return {};
+    for (const XML::Attribute* one = node_.GetFirstAttribute(); one; one = one->GetNextAttribute())
+        if (one->GetLocalName() == name) return ToUtf8(one->GetValue());
+    return {};
 }
 
 void CEntity::SetProperty(std::string_view name, std::string_view value)
