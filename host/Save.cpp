@@ -85,7 +85,7 @@ void WriteDocument(PDF::IDocumentEx& document, const std::string& path, bool is_
         throw CFileError{path, !is_update                        ? "the document has no pages"
                                : document.CanSaveIncrementally() ? "there is no change that an update could bring: "
                                                                    "leave out --update"
-                                                                 : "the file is too damaged for --update"};
+                                                                 : "--update takes PDF files alone, and no damaged ones"};
     }
 }
 

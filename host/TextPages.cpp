@@ -44,10 +44,16 @@ PDFDocumentPtr OpenWebPage(const CArguments&, const std::string& file)
     const ISmartPtr<XHTML::IRichTextDocumentEx> document = CreatePages();
     XHTML::IImportProvider& provider = *document->GetImportProvider(true);
     provider.SetImportFlags(import_flags);
-    if (file.starts_with("http"))
-        provider.ImportUrl(DecodePath(file), {}, {});
-    else
+    if (CFileLook(file).IsAddress()) {
+        try {
+            provider.ImportUrl(DecodePath(file), {}, {});
+        } catch (const CException& error) {
+            if (error.GetCode() != Error::InvalidParam) throw;
+            throw CFileError{file, "there is no answer from this address"};
+        }
+    } else {
         provider.ImportFile(DecodePath(file));
+    }
     document->ResolveLinks();
     return ConvertToPDF(*document);
 }
