@@ -1,9 +1,12 @@
 #include "Commands.h"
 #include "Errors.h"
+#include "XPS.h"
 
 #include "base/Ascii.h"
 #include "platform/Application.h"
 #include "platform/graphics/BitmapData.h"
+
+#include <functional>
 
 namespace Host {
 
@@ -29,18 +32,24 @@ std::string AddNumber(const std::string& path, std::uint32_t number, std::uint32
     return path.substr(0, path.rfind('.')) + "-" + zeros + digits + path.substr(path.rfind('.'));
 }
 
+/// Says what to do about a page that is too large.
+ISmartPtr<Graphics::IBitmapData> DrawWithin(const std::function<ISmartPtr<Graphics::IBitmapData>()>& draw)
+{
+    try {
+        return draw();
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidParam) throw;
+        throw std::runtime_error("the picture would be too large: use a smaller --dpi");
+    }
+}
+
 /// With the pixels that such a file takes as they are.
 ISmartPtr<Graphics::IBitmapData> DrawPage(PDF::IPage& page, double dpi, bool blue_first)
 {
     const qv_matrix matrix = page.GetDisplayMatrix(1, 0, 0, 0, dpi);
     std::uint32_t flags = PDF::IPage::DrawWhenRead | PDF::IPage::KeepPartialPixels | PDF::IPage::GreyWithoutColor;
     if (blue_first) flags |= PDF::IPage::BlueFirst;
-    try {
-        return page.RenderToBitmap({}, &matrix, flags, PDF::IPage::AllAnnotations);
-    } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidParam) throw;
-        throw std::runtime_error("the picture would be too large: use a smaller --dpi");
-    }
+    return DrawWithin([&] { return page.RenderToBitmap({}, &matrix, flags, PDF::IPage::AllAnnotations); });
 }
 
 /// Nothing makes such a file smaller, so it goes out while the page is drawn. Its size is known to fit the format.
@@ -73,42 +82,57 @@ void SavePicture(Graphics::IBitmapData& picture, const std::string& path, Graphi
     });
 }
 
-void RenderPage(PDF::IPage& page, double dpi, const std::string& path, DrawPageFunction draw)
-{
-    const Graphics::ImageContainer container = GetContainer(path);
-    const ISmartPtr<Graphics::IBitmapData> picture = draw(page, dpi, container == Graphics::ImageContainer::BMP);
-    picture->SetResolution(dpi);
-    SavePicture(*picture, path, container);
-}
+/// Whatever has them: a picture of each page at a resolution, with the blue first if that is asked for.
+struct PageSource {
+    std::uint32_t count;
+    std::function<ISmartPtr<Graphics::IBitmapData>(std::uint32_t index, double dpi, bool blue_first)> draw;
+};
 
-} // namespace
-
-void RenderPages(const CArguments& arguments)
-{
-    RenderPages(arguments, &DrawPage);
-}
-
-void RenderPages(const CArguments& arguments, DrawPageFunction draw)
+void SavePages(const CArguments& arguments, const PageSource& pages)
 {
     const std::string target = arguments.Require("-o");
-    GetContainer(target);
+    const Graphics::ImageContainer container = GetContainer(target);
     const double dpi = arguments.GetNumber("--dpi", 96);
-    const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
-    const ISmartPtr<PDF::IPagesEx> pages = document->GetPages();
-    const std::uint32_t count = pages->GetCount();
-    const std::vector<std::uint32_t> chosen = ChoosePages(arguments, count);
+    const std::vector<std::uint32_t> chosen = ChoosePages(arguments, pages.count);
     // Such as logos.
     constexpr std::uint64_t pictures_of_many_pages = 4 << 20;
     for (const std::uint32_t index : chosen) {
-        CProgressLine::TellPage(index + 1, count);
-        const std::string path = chosen.size() == 1 ? target : AddNumber(target, index + 1, count);
-        RenderPage(*pages->GetPage(index), dpi, path, draw);
+        CProgressLine::TellPage(index + 1, pages.count);
+        const std::string path = chosen.size() == 1 ? target : AddNumber(target, index + 1, pages.count);
+        const ISmartPtr<Graphics::IBitmapData> picture =
+            pages.draw(index, dpi, container == Graphics::ImageContainer::BMP);
+        picture->SetResolution(dpi);
+        SavePicture(*picture, path, container);
         EntryPoint()->ReleasePictures(pictures_of_many_pages);
         if (chosen.size() == 1) continue;
         // Tells where to look, and how far the work is.
         Print("%s\n", path.c_str());
         FinishOutput();
     }
+}
+
+} // namespace
+
+void RenderPages(const CArguments& arguments)
+{
+    GetContainer(arguments.Require("-o"));
+    const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile());
+    if (!package) return RenderPages(arguments, &DrawPage);
+    SavePages(arguments, {package->GetPageCount(), [&](std::uint32_t index, double dpi, bool) {
+                              const ISmartPtr<XPS::IPageEx> page = GetPage(*package, index);
+                              const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, dpi);
+                              return DrawWithin([&] { return page->CreateBitmapOnWhite(&matrix, 0); });
+                          }});
+}
+
+void RenderPages(const CArguments& arguments, DrawPageFunction draw)
+{
+    GetContainer(arguments.Require("-o"));
+    const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+    const ISmartPtr<PDF::IPagesEx> pages = document->GetPages();
+    SavePages(arguments, {pages->GetCount(), [&](std::uint32_t index, double dpi, bool blue_first) {
+                              return draw(*pages->GetPage(index), dpi, blue_first);
+                          }});
 }
 
 } // namespace Host

@@ -75,9 +75,4 @@ bool CViewableImage::DrawPageEx(std::uint32_t page, Graphics::IDrawingContextEx&
     return false;
 }
 
-ISmartPtr<ICombiner> CViewableImage::CreateCombinerToXPS(IBaseDocument&, std::uint32_t)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 } // namespace QV

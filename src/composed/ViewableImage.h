@@ -30,7 +30,6 @@ public:
                     std::uint32_t flags, std::uint32_t annotation_mask) override;
     ISmartPtr<IBaseDocument> GetSourceDocument() override { return document_; }
     ISmartPtr<ICombiner> CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options) override;
-    /// Code 0x4006.
     ISmartPtr<ICombiner> CreateCombinerToXPS(IBaseDocument& target, std::uint32_t options) override;
 
     const ISmartPtr<Graphics::IBitmapDataEx>& GetImage(std::uint32_t page) const;

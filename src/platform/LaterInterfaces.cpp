@@ -5,11 +5,6 @@
 
 namespace QV {
 
-ISmartPtr<XPS::IPackageEx> CAppFactory::CreateXPSPackage()
-{
-    return nullptr;
-}
-
 ISmartPtr<PALM::IPackage> CAppFactory::CreateMOBIPackage()
 {
     return nullptr;

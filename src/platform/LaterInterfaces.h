@@ -12,8 +12,5 @@ class IPackage : public IRefObject {};
 namespace PALM {
 class IPackage : public IRefObject {};
 } // namespace PALM
-namespace XPS {
-class IPackageEx : public IRefObject {};
-} // namespace XPS
 
 } // namespace QV

@@ -42,6 +42,16 @@ private:
     bool edits_fields_ = false;
 };
 
+class CViewerConfigXPS final : public IViewerConfigXPS {
+public:
+    std::uint32_t GetFlags() const override { return drawn_; }
+    void SetFlags(std::uint32_t mask) override { drawn_ = mask; }
+
+private:
+    /// Notes, marks on text, and notes in ink.
+    std::uint32_t drawn_ = 0x4101;
+};
+
 /// Belongs to its viewer, which hears when it is applied.
 class CViewerConfig final : public IViewerConfig {
 public:
@@ -113,6 +123,7 @@ public:
 
     IViewerConfigPDF& GetConfigPDF() override { return pdf_; }
     const IViewerConfigPDF& GetConfigPDF() const { return pdf_; }
+    IViewerConfigXPS& GetConfigXPS() override { return xps_; }
     void Apply() override;
 
 private:
@@ -121,6 +132,7 @@ private:
     IViewerEvents& listener_;
     Controls::ControlLook look_;
     CViewerConfigPDF pdf_{look_};
+    CViewerConfigXPS xps_;
     ViewMode view_mode_ = ViewMode::Continuous;
     KeyCodeScheme key_codes_ = KeyCodeScheme::VirtualKeys;
     bool emulates_hover_ = false;

@@ -52,9 +52,11 @@ constexpr std::uint32_t Highlight = 10;
 constexpr std::uint32_t Selection = 11;
 /// `PDFPageEvent` or `PDFAnnotEvent`
 constexpr std::uint32_t PDF = 12;
+/// `LinkEvent` of an XPS document
+constexpr std::uint32_t XPSLink = 13;
 /// `PopupEvent`
 constexpr std::uint32_t Popup = 14;
-/// `LinkEvent`
+/// `LinkEvent` of other documents
 constexpr std::uint32_t Link = 15;
 /// `UndoEvent`
 constexpr std::uint32_t Undo = 16;
@@ -218,8 +220,8 @@ enum class LinkAction : std::uint32_t { /** It is to be followed. */ Activate = 
 
 /// The pointer and a link of a document that is no PDF. Links that lead elsewhere are the host's to follow.
 struct LinkEvent final : ViewerEvent {
-    LinkEvent(ILinkItem& new_link, LinkAction new_action)
-        : ViewerEvent(EventCode::Link),
+    LinkEvent(ILinkItem& new_link, LinkAction new_action, std::uint32_t code = EventCode::Link)
+        : ViewerEvent(code),
           link(new_link),
           action(new_action)
     {}

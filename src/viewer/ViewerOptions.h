@@ -61,6 +61,16 @@ protected:
     ~IViewerConfigPDF() = default;
 };
 
+/// The kinds of notes that are drawn on pages of XPS documents, by the bits of `AnnotationType`.
+class IViewerConfigXPS {
+public:
+    virtual std::uint32_t GetFlags() const = 0;
+    virtual void SetFlags(std::uint32_t mask) = 0;
+
+protected:
+    ~IViewerConfigXPS() = default;
+};
+
 /// Setters keep within limits without a word, and change nothing on the screen before `Apply`. Lengths are pixels,
 /// colours of kind RGB8.
 class IViewerConfig {
@@ -137,6 +147,7 @@ public:
     virtual void SetForwardDocEvents(bool on) = 0;
 
     virtual IViewerConfigPDF& GetConfigPDF() = 0;
+    virtual IViewerConfigXPS& GetConfigXPS() = 0;
     /// Shows the changes.
     virtual void Apply() = 0;
 

@@ -63,7 +63,8 @@ void Package::Load(const StreamPtr& stream)
         const bool is_default = child->GetLocalName() == u"Default";
         const std::string key = ToUtf8(child->GetAttributeValue(is_default ? u"Extension" : u"PartName"));
         const std::string type = ToUtf8(child->GetAttributeValue(u"ContentType"));
-        if (key.empty() || type.empty()) ThrowError(Error::InvalidFormat);
+        // A part without a type is still there.
+        if (key.empty() || type.empty()) continue;
         (is_default ? default_types_ : types_)[is_default ? key : key.substr(1)] = type;
     }
 }
@@ -211,6 +212,17 @@ ISmartPtr<XmlPart> Package::GetXmlPart(std::string_view name)
 {
     const ISmartPtr<Part> part = GetPart(name);
     return part && part->IsXml() ? ISmartPtr<XmlPart>(static_cast<XmlPart*>(part.Get())) : nullptr;
+}
+
+ISmartPtr<XmlPart> Package::OpenXmlPart(std::string_view name)
+{
+    if (const ISmartPtr<XmlPart> part = GetXmlPart(name)) return part;
+    std::string own(DropSlash(name));
+    std::vector<Entry*> pieces = FindPieces(own);
+    if (pieces.empty()) return nullptr;
+    const ISmartPtr<XmlPart> part = MakeRef<XmlPart>(*this, own, std::move(pieces));
+    living_parts_[own] = part.Get();
+    return part;
 }
 
 ISmartPtr<Part> Package::GetPart(std::string_view name)

@@ -112,6 +112,8 @@ public:
     /// Null when there is none. XML parts are the same object as long as somebody holds it.
     ISmartPtr<Part> GetPart(std::string_view name);
     ISmartPtr<XmlPart> GetXmlPart(std::string_view name);
+    /// The same for a part that must be XML, whatever type it has: some packages forget to say.
+    ISmartPtr<XmlPart> OpenXmlPart(std::string_view name);
     bool PartExists(std::string_view name);
     void DeletePart(std::string_view name, bool with_relationships = true);
     /// Sorted by name, until the answer is false.

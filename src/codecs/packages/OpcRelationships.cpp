@@ -131,13 +131,28 @@ std::string RelsPart::GetPartById(std::u16string_view id) const
     return ResolveTarget(GetIndex()->FindById(id));
 }
 
+std::vector<std::string> RelsPart::ListParts(std::u16string_view type) const
+{
+    std::vector<std::string> parts;
+    for (const XML::Node* child = GetRoot().GetFirstChild(); child; child = child->GetNextSibling()) {
+        if (!type.empty() && child->GetAttributeValue(u"Type") != type) continue;
+        if (std::string name = ResolveTarget(child); !name.empty()) parts.push_back(std::move(name));
+    }
+    return parts;
+}
+
 std::string RelsPart::ResolveTarget(const XML::Node* relationship) const
 {
     if (!relationship || relationship->GetAttributeValue(u"TargetMode") == u"External") return {};
-    const std::string target = ToUtf8(relationship->GetAttributeValue(u"Target"));
-    std::string_view rest = target;
-    rest = rest.substr(0, rest.find('#'));
-    std::string name = rest.starts_with('/') ? std::string() : GetSourceFolder(GetName());
+    return ResolvePartName(part_->GetPackage(), GetSourceFolder(GetName()),
+                           ToUtf8(relationship->GetAttributeValue(u"Target")));
+}
+
+std::string ResolvePartName(Package& package, std::string_view folder, std::string_view reference)
+{
+    std::string_view rest = reference.substr(0, reference.find('#'));
+    if (folder.starts_with('/')) folder.remove_prefix(1);
+    std::string name(rest.starts_with('/') ? std::string_view() : folder);
     while (!rest.empty()) {
         const std::string_view piece = rest.substr(0, rest.find('/'));
         const bool is_folder = piece.size() < rest.size();
@@ -151,7 +166,6 @@ std::string RelsPart::ResolveTarget(const XML::Node* relationship) const
         }
     }
     // Some write names of parts as addresses, with "%20" for a blank.
-    Package& package = part_->GetPackage();
     if (!package.PartExists(name))
         if (const std::string plain = ToUtf8(OS::UrlUnescape(FromUtf8(name))); package.PartExists(plain)) return plain;
     return name;

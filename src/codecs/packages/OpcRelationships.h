@@ -23,6 +23,9 @@ public:
     std::string GetPartByType(std::u16string_view type) const;
     std::string GetPartById(std::u16string_view id) const;
 
+    /// All parts that they lead to, in their order; those of one type alone when it is given.
+    std::vector<std::string> ListParts(std::u16string_view type = {}) const;
+
     /// Answers the Id. What is there already stays as it is.
     std::u16string AddRelationship(std::u16string_view target, std::u16string_view type);
     /// Gives the relationship of that type another target, or makes it.
@@ -48,5 +51,9 @@ private:
     ISmartPtr<XmlPart> part_;
     std::uint32_t next_id_ = 1;
 };
+
+/// The part that a reference means, seen from a folder that ends with "/". ".." ends at the root, "%20" may stand for a
+/// blank, and what follows "#" doesn't count. Without "/" in front; whether there is such a part is another question.
+std::string ResolvePartName(Package& package, std::string_view folder, std::string_view reference);
 
 } // namespace QV::OPC

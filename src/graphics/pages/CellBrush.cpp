@@ -35,8 +35,9 @@ Drawing::BrushPtr MakeCellBrush(Drawing::Target& filled, const CellGrid& wanted,
             draw(*target, shifted);
         }
     }
-    const Drawing::Extend extend = is_alone ? Drawing::Extend::None : Drawing::Extend::Wrap;
-    const Drawing::BrushPtr brush = Drawing::Brush::CreateBitmap(picture, extend, extend, Drawing::Sampling::Linear);
+    if (is_alone) grid.extend_x = grid.extend_y = Drawing::Extend::None;
+    const Drawing::BrushPtr brush =
+        Drawing::Brush::CreateBitmap(picture, grid.extend_x, grid.extend_y, Drawing::Sampling::Linear);
     brush->SetTransform(to_picture.GetInverse() * grid.matrix);
     return brush;
 }

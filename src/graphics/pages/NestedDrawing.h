@@ -48,6 +48,8 @@ struct CellGrid {
     double step_x = 0, step_y = 0;
     /// To the target's units.
     qv_matrix matrix;
+    /// Where they are mirrored, every other cell is the mirror image of its neighbours.
+    Drawing::Extend extend_x = Drawing::Extend::Wrap, extend_y = Drawing::Extend::Wrap;
 };
 
 /// All cells as a picture that repeats, in the target's units.

@@ -192,27 +192,31 @@ void XPSGlyphsMeasure::BuildCharacterBoxes(std::u16string_view text, qv_point pe
     const double height = std::max(metrics.ascent + metrics.descent, 1);
     const double direction = run_.bidi_level & 1 ? -1 : 1;
     for (const Step& step : WalkGlyphs(text)) {
-        if (!step.starts_cluster && !boxes.empty()) {
-            boxes.push_back(CharacterBox(boxes.back()));
-            continue;
-        }
         const double own_width = run_.face->GetAdvance(step.glyph) * unit;
         const bool has_advance = step.Has(GlyphEntry::HasAdvance);
         const double advance = has_advance ? step.entry->advance : GetAdvance(step.glyph);
+        if (!step.starts_cluster && !boxes.empty()) {
+            // A letter that several glyphs make up is still one.
+            qv_rect& whole = boxes.back().box;
+            if (direction < 0) whole.x -= advance;
+            whole.width += advance;
+            pen.x += advance * direction;
+            continue;
+        }
         qv_rect box;
         if (run_.is_sideways) {
             box = {pen.x + em - height * unit, pen.y - own_width / 2, em, own_width};
         } else {
             const double width = has_advance ? step.entry->advance : own_width;
             const double top = pen.y - 1.1 * em + em * metrics.descent / height;
-            box = {direction < 0 ? pen.x - own_width : pen.x, top, width, 1.2 * em};
+            box = {direction < 0 ? pen.x - width : pen.x, top, width, 1.2 * em};
         }
         if (step.Has(GlyphEntry::HasOffsets)) {
             box.x += step.entry->u_offset * direction;
             box.y -= step.entry->v_offset;
         }
         pen.x += advance * direction;
-        boxes.push_back({std::u16string(step.text), box});
+        boxes.push_back({std::u16string(step.text), box, has_advance ? std::max(advance - own_width, 0.0) : 0});
     }
 }
 

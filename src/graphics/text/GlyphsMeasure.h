@@ -33,6 +33,8 @@ void ParseGlyphIndices(std::u16string_view text, double em_size, std::vector<Gly
 struct CharacterBox {
     std::u16string text;
     qv_rect box;
+    /// Room in the box beyond the glyph's own width.
+    double gap = 0;
 };
 
 /// A glyph of the run, for converters.
@@ -109,6 +111,8 @@ public:
     virtual std::string GetFontKey() const { return font_key_; }
 
 protected:
+    /// Makes the run ready for what follows. False without a font.
+    bool ReadElement(const XML::Node& element, std::u16string& text, ElementInfo& info);
     /// Of one character each, in the vertical form for sideways text.
     std::vector<std::uint16_t> MapGlyphs(std::u16string_view text) const;
     /// Fills glyphs, advances and offsets for drawing.
@@ -122,7 +126,6 @@ private:
     struct Step;
     std::vector<Step> WalkGlyphs(std::u16string_view text) const;
     double GetAdvance(std::uint16_t glyph) const;
-    bool ReadElement(const XML::Node& element, std::u16string& text, ElementInfo& info);
     Text::FacePtr GetFontFace(const XML::Node& element, ElementInfo& info);
     Text::MemoryFonts& GetFontCache();
     void BuildCharacterBoxes(std::u16string_view text, qv_point pen, std::vector<CharacterBox>& boxes) const;

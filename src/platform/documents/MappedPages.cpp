@@ -207,8 +207,11 @@ ISmartPtr<IHotSpot> CMappedViewable::GetHotSpots(const qv_point& point, std::uin
     if (!local) return found;
     qv_point target;
     const std::int32_t destination = local->GetDestination(target);
-    const auto shown =
-        destination < 0 ? std::nullopt : map_.FindPage(*source.document, std::uint32_t(destination), page);
+    // Links may lead into another document, which is shown here, too.
+    const ISmartPtr<IRefObject> named = local->GetSource();
+    const auto* other = dynamic_cast<const IBaseDocument*>(named.Get());
+    const IBaseDocument& led_to = other ? *other : *source.document;
+    const auto shown = destination < 0 ? std::nullopt : map_.FindPage(led_to, std::uint32_t(destination), page);
     if (!shown) return nullptr;
     auto link = MakeRef<CMappedLink>(found, SBookmark{*shown, target * scale});
     link->SetSource(document_);

@@ -2,6 +2,7 @@
 
 #include "content/Objects.h"
 #include "pdf/content/xoforms/RichContent.h"
+#include "platform/documents/MappedPages.h"
 #include "viewer/OptionsGuard.h"
 
 namespace QV::Viewer {
@@ -51,6 +52,16 @@ CCustomController::CCustomController(CCanvas& canvas, CViewerConfig& config, IBa
       viewable_(&viewable)
 {}
 
+bool CCustomController::IsXPS() const
+{
+    return source_->GetKind() == KindXPSPackage || source_->GetKind() == KindXPSDocument;
+}
+
+std::uint32_t CCustomController::GetAnnotationMask() const
+{
+    return IsXPS() ? config_.GetConfigXPS().GetFlags() : config_.GetConfigPDF().GetAnnotMaskA();
+}
+
 qv_matrix CCustomController::GetPageMatrix(std::int32_t page) const
 {
     return viewable_->GetPageMatrix(std::uint32_t(page), 1, 0, 0, 0, viewable_->GetUnitsPerInch());
@@ -62,7 +73,7 @@ bool CCustomController::DrawPage(Graphics::IDrawingContextEx& target, std::int32
         viewable_->GetPageMatrix(std::uint32_t(page), canvas_.GetZoom(), std::int32_t(canvas_.GetRotation()), origin.x,
                                  origin.y, config_.GetResolution());
     return viewable_->DrawPageEx(std::uint32_t(page), target, matrix, config_.GetPDFInteractionFlags(),
-                                 config_.GetConfigPDF().GetAnnotMaskA());
+                                 GetAnnotationMask());
 }
 
 void CCustomController::DrawPageImage(Graphics::IDrawingContextEx& context, std::int32_t page, const qv_matrix& matrix,
@@ -71,7 +82,7 @@ void CCustomController::DrawPageImage(Graphics::IDrawingContextEx& context, std:
     OptionsGuard options(context);
     options.DrawInOneGo();
     viewable_->DrawPageEx(std::uint32_t(page), context, GetPageMatrix(page) * matrix, 0,
-                          config_.GetConfigPDF().GetAnnotMaskA());
+                          GetAnnotationMask());
     if (IDynNotesController* notes = canvas_.GetActiveDynNotes()) notes->DrawPage(context, page, matrix);
 }
 
@@ -147,6 +158,23 @@ ISmartPtr<Content::IRichContentEx> CCustomController::GetPageContent(std::int32_
 
 // Links
 
+void CCustomController::Navigate(IRefObject& object)
+{
+    auto* place = QueryInterface<IHotSpotLocalLink>(&object);
+    // What leaves the document is the host's business.
+    if (!place || place->GetHotSpotType() != HotSpotType::Local) return;
+    qv_point point;
+    std::int32_t page = place->GetDestination(point);
+    const ISmartPtr<IRefObject> document = place->GetSource();
+    if (page >= 0 && document && !(document.Get() == source_.Get())) {
+        auto* map = dynamic_cast<IPageMap*>(source_.Get());
+        const auto* shown = dynamic_cast<const IBaseDocument*>(document.Get());
+        const auto found = map && shown ? map->FindPage(*shown, std::uint32_t(page), 0) : std::nullopt;
+        page = found ? std::int32_t(*found) : -1;
+    }
+    if (page >= 0) canvas_.GoToPagePoint(page, point);
+}
+
 ISmartPtr<IHotSpot> CCustomController::FindLink(std::int32_t x, std::int32_t y) const
 {
     const std::int32_t page = canvas_.GetPageAtViewPoint(x, y);
@@ -157,7 +185,7 @@ ISmartPtr<IHotSpot> CCustomController::FindLink(std::int32_t x, std::int32_t y) 
 
 bool CCustomController::Tell(const LinkPtr& link, LinkAction action)
 {
-    LinkEvent event(*link, action);
+    LinkEvent event(*link, action, IsXPS() ? EventCode::XPSLink : EventCode::Link);
     return canvas_.SendEvent(event);
 }
 

@@ -36,13 +36,17 @@ public:
     bool OnKey(std::uint32_t key, std::uint32_t flags) override;
     void DrawPageImage(Graphics::IDrawingContextEx& context, std::int32_t page, const qv_matrix& matrix,
                        bool draw_controls) override;
-    void Navigate(IRefObject&) override {}
+    /// Follows links and entries of tables of contents that are such places.
+    void Navigate(IRefObject& object) override;
     void SetFocused(bool focused) override;
     ISmartPtr<CTextRegion> GetTextRegion(std::int32_t page, qv_matrix& matrix, std::uint32_t flags) override;
     void SetTool(bool tool_mode, ITool* tool) override;
     void Refresh(bool tool_mode, ITool* tool) override { SetTool(tool_mode, tool); }
     void DropObjects() override;
-    ControllerKind GetControllerKind() const override { return ControllerKind::Other; }
+    ControllerKind GetControllerKind() const override
+    {
+        return IsXPS() ? ControllerKind::XPS : ControllerKind::Other;
+    }
     void OnHighlight(IRefObject* object, std::int32_t page, bool about_to_change) override;
     double GetUnitsPerInch() const override { return viewable_->GetUnitsPerInch(); }
     IDocumentProvider& GetViewable() const override { return *viewable_; }
@@ -53,6 +57,9 @@ public:
 private:
     using LinkPtr = ISmartPtr<CLinkItem>;
 
+    bool IsXPS() const;
+    /// The kinds of annotations that are drawn with the pages.
+    std::uint32_t GetAnnotationMask() const;
     qv_matrix GetPageMatrix(std::int32_t page) const;
     ISmartPtr<IHotSpot> FindLink(std::int32_t x, std::int32_t y) const;
     bool Tell(const LinkPtr& link, LinkAction action);

@@ -102,8 +102,9 @@ TEST(GlyphsMeasure, BoxesCharactersAndClusters)
     // Counts that come from the file may be anything.
     boxes.clear();
     measure->MeasureElement(MakeElement(u"a\U0001F600b", u"(4294967295:9)36;37;;"), boxes);
-    EXPECT_EQ(boxes.size(), 4u);
+    EXPECT_EQ(boxes.size(), 3u);
     EXPECT_EQ(boxes[0].text, u"a\U0001F600b");
+    EXPECT_NEAR(boxes[0].box.width, width(u'A') + width(u'B'), 1e-9);
     EXPECT_EQ(package.opened, 1);
 }
 

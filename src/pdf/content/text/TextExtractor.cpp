@@ -38,6 +38,7 @@ public:
           options_(options),
           unknown_(unknown),
           with_places_(with_places),
+          lines_(options, [this](TextLine& line) { Append(line); }),
           walker_(*this, service)
     {}
 
@@ -45,8 +46,7 @@ public:
     {
         walker_.Begin(content, resources, owner);
         walker_.Run();
-        if (options_ & TextOption::OrderLines) lines_ = MergeLines(std::move(lines_));
-        for (TextLine& line : lines_) Append(line);
+        lines_.Finish();
         return std::move(result_);
     }
 
@@ -104,9 +104,6 @@ private:
     std::u16string ReadText(const ShownGlyph& glyph) const;
     const Direction& GetDirection(const qv_matrix& matrix, bool is_vertical);
     bool IsDuplicate(const std::u16string& text, const qv_rect& box) const;
-    bool StartsLine(const qv_rect& box, double angle) const;
-    void Add(TextGlyph&& glyph, double angle, const qv_point& origin);
-    void BeginLine(const qv_point& origin, double angle);
     void Append(TextLine& line);
     std::uint32_t KeepOrigin(const TextOrigin& origin);
 
@@ -120,18 +117,15 @@ private:
     /// The unit of the first quad that was kept.
     std::size_t quads_start_ = 0;
     ExtractedText result_;
-    /// Those that aren't in the result yet.
-    std::vector<TextLine> lines_;
+    CLineBuilder lines_;
     std::vector<bool> marked_content_;
     std::uint32_t hidden_depth_ = 0;
 
     Direction direction_;
     /// Of the font shown last.
     std::optional<FontMeasures> measures_;
-    // The glyph before, which may have been dropped.
+    /// Of the glyph before, which may have been dropped.
     std::u16string previous_text_;
-    qv_rect previous_box_;
-    double previous_angle_ = 0;
     /// Tells glyphs apart when their places aren't kept.
     std::uint32_t glyph_count_ = 0;
 
@@ -163,16 +157,7 @@ const CTextExtractor::Direction& CTextExtractor::GetDirection(const qv_matrix& m
 
 bool CTextExtractor::IsDuplicate(const std::u16string& text, const qv_rect& box) const
 {
-    return !text.empty() && text == previous_text_ && IsDrawnAgain(previous_box_, box);
-}
-
-bool CTextExtractor::StartsLine(const qv_rect& box, double angle) const
-{
-    if (lines_.empty()) return true;
-    if (previous_box_.IsEmpty()) return false;
-    const double turn = angle == previous_angle_ ? 0 : std::fabs(std::remainder(angle - previous_angle_, 360.0));
-    const double middle = previous_box_.y + previous_box_.height / 2;
-    return turn > 20 || middle > box.GetMaxY() || middle < box.y;
+    return !text.empty() && text == previous_text_ && IsDrawnAgain(lines_.GetPreviousBox(), box);
 }
 
 /// Its number for `ExtractedText`.
@@ -211,7 +196,7 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
     if (is_duplicate) return;
     glyph.number = with_places_ && !part_ ? KeepOrigin(shown.origin) : ++glyph_count_;
     glyph.widest_gap = WidestLetterGap * measures_->shape.height * std::hypot(to_lines.a, to_lines.b);
-    Add(std::move(glyph), direction.angle, cell.GetOrigin().Transformed(to_lines));
+    lines_.Add(std::move(glyph), direction.angle, cell.GetOrigin().Transformed(to_lines));
 }
 
 void CTextExtractor::Append(TextLine& line)
@@ -222,37 +207,6 @@ void CTextExtractor::Append(TextLine& line)
     if (result_.text.size() > part_->first) return;
     result_.quads.clear();
     quads_start_ = result_.text.size();
-}
-
-// Lines that keep their order are done as soon as the next one begins.
-void CTextExtractor::BeginLine(const qv_point& origin, double angle)
-{
-    if (lines_.empty() || options_ & TextOption::OrderLines) {
-        TextLine& line = lines_.emplace_back();
-        constexpr int step = 45;
-        line.direction = std::int32_t(std::lround(angle / step)) * step % 360;
-        line.origin = line.direction ? origin.Transformed(qv_matrix::Rotation(-line.direction)) : origin;
-        return;
-    }
-    Append(lines_.back());
-    lines_.back().glyphs.clear();
-}
-
-void CTextExtractor::Add(TextGlyph&& glyph, double angle, const qv_point& origin)
-{
-    const qv_rect box = glyph.box;
-    if (StartsLine(box, angle)) {
-        BeginLine(origin, angle);
-    } else if (!(options_ & TextOption::OrderCharacters) && !previous_box_.IsEmpty()) {
-        std::vector<TextGlyph>& glyphs = lines_.back().glyphs;
-        const std::u16string_view gap = GetGapText(MeasureGap(previous_box_, box, glyph.widest_gap), options_);
-        if (!glyphs.back().text.ends_with(u' ')) glyphs.back().gap = gap;
-    }
-    TextLine& line = lines_.back();
-    line.height = std::max(line.height, box.height);
-    line.glyphs.push_back(std::move(glyph));
-    previous_box_ = box;
-    previous_angle_ = angle;
 }
 
 } // namespace

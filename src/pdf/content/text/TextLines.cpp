@@ -179,6 +179,52 @@ std::u16string_view GetLineEnd(std::uint32_t options)
     return options & TextOption::BareReturns ? u"\r" : u"\r\n";
 }
 
+bool CLineBuilder::StartsLine(const qv_rect& box, double angle) const
+{
+    if (lines_.empty()) return true;
+    if (previous_box_.IsEmpty()) return false;
+    const double turn = angle == previous_angle_ ? 0 : std::fabs(std::remainder(angle - previous_angle_, 360.0));
+    const double middle = previous_box_.y + previous_box_.height / 2;
+    return turn > 20 || middle > box.GetMaxY() || middle < box.y;
+}
+
+void CLineBuilder::BeginLine(const qv_point& origin, double angle)
+{
+    if (lines_.empty() || options_ & TextOption::OrderLines) {
+        TextLine& line = lines_.emplace_back();
+        constexpr int step = 45;
+        line.direction = std::int32_t(std::lround(angle / step)) * step % 360;
+        line.origin = line.direction ? origin.Transformed(qv_matrix::Rotation(-line.direction)) : origin;
+        return;
+    }
+    use_(lines_.back());
+    lines_.back().glyphs.clear();
+}
+
+void CLineBuilder::Add(TextGlyph&& glyph, double angle, const qv_point& origin)
+{
+    const qv_rect box = glyph.box;
+    if (StartsLine(box, angle)) {
+        BeginLine(origin, angle);
+    } else if (!(options_ & TextOption::OrderCharacters) && !previous_box_.IsEmpty()) {
+        std::vector<TextGlyph>& glyphs = lines_.back().glyphs;
+        const std::u16string_view gap = GetGapText(MeasureGap(previous_box_, box, glyph.widest_gap), options_);
+        if (!glyphs.back().text.ends_with(u' ')) glyphs.back().gap = gap;
+    }
+    TextLine& line = lines_.back();
+    line.height = std::max(line.height, box.height);
+    line.glyphs.push_back(std::move(glyph));
+    previous_box_ = box;
+    previous_angle_ = angle;
+}
+
+void CLineBuilder::Finish()
+{
+    if (options_ & TextOption::OrderLines) lines_ = MergeLines(std::move(lines_));
+    for (TextLine& line : lines_) use_(line);
+    lines_.clear();
+}
+
 std::vector<TextLine> MergeLines(std::vector<TextLine> lines)
 {
     using Place = std::pair<std::int32_t, double>;

@@ -3,6 +3,8 @@
 
 #include "pdf/content/text/TextExtractor.h"
 
+#include <functional>
+
 namespace QV::PDF::Content {
 
 /// Between letters of one word, as a part of the line's height. Justified lines press their blanks down to little more
@@ -40,6 +42,29 @@ TextGap MeasureGap(const qv_rect& left, const qv_rect& right, double widest_gap)
 /// What stands for a gap or a line end under these options; empty for nothing.
 std::u16string_view GetGapText(TextGap gap, std::uint32_t options);
 std::u16string_view GetLineEnd(std::uint32_t options);
+
+/// Gathers glyphs in lines, in the order in which they are drawn.
+class CLineBuilder {
+public:
+    /// Lines that keep this order are handed over as soon as the next one begins, others at the end.
+    using Use = std::function<void(TextLine& line)>;
+    CLineBuilder(std::uint32_t options, Use use) : options_(options), use_(std::move(use)) {}
+
+    /// `angle` says where the text runs to, 0 to 360, and `origin` is the glyph's lower left corner on the page.
+    void Add(TextGlyph&& glyph, double angle, const qv_point& origin);
+    void Finish();
+    const qv_rect& GetPreviousBox() const { return previous_box_; }
+
+private:
+    bool StartsLine(const qv_rect& box, double angle) const;
+    void BeginLine(const qv_point& origin, double angle);
+
+    std::uint32_t options_;
+    Use use_;
+    std::vector<TextLine> lines_;
+    qv_rect previous_box_;
+    double previous_angle_ = 0;
+};
 
 /// From top to bottom, with those on one height joined. Lines that run elsewhere, as all do on a page that was turned
 /// afterwards, keep to themselves and come last.

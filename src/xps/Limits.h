@@ -1,0 +1,22 @@
+// How far packages may drive those who show them.
+#pragma once
+
+#include <cstdint>
+
+namespace QV::XPS::Limits {
+
+/// Bytes of decoded pictures that a package keeps, so that strips of one are not decoded again.
+constexpr std::uint64_t KeptPixels = 256 << 20;
+/// Units a side of a page: a hundred metres.
+constexpr double PageSide = 400'000;
+
+/// Levels of a table of contents. Deeper entries come up to there.
+constexpr std::size_t OutlineDepth = 100;
+/// Visuals in the brushes of visuals.
+constexpr std::size_t NestedVisuals = 8;
+/// Elements that the visuals of one page may draw, however often they are used, and how many pixels of pictures drawn
+/// on the way count as one.
+constexpr std::uint64_t VisualSteps = 4'000'000;
+constexpr double PixelsOfStep = 256;
+
+} // namespace QV::XPS::Limits

@@ -1,0 +1,82 @@
+#include "xps/markup/Dictionaries.h"
+
+#include "xps/Values.h"
+
+namespace QV::XPS {
+
+XML::Node* FindPropertyElement(const XML::Node& element, std::u16string_view property)
+{
+    // A canvas may have thousands of children behind them.
+    constexpr int most_properties = 10;
+    const std::u16string_view owner = element.GetName();
+    XML::Node* child = element.GetFirstChild();
+    for (int index = 0; child && index < most_properties; ++index, child = child->GetNextSibling()) {
+        const std::u16string_view name = child->GetName();
+        if (name.size() == owner.size() + 1 + property.size() && name.starts_with(owner) &&
+            name[owner.size()] == u'.' && name.ends_with(property))
+            return child;
+    }
+    return nullptr;
+}
+
+CResourceMap::CResourceMap(CResources& resources, SMarkup dictionary) : folder_(dictionary.folder)
+{
+    Add(*dictionary.node, folder_);
+    const std::u16string_view source = dictionary.Get(u"Source");
+    if (source.empty()) return;
+    const std::string part = resources.ResolvePartName(folder_, source);
+    part_folder_ = XPS::GetFolder(part);
+    if (XML::Node* root = resources.GetDictionaryRoot(part)) Add(*root, part_folder_);
+}
+
+void CResourceMap::Add(const XML::Node& dictionary, const std::string& folder)
+{
+    for (XML::Node* child = dictionary.GetFirstChild(); child; child = child->GetNextSibling())
+        if (const std::u16string_view key = child->GetAttributeValue(u"x:Key"); !key.empty())
+            entries_[key] = {child, folder};
+}
+
+SMarkup CResourceMap::Find(std::u16string_view key) const
+{
+    const auto found = entries_.find(key);
+    return found == entries_.end() ? SMarkup() : found->second;
+}
+
+SMarkup CResourceStack::Find(std::u16string_view key) const
+{
+    for (auto map = maps_.rbegin(); map != maps_.rend(); ++map)
+        if (const SMarkup found = (*map)->Find(key)) return found;
+    return {};
+}
+
+SMarkup CResourceStack::FindReference(std::u16string_view value) const
+{
+    const auto key = ParseStaticResourceRef(value);
+    return key ? Find(*key) : SMarkup();
+}
+
+SMarkup CResourceStack::FindValue(SMarkup element, std::u16string_view property) const
+{
+    if (element.Has(property)) return FindReference(element.Get(property));
+    XML::Node* container = FindPropertyElement(*element.node, property);
+    return {container ? container->GetFirstChild() : nullptr, element.folder};
+}
+
+std::optional<qv_matrix> CResourceStack::ReadTransform(SMarkup element, std::u16string_view property) const
+{
+    std::u16string_view text = element.Get(property);
+    if (text.empty() || text.starts_with(u'{')) {
+        const SMarkup transform = FindValue(element, property);
+        if (!transform) return std::nullopt;
+        text = transform.Get(u"Matrix");
+        if (text.empty()) {
+            const SMarkup referred = FindReference(transform.Get(u"Data"));
+            if (referred) text = referred.Get(u"Matrix");
+        }
+    }
+    double values[6];
+    if (ParseNumberList(text, values) < 6) return std::nullopt;
+    return qv_matrix(values[0], values[1], values[2], values[3], values[4], values[5]);
+}
+
+} // namespace QV::XPS

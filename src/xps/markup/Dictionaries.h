@@ -1,0 +1,71 @@
+// Resource dictionaries in scope, and how elements refer to what stands in them.
+#pragma once
+
+#include "base/Matrix.h"
+#include "platform/xml/XmlDocument.h"
+#include "xps/package/Resources.h"
+
+#include <map>
+#include <vector>
+
+namespace QV::XPS {
+
+/// An element with the folder of the part that it stands in, from which all names in it count. Both live as long as the
+/// part, or the dictionary in scope, that they come from.
+struct SMarkup {
+    XML::Node* node = nullptr;
+    std::string_view folder;
+
+    explicit operator bool() const { return node != nullptr; }
+    std::u16string_view Get(std::u16string_view attribute) const { return node->GetAttributeValue(attribute); }
+    bool Has(std::u16string_view attribute) const { return node->FindAttribute(attribute) != nullptr; }
+};
+
+/// "Path.Fill" in a "Path"; null when there is none. Such elements come first.
+XML::Node* FindPropertyElement(const XML::Node& element, std::u16string_view property);
+
+/// What one dictionary defines, with what it takes from another part.
+class CResourceMap final : public CRefCounter<IRefObject> {
+public:
+    CResourceMap(CResources& resources, SMarkup dictionary);
+    SMarkup Find(std::u16string_view key) const;
+
+private:
+    void Add(const XML::Node& dictionary, const std::string& folder);
+
+    /// Of the inline dictionary and of the part.
+    std::string folder_, part_folder_;
+    std::map<std::u16string_view, SMarkup> entries_;
+};
+
+/// Copies share the dictionaries.
+class CResourceStack {
+public:
+    explicit CResourceStack(CResources& resources) : resources_(&resources) {}
+
+    CResources& GetResources() const { return *resources_; }
+    void Push(SMarkup dictionary) { maps_.push_back(MakeRef<CResourceMap>(*resources_, dictionary)); }
+    void Pop() { maps_.pop_back(); }
+    std::size_t GetDepth() const { return maps_.size(); }
+
+    /// The innermost definition wins; nothing for an unknown key.
+    SMarkup Find(std::u16string_view key) const;
+    /// What "{StaticResource key}" leads to.
+    SMarkup FindReference(std::u16string_view value) const;
+    /// An element that is the value of a property: a resource that the attribute names, or what stands in the property
+    /// element.
+    SMarkup FindValue(SMarkup element, std::u16string_view property) const;
+    /// "RenderTransform" of elements, "Transform" of brushes and geometries; nothing unless all six numbers are there.
+    std::optional<qv_matrix> ReadTransform(SMarkup element, std::u16string_view property) const;
+    /// The part that a name in this element means.
+    std::string ResolvePath(SMarkup element, std::u16string_view name) const
+    {
+        return resources_->ResolvePartName(element.folder, name);
+    }
+
+private:
+    CResources* resources_;
+    std::vector<ISmartPtr<CResourceMap>> maps_;
+};
+
+} // namespace QV::XPS

@@ -1,0 +1,50 @@
+#include "xps/package/PartNames.h"
+
+#include "base/Unicode.h"
+#include "platform/xml/XmlFunctions.h"
+
+namespace QV::XPS {
+
+std::u16string AddSlash(std::string_view name)
+{
+    return u"/" + FromUtf8(DropSlash(name));
+}
+
+std::u16string MakeRelativePath(std::string_view part_name, std::string_view folder)
+{
+    part_name = DropSlash(part_name), folder = DropSlash(folder);
+    std::size_t common = 0;
+    for (std::size_t place = 0; place < std::min(part_name.size(), folder.size()); ++place) {
+        if (part_name[place] != folder[place]) break;
+        if (folder[place] == '/') common = place + 1;
+    }
+    std::string path;
+    for (const char character : folder.substr(common))
+        if (character == '/') path += "../";
+    return FromUtf8(path.append(part_name.substr(common)));
+}
+
+void RelativizeAttribute(XML::Node& element, std::u16string_view attribute, std::string_view folder)
+{
+    const std::u16string_view value = element.GetAttributeValue(attribute);
+    if (value.starts_with(u'/')) element.SetAttribute(attribute, MakeRelativePath(ToUtf8(value), folder));
+}
+
+void FixupMarkupForFormat(XML::Node& element, std::string_view folder, Format format)
+{
+    for (XML::Node* node = XML::GetNextNode(element, &element); node; node = XML::GetNextNode(*node, &element)) {
+        const std::u16string_view name = node->GetName();
+        if (format == Format::OpenXPS && name == u"ImageBrush") RelativizeAttribute(*node, u"ImageSource", folder);
+        if (format == Format::OpenXPS && name == u"Glyphs") RelativizeAttribute(*node, u"FontUri", folder);
+        if (node->FindAttribute(u"xmlns:x")) node->SetAttribute(u"xmlns:x", GetNamespace(format, Word::ResourceKey));
+    }
+}
+
+void ConvertMarkup(XML::Node& root, std::string_view folder, Format format)
+{
+    root.SetAttribute(u"xmlns", GetNamespace(format, Word::Markup));
+    if (root.FindAttribute(u"xmlns:x")) root.SetAttribute(u"xmlns:x", GetNamespace(format, Word::ResourceKey));
+    FixupMarkupForFormat(root, folder, format);
+}
+
+} // namespace QV::XPS

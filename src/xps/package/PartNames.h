@@ -1,0 +1,36 @@
+// Names of parts, and how markup refers to them.
+//
+// Packages store names without "/" in front; folders end with "/".
+#pragma once
+
+#include "platform/xml/XmlDocument.h"
+#include "xps/package/Vocabulary.h"
+
+#include <string>
+#include <string_view>
+
+namespace QV::XPS {
+
+inline std::string_view DropSlash(std::string_view name)
+{
+    return name.starts_with('/') ? name.substr(1) : name;
+}
+/// As markup names a part from everywhere.
+std::u16string AddSlash(std::string_view name);
+/// Of the part that lies there; empty at the root.
+inline std::string_view GetFolder(std::string_view part_name)
+{
+    part_name = DropSlash(part_name);
+    return part_name.substr(0, part_name.rfind('/') + 1);
+}
+/// How a part in that folder names another one: "../Resources/a.png".
+std::u16string MakeRelativePath(std::string_view part_name, std::string_view folder);
+
+/// Makes a name relative that counts from the root.
+void RelativizeAttribute(XML::Node& element, std::u16string_view attribute, std::string_view folder);
+/// Mends what the two families write otherwise, in all that lies below an element of a part in that folder.
+void FixupMarkupForFormat(XML::Node& element, std::string_view folder, Format format);
+/// The same for the root of a page or dictionary, with all that it holds.
+void ConvertMarkup(XML::Node& root, std::string_view folder, Format format);
+
+} // namespace QV::XPS

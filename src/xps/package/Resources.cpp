@@ -1,0 +1,296 @@
+#include "xps/package/Resources.h"
+
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "codecs/packages/OpcRelationships.h"
+#include "fonts/matching/SystemFaces.h"
+#include "system/Random.h"
+#include "xps/Limits.h"
+#include "xps/PackageEx.h"
+
+#include <algorithm>
+
+namespace QV::XPS {
+
+using Graphics::IBitmapDataEx;
+using Graphics::ImageContainer;
+
+namespace {
+
+struct ImagePart {
+    std::string_view extension;
+    std::string_view type;
+};
+
+ImagePart GetImagePart(ImageContainer kind)
+{
+    switch (kind) {
+    case ImageContainer::JPEG: return {"jpg", "image/jpeg"};
+    case ImageContainer::PNG: return {"png", "image/png"};
+    case ImageContainer::TIFF: return {"tif", "image/tiff"};
+    case ImageContainer::JPEGXR: return {"wdp", "image/vnd.ms-photo"};
+    default: ThrowError(Error::InvalidParam);
+    }
+}
+
+template<class Map>
+std::string GetKeyAt(const Map& map, std::uint32_t index)
+{
+    if (index >= map.size()) ThrowError(Error::OutOfRange);
+    return std::next(map.begin(), index)->first;
+}
+
+constexpr std::string_view SharedDictionaryName = "Resources/qv.dict";
+
+} // namespace
+
+void CResources::Reset(bool clear)
+{
+    if (clear) {
+        fonts_.clear();
+        images_.clear();
+        transformers_.clear();
+        dictionaries_.clear();
+        pixels_.clear();
+        return;
+    }
+    std::vector<std::string> names;
+    package_.EnumParts([&](const std::string& name) {
+        names.push_back(name);
+        return true;
+    });
+    for (const std::string& name : names) {
+        const std::string type = package_.GetContentType(name).value_or(std::string());
+        if (type == ContentType::Font || type == ContentType::ObfuscatedFont) FindFont(name);
+        if (GetImageKind(type)) FindImage(name);
+    }
+}
+
+std::string CResources::GetImageName(std::uint32_t index) const
+{
+    return GetKeyAt(images_, index);
+}
+
+std::string CResources::GetFontName(std::uint32_t index) const
+{
+    return GetKeyAt(fonts_, index);
+}
+
+// Finding
+
+std::string CResources::ResolvePartName(std::string_view folder, std::u16string_view reference) const
+{
+    return OPC::ResolvePartName(package_, folder, ToUtf8(reference));
+}
+
+ISmartPtr<CXPSImage> CResources::FindImage(std::string_view name)
+{
+    name = DropSlash(name);
+    if (const auto found = images_.find(name); found != images_.end()) return found->second;
+    const ISmartPtr<OPC::Part> part = package_.GetPart(name);
+    if (!part || part->IsXml()) return nullptr;
+    return images_[std::string(name)] = MakeRef<CXPSImage>(part, std::string(name));
+}
+
+ISmartPtr<CXPSFont> CResources::FindFont(std::string_view key)
+{
+    key = DropSlash(key);
+    if (const auto found = fonts_.find(key); found != fonts_.end()) return found->second;
+    const std::string_view name = key.substr(0, key.find('#'));
+    const std::uint32_t face =
+        name.size() < key.size() ? ParseNumber<std::uint16_t>(key.substr(name.size() + 1)).value_or(0) : 0;
+    const ISmartPtr<OPC::Part> part = package_.GetPart(name);
+    if (!part || part->IsXml()) return nullptr;
+    return fonts_[std::string(key)] = MakeRef<CXPSFont>(part, std::string(key), face);
+}
+
+ISmartPtr<CColorTransformer> CResources::GetColorTransformer(std::string_view name)
+{
+    name = DropSlash(name);
+    if (const auto found = transformers_.find(name); found != transformers_.end()) return found->second;
+    const ISmartPtr<OPC::Part> part = package_.GetPart(name);
+    ISmartPtr<CColorTransformer>& made = transformers_[std::string(name)];
+    if (part && !part->IsXml()) made = MakeRef<CColorTransformer>(part->ReadData(), std::string(name));
+    return made;
+}
+
+XML::Node* CResources::GetDictionaryRoot(std::string_view name)
+{
+    name = DropSlash(name);
+    auto found = dictionaries_.find(name);
+    if (found == dictionaries_.end()) {
+        const ISmartPtr<OPC::XmlPart> part = package_.OpenXmlPart(name);
+        if (!part) return nullptr;
+        found = dictionaries_.emplace(std::string(name), part).first;
+    }
+    return found->second->GetXmlDocument()->GetRoot();
+}
+
+ISmartPtr<IBitmapDataEx> CResources::GetPixels(std::string_view name, std::string_view profile)
+{
+    SPixels& pixels = pixels_[std::string(DropSlash(name)).append("\n").append(DropSlash(profile))];
+    pixels.last_use = ++pixel_uses_;
+    if (pixels.bitmap) return pixels.bitmap;
+    const ISmartPtr<CXPSImage> image = FindImage(name);
+    if (!image) return nullptr;
+    const ISmartPtr<CColorTransformer> colors = profile.empty() ? nullptr : GetColorTransformer(profile);
+    pixels.bitmap = image->Decode(colors.Get());
+    if (!pixels.bitmap) return nullptr;
+    pixels.bytes = pixels.bitmap->GetStream() ? pixels.bitmap->GetStream()->GetSize() : 0;
+    const ISmartPtr<IBitmapDataEx> answer = pixels.bitmap;
+    DropPixels(Limits::KeptPixels);
+    return answer;
+}
+
+/// The ones used longest ago go first. The last one stays in any case.
+void CResources::DropPixels(std::uint64_t room)
+{
+    std::uint64_t bytes = 0;
+    for (const auto& [name, pixels] : pixels_) bytes += pixels.bytes;
+    while (bytes > room && pixels_.size() > 1) {
+        const auto oldest = std::min_element(pixels_.begin(), pixels_.end(), [](const auto& a, const auto& b) {
+            return a.second.last_use < b.second.last_use;
+        });
+        bytes -= oldest->second.bytes;
+        pixels_.erase(oldest);
+    }
+}
+
+StreamPtr CResources::OpenFontPart(const std::string& name, ISmartPtr<IRefObject>& part)
+{
+    const ISmartPtr<CXPSFont> font = FindFont(name);
+    part = font;
+    return font ? font->GetFontStream() : nullptr;
+}
+
+// Writing
+
+std::string CResources::MakePartName(std::string_view pattern)
+{
+    return package_.MakeUniquePartName(pattern).value();
+}
+
+ISmartPtr<IImageEx> CResources::AddImage(const StreamPtr& data, ImageContainer kind, std::string_view name)
+{
+    if (!data) ThrowError(Error::InvalidParam);
+    const ImagePart image = GetImagePart(kind);
+    const std::string own =
+        name.empty() ? MakePartName("Resources/image_#." + std::string(image.extension)) : std::string(DropSlash(name));
+    const ISmartPtr<OPC::Part> part = package_.CreatePart(own, data, kind == ImageContainer::TIFF);
+    package_.SetPartType(own, image.type);
+    return images_[own] = MakeRef<CXPSImage>(part, own);
+}
+
+ISmartPtr<IImageEx> CResources::AddBitmap(const ISmartPtr<Graphics::IBitmapData>& bitmap, ImageContainer kind,
+                                          std::string_view name)
+{
+    constexpr std::uint32_t quality = 50;
+    if (!bitmap) ThrowError(Error::InvalidParam);
+    const StreamPtr data = CreateMemoryStream();
+    bitmap->SaveToStream(data, kind, quality);
+    data->Rewind();
+    return AddImage(data, kind, name);
+}
+
+ISmartPtr<CXPSFont> CResources::WriteFont(const StreamPtr& data, std::string_view name, std::uint32_t face)
+{
+    if (!data) ThrowError(Error::InvalidParam);
+    std::string own(DropSlash(name));
+    if (own.empty()) own = "Resources/" + OS::NewGuidText() + ".ttf";
+    const std::size_t dot = own.rfind('.'), slash = own.rfind('/');
+    if (dot == own.npos || dot + 1 == own.size() || (slash != own.npos && slash > dot)) ThrowError(Error::InvalidParam);
+    const ISmartPtr<OPC::Part> part = package_.CreatePart(own, data, true);
+    package_.SetPartType(own, ContentType::Font);
+    const std::string key = face ? own + "#" + std::to_string(face) : own;
+    return fonts_[key] = MakeRef<CXPSFont>(part, key, face);
+}
+
+ISmartPtr<IFontEx> CResources::AddFont(const StreamPtr& data, std::string_view name)
+{
+    return WriteFont(data, name, 0);
+}
+
+ISmartPtr<IFontEx> CResources::GetSystemFont(std::u16string_view family, std::uint32_t weight, std::uint32_t style,
+                                             std::uint32_t stretch, std::string_view name)
+{
+    const SFontChoice choice{std::u16string(family), MakeStyleWord(weight, stretch, style)};
+    for (const SSystemFont& known : system_fonts_)
+        if (known.style == choice.style && known.family == family) return known.font;
+    const StreamPtr program = CreateMemoryStream();
+    std::uint32_t face = 0;
+    if (family.empty() || !OS::ReadSystemFontFile(choice, *program, face)) ThrowError(Error::InvalidParam);
+    program->Rewind();
+    const ISmartPtr<IFontEx> font = WriteFont(program, name, face);
+    system_fonts_.push_back({choice.family, choice.style, font});
+    return font;
+}
+
+std::string CResources::AddColorProfile(const StreamPtr& data)
+{
+    const std::string name = MakePartName("Resources/color_profile_#.icc");
+    package_.CreatePart(name, data, true);
+    package_.SetPartType(name, ContentType::Profile);
+    return name;
+}
+
+// The shared dictionary
+
+XML::Node* CResources::OpenSharedDictionary(bool create)
+{
+    if (!shared_dictionary_) shared_dictionary_ = package_.GetXmlPart(SharedDictionaryName);
+    if (XML::Node* root = shared_dictionary_ ? shared_dictionary_->GetXmlDocument()->GetRoot() : nullptr) {
+        if (shared_keys_.empty())
+            for (XML::Node* child = root->GetFirstChild(); child; child = child->GetNextSibling())
+                shared_keys_.try_emplace(std::u16string(child->GetAttributeValue(u"x:Key")), child);
+        return root;
+    }
+    if (package_.PartExists(SharedDictionaryName)) ThrowError(Error::InvalidFormat);
+    if (!create) return nullptr;
+    const Format format = owner_.GetFormat();
+    shared_dictionary_ = package_.CreateXmlPart(SharedDictionaryName);
+    package_.SetPartType(SharedDictionaryName, ContentType::Dictionary);
+    XML::Node* root = shared_dictionary_->GetXmlDocument()->GetRoot(u"ResourceDictionary");
+    root->SetAttribute(u"xmlns", GetNamespace(format, Word::Markup));
+    root->SetAttribute(u"xmlns:x", GetNamespace(format, Word::ResourceKey));
+    return root;
+}
+
+XML::Node& CResources::SetSharedResource(std::u16string_view key, SharedResource kind)
+{
+    const auto get_name = [&]() -> std::u16string_view {
+        switch (kind) {
+        case SharedResource::LinearGradient: return u"LinearGradientBrush";
+        case SharedResource::RadialGradient: return u"RadialGradientBrush";
+        case SharedResource::Visual: return u"VisualBrush";
+        }
+        ThrowError(Error::InvalidParam);
+    };
+    const std::u16string_view name = get_name();
+    XML::Node& root = *OpenSharedDictionary(true);
+    XML::Node*& element = shared_keys_[std::u16string(key)];
+    if (element) {
+        element->SetName(name);
+        element->ClearChildren();
+        element->ReplaceAttributes({});
+    } else {
+        element = root.AddChild(name);
+    }
+    element->SetAttribute(u"x:Key", key);
+    return *element;
+}
+
+std::u16string CResources::GetSharedDictionaryName()
+{
+    return OpenSharedDictionary(false) ? AddSlash(SharedDictionaryName) : std::u16string();
+}
+
+std::u16string CResources::MakeUniqueKey(std::u16string_view prefix)
+{
+    OpenSharedDictionary(false);
+    for (;;) {
+        std::u16string key = std::u16string(prefix) + FromUtf8(std::to_string(next_key_++));
+        if (!shared_keys_.contains(key)) return key;
+    }
+}
+
+} // namespace QV::XPS

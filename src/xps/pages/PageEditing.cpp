@@ -1,0 +1,98 @@
+// Changes of pages as a whole.
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "platform/text/TextBuilder.h"
+#include "xps/Document.h"
+#include "xps/Package.h"
+#include "xps/pages/Links.h"
+
+namespace QV::XPS {
+
+static std::u16string WriteMatrix(const qv_matrix& matrix)
+{
+    std::u16string text;
+    for (const double value : {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f})
+        text.append(text.empty() ? u"" : u",").append(FromUtf8(FormatShortest(value)));
+    return text;
+}
+
+/// Puts a matrix behind those that the children of an element have.
+static void TransformChildren(CResourceStack& scope, SMarkup parent, const qv_matrix& matrix)
+{
+    for (XML::Node* child = parent.node->GetFirstChild(); child; child = child->GetNextSibling()) {
+        if (child->GetName() == u"FixedPage.Resources") {
+            if (XML::Node* dictionary = child->FindChild(u"ResourceDictionary"))
+                scope.Push({dictionary, parent.folder});
+            continue;
+        }
+        const qv_matrix own = scope.ReadTransform({child, parent.folder}, u"RenderTransform").value_or(qv_matrix());
+        if (XML::Node* property = FindPropertyElement(*child, u"RenderTransform")) child->RemoveChild(*property);
+        child->SetAttribute(u"RenderTransform", WriteMatrix(own * matrix));
+    }
+}
+
+/// Moves all that the page shows into a canvas.
+static void GatherInCanvas(XML::Node& root, const qv_matrix& matrix, std::u16string_view name)
+{
+    XML::Node* first = root.GetFirstChild();
+    XML::Node* resources = first && first->GetName() == u"FixedPage.Resources" ? first : nullptr;
+    XML::Node* canvas = root.InsertChild(resources, u"Canvas");
+    if (!name.empty()) canvas->SetAttribute(u"Name", name);
+    canvas->SetAttribute(u"RenderTransform", WriteMatrix(matrix));
+    while (XML::Node* next = canvas->GetNextSibling()) {
+        root.RemoveChild(*next);
+        canvas->AttachChild(*next);
+    }
+}
+
+void CPage::TransformContent(const qv_matrix& matrix, bool resize, std::optional<std::u16string_view> canvas_name)
+{
+    const ISmartPtr<OPC::XmlPart> markup = GetXmlPart();
+    XML::Node& root = *markup->GetXmlDocument()->GetRoot();
+    if (canvas_name) {
+        GatherInCanvas(root, matrix, *canvas_name);
+    } else {
+        CResourceStack scope(GetResources());
+        TransformChildren(scope, {&root, GetFolder()}, matrix);
+    }
+    if (links_) links_->Reload();
+    if (!resize) return;
+    qv_rect area = GetArea();
+    area.Transform(matrix);
+    SetSize(area.GetSize());
+}
+
+void CPage::AddRequiredResource(std::string_view part_name)
+{
+    const ISmartPtr<OPC::XmlPart> markup = GetXmlPart();
+    const Format format = GetOwnDocument().GetOwner().GetFormat();
+    markup->GetRelsPart(true)->AddRelationship(MakeRelativePath(part_name, GetFolder()),
+                                               GetNamespace(format, Word::RequiredResource));
+}
+
+void CPage::PlaceImage(std::string_view name, const qv_matrix& matrix)
+{
+    const ISmartPtr<CXPSImage> image = GetResources().FindImage(name);
+    const qv_size size = image ? image->GetSize() : qv_size();
+    if (!(size.width > 0 && size.height > 0)) ThrowError(Error::InvalidParam);
+    qv_rect shown(0, 0, size);
+    shown.Transform(matrix);
+    if (GetArea().IsEmpty()) SetSize({std::max(std::round(shown.width), 1.0), std::max(std::round(shown.height), 1.0)});
+    const qv_point move = GetArea().GetCenter() - shown.GetCenter();
+
+    const ISmartPtr<OPC::XmlPart> markup = GetXmlPart();
+    XML::Node& path = *markup->GetXmlDocument()->GetRoot()->AddChild(u"Path");
+    path.SetAttribute(u"RenderTransform", WriteMatrix(matrix * qv_matrix::Translation(move.x, move.y)));
+    const std::u16string width = FromUtf8(FormatNumber(size.width)), height = FromUtf8(FormatNumber(size.height));
+    path.SetAttribute(u"Data", u"M 0,0 L " + width + u",0 " + width + u"," + height + u" 0," + height + u" Z");
+    XML::Node& brush = *path.AddChild(u"Path.Fill")->AddChild(u"ImageBrush");
+    brush.SetAttribute(u"ImageSource", MakeRelativePath(image->GetName(), GetFolder()));
+    for (const std::u16string_view box : {u"Viewbox", u"Viewport"}) {
+        brush.SetAttribute(box, u"0,0," + width + u"," + height);
+        brush.SetAttribute(std::u16string(box) + u"Units", u"Absolute");
+    }
+    brush.SetAttribute(u"TileMode", u"None");
+    AddRequiredResource(image->GetName());
+}
+
+} // namespace QV::XPS

@@ -1,0 +1,132 @@
+#include "xps/pages/TilePainter.h"
+
+#include "graphics/contexts/ReducedPicture.h"
+#include "graphics/pages/NestedDrawing.h"
+
+namespace QV::XPS {
+
+using Drawing::Geometry;
+
+bool CTilePainter::TakePixels(double count)
+{
+    return page_.steps.TryTake(std::uint64_t(std::min(count, 1e15) / Limits::PixelsOfStep));
+}
+
+bool CTilePainter::IsSingle(const Geometry& area) const
+{
+    if (brush_.tile_mode == TileMode::None) return true;
+    if (!brush_.matrix.IsInvertible()) return false;
+    return brush_.viewport.ContainsRect(area.GetBounds(brush_.matrix.GetInverse()));
+}
+
+void CTilePainter::Fill(Drawing::Target& target, const Geometry& area, double opacity)
+{
+    if (!matrix_.IsInvertible()) return;
+    if (IsSingle(area)) return FillOnce(target, area, opacity);
+    const Drawing::BrushPtr brush = MakeRepeated(target);
+    if (!brush) return;
+    brush->SetTransform(brush->GetTransform() * target.GetTransform().GetInverse());
+    brush->SetOpacity(float(opacity * brush_.opacity));
+    target.FillGeometry(area, *brush);
+}
+
+void CTilePainter::FillOnce(Drawing::Target& target, const Geometry& area, double opacity)
+{
+    const Drawing::StateGuard state(target);
+    qv_rect rect, shown = brush_.viewport;
+    shown.Transform(brush_.matrix);
+    const bool is_rectangle = area.IsRectangle({}, rect);
+    std::optional<Drawing::ClipGuard> clip;
+    if (!is_rectangle || !rect.ContainsRect(shown)) {
+        // Pictures that were cut into strips meet without a seam.
+        target.GetState().is_aliased |= is_rectangle && brush_.kind == BrushKind::Image;
+        clip.emplace(target, area);
+    }
+    DrawTile(target, matrix_, opacity * brush_.opacity);
+}
+
+Drawing::BrushPtr CTilePainter::MakeRepeated(Drawing::Target& target)
+{
+    const qv_rect& cell = brush_.viewport;
+    const qv_point scale = (matrix_ * target.GetScale()).GetScaleFactors();
+    if (!TakePixels(cell.width * scale.x * cell.height * scale.y)) return nullptr;
+    const auto get_extend = [&](TileMode flipped) {
+        const bool is_flipped = brush_.tile_mode == flipped || brush_.tile_mode == TileMode::FlipXY;
+        return is_flipped ? Drawing::Extend::Mirror : Drawing::Extend::Wrap;
+    };
+    const Graphics::CellGrid grid{
+        cell, cell.width, cell.height, matrix_, get_extend(TileMode::FlipX), get_extend(TileMode::FlipY)};
+    return Graphics::MakeCellBrush(
+        target, grid, [&](Drawing::Target& picture, const qv_matrix& matrix) { DrawTile(picture, matrix, 1); });
+}
+
+Drawing::BrushPtr CTilePainter::MakeBrush(Drawing::Target& target, const qv_rect& bounds)
+{
+    if (!matrix_.IsInvertible()) return nullptr;
+    const Drawing::GeometryPtr area = Geometry::CreateRectangle(bounds);
+    if (!IsSingle(*area)) return MakeRepeated(target);
+    const qv_matrix device = matrix_ * target.GetScale();
+    const Drawing::PixelRect pixels = Graphics::GetPixels(brush_.viewport, device)
+                                          .Intersected(Graphics::GetPixels(bounds, brush_.matrix.GetInverse() * device))
+                                          .Intersected(target.GetClipBox());
+    if (pixels.IsEmpty() || !TakePixels(double(pixels.GetWidth()) * pixels.GetHeight())) return nullptr;
+    return Graphics::MakePictureBrush(target, pixels, device, [&](Drawing::Target& picture, const qv_matrix& matrix) {
+        DrawTile(picture, matrix, 1);
+    });
+}
+
+void CTilePainter::DrawTile(Drawing::Target& target, const qv_matrix& matrix, double opacity)
+{
+    const Drawing::StateGuard state(target);
+    if (brush_.kind == BrushKind::Image)
+        DrawPicture(target, matrix, opacity);
+    else
+        DrawVisual(target, matrix, opacity);
+}
+
+void CTilePainter::DrawPicture(Drawing::Target& target, const qv_matrix& matrix, double opacity)
+{
+    CResources& resources = scope_.GetResources();
+    const ISmartPtr<CXPSImage> image = resources.FindImage(brush_.image);
+    const auto pixels = image ? resources.GetPixels(brush_.image, brush_.profile) : nullptr;
+    if (!pixels) return;
+    const qv_size size = image->GetSize();
+    qv_rect shown(0, 0, size.width, size.height);
+    shown.Intersect(brush_.viewbox);
+    const qv_matrix tile = brush_.GetTilePlace();
+    shown.Transform(tile);
+    const qv_matrix place =
+        qv_matrix::Scaling(size.width / pixels->GetWidth(), size.height / pixels->GetHeight()) * tile;
+    const Graphics::ReducedPicture reduced =
+        Graphics::ReducePicture(*pixels, place * matrix * target.GetScale(), target.GetClipBox(), false);
+    if (!reduced.bitmap) return;
+    const Drawing::BrushPtr brush = Drawing::Brush::CreateBitmap(
+        reduced.bitmap, Drawing::Extend::Clamp, Drawing::Extend::Clamp,
+        page_.options.has_hard_pictures ? Drawing::Sampling::Nearest : Drawing::Sampling::Linear);
+    brush->SetTransform(reduced.part.GetPlace() * place);
+    brush->SetOpacity(float(opacity));
+    target.SetTransform(matrix);
+    target.GetState().is_aliased = true;
+    target.FillGeometry(*Geometry::CreateRectangle(shown), *brush);
+}
+
+void CTilePainter::DrawVisual(Drawing::Target& target, const qv_matrix& matrix, double opacity)
+{
+    std::vector<const XML::Node*>& open = page_.visuals;
+    XML::Node* visual = brush_.visual.node;
+    if (open.size() == Limits::NestedVisuals || std::find(open.begin(), open.end(), visual) != open.end()) return;
+    target.SetTransform(matrix);
+    const Drawing::ClipGuard clip(target, *Geometry::CreateRectangle(brush_.viewport));
+    std::optional<Drawing::LayerGuard> group;
+    if (opacity < 1) group.emplace(target, &brush_.viewport, float(opacity));
+    struct Opened {
+        ~Opened() { visuals.pop_back(); }
+        std::vector<const XML::Node*>& visuals;
+    };
+    open.push_back(visual);
+    const Opened opened{open};
+    CContentRenderer(page_, target, scope_, brush_.visual, brush_.is_visual_element, brush_.GetTilePlace() * matrix)
+        .RenderNextBlock(0);
+}
+
+} // namespace QV::XPS

@@ -1,0 +1,226 @@
+#include "xps/TestPackages.h"
+
+#include "xps/Navigation.h"
+
+using namespace QV;
+using namespace QV::XPS;
+
+namespace {
+
+StreamPtr Save(CPackage& package)
+{
+    const StreamPtr file = CreateMemoryStream();
+    package.Save(file);
+    file->Rewind();
+    return file;
+}
+
+std::string ListWidths(IDocumentEx& document)
+{
+    std::string widths;
+    for (std::uint32_t index = 0; index < document.GetPageCount(); ++index)
+        widths += std::to_string(std::lround(document.GetPage(index)->GetWidth())) + " ";
+    return widths;
+}
+
+ISmartPtr<IDocumentEx> GetFirst(CPackage& package)
+{
+    return package.GetDocumentSequence().GetDocument(0);
+}
+
+} // namespace
+
+TEST(XPSPackage, PagesStayInOrderThroughSavingInAnyFolder)
+{
+    auto package = Load(CPackageWriter("a%20b/c/").Write({"", ""}));
+    ISmartPtr<IDocumentEx> document = GetFirst(*package);
+    for (int width = 1; width <= 3; ++width) document->AppendPage()->SetWidth(width);
+    document->InsertNewPage(0)->SetSize({7, 8});
+    document->MovePage(1, 6);
+    document->RemovePage(1);
+    package = Load(Save(*package));
+    document = GetFirst(*package);
+    // A package that was saved before has names that are taken.
+    document->AppendPage()->SetSize({9, 9});
+    package = Load(Save(*package));
+    document = GetFirst(*package);
+    EXPECT_EQ(ListWidths(*document), "7 1 2 3 100 9 ");
+    document->MovePage(0, 2);
+    EXPECT_EQ(ListWidths(*document), "1 7 2 3 100 9 ");
+    EXPECT_THROW(document->MovePage(0, 7), CException);
+}
+
+TEST(XPSPackage, ANewPackageBecomesAFile)
+{
+    auto package = MakeRef<CPackage>();
+    EXPECT_TRUE(package->IsEmpty());
+    EXPECT_THROW(Save(*package), CException);
+    const ISmartPtr<IDocumentEx> document = package->GetDocumentSequence().AddDocument();
+    const ISmartPtr<IPageEx> page = document->AppendPage();
+    page->SetSize({50, 60});
+    package = Load(Save(*package));
+    EXPECT_EQ(package->GetPageCount(), 1u);
+    EXPECT_EQ(GetPage(*package, 0)->GetHeight(), 60);
+}
+
+TEST(XPSPackage, WhatBelongsToTheLastLoadCanNoLongerBeUsed)
+{
+    const auto package = MakePackage({"", ""});
+    const ISmartPtr<IDocumentEx> document = GetFirst(*package);
+    const ISmartPtr<IPageEx> removed = document->GetPage(1), page = document->GetPage(0);
+    document->RemovePage(1);
+    EXPECT_THROW(removed->GetWidth(), CException);
+    EXPECT_EQ(page->GetWidth(), 100);
+    package->Load(CPackageWriter().Write({""}));
+    EXPECT_THROW(page->GetWidth(), CException);
+    EXPECT_THROW(document->AppendPage(), CException);
+}
+
+TEST(XPSPackage, AFailedLoadChangesNothing)
+{
+    const auto package = MakePackage({"", ""});
+    EXPECT_THROW(package->Load(CreateMemoryStream("PK but no archive", 17)), CException);
+    EXPECT_EQ(package->GetPageCount(), 2u);
+}
+
+TEST(XPSPackage, SpeaksTheOtherLanguageAndComesBack)
+{
+    const char* page = "<Canvas><Canvas.Resources><ResourceDictionary/></Canvas.Resources>"
+                       "<Glyphs FontUri='/Fonts/a.ttf'/></Canvas>";
+    auto package = MakePackage({page}, "<OutlineEntry Description='A' OutlineTarget='../Doc.fdoc#a'/>", {"a"});
+    package->ConvertFormat(Format::OpenXPS);
+    package = Load(Save(*package));
+    EXPECT_EQ(package->GetFormat(), Format::OpenXPS);
+    const ISmartPtr<OPC::XmlPart> markup = GetPage(*package, 0)->GetXmlPart();
+    const XML::Node& root = *markup->GetXmlDocument()->GetRoot();
+    EXPECT_EQ(root.GetAttributeValue(u"xmlns"), u"http://schemas.openxps.org/oxps/v1.0");
+    EXPECT_EQ(root.GetFirstChild()->GetLastChild()->GetAttributeValue(u"FontUri"), u"../../Fonts/a.ttf");
+    EXPECT_TRUE(GetFirst(*package)->GetDocStructure(false));
+    package->ConvertFormat(Format::XPS);
+    package = Load(Save(*package));
+    EXPECT_EQ(package->GetFormat(), Format::XPS);
+    EXPECT_TRUE(GetFirst(*package)->GetDocStructure(false));
+}
+
+TEST(XPSPackage, LinksLeadByNameByNumberAndThroughTheSequence)
+{
+    const auto package = MakePackage({"", "<Path Name='there' Data='M20,30 H40 V50 Z'/>"}, {}, {"", "there"});
+    static constexpr std::pair<const char16_t*, int> cases[] = {
+        {u"../Doc.fdoc#there", 1},
+        {u"#there", 1},
+        {u"/D/Doc.fdoc#there", 1},
+        {u"../../Seq.fdseq#there", 1},
+        {u"#2", 1},
+        {u"#0", 0},
+        {u"#1", 0},
+        {u"../Doc.fdoc#2", 1},
+        {u"#3", -1},
+        {u"#elsewhere", -1},
+        {u"Doc.fdoc#there", -1},
+        {u"../Doc.fdoc", -1},
+        {u"#99999999999", -1},
+    };
+    const ISmartPtr<IDocumentEx> document = GetFirst(*package);
+    for (const auto& [uri, page] : cases)
+        EXPECT_EQ(package->ResolveLinkUri(uri, "D/Pages/", document.Get()).page, page) << ToUtf8(uri);
+    qv_point place;
+    EXPECT_EQ(document->GetNamedDestinations().GetTarget(u"there", place), 1u);
+    EXPECT_EQ(place, qv_point(20, 30));
+    EXPECT_EQ(package->MakePageUri(1, "D/Pages/"), u"../../Seq.fdseq#2");
+}
+
+TEST(XPSPackage, LinksComeAndGoWithoutATrace)
+{
+    const char* markup = "<Canvas RenderTransform='1,0,0,1,10,20'><Path Data='M0,0 H10 V10 H0 Z' Fill='#FF0000' "
+                         "FixedPage.NavigateUri='http://example.org/'/></Canvas>";
+    auto package = MakePackage({markup});
+    const std::string before = [&] {
+        const StreamPtr data = GetPage(*package, 0)->GetXmlPart()->ReadData();
+        return ReadWholeStream(*data);
+    }();
+    GetPage(*package, 0)->GetLinks().AddLinkToPage(0, {1.23456789, 2, 3, 4});
+    package = Load(Save(*package));
+    ILinksEx& links = GetPage(*package, 0)->GetLinks();
+    ASSERT_EQ(links.GetCount(), 2u);
+    EXPECT_EQ(links.FindLinkAt({15, 25})->GetExternalUri(), u"http://example.org/");
+    EXPECT_EQ(links.FindLinkAt({2, 3})->GetPageIndex(), 0);
+    EXPECT_FALSE(links.FindLinkAt({2, 3}, links.FindLinkAt({2, 3}).Get()));
+    links.RemoveLink(1);
+    const StreamPtr data = GetPage(*package, 0)->GetXmlPart()->ReadData();
+    const auto drop_blanks = [](std::string text) {
+        std::erase_if(text, [](char character) { return character <= ' ' || character == '\''; });
+        std::erase(text, '"');
+        return text.substr(text.find("<FixedPage"));
+    };
+    EXPECT_EQ(drop_blanks(ReadWholeStream(*data)), drop_blanks(before));
+}
+
+TEST(XPSPackage, OutlinesAreTreesWhateverLevelsTheyHave)
+{
+    const auto package =
+        MakePackage({"", "", ""}, "<OutlineEntry Description='a' OutlineLevel='2' OutlineTarget='#1'/>"
+                                  "<OutlineEntry Description='b' OutlineLevel='4' OutlineTarget='#gone'/>"
+                                  "<OutlineEntry Description='c' OutlineLevel='3' OutlineTarget='#3'/>"
+                                  "<OutlineEntry Description='d'/>");
+    IDocStructureEx& structure = *GetFirst(*package)->GetDocStructure(false);
+    const std::function<std::string(IOutlineItem&)> describe = [&](IOutlineItem& parent) {
+        std::string text;
+        for (auto item = parent.GetFirstChild(); item; item = parent.GetNextChild(*item)) {
+            const std::string below = describe(*item);
+            text += ToUtf8(item->GetDescription()) + (below.empty() ? "" : "(" + below + ")");
+        }
+        return text;
+    };
+    const ISmartPtr<IOutlineItem> root = structure.GetOutline();
+    EXPECT_EQ(describe(*root), "a(bc)d");
+    EXPECT_EQ(structure.FindItemForPage(1)->GetDescription(), u"a");
+    EXPECT_EQ(structure.FindItemForPage(2)->GetDescription(), u"c");
+
+    const ISmartPtr<IOutlineItem> a = root->GetFirstChild(), d = root->GetNextChild(*a);
+    const ISmartPtr<IOutlineItem> e = d->InsertChild(u"e", nullptr);
+    a->MoveTo(*d, e.Get());
+    d->InsertChild(u"f", e.Get());
+    EXPECT_EQ(describe(*root), "d(a(bc)fe)");
+    EXPECT_THROW(d->MoveTo(*a, nullptr), CException);
+    // The file says the same.
+    const auto again = Load(Save(*package));
+    EXPECT_EQ(describe(*GetFirst(*again)->GetDocStructure(false)->GetOutline()), "d(a(bc)fe)");
+    d->RemoveChild(*a);
+    EXPECT_EQ(describe(*root), "d(fe)");
+    EXPECT_THROW(a->SetDescription(u"x"), CException);
+}
+
+TEST(XPSPackage, PropertiesAreFoundWhateverTheirPrefix)
+{
+    auto package = MakePackage({""});
+    EXPECT_FALSE(package->GetCoreProperties());
+    package->ResetCoreProperties(false);
+    ICoreProperties* properties = package->GetCoreProperties();
+    EXPECT_EQ(properties->GetTitle(), std::nullopt);
+    properties->SetTitle(u"first");
+    properties->SetTitle(u"A & B");
+    const qv_datetime time(2021, 3, 5, 10, 20, 30);
+    properties->SetCreated(time);
+    package = Load(Save(*package));
+    qv_datetime created;
+    EXPECT_EQ(package->GetCoreProperties()->GetTitle(), u"A & B");
+    EXPECT_TRUE(package->GetCoreProperties()->GetCreated(created));
+    EXPECT_EQ(created, time);
+    EXPECT_FALSE(package->GetCoreProperties()->GetModified(created));
+    package->ResetCoreProperties(true);
+    EXPECT_FALSE(Load(Save(*package))->GetCoreProperties());
+
+    // A file that declares other prefixes, or none.
+    const std::string_view markup =
+        "<coreProperties xmlns='http://schemas.openxmlformats.org/package/2006/metadata/core-properties'>"
+        "<keywords>old</keywords></coreProperties>";
+    OPC::Package parts;
+    const ISmartPtr<OPC::XmlPart> part = parts.CreateXmlPart("core.xml");
+    part->GetXmlDocument()->LoadFromMemory(markup.data(), markup.size());
+    CCoreProps foreign(part);
+    EXPECT_EQ(foreign.GetKeywords(), u"old");
+    foreign.SetKeywords(u"new");
+    foreign.SetSubject(u"subject");
+    EXPECT_EQ(foreign.GetKeywords(), u"new");
+    EXPECT_EQ(foreign.GetSubject(), u"subject");
+}

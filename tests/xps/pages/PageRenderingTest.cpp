@@ -1,0 +1,130 @@
+#include "xps/TestPackages.h"
+
+#include "codecs/images/StreamBitmap.h"
+#include "pdf/content/text/TextOptions.h"
+
+using namespace QV;
+using namespace QV::XPS;
+
+namespace {
+
+/// A page as pictures show it: white where it has nothing.
+class CShownPage {
+public:
+    explicit CShownPage(CPage& page, const qv_matrix* matrix = nullptr) : bitmap_(page.CreateBitmapOnWhite(matrix, 0))
+    {}
+    explicit CShownPage(const std::string& markup)
+    {
+        const auto package = MakePackage({markup});
+        bitmap_ = GetPage(*package, 0)->CreateBitmapOnWhite(nullptr, 0);
+    }
+    /// Red, green and blue, a digit each: shades of sixteenths.
+    std::string At(std::uint32_t x, std::uint32_t y)
+    {
+        std::uint8_t pixel[4];
+        bitmap_->ReadBGRA(x, y, 1, 1, pixel);
+        constexpr const char* digits = "0123456789ABCDEF";
+        return {digits[pixel[2] / 16], digits[pixel[1] / 16], digits[pixel[0] / 16]};
+    }
+    Graphics::IBitmapDataEx& GetBitmap() { return *bitmap_; }
+
+private:
+    ISmartPtr<Graphics::IBitmapDataEx> bitmap_;
+};
+
+/// A visual of 20 by 10 units: red, with a blue left half.
+std::string MakeVisual(const std::string& attributes)
+{
+    return "<VisualBrush ViewboxUnits='Absolute' ViewportUnits='Absolute' Viewbox='0,0,20,10' " + attributes +
+           "><VisualBrush.Visual><Canvas><Path Data='M0,0 H20 V10 H0 Z' Fill='#FF0000'/>"
+           "<Path Data='M0,0 H10 V10 H0 Z' Fill='#0000FF'/></Canvas></VisualBrush.Visual></VisualBrush>";
+}
+
+std::string MakeBox(const std::string& fill)
+{
+    return "<Path Data='M0,0 H100 V100 H0 Z'><Path.Fill>" + fill + "</Path.Fill></Path>";
+}
+
+} // namespace
+
+TEST(XPSRendering, PagesShowWhatTheirMarkupSays)
+{
+    struct {
+        std::string markup;
+        /// What stands at (15, 15), (45, 15) and (75, 75).
+        const char* colors;
+    } const cases[] = {
+        {"<Path Data='M10,10 H50 V50 H10 Z' Fill='#FF0000'/>", "F00 F00 FFF"},
+        // The opacity of a canvas is that of each child, which shows through the next one.
+        {"<Canvas RenderTransform='1,0,0,1,30,0' Opacity='0.5'><Path Data='M0,0 H30 V30 H0 Z' Fill='#000000'/>"
+         "<Path Data='M0,0 H30 V30 H0 Z' Fill='#000000'/></Canvas>",
+         "FFF 333 FFF"},
+        {"<Path Data='M0,0 H100 V100 H0 Z' Fill='#0000FF' Clip='M0,0 H30 V30 H0 Z' OpacityMask='#80FFFFFF'/>",
+         "77F FFF FFF"},
+        {"<Path Data='M15,0 V100' Stroke='#00FF00' StrokeThickness='4'/>", "0F0 FFF FFF"},
+        {MakeBox(MakeVisual("Viewport='10,10,20,10'")), "00F FFF FFF"},
+        {MakeBox(MakeVisual("Viewport='10,10,20,10' TileMode='Tile'")), "00F F00 00F"},
+        {MakeBox(MakeVisual("Viewport='10,10,20,10' TileMode='FlipX'")), "00F 00F F00"},
+        {MakeBox(MakeVisual("Viewport='10,10,20,10' TileMode='FlipY' Opacity='0.5'")), "77F F77 77F"},
+        {"<Canvas><Canvas.OpacityMask>" + MakeVisual("Viewport='10,10,20,10'") +
+             "</Canvas.OpacityMask><Path Data='M0,0 H100 V100 H0 Z' Fill='#000000'/></Canvas>",
+         "000 FFF FFF"},
+        // What a program doesn't know is replaced by what it does.
+        {"<mc:AlternateContent xmlns:mc='http://schemas.openxmlformats.org/markup-compatibility/2006' xmlns:v='later'>"
+         "<mc:Choice Requires='v'><Path Data='M0,0 H100 V100 H0 Z' Fill='#FF0000'/></mc:Choice>"
+         "<mc:Fallback><Path Data='M0,0 H30 V100 H0 Z' Fill='#0000FF'/></mc:Fallback></mc:AlternateContent>",
+         "00F FFF FFF"},
+        // A broken element is left out, and what follows is shown.
+        {"<Path Data='M0,0 H100 V' Fill='{StaticResource gone}'/><Path Data='M0,0 H30 V30 H0 Z' Fill='#0000FF'/>",
+         "00F FFF FFF"},
+    };
+    for (const auto& [markup, colors] : cases) {
+        CShownPage page(markup);
+        EXPECT_EQ(page.At(15, 15) + " " + page.At(45, 15) + " " + page.At(75, 75), colors) << markup;
+    }
+}
+
+TEST(XPSRendering, PicturesAreCroppedAndPlaced)
+{
+    CPackageWriter writer;
+    const std::uint8_t rows[] = {0, 0, 255, 0, 255, 0, 255, 0, 0, 0, 0, 0};
+    const auto bitmap =
+        MakeRef<Graphics::CStreamBitmap>(CreateMemoryStream(rows, sizeof rows), 4, 1, Graphics::PixelBGR24);
+    const auto package = Load(
+        writer.Write({MakeBox("<ImageBrush ImageSource='/Picture.png' ViewboxUnits='Absolute' ViewportUnits='Absolute' "
+                              "Viewbox='1,0,2,1' Viewport='10,10,80,80'/>")}));
+    bitmap->SetResolution(96);
+    package->GetResources().AddBitmap(bitmap, Graphics::ImageContainer::PNG, "Picture.png");
+    CShownPage page(*GetPage(*package, 0), nullptr);
+    EXPECT_EQ(page.At(5, 50) + page.At(30, 50) + page.At(70, 50) + page.At(95, 50), "FFF0F000FFFF");
+}
+
+TEST(XPSRendering, VisualsThatShowThemselvesEnd)
+{
+    // Each of these shows the next one twice, and the last shows the first.
+    std::string dictionary;
+    for (int index = 0; index < 30; ++index) {
+        const std::string next =
+            "<Path Data='M0,0 H10 V10 H0 Z' Fill='{StaticResource v" + std::to_string((index + 29) % 30) + "}'/>";
+        dictionary += "<VisualBrush x:Key='v" + std::to_string(index) +
+                      "' ViewboxUnits='Absolute' ViewportUnits='Absolute' Viewbox='0,0,10,10' Viewport='0,0,10,10' "
+                      "TileMode='Tile'><VisualBrush.Visual><Canvas>" +
+                      next + next + "</Canvas></VisualBrush.Visual></VisualBrush>";
+    }
+    CShownPage page("<FixedPage.Resources><ResourceDictionary>" + dictionary +
+                    "</ResourceDictionary></FixedPage.Resources>"
+                    "<Path Data='M0,0 H100 V100 H0 Z' Fill='{StaticResource v29}'/>"
+                    "<Path Data='M0,0 H30 V30 H0 Z' Fill='#0000FF'/>");
+    EXPECT_EQ(page.At(15, 15), "00F");
+}
+
+TEST(XPSRendering, TextIsReadWhereItStands)
+{
+    const auto package =
+        MakePackage({"<Canvas RenderTransform='1,0,0,1,10,20'><Glyphs FontUri='/gone.ttf' FontRenderingEmSize='10' "
+                     "OriginX='0' OriginY='10' UnicodeString='one' Fill='#000000'/></Canvas>"
+                     "<Glyphs FontUri='/gone.ttf' FontRenderingEmSize='10' OriginX='10' OriginY='60' "
+                     "UnicodeString='{}{two}' Fill='#000000'/>"});
+    const ISmartPtr<CPage> page = GetPage(*package, 0);
+    EXPECT_EQ(page->GetText(PDF::Content::TextOption::Lines), u"one\r\n{two}\r\n");
+}
