@@ -6,6 +6,8 @@
 namespace QV::OOXML {
 
 constexpr double Twip = 0.05;
+/// Of spaces, indents and lines: 22 inches, as word processors have it.
+constexpr double Longest = 1584;
 
 CBorder::CBorder(const Word::CBorder& border)
     : color(border.color),
@@ -27,15 +29,17 @@ static BorderPtr MakeBorder(const std::optional<Word::CBorder>& border)
 /// The first one that is there counts; those in hundredths of a character or a line come before those in twips.
 static double GetLength(const std::optional<std::int32_t>& hundredths, const std::optional<std::int32_t>& twips)
 {
-    return hundredths ? *hundredths * 0.01 : twips.value_or(0) * Twip;
+    return std::clamp(hundredths ? *hundredths * 0.01 : twips.value_or(0) * Twip, -Longest, Longest);
 }
 
 static void SetSpacing(CParagraphAttributes& target, const Word::CSpacingBetweenLines& spacing)
 {
-    if (spacing.line) {
+    // Lines without a height would stand on each other.
+    if (spacing.line && *spacing.line > 0) {
         target.line_rule = spacing.line_rule.value_or(Word::LineRule::Auto);
         const bool is_multiple = target.line_rule == Word::LineRule::Auto;
-        target.line_spacing = is_multiple ? *spacing.line / 240.0 : *spacing.line * Twip;
+        target.line_spacing =
+            std::min(is_multiple ? *spacing.line / 240.0 : *spacing.line * Twip, is_multiple ? Longest / 12 : Longest);
     }
     target.space_before = std::max(0.0, GetLength(spacing.before_lines, spacing.before));
     target.space_after = std::max(0.0, GetLength(spacing.after_lines, spacing.after));

@@ -48,7 +48,7 @@ public:
     void BeginColumn(const qv_rect& column, bool keeps_space);
     CContent TakeContent() { return std::exchange(content_, {}); }
 
-    bool IsFull() const { return area_.IsFull(); }
+    double GetBottom() const { return content_.GetBottom(); }
     bool HasPending() const { return !queue_.empty(); }
     /// What waits comes first; see `Continue`.
     FlowResult Place(const Word::CEntity& entity);

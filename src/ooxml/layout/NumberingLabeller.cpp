@@ -85,9 +85,12 @@ std::u16string CNumberingLabeller::GetLabel(const Word::CNumberingProperties& nu
     if (!level) return {};
     const auto [counter, begins] = list.counters->try_emplace(level->index, level->start);
     if (!begins) ++counter->second;
-    for (const SLevel& deeper : list.levels)
-        if (deeper.index > level->index && (!deeper.restart || level->index < *deeper.restart))
-            list.counters->erase(deeper.index);
+    for (const SLevel& other : list.levels) {
+        // What was passed over counts as if it had been there.
+        if (other.index < level->index) list.counters->try_emplace(other.index, other.start);
+        if (other.index > level->index && (!other.restart || level->index < *other.restart))
+            list.counters->erase(other.index);
+    }
     const std::u16string text = ExpandText(list, *level);
     return text.empty() ? text : text + u' ';
 }

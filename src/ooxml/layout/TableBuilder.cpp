@@ -56,8 +56,12 @@ static CContent LayoutCell(const std::vector<Word::CEntity>& entities, double wi
     flow.BeginColumn(cell, true);
     for (const Word::CEntity& entity : entities) {
         flow.Place(entity);
-        // Breaks mean nothing here.
-        while (flow.HasPending() && !flow.IsFull()) flow.Continue();
+        // Breaks mean nothing here. Twice nothing new: the cell is as high as any can be.
+        for (int stops = 0; flow.HasPending() && stops < 2;) {
+            const double bottom = flow.GetBottom();
+            flow.Continue();
+            stops = flow.GetBottom() > bottom ? 0 : stops + 1;
+        }
     }
     return flow.TakeContent();
 }

@@ -41,6 +41,7 @@ TEST(NumberingLabeller, DeeperLevelsBeginAnew)
     EXPECT_EQ(LabelAll(first + MakeLevel(1, "decimal", "%1.%2", "<w:lvlRestart w:val=\"0\"/>"),
                        {{1, 0}, {1, 1}, {1, 1}, {1, 0}, {1, 1}}),
               u"1. 1.1 1.2 2. 2.3 ");
+    EXPECT_EQ(LabelAll(first + second, {{1, 1}, {1, 0}}), u"1.1 2. ");
     EXPECT_EQ(LabelAll(first + second, {{1, 0}, {2, 0}, {1, 0}, {1, 7}, {3, 0}, {0, 0}}), u"1. 5. 6. 6.1 ");
 }
 

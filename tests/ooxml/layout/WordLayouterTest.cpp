@@ -210,6 +210,10 @@ TEST(WordLayouter, WhatFitsNowhereStillArrives)
     EXPECT_GT(CPages(Tools::MakeWordFile(MakeStyled("", dots))).Join().size(), 1000u);
     EXPECT_EQ(CPages(Tools::MakeWordFile(MakeStyled("<w:ind w:left=\"20000\"/>", Write("word")))).Join(), u"word|");
 
+    // A space above that is higher than any cell.
+    const std::string high = MakeStyled("<w:spacing w:before=\"999999999\" w:line=\"-9\"/>", Write("high"));
+    EXPECT_EQ(CPages(Tools::MakeWordFile("<w:tbl><w:tr><w:tc>" + high + "</w:tc></w:tr></w:tbl>")).Join(), u"high|");
+
     std::string rows;
     for (int line = 0; line < 100; ++line) rows += Tools::MakeParagraph("x");
     const CPages tall(
