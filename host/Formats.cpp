@@ -42,6 +42,15 @@ const Format formats[] = {
          return look.BeginsWith("PK") && (look.HasEntry("META-INF/container.xml") || look.HasEntry(".opf"));
      },
      &OpenEPUB},
+    {"FB2 books",
+     [](const CFileLook& look) {
+         std::string start = look.GetStart();
+         std::erase(start, '\0');
+         return look.IsMarkup() && start.find("<FictionBook") != std::string::npos;
+     },
+     &OpenFB2},
+    {"MOBI books", [](const CFileLook& look) { return look.BeginsWith("BOOKMOBI", 60) || look.BeginsWith("TEXt", 60); },
+     &OpenMOBI},
     // These stay last: other formats are text, too.
     {"Text files", [](const CFileLook& look) { return look.GetNameEnding() == "txt"; }, &OpenPlainText},
     {"Web pages", [](const CFileLook& look) { return look.IsAddress() || look.IsMarkup(); }, &OpenWebPage},

@@ -48,6 +48,9 @@ PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string
 /// With the pictures and style sheets that belong to it; from a file or an address.
 PDFDocumentPtr OpenWebPage(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenEPUB(const CArguments& arguments, const std::string& file);
+PDFDocumentPtr OpenFB2(const CArguments& arguments, const std::string& file);
+/// PalmDOC texts, MOBI and KF8 books.
+PDFDocumentPtr OpenMOBI(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenPlainText(const CArguments& arguments, const std::string& file);
 
 /// For formats whose pages are laid out: all pages with links, outline and embedded fonts. A document without pages is

@@ -5,6 +5,8 @@
 
 #include "base/Unicode.h"
 #include "ebooks/EPUBPackage.h"
+#include "ebooks/FB2Package.h"
+#include "ebooks/MOBIPackage.h"
 #include "html/RichTextDocument.h"
 #include "html/TextDocument.h"
 #include "platform/Application.h"
@@ -17,6 +19,8 @@ namespace {
 
 /// Large pictures shrink, and links find what has an "id".
 constexpr std::uint32_t import_flags = XHTML::ImportFlag::ShrinkPictures | XHTML::ImportFlag::IdTargets;
+
+const std::string unreadable_book = "this book is damaged or protected";
 
 /// 20 mm on each side.
 XHTML::SPageSetup GetPaper()
@@ -62,9 +66,31 @@ PDFDocumentPtr OpenEPUB(const CArguments&, const std::string& file)
 {
     const ISmartPtr<OCF::IPackage> book = EntryPoint()->GetFactory().CreateEPUBPackage();
     book->Open(OpenFile(file));
-    if (book->GetOpenState() == OCF::OpenState::Closed) throw CFileError{file, "this book is damaged or protected"};
+    if (book->GetOpenState() == OCF::OpenState::Closed) throw CFileError{file, unreadable_book};
     const ISmartPtr<XHTML::IRichTextDocumentEx> document = CreatePages();
     book->Import(document.Get(), import_flags);
+    document->ResolveLinks();
+    return ConvertToPDF(*document);
+}
+
+PDFDocumentPtr OpenFB2(const CArguments&, const std::string& file)
+{
+    const ISmartPtr<FB::IPackage> book = EntryPoint()->GetFactory().CreateFB2Package();
+    book->Open(OpenFile(file));
+    if (book->GetOpenState() == FB::OpenState::Closed) throw CFileError{file, unreadable_book};
+    const ISmartPtr<XHTML::IRichTextDocumentEx> document = CreatePages();
+    book->Import(document.Get(), import_flags);
+    document->ResolveLinks();
+    return ConvertToPDF(*document);
+}
+
+PDFDocumentPtr OpenMOBI(const CArguments&, const std::string& file)
+{
+    const ISmartPtr<PALM::IPackage> book = EntryPoint()->GetFactory().CreateMOBIPackage();
+    book->Open(OpenFile(file));
+    if (book->GetFormat() == PALM::BookFormat::None) throw CFileError{file, unreadable_book};
+    const ISmartPtr<XHTML::IRichTextDocumentEx> document = CreatePages();
+    book->Import(document.Get(), import_flags, PALM::ImportOption::Kf8);
     document->ResolveLinks();
     return ConvertToPDF(*document);
 }

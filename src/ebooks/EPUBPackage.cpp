@@ -118,7 +118,7 @@ StreamPtr COCFPackage::OpenFile(std::u16string_view path, std::u16string_view mi
 bool COCFPackage::IsLocalLink(std::u16string_view path)
 {
     // It comes without escapes, as keys are.
-    if (!path.starts_with(std::u16string(Root) + u'\\')) return true;
+    if (!path.starts_with(Root) || !path.substr(Root.size()).starts_with(u'\\')) return true;
     const std::u16string key(path.substr(0, path.find(u'?')));
     if (!imported_.contains(key) && known_links_.insert(key).second) linked_.push_back(key);
     return true;
@@ -203,6 +203,7 @@ ISmartPtr<Graphics::IBitmapData> COCFPackage::CreateThumbnail(bool from_content,
     RequireOpen();
     if (!from_content)
         return contents_->cover.IsEmpty() ? nullptr : Books::DecodeCover(container_->OpenFile(contents_->cover));
+    if (import_) ThrowError(Error::InvalidUse);
     if (contents_->spine.empty()) return nullptr;
     const std::u16string& id = contents_->spine.front();
     const CUri& file = *contents_->FindFile(id);

@@ -1,6 +1,7 @@
 // E-books of the MOBI family: PalmDOC texts, MOBI books, and KF8 books, which MOBI files may have inside.
 #pragma once
 
+#include "ebooks/BookFormat.h"
 #include "ebooks/MobiIndex.h"
 #include "platform/streams/Stream.h"
 
@@ -9,8 +10,6 @@
 #include <vector>
 
 namespace QV::PALM {
-
-enum class BookFormat : std::uint32_t { None = 0, PalmDoc = 1, Mobi = 3, Kf8 = 4 };
 
 /// An entry of a book's contents, or of its guide to places such as the start of the text.
 struct NavNode {

@@ -172,8 +172,11 @@ void CXHTMLLayouter::Paginate(CTable& body, const CImportProps& host_props, std:
 void CXHTMLLayouter::AddLink(const qv_rect& area, std::u16string_view link)
 {
     if (link.empty() || link == u"#") return;
-    if (link.starts_with(u'#'))
-        return document_.AddExternalLink(area, source_.GetDocumentPath() + std::u16string(link));
+    if (link.starts_with(u'#')) {
+        // Anchors of a source without an id go by their own names alone.
+        const std::u16string path = source_.GetDocumentId().empty() ? std::u16string() : source_.GetDocumentPath();
+        return document_.AddExternalLink(area, path + std::u16string(link));
+    }
     const CUri address = source_.Resolve(link);
     if (address.IsEmpty()) return;
     document_.AddExternalLink(area, GetLinkTarget(address));

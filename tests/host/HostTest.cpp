@@ -232,6 +232,28 @@ TEST(Host, ShowsText)
     EXPECT_NE(folder.output.find("\nΚαλημέρα · Здравствуйте · Grüß dich · Dzień dobry\n"), std::string::npos);
 }
 
+TEST(Host, KnowsBooksByTheirFirstBytes)
+{
+    const CTempFolder folder;
+    const std::pair<const char*, std::string> books[] = {
+        {"fb2", "<FictionBook><body><p>word</p></body></FictionBook>"},
+        {"mobi", std::string(60, '\0') + "TEXtREAd" + std::string(9, '\0') + "\2" + std::string("\0\0\0\x5E", 4) +
+                     std::string(7, '\0') + "\x6E" + std::string(4, '\0') + std::string("\0\1\0\0\0\0\0\0\0\1", 10) +
+                     std::string(6, '\0') + "word"},
+    };
+    for (const auto& [format, data] : books) {
+        folder.Write("book.txt", data);
+        EXPECT_TRUE(folder.Run(program + "text book.txt")) << folder.output;
+        EXPECT_EQ(folder.output.substr(0, 4), "word") << format;
+    }
+    const std::string pack =
+        "python3 -c \"import zipfile; z = zipfile.ZipFile('book', 'w'); z.writestr('a.opf', '<package><manifest>"
+        "<item id=\\\"a\\\" href=\\\"a.html\\\"/></manifest><spine><itemref idref=\\\"a\\\"/></spine></package>'); "
+        "z.writestr('a.html', '<p>word')\" && ";
+    EXPECT_TRUE(folder.Run(pack + program + "save book -o book.pdf && pdftotext book.pdf -")) << folder.output;
+    EXPECT_EQ(folder.output.substr(0, 4), "word");
+}
+
 TEST(Host, NeedsOnlyHeadersAndOneFunction)
 {
     const CTempFolder folder;

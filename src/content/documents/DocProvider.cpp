@@ -70,6 +70,18 @@ void CRCDocProvider::AddExternalLink(std::uint32_t page, const qv_rect& rect, st
     pages_[page].links.push_back(MakeRef<CHotSpotExtLink>(target, rect));
 }
 
+void CRCDocProvider::ChangeLinks(std::uint32_t first_page, const std::function<void(std::u16string& target)>& change)
+{
+    for (std::size_t page = first_page; page < pages_.size(); ++page)
+        for (ISmartPtr<Viewer::IHotSpot>& link : pages_[page].links) {
+            const auto* outer = dynamic_cast<const CHotSpotExtLink*>(link.Get());
+            if (!outer) continue;
+            std::u16string target = outer->GetTarget();
+            change(target);
+            if (target != outer->GetTarget()) link = MakeRef<CHotSpotExtLink>(target, outer->GetRect());
+        }
+}
+
 void CRCDocProvider::AddAnchorPosition(std::u16string_view file, std::uint32_t position, std::u16string_view anchor)
 {
     anchors_[std::u16string(file)].push_back({position, std::u16string(anchor)});

@@ -54,6 +54,9 @@ public:
     void AddExternalLink(const qv_rect& rect, std::u16string_view target);
     /// On any page; code 0x4003 for one that isn't there.
     void AddExternalLink(std::uint32_t page, const qv_rect& rect, std::u16string_view target);
+    /// For links that leave the layout with other names than their targets have, on the pages from `first_page` on.
+    /// `change` gets each target, and changes it or leaves it.
+    void ChangeLinks(std::uint32_t first_page, const std::function<void(std::u16string& target)>& change);
     /// For links that name a position in their file: anchors in the order of the file.
     void AddAnchorPosition(std::u16string_view file, std::uint32_t position, std::u16string_view anchor);
     /// Links call the file by this name.
