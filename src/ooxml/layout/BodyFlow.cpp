@@ -1,46 +1,43 @@
 #include "ooxml/layout/BodyFlow.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace QV::OOXML {
 
 void CContent::Paint(CDrawingContext& context, const qv_point& origin) const
 {
+    const auto get_place = [&](const qv_point& place) {
+        return qv_point{origin.x + place.x, origin.y + place.y - top};
+    };
     const auto paint_drawings = [&](bool is_behind) {
         for (const SDrawing& item : drawings)
             if ((item.drawing->wrap_type == Word::WrapType::BehindText) == is_behind)
-                context.DrawImage(*item.drawing, {origin.x + item.place.x, origin.y + item.place.y});
+                context.DrawImage(*item.drawing, get_place(item.place));
     };
     paint_drawings(true);
-    for (const RenderObjectPtr& object : objects)
-        object->Paint(context, {origin.x + object->GetPosition().x, origin.y + object->GetPosition().y});
-    for (const SBookmark& bookmark : bookmarks)
-        context.AddBookmark(bookmark.name, {origin.x + bookmark.place.x, origin.y + bookmark.place.y});
+    for (const RenderObjectPtr& object : objects) object->Paint(context, get_place(object->GetPosition()));
+    for (const SBookmark& bookmark : bookmarks) context.AddBookmark(bookmark.name, get_place(bookmark.place));
     paint_drawings(false);
 }
 
 CContent CContent::SplitOff(double height, bool force)
 {
     CContent rest;
-    const auto fits = [&](const RenderObjectPtr& object) { return object->GetBottom() <= height; };
-    const auto first = std::ranges::find_if_not(objects, fits);
+    const double bottom = top + height;
+    const auto ends_below = [&](const RenderObjectPtr& object) { return object->GetBottom() > bottom; };
+    const auto first = std::ranges::find_if(objects, ends_below);
     if (first == objects.end()) return rest;
-    const double top = (*first)->GetPosition().y;
-    auto [upper, lower] = (*first)->Split(height - top, force && first == objects.begin());
-    std::vector<RenderObjectPtr> below(first + 1, objects.end());
+    const double end = (*first)->GetBottom();
+    auto [upper, lower] = (*first)->Split(bottom - (*first)->GetPosition().y, force && first == objects.begin());
+    if (lower) {
+        // What follows stays where it is.
+        lower->SetPosition({lower->GetPosition().x, end - lower->GetHeight()});
+        rest.objects.push_back(std::move(lower));
+    }
+    rest.objects.insert(rest.objects.end(), first + 1, objects.end());
     objects.erase(first, objects.end());
     if (upper) objects.push_back(std::move(upper));
-    if (lower) below.insert(below.begin(), std::move(lower));
-    // Objects may be shared with the part above: each gets its new place in a copy.
-    double y = 0;
-    for (const RenderObjectPtr& object : below) {
-        RenderObjectPtr moved = object->Split(std::numeric_limits<double>::infinity(), false).upper;
-        if (!moved) continue;
-        moved->SetPosition({object->GetPosition().x, y});
-        y = moved->GetBottom();
-        rest.objects.push_back(std::move(moved));
-    }
+    rest.top = rest.objects.empty() ? end : rest.objects.front()->GetPosition().y;
     return rest;
 }
 

@@ -26,10 +26,13 @@ struct CContent {
     /// Of paragraphs that take no room.
     std::vector<SBookmark> bookmarks;
 
+    /// What stands there is at the top when it is painted: the rest of a cell stays where it was laid out.
+    double top = 0;
+
     /// 0 when it is empty.
-    double GetBottom() const { return objects.empty() ? 0 : objects.back()->GetBottom(); }
+    double GetBottom() const { return objects.empty() ? 0 : objects.back()->GetBottom() - top; }
     void Paint(CDrawingContext& context, const qv_point& origin) const;
-    /// Takes what ends below `height`, and moves it to the top. With `force` something stays, whatever it is.
+    /// Takes what ends below `height`. With `force` something stays, whatever it is.
     CContent SplitOff(double height, bool force);
 };
 

@@ -66,8 +66,9 @@ static CContent LayoutCell(const std::vector<Word::CEntity>& entities, double wi
     return flow.TakeContent();
 }
 
-RowPtr CTableBuilder::BuildRow(const Word::CRow& row, bool is_first)
+RowPtr CTableBuilder::BuildRow(std::size_t index)
 {
+    const Word::CRow& row = table_->rows[index];
     const Word::CTableProperties& table = frame_->properties;
     const auto properties = context_.resolver.ResolveRowProperties(row.properties.get(), table);
     auto built = std::make_shared<CRenderTableRow>();
@@ -85,11 +86,15 @@ RowPtr CTableBuilder::BuildRow(const Word::CRow& row, bool is_first)
         if (made.margins.left + made.margins.right > width - 1) made.margins.left = made.margins.right = 0;
         made.content = LayoutCell(cell.content, width - made.margins.left - made.margins.right, context_);
         const auto& own = made.properties.top_border;
-        const auto& rule = own ? own : is_first ? table.top_border : table.inside_horizontal_border;
+        const auto& rule = own ? own : index == 0 ? table.top_border : table.inside_horizontal_border;
         if (rule) built->top_rule = std::max(built->top_rule, CBorder(*rule).width);
         column += made.span;
         built->cells.push_back(std::move(made));
     }
+    if (index > 0)
+        for (const Word::CCell& above : table_->rows[index - 1].cells)
+            if (above.properties && above.properties->bottom_border)
+                built->top_rule = std::max(built->top_rule, CBorder(*above.properties->bottom_border).width);
     built->Measure();
     return built;
 }
@@ -98,7 +103,7 @@ RenderObjectPtr CTableBuilder::LayoutRows(double height, bool force)
 {
     std::vector<RowPtr> rows;
     while (!IsComplete()) {
-        if (!row_) row_ = BuildRow(table_->rows[next_], next_ == 0);
+        if (!row_) row_ = BuildRow(next_);
         const double needed = row_->GetHeight();
         if (needed > height) {
             if (!force || !rows.empty()) break;

@@ -25,7 +25,7 @@ public:
     RenderObjectPtr LayoutRows(double height, bool force);
 
 private:
-    std::shared_ptr<const CRenderTableRow> BuildRow(const Word::CRow& row, bool is_first);
+    std::shared_ptr<const CRenderTableRow> BuildRow(std::size_t index);
 
     std::shared_ptr<const Word::CTable> table_;
     std::shared_ptr<const CTableFrame> frame_;
