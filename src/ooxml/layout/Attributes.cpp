@@ -122,8 +122,8 @@ double CRunAttributes::GetLetterSize() const
 double CRunAttributes::GetRise() const
 {
     switch (vertical_alignment) {
-    case Word::RunVerticalAlignment::Superscript: return font_size / 3;
-    case Word::RunVerticalAlignment::Subscript: return -font_size / 6;
+    case Word::RunVerticalAlignment::Superscript: return -font_size / 3;
+    case Word::RunVerticalAlignment::Subscript: return font_size / 6;
     default: return 0;
     }
 }

@@ -84,7 +84,7 @@ struct CRunAttributes {
                    std::shared_ptr<const Word::CHyperlink> link);
 
     double GetLetterSize() const;
-    /// How far the letters stand above the baseline.
+    /// How far the letters stand below the baseline: lengths on pages grow downwards.
     double GetRise() const;
 };
 using RunAttributesPtr = std::shared_ptr<const CRunAttributes>;

@@ -15,6 +15,8 @@ namespace {
 struct SText {
     std::u16string text;
     qv_point place;
+    /// From there.
+    qv_rect bounds;
 };
 
 void CollectTexts(const CRichCollection& objects, std::vector<SText>& texts)
@@ -23,10 +25,10 @@ void CollectTexts(const CRichCollection& objects, std::vector<SText>& texts)
         if (object->GetObjectType() == ObjectType::Group)
             CollectTexts(static_cast<CRichGroup&>(*object).GetChildList(), texts);
         if (object->GetObjectType() != ObjectType::Text) continue;
-        const auto& text = static_cast<CRichText&>(*object);
+        auto& text = static_cast<CRichText&>(*object);
         qv_point place;
         object->GetOwnMatrix().TransformPoint(place);
-        texts.push_back({text.GetText(), place});
+        texts.push_back({text.GetText(), place, text.GetLayoutBounds()});
     }
 }
 
@@ -132,20 +134,20 @@ TEST(WordLayouter, JustifiedLinesReachTheMargin)
 {
     std::string words;
     for (int word = 0; word < 60; ++word) words += "some words ";
-    const CPages pages(Tools::MakeWordFile(MakeStyled("<w:jc w:val=\"both\"/>", Write(words))));
-    std::vector<SText> texts;
-    const auto check = [&](const CRichCollection& objects, auto&& self) -> void {
-        for (CBaseObject* object : objects.GetList()) {
-            if (object->GetObjectType() == ObjectType::Group)
-                self(static_cast<CRichGroup&>(*object).GetChildList(), self);
-            if (object->GetObjectType() != ObjectType::Text) continue;
-            const qv_rect bounds = static_cast<CRichText&>(*object).GetLayoutBounds();
-            texts.push_back({{}, {72 + bounds.GetMaxX(), 0}});
-        }
+    const auto lines = CPages(Tools::MakeWordFile(MakeStyled("<w:jc w:val=\"both\"/>", Write(words)))).GetTexts();
+    ASSERT_GT(lines.size(), 3u);
+    for (std::size_t line = 0; line + 1 < lines.size(); ++line)
+        EXPECT_NEAR(lines[line].place.x + lines[line].bounds.GetMaxX(), 612 - 72, 0.5);
+}
+
+TEST(WordLayouter, RaisedLettersStandAboveLoweredOnes)
+{
+    const auto get_top = [](const std::string& place) {
+        const std::string run = "<w:p><w:r><w:rPr><w:vertAlign w:val=\"" + place + "\"/></w:rPr>" + Write("2");
+        return CPages(Tools::MakeWordFile(run + "</w:r></w:p>")).GetTexts().at(0).bounds.y;
     };
-    check(pages.GetPages().GetPageContent(0)->GetCollection(), check);
-    ASSERT_GT(texts.size(), 3u);
-    for (std::size_t line = 0; line + 1 < texts.size(); ++line) EXPECT_NEAR(texts[line].place.x, 612 - 72, 0.5);
+    // A third of the size up, a sixth down.
+    EXPECT_NEAR(get_top("subscript") - get_top("superscript"), 5.5, 0.01);
 }
 
 TEST(WordLayouter, HeadersKnowTheirPageAndHowManyThereAre)
