@@ -89,7 +89,7 @@ void CDrawingContext::AddLink(const qv_rect& area, const Word::CHyperlink& link)
 
 void CDrawingContext::AddBookmark(std::u16string_view name, const qv_point& place)
 {
-    pages_.AddBookmark(name, page_, {place.x < 5 ? place.x : place.x - 5, place.y});
+    pages_.AddBookmark(name, page_, place);
 }
 
 } // namespace QV::OOXML

@@ -222,11 +222,12 @@ CTabStop CParagraphBuilder::FindNextTabStop(double x) const
     return has_hanging_stop && paragraph.left_indent < next.position ? CTabStop{paragraph.left_indent} : next;
 }
 
+/// 0 for a tab that shows nothing.
 static char16_t GetLeaderCharacter(const CTabStop& stop, const CRunAttributes& run)
 {
     switch (stop.leader) {
-    // Blanks at its end don't count in a text, but a line below them or through them does.
-    case Word::TabLeader::None: return run.is_underlined || run.is_strike || run.highlight ? 0xA0 : 0;
+    // Forms have lines of underlined tabs.
+    case Word::TabLeader::None: return run.is_underlined || run.is_strike || run.highlight ? u' ' : 0;
     case Word::TabLeader::Hyphen: return u'-';
     case Word::TabLeader::Underscore: return u'_';
     default: return u'.';
@@ -239,15 +240,18 @@ void CParagraphBuilder::AddLeader(Segments& segments, const CTabStop& stop, doub
     const RunAttributesPtr& run = text_->GetRuns()[text_->FindRun(segments.back().GetFirst())].attributes;
     const char16_t character = GetLeaderCharacter(stop, *run);
     if (!character || width <= 0) return;
-    const auto make = [&](std::size_t count) {
-        return std::make_shared<const CAttributedText>(std::u16string(count, character), run, GetParagraphAttributes(),
-                                                       fonts_);
+    const auto make = [&](std::u16string text) {
+        return std::make_shared<const CAttributedText>(text, run, GetParagraphAttributes(), fonts_);
     };
-    const double unit = make(1)->GetAdvance(0, 1);
+    const double unit = make({character})->GetAdvance(0, 1);
     const double count = unit > 0 ? std::min(width / unit, most) : 0;
     if (count < 1) return;
-    segments.emplace_back(make(std::size_t(count)), 0, std::uint32_t(count));
+    std::u16string text(std::size_t(count), character);
+    // Blanks at its end don't count in a text.
+    if (character == u' ') text.back() = 0xA0;
+    segments.emplace_back(make(text), 0, std::uint32_t(text.size()));
     segments.back().SetX(x);
+    segments.back().Justify(width);
 }
 
 void CParagraphBuilder::Align(Segments& segments, const SRoom& room) const

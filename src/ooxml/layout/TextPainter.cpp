@@ -175,12 +175,15 @@ private:
 
     void AddBookmarks()
     {
+        // Who follows a link sees a little of what stands before its target.
+        constexpr double margin = 5;
         const std::vector<CTextMark>& marks = text_.GetMarks();
         for (std::size_t mark = text_.FindMark(layout_.first_);
-             mark < marks.size() && marks[mark].position < layout_.end_; ++mark)
-            if (!marks[mark].drawing)
-                context_.AddBookmark(marks[mark].bookmark,
-                                     {GetX(std::min(marks[mark].position, layout_.shown_end_)), top_});
+             mark < marks.size() && marks[mark].position < layout_.end_; ++mark) {
+            if (marks[mark].drawing) continue;
+            const double x = GetX(std::min(marks[mark].position, layout_.shown_end_));
+            context_.AddBookmark(marks[mark].bookmark, {x - start_ < margin ? x : x - margin, top_});
+        }
     }
 
     const CTextLayout& layout_;
