@@ -10,6 +10,7 @@
 #include "system/CodePages.h"
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 
 namespace QV::XHTML {
@@ -137,6 +138,7 @@ void CImportProvider::Start(const CUri& address)
 {
     queue_.clear();
     known_.clear();
+    silent_servers_.clear();
     is_cancelled_ = false;
     root_ = address;
     folder_ = address.GetParent();
@@ -162,16 +164,26 @@ OS::SCredentials CImportProvider::GetCredentials(const CUri& address) const
     return is_root ? OS::SCredentials{user_, password_} : OS::SCredentials();
 }
 
+bool CImportProvider::Request(OS::SWebResource& resource, const CUri& address, bool headers_only)
+{
+    const std::u16string server = address.GetScheme() + address.GetRoot();
+    if (silent_servers_.contains(server)) return false;
+    const auto start = std::chrono::steady_clock::now();
+    if (OS::HttpRequest(resource, GetCredentials(address), headers_only, false)) return true;
+    // Pages have dozens of pictures from servers that are long gone.
+    constexpr std::chrono::seconds patience(2);
+    if (std::chrono::steady_clock::now() - start > patience) silent_servers_.insert(server);
+    return false;
+}
+
 bool CImportProvider::FindKind(Entry& entry, bool is_first)
 {
     if (IsFile(entry.address)) {
         entry.kind = FindKindByEnding(entry.address);
     } else {
         OS::SWebResource resource{entry.address.ToString(true), u"", nullptr};
-        const OS::SCredentials credentials = GetCredentials(entry.address);
         // Some servers refuse to tell the type alone.
-        if (!OS::HttpRequest(resource, credentials, true, false) &&
-            !OS::HttpRequest(resource, credentials, false, false)) {
+        if (!Request(resource, entry.address, true) && !Request(resource, entry.address, false)) {
             if (is_first) ThrowError(Error::InvalidParam);
             return false;
         }
@@ -232,7 +244,7 @@ StreamPtr CImportProvider::Open(const CUri& address, std::u16string_view mime_ty
 {
     if (address.IsWeb()) {
         OS::SWebResource resource{address.ToString(true), std::u16string(mime_type), nullptr};
-        if (!OS::HttpRequest(resource, GetCredentials(address), false, false)) return nullptr;
+        if (!Request(resource, address, false)) return nullptr;
         if (content_type) *content_type = resource.content_type;
         return resource.body;
     }

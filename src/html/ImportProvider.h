@@ -64,6 +64,7 @@ private:
     StreamPtr Open(const CUri& address, std::u16string_view mime_type, std::u16string* content_type = nullptr);
     /// Empty for all servers but the first one.
     OS::SCredentials GetCredentials(const CUri& address) const;
+    bool Request(OS::SWebResource& resource, const CUri& address, bool headers_only);
     CUri Resolve(std::u16string_view path) const { return CUri(path, &folder_); }
 
     IRichTextDocumentEx& document_;
@@ -77,6 +78,8 @@ private:
     std::vector<Entry> queue_;
     /// Addresses that were asked for, and those that they led to.
     std::set<std::u16string> known_;
+    /// They let us wait, and then gave nothing.
+    std::set<std::u16string> silent_servers_;
     CUri root_;
     std::u16string user_, password_;
     bool is_cancelled_ = false;

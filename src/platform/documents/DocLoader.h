@@ -28,7 +28,8 @@ protected:
 /// A loader that also knows which document is being laid out.
 class IDocLoader : public ILoadProvider {
 public:
-    /// Without a fragment. Relative references count from its folder.
+    /// An address without a fragment: what means something there, such as "#", is escaped in names. Relative references
+    /// count from its folder.
     virtual std::u16string GetDocumentPath() const = 0;
     /// What its source calls the document; may be empty.
     virtual std::u16string GetDocumentId() const = 0;
