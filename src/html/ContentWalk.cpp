@@ -95,13 +95,16 @@ void CContentWalk::AddTable(const TablePtr& table, CXHTMLPlaceContext& context)
     table->LayoutRows(0);
     context.AddFragment(MakeRef<CContentFragment>(PlacedObjectPtr(table), table->GetStylePtr(), GetAnchor(),
                                                   table->GetRect().GetSize()));
+    // It is a block: a line end behind it is an empty line.
+    const IStyle& style = *table->GetStyle();
+    if (style.GetFloat() == FloatSide::None && style.GetDisplay() == Display::Table) FlushLine(context);
 }
 
 // Regions with a flow of their own
 
 void CContentWalk::OpenBox(const EntityPtr& element, CXHTMLPlaceContext& outer, double width)
 {
-    if (element->GetElementKind() == ElementKind::Anchor) PassLink(*element);
+    if (element->GetElementKind() == ElementKind::Anchor) PassLink(*element, false);
     MarkTarget(*element, outer);
     boxes_.push_back(MakeRef<CXHTMLPlaceContext>(width, element->GetStylePtr(), element));
     if (element->GetElementKind() != ElementKind::Pseudo) return;
@@ -115,7 +118,7 @@ void CContentWalk::CloseBox()
     boxes_.pop_back();
     FlushLine(*box);
     const EntityPtr& element = box->GetElement();
-    if (element->GetElementKind() == ElementKind::Anchor) PassLink(*element);
+    if (element->GetElementKind() == ElementKind::Anchor) PassLink(*element, false);
     const Position position = box->GetStyle()->GetPosition();
     if (position == Position::Absolute || position == Position::Fixed) {
         if (position == Position::Absolute || HasImportFlag(ImportFlag::FixedBoxes)) body_.AddPositioned(box);
@@ -165,7 +168,7 @@ void CContentWalk::AddLeaf(const EntityPtr& element, CXHTMLPlaceContext& context
         break;
     case ElementKind::Anchor:
         if (element->IsOpenContainer() && !element->IsBlockDisplay()) MarkTarget(*element, context);
-        PassLink(*element);
+        PassLink(*element, element->IsBlockDisplay());
         break;
     case ElementKind::Image: AddPicture(*element, context); break;
     case ElementKind::Drawing: AddDrawing(*element, context); break;
@@ -218,7 +221,7 @@ void CContentWalk::PassEdge(CEntity& element, CXHTMLPlaceContext& context)
     context.AddFragment(edge);
 }
 
-void CContentWalk::PassLink(CEntity& element)
+void CContentWalk::PassLink(CEntity& element, bool is_block)
 {
     if (HasImportFlag(ImportFlag::NoLinks)) return;
     if (element.IsClosed()) {
@@ -226,8 +229,8 @@ void CContentWalk::PassLink(CEntity& element)
         return;
     }
     const std::u16string link = element.GetAttributeW(settings_.link_attribute);
-    // A block is one area as a whole, and an anchor without a link leaves that around it as it is.
-    if (element.IsBlockDisplay() && !link.empty())
+    // The area of a block is all of it, and an anchor without a link leaves that around it as it is.
+    if (is_block && !link.empty())
         anchors_.push_back(nullptr);
     else
         anchors_.push_back(link.empty() ? GetAnchor() : MakeRef<CAnchor>(u"", link));

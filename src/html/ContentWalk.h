@@ -58,7 +58,7 @@ private:
     /// False for what isn't shown.
     bool PassBlock(const EntityPtr& element, CXHTMLPlaceContext& context);
     void PassEdge(CEntity& element, CXHTMLPlaceContext& context);
-    void PassLink(CEntity& element);
+    void PassLink(CEntity& element, bool is_block);
     void PassList(CEntity& element, CXHTMLPlaceContext& context);
     /// Links may lead to it.
     void MarkTarget(CEntity& element, CXHTMLPlaceContext& context);
