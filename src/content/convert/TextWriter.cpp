@@ -3,6 +3,8 @@
 #include "base/Unicode.h"
 #include "content/Drawings.h"
 #include "content/objects/RichText.h"
+#include "fonts/objects/FileFonts.h"
+#include "fonts/objects/ShapedText.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/text/FontRequest.h"
 #include "platform/App.h"
@@ -11,27 +13,11 @@ namespace QV::Content {
 
 namespace {
 
-/// One program for each font file, however often it was loaded: by this the document knows its fonts again.
-class CFontFiles final : public CBaseMemObject {
-public:
-    const ISmartPtr<IFontFile>& Get(const ISmartPtr<IFontFile>& program)
-    {
-        return programs_.try_emplace(program->GetDigest(), program).first->second;
-    }
-
-private:
-    std::map<std::string, ISmartPtr<IFontFile>> programs_;
-};
-
 /// A font to write new text with. Null only where there are no fonts at all.
 ISmartPtr<PDF::IFontEx> MakeFont(PDF::IDOMService& document, const CTextFont& font, bool is_composite, bool is_vertical)
 {
     if (font.GetProgram()) {
-        PDF::SFontOptions options;
-        options.is_composite = options.is_deferred = options.use_cache = true;
-        options.is_vertical = is_vertical;
-        const auto& program = document.GetCache<CFontFiles>().Get(font.GetProgram());
-        if (const auto made = document.CreateFontFromProgram(program, options)) return made;
+        if (const auto made = PDF::CreateFileFont(document, font.GetProgram(), is_vertical)) return made;
     }
     PDF::SFontRequest request;
     request.face = font.GetFace();
@@ -212,15 +198,11 @@ void CTextWriter::AddLetters(std::u16string_view text, const qv_matrix& place)
 void CTextWriter::AddCharacters(const TextCluster& cluster)
 {
     MoveTo(cluster.text_matrix);
-    const ISmartPtr<PDF::IFontBuilder> builder = font_->GetFontBuilder();
     for (std::size_t end = 0; end < cluster.text.size();) {
         const std::size_t begin = end;
         std::uint16_t glyph = program_->GetGlyphIndex(NextCodePoint(cluster.text, end));
         if (is_vertical_) glyph = program_->GetVerticalGlyph(glyph);
-        const PDF::ShapedGlyph shown{glyph, cluster.text.substr(begin, end - begin)};
-        std::string codes;
-        builder->EncodeGlyphs({&shown, 1}, codes);
-        AddCodes(codes, GetAdvance(glyph));
+        AddCodes(PDF::EncodeGlyph(*font_, glyph, cluster.text.substr(begin, end - begin)), GetAdvance(glyph));
     }
 }
 
@@ -233,7 +215,6 @@ double CTextWriter::GetAdvance(std::uint16_t glyph) const
 void CTextWriter::AddGlyphs(const TextCluster& cluster, const Text::Face& face)
 {
     const CTextStyle::State& state = style_->GetState();
-    const ISmartPtr<PDF::IFontBuilder> builder = font_->GetFontBuilder();
     // The document may have its own idea of the font that was asked for, whose glyphs have other numbers.
     std::size_t end = 0;
     const char32_t first = NextCodePoint(cluster.text, end);
@@ -246,10 +227,7 @@ void CTextWriter::AddGlyphs(const TextCluster& cluster, const Text::Face& face)
         // In a column each glyph stands in the middle by itself.
         if (is_vertical_) x += (program_->GetAdvanceWidth(glyph.glyph) - width) / 2;
         MoveTo(qv_matrix::Translation(x * state.size * scaling_, 0) * cluster.text_matrix);
-        const PDF::ShapedGlyph shown{glyph.glyph, text};
-        std::string codes;
-        builder->EncodeGlyphs({&shown, 1}, codes);
-        AddCodes(codes, GetAdvance(shown.glyph));
+        AddCodes(PDF::EncodeGlyph(*font_, glyph.glyph, text), GetAdvance(glyph.glyph));
     };
     // The letter comes before its accents, and stands for the whole text.
     const auto letter = std::ranges::max_element(cluster.glyphs, {}, &Text::ShapedGlyph::advance);

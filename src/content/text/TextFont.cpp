@@ -6,6 +6,7 @@
 #include "pdf/content/interpreter/TextCodes.h"
 #include "pdf/core/objects/DocObject.h"
 #include "platform/App.h"
+#include "system/text/Analysis.h"
 
 namespace QV::Content {
 
@@ -113,14 +114,6 @@ double CTextFont::GetLineFactor() const
     return std::max(0.5, ascent + std::fabs(descent) + gap);
 }
 
-bool IsInvisible(char32_t character)
-{
-    return character < 0x20 || character == 0xAD || (character >= 0x200B && character <= 0x200F) ||
-           (character >= 0x2028 && character <= 0x202E) || (character >= 0x2060 && character <= 0x206F) ||
-           (character >= 0xFE00 && character <= 0xFE0F) || character == 0xFEFF ||
-           (character >= 0xE0000 && character <= 0xE0FFF);
-}
-
 std::optional<std::string> CTextFont::Encode(std::u16string_view text) const
 {
     if (!document_font_) return std::nullopt;
@@ -142,16 +135,9 @@ bool CTextFont::CanShow(std::u16string_view text) const
     const auto metrics = GetMetrics();
     for (std::size_t index = 0; index < text.size();) {
         const char32_t character = NextCodePoint(text, index);
-        if (!IsInvisible(character) && !metrics->HasCharacter(character)) return false;
+        if (!Text::NeedsNoGlyph(character) && !metrics->HasCharacter(character)) return false;
     }
     return true;
-}
-
-TextFontPtr CTextFont::FindFor(std::u16string_view text) const
-{
-    SFontChoice face = GetFace();
-    CApp::Instance().FindFontWithFallback(face, text);
-    return FromFace(std::move(face));
 }
 
 bool CTextFont::IsSame(const CTextFont& other) const

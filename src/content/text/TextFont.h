@@ -50,8 +50,6 @@ public:
     std::optional<std::string> Encode(std::u16string_view text) const;
     /// Whether there is a glyph for each character.
     bool CanShow(std::u16string_view text) const;
-    /// One that can, or the font that shows most of it.
-    TextFontPtr FindFor(std::u16string_view text) const;
     bool IsSame(const CTextFont& other) const;
     /// For another content than `source`: fonts of a document come along.
     TextFontPtr CloneTo(CRichContent& target, const CRichContent& source) const;
@@ -65,8 +63,5 @@ private:
     mutable double letter_height_ = 0;
     SFontChoice face_;
 };
-
-/// Characters that fonts need no glyph for: they control how others are shown.
-bool IsInvisible(char32_t character);
 
 } // namespace QV::Content

@@ -2,9 +2,9 @@
 
 #include "base/Unicode.h"
 #include "fonts/encodings/UnicodeMap.h"
+#include "fonts/matching/FaceStretches.h"
 #include "graphics/text/GlyphsMeasure.h"
 #include "pdf/core/objects/DocObject.h"
-#include "system/text/Analysis.h"
 
 namespace QV::Content {
 
@@ -137,8 +137,7 @@ bool NeedsGaps(const CTextStyle& style)
     return font && !font->GetGlyphMetrics().IsVertical() && !style.GetTextFont().CanShow(u" ");
 }
 
-/// The style's own font for all that it has. Each word that it lacks gets one that has it, which goes on as long as it
-/// can; a word in several scripts may need more than one.
+/// A document's font, or that of a file, for each word that it has. The others are shown in fonts of this machine.
 class CMixedRuns {
 public:
     CMixedRuns(CTextStyle& style, std::u16string_view text, std::vector<TextRunPtr>& runs)
@@ -150,72 +149,57 @@ public:
 
     void Append()
     {
+        if (!style_.GetDocumentFont() && !style_.GetTextFont().GetProgram()) return AddOthers(0, text_.size());
         const bool lacks_blank = NeedsGaps(style_);
+        bool is_shown = true;
+        std::size_t first = 0;
+        const auto finish = [&](std::size_t end) {
+            if (first < end) is_shown ? AddOwn(first, end) : AddOthers(first, end);
+            first = end;
+        };
         for (std::size_t word = 0; word < text_.size();) {
             if (lacks_blank && text_[word] == u' ') {
-                FinishRun(word);
+                finish(word);
                 runs_.push_back(MakeGapRun(style_, UsualGap));
-                run_start_ = ++word;
+                first = ++word;
                 continue;
             }
-            const std::size_t end = StandsAlone(text_[word]) ? FindCharacterEnd(word) : FindWordEnd(word);
-            AddWord(word, end);
+            const std::size_t end = FindWordEnd(word);
+            const bool shows = style_.GetTextFont().CanShow(GetPart(word, end));
+            if (shows != is_shown) finish(word);
+            is_shown = shows;
             word = end;
         }
-        FinishRun(text_.size());
+        finish(text_.size());
     }
 
 private:
     std::u16string_view GetPart(std::size_t first, std::size_t end) const { return text_.substr(first, end - first); }
-    std::size_t FindCharacterEnd(std::size_t first) const
-    {
-        std::size_t end = first + 1;
-        while (end < text_.size() && !boundaries_[end].begins_character) ++end;
-        return end;
-    }
     std::size_t FindWordEnd(std::size_t first) const
     {
-        std::size_t end = first + 1;
+        std::size_t end = Text::FindCharacterEnd(boundaries_, std::uint32_t(first));
+        if (StandsAlone(text_[first])) return end;
         while (end < text_.size() && !boundaries_[end].begins_word && !StandsAlone(text_[end])) ++end;
         return end;
     }
 
-    void AddWord(std::size_t first, std::size_t end)
+    void AddOwn(std::size_t first, std::size_t end)
     {
-        CTextStyle& whole = ChooseStyle(GetPart(first, end));
-        if (whole.GetTextFont().CanShow(GetPart(first, end))) return ShowIn(whole, first);
-        while (first < end) {
-            const std::size_t next = FindCharacterEnd(first);
-            ShowIn(ChooseStyle(GetPart(first, next)), first);
-            first = next;
-        }
+        const std::u16string_view part = GetPart(first, end);
+        runs_.push_back(MakePlainRun(style_, part, style_.GetTextFont().Encode(part)));
     }
-    CTextStyle& ChooseStyle(std::u16string_view part) const
+    void AddOthers(std::size_t first, std::size_t end)
     {
-        const bool goes_on =
-            shown_ != &style_ && !style_.GetTextFont().CanShow(part) && shown_->GetTextFont().CanShow(part);
-        return goes_on ? *shown_ : style_.ChooseFontFor(part);
-    }
-    /// The letters from there on.
-    void ShowIn(CTextStyle& style, std::size_t first)
-    {
-        if (&style == shown_) return;
-        FinishRun(first);
-        shown_ = &style;
-    }
-    void FinishRun(std::size_t end)
-    {
-        const std::u16string_view part = GetPart(run_start_, end);
-        if (!part.empty()) runs_.push_back(MakePlainRun(*shown_, part, shown_->GetTextFont().Encode(part)));
-        run_start_ = end;
+        for (const SFaceStretch& stretch :
+             FindFaces(text_, boundaries_, std::uint32_t(first), std::uint32_t(end), style_.GetTextFont().GetFace()))
+            runs_.push_back(MakePlainRun(style_.WithFont(CTextFont::FromFace(stretch.choice)),
+                                         GetPart(stretch.first, stretch.end), std::nullopt));
     }
 
     CTextStyle& style_;
     const std::u16string_view text_;
     const std::vector<Text::Boundary> boundaries_;
     std::vector<TextRunPtr>& runs_;
-    CTextStyle* shown_ = &style_;
-    std::size_t run_start_ = 0;
 };
 
 } // namespace

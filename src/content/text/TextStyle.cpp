@@ -81,12 +81,11 @@ ITextStyle& CRichContent::CreateDefaultTextStyle()
                                       .fill = &CSolidBrush::Create(*this, CColorValue(ColorKind::Gray, {0.f}))});
 }
 
-CTextStyle& CTextStyle::ChooseFontFor(std::u16string_view text)
+CTextStyle& CTextStyle::WithFont(const TextFontPtr& font)
 {
-    if (state_.font->CanShow(text)) return *this;
+    if (font->IsSame(*state_.font)) return *this;
     State state = state_;
-    state.ChangeFont(state_.font->FindFor(text));
-    if (state.font->IsSame(*state_.font)) return *this;
+    state.ChangeFont(font);
     for (CTextStyle* known : stand_ins_)
         if (known->state_ == state) return *known;
     CTextStyle& made = Create(content_, std::move(state));

@@ -101,9 +101,8 @@ public:
     double GetLetterSize() const { return state_.size * state_.font->GetLetterHeight(); }
     /// Null unless the font is one of the document.
     PDF::IFontEx* GetDocumentFont() const { return state_.font->GetDocumentFont(); }
-    /// This style when its font has the whole text; else one that differs in the font alone. The same one again for
-    /// text that needs the same font.
-    CTextStyle& ChooseFontFor(std::u16string_view text);
+    /// A style that differs in the font alone, the same one again for the same font; this one for its own.
+    CTextStyle& WithFont(const TextFontPtr& font);
     /// In another content a copy, the same one for all who share this style.
     CTextStyle& CloneTo(CRichContent& target);
 

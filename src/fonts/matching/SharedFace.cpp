@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "fonts/matching/SystemFaces.h"
 #include "fonts/programs/TrueTypeFont.h"
+#include "system/text/Analysis.h"
 
 namespace QV {
 
@@ -37,19 +38,13 @@ bool CSharedFace::HasCharacter(char32_t character)
     return GetTextFace() && GetTextFace()->HasCharacter(character);
 }
 
-/// Layouts draw nothing for these, whether the font has them or not.
-static bool NeedsNoGlyph(char32_t character)
-{
-    return character == '\t' || character == '\n' || character == '\r' || character == 0x200E || character == 0x200F;
-}
-
 SCoverage MeasureCoverage(CSharedFace* font, std::u16string_view text)
 {
     SCoverage coverage;
     for (std::size_t index = 0; index < text.size();) {
         const std::size_t start = index;
         const char32_t character = NextCodePoint(text, index);
-        if (NeedsNoGlyph(character) || (font && font->HasCharacter(character)))
+        if (Text::NeedsNoGlyph(character) || (font && font->HasCharacter(character)))
             coverage.count += index - start;
         else if (coverage.missing == 0)
             coverage.missing = character;

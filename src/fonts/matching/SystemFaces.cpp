@@ -1,6 +1,6 @@
 #include "fonts/matching/SystemFaces.h"
 
-#include "base/Unicode.h"
+#include "fonts/matching/FaceStretches.h"
 #include "fonts/matching/FontSubstitution.h"
 #include "platform/App.h"
 
@@ -15,12 +15,13 @@ public:
         SFontChoice choice = wanted;
         return FindSystemFont(choice);
     }
-    Text::FacePtr GetFaceFor(char32_t character, const SFontChoice& wanted) override
+    std::vector<Text::FaceStretch> GetFaces(std::u16string_view text, std::span<const Text::Boundary> boundaries,
+                                            std::uint32_t first, std::uint32_t end, const SFontChoice& wanted) override
     {
-        std::u16string text;
-        AppendCodePoint(text, character);
-        SFontChoice choice = wanted;
-        return CApp::Instance().FindFontWithFallback(choice, text) ? FindSystemFont(choice) : nullptr;
+        std::vector<Text::FaceStretch> faces;
+        for (const SFaceStretch& stretch : FindFaces(text, boundaries, first, end, wanted))
+            faces.push_back({stretch.end, stretch.face ? stretch.face->GetTextFace() : nullptr});
+        return faces;
     }
 };
 

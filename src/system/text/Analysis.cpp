@@ -38,6 +38,38 @@ std::vector<Boundary> GetBoundaries(std::u16string_view text)
     return boundaries;
 }
 
+std::uint32_t FindCharacterEnd(std::span<const Boundary> boundaries, std::uint32_t first)
+{
+    do ++first;
+    while (first < boundaries.size() && !boundaries[first].begins_character);
+    return first;
+}
+
+bool NeedsNoGlyph(char32_t character)
+{
+    return character < ' ' || (character >= 0x7F && character < 0xA0) || character == 0xAD ||
+           (character >= 0x200B && character <= 0x200F) || (character >= 0x2028 && character <= 0x202E) ||
+           (character >= 0x2060 && character <= 0x206F) || (character >= 0xFE00 && character <= 0xFE0F) ||
+           character == 0xFEFF || (character >= 0xE0000 && character <= 0xE0FFF);
+}
+
+std::pair<std::uint32_t, bool> FindStretch(std::u16string_view text, std::span<const Boundary> boundaries,
+                                           std::uint32_t first, std::uint32_t end,
+                                           const std::function<bool(std::uint32_t, std::uint32_t)>& shows)
+{
+    const auto goes_along = [&](std::uint32_t unit) {
+        return text[unit] == ' ' || text[unit] == 0x3000 || NeedsNoGlyph(text[unit]);
+    };
+    std::uint32_t next = std::min(FindCharacterEnd(boundaries, first), end);
+    const bool is_shown = shows(first, next);
+    while (next < end) {
+        const std::uint32_t behind = std::min(FindCharacterEnd(boundaries, next), end);
+        if (!goes_along(next) && shows(next, behind) != is_shown) break;
+        next = behind;
+    }
+    return {next, is_shown};
+}
+
 void ShapeRun(const Face& face, std::u16string_view text, std::uint32_t first, std::uint32_t end, bool right_to_left,
               std::vector<ShapedGlyph>& glyphs)
 {

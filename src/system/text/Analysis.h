@@ -5,6 +5,7 @@
 
 #include "system/text/Face.h"
 
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -25,6 +26,16 @@ struct Boundary {
 };
 /// For all layouts and carets. One for each unit.
 std::vector<Boundary> GetBoundaries(std::u16string_view text);
+/// Where the character ends that begins at a unit.
+std::uint32_t FindCharacterEnd(std::span<const Boundary> boundaries, std::uint32_t first);
+
+/// Controls and signs for layout: they go with the font of their neighbours, whether that has them or not.
+bool NeedsNoGlyph(char32_t character);
+/// Where the part from `first` on ends of whose characters `shows` (first unit, end) says the same, and what it says.
+/// Blanks belong to what stands before them.
+std::pair<std::uint32_t, bool> FindStretch(std::u16string_view text, std::span<const Boundary> boundaries,
+                                           std::uint32_t first, std::uint32_t end,
+                                           const std::function<bool(std::uint32_t, std::uint32_t)>& shows);
 
 /// Advances and offsets are in em.
 struct ShapedGlyph {

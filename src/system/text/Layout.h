@@ -11,13 +11,21 @@
 
 namespace QV::Text {
 
+/// What one face shows, up to this unit.
+struct FaceStretch {
+    std::uint32_t end = 0;
+    FacePtr face;
+};
+
 /// Where layouts get their fonts: the one look-up of the system, which stands further down.
 class FaceSource : public IRefObject {
 public:
     /// Another family when this one is missing; null only where there is no font at all.
     virtual FacePtr GetFace(const SFontChoice& wanted) = 0;
-    /// The nearest face that has the character; null when no font has it.
-    virtual FacePtr GetFaceFor(char32_t character, const SFontChoice& wanted) = 0;
+    /// The same for the units from `first` to `end` of a text: the wanted face for all that it has, others for the
+    /// rest.
+    virtual std::vector<FaceStretch> GetFaces(std::u16string_view text, std::span<const Boundary> boundaries,
+                                              std::uint32_t first, std::uint32_t end, const SFontChoice& wanted) = 0;
 };
 
 enum class Alignment : std::uint8_t { Leading, Center, Trailing };

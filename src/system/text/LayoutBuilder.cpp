@@ -82,15 +82,6 @@ bool IsBlank(char16_t unit)
            (unit >= 0x2000 && unit <= 0x200B && unit != 0x2007);
 }
 
-/// Controls and signs for layout have no glyph of their own; they go with the font of their neighbours.
-bool NeedsNoGlyph(char32_t character)
-{
-    return character < ' ' || (character >= 0x7F && character < 0xA0) || character == 0xAD ||
-           (character >= 0x200B && character <= 0x200F) || (character >= 0x2028 && character <= 0x202E) ||
-           (character >= 0x2060 && character <= 0x206F) || (character >= 0xFE00 && character <= 0xFE0F) ||
-           character == 0xFEFF;
-}
-
 /// Text of one style, face, direction and script.
 struct Item {
     std::uint32_t first = 0;
@@ -134,8 +125,8 @@ public:
 
 private:
     FacePtr GetFace(const Style& style);
-    /// The face of the style, or another one where that lacks the character.
-    FacePtr ChooseFace(const Style& style, const FacePtr& own, std::u16string_view character);
+    void FindFaces();
+    void FindFaces(std::uint32_t first, std::uint32_t end, const Style& style);
     void AddItem(std::uint32_t first, std::uint32_t end, const FacePtr& face);
 
     bool IsBlankCluster(const Cluster& cluster) const { return IsBlank(text_[cluster.first]); }
@@ -158,6 +149,7 @@ private:
     std::vector<std::uint32_t> style_of_unit_;
     std::vector<Boundary> boundaries_;
     std::vector<std::uint8_t> levels_;
+    std::vector<FaceStretch> faces_of_text_;
     std::vector<Item> items_;
     std::vector<Cluster> clusters_;
 };
@@ -199,13 +191,44 @@ FacePtr Builder::GetFace(const Style& style)
     return faces_ ? faces_->GetFace(style.font) : nullptr;
 }
 
-FacePtr Builder::ChooseFace(const Style& style, const FacePtr& own, std::u16string_view character)
+/// A font goes on through all that differs in other ways only.
+void Builder::FindFaces()
 {
-    std::size_t index = 0;
-    const char32_t letter = NextCodePoint(character, index);
-    if (NeedsNoGlyph(letter) || (own && own->HasCharacter(letter)) || !faces_) return own;
-    const FacePtr other = faces_->GetFaceFor(letter, style.font);
-    return other ? other : own;
+    const std::uint32_t size = std::uint32_t(text_.size());
+    for (std::uint32_t first = 0; first < size;) {
+        const Style& style = styles_[style_of_unit_[first]];
+        std::uint32_t end = first + 1;
+        while (end < size && (style_of_unit_[end] == style_of_unit_[end - 1] ||
+                              styles_[style_of_unit_[end]].font == style.font || !boundaries_[end].begins_character))
+            ++end;
+        FindFaces(first, end, style);
+        first = end;
+    }
+}
+
+void Builder::FindFaces(std::uint32_t first, std::uint32_t end, const Style& style)
+{
+    const auto find_others = [&](std::uint32_t start, std::uint32_t behind) {
+        std::ranges::move(faces_->GetFaces(text_, boundaries_, start, behind, style.font),
+                          std::back_inserter(faces_of_text_));
+    };
+    if (!format_.face || style.font != format_.font)
+        return faces_ ? find_others(first, end) : faces_of_text_.push_back({end, nullptr});
+    const auto shows = [&](std::uint32_t start, std::uint32_t behind) {
+        for (std::size_t unit = start; unit < behind;) {
+            const char32_t character = NextCodePoint(text_, unit);
+            if (!NeedsNoGlyph(character) && !format_.face->HasCharacter(character)) return false;
+        }
+        return true;
+    };
+    while (first < end) {
+        const auto [next, is_shown] = FindStretch(text_, boundaries_, first, end, shows);
+        if (is_shown || !faces_)
+            faces_of_text_.push_back({next, format_.face});
+        else
+            find_others(first, next);
+        first = next;
+    }
 }
 
 void Builder::AddItem(std::uint32_t first, std::uint32_t end, const FacePtr& face)
@@ -220,19 +243,19 @@ void Builder::MakeItems()
 {
     levels_ = GetBidiLevels(text_, format_.is_right_to_left);
     boundaries_ = GetBoundaries(text_);
-    std::vector<FacePtr> faces;
-    for (const Style& style : styles_) faces.push_back(GetFace(style));
+    FindFaces();
 
     std::uint32_t start = 0;
     FacePtr face;
+    auto stretch = faces_of_text_.begin();
     const auto is_alone = [this](std::uint32_t unit) { return IsLineBreak(text_[unit]) || text_[unit] == '\t'; };
     for (const std::uint32_t end : GetRunEnds(text_, levels_)) {
         for (std::uint32_t unit = start; unit < end;) {
             std::uint32_t next = unit + 1;
             while (next < end && !boundaries_[next].begins_character) ++next;
             const std::uint32_t style = style_of_unit_[unit];
-            const std::u16string_view character = std::u16string_view(text_).substr(unit, next - unit);
-            const FacePtr wanted = ChooseFace(styles_[style], faces[style], character);
+            while (stretch->end <= unit) ++stretch;
+            const FacePtr wanted = is_alone(unit) ? GetFace(styles_[style]) : stretch->face;
             const bool continues =
                 unit > start && wanted == face && style == style_of_unit_[start] && !is_alone(unit) && !is_alone(start);
             if (!continues) {
@@ -384,7 +407,9 @@ void Builder::PlacePiece(const Piece& piece, double x, PlacedLine& line)
 double Builder::Shorten(std::uint32_t first, std::uint32_t& end, std::optional<PlacedRun>& ellipsis)
 {
     const Style& style = styles_[items_[clusters_[first].item].style];
-    const FacePtr face = ChooseFace(style, GetFace(style), u"…");
+    FacePtr face = GetFace(style);
+    if (faces_ && !(face && face->HasCharacter(u'…')))
+        face = faces_->GetFaces(u"…", GetBoundaries(u"…"), 0, 1, style.font).front().face;
     if (!face) return 0;
     const std::uint16_t glyph = face->GetGlyph(0x2026);
     ellipsis.emplace();

@@ -1,6 +1,6 @@
 #include "pdf/annots/building/TextLines.h"
 
-#include "fonts/matching/SharedFace.h"
+#include "fonts/matching/FaceStretches.h"
 #include "pdf/annots/Limits.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/objects/DocObject.h"
@@ -82,34 +82,13 @@ private:
         return font && font->GetEncoding().CanEncodeText(text, &font->GetGlyphMetrics());
     }
 
-    std::uint32_t GetCharacterEnd(std::uint32_t index) const
-    {
-        do ++index;
-        while (index < text_.size() && !boundaries_[index].begins_character);
-        return index;
-    }
-
-    /// Where a stretch ends of which `shows` says the same, and what it says. Blanks belong to what stands before them.
-    template<class Test>
-    std::pair<std::uint32_t, bool> FindStretch(std::uint32_t first, std::uint32_t end, Test shows) const
-    {
-        std::uint32_t next = GetCharacterEnd(first);
-        const bool is_shown = shows(first, next);
-        while (next < end) {
-            const std::uint32_t behind = GetCharacterEnd(next);
-            if (!IsBlank(text_[next]) && shows(next, behind) != is_shown) break;
-            next = behind;
-        }
-        return {std::min(next, end), is_shown};
-    }
-
     void ChooseFonts(const STextRun& run, std::uint32_t first, std::uint32_t end)
     {
         const auto shows = [&](std::uint32_t start, std::uint32_t behind) {
             return CanShow(run.font.Get(), std::u16string_view(text_).substr(start, behind - start));
         };
         while (first < end) {
-            const auto [next, is_shown] = FindStretch(first, end, shows);
+            const auto [next, is_shown] = Text::FindStretch(text_, boundaries_, first, end, shows);
             if (is_shown)
                 parts_.push_back({first, next, &run, run.font, nullptr});
             else
@@ -118,59 +97,12 @@ private:
         }
     }
 
-    /// Many faces lack an accent alone, but have the letter with it.
-    bool HasGlyphs(CSharedFace& face, std::uint32_t first, std::uint32_t end) const
-    {
-        if (!MeasureCoverage(&face, std::u16string_view(text_).substr(first, end - first)).missing) return true;
-        if (end - first == 1 || !face.GetTextFace()) return false;
-        std::vector<Text::ShapedGlyph> glyphs;
-        Text::ShapeRun(*face.GetTextFace(), text_, first, end, levels_[first] & 1, glyphs);
-        return std::ranges::all_of(glyphs, [](const Text::ShapedGlyph& glyph) { return glyph.glyph != 0; });
-    }
-
     void FindOtherFonts(const STextRun& run, std::uint32_t first, std::uint32_t end)
     {
-        SFontChoice face = run.face;
-        const SharedFacePtr own = CApp::FindFace(face);
-        const auto shows = [&](std::uint32_t start, std::uint32_t behind) {
-            return own && HasGlyphs(*own, start, behind);
-        };
-        while (first < end) {
-            const auto [next, is_shown] = FindStretch(first, end, shows);
-            if (is_shown)
-                AddPart(run, first, next, face, own);
-            else
-                FindOtherFaces(run, first, next);
-            first = next;
-        }
-    }
-
-    void FindOtherFaces(const STextRun& run, std::uint32_t first, std::uint32_t end)
-    {
-        while (first < end) {
-            // Some way ahead, so that a text that no font has is not looked at again and again.
-            const std::u16string_view text = std::u16string_view(text_).substr(first, std::min(end - first, 256u));
-            SFontChoice face = run.face;
-            SharedFacePtr found = CApp::FindFace(face, text);
-            std::size_t count = found ? MeasureCoverage(found.Get(), text).beginning : 0;
-            const std::uint32_t one = std::min(GetCharacterEnd(first), end) - first;
-            if (!count) {
-                // The face is the best for what follows in another script.
-                face = run.face;
-                found = CApp::FindFace(face, text.substr(0, one));
-                count = found ? MeasureCoverage(found.Get(), text).beginning : 0;
-            }
-            const std::uint32_t next = first + std::max(std::uint32_t(count), one);
-            AddPart(run, first, next, face, found);
-            first = next;
-        }
-    }
-
-    void AddPart(const STextRun& run, std::uint32_t first, std::uint32_t end, const SFontChoice& choice,
-                 const SharedFacePtr& face)
-    {
-        if (const ISmartPtr<IFontEx> font = lines_.service_.CreateFont({choice, true}))
-            parts_.push_back({first, end, &run, font, face ? face->GetTextFace() : nullptr});
+        for (const SFaceStretch& stretch : FindFaces(text_, boundaries_, first, end, run.face))
+            if (const ISmartPtr<IFontEx> font = lines_.service_.CreateFont({stretch.choice, true}))
+                parts_.push_back(
+                    {stretch.first, stretch.end, &run, font, stretch.face ? stretch.face->GetTextFace() : nullptr});
     }
 
     void CutAtDirections()
@@ -191,77 +123,63 @@ private:
 
     // Letters
 
-    /// Appends what shows the units from `first` to `end` of a part, in the order of display.
-    void ShowPart(const SPart& part, std::uint32_t first, std::uint32_t end, std::vector<TextItem>& items,
-                  double& width, std::vector<double>* unit_widths = nullptr)
+    /// What shows the units from `first` to `end` of a part, in the order of display. `width` grows by it.
+    std::vector<SRaisedItems> ShowPart(const SPart& part, std::uint32_t first, std::uint32_t end, double& width)
     {
-        if (part.face)
-            ShowShaped(part, first, end, items, width, unit_widths);
-        else
-            ShowPlain(part, first, end, items, width, unit_widths);
+        if (!part.face) return {{0, ShowPlain(part, first, end, width)}};
+        std::vector<Text::ShapedGlyph> glyphs = Shape(part, first, end);
+        const std::vector<std::u16string_view> texts = GetGlyphTexts(glyphs, text_, end);
+        AddSpacing(*part.run, glyphs);
+        for (const Text::ShapedGlyph& glyph : glyphs) width += glyph.advance * part.run->size;
+        return EncodeGlyphs(*part.font, glyphs, texts);
     }
 
-    void ShowPlain(const SPart& part, std::uint32_t first, std::uint32_t end, std::vector<TextItem>& items,
-                   double& width, std::vector<double>* unit_widths)
+    void MeasurePart(const SPart& part)
     {
-        const STextRun& run = *part.run;
-        const bool is_reversed = levels_[first] & 1;
+        if (!part.face)
+            for (std::uint32_t unit = part.first; unit < part.end; ++unit) widths_[unit] = GetPlainWidth(part, unit);
+        if (!part.face) return;
+        std::vector<Text::ShapedGlyph> glyphs = Shape(part, part.first, part.end);
+        AddSpacing(*part.run, glyphs);
+        for (const Text::ShapedGlyph& glyph : glyphs) widths_[glyph.cluster] += glyph.advance * part.run->size;
+    }
+
+    double GetPlainWidth(const SPart& part, std::uint32_t unit) const
+    {
+        const EncodedCode code = part.font->GetEncoding().FindCode(text_[unit]);
+        if (!code.length) return 0;
+        return part.font->GetGlyphMetrics().GetWidth(code.code) * part.run->size + part.run->letter_spacing;
+    }
+
+    std::vector<TextItem> ShowPlain(const SPart& part, std::uint32_t first, std::uint32_t end, double& width) const
+    {
+        std::vector<TextItem> items;
+        const double spacing = -part.run->letter_spacing / part.run->size * 1000;
         for (std::uint32_t index = first; index < end; ++index) {
-            const std::uint32_t unit = is_reversed ? first + end - 1 - index : index;
+            const std::uint32_t unit = levels_[first] & 1 ? first + end - 1 - index : index;
             const EncodedCode code = part.font->GetEncoding().FindCode(text_[unit]);
             if (!code.length) continue;
-            const double advance = part.font->GetGlyphMetrics().GetWidth(code.code) * run.size + run.letter_spacing;
-            width += advance;
-            if (unit_widths) (*unit_widths)[unit] += advance;
-            std::string bytes;
-            for (std::uint32_t byte = 0; byte < code.length; ++byte) bytes += char(code.code >> 8 * byte);
-            AddItem(items, bytes, -run.letter_spacing / run.size * 1000);
+            width += GetPlainWidth(part, unit);
+            if (items.empty() || spacing != 0) items.emplace_back();
+            for (std::uint32_t byte = 0; byte < code.length; ++byte) items.back().bytes += char(code.code >> 8 * byte);
+            items.back().adjustment = spacing;
         }
+        return items;
     }
 
-    void ShowShaped(const SPart& part, std::uint32_t first, std::uint32_t end, std::vector<TextItem>& items,
-                    double& width, std::vector<double>* unit_widths)
+    std::vector<Text::ShapedGlyph> Shape(const SPart& part, std::uint32_t first, std::uint32_t end) const
     {
-        const STextRun& run = *part.run;
-        const bool is_reversed = levels_[first] & 1;
         std::vector<Text::ShapedGlyph> glyphs;
-        Text::ShapeRun(*part.face, text_, first, end, is_reversed, glyphs);
-        const ISmartPtr<IFontFile> program = part.font->GetFontProgram(Substitutes::Allowed);
-        const ISmartPtr<IFontBuilder> builder = part.font->GetFontBuilder();
-        std::uint32_t cluster_end = end;
-        for (std::size_t index = 0; index < glyphs.size(); ++index) {
-            const Text::ShapedGlyph& glyph = glyphs[index];
-            const bool begins_cluster = index == 0 || glyphs[index - 1].cluster != glyph.cluster;
-            if (is_reversed && begins_cluster && index) cluster_end = glyphs[index - 1].cluster;
-            if (!is_reversed) {
-                std::size_t next = index;
-                while (next < glyphs.size() && glyphs[next].cluster == glyph.cluster) ++next;
-                cluster_end = next < glyphs.size() ? glyphs[next].cluster : end;
-            }
-            const double advance = glyph.advance * run.size + (begins_cluster ? run.letter_spacing : 0);
-            width += advance;
-            if (unit_widths) {
-                (*unit_widths)[glyph.cluster] += advance;
-                continue;
-            }
-            const std::u16string_view text =
-                begins_cluster ? std::u16string_view(text_).substr(glyph.cluster, cluster_end - glyph.cluster)
-                               : std::u16string_view();
-            std::string bytes;
-            const ShapedGlyph written{glyph.glyph, text};
-            builder->EncodeGlyphs({&written, 1}, bytes);
-            const double own_advance = program ? program->GetAdvanceWidth(glyph.glyph) : glyph.advance;
-            if (glyph.offset_x != 0) AddItem(items, {}, -1000 * glyph.offset_x);
-            AddItem(items, bytes, 1000 * (own_advance + glyph.offset_x - advance / run.size));
-        }
+        Text::ShapeRun(*part.face, text_, first, end, levels_[first] & 1, glyphs);
+        return glyphs;
     }
 
-    static void AddItem(std::vector<TextItem>& items, std::string_view bytes, double adjustment)
+    /// Once for all glyphs of a letter.
+    static void AddSpacing(const STextRun& run, std::vector<Text::ShapedGlyph>& glyphs)
     {
-        if (IsNearZero(adjustment, 0.01)) adjustment = 0;
-        if (items.empty() || (items.back().adjustment != 0 && !bytes.empty())) items.emplace_back();
-        items.back().bytes += bytes;
-        items.back().adjustment += adjustment;
+        for (std::size_t index = 0; index < glyphs.size(); ++index)
+            if (index + 1 == glyphs.size() || glyphs[index + 1].cluster != glyphs[index].cluster)
+                glyphs[index].advance += float(run.letter_spacing / run.size);
     }
 
     // Lines
@@ -269,9 +187,7 @@ private:
     void MeasureUnits()
     {
         widths_.assign(text_.size(), 0);
-        std::vector<TextItem> unused;
-        double width = 0;
-        for (const SPart& part : parts_) ShowPart(part, part.first, part.end, unused, width, &widths_);
+        for (const SPart& part : parts_) MeasurePart(part);
     }
 
     std::uint32_t FindLineEnd(std::uint32_t first, double width) const
@@ -288,7 +204,7 @@ private:
             // A word that is longer than the line.
             std::uint32_t end = index;
             while (end > first && !boundaries_[end].begins_character) --end;
-            return end > first ? end : GetCharacterEnd(first);
+            return end > first ? end : Text::FindCharacterEnd(boundaries_, first);
         }
         return std::uint32_t(text_.size());
     }
@@ -319,7 +235,7 @@ private:
             const SPart& part = *shown[index];
             measure(*part.run, part.font.Get());
             CTextLines::SPlacedText text{part.run, part.font, {width, part.run->rise}, 0, {}};
-            ShowPart(part, std::max(part.first, first), std::min(part.end, text_end), text.items, text.width);
+            text.shown = ShowPart(part, std::max(part.first, first), std::min(part.end, text_end), text.width);
             width += text.width;
             lines_.texts_.push_back(std::move(text));
         }
@@ -388,7 +304,7 @@ void CTextLines::Draw(Content::CPDFGraphics& graphics, const qv_point& origin, d
 {
     std::vector<std::pair<qv_rect, CColorValue>> lines;
     for (const SPlacedText& text : texts_) {
-        if (text.items.empty()) continue;
+        if (text.shown.empty()) continue;
         const STextRun& run = *text.run;
         const qv_point place(origin.x + text.origin.x * scale, origin.y + text.origin.y * scale);
         FinishFont(service_, *text.font);
@@ -396,7 +312,11 @@ void CTextLines::Draw(Content::CPDFGraphics& graphics, const qv_point& origin, d
         graphics.SetFont(*text.font, run.size * scale);
         graphics.SetColor(run.color, false);
         graphics.SetTextMatrix(qv_matrix::Translation(place.x, place.y));
-        graphics.ShowTextAdjusted(text.items);
+        for (const SRaisedItems& part : text.shown) {
+            graphics.SetTextRise(part.rise * run.size * scale);
+            graphics.ShowTextAdjusted(part.items);
+        }
+        graphics.SetTextRise(0);
         const double em = run.size * scale, width = text.width * scale;
         if (run.is_underlined) lines.push_back({{place.x, place.y - 0.12 * em, width, 0.06 * em}, run.color});
         if (run.is_struck_out) lines.push_back({{place.x, place.y + 0.25 * em, width, 0.06 * em}, run.color});

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/FontChoice.h"
+#include "fonts/objects/ShapedText.h"
 #include "pdf/annots/building/DefaultAppearance.h"
 #include "pdf/content/drawing/PDFGraphics.h"
 
@@ -57,7 +58,7 @@ private:
         ISmartPtr<IFontEx> font;
         qv_point origin;
         double width = 0;
-        std::vector<Content::TextItem> items;
+        std::vector<SRaisedItems> shown;
     };
     IDOMService& service_;
     /// What the texts point to.

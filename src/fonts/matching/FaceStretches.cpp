@@ -1,0 +1,93 @@
+#include "fonts/matching/FaceStretches.h"
+
+#include "platform/App.h"
+
+namespace QV {
+
+namespace {
+
+/// Some way ahead, so that a text that no font has is not looked at again and again.
+constexpr std::uint32_t UnitsAhead = 256;
+
+class CFaceSearch {
+public:
+    CFaceSearch(std::u16string_view text, std::span<const Text::Boundary> boundaries, const SFontChoice& wanted)
+        : text_(text),
+          boundaries_(boundaries),
+          wanted_(wanted)
+    {}
+
+    std::vector<SFaceStretch> Run(std::uint32_t first, std::uint32_t end)
+    {
+        SFontChoice choice = wanted_;
+        const SharedFacePtr own = CApp::FindFace(choice);
+        const auto shows = [&](std::uint32_t start, std::uint32_t behind) {
+            return own && HasGlyphs(*own, start, behind);
+        };
+        while (first < end) {
+            const auto [next, is_shown] = Text::FindStretch(text_, boundaries_, first, end, shows);
+            if (is_shown)
+                found_.push_back({first, next, choice, own});
+            else
+                FindOthers(first, next);
+            first = next;
+        }
+        return std::move(found_);
+    }
+
+private:
+    std::u16string_view GetPart(std::uint32_t first, std::uint32_t end) const
+    {
+        return text_.substr(first, end - first);
+    }
+
+    /// Many faces lack an accent alone, but have the letter with it.
+    bool HasGlyphs(CSharedFace& face, std::uint32_t first, std::uint32_t end) const
+    {
+        if (!MeasureCoverage(&face, GetPart(first, end)).missing) return true;
+        if (end - first == 1 || !face.GetTextFace()) return false;
+        std::vector<Text::ShapedGlyph> glyphs;
+        Text::ShapeRun(*face.GetTextFace(), text_, first, end, false, glyphs);
+        return std::ranges::all_of(glyphs, [](const Text::ShapedGlyph& glyph) { return glyph.glyph != 0; });
+    }
+
+    void FindOthers(std::uint32_t first, std::uint32_t end)
+    {
+        while (first < end) {
+            const std::uint32_t one = std::min(Text::FindCharacterEnd(boundaries_, first), end);
+            SFaceStretch stretch = FindFor(first, std::min(end, first + UnitsAhead));
+            // The face is the best for what follows in another script.
+            if (stretch.end == first) stretch = FindFor(first, one);
+            stretch.end = std::max(stretch.end, one);
+            first = stretch.end;
+            found_.push_back(std::move(stretch));
+        }
+    }
+
+    /// The font that has most of the units, and how many of them from the first one on.
+    SFaceStretch FindFor(std::uint32_t first, std::uint32_t end) const
+    {
+        SFaceStretch stretch{first, first, wanted_, nullptr};
+        stretch.face = CApp::FindFace(stretch.choice, GetPart(first, end));
+        if (!stretch.face) return stretch;
+        stretch.end += std::uint32_t(MeasureCoverage(stretch.face.Get(), GetPart(first, end)).beginning);
+        // An accent that is missing takes its letter along.
+        while (stretch.end > first && stretch.end < end && !boundaries_[stretch.end].begins_character) --stretch.end;
+        return stretch;
+    }
+
+    std::u16string_view text_;
+    std::span<const Text::Boundary> boundaries_;
+    const SFontChoice& wanted_;
+    std::vector<SFaceStretch> found_;
+};
+
+} // namespace
+
+std::vector<SFaceStretch> FindFaces(std::u16string_view text, std::span<const Text::Boundary> boundaries,
+                                    std::uint32_t first, std::uint32_t end, const SFontChoice& wanted)
+{
+    return CFaceSearch(text, boundaries, wanted).Run(first, end);
+}
+
+} // namespace QV

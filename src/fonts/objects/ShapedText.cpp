@@ -1,0 +1,93 @@
+#include "fonts/objects/ShapedText.h"
+
+#include "fonts/matching/FaceStretches.h"
+#include "pdf/core/DOMService.h"
+#include "pdf/core/text/FontRequest.h"
+
+#include <map>
+
+namespace QV::PDF {
+
+using Content::TextItem;
+
+std::vector<SShapedPart> ShapeLine(IDOMService& document, std::u16string_view line, const SFontChoice& wanted,
+                                   bool right_to_left)
+{
+    const std::vector<std::uint8_t> levels = Text::GetBidiLevels(line, right_to_left);
+    const std::vector<std::uint32_t> run_ends = Text::GetRunEnds(line, levels);
+    const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(line);
+    std::vector<SShapedPart> parts;
+    std::vector<std::uint8_t> part_levels;
+    auto run_end = run_ends.begin();
+    for (const SFaceStretch& stretch : FindFaces(line, boundaries, 0, std::uint32_t(line.size()), wanted)) {
+        const ISmartPtr<IFontEx> font = document.CreateFont({stretch.choice, true});
+        const Text::FacePtr face = stretch.face ? stretch.face->GetTextFace() : nullptr;
+        for (std::uint32_t first = stretch.first; first < stretch.end;) {
+            while (*run_end <= first) ++run_end;
+            const std::uint32_t end = std::min(*run_end, stretch.end);
+            if (font && face) {
+                SShapedPart& part = parts.emplace_back(SShapedPart{font, face, first, end, {}});
+                Text::ShapeRun(*face, line, first, end, levels[first] & 1, part.glyphs);
+                part_levels.push_back(levels[first]);
+            }
+            first = end;
+        }
+    }
+    std::vector<SShapedPart> shown;
+    for (const std::uint32_t index : Text::GetVisualOrder(part_levels)) shown.push_back(std::move(parts[index]));
+    return shown;
+}
+
+std::vector<std::u16string_view> GetGlyphTexts(std::span<const Text::ShapedGlyph> glyphs, std::u16string_view text,
+                                               std::uint32_t end)
+{
+    // By the first unit of the characters.
+    std::map<std::uint32_t, std::size_t> widest;
+    for (std::size_t index = 0; index < glyphs.size(); ++index) {
+        const auto [known, is_new] = widest.try_emplace(glyphs[index].cluster, index);
+        if (!is_new && glyphs[index].advance > glyphs[known->second].advance) known->second = index;
+    }
+    std::vector<std::u16string_view> texts(glyphs.size());
+    for (auto cluster = widest.begin(); cluster != widest.end(); ++cluster) {
+        const auto next = std::next(cluster);
+        const std::uint32_t behind = next == widest.end() ? end : next->first;
+        texts[cluster->second] = text.substr(cluster->first, behind - cluster->first);
+    }
+    return texts;
+}
+
+std::string EncodeGlyph(IFontEx& font, std::uint16_t glyph, std::u16string_view text)
+{
+    std::string bytes;
+    const ShapedGlyph shown{glyph, text};
+    font.GetFontBuilder()->EncodeGlyphs({&shown, 1}, bytes);
+    return bytes;
+}
+
+/// Codes behind a move begin an item of their own.
+static void AddItem(std::vector<TextItem>& items, std::string_view bytes, double adjustment)
+{
+    if (IsNearZero(adjustment, 0.01)) adjustment = 0;
+    if (items.empty() || (items.back().adjustment != 0 && !bytes.empty())) items.emplace_back();
+    items.back().bytes += bytes;
+    items.back().adjustment += adjustment;
+}
+
+std::vector<SRaisedItems> EncodeGlyphs(IFontEx& font, std::span<const Text::ShapedGlyph> glyphs,
+                                       std::span<const std::u16string_view> texts)
+{
+    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
+    std::vector<SRaisedItems> lines;
+    for (std::size_t index = 0; index < glyphs.size(); ++index) {
+        const Text::ShapedGlyph& glyph = glyphs[index];
+        if (lines.empty() || lines.back().rise != glyph.offset_y) lines.push_back({glyph.offset_y, {}});
+        std::vector<TextItem>& items = lines.back().items;
+        const double own_advance = program ? program->GetAdvanceWidth(glyph.glyph) : glyph.advance;
+        if (glyph.offset_x != 0) AddItem(items, {}, -1000 * glyph.offset_x);
+        AddItem(items, EncodeGlyph(font, glyph.glyph, texts[index]),
+                1000 * (own_advance + glyph.offset_x - glyph.advance));
+    }
+    return lines;
+}
+
+} // namespace QV::PDF

@@ -1,0 +1,100 @@
+// A text looks the same on the screen, on a page and in a note, whatever the wanted font lacks.
+#include "fonts/matching/FaceStretches.h"
+
+#include "base/Unicode.h"
+#include "content/ContentTools.h"
+#include "content/text/TextRun.h"
+#include "fonts/matching/SystemFaces.h"
+#include "fonts/objects/ShapedText.h"
+#include "pdf/annots/building/AppearanceBuilder.h"
+#include "pdf/core/Doc.h"
+#include "platform/App.h"
+
+#include <set>
+
+using namespace QV;
+
+namespace {
+
+using Names = std::set<std::string>;
+
+std::string GetName(const SharedFacePtr& face)
+{
+    return ToUtf8(face->GetProgram()->GetFullName());
+}
+
+Names ListFacesOnPage(std::u16string_view text)
+{
+    CRCHolder holder;
+    const ISmartPtr<Content::CRichContent> page = holder.CreateRichContent(100, 100, 0);
+    Names names;
+    for (const auto& run : MakeRuns(static_cast<Content::CTextStyle&>(page->CreateDefaultTextStyle()), text)) {
+        SFontChoice choice = run->style->GetTextFont().GetFace();
+        names.insert(GetName(CApp::FindFace(choice)));
+    }
+    return names;
+}
+
+Names ListFacesOnScreen(std::u16string_view text, const std::vector<SFaceStretch>& known)
+{
+    struct CSink final : Text::LayoutSink {
+        void DrawRun(const qv_point&, const Text::GlyphRun& run, IRefObject*) override
+        {
+            faces.insert(run.face.Get());
+            EXPECT_EQ(std::ranges::count(run.glyphs, 0), 0);
+        }
+        void DrawLine(const qv_rect&, IRefObject*) override {}
+        std::set<const Text::Face*> faces;
+    } sink;
+    MakeRef<Text::Layout>(std::u16string(text), Text::Format{{u"Arial"}, nullptr, 10}, 500, 500, OS::GetSystemFaces())
+        ->Draw(sink, {});
+    Names names;
+    for (const Text::Face* face : sink.faces) {
+        const auto found = std::ranges::find_if(
+            known, [&](const SFaceStretch& stretch) { return stretch.face->GetTextFace().Get() == face; });
+        names.insert(found == known.end() ? "another one" : GetName(found->face));
+    }
+    return names;
+}
+
+Names ListFacesInNote(std::u16string_view text)
+{
+    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
+    document->Reset();
+    PDF::CTextLines lines(document->GetDOMService());
+    PDF::STextRun run;
+    run.text = text;
+    run.face = {u"Arial"};
+    lines.AddText(run, PDF::HorizontalPlace::Left, 500, true);
+    PDF::IDictionary& form = *document->GetDOMService().GetObjectStorage().MakeDictionary();
+    lines.Draw(*MakeRef<PDF::Content::CPDFGraphics>(form), {});
+    Names names;
+    for (const auto& entry : form.GetDictionary("Resources")->GetDictionary("Font")->GetEntries()) {
+        const std::string name(PDF::As<PDF::IDictionary>(PDF::ResolveObject(entry.value))->GetNameValue("BaseFont"));
+        names.insert(name.substr(name.find('+') + 1));
+    }
+    return names;
+}
+
+} // namespace
+
+TEST(FaceStretches, EveryoneShowsATextInTheSameFonts)
+{
+    const struct {
+        std::u16string_view text;
+        std::size_t count;
+    } cases[] = {
+        {u"e\u0301\u030C", 1},     {u"한글 漢字", 1},           {u"Kapita\u0301n", 1},
+        {u"Zug 漢字かな, Bus", 2}, {u"a\u200Db \U0001F600", 2},
+    };
+    for (const auto& [text, count] : cases) {
+        const auto stretches = FindFaces(text, Text::GetBoundaries(text), 0, std::uint32_t(text.size()), {u"Arial"});
+        Names names;
+        for (const SFaceStretch& stretch : stretches) names.insert(GetName(stretch.face));
+        SCOPED_TRACE(ToUtf8(text) + ": " + testing::PrintToString(names));
+        EXPECT_EQ(names.size(), count);
+        EXPECT_EQ(ListFacesOnPage(text), names);
+        EXPECT_EQ(ListFacesOnScreen(text, stretches), names);
+        EXPECT_EQ(ListFacesInNote(text), names);
+    }
+}
