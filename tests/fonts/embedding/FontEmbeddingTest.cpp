@@ -485,7 +485,7 @@ TEST(FontEmbedding, MissingGlyphsAreReported)
                               "BT /A 30 Tf 20 200 Td (A\\001\\002\\002) Tj /C 9 Tf (A) Tj ET") +
                      "7 0 obj <</Length 22>> stream\n1 0 d0 0 0 1 1 re f 1 w\nendstream endobj\n");
     CMessages messages(0x2B);
-    CFontUsageCollector(document->GetDOMService(), nullptr, &messages).CollectDocument();
+    CFontUsageCollector(document->GetDOMService(), {}, &messages).CollectDocument();
     EXPECT_EQ(messages.numbers, (std::multiset<std::uint32_t>{0x202D, 0x202D, 0x203D}));
 }
 
