@@ -101,6 +101,8 @@ private:
         return CUri(path, &base);
     }
     StreamPtr OpenPart(const CUri& address) const;
+    /// Null for a damaged one, too.
+    StreamPtr OpenCover() const;
     /// What the layout gets, one after the other: parts, or the whole text where there are none.
     std::vector<std::u16string> ListPages() const;
 
@@ -123,7 +125,11 @@ private:
 CPackage::SFiles::SFiles(const CMobiReader& reader, bool kf8) : flows(reader.GetFlows(kf8))
 {
     if (flows.empty() || !flows.front()) ThrowError(Error::InvalidFormat);
-    parts = reader.GetParts(flows.front(), kf8);
+    try {
+        parts = reader.GetParts(flows.front(), kf8);
+    } catch (const CException&) {
+        Log::WriteLine(2, "mobi parts are wrong: all words come in one");
+    }
     resources = reader.GetResources();
 }
 
@@ -179,6 +185,15 @@ StreamPtr CPackage::OpenFile(std::u16string_view path, std::u16string_view mime_
     return OpenPart(address);
 }
 
+StreamPtr CPackage::OpenCover() const
+{
+    try {
+        return reader_.GetCover();
+    } catch (const CException&) {
+        return nullptr;
+    }
+}
+
 std::vector<std::u16string> CPackage::ListPages() const
 {
     std::vector<std::u16string> pages;
@@ -231,7 +246,7 @@ void CPackage::ImportPalmText(std::uint32_t import_flags)
 
 void CPackage::ImportPages(std::uint32_t import_flags)
 {
-    if (const StreamPtr cover = reader_.GetCover()) Books::ImportCover(import_->GetDocument(), cover, import_flags);
+    if (const StreamPtr cover = OpenCover()) Books::ImportCover(import_->GetDocument(), cover, import_flags);
     std::size_t number = 0;
     for (const std::u16string& path : ListPages()) {
         if (import_->IsStopped()) return;
@@ -290,7 +305,7 @@ ISmartPtr<Graphics::IBitmapData> CPackage::CreateThumbnail(bool from_content, st
     RequireBook();
     if (!from_content) {
         constexpr std::uint32_t smallest = 32;
-        const StreamPtr cover = IsText() ? nullptr : reader_.GetCover();
+        const StreamPtr cover = IsText() ? nullptr : OpenCover();
         return cover && cover->GetSize() > smallest ? Books::DecodeCover(cover) : nullptr;
     }
     if (IsText()) {

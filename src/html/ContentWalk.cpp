@@ -151,7 +151,11 @@ void CContentWalk::DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& 
     } else if (display == Display::Block || display == Display::ListItem) {
         if (may_open && is_positioned) return OpenBox(element, context, body_.GetContentWidth());
         const bool is_picture = kind == ElementKind::Image || kind == ElementKind::Drawing;
-        if (floats && !is_picture) return;
+        if (floats && !is_picture) {
+            // Its text runs on in that around it, and links still lead there: such are the marks of notes in manuals.
+            if (element->IsOpenContainer()) MarkTarget(*element, context);
+            return;
+        }
         if (!floats && !PassBlock(element, context)) return;
     } else {
         return;

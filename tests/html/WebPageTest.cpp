@@ -84,14 +84,16 @@ TEST_F(WebPageTest, LinksLeadToWhatTheyName)
     document->SetPageSetup({}, -1);
     Import("<title>Title</title><a href='#1'>x</a> <a href='#t'>y</a> <a href='#b'>z</a> <a href='a%20b.html#c'>w</a> "
            "<a href='#'>no</a><p style='margin-top:100px'><a href='http://q/?a=%26'>out <b id=1>in</b></a><p>"
-           "<a style='display:inline-block' href='#1'>button</a><table id=t><tr><td id=b>cell</table>",
+           "<a style='display:inline-block' href='#1'>button</a><table id=t><tr><td id=b>cell</table>"
+           "<p style='float:left' id=f>note</p><a href='#f'>floating</a>",
            ImportFlag::IdTargets | ImportFlag::TitleOutline);
     const CRCDocProvider::Links& links = GetLinks();
-    ASSERT_EQ(links.size(), 6u);
+    ASSERT_EQ(links.size(), 7u);
     EXPECT_GT(GetPlace(links[0]).y, 75);
     EXPECT_GT(GetPlace(links[1]).y, GetPlace(links[0]).y + 20);
     EXPECT_NEAR(GetPlace(links[2]).y, GetPlace(links[1]).y, 5);
     EXPECT_EQ(GetPlace(links[5]), GetPlace(links[0]));
+    EXPECT_GT(GetPlace(links[6]).y, GetPlace(links[1]).y);
     EXPECT_EQ(dynamic_cast<Viewer::IHotSpotExtLink&>(*links[4]).GetTarget(), u"http://q/?a=%26");
     EXPECT_EQ(loader.links, u" \\\\qv\\book\\a b.html http://q/?a=&");
     EXPECT_TRUE(document->FindOutlineItem(0));
