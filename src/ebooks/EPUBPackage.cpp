@@ -189,11 +189,18 @@ void COCFPackage::ImportDocument(std::u16string_view id, const CUri& file, std::
     if (!stream) return;
     SetPlace(file, import_->MakeId(id));
     imported_.insert(path_);
+    CRCDocProvider& pages = import_->GetPages();
+    const std::uint32_t first_page = pages.GetPageCount();
     try {
-        import_->GetDocument().ImportSource(stream, import_flags, SourceKind::Markup);
+        // Links lead to large pictures, too.
+        import_->GetDocument().ImportSource(stream, import_flags, SourceKind::Unknown);
     } catch (const CException&) {
         Log::WriteLine(2, "Import OPF is failed: ", GetKey(file));
     }
+    if (pages.GetPageCount() == first_page) return;
+    // Pages of text are known by it already.
+    pages.SetFileAlias(path_, id_);
+    pages.AddBookmark(id_, first_page, {});
 }
 
 // What hosts ask of a book that they don't import.

@@ -30,7 +30,7 @@ Files MakeBook()
          "<opf:meta name='cover' content='img'/></opf:metadata><opf:manifest>"
          "<opf:item id='one' href='text/%C3%9Cber%20uns.xhtml'/><opf:item id='two' href='text/two.xhtml'/>"
          "<opf:item id='again' href='text/two.xhtml#end'/><opf:item id='notes' href='text/notes.xhtml'/>"
-         "<opf:item id='unread' href='unread.xhtml'/>"
+         "<opf:item id='unread' href='unread.xhtml'/><opf:item id='big' href='big.bmp'/>"
          "<opf:item id='img' href='c.bmp'/><opf:item id='nav' href='nav.xhtml' properties='scripted nav'/>"
          "<opf:item id='ncx' href='toc.ncx'/></opf:manifest><opf:spine toc='ncx'><opf:itemref idref='one'/>"
          "<opf:itemref idref='two'/><opf:itemref idref='again'/><opf:itemref idref='notes' linear='no'/>"
@@ -88,6 +88,15 @@ TEST_F(EPUB, BooksAreReadInTheirOrderAndWithWhatTheyLinkTo)
     EXPECT_EQ(GetOutline(), "One0(End1)");
     EXPECT_EQ(GetProperty(u"Title") + GetProperty(u"Author") + GetProperty(u"CDate"), "NewA, B2001");
     EXPECT_EQ(book->GetAuthor(), u"A, B");
+}
+
+TEST_F(EPUB, LinksLeadToPicturesToo)
+{
+    Files files = MakeBook();
+    files["OEBPS/text/two.xhtml"] = Page("<a href='../big.bmp'>big</a>");
+    files["OEBPS/big.bmp"] = MakePicture();
+    EXPECT_EQ(Import(files), 4u);
+    EXPECT_EQ(GetLinks(), "0>1 0>2 1>3 2>out ");
 }
 
 TEST_F(EPUB, OnlyWhatIsDamagedIsMissing)

@@ -97,18 +97,25 @@ static void SetAddress(const ISmartPtr<IPDFActions>& actions, std::u16string_vie
     QueryInterface<IActionGoToURI>(actions->AddAction(ActionType::URI).Get())->SetURI(address);
 }
 
+/// Places in a book that weren't found: nobody else knows them.
+static bool IsLost(std::u16string_view target)
+{
+    return target.starts_with(u'#') || target.starts_with(u"\\\\qv\\");
+}
+
 void CRCDocToPDFCombiner::CopyLinks(std::uint32_t source_index, IPageEx& page)
 {
     const ISmartPtr<IAnnotsEx> annotations = page.GetAnnots();
     for (const ISmartPtr<Viewer::IHotSpot>& link : source_->GetPageLinks(source_index)) {
         const auto* local = dynamic_cast<const Viewer::CHotSpotLocalLink*>(link.Get());
-        if (local && !pages_.contains(local->GetPlace().page)) continue;
+        const auto* outer = dynamic_cast<const Viewer::CHotSpotExtLink*>(link.Get());
+        if (local ? !pages_.contains(local->GetPlace().page) : outer && IsLost(outer->GetTarget())) continue;
         const ISmartPtr<IAnnot> annotation = annotations->CreateItem(AnnotationType::Link);
         auto* area = QueryInterface<ILink>(annotation.Get());
         area->SetBorderWidth(0);
         if (local)
             SetPlace(*area, *local);
-        else if (const auto* outer = dynamic_cast<const Viewer::CHotSpotExtLink*>(link.Get()))
+        else if (outer)
             SetAddress(annotation->GetActions(ActionTrigger::MouseUp), outer->GetTarget());
         qv_rect rect = Viewer::GetLinkArea(*link);
         rect.Transform(GetPageMatrix(page));
