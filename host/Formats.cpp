@@ -37,6 +37,12 @@ const Format formats[] = {
                 (look.HasEntry("word/") || look.HasEntry("xl/") || look.HasEntry("ppt/"));
      },
      &OpenOfficeDocument},
+    {"XPS packages",
+     [](const CFileLook& look) {
+         const std::string ending = look.GetNameEnding();
+         return look.BeginsWith("PK") && (ending == "xps" || ending == "oxps" || look.HasEntry(".fpage"));
+     },
+     &OpenXPSAsPDF},
     {"EPUB books",
      [](const CFileLook& look) {
          return look.BeginsWith("PK") && (look.HasEntry("META-INF/container.xml") || look.HasEntry(".opf"));

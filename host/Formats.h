@@ -51,6 +51,7 @@ PDFDocumentPtr OpenEPUB(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenFB2(const CArguments& arguments, const std::string& file);
 /// PalmDOC texts, MOBI and KF8 books.
 PDFDocumentPtr OpenMOBI(const CArguments& arguments, const std::string& file);
+PDFDocumentPtr OpenXPSAsPDF(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenPlainText(const CArguments& arguments, const std::string& file);
 
 /// For formats whose pages are laid out: all pages with links, outline and embedded fonts. A document without pages is

@@ -33,4 +33,11 @@ ISmartPtr<XPS::IPageEx> GetPage(XPS::IPackageEx& package, std::uint32_t index)
     return document->GetPage(index);
 }
 
+PDFDocumentPtr OpenXPSAsPDF(const CArguments&, const std::string& file)
+{
+    const ISmartPtr<XPS::IPackageEx> package = OpenXPS(file);
+    if (!package) throw CFileError{file, "this is no XPS package, or too much of it is damaged"};
+    return ConvertToPDF(*package);
+}
+
 } // namespace Host

@@ -31,6 +31,7 @@ public:
     ISmartPtr<Viewer::IHotSpot> GetHotSpots(const qv_point& point, std::uint32_t page,
                                             Viewer::IHotSpot* previous) override;
     ISmartPtr<IBaseDocument> GetSourceDocument() override { return document_; }
+    ISmartPtr<ICombiner> CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options) override;
     ISmartPtr<ICombiner> CreateCombinerToXPS(IBaseDocument& target, std::uint32_t options) override;
     void ReleasePage(std::uint32_t page) override;
 

@@ -13,10 +13,7 @@ Drawing::Color ToDrawingColor(const SColor& color)
     return {rgb.GetFloats()[0], rgb.GetFloats()[1], rgb.GetFloats()[2], color.alpha};
 }
 
-namespace {
-
-/// From 0 to 1: a gradient that repeats does so over this whole length.
-std::vector<GradientStop> MakeStops(const SBrush& brush)
+std::vector<GradientStop> MakeGradientStops(const SBrush& brush)
 {
     std::vector<GradientStop> stops;
     for (const SBrushStop& stop : brush.stops) stops.push_back({float(stop.offset), ToDrawingColor(stop.color)});
@@ -35,6 +32,8 @@ std::vector<GradientStop> MakeStops(const SBrush& brush)
     if (stops.back().position < 1) stops.push_back(last);
     return stops;
 }
+
+namespace {
 
 Drawing::Extend GetExtend(SpreadMethod spread)
 {
@@ -69,7 +68,7 @@ Drawing::BrushPtr MakeLinear(const SBrush& brush, std::vector<GradientStop> stop
 
 Drawing::BrushPtr MakeGradientBrush(const SBrush& brush)
 {
-    std::vector<GradientStop> stops = MakeStops(brush);
+    std::vector<GradientStop> stops = MakeGradientStops(brush);
     const bool is_linear = brush.kind == BrushKind::Linear;
     const bool has_length = is_linear ? brush.start != brush.end : brush.radii.x > 0 && brush.radii.y > 0;
     const Drawing::BrushPtr made = !has_length || !brush.matrix.IsInvertible() ? Brush::CreateSolid(stops.back().color)

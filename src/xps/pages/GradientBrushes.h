@@ -7,6 +7,8 @@
 namespace QV::XPS {
 
 Drawing::Color ToDrawingColor(const SColor& color);
+/// Sorted, from 0 to 1: a gradient that repeats does so over this whole length.
+std::vector<Drawing::GradientStop> MakeGradientStops(const SBrush& brush);
 /// In the element's space, with the brush's own opacity.
 Drawing::BrushPtr MakeGradientBrush(const SBrush& brush);
 

@@ -27,7 +27,12 @@ CRCDocToPDFCombiner::CRCDocToPDFCombiner(const ISmartPtr<IBaseDocument>& owner, 
 void CRCDocToPDFCombiner::AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t)
 {
     const ISmartPtr<IPageEx> page = target_.GetPages()->InsertPage(target_index);
-    source_->WritePage(source_index, *page);
+    try {
+        source_->WritePage(source_index, *page);
+    } catch (...) {
+        target_.GetPages()->RemovePage(target_index);
+        throw;
+    }
     CopyLabel(source_index, target_index);
     pages_[source_index] = page;
 }
@@ -86,9 +91,16 @@ bool CRCDocToPDFCombiner::SetPlace(Item& item, const Viewer::CHotSpotLocalLink& 
         FillPlace(*item.CreateDest(), link);
         return true;
     }
-    const ISmartPtr<INamedDestsEx> names = target_.GetNamedDests();
-    if (!names->GetDest(link.GetName())) FillPlace(*names->CreateDest(link.GetName()), link);
-    item.SetDestName(link.GetName());
+    std::u16string& name = names_[link.GetName()];
+    if (name.empty()) {
+        // The target may have a place of this name itself.
+        const ISmartPtr<INamedDestsEx> names = target_.GetNamedDests();
+        name = link.GetName();
+        for (std::uint32_t number = 0; names->GetDest(name); ++number)
+            name = link.GetName() + u"(" + FromUtf8(std::to_string(number)) + u")";
+        FillPlace(*names->CreateDest(name), link);
+    }
+    item.SetDestName(name);
     return true;
 }
 

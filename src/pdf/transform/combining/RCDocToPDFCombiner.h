@@ -40,6 +40,8 @@ private:
     std::uint32_t flags_;
     /// By the number in the source.
     std::map<std::uint32_t, ISmartPtr<IPageEx>> pages_;
+    /// What the target calls the places that have names in the source.
+    std::map<std::u16string, std::u16string> names_;
     bool has_label_ = false;
     bool is_finished_ = false;
 };

@@ -1,0 +1,114 @@
+#include "xps/TestPackages.h"
+
+#include "pdf/PDFFiles.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/content/links/Destination.h"
+#include "pdf/core/Doc.h"
+#include "pdf/navigation/actions/Outline.h"
+#include "pdf/transform/combining/ConvertFlags.h"
+
+using namespace QV;
+using namespace QV::XPS;
+
+namespace {
+
+/// The package as a PDF file that was saved and opened again.
+ISmartPtr<PDF::CDoc> Convert(CPackage& package, const ISmartPtr<PDF::CDoc>& target = PDF::CDoc::Create())
+{
+    using namespace PDF::ConvertFlag;
+    const ISmartPtr<ICombiner> combiner =
+        package.CreateViewable()->CreateCombinerToPDF(*target, NamedPlaces | Outline | Links);
+    combiner->AddPages(target->GetPages()->GetCount(), 0, nullptr);
+    combiner->Finish();
+    const StreamPtr saved = CreateMemoryStream();
+    target->SaveToStream(saved);
+    return Tools::LoadPDF(saved);
+}
+
+std::string MakeBox(const std::string& fill)
+{
+    return "<Path Data='M0,0 H100 V100 H0 Z'><Path.Fill>" + fill + "</Path.Fill></Path>";
+}
+
+std::string MakeVisual(const std::string& attributes)
+{
+    return "<VisualBrush ViewboxUnits='Absolute' ViewportUnits='Absolute' Viewbox='0,0,20,10' " + attributes +
+           "><VisualBrush.Visual><Canvas><Path Data='M0,0 H20 V10 H0 Z' Fill='#FF0000'/>"
+           "<Path Data='M0,0 H10 V10 H0 Z' Fill='#0000FF'/></Canvas></VisualBrush.Visual></VisualBrush>";
+}
+
+std::string MakeLinear(const std::string& attributes)
+{
+    return "<LinearGradientBrush MappingMode='Absolute' StartPoint='20,0' EndPoint='50,0' " + attributes +
+           "><LinearGradientBrush.GradientStops><GradientStop Offset='0' Color='#FF0000'/><GradientStop Offset='1' "
+           "Color='#000000FF'/></LinearGradientBrush.GradientStops></LinearGradientBrush>";
+}
+
+} // namespace
+
+TEST(XPSToPDF, PagesLookTheSame)
+{
+    const std::string cases[] = {
+        "<Path Data='F1 M10,10 H50 V50 H10 Z M20,20 H40 V40 H20 Z' Fill='#80FF0000' Stroke='#0000FF' "
+        "StrokeThickness='6' StrokeDashArray='2 0 1 2' StrokeDashOffset='1' Opacity='0.5'/>",
+        "<Canvas RenderTransform='0.8,0.3,-0.2,0.9,30,5' Opacity='0.5' Clip='M0,0 H60 V60 Z'>" +
+            MakeBox(MakeVisual("Viewport='10,10,20,10' TileMode='FlipXY' Transform='1,0.2,0,1,5,0'")) + "</Canvas>",
+        MakeBox(MakeVisual("Viewport='10,10,70,40' Opacity='0.5'")),
+        MakeBox(MakeLinear("")),
+        MakeBox(MakeLinear("SpreadMethod='Repeat' Opacity='0.5'")),
+        MakeBox(MakeLinear("SpreadMethod='Reflect' Transform='1,0,0.5,1,0,0'")),
+        MakeBox("<RadialGradientBrush MappingMode='Absolute' Center='50,50' GradientOrigin='45,50' RadiusX='20' "
+                "RadiusY='10' SpreadMethod='Reflect'><RadialGradientBrush.GradientStops><GradientStop Offset='0' "
+                "Color='#FFFF00'/><GradientStop Offset='1' Color='#008000'/></RadialGradientBrush.GradientStops>"
+                "</RadialGradientBrush>"),
+        // A mask within a mask, both in moved canvases.
+        "<Canvas RenderTransform='1,0,0,1,10,0'><Canvas.OpacityMask>" + MakeLinear("") +
+            "</Canvas.OpacityMask><Path Data='M0,0 H80 V80 H0 Z' Fill='#000000'><Path.OpacityMask>" +
+            MakeVisual("Viewport='0,10,60,30'") + "</Path.OpacityMask></Path></Canvas>",
+    };
+    for (const std::string& markup : cases) {
+        const ISmartPtr<CPackage> package = MakePackage({markup});
+        const ISmartPtr<PDF::CDoc> document = Convert(*package);
+        const ISmartPtr<PDF::IPageEx> page = document->GetPages()->GetPage(0);
+        EXPECT_NEAR(page->GetWidth(), 75, 1e-3);
+        const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, 96);
+        const auto shown = QueryInterface<Graphics::IBitmapDataEx>(page->RenderToBitmap({}, &matrix, 0, 0));
+        const auto wanted = GetPage(*package, 0)->CreateBitmapOnWhite(nullptr, 0);
+        constexpr std::uint32_t size = 100;
+        std::vector<std::uint8_t> left(size * size * 4), right(left);
+        wanted->ReadBGRA(0, 0, size, size, left);
+        shown->ReadBGRA(0, 0, size, size, right);
+        // Edges may be smoothed in another way.
+        std::size_t different = 0;
+        for (std::size_t index = 0; index < left.size(); ++index)
+            different += std::abs(left[index] - right[index]) > 24;
+        EXPECT_LT(different, left.size() / 50) << markup;
+    }
+}
+
+TEST(XPSToPDF, LinksAndOutlineLeadWhereTheyLed)
+{
+    const auto make = [] {
+        return MakePackage(
+            {"<Path Data='M10,10 H50 V30 H10 Z' Fill='#FF0000' FixedPage.NavigateUri='../Doc.fdoc#place'/>"
+             "<Path Data='M10,40 H50 V60 H10 Z' Fill='#FF0000' FixedPage.NavigateUri='http://a.org/'/>"
+             "<Path Data='M10,70 H50 V90 H10 Z' Fill='#FF0000' FixedPage.NavigateUri='../Doc.fdoc#gone'/>",
+             "<Path Name='place' Data='M20,40 H50 V60 H10 Z' Fill='#FF0000'/>"},
+            "<OutlineEntry OutlineLevel='1' Description='Chapter' OutlineTarget='../Doc.fdoc#place'/>", {"", "place"});
+    };
+    // The second package has the same names for its own places.
+    const ISmartPtr<PDF::CDoc> document = Convert(*make(), Convert(*make()));
+    PDF::CDocProps& properties = document->GetDOMService().GetDocProps();
+    ASSERT_EQ(properties.GetPageList().size(), 4u);
+    for (const std::uint32_t first : {0u, 2u}) {
+        const PDF::IArray* links = properties.GetPageList()[first]->GetArray("Annots");
+        ASSERT_TRUE(links);
+        ASSERT_EQ(links->GetCount(), 2u);
+        const auto place = PDF::FindDestination(properties, links->GetDictionary(0)->Get("Dest"));
+        ASSERT_TRUE(place);
+        EXPECT_EQ(place->page, std::int32_t(first) + 1);
+        EXPECT_EQ(place->top, 45);
+        EXPECT_EQ(links->GetDictionary(1)->GetDictionary("A")->GetString("URI")->GetBytes(), "http://a.org/");
+    }
+    EXPECT_EQ(document->GetOutlines()->GetFirstChild()->GetTitle(), u"Chapter");
+}
