@@ -1,5 +1,6 @@
 // The host program, as users type it. Other PDF tools judge what it writes.
 #include "TestTools.h"
+#include "xps/TestPackages.h"
 
 using namespace Tools;
 
@@ -252,6 +253,16 @@ TEST(Host, KnowsBooksByTheirFirstBytes)
         "z.writestr('a.html', '<p>word')\" && ";
     EXPECT_TRUE(folder.Run(pack + program + "save book -o book.pdf && pdftotext book.pdf -")) << folder.output;
     EXPECT_EQ(folder.output.substr(0, 4), "word");
+}
+
+TEST(Host, MakesPDFOfXPSPackages)
+{
+    const CTempFolder folder;
+    folder.Write("package",
+                 ReadAll(*QV::XPS::CPackageWriter().Write({"<Path Data='M0,0 H9 V9 Z' Fill='#FF0000'/>", ""})));
+    ASSERT_TRUE(folder.Run(program + "save package -o package.pdf && qpdf --check package.pdf && pdfinfo package.pdf"))
+        << folder.output;
+    EXPECT_NE(folder.output.find("75 x 75 pts"), std::string::npos) << folder.output;
 }
 
 TEST(Host, NeedsOnlyHeadersAndOneFunction)

@@ -1,5 +1,6 @@
 #include "xps/convert/ContentToPDF.h"
 
+#include "base/Unicode.h"
 #include "pdf/content/xoforms/FormPatterns.h"
 #include "xps/Values.h"
 
@@ -178,6 +179,15 @@ bool CContentToPDF::OnPath(SMarkup element)
     return true;
 }
 
+/// With the number of the face in a collection, which no name of a part has.
+ISmartPtr<CXPSFont> CContentToPDF::FindFont(SMarkup element) const
+{
+    const std::u16string_view uri = element.Get(u"FontUri");
+    const std::size_t end = std::min(uri.find(u'#'), uri.size());
+    return GetScope().GetResources().FindFont(GetScope().ResolvePath(element, uri.substr(0, end)) +
+                                              ToUtf8(uri.substr(end)));
+}
+
 bool CContentToPDF::OnGlyphs(SMarkup element)
 {
     const auto fill = ReadBrush(GetScope(), element, u"Fill");
@@ -196,18 +206,27 @@ bool CContentToPDF::OnGlyphs(SMarkup element)
     std::vector<Graphics::GlyphItem> items;
     Graphics::ElementInfo info;
     runs_->PrepareElement(*element.node, items, info);
-    auto* part = dynamic_cast<CXPSFont*>(info.font.Get());
+    const ISmartPtr<CXPSFont> part = FindFont(element);
     const ISmartPtr<PDF::IFontEx> font = part ? shared_.GetFont(*part) : nullptr;
     if (!font || items.size() != placed->run.glyphs.size()) {
         paints_.Fill(graphics, *fill, *Text::GetRunOutline(placed->run, placed->origin), opacity);
         return true;
     }
+    SetTextPaint(*fill, bounds, opacity, info);
+    ShowRun(*placed, items, *font, *part->GetProgram());
+    return true;
+}
+
+void CContentToPDF::SetTextPaint(const SBrush& fill, const qv_rect& bounds, double opacity,
+                                 const Graphics::ElementInfo& info)
+{
+    CPDFGraphics& graphics = GetGraphics();
     // Text that doesn't show can still be found.
     constexpr std::int32_t plain = 0, with_pen = 2, hidden = 3;
-    const double alpha = opacity * paints_.SetBrush(graphics, *fill, false, bounds);
+    const double alpha = opacity * paints_.SetBrush(graphics, fill, false, bounds);
     const bool is_bold = info.has_bold_simulation && alpha > 0;
     if (is_bold) {
-        paints_.SetBrush(graphics, *fill, true, bounds);
+        paints_.SetBrush(graphics, fill, true, bounds);
         SPen pen;
         pen.width = PDF::FontStyle::BoldPen * info.em_size;
         CPaintToPDF::SetPen(graphics, pen);
@@ -215,8 +234,6 @@ bool CContentToPDF::OnGlyphs(SMarkup element)
     if (alpha > 0) graphics.SetOpacity(float(alpha), is_bold ? float(alpha) : -1);
     graphics.BeginText();
     graphics.SetTextRenderMode(alpha <= 0 ? hidden : is_bold ? with_pen : plain);
-    ShowRun(*placed, items, *font, *part->GetProgram());
-    return true;
 }
 
 void CContentToPDF::ShowRun(const CRunReader::SPlacedRun& placed, const std::vector<Graphics::GlyphItem>& items,

@@ -45,6 +45,9 @@ private:
     void EndTransform();
     SGeometry ReadClip(SMarkup element) const;
     std::optional<SBrush> ReadMask(SMarkup element) const;
+    ISmartPtr<CXPSFont> FindFont(SMarkup element) const;
+    /// Begins a text object.
+    void SetTextPaint(const SBrush& fill, const qv_rect& bounds, double opacity, const Graphics::ElementInfo& info);
     void ShowRun(const CRunReader::SPlacedRun& placed, const std::vector<Graphics::GlyphItem>& items,
                  PDF::IFontEx& font, const IFontFile& program);
 

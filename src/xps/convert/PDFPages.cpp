@@ -1,7 +1,7 @@
 // Pages of XPS documents on their way into PDF documents.
 #include "pdf/content/PagesEx.h"
-#include "pdf/core/Dom.h"
 #include "pdf/core/DocumentEx.h"
+#include "pdf/core/Dom.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/transform/combining/RCDocToPDFCombiner.h"
 #include "xps/ViewableXPS.h"

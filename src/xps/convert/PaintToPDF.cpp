@@ -122,6 +122,27 @@ SPeriods FindPeriods(const SBrush& brush, const qv_point& start, const qv_point&
     return periods;
 }
 
+PDF::GradientStops MakeStops(const SBrush& brush)
+{
+    PDF::GradientStops stops;
+    const auto add = [&](const Drawing::GradientStop& stop) {
+        stops.push_back({stop.position, {stop.color.red, stop.color.green, stop.color.blue}, stop.color.alpha});
+    };
+    const std::vector<Drawing::GradientStop> given = MakeGradientStops(brush);
+    for (std::size_t index = 0; index < given.size(); ++index) {
+        add(given[index]);
+        if (!brush.mixes_light || index + 1 == given.size()) continue;
+        // PDF mixes the values of colours only: light needs more stops.
+        constexpr int steps = 8;
+        const Drawing::GradientStop &from = given[index], &to = given[index + 1];
+        for (int step = 1; step < steps && from.position < to.position; ++step) {
+            const float position = from.position + (to.position - from.position) * float(step) / steps;
+            add({position, Drawing::MixStops(from, to, position, true)});
+        }
+    }
+    return stops;
+}
+
 } // namespace
 
 PDF::IObject* CPaintToPDF::MakeGradient(const SBrush& brush, const qv_matrix& to_surface, const qv_rect& bounds)
@@ -137,9 +158,7 @@ PDF::IObject* CPaintToPDF::MakeGradient(const SBrush& brush, const qv_matrix& to
         start.y = end.y + (start.y - end.y) / squeeze;
         matrix = qv_matrix::ScalingAt(end, 1, squeeze) * matrix;
     }
-    PDF::GradientStops stops;
-    for (const Drawing::GradientStop& stop : MakeGradientStops(brush))
-        stops.push_back({stop.position, {stop.color.red, stop.color.green, stop.color.blue}, stop.color.alpha});
+    PDF::GradientStops stops = MakeStops(brush);
     const SPeriods periods = FindPeriods(brush, start, end, brush.radii.x, bounds, matrix);
     if (brush.spread == SpreadMethod::Repeat) PDF::RepeatGradientStops(stops, periods.end - periods.first - 1);
     if (brush.spread == SpreadMethod::Reflect) PDF::ReflectGradientStops(stops, -periods.first, periods.end - 1);
@@ -151,8 +170,8 @@ PDF::IObject* CPaintToPDF::MakeGradient(const SBrush& brush, const qv_matrix& to
     if (!is_linear) coords = {first.x, first.y, 0, last.x, last.y, brush.radii.x * periods.end};
     qv_rect area = bounds;
     area.Transform(to_surface);
-    return PDF::MakeGradient(shared_.GetDocument().GetObjectStorage(), stops, is_linear ? 2 : 3, true,
-                             coords, matrix * to_surface, area);
+    return PDF::MakeGradient(shared_.GetDocument().GetObjectStorage(), stops, is_linear ? 2 : 3, true, coords,
+                             matrix * to_surface, area);
 }
 
 // Tiles

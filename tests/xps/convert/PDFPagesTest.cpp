@@ -7,6 +7,8 @@
 #include "pdf/navigation/actions/Outline.h"
 #include "pdf/transform/combining/ConvertFlags.h"
 
+#include <fstream>
+
 using namespace QV;
 using namespace QV::XPS;
 
@@ -55,6 +57,7 @@ TEST(XPSToPDF, PagesLookTheSame)
             MakeBox(MakeVisual("Viewport='10,10,20,10' TileMode='FlipXY' Transform='1,0.2,0,1,5,0'")) + "</Canvas>",
         MakeBox(MakeVisual("Viewport='10,10,70,40' Opacity='0.5'")),
         MakeBox(MakeLinear("")),
+        MakeBox(MakeLinear("ColorInterpolationMode='ScRgbLinearInterpolation'")),
         MakeBox(MakeLinear("SpreadMethod='Repeat' Opacity='0.5'")),
         MakeBox(MakeLinear("SpreadMethod='Reflect' Transform='1,0,0.5,1,0,0'")),
         MakeBox("<RadialGradientBrush MappingMode='Absolute' Center='50,50' GradientOrigin='45,50' RadiusX='20' "
@@ -84,6 +87,20 @@ TEST(XPSToPDF, PagesLookTheSame)
             different += std::abs(left[index] - right[index]) > 24;
         EXPECT_LT(different, left.size() / 50) << markup;
     }
+}
+
+TEST(XPSToPDF, LettersStandWhereTheyStood)
+{
+    const std::string start = "<Glyphs FontUri='/a.ttf' Fill='#000000' OriginX='5' FontRenderingEmSize='";
+    std::ifstream font("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", std::ios::binary);
+    CPackageWriter writer;
+    writer.AddPart("a.ttf", "application/vnd.ms-opentype", std::string(std::istreambuf_iterator<char>(font), {}));
+    const ISmartPtr<CPackage> package = Load(writer.Write(
+        {start + "12' OriginY='20' UnicodeString='wide' Indices=',150;,150'/>" + start +
+         "12' OriginY='40' UnicodeString='office' Indices=';(3:1)100'/><Canvas RenderTransform='20,0,0,20,0,0'>" +
+         start + "0.5' OriginY='3' UnicodeString='small'/></Canvas>"}));
+    const ISmartPtr<PDF::CDoc> document = Convert(*package);
+    EXPECT_EQ(document->GetPages()->GetPage(0)->GetText(0), GetPage(*package, 0)->GetText(0));
 }
 
 TEST(XPSToPDF, LinksAndOutlineLeadWhereTheyLed)
