@@ -4,6 +4,8 @@
 #include "ooxml/package/Package.h"
 #include "platform/Application.h"
 
+#include <iostream>
+
 namespace Host {
 
 using namespace QV;
@@ -17,6 +19,15 @@ PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string
         if (!arguments.Has("--password")) throw CException(Error::DocSecurity);
         if (!package->Decrypt(DecodeName(arguments.Get("--password")))) throw CException(Error::AuthFailed);
     }
+    const ISmartPtr<OOXML::IPackageInfo> info = package->GetPackageInfo();
+    if (auto* workbook = dynamic_cast<OOXML::IExcelWorkbook*>(info.Get()))
+        for (std::uint32_t sheet = 0; sheet < workbook->GetWorksheetCount(); ++sheet) {
+            // As they are printed.
+            workbook->GetWorksheet(sheet).GetImportOptions().SetGridlines(false);
+            workbook->GetWorksheet(sheet).GetImportOptions().SetHeadings(false);
+        }
+    if (package->GetPackageType() == OOXML::PackageType::Presentation)
+        std::cerr << "Slides become blank pages: what is on them can't be drawn.\n";
     const ISmartPtr<ISimpleDocument> document = package->CreateDocument(nullptr);
     if (!document) throw CFileError{file, "this kind of office document can't be shown"};
     return ConvertToPDF(*document);

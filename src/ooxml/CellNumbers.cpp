@@ -59,23 +59,19 @@ SScientific SplitExponent(double value)
     return {std::copysign(ParseNumber<double>(mantissa).value_or(0), value), decimal.point - 1};
 }
 
-static double GetCharWidth(char32_t character, const IFontFile& font, double size)
-{
-    return font.GetAdvanceWidth(font.GetGlyphIndex(character)) * size;
-}
-
-double GetTextWidth(std::u16string_view text, const IFontFile& font, double size)
+double GetTextWidth(std::u16string_view text, const Graphics::CFontMetrics& font, double size)
 {
     double width = 0;
-    for (std::size_t index = 0; index < text.size();) width += GetCharWidth(NextCodePoint(text, index), font, size);
+    for (std::size_t index = 0; index < text.size();) width += font.GetAdvance(NextCodePoint(text, index)) * size;
     return width;
 }
 
-std::optional<std::size_t> FitTextLength(std::u16string_view text, const IFontFile& font, double size, double width)
+std::optional<std::size_t> FitTextLength(std::u16string_view text, const Graphics::CFontMetrics& font, double size,
+                                         double width)
 {
     for (std::size_t index = 0; index < text.size();) {
         const std::size_t first = index;
-        width -= GetCharWidth(NextCodePoint(text, index), font, size);
+        width -= font.GetAdvance(NextCodePoint(text, index)) * size;
         if (width < 0) return first;
     }
     return std::nullopt;

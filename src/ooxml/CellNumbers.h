@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/DateTime.h"
-#include "platform/text/FontFile.h"
+#include "fonts/matching/FontMetrics.h"
 
 #include <cstdint>
 #include <optional>
@@ -32,8 +32,9 @@ SScientific SplitExponent(double value);
 
 // In points, by characters. Nothing is joined or kerned.
 
-double GetTextWidth(std::u16string_view text, const IFontFile& font, double size);
+double GetTextWidth(std::u16string_view text, const Graphics::CFontMetrics& font, double size);
 /// Where the first character begins that goes beyond the width; nothing when all fit.
-std::optional<std::size_t> FitTextLength(std::u16string_view text, const IFontFile& font, double size, double width);
+std::optional<std::size_t> FitTextLength(std::u16string_view text, const Graphics::CFontMetrics& font, double size,
+                                         double width);
 
 } // namespace QV::OOXML

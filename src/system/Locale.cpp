@@ -54,7 +54,9 @@ std::u16string GetSymbol(const NumberFormatPtr& format, UNumberFormatSymbol symb
 
 std::u16string GetSymbol(const std::string& locale, UDateFormatSymbolType type, std::int32_t index)
 {
-    const DateFormatPtr format = OpenDateFormat(locale, UDAT_NONE, UDAT_SHORT);
+    // Dates here are those of this calendar, also where people use another one.
+    const std::string gregorian = locale + (locale.find('@') == locale.npos ? "@" : ";") + "calendar=gregorian";
+    const DateFormatPtr format = OpenDateFormat(gregorian, UDAT_NONE, UDAT_SHORT);
     if (!format) return {};
     return GetText([&](char16_t* buffer, std::int32_t size, UErrorCode* status) {
         return udat_getSymbols(format.get(), type, index, buffer, size, status);
@@ -251,6 +253,11 @@ std::u16string CSysLocale::GetDayName(std::uint32_t day, bool abbreviated) const
                      std::int32_t(day));
 }
 
+std::u16string CSysLocale::GetShortDayName(std::uint32_t day) const
+{
+    return GetSymbol(name_, UDAT_STANDALONE_SHORT_WEEKDAYS, day < 1 || day > 7 ? 2 : std::int32_t(day));
+}
+
 std::u16string CSysLocale::GetMeridiem(std::uint32_t hour) const
 {
     return GetSymbol(name_, UDAT_AM_PMS, hour >= 12);
@@ -304,7 +311,11 @@ std::u16string CSysLocale::FormatDate(const qv_datetime& date, std::u16string_vi
         case 0: text += piece.text; break;
         case u'd':
         case u'D':
-            text += count < 3 ? FormatNumber(date.day, count) : GetDayName(date.GetDayOfWeek() + 1u, count == 3);
+            if (count < 3)
+                text += FormatNumber(date.day, count);
+            else
+                text += count == 3 ? GetShortDayName(date.GetDayOfWeek() + 1u)
+                                   : GetDayName(date.GetDayOfWeek() + 1u, false);
             break;
         case u'E':
             text += count < 3 ? FormatNumber(date.GetDayOfWeek() + 1u, 1)

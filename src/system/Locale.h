@@ -71,6 +71,8 @@ public:
     std::optional<std::u16string> GetNumberSymbol(std::uint32_t kind) const override;
     std::u16string GetMonthName(std::uint32_t month, bool abbreviated) const override;
     std::u16string GetDayName(std::uint32_t day, bool abbreviated) const override;
+    /// "Wed", where the abbreviated name is "We", as calendars want it.
+    std::u16string GetShortDayName(std::uint32_t day) const;
     std::u16string GetMeridiem(std::uint32_t hour) const override;
     std::u16string GetEraName() const override { return u"AD"; }
     std::u16string GetNumberPattern(std::uint32_t kind) const override;

@@ -1,4 +1,3 @@
-#include "ooxml/BaseDocument.h"
 #include "ooxml/Markup.h"
 #include "ooxml/package/PackageParts.h"
 
@@ -41,12 +40,6 @@ IExcelWorksheet& CExcelWorkbook::GetWorksheet(std::uint32_t index)
 {
     if (index >= worksheets_.size()) ThrowError(Error::OutOfRange);
     return worksheets_[index];
-}
-
-/// Until workbooks can be laid out.
-ISmartPtr<CBaseDocument> CExcelWorkbook::CreateDocument(ICombineProgress*)
-{
-    return nullptr;
 }
 
 } // namespace QV::OOXML

@@ -1,4 +1,3 @@
-#include "ooxml/BaseDocument.h"
 #include "ooxml/Markup.h"
 #include "ooxml/package/PackageParts.h"
 
@@ -34,12 +33,6 @@ const IPPointSection& CPPointPresentation::GetSection(std::uint32_t index) const
 {
     if (index >= sections_.size()) ThrowError(Error::OutOfRange);
     return sections_[index];
-}
-
-/// Until presentations can be laid out.
-ISmartPtr<CBaseDocument> CPPointPresentation::CreateDocument(ICombineProgress*)
-{
-    return nullptr;
 }
 
 } // namespace QV::OOXML

@@ -1,0 +1,135 @@
+// Dates and times by the formats of a workbook.
+#include "base/Exception.h"
+#include "base/Numbers.h"
+#include "ooxml/CellNumbers.h"
+#include "ooxml/sheets/FormatWriter.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QV::OOXML::Excel {
+
+static std::u16string Pad(std::int64_t value, std::size_t digits)
+{
+    const std::string text = FormatPadded(std::uint64_t(value), digits);
+    return {text.begin(), text.end()};
+}
+
+namespace {
+
+constexpr std::int64_t MillisecondsOf(char16_t unit)
+{
+    return unit == u'h' ? 3600000 : (unit == u'm' ? 60000 : 1000);
+}
+
+bool IsPartOfDate(const SFormatToken& token)
+{
+    return token.kind == TokenKind::Letters || token.kind == TokenKind::Elapsed;
+}
+
+/// "m" are minutes behind hours and before seconds.
+bool AreMinutes(const std::vector<SFormatToken>& tokens, std::size_t index)
+{
+    if (tokens[index].count > 2) return false;
+    for (std::size_t before = index; before-- > 0;) {
+        if (!IsPartOfDate(tokens[before])) continue;
+        if (tokens[before].letter == u'h') return true;
+        break;
+    }
+    for (std::size_t behind = index + 1; behind < tokens.size(); ++behind)
+        if (IsPartOfDate(tokens[behind])) return tokens[behind].letter == u's';
+    return false;
+}
+
+/// How many digits of a second follow a point; 0 when it is a point like others.
+std::size_t CountFraction(const std::vector<SFormatToken>& tokens, std::size_t point)
+{
+    if (point == 0 || !IsPartOfDate(tokens[point - 1]) || tokens[point - 1].letter != u's') return 0;
+    std::size_t end = point + 1;
+    while (end < tokens.size() && tokens[end].kind == TokenKind::Digit && tokens[end].letter == u'0') ++end;
+    return end - point - 1;
+}
+
+} // namespace
+
+SFormattedText CFormatWriter::WriteSerial(const SFormatSection& section, double serial) const
+{
+    const bool counts_time = std::any_of(section.tokens.begin(), section.tokens.end(),
+                                         [](const SFormatToken& token) { return token.kind == TokenKind::Elapsed; });
+    if (!counts_time) return WriteTime(section, SerialToDateTime(serial, counts_from_1904_), 0);
+    const double time = std::abs(serial);
+    const qv_datetime date = SerialToDateTime(time, counts_from_1904_);
+    SFormattedText result = WriteTime(section, date, std::int64_t(std::floor(time * 86400000 + 0.5)));
+    if (serial < 0) {
+        result.text.insert(0, 1, u'-');
+        if (result.fill_position) ++*result.fill_position;
+    }
+    return result;
+}
+
+SFormattedText CFormatWriter::WriteDate(const SFormatSection& section, const qv_datetime& date) const
+{
+    const std::int64_t time = ((date.hour * 60 + date.minute) * 60 + date.second) * 1000 + date.milliseconds;
+    return WriteTime(section, date, time);
+}
+
+SFormattedText CFormatWriter::WriteTime(const SFormatSection& section, const qv_datetime& date,
+                                        std::int64_t elapsed) const
+{
+    const SNames& names = GetNames(section.locale);
+    const std::vector<SFormatToken>& tokens = section.tokens;
+    const bool has_halves = std::any_of(tokens.begin(), tokens.end(),
+                                        [](const SFormatToken& token) { return token.kind == TokenKind::Meridiem; });
+    const std::size_t month = std::size_t(date.month + 11) % 12;
+    SFormattedText result;
+    std::u16string& text = result.text;
+    for (std::size_t index = 0; index < tokens.size(); ++index) {
+        const SFormatToken& token = tokens[index];
+        const std::size_t digits = std::min(token.count, 2u);
+        switch (token.kind) {
+        case TokenKind::Letters: break;
+        case TokenKind::Elapsed: text += Pad(elapsed / MillisecondsOf(token.letter), token.count); continue;
+        case TokenKind::Meridiem: text += names.meridiems[date.hour >= 12]; continue;
+        case TokenKind::Comma: text += u','; continue;
+        case TokenKind::Percent: text += u'%'; continue;
+        case TokenKind::Digit: text += token.letter; continue;
+        case TokenKind::Point:
+            if (const std::size_t count = CountFraction(tokens, index)) {
+                std::u16string fraction = Pad(date.milliseconds, 3);
+                fraction.resize(count, u'0');
+                text += names.decimal_separator + fraction;
+                index += count;
+            } else {
+                text += u'.';
+            }
+            continue;
+        default:
+            result.text.reserve(32);
+            if (token.kind == TokenKind::Literal) text += token.text;
+            if (token.kind == TokenKind::Fill) result.fill_position = text.size(), result.fill = token.letter;
+            continue;
+        }
+        switch (token.letter) {
+        case u'd':
+            text += token.count < 3 ? Pad(date.day, digits) : names.days[token.count == 3][date.GetDayOfWeek()];
+            break;
+        case u'h': text += has_halves ? Pad(date.hour % 12, 1) : Pad(date.hour, digits); break;
+        case u'm':
+            if (AreMinutes(tokens, index))
+                text += Pad(date.minute, digits);
+            else if (token.count < 3)
+                text += Pad(date.month, digits);
+            else if (token.count < 5)
+                text += names.months[token.count == 3][month];
+            else
+                text += names.months[true][month].substr(0, 1);
+            break;
+        case u's': text += Pad(date.second, digits); break;
+        case u'y': text += token.count == 1 ? Pad(date.year % 100, 2) : Pad(date.year, 1); break;
+        default: text += token.text;
+        }
+    }
+    return result;
+}
+
+} // namespace QV::OOXML::Excel

@@ -1,0 +1,222 @@
+// Puts the sheets of a workbook on pages.
+#include "base/Numbers.h"
+#include "codecs/packages/OpcRelationships.h"
+#include "ooxml/BaseDocument.h"
+#include "ooxml/CellNumbers.h"
+#include "ooxml/Limits.h"
+#include "ooxml/package/PackageParts.h"
+#include "ooxml/sheets/SheetPainter.h"
+
+#include <algorithm>
+
+namespace QV::OOXML {
+
+using namespace Excel;
+
+namespace {
+
+/// Columns or rows that pages have side by side: the last one of each page.
+std::vector<std::uint32_t> CutBands(const CAxis& axis, std::uint32_t last, double room)
+{
+    std::vector<std::uint32_t> bands;
+    double start = 0;
+    for (std::uint32_t index = 0; index <= last; ++index) {
+        const double end = axis.GetStart(index + 1);
+        const bool is_first = bands.empty() ? index == 0 : index == bands.back() + 1;
+        if (end - start <= room + 0.001 || is_first) continue;
+        bands.push_back(index - 1);
+        start = axis.GetStart(index);
+    }
+    bands.push_back(last);
+    return bands;
+}
+
+std::uint32_t FindBand(const std::vector<std::uint32_t>& bands, std::uint32_t index)
+{
+    return std::uint32_t(std::ranges::lower_bound(bands, index) - bands.begin());
+}
+
+class CExcelLayouter {
+public:
+    CExcelLayouter(CExcelWorkbook& package, CRCDocProvider& pages, ICombineProgress* progress)
+        : package_(package),
+          pages_(pages),
+          progress_(progress),
+          styles_(GetRoot(OpenStyles())),
+          workbook_{styles_, strings_, CFormatWriter(CountsFrom1904()), CStepBudget(LeastLetters)}
+    {
+        ReadStrings();
+    }
+
+    void Layout()
+    {
+        const ISmartPtr<OPC::RelsPart> relationships =
+            package_.GetPackage().GetRelsPart(package_.GetMainPartName(), false);
+        for (std::uint32_t index = 0; relationships && index < package_.GetWorksheetCount(); ++index) {
+            IExcelWorksheet& sheet = package_.GetWorksheet(index);
+            if (!sheet.GetImportOptions().GetInclude()) continue;
+            const std::string name = relationships->GetPartById(sheet.GetRelationshipId());
+            if (!name.empty() && !LayoutSheet(sheet, name)) return;
+        }
+    }
+
+private:
+    static constexpr std::uint64_t LeastLetters = 5'000'000, LettersPerByte = 20;
+    using PageKey = std::pair<std::uint32_t, std::uint32_t>;
+
+    ISmartPtr<OPC::XmlPart> OpenStyles()
+    {
+        return styles_part_ = package_.GetPartByRelType(RelationType::Styles, package_.GetMainPartName());
+    }
+    static const XML::Node* GetRoot(const ISmartPtr<OPC::XmlPart>& part)
+    {
+        const XML::Node* root = nullptr;
+        if (part) IgnoreDamage(part->GetName(), [&] { root = part->GetXmlDocument()->GetRoot(); });
+        return root;
+    }
+
+    bool CountsFrom1904() const
+    {
+        const ISmartPtr<OPC::XmlPart> main = package_.GetMainPart();
+        const XML::Node* properties = FindChild(GetRoot(main), u"workbookPr");
+        return IsTrueValue(GetAttribute(properties, u"dateCompatibility").value_or(u"1")) &&
+               IsTrueValue(GetAttribute(properties, u"date1904").value_or(u""));
+    }
+
+    void ReadStrings()
+    {
+        constexpr std::u16string_view type =
+            u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/sharedStrings";
+        const ISmartPtr<OPC::XmlPart> part = package_.GetPartByRelType(type, package_.GetMainPartName());
+        for (const XML::Node& item : CElements(GetRoot(part)))
+            if (item.GetLocalName() == u"si") strings_.push_back(ReadRichText(item, styles_.GetPalette()));
+    }
+
+    /// Of the widest digit, in whole pixels.
+    int GetDigitWidth()
+    {
+        const CFontDescription& font = styles_.GetDefaultFont();
+        const auto metrics = workbook_.GetFont(font.face)->GetMetrics();
+        double widest = 0;
+        for (char16_t digit = u'0'; digit <= u'9'; ++digit) widest = std::max(widest, metrics->GetAdvance(digit));
+        constexpr int usual = 7;
+        return widest > 0 ? std::max(int(widest * font.size * 96 / 72), 1) : usual;
+    }
+
+    qv_size GetHeadingsSize(std::uint32_t last_row)
+    {
+        const CFontDescription& font = styles_.GetDefaultFont();
+        const auto metrics = workbook_.GetFont(font.face)->GetMetrics();
+        const std::size_t digits = std::max<std::size_t>(std::to_string(last_row).size(), 2);
+        return {5 + metrics->GetAdvance(u'0') * font.size * double(digits + 1),
+                5 + (metrics->GetAscent() + metrics->GetDescent()) * font.size};
+    }
+
+    /// False when the work is to end.
+    bool LayoutSheet(IExcelWorksheet& sheet, const std::string& part_name)
+    {
+        std::unique_ptr<CWorksheetPart> cells;
+        IgnoreDamage(part_name, [&] {
+            // Its tree is many times as large as what is read from it, and goes at once.
+            const ISmartPtr<OPC::XmlPart> part = package_.GetPackage().GetXmlPart(part_name);
+            if (!part) return;
+            const std::uint64_t size = part->ReadData()->GetSize();
+            most_pages_ = Limits::LaidOutPages + size / Limits::BytesPerPage;
+            workbook_.letters = CStepBudget(LeastLetters + size * LettersPerByte);
+            cells = std::make_unique<CWorksheetPart>(package_.GetPackage(), *part, styles_, GetDigitWidth());
+        });
+        if (!cells) return true;
+        const IExcelImport& options = sheet.GetImportOptions();
+        SSheetView view{*cells, cells->GetArea(), options.GetGridlines(), {}};
+        if (options.GetHeadings()) view.headings = GetHeadingsSize(view.range.last_row);
+        const qv_size whole = view.GetSize();
+        qv_size size{whole.width + view.headings.width, whole.height + view.headings.height};
+        const SPageSetup& setup = cells->GetPageSetup();
+        const qv_rect box = setup.GetContentBox();
+        if (options.GetSplitIntoPages() && (size.width > box.width || size.height > box.height))
+            return LayoutBands(view, box, options.GetPageOrder());
+        if (options.GetSplitIntoPages())
+            size = setup.size;
+        else
+            size = {setup.left + size.width + setup.right, setup.top + size.height + setup.bottom};
+        const qv_point place =
+            options.GetSplitIntoPages() ? box.GetOrigin() : qv_point{setup.left, setup.top + setup.header};
+        if (!AddPage(view, size, place)) return false;
+        pages_.SetPageLabel(pages_.GetPageCount() - 1, sheet.GetName());
+        return true;
+    }
+
+    bool AddPage(const SSheetView& view, const qv_size& size, const qv_point& place)
+    {
+        if (progress_ && !progress_->OnPage(pages_.GetPageCount(), 0)) return false;
+        const ISmartPtr<Content::CRichContent> page = pages_.AddPage(size.width, size.height, true);
+        CSheetPainter(workbook_, view, *page, place).Paint();
+        return true;
+    }
+
+    bool LayoutBands(const SSheetView& whole, const qv_rect& box, bool goes_down_first)
+    {
+        const auto columns =
+            CutBands(whole.sheet.GetColumns(), whole.range.last_column, box.width - whole.headings.width);
+        const auto rows =
+            CutBands(whole.sheet.GetRowHeights(), whole.range.last_row, box.height - whole.headings.height);
+        std::vector<PageKey> used = FindUsedPages(whole.sheet, columns, rows);
+        if (!goes_down_first)
+            std::ranges::sort(used, {}, [](const PageKey& key) { return PageKey(key.second, key.first); });
+        for (const auto& [column, row] : used) {
+            SSheetView view = whole;
+            view.range = {column ? columns[column - 1] + 1 : 0, row ? rows[row - 1] + 1 : 0, columns[column],
+                          rows[row]};
+            if (!AddPage(view, whole.sheet.GetPageSetup().size, box.GetOrigin())) return false;
+        }
+        return true;
+    }
+
+    /// One stray cell in a corner doesn't give a million empty pages. By columns, then rows.
+    std::vector<PageKey> FindUsedPages(const CWorksheetPart& sheet, const std::vector<std::uint32_t>& columns,
+                                       const std::vector<std::uint32_t>& rows) const
+    {
+        std::vector<PageKey> used;
+        const auto add = [&](std::uint32_t column, std::uint32_t row) {
+            if (used.empty() || used.back() != PageKey(column, row)) used.emplace_back(column, row);
+        };
+        for (const SRow& row : sheet.GetRows()) {
+            const std::uint32_t band = FindBand(rows, row.index);
+            for (const SCell& cell : row.cells) add(FindBand(columns, cell.column), band);
+        }
+        CStepBudget steps(most_pages_ * 10);
+        for (const SAnchor& drawing : sheet.GetDrawings())
+            for (std::uint32_t column = FindBand(columns, drawing.range.first_column);
+                 column <= FindBand(columns, drawing.range.last_column); ++column)
+                for (std::uint32_t row = FindBand(rows, drawing.range.first_row);
+                     row <= FindBand(rows, drawing.range.last_row); ++row) {
+                    steps.Take();
+                    add(column, row);
+                }
+        std::ranges::sort(used);
+        used.erase(std::unique(used.begin(), used.end()), used.end());
+        if (used.empty()) used.emplace_back(0, 0);
+        if (used.size() > most_pages_) ThrowError(Error::InvalidFormat);
+        return used;
+    }
+
+    CExcelWorkbook& package_;
+    CRCDocProvider& pages_;
+    ICombineProgress* progress_;
+    ISmartPtr<OPC::XmlPart> styles_part_;
+    CStylesPart styles_;
+    std::vector<CCellString> strings_;
+    SWorkbook workbook_;
+    std::uint64_t most_pages_ = 0;
+};
+
+} // namespace
+
+ISmartPtr<CBaseDocument> CExcelWorkbook::CreateDocument(ICombineProgress* progress)
+{
+    ISmartPtr<CBaseDocument> document = MakeRef<CBaseDocument>();
+    if (GetMainPart()) CExcelLayouter(*this, document->GetProvider(), progress).Layout();
+    return document;
+}
+
+} // namespace QV::OOXML

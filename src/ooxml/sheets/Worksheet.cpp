@@ -1,0 +1,346 @@
+#include "ooxml/sheets/Worksheet.h"
+
+#include "base/Ascii.h"
+#include "base/Guards.h"
+#include "base/Numbers.h"
+#include "codecs/packages/OpcRelationships.h"
+#include "ooxml/Limits.h"
+#include "ooxml/package/PackageParts.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QV::OOXML::Excel {
+
+namespace {
+
+constexpr std::uint32_t ColumnCount = 16384, RowCount = 1048576;
+
+struct SCellReference {
+    /// From 1; 0 when it isn't there.
+    std::uint32_t column = 0, row = 0;
+};
+
+/// "B7". What comes behind it is left in `text`.
+SCellReference ParseCellReference(std::u16string_view& text)
+{
+    SCellReference result;
+    const auto take = [&](auto is_part, std::uint32_t& value, std::uint32_t base, auto get_value) {
+        for (; !text.empty() && is_part(text.front()); text.remove_prefix(1))
+            value = std::min(value * base + get_value(text.front()), RowCount * 2);
+    };
+    const auto skip_dollar = [&] {
+        if (text.starts_with(u'$')) text.remove_prefix(1);
+    };
+    skip_dollar();
+    take([](char16_t unit) { return Ascii::IsLetter(unit); }, result.column, 26,
+         [](char16_t unit) { return std::uint32_t(Ascii::ToLower(unit) - u'a' + 1); });
+    skip_dollar();
+    take([](char16_t unit) { return Ascii::IsDigit(unit); }, result.row, 10,
+         [](char16_t unit) { return std::uint32_t(unit - u'0'); });
+    return result;
+}
+
+CellType ReadType(const XML::Node& cell)
+{
+    const std::u16string_view type = GetAttribute(&cell, u"t").value_or(u"n");
+    switch (type.empty() ? u'n' : type.front()) {
+    case u'b': return CellType::Boolean;
+    case u'd': return CellType::Date;
+    case u'e': return CellType::Error;
+    case u'i': return CellType::InlineString;
+    case u's': return type.substr(1).starts_with(u't') ? CellType::FormulaString : CellType::SharedString;
+    default: return CellType::Number;
+    }
+}
+
+bool IsSet(const XML::Node& element, std::u16string_view name)
+{
+    return IsTrueValue(GetAttribute(&element, name).value_or(u""));
+}
+
+/// "210mm". Without a unit these are points.
+double ParseLength(std::u16string_view text)
+{
+    constexpr std::pair<std::string_view, double> units[] = {
+        {"mm", 72 / 25.4}, {"cm", 72 / 2.54}, {"in", 72}, {"pc", 12}, {"pi", 12}};
+    const std::string bytes(text.begin(), text.end());
+    std::size_t used = 0;
+    const double value = ParseNumber<double>(bytes, &used).value_or(0);
+    for (const auto& [name, points] : units)
+        if (bytes.substr(used) == name) return value * points;
+    return value;
+}
+
+qv_size GetPaperSize(std::int32_t code)
+{
+    switch (code) {
+    case 1:
+    case 2: return {612, 792};
+    case 3: return {792, 1224};
+    case 4: return {1224, 792};
+    case 5: return {612, 1008};
+    case 6: return {360, 612};
+    case 7: return {504, 720};
+    case 8: return {842, 1191};
+    case 11: return {420, 595};
+    case 12: return {709, 1001};
+    case 13: return {499, 709};
+    default: return {595, 842};
+    }
+}
+
+/// The width of a column in points: whole pixels, as all who write such files count.
+double GetColumnWidth(double characters, int digit_width)
+{
+    constexpr double most_characters = 255;
+    characters = std::clamp(characters, 0.0, most_characters);
+    const double pixels = std::trunc((256 * characters + std::trunc(128.0 / digit_width)) / 256 * digit_width);
+    return pixels * 72 / 96;
+}
+
+} // namespace
+
+CAxis::CAxis(const std::vector<double>& sizes, double other_size) : other_size_(other_size)
+{
+    starts_.reserve(sizes.size() + 1);
+    for (const double size : sizes) starts_.push_back(starts_.back() + size);
+}
+
+double CAxis::GetStart(std::uint32_t index) const
+{
+    if (index < starts_.size()) return starts_[index];
+    return starts_.back() + double(index + 1 - starts_.size()) * other_size_;
+}
+
+qv_rect SPageSetup::GetContentBox() const
+{
+    qv_rect box{left, top + header, size.width - left - right, size.height - top - bottom - header - footer};
+    // Margins that leave next to nothing can't be meant.
+    constexpr double least = 0.1;
+    if (box.width < size.width * least) box.x = 0, box.width = size.width;
+    if (box.height < size.height * least) box.y = 0, box.height = size.height;
+    return box;
+}
+
+CWorksheetPart::CWorksheetPart(OPC::Package& package, OPC::XmlPart& part, const CStylesPart& styles, int digit_width)
+{
+    const XML::DocumentPtr document = part.GetXmlDocument();
+    const XML::Node* root = document->GetRoot();
+    ReadColumns(root, digit_width);
+    ReadRows(root, styles);
+    ReadMergedRanges(FindChild(root, u"mergeCells"));
+    ReadPageSetup(root);
+    if (const XML::Node* drawing = FindChild(root, u"drawing"))
+        IgnoreDamage(part.GetName(), [&] { ReadDrawings(package, part, drawing); });
+}
+
+void CWorksheetPart::Extend(std::uint32_t column, std::uint32_t row)
+{
+    area_.last_column = std::max(area_.last_column, column);
+    area_.last_row = std::max(area_.last_row, row);
+}
+
+void CWorksheetPart::ReadColumns(const XML::Node* root, int digit_width)
+{
+    constexpr std::int32_t usual_characters = 8;
+    const XML::Node* format = FindChild(root, u"sheetFormatPr");
+    const double given = GetDoubleAttribute(format, u"defaultColWidth").value_or(0);
+    std::int32_t base = GetIntAttribute(format, u"baseColWidth").value_or(0);
+    if (base <= 0 || base > 255) base = usual_characters;
+    // Five pixels beside the letters, and all of it a multiple of eight.
+    const int pixels = (base * digit_width + 5 + 7) / 8 * 8;
+    const double usual = given > 0 ? GetColumnWidth(given, digit_width) : pixels * 72 / 96.0;
+
+    std::vector<double> widths(ColumnCount, usual);
+    CStepBudget steps(ColumnCount * 100);
+    for (const XML::Node& column : CElements(FindChild(root, u"cols"))) {
+        std::int32_t first = GetIntAttribute(&column, u"min").value_or(1);
+        std::int32_t last = GetIntAttribute(&column, u"max").value_or(first);
+        if (last < first) std::swap(first, last);
+        const auto begin = std::uint32_t(std::max(first, 1) - 1);
+        const auto end = std::min(std::uint32_t(std::max(last, 1)), ColumnCount);
+        if (begin >= end || !steps.TryTake(end - begin)) continue;
+        const auto width = GetDoubleAttribute(&column, u"width");
+        const double size = IsSet(column, u"hidden") ? 0 : (width ? GetColumnWidth(*width, digit_width) : usual);
+        std::fill(widths.begin() + begin, widths.begin() + end, size);
+    }
+    columns_ = CAxis(widths, usual);
+}
+
+void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles)
+{
+    constexpr double usual_height = 15, most_height = 409.5;
+    const double given = GetDoubleAttribute(FindChild(root, u"sheetFormatPr"), u"defaultRowHeight").value_or(0);
+    const double usual = given > 0 ? std::min(given, most_height) : usual_height;
+    std::vector<double> heights;
+    std::uint32_t next = 0;
+    for (const XML::Node& element : CElements(FindChild(root, u"sheetData"))) {
+        const auto number = GetDoubleAttribute(&element, u"r");
+        const std::uint32_t index = number ? std::max(ClampTo<std::uint32_t>(*number), 1u) - 1 : next;
+        if (index >= RowCount) continue;
+        next = index + 1;
+        if (heights.size() <= index) heights.resize(index + 1, usual);
+        const double height = GetDoubleAttribute(&element, u"ht").value_or(0);
+        heights[index] = IsSet(element, u"hidden") ? 0 : (height > 0 ? std::min(height, most_height) : usual);
+        SRow row{index, {}};
+        ReadCells(element, styles, row);
+        rows_.push_back(std::move(row));
+    }
+    heights_ = CAxis(heights, usual);
+    // Of those with one number the last counts.
+    std::stable_sort(rows_.begin(), rows_.end(), [](const SRow& a, const SRow& b) { return a.index < b.index; });
+    std::size_t kept = 0;
+    for (std::size_t row = 0; row < rows_.size(); ++row) {
+        const bool is_replaced = row + 1 < rows_.size() && rows_[row + 1].index == rows_[row].index;
+        if (is_replaced || rows_[row].cells.empty()) continue;
+        if (kept != row) rows_[kept] = std::move(rows_[row]);
+        Extend(rows_[kept].cells.back().column, rows_[kept].index);
+        ++kept;
+    }
+    rows_.resize(kept);
+}
+
+void CWorksheetPart::ReadCells(const XML::Node& element, const CStylesPart& styles, SRow& row)
+{
+    std::uint32_t next = 0;
+    bool is_sorted = true;
+    for (const XML::Node& child : CElements(&element)) {
+        std::u16string_view reference = GetAttribute(&child, u"r").value_or(u"");
+        const std::uint32_t column = ParseCellReference(reference).column;
+        SCell cell{column ? column - 1 : next, std::uint32_t(GetIntAttribute(&child, u"s").value_or(0))};
+        if (cell.column >= ColumnCount) continue;
+        next = cell.column + 1;
+        ReadValue(child, styles, cell);
+        if (!cell.has_value && !styles.GetStyle(cell.style).IsVisible()) continue;
+        is_sorted &= row.cells.empty() || row.cells.back().column < cell.column;
+        row.cells.push_back(cell);
+    }
+    if (is_sorted) return;
+    std::stable_sort(row.cells.begin(), row.cells.end(),
+                     [](const SCell& a, const SCell& b) { return a.column < b.column; });
+    std::vector<SCell> cells;
+    for (const SCell& cell : row.cells) {
+        if (!cells.empty() && cells.back().column == cell.column) cells.pop_back();
+        cells.push_back(cell);
+    }
+    row.cells = std::move(cells);
+}
+
+void CWorksheetPart::ReadValue(const XML::Node& element, const CStylesPart& styles, SCell& cell)
+{
+    cell.type = ReadType(element);
+    const XML::Node* string = cell.type == CellType::InlineString ? FindChild(&element, u"is") : nullptr;
+    if (string) {
+        cell.first = std::uint32_t(inline_strings_.size());
+        inline_strings_.push_back(ReadRichText(*string, styles.GetPalette()));
+        cell.has_value = !inline_strings_.back().text.empty();
+        return;
+    }
+    const XML::Node* value = FindChild(&element, u"v");
+    if (!value) return;
+    std::u16string text = XML::GetInnerText(value);
+    if (text.empty()) return;
+    cell.has_value = true;
+    if (cell.type == CellType::SharedString) {
+        cell.first = ParseNumber<std::uint32_t>(std::string(text.begin(), text.end())).value_or(0);
+        return;
+    }
+    // Some write the text itself there.
+    if (cell.type == CellType::InlineString) cell.type = CellType::FormulaString;
+    if (cell.type == CellType::FormulaString) text = DecodeText(text);
+    cell.first = std::uint32_t(values_.size());
+    cell.length = std::uint32_t(text.size());
+    values_ += text;
+}
+
+void CWorksheetPart::ReadMergedRanges(const XML::Node* merged)
+{
+    for (const XML::Node& element : CElements(merged)) {
+        std::u16string_view reference = GetAttribute(&element, u"ref").value_or(u"");
+        const SCellReference first = ParseCellReference(reference);
+        if (!reference.starts_with(u':')) continue;
+        reference.remove_prefix(1);
+        const SCellReference last = ParseCellReference(reference);
+        if (!first.column || !first.row || last.column < first.column || last.row < first.row) continue;
+        if (first.column > ColumnCount || first.row > RowCount) continue;
+        merged_.push_back({first.column - 1, first.row - 1, std::min(last.column, ColumnCount) - 1,
+                           std::min(last.row, RowCount) - 1});
+    }
+    // Ranges that lie on each other, which no program writes, would take for ever.
+    CStepBudget steps(std::uint64_t(RowCount) * 20);
+    for (std::uint32_t index = 0; index < merged_.size(); ++index) {
+        const SCellRange& range = merged_[index];
+        const auto row = std::ranges::lower_bound(rows_, range.first_row, {}, &SRow::index);
+        const auto end = std::ranges::upper_bound(rows_, range.last_row, {}, &SRow::index);
+        const std::uint64_t columns = range.last_column - range.first_column + 1;
+        if (!steps.TryTake(std::uint64_t(end - row) * std::min<std::uint64_t>(columns, area_.last_column + 1))) return;
+        MarkMerged(index);
+    }
+}
+
+void CWorksheetPart::MarkMerged(std::uint32_t index)
+{
+    const SCellRange& range = merged_[index];
+    for (auto row = std::ranges::lower_bound(rows_, range.first_row, {}, &SRow::index);
+         row != rows_.end() && row->index <= range.last_row; ++row)
+        for (auto cell = std::ranges::lower_bound(row->cells, range.first_column, {}, &SCell::column);
+             cell != row->cells.end() && cell->column <= range.last_column; ++cell) {
+            cell->merged = index;
+            cell->is_covered = row->index != range.first_row || cell->column != range.first_column;
+        }
+}
+
+void CWorksheetPart::ReadDrawings(OPC::Package& package, OPC::XmlPart& part, const XML::Node* drawing)
+{
+    constexpr double units_per_point = 12700;
+    const XML::Attribute* id = XML::FindAttribute(drawing, u"id", RelationshipsNamespace);
+    const ISmartPtr<OPC::RelsPart> relationships = part.GetRelsPart(false);
+    if (!id || !relationships) return;
+    const std::string name = relationships->GetPartById(id->GetValue());
+    const ISmartPtr<OPC::XmlPart> target = name.empty() ? nullptr : package.GetXmlPart(name);
+    if (!target) return;
+    const XML::DocumentPtr document = target->GetXmlDocument();
+    const auto read = [](const XML::Node* place, std::u16string_view number) {
+        const std::u16string text = XML::GetInnerText(FindChild(place, number));
+        return ParseNumber<double>(std::string(text.begin(), text.end())).value_or(0);
+    };
+    for (const XML::Node& anchor : CElements(document->GetRoot())) {
+        const XML::Node *from = FindChild(&anchor, u"from"), *to = FindChild(&anchor, u"to");
+        if (anchor.GetLocalName() != u"twoCellAnchor" || !from || !to) continue;
+        const double columns[] = {read(from, u"col"), read(to, u"col")},
+                     rows[] = {read(from, u"row"), read(to, u"row")};
+        if (columns[0] < 0 || rows[0] < 0 || columns[1] < columns[0] || rows[1] < rows[0]) continue;
+        if (columns[1] >= ColumnCount || rows[1] >= RowCount) continue;
+        const auto read_offset = [&](const XML::Node* place) {
+            return qv_point{read(place, u"colOff") / units_per_point, read(place, u"rowOff") / units_per_point};
+        };
+        drawings_.push_back(
+            {{std::uint32_t(columns[0]), std::uint32_t(rows[0]), std::uint32_t(columns[1]), std::uint32_t(rows[1])},
+             read_offset(from),
+             read_offset(to)});
+        Extend(drawings_.back().range.last_column, drawings_.back().range.last_row);
+    }
+}
+
+void CWorksheetPart::ReadPageSetup(const XML::Node* root)
+{
+    const XML::Node* margins = FindChild(root, u"pageMargins");
+    const auto read = [&](std::u16string_view name) {
+        return std::max(GetDoubleAttribute(margins, name).value_or(0), 0.0) * 72;
+    };
+    setup_ = {setup_.size,     read(u"left"),   read(u"top"),   read(u"right"),
+              read(u"bottom"), read(u"header"), read(u"footer")};
+    const XML::Node* element = FindChild(root, u"pageSetup");
+    const auto width = GetAttribute(element, u"paperWidth"), height = GetAttribute(element, u"paperHeight");
+    qv_size size = GetPaperSize(GetIntAttribute(element, u"paperSize").value_or(0));
+    if (width && height) {
+        const qv_size given{ParseLength(*width), ParseLength(*height)};
+        if (given.width >= 1 && given.height >= 1)
+            size = {std::min(given.width, Limits::PageSide), std::min(given.height, Limits::PageSide)};
+    }
+    if (GetAttribute(element, u"orientation") == u"landscape") std::swap(size.width, size.height);
+    setup_.size = size;
+}
+
+} // namespace QV::OOXML::Excel

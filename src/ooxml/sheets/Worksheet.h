@@ -1,0 +1,107 @@
+// The cells of one sheet, where they are, and the pages that they are printed on.
+#pragma once
+
+#include "base/Geometry.h"
+#include "codecs/packages/OpcPackage.h"
+#include "ooxml/sheets/Styles.h"
+
+namespace QV::OOXML::Excel {
+
+enum class CellType : std::uint8_t { Boolean, Date, Error, InlineString, Number, SharedString, FormulaString };
+
+struct SCell {
+    static constexpr std::uint32_t NotMerged = 0xFFFFFFFF;
+
+    std::uint32_t column;
+    std::uint32_t style;
+    /// In the texts of the sheet; for the two kinds of strings `first` is their number.
+    std::uint32_t first = 0, length = 0;
+    /// Number of the merged range that it belongs to.
+    std::uint32_t merged = NotMerged;
+    /// That range begins elsewhere: the text here isn't seen.
+    bool is_covered = false;
+    CellType type = CellType::Number;
+    bool has_value = false;
+};
+
+struct SRow {
+    std::uint32_t index;
+    /// In ascending order. Only those with a value, a fill or a border.
+    std::vector<SCell> cells;
+};
+
+/// From the first column and row up to and with the last ones.
+struct SCellRange {
+    std::uint32_t first_column = 0, first_row = 0, last_column = 0, last_row = 0;
+};
+
+struct SAnchor {
+    SCellRange range;
+    qv_point first_offset, last_offset;
+};
+
+/// Columns or rows: their sizes, and where each begins.
+class CAxis {
+public:
+    CAxis() = default;
+    CAxis(const std::vector<double>& sizes, double other_size);
+
+    double GetSize(std::uint32_t index) const { return GetStart(index + 1) - GetStart(index); }
+    double GetStart(std::uint32_t index) const;
+
+private:
+    std::vector<double> starts_{0};
+    double other_size_ = 0;
+};
+
+struct SPageSetup {
+    qv_size size{595, 842};
+    double left = 0, top = 0, right = 0, bottom = 0, header = 0, footer = 0;
+
+    /// What cells have of a page.
+    qv_rect GetContentBox() const;
+};
+
+/// Read once, in the constructor; the part may go then.
+class CWorksheetPart {
+public:
+    /// `digit_width`: of the workbook's usual font, in pixels, at least 1.
+    CWorksheetPart(OPC::Package& package, OPC::XmlPart& part, const CStylesPart& styles, int digit_width);
+
+    /// The last cell or drawing that shows something; A1 in an empty sheet.
+    const SCellRange& GetArea() const { return area_; }
+    const std::vector<SRow>& GetRows() const { return rows_; }
+    const std::vector<SCellRange>& GetMergedRanges() const { return merged_; }
+    const std::vector<SAnchor>& GetDrawings() const { return drawings_; }
+    const CAxis& GetColumns() const { return columns_; }
+    const CAxis& GetRowHeights() const { return heights_; }
+    const SPageSetup& GetPageSetup() const { return setup_; }
+    /// What is stored, for all but the two kinds of strings.
+    std::u16string_view GetValue(const SCell& cell) const
+    {
+        return std::u16string_view(values_).substr(cell.first, cell.length);
+    }
+    const CCellString& GetInlineString(const SCell& cell) const { return inline_strings_[cell.first]; }
+
+private:
+    void ReadColumns(const XML::Node* root, int digit_width);
+    void ReadRows(const XML::Node* root, const CStylesPart& styles);
+    void ReadCells(const XML::Node& element, const CStylesPart& styles, SRow& row);
+    void ReadValue(const XML::Node& element, const CStylesPart& styles, SCell& cell);
+    void ReadMergedRanges(const XML::Node* merged);
+    void MarkMerged(std::uint32_t index);
+    void ReadDrawings(OPC::Package& package, OPC::XmlPart& part, const XML::Node* drawing);
+    void ReadPageSetup(const XML::Node* root);
+    void Extend(std::uint32_t column, std::uint32_t row);
+
+    std::vector<SRow> rows_;
+    std::vector<SCellRange> merged_;
+    std::vector<SAnchor> drawings_;
+    std::u16string values_;
+    std::vector<CCellString> inline_strings_;
+    CAxis columns_, heights_;
+    SPageSetup setup_;
+    SCellRange area_;
+};
+
+} // namespace QV::OOXML::Excel

@@ -1,0 +1,114 @@
+#include "base/Exception.h"
+#include "base/Unicode.h"
+#include "ooxml/OfficeFile.h"
+
+#include <gtest/gtest.h>
+
+using namespace QV;
+
+namespace {
+
+const std::string Namespace = " xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\""
+                              " xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
+
+/// A workbook of one sheet, without gridlines and headings.
+ISmartPtr<ISimpleDocument> LayOut(const std::string& content, bool goes_down_first = true)
+{
+    Tools::COfficeFile file("xl/workbook.xml", "spreadsheetml.sheet",
+                            "<workbook" + Namespace + "><sheets><sheet name=\"One\" r:id=\"s\"/></sheets></workbook>");
+    file.AddRelated("s", "worksheet", "sheet1.xml", "<worksheet" + Namespace + ">" + content + "</worksheet>");
+    file.AddRelated("t", "sharedStrings", "sharedStrings.xml",
+                    "<sst" + Namespace +
+                        "><si><t>shared_x0041_</t></si>"
+                        "<si><r><t>ri</t></r><r><rPr><b/></rPr><t>ch</t></r><rPh><t>no</t></rPh></si></sst>");
+    const auto package = file.Open();
+    const auto info = package->GetPackageInfo();
+    OOXML::IExcelImport& options = dynamic_cast<OOXML::IExcelWorkbook&>(*info).GetWorksheet(0).GetImportOptions();
+    options.SetGridlines(false);
+    options.SetHeadings(false);
+    options.SetPageOrder(goes_down_first);
+    return package->CreateDocument(nullptr);
+}
+
+/// Its words, with one blank between them.
+std::string GetWords(ISimpleDocument& document, std::uint32_t page = 0)
+{
+    std::string words;
+    for (const char letter : ToUtf8(document.GetText(page, page))) {
+        const bool is_blank = letter == ' ' || letter == '\r' || letter == '\n' || letter == '\t' || letter == '\f';
+        if (!is_blank)
+            words += letter;
+        else if (!words.empty() && words.back() != ' ')
+            words += ' ';
+    }
+    while (words.ends_with(' ')) words.pop_back();
+    return words;
+}
+
+std::string GetWords(const std::string& content)
+{
+    return GetWords(*LayOut(content));
+}
+
+std::string Number(const std::string& cell, const std::string& value)
+{
+    return "<c r=\"" + cell + "\"><v>" + value + "</v></c>";
+}
+
+} // namespace
+
+TEST(ExcelLayouter, CellsShowTheirTexts)
+{
+    const std::string cells = "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"C1\" t=\"s\"><v>1</v></c>"
+                              "<c r=\"E1\" t=\"s\"><v>99</v></c></row>"
+                              "<row r=\"2\"><c r=\"A2\" t=\"inlineStr\"><is><t>in</t></is></c>" +
+                              Number("B2", "1.5") + "</row>";
+    EXPECT_EQ(GetWords("<sheetData>" + cells + "</sheetData>"), "sharedA rich in 1.5");
+    // References are optional, and "dimension" says nothing.
+    EXPECT_EQ(GetWords("<dimension ref=\"A1:XFD1048576\"/><sheetData><row><c><v>1</v></c><c><v>2</v></c></row>"
+                       "<row><c><v>3</v></c></row></sheetData>"),
+              "1 2 3");
+}
+
+TEST(ExcelLayouter, HiddenRowsAndColumnsStayHidden)
+{
+    EXPECT_EQ(GetWords("<cols><col min=\"2\" max=\"2\" width=\"9\" hidden=\"1\"/></cols><sheetData><row r=\"1\">" +
+                       Number("A1", "1") + Number("B1", "2") + Number("C1", "3") + "</row><row r=\"2\" hidden=\"1\">" +
+                       Number("A2", "4") + "</row></sheetData>"),
+              "1 3");
+}
+
+TEST(ExcelLayouter, OfMergedCellsTheFirstOneSpeaks)
+{
+    EXPECT_EQ(GetWords("<sheetData><row r=\"1\">" + Number("A1", "1") + Number("B1", "2") + Number("C1", "3") +
+                       "</row></sheetData><mergeCells><mergeCell ref=\"A1:B1\"/></mergeCells>"),
+              "1 3");
+}
+
+TEST(ExcelLayouter, LargeSheetsAreCutIntoPagesThatShowSomething)
+{
+    const std::string content = "<sheetData><row r=\"1\">" + Number("A1", "1") + Number("Z1", "2") +
+                                "</row><row r=\"100\">" + Number("A100", "3") + Number("Z100", "4") +
+                                "</row><row r=\"1048576\">" + Number("XFD1048576", "5") + "</row></sheetData>";
+    const auto down = LayOut(content), over = LayOut(content, false);
+    ASSERT_EQ(down->GetPageCount(), 5u);
+    ASSERT_EQ(over->GetPageCount(), 5u);
+    std::string in_order[2];
+    for (std::uint32_t page = 0; page < 5; ++page) {
+        in_order[0] += GetWords(*down, page);
+        in_order[1] += GetWords(*over, page);
+    }
+    EXPECT_EQ(in_order[0], "13245");
+    EXPECT_EQ(in_order[1], "12345");
+}
+
+TEST(ExcelLayouter, OddSheetsEnd)
+{
+    EXPECT_EQ(LayOut("")->GetPageCount(), 1u);
+    EXPECT_EQ(GetWords("<cols><col min=\"-5\" max=\"2000000000\" width=\"1e9\"/></cols><sheetData>"
+                       "<row r=\"4000000000\"><c r=\"A4000000000\"><v>7</v></c></row>"
+                       "<row r=\"1\" ht=\"1e300\"><c r=\"ZZZZZZZZ1\"><v>8</v></c><c r=\"A1\"><v>1e999</v></c>"
+                       "<c r=\"B1\" s=\"-1\"/></row></sheetData>"
+                       "<mergeCells><mergeCell ref=\"A1:XFD1048576\"/><mergeCell ref=\"A1:\"/></mergeCells>"),
+              "0");
+}
