@@ -1,5 +1,6 @@
 #include "Commands.h"
 #include "Errors.h"
+#include "XPS.h"
 
 #include "composed/ImageDocument.h"
 #include "composed/sheets/Providers.h"
@@ -115,6 +116,7 @@ ISmartPtr<IBaseDocument> OpenPicture(const std::string& file)
 
 ISmartPtr<IBaseDocument> OpenPrintable(const CArguments& arguments)
 {
+    if (const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile())) return package;
     try {
         const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
         if (document->GetPages()->GetCount() == 0) throw std::runtime_error("the document has no pages");

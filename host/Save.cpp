@@ -1,5 +1,7 @@
 #include "Commands.h"
 #include "Errors.h"
+#include "Formats.h"
+#include "XPS.h"
 
 #include "content/Objects.h"
 #include "pdf/content/PagesEx.h"
@@ -82,10 +84,11 @@ void WriteDocument(PDF::IDocumentEx& document, const std::string& path, bool is_
         is_update ? document.SaveIncrementalToFile(DecodePath(path)) : document.SaveToFile(DecodePath(path));
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidUse) throw CFileError{path, Describe(error.GetCode())};
-        throw CFileError{path, !is_update                        ? "the document has no pages"
-                               : document.CanSaveIncrementally() ? "there is no change that an update could bring: "
-                                                                   "leave out --update"
-                                                                 : "--update takes PDF files alone, and no damaged ones"};
+        throw CFileError{path, !is_update ? "the document has no pages"
+                               : document.CanSaveIncrementally()
+                                   ? "there is no change that an update could bring: "
+                                     "leave out --update"
+                                   : "--update takes PDF files alone, and no damaged ones"};
     }
 }
 
@@ -109,9 +112,23 @@ void CheckSaveWhole(PDF::IDocumentEx& document, const CArguments& arguments)
                          "that opens it, --owner-password for the other"};
 }
 
+static void SavePackage(const CArguments& arguments, const std::string& path)
+{
+    const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile());
+    if (!package) throw CFileError{arguments.GetFile(), "only XPS packages can be saved as such"};
+    if (arguments.Has("--sign")) {
+        const ISmartPtr<XPS::ISignature> signature = package->GetSignatures().CreateSignature();
+        signature->Prepare(256, 256, XPS::SignFlag::Properties | XPS::SignFlag::PrintTickets);
+        signature->Sign(LoadCertificate(arguments.Get("--sign"), arguments.Get("--sign-password")));
+    }
+    ForFile(path, [&] { package->SaveFile(DecodePath(path)); });
+}
+
 void SaveDocument(const CArguments& arguments)
 {
     const std::string path = arguments.Require("-o");
+    const std::string ending = CFileLook(path).GetNameEnding();
+    if (ending == "xps" || ending == "oxps") return SavePackage(arguments, path);
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     if (!arguments.Has("--update")) CheckSaveWhole(*document, arguments);
     const auto signature = arguments.Has("--sign") ? Sign(*document, arguments) : nullptr;

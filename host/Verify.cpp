@@ -1,6 +1,7 @@
 #include "Commands.h"
 
 #include "Errors.h"
+#include "XPS.h"
 #include "codecs/cryptography/TrustedIdentities.h"
 #include "pdf/core/document/DocProperties.h"
 #include "pdf/core/signatures/Signatures.h"
@@ -56,21 +57,43 @@ void Trust(const std::string& path)
     });
 }
 
+void ShowSigner(const std::u16string& name, const ISmartPtr<ICryptoCert>& certificate)
+{
+    Show("Signer:", name);
+    if (!certificate) return;
+    Show("Issuer:", certificate->GetIssuerName());
+    Print("  %-9s %s\n", "Trust:", DescribeTrust(certificate));
+}
+
+void ShowTime(const qv_datetime& time, const char* source)
+{
+    Print("  %-9s %04u-%02u-%02u %02u:%02u, %s\n", "Time:", time.year, time.month, time.day, time.hour, time.minute,
+          source);
+}
+
 void ShowSignature(PDF::ISignature& signature)
 {
     Print("  %-9s %s\n", "Result:", Describe(signature));
-    Show("Signer:", signature.GetSignerName());
-    if (const ISmartPtr<ICryptoCert> certificate = signature.GetCertificate()) {
-        Show("Issuer:", certificate->GetIssuerName());
-        Print("  %-9s %s\n", "Trust:", DescribeTrust(certificate));
-    }
+    ShowSigner(signature.GetSignerName(), signature.GetCertificate());
     if (const std::optional<qv_datetime> time = signature.GetSigningTime()) {
         const bool is_stamped = signature.GetTimeStampStatus() == TimeStampState::Valid;
-        Print("  %-9s %04u-%02u-%02u %02u:%02u, %s\n", "Time:", time->year, time->month, time->day, time->hour,
-              time->minute, is_stamped ? "from a time-stamp authority" : "as the signer says");
+        ShowTime(*time, is_stamped ? "from a time-stamp authority" : "as the signer says");
     }
     Show("Reason:", signature.GetReason());
     Show("Place:", signature.GetLocation());
+}
+
+bool IsValid(XPS::ISignature& signature)
+{
+    return signature.GetStatus() == XPS::SignatureStatus::Valid;
+}
+
+void ShowSignature(XPS::ISignature& signature)
+{
+    Print("  %-9s %s\n", "Result:", IsValid(signature) ? "valid" : "NOT VALID");
+    ShowSigner(signature.GetSignerName(), signature.GetCertificate());
+    qv_datetime time;
+    if (signature.GetSignatureTime(time)) ShowTime(time, "as the signer says");
 }
 
 } // namespace
@@ -78,13 +101,21 @@ void ShowSignature(PDF::ISignature& signature)
 void VerifySignatures(const CArguments& arguments)
 {
     if (arguments.Has("--trust")) Trust(arguments.Get("--trust"));
-    const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     bool all_valid = true;
     std::uint32_t number = 0;
-    for (const ISmartPtr<PDF::ISignature>& signature : document->GetProperties().GetSignatures()) {
+    const auto show = [&](auto& signature) {
         Print("Signature %u\n", ++number);
-        ShowSignature(*signature);
-        all_valid = all_valid && IsValid(*signature);
+        ShowSignature(signature);
+        all_valid = all_valid && IsValid(signature);
+    };
+    if (const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile())) {
+        XPS::ISignatures& signatures = package->GetSignatures();
+        for (auto signature = signatures.GetFirstSignature(); signature;
+             signature = signatures.GetNextSignature(*signature))
+            show(*signature);
+    } else {
+        const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+        for (const ISmartPtr<PDF::ISignature>& signature : document->GetProperties().GetSignatures()) show(*signature);
     }
     if (number == 0) Print("No signatures.\n");
     if (!all_valid) throw std::runtime_error("not all signatures are valid");

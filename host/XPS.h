@@ -2,6 +2,7 @@
 #pragma once
 
 #include "xps/PageEx.h"
+#include "xps/SignaturesEx.h"
 
 #include <string>
 

@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "platform/graphics/FrameChain.h"
 #include "xps/Package.h"
+#include "xps/notes/Annots.h"
 
 namespace QV::XPS {
 
@@ -28,6 +29,7 @@ void CDocument::Detach()
 {
     for (const SEntry& entry : pages_) entry.page->Detach();
     used_pages_.clear();
+    spots_ = nullptr;
     package_ = nullptr;
 }
 
@@ -99,6 +101,8 @@ ISmartPtr<IPageEx> CDocument::InsertNewPage(std::uint32_t index)
 
 ISmartPtr<CPage> CDocument::InsertReference(const std::string& part_name, std::uint32_t index)
 {
+    // Notes name their pages by number: they have to know them before these change.
+    GetOwner().GetNotes();
     XML::Node* reference = GetRoot().InsertChild(index ? pages_[index - 1].reference : nullptr, u"PageContent");
     reference->SetAttribute(u"Source", MakeRelativePath(part_name, GetFolder(part_->GetName())));
     const ISmartPtr<CPage> page = MakeRef<CPage>(*this, part_name);
@@ -110,6 +114,7 @@ ISmartPtr<CPage> CDocument::InsertReference(const std::string& part_name, std::u
 void CDocument::MovePage(std::uint32_t from, std::uint32_t to)
 {
     if (from >= pages_.size() || to > pages_.size() || from == to) ThrowError(Error::OutOfRange);
+    GetOwner().GetNotes();
     const std::uint32_t place = to > from ? to - 1 : to;
     const SEntry entry = pages_[from];
     pages_.erase(pages_.begin() + from);
@@ -124,6 +129,7 @@ void CDocument::DeletePart(const SEntry& entry)
     if (parts.PartExists(entry.page->GetPartName())) parts.DeletePart(entry.page->GetPartName());
     used_pages_.remove(entry.page.Get());
     if (names_) names_->ForgetPage(*entry.page);
+    GetOwner().GetNotes().ForgetPage(*entry.page);
     GetRoot().RemoveChild(*entry.reference);
     entry.page->Detach();
 }
@@ -153,6 +159,13 @@ CNamedDests& CDocument::GetNames()
     GetOwner();
     if (!names_) names_ = std::make_unique<CNamedDests>(*this);
     return *names_;
+}
+
+CSignatureSpots& CDocument::GetSpots()
+{
+    GetOwner();
+    if (!spots_) spots_ = std::make_unique<CSignatureSpots>(*this);
+    return *spots_;
 }
 
 CDocStructure* CDocument::GetStructure(bool create)
@@ -241,6 +254,7 @@ void CDocument::ConvertFormat(Format format)
         for (const Word word :
              {Word::PrintTicket, Word::RestrictedFont, Word::DocumentStructure, Word::SignatureDefinitions})
             relationships->ReplaceType(GetOtherNamespace(format, word), GetNamespace(format, word));
+    GetSpots().ConvertFormat(format);
     if (CDocStructure* structure = GetStructure(false)) structure->ConvertFlavour(format);
     for (const SEntry& entry : pages_) {
         RelativizeAttribute(*entry.reference, u"Source", GetFolder(part_->GetName()));

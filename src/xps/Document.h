@@ -6,6 +6,7 @@
 #include "xps/DocumentEx.h"
 #include "xps/pages/DocStructure.h"
 #include "xps/pages/NamedDests.h"
+#include "xps/signatures/SignatureSpots.h"
 
 #include <list>
 
@@ -49,6 +50,7 @@ public:
     void CombinePage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override;
     void CombinePages(std::uint32_t target_index, std::uint32_t annotation_mask, ICombineProgress* progress) override;
     void EndCombine() override;
+    ISignatureSpots& GetSignatureSpots() override { return GetSpots(); }
     INamedDestsEx& GetNamedDestinations() override { return GetNames(); }
     IDocStructureEx* GetDocStructure(bool create) override { return GetStructure(create); }
 
@@ -60,6 +62,7 @@ public:
     IBaseDocEvents& GetEvents();
     const ISmartPtr<OPC::XmlPart>& GetPart() const { return part_; }
     CNamedDests& GetNames();
+    CSignatureSpots& GetSpots();
     /// Null for one that isn't there, or can't be read, unless it is to be created.
     CDocStructure* GetStructure(bool create);
     const ISmartPtr<CPage>& GetOwnPage(std::uint32_t index) const;
@@ -96,6 +99,7 @@ private:
     // Null until somebody asks for them.
     std::unique_ptr<CNamedDests> names_;
     std::unique_ptr<CDocStructure> structure_;
+    std::unique_ptr<CSignatureSpots> spots_;
     ISmartPtr<ICombiner> combiner_;
     std::weak_ptr<CPageCloner> cloner_;
     std::uint32_t cache_limit_ = 10;

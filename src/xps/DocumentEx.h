@@ -9,6 +9,7 @@ namespace QV::XPS {
 class IDocStructureEx;
 class INamedDestsEx;
 class IPageEx;
+class ISignatureSpots;
 
 /// Pages that aren't there are code 0x4003.
 class IDocumentEx : public IBaseDocument {
@@ -49,6 +50,7 @@ public:
                               ICombineProgress* progress) = 0;
     virtual void EndCombine() = 0;
 
+    virtual ISignatureSpots& GetSignatureSpots() = 0;
     virtual INamedDestsEx& GetNamedDestinations() = 0;
     /// Null when there is none and `create` isn't set.
     virtual IDocStructureEx* GetDocStructure(bool create) = 0;

@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "xps/Document.h"
 #include "xps/Package.h"
+#include "xps/notes/Annots.h"
 
 namespace QV::XPS {
 
@@ -62,6 +63,7 @@ ISmartPtr<IDocumentEx> CDocuments::AddDocument()
 void CDocuments::MoveDocument(std::uint32_t from, std::uint32_t to)
 {
     if (from >= documents_.size() || to >= documents_.size() || from == to) ThrowError(Error::InvalidParam);
+    package_.GetNotes();
     const SEntry entry = documents_[from];
     documents_.erase(documents_.begin() + from);
     documents_.insert(documents_.begin() + to, entry);

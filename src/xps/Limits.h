@@ -1,6 +1,7 @@
 // How far packages may drive those who show them.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 namespace QV::XPS::Limits {
@@ -18,5 +19,9 @@ constexpr std::size_t NestedVisuals = 8;
 /// on the way count as one.
 constexpr std::uint64_t VisualSteps = 4'000'000;
 constexpr double PixelsOfStep = 256;
+
+/// Pieces of a signature file that it may sign one by one, and certificates that come with it.
+constexpr std::size_t SignedElements = 100;
+constexpr std::size_t Certificates = 100;
 
 } // namespace QV::XPS::Limits

@@ -10,7 +10,9 @@
 #include "platform/graphics/FrameChain.h"
 #include "xps/Document.h"
 #include "xps/Navigation.h"
+#include "xps/notes/Annots.h"
 #include "xps/pages/Page.h"
+#include "xps/signatures/Signatures.h"
 
 namespace QV {
 
@@ -31,6 +33,8 @@ CPackage::CPackage()
 CPackage::~CPackage()
 {
     FireDocEvent(DocEvent::Destroyed);
+    notes_ = nullptr;
+    signatures_ = nullptr;
     documents_ = nullptr;
     properties_ = nullptr;
     parts_->SetEventSink(nullptr);
@@ -41,6 +45,8 @@ CPackage::~CPackage()
 void CPackage::Replace(std::unique_ptr<OPC::Package> parts)
 {
     path_.clear();
+    notes_ = nullptr;
+    signatures_ = nullptr;
     documents_ = nullptr;
     properties_ = nullptr;
     resources_ = nullptr;
@@ -88,6 +94,7 @@ void CPackage::SaveParts(StreamPtr stream)
 {
     if (GetDocuments().GetDocumentCount() == 0) ThrowError(Error::InvalidUse);
     FireDocEvent(DocEvent::SaveBegins);
+    GetNotes().UpdatePageNumbers();
     parts_->Save(stream);
     FireDocEvent(DocEvent::SaveHasEnded);
 }
@@ -332,6 +339,27 @@ void CPackage::ResetCoreProperties(bool remove_only)
     properties_ = std::make_unique<CCoreProps>(part);
 }
 
+// Signatures and notes
+
+ISignatures& CPackage::GetSignatures()
+{
+    GetDocuments();
+    if (!signatures_) signatures_ = std::make_unique<CSignatures>(*this);
+    return *signatures_;
+}
+
+IAnnots& CPackage::GetAnnotations()
+{
+    return GetNotes();
+}
+
+CAnnots& CPackage::GetNotes()
+{
+    GetDocuments();
+    if (!notes_) notes_ = std::make_unique<CAnnots>(*this);
+    return *notes_;
+}
+
 // Pictures
 
 ISmartPtr<IImageEx> CPackage::GetThumbnail()
@@ -339,21 +367,6 @@ ISmartPtr<IImageEx> CPackage::GetThumbnail()
     const ISmartPtr<OPC::RelsPart> relationships = parts_->GetRelsPart({}, false);
     const std::string name = relationships ? relationships->GetPartByType(ThumbnailRelationship) : std::string();
     return name.empty() ? nullptr : resources_->GetImage(name);
-}
-
-/// Whether any relationship leads to a part.
-static bool IsPartReferred(OPC::Package& parts, std::string_view part_name)
-{
-    std::vector<std::string> lists;
-    parts.EnumParts([&](const std::string& name) {
-        if (name.ends_with(".rels")) lists.push_back(name);
-        return true;
-    });
-    return std::any_of(lists.begin(), lists.end(), [&](const std::string& list) {
-        const ISmartPtr<OPC::RelsPart> relationships = parts.GetRelsPartByName(list, false);
-        const std::vector<std::string> led_to = relationships ? relationships->ListParts() : std::vector<std::string>();
-        return std::find(led_to.begin(), led_to.end(), part_name) != led_to.end();
-    });
 }
 
 void CPackage::SetThumbnail(std::uint32_t width, std::uint32_t height)

@@ -10,6 +10,9 @@
 
 namespace QV::XPS {
 
+class CAnnots;
+class CSignatures;
+
 class CPackage final : public CBaseEventDocument<IPackageEx>, public IPageMap {
 public:
     CPackage();
@@ -39,6 +42,8 @@ public:
     IResourcesEx& GetResources() override { return *resources_; }
     ICoreProperties* GetCoreProperties() override;
     void ResetCoreProperties(bool remove_only) override;
+    ISignatures& GetSignatures() override;
+    IAnnots& GetAnnotations() override;
     ISmartPtr<IImageEx> GetThumbnail() override;
     void SetThumbnail(std::uint32_t width, std::uint32_t height) override;
     ISmartPtr<Graphics::IBitmapDataEx> RenderDocuments(const CColorValue& background, std::uint32_t resolution,
@@ -61,6 +66,7 @@ public:
     // For those who stand in the library.
 
     CDocuments& GetDocuments();
+    CAnnots& GetNotes();
     CResources& GetOwnResources() { return *resources_; }
 
 private:
@@ -77,6 +83,8 @@ private:
     /// Null until somebody asks for it.
     std::unique_ptr<CDocuments> documents_;
     std::unique_ptr<CCoreProps> properties_;
+    std::unique_ptr<CSignatures> signatures_;
+    std::unique_ptr<CAnnots> notes_;
     Format format_ = Format::XPS;
     bool is_opening_ = false;
 };

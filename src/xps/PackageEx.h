@@ -9,8 +9,10 @@
 
 namespace QV::XPS {
 
+class IAnnots;
 class IDocumentEx;
 class IPackageEx;
+class ISignatures;
 
 namespace PackageEvent {
 constexpr std::uint32_t DocumentAdded = 70;
@@ -87,6 +89,9 @@ public:
     virtual ISmartPtr<Graphics::IBitmapDataEx> RenderDocuments(const CColorValue& background, std::uint32_t resolution,
                                                                std::uint32_t flags, std::uint32_t first,
                                                                std::int32_t last) = 0;
+
+    virtual ISignatures& GetSignatures() = 0;
+    virtual IAnnots& GetAnnotations() = 0;
 
     // Pages are also counted through all documents.
 

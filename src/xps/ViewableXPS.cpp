@@ -1,10 +1,14 @@
 #include "xps/ViewableXPS.h"
 
 #include "base/Unicode.h"
+#include "graphics/PDFRenderOptions.h"
 #include "graphics/printing/PrintProvider.h"
 #include "platform/documents/LinkHotSpot.h"
 #include "platform/documents/TextSearch.h"
 #include "xps/Navigation.h"
+#include "xps/Package.h"
+#include "xps/notes/Annots.h"
+#include "xps/notes/NotesRendering.h"
 
 namespace QV::XPS {
 
@@ -31,9 +35,16 @@ qv_matrix CViewableXPS::GetPageMatrix(std::uint32_t page, double zoom, std::int3
 }
 
 bool CViewableXPS::DrawPageEx(std::uint32_t page, Graphics::IDrawingContextEx& context, const qv_matrix& matrix,
-                              std::uint32_t flags, std::uint32_t)
+                              std::uint32_t flags, std::uint32_t annotation_mask)
 {
-    return document_->GetOwnPage(page)->Draw(context, matrix, flags);
+    const ISmartPtr<CPage>& drawn = document_->GetOwnPage(page);
+    std::vector<ISmartPtr<IAnnot>> notes;
+    if (annotation_mask && !(flags & Graphics::PDFRenderFlag::Printing))
+        notes = document_->GetOwner().GetNotes().ListOnPage(*drawn);
+    std::erase_if(notes, [&](const ISmartPtr<IAnnot>& note) { return !(note->GetType() & annotation_mask); });
+    if (notes.empty()) return drawn->Draw(context, matrix, flags);
+    const qv_rect area = drawn->GetArea();
+    return context.StartRendering(CreateNotesRendering(context, *drawn, std::move(notes)), &matrix, &area, flags);
 }
 
 std::u16string CViewableXPS::GetPageText(std::uint32_t page, std::uint32_t flags)

@@ -109,13 +109,19 @@ bool CX509::IsSameCertificate(const CX509& other) const
     return X509_cmp(Get(), other.Get()) == 0;
 }
 
+bool CX509::IsIssuedBy(const CX509& issuer) const
+{
+    const CErrorScope errors;
+    return X509_check_issued(issuer.Get(), Get()) == X509_V_OK &&
+           X509_verify(Get(), X509_get0_pubkey(issuer.Get())) == 1;
+}
+
 bool CX509::VerifyChain(const std::vector<ISmartPtr<CX509>>& trusted) const
 {
     const CErrorScope errors;
     if (!IsValidNow()) return false;
     return std::any_of(trusted.begin(), trusted.end(), [this](const ISmartPtr<CX509>& issuer) {
-        return issuer->IsValidNow() && X509_check_issued(issuer->Get(), Get()) == X509_V_OK &&
-               X509_check_ca(issuer->Get()) > 0 && X509_verify(Get(), X509_get0_pubkey(issuer->Get())) == 1;
+        return issuer->IsValidNow() && X509_check_ca(issuer->Get()) > 0 && IsIssuedBy(*issuer);
     });
 }
 

@@ -34,6 +34,8 @@ public:
     bool IsValidNow() const;
 
     bool IsSameCertificate(const CX509& other) const;
+    /// By name and key; nobody asks whether either is still valid.
+    bool IsIssuedBy(const CX509& issuer) const;
     /// Whether one of the others issued this certificate and may do so, with both valid now. That one is trusted as it
     /// is: nobody asks who issued it.
     bool VerifyChain(const std::vector<ISmartPtr<CX509>>& trusted) const;

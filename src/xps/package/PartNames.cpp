@@ -1,6 +1,7 @@
 #include "xps/package/PartNames.h"
 
 #include "base/Unicode.h"
+#include "codecs/packages/OpcRelationships.h"
 #include "platform/xml/XmlFunctions.h"
 
 namespace QV::XPS {
@@ -22,6 +23,20 @@ std::u16string MakeRelativePath(std::string_view part_name, std::string_view fol
     for (const char character : folder.substr(common))
         if (character == '/') path += "../";
     return FromUtf8(path.append(part_name.substr(common)));
+}
+
+bool IsPartReferred(OPC::Package& parts, std::string_view part_name)
+{
+    std::vector<std::string> lists;
+    parts.EnumParts([&](const std::string& name) {
+        if (name.ends_with(".rels")) lists.push_back(name);
+        return true;
+    });
+    return std::any_of(lists.begin(), lists.end(), [&](const std::string& list) {
+        const ISmartPtr<OPC::RelsPart> relationships = parts.GetRelsPartByName(list, false);
+        const std::vector<std::string> led_to = relationships ? relationships->ListParts() : std::vector<std::string>();
+        return std::find(led_to.begin(), led_to.end(), part_name) != led_to.end();
+    });
 }
 
 void RelativizeAttribute(XML::Node& element, std::u16string_view attribute, std::string_view folder)

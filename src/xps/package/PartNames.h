@@ -3,7 +3,7 @@
 // Packages store names without "/" in front; folders end with "/".
 #pragma once
 
-#include "platform/xml/XmlDocument.h"
+#include "codecs/packages/OpcPackage.h"
 #include "xps/package/Vocabulary.h"
 
 #include <string>
@@ -25,6 +25,9 @@ inline std::string_view GetFolder(std::string_view part_name)
 }
 /// How a part in that folder names another one: "../Resources/a.png".
 std::u16string MakeRelativePath(std::string_view part_name, std::string_view folder);
+
+/// Whether any relationship leads to a part.
+bool IsPartReferred(OPC::Package& parts, std::string_view part_name);
 
 /// Makes a name relative that counts from the root.
 void RelativizeAttribute(XML::Node& element, std::u16string_view attribute, std::string_view folder);

@@ -45,6 +45,13 @@ constexpr std::u16string_view CorePropertiesNamespace =
 constexpr std::u16string_view ThumbnailRelationship =
     u"http://schemas.openxmlformats.org/package/2006/relationships/metadata/thumbnail";
 
+constexpr std::u16string_view SignatureOriginRelationship =
+    u"http://schemas.openxmlformats.org/package/2006/relationships/digital-signature/origin";
+constexpr std::u16string_view SignatureRelationship =
+    u"http://schemas.openxmlformats.org/package/2006/relationships/digital-signature/signature";
+constexpr std::u16string_view CertificateRelationship =
+    u"http://schemas.openxmlformats.org/package/2006/relationships/digital-signature/certificate";
+
 // What parts are.
 namespace ContentType {
 constexpr std::string_view Sequence = "application/vnd.ms-package.xps-fixeddocumentsequence+xml";

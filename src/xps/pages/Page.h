@@ -1,6 +1,7 @@
 // One page of an XPS document.
 #pragma once
 
+#include "graphics/contexts/Renderer.h"
 #include "xps/PageEx.h"
 #include "xps/markup/Dictionaries.h"
 
@@ -48,6 +49,8 @@ public:
     CLinks& GetOwnLinks();
     qv_rect GetArea() { return {0, 0, GetSize()}; }
 
+    /// The page may be unloaded while it is drawn.
+    Graphics::RendererPtr CreateRendering(Graphics::IDrawingContextEx& context);
     /// Lists a part that the page needs with it.
     void AddRequiredResource(std::string_view part_name);
     /// Says the same in the words of the other family, with the parts that only pages have.

@@ -57,10 +57,15 @@ private:
 
 } // namespace
 
+Graphics::RendererPtr CPage::CreateRendering(Graphics::IDrawingContextEx& context)
+{
+    return std::make_unique<CXPSRendering>(context, *this);
+}
+
 bool CPage::Draw(Graphics::IDrawingContextEx& context, const qv_matrix& matrix, std::uint32_t flags)
 {
     const qv_rect area = GetArea();
-    return context.StartRendering(std::make_unique<CXPSRendering>(context, *this), &matrix, &area, flags);
+    return context.StartRendering(CreateRendering(context), &matrix, &area, flags);
 }
 
 ISmartPtr<Graphics::IBitmapDataEx> CPage::CreateBitmap(const CColorValue& background, const qv_matrix* matrix,

@@ -1,0 +1,120 @@
+#include "xps/signatures/Verification.h"
+
+#include "base/Unicode.h"
+#include "xps/Limits.h"
+#include "xps/signatures/Canonical.h"
+#include "xps/signatures/SignedParts.h"
+
+namespace QV::XPS {
+
+namespace {
+
+using Markup = CSignatureMarkup;
+
+class CVerifier {
+public:
+    CVerifier(CPackage& package, const Markup& signature)
+        : package_(package),
+          parts_(package.GetOPCPackage()),
+          signature_(signature)
+    {}
+    bool Run();
+
+private:
+    bool VerifyElement(XML::Node& reference);
+    bool VerifyPart(XML::Node& reference);
+    /// Digests of parts may be made in this way alone: others would leave something out.
+    static std::optional<SRelationshipsFilter> ReadFilter(XML::Node& transforms);
+    bool CoversContent() const;
+
+    CPackage& package_;
+    OPC::Package& parts_;
+    const Markup& signature_;
+    std::set<std::string, ZIP::NameOrder> verified_;
+    bool has_package_object_ = false;
+};
+
+bool IsCanonicalForm(std::u16string_view method)
+{
+    return method == SignatureUri::Canonical || method == SignatureUri::CanonicalWithComments;
+}
+
+bool CVerifier::VerifyElement(XML::Node& reference)
+{
+    XML::Node* element = signature_.FindById(reference.GetAttributeValue(u"URI").substr(1));
+    const std::uint32_t variant = Markup::GetMethod(&reference, u"DigestMethod");
+    if (!element || !variant) return false;
+    for (const XML::Node* transform : Markup::FindAll(Markup::Find(&reference, u"Transforms"), u"Transform"))
+        if (!IsCanonicalForm(transform->GetAttributeValue(u"Algorithm"))) return false;
+    // References to elements never mean their comments.
+    if (Encoders::Digest<Encoders::CEncoderSHA>(Canonicalize(*element), variant) !=
+        Markup::GetBytes(&reference, u"DigestValue"))
+        return false;
+    has_package_object_ |= element == signature_.GetPackageObject();
+    const std::vector<XML::Node*> listed = Markup::FindAll(Markup::Find(element, u"Manifest"), u"Reference");
+    return std::all_of(listed.begin(), listed.end(), [&](XML::Node* part) { return VerifyPart(*part); });
+}
+
+std::optional<SRelationshipsFilter> CVerifier::ReadFilter(XML::Node& transforms)
+{
+    SRelationshipsFilter filter;
+    for (XML::Node* transform : Markup::FindAll(&transforms, u"Transform")) {
+        const std::u16string_view method = transform->GetAttributeValue(u"Algorithm");
+        if (IsCanonicalForm(method)) continue;
+        if (method != SignatureUri::RelationshipsTransform) return std::nullopt;
+        filter.is_active = true;
+        for (const XML::Node* child = transform->GetFirstChild(); child; child = child->GetNextSibling()) {
+            if (child->GetType() != XML::NodeType::Element) continue;
+            const std::u16string_view type = child->GetAttributeValue(u"SourceType");
+            if (!type.empty())
+                filter.types.emplace(type);
+            else
+                filter.ids.emplace(child->GetAttributeValue(u"SourceId"));
+        }
+    }
+    return filter;
+}
+
+bool CVerifier::VerifyPart(XML::Node& reference)
+{
+    const std::u16string_view uri = reference.GetAttributeValue(u"URI");
+    const std::size_t type = uri.find(u"?ContentType=");
+    const std::uint32_t variant = Markup::GetMethod(&reference, u"DigestMethod");
+    if (!uri.starts_with(u'/') || type == uri.npos || !variant) return false;
+    const std::string name = OPC::ResolvePartName(parts_, "/", ToUtf8(uri.substr(0, type)));
+    // Each part once: nobody signs one twice, but a small file could keep us busy for hours.
+    if (!verified_.insert(name).second) return false;
+    const std::string expected = Markup::GetBytes(&reference, u"DigestValue");
+    XML::Node* transforms = Markup::Find(&reference, u"Transforms");
+    if (!transforms) return !expected.empty() && DigestPart(parts_, name, variant) == expected;
+    const auto filter = ReadFilter(*transforms);
+    return filter && name.ends_with(".rels") && DigestRelationships(parts_, name, *filter, variant) == expected;
+}
+
+bool CVerifier::CoversContent() const
+{
+    for (const SSignedPart& part : ListSignedParts(package_, 0))
+        if (part.is_content && !verified_.contains(part.name)) return false;
+    return true;
+}
+
+bool CVerifier::Run()
+{
+    const std::vector<XML::Node*> references = Markup::FindAll(signature_.GetSignedInfo(), u"Reference");
+    if (references.size() > Limits::SignedElements) return false;
+    for (XML::Node* reference : references) {
+        const bool is_element = reference->GetAttributeValue(u"URI").starts_with(u'#');
+        if (!(is_element ? VerifyElement(*reference) : VerifyPart(*reference))) return false;
+    }
+    // The time stands there: one that isn't signed would be anybody's.
+    return has_package_object_ && CoversContent();
+}
+
+} // namespace
+
+bool VerifySignedParts(CPackage& package, const CSignatureMarkup& signature)
+{
+    return CVerifier(package, signature).Run();
+}
+
+} // namespace QV::XPS
