@@ -7,6 +7,7 @@
 #include "pdf/transform/combining/ConvertFlags.h"
 #include "platform/Application.h"
 #include "platform/documents/DocumentProvider.h"
+#include "platform/xml/XmlDocument.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -57,6 +58,7 @@ const Format formats[] = {
      &OpenFB2},
     {"MOBI books", [](const CFileLook& look) { return look.BeginsWith("BOOKMOBI", 60) || look.BeginsWith("TEXt", 60); },
      &OpenMOBI},
+    {"SVG drawings", [](const CFileLook& look) { return look.GetXmlRoot() == u"svg"; }, &OpenSVG},
     // These stay last: other formats are text, too.
     {"Text files", [](const CFileLook& look) { return look.GetNameEnding() == "txt"; }, &OpenPlainText},
     {"Web pages", [](const CFileLook& look) { return look.IsAddress() || look.IsMarkup(); }, &OpenWebPage},
@@ -105,6 +107,20 @@ bool CFileLook::IsMarkup() const
             return true;
     }
     return false;
+}
+
+std::u16string CFileLook::GetXmlRoot() const
+{
+    // Behind a byte-order mark, in any encoding.
+    if (is_address_ || start_.substr(0, 64).find('<') == std::string::npos) return {};
+    try {
+        const ISmartPtr<XML::Document> document = EntryPoint()->CreateXmlDocument();
+        document->Load(*EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file_)), true);
+        const XML::Node* root = document->GetRoot();
+        return root ? std::u16string(root->GetLocalName()) : std::u16string();
+    } catch (const CException&) {
+        return {};
+    }
 }
 
 std::string CFileLook::GetNameEnding() const

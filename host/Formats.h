@@ -7,7 +7,13 @@
 #include "pdf/core/DocumentEx.h"
 #include "platform/documents/Document.h"
 
+#include <functional>
 #include <string>
+
+namespace QV::PDF {
+class IDocResources;
+class IXOForm;
+} // namespace QV::PDF
 
 namespace Host {
 
@@ -26,6 +32,8 @@ public:
     bool HasEntry(std::string_view name) const;
     /// Nothing but text, with a tag somewhere at the start.
     bool IsMarkup() const;
+    /// The local name of its outermost element; empty for what is no XML.
+    std::u16string GetXmlRoot() const;
     /// In small letters, without the "."; empty for none.
     std::string GetNameEnding() const;
 
@@ -53,6 +61,12 @@ PDFDocumentPtr OpenFB2(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenMOBI(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenXPSAsPDF(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenPlainText(const CArguments& arguments, const std::string& file);
+PDFDocumentPtr OpenSVG(const CArguments& arguments, const std::string& file);
+
+/// A new document whose one page is as large as the form that is made for it, times `scale`.
+PDFDocumentPtr
+ShowOnPage(const std::function<QV::ISmartPtr<QV::PDF::IXOForm>(QV::PDF::IDocResources& document)>& import,
+           double scale = 1);
 
 /// For formats whose pages are laid out: all pages with links, outline and embedded fonts. A document without pages is
 /// an error.

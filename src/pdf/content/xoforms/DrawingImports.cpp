@@ -23,17 +23,6 @@ ISmartPtr<IXOForm> CDocProps::ImportDXF(const StreamPtr& source, std::uint32_t)
     RefuseLater(bool(source));
 }
 
-ISmartPtr<IXOForm> CDocProps::ImportSVG(XML::Node* root, std::int32_t, const qv_size&, std::uint32_t, ILoadProvider*)
-{
-    RefuseLater(root);
-}
-
-ISmartPtr<IXOForm> CDocProps::ImportSVGStream(const StreamPtr& source, std::int32_t, const qv_size&, std::uint32_t,
-                                              ILoadProvider*)
-{
-    RefuseLater(bool(source));
-}
-
 ISmartPtr<IXOForm> CDocProps::ImportMathMLNode(XML::Node* formula)
 {
     RefuseLater(formula);

@@ -99,17 +99,20 @@ public:
     /// The drawing in a file of pen strokes.
     virtual ISmartPtr<IXOForm> ImportInk(const StreamPtr& source) = 0;
 
+    /// An SVG drawing, with `resolution` units an inch; 0 stands for 72. The size counts where the drawing has none of
+    /// its own, and percentages refer to it. Other files that it names come from `loader`, which may be null. What can't
+    /// be read is left out; null when nothing can.
+    virtual ISmartPtr<IXOForm> ImportSVG(XML::Node* root, std::int32_t resolution, const qv_size& size,
+                                         std::uint32_t options, ILoadProvider* loader) = 0;
+    /// The same from a file; a formula, too. Code 0x4005 where the other one answers null.
+    virtual ISmartPtr<IXOForm> ImportSVGStream(const StreamPtr& source, std::int32_t resolution, const qv_size& size,
+                                               std::uint32_t options, ILoadProvider* loader) = 0;
+
     // These can't be had yet: code 0x4006 once the arguments are checked.
 
     /// Code 0x4008 unless more than 100 bytes follow the stream's position.
     virtual ISmartPtr<IXOForm> ImportEMF(const StreamPtr& source, std::int32_t resolution, std::uint32_t flags) = 0;
     virtual ISmartPtr<IXOForm> ImportDXF(const StreamPtr& source, std::uint32_t options) = 0;
-    /// The size counts where the drawing has none of its own. Other files that it names come from `loader`, which may
-    /// be null.
-    virtual ISmartPtr<IXOForm> ImportSVG(XML::Node* root, std::int32_t resolution, const qv_size& size,
-                                         std::uint32_t options, ILoadProvider* loader) = 0;
-    virtual ISmartPtr<IXOForm> ImportSVGStream(const StreamPtr& source, std::int32_t resolution, const qv_size& size,
-                                               std::uint32_t options, ILoadProvider* loader) = 0;
     virtual ISmartPtr<IXOForm> ImportMathMLNode(XML::Node* formula) = 0;
     virtual ISmartPtr<IXOForm> ImportMathMLXml(const StreamPtr& source) = 0;
 

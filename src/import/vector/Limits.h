@@ -1,0 +1,17 @@
+// How far drawings may drive their import.
+#pragma once
+
+#include <cstdint>
+
+namespace QV::SVG::Limits {
+
+/// Elements inside each other, references counted. Real drawings have some tens.
+constexpr std::uint32_t DrawingDepth = 200;
+/// What references may add to the elements of a drawing: each is drawn so many times on average, and some more.
+constexpr std::uint64_t DrawnPerElement = 10, DrawnBesides = 100'000;
+/// Drawings that are pictures in each other.
+constexpr std::uint32_t NestedDrawings = 4;
+/// Numbers beyond it have no place on any page, and products of some of them none in a file.
+constexpr double LargestNumber = 1e12;
+
+} // namespace QV::SVG::Limits

@@ -1,0 +1,205 @@
+// Gradients and patterns as paint.
+#include "import/vector/svg/Importer.h"
+#include "pdf/content/xoforms/FormPatterns.h"
+
+namespace QV::PDF {
+
+using SVG::Axis;
+
+namespace {
+
+bool IsGradient(const XML::Node& element)
+{
+    return element.GetLocalName() == u"linearGradient" || element.GetLocalName() == u"radialGradient";
+}
+
+/// A gradient or pattern, and those that it refers to for all that it doesn't say itself.
+class CTemplates {
+public:
+    CTemplates(const SVG::CTree& tree, XML::Node& element)
+    {
+        const bool is_gradient = IsGradient(element);
+        CVisitedSet<XML::Node*> visited;
+        for (XML::Node* node = &element; node && visited.Enter(node); node = tree.FindTarget(*node)) {
+            if (is_gradient ? !IsGradient(*node) : node->GetLocalName() != u"pattern") break;
+            chain_.push_back(node);
+        }
+    }
+
+    std::optional<std::string> Find(std::u16string_view name) const
+    {
+        for (const XML::Node* node : chain_)
+            if (std::optional<std::string> value = SVG::GetAttribute(*node, name)) return value;
+        return {};
+    }
+    /// The first that has a child of this name; of any name with an empty one. Null for none.
+    XML::Node* FindWithChild(std::u16string_view name) const
+    {
+        for (XML::Node* node : chain_)
+            for (const XML::Node* child = SVG::GetFirstSvgChild(*node); child; child = SVG::GetNextSvgSibling(*child))
+                if (name.empty() || child->GetLocalName() == name) return node;
+        return nullptr;
+    }
+    qv_matrix GetTransform(std::u16string_view name) const
+    {
+        return SVG::ParseTransform(Find(name).value_or("")).value_or(qv_matrix());
+    }
+    bool IsInBoxUnits(std::u16string_view name, bool usually) const { return SVG::IsInBoxUnits(Find(name), usually); }
+
+private:
+    std::vector<XML::Node*> chain_;
+};
+
+bool HasArea(const qv_rect& box)
+{
+    return box.width > 0 && box.height > 0;
+}
+
+} // namespace
+
+GradientStops CSVGImporter::CollectGradientStops(XML::Node& gradient)
+{
+    GradientStops stops;
+    const SVG::StylePtr parent = tree_.GetStyle(gradient);
+    for (XML::Node* child = SVG::GetFirstSvgChild(gradient); child; child = SVG::GetNextSvgSibling(*child)) {
+        if (child->GetLocalName() != u"stop") continue;
+        budget_.Take();
+        const SVG::StylePtr style = tree_.MakeElementStyle(parent, *child);
+        const SVG::SColor color =
+            SVG::ParsePaintColor(style->GetStopColor(), style->GetColor()).value_or(SVG::SColor());
+        const double offset = SVG::ParseShare(SVG::GetAttribute(*child, u"offset").value_or("")).value_or(0);
+        const float position = std::max(float(offset), stops.empty() ? 0.f : stops.back().position);
+        stops.push_back(
+            {position, {color.rgb[0], color.rgb[1], color.rgb[2]}, color.alpha * float(style->GetStopOpacity())});
+    }
+    if (stops.size() > 1) {
+        if (stops.front().position > 0) stops.insert(stops.begin(), stops.front())->position = 0;
+        if (stops.back().position < 1) {
+            stops.push_back(stops.back());
+            stops.back().position = 1;
+        }
+    }
+    return stops;
+}
+
+/// An axial gradient from one point to another. Empty when these are one.
+static std::vector<double> ReadLine(const CTemplates& templates, const SVG::SLengths& lengths)
+{
+    const auto read = [&](std::u16string_view name, Axis axis, double usual) {
+        return lengths.Read(templates.Find(name).value_or(""), axis).value_or(usual);
+    };
+    const qv_point start(read(u"x1", Axis::X, 0), read(u"y1", Axis::Y, 0));
+    const qv_point end(read(u"x2", Axis::X, lengths.viewport.width), read(u"y2", Axis::Y, 0));
+    if (start == end) return {};
+    return {start.x, start.y, end.x, end.y};
+}
+
+/// A radial gradient from its focus to a circle. Empty for a circle without area. What repeats runs twice.
+static std::vector<double> ReadCircle(const CTemplates& templates, const SVG::SLengths& lengths, GradientStops& stops)
+{
+    const auto read = [&](std::u16string_view name, Axis axis, double usual) {
+        return lengths.Read(templates.Find(name).value_or(""), axis).value_or(usual);
+    };
+    qv_point center(read(u"cx", Axis::X, lengths.viewport.width / 2),
+                    read(u"cy", Axis::Y, lengths.viewport.height / 2));
+    double radius = read(u"r", Axis::None, lengths.GetUnits(Axis::None).whole / 2);
+    if (!(radius > 0)) return {};
+    qv_point focus(read(u"fx", Axis::X, center.x), read(u"fy", Axis::Y, center.y));
+    // PDF draws a cone where the focus lies on the circle itself.
+    constexpr double outermost = 0.999;
+    const double distance = (focus - center).GetLength() / radius;
+    if (distance > outermost) focus = center + (focus - center) * (outermost / distance);
+
+    const std::string spread = templates.Find(u"spreadMethod").value_or("");
+    if (spread == "repeat" || spread == "reflect") {
+        radius *= 2;
+        center = focus + (center - focus) * 2;
+        if (spread == "repeat")
+            RepeatGradientStops(stops, 1);
+        else
+            ReflectGradientStops(stops, 0, 1);
+    }
+    return {focus.x, focus.y, 0, center.x, center.y, radius};
+}
+
+/// Takes out of the stops what they have in common, so that it needs no mask.
+static double TakeOpacity(GradientStops& stops)
+{
+    const float opacity = stops.front().alpha;
+    if (std::ranges::any_of(stops, [&](const GradientColorStop& stop) { return stop.alpha != opacity; })) return 1;
+    for (GradientColorStop& stop : stops) stop.alpha = 1;
+    return opacity;
+}
+
+std::optional<double> CSVGImporter::ApplyGradient(XML::Node& element, const SElementContext& context,
+                                                  const SShapeBox& box, bool stroking)
+{
+    const CTemplates templates(tree_, element);
+    XML::Node* source = templates.FindWithChild(u"stop");
+    const bool in_box = templates.IsInBoxUnits(u"gradientUnits", true);
+    if (!source || (in_box && !HasArea(box.shape))) return {};
+    GradientStops stops = CollectGradientStops(*source);
+    const double opacity = TakeOpacity(stops);
+
+    const SVG::SLengths lengths{options_.resolution, in_box ? qv_size(1, 1) : context.viewport};
+    const bool is_radial = element.GetLocalName() == u"radialGradient";
+    std::vector<double> coords;
+    if (stops.size() > 1) coords = is_radial ? ReadCircle(templates, lengths, stops) : ReadLine(templates, lengths);
+    Content::CPDFGraphics& graphics = context.GetGraphics();
+    if (coords.empty()) {
+        const GradientColorStop& last = stops.back();
+        graphics.SetColor({ColorKind::RGB, {last.rgb[0], last.rgb[1], last.rgb[2]}}, stroking);
+        return opacity * last.alpha;
+    }
+    qv_matrix matrix = templates.GetTransform(u"gradientTransform");
+    if (in_box) matrix *= BoxToMatrix(box.shape);
+    matrix *= graphics.GetTransform();
+    if (!matrix.IsInvertible()) return {};
+    qv_rect area = box.painted;
+    area.Transform(graphics.GetTransform());
+    IDictionary* pattern = MakeGradient(graphics.GetFactory(), stops, is_radial ? 3 : 2, true, coords, matrix, area);
+    if (!pattern) return {};
+    graphics.SetPattern(*pattern, stroking);
+    return opacity;
+}
+
+std::optional<double> CSVGImporter::ApplyPattern(XML::Node& element, const SElementContext& context,
+                                                 const SShapeBox& box, bool stroking)
+{
+    constexpr double smallest_tile = 0.001;
+    const CTemplates templates(tree_, element);
+    XML::Node* content = templates.FindWithChild({});
+    const CEntry entry(*this, element);
+    if (!content || !entry) return {};
+    const bool in_box = templates.IsInBoxUnits(u"patternUnits", true);
+    const SVG::SLengths lengths{options_.resolution, in_box ? qv_size(1, 1) : context.viewport};
+    const auto read = [&](std::u16string_view name, Axis axis) {
+        return lengths.Read(templates.Find(name).value_or(""), axis).value_or(0);
+    };
+    qv_rect tile(read(u"x", Axis::X), read(u"y", Axis::Y), read(u"width", Axis::X), read(u"height", Axis::Y));
+    if (in_box) tile.Transform(BoxToMatrix(box.shape));
+    if (!(tile.width >= smallest_tile && tile.height >= smallest_tile)) return {};
+
+    CSurface surface(document_);
+    SElementContext inner{surface, tile.GetSize(), 1, tree_.GetStyle(*content)};
+    if (const auto view_box = SVG::ParseViewBox(templates.Find(u"viewBox").value_or(""))) {
+        if (!HasArea(*view_box)) return {};
+        const auto ratio = SVG::ParsePreserveAspectRatio(templates.Find(u"preserveAspectRatio").value_or(""));
+        surface->ConcatTransform(ViewBoxToMatrix(tile, *view_box, ratio));
+        inner.viewport = view_box->GetSize();
+    } else {
+        surface->ConcatTransform(qv_matrix::Translation(tile.x, tile.y));
+        if (templates.IsInBoxUnits(u"patternContentUnits", false)) {
+            if (!HasArea(box.shape)) return {};
+            surface->ConcatTransform(qv_matrix::Scaling(box.shape.width, box.shape.height));
+        }
+    }
+    DrawChildren(*content, inner);
+    Content::CPDFGraphics& graphics = context.GetGraphics();
+    IStreamObject& cell = surface.FinishIn(tile)->GetStream();
+    MakeTiles(cell, tile.GetSize(), true, templates.GetTransform(u"patternTransform") * graphics.GetTransform());
+    graphics.SetPattern(cell, stroking);
+    return 1;
+}
+
+} // namespace QV::PDF

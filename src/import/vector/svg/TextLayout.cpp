@@ -1,0 +1,211 @@
+#include "import/vector/svg/TextLayout.h"
+
+#include "css/ValueReader.h"
+#include "fonts/matching/SharedFace.h"
+#include "import/vector/svg/LineWalk.h"
+#include "pdf/core/text/FontRequest.h"
+#include "platform/App.h"
+
+namespace QV::SVG {
+
+namespace {
+
+/// Of a list only the first family counts.
+std::u16string GetFamily(const std::string& families)
+{
+    const std::vector<std::string_view> names = CSS::SplitAtCommas(families);
+    return names.empty() ? std::u16string() : CSS::ReadFontFamilies(names.front());
+}
+
+SFontChoice GetWantedFont(const CStyle& style)
+{
+    return {GetFamily(style.GetFontFamily()),
+            MakeStyleWord(std::uint32_t(style.GetFontWeight()), std::uint32_t(style.GetFontStretch()),
+                          std::uint32_t(style.GetFontStyle()))};
+}
+
+class CTextLayout {
+public:
+    CTextLayout(PDF::IDOMService& document, const CTextSource& source)
+        : document_(document),
+          source_(source),
+          text_(source.GetText()),
+          levels_(Text::GetBidiLevels(text_, false)),
+          boundaries_(Text::GetBoundaries(text_))
+    {
+        for (const STextPath& path : source.GetPaths()) lines_.emplace_back(*path.line);
+    }
+
+    std::vector<SPlacedText> Run()
+    {
+        MakeParts();
+        for (std::size_t first = 0; first < parts_.size();) {
+            std::size_t end = first + 1;
+            while (end < parts_.size() && !parts_[end].begins_chunk) ++end;
+            PlaceChunk({parts_.data() + first, end - first});
+            first = end;
+        }
+        return std::move(placed_);
+    }
+
+private:
+    /// What can be written at once.
+    struct SPart {
+        std::uint32_t first, end;
+        SPlacedText text;
+        bool begins_chunk = false;
+    };
+
+    bool IsOnPath(const STextSpan& span) const { return span.path >= 0; }
+
+    void MakeParts()
+    {
+        const std::vector<std::uint32_t> run_ends = Text::GetRunEnds(text_, levels_);
+        auto run_end = run_ends.begin();
+        for (const STextSpan& span : source_.GetSpans()) {
+            for (std::uint32_t first = span.first; first < span.end;) {
+                while (*run_end <= first) ++run_end;
+                const std::uint32_t end = std::min(*run_end, span.end);
+                AddFonts(span, first, end);
+                first = end;
+            }
+        }
+    }
+
+    void AddFonts(const STextSpan& span, std::uint32_t first, std::uint32_t end)
+    {
+        SFontChoice choice = GetWantedFont(*span.style);
+        const SharedFacePtr found = CApp::FindFace(choice, std::u16string_view(text_).substr(first, end - first));
+        const ISmartPtr<PDF::IFontEx> font = document_.CreateFont({choice, true});
+        const Text::FacePtr face = found ? found->GetTextFace() : nullptr;
+        if (!font || !face) return;
+        // As one text, since letters join and move together, even if each of them is told its place then.
+        const bool is_reversed = levels_[first] & 1;
+        std::vector<Text::ShapedGlyph> glyphs;
+        Text::ShapeRun(*face, text_, first, end, is_reversed, glyphs);
+        if (is_reversed) std::ranges::reverse(glyphs);
+        for (std::size_t glyph = 0; glyph < glyphs.size();) {
+            const std::uint32_t part_first = glyph ? glyphs[glyph].cluster : first;
+            const std::size_t next = FindPartEnd(span, glyphs, glyph);
+            const std::uint32_t part_end = next < glyphs.size() ? glyphs[next].cluster : end;
+            AddPart(span, part_first, part_end);
+            SPlacedText& text = parts_.back().text;
+            text.font = font;
+            text.face = face;
+            SetGlyphs(text, std::span(glyphs).subspan(glyph, next - glyph), part_end);
+            if (is_reversed) {
+                std::ranges::reverse(text.glyphs);
+                std::ranges::reverse(text.texts);
+            }
+            glyph = next;
+        }
+    }
+
+    void AddPart(const STextSpan& span, std::uint32_t first, std::uint32_t end)
+    {
+        const STextPlace& place = source_.GetPlaces()[first];
+        SPart& part = parts_.emplace_back();
+        part.first = first;
+        part.end = end;
+        part.begins_chunk = parts_.size() == 1 || place.x || place.y || span.path != (&part - 1)->text.span->path;
+        part.text.span = &span;
+    }
+
+    /// Letters on a line, and those that are turned, stand alone; others up to the next one that is told its place.
+    std::size_t FindPartEnd(const STextSpan& span, std::span<const Text::ShapedGlyph> glyphs, std::size_t first) const
+    {
+        const std::vector<STextPlace>& places = source_.GetPlaces();
+        const bool stands_alone = IsOnPath(span) || places[glyphs[first].cluster].rotation != 0;
+        std::size_t end = first + 1;
+        for (; end < glyphs.size(); ++end) {
+            const std::uint32_t cluster = glyphs[end].cluster;
+            if (cluster == glyphs[end - 1].cluster || !boundaries_[cluster].begins_character) continue;
+            if (stands_alone || places[cluster].IsPlaced() || places[cluster].rotation != 0) break;
+        }
+        return end;
+    }
+
+    /// In reading order, so that the text of each cluster ends where the next one begins.
+    void SetGlyphs(SPlacedText& text, std::span<const Text::ShapedGlyph> glyphs, std::uint32_t end) const
+    {
+        text.glyphs.assign(glyphs.begin(), glyphs.end());
+        text.texts.resize(glyphs.size());
+        std::uint32_t behind = end;
+        for (std::size_t index = glyphs.size(); index-- > 0;) {
+            const std::uint32_t cluster = glyphs[index].cluster;
+            text.width += glyphs[index].advance * text.span->style->GetFontSize();
+            if (index && glyphs[index - 1].cluster == cluster) continue;
+            text.texts[index] = std::u16string_view(text_).substr(cluster, behind - cluster);
+            behind = cluster;
+        }
+    }
+
+    /// Letters from one absolute place to the next: the anchor counts for all of them.
+    void PlaceChunk(std::span<SPart> parts)
+    {
+        const STextPlace& start = source_.GetPlaces()[parts.front().first];
+        const STextSpan& span = *parts.front().text.span;
+        if (IsOnPath(span) && (parts.front().first == 0 || span.path != last_path_)) {
+            const STextPath& path = source_.GetPaths()[std::size_t(span.path)];
+            pen_ = {path.is_share ? path.offset * lines_[std::size_t(span.path)].GetLength() : path.offset, 0};
+        }
+        last_path_ = span.path;
+        if (start.x) pen_.x = IsOnPath(span) ? pen_.x + *start.x : *start.x;
+        if (start.y && !IsOnPath(span)) pen_.y = *start.y;
+
+        double width = 0;
+        std::vector<std::uint8_t> levels;
+        for (const SPart& part : parts) {
+            width += part.text.width + source_.GetPlaces()[part.first].dx;
+            levels.push_back(levels_[part.first]);
+        }
+        const TextAnchor anchor = span.style->GetTextAnchor();
+        pen_.x -= anchor == TextAnchor::Start ? 0 : anchor == TextAnchor::End ? width : width / 2;
+        for (const std::uint32_t index : Text::GetVisualOrder(levels)) PlacePart(parts[index]);
+    }
+
+    void PlacePart(SPart& part)
+    {
+        const STextPlace& place = source_.GetPlaces()[part.first];
+        const STextSpan& span = *part.text.span;
+        pen_ += {place.dx, place.dy};
+        SPlacedText& text = part.text;
+        const double width = text.width;
+        // Text stands upright, while the drawing's y axis points down.
+        text.matrix = qv_matrix(1, 0, 0, -1, 0, -span.rise) * qv_matrix::Rotation(place.rotation);
+        bool is_shown = text.font && !text.glyphs.empty();
+        if (IsOnPath(span)) {
+            const auto middle = lines_[std::size_t(span.path)].Find(pen_.x + width / 2);
+            if (middle)
+                text.matrix *= qv_matrix::Translation(-width / 2, pen_.y) * qv_matrix::Rotation(middle->angle) *
+                               qv_matrix::Translation(middle->point.x, middle->point.y);
+            is_shown = is_shown && middle;
+        } else {
+            text.matrix *= qv_matrix::Translation(pen_.x, pen_.y);
+        }
+        if (is_shown) placed_.push_back(std::move(text));
+        pen_.x += width;
+    }
+
+    PDF::IDOMService& document_;
+    const CTextSource& source_;
+    const std::u16string& text_;
+    std::vector<std::uint8_t> levels_;
+    std::vector<Text::Boundary> boundaries_;
+    std::vector<CLineWalk> lines_;
+    std::vector<SPart> parts_;
+    std::vector<SPlacedText> placed_;
+    /// On a line x counts along it, and y away from it.
+    qv_point pen_;
+    std::int32_t last_path_ = -1;
+};
+
+} // namespace
+
+std::vector<SPlacedText> LayOutText(PDF::IDOMService& document, const CTextSource& source)
+{
+    if (source.GetText().empty()) return {};
+    return CTextLayout(document, source).Run();
+}
+
+} // namespace QV::SVG

@@ -1,0 +1,74 @@
+// The elements of a drawing: which of them count, what they refer to, and how they are styled.
+#pragma once
+
+#include "css/Manager.h"
+#include "import/vector/svg/Style.h"
+#include "platform/xml/XmlDocument.h"
+
+#include <string>
+#include <unordered_map>
+
+namespace QV::SVG {
+
+inline constexpr std::u16string_view Namespace = u"http://www.w3.org/2000/svg";
+
+bool IsSvgElement(const XML::Node& node);
+/// The child elements of that namespace, one after the other; null at the end.
+XML::Node* GetFirstSvgChild(const XML::Node& parent);
+XML::Node* GetNextSvgSibling(const XML::Node& child);
+
+/// The value of an attribute without a prefix, or with that of its element. Nothing when it is absent.
+std::optional<std::string> GetAttribute(const XML::Node& element, std::u16string_view name);
+/// The identity when it says nothing.
+qv_matrix ReadTransformAttribute(const XML::Node& element);
+/// Plain or of XLink, whose prefix needn't be declared: web pages know it without that.
+std::string GetHref(const XML::Node& element);
+
+/// Belongs to one import. Elements and texts are those of the XML document, which must stay as it is.
+class CTree {
+public:
+    /// `inch` in units of the drawing.
+    CTree(XML::Node& root, double inch);
+    ~CTree();
+    CTree(const CTree&) = delete;
+    CTree& operator=(const CTree&) = delete;
+
+    std::uint64_t GetElementCount() const { return element_count_; }
+
+    /// Of several with one id the last; null when there is none.
+    XML::Node* FindById(std::string_view id) const;
+    /// What "#id" leads to.
+    XML::Node* FindTarget(const XML::Node& element) const;
+    /// What "url(#id)" leads to, with or without quotes. `rest` gets what stands behind it.
+    XML::Node* ResolveUrlReference(std::string_view text, std::string_view* rest = nullptr) const;
+
+    /// With `parent` for what the element inherits from.
+    StylePtr MakeElementStyle(const StylePtr& parent, XML::Node& element);
+    /// As the element stands in the document. Hidden elements around it don't matter: what is only referred to often
+    /// stands in them.
+    StylePtr GetStyle(XML::Node& element);
+    const StylePtr& GetRootStyle() const { return root_style_; }
+
+private:
+    class CStyler;
+
+    void CollectIdsAndStyles();
+    /// The place of an element among its siblings, from 1 on, and how many they are.
+    std::pair<std::uint32_t, std::uint32_t> GetChildIndex(const XML::Node& element);
+    CStyler& GetParentStyler(const XML::Node& parent);
+    std::shared_ptr<CStyle> ReadStyle(const StylePtr& parent, XML::Node& element);
+
+    XML::Node& root_;
+    std::unordered_map<std::u16string_view, XML::Node*> ids_;
+    std::unordered_map<const XML::Node*, StylePtr> styles_;
+    CSS::CManager sheets_;
+    bool has_sheets_ = false;
+    /// For selectors that name what stands around an element.
+    std::unordered_map<const XML::Node*, std::unique_ptr<CStyler>> parents_;
+    /// The place of each element among its siblings, and how many children parents have: found for all of them at once.
+    std::unordered_map<const XML::Node*, std::uint32_t> child_numbers_, child_counts_;
+    std::uint64_t element_count_ = 0;
+    StylePtr root_style_;
+};
+
+} // namespace QV::SVG

@@ -1,0 +1,255 @@
+#include "import/vector/svg/Values.h"
+
+#include "base/Ascii.h"
+#include "base/Numbers.h"
+#include "import/vector/ColorNames.h"
+#include "import/vector/Limits.h"
+
+#include <array>
+
+namespace QV::SVG {
+
+namespace {
+
+constexpr std::string_view Blanks = " \t\r\n\f";
+
+/// Takes a word in any case of letters.
+bool TakeUnit(std::string_view& text, std::string_view unit)
+{
+    const auto is_same = [](char letter, char wanted) { return Ascii::ToLower(letter) == wanted; };
+    if (text.size() < unit.size() || !std::ranges::equal(text.substr(0, unit.size()), unit, is_same)) return false;
+    text.remove_prefix(unit.size());
+    return true;
+}
+
+bool Take(std::string_view& text, std::string_view word)
+{
+    if (!text.starts_with(word)) return false;
+    text.remove_prefix(word.size());
+    return true;
+}
+
+} // namespace
+
+std::string_view SkipSeparators(std::string_view text)
+{
+    while (!text.empty() && (Blanks.find(text.front()) != text.npos || text.front() == ',')) text.remove_prefix(1);
+    return text;
+}
+
+std::string_view TrimBlanks(std::string_view text)
+{
+    const std::size_t first = text.find_first_not_of(Blanks);
+    if (first == text.npos) return {};
+    return text.substr(first, text.find_last_not_of(Blanks) + 1 - first);
+}
+
+std::optional<double> ParseNumber(std::string_view& text)
+{
+    std::size_t length;
+    const std::optional<double> number = QV::ParseNumber<double>(text, &length);
+    if (!number || std::fabs(*number) > Limits::LargestNumber) return {};
+    text.remove_prefix(length);
+    return number;
+}
+
+std::optional<double> ParseShare(std::string_view text)
+{
+    text = TrimBlanks(text);
+    const std::optional<double> number = ParseNumber(text);
+    const bool is_percentage = Take(text, "%");
+    if (!number || !text.empty()) return {};
+    return std::clamp(is_percentage ? *number / 100 : *number, 0.0, 1.0);
+}
+
+std::optional<double> ParseLength(std::string_view& text, const SLengthUnits& units)
+{
+    const std::optional<double> number = ParseNumber(text);
+    if (!number) return {};
+    if (Take(text, "%")) return *number * units.whole / 100;
+    const std::pair<std::string_view, double> sizes[] = {
+        {"px", 1},
+        {"pt", units.inch / 72},
+        {"pc", units.inch / 6},
+        {"mm", units.inch / 25.4},
+        {"cm", units.inch / 2.54},
+        {"in", units.inch},
+        {"em", units.em},
+        {"ex", units.em / 2},
+    };
+    for (const auto& [unit, size] : sizes)
+        if (TakeUnit(text, unit)) return *number * size;
+    return number;
+}
+
+template<class Read>
+static std::vector<double> ParseList(std::string_view text, Read read)
+{
+    std::vector<double> numbers;
+    for (text = SkipSeparators(text); const std::optional<double> number = read(text); text = SkipSeparators(text))
+        numbers.push_back(*number);
+    return numbers;
+}
+
+std::vector<double> ParseNumberList(std::string_view text)
+{
+    return ParseList(text, [](std::string_view& rest) { return ParseNumber(rest); });
+}
+
+std::vector<double> ParseLengthList(std::string_view text, const SLengthUnits& units)
+{
+    return ParseList(text, [&](std::string_view& rest) { return ParseLength(rest, units); });
+}
+
+std::optional<qv_rect> ParseViewBox(std::string_view text)
+{
+    const std::vector<double> numbers = ParseNumberList(text);
+    if (numbers.size() < 4) return {};
+    return qv_rect(numbers[0], numbers[1], numbers[2], numbers[3]);
+}
+
+SAspectRatio ParsePreserveAspectRatio(std::string_view text)
+{
+    text = SkipSeparators(text);
+    if (Take(text, "defer")) text = SkipSeparators(text);
+    if (text.starts_with("none")) return {.keeps = false};
+    SAspectRatio ratio;
+    const auto take_place = [&](std::string_view axis, double& place) {
+        if (!Take(text, axis)) return false;
+        constexpr std::pair<std::string_view, double> places[] = {{"Min", 0}, {"Mid", 0.5}, {"Max", 1}};
+        for (const auto& [name, value] : places)
+            if (Take(text, name)) return place = value, true;
+        return false;
+    };
+    if (!take_place("x", ratio.x) || !take_place("Y", ratio.y)) return {};
+    ratio.meets = !SkipSeparators(text).starts_with("slice");
+    return ratio;
+}
+
+static std::optional<SColor> ParseHexColor(std::string_view digits)
+{
+    std::array<int, 8> values{};
+    std::size_t count = 0;
+    while (count < digits.size() && Ascii::GetHexValue(digits[count]) >= 0) {
+        if (count == values.size()) return {};
+        values[count] = Ascii::GetHexValue(digits[count]);
+        ++count;
+    }
+    const auto get_part = [&](std::size_t part) {
+        const int value = count < 6 ? values[part] * 17 : values[2 * part] * 16 + values[2 * part + 1];
+        return float(value) / 255;
+    };
+    const bool has_alpha = count == 4 || count == 8;
+    if (!has_alpha && count != 3 && count != 6) return {};
+    return SColor{{get_part(0), get_part(1), get_part(2)}, has_alpha ? get_part(3) : 1};
+}
+
+/// Hue in degrees, the others from 0 to 1.
+static SColor MakeColorOfHue(double hue, double saturation, double lightness, float alpha)
+{
+    const auto get_part = [&](double offset) {
+        const double place = std::fmod(std::fmod(offset + hue / 30, 12) + 12, 12);
+        const double reach = saturation * std::min(lightness, 1 - lightness);
+        return float(lightness - reach * std::max(-1.0, std::min({place - 3, 9 - place, 1.0})));
+    };
+    return {{get_part(0), get_part(8), get_part(4)}, alpha};
+}
+
+/// The arguments of a colour, behind its name. Between them stand blanks, commas or a "/".
+static std::optional<SColor> ParseColorFunction(std::string_view text, bool is_hue)
+{
+    const auto skip = [&] {
+        while (!text.empty() && (text.front() == '/' || SkipSeparators(text).size() < text.size()))
+            text.remove_prefix(1);
+    };
+    text = TrimBlanks(text);
+    if (!Take(text, "(")) return {};
+    double parts[4] = {0, 0, 0, 1};
+    std::size_t count = 0;
+    for (; count < 4; ++count) {
+        skip();
+        const std::optional<double> number = ParseNumber(text);
+        if (!number) break;
+        const bool is_percentage = Take(text, "%");
+        if (is_hue && count == 0) {
+            TakeUnit(text, "deg");
+            parts[0] = *number;
+            continue;
+        }
+        // Percentages of saturation and lightness often stand without their sign.
+        const double whole = is_percentage || is_hue ? 100 : 255;
+        parts[count] = std::clamp(count == 3 && !is_percentage ? *number : *number / whole, 0.0, 1.0);
+    }
+    skip();
+    if (count < 3 || !Take(text, ")")) return {};
+    if (is_hue) return MakeColorOfHue(parts[0], parts[1], parts[2], float(parts[3]));
+    return SColor{{float(parts[0]), float(parts[1]), float(parts[2])}, float(parts[3])};
+}
+
+std::optional<SColor> ParseColor(std::string_view text)
+{
+    text = TrimBlanks(text);
+    if (Take(text, "#")) return ParseHexColor(text);
+    const std::size_t length = std::size_t(std::ranges::find_if_not(text, Ascii::IsLetter<char>) - text.begin());
+    const std::string name = Ascii::ToLower(std::string(text.substr(0, length)));
+    text.remove_prefix(length);
+    if (name == "rgb" || name == "rgba") return ParseColorFunction(text, false);
+    if (name == "hsl" || name == "hsla") return ParseColorFunction(text, true);
+    if (name == "transparent") return SColor{{}, 0};
+    const SNamedColor* named = FindNamedColor(name);
+    if (!named) return {};
+    return SColor{{named->rgb[0] / 255.f, named->rgb[1] / 255.f, named->rgb[2] / 255.f}};
+}
+
+std::optional<SColor> ParsePaintColor(std::string_view text, const SColor& current)
+{
+    text = TrimBlanks(text);
+    return TakeUnit(text, "currentcolor") ? current : ParseColor(text);
+}
+
+bool IsInBoxUnits(const std::optional<std::string>& text, bool usually)
+{
+    return text == "objectBoundingBox" || (usually && text != "userSpaceOnUse");
+}
+
+namespace {
+
+/// A transformation by its name and the numbers in its parentheses. Missing numbers are 0 where nothing else is said.
+std::optional<qv_matrix> MakeTransform(std::string_view name, const std::vector<double>& numbers)
+{
+    const auto get = [&](std::size_t index) { return index < numbers.size() ? numbers[index] : 0; };
+    const auto get_slope = [&] { return std::tan(get(0) * std::numbers::pi / 180); };
+    if (name == "matrix") return qv_matrix(get(0), get(1), get(2), get(3), get(4), get(5));
+    if (name == "translate") return qv_matrix::Translation(get(0), get(1));
+    if (name == "scale") return qv_matrix::Scaling(get(0), numbers.size() < 2 ? get(0) : get(1));
+    if (name == "skewX") return qv_matrix(1, 0, get_slope(), 1, 0, 0);
+    if (name == "skewY") return qv_matrix(1, get_slope(), 0, 1, 0, 0);
+    if (name == "rotate") return qv_matrix().RotateAt({get(1), get(2)}, get(0), true);
+    return {};
+}
+
+} // namespace
+
+std::optional<qv_matrix> ParseTransform(std::string_view text)
+{
+    qv_matrix matrix;
+    for (text = SkipSeparators(text); !text.empty(); text = SkipSeparators(text)) {
+        const std::size_t open = text.find('('), close = text.find(')');
+        if (open == text.npos || close == text.npos || close < open) return {};
+        const std::string_view name = TrimBlanks(text.substr(0, open));
+        std::string_view arguments = SkipSeparators(text.substr(open + 1, close - open - 1));
+        std::vector<double> numbers;
+        for (; !arguments.empty(); arguments = SkipSeparators(arguments)) {
+            const std::optional<double> number = ParseNumber(arguments);
+            if (!number || numbers.size() == 6) return {};
+            numbers.push_back(*number);
+        }
+        const std::optional<qv_matrix> part = MakeTransform(name, numbers);
+        if (!part) return {};
+        matrix = *part * matrix;
+        text.remove_prefix(close + 1);
+    }
+    return matrix;
+}
+
+} // namespace QV::SVG
