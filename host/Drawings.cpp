@@ -67,4 +67,27 @@ PDFDocumentPtr OpenSVG(const CArguments&, const std::string& file)
     return ShowOnPage(import, 72. / units_an_inch);
 }
 
+PDFDocumentPtr OpenFormula(const CArguments&, const std::string& file)
+{
+    const StreamPtr source = EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file));
+    return ShowOnPage([&](PDF::IDocResources& document) { return document.ImportMathMLXml(source); });
+}
+
+PDFDocumentPtr OpenDXF(const CArguments&, const std::string& file)
+{
+    constexpr double millimetre = 72 / 25.4, margin = 20 * millimetre;
+    constexpr qv_size upright(210 * millimetre, 297 * millimetre), across(upright.height, upright.width);
+    PDFDocumentPtr document = EntryPoint()->GetFactory().CreatePDFDocument();
+    PDF::IDocCollections& collections = document->GetCollections();
+    const ISmartPtr<PDF::IXOForm> form =
+        collections.ImportDXF(EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file)), 0);
+    const qv_size size = form->GetBBox().GetSize();
+    const qv_size& sheet = size.width > size.height ? across : upright;
+    const double scale = std::min((sheet.width - 2 * margin) / size.width, (sheet.height - 2 * margin) / size.height);
+    const ISmartPtr<PDF::IPageEx> page = collections.GetPages()->AddPage();
+    page->SetMediaBox({0, 0, sheet});
+    page->PlaceXObject(*form, qv_matrix::Scaling(scale, scale), false);
+    return document;
+}
+
 } // namespace Host

@@ -59,6 +59,8 @@ const Format formats[] = {
     {"MOBI books", [](const CFileLook& look) { return look.BeginsWith("BOOKMOBI", 60) || look.BeginsWith("TEXt", 60); },
      &OpenMOBI},
     {"SVG drawings", [](const CFileLook& look) { return look.GetXmlRoot() == u"svg"; }, &OpenSVG},
+    {"Formulas", [](const CFileLook& look) { return look.GetXmlRoot() == u"math"; }, &OpenFormula},
+    {"Drawings of CAD programs", [](const CFileLook& look) { return look.IsDxf(); }, &OpenDXF},
     // These stay last: other formats are text, too.
     {"Text files", [](const CFileLook& look) { return look.GetNameEnding() == "txt"; }, &OpenPlainText},
     {"Web pages", [](const CFileLook& look) { return look.IsAddress() || look.IsMarkup(); }, &OpenWebPage},
@@ -121,6 +123,16 @@ std::u16string CFileLook::GetXmlRoot() const
     } catch (const CException&) {
         return {};
     }
+}
+
+bool CFileLook::IsDxf() const
+{
+    if (BeginsWith("AutoCAD Binary DXF")) return true;
+    // A number in the first line, perhaps of comments, and the first section.
+    const std::size_t number = start_.find_first_not_of("\xEF\xBB\xBF ");
+    if (number == std::string::npos || (start_[number] != '0' && start_.compare(number, 3, "999"))) return false;
+    const std::size_t section = start_.find("\nSECTION");
+    return section != std::string::npos && start_.find("\n", section + 1) != std::string::npos;
 }
 
 std::string CFileLook::GetNameEnding() const

@@ -34,6 +34,7 @@ public:
     bool IsMarkup() const;
     /// The local name of its outermost element; empty for what is no XML.
     std::u16string GetXmlRoot() const;
+    bool IsDxf() const;
     /// In small letters, without the "."; empty for none.
     std::string GetNameEnding() const;
 
@@ -62,6 +63,9 @@ PDFDocumentPtr OpenMOBI(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenXPSAsPDF(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenPlainText(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenSVG(const CArguments& arguments, const std::string& file);
+PDFDocumentPtr OpenFormula(const CArguments& arguments, const std::string& file);
+/// On A4, as large as it fits: drawings of CAD programs don't know how large they are on paper.
+PDFDocumentPtr OpenDXF(const CArguments& arguments, const std::string& file);
 
 /// A new document whose one page is as large as the form that is made for it, times `scale`.
 PDFDocumentPtr

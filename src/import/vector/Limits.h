@@ -11,6 +11,8 @@ constexpr std::uint32_t DrawingDepth = 200;
 constexpr std::uint64_t DrawnPerElement = 10, DrawnBesides = 100'000;
 /// Drawings that are pictures in each other.
 constexpr std::uint32_t NestedDrawings = 4;
+/// Bytes of a drawing of a CAD program, which is read as a whole.
+constexpr std::uint64_t DxfSize = 1 << 30;
 /// Numbers beyond it have no place on any page, and products of some of them none in a file.
 constexpr double LargestNumber = 1e12;
 

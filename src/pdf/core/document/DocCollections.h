@@ -108,13 +108,19 @@ public:
     virtual ISmartPtr<IXOForm> ImportSVGStream(const StreamPtr& source, std::int32_t resolution, const qv_size& size,
                                                std::uint32_t options, ILoadProvider* loader) = 0;
 
-    // These can't be had yet: code 0x4006 once the arguments are checked.
+    /// A MathML formula in letters of 12 points, whose baseline lies at y 0. Null when it shows nothing.
+    virtual ISmartPtr<IXOForm> ImportMathMLNode(XML::Node* formula) = 0;
+    /// The same from a file, with code 0x4005 in place of null.
+    virtual ISmartPtr<IXOForm> ImportMathMLXml(const StreamPtr& source) = 0;
+
+    /// The lines, arcs and polylines of a CAD drawing, in its own units: they say nothing about how large it is on
+    /// paper. Code 0x4005 for a malformed file, and for one with nothing but other things. The options say nothing yet.
+    virtual ISmartPtr<IXOForm> ImportDXF(const StreamPtr& source, std::uint32_t options) = 0;
+
+    // This can't be had yet: code 0x4006 once the arguments are checked.
 
     /// Code 0x4008 unless more than 100 bytes follow the stream's position.
     virtual ISmartPtr<IXOForm> ImportEMF(const StreamPtr& source, std::int32_t resolution, std::uint32_t flags) = 0;
-    virtual ISmartPtr<IXOForm> ImportDXF(const StreamPtr& source, std::uint32_t options) = 0;
-    virtual ISmartPtr<IXOForm> ImportMathMLNode(XML::Node* formula) = 0;
-    virtual ISmartPtr<IXOForm> ImportMathMLXml(const StreamPtr& source) = 0;
 
 protected:
     ~IDocResources() = default;

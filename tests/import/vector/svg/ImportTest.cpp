@@ -200,11 +200,12 @@ static bool SaveOnPage(const Tools::CTempFolder& folder, const std::string& draw
 TEST(SvgImport, WordsOfTextsAreFoundInOrder)
 {
     const Tools::CTempFolder folder;
-    ASSERT_TRUE(SaveOnPage(folder, Wrap("<text x='200' y='30' text-anchor='middle' font-size='20'>Hello <tspan "
-                                        "fill='red'>red</tspan>\n  <tspan>World</tspan><tspan x='10' dy='1.2em'>next "
-                                        "line</tspan></text><text x='10' y='90' font-size='20'>\xD7\xA9\xD7\x9C\xD7"
-                                        "\x95\xD7\x9D 10<tspan baseline-shift='super'>2</tspan></text>",
-                                        "width='400' height='100'")))
+    ASSERT_TRUE(SaveOnPage(
+        folder, Wrap("<text x='200' y='30' text-anchor='middle' font-size='20'>Hello <tspan "
+                     "fill='red'>red</tspan>\n  <tspan>World</tspan><tspan x='10' dy='1.2em' text-anchor='start'>next "
+                     "line</tspan></text><text x='10' y='90' font-size='20'>\xD7\xA9\xD7\x9C\xD7"
+                     "\x95\xD7\x9D 10<tspan baseline-shift='super'>2</tspan></text>",
+                     "width='400' height='100'")))
         << folder.output;
     ASSERT_TRUE(folder.Run("pdftotext -layout out.pdf - | tr -s ' \\n\\f'"));
     EXPECT_NE(folder.output.find("Hello red World"), std::string::npos) << folder.output;

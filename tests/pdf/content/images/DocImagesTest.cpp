@@ -144,5 +144,5 @@ TEST(DocImages, ImportsCheckTheirSource)
     EXPECT_EQ(Tools::CodeOf([&] { document.ImportEMF(drawing, 96, 0); }), Error::InvalidUse);
     EXPECT_EQ(Tools::CodeOf([&] { document.ImportEMF(nullptr, 96, 0); }), Error::InvalidParam);
     EXPECT_EQ(Tools::CodeOf([&] { document.ImportSVGStream(nullptr, 96, {}, 0, nullptr); }), Error::InvalidParam);
-    EXPECT_EQ(Tools::CodeOf([&] { document.ImportDXF(drawing, 0); }), Error::NotImplemented);
+    EXPECT_EQ(Tools::CodeOf([&] { document.ImportDXF(drawing, 0); }), Error::InvalidFormat);
 }

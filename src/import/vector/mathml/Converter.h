@@ -1,0 +1,73 @@
+// Lays out formulas as objects of a page.
+#pragma once
+
+#include "base/FontChoice.h"
+#include "content/RichContent.h"
+#include "import/vector/mathml/Context.h"
+
+#include <vector>
+
+namespace QV::SVG {
+
+/// What a part of a formula takes up around the start of its baseline; y grows downwards.
+struct SMathBox {
+    /// Null for room without anything to see.
+    Content::IRichObject* object = nullptr;
+    double left = 0, right = 0;
+    /// Of the letters' lines.
+    double top = 0, bottom = 0;
+    /// Of what is painted.
+    double ink_top = 0, ink_bottom = 0;
+
+    double GetWidth() const { return right - left; }
+    void Include(const SMathBox& other);
+    SMathBox Moved(double dx, double dy) const;
+};
+/// Nothing for elements that take no room.
+using MathBoxPtr = std::optional<SMathBox>;
+
+/// Serves one formula.
+class CMathMLConverter {
+public:
+    /// The content's y axis points down. `font` is that of all letters.
+    CMathMLConverter(Content::CRichContent& content, const SFontChoice& font, double font_size);
+
+    /// Nothing for an element that isn't "math", and for a formula that shows nothing.
+    MathBoxPtr Convert(const XML::Node& math, double resolution);
+
+private:
+    class CGroup;
+    using Collection = Content::IRichCollection;
+
+    MathBoxPtr ConvertElement(Collection& collection, const XML::Node& element, const CMathContext& context);
+    SMathBox LayoutRow(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    /// Nothing for an empty text.
+    MathBoxPtr AddText(Collection& collection, std::u16string_view text, const CMathContext& context);
+
+    MathBoxPtr ConvertToken(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    MathBoxPtr ConvertStyle(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    MathBoxPtr ConvertRow(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    MathBoxPtr ConvertSpace(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    MathBoxPtr ConvertPhantom(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    MathBoxPtr ConvertSemantics(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    MathBoxPtr ConvertFenced(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    MathBoxPtr ConvertFraction(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    MathBoxPtr ConvertSqrt(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    MathBoxPtr ConvertRoot(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    /// The sign with a bar over the body, which stands in the group already. The pen moves behind both.
+    void AddRadical(CGroup& group, const SMathBox* body, const CMathContext& context, double& pen);
+    template<bool HasLower, bool HasUpper>
+    MathBoxPtr ConvertScripts(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    template<bool HasLower, bool HasUpper>
+    MathBoxPtr ConvertLimits(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    MathBoxPtr ConvertTable(Collection& collection, const XML::Node& element, const CMathContext& parent);
+
+    double GetAxis(const CMathContext& context) const;
+
+    Content::CRichContent& content_;
+    SFontChoice font_;
+    double font_size_;
+    std::uint32_t depth_ = 0;
+};
+
+} // namespace QV::SVG
