@@ -1,4 +1,5 @@
 // Drawings on a page of their own.
+#include "Errors.h"
 #include "Formats.h"
 
 #include "base/Unicode.h"
@@ -79,8 +80,13 @@ PDFDocumentPtr OpenDXF(const CArguments&, const std::string& file)
     constexpr qv_size upright(210 * millimetre, 297 * millimetre), across(upright.height, upright.width);
     PDFDocumentPtr document = EntryPoint()->GetFactory().CreatePDFDocument();
     PDF::IDocCollections& collections = document->GetCollections();
-    const ISmartPtr<PDF::IXOForm> form =
-        collections.ImportDXF(EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file)), 0);
+    const StreamPtr source = EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file));
+    ISmartPtr<PDF::IXOForm> form;
+    try {
+        form = collections.ImportDXF(source, 0);
+    } catch (const CException&) {
+        throw CFileError{file, "the drawing is damaged, or has no lines: texts, blocks and areas aren't shown"};
+    }
     const qv_size size = form->GetBBox().GetSize();
     const qv_size& sheet = size.width > size.height ? across : upright;
     const double scale = std::min((sheet.width - 2 * margin) / size.width, (sheet.height - 2 * margin) / size.height);

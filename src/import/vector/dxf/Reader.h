@@ -23,6 +23,7 @@ public:
     const STables& GetTables() const { return tables_; }
 
 private:
+    void ReadSection();
     void ReadEntities();
     void SkipSection();
 

@@ -20,7 +20,7 @@ MathBoxPtr CMathMLConverter::Convert(const XML::Node& math, double resolution)
     if (math.GetType() != XML::NodeType::Element || math.GetLocalName() != u"math") return {};
     const CMathContext context(resolution, font_size_, math);
     const SMathBox box = LayoutRow(content_.GetObjects(), math, context);
-    return box.ink_bottom > box.ink_top ? MathBoxPtr(box) : std::nullopt;
+    return box.HasInk() ? MathBoxPtr(box) : std::nullopt;
 }
 
 MathBoxPtr CMathMLConverter::ConvertElement(Collection& collection, const XML::Node& element,
@@ -39,10 +39,10 @@ MathBoxPtr CMathMLConverter::ConvertElement(Collection& collection, const XML::N
         {u"mi", &Self::ConvertToken},
         {u"mlabeledtr", &Self::ConvertRow},
         {u"mlongdiv", &Self::ConvertRow},
-        {u"mmultiscripts", &Self::ConvertScripts<true, true>},
+        {u"mmultiscripts", &Self::ConvertSubSup},
         {u"mn", &Self::ConvertToken},
         {u"mo", &Self::ConvertToken},
-        {u"mover", &Self::ConvertLimits<false, true>},
+        {u"mover", &Self::ConvertOver},
         {u"mpadded", &Self::ConvertRow},
         {u"mphantom", &Self::ConvertPhantom},
         {u"mroot", &Self::ConvertRoot},
@@ -57,15 +57,15 @@ MathBoxPtr CMathMLConverter::ConvertElement(Collection& collection, const XML::N
         {u"msrow", &Self::ConvertRow},
         {u"mstack", &Self::ConvertRow},
         {u"mstyle", &Self::ConvertStyle},
-        {u"msub", &Self::ConvertScripts<true, false>},
-        {u"msubsup", &Self::ConvertScripts<true, true>},
-        {u"msup", &Self::ConvertScripts<false, true>},
+        {u"msub", &Self::ConvertSub},
+        {u"msubsup", &Self::ConvertSubSup},
+        {u"msup", &Self::ConvertSup},
         {u"mtable", &Self::ConvertTable},
         {u"mtd", &Self::ConvertRow},
         {u"mtext", &Self::ConvertToken},
         {u"mtr", &Self::ConvertRow},
-        {u"munder", &Self::ConvertLimits<true, false>},
-        {u"munderover", &Self::ConvertLimits<true, true>},
+        {u"munder", &Self::ConvertUnder},
+        {u"munderover", &Self::ConvertUnderOver},
         {u"semantics", &Self::ConvertSemantics},
     };
     if (element.GetType() != XML::NodeType::Element) return {};
@@ -92,7 +92,7 @@ SMathBox CMathMLConverter::LayoutRow(Collection& collection, const XML::Node& el
 static SMathBox MeasureText(const CRichText& text)
 {
     // Lines of formulas stand closer than those of texts, for which fonts say how high they are.
-    constexpr double usual_ascent = 0.72, usual_descent = 0.2;
+    constexpr double usual_ascent = 0.8, usual_descent = 0.25, room = 0.05;
     SMathBox box;
     for (const TextRunPtr& run : text.GetRuns().GetList()) {
         const double size = run->style->GetFontSize();
@@ -102,15 +102,20 @@ static SMathBox MeasureText(const CRichText& text)
         for (const Text::ShapedGlyph& glyph :
              Text::ShapeText(*face, run->text, Text::GetBidiLevels(run->text, false))) {
             const qv_rect ink = face->GetOutline(glyph.glyph).GetBounds();
-            box.ink_top = std::min(box.ink_top, -(ink.GetMaxY() + glyph.offset_y) * size);
-            box.ink_bottom = std::max(box.ink_bottom, -(ink.y + glyph.offset_y) * size);
-            box.right += glyph.advance * size;
+            if (ink.height > 0)
+                box.IncludeInk(-(ink.GetMaxY() + glyph.offset_y) * size, -(ink.y + glyph.offset_y) * size);
+            // Accents that combine with the letter before them have no room of their own.
+            if (glyph.advance == 0 && box.right == 0 && !ink.IsEmpty())
+                box.left = ink.x * size, box.right = ink.GetMaxX() * size;
+            else
+                box.right += glyph.advance * size;
         }
         box.top = std::min(box.top, -usual_ascent * size);
         box.bottom = std::max(box.bottom, usual_descent * size);
+        if (!box.HasInk()) continue;
+        box.top = std::min(box.top, box.ink_top - room * size);
+        box.bottom = std::max(box.bottom, box.ink_bottom + room * size);
     }
-    box.top = std::min(box.top, box.ink_top);
-    box.bottom = std::max(box.bottom, box.ink_bottom);
     return box;
 }
 

@@ -16,10 +16,12 @@ struct SMathBox {
     double left = 0, right = 0;
     /// Of the letters' lines.
     double top = 0, bottom = 0;
-    /// Of what is painted.
+    /// Of what is painted; equal where nothing is.
     double ink_top = 0, ink_bottom = 0;
 
     double GetWidth() const { return right - left; }
+    bool HasInk() const { return ink_top < ink_bottom; }
+    void IncludeInk(double top, double bottom);
     void Include(const SMathBox& other);
     SMathBox Moved(double dx, double dy) const;
 };
@@ -56,10 +58,36 @@ private:
     MathBoxPtr ConvertRoot(Collection& collection, const XML::Node& element, const CMathContext& parent);
     /// The sign with a bar over the body, which stands in the group already. The pen moves behind both.
     void AddRadical(CGroup& group, const SMathBox* body, const CMathContext& context, double& pen);
-    template<bool HasLower, bool HasUpper>
-    MathBoxPtr ConvertScripts(Collection& collection, const XML::Node& element, const CMathContext& parent);
-    template<bool HasLower, bool HasUpper>
-    MathBoxPtr ConvertLimits(Collection& collection, const XML::Node& element, const CMathContext& parent);
+    /// What stands behind its first part, lower and higher.
+    MathBoxPtr ConvertScripts(Collection& collection, const XML::Node& element, const CMathContext& parent,
+                              bool has_lower, bool has_upper);
+    MathBoxPtr ConvertSub(Collection& collection, const XML::Node& element, const CMathContext& parent)
+    {
+        return ConvertScripts(collection, element, parent, true, false);
+    }
+    MathBoxPtr ConvertSup(Collection& collection, const XML::Node& element, const CMathContext& parent)
+    {
+        return ConvertScripts(collection, element, parent, false, true);
+    }
+    MathBoxPtr ConvertSubSup(Collection& collection, const XML::Node& element, const CMathContext& parent)
+    {
+        return ConvertScripts(collection, element, parent, true, true);
+    }
+    /// What stands below and above it.
+    MathBoxPtr ConvertLimits(Collection& collection, const XML::Node& element, const CMathContext& parent,
+                             bool has_lower, bool has_upper);
+    MathBoxPtr ConvertUnder(Collection& collection, const XML::Node& element, const CMathContext& parent)
+    {
+        return ConvertLimits(collection, element, parent, true, false);
+    }
+    MathBoxPtr ConvertOver(Collection& collection, const XML::Node& element, const CMathContext& parent)
+    {
+        return ConvertLimits(collection, element, parent, false, true);
+    }
+    MathBoxPtr ConvertUnderOver(Collection& collection, const XML::Node& element, const CMathContext& parent)
+    {
+        return ConvertLimits(collection, element, parent, true, true);
+    }
     MathBoxPtr ConvertTable(Collection& collection, const XML::Node& element, const CMathContext& parent);
 
     double GetAxis(const CMathContext& context) const;

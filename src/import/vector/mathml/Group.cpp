@@ -10,8 +10,14 @@ void SMathBox::Include(const SMathBox& other)
     right = std::max(right, other.right);
     top = std::min(top, other.top);
     bottom = std::max(bottom, other.bottom);
-    ink_top = std::min(ink_top, other.ink_top);
-    ink_bottom = std::max(ink_bottom, other.ink_bottom);
+    if (other.HasInk()) IncludeInk(other.ink_top, other.ink_bottom);
+}
+
+void SMathBox::IncludeInk(double first, double last)
+{
+    const bool is_first = !HasInk();
+    ink_top = is_first ? first : std::min(ink_top, first);
+    ink_bottom = is_first ? last : std::max(ink_bottom, last);
 }
 
 SMathBox SMathBox::Moved(double dx, double dy) const

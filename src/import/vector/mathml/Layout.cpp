@@ -146,9 +146,8 @@ MathBoxPtr CMathMLConverter::ConvertRoot(Collection& collection, const XML::Node
     return group.Finish(context);
 }
 
-template<bool HasLower, bool HasUpper>
 MathBoxPtr CMathMLConverter::ConvertScripts(Collection& collection, const XML::Node& element,
-                                            const CMathContext& parent)
+                                            const CMathContext& parent, bool has_lower, bool has_upper)
 {
     const CMathContext context(parent, element), script = MakeScriptContext(context, 1);
     const auto read = [&](std::u16string_view name, double usual) {
@@ -159,20 +158,27 @@ MathBoxPtr CMathMLConverter::ConvertScripts(Collection& collection, const XML::N
     const MathBoxPtr base =
         children.empty() ? std::nullopt : ConvertElement(group.GetChildren(), *children[0], context);
     if (base) group.Place(*base, 0, 0);
-    const auto add = [&](std::size_t index, double dy) {
-        if (index >= children.size()) return;
-        const MathBoxPtr box = ConvertElement(group.GetChildren(), *children[index], script);
-        if (!box) return;
-        double pen = !base ? 0 : context.IsRightToLeft() ? base->left : base->right;
-        group.Append(*box, dy, context.IsRightToLeft(), pen);
+    const auto convert = [&](std::size_t index) {
+        return index < children.size() ? ConvertElement(group.GetChildren(), *children[index], script) : std::nullopt;
     };
-    if (HasLower) add(1, read(u"subscriptshift", 0.1 * context.GetFontSize()));
-    if (HasUpper) add(HasLower ? 2 : 1, -read(u"superscriptshift", 0.25 * context.GetFontSize()));
+    const MathBoxPtr lower = has_lower ? convert(1) : std::nullopt;
+    const MathBoxPtr upper = has_upper ? convert(has_lower ? 2 : 1) : std::nullopt;
+    double drop = read(u"subscriptshift", 0.1 * context.GetFontSize());
+    const double rise = read(u"superscriptshift", 0.25 * context.GetFontSize());
+    // Two that stand above each other keep apart.
+    if (lower && upper)
+        drop = std::max(drop, upper->ink_bottom - rise + BarThickness * context.GetFontSize() - lower->ink_top);
+    const auto place = [&](const SMathBox& box, double dy) {
+        double pen = !base ? 0 : context.IsRightToLeft() ? base->left : base->right;
+        group.Append(box, dy, context.IsRightToLeft(), pen);
+    };
+    if (lower) place(*lower, drop);
+    if (upper) place(*upper, -rise);
     return group.Finish(context);
 }
 
-template<bool HasLower, bool HasUpper>
-MathBoxPtr CMathMLConverter::ConvertLimits(Collection& collection, const XML::Node& element, const CMathContext& parent)
+MathBoxPtr CMathMLConverter::ConvertLimits(Collection& collection, const XML::Node& element, const CMathContext& parent,
+                                           bool has_lower, bool has_upper)
 {
     const CMathContext context(parent, element);
     const double gap = 0.1 * context.GetFontSize();
@@ -185,8 +191,8 @@ MathBoxPtr CMathMLConverter::ConvertLimits(Collection& collection, const XML::No
     };
     const MathBoxPtr base =
         children.empty() ? std::nullopt : ConvertElement(group.GetChildren(), *children[0], context);
-    const MathBoxPtr lower = HasLower ? convert(1, u"accentunder") : std::nullopt;
-    const MathBoxPtr upper = HasUpper ? convert(HasLower ? 2 : 1, u"accent") : std::nullopt;
+    const MathBoxPtr lower = has_lower ? convert(1, u"accentunder") : std::nullopt;
+    const MathBoxPtr upper = has_upper ? convert(has_lower ? 2 : 1, u"accent") : std::nullopt;
     double width = 0;
     for (const MathBoxPtr* box : {&base, &lower, &upper})
         if (*box) width = std::max(width, (*box)->GetWidth());

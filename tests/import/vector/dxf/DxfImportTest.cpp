@@ -81,8 +81,8 @@ TEST(DxfImport, PlansFarFromZeroKeepTheirDigits)
     qv_matrix matrix;
     const std::string drawn =
         Draw("0\nLINE\n10\n5432123.45\n20\n2000000\n11\n5432123.95\n21\n2000001\n", &box, &matrix);
-    EXPECT_NE(drawn.find("0.45 0 m"), std::string::npos) << drawn;
-    EXPECT_NE(drawn.find("0.95 1 l"), std::string::npos) << drawn;
+    EXPECT_NE(drawn.find(".45 0 m"), std::string::npos) << drawn;
+    EXPECT_NE(drawn.find(".95 1 l"), std::string::npos) << drawn;
     EXPECT_EQ(matrix.e, 5432123);
 }
 

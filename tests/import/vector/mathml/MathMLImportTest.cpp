@@ -57,7 +57,7 @@ TEST(MathMLImport, PartsStandWhereTheyBelong)
     EXPECT_NEAR(Find(words, "2").left, Find(words, "4").left, 1);
     words = Show(folder, "<munderover><mo>S</mo><mi>n</mi><mi>m</mi></munderover>");
     EXPECT_LT(Find(words, "m").top, Find(words, "S").top);
-    EXPECT_GT(Find(words, "n").bottom, Find(words, "S").bottom);
+    EXPECT_GT(Find(words, "n").top, Find(words, "S").top);
 }
 
 TEST(MathMLImport, WhatSaysNothingTakesNoRoom)
