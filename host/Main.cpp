@@ -28,7 +28,7 @@ const Command commands[] = {
     {"text", "FILE [--page N]", {"--page=", "--password="}, &Host::ShowText},
     {"save",
      "FILE [--update] [--linearize] [--objects] [--encrypt PASSWORD] [--sign KEY.p12 [--sign-password TEXT]] "
-     "[--owner-password TEXT] -o OUT.pdf",
+     "[--owner-password TEXT] -o OUT.pdf|.xps",
      {"--update", "--linearize", "--objects",
       "--encrypt=", "--sign=", "--sign-password=", "--owner-password=", "-o=", "--password="},
      &Host::SaveDocument},

@@ -10,6 +10,7 @@
 #include "pdf/core/security/Security.h"
 #include "pdf/core/signatures/Signatures.h"
 #include "platform/Application.h"
+#include "xps/DocumentEx.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -112,10 +113,24 @@ void CheckSaveWhole(PDF::IDocumentEx& document, const CArguments& arguments)
                          "that opens it, --owner-password for the other"};
 }
 
+/// Fonts and pictures of the pages become parts of the package; links and bookmarks don't come along.
+static ISmartPtr<XPS::IPackageEx> ConvertToXPS(const CArguments& arguments)
+{
+    const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+    const ISmartPtr<XPS::IPackageEx> package = EntryPoint()->GetFactory().CreateXPSPackage();
+    const ISmartPtr<XPS::IDocumentEx> target = package->GetDocumentSequence().AddDocument();
+    target->BeginCombine(*document, 0);
+    target->CombinePages(0, PDF::IPage::AllAnnotations, nullptr);
+    target->EndCombine();
+    return package;
+}
+
 static void SavePackage(const CArguments& arguments, const std::string& path)
 {
-    const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile());
-    if (!package) throw CFileError{arguments.GetFile(), "only XPS packages can be saved as such"};
+    for (const char* option : {"--update", "--linearize", "--objects", "--encrypt"})
+        if (arguments.Has(option)) throw CUsageError(std::string(option) + " is for PDF files alone");
+    ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile());
+    if (!package) package = ConvertToXPS(arguments);
     if (arguments.Has("--sign")) {
         const ISmartPtr<XPS::ISignature> signature = package->GetSignatures().CreateSignature();
         signature->Prepare(256, 256, XPS::SignFlag::Properties | XPS::SignFlag::PrintTickets);

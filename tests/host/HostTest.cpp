@@ -265,6 +265,25 @@ TEST(Host, MakesPDFOfXPSPackages)
     EXPECT_NE(folder.output.find("75 x 75 pts"), std::string::npos) << folder.output;
 }
 
+TEST(Host, MakesXPSOfPDFFiles)
+{
+    const CTempFolder folder;
+    ASSERT_TRUE(folder.Run(program + "save " + welcome +
+                           "-o welcome.xps && mutool draw -r 36 -o page%d.png welcome.xps && "
+                           "mutool draw -r 36 -o same%d.png " +
+                           welcome + "&& mutool draw -F txt -o words.txt welcome.xps && pdftotext " + welcome +
+                           "expected.txt"))
+        << folder.output;
+    ASSERT_TRUE(folder.Run("/usr/bin/python3 -c \"from PIL import Image, ImageChops, ImageStat\n"
+                           "for n in '12':\n"
+                           " a, b = (Image.open(f + n + '.png').convert('L') for f in ('page', 'same'))\n"
+                           " print(ImageStat.Stat(ImageChops.difference(a.resize(b.size), b)).mean[0] < 4)\n"
+                           "letters = lambda f: sorted(''.join(open(f).read().split()))\n"
+                           "print(letters('words.txt') == letters('expected.txt'))\""))
+        << folder.output;
+    EXPECT_EQ(folder.output, "True\nTrue\nTrue\n");
+}
+
 TEST(Host, NeedsOnlyHeadersAndOneFunction)
 {
     const CTempFolder folder;

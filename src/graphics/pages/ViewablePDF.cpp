@@ -112,11 +112,6 @@ ISmartPtr<IBaseDocument> CViewablePDF::AttachViewer(Viewer::IUndoOwner* viewer)
     return source;
 }
 
-ISmartPtr<ICombiner> CViewablePDF::CreateCombinerToXPS(IBaseDocument&, std::uint32_t)
-{
-    ThrowError(Error::NotImplemented);
-}
-
 void CViewablePDF::ReleasePage(std::uint32_t page)
 {
     constexpr std::uint32_t everything = 0x0F;
