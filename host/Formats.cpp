@@ -30,6 +30,11 @@ struct Format {
 const Format formats[] = {
     // Mail programs and web servers put lines in front.
     {"PDF files", [](const CFileLook& look) { return look.GetStart().find("%PDF-") < 1024; }, &OpenPDF},
+    {"Metafiles",
+     [](const CFileLook& look) {
+         return look.BeginsWith({"\1\0\0\0", 4}) && look.BeginsWith(" EMF", 40);
+     },
+     &OpenMetafile},
     {"office documents",
      [](const CFileLook& look) {
          // The second is how protected ones begin.

@@ -67,6 +67,8 @@ PDFDocumentPtr OpenFormula(const CArguments& arguments, const std::string& file)
 /// On A4, as large as it fits: drawings of CAD programs don't know how large they are on paper.
 PDFDocumentPtr OpenDXF(const CArguments& arguments, const std::string& file);
 
+
+PDFDocumentPtr OpenMetafile(const CArguments& arguments, const std::string& file);
 /// A new document whose one page is as large as the form that is made for it, times `scale`.
 PDFDocumentPtr
 ShowOnPage(const std::function<QV::ISmartPtr<QV::PDF::IXOForm>(QV::PDF::IDocResources& document)>& import,

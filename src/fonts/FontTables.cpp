@@ -158,6 +158,18 @@ std::string_view GetMacGlyphName(std::uint16_t number)
     return GetPoolName(MacGlyphOrder[number]);
 }
 
+char32_t GetSystemFontCharacter(std::uint32_t glyph)
+{
+    constexpr std::uint32_t no_break_space = 172, apple = 210;
+    constexpr std::u16string_view further = u"¯·ĂăĄąĎďĐĘęĚěĹĺĽľĿŀŃńŇňŐőŔŕŘřŚśŢţŤťŮůŰűŹźŻż";
+    constexpr std::uint32_t first_further = MacGlyphCount - 2;
+    if (glyph >= first_further) return glyph - first_further < further.size() ? further[glyph - first_further] : 0;
+    if (glyph >= no_break_space) ++glyph;
+    if (glyph >= apple) ++glyph;
+    const std::u16string_view character = FindAdobeGlyph(GetMacGlyphName(std::uint16_t(glyph)));
+    return character.empty() ? 0 : character[0];
+}
+
 std::string_view GetCFFString(std::uint16_t number)
 {
     return GetPoolName(CFFStrings[number]);

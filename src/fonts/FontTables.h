@@ -28,6 +28,9 @@ std::string_view GetMacRomanName(std::uint8_t code);
 /// The glyphs that TrueType fonts name by number, 0 to 257.
 constexpr std::uint16_t MacGlyphCount = 258;
 std::string_view GetMacGlyphName(std::uint16_t number);
+/// What a glyph of the usual system fonts shows; 0 when that is unknown. They number their glyphs in the order of the
+/// Macintosh, less two that they lack, and go on with the letters of Central Europe.
+char32_t GetSystemFontCharacter(std::uint32_t glyph);
 
 /// Strings 0 to 390 of every CFF font.
 constexpr std::uint16_t CFFStringCount = 391;

@@ -117,7 +117,7 @@ IObject* CPaintWriter::MakeGradient(Brush& brush, int type, std::initializer_lis
     if (IDictionary* known = PDF::AsDictionary(GetDocument().Import(source.pattern)))
         return PlacePattern(*known, matrix);
 
-    IObject* shading = GetDocument().Import(source.shading);
+    IDictionary* shading = PDF::AsDictionary(GetDocument().Import(source.shading));
     if (!shading) {
         PDF::GradientStops stops;
         const IColorStops* colors = brush.GetColorStops();
@@ -129,12 +129,7 @@ IObject* CPaintWriter::MakeGradient(Brush& brush, int type, std::initializer_lis
         }
         return PDF::MakeGradient(storage, stops, type, brush.GetExtend(), coords, matrix, GetShownArea());
     }
-    IDictionary* pattern = storage.MakeDictionary();
-    pattern->Set("Type", storage.MakeName("Pattern"));
-    pattern->Set("PatternType", storage.MakeNumber(2));
-    pattern->Set("Shading", storage.MakeReference(shading));
-    pattern->Set("Matrix", PDF::MatrixToArray(storage, matrix));
-    return pattern;
+    return &PDF::MakeShadingPattern(*shading, matrix);
 }
 
 IObject* CPaintWriter::MakeTiling(CPatternBrush& brush)

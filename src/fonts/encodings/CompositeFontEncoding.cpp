@@ -96,20 +96,6 @@ std::uint16_t CCompositeFontEncoding::GetSubstituteGlyph(std::uint16_t cid, std:
     return is_vertical_ ? program_->GetVerticalGlyph(glyph) : glyph;
 }
 
-/// The usual system fonts number their glyphs in the order of the Macintosh, less two that they lack, and go on with
-/// the letters of Central Europe.
-static char32_t GetSystemFontCharacter(std::uint32_t glyph)
-{
-    constexpr std::uint32_t no_break_space = 172, apple = 210;
-    constexpr std::u16string_view further = u"¯·ĂăĄąĎďĐĘęĚěĹĺĽľĿŀŃńŇňŐőŔŕŘřŚśŢţŤťŮůŰűŹźŻż";
-    constexpr std::uint32_t first_further = FontTables::MacGlyphCount - 2;
-    if (glyph >= first_further) return glyph - first_further < further.size() ? further[glyph - first_further] : 0;
-    if (glyph >= no_break_space) ++glyph;
-    if (glyph >= apple) ++glyph;
-    const std::u16string_view character = FontTables::FindAdobeGlyph(FontTables::GetMacGlyphName(std::uint16_t(glyph)));
-    return character.empty() ? 0 : character[0];
-}
-
 /// A code of one or two units of UTF-16.
 static std::u16string GetCodeText(std::uint32_t code)
 {
@@ -129,7 +115,7 @@ char32_t CCompositeFontEncoding::GetCharacter(std::uint16_t cid, std::uint32_t c
     if (is_known) return NextCodePoint(text, index);
 
     if (font_.GetCJKOrdering() != CJKOrdering::None) return 0;
-    return GetSystemFontCharacter(cid < cid_to_glyph_.size() ? cid_to_glyph_[cid] : cid);
+    return FontTables::GetSystemFontCharacter(cid < cid_to_glyph_.size() ? cid_to_glyph_[cid] : cid);
 }
 
 void CCompositeFontEncoding::ResetGlyphCache()

@@ -6,6 +6,7 @@
 #include "ooxml/package/PackageParts.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Dom.h"
+#include "pdf/core/document/MetafileFlags.h"
 
 namespace QV::OOXML {
 
@@ -27,8 +28,8 @@ CImageCache::SImage CImageCache::Load(const StreamPtr& data)
     }
     constexpr std::int32_t resolution = 72;
     const ISmartPtr<PDF::CDoc> holder(&pages_.GetHolderDocument());
-    const auto form =
-        QueryInterface<PDF::IXOFormEx>(holder->GetDOMService().GetDocProps().ImportEMF(data, resolution, 0));
+    const auto form = QueryInterface<PDF::IXOFormEx>(
+        holder->GetDOMService().GetDocProps().ImportEMF(data, resolution, PDF::MetafileFlag::Usual));
     return {{}, form ? pages_.CreateHolderItem(holder, *form) : nullptr};
 }
 

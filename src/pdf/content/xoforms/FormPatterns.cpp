@@ -50,6 +50,17 @@ IDictionary& MakeMaskOfForm(IXOFormEx& form, const char* kind)
     return *mask;
 }
 
+IDictionary& MakeShadingPattern(IDictionary& shading, const qv_matrix& matrix)
+{
+    CObjectStorage& storage = shading.GetFactory();
+    IDictionary* pattern = storage.MakeDictionary();
+    pattern->Set("Type", storage.MakeName("Pattern"));
+    pattern->Set("PatternType", storage.MakeNumber(2));
+    pattern->Set("Shading", storage.MakeReference(&shading));
+    pattern->Set("Matrix", MatrixToArray(storage, matrix));
+    return *pattern;
+}
+
 static ISmartPtr<IXOFormEx> MakeShadingForm(IDOMService& document, IDictionary& shading, const qv_rect& box,
                                             IDictionary* mask)
 {

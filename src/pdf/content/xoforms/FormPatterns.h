@@ -20,6 +20,8 @@ void MakeFormGroup(IStreamObject& form);
 /// light.
 IDictionary& MakeMaskOfForm(IXOFormEx& form, const char* kind = "Alpha");
 
+/// A pattern that paints a shading. `matrix` leads from there to the surface.
+IDictionary& MakeShadingPattern(IDictionary& shading, const qv_matrix& matrix);
 /// A pattern that paints one shading as opaque as another one, in grey, is light. `matrix` leads from the shadings to
 /// the surface, where nothing outside of `area` will show. Null for a matrix without an inverse.
 IDictionary* MakeClearShading(IDictionary& colors, IDictionary& opacity, const qv_matrix& matrix, const qv_rect& area);

@@ -1,6 +1,7 @@
 #include "pdf/content/xoforms/PictureForms.h"
 
 #include "pdf/core/DocProps.h"
+#include "pdf/core/document/MetafileFlags.h"
 #include "platform/xml/XmlDocument.h"
 
 namespace QV::PDF {
@@ -32,7 +33,7 @@ ISmartPtr<IXOForm> MakePictureForm(CDocProps& document, const StreamPtr& file, c
         return document.ImportSVGStream(file, resolution, size, flags, loader);
     file->Rewind();
     if (std::string_view(start).substr(std::min<std::size_t>(start.size(), 40)).starts_with(" EMF"))
-        return document.ImportEMF(file, resolution, flags);
+        return document.ImportEMF(file, resolution, MetafileFlag::Usual);
     if (IsDxf(start)) return document.ImportDXF(file, flags);
     return nullptr;
 }

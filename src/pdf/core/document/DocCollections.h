@@ -117,9 +117,9 @@ public:
     /// paper. Code 0x4005 for a malformed file, and for one with nothing but other things. The options say nothing yet.
     virtual ISmartPtr<IXOForm> ImportDXF(const StreamPtr& source, std::uint32_t options) = 0;
 
-    // This can't be had yet: code 0x4006 once the arguments are checked.
-
-    /// Code 0x4008 unless more than 100 bytes follow the stream's position.
+    /// A metafile, with EMF+ or without. A resolution of 0 gives the size that it says, others as many pixels an inch.
+    /// `flags`: see `MetafileFlags.h`. Code 0x4008 unless more than 100 bytes follow the stream's position, 0x4005 for
+    /// what is damaged.
     virtual ISmartPtr<IXOForm> ImportEMF(const StreamPtr& source, std::int32_t resolution, std::uint32_t flags) = 0;
 
 protected:

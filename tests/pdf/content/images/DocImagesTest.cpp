@@ -139,7 +139,7 @@ TEST(DocImages, ImportsCheckTheirSource)
     CDom dom;
     CDocProps& document = dom.GetDocProps();
     const StreamPtr drawing = Tools::MakeStream(std::string(101, 'x'));
-    EXPECT_EQ(Tools::CodeOf([&] { document.ImportEMF(drawing, 96, 0); }), Error::NotImplemented);
+    EXPECT_EQ(Tools::CodeOf([&] { document.ImportEMF(drawing, 96, 0); }), Error::InvalidFormat);
     drawing->Seek(1);
     EXPECT_EQ(Tools::CodeOf([&] { document.ImportEMF(drawing, 96, 0); }), Error::InvalidUse);
     EXPECT_EQ(Tools::CodeOf([&] { document.ImportEMF(nullptr, 96, 0); }), Error::InvalidParam);

@@ -1,0 +1,85 @@
+#include "import/metafile/GDIImporter.h"
+
+#include "pdf/core/document/MetafileFlags.h"
+#include "platform/Log.h"
+
+namespace QV::PDF {
+
+using namespace GDI;
+
+CGDIImporter::SFrame CGDIImporter::ReadFrame(const CRecordData& header, double resolution)
+{
+    constexpr double least_millimeters = 10, points = 72;
+    const qv_point size = header.GetPoint<std::int32_t>(72), millimeters = header.GetPoint<std::int32_t>(80);
+    if (millimeters.x < least_millimeters || millimeters.y < least_millimeters) {
+        Log::WriteLine(2, "GDI metafile: invalid log size");
+        ThrowError(Error::InvalidFormat);
+    }
+    const qv_point own(size.x * 25.4 / millimeters.x, size.y * 25.4 / millimeters.y);
+    qv_point used(resolution, resolution);
+    if (resolution < 1) {
+        Log::WriteLine(5, "GDI metafile, native DPI: ", own.x, "x ", own.y);
+        if (own.x < 1 || own.y < 1) ThrowError(Error::InvalidFormat);
+        used = own;
+    }
+    SFrame frame{{used, {size.x, size.y}}, {}, {}};
+    const double width = size.x * points / used.x, height = size.y * points / used.y;
+    Log::WriteLine(5, "GDI metafile: ", width, "x ", height);
+    frame.matrix = {points / used.x, 0, 0, -points / used.y, 0, height};
+
+    // In hundredths of a millimetre, with the last pixel.
+    const qv_point scale(points / 2540 * own.x / used.x, points / 2540 * own.y / used.y);
+    const qv_point from = header.GetPoint<std::int32_t>(24), to = header.GetPoint<std::int32_t>(32);
+    frame.box = {from.x * scale.x, height - to.y * scale.y, (to.x - from.x) * scale.x + points / used.x,
+                 (to.y - from.y) * scale.y + points / used.y};
+    Log::WriteLine(5, "GDI metafile, bounds in pt: ", frame.box.x, ", ", frame.box.y, ", ", frame.box.width, ", ",
+                   frame.box.height);
+    return frame;
+}
+
+CGDIImporter::CGDIImporter(Metafile::CImport& import, const SFrame& frame)
+    : import_(import),
+      canvas_(import.GetDocument(), frame.box, frame.matrix, import.GetPoints()),
+      context_(frame.device, import.GetPoints(), import.GetPixels(), import.GetFlags() & MetafileFlag::MergedRegions),
+      painter_(canvas_, context_, import.GetFlags()),
+      shapes_(painter_),
+      pictures_(painter_, shapes_, import.GetPixels()),
+      texts_(import, painter_),
+      emf_plus_(import, canvas_, frame.device.resolution)
+{}
+
+ISmartPtr<IXOFormEx> CGDIImporter::Run(CEMFReader reader)
+{
+    while (const std::optional<SRecord> record = reader.ReadNext()) {
+        if (record->type == Record::Comment)
+            HandleComment(record->data);
+        else if (is_emf_plus_)
+            continue;
+        else if (record->type == Record::EndOfFile)
+            break;
+        else if (record->type == Record::Header)
+            ThrowError(Error::InvalidFormat);
+        else if (!context_.Handle(*record))
+            HandleDrawing(*record, reader);
+    }
+    if (pictures_.HasLosses()) import_.ReportLoss(MetafileFlag::RefuseRasterOperations);
+    return canvas_.Finish();
+}
+
+void CGDIImporter::HandleDrawing(const SRecord& record, const CEMFReader& next)
+{
+    if (!pictures_.Handle(record, next) && !shapes_.Handle(record)) texts_.Handle(record);
+}
+
+void CGDIImporter::HandleComment(const CRecordData& comment)
+{
+    if (GetCommentKind(comment) != CommentKind::EMFPlus) return;
+    const CRecordData records = GetEMFPlusData(comment);
+    if (records.IsEmpty()) return;
+    needs_emf_plus_ = GDIPlus::CEMFPlusReader::IsComplete(records).value_or(needs_emf_plus_);
+    if (!needs_emf_plus_ && !(import_.GetFlags() & MetafileFlag::EMFPlus)) return;
+    Log::WriteLine(5, "GDI+ data");
+    is_emf_plus_ = emf_plus_.HandleComment(records);
+}
+
+} // namespace QV::PDF
