@@ -11,6 +11,21 @@ std::optional<bool> CEMFPlusReader::IsComplete(const CRecordData& comment)
     return !(GetFlags(record) & has_others_too);
 }
 
+bool CEMFPlusReader::HasOldMetafile(const CRecordData& comment)
+{
+    constexpr std::uint32_t image = 5, metafile = 2, last_old_kind = 2;
+    CRecordData rest = comment;
+    for (CRecordData record = TakeRecord(rest); !record.IsEmpty(); record = TakeRecord(rest)) {
+        const std::uint16_t flags = GetFlags(record);
+        // Behind the total size, if the object comes in pieces, and its version.
+        const std::uint64_t place = HeaderSize + (flags & RecordFlag::Continues ? 8 : 4);
+        if (record.Get<std::uint16_t>(0) == Object && (flags >> 8 & 0x7F) == image && record.GetSize() >= place + 8 &&
+            record.Get<std::uint32_t>(place) == metafile && record.Get<std::uint32_t>(place + 4) <= last_old_kind)
+            return true;
+    }
+    return false;
+}
+
 CRecordData CEMFPlusReader::TakeRecord(CRecordData& rest)
 {
     if (rest.GetSize() < HeaderSize) return {};

@@ -42,6 +42,8 @@ public:
 
     /// Whether the drawing is told by EMF+ records alone. Nothing for comments that have no header.
     static std::optional<bool> IsComplete(const CRecordData& comment);
+    /// Whether a comment has a picture that is a metafile of the kind before EMF.
+    static bool HasOldMetafile(const CRecordData& comment);
 
     /// Hands over type and data of each record. False when the records of GDI count again from there on.
     template<class Receiver>

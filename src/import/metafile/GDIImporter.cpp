@@ -48,8 +48,21 @@ CGDIImporter::CGDIImporter(Metafile::CImport& import, const SFrame& frame)
       emf_plus_(import, canvas_, frame.device.resolution)
 {}
 
+/// Pictures that nobody here can read: the records of GDI tell what they show.
+static bool HasOldMetafiles(CEMFReader reader)
+{
+    while (const std::optional<SRecord> record = reader.ReadNext())
+        if (record->type == Record::Comment && GetCommentKind(record->data) == CommentKind::EMFPlus &&
+            GDIPlus::CEMFPlusReader::HasOldMetafile(GetEMFPlusData(record->data)))
+            return true;
+    return false;
+}
+
 ISmartPtr<IXOFormEx> CGDIImporter::Run(CEMFReader reader)
 {
+    const std::uint32_t flags = import_.GetFlags();
+    wants_emf_plus_ =
+        flags & MetafileFlag::EMFPlus && (flags & MetafileFlag::RefuseOldMetafiles || !HasOldMetafiles(reader));
     while (const std::optional<SRecord> record = reader.ReadNext()) {
         if (record->type == Record::Comment)
             HandleComment(record->data);
@@ -77,7 +90,7 @@ void CGDIImporter::HandleComment(const CRecordData& comment)
     const CRecordData records = GetEMFPlusData(comment);
     if (records.IsEmpty()) return;
     needs_emf_plus_ = GDIPlus::CEMFPlusReader::IsComplete(records).value_or(needs_emf_plus_);
-    if (!needs_emf_plus_ && !(import_.GetFlags() & MetafileFlag::EMFPlus)) return;
+    if (!needs_emf_plus_ && !wants_emf_plus_) return;
     Log::WriteLine(5, "GDI+ data");
     is_emf_plus_ = emf_plus_.HandleComment(records);
 }

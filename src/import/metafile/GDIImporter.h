@@ -37,8 +37,8 @@ private:
     GDI::CPictureRecords pictures_;
     GDI::CTextRecords texts_;
     CGDIPlusImporter emf_plus_;
-    /// Whether the drawing is told by EMF+ records alone.
-    bool needs_emf_plus_ = false;
+    /// Whether EMF+ records count, and whether there are no others.
+    bool wants_emf_plus_ = false, needs_emf_plus_ = false;
     /// What follows is told by EMF+ records; the others only repeat it for programs that can't read those.
     bool is_emf_plus_ = false;
 };

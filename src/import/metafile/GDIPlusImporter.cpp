@@ -51,6 +51,7 @@ const Metafile::SHandler<CGDIPlusImporter> CGDIPlusImporter::handlers[] = {
     /* DrawBeziers */ {0x4019, 16, DO(drawing.OnBeziers(record))},
     /* DrawImage */ {0x401A, 44, DO(drawing.OnDrawImage(record, false))},
     /* DrawImagePoints */ {0x401B, 40, DO(drawing.OnDrawImage(record, true))},
+    /* DrawString */ {0x401C, 40, DO(drawing.OnDrawString(record))},
     /* Save */ {0x4025, 16, DO(drawing.OnSave(GetWord(record)))},
     /* Restore */ {0x4026, 16, DO(drawing.OnRestore(record))},
     /* BeginContainer */ {0x4027, 48, DO(drawing.OnBeginContainer(record))},
@@ -80,6 +81,7 @@ const Metafile::SHandler<CGDIPlusImporter> CGDIPlusImporter::handlers[] = {
     {0x4034, 12,
      DO(if (const CArea* area = drawing.FindObject<CArea>(GetNumber(record))) drawing.CombineClip(record, *area))},
     /* OffsetClip */ {0x4035, 20, DO(drawing.OnOffsetClip(record))},
+    /* DrawDriverString */ {0x4036, 28, DO(drawing.OnDrawDriverString(record))},
 };
 #undef DO
 
@@ -111,10 +113,15 @@ qv_point CGDIPlusImporter::GetUnitFactors(std::uint32_t unit) const
     }
 }
 
-qv_matrix CGDIPlusImporter::GetDeviceMatrix() const
+qv_point CGDIPlusImporter::GetPageFactors() const
 {
     constexpr std::uint32_t display = 1;
-    const qv_point factors = GetUnitFactors(state_.page_unit) * (state_.page_unit == display ? 1 : state_.page_scale);
+    return GetUnitFactors(state_.page_unit) * (state_.page_unit == display ? 1 : state_.page_scale);
+}
+
+qv_matrix CGDIPlusImporter::GetDeviceMatrix() const
+{
+    const qv_point factors = GetPageFactors();
     return state_.world * qv_matrix::Scaling(factors.x, factors.y) * state_.container;
 }
 
@@ -182,12 +189,12 @@ void CGDIPlusImporter::OnObject(const CRecordData& record)
 
 // Drawing
 
-bool CGDIPlusImporter::SetBrush(const CRecordData& record, std::uint32_t brush)
+bool CGDIPlusImporter::SetBrush(const CRecordData& record, std::uint32_t brush, bool stroking)
 {
     if (!Begin()) return false;
-    if (GetFlags(record) & RecordFlag::IsColor) return ApplyArgbColor(canvas_, brush, false);
+    if (GetFlags(record) & RecordFlag::IsColor) return ApplyArgbColor(canvas_, brush, stroking);
     const BrushPtr* found = FindObject<BrushPtr>(brush);
-    return found && (*found)->Apply(canvas_, GetFormMatrix(), false);
+    return found && (*found)->Apply(canvas_, GetFormMatrix(), stroking);
 }
 
 void CGDIPlusImporter::Fill(const CRecordData& record, const Drawing::Geometry& shape)

@@ -4,6 +4,7 @@
 #include "import/metafile/FormCanvas.h"
 #include "import/metafile/GDIPlusBrushes.h"
 #include "import/metafile/RecordTable.h"
+#include "import/metafile/TextLine.h"
 
 #include <map>
 
@@ -44,6 +45,7 @@ private:
     void OnHeader(const CRecordData& record);
     /// Pixels of the device for each unit.
     qv_point GetUnitFactors(std::uint32_t unit) const;
+    qv_point GetPageFactors() const;
     qv_matrix GetDeviceMatrix() const;
     qv_matrix GetFormMatrix() const { return GetDeviceMatrix() * canvas_.GetDeviceMatrix(); }
     void ChangeWorld(const CRecordData& record, const qv_matrix& matrix);
@@ -66,7 +68,7 @@ private:
 
     bool Begin() { return canvas_.Begin(state_.clip, {}, GetFormMatrix()); }
     /// The brush that a record names, or its colour. False when nothing is to be painted.
-    bool SetBrush(const CRecordData& record, std::uint32_t brush);
+    bool SetBrush(const CRecordData& record, std::uint32_t brush, bool stroking = false);
     /// The brush stands behind the header.
     void Fill(const CRecordData& record, const Drawing::Geometry& shape);
     void Stroke(std::uint32_t pen, const Drawing::Geometry& shape);
@@ -87,6 +89,16 @@ private:
     void OnClear(const CRecordData& record);
     void OnDrawImage(const CRecordData& record, bool has_points);
     void DrawImage(const CRecordData& record, const qv_matrix& destination);
+
+    // Text
+
+    struct STextFont;
+    /// Nothing when the record names none.
+    std::optional<STextFont> FindFont(const CRecordData& record);
+    bool BeginText(const CRecordData& record, const STextFont& font);
+    void ShowLine(const Metafile::CTextLine& line, const STextFont& font, const qv_matrix& place);
+    void OnDrawString(const CRecordData& record);
+    void OnDrawDriverString(const CRecordData& record);
 
     Metafile::CImport& import_;
     Metafile::CFormCanvas& canvas_;
