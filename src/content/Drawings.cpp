@@ -97,8 +97,16 @@ std::set<std::string, std::less<>> ReadNames(PDF::IStreamObject& drawing)
 Names CBorrowedNames::Find(IDictionary& drawing, IDictionary& resources, std::uint32_t depth)
 {
     Names borrowed;
-    if (drawing.GetType() != PDF::ObjectType::Stream) return borrowed;
     IDictionary* own = drawing.GetDictionary("Resources");
+    if (drawing.GetType() != PDF::ObjectType::Stream) {
+        // A font, whose glyphs are drawings.
+        IDictionary* glyphs = own ? nullptr : drawing.GetDictionary("CharProcs");
+        if (glyphs && depth + 1 < PDF::Content::Limits::ContentDepth)
+            for (const auto& entry : glyphs->GetEntries())
+                if (auto* glyph = PDF::As<PDF::IStreamObject>(PDF::ResolveObject(entry.value)))
+                    borrowed.merge(Names(Get(*glyph, resources, depth + 1)));
+        return borrowed;
+    }
     const auto add = [&](Resource category, const std::string& name) {
         if (!CContentResources::Find(own, category, name)) borrowed.emplace(category, name);
     };
@@ -137,8 +145,7 @@ bool BorrowsResources(IDictionary& drawing, IDictionary* resources)
 {
     // Damaged files name pictures where a drawing should be.
     if (!resources || drawing.GetNameValue("Subtype") == "Image") return false;
-    return !drawing.GetDictionary("Resources") ||
-           !drawing.GetOwner().GetCache<CBorrowedNames>().Get(drawing, *resources).empty();
+    return !drawing.GetOwner().GetCache<CBorrowedNames>().Get(drawing, *resources).empty();
 }
 
 IDictionary& CompleteDrawing(IDictionary& drawing, IDictionary* resources)

@@ -8,6 +8,7 @@
 #include "pdf/content/images/ImageRaster.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/core/objects/ValueConversions.h"
+#include "pdf/core/reading/CharClass.h"
 #include "platform/Log.h"
 
 namespace QV::Content {
@@ -145,8 +146,26 @@ void CObjectReader::AddVector(const PathPaint& paint)
     AddObject(object, state.matrix, 1);
 }
 
-void CObjectReader::PaintPath(const PathPaint& paint)
+/// Some forms end with `W` and no path for it. Readers clip with the next one then, wherever it stands.
+static std::optional<PathRule> FindLeftClip(PDF::IStreamObject& form)
 {
+    const StreamPtr data = form.GetDecodedData();
+    char end[16];
+    const auto length = std::uint32_t(data ? std::min<std::uint64_t>(data->GetSize(), sizeof end) : 0);
+    if (!length) return std::nullopt;
+    data->Seek(data->GetSize() - length);
+    std::string_view tail(end, data->Read(end, length));
+    while (!tail.empty() && PDF::IsWhitespace(tail.back())) tail.remove_suffix(1);
+    const bool is_even_odd = tail.ends_with('*');
+    if (is_even_odd) tail.remove_suffix(1);
+    if (!tail.ends_with('W') || (tail.size() > 1 && PDF::IsRegular(tail[tail.size() - 2]))) return std::nullopt;
+    return is_even_odd ? PathRule::EvenOdd : PathRule::NonZero;
+}
+
+void CObjectReader::PaintPath(const PathPaint& own_paint)
+{
+    PathPaint paint = own_paint;
+    if (const auto left = std::exchange(left_clip_, std::nullopt); !paint.clip) paint.clip = left;
     Try([&] {
         if (!path_.IsEmpty() && (paint.fill || paint.stroke)) AddVector(paint);
         if (!paint.clip || path_.IsEmpty()) return;
@@ -302,6 +321,9 @@ bool CObjectReader::TakeForm(PDF::IStreamObject& form)
     Try([&] {
         const ISmartPtr<PDF::IXOFormEx> shown = PDF::CXOForm::FromObject(&form);
         if (!shown) return;
+        const auto [clip, is_new] = left_clips_.try_emplace(&form);
+        if (is_new) clip->second = FindLeftClip(form);
+        if (clip->second) left_clip_ = clip->second;
         const GraphicsState& state = GetState();
         CRichComposite& object = MakeObject<CRichComposite>();
         CRichComposite::Paint paint{.form = shown};

@@ -151,12 +151,14 @@ std::optional<double> CTextReader::BeginNextLine(const qv_matrix& start, double 
 TextPlace CTextReader::FindPlace(const qv_matrix& start, const CTextStyle& style, double lead)
 {
     const double size = style.GetLetterSize(), level = size * LineLevel;
+    // Numbers of lines, labels of tables: what is typed in front of them must not push them along.
+    constexpr double farthest_back = 2;
     const CTextRuns& runs = text_->GetRuns();
     const bool is_vertical = style.GetDocumentFont()->GetGlyphMetrics().IsVertical();
     const bool has_line = !runs.IsEmpty() && !is_vertical;
     qv_point move;
     const bool is_parallel = has_line && FindTextMove(end_, start, move);
-    if (is_parallel && std::fabs(move.y) < level) {
+    if (is_parallel && std::fabs(move.y) < level && move.x >= -farthest_back * size) {
         // Rounded numbers of the content.
         if (std::fabs(move.x) < level / 10) return {};
         end_ = qv_matrix::Translation(move.x, 0) * end_;

@@ -141,7 +141,8 @@ void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
     if (run.IsGap()) return;
     SetStyle(*run.style);
     is_fixed_ = run.place.is_fixed;
-    if (std::ranges::all_of(run.text, [](char16_t unit) { return unit == u'\n'; })) return;
+    // Codes may stand for no text, as of a word whose first glyph has it all.
+    if (!run.text.empty() && std::ranges::all_of(run.text, [](char16_t unit) { return unit == u'\n'; })) return;
     ISmartPtr<PDF::IFontEx> font;
     program_ = nullptr;
     if (run.HasDocumentCodes()) {

@@ -129,6 +129,18 @@ std::optional<std::string> CTextFont::Encode(std::u16string_view text) const
     return decoded == text ? std::optional(std::move(codes)) : std::nullopt;
 }
 
+const CUMap* CTextFont::GetUnicodeMap() const
+{
+    if (!document_font_ || !document_font_->IsComposite()) return nullptr;
+    PDF::IDictionary& dictionary = QueryInterface<PDF::IDocObject>(document_font_.Get())->GetObject();
+    PDF::IObject* source = dictionary.Get("ToUnicode");
+    if (source != unicode_map_source_) {
+        unicode_map_source_ = source;
+        unicode_map_ = dictionary.GetOwner().GetUnicodeMap(source);
+    }
+    return unicode_map_.Get();
+}
+
 bool CTextFont::CanShow(std::u16string_view text) const
 {
     if (document_font_) return document_font_->GetEncoding().CanEncodeText(text, &document_font_->GetGlyphMetrics());

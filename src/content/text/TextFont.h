@@ -2,7 +2,9 @@
 #pragma once
 
 #include "content/TextStyles.h"
+#include "fonts/encodings/UnicodeMap.h"
 #include "fonts/matching/FontMetrics.h"
+#include "pdf/core/objects/Containers.h"
 #include "pdf/core/text/Font.h"
 
 #include <optional>
@@ -48,6 +50,8 @@ public:
 
     /// The codes by which a document's font shows a text; nothing when it lacks some of it, and for other fonts.
     std::optional<std::string> Encode(std::u16string_view text) const;
+    /// What composite fonts of documents say that their codes mean; null for all others.
+    const CUMap* GetUnicodeMap() const;
     /// Whether there is a glyph for each character.
     bool CanShow(std::u16string_view text) const;
     bool IsSame(const CTextFont& other) const;
@@ -59,6 +63,9 @@ private:
     ISmartPtr<IFontFile> program_;
     /// For faces by name since somebody has asked; null for fonts of the document.
     mutable ISmartPtr<Graphics::CFontMetrics> metrics_;
+    /// Of the object that it was read from: text that is written gives the font another one.
+    mutable ISmartPtr<CUMap> unicode_map_;
+    mutable const PDF::IObject* unicode_map_source_ = nullptr;
     /// 0 until somebody has asked.
     mutable double letter_height_ = 0;
     SFontChoice face_;

@@ -1,10 +1,8 @@
 #include "content/text/TextRun.h"
 
 #include "base/Unicode.h"
-#include "fonts/encodings/UnicodeMap.h"
 #include "fonts/matching/FaceStretches.h"
 #include "graphics/text/GlyphsMeasure.h"
-#include "pdf/core/objects/DocObject.h"
 
 namespace QV::Content {
 
@@ -33,33 +31,22 @@ std::uint8_t FindUnitLength(const std::vector<CodedPart>& parts)
 }
 
 /// Accents and further glyphs of a syllable: a letter in front of them has all of the text.
-class CSilentCodes {
-public:
-    explicit CSilentCodes(PDF::IFontEx& font)
-    {
-        if (!font.IsComposite()) return;
-        PDF::IDictionary& dictionary = QueryInterface<PDF::IDocObject>(&font)->GetObject();
-        texts_ = dictionary.GetOwner().GetUnicodeMap(dictionary.Get("ToUnicode"));
-    }
-    bool Has(std::uint32_t code) const
-    {
-        std::u16string text;
-        return texts_ && texts_->GetUnicode(code, text) && text.empty();
-    }
-
-private:
-    ISmartPtr<CUMap> texts_;
-};
-
-std::vector<CodedPart> ReadCodes(PDF::IFontEx& font, std::string_view codes, std::u16string& text)
+bool IsSilent(const CUMap* texts, std::uint32_t code)
 {
-    const CSilentCodes silent(font);
+    std::u16string text;
+    return texts && texts->GetUnicode(code, text) && text.empty();
+}
+
+std::vector<CodedPart> ReadCodes(const CTextFont& text_font, std::string_view codes, std::u16string& text)
+{
+    PDF::IFontEx& font = *text_font.GetDocumentFont();
+    const CUMap* texts = text_font.GetUnicodeMap();
     std::vector<CodedPart> parts;
     std::string_view rest = codes;
     CodedPart part;
     while (const auto code = font.GetEncoding().NextCode(rest)) {
         part.end_byte = std::uint32_t(codes.size() - rest.size());
-        if (silent.Has(*code)) {
+        if (IsSilent(texts, *code)) {
             if (parts.empty()) parts.push_back(part);
             part.first_byte = parts.back().end_byte = part.end_byte;
             continue;
@@ -119,7 +106,7 @@ TextRunPtr MakePlainRun(CTextStyle& style, std::u16string_view text, std::option
         run.codes = *std::move(codes);
         run.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
         std::u16string decoded;
-        run.unit_length = FindUnitLength(ReadCodes(*style.GetDocumentFont(), run.codes, decoded));
+        run.unit_length = FindUnitLength(ReadCodes(style.GetTextFont(), run.codes, decoded));
     }
     return Share(std::move(run));
 }
@@ -251,7 +238,7 @@ std::vector<CodedPart> GetCodedParts(const TextRun& run)
     const auto units = std::uint32_t(run.text.size());
     if (run.HasGlyphIndices()) return ReadIndices(run.codes, units);
     std::u16string text;
-    std::vector<CodedPart> parts = ReadCodes(*run.style->GetDocumentFont(), run.codes, text);
+    std::vector<CodedPart> parts = ReadCodes(run.style->GetTextFont(), run.codes, text);
     // The font may have learnt since what its codes mean.
     for (CodedPart& part : parts)
         part.first_unit = std::min(part.first_unit, units), part.end_unit = std::min(part.end_unit, units);
@@ -264,7 +251,7 @@ TextRunPtr MakeCodedRun(CTextStyle& style, std::string codes, const TextPlace& p
     run.codes = std::move(codes);
     run.place = place;
     run.code_font = TextFontPtr(const_cast<CTextFont*>(&style.GetTextFont()));
-    const std::vector<CodedPart> parts = ReadCodes(*style.GetDocumentFont(), run.codes, run.text);
+    const std::vector<CodedPart> parts = ReadCodes(style.GetTextFont(), run.codes, run.text);
     // A font whose character map nobody knows: written back, the text would be gone.
     if (parts.empty() && !run.codes.empty()) ThrowError(Error::InvalidFormat);
     run.unit_length = FindUnitLength(parts);

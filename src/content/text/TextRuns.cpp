@@ -253,7 +253,8 @@ void CTextRuns::Erase(std::uint32_t position, std::uint32_t count)
         const bool is_start = begins_line || old.matrix, was_start = BeginsLine(position + count);
         if (is_start != was_start)
             place.adjustment = is_start ? old.adjustment : 0;
-        else if (!is_start && GetAdjustmentLength(*runs_[next]->style, place.adjustment - old.adjustment) < 0)
+        else if (!is_start && old.adjustment < 0 &&
+                 GetAdjustmentLength(*runs_[next]->style, place.adjustment - old.adjustment) < 0)
             // The rest of a word still stands apart from the word before.
             place.adjustment = old.adjustment;
         place.matrix = old.matrix;
@@ -269,7 +270,12 @@ void CTextRuns::SetStyle(std::uint32_t position, std::uint32_t count, CTextStyle
     std::vector<TextRunPtr> runs;
     for (std::size_t index = first; index < end; ++index) {
         const TextRun& old = *runs_[index];
-        if (old.style == &style) {
+        if (old.text == u"\n" && old.style != &style && &GetLineEndStyle(old.style, style) == old.style) {
+            // It holds how far the next line is.
+            TextRun restyled = old;
+            restyled.style = &style.WithLineHeight(old.style->GetState().line_height);
+            runs.push_back(std::make_shared<const TextRun>(std::move(restyled)));
+        } else if (old.style == &style) {
             runs.push_back(runs_[index]);
         } else if (old.HasCodes() && old.code_font->IsSame(style.GetTextFont())) {
             TextRun restyled = old;

@@ -86,6 +86,19 @@ CTextStyle& CTextStyle::WithFont(const TextFontPtr& font)
     if (font->IsSame(*state_.font)) return *this;
     State state = state_;
     state.ChangeFont(font);
+    return FindStandIn(std::move(state));
+}
+
+CTextStyle& CTextStyle::WithLineHeight(double height)
+{
+    if (state_.line_height == height) return *this;
+    State state = state_;
+    state.line_height = height;
+    return FindStandIn(std::move(state));
+}
+
+CTextStyle& CTextStyle::FindStandIn(State&& state)
+{
     for (CTextStyle* known : stand_ins_)
         if (known->state_ == state) return *known;
     CTextStyle& made = Create(content_, std::move(state));

@@ -103,10 +103,13 @@ public:
     PDF::IFontEx* GetDocumentFont() const { return state_.font->GetDocumentFont(); }
     /// A style that differs in the font alone, the same one again for the same font; this one for its own.
     CTextStyle& WithFont(const TextFontPtr& font);
+    /// The same for the distance of lines.
+    CTextStyle& WithLineHeight(double height);
     /// In another content a copy, the same one for all who share this style.
     CTextStyle& CloneTo(CRichContent& target);
 
 private:
+    CTextStyle& FindStandIn(State&& state);
     template<class Value>
     void Set(Value State::*member, const std::type_identity_t<Value>& value)
     {

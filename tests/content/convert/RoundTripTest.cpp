@@ -231,6 +231,22 @@ TEST(RoundTrip, FormsKeepWhatThePageHasForThem)
     EXPECT_TRUE(LookSame(before, page.DrawSaved()));
 }
 
+TEST(RoundTrip, DamagedPagesLookAsBefore)
+{
+    // The font stands in the page tree alone; the form ends with a clip that takes the next path, wherever that is.
+    const ISmartPtr<PDF::CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</XObject<</X 5 0 R>>>>>>",
+         MakeStreamObject("", "BT /F 40 Tf 9 60 Td (HHH) Tj ET /X Do 1 0 0 rg 0 0 50 30 re f 0 g 50 0 50 30 re f"),
+         MakeStreamObject(form, "q Q W")}));
+    const ISmartPtr<PDF::IPageEx> page = document->GetPages()->GetPage(0);
+    const std::string before = CPageWithObjects::Draw(*page);
+    QueryInterface<CRichContent>(page->CreateRichContent(0))->MarkModified();
+    EXPECT_TRUE(LookSame(before, CPageWithObjects::Draw(*page)));
+    EXPECT_TRUE(LookSame(before, CPageWithObjects::Draw(*Tools::Reopen(*document)->GetPages()->GetPage(0))));
+}
+
 TEST(RoundTrip, EditedFormsShowAtOnce)
 {
     for (const std::string content : {"/Framed Do", "/Lodger Do"}) {

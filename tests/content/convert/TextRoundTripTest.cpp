@@ -249,6 +249,44 @@ TEST(TextRoundTrip, TypedLettersMoveWhatFollowsInTheLine)
     }
 }
 
+TEST(TextRoundTrip, LettersStayThatNobodyMoves)
+{
+    const struct {
+        const char* content;
+        std::function<void(CRichText&)> edit;
+        /// The last letters of the page, as many as stay.
+        std::size_t count;
+    } cases[] = {
+        // Typed and deleted again between two kerned letters.
+        {"50 700 Td [(ab) 40 (cd)] TJ",
+         [](CRichText& text) { text.InsertText(2, u"x", nullptr), text.DeleteText(2, 1); }, 4},
+        {"50 700 Td (a) Tj 0 -20 Td (b) Tj 0 -20 Td (c) Tj",
+         [](CRichText& text) {
+             ITextStyle& style = text.GetStyleAt(0).Clone();
+             style.SetFillColor(CColorValue(ColorKind::RGB, {1, 0, 0}));
+             text.SetStyle(0, text.GetLength(), style);
+         },
+         3},
+        // The number of a line, written after it.
+        {"300 700 Td (Sum) Tj -250 0 Td (17) Tj", [](CRichText& text) { text.InsertText(1, u"xyz", nullptr); }, 2},
+    };
+    for (const auto& [content, edit, count] : cases) {
+        CTextPage page(std::string("BT /F 10 Tf ") + content + " ET");
+        const std::vector<CLetters::Letter> before = page.GetLetters();
+        {
+            const ISmartPtr<CRichContent> objects = page.GetObjects();
+            edit(static_cast<CRichText&>(objects->GetObjects().GetItem(0)));
+        }
+        const std::vector<CLetters::Letter> after = page.GetLetters();
+        ASSERT_GE(after.size(), count);
+        for (std::size_t last = 1; last <= count; ++last) {
+            const qv_matrix &old = before[before.size() - last].matrix, &now = after[after.size() - last].matrix;
+            EXPECT_NEAR(now.e, old.e, 0.01) << content;
+            EXPECT_NEAR(now.f, old.f, 0.01) << content;
+        }
+    }
+}
+
 TEST(TextRoundTrip, WordsThatGapsSetApartAreFormattedAsWords)
 {
     const std::string content = "BT /F 10 Tf 50 700 Td [(one) -300 (tw) 10 (o) -250 (three)] TJ ET";

@@ -36,11 +36,30 @@ ISmartPtr<IRichContentEx> CPage::CreateRichContent(std::uint32_t options)
     return objects;
 }
 
+/// Some pages list a part of what they show, and leave the rest to the nodes above them.
+static IDictionary* GetCompleteResources(IDictionary& page)
+{
+    const std::vector<IDictionary*> sources = CContentResources::ListDictionaries(page);
+    if (sources.size() < 2) return sources.empty() ? nullptr : sources.front();
+    CObjectStorage& storage = page.GetFactory();
+    IDictionary* complete = storage.MakeDictionary();
+    for (IDictionary* source : sources)
+        for (const auto& category : source->GetEntries()) {
+            IDictionary* entries = As<IDictionary>(ResolveObject(category.value));
+            if (!entries) continue;
+            if (!complete->GetDictionary(category.key)) complete->Set(category.key, storage.MakeDictionary());
+            IDictionary* known = complete->GetDictionary(category.key);
+            for (const auto& entry : entries->GetEntries())
+                if (!known->GetRaw(entry.key)) known->Set(entry.key, entry.value->Clone(storage));
+        }
+    return complete;
+}
+
 void CPage::ConvertContent(IRichContentEx& content)
 {
     const ISmartPtr<CContentStream> operators = GetContentStream();
     Log::WriteLine(5, "Page CS to RC");
-    QV::Content::ConvertContentToRichContent(operators, GetResourceDictionary(), content);
+    QV::Content::ConvertContentToRichContent(operators, GetCompleteResources(GetObject()), content);
 }
 
 void CPage::CommitRichContent()
