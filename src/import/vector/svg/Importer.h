@@ -9,7 +9,6 @@
 
 #include <functional>
 #include <map>
-#include <set>
 #include <unordered_map>
 
 namespace QV {
@@ -161,7 +160,8 @@ private:
 
     void DrawText(XML::Node& element, const SElementContext& context);
     /// `box` is that of the whole text.
-    void PaintText(const SVG::SPlacedText& text, const SElementContext& context, const qv_rect& box);
+    void PaintTexts(std::span<const SVG::SPlacedText> texts, const SElementContext& context, const qv_rect& box);
+    void PaintText(const SVG::SPlacedText& text, const SElementContext& context, Graphics::PathEnd mode);
     /// Null for a text without letters.
     Drawing::GeometryPtr OutlineText(XML::Node& element, const SVG::StylePtr& style, const SVG::SLengths& lengths);
     /// Puts the letters that were written into the document.
@@ -205,7 +205,7 @@ private:
     std::map<std::pair<const XML::Node*, double>, SMarker> markers_;
     std::unordered_map<const XML::Node*, SPicture> pictures_;
     bool lacks_pictures_ = false;
-    std::set<IFontEx*> fonts_;
+    std::map<IFontEx*, ISmartPtr<IFontEx>> fonts_;
     qv_size root_viewport_;
 };
 

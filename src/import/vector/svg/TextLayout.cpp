@@ -1,10 +1,10 @@
 #include "import/vector/svg/TextLayout.h"
 
 #include "css/ValueReader.h"
-#include "fonts/matching/SharedFace.h"
+#include "fonts/matching/FaceStretches.h"
+#include "fonts/objects/ShapedText.h"
 #include "import/vector/svg/LineWalk.h"
 #include "pdf/core/text/FontRequest.h"
-#include "platform/App.h"
 
 namespace QV::SVG {
 
@@ -74,11 +74,16 @@ private:
 
     void AddFonts(const STextSpan& span, std::uint32_t first, std::uint32_t end)
     {
-        SFontChoice choice = GetWantedFont(*span.style);
-        const SharedFacePtr found = CApp::FindFace(choice, std::u16string_view(text_).substr(first, end - first));
-        const ISmartPtr<PDF::IFontEx> font = document_.CreateFont({choice, true});
-        const Text::FacePtr face = found ? found->GetTextFace() : nullptr;
-        if (!font || !face) return;
+        for (const SFaceStretch& stretch : FindFaces(text_, boundaries_, first, end, GetWantedFont(*span.style))) {
+            const ISmartPtr<PDF::IFontEx> font = document_.CreateFont({stretch.choice, true});
+            const Text::FacePtr face = stretch.face ? stretch.face->GetTextFace() : nullptr;
+            if (font && face) AddStretch(span, stretch.first, stretch.end, font, face);
+        }
+    }
+
+    void AddStretch(const STextSpan& span, std::uint32_t first, std::uint32_t end, const ISmartPtr<PDF::IFontEx>& font,
+                    const Text::FacePtr& face)
+    {
         // As one text, since letters join and move together, even if each of them is told its place then.
         const bool is_reversed = levels_[first] & 1;
         std::vector<Text::ShapedGlyph> glyphs;
@@ -92,11 +97,10 @@ private:
             SPlacedText& text = parts_.back().text;
             text.font = font;
             text.face = face;
-            SetGlyphs(text, std::span(glyphs).subspan(glyph, next - glyph), part_end);
-            if (is_reversed) {
-                std::ranges::reverse(text.glyphs);
-                std::ranges::reverse(text.texts);
-            }
+            text.glyphs.assign(glyphs.begin() + std::ptrdiff_t(glyph), glyphs.begin() + std::ptrdiff_t(next));
+            if (is_reversed) std::ranges::reverse(text.glyphs);
+            text.texts = PDF::GetGlyphTexts(text.glyphs, text_, part_end);
+            for (const Text::ShapedGlyph& shown : text.glyphs) text.width += shown.advance * span.style->GetFontSize();
             glyph = next;
         }
     }
@@ -123,21 +127,6 @@ private:
             if (stands_alone || places[cluster].IsPlaced() || places[cluster].rotation != 0) break;
         }
         return end;
-    }
-
-    /// In reading order, so that the text of each cluster ends where the next one begins.
-    void SetGlyphs(SPlacedText& text, std::span<const Text::ShapedGlyph> glyphs, std::uint32_t end) const
-    {
-        text.glyphs.assign(glyphs.begin(), glyphs.end());
-        text.texts.resize(glyphs.size());
-        std::uint32_t behind = end;
-        for (std::size_t index = glyphs.size(); index-- > 0;) {
-            const std::uint32_t cluster = glyphs[index].cluster;
-            text.width += glyphs[index].advance * text.span->style->GetFontSize();
-            if (index && glyphs[index - 1].cluster == cluster) continue;
-            text.texts[index] = std::u16string_view(text_).substr(cluster, behind - cluster);
-            behind = cluster;
-        }
     }
 
     /// Letters from one absolute place to the next: the anchor counts for all of them.

@@ -1,12 +1,12 @@
 // Text in drawings.
+#include "fonts/objects/ShapedText.h"
 #include "graphics/shapes/PathHelper.h"
 #include "import/vector/svg/Importer.h"
 #include "import/vector/svg/TextLayout.h"
-#include "platform/text/FontFile.h"
 
 namespace QV::PDF {
 
-using Content::TextItem;
+using Graphics::PathEnd;
 using SVG::SPlacedText;
 
 /// From the lowest to the highest point that letters usually reach.
@@ -17,37 +17,6 @@ static qv_rect GetTextBox(const SPlacedText& text)
     qv_rect box(0, -metrics.descent * unit, text.width, (metrics.ascent + metrics.descent) * unit);
     box.Transform(text.matrix);
     return box;
-}
-
-/// The glyphs from `first` on that stand at one height.
-static std::size_t FindLevelEnd(const SPlacedText& text, std::size_t first)
-{
-    std::size_t end = first + 1;
-    while (end < text.glyphs.size() && text.glyphs[end].offset_y == text.glyphs[first].offset_y) ++end;
-    return end;
-}
-
-static std::vector<TextItem> EncodeText(const SPlacedText& text, std::size_t first, std::size_t end)
-{
-    const ISmartPtr<IFontFile> program = text.font->GetFontProgram(Substitutes::Allowed);
-    const ISmartPtr<IFontBuilder> builder = text.font->GetFontBuilder();
-    std::vector<TextItem> items(1);
-    for (std::size_t index = first; index < end; ++index) {
-        const Text::ShapedGlyph& glyph = text.glyphs[index];
-        const ShapedGlyph written{glyph.glyph, text.texts[index]};
-        const double own_advance = program ? program->GetAdvanceWidth(glyph.glyph) : glyph.advance;
-        if (glyph.offset_x != 0) {
-            items.back().adjustment -= 1000 * glyph.offset_x;
-            items.emplace_back();
-        }
-        builder->EncodeGlyphs({&written, 1}, items.back().bytes);
-        const double adjustment = 1000 * (own_advance + glyph.offset_x - glyph.advance);
-        if (IsNearZero(adjustment, 0.01)) continue;
-        items.back().adjustment += adjustment;
-        items.emplace_back();
-    }
-    if (items.back().bytes.empty()) items.pop_back();
-    return items;
 }
 
 /// The lines that go with a text, in its own units.
@@ -69,35 +38,46 @@ static std::vector<qv_rect> GetDecorations(const SPlacedText& text)
     return lines;
 }
 
-void CSVGImporter::PaintText(const SPlacedText& text, const SElementContext& context, const qv_rect& box)
+static int GetRenderMode(PathEnd mode)
 {
-    const SVG::CStyle& style = *text.span->style;
-    if (!style.IsVisible()) return;
-    Content::CPDFGraphics& graphics = context.GetGraphics();
-    const SElementContext inner{context.surface, context.viewport, context.opacity * text.span->opacity, context.style};
-    const SPainting painting = ApplyPaint(inner, style, box);
     // Letters that aren't painted can still be found.
     constexpr int invisible = 3;
-    const int mode = painting.mode == Graphics::PathEnd::Fill            ? 0
-                     : painting.mode == Graphics::PathEnd::Stroke        ? 1
-                     : painting.mode == Graphics::PathEnd::FillAndStroke ? 2
-                                                                         : invisible;
+    return mode == PathEnd::Fill ? 0 : mode == PathEnd::Stroke ? 1 : mode == PathEnd::FillAndStroke ? 2 : invisible;
+}
+
+void CSVGImporter::PaintText(const SPlacedText& text, const SElementContext& context, PathEnd mode)
+{
+    const double em = text.span->style->GetFontSize();
+    Content::CPDFGraphics& graphics = context.GetGraphics();
     graphics.BeginText();
-    graphics.SetTextRenderMode(mode);
-    graphics.SetFont(*text.font, style.GetFontSize());
+    graphics.SetTextRenderMode(GetRenderMode(mode));
+    graphics.SetFont(*text.font, em);
     graphics.SetTextMatrix(text.matrix);
-    for (std::size_t first = 0; first < text.glyphs.size();) {
-        const std::size_t end = FindLevelEnd(text, first);
-        graphics.SetTextRise(text.glyphs[first].offset_y * style.GetFontSize());
-        graphics.ShowTextAdjusted(EncodeText(text, first, end));
-        first = end;
+    for (const SRaisedItems& part : EncodeGlyphs(*text.font, text.glyphs, text.texts)) {
+        graphics.SetTextRise(part.rise * em);
+        graphics.ShowTextAdjusted(part.items);
     }
     graphics.EndText();
-    fonts_.insert(text.font.Get());
-    if (mode == invisible) return;
+    fonts_.try_emplace(text.font.Get(), text.font);
+    if (mode == PathEnd::Discard) return;
     for (const qv_rect& line : GetDecorations(text)) {
         ReplayGeometry(*Drawing::Geometry::CreateRectangle(line), text.matrix, graphics);
-        graphics.EndPath(painting.mode);
+        graphics.EndPath(mode);
+    }
+}
+
+void CSVGImporter::PaintTexts(std::span<const SPlacedText> texts, const SElementContext& context, const qv_rect& box)
+{
+    const SVG::STextSpan* span = nullptr;
+    PathEnd mode = PathEnd::Discard;
+    for (const SPlacedText& text : texts) {
+        if (!text.span->style->IsVisible()) continue;
+        // Letters on a line stand alone, but are painted alike.
+        if (std::exchange(span, text.span) != text.span) {
+            const double opacity = context.opacity * span->opacity;
+            mode = ApplyPaint({context.surface, context.viewport, opacity, context.style}, *span->style, box).mode;
+        }
+        PaintText(text, context, mode);
     }
 }
 
@@ -116,9 +96,7 @@ void CSVGImporter::DrawText(XML::Node& element, const SElementContext& context)
     graphics.SaveState();
     graphics.ConcatTransform(SVG::ReadTransformAttribute(element));
     ApplyClipAndMask({context.surface, context.viewport, context.opacity, style}, *style, box,
-                     [&](const SElementContext& inner) {
-                         for (const SPlacedText& text : texts) PaintText(text, inner, box);
-                     });
+                     [&](const SElementContext& inner) { PaintTexts(texts, inner, box); });
     graphics.RestoreState();
 }
 
@@ -144,7 +122,7 @@ Drawing::GeometryPtr CSVGImporter::OutlineText(XML::Node& element, const SVG::St
 
 void CSVGImporter::FinishFonts()
 {
-    for (IFontEx* font : fonts_)
+    for (const auto& [address, font] : fonts_)
         if (const ISmartPtr<IFontBuilder> builder = font->GetFontBuilder(); builder->HasNewText())
             builder->Finish(true);
 }

@@ -77,9 +77,11 @@ std::optional<double> ParseLength(std::string_view& text, const SLengthUnits& un
         {"em", units.em},
         {"ex", units.em / 2},
     };
-    for (const auto& [unit, size] : sizes)
-        if (TakeUnit(text, unit)) return *number * size;
-    return number;
+    const auto size =
+        std::ranges::find_if(sizes, [&](const auto& candidate) { return TakeUnit(text, candidate.first); });
+    // Another unit: the number alone says nothing.
+    if (!text.empty() && Ascii::IsLetter(text.front())) return {};
+    return *number * (size == std::end(sizes) ? 1 : size->second);
 }
 
 template<class Read>

@@ -16,7 +16,7 @@ TEST(SvgValues, LengthsHaveUnits)
         std::string_view rest = text;
         EXPECT_NEAR(ParseLength(rest, units).value_or(-1), length, 1e-9) << text;
     }
-    for (const char* text : {"", "auto", ".", "-", "1e999", "1e99"}) {
+    for (const char* text : {"", "auto", ".", "-", "1e999", "1e99", "44mmx"}) {
         std::string_view rest = text;
         EXPECT_FALSE(ParseLength(rest, units)) << text;
     }
