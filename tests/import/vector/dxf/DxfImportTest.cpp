@@ -125,3 +125,18 @@ TEST(DxfImport, TextAndBinaryFilesSayTheSame)
         EXPECT_EQ(read(binary), "CIRCLE 3 ") << is_old;
     }
 }
+
+TEST(DxfImport, CutFilesEnd)
+{
+    const std::string file =
+        Section("HEADER", "9\n$EXTMIN\n10\n1\n") + Section("ENTITIES", Vertices("1", "2")) + "0\nEOF\n";
+    std::string binary("AutoCAD Binary DXF\r\n\x1A\0\0\0SECTION\0\2\0ENTITIES\0\0\0LINE\0\12\0", 58);
+    binary += std::string(8, '?');
+    for (const std::string& whole : {file, binary})
+        for (std::size_t length = 0; length < whole.size(); ++length) {
+            CDom document;
+            const std::uint32_t code =
+                Tools::CodeOf([&] { document.GetDocProps().ImportDXF(Tools::MakeStream(whole.substr(0, length)), 0); });
+            EXPECT_TRUE(code == 0 || code == Error::InvalidFormat) << length << ": " << code;
+        }
+}

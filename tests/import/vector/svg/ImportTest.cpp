@@ -25,15 +25,19 @@ ISmartPtr<IXOForm> Import(CDom& document, std::string_view drawing, const qv_siz
 }
 
 /// The colour at a place that is counted from the upper left corner, as "rrggbb".
-std::string GetColor(const std::string& drawing, std::uint32_t x, std::uint32_t y, ILoadProvider* loader = nullptr)
+std::string GetColor(IXOForm& form, std::uint32_t x, std::uint32_t y)
 {
-    CDom document;
-    const ISmartPtr<IXOForm> form = Import(document, drawing, {}, loader);
-    const ISmartPtr<Graphics::IBitmapData> picture = form->RenderToBitmap({}, nullptr, 0);
+    const ISmartPtr<Graphics::IBitmapData> picture = form.RenderToBitmap({}, nullptr, 0);
     const std::uint8_t* pixel = picture->GetRow(y) + 3 * std::size_t(x);
     std::string color;
     for (int part = 0; part < 3; ++part) Ascii::AppendHex(color, pixel[part], 2, Ascii::SmallDigits);
     return color;
+}
+
+std::string GetColor(const std::string& drawing, std::uint32_t x, std::uint32_t y, ILoadProvider* loader = nullptr)
+{
+    CDom document;
+    return GetColor(*Import(document, drawing, {}, loader), x, y);
 }
 
 } // namespace
@@ -216,4 +220,29 @@ TEST(SvgImport, WordsOfTextsAreFoundInOrder)
         folder.Run("pdftotext -bbox out.pdf - | sed -n 's/.*xMin=\"\\([0-9]*\\).*xMax=\"\\([0-9]*\\).*/\\1 \\2/p' "
                    "| head -3 | awk 'NR>1 && $1<last {print \"overlap\"} {last=$2}'"));
     EXPECT_EQ(folder.output, "");
+}
+
+TEST(SvgImport, FormsLookTheSameElsewhere)
+{
+    const std::string drawing =
+        Wrap("<linearGradient id='g'><stop stop-color='red'/><stop offset='.5' stop-color='red'/><stop offset='.5' "
+             "stop-color='blue' stop-opacity='.5'/></linearGradient><mask id='m' fill='white'><rect width='100' "
+             "height='50'/>"
+             "</mask><clipPath id='c'><circle cx='50' cy='50' r='40'/></clipPath><g mask='url(#m)'>"
+             "<rect width='100' height='100' fill='url(#g)' clip-path='url(#c)'/></g>");
+    CDom document;
+    const ISmartPtr<IXOForm> form = Import(document, drawing);
+    const ISmartPtr<CDoc> other = CDoc::Create();
+    const ISmartPtr<IXOForm> copy = form->CopyToDocument(*other);
+    const ISmartPtr<IXOForm> edited = form->Clone();
+    {
+        const auto objects = edited->CreateRichContent(0);
+        QueryInterface<IXOFormEx>(edited)->RCtoCS(*objects);
+    }
+    for (const ISmartPtr<IXOForm>& shown : {form, copy, edited}) {
+        EXPECT_EQ(GetColor(*shown, 30, 30), "ff0000");
+        EXPECT_EQ(GetColor(*shown, 70, 30), "7f7fff");
+        EXPECT_EQ(GetColor(*shown, 30, 70), "ffffff");
+        EXPECT_EQ(GetColor(*shown, 2, 2), "ffffff");
+    }
 }
