@@ -15,6 +15,8 @@ constexpr double PageSide = 400'000;
 constexpr std::size_t OutlineDepth = 100;
 /// Visuals in the brushes of visuals.
 constexpr std::size_t NestedVisuals = 8;
+/// Masks inside each other: each takes the memory of a whole page.
+constexpr std::uint32_t NestedMasks = 20;
 /// Elements that the visuals of one page may draw, however often they are used, and how many pixels of pictures drawn
 /// on the way count as one.
 constexpr std::uint64_t VisualSteps = 4'000'000;

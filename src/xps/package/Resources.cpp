@@ -136,7 +136,8 @@ ISmartPtr<IBitmapDataEx> CResources::GetPixels(std::string_view name, std::strin
     const ISmartPtr<CColorTransformer> colors = profile.empty() ? nullptr : GetColorTransformer(profile);
     pixels.bitmap = image->Decode(colors.Get());
     if (!pixels.bitmap) return nullptr;
-    pixels.bytes = pixels.bitmap->GetStream() ? pixels.bitmap->GetStream()->GetSize() : 0;
+    pixels.bytes =
+        Graphics::GetStride(pixels.bitmap->GetWidth(), pixels.bitmap->GetPixelFormat()) * pixels.bitmap->GetHeight();
     const ISmartPtr<IBitmapDataEx> answer = pixels.bitmap;
     DropPixels(Limits::KeptPixels);
     return answer;

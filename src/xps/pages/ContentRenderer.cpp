@@ -108,7 +108,7 @@ CContentRenderer::SPushed CContentRenderer::Push(SMarkup element, const qv_rect*
         pushed.has_clip = true;
     }
     const auto mask = TryRead([&] { return ReadBrush(GetScope(), element, u"OpacityMask"); });
-    if (!mask) return pushed;
+    if (!mask || page_.open_masks == Limits::NestedMasks) return pushed;
     if (mask->kind == BrushKind::Solid) {
         target_.PushLayer(bounds, float(mask->opacity * mask->color.alpha));
     } else {
@@ -116,12 +116,16 @@ CContentRenderer::SPushed CContentRenderer::Push(SMarkup element, const qv_rect*
         target_.PushLayer(bounds, brush ? 1 : 0, brush);
     }
     pushed.has_layer = true;
+    ++page_.open_masks;
     return pushed;
 }
 
 void CContentRenderer::Pop(const SPushed& pushed)
 {
-    if (pushed.has_layer) target_.PopLayer();
+    if (pushed.has_layer) {
+        target_.PopLayer();
+        --page_.open_masks;
+    }
     if (pushed.has_clip) target_.PopClip();
 }
 

@@ -45,6 +45,7 @@ struct SPageDrawing {
     std::vector<qv_rect> text_boxes;
     /// Those that are being drawn: none shows itself.
     std::vector<const XML::Node*> visuals;
+    std::uint32_t open_masks = 0;
     /// A visual may use another one twice, and that the next one.
     CStepBudget steps{Limits::VisualSteps};
 };

@@ -1,6 +1,7 @@
 #include "xps/TestPackages.h"
 
 #include "codecs/images/StreamBitmap.h"
+#include "graphics/contexts/DrawingContext.h"
 #include "pdf/content/text/TextOptions.h"
 
 using namespace QV;
@@ -127,4 +128,30 @@ TEST(XPSRendering, TextIsReadWhereItStands)
                      "UnicodeString='{}{two}' Fill='#000000'/>"});
     const ISmartPtr<CPage> page = GetPage(*package, 0);
     EXPECT_EQ(page->GetText(PDF::Content::TextOption::Lines), u"one\r\n{two}\r\n");
+}
+
+TEST(XPSRendering, BlocksMakeTheSamePictureAndCanBeGivenUp)
+{
+    std::string markup = "<Canvas Clip='M5,5 H80 V95 Z' OpacityMask='#C0000000'>";
+    for (int index = 0; index < 10'000; ++index)
+        markup += "<Path Data='M" + std::to_string(index % 97) + "," + std::to_string(index % 89) +
+                  " h9 v9 z' Fill='#10FF" + std::to_string(10 + index % 80) + "00'/>";
+    const auto package = MakePackage({markup + "</Canvas>", "<Path Data='M0,0 H100 V100 H0 Z' Fill='#0000FF'/>"});
+    const auto picture = Drawing::Bitmap::Create({100, 100});
+    const auto target = Drawing::Target::CreateForBitmap(picture);
+    const auto context = MakeRef<Graphics::IDrawingContextEx>(target);
+    const auto draw = [&](std::uint32_t page, std::int32_t exponent, int blocks) {
+        context->SetBlockExponent(exponent);
+        target->Clear({1, 1, 1, 1});
+        for (bool goes_on = GetPage(*package, page)->Draw(*context, {}, 0); goes_on;) {
+            goes_on = context->ContinueRendering(--blocks == 0);
+            // Other pages push this one out of memory.
+            GetPage(*package, page)->Unload();
+        }
+        return std::string(reinterpret_cast<const char*>(picture->GetRow(0)), picture->GetStride() * 100);
+    };
+    const std::string whole = draw(0, 0, 0), next = draw(1, 0, 0);
+    EXPECT_EQ(draw(0, 12, 0), whole);
+    draw(0, 12, 1);
+    EXPECT_EQ(draw(1, 12, 0), next);
 }
