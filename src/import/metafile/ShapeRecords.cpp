@@ -299,9 +299,11 @@ void CShapeRecords::OnArc(const CRecordData& record, ArcShape shape)
         return center + qv_point(radii.x * std::cos(angle), radii.y * std::sin(angle));
     };
     const double start = get_angle(from), end = get_angle(to);
-    double sweep = context_.IsClockwise() ? end - start : start - end;
+    // As seen on the device, where y runs down: in units that run up it is the other way round.
+    const bool grows = context_.IsClockwise() == (context_.GetLogicalToDevice().GetDeterminant() >= 0);
+    double sweep = grows ? end - start : start - end;
     if (sweep < 0) sweep += 2 * std::numbers::pi;
-    if (!context_.IsClockwise()) sweep = -sweep;
+    if (!grows) sweep = -sweep;
 
     const bool is_closed = shape == ArcShape::Chord || shape == ArcShape::Pie;
     Trace(is_closed ? Parts::Both : Parts::Line, shape == ArcShape::ArcTo, [&](CTrace& trace) {

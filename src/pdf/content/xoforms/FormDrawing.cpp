@@ -11,6 +11,9 @@ CFormDrawing::CFormDrawing(IDOMService& document, const qv_rect& box)
 
 const ISmartPtr<IXOFormEx>& CFormDrawing::Finish()
 {
+    // Patterns must have some, and without any a form would look for names elsewhere.
+    if (!GetStream().GetDictionary("Resources"))
+        GetStream().Set("Resources", GetStream().GetFactory().MakeDictionary());
     WriteStreamData(GetStream().GetOwner(), graphics_->GetContentData(), &GetStream());
     return form_;
 }
