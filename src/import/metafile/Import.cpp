@@ -32,7 +32,12 @@ ISmartPtr<PDF::IXOFormEx> CImport::Run(const CRecordData& file, double resolutio
     return PDF::CGDIImporter(*this, PDF::CGDIImporter::ReadFrame(*header, resolution)).Run(reader);
 }
 
-CImport::CImport(PDF::IDOMService& document, std::uint32_t flags) : document_(document), flags_(flags), fonts_(document)
+CImport::CImport(PDF::IDOMService& document, std::uint64_t size, std::uint32_t flags)
+    : document_(document),
+      flags_(flags),
+      points_(Limits::Points + 2 * size),
+      pixels_(Limits::Pixels + 8 * size),
+      fonts_(document)
 {}
 
 CImport::~CImport() = default;
@@ -70,7 +75,7 @@ ISmartPtr<IXOForm> CDocProps::ImportEMF(const StreamPtr& source, std::int32_t re
         bytes = reinterpret_cast<const std::uint8_t*>(copy.data());
         length = std::uint32_t(copy.size());
     }
-    Metafile::CImport import(GetService(), flags);
+    Metafile::CImport import(GetService(), length, flags);
     const ISmartPtr<IXOFormEx> form = import.Run(Metafile::CRecordData({bytes, length}), std::uint32_t(resolution));
     import.FinishFonts();
     if (import.GetLosses()) ThrowError(Error::InvalidFormat);

@@ -16,8 +16,8 @@ struct CTextFace;
 
 class CImport {
 public:
-    /// `flags`: see `MetafileFlag`.
-    CImport(PDF::IDOMService& document, std::uint32_t flags);
+    /// `size` is that of the file, in bytes; `flags`: see `MetafileFlag`.
+    CImport(PDF::IDOMService& document, std::uint64_t size, std::uint32_t flags);
     ~CImport();
 
     PDF::IDOMService& GetDocument() const { return document_; }
@@ -44,7 +44,7 @@ private:
     std::uint32_t flags_;
     std::uint32_t depth_ = 0;
     std::uint32_t losses_ = 0;
-    CStepBudget points_{Limits::Points}, pixels_{Limits::Pixels};
+    CStepBudget points_, pixels_;
     PDF::CLoadedFonts fonts_;
     std::map<SFontChoice, std::unique_ptr<CTextFace>> faces_;
     std::map<PDF::IFontEx*, ISmartPtr<PDF::IFontEx>> used_fonts_;

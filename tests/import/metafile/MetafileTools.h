@@ -60,6 +60,49 @@ private:
     std::string file_;
 };
 
+/// A picture of 24 bits, with places for both of its parts behind a record of `size` bytes.
+struct SDib {
+    /// Rows from the top, a letter a pixel: R, G, B, Y, W and K.
+    SDib(const std::vector<std::string>& rows, bool is_top_down = false)
+    {
+        const int width = int(rows[0].size()), height = int(rows.size());
+        info = Pack(40, width, is_top_down ? -height : height, std::uint16_t(1), std::uint16_t(24), 0, 0, 0, 0, 0, 0);
+        for (int row = 0; row < height; ++row) {
+            std::string line;
+            for (const char letter : rows[std::size_t(is_top_down ? row : height - 1 - row)]) {
+                const bool is_white = letter == 'W', is_yellow = letter == 'Y';
+                for (const bool is_lit : {letter == 'B' || is_white, letter == 'G' || is_white || is_yellow,
+                                          letter == 'R' || is_white || is_yellow})
+                    line += is_lit ? '\xFF' : '\0';
+            }
+            line.resize((line.size() + 3) / 4 * 4);
+            bits += line;
+        }
+    }
+    /// A picture of one bit: 1 for each letter that isn't K.
+    static SDib MakeBits(const std::vector<std::string>& rows)
+    {
+        SDib dib(rows);
+        dib.info = Pack(40, int(rows[0].size()), int(rows.size()), std::uint16_t(1), std::uint16_t(1), 0, 0, 0, 0, 2, 0,
+                        0, 0xFFFFFF);
+        dib.bits.clear();
+        for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+            std::uint32_t bits = 0;
+            for (std::size_t x = 0; x < row->size(); ++x) bits |= ((*row)[x] != 'K') << (7 - x);
+            dib.bits += Pack(bits);
+        }
+        return dib;
+    }
+    std::string GetPlaces(std::size_t size) const
+    {
+        return Pack(std::uint32_t(size), std::uint32_t(info.size()), std::uint32_t(size + info.size()),
+                    std::uint32_t(bits.size()));
+    }
+    std::string GetData() const { return info + bits; }
+
+    std::string info, bits;
+};
+
 /// The form of a metafile in a document of its own.
 class CImportedMetafile {
 public:
@@ -70,6 +113,7 @@ public:
         : form_(QV::QueryInterface<QV::PDF::IXOFormEx>(document_.GetDocProps().ImportEMF(MakeStream(file), 0, flags)))
     {}
 
+    QV::PDF::CDom& GetDocument() { return document_; }
     QV::PDF::IXOFormEx& GetForm() const { return *form_; }
     std::string GetContent() const { return ReadAll(*form_->GetStream().GetDecodedData()); }
     /// As "FF0000", a pixel to a point, counted from the top left.

@@ -1,0 +1,116 @@
+#include "import/metafile/MetafileTools.h"
+
+#include "base/Unicode.h"
+
+using namespace QV;
+using Tools::CImportedMetafile;
+using Tools::CMetafile;
+using Tools::Pack;
+
+namespace {
+
+constexpr std::uint32_t ExtTextOutA = 83, ExtTextOutW = 84, GlyphNumbers = 0x10;
+
+struct SFont {
+    const char16_t* face = u"Arial";
+    int height = -10, escapement = 0, weight = 400;
+    std::uint8_t character_set = 0;
+};
+
+CMetafile& SelectFont(CMetafile& file, const SFont& font)
+{
+    std::u16string face(font.face);
+    face.resize(32);
+    return file
+        .AddBytes(82, Pack(1, font.height, 0, font.escapement, 0, font.weight, std::uint8_t(0), std::uint8_t(0),
+                           std::uint8_t(0), font.character_set, 0) +
+                          std::string(reinterpret_cast<const char*>(face.data()), 64))
+        .Add(37, 1)
+        .Add(18, 1);
+}
+
+std::string MakeText(const std::string& text, std::uint32_t count, int x, int y, const std::vector<int>& advances = {},
+                     std::uint32_t options = 0)
+{
+    const auto size = std::uint32_t((text.size() + 3) / 4 * 4);
+    std::string data =
+        Pack(0, 0, 0, 0, 1, 1.f, 1.f, x, y, count, 76u, options, 0, 0, 0, 0, advances.empty() ? 0u : 76 + size) + text;
+    data.resize(68 + size);
+    for (const int advance : advances) data += Pack(advance);
+    return data;
+}
+std::string MakeWideText(std::u16string_view text, int x, int y, const std::vector<int>& advances = {},
+                         std::uint32_t options = 0)
+{
+    return MakeText({reinterpret_cast<const char*>(text.data()), 2 * text.size()}, std::uint32_t(text.size()), x, y,
+                    advances, options);
+}
+
+/// What others read in the saved file.
+std::string ReadText(const CMetafile& file, const std::string& options = "")
+{
+    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
+    PDF::IDocCollections& collections = document->GetCollections();
+    const auto form = collections.ImportEMF(Tools::MakeStream(file.Get()), 0, PDF::MetafileFlag::Usual);
+    document->GetPages()->AddPage()->PlaceXObject(*form, {}, false);
+    const Tools::CTempFolder folder;
+    document->SaveToFile(FromUtf8(folder / "out.pdf"));
+    EXPECT_TRUE(folder.Run("pdftotext " + options + " out.pdf - | tr -d '\\n\\f'"));
+    return folder.output;
+}
+
+} // namespace
+
+TEST(TextRecords, ReadTheCodePagesOfTheirFonts)
+{
+    const std::tuple<std::uint8_t, const char*, const char*> cases[] = {
+        {0, "\xE9", "é"}, {1, "\xE9", "é"}, {204, "\xC6", "Ж"}, {128, "\x82\xA0", "あ"}, {161, "\xD8", "Ψ"}};
+    for (const auto& [character_set, bytes, letter] : cases) {
+        CMetafile file;
+        SelectFont(file, {.character_set = character_set});
+        const std::string text(bytes);
+        file.AddBytes(ExtTextOutA,
+                      MakeText(text, std::uint32_t(text.size()), 10, 10, std::vector<int>(text.size(), 5)));
+        EXPECT_EQ(ReadText(file), letter);
+    }
+}
+
+TEST(TextRecords, GlyphNumbersOfUsualFontsAreLetters)
+{
+    CMetafile file;
+    SelectFont(file, {});
+    // "Hi" and a letter that no list knows.
+    file.AddBytes(ExtTextOutW, MakeWideText(u"\x2B\x4C\x900", 10, 10, {8, 8, 8}, GlyphNumbers));
+    EXPECT_EQ(ReadText(file), "Hi");
+}
+
+TEST(TextRecords, StandWhereTheAlignmentAndTheAdvancesSay)
+{
+    const auto find = [](std::uint32_t align, int escapement, const std::string& word) {
+        CMetafile file;
+        SelectFont(file, {.escapement = escapement}).Add(22, align);
+        file.AddBytes(ExtTextOutW, MakeWideText(u"nunu", 50, 50, {5, 5, 5, 5}));
+        const std::string boxes = ReadText(file, "-bbox");
+        const std::size_t place = boxes.find(word + "=\"");
+        return place == boxes.npos ? 0. : std::stod(boxes.substr(place + word.size() + 2));
+    };
+    constexpr std::uint32_t baseline = 24, right = 2, center = 6;
+    EXPECT_NEAR(find(baseline, 0, "xMin"), 50, 0.2);
+    EXPECT_NEAR(find(baseline, 0, "xMax"), 70.5, 0.5);
+    EXPECT_NEAR(find(baseline | right, 0, "xMax"), 50, 0.5);
+    EXPECT_NEAR(find(baseline | center, 0, "xMin"), 39.8, 0.5);
+    EXPECT_LT(find(baseline, 0, "yMin"), 45);
+    EXPECT_GT(find(0, 0, "yMin"), 48);
+    // Upwards.
+    EXPECT_NEAR(find(baseline, 900, "yMax"), 50.5, 1);
+}
+
+TEST(TextRecords, BecomeOutlinesInAPath)
+{
+    CMetafile file;
+    SelectFont(file, {.height = -90, .weight = 700}).Brush(0x0000FF).Add(59);
+    file.AddBytes(ExtTextOutW, MakeWideText(u"\x2588", 0, 0)).Add(60).Add(62, 0, 0, 0, 0);
+    CImportedMetafile drawing(file);
+    EXPECT_EQ(drawing.GetPixel(25, 50), "FF0000");
+    EXPECT_EQ(drawing.GetContent().find("Tj"), std::string::npos);
+}
