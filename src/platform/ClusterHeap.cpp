@@ -5,6 +5,8 @@
 #include "platform/Log.h"
 #include "platform/Memory.h"
 
+#include <array>
+#include <mutex>
 #include <sys/mman.h>
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/lsan_interface.h>
@@ -23,9 +25,45 @@ void TellLeakCheck([[maybe_unused]] const void* start, [[maybe_unused]] std::siz
 #endif
 }
 
+/// The last clusters that were given back. Documents of many pages make and drop a few heaps for each; to map and
+/// unmap their memory took the system longer than the pages took us.
+class CSpareClusters {
+public:
+    /// Null when there is none of that size.
+    void* Take(std::size_t size)
+    {
+        const std::lock_guard lock(mutex_);
+        for (Spare& spare : spares_)
+            if (spare.size == size) return std::exchange(spare, {}).start;
+        return nullptr;
+    }
+    void Give(void* start, std::size_t size)
+    {
+        constexpr std::size_t largest = 256 << 10;
+        if (size <= largest) {
+            const std::lock_guard lock(mutex_);
+            Spare& oldest = spares_[next_++ % spares_.size()];
+            std::swap(oldest.start, start);
+            std::swap(oldest.size, size);
+        }
+        if (start) munmap(start, size);
+    }
+
+private:
+    struct Spare {
+        void* start = nullptr;
+        std::size_t size = 0;
+    };
+    std::mutex mutex_;
+    std::array<Spare, 32> spares_{};
+    std::size_t next_ = 0;
+};
+CSpareClusters spare_clusters;
+
 void* MapCluster(std::size_t size, bool will_be_filled)
 {
     if (size % LargePage == 0) return MapLargePages(size);
+    if (void* spare = spare_clusters.Take(size)) return spare;
     const int fills = will_be_filled ? MAP_POPULATE : 0;
     void* start = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | fills, -1, 0);
     if (start == MAP_FAILED) ThrowError(Error::OutOfMemory);
@@ -46,7 +84,7 @@ CClusterHeap::~CClusterHeap()
     for (const Destructor& destructor : destructors_) destructor.destroy(destructor.object);
     for (const Cluster& cluster : clusters_) {
         TellLeakCheck(cluster.start, cluster.size, false);
-        munmap(cluster.start, cluster.size);
+        spare_clusters.Give(cluster.start, cluster.size);
     }
 }
 

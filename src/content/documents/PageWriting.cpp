@@ -9,6 +9,8 @@
 #include "pdf/core/objects/StreamData.h"
 #include "platform/App.h"
 
+#include <algorithm>
+
 namespace QV {
 
 void CRCDocProvider::WritePage(std::uint32_t index, PDF::IPageEx& page)
@@ -21,7 +23,11 @@ void CRCDocProvider::WritePage(std::uint32_t index, PDF::IPageEx& page)
         return;
     }
     const qv_rect box = content->GetBox();
-    page.SetMediaBox({0, 0, box.width, box.height});
+    // Longer pages aren't allowed, but their units may be longer ones.
+    constexpr double longest_side = 14400;
+    const double unit = std::max({1.0, box.width / longest_side, box.height / longest_side});
+    if (unit > 1) page.SetUserUnit(unit);
+    page.SetMediaBox({0, 0, box.width / unit, box.height / unit});
     const auto graphics = MakeRef<PDF::Content::CPDFGraphics>(page.GetDictionary());
     const qv_matrix place = page.GetDisplayMatrix(1, 0, 0, 0, GetUnitsPerInch()).GetInverse();
     Content::WriteRichContent(*content, *graphics, qv_matrix::Translation(-box.x, -box.y) * place, true);

@@ -5,6 +5,7 @@
 #include "ooxml/CellNumbers.h"
 #include "ooxml/Limits.h"
 #include "ooxml/package/PackageParts.h"
+#include "ooxml/sheets/SheetFit.h"
 #include "ooxml/sheets/SheetPainter.h"
 
 #include <algorithm>
@@ -31,10 +32,35 @@ std::vector<std::uint32_t> CutBands(const CAxis& axis, std::uint32_t last, doubl
     return bands;
 }
 
-std::uint32_t FindBand(const std::vector<std::uint32_t>& bands, std::uint32_t index)
-{
-    return std::uint32_t(std::ranges::lower_bound(bands, index) - bands.begin());
-}
+/// The place of a page among those of its sheet: from the left, and from the top.
+using PageKey = std::pair<std::uint32_t, std::uint32_t>;
+
+struct SBands {
+    std::vector<std::uint32_t> columns, rows;
+
+    PageKey Find(std::uint32_t column, std::uint32_t row) const
+    {
+        return {std::uint32_t(std::ranges::lower_bound(columns, column) - columns.begin()),
+                std::uint32_t(std::ranges::lower_bound(rows, row) - rows.begin())};
+    }
+    SCellRange GetRange(const PageKey& page) const
+    {
+        const auto [column, row] = page;
+        return {column ? columns[column - 1] + 1 : 0, row ? rows[row - 1] + 1 : 0, columns[column], rows[row]};
+    }
+    std::uint64_t Count(const SCellRange& range) const
+    {
+        const PageKey first = Find(range.first_column, range.first_row), last = Find(range.last_column, range.last_row);
+        return std::uint64_t(last.first - first.first + 1) * (last.second - first.second + 1);
+    }
+    template<class Use>
+    void ForEach(const SCellRange& range, Use use) const
+    {
+        const PageKey first = Find(range.first_column, range.first_row), last = Find(range.last_column, range.last_row);
+        for (std::uint32_t column = first.first; column <= last.first; ++column)
+            for (std::uint32_t row = first.second; row <= last.second; ++row) use(PageKey(column, row));
+    }
+};
 
 class CExcelLayouter {
 public:
@@ -62,7 +88,8 @@ public:
 
 private:
     static constexpr std::uint64_t LeastLetters = 5'000'000, LettersPerByte = 20;
-    using PageKey = std::pair<std::uint32_t, std::uint32_t>;
+    /// Those that show something, by columns, then rows, with cells of other pages that go on there.
+    using Pages = std::map<PageKey, std::vector<SCellPlace>>;
 
     ISmartPtr<OPC::XmlPart> OpenStyles()
     {
@@ -126,6 +153,9 @@ private:
             cells = std::make_unique<CWorksheetPart>(package_.GetPackage(), *part, styles_, GetDigitWidth());
         });
         if (!cells) return true;
+        CSheetFit fit(workbook_, *cells);
+        fit.GrowRows();
+        const std::vector<SSpread> spreads = fit.FindSpreads();
         const IExcelImport& options = sheet.GetImportOptions();
         SSheetView view{*cells, cells->GetArea(), options.GetGridlines(), {}};
         if (options.GetHeadings()) view.headings = GetHeadingsSize(view.range.last_row);
@@ -134,7 +164,7 @@ private:
         const SPageSetup& setup = cells->GetPageSetup();
         const qv_rect box = setup.GetContentBox();
         if (options.GetSplitIntoPages() && (size.width > box.width || size.height > box.height))
-            return LayoutBands(view, box, options.GetPageOrder());
+            return LayoutBands(view, spreads, box, options.GetPageOrder());
         if (options.GetSplitIntoPages())
             size = setup.size;
         else
@@ -154,50 +184,58 @@ private:
         return true;
     }
 
-    bool LayoutBands(const SSheetView& whole, const qv_rect& box, bool goes_down_first)
+    bool LayoutBands(const SSheetView& whole, const std::vector<SSpread>& spreads, const qv_rect& box,
+                     bool goes_down_first)
     {
-        const auto columns =
-            CutBands(whole.sheet.GetColumns(), whole.range.last_column, box.width - whole.headings.width);
-        const auto rows =
-            CutBands(whole.sheet.GetRowHeights(), whole.range.last_row, box.height - whole.headings.height);
-        std::vector<PageKey> used = FindUsedPages(whole.sheet, columns, rows);
+        const SBands bands{
+            CutBands(whole.sheet.GetColumns(), whole.range.last_column, box.width - whole.headings.width),
+            CutBands(whole.sheet.GetRowHeights(), whole.range.last_row, box.height - whole.headings.height)};
+        const Pages pages = FindUsedPages(whole.sheet, bands, spreads);
+        std::vector<PageKey> order;
+        for (const auto& [key, visitors] : pages) order.push_back(key);
         if (!goes_down_first)
-            std::ranges::sort(used, {}, [](const PageKey& key) { return PageKey(key.second, key.first); });
-        for (const auto& [column, row] : used) {
+            std::ranges::sort(order, {}, [](const PageKey& key) { return PageKey(key.second, key.first); });
+        for (const PageKey& key : order) {
             SSheetView view = whole;
-            view.range = {column ? columns[column - 1] + 1 : 0, row ? rows[row - 1] + 1 : 0, columns[column],
-                          rows[row]};
+            view.range = bands.GetRange(key);
+            view.visitors = pages.at(key);
             if (!AddPage(view, whole.sheet.GetPageSetup().size, box.GetOrigin())) return false;
         }
         return true;
     }
 
-    /// One stray cell in a corner doesn't give a million empty pages. By columns, then rows.
-    std::vector<PageKey> FindUsedPages(const CWorksheetPart& sheet, const std::vector<std::uint32_t>& columns,
-                                       const std::vector<std::uint32_t>& rows) const
+    /// One stray cell in a corner doesn't give a million empty pages.
+    Pages FindUsedPages(const CWorksheetPart& sheet, const SBands& bands, const std::vector<SSpread>& spreads) const
     {
-        std::vector<PageKey> used;
-        const auto add = [&](std::uint32_t column, std::uint32_t row) {
-            if (used.empty() || used.back() != PageKey(column, row)) used.emplace_back(column, row);
+        Pages pages;
+        const auto add = [&](const PageKey& key) {
+            pages.try_emplace(key);
+            if (pages.size() > most_pages_) ThrowError(Error::InvalidFormat);
         };
         for (const SRow& row : sheet.GetRows()) {
-            const std::uint32_t band = FindBand(rows, row.index);
-            for (const SCell& cell : row.cells) add(FindBand(columns, cell.column), band);
+            PageKey last{-1, 0};
+            for (const SCell& cell : row.cells) {
+                // Texts of merged ranges may stand on another page than their cell.
+                const bool has_text = cell.has_value && cell.merged == SCell::NotMerged;
+                if (!has_text && !styles_.GetStyle(cell.style).IsVisible()) continue;
+                if (const PageKey key = bands.Find(cell.column, row.index); key != last) add(last = key);
+            }
         }
+        for (const SAnchor& drawing : sheet.GetDrawings()) bands.ForEach(drawing.range, add);
+        for (const SSpread& spread : spreads) bands.ForEach(spread.text, add);
+        if (pages.empty()) add({0, 0});
+
         CStepBudget steps(most_pages_ * 10);
-        for (const SAnchor& drawing : sheet.GetDrawings())
-            for (std::uint32_t column = FindBand(columns, drawing.range.first_column);
-                 column <= FindBand(columns, drawing.range.last_column); ++column)
-                for (std::uint32_t row = FindBand(rows, drawing.range.first_row);
-                     row <= FindBand(rows, drawing.range.last_row); ++row) {
-                    steps.Take();
-                    add(column, row);
-                }
-        std::ranges::sort(used);
-        used.erase(std::unique(used.begin(), used.end()), used.end());
-        if (used.empty()) used.emplace_back(0, 0);
-        if (used.size() > most_pages_) ThrowError(Error::InvalidFormat);
-        return used;
+        for (const SSpread& spread : spreads) {
+            // A merged range as large as the sheet has too many places to look for its fill.
+            const SCellRange& range = steps.TryTake(bands.Count(spread.whole)) ? spread.whole : spread.text;
+            const PageKey own = bands.Find(spread.cell->column, spread.row->index);
+            bands.ForEach(range, [&](const PageKey& key) {
+                const auto page = key == own ? pages.end() : pages.find(key);
+                if (page != pages.end()) page->second.push_back({spread.row, spread.cell});
+            });
+        }
+        return pages;
     }
 
     CExcelWorkbook& package_;

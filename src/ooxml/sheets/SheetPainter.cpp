@@ -1,7 +1,6 @@
 #include "ooxml/sheets/SheetPainter.h"
 
 #include "content/objects/RichVector.h"
-#include "content/text/LineBuilder.h"
 
 #include <algorithm>
 
@@ -16,13 +15,6 @@ std::u16string GetColumnName(std::uint32_t column)
     std::u16string name;
     for (++column; column; column = (column - 1) / 26) name.insert(0, 1, char16_t(u'A' + (column - 1) % 26));
     return name;
-}
-
-const TextFontPtr& SWorkbook::GetFont(const SFontChoice& face)
-{
-    TextFontPtr& font = fonts[face];
-    if (!font) font = CTextFont::FromFace(face);
-    return font;
 }
 
 qv_point SSheetView::GetStart() const
@@ -49,6 +41,8 @@ CSheetPainter::CSheetPainter(SWorkbook& workbook, const SSheetView& view, CRichC
       view_(view),
       page_(page),
       target_(AddGroup(page, place)),
+      texts_(workbook, view.sheet, page),
+      heading_font_{workbook.styles.GetDefaultFont().face, workbook.styles.GetDefaultFont().size, false, false, {}},
       start_(view.GetStart())
 {
     start_.x -= view.headings.width;
@@ -141,14 +135,9 @@ void CSheetPainter::PaintGrid()
 
 void CSheetPainter::PaintHeading(std::u16string_view text, const qv_rect& rect)
 {
-    const CFontDescription& font = workbook_.styles.GetDefaultFont();
-    CTextRuns runs;
-    for (TextRunPtr& run : MakeRuns(GetTextStyle(font), text)) runs.Append(std::move(run));
-    const CRichText::Body body{runs, nullptr, {}};
-    RCLineBuilder builder(page_, body);
-    builder.Layout(true);
-    const double x = rect.x + (rect.width - builder.GetBounds().width) / 2;
-    PaintLine(std::move(runs), {x, rect.GetMaxY() - (rect.height - font.size) / 2}, &rect, {});
+    const STextLine line = texts_.MakeLine(heading_font_, text);
+    const double x = rect.x + (rect.width - line.width) / 2;
+    PaintLine(line, {x, rect.GetMaxY() - (rect.height - heading_font_.size) / 2}, &rect);
 }
 
 // Cells
@@ -163,33 +152,87 @@ void CSheetPainter::ForEachCell(Use use)
         for (auto cell = std::ranges::lower_bound(row->cells, range.first_column, {}, &SCell::column);
              cell != row->cells.end() && cell->column <= range.last_column; ++cell)
             use(*row, *cell);
+    for (const auto& [row, cell] : view_.visitors) use(*row, *cell);
 }
 
-qv_rect CSheetPainter::GetRect(const SCellRange& range) const
+qv_rect CSheetPainter::Place(qv_rect rect) const
 {
-    const double x = GetX(range.first_column), y = GetY(range.first_row);
-    return {x, y, GetX(range.last_column + 1) - x, GetY(range.last_row + 1) - y};
-}
-
-qv_rect CSheetPainter::GetCellRect(const SRow& row, const SCell& cell) const
-{
-    return GetRect({cell.column, row.index, cell.column, row.index});
+    rect.x -= start_.x;
+    rect.y -= start_.y;
+    return rect;
 }
 
 void CSheetPainter::PaintFills()
 {
-    const qv_size size = view_.GetSize();
-    const qv_rect area{view_.headings.width, view_.headings.height, size.width, size.height};
+    const CWorksheetPart& sheet = view_.sheet;
     ForEachCell([&](const SRow& row, const SCell& cell) {
         const CStyle& style = workbook_.styles.GetStyle(cell.style);
         if (!style.fill) return;
-        qv_rect rect = GetCellRect(row, cell);
-        if (cell.merged != SCell::NotMerged && !cell.is_covered)
-            rect = GetRect(view_.sheet.GetMergedRanges()[cell.merged]);
-        rect.Intersect(area);
+        const SCellRange own{cell.column, row.index, cell.column, row.index};
+        qv_rect rect = Place(sheet.GetRect(cell.is_covered ? own : sheet.GetRange(row, cell)));
+        rect.Intersect(GetArea());
         if (!rect.IsEmpty()) GetFill(*style.fill).AddRectangle(rect, false, true);
     });
     FlushFills();
+}
+
+void CSheetPainter::PaintTexts()
+{
+    ForEachCell([&](const SRow& row, const SCell& cell) {
+        if (cell.has_value && !cell.is_covered) PaintText(row, cell);
+    });
+}
+
+void CSheetPainter::PaintText(const SRow& row, const SCell& cell)
+{
+    constexpr double least = 0.001, tolerance = 0.01;
+    const qv_rect rect = Place(view_.sheet.GetRect(view_.sheet.GetRange(row, cell)));
+    if (rect.width < least || rect.height < least) return;
+    const qv_rect area = GetArea();
+    qv_rect room = Place(view_.sheet.GetTextRoom(row, cell));
+    room.Intersect(area);
+    const SPlacedText text = texts_.GetText(cell, rect.width);
+    double bottom = rect.GetMaxY();
+    for (auto line = text.lines.rbegin(); line != text.lines.rend(); ++line) {
+        const double left = text.GetLeft(*line, rect), right = left + line->width;
+        const double baseline = bottom - line->descent, top = baseline - line->ascent;
+        const bool is_beside = right <= area.x || left >= area.GetMaxX();
+        // Lines that are cut off at the top of their row stay there for those who search.
+        const bool is_above_or_below = cell.merged != SCell::NotMerged && (bottom <= area.y || top >= area.GetMaxY());
+        const bool is_cut = left < room.x - tolerance || right > room.GetMaxX() + tolerance ||
+                            top < room.y - tolerance || bottom > room.GetMaxY() + tolerance;
+        if (!line->runs.IsEmpty() && !is_beside && !is_above_or_below)
+            PaintLine(*line, {left, baseline}, is_cut ? &room : nullptr);
+        bottom = top;
+    }
+}
+
+void CSheetPainter::PaintLine(const STextLine& line, const qv_point& place, const qv_rect* clip)
+{
+    auto& text = target_.Append<CRichText>();
+    text.InitMatrix(qv_matrix::Translation(place.x, place.y));
+    for (const TextRunPtr& run : line.runs.GetList()) text.AppendRun(run);
+    if (clip) {
+        CPath& path = CPath::Create(page_);
+        path.AddRectangle({clip->x - place.x, clip->y - place.y, clip->width, clip->height}, false, true);
+        path.SetNonZero(true);
+        text.SetClip(&path);
+    }
+    if (!line.marks.empty()) PaintMarks(line, text);
+}
+
+void CSheetPainter::PaintMarks(const STextLine& line, CRichText& text)
+{
+    for (const auto& [font, first, end] : line.marks) {
+        CPath& path = CPath::Create(page_);
+        if (font->is_underlined) path.AddUnderline(text, first, end);
+        if (font->is_strike) path.AddStrikeout(text, first, end);
+        auto& drawing = target_.Append<CRichVector>();
+        drawing.InitMatrix(text.GetOwnMatrix());
+        drawing.SetPaint({.path = &path,
+                          .stroke = &CSolidBrush::Create(page_, font->color.ToColorValue()),
+                          .pen = &CRichPen::Create(page_, 1)});
+    }
 }
 
 static double GetLineWidth(LineStyle style)
@@ -199,13 +242,13 @@ static double GetLineWidth(LineStyle style)
 
 void CSheetPainter::PaintBorders()
 {
+    const qv_rect area = GetArea();
     ForEachCell([&](const SRow& row, const SCell& cell) {
         const CStyle& style = workbook_.styles.GetStyle(cell.style);
         if (!style.border) return;
-        qv_rect rect = GetCellRect(row, cell);
-        SCellRange whole{cell.column, row.index, cell.column, row.index};
-        if (cell.merged != SCell::NotMerged) whole = view_.sheet.GetMergedRanges()[cell.merged];
-        if (!cell.is_covered) rect = GetRect(whole);
+        const SCellRange whole = view_.sheet.GetRange(row, cell);
+        const SCellRange own{cell.column, row.index, cell.column, row.index};
+        const qv_rect rect = Place(view_.sheet.GetRect(cell.is_covered ? own : whole));
         if (rect.IsEmpty()) return;
         // No line runs through a merged range.
         const bool is_outer[] = {cell.column == whole.first_column, row.index == whole.first_row,
@@ -215,13 +258,17 @@ void CSheetPainter::PaintBorders()
             const CBorder::SLine& line = style.border->sides[side];
             if (line.style == LineStyle::None || !is_outer[side]) continue;
             const double width = GetLineWidth(line.style), inset = width / 2;
-            const double left = rect.x, top = rect.y, right = rect.GetMaxX(), bottom = rect.GetMaxY();
-            CPath& path = GetLine(line.color, width);
-            switch (side) {
-            case CBorder::Left: path.AddLine({left + inset, bottom}, {left + inset, top}); break;
-            case CBorder::Top: path.AddLine({right, top + inset}, {left, top + inset}); break;
-            case CBorder::Right: path.AddLine({right - inset, top}, {right - inset, bottom}); break;
-            case CBorder::Bottom: path.AddLine({right, bottom - inset}, {left, bottom - inset}); break;
+            const double x = side == CBorder::Left ? rect.x + inset : rect.GetMaxX() - inset;
+            const double y = side == CBorder::Top ? rect.y + inset : rect.GetMaxY() - inset;
+            // The rest of a merged range may lie on other pages.
+            if (side == CBorder::Left || side == CBorder::Right) {
+                const double top = std::max(rect.y, area.y), bottom = std::min(rect.GetMaxY(), area.GetMaxY());
+                if (x > area.x && x < area.GetMaxX() && top < bottom)
+                    GetLine(line.color, width).AddLine({x, top}, {x, bottom});
+            } else {
+                const double left = std::max(rect.x, area.x), right = std::min(rect.GetMaxX(), area.GetMaxX());
+                if (y > area.y && y < area.GetMaxY() && left < right)
+                    GetLine(line.color, width).AddLine({left, y}, {right, y});
             }
         }
     });
@@ -232,14 +279,12 @@ void CSheetPainter::PaintBorders()
 void CSheetPainter::PaintDrawings()
 {
     constexpr SHexColor gray{211, 211, 211};
-    const qv_size size = view_.GetSize();
-    const qv_rect area{view_.headings.width, view_.headings.height, size.width, size.height};
     for (const SAnchor& anchor : view_.sheet.GetDrawings()) {
         const double x = GetX(anchor.range.first_column) + anchor.first_offset.x;
         const double y = GetY(anchor.range.first_row) + anchor.first_offset.y;
         qv_rect rect{x, y, GetX(anchor.range.last_column) + anchor.last_offset.x - x,
                      GetY(anchor.range.last_row) + anchor.last_offset.y - y};
-        rect.Intersect(area);
+        rect.Intersect(GetArea());
         if (!rect.IsEmpty()) GetFill(gray).AddRectangle(rect, false, true);
     }
     FlushFills();

@@ -15,6 +15,7 @@ namespace QV::OOXML::Excel {
 namespace {
 
 constexpr std::uint32_t ColumnCount = 16384, RowCount = 1048576;
+constexpr double MostHeight = 409.5;
 
 struct SCellReference {
     /// From 1; 0 when it isn't there.
@@ -113,6 +114,14 @@ double CAxis::GetStart(std::uint32_t index) const
     return starts_.back() + double(index + 1 - starts_.size()) * other_size_;
 }
 
+std::uint32_t CAxis::Find(double place) const
+{
+    if (place >= starts_.back() && other_size_ > 0)
+        return GetCount() + ClampTo<std::uint32_t>((place - starts_.back()) / other_size_);
+    const auto behind = std::ranges::upper_bound(starts_, place);
+    return std::uint32_t(std::max<std::ptrdiff_t>(behind - starts_.begin() - 1, 0));
+}
+
 qv_rect SPageSetup::GetContentBox() const
 {
     qv_rect box{left, top + header, size.width - left - right, size.height - top - bottom - header - footer};
@@ -139,6 +148,37 @@ void CWorksheetPart::Extend(std::uint32_t column, std::uint32_t row)
 {
     area_.last_column = std::max(area_.last_column, column);
     area_.last_row = std::max(area_.last_row, row);
+}
+
+SCellRange CWorksheetPart::GetRange(const SRow& row, const SCell& cell) const
+{
+    if (cell.merged != SCell::NotMerged) return merged_[cell.merged];
+    return {cell.column, row.index, cell.column, row.index};
+}
+
+qv_rect CWorksheetPart::GetRect(const SCellRange& range) const
+{
+    const double x = columns_.GetStart(range.first_column), y = heights_.GetStart(range.first_row);
+    return {x, y, columns_.GetStart(range.last_column + 1) - x, heights_.GetStart(range.last_row + 1) - y};
+}
+
+qv_rect CWorksheetPart::GetTextRoom(const SRow& row, const SCell& cell) const
+{
+    if (cell.merged != SCell::NotMerged) return GetRect(merged_[cell.merged]);
+    SCellRange range{0, row.index, ColumnCount - 1, row.index};
+    if (&cell != &row.cells.front()) range.first_column = (&cell - 1)->column + 1;
+    if (&cell != &row.cells.back()) range.last_column = (&cell + 1)->column - 1;
+    return GetRect(range);
+}
+
+void CWorksheetPart::GrowRows(const std::function<double(const SRow& row)>& get_height)
+{
+    std::vector<double> heights;
+    for (std::uint32_t row = 0; row < heights_.GetCount(); ++row) heights.push_back(heights_.GetSize(row));
+    for (const SRow& row : rows_)
+        if (row.fits_texts && heights[row.index] > 0)
+            heights[row.index] = std::clamp(get_height(row), heights[row.index], MostHeight);
+    heights_ = CAxis(heights, heights_.GetSize(heights_.GetCount()));
 }
 
 void CWorksheetPart::ReadColumns(const XML::Node* root, int digit_width)
@@ -170,9 +210,9 @@ void CWorksheetPart::ReadColumns(const XML::Node* root, int digit_width)
 
 void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles)
 {
-    constexpr double usual_height = 15, most_height = 409.5;
+    constexpr double usual_height = 15;
     const double given = GetDoubleAttribute(FindChild(root, u"sheetFormatPr"), u"defaultRowHeight").value_or(0);
-    const double usual = given > 0 ? std::min(given, most_height) : usual_height;
+    const double usual = given > 0 ? std::min(given, MostHeight) : usual_height;
     std::vector<double> heights;
     std::uint32_t next = 0;
     for (const XML::Node& element : CElements(FindChild(root, u"sheetData"))) {
@@ -182,8 +222,8 @@ void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles)
         next = index + 1;
         if (heights.size() <= index) heights.resize(index + 1, usual);
         const double height = GetDoubleAttribute(&element, u"ht").value_or(0);
-        heights[index] = IsSet(element, u"hidden") ? 0 : (height > 0 ? std::min(height, most_height) : usual);
-        SRow row{index, {}};
+        heights[index] = IsSet(element, u"hidden") ? 0 : (height > 0 ? std::min(height, MostHeight) : usual);
+        SRow row{index, {}, height <= 0};
         ReadCells(element, styles, row);
         rows_.push_back(std::move(row));
     }

@@ -5,6 +5,8 @@
 #include "codecs/packages/OpcPackage.h"
 #include "ooxml/sheets/Styles.h"
 
+#include <functional>
+
 namespace QV::OOXML::Excel {
 
 enum class CellType : std::uint8_t { Boolean, Date, Error, InlineString, Number, SharedString, FormulaString };
@@ -28,11 +30,15 @@ struct SRow {
     std::uint32_t index;
     /// In ascending order. Only those with a value, a fill or a border.
     std::vector<SCell> cells;
+    /// The file gives no height: it is up to the texts.
+    bool fits_texts = false;
 };
 
 /// From the first column and row up to and with the last ones.
 struct SCellRange {
     std::uint32_t first_column = 0, first_row = 0, last_column = 0, last_row = 0;
+
+    bool operator==(const SCellRange&) const = default;
 };
 
 struct SAnchor {
@@ -48,6 +54,10 @@ public:
 
     double GetSize(std::uint32_t index) const { return GetStart(index + 1) - GetStart(index); }
     double GetStart(std::uint32_t index) const;
+    /// The one at a place; 0 for what lies before.
+    std::uint32_t Find(double place) const;
+    /// Those that have sizes of their own.
+    std::uint32_t GetCount() const { return std::uint32_t(starts_.size() - 1); }
 
 private:
     std::vector<double> starts_{0};
@@ -76,6 +86,19 @@ public:
     const CAxis& GetColumns() const { return columns_; }
     const CAxis& GetRowHeights() const { return heights_; }
     const SPageSetup& GetPageSetup() const { return setup_; }
+
+    /// The merged range that a cell belongs to, or the cell.
+    SCellRange GetRange(const SRow& row, const SCell& cell) const;
+    /// In points from the corner of the sheet.
+    qv_rect GetRect(const SCellRange& range) const;
+    /// How far the text of a cell may go: over empty neighbours, too.
+    qv_rect GetTextRoom(const SRow& row, const SCell& cell) const;
+
+    /// Rows that fit their texts become as high as `get_height` says, but not lower than they are.
+    void GrowRows(const std::function<double(const SRow& row)>& get_height);
+    /// Something shows there, too.
+    void Extend(std::uint32_t column, std::uint32_t row);
+
     /// What is stored, for all but the two kinds of strings.
     std::u16string_view GetValue(const SCell& cell) const
     {
@@ -92,7 +115,6 @@ private:
     void MarkMerged(std::uint32_t index);
     void ReadDrawings(OPC::Package& package, OPC::XmlPart& part, const XML::Node* drawing);
     void ReadPageSetup(const XML::Node* root);
-    void Extend(std::uint32_t column, std::uint32_t row);
 
     std::vector<SRow> rows_;
     std::vector<SCellRange> merged_;

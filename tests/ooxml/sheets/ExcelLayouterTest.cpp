@@ -102,6 +102,40 @@ TEST(ExcelLayouter, LargeSheetsAreCutIntoPagesThatShowSomething)
     EXPECT_EQ(in_order[1], "12345");
 }
 
+TEST(ExcelLayouter, TextsGoOnWhereTheirPageEnds)
+{
+    const auto in_line = [](const std::string& text) {
+        return "<c r=\"A1\" t=\"inlineStr\"><is><t>" + text + "</t></is></c>";
+    };
+    std::string text = "begin";
+    for (int word = 0; word < 20; ++word) text += " and so on";
+    const auto free = LayOut("<sheetData><row>" + in_line(text + " end") + "</row></sheetData>");
+    ASSERT_EQ(free->GetPageCount(), 2u);
+    EXPECT_NE(GetWords(*free, 0).find("begin"), std::string::npos);
+    EXPECT_NE(GetWords(*free, 1).find("end"), std::string::npos);
+    // A neighbour stops it.
+    const std::string neighbour = "<c r=\"B1\"><v>1</v></c>";
+    EXPECT_EQ(LayOut("<sheetData><row>" + in_line(text) + neighbour + "</row></sheetData>")->GetPageCount(), 1u);
+    // The end of this range lies on another page, where no cell is.
+    const auto merged = LayOut("<sheetData><row r=\"1\">" + Number("A1", "7") +
+                               "</row></sheetData><mergeCells><mergeCell ref=\"A1:Z1\"/></mergeCells>");
+    ASSERT_EQ(merged->GetPageCount(), 1u);
+    EXPECT_EQ(GetWords(*merged), "7");
+}
+
+TEST(ExcelLayouter, RowsWithoutAHeightFitTheirTexts)
+{
+    const auto count_pages = [](const std::string& row_attributes) {
+        std::string rows;
+        for (int row = 0; row < 30; ++row)
+            rows += "<row " + row_attributes +
+                    "><c t=\"inlineStr\"><is><t>one&#10;two&#10;three&#10;four</t></is></c></row>";
+        return LayOut("<sheetData>" + rows + "</sheetData>")->GetPageCount();
+    };
+    EXPECT_EQ(count_pages("ht=\"15\""), 1u);
+    EXPECT_EQ(count_pages(""), 2u);
+}
+
 TEST(ExcelLayouter, OddSheetsEnd)
 {
     EXPECT_EQ(LayOut("")->GetPageCount(), 1u);

@@ -63,3 +63,21 @@ TEST(RCDocToPDFCombiner, WritesPagesWithAllThatLeadsToThem)
         EXPECT_EQ(ListNamedDestinations(properties.GetCatalog()).size(), names ? 2u : 0u);
     }
 }
+
+TEST(RCDocToPDFCombiner, PagesLongerThanAllowedHaveLongerUnits)
+{
+    const auto source = MakeRef<Tools::CLaidOut>();
+    auto& text = Tools::Add<QV::Content::CRichText>(source->pages->AddPage(100, 28800, false)->GetObjects());
+    text.InsertText(0, u"end", nullptr);
+    text.SetMatrix(qv_matrix::Translation(20, 28000));
+    source->pages->AddExternalLink({10, 28000, 30, 40}, u"http://example.org/");
+    const ISmartPtr<CDoc> target = CDoc::Create();
+    const ISmartPtr<ICombiner> combiner = source->CreateViewable()->CreateCombinerToPDF(*target, ConvertFlag::Links);
+    combiner->AddPages(0, 0, nullptr);
+    combiner->Finish();
+    const IDictionary& page = *target->GetDOMService().GetDocProps().GetPageList()[0];
+    EXPECT_EQ(page.GetArray("MediaBox")->GetNumeric(3)->GetValue(), 14400);
+    EXPECT_EQ(page.GetNumeric("UserUnit")->GetValue(), 2);
+    EXPECT_EQ(page.GetArray("Annots")->GetDictionary(0)->GetArray("Rect")->GetNumeric(1)->GetValue(), 380);
+    EXPECT_EQ(target->CreateViewable()->GetPageSize(0).height, 28800);
+}

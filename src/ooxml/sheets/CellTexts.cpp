@@ -1,0 +1,189 @@
+#include "ooxml/sheets/CellTexts.h"
+
+#include "base/Numbers.h"
+#include "content/text/LineBuilder.h"
+#include "ooxml/CellNumbers.h"
+
+#include <algorithm>
+
+namespace QV::OOXML::Excel {
+
+using namespace Content;
+
+static constexpr double Unlimited = 1e6;
+
+const TextFontPtr& SWorkbook::GetFont(const SFontChoice& face)
+{
+    TextFontPtr& font = fonts[face];
+    if (!font) font = CTextFont::FromFace(face);
+    return font;
+}
+
+double SPlacedText::GetLeft(const STextLine& line, const qv_rect& cell) const
+{
+    const double rest = cell.width - line.width;
+    return cell.x + (alignment == CellAlignment::Right ? rest : (alignment == CellAlignment::Center ? rest / 2 : 0));
+}
+
+qv_rect SPlacedText::GetBounds(const qv_rect& cell) const
+{
+    double left = cell.x, right = cell.x;
+    for (const STextLine& line : lines) {
+        const double start = GetLeft(line, cell);
+        if (&line == &lines.front()) left = start;
+        left = std::min(left, start);
+        right = std::max(right, start + line.width);
+    }
+    return {left, cell.GetMaxY() - height, right - left, height};
+}
+
+static CellAlignment GetAlignment(const SCell& cell, const CStyle& style)
+{
+    if (style.alignment != CellAlignment::General) return style.alignment;
+    switch (cell.type) {
+    case CellType::Boolean:
+    case CellType::Error: return CellAlignment::Center;
+    case CellType::Number:
+    case CellType::Date: return CellAlignment::Right;
+    default: return CellAlignment::Left;
+    }
+}
+
+CTextStyle& CCellTexts::GetTextStyle(const CFontDescription& font)
+{
+    CTextStyle*& style = styles_[&font];
+    if (!style)
+        style = &CTextStyle::Create(content_, {.font = workbook_.GetFont(font.face),
+                                               .size = font.size,
+                                               .fill = &CSolidBrush::Create(content_, font.color.ToColorValue())});
+    return *style;
+}
+
+void CCellTexts::Append(STextLine& line, const CFontDescription& font, std::u16string_view text)
+{
+    workbook_.letters.Take(text.size());
+    if (font.size <= 0 || text.empty()) return;
+    const std::uint32_t first = line.runs.GetLength();
+    for (TextRunPtr& run : MakeRuns(GetTextStyle(font), text)) line.runs.Append(std::move(run));
+    if (font.is_underlined || font.is_strike) line.marks.push_back({&font, first, line.runs.GetLength()});
+}
+
+void CCellTexts::Measure(STextLine& line) const
+{
+    const CRichText::Body body{line.runs, nullptr, {}};
+    RCLineBuilder builder(content_, body);
+    builder.Layout(false);
+    const qv_rect& bounds = builder.GetBounds();
+    line.width = bounds.width;
+    line.ascent = -bounds.y;
+    line.descent = bounds.GetMaxY();
+}
+
+STextLine CCellTexts::MakeLine(const CFontDescription& font, std::u16string_view text)
+{
+    STextLine line;
+    Append(line, font, text);
+    Measure(line);
+    return line;
+}
+
+const CCellString* CCellTexts::FindString(const SCell& cell) const
+{
+    if (cell.type == CellType::InlineString) return &sheet_.GetInlineString(cell);
+    const bool is_there = cell.type == CellType::SharedString && cell.first < workbook_.strings.size();
+    return is_there ? &workbook_.strings[cell.first] : nullptr;
+}
+
+SPlacedText CCellTexts::GetText(const SCell& cell, double width)
+{
+    const CStyle& style = workbook_.styles.GetStyle(cell.style);
+    SPlacedText result{{}, GetAlignment(cell, style)};
+    const CCellString* string = FindString(cell);
+    if (!string && cell.type == CellType::SharedString) return result;
+    STextLine whole;
+    if (string && !string->runs.empty()) {
+        std::size_t first = 0;
+        for (const CCellString::STextRun& run : string->runs) {
+            Append(whole, run.font ? *run.font : *style.font,
+                   std::u16string_view(string->text).substr(first, run.length));
+            first += run.length;
+        }
+    } else {
+        const std::u16string_view text = string ? std::u16string_view(string->text) : sheet_.GetValue(cell);
+        Append(whole, *style.font, GetDisplayText(cell, style, text, width));
+    }
+    if (whole.runs.IsEmpty()) return result;
+    Measure(whole);
+    const bool has_breaks = std::ranges::any_of(
+        whole.runs.GetList(), [](const TextRunPtr& run) { return run->text.find(u'\n') != run->text.npos; });
+    if (has_breaks || (style.wraps && whole.width > width))
+        result.lines = Wrap(whole, style.wraps ? width : Unlimited);
+    else
+        result.lines.push_back(std::move(whole));
+    for (const STextLine& line : result.lines) result.height += line.ascent + line.descent;
+    return result;
+}
+
+std::vector<STextLine> CCellTexts::Wrap(const STextLine& whole, double width) const
+{
+    const CRichText::Body body{whole.runs, nullptr, {}};
+    std::vector<STextLine> lines;
+    for (const RCWrapLine& part : RCLineBuilder(content_, body).WrapLines(width)) {
+        STextLine& line = lines.emplace_back(STextLine{{}, part.width, part.ascent, part.descent, {}});
+        std::uint32_t end = part.first + part.count;
+        if (part.count && whole.runs.GetUnit(end - 1) == u'\n') --end;
+        if (end == part.first) continue;
+        line.runs = whole.runs.GetPart(part.first, end);
+        for (const STextLine::SMark& mark : whole.marks) {
+            const std::uint32_t first = std::max(mark.first, part.first), last = std::min(mark.end, end);
+            if (first < last) line.marks.push_back({mark.font, first - part.first, last - part.first});
+        }
+    }
+    return lines;
+}
+
+/// Repeats what the format fills the cell with.
+static std::u16string FillCell(SFormattedText formatted, const STextRoom& room, double width)
+{
+    constexpr double most_characters = 1000;
+    if (!formatted.fill_position) return std::move(formatted.text);
+    const double filler = room.font.GetAdvance(formatted.fill) * room.size;
+    if (filler <= 0 || width >= room.width) return std::move(formatted.text);
+    const auto count = std::size_t(std::min((room.width - width) / filler, most_characters));
+    formatted.text.insert(*formatted.fill_position, count, formatted.fill);
+    return std::move(formatted.text);
+}
+
+std::u16string CCellTexts::GetDisplayText(const SCell& cell, const CStyle& style, std::u16string_view text,
+                                          double width)
+{
+    const bool is_text = cell.type == CellType::InlineString || cell.type == CellType::SharedString;
+    const bool is_number = cell.type == CellType::Number;
+    if ((!is_text && !is_number && cell.type != CellType::Date) || workbook_.styles.IsFormatBroken(style.number_format))
+        return std::u16string(text);
+    const CNumberFormat* format = workbook_.styles.GetNumberFormat(style.number_format);
+    const auto metrics = workbook_.GetFont(style.font->face)->GetMetrics();
+    const STextRoom room{*metrics, style.font->size, width};
+    const double value = is_number ? ParseNumber<double>(std::string(text.begin(), text.end())).value_or(0) : 0;
+    if (!format) return is_number ? workbook_.writer.FormatGeneral(value, room) : std::u16string(text);
+    try {
+        SFormattedText formatted;
+        if (is_number)
+            formatted = workbook_.writer.WriteNumber(*format, value);
+        else if (is_text)
+            formatted = workbook_.writer.WriteText(*format, text);
+        else if (format->GetFirstSection().is_date)
+            formatted = workbook_.writer.WriteDate(format->GetFirstSection(), ParseDateTime(text));
+        else
+            return std::u16string(text);
+        if (!is_number && !formatted.fill_position) return std::move(formatted.text);
+        const double needed = GetTextWidth(formatted.text, room.font, room.size);
+        const double sign = room.font.GetAdvance(u'#') * room.size;
+        if (is_number && needed > width) return std::u16string(sign > 0 ? std::size_t(width / sign) : 0, u'#');
+        return FillCell(std::move(formatted), room, needed);
+    } catch (const CException&) {
+        return std::u16string(text);
+    }
+}
+
+} // namespace QV::OOXML::Excel

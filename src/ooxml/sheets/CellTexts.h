@@ -1,0 +1,74 @@
+// What cells say, as lines of text.
+#pragma once
+
+#include "base/Guards.h"
+#include "content/objects/RichText.h"
+#include "ooxml/sheets/FormatWriter.h"
+#include "ooxml/sheets/Worksheet.h"
+
+namespace QV::OOXML::Excel {
+
+/// What all sheets of a workbook share.
+struct SWorkbook {
+    const CStylesPart& styles;
+    const std::vector<CCellString>& strings;
+    CFormatWriter writer;
+    /// Letters on all pages together: one long text may stand in every cell.
+    CStepBudget letters;
+    std::map<SFontChoice, Content::TextFontPtr> fonts{};
+
+    const Content::TextFontPtr& GetFont(const SFontChoice& face);
+};
+
+struct STextLine {
+    Content::CTextRuns runs;
+    double width = 0;
+    double ascent = 0, descent = 0;
+    /// Letters of it with a line under or through them.
+    struct SMark {
+        const CFontDescription* font;
+        std::uint32_t first, end;
+    };
+    std::vector<SMark> marks;
+};
+
+/// Where they stand in their cell: the last one at its bottom.
+struct SPlacedText {
+    std::vector<STextLine> lines;
+    CellAlignment alignment = CellAlignment::Left;
+    double height = 0;
+
+    double GetLeft(const STextLine& line, const qv_rect& cell) const;
+    qv_rect GetBounds(const qv_rect& cell) const;
+};
+
+/// In the styles of one content, which may be thrown away by those who only measure.
+class CCellTexts {
+public:
+    CCellTexts(SWorkbook& workbook, const CWorksheetPart& sheet, Content::CRichContent& content)
+        : workbook_(workbook),
+          sheet_(sheet),
+          content_(content)
+    {}
+
+    /// `width`: of the cell, or of all that it is merged with.
+    SPlacedText GetText(const SCell& cell, double width);
+    /// In one line.
+    STextLine MakeLine(const CFontDescription& font, std::u16string_view text);
+    /// Null for a cell with a value of its own, and for a string that isn't there.
+    const CCellString* FindString(const SCell& cell) const;
+
+private:
+    std::u16string GetDisplayText(const SCell& cell, const CStyle& style, std::u16string_view text, double width);
+    Content::CTextStyle& GetTextStyle(const CFontDescription& font);
+    void Append(STextLine& line, const CFontDescription& font, std::u16string_view text);
+    void Measure(STextLine& line) const;
+    std::vector<STextLine> Wrap(const STextLine& whole, double width) const;
+
+    SWorkbook& workbook_;
+    const CWorksheetPart& sheet_;
+    Content::CRichContent& content_;
+    std::map<const CFontDescription*, Content::CTextStyle*> styles_;
+};
+
+} // namespace QV::OOXML::Excel

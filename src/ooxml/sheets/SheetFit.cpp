@@ -1,0 +1,97 @@
+#include "ooxml/sheets/SheetFit.h"
+
+#include <algorithm>
+
+namespace QV::OOXML::Excel {
+
+static constexpr double LeastSize = 0.001;
+
+CSheetFit::CSheetFit(SWorkbook& workbook, CWorksheetPart& sheet)
+    : workbook_(workbook),
+      sheet_(sheet),
+      texts_(workbook, sheet, *scratch_)
+{}
+
+bool CSheetFit::MayNeedMore(const SCell& cell, const CStyle& style, double width) const
+{
+    // These become shorter, or "###".
+    if (cell.type == CellType::Number || cell.type == CellType::Date) return false;
+    const CCellString* string = texts_.FindString(cell);
+    if (!string && cell.type == CellType::SharedString) return false;
+    if (string && !string->runs.empty()) return true;
+    const std::u16string_view text = string ? std::u16string_view(string->text) : sheet_.GetValue(cell);
+    // Hardly any letter is wider than its font is high.
+    return double(text.size()) * style.font->size > width || text.find(u'\n') != text.npos;
+}
+
+// Rows
+
+double CSheetFit::GetLineHeight(const CFontDescription& font)
+{
+    const auto [found, is_new] = line_heights_.try_emplace(&font);
+    if (is_new) {
+        const auto metrics = workbook_.GetFont(font.face)->GetMetrics();
+        found->second = (metrics->GetAscent() + metrics->GetDescent()) * font.size;
+    }
+    return found->second;
+}
+
+double CSheetFit::GetNeededHeight(const SRow& row)
+{
+    double height = 0;
+    for (const SCell& cell : row.cells) {
+        if (!cell.has_value || cell.merged != SCell::NotMerged) continue;
+        const double width = sheet_.GetColumns().GetSize(cell.column);
+        if (width < LeastSize) continue;
+        const CStyle& style = workbook_.styles.GetStyle(cell.style);
+        // Without wrapping only line feeds and other fonts make a text higher, not its length.
+        const bool is_high = MayNeedMore(cell, style, style.wraps ? width : 1e9);
+        height = std::max(height, is_high ? texts_.GetText(cell, width).height : GetLineHeight(*style.font));
+    }
+    return height;
+}
+
+void CSheetFit::GrowRows()
+{
+    sheet_.GrowRows([this](const SRow& row) { return GetNeededHeight(row); });
+}
+
+// Beyond their cells
+
+std::optional<SCellRange> CSheetFit::FindTextRange(const SRow& row, const SCell& cell)
+{
+    const qv_rect rect = sheet_.GetRect(sheet_.GetRange(row, cell));
+    if (!cell.has_value || rect.width < LeastSize || rect.height < LeastSize) return std::nullopt;
+    const bool is_merged = cell.merged != SCell::NotMerged;
+    if (!is_merged && !MayNeedMore(cell, workbook_.styles.GetStyle(cell.style), rect.width)) return std::nullopt;
+    qv_rect text = texts_.GetText(cell, rect.width).GetBounds(rect);
+    text.Intersect(sheet_.GetTextRoom(row, cell));
+    // A hair's breadth is worth no page.
+    constexpr double edge = 0.5;
+    const CAxis &columns = sheet_.GetColumns(), &rows = sheet_.GetRowHeights();
+    SCellRange range{columns.Find(text.x + edge), row.index, columns.Find(text.GetMaxX() - edge), row.index};
+    range.last_column = std::max(range.first_column, range.last_column);
+    if (is_merged) {
+        range.first_row = rows.Find(text.y + edge);
+        range.last_row = std::max(range.first_row, rows.Find(text.GetMaxY() - edge));
+    }
+    return range;
+}
+
+std::vector<SSpread> CSheetFit::FindSpreads()
+{
+    std::vector<SSpread> spreads;
+    for (const SRow& row : sheet_.GetRows())
+        for (const SCell& cell : row.cells) {
+            if (cell.is_covered) continue;
+            const SCellRange own{cell.column, row.index, cell.column, row.index};
+            const SCellRange text = FindTextRange(row, cell).value_or(own);
+            const SCellRange whole = cell.merged != SCell::NotMerged ? sheet_.GetRange(row, cell) : text;
+            if (whole == own) continue;
+            spreads.push_back({&row, &cell, text, whole});
+            sheet_.Extend(whole.last_column, whole.last_row);
+        }
+    return spreads;
+}
+
+} // namespace QV::OOXML::Excel
