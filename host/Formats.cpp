@@ -91,7 +91,9 @@ CFileLook::CFileLook(const std::string& file)
     const StreamPtr stream = EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file));
     const std::uint64_t size = stream->GetSize();
     start_ = ReadBytes(*stream, 0, std::min(size, longest_start));
-    if (BeginsWith("PK")) end_ = ReadBytes(*stream, size - std::min(size, longest_end), size);
+    if (!BeginsWith("PK")) return;
+    end_ = Ascii::ToLower(ReadBytes(*stream, size - std::min(size, longest_end), size));
+    std::replace(end_.begin(), end_.end(), '\\', '/');
 }
 
 bool CFileLook::BeginsWith(std::string_view bytes, std::size_t offset) const
@@ -101,7 +103,7 @@ bool CFileLook::BeginsWith(std::string_view bytes, std::size_t offset) const
 
 bool CFileLook::HasEntry(std::string_view name) const
 {
-    return end_.find(name) != std::string::npos;
+    return end_.find(Ascii::ToLower(std::string(name))) != std::string::npos;
 }
 
 bool CFileLook::IsMarkup() const

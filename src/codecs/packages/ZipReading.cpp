@@ -3,6 +3,8 @@
 #include "codecs/packages/ZipArchive.h"
 #include "codecs/packages/ZipFormat.h"
 
+#include <algorithm>
+
 namespace QV::ZIP {
 
 namespace {
@@ -85,6 +87,14 @@ Place ReadPlace(const CRecord& central, std::string_view extra)
     return place;
 }
 
+/// Old programs write names in the code page of their machine, and some the separators of Windows.
+std::string ReadName(std::string_view stored)
+{
+    std::string name = EncodeName(DecodeName(stored));
+    if (name.find('/') == name.npos) std::replace(name.begin(), name.end(), '\\', '/');
+    return name;
+}
+
 } // namespace
 
 void Archive::Read(const StreamPtr& stream)
@@ -101,7 +111,7 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
         CheckSignature(central, CentralSignature);
         const std::size_t name_size = central.Get16(28), extra_size = central.Get16(30);
         if (!name_size) ThrowError(Error::InvalidFormat);
-        const std::string_view name = central.GetPart(CentralSize, name_size);
+        const std::string name = ReadName(central.GetPart(CentralSize, name_size));
         const Place place = ReadPlace(central, central.GetPart(CentralSize + name_size, extra_size));
         const std::size_t whole = CentralSize + name_size + extra_size + central.Get16(32);
         central.GetPart(0, whole);
@@ -114,8 +124,7 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
         const std::uint64_t start = place.offset + LocalSize + CRecord(local).Get16(26) + CRecord(local).Get16(28);
         if (start > stream->GetSize() || place.stored_size > stream->GetSize() - start)
             ThrowError(Error::InvalidFormat);
-        // Old programs write names in the code page of their machine.
-        const auto [found, is_new] = entries_.try_emplace(EncodeName(DecodeName(name)));
+        const auto [found, is_new] = entries_.try_emplace(name);
         if (!is_new) continue;
         Entry& entry = found->second;
         entry.name_ = found->first;

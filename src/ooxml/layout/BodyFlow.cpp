@@ -1,5 +1,7 @@
 #include "ooxml/layout/BodyFlow.h"
 
+#include "ooxml/Limits.h"
+
 #include <algorithm>
 
 namespace QV::OOXML {
@@ -20,6 +22,15 @@ void CContent::Paint(CDrawingContext& context, const qv_point& origin) const
     paint_drawings(false);
 }
 
+double CContent::GetLowest() const
+{
+    double lowest = GetBottom();
+    for (const auto& [drawing, place] : drawings)
+        if (MovesWithText(*drawing) && GetWrapExclusion(*drawing, place, Limits::PageSide))
+            lowest = std::max(lowest, place.y + drawing->extent.height - top);
+    return lowest;
+}
+
 CContent CContent::SplitOff(double height, bool force)
 {
     CContent rest;
@@ -38,13 +49,20 @@ CContent CContent::SplitOff(double height, bool force)
     objects.erase(first, objects.end());
     if (upper) objects.push_back(std::move(upper));
     rest.top = rest.objects.empty() ? end : rest.objects.front()->GetPosition().y;
+    const auto stays = [&](const auto& item) { return item.place.y < rest.top; };
+    const auto move_rest = [&](auto& from, auto& to) {
+        const auto moved = std::stable_partition(from.begin(), from.end(), stays);
+        to.assign(moved, from.end());
+        from.erase(moved, from.end());
+    };
+    move_rest(drawings, rest.drawings);
+    move_rest(bookmarks, rest.bookmarks);
     return rest;
 }
 
-void CBodyFlow::BeginPage(const SPageFrames& frames, bool is_wrapped)
+void CBodyFlow::BeginPage(const SPageFrames& frames)
 {
     frames_ = frames;
-    is_wrapped_ = is_wrapped;
     obstacles_.clear();
 }
 
@@ -55,6 +73,15 @@ void CBodyFlow::BeginColumn(const qv_rect& column, bool keeps_space)
     keeps_space_ = keeps_space;
     content_ = {};
     entries_.clear();
+}
+
+void CBodyFlow::BeginCell(double width)
+{
+    constexpr double endless = 1e7;
+    const qv_rect cell{0, 0, width, endless};
+    BeginPage({cell, cell});
+    BeginColumn(cell, true);
+    is_cell_ = true;
 }
 
 /// It only ends a section.
@@ -188,8 +215,7 @@ bool CBodyFlow::PlaceDrawings(SItem& item, const CTextBlock& block)
         const qv_point place = PositionFloatingObject(*mark.drawing, frames_, anchor);
         content_.drawings.push_back({mark.drawing, place});
         const auto obstacle = GetWrapExclusion(*mark.drawing, place, frames_.page.GetMaxX());
-        if (!is_wrapped_ || !obstacle) continue;
-        if (AddObstacle(*obstacle)) continue;
+        if (!obstacle || AddObstacle(*obstacle)) continue;
         ++item.next_mark;
         return false;
     }

@@ -29,8 +29,10 @@ struct CContent {
     /// What stands there is at the top when it is painted: the rest of a cell stays where it was laid out.
     double top = 0;
 
-    /// 0 when it is empty.
+    /// Of the last object; 0 when there is none.
     double GetBottom() const { return objects.empty() ? 0 : objects.back()->GetBottom() - top; }
+    /// The same with the pictures that text stands beside, as far as they move along with it.
+    double GetLowest() const;
     void Paint(CDrawingContext& context, const qv_point& origin) const;
     /// Takes what ends below `height`. With `force` something stays, whatever it is.
     CContent SplitOff(double height, bool force);
@@ -45,10 +47,12 @@ public:
     /// The context must outlive it.
     explicit CBodyFlow(SLayoutContext& context) : context_(context) {}
 
-    /// Pictures stand in these frames, and in no one's way with `is_wrapped` false.
-    void BeginPage(const SPageFrames& frames, bool is_wrapped);
+    /// Pictures stand in these frames.
+    void BeginPage(const SPageFrames& frames);
     /// `keeps_space`: the space before the first paragraph counts, as at the start of a section.
     void BeginColumn(const qv_rect& column, bool keeps_space);
+    /// In place of both: there is always room further down, and everything has to stand here.
+    void BeginCell(double width);
     CContent TakeContent() { return std::exchange(content_, {}); }
 
     double GetBottom() const { return content_.GetBottom(); }
@@ -80,7 +84,7 @@ private:
     FlowResult PlaceTable(const ItemPtr& item);
     RenderObjectPtr TakeRows(SItem& item, double height, bool force);
     /// Nothing stands in the column, or in its way, so that something has to.
-    bool IsForced() const { return content_.objects.empty() && !area_.HasObstacles(); }
+    bool IsForced() const { return is_cell_ || (content_.objects.empty() && !area_.HasObstacles()); }
     void BeginBelowLast();
     std::shared_ptr<CTextBlock> AddBlock(const ItemPtr& item);
     void DropLast();
@@ -92,7 +96,7 @@ private:
 
     SLayoutContext& context_;
     SPageFrames frames_;
-    bool is_wrapped_ = false;
+    bool is_cell_ = false;
     std::vector<qv_rect> obstacles_;
     CLayoutArea area_;
     bool keeps_space_ = false;

@@ -78,6 +78,12 @@ double GetStart(Place place, const SFrame& frame, double offset, double extent)
 
 } // namespace
 
+bool MovesWithText(const CDrawing& drawing)
+{
+    return !drawing.simple_position &&
+           (drawing.vertical_frame == VerticalFrame::Paragraph || drawing.vertical_frame == VerticalFrame::Line);
+}
+
 qv_point PositionFloatingObject(const CDrawing& drawing, const SPageFrames& frames, const SAnchor& anchor)
 {
     if (drawing.simple_position)
@@ -94,11 +100,9 @@ qv_point PositionFloatingObject(const CDrawing& drawing, const SPageFrames& fram
     const SFrame vertical = GetVerticalFrame(drawing.vertical_frame, frames, anchor);
     qv_point place{GetStart(across, horizontal, drawing.offset.x, drawing.extent.width),
                    GetStart(GetPlace(drawing.vertical_align), vertical, drawing.offset.y, drawing.extent.height)};
-    // Text moves, and takes such drawings along: what would hang out of the page moves up.
-    const bool moves =
-        drawing.vertical_frame == VerticalFrame::Paragraph || drawing.vertical_frame == VerticalFrame::Line;
+    // What would hang out of the page moves up.
     const double lowest = frames.page.GetMaxY() - drawing.extent.height;
-    if (moves && place.y > lowest) place.y = std::max(frames.page.y, lowest);
+    if (MovesWithText(drawing) && place.y > lowest) place.y = std::max(frames.page.y, lowest);
     return place;
 }
 

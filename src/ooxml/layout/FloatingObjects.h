@@ -23,6 +23,8 @@ struct SAnchor {
     double character = 0;
 };
 
+/// Rather than standing at a place of the page.
+bool MovesWithText(const Word::CDrawing& drawing);
 /// Its upper left corner.
 qv_point PositionFloatingObject(const Word::CDrawing& drawing, const SPageFrames& frames, const SAnchor& anchor);
 /// Where no text may stand; nothing for drawings behind the text or in front of it.

@@ -63,6 +63,15 @@ void CLayoutArea::ExcludeRect(const qv_rect& obstacle)
     free_ = std::move(kept);
 }
 
+bool CLayoutArea::HasObstacles() const
+{
+    constexpr double tolerance = 1e-6;
+    return std::ranges::none_of(free_, [&](const qv_rect& free) {
+        return free.x <= rect_.x && free.GetMaxX() >= rect_.GetMaxX() && free.GetMaxY() >= rect_.GetMaxY() &&
+               free.y <= rect_.y + used_height_ + tolerance;
+    });
+}
+
 std::vector<qv_rect> CLayoutArea::FindSlots(double minimum_width, double band_height, const qv_rect* clip) const
 {
     const double top = rect_.y + used_height_, bottom = top + band_height;

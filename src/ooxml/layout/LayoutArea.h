@@ -20,7 +20,8 @@ public:
     void SetUsedHeight(double height) { used_height_ = height; }
     bool IsFull() const { return used_height_ >= rect_.height; }
 
-    bool HasObstacles() const { return free_.size() != 1 || free_.front() != rect_; }
+    /// Below what is in use.
+    bool HasObstacles() const;
     /// Nothing stands there from now on.
     void ExcludeRect(const qv_rect& obstacle);
     /// Free rectangles, from left to right, that hold a band of this height below what is in use. `clip` may be null.

@@ -76,10 +76,8 @@ CTextLayout CParagraphBuilder::PlaceLabel(double x) const
 std::optional<CTextLine> CParagraphBuilder::NextLine(CLayoutArea& area, double space_before, bool force)
 {
     is_first_line_ = GetPosition() == 0 && !is_label_alone_;
-    const double used = area.GetUsedHeight();
     if (auto line = TryLine(area, space_before)) return line;
     if (!force) return std::nullopt;
-    area.SetUsedHeight(used);
     return ForceLine(area.GetRect());
 }
 

@@ -22,7 +22,7 @@ void CRenderTableRow::Measure()
 {
     content_height = 0;
     for (const CRenderTableCell& cell : cells)
-        content_height = std::max(content_height, cell.content.GetBottom() + cell.margins.top + cell.margins.bottom);
+        content_height = std::max(content_height, cell.content.GetLowest() + cell.margins.top + cell.margins.bottom);
 }
 
 CRenderTable::CRenderTable(std::shared_ptr<const CTableFrame> frame, std::vector<RowPtr> rows)

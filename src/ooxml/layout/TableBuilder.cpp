@@ -1,5 +1,6 @@
 #include "ooxml/layout/TableBuilder.h"
 
+#include "ooxml/Limits.h"
 #include "ooxml/layout/RenderTable.h"
 
 #include <algorithm>
@@ -49,11 +50,8 @@ static Word::SEdges GetCellMargins(const Word::CTableCellProperties& cell, const
 
 static CContent LayoutCell(const std::vector<Word::CEntity>& entities, double width, SLayoutContext& context)
 {
-    constexpr double unlimited = 1e7;
     CBodyFlow flow(context);
-    const qv_rect cell{0, 0, std::max(width, 1.0), unlimited};
-    flow.BeginPage({cell, cell}, false);
-    flow.BeginColumn(cell, true);
+    flow.BeginCell(std::max(width, 1.0));
     for (const Word::CEntity& entity : entities) {
         flow.Place(entity);
         // Breaks mean nothing here. Twice nothing new: the cell is as high as any can be.
@@ -63,7 +61,12 @@ static CContent LayoutCell(const std::vector<Word::CEntity>& entities, double wi
             stops = flow.GetBottom() > bottom ? 0 : stops + 1;
         }
     }
-    return flow.TakeContent();
+    CContent content = flow.TakeContent();
+    // A picture at the bottom of the cell's page would be out of sight: that page has none.
+    for (CContent::SDrawing& item : content.drawings)
+        if (item.place.y > Limits::PageSide)
+            item.place.y = std::max(0.0, content.GetBottom() - item.drawing->extent.height);
+    return content;
 }
 
 RowPtr CTableBuilder::BuildRow(std::size_t index)

@@ -92,7 +92,7 @@ CContent CWordLayouter::LayoutMargin(const SPage& page, const Word::CHdrFtr& sou
     CNumberingLabeller labeller(reader_.GetNumbering());
     SLayoutContext context{resolver_, fonts_, labeller, page.numbers};
     CBodyFlow flow(context);
-    flow.BeginPage(page.frames, true);
+    flow.BeginPage(page.frames);
     flow.BeginColumn(rect, false);
     for (const Word::CEntity& entity : source.content)
         if (flow.Place(entity) != FlowResult::Placed) break;
@@ -110,7 +110,7 @@ double CWordLayouter::MeasureMargin(const SPage& page, const Word::CHdrFtr* sour
 void CWordLayouter::FillColumns(SPage& page, CRichContent& content)
 {
     const qv_rect& body = page.frames.body;
-    flow_.BeginPage(page.frames, true);
+    flow_.BeginPage(page.frames);
     double x = body.x;
     for (const Word::SColumn& column : reader_.GetCurrentSection().columns.GetColumns(body.width)) {
         const qv_rect rect{x, body.y, column.width, body.height};

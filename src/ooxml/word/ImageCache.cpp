@@ -20,16 +20,19 @@ static bool IsMetafile(IStream& data)
 
 CImageCache::SImage CImageCache::Load(const StreamPtr& data)
 {
-    if (!IsMetafile(*data)) {
+    const bool is_metafile = IsMetafile(*data);
+    if (!is_metafile) {
         const auto bitmap = MakeRef<CSharedBitmap>();
         bitmap->Load(data);
-        if (!bitmap->GetWidth() || !bitmap->GetHeight()) ThrowError(Error::InvalidFormat);
-        return {bitmap, {}};
+        if (bitmap->GetWidth() && bitmap->GetHeight()) return {bitmap, {}};
+        data->Rewind();
     }
     constexpr std::int32_t resolution = 72;
     const ISmartPtr<PDF::CDoc> holder(&pages_.GetHolderDocument());
-    const auto form = QueryInterface<PDF::IXOFormEx>(
-        holder->GetDOMService().GetDocProps().ImportEMF(data, resolution, PDF::MetafileFlag::Usual));
+    PDF::CDocProps& drawings = holder->GetDOMService().GetDocProps();
+    const auto form =
+        QueryInterface<PDF::IXOFormEx>(is_metafile ? drawings.ImportEMF(data, resolution, PDF::MetafileFlag::Usual)
+                                                   : drawings.ImportSVGStream(data, resolution, {}, 0, nullptr));
     return {{}, form ? pages_.CreateHolderItem(holder, *form) : nullptr};
 }
 

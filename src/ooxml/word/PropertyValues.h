@@ -142,6 +142,13 @@ struct CIndentation {
     }
 };
 
+/// A first line is indented, or it hangs: what the last layer says of either counts.
+inline void MergeFrom(CIndentation& target, const CIndentation& layer)
+{
+    if (layer.first_line || layer.first_line_chars) target.hanging = target.hanging_chars = std::nullopt;
+    MergeFrom<CIndentation>(target, layer);
+}
+
 /// How a height is meant: of lines and of rows of tables.
 enum class LineRule { Auto = 0, Exact = 1, AtLeast = 2 };
 

@@ -196,6 +196,24 @@ TEST(WordLayouter, TextStandsBesidePicturesAndNotBelowThem)
     EXPECT_GT(letters, 2100u);
 }
 
+TEST(WordLayouter, CellsAreAsHighAsTheirPictures)
+{
+    // As wide as the cell, 1 inch high.
+    const std::string picture = "<w:drawing><wp:anchor><wp:positionV relativeFrom=\"paragraph\"/>"
+                                "<wp:extent cx=\"1270000\" cy=\"914400\"/><wp:wrapSquare/></wp:anchor></w:drawing>";
+    const auto row = [](const std::string& text) {
+        return "<w:tr><w:tc>" + MakeStyled("", text) + "</w:tc><w:tc>" + MakeStyled("", Write("x")) + "</w:tc></w:tr>";
+    };
+    const std::string grid = "<w:tblGrid><w:gridCol w:w=\"2000\"/><w:gridCol w:w=\"2000\"/></w:tblGrid>";
+    const auto texts = CPages(Tools::MakeWordFile("<w:tbl>" + grid + row(picture + Write("below")) + row(picture) +
+                                                  row("") + "</w:tbl>"))
+                           .GetTexts();
+    ASSERT_EQ(texts.size(), 4u);
+    EXPECT_EQ(texts[0].text, u"below");
+    EXPECT_GT(texts[0].place.y, texts[1].place.y + 70);
+    EXPECT_GT(texts[3].place.y, texts[2].place.y + 70);
+}
+
 TEST(WordLayouter, LinksLeadToTheirBookmarks)
 {
     const CPages pages(Tools::MakeWordFile(
@@ -215,6 +233,13 @@ TEST(WordLayouter, WhatFitsNowhereStillArrives)
     // A space above that is higher than any cell.
     const std::string high = MakeStyled("<w:spacing w:before=\"999999999\" w:line=\"-9\"/>", Write("high"));
     EXPECT_EQ(CPages(Tools::MakeWordFile("<w:tbl><w:tr><w:tc>" + high + "</w:tc></w:tr></w:tbl>")).Join(), u"high|");
+
+    // Further in than the cell is wide, and not only at its top.
+    const std::string far_in = MakeStyled("<w:ind w:firstLine=\"720\"/>", Write("in"));
+    EXPECT_EQ(CPages(Tools::MakeWordFile("<w:tbl><w:tblGrid><w:gridCol w:w=\"400\"/></w:tblGrid><w:tr><w:tc>" + far_in +
+                                         far_in + "</w:tc></w:tr></w:tbl>"))
+                  .Join(),
+              u"in|in|");
 
     std::string rows;
     for (int line = 0; line < 100; ++line) rows += Tools::MakeParagraph("x");

@@ -26,7 +26,13 @@ std::string MakeBmp()
 
 class OfficePictures : public testing::Test {
 protected:
-    OfficePictures() { package.GetEntry("a.bmp", true).SetData(Tools::MakeStream(MakeBmp()), true); }
+    OfficePictures()
+    {
+        package.GetEntry("a.bmp", true).SetData(Tools::MakeStream(MakeBmp()), true);
+        const std::string drawing = "<svg xmlns='http://www.w3.org/2000/svg' width='20' height='10'>"
+                                    "<path fill='red' d='M0 0h10v10H0z'/><path fill='lime' d='M10 0h10v10H10z'/></svg>";
+        package.GetEntry("a.svg", true).SetData(Tools::MakeStream(drawing), true);
+    }
 
     /// The colours of a row of a page, by the middle of each 10 points; "-" is the empty page.
     std::string Show(const Drawing::CGraphicData& graphic, const qv_rect& frame, bool is_column = false)
@@ -65,6 +71,8 @@ TEST_F(OfficePictures, WhatIsCutOffLeavesRoomForTheRest)
     EXPECT_EQ(Show(graphic, frame, true), "-ggbb-");
     graphic.crop = {-0.5, 0, -0.5, 0};
     EXPECT_EQ(Show(graphic, frame, true), "--gw--");
+    graphic = {.kind = Drawing::GraphicKind::Picture, .part = "a.svg", .crop = {}, .rect = {}, .rotation = 0};
+    EXPECT_EQ(Show(graphic, frame), "-rrgg-");
     graphic.part = "lost.bmp";
     EXPECT_EQ(Show(graphic, frame), "------");
 }

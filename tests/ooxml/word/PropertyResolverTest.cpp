@@ -50,7 +50,7 @@ TEST(WordProperties, NearerLayersWinValueByValue)
                             "<w:pPr><w:spacing w:after=\"200\" w:line=\"300\"/><w:tabs><w:tab w:pos=\"720\"/>"
                             "<w:tab w:pos=\"1440\"/></w:tabs></w:pPr><w:rPr><w:b/></w:rPr>") +
                   MakeStyle("w:type=\"paragraph\" w:styleId=\"Head\"",
-                            "<w:basedOn w:val=\"Normal\"/><w:pPr><w:spacing w:after=\"0\"/>"
+                            "<w:basedOn w:val=\"Normal\"/><w:pPr><w:spacing w:after=\"0\"/><w:ind w:hanging=\"360\"/>"
                             "<w:tabs><w:tab w:val=\"clear\" w:pos=\"720\"/></w:tabs></w:pPr><w:rPr><w:sz "
                             "w:val=\"28\"/></w:rPr>") +
                   // Two styles in a circle.
@@ -64,10 +64,12 @@ TEST(WordProperties, NearerLayersWinValueByValue)
 
     const CParagraphProperties plain = resolver.ResolveParagraphProperties({});
     EXPECT_EQ(plain.spacing->after, 200);
-    const CParagraphProperties head = ReadParagraph("<w:pStyle w:val=\"Head\"/><w:spacing w:before=\"-1\"/>");
+    const CParagraphProperties head =
+        ReadParagraph("<w:pStyle w:val=\"Head\"/><w:spacing w:before=\"-1\"/><w:ind w:firstLine=\"0\"/>");
     const CParagraphProperties resolved = resolver.ResolveParagraphProperties(head);
     EXPECT_EQ(resolved.spacing->after, 0);
     EXPECT_EQ(resolved.spacing->line, 300);
+    EXPECT_FALSE(resolved.indentation->hanging);
     EXPECT_EQ(resolved.spacing->before, -1);
     ASSERT_EQ(resolved.tabs.GetStops().size(), 1u);
     EXPECT_EQ(resolved.tabs.GetStops()[0].position, 1440);
